@@ -1,0 +1,36 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "Common/Export.h"
+
+/// How far a file may take us. Each limit lies well above what sound documents need.
+namespace vnx::Common::Limits {
+
+// Depths: each level costs stack, and a host's threads may have little of it.
+
+/// Arrays and dictionaries inside each other, and every other recursion without a limit of its own.
+inline constexpr int e_max_nesting = 500;
+/// Colour spaces and functions that are built from others.
+inline constexpr int e_max_resource_nesting = 32;
+/// Filters on one stream: reading and deleting a chain recurse.
+inline constexpr int e_max_filters = 64;
+
+// Counts and sizes: each costs memory before the data that it promises has been seen.
+
+/// The largest object number, as ISO 32000 has it.
+inline constexpr int64_t e_max_obj_num = 8'388'607;
+/// A decoded font program; the largest real ones, for Chinese, have a tenth of it.
+inline constexpr uint64_t e_max_font_bytes = 256 << 20;
+/// A decoded CMap; the largest predefined one has under 1 MB.
+inline constexpr uint64_t e_max_cmap_bytes = 64 << 20;
+
+// Settings: a host may change these at any time.
+
+/// A stream that is decoded into memory as a whole. Each layer of Flate can expand a thousandfold.
+VNX_API inline std::atomic<uint64_t> max_stream_bytes = uint64_t{1} << 30;
+/// Width times height of an image. An A0 sheet scanned at 1200 dpi has 2.2 billion pixels.
+VNX_API inline std::atomic<uint64_t> max_image_pixels = uint64_t{1} << 32;
+
+}  // namespace vnx::Common::Limits
