@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace vnx::PDF {
+
+/// The sizes of a raster whose numbers came from a file. What was constructed can be multiplied without fear.
+class ImageGeometry {
+public:
+    /// Throws for a negative number and for an image beyond the limits. An empty image is accepted.
+    ImageGeometry(int64_t width, int64_t height, int64_t components, int64_t bits_per_component);
+
+    int GetWidth() const { return m_width; }
+    int GetHeight() const { return m_height; }
+    size_t GetPixelCount() const { return size_t(m_width) * m_height; }
+    size_t GetRowSamples() const { return size_t(m_width) * m_components; }
+    /// A row is padded to a whole byte.
+    size_t GetRowBytes() const { return (GetRowSamples() * m_bits_per_component + 7) / 8; }
+    size_t GetDataSize() const { return GetRowBytes() * m_height; }
+
+private:
+    int m_width, m_height, m_components, m_bits_per_component;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace vnx::PDF::Shd {
+
+/// In the shading's space.
+struct MeshVertex {
+    double x, y;
+};
+
+/// Three indices of vertices.
+using MeshTriangle = std::array<uint32_t, 3>;
+
+/// A side of a triangle.
+struct MeshEdge {
+    uint32_t from, to;
+    uint32_t opposite;  ///< the triangle's third vertex
+};
+
+/// Triangles with a colour at each vertex, in the order of painting. Once handed out, a mesh never changes.
+struct GouraudMesh {
+    std::vector<MeshVertex> vertices;
+    std::vector<MeshTriangle> triangles;
+    /// Of a patch: the edges on its outline, all running the same way round.
+    std::vector<MeshEdge> boundary;
+
+    /// In the shading's colour space, or in its base space if that is Indexed; vertex after vertex.
+    std::vector<float> colors;
+    int component_num = 0;
+
+    std::span<const float> GetColor(size_t vertex) const {
+        return std::span(colors).subspan(vertex * component_num, component_num);
+    }
+};
+
+using GouraudMeshes = std::vector<std::shared_ptr<const GouraudMesh>>;
+
+}  // namespace vnx::PDF::Shd
