@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+
+struct evp_cipher_ctx_st;
+
+namespace vnx::Common {
+
+constexpr size_t e_aes_block_size = 16;
+using AesBlock = std::array<uint8_t, e_aes_block_size>;
+
+/// AES in cipher block chaining mode, over whole blocks: padding and the choice of the IV are the caller's.
+class AesCbc {
+public:
+    enum Direction { e_decrypt, e_encrypt };
+
+    /// `key` has 16 or 32 bytes.
+    AesCbc(Direction direction, std::span<const uint8_t> key, const AesBlock& iv);
+
+    /// Continues the chain with `length` bytes, a multiple of 16. `output` may be `input`.
+    void Process(const uint8_t* input, uint8_t* output, size_t length);
+    void Process(std::span<uint8_t> blocks) { Process(blocks.data(), blocks.data(), blocks.size()); }
+
+private:
+    std::unique_ptr<evp_cipher_ctx_st, void (*)(evp_cipher_ctx_st*)> mp_context;
+};
+
+}  // namespace vnx::Common

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+namespace vnx::SDF {
+
+class Obj;
+
+/// Images of one bit per pixel that the next save encodes as JBIG2.
+struct JBIG2Queue {
+    std::vector<Obj*> images;  ///< indirect records, in the order of their creation
+    int batch_size = 1;        ///< so many images share one symbol dictionary
+    double threshold = 0.85;   ///< as the host gave it; only identical symbols are shared, whatever it is
+};
+
+/// Encodes the images and empties the queue.
+void EncodeQueuedJBIG2(JBIG2Queue& queue);
+
+}  // namespace vnx::SDF
