@@ -1,0 +1,75 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+
+namespace vnx::PDF {
+
+/// The device pixels x1 <= x < x2, y1 <= y < y2.
+struct PixelBox {
+    int x1 = 0, y1 = 0, x2 = 0, y2 = 0;
+
+    int Width() const { return x2 - x1; }
+    int Height() const { return y2 - y1; }
+    bool IsEmpty() const { return x2 <= x1 || y2 <= y1; }
+    size_t Area() const { return IsEmpty() ? 0 : static_cast<size_t>(Width()) * static_cast<size_t>(Height()); }
+
+    bool Contains(int x, int y) const { return x >= x1 && x < x2 && y >= y1 && y < y2; }
+    bool Contains(const PixelBox& b) const { return b.x1 >= x1 && b.x2 <= x2 && b.y1 >= y1 && b.y2 <= y2; }
+
+    /// The place of a pixel in an array with one entry for each pixel of the box.
+    size_t IndexOf(int x, int y) const { return static_cast<size_t>(y - y1) * Width() + (x - x1); }
+
+    /// All zeros when the boxes share no pixel.
+    PixelBox Intersection(const PixelBox& b) const {
+        const PixelBox r{std::max(x1, b.x1), std::max(y1, b.y1), std::min(x2, b.x2), std::min(y2, b.y2)};
+        return r.IsEmpty() ? PixelBox{} : r;
+    }
+    PixelBox Union(const PixelBox& b) const {
+        if (IsEmpty() || b.IsEmpty())
+            return IsEmpty() ? b : *this;
+        return {std::min(x1, b.x1), std::min(y1, b.y1), std::max(x2, b.x2), std::max(y2, b.y2)};
+    }
+
+    bool operator==(const PixelBox&) const = default;
+};
+
+/// A view of rows of 8-bit pixels that lie over `box` of the device. It owns nothing.
+/// The buffer of a group or a mask covers only a part of the page, so `box` need not begin at (0, 0).
+struct PixelBuffer {
+    uint8_t* first_row = nullptr;
+    ptrdiff_t stride = 0;  ///< from one row to the next; negative when the first row is the last in memory
+    PixelBox box;
+    int components = 0;  ///< bytes per pixel, alpha included
+
+    /// A caller's buffer, given by its lowest address. A stride of 0 stands for rows without padding.
+    static PixelBuffer Over(uint8_t* memory, int width, int height, ptrdiff_t stride, int components) {
+        if (stride == 0)
+            stride = static_cast<ptrdiff_t>(width) * components;
+        const bool is_bottom_up = memory && stride < 0 && height > 0;
+        return {
+            is_bottom_up ? memory - (height - 1) * stride : memory, stride, PixelBox{0, 0, width, height},
+                        components
+        };
+    }
+
+    uint8_t* At(int x, int y) const {
+        return first_row + (y - box.y1) * stride + static_cast<ptrdiff_t>(x - box.x1) * components;
+    }
+    explicit operator bool() const { return first_row != nullptr; }
+    bool operator==(const PixelBuffer&) const = default;
+};
+
+/// A soft mask in device pixels: one byte for each pixel of a box, and one value for all the rest of the plane.
+struct MaskView {
+    PixelBuffer bytes;  ///< one component; may be empty
+    uint8_t outside = 0;
+
+    uint8_t At(int x, int y) const { return bytes.box.Contains(x, y) ? *bytes.At(x, y) : outside; }
+
+    /// Multiplies `length` values, the first of which lies at (x, y), by the mask.
+    void ScaleRow(uint8_t* values, int x, int y, int length) const;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "Common/CommonRect.h"
+#include "Common/Matrix2D.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
+
+namespace vnx::PDF {
+
+/// Four corners in the order of a closed path: x0, y0 ... x3, y3.
+using Quad = std::array<double, 8>;
+
+/// The operators (`PathData::PathSegmentType`) and coordinates of a path that lives elsewhere.
+struct PathView {
+    std::span<const uint8_t> operators;
+    std::span<const double> points;
+};
+
+/// The corners (x1, y1), (x2, y1), (x2, y2), (x1, y2), transformed.
+Quad TransformCorners(const Common::CommonRect& rect, const Common::Matrix2D& mtx);
+Common::CommonRect QuadBounds(const Quad& quad);
+bool IsAxisAligned(const Quad& quad);
+
+/// The bounding box of a transformed rectangle.
+inline Common::CommonRect TransformRect(const Common::CommonRect& rect, const Common::Matrix2D& mtx) {
+    return QuadBounds(TransformCorners(rect, mtx));
+}
+
+/// The pixels that a normalised rectangle touches, as far as they lie within `limit`.
+PixelBox RoundOut(const Common::CommonRect& rect, const PixelBox& limit);
+Common::CommonRect ToRect(const PixelBox& box);
+Common::CommonRect Grown(const Common::CommonRect& rect, double margin);
+
+/// Of two normalised rectangles; all zeros when they share no area.
+Common::CommonRect Intersection(const Common::CommonRect& a, const Common::CommonRect& b);
+inline bool HasArea(const Common::CommonRect& rect) { return rect.x1 < rect.x2 && rect.y1 < rect.y2; }
+
+/// Compares closed intervals, so that a box without width or height can touch another.
+inline bool Touches(const Common::CommonRect& a, const Common::CommonRect& b) {
+    return a.x1 <= b.x2 && b.x1 <= a.x2 && a.y1 <= b.y2 && b.y1 <= a.y2;
+}
+
+/// False for a matrix that flattens the plane or holds something that is not a finite number.
+bool IsInvertible(const Common::Matrix2D& mtx);
+
+/// How much a matrix magnifies: the length of the image of the unit diagonal.
+double GetTransformScale(const Common::Matrix2D& mtx);
+/// The same for a device matrix, measured along its rows.
+double GetZoom(const Common::Matrix2D& device_mtx);
+
+}  // namespace vnx::PDF

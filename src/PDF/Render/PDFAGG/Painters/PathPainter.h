@@ -1,0 +1,29 @@
+#pragma once
+
+#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+
+namespace vnx::PDF {
+
+class Element;
+class Surface;
+
+enum class PaintOp { e_fill, e_stroke };
+
+/// A path in the user space of an element, and what is to be done with it.
+struct PathPaint {
+    PathView path;
+    bool fill = false, stroke = false, clip = false;
+    bool winding_fill = true, winding_clip = true;
+    bool is_glyph = false;  ///< glyphs are neither hinted nor widened
+
+    /// What a path element asks for.
+    static PathPaint Of(Element& element);
+};
+
+/// Fills, strokes and clips, in that order, with the CTM and the graphics state of `element`.
+void DrawPath(Surface& surface, Element& element, const PathPaint& paint);
+
+/// Paints the surface's shape with the colour or pattern, opacity and overprint that `element` has for `op`.
+void PaintShape(Surface& surface, Element& element, PaintOp op);
+
+}  // namespace vnx::PDF

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+
+namespace vnx::PDF {
+
+/// What lies behind a page that is published from the engine's own buffer.
+struct Background {
+    uint8_t red = 255, green = 255, blue = 255, alpha = 255;
+    bool is_checkerboard = false;
+    int origin_x = 0, origin_y = 0;  ///< of the checkerboard
+};
+
+/// When the overlap analysis marks an element for the flattener.
+struct AnalysisSettings {
+    double clip_ratio_threshold = 0;
+    double covered_ratio_threshold = 0;
+    double covered_count_threshold = 0;
+    bool mark_pattern_text = false;
+    bool mark_type3_text = false;
+    bool mark_stroked_text = false;
+};
+
+/// The switches of the render engine. Change them between rasterizations only.
+struct RenderOptions {
+    using ErrorReportProc = void (*)(const char* message, void* data);
+
+    bool anti_aliasing = true;
+    bool image_smoothing = true;
+    bool high_quality_smoothing = false;  ///< resample when an image is reduced
+    bool caching = true;                  ///< keep glyphs from one rasterization to the next
+    bool thin_line_grid_fit = false;
+    bool stroke_adjustment = true;
+    bool path_hinting = true;
+    bool blend_modes = true;  ///< off: every mode is Normal, and no group is isolated or knockout
+    bool overprint_simulation = false;
+    bool annotation_pass = false;
+
+    bool legacy_images = false;
+    bool parallel_images = true;
+    bool black_images = false;
+    int thread_count = 0;
+
+    bool overlap_analysis = false;
+    AnalysisSettings analysis;
+
+    Background background;
+
+    ErrorReportProc error_proc = nullptr;
+    void* error_data = nullptr;
+
+    /// How many threads images ask for; below 1 it counts down from the number of cores.
+    int GetImageThreadRequest() const {
+        if (legacy_images || !parallel_images || overlap_analysis)
+            return 1;
+        return thread_count == 0 ? 2 : thread_count;
+    }
+};
+
+}  // namespace vnx::PDF
