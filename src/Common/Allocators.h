@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace vnx {
+
+class BasicAllocator {
+public:
+    virtual ~BasicAllocator() = default;
+
+    /// Null when there is no memory.
+    virtual void* Allocate(size_t size) = 0;
+    virtual void Free(void* block) = 0;
+    /// Keeps the contents. On failure returns null and leaves the old block alone.
+    virtual void* Reallocate(void* block, size_t old_size, size_t new_size);
+};
+
+/// The C run-time's heap.
+class Mallocator final : public BasicAllocator {
+public:
+    static Mallocator& get();
+
+    void* Allocate(size_t size) override;
+    void Free(void* block) override;
+    void* Reallocate(void* block, size_t old_size, size_t new_size) override;
+};
+
+/// Null when there is no memory. Mallocator frees the block.
+void* AllocateAligned(size_t size, size_t alignment);
+
+template <size_t alignment>
+class AlignedAllocator final : public BasicAllocator {
+public:
+    void* Allocate(size_t size) override { return AllocateAligned(size, alignment); }
+    void Free(void* block) override { Mallocator::get().Free(block); }
+};
+
+/// Many small blocks that die together. They follow each other without gaps: to keep them aligned, ask for
+/// multiples of 16 bytes.
+class SlabAllocator final : public BasicAllocator {
+public:
+    explicit SlabAllocator(size_t slab_size) : m_slab_size(slab_size) {}
+
+    /// Throws BadAllocException when there is no memory.
+    void* Allocate(size_t size) override;
+    void Free(void*) override {}
+
+private:
+    std::vector<std::unique_ptr<uint8_t[]>> m_slabs;
+    size_t m_slab_size;
+    uint8_t* mp_free = nullptr;
+    size_t m_free_size = 0;
+};
+
+}  // namespace vnx

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+
+#include "Common/Export.h"
+
+namespace vnx::Common {
+
+/// Room for any text of DoubleToAscii.
+inline constexpr size_t e_number_text_size = 64;
+
+/// A number as PDF files carry it, whatever the locale: whole numbers exactly, others to six significant digits,
+/// never an exponent; "0.0" for what is too large, too small or no number.
+/// Returns the zero-terminated text, which lies in `buffer`, or null when it doesn't fit.
+VNX_API char* DoubleToAscii(double value, char* buffer, size_t length);
+VNX_API std::string DoubleToAscii(double value);
+
+/// Reads the PDF number at the start of `text`. True when that was the whole text; `value` is set either way.
+VNX_API bool AsciiToDouble(const char* text, double& value);
+
+}  // namespace vnx::Common

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Filters/ReadingFilter.h"
+
+namespace vnx::Filters {
+
+/// Never throws on its data: it delivers what can be decoded of a damaged stream, and ends.
+class VNX_API FlateDecode : public ReadingFilter {
+public:
+    /// `raw`: bare deflate data, without the header and the checksum of zlib.
+    explicit FlateDecode(std::unique_ptr<Filter> source, bool raw = false);
+    ~FlateDecode() override;
+
+    const char* GetName() const override { return "FlateDecode"; }
+
+    /// Once all is read: whether the data was damaged or cut short, so that some of it may be missing.
+    bool HasEndedEarly() const { return m_has_ended_early; }
+
+protected:
+    size_t Process() override;
+
+private:
+    struct Inflater;
+
+    std::unique_ptr<Inflater> mp_inflater;
+    bool m_is_raw;
+    bool m_is_finished = false;
+    bool m_has_ended_early = false;
+};
+
+}  // namespace vnx::Filters

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Filters/ReadingFilter.h"
+
+namespace vnx::Filters {
+
+/// Decodes JPEG 2000 files and codestreams to rows of one byte a sample. A damaged image keeps its size.
+class VNX_API JPXDecode : public ReadingFilter {
+public:
+    /// `components`: those of the colour space that the image is said to have; -1 when unknown.
+    /// Where DeliversRGB says so, a pixel is R, G, B, and with `alpha` also A. Otherwise it holds the components
+    /// as they are stored, scaled to `precision` bits. Throws when the header is unreadable.
+    JPXDecode(std::unique_ptr<Filter> source, int components, bool alpha = false, int precision = 8,
+              bool stripe = false);
+    ~JPXDecode() override;
+
+    const char* GetName() const override { return "JPXDecode"; }
+
+    /// `stripe` asks for the stored components, as an image with a Decode array needs them.
+    static bool DeliversRGB(int components, bool stripe) { return !stripe && components != 1; }
+
+    /// False when the filter delivers no readable JP2 or JPX file; a bare codestream is none.
+    static bool ReadImageParams(Filter& filter, int& width, int& height, int& components, int& bits_per_component);
+
+protected:
+    size_t Process() override;
+
+private:
+    class Rows;
+
+    std::unique_ptr<Rows> mp_rows;
+};
+
+}  // namespace vnx::Filters

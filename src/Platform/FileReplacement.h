@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "Platform/File.h"
+
+namespace vnx::Platform {
+
+/// Writes a file beside its target and puts it in place only on success: whatever happens, the target is either
+/// the old file or the whole new one. Links are followed; an old target's mode and owner are kept.
+///
+/// Where the folder takes no new file, the data goes to a temporary file and is copied over the target in the end.
+/// A target that is no regular file (a pipe, a device) is written directly.
+class FileReplacement {
+public:
+    enum Durability {
+        e_synced,  ///< survives a power failure: for documents
+        e_cached   ///< for what can be made again
+    };
+
+    /// Throws Common::IOException, "Unable to open the file", when the target may not be written.
+    explicit FileReplacement(const std::string& target);
+    FileReplacement(const FileReplacement&) = delete;
+    FileReplacement& operator=(const FileReplacement&) = delete;
+    /// Removes the new file unless it was committed.
+    ~FileReplacement();
+
+    /// Empty at first. It stays open and readable after Commit.
+    const std::shared_ptr<File>& GetFile() const { return mp_file; }
+
+    /// When the copy over the target fails, the complete temporary file is kept, and the exception names it.
+    void Commit(Durability durability = e_synced);
+
+private:
+    void CopyOverTarget(Durability durability);
+
+    std::string m_target;
+    std::string m_draft;  // empty when there is nothing to remove
+    bool m_is_beside = true;
+    std::shared_ptr<File> mp_file;
+};
+
+}  // namespace vnx::Platform
