@@ -1,0 +1,48 @@
+#pragma once
+
+#include <atomic>
+
+#include "Common/Export.h"
+#include "PDF/Element.h"
+
+namespace vnx::PDF {
+
+/// A source of elements. It never descends by itself: each of the ...Begin calls opens one level of nested
+/// content, which `Next` then reads and one `End` closes. Content that is open already, or nested too deeply,
+/// gives a level without elements. A ...Begin that throws has opened nothing.
+class VNX_API IElementReader {
+public:
+    virtual ~IElementReader() = default;
+
+    /// Null at the end of the level. What throws has been consumed: call again to read on behind it.
+    virtual Element* Next() = 0;
+    /// What `Next` gave last on this level.
+    virtual Element* Current() = 0;
+
+    /// Enters the current form element. Clipping to its /BBox is left to the caller.
+    virtual void FormBegin() = 0;
+    /// Enters the soft mask of the current element's state.
+    virtual void SoftMaskBegin(bool ignore_transform = false) = 0;
+    /// Enters the cell of a state's tiling pattern; with `reset_ctm_tfm` in pattern space.
+    virtual void PatternBegin(const GState* gs, bool fill_pattern, bool reset_ctm_tfm = false) = 0;
+    /// Enters the procedure of one glyph of the current text element. `resources` serve a font without its own.
+    virtual void Type3FontBegin(const CharData& char_data, SDF::Obj* resources = nullptr) = 0;
+    /// As `FormBegin`, but the content starts opaque, unmasked and in the normal blend mode.
+    virtual void TransparencyGroupBegin() = 0;
+    /// True when no level is left open.
+    virtual bool End() = 0;
+
+    /// Whether the current element is a form without a byte of content.
+    virtual bool IsFormEmpty() = 0;
+    /// The matrix to which the /Matrix of a state's pattern refers: that at the start of the content defining it.
+    virtual Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) = 0;
+
+    /// Lets go of what the reader holds of a cache.
+    virtual void EndAll() {}
+    /// Whether the document's display-list cache serves the reading.
+    virtual bool IsCaching() { return false; }
+    /// While the flag is set, `Next` gives up waiting or reading and returns null.
+    virtual void SetCancelFlag(const std::atomic<bool>* /*cancel*/) {}
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "Common/CommonRect.h"
+#include "Common/Export.h"
+#include "Common/Matrix2D.h"
+
+namespace vnx::PDF {
+
+/// The box of all points of a path (see `PathData`), control points included.
+/// False when the path has no point, or fewer coordinates than its operators need.
+VNX_API bool CalcPathBBox(std::span<const double> points, std::span<const uint8_t> operators, CommonRect& box);
+
+/// Whether the path has operators and all its segments are exactly horizontal or vertical.
+VNX_API bool IsAxisAlignedPath(std::span<const double> points, std::span<const uint8_t> operators);
+
+/// The normalised box of the four transformed corners.
+VNX_API CommonRect TransformRectBBox(const Common::Matrix2D& matrix, const CommonRect& rect);
+
+}  // namespace vnx::PDF
