@@ -1,0 +1,42 @@
+#pragma once
+
+#include <atomic>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <vector>
+
+#include "SDF/CacheIdentifier.h"
+
+namespace vnx::SDF {
+
+/// Records the changes of a document for as long as it has cache keys, which ask it whether they still hold.
+class CacheInvalidator {
+public:
+    ~CacheInvalidator();
+
+    /// `child` is the direct object that the change concerns, or null.
+    void OnModified(const Indirect& record, const Obj* child);
+    /// The keys of this page become invalid.
+    void RemoveObject(const Indirect& record);
+    /// Takes the document's read lock.
+    bool IsInvalid(CacheIdentifier& key);
+
+private:
+    friend class CacheIdentifier;
+
+    /// The changes since some moment. Keys that were made or confirmed at the same moment share them.
+    using InvalidationState = std::set<std::pair<const Obj*, const Obj*>>;
+
+    void Register(CacheIdentifier& key);
+    void Unregister(CacheIdentifier& key);
+    std::shared_ptr<InvalidationState> GetCurrentState();
+
+    std::mutex m_mutex;  ///< Readers make, check and drop keys side by side.
+    std::atomic<bool> m_has_keys = false;
+    std::map<CacheIdentifier*, std::shared_ptr<InvalidationState>> m_keys;
+    std::vector<std::weak_ptr<InvalidationState>> m_states;  ///< The current one last.
+};
+
+}  // namespace vnx::SDF

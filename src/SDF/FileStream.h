@@ -1,0 +1,67 @@
+#pragma once
+
+#include <atomic>
+#include <vector>
+
+#include "SDF/Dict.h"
+
+namespace vnx::SDF {
+
+/// A stream: a dictionary and data that is never held decoded. The data lies in the document's file; new data lies in
+/// memory or in the document's temporary file. A stream is always an indirect object.
+class VNX_API FileStream : public Obj {
+public:
+    static constexpr Type e_type = e_stream;
+
+    /// Where stored data lies in the document's file, and the numbers with which it is encrypted there.
+    struct Place {
+        static constexpr uint64_t e_unknown_length = UINT64_MAX;
+
+        uint64_t offset = 0;
+        uint32_t obj_num = 0;
+        uint16_t gen_num = 0;
+        uint64_t length = e_unknown_length;
+    };
+
+    FileStream(std::unique_ptr<Dict> dict, const Place& place);
+    ~FileStream();
+
+    /// A new indirect stream. The data passes through the chain of encoders, if any, which sets /Filter.
+    static Obj* CreateIndirect(SDFDoc* doc, std::span<const uint8_t> data, std::unique_ptr<Filters::Filter> encoder);
+    static Obj* CreateIndirect(SDFDoc* doc, std::span<const uint8_t> data = {});
+    /// Reads `source` to its end.
+    static Obj* CreateIndirect(SDFDoc* doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
+    static Obj* CreateIndirect(SDFDoc* doc, Filters::Filter& source);
+
+    Dict& GetDict() const { return *mp_dict; }
+
+    /// Replaces the data by what `source` gives, as `SetStreamData` does.
+    void SetData(Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
+    /// Replaces the stored data by data that is encoded already, and leaves /Filter and /DecodeParms alone.
+    void SetRawData(Filters::Filter& source);
+    /// After a save: the data now lies there in the document's file. Sets /Length, and marks nothing modified.
+    void Rebind(const Place& place);
+
+private:
+    friend class Obj;
+
+    using Bytes = std::vector<uint8_t>;
+
+    void Store(Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
+    void SetLengthEntry(uint64_t length);
+    uint64_t GetLength() const;
+    std::unique_ptr<Filters::Filter> OpenStored() const;
+    std::unique_ptr<Filters::Filter> OpenRaw(bool decrypt) const;
+
+    bool m_is_new = false;
+    uint16_t m_gen_num;
+    std::unique_ptr<Dict> mp_dict;
+    uint64_t m_offset;
+    mutable std::atomic<uint64_t> m_length;  ///< Found on first use: /Length may be a lie.
+    std::shared_ptr<const Bytes> mp_held;    ///< Shared with readers, which may outlive a replacement.
+    uint32_t m_obj_num;
+};
+
+using Stream = FileStream;
+
+}  // namespace vnx::SDF

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Common/Hook.h"
+#include "SDF/Obj.h"
+
+// The chain of filters that decodes a stream.
+namespace vnx::SDF {
+
+/// The decoder for one filter name, long or short, reading from `input`. `parms` may be null. `stream` is the stream
+/// or the dictionary of an inline image, whose geometry some decoders need; it may be null too.
+std::unique_ptr<Filters::Filter> StreamCreateDecodeFilter(std::string_view name, const Obj* parms,
+                                                          std::unique_ptr<Filters::Filter> input, const Obj* stream);
+
+/// The predictor stage that the parameters ask for, else `input` itself.
+std::unique_ptr<Filters::Filter> StreamCreatePredictorFilter(const Obj& parms, std::unique_ptr<Filters::Filter> input);
+
+/// The decoders for a /Filter and /DecodeParms, each a single value, an array or null.
+std::unique_ptr<Filters::Filter> StreamCreateDecodeChain(const Obj* filter, const Obj* parms,
+                                                         std::unique_ptr<Filters::Filter> input, const Obj* stream,
+                                                         bool stop_before_last = false);
+
+/// Whether /Filter names that filter, alone or in an array.
+bool HasFilter(const Obj& stream, std::string_view name);
+
+/// All decoded data of a stream. Throws above `Limits::max_stream_bytes`.
+VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream);
+
+/// What the JPEG 2000 decoder must know of an image's colour space.
+struct JPXImageInfo {
+    int components = -1;  ///< -1: as the data has them.
+    int bits_per_component = 8;
+    bool has_decode_array = false;
+};
+inline Common::Hook<JPXImageInfo(const Obj& image)> describe_jpx_image;
+
+/// The samples of a PNG file, for our own filter "PNGCompress".
+inline Common::Hook<std::unique_ptr<Filters::Filter>(std::unique_ptr<Filters::Filter> png)> decode_png_samples;
+
+}  // namespace vnx::SDF

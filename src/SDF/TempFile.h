@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "Common/Export.h"
+#include "Common/UString.h"
+
+namespace vnx::Filters {
+class Filter;
+}
+
+namespace vnx::SDF {
+
+/// A file in the temporary folder that only this user can read. It is made on first use and removed with its owner.
+class VNX_API TempFile {
+public:
+    TempFile();
+    ~TempFile();
+
+    /// The first call makes the name; later ones ignore `extension`.
+    const UString& GetTempFilePath(const char* extension = nullptr);
+    /// Reads what was flushed so far.
+    std::unique_ptr<Filters::Filter> GetInputFilter();
+    /// Appends to what was flushed so far.
+    std::unique_ptr<Filters::Filter> GetOutputFilter();
+
+    /// Replaces `target` once the copy is complete. False: see `GetErrorText`.
+    bool CopyTo(const UString& target);
+    const UString& GetErrorText() const { return m_error_text; }
+    /// Removes the file; false if that fails.
+    bool Close();
+
+private:
+    struct OpenFile;
+
+    void OpenTempFile();
+
+    std::unique_ptr<OpenFile> mp_file;
+    UString m_path;
+    UString m_error_text;
+};
+
+/// Removes the entries "`prefix`-PID-TIME-..." that ended processes of this user left in the temporary folder.
+void RemoveStaleTempFiles(std::string_view prefix);
+
+}  // namespace vnx::SDF
