@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "Common/Export.h"
+
+namespace vnx::SDF {
+class Obj;
+}
+
+namespace vnx::PDF {
+
+/// A PDF date, and the string object that it was read from.
+class VNX_API Date {
+public:
+    Date() = default;
+    Date(uint16_t year, uint8_t month, uint8_t day, uint8_t hour, uint8_t minute, uint8_t second)
+        : year(year), month(month), day(day), hour(hour), minute(minute), second(second) {}
+    explicit Date(SDF::Obj* str) { Attach(str); }
+
+    /// Reads text such as "2015-03-06T12:15:30.5+05:30", of which all after the year is optional.
+    static std::optional<Date> FromISO8601(std::string_view text);
+
+    /// Reads `str` as far as it makes sense. Text without even a year reads as the current time.
+    void Attach(SDF::Obj* str);
+    /// Writes the date into `str`, which becomes the attached string. False when there is no string to write to.
+    bool Update(SDF::Obj* str = nullptr);
+    /// In universal time.
+    void SetCurrentTime();
+
+    uint16_t year = 0;
+    uint8_t month = 1;
+    uint8_t day = 1;
+    uint8_t hour = 0;
+    uint8_t minute = 0;
+    uint8_t second = 0;
+    char UT = 0;  ///< relation to universal time: '+', '-', 'Z', or 0 when unknown
+    uint8_t UT_hour = 0;
+    uint8_t UT_minutes = 0;
+    SDF::Obj* mp_obj = nullptr;
+
+private:
+    void Parse(std::string_view text);
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Common/Export.h"
+#include "Common/UString.h"
+
+namespace vnx::SDF {
+class Obj;
+class SDFDoc;
+}  // namespace vnx::SDF
+
+namespace vnx::PDF::Struct {
+
+class ContentItem;
+class STree;
+
+/// One element of the logical structure: a heading, a paragraph, a figure. A light handle.
+/// Its kids are other elements and items of page content.
+class VNX_API SElement {
+public:
+    explicit SElement(SDF::Obj* dict = nullptr) : mp_dict(dict) {}
+
+    /// Linked nowhere until it is inserted.
+    static SElement Create(SDF::SDFDoc& doc, const char* struct_type);
+
+    bool IsValid() const;
+    SDF::Obj* GetSDFObj() const { return mp_dict; }
+    /// Null when it has none.
+    const char* GetType() const;
+    SDF::Obj* GetID() const;
+    /// For a top-level element this stands on the root of the tree, and so is not valid.
+    SElement GetParent() const;
+    STree GetStructTreeRoot() const;
+
+    bool HasTitle() const;
+    UString GetTitle() const;
+    bool HasActualText() const;
+    UString GetActualText() const;
+    bool HasAlt() const;
+    UString GetAlt() const;
+
+    int GetNumKids() const;
+    bool IsContentItem(int index) const;
+    ContentItem GetAsContentItem(int index) const;
+    SElement GetAsStructElem(int index) const;
+
+    /// A position that is negative or past the end appends.
+    void Insert(const SElement& kid, int insert_before);
+    /// Adds a kid for marked content on `page` and returns the MCID to tag that content with.
+    /// A negative position means the front. The document must have a structure tree.
+    int CreateContentItem(SDF::SDFDoc& doc, SDF::Obj* page, int insert_before = -1);
+
+private:
+    SDF::Obj* GetKid(int index) const;
+    UString GetText(const char* key) const;
+
+    SDF::Obj* mp_dict;
+};
+
+}  // namespace vnx::PDF::Struct
