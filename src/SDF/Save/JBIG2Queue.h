@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
 namespace vnx::SDF {
@@ -11,6 +12,8 @@ struct JBIG2Queue {
     std::vector<Obj*> images;  ///< indirect records, in the order of their creation
     int batch_size = 1;        ///< so many images share one symbol dictionary
     double threshold = 0.85;   ///< as the host gave it; only identical symbols are shared, whatever it is
+    /// From a queued image to another encoding of it: the smaller one stays, under the number of the image.
+    std::map<Obj*, Obj*> alternatives;
 };
 
 /// Encodes the images and empties the queue.
