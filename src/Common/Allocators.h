@@ -2,8 +2,9 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <vector>
+
+#include "Common/AlignedBuffer.h"
 
 namespace vnx {
 
@@ -31,6 +32,9 @@ public:
 /// Null when there is no memory. Mallocator frees the block.
 void* AllocateAligned(size_t size, size_t alignment);
 
+/// Throws Common::BadAllocException, with the size as its error code.
+[[noreturn]] void FailToAllocate(size_t size);
+
 template <size_t alignment>
 class AlignedAllocator final : public BasicAllocator {
 public:
@@ -49,7 +53,7 @@ public:
     void Free(void*) override {}
 
 private:
-    std::vector<std::unique_ptr<uint8_t[]>> m_slabs;
+    std::vector<Common::AlignedBuffer> m_slabs;
     size_t m_slab_size;
     uint8_t* mp_free = nullptr;
     size_t m_free_size = 0;

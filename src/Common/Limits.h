@@ -25,6 +25,8 @@ inline constexpr int64_t e_max_obj_num = 8'388'607;
 inline constexpr uint64_t e_max_font_bytes = 256 << 20;
 /// A decoded CMap; the largest predefined one has under 1 MB.
 inline constexpr uint64_t e_max_cmap_bytes = 64 << 20;
+/// One row of samples: 16 bytes for each of four million pixels.
+inline constexpr uint64_t e_max_row_bytes = 64 << 20;
 
 // Settings: a host may change these at any time.
 

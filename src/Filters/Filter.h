@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 
 #include "Common/Export.h"
 #include "Common/UString.h"
@@ -40,6 +41,9 @@ public:
     virtual size_t Size() = 0;
     /// At most Size().
     virtual void Consume(size_t num_bytes) = 0;
+    /// All that an input has left, unconsumed and in one piece, if that is easy to have and no more than `limit`
+    /// bytes. Otherwise nothing.
+    virtual std::span<const uint8_t> PeekRest(size_t limit);
 
     /// The bytes consumed since the start, SetCount or the last seek.
     virtual uint64_t Count() const = 0;

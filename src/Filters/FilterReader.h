@@ -30,6 +30,8 @@ public:
     }
     /// At most the size of the last Window().
     void Advance(size_t count) { mp_cur += count; }
+    /// Gives back up to `count` bytes, as far as they lie in the present window. Returns how many.
+    size_t Unread(size_t count);
     /// Passes over any number of bytes. Returns how many there were.
     uint64_t Skip(uint64_t count);
 

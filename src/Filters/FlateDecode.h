@@ -22,7 +22,11 @@ protected:
 private:
     struct Inflater;
 
+    bool DecodeAtOnce(size_t& size);
+    size_t DecodePiece();
+
     std::unique_ptr<Inflater> mp_inflater;
+    std::unique_ptr<uint8_t[]> mp_output;
     bool m_is_raw;
     bool m_is_finished = false;
     bool m_has_ended_early = false;

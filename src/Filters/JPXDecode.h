@@ -17,7 +17,9 @@ public:
     const char* GetName() const override { return "JPXDecode"; }
 
     /// `stripe` asks for the stored components, as an image with a Decode array needs them.
-    static bool DeliversRGB(int components, bool stripe) { return !stripe && components != 1; }
+    static bool DeliversRGB(int components, bool stripe) {
+        return !stripe && (components <= 0 || components == 3 || components == 4);
+    }
 
     /// False when the filter delivers no readable JP2 or JPX file; a bare codestream is none.
     static bool ReadImageParams(Filter& filter, int& width, int& height, int& components, int& bits_per_component);

@@ -33,6 +33,7 @@ public:
     uint8_t* Begin() override;
     size_t Size() override;
     void Consume(size_t num_bytes) override;
+    std::span<const uint8_t> PeekRest(size_t limit) override;
     /// Of an output: the size of its data.
     uint64_t Count() const override { return m_is_input ? m_count : m_size; }
     uint64_t SetCount(uint64_t new_count) override;

@@ -15,6 +15,7 @@ public:
     uint8_t* Begin() override;
     size_t Size() override;
     void Consume(size_t num_bytes) override;
+    std::span<const uint8_t> PeekRest(size_t limit) override;
     uint64_t Count() const override { return m_count; }
     uint64_t SetCount(uint64_t new_count) override;
     /// Counts the bytes consumed from now on, wherever seeks lead.
@@ -40,6 +41,7 @@ protected:
 
 private:
     size_t BufferedSize() const;
+    void ReadBlock(size_t size);
 
     std::unique_ptr<uint8_t[]> mp_block;
     size_t m_block_capacity = 0;

@@ -9,6 +9,7 @@ namespace vnx::Filters {
 class VNX_API WritingFilter : public BufFilter {
 public:
     void AttachFilter(std::unique_ptr<Filter> destination) override;
+    std::unique_ptr<Filter> ReleaseAttachedFilter() override;
     /// Ends the stream, the first time only, and flushes the destination. Nothing can be written afterwards.
     void Flush() override;
 

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -15,6 +16,9 @@ struct FileStamp {
 
     friend bool operator==(const FileStamp&, const FileStamp&) = default;
 };
+
+/// None when there is no such file.
+std::optional<FileStamp> GetFileStamp(const std::string& path);
 
 /// An open file. It has no position of its own, so any number of readers and threads may share it.
 /// Paths are UTF-8. Calls go on after a signal, and throw Common::IOException when they fail.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,7 +13,6 @@ bool Exists(const std::string& path);
 bool IsFolder(const std::string& path);
 /// False when either doesn't exist.
 bool IsSameFile(const std::string& first, const std::string& second);
-std::optional<FileStamp> GetFileStamp(const std::string& path);
 /// Of the entry itself, not of what it links to.
 bool IsOwnedByUser(const std::string& path);
 /// Whether an open File, of any process, holds the lock of this file or folder.

@@ -1,0 +1,52 @@
+#include "Common/Allocators.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "Common/Exception.h"
+#include "Common/Numeric.h"
+
+namespace vnx {
+
+void* BasicAllocator::Reallocate(void* block, size_t old_size, size_t new_size) {
+    void* const moved = Allocate(new_size);
+    if (moved && block) {
+        std::memcpy(moved, block, std::min(old_size, new_size));
+        Free(block);
+    }
+    return moved;
+}
+
+Mallocator& Mallocator::get() {
+    static Mallocator instance;
+    return instance;
+}
+
+void* Mallocator::Allocate(size_t size) { return std::malloc(size); }
+
+void Mallocator::Free(void* block) { std::free(block); }
+
+void* Mallocator::Reallocate(void* block, size_t, size_t new_size) { return std::realloc(block, new_size); }
+
+void* AllocateAligned(size_t size, size_t alignment) {
+    void* block = nullptr;
+    return posix_memalign(&block, alignment, size) == 0 ? block : nullptr;
+}
+
+void FailToAllocate(size_t size) {
+    throw Common::BadAllocException("failed to allocate", __LINE__, __FILE__, "Allocate(UInt32 num_bytes)",
+                                    "Bad Allocation", Common::SaturateCast<uint32_t>(size));
+}
+
+void* SlabAllocator::Allocate(size_t size) {
+    if (!mp_free || size > m_free_size) {
+        Common::AlignedBuffer& slab = m_slabs.emplace_back(std::max(size, m_slab_size));
+        mp_free = slab.GetData();
+        m_free_size = slab.GetSize();
+    }
+    m_free_size -= size;
+    return std::exchange(mp_free, mp_free + size);
+}
+
+}  // namespace vnx

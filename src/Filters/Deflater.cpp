@@ -1,0 +1,86 @@
+#include "Filters/Deflater.h"
+
+#define ZLIB_CONST
+#include <libdeflate.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <atomic>
+
+#include "Common/Allocators.h"
+#include "Common/Exception.h"
+#include "Common/Numeric.h"
+#include "Filters/FilterWriter.h"
+
+namespace vnx::Filters {
+namespace {
+
+constexpr const char* e_cannot_encode = "Error encoding a Flate stream";
+constexpr size_t e_state_size = 256 * 1024;
+
+std::atomic<int> default_level = -1;
+
+int EffectiveLevel(int level) {
+    constexpr int usual_level = 6;
+    if (level < 0)
+        level = default_level;
+    return level < 0 ? usual_level : std::min(level, Z_BEST_COMPRESSION);
+}
+
+}  // namespace
+
+int GetDefaultFlateLevel() { return default_level; }
+
+void SetDefaultFlateLevel(int level) { default_level = std::clamp(level, -1, Z_BEST_COMPRESSION); }
+
+Deflater::Deflater(int level, bool raw) : mp_stream(std::make_unique<z_stream>()) {
+    constexpr int memory_level = 8;
+    if (deflateInit2(mp_stream.get(), EffectiveLevel(level), Z_DEFLATED, raw ? -MAX_WBITS : MAX_WBITS, memory_level,
+                     Z_DEFAULT_STRATEGY) != Z_OK)
+        FailToAllocate(e_state_size);
+}
+
+Deflater::~Deflater() { deflateEnd(mp_stream.get()); }
+
+int Deflater::Step(int flush, FilterWriter& out) {
+    VNX_CHECK(out.FillBuffer() != 0, "The attached stream is corrupt");
+    const std::span<uint8_t> window = out.Window();
+    const uInt room = Common::SaturateCast<uInt>(window.size());
+    mp_stream->next_out = window.data();
+    mp_stream->avail_out = room;
+    const int result = deflate(mp_stream.get(), flush);
+    out.Advance(room - mp_stream->avail_out);
+    return result;
+}
+
+void Deflater::Write(std::span<const uint8_t> data, FilterWriter& out) {
+    while (!data.empty()) {
+        const uInt offered = Common::SaturateCast<uInt>(data.size());
+        mp_stream->next_in = data.data();
+        mp_stream->avail_in = offered;
+        VNX_CHECK(Step(Z_NO_FLUSH, out) == Z_OK, e_cannot_encode);
+        data = data.subspan(offered - mp_stream->avail_in);
+    }
+}
+
+void Deflater::Finish(FilterWriter& out) {
+    int result = Z_OK;
+    while (result == Z_OK)
+        result = Step(Z_FINISH, out);
+    VNX_CHECK(result == Z_STREAM_END, e_cannot_encode);
+}
+
+std::vector<uint8_t> FlateCompress(std::span<const uint8_t> data, int level) {
+    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
+        libdeflate_alloc_compressor(EffectiveLevel(level)), libdeflate_free_compressor);
+    if (!compressor)
+        FailToAllocate(e_state_size);
+
+    Common::AlignedBuffer room(libdeflate_zlib_compress_bound(compressor.get(), data.size()));
+    const size_t size =
+        libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), room.GetData(), room.GetSize());
+    VNX_CHECK(size > 0, e_cannot_encode);
+    return {room.GetData(), room.GetData() + size};
+}
+
+}  // namespace vnx::Filters

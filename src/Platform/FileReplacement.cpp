@@ -1,0 +1,111 @@
+#include "Platform/FileReplacement.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <utility>
+#include <vector>
+
+#include "Common/Exception.h"
+#include "Platform/FileSystem.h"
+#include "Platform/Process.h"
+#include "Platform/SystemCall.h"
+
+namespace vnx::Platform {
+namespace {
+
+using Common::IOException;
+
+constexpr const char* e_cannot_open = "Unable to open the file";
+
+std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+/// Only the superuser may give a file away; the group can often be kept all the same.
+void CopyOwnerAndMode(const struct stat& original, int descriptor) {
+    const bool has_group =
+        fchown(descriptor, original.st_uid, original.st_gid) == 0 || fchown(descriptor, -1, original.st_gid) == 0;
+    fchmod(descriptor, original.st_mode & (has_group ? 0777 : 0707));  // another group gets no rights of this one
+}
+
+/// Makes a rename last. The data is safe either way, so a failure is of no interest.
+void SyncFolder(const std::string& folder) {
+    const File entry(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC), folder);
+    Uninterrupted([&] { return fsync(entry.GetDescriptor()); });
+}
+
+}  // namespace
+
+FileReplacement::FileReplacement(const std::string& target) : m_target(ResolvedPath(target)) {
+    struct stat original;
+    const bool exists = stat(target.c_str(), &original) == 0;
+    if (exists && !S_ISREG(original.st_mode)) {
+        const int descriptor = Uninterrupted([&] { return open(target.c_str(), O_WRONLY | O_CLOEXEC); });
+        VNX_CHECK_AS(IOException, descriptor >= 0, e_cannot_open);
+        mp_file = std::make_shared<File>(descriptor, target);
+        return;
+    }
+    // A rename would get past the target's own write protection.
+    VNX_CHECK_AS(IOException, exists ? faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 : !target.empty(),
+                 e_cannot_open);
+
+    const std::string name = "Vnx-" + GetProcessIdentity().text + "-" + NewUuid();
+    mp_file = File::Open(FolderOf(m_target) + "." + name, exists ? File::e_create_private : File::e_create);
+    m_is_beside = mp_file != nullptr;
+    if (!mp_file && exists && errno != ENOSPC && errno != EDQUOT)
+        mp_file = File::Open(GetTempFolder() + "/" + name, File::e_create_private);
+    VNX_CHECK_AS(IOException, mp_file, e_cannot_open);
+
+    m_draft = mp_file->GetPath();
+    if (!m_is_beside)
+        mp_file->TryLock();
+    else if (exists)
+        CopyOwnerAndMode(original, mp_file->GetDescriptor());
+}
+
+FileReplacement::~FileReplacement() {
+    if (!m_draft.empty())
+        unlink(m_draft.c_str());
+}
+
+void FileReplacement::Commit(Durability durability) {
+    if (m_draft.empty())
+        return;
+    if (durability == e_synced)
+        mp_file->Sync();
+
+    if (m_is_beside && Rename(m_draft, m_target)) {
+        m_draft.clear();
+        if (durability == e_synced)
+            SyncFolder(FolderOf(m_target));
+        return;
+    }
+    // A file that is mounted on its own, or another user's in a sticky folder, can be written but not replaced.
+    VNX_CHECK_AS(IOException, !m_is_beside || errno == EBUSY || errno == EXDEV || errno == EPERM || errno == EACCES,
+                 "Error writing to the file: " + FormatSystemError());
+    CopyOverTarget(durability);
+}
+
+void FileReplacement::CopyOverTarget(Durability durability) {
+    const auto target = File::Open(m_target, File::e_update);
+    VNX_CHECK_AS(IOException, target, e_cannot_open);
+
+    const std::string draft = std::exchange(m_draft, {});
+    try {
+        std::vector<uint8_t> block(1 << 20);
+        int64_t offset = 0;
+        while (const size_t count = mp_file->ReadAt(offset, block)) {
+            target->WriteAt(offset, {block.data(), count});
+            offset += count;
+        }
+        target->Truncate(offset);
+        if (durability == e_synced)
+            target->Sync();
+    } catch (const IOException& error) {
+        VNX_THROW_AS(IOException, error.what() + (". The complete file is kept as " + draft));
+    }
+    unlink(draft.c_str());
+    mp_file = target;
+}
+
+}  // namespace vnx::Platform
