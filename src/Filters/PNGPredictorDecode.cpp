@@ -57,7 +57,6 @@ void UndoPredictor(int predictor, uint8_t* __restrict row, const uint8_t* __rest
         case e_png_sub:
             return AddPrediction(row, above, size, pixel_size, [](auto left, auto, auto) { return left; });
         case e_png_up:
-#pragma omp simd
             for (size_t i = 0; i < size; ++i)
                 row[i] += above[i];
             return;

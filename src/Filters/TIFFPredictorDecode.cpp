@@ -8,6 +8,7 @@ namespace vnx::Filters {
 
 TIFFPredictorDecode::TIFFPredictorDecode(std::unique_ptr<Filter> source, int columns, int colors, int bpc)
     : ReadingFilter(std::move(source), 0), m_columns(columns), m_colors(colors), m_bpc(bpc) {
+    VNX_CHECK(colors <= 256, "Bad image row");
     AllocateBuffer(RowSize(columns, colors, bpc));
 }
 
