@@ -16,6 +16,8 @@ inline constexpr int e_max_nesting = 500;
 inline constexpr int e_max_resource_nesting = 32;
 /// Filters on one stream: reading and deleting a chain recurse.
 inline constexpr int e_max_filters = 64;
+/// Forms, patterns, soft masks and Type 3 glyphs inside each other.
+inline constexpr int e_max_content_levels = 128;
 
 // Counts and sizes: each costs memory before the data that it promises has been seen.
 
@@ -27,6 +29,12 @@ inline constexpr uint64_t e_max_font_bytes = 256 << 20;
 inline constexpr uint64_t e_max_cmap_bytes = 64 << 20;
 /// One row of samples: 16 bytes for each of four million pixels.
 inline constexpr uint64_t e_max_row_bytes = 64 << 20;
+/// Graphics states that one content stream has saved and not yet restored.
+inline constexpr uint64_t e_max_saved_states = 32'768;
+/// Operands of one content operator, with all that their arrays and dictionaries hold.
+inline constexpr uint64_t e_max_operands = 1 << 20;
+/// The decoded samples of an inline image, which the standard wants to be of 4 KB at most.
+inline constexpr uint64_t e_max_inline_image_bytes = 128 << 20;
 
 // Settings: a host may change these at any time.
 

@@ -137,7 +137,7 @@ public:
     std::unique_ptr<Platform::Bitmap> GetBitmap() const;
 
     std::unique_ptr<Filters::Filter> GetImageData() const override;
-    int GetImageDataSize() const override;
+    int64_t GetImageDataSize() const override;
     ColorSpace GetImageColorSpace() const override;
     int GetImageWidth() const override;
     int GetImageHeight() const override;
@@ -148,7 +148,7 @@ public:
     bool IsImageInterpolate() const override;
     SDF::Obj* GetMask() const override;
     SDF::Obj* GetSoftMask() const override;
-    SDF::Obj* GetImageObj() const override { return GetXObject(); }
+    SDF::Obj* GetImageXObject() const override { return GetXObject(); }
     RenderingIntent GetImageRenderingIntent() const override;
     /// Null unless this is an inline image. Whoever keeps it can use the samples after the reader has gone on.
     const std::shared_ptr<const InlineImage>& GetInlineImage() const { return mp_inline_image; }
@@ -207,6 +207,7 @@ private:
     static constexpr unsigned e_filling_modes = 0b0101'0101;
     static constexpr unsigned e_stroking_modes = 0b0110'0110;
 
+    const InlineImage* AsInline() const { return m_type == e_inline_image ? mp_inline_image.get() : nullptr; }
     bool IsTextInMode(unsigned modes) const {
         const auto mode = static_cast<unsigned>(mp_state->GetTextRenderMode());
         return m_type == e_text && mode <= GState::e_clip_text && (modes >> mode & 1);

@@ -26,6 +26,16 @@ public:
 
     void Pop() { m_states[--m_size]->ReleaseResources(); }
 
+    /// Leaves a copy of the state, which may be one of its own, as the only one.
+    GStateImpl& Reset(const GStateImpl& state) {
+        if (m_size == 0)
+            return Push(state);
+        *m_states[0] = state;
+        while (m_size > 1)
+            Pop();
+        return Top();
+    }
+
     /// Leaves the stack empty.
     void Reset() {
         while (m_size > 0)

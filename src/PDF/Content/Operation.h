@@ -66,6 +66,7 @@ enum class Operator : uint8_t {
     e_next_line_show,         ///< text: one string
     e_next_line_show_spaced,  ///< text: one string
     e_glyph_width,
+    e_glyph_width_and_box,
 
     e_stroke_color_space,  ///< object, owner when it is no resource
     e_fill_color_space,

@@ -1,0 +1,325 @@
+#include "PDF/Content/ContentParser.h"
+
+#include <utility>
+
+#include "Filters/FilterReader.h"
+#include "PDF/Content/InlineImageReader.h"
+#include "PDF/Content/Tolerate.h"
+#include "PDF/GState.h"
+#include "SDF/Name.h"
+#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/StreamFilters.h"
+
+namespace vnx::PDF {
+namespace {
+
+using SDF::Lexer;
+using SDF::Obj;
+
+constexpr SDF::PDFA::ErrorCode e_corrupt_document = SDF::PDFA::e_PDFA0_1_1;
+constexpr SDF::PDFA::ErrorCode e_corrupt_content = SDF::PDFA::e_PDFA0_1_2;
+constexpr SDF::PDFA::ErrorCode e_illegal_operator = SDF::PDFA::e_PDFA2_10_1;
+constexpr size_t e_max_pdfa_array_size = 8191;
+constexpr size_t e_max_pdfa_dict_size = 4095;
+
+/// The colour spaces that need no resource; null for any other name.
+Obj* FindPlainColorSpace(std::string_view name) {
+    static SDF::Name spaces[] = {"DeviceGray", "DeviceRGB", "DeviceCMYK", "Pattern"};
+    for (SDF::Name& space : spaces)
+        if (space.GetText() == name)
+            return &space;
+    return nullptr;
+}
+
+}  // namespace
+
+// Streams
+
+void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
+    mp_content = stream;
+    m_next_stream = 0;
+    m_data = std::vector<uint8_t>();
+    m_decoding_error = nullptr;
+    m_keeps_operands = false;
+    m_lexer.SetInput(content);
+    m_lexer.SetPDFAErrors(stream ? SDF::PDFA::GetErrors(stream->GetDoc()) : nullptr);
+}
+
+void ContentParser::Open(Obj* content) {
+    Open({}, content);
+    if (!content->IsArray())
+        Decode(*content);
+}
+
+void ContentParser::Decode(const Obj& stream) {
+    m_lexer.SetInput(Common::ByteSpan());
+    if (!Tolerate([&] { m_data = SDF::ReadDecodedStream(stream); })) {
+        // Once more, piece by piece: what comes before the damage is good content.
+        const auto filter = stream.GetDecodedStream();
+        Filters::FilterReader reader(*filter);
+        m_data.clear();
+        try {
+            for (auto piece = reader.Window(); !piece.empty(); piece = reader.Window()) {
+                VNX_CHECK(m_data.size() < Common::Limits::max_stream_bytes, "Content stream is too large");
+                m_data.insert(m_data.end(), piece.begin(), piece.end());
+                reader.Advance(piece.size());
+            }
+        } catch (const Common::Exception&) {
+            m_decoding_error = std::current_exception();
+        }
+    }
+    m_lexer.SetInput(m_data);
+}
+
+bool ContentParser::OpenNextStream() {
+    if (m_decoding_error)
+        std::rethrow_exception(std::exchange(m_decoding_error, nullptr));
+    while (mp_content && mp_content->IsArray() && m_next_stream < mp_content->Size()) {
+        const Obj* item = mp_content->GetAt(m_next_stream++);
+        if (item->IsStream()) {
+            Decode(*item);
+            return true;
+        }
+        SDF::PDFA::AddErrorRef(e_corrupt_content, item);
+    }
+    return false;
+}
+
+// Tokens
+
+const Operation* ContentParser::Next() {
+    for (;;) {
+        if (!std::exchange(m_keeps_operands, false))
+            m_operands.Clear();
+        const OperatorSyntax* syntax = ReadOperands();
+        if (!syntax)
+            return nullptr;
+        const bool is_good = ReadOperation(*syntax);
+        m_keeps_operands = m_operands.IsInContainer() && !(syntax->traits & OperatorSyntax::e_makes_element);
+        if (is_good)
+            return &m_operation;
+    }
+}
+
+/// Up to the next operator; null at the end of the content.
+const OperatorSyntax* ContentParser::ReadOperands() {
+    for (;;) {
+        const Lexer::Token token = m_lexer.Next();
+        switch (token) {
+            case Lexer::e_number:
+                m_operands.Push({.type = Obj::e_number, .number = m_lexer.GetNumber()});
+                break;
+            case Lexer::e_name:
+            case Lexer::e_string:
+                m_operands.PushText(token == Lexer::e_name ? Obj::e_name : Obj::e_string, m_lexer.GetText());
+                break;
+            case Lexer::e_array_begin:
+            case Lexer::e_dict_begin:
+                m_operands.Open(token == Lexer::e_array_begin ? Obj::e_array : Obj::e_dict);
+                break;
+            case Lexer::e_array_end:
+            case Lexer::e_dict_end:
+                if (m_operands.IsIn(token == Lexer::e_array_end ? Obj::e_array : Obj::e_dict))
+                    CloseContainer();
+                else
+                    Report(e_illegal_operator);
+                break;
+            case Lexer::e_keyword:
+                if (const OperatorSyntax* syntax = ReadKeyword(m_lexer.GetText()))
+                    return syntax;
+                break;
+            case Lexer::e_end:
+                if (OpenNextStream())
+                    break;
+                VNX_CHECK(!m_operands.IsInContainer(), "Illegal content stream end");
+                return nullptr;
+        }
+    }
+}
+
+const OperatorSyntax* ContentParser::ReadKeyword(std::string_view token) {
+    if (token == "true" || token == "false" || token == "null") {
+        m_operands.Push({.type = token == "null" ? Obj::e_null : Obj::e_bool, .number = token == "true" ? 1.0 : 0.0});
+        return nullptr;
+    }
+    const OperatorSyntax* syntax = Recognize(token);
+    if (m_operands.IsInContainer()) [[unlikely]] {
+        Report(e_corrupt_content);
+        while (syntax && (syntax->traits & OperatorSyntax::e_takes_container) && m_operands.IsInContainer()) {
+            Report(e_corrupt_document);
+            CloseContainer();
+        }
+    } else if (!syntax) {
+        m_operands.Clear();
+    }
+    return syntax;
+}
+
+const OperatorSyntax* ContentParser::Recognize(std::string_view token) {
+    const OperatorSyntax* syntax = FindOperator(token);
+    if (!syntax && m_lexer.GetPDFAErrors() && token != "endstream")
+        Report(IsMisspeltOperator(token) ? e_corrupt_content : e_illegal_operator);
+    return syntax;
+}
+
+void ContentParser::CloseContainer() {
+    const Operand& closed = m_operands.Close();
+    if (closed.type == Obj::e_array && closed.size > e_max_pdfa_array_size)
+        Report(SDF::PDFA::e_PDFA1_12_1);
+    if (closed.type == Obj::e_dict && closed.size / 2 > e_max_pdfa_dict_size)
+        Report(SDF::PDFA::e_PDFA1_12_2);
+}
+
+bool ContentParser::Report(SDF::PDFA::ErrorCode code) const {
+    if (SDF::PDFAComplianceImpl* errors = m_lexer.GetPDFAErrors())
+        errors->AddErrorRef(code, mp_content);
+    return false;
+}
+
+// Operands
+
+bool ContentParser::ReadOperation(const OperatorSyntax& syntax) {
+    m_operation.op = syntax.op;
+    if (m_operands.Size() < syntax.operand_count) [[unlikely]] {
+        Report(e_corrupt_content);
+        return syntax.op == Operator::e_begin_marked_content && ReadMarkedContent(0);  // its "EMC" will come
+    }
+    if (syntax.traits & OperatorSyntax::e_has_objects)
+        return ReadObjectOperands(syntax);
+    ReadNumbers(syntax.operand_count);
+    return syntax.op != Operator::e_none;
+}
+
+bool ContentParser::ReadObjectOperands(const OperatorSyntax& syntax) {
+    switch (syntax.op) {
+        case Operator::e_dash:
+            return ReadDash();
+        case Operator::e_intent:
+            return ReadIntent();
+        case Operator::e_ext_gstate:
+            return ReadResource("ExtGState") || Report(e_corrupt_content);
+        case Operator::e_font:
+            ReadNumbers(1);
+            m_operation.object = m_resources.GetFont(m_operands.GetName(m_operands.FromTop(1)));
+            return true;
+        case Operator::e_next_line_show_spaced:
+            ReadNumbers(2, 1);
+            [[fallthrough]];
+        case Operator::e_show_text:
+        case Operator::e_next_line_show:
+            ReadString();
+            return true;
+        case Operator::e_show_text_array:
+            return ReadTextArray();
+        case Operator::e_stroke_color_space:
+        case Operator::e_fill_color_space:
+            return ReadColorSpace();
+        case Operator::e_stroke_color:
+        case Operator::e_fill_color:
+            return ReadColor();
+        case Operator::e_shading:
+            return ReadResource("Shading");
+        case Operator::e_xobject:
+            return ReadResource("XObject");
+        case Operator::e_inline_image:
+            m_operation.image = ReadInlineImage(m_operands, m_lexer, m_resources, mp_content);
+            return true;
+        case Operator::e_begin_marked_content:
+        case Operator::e_marked_content_point:
+            return ReadMarkedContent(syntax.operand_count);
+        default:
+            return Report(e_illegal_operator);
+    }
+}
+
+void ContentParser::ReadNumbers(size_t count, size_t skipped) {
+    if (m_numbers.size() < count)
+        m_numbers.resize(count);
+    const Operand* operands = m_operands.All().last(count + skipped).data();
+    for (size_t i = 0; i < count; ++i)
+        m_numbers[i] = OperandStack::GetNumber(operands[i]);
+    m_operation.numbers = {m_numbers.data(), count};
+}
+
+bool ContentParser::ReadResource(SDF::DictKey category) {
+    const std::string_view name = m_operands.GetName(m_operands.FromTop(0));
+    m_operation.object = m_resources.FindResource(category, name, &m_operation.pattern_depth);
+    return m_operation.object != nullptr;
+}
+
+bool ContentParser::ReadDash() {
+    m_numbers.clear();
+    for (const Operand& dash : m_operands.GetElements(m_operands.FromTop(1)))
+        m_numbers.push_back(OperandStack::GetNumber(dash));
+    m_numbers.push_back(OperandStack::GetNumber(m_operands.FromTop(0)));
+    m_operation.numbers = m_numbers;
+    return true;
+}
+
+bool ContentParser::ReadIntent() {
+    if (m_operands.Size() == 0 || m_operands.FromTop(0).type != Obj::e_name)
+        return Report(e_illegal_operator);
+    m_numbers.assign(1, GState::GetRenderingIntentType(m_operands.GetName(m_operands.FromTop(0))));
+    m_operation.numbers = m_numbers;
+    return true;
+}
+
+bool ContentParser::ReadColorSpace() {
+    const Operand& space = m_operands.FromTop(0);
+    m_operation.owner = space.type == Obj::e_array ? m_operands.MakeObj(space) : nullptr;
+    m_operation.object =
+        space.type == Obj::e_name ? FindPlainColorSpace(m_operands.GetName(space)) : m_operation.owner.get();
+    if (m_operation.object)
+        return true;
+    if (space.type != Obj::e_name)
+        return Report(e_corrupt_content);
+    return ReadResource("ColorSpace") || Report(e_illegal_operator);
+}
+
+bool ContentParser::ReadColor() {
+    if (m_operands.FromTop(0).type != Obj::e_name) {
+        ReadNumbers(m_operands.Size());
+        return true;
+    }
+    ReadNumbers(m_operands.Size() - 1, 1);
+    m_operation.op = m_operation.op == Operator::e_fill_color ? Operator::e_fill_pattern : Operator::e_stroke_pattern;
+    return ReadResource("Pattern");
+}
+
+void ContentParser::ReadString() {
+    m_text.assign(1, {.text = Common::AsBytes(m_operands.GetString(m_operands.FromTop(0))), .is_text = true});
+    m_operation.text = m_text;
+}
+
+bool ContentParser::ReadTextArray() {
+    m_text.clear();
+    for (const Operand& item : m_operands.GetElements(m_operands.FromTop(0))) {
+        if (item.type == Obj::e_string)
+            m_text.push_back({Common::AsBytes(m_operands.GetString(item)), 0, true});
+        else if (item.type == Obj::e_number)
+            m_text.push_back({{}, item.number, false});
+    }
+    m_operation.text = m_text;
+    return true;
+}
+
+bool ContentParser::ReadMarkedContent(size_t operand_count) {
+    const bool has_tag = operand_count > 0 && m_operands.FromTop(operand_count - 1).type == Obj::e_name;
+    m_operation.tag =
+        std::make_shared<SDF::Name>(has_tag ? m_operands.GetName(m_operands.FromTop(operand_count - 1)) : "");
+    m_operation.object = nullptr;
+    m_operation.owner = nullptr;
+    if (operand_count < 2)
+        return true;
+
+    const Operand& properties = m_operands.FromTop(0);
+    if (properties.type == Obj::e_name) {
+        ReadResource("Properties");
+    } else if (properties.type == Obj::e_dict) {
+        m_operation.owner = m_operands.MakeObj(properties);
+        m_operation.object = m_operation.owner.get();
+    }
+    return true;
+}
+
+}  // namespace vnx::PDF

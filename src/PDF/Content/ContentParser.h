@@ -1,0 +1,82 @@
+#pragma once
+
+#include <exception>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "Common/ByteSpan.h"
+#include "PDF/Content/ContentResources.h"
+#include "PDF/Content/OperandStack.h"
+#include "PDF/Content/Operation.h"
+#include "PDF/Content/OperatorTable.h"
+#include "SDF/PDFAErrorCode.h"
+#include "SDF/Parser/Lexer.h"
+
+namespace vnx::PDF {
+
+/// Turns the bytes of one piece of content into operations. Unknown operators, and those whose operands or resources
+/// are missing, are left out; their only trace is in the PDF/A record of a document that is being checked.
+class ContentParser : public OperationSource {
+public:
+    /// The resources are borrowed, and looked at as they are when an operator is read.
+    explicit ContentParser(const ContentResources& resources) : m_resources(resources) {}
+
+    /// A stream, or an array of streams that are read as one. A single stream whose filters can't be set up throws
+    /// here. Other damage is thrown by `Next`, after what could be decoded was read.
+    void Open(SDF::Obj* content);
+    /// Borrows content that is decoded already. `stream` is where it came from, if anywhere.
+    void Open(Common::ByteSpan content, SDF::Obj* stream);
+    /// Frees the decoded data.
+    void Close() { Open({}, nullptr); }
+
+    /// Goes on behind the fault when called again after it threw.
+    const Operation* Next() override;
+
+protected:
+    /// Null to ignore the token.
+    virtual const OperatorSyntax* Recognize(std::string_view token);
+
+    OperandStack m_operands;
+
+private:
+    using Operand = OperandStack::Operand;
+
+    void Decode(const SDF::Obj& stream);
+    bool OpenNextStream();
+
+    const OperatorSyntax* ReadOperands();
+    const OperatorSyntax* ReadKeyword(std::string_view token);
+    void CloseContainer();
+
+    // These fill `m_operation`, and tell whether it is to be run.
+    bool ReadOperation(const OperatorSyntax& syntax);
+    bool ReadObjectOperands(const OperatorSyntax& syntax);
+    bool ReadDash();
+    bool ReadIntent();
+    bool ReadColorSpace();
+    bool ReadColor();
+    bool ReadTextArray();
+    bool ReadMarkedContent(size_t operand_count);
+    bool ReadResource(SDF::DictKey category);
+    void ReadString();
+    /// The `count` operands below the top `skipped` ones.
+    void ReadNumbers(size_t count, size_t skipped = 0);
+
+    /// Returns false, for the operator that is ignored over it.
+    bool Report(SDF::PDFA::ErrorCode code) const;
+
+    const ContentResources& m_resources;
+    SDF::Obj* mp_content = nullptr;
+    size_t m_next_stream = 0;
+    std::vector<uint8_t> m_data;
+    std::exception_ptr m_decoding_error;  // what cut `m_data` short
+    SDF::Lexer m_lexer;
+    bool m_keeps_operands = false;  // the last operator stood inside a container, which goes on
+
+    Operation m_operation;
+    std::vector<double> m_numbers;
+    std::vector<TextArrayItem> m_text;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,36 @@
+#include "PDF/Content/ContentResources.h"
+
+#include "Common/Exception.h"
+#include "SDF/DocImpl.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+
+SDF::Obj* ContentResources::FindResource(SDF::DictKey category, SDF::DictKey name, int* out_depth) const {
+    for (auto dict = m_dicts.rbegin(); dict != m_dicts.rend(); ++dict) {
+        const SDF::Obj* named = *dict ? (*dict)->FindDict(category) : nullptr;
+        SDF::Obj* resource = named ? named->FindObj(name) : nullptr;
+        if (resource && !resource->IsNull()) {
+            if (out_depth)
+                *out_depth = static_cast<int>(dict - m_dicts.rbegin());
+            return resource;
+        }
+    }
+    return nullptr;
+}
+
+SDF::Obj* ContentResources::GetResource(SDF::DictKey category, SDF::DictKey name) const {
+    SDF::Obj* res = FindResource(category, name);
+    VNX_CHECK(res, "Missing resource");
+    return res;
+}
+
+SDF::Obj* ContentResources::GetFont(SDF::DictKey name) const {
+    SDF::Obj* res = FindResource("Font", name);
+    if (!res && mp_doc)
+        res = mp_doc->GetImpl().GetDefaultFont();
+    VNX_CHECK(res, "Missing resource");
+    return res;
+}
+
+}  // namespace vnx::PDF

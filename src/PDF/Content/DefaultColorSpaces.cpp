@@ -1,0 +1,82 @@
+#include "PDF/Content/DefaultColorSpaces.h"
+
+#include <algorithm>
+
+#include "PDF/Content/Tolerate.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF {
+namespace {
+
+constexpr struct DefaultKind {
+    SDF::DictKey name;
+    ColorSpace::Type device_type;
+    int components;
+    ColorSpace::Type unfit_type;
+} e_kinds[] = {
+    {"DefaultGray", ColorSpace::e_device_gray, 1, ColorSpace::e_indexed},
+    {"DefaultRGB",  ColorSpace::e_device_rgb,  3, ColorSpace::e_lab    },
+    {"DefaultCMYK", ColorSpace::e_device_cmyk, 4, ColorSpace::e_null   },
+};
+
+ColorSpace BuildDefault(const DefaultKind& kind, SDF::Obj* definition) {
+    ColorSpace accepted;
+    Tolerate([&] {
+        const ColorSpace space(definition);
+        const ColorSpace::Type type = space.GetType();
+        if (type != kind.unfit_type && type != ColorSpace::e_pattern && space.GetComponentNum() == kind.components)
+            accepted = space;
+    });
+    return accepted;
+}
+
+/// The type of the space in which colours of this one end up.
+ColorSpace::Type GetUnderlyingType(const ColorSpace& space) {
+    switch (space.GetType()) {
+        case ColorSpace::e_indexed:
+        case ColorSpace::e_pattern:
+            return space.GetBaseColorSpace().GetType();
+        case ColorSpace::e_separation:
+        case ColorSpace::e_device_n:
+            return space.GetAlternateColorSpace().GetType();
+        default:
+            return space.GetType();
+    }
+}
+
+}  // namespace
+
+std::shared_ptr<DefaultColorSpaces> DefaultColorSpaces::Read(const SDF::Obj* resources,
+                                                             std::shared_ptr<DefaultColorSpaces> enclosing) {
+    const SDF::Obj* named = resources ? resources->FindDict("ColorSpace") : nullptr;
+    if (!named || std::ranges::none_of(e_kinds, [&](const DefaultKind& kind) { return named->FindObj(kind.name); }))
+        return enclosing;
+
+    auto spaces = std::make_shared<DefaultColorSpaces>();
+    for (const DefaultKind& kind : e_kinds) {
+        if (SDF::Obj* definition = named->FindObj(kind.name))
+            spaces->m_defaults[kind.device_type] = BuildDefault(kind, definition);
+        else if (enclosing)
+            spaces->m_defaults[kind.device_type] = enclosing->m_defaults[kind.device_type];
+    }
+    return spaces;
+}
+
+ColorSpace DefaultColorSpaces::Map(const ColorSpace& space) {
+    const ColorSpace::Type device_type = GetUnderlyingType(space);
+    if (device_type > ColorSpace::e_device_cmyk || m_defaults[device_type].IsNull())
+        return space;
+    if (space.GetType() == device_type)
+        return m_defaults[device_type];
+    if (std::ranges::find(m_defaults, space) != std::end(m_defaults))
+        return space;  // or it would become its own alternate
+
+    for (const auto& [original, copy] : m_copies)
+        if (original == space)
+            return copy;
+    if (m_copies.size() == e_max_copies)
+        m_copies.clear();
+    return m_copies.emplace_back(space, space.WithDefault(m_defaults[device_type], device_type)).second;
+}
+
+}  // namespace vnx::PDF

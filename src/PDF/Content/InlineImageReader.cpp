@@ -1,0 +1,208 @@
+#include "PDF/Content/InlineImageReader.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "Common/ByteSpan.h"
+#include "Filters/FilterReader.h"
+#include "Filters/MemoryFilter.h"
+#include "PDF/Content/Tolerate.h"
+#include "PDF/GState.h"
+#include "PDF/Image/ImageGeometry.h"
+#include "SDF/Dict.h"
+#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/Parser/CharClass.h"
+#include "SDF/StreamFilters.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Common::ByteSpan;
+using SDF::Obj;
+
+constexpr struct {
+    std::string_view short_key, key;
+} e_abbreviations[] = {
+    {"W",   "Width"           },
+    {"H",   "Height"          },
+    {"BPC", "BitsPerComponent"},
+    {"CS",  "ColorSpace"      },
+    {"D",   "Decode"          },
+    {"DP",  "DecodeParms"     },
+    {"F",   "Filter"          },
+    {"IM",  "ImageMask"       },
+    {"I",   "Interpolate"     },
+};
+
+constexpr std::string_view e_pdfa_filters[] = {"FlateDecode",    "Fl",  "ASCIIHexDecode",  "AHx",
+                                               "ASCII85Decode",  "A85", "RunLengthDecode", "RL",
+                                               "CCITTFaxDecode", "CCF", "DCTDecode",       "DCT"};
+
+constexpr uint64_t e_max_discarded_bytes = 64 << 20;
+/// Zeros make up for missing samples, but a few bytes of content can't ask for any number of them.
+constexpr size_t e_max_padding = 1 << 20;
+/// How far behind unfiltered samples the "EI" is looked for.
+constexpr size_t e_max_trailing_bytes = 4096;
+
+// The dictionary
+
+/// With the full keys. Where a key stands in both forms, the short one counts.
+void ReadDictionary(const OperandStack& operands, Obj& dict) {
+    const auto pairs = operands.All();
+    VNX_CHECK(pairs.size() % 2 == 0, "Invalid inline image dictionary.");
+    for (size_t i = 0; i < pairs.size(); i += 2)
+        dict.Put(operands.GetName(pairs[i]), operands.MakeObj(pairs[i + 1]));
+    for (const auto& [short_key, key] : e_abbreviations)
+        if (SDF::ObjPtr value = dict.Take(short_key))
+            dict.Put(key, std::move(value));
+}
+
+void ReadColorSpace(Obj& dict, const ContentResources& resources, InlineImage& image) {
+    image.owned_color_space = dict.Take("ColorSpace");
+    image.color_space = image.owned_color_space.get();
+    if (image.is_mask)
+        return;
+    if (!image.color_space) {
+        image.components = image.bits_per_component == 1 ? 1 : 3;
+        return;
+    }
+    if (ColorSpace::GetType(image.color_space) == ColorSpace::e_null) {
+        const Obj* name = image.color_space->IsArray() ? image.color_space->GetAt(0) : image.color_space;
+        image.color_space = resources.GetResource("ColorSpace", name->GetNameView());
+    }
+    image.components =
+        std::max(1, ColorSpace::GetComponentNum(ColorSpace::GetType(image.color_space), image.color_space));
+}
+
+void ReadParameters(Obj& dict, const ContentResources& resources, InlineImage& image) {
+    image.is_mask = dict.FindBool("ImageMask");
+    image.width = dict.FindInt("Width", -1);
+    image.height = dict.FindInt("Height", -1);
+    image.bits_per_component = image.is_mask ? 1 : dict.FindInt("BitsPerComponent", -1);
+    VNX_CHECK(image.width >= 0, "Inline image is missing W");
+    VNX_CHECK(image.height >= 0, "Inline image is missing H");
+    VNX_CHECK(image.bits_per_component > 0, "Inline image is missing BPC");
+
+    image.interpolate = dict.FindBool("Interpolate");
+    if (const std::string_view intent = dict.FindName("Intent"); !intent.empty())
+        image.intent = GState::GetRenderingIntentType(intent);
+    if (dict.FindArray("Decode"))
+        image.decode = dict.Take("Decode");
+    ReadColorSpace(dict, resources, image);
+}
+
+void CheckFilter(std::string_view name, const Obj* content) {
+    if (content && (name == "LZWDecode" || name == "LZW"))
+        SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA1_10_1, content);
+    else if (content && std::ranges::find(e_pdfa_filters, name) == std::end(e_pdfa_filters))
+        SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA1_10_3, content);
+    VNX_CHECK(name != "JBIG2Decode", "JBIG2 filter is not allowed for inline images.");
+}
+
+/// Null for an image without filters.
+const Obj* FindFilters(const Obj& dict, const Obj* content) {
+    const Obj* filters = dict.FindObj("Filter");
+    if (filters && filters->IsName()) {
+        CheckFilter(filters->GetNameView(), content);
+        return filters;
+    }
+    if (!filters || !filters->IsArray() || filters->Size() == 0)
+        return nullptr;
+    const Obj* parms = dict.FindArray("DecodeParms");
+    VNX_CHECK(!parms || parms->Size() == filters->Size(), "DP doesn't match filters");
+    for (const Obj* filter : filters->Elements())
+        CheckFilter(filter->GetNameView(), content);
+    return filters;
+}
+
+// The data
+
+bool IsEndMarkAt(ByteSpan data, size_t position) {
+    const std::string_view rest = Common::AsText(data.subspan(position));
+    return rest.starts_with("EI") && (rest.size() == 2 || SDF::CharClass::EndsToken(rest[2]));
+}
+
+/// The position behind an "EI" that only white space parts from `position`.
+std::optional<size_t> MatchEndMark(ByteSpan data, size_t position) {
+    while (position < data.size() && SDF::CharClass::IsWhiteSpace(data[position]))
+        ++position;
+    return IsEndMarkAt(data, position) ? std::optional(position + 2) : std::nullopt;
+}
+
+/// The position behind the first "EI" from `position` on that is followed by what looks like operators, not samples.
+std::optional<size_t> SearchEndMark(ByteSpan data, size_t position) {
+    const auto is_text = [](uint8_t c) { return (c >= ' ' && c <= '~') || c == '\n' || c == '\r' || c == '\t'; };
+    for (; (position = Common::AsText(data).find("EI", position)) != std::string_view::npos; position += 2) {
+        const ByteSpan after = data.subspan(position + 2);
+        if (IsEndMarkAt(data, position) && std::ranges::all_of(after.first(std::min<size_t>(after.size(), 8)), is_text))
+            return position + 2;
+    }
+    return {};
+}
+
+/// Each of the two returns how much of the data belongs to the image, its "EI" included.
+size_t CopySamples(ByteSpan data, size_t size, std::vector<uint8_t>& samples) {
+    size = std::min(size, data.size());
+    samples.assign(data.begin(), data.begin() + size);
+    if (const auto end = MatchEndMark(data, size))
+        return *end;
+    return SearchEndMark(data.first(std::min(data.size(), size + e_max_trailing_bytes)), size).value_or(size);
+}
+
+size_t DecodeSamples(const Obj& dict, ByteSpan data, size_t size, std::vector<uint8_t>& samples) {
+    const auto decoder = SDF::StreamCreateDecodeChain(dict.FindObj("Filter"), dict.FindObj("DecodeParms"),
+                                                      std::make_unique<Filters::ExtBufInputFilter>(data), &dict);
+    Filters::FilterReader reader(*decoder);
+    while (samples.size() < size && !reader.Window().empty()) {
+        const ByteSpan piece = reader.Window().first(std::min(reader.Window().size(), size - samples.size()));
+        samples.insert(samples.end(), piece.begin(), piece.end());
+        reader.Advance(piece.size());
+    }
+
+    // Not every decoder stops exactly at the end of its data, nor does all data say where it ends.
+    std::optional<size_t> end;
+    Tolerate([&] {
+        reader.Skip(e_max_discarded_bytes);
+        reader.FlushAll();
+        end = MatchEndMark(data, std::min<size_t>(decoder->GetSourceFilter()->Tell(), data.size()));
+    });
+    return end ? *end : SearchEndMark(data, 0).value_or(data.size());
+}
+
+/// One byte of white space follows "ID". Some writers take CR LF for one.
+void SkipSeparator(SDF::Lexer& lexer, std::optional<size_t> unfiltered_size) {
+    if (lexer.GetByte() != '\r')
+        return;
+    const std::string_view data = Common::AsText(lexer.GetWindow());
+    if (!unfiltered_size || !data.substr(std::min(*unfiltered_size, data.size())).starts_with("\rEI"))
+        lexer.SkipByte('\n');
+}
+
+}  // namespace
+
+std::shared_ptr<const InlineImage> ReadInlineImage(const OperandStack& operands, SDF::Lexer& lexer,
+                                                   const ContentResources& resources, const Obj* content) {
+    auto image = std::make_shared<InlineImage>();
+    size_t size = 0;
+    try {
+        SDF::Dict dict;
+        ReadDictionary(operands, dict);
+        ReadParameters(dict, resources, *image);
+        size = ImageGeometry(image->width, image->height, image->components, image->bits_per_component).GetDataSize();
+        VNX_CHECK(size <= Common::Limits::e_max_inline_image_bytes, "Inline image is too large");
+
+        const bool is_filtered = FindFilters(dict, content) != nullptr;
+        SkipSeparator(lexer, is_filtered ? std::nullopt : std::optional(size));
+        lexer.Advance(is_filtered ? DecodeSamples(dict, lexer.GetWindow(), size, image->samples)
+                                  : CopySamples(lexer.GetWindow(), size, image->samples));
+    } catch (const Common::Exception&) {
+        lexer.Advance(SearchEndMark(lexer.GetWindow(), 0).value_or(lexer.GetWindow().size()));
+        throw;
+    }
+    VNX_CHECK(size - image->samples.size() <= std::max(e_max_padding, image->samples.size()),
+              "Inline image is missing data");
+    image->samples.resize(size);
+    return image;
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,39 @@
+#include "PDF/Content/ResourceCache.h"
+
+#include "PDF/Content/Tolerate.h"
+#include "SDF/DocImpl.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+Font BuildFont(SDF::Obj* font_dict) {
+    Font font;
+    if (Tolerate([&] { font = Font(font_dict); }))
+        return font;
+    const Font::Type type = font_dict->IsDict() ? Font::GetType(font_dict) : Font::e_Type1;
+    if (type <= Font::e_MMType1 && font_dict->GetDoc())
+        return Font(font_dict->GetDoc()->GetImpl().GetDefaultFont());
+    return {};
+}
+
+}  // namespace
+
+void ResourceCache::Clear() {
+    m_fonts.clear();
+    m_color_spaces.clear();
+}
+
+const Font& ResourceCache::GetFont(SDF::Obj* font_dict) {
+    const auto found = m_fonts.find(font_dict);
+    return found != m_fonts.end() ? found->second : m_fonts.emplace(font_dict, BuildFont(font_dict)).first->second;
+}
+
+const ColorSpace& ResourceCache::GetColorSpace(SDF::Obj* definition) {
+    ColorSpace& space = m_color_spaces[definition];
+    if (space.IsNull())
+        space = ColorSpace(definition);
+    return space;
+}
+
+}  // namespace vnx::PDF
