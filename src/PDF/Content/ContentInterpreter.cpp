@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Common/CancelFlag.h"
+#include "Common/Exception.h"
 #include "Common/Limits.h"
 #include "Filters/Filter.h"
 #include "PDF/Content/DefaultColorSpaces.h"
@@ -174,7 +175,7 @@ Element* ContentInterpreter::Next() {
                 return nullptr;
             Run(*operation, level);
         }
-        level.element.SetOCVisible(!mp_context || mp_context->IsContentVisible());
+        level.element.SetOCVisible(!mp_context || mp_context->IsContentDrawn());
         return &level.element;
     });
 }
