@@ -18,6 +18,43 @@ protected:
     size_t Process() override;
 
 private:
+    enum RowEnd { e_row_complete, e_invalid_code, e_early_end_of_line };
+
+    bool StartRow();
+    RowEnd DecodeOneDimensional();
+    RowEnd DecodeTwoDimensional();
+    RowEnd DecodeRun(bool is_black);
+    bool IsBlack() const { return m_change_count % 2; }
+    void AddChange(int position);
+    void HandleDamage(RowEnd end);
+    void PaintRow();
+
+    uint32_t PeekBits(int count);
+    void DropBits(int count);
+    void Refill(int count);
+    bool HasBits();
+    bool SkipEndOfLine();
+    void ReturnUnusedBytes();
+
+    const int m_k;
+    const int m_columns;
+    const int m_rows;
+    const bool m_is_byte_aligned;
+    const bool m_has_end_of_block;
+    const bool m_is_black_1;
+    bool m_has_end_of_line;
+    int m_tolerated_rows;
+
+    /// Where the colour changes, from white to black first. Neither list is ever resized.
+    std::vector<int> m_changes;
+    std::vector<int> m_reference;
+    size_t m_change_count = 0;
+    int m_position = 0;
+    int64_t m_row = 0;
+    bool m_is_two_dimensional;
+
+    uint64_t m_bits = 0;  // the next one is the highest; zeros follow the last
+    int m_bit_count = 0;
     bool m_is_finished = false;
 };
 

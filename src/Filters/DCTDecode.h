@@ -4,6 +4,8 @@
 
 namespace vnx::Filters {
 
+class JPEGDecompressor;
+
 /// Decodes JPEG data to rows of 8-bit gray, RGB or CMYK. Data that is cut short still gives every row.
 class VNX_API DCTDecode : public ReadingFilter {
 public:
@@ -17,9 +19,11 @@ protected:
     size_t Process() override;
 
 private:
-    class Decompressor;
+    void Initialize();
 
-    std::unique_ptr<Decompressor> mp_decompressor;
+    std::unique_ptr<JPEGDecompressor> mp_decompressor;  // only while rows are being read
+    int m_color_transform;
+    bool m_is_finished = false;
 };
 
 }  // namespace vnx::Filters

@@ -4,6 +4,8 @@
 
 namespace vnx::Filters {
 
+class JPXImage;
+
 /// Decodes JPEG 2000 files and codestreams to rows of one byte a sample. A damaged image keeps its size.
 class VNX_API JPXDecode : public ReadingFilter {
 public:
@@ -28,9 +30,19 @@ protected:
     size_t Process() override;
 
 private:
-    class Rows;
+    void DecodeImage();
+    void ReadRGBRow();
+    void ReadStoredRow();
+    template <class Change>
+    void ForEachPixel(Change change);
 
-    std::unique_ptr<Rows> mp_rows;
+    std::unique_ptr<JPXImage> mp_image;
+    int m_components;
+    int m_precision;
+    bool m_is_rgb;
+    bool m_has_alpha;
+    size_t m_channels = 0;
+    uint32_t m_row = 0;
 };
 
 }  // namespace vnx::Filters

@@ -1,0 +1,53 @@
+#include "Filters/DCTDecode.h"
+
+#include "Filters/JPEGDecompressor.h"
+#include "Filters/RowSize.h"
+
+namespace vnx::Filters {
+namespace {
+
+/// An Adobe marker in the data holds over the stream's dictionary.
+void ChooseColorSpace(jpeg_decompress_struct& info, int color_transform) {
+    if (info.saw_Adobe_marker || color_transform < 0)
+        return;
+    if (info.num_components == 3)
+        info.jpeg_color_space = color_transform ? JCS_YCbCr : JCS_RGB;
+    else if (info.num_components == 4)
+        info.jpeg_color_space = color_transform ? JCS_YCCK : JCS_CMYK;
+}
+
+}  // namespace
+
+DCTDecode::DCTDecode(std::unique_ptr<Filter> source, int color_transform)
+    : ReadingFilter(std::move(source), 0), m_color_transform(color_transform) {}
+
+DCTDecode::~DCTDecode() = default;
+
+void DCTDecode::Initialize() {
+    mp_decompressor = std::make_unique<JPEGDecompressor>(m_source, JPEGDecompressor::e_complete_image);
+    jpeg_decompress_struct& info = mp_decompressor->Info();
+    mp_decompressor->ReadHeader();
+    ChooseColorSpace(info, m_color_transform);
+    mp_decompressor->Start();
+    AllocateBuffer(RowSize(info.output_width, info.output_components, 8));
+}
+
+size_t DCTDecode::Process() {
+    if (m_is_finished)
+        return 0;
+    m_is_finished = true;  // stays so if the library fails: it can't go on from there
+    if (!mp_decompressor)
+        Initialize();
+
+    mp_decompressor->ReadRow(Buffer().data());
+    const jpeg_decompress_struct& info = mp_decompressor->Info();
+    m_is_finished = info.output_scanline >= info.output_height;
+    if (m_is_finished) {
+        mp_decompressor->Finish();
+        mp_decompressor.reset();
+        m_source.CleanUp();
+    }
+    return Buffer().size();
+}
+
+}  // namespace vnx::Filters

@@ -1,0 +1,111 @@
+#include "Filters/JPXImage.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "Common/ByteOrder.h"
+#include "Common/ByteSpan.h"
+#include "Filters/RowSize.h"
+
+namespace vnx::Filters {
+namespace {
+
+/// Below this much data, starting threads takes longer than decoding.
+constexpr size_t e_bytes_per_thread = 16 * 1024;
+constexpr size_t e_max_threads = 8;
+
+/// The library sets up every tile while it reads the header, some 10 KB for each of its components.
+void CheckTileCount(Common::ByteSpan file) {
+    constexpr uint64_t max_tile_components = 65535;
+    const ptrdiff_t start = Common::Find(file, Common::AsBytes("\xFF\x4F\xFF\x51"));  // the SOC and SIZ markers
+    VNX_CHECK(start >= 0, OpenJPEG::e_failure);
+    const auto field = [&](size_t index) { return Common::ReadBigEndian(file, start + 8 + 4 * index, 4); };
+    uint64_t count = Common::ReadBigEndian(file, start + 40, 2);
+    for (const size_t axis : {0, 1}) {
+        const uint64_t extent = field(axis) - std::min(field(axis), field(6 + axis)), tile = field(4 + axis);
+        VNX_CHECK(tile > 0, OpenJPEG::e_failure);
+        count *= (extent + tile - 1) / tile;
+        VNX_CHECK(count <= max_tile_components, OpenJPEG::e_failure);
+    }
+}
+
+}  // namespace
+
+JPXImage::JPXImage(std::vector<uint8_t> file, bool apply_palette)
+    : m_file(std::move(file)),
+      m_input(m_file),
+      m_color_space(JP2Header::Read(m_file).value_or(JP2Header()).color_space),
+      mp_stream(OpenJPEG::OpenStream(m_input)),
+      mp_codec(opj_create_decompress(JP2Header::HasSignature(m_file) ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K)) {
+    CheckTileCount(m_file);
+    opj_dparameters_t parameters;
+    opj_set_default_decoder_parameters(&parameters);
+    if (!apply_palette)
+        parameters.flags |= OPJ_DPARAMETERS_IGNORE_PCLR_CMAP_CDEF_FLAG;
+    VNX_CHECK(mp_codec && opj_setup_decoder(mp_codec.get(), &parameters), OpenJPEG::e_failure);
+    opj_decoder_set_strict_mode(mp_codec.get(), OPJ_FALSE);
+    if (const size_t wanted = std::min(m_file.size() / e_bytes_per_thread, e_max_threads); wanted > 1)
+        opj_codec_set_threads(mp_codec.get(), std::min<int>(wanted, std::thread::hardware_concurrency()));
+
+    opj_image_t* image = nullptr;
+    const bool has_header = opj_read_header(mp_stream.get(), mp_codec.get(), &image);
+    mp_image.reset(image);
+    VNX_CHECK(has_header && image && image->numcomps > 0, OpenJPEG::e_failure);
+    CheckSize();
+}
+
+void JPXImage::CheckSize() const {
+    ImageSize(RowSize(mp_image->x1 - mp_image->x0, GetComponentCount(), 8), mp_image->y1 - mp_image->y0);
+    VNX_CHECK(GetWidth() > 0 && GetHeight() > 0, OpenJPEG::e_failure);
+}
+
+void JPXImage::Decode() {
+    if (!mp_codec)
+        return;
+    opj_decode(mp_codec.get(), mp_stream.get(), mp_image.get());
+    mp_codec.reset();
+    mp_stream.reset();
+    m_file = std::vector<uint8_t>();
+}
+
+JP2Header::ColorSpace JPXImage::GetColorSpace() const {
+    // Nobody thins out green and blue alone.
+    const opj_image_comp_t* const components = mp_image->comps;
+    const bool has_thin_chroma = GetComponentCount() == 3 && components[1].dx > components[0].dx;
+    return m_color_space == JP2Header::e_unknown && has_thin_chroma ? JP2Header::e_sycc : m_color_space;
+}
+
+void JPXImage::ReadSamples(size_t component, uint32_t y, int precision, uint8_t* out, size_t step) const {
+    const opj_image_comp_t& plane = mp_image->comps[component];
+    const size_t width = GetWidth();
+    if (!plane.data || plane.w == 0 || plane.h == 0 || plane.prec < 1 || plane.prec > 31) {
+        for (size_t x = 0; x < width; ++x)
+            out[x * step] = 0;
+        return;
+    }
+
+    // In 16.16 fixed point: more bits are cut off, fewer are stretched over the whole range.
+    const int bits = static_cast<int>(plane.prec);
+    const int64_t largest = (int64_t{1} << bits) - 1;
+    const int64_t bias = plane.sgnd ? int64_t{1} << (bits - 1) : 0;
+    const int64_t factor = bits < precision ? ((((1 << precision) - 1) << 16) + largest - 1) / largest : 1 << 16;
+    const int shift = 16 + std::max(bits - precision, 0);
+    const auto scale = [=](int32_t sample) {
+        return static_cast<uint8_t>(std::clamp<int64_t>(sample + bias, 0, largest) * factor >> shift);
+    };
+
+    const opj_image_comp_t& first = mp_image->comps[0];
+    const int32_t* const row = plane.data + std::min<size_t>(size_t{y} * first.dy / plane.dy, plane.h - 1) * plane.w;
+    if (plane.w != width) {
+        for (size_t x = 0; x < width; ++x)
+            out[x * step] = scale(row[std::min<size_t>(x * first.dx / plane.dx, plane.w - 1)]);
+    } else if (bits == precision && bias == 0) {
+        for (size_t x = 0; x < width; ++x)
+            out[x * step] = static_cast<uint8_t>(row[x]);
+    } else {
+        for (size_t x = 0; x < width; ++x)
+            out[x * step] = scale(row[x]);
+    }
+}
+
+}  // namespace vnx::Filters

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <tiffio.h>
+
+#include <exception>
+
+#include "Filters/Filter.h"
+
+namespace vnx::Filters {
+
+/// A libtiff handle that reads or writes a seekable filter, from where that stands. The library stays silent, and
+/// its process-wide handlers are left to the host.
+class TIFFFile {
+public:
+    /// Get() is null when the file can't be opened. Several pages can be written to a StdFile or a MemoryFilter
+    /// only, because the library reads the earlier ones back.
+    explicit TIFFFile(Filter& filter);
+    TIFFFile(const TIFFFile&) = delete;
+    TIFFFile& operator=(const TIFFFile&) = delete;
+    ~TIFFFile();
+
+    TIFF* Get() const { return mp_tiff; }
+
+    /// Whether the library has asked for data beyond the end of an input.
+    bool IsCutShort() const { return m_is_cut_short; }
+    /// Throws what the filter threw while the library was using it.
+    void CheckFilter() const;
+
+private:
+    template <class Work>
+    static int64_t InCallback(thandle_t handle, Work work);
+    size_t Read(std::span<uint8_t> buffer);
+    size_t ReadBack(std::span<uint8_t> buffer);
+
+    Filter& m_filter;
+    const int64_t m_start;
+    std::exception_ptr m_thrown;
+    bool m_is_cut_short = false;
+    TIFF* mp_tiff = nullptr;
+};
+
+}  // namespace vnx::Filters
