@@ -15,6 +15,7 @@ namespace vnx::PDF {
 class ColorSpace;
 class OverlapAnalysis;
 class SpotPlateSet;
+struct RowSource;
 
 /// The compositor: every painted pixel arrives here, with a colour and a coverage, and is combined with a buffer of
 /// premultiplied BGRA, gray plus alpha, or CMYK (stored as 255 minus the ink) plus alpha.
@@ -122,18 +123,18 @@ private:
         bool overprints = false;
         bool is_device_cmyk = false;  ///< the current colour, unconverted on a CMYK output
         bool keeps_zero_inks = false;
+        bool is_blank = false;  ///< all its colorants are None
         int colorant_count = 0;
     };
 
     bool CanBlendRows() const;
-    void BlendSpan(int x, int y, int length, const uint8_t* colors, int step, const uint8_t* covers,
-                   uint8_t cover) const;
-    void BlendRow(int x, int y, int length, const uint8_t* colors, int step, const uint8_t* covers,
-                  uint8_t cover) const;
+    void BlendSpan(int x, int y, int length, const RowSource& source) const;
+    void BlendFadedSpan(int x, int y, int length, const RowSource& source) const;
+    void BlendRow(int x, int y, int length, const RowSource& source) const;
     void BlendOrdinary(int x, int y, uint8_t* source, int cover, int mask) const;
     void BlendKnockout(int x, int y, uint8_t* source, int cover, int mask) const;
     void Composite(uint8_t* pixel, size_t index, const uint8_t* source) const;
-    int ShapeOf(int cover, int mask) const;
+    int ShapeAt(int x, int y, int cover, int mask) const;
     int GetPendingAlpha() const { return m_state.alpha_is_in_color ? 255 : m_state.constant_alpha; }
 
     PixelBuffer m_buffer;
