@@ -18,6 +18,9 @@ inline constexpr int e_max_resource_nesting = 32;
 inline constexpr int e_max_filters = 64;
 /// Forms, patterns, soft masks and Type 3 glyphs inside each other.
 inline constexpr int e_max_content_levels = 128;
+/// Forms, groups, masks, patterns and glyphs being drawn inside each other. The readers of content stop a little
+/// earlier.
+inline constexpr int e_max_render_nesting = 160;
 
 // Counts and sizes: each costs memory before the data that it promises has been seen.
 
@@ -35,6 +38,10 @@ inline constexpr uint64_t e_max_saved_states = 32'768;
 inline constexpr uint64_t e_max_operands = 1 << 20;
 /// The decoded samples of an inline image, which the standard wants to be of 4 KB at most.
 inline constexpr uint64_t e_max_inline_image_bytes = 128 << 20;
+/// Spot colours simulated on one page, a byte per pixel each; further ones are converted like other colours.
+inline constexpr uint64_t e_max_spot_plates = 64;
+/// The visible dashes of one stroke; with more it is drawn solid.
+inline constexpr int e_max_dashes = 500'000;
 
 // Settings: a host may change these at any time.
 

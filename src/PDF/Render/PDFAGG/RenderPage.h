@@ -9,12 +9,9 @@
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 #include "PDF/Render/PDFAGG/RenderOptions.h"
 
-namespace vnx::Common {
-class ColorPt;
-}
-
 namespace vnx::PDF {
 
+class ColorPt;
 class IElementReader;
 class Surface;
 
@@ -37,7 +34,7 @@ struct RenderJob {
     bool straight_alpha = false;  ///< the target is not premultiplied; not for `e_direct`
     IElementReader* reader = nullptr;
     Common::Matrix2D device_mtx;
-    Common::CommonRect page_rect;  ///< in page space; nothing is drawn outside it
+    CommonRect page_rect;  ///< in page space; nothing is drawn outside it
     std::optional<BorderStrips> strips;
     const std::atomic<bool>* abort = nullptr;
     std::optional<PixelBox> clip_rect;  ///< drawing keeps to x1 + 1 <= x < x2 and y1 + 1 <= y < y2
@@ -74,10 +71,10 @@ public:
     void EndRender();
 
     /// These paint on top of the last rasterization's target, or one like it. `color` is red, green, blue, opacity.
-    void DrawBorder(const Common::CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
-                    const Common::Matrix2D& device_mtx, const Common::ColorPt& color, const LinkBorder& border);
-    void DrawHighlight(const Common::CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
-                       const Common::Matrix2D& device_mtx, const Common::ColorPt& color);
+    void DrawBorder(const CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
+                    const Common::Matrix2D& device_mtx, const ColorPt& color, const LinkBorder& border);
+    void DrawHighlight(const CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
+                       const Common::Matrix2D& device_mtx, const ColorPt& color);
 
     /// Keeps the engine from publishing while the caller reads the target.
     void LockOutput();

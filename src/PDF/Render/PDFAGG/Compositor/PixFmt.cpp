@@ -38,11 +38,11 @@ SpanColor ToChannels(const ColorSpace& space, const ColorPt& color, int channels
     ColorPt c;
     if (channels == 1) {
         space.Convert2Gray(color, c);
-        return {ToByte(c[0])};
+        return {ToByte(c.Get(0))};
     }
     if (channels == 3) {
         space.Convert2RGB(color, c);
-        return {ToByte(c[2]), ToByte(c[1]), ToByte(c[0])};
+        return {ToByte(c.Get(2)), ToByte(c.Get(1)), ToByte(c.Get(0))};
     }
     if (space.GetType() == ColorSpace::e_device_cmyk)
         c = color;
@@ -51,7 +51,7 @@ SpanColor ToChannels(const ColorSpace& space, const ColorPt& color, int channels
 
     SpanColor whiteness{};
     for (int i = 0; i < 4; ++i)
-        whiteness[i] = 255 - ToByte(c[i]);
+        whiteness[i] = 255 - ToByte(c.Get(i));
     return whiteness;
 }
 
@@ -111,7 +111,7 @@ int PixFmt::GetSpotColorantCount(const ColorSpace& space) const {
 SpanColor PixFmt::PrepareSourceColorSpace(const ColorSpace& space, const ColorPt& color, double alpha) const {
     if (space.GetType() == ColorSpace::e_indexed) {
         const ColorSpace base = space.GetBaseColorSpace();
-        const int index = std::clamp(Common::SaturateCast<int>(color[0] + 0.5), 0, space.GetHighVal());
+        const int index = std::clamp(Common::SaturateCast<int>(color.Get(0) + 0.5), 0, space.GetHighVal());
         ColorPt base_color;
         base.InitColor(base_color);
         space.GetImpl()->GetBaseColor(index, base_color);
@@ -125,7 +125,7 @@ SpanColor PixFmt::PrepareSourceColorSpace(const ColorSpace& space, const ColorPt
 
     if (IsColorantSource()) {
         for (int i = 0; i < std::min(m_paint.colorant_count, space.GetComponentNum()); ++i)
-            source[i] = TruncateToByte(color[i]);
+            source[i] = TruncateToByte(color.Get(i));
         for (int i = 0; i < m_paint.colorant_count; ++i)
             source[i] = 255 - Mul255(255 - source[i], alpha_byte);
     } else {

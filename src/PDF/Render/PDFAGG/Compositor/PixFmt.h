@@ -6,12 +6,9 @@
 #include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
 
-namespace vnx::Common {
-class ColorPt;
-}
-
 namespace vnx::PDF {
 
+class ColorPt;
 class ColorSpace;
 class OverlapAnalysis;
 class SpotPlateSet;
@@ -102,7 +99,7 @@ public:
     int GetSourceAlphaIndex() const { return IsColorantSource() ? m_paint.colorant_count : GetChannelCount(); }
 
     /// A colour as a source pixel of the present paint.
-    SpanColor PrepareSourceColorSpace(const ColorSpace& space, const Common::ColorPt& color, double alpha = 1) const;
+    SpanColor PrepareSourceColorSpace(const ColorSpace& space, const ColorPt& color, double alpha = 1) const;
 
     /// True when an opaque source pixel with full coverage simply replaces what is there.
     bool IsPlainCopy() const;

@@ -20,26 +20,26 @@ struct PathView {
 };
 
 /// The corners (x1, y1), (x2, y1), (x2, y2), (x1, y2), transformed.
-Quad TransformCorners(const Common::CommonRect& rect, const Common::Matrix2D& mtx);
-Common::CommonRect QuadBounds(const Quad& quad);
+Quad TransformCorners(const CommonRect& rect, const Common::Matrix2D& mtx);
+CommonRect QuadBounds(const Quad& quad);
 bool IsAxisAligned(const Quad& quad);
 
 /// The bounding box of a transformed rectangle.
-inline Common::CommonRect TransformRect(const Common::CommonRect& rect, const Common::Matrix2D& mtx) {
+inline CommonRect TransformRect(const CommonRect& rect, const Common::Matrix2D& mtx) {
     return QuadBounds(TransformCorners(rect, mtx));
 }
 
 /// The pixels that a normalised rectangle touches, as far as they lie within `limit`.
-PixelBox RoundOut(const Common::CommonRect& rect, const PixelBox& limit);
-Common::CommonRect ToRect(const PixelBox& box);
-Common::CommonRect Grown(const Common::CommonRect& rect, double margin);
+PixelBox RoundOut(const CommonRect& rect, const PixelBox& limit);
+CommonRect ToRect(const PixelBox& box);
+CommonRect Grown(const CommonRect& rect, double margin);
 
 /// Of two normalised rectangles; all zeros when they share no area.
-Common::CommonRect Intersection(const Common::CommonRect& a, const Common::CommonRect& b);
-inline bool HasArea(const Common::CommonRect& rect) { return rect.x1 < rect.x2 && rect.y1 < rect.y2; }
+CommonRect Intersection(const CommonRect& a, const CommonRect& b);
+inline bool HasArea(const CommonRect& rect) { return rect.x1 < rect.x2 && rect.y1 < rect.y2; }
 
 /// Compares closed intervals, so that a box without width or height can touch another.
-inline bool Touches(const Common::CommonRect& a, const Common::CommonRect& b) {
+inline bool Touches(const CommonRect& a, const CommonRect& b) {
     return a.x1 <= b.x2 && b.x1 <= a.x2 && a.y1 <= b.y2 && b.y1 <= a.y2;
 }
 

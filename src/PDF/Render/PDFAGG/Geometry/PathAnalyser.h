@@ -16,7 +16,7 @@ public:
 
     PathView GetPath() const { return {m_operators, m_points}; }
     /// Around the points on the path; control points don't count.
-    const Common::CommonRect& GetBox() const { return m_stats.box; }
+    const CommonRect& GetBox() const { return m_stats.box; }
     unsigned GetSubpathCount() const { return m_subpath_count; }
     /// Not a number for a path without extent, so that it is never "too complex".
     double GetScore() const { return m_score; }
@@ -27,7 +27,7 @@ private:
         double last_x = 0, last_y = 0;
         double total_length = 0, weighted_length = 0;
         double short_segment_factor = 0, longest_back_segment = 0;
-        Common::CommonRect box;
+        CommonRect box;
 
         void Add(double x, double y, int weight);
         double GetComplexity() const;

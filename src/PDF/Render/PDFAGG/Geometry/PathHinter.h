@@ -32,17 +32,16 @@ public:
     PathView GetHintedPath() const { return {m_analyser.GetPath().operators, m_hinted_points}; }
     Kind GetKind() const { return m_kind; }
     double GetWidth() const { return m_width; }
-    const Common::CommonRect& GetBBox() const { return m_box; }
+    const CommonRect& GetBBox() const { return m_box; }
 
     /// The same path unsnapped; also there when nothing was hinted.
     PathView GetDevicePath() const { return m_analyser.GetPath(); }
-    const Common::CommonRect& GetDeviceBBox() const { return m_analyser.GetBox(); }
+    const CommonRect& GetDeviceBBox() const { return m_analyser.GetBox(); }
 
 private:
-    using Point = std::array<int32_t, 2>;  // x and y, so that one loop serves both axes
-    using Corners = std::array<Point, 4>;
-    struct ClipBox {
-        Point low, high;
+    using Units = std::array<int32_t, 2>;  // x and y, so that one loop serves both axes
+    struct Box {
+        Units low, high;
     };
     struct Cursor {
         size_t op = 0, point = 0;
@@ -55,23 +54,27 @@ private:
     bool SnapSubpaths(std::span<const uint8_t> operators, bool snap_edges);
     bool SnapRectangle(std::span<const uint8_t> operators, Cursor& cursor);
     bool SnapPolygon(std::span<const uint8_t> operators, Cursor& cursor, bool snap_edges);
-    void PullOntoClipBox(Corners& corners) const;
+    void PullOntoClipBox(Box& box) const;
 
     bool AgreeWithMemory();
+    bool AgreePoint(size_t index);
     void AgreeRectangle(size_t first);
-    bool Resolve(int axis, int32_t unsnapped, int32_t& value);
+    std::optional<int32_t> Resolve(int axis, int32_t unsnapped, int32_t snapped);
     void NarrowClipBox();
 
+    Box GetUnsnappedRectangle(size_t first) const;
+    void SetRectangle(size_t first, const Box& box);
+
     PathAnalyser m_analyser;
-    std::vector<Point> m_points, m_unsnapped;
+    std::vector<Units> m_points, m_unsnapped;
     std::vector<size_t> m_rectangles, m_unresolved;  // indices of points
     std::vector<double> m_hinted_points;
-    Common::CommonRect m_box;
+    CommonRect m_box;
     Kind m_kind = e_polygon;
     double m_width = 0;
     bool m_is_clip = false;
 
-    std::vector<ClipBox> m_clip_boxes;
+    std::vector<Box> m_clip_boxes;
     SnapMemory m_memory[2];
 };
 

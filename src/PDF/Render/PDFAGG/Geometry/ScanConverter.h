@@ -31,8 +31,8 @@ public:
     ~ScanConverter();
 
     /// Drops the shape. The next one is cut to `clip_box`.
-    void Reset(const Common::CommonRect& clip_box, FillRule rule = e_non_zero);
-    const Common::CommonRect& GetClipBox() const;
+    void Reset(const CommonRect& clip_box, FillRule rule = e_non_zero);
+    const CommonRect& GetClipBox() const;
 
     /// Null stands for the identity. The table is not copied, and outlasts `Reset`.
     void SetCoverageTable(const CoverageTable* table);

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "PDF/Render/PDFAGG/Geometry/DashPattern.h"
+#include "PDF/Render/PDFAGG/Geometry/ScanConverter.h"
+
+namespace agg {
+class vcgen_stroke;
+}
+
+namespace vnx::PDF {
+
+/// The pen of a stroke, in the units of its path.
+struct StrokeStyle {
+    /// The values are those of the graphics state.
+    enum Cap { e_butt_cap, e_round_cap, e_square_cap };
+    enum Join { e_miter_join, e_round_join, e_bevel_join };
+
+    double width = 1;
+    Cap cap = e_butt_cap;
+    Join join = e_miter_join;
+    double miter_limit = 4;
+    DashPattern dashes;
+};
+
+/// Adds the areas of paths to a scan converter. It only keeps memory from one path to the next.
+class PathOutliner {
+public:
+    PathOutliner();
+    ~PathOutliner();
+
+    /// The path is transformed first and flattened in device space; `fineness` above 1 cuts curves more finely.
+    void AddFill(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx, double fineness = 1);
+
+    /// The path is stroked in its own space, and the outline transformed. `shape` must use the non-zero rule.
+    void AddStroke(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx, const StrokeStyle& style);
+
+private:
+    void AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& mtx);
+
+    Polylines m_lines, m_dashes;
+    std::unique_ptr<agg::vcgen_stroke> mp_stroker;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,129 @@
+#include "PDF/Render/PDFAGG/Surface.h"
+
+#include <utility>
+
+#include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
+#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
+
+namespace vnx::PDF {
+
+Surface::Surface(RenderContext& context, PathHinter& hinter, const PixelBuffer& buffer,
+                 const Common::Matrix2D& device_mtx)
+    : anti_aliasing(context.options.anti_aliasing),
+      stroke_adjustment(context.options.stroke_adjustment),
+      m_context(context),
+      m_hinter(hinter),
+      m_device_mtx(device_mtx),
+      m_pixels(buffer),
+      m_clip(ToRect(buffer.box), context.analysis != nullptr) {}
+
+void Surface::PushClip() {
+    m_clip.Push();
+    m_hinter.PushClipBox();
+}
+
+void Surface::PopClip() {
+    if (m_clip.GetDepth() > 1) {
+        m_clip.Pop();
+        m_hinter.PopClipBox();
+    }
+}
+
+bool Surface::ClipToQuad(const Quad& quad) {
+    if (IsAxisAligned(quad))
+        return m_clip.IntersectRect(QuadBounds(quad));
+
+    ScanConverter outline;
+    outline.Reset(ToRect(m_clip.GetPixelBox()));
+    outline.AddQuad(quad);
+    return m_clip.IntersectPath(outline, QuadBounds(quad));
+}
+
+ScanConverter& Surface::BeginShape(ScanConverter::FillRule rule) {
+    m_shape.Reset(m_clip.GetRect(), rule);
+    return m_shape;
+}
+
+void Surface::SetCompOp(CompOp op) {
+    if (op == m_pixels.GetCompOp())
+        return;
+    FetchBackdrop();
+    m_pixels.SetCompOp(op);
+}
+
+void Surface::FetchBackdrop() {
+    if (Backdrop* backdrop = std::exchange(mp_backdrop, nullptr))
+        backdrop->Fetch();
+}
+
+/// Calls `paint(const CoverSpan&)` for what the clip leaves of a span.
+template <class Paint>
+void Surface::ClipSpan(int y, CoverSpan span, Paint&& paint) const {
+    const PixelBox& box = m_clip.GetPixelBox();
+    const int from = std::max(span.x, box.x1), to = std::min(span.x + span.length, box.x2);
+    if (from >= to || y < box.y1 || y >= box.y2)
+        return;
+    span = {from, to - from, span.covers ? span.covers + (from - span.x) : nullptr, span.cover};
+
+    const auto paint_covered = [&](const CoverSpan& part) {
+        if (anti_aliasing) [[likely]]
+            return paint(part);
+        for (int i = 0; i < part.length;) {
+            const int start = i;
+            while (i < part.length && (part.covers ? part.covers[i] : part.cover) != 0)
+                ++i;
+            if (i > start)
+                paint(CoverSpan{part.x + start, i - start, nullptr, 255});
+            ++i;
+        }
+    };
+    if (const ClipMask* mask = m_clip.GetMask())
+        mask->Clip(y, span, paint_covered);
+    else
+        paint_covered(span);
+}
+
+/// Calls `paint(y, const CoverSpan&)` for the visible spans of the shape.
+template <class Paint>
+void Surface::Sweep(Paint&& paint) {
+    NotePainted(m_shape.Rewind());
+    for (CoverRow row; !m_context.IsAborted() && m_shape.NextRow(row);)
+        for (const CoverSpan& span : row.spans)
+            ClipSpan(row.y, span, [&](const CoverSpan& part) { paint(row.y, part); });
+}
+
+void Surface::FillSolid(const SpanColor& color) {
+    Sweep([&](int y, const CoverSpan& s) { m_pixels.BlendSolidSpan(s.x, y, s.length, color, s.covers, s.cover); });
+}
+
+void Surface::FillSpans(SpanGenerator& generator) {
+    const size_t pixel_size = m_pixels.GetSourceAlphaIndex() + 1;
+    const size_t room = m_clip.GetPixelBox().Width() * pixel_size + sizeof(SpanColor);
+    if (m_span_colors.size() < room)
+        m_span_colors.resize(room);
+
+    Sweep([&](int y, const CoverSpan& s) {
+        const uint8_t* colors = generator.Generate(m_span_colors.data(), s.x, y, s.length);
+        m_pixels.BlendColorSpan(s.x, y, s.length, colors, s.covers, s.cover);
+    });
+}
+
+void Surface::FillCoverage(const PixelBuffer& covers, const SpanColor& color) {
+    const PixelBox box = covers.box.Intersection(m_clip.GetPixelBox());
+    NotePainted(box);
+    for (int y = box.y1; y < box.y2; ++y)
+        PaintSolidRow(y, {box.x1, box.Width(), covers.At(box.x1, y), 0}, color);
+}
+
+void Surface::PaintRow(int y, const CoverSpan& span, const uint8_t* colors) const {
+    const ptrdiff_t pixel_size = m_pixels.GetSourceAlphaIndex() + 1;
+    ClipSpan(y, span, [&](const CoverSpan& s) {
+        m_pixels.BlendColorSpan(s.x, y, s.length, colors + (s.x - span.x) * pixel_size, s.covers, s.cover);
+    });
+}
+
+void Surface::PaintSolidRow(int y, const CoverSpan& span, const SpanColor& color) const {
+    ClipSpan(y, span, [&](const CoverSpan& s) { m_pixels.BlendSolidSpan(s.x, y, s.length, color, s.covers, s.cover); });
+}
+
+}  // namespace vnx::PDF
