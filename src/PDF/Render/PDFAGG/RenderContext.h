@@ -9,11 +9,13 @@
 
 namespace vnx::PDF {
 
+class GlyphCoverageCache;
 class GlyphOutlineCache;
 class IElementReader;
 class ImageRenderer;
 class OverlapAnalysis;
 class PathOutliner;
+class TileCache;
 
 /// What all the surfaces of one engine share: the page, its groups, soft masks and pattern cells.
 class RenderContext {
@@ -22,6 +24,7 @@ public:
     ~RenderContext();
 
     RenderOptions options;
+    PixelBox page_box;  ///< of the buffer that the job draws into
     IElementReader* reader = nullptr;
     const std::atomic<bool>* abort = nullptr;
     const CoverageTable* gamma = nullptr;  ///< null: the identity
@@ -35,15 +38,21 @@ public:
 
     /// These are made when first asked for.
     ImageRenderer& GetImageRenderer();
-    GlyphOutlineCache& GetGlyphCache();
+    GlyphOutlineCache& GetGlyphOutlines();
+    GlyphCoverageCache& GetGlyphCoverages();
+    TileCache& GetTiles();
     PathOutliner& GetOutliner();
 
+    /// Lets go of all that belongs to the document.
+    void EndJob();
     void ReleaseGlyphs();
     void ReleaseMemory();
 
 private:
     std::unique_ptr<ImageRenderer> mp_images;
-    std::unique_ptr<GlyphOutlineCache> mp_glyphs;
+    std::unique_ptr<GlyphOutlineCache> mp_glyph_outlines;
+    std::unique_ptr<GlyphCoverageCache> mp_glyph_coverages;
+    std::unique_ptr<TileCache> mp_tiles;
     std::unique_ptr<PathOutliner> mp_outliner;
 };
 

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
 #include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 
 namespace vnx::PDF {
@@ -15,7 +14,9 @@ Surface::Surface(RenderContext& context, PathHinter& hinter, const PixelBuffer& 
       m_hinter(hinter),
       m_device_mtx(device_mtx),
       m_pixels(buffer),
-      m_clip(ToRect(buffer.box), context.analysis != nullptr) {}
+      m_clip(ToRect(buffer.box), context.analysis != nullptr) {
+    m_shape.SetCoverageTable(context.gamma);
+}
 
 void Surface::PushClip() {
     m_clip.Push();
@@ -37,6 +38,28 @@ bool Surface::ClipToQuad(const Quad& quad) {
     outline.Reset(ToRect(m_clip.GetPixelBox()));
     outline.AddQuad(quad);
     return m_clip.IntersectPath(outline, QuadBounds(quad));
+}
+
+bool Surface::ClipToContentBox(const CommonRect& box) {
+    const Quad corners = TransformCorners(box, m_device_mtx);
+    Quad snapped = corners;
+    m_hinter.SnapCorners(snapped);
+    if (!IsAxisAligned(snapped))
+        return ClipToQuad(corners);
+    // Rounding noise must not claim another row of pixels.
+    return m_clip.IntersectRect(ToRect(RoundOut(Grown(QuadBounds(corners), -1e-6), m_clip.GetPixelBox())));
+}
+
+SpanColor Surface::PrepareColor(const ColorSpace& space, const ColorPt& color, double alpha) {
+    if (m_pixels.IsColorantSource())
+        return m_pixels.PrepareSourceColorSpace(space, color, alpha);
+    for (const KnownColor& known : m_known_colors)
+        if (known.space == space && known.alpha == alpha && known.color == color)
+            return known.source;
+
+    m_older_color ^= 1;
+    m_known_colors[m_older_color] = {space, color, alpha, m_pixels.PrepareSourceColorSpace(space, color, alpha)};
+    return m_known_colors[m_older_color].source;
 }
 
 ScanConverter& Surface::BeginShape(ScanConverter::FillRule rule) {

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "PDF/Color/ColorSpace.h"
 #include "PDF/Render/PDFAGG/Compositor/PixFmt.h"
 #include "PDF/Render/PDFAGG/Geometry/ClipStack.h"
 #include "PDF/Render/PDFAGG/RenderContext.h"
@@ -72,9 +73,15 @@ public:
     /// Narrows the clip by a quadrilateral, without touching the shape; true when anything is left.
     bool ClipToQuad(const Quad& quad);
 
+    /// The same for the box of a page, a mask or a pattern cell: an upright one keeps all the pixels it touches.
+    bool ClipToContentBox(const CommonRect& box);
+
     /// Drops the shape and begins a new one, cut to the present clip rectangle.
     ScanConverter& BeginShape(ScanConverter::FillRule rule = ScanConverter::e_non_zero);
     ScanConverter& GetShape() { return m_shape; }
+
+    /// `PixFmt::PrepareSourceColorSpace`, with a memory of the last two colours.
+    SpanColor PrepareColor(const ColorSpace& space, const ColorPt& color, double alpha);
 
     /// Paint the shape through the clip, as the `PixFmt` is set. The shape stays. They stop when the job is aborted.
     void FillSolid(const SpanColor& color);
@@ -98,6 +105,13 @@ public:
     void FetchBackdrop();
 
 private:
+    struct KnownColor {
+        ColorSpace space;
+        ColorPt color;
+        double alpha = 0;
+        SpanColor source{};
+    };
+
     template <class Paint>
     void ClipSpan(int y, CoverSpan span, Paint&& paint) const;
     template <class Paint>
@@ -112,6 +126,8 @@ private:
     PixelBox m_painted;
     Backdrop* mp_backdrop = nullptr;
     std::vector<uint8_t> m_span_colors;
+    KnownColor m_known_colors[2];
+    int m_older_color = 0;
 };
 
 }  // namespace vnx::PDF

@@ -124,9 +124,9 @@ bool SpotPlateSet::CompositePixel(size_t index, int alpha, SpotPlate::Appearance
     return has_ink;
 }
 
-void SpotPlateSet::AddInks(uint8_t* pixel, const SpotPlate::Appearance& inks) {
-    for (int i = 0; i < 4; ++i)
-        pixel[i] = std::max(0, pixel[i] - Mul255(inks[i], pixel[4]));
+void SpotPlateSet::ApplyToPixel(uint8_t* pixel, const SpotPlate::Appearance& shown) const {
+    for (int i = 0; i < m_mode; ++i)
+        pixel[i] = m_mode == 3 ? Mul255(pixel[i], shown[2 - i]) : std::max(0, pixel[i] - Mul255(shown[i], pixel[4]));
 }
 
 void SpotPlateSet::ApplyToBuffer(const PixelBuffer& target) {
@@ -138,14 +138,8 @@ void SpotPlateSet::ApplyToBuffer(const PixelBuffer& target) {
     for (int y = box.y1; y < box.y2; ++y) {
         for (int x = box.x1; x < box.x2; ++x) {
             uint8_t* pixel = target.At(x, y);
-            SpotPlate::Appearance color;
-            if (!CompositePixel(box.IndexOf(x, y), pixel[m_mode], color))
-                continue;
-            if (IsCmyk())
-                AddInks(pixel, color);
-            else
-                for (int i = 0; i < 3; ++i)
-                    pixel[i] = Mul255(pixel[i], color[2 - i]);
+            if (SpotPlate::Appearance shown; CompositePixel(box.IndexOf(x, y), pixel[m_mode], shown))
+                ApplyToPixel(pixel, shown);
         }
     }
 }

@@ -39,12 +39,11 @@ public:
     void SetMode(int channels);
     /// What the plates show at a pixel: factors for red, green and blue, or straight inks to add. False: nothing.
     bool CompositePixel(size_t index, int alpha, SpotPlate::Appearance& out) const;
+    /// Puts that on a premultiplied pixel of as many channels.
+    void ApplyToPixel(uint8_t* pixel, const SpotPlate::Appearance& shown) const;
 
     /// Folds the plates into the buffer, or another one like it.
     void ApplyToBuffer(const PixelBuffer& target);
-
-    /// Adds `inks` from `CompositePixel` to a CMYK pixel as the compositor stores it.
-    static void AddInks(uint8_t* pixel, const SpotPlate::Appearance& inks);
 
 private:
     bool IsCmyk() const { return m_buffer.components == 5; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "PDF/GState.h"
+#include "PDF/Render/PDFAGG/Compositor/PixFmt.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 
 namespace vnx::PDF {
@@ -8,6 +10,32 @@ class Element;
 class Surface;
 
 enum class PaintOp { e_fill, e_stroke };
+
+inline GState::Side SideOf(PaintOp op) { return op == PaintOp::e_fill ? GState::e_fill : GState::e_stroke; }
+
+inline double GetOpacity(const GState& state, PaintOp op) {
+    return op == PaintOp::e_fill ? state.GetFillOpacity() : state.GetStrokeOpacity();
+}
+
+inline bool IsOverprinting(const GState& state, PaintOp op) {
+    return op == PaintOp::e_fill ? state.GetFillOverprint() : state.GetStrokeOverprint();
+}
+
+inline bool IsPattern(const GState& state, PaintOp op) {
+    return state.GetPaint(SideOf(op)).color_space.GetType() == ColorSpace::e_pattern;
+}
+
+/// While it lives, the surface is set to paint with the plain colour that a state has for `op`.
+class SolidPaint {
+public:
+    SolidPaint(Surface& surface, const GState& state, PaintOp op);
+
+    const SpanColor& GetColor() const { return m_color; }
+
+private:
+    PixFmt::PaintScope m_scope;
+    SpanColor m_color;
+};
 
 /// A path in the user space of an element, and what is to be done with it.
 struct PathPaint {

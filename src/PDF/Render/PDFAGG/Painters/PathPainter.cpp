@@ -1,0 +1,227 @@
+#include "PDF/Render/PDFAGG/Painters/PathPainter.h"
+
+#include <cmath>
+
+#include "PDF/Element.h"
+#include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
+#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
+#include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
+#include "PDF/Render/PDFAGG/Painters/PatternPainter.h"
+#include "PDF/Render/PDFAGG/Surface.h"
+
+namespace vnx::PDF {
+namespace {
+
+// In device pixels.
+constexpr double e_hairline = 0.35;
+constexpr double e_grid_fit_hairline = 1.4;
+constexpr double e_widest_hinted_stroke = 10;
+
+ScanConverter::FillRule RuleOf(bool is_winding) {
+    return is_winding ? ScanConverter::e_non_zero : ScanConverter::e_even_odd;
+}
+
+/// True for a uniform scale with any rotation or reflection.
+bool IsIsotropic(const Common::Matrix2D& m) {
+    const auto are_alike = [](double p, double q) {
+        return p == 0 ? q == 0 : std::abs(q / p) >= 0.99 && std::abs(q / p) <= 1.01;
+    };
+    return are_alike(m.m_a, m.m_d) && are_alike(m.m_c, m.m_b);
+}
+
+/// The pen of a graphics state, with its dashes multiplied by `scale`.
+StrokeStyle MakeStyle(const GState& state, double width, double scale) {
+    StrokeStyle style{.width = width, .miter_limit = state.GetMiterLimit()};
+    if (state.GetLineCap() == GState::e_round_cap || state.GetLineCap() == GState::e_square_cap)
+        style.cap = static_cast<StrokeStyle::Cap>(state.GetLineCap());
+    if (state.GetLineJoin() == GState::e_round_join || state.GetLineJoin() == GState::e_bevel_join)
+        style.join = static_cast<StrokeStyle::Join>(state.GetLineJoin());
+
+    const std::span<const double> lengths = state.GetDashes();
+    const size_t count = lengths.size() % 2 == 0 ? lengths.size() : 2 * lengths.size();
+    for (size_t i = 0; i < count; i += 2) {
+        const double dash = lengths[i % lengths.size()] * scale, gap = lengths[(i + 1) % lengths.size()] * scale;
+        const bool needs_length = dash == 0 && gap > 0 && style.cap != StrokeStyle::e_round_cap;
+        style.dashes.AddPair(needs_length ? width / 100 : dash, gap);
+    }
+    style.dashes.SetPhase(state.GetPhase() * scale);
+    return style;
+}
+
+/// One path on its way to a surface.
+class PathPainter {
+public:
+    PathPainter(Surface& surface, Element& element, const PathPaint& paint)
+        : m_surface(surface),
+          m_element(element),
+          m_state(*element.GetGState()),
+          m_paint(paint),
+          m_options(surface.GetContext().options),
+          m_outliner(surface.GetContext().GetOutliner()),
+          m_hinter(surface.GetHinter()),
+          m_mtx(surface.GetDeviceMatrix() * element.GetCTM()),
+          m_is_hintable(m_options.path_hinting && !paint.is_glyph && !(paint.stroke && (paint.fill || paint.clip))) {}
+
+    void Draw() {
+        if (!IsInvertible(m_mtx)) {
+            if (m_paint.clip)
+                m_surface.GetClip().IntersectRect({});
+            return;
+        }
+        if (m_paint.fill)
+            Fill();
+        if (m_paint.stroke)
+            Stroke();
+        if (m_paint.clip)
+            Clip();
+    }
+
+private:
+    /// Where a stroke lets its backdrop through, that must not be the path's own fill.
+    bool NeedsKnockoutGroup() const {
+        const bool blends =
+            m_state.GetBlendMode() != GState::e_bl_compatible && m_state.GetBlendMode() != GState::e_bl_normal;
+        const bool is_translucent = m_state.GetFillOpacity() != 0 && m_state.GetStrokeOpacity() != 1;
+        return m_paint.stroke && (blends || is_translucent || m_state.GetSoftMask());
+    }
+
+    void Fill() {
+        const auto add_outline = [this](ScanConverter& shape) { AddFillOutline(shape); };
+        ScanConverter& shape = m_surface.BeginShape(RuleOf(m_paint.winding_fill));
+        add_outline(shape);
+        TestClippedElement(add_outline);
+        if (!NeedsKnockoutGroup())
+            return PaintShape(m_surface, m_element, PaintOp::e_fill);
+
+        const Surface::ClipScope scope(m_surface);
+        ClipStack& clip = m_surface.GetClip();
+        ScanConverter stroke;
+        stroke.Reset(clip.GetRect());
+        AddStrokeOutline(stroke);
+        clip.IntersectCoverage(ClipMask::Difference(shape, stroke, clip.GetMask()), CommonRect(clip.GetRect()));
+        PaintShape(m_surface, m_element, PaintOp::e_fill);
+    }
+
+    void Stroke() {
+        const auto add_outline = [this](ScanConverter& shape) { AddStrokeOutline(shape); };
+        add_outline(m_surface.BeginShape());
+        TestClippedElement(add_outline);
+        PaintShape(m_surface, m_element, PaintOp::e_stroke);
+    }
+
+    void Clip() {
+        ClipStack& clip = m_surface.GetClip();
+        if (clip.IsEmpty())
+            return;
+        const bool is_hinted = m_options.path_hinting && m_hinter.HintClip(m_paint.path, m_mtx, m_paint.winding_clip);
+        if (is_hinted && m_hinter.GetKind() == PathHinter::e_rectangle) {
+            clip.IntersectRect(m_hinter.GetBBox());
+            return;
+        }
+        ScanConverter& shape = m_surface.BeginShape(RuleOf(m_paint.winding_clip));
+        AddArea(shape, is_hinted);
+        clip.IntersectPath(shape, ToRect(shape.Rewind()));
+    }
+
+    void AddArea(ScanConverter& shape, bool is_hinted) {
+        if (is_hinted)
+            m_outliner.AddFill(shape, m_hinter.GetHintedPath(), {});
+        else
+            m_outliner.AddFill(shape, m_paint.path, m_mtx);
+    }
+
+    void AddFillOutline(ScanConverter& shape) {
+        AddArea(shape, m_is_hintable && (m_paint.clip ? m_hinter.HintClip(m_paint.path, m_mtx, m_paint.winding_fill)
+                                                      : m_hinter.HintFill(m_paint.path, m_mtx, m_paint.winding_fill)));
+    }
+
+    /// Thin lines are widened so that they stay visible, but less so on a reduced page.
+    double GetDeviceWidth(double scale, bool fits_grid) const {
+        const double width = std::abs(m_state.GetLineWidth()) * scale;
+        const auto reduction = [this] { return std::sqrt(std::min(1.0, GetZoom(m_surface.GetDeviceMatrix()))); };
+        if (m_state.GetLineWidth() == 0)
+            return (fits_grid ? e_grid_fit_hairline : e_hairline) * reduction();
+        return width < 1 && m_surface.stroke_adjustment && !m_paint.is_glyph ? reduction() : width;
+    }
+
+    void AddStrokeOutline(ScanConverter& shape) {
+        const bool fits_grid = m_is_hintable && m_options.thin_line_grid_fit;
+        const double scale = GetTransformScale(m_mtx), width = GetDeviceWidth(scale, fits_grid);
+        if (fits_grid && width <= e_widest_hinted_stroke && IsIsotropic(m_mtx) &&
+            m_hinter.HintStroke(m_paint.path, m_mtx, width))
+            m_outliner.AddStroke(shape, m_hinter.GetHintedPath(), {}, MakeStyle(m_state, m_hinter.GetWidth(), scale));
+        else
+            m_outliner.AddStroke(shape, m_paint.path, m_mtx, MakeStyle(m_state, width / scale, 1));
+    }
+
+    /// For the overlap analysis: marks a tracked element that the clip cuts too much.
+    template <class AddOutline>
+    void TestClippedElement(AddOutline add_outline) {
+        OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
+        if (!analysis || !analysis->IsTracked())
+            return;
+        const auto is_too_much = [this](const ClipMask& part, ScanConverter& whole) {
+            return part.GetByteSize() > m_options.analysis.clip_ratio_threshold * ClipMask::Of(whole).GetByteSize();
+        };
+
+        const ClipStack& clip = m_surface.GetClip();
+        const CommonRect page = ToRect(m_surface.GetContext().page_box);
+        ScanConverter outline, window;
+        outline.Reset(page);
+        add_outline(outline);
+        window.Reset(page);
+        window.AddQuad(TransformCorners(clip.GetRecordedBox(), {}));
+
+        ScanConverter& shape = m_surface.GetShape();
+        if (is_too_much(ClipMask::Difference(outline, window), outline) ||
+            (clip.GetMask() && is_too_much(ClipMask::Of(shape, clip.GetMask()), shape)))
+            analysis->MarkElement(OverlapAnalysis::e_clipped);
+    }
+
+    Surface& m_surface;
+    Element& m_element;
+    const GState& m_state;
+    const PathPaint& m_paint;
+    const RenderOptions& m_options;
+    PathOutliner& m_outliner;
+    PathHinter& m_hinter;
+    const Common::Matrix2D m_mtx;
+    const bool m_is_hintable;
+};
+
+}  // namespace
+
+PathPaint PathPaint::Of(Element& element) {
+    return {
+        .path = {element.GetPathTypes(), element.GetPathPoints()},
+        .fill = element.IsFilled(),
+        .stroke = element.IsStroked(),
+        .clip = element.IsClippingPath(),
+        .winding_fill = element.IsWindingFill(),
+        .winding_clip = element.IsClipWindingFill()
+    };
+}
+
+void DrawPath(Surface& surface, Element& element, const PathPaint& paint) {
+    PathPainter(surface, element, paint).Draw();
+}
+
+SolidPaint::SolidPaint(Surface& surface, const GState& state, PaintOp op)
+    : m_scope(surface.GetPixFmt(), state.GetPaint(SideOf(op)).color_space, IsOverprinting(state, op),
+              state.GetOverprintMode(), PixFmt::e_current_color) {
+    const GState::Paint& paint = state.GetPaint(SideOf(op));
+    surface.GetPixFmt().SetFillAlpha(state.GetAISFlag(), GetOpacity(state, op), true);
+    m_color = surface.PrepareColor(paint.color_space, paint.color, GetOpacity(state, op));
+}
+
+void PaintShape(Surface& surface, Element& element, PaintOp op) {
+    const GState& state = *element.GetGState();
+    if (IsPattern(state, op)) {
+        surface.GetPixFmt().SetFillAlpha(state.GetAISFlag(), GetOpacity(state, op), false);
+        FillPattern(surface, state, op);
+    } else {
+        surface.FillSolid(SolidPaint(surface, state, op).GetColor());
+    }
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,164 @@
+#include "PDF/Render/PDFAGG/Painters/PatternPainter.h"
+
+#include <cmath>
+
+#include "PDF/Render/PDFAGG/Compositor/SpotPlateSet.h"
+#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
+#include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
+#include "PDF/Render/PDFAGG/Painters/ShadingPainter.h"
+#include "PDF/Render/PDFAGG/Painters/TileCache.h"
+#include "PDF/Render/PDFAGG/Painters/TileSpanGenerator.h"
+
+namespace vnx::PDF {
+namespace {
+
+constexpr double kMaxPatternCells = 65536;
+/// In device pixels: a pattern that repeats more often is not painted.
+constexpr double e_least_period = 0.01;
+/// A few cells of at least so many pixels are drawn in place: that is sharper than a tile, and no more work.
+constexpr double e_large_cell = 128 * 128;
+constexpr double e_few_cells = 4;
+
+/// The cells of one axis, by their index, whose extent reaches into an interval.
+struct CellRange {
+    double first, count;
+
+    static CellRange Touching(double from, double to, double cell_from, double cell_to, double step) {
+        constexpr double e_noise = 1e-9;
+        const double first = std::floor((from - cell_to) / step + e_noise) + 1;
+        return {first, std::max(0.0, std::ceil((to - cell_from) / step - e_noise) - first)};
+    }
+};
+
+/// One shape being filled with a tiling pattern.
+class TilingFill {
+public:
+    TilingFill(Surface& surface, const GState& state, PaintOp op, const Common::Matrix2D& mtx)
+        : m_surface(surface),
+          m_context(surface.GetContext()),
+          m_state(state),
+          m_op(op),
+          m_paint(state.GetPaint(SideOf(op))),
+          m_mtx(mtx),
+          m_cell(m_paint.pattern.GetBBox().Normalized()),
+          m_x_step(std::abs(m_paint.pattern.GetXStep())),
+          m_y_step(std::abs(m_paint.pattern.GetYStep())),
+          m_x_period(m_x_step * std::hypot(mtx.m_a, mtx.m_b)),
+          m_y_period(m_y_step * std::hypot(mtx.m_c, mtx.m_d)) {}
+
+    void Fill() {
+        const PixelBox area = m_surface.GetShape().Rewind().Intersection(m_surface.GetClip().GetPixelBox());
+        if (area.IsEmpty() || !IsInvertible(m_mtx) || !HasArea(m_cell) || !(m_x_period > 0 && m_y_period > 0))
+            return;
+
+        const bool fits = m_x_period <= m_context.page_box.Width() && m_y_period <= m_context.page_box.Height();
+        const auto [columns, rows] = FindCells(area, m_mtx);
+        if (!fits || (columns.count * rows.count <= e_few_cells && m_x_period * m_y_period >= e_large_cell))
+            FillWithCells(area);
+        else if (m_x_period >= e_least_period && m_y_period >= e_least_period)
+            FillWithTile();
+    }
+
+private:
+    int GetComponents() const { return m_surface.GetPixFmt().GetBuffer().components; }
+
+    std::pair<CellRange, CellRange> FindCells(const PixelBox& box, const Common::Matrix2D& mtx) const {
+        const CommonRect r = TransformRect(ToRect(box), mtx.Inverse());
+        return {CellRange::Touching(r.x1, r.x2, m_cell.x1, m_cell.x2, m_x_step),
+                CellRange::Touching(r.y1, r.y2, m_cell.y1, m_cell.y2, m_y_step)};
+    }
+
+    void FillWithCells(const PixelBox& area) {
+        const PixelStore cells = DrawCells(area, m_mtx, m_surface.GetHinter());
+        TileCopySpanGenerator generator(cells.View());
+        m_surface.FillSpans(generator);
+    }
+
+    /// One period is stretched to a whole number of pixels, so that it repeats without a seam.
+    void FillWithTile() {
+        const auto to_pixels = [](double period) { return std::max(1, static_cast<int>(std::ceil(period - 1e-6))); };
+        TileCache::Key key{m_paint.pattern.GetSDFObj(),
+                           to_pixels(m_x_period),
+                           to_pixels(m_y_period),
+                           GetComponents(),
+                           m_mtx.m_a < 0,
+                           m_mtx.m_d < 0};
+        if (m_paint.pattern.GetType() == PatternColor::e_uncolored_tiling_pattern) {
+            key.space = m_paint.color_space;
+            key.color = m_paint.color;
+        }
+
+        // The tile begins with a cell, and lies as on the device where that is upright.
+        const double x_scale = (key.flips_x ? -key.width : key.width) / m_x_step;
+        const double y_scale = (key.flips_y ? -key.height : key.height) / m_y_step;
+        const Common::Matrix2D to_tile(x_scale, 0, 0, y_scale, -x_scale * m_cell.x1, -y_scale * m_cell.y1);
+
+        std::shared_ptr<const PixelStore> tile = m_context.GetTiles().Find(key);
+        if (!tile) {
+            const auto hinter = std::make_unique<PathHinter>();
+            tile = m_context.GetTiles().Add(key, DrawCells({0, 0, key.width, key.height}, to_tile, *hinter));
+        }
+        TileSpanGenerator generator(tile->View(), to_tile * m_mtx.Inverse());
+        m_surface.FillSpans(generator);
+    }
+
+    /// All cells that touch `box`, where `mtx` leads from pattern space to its pixels.
+    PixelStore DrawCells(const PixelBox& box, const Common::Matrix2D& mtx, PathHinter& hinter) const {
+        const auto [columns, rows] = FindCells(box, mtx);
+        const double total_pattern_cells = columns.count * rows.count;
+        VNX_CHECK(total_pattern_cells < kMaxPatternCells, "too many cells in pattern");
+
+        PixelStore pixels(box, GetComponents());
+        const auto surface = std::make_unique<Surface>(m_context, hinter, pixels.View(), mtx);
+        surface->anti_aliasing = m_surface.anti_aliasing && (m_x_period > 0.5 || m_y_period > 0.5);
+        surface->stroke_adjustment = m_surface.stroke_adjustment;
+        SpotPlateSet plates(pixels.View());
+        if (m_surface.GetPixFmt().GetPlates())
+            surface->GetPixFmt().SetPlates(&plates);
+
+        ContentPainter painter(*surface);
+        for (int cell = 0; cell < total_pattern_cells && !m_context.IsAborted(); ++cell) {
+            const auto [row, column] = std::div(cell, static_cast<int>(columns.count));
+            const Point offset{(columns.first + column) * m_x_step, (rows.first + row) * m_y_step};
+            surface->SetDeviceMatrix(mtx * Common::Matrix2D(1, 0, 0, 1, offset.x, offset.y));
+            const Surface::ClipScope clip(*surface);
+            if (surface->ClipToContentBox(m_cell))
+                painter.DrawNested(
+                    [this](IElementReader& reader) { reader.PatternBegin(&m_state, m_op == PaintOp::e_fill, true); });
+        }
+        plates.ApplyToBuffer(pixels.View());
+        return pixels;
+    }
+
+    Surface& m_surface;
+    RenderContext& m_context;
+    const GState& m_state;
+    const PaintOp m_op;
+    const GState::Paint& m_paint;
+    const Common::Matrix2D m_mtx;  // from pattern space to the device
+    const CommonRect m_cell;
+    const double m_x_step, m_y_step;
+    const double m_x_period, m_y_period;  // the steps in device pixels
+};
+
+}  // namespace
+
+void FillPattern(Surface& surface, const GState& state, PaintOp op) {
+    const PatternColor& pattern = state.GetPaint(SideOf(op)).pattern;
+    if (pattern.GetType() == PatternColor::e_null)
+        return;
+    const Common::Matrix2D base = surface.GetContext().reader->GetPatternBaseMatrix(&state, op == PaintOp::e_fill);
+    const Common::Matrix2D mtx = surface.GetDeviceMatrix() * base * pattern.GetMatrix();
+
+    if (pattern.GetType() == PatternColor::e_shading)
+        FillShading(surface, pattern.GetShading(),
+                    {.matrix = mtx,
+                     .paint_whole_clip = false,
+                     .paint_background = true,
+                     .overprint = IsOverprinting(state, op),
+                     .overprint_mode = state.GetOverprintMode()});
+    else
+        TilingFill(surface, state, op, mtx).Fill();
+}
+
+}  // namespace vnx::PDF

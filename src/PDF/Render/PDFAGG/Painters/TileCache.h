@@ -1,0 +1,38 @@
+#pragma once
+
+#include <list>
+#include <memory>
+
+#include "PDF/Color/ColorSpace.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelStore.h"
+
+namespace vnx::PDF {
+
+/// The pattern tiles of one rasterization that were used last: maps and charts fill many shapes with few patterns.
+class TileCache {
+public:
+    struct Key {
+        SDF::Obj* pattern;
+        int width, height, components;
+        bool flips_x, flips_y;
+        ColorSpace space;  ///< with `color`, what an uncoloured pattern is painted in
+        ColorPt color;
+
+        bool operator==(const Key&) const = default;
+    };
+
+    /// Null when it is not there.
+    std::shared_ptr<const PixelStore> Find(const Key& key);
+    std::shared_ptr<const PixelStore> Add(const Key& key, PixelStore tile);
+
+private:
+    struct Entry {
+        Key key;
+        std::shared_ptr<const PixelStore> tile;
+    };
+
+    std::list<Entry> m_entries;  // the most recent first
+    size_t m_pixel_count = 0;
+};
+
+}  // namespace vnx::PDF

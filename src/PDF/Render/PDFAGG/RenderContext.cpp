@@ -1,0 +1,61 @@
+#include "PDF/Render/PDFAGG/RenderContext.h"
+
+#include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
+#include "PDF/Render/PDFAGG/ImageRenderer.h"
+#include "PDF/Render/PDFAGG/Painters/TileCache.h"
+#include "PDF/Render/PDFAGG/Text/GlyphCoverageCache.h"
+#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
+
+namespace vnx::PDF {
+namespace {
+
+template <class T>
+T& Made(std::unique_ptr<T>& slot) {
+    if (!slot)
+        slot = std::make_unique<T>();
+    return *slot;
+}
+
+}  // namespace
+
+RenderContext::RenderContext() = default;
+RenderContext::~RenderContext() = default;
+
+void RenderContext::Report(const std::string& message) const {
+    if (options.error_proc)
+        options.error_proc(message.c_str(), options.error_data);
+}
+
+ImageRenderer& RenderContext::GetImageRenderer() {
+    if (!mp_images)
+        mp_images = CreateImageRenderer();
+    return *mp_images;
+}
+
+GlyphOutlineCache& RenderContext::GetGlyphOutlines() { return Made(mp_glyph_outlines); }
+GlyphCoverageCache& RenderContext::GetGlyphCoverages() { return Made(mp_glyph_coverages); }
+TileCache& RenderContext::GetTiles() { return Made(mp_tiles); }
+PathOutliner& RenderContext::GetOutliner() { return Made(mp_outliner); }
+
+void RenderContext::EndJob() {
+    reader = nullptr;
+    abort = nullptr;
+    analysis = nullptr;
+    mp_tiles.reset();
+    if (!options.caching)
+        ReleaseGlyphs();
+}
+
+void RenderContext::ReleaseGlyphs() {
+    mp_glyph_outlines.reset();
+    mp_glyph_coverages.reset();
+}
+
+void RenderContext::ReleaseMemory() {
+    ReleaseGlyphs();
+    mp_outliner.reset();
+    if (mp_images)
+        mp_images->ReleaseMemory();
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,198 @@
+#include "PDF/Render/PDFAGG/Text/TextPainter.h"
+
+#include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
+#include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
+#include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
+#include "PDF/Render/PDFAGG/Text/GlyphCoverageCache.h"
+#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
+
+namespace vnx::PDF {
+namespace {
+
+/// No glyph is expected to reach further from its origin than so many ems.
+constexpr double e_widest_glyph = 16;
+
+void AppendTransformed(PathData& to, const PathData& path, const Common::Matrix2D& mtx) {
+    to.operators.insert(to.operators.end(), path.operators.begin(), path.operators.end());
+    for (size_t i = 0; i + 1 < path.points.size(); i += 2) {
+        const Point point = mtx.Mult(Point{path.points[i], path.points[i + 1]});
+        to.points.insert(to.points.end(), {point.x, point.y});
+    }
+}
+
+}  // namespace
+
+/// Where the glyphs of one text element go.
+class TextPainter::GlyphPlacement {
+public:
+    GlyphPlacement(const Element& text, const Common::Matrix2D& device_mtx)
+        : m_text_to_user(text.GetTextMatrix()), m_text_to_device(device_mtx * text.GetCTM() * m_text_to_user) {
+        const GState& state = *text.GetGState();
+        m_units_per_em = state.GetFont().GetUnitsPerEm();
+        m_y_scale = -state.GetFontSize() / m_units_per_em;
+        m_x_scale = -m_y_scale * state.GetHorizontalScale() / 100;
+    }
+
+    /// From the units of the font.
+    Common::Matrix2D ToUser(const CharData& c) const { return m_text_to_user * ToText(c); }
+    Common::Matrix2D ToDevice(const CharData& c) const { return m_text_to_device * ToText(c); }
+
+    Point GetDeviceOrigin(const CharData& c) const { return m_text_to_device.Mult(Point{c.x, c.y}); }
+
+    /// A glyph whose origin lies outside this rectangle can't be seen through `clip`.
+    CommonRect GetOriginsThatMayShow(const CommonRect& clip) const {
+        const Common::Matrix2D m = ToDevice({});
+        const double em = m_units_per_em * (std::abs(m.m_a) + std::abs(m.m_b) + std::abs(m.m_c) + std::abs(m.m_d)) / 2;
+        return Grown(clip, e_widest_glyph * em + 1);
+    }
+
+private:
+    Common::Matrix2D ToText(const CharData& c) const { return {m_x_scale, 0, 0, m_y_scale, c.x, c.y}; }
+
+    Common::Matrix2D m_text_to_user, m_text_to_device;
+    double m_units_per_em, m_x_scale, m_y_scale;
+};
+
+TextPainter::TextPainter(ContentPainter& painter) : m_painter(painter), m_surface(painter.GetSurface()) {}
+
+void TextPainter::Begin() {
+    m_is_open = true;
+    m_is_clipping = false;
+    m_clip.Clear();
+}
+
+void TextPainter::End() {
+    if (!m_is_open)
+        m_surface.GetContext().Report("Bad text block");
+    m_is_open = m_is_clipping = false;
+
+    // An object that showed only blanks doesn't clip at all.
+    if (m_clip.operators.empty())
+        return;
+    ScanConverter& shape = m_surface.BeginShape();
+    m_surface.GetContext().GetOutliner().AddFill(shape, {m_clip.operators, m_clip.points}, {});
+    m_clip.Clear();
+    m_surface.GetClip().IntersectPath(shape, ToRect(shape.Rewind()));
+}
+
+void TextPainter::Draw(Element& text) {
+    if (!m_is_open)
+        m_surface.GetContext().Report("Bad text block");
+    if (text.GetChars().empty())
+        return;
+    if (text.GetGState()->GetFont().GetType() == Font::e_Type3)
+        DrawType3Glyphs(text);
+    else
+        DrawOutlineGlyphs(text);
+}
+
+void TextPainter::DrawType3Glyphs(Element& text) {
+    if (!text.IsOCVisible())
+        return;
+    const RenderContext& context = m_surface.GetContext();
+    for (const CharData& character : text.GetChars())
+        if (!m_surface.GetClip().IsEmpty() && !context.IsAborted())
+            m_painter.DrawNested([&character](IElementReader& reader) { reader.Type3FontBegin(character); });
+
+    OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
+    if (analysis && context.options.analysis.mark_type3_text)
+        analysis->SetState(OverlapAnalysis::e_type3_text);
+    else if (analysis && !text.GetGState()->GetSoftMask() && !m_surface.GetClip().IsEmpty())
+        analysis->SetState(OverlapAnalysis::e_tracked);
+}
+
+void TextPainter::DrawOutlineGlyphs(Element& text) {
+    const GState& state = *text.GetGState();
+    const GState::TextRenderingMode mode = state.GetTextRenderMode();
+    if (mode == GState::e_invisible_text)
+        return;
+    const bool is_known_mode = mode >= GState::e_fill_text && mode <= GState::e_clip_text;
+    const PathPaint paint{.fill = text.IsFilled() || !is_known_mode, .stroke = text.IsStroked(), .is_glyph = true};
+    m_is_clipping |= is_known_mode && mode >= GState::e_fill_clip_text;
+
+    const GlyphPlacement placement(text, m_surface.GetDeviceMatrix());
+    if (m_is_clipping)
+        AddToClip(text, placement);
+    if (!text.IsOCVisible())
+        return;
+
+    OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
+    if (analysis)
+        MarkForAnalysis(*analysis, state, paint);
+    const PixelBox area = m_surface.GetClip().GetPixelBox();
+    if (!(paint.fill || paint.stroke) || area.IsEmpty() || !m_painter.PrepareCompositing(state, area))
+        return;
+
+    if (!paint.stroke && !analysis && !IsPattern(state, PaintOp::e_fill))
+        return PaintFromCache(text, placement);
+    for (const CharData& character : text.GetChars())
+        PaintOutline(text, placement, character, paint);
+}
+
+/// The way of nearly all text: filled with one colour.
+void TextPainter::PaintFromCache(Element& text, const GlyphPlacement& placement) {
+    const Common::Matrix2D glyph_to_device = placement.ToDevice({});
+    if (!IsInvertible(glyph_to_device))
+        return;
+    RenderContext& context = m_surface.GetContext();
+    const Font& font = text.GetGState()->GetFont();
+    GlyphCoverageCache& cache = context.GetGlyphCoverages();
+    cache.Select(font, glyph_to_device);
+
+    const CommonRect near = placement.GetOriginsThatMayShow(m_surface.GetClip().GetRect());
+    const SolidPaint paint(m_surface, *text.GetGState(), PaintOp::e_fill);
+    for (const CharData& character : text.GetChars()) {
+        const Point origin = placement.GetDeviceOrigin(character);
+        if (!Touches(near, {origin.x, origin.y, origin.x, origin.y}))
+            continue;
+        if (const std::optional<PixelBuffer> covers = cache.Get(context, font, character.char_code, origin)) {
+            m_surface.FillCoverage(*covers, paint.GetColor());
+        } else {
+            const PathData& outline = context.GetGlyphOutlines().GetGlyph(font, character.char_code).path;
+            context.GetOutliner().AddFill(m_surface.BeginShape(), {outline.operators, outline.points},
+                                          placement.ToDevice(character));
+            m_surface.FillSolid(paint.GetColor());
+        }
+    }
+}
+
+void TextPainter::PaintOutline(Element& text, const GlyphPlacement& placement, const CharData& character,
+                               PathPaint paint) {
+    const CachedGlyphOutline& outline =
+        m_surface.GetContext().GetGlyphOutlines().GetGlyph(text.GetGState()->GetFont(), character.char_code);
+    if (outline.path.operators.empty())
+        return;
+
+    // How far a stroke reaches is not known here.
+    const CommonRect box = TransformRect(outline.box, placement.ToDevice(character));
+    if (!paint.stroke && !Touches(box, m_surface.GetClip().GetRect())) {
+        OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
+        if (analysis && Touches(box, ToRect(m_surface.GetContext().page_box)))
+            analysis->MarkElement(OverlapAnalysis::e_clipped);
+        return;
+    }
+
+    m_glyph.Clear();
+    AppendTransformed(m_glyph, outline.path, placement.ToUser(character));
+    paint.path = {m_glyph.operators, m_glyph.points};
+    DrawPath(m_surface, text, paint);
+}
+
+void TextPainter::AddToClip(Element& text, const GlyphPlacement& placement) {
+    GlyphOutlineCache& outlines = m_surface.GetContext().GetGlyphOutlines();
+    for (const CharData& character : text.GetChars())
+        AppendTransformed(m_clip, outlines.GetGlyph(text.GetGState()->GetFont(), character.char_code).path,
+                          placement.ToDevice(character));
+}
+
+void TextPainter::MarkForAnalysis(OverlapAnalysis& analysis, const GState& state, const PathPaint& paint) const {
+    const AnalysisSettings& settings = m_surface.GetContext().options.analysis;
+    const bool has_pattern =
+        (paint.fill && IsPattern(state, PaintOp::e_fill)) || (paint.stroke && IsPattern(state, PaintOp::e_stroke));
+    if (m_is_clipping)
+        analysis.MarkElement(OverlapAnalysis::e_clipped);
+    else if ((settings.mark_pattern_text && has_pattern) || (settings.mark_stroked_text && paint.stroke))
+        analysis.MarkElement(OverlapAnalysis::e_special_paint);
+}
+
+}  // namespace vnx::PDF
