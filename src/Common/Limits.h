@@ -10,7 +10,9 @@ namespace vnx::Common::Limits {
 
 // Depths: each level costs stack, and a host's threads may have little of it.
 
-/// Arrays and dictionaries inside each other, and every other recursion without a limit of its own.
+/// Arrays and dictionaries inside each other.
+inline constexpr int e_max_syntax_nesting = 999;
+/// Every recursion without a limit of its own.
 inline constexpr int e_max_nesting = 500;
 /// Colour spaces and functions that are built from others.
 inline constexpr int e_max_resource_nesting = 32;

@@ -41,12 +41,12 @@ private:
     DictIterator PositionOf(size_t index) const { return DictIterator(this, index); }
 
     Obj* PutEntry(const DictKey& key, ObjPtr value);
-    void ReplaceEntry(size_t index, ObjPtr value, const char* foreign_message);
+    void ReplaceEntry(size_t index, ObjPtr value);
     ObjPtr TakeEntry(size_t index);
     DictIterator RenameEntry(size_t index, const DictKey& new_key);
 
     /// For building: entries in any order, then `SortEntries` once. Of equal keys the last one stays.
-    void AppendEntry(const DictKey& key, ObjPtr value);
+    void AppendEntry(std::unique_ptr<Name> key, ObjPtr value);
     void SortEntries();
 
     std::vector<Slot> m_slots;

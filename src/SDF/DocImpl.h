@@ -5,6 +5,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <unordered_set>
 
 #include "Common/Hook.h"
 #include "Common/RecursiveSharedMutex.h"
@@ -149,7 +150,7 @@ public:
     // ---- What others keep here
 
     SharedResourceMap& GetResources() { return *mp_resources; }
-    SignatureRegistry& GetSignatures() { return *mp_signatures; }
+    SignatureRegistry& GetSignatures();
     JBIG2Queue& GetJBIG2Queue() { return *mp_jbig2_queue; }
     CacheInvalidator& GetCacheInvalidator() { return *mp_invalidator; }
     /// Null unless the document was opened for a PDF/A check.
@@ -187,6 +188,7 @@ public:
     }
 
 private:
+    friend class Indirect;
     friend class Obj;
 
     static constexpr size_t e_attachment_slots = 32;
@@ -201,9 +203,9 @@ private:
     void Attach(std::unique_ptr<Filters::Filter> input);
     bool ReadCrossReferences(bool check_root);
     void Repair();
-    void TryEmptyPassword();
+    bool TryEmptyPassword();
     bool Authorize(std::unique_ptr<SecurityHandler> handler, Obj* encrypt_dict, void* custom_data);
-    void Unlock(const Obj& encrypt_dict);
+    void Unlock(const std::unordered_set<const Indirect*>& in_clear);
     Indirect* ReuseFreeRecord();
     void OnModified(Indirect& record, Obj* changed);
 
@@ -233,6 +235,7 @@ private:
     std::unique_ptr<SecurityHandler> mp_reading_handler;
     std::unique_ptr<SecurityHandler> mp_current_handler;
     bool m_is_locked = false;
+    std::vector<uint32_t> m_locked_obj_streams;  ///< Found by a repair, and unreadable until the password is known.
 
     uint64_t m_disp_cache_size = DocDefaults::disp_cache_size;
     bool m_disp_cache_flag = DocDefaults::disp_cache_on_disk;

@@ -34,6 +34,8 @@ public:
     static Obj* CreateIndirect(SDFDoc* doc, Filters::Filter& source);
 
     Dict& GetDict() const { return *mp_dict; }
+    /// Of data that isn't new.
+    Place GetPlace() const { return {m_offset, m_obj_num, m_gen_num, m_length}; }
 
     /// Replaces the data by what `source` gives, as `SetStreamData` does.
     void SetData(Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
@@ -47,11 +49,14 @@ private:
 
     using Bytes = std::vector<uint8_t>;
 
-    void Store(Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
+    void Store(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
+    void Encode(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     void SetLengthEntry(uint64_t length);
+    DocImpl& RequireDoc() const;
     uint64_t GetLength() const;
-    std::unique_ptr<Filters::Filter> OpenStored() const;
+    uint64_t FindLength(Filters::Filter& file) const;
     std::unique_ptr<Filters::Filter> OpenRaw(bool decrypt) const;
+    std::unique_ptr<Filters::Filter> OpenDecoded(bool stop_before_last) const;
 
     bool m_is_new = false;
     uint16_t m_gen_num;
@@ -61,7 +66,5 @@ private:
     std::shared_ptr<const Bytes> mp_held;    ///< Shared with readers, which may outlive a replacement.
     uint32_t m_obj_num;
 };
-
-using Stream = FileStream;
 
 }  // namespace vnx::SDF

@@ -27,7 +27,6 @@ public:
     };
 
     Indirect(DocImpl& doc, uint32_t obj_num, Location location);
-    ~Indirect();
 
     DocImpl& GetDocImpl() const { return *mp_doc; }
     uint32_t GetObjNum() const { return m_obj_num; }
@@ -50,7 +49,6 @@ private:
     friend class Obj;
     friend class XRefTable;
 
-    Obj* Load();
     /// Null for a free or damaged object.
     Obj* TryLoad();
 

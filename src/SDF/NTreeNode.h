@@ -43,8 +43,7 @@ private:
         bool operator==(const Level&) const = default;
     };
 
-    void Enter(Obj* node, const Obj* key);
-    void Advance();
+    bool Enter(Obj* node, const Obj* key);
     void Settle(const Obj* key);
     Obj* GetPairElement(size_t offset) const;
 

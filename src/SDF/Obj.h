@@ -25,6 +25,8 @@ class FilterWriter;
 
 namespace vnx::SDF {
 
+class Dict;
+class DocImpl;
 class Indirect;
 class Obj;
 class ObjVisitor;
@@ -47,10 +49,16 @@ public:
     Obj(const Obj&) = delete;
     Obj& operator=(const Obj&) = delete;
 
+    ~Obj() {
+        if (m_has_resource)
+            ForgetResource();
+    }
+
+    static void* operator new(size_t size);
     /// Makes `delete` run the destructor of the object's real kind.
     static void operator delete(Obj* obj, std::destroying_delete_t);
     /// Used only when a constructor throws.
-    static void operator delete(void* memory) { ::operator delete(memory); }
+    static void operator delete(void* memory, size_t size);
 
     // ---- Any kind
 
@@ -149,6 +157,8 @@ public:
     /// Throws when there is no such entry; a null value is returned like any other.
     DictIterator Get(DictKey key) const;
     Obj* GetValue(DictKey key) const { return Get(key).Value(); }
+    /// Whether there is such an entry, be its value null. Loads nothing but this object.
+    bool HasKey(DictKey key) const;
 
     /// Lenient reading: null or `fallback` when the value is missing or of another kind, or this has no dictionary.
     /// Like `FindObj`, they give the value as stored, which may be a reference.
@@ -257,10 +267,6 @@ protected:
     static constexpr uint8_t e_reference = e_stream + 1;
 
     explicit Obj(uint8_t kind) : m_kind(kind) {}
-    ~Obj() {
-        if (m_has_resource)
-            ForgetResource();
-    }
 
     /// Makes `owner` the indirect object of this direct object and of all that lies in it.
     void SetOwner(Indirect* owner);
@@ -270,6 +276,7 @@ protected:
 private:
     friend class Array;
     friend class Dict;
+    friend class DocImpl;
     friend class FileStream;
     friend class Indirect;
     friend class SharedResourceMap;
@@ -279,6 +286,14 @@ private:
     Type GetTargetType() const;
     Obj* GetTarget(bool load) const;
     void ForgetResource();
+    template <class Kind>
+    Kind& Require(const char* operation) const;
+    Dict& RequireDict(const char* operation) const;
+    Indirect& RequireIndirect(const char* operation) const;
+    /// Whether every reference in this value leads into `doc`.
+    bool RefersOnlyTo(const DocImpl& doc) const;
+    template <class Work>
+    void ForEachChild(Work work) const;
 
     Indirect* mp_owner = nullptr;
     const uint8_t m_kind;         ///< A `Type`, or `e_reference`.

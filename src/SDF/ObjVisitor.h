@@ -13,7 +13,6 @@ class FileStream;
 class Null;
 class Number;
 class Str;
-using Stream = FileStream;
 
 /// One operation for each kind of object; those not overridden go to `VisitObj`.
 class VNX_API ObjVisitor {
@@ -28,7 +27,7 @@ public:
     virtual void Visit(Name& obj);
     virtual void Visit(Array& obj);
     virtual void Visit(Dict& obj);
-    virtual void Visit(Stream& obj);
+    virtual void Visit(FileStream& obj);
     /// Visits the object behind the reference, unless there is none or the visit is already inside it.
     virtual void Visit(Indirect& obj);
 
@@ -45,7 +44,7 @@ public:
     virtual void VisitContainer(Obj&) {}
     void Visit(Array& obj) override;
     void Visit(Dict& obj) override;
-    void Visit(Stream& obj) override;
+    void Visit(FileStream& obj) override;
 
 private:
     void VisitEntries(Obj& dict);

@@ -37,6 +37,8 @@ private:
     };
     using Entries = std::multimap<const Obj*, Entry>;
 
+    /// Whether no handle but this one holds the resource.
+    static bool IsIdle(const ResourceHandle& anchor);
     Entry* FindEntry(const Obj* direct, const std::type_info& family);
     void EvictOne(std::vector<ResourceHandle>& released);
 

@@ -25,6 +25,10 @@ std::unique_ptr<Filters::Filter> StreamCreateDecodeChain(const Obj* filter, cons
 /// Whether /Filter names that filter, alone or in an array.
 bool HasFilter(const Obj& stream, std::string_view name);
 
+/// Throws when the stream names a decoder for images. Those consult other objects, so data that is needed while objects
+/// are being loaded or decoded may not use them.
+void CheckNoImageFilter(const Obj& stream);
+
 /// All decoded data of a stream. Throws above `Limits::max_stream_bytes`.
 VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream);
 

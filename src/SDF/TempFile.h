@@ -11,6 +11,10 @@ namespace vnx::Filters {
 class Filter;
 }
 
+namespace vnx::Platform {
+class File;
+}
+
 namespace vnx::SDF {
 
 /// A file in the temporary folder that only this user can read. It is made on first use and removed with its owner.
@@ -21,6 +25,8 @@ public:
 
     /// The first call makes the name; later ones ignore `extension`.
     const UString& GetTempFilePath(const char* extension = nullptr);
+    /// Creates the file, so that who opens it by its path finds it private.
+    void OpenTempFile();
     /// Reads what was flushed so far.
     std::unique_ptr<Filters::Filter> GetInputFilter();
     /// Appends to what was flushed so far.
@@ -33,11 +39,7 @@ public:
     bool Close();
 
 private:
-    struct OpenFile;
-
-    void OpenTempFile();
-
-    std::unique_ptr<OpenFile> mp_file;
+    std::shared_ptr<Platform::File> mp_file;
     UString m_path;
     UString m_error_text;
 };

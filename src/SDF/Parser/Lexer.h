@@ -61,8 +61,7 @@ public:
     void SkipWhiteSpace();
     /// Consumes the text as far as it matches, and tells whether all of it did.
     bool SkipText(std::string_view text);
-    /// Moves behind the next occurrence of a word that doesn't overlap itself by more than its first byte; else to the
-    /// end.
+    /// Moves behind the next occurrence of the word; else to the end.
     bool SkipPast(std::string_view word);
 
     /// The bytes that are at hand: all the rest of a span. Empty only at the end.
@@ -72,7 +71,7 @@ public:
 
 private:
     bool Refill();
-    Token LexBracket(Token token, std::string_view text);
+    Token LexDelimited();
     void LexWord();
     Token LexNumber();
     Token LexOddNumber();

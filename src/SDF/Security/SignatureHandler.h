@@ -15,7 +15,7 @@ struct ValidateSignatureResult {
     bool m_is_checked = false;
     bool m_is_valid = false;
     int32_t m_code = 0;
-    Common::UString m_message;
+    UString m_message;
 };
 
 /// Turns the bytes that a digital signature covers into the signature.
@@ -26,7 +26,7 @@ public:
     virtual ~SignatureHandler() = default;
 
     /// The /Filter of the signature dictionary.
-    virtual Common::UString GetName() const = 0;
+    virtual UString GetName() const = 0;
     virtual void AppendData(std::span<const uint8_t> data) = 0;
     /// Starts a new signature: forgets what was appended.
     virtual bool Reset() = 0;

@@ -1,0 +1,71 @@
+#include "SDF/CacheInvalidator.h"
+
+#include <algorithm>
+#include <shared_mutex>
+
+#include "SDF/DocImpl.h"
+
+namespace vnx::SDF {
+
+CacheInvalidator::~CacheInvalidator() {
+    for (const auto& [key, state] : m_keys)
+        key->mp_page = nullptr;
+}
+
+void CacheInvalidator::OnModified(const Indirect& record, const Obj* child) {
+    if (!m_has_keys)
+        return;
+    const std::lock_guard lock(m_mutex);
+    for (const auto& live : m_states)
+        if (const auto state = live.lock())
+            state->emplace(&record, child);
+}
+
+void CacheInvalidator::RemoveObject(const Indirect& record) {
+    if (!m_has_keys)
+        return;
+    const std::lock_guard lock(m_mutex);
+    for (const auto& [key, state] : m_keys)
+        if (key->mp_page == &record)
+            key->mp_page = nullptr;
+    std::erase_if(m_keys, [](const auto& entry) { return !entry.first->mp_page; });
+}
+
+bool CacheInvalidator::IsInvalid(CacheIdentifier& key) {
+    if (!key.mp_page)
+        return true;
+    const std::shared_lock read_lock(key.mp_page->GetDocImpl().GetLock());
+    const std::lock_guard lock(m_mutex);
+    if (!key.mp_page)
+        return true;
+
+    std::shared_ptr<InvalidationState>& state = m_keys.at(&key);
+    for (const auto& [record, child] : *state)
+        if (!key.IsIgnoredChange(*record, child) && key.GetDependencies().contains(record))
+            return true;
+    state = GetCurrentState();
+    return false;
+}
+
+void CacheInvalidator::Register(CacheIdentifier& key) {
+    const std::lock_guard lock(m_mutex);
+    m_keys[&key] = GetCurrentState();
+    m_has_keys = true;
+}
+
+void CacheInvalidator::Unregister(CacheIdentifier& key) {
+    const std::lock_guard lock(m_mutex);
+    m_keys.erase(&key);
+    m_has_keys = !m_keys.empty();
+}
+
+std::shared_ptr<CacheInvalidator::InvalidationState> CacheInvalidator::GetCurrentState() {
+    if (auto current = m_states.empty() ? nullptr : m_states.back().lock(); current && current->empty())
+        return current;
+    std::erase_if(m_states, [](const auto& state) { return state.expired(); });
+    auto fresh = std::make_shared<InvalidationState>();
+    m_states.push_back(fresh);
+    return fresh;
+}
+
+}  // namespace vnx::SDF

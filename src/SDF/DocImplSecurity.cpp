@@ -1,0 +1,120 @@
+// The calls of `DocImpl` that authorise an encrypted file and keep its two handlers.
+
+#include <unordered_set>
+
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
+#include "SDF/ObjGraph.h"
+#include "SDF/Parser/StringDecrypter.h"
+#include "SDF/Parser/XRefRebuilder.h"
+#include "SDF/Security/DefaultSecurityHandler.h"
+#include "SDF/Security/SecurityManager.h"
+#include "SDF/SharedResourceMap.h"
+
+namespace vnx::SDF {
+namespace {
+
+constexpr std::string_view e_standard_filter = "Standard";
+
+}  // namespace
+
+std::optional<DocImpl::SecHdlrInfo> DocImpl::GetDocSecHdlrInfo() const {
+    std::optional<SecHdlrInfo> info;
+    SurviveDamage([&] {
+        Obj* dict = GetTrailer()->FindDict("Encrypt");
+        if (!dict)
+            return;
+        const Obj* v = dict->FindObj("V");
+        const Obj* length = dict->FindObj("Length");
+        info = {dict, dict->GetValue("Filter")->GetName(), v ? v->GetInt() : 0, length ? length->GetInt() : 40};
+    });
+    return info;
+}
+
+bool DocImpl::TryEmptyPassword() {
+    m_is_locked = GetDocSecHdlrInfo().has_value();
+    return InitSecurityHandler(nullptr, true);
+}
+
+bool DocImpl::InitSecurityHandler(void* custom_data, bool quiet) {
+    const std::optional<SecHdlrInfo> info = GetDocSecHdlrInfo();
+    if (!info)
+        return true;
+    if (quiet && info->filter != e_standard_filter)
+        return false;
+    auto handler = SecurityManagerSingleton::Instance()->GetSecurityHandler(info->filter, info->length, info->v);
+    if (!handler || (quiet && !dynamic_cast<DefaultSecurityHandler*>(handler.get())))
+        return false;
+    return Authorize(std::move(handler), info->encrypt_dict, custom_data);
+}
+
+bool DocImpl::InitStdSecurityHandler(std::string_view password) {
+    const std::optional<SecHdlrInfo> info = GetDocSecHdlrInfo();
+    if (!info)
+        return true;
+    VNX_CHECK(info->filter == e_standard_filter,
+              "Not a standard security handler. The custom filter needs to be registered.");
+    const std::string text(password);
+    return Authorize(
+        std::make_unique<DefaultSecurityHandler>(text.c_str(), static_cast<int>(text.size()), info->length, info->v),
+        info->encrypt_dict, nullptr);
+}
+
+bool DocImpl::Authorize(std::unique_ptr<SecurityHandler> handler, Obj* encrypt_dict, void* custom_data) {
+    bool is_granted = false;
+    SurviveDamage([&] {
+        handler->Initialize(&m_owner, encrypt_dict, custom_data);
+        is_granted = handler->GetPermission(SecurityHandler::e_doc_open);
+    });
+    if (!is_granted)
+        return false;
+
+    // Strings in the encryption dictionary and the file's ID stand in the clear, also where they are indirect.
+    std::unordered_set<const Indirect*> in_clear;
+    for (const Obj* root : {encrypt_dict, GetTrailer()->FindObj("ID")})
+        if (root)
+            CollectReachable(*root, [&](const Indirect& record) {
+                return record.GetState() == Indirect::e_in_use && in_clear.insert(&record).second;
+            });
+
+    mp_reading_handler = handler->Clone();
+    mp_reading_handler->SetModified(false);
+    mp_current_handler = std::move(handler);
+    if (std::exchange(m_is_locked, false))
+        Unlock(in_clear);
+    return true;
+}
+
+/// Catches up on what was read before the key was known.
+void DocImpl::Unlock(const std::unordered_set<const Indirect*>& in_clear) {
+    mp_resources->ForgetAll();
+    for (Indirect* record : m_xref.Records()) {
+        if (!record || record->GetState() != Indirect::e_in_use || !record->IsLoaded() || in_clear.contains(record))
+            continue;
+        StringDecrypter(*mp_reading_handler, record->GetObjNum(), record->GetGenNum()).Decrypt(*record->Resolve());
+    }
+    XRefRebuilder(*this).RegisterMembers(std::exchange(m_locked_obj_streams, {}));
+    ++m_watched_changes;
+}
+
+bool DocImpl::IsEncrypted() const { return GetTrailer()->FindObj("Encrypt") != nullptr; }
+
+void DocImpl::SetSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
+    if (handler)
+        handler->SetModified(true);
+    mp_current_handler = std::move(handler);
+}
+
+void DocImpl::CommitSecurityHandler() {
+    if (mp_current_handler)
+        mp_current_handler->SetModified(false);
+    mp_reading_handler = mp_current_handler ? mp_current_handler->Clone() : nullptr;
+}
+
+bool DocImpl::IsFullSaveRequired() const {
+    if (m_file_info.is_full_save_required)
+        return true;
+    return mp_current_handler ? mp_current_handler->IsModified() : mp_reading_handler != nullptr;
+}
+
+}  // namespace vnx::SDF

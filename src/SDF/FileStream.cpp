@@ -1,0 +1,235 @@
+#include "SDF/FileStream.h"
+
+#include "Common/Numeric.h"
+#include "Filters/BufFilter.h"
+#include "Filters/FilterReader.h"
+#include "Filters/FilterWriter.h"
+#include "Filters/MemoryFilter.h"
+#include "SDF/DocImpl.h"
+#include "SDF/Parser/StreamBounds.h"
+#include "SDF/ReentryGuard.h"
+#include "SDF/Security/SecurityHandler.h"
+#include "SDF/StreamFilters.h"
+#include "SDF/TempFile.h"
+
+namespace vnx::SDF {
+namespace {
+
+using Filters::Filter;
+
+/// Keeps the bytes alive, should their stream be given others meanwhile.
+class HeldDataReader : public Filters::MemoryFilter {
+public:
+    explicit HeldDataReader(std::shared_ptr<const std::vector<uint8_t>> bytes)
+        : MemoryFilter(std::span(*bytes)), mp_bytes(std::move(bytes)) {}
+
+private:
+    std::shared_ptr<const std::vector<uint8_t>> mp_bytes;
+};
+
+/// Collects new data in memory, and moves to the end of the temporary file, if there is one, when it gets large.
+class NewDataSink : public Filters::BufFilter {
+public:
+    explicit NewDataSink(TempFile* temp_file) : BufFilter(nullptr, e_default_size, false), mp_temp_file(temp_file) {}
+
+    const char* GetName() const override { return "NewDataSink"; }
+    void Flush() override { Drain(); }
+
+    uint64_t GetLength() const { return m_length; }
+    uint64_t GetOffset() const { return m_offset; }
+    /// Null when the data went to the file.
+    std::shared_ptr<const std::vector<uint8_t>> Finish() {
+        if (mp_file) {
+            m_file_writer.Flush();
+            return nullptr;
+        }
+        m_held.shrink_to_fit();
+        return std::make_shared<const std::vector<uint8_t>>(std::move(m_held));
+    }
+
+protected:
+    size_t Process() override {
+        const std::span<const uint8_t> bytes = Pending();
+        m_length += bytes.size();
+        if (mp_temp_file && !mp_file && m_length > e_max_held)
+            MoveToFile();
+        if (mp_file)
+            m_file_writer.WriteBuffer(bytes);
+        else
+            m_held.insert(m_held.end(), bytes.begin(), bytes.end());
+        return Buffer().size();
+    }
+
+private:
+    static constexpr uint64_t e_max_held = 64 << 10;
+
+    void MoveToFile() {
+        mp_file = mp_temp_file->GetOutputFilter();
+        m_offset = static_cast<uint64_t>(mp_file->Tell());
+        m_file_writer.AttachFilter(*mp_file);
+        m_file_writer.WriteBuffer(std::exchange(m_held, {}));
+    }
+
+    TempFile* mp_temp_file;
+    std::vector<uint8_t> m_held;
+    std::unique_ptr<Filter> mp_file;
+    Filters::FilterWriter m_file_writer;
+    uint64_t m_offset = 0;
+    uint64_t m_length = 0;
+};
+
+/// In the order in which a reader needs them.
+std::vector<std::string> GetDecodeNames(const Filter* encoder) {
+    std::vector<std::string> names;
+    for (; encoder; encoder = encoder->GetAttachedFilter())
+        names.emplace(names.begin(), encoder->GetDecodeName());
+    return names;
+}
+
+void PutFilterNames(Obj& dict, const std::vector<std::string>& names) {
+    if (names.empty()) {
+        dict.Erase("Filter");
+    } else if (names.size() == 1) {
+        dict.PutName("Filter", names.front());
+    } else {
+        Obj* array = dict.PutArray("Filter");
+        for (const std::string& name : names)
+            array->PushBackName(name);
+    }
+}
+
+}  // namespace
+
+FileStream::FileStream(std::unique_ptr<Dict> dict, const Place& place)
+    : Obj(e_stream),
+      m_gen_num(place.gen_num),
+      mp_dict(std::move(dict)),
+      m_offset(place.offset),
+      m_length(place.length),
+      m_obj_num(place.obj_num) {}
+
+FileStream::~FileStream() = default;
+
+Obj* FileStream::CreateIndirect(SDFDoc* doc, std::span<const uint8_t> data, std::unique_ptr<Filter> encoder) {
+    Filters::ExtBufInputFilter source(data);
+    return CreateIndirect(doc, source, std::move(encoder));
+}
+
+Obj* FileStream::CreateIndirect(SDFDoc* doc, std::span<const uint8_t> data) {
+    return CreateIndirect(doc, data, nullptr);
+}
+
+Obj* FileStream::CreateIndirect(SDFDoc* doc, Filter& source, std::unique_ptr<Filter> encoder) {
+    VNX_CHECK(doc, "Stm -> NULL doc");
+    auto stream = std::make_unique<FileStream>(std::make_unique<Dict>(), Place{});
+    stream->Encode(doc->GetImpl(), source, std::move(encoder));
+    return doc->GetImpl().AddObj(std::move(stream));
+}
+
+Obj* FileStream::CreateIndirect(SDFDoc* doc, Filter& source) { return CreateIndirect(doc, source, nullptr); }
+
+void FileStream::SetData(Filter& source, std::unique_ptr<Filter> encoder) {
+    Encode(RequireDoc(), source, std::move(encoder));
+}
+
+void FileStream::SetRawData(Filter& source) { Store(RequireDoc(), source, nullptr); }
+
+void FileStream::Rebind(const Place& place) {
+    m_is_new = false;
+    mp_held.reset();
+    m_offset = place.offset;
+    m_length = place.length;
+    m_obj_num = place.obj_num;
+    m_gen_num = place.gen_num;
+
+    const auto length = static_cast<double>(place.length);
+    if (place.length != Place::e_unknown_length && FindNumber("Length", -1) != length) {
+        const bool was_modified = IsModified();
+        PutNumber("Length", length);
+        NotifyModified(was_modified);
+    }
+}
+
+void FileStream::Encode(DocImpl& doc, Filter& source, std::unique_ptr<Filter> encoder) {
+    const std::vector<std::string> names = GetDecodeNames(encoder.get());
+    Store(doc, source, std::move(encoder));
+    PutFilterNames(*mp_dict, names);
+    mp_dict->Erase("DecodeParms");
+}
+
+void FileStream::Store(DocImpl& doc, Filter& source, std::unique_ptr<Filter> encoder) {
+    auto owned_sink = std::make_unique<NewDataSink>(doc.IsDiskCachingEnabled() ? &doc.GetTempFile() : nullptr);
+    NewDataSink& sink = *owned_sink;
+    if (encoder)
+        encoder->GetSourceFilter()->AttachFilter(std::move(owned_sink));
+
+    Filters::FilterReader reader(source);
+    Filters::FilterWriter writer(encoder ? *encoder : sink);
+    writer.WriteFilter(reader);
+    writer.FlushAll();
+
+    mp_held = sink.Finish();  // a failure up to here leaves the old data in place
+    m_offset = sink.GetOffset();
+    m_length = sink.GetLength();
+    m_is_new = true;
+    SetLengthEntry(sink.GetLength());
+    NotifyModified(true);
+}
+
+void FileStream::SetLengthEntry(uint64_t length) {
+    if (Obj* entry = FindObj("Length", e_number))
+        entry->SetNumber(static_cast<double>(length));
+    else
+        PutNumber("Length", static_cast<double>(length));
+}
+
+DocImpl& FileStream::RequireDoc() const {
+    VNX_CHECK(mp_owner, "Stm -> NULL doc");
+    return mp_owner->GetDocImpl();
+}
+
+uint64_t FileStream::GetLength() const {
+    if (m_length == Place::e_unknown_length)
+        OpenRaw(false);
+    return m_length;
+}
+
+uint64_t FileStream::FindLength(Filter& file) const {
+    const uint64_t file_size = RequireDoc().GetInputSize();
+    const uint64_t available = file_size - std::min(m_offset, file_size);
+    const double entry = FindNumber("Length", -1);
+    const auto declared = Common::SaturateCast<uint64_t>(entry);
+
+    Lexer lexer(file);
+    if (entry >= 0 && declared <= available && IsStreamEnd(lexer, m_offset, declared))
+        return declared;
+    if (const std::optional<uint64_t> found = CalcStmLength(lexer, m_offset))
+        return *found;
+    VNX_CHECK(FindObj("Length", e_number), "Unexpected end of stream");
+    return std::min(declared, available);
+}
+
+std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {
+    if (mp_held)
+        return std::make_unique<HeldDataReader>(mp_held);
+
+    DocImpl& doc = RequireDoc();
+    std::unique_ptr<Filter> reader = m_is_new ? doc.GetTempFile().GetInputFilter() : doc.CreateInputIterator();
+    VNX_CHECK(reader, "Document is not attached to a file");
+    if (m_length == Place::e_unknown_length)
+        m_length = FindLength(*reader);
+    reader->Seek(static_cast<int64_t>(m_offset));
+    reader->SetStreamLength(m_length);
+
+    SecurityHandler* handler = doc.GetReadingHandler();
+    if (decrypt && !m_is_new && handler && !IsStoredInClear(*Resolve(), *handler))
+        return handler->DecryptStream(std::move(reader), m_obj_num, m_gen_num);
+    return reader;
+}
+
+std::unique_ptr<Filter> FileStream::OpenDecoded(bool stop_before_last) const {
+    const ReentryGuard guard(this);
+    return StreamCreateDecodeChain(FindObj("Filter"), FindObj("DecodeParms"), OpenRaw(true), this, stop_before_last);
+}
+
+}  // namespace vnx::SDF

@@ -1,0 +1,132 @@
+// Insertion into name trees and number trees.
+
+#include <algorithm>
+
+#include "Common/Exception.h"
+#include "SDF/Dict.h"
+#include "SDF/NTreeNode.h"
+
+namespace vnx::SDF {
+namespace {
+
+/// Elements of a node's array: kids, or keys and values.
+constexpr size_t e_max_elements = 40;
+constexpr size_t e_kept_elements = 20;
+
+/// A node that was passed on the way down, and the kid that was taken.
+struct Step {
+    Obj* node;
+    size_t kid;
+};
+
+bool IsLess(const Obj& key1, const Obj& key2) { return NTreeNode::CompareKeys(key1, key2) < 0; }
+
+Obj* GetLimit(const Obj& node, size_t index) { return node.GetValue("Limits")->GetAt(index); }
+
+void ExtendLimits(Obj& node, const Obj& key) {
+    Obj* limits = node.FindObj("Limits");
+    if (limits && IsLess(key, *limits->GetAt(0)))
+        limits->Replace(0, &key);
+    else if (limits && IsLess(*limits->GetAt(1), key))
+        limits->Replace(1, &key);
+}
+
+/// Sets the limits to what the node's array, /Kids or that of a leaf, holds.
+void RenewLimits(Obj& node, std::string_view array_key) {
+    const std::span<Obj* const> elements = node.GetValue(array_key)->Elements();
+    const bool is_leaf = array_key != "Kids";
+    const Obj* least = is_leaf ? elements.front() : GetLimit(*elements.front(), 0);
+    const Obj* greatest = is_leaf ? elements[elements.size() - 2] : GetLimit(*elements.back(), 1);
+    Obj* limits = node.PutArray("Limits");
+    limits->PushBack(least);
+    limits->PushBack(greatest);
+}
+
+Obj* FindLeaf(Obj* node, const Obj& key, std::string_view leaf_key, std::vector<Step>& path) {
+    std::unordered_set<const Obj*> seen;
+    while (Obj* kids = node->FindArray("Kids")) {
+        VNX_CHECK(seen.insert(Identity(node)).second, "NameTreeIterator is corrupt");
+        if (kids->Size() == 0) {
+            Obj* leaf = kids->PushBack(Dict::CreateIndirect(node->GetDoc()));
+            leaf->PutArray(leaf_key);
+            Obj* limits = leaf->PutArray("Limits");
+            limits->PushBack(&key);
+            limits->PushBack(&key);
+        }
+        size_t kid = 0;
+        while (kid + 1 < kids->Size() && IsLess(*GetLimit(*kids->GetAt(kid), 1), key))
+            ++kid;
+        path.push_back({node, kid});
+        node = kids->GetAt(kid);
+    }
+    return node;
+}
+
+void PutInLeaf(Obj& pairs, const Obj& key, ObjPtr value) {
+    VNX_CHECK(pairs.Size() % 2 == 0, "The size of Names array in the NameTree is not an even number");
+    size_t pos = 0;
+    while (pos < pairs.Size() && IsLess(*pairs.GetAt(pos), key))
+        pos += 2;
+    if (pos < pairs.Size() && !IsLess(key, *pairs.GetAt(pos))) {
+        pairs.Replace(pos + 1, std::move(value));
+    } else {
+        pairs.Insert(pos, std::move(value));
+        pairs.Insert(pos, &key);
+    }
+}
+
+/// A new node that takes the elements of `node` from `first` on. They are moved, so pointers to them stay good.
+Obj* SplitOff(Obj& node, std::string_view array_key, size_t first) {
+    Obj* array = node.GetValue(array_key);
+    std::vector<ObjPtr> moved;
+    Obj* sibling = Dict::CreateIndirect(node.GetDoc());
+    while (array->Size() > first)
+        moved.push_back(array->TakeAt(array->Size() - 1));
+
+    Obj* new_array = sibling->PutArray(array_key);
+    std::for_each(moved.rbegin(), moved.rend(),
+                  [new_array](ObjPtr& element) { new_array->PushBack(std::move(element)); });
+    RenewLimits(*sibling, array_key);
+    return sibling;
+}
+
+void SplitRoot(Obj& root, std::string_view array_key) {
+    const Obj* right = SplitOff(root, array_key, e_kept_elements);
+    const Obj* left = SplitOff(root, array_key, 0);
+    root.Erase(array_key);
+    root.Erase("Limits");
+    Obj* kids = root.PutArray("Kids");
+    kids->PushBack(left);
+    kids->PushBack(right);
+}
+
+void RebalanceTree(Obj* node, std::string_view array_key, std::vector<Step>& path) {
+    for (; node->GetValue(array_key)->Size() > e_max_elements; path.pop_back()) {
+        if (path.empty())
+            return SplitRoot(*node, array_key);
+        const Obj* sibling = SplitOff(*node, array_key, e_kept_elements);
+        RenewLimits(*node, array_key);
+
+        node = path.back().node;
+        array_key = "Kids";
+        node->GetValue(array_key)->Insert(path.back().kid + 1, sibling);
+    }
+}
+
+}  // namespace
+
+void NTreePut(Obj* root, const Obj& key, ObjPtr value) {
+    VNX_CHECK(root, "Operation on invalid object");
+    VNX_CHECK(value, "Obj can't be NULL (0)");
+    const std::string_view leaf_key = key.IsNumber() ? "Nums" : "Names";
+
+    std::vector<Step> path;
+    Obj* leaf = FindLeaf(root, key, leaf_key, path);
+    PutInLeaf(*leaf->FindOrPutArray(leaf_key), key, std::move(value));
+    for (const Step& step : path)
+        ExtendLimits(*step.node, key);
+    ExtendLimits(*leaf, key);
+    RebalanceTree(leaf, leaf_key, path);
+}
+
+}  // namespace vnx::SDF

@@ -1,0 +1,144 @@
+#include "SDF/ObjImporter.h"
+
+#include "Filters/Filter.h"
+#include "SDF/Array.h"
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
+#include "SDF/FileStream.h"
+#include "SDF/Null.h"
+
+namespace vnx::SDF {
+namespace {
+
+void CheckReadable(const Obj& obj) {
+    VNX_CHECK(!obj.GetDoc() || !obj.GetDoc()->GetImpl().IsLocked(),
+              "The document is encrypted and has not been authorized");
+}
+
+ObjPtr ShallowCopy(const Obj& obj) {
+    if (obj.IsIndirect())
+        return std::make_unique<Null>();
+    if (obj.IsArray()) {
+        auto array = std::make_unique<Array>(obj.Size());
+        for (const Obj* element : obj.Elements())
+            array->PushBack(ShallowCopy(*element));
+        return array;
+    }
+    if (obj.IsDict()) {
+        auto dict = std::make_unique<Dict>();
+        for (const auto [key, value] : obj.Entries())
+            dict->Put(key->GetNameView(), ShallowCopy(*value));
+        return dict;
+    }
+    return obj.Clone();
+}
+
+/// A stream with the same stored data, and as yet no entry but /Length. Data that can't be found is left out.
+Obj* CopyStreamData(SDFDoc& destination, const Obj& stream) {
+    std::unique_ptr<Filters::Filter> data;
+    if (!SurviveDamage([&] { data = stream.GetRawStream(true); }))
+        return FileStream::CreateIndirect(&destination);
+    return FileStream::CreateIndirect(&destination, *data);
+}
+
+}  // namespace
+
+Obj* ObjImporter::Import(const Obj* obj, bool deep_copy) {
+    VNX_CHECK(obj, "A NULL pointer can't be imported");
+    CheckReadable(*obj);
+    if (!obj->GetDoc())
+        return m_destination.GetImpl().AddObj(obj->Clone());
+    return deep_copy ? ImportDeep(*const_cast<Obj*>(obj)) : ImportShallow(*obj->Resolve());
+}
+
+std::vector<Obj*> ObjImporter::ImportAll(std::span<Obj* const> objs) {
+    for (const Obj* obj : objs)
+        VNX_CHECK(obj, "A NULL pointer encountered in the object import list");
+    for (const Obj* obj : objs) {
+        VNX_CHECK(objs.back()->GetDoc(), "An import object does not belong to a document");
+        VNX_CHECK(obj->GetDoc() == objs.back()->GetDoc(), "All import objects must belong to the same source document");
+        CheckReadable(*obj);
+    }
+
+    std::vector<Obj*> copies;
+    for (Obj* obj : objs)
+        copies.push_back(ImportDeep(*obj));
+    return copies;
+}
+
+Obj* ObjImporter::ImportDeep(Obj& obj) {
+    ObjPtr copy = CloneObj(nullptr, obj.IsStream() ? *obj.GetIndirect() : obj);
+    VNX_CHECK(copy, "Obj is in both Import list and Skip list - cannot proceed.");
+    Obj* record = m_destination.GetImpl().AddObj(std::move(copy));
+    CompletePending();
+    return record;
+}
+
+Obj* ObjImporter::ImportShallow(const Obj& direct) {
+    if (!direct.IsStream())
+        return m_destination.GetImpl().AddObj(ShallowCopy(direct));
+    Obj* copy = CopyStreamData(m_destination, direct);
+    for (const auto [key, value] : direct.Entries())
+        if (!key->IsName("Length"))
+            copy->Put(key->GetNameView(), ShallowCopy(*value));
+    return copy;
+}
+
+ObjPtr ObjImporter::CloneObj(Obj* parent, Obj& obj) {
+    if (m_skip && m_skip(parent, &obj))
+        return obj.GetDoc() == &m_destination ? obj.Clone() : nullptr;
+    if (obj.IsIndirect())
+        return ObjPtr(CloneRecord(*obj.GetIndirect()));
+
+    if (obj.IsArray()) {
+        auto array = std::make_unique<Array>(obj.Size());
+        for (Obj* element : obj.Elements())
+            if (ObjPtr copy = CloneObj(&obj, *element))
+                array->PushBack(std::move(copy));
+        return array;
+    }
+    if (obj.IsDict()) {
+        auto dict = std::make_unique<Dict>();
+        CloneEntries(obj, *dict);
+        return dict;
+    }
+    return obj.Clone();
+}
+
+Indirect* ObjImporter::CloneRecord(Indirect& source) {
+    Indirect*& copy = m_copies[&source];
+    if (!copy) {
+        copy = (source.IsStream() ? CopyStreamData(m_destination, source) : Null::CreateIndirect(&m_destination))
+                   ->GetIndirect();
+        if (!source.IsFree() && !source.IsNull())
+            m_pending.push_back(&source);
+    }
+    return copy;
+}
+
+void ObjImporter::CloneEntries(Obj& source, Obj& copy) {
+    for (const auto [key, value] : source.Entries()) {
+        if (source.IsStream() && key->IsName("Length"))
+            continue;
+        if (ObjPtr value_copy = CloneObj(&source, *value))
+            copy.Put(key->GetNameView(), std::move(value_copy));
+    }
+}
+
+void ObjImporter::CompletePending() {
+    while (!m_pending.empty()) {
+        Indirect& copy = *m_copies[m_pending.back()];
+        Obj& source = *m_pending.back()->Resolve();
+        m_pending.pop_back();
+
+        // Where only the object behind a reference is skipped, a stream keeps its data and anything else stays null.
+        if (!source.IsStream()) {
+            if (ObjPtr content = CloneObj(nullptr, source))
+                copy.SetObj(std::move(content));
+        } else if (!m_skip || !m_skip(nullptr, &source)) {
+            CloneEntries(source, copy);
+        }
+    }
+}
+
+}  // namespace vnx::SDF

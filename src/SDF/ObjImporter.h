@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <unordered_map>
+#include <vector>
+
+#include "SDF/SDFDoc.h"
+
+namespace vnx::SDF {
+
+/// Copies objects into a document. Within one importer each indirect object is copied once, and every reference to it
+/// leads to that copy.
+class ObjImporter {
+public:
+    /// Whether to leave `obj` out where the direct container `parent` holds it. `parent` is null for the objects asked
+    /// for, and for the object behind a reference.
+    using Skip = std::function<bool(Obj* parent, Obj* obj)>;
+
+    explicit ObjImporter(SDFDoc& destination, Skip skip = {}) : m_destination(destination), m_skip(std::move(skip)) {}
+
+    Obj* Import(const Obj* obj, bool deep_copy);
+    std::vector<Obj*> ImportAll(std::span<Obj* const> objs);
+
+private:
+    Obj* ImportDeep(Obj& obj);
+    Obj* ImportShallow(const Obj& direct);
+    /// Null for what is skipped.
+    ObjPtr CloneObj(Obj* parent, Obj& obj);
+    Indirect* CloneRecord(Indirect& source);
+    void CloneEntries(Obj& source, Obj& copy);
+    void CompletePending();
+
+    SDFDoc& m_destination;
+    Skip m_skip;
+    std::unordered_map<const Indirect*, Indirect*> m_copies;
+    std::vector<Indirect*> m_pending;  ///< Sources whose copies still lack their content.
+};
+
+}  // namespace vnx::SDF

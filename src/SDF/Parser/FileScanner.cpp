@@ -1,0 +1,142 @@
+#include "SDF/Parser/FileScanner.h"
+
+#include "Common/Limits.h"
+#include "Common/Numeric.h"
+#include "Filters/Filter.h"
+#include "SDF/DocImpl.h"
+#include "SDF/Parser/CharClass.h"
+#include "SDF/Parser/StreamBounds.h"
+
+namespace vnx::SDF {
+
+FileScanner::FileScanner(const DocImpl& doc)
+    : mp_input(doc.CreateInputIterator()), m_file_size(doc.GetInputSize()), m_lexer(*mp_input) {}
+
+FileScanner::~FileScanner() = default;
+
+FileScanner::Result FileScanner::Scan() {
+    for (m_lexer.SkipWhiteSpace(); m_lexer.PeekByte() != Lexer::e_eof; m_lexer.SkipWhiteSpace()) {
+        const uint64_t offset = m_lexer.Tell();
+        const Lexer::Token token = SkipStringOrJunk() ? Lexer::e_string : m_lexer.Next();
+        if (token == Lexer::e_keyword)
+            OnKeyword(m_lexer.GetText());
+        else if (m_open)
+            NoteValue(token);
+
+        if (token == Lexer::e_number) {
+            m_numbers[0] = m_numbers[1];
+            m_numbers[1] = {offset, m_lexer.GetNumber()};
+            m_number_count = std::min(m_number_count + 1, 2);
+        } else {
+            m_number_count = 0;
+        }
+    }
+    CloseObject();
+    return std::move(m_result);
+}
+
+/// Takes what the lexer might fail on, or follow for too long. The digits of a hexadecimal string are left as words.
+bool FileScanner::SkipStringOrJunk() {
+    if (m_lexer.SkipByte('(')) {
+        if (m_open)
+            SkipLiteralString();
+        return true;
+    }
+    if (m_lexer.SkipByte('<')) {
+        if (m_lexer.PeekByte() != '<')
+            return true;
+        m_lexer.Seek(m_lexer.Tell() - 1);
+    }
+    return m_lexer.SkipByte(')');
+}
+
+/// A string that was never closed ends with its object.
+void FileScanner::SkipLiteralString() {
+    for (int64_t depth = 1; depth > 0;) {
+        const int c = m_lexer.GetByte();
+        if (c == Lexer::e_eof || (CharClass::IsEol(c) && m_lexer.SkipText("endobj")))
+            return CloseObject();
+        if (c == '\\')
+            m_lexer.GetByte();
+        depth += (c == '(') - (c == ')');
+    }
+}
+
+void FileScanner::NoteValue(Lexer::Token token) {
+    OpenObject& open = *m_open;
+    open.has_value = true;
+    const auto key = std::exchange(open.last_key, OpenObject::e_other);
+    if (token == Lexer::e_dict_begin || token == Lexer::e_dict_end)
+        open.depth += token == Lexer::e_dict_begin ? 1 : -1;
+    if (open.depth != 1)
+        return;
+
+    if (token == Lexer::e_number && key == OpenObject::e_length) {
+        open.length = Common::SaturateCast<uint64_t>(m_lexer.GetNumber());
+    } else if (token == Lexer::e_name) {
+        const std::string_view name = m_lexer.GetText();
+        if (key == OpenObject::e_type)
+            open.stream_kind = name == "ObjStm" ? Object::e_obj_stream
+                               : name == "XRef" ? Object::e_xref_stream
+                                                : Object::e_plain;
+        else if (name == "Length" || name == "Type")
+            open.last_key = name == "Type" ? OpenObject::e_type : OpenObject::e_length;
+    }
+}
+
+void FileScanner::OnKeyword(std::string_view keyword) {
+    const std::optional<uint32_t> obj_num = GetRecentObjNum();
+    if (keyword == "R") {
+        if (obj_num)
+            m_result.referenced.push_back(*obj_num);
+    } else if (keyword.starts_with("obj") && m_number_count == 2) {
+        CloseObject();
+        UnreadAfter(m_lexer, "obj");
+        const auto gen_num = static_cast<uint16_t>(Common::SaturateCast<int64_t>(m_numbers[1].value));
+        m_open = {
+            {m_numbers[0].offset, obj_num.value_or(0), gen_num}
+        };
+    } else if (keyword.starts_with("endobj")) {
+        CloseObject();
+        UnreadAfter(m_lexer, "endobj");
+    } else if (keyword.starts_with("stream") && m_open) {
+        OnStream();
+    } else if (keyword == "trailer") {
+        CloseObject();
+        m_result.trailers.push_back({m_lexer.Tell(), false});
+    } else if (m_open) {
+        NoteValue(Lexer::e_keyword);
+    }
+}
+
+std::optional<uint32_t> FileScanner::GetRecentObjNum() const {
+    const double number = m_numbers[0].value;
+    if (m_number_count < 2 || number < 1 || number > Common::Limits::e_max_obj_num)
+        return std::nullopt;
+    return static_cast<uint32_t>(number);
+}
+
+void FileScanner::OnStream() {
+    UnreadAfter(m_lexer, "stream");
+    const uint64_t data_offset = SkipToStreamData(m_lexer);
+    const std::optional<uint64_t> length = m_open->length;
+    m_open->object.kind = m_open->stream_kind;
+    if (m_open->stream_kind == Object::e_xref_stream)
+        m_result.trailers.push_back({m_open->object.offset, true});
+    CloseObject();
+
+    // The length goes first: the data may be a PDF file with objects and streams of its own.
+    if (length && *length <= m_file_size - data_offset && IsStreamEnd(m_lexer, data_offset, *length))
+        return;
+    m_has_more_stream_ends = m_has_more_stream_ends && CalcStmLength(m_lexer, data_offset);
+    if (!m_has_more_stream_ends)
+        m_lexer.Seek(data_offset);
+}
+
+void FileScanner::CloseObject() {
+    if (m_open && m_open->has_value && m_open->object.obj_num != 0)
+        m_result.objects.push_back(m_open->object);
+    m_open.reset();
+}
+
+}  // namespace vnx::SDF

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "SDF/Parser/Lexer.h"
+
+namespace vnx::SDF {
+
+class DocImpl;
+
+/// Finds the objects and trailers of a file without its cross-reference data. It reads tokens only, and no damage
+/// costs more than the object that it lies in.
+class FileScanner {
+public:
+    struct Object {
+        enum Kind : uint8_t { e_plain, e_obj_stream, e_xref_stream };
+
+        uint64_t offset;
+        uint32_t obj_num;
+        uint16_t gen_num;
+        Kind kind = e_plain;
+    };
+
+    struct Trailer {
+        uint64_t offset;  ///< Of the object header of a stream, else behind "trailer".
+        bool is_stream;
+    };
+
+    /// Each list in the order of the file.
+    struct Result {
+        std::vector<Object> objects;
+        std::vector<Trailer> trailers;
+        std::vector<uint32_t> referenced;  ///< The numbers that references name.
+    };
+
+    explicit FileScanner(const DocImpl& doc);
+    ~FileScanner();
+
+    Result Scan();
+
+private:
+    struct RecentNumber {
+        uint64_t offset = 0;
+        double value = 0;
+    };
+
+    /// What is known of the object being read.
+    struct OpenObject {
+        Object object;
+        bool has_value = false;
+        int depth = 0;
+        enum { e_other, e_length, e_type } last_key = e_other;
+        std::optional<uint64_t> length = {};
+        Object::Kind stream_kind = Object::e_plain;
+    };
+
+    bool SkipStringOrJunk();
+    void SkipLiteralString();
+    void NoteValue(Lexer::Token token);
+    void OnKeyword(std::string_view keyword);
+    std::optional<uint32_t> GetRecentObjNum() const;
+    void OnStream();
+    void CloseObject();
+
+    std::unique_ptr<Filters::Filter> mp_input;
+    uint64_t m_file_size;
+    Lexer m_lexer;
+    Result m_result;
+
+    RecentNumber m_numbers[2];
+    int m_number_count = 0;  ///< Of the tokens just read, up to 2.
+    std::optional<OpenObject> m_open;
+    bool m_has_more_stream_ends = true;
+};
+
+}  // namespace vnx::SDF

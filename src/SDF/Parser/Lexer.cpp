@@ -1,0 +1,338 @@
+#include "SDF/Parser/Lexer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "Common/ByteSpan.h"
+#include "Common/Exception.h"
+#include "Common/NumberText.h"
+#include "Filters/Filter.h"
+#include "SDF/Damage.h"
+#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/Parser/CharClass.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace CharClass;
+
+/// So many digits are exact in a double, which makes one division the correctly rounded result.
+constexpr ptrdiff_t e_max_exact_digits = 15;
+constexpr double e_powers_of_ten[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                      1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+
+void CheckName(PDFAComplianceImpl& errors, std::string_view name) {
+    if (name.size() > 127)
+        errors.AddError(PDFA::e_PDFA1_12_3);
+    if (!errors.IsPDFA1() && !SurviveDamage([name] { UString::FromUtf8(name); }))
+        errors.AddError(PDFA::e_PDFA1_8_7);
+}
+
+}  // namespace
+
+void Lexer::SetInput(std::span<const uint8_t> input) {
+    mp_filter = nullptr;
+    mp_begin = mp_next = input.data();
+    mp_end = input.data() + input.size();
+    m_window_offset = 0;
+    m_text = {};
+}
+
+void Lexer::SetInput(Filters::Filter& input) {
+    SetInput(std::span<const uint8_t>());
+    mp_filter = &input;
+    m_window_offset = input.CanSeek() ? static_cast<uint64_t>(input.Tell()) : 0;
+}
+
+bool Lexer::Refill() {
+    if (!mp_filter)
+        return false;
+    const auto used = static_cast<size_t>(mp_end - mp_begin);
+    mp_begin = mp_next = mp_end = nullptr;
+    m_window_offset += used;
+    if (used > 0)
+        mp_filter->Consume(used);
+
+    const size_t size = mp_filter->Size();
+    if (size == 0)
+        return false;
+    mp_begin = mp_next = mp_filter->Begin();
+    mp_end = mp_begin + size;
+    return true;
+}
+
+void Lexer::Seek(uint64_t position) {
+    if (position >= m_window_offset && position - m_window_offset <= static_cast<uint64_t>(mp_end - mp_begin)) {
+        mp_next = mp_begin + (position - m_window_offset);
+    } else if (!mp_filter) {
+        mp_next = mp_end;
+    } else {
+        mp_filter->Seek(static_cast<int64_t>(position));
+        mp_begin = mp_next = mp_end = nullptr;
+        m_window_offset = position;
+    }
+}
+
+std::span<const uint8_t> Lexer::GetWindow() {
+    PeekByte();
+    return {mp_next, mp_end};
+}
+
+bool Lexer::SkipByte(int byte) {
+    if (PeekByte() != byte)
+        return false;
+    ++mp_next;
+    return true;
+}
+
+bool Lexer::SkipEol() {
+    const bool has_cr = SkipByte('\r');
+    return SkipByte('\n') || has_cr;
+}
+
+bool Lexer::SkipText(std::string_view text) {
+    return std::ranges::all_of(text, [this](uint8_t c) { return SkipByte(c); });
+}
+
+bool Lexer::SkipPast(std::string_view word) {
+    size_t matched = 0;
+    while (PeekByte() != e_eof) {
+        if (matched == 0 && static_cast<size_t>(mp_end - mp_next) >= 2 * word.size()) {
+            const void* found = memmem(mp_next, mp_end - mp_next, word.data(), word.size());
+            mp_next = found ? static_cast<const uint8_t*>(found) : mp_end - word.size();
+        }
+        // Byte by byte for the word itself and across the seam of two windows.
+        const char c = static_cast<char>(*mp_next++);
+        const std::string_view seen = word.substr(0, matched);
+        for (++matched; matched > 0; --matched)
+            if (word[matched - 1] == c && seen.ends_with(word.substr(0, matched - 1)))
+                break;
+        if (matched == word.size())
+            return true;
+    }
+    return false;
+}
+
+void Lexer::SkipWhiteSpace() {
+    bool is_in_comment = false;
+    do {
+        for (const uint8_t* next = mp_next; next != mp_end; ++next) {
+            if (is_in_comment) {
+                is_in_comment = !IsEol(*next);
+            } else if (*next == '%') {
+                is_in_comment = true;
+            } else if (!IsWhiteSpace(*next)) {
+                mp_next = next;
+                return;
+            }
+        }
+        mp_next = mp_end;
+    } while (Refill());
+}
+
+Lexer::Token Lexer::Next() {
+    const uint8_t* next = mp_next;
+    while (next != mp_end && IsWhiteSpace(*next))
+        ++next;
+    mp_next = next;
+    if (next == mp_end || *next == '%') [[unlikely]] {
+        SkipWhiteSpace();
+        if (mp_next == mp_end) {
+            m_text = {};
+            return e_end;
+        }
+    }
+
+    const uint8_t first = *mp_next;
+    if (IsDigit(first) || first == '-' || first == '.' || first == '+')
+        return LexNumber();
+    if (IsDelimiter(first))
+        return LexDelimited();
+    LexWord();
+    return e_keyword;
+}
+
+Lexer::Token Lexer::LexDelimited() {
+    const auto bracket = [this](Token token, std::string_view text) {
+        m_text = text;
+        return token;
+    };
+    switch (*mp_next++) {
+        case '/':
+            return LexName();
+        case '(':
+            return LexLiteralString();
+        case '<':
+            return SkipByte('<') ? bracket(e_dict_begin, "<<") : LexHexString();
+        case '>':
+            return SkipByte('>') ? bracket(e_dict_end, ">>") : bracket(e_keyword, ">");
+        case '[':
+            return bracket(e_array_begin, "[");
+        case ']':
+            return bracket(e_array_end, "]");
+        case '{':
+            return bracket(e_keyword, "{");
+        case '}':
+            return bracket(e_keyword, "}");
+        default:
+            VNX_THROW("')' is not matched");
+    }
+}
+
+void Lexer::LexWord() {
+    const uint8_t* end = mp_next;
+    while (end != mp_end && !EndsToken(*end))
+        ++end;
+    m_text = Common::AsText({mp_next, end});
+    mp_next = end;
+    if (end == mp_end && mp_filter) [[unlikely]] {
+        m_buffer = m_text;
+        for (int c = PeekByte(); c != e_eof && !EndsToken(c); c = PeekByte())
+            m_buffer += static_cast<char>(*mp_next++);
+        m_text = m_buffer;
+    }
+}
+
+Lexer::Token Lexer::LexNumber() {
+    const uint8_t* next = mp_next;
+    const bool is_negative = *next == '-';
+    next += is_negative;
+
+    uint64_t digits = 0;
+    const auto read_digits = [&] {
+        const uint8_t* first = next;
+        for (; next != mp_end && IsDigit(*next); ++next)
+            digits = digits * 10 + (*next - '0');
+        return next - first;
+    };
+    const ptrdiff_t whole = read_digits();
+    ptrdiff_t decimals = 0;
+    if (next != mp_end && *next == '.') {
+        ++next;
+        decimals = read_digits();
+    }
+    if (next == mp_end || !EndsToken(*next) || whole + decimals > e_max_exact_digits || mp_pdfa) [[unlikely]]
+        return LexOddNumber();
+
+    const auto value = static_cast<int64_t>(digits);
+    m_number = static_cast<double>(is_negative ? -value : value);
+    if (decimals > 0)
+        m_number /= e_powers_of_ten[decimals];
+    mp_next = next;
+    return e_number;
+}
+
+Lexer::Token Lexer::LexOddNumber() {
+    LexWord();
+    const bool is_number = Common::AsciiToDouble(std::string(m_text).c_str(), m_number);
+    if (!is_number)
+        m_number = 0;
+    const bool is_too_large = m_number == std::floor(m_number) && (m_number > INT32_MAX || m_number < INT32_MIN);
+    if (mp_pdfa && (!is_number || is_too_large))
+        mp_pdfa->AddError(PDFA::e_PDFA1_12_4);
+    return e_number;
+}
+
+Lexer::Token Lexer::LexName() {
+    const uint8_t* end = mp_next;
+    while (end != mp_end && IsPlain(*end))
+        ++end;
+    if (end != mp_end && EndsToken(*end)) [[likely]] {
+        m_text = Common::AsText({mp_next, end});
+        mp_next = end;
+    } else {
+        LexEscapedName();
+    }
+    if (mp_pdfa)
+        CheckName(*mp_pdfa, m_text);
+    return e_name;
+}
+
+void Lexer::LexEscapedName() {
+    m_buffer.clear();
+    for (int c = PeekByte(); c != e_eof && !EndsToken(c); c = PeekByte()) {
+        m_buffer += static_cast<char>(*mp_next++);
+        if (c != '#' || HexValue(PeekByte()) < 0)
+            continue;
+        const int high = GetByte();
+        if (HexValue(PeekByte()) >= 0)
+            m_buffer.back() = static_cast<char>(HexValue(high) << 4 | HexValue(GetByte()));
+        else
+            m_buffer += static_cast<char>(high);
+    }
+    m_text = m_buffer;
+}
+
+Lexer::Token Lexer::LexLiteralString() {
+    const uint8_t* end = mp_next;
+    while (end != mp_end && *end != ')' && *end != '(' && *end != '\\' && *end != '\r')
+        ++end;
+    m_text = Common::AsText({mp_next, end});
+    mp_next = end;
+    if (end != mp_end && *end == ')') {
+        ++mp_next;
+        return e_string;
+    }
+
+    m_buffer = m_text;
+    for (int64_t depth = 1;;) {
+        const int c = GetByte();
+        VNX_CHECK(c != e_eof, "Corrupt string");
+        depth += (c == '(') - (c == ')');
+        if (depth == 0)
+            break;
+        if (c == '\\') {
+            LexEscape();
+        } else if (c == '\r') {
+            SkipByte('\n');
+            m_buffer += '\n';
+        } else {
+            m_buffer += static_cast<char>(c);
+        }
+    }
+    m_text = m_buffer;
+    return e_string;
+}
+
+void Lexer::LexEscape() {
+    if (SkipEol())
+        return;
+    const auto is_octal = [](int c) { return c >= '0' && c <= '7'; };
+    int c = GetByte();
+    if (is_octal(c)) {
+        c -= '0';
+        for (int i = 0; i < 2 && is_octal(PeekByte()); ++i)
+            c = c * 8 + (GetByte() - '0');
+    } else if (const size_t index = std::string_view("bfnrt").find(static_cast<char>(c)); index < 5) {
+        c = "\b\f\n\r\t"[index];
+    }
+    m_buffer += static_cast<char>(c);
+}
+
+Lexer::Token Lexer::LexHexString() {
+    m_buffer.clear();
+    for (int high = GetHexDigit(); high >= 0; high = GetHexDigit()) {
+        const int low = GetHexDigit();
+        m_buffer += static_cast<char>(high << 4 | std::max(low, 0));
+        if (low < 0) {
+            if (mp_pdfa)
+                mp_pdfa->AddError(PDFA::e_PDFA1_6_1);
+            break;
+        }
+    }
+    m_text = m_buffer;
+    return e_string;
+}
+
+/// -1 for the closing ">".
+int Lexer::GetHexDigit() {
+    if (const int c = PeekByte(); HexValue(c) < 0 && c != '>')
+        SkipWhiteSpace();
+    const int c = GetByte();
+    const int value = HexValue(c);
+    VNX_CHECK(value >= 0 || c == '>', "Bad String");
+    return value;
+}
+
+}  // namespace vnx::SDF

@@ -1,0 +1,104 @@
+#include "SDF/Parser/ObjLoader.h"
+
+#include "SDF/DocImpl.h"
+#include "SDF/FileStream.h"
+#include "SDF/Null.h"
+#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/Parser/FileScanner.h"
+#include "SDF/Parser/ObjParser.h"
+#include "SDF/Parser/ObjStmParser.h"
+#include "SDF/Parser/PDFASyntax.h"
+#include "SDF/Parser/StringDecrypter.h"
+#include "SDF/ReentryGuard.h"
+
+namespace vnx::SDF {
+namespace {
+
+size_t GetThreadIndex() {
+    static std::atomic<size_t> thread_count = 0;
+    static thread_local const size_t index = thread_count++;
+    return index;
+}
+
+/// For "5 0 obj 6 0 R endobj": a record holds a direct object, so 5 becomes a copy of 6.
+ObjPtr CopyTarget(const Obj& reference) {
+    if (const FileStream* stream = reference.As<FileStream>(); stream && !stream->IsNewStream())
+        return std::make_unique<FileStream>(std::make_unique<Dict>(stream->GetDict()), stream->GetPlace());
+    return reference.IsNull() || reference.IsStream() ? std::make_unique<Null>() : reference.Resolve()->Clone();
+}
+
+}  // namespace
+
+ObjLoader::~ObjLoader() {
+    for (ParserSlot& slot : m_parsers)
+        delete slot.idle.load();
+}
+
+Obj* ObjLoader::Load(Indirect& record) {
+    const ReentryGuard guard(&record);
+    return record.GetState() == Indirect::e_compressed ? LoadFromObjStream(record) : LoadFromFile(record);
+}
+
+Obj* ObjLoader::LoadFromFile(Indirect& record) {
+    // A thread keeps coming back to the same parser, whose buffer often holds the next object already.
+    std::atomic<ObjParser*>& slot = m_parsers[GetThreadIndex() % m_parsers.size()].idle;
+    std::unique_ptr<ObjParser> parser(slot.exchange(nullptr));
+    if (!parser)
+        parser = std::make_unique<ObjParser>(m_doc, ObjParser::e_become_null);
+
+    ObjPtr value = Parse(*parser, record);
+    delete slot.exchange(parser.release());
+    return record.Install(value->IsIndirect() ? CopyTarget(*value) : std::move(value));
+}
+
+ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
+    uint64_t offset = record.GetOffset();
+    std::optional<ObjParser::Header> header = parser.ReadHeader(offset);
+    if (!header || header->obj_num != record.GetObjNum()) {
+        offset = FindByScanning(record.GetObjNum()).value_or(offset);
+        header = parser.ReadHeader(offset);
+    }
+    VNX_CHECK(header, "Object header not found");
+
+    ObjPtr value = parser.ReadValue(*header);
+    if (SecurityHandler* handler = m_doc.GetReadingHandler())
+        StringDecrypter(*handler, static_cast<uint32_t>(header->obj_num), header->gen_num).Decrypt(*value);
+    if (m_doc.GetPDFAErrors())
+        PDFA::CheckObjectSyntax(record, offset);
+    return value;
+}
+
+Obj* ObjLoader::LoadFromObjStream(Indirect& record) {
+    VNX_CHECK(!m_doc.IsLocked(), "The document is encrypted and has not been authorized");
+    const uint64_t stream_num = record.GetOffset();
+    {
+        const std::lock_guard lock(m_mutex);
+        VNX_CHECK(record.IsLoaded() || !m_exhausted_streams.contains(stream_num), "Bad obj stream");
+    }
+
+    const Indirect* stream = m_doc.GetXRef().Find(stream_num);
+    const ObjStmParser parser(stream);
+    if (PDFAComplianceImpl* errors = m_doc.GetPDFAErrors(); errors && errors->IsPDFA1())
+        errors->AddErrorRef(PDFA::e_PDFA0_1_4, stream);
+    parser.LoadMembers();
+
+    if (Obj* obj = record.Resolve(false))
+        return obj;
+    const std::lock_guard lock(m_mutex);
+    m_exhausted_streams.insert(stream_num);  // else each member that it lacks would have it decoded again
+    VNX_THROW("Bad obj stream");
+}
+
+std::optional<uint64_t> ObjLoader::FindByScanning(uint32_t obj_num) {
+    const std::lock_guard lock(m_mutex);
+    if (!m_scanned_offsets) {
+        const FileScanner::Result scan = FileScanner(m_doc).Scan();
+        m_scanned_offsets.emplace();
+        for (const FileScanner::Object& object : scan.objects)
+            (*m_scanned_offsets)[object.obj_num] = object.offset;
+    }
+    const auto found = m_scanned_offsets->find(obj_num);
+    return found != m_scanned_offsets->end() ? std::optional(found->second) : std::nullopt;
+}
+
+}  // namespace vnx::SDF

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "SDF/Obj.h"
+
+namespace vnx::SDF {
+
+class ObjParser;
+
+/// Loads the objects of a document's file on demand. Threads don't wait for each other: each parses with a parser of
+/// its own, and where two load the same object, the first to finish binds it.
+class ObjLoader {
+public:
+    explicit ObjLoader(DocImpl& doc) : m_doc(doc) {}
+    ~ObjLoader();
+
+    /// The record is in use or compressed.
+    Obj* Load(Indirect& record);
+
+private:
+    /// Each on a cache line of its own.
+    struct alignas(64) ParserSlot {
+        std::atomic<ObjParser*> idle = nullptr;
+    };
+
+    Obj* LoadFromFile(Indirect& record);
+    ObjPtr Parse(ObjParser& parser, const Indirect& record);
+    Obj* LoadFromObjStream(Indirect& record);
+    std::optional<uint64_t> FindByScanning(uint32_t obj_num);
+
+    DocImpl& m_doc;
+    std::array<ParserSlot, 16> m_parsers;
+
+    std::mutex m_mutex;  ///< For what follows, which only damaged files need.
+    std::optional<std::unordered_map<uint32_t, uint64_t>> m_scanned_offsets;
+    std::unordered_set<uint64_t> m_exhausted_streams;
+};
+
+}  // namespace vnx::SDF

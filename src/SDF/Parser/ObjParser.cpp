@@ -1,0 +1,110 @@
+#include "SDF/Parser/ObjParser.h"
+
+#include "Common/Limits.h"
+#include "Common/Numeric.h"
+#include "Filters/Filter.h"
+#include "SDF/DocImpl.h"
+#include "SDF/FileStream.h"
+#include "SDF/Null.h"
+#include "SDF/Parser/CharClass.h"
+#include "SDF/Parser/StreamBounds.h"
+
+namespace vnx::SDF {
+
+ObjParser::ObjParser(DocImpl& doc, UnknownNumbers unknown_numbers)
+    : m_doc(doc), mp_input(doc.CreateInputIterator()), m_unknown_numbers(unknown_numbers) {
+    m_lexer.SetInput(*mp_input);
+    m_lexer.SetPDFAErrors(doc.GetPDFAErrors());
+}
+
+ObjParser::ObjParser(DocImpl& doc, std::span<const uint8_t> data)
+    : Parser(data), m_doc(doc), m_unknown_numbers(e_become_null) {
+    m_lexer.SetPDFAErrors(doc.GetPDFAErrors());
+}
+
+ObjParser::~ObjParser() = default;
+
+std::optional<ObjParser::Header> ObjParser::ReadHeader(uint64_t offset) {
+    if (offset >= m_doc.GetInputSize())
+        return std::nullopt;
+    m_lexer.Seek(offset);
+
+    double numbers[2];
+    const auto read = [&](Lexer::Token expected) {
+        m_lexer.SkipWhiteSpace();  // a wrong offset may lead into a string, which is not to be read
+        return !CharClass::IsDelimiter(m_lexer.PeekByte()) && m_lexer.Next() == expected;
+    };
+    for (double& number : numbers) {
+        if (!read(Lexer::e_number))
+            return std::nullopt;
+        number = m_lexer.GetNumber();
+    }
+    if (!read(Lexer::e_keyword) || !GetToken().starts_with("obj"))
+        return std::nullopt;
+    UnreadAfter(m_lexer, "obj");
+    return Header{Common::SaturateCast<int64_t>(numbers[0]),
+                  static_cast<uint16_t>(Common::SaturateCast<int64_t>(numbers[1]))};
+}
+
+ObjPtr ObjParser::ReadValue(const Header& header) {
+    ClearStack();
+    // Of surplus values only the first counts; two more tell whether it begins a reference.
+    while (GetOperandCount() < 3 && GetObj()) {
+    }
+    if (GetOperandCount() < 3 && GetToken().starts_with("stream"))
+        return MakeStream(header);
+    if (GetOperandCount() == 2 && GetToken() == "R")
+        ContainerOperator("R");
+    VNX_CHECK(GetOperandCount() > 0, "Operator endobj expects a single argument");
+
+    ObjPtr value = TakeOperand(0);
+    ClearStack();
+    return value;
+}
+
+std::unique_ptr<Dict> ObjParser::ReadTrailer() {
+    ClearStack();
+    GetObj();
+    return TakeDict("Operator trailer expects a single dictionary");
+}
+
+bool ObjParser::ContainerOperator(std::string_view token) {
+    if (token != "R")
+        return false;
+    int64_t obj_num = 0;
+    VNX_CHECK(PopReference(obj_num), "Reference expects two arguments");
+
+    Indirect* record = nullptr;
+    if (obj_num > 0 && obj_num <= Common::Limits::e_max_obj_num) {
+        XRefTable& table = m_doc.GetXRef();
+        record = m_unknown_numbers == e_get_records
+                     ? &table.FindOrCreate(obj_num, {Indirect::e_free, Indirect::e_unset_offset})
+                     : table.Find(obj_num);
+    }
+    Push(record ? ObjPtr(record) : std::make_unique<Null>());
+    return true;
+}
+
+ObjPtr ObjParser::MakeStream(const Header& header) {
+    std::unique_ptr<Dict> dict = TakeDict("Stream expects a dictionary as an argument");
+    UnreadAfter(m_lexer, "stream");
+    FileStream::Place place{SkipToStreamData(m_lexer), Common::SaturateCast<uint32_t>(header.obj_num), header.gen_num};
+
+    // Later, other threads may be reading the dictionary.
+    if (!dict->HasKey("Length")) {
+        if (const std::optional<uint64_t> length = CalcStmLength(m_lexer, place.offset)) {
+            place.length = *length;
+            dict->PutNumber("Length", static_cast<double>(*length));
+        }
+    }
+    return std::make_unique<FileStream>(std::move(dict), place);
+}
+
+std::unique_ptr<Dict> ObjParser::TakeDict(const char* failure) {
+    VNX_CHECK(GetOperandCount() == 1 && GetOperand(0)->IsDict(), failure);
+    std::unique_ptr<Dict> dict(static_cast<Dict*>(TakeOperand(0).release()));
+    ClearStack();
+    return dict;
+}
+
+}  // namespace vnx::SDF

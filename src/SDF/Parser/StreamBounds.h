@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+
+#include "SDF/Parser/Lexer.h"
+
+// Where the data of a stream begins and ends in a file. Each call moves the lexer.
+namespace vnx::SDF {
+
+/// The lexer has just read a token that begins with `keyword`: gives back the rest, as in "obj12" or "endobj5".
+void UnreadAfter(Lexer& lexer, std::string_view keyword);
+
+/// The lexer stands behind "stream": moves to the data and returns its offset.
+uint64_t SkipToStreamData(Lexer& lexer);
+
+/// Whether "endstream" or "endobj" follows that many bytes. They must lie within the file.
+bool IsStreamEnd(Lexer& lexer, uint64_t data_offset, uint64_t length);
+
+/// The length up to the first "endstream" that ends an object, behind which the lexer stops.
+std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset);
+
+}  // namespace vnx::SDF

@@ -1,0 +1,132 @@
+#include "SDF/Parser/XRefRebuilder.h"
+
+#include <ranges>
+
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
+#include "SDF/Parser/FileHeader.h"
+#include "SDF/Parser/ObjParser.h"
+#include "SDF/Parser/ObjStmParser.h"
+#include "SDF/Parser/XRefParser.h"
+
+namespace vnx::SDF {
+namespace {
+
+constexpr size_t e_header_range = 4096;
+
+struct Candidate {
+    std::unique_ptr<Dict> dict;
+    bool is_stream;
+};
+
+std::unique_ptr<Dict> ReadTrailer(ObjParser& parser, const FileScanner::Trailer& trailer) {
+    if (!trailer.is_stream) {
+        parser.GetLexer().Seek(trailer.offset);
+        return parser.ReadTrailer();
+    }
+    const std::optional<ObjParser::Header> header = parser.ReadHeader(trailer.offset);
+    VNX_CHECK(header, "Object header not found");
+    return XRefParser::MakeTrailer(*parser.ReadValue(*header));
+}
+
+std::vector<Candidate> ReadTrailers(DocImpl& doc, const std::vector<FileScanner::Trailer>& trailers) {
+    std::vector<Candidate> candidates;
+    ObjParser parser(doc, ObjParser::e_get_records);
+    // A file of nothing but the word "trailer" must not have its rest parsed again and again.
+    constexpr int e_max_failures = 100;
+    int failures = 0;
+    for (const FileScanner::Trailer& trailer : trailers) {
+        failures += !SurviveDamage([&] { candidates.push_back({ReadTrailer(parser, trailer), trailer.is_stream}); });
+        if (failures == e_max_failures)
+            break;
+    }
+    return candidates;
+}
+
+}  // namespace
+
+std::vector<uint32_t> XRefRebuilder::Run() {
+    const FileScanner::Result scan = FileScanner(m_doc).Scan();
+    const std::optional<FileHeader> header = FindFileHeader(m_doc, e_header_range);
+    VNX_CHECK(header || !scan.objects.empty(), "Header not found");
+
+    FileInfo& info = m_doc.GetFileInfo();
+    info.is_repaired = true;
+    if (header) {
+        info.header = header->text;
+        info.header_offset = header->offset;
+    }
+
+    const std::vector<uint32_t> obj_streams = RegisterObjects(scan);
+    ChooseTrailer(scan, !obj_streams.empty());
+
+    // Objects that are read before the password is known may refer to members of object streams.
+    if (!obj_streams.empty() && m_doc.GetTrailer()->HasKey("Encrypt"))
+        for (const uint32_t obj_num : scan.referenced)
+            m_doc.GetXRef().FindOrCreate(obj_num);
+    XRefParser::FreeUnsetRecords(m_doc.GetXRef());
+    return obj_streams;
+}
+
+std::vector<uint32_t> XRefRebuilder::RegisterObjects(const FileScanner::Result& scan) {
+    XRefTable& table = m_doc.GetXRef();
+    for (const FileScanner::Object& object : scan.objects) {
+        Indirect& record = table.FindOrCreate(object.obj_num);
+        record.SetLocation({Indirect::e_in_use, object.offset, object.gen_num});
+        record.NotifyModified(true);
+    }
+
+    std::vector<uint32_t> obj_streams;
+    for (const FileScanner::Object& object : scan.objects)
+        if (object.kind == FileScanner::Object::e_obj_stream &&
+            table.Find(object.obj_num)->GetOffset() == object.offset)
+            obj_streams.push_back(object.obj_num);
+    return obj_streams;
+}
+
+void XRefRebuilder::ChooseTrailer(const FileScanner::Result& scan, bool has_obj_streams) {
+    const std::vector<Candidate> candidates = ReadTrailers(m_doc, scan.trailers);
+    const Candidate* winner = nullptr;
+    for (const Candidate& candidate : candidates)
+        if (!winner || (!candidate.dict->HasKey("Prev") && (candidate.is_stream || !winner->is_stream)))
+            winner = &candidate;
+
+    const auto has = [has_obj_streams](const Dict& dict, DictKey key) {
+        if (!dict.HasKey(key))
+            return false;
+        const Obj* value = dict.GetValue(key);
+        return value->IsIndirect() ? has_obj_streams || !value->IsFree() : !value->IsNull();
+    };
+    // The last trailer of a linearized file may hold nothing but /Size.
+    auto trailer = winner ? std::make_unique<Dict>(*winner->dict) : std::make_unique<Dict>();
+    for (const DictKey key : {"Root", "Info", "ID", "Encrypt"})
+        for (const Candidate& other : candidates | std::views::reverse)
+            if (!has(*trailer, key) && has(*other.dict, key))
+                trailer->Put(key, other.dict->GetValue(key));
+
+    m_doc.GetFileInfo().has_xref_streams = has_obj_streams || (winner && winner->is_stream);
+    XRefParser::BindTrailer(m_doc.GetXRef(), std::move(trailer)).NotifyModified(true);
+}
+
+void XRefRebuilder::RegisterMembers(std::span<const uint32_t> obj_streams) {
+    for (const uint32_t stream_num : obj_streams) {
+        SurviveDamage([&] {
+            const Indirect* stream = m_doc.GetXRef().Find(stream_num);
+            const std::vector<ObjStmParser::Member> members = ObjStmParser(stream).ListMembers();
+            const uint64_t stream_offset = stream->GetOffset();
+            for (uint32_t i = 0; i < members.size(); ++i)
+                RegisterMember(members[i].obj_num, i, stream_num, stream_offset);
+        });
+    }
+}
+
+void XRefRebuilder::RegisterMember(uint32_t obj_num, uint32_t index, uint32_t stream_num, uint64_t stream_offset) {
+    Indirect& record = m_doc.GetXRef().FindOrCreate(obj_num);
+    if (record.GetState() == Indirect::e_in_use && record.GetOffset() >= stream_offset)
+        return;
+    m_doc.KeepRemoved(record.TakeObj());
+    record.SetLocation({Indirect::e_compressed, stream_num, index});
+    record.NotifyModified(true);
+}
+
+}  // namespace vnx::SDF

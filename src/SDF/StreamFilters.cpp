@@ -1,0 +1,157 @@
+#include "SDF/StreamFilters.h"
+
+#include <algorithm>
+
+#include "Common/Limits.h"
+#include "Filters/ASCII85Decode.h"
+#include "Filters/ASCIIHexDecode.h"
+#include "Filters/CCITTFaxDecode.h"
+#include "Filters/DCTDecode.h"
+#include "Filters/FilterReader.h"
+#include "Filters/FlateDecode.h"
+#include "Filters/JBIG2Decode.h"
+#include "Filters/JPXDecode.h"
+#include "Filters/LZWDecode.h"
+#include "Filters/PNGPredictorDecode.h"
+#include "Filters/RunLengthDecode.h"
+#include "Filters/TIFFPredictorDecode.h"
+#include "SDF/Null.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace Filters;
+using FilterPtr = std::unique_ptr<Filter>;
+
+// Missing parameters and a missing stream arrive as the null object, in which every key is missing.
+
+template <class Decoder>
+FilterPtr Make(FilterPtr input, const Obj&, const Obj&) {
+    return std::make_unique<Decoder>(std::move(input));
+}
+
+FilterPtr MakeFlate(FilterPtr input, const Obj& parms, const Obj&) {
+    return StreamCreatePredictorFilter(parms, std::make_unique<FlateDecode>(std::move(input)));
+}
+
+FilterPtr MakeLZW(FilterPtr input, const Obj& parms, const Obj&) {
+    const int early_change = parms.FindInt("EarlyChange", 1);
+    return StreamCreatePredictorFilter(parms, std::make_unique<LZWDecode>(std::move(input), early_change));
+}
+
+FilterPtr MakeDCT(FilterPtr input, const Obj& parms, const Obj&) {
+    return std::make_unique<DCTDecode>(std::move(input), parms.FindInt("ColorTransform", -1));
+}
+
+FilterPtr MakeFax(FilterPtr input, const Obj& parms, const Obj& stream) {
+    const int rows =
+        parms.FindObj("Rows", Obj::e_number) ? std::max(parms.FindInt("Rows"), stream.FindInt("Height")) : 0;
+    return std::make_unique<CCITTFaxDecode>(std::move(input), parms.FindInt("K"), parms.FindBool("EndOfLine"),
+                                            parms.FindBool("EncodedByteAlign"), parms.FindInt("Columns", 1728), rows,
+                                            parms.FindBool("EndOfBlock", true), parms.FindBool("BlackIs1"),
+                                            parms.FindInt("DamagedRowsBeforeError"));
+}
+
+FilterPtr MakeJBIG2(FilterPtr input, const Obj& parms, const Obj& stream) {
+    const Obj* globals = parms.FindStream("JBIG2Globals");
+    if (globals)
+        CheckNoImageFilter(*globals);
+    return std::make_unique<JBIG2Decode>(std::move(input), globals ? globals->GetDecodedStream() : nullptr,
+                                         std::max(stream.FindInt("Width"), 0), std::max(stream.FindInt("Height"), 0));
+}
+
+FilterPtr MakeJPX(FilterPtr input, const Obj&, const Obj& stream) {
+    const JPXImageInfo image = stream.IsStream() && describe_jpx_image ? describe_jpx_image(stream) : JPXImageInfo{};
+    return std::make_unique<JPXDecode>(std::move(input), image.components, false, image.bits_per_component,
+                                       image.has_decode_array);
+}
+
+FilterPtr MakePNG(FilterPtr input, const Obj&, const Obj&) { return decode_png_samples(std::move(input)); }
+
+/// Every crypt filter counts as the identity: the raw data of such a stream isn't decrypted in the first place.
+FilterPtr MakeCrypt(FilterPtr input, const Obj&, const Obj&) { return input; }
+
+struct Decoder {
+    std::string_view name, short_name;
+    FilterPtr (*make)(FilterPtr input, const Obj& parms, const Obj& stream);
+    bool is_for_images;
+};
+
+constexpr Decoder decoders[] = {
+    {"FlateDecode",     "Fl",          MakeFlate,             false},
+    {"LZWDecode",       "LZW",         MakeLZW,               false},
+    {"ASCII85Decode",   "A85",         Make<ASCII85Decode>,   false},
+    {"ASCIIHexDecode",  "AHx",         Make<ASCIIHexDecode>,  false},
+    {"RunLengthDecode", "RL",          Make<RunLengthDecode>, false},
+    {"Crypt",           "Crypt",       MakeCrypt,             false},
+    {"DCTDecode",       "DCT",         MakeDCT,               true },
+    {"CCITTFaxDecode",  "CCF",         MakeFax,               true },
+    {"JBIG2Decode",     "JBIG2Decode", MakeJBIG2,             true },
+    {"JPXDecode",       "JPXDecode",   MakeJPX,               true },
+    {"PNGCompress",     "PNGCompress", MakePNG,               true },
+};
+
+const Decoder& GetDecoder(std::string_view name) {
+    for (const Decoder& decoder : decoders)
+        if (decoder.name == name || decoder.short_name == name)
+            return decoder;
+    VNX_THROW("Unknown filter");
+}
+
+/// /Filter and /DecodeParms hold an array, or its one element.
+size_t CountItems(const Obj* list) { return !list ? 0 : list->IsArray() ? list->Size() : 1; }
+
+const Obj* GetItem(const Obj* list, size_t index) {
+    if (index >= CountItems(list))
+        return nullptr;
+    return list->IsArray() ? list->GetAt(index) : list;
+}
+
+}  // namespace
+
+FilterPtr StreamCreateDecodeFilter(std::string_view name, const Obj* parms, FilterPtr input, const Obj* stream) {
+    const Null none;
+    return GetDecoder(name).make(std::move(input), parms ? *parms : none, stream ? *stream : none);
+}
+
+FilterPtr StreamCreatePredictorFilter(const Obj& parms, FilterPtr input) {
+    const int predictor = parms.FindInt("Predictor", 1);
+    if (predictor <= 1)
+        return input;
+    VNX_CHECK(predictor == 2 || (predictor >= 10 && predictor <= 15), "Unknown predictor function.");
+
+    const int columns = parms.FindInt("Columns", 1);
+    const int colors = parms.FindInt("Colors", 1);
+    const int bpc = parms.FindInt("BitsPerComponent", 8);
+    if (predictor == 2)
+        return std::make_unique<TIFFPredictorDecode>(std::move(input), columns, colors, bpc);
+    return std::make_unique<PNGPredictorDecode>(std::move(input), columns, colors, bpc);
+}
+
+FilterPtr StreamCreateDecodeChain(const Obj* filter, const Obj* parms, FilterPtr input, const Obj* stream,
+                                  bool stop_before_last) {
+    const size_t count = CountItems(filter);
+    VNX_CHECK(count <= Common::Limits::e_max_filters, "Too many filters");
+    for (size_t i = 0; i + (stop_before_last ? 1 : 0) < count; ++i)
+        input =
+            StreamCreateDecodeFilter(GetItem(filter, i)->GetNameView(), GetItem(parms, i), std::move(input), stream);
+    return input;
+}
+
+bool HasFilter(const Obj& stream, std::string_view name) {
+    const Obj* filter = stream.FindObj("Filter");
+    for (size_t i = 0; i < CountItems(filter); ++i)
+        if (GetItem(filter, i)->IsName(name))
+            return true;
+    return false;
+}
+
+void CheckNoImageFilter(const Obj& stream) {
+    const Obj* filter = stream.FindObj("Filter");
+    for (size_t i = 0; i < CountItems(filter); ++i)
+        VNX_CHECK(!GetDecoder(GetItem(filter, i)->GetNameView()).is_for_images, "Unknown filter");
+}
+
+std::vector<uint8_t> ReadDecodedStream(const Obj& stream) { return ReadAll(*stream.GetDecodedStream()); }
+
+}  // namespace vnx::SDF

@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <ctime>
+
+#include "SDF/Damage.h"
+#include "SDF/Describe.h"
+#include "SDF/Parser/FileParts.h"
+#include "Support/MakeSDFDoc.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace Test;
+
+std::string Repeated(std::string_view text, size_t count) {
+    std::string result;
+    for (size_t i = 0; i < count; ++i)
+        result += text;
+    return result;
+}
+
+long GetPeakKilobytes() {
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss;
+}
+
+void ReadEverything(const std::string& file) {
+    SurviveDamage([&] {
+        const auto doc = OpenSDFDoc(file);
+        for (uint32_t obj_num = 1; obj_num < std::min(doc->XRefSize(), 20'000u); ++obj_num)
+            if (!doc->GetObj(obj_num)->IsFree())
+                SurviveDamage([&] { Describe(*doc->GetObj(obj_num)); });
+    });
+}
+
+/// Each of `count` objects is made of the text, in which "@" stands for the number of the next.
+std::vector<std::string> Chain(const std::string& text, int count) {
+    std::vector<std::string> objects;
+    for (int i = 1; i <= count; ++i)
+        objects.push_back(Replaced(text, "@", std::to_string(i + 1)));
+    return objects;
+}
+
+TEST(HostileFile, EndsSoonAndSmall) {
+    const std::string header = "%PDF-1.5\n";
+    const auto with_stream = [&](const std::string& objects, const std::string& entries, const std::string& rows) {
+        return WithSection(header + objects, XRefStream(entries, rows));
+    };
+    const std::string packed_rows = Row(0, 0) + Row(1, header.size()) + Row(2, 1);
+    const auto packed = [&](const std::string& stream) {
+        return with_stream(Object(1, stream), "/Size 3/W[1 2 0]", packed_rows);
+    };
+
+    const std::pair<const char*, std::string> cases[] = {
+        {"operands from the outer array",                  MakeFile({"[1 0 [R]]"})                               },
+        {                                                                                    "a reference as an operand",                       MakeFile({"[1 0 R 0 R]"})                                                      },
+        {                                                       "repeated keys that lead back",                                                MakeFile({"/A 1 0 R /A 1 0 R"})                                                                               },
+        {                                        "a reference to itself",                          MakeFile({"1 0 R"})                             },
+        {                                                                                                            "a chain of references",                             MakeFile(Chain("@ 0 R", 300))},
+        {                                         "a chain of lengths",                             MakeFile(Chain("<</Length @ 0 R>>stream\nx\nendstream",                                      3000))},
+        {                                                                 "arrays without end",            MakeFile({Repeated("[", 100'000)})                                                        },
+        {                                                                                             "an object stream that holds its length",
+         packed(Replaced(ObjStream({{2, "5"}}),                             "/Length", "/Length 2 0 R/X"))},
+        {                                                                                     "an object stream that holds its count",         packed(ObjStream({{2, "1"}},                "/N 2 0 R"))},
+        {                                                         "an object stream that holds its filter",                   packed(ObjStream({{2, "/Fl"}},                          "/Filter 2 0 R"))},
+        {                                                                     "an object stream of billions",                     packed(ObjStream({{2, "1"}},                        "/N 2000000000"))},
+        { "an object stream in itself",                                      with_stream("",                                                                                         "/Size 2/W[1 2 0]", Row(0, 0) + Row(2, 1))},
+        {                                                                                                                                                                            "entries without data",                                  with_stream("",                               "/Size 8000000/W[0 0 0]", "")},
+        {                                                                                 "more entries than data",                         with_stream("",                                         "/Size 8000000/W[1 2 0]", Row(0, 0))},
+        {"an absurd index",                                             with_stream("",                                                                                                   "/Size 1/W[1 2 0]/Index[2000000000 2000000000]", Row(0, 0))},
+        {                                                                                                                                                                                           "absurd widths", with_stream("","/Size 1/W[1 -2 2000000000]", Row(0, 0))},
+        {                                "an absurd size",                                  MakeFile({""},                                                                          "/Size 99999999999")},
+        {"an absurd count",                                             WithSection(header,                                                                                                   "xref\n0 8000000\n0 0 f\ntrailer<<>>")},
+        {                                                                                                                                       "an absurd reference",                            MakeFile({""},         "/Info 99999999999 0 R")},
+        {                                                                                     "the largest reference",          MakeFile({""},"/Info 8388607 0 R")},
+        {"a negative section",                        MakeFile({""},                                                                      "/Prev -5 /XRefStm 99999999999999999999")},
+        {                                              "a hybrid that names itself",                            WithSection(header,                                                                                                                     "xref\ntrailer<</XRefStm 9/Prev 9>>")},
+        {                                                                                                                                                                                                                                                                                               "numbers without end",       header + Repeated("1 ",500'000)},
+        {  "strings without end",           header + Repeated("1 0 obj (",50'000)},
+        {"streams without end",                                        header + Repeated("1 0 obj<<>>stream\n",                                                                                                       50'000)},
+        {                                                                                                                                                                    "trailers without end",                                         header + Repeated("trailer<</A(",                                                                                                                                                   10'000)},
+    };
+    const long peak_before = GetPeakKilobytes();
+    for (const auto& [what, file] : cases) {
+        const clock_t start = clock();
+        ReadEverything(file);
+        EXPECT_LT(clock() - start, CLOCKS_PER_SEC) << what;
+        ASSERT_LT(GetPeakKilobytes() - peak_before, 200 << 10) << what;
+    }
+}
+
+}  // namespace
+}  // namespace vnx::SDF

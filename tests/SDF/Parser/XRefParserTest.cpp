@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "SDF/Describe.h"
+#include "SDF/Parser/FileParts.h"
+#include "SDF/Parser/XRefParser.h"
+#include "Support/MakeSDFDoc.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace Test;
+
+const std::string header = "%PDF-1.5\n";
+const std::string body = header + Object(1, "<<>>") + Object(2, "(two)") + Object(3, "(three)");
+const std::string entries = Entry(body, "1 0 obj") + Entry(body, "2 0 obj") + Entry(body, "3 0 obj");
+const std::string sound = WithSection(body, "xref\n0 4\n0 65535 f\n" + entries + "trailer<</Root 1 0 R/Size 4>>");
+
+std::string Updated(const std::string& trailer) {
+    const std::string file = sound + Object(2, "(new)");
+    return WithSection(file,
+                       "xref\n0 0\n2 2\n" + Entry(file, "2 0 obj") + "0 1 f\ntrailer<</Root 1 0 R" + trailer + ">>");
+}
+
+/// Objects 2 and 3 lie in object stream 4.
+std::string Packed(bool is_hybrid) {
+    const std::string file = header + Object(1, "<<>>") +
+                             Object(4, ObjStream({
+                                           {2, "(two)"         },
+                                           {3, "[2 0 R 77 0 R]"}
+    }));
+    const std::string rows = Row(1, header.size()) + Row(2, 4) + Row(2, 4) + Row(1, file.find("4 0 obj")) + Row(7, 0);
+    const std::string stream = XRefStream("/Root 1 0 R/Size 6/W[1 2 0]/Index[1 2 3 3]", rows);
+    if (!is_hybrid)
+        return WithSection(file, stream);
+    return WithSection(file + stream, "xref\n0 3\n0 65535 f\n" + Entry(file, "1 0 obj") +
+                                          "0 0 f\ntrailer<</Root 1 0 R/XRefStm " + std::to_string(file.size()) + ">>");
+}
+
+TEST(XRefParser, ReadsEveryKindOfSectionWithoutARepair) {
+    const struct {
+        const char* what;
+        std::string file;
+        const char *second, *third;
+    } cases[] = {
+        {"a table",                    sound,                                                 "(two)",                                                            "(three)"},
+        {"bytes before the header",    std::string(100,                                       'x') + sound,                                                       "(two)","(three)"},
+        {"bytes after the end",                            sound + std::string(1000,                                                             'x'),                                                                            "(two)","(three)"},
+        {"an update that frees",                   Updated(PrevOf(sound)),                                                                        "(new)",                                                                                                                     "null"                                                                 },
+        {"a section that precedes itself",                      Replaced(sound,                                                                           "/Size 4",PrevOf(sound)),"(two)", "(three)"},
+        {"no object 0",              WithSection(body,                                                            "xref\n1 3\n" + entries + "trailer<</Root 1 0 R>>"),                                                                                                                            "(two)",                                                                                                                                                                                                                                       "(three)"},
+        {"numbered from 1 by mistake",Replaced(sound,"xref\n0 4","xref\n1 4"),"(two)", "(three)"},
+        {"one wrong offset", Replaced(sound,                                          Entry(body,                                                                                                                                                            "2 0 obj"), "12 0 n\n"), "(two)", "(three)"},
+        {"another object's offset",                   Replaced(sound,                                                                        Entry(body,                                                                                                                         "2 0 obj"),Entry(body, "3 0 obj")), "(two)",
+         "(three)"},
+        {"another number in a header",                  Replaced(sound,                                                            "2 0 obj","7 0 obj"),"(two)", "(three)"},
+        {"nothing but a reference",    Replaced(sound,                         "(two)",          "3 0 R"),"(three)", "(three)"},
+        {"a stream",                 Packed(false),                                                               "(two)",                                                                                                                                               "[2R null]"},
+        {"a hybrid",Packed(true),"(two)",                                                                           "[2R null]"                                                                                                                 },
+    };
+    for (const auto& c : cases) {
+        const auto doc = OpenSDFDoc(c.file);
+        EXPECT_FALSE(doc->IsRepaired() || doc->IsModified()) << c.what;
+        EXPECT_STREQ(doc->GetHeader(), "%PDF-1.5");
+        EXPECT_EQ(Describe(*doc->GetObj(2)), c.second) << c.what;
+        EXPECT_EQ(Describe(*doc->GetObj(3)), c.third) << c.what;
+    }
+}
+
+TEST(XRefParser, NewObjectsDoNotTakeTheFilesFreeNumbers) {
+    const auto doc = OpenSDFDoc(Replaced(Updated(PrevOf(sound)), "0 65535 f", "3 65535 f"));
+    EXPECT_EQ(doc->CreateIndirectNull()->GetObjNum(), 4u);
+}
+
+}  // namespace
+}  // namespace vnx::SDF

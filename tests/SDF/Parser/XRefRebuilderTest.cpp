@@ -1,0 +1,67 @@
+#include "SDF/Parser/XRefRebuilder.h"
+
+#include "SDF/Describe.h"
+#include "SDF/Parser/FileParts.h"
+#include "Support/Expect.h"
+#include "Support/MakeSDFDoc.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace Test;
+
+const std::string header = "%PDF-1.5\n";
+
+TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
+    const std::string attached = Object(3, "(inner)") + Object(4, Stream("", "x")) + "trailer<</Root 9 0 R>>";
+    const std::pair<const char*, std::string> cases[] = {
+        {"a stray parenthesis", ")(\n"},
+        {"no endobj", "2 0 obj <</A 1>>\n"},
+        {"no value", "2 0 obj endobj\n"},
+        {"half a reference", "2 0 obj 1 R endobj\n"},
+        {"a bad hexadecimal string", Object(2, "<4G")},
+        {"a string without end", Object(2, "(((")},
+        {"a header in a string", Object(2, "(3 0 obj 1 endobj)")},
+        {"an absurd number", "99999999999 0 obj 1 endobj\n"},
+        {"a stream without end", "2 0 obj <</Length 5000>> stream\n(abc\n"},
+        {"an attached file", Object(2, Stream("", attached))},
+        {"a bad object stream", Object(2, Stream("/Type/ObjStm/N 1/First 0", "x"))},
+        {"a bad trailer", "trailer [\n"},
+    };
+    for (const auto& [what, damage] : cases) {
+        const auto doc = OpenSDFDoc(header + Object(3, "(before)") + damage + Object(1, "(after)") + "trailer<</Root 1 0 R>>");
+        EXPECT_TRUE(doc->IsRepaired());
+        EXPECT_EQ(Describe(*doc->GetObj(3)) + Describe(*doc->GetRoot()), "(before)(after)") << what;
+    }
+}
+
+TEST(XRefRebuilder, TheLaterOfTwoObjectsCounts) {
+    const std::string plain[] = {Object(1, "(old)"), Object(1, "(new)")};
+    const std::string packed[] = {Object(5, ObjStream({{1, "(old)"}})), Object(6, ObjStream({{1, "(new)"}}))};
+    for (const std::string& first : {plain[0], packed[0]})
+        for (const std::string& second : {plain[1], packed[1]})
+            EXPECT_EQ(Describe(*OpenSDFDoc(header + first + second)->GetObj(1)), "(new)") << first << second;
+}
+
+TEST(XRefRebuilder, ChoosesATrailerAndFillsItsGaps) {
+    const std::string objects = header + Object(1, "<<>>") + Object(2, "<<>>");
+    const std::pair<std::string, const char*> cases[] = {
+        {"", "<<>>"},
+        {"trailer<</Root 1 0 R>> trailer<</Root 2 0 R/Prev 9>>", "<</Root 1R>>"},
+        {"trailer<</Root 1 0 R/Info 2 0 R/Prev 9>> trailer<</Size 3>>", "<</Info 2R/Root 1R/Size 3>>"},
+        {"trailer<</Root 1 0 R>> trailer<</Root 8 0 R>>", "<</Root 1R>>"},
+        {XRefStream("/Root 2 0 R", "") + "trailer<</Root 1 0 R>>", "<</Root 2R>>"},
+    };
+    for (const auto& [trailers, expected] : cases)
+        EXPECT_EQ(Describe(*OpenSDFDoc(objects + trailers)->GetTrailer()), expected) << trailers;
+}
+
+TEST(XRefRebuilder, RunsForACatalogWithoutPagesOnlyWhenAsked) {
+    const std::string file = MakeFile({"/Type /Catalog"});
+    EXPECT_FALSE(SDFDoc(AsBytes(file), false).IsRepaired());
+    EXPECT_TRUE(SDFDoc(AsBytes(file), true).IsRepaired());
+    EXPECT_FAILS(OpenSDFDoc("no such file format"), "Header not found");
+}
+
+}  // namespace
+}  // namespace vnx::SDF

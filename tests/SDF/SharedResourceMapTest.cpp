@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include "SDF/Dict.h"
+#include "SDF/DocImpl.h"
+#include "SDF/SharedResourceMap.h"
+
+namespace vnx::SDF {
+namespace {
+
+struct Counted : SharedResource {
+    static inline int alive = 0, built = 0;
+
+    Counted() { ++alive, ++built; }
+    ~Counted() override { --alive; }
+    Obj* GetSDFObj() const override { return nullptr; }
+};
+
+template <class Family = Counted>
+ResourceHandle Get(const Obj* obj) {
+    return ResourceHandle::FindOrBuild<Family>(*obj, [] { return std::make_unique<Counted>(); });
+}
+
+TEST(SharedResourceMap, BuildsOncePerObjectAndFamily) {
+    ResourceHandle survivor;
+    {
+        SDFDoc doc;
+        const Obj* record = doc.CreateIndirectDict();
+        const SharedResource* first = Get(record).Get();
+        survivor = Get(record->Resolve());
+        EXPECT_EQ(survivor.Get(), first);
+        EXPECT_NE(Get<SharedResource>(record).Get(), first);
+    }
+    EXPECT_FALSE(survivor);
+    EXPECT_EQ(Counted::alive, 0);
+
+    const Dict loose;
+    survivor = Get(&loose);
+    EXPECT_EQ(Counted::alive, 1);
+    survivor.Release();
+    EXPECT_EQ(Counted::alive, 0);
+}
+
+TEST(SharedResourceMap, ForgetsAnObjectThatIsDeleted) {
+    SDFDoc doc;
+    Obj* holder = doc.CreateIndirectDict();
+    const ResourceHandle old = Get(holder->PutDict("Font"));
+    holder->Erase("Font");
+    EXPECT_NE(Get(holder->PutDict("Font")).Get(), old.Get());  // most likely at the same address
+    EXPECT_TRUE(old);
+}
+
+TEST(SharedResourceMap, EvictsOnlyWhatNobodyHolds) {
+    SDFDoc doc;
+    const Obj* favourite = doc.CreateIndirectDict();
+    const ResourceHandle held = Get(doc.CreateIndirectDict());
+    for (int i = 0; i < 21; ++i)
+        Get(doc.CreateIndirectDict());
+
+    Counted::built = 0;
+    for (int i = 0; i < 50; ++i) {
+        Get(favourite);
+        Get(doc.CreateIndirectDict());
+        Get(favourite);
+    }
+    EXPECT_LE(Counted::built, 52);
+    EXPECT_EQ(Counted::alive, 21);
+    EXPECT_TRUE(held);
+}
+
+}  // namespace
+}  // namespace vnx::SDF
