@@ -3,7 +3,7 @@
 #include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/ImageRenderer.h"
 #include "PDF/Render/PDFAGG/Painters/TileCache.h"
-#include "PDF/Render/PDFAGG/Text/GlyphCoverageCache.h"
+#include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
 #include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
 
 namespace vnx::PDF {
@@ -33,7 +33,7 @@ ImageRenderer& RenderContext::GetImageRenderer() {
 }
 
 GlyphOutlineCache& RenderContext::GetGlyphOutlines() { return Made(mp_glyph_outlines); }
-GlyphCoverageCache& RenderContext::GetGlyphCoverages() { return Made(mp_glyph_coverages); }
+GlyphBitmapCache& RenderContext::GetGlyphBitmaps() { return Made(mp_glyph_bitmaps); }
 TileCache& RenderContext::GetTiles() { return Made(mp_tiles); }
 PathOutliner& RenderContext::GetOutliner() { return Made(mp_outliner); }
 
@@ -48,7 +48,7 @@ void RenderContext::EndJob() {
 
 void RenderContext::ReleaseGlyphs() {
     mp_glyph_outlines.reset();
-    mp_glyph_coverages.reset();
+    mp_glyph_bitmaps.reset();
 }
 
 void RenderContext::ReleaseMemory() {

@@ -9,7 +9,7 @@
 
 namespace vnx::PDF {
 
-class GlyphCoverageCache;
+class GlyphBitmapCache;
 class GlyphOutlineCache;
 class IElementReader;
 class ImageRenderer;
@@ -39,7 +39,7 @@ public:
     /// These are made when first asked for.
     ImageRenderer& GetImageRenderer();
     GlyphOutlineCache& GetGlyphOutlines();
-    GlyphCoverageCache& GetGlyphCoverages();
+    GlyphBitmapCache& GetGlyphBitmaps();
     TileCache& GetTiles();
     PathOutliner& GetOutliner();
 
@@ -51,7 +51,7 @@ public:
 private:
     std::unique_ptr<ImageRenderer> mp_images;
     std::unique_ptr<GlyphOutlineCache> mp_glyph_outlines;
-    std::unique_ptr<GlyphCoverageCache> mp_glyph_coverages;
+    std::unique_ptr<GlyphBitmapCache> mp_glyph_bitmaps;
     std::unique_ptr<TileCache> mp_tiles;
     std::unique_ptr<PathOutliner> mp_outliner;
 };

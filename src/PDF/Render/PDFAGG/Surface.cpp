@@ -138,6 +138,13 @@ void Surface::FillCoverage(const PixelBuffer& covers, const SpanColor& color) {
         PaintSolidRow(y, {box.x1, box.Width(), covers.At(box.x1, y), 0}, color);
 }
 
+void Surface::PaintPixels(const PixelBuffer& colors) {
+    const PixelBox box = colors.box.Intersection(m_clip.GetPixelBox());
+    NotePainted(box);
+    for (int y = box.y1; y < box.y2 && !m_context.IsAborted(); ++y)
+        PaintRow(y, {box.x1, box.Width(), nullptr, 255}, colors.At(box.x1, y));
+}
+
 void Surface::PaintRow(int y, const CoverSpan& span, const uint8_t* colors) const {
     const ptrdiff_t pixel_size = m_pixels.GetSourceAlphaIndex() + 1;
     ClipSpan(y, span, [&](const CoverSpan& s) {

@@ -90,6 +90,9 @@ public:
     /// Paints one colour through the clip with a ready coverage for each pixel of `covers`.
     void FillCoverage(const PixelBuffer& covers, const SpanColor& color);
 
+    /// Paints plain source pixels through the clip, where their box says.
+    void PaintPixels(const PixelBuffer& colors);
+
     /// Paints one run through the clip; `colors` are those of its pixels, `color` is one for them all.
     /// Threads may call these for different rows. Call `NotePainted` for the whole area first.
     void PaintRow(int y, const CoverSpan& span, const uint8_t* colors) const;

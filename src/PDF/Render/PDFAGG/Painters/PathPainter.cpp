@@ -79,10 +79,8 @@ public:
 private:
     /// Where a stroke lets its backdrop through, that must not be the path's own fill.
     bool NeedsKnockoutGroup() const {
-        const bool blends =
-            m_state.GetBlendMode() != GState::e_bl_compatible && m_state.GetBlendMode() != GState::e_bl_normal;
         const bool is_translucent = m_state.GetFillOpacity() != 0 && m_state.GetStrokeOpacity() != 1;
-        return m_paint.stroke && (blends || is_translucent || m_state.GetSoftMask());
+        return m_paint.stroke && (!IsNormal(m_state.GetBlendMode()) || is_translucent || m_state.GetSoftMask());
     }
 
     void Fill() {

@@ -21,6 +21,8 @@ inline bool IsOverprinting(const GState& state, PaintOp op) {
     return op == PaintOp::e_fill ? state.GetFillOverprint() : state.GetStrokeOverprint();
 }
 
+inline bool IsNormal(GState::BlendMode mode) { return mode == GState::e_bl_compatible || mode == GState::e_bl_normal; }
+
 inline bool IsPattern(const GState& state, PaintOp op) {
     return state.GetPaint(SideOf(op)).color_space.GetType() == ColorSpace::e_pattern;
 }

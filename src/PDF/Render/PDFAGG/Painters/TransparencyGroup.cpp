@@ -6,6 +6,7 @@
 #include "PDF/Render/PDFAGG/Compositor/SpotPlateSet.h"
 #include "PDF/Render/PDFAGG/OutputComposition.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
+#include "PDF/Render/PDFAGG/Painters/PathPainter.h"
 
 namespace vnx::PDF {
 namespace {
@@ -76,9 +77,7 @@ public:
         compositing.alpha_is_shape = state.GetAISFlag();
         compositing.element_shape = {m_shape.View()};
 
-        m_parent.NotePainted(box);
-        for (int y = box.y1; y < box.y2 && !m_parent.GetContext().IsAborted(); ++y)
-            m_parent.PaintRow(y, {box.x1, box.Width(), nullptr, 255}, result.At(box.x1, y));
+        m_parent.PaintPixels(result);
     }
 
 private:
@@ -161,11 +160,9 @@ GroupKind GetKind(const Surface& parent, const FormXObj& form) {
 /// Whether the content, drawn straight onto the parent, looks the same but for rounding.
 bool IsLikePlainForm(const Surface& parent, const GroupKind& kind, const GState& state) {
     const PixFmt& pixels = parent.GetPixFmt();
-    const bool is_normal =
-        state.GetBlendMode() == GState::e_bl_compatible || state.GetBlendMode() == GState::e_bl_normal;
-    return !kind.isolated && !kind.knockout && is_normal && state.GetFillOpacity() >= 1 && !state.GetSoftMask() &&
-           !parent.GetClip().GetMask() && !pixels.GetGroupBuffers().shape && !pixels.GetPlates() &&
-           !pixels.GetAnalysis();
+    return !kind.isolated && !kind.knockout && IsNormal(state.GetBlendMode()) && state.GetFillOpacity() >= 1 &&
+           !state.GetSoftMask() && !parent.GetClip().GetMask() && !pixels.GetGroupBuffers().shape &&
+           !pixels.GetPlates() && !pixels.GetAnalysis();
 }
 
 }  // namespace

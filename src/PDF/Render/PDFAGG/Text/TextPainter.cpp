@@ -1,16 +1,58 @@
 #include "PDF/Render/PDFAGG/Text/TextPainter.h"
 
+#include <cstring>
+
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
 #include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
-#include "PDF/Render/PDFAGG/Text/GlyphCoverageCache.h"
+#include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
 #include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
+#include "PDF/Render/PDFAGG/Text/Type3Painter.h"
 
 namespace vnx::PDF {
 namespace {
 
 /// No glyph is expected to reach further from its origin than so many ems.
 constexpr double e_widest_glyph = 16;
+
+/// The curves of a glyph are a few pixels long, and look angular at the usual tolerance of half a pixel.
+constexpr double e_glyph_fineness = 4;
+
+/// Scan-converts the outline of a glyph into the cache.
+class GlyphCoverage final : public GlyphBitmapCache::Source {
+public:
+    GlyphCoverage(Surface& surface, const Font& font, uint32_t char_code, const Common::Matrix2D& strike)
+        : m_surface(surface), m_font(font), m_char_code(char_code), m_strike(strike) {}
+
+    bool Draw(GlyphBitmapCache& cache, Point origin) override {
+        RenderContext& context = m_surface.GetContext();
+        const CachedGlyphOutline& outline = context.GetGlyphOutlines().GetGlyph(m_font, m_char_code);
+        Common::Matrix2D mtx = m_strike;
+        mtx.Translate(origin.x, origin.y);
+        if (!GlyphBitmapCache::room.ContainsRect(TransformRect(outline.box, mtx)))
+            return false;
+
+        ScanConverter& shape = m_surface.GetShape();
+        shape.Reset(GlyphBitmapCache::room);
+        context.GetOutliner().AddFill(shape, {outline.path.operators, outline.path.points}, mtx, e_glyph_fineness);
+        const PixelBuffer covers = cache.Allocate(shape.Rewind());
+        for (CoverRow row; shape.NextRow(row);) {
+            for (const CoverSpan& span : row.spans) {
+                if (span.covers)
+                    std::memcpy(covers.At(span.x, row.y), span.covers, span.length);
+                else
+                    std::memset(covers.At(span.x, row.y), span.cover, span.length);
+            }
+        }
+        return true;
+    }
+
+private:
+    Surface& m_surface;
+    const Font& m_font;
+    uint32_t m_char_code;
+    const Common::Matrix2D& m_strike;
+};
 
 void AppendTransformed(PathData& to, const PathData& path, const Common::Matrix2D& mtx) {
     to.operators.insert(to.operators.end(), path.operators.begin(), path.operators.end());
@@ -81,24 +123,9 @@ void TextPainter::Draw(Element& text) {
     if (text.GetChars().empty())
         return;
     if (text.GetGState()->GetFont().GetType() == Font::e_Type3)
-        DrawType3Glyphs(text);
+        DrawType3Text(m_painter, text);
     else
         DrawOutlineGlyphs(text);
-}
-
-void TextPainter::DrawType3Glyphs(Element& text) {
-    if (!text.IsOCVisible())
-        return;
-    const RenderContext& context = m_surface.GetContext();
-    for (const CharData& character : text.GetChars())
-        if (!m_surface.GetClip().IsEmpty() && !context.IsAborted())
-            m_painter.DrawNested([&character](IElementReader& reader) { reader.Type3FontBegin(character); });
-
-    OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
-    if (analysis && context.options.analysis.mark_type3_text)
-        analysis->SetState(OverlapAnalysis::e_type3_text);
-    else if (analysis && !text.GetGState()->GetSoftMask() && !m_surface.GetClip().IsEmpty())
-        analysis->SetState(OverlapAnalysis::e_tracked);
 }
 
 void TextPainter::DrawOutlineGlyphs(Element& text) {
@@ -136,8 +163,8 @@ void TextPainter::PaintFromCache(Element& text, const GlyphPlacement& placement)
         return;
     RenderContext& context = m_surface.GetContext();
     const Font& font = text.GetGState()->GetFont();
-    GlyphCoverageCache& cache = context.GetGlyphCoverages();
-    cache.Select(font, glyph_to_device);
+    GlyphBitmapCache& cache = context.GetGlyphBitmaps();
+    const Common::Matrix2D strike = cache.Select(font.GetSerialNumber(), glyph_to_device);
 
     const CommonRect near = placement.GetOriginsThatMayShow(m_surface.GetClip().GetRect());
     const SolidPaint paint(m_surface, *text.GetGState(), PaintOp::e_fill);
@@ -145,10 +172,11 @@ void TextPainter::PaintFromCache(Element& text, const GlyphPlacement& placement)
         const Point origin = placement.GetDeviceOrigin(character);
         if (!Touches(near, {origin.x, origin.y, origin.x, origin.y}))
             continue;
-        if (const std::optional<PixelBuffer> covers = cache.Get(context, font, character.char_code, origin)) {
+        const uint32_t code = character.char_code;
+        if (const auto covers = cache.Get(code, origin, GlyphCoverage(m_surface, font, code, strike))) {
             m_surface.FillCoverage(*covers, paint.GetColor());
         } else {
-            const PathData& outline = context.GetGlyphOutlines().GetGlyph(font, character.char_code).path;
+            const PathData& outline = context.GetGlyphOutlines().GetGlyph(font, code).path;
             context.GetOutliner().AddFill(m_surface.BeginShape(), {outline.operators, outline.points},
                                           placement.ToDevice(character));
             m_surface.FillSolid(paint.GetColor());

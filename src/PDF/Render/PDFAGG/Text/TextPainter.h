@@ -22,7 +22,6 @@ public:
 private:
     class GlyphPlacement;
 
-    void DrawType3Glyphs(Element& text);
     void DrawOutlineGlyphs(Element& text);
     void PaintFromCache(Element& text, const GlyphPlacement& placement);
     void PaintOutline(Element& text, const GlyphPlacement& placement, const CharData& character, PathPaint paint);
