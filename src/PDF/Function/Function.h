@@ -34,9 +34,10 @@ public:
     /// Reads GetInputCardinality() values and writes GetOutputCardinality(). Only PostScript functions can throw.
     void Eval(const double* in, double* out) const;
 
-private:
+    /// Throws for an empty handle.
     const FunctionImpl& Impl() const;
 
+private:
     SDF::ResourceHandle m_handle;
 };
 

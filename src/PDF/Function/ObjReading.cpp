@@ -1,0 +1,42 @@
+#include "PDF/Function/ObjReading.h"
+
+#include <algorithm>
+
+#include "Common/Exception.h"
+#include "Common/Limits.h"
+#include "Filters/Filter.h"
+
+namespace vnx::PDF {
+
+std::vector<double> ReadNumbers(const SDF::Obj& array) {
+    std::vector<double> numbers;
+    numbers.reserve(array.Size());
+    for (const SDF::Obj* element : array.Elements())
+        numbers.push_back(element->GetNumber());
+    return numbers;
+}
+
+std::vector<uint8_t> ReadBytes(Filters::Filter& source, size_t max_bytes) {
+    std::vector<uint8_t> bytes;
+    while (bytes.size() < max_bytes) {
+        const size_t count = std::min(source.Size(), max_bytes - bytes.size());
+        if (count == 0)
+            break;
+        VNX_CHECK(bytes.size() + count <= Common::Limits::max_stream_bytes, "Stream is too large");
+        const uint8_t* window = source.Begin();
+        bytes.insert(bytes.end(), window, window + count);
+        source.Consume(count);
+    }
+    return bytes;
+}
+
+std::vector<uint8_t> ReadBytes(const SDF::Obj& stream, size_t max_bytes) {
+    return ReadBytes(*stream.GetDecodedStream(), max_bytes);
+}
+
+int& ResourceDepth() {
+    thread_local int depth = 0;
+    return depth;
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "SDF/Obj.h"
+
+namespace vnx::PDF {
+
+/// Every element; throws for one that is no number.
+std::vector<double> ReadNumbers(const SDF::Obj& array);
+
+/// The first elements; throws if there are too few.
+template <size_t count>
+std::array<double, count> ReadNumbers(const SDF::Obj& array) {
+    std::array<double, count> numbers;
+    for (size_t i = 0; i < count; ++i)
+        numbers[i] = array.GetAt(i)->GetNumber();
+    return numbers;
+}
+
+/// The same for an entry that may be missing.
+template <size_t count>
+std::array<double, count> ReadNumbers(const SDF::Obj& dict, SDF::DictKey key,
+                                      const std::array<double, count>& fallback) {
+    const SDF::Obj* array = dict.FindObj(key);
+    return array ? ReadNumbers<count>(*array) : fallback;
+}
+
+/// The data of a filter, up to `max_bytes` and the limit for streams. Memory grows with what really comes.
+std::vector<uint8_t> ReadBytes(Filters::Filter& source, size_t max_bytes = SIZE_MAX);
+
+/// The same for a stream's decoded data.
+std::vector<uint8_t> ReadBytes(const SDF::Obj& stream, size_t max_bytes = SIZE_MAX);
+
+/// How many colour spaces and functions this thread is building inside each other.
+int& ResourceDepth();
+
+}  // namespace vnx::PDF
