@@ -69,10 +69,10 @@ public:
     static Type GetType(SDF::Obj* cs_obj);
     static int GetComponentNum(Type cs_type, SDF::Obj* cs_obj);
 
-    bool IsNull() const { return GetImpl() == nullptr; }
+    bool IsNull() const { return !m_handle; }
     bool IsNotNull() const { return !IsNull(); }
     /// Handles are equal when they share one implementation.
-    bool operator==(const ColorSpace& other) const { return GetImpl() == other.GetImpl(); }
+    bool operator==(const ColorSpace& other) const { return m_handle == other.m_handle; }
 
     SDF::Obj* GetSDFObj() const;
     Type GetType() const;
@@ -108,10 +108,13 @@ public:
 
     /// For rows of samples, palettes and process colourants. Null in an empty handle.
     const Color::ColorSpaceImpl* GetImpl() const;
+    /// The same, but throws for an empty handle.
+    const Color::ColorSpaceImpl& Impl() const;
 
 private:
     explicit ColorSpace(SDF::ResourceHandle handle) : m_handle(std::move(handle)) {}
-    const Color::ColorSpaceImpl& Impl() const;
+    template <Type type>
+    static ColorSpace GetShared(const char* name);
 
     SDF::ResourceHandle m_handle;
 };

@@ -62,6 +62,12 @@ protected:
     ColorSpaceImpl(SDF::Obj* cs_obj, ColorSpace::Type type, int component_num)
         : mp_obj(cs_obj), m_type(type), m_component_num(component_num) {}
 
+    /// Builds the base or alternate of a space: one that has colours, and doesn't make the chain of spaces too long.
+    static ColorSpace ReadUnderlying(SDF::Obj* cs_obj);
+
+    /// One pixel of a row, by way of Convert.
+    void ConvertPixel(DeviceModel target, const uint8_t* in, uint8_t* out) const;
+
     /// The value that a byte of a row stands for.
     virtual double DecodeSample(int component, uint8_t sample) const;
 

@@ -16,22 +16,19 @@ std::vector<double> ReadNumbers(const SDF::Obj& array) {
     return numbers;
 }
 
-std::vector<uint8_t> ReadBytes(Filters::Filter& source, size_t max_bytes) {
+std::vector<uint8_t> ReadBytes(const SDF::Obj& stream, size_t max_bytes) {
+    const auto source = stream.GetDecodedStream();
     std::vector<uint8_t> bytes;
     while (bytes.size() < max_bytes) {
-        const size_t count = std::min(source.Size(), max_bytes - bytes.size());
+        const size_t count = std::min(source->Size(), max_bytes - bytes.size());
         if (count == 0)
             break;
         VNX_CHECK(bytes.size() + count <= Common::Limits::max_stream_bytes, "Stream is too large");
-        const uint8_t* window = source.Begin();
+        const uint8_t* window = source->Begin();
         bytes.insert(bytes.end(), window, window + count);
-        source.Consume(count);
+        source->Consume(count);
     }
     return bytes;
-}
-
-std::vector<uint8_t> ReadBytes(const SDF::Obj& stream, size_t max_bytes) {
-    return ReadBytes(*stream.GetDecodedStream(), max_bytes);
 }
 
 int& ResourceDepth() {

@@ -28,11 +28,8 @@ std::array<double, count> ReadNumbers(const SDF::Obj& dict, SDF::DictKey key,
     return array ? ReadNumbers<count>(*array) : fallback;
 }
 
-/// The data of a filter, up to `max_bytes` and the limit for streams. Memory grows with what really comes.
-std::vector<uint8_t> ReadBytes(Filters::Filter& source, size_t max_bytes = SIZE_MAX);
-
-/// The same for a stream's decoded data.
-std::vector<uint8_t> ReadBytes(const SDF::Obj& stream, size_t max_bytes = SIZE_MAX);
+/// The decoded data of a stream, up to `max_bytes`. Memory grows with what really comes.
+std::vector<uint8_t> ReadBytes(const SDF::Obj& stream, size_t max_bytes);
 
 /// How many colour spaces and functions this thread is building inside each other.
 int& ResourceDepth();

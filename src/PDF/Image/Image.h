@@ -44,7 +44,7 @@ public:
     SDF::Obj* GetMask() const override;
     SDF::Obj* GetSoftMask() const override;
     SDF::Obj* GetImageXObject() const override { return mp_obj; }
-    GState::RenderingIntent GetImageRenderingIntent() const override;
+    RenderingIntent GetImageRenderingIntent() const override;
 
     /// In dots per inch. Only images that were imported from files have them; others throw.
     double GetHRes() const;

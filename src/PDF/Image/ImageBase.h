@@ -5,7 +5,7 @@
 
 #include "Common/Export.h"
 #include "PDF/Color/ColorSpace.h"
-#include "PDF/GState.h"
+#include "PDF/RenderingIntent.h"
 
 namespace vnx::PDF {
 
@@ -33,7 +33,7 @@ public:
     /// An image or null.
     virtual SDF::Obj* GetSoftMask() const = 0;
     virtual SDF::Obj* GetImageXObject() const = 0;
-    virtual GState::RenderingIntent GetImageRenderingIntent() const = 0;
+    virtual RenderingIntent GetImageRenderingIntent() const = 0;
 };
 
 }  // namespace vnx::PDF

@@ -1,0 +1,145 @@
+#include "PDF/Color/CMS/BuiltInProfiles.h"
+
+#include <algorithm>
+
+#include "PDF/Color/CMS/LCMSHandles.h"
+#include "PDF/Color/ColorFormulas.h"
+
+namespace vnx::CMS {
+
+namespace {
+
+using PDF::Color::DeviceModel;
+using TransformHandle = std::unique_ptr<void, Releaser<cmsDeleteTransform>>;
+
+constexpr double e_version = 2.1;
+constexpr double e_max_word = 65535;
+constexpr int e_ink_grid_points = 9;
+constexpr int e_lab_grid_points = 17;
+
+cmsCIExyY ToChromaticity(double x, double y, double z) { return {x / (x + y + z), y / (x + y + z), y}; }
+
+ProfilePtr Save(const ProfileHandle& profile) {
+    if (!profile)
+        return nullptr;
+    cmsSetProfileVersion(profile.get(), e_version);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile.get(), nullptr, &size);
+    std::vector<uint8_t> data(size);
+    return size && cmsSaveProfileToMem(profile.get(), data.data(), &size) ? ColorProfile::Open(std::move(data))
+                                                                          : nullptr;
+}
+
+ProfileHandle MakeGray() {
+    const double gamma = 2.2;
+    const std::unique_ptr<cmsToneCurve, Releaser<cmsFreeToneCurve>> curve(
+        cmsBuildParametricToneCurve(GetContext(), 1, &gamma));
+    const cmsCIExyY d50 = ToChromaticity(0.9642, 1.0, 0.8249);
+    return ProfileHandle(curve ? cmsCreateGrayProfileTHR(GetContext(), &d50, curve.get()) : nullptr);
+}
+
+ProfileHandle MakeRGB() { return ProfileHandle(cmsCreate_sRGBProfileTHR(GetContext())); }
+
+/// The inks that come nearest to a colour. RGB is linear in each single ink, so the best amount of one ink beside
+/// the others can be calculated; a few rounds over all four settle them.
+void FindInks(const double* rgb, double* inks) {
+    constexpr int e_rounds = 12;
+    PDF::Color::RGBToCMYK(rgb, inks);
+    for (int step = 0; step < 4 * e_rounds; ++step) {
+        double& ink = inks[step % 4];
+        const double before = ink;
+        double without[3], with[3];
+        ink = 0;
+        PDF::Color::CMYKToRGB(inks, without);
+        ink = 1;
+        PDF::Color::CMYKToRGB(inks, with);
+
+        double wanted = 0, effect = 0;
+        for (int i = 0; i < 3; ++i) {
+            wanted += (rgb[i] - without[i]) * (with[i] - without[i]);
+            effect += (with[i] - without[i]) * (with[i] - without[i]);
+        }
+        ink = effect > 0 ? PDF::Color::ClampUnit(wanted / effect) : before;
+    }
+}
+
+cmsInt32Number SampleInksToLab(const cmsUInt16Number* in, cmsUInt16Number* out, void* rgb_to_lab) {
+    double color[4];
+    std::transform(in, in + 4, color, [](cmsUInt16Number word) { return word / e_max_word; });
+    PDF::Color::CMYKToRGB(color, color);
+    cmsCIELab lab;
+    cmsDoTransform(rgb_to_lab, color, &lab, 1);
+    cmsFloat2LabEncodedV2(out, &lab);
+    return TRUE;
+}
+
+cmsInt32Number SampleLabToInks(const cmsUInt16Number* in, cmsUInt16Number* out, void* lab_to_rgb) {
+    cmsCIELab lab;
+    cmsLabEncoded2FloatV2(&lab, in);
+    double rgb[3], inks[4];
+    cmsDoTransform(lab_to_rgb, &lab, rgb, 1);
+    std::ranges::transform(rgb, rgb, PDF::Color::ClampUnit);
+    FindInks(rgb, inks);
+    std::ranges::transform(inks, out, [](double ink) { return cmsUInt16Number(ink * e_max_word + 0.5); });
+    return TRUE;
+}
+
+/// Gives the profile one table for all three intents.
+bool WriteTable(const ProfileHandle& profile, bool is_to_lab, const TransformHandle& transform) {
+    const int inputs = is_to_lab ? 4 : 3, outputs = is_to_lab ? 3 : 4;
+    const std::unique_ptr<cmsPipeline, Releaser<cmsPipelineFree>> pipeline(
+        cmsPipelineAlloc(GetContext(), inputs, outputs));
+    const auto append = [&](cmsStage* stage) { return cmsPipelineInsertStage(pipeline.get(), cmsAT_END, stage); };
+
+    const int points = is_to_lab ? e_ink_grid_points : e_lab_grid_points;
+    const cmsTagSignature tag = is_to_lab ? cmsSigAToB0Tag : cmsSigBToA0Tag;
+    return pipeline && transform && append(cmsStageAllocToneCurves(GetContext(), inputs, nullptr)) &&
+           append(cmsStageAllocCLut16bit(GetContext(), points, inputs, outputs, nullptr)) &&
+           cmsStageSampleCLut16bit(cmsPipelineGetPtrToLastStage(pipeline.get()),
+                                   is_to_lab ? SampleInksToLab : SampleLabToInks, transform.get(), 0) &&
+           append(cmsStageAllocToneCurves(GetContext(), outputs, nullptr)) &&
+           cmsWriteTag(profile.get(), tag, pipeline.get()) &&
+           cmsLinkTag(profile.get(), cmsTagSignature(tag + 1), tag) &&
+           cmsLinkTag(profile.get(), cmsTagSignature(tag + 2), tag);
+}
+
+ProfileHandle MakeCMYK() {
+    const ProfileHandle rgb = MakeRGB(), lab(cmsCreateLab4ProfileTHR(GetContext(), nullptr));
+    ProfileHandle profile(cmsCreateProfilePlaceholder(GetContext()));
+    if (!rgb || !lab || !profile)
+        return nullptr;
+
+    cmsSetProfileVersion(profile.get(), e_version);
+    cmsSetDeviceClass(profile.get(), cmsSigOutputClass);
+    cmsSetColorSpace(profile.get(), cmsSigCmykData);
+    cmsSetPCS(profile.get(), cmsSigLabData);
+
+    const TransformHandle to_lab(cmsCreateTransformTHR(GetContext(), rgb.get(), TYPE_RGB_DBL, lab.get(), TYPE_Lab_DBL,
+                                                       INTENT_RELATIVE_COLORIMETRIC, 0));
+    const TransformHandle to_rgb(cmsCreateTransformTHR(GetContext(), lab.get(), TYPE_Lab_DBL, rgb.get(), TYPE_RGB_DBL,
+                                                       INTENT_RELATIVE_COLORIMETRIC, 0));
+    const bool is_complete = cmsWriteTag(profile.get(), cmsSigMediaWhitePointTag, cmsD50_XYZ()) &&
+                             WriteTable(profile, true, to_lab) && WriteTable(profile, false, to_rgb);
+    return is_complete ? std::move(profile) : nullptr;
+}
+
+template <ProfileHandle (*make)()>
+ProfilePtr MakeOnce() {
+    static const ProfilePtr profile = Save(make());
+    return profile;
+}
+
+}  // namespace
+
+ProfilePtr GetBuiltInProfile(DeviceModel model) {
+    return model == DeviceModel::e_gray  ? MakeOnce<MakeGray>()
+           : model == DeviceModel::e_rgb ? MakeOnce<MakeRGB>()
+                                         : MakeOnce<MakeCMYK>();
+}
+
+ProfilePtr CreateLabProfile(double x, double y, double z) {
+    const cmsCIExyY white = ToChromaticity(x, y, z);
+    return Save(ProfileHandle(cmsCreateLab2ProfileTHR(GetContext(), &white)));
+}
+
+}  // namespace vnx::CMS
