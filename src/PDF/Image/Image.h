@@ -4,6 +4,10 @@
 
 #include "PDF/Image/ImageBase.h"
 
+namespace vnx::SDF {
+struct JPXImageInfo;
+}
+
 namespace vnx::PDF {
 
 /// Callers store these values: never renumber them. The first four are codecs made for images.
@@ -19,6 +23,9 @@ enum ImageCompression {
 };
 
 VNX_API ImageCompression GetCompressionTypeFromName(std::string_view filter_name);
+
+/// How the JPEG 2000 decoder is to deliver the samples of an image, so that they fit what Image says about them.
+SDF::JPXImageInfo DescribeJPXImage(const SDF::Obj& image);
 
 /// An image XObject: a light handle over its stream. It owns nothing and stays good while its document lives.
 /// An empty handle answers IsValid, GetSDFObj and GetImageXObject; everything else throws.
@@ -60,6 +67,7 @@ public:
 
 private:
     SDF::Obj& Stream() const;
+    bool IsJPX() const { return GetCompressionType() == e_comp_jpx; }
 
     SDF::Obj* mp_obj;
 };

@@ -24,6 +24,9 @@ public:
     /// Good until the next call. Short, then empty, at the end of the data.
     std::span<const uint8_t> Next();
 
+    /// Tells the source that the last row was read.
+    void Release();
+
     /// How many whole samples a row from Next() holds.
     size_t CountSamples(std::span<const uint8_t> row) const;
 

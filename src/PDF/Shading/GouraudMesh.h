@@ -6,12 +6,12 @@
 #include <span>
 #include <vector>
 
+#include "Common/Point.h"
+
 namespace vnx::PDF::Shd {
 
 /// In the shading's space.
-struct MeshVertex {
-    double x, y;
-};
+using MeshVertex = Point;
 
 /// Three indices of vertices.
 using MeshTriangle = std::array<uint32_t, 3>;

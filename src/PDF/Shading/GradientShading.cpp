@@ -1,0 +1,23 @@
+#include "PDF/Shading/GradientShading.h"
+
+#include "PDF/Function/ObjReading.h"
+
+namespace vnx::PDF::Shd {
+
+GradientShading::GradientShading(SDF::Obj* shading_dict)
+    : ShadingImpl(shading_dict), m_functions(*shading_dict->GetValue("Function"), 1, GetType() + 1) {}
+
+double GradientShading::GetParamStart() const { return ReadNumbers<2>(*GetSDFObj(), "Domain", {0, 1})[0]; }
+
+double GradientShading::GetParamEnd() const { return ReadNumbers<2>(*GetSDFObj(), "Domain", {0, 1})[1]; }
+
+bool GradientShading::IsExtended(size_t end) const {
+    const SDF::Obj* extend = GetSDFObj()->FindObj("Extend");
+    return extend && extend->GetAt(end)->GetBool();
+}
+
+std::array<double, 4> AxialShading::GetAxis() const { return ReadNumbers<4>(*GetSDFObj()->GetValue("Coords")); }
+
+std::array<double, 6> RadialShading::GetCircles() const { return ReadNumbers<6>(*GetSDFObj()->GetValue("Coords")); }
+
+}  // namespace vnx::PDF::Shd

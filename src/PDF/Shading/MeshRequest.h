@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Common/CommonRect.h"
+#include "Common/Matrix2D.h"
+
+namespace vnx::PDF::Shd {
+
+/// Where and how finely patches are going to be drawn.
+struct MeshRequest {
+    Common::Matrix2D matrix;  ///< from the shading's space to pixels
+    CommonRect clip;          ///< in pixels, normalised
+    double tolerance = 1;     ///< in pixels
+    bool resolve_folds = false;
+
+    /// Whether a normalised box in pixels shares some area with the clip.
+    bool Shows(const CommonRect& box) const { return CommonRect().IntersectRect(box, clip); }
+
+    /// Whether a tessellation for the one does for the other: they differ by a shift or in the clip at most.
+    bool IsAsFineAs(const MeshRequest& other) const {
+        return matrix.m_a == other.matrix.m_a && matrix.m_b == other.matrix.m_b && matrix.m_c == other.matrix.m_c &&
+               matrix.m_d == other.matrix.m_d && tolerance == other.tolerance && resolve_folds == other.resolve_folds;
+    }
+
+    bool operator==(const MeshRequest&) const = default;
+};
+
+}  // namespace vnx::PDF::Shd

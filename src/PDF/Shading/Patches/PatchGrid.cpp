@@ -1,0 +1,153 @@
+#include "PDF/Shading/Patches/PatchGrid.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace vnx::PDF::Shd {
+
+namespace {
+
+enum Side : uint8_t { e_bottom = 1, e_right = 2, e_top = 4, e_left = 8 };
+
+/// The corner from which the diagonal leaves: 0, unless the cell is concave at corner 3.
+int ChooseDiagonal(const Quad& p) {
+    const auto [least, most] = std::minmax(
+        {Cross(p[1] - p[0], p[3] - p[0]), Cross(p[2] - p[1], p[3] - p[1]), Cross(p[0] - p[2], p[3] - p[2])});
+    return least > 0 || most < 0 ? 3 : 0;
+}
+
+}  // namespace
+
+PatchGrid::PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, size_t max_cells)
+    : mp_patch(&patch), m_max_cells(max_cells) {
+    const uint32_t columns = breakpoints.u.size(), rows = breakpoints.v.size();
+    m_vertices.reserve(columns * rows);
+    for (const double v : breakpoints.v) {
+        const Curve curve = patch.GetCurveAlongU(v);
+        for (const double u : breakpoints.u)
+            m_vertices.push_back({PointOn(curve, u), u, v});
+    }
+
+    m_cells.reserve((columns - 1) * (rows - 1));
+    for (uint32_t row = 0; row + 1 < rows; ++row) {
+        for (uint32_t column = 0; column + 1 < columns; ++column) {
+            const uint32_t first = row * columns + column;
+            const uint8_t sides = (row == 0 ? e_bottom : 0) | (column + 2 == columns ? e_right : 0) |
+                                  (row + 2 == rows ? e_top : 0) | (column == 0 ? e_left : 0);
+            m_cells.push_back({
+                {first, first + 1, first + columns + 1, first + columns},
+                sides
+            });
+        }
+    }
+}
+
+Quad PatchGrid::GetQuad(const PatchCell& cell) const {
+    Quad quad;
+    for (int i = 0; i < 4; ++i)
+        quad[i] = GetCorner(cell, i).position;
+    return quad;
+}
+
+bool PatchGrid::IsCellVisible(const PatchCell& cell, const MeshRequest& request) const {
+    return request.Shows(BoundingBox(Transformed(GetQuad(cell), request.matrix)));
+}
+
+bool PatchGrid::IsPaintedBefore(const PatchCell& a, const PatchCell& b) const {
+    const PatchVertex &first = GetCorner(a, 0), &second = GetCorner(b, 0);
+    return std::tie(first.v, first.u) < std::tie(second.v, second.u);
+}
+
+void PatchGrid::RefineByColor(const Common::Matrix2D& matrix) {
+    const double twist = mp_patch->GetColorTwist();
+    for (size_t i = 0; i < m_cells.size(); ++i) {
+        const PatchVertex &low = GetCorner(m_cells[i], 0), &high = GetCorner(m_cells[i], 2);
+        if (twist * (high.u - low.u) * (high.v - low.v) <= e_color_tolerance)
+            continue;
+        const CommonRect box = BoundingBox(Transformed(GetQuad(m_cells[i]), matrix));
+        if ((box.Width() > 1 || box.Height() > 1) && !SplitCell(i))
+            break;
+    }
+    DropSplitCells();
+}
+
+uint32_t PatchGrid::AddVertex(const PatchVertex& vertex) {
+    m_vertices.push_back(vertex);
+    return m_vertices.size() - 1;
+}
+
+bool PatchGrid::SplitCell(size_t index) {
+    if (m_cells.size() + 4 > m_max_cells)
+        return false;
+    const PatchCell cell = m_cells[index];
+    m_cells[index].is_split = true;
+
+    // The middles of the sides stay on the straight sides, where those of the neighbours run: no cracks open.
+    uint32_t middles[4];
+    for (int i = 0; i < 4; ++i) {
+        const PatchVertex &from = GetCorner(cell, i), &to = GetCorner(cell, (i + 1) % 4);
+        middles[i] = AddVertex({Midpoint(from.position, to.position), (from.u + to.u) * 0.5, (from.v + to.v) * 0.5});
+    }
+    const double u = m_vertices[middles[0]].u, v = m_vertices[middles[1]].v;
+    const uint32_t center = AddVertex({mp_patch->Evaluate(u, v), u, v});
+
+    // Quarter i keeps corner i, and halves of the two sides that meet there.
+    for (int i = 0; i < 4; ++i) {
+        const int before = (i + 3) % 4;
+        PatchCell& quarter = m_cells.emplace_back();
+        quarter.corners[i] = cell.corners[i];
+        quarter.corners[(i + 1) % 4] = middles[i];
+        quarter.corners[(i + 2) % 4] = center;
+        quarter.corners[before] = middles[before];
+        quarter.outline_sides = cell.outline_sides & (1 << i | 1 << before);
+    }
+    return true;
+}
+
+void PatchGrid::DropSplitCells() {
+    std::erase_if(m_cells, [](const PatchCell& cell) { return cell.is_split; });
+}
+
+void PatchGrid::SortCells() {
+    std::ranges::sort(m_cells, [this](const PatchCell& a, const PatchCell& b) { return IsPaintedBefore(a, b); });
+}
+
+GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
+    GouraudMesh mesh;
+    mesh.component_num = mp_patch->GetComponentNum();
+    mesh.vertices.reserve(m_vertices.size());
+    mesh.colors.reserve(m_vertices.size() * mesh.component_num);
+    mesh.triangles.reserve(2 * m_cells.size());
+
+    constexpr uint32_t e_unused = UINT32_MAX;
+    std::vector<uint32_t> mesh_indices(m_vertices.size(), e_unused);
+    const auto use_vertex = [&](uint32_t index) {
+        if (mesh_indices[index] == e_unused) {
+            const PatchVertex& vertex = m_vertices[index];
+            mesh_indices[index] = mesh.vertices.size();
+            mesh.vertices.push_back(vertex.position);
+            mesh.colors.resize(mesh.colors.size() + mesh.component_num);
+            mp_patch->EvaluateColor(vertex.u, vertex.v, &mesh.colors.back() + 1 - mesh.component_num);
+        }
+        return mesh_indices[index];
+    };
+
+    for (const PatchCell& cell : m_cells) {
+        if (!IsCellVisible(cell, request))
+            continue;
+        const int diagonal = ChooseDiagonal(GetQuad(cell));
+        for (const int side : {diagonal, (diagonal + 2) % 4}) {
+            const int next_side = (side + 1) % 4;
+            const uint32_t a = use_vertex(cell.corners[side]), b = use_vertex(cell.corners[next_side]),
+                           c = use_vertex(cell.corners[(side + 2) % 4]);
+            mesh.triangles.push_back({a, b, c});
+            if (cell.outline_sides & 1 << side)
+                mesh.boundary.push_back({a, b, c});
+            if (cell.outline_sides & 1 << next_side)
+                mesh.boundary.push_back({b, c, a});
+        }
+    }
+    return mesh;
+}
+
+}  // namespace vnx::PDF::Shd

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "PDF/Shading/Patches/PatchGrid.h"
+#include "PDF/Shading/ShadingImpl.h"
+
+namespace vnx::PDF::Shd {
+
+/// Types 6 and 7: Coons and tensor-product patches. The stream is read when meshes are first asked for.
+/// The last tessellation is kept, so that a viewer that scrolls pays only for the patches at the edge of its window.
+class PatchShading final : public ShadingImpl {
+public:
+    explicit PatchShading(SDF::Obj* shading_stream) : ShadingImpl(shading_stream) {}
+
+    GouraudMeshes GetGouraudMeshes(const MeshRequest& request) const override;
+
+private:
+    /// What is known of one patch at the scale of the last request.
+    struct Tessellation {
+        std::shared_ptr<const GouraudMesh> mesh;
+        bool is_whole = false;  ///< the clip took nothing away from the mesh
+    };
+    /// What the patches of one request may still spend together.
+    struct Budget {
+        int64_t cells;
+        int64_t fold_comparisons;
+    };
+
+    std::vector<ShadingPatch> Parse() const;
+    void RebuildMeshes(const MeshRequest& request, bool keep_whole) const;
+    GouraudMesh Tessellate(const ShadingPatch& patch, const MeshRequest& request, Budget& budget) const;
+
+    mutable std::mutex m_mutex;
+    mutable std::optional<std::vector<ShadingPatch>> m_patches;
+    mutable std::optional<MeshRequest> m_request;  // the one that m_tessellations answer
+    mutable std::vector<Tessellation> m_tessellations;
+};
+
+}  // namespace vnx::PDF::Shd

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <span>
+
+#include "Common/CommonRect.h"
+#include "Common/Point.h"
+
+/// Points as vectors.
+namespace vnx::PDF::Shd {
+
+using Quad = std::array<Point, 4>;
+
+constexpr Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
+constexpr Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
+constexpr Point operator*(double factor, Point p) { return {factor * p.x, factor * p.y}; }
+
+constexpr double Dot(Point a, Point b) { return a.x * b.x + a.y * b.y; }
+constexpr double Cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
+constexpr double SquaredLength(Point p) { return Dot(p, p); }
+inline double Length(Point p) { return std::sqrt(SquaredLength(p)); }
+constexpr Point Midpoint(Point a, Point b) { return 0.5 * (a + b); }
+
+/// From `p` to the line through `a` and `b`, or to `a` if the two coincide.
+constexpr double SquaredDistanceToLine(Point p, Point a, Point b) {
+    const double cross = Cross(b - a, p - a), squared_length = SquaredLength(b - a);
+    return squared_length > 0 ? cross * cross / squared_length : SquaredLength(p - a);
+}
+
+/// Of one point at least.
+constexpr CommonRect BoundingBox(std::span<const Point> points) {
+    CommonRect box(points[0].x, points[0].y, points[0].x, points[0].y);
+    for (const Point& p : points)
+        box = {std::min(box.x1, p.x), std::min(box.y1, p.y), std::max(box.x2, p.x), std::max(box.y2, p.y)};
+    return box;
+}
+
+template <size_t count>
+constexpr std::array<Point, count> Transformed(std::array<Point, count> points, const Common::Matrix2D& matrix) {
+    for (Point& p : points)
+        p = matrix.Mult(p);
+    return points;
+}
+
+}  // namespace vnx::PDF::Shd
