@@ -46,8 +46,6 @@ inline constexpr uint64_t e_max_spot_plates = 64;
 inline constexpr int e_max_dashes = 500'000;
 /// Vertices or patch cells of one shading; a page has fewer pixels at 200 dpi.
 inline constexpr uint64_t e_max_mesh_elements = 1 << 22;
-/// One row of an image, at a byte or two for each sample: a million pixels of any kind fit.
-inline constexpr uint64_t e_max_image_row_bytes = 64 << 20;
 
 // Settings: a host may change these at any time.
 

@@ -14,7 +14,7 @@ ImageGeometry::ImageGeometry(int64_t width, int64_t height, int64_t components, 
               "Bad image size");
     const uint64_t row_bytes = Common::CheckedProduct(width, std::max<int64_t>(components, 1),
                                                       std::max<int64_t>((bits_per_component + 7) / 8, 1));
-    VNX_CHECK(height <= INT32_MAX && row_bytes <= Common::Limits::e_max_image_row_bytes &&
+    VNX_CHECK(height <= INT32_MAX && row_bytes <= Common::Limits::e_max_row_bytes &&
                   GetPixelCount() <= Common::Limits::max_image_pixels,
               "Image is too large");
 }
