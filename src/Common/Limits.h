@@ -16,6 +16,8 @@ inline constexpr int e_max_syntax_nesting = 999;
 inline constexpr int e_max_nesting = 500;
 /// Colour spaces and functions that are built from others.
 inline constexpr int e_max_resource_nesting = 32;
+/// CMaps that use each other.
+inline constexpr int e_max_cmap_nesting = 8;
 /// Filters on one stream: reading and deleting a chain recurse.
 inline constexpr int e_max_filters = 64;
 /// Forms, patterns, soft masks and Type 3 glyphs inside each other.

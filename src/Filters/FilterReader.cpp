@@ -41,9 +41,9 @@ uint64_t FilterReader::TotalFilterSize() {
     return GetFileSize(*mp_filter);
 }
 
-size_t ReadAllToBuffer(FilterReader& reader, std::vector<uint8_t>& buffer, size_t chunk) {
+size_t ReadAllToBuffer(FilterReader& reader, std::vector<uint8_t>& buffer, size_t chunk, uint64_t max_size) {
     constexpr size_t max_guess = 16 << 20;  // the guess may come from a file
-    const uint64_t limit = Common::Limits::max_stream_bytes;
+    const uint64_t limit = std::min<uint64_t>(max_size, Common::Limits::max_stream_bytes);
     buffer.clear();
     buffer.reserve(std::min(chunk, max_guess));
     for (auto window = reader.Window(); !window.empty(); window = reader.Window()) {
@@ -54,10 +54,10 @@ size_t ReadAllToBuffer(FilterReader& reader, std::vector<uint8_t>& buffer, size_
     return buffer.size();
 }
 
-std::vector<uint8_t> ReadAll(Filter& input) {
+std::vector<uint8_t> ReadAll(Filter& input, uint64_t max_size) {
     FilterReader reader(input);
     std::vector<uint8_t> bytes;
-    ReadAllToBuffer(reader, bytes);
+    ReadAllToBuffer(reader, bytes, 0, max_size);
     return bytes;
 }
 

@@ -152,6 +152,6 @@ void CheckNoImageFilter(const Obj& stream) {
         VNX_CHECK(!GetDecoder(GetItem(filter, i)->GetNameView()).is_for_images, "Unknown filter");
 }
 
-std::vector<uint8_t> ReadDecodedStream(const Obj& stream) { return ReadAll(*stream.GetDecodedStream()); }
+std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) { return ReadAll(*stream.GetDecodedStream(), max_size); }
 
 }  // namespace vnx::SDF

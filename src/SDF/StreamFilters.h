@@ -29,8 +29,8 @@ bool HasFilter(const Obj& stream, std::string_view name);
 /// are being loaded or decoded may not use them.
 void CheckNoImageFilter(const Obj& stream);
 
-/// All decoded data of a stream. Throws above `Limits::max_stream_bytes`.
-VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream);
+/// All decoded data of a stream. Throws above `max_size` or `Limits::max_stream_bytes`.
+VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size = UINT64_MAX);
 
 /// What the JPEG 2000 decoder must know of an image's colour space.
 struct JPXImageInfo {

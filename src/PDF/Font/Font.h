@@ -12,9 +12,7 @@
 #include "SDF/ResourceHandle.h"
 
 namespace vnx {
-namespace Common {
 class UString;
-}
 namespace Filters {
 class Filter;
 class FilterWriter;
@@ -88,14 +86,13 @@ public:
     static Font Create(SDF::SDFDoc& doc, StandardType1Font type, bool embed = false);
     /// A composite font, its codes Unicode values, for the installed font `name` ("Arial,Bold").
     /// `char_set` is a sample of the text to come.
-    static Font Create(SDF::SDFDoc& doc, const char* name, const Common::UString& char_set);
+    static Font Create(SDF::SDFDoc& doc, const char* name, const UString& char_set);
     /// The same, with the name and style of `from`.
-    static Font Create(SDF::SDFDoc& doc, const Font& from, const Common::UString& char_set);
-    static Font CreateTrueTypeFont(SDF::SDFDoc& doc, const Common::UString& font_path, bool embed = true,
-                                   bool subset = true);
-    static Font CreateType1Font(SDF::SDFDoc& doc, const Common::UString& font_path, bool embed = true);
-    static Font CreateCIDTrueTypeFont(SDF::SDFDoc& doc, const Common::UString& font_path, bool embed = true,
-                                      bool subset = true, Encoding encoding = e_IdentityH, uint32_t ttc_font_index = 0);
+    static Font Create(SDF::SDFDoc& doc, const Font& from, const UString& char_set);
+    static Font CreateTrueTypeFont(SDF::SDFDoc& doc, const UString& font_path, bool embed = true, bool subset = true);
+    static Font CreateType1Font(SDF::SDFDoc& doc, const UString& font_path, bool embed = true);
+    static Font CreateCIDTrueTypeFont(SDF::SDFDoc& doc, const UString& font_path, bool embed = true, bool subset = true,
+                                      Encoding encoding = e_IdentityH, uint32_t ttc_font_index = 0);
     /// Embedded whole. With `shared` false the caller gets a dictionary of its own, which it may change.
     static Font CreateCIDTrueTypeFont(SDF::SDFDoc& doc, std::unique_ptr<Filters::Filter> font_data, Encoding encoding,
                                       uint32_t ttc_font_index, bool shared = true);

@@ -1,0 +1,93 @@
+#include "FontSupport/FreeTypeLibrary.h"
+
+#include <freetype/freetype.h>
+#include <freetype/ftmodapi.h>
+
+#include <cstdlib>
+
+#include "FontSupport/FontCommon.h"
+#include "FontSupport/FreeTypeException.h"
+#include "FontSupport/FreeTypeFace.h"
+
+namespace vnx::FT {
+namespace {
+
+constinit FT_MemoryRec_ heap = {
+    .user = nullptr,
+    .alloc = [](FT_Memory, long size) { return std::malloc(size); },
+    .free = [](FT_Memory, void* block) { std::free(block); },
+    .realloc = [](FT_Memory, long, long new_size, void* block) { return std::realloc(block, new_size); },
+};
+
+}  // namespace
+
+void FaceCloser::operator()(FT_Face face) const { library->DoneFace(face); }
+
+FreeTypeLibrary::FreeTypeLibrary() {
+    if (const FT_Error error = FT_New_Library(&heap, &mp_library))
+        throw FreeTypeException("Freetype Library Inititialization Failed: ", error);
+    FT_Add_Default_Modules(mp_library);
+}
+
+FreeTypeLibrary::~FreeTypeLibrary() {
+    m_faces.clear();
+    FT_Done_Library(mp_library);
+}
+
+FreeTypeLibrary& FreeTypeLibrary::GetShared() {
+    // Never deleted: a host's static objects may hold documents, and those faces.
+    static FreeTypeLibrary* const library = new FreeTypeLibrary;
+    return *library;
+}
+
+FacePtr FreeTypeLibrary::OpenFace(Common::ByteSpan program, long index) {
+    const std::lock_guard lock(m_mutex);
+    FT_Face face = nullptr;
+    if (const FT_Error error = FT_New_Memory_Face(mp_library, program.data(), program.size(), index, &face))
+        throw FreeTypeException("Error loading font file ", error);
+    return FacePtr(face, {this});
+}
+
+FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) {
+    const std::lock_guard lock(m_mutex);
+    FT_Face face = nullptr;
+    return FT_New_Face(mp_library, path.c_str(), index, &face) ? nullptr : FacePtr(face, {this});
+}
+
+void FreeTypeLibrary::DoneFace(FT_Face face) {
+    const std::lock_guard lock(m_mutex);
+    FT_Done_Face(face);
+}
+
+FreeTypeFace* FreeTypeLibrary::GetMemoryFace(Common::ByteSpan program, const std::string& key) {
+    auto& face = m_faces[{key, 0}];
+    if (!face)
+        face = std::make_unique<FreeTypeFace>(*this, program);
+    return face.get();
+}
+
+FreeTypeFace* FreeTypeLibrary::LoadFileFace(const std::string& path, const std::string& key, long index) {
+    const FaceSource source{path, index};
+    auto& face = m_faces[source];
+    if (!face)
+        face = std::make_unique<FreeTypeFace>(*this, LoadFontFile(path), index);
+    m_paths[key] = source;
+    face->SetCharSize(FreeTypeFace::e_initial_size, FreeTypeFace::e_initial_size);
+    return face.get();
+}
+
+FreeTypeFace* FreeTypeLibrary::FindFace(const std::string& key) {
+    const auto known = m_paths.find(key);
+    return known == m_paths.end() ? nullptr : LoadFileFace(known->second.first, key, known->second.second);
+}
+
+FreeTypeLibrary::FontData FreeTypeLibrary::LoadFontFile(const std::string& path) {
+    FontData data = m_buffers[path].lock();
+    if (!data) {
+        data = std::make_shared<std::vector<uint8_t>>(FontSupport::ReadFontFile(path));
+        m_buffers[path] = data;
+    }
+    return data;
+}
+
+}  // namespace vnx::FT

@@ -1,0 +1,58 @@
+#include "PDF/Font/FontName.h"
+
+#include <algorithm>
+
+namespace vnx::PDF::Fnt {
+namespace {
+
+constexpr size_t e_subset_tag_size = 7;
+constexpr size_t e_max_family_size = 31;
+
+bool ContainsAny(std::string_view text, std::initializer_list<std::string_view> lower_case_words) {
+    const std::string lower = ToLowerCase(text);
+    return std::ranges::any_of(lower_case_words, [&](std::string_view word) { return lower.find(word) != lower.npos; });
+}
+
+}  // namespace
+
+FontName::FontName(std::string_view name, bool known_bold, bool known_italic) : bold(known_bold), italic(known_italic) {
+    if (HasSubsetTag(name))
+        name.remove_prefix(e_subset_tag_size);
+
+    size_t separator = name.find(',');
+    if (separator == name.npos || separator == 0)
+        separator = name.find('-');
+    if (separator != name.npos && separator > 0)
+        style = name.substr(separator + 1);
+
+    bold = bold || ContainsAny(style, {"bold", "black", "demi"});
+    italic = italic || ContainsAny(style, {"italic", "oblique"});
+    if (!style.empty() && (bold || italic))
+        name = name.substr(0, separator);
+
+    family = KeepLettersAndDigits(name.substr(0, e_max_family_size));
+    for (const std::string_view suffix : {"MS", "PSMT"})
+        if (family.ends_with(suffix))
+            family.resize(family.size() - suffix.size());
+    if (ContainsAny(family, {"trebuchet"}))
+        family = "TrebuchetMS";
+}
+
+bool HasSubsetTag(std::string_view name) {
+    return name.size() > e_subset_tag_size && name.find('+') == e_subset_tag_size - 1;
+}
+
+std::string KeepLettersAndDigits(std::string_view text) {
+    std::string kept(text);
+    std::erase_if(kept, [](char c) { return !((c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z')); });
+    return kept;
+}
+
+std::string ToLowerCase(std::string_view text) {
+    std::string lower(text);
+    for (char& c : lower)
+        c = c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c;
+    return lower;
+}
+
+}  // namespace vnx::PDF::Fnt

@@ -1,0 +1,198 @@
+#include "PDF/Font/SimpleFont.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "Common/Numeric.h"
+#include "Common/Unicode.h"
+
+namespace vnx::PDF::Fnt {
+namespace {
+
+char32_t FindLigatureCharacter(std::string_view name) {
+    static constexpr std::string_view ligatures[] = {"f_f", "f_i", "f_l", "f_f_i", "f_f_l", "f_t", "s_t"};
+    const auto found = std::ranges::find(ligatures, name);
+    return found == std::end(ligatures) ? 0 : 0xFB00 + (found - ligatures);
+}
+
+/// Reads names such as "G41", "a65" or "g36", into which producers of bitmap and subset fonts put the character.
+class NumericNames {
+public:
+    explicit NumericNames(bool has_long_names) : m_radix(has_long_names ? 10 : 16) {}
+
+    /// 0 for another kind of name.
+    char32_t Read(std::string_view name) {
+        const auto is_letter = [](char c, char last) { return (c | 0x20) >= 'a' && (c | 0x20) <= last; };
+        if (name.size() < 2)
+            return 0;
+        const std::string_view digits = name.substr(is_letter(name[0], 'z') ? 1 : 0);
+        if (!(digits[0] >= '0' && digits[0] <= '9') && !is_letter(digits[0], 'f'))
+            return 0;
+
+        // The first such name tells how the whole font counts.
+        if (std::exchange(m_is_first, false) && (name[0] == 'A' || name[0] == 'a' || name[0] == 'g')) {
+            m_radix = 10;
+            m_offset = name[0] == 'g' ? 30 : 0;
+        }
+        uint32_t number = 0;
+        std::from_chars(digits.begin(), digits.end(), number, m_radix);
+        const char32_t character = (number + m_offset) & 0xFFFF;
+        return Uni::IsSurrogate(character) ? 0 : character;
+    }
+
+private:
+    int m_radix;
+    int m_offset = 0;
+    bool m_is_first = true;
+};
+
+}  // namespace
+
+SimpleFont::SimpleFont(SDF::Obj& font_dict) : FontImpl(font_dict) {
+    ReadBaseEncoding();
+    ReadDifferences();
+}
+
+// ---- Glyph names
+
+void SimpleFont::ReadBaseEncoding() {
+    static constexpr struct {
+        std::string_view name;
+        const GlyphNames& names;
+    } encodings[] = {
+        {"MacRomanEncoding",  mac_roman_encoding },
+        {"MacExpertEncoding", mac_expert_encoding},
+        {"WinAnsiEncoding",   win_ansi_encoding  },
+        {"StandardEncoding",  standard_encoding  },
+    };
+    const SDF::Obj* encoding = m_dict.FindDict("Encoding");
+    const std::string_view name = encoding ? encoding->FindName("BaseEncoding") : m_dict.FindName("Encoding");
+    for (const auto& known : encodings)
+        if (known.name == name)
+            mp_named_encoding = &known.names;
+}
+
+void SimpleFont::ReadDifferences() {
+    const SDF::Obj* encoding = m_dict.FindDict("Encoding");
+    const SDF::Obj* differences = encoding ? encoding->FindArray("Differences") : nullptr;
+    if (!differences)
+        return;
+
+    m_has_differences = true;
+    uint64_t code = 0;
+    for (const SDF::Obj* element : differences->Elements()) {
+        if (element->IsNumber()) {
+            code = Common::SaturateCast<uint32_t>(std::abs(element->GetNumber()));
+            continue;
+        }
+        VNX_CHECK(element->IsName() || element->IsNull(), "Font has invalid encoding differences.");
+        if (code < e_code_count && element->IsName())
+            m_differences[code] = KeepName(element->GetNameView());
+        ++code;
+    }
+}
+
+const GlyphNames& SimpleFont::GetNames() {
+    Once(m_has_names, [&] {
+        m_names = GetBaseNames(mp_named_encoding);
+        for (uint32_t code = 0; m_has_differences && code < e_code_count; ++code) {
+            if (m_differences[code] || !m_names[code])
+                m_names[code] = m_differences[code] ? m_differences[code] : standard_encoding[code];
+        }
+        CompleteNames(m_names);
+    });
+    return m_names;
+}
+
+// ---- Widths
+
+bool SimpleFont::ReadWidths() {
+    m_widths.fill(GetMissingWidth());
+    const int first = m_dict.FindInt("FirstChar", 0);
+    const int last = std::min(m_dict.FindInt("LastChar", 255), 255);
+    VNX_CHECK(first >= 0 && first <= 255 && last >= 0, "Font has invalid advance widths.");
+
+    const SDF::Obj* widths = m_dict.FindArray("Widths");
+    if (!widths)
+        return false;
+    int code = first;
+    for (const SDF::Obj* width : widths->Elements()) {
+        if (code > last)
+            break;
+        if (width->IsNumber())
+            m_widths[code] = width->GetNumber();
+        ++code;
+    }
+    return true;
+}
+
+double SimpleFont::GetMaxWidth() { return std::max(0.0, std::ranges::max(m_widths)); }
+
+// ---- Unicode
+
+char32_t SimpleFont::GetNamedCharacter(uint8_t code) {
+    Once(m_has_characters, [&] { InitUnicodeTable(); });
+    return m_characters[code];
+}
+
+void SimpleFont::InitUnicodeTable() {
+    const GlyphNames& names = GetNames();
+    const bool may_guess = !m_dict.FindObj("ToUnicode");
+    NumericNames numeric_names(
+        std::ranges::any_of(m_own_names, [](const std::string& name) { return name.size() >= 4; }));
+
+    const auto find_character = [&](uint32_t code, std::string_view name) -> char32_t {
+        const std::string_view base = name.substr(0, name.find('.', 1));
+        if (base.find('_') != base.npos)
+            return FindLigatureCharacter(name) ? FindLigatureCharacter(name) : e_ligature;
+        if (m_base14_type == Font::e_zapf_dingbats && FindDingbat(base))
+            return FindDingbat(base);
+        if (const char32_t listed = GlyphNameToUnicode(base))
+            return listed;
+        const char32_t guessed = may_guess ? numeric_names.Read(base) : 0;
+        return guessed && GetType() == Font::e_TrueType ? code : guessed;
+    };
+    for (uint32_t code = 0; code < e_code_count; ++code)
+        m_characters[code] = names[code] ? RemapCorporateUse(find_character(code, names[code])) : 0;
+}
+
+FontImpl::UnicodeText SimpleFont::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool use_tounicode) {
+    if (char_code >= e_code_count) {
+        out[0] = u'\uFFFD';
+        return {1, false};
+    }
+    const CMap* to_unicode = use_tounicode ? GetToUnicode() : nullptr;
+    if (const size_t count = LookUpUnicode(to_unicode, char_code, out))
+        return {count, true};
+
+    const char32_t character = GetNamedCharacter(char_code);
+    size_t count = 0;
+    if (character == e_ligature)
+        count = DecomposeLigature(GetNames()[char_code], out);
+    else if (character || to_unicode)
+        count = Uni::CodePoint_to_UTF16Nat(character ? character : char_code, out.data(), out.size());
+    return count ? UnicodeText{count, true} : WriteUnknown(char_code, out);
+}
+
+size_t SimpleFont::DecomposeLigature(std::string_view name, std::span<char16_t> out) const {
+    size_t count = 0;
+    for (size_t begin = 0; begin <= name.size() && count < out.size();) {
+        const std::string_view part = name.substr(begin, name.find('_', begin) - begin);
+        const GlyphListEntry* entry = FindGlyphListEntry(part);
+        if (!entry)
+            return 0;
+        out[count++] = entry->unicode[0];
+        begin += part.size() + 1;
+    }
+    return count;
+}
+
+std::optional<uint32_t> SimpleFont::MapUnicodeToCharCode(char16_t unicode) {
+    for (uint32_t code = 0; code < e_code_count; ++code)
+        if (GetNamedCharacter(code) == unicode)
+            return code;
+    return std::nullopt;
+}
+
+}  // namespace vnx::PDF::Fnt

@@ -1,0 +1,88 @@
+#include "PDF/Font/Type0Font.h"
+
+#include "Common/Unicode.h"
+#include "PDF/Font/CIDFont.h"
+
+namespace vnx::PDF::Fnt {
+namespace {
+
+SDF::Obj* GetDescendantDict(const SDF::Obj& font_dict) {
+    SDF::Obj* descendants = font_dict.GetValue("DescendantFonts");
+    SDF::Obj* descendant = descendants->IsDict() ? descendants : descendants->GetAt(0);
+    VNX_CHECK(Font::GetType(descendant) != Font::e_Type0, "A Type0 font can't be the descendant of another.");
+    return descendant;
+}
+
+}  // namespace
+
+Type0Font::Type0Font(SDF::Obj& font_dict)
+    : FontImpl(font_dict),
+      mp_encoding(CMap::Create(*font_dict.GetValue("Encoding"))),
+      m_descendant(GetDescendantDict(font_dict)) {
+    m_descendant.SetHMode(IsHorizontalMode());
+}
+
+FontImpl& Type0Font::GetGlyphFont() {
+    VNX_CHECK(m_descendant.IsValid(), "Bad font");
+    return *m_descendant.GetImpl();
+}
+
+CMap::Code Type0Font::MapToCID(std::span<const uint8_t> text) const {
+    return mp_encoding ? mp_encoding->MapToCID(text) : CMap::Code{0, 0, 1};
+}
+
+const char* const* Type0Font::GetEncoding() { VNX_THROW("GetEncoding() can't be applied to Type0 font."); }
+
+FontChar Type0Font::ReadChar(std::span<const uint8_t> text) {
+    const CMap::Code code = MapToCID(text);
+    return {code.char_code, code.length, GetGlyphFont().GetWidth(code.cid)};
+}
+
+double Type0Font::GetVerticalAdvance(uint32_t char_code, double& pos_x, double& pos_y) {
+    return GetGlyphFont().GetVerticalAdvance(MapToCID(char_code), pos_x, pos_y);
+}
+
+FontImpl::UnicodeText Type0Font::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool) {
+    size_t count = LookUpUnicode(GetToUnicode(), char_code, out);
+    if (count == 0)
+        count = LookUpInCollection(char_code, out);
+    return count ? UnicodeText{count, true} : WriteUnknown(char_code, out);
+}
+
+size_t Type0Font::LookUpInCollection(uint32_t char_code, std::span<char16_t> out) {
+    Once(m_has_read_collection, [&] {
+        const CharacterCollection collection(*GetGlyphFont().GetSDFObj());
+        if (collection.registry == "Adobe")
+            mp_cid_to_unicode = CMap::GetPredefined("Adobe-" + collection.ordering + "-UCS2");
+    });
+    return LookUpUnicode(mp_cid_to_unicode.get(), MapToCID(char_code), out);
+}
+
+char32_t Type0Font::FindCharacterToDraw(uint32_t char_code) {
+    char16_t units[2];
+    size_t count = LookUpInCollection(char_code, units);
+    if (count == 0)
+        count = LookUpUnicode(GetToUnicode(), char_code, units);
+    if (count == 2 && Uni::IsHighSurrogate(units[0]))
+        return Uni::CombineSurrogates(units[0], units[1]);
+    return count ? units[0] : 0;
+}
+
+bool Type0Font::GetGlyphPath(uint32_t char_code, PathData& path, bool conics2cubics, bool is_glyph_index,
+                             int* out_glyph_index) {
+    FontImpl& descendant = GetGlyphFont();
+    const uint32_t cid = MapToCID(char_code);
+    if (descendant.LoadFace())
+        return descendant.GetGlyphPath(is_glyph_index ? char_code : cid, path, conics2cubics, is_glyph_index,
+                                       out_glyph_index);
+
+    // CIDs mean nothing to a substitute; without a character to go by, it can only take them for glyph indices.
+    const char32_t character = FindCharacterToDraw(char_code);
+    if (character == U'\uFFFD')
+        return false;
+    const std::lock_guard lock(descendant.GetFontMutex());
+    descendant.SetGIDMap(character == 0, cid);
+    return descendant.GetGlyphPath(character ? character : cid, path, conics2cubics, false, out_glyph_index);
+}
+
+}  // namespace vnx::PDF::Fnt

@@ -1,0 +1,38 @@
+#include "PDF/Font/Type3Font.h"
+
+namespace vnx::PDF::Fnt {
+
+Type3Font::Type3Font(SDF::Obj& font_dict) : SimpleFont(font_dict), m_char_procs(*font_dict.GetValue("CharProcs")) {
+    VNX_CHECK(ReadWidths(), "Non-standard font is missing 'Widths' array");
+    m_name = GetNameOrString(font_dict.FindObj("Name"));
+    m_bbox = ReadFontBBox(font_dict);
+}
+
+SDF::Obj* Type3Font::GetType3GlyphStream(uint32_t char_code) {
+    VNX_CHECK(char_code < e_code_count, "Invalid charcode");
+    Once(m_has_procedures, [&] {
+        for (uint32_t code = 0; code < e_code_count; ++code)
+            if (const char* name = GetNames()[code])
+                m_procedures[code] = m_char_procs.FindStream(name);
+    });
+    return m_procedures[char_code];
+}
+
+Common::Matrix2D Type3Font::GetType3FontMatrix() const { return MatrixFromArray(m_dict.GetValue("FontMatrix")); }
+
+FontImpl::UnicodeText Type3Font::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool use_tounicode) {
+    return char_code < e_code_count ? SimpleFont::MapToUnicode(char_code, out, use_tounicode)
+                                    : WriteUnknown(char_code, out);
+}
+
+uint16_t Type3Font::GetUnitsPerEm() { VNX_THROW("GetUnitsPerEm() can't be applied to Type3 font."); }
+
+bool Type3Font::GetGlyphPath(uint32_t, PathData&, bool, bool, int*) {
+    VNX_THROW("GetGlyphPath() can't be applied to Type3 font.");
+}
+
+SDF::Obj* Type3Font::GetEmbeddedFont() const { VNX_THROW("GetEmbeddedFont() can't be applied to Type3 font."); }
+
+int Type3Font::GetEmbeddedFontBufSize() const { VNX_THROW("GetEmbeddedFontBufSize() can't be applied to Type3 font."); }
+
+}  // namespace vnx::PDF::Fnt

@@ -1,0 +1,26 @@
+#include "SDF/BuiltInResourceDoc.h"
+
+#include "Common/Exception.h"
+#include "Filters/MemoryFilter.h"
+#include "SDF/SDFDoc.h"
+
+// See resources/ResourceDoc.s.
+extern "C" const uint8_t vnx_resource_doc_begin[], vnx_resource_doc_end[];
+
+namespace vnx::SDF {
+
+std::span<const uint8_t> GetBuiltInResourceImage() {
+    return {static_cast<const uint8_t*>(vnx_resource_doc_begin), static_cast<const uint8_t*>(vnx_resource_doc_end)};
+}
+
+SDFDoc* GetBuiltInResourceDoc() {
+    try {
+        // Never deleted: a host's threads may still be drawing while the process ends.
+        static SDFDoc* const doc = new SDFDoc(std::make_unique<Filters::ExtBufInputFilter>(GetBuiltInResourceImage()));
+        return doc;
+    } catch (const Common::Exception&) {
+        return nullptr;
+    }
+}
+
+}  // namespace vnx::SDF
