@@ -25,11 +25,19 @@ inline constexpr int e_max_content_levels = 128;
 /// Forms, groups, masks, patterns and glyphs being drawn inside each other. The readers of content stop a little
 /// earlier.
 inline constexpr int e_max_render_nesting = 160;
+/// Levels of a page tree. Some writers add one for every page, and each step down looks at all levels above.
+inline constexpr int e_max_page_tree_depth = 10'000;
+/// Levels of an outline: bookmarks below are not shown, so that whoever walks it may recurse.
+inline constexpr int e_max_outline_depth = 500;
 
 // Counts and sizes: each costs memory before the data that it promises has been seen.
 
 /// The largest object number, as ISO 32000 has it.
 inline constexpr int64_t e_max_obj_num = 8'388'607;
+/// Every page is an object.
+inline constexpr int e_max_pages = e_max_obj_num;
+/// Page labels above this are decimal whatever their style: roman numerals and letters grow with the value.
+inline constexpr int e_max_spelled_page_label = 100'000;
 /// A decoded font program; the largest real ones, for Chinese, have a tenth of it.
 inline constexpr uint64_t e_max_font_bytes = 256 << 20;
 /// A decoded CMap; the largest predefined one has under 1 MB.

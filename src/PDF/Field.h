@@ -50,7 +50,9 @@ public:
 
     bool IsValid() const;
     SDF::Obj* GetSDFObj() const { return mp_leaf_node; }
+    /// Throws for a field that is not valid.
     Type GetType() const;
+    bool IsSignature() const;
     /// "TextField", "CheckBox" and so on.
     static const char* GetTypeName(Type type);
     SDF::Obj* FindInheritedAttribute(SDF::DictKey attrib) const;

@@ -14,6 +14,7 @@
 #include "PDF/Page.h"
 #include "PDF/PageIterator.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/Security/SignatureHandler.h"
 
 namespace vnx::Common {
 class ProgressMonitor;
@@ -203,7 +204,6 @@ std::unique_ptr<SDF::SDFDoc> IMPL_VNX_PDFDocCreateNew();
 void IMPL_VNX_PDFDocFindCatalog(SDF::SDFDoc& doc);
 /// Regenerates the fields' appearances when the form asks for it. It never throws for a damaged field.
 void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc);
-SDF::Obj* IMPL_VNX_PDFDocGetRoot(SDF::SDFDoc& doc);
 SDF::Obj* IMPL_VNX_PDFDocGetPages(SDF::SDFDoc& doc);
 int IMPL_VNX_PDFDocGetPageCount(SDF::SDFDoc& doc);
 PageIterator IMPL_VNX_PDFDocPageBegin(SDF::SDFDoc& doc);

@@ -47,14 +47,17 @@ public:
 
     UString GetPDFXConformance() const { return GetAsText(GetEntry("GTS_PDFXConformance")); }
 
-    Date GetCreationDate() const { return Date(GetEntry("CreationDate")); }
-    void SetCreationDate(Date creation_date) { creation_date.Update(GetOrCreateEntry("CreationDate")); }
+    Date GetCreationDate() const { return GetDate("CreationDate"); }
+    void SetCreationDate(Date creation_date) { creation_date.Update(GetOwnString("CreationDate")); }
 
-    Date GetModDate() const { return Date(GetEntry("ModDate")); }
-    void SetModDate(Date mod_date) { mod_date.Update(GetOrCreateEntry("ModDate")); }
+    Date GetModDate() const { return GetDate("ModDate"); }
+    void SetModDate(Date mod_date) { mod_date.Update(GetOwnString("ModDate")); }
 
 private:
+    Date GetDate(const char* key) const;
     void SetText(const char* key, const UString& text);
+    SDF::Obj* GetOwnString(const char* key);
+    SDF::Obj* PutEmptyString(const char* key);
 
     SDF::Obj* mp_trailer;
 };

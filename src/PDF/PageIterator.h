@@ -28,6 +28,9 @@ public:
     uint32_t GetKidsIndex(int stack_idx) const;
     uint32_t GetLastKidsIndex() const;
 
+    /// False for a node that lies on the path already, or too deep: such a node has no pages.
+    static bool CanDescend(const std::vector<Level>& path, const SDF::Obj* node);
+
     void increment();
     void decrement();
     bool equal(const PageIterator& other) const {
@@ -38,8 +41,9 @@ public:
 
 private:
     SDF::Obj* Find(int page_number);
-    SDF::Obj* StepToLeaf(bool forward);
-    bool IsOnPath(const SDF::Obj* node) const;
+    SDF::Obj* FindByCounts(int page_number);
+    SDF::Obj* FindByStepping(int page_number);
+    SDF::Obj* StepToLeaf(int direction);
 
     std::vector<Level> m_page_pos;
     SDF::Obj* mp_root = nullptr;

@@ -46,6 +46,14 @@ public:
     SDF::Obj* GetAutoStates() const;
 
 private:
+    friend class Context;
+    friend class Group;
+
+    SDF::Obj* GetDict() const;
+    bool IsOnByDefault() const;
+    /// The groups that start in the other state.
+    SDF::Obj* GetExceptions() const;
+
     SDF::Obj* mp_dict;
 };
 

@@ -39,6 +39,8 @@ public:
     SDF::Obj* GetUsage(const char* key) const;
 
 private:
+    SDF::Obj* GetDict() const;
+
     SDF::Obj* mp_dict;
 };
 

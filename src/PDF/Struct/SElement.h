@@ -50,9 +50,6 @@ public:
     int CreateContentItem(SDF::SDFDoc& doc, SDF::Obj* page, int insert_before = -1);
 
 private:
-    SDF::Obj* GetKid(int index) const;
-    UString GetText(const char* key) const;
-
     SDF::Obj* mp_dict;
 };
 

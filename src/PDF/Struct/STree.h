@@ -25,7 +25,7 @@ public:
     /// By its identifier; not valid when there is none.
     SElement GetElement(std::string_view id) const;
     /// A position that is negative or past the end appends.
-    void Insert(SElement& kid, int insert_before);
+    void Insert(const SElement& kid, int insert_before);
 
 private:
     SDF::Obj* mp_dict;

@@ -1,0 +1,250 @@
+// Opening, saving and the catalog. Page editing is in Pages/, the form in Forms/, the exchange of form data in FDF/.
+
+#include "PDF/PDFDoc.h"
+
+#include "Common/Exception.h"
+#include "Filters/Filter.h"
+#include "PDF/Action.h"
+#include "PDF/FileSpec.h"
+#include "PDF/ModelHooks.h"
+#include "PDF/OCG/Config.h"
+#include "PDF/PDFDocViewPrefs.h"
+#include "PDF/Pages/PageTree.h"
+#include "PDF/Struct/STree.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/DocImpl.h"
+#include "SDF/NameTree.h"
+#include "SDF/SDFLinarDoc.h"
+#include "SDF/Security/SecurityHandler.h"
+#include "SDF/Security/SignatureRegistry.h"
+#include "SDF/Security/StdSignatureHandler.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+using SDF::SDFDoc;
+
+namespace {
+
+template <class Source>
+std::unique_ptr<SDFDoc> Open(Source&& source) {
+    return Common::TranslateExceptions([&] {
+        auto doc = std::make_unique<SDF::SDFLinarDoc>(std::forward<Source>(source), /*check_root=*/true);
+        IMPL_VNX_PDFDocFindCatalog(*doc);
+        return doc;
+    });
+}
+
+/// What can be done only once the objects are readable.
+bool FinishAuthorization(SDFDoc& doc, bool is_authorized) {
+    if (is_authorized) {
+        IMPL_VNX_PDFDocFindCatalog(doc);
+        IMPL_VNX_PDFDocHandleNeedAppearances(doc);
+    }
+    return is_authorized;
+}
+
+const char* ChooseHeader(unsigned flags) { return flags & SDFDoc::e_compatibility ? "%PDF-1.4" : "%PDF-1.5"; }
+
+bool IsHiddenAnnot(const Obj* annot) {
+    constexpr int hidden_flag = 2;
+    return annot->FindInt("F") & hidden_flag;
+}
+
+void FlattenAnnotationsOf(Page page, bool forms_only) {
+    for (size_t i = page.GetNumAnnots(); i-- > 0;) {
+        Obj* annot = page.GetAnnot(i);
+        if (!annot)
+            continue;  // went as the popup of another
+        if (!annot->IsDict() || IsHiddenAnnot(annot))
+            page.GetAnnots()->EraseAt(i);
+        else if (!forms_only || annot->FindName("Subtype") == "Widget")
+            ModelHooks::FlattenAnnot(annot, page);
+    }
+}
+
+}  // namespace
+
+PDFDoc::PDFDoc() : mp_doc(IMPL_VNX_PDFDocCreateNew()) {}
+PDFDoc::PDFDoc(const UString& filepath) : mp_doc(Open(filepath)) {}
+PDFDoc::PDFDoc(std::unique_ptr<Filters::Filter> stream) : mp_doc(Open(std::move(stream))) {}
+PDFDoc::PDFDoc(std::span<const uint8_t> buf) : mp_doc(Open(buf)) {}
+PDFDoc::PDFDoc(std::unique_ptr<SDFDoc> sdfdoc) : mp_doc(std::move(sdfdoc)) {}
+PDFDoc::~PDFDoc() = default;
+
+void PDFDoc::Close() { mp_doc.reset(); }
+
+SDFDoc& PDFDoc::GetSDFDoc() const {
+    VNX_CHECK(mp_doc, "Operation on invalid object");
+    return *mp_doc;
+}
+
+Obj* PDFDoc::GetTrailer() const { return GetSDFDoc().GetTrailer(); }
+Obj* PDFDoc::GetRoot() const { return GetSDFDoc().GetRoot(); }
+Obj* PDFDoc::GetPages() const { return IMPL_VNX_PDFDocGetPages(GetSDFDoc()); }
+PDFDocInfo PDFDoc::GetDocInfo() const { return PDFDocInfo(GetTrailer()); }
+PDFDocViewPrefs PDFDoc::GetViewPrefs() const { return PDFDocViewPrefs(GetRoot()); }
+bool PDFDoc::IsModified() const { return GetSDFDoc().IsModified(); }
+bool PDFDoc::IsLinearized() const { return GetSDFDoc().IsLinearized(); }
+UString PDFDoc::GetFileName() const { return GetSDFDoc().GetFileName(); }
+
+// Security and signatures
+
+bool PDFDoc::IsEncrypted() const { return GetSDFDoc().IsEncrypted(); }
+
+bool PDFDoc::InitSecurityHandler(void* custom_data) {
+    return FinishAuthorization(GetSDFDoc(), GetSDFDoc().InitSecurityHandler(custom_data));
+}
+
+bool PDFDoc::InitStdSecurityHandler(const char* password, int password_sz) {
+    std::string_view text;
+    if (password)
+        text = password_sz > 0 ? std::string_view(password, password_sz) : password;
+    return FinishAuthorization(GetSDFDoc(), GetSDFDoc().InitStdSecurityHandler(text));
+}
+
+SDF::SecurityHandler* PDFDoc::GetSecurityHandler() const { return GetSDFDoc().GetSecurityHandler(); }
+
+void PDFDoc::SetSecurityHandler(std::unique_ptr<SDF::SecurityHandler> handler) {
+    GetSDFDoc().SetSecurityHandler(std::move(handler));
+}
+
+void PDFDoc::RemoveSecurity() { SetSecurityHandler(nullptr); }
+
+bool PDFDoc::HasSignatures() const {
+    if (std::any_of(FieldBegin(), FieldEnd(), [](const Field& field) { return field.IsSignature(); }))
+        return true;
+    const Obj* permissions = GetRoot()->FindDict("Perms");
+    return FindEntry(permissions, "DocMDP") || FindEntry(permissions, "UR3");
+}
+
+SDF::SignatureHandlerId PDFDoc::AddSignatureHandler(std::unique_ptr<SDF::SignatureHandler> signature_handler) {
+    return GetSDFDoc().AddSignatureHandler(std::move(signature_handler));
+}
+
+SDF::SignatureHandlerId PDFDoc::AddStdSignatureHandler(const UString& pkcs12_keyfile, const UString& pkcs12_keypass) {
+    return AddSignatureHandler(std::make_unique<SDF::StdSignatureHandler>(pkcs12_keyfile, pkcs12_keypass));
+}
+
+SDF::SignatureHandlerId PDFDoc::AddStdSignatureHandler(std::span<const uint8_t> pkcs12_keybuffer,
+                                                       const UString& pkcs12_keypass) {
+    return AddSignatureHandler(
+        std::make_unique<SDF::StdSignatureHandler>(pkcs12_keybuffer.data(), pkcs12_keybuffer.size(), pkcs12_keypass));
+}
+
+SDF::SignatureHandler* PDFDoc::GetSignatureHandler(SDF::SignatureHandlerId signature_handler_id) const {
+    return GetSDFDoc().GetImpl().GetSignatures().GetHandler(signature_handler_id);
+}
+
+void PDFDoc::RemoveSignatureHandler(SDF::SignatureHandlerId signature_handler_id) {
+    GetSDFDoc().GetImpl().GetSignatures().RemoveHandler(signature_handler_id);
+}
+
+// Locking and saving
+
+void PDFDoc::Lock() { GetSDFDoc().Lock(); }
+void PDFDoc::Unlock() { GetSDFDoc().Unlock(); }
+bool PDFDoc::TimedLock(int milliseconds) { return GetSDFDoc().TryLock(milliseconds); }
+void PDFDoc::LockRead() { GetSDFDoc().LockRead(); }
+void PDFDoc::UnlockRead() { GetSDFDoc().UnlockRead(); }
+bool PDFDoc::TimedLockRead(int milliseconds) { return GetSDFDoc().TryLockRead(milliseconds); }
+
+void PDFDoc::Save(const UString& path, unsigned flags, Common::ProgressMonitor* progress) {
+    GetSDFDoc().Save(path, flags, progress, ChooseHeader(flags));
+}
+
+void PDFDoc::Save(const char*& out_buf, size_t& out_size, unsigned flags, Common::ProgressMonitor* progress) {
+    GetSDFDoc().Save(out_buf, out_size, flags, progress, ChooseHeader(flags));
+}
+
+// Finding pages
+
+int PDFDoc::GetPageCount() const { return IMPL_VNX_PDFDocGetPageCount(GetSDFDoc()); }
+PageIterator PDFDoc::PageBegin() const { return IMPL_VNX_PDFDocPageBegin(GetSDFDoc()); }
+PageIterator PDFDoc::PageEnd() const { return IMPL_VNX_PDFDocPageEnd(GetSDFDoc()); }
+PageIterator PDFDoc::PageFind(int page_num) const { return IMPL_VNX_PDFDocPageFind(GetSDFDoc(), page_num); }
+
+Page PDFDoc::GetPage(int page_num) const {
+    const PageIterator found = PageFind(page_num);
+    VNX_CHECK(found.GetPageNumber() > 0, "The page does not exist");
+    return *found;
+}
+
+// Entries of the catalog
+
+Action PDFDoc::GetOpenAction() const { return Action(GetRoot()->FindObj("OpenAction")); }
+void PDFDoc::SetOpenAction(const Action& action) { GetRoot()->Put("OpenAction", action.GetSDFObj()); }
+
+void PDFDoc::AddFileAttachment(const UString& file_key, const FileSpec& embeded_file) {
+    if (!file_key.Empty())
+        SDF::NameTree::Create(GetSDFDoc(), "EmbeddedFiles").Put(file_key.ConvertToPDFText(), embeded_file.GetSDFObj());
+}
+
+bool PDFDoc::IsTagged() const {
+    const Obj* mark_info = GetRoot()->FindDict("MarkInfo");
+    return mark_info && mark_info->FindBool("Marked");
+}
+
+Struct::STree PDFDoc::GetStructTree() const { return Struct::STree(GetRoot()->FindObj("StructTreeRoot")); }
+bool PDFDoc::HasOC() const { return IMPL_VNX_PDFDocHasOC(GetSDFDoc()); }
+Obj* PDFDoc::GetOCGs() const { return IMPL_VNX_PDFDocGetOCGs(GetSDFDoc()); }
+OCG::Config PDFDoc::GetOCGConfig() const { return OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(GetSDFDoc())); }
+
+void PDFDoc::FlattenAnnotations(bool forms_only) {
+    ModelHooks::RequireFlattening();
+    for (PageIterator page = PageBegin(); page != PageEnd(); ++page)
+        FlattenAnnotationsOf(*page, forms_only);
+    GetRoot()->Erase("AcroForm");
+}
+
+// Over the COS document
+
+std::unique_ptr<SDFDoc> IMPL_VNX_PDFDocCreateNew() {
+    auto doc = std::make_unique<SDF::SDFLinarDoc>();
+    Obj* catalog = doc->GetTrailer()->Put("Root", doc->CreateIndirectDict());
+    catalog->PutName("Type", "Catalog");
+    catalog->PutName("Version", "1.4");
+    Obj* pages = catalog->Put("Pages", doc->CreateIndirectDict());
+    pages->PutName("Type", "Pages");
+    pages->PutNumber("Count", 0);
+    pages->PutArray("Kids");
+    return doc;
+}
+
+void IMPL_VNX_PDFDocFindCatalog(SDFDoc& doc) {
+    if (doc.GetTrailer()->FindObj("Root"))
+        return;
+    for (uint32_t obj_num = 1; obj_num < doc.XRefSize(); ++obj_num) {
+        Obj* obj = doc.GetObj(obj_num);
+        if (!obj->IsFree() && obj->IsDict() && obj->FindName("Type") == "Catalog" && obj->FindDict("Pages")) {
+            doc.GetTrailer()->Put("Root", obj);
+            return;
+        }
+    }
+}
+
+Obj* IMPL_VNX_PDFDocGetPages(SDFDoc& doc) { return doc.GetRoot()->GetValue("Pages"); }
+
+int IMPL_VNX_PDFDocGetPageCount(SDFDoc& doc) { return PageTree::GetPageCount(IMPL_VNX_PDFDocGetPages(doc)); }
+
+PageIterator IMPL_VNX_PDFDocPageBegin(SDFDoc& doc) {
+    return IMPL_VNX_PDFDocPageFind(doc, IMPL_VNX_PDFDocGetPageCount(doc) > 0 ? 1 : 0);
+}
+
+PageIterator IMPL_VNX_PDFDocPageEnd(SDFDoc& doc) { return IMPL_VNX_PDFDocPageFind(doc, 0); }
+
+PageIterator IMPL_VNX_PDFDocPageFind(SDFDoc& doc, int page_num) { return {IMPL_VNX_PDFDocGetPages(doc), page_num}; }
+
+bool IMPL_VNX_PDFDocHasOC(SDFDoc& doc) {
+    return !ElementsOf(IMPL_VNX_PDFDocGetOCGs(doc)).empty() && IMPL_VNX_PDFDocGetOCGConfig(doc);
+}
+
+Obj* IMPL_VNX_PDFDocGetOCGs(SDFDoc& doc) {
+    return FindEntry(doc.GetRoot()->FindDict("OCProperties"), "OCGs", Obj::e_array);
+}
+
+Obj* IMPL_VNX_PDFDocGetOCGConfig(SDFDoc& doc) {
+    return FindEntry(doc.GetRoot()->FindDict("OCProperties"), "D", Obj::e_dict);
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+
+#include "SDF/Obj.h"
+
+/// How the nodes of a page tree are read. What is read here is watched, which keeps PageTreeCache true.
+namespace vnx::PDF::PageTree {
+
+/// The entries that a page takes from the nodes above it.
+inline constexpr const char* e_inheritable_keys[] = {"MediaBox", "Resources", "Rotate", "CropBox"};
+
+/// Whether the dictionary is a page and not an inner node.
+bool IsPageNode(const SDF::Obj* node);
+
+/// Empty for a node without an array of kids.
+std::span<SDF::Obj* const> GetKids(SDF::Obj* node);
+
+/// In place of a kid that is missing or no dictionary stands the document's blank page, so that the other pages keep
+/// their numbers.
+SDF::Obj* GetKid(SDF::Obj* node, size_t index);
+
+/// How many pages a kid claims to stand for.
+int CountPages(SDF::Obj* kid);
+
+/// How many pages the whole tree claims to have.
+int GetPageCount(SDF::Obj* root);
+
+/// Copies onto the page what it inherits, so that it looks the same wherever it is put.
+void MakeSelfContained(SDF::Obj* page);
+
+}  // namespace vnx::PDF::PageTree
