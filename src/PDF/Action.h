@@ -108,6 +108,11 @@ public:
     void Execute(OCG::Context* layers = nullptr) const;
 
 private:
+    // Execute itself is in FDF/, since importing data takes that layer.
+    void HideAnnots() const;
+    void ResetForm() const;
+    void SwitchLayers(OCG::Context& layers) const;
+
     SDF::Obj* mp_obj;
 };
 

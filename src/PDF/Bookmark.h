@@ -17,6 +17,7 @@ public:
 
     /// Linked nowhere yet.
     static Bookmark Create(PDFDoc& doc, const UString& title);
+    static Bookmark Create(SDF::SDFDoc& doc, const UString& title);
 
     bool IsValid() const;
     SDF::Obj* GetSDFObj() const { return mp_obj; }
@@ -65,11 +66,15 @@ public:
     void SetColor(double r, double g, double b);
 
 private:
-    SDF::Obj& GetItem() const;
-    SDF::Obj& GetLinkableItem() const;
-    Bookmark CreateBeside(const UString& title) const;
+    SDF::Obj* GetItem() const;
+    SDF::Obj* GetLinkableItem() const;
+    Bookmark CreateAndAdd(const UString& title, void (Bookmark::*add)(const Bookmark&));
 
     SDF::Obj* mp_obj;
 };
+
+/// PDFDoc::GetFirstBookmark and PDFDoc::AddRootBookmark, for code that holds only the COS document.
+Bookmark GetFirstBookmark(SDF::SDFDoc& doc);
+void AppendTopLevelBookmark(SDF::SDFDoc& doc, const Bookmark& bookmark);
 
 }  // namespace vnx::PDF

@@ -1,7 +1,131 @@
 #include "PDF/Corvix.h"
 
+#include <mutex>
+
+#include "Common/Exception.h"
+#include "Filters/Deflater.h"
+#include "Filters/FilterReader.h"
+#include "Filters/StdFile.h"
+#include "PDF/Color/ColorManagement.h"
+#include "Platform/File.h"
+#include "Platform/FileSystem.h"
+#include "Platform/Process.h"
+#include "SDF/DocImpl.h"
+#include "SDF/TempFile.h"
+
 namespace vnx {
 
-void Corvix::Initialize() {}
+namespace {
+
+/// A path that any thread may read or set.
+class PathSetting {
+public:
+    UString Get() const {
+        const std::lock_guard lock(m_mutex);
+        return m_path;
+    }
+
+    void Set(const UString& path) {
+        const std::lock_guard lock(m_mutex);
+        m_path = path;
+    }
+
+private:
+    mutable std::mutex m_mutex;
+    UString m_path;
+};
+
+PathSetting resources_path, temp_path, persistent_cache_path, instance_path;
+
+/// What the lower layers ask of the higher ones.
+void FillHooks() {}
+
+void RemoveStaleTempFiles() {
+    SDF::RemoveStaleTempFiles("Gelvane");
+    SDF::RemoveStaleTempFiles("Vnx");
+}
+
+bool CanRead(const UString& path) {
+    return Platform::File::Open(path.ConvertToUtf8(), Platform::File::e_read) != nullptr;
+}
+
+void SetDefaultProfile(PDF::Color::DeviceModel model, const UString& icc_filename) {
+    if (!CMS::GetService())
+        return;
+    VNX_CHECK(CanRead(icc_filename), "Unable to open file");
+    Filters::StdFile file(icc_filename);
+    CMS::SetDefaultProfile(model, Filters::ReadAll(file));
+}
+
+}  // namespace
+
+// Libraries and tables start when they are first used, so that a small job pays only for what it needs.
+void Corvix::Initialize() {
+    static std::mutex mutex;
+    static bool is_started = false;
+    const std::lock_guard lock(mutex);
+    if (std::exchange(is_started, true))
+        return;
+    FillHooks();
+    Platform::RaiseOpenFileLimit(2048);
+    RemoveStaleTempFiles();
+}
+
+double Corvix::GetVersion() { return CORVIX_VERSION; }
+
+bool Corvix::SetResourcesPath(const UString& val) {
+    constexpr std::u16string_view file_name = u"corvix.res";
+    const bool is_none = val == u"none";
+    std::u16string path(val.View());
+    if (!is_none && !path.ends_with(file_name)) {
+        if (!path.empty() && !path.ends_with(u'/') && !path.ends_with(u'\\'))
+            path += u'/';
+        path += file_name;
+    }
+    resources_path.Set(path);
+    return !is_none;
+}
+
+UString Corvix::GetResourcesPath() { return resources_path.Get(); }
+
+void Corvix::SetTempPath(const UString& path) {
+    Platform::SetTempFolder(path.ConvertToUtf8());
+    temp_path.Set(path);
+    RemoveStaleTempFiles();
+}
+
+UString Corvix::GetSystemTempPath() {
+    const UString path = temp_path.Get();
+    return path.Empty() ? UString::FromUtf8(Platform::GetTempFolder() + '/') : path;
+}
+
+void Corvix::SetPersistentCachePath(const UString& path) { persistent_cache_path.Set(path); }
+UString Corvix::GetPersistentCachePath() { return persistent_cache_path.Get(); }
+
+void Corvix::SetColorManagement(CMSType cms) { CMS::SetColorManagement(cms == e_lcms); }
+
+void Corvix::SetDefaultDeviceCMYKProfile(const UString& icc_filename) {
+    SetDefaultProfile(PDF::Color::DeviceModel::e_cmyk, icc_filename);
+}
+
+void Corvix::SetDefaultDeviceRGBProfile(const UString& icc_filename) {
+    SetDefaultProfile(PDF::Color::DeviceModel::e_rgb, icc_filename);
+}
+
+void Corvix::SetDefaultDiskCachingEnabled(bool use_disk) { SDF::DocDefaults::disk_caching = use_disk; }
+
+void Corvix::SetViewerCache(uint64_t max_cache_size, bool on_disk) {
+    SDF::DocDefaults::disp_cache_size = max_cache_size;
+    SDF::DocDefaults::disp_cache_on_disk = on_disk;
+}
+
+void Corvix::SetDefaultFlateCompressionLevel(int level) { Filters::SetDefaultFlateLevel(level); }
+
+UString Corvix::GetInstance() {
+    const UString path = instance_path.Get();
+    return path.Empty() ? UString::FromUtf8(Platform::GetLibraryPath()) : path;
+}
+
+void Corvix::SetInstance(const UString& library_path) { instance_path.Set(library_path); }
 
 }  // namespace vnx

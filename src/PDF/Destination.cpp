@@ -91,4 +91,16 @@ void Destination::SetPage(const Page& page) {
     GetExplicitDestObj()->Replace(size_t{0}, SDF::Identity(page.GetSDFObj()));
 }
 
+Obj* RetargetExplicitDest(const Destination& dest, const Obj& page, SDF::SDFDoc& doc) {
+    Obj* array = doc.CreateIndirectArray();
+    array->PushBack(&page);
+    for (const Obj* element : dest.GetExplicitDestObj()->Elements().subspan(1)) {
+        if (element->IsNull())
+            array->PushBackNull();
+        else if (element->IsNumber() || element->IsName())
+            array->PushBack(element->Resolve());
+    }
+    return array;
+}
+
 }  // namespace vnx::PDF

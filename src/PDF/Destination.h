@@ -3,6 +3,10 @@
 #include "Common/Export.h"
 #include "PDF/Page.h"
 
+namespace vnx::SDF {
+class SDFDoc;
+}
+
 namespace vnx::PDF {
 
 /// A place in a document: a page, and how to fit it into the window. A light handle.
@@ -36,5 +40,8 @@ public:
 private:
     SDF::Obj* mp_dest;
 };
+
+/// A new explicit destination in `doc` that shows the same part of another page, given as dictionary or as number.
+SDF::Obj* RetargetExplicitDest(const Destination& dest, const SDF::Obj& page, SDF::SDFDoc& doc);
 
 }  // namespace vnx::PDF

@@ -85,6 +85,8 @@ public:
 
     // Properties
 
+    /// All flags, as the document stores them.
+    int GetFlags() const;
     bool GetFlag(Flag flag) const;
     /// Flags that the field inherits are changed where they stand, so for its siblings too.
     void SetFlag(Flag flag, bool value);
@@ -139,9 +141,15 @@ public:
 
 private:
     SDF::Obj* GetTerminalNode() const;
+    SDF::Obj* GetOptions() const;
+    SDF::Obj* FindTriggerScript(const char* trigger) const;
+    SDF::Obj* GetOrCreateTrigger(const char* trigger);
+    void UpdateSelectedIndices(SDF::Obj* value);
+    UString GetDisplayText(const SDF::Obj* export_value) const;
     SDF::Obj* ClearUpToTerminalNode(SDF::DictKey key);
     void SetValueBytes(std::string_view bytes);
     UString ValueToText(SDF::Obj* value) const;
+    static UString ReadText(const SDF::Obj& string_or_stream);
 
     SDF::Obj* mp_leaf_node;
     /// The parsed default appearance, once somebody has asked for it. Copies of the handle start without.

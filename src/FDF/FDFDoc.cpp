@@ -1,0 +1,81 @@
+#include "FDF/FDFDoc.h"
+
+#include "Filters/Filter.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Utility/Entries.h"
+
+namespace vnx::FDF {
+
+using PDF::Field;
+using SDF::Obj;
+using SDF::SDFDoc;
+
+FDFDoc::FDFDoc() : mp_doc(std::make_unique<SDFDoc>()) {
+    GetTrailer()->Erase("Info");
+    GetTrailer()->Put("Root", mp_doc->CreateIndirectDict())->PutDict("FDF");
+}
+
+FDFDoc::FDFDoc(const UString& filepath) : mp_doc(std::make_unique<SDFDoc>(filepath)) {}
+FDFDoc::FDFDoc(std::unique_ptr<Filters::Filter> stream) : mp_doc(std::make_unique<SDFDoc>(std::move(stream))) {}
+FDFDoc::FDFDoc(std::span<const uint8_t> buf) : mp_doc(std::make_unique<SDFDoc>(buf)) {}
+
+Obj* FDFDoc::GetFDF() const { return GetRoot()->GetValue("FDF"); }
+
+void FDFDoc::Save(const UString& path) {
+    mp_doc->Save(path, SDFDoc::e_remove_unused | SDFDoc::e_compatibility, nullptr, "%FDF-1.2");
+}
+
+UString FDFDoc::GetPdfFileName() const {
+    const Obj* name = GetFDF()->FindObj("F");
+    return name ? name->GetAsPDFText() : UString();
+}
+
+void FDFDoc::SetPdfFileName(const UString& filepath) { GetFDF()->PutText("F", filepath); }
+Obj* FDFDoc::GetID() const { return GetFDF()->FindObj("ID"); }
+void FDFDoc::SetID(const Obj* id) { GetFDF()->Put("ID", id); }
+
+FDFFieldIterator FDFDoc::FieldBegin() const {
+    return FDFFieldIterator(PDF::FindEntry(GetRoot()->FindDict("FDF"), "Fields"));
+}
+
+FDFFieldIterator FDFDoc::FieldFind(const UString& field_name) const {
+    FDFFieldIterator field = FieldBegin();
+    while (field->GetSDFObj() && field.GetName() != field_name)
+        ++field;
+    return field;
+}
+
+FDFField FDFDoc::FieldCreate(const UString& field_name, Field::Type, const Obj* field_value) {
+    Obj* fdf = GetRoot()->FindDict("FDF");
+    if (!fdf)
+        return FDFField();
+    VNX_CHECK(!field_name.Empty(), "Field is not valid.");
+
+    Obj* fields = fdf->FindOrPutArray("Fields");
+    std::u16string_view rest = field_name.View();
+    Obj* node = PDF::acroforms::FindFieldPrefix(fields, rest);
+    while (!rest.empty())
+        node = AppendFieldNode(node ? node : fields, PDF::acroforms::TakePartialName(rest));
+    if (field_value)
+        node->Put("V", field_value);
+    return FDFField(node, fields);
+}
+
+FDFField FDFDoc::FieldCreate(const UString& field_name, Field::Type type, const UString& field_value) {
+    const FDFField field = FieldCreate(field_name, type);
+    if (!field.GetSDFObj() || field_value.Empty())
+        return field;
+    if (type == Field::e_check || type == Field::e_radio)
+        field.GetSDFObj()->PutName("V", field_value.ConvertToPDFText());
+    else if (type == Field::e_text || type == Field::e_choice)
+        field.GetSDFObj()->PutText("V", field_value);
+    return field;
+}
+
+Obj* AppendFieldNode(Obj* container, std::u16string_view partial_name) {
+    Obj* node = (container->IsArray() ? container : container->FindOrPutArray("Kids"))->PushBackDict();
+    node->PutText("T", UString(partial_name));
+    return node;
+}
+
+}  // namespace vnx::FDF

@@ -1,0 +1,79 @@
+#include "FDF/FormData.h"
+
+#include <unordered_set>
+
+#include "Filters/FilterReader.h"
+#include "PDF/Action.h"
+#include "PDF/FileSpec.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/Array.h"
+
+namespace vnx::FDF {
+
+using SDF::Obj;
+
+SDF::ObjPtr CopyFieldValue(const Obj* value, SDF::SDFDoc& doc) {
+    if (!value || value->IsStream())
+        return nullptr;
+    if (value->IsDict())
+        return doc.ImportObj(value, /*deep_copy=*/false)->Clone();
+    if (!value->IsArray())
+        return value->Resolve()->Clone();
+
+    auto chosen = std::make_unique<SDF::Array>();
+    for (const Obj* element : value->Elements())
+        if (!element->IsNull() && !element->IsContainer())
+            chosen->PushBack(element->Resolve());
+    return chosen;
+}
+
+std::vector<Obj*> CollectActions(const Obj* annot) {
+    std::vector<Obj*> actions;
+    std::unordered_set<const Obj*> seen;
+    const auto add = [&](Obj* action) {
+        if (PDF::IsDict(action) && seen.insert(action).second)
+            actions.push_back(action);
+    };
+
+    add(annot->FindDict("A"));
+    if (const Obj* triggers = annot->FindDict("AA"))
+        for (const auto [trigger, action] : triggers->Entries())
+            add(action);
+    for (size_t i = 0; i < actions.size(); ++i) {
+        Obj* const next = actions[i]->FindObj("Next");
+        std::ranges::for_each(PDF::OneOrMany(next), add);
+    }
+    return actions;
+}
+
+}  // namespace vnx::FDF
+
+// The calls of the document model that take this layer
+
+namespace vnx::PDF {
+
+std::unique_ptr<FDF::FDFDoc> PDFDoc::FDFExtract(ExtractFlag flag) const {
+    return FDF::ExtractFormData(GetSDFDoc(), flag);
+}
+
+void PDFDoc::FDFMerge(const FDF::FDFDoc& fdf_doc) { FDF::MergeFormData(GetSDFDoc(), fdf_doc); }
+
+void Action::Execute(OCG::Context* layers) const {
+    const Type type = GetType();
+    SDF::SDFDoc* doc = mp_obj->GetDoc();
+    if (!doc)
+        return;
+    if (type == e_Hide) {
+        HideAnnots();
+    } else if (type == e_ResetForm) {
+        ResetForm();
+    } else if (type == e_SetOCGState && layers) {
+        SwitchLayers(*layers);
+    } else if (type == e_ImportData) {
+        std::unique_ptr<Filters::Filter> data = FileSpec(mp_obj->GetValue("F")).GetFileData();
+        VNX_CHECK(data, "Unable to open file");
+        FDF::MergeFormData(*doc, FDF::FDFDoc(Filters::ReadAll(*data)));
+    }
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,184 @@
+#include <map>
+#include <string>
+
+#include "FDF/FormData.h"
+#include "PDF/Action.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/Name.h"
+#include "SDF/Number.h"
+
+namespace vnx::FDF {
+
+using namespace PDF;
+using SDF::Obj;
+using SDF::SDFDoc;
+
+namespace {
+
+void ExtractID(const SDFDoc& doc, Obj* fdf) {
+    const Obj* id = doc.GetTrailer()->FindArray("ID");
+    if (!id)
+        return;
+    Obj* copy = fdf->PutArray("ID");
+    for (const Obj* part : id->Elements())
+        if (part->IsString())
+            copy->PushBackString(part->GetStringView());
+}
+
+void ExtractValues(const SDFDoc& doc, Obj* fdf) {
+    std::map<std::pair<const Obj*, std::u16string>, Obj*> nodes;  // by their container and partial name
+    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field) {
+        const UString name = field->GetName();
+        if (name.Empty())
+            continue;
+        Obj* node = fdf->FindOrPutArray("Fields");
+        bool is_new = false;
+        for (std::u16string_view rest = name.View(); !rest.empty();) {
+            const std::u16string_view part = acroforms::TakePartialName(rest);
+            Obj*& kid = nodes[{node, std::u16string(part)}];
+            is_new = !kid;
+            node = kid = is_new ? AppendFieldNode(node, part) : kid;
+        }
+        if (SDF::ObjPtr value = is_new ? CopyFieldValue(field->GetValue(), *fdf->GetDoc()) : nullptr)
+            node->Put("V", std::move(value));
+    }
+}
+
+/// From page space to 96 units an inch, with the origin at the top left of the page as displayed.
+Common::Matrix2D GetPageMatrix(const Page& page) {
+    constexpr double scale = 96.0 / 72;
+    return Common::Matrix2D(scale, 0, 0, scale, 0, 0) * page.GetDefaultMatrix(true);
+}
+
+void ExtractPageMatrices(const std::vector<Obj*>& pages, Obj* fdf) {
+    Obj* matrices = fdf->Put("PageMatrix", fdf->GetDoc()->CreateIndirectDict());
+    if (pages.empty())
+        return;
+    const Common::Matrix2D usual = GetPageMatrix(Page(pages[0]));
+    matrices->PutMatrix("DefaultMatrix", usual);
+    Obj* exceptions = nullptr;
+    for (size_t index = 1; index < pages.size(); ++index) {
+        const Common::Matrix2D matrix = GetPageMatrix(Page(pages[index]));
+        if (matrix == usual)
+            continue;
+        if (!exceptions)
+            exceptions = matrices->Put("Exceptions", fdf->GetDoc()->CreateIndirectDict());
+        exceptions->PutMatrix(std::to_string(index), matrix);
+    }
+}
+
+/// A destination with the page's number in place of the page; null when `dest` leads nowhere.
+Obj* ExportDest(const Destination& dest, SDFDoc& fdf_doc) {
+    if (!dest.IsValid() || !dest.GetPage().IsValid())
+        return nullptr;
+    return RetargetExplicitDest(dest, SDF::Number(dest.GetPage().GetIndex()), fdf_doc);
+}
+
+void ExportAnnotActionToFDF(const Obj* annot, Obj* copy) {
+    const std::vector<Obj*> actions = CollectActions(annot), copies = CollectActions(copy);
+    for (size_t i = 0; i < std::min(actions.size(), copies.size()); ++i)
+        if (const Obj* dest = ExportDest(Action(actions[i]).GetDest(), *copy->GetDoc()))
+            copies[i]->Put("D", dest);
+
+    if (const Obj* dest = ExportDest(Destination(annot->FindObj("Dest")), *copy->GetDoc())) {
+        Obj* action = copy->PutDict("A");
+        action->PutName("S", "GoTo");
+        action->Put("D", dest);
+        copy->Erase("Dest");
+    }
+}
+
+void CopyScalar(const Obj* from, const char* key, Obj* to, const char* new_key) {
+    if (const Obj* value = FindEntry(from, key); value && !value->IsContainer())
+        to->Put(new_key, value->Resolve());
+}
+
+void DescribeOnState(const Obj* widget, Obj* copy) {
+    const Obj* states = FindEntry(widget->FindDict("AP"), "N", Obj::e_dict);
+    if (!states)
+        return;
+    for (const auto [name, appearance] : states->Entries()) {
+        if (name->GetText() != "Off") {
+            copy->PutString("N", name->GetText());
+            return;
+        }
+    }
+}
+
+/// Puts into the copy what a viewer needs to draw the widget by itself, in place of its appearance and its field.
+void DescribeWidget(Obj* widget, Obj* copy) {
+    const Obj* parent = widget->FindDict("Parent");
+    for (const char* key : {"FT", "Ff", "V"})
+        CopyScalar(parent, key, copy, key);
+    if (!copy->FindObj("T"))
+        CopyScalar(parent, "T", copy, "T");
+    if (parent || widget->FindName("FT") == "Btn")
+        DescribeOnState(widget, copy);
+
+    const Obj* looks = widget->FindDict("MK");
+    for (const char* key : {"BC", "BG"})
+        if (const Obj* color = FindEntry(looks, key, Obj::e_array))
+            copy->Put(key, CopyFieldValue(color, *copy->GetDoc()));
+    CopyScalar(looks, "CA", copy, "ButtonLabel");
+
+    if (!Field(widget).IsSignature())
+        copy->Erase("AP");
+    copy->Erase("MK");
+    copy->Erase("Parent");
+}
+
+bool IsWanted(const Obj* annot, PDFDoc::ExtractFlag flag) {
+    const bool is_link = annot->FindName("Subtype") == "Link";
+    return annot->IsDict() && flag != (is_link ? PDFDoc::e_annots_but_links : PDFDoc::e_links_only);
+}
+
+void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj* fdf) {
+    std::vector<Obj*> annots;
+    std::vector<double> page_indices;
+    for (size_t index = 0; index < pages.size(); ++index) {
+        for (Obj* annot : FindElements(pages[index], "Annots")) {
+            if (IsWanted(annot, flag)) {
+                annots.push_back(annot);
+                page_indices.push_back(static_cast<double>(index));
+            }
+        }
+    }
+
+    const std::vector<Obj*> copies = fdf->GetDoc()->ImportObjs(annots, pages);
+    for (size_t i = 0; i < annots.size(); ++i) {
+        Obj* copy = fdf->FindOrPutArray("Annots")->PushBack(copies[i]);
+        copy->Erase("P");
+        copy->PutNumber("Page", page_indices[i]);
+        if (Obj* popup = copy->FindDict("Popup"))
+            popup->PutNumber("Page", page_indices[i]);
+
+        const std::string_view subtype = annots[i]->FindName("Subtype");
+        if (subtype == "Widget")
+            DescribeWidget(annots[i], copy);
+        if (subtype == "Widget" || subtype == "Link")
+            ExportAnnotActionToFDF(annots[i], copy);
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<FDFDoc> ExtractFormData(SDFDoc& doc, PDFDoc::ExtractFlag flag) {
+    auto fdf_doc = std::make_unique<FDFDoc>();
+    Obj* fdf = fdf_doc->GetFDF();
+    ExtractID(doc, fdf);
+    if (flag == PDFDoc::e_forms_only || flag == PDFDoc::e_both)
+        ExtractValues(doc, fdf);
+    if (flag < PDFDoc::e_annots_only || flag > PDFDoc::e_annots_but_links)
+        return fdf_doc;
+
+    std::vector<Obj*> pages;
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
+        pages.push_back(page->GetSDFObj());
+    ExtractPageMatrices(pages, fdf);
+    if (flag != PDFDoc::e_page_matrices_only)
+        ExtractAnnots(pages, flag, fdf);
+    return fdf_doc;
+}
+
+}  // namespace vnx::FDF

@@ -1,0 +1,79 @@
+#include <map>
+
+#include "Common/Numeric.h"
+#include "FDF/FormData.h"
+#include "PDF/Action.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Utility/Entries.h"
+
+namespace vnx::FDF {
+
+using namespace PDF;
+using SDF::Obj;
+using SDF::SDFDoc;
+
+namespace {
+
+void MergeValues(SDFDoc& doc, const FDFDoc& fdf_doc) {
+    std::map<UString, Field> fields;
+    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field)
+        fields.try_emplace(field->GetName(), *field);
+
+    for (FDFFieldIterator data = fdf_doc.FieldBegin(); data != fdf_doc.FieldEnd(); ++data) {
+        const auto found = fields.find(data.GetName());
+        const Obj* value = data->GetValue();
+        if (found != fields.end() && (value ? !value->IsStream() : !found->second.IsSignature()))
+            found->second.SetValue(CopyFieldValue(value, doc).get());
+    }
+}
+
+/// A reply may name the annotation that it answers, where a document wants a reference.
+void LinkReplies(std::span<Obj* const> annots) {
+    std::map<UString, const Obj*> by_name;
+    for (const Obj* annot : annots)
+        if (annot->IsIndirect() && annot->FindString("NM"))
+            by_name.try_emplace(FindText(annot, "NM"), annot);
+    for (Obj* annot : annots)
+        if (const Obj* name = annot->FindString("IRT"))
+            if (const auto answered = by_name.find(name->GetAsPDFText()); answered != by_name.end())
+                annot->Put("IRT", answered->second);
+}
+
+/// Left as numbers, a document would count them from 0.
+void PutPagesInDestinations(SDFDoc& doc, const Obj* annot) {
+    for (Obj* action : CollectActions(annot)) {
+        const auto dest = FindElements(action, "D");
+        if (Action(action).GetType() != Action::e_GoTo || dest.empty() || !dest[0]->IsNumber())
+            continue;
+        if (const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, dest[0]->GetInt()); page.GetPageNumber() > 0)
+            Action(action).GetDest().SetPage(*page);
+    }
+}
+
+void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
+    std::vector<Obj*> originals;
+    std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(originals), IsDict);
+    const std::vector<Obj*> annots = doc.ImportObjs(originals);
+    const bool is_our_export = fdf->FindObj("PageMatrix") != nullptr;
+
+    LinkReplies(annots);
+    for (Obj* annot : annots) {
+        const int page_num = Common::SaturateCast<int>(annot->GetValue("Page")->GetNumber() + 1);
+        const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num);
+        if (page.GetPageNumber() == 0)
+            continue;
+        if (is_our_export)
+            PutPagesInDestinations(doc, annot);
+        page->AnnotPushBack(annot);
+    }
+}
+
+}  // namespace
+
+void MergeFormData(SDFDoc& doc, const FDFDoc& fdf_doc) {
+    MergeValues(doc, fdf_doc);
+    acroforms::RefreshFieldAppearances(doc);
+    MergeAnnots(doc, fdf_doc.GetFDF());
+}
+
+}  // namespace vnx::FDF

@@ -1,0 +1,228 @@
+#include "PDF/Bookmark.h"
+
+#include "Common/Exception.h"
+#include "PDF/OutlineCycleGuard.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+/// Adds to the counts of the item and its ancestors. The count of a closed item is negative, and grows downward.
+void UpdateBookmarkCount(Obj* item, double delta) {
+    for (Obj* node : Ancestry(item)) {
+        if (!node->FindObj("Count"))
+            break;
+        const int count = node->FindInt("Count");
+        node->PutNumber("Count", count >= 0 ? count + delta : count - delta);
+    }
+}
+
+/// Makes `second` follow `first` among the children of `parent`. Null stands for the end of the list on that side.
+void Join(Obj* parent, Obj* first, Obj* second) {
+    PutOrErase(first ? first : parent, first ? "Next" : "First", second);
+    PutOrErase(second ? second : parent, second ? "Prev" : "Last", first);
+}
+
+void CheckUnlinked(const Obj& item) { VNX_CHECK(!item.FindObj("Parent"), "Bookmark is linked to the bookmark tree"); }
+
+void LinkBetween(Obj* parent, Obj* prev, Obj* item, Obj* next) {
+    CheckUnlinked(*item);
+    item->Put("Parent", parent);
+    if (!prev && !next)
+        parent->PutNumber("Count", 0);
+    Join(parent, prev, item);
+    Join(parent, item, next);
+    const int count = item->FindInt("Count", 1);
+    UpdateBookmarkCount(parent, count < 0 ? 1 : count);
+}
+
+}  // namespace
+
+Bookmark Bookmark::Create(PDFDoc& doc, const UString& title) { return Create(doc.GetSDFDoc(), title); }
+
+Bookmark Bookmark::Create(SDF::SDFDoc& doc, const UString& title) {
+    Bookmark bookmark(doc.CreateIndirectDict());
+    bookmark.SetTitle(title);
+    return bookmark;
+}
+
+bool Bookmark::IsValid() const { return IsDict(mp_obj); }
+
+Obj* Bookmark::GetItem() const {
+    VNX_CHECK(mp_obj, "Invalid Bookmark");
+    return mp_obj;
+}
+
+Obj* Bookmark::GetLinkableItem() const {
+    VNX_CHECK(mp_obj && mp_obj->IsIndirect(), "Invalid Bookmark");
+    return mp_obj;
+}
+
+// Navigation
+
+bool Bookmark::HasChildren() const { return GetFirstChild().IsValid(); }
+
+Bookmark Bookmark::GetNext() const {
+    return Bookmark(OutlineCycleGuard::IsNextCut(GetItem()) ? nullptr : mp_obj->FindDict("Next"));
+}
+
+Bookmark Bookmark::GetFirstChild() const {
+    return Bookmark(OutlineCycleGuard::AreChildrenCut(GetItem()) ? nullptr : mp_obj->FindDict("First"));
+}
+
+Bookmark Bookmark::GetPrev() const { return Bookmark(GetItem()->FindDict("Prev")); }
+Bookmark Bookmark::GetLastChild() const { return Bookmark(GetItem()->FindDict("Last")); }
+Bookmark Bookmark::GetParent() const { return Bookmark(GetItem()->GetValue("Parent")); }
+
+int Bookmark::GetIndent() const {
+    int indent = 0;
+    for (const Obj* node : Ancestry(GetItem()))
+        indent += node != mp_obj;
+    return indent;
+}
+
+Bookmark Bookmark::Find(const UString& title) const {
+    std::unordered_set<const Obj*> seen;
+    for (std::vector<Bookmark> pending{*this}; !pending.empty();) {
+        const Bookmark item = pending.back();
+        pending.pop_back();
+        if (!item.IsValid() || !seen.insert(item.mp_obj).second)
+            continue;
+        if (item.GetTitle() == title)
+            return item;
+        pending.push_back(item.GetNext());
+        pending.push_back(item.GetFirstChild());
+    }
+    return Bookmark();
+}
+
+// Linking
+
+void Bookmark::AddChild(const Bookmark& bookmark) {
+    LinkBetween(GetLinkableItem(), GetLastChild().mp_obj, bookmark.GetLinkableItem(), nullptr);
+}
+
+void Bookmark::AddNext(const Bookmark& bookmark) {
+    LinkBetween(GetLinkableItem()->GetValue("Parent"), mp_obj, bookmark.GetLinkableItem(), GetNext().mp_obj);
+}
+
+void Bookmark::AddPrev(const Bookmark& bookmark) {
+    LinkBetween(GetLinkableItem()->GetValue("Parent"), GetPrev().mp_obj, bookmark.GetLinkableItem(), mp_obj);
+}
+
+Bookmark Bookmark::AddChild(const UString& title) { return CreateAndAdd(title, &Bookmark::AddChild); }
+Bookmark Bookmark::AddNext(const UString& title) { return CreateAndAdd(title, &Bookmark::AddNext); }
+Bookmark Bookmark::AddPrev(const UString& title) { return CreateAndAdd(title, &Bookmark::AddPrev); }
+
+Bookmark Bookmark::CreateAndAdd(const UString& title, void (Bookmark::*add)(const Bookmark&)) {
+    const Bookmark bookmark = Create(*GetLinkableItem()->GetDoc(), title);
+    (this->*add)(bookmark);
+    return bookmark;
+}
+
+void Bookmark::Unlink() {
+    Obj* parent = GetLinkableItem()->GetValue("Parent");
+    Obj* prev = GetPrev().mp_obj;
+    Obj* next = GetNext().mp_obj;
+    Join(parent, prev, next);
+    if (!prev && !next)
+        parent->Erase("Count");
+    UpdateBookmarkCount(parent, -std::abs(static_cast<double>(mp_obj->FindInt("Count", 1))));
+    for (const char* link : {"Prev", "Next", "Parent"})
+        mp_obj->Erase(link);
+}
+
+// Properties
+
+bool Bookmark::IsOpen() const { return GetOpenCount() > 0; }
+int Bookmark::GetOpenCount() const { return GetItem()->FindInt("Count"); }
+
+void Bookmark::SetOpen(bool is_open) {
+    const double count = GetOpenCount();
+    const Bookmark parent = GetParent();
+    if (is_open ? count >= 0 : count <= 0)
+        return;
+    mp_obj->PutNumber("Count", -count);
+    if (is_open && parent.GetOpenCount() < 0)
+        UpdateBookmarkCount(parent.mp_obj, -count);
+    else if (!is_open && parent.GetOpenCount() > 1)
+        UpdateBookmarkCount(parent.mp_obj, -1);
+}
+
+UString Bookmark::GetTitle() const { return TextOf(GetTitleObj()); }
+Obj* Bookmark::GetTitleObj() const { return GetItem()->FindObj("Title"); }
+void Bookmark::SetTitle(const UString& title) { GetItem()->PutText("Title", title); }
+
+Action Bookmark::GetAction() const {
+    Obj* dest = GetItem()->FindObj("Dest");
+    return Action(dest ? dest : mp_obj->FindObj("A"));
+}
+
+void Bookmark::SetAction(const Action& action) {
+    if (!action.IsValid())
+        return RemoveAction();
+    const bool is_dest = !action.GetSDFObj()->IsDict();
+    GetItem()->Put(is_dest ? "Dest" : "A", action.GetSDFObj());
+    GetItem()->Erase(is_dest ? "A" : "Dest");
+}
+
+void Bookmark::RemoveAction() {
+    GetItem()->Erase("A");
+    GetItem()->Erase("Dest");
+}
+
+int Bookmark::GetFlags() const { return GetItem()->FindInt("F"); }
+void Bookmark::SetFlags(int flags) { GetItem()->PutNumber("F", flags); }
+
+void Bookmark::GetColor(double& r, double& g, double& b) const {
+    const Obj* color = GetItem()->FindArray("C");
+    const auto component = [color](size_t index) { return color ? color->GetAt(index)->GetNumber() : 0; };
+    r = component(0);
+    g = component(1);
+    b = component(2);
+}
+
+void Bookmark::SetColor(double r, double g, double b) {
+    Obj* color = GetItem()->PutArray("C");
+    for (const double component : {r, g, b})
+        color->PushBackNumber(component);
+}
+
+// The top of the outline
+
+Bookmark GetFirstBookmark(SDF::SDFDoc& doc) {
+    Obj* first = FindEntry(doc.GetRoot()->FindDict("Outlines"), "First", Obj::e_dict);
+    if (first)
+        OutlineCycleGuard::Run(first);
+    return Bookmark(first);
+}
+
+void AppendTopLevelBookmark(SDF::SDFDoc& doc, const Bookmark& bookmark) {
+    Obj* item = bookmark.GetSDFObj();
+    VNX_CHECK(bookmark.IsValid() && item->IsIndirect() && item->GetDoc() == &doc, "Invalid Bookmark");
+    CheckUnlinked(*item);
+
+    Obj* outlines = doc.GetRoot()->FindDict("Outlines");
+    if (!outlines)
+        outlines = doc.GetRoot()->Put("Outlines", doc.CreateIndirectDict());
+    else if (!outlines->IsIndirect())
+        outlines = doc.GetRoot()->Put("Outlines", doc.GetImpl().AddObj(doc.GetRoot()->Take("Outlines")));
+
+    Obj* last = outlines->FindDict("Last");
+    if (!last)
+        outlines->PutNumber("Count", 0);
+    Join(outlines, last, item);
+    Join(outlines, item, nullptr);
+    item->Put("Parent", outlines);
+    UpdateBookmarkCount(outlines, 1);
+}
+
+Bookmark PDFDoc::GetFirstBookmark() const { return PDF::GetFirstBookmark(GetSDFDoc()); }
+void PDFDoc::AddRootBookmark(const Bookmark& root_bookmark) { AppendTopLevelBookmark(GetSDFDoc(), root_bookmark); }
+
+}  // namespace vnx::PDF

@@ -1,0 +1,250 @@
+// Type, names, properties and widgets. The rest of the class is in Forms/: FieldValue, FieldOptions, FieldRename.
+
+#include "PDF/Field.h"
+
+#include "Common/Exception.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/ModelHooks.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/DocImpl.h"
+#include "SDF/SDFDoc.h"
+#include "SDF/Security/SignatureHandler.h"
+#include "SDF/Security/SignatureRegistry.h"
+#include "SDF/StreamFilters.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+/// The bit of /Ff for each Field::Flag. Those for different types of field overlap.
+constexpr int flag_masks[] = {
+    0x1,     0x2,     0x4,                                                   // any field
+    0x10000, 0x8000,  0x4000,   0x2000000,                                   // buttons
+    0x1000,  0x2000,  0x100000, 0x400000,  0x800000,  0x1000000, 0x2000000,  // text
+    0x20000, 0x40000, 0x80000,  0x200000,  0x4000000,                        // choices
+};
+
+bool IsKnown(Field::Flag flag) { return static_cast<unsigned>(flag) < std::size(flag_masks); }
+
+/// The document says "no toggle to off".
+bool IsStoredInverted(Field::Flag flag) { return flag == Field::e_toggle_to_off; }
+
+int IntOr(const Obj* value, int fallback) { return value && value->IsNumber() ? value->GetInt() : fallback; }
+
+CommonRect GetWidgetRect(const Obj* widget) { return Rect(widget->FindObj("Rect")).Normalized(); }
+
+Obj* CreateSignatureDict(SDF::SDFDoc& doc, const SDF::SignatureHandler& handler) {
+    Obj* signature = doc.CreateIndirectDict();
+    signature->PutName("Type", "Sig");
+    signature->PutName("Filter", handler.GetName().ConvertToAscii());
+    signature->PutArray("ByteRange");
+    signature->PutString("Contents", "0000");
+    if (handler.GetSubFilterType() == SDF::SignatureHandler::e_adbe_pkcs7_detached)
+        signature->PutName("SubFilter", "adbe.pkcs7.detached");
+    return signature;
+}
+
+}  // namespace
+
+Field& Field::operator=(const Field& other) {
+    mp_leaf_node = other.mp_leaf_node;
+    mp_default_appearance.reset();
+    return *this;
+}
+
+bool Field::IsValid() const { return FindInherited(mp_leaf_node, "FT") != nullptr; }
+
+Obj* Field::FindInheritedAttribute(SDF::DictKey attrib) const {
+    Obj* node = mp_leaf_node;
+    return acroforms::FindInheritableAttribute(node, attrib);
+}
+
+Obj* Field::GetTerminalNode() const { return acroforms::FindTerminalNode(mp_leaf_node); }
+
+/// For setting `key` on the field as a whole: the widgets on the way lose their own, which would hide it.
+Obj* Field::ClearUpToTerminalNode(SDF::DictKey key) {
+    Obj* terminal = GetTerminalNode();
+    for (Obj* node : Ancestry(mp_leaf_node)) {
+        if (node == terminal)
+            break;
+        node->Erase(key);
+    }
+    return terminal;
+}
+
+Field::Type Field::GetType() const {
+    const Obj* type = FindInheritedAttribute("FT");
+    VNX_CHECK(type, "Required field attribute (/FT) not found");
+    const std::string_view name = type->GetNameView();
+    if (name == "Btn")
+        return GetFlag(e_pushbutton_flag) ? e_button : GetFlag(e_radio_flag) ? e_radio : e_check;
+    return name == "Tx" ? e_text : name == "Ch" ? e_choice : name == "Sig" ? e_signature : e_null;
+}
+
+bool Field::IsSignature() const {
+    const Obj* type = FindInherited(mp_leaf_node, "FT");
+    return type && type->IsName("Sig");
+}
+
+const char* Field::GetTypeName(Type type) {
+    constexpr const char* names[] = {"Button", "CheckBox",  "RadioButton", "TextField",
+                                     "Choice", "Signature", "Unknown"};
+    return names[std::min<unsigned>(type, e_null)];
+}
+
+UString Field::GetName() const {
+    VNX_CHECK(mp_leaf_node, "Field is not valid.");
+    std::vector<const Obj*> parts;
+    for (const Obj* node : Ancestry(mp_leaf_node))
+        if (const Obj* part = node->FindObj("T"))
+            parts.push_back(part);
+
+    UString name;
+    for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+        if (part != parts.rbegin())
+            name.PushBack(u'.');
+        name += TextOf(*part);
+    }
+    return name;
+}
+
+UString Field::GetPartialName() const { return TextOf(FindInheritedAttribute("T")); }
+
+// Properties
+
+int Field::GetFlags() const { return IntOr(FindInheritedAttribute("Ff"), 0); }
+
+bool Field::GetFlag(Flag flag) const {
+    const Obj* flags = FindInheritedAttribute("Ff");
+    return flags && IsKnown(flag) && ((IntOr(flags, 0) & flag_masks[flag]) != 0) != IsStoredInverted(flag);
+}
+
+void Field::SetFlag(Flag flag, bool value) {
+    if (!IsKnown(flag))
+        return;
+    Obj* holder = mp_leaf_node;
+    if (!acroforms::FindInheritableAttribute(holder, "Ff"))
+        holder = GetTerminalNode();
+    const int mask = flag_masks[flag];
+    holder->PutNumber("Ff", value != IsStoredInverted(flag) ? GetFlags() | mask : GetFlags() & ~mask);
+}
+
+Field::TextJustification Field::GetJustification() const {
+    const int j = IntOr(FindInheritedAttribute("Q"), e_left_justified);
+    return j == e_centered || j == e_right_justified ? static_cast<TextJustification>(j) : e_left_justified;
+}
+
+void Field::SetJustification(TextJustification j) {
+    ClearUpToTerminalNode("Q")->PutNumber("Q", std::min<unsigned>(j, e_right_justified));
+}
+
+int Field::GetMaxLen() const { return IntOr(FindInheritedAttribute("MaxLen"), -1); }
+void Field::SetMaxLen(int max_len) { ClearUpToTerminalNode("MaxLen")->PutNumber("MaxLen", max_len); }
+
+// Widgets
+
+bool Field::IsAnnot() const { return mp_leaf_node && mp_leaf_node->FindName("Subtype") == "Widget"; }
+
+std::vector<Obj*> Field::GetWidgets() const {
+    const Obj* kids = GetTerminalNode()->FindArray("Kids");
+    if (!kids)
+        return {mp_leaf_node};
+    std::vector<Obj*> widgets;
+    std::ranges::copy_if(kids->Elements(), std::back_inserter(widgets), IsDict);
+    return widgets;
+}
+
+Rect Field::GetUpdateRect() const {
+    const std::vector<Obj*> descendants = acroforms::GetDescendants(GetTerminalNode());
+    Rect area = GetWidgetRect(mp_leaf_node);
+    for (const Obj* node : descendants) {
+        if (node->FindArray("Kids"))
+            continue;
+        const CommonRect rect = GetWidgetRect(node);
+        area.ExtendToPoint(rect.x1, rect.y1);
+        area.ExtendToPoint(rect.x2, rect.y2);
+    }
+    return area;
+}
+
+void Field::RefreshAppearance() {
+    if (mp_leaf_node && ModelHooks::refresh_field_appearance)
+        ModelHooks::refresh_field_appearance(*this);
+}
+
+void Field::EraseAppearance() {
+    for (Obj* widget : GetWidgets())
+        widget->Erase("AP");
+}
+
+void Field::Flatten(Page page) const { ModelHooks::FlattenAnnot(mp_leaf_node, page); }
+
+// Signatures and scripts
+
+Obj* Field::UseSignatureHandler(uint64_t signature_handler_id) {
+    VNX_CHECK(GetType() == e_signature, "Cannot assign a siganture handler to a non-signature type Field.");
+    SDF::SDFDoc* doc = mp_leaf_node->GetDoc();
+    const SDF::SignatureHandler* handler =
+        doc ? doc->GetImpl().GetSignatures().GetHandler(signature_handler_id) : nullptr;
+    if (!handler)
+        return nullptr;
+
+    Obj* signature = mp_leaf_node->FindDict("V");
+    if (!signature || !signature->IsIndirect()) {
+        signature = signature ? doc->GetImpl().AddObj(signature->Clone()) : CreateSignatureDict(*doc, *handler);
+        SetValue(signature);
+    }
+    doc->GetImpl().GetSignatures().AddWaiting(signature, signature_handler_id);
+    return signature;
+}
+
+/// A string, a stream, or null.
+Obj* Field::FindTriggerScript(const char* trigger) const {
+    Obj* script = FindEntry(FindEntry(GetTerminalNode()->FindDict("AA"), trigger), "JS");
+    return script && (script->IsString() || script->IsStream()) ? script : nullptr;
+}
+
+bool Field::GetTriggerJavaScript(const char* trigger, UString& script) const {
+    const Obj* source = FindTriggerScript(trigger);
+    if (source)
+        script = ReadText(*source);
+    return source != nullptr;
+}
+
+bool Field::GetTriggerJavaScript(const char* trigger, std::vector<uint8_t>& bytes) const {
+    const Obj* source = FindTriggerScript(trigger);
+    if (!source)
+        return false;
+    if (source->IsStream()) {
+        bytes = SDF::ReadDecodedStream(*source);
+    } else {
+        const std::string text = source->GetAsPDFText().ConvertToAscii();
+        bytes.assign(text.c_str(), text.c_str() + text.size() + 1);
+    }
+    return true;
+}
+
+Obj* Field::GetOrCreateTrigger(const char* trigger) {
+    Obj* action = GetTerminalNode()->FindOrPutDict("AA")->FindOrPutDict(trigger);
+    if (!action->FindObj("S"))
+        action->PutName("S", "JavaScript");
+    return action;
+}
+
+void Field::SetTriggerJavaScript(const char* trigger, const UString& script) {
+    GetOrCreateTrigger(trigger)->PutText("JS", script);
+}
+
+void Field::SetTriggerJavaScript(const char* trigger, const char* bytes) {
+    GetOrCreateTrigger(trigger)->PutString("JS", bytes);
+}
+
+void Field::RemoveTriggerAction(const char* trigger) {
+    if (Obj* triggers = GetTerminalNode()->FindDict("AA"))
+        triggers->Erase(trigger);
+}
+
+}  // namespace vnx::PDF

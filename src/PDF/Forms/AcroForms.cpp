@@ -1,0 +1,296 @@
+#include "PDF/Forms/AcroForms.h"
+
+#include "Common/Exception.h"
+#include "PDF/ModelHooks.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/DocImpl.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+using SDF::SDFDoc;
+
+namespace acroforms {
+
+namespace {
+
+/// Compares partial names with one text. Forms have thousands, so only those in Unicode are decoded.
+class PartialName {
+public:
+    explicit PartialName(std::u16string_view text) : m_text(text), m_bytes(m_text.ConvertToPDFText()) {}
+
+    bool Matches(const Obj& name) const {
+        const std::string_view bytes = name.GetStringView();
+        const bool is_plain = bytes.empty() || (static_cast<uint8_t>(bytes.front()) < 0xEF && bytes.back() != 0);
+        return is_plain ? bytes == m_bytes : name.GetAsPDFText() == m_text;
+    }
+
+private:
+    UString m_text;
+    std::string m_bytes;
+};
+
+/// Looks through nodes that have no name.
+Obj* FindFieldByPartialName(const Obj* siblings, const PartialName& wanted) {
+    for (Obj* node : ElementsOf(siblings)) {
+        if (const Obj* name = node->FindString("T")) {
+            if (wanted.Matches(*name))
+                return node;
+            continue;
+        }
+        for (Obj* below : GetDescendants(node, false))
+            if (const Obj* name = below->FindString("T"); name && wanted.Matches(*name))
+                return below;
+    }
+    return nullptr;
+}
+
+Obj* GetOrCreateFields(SDFDoc& doc) {
+    Obj* form = GetAcroForm(doc);
+    if (!form)
+        form = doc.GetRoot()->Put("AcroForm", doc.CreateIndirectDict());
+    Obj* fields = form->FindArray("Fields");
+    return fields ? fields : form->Put("Fields", doc.CreateIndirectArray());
+}
+
+/// A new, empty node at the end of `container`: a field, or the array of top-level fields.
+Obj* AddKid(Obj* container) {
+    Obj* kid = container->GetDoc()->CreateIndirectDict();
+    if (container->IsArray())
+        return container->PushBack(kid);
+    kid->Put("Parent", container);
+    return container->FindOrPutArray("Kids")->PushBack(kid);
+}
+
+Obj* CreateFieldNodes(Obj* container, std::u16string_view name, Field::Type type) {
+    constexpr const char* field_types[] = {"Btn", "Btn", "Btn", "Tx", "Ch", "Sig"};
+    VNX_CHECK(static_cast<unsigned>(type) < std::size(field_types), "Unknown field type");
+    VNX_CHECK(!name.empty(), "Field is not valid.");
+    while (!name.empty()) {
+        container = AddKid(container);
+        container->PutText("T", UString(TakePartialName(name)));
+    }
+    container->PutName("FT", field_types[type]);
+    return container;
+}
+
+/// Makes a dictionary that is field and widget at once the widget of a new field, which it returns.
+Obj* SplitMergedField(Obj* merged, Obj* fields) {
+    constexpr const char* field_keys[] = {"T",  "FT", "TU",  "TM",     "Ff", "AA", "DA",   "Q",
+                                          "DS", "RV", "Opt", "MaxLen", "TI", "I",  "Lock", "SV"};
+    Obj* parent = merged->FindDict("Parent");
+    Obj* siblings = parent ? parent->FindArray("Kids") : fields;
+    const std::optional<size_t> index = IndexOf(siblings, merged);
+    VNX_CHECK(index && merged->IsIndirect(), "corrupt forms");
+
+    Obj* field = merged->GetDoc()->CreateIndirectDict();
+    PutOrErase(field, "Parent", parent);
+    siblings->Replace(*index, field);
+    field->PutArray("Kids")->PushBack(merged);
+    merged->Put("Parent", field);
+    for (const char* key : field_keys)
+        if (SDF::ObjPtr value = merged->Take(key))
+            field->Put(key, std::move(value));
+    return field;
+}
+
+/// One handle for each field.
+std::vector<Field> GetDistinctFields(SDFDoc& doc) {
+    std::vector<Field> fields;
+    std::unordered_set<const Obj*> seen;
+    for (FieldIterator field = FieldBegin(doc); field != FieldIterator(); ++field)
+        if (seen.insert(FindTerminalNode(field->GetSDFObj())).second)
+            fields.push_back(*field);
+    return fields;
+}
+
+bool TryRefreshAppearance(Field& field) {
+    try {
+        field.RefreshAppearance();
+        return true;
+    } catch (const Common::Exception&) {
+        return false;
+    }
+}
+
+/// A damaged appearance of text is thrown away and made anew. Those of buttons and signatures can't be made again.
+bool RefreshOrRebuildAppearance(Field& field) {
+    if (TryRefreshAppearance(field))
+        return true;
+    const Obj* type = field.FindInheritedAttribute("FT");
+    if (!type || !(type->IsName("Tx") || type->IsName("Ch")))
+        return false;
+    field.EraseAppearance();
+    return TryRefreshAppearance(field);
+}
+
+}  // namespace
+
+Obj* GetAcroForm(const SDFDoc& doc) { return doc.GetRoot()->FindDict("AcroForm"); }
+
+FieldIterator FieldBegin(const SDFDoc& doc) { return FieldIterator(FindEntry(GetAcroForm(doc), "Fields")); }
+
+FieldIterator FieldFind(const SDFDoc& doc, const UString& field_name) {
+    FieldIterator field = FieldBegin(doc);
+    while (field->GetSDFObj() && field->GetName() != field_name)
+        ++field;
+    return field;
+}
+
+Obj* FindInheritableAttribute(Obj*& node, SDF::DictKey key) {
+    VNX_CHECK(node, "Field is not valid.");
+    for (Obj* holder : Ancestry(node)) {
+        if (Obj* value = holder->FindObj(key)) {
+            node = holder;
+            return value;
+        }
+    }
+    return nullptr;
+}
+
+Obj* FindTerminalNode(Obj* node) {
+    FindInheritableAttribute(node, "T");
+    return node;
+}
+
+bool IsTerminalFieldNode(Obj* node) {
+    const auto has_name = [](const Obj* kid) { return FindEntry(kid, "T") != nullptr; };
+    return std::ranges::none_of(FindElements(node, "Kids"), has_name) &&
+           std::ranges::none_of(GetDescendants(node, false), has_name);
+}
+
+std::vector<Obj*> GetDescendants(Obj* node, bool below_names) {
+    std::vector<Obj*> descendants, pending;
+    std::unordered_set<const Obj*> seen{SDF::Identity(node)};
+    const auto enter = [&pending](const Obj* parent) {
+        const auto kids = FindElements(parent, "Kids");
+        pending.insert(pending.end(), kids.rbegin(), kids.rend());
+    };
+    for (enter(node); !pending.empty();) {
+        Obj* kid = pending.back();
+        pending.pop_back();
+        if (!kid->IsDict() || !seen.insert(kid).second)
+            continue;
+        descendants.push_back(kid);
+        if (below_names || !kid->FindObj("T"))
+            enter(kid);
+    }
+    return descendants;
+}
+
+std::u16string_view TakePartialName(std::u16string_view& name) {
+    const std::u16string_view part = name.substr(0, name.find(u'.'));
+    name.remove_prefix(std::min(part.size() + 1, name.size()));
+    return part;
+}
+
+Obj* FindFieldPrefix(Obj* fields, std::u16string_view& name) {
+    Obj* node = nullptr;
+    for (const Obj* siblings = fields; !name.empty(); siblings = node->FindArray("Kids")) {
+        std::u16string_view rest = name;
+        Obj* kid = FindFieldByPartialName(siblings, PartialName(TakePartialName(rest)));
+        if (!kid)
+            break;
+        node = kid;
+        name = rest;
+    }
+    return node;
+}
+
+Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type type, bool& was_split) {
+    was_split = false;
+    Obj* fields = GetOrCreateFields(doc);
+    std::u16string_view rest = field_name.View();
+    Obj* node = FindFieldPrefix(fields, rest);
+    VNX_CHECK(!node || IsTerminalFieldNode(node) == rest.empty(),
+              "An existing field of the same type already has this name");
+
+    if (node && rest.empty()) {
+        VNX_CHECK(type == Field(node).GetType(), "An existing field with the same name has a differet type");
+        was_split = node->FindObj("Subtype") && !node->FindObj("Kids");
+        if (was_split)
+            node = SplitMergedField(node, fields);
+        return Field(node->FindObj("Kids") ? AddKid(node) : node);
+    }
+
+    Field field(CreateFieldNodes(node ? node : fields, rest, type));
+    if (type <= Field::e_radio) {
+        field.GetSDFObj()->PutNumber("Ff", field.GetFlags());  // its own, or its siblings would change their type too
+        field.SetFlag(Field::e_pushbutton_flag, type == Field::e_button);
+        field.SetFlag(Field::e_radio_flag, type == Field::e_radio);
+    }
+    return field;
+}
+
+Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type type) {
+    bool was_split;
+    return InteractiveFieldCreate(doc, field_name, type, was_split);
+}
+
+void RefreshFieldAppearances(SDFDoc& doc) {
+    if (ModelHooks::refresh_field_appearance)
+        for (Field& field : GetDistinctFields(doc))
+            field.RefreshAppearance();
+}
+
+}  // namespace acroforms
+
+void IMPL_VNX_PDFDocHandleNeedAppearances(SDFDoc& doc) {
+    Obj* form = FindEntry(doc.GetTrailer()->FindDict("Root"), "AcroForm", Obj::e_dict);
+    if (!form || !form->FindBool("NeedAppearances") || !ModelHooks::refresh_field_appearance ||
+        doc.GetImpl().GetPDFAErrors())
+        return;
+    bool is_complete = true;
+    for (Field& field : acroforms::GetDistinctFields(doc))
+        is_complete &= acroforms::RefreshOrRebuildAppearance(field);
+    if (is_complete)
+        form->PutBool("NeedAppearances", false);
+}
+
+Obj* PDFDoc::GetAcroForm() const { return acroforms::GetAcroForm(GetSDFDoc()); }
+FieldIterator PDFDoc::FieldBegin() const { return acroforms::FieldBegin(GetSDFDoc()); }
+FieldIterator PDFDoc::FieldFind(const UString& field_name) const {
+    return acroforms::FieldFind(GetSDFDoc(), field_name);
+}
+void PDFDoc::RefreshFieldAppearances() { acroforms::RefreshFieldAppearances(GetSDFDoc()); }
+
+Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, Obj* field_value, Obj* def_field_value) {
+    Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
+    if (field_value)
+        field.SetValue(field_value);
+    if (def_field_value)
+        field.GetSDFObj()->Put("DV", def_field_value);
+    return field;
+}
+
+Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, const UString& field_value,
+                          const UString& def_field_value) {
+    Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
+    if (!def_field_value.Empty()) {
+        // SetValue knows what kind of object each type of field takes.
+        Obj* terminal = acroforms::FindTerminalNode(field.GetSDFObj());
+        const SDF::ObjPtr old_value = terminal->Take("V");
+        field.SetValue(def_field_value);
+        if (SDF::ObjPtr value = terminal->Take("V"))
+            terminal->Put("DV", std::move(value));
+        if (old_value)
+            field.SetValue(old_value.get());
+    }
+    if (!field_value.Empty())
+        field.SetValue(field_value);
+    return field;
+}
+
+void PDFDoc::GetFieldNames(std::vector<UString>& names) const {
+    for (FieldIterator field = FieldBegin(); field != FieldEnd(); ++field)
+        names.push_back(field->GetName());
+}
+
+void PDFDoc::GetFieldNames(std::vector<std::string>& names) const {
+    for (FieldIterator field = FieldBegin(); field != FieldEnd(); ++field)
+        names.push_back(field->GetName().ConvertToAscii());
+}
+
+}  // namespace vnx::PDF

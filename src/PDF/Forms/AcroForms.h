@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "PDF/Field.h"
+#include "PDF/FieldIterator.h"
+
+namespace vnx::SDF {
+class SDFDoc;
+}
+
+/// The tree of a document's form fields: finding, and creating under the rules that keep names unique.
+namespace vnx::PDF::acroforms {
+
+/// Null for a document without a form.
+SDF::Obj* GetAcroForm(const SDF::SDFDoc& doc);
+
+FieldIterator FieldBegin(const SDF::SDFDoc& doc);
+FieldIterator FieldFind(const SDF::SDFDoc& doc, const UString& field_name);
+
+/// The value on `node` or on its nearest ancestor that has one; `node` then becomes that dictionary.
+SDF::Obj* FindInheritableAttribute(SDF::Obj*& node, SDF::DictKey key);
+
+/// The nearest dictionary at or above `node` that has a name of its own; `node` itself when none has.
+SDF::Obj* FindTerminalNode(SDF::Obj* node);
+
+/// Whether no node below it has a name: what lies below are then its widgets.
+bool IsTerminalFieldNode(SDF::Obj* node);
+
+/// The dictionaries below `node` in document order, each once. With `below_names` false, none below a named one.
+std::vector<SDF::Obj*> GetDescendants(SDF::Obj* node, bool below_names = true);
+
+/// The deepest node below the array `fields` that a dotted name leads to, or null; `name` keeps what is left over.
+/// It goes by /Kids alone, so it serves FDF documents too.
+SDF::Obj* FindFieldPrefix(SDF::Obj* fields, std::u16string_view& name);
+
+/// "a.b.c" gives "a" and leaves "b.c".
+std::u16string_view TakePartialName(std::u16string_view& name);
+
+/// Creates the field, or adds a widget to the field that has the name already, and returns the new node.
+/// `was_split` tells that the existing field was one dictionary with its widget, and had to be made two.
+Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field::Type type, bool& was_split);
+Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field::Type type);
+
+/// Once for each field, however many widgets it has.
+void RefreshFieldAppearances(SDF::SDFDoc& doc);
+
+}  // namespace vnx::PDF::acroforms

@@ -1,0 +1,186 @@
+// The members of Field for the options of list boxes and combo boxes.
+
+#include <algorithm>
+#include <set>
+
+#include "Common/Exception.h"
+#include "PDF/Field.h"
+#include "PDF/Utility/Entries.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+// An option is a string, or an array of the export value and the display text. Anything else has neither.
+
+bool IsPair(const Obj* option) { return ElementsOf(option).size() >= 2; }
+
+const Obj* GetDisplayString(const Obj* option) {
+    const Obj* display = IsPair(option) ? option->GetAt(1) : option;
+    return display->IsString() ? display : nullptr;
+}
+
+const Obj* GetExportString(const Obj* option) { return IsPair(option) ? option->GetAt(0) : option; }
+
+/// Empty for an option whose export value is its display text.
+UString GetOwnExportValue(const Obj* option) { return IsPair(option) ? TextOf(option->GetAt(0)) : UString(); }
+
+bool HasDisplayText(const Obj* option, const UString& text) {
+    const Obj* display = GetDisplayString(option);
+    return display && display->GetAsPDFText() == text;
+}
+
+void InsertOption(Obj* options, size_t position, const UString& display, const UString& export_value) {
+    if (export_value.Empty()) {
+        options->InsertText(position, display);
+        return;
+    }
+    Obj* pair = options->InsertArray(position);
+    pair->PushBackText(export_value);
+    pair->PushBackText(display);
+}
+
+void SortUnique(std::vector<int>& indices) {
+    std::ranges::sort(indices);
+    indices.erase(std::unique(indices.begin(), indices.end()), indices.end());
+}
+
+void PutIndices(Obj* terminal, const std::vector<int>& indices) {
+    Obj* array = terminal->PutArray("I");
+    for (const int index : indices)
+        array->PushBackNumber(index);
+}
+
+}  // namespace
+
+Obj* Field::GetOptions() const { return GetTerminalNode()->FindArray("Opt"); }
+
+std::vector<UString> Field::GetOpt() const {
+    std::vector<UString> texts;
+    for (const Obj* option : ElementsOf(GetOptions()))
+        if (const Obj* display = GetDisplayString(option))
+            texts.push_back(display->GetAsPDFText());
+    return texts;
+}
+
+UString Field::GetOptAt(size_t index) const {
+    const auto options = ElementsOf(GetOptions());
+    return index < options.size() ? TextOf(GetDisplayString(options[index])) : UString();
+}
+
+int Field::GetOptIndex(Obj* value) const {
+    const auto options = ElementsOf(GetOptions());
+    for (size_t i = 0; value && value->IsString() && i < options.size(); ++i)
+        if (const Obj* display = GetDisplayString(options[i]); display && display->IsEqualValue(value))
+            return static_cast<int>(i);
+    return -1;
+}
+
+/// The value's own text when no option has it.
+UString Field::GetDisplayText(const Obj* export_value) const {
+    if (!export_value->IsString())
+        return {};
+    for (const Obj* option : ElementsOf(GetOptions()))
+        if (const Obj* display = GetDisplayString(option);
+            display && GetExportString(option)->IsEqualValue(export_value))
+            return display->GetAsPDFText();
+    return export_value->GetAsPDFText();
+}
+
+// The selection
+
+void Field::GetSelectedIndices(std::vector<int>& indices) const {
+    for (const Obj* index : FindElements(GetTerminalNode(), "I"))
+        if (index->IsNumber())
+            indices.push_back(index->GetInt());
+}
+
+void Field::SetSelectedIndices(std::vector<int> indices) {
+    SortUnique(indices);
+    const auto options = ElementsOf(GetOptions());
+    VNX_CHECK(indices.empty() || (indices.front() >= 0 && indices.back() < std::ssize(options)),
+              "Option index out of range");
+    if (indices.empty())
+        return SetValue(nullptr);
+
+    Obj* terminal = ClearUpToTerminalNode("V");
+    Obj* values = indices.size() > 1 ? terminal->PutArray("V") : nullptr;
+    for (const int index : indices) {
+        const Obj* value = GetExportString(options[index]);
+        values ? values->PushBack(value) : terminal->Put("V", value);
+    }
+    PutIndices(ClearUpToTerminalNode("I"), indices);
+}
+
+void Field::UpdateSelectedIndices(Obj* value) {
+    std::vector<int> indices;
+    for (Obj* chosen : OneOrMany(value))
+        if (const int index = GetOptIndex(chosen); index >= 0)
+            indices.push_back(index);
+    SortUnique(indices);
+
+    Obj* terminal = ClearUpToTerminalNode("I");
+    if (!indices.empty() || (value && value->IsArray() && GetOptions()))
+        PutIndices(terminal, indices);
+    else
+        terminal->Erase("I");
+}
+
+// Editing the list
+
+UString Field::GetOptExportValue(const UString& display) const {
+    for (const Obj* option : ElementsOf(GetOptions()))
+        if (HasDisplayText(option, display))
+            return GetOwnExportValue(option);
+    return {};
+}
+
+void Field::SetOptExportValue(const UString& display, const UString& export_value) {
+    Obj* options = GetOptions();
+    for (size_t i = 0; i < ElementsOf(options).size(); ++i) {
+        if (HasDisplayText(options->GetAt(i), display)) {
+            options->EraseAt(i);
+            InsertOption(options, i, display, export_value);
+        }
+    }
+}
+
+void Field::AddOpt(const UString& display, const UString& export_value, bool sort) {
+    if (!GetTerminalNode()->FindObj("Opt"))
+        GetTerminalNode()->PutArray("Opt");
+    if (Obj* options = GetOptions())
+        InsertOption(options, options->Size(), display, export_value);
+    if (sort)
+        SortOpts();
+}
+
+void Field::RemoveOpts(std::vector<int>& indices) {
+    SortUnique(indices);
+    if (Obj* options = GetOptions())
+        for (auto index = indices.rbegin(); index != indices.rend() && *index >= 0; ++index)
+            options->EraseAt(*index);
+    indices.clear();
+}
+
+void Field::MoveOptUp(const UString& display, int index) {
+    Obj* options = GetOptions();
+    if (index >= 1 && index < std::ssize(ElementsOf(options)) && HasDisplayText(options->GetAt(index), display))
+        options->Insert(index - 1, options->TakeAt(index));
+}
+
+void Field::SortOpts() {
+    Obj* options = GetOptions();
+    if (!options)
+        return;
+    std::set<std::pair<UString, UString>> sorted;
+    for (const Obj* option : options->Elements())
+        if (const Obj* display = GetDisplayString(option))
+            sorted.emplace(display->GetAsPDFText(), GetOwnExportValue(option));
+    options->EraseAt(0, options->Size());
+    for (const auto& [display, export_value] : sorted)
+        InsertOption(options, options->Size(), display, export_value);
+}
+
+}  // namespace vnx::PDF

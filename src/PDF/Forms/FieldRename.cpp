@@ -1,0 +1,88 @@
+// Field::Rename: a new node takes the place of the old one, in the field tree and on the pages.
+
+#include "Common/Exception.h"
+#include "PDF/Field.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/Name.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+Obj* GetSiblings(const Obj* node) {
+    const Obj* parent = node->FindDict("Parent");
+    return parent ? parent->FindArray("Kids") : FindEntry(acroforms::GetAcroForm(*node->GetDoc()), "Fields");
+}
+
+/// Also removes the ancestors that have nothing else below them.
+void RemoveFromTree(Obj* leaf) {
+    for (const Obj* node : Ancestry(leaf)) {
+        Obj* siblings = GetSiblings(node);
+        const std::optional<size_t> index = IndexOf(siblings, node);
+        VNX_CHECK(index, "corrupt forms");
+        siblings->EraseAt(*index);
+        if (siblings->Size() > 0)
+            break;
+    }
+}
+
+/// A node that joins an existing field takes only what describes a widget.
+void CopyEntries(const Field& from, Obj* to, bool joins_field) {
+    if (!joins_field)
+        for (const char* key : {"Ff", "AA", "DA", "Q", "Opt", "MaxLen"})
+            if (const Obj* value = from.FindInheritedAttribute(key))
+                to->Put(key, value);
+    if (const Obj* default_value = from.GetDefaultValue())
+        to->Put("DV", default_value);
+
+    for (const auto [name, value] : from.GetSDFObj()->Entries()) {
+        const std::string_view key = name->GetText();
+        const bool stays_behind =
+            key == "Parent" || key == "V" || key == "Ff" || (joins_field && (key == "FT" || key == "T" || key == "TU"));
+        if (!stays_behind && !to->FindObj(key))
+            to->Put(key, value);
+    }
+}
+
+void ReplaceOnPages(SDF::SDFDoc& doc, const Obj* old_node, const Obj* new_node) {
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page) {
+        for (size_t i = 0; i < page->GetNumAnnots(); ++i) {
+            Obj* annot = page->GetAnnot(i);
+            if (annot == old_node)
+                page->GetAnnots()->Replace(i, new_node);
+            else if (annot->FindDict("Parent") == old_node)
+                annot->Put("Parent", new_node);
+        }
+    }
+}
+
+}  // namespace
+
+void Field::Rename(const UString& field_name) {
+    VNX_CHECK(mp_leaf_node && mp_leaf_node->IsIndirect(), "corrupt forms");
+    VNX_CHECK(IndexOf(GetSiblings(mp_leaf_node), mp_leaf_node), "corrupt forms");
+    if (field_name == GetName())
+        return;
+
+    SDF::SDFDoc& doc = *mp_leaf_node->GetDoc();
+    Field renamed = acroforms::InteractiveFieldCreate(doc, field_name, GetType());
+    Obj* new_node = renamed.mp_leaf_node;
+    VNX_CHECK(new_node->IsIndirect(), "corrupt forms");
+    CopyEntries(*this, new_node, /*joins_field=*/!new_node->FindObj("T"));
+    for (Obj* kid : FindElements(new_node, "Kids"))
+        if (kid->IsDict())
+            kid->Put("Parent", new_node);
+    if (Obj* value = GetValue())
+        renamed.SetValue(value);
+
+    RemoveFromTree(mp_leaf_node);
+    ReplaceOnPages(doc, mp_leaf_node, new_node);
+    *this = renamed;
+}
+
+}  // namespace vnx::PDF

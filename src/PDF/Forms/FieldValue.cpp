@@ -1,0 +1,156 @@
+// The members of Field that read and set its value.
+
+#include <algorithm>
+
+#include "Common/ByteSpan.h"
+#include "PDF/Field.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/DocImpl.h"
+#include "SDF/Name.h"
+#include "SDF/SDFDoc.h"
+#include "SDF/Security/SignatureRegistry.h"
+#include "SDF/Str.h"
+#include "SDF/StreamFilters.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+/// `word` is in lower case.
+bool IsWord(std::string_view text, std::string_view word) {
+    return std::ranges::equal(text, word, [](char c, char lower) { return (c | 0x20) == lower; });
+}
+
+bool IsStartOfWord(std::string_view text, std::string_view word) { return IsWord(text, word.substr(0, text.size())); }
+
+bool HasStates(Field::Type type) { return type == Field::e_check || type == Field::e_radio; }
+
+std::string_view GetOnStateName(const Obj* widget) {
+    if (const Obj* states = FindEntry(widget->FindDict("AP"), "N", Obj::e_dict))
+        for (const auto [name, appearance] : states->Entries())
+            if (!IsWord(name->GetText(), "off"))
+                return name->GetText();
+    return "Yes";
+}
+
+/// Turns on the widgets whose state this is, and all others off.
+void ShowState(Obj* terminal, std::string_view state) {
+    std::vector<Obj*> nodes = acroforms::GetDescendants(terminal);
+    nodes.push_back(terminal);
+    for (Obj* node : nodes) {
+        if (node->FindArray("Kids"))
+            node->Erase("AS");
+        else
+            node->PutName("AS", state == GetOnStateName(node) ? state : "Off");
+    }
+}
+
+/// A signature that is replaced must not be signed any more.
+void CancelReplacedSignatures(Obj* leaf, const Obj* terminal, const Obj* new_value) {
+    for (const Obj* node : Ancestry(leaf)) {
+        if (Obj* old = node->FindObj("V"); old && old->GetDoc() && !IsSameObj(old, new_value))
+            old->GetDoc()->GetImpl().GetSignatures().RemoveWaiting(old);
+        if (node == terminal)
+            break;
+    }
+}
+
+}  // namespace
+
+bool IsOffStateName(const char* name) { return name && IsWord(name, "off"); }
+
+Obj* Field::GetValue() const {
+    Obj* value = FindInheritedAttribute("V");
+    return value ? value : GetDefaultValue();
+}
+
+Obj* Field::GetDefaultValue() const { return FindInheritedAttribute("DV"); }
+UString Field::GetValueAsString() const { return ValueToText(GetValue()); }
+UString Field::GetDefaultValueAsString() const { return ValueToText(GetDefaultValue()); }
+
+UString Field::ReadText(const Obj& string_or_stream) {
+    if (!string_or_stream.IsStream())
+        return TextOf(&string_or_stream);
+    return {Common::AsText(SDF::ReadDecodedStream(string_or_stream)), UString::e_pdftext};
+}
+
+UString Field::ValueToText(Obj* value) const {
+    const Type type = GetType();
+    if (!value)
+        return {};
+    if (HasStates(type))
+        return value->IsName() ? value->GetName() : "Off";
+    if (type == e_text)
+        return ReadText(*value);
+
+    UString lines;
+    const char* separator = "";
+    if (type == e_choice)
+        for (const Obj* chosen : OneOrMany(value))
+            lines += std::exchange(separator, "\n") + GetDisplayText(chosen);
+    return lines;
+}
+
+bool Field::GetValueAsBool() const {
+    const Obj* value = GetValue();
+    if (HasStates(GetType())) {
+        if (const Obj* state = mp_leaf_node->FindObj("AS"))
+            value = state;
+        return value && value->IsName() && !IsOffStateName(value->GetName());
+    }
+    if (value && value->IsName())
+        return !IsWord(value->GetNameView(), "off") && !IsWord(value->GetNameView(), "false");
+    if (value && value->IsString())
+        return !IsStartOfWord(value->GetStringView(), "off") && !IsStartOfWord(value->GetStringView(), "false");
+    return value != nullptr;
+}
+
+void Field::SetValue(Obj* value) {
+    const Type type = GetType();
+    SDF::ObjPtr copy;  // `value` may be one of the objects that are erased below
+    if (value && value->IsString() && HasStates(type))
+        copy = std::make_unique<SDF::Name>(value->GetStringView());
+    else if (value)
+        copy = value->Clone();
+
+    if (type == e_signature)
+        CancelReplacedSignatures(mp_leaf_node, GetTerminalNode(), value);
+    Obj* terminal = GetTerminalNode();
+    if (copy)
+        value = terminal->Put("V", std::move(copy));
+    else
+        terminal->Erase("V");
+    ClearUpToTerminalNode("V");
+
+    if (type == e_choice)
+        UpdateSelectedIndices(value);
+    else if (value && value->IsName() && HasStates(type))
+        ShowState(terminal, value->GetNameView());
+}
+
+void Field::SetValue(const UString& text) { SetValueBytes(text.ConvertToPDFText()); }
+void Field::SetValue(const char* utf8_text) { SetValue(UString::FromUtf8(utf8_text)); }
+void Field::SetValue(bool is_checked) { SetValueBytes(is_checked ? "Yes" : "Off"); }
+
+void Field::SetValueBytes(std::string_view bytes) {
+    const Type type = GetType();
+    if (HasStates(type)) {
+        if (IsWord(bytes, "true") || IsWord(bytes, "yes") || IsWord(bytes, "on"))
+            bytes = GetOnStateName(mp_leaf_node);
+        else if (IsWord(bytes, "off"))
+            bytes = "Off";
+    } else if (type != e_text && type != e_choice) {
+        return;
+    }
+    SDF::Str value(bytes);
+    SetValue(&value);
+}
+
+void Field::SetDefaultValue(const UString& text) { ClearUpToTerminalNode("DV")->PutText("DV", text); }
+void Field::SetDefaultValue(const char* bytes) { ClearUpToTerminalNode("DV")->PutString("DV", bytes); }
+
+}  // namespace vnx::PDF
