@@ -63,8 +63,7 @@ FileSpec FileSpec::Create(SDF::SDFDoc& doc, const UString& path, bool embed) {
     Obj* stream = nullptr;
     if (embed) {
         Filters::StdFile file(path);
-        Filters::FilterReader reader(file);
-        stream = SDF::FileStream::CreateIndirect(&doc, reader, std::make_unique<Filters::FlateEncode>(nullptr));
+        stream = SDF::FileStream::CreateIndirect(&doc, file, std::make_unique<Filters::FlateEncode>(nullptr));
     }
     Obj* dict = CreateDict(doc, path.ConvertToUtf8());
     dict->PutText("UF", path);

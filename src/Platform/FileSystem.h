@@ -11,6 +11,9 @@ namespace vnx::Platform {
 
 bool Exists(const std::string& path);
 bool IsFolder(const std::string& path);
+/// No folder, pipe or device. Links are followed.
+bool IsRegularFile(const std::string& path);
+bool IsLink(const std::string& path);
 /// False when either doesn't exist.
 bool IsSameFile(const std::string& first, const std::string& second);
 /// Of the entry itself, not of what it links to.

@@ -1,7 +1,9 @@
 #include "Platform/Process.h"
 
+#include <dlfcn.h>
 #include <signal.h>
 #include <sys/random.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -50,6 +52,20 @@ uint64_t GetProcessStartTime(uint32_t process_id) {
     if (at != std::string::npos)
         std::from_chars(status.data() + at + 1, status.data() + status.size(), ticks);
     return std::max<uint64_t>(ticks, 1);
+}
+
+void RaiseOpenFileLimit(uint64_t count) {
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur >= count)
+        return;
+    limit.rlim_cur = std::min<rlim_t>(count, limit.rlim_max);
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+std::string GetLibraryPath() {
+    static const char anchor = 0;
+    Dl_info info;
+    return dladdr(&anchor, &info) && info.dli_fname ? info.dli_fname : "";
 }
 
 std::string FormatSystemError() {

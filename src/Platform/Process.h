@@ -18,6 +18,12 @@ ProcessIdentity GetProcessIdentity();
 /// A mark of when the process started, in the system's own unit; 0 when no such process runs.
 uint64_t GetProcessStartTime(uint32_t process_id);
 
+/// Lets the process have so many files open, as far as the system allows. It never lowers the limit.
+void RaiseOpenFileLimit(uint64_t count);
+
+/// The file that this code was loaded from.
+std::string GetLibraryPath();
+
 /// The text for the last system call that failed on this thread.
 std::string FormatSystemError();
 

@@ -11,6 +11,12 @@ namespace vnx::PDF::PageTree {
 /// The entries that a page takes from the nodes above it.
 inline constexpr const char* e_inheritable_keys[] = {"MediaBox", "Resources", "Rotate", "CropBox"};
 
+/// In the first stream of a scaled page's content: the factor by which it scales.
+inline constexpr const char* e_scale_key = "__gelvane_xform";
+
+/// On an imported page until it is inserted: its annotations have been made this document's already.
+inline constexpr const char* e_imported_key = "__gelvane_tag";
+
 /// Whether the dictionary is a page and not an inner node.
 bool IsPageNode(const SDF::Obj* node);
 

@@ -1,0 +1,125 @@
+// The members of PDFDoc that create, insert, move and remove pages.
+
+#include "Common/Exception.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/PageSet.h"
+#include "PDF/Pages/PageImporter.h"
+#include "PDF/Pages/PageTree.h"
+#include "PDF/Pages/PageTreeEditor.h"
+#include "PDF/Pages/WidgetImport.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Utility/PageUtility.h"
+#include "SDF/DocImpl.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+/// A second page that shows the same. Whatever is edited in place when a page changes is its own.
+Obj* Duplicate(const Obj* page) {
+    SDF::DocImpl& doc = page->GetDoc()->GetImpl();
+    Obj* copy = doc.AddObj(page->Resolve()->Clone());
+    for (const char* key : {"Annots", "Contents"})
+        if (const Obj* array = copy->FindArray(key); array && array->IsIndirect())
+            copy->Put(key, doc.AddObj(array->Resolve()->Clone()));
+
+    const auto contents = FindElements(copy, "Contents");
+    if (!contents.empty() && FindEntry(contents[0], PageTree::e_scale_key))
+        copy->GetValue("Contents")->Replace(size_t{0}, doc.GetOwner().ImportObj(contents[0], /*deep_copy=*/true));
+
+    const auto share = [](const Obj* value) { return value->Clone(); };
+    for (size_t i = 0; i < Page(copy).GetNumAnnots(); ++i)
+        if (Obj* annot = Page(copy).GetAnnot(i); annot->FindName("Subtype") == "Widget")
+            ReplaceByFieldWidget(Page(copy), i, annot, share);
+    return copy;
+}
+
+/// The object to link for a page of this document.
+Obj* PrepareForLinking(Obj* page) {
+    if (page->FindObj("Parent") || !page->IsIndirect())
+        page = Duplicate(page);
+    PageTree::MakeSelfContained(page);
+    if (!page->FindObj("Resources"))
+        page->PutDict("Resources");
+    page->Erase(PageTree::e_imported_key);
+    return page;
+}
+
+PageSet MakeRange(const PDFDoc& source, int start_page, int end_page) {
+    if (static_cast<unsigned>(start_page) > static_cast<unsigned>(end_page))
+        return {};
+    VNX_CHECK(end_page >= 0 && end_page <= source.GetPageCount(), "Page number out of range");
+    return {start_page, end_page};
+}
+
+}  // namespace
+
+Page PDFDoc::PageCreate(const Rect& media_box) {
+    Obj* dict = GetSDFDoc().CreateIndirectDict();
+    dict->PutName("Type", "Page");
+    Page(dict).SetMediaBox(media_box);
+    Obj* procedure_sets = dict->PutDict("Resources")->PutArray("ProcSet");
+    for (const char* name : {"PDF", "Text", "ImageB", "ImageC", "ImageI"})
+        procedure_sets->PushBackName(name);
+    return Page(dict);
+}
+
+void PDFDoc::PageInsert(PageIterator& where, const Page& page) {
+    VNX_CHECK(page.IsValid(), "NULL page can't be added to the document");
+    VNX_CHECK(where->GetSDFObj(), "invalid iterator");
+    const bool appends = where.GetPageNumber() == 0;
+    PageTreeEditor editor = appends ? PageTreeEditor(GetSDFDoc()) : PageTreeEditor(GetSDFDoc(), where);
+
+    const bool is_own = page.GetSDFObj()->GetDoc() == &GetSDFDoc();
+    const Page own_page = is_own ? page : ImportPages({page}).front();
+    editor.InsertBefore(PrepareForLinking(SDF::Identity(own_page.GetSDFObj())));
+    if (appends)
+        where = PageFind(GetPageCount() - 1);
+}
+
+void PDFDoc::PageRemove(const PageIterator& page_itr) {
+    VNX_CHECK(page_itr->GetSDFObj() && page_itr.GetPageNumber() != 0,
+              "Page can't be removed. PageIterator does not point to an existing page");
+    PageTreeEditor(GetSDFDoc(), page_itr).Remove(page_itr->GetSDFObj());
+}
+
+std::vector<Page> PDFDoc::ImportPages(const std::vector<Page>& pages, bool import_bookmarks) {
+    return IMPL_VNX_PDFDocImportPages(GetSDFDoc(), pages,
+                                      import_bookmarks ? ImportMode::e_with_bookmarks : ImportMode::e_pages);
+}
+
+void PDFDoc::InsertPages(int insert_before, PDFDoc& source, const PageSet& pages, InsertFlag flag,
+                         Common::ProgressMonitor* progress) {
+    std::vector<Page> originals;
+    for (const int page_num : pages)
+        originals.push_back(GetListedPage(source, page_num));
+
+    int position = std::clamp(insert_before, 1, GetPageCount() + 1);
+    for (const Page& page : ImportPages(originals, flag == e_insert_bookmark)) {
+        PageInsert(position <= GetPageCount() ? PageFind(position) : PageEnd(), page);
+        ++position;
+        Advance(progress);
+    }
+}
+
+void PDFDoc::InsertPages(int insert_before, PDFDoc& source, int start_page, int end_page, InsertFlag flag,
+                         Common::ProgressMonitor* progress) {
+    InsertPages(insert_before, source, MakeRange(source, start_page, end_page), flag, progress);
+}
+
+void PDFDoc::MovePages(int move_before, PDFDoc& source, const PageSet& pages, InsertFlag flag,
+                       Common::ProgressMonitor* progress) {
+    const std::vector<int> moved = pages.FilterByPageCount(source.GetPageCount()).GetSortedPages();
+    VNX_CHECK(source.GetPageCount() > std::ssize(moved), "Cannot delete all pages from PDF File");
+    InsertPages(move_before, source, pages, flag, progress);
+    DeletePages(source, {moved.begin(), moved.end()}, progress);
+}
+
+void PDFDoc::MovePages(int move_before, PDFDoc& source, int start_page, int end_page, InsertFlag flag,
+                       Common::ProgressMonitor* progress) {
+    MovePages(move_before, source, MakeRange(source, start_page, end_page), flag, progress);
+}
+
+}  // namespace vnx::PDF

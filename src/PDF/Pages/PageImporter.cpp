@@ -1,0 +1,307 @@
+#include "PDF/Pages/PageImporter.h"
+
+#include "Common/Exception.h"
+#include "PDF/Bookmark.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/OCG/Context.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Pages/PageTree.h"
+#include "PDF/Pages/WidgetImport.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/Name.h"
+#include "SDF/NameTree.h"
+#include "SDF/Null.h"
+#include "SDF/PrivateData.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+using SDF::SDFDoc;
+
+namespace {
+
+constexpr std::string_view kept_page_keys[] = {
+    "Type",    "Contents", "Resources", "MediaBox", "CropBox",  "Rotate",       "Thumb",        "BleedBox",
+    "TrimBox", "ArtBox",   "Group",     "Annots",   "PZ",       "LastModified", "BoxColorInfo", "Dur",
+    "Trans",   "Metadata", "PieceInfo", "Tabs",     "UserUnit", "VP",           "AA",           "TemplateInstantiated",
+};
+
+/// Whether the action refers to pages, or to what lies on them.
+bool IsJump(Obj* obj) {
+    const Action action(obj);
+    return action.IsValid() && (action.GetType() == Action::e_GoTo || action.GetType() == Action::e_Rendition);
+}
+
+bool CanJump(std::string_view annot_subtype) {
+    return annot_subtype == "Link" || annot_subtype == "Widget" || annot_subtype == "Screen";
+}
+
+void AppendAll(Obj* to_config, const char* key, const Obj* from_array) {
+    for (const Obj* element : ElementsOf(from_array))
+        to_config->FindOrPutArray(key)->PushBack(element);
+}
+
+}  // namespace
+
+std::vector<Page> IMPL_VNX_PDFDocImportPages(SDFDoc& target, const std::vector<Page>& pages, ImportMode mode) {
+    if (pages.empty())
+        return {};
+    for (const Page& page : pages)
+        VNX_CHECK(page.IsValid() && SDF::Identity(page.GetSDFObj())->IsIndirect(),
+                  "Page dictionary must be indirect object");
+    SDFDoc* source = pages.front().GetSDFObj()->GetDoc();
+    VNX_CHECK(source != &target, "Same doc");
+    return PageImporter(target, *source, mode).Import(pages);
+}
+
+PageImporter::PageImporter(SDFDoc& target, SDFDoc& source, ImportMode mode)
+    : m_target(target),
+      m_source(source),
+      m_mode(mode),
+      m_objects(target, [this](Obj* container, Obj* value) { return IsCut(container, value); }) {}
+
+std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
+    std::vector<Obj*> distinct;
+    for (const Page& page : pages)
+        if (Obj* dict = SDF::Identity(page.GetSDFObj()); m_page_copies.try_emplace(dict).second)
+            distinct.push_back(dict);
+    for (Obj* page : distinct)
+        PlanCuts(page);
+
+    CopyPages(distinct);
+    MergeLayers();
+    for (Obj* page : distinct)
+        PrepareImportedAnnots(Page(m_page_copies[page]), Page(page));
+    if (m_mode != ImportMode::e_for_drawing) {
+        MergeFormResources();
+        MergeScripts();
+    }
+    if (m_mode == ImportMode::e_with_bookmarks)
+        ImportBookmarks();
+    RecordPendingFonts();
+
+    std::vector<Page> copies;
+    for (const Page& page : pages)
+        copies.emplace_back(m_page_copies[SDF::Identity(page.GetSDFObj())]);
+    return copies;
+}
+
+// Where the copy stops
+
+void PageImporter::PlanCuts(Obj* page) {
+    for (const auto [key, value] : page->Entries())
+        if (std::ranges::count(kept_page_keys, key->GetText()) == 0)
+            Cut(page, value);
+    CutJumps(page->FindDict("AA"));
+
+    for (const Obj* annot : FindElements(page, "Annots")) {
+        if (const Obj* owner = FindEntry(annot, "P"); owner != page)
+            Cut(annot, owner);
+        const std::string_view subtype = annot->FindName("Subtype");
+        if (!CanJump(subtype))
+            continue;
+        if (IsJump(annot->FindObj("A")))
+            Cut(annot, annot->FindObj("A"));
+        if (subtype == "Link")
+            Cut(annot, annot->FindObj("Dest"));
+        else
+            CutJumps(annot->FindDict("AA"));
+        if (subtype == "Widget") {
+            Cut(annot, annot->FindObj("Parent"));
+            Cut(annot, annot->FindObj("Kids"));
+        }
+    }
+}
+
+void PageImporter::CutJumps(const Obj* triggers) {
+    if (!triggers)
+        return;
+    for (const auto [trigger, action] : triggers->Entries())
+        if (IsJump(action))
+            Cut(triggers, action);
+}
+
+void PageImporter::Cut(const Obj* container, const Obj* value) {
+    if (value)
+        m_cuts.emplace(container->Resolve(), value);
+}
+
+bool PageImporter::IsCut(const Obj* container, const Obj* value) const {
+    if (!container)
+        return false;
+    if (m_cuts.contains({container, value}))
+        return true;
+    // Replies, chained actions and signatures lead out of the page too. Pages that nobody asked for must not come
+    // along unseen.
+    const std::string_view type = value->IsIndirect() && value->IsDict() ? value->FindName("Type") : "";
+    return (type == "Page" || type == "Pages" || type == "Catalog") && !m_page_copies.contains(value);
+}
+
+// Pages and their annotations
+
+/// A direct container becomes indirect, so that all who inherit it share one copy.
+SDF::ObjPtr PageImporter::Copy(Obj* value) {
+    if (!value->IsContainer())
+        return value->IsNull() ? std::make_unique<SDF::Null>() : value->Resolve()->Clone();
+    Obj*& copy = m_container_copies[value];
+    if (!copy)
+        copy = m_objects.Import(value, /*deep_copy=*/true);
+    return copy->Clone();
+}
+
+void PageImporter::CopyPages(const std::vector<Obj*>& pages) try {
+    const std::vector<Obj*> copies = m_objects.ImportAll(pages);
+    for (size_t i = 0; i < pages.size(); ++i) {
+        m_page_copies[pages[i]] = copies[i];
+        copies[i]->PutBool(PageTree::e_imported_key, true);
+        for (const char* key : PageTree::e_inheritable_keys)
+            if (Obj* value = pages[i]->FindObj(key) ? nullptr : FindInherited(pages[i], key))
+                copies[i]->Put(key, Copy(value));
+    }
+} catch (const Common::Exception& error) {
+    VNX_THROW(std::string("An error occurred during page import: ") + error.GetMessage());
+} catch (const std::exception&) {
+    VNX_THROW("An unknown error occurred during page import");
+}
+
+void PageImporter::PrepareImportedAnnots(const Page& page, const Page& original) {
+    const auto copy_value = [this](Obj* value) { return Copy(value); };
+    size_t index = 0;
+    for (Obj* annot : ElementsOf(original.GetAnnots())) {
+        if (IsCut(original.GetAnnots()->Resolve(), annot))
+            continue;
+        const std::string_view subtype = annot->FindName("Subtype");
+        if (m_mode == ImportMode::e_for_drawing) {
+            if (subtype == "Widget")
+                CopyFieldEntries(page.GetAnnot(index), annot, copy_value);
+        } else if (CanJump(subtype)) {
+            if (subtype == "Widget")
+                ReplaceByFieldWidget(page, index, annot, copy_value);
+            RetargetJumps(page.GetAnnot(index), annot);
+        }
+        ++index;
+    }
+}
+
+void PageImporter::RetargetJumps(Obj* annot, const Obj* original) {
+    Obj* action = original->FindObj("A");
+    if (Obj* dest = Retarget(Action(action ? action : original->FindObj("Dest")).GetDest())) {
+        if (original->FindName("Subtype") == "Link")  // the only kind for which viewers read /Dest
+            annot->Put("Dest", dest);
+        else
+            annot->Put("A", Action::CreateGoto(Destination(dest)).GetSDFObj());
+    }
+
+    const Obj* triggers = original->FindDict("AA");
+    if (!triggers)
+        return;
+    for (const auto [trigger, triggered] : triggers->Entries())
+        if (Obj* dest = Retarget(Action(triggered).GetDest()))
+            annot->FindOrPutDict("AA")->Put(trigger->GetText(), Action::CreateGoto(Destination(dest)).GetSDFObj());
+}
+
+/// Null unless `dest` leads to one of the imported pages.
+Obj* PageImporter::Retarget(const Destination& dest) {
+    const auto page = dest.IsValid() ? m_page_copies.find(dest.GetPage().GetSDFObj()) : m_page_copies.end();
+    return page != m_page_copies.end() ? RetargetExplicitDest(dest, *page->second, m_target) : nullptr;
+}
+
+// What the pages need of their document
+
+void PageImporter::MergeLayers() {
+    Obj* source_groups = IMPL_VNX_PDFDocGetOCGs(m_source);
+    Obj* source_config = IMPL_VNX_PDFDocGetOCGConfig(m_source);
+    if (!source_groups || !source_config)
+        return;
+    const Obj* groups = m_objects.Import(source_groups, /*deep_copy=*/true);
+    Obj* from = m_objects.Import(source_config, /*deep_copy=*/true);
+
+    Obj* properties = m_target.GetRoot()->FindOrPutDict("OCProperties");
+    properties->FindOrPutArray("OCGs");
+    AppendAll(properties, "OCGs", groups);
+    Obj* to = properties->FindOrPutDict("D");
+    for (const char* key : {"Order", "RBGroups", "Locked", "AS"})
+        AppendAll(to, key, from->FindArray(key));
+
+    if ((from->FindName("BaseState") == "OFF") == (to->FindName("BaseState") == "OFF")) {
+        for (const char* key : {"ON", "OFF"})
+            AppendAll(to, key, from->FindArray(key));
+        return;
+    }
+    const OCG::Context states{OCG::Config(from)};
+    for (Obj* group : groups->Elements())
+        to->FindOrPutArray(states.GetState(OCG::Group(group)) ? "ON" : "OFF")->PushBack(group);
+}
+
+void PageImporter::MergeFormResources() {
+    const Obj* resources = FindEntry(acroforms::GetAcroForm(m_source), "DR", Obj::e_dict);
+    Obj* form = acroforms::GetAcroForm(m_target);
+    if (!resources || !form)
+        return;
+    for (const auto [category, entries] : resources->Entries()) {
+        if (!entries->IsDict())
+            continue;
+        Obj* merged = form->FindOrPutDict("DR")->FindOrPutDict(category->GetText());
+        for (const auto [name, resource] : entries->Entries())
+            merged->Put(name->GetText(), Copy(resource));
+    }
+}
+
+void PageImporter::MergeScripts() {
+    const SDF::NameTree scripts = SDF::NameTree::Find(m_source, "JavaScript");
+    if (!scripts.IsValid())
+        return;
+    SDF::NameTree merged = SDF::NameTree::Create(m_target, "JavaScript");
+    for (auto script = scripts.Begin(); script.HasNext(); ++script)
+        if (script.Key()->IsString())
+            merged.Put(script.Key()->GetStringView(), Copy(script.Value()));
+}
+
+/// Fonts that the source would have finished at its next save are finished, as copies, at that of the target.
+void PageImporter::RecordPendingFonts() {
+    const Obj* pending = FindEntry(m_source.GetRoot()->FindDict(SDF::e_private_dict_key), "Font", Obj::e_dict);
+    if (!pending)
+        return;
+    for (const auto [key, font] : pending->Entries())
+        if (const Obj* copy = m_objects.FindCopy(font))
+            SDF::PutPrivateFontEntry(&m_target, "imported " + std::to_string(copy->GetObjNum()), copy);
+}
+
+// Bookmarks
+
+void PageImporter::ImportBookmarks() {
+    for (Bookmark item = GetFirstBookmark(m_source); item.IsValid(); item = item.GetNext())
+        if (const Bookmark copy = ImportBookmarkTree(item); copy.IsValid())
+            AppendTopLevelBookmark(m_target, copy);
+}
+
+/// Not valid when neither the item nor anything below it is of use with the imported pages.
+/// The recursion is as deep as the outline that GetFirstBookmark shows.
+Bookmark PageImporter::ImportBookmarkTree(const Bookmark& original) {
+    std::vector<Bookmark> children;
+    for (Bookmark child = original.GetFirstChild(); child.IsValid(); child = child.GetNext())
+        if (const Bookmark copy = ImportBookmarkTree(child); copy.IsValid())
+            children.push_back(copy);
+
+    Action action = original.GetAction();
+    if (action.IsValid() && action.GetType() != Action::e_GoTo) {
+        action = Action(m_objects.Import(action.GetSDFObj(), /*deep_copy=*/true));
+    } else {
+        Obj* dest = Retarget(action.GetDest());
+        action = dest ? Action::CreateGoto(Destination(dest)) : Action();
+    }
+    if (!action.IsValid() && children.empty())
+        return Bookmark();
+
+    Bookmark copy = Bookmark::Create(m_target, original.GetTitle());
+    copy.SetAction(action);
+    for (const char* key : {"C", "F"})
+        if (Obj* value = original.GetSDFObj()->FindObj(key))
+            copy.GetSDFObj()->Put(key, Copy(value));
+    for (const Bookmark& child : children)
+        copy.AddChild(child);
+    return copy;
+}
+
+}  // namespace vnx::PDF

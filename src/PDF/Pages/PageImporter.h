@@ -1,0 +1,61 @@
+#pragma once
+
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "PDF/Page.h"
+#include "SDF/ObjImporter.h"
+
+namespace vnx::PDF {
+
+class Bookmark;
+class Destination;
+
+enum class ImportMode {
+    e_pages,
+    e_with_bookmarks,
+    /// For a picture of the page: the target's form and scripts stay as they are, and links lead nowhere.
+    e_for_drawing,
+};
+
+/// PDFDoc::ImportPages. The source is only read.
+std::vector<Page> IMPL_VNX_PDFDocImportPages(SDF::SDFDoc& target, const std::vector<Page>& pages, ImportMode mode);
+
+/// One import of pages. The copy stops wherever it would drag in the rest of the source: at the page tree, at fields,
+/// at destinations. What was cut is then tied again within the target.
+class PageImporter {
+public:
+    PageImporter(SDF::SDFDoc& target, SDF::SDFDoc& source, ImportMode mode);
+
+    std::vector<Page> Import(const std::vector<Page>& pages);
+
+private:
+    void PlanCuts(SDF::Obj* page);
+    void CutJumps(const SDF::Obj* triggers);
+    void Cut(const SDF::Obj* container, const SDF::Obj* value);
+    bool IsCut(const SDF::Obj* container, const SDF::Obj* value) const;
+
+    SDF::ObjPtr Copy(SDF::Obj* value);
+    void CopyPages(const std::vector<SDF::Obj*>& pages);
+    void PrepareImportedAnnots(const Page& page, const Page& original);
+    void RetargetJumps(SDF::Obj* annot, const SDF::Obj* original);
+    SDF::Obj* Retarget(const Destination& dest);
+
+    void MergeLayers();
+    void MergeFormResources();
+    void MergeScripts();
+    void RecordPendingFonts();
+    void ImportBookmarks();
+    Bookmark ImportBookmarkTree(const Bookmark& original);
+
+    SDF::SDFDoc& m_target;
+    SDF::SDFDoc& m_source;
+    const ImportMode m_mode;
+    SDF::ObjImporter m_objects;
+    std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_cuts;
+    std::unordered_map<const SDF::Obj*, SDF::Obj*> m_page_copies;
+    std::unordered_map<const SDF::Obj*, SDF::Obj*> m_container_copies;
+};
+
+}  // namespace vnx::PDF

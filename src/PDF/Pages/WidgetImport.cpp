@@ -1,0 +1,60 @@
+#include "PDF/Pages/WidgetImport.h"
+
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
+#include "SDF/Name.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+constexpr const char* inheritable_field_keys[] = {"Ff", "V", "DV", "DA", "Q", "Opt", "MaxLen"};
+
+void CopyWidgetEntries(const Obj* from, Obj* to) {
+    constexpr std::string_view tree_keys[] = {"P", "T", "Parent", "Kids", "V", "DV", "FT"};
+    for (const auto [key, value] : from->Entries())
+        if (std::ranges::count(tree_keys, key->GetText()) == 0)
+            to->Put(key->GetText(), value);
+}
+
+}  // namespace
+
+void ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, const CopyValue& copy_value) {
+    SDF::SurviveDamage([&] {
+        bool was_split = false;
+        const Field source(original);
+        Obj* widget = acroforms::InteractiveFieldCreate(*page.GetSDFObj()->GetDoc(), source.GetName(), source.GetType(),
+                                                        was_split)
+                          .GetSDFObj();
+        CopyWidgetEntries(page.GetAnnot(index), widget);
+        widget->Put("P", page.GetSDFObj());
+
+        Obj* field = acroforms::FindTerminalNode(widget);
+        for (const std::string_view key : inheritable_field_keys) {
+            Obj* value = source.FindInheritedAttribute(key);
+            if (!value)
+                continue;
+            field->Put(key, copy_value(value));
+            if (widget != field)
+                widget->Erase(key);
+            if (was_split)  // the older widget would hide the field's value behind its own
+                FindElements(field, "Kids").front()->Erase(key);
+        }
+        page.GetAnnots()->Replace(index, widget);
+    });
+}
+
+void CopyFieldEntries(Obj* copy, Obj* original, const CopyValue& copy_value) {
+    const auto copy_entry = [&](const char* key) {
+        if (Obj* value = copy->FindObj(key) ? nullptr : FindInherited(original, key))
+            copy->Put(key, copy_value(value));
+    };
+    copy_entry("FT");
+    std::ranges::for_each(inheritable_field_keys, copy_entry);
+}
+
+}  // namespace vnx::PDF
