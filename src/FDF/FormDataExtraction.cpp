@@ -5,7 +5,6 @@
 #include "PDF/Action.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/Name.h"
 #include "SDF/Number.h"
 
 namespace vnx::FDF {
@@ -99,8 +98,8 @@ void DescribeOnState(const Obj* widget, Obj* copy) {
     if (!states)
         return;
     for (const auto [name, appearance] : states->Entries()) {
-        if (name->GetText() != "Off") {
-            copy->PutString("N", name->GetText());
+        if (name->GetNameView() != "Off") {
+            copy->PutString("N", name->GetNameView());
             return;
         }
     }

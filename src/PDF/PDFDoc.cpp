@@ -14,7 +14,6 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/NameTree.h"
-#include "SDF/SDFLinarDoc.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StdSignatureHandler.h"
@@ -29,7 +28,7 @@ namespace {
 template <class Source>
 std::unique_ptr<SDFDoc> Open(Source&& source) {
     return Common::TranslateExceptions([&] {
-        auto doc = std::make_unique<SDF::SDFLinarDoc>(std::forward<Source>(source), /*check_root=*/true);
+        auto doc = std::make_unique<SDFDoc>(std::forward<Source>(source), /*check_root=*/true);
         IMPL_VNX_PDFDocFindCatalog(*doc);
         return doc;
     });
@@ -200,7 +199,7 @@ void PDFDoc::FlattenAnnotations(bool forms_only) {
 // Over the COS document
 
 std::unique_ptr<SDFDoc> IMPL_VNX_PDFDocCreateNew() {
-    auto doc = std::make_unique<SDF::SDFLinarDoc>();
+    auto doc = std::make_unique<SDFDoc>();
     Obj* catalog = doc->GetTrailer()->Put("Root", doc->CreateIndirectDict());
     catalog->PutName("Type", "Catalog");
     catalog->PutName("Version", "1.4");
@@ -212,7 +211,7 @@ std::unique_ptr<SDFDoc> IMPL_VNX_PDFDocCreateNew() {
 }
 
 void IMPL_VNX_PDFDocFindCatalog(SDFDoc& doc) {
-    if (doc.GetTrailer()->FindObj("Root"))
+    if (doc.GetImpl().IsLocked() || doc.GetTrailer()->FindObj("Root"))
         return;
     for (uint32_t obj_num = 1; obj_num < doc.XRefSize(); ++obj_num) {
         Obj* obj = doc.GetObj(obj_num);

@@ -66,6 +66,11 @@ std::vector<Obj*> ObjImporter::ImportAll(std::span<Obj* const> objs) {
     return copies;
 }
 
+Obj* ObjImporter::FindCopy(const Obj* obj) const {
+    const auto found = obj->IsIndirect() ? m_copies.find(obj->GetIndirect()) : m_copies.end();
+    return found != m_copies.end() ? found->second : nullptr;
+}
+
 Obj* ObjImporter::ImportDeep(Obj& obj) {
     ObjPtr copy = CloneObj(nullptr, obj.IsStream() ? *obj.GetIndirect() : obj);
     VNX_CHECK(copy, "Obj is in both Import list and Skip list - cannot proceed.");

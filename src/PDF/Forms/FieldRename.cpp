@@ -6,7 +6,6 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/Name.h"
 
 namespace vnx::PDF {
 
@@ -41,7 +40,7 @@ void CopyEntries(const Field& from, Obj* to, bool joins_field) {
         to->Put("DV", default_value);
 
     for (const auto [name, value] : from.GetSDFObj()->Entries()) {
-        const std::string_view key = name->GetText();
+        const std::string_view key = name->GetNameView();
         const bool stays_behind =
             key == "Parent" || key == "V" || key == "Ff" || (joins_field && (key == "FT" || key == "T" || key == "TU"));
         if (!stays_behind && !to->FindObj(key))

@@ -32,8 +32,8 @@ bool HasStates(Field::Type type) { return type == Field::e_check || type == Fiel
 std::string_view GetOnStateName(const Obj* widget) {
     if (const Obj* states = FindEntry(widget->FindDict("AP"), "N", Obj::e_dict))
         for (const auto [name, appearance] : states->Entries())
-            if (!IsWord(name->GetText(), "off"))
-                return name->GetText();
+            if (!IsWord(name->GetNameView(), "off"))
+                return name->GetNameView();
     return "Yes";
 }
 

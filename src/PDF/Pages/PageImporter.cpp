@@ -9,7 +9,6 @@
 #include "PDF/Pages/WidgetImport.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/Name.h"
 #include "SDF/NameTree.h"
 #include "SDF/Null.h"
 #include "SDF/PrivateData.h"
@@ -91,7 +90,7 @@ std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
 
 void PageImporter::PlanCuts(Obj* page) {
     for (const auto [key, value] : page->Entries())
-        if (std::ranges::count(kept_page_keys, key->GetText()) == 0)
+        if (std::ranges::count(kept_page_keys, key->GetNameView()) == 0)
             Cut(page, value);
     CutJumps(page->FindDict("AA"));
 
@@ -198,7 +197,7 @@ void PageImporter::RetargetJumps(Obj* annot, const Obj* original) {
         return;
     for (const auto [trigger, triggered] : triggers->Entries())
         if (Obj* dest = Retarget(Action(triggered).GetDest()))
-            annot->FindOrPutDict("AA")->Put(trigger->GetText(), Action::CreateGoto(Destination(dest)).GetSDFObj());
+            annot->FindOrPutDict("AA")->Put(trigger->GetNameView(), Action::CreateGoto(Destination(dest)).GetSDFObj());
 }
 
 /// Null unless `dest` leads to one of the imported pages.
@@ -242,9 +241,9 @@ void PageImporter::MergeFormResources() {
     for (const auto [category, entries] : resources->Entries()) {
         if (!entries->IsDict())
             continue;
-        Obj* merged = form->FindOrPutDict("DR")->FindOrPutDict(category->GetText());
+        Obj* merged = form->FindOrPutDict("DR")->FindOrPutDict(category->GetNameView());
         for (const auto [name, resource] : entries->Entries())
-            merged->Put(name->GetText(), Copy(resource));
+            merged->Put(name->GetNameView(), Copy(resource));
     }
 }
 

@@ -4,7 +4,6 @@
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
-#include "SDF/Name.h"
 
 namespace vnx::PDF {
 
@@ -17,8 +16,8 @@ constexpr const char* inheritable_field_keys[] = {"Ff", "V", "DV", "DA", "Q", "O
 void CopyWidgetEntries(const Obj* from, Obj* to) {
     constexpr std::string_view tree_keys[] = {"P", "T", "Parent", "Kids", "V", "DV", "FT"};
     for (const auto [key, value] : from->Entries())
-        if (std::ranges::count(tree_keys, key->GetText()) == 0)
-            to->Put(key->GetText(), value);
+        if (std::ranges::count(tree_keys, key->GetNameView()) == 0)
+            to->Put(key->GetNameView(), value);
 }
 
 }  // namespace
