@@ -1,16 +1,20 @@
 #include "PDF/Corvix.h"
 
 #include <mutex>
+#include <utility>
 
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
 #include "Filters/FilterReader.h"
 #include "Filters/StdFile.h"
 #include "PDF/Color/ColorManagement.h"
+#include "PDF/Font/Subst/SubstFontTable.h"
+#include "PDF/Image/Image.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "SDF/DocImpl.h"
+#include "SDF/StreamFilters.h"
 #include "SDF/TempFile.h"
 
 namespace vnx {
@@ -38,7 +42,7 @@ private:
 PathSetting resources_path, temp_path, persistent_cache_path, instance_path;
 
 /// What the lower layers ask of the higher ones.
-void FillHooks() {}
+void FillHooks() { SDF::describe_jpx_image.Set(&PDF::DescribeJPXImage); }
 
 void RemoveStaleTempFiles() {
     SDF::RemoveStaleTempFiles("Gelvane");
@@ -120,6 +124,19 @@ void Corvix::SetViewerCache(uint64_t max_cache_size, bool on_disk) {
 }
 
 void Corvix::SetDefaultFlateCompressionLevel(int level) { Filters::SetDefaultFlateLevel(level); }
+
+bool Corvix::AddFontSubst(const char* fontname, const UString& fontpath) {
+    return fontname && CanRead(fontpath) &&
+           PDF::Fnt::SubstFontTable::Get().AddFontSubstEntry(fontname, fontpath.ConvertToUtf8());
+}
+
+bool Corvix::AddFontSubst(CharacterOrdering ordering, const UString& fontpath) {
+    if (static_cast<unsigned>(ordering) > e_Korea1 || !CanRead(fontpath))
+        return false;
+    PDF::Fnt::SubstFontTable::Get().SetOrdering(static_cast<PDF::Font::CharacterOrdering>(ordering),
+                                                fontpath.ConvertToUtf8());
+    return true;
+}
 
 UString Corvix::GetInstance() {
     const UString path = instance_path.Get();

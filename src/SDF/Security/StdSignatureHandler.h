@@ -9,11 +9,11 @@ namespace vnx::SDF {
 /// Makes detached PKCS #7 signatures (SHA-1) with the identity of a PKCS #12 file. It does not validate.
 class VNX_API StdSignatureHandler : public SignatureHandler {
 public:
-    StdSignatureHandler(const Common::UString& pkcs12_keyfile, const Common::UString& pkcs12_keypass);
-    StdSignatureHandler(const uint8_t* pkcs12_keybuffer, size_t size, const Common::UString& pkcs12_keypass);
+    StdSignatureHandler(const UString& pkcs12_keyfile, const UString& pkcs12_keypass);
+    StdSignatureHandler(const uint8_t* pkcs12_keybuffer, size_t size, const UString& pkcs12_keypass);
     ~StdSignatureHandler() override;
 
-    Common::UString GetName() const override;
+    UString GetName() const override;
     void AppendData(std::span<const uint8_t> data) override;
     bool Reset() override;
     std::vector<uint8_t> CreateSignature() override;
