@@ -1,0 +1,135 @@
+#include "Image/PNGImage.h"
+
+#include <png.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "Common/Exception.h"
+#include "Common/PackedSamples.h"
+#include "Filters/FilterReader.h"
+#include "Filters/JumpGuard.h"
+#include "Filters/MemoryFilter.h"
+
+namespace vnx::Img {
+namespace {
+
+/// libpng, reading from a filter.
+struct PNGReader {
+    explicit PNGReader(Filters::Filter& file) : source(file) {
+        png = png_create_read_struct(
+            PNG_LIBPNG_VER_STRING, this,
+            [](png_structp self, const char*) { static_cast<PNGReader*>(png_get_error_ptr(self))->guard.Fail(); },
+            [](png_structp, const char*) {});
+        info = png_create_info_struct(png);
+        png_set_read_fn(png, this, Read);
+    }
+    ~PNGReader() { png_destroy_read_struct(&png, &info, nullptr); }
+
+    static void Read(png_structp png, uint8_t* buffer, size_t size) {
+        PNGReader& self = *static_cast<PNGReader*>(png_get_io_ptr(png));
+        size_t count = 0;
+        self.guard.InCallback([&] { count = self.source.Read(buffer, size); });
+        if (count < size)
+            png_error(png, "The file is cut short");
+    }
+
+    bool ReadHeader() {
+        constexpr uint32_t max_side = 1 << 24;
+        return info && guard.Run([this] {
+            png_set_user_limits(png, max_side, max_side);
+            png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);  // text and profiles are of no use
+            png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, reinterpret_cast<const uint8_t*>("pHYs"), 1);
+            png_read_info(png, info);
+        });
+    }
+
+    bool ReadRows(std::span<uint8_t> samples, size_t row_size) {
+        return guard.Run([&] {
+            const int passes = png_set_interlace_handling(png);
+            png_read_update_info(png, info);
+            for (int pass = 0; pass < passes; ++pass)
+                for (size_t offset = 0; offset < samples.size(); offset += row_size)
+                    png_read_row(png, &samples[offset], nullptr);
+        });
+    }
+
+    Filters::FilterReader source;
+    Filters::JumpGuard guard;
+    png_structp png = nullptr;
+    png_infop info = nullptr;
+};
+
+void ReadColors(const PNGReader& reader, Image& image) {
+    const int color_type = png_get_color_type(reader.png, reader.info);
+    uint8_t* opacities = nullptr;
+    int opacity_count = 0;
+    png_color_16* key = nullptr;
+    const bool has_transparency = png_get_tRNS(reader.png, reader.info, &opacities, &opacity_count, &key);
+    image.m_has_alpha = has_transparency || (color_type & PNG_COLOR_MASK_ALPHA);
+    image.m_color = color_type == PNG_COLOR_TYPE_PALETTE ? e_indexed
+                    : color_type & PNG_COLOR_MASK_COLOR  ? e_rgb
+                                                         : e_gray;
+
+    png_color* entries = nullptr;
+    int entry_count = 0;
+    if (image.m_color == e_indexed)
+        png_get_PLTE(reader.png, reader.info, &entries, &entry_count);
+    else if (has_transparency && key && color_type == PNG_COLOR_TYPE_RGB)
+        image.m_color_key = {key->red, key->green, key->blue};
+    else if (has_transparency && key && color_type == PNG_COLOR_TYPE_GRAY)
+        image.m_color_key = {key->gray};
+
+    for (int i = 0; i < entry_count; ++i) {
+        image.m_palette.insert(image.m_palette.end(), {entries[i].red, entries[i].green, entries[i].blue});
+        if (has_transparency)
+            image.m_palette.push_back(i < opacity_count ? opacities[i] : 255);
+    }
+}
+
+}  // namespace
+
+PNGImage::PNGImage(Filters::Filter& file) : Image(e_png) {
+    PNGReader reader(file);
+    if (!reader.ReadHeader())
+        return;
+    const SampleLayout layout{png_get_image_width(reader.png, reader.info),
+                              png_get_image_height(reader.png, reader.info), png_get_bit_depth(reader.png, reader.info),
+                              png_get_channels(reader.png, reader.info)};
+    m_samples.resize(layout.GetSize());
+    if (!reader.ReadRows(m_samples, layout.GetRowSize()))
+        return;
+
+    SetLayout(layout);
+    ReadColors(reader, *this);
+    uint32_t x = 0, y = 0;
+    int unit = PNG_RESOLUTION_UNKNOWN;
+    png_get_pHYs(reader.png, reader.info, &x, &y, &unit);
+    const auto per_inch = [unit](double value) {
+        return unit == PNG_RESOLUTION_METER ? std::trunc(value * 0.0254 + 0.5) : value;
+    };
+    SetResolution(per_inch(x), per_inch(y));
+}
+
+std::unique_ptr<Filters::Filter> DecodePNGSamples(std::unique_ptr<Filters::Filter> file) {
+    const PNGImage image(*file);
+    VNX_CHECK(image.IsValid(), "Failed to embed PNG image\n");
+    if (image.m_color != e_indexed)
+        return image.GetSampleFilter();
+
+    const size_t entry_size = 3 + image.m_has_alpha, row_size = image.GetLayout().GetRowSize();
+    auto colors =
+        std::make_unique<Filters::MemoryFilter>(SampleLayout{image.m_width, image.m_height, 8, 3}.GetSize(), true);
+    uint8_t* out = colors->GetBuffer();
+    for (size_t y = 0; y < image.m_height; ++y) {
+        for (size_t x = 0; x < image.m_width; ++x, out += 3) {
+            const size_t entry =
+                entry_size * Common::ReadSampleBits(&image.m_samples[y * row_size], x * image.m_bpc, image.m_bpc);
+            if (entry < image.m_palette.size())
+                std::copy_n(&image.m_palette[entry], 3, out);
+        }
+    }
+    return colors;
+}
+
+}  // namespace vnx::Img
