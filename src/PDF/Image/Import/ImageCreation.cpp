@@ -1,0 +1,247 @@
+#include <algorithm>
+
+#include "Common/Exception.h"
+#include "Filters/Deflater.h"
+#include "Filters/JPEGCompress.h"
+#include "Filters/JPXEncode.h"
+#include "Filters/PNGCompress.h"
+#include "PDF/Image/Export/ExportRaster.h"
+#include "PDF/Image/Image.h"
+#include "PDF/Image/ImageGeometry.h"
+#include "PDF/Image/StrideFilter.h"
+#include "SDF/DocImpl.h"
+#include "SDF/SDFDoc.h"
+#include "SDF/Save/JBIG2Queue.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Filters::FilterReader;
+using Filters::MemoryFilter;
+using SDF::Obj;
+using SDF::SDFDoc;
+
+constexpr int e_best_flate_level = 9;
+
+struct Samples {
+    std::span<const uint8_t> data;
+    int width, height, bpc;
+    ColorSpace color_space;
+};
+
+/// The method that encoder hints name, and its parameters.
+class Hints {
+public:
+    explicit Hints(const Obj* hints) {
+        if (hints && hints->IsArray())
+            m_elements = hints->Elements();
+        if (!m_elements.empty() && m_elements[0]->IsName())
+            m_method = m_elements[0]->GetNameView();
+        else if (hints && (hints->IsName("JBIG2") || hints->IsName("RAW")))
+            m_method = hints->GetNameView();
+    }
+
+    bool Are(std::string_view method) const { return m_method == method; }
+
+    /// The last number that follows the name; null when there is none.
+    const Obj* Find(std::string_view name) const {
+        const Obj* value = nullptr;
+        for (size_t i = 2; i < m_elements.size(); ++i)
+            if (m_elements[i - 1]->IsName(name) && m_elements[i]->IsNumber())
+                value = m_elements[i];
+        return value;
+    }
+
+    /// Counts only as the one parameter.
+    int FindOnly(std::string_view name, int fallback) const {
+        const Obj* const value = m_elements.size() == 3 ? Find(name) : nullptr;
+        return value ? value->GetInt() : fallback;
+    }
+
+private:
+    std::string_view m_method;
+    std::span<Obj* const> m_elements;
+};
+
+std::vector<uint8_t> ReadRest(FilterReader& reader) {
+    std::vector<uint8_t> data;
+    Filters::ReadAllToBuffer(reader, data);
+    return data;
+}
+
+Obj* Store(SDFDoc& doc, std::span<const uint8_t> data, std::string_view filter) {
+    Obj* const stream = doc.CreateIndirectStream(data);
+    if (!filter.empty())
+        stream->PutName("Filter", filter);
+    return stream;
+}
+
+Obj* StoreFlate(SDFDoc& doc, const Samples& samples, int level) {
+    return Store(doc, Filters::FlateCompress(samples.data, level), "FlateDecode");
+}
+
+Obj* StoreForJBIG2(SDFDoc& doc, const Samples& samples, const Hints& hints) {
+    Obj* const stream = StoreFlate(doc, samples, e_best_flate_level);
+    SDF::JBIG2Queue& queue = doc.GetImpl().GetJBIG2Queue();
+    queue.images.push_back(stream);
+    if (const Obj* const threshold = hints.Find("Threshold"))
+        queue.threshold = threshold->GetNumber();
+    if (const Obj* const pages = hints.Find("SharePages"))
+        queue.batch_size = pages->GetInt();
+    return stream;
+}
+
+// These three take 8-bit samples, and return null for what their format can't hold.
+
+Obj* StoreJPEG(SDFDoc& doc, const Samples& samples, int quality) {
+    constexpr int max_side = 65500;
+    const ColorSpace::Type type = samples.color_space.GetType();
+    const int components = samples.color_space.GetComponentNum();
+    const bool has_plain_colors = type != ColorSpace::e_lab && type != ColorSpace::e_indexed &&
+                                  type != ColorSpace::e_pattern && type != ColorSpace::e_device_n;
+    if (!has_plain_colors || components == 2 || components > 4 || samples.height < 1 ||
+        std::max(samples.width, samples.height) > max_side)
+        return nullptr;
+
+    using namespace Filters::JPEG;
+    MemoryFilter input(samples.data), output;
+    FilterReader rows(input);
+    JPEGCompress(output, rows, samples.height, samples.width, samples.width * components,
+                 components == 4   ? e_cmyk
+                 : components == 3 ? e_rgb
+                                   : e_gray,
+                 quality);
+    return Store(doc, output.GetData(), "DCTDecode");
+}
+
+Obj* StoreJPEG2000(SDFDoc& doc, const Samples& samples) {
+    using namespace Filters::JPX;
+    const ColorFamily family = FamilyOf(samples.color_space);
+    if (family == ColorFamily::e_other || samples.height < 1)
+        return nullptr;
+
+    const int components = samples.color_space.GetComponentNum();
+    MemoryFilter input(samples.data);
+    FilterReader rows(input);
+    const auto file = EncodeImage(rows, samples.width, samples.height, size_t(samples.width) * components,
+                                  family == ColorFamily::e_cmyk  ? e_cmyk
+                                  : family == ColorFamily::e_rgb ? e_rgb
+                                                                 : e_gray,
+                                  components);
+    return Store(doc, file->GetData(), "JPXDecode");
+}
+
+/// Under a filter of our own, which other programs can't read.
+Obj* StorePNG(SDFDoc& doc, const Samples& samples) {
+    constexpr double dpi = 96;
+    if (FamilyOf(samples.color_space) != ColorFamily::e_rgb || samples.height < 1)
+        return nullptr;
+
+    ExportRaster raster{8, 3, samples.width, samples.height, std::make_unique<MemoryFilter>(samples.data)};
+    const Palette palette = ReduceToPalette(raster);
+    MemoryFilter output;
+    Filters::FilterWriter writer(output);
+    EncodePng(raster, palette, writer, dpi);
+    return Store(doc, output.GetData(), "PNGCompress");
+}
+
+Obj* Encode(SDFDoc& doc, const Samples& samples, const Hints& hints) {
+    if (hints.Are("JBIG2") && samples.bpc == 1 && samples.color_space.GetComponentNum() == 1)
+        return StoreForJBIG2(doc, samples, hints);
+    if (hints.Are("RAW"))
+        return Store(doc, samples.data, "");
+    if (hints.Are("Flate"))
+        return StoreFlate(doc, samples, hints.FindOnly("Level", e_best_flate_level));
+
+    Obj* stream = nullptr;
+    if (samples.bpc == 8 && hints.Are("TMPPNG"))
+        stream = StorePNG(doc, samples);
+    else if (samples.bpc == 8 && (hints.Are("JP2") || hints.Are("JPEG2000")))
+        stream = StoreJPEG2000(doc, samples);
+    if (!stream && samples.bpc == 8 && !hints.Are("TMPPNG"))
+        stream = StoreJPEG(doc, samples, hints.Are("JPEG") ? hints.FindOnly("Quality", -1) : -1);
+    return stream ? stream : StoreFlate(doc, samples, e_best_flate_level);
+}
+
+Image Describe(SDFDoc& doc, Obj* stream, const Samples& samples) {
+    stream->PutName("Type", "XObject");
+    stream->PutName("Subtype", "Image");
+    stream->PutNumber("Width", samples.width);
+    stream->PutNumber("Height", samples.height);
+    stream->PutNumber("BitsPerComponent", samples.bpc);
+    if (const Obj* const space = SDF::Identity(samples.color_space.GetSDFObj())) {
+        const bool is_foreign = space->GetIndirect() && space->GetDoc() != &doc;
+        stream->Put("ColorSpace", is_foreign ? doc.ImportObj(space, true) : space);
+    }
+    return Image(stream);
+}
+
+}  // namespace
+
+Image Image::Create(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
+                    ColorSpace color_space, const Obj* encoder_hints) {
+    VNX_CHECK(width > 0 && bpc > 0, "Invalid Arguments");
+    ImageGeometry(width, height, color_space.GetComponentNum(), bpc);  // throws for an impossible size
+    const Samples samples{image_data, width, height, bpc, color_space};
+    return Common::TranslateExceptions(
+        [&] { return Describe(doc, Encode(doc, samples, Hints(encoder_hints)), samples); });
+}
+
+Image Image::Create(SDFDoc& doc, FilterReader& image_data, int width, int height, int bpc, ColorSpace color_space,
+                    const Obj* encoder_hints) {
+    return Create(doc, ReadRest(image_data), width, height, bpc, color_space, encoder_hints);
+}
+
+Image Image::Create(SDFDoc& doc, const uint8_t* image_data, int width, int height, ptrdiff_t stride, int bpc,
+                    ColorSpace color_space, const Obj* encoder_hints) {
+    VNX_CHECK(width > 0 && bpc > 0, "Invalid Arguments");
+    const size_t row_bytes = ImageGeometry(width, height, color_space.GetComponentNum(), bpc).GetRowBytes();
+    VNX_CHECK(static_cast<size_t>(std::abs(stride)) >= row_bytes, "Invalid Arguments");
+    StrideFilter rows(image_data, row_bytes, stride, height);
+    return Create(doc, Filters::ReadAll(rows), width, height, bpc, color_space, encoder_hints);
+}
+
+Image Image::CreateImageMask(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height,
+                             const Obj* encoder_hints) {
+    const Image mask = CreateSoftMask(doc, image_data, width, height, 1, encoder_hints);
+    mask.mp_obj->PutBool("ImageMask", true);
+    mask.mp_obj->Erase("ColorSpace");
+    return mask;
+}
+
+Image Image::CreateImageMask(SDFDoc& doc, FilterReader& image_data, int width, int height, const Obj* encoder_hints) {
+    return CreateImageMask(doc, ReadRest(image_data), width, height, encoder_hints);
+}
+
+Image Image::CreateSoftMask(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
+                            const Obj* encoder_hints) {
+    return Create(doc, image_data, width, height, bpc, ColorSpace::CreateDeviceGray(), encoder_hints);
+}
+
+Image Image::CreateSoftMask(SDFDoc& doc, FilterReader& image_data, int width, int height, int bpc,
+                            const Obj* encoder_hints) {
+    return CreateSoftMask(doc, ReadRest(image_data), width, height, bpc, encoder_hints);
+}
+
+Image Image::Create(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
+                    ColorSpace color_space, InputFilter input_format) {
+    constexpr const char* filters[] = {
+        "", "DCTDecode", "JPXDecode", "FlateDecode", "CCITTFaxDecode", "CCITTFaxDecode", "ASCIIHexDecode"};
+    Obj* const stream =
+        Store(doc, image_data, static_cast<size_t>(input_format) < std::size(filters) ? filters[input_format] : "");
+    if (input_format == e_g3 || input_format == e_g4) {
+        Obj* const parms = stream->PutDict("DecodeParms");
+        parms->PutNumber("K", input_format == e_g3 ? 0 : -1);
+        parms->PutNumber("Columns", width);
+        parms->PutNumber("Rows", height);
+        parms->PutBool("EndOfBlock", false);
+    }
+    return Describe(doc, stream, {image_data, width, height, bpc, color_space});
+}
+
+Image Image::Create(SDFDoc& doc, FilterReader& image_data, int width, int height, int bpc, ColorSpace color_space,
+                    InputFilter input_format) {
+    return Create(doc, ReadRest(image_data), width, height, bpc, color_space, input_format);
+}
+
+}  // namespace vnx::PDF

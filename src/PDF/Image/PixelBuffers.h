@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "Common/Export.h"
+
+/// Conversions of drawn pixels (B, G, R, A) into what others write out. All work in place: the rows of the result
+/// start at the beginning of the buffer and follow each other.
+namespace vnx::PDF {
+
+class Function;
+
+constexpr uint8_t Luminance(int red, int green, int blue, int rounding = 128) {
+    return static_cast<uint8_t>((77 * red + 150 * green + 29 * blue + rounding) >> 8);
+}
+
+// Rows of these three are padded to 4 bytes.
+VNX_API void BGRAToGray8(std::vector<uint8_t>& pixels, size_t width, size_t rows, size_t stride);
+VNX_API void BGRAToBGR24(std::vector<uint8_t>& pixels, size_t width, size_t rows, size_t stride);
+VNX_API void ConvertBGRAToRGB(uint8_t* pixels, size_t width, size_t rows);
+
+// Black, with the luminosity as alpha: 0 for a transparent pixel, else passed through `transfer` if there is one.
+VNX_API void LuminosityToGrayAlpha(std::vector<uint8_t>& pixels, size_t width, size_t rows, size_t stride,
+                                   const Function* transfer);
+VNX_API void LuminosityToBGRA(std::vector<uint8_t>& pixels, size_t width, size_t rows, size_t stride,
+                              const Function* transfer);
+
+/// From premultiplied B, G, R, A to plain R, G, B, A.
+VNX_API void UnpremultiplyBGRA(uint8_t* pixels, size_t rows, size_t stride);
+
+}  // namespace vnx::PDF
