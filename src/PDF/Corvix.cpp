@@ -7,6 +7,7 @@
 #include "Filters/Deflater.h"
 #include "Filters/FilterReader.h"
 #include "Filters/StdFile.h"
+#include "Image/PNGImage.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Image/Image.h"
@@ -42,7 +43,10 @@ private:
 PathSetting resources_path, temp_path, persistent_cache_path, instance_path;
 
 /// What the lower layers ask of the higher ones.
-void FillHooks() { SDF::describe_jpx_image.Set(&PDF::DescribeJPXImage); }
+void FillHooks() {
+    SDF::describe_jpx_image.Set(&PDF::DescribeJPXImage);
+    SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
+}
 
 void RemoveStaleTempFiles() {
     SDF::RemoveStaleTempFiles("Gelvane");
