@@ -57,6 +57,9 @@ inline constexpr int e_max_dashes = 500'000;
 /// Vertices or patch cells of one shading; a page has fewer pixels at 200 dpi.
 inline constexpr uint64_t e_max_mesh_elements = 1 << 22;
 
+/// A page drawn as one bitmap: 32,000 pixels square. Larger ones are drawn in tiles.
+inline constexpr uint64_t e_max_page_bitmap_bytes = UINT32_MAX;
+
 // Settings: a host may change these at any time.
 
 /// A stream that is decoded into memory as a whole. Each layer of Flate can expand a thousandfold.

@@ -49,8 +49,10 @@ void GrayToMonochrome(PixHandle& out, const uint8_t* data, uint32_t width, uint3
     out.SwapByteOrder();
 }
 
-void RGBToPalette(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t height, size_t stride, bool dither) {
-    constexpr int octree_level = 4;
+namespace {
+
+template <class Quantize>
+void Reduce(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t height, size_t stride, Quantize quantize) {
     out = PixHandle::Create(width, height, 32);
     if (!out)
         return;
@@ -61,10 +63,23 @@ void RGBToPalette(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t 
             words[x] = uint32_t{pixel[2]} << 24 | pixel[1] << 16 | pixel[0] << 8;
     }
 
-    out = PixHandle(pixOctreeQuantByPopulation(out.Get(), octree_level, dither));
+    out = PixHandle(quantize(out.Get()));
     if (out && out.GetDepth() != 8)  // few colours come with fewer bits
         out = PixHandle(pixConvertTo8(out.Get(), true));
     out.SwapByteOrder();
+}
+
+}  // namespace
+
+void RGBToPalette(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t height, size_t stride, bool dither) {
+    constexpr int octree_level = 4;
+    Reduce(out, data, width, height, stride,
+           [dither](Pix* pix) { return pixOctreeQuantByPopulation(pix, octree_level, dither); });
+}
+
+void RGBToPaletteByMedianCut(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t height, size_t stride) {
+    Reduce(out, data, width, height, stride,
+           [](Pix* pix) { return pixMedianCutQuantGeneral(pix, 0, 8, 256, 0, 1, 1); });
 }
 
 void GetPaletteColor(const PixHandle& pix, int index, uint8_t& red, uint8_t& green, uint8_t& blue) {

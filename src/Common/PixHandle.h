@@ -38,12 +38,13 @@ private:
     std::unique_ptr<Pix, Destroy> mp_pix;
 };
 
-// The results of these two are in the usual byte order; they are empty on failure. The input is left alone.
+// The results of these are in the usual byte order; they are empty on failure. The input is left alone.
 
 /// From 8-bit gray to one bit, 1 for white. Without dithering, 127 and more is white.
 void GrayToMonochrome(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t height, size_t stride, bool dither);
 /// From B, G, R, A to 8-bit indices. Small images are never dithered.
 void RGBToPalette(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t height, size_t stride, bool dither);
+void RGBToPaletteByMedianCut(PixHandle& out, const uint8_t* data, uint32_t width, uint32_t height, size_t stride);
 
 /// Black for an entry that isn't there.
 void GetPaletteColor(const PixHandle& pix, int index, uint8_t& red, uint8_t& green, uint8_t& blue);

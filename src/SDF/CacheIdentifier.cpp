@@ -6,6 +6,11 @@
 
 namespace vnx::SDF {
 
+bool IsPageTreeNode(const Obj& obj) {
+    const std::string_view type = obj.FindName("Type");
+    return type == "Page" || type == "Pages";
+}
+
 CacheIdentifier::CacheIdentifier(Obj* page) : mp_page(page ? page->GetIndirect() : nullptr) {
     VNX_CHECK(mp_page, "Operation on invalid object");
     mp_page->GetDocImpl().GetCacheInvalidator().Register(*this);
@@ -21,38 +26,23 @@ Obj* CacheIdentifier::GetPage() const { return mp_page; }
 bool CacheIdentifier::IsInvalid() { return !mp_page || mp_page->GetDocImpl().GetCacheInvalidator().IsInvalid(*this); }
 
 const std::set<const Obj*>& CacheIdentifier::GetDependencies() {
-    if (m_dependencies.empty() && mp_page) {
-        std::set<const Obj*> excluded;
-        const std::vector<Indirect*> reached = CollectReachable(*mp_page, [&](const Indirect& record) {
-            ExcludeFromDependencies(record, excluded);
-            return &record == mp_page || !excluded.contains(&record);
-        });
-        m_dependencies.insert(reached.begin(), reached.end());
-    }
-    return m_dependencies;
-}
+    if (!m_dependencies.empty() || !mp_page)
+        return m_dependencies;
 
-bool CacheIdentifier::IsIgnoredChange(const Obj& record, const Obj* child) const {
-    if (!child || !record.IsDict() || record.FindName("Type") != "Page")
-        return false;
-    for (const auto [key, value] : record.Entries())
-        if (value == child && IsIgnoredEntry(key->GetNameView()))
-            return true;
-    return false;
-}
-
-void CacheIdentifier::ExcludeFromDependencies(const Obj& obj, std::set<const Obj*>& excluded) const {
-    const std::string_view type = obj.FindName("Type");
-    if (type != "Page" && type != "Pages")
-        return;
-    excluded.insert(&obj);
-    for (const auto [key, value] : obj.Entries()) {
-        if (!IsIgnoredEntry(key->GetNameView()))
-            continue;
-        excluded.insert(value);
-        if (value->IsArray())
-            excluded.insert(value->Elements().begin(), value->Elements().end());
+    std::set<const Obj*> found;
+    const auto enter = [&found](const Indirect& record) {
+        return !IsPageTreeNode(record) && found.insert(&record).second;
+    };
+    std::set<const Obj*> nodes;
+    for (const Obj* node = mp_page; node && node->IsDict() && nodes.insert(node).second;
+         node = node->FindObj("Parent")) {
+        for (const auto [key, value] : node->Entries())
+            if (!key->IsName("Parent") && !IsIgnoredEntry(key->GetNameView()))
+                CollectReachable(*value, enter);
     }
+    found.merge(nodes);
+    found.insert(mp_page);
+    return m_dependencies = std::move(found);
 }
 
 }  // namespace vnx::SDF

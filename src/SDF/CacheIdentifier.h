@@ -9,7 +9,7 @@ namespace vnx::SDF {
 class CacheInvalidator;
 
 /// Stands for a page as it was when something was cached for it, and tells whether that still holds.
-/// Annotations, other pages and what the page inherits are no part of it.
+/// What the page inherits is part of it; annotations and other pages are not.
 class CacheIdentifier {
 public:
     /// `page` must be an indirect object.
@@ -27,14 +27,13 @@ public:
     const std::set<const Obj*>& GetDependencies();
 
 protected:
-    /// Whether the value of this entry of a page has no bearing on what is cached.
-    virtual bool IsIgnoredEntry(std::string_view key) const { return key == "Annots"; }
+    /// Whether this entry of a page, or of a node above it, has no bearing on what is cached.
+    virtual bool IsIgnoredEntry(std::string_view key) const {
+        return key == "Annots" || key == "Kids" || key == "Count";
+    }
 
 private:
     friend class CacheInvalidator;
-
-    bool IsIgnoredChange(const Obj& record, const Obj* child) const;
-    void ExcludeFromDependencies(const Obj& obj, std::set<const Obj*>& excluded) const;
 
     Indirect* mp_page;
     std::set<const Obj*> m_dependencies;
@@ -52,7 +51,12 @@ public:
     using CacheIdentifier::CacheIdentifier;
 
 protected:
-    bool IsIgnoredEntry(std::string_view key) const override { return key == "Annots" || key == "Rotate"; }
+    bool IsIgnoredEntry(std::string_view key) const override {
+        return key == "Rotate" || CacheIdentifier::IsIgnoredEntry(key);
+    }
 };
+
+/// Whether it says that it is a page, or a node above pages.
+bool IsPageTreeNode(const Obj& obj);
 
 }  // namespace vnx::SDF

@@ -6,6 +6,17 @@
 #include "SDF/DocImpl.h"
 
 namespace vnx::SDF {
+namespace {
+
+std::string FindPageEntry(const Indirect& record, const Obj* child) {
+    if (child && record.IsLoaded() && IsPageTreeNode(record))
+        for (const auto [key, value] : record.Entries())
+            if (value == child)
+                return key->GetName();
+    return {};
+}
+
+}  // namespace
 
 CacheInvalidator::~CacheInvalidator() {
     for (const auto& [key, state] : m_keys)
@@ -15,10 +26,11 @@ CacheInvalidator::~CacheInvalidator() {
 void CacheInvalidator::OnModified(const Indirect& record, const Obj* child) {
     if (!m_has_keys)
         return;
+    const Change change(&record, FindPageEntry(record, child));
     const std::lock_guard lock(m_mutex);
     for (const auto& live : m_states)
         if (const auto state = live.lock())
-            state->emplace(&record, child);
+            state->insert(change);
 }
 
 void CacheInvalidator::RemoveObject(const Indirect& record) {
@@ -35,15 +47,17 @@ bool CacheInvalidator::IsInvalid(CacheIdentifier& key) {
     if (!key.mp_page)
         return true;
     const std::shared_lock read_lock(key.mp_page->GetDocImpl().GetLock());
-    const std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
     if (!key.mp_page)
         return true;
+    const std::shared_ptr<InvalidationState> state = m_keys.at(&key);
+    lock.unlock();  // finding the dependencies loads objects; nothing is recorded while the read lock is held
 
-    std::shared_ptr<InvalidationState>& state = m_keys.at(&key);
-    for (const auto& [record, child] : *state)
-        if (!key.IsIgnoredChange(*record, child) && key.GetDependencies().contains(record))
+    for (const auto& [record, entry] : *state)
+        if (!key.IsIgnoredEntry(entry) && key.GetDependencies().contains(record))
             return true;
-    state = GetCurrentState();
+    lock.lock();
+    m_keys.at(&key) = GetCurrentState();
     return false;
 }
 

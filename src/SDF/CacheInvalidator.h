@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "SDF/CacheIdentifier.h"
@@ -26,14 +27,16 @@ public:
 private:
     friend class CacheIdentifier;
 
+    /// A record, and for a node of the page tree the entry that changed, where that is known.
+    using Change = std::pair<const Obj*, std::string>;
     /// The changes since some moment. Keys that were made or confirmed at the same moment share them.
-    using InvalidationState = std::set<std::pair<const Obj*, const Obj*>>;
+    using InvalidationState = std::set<Change>;
 
     void Register(CacheIdentifier& key);
     void Unregister(CacheIdentifier& key);
     std::shared_ptr<InvalidationState> GetCurrentState();
 
-    std::mutex m_mutex;  ///< Readers make, check and drop keys side by side.
+    std::mutex m_mutex;  ///< Innermost. Readers make, check and drop keys side by side.
     std::atomic<bool> m_has_keys = false;
     std::map<CacheIdentifier*, std::shared_ptr<InvalidationState>> m_keys;
     std::vector<std::weak_ptr<InvalidationState>> m_states;  ///< The current one last.

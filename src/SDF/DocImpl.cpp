@@ -29,14 +29,13 @@ namespace {
 
 using Filters::Filter;
 
-/// Such as "D:20240131120000+01'00'".
+/// Such as "D:20240131120000Z".
 std::string FormatCurrentTime() {
     const time_t now = time(nullptr);
-    tm local{};
-    localtime_r(&now, &local);
+    tm universal{};
+    gmtime_r(&now, &universal);
     char text[32];
-    std::string date(text, strftime(text, sizeof text, "D:%Y%m%d%H%M%S%z", &local));
-    return date.insert(date.size() - 2, "'") + '\'';
+    return {text, strftime(text, sizeof text, "D:%Y%m%d%H%M%SZ", &universal)};
 }
 
 std::unique_ptr<Filter> CopyToMemory(Filter& input) {
@@ -149,6 +148,9 @@ void DocImpl::Repair() {
 
 void DocImpl::ReOpen(std::unique_ptr<Filter> input) {
     VNX_CHECK(!input || (input->CanSeek() && input->IsInputFilter()), "The filter can't read or seek.");
+    for (DocAttachment* attachment : m_attachments)
+        if (attachment)
+            attachment->BeforeReOpen();
     mp_resources->Clear();
     Attach(std::move(input));
 }
@@ -269,6 +271,7 @@ Obj* DocImpl::LoadObj(Indirect& record) {
 void DocImpl::LoadCompressedObjects(const Obj& obj_stream) { ObjStmParser(obj_stream.GetIndirect()).LoadMembers(); }
 
 void DocImpl::OnModified(Indirect& record, Obj* changed) {
+    ++m_change_count;
     if (record.m_is_watched.load(std::memory_order_relaxed))
         ++m_watched_changes;
     mp_invalidator->OnModified(record, changed);

@@ -35,6 +35,8 @@ inline Common::Hook<void(const UString& old_name, const UString& new_name)> on_f
 /// Base of the state that others keep per document: caches, queues, a viewer's data. See `DocImpl::GetAttachment`.
 struct DocAttachment {
     virtual ~DocAttachment() = default;
+    /// The document is about to drop its resources and read from another file.
+    virtual void BeforeReOpen() {}
 };
 
 /// What is known of the file that a document reads from. The parsers fill it in, and each save renews it.
@@ -92,6 +94,8 @@ public:
     /// Loads all that still lies in this object stream.
     void LoadCompressedObjects(const Obj& obj_stream);
 
+    /// Grows with every change.
+    uint64_t GetChangeCount() const { return m_change_count; }
     /// Grows whenever a record that somebody `Watch`es is changed, freed or swapped.
     uint64_t GetWatchedChangeCount() const { return m_watched_changes; }
     bool IsModified() const;
@@ -221,6 +225,7 @@ private:
     Indirect* mp_default_font = nullptr;
     Indirect* mp_placeholder_page = nullptr;
     std::vector<ObjPtr> m_removed;
+    uint64_t m_change_count = 0;
     uint64_t m_watched_changes = 0;
 
     FileInfo m_file_info;

@@ -94,6 +94,7 @@ void DocImpl::Unlock(const std::unordered_set<const Indirect*>& in_clear) {
         StringDecrypter(*mp_reading_handler, record->GetObjNum(), record->GetGenNum()).Decrypt(*record->Resolve());
     }
     XRefRebuilder(*this).RegisterMembers(std::exchange(m_locked_obj_streams, {}));
+    ++m_change_count;
     ++m_watched_changes;
 }
 

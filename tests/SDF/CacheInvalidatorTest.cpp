@@ -26,7 +26,12 @@ TEST(CacheInvalidator, KnowsWhichChangesTouchAPage) {
         {"new annotations",     [](SDFDoc& d) { d.GetObj(3)->PutArray("Annots"); },                          false, false},
         {"an annotation less",  [](SDFDoc& d) { d.GetObj(3)->FindObj("Annots")->EraseAt(0); },               false, false},
         {"an annotation",       [](SDFDoc& d) { d.GetObj(6)->PutNull("X"); },                                false, false},
-        {"what it inherits",    [](SDFDoc& d) { d.GetObj(7)->PutNull("X"); },                                false, false},
+        {"what it inherits",    [](SDFDoc& d) { d.GetObj(7)->PutNull("X"); },                                true,  true },
+        {"the page count",
+         [](SDFDoc& d) {
+             d.GetObj(2)->PutNumber("Count", 1);
+             d.GetObj(2)->FindObj("Kids")->EraseAt(1);
+         },                                                                                                  false, false},
         {"another page",        [](SDFDoc& d) { d.GetObj(4)->PutNull("X"); },                                false, false},
         {"the page freed",      [](SDFDoc& d) { d.GetImpl().FreeObj(d.GetObj(3)); },                         true,  true },
     };

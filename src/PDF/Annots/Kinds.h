@@ -1,0 +1,20 @@
+#pragma once
+
+#include "PDF/Annot.h"
+
+namespace vnx::PDF::Annots {
+
+/// What differs from one subtype of annotation to the next. A new class of annotation is named in its row.
+struct Kind {
+    std::string_view name;
+    bool is_markup;
+    std::unique_ptr<Annot> (*wrap)(SDF::Obj* dict);
+    bool has_generator = false;  ///< Its class overrides `RefreshAppearanceImpl`.
+    void (*apply_default_style)(Annot& annot) = nullptr;
+};
+
+/// Unknown numbers and names give the unknown kind.
+const Kind& GetKind(Annot::Type type);
+Annot::Type FindType(std::string_view subtype);
+
+}  // namespace vnx::PDF::Annots

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "PDF/Annots/Markup.h"
+#include "PDF/QuadPoint.h"
+
+namespace vnx::PDF {
+class ElementBuilder;
+}
+
+namespace vnx::PDF::Annots {
+
+/// Marks runs of text, each given as a quadrilateral. One that has none marks its rectangle.
+class VNX_API TextMarkup : public Markup {
+public:
+    explicit TextMarkup(SDF::Obj* dict = nullptr) : Markup(dict) {}
+
+    int GetQuadPointCount() const;
+    /// As a polygon that begins with the bottom edge, also where the file has the points crossed.
+    QuadPoint GetQuadPoint(int index) const;
+    /// Grows the rectangle over it.
+    void SetQuadPoint(int index, const QuadPoint& quad);
+
+protected:
+    enum Stroke { e_within_rect, e_grows_rect };
+
+    void ChangeRectImpl(const Rect& new_rect) override;
+    /// An appearance of one stroked path for each quadrilateral.
+    void StrokeEachQuad(void (*trace)(ElementBuilder&, const QuadPoint&), Stroke stroke);
+};
+
+/// Turns upper left, upper right, lower left, lower right, as many programs write it, into a polygon.
+VNX_API void NormalizeQuadOrder(QuadPoint& quad);
+
+class VNX_API Highlight : public TextMarkup {
+public:
+    explicit Highlight(SDF::Obj* dict = nullptr) : TextMarkup(dict) {}
+    static Highlight Create(SDF::SDFDoc& doc, const Rect& pos);
+
+protected:
+    void RefreshAppearanceImpl() override;
+};
+
+class VNX_API Underline : public TextMarkup {
+public:
+    explicit Underline(SDF::Obj* dict = nullptr) : TextMarkup(dict) {}
+    /// In red.
+    static Underline Create(SDF::SDFDoc& doc, const Rect& pos);
+
+protected:
+    void RefreshAppearanceImpl() override;
+};
+
+class VNX_API StrikeOut : public TextMarkup {
+public:
+    explicit StrikeOut(SDF::Obj* dict = nullptr) : TextMarkup(dict) {}
+    static StrikeOut Create(SDF::SDFDoc& doc, const Rect& pos);
+
+protected:
+    void RefreshAppearanceImpl() override;
+};
+
+class VNX_API Squiggly : public TextMarkup {
+public:
+    explicit Squiggly(SDF::Obj* dict = nullptr) : TextMarkup(dict) {}
+    static Squiggly Create(SDF::SDFDoc& doc, const Rect& pos);
+
+protected:
+    void RefreshAppearanceImpl() override;
+};
+
+}  // namespace vnx::PDF::Annots

@@ -1,0 +1,77 @@
+#include "PDF/PDFRasterizer.h"
+
+#include "Common/Numeric.h"
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/Render/BuiltInRasterizer.h"
+
+namespace vnx::PDF {
+namespace {
+
+std::unique_ptr<RasterizerBase> CreateBackEnd(PDFRasterizer::Type) { return std::make_unique<BuiltInRasterizer>(); }
+
+void TurnUpsideDown(RasterizeRequest& request) {
+    request.stride = Common::SaturateCast<int>(-int64_t{request.stride});
+    request.device_mtx = Common::Matrix2D(1, 0, 0, -1, 0, request.height) * request.device_mtx;
+    if (request.scroll_strips)
+        std::swap(request.scroll_strips->top, request.scroll_strips->bottom);
+    if (std::optional<PixelBox>& bounds = request.page_bounds) {
+        const int last_row = std::max(request.height, 0) - 1;
+        *bounds = {bounds->x1, last_row - bounds->y2, bounds->x2, last_row - bounds->y1};
+    }
+}
+
+}  // namespace
+
+PDFRasterizer::PDFRasterizer(Type type) : mp_reader(ElementReaderImpl::Create()), mp_back_end(CreateBackEnd(type)) {}
+
+PDFRasterizer::~PDFRasterizer() = default;
+
+void PDFRasterizer::SetRasterizerType(Type type) {
+    if (type != GetRasterizerType())
+        mp_back_end = CreateBackEnd(type);
+}
+
+PDFRasterizer::Type PDFRasterizer::GetRasterizerType() const { return mp_back_end->GetRasterizerType(); }
+
+void PDFRasterizer::Rasterize(const Page& page, uint8_t* in_out_image_buffer, int width, int height, int stride,
+                              int num_comps, bool demult, const Common::Matrix2D& device_mtx, const Rect* clip,
+                              const double* scroll_strips, const Common::CancelFlag* cancel,
+                              const uint32_t* page_bounds) {
+    RasterizeRequest request{.reader = *mp_reader,
+                             .page = page,
+                             .buffer = in_out_image_buffer,
+                             .width = width,
+                             .height = height,
+                             .stride = stride,
+                             .num_comps = num_comps,
+                             .demult = demult,
+                             .device_mtx = device_mtx,
+                             .cancel = cancel};
+    if (clip)
+        request.clip = *clip;
+    if (scroll_strips)
+        request.scroll_strips = {scroll_strips[0], scroll_strips[1], scroll_strips[2], scroll_strips[3]};
+    if (page_bounds) {
+        const auto at = [page_bounds](int i) { return static_cast<int>(std::min<uint32_t>(page_bounds[i], 1 << 30)); };
+        request.page_bounds = {at(0), at(1), at(2), at(3)};
+    }
+    if (stride < 0)
+        TurnUpsideDown(request);
+
+    mp_back_end->CopyOptionsFrom(*this);
+    Common::TranslateExceptions([&] { mp_back_end->Rasterize(request); });
+}
+
+void PDFRasterizer::Rasterize(const Page& page, Platform::OutputDevice& device, const Common::Matrix2D& device_mtx,
+                              int dpi) {
+    const RasterizeRequest request{.reader = *mp_reader, .page = page, .dpi = dpi, .device_mtx = device_mtx};
+    mp_back_end->CopyOptionsFrom(*this);
+    Common::TranslateExceptions([&] {
+        if (GetPrintMode() && GetRasterizerType() != e_GDIPlus)
+            mp_back_end->RasterizeToPrinter(request, device);
+        else
+            mp_back_end->RasterizeOnDevice(request, device);
+    });
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,142 @@
+#include "PDF/Render/AnnotationPass.h"
+
+#include "Common/Exception.h"
+#include "PDF/Annots/TempAnnot.h"
+#include "PDF/IPDFElementReader.h"
+#include "PDF/OCG/Context.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Common::Matrix2D;
+
+SDF::Obj* FindAppearance(const Annot& annot) {
+    SDF::Obj* appearance = annot.GetAppearance();
+    return appearance && appearance->IsStream() ? appearance : nullptr;
+}
+
+/// Counter-clockwise, by `Page::Rotate`.
+constexpr Matrix2D e_quarter_turns[] = {
+    { },
+    {  0,  1,  -1, 0,  0, 0},
+    { -1, 0,  0,  -1, 0, 0},
+    { 0,  -1, 1,  0,  0, 0}
+};
+
+Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
+
+}  // namespace
+
+AnnotationPass::AnnotationPass(RasterizerBase& rasterizer, const RasterizeRequest& request, const CommonRect& area)
+    : m_rasterizer(rasterizer), m_options(rasterizer.GetOptions()), m_request(request), m_area(area) {}
+
+AnnotationPass::~AnnotationPass() = default;
+
+bool AnnotationPass::Run() {
+    const SDF::Obj* annots = m_request.page.GetAnnots();
+    for (size_t i = 0; annots && i < annots->Size() && !Common::IsCancelled(m_request.cancel); ++i) {
+        try {
+            if (const Annot annot(annots->GetAt(i)); IsShown(annot))
+                Draw(annot);
+        } catch (const Common::Exception& error) {
+            m_rasterizer.ReportError(error.ToString().c_str());
+        }
+    }
+    return !Common::IsCancelled(m_request.cancel);
+}
+
+bool AnnotationPass::IsShown(const Annot& annot) const {
+    if (!annot.IsValid() || annot.GetSDFObj()->FindObj("removed") || annot.GetFlag(Annot::e_hidden))
+        return false;
+    if (m_options.print_mode ? !annot.GetFlag(Annot::e_print) : annot.GetFlag(Annot::e_no_view))
+        return false;
+    return IsInView(annot, annot.GetRect());
+}
+
+void AnnotationPass::Draw(const Annot& annot) {
+    if (OCG::Context* context = m_options.oc_context) {
+        context->ResetOCStack();
+        if (SDF::Obj* membership = annot.GetSDFObj()->FindDict("OC")) {
+            context->PushOC(membership);
+            if (!context->IsContentDrawn())
+                return;
+        }
+    }
+
+    const Annot::Type type = annot.GetType();
+    Annot drawn = annot;
+    if (!FindAppearance(annot)) {
+        if (type == Annot::e_Popup || annot.GetFlag(Annot::e_invisible))
+            return;
+        if (type == Annot::e_Link)
+            return DrawLinkBorder(annot);
+        drawn = GenerateAppearance(annot);
+    }
+    SDF::Obj* appearance = FindAppearance(drawn);
+    if (appearance && !DrawAppearance(annot, drawn.GetRect(), *appearance))
+        return;
+    if (type == Annot::e_Widget && m_options.highlight_fields)
+        HighlightField(annot, drawn.GetRect());
+}
+
+/// Where on the page the rectangle comes to lie: one that must stay upright hangs from its upper left corner.
+Matrix2D AnnotationPass::GetPlacement(const Annot& annot, const CommonRect& rect) const {
+    if (!annot.GetFlag(Annot::e_no_rotate))
+        return {};
+    return Shift(rect.x1, rect.y2) * e_quarter_turns[m_request.page.GetRotation()] * Shift(-rect.x1, -rect.y2);
+}
+
+bool AnnotationPass::IsInView(const Annot& annot, const CommonRect& rect) const {
+    return CommonRect().IntersectRect(rect.GetTransformedBBox(GetPlacement(annot, rect)), m_area);
+}
+
+/// False when nothing of it can be seen.
+bool AnnotationPass::DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance) {
+    SDF::Obj* bbox_entry = appearance.FindArray("BBox");
+    const CommonRect bbox = bbox_entry ? Rect(bbox_entry).Normalized() : rect;
+    const Matrix2D matrix = MatrixFromArray(appearance.FindArray("Matrix"));
+    const CommonRect extent = bbox.GetTransformedBBox(matrix);
+    if (extent.Width() == 0 || extent.Height() == 0)
+        return false;
+
+    const Matrix2D fit(rect.Width() / extent.Width(), 0, 0, rect.Height() / extent.Height(), rect.x1, rect.y1);
+    const Matrix2D form_to_page = GetPlacement(annot, rect) * fit * Shift(-extent.x1, -extent.y1) * matrix;
+
+    RenderJob job = RasterizerBase::MakeJob(m_request);
+    if (!job.page_rect.IntersectRect(m_area.GetTransformedBBox(form_to_page.Inverse()).Normalized(), bbox))
+        return false;
+    job.mode = RenderJob::e_direct_locked;
+    job.device_mtx = m_request.device_mtx * form_to_page;
+    m_request.reader.Begin(&appearance, nullptr, m_options.oc_context, true);
+    m_rasterizer.Draw(m_request, job, {.is_annotation = true});
+    return true;
+}
+
+Annot AnnotationPass::GenerateAppearance(const Annot& annot) {
+    if (!annot.CanRefreshAppearance())
+        return annot;
+    if (!mp_scratch_doc)
+        mp_scratch_doc = std::make_unique<SDF::SDFDoc>();
+    Annot copy = Annots::CreateTempAnnot(mp_scratch_doc.get(), annot);
+    copy.RefreshAppearance(true);
+    return copy;
+}
+
+void AnnotationPass::DrawLinkBorder(const Annot& link) {
+    const Annot::BorderStyle border = link.GetBorderStyle();
+    if (!(border.width > 0) || m_request.canvas)
+        return;
+    ColorPt color = link.GetColorAsRGB();
+    color.Set(3, 1);
+    CommonRect rect = link.GetRect();
+    rect.Inflate(-border.width);
+    m_rasterizer.DrawRectBorder(m_request, rect, color, border);
+}
+
+void AnnotationPass::HighlightField(const Annot& widget, CommonRect rect) {
+    rect.Inflate(-std::max(widget.GetBorderStyle().width, 0.0));
+    m_rasterizer.FillRect(m_request, rect, ColorPt(0.87, 0.894, 1, 1));
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+
+#include "PDF/Render/RasterizerBase.h"
+
+namespace vnx::PDF {
+
+/// Draws the annotations of a page over its content. Missing appearances are generated on copies, so the document
+/// doesn't change.
+class AnnotationPass {
+public:
+    /// `area` is the part of the page to be drawn.
+    AnnotationPass(RasterizerBase& rasterizer, const RasterizeRequest& request, const CommonRect& area);
+    ~AnnotationPass();
+
+    /// False when it was cancelled. An annotation that fails is reported, and costs only itself.
+    bool Run();
+
+private:
+    bool IsShown(const Annot& annot) const;
+    void Draw(const Annot& annot);
+    Common::Matrix2D GetPlacement(const Annot& annot, const CommonRect& rect) const;
+    bool IsInView(const Annot& annot, const CommonRect& rect) const;
+    bool DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance);
+    Annot GenerateAppearance(const Annot& annot);
+    void DrawLinkBorder(const Annot& link);
+    void HighlightField(const Annot& widget, CommonRect rect);
+
+    RasterizerBase& m_rasterizer;
+    const RasterizerOptions::Values& m_options;
+    const RasterizeRequest& m_request;
+    CommonRect m_area;
+    std::unique_ptr<SDF::SDFDoc> mp_scratch_doc;
+};
+
+}  // namespace vnx::PDF

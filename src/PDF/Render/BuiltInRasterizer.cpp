@@ -1,0 +1,175 @@
+#include "PDF/Render/BuiltInRasterizer.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Common/Numeric.h"
+#include "PDF/Render/PixelConversion.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Common::SaturateCast;
+using Platform::OutputDevice;
+
+constexpr int e_max_device_dpi = 600;
+
+Common::Matrix2D ScaleToPixels(const Common::Matrix2D& to_points, double dpi_x, double dpi_y) {
+    return Common::Matrix2D(dpi_x / 72, 0, 0, dpi_y / 72, 0, 0) * to_points;
+}
+
+struct PageLook {
+    bool is_uniform = true;
+    bool is_gray = true;
+};
+
+PageLook Examine(std::span<const uint8_t> bgra) {
+    PageLook look;
+    for (size_t i = 0; i < bgra.size() && (look.is_uniform || look.is_gray); i += 4) {
+        look.is_uniform &= std::memcmp(&bgra[i], bgra.data(), 4) == 0;
+        look.is_gray &= bgra[i] == bgra[i + 1] && bgra[i] == bgra[i + 2];
+    }
+    return look;
+}
+
+}  // namespace
+
+void BuiltInRasterizer::RasterizeOnDevice(const RasterizeRequest& request, OutputDevice& device) {
+    VNX_CHECK(device.GetCapabilities().can_draw_pixels, "The printer does not support StretchDIBits()");
+    if (const std::optional<DeviceBitmap> bitmap = DrawForDevice(request, device))
+        device.DrawPixels(bitmap->pixels, bitmap->destination);
+}
+
+void BuiltInRasterizer::RasterizeToPrinter(const RasterizeRequest& request, OutputDevice& device) {
+    const OutputDevice::Capabilities capabilities = device.GetCapabilities();
+    VNX_CHECK(capabilities.can_draw_pixels, "The printer does not support StretchDIBits, unable to use PrintAPI");
+    std::optional<DeviceBitmap> bitmap = DrawForDevice(request, device);
+    if (!bitmap)
+        return;
+
+    OutputDevice::Pixels& pixels = bitmap->pixels;
+    const PageLook look = Examine({pixels.data, pixels.stride * pixels.height});
+    if (look.is_uniform)
+        return device.FillRect(bitmap->destination, {pixels.data[2], pixels.data[1], pixels.data[0]});
+
+    const bool as_gray =
+        look.is_gray || m_options.always_gray || (m_options.gray_for_monochrome && capabilities.is_monochrome);
+    pixels.format = as_gray ? OutputDevice::e_gray : OutputDevice::e_bgr;
+    pixels.stride = ConvertInPlace(m_bitmap.GetData(), pixels.width, pixels.height, pixels.stride,
+                                   as_gray ? e_bgra_to_printer_gray : e_bgra_to_bgr);
+    VNX_CHECK(device.DrawPixels(pixels, bitmap->destination) == pixels.height, "Could not write bitmap to printer");
+}
+
+void BuiltInRasterizer::ReleaseMemory() {
+    m_engine.ReleaseMemory();
+    m_bitmap.Free();
+}
+
+void BuiltInRasterizer::SetTransparencyGridOrigin(uint32_t x, uint32_t y) {
+    m_engine.GetOptions().background.origin_x = static_cast<int>(x);
+    m_engine.GetOptions().background.origin_y = static_cast<int>(y);
+}
+
+uint32_t BuiltInRasterizer::GetElementIdAt(uint32_t x, uint32_t y) const {
+    return m_engine.GetElementId(SaturateCast<int>(x), SaturateCast<int>(y));
+}
+
+void BuiltInRasterizer::SetFlattenParameters(double clip_ratio, double covered_ratio, double covered_count) {
+    AnalysisSettings& settings = m_engine.GetOptions().analysis;
+    settings.clip_ratio_threshold = clip_ratio;
+    settings.covered_ratio_threshold = covered_ratio;
+    settings.covered_count_threshold = covered_count;
+}
+
+void BuiltInRasterizer::SetFlattenFlags(bool pattern_text, bool type3_text, bool stroked_text) {
+    AnalysisSettings& settings = m_engine.GetOptions().analysis;
+    settings.mark_pattern_text = pattern_text;
+    settings.mark_type3_text = type3_text;
+    settings.mark_stroked_text = stroked_text;
+}
+
+void BuiltInRasterizer::DrawContent(const RenderJob& job, const Pass& pass) {
+    PassOptionsToEngine(pass);
+    m_engine.Render(job);
+}
+
+void BuiltInRasterizer::DrawRectBorder(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color,
+                                       const Annot::BorderStyle& border) {
+    PassOptionsToEngine({.is_annotation = true});
+    m_engine.DrawBorder(rect, request.buffer, request.width, request.height, request.stride, request.device_mtx, color,
+                        {border.width, border.style == Annot::BorderStyle::e_underline, border.dash});
+}
+
+void BuiltInRasterizer::FillRect(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color) {
+    PassOptionsToEngine({.is_annotation = true});
+    m_engine.DrawHighlight(rect, request.buffer, request.width, request.height, request.stride, request.device_mtx,
+                           color);
+}
+
+void BuiltInRasterizer::PassOptionsToEngine(const Pass& pass) {
+    RenderOptions& engine = m_engine.GetOptions();
+    if (engine.caching && !m_options.caching)
+        m_engine.ReleaseMemory();
+    if (std::exchange(m_engine_gamma, m_options.gamma) != m_options.gamma)
+        m_engine.SetGamma(m_options.gamma);
+
+    engine.anti_aliasing = m_options.anti_aliasing;
+    engine.image_smoothing = m_options.image_smoothing;
+    engine.high_quality_smoothing = m_options.hq_image_resampling;
+    engine.caching = m_options.caching;
+    engine.thin_line_grid_fit = m_options.pixel_grid_fit;
+    engine.stroke_adjustment = m_options.stroke_adjust;
+    engine.path_hinting = m_options.path_hinting;
+    engine.blend_modes = m_options.blend_modes;
+    engine.overlap_analysis = m_options.element_id_tracking;
+    engine.overprint_simulation = pass.simulates_overprint;
+    engine.annotation_pass = pass.is_annotation;
+    engine.error_proc = m_options.error_proc;
+    engine.error_data = m_options.error_data;
+
+    const PageColor& color = m_options.page_color;
+    Background& background = engine.background;
+    background = {color.red,           color.green,        color.blue, color.alpha, m_options.transparency_grid,
+                  background.origin_x, background.origin_y};
+}
+
+std::optional<BuiltInRasterizer::DeviceBitmap> BuiltInRasterizer::DrawForDevice(const RasterizeRequest& request,
+                                                                                const OutputDevice& device) {
+    const std::optional<CommonRect> area = GetVisibleArea(request);
+    if (!area)
+        return std::nullopt;
+    const OutputDevice::Capabilities capabilities = device.GetCapabilities();
+    const auto resolution = [&](int own) { return request.dpi > 0 ? request.dpi : std::min(own, e_max_device_dpi); };
+
+    RasterizeRequest drawing{.reader = request.reader,
+                             .page = request.page,
+                             .clip = area,
+                             .cancel = request.cancel,
+                             .page_bounds = request.page_bounds};
+    drawing.device_mtx =
+        ScaleToPixels(request.device_mtx, resolution(capabilities.dpi_x), resolution(capabilities.dpi_y));
+    const CommonRect box = area->GetTransformedBBox(drawing.device_mtx);
+    drawing.device_mtx.Translate(-box.x1, -box.y1);
+    drawing.width = CountWholePixels(box.Width());
+    drawing.height = CountWholePixels(box.Height());
+    if (drawing.width == 0 || drawing.height == 0)
+        return std::nullopt;
+
+    const size_t stride = GetBufferStride(drawing.width, drawing.height, 4);
+    if (m_bitmap.GetSize() < stride * drawing.height)
+        m_bitmap.Allocate(stride * drawing.height);
+    drawing.buffer = m_bitmap.GetData();
+    drawing.stride = static_cast<int>(stride);
+    std::memset(drawing.buffer, 255, stride * drawing.height);
+    Rasterize(drawing);
+
+    const CommonRect target =
+        area->GetTransformedBBox(ScaleToPixels(request.device_mtx, capabilities.dpi_x, capabilities.dpi_y));
+    return DeviceBitmap{
+        {drawing.buffer, drawing.width,  drawing.height,                            stride,                           OutputDevice::e_bgrx},
+        {SaturateCast<int>(target.x1),              SaturateCast<int>(target.y1), CountWholePixels(target.Width()),
+         CountWholePixels(target.Height())}
+    };
+}
+
+}  // namespace vnx::PDF

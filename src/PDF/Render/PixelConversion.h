@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The buffers that pages are drawn into, and what becomes of them afterwards.
+namespace vnx::PDF {
+
+enum PixelConversion {
+    e_bgra_to_rgba,
+    e_bgra_to_rgb,
+    e_bgra_to_bgr,
+    e_bgra_to_gray,
+    e_bgra_to_gray_alpha,
+    e_bgra_to_printer_gray,  ///< Rounded once instead of for each colour.
+    e_cmyka_to_cmyk,
+};
+
+/// Converts all rows, none of which grows. Returns the new stride, a multiple of 4.
+size_t ConvertInPlace(uint8_t* pixels, int width, int height, size_t stride, PixelConversion conversion);
+
+/// Of BGRA pixels; alpha stays.
+void InvertColors(uint8_t* pixels, int count);
+
+/// A length rounded down, unless it misses a whole number by no more than the error of its calculation. 0 for NaN.
+int CountWholePixels(double length);
+
+/// A multiple of 4. Throws "Bad image dimensions" for a buffer that is empty or too large.
+size_t GetBufferStride(int width, int height, int pixel_size);
+
+/// x / 255, rounded, for the product of two bytes.
+constexpr uint8_t DivideBy255(unsigned x) { return static_cast<uint8_t>((x + 128 + ((x + 128) >> 8)) >> 8); }
+
+}  // namespace vnx::PDF

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+
+#include "PDF/Annot.h"
+#include "PDF/PDFRasterizer.h"
+#include "PDF/Render/PDFAGG/RenderPage.h"
+
+namespace vnx::Platform {
+class Canvas;
+}
+
+namespace vnx::PDF {
+
+/// One page to be drawn. `PDFRasterizer::Rasterize` explains the fields.
+struct RasterizeRequest {
+    IPDFElementReader& reader;
+    Page page;
+    Platform::Canvas* canvas = nullptr;  ///< In place of the buffer, for the back end that draws onto one.
+    int dpi = -1;                        ///< For a canvas or a device.
+
+    uint8_t* buffer = nullptr;
+    int width = 0;
+    int height = 0;
+    int stride = 0;  ///< Never negative.
+    int num_comps = 4;
+    bool demult = false;
+
+    Common::Matrix2D device_mtx = {};
+    std::optional<CommonRect> clip = {};
+    std::optional<BorderStrips> scroll_strips = {};
+    const Common::CancelFlag* cancel = nullptr;
+    std::optional<PixelBox> page_bounds = {};
+    bool recompose_only = false;  ///< Publishes the last drawing of the content again.
+};
+
+/// A back end: it decides what of a page is drawn, and leaves the drawing to a subclass, which reads the options anew
+/// each time that it is asked to draw.
+class RasterizerBase : public RasterizerOptions {
+public:
+    virtual ~RasterizerBase() = default;
+
+    /// Draws the content, then the annotations, then post-processes the colours. A failure goes to the error procedure.
+    void Rasterize(const RasterizeRequest& request);
+    /// Throws what `Rasterize` would only report.
+    static void CheckFormat(const Values& options, int num_comps);
+
+    /// Of the request these take the reader, the page, `dpi`, the matrix (to the device's space, in points), the clip,
+    /// the cancel flag and the page bounds.
+    virtual void RasterizeOnDevice(const RasterizeRequest&, Platform::OutputDevice&) {}
+    virtual void RasterizeToPrinter(const RasterizeRequest&, Platform::OutputDevice&) {}
+
+    virtual PDFRasterizer::Type GetRasterizerType() const = 0;
+    /// For a thread that shows the buffer while another draws: brings it up to date, and keeps the drawing off it.
+    virtual void UpdateOutputBuffer(bool demult) = 0;
+    virtual void LockOutputBuffer() = 0;
+    virtual void UnlockOutputBuffer() = 0;
+    /// Drops caches and working buffers.
+    virtual void ReleaseMemory() = 0;
+    virtual void SetTransparencyGridOrigin(uint32_t /*x*/, uint32_t /*y*/) {}
+
+    /// With element tracking: the element that painted a pixel last, 0xFFFFFFFF for none, and the verdict on each.
+    virtual uint32_t GetElementIdAt(uint32_t /*x*/, uint32_t /*y*/) const { return UINT32_MAX; }
+    virtual std::span<int8_t> GetElementIdTable() { return {}; }
+    virtual void SetRenderOption(std::string_view /*name*/, int /*value*/) {}
+
+protected:
+    /// What a drawing is part of.
+    struct Pass {
+        bool is_annotation = false;
+        bool simulates_overprint = false;
+    };
+
+    /// Draws all that the job's reader yields.
+    virtual void DrawContent(const RenderJob& job, const Pass& pass) = 0;
+    virtual void RasterizeToDevice(Platform::Canvas&, const RenderJob&, int /*dpi*/) {}
+    /// Rectangles in page space; colours are red, green, blue and opacity.
+    virtual void DrawRectBorder(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color,
+                                const Annot::BorderStyle& border) = 0;
+    /// Multiplies, so that text stays readable.
+    virtual void FillRect(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color) = 0;
+    /// What was cached for the pages drawn so far is of no more use.
+    virtual void OnDocumentChanged() = 0;
+
+    /// The part of the crop box that the request asks for, normalised; none when that has no area.
+    static std::optional<CommonRect> GetVisibleArea(const RasterizeRequest& request);
+    void ReportError(const char* message) const;
+
+private:
+    friend class AnnotationPass;
+
+    /// The viewer asks for a page tile by tile, and finding this out means walking all its resources.
+    struct BlendVerdict {
+        const SDF::Obj* page = nullptr;
+        uint64_t change_count = 0;
+        bool may_blend = false;
+    };
+
+    void DrawPage(const RasterizeRequest& request);
+    void NoteDocument(const Page& page);
+    bool SimulatesOverprint(const Page& page) const;
+    bool MayBlend(const RasterizeRequest& request);
+    static RenderJob MakeJob(const RasterizeRequest& request);
+    /// Draws what the reader has begun, and ends it.
+    void Draw(const RasterizeRequest& request, const RenderJob& job, const Pass& pass);
+    void PostProcess(const RasterizeRequest& request) const;
+
+    std::optional<std::array<uint8_t, 16>> m_document;
+    BlendVerdict m_blend_verdict;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,201 @@
+#include "PDF/PDFDraw.h"
+#include "Platform/MemoryDevice.h"
+#include "SDF/Parser/Parser.h"
+#include "Support/Expect.h"
+#include "Support/MakeDoc.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using Bytes = std::vector<uint8_t>;
+
+/// Red in the upper left quarter of a page of 100 by 100.
+constexpr const char* e_red_corner = "1 0 0 rg 0 50 50 50 re f";
+
+Bytes GetPixel(const PDFDraw::BitmapInfo& bitmap, int x, int y, int size) {
+    const uint8_t* pixel = bitmap.pixels + y * bitmap.stride + x * size;
+    return {pixel, pixel + size};
+}
+
+SDF::ObjPtr ParseHints(std::string_view entries) {
+    const std::string text = "<<" + std::string(entries) + ">>";
+    SDF::Parser parser(AsBytes(text));
+    parser.GetObj();
+    return parser.TakeOperand(0);
+}
+
+TEST(PDFDraw, SizesTheImage) {
+    const struct {
+        const char* what;
+        void (*set_up)(PDFDraw&);
+        int width, height;
+    } cases[] = {
+        {"92 dpi at first",           [](PDFDraw&) {},                                                                   782,  1012},
+        {"an exact number of pixels", [](PDFDraw& d) { d.SetDPI(150); },                                                 1275, 1650},
+        {"a size",                    [](PDFDraw& d) { d.SetImageSize(100, 100); },                                      100,  100 },
+        {"fitted",                    [](PDFDraw& d) { d.SetImageSize(100, 100, true, true); },                          77,   100 },
+        {"fitted and turned",         [](PDFDraw& d) { d.SetImageSize(100, 100, true, true), d.SetRotate(Page::e_90); }, 100,
+         77                                                                                                                        },
+    };
+    const auto doc = MakeDoc(OnePage("", "", {}, "/MediaBox [0 0 612 792]"));
+    for (const auto& c : cases) {
+        PDFDraw draw;
+        c.set_up(draw);
+        const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc->GetPage(1));
+        EXPECT_EQ(std::pair(bitmap.width, bitmap.height), std::pair(c.width, c.height)) << c.what;
+    }
+}
+
+TEST(PDFDraw, RefusesWhatItCannotDraw) {
+    const auto doc = MakeDoc(OnePage(""));
+    EXPECT_FAILS(PDFDraw().GetBitmap(Page()), "Page was not specified.");
+    EXPECT_FAILS(PDFDraw(0).GetBitmap(doc->GetPage(1)), "DPI must be larger than 0.");
+    for (const double dpi : {0.1, 1e5, 1e300, -1.0})
+        EXPECT_FAILS(PDFDraw(dpi).GetBitmap(doc->GetPage(1)), "Bad image dimensions");
+
+    PDFDraw draw;
+    draw.SetColorPostProcessMode(PDFDraw::e_postprocess_invert);
+    EXPECT_FAILS(draw.GetBitmap(doc->GetPage(1), PDFDraw::e_cmyk), "only supported for BGRA format");
+}
+
+TEST(PDFDraw, ConvertsToEveryPixelFormat) {
+    const struct {
+        PDFDraw::PixelFormat format;
+        Bytes red, page;
+    } cases[] = {
+        {PDFDraw::e_rgba,       {255, 0, 0, 255}, {0, 0, 0, 0} },
+        {PDFDraw::e_bgra,       {0, 0, 255, 255}, {0, 0, 0, 0} },
+        {PDFDraw::e_rgb,        {255, 0, 0},      {0, 255, 128}},
+        {PDFDraw::e_bgr,        {0, 0, 255},      {128, 255, 0}},
+        {PDFDraw::e_gray,       {76},             {165}        },
+        {PDFDraw::e_gray_alpha, {76, 255},        {0, 0}       },
+    };
+    const auto doc = MakeDoc(OnePage(e_red_corner));
+    PDFDraw draw;
+    draw.SetImageSize(11, 11);
+    draw.SetPageTransparent(true);
+    draw.SetDefaultPageColor(0, 255, 128);
+    for (const auto& c : cases) {
+        const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc->GetPage(1), c.format);
+        EXPECT_EQ(bitmap.stride, (11 * c.red.size() + 3) / 4 * 4);
+        EXPECT_EQ(GetPixel(bitmap, 3, 3, c.red.size()), c.red) << c.format;
+        EXPECT_EQ(GetPixel(bitmap, 10, 10, c.red.size()), c.page) << c.format;
+    }
+}
+
+TEST(PDFDraw, ExportsFilesThatAnotherProgramReads) {
+    const struct {
+        const char *format, *hints, *expected;  // kind of file and of pixel, then whether the corners look right
+    } cases[] = {
+        {"PNG",  "",                         "PNG RGB"     },
+        {"png",  "/ColorSpace /Gray",        "PNG L"       },
+        {"PNG",  "/ColorSpace /CMYK",        "PNG RGB"     },
+        {"PNG8", "",                         "PNG P"       },
+        {"PNG8", "/BPC 1 /Dither false",     "PNG 1"       },
+        {"jpg",  "/Quality 250",             "JPEG RGB"    },
+        {"JPEG", "/BPC 1",                   "JPEG L"      },
+        {"TIFF", "",                         "TIFF RGB"    },
+        {"tif",  "/BPC 1",                   "TIFF 1"      },
+        {"TIFF", "/ColorSpace /CMYK /BPC 1", "TIFF CMYK"   },
+        {"TIF8", "",                         "TIFF P"      },
+        {"BMP",  "",                         "BMP RGB"     },
+        {"BMP",  "/ColorSpace /Gray",        "BMP RGB gray"},
+    };
+    const char* script = R"(
+import sys, PIL.Image
+for path in sys.argv[1:]:
+    image = PIL.Image.open(path)
+    rgb = image.convert("RGB")
+    (r, g, b), page = rgb.getpixel((9, 9)), rgb.getpixel((40, 40))
+    assert image.size == (51, 51) and min(page) > 245 and g < 90 and b < 90 and (r > 220 or r == g), (path, r, g, b)
+    print(image.format, image.mode + (" gray" if r == g and image.mode not in ("L", "1") else "")))";
+
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(e_red_corner));
+    PDFDraw draw(37);
+    std::vector<std::string> command = {"/usr/bin/python3", "-c", script};
+    std::string expected;
+    for (const auto& c : cases) {
+        command.push_back(folder / std::to_string(command.size()));
+        draw.Export(doc->GetPage(1), UString::FromUtf8(command.back()), c.format, ParseHints(c.hints).get());
+        expected += std::string(c.expected) + '\n';
+    }
+    const Outcome outcome = RunProgram(command);
+    EXPECT_EQ(outcome.output, expected) << outcome.errors;
+}
+
+TEST(PDFDraw, AFailedExportLeavesTheOldFile) {
+    const TempFolder folder;
+    const std::string path = folder.Write("old", "old");
+    const auto doc = MakeDoc(OnePage(""));
+    PDFDraw draw;
+    draw.SetImageSize(5, 2);
+    EXPECT_FAILS(draw.Export(doc->GetPage(1), UString::FromUtf8(path), "Png"), "file format is not supported.");
+    const Common::CancelFlag cancel = true;
+    draw.SetCancelFlag(&cancel);
+    EXPECT_FAILS(draw.Export(doc->GetPage(1), UString::FromUtf8(path)), "cancelled");
+    EXPECT_EQ(ReadFile(path), "old");
+
+    draw.SetCancelFlag(nullptr);
+    draw.Export(doc->GetPage(1), UString::FromUtf8(path), "RAW", ParseHints("/ColorSpace /Gray").get());
+    EXPECT_EQ(ReadFile(path), std::string(10, '\xFF'));
+}
+
+/// Notes in what form pages arrive: 0 for a filled rectangle.
+class RecordingDevice : public Platform::MemoryDevice {
+public:
+    using MemoryDevice::MemoryDevice;
+
+    int DrawPixels(const Pixels& pixels, const Area& area) override {
+        format = pixels.format;
+        return MemoryDevice::DrawPixels(pixels, area);
+    }
+
+    int format = 0;
+};
+
+TEST(PDFDraw, SendsAPrinterNoMoreThanThePageNeeds) {
+    const struct {
+        const char* content;
+        bool is_printing, is_monochrome;
+        int format;
+        Platform::OutputDevice::Color corner;
+    } cases[] = {
+        {e_red_corner,                  false, false, 4, {255, 0, 0} },
+        {e_red_corner,                  true,  false, 3, {255, 0, 0} },
+        {e_red_corner,                  true,  true,  1, {77, 77, 77}},
+        {"0 50 50 50 re f",             true,  false, 1, {0, 0, 0}   },
+        {"0 0 1 rg -9 -9 200 200 re f", true,  false, 0, {0, 0, 255} },
+    };
+    for (const auto& c : cases) {
+        RecordingDevice device({.dpi_x = 144, .dpi_y = 144, .is_monochrome = c.is_monochrome});
+        device.BeginPage(100, 100);
+        PDFDraw draw;
+        draw.SetPrintMode(c.is_printing);
+        draw.DrawInRect(MakeDoc(OnePage(c.content))->GetPage(1), device, {10, 10, 30, 30});
+        EXPECT_EQ(device.format, c.format) << c.content;
+        EXPECT_EQ(device.GetRow(22)[22], c.corner) << c.content;
+        EXPECT_EQ(device.GetRow(18)[18].green, 255);
+    }
+}
+
+TEST(PDFDoc, GivesEveryPageAThumbnail) {
+    const std::pair<const char*, std::pair<int, int>> cases[] = {
+        {"/MediaBox [0 0 612 792]",            {98, 128}},
+        {"/MediaBox [0 0 612 792] /Rotate 90", {128, 98}},
+        {"/MediaBox [0 0 9000 9]",             {128, 1} },
+    };
+    for (const auto& [entries, size] : cases) {
+        const auto doc = MakeDoc(OnePage(e_red_corner, "", {}, entries));
+        doc->GenerateThumbs(128);
+        const SDF::Obj* thumb = doc->GetPage(1).GetThumb();
+        EXPECT_EQ(std::pair(thumb->FindInt("Width"), thumb->FindInt("Height")), size);
+        const SDF::Obj* space = thumb->FindObj("ColorSpace");
+        EXPECT_EQ(space->GetAt(3)->Size(), 3 * (space->GetAt(2)->GetNumber() + 1));
+    }
+}
+
+}  // namespace
+}  // namespace vnx::PDF
