@@ -207,7 +207,7 @@ void TimeEngine(const std::string& path, int dpi, int threads) {
     const int width = e_width * dpi / 72, height = e_height * dpi / 72;
     std::vector<uint8_t> pixels(static_cast<size_t>(width) * height * 4, 255);
     const double seconds = Bench::Seconds([&] {
-        PDF::PDFDoc doc{UString(path)};
+        PDF::PDFDoc doc{UString(path.c_str())};
         PDF::ElementReader reader;
         reader.Begin(doc.GetPage(1));
         PDF::RenderPage engine;

@@ -32,8 +32,8 @@ Stretch FindVisibleStretch(Point a, Point b, const CommonRect& box) {
 /// Follows lines through the pattern.
 class DashPattern::Walk {
 public:
-    Walk(const DashPattern& pattern, const CommonRect& visible, Polylines& dashes)
-        : m_pattern(pattern), m_visible(visible), m_dashes(dashes) {}
+    Walk(const DashPattern& pattern, const CommonRect& visible, Polylines& dashes, double tolerance)
+        : m_pattern(pattern), m_visible(visible), m_dashes(dashes), m_tolerance(tolerance) {}
 
     bool Follow(const Polylines::Line& line) {
         m_index = 0;
@@ -60,9 +60,9 @@ private:
     /// Goes on in the pattern without drawing, at the same cost for any distance.
     void Skip(double distance) {
         distance = std::isfinite(distance) ? std::fmod(distance, m_pattern.m_period) : 0;
-        for (; distance > m_left; NextLength())
+        for (; distance > m_left + 10 * m_tolerance; NextLength())
             distance -= m_left;
-        m_left -= distance;
+        m_left = std::max(0.0, m_left - distance);
     }
 
     void JumpTo(Point point, double distance) {
@@ -82,15 +82,15 @@ private:
             JumpTo(at(visible.from), visible.from * length);
 
         double rest = (visible.to - visible.from) * length;
-        for (; rest > m_left && m_steps_left > 0; NextLength(), --m_steps_left) {
-            rest -= m_left;
+        for (; rest + m_tolerance > m_left && rest > 0 && m_steps_left > 0; NextLength(), --m_steps_left) {
+            rest = std::max(0.0, rest - m_left);
             if (IsInDash())
                 m_dashes.LineTo(at(visible.to - rest / length));
             else
                 m_dashes.MoveTo(at(visible.to - rest / length));
         }
         m_left = std::max(0.0, m_left - rest);
-        if (IsInDash() && visible.from < visible.to)
+        if (IsInDash() && rest > 0)
             m_dashes.LineTo(at(visible.to));
 
         if (visible.to < 1)
@@ -100,6 +100,7 @@ private:
     const DashPattern& m_pattern;
     const CommonRect& m_visible;
     Polylines& m_dashes;
+    const double m_tolerance;
     size_t m_index = 0;
     double m_left = 0;  // of the present dash or gap
     int m_steps_left = 2 * Common::Limits::e_max_dashes;
@@ -114,9 +115,9 @@ void DashPattern::AddPair(double dash, double gap) {
     m_is_faulty |= !(dash >= 0 && gap >= 0 && std::isfinite(m_period));
 }
 
-bool DashPattern::Apply(const Polylines& lines, const CommonRect& visible, Polylines& dashes) const {
+bool DashPattern::Apply(const Polylines& lines, const CommonRect& visible, Polylines& dashes, double tolerance) const {
     dashes.Clear();
-    Walk walk(*this, visible, dashes);
+    Walk walk(*this, visible, dashes, tolerance);
     for (size_t i = 0; i < lines.GetCount(); ++i)
         if (!walk.Follow(lines.Get(i)))
             return false;

@@ -17,7 +17,8 @@ public:
     bool IsBlank() const { return !IsSolid() && m_period == 0; }
 
     /// Cuts `lines` into `dashes`; those outside `visible` may be missing. False when there would be too many.
-    bool Apply(const Polylines& lines, const CommonRect& visible, Polylines& dashes) const;
+    /// A dash that would reach no more than `tolerance` around a corner ends at it.
+    bool Apply(const Polylines& lines, const CommonRect& visible, Polylines& dashes, double tolerance = 0) const;
 
 private:
     class Walk;
