@@ -9,9 +9,11 @@
 #include "Common/Point.h"
 
 /// Points as vectors.
-namespace vnx::PDF::Shd {
+namespace vnx::PDF {
 
+namespace Shd {
 using Quad = std::array<Point, 4>;
+}
 
 constexpr Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
 constexpr Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
@@ -44,4 +46,4 @@ constexpr std::array<Point, count> Transformed(std::array<Point, count> points, 
     return points;
 }
 
-}  // namespace vnx::PDF::Shd
+}  // namespace vnx::PDF

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "PDF/Render/PDFAGG/Shadings/ShadingColors.h"
+#include "PDF/Render/PDFAGG/Surface.h"
+
+namespace vnx::PDF {
+
+/// Evaluates a function-based shading at the centre of each pixel.
+class FunctionShadingSpanGenerator final : public SpanGenerator {
+public:
+    /// `matrix`, from the function's domain to pixels, must have an inverse.
+    FunctionShadingSpanGenerator(ShadingColors& colors, const Common::Matrix2D& matrix);
+
+    const uint8_t* Generate(uint8_t* scratch, int x, int y, int length) override;
+
+private:
+    ShadingColors& m_colors;
+    Common::Matrix2D m_inverse;
+    CommonRect m_domain;
+};
+
+}  // namespace vnx::PDF

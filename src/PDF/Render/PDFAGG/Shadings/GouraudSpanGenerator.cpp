@@ -1,0 +1,66 @@
+#include "PDF/Render/PDFAGG/Shadings/GouraudSpanGenerator.h"
+
+#include <emmintrin.h>
+
+#include <cstring>
+
+#include "PDF/Shading/PlaneGeometry.h"
+
+namespace vnx::PDF {
+
+namespace {
+
+__m128 LoadBytes(const uint8_t* bytes) {
+    const __m128i zero = _mm_setzero_si128();
+    return _mm_cvtepi32_ps(_mm_unpacklo_epi16(_mm_unpacklo_epi8(_mm_loadu_si32(bytes), zero), zero));
+}
+
+uint32_t RoundToBytes(__m128 values) {
+    const __m128i words = _mm_packs_epi32(_mm_cvtps_epi32(values), _mm_setzero_si128());
+    return _mm_cvtsi128_si32(_mm_packus_epi16(words, words));
+}
+
+}  // namespace
+
+bool GouraudSpanGenerator::SetTriangle(const Corner& a, const Corner& b, const Corner& c) {
+    const Point to_b = b.position - a.position, to_c = c.position - a.position;
+    const double area = Cross(to_b, to_c);
+    if (!(std::abs(area) > 1e-12))
+        return false;
+
+    m_origin = a.position;
+    const Point along_b = 1 / area * to_b, along_c = 1 / area * to_c;
+    for (size_t i = 0; i < m_group_count; ++i) {
+        const Float4 at_a = LoadBytes(a.color + 4 * i), at_b = LoadBytes(b.color + 4 * i),
+                     at_c = LoadBytes(c.color + 4 * i);
+        m_groups[i] = {.at_origin = at_a,
+                       .per_column = (at_b - at_a) * float(along_c.y) - (at_c - at_a) * float(along_b.y),
+                       .per_row = (at_c - at_a) * float(along_b.x) - (at_b - at_a) * float(along_c.x),
+                       .least = _mm_min_ps(at_a, _mm_min_ps(at_b, at_c)),
+                       .most = _mm_max_ps(at_a, _mm_max_ps(at_b, at_c))};
+    }
+    return true;
+}
+
+const uint8_t* GouraudSpanGenerator::Generate(uint8_t* scratch, int x, int y, int length) {
+    const size_t pixel_size = m_pixel_size;
+    const float columns = x + 0.5 - m_origin.x, rows = y + 0.5 - m_origin.y;
+    for (size_t i = 0; i < m_group_count; ++i) {
+        const Group group = m_groups[i];
+        const size_t size = std::min<size_t>(pixel_size - 4 * i, 4);
+        const Float4 first = group.at_origin + group.per_column * columns + group.per_row * rows;
+        uint8_t* out = scratch + 4 * i;
+        for (int k = 0; k < length; ++k, out += pixel_size) {
+            const Float4 value = first + group.per_column * float(k);
+            const uint32_t bytes = RoundToBytes(_mm_min_ps(_mm_max_ps(value, group.least), group.most));
+            if (size == 4) [[likely]]
+                std::memcpy(out, &bytes, 4);
+            else
+                for (size_t j = 0; j < size; ++j)
+                    out[j] = bytes >> 8 * j;
+        }
+    }
+    return scratch;
+}
+
+}  // namespace vnx::PDF
