@@ -8,7 +8,8 @@
 
 namespace vnx::PDF::Shd {
 
-ColorFunctions::ColorFunctions(SDF::Obj& entry, int input_count, int shading_type) {
+ColorFunctions::ColorFunctions(SDF::Obj& entry, int input_count, int component_num, int shading_type)
+    : m_component_num(component_num) {
     SDF::Obj* const single[] = {&entry};
     const std::span<SDF::Obj* const> objects = entry.IsArray() ? entry.Elements() : single;
     for (SDF::Obj* object : objects) {
@@ -21,7 +22,7 @@ ColorFunctions::ColorFunctions(SDF::Obj& entry, int input_count, int shading_typ
 }
 
 void ColorFunctions::Eval(const double* in, ColorPt& out_color) const {
-    out_color.SetColorantNum(m_output_count);
+    out_color.SetColorantNum(std::max(m_output_count, m_component_num));
     double* const components = out_color.Data();
     for (size_t i = 0; i < m_functions.size(); ++i)
         m_functions[i].Eval(in, components + i);

@@ -11,15 +11,16 @@ namespace vnx::PDF::Shd {
 class ColorFunctions {
 public:
     /// Throws unless each takes `input_count` numbers. `shading_type` is the /ShadingType, for the message.
-    ColorFunctions(SDF::Obj& entry, int input_count, int shading_type);
+    ColorFunctions(SDF::Obj& entry, int input_count, int component_num, int shading_type);
 
     int GetOutputCount() const { return m_output_count; }
 
-    /// Components beyond the outputs become 0.
+    /// The colour gets room for the components of its space; those beyond the outputs become 0.
     void Eval(const double* in, ColorPt& out_color) const;
 
 private:
     std::vector<Function> m_functions;
+    int m_component_num;
     int m_output_count = 0;
 };
 

@@ -5,7 +5,8 @@
 namespace vnx::PDF::Shd {
 
 FunctionShading::FunctionShading(SDF::Obj* shading_dict)
-    : ShadingImpl(shading_dict), m_functions(*shading_dict->GetValue("Function"), 2, GetType() + 1) {}
+    : ShadingImpl(shading_dict),
+      m_functions(*shading_dict->GetValue("Function"), 2, GetBaseColorSpace().GetComponentNum(), GetType() + 1) {}
 
 void FunctionShading::GetColor(double x, double y, ColorPt& out_color) const {
     const double point[] = {x, y};

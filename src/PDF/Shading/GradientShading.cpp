@@ -5,7 +5,8 @@
 namespace vnx::PDF::Shd {
 
 GradientShading::GradientShading(SDF::Obj* shading_dict)
-    : ShadingImpl(shading_dict), m_functions(*shading_dict->GetValue("Function"), 1, GetType() + 1) {}
+    : ShadingImpl(shading_dict),
+      m_functions(*shading_dict->GetValue("Function"), 1, GetBaseColorSpace().GetComponentNum(), GetType() + 1) {}
 
 double GradientShading::GetParamStart() const { return ReadNumbers<2>(*GetSDFObj(), "Domain", {0, 1})[0]; }
 

@@ -57,7 +57,7 @@ void MeshReader::ReadDecode(const SDF::Obj& decode) {
 
 void MeshReader::ReadFunctions(SDF::Obj& entry) {
     VNX_CHECK(!m_is_indexed, "Indexed color space is not allowed if evaluation function is present");
-    m_functions.emplace(entry, 1, m_shading_type);
+    m_functions.emplace(entry, 1, m_component_num, m_shading_type);
     VNX_CHECK(m_functions->GetOutputCount() == m_component_num,
               "Bad Function entry in Type " + std::to_string(m_shading_type) + " shading");
 }
