@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Color/Lab.h"
+#include "SDF/Damage.h"
 #include "SDF/PDFAComplianceImpl.h"
 #include "SDF/StreamFilters.h"
 
@@ -20,17 +21,6 @@ ColorSpace GetDeviceSpace(int component_num) {
            : component_num == 3 ? ColorSpace::CreateDeviceRGB()
            : component_num == 4 ? ColorSpace::CreateDeviceCMYK()
                                 : ColorSpace();
-}
-
-/// Null if the stream is damaged or holds no profile.
-CMS::ProfilePtr OpenProfile(const SDF::Obj& stream) {
-    try {
-        return CMS::ColorProfile::Open(SDF::ReadDecodedStream(stream));
-    } catch (const Common::IOException&) {
-        throw;
-    } catch (const Common::Exception&) {
-        return nullptr;
-    }
 }
 
 }  // namespace
@@ -75,7 +65,8 @@ CMS::ProfilePtr ICC::ReadProfile() const {
             errors->AddErrorRef(code, GetSDFObj());
     };
 
-    const CMS::ProfilePtr profile = OpenProfile(*mp_stream);
+    CMS::ProfilePtr profile;
+    SDF::SurviveDamage([&] { profile = CMS::ColorProfile::Open(SDF::ReadDecodedStream(*mp_stream)); });
     if (!profile || profile->GetColorSpace() == CMS::ColorProfile::e_other_space ||
         profile->GetDeviceClass() > CMS::ColorProfile::e_color_space) {
         record(SDF::PDFA::e_PDFA2_3_2);

@@ -139,7 +139,7 @@ TEST(CreateICC, EmbedsTheProfileAsItIs) {
     const TempFolder folder;
     const std::string profile = ProfileOf(e_rgb);
     SDF::SDFDoc doc;
-    const ColorSpace space = ColorSpace::CreateICC(doc, UString(folder.Write("sRGB.icc", profile)));
+    const ColorSpace space = ColorSpace::CreateICC(doc, UString::FromUtf8(folder.Write("sRGB.icc", profile)));
     EXPECT_EQ(space.GetType(), ColorSpace::e_icc);
     EXPECT_EQ(space.GetComponentNum(), 3);
     EXPECT_EQ(AsText(SDF::ReadDecodedStream(*space.GetSDFObj()->GetAt(1))), profile);
