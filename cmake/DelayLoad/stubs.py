@@ -38,7 +38,7 @@ def read(*command):
 
 library, target = sys.argv[1:]
 soname = re.search(r"SONAME\s+(\S+)", read("objdump", "-p", library))[1]
-functions = re.findall(r"^\w+ T ([A-Za-z]\w*|_Z\w+|_TIFF\w+)(?:@@\S+)?$", read("nm", "-D", library), re.MULTILINE)
+functions = re.findall(r"^\w+ T ([A-Za-z]\w*|_Z\w+|_TIFF\w+|_cms\w+)(?:@@\S+)?$", read("nm", "-D", library), re.MULTILINE)
 with open(target, "w") as out:
     out.write(HEAD.format(soname=soname))
     out.writelines(STUB.format(name=name) for name in functions)

@@ -36,7 +36,7 @@ TEST(ColorSpace, ConvertsColors) {
         {"calibrated gray", "[/CalGray <<" + d65 + " /Gamma 2>>]", "", e_rgb, {0.5}, {0.5, 0.5, 0.5}},
         {"calibrated white", "[/CalRGB <</WhitePoint [1 1 1]>>]", "", e_rgb, {2, 1, 1}, {1, 1, 1}},
         {"Lab white", "[/Lab <<" + d65 + ">>]", "", e_rgb, {120, 0, 0}, {1, 1, 1}},
-        {"Lab pink", "[/Lab <<" + d65 + ">>]", "", e_rgb, {50, 50, 0}, {0.7334, 0.2757, 0.4372}},
+        {"Lab pink", "[/Lab <<" + d65 + ">>]", "", e_rgb, {50, 50, 0}, {0.734, 0.279, 0.436}},
         {"profile not used", "[/ICCBased 3 0 R]", Stream("/N 4", ""), e_gray, {0, 0, 0, 0.25}, {0.75}},
         {"alternate that doesn't fit", "[/ICCBased 3 0 R]", Stream("/N 3 /Alternate /G", ""), e_rgb, {1, 0, 1}, {1, 0, 1}},
         {"two components", "[/ICCBased 3 0 R]", Stream("/N 2 /Alternate /RGB", ""), e_rgb, {1, 1}, {1, 1, 0}},

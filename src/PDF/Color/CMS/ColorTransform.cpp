@@ -19,9 +19,11 @@ TransformPtr ColorTransform::Create(const ColorProfile& from, const ColorProfile
     if (!source || !target)
         return nullptr;
 
+    // The grid of an optimised transform has no point on the gray axis of Lab, and white would get a tint.
+    const cmsUInt32Number flags = from.GetColorSpace() == ColorProfile::e_lab ? cmsFLAGS_NOOPTIMIZE : 0;
     std::shared_ptr<ColorTransform> transform(new ColorTransform(from.GetComponentNum(), to.GetComponentNum()));
     transform->mp_handle = cmsCreateTransformTHR(GetContext(), source.get(), GetPixelFormat(source), target.get(),
-                                                 GetPixelFormat(target), INTENT_PERCEPTUAL, 0);
+                                                 GetPixelFormat(target), INTENT_PERCEPTUAL, flags);
     return transform->mp_handle ? transform : nullptr;
 }
 

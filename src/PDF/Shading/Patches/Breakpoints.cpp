@@ -38,10 +38,10 @@ void Bisect(std::vector<double>& values, size_t max_count, ShouldSplit should_sp
     std::ranges::sort(values);
 }
 
-/// One of the four sides of a patch, in pixels.
-class Side {
+/// A curve from one side of a patch to the other, in pixels.
+class IsoCurve {
 public:
-    Side(const ShadingPatch& patch, bool is_along_u, double other_parameter, const Common::Matrix2D& matrix)
+    IsoCurve(const ShadingPatch& patch, bool is_along_u, double other_parameter, const Common::Matrix2D& matrix)
         : m_patch(patch),
           m_is_along_u(is_along_u),
           m_other(other_parameter),
@@ -50,6 +50,13 @@ public:
     bool EndsInOnePixel() const {
         return std::trunc(m_curve[0].x) == std::trunc(m_curve[3].x) &&
                std::trunc(m_curve[0].y) == std::trunc(m_curve[3].y);
+    }
+
+    /// A quick look at the control points: if true, no interval is distorted.
+    bool IsEven(double tolerance) const {
+        const double bend = std::max(SquaredLength(m_curve[0] - 2 * m_curve[1] + m_curve[2]),
+                                     SquaredLength(m_curve[1] - 2 * m_curve[2] + m_curve[3]));
+        return 0.75 * std::sqrt(bend) < std::min(tolerance, e_half_pixel);
     }
 
     bool IsDistorted(Interval interval, double tolerance) const {
@@ -99,12 +106,15 @@ Breakpoints SubdividePatchEdges(const ShadingPatch& patch, const ColorSpace& col
     for (const bool is_along_u : {true, false}) {
         std::vector<double>& values = is_along_u ? breakpoints.u : breakpoints.v;
         const double color_budget = std::floor((is_along_u ? box.Width() : box.Height()) / request.tolerance);
-        for (const double other_parameter : {0.0, 1.0}) {
-            const Side side(patch, is_along_u, other_parameter, request.matrix);
+        // The inner points of a tensor-product patch can warp it between straight sides.
+        for (const double other_parameter : {0.0, 1.0, 1 / 3.0, 2 / 3.0}) {
+            const IsoCurve curve(patch, is_along_u, other_parameter, request.matrix);
+            if (curve.IsEven(request.tolerance) && !curve.EndsInOnePixel())
+                continue;
             Bisect(values, max_count, [&](Interval interval) {
-                return side.IsDistorted(interval, request.tolerance) ||
-                       (side.EndsInOnePixel() && values.size() <= color_budget + 1 &&
-                        side.ChangesColor(interval, color_space));
+                return curve.IsDistorted(interval, request.tolerance) ||
+                       (curve.EndsInOnePixel() && values.size() <= color_budget + 1 &&
+                        curve.ChangesColor(interval, color_space));
             });
         }
     }

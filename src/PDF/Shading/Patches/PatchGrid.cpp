@@ -58,17 +58,23 @@ bool PatchGrid::IsPaintedBefore(const PatchCell& a, const PatchCell& b) const {
     return std::tie(first.v, first.u) < std::tie(second.v, second.u);
 }
 
-void PatchGrid::RefineByColor(const Common::Matrix2D& matrix) {
+void PatchGrid::RefineByColor(const MeshRequest& request) {
     const double twist = mp_patch->GetColorTwist();
-    for (size_t i = 0; i < m_cells.size(); ++i) {
-        const PatchVertex &low = GetCorner(m_cells[i], 0), &high = GetCorner(m_cells[i], 2);
-        if (twist * (high.u - low.u) * (high.v - low.v) <= e_color_tolerance)
-            continue;
-        const CommonRect box = BoundingBox(Transformed(GetQuad(m_cells[i]), matrix));
-        if ((box.Width() > 1 || box.Height() > 1) && !SplitCell(i))
+    for (size_t i = 0; i < m_cells.size(); ++i)
+        if (!IsCellColorFlat(m_cells[i], twist, request) && !SplitCell(i))
             break;
-    }
     DropSplitCells();
+}
+
+bool PatchGrid::IsCellColorFlat(const PatchCell& cell, double twist, const MeshRequest& request) const {
+    // Unless the cell is a parallelogram, the middle of its diagonal is not where the middle colour belongs.
+    const Quad p = Transformed(GetQuad(cell), request.matrix);
+    if (SquaredLength(0.25 * (p[0] - p[1] + p[2] - p[3])) >= request.tolerance * request.tolerance)
+        return false;
+
+    const PatchVertex &low = GetCorner(cell, 0), &high = GetCorner(cell, 2);
+    const CommonRect box = BoundingBox(p);
+    return twist * (high.u - low.u) * (high.v - low.v) <= e_color_tolerance || (box.Width() <= 1 && box.Height() <= 1);
 }
 
 uint32_t PatchGrid::AddVertex(const PatchVertex& vertex) {

@@ -39,7 +39,7 @@ public:
     bool IsPaintedBefore(const PatchCell& a, const PatchCell& b) const;
 
     /// Splits cells until two triangles render each one's colours well, or it is no larger than a pixel.
-    void RefineByColor(const Common::Matrix2D& matrix);
+    void RefineByColor(const MeshRequest& request);
 
     /// Appends the four quarters of a cell, unless there is no room for them.
     bool SplitCell(size_t index);
@@ -50,6 +50,7 @@ public:
     GouraudMesh Triangulate(const MeshRequest& request) const;
 
 private:
+    bool IsCellColorFlat(const PatchCell& cell, double twist, const MeshRequest& request) const;
     uint32_t AddVertex(const PatchVertex& vertex);
 
     const ShadingPatch* mp_patch;

@@ -116,7 +116,7 @@ GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshReques
 
     PatchGrid grid(patch, breakpoints, max_cells);
     if (!is_regridded)
-        grid.RefineByColor(request.matrix);
+        grid.RefineByColor(request);
     if (is_folded)
         ResolveFolds(grid, request, budget.fold_comparisons);
 

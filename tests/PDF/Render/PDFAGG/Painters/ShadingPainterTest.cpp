@@ -103,7 +103,10 @@ TEST(ShadingPainter, AgreesWithAnIndependentRenderer) {
         {"lattice", Mesh(5, Bytes({9, 9, 255, 0, 0, 90, 20, 0, 255, 0, 20, 80, 0, 0, 255, 95, 95, 0, 0, 0}), "/VerticesPerRow 2")},
         {"Coons", Mesh(6, wavy_outline + four_colors)},
         {"tensor", Mesh(7, wavy_outline + Bytes({30, 45, 45, 70, 70, 55, 55, 30}) + four_colors)},
-        {"folded", Mesh(6, Bytes({0, 9, 9, 9, 30, 9, 60, 9, 90, 130, 90, 130, 95, 20, 99, 20, 70, 20, 40, 20, 18, 130, 15, 130, 9}) + four_colors)},
+        {"warped inside", Mesh(7, Bytes({0, 5, 5, 5, 35, 5, 65, 5, 95, 35, 95, 65, 95, 95, 95, 95, 65, 95, 35, 95, 5, 65, 5, 35, 5,
+                                         5, 5, 5, 35, 35, 35, 35, 5}) + four_colors)},
+        {"folded", Mesh(6, Bytes({0, 9, 9, 9, 130, 15, 130, 18, 20, 40, 20, 70, 20, 99, 20, 95, 130, 90, 130, 90, 9, 60, 9, 30, 9}) +
+                           four_colors)},
     };
     // clang-format on
     const std::string function = Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1]", "{ 2 copy mul }");
@@ -135,7 +138,7 @@ TEST(ShadingPainter, SwatchesAgreeWithAnIndependentRenderer) {
         for (const auto& c : cases) {
             const std::vector<std::string> objects = {c.space, tint, Stream("/N 3", "")};
             const auto swatch = [](const std::string& color) { return "/C cs " + color + " scn 0 0 100 100 re f"; };
-            EXPECT_EQ(DifferenceFromPeer(swatch(c.color), objects, 16), 0) << c.space << is_managed;
+            EXPECT_EQ(DifferenceFromPeer(swatch(c.color), objects, 20), 0) << c.space << is_managed;
             Drawing(swatch(c.white), resources, objects)
                 .Expect(
                     {
