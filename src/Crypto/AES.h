@@ -13,6 +13,14 @@ namespace vnx::Common {
 constexpr size_t e_aes_block_size = 16;
 using AesBlock = std::array<uint8_t, e_aes_block_size>;
 
+/// How many bytes, each of that value, fill a message of `length` bytes up to whole blocks: 1 to 16.
+constexpr uint8_t GetAesPaddingFor(uint64_t length) { return e_aes_block_size - length % e_aes_block_size; }
+
+/// How many of the decrypted bytes are padding; 0 when the last one can't be their count.
+constexpr size_t FindAesPadding(std::span<const uint8_t> blocks) {
+    return !blocks.empty() && blocks.back() <= e_aes_block_size ? blocks.back() : 0;
+}
+
 /// AES in cipher block chaining mode, over whole blocks: padding and the choice of the IV are the caller's.
 class AesCbc {
 public:

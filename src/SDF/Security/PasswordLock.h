@@ -14,7 +14,7 @@ struct PasswordLock {
     /// What a right password opens.
     struct Opened {
         std::vector<uint8_t> file_key;
-        /// Up to revision 4 the owner password also reveals the user's.
+        /// Up to revision 4, as the file has it: there the owner password also reveals the user's.
         std::optional<std::string> user_password;
     };
 
@@ -22,12 +22,10 @@ struct PasswordLock {
     std::optional<Opened> OpenAsOwner(std::string_view password) const;
     std::optional<Opened> OpenAsUser(std::string_view password) const;
 
-    /// Makes O (and OE). From revision 5 on it depends on U and on `file_key`.
-    void SetOwnerEntries(std::string_view owner_password, std::string_view user_password,
-                         const std::vector<uint8_t>& file_key);
-    /// Makes U (and UE) and returns the file key: up to revision 4 it follows from the password, O, P and the
-    /// identifier; later it is random.
-    std::vector<uint8_t> SetUserEntries(std::string_view user_password);
+    /// Makes O and U (with OE and UE) and returns the new file key. An empty owner password stands for the user's.
+    std::vector<uint8_t> SetPasswords(std::string_view user_password, std::string_view owner_password);
+    /// Up to revision 4 the file key depends on P and the identifier: makes it and U anew, and keeps O.
+    std::vector<uint8_t> RenewFileKey(std::string_view stored_user_password);
     /// Makes Perms, for revision 5 and later.
     void SealPermissions(const std::vector<uint8_t>& file_key);
 

@@ -34,7 +34,7 @@ public:
     void EncryptString(std::vector<uint8_t>& bytes, uint32_t obj_num, uint16_t gen_num) override;
     void DecryptString(std::vector<uint8_t>& bytes, uint32_t obj_num, uint16_t gen_num) override;
     std::unique_ptr<SecurityHandler> Clone() const override;
-    bool EncryptsMetadata() const override { return m_lock.encrypts_metadata; }
+    bool EncryptsMetadata() const override { return m_lock.encrypts_metadata || !HasCryptFilters(); }
 
     /// The password that `Authorize` will try, as the owner's and as the user's. Null changes nothing, here and below.
     void InitPassword(const char* password, size_t length);
@@ -47,7 +47,7 @@ public:
     size_t GetUserPasswordSize() const { return m_user_password.size(); }
     size_t GetMasterPasswordSize() const { return m_master_password.size(); }
 
-    /// Also chooses the algorithm: 3 is RC4 with 128 bits, 4 AES-128, 6 AES-256, any other RC4 with 40 bits.
+    /// Also chooses the algorithm: 3 is RC4 with 128 bits, 4 AES-128, 5 and 6 AES-256, any other RC4 with 40 bits.
     void ChangeRevisionNumber(int rev_num);
     int GetRevisionNumber() const { return m_lock.revision; }
     /// Both passwords stay what they are, known or not.
@@ -68,7 +68,8 @@ protected:
 private:
     bool HasCryptFilters() const { return m_algorithm_id == 4 || m_algorithm_id == 5; }
     void SetAlgorithm(int revision);
-    void UseOwnCipher();
+    void UseCipherOfAlgorithm();
+    void ChangePassword(std::string& target, const char* password, size_t length);
     void ReadCryptFilters(Obj& encrypt_dict);
     bool Unlock();
     void SetFileKey(std::vector<uint8_t> key);
@@ -83,6 +84,8 @@ private:
     bool m_is_master_password_required = false;
     /// O and U stand for the present passwords and revision, which need not be known then.
     bool m_are_passwords_sealed = false;
+    /// Up to revision 4: the user password of which O and U were made.
+    std::string m_sealed_user_password;
 };
 
 }  // namespace vnx::SDF
