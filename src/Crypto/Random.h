@@ -1,15 +1,14 @@
 #pragma once
 
 #include <array>
-#include <cstddef>
-#include <cstdint>
-#include <span>
+
+#include "Platform/Process.h"
 
 namespace vnx::Common {
 
-/// Bytes good enough for keys. The host's `rand()` is left alone.
-void FillRandom(std::span<uint8_t> bytes);
+using Platform::FillRandom;
 
+/// Good enough for keys. The host's `rand()` is left alone.
 template <size_t size>
 std::array<uint8_t, size> RandomBytes() {
     std::array<uint8_t, size> bytes;

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <span>
 
+#include "Common/Exception.h"
 #include "Common/UString.h"
 #include "Crypto/AES.h"
 #include "Crypto/MD5.h"
@@ -54,12 +55,12 @@ std::string Unpad(const Padded& padded) {
 
 /// What is no UTF-8, or has a character that the encoding lacks, stays as it is.
 std::string ToPDFDocEncoding(std::string_view password) {
-    if (std::ranges::all_of(password, [](uint8_t byte) { return byte < 0x80; }))
+    try {
+        const std::string converted = UString::FromUtf8(password).ConvertToPDFText();
+        return converted.starts_with("\xFE\xFF") ? std::string(password) : converted;
+    } catch (const Common::Exception&) {
         return std::string(password);
-    const Common::UString text(password.data(), static_cast<int>(password.size()), Common::UString::e_utf8);
-    const std::string converted = text.ConvertToPDFText();
-    const bool is_faithful = text.ConvertToUtf8() == password && !converted.starts_with("\xFE\xFF");
-    return is_faithful ? converted : std::string(password);
+    }
 }
 
 /// One pass of RC4 in revision 2, twenty later. Doing it again undoes it.

@@ -27,7 +27,7 @@ public:
     /// Every save that writes the indirect dictionary `signature` signs it from now on.
     void AddWaiting(Obj* signature, SignatureHandlerId id);
     void RemoveWaiting(Obj* signature);
-    bool HasWaiting() const { return !m_waiting.empty(); }
+    size_t GetWaitingCount() const { return m_waiting.size(); }
     /// Null when `record` does not wait, or when its handler has been removed.
     SignatureHandler* FindSigner(const Obj* record) const;
 

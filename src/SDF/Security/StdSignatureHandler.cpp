@@ -53,7 +53,7 @@ void CheckStep(bool is_done) {
 }  // namespace
 
 struct StdSignatureHandler::Signer {
-    Signer(Owned<BIO, BIO_free> source, const Common::UString& password);
+    Signer(Owned<BIO, BIO_free> source, const UString& password);
     void AddSignerInfo(PKCS7& signed_data) const;
 
     Owned<EVP_PKEY, EVP_PKEY_free> key;
@@ -63,7 +63,7 @@ struct StdSignatureHandler::Signer {
     std::vector<uint8_t> digest;  ///< Empty until a signature is made.
 };
 
-StdSignatureHandler::Signer::Signer(Owned<BIO, BIO_free> source, const Common::UString& password) {
+StdSignatureHandler::Signer::Signer(Owned<BIO, BIO_free> source, const UString& password) {
     const auto context = EnterLibraryContext();
     VNX_CHECK(source, "Failed opening private key file!");
     const Owned<PKCS12, PKCS12_free> identity(d2i_PKCS12_bio(source.get(), nullptr));
@@ -88,14 +88,13 @@ void StdSignatureHandler::Signer::AddSignerInfo(PKCS7& signed_data) const {
               PKCS7_SIGNER_INFO_sign(info));
 }
 
-StdSignatureHandler::StdSignatureHandler(const Common::UString& pkcs12_keyfile, const Common::UString& pkcs12_keypass)
+StdSignatureHandler::StdSignatureHandler(const UString& pkcs12_keyfile, const UString& pkcs12_keypass)
     : mp_signer(std::make_unique<Signer>(
           Owned<BIO, BIO_free>(BIO_new_file(pkcs12_keyfile.ConvertToUtf8().c_str(), "rbe")), pkcs12_keypass)) {
     StdSignatureHandler::Reset();
 }
 
-StdSignatureHandler::StdSignatureHandler(const uint8_t* pkcs12_keybuffer, size_t size,
-                                         const Common::UString& pkcs12_keypass) {
+StdSignatureHandler::StdSignatureHandler(const uint8_t* pkcs12_keybuffer, size_t size, const UString& pkcs12_keypass) {
     VNX_CHECK(pkcs12_keybuffer && size != 0 && size <= INT_MAX, "Failed opening private key file!");
     mp_signer = std::make_unique<Signer>(
         Owned<BIO, BIO_free>(BIO_new_mem_buf(pkcs12_keybuffer, static_cast<int>(size))), pkcs12_keypass);
@@ -104,7 +103,7 @@ StdSignatureHandler::StdSignatureHandler(const uint8_t* pkcs12_keybuffer, size_t
 
 StdSignatureHandler::~StdSignatureHandler() = default;
 
-Common::UString StdSignatureHandler::GetName() const { return Common::UString("Adobe.PPKLite"); }
+UString StdSignatureHandler::GetName() const { return UString("Adobe.PPKLite"); }
 
 void StdSignatureHandler::AppendData(std::span<const uint8_t> data) {
     CheckStep(EVP_DigestUpdate(mp_signer->hash.get(), data.data(), data.size()));

@@ -1,0 +1,225 @@
+#include "SDF/Save/DocSaver.h"
+
+#include "Common/ScopeExit.h"
+#include "Filters/FilterReader.h"
+#include "Filters/MappedFile.h"
+#include "Filters/MemoryFilter.h"
+#include "Filters/StdFile.h"
+#include "Platform/FileReplacement.h"
+#include "Platform/FileSystem.h"
+#include "Platform/Process.h"
+#include "SDF/Save/DocWriter.h"
+#include "SDF/Save/Linearize/LinearizedWriter.h"
+#include "SDF/Security/SecurityHandler.h"
+#include "SDF/Security/SignatureRegistry.h"
+
+namespace vnx::SDF {
+namespace {
+
+using Common::IOException;
+
+/// The rights that a reader program was granted for the file don't outlive a change by another.
+void RemoveUsageRights(Obj& catalog) {
+    if (Obj* preferences = catalog.FindDict("ViewerPreferences"))
+        preferences->Erase("Rights");
+    if (Obj* permissions = catalog.FindDict("Perms"))
+        permissions->Erase("UR3");
+}
+
+void AnnounceSignatures(Obj& catalog) {
+    constexpr int e_signed_and_append_only = 3;
+    Obj* form = catalog.FindDict("AcroForm");
+    if (form && form->FindInt("SigFlags") != e_signed_and_append_only)
+        form->PutNumber("SigFlags", e_signed_and_append_only);
+}
+
+}  // namespace
+
+void CheckUnlocked(const DocImpl& doc) {
+    VNX_CHECK(!doc.IsLocked(), "The document is encrypted and has not been authorized.");
+}
+
+void RethrowAsSaveError(bool is_linearization) {
+    const std::string lead = is_linearization ? "An error occurred during linearization: "
+                                              : "An error occurred while trying to save the file.\n\tThe file might be "
+                                                "locked, corrupt, or unavailable.\nDetailed error:\n\t";
+    try {
+        throw;
+    } catch (const IOException& error) {
+        VNX_THROW_AS(IOException, lead + error.what());
+    } catch (const std::exception& error) {
+        VNX_THROW(lead + error.what());
+    } catch (...) {
+        VNX_THROW(is_linearization ? "An unknown error occurred during linearization."
+                                   : "An unknown exception encountered during the file save.");
+    }
+}
+
+DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool is_linearized)
+    : m_doc(doc), m_request(std::move(request)), m_is_linearized(is_linearized), m_file(doc) {
+    m_doc.GetXRef().MergePending();
+    if (doc.IsFullSaveRequired() || doc.GetFileInfo().is_new || m_request.Has(SDFDoc::e_linearized))
+        m_request.flags &= ~SDFDoc::e_incremental;
+    m_is_copy = IsCopy();
+    if (!m_is_copy)
+        Prepare();
+}
+
+bool DocSaver::IsCopy() const {
+    if (m_request.flags != 0 || !m_doc.GetInput() || m_doc.IsFullSaveRequired())
+        return false;
+    return !m_doc.IsModified();
+}
+
+void DocSaver::Prepare() {
+    CheckUnlocked(m_doc);
+    m_doc.ProcessPrivateDict();
+    if (Obj* catalog = m_doc.GetTrailer()->FindDict("Root")) {
+        RemoveUsageRights(*catalog);
+        if (m_doc.GetSignatures().GetWaitingCount() > 0)
+            AnnounceSignatures(*catalog);
+    }
+    PrepareEncryption();
+    m_doc.GetXRef().MergePending();
+}
+
+void DocSaver::PrepareEncryption() {
+    Obj* trailer = m_doc.GetTrailer();
+    SecurityHandler* handler = m_doc.GetSecurityHandler();
+    // A key that was derived without an identifier doesn't fit a file that has one.
+    if (!trailer->FindObj("ID") && (!handler || handler->IsModified())) {
+        const auto id = DocImpl::GenerateFileID();
+        Obj* ids = trailer->PutArray("ID");
+        ids->PushBackString(id.data(), id.size());
+        ids->PushBackString(id.data(), id.size());
+    }
+    if (!handler)
+        return trailer->Erase("Encrypt");
+    const Obj* encrypt_dict = handler->FillEncryptDict(m_doc.GetOwner());
+    VNX_CHECK(encrypt_dict, "The security handler made no encryption dictionary.");
+    if (Identity(trailer->FindObj("Encrypt")) != Identity(encrypt_dict))
+        trailer->Put("Encrypt", Identity(encrypt_dict));
+}
+
+void DocSaver::Save(const UString& path) {
+    const Filters::Filter* input = m_doc.GetInput();
+    const bool is_same_file = input && Platform::IsSameFile(input->GetFilePath().ConvertToUtf8(), path.ConvertToUtf8());
+    if (is_same_file && m_request.Has(SDFDoc::e_incremental))
+        AppendTo(path);
+    else
+        Replace(path);
+    if (!is_same_file)
+        m_doc.SetFileName(path);
+}
+
+void DocSaver::AppendTo(const UString& path) {
+    const auto file = Platform::File::Open(path.ConvertToUtf8(), Platform::File::e_update);
+    VNX_CHECK_AS(IOException, file, "Unable to open the file: " + Platform::FormatSystemError());
+    const Platform::FileStamp stamp = file->GetStamp();
+    VNX_CHECK(stamp == m_doc.GetInputStamp(), "The file was changed by another program.");
+
+    Common::ScopeExit cut_back([&] {
+        try {
+            file->Truncate(stamp.size);
+            m_doc.SetInputStamp(file->GetStamp());
+        } catch (const Common::Exception&) {  // the first failure is the one to report
+        }
+    });
+    WriteFile(file);
+    file->Sync();
+    auto input = std::make_unique<Filters::MappedFile>(file, path);
+    cut_back.Dismiss();
+    m_file.Commit(m_doc, std::move(input));
+}
+
+void DocSaver::Replace(const UString& path) {
+    Platform::FileReplacement replacement(path.ConvertToUtf8());
+    if (m_is_copy || m_request.Has(SDFDoc::e_incremental)) {
+        Filters::StdFile output(replacement.GetFile());
+        CopyInput(output);
+    }
+    WriteFile(replacement.GetFile());
+    auto input = std::make_unique<Filters::MappedFile>(replacement.GetFile(), path);
+    replacement.Commit();
+    if (input->FileSize() > 0)  // a pipe or a device gives nothing back
+        m_file.Commit(m_doc, std::move(input));
+}
+
+std::span<const uint8_t> DocSaver::SaveToMemory() {
+    constexpr uint64_t e_least_capacity = 64 << 10;
+    auto memory = std::make_unique<Filters::MemoryFilter>(m_doc.GetInputSize() + e_least_capacity);
+    const bool is_incremental = m_request.Has(SDFDoc::e_incremental);
+    if (m_is_copy || is_incremental)
+        CopyInput(*memory);
+    const size_t start = is_incremental && m_request.Has(SaveRequest::e_update_only) ? memory->GetData().size() : 0;
+    Write(*memory, [&] { return Filters::ExtBufInputFilter(memory->GetData()); });
+
+    memory->SetAsInputFilter();
+    const std::span<const uint8_t> bytes = memory->GetData().subspan(start);
+    m_file.Commit(m_doc, std::move(memory));
+    return bytes;
+}
+
+void DocSaver::CopyInput(Filters::Filter& output) const {
+    const std::unique_ptr<Filters::Filter> input = m_doc.CreateInputIterator();
+    Filters::FilterReader reader(*input);
+    Filters::FilterWriter writer(output);
+    writer.WriteFilter(reader);
+    writer.FlushAll();
+    VNX_CHECK_AS(IOException, static_cast<uint64_t>(output.Tell()) == m_doc.GetInputSize(),
+                 "The file was changed by another program.");
+}
+
+void DocSaver::WriteFile(const std::shared_ptr<Platform::File>& file) {
+    Filters::StdFile output(file);
+    Write(output, [&] { return Filters::MappedFile(file, UString()); });
+}
+
+template <class OpenOutput>
+void DocSaver::Write(Filters::Filter& output, OpenOutput open_output) {
+    if (m_is_copy)
+        return;
+    if (m_is_linearized)
+        SaveLinearized(m_doc, m_request, m_file, output);
+    else
+        DocWriter(m_doc, m_request, m_file, output).WriteDoc();
+    if (m_file.signatures.IsEmpty())
+        return;
+    m_file.signatures.FinishSignatures(output);
+    auto written = open_output();
+    m_file.signatures.WriteSignatureContents(written, output);
+}
+
+void SDFDoc::Save(const UString& path, uint32_t flags, Common::ProgressMonitor* progress, const char* header) {
+    const bool is_linearized = (flags & e_linearized) && CanLinearize();
+    try {
+        DocSaver(*mp_impl, {flags, progress, header ? header : ""}, is_linearized).Save(path);
+    } catch (...) {
+        RethrowAsSaveError(is_linearized);
+    }
+}
+
+void SDFDoc::Save(const char*& out_buf, size_t& out_size, uint32_t flags, Common::ProgressMonitor* progress,
+                  const char* header) {
+    const bool is_linearized = (flags & e_linearized) && CanLinearize();
+    try {
+        const auto bytes = DocSaver(*mp_impl, {flags, progress, header ? header : ""}, is_linearized).SaveToMemory();
+        out_buf = reinterpret_cast<const char*>(bytes.data());
+        out_size = bytes.size();
+    } catch (...) {
+        RethrowAsSaveError(is_linearized);
+    }
+}
+
+void SDFDoc::Save(Filters::Filter& stream, uint32_t flags, Common::ProgressMonitor* progress, const char* header) {
+    const char* bytes = nullptr;
+    size_t size = 0;
+    Save(bytes, size, flags, progress, header);
+    Common::TranslateExceptions([&] {
+        Filters::FilterWriter writer(stream);
+        writer.WriteBuffer(bytes, size);
+        writer.FlushAll();
+    });
+}
+
+}  // namespace vnx::SDF

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "SDF/Save/SaveRequest.h"
+#include "SDF/Save/SavedFile.h"
+
+namespace vnx::Platform {
+class File;
+}
+
+namespace vnx::SDF {
+
+/// One save. It sees to it that a failure leaves both the target and the document as they were.
+class DocSaver {
+public:
+    DocSaver(DocImpl& doc, SaveRequest request, bool is_linearized);
+
+    void Save(const UString& path);
+    /// The bytes are those that the document reads afterwards.
+    std::span<const uint8_t> SaveToMemory();
+
+private:
+    bool IsCopy() const;
+    void Prepare();
+    void PrepareEncryption();
+    void AppendTo(const UString& path);
+    void Replace(const UString& path);
+    void CopyInput(Filters::Filter& output) const;
+    template <class OpenOutput>
+    void Write(Filters::Filter& output, OpenOutput open_output);
+    void WriteFile(const std::shared_ptr<Platform::File>& file);
+
+    DocImpl& m_doc;
+    SaveRequest m_request;
+    const bool m_is_linearized;
+    bool m_is_copy;
+    SavedFile m_file;
+};
+
+/// Throws for a document whose strings and streams can't be decrypted yet: rewritten, they never could be again.
+void CheckUnlocked(const DocImpl& doc);
+
+/// In a handler: throws what the caller of a failed save gets to see.
+[[noreturn]] void RethrowAsSaveError(bool is_linearization);
+
+}  // namespace vnx::SDF

@@ -1,0 +1,127 @@
+#include "SDF/Save/DocWriter.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Common/ProgressMonitor.h"
+#include "SDF/Save/SavedObjects.h"
+#include "SDF/Save/XRefWriter.h"
+
+namespace vnx::SDF {
+
+DocWriter::DocWriter(DocImpl& doc, const SaveRequest& request, SavedFile& file, Filters::Filter& output)
+    : m_doc(doc),
+      m_request(request),
+      m_file(file),
+      m_writer(doc, request, file, output),
+      m_is_incremental(request.Has(SDFDoc::e_incremental)),
+      m_writes_changes_only(m_is_incremental && !doc.GetFileInfo().is_repaired),
+      m_is_packed(doc.GetXRef().Size()) {}
+
+void DocWriter::WriteDoc() {
+    m_file.entries.resize(m_doc.GetXRef().Size(), {.is_listed = !m_writes_changes_only});
+    if (m_is_incremental) {
+        m_writer.GetOutput().WriteUChar('\n');
+    } else {
+        m_writer.WriteHeader(m_request.header);
+        m_file.info.has_xref_streams = !m_request.Has(SDFDoc::e_compatibility);
+    }
+    if (m_request.Has(SDFDoc::e_remove_unused))
+        MarkUsed();
+
+    std::vector<ObjectStream> object_streams;
+    if (m_file.info.has_xref_streams && !m_is_incremental && !m_request.Has(SDFDoc::e_linearized))
+        object_streams = BuildObjectStreams(m_doc);
+    PackObjectStreams(object_streams, m_writer.GetStyle());
+    for (const ObjectStream& stream : object_streams)
+        for (const Indirect* member : stream.members)
+            m_is_packed[member->GetObjNum()] = true;
+
+    WriteRecords();
+    for (ObjectStream& stream : object_streams) {
+        stream.obj_num = m_file.AddNumber();
+        m_writer.WriteObjectStream(stream);
+    }
+    if (std::ranges::any_of(m_file.entries, &SavedFile::Entry::is_listed))
+        WriteXRef();
+    m_writer.GetOutput().FlushAll();
+}
+
+void DocWriter::MarkUsed() {
+    std::vector<Indirect*> old_object_streams;  // what an update leaves in them is still read there
+    for (const Indirect* record : m_doc.GetXRef().Records())
+        if (m_writes_changes_only && record && record->GetState() == Indirect::e_compressed)
+            if (Indirect* stream = m_doc.GetXRef().Find(record->GetLocation().offset))
+                old_object_streams.push_back(stream);
+    m_is_used = MarkReferenced(m_doc, std::move(old_object_streams));
+}
+
+void DocWriter::WriteRecords() {
+    const std::span<Indirect* const> records = m_doc.GetXRef().Records();
+    Common::ProgressMonitor* progress = m_request.progress;
+    if (progress) {
+        progress->SetRange(0, static_cast<int>(records.size()));
+        progress->SetStep(1);
+    }
+    for (Indirect* record : records) {
+        if (progress)
+            progress->StepIt();
+        if (record && !m_is_packed[record->GetObjNum()])
+            WriteRecord(*record);
+    }
+}
+
+void DocWriter::WriteRecord(Indirect& record) {
+    const uint32_t obj_num = record.GetObjNum();
+    const bool is_known_used = !m_is_used.empty() && m_is_used[obj_num];
+    if (!m_is_used.empty() && !is_known_used && !record.IsFree())
+        return m_file.List(obj_num, {Indirect::e_free, 0, record.GetGenNum()});
+    if (m_writes_changes_only && !record.IsModified())
+        return;
+    // A free number that is still referred to becomes a null object, so that nobody gives it to another.
+    if (obj_num == 0 || (record.IsFree() && !is_known_used && !record.IsLoaded()))
+        return ListFree(record);
+
+    Obj* obj = LoadIfSound(record);
+    if (obj && !m_writes_changes_only && IsFileStructure(*obj))
+        obj = nullptr;  // its members are written anew
+    if (!std::exchange(m_has_written, true)) {
+        if (!m_is_incremental)
+            m_file.info.first_obj_num = obj_num;
+        else if (!m_doc.GetTrailer()->IsModified())
+            m_writer.GetOutput().WriteUChar('\n');
+    }
+    m_writer.WriteIndirectObj(record, obj);
+}
+
+void DocWriter::ListFree(Indirect& record) {
+    const uint64_t next_free = record.GetLocation().offset;
+    m_file.List(record.GetObjNum(),
+                {Indirect::e_free, next_free < m_file.entries.size() ? next_free : 0, record.GetGenNum()});
+}
+
+void DocWriter::WriteXRef() {
+    Filters::FilterWriter& out = m_writer.GetOutput();
+    FileInfo& info = m_file.info;
+    const bool omits_xref = m_request.Has(SDFDoc::e_omit_xref);
+    m_file.previous_xref_offset = m_writes_changes_only ? info.last_xref_offset - info.header_offset : 0;
+    info.last_xref_offset = m_writer.GetPosition();
+    info.is_repaired = false;
+    info.is_full_save_required = omits_xref;
+
+    const uint32_t stream_num = info.has_xref_streams ? m_file.AddNumber() : 0;
+    XRefWriter section(m_writer, m_file, 0, static_cast<uint32_t>(m_file.entries.size()));
+    const ObjPtr trailer = CopyTrailer(m_doc);
+    if (info.has_xref_streams) {
+        section.WriteXRefStream(stream_num, *trailer, m_file.previous_xref_offset);
+    } else {
+        if (!omits_xref)
+            section.WriteXRefTable();
+        section.WriteTrailer(*trailer, m_file.previous_xref_offset);
+    }
+    if (!omits_xref)
+        out.WriteLine("startxref\r" + std::to_string(info.last_xref_offset - info.header_offset));
+    out.WriteString("%%EOF\n");
+}
+
+}  // namespace vnx::SDF

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vector>
+
+#include "SDF/Save/IndirectWriter.h"
+
+namespace vnx::SDF {
+
+/// Writes a document in the order of its object numbers: as a whole, or as an update behind its old file.
+class DocWriter {
+public:
+    /// For an update, `output` stands at the end of the old file.
+    DocWriter(DocImpl& doc, const SaveRequest& request, SavedFile& file, Filters::Filter& output);
+
+    void WriteDoc();
+
+private:
+    void MarkUsed();
+    void WriteRecords();
+    void WriteRecord(Indirect& record);
+    void ListFree(Indirect& record);
+    void WriteXRef();
+
+    DocImpl& m_doc;
+    const SaveRequest& m_request;
+    SavedFile& m_file;
+    IndirectWriter m_writer;
+    const bool m_is_incremental;
+    /// The new section leans on the older ones. Those of a repaired file can't be leant on: its update has everything.
+    const bool m_writes_changes_only;
+    std::vector<bool> m_is_used;  ///< By object number. Empty unless unused objects are removed.
+    std::vector<bool> m_is_packed;
+    bool m_has_written = false;
+};
+
+}  // namespace vnx::SDF

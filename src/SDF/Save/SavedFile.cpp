@@ -1,0 +1,58 @@
+#include "SDF/Save/SavedFile.h"
+
+#include "Common/Limits.h"
+#include "Filters/Filter.h"
+#include "SDF/Save/XRefWriter.h"
+
+namespace vnx::SDF {
+namespace {
+
+void Relocate(DocImpl& doc, uint32_t obj_num, const SavedFile::Entry& entry) {
+    Indirect* record = doc.GetXRef().Find(obj_num);
+    if (entry.state == Indirect::e_free) {
+        if (record && !record->IsFree())
+            doc.FreeObj(record);
+        return;
+    }
+    record = &doc.GetXRef().FindOrCreate(obj_num);
+    record->SetLocation({entry.state, entry.offset, entry.generation});
+    if (entry.is_emptied)
+        record->SetObj(nullptr);
+}
+
+}  // namespace
+
+SavedFile::SavedFile(DocImpl& doc) : info(doc.GetFileInfo()), signatures(doc.GetSignatures()) {}
+
+void SavedFile::List(uint32_t obj_num, const Indirect::Location& location) {
+    entries[obj_num] = {location.offset, location.generation, location.state, true};
+}
+
+uint32_t SavedFile::AddNumber() {
+    VNX_CHECK(entries.size() <= Common::Limits::e_max_obj_num, "Bad obj num");
+    entries.emplace_back();
+    return static_cast<uint32_t>(entries.size() - 1);
+}
+
+void SavedFile::Commit(DocImpl& doc, std::unique_ptr<Filters::Filter> input) const {
+    doc.GetFileInfo() = info;
+    doc.CommitSecurityHandler();
+    doc.ReOpen(std::move(input));
+    if (entries.empty())
+        return;  // a copy, byte for byte
+
+    if (!numbers.empty())
+        doc.Renumber(numbers, entries.size());
+    doc.GetXRef().Resize(entries.size());
+    for (uint32_t obj_num = 1; obj_num < entries.size(); ++obj_num)
+        if (entries[obj_num].is_listed)
+            Relocate(doc, obj_num, entries[obj_num]);
+    for (const auto& [stream, place] : streams)
+        stream->Rebind(place);
+    signatures.UpdateDictionaries();
+    if (!info.has_xref_streams)
+        DescribeTable(*doc.GetTrailer(), entries.size(), previous_xref_offset);
+    doc.ClearModifiedFlags();
+}
+
+}  // namespace vnx::SDF

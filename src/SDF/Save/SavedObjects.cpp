@@ -1,0 +1,67 @@
+#include "SDF/Save/SavedObjects.h"
+
+#include "SDF/ObjGraph.h"
+#include "SDF/Security/SignatureRegistry.h"
+
+namespace vnx::SDF {
+
+Obj* LoadIfSound(Indirect& record) {
+    if (record.IsFree())
+        return record.Resolve(false);  // the trailer, and the stand-in for a missing font
+    try {
+        Obj* obj = record.Resolve();
+        if (obj->IsStream())
+            obj->GetRawStreamLength();
+        return obj;
+    } catch (const Common::IOException&) {
+        throw;
+    } catch (const Common::BadAllocException&) {
+        throw;
+    } catch (const Common::Exception&) {
+        return nullptr;
+    }
+}
+
+bool IsFileStructure(const Obj& obj) {
+    const std::string_view type = obj.IsStream() ? obj.FindName("Type") : "";
+    return type == "ObjStm" || type == "XRef";
+}
+
+std::set<const Obj*> CollectKeyMaterial(DocImpl& doc) {
+    std::set<const Obj*> records;
+    if (!doc.GetTrailer()->FindObj("Encrypt"))
+        return records;
+    for (const char* key : {"Encrypt", "ID"})
+        if (const Obj* value = doc.GetTrailer()->FindObj(key))
+            for (const Indirect* record : CollectReachable(*value))
+                records.insert(record);
+    return records;
+}
+
+bool IsSignatureWidget(const Obj& obj) {
+    return obj.FindName("FT").starts_with("Sig") && obj.FindName("Subtype").starts_with("Widget");
+}
+
+bool PackingRule::Allows(Indirect& record) const {
+    const Obj* obj = LoadIfSound(record);
+    return obj && !obj->IsStream() && !m_key_material.contains(&record) && !m_doc.GetSignatures().FindSigner(&record) &&
+           !IsSignatureWidget(*obj);
+}
+
+std::vector<bool> MarkReferenced(DocImpl& doc, std::vector<Indirect*> further_roots) {
+    std::vector<bool> is_reached(doc.GetXRef().Size());
+    std::vector<Indirect*> due = std::move(further_roots);
+    due.push_back(doc.GetTrailer());
+    while (!due.empty()) {
+        Indirect& record = *due.back();
+        due.pop_back();
+        if (doc.GetXRef().Find(record.GetObjNum()) != &record || is_reached[record.GetObjNum()])
+            continue;
+        is_reached[record.GetObjNum()] = true;
+        if (const Obj* obj = LoadIfSound(record))
+            AppendReferences(*obj, due);
+    }
+    return is_reached;
+}
+
+}  // namespace vnx::SDF

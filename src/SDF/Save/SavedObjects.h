@@ -1,0 +1,39 @@
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "SDF/DocImpl.h"
+
+// Which objects a save writes, and in which form.
+namespace vnx::SDF {
+
+/// The object of a record; null if it is free or its syntax is bad. Failures of the disk or of memory pass: going on
+/// without the object would lose it for good.
+Obj* LoadIfSound(Indirect& record);
+
+/// Object streams and cross-reference streams: they belong to the layout of a file, not to the document in it.
+bool IsFileStructure(const Obj& obj);
+
+/// What a reader needs before it can decrypt: the encryption dictionary and the identifier, with all they refer to.
+std::set<const Obj*> CollectKeyMaterial(DocImpl& doc);
+
+/// Says whether an object may go into an object stream.
+class PackingRule {
+public:
+    explicit PackingRule(DocImpl& doc) : m_doc(doc), m_key_material(CollectKeyMaterial(doc)) {}
+
+    bool Allows(Indirect& record) const;
+
+private:
+    DocImpl& m_doc;
+    std::set<const Obj*> m_key_material;
+};
+
+/// Signature widgets stay where any program finds them.
+bool IsSignatureWidget(const Obj& obj);
+
+/// By object number: whether the trailer leads to it. Those of `further_roots` count as reached.
+std::vector<bool> MarkReferenced(DocImpl& doc, std::vector<Indirect*> further_roots = {});
+
+}  // namespace vnx::SDF
