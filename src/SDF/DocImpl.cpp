@@ -8,6 +8,7 @@
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/ThreadSafeFilter.h"
+#include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "SDF/CacheInvalidator.h"
 #include "SDF/Damage.h"
@@ -118,6 +119,9 @@ void DocImpl::Attach(std::unique_ptr<Filter> input) {
     mp_loader = input ? std::make_unique<ObjLoader>(*this) : nullptr;
     mp_input = std::move(input);
     m_input_size = size;
+    m_input_stamp = {};
+    if (mp_input && !mp_input->GetFilePath().Empty())
+        m_input_stamp = Platform::GetFileStamp(mp_input->GetFilePath().ConvertToUtf8()).value_or(m_input_stamp);
 }
 
 bool DocImpl::ReadCrossReferences(bool check_root) {
@@ -238,6 +242,17 @@ void DocImpl::SwapObjNums(uint32_t obj_num1, uint32_t obj_num2) {
     for (Indirect* record : records)
         if (record)
             record->NotifyModified(true);
+}
+
+void DocImpl::Renumber(std::span<const uint32_t> numbers, size_t size) {
+    m_xref.MergePending();
+    mp_resources->Clear();
+    for (Indirect* record : m_xref.Records())
+        if (record && record->m_obj_num != 0 && numbers[record->m_obj_num] == 0)
+            FreeObj(record);
+    m_xref.Renumber(numbers, size);
+    GetTrailer()->m_offset = 0;  // no number is free
+    ++m_watched_changes;
 }
 
 void DocImpl::ClearMarks() {

@@ -9,6 +9,7 @@
 
 #include "Common/Hook.h"
 #include "Common/RecursiveSharedMutex.h"
+#include "Platform/File.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/XRefTable.h"
 
@@ -80,6 +81,9 @@ public:
     void Swap(uint32_t obj_num1, uint32_t obj_num2);
     /// Two records exchange their numbers; references stay with their objects.
     void SwapObjNums(uint32_t obj_num1, uint32_t obj_num2);
+    /// Gives each record the number that `numbers` has for it, in a table of `size` slots; number 0 deletes it. What
+    /// stays must be loaded.
+    void Renumber(std::span<const uint32_t> numbers, size_t size);
     void ClearMarks();
     void ClearModifiedFlags();
     /// Keeps a value that was taken out of the document alive as long as the document, for hosts that still view it.
@@ -132,6 +136,11 @@ public:
     /// An independent reader at the start of the file, or null.
     std::unique_ptr<Filters::Filter> CreateInputIterator() const;
     uint64_t GetInputSize() const { return m_input_size; }
+    /// Of the input's file when it was attached; zeros when it has none.
+    const Platform::FileStamp& GetInputStamp() const { return m_input_stamp; }
+    void SetInputStamp(const Platform::FileStamp& stamp) { m_input_stamp = stamp; }
+    /// Does the work that was left for the next save, and removes the record of it from the catalog.
+    void ProcessPrivateDict();
     /// Reads from another file from now on, in which the records' locations hold. Clears the shared resources.
     void ReOpen(std::unique_ptr<Filters::Filter> input);
 
@@ -233,6 +242,7 @@ private:
     UString m_attached_path;
     std::unique_ptr<Filters::Filter> mp_input;
     uint64_t m_input_size = 0;
+    Platform::FileStamp m_input_stamp;
     std::unique_ptr<ObjLoader> mp_loader;
     std::unique_ptr<TempFile> mp_temp_file;
     bool m_is_disk_caching = DocDefaults::disk_caching;

@@ -43,6 +43,10 @@ public:
     void SetRawData(Filters::Filter& source);
     /// After a save: the data now lies there in the document's file. Sets /Length, and marks nothing modified.
     void Rebind(const Place& place);
+    /// Whether the key of the stored data is that of this object number and generation.
+    bool IsEncryptedAs(uint32_t obj_num, uint16_t gen_num) const {
+        return m_obj_num == obj_num && m_gen_num == gen_num;
+    }
 
 private:
     friend class Obj;

@@ -126,17 +126,21 @@ public:
     void UnlockRead();
     bool TryLockRead(int milliseconds = 0);
 
-    // ---- Saving. Afterwards the document reads from what it wrote.
+    // ---- Saving. Afterwards the document reads from what it wrote. A save that fails leaves both the file and
+    // the document as they were. `header` is the first line of the file, such as "%PDF-1.5".
 
-    virtual void Save(const UString& path, uint32_t flags, Common::ProgressMonitor* progress,
-                      const char* header);
+    virtual void Save(const UString& path, uint32_t flags, Common::ProgressMonitor* progress, const char* header);
     /// The bytes belong to the document and are good until it is saved again.
     virtual void Save(const char*& out_buf, size_t& out_size, uint32_t flags, Common::ProgressMonitor* progress,
                       const char* header);
     virtual void Save(Filters::Filter& stream, uint32_t flags, Common::ProgressMonitor* progress, const char* header);
+    /// Puts the objects in the order of a linearized file without saving. Only `SDFLinarDoc` does.
+    virtual void LinO(bool /*use_object_streams*/) {}
 
 private:
     friend class DocImpl;
+
+    virtual bool CanLinearize() const { return false; }
 
     std::unique_ptr<DocImpl> mp_impl;
 };

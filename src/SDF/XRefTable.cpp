@@ -38,14 +38,21 @@ void XRefTable::Resize(size_t count) {
         m_main.resize(count);
 }
 
-void XRefTable::Truncate(size_t count) {
-    MergePending();
-    for (; m_main.size() > count; m_main.pop_back()) {
-        if (Indirect* record = m_main.back()) {
+void XRefTable::Renumber(std::span<const uint32_t> numbers, size_t size) {
+    std::vector<Indirect*> renumbered(size);
+    renumbered[0] = m_main[0];
+    for (Indirect* record : std::span(m_main).subspan(1)) {
+        if (!record)
+            continue;
+        record->m_obj_num = numbers[record->m_obj_num];
+        if (record->m_obj_num == 0) {
             record->SetObj(nullptr);
             record->SetLocation({});
+        } else {
+            renumbered[record->m_obj_num] = record;
         }
     }
+    m_main = std::move(renumbered);
 }
 
 void XRefTable::SwapSlots(uint32_t obj_num1, uint32_t obj_num2) {

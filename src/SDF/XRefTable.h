@@ -33,8 +33,8 @@ public:
     Indirect& Append(const Indirect::Location& location);
     /// Adds empty slots; never shrinks.
     void Resize(size_t count);
-    /// Drops the slots from `count` on, whose records nothing may refer to any more.
-    void Truncate(size_t count);
+    /// See `DocImpl::Renumber`. A record that loses its number leaves the table, and counts as null from then on.
+    void Renumber(std::span<const uint32_t> numbers, size_t size);
     /// Exchanges two slots, and with them the numbers of their records.
     void SwapSlots(uint32_t obj_num1, uint32_t obj_num2);
     void MergePending();

@@ -139,14 +139,14 @@ void ObjWriter::WriteEntry(std::string_view key, const Obj& value) {
 void ObjWriter::WriteDict(const Obj& dict) {
     const Common::NestingGuard guard(m_depth, e_max_depth);
     // A signature is made after encryption, and never encrypted itself.
-    const Obj* signature = mp_handler && dict.FindObj("ByteRange") ? dict.FindString("Contents") : nullptr;
+    const Obj* signature = mp_handler && dict.HasKey("ByteRange") ? dict.FindString("Contents") : nullptr;
     m_out.WriteString("<<");
     for (auto [key, value] : dict.Entries()) {
         if (value == signature && !value->IsIndirect()) {
             m_out.WriteString("/Contents ");
             WriteHexString(value->GetBytes());
         } else {
-            WriteEntry(key->GetText(), *value);
+            WriteEntry(key->GetNameView(), *value);
         }
     }
     m_out.WriteString(">>");
@@ -157,8 +157,8 @@ void ObjWriter::BeginStream(const Obj& dict, uint64_t length) {
     const bool is_stated_right = stated && stated->GetNumber() == static_cast<double>(length);
     m_out.WriteString("<<");
     for (auto [key, value] : dict.Entries())
-        if (is_stated_right || key->GetText() != "Length")
-            WriteEntry(key->GetText(), *value);
+        if (is_stated_right || key->GetNameView() != "Length")
+            WriteEntry(key->GetNameView(), *value);
     if (!is_stated_right) {
         m_out.WriteString("/Length ");
         m_out.WriteInt(length);

@@ -1,5 +1,6 @@
 #include "SDF/Save/SavedObjects.h"
 
+#include "SDF/Damage.h"
 #include "SDF/ObjGraph.h"
 #include "SDF/Security/SignatureRegistry.h"
 
@@ -8,18 +9,13 @@ namespace vnx::SDF {
 Obj* LoadIfSound(Indirect& record) {
     if (record.IsFree())
         return record.Resolve(false);  // the trailer, and the stand-in for a missing font
-    try {
-        Obj* obj = record.Resolve();
+    Obj* obj = nullptr;
+    const bool is_sound = SurviveDamage([&] {
+        obj = record.Resolve();
         if (obj->IsStream())
             obj->GetRawStreamLength();
-        return obj;
-    } catch (const Common::IOException&) {
-        throw;
-    } catch (const Common::BadAllocException&) {
-        throw;
-    } catch (const Common::Exception&) {
-        return nullptr;
-    }
+    });
+    return is_sound ? obj : nullptr;
 }
 
 bool IsFileStructure(const Obj& obj) {

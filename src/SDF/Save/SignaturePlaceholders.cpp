@@ -6,7 +6,6 @@
 
 #include "Common/Exception.h"
 #include "Filters/FilterReader.h"
-#include "SDF/Name.h"
 #include "SDF/Security/SignatureHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 
@@ -44,8 +43,8 @@ bool SignaturePlaceholders::WriteSignatureDict(Obj& record, Filters::FilterWrite
     placeholder.contents = {static_cast<uint64_t>(out.Tell()), 2 * placeholder.signature.size() + 2};
     objects.WriteHexString(placeholder.signature);
     for (auto [key, value] : record.Entries())
-        if (key->GetText() != "ByteRange" && key->GetText() != "Contents")
-            objects.WriteEntry(key->GetText(), *value);
+        if (key->GetNameView() != "ByteRange" && key->GetNameView() != "Contents")
+            objects.WriteEntry(key->GetNameView(), *value);
     out.WriteString(">>");
     return true;
 }

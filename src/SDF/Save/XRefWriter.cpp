@@ -4,7 +4,6 @@
 #include <bit>
 
 #include "Filters/Deflater.h"
-#include "SDF/Name.h"
 
 namespace vnx::SDF {
 namespace {
@@ -39,8 +38,8 @@ void DescribeTable(Obj& trailer, size_t size, uint64_t previous) {
 ObjPtr CopyTrailer(const DocImpl& doc) {
     auto copy = std::make_unique<Dict>();
     for (auto [key, value] : doc.GetTrailer()->Entries())
-        if (std::ranges::find(section_keys, key->GetText()) == std::end(section_keys))
-            copy->Put(*key, value);
+        if (std::ranges::find(section_keys, key->GetNameView()) == std::end(section_keys))
+            copy->Put(key->GetNameView(), value);
     return copy;
 }
 

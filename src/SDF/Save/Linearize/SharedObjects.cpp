@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "SDF/Name.h"
 #include "SDF/ObjGraph.h"
 #include "SDF/Save/SavedObjects.h"
 #include "SDF/Save/XRefWriter.h"
@@ -137,7 +136,7 @@ const std::vector<uint32_t>& SharedObjects::CollectPage(size_t index) {
     for (const uint32_t obj_num : m_deferred)
         Reach(obj_num);
     for (auto [key, value] : page.Entries())
-        if (key->GetText() != "Parent" && key->GetText() != "Thumb")
+        if (key->GetNameView() != "Parent" && key->GetNameView() != "Thumb")
             Walk(value);
     return m_reached;
 }

@@ -1,0 +1,148 @@
+#include "../Save/SaveSupport.h"
+#include "SDF/Security/SecurityManager.h"
+#include "SDF/Security/StdSecurityHandler.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace vnx::Test;
+using Handler = StdSecurityHandler;
+
+struct Algorithm {
+    const char* name;
+    Handler::AlgorithmType type;
+    std::vector<std::string> qpdf_options;
+};
+
+class EachAlgorithm : public testing::TestWithParam<Algorithm> {
+protected:
+    /// The user's password is "üser", the owner's "owner".
+    std::string EncryptWithQpdf() const {
+        std::vector<std::string> command = {
+            "qpdf", "--allow-weak-crypto", "--object-streams=generate", "--encrypt", "üser", "owner"};
+        command.insert(command.end(), GetParam().qpdf_options.begin(), GetParam().qpdf_options.end());
+        command.insert(command.end(), {"--", folder.Write("plain.pdf", BookFile()), folder / "theirs.pdf"});
+        EXPECT_EQ(RunProgram(command).status, 0);
+        return command.back();
+    }
+
+    static bool OpensAsOwner(const std::string& path, const std::string& password) {
+        const Outcome shown = RunProgram({"qpdf", "--show-encryption", "--password=" + password, path});
+        return shown.output.find("is owner password") != std::string::npos;
+    }
+
+    const TempFolder folder;
+};
+
+Handler& GetHandler(const SDFDoc& doc) { return dynamic_cast<Handler&>(*doc.GetSecurityHandler()); }
+
+INSTANTIATE_TEST_SUITE_P(StdSecurityHandler, EachAlgorithm,
+                         testing::Values(
+                             Algorithm{
+                                 "RC4_40", Handler::e_RC4_40, {"40"}
+},
+                             Algorithm{"RC4_128", Handler::e_RC4_128, {"128", "--use-aes=n"}},
+                             Algorithm{"AES", Handler::e_AES, {"128", "--use-aes=y", "--cleartext-metadata"}},
+                             Algorithm{"AES_256", Handler::e_AES_256, {"256"}}),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_P(EachAlgorithm, OpensWithEitherPasswordAndNoOther) {
+    const std::string path = EncryptWithQpdf();
+    for (const std::string password : {"üser", "owner"}) {
+        SDFLinarDoc doc = OpenPath(path);
+        EXPECT_FALSE(doc.InitStdSecurityHandler("wrong"));
+        ASSERT_TRUE(doc.InitStdSecurityHandler(password));
+        EXPECT_EQ(GetHandler(doc).GetPermission(Handler::e_owner), password == "owner");
+        EXPECT_TRUE(GetHandler(doc).IsUserPasswordRequired());
+        EXPECT_EQ(GetTitle(doc), "Old title");
+        EXPECT_NE(ReadPageContent(doc, 1).find("Page 2"), std::string::npos);
+    }
+}
+
+TEST_P(EachAlgorithm, ALockedFileCanOnlyBeCopied) {
+    const std::string path = EncryptWithQpdf();
+    SDFLinarDoc doc = OpenPath(path);
+    EXPECT_FAILS(SaveToText(doc, SDFDoc::e_compatibility), "has not been authorized");
+    EXPECT_EQ(SaveToText(doc), ReadFile(path));
+}
+
+TEST_P(EachAlgorithm, ChangingAPermissionKeepsBothPasswords) {
+    const std::string path = EncryptWithQpdf();
+    for (const char* password : {"üser", "owner"}) {
+        SDFLinarDoc doc = OpenPath(path);
+        ASSERT_TRUE(doc.InitStdSecurityHandler(password));
+        GetHandler(doc).SetPermission(Handler::e_print, false);
+        const std::string changed = SaveAs(doc, folder / "changed.pdf", SDFDoc::e_incremental);
+        EXPECT_TRUE(OpensAsOwner(changed, "owner")) << password;
+
+        SDFLinarDoc again = OpenPath(changed);
+        ASSERT_TRUE(again.InitStdSecurityHandler("üser")) << password;
+        EXPECT_FALSE(GetHandler(again).GetPermission(Handler::e_print));
+        EXPECT_EQ(GetTitle(again), "Old title");
+    }
+}
+
+TEST_P(EachAlgorithm, EncryptsAndDecryptsAgain) {
+    SDFLinarDoc doc(AsBytes(BookFile()));
+    auto handler = std::make_unique<Handler>(GetParam().type);
+    handler->ChangeUserPassword("user");
+    handler->ChangeMasterPassword("owner");
+    doc.SetSecurityHandler(std::move(handler));
+    for (const uint32_t flags : {0, 1, 16}) {  // the last keeps the key, but changes the numbers
+        SetTitle(doc, "Secret");
+        const std::string path = SaveAs(doc, folder / "ours.pdf", flags);
+        EXPECT_EQ(ReadFile(path).find("Page 1"), std::string::npos);
+        EXPECT_TRUE(IsSoundBook(path, "Secret", "user")) << flags;
+    }
+    EXPECT_TRUE(OpensAsOwner(folder / "ours.pdf", "owner"));
+
+    doc.SetSecurityHandler(nullptr);
+    EXPECT_TRUE(IsSoundBook(SaveAs(doc, folder / "plain.pdf", SDFDoc::e_incremental), "Secret"));
+}
+
+TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
+    const auto doc = MakeSDFDoc({"/A 2 0 R /B 3 0 R /C <</ByteRange [] /Contents <ABCD>>>",
+                                 Stream("/Type /Metadata", "xmp"), Stream("/Filter /Crypt", "identity")});
+    auto handler = std::make_unique<Handler>(Handler::e_AES);
+    handler->SetEncryptMetadata(false);
+    doc->SetSecurityHandler(std::move(handler));
+    const std::string file = SaveToText(*OpenSDFDoc(SaveToText(*doc)), SDFDoc::e_compatibility);
+    for (const char* part : {"stream\nxmp\n", "stream\nidentity\n", "/Contents <ABCD>"})
+        EXPECT_NE(file.find(part), std::string::npos) << part;
+}
+
+TEST(StdSecurityHandler, AnswersForItsSettings) {
+    Handler handler(Handler::e_RC4_40);
+    handler.SetPermission(Handler::e_owner, false);
+    handler.ChangeRevisionNumber(2);
+    EXPECT_FALSE(handler.IsModified());
+    handler.ChangeRevisionNumber(4);
+    EXPECT_TRUE(handler.IsModified() && handler.IsAES() && !handler.IsRC4());
+    EXPECT_EQ(handler.GetKeyLength(), 16);
+
+    EXPECT_EQ(Handler(4096, 2).GetKeyLength(), 16);
+    EXPECT_EQ(Handler(40, 5).GetKeyLength(), 32) << "no /Length";
+    EXPECT_FAILS(Handler(128, 1), "supports only 40 bits keys");
+    EXPECT_FAILS(Handler(8, 2), "Invalid key length for V=2");
+    EXPECT_FAILS(Handler(64, 4), "Invalid key length for AES");
+}
+
+TEST(SecurityManager, AsksARegisteredHandlerThreeTimes) {
+    struct Stubborn : Handler {
+        bool Authorize(Permission) override { return false; }
+        bool GetAuthorizationData(Permission) override { return true; }
+        void AuthorizeFailed() override { ++failures; }
+        int failures = 0;
+    };
+    SecurityManager& manager = *SecurityManagerSingleton::Instance();
+    EXPECT_FAILS(manager.GetSecurityHandler("standard", 40, 1), "Requested security handler was not found.");
+    manager.RegisterSecurityHandler("Stubborn", {"", [](const char*, int, int) -> std::unique_ptr<SecurityHandler> {
+                                                     return std::make_unique<Stubborn>();
+                                                 }});
+    const auto handler = manager.GetSecurityHandler("Stubborn", 40, 1);
+    EXPECT_FALSE(handler->GetPermission(Handler::e_doc_open));
+    EXPECT_EQ(dynamic_cast<Stubborn&>(*handler).failures, 3);
+}
+
+}  // namespace
+}  // namespace vnx::SDF
