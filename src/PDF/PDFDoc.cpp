@@ -14,6 +14,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/NameTree.h"
+#include "SDF/SDFLinarDoc.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StdSignatureHandler.h"
@@ -28,7 +29,7 @@ namespace {
 template <class Source>
 std::unique_ptr<SDFDoc> Open(Source&& source) {
     return Common::TranslateExceptions([&] {
-        auto doc = std::make_unique<SDFDoc>(std::forward<Source>(source), /*check_root=*/true);
+        auto doc = std::make_unique<SDF::SDFLinarDoc>(std::forward<Source>(source), /*check_root=*/true);
         IMPL_VNX_PDFDocFindCatalog(*doc);
         return doc;
     });
@@ -199,7 +200,7 @@ void PDFDoc::FlattenAnnotations(bool forms_only) {
 // Over the COS document
 
 std::unique_ptr<SDFDoc> IMPL_VNX_PDFDocCreateNew() {
-    auto doc = std::make_unique<SDFDoc>();
+    auto doc = std::make_unique<SDF::SDFLinarDoc>();
     Obj* catalog = doc->GetTrailer()->Put("Root", doc->CreateIndirectDict());
     catalog->PutName("Type", "Catalog");
     catalog->PutName("Version", "1.4");

@@ -9,6 +9,7 @@
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "SDF/Save/DocWriter.h"
+#include "SDF/Save/JBIG2Queue.h"
 #include "SDF/Save/Linearize/LinearizedWriter.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
@@ -66,9 +67,7 @@ DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool is_linearized)
 }
 
 bool DocSaver::IsCopy() const {
-    if (m_request.flags != 0 || !m_doc.GetInput() || m_doc.IsFullSaveRequired())
-        return false;
-    return !m_doc.IsModified();
+    return m_request.flags == 0 && m_doc.GetInput() && !m_doc.IsModified() && m_doc.GetJBIG2Queue().images.empty();
 }
 
 void DocSaver::Prepare() {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "Common/ByteSpan.h"
 #include "SDF/SDFLinarDoc.h"
 #include "SDF/StreamFilters.h"

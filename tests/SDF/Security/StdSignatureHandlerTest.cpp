@@ -61,14 +61,20 @@ TEST_F(Signing, HoldsInEveryMode) {
 
 TEST_F(Signing, AnUpdateKeepsTheEarlierSignature) {
     SDFLinarDoc doc(AsBytes(BookFile()));
-    doc.SetSecurityHandler(std::make_unique<StdSecurityHandler>(StdSecurityHandler::e_AES));
     const SignatureHandlerId signer = AddSigner(doc);
-    const Obj* first = AddSignatureField(doc, "First", signer);
+    AddSignatureField(doc, "First", signer);
     const std::string path = SaveAs(doc, folder / "signed.pdf");
     AddSignatureField(doc, "Second", signer);
     EXPECT_EQ(CountValidSignatures(SaveAs(doc, path, SDFDoc::e_incremental)), 2u);
+}
 
-    const std::string file = ReadFile(path);
+TEST_F(Signing, TheSignatureOfAnEncryptedFileIsReadBackAsItWasMade) {
+    SDFDoc doc(AsBytes(BookFile()));
+    doc.SetSecurityHandler(std::make_unique<StdSecurityHandler>(StdSecurityHandler::e_AES));
+    const uint32_t obj_num = AddSignatureField(doc, "First", AddSigner(doc))->GetObjNum();
+    const std::string file = SaveToText(doc);
+    const auto saved = OpenSDFDoc(file);
+    const Obj* first = saved->GetObj(obj_num);
     const auto range = [&](size_t i) { return first->FindObj("ByteRange")->GetAt(i)->GetInt(); };
     const Outcome verified =
         RunProgram({"openssl", "cms", "-verify", "-noverify", "-binary", "-inform", "DER", "-in",
