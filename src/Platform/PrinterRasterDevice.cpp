@@ -35,7 +35,7 @@ void PackRow(std::span<const OutputDevice::Color> colors, bool as_gray, uint8_t*
         if (as_gray)
             *out++ = static_cast<uint8_t>((77 * red + 150 * green + 29 * blue + 128) / 256);
         else
-            out = std::ranges::copy(std::initializer_list{red, green, blue}, out).out;
+            out = std::ranges::copy(std::initializer_list<uint8_t>{red, green, blue}, out).out;
     }
 }
 
