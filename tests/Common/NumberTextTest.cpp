@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "Common/NumberText.h"
+
+namespace vnx::Common {
+namespace {
+
+TEST(NumberText, WritesSixDigitsAndNoExponent) {
+    const std::pair<double, const char*> cases[] = {
+        {-0.0,      "0"                 },
+        {-12,       "-12"               },
+        {123456789, "123456789"         },
+        {0.5,       "0.5"               },
+        {-1.25,     "-1.25"             },
+        {0.1,       "0.1"               },
+        {1.0000001, "1.0"               },
+        {12.0001,   "12.0001"           },
+        {99.999999, "100.0"             },
+        {1234567.5, "1234570.0"         },
+        {0.000123,  "0.000123"          },
+        {2.5e15,    "2500000000000000.0"},
+        {1e-7,      "0.0000001"         },
+        {1e-40,     "0.0"               },
+        {1e50,      "0.0"               },
+        {NAN,       "0.0"               },
+        {-INFINITY, "0.0"               }
+    };
+    for (const auto& [value, text] : cases)
+        EXPECT_EQ(DoubleToAscii(value), text);
+    char buffer[4];
+    EXPECT_STREQ(DoubleToAscii(1.5, buffer, sizeof buffer), "1.5");
+    EXPECT_EQ(DoubleToAscii(1.25, buffer, sizeof buffer), nullptr);
+}
+
+TEST(NumberText, ReadsWhatWritersLeave) {
+    const std::tuple<const char*, double, bool> cases[] = {
+        {"12.5",         12.5,        true },
+        {"12.5 x",       12.5,        false},
+        {"-.5",          -0.5,        true },
+        {"1.-5",         1.5,         true },
+        {"+12345678901", 12345678901, true }
+    };
+    double value = 0;
+    for (const auto& [text, expected, is_whole] : cases) {
+        EXPECT_EQ(AsciiToDouble(text, value), is_whole) << text;
+        EXPECT_DOUBLE_EQ(value, expected) << text;
+    }
+    EXPECT_FALSE(AsciiToDouble(std::string(39, '1').c_str(), value));
+}
+
+}  // namespace
+}  // namespace vnx::Common

@@ -1,0 +1,224 @@
+#include "Common/ScopeExit.h"
+#include "Filters/DCTDecode.h"
+#include "Filters/FlateEncode.h"
+#include "Filters/ImageHalfDownsample.h"
+#include "Filters/JBIG2Decode.h"
+#include "Filters/JP2Header.h"
+#include "Filters/JPEGCompress.h"
+#include "Filters/JPXDecode.h"
+#include "Filters/JPXEncode.h"
+#include "Filters/PNGCompress.h"
+#include "Filters/StdFile.h"
+#include "Filters/TIFFCompress.h"
+#include "Filters/TIFFFile.h"
+#include "Support/Bytes.h"
+#include "Support/Expect.h"
+
+namespace vnx::Filters {
+namespace {
+
+using namespace Test;
+
+/// What `write(FilterWriter&, FilterReader&)` makes of the rows.
+template <class Write>
+std::string FileOf(std::string_view rows, Write write) {
+    const auto input = Input(rows);
+    FilterReader reader(*input);
+    return Written([&](FilterWriter& writer) { write(writer, reader); });
+}
+
+std::string Jpeg(std::string_view rows, uint32_t width, uint32_t height, bool progressive = false) {
+    return FileOf(rows, [&](FilterWriter& out, FilterReader& in) {
+        JPEG::JPEGCompress(*out.GetAttachedFilter(), in, height, width, 3 * width, JPEG::e_rgb, 90, 300, progressive);
+    });
+}
+
+TEST(JPEG, DecodesAsAnotherProgramDoes) {
+    for (const bool progressive : {false, true}) {
+        const std::string file = Jpeg(Noise(3 * 150 * 140), 150, 140, progressive);
+        DCTDecode decoder(Input("\r\n" + file + " EI"));
+        EXPECT_TRUE(ReadText(decoder) == PixelsOf(file, "RGB"));
+        EXPECT_EQ(ReadText(*decoder.ReleaseAttachedFilter()), " EI");
+    }
+}
+
+TEST(JPEG, ColorTransformZeroLeavesTheSamplesAlone) {
+    const std::string gray = Jpeg("\x20\x20\x20", 1, 1);
+    EXPECT_EQ(Decoded<DCTDecode>(gray, -1), "\x20\x20\x20");
+    EXPECT_EQ(Decoded<DCTDecode>(gray, 0), "\x20\x80\x80");
+}
+
+TEST(JPEG, FailsOnlyWhereThereIsNoImage) {
+    const std::string file = Jpeg(Noise(3 * 64 * 64), 64, 64);
+    EXPECT_EQ(Decoded<DCTDecode>(file.substr(0, file.size() / 2)).size(), 3u * 64 * 64);
+    EXPECT_EQ(Decoded<DCTDecode>(file.substr(0, file.size() - 2) + "\xFF\xD8").size(), 3u * 64 * 64);
+    EXPECT_FAILS(Decoded<DCTDecode>("\xFF\x01 no image"), "Not a JPEG file");
+    EXPECT_FAILS(Jpeg("", 70'000, 1), "An error encountered during JPEG compression");
+}
+
+TEST(JPEG, FailureOfTheOutputPassesThroughTheLibrary) {
+    FlateEncode closed(std::make_unique<MemoryFilter>());
+    closed.Flush();
+    FilterReader no_rows;
+    EXPECT_FAILS(JPEG::JPEGCompress(closed, no_rows, 1, 1, 1, JPEG::e_gray), "Output stream is corrupt");
+}
+
+/// Blank bands, a repeated shape, noise and a gradient.
+std::string Page(size_t row_size, size_t height) {
+    std::string rows(row_size * height, '\xFF');
+    const std::string noise = Noise(rows.size());
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const size_t x = i % row_size, y = i / row_size;
+        if (y % 100 < 12 && x % 90 < 30)
+            rows[i] = noise[y % 100 * 30 + x % 90];
+        else if (y % 100 == 20)
+            rows[i] = noise[i] & noise[i / 2] & noise[i / 3];
+        else if (y % 100 > 90)
+            rows[i] = static_cast<char>(x / 3 + y + noise[i] % 3);
+    }
+    return rows;
+}
+
+TEST(PNGCompress, WritesPixelsThatOthersReadBack) {
+    const struct {
+        const char* mode;
+        uint32_t model, bits, width, height, row_size;
+        int level;
+    } cases[] = {
+        {"RGB",  PNG::e_rgb,       8, 701,     420, 2103,    -1},
+        {"RGB",  PNG::e_rgb,       8, 701,     420, 2103,    1 },
+        {"RGBA", PNG::e_rgb_alpha, 8, 5,       3,   20,      -1},
+        {"L",    PNG::e_gray,      8, 300'000, 2,   300'000, -1},
+        {"1",    PNG::e_gray,      1, 2000,    300, 250,     -1},
+    };
+    const Common::ScopeExit restore([] { SetDefaultFlateLevel(-1); });
+    for (const auto& c : cases) {
+        SetDefaultFlateLevel(c.level);
+        const std::string rows = Page(c.row_size, c.height);
+        const std::string file = FileOf(rows, [&](FilterWriter& out, FilterReader& in) {
+            PNG::PNGCompress(out, in, c.height, c.width, c.row_size, c.model, c.bits);
+        });
+        EXPECT_TRUE(Python("read(data).verify(); out(read(data).tobytes())", file) == rows) << c.mode << c.width;
+        EXPECT_LT(file.size(), rows.size() / 8 + 200);
+    }
+}
+
+TEST(PNGCompress, WritesAStencilAsAPalette) {
+    uint8_t opacities[2], palette[6];
+    const uint8_t red[] = {255, 0, 0};
+    PNG::MakeMaskPalette(opacities, palette, red, false, false);
+    const std::string file = FileOf("\x40", [&](FilterWriter& out, FilterReader& in) {
+        PNG::PNGCompress(out, in, 1, 2, 1, PNG::e_palette, 1, palette, 72, opacities, 2);
+    });
+    EXPECT_EQ(PixelsOf(file, "RGBA"), Bytes({255, 0, 0, 255, 255, 255, 255, 0}));
+    EXPECT_NE(file.find("pHYs" + Bytes({0, 0, 0x0B, 0x13})), std::string::npos);
+    EXPECT_FAILS(FileOf("", [](auto& out, auto& in) { PNG::PNGCompress(out, in, 1, 1, 2, PNG::e_rgb, 4); }),
+                 "Error in PNG module");
+}
+
+TEST(TIFFCompress, WritesPixelsThatOthersReadBack) {
+    std::vector<uint8_t> palette(768);
+    palette[3] = 200;
+    const struct {
+        uint32_t model, bits;
+        std::string row, rgb;
+    } cases[] = {
+        {TIF::e_gray,    1, "\x80",                              Bytes({255, 255, 255, 0, 0, 0})},
+        {TIF::e_cmyk,    8, Bytes({255, 0, 0, 0, 0, 0, 0, 255}), Bytes({0, 255, 255, 0, 0, 0})  },
+        {TIF::e_palette, 8, Bytes({1, 0}),                       Bytes({200, 0, 0, 0, 0, 0})    },
+    };
+    for (const auto& c : cases) {
+        const std::string file = FileOf(c.row, [&](FilterWriter& out, FilterReader& in) {
+            out.WriteString("before");
+            TIF::TIFFCompress(out, in, 1, 2, c.row.size(), c.model, c.bits, palette.data(), 72);
+        });
+        EXPECT_EQ(PixelsOf(file.substr(6), "RGB"), c.rgb) << c.model;
+    }
+}
+
+TEST(TIFFCompress, WritesSeveralPagesToAFile) {
+    const TempFolder folder;
+    StdFile output(UString::FromUtf8(folder / "a.tif"), StdFile::e_write_mode);
+    {
+        const TIFFFile file(output);
+        for (uint8_t page = 0; page < 3; ++page) {
+            uint8_t pixel = page;
+            TIF::TIFFSetupPage(file.Get(), page, 3, 1, 1, TIF::e_gray, 8, nullptr, 96);
+            TIF::TIFFWriteRows(file.Get(), &pixel, 1, 1);
+            ASSERT_TRUE(TIFFWriteDirectory(file.Get()));
+        }
+    }
+    output.Close();
+    EXPECT_EQ(Python("image = read(data); image.seek(2); out(image.tobytes())", ReadFile(folder / "a.tif")), "\2");
+}
+
+std::string Jp2(std::string_view samples, uint32_t width, int model, int components) {
+    const auto input = Input(samples);
+    FilterReader rows(*input);
+    const size_t row_size = width * components;
+    return AsText(JPX::EncodeImage(rows, width, samples.size() / row_size, row_size, model, components)->GetData());
+}
+
+TEST(JPEG2000, RoundTripsWithoutLoss) {
+    const std::tuple<uint32_t, int, int> cases[] = {
+        {2,   JPX::e_gray, 1},
+        {150, JPX::e_rgb,  3},
+        {1,   JPX::e_rgb,  3},
+        {33,  JPX::e_cmyk, 4}
+    };
+    for (const auto& [side, model, components] : cases) {
+        const std::string samples = Noise(side * side * components), file = Jp2(samples, side, model, components);
+        EXPECT_TRUE(Decoded<JPXDecode>(file, components, false, 8, true) == samples) << side;
+        int width = 0, height = 0, count = 0, bits = 0;
+        EXPECT_TRUE(JPXDecode::ReadImageParams(*Input(file), width, height, count, bits));
+        EXPECT_EQ(std::tuple(width, height, count, bits), std::tuple(int(side), int(side), components, 8));
+    }
+}
+
+TEST(JPEG2000, DeliversWhatTheColourSpaceExpects) {
+    const std::string cmyk = Jp2(Bytes({255, 0, 0, 51}), 1, JPX::e_cmyk, 4);
+    const std::string gray_alpha = Jp2(Bytes({0x70, 9}), 1, JPX::e_gray_alpha, 2);
+    EXPECT_EQ(JP2Header::Read(AsBytes(cmyk))->color_space, JP2Header::e_cmyk);
+    EXPECT_EQ(Decoded<JPXDecode>(cmyk, 4), Bytes({0, 204, 204}));
+    EXPECT_EQ(Decoded<JPXDecode>(gray_alpha, 1), "\x70");
+    EXPECT_EQ(Decoded<JPXDecode>(gray_alpha, 1, false, 4), "\x07");
+    EXPECT_EQ(Decoded<JPXDecode>(gray_alpha, -1, true), Bytes({0x70, 0x70, 0x70, 9}));
+    EXPECT_EQ(Decoded<JPXDecode>(gray_alpha.substr(gray_alpha.find("\xFF\x4F")), 1), "\x70");
+}
+
+TEST(JPEG2000, DamagedImageKeepsItsSize) {
+    const std::string file = Jp2(Noise(3 * 64 * 64), 64, JPX::e_rgb, 3);
+    for (const size_t size : {size_t{260}, file.size() / 2})
+        EXPECT_EQ(Decoded<JPXDecode>(file.substr(0, size), 3).size(), 3u * 64 * 64);
+    EXPECT_FAILS(Decoded<JPXDecode>(file.substr(0, 100), 3), "An error occurred reading the image");
+}
+
+TEST(JBIG2Decode, FitsThePageIntoTheImage) {
+    const auto segment = [](int number, int type, const std::string& data) {
+        return Bytes({0, 0, 0, number, type, 0, 1, 0, 0, 0, int(data.size())}) + data;
+    };
+    const std::string size = Bytes({0, 0, 0, 8, 0, 0, 0, 2});
+    const std::string page =
+        segment(0, 48, size + std::string(11, 0)) +
+        segment(1, 38, size + std::string(9, 0) + "\1\x36\xF0");  // fax codes: half white, half black
+    const auto decoded = [](std::string_view data, uint32_t width, uint32_t height) {
+        JBIG2Decode decoder(Input(data), Input("\n"), width, height);
+        return ReadText(decoder);
+    };
+    EXPECT_EQ(decoded(page, 8, 1), "\xF0");
+    EXPECT_EQ(decoded(page, 10, 3), "\xF0\xFF\xF0\xFF\xFF\xFF");
+    EXPECT_EQ(decoded("not a segment at all", 8, 2), "\xFF\xFF");
+    EXPECT_FAILS(decoded(page, 0, 2), "An error occurred while decoding JBIG2 stream");
+    EXPECT_FAILS(decoded(page, 1 << 20, 1 << 30), "maximum size");
+}
+
+TEST(ImageHalfDownsample, RepeatsTheEdgesAndEndsWithItsSource) {
+    const std::string rows = Bytes({0, 4, 8, 4, 8, 13, 20, 40, 100});
+    EXPECT_EQ(Decoded<ImageHalfDownsampleGrayscale>(rows, 3, 3, 3), Bytes({4, 10, 30, 100}));
+    EXPECT_EQ(Decoded<ImageHalfDownsampleGrayscale>(rows, 3, 8, 3), Bytes({4, 10, 30, 100}));
+    EXPECT_EQ(Decoded<ImageHalfDownsample>(rows, 1, 3, 8, 3, 1), Bytes({4, 10, 15, 50}));
+    EXPECT_EQ(Decoded<ImageHalfDownsample>(rows, 3, 1, 3, 3, 2), Bytes({11, 23, 55}));
+}
+
+}  // namespace
+}  // namespace vnx::Filters
