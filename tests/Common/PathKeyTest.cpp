@@ -7,7 +7,7 @@ namespace vnx::Common {
 namespace {
 
 TEST(PathKey, NamesAFileWhateverThePathToIt) {
-    const Test::TempFolder folder;
+    const vnx::Test::TempFolder folder;
     const UString path = UString::FromUtf8(folder.Write("A.pdf", ""));
     EXPECT_EQ(PathToCacheKey(path), PathToCacheKey(UString::FromUtf8(folder / "./A.pdf")));
     EXPECT_NE(PathToCacheKey(path), PathToCacheKey(UString::FromUtf8(folder.Write("a.pdf", ""))));

@@ -14,9 +14,10 @@ namespace {
 
 using Test::AsBytes;
 using Test::ReadFile;
+using Test::TempFolder;
 
 TEST(FileReplacement, LeavesTheTargetAloneUntilItIsCommitted) {
-    const Test::TempFolder folder;
+    const TempFolder folder;
     const std::string target = folder.Write("a.pdf", "old");
     FileReplacement(target).GetFile()->WriteAt(0, AsBytes("abandoned"));
     EXPECT_EQ(ReadFile(target), "old");
@@ -25,7 +26,7 @@ TEST(FileReplacement, LeavesTheTargetAloneUntilItIsCommitted) {
 }
 
 TEST(FileReplacement, KeepsLinksModeAndOpenReaders) {
-    const Test::TempFolder folder;
+    const TempFolder folder;
     const std::string target = folder.Write("a.pdf", "old"), link = folder / "link";
     ASSERT_EQ(chmod(target.c_str(), 0640) | symlink("a.pdf", link.c_str()), 0);
     const auto reader = File::Open(target, File::e_read);
@@ -43,7 +44,7 @@ TEST(FileReplacement, KeepsLinksModeAndOpenReaders) {
 }
 
 TEST(FileSystem, PrivateEntriesFollowNoLinks) {
-    const Test::TempFolder folder;
+    const TempFolder folder;
     EXPECT_TRUE(MakePrivateFolder(folder / "mine"));
     EXPECT_TRUE(MakePrivateFolder(folder / "mine"));
     ASSERT_EQ(symlink("mine", (folder / "link").c_str()) | symlink("victim", (folder / "trap").c_str()), 0);

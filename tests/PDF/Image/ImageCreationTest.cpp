@@ -1,0 +1,179 @@
+#include "Filters/JPXEncode.h"
+#include "PDF/Image/BitmapConversion.h"
+#include "PDF/Image/Export/ImageExport.h"
+#include "Platform/Bitmap.h"
+#include "SDF/DocImpl.h"
+#include "SDF/Save/JBIG2Queue.h"
+#include "Support/Bytes.h"
+#include "Support/Expect.h"
+#include "Support/MakeSDFDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+
+std::string WithMasks(const Image& image) {
+    return PixelsOf(Written([&](auto& writer) { ExportImageAsPng(image, writer, -1, {}, true); }), "RGBA");
+}
+
+TEST(ImageCreation, HintsChooseTheCompression) {
+    const struct {
+        const char *hints, *color_space;
+        int bpc;
+        std::string_view filter;
+    } cases[] = {
+        {"null",                "/DeviceRGB",                   8,  "DCTDecode"  },
+        {"null",                "/DeviceRGB",                   4,  "FlateDecode"},
+        {"null",                "[/Indexed /DeviceGray 0 (a)]", 8,  "FlateDecode"},
+        {"/Flate",              "/DeviceGray",                  8,  "DCTDecode"  },
+        {"[/Flate /Level 0]",   "/DeviceCMYK",                  8,  "FlateDecode"},
+        {"[/JPEG /Quality 40]", "/DeviceGray",                  1,  "FlateDecode"},
+        {"[/JP2]",              "/DeviceRGB",                   8,  "JPXDecode"  },
+        {"[/TMPPNG]",           "/DeviceRGB",                   8,  "PNGCompress"},
+        {"[/TMPPNG]",           "/DeviceGray",                  8,  "FlateDecode"},
+        {"/RAW",                "/DeviceRGB",                   16, ""           },
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.hints) + c.color_space);
+        const auto other = MakeSDFDoc({"", std::string("[") + c.hints + " " + c.color_space + "]"});
+        const ColorSpace color_space(other->GetObj(2)->GetAt(1));
+        const std::string samples = Noise(8 * color_space.GetComponentNum() * c.bpc);
+        SDF::SDFDoc doc;
+        const Image image = Image::Create(doc, AsBytes(samples), 8, 8, c.bpc, color_space, other->GetObj(2)->GetAt(0));
+        EXPECT_EQ(image.GetSDFObj()->FindName("Filter"), c.filter);
+        EXPECT_EQ(image.GetImageColorSpace().GetType(), color_space.GetType());
+        const std::string stored = ReadText(*image.GetImageData());
+        EXPECT_TRUE(c.filter == "DCTDecode" ? stored.size() == samples.size() : stored == samples);
+    }
+}
+
+TEST(ImageCreation, TakesRowsAsTheyLieAndSidesBeyondJPEG) {
+    SDF::SDFDoc doc;
+    const ColorSpace gray = ColorSpace::CreateDeviceGray();
+    EXPECT_EQ(ReadText(*Image::Create(doc, AsBytes("ab--cd").data(), 1, 2, 4, 16, gray).GetImageData()), "abcd");
+    EXPECT_EQ(Image::Create(doc, AsBytes(Noise(70'000)), 70'000, 1, 8, gray).GetCompressionType(), e_comp_flate);
+    EXPECT_EQ(ReadText(*Image::Create(doc, AsBytes("\x36\xF0"), 8, 2, 1, gray, Image::e_g4).GetImageData()),
+              "\xF0\xF0");
+    EXPECT_FAILS(Image::Create(doc, AsBytes(""), 0, 1, 8, gray), "Invalid Arguments");
+}
+
+TEST(ImageCreation, QueuesBilevelImagesForJBIG2) {
+    const auto doc = MakeSDFDoc({"", "[/JBIG2 /Threshold 0.7 /SharePages 5 /Threshold]"});
+    const Image mask = Image::CreateImageMask(*doc, AsBytes("a"), 8, 1, doc->GetObj(2));
+    EXPECT_TRUE(mask.IsImageMask() && !mask.GetSDFObj()->FindObj("ColorSpace"));
+    const SDF::JBIG2Queue& queue = doc->GetImpl().GetJBIG2Queue();
+    EXPECT_EQ(std::tuple(queue.images, queue.batch_size, queue.threshold),
+              std::tuple(std::vector{mask.GetSDFObj()}, 5, 0.7));
+}
+
+class ImageImport : public testing::TestWithParam<const char*> {};
+
+TEST_P(ImageImport, ShowsWhatTheFileShows) {
+    const std::string file =
+        Python(std::string("rgba = Image.frombytes('RGBA', (13, 5), data)\nrgb = rgba.convert('RGB')\n"
+                           "def paletted(image, colors): image.putpalette(colors); return image\n"
+                           "out(written(") +
+                   GetParam() + "))",
+               Noise(13 * 5 * 4));
+    const auto doc = MakeSDFDoc({"", "[/Flate]"});
+    EXPECT_EQ(WithMasks(Image::Create(*doc, AsBytes(file), doc->GetObj(2))), PixelsOf(file, "RGBA"));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Formats, ImageImport,
+    testing::Values("rgba, 'PNG'", "rgba.convert('LA'), 'PNG'", "rgb.quantize(12), 'PNG', transparency=bytes([0, 90])",
+                    "rgb, 'PNG', transparency=rgb.getpixel((2, 2))", "rgba, 'TIFF', compression='tiff_lzw'",
+                    "rgb.quantize(), 'TIFF'", "rgb.convert('1'), 'TIFF', compression='group4'", "rgb, 'JPEG'",
+                    "rgb, 'JPEG2000'", "rgb, 'BMP'", "rgb.convert('1'), 'BMP'", "rgb.quantize(4), 'GIF'",
+                    "rgb.convert('1'), 'PPM'", "rgba, 'WEBP', lossless=True, exact=True"));
+
+TEST(ImageImport, EmbedsJPEGAsItIsAndInvertsOnlyAdobeCMYK) {
+    std::string file = Python("out(written(Image.new('CMYK', (2, 2)), 'JPEG', dpi=(300, 150)))");
+    SDF::SDFDoc doc;
+    const Image image = Image::Create(doc, AsBytes(file));
+    EXPECT_EQ(ReadText(*image.GetSDFObj()->GetRawStream(true)), file);
+    EXPECT_EQ(image.GetVRes(), 150);
+    EXPECT_EQ(image.GetDecodeArray()->GetAt(6)->GetNumber(), 1);
+
+    file[file.find("Adobe")] = 'X';
+    EXPECT_EQ(Image::Create(doc, AsBytes(file)).GetDecodeArray(), nullptr);
+}
+
+TEST(ImageImport, JPEG2000WithAlphaKeepsItsColours) {
+    using namespace Filters::JPX;
+    const std::tuple<ColorModel, std::string, std::string> cases[] = {
+        {e_gray_alpha, "g-",   "ggg\xFF"},
+        {e_rgb_alpha,  "rgb-", "rgb\xFF"}
+    };
+    for (const auto& [model, pixel, expected] : cases) {
+        const auto input = Input(pixel);
+        Filters::FilterReader rows(*input);
+        SDF::SDFDoc doc;
+        const Image image = Image::Create(doc, EncodeImage(rows, 1, 1, pixel.size(), model, pixel.size())->GetData());
+        EXPECT_EQ(WithMasks(image), expected);
+        EXPECT_EQ(image.GetHRes(), 96);
+    }
+}
+
+TEST(ImageImport, MakesAnImageOfEachTIFFPage) {
+    const TempFolder folder;
+    const std::string file = Python(
+        "out(written(Image.new('1', (9, 2)), 'TIFF', save_all=True, "
+        "append_images=[Image.new('CMYK', (3, 1)), Image.new('RGBA', (4, 4))]))");
+    SDF::SDFDoc doc;
+    const std::vector<Image> pages =
+        Image::CreateImagesFromMultipageTIFF(doc, UString::FromUtf8(folder.Write("a", file)));
+    ASSERT_EQ(pages.size(), 3u);
+    EXPECT_EQ(pages[1].GetComponentNum(), 4);
+    EXPECT_TRUE(pages[2].GetSoftMask() && pages[2].GetCompressionType() == e_comp_flate);
+    EXPECT_TRUE(
+        Image::CreateImagesFromMultipageTIFF(doc, UString::FromUtf8(folder.Write("b", "not a TIFF file"))).empty());
+}
+
+TEST(ImageImport, SaysWhyAFileIsNoImage) {
+    SDF::SDFDoc doc;
+    EXPECT_FAILS(Image::Create(doc, AsBytes("")), "Corrupt Image: Input file is 0 bytes.");
+    for (const char* file : {"this is no image", "P5 2000000000 2000000000 255 x"})
+        EXPECT_FAILS(Image::Create(doc, AsBytes(file)),
+                     "Detailed error:\n\tFailed to create bitmap object from stream");
+}
+
+TEST(BitmapConversion, HonoursThePaletteOfOneBit) {
+    using Platform::Bitmap;
+    for (const std::vector<uint32_t>& palette : {
+             std::vector{0xFFFFFFFF, 0xFF000000},
+             {0xFF112233, 0xFF445566}
+    }) {
+        Bitmap bitmap(2, 1, Bitmap::e_1bpp_indexed);
+        bitmap.GetRow(0)[0] = 0x40;
+        bitmap.SetPalette(palette);
+        SDF::SDFDoc doc;
+        const auto back = Image::Create(doc, bitmap).GetBitmap();
+        EXPECT_EQ((std::vector{back->GetPixel(0, 0), back->GetPixel(1, 0)}), palette);
+    }
+}
+
+TEST(BitmapConversion, AlphaWithoutTranslucencyBecomesAStencil) {
+    uint8_t pixels[] = {0, 0, 0, 128, 0, 0, 0, 129};
+    SDF::SDFDoc doc;
+    const Image image = Image::Create(doc, Platform::Bitmap(2, 1, Platform::Bitmap::e_32bpp_argb, 8, pixels));
+    EXPECT_EQ(ReadText(*Image(image.GetMask()).GetImageData()), "\x80");
+}
+
+TEST(BitmapConversion, SoftMaskBecomesAStencil) {
+    for (const auto& [decode, hidden] : {
+             std::pair("", 0b01000), {"/Decode [1 0]", 0b10111}
+    }) {
+        const auto doc = MakeSDFDoc(
+            {"", Stream("/SMask 3 0 R", ""),
+             Stream(std::string("/Width 5 /Height 1 /BitsPerComponent 8 ") + decode, Bytes({255, 0, 255, 255, 255}))});
+        const Image image(doc->GetObj(2));
+        ConvertSoftMaskToMask(image, image.GetSoftMask());
+        EXPECT_EQ(image.GetSoftMask(), nullptr);
+        EXPECT_EQ(Filters::ReadAll(*Image(image.GetMask()).GetImageData()).at(0) >> 3, hidden);
+    }
+}
+
+}  // namespace
+}  // namespace vnx::PDF

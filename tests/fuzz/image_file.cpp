@@ -1,0 +1,28 @@
+// Embeds any bytes as an image file (PNG, TIFF, JPEG XR...), and exports the image again.
+
+#include "Common/Exception.h"
+#include "Common/Limits.h"
+#include "Filters/MemoryFilter.h"
+#include "PDF/Corvix.h"
+#include "PDF/Image/Export/ImageExport.h"
+#include "PDF/Image/Image.h"
+#include "SDF/ObjSet.h"
+#include "SDF/SDFDoc.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    using namespace vnx;
+    Corvix::Initialize();
+    Common::Limits::max_stream_bytes = 4 << 20;
+    Common::Limits::max_image_pixels = 1 << 20;
+    try {
+        SDF::SDFDoc doc;
+        SDF::ObjSet hints;
+        const PDF::Image image = PDF::Image::Create(doc, {data, size}, hints.CreateName("RAW"));
+        Filters::MemoryFilter output;
+        Filters::FilterWriter writer(output);
+        image.Export(&writer, 72);
+        PDF::ExportImageAsPng(image, writer, -1, {}, true);
+    } catch (const Common::Exception&) {
+    }
+    return 0;
+}
