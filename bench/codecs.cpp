@@ -9,7 +9,6 @@
 #include <map>
 #include <string>
 
-#include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
 #include "Filters/MemoryFilter.h"
@@ -22,7 +21,6 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/Page.h"
-#include "Platform/Bitmap.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/TempFile.h"
 #include "Timing.h"
@@ -111,23 +109,19 @@ void TimePngWriting(std::span<char*> paths) {
     for (size_t i = 0; i < paths.size(); i += paths.size() / 50 + 1) {
         try {
             PDF::PDFDoc doc(UString::FromUtf8(paths[i]));
-            const auto bitmap = PDF::PDFDraw(150).GetBitmap(doc.GetPage(1));
-            const int width = bitmap->GetWidth(), height = bitmap->GetHeight();
-            std::vector<uint8_t> rgb;
-            for (int y = 0; y < height; ++y)
-                for (int x = 0; x < width; ++x)
-                    for (const int shift : {16, 8, 0})
-                        rgb.push_back(static_cast<uint8_t>(bitmap->GetPixel(x, y) >> shift));
-            megapixels += width / 1e6 * height;
+            PDF::PDFDraw draw(150);
+            const PDF::PDFDraw::BitmapInfo page = draw.GetBitmap(doc.GetPage(1), PDF::PDFDraw::e_rgb);
+            megapixels += page.width / 1e6 * page.height;
             for (size_t k = 0; k < std::size(levels); ++k) {
                 Filters::SetDefaultFlateLevel(levels[k]);
                 MemoryFilter output;
                 seconds[k] += Bench::Seconds([&] {
-                    MemoryFilter input(rgb);
+                    Filters::ExtBufInputFilter input(page.pixels, page.stride * page.height);
                     FilterReader rows(input);
                     output.Reset();
                     FilterWriter writer(output);
-                    Filters::PNG::PNGCompress(writer, rows, height, width, 3 * width, Filters::PNG::e_rgb, 8);
+                    Filters::PNG::PNGCompress(writer, rows, page.height, page.width, page.stride, Filters::PNG::e_rgb,
+                                              8);
                 });
                 sizes[k] += output.Count() / 1e6;
             }

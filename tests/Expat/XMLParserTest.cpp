@@ -1,5 +1,4 @@
 #include "Expat/XMLParser.h"
-
 #include "Support/Bytes.h"
 #include "Support/Expect.h"
 
@@ -17,7 +16,8 @@ struct Document {
 /// As "name(children)", down to `levels`.
 std::string Outline(XMLParser& parser, uint32_t levels) {
     std::string outline;
-    for (const uint32_t depth = parser.GetTargetDepth(); depth < levels && parser.Advance(); parser.SetTargetDepth(depth)) {
+    for (const uint32_t depth = parser.GetTargetDepth(); depth < levels && parser.Advance();
+         parser.SetTargetDepth(depth)) {
         outline += parser.GetName() + "(";
         parser.SetTargetDepth(depth + 1);
         outline += Outline(parser, levels) + ")";
@@ -26,11 +26,12 @@ std::string Outline(XMLParser& parser, uint32_t levels) {
 }
 
 TEST(XMLParser, VisitsTheDepthsAskedFor) {
+    const std::string long_gap(50'000, ' ');
     const std::tuple<std::string, uint32_t, const char*> cases[] = {
-        {"<r><a/><b><c/></b><d></d></r>", 9, "r(a()b(c())d())"},
-        {"<r><a/><b><c/></b><d></d></r>", 2, "r(a()b()d())"},
-        {"<r/>", 9, "r()"},
-        {"<r xmlns='u'><!--" + std::string(50'000, ' ') + "--><a/></r>", 9, "u@r(u@a())"},
+        {"<r><a/><b><c/></b><d></d></r>",                9, "r(a()b(c())d())"},
+        {"<r><a/><b><c/></b><d></d></r>",                2, "r(a()b()d())"   },
+        {"<r/>",                                         9, "r()"            },
+        {"<r xmlns='u'><!--" + long_gap + "--><a/></r>", 9, "u@r(u@a())"     },
     };
     for (const auto& [xml, levels, expected] : cases) {
         Document document(xml);

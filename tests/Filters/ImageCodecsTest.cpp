@@ -66,7 +66,7 @@ TEST(JPEG, FailureOfTheOutputPassesThroughTheLibrary) {
 /// Blank bands, a repeated shape, noise and a gradient.
 std::string Page(size_t row_size, size_t height) {
     std::string rows(row_size * height, '\xFF');
-    const std::string noise = Noise(rows.size());
+    const std::string noise = Noise(rows.size() + 400);
     for (size_t i = 0; i < rows.size(); ++i) {
         const size_t x = i % row_size, y = i / row_size;
         if (y % 100 < 12 && x % 90 < 30)
