@@ -55,7 +55,7 @@ TEST(Dict, KeepsKeysInByteOrderAndIteratorsOnTheirEntry) {
 
 TEST(Dict, CountsNullFreeAndDamagedValuesAsMissing) {
     const auto doc =
-        MakeSDFDoc({"/Direct null /Null 2 0 R /Freed 3 0 R /Damaged 4 0 R /Beyond 99 0 R", "null", "1", "<4G>"});
+        MakeSDFDoc({"/Direct null /Null 2 0 R /Freed 3 0 R /Damaged 4 0 R /Beyond 99 0 R", "null", "1", "<4/>"});
     doc->GetImpl().FreeObj(doc->GetObj(3));
     for (const char* key : {"Direct", "Null", "Freed", "Damaged", "Beyond"}) {
         EXPECT_FALSE(doc->GetRoot()->FindObj(key)) << key;

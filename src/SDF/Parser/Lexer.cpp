@@ -176,7 +176,8 @@ Lexer::Token Lexer::LexDelimited() {
         case '}':
             return bracket(e_keyword, "}");
         default:
-            VNX_THROW("')' is not matched");
+            VNX_CHECK(m_is_forgiving, "')' is not matched");
+            return bracket(e_keyword, ")");
     }
 }
 
@@ -327,12 +328,16 @@ Lexer::Token Lexer::LexHexString() {
 
 /// -1 for the closing ">".
 int Lexer::GetHexDigit() {
-    if (const int c = PeekByte(); HexValue(c) < 0 && c != '>')
-        SkipWhiteSpace();
-    const int c = GetByte();
-    const int value = HexValue(c);
-    VNX_CHECK(value >= 0 || c == '>', "Bad String");
-    return value;
+    for (;;) {
+        if (const int c = PeekByte(); HexValue(c) < 0 && c != '>')
+            SkipWhiteSpace();
+        const int c = GetByte();
+        if (HexValue(c) >= 0 || c == '>')
+            return HexValue(c);
+        VNX_CHECK(m_is_forgiving && c != e_eof && !IsDelimiter(c), "Bad String");
+        if (mp_pdfa)
+            mp_pdfa->AddError(PDFA::e_PDFA1_6_1);
+    }
 }
 
 }  // namespace vnx::SDF

@@ -41,6 +41,11 @@ public:
     void SetPDFAErrors(PDFAComplianceImpl* errors) { mp_pdfa = errors; }
     PDFAComplianceImpl* GetPDFAErrors() const { return mp_pdfa; }
 
+    /// For the objects of a file, where other programs pass over such slips too: a stray ")" is then a keyword, and a
+    /// hexadecimal string ignores what is no digit.
+    void SetForgiving(bool is_forgiving) { m_is_forgiving = is_forgiving; }
+    bool IsForgiving() const { return m_is_forgiving; }
+
     /// Throws for a malformed string or a stray ")", whose bytes are consumed by then. A malformed number is 0.
     Token Next();
     double GetNumber() const { return m_number; }
@@ -88,6 +93,7 @@ private:
     uint64_t m_window_offset = 0;
     Filters::Filter* mp_filter = nullptr;
     PDFAComplianceImpl* mp_pdfa = nullptr;
+    bool m_is_forgiving = false;
 
     double m_number = 0;
     std::string_view m_text;

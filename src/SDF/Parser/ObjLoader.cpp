@@ -1,5 +1,6 @@
 #include "SDF/Parser/ObjLoader.h"
 
+#include "Common/ScopeExit.h"
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
@@ -13,6 +14,10 @@
 
 namespace vnx::SDF {
 namespace {
+
+// Sound objects don't overlap. Thousands that each run on to the end of the file would take quadratic time.
+constexpr uint64_t e_long_read = 4096;
+constexpr uint64_t e_max_rereading = 200;
 
 size_t GetThreadIndex() {
     static std::atomic<size_t> thread_count = 0;
@@ -60,6 +65,11 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
     }
     VNX_CHECK(header, "Object header not found");
 
+    VNX_CHECK(m_long_reads / e_max_rereading <= m_doc.GetInputSize(), "Corrupt PDF");
+    const Common::ScopeExit count_bytes([&] {
+        if (const uint64_t end = parser.GetLexer().Tell(); end > offset + e_long_read)
+            m_long_reads += end - offset;
+    });
     ObjPtr value = parser.ReadValue(*header);
     if (SecurityHandler* handler = m_doc.GetReadingHandler())
         StringDecrypter(*handler, static_cast<uint32_t>(header->obj_num), header->gen_num).Decrypt(*value);

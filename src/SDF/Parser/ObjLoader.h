@@ -36,6 +36,7 @@ private:
 
     DocImpl& m_doc;
     std::array<ParserSlot, 16> m_parsers;
+    std::atomic<uint64_t> m_long_reads = 0;  ///< Bytes that were parsed for large objects.
 
     std::mutex m_mutex;  ///< For what follows, which only damaged files need.
     std::optional<std::unordered_map<uint32_t, uint64_t>> m_scanned_offsets;

@@ -1,25 +1,40 @@
 #include "SDF/Parser/ObjParser.h"
 
+#include <algorithm>
+
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
 #include "Filters/Filter.h"
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
+#include "SDF/PDFAErrorCode.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/Parser/StreamBounds.h"
 
 namespace vnx::SDF {
+namespace {
+
+bool EndsContainer(std::string_view token) {
+    constexpr std::string_view e_keywords[] = {">>",  "endobj", "endstream", "stream",
+                                               "obj", "xref",   "trailer",   "startxref"};
+    return token.empty() ||
+           std::ranges::any_of(e_keywords, [token](auto keyword) { return token.starts_with(keyword); });
+}
+
+}  // namespace
 
 ObjParser::ObjParser(DocImpl& doc, UnknownNumbers unknown_numbers)
     : m_doc(doc), mp_input(doc.CreateInputIterator()), m_unknown_numbers(unknown_numbers) {
     m_lexer.SetInput(*mp_input);
     m_lexer.SetPDFAErrors(doc.GetPDFAErrors());
+    m_lexer.SetForgiving(true);
 }
 
 ObjParser::ObjParser(DocImpl& doc, std::span<const uint8_t> data)
     : Parser(data), m_doc(doc), m_unknown_numbers(e_become_null) {
     m_lexer.SetPDFAErrors(doc.GetPDFAErrors());
+    m_lexer.SetForgiving(true);
 }
 
 ObjParser::~ObjParser() = default;
@@ -69,10 +84,15 @@ std::unique_ptr<Dict> ObjParser::ReadTrailer() {
 }
 
 bool ObjParser::ContainerOperator(std::string_view token) {
-    if (token != "R")
-        return false;
     int64_t obj_num = 0;
-    VNX_CHECK(PopReference(obj_num), "Reference expects two arguments");
+    if (token != "R" || !PopReference(obj_num)) {
+        if (EndsContainer(token))
+            return false;
+        Report(PDFA::e_PDFA0_1_1);
+        if (!CharClass::IsDelimiter(token.front()))
+            Push(std::make_unique<Null>());  // a misspelt value keeps its place
+        return true;
+    }
 
     Indirect* record = nullptr;
     if (obj_num > 0 && obj_num <= Common::Limits::e_max_obj_num) {

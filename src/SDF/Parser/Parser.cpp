@@ -121,7 +121,7 @@ bool Parser::ReadContent(Lexer::Token closing) {
         const std::string_view text = GetToken();
         if (text == (closing == Lexer::e_array_end ? "]" : ">>"))
             return true;
-        VNX_CHECK(closing != Lexer::e_dict_end || text != ">", "'<<' is not matched");
+        VNX_CHECK(closing != Lexer::e_dict_end || text != ">" || m_lexer.IsForgiving(), "'<<' is not matched");
         if (!ContainerOperator(text) || text.empty()) {
             Report(PDFA::e_PDFA0_1_1);
             return false;
@@ -141,13 +141,17 @@ ObjPtr Parser::MakeArray() {
 
 ObjPtr Parser::MakeDict() {
     const size_t count = m_stack.size() - m_floor;
-    VNX_CHECK(count % 2 == 0, "the number of key-value elements should be even");
+    VNX_CHECK(count % 2 == 0 || m_lexer.IsForgiving(), "the number of key-value elements should be even");
     auto dict = std::make_unique<Dict>();
     dict->m_slots.reserve(count / 2);
-    for (size_t i = m_floor; i < m_stack.size(); i += 2) {
+    for (size_t i = m_floor; i < m_stack.size(); ++i) {
         ObjPtr& key = m_stack[i].obj;
-        VNX_CHECK(key && !key->IsIndirect() && key->IsName(), "Bad key");
-        ObjPtr value = TakeOperand(i + 1);
+        if (!key || key->IsIndirect() || !key->IsName() || i + 1 == m_stack.size()) {
+            VNX_CHECK(m_lexer.IsForgiving(), "Bad key");
+            Report(PDFA::e_PDFA0_1_1);
+            continue;
+        }
+        ObjPtr value = TakeOperand(++i);
         dict->AppendEntry(std::unique_ptr<Name>(static_cast<Name*>(key.release())), std::move(value));
     }
     dict->SortEntries();

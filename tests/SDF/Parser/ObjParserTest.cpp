@@ -1,0 +1,31 @@
+#include "SDF/Describe.h"
+#include "SDF/Parser/ObjParser.h"
+#include "Support/Expect.h"
+#include "Support/MakeSDFDoc.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace Test;
+
+TEST(ObjParser, ASlipCostsOnlyTheValueThatItIsIn) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<</A 1 /B>>",             "<</A 1>>"           },
+        {"<</A 1 2 (x) /B 3>>",     "<</A 1/B 3>>"       },
+        {"<</A ture /B 1 R /C 3>>", "<</A null/B 1/C 3>>"},
+        {"<</A (a)) /B [1]] >",     "<</A (a)/B [1]>>"   },
+        {"<</A [1 0 R >>",          "<</A [1R]>>"        },
+        {"[1 0 [R] <4G1>]",         "[1 0 [null] (A)]"   },
+        {"1 2",                     "1"                  },
+    };
+    for (const auto& [object, expected] : cases)
+        EXPECT_EQ(Describe(*MakeSDFDoc({"", object})->GetObj(2)), expected) << object;
+}
+
+TEST(ObjParser, SaysWhyAnObjectCannotBeRead) {
+    EXPECT_FAILS(MakeSDFDoc({" "})->GetObj(1)->Resolve(), "Operator endobj expects a single argument");
+    EXPECT_FAILS(MakeSDFDoc({"[1 2 stream"})->GetObj(1)->Resolve(), "Stream expects a dictionary as an argument");
+}
+
+}  // namespace
+}  // namespace vnx::SDF
