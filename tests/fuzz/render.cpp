@@ -1,5 +1,7 @@
 // Opens any bytes as a document and draws every page, with its annotations, at a small size.
 
+#include <algorithm>
+
 #include "Common/Exception.h"
 #include "Common/Limits.h"
 #include "PDF/Corvix.h"
@@ -22,7 +24,7 @@ void Draw(const vnx::PDF::Page& page, size_t variant) {
 
     const int components = variant & 4 ? 5 : 4;
     std::vector<uint8_t> pixels(e_side * e_side * components, 255);
-    const double scale = e_side / std::max({page.GetPageWidth(), page.GetPageHeight(), 1.0});
+    const double scale = e_side / std::max(page.GetPageWidth() + page.GetPageHeight(), 1.0);
     rasterizer.Rasterize(page, pixels.data(), e_side, e_side, e_side * components, components, variant & 8,
                          vnx::Common::Matrix2D(scale, 0, 0, scale, 0, 0) * page.GetDefaultMatrix(true));
 }
