@@ -4,6 +4,7 @@
 #include "FDF/FormData.h"
 #include "PDF/Action.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/GState.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Number.h"
 
@@ -105,6 +106,14 @@ void DescribeOnState(const Obj* widget, Obj* copy) {
     }
 }
 
+void DescribeFont(const Field& field, Obj* copy) {
+    const GState& style = *field.GetDefaultAppearance();
+    if (!style.GetFont())
+        return;
+    copy->PutString("FontName", style.GetFont().GetName());
+    copy->PutNumber("FontSize", style.GetFontSize());
+}
+
 /// Puts into the copy what a viewer needs to draw the widget by itself, in place of its appearance and its field.
 void DescribeWidget(Obj* widget, Obj* copy) {
     const Obj* parent = widget->FindDict("Parent");
@@ -114,6 +123,9 @@ void DescribeWidget(Obj* widget, Obj* copy) {
         CopyScalar(parent, "T", copy, "T");
     if (parent || widget->FindName("FT") == "Btn")
         DescribeOnState(widget, copy);
+
+    if (!parent && widget->FindObj("T") && widget->FindObj("AP") && Field(widget).IsValid())
+        DescribeFont(Field(widget), copy);
 
     const Obj* looks = widget->FindDict("MK");
     for (const char* key : {"BC", "BG"})

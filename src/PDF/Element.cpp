@@ -68,6 +68,13 @@ void Element::ApplyPosAdjustment() {
         m_pen.y -= shift;
 }
 
+double Element::GetInheritedAdjustment() const {
+    const double size = mp_state->GetFontSize(), width = size * (mp_state->GetHorizontalScale() / 100);
+    if (m_idle_advance.x != 0 && width != 0)
+        return -1000 * m_idle_advance.x / width;
+    return m_idle_advance.y != 0 && size != 0 ? -1000 * m_idle_advance.y / size : 0;
+}
+
 void Element::UpdateTextMetrics() {
     const GState& state = *mp_state;
     const Font& font = state.GetFont();

@@ -102,6 +102,8 @@ public:
     double GetTextLength() const { return m_text_length; }
     /// What a "TJ" array has before this run, in thousandths of the font size.
     double GetPosAdjustment() const { return m_pos_adjustment; }
+    /// The same for what earlier arrays on the line had behind their last string. The start point has it already.
+    double GetInheritedAdjustment() const;
     /// The pen before the position adjustment.
     Point GetTextStartPoint() const { return m_text_start; }
     Point GetTextEndPoint() const { return m_pen; }
@@ -189,6 +191,7 @@ protected:
     bool m_has_text_matrix = false;
     Point m_text_start{0, 0};
     Point m_pen{0, 0};
+    Point m_idle_advance{0, 0};  // how far the pen moved since the previous run without showing anything
     Point m_new_line_offset{0, 0};
     double m_pos_adjustment = 0;
     double m_text_length = 0;

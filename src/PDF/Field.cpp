@@ -1,4 +1,4 @@
-// Type, names, properties and widgets. The rest of the class is in Forms/: FieldValue, FieldOptions, FieldRename.
+// Type, names, properties and widgets. The rest of the class is in Forms/: the files named Field*.
 
 #include "PDF/Field.h"
 

@@ -122,6 +122,9 @@ public:
     std::vector<SDF::Obj*> GetWidgets() const;
     /// The area to draw again after the field has changed.
     Rect GetUpdateRect() const;
+    /// The font, size and colour of the field's text. It belongs to this handle, which reads it once.
+    GState* GetDefaultAppearance() const;
+    /// Takes a generator of appearances (see ModelHooks); without one they stay as they are.
     void RefreshAppearance();
     void EraseAppearance();
     void Flatten(Page page) const;
@@ -153,7 +156,7 @@ private:
 
     SDF::Obj* mp_leaf_node;
     /// The parsed default appearance, once somebody has asked for it. Copies of the handle start without.
-    std::shared_ptr<GState> mp_default_appearance;
+    mutable std::shared_ptr<GState> mp_default_appearance;
 };
 
 /// "Off" in any letter case.

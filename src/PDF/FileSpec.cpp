@@ -4,8 +4,8 @@
 #include "Filters/FilterReader.h"
 #include "Filters/FlateEncode.h"
 #include "Filters/StdFile.h"
+#include "Filters/WriteFileSafely.h"
 #include "PDF/Utility/Entries.h"
-#include "Platform/FileReplacement.h"
 #include "Platform/FileSystem.h"
 #include "SDF/FileStream.h"
 #include "SDF/SDFDoc.h"
@@ -36,18 +36,6 @@ std::string ToSafeName(const std::string& path) {
     const std::string name = path.substr(path.find_last_of("/\\") + 1);
     const bool is_safe = !Platform::IsLink(name) && (!Platform::Exists(name) || Platform::IsRegularFile(name));
     return is_safe ? name : std::string();
-}
-
-void WriteFile(Filters::Filter& data, const std::string& path) {
-    Platform::FileReplacement replacement(path);
-    Filters::FilterReader reader(data);
-    int64_t offset = 0;
-    for (auto bytes = reader.Window(); !bytes.empty(); bytes = reader.Window()) {
-        replacement.GetFile()->WriteAt(offset, bytes);
-        offset += std::ssize(bytes);
-        reader.Advance(bytes.size());
-    }
-    replacement.Commit();
 }
 
 Obj* CreateDict(SDF::SDFDoc& doc, std::string_view file) {
@@ -113,7 +101,9 @@ bool FileSpec::Export(const UString& save_as) const {
         const std::string target = save_as.Empty() ? ToSafeName(path.ConvertToUtf8()) : path.ConvertToUtf8();
         if (!data || target.empty())
             return false;
-        WriteFile(*data, target);
+        Filters::FilterReader reader(*data);
+        Filters::WriteFileSafely(UString::FromUtf8(target),
+                                 [&](Filters::FilterWriter& out) { out.WriteFilter(reader); });
         return true;
     } catch (const Common::Exception&) {
         return false;

@@ -26,6 +26,10 @@ RenderingIntent GState::GetRenderingIntentType(std::string_view name) {
     return static_cast<RenderingIntent>(IndexOf(e_intent_names, name));
 }
 
+const char* GState::GetRenderingIntentName(RenderingIntent intent) {
+    return static_cast<size_t>(intent) < std::size(e_intent_names) ? e_intent_names[intent] : nullptr;
+}
+
 int GState::GetBlendModeType(std::string_view name) {
     const int mode = IndexOf(e_blend_mode_names, name);
     return mode <= e_bl_color ? mode : -1;

@@ -59,6 +59,8 @@ public:
     };
 
     static RenderingIntent GetRenderingIntentType(std::string_view name);
+    /// Null for a value that is no rendering intent.
+    static const char* GetRenderingIntentName(RenderingIntent intent);
     /// A `BlendMode`, or -1 for an unknown name.
     static int GetBlendModeType(std::string_view name);
     /// Null for a value that is no blend mode.

@@ -48,6 +48,7 @@ void ElementBuilderImpl::BeginElement() {
         case e_text:
         case e_text_new_line:
             m_has_text_matrix = false;
+            m_idle_advance = {};
             m_text = {};
             m_chars.clear();
             m_pos_adjustment = 0;
@@ -190,7 +191,7 @@ void ElementBuilderImpl::EndText() {
 
 void ElementBuilderImpl::SetTextObjectMatrix(const Common::Matrix2D& matrix) {
     SetTextMatrix(matrix);
-    m_pen = m_line_offset = {};
+    m_pen = m_line_offset = m_idle_advance = {};
 }
 
 void ElementBuilderImpl::MoveTextLine(double tx, double ty) {
@@ -240,7 +241,9 @@ void ElementBuilderImpl::ShowNextArrayItem() {
         State().MarkChanged(GState::e_text_pos_offset);
         m_pos_adjustment += item.adjustment;
     }
+    const Point pen = m_pen;
     ApplyPosAdjustment();  // numbers behind the last string move the pen too
+    m_idle_advance = {m_idle_advance.x + (m_pen.x - pen.x), m_idle_advance.y + (m_pen.y - pen.y)};
     m_pos_adjustment = 0;
 }
 

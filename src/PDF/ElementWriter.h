@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string_view>
+
+#include "Common/Export.h"
+#include "PDF/Element.h"
+#include "PDF/Page.h"
+
+namespace vnx::SDF {
+class SDFDoc;
+}
+
+namespace vnx::PDF {
+
+class ElementWriterImpl;
+
+/// Turns elements into page content, with the fewest changes of state and with the resources that they need:
+///
+///     writer.Begin(page);
+///     writer.WriteElement(builder.CreateRect(10, 10, 80, 20));
+///     writer.End();
+///
+/// The target changes only at End. After that, or in place of it, the writer can be begun again.
+class VNX_API ElementWriter {
+public:
+    /// Where new content goes in relation to a page's old content. Callers store these values: never renumber them.
+    enum WriteMode { e_underlay, e_overlay, e_replacement };
+
+    ElementWriter();
+    ~ElementWriter();
+
+    /// With `page_coord_sys` the origin is the lower left corner of the page as displayed, whatever its crop box and
+    /// rotation; elements that were read from a page want it off. `resources` replace those of the page.
+    void Begin(const Page& page, WriteMode placement = e_overlay, bool page_coord_sys = true, bool compress = true,
+               SDF::Obj* resources = nullptr);
+    /// For a new stream, such as a form or a pattern. `entry_state` is the state in which that will be drawn, so that
+    /// only what differs is written; without it, the default state.
+    void Begin(SDF::SDFDoc& doc, bool compress = true, const GState* entry_state = nullptr);
+    /// For new data and resources of a stream that exists.
+    void Begin(SDF::Obj* stream_to_modify, bool compress = true, const GState* entry_state = nullptr);
+    /// Returns the stream that was written.
+    SDF::Obj* End();
+
+    /// The element's transform stays in force for those that follow.
+    void WriteElement(const Element* element);
+    /// In a group of its own, so that its state and transform concern nothing else.
+    void WritePlacedElement(const Element* element);
+    /// For callers that write the element's operators themselves. Takes the transform off the element's state.
+    void WriteGStateChanges(Element* element);
+
+    /// Content as it stands. It must leave the state as it found it, and comes before text that was not flushed.
+    void WriteBuffer(std::span<const uint8_t> data);
+    void WriteString(std::string_view text);
+    /// Runs of text are held back to be joined with the next; any other element writes them out, and so does this.
+    void Flush();
+
+    /// Groups that were begun and not yet ended.
+    size_t GetOpenGroupCount() const;
+
+private:
+    ElementWriterImpl& GetImpl() const;
+
+    std::unique_ptr<ElementWriterImpl> mp_impl;  // from Begin to End
+    uint32_t m_next_resource_number = 0;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,59 @@
+#include <cmath>
+
+#include "Common/ByteSpan.h"
+#include "Common/Exception.h"
+#include "Common/NumberText.h"
+#include "PDF/Page.h"
+#include "PDF/Pages/PageTree.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Writer/PageContents.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+Rect Scaled(const Rect& rect, double factor) {
+    return {rect.x1 * factor, rect.y1 * factor, rect.x2 * factor, rect.y2 * factor};
+}
+
+/// A stream in front of the content scales it. Scaling again replaces that stream, which other pages may share.
+void ScaleContent(const Page& page, double factor) {
+    Obj* streams = MakeOwnContentsArray(page);
+    if (const double before = streams->Size() > 1 ? streams->GetAt(0)->FindNumber(PageTree::e_scale_key) : 0;
+        before > 0) {
+        factor *= before;
+        streams->EraseAt(0);
+    }
+    const std::string number = Common::DoubleToAscii(factor);
+    Obj* prefix = streams->GetDoc()->CreateIndirectStream(Common::AsBytes(number + " 0 0 " + number + " 0 0 cm "));
+    prefix->PutNumber(PageTree::e_scale_key, factor);
+    streams->PushFront(prefix);
+}
+
+}  // namespace
+
+void Page::Scale(double sc) {
+    VNX_CHECK(sc > 0 && std::isfinite(sc), "Scale factor must be positive");
+    const Obj* contents = GetContents();
+    if (!contents)
+        return;
+
+    const Rect boxes[] = {GetBox(e_media), GetBox(e_crop), GetBox(e_bleed), GetBox(e_trim), GetBox(e_art)};
+    if (contents->IsStream() || contents->IsArray())
+        ScaleContent(*this, sc);
+    for (const Box type : {e_media, e_crop, e_bleed, e_trim, e_art})
+        SetBox(type, Scaled(boxes[type], sc));
+
+    for (size_t i = 0; i < GetNumAnnots(); ++i) {
+        const auto corners = FindElements(GetAnnot(i), "Rect");
+        if (corners.size() < 4 || !std::ranges::all_of(corners, &Obj::IsNumber))
+            continue;
+        const Rect rect = Scaled(Rect(GetAnnot(i)->FindObj("Rect")), sc);
+        GetAnnot(i)->PutRect("Rect", rect.x1, rect.y1, rect.x2, rect.y2);
+    }
+}
+
+}  // namespace vnx::PDF

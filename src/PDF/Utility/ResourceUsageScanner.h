@@ -1,0 +1,55 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "Common/Export.h"
+#include "PDF/ElementReader.h"
+#include "PDF/Page.h"
+
+namespace vnx::PDF {
+
+class PDFDoc;
+
+/// Takes out of the pages' resources the images, forms and shadings that nothing draws. Only their entries go: a save
+/// that drops unused objects does the rest. When content can't be read, it throws and changes nothing.
+VNX_API void RemoveUnusedResources(PDFDoc& doc);
+/// One flag for each page. Pages without one keep all they draw, also where they share resources with the others.
+VNX_API void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags);
+
+/// Follows content into all that it draws with, and notes which listed resources are never met.
+class ResourceUsageScanner {
+public:
+    /// With `may_prune` false the page only counts as a user.
+    void ScanPage(const Page& page, bool may_prune);
+    /// Whether the page can reach a dictionary that is about to lose an entry.
+    bool IsConcerned(const Page& page) const;
+    void EraseUnused();
+
+private:
+    void ScanResourceDict(const SDF::Obj* resources);
+    void MarkResourceUsed(const SDF::Obj* resource);
+    void ScanAppearance(SDF::Obj* appearance, SDF::Obj* page_resources);
+    void ScanContent(const SDF::Obj* resources);
+    void ScanElement(const Element& element, const SDF::Obj* resources);
+    void ScanGlyphs(const Font& font, const SDF::Obj* resources);
+    template <class Enter>
+    void ScanNested(const SDF::Obj* content, const SDF::Obj* owner, const SDF::Obj* outer_resources, Enter enter);
+
+    struct Place {
+        SDF::Obj* category;
+        std::string name;
+    };
+
+    ElementReader m_reader;
+    bool m_may_prune = false;
+    std::map<const SDF::Obj*, std::vector<Place>> m_candidates;
+    std::unordered_set<const SDF::Obj*> m_used, m_scanned_categories;
+    /// Content of this page, with the resources in which its names are found.
+    std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_visited;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,67 @@
+#include "PDF/Writer/ContentOutput.h"
+
+#include "Common/ByteSpan.h"
+#include "SDF/Name.h"
+#include "SDF/Str.h"
+
+namespace vnx::PDF {
+
+ContentOutput& ContentOutput::Number(double value) {
+    FlushText();
+    m_writer.WriteNum(value);
+    m_writer.WriteUChar(' ');
+    return *this;
+}
+
+ContentOutput& ContentOutput::Numbers(std::span<const double> values) {
+    for (const double value : values)
+        Number(value);
+    return *this;
+}
+
+ContentOutput& ContentOutput::Matrix(const Common::Matrix2D& m) {
+    return Numbers({
+        {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v}
+    });
+}
+
+ContentOutput& ContentOutput::Name(std::string_view name) { return Object(SDF::Name(name)); }
+
+ContentOutput& ContentOutput::Object(const SDF::Obj& obj) {
+    FlushText();
+    obj.Write(m_writer);
+    m_writer.WriteUChar(' ');
+    return *this;
+}
+
+ContentOutput& ContentOutput::Text(std::string_view text) {
+    FlushText();
+    m_writer.WriteString(text);
+    return *this;
+}
+
+void ContentOutput::ShowText(double adjustment, std::span<const uint8_t> text) {
+    if (adjustment != 0 || m_runs.empty())
+        m_runs.push_back({adjustment, {}});
+    m_runs.back().text += Common::AsText(text);
+}
+
+void ContentOutput::WriteRuns() {
+    const bool is_plain = m_runs.size() == 1 && m_runs[0].adjustment == 0;
+    if (!is_plain)
+        m_writer.WriteUChar('[');
+    for (const Run& run : m_runs) {
+        if (run.adjustment != 0)
+            m_writer.WriteNum(run.adjustment);
+        SDF::Str(run.text).Write(m_writer);
+    }
+    m_writer.WriteString(is_plain ? " Tj\r" : "] TJ\r");
+    m_runs.clear();
+}
+
+std::span<const uint8_t> ContentOutput::GetData() {
+    m_writer.Flush();
+    return m_buffer.GetData();
+}
+
+}  // namespace vnx::PDF

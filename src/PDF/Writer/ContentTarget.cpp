@@ -1,0 +1,167 @@
+#include "PDF/Writer/ContentTarget.h"
+
+#include "Common/ByteSpan.h"
+#include "Common/Exception.h"
+#include "Filters/Deflater.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Writer/PageContents.h"
+#include "SDF/DocImpl.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+using SDF::SDFDoc;
+
+namespace {
+
+void SetContent(Obj* stream, std::span<const uint8_t> content, bool compress) {
+    if (!compress)
+        return stream->SetStreamData(content.data(), content.size());
+    const std::vector<uint8_t> compressed = Filters::FlateCompress(content);
+    stream->SetStreamData(compressed.data(), compressed.size());
+    stream->PutName("Filter", "FlateDecode");
+}
+
+/// Forms, patterns and Type 3 fonts without resources of their own use those of the content that draws them.
+bool BorrowsResources(const Obj* resource) {
+    const std::string_view subtype = resource->FindName("Subtype");
+    return (subtype == "Form" || subtype == "Type3" || resource->FindInt("PatternType") == 1) &&
+           !resource->FindObj("Resources");
+}
+
+/// Resources for content that takes the place of other content. What the old ones did beyond being named goes on.
+Obj* CreateResources(SDFDoc& doc, ResourceNamer& names, Obj* old_resources) {
+    Obj* resources = doc.CreateIndirectDict();
+    if (IsDict(old_resources)) {
+        const Obj* old_spaces = old_resources->FindDict("ColorSpace");
+        for (const char* name : {"DefaultGray", "DefaultRGB", "DefaultCMYK"})
+            if (const Obj* space = FindEntry(old_spaces, name))
+                resources->FindOrPutDict("ColorSpace")->Put(name, space);
+
+        for (Obj* resource : names.GetAdded())
+            if (BorrowsResources(resource))
+                old_resources = resource->Put("Resources", doc.GetImpl().AddObj(old_resources->Clone()));
+    }
+    names.MoveInto(resources);
+    return resources;
+}
+
+class StreamTarget final : public ContentTarget {
+public:
+    StreamTarget(SDFDoc& doc, Obj* stream) : ContentTarget(doc), mp_stream(stream) {}
+
+    Obj* Finish(ContentOutput& out, ResourceNamer& names, size_t, bool compress) override {
+        Obj* stream = mp_stream ? mp_stream : m_doc.CreateIndirectStream();
+        const Obj* resources = CreateResources(m_doc, names, stream->FindDict("Resources"));
+        SetContent(stream, out.GetData(), compress);
+        stream->Put("Resources", resources);
+        return stream;
+    }
+
+private:
+    Obj* mp_stream;
+};
+
+/// Under an overlay the old content is wrapped in streams of "q" and "Q", so that its state can't reach the new.
+/// The streams are marked, and the next overlay needs no more of them.
+class PageTarget final : public ContentTarget {
+public:
+    PageTarget(const Page& page, ElementWriter::WriteMode mode, bool page_coord_sys, Obj* resources)
+        : ContentTarget(*page.GetSDFObj()->GetDoc()),
+          m_page(page),
+          m_mode(mode),
+          m_is_page_coord_sys(page_coord_sys),
+          mp_given_resources(resources) {}
+
+    ResourceNamer MakeNamer(uint32_t& next_number) const override {
+        const Obj* existing = mp_given_resources || Replaces() ? mp_given_resources : FindPageResources();
+        ResourceNamer names(m_doc, existing, next_number);
+        names.ShareNumbers();
+        return names;
+    }
+
+    void WritePrologue(ContentOutput& out) const override {
+        if (!Replaces())
+            out.Op(" q");
+        if (const auto matrix = m_page.GetDefaultMatrix().Inverse();
+            m_is_page_coord_sys && matrix != Common::Matrix2D())
+            out.Matrix(matrix).Op("cm");
+    }
+
+    Obj* Finish(ContentOutput& out, ResourceNamer& names, size_t open_groups, bool compress) override {
+        const bool has_content =
+            m_page.GetContents() && (m_page.GetContents()->IsStream() || !ElementsOf(m_page.GetContents()).empty());
+        const bool wraps = has_content && m_mode == ElementWriter::e_overlay && !IsWrapped();
+        std::string content;
+        for (size_t i = wraps ? CountOpenGroups(m_page) : 0; i > 0; --i)
+            content += " Q\r";
+        content += Common::AsText(out.GetData());
+        for (size_t i = Replaces() ? 0 : open_groups + 1; i > 0; --i)
+            content += " Q ";
+
+        Obj* stream = m_doc.CreateIndirectStream();
+        SetContent(stream, Common::AsBytes(content), compress);
+        StoreResources(names);
+        if (Replaces() || !has_content)
+            return m_page.GetSDFObj()->Put("Contents", stream);
+
+        Obj* streams = MakeOwnContentsArray(m_page);
+        if (m_mode == ElementWriter::e_underlay)
+            return streams->PushFront(stream);
+        if (wraps) {
+            streams->PushFront(CreateMarkedStream(" q ", "_q"));
+            streams->PushBack(CreateMarkedStream(" Q ", "_Q"));
+        }
+        stream->PutBool("_qQ", true);
+        return streams->PushBack(stream);
+    }
+
+private:
+    bool Replaces() const { return m_mode == ElementWriter::e_replacement; }
+
+    bool IsWrapped() const {
+        const auto streams = ElementsOf(m_page.GetContents());
+        return streams.size() >= 4 && FindEntry(streams.front(), "_q") && FindEntry(streams.back(), "_qQ");
+    }
+
+    Obj* FindPageResources() const {
+        Obj* resources = m_page.FindInheritedAttribute("Resources");
+        return IsDict(resources) ? resources : nullptr;
+    }
+
+    void StoreResources(ResourceNamer& names) {
+        Obj* page = m_page.GetSDFObj();
+        if (mp_given_resources)
+            names.MoveInto(page->Put("Resources", mp_given_resources));
+        else if (Replaces() || !FindPageResources())
+            page->Put("Resources", CreateResources(m_doc, names, FindPageResources()));
+        else
+            names.MoveInto(FindPageResources());
+    }
+
+    Obj* CreateMarkedStream(std::string_view content, const char* mark) {
+        Obj* stream = m_doc.CreateIndirectStream(Common::AsBytes(content));
+        stream->PutBool(mark, true);
+        return stream;
+    }
+
+    Page m_page;
+    ElementWriter::WriteMode m_mode;
+    bool m_is_page_coord_sys;
+    Obj* mp_given_resources;
+};
+
+}  // namespace
+
+std::unique_ptr<ContentTarget> ContentTarget::ForPage(const Page& page, ElementWriter::WriteMode mode,
+                                                      bool page_coord_sys, Obj* resources) {
+    VNX_CHECK(page.IsValid() && page.GetSDFObj()->GetDoc(), "");
+    return std::make_unique<PageTarget>(page, mode, page_coord_sys, resources);
+}
+
+std::unique_ptr<ContentTarget> ContentTarget::ForStream(SDFDoc& doc, Obj* stream) {
+    return std::make_unique<StreamTarget>(doc, stream);
+}
+
+}  // namespace vnx::PDF

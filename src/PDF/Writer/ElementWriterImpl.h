@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+
+#include "PDF/Writer/ContentTarget.h"
+#include "PDF/Writer/GStateEmitter.h"
+
+namespace vnx::PDF {
+
+/// One piece of content from Begin to End: the operators of the elements themselves.
+class ElementWriterImpl {
+public:
+    ElementWriterImpl(std::unique_ptr<ContentTarget> target, bool compress, const GState* entry_state,
+                      uint32_t& next_resource_number);
+
+    void WriteElement(const Element& element);
+    void WritePlacedElement(const Element& element);
+    void WriteGState(const Element& element) { m_state.Write(element); }
+    SDF::Obj* End() { return mp_target->Finish(m_out, m_resources, GetOpenGroupCount(), m_compress); }
+
+    ContentOutput& GetOutput() { return m_out; }
+    size_t GetOpenGroupCount() const { return m_state.GetOpenGroupCount(); }
+
+private:
+    void WritePath(const Element& path);
+    void WriteSegments(const PathData& path);
+    void WriteText(const Element& text);
+    void WriteTextNewLine(const Element& new_line);
+    void WriteInlineImage(const Element& image);
+    void WriteMarkedContent(const Element& mark, const char* op, const char* op_with_properties);
+    void WriteResource(ResourceNamer::Kind kind, const SDF::Obj* resource, const char* op);
+
+    std::unique_ptr<ContentTarget> mp_target;
+    bool m_compress;
+    ContentOutput m_out;
+    ResourceNamer m_resources;
+    GStateEmitter m_state;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,83 @@
+#include "PDF/Writer/PageForm.h"
+
+#include "Common/ByteSpan.h"
+#include "Common/Exception.h"
+#include "Filters/FlateEncode.h"
+#include "PDF/Annot.h"
+#include "PDF/FormXObj.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Writer/ContentOutput.h"
+#include "PDF/Writer/PageContents.h"
+#include "PDF/Writer/ResourceNamer.h"
+#include "SDF/SDFDoc.h"
+#include "SDF/StreamFilters.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+void WritePageContent(const Page& page, ContentOutput& out) {
+    Obj* const contents = page.GetContents();
+    VNX_CHECK(!contents || contents->IsArray() || contents->IsStream(), "Corrupt page");
+
+    // A form inherits the state of whoever draws it; a page's content expects the default one.
+    out.Text("q 0 G 0 g 1 w 1 i 0 j 0 J 10 M [] 0 d\n");
+    for (const Obj* stream : OneOrMany(contents))
+        if (stream->IsStream())  // a line break, since the stream may end in a comment
+            out.Text(Common::AsText(SDF::ReadDecodedStream(*stream))).Text("\n");
+    for (size_t groups = CountOpenGroups(page) + 1; groups > 0; --groups)
+        out.Text(" Q\n");
+}
+
+Obj* GetOrMakeAppearance(Annot annot) {
+    if (!annot.GetAppearance())
+        annot.RefreshAppearance();
+    return annot.GetAppearance();
+}
+
+void WriteAnnot(Obj* annot, ContentOutput& out, ResourceNamer& names) {
+    Obj* appearance = FindElements(annot, "Rect").size() >= 4 ? GetOrMakeAppearance(Annot(annot)) : nullptr;
+    if (!appearance)
+        return;
+    const CommonRect rect = Annot(annot).GetRect().Normalized();
+    const FormXObj form(appearance);
+    CommonRect box;
+    if (!form.GetBBox(box))
+        box = rect;
+    box = box.GetTransformedBBox(form.GetMatrix()).Normalized();
+    if (box.Width() == 0 || box.Height() == 0)
+        return;
+
+    Common::Matrix2D placement(rect.Width() / box.Width(), 0, 0, rect.Height() / box.Height(), rect.x1, rect.y1);
+    placement.Concat(1, 0, 0, 1, -box.x1, -box.y1);
+    out.Text("q ").Matrix(placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
+}
+
+}  // namespace
+
+Obj* CreateFormFromPage(const Page& page) {
+    VNX_CHECK(page.IsValid() && page.GetSDFObj()->GetDoc(), "Corrupt page");
+    SDF::SDFDoc& doc = *page.GetSDFObj()->GetDoc();
+    const Obj* resources = page.FindInheritedAttribute("Resources");
+
+    ContentOutput out;
+    uint32_t next_number = 0;
+    ResourceNamer names(doc, resources, next_number);
+    names.ShareNumbers();
+    WritePageContent(page, out);
+    for (size_t i = 0; i < page.GetNumAnnots(); ++i)
+        WriteAnnot(page.GetAnnot(i), out, names);
+
+    Obj* form = doc.CreateIndirectStream(out.GetData(), std::make_unique<Filters::FlateEncode>(nullptr));
+    form->PutName("Type", "XObject");
+    form->PutName("Subtype", "Form");
+    const Rect box = page.GetCropBox();
+    form->PutRect("BBox", box.x1, box.y1, box.x2, box.y2);
+    form->PutMatrix("Matrix", page.GetDefaultMatrix());
+    names.MoveInto(IsDict(resources) ? form->Put("Resources", resources) : form->PutDict("Resources"));
+    return form;
+}
+
+}  // namespace vnx::PDF

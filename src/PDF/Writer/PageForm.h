@@ -1,0 +1,11 @@
+#pragma once
+
+#include "PDF/Page.h"
+
+namespace vnx::PDF {
+
+/// A new form XObject in the page's document that draws the page and all its annotations, hidden ones too.
+/// It shows the page as displayed, with the lower left corner at the origin.
+SDF::Obj* CreateFormFromPage(const Page& page);
+
+}  // namespace vnx::PDF
