@@ -1,5 +1,8 @@
 #include "Filters/DCTDecode.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "Filters/JPEGDecompressor.h"
 #include "Filters/RowSize.h"
 
@@ -23,10 +26,27 @@ DCTDecode::DCTDecode(std::unique_ptr<Filter> source, int color_transform)
 
 DCTDecode::~DCTDecode() = default;
 
-void DCTDecode::Initialize() {
-    mp_decompressor = std::make_unique<JPEGDecompressor>(m_source, JPEGDecompressor::e_complete_image);
+void DCTDecode::ReadHeader() {
+    auto decompressor = std::make_unique<JPEGDecompressor>(m_source, JPEGDecompressor::e_complete_image);
+    decompressor->ReadHeader();
+    mp_decompressor = std::move(decompressor);
+}
+
+int DCTDecode::Reduce(int width, int height, int levels) {
+    constexpr int e_max_levels = 3;  // one pixel for each block
+    ReadHeader();
     jpeg_decompress_struct& info = mp_decompressor->Info();
-    mp_decompressor->ReadHeader();
+    if (std::cmp_not_equal(info.image_width, width) || std::cmp_less(info.image_height, height))
+        return 0;
+    levels = std::min(levels, e_max_levels);
+    info.scale_denom = 1 << levels;
+    return levels;
+}
+
+void DCTDecode::Initialize() {
+    if (!mp_decompressor)
+        ReadHeader();
+    jpeg_decompress_struct& info = mp_decompressor->Info();
     ChooseColorSpace(info, m_color_transform);
     mp_decompressor->Start();
     AllocateBuffer(RowSize(info.output_width, info.output_components, 8));
@@ -36,7 +56,7 @@ size_t DCTDecode::Process() {
     if (m_is_finished)
         return 0;
     m_is_finished = true;  // stays so if the library fails: it can't go on from there
-    if (!mp_decompressor)
+    if (!std::exchange(m_is_started, true))
         Initialize();
 
     mp_decompressor->ReadRow(Buffer().data());

@@ -61,8 +61,10 @@ std::optional<JP2Header> JP2Header::Read(ByteSpan file) {
     header.channels = static_cast<int>(ReadBigEndian(image, 8, 2));
     const ByteSpan depths = FindBox(boxes, "bpcc");
     header.bits_per_component = ((depths.empty() ? image[10] : depths[0]) & 0x7F) + 1;
-    if (const ByteSpan palette = FindBox(boxes, "pclr"); palette.size() >= 3)
+    if (const ByteSpan palette = FindBox(boxes, "pclr"); palette.size() >= 3) {
         header.channels += palette[2] - 1;
+        header.has_palette = true;
+    }
     header.alpha_channels = CountAlphaChannels(FindBox(boxes, "cdef"));
 
     if (const ByteSpan color = FindBox(boxes, "colr"); color.size() >= 7) {

@@ -20,6 +20,7 @@ struct JP2Header {
     uint32_t height = 0;
     int channels = 0;  ///< after the palette, if there is one; alpha included
     int alpha_channels = 0;
+    bool has_palette = false;
     int bits_per_component = 0;
     ColorSpace color_space = e_unknown;  ///< for an ICC profile, the space that has its kind of colours
     size_t color_space_offset = 0;       ///< where the file has that number; 0 when it has none

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Filters/JPXImage.h"
 #include "Filters/RowSize.h"
@@ -64,6 +65,11 @@ JPXDecode::JPXDecode(std::unique_ptr<Filter> source, int components, bool alpha,
 }
 
 JPXDecode::~JPXDecode() = default;
+
+int JPXDecode::Reduce(int width, int height, int levels) {
+    const bool has_size = std::cmp_equal(mp_image->GetWidth(), width) && std::cmp_equal(mp_image->GetHeight(), height);
+    return has_size ? mp_image->Reduce(levels) : 0;
+}
 
 void JPXDecode::DecodeImage() {
     mp_image->Decode();

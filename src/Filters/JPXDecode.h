@@ -1,13 +1,14 @@
 #pragma once
 
 #include "Filters/ReadingFilter.h"
+#include "Filters/ReducibleImage.h"
 
 namespace vnx::Filters {
 
 class JPXImage;
 
 /// Decodes JPEG 2000 files and codestreams to rows of one byte a sample. A damaged image keeps its size.
-class VNX_API JPXDecode : public ReadingFilter {
+class VNX_API JPXDecode : public ReadingFilter, public ReducibleImage {
 public:
     /// `components`: those of the colour space that the image is said to have; -1 when unknown.
     /// Where DeliversRGB says so, a pixel is R, G, B, and with `alpha` also A. Otherwise it holds the components
@@ -17,6 +18,7 @@ public:
     ~JPXDecode() override;
 
     const char* GetName() const override { return "JPXDecode"; }
+    int Reduce(int width, int height, int levels) override;
 
     /// `stripe` asks for the stored components, as an image with a Decode array needs them.
     static bool DeliversRGB(int components, bool stripe) {

@@ -59,6 +59,18 @@ void JPXImage::CheckSize() const {
     VNX_CHECK(GetWidth() > 0 && GetHeight() > 0, OpenJPEG::e_failure);
 }
 
+int JPXImage::Reduce(int levels) {
+    // An offset would change how sizes are rounded, and indices into a palette can't be averaged.
+    if (mp_image->x0 != 0 || mp_image->y0 != 0 || JP2Header::Read(m_file).value_or(JP2Header()).has_palette)
+        return 0;
+    while (!opj_set_decoded_resolution_factor(mp_codec.get(), levels) && levels > 0)
+        --levels;
+    for (opj_image_comp_t& plane : std::span(mp_image->comps, mp_image->numcomps))
+        plane.factor = levels;
+    opj_set_decode_area(mp_codec.get(), mp_image.get(), 0, 0, 0, 0);  // computes the sizes anew
+    return levels;
+}
+
 void JPXImage::Decode() {
     if (!mp_codec)
         return;

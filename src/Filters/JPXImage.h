@@ -14,6 +14,8 @@ public:
     /// Without `apply_palette`, an image with a palette keeps its indices.
     JPXImage(std::vector<uint8_t> file, bool apply_palette);
 
+    /// Before `Decode`: leaves out up to so many of the finest resolutions. Returns how many.
+    int Reduce(int levels);
     /// Never throws on damaged data: what can't be decoded reads as 0.
     void Decode();
 

@@ -7,6 +7,9 @@
 
 namespace vnx::PDF {
 
+class CachedImage;
+struct CachedImageFormat;
+
 /// A source of elements. It never descends by itself: each of the ...Begin calls opens one level of nested
 /// content, which `Next` then reads and one `End` closes. Content that is open already, or nested too deeply,
 /// gives a level without elements. A ...Begin that throws has opened nothing.
@@ -41,6 +44,11 @@ public:
     virtual void EndAll() {}
     /// Whether the document's display-list cache serves the reading.
     virtual bool IsCaching() { return false; }
+    /// The pixels that the reader keeps of the current image element or of its mask; null when it keeps none. The
+    /// caller decodes them, under their lock, if they are not complete.
+    virtual std::shared_ptr<CachedImage> GetCachedImage(const ImageBase& /*image*/, const CachedImageFormat&) {
+        return nullptr;
+    }
     /// While the flag is set, `Next` gives up waiting or reading and returns null.
     virtual void SetCancelFlag(const std::atomic<bool>* /*cancel*/) {}
 };

@@ -1,0 +1,194 @@
+#include "PDF/Image/CachedImage.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <numeric>
+
+#include "Common/Exception.h"
+#include "Filters/MemoryFilter.h"
+#include "PDF/Image/ImageGeometry.h"
+#include "PDF/Image/ImagePipeline.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF {
+namespace {
+
+constexpr int e_ramp_size = 256;
+
+bool BitDepthIsOk(int bits) { return bits > 0 && bits <= 16 && std::has_single_bit(static_cast<unsigned>(bits)); }
+
+double GetDecodeEntry(const SDF::Obj* decode, size_t index) {
+    const bool is_given = decode && decode->IsArray() && decode->Size() >= 2 && decode->GetAt(index)->IsNumber();
+    return is_given ? std::clamp(decode->GetAt(index)->GetNumber(), 0.0, 1.0) : static_cast<double>(index);
+}
+
+/// Even steps from the pixel `zero` to the pixel `one`.
+std::vector<uint8_t> MakeRamp(std::span<const uint8_t> zero, std::span<const uint8_t> one) {
+    std::vector<uint8_t> ramp(e_ramp_size * zero.size());
+    for (size_t channel = 0; channel < zero.size(); ++channel)
+        for (int i = 0; i < e_ramp_size; ++i)
+            ramp[i * zero.size() + channel] =
+                static_cast<uint8_t>((zero[channel] * (255 - i) + one[channel] * i + 127) / 255);
+    return ramp;
+}
+
+}  // namespace
+
+CachedImage::CachedImage(const ImageBase& image, const CachedImageFormat& format) : m_format(format) {
+    const int bits = image.GetBitsPerComponent();
+    VNX_CHECK(BitDepthIsOk(bits), "Disallowed bit depth");
+    const int components = image.GetComponentNum();
+    const ImageGeometry geometry(image.GetImageWidth(), image.GetImageHeight(), components, bits);
+    m_width = geometry.GetWidth();
+    m_end_row = m_height = geometry.GetHeight();
+    if (components == 1 && (bits == 1 || bits == 8))
+        m_storage = bits == 1 ? e_bits : e_bytes;
+    if (format.is_mask || image.IsImageMask())
+        DescribeMask(image);
+    else
+        DescribeColors(image);
+}
+
+std::shared_ptr<CachedImage> CachedImage::CreatePlaceholder() {
+    std::shared_ptr<CachedImage> image(new CachedImage);
+    image->mp_own_buffer = std::make_unique<uint8_t[]>(image->GetBufferSize());
+    image->mp_buffer = image->mp_own_buffer.get();
+    image->m_valid_end_row = 1;
+    image->m_is_complete = true;
+    return image;
+}
+
+void CachedImage::DescribeMask(const ImageBase& image) {
+    m_format.is_mask = true;
+    uint8_t ends[2];
+    for (const size_t i : {0, 1}) {
+        const double value = GetDecodeEntry(image.GetDecodeArray(), i);
+        ends[i] = static_cast<uint8_t>(255 * (image.IsImageMask() ? 1 - value : value));  // a stencil paints its zeros
+    }
+    if (ends[0] != 0 || ends[1] != 255)
+        m_ramp = MakeRamp({ends, 1}, {ends + 1, 1});
+}
+
+void CachedImage::DescribeColors(const ImageBase& image) {
+    const ColorSpace space = image.GetImageColorSpace();
+    const bool is_indexed = space.GetType() == ColorSpace::e_indexed;
+    const ColorSpace base = is_indexed ? space.GetBaseColorSpace() : space;
+    const bool has_colorants = base.GetType() == ColorSpace::e_separation || base.GetType() == ColorSpace::e_device_n;
+    m_paints_nothing = has_colorants && base.IsNone();
+
+    const SDF::Obj* key = image.GetSoftMask() ? nullptr : image.GetMask();
+    m_has_alpha = key && key->IsArray() && key->Size() == 2 * static_cast<size_t>(space.GetComponentNum());
+    if (m_format.keep_spots) {
+        m_layout = PixelLayout::e_device_n;
+        m_layout_channels = base.GetComponentNum() + m_has_alpha;
+    } else if (base.GetType() == ColorSpace::e_device_gray && !m_has_alpha) {
+        m_layout = PixelLayout::e_gray;
+    } else if (m_format.base_channels == 4) {
+        m_layout = m_has_alpha ? PixelLayout::e_cmyka : PixelLayout::e_cmyk;
+        m_layout_channels = 4 + m_has_alpha;
+    } else {
+        m_layout = m_has_alpha ? PixelLayout::e_bgra : PixelLayout::e_bgr;
+        m_layout_channels = 3 + m_has_alpha;
+    }
+
+    // Between two indices or two keyed values lies nothing that could be averaged; between two colours there does.
+    if (m_storage == e_bytes && (is_indexed || m_has_alpha))
+        m_storage = e_converted;
+    const bool is_plain_gray = m_layout == PixelLayout::e_gray && !is_indexed && !image.GetDecodeArray();
+    if (m_storage != e_converted && !is_plain_gray)
+        MakeColorRamp(image, space);
+}
+
+void CachedImage::MakeColorRamp(const ImageBase& image, const ColorSpace& space) {
+    const bool is_bilevel = m_storage == e_bits;
+    uint8_t samples[e_ramp_size];
+    std::iota(std::begin(samples), std::end(samples), is_bilevel ? 0b01000000 : 0);  // a 0 and a 1, or every byte
+    const int count = is_bilevel ? 2 : e_ramp_size;
+    m_ramp.resize(count * m_layout_channels);
+    SampleConverter(m_layout, {.width = count,
+                               .height = 1,
+                               .bits_per_component = is_bilevel ? 1 : 8,
+                               .components = 1,
+                               .color_space = space,
+                               .decode = image.GetDecodeArray(),
+                               .data = std::make_unique<Filters::ExtBufInputFilter>(samples, sizeof samples),
+                               .color_key = m_has_alpha ? image.GetMask() : nullptr})
+        .ReadRow(m_ramp.data());
+    if (is_bilevel)
+        m_ramp = MakeRamp(std::span(m_ramp).first(m_layout_channels), std::span(m_ramp).last(m_layout_channels));
+}
+
+MipLevelRange CachedImage::ComputeMipLevels() const {
+    constexpr double e_coarsest_size = 1024, e_most_kept = 100 << 20;
+    constexpr int e_least_side = 25;
+    const double size = static_cast<double>(GetStride(0)) * m_height;
+    if (size < e_coarsest_size)
+        return {};
+    const int first = static_cast<int>(std::max(0.0, std::ceil(std::log2(size / e_most_kept) / 2)));
+    if (std::min(m_width, m_height) <= e_least_side)
+        return {first, first};
+    return {first, std::max(first, static_cast<int>(std::log2(size / e_coarsest_size) / 2))};
+}
+
+void CachedImage::SetMipLevels(MipLevelRange levels, int first_row, int end_row) {
+    m_levels = levels;
+    m_first_row = std::clamp(first_row, 0, m_height) >> levels.last << levels.last;
+    const int64_t whole_squares = int64_t{SizeAtLevel(std::max(end_row, m_first_row), levels.last)} << levels.last;
+    m_end_row = static_cast<int>(std::min<int64_t>(whole_squares, m_height));
+    m_valid_end_row = m_first_row;
+    m_is_complete = false;
+    mp_buffer = nullptr;
+    mp_own_buffer.reset();
+}
+
+size_t CachedImage::GetStride(int level) const {
+    return (static_cast<size_t>(SizeAtLevel(m_width, level)) * GetChannels() + 15) / 16 * 16;
+}
+
+uint64_t CachedImage::GetMipLevelSize(int level) const {
+    return GetStride(level) * SizeAtLevel(m_end_row - m_first_row, level);
+}
+
+uint64_t CachedImage::GetMipLevelOffset(int level) const {
+    uint64_t offset = 0;
+    for (int finer = m_levels.first; finer < level; ++finer)
+        offset += GetMipLevelSize(finer);
+    return offset;
+}
+
+void CachedImage::Decode(const ImageBase& image, int threads, const std::atomic<bool>* cancel) {
+    if (!mp_buffer) {
+        mp_own_buffer = std::make_unique_for_overwrite<uint8_t[]>(GetBufferSize());
+        mp_buffer = mp_own_buffer.get();
+    }
+    m_error_message.clear();
+    m_is_complete = m_width == 0 || m_first_row == m_end_row || ImagePipeline(*this, image, cancel).Run(threads);
+}
+
+double CachedImage::GetValidFraction() const {
+    if (m_valid_end_row == m_first_row)
+        return 0;
+    return m_valid_end_row == m_end_row ? 1 : static_cast<double>(m_valid_end_row) / m_height;
+}
+
+ImageSlice CachedImage::GetSlice(int level) const {
+    return {mp_buffer + GetMipLevelOffset(level), GetStride(level), SizeAtLevel(m_width, level),
+            SizeAtLevel(m_valid_end_row - m_first_row, level), GetChannels()};
+}
+
+Common::Matrix2D CachedImage::GetSliceMatrix(int level, const Common::Matrix2D& image_mtx) const {
+    const double side = std::ldexp(1, level);
+    return GetImagePixelMatrix(m_width, m_height, image_mtx) * Common::Matrix2D(side, 0, 0, side, 0, m_first_row);
+}
+
+double CachedImage::ComputeScale(const Common::Matrix2D& image_mtx) const {
+    return std::max(std::hypot(image_mtx.m_a, image_mtx.m_b) / m_width,
+                    std::hypot(image_mtx.m_c, image_mtx.m_d) / m_height);
+}
+
+Common::Matrix2D GetImagePixelMatrix(int width, int height, const Common::Matrix2D& m) {
+    return {m.m_a / width, m.m_b / width, -m.m_c / height, -m.m_d / height, m.m_c + m.m_h, m.m_d + m.m_v};
+}
+
+}  // namespace vnx::PDF

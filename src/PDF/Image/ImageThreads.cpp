@@ -1,0 +1,25 @@
+#include "PDF/Image/ImageThreads.h"
+
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
+
+#include <algorithm>
+#include <thread>
+
+namespace vnx::PDF {
+
+int PlanImageThreads(int request) {
+    if (request == 1)
+        return 1;
+    static const int most = std::clamp<int>(std::thread::hardware_concurrency(), 1, 4);
+    return std::clamp(request < 1 ? most + request : request, 1, most);
+}
+
+void RunOnImageThreads(int count, const std::function<void()>& work) {
+    if (count <= 1)
+        return work();
+    // The caller holds an image's mutex, so while it waits it must not take up the work of another drawing.
+    tbb::this_task_arena::isolate([&] { tbb::parallel_for(0, count, [&](int) { work(); }); });
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "PDF/Image/CachedImage.h"
+#include "PDF/Render/PDFAGG/Images/ImagePlacement.h"
+
+namespace vnx::PDF {
+
+class Element;
+
+/// Provides the decoded pixels for drawing an image: the reader's, if it keeps any, or else just what that drawing
+/// needs. Small images stay for a while, since a page often shows one many times.
+class ImageStore {
+public:
+    /// `image` is the element itself or, as the format says, its mask. Incomplete only after an abort.
+    LockedCachedImage Get(RenderContext& context, Element& element, const ImageBase& image,
+                          const CachedImageFormat& format, const ImagePlacement& placement);
+    void Clear();
+
+private:
+    struct Kept {
+        std::shared_ptr<CachedImage> image;
+        ColorSpace color_space;  ///< Default colour spaces can give one image several.
+    };
+
+    std::shared_ptr<CachedImage> FindOrMake(const ImageBase& image, const CachedImageFormat& format,
+                                            const ImagePlacement& placement, const RenderOptions& options);
+
+    std::multimap<const SDF::Obj*, Kept> m_kept;
+    uint64_t m_kept_bytes = 0;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,197 @@
+#include "PDF/Render/PDFAGG/Images/ParallelImageRenderer.h"
+
+#include <optional>
+
+#include "PDF/Element.h"
+#include "PDF/Image/ImageThreads.h"
+#include "PDF/Render/PDFAGG/Images/ImageSampler.h"
+#include "PDF/Render/PDFAGG/Images/SourcePixelMaker.h"
+#include "PDF/Render/PDFAGG/Painters/PathPainter.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF {
+namespace {
+
+using PaintSpan = ImagePlacement::PaintSpan;
+
+int PlanThreads(const Surface& surface) {
+    return PlanImageThreads(surface.GetContext().options.GetImageThreadRequest());
+}
+
+bool HasPixels(const ImageBase& image) { return image.GetImageWidth() > 0 && image.GetImageHeight() > 0; }
+
+/// Narrows the placement to the rows that the data reached. False when nothing is left to draw.
+bool FitToData(const CachedImage& image, ImagePlacement& placement) {
+    placement.KeepTop(image.IsComplete() && !image.PaintsNothing() ? image.GetValidFraction() : 0);
+    return !placement.GetBox().IsEmpty();
+}
+
+/// The opacities of a stencil or of an image's mask.
+class MaskSampler {
+public:
+    MaskSampler(const CachedImage& mask, const ImageBase& image, const ImagePlacement& placement,
+                const Surface& surface)
+        : m_sampler(mask, placement.GetMatrix(), placement.GetBox(), image.IsImageInterpolate(),
+                    surface.GetContext().options),
+          m_ramp(mask.GetRamp()) {}
+
+    uint8_t* Sample(int y, const CoverSpan& span, ImageSampler::Scratch& scratch) const {
+        const std::span values(m_sampler.Sample(span.x, y, span.length, scratch), span.length);
+        if (const uint8_t* ramp = m_ramp.data())
+            for (uint8_t& value : values)
+                value = ramp[value];
+        return values.data();
+    }
+
+    /// What the mask leaves of the span. The coverages lie in the scratch.
+    CoverSpan Apply(int y, const CoverSpan& span, ImageSampler::Scratch& scratch) const {
+        uint8_t* values = Sample(y, span, scratch);
+        if (span.covers || span.cover != 255)
+            for (int i = 0; i < span.length; ++i)
+                values[i] = static_cast<uint8_t>(Mul255(values[i], span.covers ? span.covers[i] : span.cover));
+        return {span.x, span.length, values, 255};
+    }
+
+private:
+    const ImageSampler m_sampler;
+    const std::span<const uint8_t> m_ramp;
+};
+
+/// One thread's share of painting an image with colours of its own.
+struct ColorPainter {
+    void operator()(int y, const CoverSpan& span) {
+        const bool is_opacity = mask && is_mask_opacity;
+        if (is_opacity || y != last_row + 1 || !sampler.RepeatsRowAbove(y)) {
+            colors.resize(std::max(colors.size(), span.length * maker.GetPixelSize() + sizeof(SpanColor)));
+            maker.Make(sampler.Sample(span.x, y, span.length, scratch), span.length, colors.data());
+        }
+        last_row = y;
+        if (is_opacity)
+            Fade(mask->Sample(y, span, scratch), span.length);
+        surface.PaintRow(y, mask && !is_opacity ? mask->Apply(y, span, scratch) : span, colors.data());
+    }
+
+    void Fade(const uint8_t* opacities, int count) {
+        for (size_t i = 0; i < count * maker.GetPixelSize(); ++i)
+            colors[i] = static_cast<uint8_t>(Mul255(colors[i], opacities[i / maker.GetPixelSize()]));
+    }
+
+    const Surface& surface;
+    const ImageSampler& sampler;
+    const SourcePixelMaker& maker;
+    const MaskSampler* mask;
+    bool is_mask_opacity;  ///< Otherwise the mask is a part of the shape.
+
+    ImageSampler::Scratch scratch = {};
+    std::vector<uint8_t> colors = {};
+    int last_row = INT32_MIN;
+};
+
+ColorSpace GetPaintedSpace(const ImageBase& image) {
+    const ColorSpace space = image.GetImageColorSpace();
+    return space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space;
+}
+
+/// An image's soft mask, or else its stencil. The handle is empty when there is neither.
+Image FindMask(const ImageBase& image) {
+    for (SDF::Obj* mask : {image.GetSoftMask(), image.GetMask()})
+        if (mask && mask->IsStream() && HasPixels(Image(mask)))
+            return Image(mask);
+    return Image();
+}
+
+}  // namespace
+
+std::unique_ptr<ImageRenderer> CreateImageRenderer() { return std::make_unique<ParallelImageRenderer>(); }
+
+void ParallelImageRenderer::Render(Surface& surface, Element& image) {
+    ImagePlacement placement(surface, image.GetCTM());
+    if (placement.GetBox().IsEmpty() || !HasPixels(image))
+        return;
+    if (image.IsImageMask())
+        RenderStencil(surface, image, placement);
+    else
+        RenderColors(surface, image, placement);
+}
+
+void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, ImagePlacement& placement) {
+    RenderContext& context = surface.GetContext();
+    PixFmt& pixels = surface.GetPixFmt();
+    const GState& state = *image.GetGState();
+
+    const Image mask_image = FindMask(image);
+    std::optional<LockedCachedImage> mask;
+    if (mask_image.GetSDFObj()) {
+        mask.emplace(m_store.Get(context, image, mask_image, {.is_mask = true}, placement));
+        if (!FitToData(**mask, placement))
+            return;
+    }
+    const bool has_soft_mask = mask && mask_image.GetSDFObj() == image.GetSoftMask();
+    if (has_soft_mask)
+        pixels.GetState().soft_mask.reset();
+    pixels.SetFillAlpha(state.GetAISFlag(), state.GetFillOpacity(), false);
+
+    const bool is_black = context.options.black_images || context.analysis;
+    std::optional<PixFmt::PaintScope> overprint;
+    if (pixels.SimulatesOverprint() && !is_black)
+        overprint.emplace(pixels, GetPaintedSpace(image), state.GetFillOverprint(), state.GetOverprintMode(),
+                          PixFmt::e_sampled_color);
+    const CachedImageFormat format{pixels.GetChannelCount() == 4 ? 4 : 3, pixels.IsColorantSource()};
+    const LockedCachedImage colors = is_black ? LockedCachedImage(CachedImage::CreatePlaceholder())
+                                              : m_store.Get(context, image, image, format, placement);
+    if (!FitToData(*colors, placement))
+        return;
+
+    const ImageSampler sampler(*colors, placement.GetMatrix(), placement.GetBox(), image.IsImageInterpolate(),
+                               context.options);
+    const SourcePixelMaker maker(*colors, pixels.GetSourceAlphaIndex());
+    std::optional<MaskSampler> mask_sampler;
+    if (mask)
+        mask_sampler.emplace(**mask, mask_image, placement, surface);
+    // Shape and opacity differ only where knockout groups are about, and coverage is the faster to paint.
+    const PixFmt::GroupBuffers& group = pixels.GetGroupBuffers();
+    const bool is_mask_opacity = has_soft_mask && !state.GetAISFlag() && (group.shape || group.knockout_result);
+
+    surface.NotePainted(placement.GetBox());
+    placement.PaintSpans(PlanThreads(surface), [&] {
+        return ColorPainter{surface, sampler, maker, mask_sampler ? &*mask_sampler : nullptr, is_mask_opacity};
+    });
+}
+
+void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, ImagePlacement& placement) {
+    std::optional stencil = m_store.Get(surface.GetContext(), image, image, {.is_mask = true}, placement);
+    if (!FitToData(**stencil, placement))
+        return;
+    const MaskSampler sampler(**stencil, image, placement, surface);
+    const auto paint_coverage = [&](const auto& paint) {
+        placement.PaintSpans(PlanThreads(surface), [&] {
+            return [&, scratch = ImageSampler::Scratch()](int y, const CoverSpan& span) mutable {
+                paint(y, sampler.Apply(y, span, scratch));
+            };
+        });
+    };
+
+    const PixelBox& box = placement.GetBox();
+    if (!IsPattern(*image.GetGState(), PaintOp::e_fill)) {
+        const SolidPaint paint(surface, *image.GetGState(), PaintOp::e_fill);
+        surface.NotePainted(box);
+        return paint_coverage([&](int y, const CoverSpan& span) { surface.PaintSolidRow(y, span, paint.GetColor()); });
+    }
+
+    // A pattern is painted through a mask that holds the stencil and the state's own soft mask.
+    std::vector<uint8_t> coverage(box.Area());
+    const PixelBuffer bitmap{coverage.data(), box.Width(), box, 1};
+    const PixFmt::StateScope scope(surface.GetPixFmt());
+    std::optional<MaskView>& soft_mask = surface.GetPixFmt().GetState().soft_mask;
+    paint_coverage([&](int y, const CoverSpan& span) {
+        std::copy_n(span.covers, span.length, bitmap.At(span.x, y));
+        if (soft_mask)
+            soft_mask->ScaleRow(bitmap.At(span.x, y), span.x, y, span.length);
+    });
+    stencil.reset();  // the pattern may show this very image
+    soft_mask = MaskView{bitmap, 0};
+    surface.BeginShape().AddQuad(TransformCorners(ToRect(box), {}));
+    PaintShape(surface, image, PaintOp::e_fill);
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,195 @@
+#include <random>
+
+#include "PDF/Render/PDFAGG/Drawing.h"
+
+namespace vnx::Test {
+namespace {
+
+const Shade gray{128, 128, 128};
+const std::string resources =
+    "/XObject <</I 5 0 R /F 7 0 R>> /Pattern <</P 6 0 R>> /ExtGState <</Half <</ca 0.5>> "
+    "/Masked <</SMask <</S /Luminosity /G 7 0 R>>>>>>";
+const std::string whole_page = "100 0 0 100 0 0 cm /I Do";
+
+std::string ImageOf(int width, int height, const std::string& entries, const std::string& data) {
+    return Stream(
+        "/Subtype /Image /Width " + std::to_string(width) + " /Height " + std::to_string(height) + ' ' + entries, data);
+}
+
+std::string HexImage(int width, int height, const std::string& entries, const std::string& hex) {
+    return ImageOf(width, height, "/Filter /ASCIIHexDecode " + entries, hex + '>');
+}
+
+const std::string rgb = "/ColorSpace /DeviceRGB /BitsPerComponent 8 ",
+                  gray8 = "/ColorSpace /DeviceGray /BitsPerComponent 8 ";
+/// Red and green above blue and black.
+const std::string quarters = "FF0000 00FF00 0000FF 000000";
+const std::string left_stencil = HexImage(2, 1, "/ImageMask true", "40");
+const std::string upper_half = Form("/Group <</S /Transparency /CS /DeviceGray>>", "1 g 0 50 100 50 re f");
+
+TEST(ParallelImageRenderer, PutsAnImageWhereItsMatrixSays) {
+    const std::vector<std::string> image = {HexImage(2, 2, rgb, quarters)};
+    ExpectDrawings(
+        resources,
+        {
+            {"upright",
+             whole_page,                                                                             {{0, 99, red}, {49, 50, red}, {50, 50, green}, {0, 49, blue}, {99, 0, black}},
+             image},
+            {"mirrored",                                    "-100 0 0 100 100 0 cm /I Do",                                                                           {{25, 75, green}, {75, 25, blue}},                                                                                        image},
+            {"upside down",                               "100 0 0 -100 0 100 cm /I Do",                                                                               {{25, 75, blue}, {75, 25, green}},                                                         image},
+            {"on its side",
+             "0.000001 100 -100 0 100 0 cm /I Do",{{25, 25, red}, {25, 75, green}, {75, 25, blue}},
+             image},
+            {"slanted",
+             "50 50 -50 50 50 0 cm /I Do",                                  {{25, 50, red}, {50, 75, green}, {50, 25, blue}, {5, 5, white}},
+             image},
+            {"clipped",                            "0 0 m 100 100 l 0 100 l W n " + whole_page,                                                           {{25, 75, red}, {75, 25, white}},                                        image},
+            {"thinner than a pixel",                                    "100 0 0 0.01 0 50.3 cm /I Do",                                                                            {{75, 49, white}, {75, 51, white}},                                                                                   image},
+            {"flat",                               "100 100 100 100 0 0 cm /I Do",                                                                               {{50, 50, white}},                                                                                                image},
+            {"without pixels",  whole_page,{{50, 50, white}},{HexImage(0, 2, rgb, "")}},
+            {"cut short",
+             whole_page,{{25, 75, red}, {75, 75, white}, {25, 25, white}},
+             {HexImage(2, 2, rgb, "FF0000")}},
+            {"inline",                     "100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /RGB /F /AHx ID 00FF00> EI",                                                          {{50, 50, green}}                                                                                                                                                    },
+    });
+}
+
+TEST(ParallelImageRenderer, ReadsEveryKindOfSample) {
+    const auto row = [](const char* what, const std::string& entries, const char* hex, Shade left, Shade right) {
+        return DrawingCase{
+            what, whole_page, {{25, 50, left}, {75, 50, right}},
+              { HexImage(2, 1,                  entries, hex)}
+        };
+    };
+    const std::string palette = "/ColorSpace [/Indexed /DeviceRGB 1 <FF0000 0000FF>] ";
+    ExpectDrawings(resources,
+                   {
+                       row("gray", gray8, "0080", black, gray),
+                       row("decoded backwards", gray8 + "/Decode [1 0]", "FF7F", black, gray),
+                       row("one bit", "/ColorSpace /DeviceGray /BitsPerComponent 1", "40", black, white),
+                       row("one bit of a palette", palette + "/BitsPerComponent 1", "40", red, blue),
+                       row("four bits of a palette", palette + "/BitsPerComponent 4", "10", blue, red),
+                       row("16 bits", "/ColorSpace /DeviceGray /BitsPerComponent 16", "0000 8000", black, gray),
+                       row("a colour key", rgb + "/Mask [255 255 0 0 0 0]", "FF0000 0000FF", white, blue),
+                       row("a keyed bit", palette + "/BitsPerComponent 1 /Mask [1 1]", "40", red, white),
+                       row("no ink at all",
+                           "/BitsPerComponent 8 /ColorSpace [/Separation /None /DeviceGray "
+                           "<</FunctionType 2 /Domain [0 1] /N 1>>]",
+                           "0000", white, white),
+                   });
+}
+
+TEST(ParallelImageRenderer, PaintsThroughMasks) {
+    const std::string blue_cell =
+        Stream("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 9 9] /XStep 9 /YStep 9", "0 0 1 rg 0 0 9 9 re f");
+    const std::string masked = "/Masked gs ", with_pattern = "/Pattern cs /P scn ";
+    const std::vector<Probe> upper_left = {
+        {25, 75, blue },
+        {75, 75, white},
+        {25, 25, white}
+    };
+    ExpectDrawings(
+        resources,
+        {
+            {"a stencil",                           "1 0 0 rg " + whole_page, {{25, 50, red}, {75, 50, white}},  {left_stencil}                                                           },
+            {"a translucent stencil",               "/Half gs " + whole_page, {{25, 50, gray}},                  {left_stencil}                                                           },
+            {"a translucent image",                 "/Half gs " + whole_page, {{25, 50, gray}},                  {HexImage(1, 1, gray8, "00")}                                            },
+            {"a soft mask of another size",
+             whole_page,                                                      {{25, 50, gray}, {75, 50, black}},
+             {HexImage(1, 1, gray8 + "/SMask 6 0 R", "00"), HexImage(2, 1, gray8, "80FF")}                                                                                                },
+            {"a pattern under the state's mask",
+             masked + with_pattern + whole_page,
+             upper_left,                                                                                         {left_stencil, blue_cell, upper_half}                                    },
+            {"a stencil mask under the state's",
+             masked + whole_page,
+             upper_left,                                                                                         {HexImage(1, 1, rgb + "/Mask 6 0 R", "0000FF"), left_stencil, upper_half}},
+            {"a soft mask in place of the state's",
+             masked + whole_page,
+             {{25, 25, blue}},
+             {HexImage(1, 1, rgb + "/SMask 6 0 R", "0000FF"), HexImage(1, 1, gray8, "FF"), upper_half}                                                                                    },
+    });
+}
+
+TEST(ParallelImageRenderer, AveragesWhatItReduces) {
+    std::string stripes;  // one black row in four, which any single sample gets wrong
+    for (int y = 0; y < 1200; ++y)
+        stripes += std::string(150, y % 4 ? '\xFF' : '\0');
+    const std::vector<Probe> light_gray = {
+        {50, 50, {191, 191, 191}},
+        {40, 47, {191, 191, 191}}
+    };
+    const std::string one_bit = ImageOf(1197, 1200, "/ColorSpace /DeviceGray /BitsPerComponent 1", stripes);
+    ExpectDrawings(
+        resources,
+        {
+            {"one bit",                       whole_page,                    light_gray, {one_bit}                                        },
+            {"one bit, slanted",              "50 50 -50 50 50 0 cm /I Do",  light_gray, {one_bit}                                        },
+            {"a stencil",                     whole_page,                    light_gray, {ImageOf(1197, 1200, "/ImageMask true", stripes)}},
+            {"reduced in one direction only", whole_page,                    light_gray, {ImageOf(50, 1200, rgb, stripes)}                },
+            {"likewise, slanted",             "50 50 -50 50 50 0 cm /I Do",  light_gray, {ImageOf(50, 1200, rgb, stripes)}                },
+            {"mostly out of sight",           "100 0 0 300 0 -100 cm /I Do", light_gray, {one_bit}                                        },
+    });
+}
+
+TEST(ParallelImageRenderer, WritesInks) {
+    const struct {
+        const char* what;
+        std::string image;
+        Shade inks;
+    } cases[] = {
+        {"CMYK",      HexImage(1, 1, "/ColorSpace /DeviceCMYK /BitsPerComponent 8", "10203040"), {16, 32, 48, 64}},
+        {"gray",      HexImage(1, 1, gray8,                                         "C0"),       {0, 0, 0, 63}   },
+        {"keyed out", HexImage(1, 1, gray8 + "/Mask [0 0]",                         "00"),       {0, 0, 0, 0}    },
+    };
+    for (const auto& c : cases) {
+        Drawing drawing(5);
+        drawing.Draw(whole_page, resources, {c.image});
+        drawing.Expect(
+            {
+                {50, 50, c.inks}
+        },
+            c.what);
+    }
+}
+
+TEST(ParallelImageRenderer, ReportsABadImageAndGoesOn) {
+    const Drawing drawing("q " + whole_page + " Q 0 0 9 9 re f", resources,
+                          {HexImage(1, 1, "/ColorSpace /DeviceGray /BitsPerComponent 3", "00")});
+    EXPECT_THAT(drawing.errors, testing::ElementsAre(testing::HasSubstr("Disallowed bit depth")));
+    drawing.Expect({
+        {5,  5,  black},
+        {50, 50, white}
+    });
+}
+
+TEST(ParallelImageRenderer, DrawsBlackBoxesOnRequest) {
+    Drawing drawing;
+    drawing.engine.SetOption("black images", 1);
+    drawing.Draw(whole_page, resources, {HexImage(2, 2, rgb, quarters)});
+    drawing.Expect({
+        {25, 75, black}
+    });
+}
+
+TEST(ParallelImageRenderer, GivesTheSameBytesOnAnyNumberOfThreads) {
+    constexpr int side = 1100;
+    std::string noise(900 * 900 * 3, 0);
+    std::ranges::generate(noise, std::minstd_rand());
+    const std::vector<std::string> photo = {ImageOf(900, 900, rgb + "/SMask 6 0 R", noise),
+                                            ImageOf(700, 700, gray8, noise)};
+    for (const char* matrix : {"110 0 0 110 0 0", "80 30 -30 80 25 -5", "33 0 0 33 0 0"}) {
+        std::vector<uint8_t> results[2];
+        for (const int i : {0, 1}) {
+            results[i].assign(side * side * 4, 255);
+            Drawing drawing;
+            drawing.job.target = PDF::PixelBuffer::Over(results[i].data(), side, side, 0, 4);
+            drawing.job.device_mtx = {side / 100, 0, 0, -side / 100, 0, side};
+            drawing.engine.SetOption("threads", i == 0 ? 1 : 4);
+            drawing.Draw("/Half gs " + std::string(matrix) + " cm /I Do", resources, photo);
+        }
+        EXPECT_TRUE(results[0] == results[1]) << matrix;
+    }
+}
+
+}  // namespace
+}  // namespace vnx::Test
