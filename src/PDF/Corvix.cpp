@@ -10,11 +10,13 @@
 #include "Image/PNGImage.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
+#include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Image/Image.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "SDF/DocImpl.h"
+#include "SDF/SaveSteps.h"
 #include "SDF/StreamFilters.h"
 #include "SDF/TempFile.h"
 
@@ -46,6 +48,7 @@ PathSetting resources_path, temp_path, persistent_cache_path, instance_path;
 void FillHooks() {
     SDF::describe_jpx_image.Set(&PDF::DescribeJPXImage);
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
+    SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
 }
 
 void RemoveStaleTempFiles() {

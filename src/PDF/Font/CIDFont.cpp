@@ -143,16 +143,6 @@ double CIDFont::GetVerticalAdvance(uint32_t cid, double& pos_x, double& pos_y) {
     return range ? range->value[0] : m_default_vertical_advance;
 }
 
-void CIDFont::WriteSubstWidths(const std::set<uint32_t>& cids) {
-    for (const uint32_t cid : cids) {
-        if (!m_has_subst_widths || m_widths.Find(cid))
-            continue;
-        SDF::Obj* widths = m_dict.FindOrPutArray("W");
-        widths->PushBackNumber(cid);
-        widths->PushBackArray()->PushBackNumber(GetWidth(cid));
-    }
-}
-
 // ---- Glyphs
 
 bool CIDFont::IsTrickyFont() const {
@@ -174,7 +164,7 @@ void CIDFont::OnProgramOpened(FontProgram& program) {
 
     // FreeType takes CIDs for the glyph indices of a bare CID-keyed program, but not of one wrapped as OpenType.
     const SDF::Obj* map = m_dict.FindStream("CIDToGIDMap");
-    if (map && !(is_cid_keyed && m_type == Font::e_CIDType0))
+    if (map && !(is_cid_keyed && !FT_IS_SFNT(face) && m_type == Font::e_CIDType0))
         m_glyph_of_cid = ReadCIDToGIDMap(*map);
     else if (is_cid_keyed && FT_IS_SFNT(face) && m_type == Font::e_CIDType0)
         m_glyph_of_cid = InvertCharset(face);

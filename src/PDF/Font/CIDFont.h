@@ -31,8 +31,6 @@ public:
     double GetMaxWidth() override;
     double GetMissingWidth() const override { return m_default_width; }
     double GetVerticalAdvance(uint32_t cid, double& pos_x, double& pos_y) override;
-    /// A font that was made for an installed one has its widths from that. This enters those of `cids` in /W.
-    void WriteSubstWidths(const std::set<uint32_t>& cids);
 
     std::optional<uint32_t> GetGlyphIndex(uint32_t cid) override;
     void SetGIDMap(bool is_glyph_index, uint32_t cid) override;
@@ -61,7 +59,7 @@ private:
     double m_default_vertical_advance = -1000;
     RangeMap<std::array<float, 1>> m_widths;
     RangeMap<VerticalMetrics> m_vertical_metrics;
-    const bool m_has_subst_widths;
+    const bool m_has_subst_widths;  ///< it was made for an installed font, whose widths it has until it is saved
     std::map<uint32_t, uint32_t> m_subst_widths;
 
     std::vector<uint16_t> m_glyph_of_cid;  ///< empty: each CID is its own glyph index

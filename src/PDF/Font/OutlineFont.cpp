@@ -166,12 +166,13 @@ uint32_t OutlineFont::FindInCharmap(FT_Face face, uint8_t code) {
         if (const auto mac_code = FindCode(mac_roman_encoding, name))
             glyph = FontSupport::FindGlyph(face, *mac_code);
     } else if (name && m_lookup == Lookup::e_unicode_charmap) {
-        const char32_t character = GetNamedCharacter(code);
-        glyph = character ? FontSupport::FindGlyph(face, character) : 0;
-        if (!glyph && character == U'\u22EF')  // a midline ellipsis: the one on the base line will do
-            glyph = FT_Get_Char_Index(face, U'\u2026');
+        const auto find = [&](char32_t character) { return character ? FontSupport::FindGlyph(face, character) : 0; };
+        glyph = find(GlyphNameToUnicode(name));
         if (!glyph)
             glyph = FT_Get_Name_Index(face, name);
+        // Only now the plain letter for "a.sc" or "Asmall", and for a midline ellipsis the one on the base line.
+        if (!glyph)
+            glyph = find(GetNamedCharacter(code) == U'\u22EF' ? U'\u2026' : GetNamedCharacter(code));
     }
     return glyph ? glyph : FontSupport::FindGlyph(face, code);
 }

@@ -1,0 +1,84 @@
+#include "PDF/Font/Writing/CMapText.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace vnx::PDF::Fnt::CMapText {
+namespace {
+
+/// The format allows no more in one section.
+constexpr size_t e_max_section_lines = 100;
+
+std::string ToHex(uint32_t value, int bytes) {
+    std::string digits;
+    for (int shift = 8 * bytes - 4; shift >= 0; shift -= 4)
+        digits += "0123456789ABCDEF"[value >> shift & 15];
+    return digits;
+}
+
+std::string MakeSections(const std::string& kind, std::span<const std::string> lines) {
+    std::string text;
+    while (!lines.empty()) {
+        const size_t count = std::min(lines.size(), e_max_section_lines);
+        text += std::to_string(count) + " begin" + kind + "\n";
+        for (const std::string& line : lines.first(count))
+            text += line + "\n";
+        text += "end" + kind + "\n\n";
+        lines = lines.subspan(count);
+    }
+    return text;
+}
+
+std::string MakeSection(const std::string& kind, const std::string& line) { return MakeSections(kind, {&line, 1}); }
+
+std::string MakeProgram(const std::string& registry, std::string_view name, int type, const std::string& body) {
+    return "/CIDInit /ProcSet findresource begin\n\n12 dict begin\n\nbegincmap\n\n"
+           "/CIDSystemInfo 3 dict dup begin\n  /Registry (" +
+           registry +
+           ") def\n  /Ordering (Identity) def\n"
+           "  /Supplement 0 def\nend def\n\n/CMapName /" +
+           std::string(name) + " def\n/CMapType " + std::to_string(type) + " def\n" + body +
+           "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n\n%%EndResource\n%%EOF\n";
+}
+
+/// One range for each run of codes of one length. Ranges hold byte by byte, so all but the first byte are left open.
+std::vector<std::string> MakeCodeSpaces(std::span<const Character> characters) {
+    std::vector<std::string> ranges;
+    for (auto first = characters.begin(); first != characters.end();) {
+        const int length = first->length;
+        const auto end = std::find_if(first, characters.end(), [&](const Character& c) { return c.length != length; });
+        const uint32_t open_bytes = (1u << 8 * (length - 1)) - 1;
+        ranges.push_back("<" + ToHex(first->code & ~open_bytes, length) + "> <" +
+                         ToHex(end[-1].code | open_bytes, length) + ">");
+        first = end;
+    }
+    return ranges;
+}
+
+}  // namespace
+
+std::string MakeToUnicode(std::string_view name, std::span<const Character> characters) {
+    std::vector<std::string> lines;
+    for (const Character& character : characters) {
+        std::string units;
+        for (const char16_t unit : character.text)
+            units += ToHex(unit, 2);
+        if (!units.empty())
+            lines.push_back("<" + ToHex(character.code, character.length) + "> <" + units + ">");
+    }
+    return MakeProgram("Gelvane", name, 2,
+                       MakeSections("codespacerange", MakeCodeSpaces(characters)) + MakeSections("bfchar", lines));
+}
+
+std::string MakeIdentityToUnicode() {
+    return MakeProgram("Adobe", "Adobe-Identity-UCS", 2,
+                       MakeSection("codespacerange", "<0000> <FFFF>") + MakeSection("bfrange", "<0000> <FFFF> <0000>"));
+}
+
+std::string MakeOneByteIdentity() {
+    return MakeProgram(
+        "Gelvane", "Generic", 1,
+        "/WMode 0 def\n" + MakeSection("codespacerange", "<00> <FF>") + MakeSection("cidrange", "<00> <ff> 0"));
+}
+
+}  // namespace vnx::PDF::Fnt::CMapText

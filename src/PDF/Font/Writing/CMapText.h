@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+/// The programs of the CMaps that our own fonts have.
+namespace vnx::PDF::Fnt::CMapText {
+
+struct Character {
+    uint32_t code;
+    int length;           ///< of the code, in bytes
+    std::u16string text;  ///< empty when it isn't known
+};
+
+/// A /ToUnicode for the characters, which are sorted by the bytes of their codes.
+std::string MakeToUnicode(std::string_view name, std::span<const Character> characters);
+/// A /ToUnicode by which each code of two bytes is its own character.
+std::string MakeIdentityToUnicode();
+/// An /Encoding by which each byte is its own CID.
+std::string MakeOneByteIdentity();
+
+}  // namespace vnx::PDF::Fnt::CMapText

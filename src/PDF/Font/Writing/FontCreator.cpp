@@ -1,0 +1,255 @@
+#include "PDF/Font/Writing/FontCreator.h"
+
+#include <freetype/freetype.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <map>
+
+#include "Common/Unicode.h"
+#include "FontSupport/FontCommon.h"
+#include "FontSupport/FreeTypeException.h"
+#include "FontSupport/Sfnt.h"
+#include "PDF/Font/FontImpl.h"
+#include "PDF/Font/Tables/GlyphNames.h"
+#include "PDF/Font/Writing/CMapText.h"
+#include "PDF/Font/Writing/FontObjects.h"
+#include "PDF/Font/Writing/Type1Sections.h"
+#include "SDF/PrivateData.h"
+
+namespace vnx::PDF::Fnt {
+namespace {
+
+constexpr uint32_t e_cid_count = 0x10000;
+
+FontProgram OpenProgram(std::vector<uint8_t> data, uint32_t member) {
+    if (FontSupport::IsCollection(data))
+        data = FontSupport::ExtractTtfFromTtc(data, nullptr, member);
+    try {
+        return FontProgram(std::move(data));
+    } catch (const FT::FreeTypeException&) {
+        VNX_THROW("The font file could not be opened or read");
+    }
+}
+
+/// Selects the last charmap of that platform and encoding; -1 stands for any. False when there is none.
+bool SelectCharmap(FT_Face face, int platform, int encoding) {
+    for (int i = face->num_charmaps; i-- > 0;) {
+        const FT_CharMap map = face->charmaps[i];
+        if ((platform < 0 || map->platform_id == platform) && (encoding < 0 || map->encoding_id == encoding))
+            return !FT_Set_Charmap(face, map);
+    }
+    return false;
+}
+
+/// Writes `widths` as runs, leaving out those that are `default_width`.
+void WriteWidthRuns(SDF::Obj& array, std::span<const double> widths, double default_width) {
+    const auto is_default = [&](double width) { return width == default_width; };
+    for (auto first = widths.begin(); (first = std::find_if_not(first, widths.end(), is_default)) != widths.end();) {
+        const std::span run(first, std::find_if(first, widths.end(), is_default));
+        const auto cid = static_cast<double>(first - widths.begin());
+        array.PushBackNumber(cid);
+        if (run.size() > 1 && std::ranges::count(run, run[0]) == std::ssize(run)) {
+            array.PushBackNumber(cid + run.size() - 1);
+            array.PushBackNumber(run[0]);
+        } else {
+            SDF::Obj* list = array.PushBackArray();
+            for (const double width : run)
+                list->PushBackNumber(width);
+        }
+        first += run.size();
+    }
+}
+
+std::vector<uint8_t> MakeIdentityMap(uint32_t glyph_count) {
+    std::vector<uint8_t> map;
+    for (uint32_t glyph = 0; glyph < std::min(glyph_count, e_cid_count); ++glyph)
+        FontSupport::Sfnt::AppendNumber(map, glyph, 2);
+    return map;
+}
+
+}  // namespace
+
+FontCreator::FontCreator(SDF::SDFDoc& doc, std::vector<uint8_t> data, Options options, uint32_t member)
+    : m_doc(doc), m_program(OpenProgram(std::move(data), member)), mp_face(m_program.GetFace()), m_options(options) {}
+
+bool FontCreator::HasTrueTypeOutlines() const { return FT_IS_SFNT(mp_face) && !FontSupport::IsCompactFont(mp_face); }
+
+template <class Create>
+SDF::Obj* FontCreator::FindOrRegisterFontDict(std::string_view kind, Create create) {
+    // An sfnt begins with the checksums of its tables; other programs begin with text that many have in common.
+    const std::vector<uint8_t>& data = m_program.GetData();
+    const size_t telling = FT_IS_SFNT(mp_face) ? std::min<size_t>(data.size(), 1024) : data.size();
+    std::string key = std::string(kind) + "_" + std::to_string(data.size()) + "_" +
+                      std::to_string(crc32_z(0, data.data(), telling)) +
+                      (!m_options.embed   ? "_named"
+                       : m_options.subset ? "_subset"
+                                          : "_whole");
+    if (SDF::Obj* known = m_options.shared ? SDF::FindPrivateFontEntry(&m_doc, key) : nullptr)
+        return known;
+
+    SDF::Obj* font = create();
+    if (m_options.embed && m_options.subset)
+        MarkForRebuilding(*font);
+    // One that isn't shared is listed all the same, since it is by this list that saving finds what to rebuild.
+    SDF::PutPrivateFontEntry(&m_doc, m_options.shared ? key : key + "_" + std::to_string(font->GetObjNum()), font);
+    return font;
+}
+
+// ---- Simple fonts
+
+SDF::Obj* FontCreator::CreateType1() {
+    constexpr int e_adobe_platform = 7;
+    VNX_CHECK(SelectCharmap(mp_face, e_adobe_platform, -1), "Failed to select font charmap.");
+    return FindOrRegisterFontDict("Type1", [&] {
+        FontDescriptor descriptor(m_program);
+        return WriteSimpleFont("Type1", descriptor, [&](uint8_t code) { return FT_Get_Char_Index(mp_face, code); });
+    });
+}
+
+SDF::Obj* FontCreator::CreateTrueType() {
+    const bool is_windows = SelectCharmap(mp_face, 3, 1);
+    const bool is_mac = !is_windows && SelectCharmap(mp_face, 1, 0);
+    VNX_CHECK(is_windows || is_mac || SelectCharmap(mp_face, 3, 0) || SelectCharmap(mp_face, -1, -1),
+              "Failed to select the charmap.");
+
+    const auto glyph_of = [&](uint8_t code) {
+        const char* name = is_windows ? win_ansi_encoding[code] : nullptr;
+        return FontSupport::FindGlyph(mp_face, name ? GlyphNameToUnicode(name) : code);
+    };
+    return FindOrRegisterFontDict("TrueType", [&] {
+        FontDescriptor descriptor(m_program);
+        if (is_windows || is_mac)  // readers pay no heed to the encoding of a symbolic font
+            descriptor.flags ^= FontImpl::e_symbolic | FontImpl::e_nonsymbolic;
+        SDF::Obj* font = WriteSimpleFont(HasTrueTypeOutlines() ? "TrueType" : "Type1", descriptor, glyph_of);
+        if (is_windows || is_mac)
+            font->PutName("Encoding", is_windows ? "WinAnsiEncoding" : "MacRomanEncoding");
+        return font;
+    });
+}
+
+template <class GlyphOf>
+SDF::Obj* FontCreator::WriteSimpleFont(const char* subtype, FontDescriptor& descriptor, GlyphOf glyph_of) {
+    SDF::Obj* font = CreateFontDict(m_doc, subtype, descriptor.font_name);
+    font->PutNumber("FirstChar", 0);
+    font->PutNumber("LastChar", 255);
+    SDF::Obj* widths = font->PutArray("Widths");
+    double sum = 0;
+    int count = 0;
+    descriptor.max_width = 0;
+    for (int code = 0; code <= 255; ++code) {
+        const auto measured = FontSupport::GetGlyphWidth(mp_face, glyph_of(code));
+        const double width = std::round(measured.value_or(0));
+        widths->PushBackNumber(width);
+        descriptor.max_width = std::max(descriptor.max_width, width);
+        sum += width;
+        count += measured.has_value();
+    }
+    descriptor.avg_width = count ? std::round(sum / count) : 0;
+    WriteDescriptor(*font, descriptor);
+    return font;
+}
+
+// ---- Composite fonts
+
+SDF::Obj* FontCreator::CreateComposite(Font::Encoding encoding) {
+    return FindOrRegisterFontDict(encoding == Font::e_Indices ? "Indices" : "Unicode",
+                                  [&] { return WriteComposite(encoding); });
+}
+
+SDF::Obj* FontCreator::WriteComposite(Font::Encoding encoding) {
+    FontSupport::SelectBestCharmap(mp_face);
+    const bool by_index = encoding == Font::e_Indices;
+    const auto cid_to_gid = by_index ? MakeIdentityMap(mp_face->num_glyphs) : MakeCIDToGIDMap(mp_face);
+    FontDescriptor descriptor(m_program);
+
+    const CompositeDicts dicts(m_doc, HasTrueTypeOutlines() ? "CIDFontType2" : "CIDFontType0", descriptor.font_name);
+    dicts.font->PutName("Encoding", "Identity-H");
+    dicts.font->Put("ToUnicode",
+                    CreateFlateStream(m_doc, by_index ? MakeIndicesToUnicode() : CMapText::MakeIdentityToUnicode()));
+    dicts.descendant->Put("CIDSystemInfo", CreateIdentityCollection(m_doc, "Adobe"));
+    if (by_index && HasTrueTypeOutlines())
+        dicts.descendant->PutName("CIDToGIDMap", "Identity");
+    else
+        dicts.descendant->Put("CIDToGIDMap", CreateFlateStream(m_doc, cid_to_gid));
+    descriptor.max_width = WriteCIDWidths(*dicts.descendant, cid_to_gid);
+    WriteDescriptor(*dicts.descendant, descriptor);
+
+    // Not every reader takes a /CIDToGIDMap for PostScript outlines, and none a Type 1 program for a CID font.
+    if (m_options.embed && !HasTrueTypeOutlines())
+        MarkForRebuilding(*dicts.font);
+    return dicts.font;
+}
+
+std::vector<uint8_t> FontCreator::MakeCIDToGIDMap(FT_Face face) {
+    const bool is_symbol = FontSupport::SelectBestCharmap(face) == FontSupport::CharmapKind::e_symbol;
+    std::vector<uint8_t> map;
+    map.reserve(2 * e_cid_count);
+    for (uint32_t code = 0; code < e_cid_count; ++code)
+        FontSupport::Sfnt::AppendNumber(
+            map, is_symbol ? FontSupport::FindGlyph(face, code) : FT_Get_Char_Index(face, code), 2);
+    return map;
+}
+
+/// Returns the largest.
+double FontCreator::WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t> cid_to_gid) {
+    const double default_width = std::round(FontSupport::GetGlyphWidth(mp_face, 0).value_or(1000));
+    std::vector<double> widths(cid_to_gid.size() / 2, default_width);
+    double max_width = default_width;
+    for (size_t cid = 0; cid < widths.size(); ++cid) {
+        if (const uint32_t glyph = FontSupport::Sfnt::ReadNumber(cid_to_gid, 2 * cid, 2))
+            widths[cid] = FontSupport::GetGlyphWidth(mp_face, glyph).value_or(default_width);
+        max_width = std::max(max_width, widths[cid]);
+    }
+    descendant.PutNumber("DW", default_width);
+    WriteWidthRuns(*descendant.PutArray("W"), widths, default_width);
+    return std::round(max_width);
+}
+
+std::string FontCreator::MakeIndicesToUnicode() {
+    // Of the characters that share a glyph the lowest is the usual one: the space, not the no-break space.
+    std::map<uint32_t, char32_t> character_of;
+    FT_UInt glyph = 0;
+    for (FT_ULong code = FT_Get_Next_Char(mp_face, ' ' - 1, &glyph); glyph;
+         code = FT_Get_Next_Char(mp_face, code, &glyph))
+        if (glyph < e_cid_count && code <= 0x10FFFF && !Uni::IsSurrogate(code))
+            character_of.emplace(glyph, code);
+
+    std::vector<CMapText::Character> characters;
+    for (const auto& [index, character] : character_of) {
+        char16_t units[2];
+        characters.push_back({index, 2, std::u16string(units, Uni::CodePoint_to_UTF16Nat(character, units, 2))});
+    }
+    return CMapText::MakeToUnicode("Generic", characters);
+}
+
+// ---- The descriptor
+
+void FontCreator::WriteDescriptor(SDF::Obj& owner, const FontDescriptor& entries) {
+    SDF::Obj* descriptor = owner.Put("FontDescriptor", m_doc.CreateIndirectDict());
+    entries.Write(*descriptor);
+    if (m_options.embed)
+        Embed(*descriptor);
+}
+
+void FontCreator::Embed(SDF::Obj& descriptor) {
+    // What the next save replaces anyway isn't worth compressing.
+    const auto put = [&](const char* key, Common::ByteSpan data) {
+        return descriptor.Put(key,
+                              m_options.subset ? m_doc.CreateIndirectStream(data) : CreateFlateStream(m_doc, data));
+    };
+    const std::vector<uint8_t>& data = m_program.GetData();
+    if (HasTrueTypeOutlines()) {
+        put("FontFile2", data)->PutNumber("Length1", data.size());
+    } else if (FontSupport::IsCompactFont(mp_face)) {
+        put("FontFile3", data)->PutName("Subtype", FT_IS_SFNT(mp_face) ? "OpenType" : "Type1C");
+    } else {
+        const Type1Sections sections = DetermineType1Lengths(data);
+        SDF::Obj* stream = put("FontFile", sections.data);
+        stream->PutNumber("Length1", sections.length1);
+        stream->PutNumber("Length2", sections.length2);
+        stream->PutNumber("Length3", sections.length3);
+    }
+}
+
+}  // namespace vnx::PDF::Fnt

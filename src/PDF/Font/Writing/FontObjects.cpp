@@ -1,0 +1,34 @@
+#include "PDF/Font/Writing/FontObjects.h"
+
+#include "Filters/Deflater.h"
+
+namespace vnx::PDF::Fnt {
+
+SDF::Obj* CreateFontDict(SDF::SDFDoc& doc, const char* subtype, const std::string& name) {
+    SDF::Obj* font = doc.CreateIndirectDict();
+    font->PutName("Type", "Font");
+    font->PutName("Subtype", subtype);
+    font->PutName("BaseFont", name);
+    return font;
+}
+
+CompositeDicts::CompositeDicts(SDF::SDFDoc& doc, const char* descendant_subtype, const std::string& name)
+    : font(CreateFontDict(doc, "Type0", name)), descendant(CreateFontDict(doc, descendant_subtype, name)) {
+    font->PutArray("DescendantFonts")->PushBack(descendant);
+}
+
+SDF::Obj* CreateIdentityCollection(SDF::SDFDoc& doc, const char* registry) {
+    SDF::Obj* info = doc.CreateIndirectDict();
+    info->PutString("Registry", registry);
+    info->PutString("Ordering", "Identity");
+    info->PutNumber("Supplement", 0);
+    return info;
+}
+
+SDF::Obj* CreateFlateStream(SDF::SDFDoc& doc, Common::ByteSpan data) {
+    SDF::Obj* stream = doc.CreateIndirectStream(Filters::FlateCompress(data));
+    stream->PutName("Filter", "FlateDecode");
+    return stream;
+}
+
+}  // namespace vnx::PDF::Fnt

@@ -1,0 +1,178 @@
+#include "PDF/Font/Writing/GlyphFontEmbedder.h"
+
+#include <map>
+
+#include "PDF/Font/Writing/CFFWriter.h"
+#include "PDF/Font/Writing/CMapText.h"
+#include "PDF/Font/Writing/FontObjects.h"
+#include "PDF/Rect.h"
+#include "SDF/DocImpl.h"
+#include "SDF/Indirect.h"
+#include "SDF/ObjGraph.h"
+#include "SDF/SaveSteps.h"
+#include "SDF/SharedResourceMap.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Fnt::CMapText::Character;
+
+/// For each CID in use, the first code that shows it.
+using CodeOfCID = std::map<uint16_t, uint32_t>;
+
+std::vector<Character> ReadCharacters(const Font& font, const GlyphFontEmbedder::CodeSet& codes) {
+    std::set<std::pair<uint32_t, int>> by_bytes;
+    for (const uint64_t entry : codes)
+        if (const uint64_t length = entry >> 32; length >= 1 && length <= (font.IsSimple() ? 1 : 4))
+            by_bytes.emplace(static_cast<uint32_t>(entry), static_cast<int>(length));
+
+    std::vector<Character> characters;
+    for (const auto& [bytes, length] : by_bytes) {
+        const uint32_t code = bytes >> 8 * (4 - length);
+        char16_t units[32];
+        int count = 0;
+        const bool is_known = font.MapToUnicode(code, units, std::size(units), count);
+        characters.push_back({code, length, std::u16string(units, is_known ? count : 0)});
+    }
+    return characters;
+}
+
+CodeOfCID MapToCIDs(const Font& font, const std::vector<Character>& characters) {
+    CodeOfCID cids;
+    for (const Character& character : characters)
+        if (const uint32_t cid = font.IsSimple() ? character.code : font.MapToCID(character.code); cid <= UINT16_MAX)
+            cids.emplace(cid, character.code);
+    return cids;
+}
+
+std::vector<uint8_t> WriteProgram(const Font& font, const CodeOfCID& glyphs, const std::string& family) {
+    constexpr double e_notdef_width = 800;
+    const double scale = 1000.0 / font.GetUnitsPerEm();
+    const Common::Matrix2D to_thousandths(scale, 0, 0, scale, 0, 0);
+
+    CFF::CFFWriter writer;
+    PathData outline;
+    if (!glyphs.contains(0))
+        writer.AddCharString(e_notdef_width, outline);
+    std::set<uint16_t> cids;
+    for (const auto& [cid, code] : glyphs) {
+        font.GetGlyphPath(code, outline.operators, outline.points, true, &to_thousandths);
+        writer.AddCharString(std::round(font.GetWidth(code)), outline);
+        if (cid != 0)
+            cids.insert(cid);
+    }
+    return writer.WriteCIDFont(family + "-Regular", family, cids);
+}
+
+void CopyEntries(const SDF::Obj& from, SDF::Obj& to, std::initializer_list<const char*> keys) {
+    for (const char* key : keys)
+        if (const SDF::Obj* value = from.FindObj(key))
+            to.Put(key, value);
+}
+
+void WriteWidths(const Font& old_font, const CodeOfCID& glyphs, SDF::Obj& descendant) {
+    SDF::Obj* widths = descendant.PutArray("W");
+    for (const auto& [cid, code] : glyphs) {
+        widths->PushBackNumber(cid);
+        widths->PushBackArray()->PushBackNumber(old_font.GetWidth(code));
+    }
+}
+
+void DescribeSimpleCodes(SDF::SDFDoc& doc, const Font& old_font, const CodeOfCID& glyphs,
+                         const Fnt::CompositeDicts& dicts) {
+    SDF::Obj* encoding = dicts.font->Put("Encoding", Fnt::CreateFlateStream(doc, Fnt::CMapText::MakeOneByteIdentity()));
+    encoding->PutName("Type", "CMap");
+    encoding->PutName("CMapName", "Generic");
+    encoding->PutNumber("WMode", 0);
+    encoding->Put("CIDSystemInfo",
+                  dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(doc, "Gelvane")));
+    WriteWidths(old_font, glyphs, *dicts.descendant);
+}
+
+void DescribeCompositeCodes(SDF::SDFDoc& doc, const Font& old_font, const CodeOfCID& glyphs,
+                            const Fnt::CompositeDicts& dicts) {
+    const SDF::Obj& old_descendant = *old_font.GetDescendant().GetSDFObj();
+    CopyEntries(*old_font.GetSDFObj(), *dicts.font, {"Encoding"});
+    CopyEntries(old_descendant, *dicts.descendant, {"CIDSystemInfo", "W", "DW", "W2", "DW2"});
+    if (!dicts.descendant->FindObj("CIDSystemInfo"))
+        dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(doc, "Gelvane"));
+
+    // A font that was made for an installed one has had its widths from that until now.
+    if (old_descendant.FindObj("_CharSet"))
+        WriteWidths(old_font, glyphs, *dicts.descendant);
+}
+
+SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::string& name, Common::ByteSpan program) {
+    static constexpr std::pair<const char*, double> defaults[] = {
+        {"Flags",       4   },
+        {"ItalicAngle", 0   },
+        {"Ascent",      950 },
+        {"Descent",     -350},
+        {"CapHeight",   950 },
+        {"StemV",       0   },
+    };
+    SDF::Obj* descriptor = doc.CreateIndirectDict();
+    for (const auto& [key, value] : defaults)
+        descriptor->PutNumber(key, value);
+    if (const SDF::Obj* old_descriptor = old_font.GetDescriptor())
+        for (const auto [key, value] : old_descriptor->Entries())
+            descriptor->Put(key->GetNameView(), value);
+    for (const char* of_old_program : {"FontFile", "FontFile2", "CIDSet", "CharSet"})
+        descriptor->Erase(of_old_program);
+
+    const Rect& box = old_font.GetBBox();
+    descriptor->PutName("Type", "FontDescriptor");
+    descriptor->PutName("FontName", name);
+    descriptor->PutRect("FontBBox", box.x1, box.y1, box.x2, box.y2);
+    descriptor->Put("FontFile3", Fnt::CreateFlateStream(doc, program))->PutName("Subtype", "CIDFontType0C");
+    return descriptor;
+}
+
+}  // namespace
+
+bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix) {
+    if (!SDF::Identity(&font_dict)->IsIndirect())
+        return false;
+    const Font font(&font_dict);
+    if (font.IsSimple() ? font.GetType() == Font::e_Type3 : font.GetType() != Font::e_Type0)
+        return false;
+    const auto characters = ReadCharacters(font, codes);
+    const CodeOfCID glyphs = MapToCIDs(font, characters);
+    const auto program = glyphs.empty() ? std::vector<uint8_t>() : WriteProgram(font, glyphs, "Generic" + suffix);
+    if (program.empty())
+        return false;
+
+    std::string name(font_dict.FindName("BaseFont", "DefaultName"));
+    name.erase(0, name.find('+') + 1);
+    const Fnt::CompositeDicts dicts(m_doc, "CIDFontType0", name);
+    (font.IsSimple() ? DescribeSimpleCodes : DescribeCompositeCodes)(m_doc, font, glyphs, dicts);
+    dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_doc, font, name, program));
+    dicts.font->Put("ToUnicode", Fnt::CreateFlateStream(m_doc, Fnt::CMapText::MakeToUnicode("Generic", characters)));
+
+    m_doc.GetImpl().GetResources().Forget(*font_dict.Resolve());
+    m_doc.Swap(dicts.font->GetObjNum(), font_dict.GetObjNum());
+    m_old_fonts.push_back(dicts.font);
+    return true;
+}
+
+void GlyphFontEmbedder::FreeOldFonts() {
+    if (m_old_fonts.empty())
+        return;
+    std::set<SDF::Indirect*> parts;
+    for (const SDF::Obj* font : std::exchange(m_old_fonts, {}))
+        SDF::CollectReachable(*font, [&](SDF::Indirect& part) { return parts.insert(&part).second; });
+
+    m_doc.GetImpl().GetResources().Clear();
+    for (SDF::Indirect* part : SDF::SelectUnreferenced(m_doc, {parts.begin(), parts.end()}))
+        m_doc.GetImpl().FreeObj(part);
+}
+
+void EmbedRecordedFonts(SDF::SDFDoc& doc) {
+    GlyphFontEmbedder embedder(doc);
+    int count = 0;
+    for (const SDF::RecordedFont& recorded : SDF::GetRecordedFonts(doc))
+        embedder.ReplaceFont(*recorded.font, recorded.codes, std::to_string(count++));
+    embedder.FreeOldFonts();
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "PDF/Font/Font.h"
+
+namespace vnx::PDF {
+
+/// Replaces fonts by embedded composite fonts that are built from the outlines of the glyphs in use. A new font shows
+/// the same codes with the same widths and text, whatever the old one was.
+class GlyphFontEmbedder {
+public:
+    /// Each holds the bytes of a code from bit 31 down, and their number from bit 32 on: as /_Subst lists them.
+    using CodeSet = std::set<uint64_t>;
+
+    explicit GlyphFontEmbedder(SDF::SDFDoc& doc) : m_doc(doc) {}
+
+    /// The new font takes the object number of the old one; `suffix` sets the name of its program apart. False, and
+    /// the old font stays: it is a direct object or a Type 3 font, or there are no codes, or too many.
+    bool ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix);
+
+    /// Frees what the replaced fonts were made of, as far as nothing else refers to it. This empties all handles on
+    /// the document's fonts and other resources.
+    void FreeOldFonts();
+
+private:
+    SDF::SDFDoc& m_doc;
+    std::vector<SDF::Obj*> m_old_fonts;
+};
+
+/// The step before each save: rebuilds the fonts that were created to hold only the glyphs written with them.
+void EmbedRecordedFonts(SDF::SDFDoc& doc);
+
+}  // namespace vnx::PDF

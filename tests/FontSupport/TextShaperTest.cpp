@@ -1,0 +1,61 @@
+#include "FontSupport/TextShaper.h"
+#include "Support/Expect.h"
+#include "Support/Files.h"
+#include "Support/TestFonts.h"
+
+namespace vnx {
+namespace {
+
+using namespace Test;
+
+/// From the face's units to fortieths of a point.
+constexpr double e_scale = 1.0 / 16;
+
+TEST(FreeTypeLibrary, OpensEachFileOnce) {
+    FT::FreeTypeLibrary library;
+    FT::FreeTypeFace* face = library.LoadFileFace(FontPath("DejaVu Sans"), "one");
+    EXPECT_EQ(library.LoadFileFace(FontPath("DejaVu Sans"), "two"), face);
+    EXPECT_EQ(library.FindFace("one"), face);
+    EXPECT_EQ(library.FindFace("three"), nullptr);
+    EXPECT_EQ(face->GetPostScriptName(), "DejaVuSans");
+    EXPECT_EQ(face->GetGlyphWidth(60000), 0);
+
+    EXPECT_FAILS(library.GetMemoryFace({}, "empty"), "Error loading font file ");
+    EXPECT_FAILS(library.GetMemoryFace(AsBytes(MakeTrueType({
+                                           {1, 0, {}}
+    })),
+                                       "mac"),
+                 "Unable to select UC2 or symbol Charmap");
+}
+
+TEST(TextShaper, NeitherJoinsNorKerns) {
+    FT::FreeTypeLibrary library;
+    FT::FreeTypeFace& face = *library.LoadFileFace(FontPath("DejaVu Sans"), "");
+    face.SetCharSize(25 * 64, 25 * 64);  // an em of 1000 fortieths
+    TextShaper shaper;
+    const auto glyphs = shaper.Shape("AVfi", face.GetShaperFont(), e_scale);
+    ASSERT_EQ(glyphs.size(), 4u);
+    EXPECT_EQ(glyphs[1].glyph, face.GetGlyphIndex('V'));
+    EXPECT_EQ(glyphs[1].x, 684);
+
+    const std::string_view paragraph = "abcdef";
+    shaper.SetContext(paragraph.substr(0, 3));
+    EXPECT_EQ(shaper.Shape(paragraph.substr(1, 4), face.GetShaperFont(), e_scale).size(), 2u);
+    EXPECT_TRUE(shaper.Shape(paragraph.substr(4), face.GetShaperFont(), e_scale).empty());
+}
+
+TEST(TextShaper, TakesEachByteOfASymbolFontForAGlyph) {
+    const std::string program = MakeTrueType({
+        {3, 0, {{0xF0C3, 36}, {0xF0A4, 37}}}
+    });
+    FT::FreeTypeLibrary library;
+    FT::FreeTypeFace& face = *library.GetMemoryFace(AsBytes(program), "");
+    face.SetCharSize(25 * 64, 25 * 64);
+    TextShaper shaper;
+    const auto glyphs = shaper.Shape("ä", face.GetShaperFont(), e_scale);
+    ASSERT_EQ(glyphs.size(), 2u);
+    EXPECT_EQ(std::pair(glyphs[1].glyph, glyphs[1].x), std::pair(37u, 684));
+}
+
+}  // namespace
+}  // namespace vnx

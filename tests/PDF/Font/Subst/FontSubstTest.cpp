@@ -1,0 +1,88 @@
+#include "../FontFixture.h"
+#include "PDF/Corvix.h"
+#include "PDF/Font/FontImpl.h"
+#include "PDF/Font/Subst/SubstFontTable.h"
+#include "PDF/Font/Subst/SystemSubstitute.h"
+#include "Platform/SystemFonts.h"
+#include "Support/TestFonts.h"
+
+namespace vnx::PDF::Fnt {
+namespace {
+
+using namespace Test;
+using namespace std::string_literals;
+
+TEST(SystemSubstitute, AsksForWhatTheFontDescribes) {
+    const struct {
+        const char *entries, *family;
+        std::tuple<int, bool, int> weight_italic_char_set;
+    } cases[] = {
+        {"/Subtype /Type1 /BaseFont /ABCDEF+Arial,BoldItalic",                                          "Arial", {700, true, 0}   },
+        {"/Subtype /Type1 /BaseFont /X /FontDescriptor << /FontFamily (Gill Sans) /FontWeight 1200 >>",
+         "GillSans",                                                                                             {900, false, 0}  },
+        {"/Subtype /Type1 /BaseFont /X /FontDescriptor << /Flags 4 >>",                                 "X",     {400, false, 2}  },
+        {"/Subtype /CIDFontType0 /CIDSystemInfo << /Ordering (Korea1) >>",                              "",      {400, false, 129}},
+        {"/Subtype /CIDFontType0 /CIDSystemInfo << /Ordering (Korea1) >> /_CharSet 128",                "",      {400, false, 128}},
+    };
+    for (const auto& c : cases) {
+        const auto request = SystemSubstitute::MakeRequest(*TestFont(c.entries + " /Widths []"s)->GetImpl());
+        EXPECT_EQ(request.family.ConvertToUtf8(), c.family);
+        EXPECT_EQ(std::tuple(request.weight, request.italic, int{request.char_set}), c.weight_italic_char_set)
+            << c.entries;
+    }
+}
+
+TEST(SystemSubstitute, FitsGlyphsToTheDocumentsWidths) {
+    const auto ink = [](int width) {
+        return InkOf(
+            TestFont("/Subtype /TrueType /BaseFont /DejaVuSans /FirstChar 72 /Widths [" + std::to_string(width) + "]")
+                .font,
+            'H');
+    };
+    const CommonRect natural = ink(752);
+    EXPECT_NEAR(natural.y2, 729, 1);
+    EXPECT_NEAR(ink(376).x2, natural.x2 / 2, 1) << "narrowed";
+    EXPECT_NEAR(ink(952).x2, natural.x2 + 100, 1) << "centred";
+    EXPECT_NEAR(ink(0).x2, natural.x2, 1) << "an accent's width";
+}
+
+TEST(SystemSubstitute, FindsGlyphsOfAnyScript) {
+    const TestFont simple(
+        "/Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /Widths [500 500 500 500] "
+        "/Encoding << /Differences [1 /afii10017 /f_i /uni65E5 /odd] >>");
+    EXPECT_TRUE(simple->IsVisible(1) && simple->IsVisible(2) && simple->IsVisible(3));
+    EXPECT_FALSE(simple->IsVisible(4) || simple->IsVisible(' '));
+
+    const TestFont japanese(
+        "/Subtype /Type0 /Encoding /90ms-RKSJ-H /DescendantFonts [<< /Subtype /CIDFontType0 /BaseFont /Ryumin "
+        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >> >>]");
+    EXPECT_GT(InkOf(japanese.font, 0x967B).Width(), 800);
+}
+
+TEST(FileSubstitute, IsWhatTheHostRegistered) {
+    ASSERT_TRUE(Corvix::AddFontSubst("HostFont", UString::FromUtf8(FontPath("DejaVu Sans"))));
+    const TestFont font("/Subtype /TrueType /BaseFont /HostFont /FirstChar 72 /Widths [278]");
+    EXPECT_EQ(font->GetUnitsPerEm(), 2048);
+    EXPECT_EQ(font->GetSubstGlyphWidth('H'), 751u);
+    EXPECT_NEAR(InkOf(font.font, 'H').Width(), 278, 0.01);
+}
+
+TEST(SubstFontTable, FindsTheNearestStyle) {
+    const std::string regular = FontPath("Liberation Sans");
+    const std::string bold(Platform::SystemFonts::FindFamily("Liberation Sans", 700, false)->path);
+    SubstFontTable table;
+    EXPECT_FALSE(table.AddFontSubstEntry("Missing", regular + ".none"));
+    EXPECT_TRUE(table.AddFontSubstEntry("One", bold));
+    EXPECT_EQ(table.FindFontSubst("LiberationSans")->path, bold) << "the only face so far";
+    EXPECT_TRUE(table.AddFontSubstEntry("Two,Bold", regular));
+    EXPECT_EQ(table.FindFontSubst("LiberationSans")->path, regular);
+    EXPECT_EQ(table.FindFontSubst("ABCDEF+LiberationSans,BoldItalicMT")->path, bold);
+    EXPECT_EQ(table.FindFontSubst("Two,Bold")->path, regular);
+    EXPECT_FALSE(table.FindFontSubst("Two"));
+
+    EXPECT_TRUE(table.AddFontSubstEntry("Three", FontPath("WenQuanYi Zen Hei")));
+    EXPECT_EQ(table.FindFontSubst("WenQuanYiZenHeiMono")->index, 1u);
+}
+
+}  // namespace
+}  // namespace vnx::PDF::Fnt

@@ -1,0 +1,228 @@
+#include "../FontFixture.h"
+#include "Filters/FilterWriter.h"
+#include "Filters/MemoryFilter.h"
+#include "FontSupport/FreeTypeFace.h"
+#include "PDF/Font/StdFontSingleton.h"
+#include "PDF/Font/Writing/GlyphFontEmbedder.h"
+#include "PDF/Font/Writing/Type1Sections.h"
+#include "Platform/SystemFonts.h"
+#include "SDF/StreamFilters.h"
+#include "Support/Expect.h"
+#include "Support/MakeDoc.h"
+#include "Support/Run.h"
+#include "Support/TestFonts.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using namespace std::string_literals;
+
+/// A document with one line of text, and what other programs make of it.
+class FontCreation : public testing::Test {
+protected:
+    /// Puts `bytes` on the page, and returns their codes as the content writer records them.
+    GlyphFontEmbedder::CodeSet Show(const Font& font, const std::string& bytes) {
+        std::string content = "BT /F 12 Tf 5 50 Td <";
+        GlyphFontEmbedder::CodeSet codes;
+        for (auto rest = AsBytes(bytes); !rest.empty();) {
+            const FontChar character = font.ReadChar(rest);
+            codes.insert(uint64_t{character.char_code} << 8 * (4 - character.length) | uint64_t(character.length)
+                                                                                           << 32);
+            rest = rest.subspan(character.length);
+        }
+        for (const uint8_t byte : bytes)
+            content += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
+        content += "> Tj ET";
+
+        m_doc.GetObj(3)->FindOrPutDict("Resources")->PutDict("Font")->Put("F", font.GetSDFObj());
+        m_doc.GetObj(4)->SetStreamData(AsBytes(content).data(), content.size());
+        if (SDF::Obj* recorded = font.GetSDFObj()->FindObj("_Subst"))
+            for (const uint64_t code : codes)
+                recorded->PushBackNumber(static_cast<double>(code));
+        return codes;
+    }
+
+    void Save() {
+        m_path = SaveIn(m_folder, *mp_pdf);
+        const Outcome check = RunProgram({"qpdf", "--check", m_path});
+        EXPECT_EQ(check.status, 0) << check.output << check.errors;
+    }
+
+    std::string Run(const std::vector<std::string>& command) {
+        const Outcome outcome = RunProgram(command);
+        EXPECT_EQ(outcome.errors, "");
+        return outcome.output;
+    }
+
+    std::string GetText() {
+        const std::string text = Run({"pdftotext", m_path, "-"});
+        return text.substr(0, text.find('\n'));
+    }
+
+    Font GetSavedFont() { return Font(m_doc.GetObj(3)->GetValue("Resources")->GetValue("Font")->GetValue("F")); }
+    static UString Path(const char* family) { return UString::FromUtf8(FontPath(family)); }
+    static std::string Wide(std::u16string_view text) {
+        std::string bytes;
+        for (const char16_t unit : text)
+            bytes += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
+        return bytes;
+    }
+
+    const TempFolder m_folder;
+    const std::unique_ptr<PDFDoc> mp_pdf = MakeDoc(OnePage(""));
+    SDF::SDFDoc& m_doc = mp_pdf->GetSDFDoc();
+    std::string m_path;
+};
+
+std::string GetTimesProgram() {
+    return AsText(SDF::ReadDecodedStream(*Fnt::StdFontSingleton::Get(Font::e_times_roman)->GetEmbeddedFont()));
+}
+
+TEST_F(FontCreation, GlyphIndicesBeyondTheBasicPlaneSurviveSubsetting) {
+    const Font font = Font::CreateCIDTrueTypeFont(m_doc, Path("DejaVu Sans"), true, true, Font::e_Indices);
+    std::u16string glyphs;
+    for (const std::u16string character : {u"a", u" ", u"𝔸"}) {
+        char16_t glyph = 1;
+        while (glyph < 7000 && TextOf(font, glyph) != character)
+            ++glyph;
+        glyphs += glyph;
+    }
+    const CommonRect ink = InkOf(font, glyphs[2]);
+    Show(font, Wide(glyphs));
+    Save();
+
+    EXPECT_EQ(GetText(), "a 𝔸");
+    EXPECT_NE(Run({"pdffonts", m_path}).find("yes no  yes"), std::string::npos);
+    EXPECT_LT(ReadFile(m_path).size(), 60'000u) << "the whole program is gone";
+    EXPECT_NEAR(InkOf(GetSavedFont(), glyphs[2]).x2, ink.x2, 2);
+}
+
+TEST_F(FontCreation, EveryKindShowsItsText) {
+    Platform::SystemFontRequest arial;
+    arial.family = "Arial";
+    FT::FreeTypeLibrary library;
+    const std::string times = GetTimesProgram();
+    const FT::FreeTypeFace& face = *library.GetMemoryFace(AsBytes(times), "Times");
+    const auto stream = [&] { return Filters::MemoryFilter::FromCopy(AsBytes(ReadFile(FontPath("Liberation Sans")))); };
+
+    const struct {
+        const char* what;
+        std::function<Font()> create;
+        std::string bytes;
+        const char* text;
+    } cases[] = {
+        {"standard",          [&] { return Font::Create(m_doc, Font::e_courier); },                                  "\xE4\x80",      "ä€" },
+        {"Symbol",            [&] { return Font::Create(m_doc, Font::e_symbol); },                                   "ab",            "αβ"  },
+        {"simple, whole",     [&] { return Font::CreateTrueTypeFont(m_doc, Path("Liberation Sans"), true, false); },
+         "\xE4\x80",                                                                                                                  "ä€" },
+        {"simple, installed", [&] { return Font::CreateTrueTypeFont2(m_doc, arial, true, true); },                   "\xE4\x80",      "ä€" },
+        {"from a filter",     [&] { return Font::CreateCIDTrueTypeFont(m_doc, stream(), Font::e_IdentityH, 0); },
+         Wide(u"Жé"),                                                                                                               "Жé"  },
+        {"by name",           [&] { return Font::Create(m_doc, "Arial,Bold", u"日本"); },                          Wide(u"日本"), "日本"},
+        {"a Type 1 face",     [&] { return Font::CreateCIDTrueTypeFont(m_doc, face); },
+         Wide({std::u16string(1, face.GetGlyphIndex('Q'))}),                                                                          "Q"     },
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const Font font = c.create();
+        const FontChar first = font.ReadChar(AsBytes(c.bytes));
+        const CommonRect ink = InkOf(font, first.char_code);
+        EXPECT_GT(ink.Width(), 100);
+        Show(font, c.bytes);
+        Save();
+        EXPECT_EQ(GetText(), c.text);
+        EXPECT_NEAR(GetSavedFont().GetWidth(first.char_code), first.width, 0.001);
+        EXPECT_NEAR(InkOf(GetSavedFont(), first.char_code).y2, ink.y2, 3);
+    }
+}
+
+TEST_F(FontCreation, AskingAgainGivesTheSameFont) {
+    const Font font = Font::CreateTrueTypeFont(m_doc, Path("Liberation Sans"));
+    EXPECT_EQ(font.GetWidth(0x80), 556) << "the euro sign's";
+    EXPECT_EQ(Font::CreateTrueTypeFont(m_doc, Path("Liberation Sans")), font);
+    EXPECT_NE(Font::CreateCIDTrueTypeFont(m_doc, Path("Liberation Sans")), font);
+
+    const Font named = Font::Create(m_doc, "ABCDEF+Verdana-Italic", u"");
+    EXPECT_STREQ(named.GetName(), "Verdana-Italic");
+    EXPECT_EQ(Font::Create(m_doc, named, u"abc"), named);
+    EXPECT_NE(Font::Create(m_doc, named, u"Ж"), named);
+
+    const auto unshared = [&] {
+        return Font::CreateCIDTrueTypeFont(m_doc, Filters::MemoryFilter::FromCopy(AsBytes(GetTimesProgram())),
+                                           Font::e_Indices, 0, false);
+    };
+    EXPECT_NE(unshared(), unshared());
+}
+
+TEST_F(FontCreation, WritesTheGlyphOfEachCharacter) {
+    const std::string path = m_folder.Write("symbols.ttf", MakeTrueType({
+                                                               {3, 0, {{0xF041, 61}}}
+    }));
+    Filters::MemoryFilter map;
+    Filters::FilterWriter writer(map);
+    Font::CreateCIDTrueTypeFont(m_doc, UString::FromUtf8(path)).WriteFontEncodingSimple(writer);
+    ASSERT_EQ(map.GetData().size(), 0x20000u);
+    EXPECT_EQ(map.GetData()[2 * 'A' + 1], 61);
+}
+
+TEST_F(FontCreation, RefusesWhatIsNoFont) {
+    EXPECT_FAILS(Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(m_folder.Write("empty", ""))),
+                 "could not be opened or read");
+    EXPECT_FAILS(Font::CreateType1Font(m_doc, Path("DejaVu Sans")), "Failed to select font charmap.");
+    EXPECT_FAILS(Font::Create(m_doc, Font::e_null), "Not a base14 font");
+}
+
+TEST_F(FontCreation, Type1FileIsEmbeddedWithoutItsSegmentHeaders) {
+    const std::string program = GetTimesProgram();
+    const Fnt::Type1Sections sections = Fnt::DetermineType1Lengths(AsBytes(program));
+    const auto segment = [&](char type, size_t begin, size_t size) {
+        return std::string{'\x80', type, char(size), char(size >> 8), char(size >> 16), 0} +
+               program.substr(begin, size);
+    };
+    const std::string pfb = segment(1, 0, sections.length1) + segment(2, sections.length1, sections.length2) +
+                            segment(1, sections.length1 + sections.length2, sections.length3) + "\x80\3";
+
+    const Font font = Font::CreateType1Font(m_doc, UString::FromUtf8(m_folder.Write("times.pfb", pfb)));
+    EXPECT_EQ(AsText(SDF::ReadDecodedStream(*font.GetEmbeddedFont())), program);
+    EXPECT_EQ(font.GetEmbeddedFontBufSize(), std::ssize(program));
+    EXPECT_EQ(font.GetWidth('a'), 444);
+
+    EXPECT_FAILS(Fnt::DetermineType1Lengths(AsBytes(pfb.substr(0, 5000))), "Could not parse PFB font");
+    EXPECT_FAILS(
+        Fnt::DetermineType1Lengths(AsBytes("%! currentfile eexec\nx" + std::string(511, '0') + "\ncleartomark")),
+        "section 3");
+}
+
+TEST_F(FontCreation, RebuiltJapaneseFontKeepsEachGlyphWithItsCode) {
+    const TestFont source(
+        "/Subtype /Type0 /BaseFont /ABCDEF+Mincho /Encoding /90ms-RKSJ-H /DescendantFonts [<< /Subtype /CIDFontType0 "
+        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 2 >> /W [231 389 500] "
+        "/FontDescriptor << /CIDSet 3 0 R >> >>]",
+        {Stream("", "")});
+    const Font font(m_doc.ImportObj(source->GetSDFObj(), true));
+    // The CIDs of these fall where the codes rise.
+    const std::vector<uint32_t> codes = {'i', 0x8141, 0x93FA, 0xB1};
+    std::vector<CommonRect> inks;
+    for (const uint32_t code : codes)
+        inks.push_back(InkOf(font, code));
+
+    GlyphFontEmbedder embedder(m_doc);
+    EXPECT_FALSE(embedder.ReplaceFont(*font.GetSDFObj(), {}, "0"));
+    ASSERT_TRUE(embedder.ReplaceFont(*font.GetSDFObj(), Show(font, "\x93\xFA\x81\x41\xB1i"), "0"));
+    embedder.FreeOldFonts();
+    Save();
+
+    const Font rebuilt = GetSavedFont();
+    EXPECT_EQ(GetText(), "日、ｱi");
+    EXPECT_STREQ(rebuilt.GetName(), "Mincho");
+    EXPECT_FALSE(rebuilt.GetDescriptor()->FindObj("CIDSet"));
+    for (size_t i = 0; i < codes.size(); ++i) {
+        EXPECT_NEAR(InkOf(rebuilt, codes[i]).x2, inks[i].x2, 2) << i;
+        EXPECT_NEAR(InkOf(rebuilt, codes[i]).y2, inks[i].y2, 2) << i;
+    }
+    EXPECT_TRUE(rebuilt.IsEmbedded() && rebuilt.IsCFF());
+}
+
+}  // namespace
+}  // namespace vnx::PDF

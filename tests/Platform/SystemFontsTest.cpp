@@ -1,0 +1,34 @@
+#include <gtest/gtest.h>
+
+#include "Platform/SystemFonts.h"
+
+namespace vnx::Platform::SystemFonts {
+namespace {
+
+TEST(SystemFonts, FindsFamiliesAndTheirMetricTwins) {
+    const SystemFont* bold = FindFamily("liberation-serif", 700, true);
+    ASSERT_TRUE(bold);
+    EXPECT_EQ(bold->postscript_name, "LiberationSerif-BoldItalic");
+    EXPECT_EQ(FindFace("Liberation Serif Bold Italic"), bold);
+    EXPECT_EQ(FindFamily("No Such Family", 400, false), nullptr);
+
+    const SystemFont* arial = FindFamily("Arial", 400, false);
+    ASSERT_TRUE(arial);
+    const SystemFontMetrics metrics = GetMetrics(*arial, 1000);
+    EXPECT_EQ(std::pair(metrics.ascent, metrics.descent), std::pair(905, -211));
+}
+
+TEST(SystemFonts, MatchesByCharacterSetAndKind) {
+    SystemFontRequest request;
+    request.family = "No Such Family";
+    request.pitch_and_family = SystemFontRequest::e_fixed_pitch;
+    EXPECT_TRUE(GetMetrics(*Match(request), 1000).fixed_pitch);
+
+    request.family = "Arial";
+    request.char_set = SystemFontRequest::e_hangul;
+    EXPECT_EQ(Match(request), MatchCharacter(request, U'한'));
+    EXPECT_EQ(MatchCharacter(request, 0xE0FFF), nullptr);
+}
+
+}  // namespace
+}  // namespace vnx::Platform::SystemFonts
