@@ -1,5 +1,5 @@
 // Glyph outlines per second, with 1 and 8 threads, and what the first use of a font costs.
-// Run: cmake --build build/release --target bench_glyphs && build/release/bench/bench_glyphs
+// Run: cmake --build build/release --target bench_glyphs && build/release/bench/glyphs
 
 #include <cstdio>
 
