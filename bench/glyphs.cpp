@@ -5,6 +5,7 @@
 
 #include "PDF/Corvix.h"
 #include "PDF/Font/Font.h"
+#include "PDF/PDFDoc.h"
 #include "PDF/PathData.h"
 #include "Platform/SystemFonts.h"
 #include "SDF/SDFDoc.h"
@@ -55,8 +56,8 @@ int main() {
     Corvix::Initialize();
     for (const auto& kind : kinds) {
         const auto draw = [&](int count) {
-            SDF::SDFDoc doc;
-            DrawGlyphs(kind.make(doc), count);
+            const PDF::PDFDoc doc;
+            DrawGlyphs(kind.make(doc.GetSDFDoc()), count);
         };
         const double first = Bench::Seconds([&] { draw(26); }, 1);
         const double again = Bench::Seconds([&] { draw(26); }, 1);

@@ -64,7 +64,7 @@ TEST(Font, StandardFontsHaveEveryGlyphWithItsPublishedWidth) {
 }
 
 TEST(Font, UnreadableProgramGivesWayToASubstitute) {
-    const TestFont font("/Subtype /Type1 /BaseFont /Helvetica /FontDescriptor << /FontFile 3 0 R >>",
+    const TestFont font("/Subtype /Type1 /BaseFont /Helvetica /Widths [] /FontDescriptor << /FontFile 3 0 R >>",
                         {Stream("/Length1 2000000000", "no font")});
     EXPECT_TRUE(font->IsEmbedded());
     EXPECT_TRUE(font->IsVisible('A'));

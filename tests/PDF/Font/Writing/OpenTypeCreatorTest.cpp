@@ -28,7 +28,7 @@ std::string Inspect(const std::vector<uint8_t>& font, const std::string& express
                     "f.ensureDecompiled(); print(" +
                         expression + ")",
                     folder.Write("font.otf", AsText(font))});
-    return outcome.output + outcome.errors;
+    return outcome.status == 0 ? outcome.output : outcome.errors;
 }
 
 TEST(OpenTypeCreator, WritesAFontThatOthersRead) {
