@@ -236,6 +236,11 @@ const SystemFont* Match(const SystemFontRequest& request) {
         font = FindFace(family);
     if ((font && serves(*font)) || List().empty())
         return font;
+    // Chinese fonts cover Japanese and Korean too, but give many characters shapes that look foreign there.
+    const auto is_native = [&](const SystemFont& face) { return serves(face) && !ServesLanguage(face, "zh-cn"); };
+    if (request.char_set == SystemFontRequest::e_shift_jis || request.char_set == SystemFontRequest::e_hangul)
+        if (const SystemFont* native = MatchKind(request, is_native))
+            return native;
     if (const SystemFont* other = MatchKind(request, serves))
         return other;
     return font ? font : MatchKind(request, [](const SystemFont&) { return true; });

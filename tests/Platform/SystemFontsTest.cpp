@@ -26,7 +26,8 @@ TEST(SystemFonts, MatchesByCharacterSetAndKind) {
 
     request.family = "Arial";
     request.char_set = SystemFontRequest::e_hangul;
-    EXPECT_EQ(Match(request), MatchCharacter(request, U'한'));
+    EXPECT_NE(Match(request), FindFamily("Arial", 400, false));
+    EXPECT_TRUE(MatchCharacter(request, U'한'));
     EXPECT_EQ(MatchCharacter(request, 0xE0FFF), nullptr);
 }
 

@@ -185,6 +185,13 @@ void CIDFont::SetGIDMap(bool is_glyph_index, uint32_t cid) {
 }
 
 std::optional<SubstGlyph> CIDFont::DescribeSubstGlyph(uint32_t code) {
+    if (m_subst_code_is_glyph_index) {
+        Once(m_has_subst_glyph_map, [&] {
+            if (const SDF::Obj* map = m_dict.FindStream("CIDToGIDMap"))
+                m_glyph_of_cid = ReadCIDToGIDMap(*map);
+        });
+        code = code < m_glyph_of_cid.size() ? m_glyph_of_cid[code] : code;
+    }
     return SubstGlyph{.code = code, .is_glyph_index = m_subst_code_is_glyph_index, .width = GetWidth(m_subst_cid)};
 }
 

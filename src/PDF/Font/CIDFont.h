@@ -63,6 +63,7 @@ private:
     std::map<uint32_t, uint32_t> m_subst_widths;
 
     std::vector<uint16_t> m_glyph_of_cid;  ///< empty: each CID is its own glyph index
+    std::atomic<bool> m_has_subst_glyph_map = false;
     bool m_subst_code_is_glyph_index = false;
     uint32_t m_subst_cid = 0;
 };

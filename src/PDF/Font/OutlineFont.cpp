@@ -21,6 +21,14 @@ char32_t ToOneCharacter(std::u16string_view text) {
     return text[0];
 }
 
+void SelectBuiltInEncoding(FT_Face face) {
+    constexpr int e_adobe_platform = 7;
+    const std::span charmaps(face->charmaps, face->num_charmaps);
+    const auto built_in = std::ranges::find(charmaps, e_adobe_platform, &FT_CharMapRec::platform_id);
+    if (!charmaps.empty())
+        FT_Set_Charmap(face, built_in != charmaps.end() ? *built_in : charmaps[0]);
+}
+
 }  // namespace
 
 OutlineFont::OutlineFont(SDF::Obj& font_dict, Font::Type type) : SimpleFont(font_dict), m_type(type) {
@@ -63,42 +71,16 @@ double OutlineFont::MeasureGlyph(uint8_t code) {
 void OutlineFont::OnProgramOpened(FontProgram& program) {
     const FT_Face face = program.GetFace();
     if (FT_IS_SFNT(face) && (m_type == Font::e_TrueType || !FontSupport::IsCompactFont(face)))
-        SelectTrueTypeCharmap(face);
+        m_charmaps.emplace(face, UsageOfCharmaps());
     else
-        SelectPostScriptCharmap(face);
+        SelectBuiltInEncoding(face);
 }
 
-void OutlineFont::SelectPostScriptCharmap(FT_Face face) {
-    const std::span charmaps(face->charmaps, face->num_charmaps);
-    constexpr int e_adobe_platform = 7;
-    const auto built_in = std::ranges::find(charmaps, e_adobe_platform, &FT_CharMapRec::platform_id);
-    if (!charmaps.empty())
-        FT_Set_Charmap(face, built_in != charmaps.end() ? *built_in : charmaps[0]);
-}
-
-void OutlineFont::SelectTrueTypeCharmap(FT_Face face) {
-    FT_CharMap unicode = nullptr, mac = nullptr, symbol = nullptr;
-    for (const FT_CharMap map : std::span(face->charmaps, face->num_charmaps)) {
-        if (map->platform_id == 0 || (map->platform_id == 3 && map->encoding_id == 1))
-            unicode = map;
-        else if (map->platform_id == 1 && map->encoding_id == 0)
-            mac = map;
-        else if (map->platform_id == 3 && map->encoding_id == 0)
-            symbol = map;
-    }
-
-    const auto select = [&](FT_CharMap map, Lookup lookup) {
-        m_lookup = lookup;
-        return map && !FT_Set_Charmap(face, map);
-    };
-    const bool names_count = (mp_named_encoding || m_has_differences) && !HasFlag(e_symbolic);
-    if (names_count ? mp_named_encoding == &mac_roman_encoding && select(mac, Lookup::e_mac_charmap)
-                    : select(symbol, Lookup::e_by_code))
-        return;
-    if (select(unicode, Lookup::e_unicode_charmap) || select(mac, Lookup::e_mac_charmap) ||
-        select(symbol, Lookup::e_by_code))
-        return;
-    select(face->num_charmaps > 0 ? face->charmaps[0] : nullptr, Lookup::e_by_code);
+TrueTypeCharmaps::Usage OutlineFont::UsageOfCharmaps() const {
+    using enum TrueTypeCharmaps::Usage;
+    if (!mp_named_encoding)
+        return m_has_differences && !IsSymbolic() ? e_names : e_codes;
+    return IsSymbolic() ? e_symbolic_names : mp_named_encoding == &mac_roman_encoding ? e_mac_names : e_names;
 }
 
 // ---- Glyph names
@@ -115,7 +97,7 @@ GlyphNames OutlineFont::GetBaseNames(const GlyphNames* named) {
         return m_type == Font::e_TrueType ? win_ansi_encoding : standard_encoding;
 
     GlyphNames names{};
-    for (uint32_t code = 0; m_lookup == Lookup::e_by_name && code < e_code_count; ++code) {
+    for (uint32_t code = 0; !m_charmaps && code < e_code_count; ++code) {
         const uint32_t glyph = FT_Get_Char_Index(program->GetFace(), code);
         if (const std::string name = glyph ? program->GetGlyphName(glyph) : ""; !name.empty())
             names[code] = KeepName(name);
@@ -125,9 +107,9 @@ GlyphNames OutlineFont::GetBaseNames(const GlyphNames* named) {
 
 void OutlineFont::CompleteNames(GlyphNames& names) {
     // A TrueType program has no encoding of its own: its codes are taken for those of its charmap's platform.
-    if (mp_named_encoding || !LoadFace() || m_lookup == Lookup::e_by_name)
+    if (mp_named_encoding || !LoadFace() || !m_charmaps)
         return;
-    const GlyphNames& usual = m_lookup == Lookup::e_mac_charmap ? mac_roman_encoding : win_ansi_encoding;
+    const GlyphNames& usual = m_charmaps->PrefersMac() ? mac_roman_encoding : win_ansi_encoding;
     for (uint32_t code = 0; code < e_code_count; ++code) {
         m_is_name_guessed[code] = !names[code];
         if (!names[code])
@@ -148,33 +130,14 @@ std::optional<uint32_t> OutlineFont::GetGlyphIndex(uint32_t char_code) {
 }
 
 uint32_t OutlineFont::FindGlyph(FontProgram& program, uint8_t code) {
-    const FT_Face face = program.GetFace();
     const char* name = GetNames()[code];
-    if (face->num_charmaps == 0 && !FT_HAS_GLYPH_NAMES(face))
+    if (program.GetFace()->num_charmaps == 0 && !FT_HAS_GLYPH_NAMES(program.GetFace()))
         return code;  // all that such a program knows of its glyphs is their numbers
-    if (m_lookup == Lookup::e_by_name)
-        return name ? program.FindNamedGlyph(name) : 0;
 
-    const uint32_t glyph = FindInCharmap(face, code);
-    return glyph || !name ? glyph : program.FindNamedGlyph(name);
-}
-
-uint32_t OutlineFont::FindInCharmap(FT_Face face, uint8_t code) {
-    const char* name = m_is_name_guessed[code] ? nullptr : GetNames()[code];
     uint32_t glyph = 0;
-    if (name && m_lookup == Lookup::e_mac_charmap) {
-        if (const auto mac_code = FindCode(mac_roman_encoding, name))
-            glyph = FontSupport::FindGlyph(face, *mac_code);
-    } else if (name && m_lookup == Lookup::e_unicode_charmap) {
-        const auto find = [&](char32_t character) { return character ? FontSupport::FindGlyph(face, character) : 0; };
-        glyph = find(GlyphNameToUnicode(name));
-        if (!glyph)
-            glyph = FT_Get_Name_Index(face, name);
-        // Only now the plain letter for "a.sc" or "Asmall", and for a midline ellipsis the one on the base line.
-        if (!glyph)
-            glyph = find(GetNamedCharacter(code) == U'\u22EF' ? U'\u2026' : GetNamedCharacter(code));
-    }
-    return glyph ? glyph : FontSupport::FindGlyph(face, code);
+    if (m_charmaps)
+        glyph = m_charmaps->FindGlyph({code, m_is_name_guessed[code] ? nullptr : name, GetNamedCharacter(code)});
+    return glyph || !name ? glyph : program.FindNamedGlyph(name);
 }
 
 std::optional<SubstGlyph> OutlineFont::DescribeSubstGlyph(uint32_t char_code) {

@@ -3,6 +3,7 @@
 #include <bitset>
 
 #include "PDF/Font/SimpleFont.h"
+#include "PDF/Font/TrueTypeCharmaps.h"
 
 namespace vnx::PDF::Fnt {
 
@@ -22,21 +23,17 @@ protected:
     void InitWidths();
 
 private:
-    enum class Lookup { e_by_name, e_unicode_charmap, e_mac_charmap, e_by_code };
-
     void OnProgramOpened(FontProgram& program) final;
-    void SelectPostScriptCharmap(FT_FaceRec_* face);
-    void SelectTrueTypeCharmap(FT_FaceRec_* face);
+    TrueTypeCharmaps::Usage UsageOfCharmaps() const;
 
     GlyphNames GetBaseNames(const GlyphNames* named) final;
     void CompleteNames(GlyphNames& names) final;
     uint32_t FindGlyph(FontProgram& program, uint8_t code);
-    uint32_t FindInCharmap(FT_FaceRec_* face, uint8_t code);
     double MeasureGlyph(uint8_t code);
     std::optional<SubstGlyph> DescribeSubstGlyph(uint32_t char_code) final;
 
     const Font::Type m_type;
-    Lookup m_lookup = Lookup::e_by_name;
+    std::optional<TrueTypeCharmaps> m_charmaps;  ///< none for a program whose glyphs go by their names
     std::bitset<e_code_count> m_is_name_guessed;
     std::array<std::optional<uint32_t>, e_code_count> m_glyphs;
 };

@@ -6,6 +6,7 @@
 #include "PDF/Font/CIDFont.h"
 #include "PDF/Font/FontDescriptor.h"
 #include "PDF/Font/FontName.h"
+#include "PDF/Font/Subst/AbsentFonts.h"
 
 namespace vnx::PDF::Fnt {
 namespace {
@@ -97,9 +98,15 @@ Request SystemSubstitute::MakeRequest(const FontImpl& font) {
 std::unique_ptr<SystemSubstitute> SystemSubstitute::Create(const FontImpl& font) {
     Request request = MakeRequest(font);
     const SystemFont* face = ChooseFace(font, request);
-    auto substitute = face ? std::make_unique<SystemSubstitute>(std::move(request), *face) : nullptr;
+    auto substitute = face ? std::make_unique<SystemSubstitute>(font.GetName(), std::move(request), *face) : nullptr;
     return substitute && substitute->Open(*face) ? std::move(substitute) : nullptr;
 }
+
+SystemSubstitute::SystemSubstitute(std::string_view font_name, Request request, const SystemFont& face)
+    : m_font_name(ToLowerCase(font_name)),
+      m_request(std::move(request)),
+      m_face(face),
+      m_is_same_font(FontName(font_name).family == FontName(face.postscript_name).family) {}
 
 FontProgram* SystemSubstitute::Open(const SystemFont& face) {
     const auto [entry, is_new] = m_programs.try_emplace(&face);
@@ -131,10 +138,16 @@ std::optional<SystemSubstitute::Glyph> SystemSubstitute::FindGlyph(char32_t char
     return FindGlyph(face, character);
 }
 
+std::optional<SystemSubstitute::Glyph> SystemSubstitute::FindGlyph(const SubstGlyph& wanted) {
+    if (wanted.is_glyph_index && wanted.code != 0 && m_is_same_font)
+        return Glyph{&m_face, Open(m_face), wanted.code};
+    const char32_t character =
+        wanted.is_glyph_index ? GuessCharacterOfGlyph(wanted.code) : TranslateSymbol(m_font_name, wanted.code);
+    return character == 0 || Common::IsUnicodeSpace(character) ? std::nullopt : FindGlyph(character);
+}
+
 bool SystemSubstitute::GetGlyphPath(const SubstGlyph& wanted, PathData& path, bool conics2cubics) {
-    if (wanted.is_glyph_index ? wanted.code == 0 : Common::IsUnicodeSpace(wanted.code))
-        return false;
-    const auto glyph = wanted.is_glyph_index ? Glyph{&m_face, Open(m_face), wanted.code} : FindGlyph(wanted.code);
+    const auto glyph = FindGlyph(wanted);
     if (!glyph)
         return false;
 

@@ -19,8 +19,7 @@ public:
     /// What the machine is asked for in place of `font`.
     static Platform::SystemFontRequest MakeRequest(const FontImpl& font);
 
-    SystemSubstitute(Platform::SystemFontRequest request, const Platform::SystemFont& face)
-        : m_request(std::move(request)), m_face(face) {}
+    SystemSubstitute(std::string_view font_name, Platform::SystemFontRequest request, const Platform::SystemFont& face);
 
     bool GetGlyphPath(const SubstGlyph& glyph, PathData& path, bool conics2cubics) override;
     uint32_t GetGlyphWidth(char32_t character) override;
@@ -37,9 +36,12 @@ private:
     FontProgram* Open(const Platform::SystemFont& face);
     std::optional<Glyph> FindGlyph(const Platform::SystemFont* face, char32_t character);
     std::optional<Glyph> FindGlyph(char32_t character);
+    std::optional<Glyph> FindGlyph(const SubstGlyph& wanted);
 
+    std::string m_font_name;  ///< in lower case
     Platform::SystemFontRequest m_request;
     const Platform::SystemFont& m_face;
+    bool m_is_same_font;                                   ///< and so has the glyph indices that the document means
     std::vector<const Platform::SystemFont*> m_fallbacks;  ///< those that have helped out so far
     std::map<const Platform::SystemFont*, std::unique_ptr<FontProgram>> m_programs;
 };

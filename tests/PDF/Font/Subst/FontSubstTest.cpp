@@ -59,6 +59,21 @@ TEST(SystemSubstitute, FindsGlyphsOfAnyScript) {
     EXPECT_GT(InkOf(japanese.font, 0x967B).Width(), 800);
 }
 
+TEST(SystemSubstitute, KnowsWhatAbsentFontsMean) {
+    const auto ink = [](const std::string& name, const std::string& entries, uint32_t code) {
+        return InkOf(TestFont("/Subtype /Type0 /Encoding /Identity-H " + entries +
+                              " /DescendantFonts [<< /Subtype /CIDFontType2 /BaseFont /" + name + " >>]")
+                         .font,
+                     code);
+    };
+    const auto character = [&](char16_t unicode) { return ink("Arial", "/ToUnicode /Identity-H", unicode); };
+    EXPECT_EQ(ink("Arial", "", 36), character(u'A'));
+    EXPECT_EQ(ink("Arial", "", 570), character(u'А'));
+    EXPECT_EQ(ink("Arial", "", 3000), CommonRect());
+    EXPECT_EQ(ink("SymbolMT", "/ToUnicode /Identity-H", 0xF0B7), character(u'•'));
+    EXPECT_EQ(ink("Wingdings-Regular", "/ToUnicode /Identity-H", 0xF0FC), character(u'✓'));
+}
+
 TEST(FileSubstitute, IsWhatTheHostRegistered) {
     ASSERT_TRUE(Corvix::AddFontSubst("HostFont", UString::FromUtf8(FontPath("DejaVu Sans"))));
     const TestFont font("/Subtype /TrueType /BaseFont /HostFont /FirstChar 72 /Widths [278]");

@@ -1,0 +1,98 @@
+#include "PDF/Font/Subst/AbsentFonts.h"
+
+#include <utility>
+
+#include "PDF/Font/Tables/GlyphNames.h"
+
+namespace vnx::PDF::Fnt {
+namespace {
+
+char32_t GetCharacter(const GlyphNames& encoding, uint32_t code) {
+    return encoding[code] ? GlyphNameToUnicode(encoding[code]) : 0;
+}
+
+/// Those that word processors offer as bullets and tick boxes.
+char32_t TranslateWingding(uint8_t code) {
+    static constexpr std::pair<uint8_t, char16_t> symbols[] = {
+        {0x22, u'✂'},
+        {0x28, u'☎'},
+        {0x2A, u'✉'},
+        {0x46, u'☞'},
+        {0x4A, u'☺'},
+        {0x4C, u'☹'},
+        {0x6C, u'●'},
+        {0x6D, u'❍'},
+        {0x6E, u'■'},
+        {0x6F, u'□'},
+        {0x70, u'□'},
+        {0x71, u'❑'},
+        {0x72, u'❒'},
+        {0x73, u'⬩'},
+        {0x74, u'⧫'},
+        {0x75, u'◆'},
+        {0x76, u'❖'},
+        {0x77, u'⬩'},
+        {0x78, u'☒'},
+        {0x9E, u'·' },
+        {0x9F, u'•'},
+        {0xA1, u'○'},
+        {0xA4, u'◉'},
+        {0xA7, u'▪'},
+        {0xA8, u'◻'},
+        {0xAB, u'★'},
+        {0xD8, u'➢'},
+        {0xDF, u'←'},
+        {0xE0, u'→'},
+        {0xE1, u'↑'},
+        {0xE2, u'↓'},
+        {0xE8, u'➔'},
+        {0xEF, u'⇦'},
+        {0xF0, u'⇨'},
+        {0xFB, u'✗'},
+        {0xFC, u'✓'},
+        {0xFD, u'☒'},
+        {0xFE, u'☑'},
+    };
+    for (const auto& [place, character] : symbols)
+        if (place == code)
+            return character;
+    return 0;
+}
+
+}  // namespace
+
+char32_t GuessCharacterOfGlyph(uint32_t glyph_index) {
+    // They begin like the Macintosh character set, less its no-break space and its apple.
+    static constexpr struct {
+        uint32_t first_glyph, last_glyph, first_code;
+        bool is_mac_code;
+    } runs[] = {
+        {3,   97,  0x20,  true },
+        {98,  171, 0x80,  true },
+        {172, 208, 0xCB,  true },
+        {209, 223, 0xF1,  true },
+        {556, 567, 0x401, false},
+        {568, 633, 0x40E, false},
+        {634, 645, 0x451, false},
+        {646, 647, 0x45E, false},
+    };
+    for (const auto& run : runs) {
+        if (glyph_index >= run.first_glyph && glyph_index <= run.last_glyph) {
+            const uint32_t code = run.first_code + (glyph_index - run.first_glyph);
+            return run.is_mac_code ? GetCharacter(mac_roman_encoding, code) : code;
+        }
+    }
+    return 0;
+}
+
+char32_t TranslateSymbol(std::string_view font_name, char32_t character) {
+    const auto is_named = [&](std::string_view word) { return font_name.find(word) != font_name.npos; };
+    const bool is_private = character >> 8 == 0xF0;
+    if (is_named("wingdings") && !is_named("2") && !is_named("3") && (is_private || character <= 0xFF))
+        return TranslateWingding(character & 0xFF);
+    if (!is_private)
+        return character;
+    return GetCharacter(is_named("symbol") ? symbol_encoding : win_ansi_encoding, character & 0xFF);
+}
+
+}  // namespace vnx::PDF::Fnt
