@@ -82,7 +82,7 @@ std::string GetTimesProgram() {
 TEST_F(FontCreation, GlyphIndicesBeyondTheBasicPlaneSurviveSubsetting) {
     const Font font = Font::CreateCIDTrueTypeFont(m_doc, Path("DejaVu Sans"), true, true, Font::e_Indices);
     std::u16string glyphs;
-    for (const std::u16string character : {u"a", u" ", u"𝔸"}) {
+    for (const std::u16string character : {u"a", u"n", u"𝔸", u" ", u"b"}) {
         char16_t glyph = 1;
         while (glyph < 7000 && TextOf(font, glyph) != character)
             ++glyph;
@@ -92,7 +92,7 @@ TEST_F(FontCreation, GlyphIndicesBeyondTheBasicPlaneSurviveSubsetting) {
     Show(font, Wide(glyphs));
     Save();
 
-    EXPECT_EQ(GetText(), "a 𝔸");
+    EXPECT_EQ(GetText(), "an𝔸 b");
     EXPECT_NE(Run({"pdffonts", m_path}).find("yes no  yes"), std::string::npos);
     EXPECT_LT(ReadFile(m_path).size(), 60'000u) << "the whole program is gone";
     EXPECT_NEAR(InkOf(GetSavedFont(), glyphs[2]).x2, ink.x2, 2);
