@@ -7,15 +7,6 @@ namespace {
 
 using namespace Test;
 
-/// From a text of zeros and ones; blanks are left out.
-std::string Bits(std::string text) {
-    std::erase(text, ' ');
-    std::string bytes((text.size() + 7) / 8, 0);
-    for (size_t i = 0; i < text.size(); ++i)
-        bytes[i / 8] |= (text[i] == '1') << (7 - i % 8);
-    return bytes;
-}
-
 const std::string eol = " 000000000001 ";
 const std::string white_8 = " 10011 ";
 const std::string white_4_black_4 = " 1011 011 ";

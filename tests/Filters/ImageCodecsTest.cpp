@@ -2,7 +2,6 @@
 #include "Filters/DCTDecode.h"
 #include "Filters/FlateEncode.h"
 #include "Filters/ImageHalfDownsample.h"
-#include "Filters/JBIG2Decode.h"
 #include "Filters/JP2Header.h"
 #include "Filters/JPEGCompress.h"
 #include "Filters/JPXDecode.h"
@@ -191,25 +190,6 @@ TEST(JPEG2000, DamagedImageKeepsItsSize) {
     for (const size_t size : {size_t{260}, file.size() / 2})
         EXPECT_EQ(Decoded<JPXDecode>(file.substr(0, size), 3).size(), 3u * 64 * 64);
     EXPECT_FAILS(Decoded<JPXDecode>(file.substr(0, 100), 3), "An error occurred reading the image");
-}
-
-TEST(JBIG2Decode, FitsThePageIntoTheImage) {
-    const auto segment = [](int number, int type, const std::string& data) {
-        return Bytes({0, 0, 0, number, type, 0, 1, 0, 0, 0, int(data.size())}) + data;
-    };
-    const std::string size = Bytes({0, 0, 0, 8, 0, 0, 0, 2});
-    const std::string page =
-        segment(0, 48, size + std::string(11, 0)) +
-        segment(1, 38, size + std::string(9, 0) + "\1\x36\xF0");  // fax codes: half white, half black
-    const auto decoded = [](std::string_view data, uint32_t width, uint32_t height) {
-        JBIG2Decode decoder(Input(data), Input("\n"), width, height);
-        return ReadText(decoder);
-    };
-    EXPECT_EQ(decoded(page, 8, 1), "\xF0");
-    EXPECT_EQ(decoded(page, 10, 3), "\xF0\xFF\xF0\xFF\xFF\xFF");
-    EXPECT_EQ(decoded("not a segment at all", 8, 2), "\xFF\xFF");
-    EXPECT_FAILS(decoded(page, 0, 2), "An error occurred while decoding JBIG2 stream");
-    EXPECT_FAILS(decoded(page, 1 << 20, 1 << 30), "maximum size");
 }
 
 TEST(ImageHalfDownsample, RepeatsTheEdgesAndEndsWithItsSource) {

@@ -17,6 +17,15 @@ namespace vnx::Test {
 
 inline std::string Bytes(std::initializer_list<int> values) { return {values.begin(), values.end()}; }
 
+/// From a text of zeros and ones; blanks are left out.
+inline std::string Bits(std::string text) {
+    std::erase(text, ' ');
+    std::string bytes((text.size() + 7) / 8, 0);
+    for (size_t i = 0; i < text.size(); ++i)
+        bytes[i / 8] |= (text[i] == '1') << (7 - i % 8);
+    return bytes;
+}
+
 /// The same for every call; `levels` different values.
 inline std::string Noise(size_t size, unsigned levels = 256) {
     std::minstd_rand random;

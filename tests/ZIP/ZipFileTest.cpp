@@ -63,7 +63,7 @@ TEST(Zip, HoldsMoreEntriesThanTheOldFormatCounts) {
     EXPECT_EQ(ReadText(*ZipFile(Input(file)).GetEntryStream("69999")), "-69999");
 }
 
-TEST(Zip, DISABLED_EncryptsEntriesUnderPasswordAndName) {
+TEST(Zip, EncryptsEntriesUnderPasswordAndName) {
     Archive archive;
     archive.encoder.SetMethod(e_stored);
     archive.encoder.SetPassword("@@@");

@@ -3,57 +3,26 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "Filters/JBIG2/ProbabilityStates.h"
+
 namespace vnx::Filters {
-namespace {
 
-/// Table E.1. A context holds the index of its state, and in its lowest bit the more probable decision.
-constexpr struct {
-    uint16_t probability;
-    uint8_t after_expected, after_surprise, surprise_switches;
-} states[] = {
-  // clang-format off
-    {0x5601,  1,  1, 1}, {0x3401,  2,  6, 0}, {0x1801,  3,  9, 0}, {0x0AC1,  4, 12, 0}, {0x0521,  5, 29, 0},
-    {0x0221, 38, 33, 0}, {0x5601,  7,  6, 1}, {0x5401,  8, 14, 0}, {0x4801,  9, 14, 0}, {0x3801, 10, 14, 0},
-    {0x3001, 11, 17, 0}, {0x2401, 12, 18, 0}, {0x1C01, 13, 20, 0}, {0x1601, 29, 21, 0}, {0x5601, 15, 14, 1},
-    {0x5401, 16, 14, 0}, {0x5101, 17, 15, 0}, {0x4801, 18, 16, 0}, {0x3801, 19, 17, 0}, {0x3401, 20, 18, 0},
-    {0x3001, 21, 19, 0}, {0x2801, 22, 19, 0}, {0x2401, 23, 20, 0}, {0x2201, 24, 21, 0}, {0x1C01, 25, 22, 0},
-    {0x1801, 26, 23, 0}, {0x1601, 27, 24, 0}, {0x1401, 28, 25, 0}, {0x1201, 29, 26, 0}, {0x1101, 30, 27, 0},
-    {0x0AC1, 31, 28, 0}, {0x09C1, 32, 29, 0}, {0x08A1, 33, 30, 0}, {0x0521, 34, 31, 0}, {0x0441, 35, 32, 0},
-    {0x02A1, 36, 33, 0}, {0x0221, 37, 34, 0}, {0x0141, 38, 35, 0}, {0x0111, 39, 36, 0}, {0x0085, 40, 37, 0},
-    {0x0049, 41, 38, 0}, {0x0025, 42, 39, 0}, {0x0015, 43, 40, 0}, {0x0009, 44, 41, 0}, {0x0005, 45, 42, 0},
-    {0x0001, 45, 43, 0}, {0x5601, 46, 46, 0},
-  // clang-format on
-};
-
-/// Table A.1: so many ones, and a zero unless it is the last, announce each range of magnitudes.
-constexpr struct {
-    uint32_t least;
-    int width;
-} ranges[] = {
-    {0,    2 },
-    {4,    4 },
-    {20,   6 },
-    {84,   8 },
-    {340,  12},
-    {4436, 32},
-};
-
-}  // namespace
+using JBIG2::number_ranges;
 
 inline void ArithmeticEncoder::Encode(Context& context, int bit) {
-    const auto& state = states[context >> 1];
+    const auto& state = JBIG2::probability_states[context >> 1];
     const int expected = context & 1;
-    m_interval -= state.probability;
+    m_interval -= state.estimate;
     if (bit == expected && (m_interval & 0x8000)) {
-        m_code += state.probability;
+        m_code += state.estimate;
         return;
     }
-    if ((bit == expected) == (m_interval < state.probability))  // the expected decision always gets the larger part
-        m_interval = state.probability;
+    if ((bit == expected) == (m_interval < state.estimate))  // the expected decision always gets the larger part
+        m_interval = state.estimate;
     else
-        m_code += state.probability;
-    context = bit == expected ? state.after_expected << 1 | expected
-                              : state.after_surprise << 1 | (expected ^ state.surprise_switches);
+        m_code += state.estimate;
+    context = bit == expected ? state.after_more_probable << 1 | expected
+                              : state.after_less_probable << 1 | (expected ^ state.switches);
     do {
         m_interval <<= 1;
         m_code <<= 1;
@@ -102,12 +71,12 @@ void ArithmeticEncoder::EncodeMagnitude(NumberContexts& contexts, bool is_negati
     };
     put(is_negative);
     size_t range = 0;
-    for (; range + 1 < std::size(ranges) && magnitude >= ranges[range + 1].least; ++range)
+    for (; range + 1 < std::size(number_ranges) && magnitude >= number_ranges[range + 1].first; ++range)
         put(1);
-    if (range + 1 < std::size(ranges))
+    if (range + 1 < std::size(number_ranges))
         put(0);
-    for (int bit = ranges[range].width; bit-- > 0;)
-        put((magnitude - ranges[range].least) >> bit & 1);
+    for (int bit = number_ranges[range].bits; bit-- > 0;)
+        put((magnitude - number_ranges[range].first) >> bit & 1);
 }
 
 void ArithmeticEncoder::EncodeSymbolID(std::vector<Context>& contexts, int width, uint32_t id) {
