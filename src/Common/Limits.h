@@ -56,6 +56,10 @@ inline constexpr uint64_t e_max_spot_plates = 64;
 inline constexpr int e_max_dashes = 500'000;
 /// Vertices or patch cells of one shading; a page has fewer pixels at 200 dpi.
 inline constexpr uint64_t e_max_mesh_elements = 1 << 22;
+/// Elements that text extraction reads of one page. Ten forms that each draw the next ten times make 10^10.
+inline constexpr uint64_t e_max_page_elements = 100'000'000;
+/// Characters that it keeps of one page; a dense map has a hundredth of it.
+inline constexpr uint64_t e_max_page_characters = 4'000'000;
 
 /// A page drawn as one bitmap: 32,000 pixels square. Larger ones are drawn in tiles.
 inline constexpr uint64_t e_max_page_bitmap_bytes = UINT32_MAX;

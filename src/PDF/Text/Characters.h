@@ -1,0 +1,34 @@
+#pragma once
+
+#include <algorithm>
+
+// The classes of characters that text extraction and search go by.
+namespace vnx::PDF {
+
+/// What may split a word at a line's end.
+constexpr bool IsHyphen(char16_t c) { return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011 || c == 0xFF0D; }
+
+constexpr bool IsPunctuation(char16_t c) {
+    constexpr char16_t ranges[][2] = {
+        {0x21,   0x2F  },
+        {0x3A,   0x40  },
+        {0x5B,   0x60  },
+        {0x7B,   0x7E  },
+        {0xAD,   0xAD  },
+        {0x66A,  0x66D },
+        {0x2010, 0x2027},
+        {0x2030, 0x204D},
+        {0x2190, 0x23FF},
+        {0x3099, 0x309C},
+        {0xFF01, 0xFF0F},
+        {0xFF1A, 0xFF20},
+        {0xFF40, 0xFF40},
+        {0xFF5B, 0xFF5E},
+    };
+    return std::ranges::any_of(ranges, [c](const auto& range) { return c >= range[0] && c <= range[1]; });
+}
+
+/// One of the ligatures that `Uni::DecomposeLigature` knows, or a place between them.
+constexpr bool IsLigature(char16_t c) { return c >= 0xFB00 && c <= 0xFB17; }
+
+}  // namespace vnx::PDF

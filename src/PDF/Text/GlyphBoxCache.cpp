@@ -1,0 +1,139 @@
+#include "PDF/Text/GlyphBoxCache.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/Content/NextReadable.h"
+#include "PDF/PathBounds.h"
+#include "PDF/Text/TextQuad.h"
+#include "PDF/Text/Type3GlyphBox.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+
+Common::Matrix2D GetGlyphMatrix(const Element& text) {
+    const GState& state = *text.GetGState();
+    const Font& font = state.GetFont();
+    const Common::Matrix2D size(state.GetFontSize() * state.GetHorizontalScale() / 100, 0, 0, state.GetFontSize(), 0,
+                                0);
+    if (font.GetType() == Font::e_Type3)
+        return size * font.GetType3FontMatrix();
+    const double unit = 1.0 / font.GetUnitsPerEm();
+    return size * Common::Matrix2D(unit, 0, 0, -unit, 0, 0);
+}
+
+GlyphBoxCache& GlyphBoxCache::Of(SDF::SDFDoc& doc) { return doc.GetImpl().GetAttachment<GlyphBoxCache>(); }
+
+bool GlyphBoxCache::GetTextElementBBox(const Element& text, CommonRect& box) {
+    const Font& font = text.GetGState()->GetFont();
+    const Common::Matrix2D glyph_matrix = GetGlyphMatrix(text), to_page = text.GetCTM() * text.GetTextMatrix();
+    std::optional<CommonRect> found;
+    for (const CharData& c : text.GetChars()) {
+        if (const std::optional<CommonRect> ink = GetGlyphUnitBox(font, c.char_code)) {
+            Common::Matrix2D placed = glyph_matrix;
+            placed.Translate(c.x, c.y);
+            const CommonRect on_page = TransformRectBBox(to_page * placed, *ink);
+            found = UniteBoxes(found.value_or(on_page), on_page);
+        }
+    }
+    if (!found)
+        return false;
+    box = *found;
+    if (text.IsStroked()) {
+        const Common::Matrix2D& ctm = text.GetCTM();
+        const double reach = text.GetGState()->GetLineWidth() / 2;
+        box.Inflate(std::abs((ctm.m_a + ctm.m_c) * reach), std::abs((ctm.m_b + ctm.m_d) * reach));
+    }
+    return true;
+}
+
+std::optional<CommonRect> GlyphBoxCache::GetGlyphUnitBox(const Font& font, uint32_t char_code, OpenGlyphs* open) {
+    const uint64_t key = font.GetSerialNumber();
+    std::unique_lock lock(m_mutex);
+    FontBoxes& boxes = m_fonts[key];
+    if (const auto known = boxes.glyphs.find(char_code); known != boxes.glyphs.end())
+        return known->second;
+
+    lock.unlock();
+    const std::optional<CommonRect> ink = Measure(font, char_code, open);
+    lock.lock();
+
+    // A glyph that shows itself was noted as empty by that inner call.
+    FontSummary& summary = boxes.summary;
+    std::optional<CommonRect>& noted = boxes.glyphs[char_code];
+    summary.measured = boxes.glyphs.size();
+    if (ink && !noted) {
+        noted = ink;
+        summary.box = summary.with_ink++ == 0 ? *ink : UniteBoxes(summary.box, *ink);
+    }
+    return ink;
+}
+
+std::optional<CommonRect> GlyphBoxCache::Measure(const Font& font, uint32_t char_code, OpenGlyphs* open) {
+    std::optional<CommonRect> ink;
+    Tolerate([&] {
+        if (font.GetType() == Font::e_Type3) {
+            OpenGlyphs none;
+            if (SDF::Obj* procedure = font.GetType3GlyphStream(char_code))
+                ink = GetType3GlyphBox(*this, *font.GetSDFObj(), *procedure, open ? *open : none);
+            return;
+        }
+        PathData outline;
+        CommonRect box;
+        font.GetGlyphPath(char_code, outline.operators, outline.points, true);
+        if (CalcPathBBox(outline.points, outline.operators, box))
+            ink = box;
+    });
+    return ink;
+}
+
+bool GlyphBoxCache::GetGlyphCellBox(const Font& font, uint32_t char_code, CommonRect& box, OpenGlyphs* open) {
+    const CommonRect ink = GetGlyphUnitBox(font, char_code, open).value_or(CommonRect());
+    const double advance =
+        font.GetWidth(char_code) * (font.GetType() == Font::e_Type3 ? 1 : font.GetUnitsPerEm() / 1000.0);
+    box = {0, ink.y1, std::max(ink.x2, advance), ink.y2};
+    return ink.Width() * ink.Height() != 0;
+}
+
+void GlyphBoxCache::CollectPageGlyphBoxes(const Page& page) {
+    ElementReaderImpl reader;
+    reader.Begin(page);
+    std::unordered_set<const SDF::Obj*> seen_forms;
+    CollectContentGlyphBoxes(reader, seen_forms);
+    reader.End();
+}
+
+/// Boxes don't depend on where a form is drawn, so each is read once.
+void GlyphBoxCache::CollectContentGlyphBoxes(IElementReader& reader, std::unordered_set<const SDF::Obj*>& seen_forms) {
+    while (const Element* element = NextReadable(reader)) {
+        if (element->GetType() == Element::e_text) {
+            for (const CharData& c : element->GetChars())
+                GetGlyphUnitBox(element->GetGState()->GetFont(), c.char_code);
+        } else if (element->GetType() == Element::e_form &&
+                   seen_forms.insert(SDF::Identity(element->GetXObject())).second &&
+                   Tolerate([&] { reader.FormBegin(); })) {
+            CollectContentGlyphBoxes(reader, seen_forms);
+            reader.End();
+        }
+    }
+}
+
+GlyphBoxCache::FontSummary GlyphBoxCache::GetSummary(const Font& font) const {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_fonts.find(font.GetSerialNumber());
+    return found == m_fonts.end() ? FontSummary() : found->second.summary;
+}
+
+CommonRect GlyphBoxCache::GetFontBox(const Font& font) const { return GetSummary(font).box; }
+
+CommonRect GlyphBoxCache::GetFontExtent(const Font& font) const { return UniteBoxes(GetFontBox(font), {}); }
+
+size_t GlyphBoxCache::GetBoxCount(const Font& font) const { return GetSummary(font).with_ink; }
+
+bool GlyphBoxCache::HasOnlyApproxBoxes(const Font& font) const {
+    const FontSummary summary = GetSummary(font);
+    return summary.measured > 0 && summary.with_ink == 0;
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "Common/CancelFlag.h"
+#include "PDF/Text/TextBlocks.h"
+
+namespace vnx::PDF {
+
+/// Makes lines, paragraphs and flows of a page's runs. Content order is mostly reading order, so runs are joined as
+/// they come, and the passes over the whole page have few blocks left to look at.
+class LayoutBuilder {
+public:
+    LayoutBuilder(BlockArena& arena, bool removes_repeats, bool is_right_to_left)
+        : m_arena(arena), m_removes_repeats(removes_repeats), m_is_right_to_left(is_right_to_left) {}
+
+    /// Each orientation is laid out by itself. `pos_adjustment` is that of the run's element, in reading direction.
+    void AddRun(TRun* run, int orientation, double pos_adjustment);
+    /// After a cancel, what was laid out until then.
+    std::vector<TextBlockList> Finish(const Common::CancelFlag* cancel);
+
+private:
+    struct Layout {
+        int orientation;
+        std::vector<Block*> blocks;
+    };
+
+    bool CanJoinOnLine(const TRun& last, const TRun& run, double pos_adjustment) const;
+    bool JoinLine(TRun* run, double pos_adjustment);
+    bool JoinParagraph(TRun* run);
+    void StartGroup(TRun* run);
+    void FlushGroup();
+
+    BlockArena& m_arena;
+    const bool m_removes_repeats;
+    const bool m_is_right_to_left;
+    std::vector<Layout> m_layouts;  // in the order in which they were met
+
+    const TRun* mp_previous = nullptr;
+    int m_orientation = 0;        // of the group
+    std::vector<Block*> m_group;  // runs and lines that may become one paragraph
+    double m_mean_size = 0;
+    double m_line_step = 0;           // 0 while unknown
+    bool m_last_starts_next = false;  // the group's last block is nearer to what follows than to the group
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,97 @@
+#include "PDF/Text/LayoutWriter.h"
+
+#include <algorithm>
+
+#include "Common/Unicode.h"
+#include "PDF/PathBounds.h"
+
+namespace vnx::PDF {
+namespace {
+
+TextQuad GetQuad(const TRun& run) { return MapBoxToQuad(run.text_box, run.matrix); }
+
+bool AreUpright(std::span<TRun* const> runs) { return std::ranges::all_of(runs, &TRun::is_upright); }
+
+bool IsCovered(const TextQuad& quad, std::span<const OccluderRect> occluders) {
+    return std::ranges::any_of(occluders,
+                               [&](const OccluderRect& image) { return image.box.ContainsRect(GetQuadBBox(quad)); });
+}
+
+}  // namespace
+
+TextQuad GetRunsQuad(std::span<TRun* const> runs) {
+    if (AreUpright(runs)) {
+        CommonRect box = GetQuadBBox(GetQuad(*runs[0]));
+        for (const TRun* run : runs.subspan(1))
+            box = UniteBoxes(box, GetQuadBBox(GetQuad(*run)));
+        return BoxToQuad(box);
+    }
+    std::vector<TextQuad> quads;
+    for (const TRun* run : runs)
+        quads.push_back(GetQuad(*run));
+    return UnionQuadAligned(quads);
+}
+
+void LayoutWriter::WriteFlow(const TextBlockList& flow) {
+    ++m_flow_count;
+    for (Block* block : flow.blocks) {
+        if (block->kind == Block::e_run) {
+            TRun* const run = static_cast<TRun*>(block);
+            WriteLine({&run, 1}, 0);
+        } else if (block->kind == Block::e_line) {
+            WriteLine(static_cast<TLine*>(block)->runs, 0);
+        } else {
+            ++m_paragraph_count;
+            for (const TLine* line : static_cast<TPara*>(block)->lines)
+                WriteLine(line->runs, m_paragraph_count);
+        }
+    }
+}
+
+void LayoutWriter::WriteLine(std::span<TRun* const> runs, int paragraph) {
+    m_store.BeginLine(GetRunsQuad(runs), AreUpright(runs), m_flow_count, paragraph);
+    for (size_t i = 0; i < runs.size(); ++i) {
+        if (i > 0 && StartsWord(*runs[i - 1], *runs[i]))
+            m_store.EndWord();
+        WriteRun(*runs[i]);
+    }
+    m_store.EndLine();
+}
+
+bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
+    if (run.has_blank_before || (run.previous == &before && before.has_blank_after))
+        return true;
+    if (m_is_right_to_left &&
+        (Common::IsUnicodeSpace(before.glyphs.back().unit) || Common::IsUnicodeSpace(run.glyphs.front().unit)))
+        return true;
+    const double gap = run.box.x1 - before.box.x2;
+    const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
+    return gap > 0.03 * run.size && gap > (m_is_right_to_left ? 0.75 : 0.3) * glyph_width;
+}
+
+/// From the first later image that covers the whole run on; none when there is no such image.
+std::span<const OccluderRect> LayoutWriter::FindOccluders(const TRun& run) const {
+    const auto first = std::ranges::find_if(m_occluders, [&](const OccluderRect& image) {
+        return image.element_index > run.element_index && IsCovered(GetQuad(run), {&image, 1});
+    });
+    return {first, m_occluders.end()};
+}
+
+void LayoutWriter::WriteRun(const TRun& run) {
+    const std::span<const OccluderRect> occluders = FindOccluders(run);
+    // All characters of a font are equally high, so that marks over them look even.
+    const CommonRect font_box = TransformRectBBox(run.glyph_matrix, *run.font_box);
+    m_store.SetStyle(run.style);
+    for (const TextGlyph& glyph : run.glyphs) {
+        if (glyph.starts_word)
+            m_store.EndWord();
+        if (!occluders.empty() && IsCovered(MapBoxToQuad(glyph.box, run.matrix), occluders))
+            continue;
+        const CommonRect box = font_box.y1 == font_box.y2 ? glyph.box
+                                                          : CommonRect(glyph.box.x1, glyph.origin_y + font_box.y1,
+                                                                       glyph.box.x2, glyph.origin_y + font_box.y2);
+        m_store.AddChar(glyph.unit, glyph.source_offset, MapBoxToQuad(box, run.matrix));
+    }
+}
+
+}  // namespace vnx::PDF

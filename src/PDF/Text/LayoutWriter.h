@@ -1,0 +1,39 @@
+#pragma once
+
+#include "PDF/Text/TextBlocks.h"
+#include "PDF/Text/TextExtractorImpl.h"
+
+namespace vnx::PDF {
+
+/// An opaque image, which hides the text drawn before it.
+struct OccluderRect {
+    uint64_t element_index;
+    CommonRect box;
+};
+
+/// Writes flows into the store. Here it is decided where words end, and how high each character is.
+class LayoutWriter {
+public:
+    /// The occluders are in the order in which they are drawn.
+    LayoutWriter(TextExtractorImpl& store, std::span<const OccluderRect> occluders, bool is_right_to_left)
+        : m_store(store), m_occluders(occluders), m_is_right_to_left(is_right_to_left) {}
+
+    void WriteFlow(const TextBlockList& flow);
+
+private:
+    void WriteLine(std::span<TRun* const> runs, int paragraph);
+    void WriteRun(const TRun& run);
+    bool StartsWord(const TRun& before, const TRun& run) const;
+    std::span<const OccluderRect> FindOccluders(const TRun& run) const;
+
+    TextExtractorImpl& m_store;
+    std::span<const OccluderRect> m_occluders;
+    bool m_is_right_to_left;
+    int m_flow_count = 0;
+    int m_paragraph_count = 0;
+};
+
+/// In page space.
+TextQuad GetRunsQuad(std::span<TRun* const> runs);
+
+}  // namespace vnx::PDF

@@ -1,0 +1,240 @@
+#include "PDF/Text/MergeBlocks.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vnx::PDF {
+namespace {
+
+using Blocks = std::vector<Block*>;
+
+void SortFromTop(Blocks& blocks) {
+    std::ranges::stable_sort(blocks, [](const Block* a, const Block* b) {
+        return a->box.y2 != b->box.y2 ? a->box.y2 > b->box.y2 : a->box.x1 < b->box.x1;
+    });
+}
+
+/// How far from a block others may lie that have to do with it.
+struct Reach {
+    double below, beside;
+};
+
+/// Offers each block to the earlier ones that reach it, until `join(earlier, block)` takes it. That may replace the
+/// earlier one, or make it null. Tells whether any block was taken.
+template <class GetReach, class Join>
+bool Sweep(Blocks& blocks, const Common::CancelFlag* cancel, GetReach get_reach, Join join) {
+    struct Active {
+        CommonRect reach;  // kept here so that the blocks out of reach, which are most, needn't be looked at
+        Block** block;
+    };
+    const auto activate = [&](Block*& block) {
+        const auto [below, beside] = get_reach(*block);
+        return Active{
+            {block->box.x1 - beside, block->box.y1 - below, block->box.x2 + beside, block->box.y2},
+            &block
+        };
+    };
+    constexpr double e_gone = HUGE_VAL;
+
+    std::vector<Active> actives;
+    size_t purge_at = 16;
+    bool has_joined = false;
+    for (Block*& block : blocks) {
+        if (Common::IsCancelled(cancel))
+            break;
+        const Active own = activate(block);
+        for (Active& active : actives) {
+            if (active.reach.y1 > own.reach.y2 || GapX(active.reach, own.reach) > 0 || !join(*active.block, *block))
+                continue;
+            active = *active.block ? activate(*active.block)
+                                   : Active{
+                                         {0, e_gone, 0, e_gone},
+                                         nullptr
+            };
+            block = nullptr;
+            has_joined = true;
+            break;
+        }
+        if (block)
+            actives.push_back(own);
+        if (actives.size() >= purge_at) {
+            std::erase_if(actives, [&](const Active& active) { return active.reach.y1 > own.reach.y2; });
+            purge_at = actives.size() + actives.size() / 8 + 16;
+        }
+    }
+    std::erase(blocks, nullptr);
+    return has_joined;
+}
+
+// Repeated text
+
+/// When `later` repeats runs of `earlier`, both fall apart into `loose` runs, without the repeats.
+bool BreakUpRepeats(Block*& earlier, Block& later, Blocks& loose) {
+    if (!BoxesTouch(earlier->box, later.box))
+        return false;
+    const size_t start = loose.size();
+    bool has_repeats = false;
+    ForEachRun(later, [&](TRun& run) {
+        if (AbsorbRepeat(*earlier, run))
+            has_repeats = true;
+        else
+            loose.push_back(&run);
+    });
+    if (!has_repeats) {
+        loose.resize(start);
+        return false;
+    }
+    ForEachRun(*earlier, [&](TRun& run) { loose.push_back(&run); });
+    earlier = nullptr;
+    return true;
+}
+
+void RemoveRepeats(Blocks& blocks, const Common::CancelFlag* cancel) {
+    Blocks loose;
+    while (Sweep(
+        blocks, cancel,
+        [](const Block&) {
+            return Reach{0, 0};
+        },
+        [&](Block*& earlier, Block& later) { return BreakUpRepeats(earlier, later, loose); })) {
+        blocks.insert(blocks.end(), loose.begin(), loose.end());
+        loose.clear();
+        SortFromTop(blocks);
+    }
+}
+
+// Lines
+
+/// The lower the better; below 0 the two may share a line.
+double GetJoinScore(const TRun& a, const TRun& b) {
+    if (std::abs(a.baseline - b.baseline) > 0.5 * a.size)
+        return 1'000'000;
+    if (std::abs(a.size - b.size) > 0.6 * a.size)
+        return 100'000;
+    const double gap = GapX(a.box, b.box);
+    if (-gap > 0.3 * a.size)
+        return (-gap - 0.3 * a.size) * 10'000 + 1000;
+    if (gap < 0.03 * a.size)
+        return gap - 1'000'000;
+    const double limit = 1.5 * std::max(a.GetGlyphWidth(), b.GetGlyphWidth());
+    if (gap > limit)
+        return 10 * (gap - limit);
+    return (gap - 100'000) * (a.previous == &b || b.previous == &a ? 2 : 1);
+}
+
+Reach GetLineReach(Block& block) {
+    if (block.kind == Block::e_paragraph)
+        return {-HUGE_VAL, 0};
+    double beside = 0;
+    if (block.kind == Block::e_run)
+        beside = static_cast<TRun&>(block).GetGlyphWidth();
+    else
+        beside = std::max(static_cast<TLine&>(block).runs.front()->GetGlyphWidth(),
+                          static_cast<TLine&>(block).runs.back()->GetGlyphWidth());
+    return {0.5 * block.size, 1.5 * beside};
+}
+
+/// For a run that was drawn later than its two neighbours.
+bool InsertIntoGap(TLine& line, TRun& run) {
+    double best = 1e10;
+    size_t best_index = 0;
+    for (size_t i = 1; i < line.runs.size(); ++i) {
+        const TRun &left = *line.runs[i - 1], &right = *line.runs[i];
+        const double left_score = GetJoinScore(left, run), right_score = GetJoinScore(right, run);
+        if (left_score * right_score > best && GetJoinScore(left, right) > std::max(left_score, right_score)) {
+            best = left_score * right_score;
+            best_index = i;
+        }
+    }
+    if (best_index > 0)
+        line.InsertRun(best_index, &run);
+    return best_index > 0;
+}
+
+bool AddToLine(TLine& line, TRun& run) {
+    if (run.box.x1 >= line.box.x1 && run.box.x2 <= line.box.x2)
+        return InsertIntoGap(line, run);
+    if (GetJoinScore(line.GetRunNear(run.box.x1), run) >= 0)
+        return false;
+    line.AddRun(&run);
+    return true;
+}
+
+bool AddToLine(TLine& line, const TLine& other) {
+    const TRun& facing = other.box.x1 > line.box.x1 ? *other.runs.front() : *other.runs.back();
+    if (GetJoinScore(line.GetRunNear(other.box.x1), facing) >= 0)
+        return false;
+    line.AddRuns(other);
+    return true;
+}
+
+/// The line that holds both; null when they don't belong together.
+Block* TryMerge(Block& a, Block& b, BlockArena& arena) {
+    if (a.kind == Block::e_paragraph || b.kind == Block::e_paragraph)
+        return nullptr;
+    if (a.kind == Block::e_line) {
+        TLine& line = static_cast<TLine&>(a);
+        const bool is_added =
+            b.kind == Block::e_run ? AddToLine(line, static_cast<TRun&>(b)) : AddToLine(line, static_cast<TLine&>(b));
+        return is_added ? &line : nullptr;
+    }
+    if (b.kind == Block::e_line)
+        return TryMerge(b, a, arena);
+    if (GetJoinScore(static_cast<TRun&>(a), static_cast<TRun&>(b)) >= 0)
+        return nullptr;
+    TLine* line = arena.AsLine(&a);
+    line->AddRun(static_cast<TRun*>(&b));
+    return line;
+}
+
+// Paragraphs
+
+bool CanStack(const Block& a, const Block& b) {
+    const Block* nearest = &a;
+    double spacing = 0;
+    if (a.kind == Block::e_paragraph) {
+        const TPara& paragraph = static_cast<const TPara&>(a);
+        if (GapY(a.box, b.box) <= 0)
+            return false;
+        nearest = a.box.y1 > b.box.y2 ? paragraph.lines.back() : paragraph.lines.front();
+        spacing = std::abs(paragraph.line_spacing);
+    }
+    const double overlap = -GapX(nearest->box, b.box);
+    const double step = std::abs(nearest->box.y1 - b.box.y1);
+    return std::abs(a.size - b.size) <= 0.6 * nearest->size && overlap > 0 && overlap >= 0.85 * b.box.Width() &&
+           step <= 4 * nearest->size && step >= 0.5 * nearest->size &&
+           (spacing == 0 || (step >= 0.9 * spacing && step <= 1.1 * spacing));
+}
+
+Block* TryStack(Block& a, Block& b, BlockArena& arena) {
+    if (b.kind == Block::e_paragraph || !CanStack(a, b))
+        return nullptr;
+    TPara* paragraph = arena.AsParagraph(&a);
+    paragraph->AddLine(arena.AsLine(&b));
+    return paragraph;
+}
+
+}  // namespace
+
+void MergeBlocks(Blocks& blocks, BlockArena& arena, bool removes_repeats, const Common::CancelFlag* cancel) {
+    const auto by = [&](auto try_join) {
+        return [&arena, try_join](Block*& earlier, Block& later) {
+            Block* joined = try_join(*earlier, later, arena);
+            return joined && (earlier = joined);
+        };
+    };
+    SortFromTop(blocks);
+    if (removes_repeats)
+        RemoveRepeats(blocks, cancel);
+    while (Sweep(blocks, cancel, GetLineReach, by(TryMerge))) {
+    }
+    Sweep(
+        blocks, cancel,
+        [](const Block& block) {
+            return Reach{1.5 * block.size, 0};
+        },
+        by(TryStack));
+    SortFromTop(blocks);
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,53 @@
+#include "PDF/Text/PageFont.h"
+
+#include <algorithm>
+
+#include "Common/Unicode.h"
+#include "PDF/Text/GlyphBoxCache.h"
+#include "PDF/Text/TextQuad.h"
+
+namespace vnx::PDF {
+namespace {
+
+constexpr int e_max_units = 10;
+constexpr char16_t e_no_character = 0xFFFE;
+constexpr char16_t e_replacement = 0xFFFD;
+
+/// Joiners and direction marks belong to their words.
+bool IsSpace(char16_t c) {
+    return c == ' ' || c == '\t' || c == '\n' || c == '\r' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) ||
+           c == 0x202F || c == 0x205F || c == 0x3000;
+}
+
+void MendSurrogates(std::u16string& text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (Uni::IsHighSurrogate(text[i]) && Uni::IsLowSurrogate(text[i + 1]))
+            ++i;
+        else if (Uni::IsSurrogate(text[i]) || text[i] == 0)
+            text[i] = e_replacement;
+    }
+}
+
+}  // namespace
+
+const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
+    if (const auto known = m_glyphs.find(char_code); known != m_glyphs.end())
+        return known->second;
+
+    Glyph glyph{};
+    glyph.char_code = char_code;
+    char16_t units[e_max_units] = {e_no_character};
+    int count = 0;
+    glyph.is_unknown = !m_font.MapToUnicode(char_code, units, e_max_units, count) || count == 0 || units[0] < ' ';
+    glyph.text.assign(units, std::max(count, 1));
+    MendSurrogates(glyph.text);
+
+    // A letter without ink still counts: the font that stands in for its own may just lack it.
+    glyph.has_ink = m_boxes.GetGlyphCellBox(m_font, char_code, glyph.cell);
+    glyph.is_blank = std::ranges::all_of(glyph.text, IsSpace);
+    if (glyph.has_ink && !glyph.is_blank)
+        m_box = HasInk() ? UniteBoxes(m_box, glyph.cell) : glyph.cell;
+    return m_glyphs.emplace(char_code, std::move(glyph)).first->second;
+}
+
+}  // namespace vnx::PDF

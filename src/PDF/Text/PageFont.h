@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <unordered_map>
+
+#include "Common/CommonRect.h"
+#include "PDF/Font/Font.h"
+
+namespace vnx::PDF {
+
+class GlyphBoxCache;
+
+/// What text extraction needs to know of the glyphs that one page shows of a font, without a lock for each letter.
+class PageFont {
+public:
+    struct Glyph {
+        uint32_t char_code;
+        CommonRect cell;      ///< see `GlyphBoxCache::GetGlyphCellBox`
+        std::u16string text;  ///< never empty, and sound UTF-16
+        bool has_ink;
+        bool is_blank;    ///< it parts words and is no part of them
+        bool is_unknown;  ///< the font doesn't say what it means
+    };
+
+    PageFont(const Font& font, GlyphBoxCache& boxes) : m_font(font), m_boxes(boxes) {}
+
+    const Glyph& GetGlyph(uint32_t char_code) {
+        const Glyph*& recent = m_recent[char_code % m_recent.size()];
+        if (!recent || recent->char_code != char_code)
+            recent = &Find(char_code);
+        return *recent;
+    }
+
+    /// Around the cells with ink that were asked for; all zeros while there is none.
+    const CommonRect& GetBox() const { return m_box; }
+    bool HasInk() const { return m_box != CommonRect(); }
+
+private:
+    const Glyph& Find(uint32_t char_code);
+
+    Font m_font;
+    GlyphBoxCache& m_boxes;
+    std::unordered_map<uint32_t, Glyph> m_glyphs;
+    std::array<const Glyph*, 256> m_recent{};
+    CommonRect m_box;
+};
+
+}  // namespace vnx::PDF

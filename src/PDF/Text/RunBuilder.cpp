@@ -1,0 +1,161 @@
+#include "PDF/Text/RunBuilder.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "PDF/PathBounds.h"
+#include "PDF/Text/GlyphBoxCache.h"
+
+namespace vnx::PDF {
+namespace {
+
+constexpr double e_clip_tolerance = 1;
+constexpr double e_max_coordinate = 1e100;
+
+/// What keeps its order inside a word that is read from the right: Latin letters, and digits of any script.
+bool IsLeftToRight(char16_t c) {
+    return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c >= 0xC0 && c < 0x590) ||
+           (c >= 0x660 && c <= 0x669) || (c >= 0x6F0 && c <= 0x6F9);
+}
+
+bool IsInsideNumber(std::span<const TextGlyph> glyphs, size_t i) {
+    return std::u16string_view(u".,:/-").find(glyphs[i].unit) != std::u16string_view::npos && i > 0 &&
+           i + 1 < glyphs.size() && IsLeftToRight(glyphs[i - 1].unit) && IsLeftToRight(glyphs[i + 1].unit);
+}
+
+/// Reverses the glyphs, but neither the units of one glyph nor numbers and Latin words.
+void ReadFromTheRight(std::span<TextGlyph> glyphs) {
+    const auto keeps_order = [&](size_t i) { return IsLeftToRight(glyphs[i].unit) || IsInsideNumber(glyphs, i); };
+    std::vector<TextGlyph> reversed;
+    for (size_t end = glyphs.size(), start; end > 0; end = start) {
+        start = end - 1;
+        while (start > 0 && (glyphs[start - 1].source_offset == glyphs[start].source_offset ||
+                             (keeps_order(start - 1) && keeps_order(start))))
+            --start;
+        reversed.insert(reversed.end(), glyphs.begin() + start, glyphs.begin() + end);
+    }
+    std::ranges::copy(reversed, glyphs.begin());
+}
+
+/// Some writers make the gap between two words, or between the cells of a table, with the character spacing.
+/// Spaced-out headings are longer than the one kind, and narrower than the other.
+bool SpacingPartsWords(const Element& text, double em) {
+    const double spacing = text.GetGState()->GetCharSpacing() / em;
+    return spacing > (text.GetChars().size() <= 3 ? 0.15 : 0.6);
+}
+
+}  // namespace
+
+void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_t element_index,
+                            int32_t source_offset) {
+    if (text.GetChars().empty() || !GetTextElementInfo(text, m_state))
+        return;
+    SelectFont(text);
+    m_element_index = element_index;
+    m_glyphs.clear();
+    const Point origin{m_state.is_horizontal ? text.GetChars()[0].x : text.GetTextStartPoint().x, text.GetChars()[0].y};
+    m_baseline = m_state.derotated_matrix.Mult(origin).y;
+    const bool parts_words =
+        !m_is_right_to_left && m_state.font_type != Font::e_Type3 && SpacingPartsWords(text, m_state.font_size);
+    const CommonRect shown(clip.x1 - e_clip_tolerance, clip.y1 - e_clip_tolerance, clip.x2 + e_clip_tolerance,
+                           clip.y2 + e_clip_tolerance);
+
+    for (const CharData& c : text.GetChars()) {
+        const auto offset = static_cast<int32_t>(source_offset + (c.char_data - text.GetTextData().data()));
+        const PageFont::Glyph& glyph = mp_font->GetGlyph(c.char_code);
+        if (IsBlank(glyph, text)) {
+            AddBlank(glyph, c, offset);
+            continue;
+        }
+        const CommonRect box = GetBox(glyph, c);
+        const CommonRect on_page = GetQuadBBox(MapBoxToQuad(box, m_state.matrix));
+        if (!BoxesTouch(on_page, shown) || !(on_page.Width() + on_page.Height() < e_max_coordinate))
+            continue;
+        m_has_blank |= parts_words && !m_glyphs.empty();
+        AddGlyph(glyph, c, box, offset);
+    }
+    EndRun();
+}
+
+void RunBuilder::SelectFont(const Element& text) {
+    if (m_state.font.GetImpl() != mp_font_impl) {
+        mp_font = &m_fonts.try_emplace(m_state.font.GetImpl(), m_state.font, m_boxes).first->second;
+        mp_font_impl = m_state.font.GetImpl();
+    }
+    m_glyph_matrix = GetGlyphMatrix(text);
+}
+
+/// A glyph without ink or meaning is a blank, unless all of its font are like that, as in the text over a scan.
+bool RunBuilder::IsBlank(const PageFont::Glyph& glyph, const Element& text) const {
+    if (glyph.is_blank || glyph.has_ink || !glyph.is_unknown)
+        return glyph.is_blank;
+    return text.GetGState()->GetTextRenderMode() != GState::e_invisible_text || mp_font->HasInk();
+}
+
+CommonRect RunBuilder::GetBox(const PageFont::Glyph& glyph, const CharData& c) const {
+    if (!glyph.has_ink)
+        return GetGlyphBox(c, m_state);
+    const CommonRect box = GetQuadBBox(MapBoxToQuad(glyph.cell, m_glyph_matrix));
+    return {box.x1 + c.x, box.y1 + c.y, box.x2 + c.x, box.y2 + c.y};
+}
+
+/// One blank parts two words, a second one two runs. Read from the right, each is a run of its own.
+void RunBuilder::AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32_t source_offset) {
+    if (m_is_right_to_left) {
+        EndRun();
+        PageFont::Glyph blank = glyph;
+        blank.text = u" ";
+        if (const CommonRect box = GetGlyphBox(c, m_state); box.Width() + box.Height() < e_max_coordinate)
+            AddGlyph(blank, c, box, source_offset);
+        EndRun();
+        return;
+    }
+    if (m_has_blank)
+        EndRun();
+    m_has_blank = true;
+}
+
+void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box,
+                          int32_t source_offset) {
+    bool starts_word = m_has_blank && !m_glyphs.empty();
+    if (m_glyphs.empty()) {
+        m_has_blank_before = m_has_blank;
+        m_box = box;
+    }
+    m_has_blank = false;
+    m_box = UniteBoxes(m_box, box);
+    for (const char16_t unit : glyph.text) {
+        m_glyphs.push_back({box, c.y, source_offset, unit, starts_word});
+        starts_word = false;
+    }
+}
+
+void RunBuilder::EndRun() {
+    if (m_glyphs.empty())
+        return;
+    TRun* run = m_arena.NewRun(m_glyphs);
+    m_character_count += m_glyphs.size();
+    m_glyphs.clear();
+
+    run->box = GetQuadBBox(MapBoxToQuad(m_box, m_state.derotated_matrix));
+    run->size = m_state.style.size;
+    run->baseline = m_baseline;
+    run->has_blank_before = m_has_blank_before;
+    run->has_blank_after = m_has_blank;
+    run->is_upright =
+        m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 && std::abs(m_state.matrix.m_c) < 0.0001;
+    run->element_index = m_element_index;
+    run->style = m_state.style;
+    run->text_box = m_box;
+    run->matrix = m_state.matrix;
+    run->glyph_matrix = m_glyph_matrix;
+    run->font_box = &mp_font->GetBox();
+    if (m_is_right_to_left) {
+        ReadFromTheRight(run->glyphs);
+        run->box = TransformRectBBox(m_mirror, run->box);
+        run->matrix = m_mirror * run->matrix;
+    }
+    m_layout.AddRun(run, m_state.orientation, m_is_right_to_left ? -m_state.pos_adjustment : m_state.pos_adjustment);
+}
+
+}  // namespace vnx::PDF

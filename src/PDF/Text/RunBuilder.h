@@ -1,0 +1,55 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "PDF/Text/LayoutBuilder.h"
+#include "PDF/Text/PageFont.h"
+#include "PDF/Text/TextState.h"
+
+namespace vnx::PDF {
+
+/// Cuts text elements into runs of glyphs with their Unicode text, and hands those to the layout.
+class RunBuilder {
+public:
+    /// `mirror` is the identity, unless the page is read from the right.
+    RunBuilder(BlockArena& arena, LayoutBuilder& layout, GlyphBoxCache& boxes, const Common::Matrix2D& mirror)
+        : m_arena(arena), m_layout(layout), m_boxes(boxes), m_mirror(mirror), m_is_right_to_left(mirror.m_a < 0) {}
+
+    /// `source_offset` is that of the element's first byte. Glyphs outside `clip` are dropped.
+    void AddElement(const Element& text, const CommonRect& clip, uint64_t element_index, int32_t source_offset);
+    /// At the start of other content: a blank before it doesn't reach into it.
+    void ForgetBlank() { m_has_blank = false; }
+    uint64_t GetCharacterCount() const { return m_character_count; }
+
+private:
+    void SelectFont(const Element& text);
+    bool IsBlank(const PageFont::Glyph& glyph, const Element& text) const;
+    CommonRect GetBox(const PageFont::Glyph& glyph, const CharData& c) const;
+    void AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32_t source_offset);
+    void AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box, int32_t source_offset);
+    void EndRun();
+
+    BlockArena& m_arena;
+    LayoutBuilder& m_layout;
+    GlyphBoxCache& m_boxes;
+    const Common::Matrix2D m_mirror;
+    const bool m_is_right_to_left;
+    std::unordered_map<const FontImpl*, PageFont> m_fonts;
+    uint64_t m_character_count = 0;
+    bool m_has_blank = false;  // after the last glyph
+
+    // Of the element
+    TextState m_state;
+    const FontImpl* mp_font_impl = nullptr;
+    PageFont* mp_font = nullptr;
+    Common::Matrix2D m_glyph_matrix;
+    uint64_t m_element_index = 0;
+    double m_baseline = 0;
+
+    // Of the run
+    std::vector<TextGlyph> m_glyphs;
+    CommonRect m_box;
+    bool m_has_blank_before = false;
+};
+
+}  // namespace vnx::PDF

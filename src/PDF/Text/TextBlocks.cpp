@@ -1,0 +1,86 @@
+#include "PDF/Text/TextBlocks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+namespace vnx::PDF {
+namespace {
+
+/// For a block that had `count` members and gets `added` more.
+void Grow(Block& block, size_t count, const Block& other, size_t added = 1) {
+    block.box = count == 0 ? other.box : UniteBoxes(block.box, other.box);
+    block.size = (count * block.size + added * other.size) / static_cast<double>(count + added);
+}
+
+bool RunsMatch(const TRun& a, const TRun& b) {
+    return std::abs(a.box.x1 - b.box.x1) < 0.1 * a.size && std::abs(a.box.x2 - b.box.x2) < 0.1 * a.size &&
+           std::abs(a.box.y1 - b.box.y1) < 0.2 * a.size && std::abs(a.box.y2 - b.box.y2) < 0.2 * a.size &&
+           BoxesTouch(a.box, b.box) && std::ranges::equal(a.glyphs, b.glyphs, [](const auto& x, const auto& y) {
+               return x.unit == y.unit && x.starts_word == y.starts_word;
+           });
+}
+
+}  // namespace
+
+void TLine::AddRun(TRun* run) { InsertRun(run->box.x1 > box.x1 ? runs.size() : 0, run); }
+
+void TLine::InsertRun(size_t index, TRun* run) {
+    Grow(*this, runs.size(), *run);
+    runs.insert(runs.begin() + std::min(index, runs.size()), run);
+}
+
+void TLine::AddRuns(const TLine& other) {
+    const auto position = other.box.x1 > box.x1 ? runs.end() : runs.begin();
+    Grow(*this, runs.size(), other, other.runs.size());
+    runs.insert(position, other.runs.begin(), other.runs.end());
+}
+
+void TPara::AddLine(TLine* line) {
+    const auto count = static_cast<double>(lines.size());
+    if (!lines.empty()) {
+        const double step = lines.back()->box.y1 - line->box.y1;
+        line_spacing = line_spacing == 0 ? step : (count * line_spacing + step) / (count + 1);
+    }
+    Grow(*this, lines.size(), *line);
+    lines.push_back(line);
+}
+
+TRun* BlockArena::NewRun(std::span<const TextGlyph> glyphs) {
+    TRun* run = m_allocator.new_object<TRun>();
+    run->glyphs = {m_allocator.allocate_object<TextGlyph>(glyphs.size()), glyphs.size()};
+    std::ranges::uninitialized_copy(glyphs, run->glyphs);
+    return run;
+}
+
+TLine* BlockArena::AsLine(Block* run_or_line) {
+    if (run_or_line->kind == Block::e_line)
+        return static_cast<TLine*>(run_or_line);
+    TLine* line = m_allocator.new_object<TLine>(&m_memory);
+    line->AddRun(static_cast<TRun*>(run_or_line));
+    return line;
+}
+
+TPara* BlockArena::AsParagraph(Block* block) {
+    if (block->kind == Block::e_paragraph)
+        return static_cast<TPara*>(block);
+    TPara* paragraph = m_allocator.new_object<TPara>(&m_memory);
+    paragraph->AddLine(AsLine(block));
+    return paragraph;
+}
+
+bool AbsorbRepeat(Block& block, const TRun& run) {
+    bool is_repeat = false;
+    if (!BoxesTouch(block.box, run.box))
+        return false;
+    ForEachRun(block, [&](TRun& original) {
+        if (!RunsMatch(original, run))
+            return;
+        is_repeat = true;
+        for (size_t i = 0; i < run.glyphs.size(); ++i)
+            original.glyphs[i].source_offset = std::max(original.glyphs[i].source_offset, run.glyphs[i].source_offset);
+    });
+    return is_repeat;
+}
+
+}  // namespace vnx::PDF

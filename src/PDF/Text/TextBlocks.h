@@ -1,0 +1,116 @@
+#pragma once
+
+#include <cstdint>
+#include <memory_resource>
+#include <span>
+#include <vector>
+
+#include "Common/Matrix2D.h"
+#include "PDF/Text/TextQuad.h"
+#include "PDF/Text/TextStyle.h"
+
+// What the layout of a page's text is made of. Blocks are compared as if all text ran to the right: their boxes are in
+// page space turned by the angle of their text.
+namespace vnx::PDF {
+
+/// One UTF-16 unit of a shown glyph.
+struct TextGlyph {
+    CommonRect box;  ///< in text space
+    double origin_y;
+    int32_t source_offset;
+    char16_t unit;
+    bool starts_word;  ///< a blank parts it from the one before it in its run
+};
+
+struct Block {
+    enum Kind : uint8_t { e_run, e_line, e_paragraph };
+
+    Kind kind;
+    CommonRect box{};
+    double size = 0;  ///< the font size; of several runs their mean
+};
+
+/// The glyphs of one text element, or of a stretch of it.
+struct TRun : Block {
+    TRun() : Block{e_run} {}
+
+    /// The mean, but not much less than that of a narrow letter.
+    double GetGlyphWidth() const {
+        return std::max(0.3 * size, (box.x2 - box.x1) / static_cast<double>(glyphs.size()));
+    }
+
+    std::span<TextGlyph> glyphs;
+    double baseline = 0;
+    const TRun* previous = nullptr;  ///< in the content
+    bool has_blank_before = false;
+    bool has_blank_after = false;
+    bool is_upright = false;
+    uint64_t element_index = 0;
+    TextStyle style;
+
+    CommonRect text_box;                   ///< around the glyphs, in text space
+    Common::Matrix2D matrix;               ///< from there to the page
+    Common::Matrix2D glyph_matrix;         ///< from glyph units to there, for a glyph at the origin
+    const CommonRect* font_box = nullptr;  ///< in glyph units; grows until the page is read
+};
+
+struct TLine : Block {
+    explicit TLine(std::pmr::memory_resource* memory) : Block{e_line}, runs(memory) {}
+
+    /// The run at the end where one that starts at `x` would join.
+    const TRun& GetRunNear(double x) const { return x > box.x1 ? *runs.back() : *runs.front(); }
+    /// At that end.
+    void AddRun(TRun* run);
+    void AddRuns(const TLine& other);
+    void InsertRun(size_t index, TRun* run);
+
+    std::pmr::vector<TRun*> runs;
+};
+
+struct TPara : Block {
+    explicit TPara(std::pmr::memory_resource* memory) : Block{e_paragraph}, lines(memory) {}
+
+    void AddLine(TLine* line);
+
+    std::pmr::vector<TLine*> lines;
+    double line_spacing = 0;  ///< 0 until there are two lines
+};
+
+/// Owns all blocks and glyphs of a page, and frees them at once.
+class BlockArena {
+public:
+    TRun* NewRun(std::span<const TextGlyph> glyphs);
+    /// A line is itself; a run gets a new one.
+    TLine* AsLine(Block* run_or_line);
+    /// A paragraph is itself; anything else gets a new one.
+    TPara* AsParagraph(Block* block);
+
+private:
+    std::pmr::monotonic_buffer_resource m_memory{32 << 10};
+    std::pmr::polymorphic_allocator<> m_allocator{&m_memory};
+};
+
+template <class Visit>
+void ForEachRun(Block& block, Visit&& visit) {
+    if (block.kind == Block::e_run) {
+        visit(static_cast<TRun&>(block));
+    } else if (block.kind == Block::e_line) {
+        for (TRun* run : static_cast<TLine&>(block).runs)
+            visit(*run);
+    } else {
+        for (TLine* line : static_cast<TPara&>(block).lines)
+            for (TRun* run : line->runs)
+                visit(*run);
+    }
+}
+
+/// Whether a run only repeats one of the block's, as in text made bold by drawing it twice. The run that it repeats
+/// takes over its source offsets where they are the later ones.
+bool AbsorbRepeat(Block& block, const TRun& run);
+
+/// A column: blocks in reading order.
+struct TextBlockList {
+    std::vector<Block*> blocks;
+};
+
+}  // namespace vnx::PDF

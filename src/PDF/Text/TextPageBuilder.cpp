@@ -1,0 +1,133 @@
+#include "PDF/Text/TextPageBuilder.h"
+
+#include "Common/Limits.h"
+#include "Common/Numeric.h"
+#include "PDF/Content/NextReadable.h"
+#include "PDF/PathBounds.h"
+#include "PDF/Text/GlyphBoxCache.h"
+#include "PDF/TextExtractor.h"
+
+namespace vnx::PDF {
+namespace {
+
+/// All zeros when they don't overlap.
+CommonRect Intersect(const CommonRect& a, const CommonRect& b) {
+    CommonRect both;
+    both.IntersectRect(a, b);
+    return both;
+}
+
+bool IsOpaque(const Element& image) {
+    const GState& state = *image.GetGState();
+    const SDF::Obj *soft_mask = image.GetSoftMask(), *mask = image.GetMask();
+    return state.GetFillOpacity() >= 1 && !state.GetSoftMask() && !image.IsImageMask() &&
+           !(soft_mask && soft_mask->IsStream()) && !(mask && (mask->IsStream() || mask->IsArray()));
+}
+
+}  // namespace
+
+TextPageBuilder::TextPageBuilder(uint32_t flags, bool is_right_to_left, const Common::CancelFlag* cancel)
+    : m_flags(flags),
+      m_is_right_to_left(is_right_to_left),
+      mp_cancel(cancel),
+      m_layout(m_arena, !(flags & TextExtractor::e_no_dup_remove), is_right_to_left) {
+    m_reader.SetCancelFlag(cancel);
+}
+
+void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip) {
+    CommonRect box = page.GetCropBox().Normalized();
+    if (m_is_right_to_left)
+        m_mirror = {-1, 0, 0, 1, box.Width(), 0};
+    if (clip && !box.IntersectRect(CommonRect(box), *clip))
+        return;
+    if (!Tolerate([&] { m_reader.Begin(page); }))
+        return;
+    m_runs.emplace(m_arena, m_layout, GlyphBoxCache::Of(*page.GetSDFObj()->GetDoc()), m_mirror);
+    ReadContent(box);
+    m_reader.End();
+    m_flows = m_layout.Finish(mp_cancel);
+}
+
+void TextPageBuilder::ReadContent(CommonRect clip) {
+    m_runs->ForgetBlank();
+    std::vector<CommonRect> saved_clips;
+    while (const Element* element = NextReadable(m_reader)) {
+        VNX_CHECK(++m_element_count <= Common::Limits::e_max_page_elements, "The page has too many elements");
+        if (element->GetType() == Element::e_text)
+            ReadText(*element, clip);
+        else if (element->GetType() == Element::e_form)
+            ReadForm(*element, clip);
+        else if (m_flags & TextExtractor::e_remove_hidden_text)
+            Tolerate([&] { TrackHiding(*element, clip, saved_clips); });
+    }
+}
+
+void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
+    CommonRect box;
+    if (!Tolerate([&] {
+            box = form.GetBBox(box) ? Intersect(clip, box) : clip;
+            m_reader.FormBegin();
+        }))
+        return;
+    ReadContent(box);
+    m_reader.End();
+}
+
+void TextPageBuilder::ReadText(const Element& text, const CommonRect& clip) {
+    const auto source_offset = Common::SaturateCast<int32_t>(m_code_byte_count);
+    m_code_byte_count += text.GetTextData().size();
+    const GState& state = *text.GetGState();
+    if ((m_flags & TextExtractor::e_no_invisible_text) && state.GetTextRenderMode() == GState::e_invisible_text &&
+        state.GetFont().GetType() != Font::e_Type3)
+        return;
+    Tolerate([&] { m_runs->AddElement(text, clip, m_element_count, source_offset); });
+    VNX_CHECK(m_runs->GetCharacterCount() <= Common::Limits::e_max_page_characters, "The page has too much text");
+}
+
+void TextPageBuilder::TrackHiding(const Element& element, CommonRect& clip, std::vector<CommonRect>& saved_clips) {
+    CommonRect box;
+    switch (element.GetType()) {
+        case Element::e_group_begin:
+            saved_clips.push_back(clip);
+            break;
+        case Element::e_group_end:
+            clip = saved_clips.back();
+            saved_clips.pop_back();
+            break;
+        case Element::e_path:
+            if (element.IsClippingPath() && element.GetBBox(box))
+                clip = Intersect(clip, box);
+            break;
+        case Element::e_image:
+        case Element::e_inline_image:
+            if (element.GetBBox(box) && BoxesOverlap(box, clip) && IsOpaque(element))
+                m_occluders.push_back({m_element_count, TransformRectBBox(m_mirror, Intersect(clip, box))});
+            break;
+        default:
+            break;
+    }
+}
+
+void TextPageBuilder::WriteLayout(TextExtractorImpl& store) const {
+    store.SetMirror(m_mirror);
+    LayoutWriter writer(store, m_occluders, m_is_right_to_left);
+    for (const TextBlockList& flow : m_flows)
+        writer.WriteFlow(flow);
+}
+
+std::vector<TextPageBuilder::Paragraph> TextPageBuilder::GetParagraphs() const {
+    std::vector<Paragraph> paragraphs;
+    for (const TextBlockList& flow : m_flows) {
+        for (Block* block : flow.blocks) {
+            if (block->kind != Block::e_paragraph)
+                continue;
+            std::vector<TRun*> runs;
+            ForEachRun(*block, [&](TRun& run) { runs.push_back(&run); });
+            paragraphs.push_back({TransformRectBBox(m_mirror, GetQuadBBox(GetRunsQuad(runs))),
+                                  static_cast<TPara*>(block)->lines.size()});
+        }
+    }
+    return paragraphs;
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/Page.h"
+#include "PDF/Text/LayoutWriter.h"
+#include "PDF/Text/RunBuilder.h"
+
+namespace vnx::PDF {
+
+/// Walks the content of one page, forms included, and lays its text out. It serves one page only.
+class TextPageBuilder {
+public:
+    struct Paragraph {
+        CommonRect box;  ///< in page space, never mirrored
+        size_t line_count;
+    };
+
+    /// `flags` are `TextExtractor::ProcessingFlags`.
+    explicit TextPageBuilder(uint32_t flags = 0, bool is_right_to_left = false,
+                             const Common::CancelFlag* cancel = nullptr);
+
+    /// The page must be valid. `clip` may be null.
+    void ReadPage(const Page& page, const CommonRect* clip = nullptr);
+    /// Into a store that was just reset.
+    void WriteLayout(TextExtractorImpl& store) const;
+    /// In reading order. Lines that stand alone are not among them.
+    std::vector<Paragraph> GetParagraphs() const;
+
+private:
+    void ReadContent(CommonRect clip);
+    void ReadForm(const Element& form, const CommonRect& clip);
+    void ReadText(const Element& text, const CommonRect& clip);
+    void TrackHiding(const Element& element, CommonRect& clip, std::vector<CommonRect>& saved_clips);
+
+    const uint32_t m_flags;
+    const bool m_is_right_to_left;
+    const Common::CancelFlag* mp_cancel;
+    Common::Matrix2D m_mirror;
+
+    ElementReaderImpl m_reader;
+    uint64_t m_element_count = 0;
+    uint64_t m_code_byte_count = 0;
+    std::vector<OccluderRect> m_occluders;
+
+    BlockArena m_arena;
+    LayoutBuilder m_layout;
+    std::optional<RunBuilder> m_runs;
+    std::vector<TextBlockList> m_flows;
+};
+
+}  // namespace vnx::PDF

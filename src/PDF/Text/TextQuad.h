@@ -1,0 +1,57 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <span>
+
+#include "Common/CommonRect.h"
+#include "Common/Point.h"
+
+namespace vnx::PDF {
+
+/// The outline of text at any angle. From the first corner, the second lies along the text and the fourth upwards.
+using TextQuad = std::array<Point, 4>;
+
+constexpr TextQuad BoxToQuad(const CommonRect& box) {
+    return {
+        Point{box.x1, box.y1},
+        Point{box.x2, box.y1},
+        Point{box.x2, box.y2},
+        Point{box.x1, box.y2}
+    };
+}
+
+/// The corners of a normalised box under a matrix. Where that only mirrors it, they keep the order of `BoxToQuad`.
+constexpr TextQuad MapBoxToQuad(const CommonRect& box, const Common::Matrix2D& matrix) {
+    const double left = matrix.m_a >= 0 ? box.x1 : box.x2, right = matrix.m_a >= 0 ? box.x2 : box.x1;
+    const double bottom = matrix.m_d >= 0 ? box.y1 : box.y2, top = matrix.m_d >= 0 ? box.y2 : box.y1;
+    return {matrix.Mult(Point{left, bottom}), matrix.Mult(Point{right, bottom}), matrix.Mult(Point{right, top}),
+            matrix.Mult(Point{left, top})};
+}
+
+constexpr CommonRect GetQuadBBox(const TextQuad& q) {
+    return {std::min({q[0].x, q[1].x, q[2].x, q[3].x}), std::min({q[0].y, q[1].y, q[2].y, q[3].y}),
+            std::max({q[0].x, q[1].x, q[2].x, q[3].x}), std::max({q[0].y, q[1].y, q[2].y, q[3].y})};
+}
+
+constexpr Point GetQuadCenter(const TextQuad& q) {
+    return {(q[0].x + q[1].x + q[2].x + q[3].x) / 4, (q[0].y + q[1].y + q[2].y + q[3].y) / 4};
+}
+
+/// The parallelogram around them all whose sides have their mean directions. There must be at least one.
+TextQuad UnionQuadAligned(std::span<const TextQuad> quads);
+
+// For normalised boxes, in loops over glyphs.
+
+constexpr CommonRect UniteBoxes(const CommonRect& a, const CommonRect& b) {
+    return {std::min(a.x1, b.x1), std::min(a.y1, b.y1), std::max(a.x2, b.x2), std::max(a.y2, b.y2)};
+}
+
+/// The distance between two boxes along an axis; minus their overlap when they have one.
+constexpr double GapX(const CommonRect& a, const CommonRect& b) { return std::max(a.x1, b.x1) - std::min(a.x2, b.x2); }
+constexpr double GapY(const CommonRect& a, const CommonRect& b) { return std::max(a.y1, b.y1) - std::min(a.y2, b.y2); }
+
+constexpr bool BoxesTouch(const CommonRect& a, const CommonRect& b) { return GapX(a, b) <= 0 && GapY(a, b) <= 0; }
+constexpr bool BoxesOverlap(const CommonRect& a, const CommonRect& b) { return GapX(a, b) < 0 && GapY(a, b) < 0; }
+
+}  // namespace vnx::PDF

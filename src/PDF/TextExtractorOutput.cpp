@@ -1,0 +1,168 @@
+// TextExtractor's outputs of a whole page: plain text and XML.
+
+#include <charconv>
+#include <cstdio>
+
+#include "Common/Unicode.h"
+#include "Common/XMLEscape.h"
+#include "PDF/Text/Characters.h"
+#include "PDF/Text/TextExtractorImpl.h"
+#include "PDF/TextExtractor.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Common::IsUnicodeSpace;
+
+/// Whether a hyphen, and then a line feed, follow a word at that index.
+bool IsSplitAt(std::u16string_view text, size_t index) {
+    return index > 0 && index + 1 < text.size() && text[index + 1] == '\n' && IsHyphen(text[index]) &&
+           !IsUnicodeSpace(text[index - 1]);
+}
+
+/// The line break of a joined word moves behind it. Of a run of white space only the last unit stays.
+std::u16string Dehyphenate(std::u16string_view text) {
+    std::u16string result;
+    result.reserve(text.size());
+    bool owes_line_break = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char16_t c = text[i];
+        if (IsSplitAt(text, i) && i + 2 < text.size()) {
+            owes_line_break = true;
+            ++i;
+        } else if (!IsUnicodeSpace(c)) {
+            result += c;
+        } else if (c == '\n' || (owes_line_break && !IsUnicodeSpace(text[i - 1]))) {
+            if (!result.empty())
+                result += '\n';
+            owes_line_break = false;
+        } else if (i + 1 == text.size() || !IsUnicodeSpace(text[i + 1])) {
+            result += c;
+        }
+    }
+    return result;
+}
+
+class PageXMLWriter {
+public:
+    explicit PageXMLWriter(uint32_t flags) : m_flags(flags) {}
+
+    std::string Write(const Page& page, TextExtractor::Line line) {
+        m_xml = std::string("<?xml version=\"1.0\" encoding=\"") + (m_flags & e_ascii_only ? "utf-16" : "utf-8") +
+                "\" ?>\n";
+        WritePageTag(page);
+        for (; line.IsValid(); line = line.GetNextLine()) {
+            if (line.GetNumWords() > 0) {
+                EnterParagraph(line.GetFlowID(), line.GetParagraphID());
+                WriteLine(line);
+            }
+        }
+        EnterParagraph(e_closed, e_closed);
+        return std::move(m_xml += "</Page>\n");
+    }
+
+private:
+    static constexpr uint32_t e_ascii_only = 8;
+    static constexpr int e_closed = -1;
+
+    static std::string FormatNumber(double value) {
+        char text[32];
+        return {text, std::to_chars(text, std::end(text), value, std::chars_format::general, 6).ptr};
+    }
+
+    static std::string FormatBox(const CommonRect& box) {
+        return FormatNumber(box.x1) + ", " + FormatNumber(box.y1) + ", " + FormatNumber(box.Width()) + ", " +
+               FormatNumber(box.Height());
+    }
+
+    std::string Escape(const UString& text) const {
+        std::u16string units(text.View());
+        for (char16_t& unit : units)
+            unit = unit >= 0xFFFE ? u'\uFFFD' : unit;  // these two are no characters of XML
+        return m_flags & e_ascii_only ? Common::XMLEscapeCodePoints(units) : Common::XMLEscapeToUtf8(units);
+    }
+
+    /// Those who read this rely on "sans-serif" marking the fonts that have serifs.
+    std::string FormatStyle(const TextExtractor::Style& style) const {
+        uint8_t rgb[3];
+        style.GetColor(rgb);
+        char color[8];
+        std::snprintf(color, sizeof color, "#%02X%02X%02X", rgb[0], rgb[1], rgb[2]);
+        return "font-family:" + Escape(style.GetFontName()) + "; font-size:" + FormatNumber(style.GetFontSize()) +
+               (style.IsSerif() ? "; sans-serif; color: " : "; color: ") + color + ';';
+    }
+
+    void WriteAttribute(const char* name, const std::string& value) {
+        m_xml.append(" ").append(name).append("=\"").append(value).append("\"");
+    }
+
+    void WritePageTag(const Page& page) {
+        const Rect letter(0, 0, 612, 792);
+        m_xml += "<Page";
+        WriteAttribute("num", std::to_string(page.IsValid() ? page.GetIndex() : 0));
+        WriteAttribute("crop_box", FormatBox(page.IsValid() ? page.GetCropBox() : letter));
+        WriteAttribute("media_box", FormatBox(page.IsValid() ? page.GetMediaBox() : letter));
+        WriteAttribute("rotate", std::to_string(page.IsValid() ? 90 * page.GetRotation() : 0));
+        m_xml += ">\n";
+    }
+
+    void EnterParagraph(int flow, int paragraph) {
+        if (flow == m_flow && paragraph == m_paragraph)
+            return;
+        if (m_paragraph != e_closed)
+            m_xml += "</Para>\n";
+        if (flow != m_flow && m_flow != e_closed)
+            m_xml += "</Flow>\n";
+        if (flow != m_flow && flow != e_closed)
+            m_xml += "<Flow id=\"" + std::to_string(flow) + "\">\n";
+        if (paragraph != e_closed)
+            m_xml += "<Para id=\"" + std::to_string(paragraph) + "\">\n";
+        m_flow = flow;
+        m_paragraph = paragraph;
+    }
+
+    /// Returns the style, when that is asked for.
+    template <class LineOrWord>
+    TextExtractor::Style WriteStartTag(const char* start, const LineOrWord& item, TextExtractor::Style inherited) {
+        const auto style = m_flags & TextExtractor::e_output_style_info ? item.GetStyle() : inherited;
+        m_xml += start;
+        if (m_flags & TextExtractor::e_output_bbox)
+            WriteAttribute("box", FormatBox(item.GetBBox()));
+        if (style != inherited)
+            WriteAttribute("style", FormatStyle(style));
+        m_xml += '>';
+        return style;
+    }
+
+    void WriteLine(const TextExtractor::Line& line) {
+        const TextExtractor::Style style = WriteStartTag("<Line", line, {});
+        m_xml += '\n';
+        for (auto word = line.GetFirstWord(); word.IsValid(); word = word.GetNextWord()) {
+            if (m_flags & TextExtractor::e_words_as_elements) {
+                WriteStartTag("<Word", word, style);
+                m_xml += Escape(word.GetString()) + "</Word>\n";
+            } else {
+                m_xml += (word.GetCurrentNum() > 1 ? " " : "") + Escape(word.GetString());
+            }
+        }
+        m_xml += "</Line>\n";
+    }
+
+    uint32_t m_flags;
+    std::string m_xml;
+    int m_flow = e_closed;
+    int m_paragraph = e_closed;
+};
+
+}  // namespace
+
+UString TextExtractor::GetAsText(bool dehyphen) const {
+    const std::u16string_view text = mp_store ? mp_store->GetText() : u"";
+    return dehyphen ? Dehyphenate(text) : std::u16string(text);
+}
+
+UString TextExtractor::GetAsXML(uint32_t xml_output_flags) const {
+    return UString::FromUtf8(PageXMLWriter(xml_output_flags).Write(m_page, GetFirstLine()));
+}
+
+}  // namespace vnx::PDF
