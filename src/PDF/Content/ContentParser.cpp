@@ -4,8 +4,8 @@
 
 #include "Filters/FilterReader.h"
 #include "PDF/Content/InlineImageReader.h"
-#include "PDF/Content/Tolerate.h"
 #include "PDF/GState.h"
+#include "SDF/Damage.h"
 #include "SDF/Name.h"
 #include "SDF/PDFAComplianceImpl.h"
 #include "SDF/StreamFilters.h"
@@ -53,7 +53,7 @@ void ContentParser::Open(Obj* content) {
 
 void ContentParser::Decode(const Obj& stream) {
     m_lexer.SetInput(Common::ByteSpan());
-    if (!Tolerate([&] { m_data = SDF::ReadDecodedStream(stream); })) {
+    if (!SDF::SurviveDamage([&] { m_data = SDF::ReadDecodedStream(stream); })) {
         // Once more, piece by piece: what comes before the damage is good content.
         const auto filter = stream.GetDecodedStream();
         Filters::FilterReader reader(*filter);

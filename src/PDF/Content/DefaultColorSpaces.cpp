@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PDF/Content/Tolerate.h"
+#include "SDF/Damage.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
@@ -21,7 +21,7 @@ constexpr struct DefaultKind {
 
 ColorSpace BuildDefault(const DefaultKind& kind, SDF::Obj* definition) {
     ColorSpace accepted;
-    Tolerate([&] {
+    SDF::SurviveDamage([&] {
         const ColorSpace space(definition);
         const ColorSpace::Type type = space.GetType();
         if (type != kind.unfit_type && type != ColorSpace::e_pattern && space.GetComponentNum() == kind.components)

@@ -1,7 +1,7 @@
 #include "PDF/Content/ElementReaderImpl.h"
 
 #include "PDF/Content/ContentParser.h"
-#include "PDF/Content/Tolerate.h"
+#include "SDF/Damage.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
@@ -56,7 +56,7 @@ const std::vector<uint8_t>* ElementReaderImpl::FindDecoded(SDF::Obj& stream) {
 
     std::vector<uint8_t> data;
     if (m_decoded_bytes > e_max_kept_bytes || stream.GetRawStreamLength() > e_max_kept_raw_length ||
-        !Tolerate([&] { data = SDF::ReadDecodedStream(stream); }))
+        !SDF::SurviveDamage([&] { data = SDF::ReadDecodedStream(stream); }))
         return nullptr;
     data.shrink_to_fit();
     m_decoded_bytes += data.size();

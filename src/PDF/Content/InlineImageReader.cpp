@@ -6,9 +6,9 @@
 #include "Common/ByteSpan.h"
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
-#include "PDF/Content/Tolerate.h"
 #include "PDF/GState.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "SDF/Damage.h"
 #include "SDF/Dict.h"
 #include "SDF/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
@@ -161,7 +161,7 @@ size_t DecodeSamples(const Obj& dict, ByteSpan data, size_t size, std::vector<ui
 
     // Not every decoder stops exactly at the end of its data, nor does all data say where it ends.
     std::optional<size_t> end;
-    Tolerate([&] {
+    SDF::SurviveDamage([&] {
         reader.Skip(e_max_discarded_bytes);
         reader.FlushAll();
         end = MatchEndMark(data, std::min<size_t>(decoder->GetSourceFilter()->Tell(), data.size()));

@@ -1,14 +1,14 @@
 #pragma once
 
-#include "PDF/Content/Tolerate.h"
 #include "PDF/IElementReader.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF {
 
 /// The reader's next element, passing over operators that fail.
 inline Element* NextReadable(IElementReader& reader) {
     Element* element = nullptr;
-    while (!Tolerate([&] { element = reader.Next(); })) {
+    while (!SDF::SurviveDamage([&] { element = reader.Next(); })) {
     }
     return element;
 }

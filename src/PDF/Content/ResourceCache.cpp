@@ -1,6 +1,6 @@
 #include "PDF/Content/ResourceCache.h"
 
-#include "PDF/Content/Tolerate.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
 
@@ -9,7 +9,7 @@ namespace {
 
 Font BuildFont(SDF::Obj* font_dict) {
     Font font;
-    if (Tolerate([&] { font = Font(font_dict); }))
+    if (SDF::SurviveDamage([&] { font = Font(font_dict); }))
         return font;
     const Font::Type type = font_dict->IsDict() ? Font::GetType(font_dict) : Font::e_Type1;
     if (type <= Font::e_MMType1 && font_dict->GetDoc())

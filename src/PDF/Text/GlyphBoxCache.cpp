@@ -72,7 +72,7 @@ std::optional<CommonRect> GlyphBoxCache::GetGlyphUnitBox(const Font& font, uint3
 
 std::optional<CommonRect> GlyphBoxCache::Measure(const Font& font, uint32_t char_code, OpenGlyphs* open) {
     std::optional<CommonRect> ink;
-    Tolerate([&] {
+    SDF::SurviveDamage([&] {
         if (font.GetType() == Font::e_Type3) {
             OpenGlyphs none;
             if (SDF::Obj* procedure = font.GetType3GlyphStream(char_code))
@@ -112,7 +112,7 @@ void GlyphBoxCache::CollectContentGlyphBoxes(IElementReader& reader, std::unorde
                 GetGlyphUnitBox(element->GetGState()->GetFont(), c.char_code);
         } else if (element->GetType() == Element::e_form &&
                    seen_forms.insert(SDF::Identity(element->GetXObject())).second &&
-                   Tolerate([&] { reader.FormBegin(); })) {
+                   SDF::SurviveDamage([&] { reader.FormBegin(); })) {
             CollectContentGlyphBoxes(reader, seen_forms);
             reader.End();
         }

@@ -40,7 +40,7 @@ void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip) {
         m_mirror = {-1, 0, 0, 1, box.Width(), 0};
     if (clip && !box.IntersectRect(CommonRect(box), *clip))
         return;
-    if (!Tolerate([&] { m_reader.Begin(page); }))
+    if (!SDF::SurviveDamage([&] { m_reader.Begin(page); }))
         return;
     m_runs.emplace(m_arena, m_layout, GlyphBoxCache::Of(*page.GetSDFObj()->GetDoc()), m_mirror);
     ReadContent(box);
@@ -58,13 +58,13 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
         else if (element->GetType() == Element::e_form)
             ReadForm(*element, clip);
         else if (m_flags & TextExtractor::e_remove_hidden_text)
-            Tolerate([&] { TrackHiding(*element, clip, saved_clips); });
+            SDF::SurviveDamage([&] { TrackHiding(*element, clip, saved_clips); });
     }
 }
 
 void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
     CommonRect box;
-    if (!Tolerate([&] {
+    if (!SDF::SurviveDamage([&] {
             box = form.GetBBox(box) ? Intersect(clip, box) : clip;
             m_reader.FormBegin();
         }))
@@ -80,7 +80,7 @@ void TextPageBuilder::ReadText(const Element& text, const CommonRect& clip) {
     if ((m_flags & TextExtractor::e_no_invisible_text) && state.GetTextRenderMode() == GState::e_invisible_text &&
         state.GetFont().GetType() != Font::e_Type3)
         return;
-    Tolerate([&] { m_runs->AddElement(text, clip, m_element_count, source_offset); });
+    SDF::SurviveDamage([&] { m_runs->AddElement(text, clip, m_element_count, source_offset); });
     VNX_CHECK(m_runs->GetCharacterCount() <= Common::Limits::e_max_page_characters, "The page has too much text");
 }
 

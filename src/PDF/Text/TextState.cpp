@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "Common/Numeric.h"
-#include "PDF/Content/Tolerate.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Rect.h"
 #include "PDF/Text/GlyphBoxCache.h"
+#include "SDF/Damage.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
@@ -68,7 +68,7 @@ void ReadColor(const GState& gs, TextState& state) {
     state.color = gs.GetFillColor();
     ColorPt rgb;
     if (state.color_space.GetType() != ColorSpace::e_pattern &&
-        Tolerate([&] { state.color_space.Convert2RGB(state.color, rgb); }))
+        SDF::SurviveDamage([&] { state.color_space.Convert2RGB(state.color, rgb); }))
         for (int i = 0; i < 3; ++i)
             state.style.rgb[i] = Common::SaturateCast<uint8_t>(rgb.Get(i) * 255);
 }

@@ -46,7 +46,7 @@ private:
     void ReadForm(const Element& form, CommonRect clip) {
         if (CommonRect box; form.GetBBox(box))
             clip.IntersectRect(CommonRect(clip), box);
-        if (Tolerate([&] { m_reader.FormBegin(); })) {
+        if (SDF::SurviveDamage([&] { m_reader.FormBegin(); })) {
             ReadLevel(clip);
             m_reader.End();
         }

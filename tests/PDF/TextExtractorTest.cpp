@@ -1,0 +1,218 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "PDF/Content/Describe.h"
+#include "PDF/Text/TextExtractorImpl.h"
+#include "PDF/Text/TextPageBuilder.h"
+#include "PDF/TextExtractor.h"
+#include "Support/Expect.h"
+#include "Support/MakeDoc.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using namespace std::string_literals;
+
+/// Courier at 10 points is selected, so a glyph is 6 wide. The font /U has the same glyphs, but "1" stands for a
+/// ligature, "2" for an emoji, "3" for no character, and "a" to "c" for Hebrew letters; "d" for two of them.
+std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
+    return MakeDoc(OnePage(
+        "/F 10 Tf " + content,
+        "/Font << /F 5 0 R /U 6 0 R /B 8 0 R >> /XObject << /X 9 0 R >> /ExtGState << /Half << /ca 0.5 >> >>",
+        {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
+         Stream(
+             "",
+             "1 begincodespacerange <00> <FF> endcodespacerange 7 beginbfchar <31> <FB03> <32> <D83DDE00> <33> <FFFE> "
+             "<61> <05D0> <62> <05D1> <63> <05D2> <64> <05DC05DE> endbfchar"),
+         "/Subtype /TrueType /BaseFont /ABCDEF+Arial,Bold /FirstChar 97 /LastChar 97 /Widths [600] /FontDescriptor << "
+         "/Flags 32 >>",
+         Stream("/Subtype /Form /BBox [0 0 30 30]", "5 5 Td (in) Tj /X Do 60 0 Td (out) Tj")},
+        "/MediaBox [0 0 400 400]"));
+}
+
+std::string At(double x, double y, const std::string& text) {
+    return "BT " + std::to_string(x) + ' ' + std::to_string(y) + " Td (" + text + ") Tj ET ";
+}
+
+struct Extracted : TextExtractor {
+    explicit Extracted(const std::string& content, uint32_t flags = 0) : doc(MakeTextDoc(content)) {
+        Begin(doc->GetPage(1), nullptr, flags);
+    }
+    std::string Text(bool dehyphen = false) const { return GetAsText(dehyphen).ConvertToUtf8(); }
+
+    std::unique_ptr<PDFDoc> doc;
+};
+
+TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
+    const struct {
+        const char* what;
+        std::string content;
+        const char* expected;
+    } cases[] = {
+        {"blanks",                         At(10,                                         50,                                                    " one two  three "),"one two three\n"},
+        {"kerning and gaps",               "10 50 Td [(o) 40 (n) -40 (e) -300 (two)] TJ", "one two\n"                                          },
+        {"a gap made by spacing",                     "10 50 Td (on) Tj 3 Tc (et) Tj 0 Tc [300 (wo)] TJ",                                                                  "one two\n"                                    },
+        {"a spaced heading",               "10 50 Td 2 Tc (HEADING) Tj",                                 "HEADING\n"                },
+        {"just near enough",                       At(10,                                                                    50,                                                                                                            "aa") + At(39.4,50,"bb"), "aa bb\n"},
+        {"just too far",                              At(10,                                                                      50,                                                                                                                 "aa") + At(40.6,50,"bb"), "aa\nbb\n"},
+        {"drawn backwards",                              At(10,                                                           38,                                                    "third") + At(40,50,"second") + At(10, 50, "1st"), "1st\nsecond\nthird\n"},
+        {"a word drawn later",          "10 50 Td [(aa) -2600 (cc)] TJ " + At(10,                                                       300,                                                                                         "top") + At(29,50,"bb"),
+         "top\naa bb cc\n"},
+        {"two columns, row by row",
+         At(10,                                                                      90,                                                                                                                      "left one") + At(200,                                                                                                                                                           90,                                                                                                                                                                                                                                                                                                                                                                                                                                     "right one") + At(10, 78, "left two") + At(200, 78, "right two"),
+         "left one\nleft two\nright one\nright two\n"},
+        {"drawn twice",                              At(10,50,"bold") + At(10.3,                                                                                          50,                                                                                                                                                                                                    "bold"), "bold\n"},
+        {"drawn twice, with more between",                              At(10,                                                               50,                                                                                           "bold") + At(10,200,"top") + At(10.3, 50, "bold"),
+         "top\nbold\n"},
+        {"turned",                              "0 1 -1 0 50 10 Tm [(one) -600 (two)] TJ 0 -12 Td (three) Tj",                                                                         "one two\nthree\n"                                                                                                                                                                                                            },
+        {"a negative size", "/F -10 Tf -1 0 0 -1 10 50 Tm [(one) -600 (two)] TJ",            "one two\n"},
+        {"off the page",                              At(-50,                                                                    50,                                                                                                                          "gone") + At(394,50,"abc"), "ab\n"},
+        {"outside a form's box",              "/X Do","in\n"},
+        {"a ligature",                   "/U 10 Tf " + At(10,                             50,             "o1e"),"offie\n"},
+        {"damage",                          ") /x w " + At(10,                                                                       50,                                                                                                       "on"),"on\n"},
+        {"no size",                     "0 0 0 0 0 0 Tm (flat) Tj " + At(10,                             50,                                                    "on"),"on\n"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Extracted(c.content).Text(), c.expected) << c.what;
+}
+
+TEST(TextExtractor, HeedsItsFlags) {
+    const std::string image = "q 100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ", word = At(10, 50, "word");
+    const struct {
+        std::string content;
+        uint32_t flag;
+        const char *without, *with;
+    } cases[] = {
+        {"/U 10 Tf " + At(10,                 50,             "1"),                                 TextExtractor::e_no_ligature_exp,                              "ffi\n", "\uFB03\n"},
+        {word + word,                         TextExtractor::e_no_dup_remove,                                       "word\n",                                                                 "word\nword\n"                                                                       },
+        {At(10,                     50,                                   "Hello, you"),   TextExtractor::e_punct_break,"Hello, you\n", "Hello , you\n"},
+        {"3 Tr " + word,       TextExtractor::e_no_invisible_text,       "word\n",                          ""                                                                                                                    },
+        {"q 0 0 5 5 re W n " + word + "Q " + At(10,20,"on"),    TextExtractor::e_remove_hidden_text,"word\non\n",
+         "on\n"},
+        {word + image,                                       TextExtractor::e_remove_hidden_text,                                                      "word\n",                                                    ""                                                                                                                                                        },
+        {image + word,                                   TextExtractor::e_remove_hidden_text,                                      "word\n", "word\n"},
+        {word + "/Half gs " + image,                                   TextExtractor::e_remove_hidden_text,                                      "word\n",     "word\n"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Extracted(c.content).Text(), c.without) << c.content;
+        EXPECT_EQ(Extracted(c.content, c.flag).Text(), c.with) << c.content;
+    }
+}
+
+TEST(TextExtractor, JoinsWordsSplitAtALineEnd) {
+    const Extracted page(At(10, 90, "an exam-") + At(10, 78, "ple is -") + At(10, 66, "at end-"));
+    EXPECT_EQ(page.Text(true), "an example\nis -\nat end-\n");
+    EXPECT_TRUE(page.GetFirstLine().EndsWithHyphen());
+    EXPECT_FALSE(page.GetFirstLine().GetNextLine().EndsWithHyphen());
+}
+
+TEST(TextExtractor, TellsWhereAndHowWordsAreWritten) {
+    const Extracted page("10 50 Td (ab ) Tj 1 0 0 rg /U 10 Tf (x1) Tj /F 10 Tf 0 g (y) Tj");
+    ASSERT_EQ(page.GetNumLines(), 1);
+    const TextExtractor::Line line = page.GetFirstLine();
+    const TextExtractor::Word word = line.GetWord(1);
+    EXPECT_TRUE(line.IsSimpleLine() && line.GetFlowID() == 1 && line.GetParagraphID() == 0);
+    EXPECT_FALSE(line.GetNextLine().IsValid() || word.GetNextWord().IsValid());
+    EXPECT_EQ(word.GetString(), UString("xffiy"));
+    EXPECT_EQ(word.GetNumGlyphs(), 3);
+    EXPECT_NEAR(word.GetBBox().x1, 28, 1e-9);
+    EXPECT_NEAR(word.GetGlyphQuad(2)[1].x, 46, 1e-9);
+    EXPECT_EQ(word.GetBBox().y2, line.GetBBox().y2);
+    EXPECT_EQ(word.GetSourceOffset(3), 4);
+
+    uint8_t rgb[3];
+    word.GetStyle().GetColor(rgb);
+    EXPECT_TRUE(rgb[0] == 255 && rgb[1] == 0 && word.GetStyle().GetFontSize() == 10);
+    EXPECT_EQ(word.GetCharStyle(4), line.GetFirstWord().GetStyle());
+    EXPECT_FAILS(word.GetGlyphQuad(3), "out of range");
+    EXPECT_FAILS(word.GetCharStyle(-1), "out of range");
+    EXPECT_FAILS(TextExtractor::Style().GetFontSize(), "Style is empty");
+    EXPECT_EQ(page.GetStore()->ExportStructure({}).size(), 1u + 6 + 2 * 5);
+}
+
+TEST(TextExtractor, OutlinesTurnedText) {
+    const Extracted page("0.6 0.8 -0.8 0.6 100 100 Tm (HHHH) Tj");
+    const TextExtractor::Line line = page.GetFirstLine();
+    const TextQuad quad = line.GetFirstWord().GetQuad();
+    EXPECT_FALSE(line.IsSimpleLine());
+    EXPECT_NEAR(line.GetDirection(), 53.13, 0.01);
+    EXPECT_NEAR(quad[1].x, 100 + 24 * 0.6, 0.01);
+    EXPECT_NEAR(quad[1].y, 100 + 24 * 0.8, 0.01);
+}
+
+TEST(TextExtractor, NamesAFontWithoutItsTagAndStyle) {
+    const Extracted page("/B 10 Tf " + At(10, 50, "a"));
+    EXPECT_EQ(page.GetFirstLine().GetStyle().GetFontName(), UString("Arial"));
+    EXPECT_EQ(page.GetFirstLine().GetStyle().GetWeight(), 700);
+}
+
+TEST(TextExtractor, ReadsFromTheRightButKeepsNumbersAndLigatures) {
+    Extracted page("/U 10 Tf " + At(10, 50, "4,567 dcba"));
+    page.SetRightToLeft(true);
+    page.Begin(page.doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D1\u05D2\u05DC\u05DE 4,567\n"));
+    EXPECT_NEAR(page.GetFirstLine().GetBBox().x2, 390, 1e-9);
+}
+
+TEST(TextExtractor, StartsAParagraphWhereTheLinesComeCloser) {
+    const auto doc =
+        MakeTextDoc(At(10, 200, "HH") + At(10, 180, "HH") + At(10, 160, "HH") + At(10, 140, "HH") + At(10, 129, "HH"));
+    TextPageBuilder builder;
+    builder.ReadPage(doc->GetPage(1));
+    const auto paragraphs = builder.GetParagraphs();
+    ASSERT_EQ(paragraphs.size(), 2u);
+    EXPECT_EQ(paragraphs[0].line_count, 3u);
+    EXPECT_NEAR(paragraphs[1].box.y1, 129, 1e-9);
+}
+
+TEST(TextExtractor, WritesXML) {
+    EXPECT_EQ(Extracted(At(10, 50, "a<b &")).GetAsXML().ConvertToUtf8(),
+              "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n"
+              "<Page num=\"1\" crop_box=\"0, 0, 400, 400\" media_box=\"0, 0, 400, 400\" rotate=\"0\">\n"
+              "<Flow id=\"1\">\n<Para id=\"0\">\n<Line>\na&lt;b &amp;</Line>\n</Para>\n</Flow>\n</Page>\n");
+
+    const TempFolder folder;
+    const std::string xml =
+        Extracted(At(10, 90, "one two") + "/U 10 Tf " + At(58, 90, "23\\001")).GetAsXML(7).ConvertToUtf8();
+    EXPECT_NE(xml.find("\" style=\"font-family:Courier; font-size:10;"), std::string::npos) << xml;
+    EXPECT_NE(xml.find("\U0001F600\uFFFD"), std::string::npos) << xml;
+    EXPECT_EQ(RunProgram({"xmllint", "--noout", folder.Write("page.xml", xml)}).errors, "");
+}
+
+TEST(TextExtractor, HasNoTextOfAnInvalidOrCancelledPage) {
+    Extracted page(At(10, 50, "word"));
+    const auto kept = page.GetStore();
+    page.Begin(Page());
+    EXPECT_EQ(page.GetNumLines(), 0);
+    EXPECT_EQ(kept->GetText(), u"word\n");
+
+    const Common::CancelFlag cancel = true;
+    page.Begin(page.doc->GetPage(1), nullptr, 0, &cancel);
+    EXPECT_FALSE(page.GetFirstLine().IsValid());
+    const CommonRect clip(0, 0, 19, 400);
+    page.Begin(page.doc->GetPage(1), &clip);
+    EXPECT_EQ(page.Text(), "wo\n");
+}
+
+TEST(TextExtractor, GivesEveryThreadTheSameText) {
+    const std::string content = At(10, 90, "The quick brown fox") + "/U 10 Tf /X Do /B 9 Tf " + At(10, 70, "a a");
+    const auto doc = MakeTextDoc(content);
+    std::vector<UString> results(8);
+    {
+        std::vector<std::jthread> threads;
+        for (UString& result : results)
+            threads.emplace_back([&] {
+                TextExtractor extractor;
+                for (int i = 0; i < 50; ++i)
+                    extractor.Begin(doc->GetPage(1));
+                result = extractor.GetAsXML(7);
+            });
+    }
+    EXPECT_EQ(results, std::vector(8, Extracted(content).GetAsXML(7)));
+}
+
+}  // namespace
+}  // namespace vnx::PDF
