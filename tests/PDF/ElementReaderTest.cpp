@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "Filters/FilterReader.h"
 #include "PDF/Content/Describe.h"
 #include "PDF/ElementReader.h"
@@ -36,7 +38,10 @@ struct Reading {
     ElementReader reader;
 };
 
-std::string DescribePage(const std::vector<std::string>& objects) { return DescribeLevel(Reading(objects).reader); }
+std::string DescribePage(const std::vector<std::string>& objects) {
+    Reading page(objects);
+    return DescribeLevel(page.reader);
+}
 
 std::string Form(std::string_view content, const std::string& entries = "") {
     return Stream("/Subtype /Form /BBox [0 0 10 10] " + entries, content);
@@ -398,7 +403,7 @@ TEST(Element, KnowsItsBox) {
         Reading page(OnePage(c.content, "/XObject << /A 5 0 R >> /Font << /T 6 0 R >>",
                              {Form("", "/Matrix [1 1 -1 1 0 0]"),
                               "/Subtype /Type1 /BaseFont /Flat /FirstChar 97 /LastChar 97 /Widths [500] "
-                              "/FontDescriptor << /Flags 32 /Ascent 5 /Descent 5 >>"}));
+                              "/FontDescriptor << /Flags 32 /Ascent 0.2 /Descent -0.2 >>"}));
         CommonRect box(1, 1, 1, 1);
         EXPECT_EQ(page.reader.Next()->GetBBox(box), c.expected != CommonRect()) << c.what;
         EXPECT_TRUE(box.ApproxEqual(c.expected))

@@ -9,6 +9,8 @@
 namespace vnx::PDF {
 namespace {
 
+using namespace Test;
+
 TEST(DAParser, SkipsWhatItCannotApply) {
     const struct {
         const char *appearance, *font_name;
@@ -21,7 +23,7 @@ TEST(DAParser, SkipsWhatItCannotApply) {
         {"BT /Foo cs /x g 1 1 g ET 0 0 0 1 khaki", "",     false, {0, 0, 0, 1}},
         {"0.5 g [1 2",                             "",     false, {0.5}       },
     };
-    const auto doc = Test::MakeDoc(Test::OnePage("", Test::courier));
+    const auto doc = MakeDoc(OnePage("", courier));
     for (const auto& c : cases) {
         ElementBuilderImpl element;
         DAParser parser;
