@@ -18,6 +18,7 @@ int main(int argc, char** argv) try {
         throw std::runtime_error("wrong password");
 
     PDF::TextExtractor extractor;
+    extractor.SetAsDisplayed(true);
     const auto [first, last] = arguments.GetPages(doc.GetPageCount());
     for (int number = first; number <= last; ++number) {
         extractor.Begin(doc.GetPage(number));

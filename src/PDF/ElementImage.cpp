@@ -5,7 +5,8 @@
 #include "PDF/Content/DefaultColorSpaces.h"
 #include "PDF/Content/InlineImage.h"
 #include "PDF/Element.h"
-#include "PDF/Image/Image.h"
+#include "PDF/Image/BitmapConversion.h"
+#include "Platform/Bitmap.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
@@ -22,6 +23,10 @@ private:
 };
 
 }  // namespace
+
+std::unique_ptr<Platform::Bitmap> Element::GetBitmap() const {
+    return AsInline() ? IMPL_VNX_ImageGetBitmap(*this) : IMPL_VNX_ImageGetBitmap(Image(GetXObject()));
+}
 
 std::unique_ptr<Filters::Filter> Element::GetImageData() const {
     return AsInline() ? std::make_unique<InlineSamples>(mp_inline_image) : Image(GetXObject()).GetImageData();

@@ -47,7 +47,7 @@ void TextExtractor::Begin(const Page& page, const CommonRect* clip, uint32_t fla
         return;
     Common::TranslateExceptions([&] {
         TextPageBuilder builder(flags, m_is_right_to_left, cancel);
-        builder.ReadPage(page, clip);
+        builder.ReadPage(page, clip, m_is_as_displayed);
         builder.WriteLayout(*mp_store);
     });
 }

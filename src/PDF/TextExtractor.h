@@ -156,6 +156,10 @@ public:
     void SetRightToLeft(bool right_to_left) { m_is_right_to_left = right_to_left; }
     bool IsRightToLeft() const { return m_is_right_to_left; }
 
+    /// From the next `Begin` on, the text is what a viewer shows at first: with that of form fields and other
+    /// annotations, and without the layers that are off. Otherwise it is that of the page's content, all of it.
+    void SetAsDisplayed(bool as_displayed) { m_is_as_displayed = as_displayed; }
+
     int GetNumLines() const;
     int GetWordCount() const;
     Line GetFirstLine() const;
@@ -174,6 +178,7 @@ private:
     std::shared_ptr<TextExtractorImpl> mp_store;
     Page m_page;
     bool m_is_right_to_left = false;
+    bool m_is_as_displayed = false;
 };
 
 }  // namespace vnx::PDF

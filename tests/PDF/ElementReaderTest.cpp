@@ -48,31 +48,33 @@ std::string Form(std::string_view content, const std::string& entries = "") {
 }
 
 TEST(ElementReader, TurnsOperatorsIntoElements) {
+    // clang-format off
     const struct {
         const char *what, *content, *expected;
     } cases[] = {
-        {"a filled rectangle",         "1 0 0 rg 0 0 10 10 re f",                       "r(0 0 10 10)f"                                        },
-        {"closed once",                "1 2 m 3 4 l h h b*",                            "mlh(1 2 3 4)f*S"                                      },
-        {"short curves",               "1 2 m 3 4 5 6 v 7 8 9 9 y s",                   "mcch(1 2 1 2 3 4 5 6 7 8 9 9 9 9)S"                   },
-        {"a clip holds for one path",  "0 0 m 5 5 l W* n 1 1 l S",                      "ml(0 0 5 5)W* ml(5 5 1 1)S"                           },
-        {"text inside a path",         "0 0 m BT /F 10 Tf (a) Tj ET 5 5 l S",           "BT a@0,0 ET ml(0 0 5 5)S"                             },
-        {"a restore too many",         "q 2 w Q Q",                                     "q Q"                                                  },
-        {"spare and missing operands", "9 9 1 2 m 3 l 3 4 l S",                         "ml(1 2 3 4)S"                                         },
-        {"unknown operators",          "1 2 zork m BX foo EX endstream q",              "q"                                                    },
-        {"a text array",               "/F 10 Tf [(A) -250 (B) -100] TJ (C) Tj",        "A@0,0 B@8.5,0 C@15.5,0"                               },
-        {"numbers alone",              "/F 10 Tf [-500] TJ (A) Tj",                     "A@5,0"                                                },
-        {"spacing and scale",          "/F 10 Tf 1 Tc 2 Tw 50 Tz 3 Ts (a b) Tj (c) Tj", "a b@0,3 c@11.5,3"                                     },
-        {"line moves",                 "/F 10 Tf 1 -14 TD (a) ' 4 1 (b c) \" (d) Tj",   "Td Td a@1,-28 Td b c@1,-42 d@26,-42"                  },
-        {"text without a font",        "[(a) (b)] TJ (c) ' /F 10 Tf (d) Tj",            "Td d@0,0"                                             },
-        {"an array left open",         "/F 10 Tf [(a) (b) TJ q",                        "a@0,0 b@6,0 q"                                        },
-        {"a setting inside an array",  "/F 10 Tf [(a) 0 Tc (b)] TJ",                    "a@0,0 b@6,0"                                          },
-        {"an element inside an array", "[1 2 q Q Q",                                    "q Q"                                                  },
-        {"an array open at the end",   "q [1 2",                                        "q [Illegal content stream end]"                       },
-        {"bad syntax",                 "q ) Q",                                         "q [')' is not matched] Q"                             },
-        {"a name for a number",        "/a w q",                                        "[GetNumber() can't be invoked on Obj of this type.] q"},
-        {"missing resources",          "/a Do /a sh /a scn /a gs /a cs /T /a BDC EMC",  "BMC EMC"                                              },
-        {"marked content",             "/T BMC /T <</A 1>> DP /T MP BDC EMC EMC",       "BMC MP MP BMC EMC EMC"                                },
+        {"a filled rectangle", "1 0 0 rg 0 0 10 10 re f", "r(0 0 10 10)f"},
+        {"closed once", "1 2 m 3 4 l h h b*", "mlh(1 2 3 4)f*S"},
+        {"short curves", "1 2 m 3 4 5 6 v 7 8 9 9 y s", "mcch(1 2 1 2 3 4 5 6 7 8 9 9 9 9)S"},
+        {"a clip holds for one path", "0 0 m 5 5 l W* n 1 1 l S", "ml(0 0 5 5)W* ml(5 5 1 1)S"},
+        {"text inside a path", "0 0 m BT /F 10 Tf (a) Tj ET 5 5 l S", "BT a@0,0 ET ml(0 0 5 5)S"},
+        {"a restore too many", "q 2 w Q Q", "q Q"},
+        {"spare and missing operands", "9 9 1 2 m 3 l 3 4 l S", "ml(1 2 3 4)S"},
+        {"unknown operators", "1 2 zork m BX foo EX endstream q", "q"},
+        {"a text array", "/F 10 Tf [(A) -250 (B) -100] TJ (C) Tj", "A@0,0 B@8.5,0 C@15.5,0"},
+        {"numbers alone", "/F 10 Tf [-500] TJ (A) Tj", "A@5,0"},
+        {"spacing and scale", "/F 10 Tf 1 Tc 2 Tw 50 Tz 3 Ts (a b) Tj (c) Tj", "a b@0,3 c@11.5,3"},
+        {"line moves", "/F 10 Tf 1 -14 TD (a) ' 4 1 (b c) \" (d) Tj", "Td Td a@1,-28 Td b c@1,-42 d@26,-42"},
+        {"text without a font", "[(a) (b)] TJ (c) ' /F 10 Tf (d) Tj", "Td d@0,0"},
+        {"an array left open", "/F 10 Tf [(a) (b) TJ q", "a@0,0 b@6,0 q"},
+        {"a setting inside an array", "/F 10 Tf [(a) 0 Tc (b)] TJ", "a@0,0 b@6,0"},
+        {"an element inside an array", "[1 2 q Q Q", "q Q"},
+        {"an array open at the end", "q [1 2", "q [Illegal content stream end]"},
+        {"bad syntax", "q ) Q", "q [')' is not matched] Q"},
+        {"a name for a number", "/a w q", "[GetNumber() can't be invoked on Obj of this type.] q"},
+        {"missing resources", "/a Do /a sh /a scn /a gs /a cs /T /a BDC EMC", "BMC EMC"},
+        {"marked content", "/T BMC /T <</A 1>> DP /T MP BDC EMC EMC", "BMC MP MP BMC EMC EMC"},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(DescribePage(OnePage(c.content, courier)), c.expected) << c.what;
 }
@@ -92,29 +94,32 @@ TEST(ElementReader, ReadsTheStreamsOfAPageAsOne) {
 }
 
 TEST(ElementReader, FindsTheEndOfAnInlineImage) {
+    // clang-format off
     const struct {
         const char* what;
         std::string image;
         const char* expected;
     } cases[] = {
-        {"short keys",         "/W 4 /H 2 /BPC 8 /CS /G ID (( EI ))\nEI",                                   "inline8"                                         },
-        {"full keys",          "/Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB ID 123456EI", "inline6"                                         },
-        {"a mask",             "/W 10 /H 3 /IM true ID 123456 EI",                                          "inline6"                                         },
-        {"a named space",      "/W 1 /H 1 /BPC 8 /CS /Ink ID 1234 EI",                                      "inline4"                                         },
-        {"data too long",      "/W 1 /H 1 /BPC 8 /CS /G ID 1((( EI",                                        "inline1"                                         },
-        {"filtered",           "/W 2 /H 1 /BPC 8 /CS /G /F /AHx ID 4142> EI",                               "inline2"                                         },
+        {"short keys", "/W 4 /H 2 /BPC 8 /CS /G ID (( EI ))\nEI", "inline8"},
+        {"full keys", "/Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB ID 123456EI", "inline6"},
+        {"a mask", "/W 10 /H 3 /IM true ID 123456 EI", "inline6"},
+        {"a named space", "/W 1 /H 1 /BPC 8 /CS /Ink ID 1234 EI", "inline4"},
+        {"data too long", "/W 1 /H 1 /BPC 8 /CS /G ID 1((( EI", "inline1"},
+        {"filtered", "/W 2 /H 1 /BPC 8 /CS /G /F /AHx ID 4142> EI", "inline2"},
         {"deflated",
          "/W 1 /H 1 /BPC 8 /CS /G /F /Fl ID x\x9c"
          "s\x04\x00\x00"
          "B\x00"
-         "B EI"s,                                                                                           "inline1"                                         },
-        {"filtered and short", "/W 9 /H 1 /BPC 8 /CS /G /F [/AHx] ID 41> EI",                               "inline9"                                         },
-        {"no width",           "/H 1 /BPC 8 ID ((( EI",                                                     "[Inline image is missing W]"                     },
-        {"a key alone",        "/W 4 /H ID ( EI",                                                           "[Invalid inline image dictionary.]"              },
-        {"JBIG2",              "/W 1 /H 1 /IM true /F /JBIG2Decode ID ( EI",                                "[JBIG2 filter is not allowed for inline images.]"},
-        {"too few parameters", "/W 1 /H 1 /IM true /F [/Fl /AHx] /DP [null] ID ( EI",                       "[DP doesn't match filters]"                      },
-        {"huge",               "/W 60000 /H 60000 /BPC 8 /CS /RGB ID abc EI",                               "[Inline image is too large]"                     },
+         "B EI"s,
+         "inline1"},
+        {"filtered and short", "/W 9 /H 1 /BPC 8 /CS /G /F [/AHx] ID 41> EI", "inline9"},
+        {"no width", "/H 1 /BPC 8 ID ((( EI", "[Inline image is missing W]"},
+        {"a key alone", "/W 4 /H ID ( EI", "[Invalid inline image dictionary.]"},
+        {"JBIG2", "/W 1 /H 1 /IM true /F /JBIG2Decode ID ( EI", "[JBIG2 filter is not allowed for inline images.]"},
+        {"too few parameters", "/W 1 /H 1 /IM true /F [/Fl /AHx] /DP [null] ID ( EI", "[DP doesn't match filters]"},
+        {"huge", "/W 60000 /H 60000 /BPC 8 /CS /RGB ID abc EI", "[Inline image is too large]"},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(DescribePage(OnePage("q BI " + c.image + " Q", "/ColorSpace << /Ink /DeviceCMYK >>")),
                   "q "s + c.expected + " Q")
@@ -237,16 +242,18 @@ TEST(ElementReader, EntersType3Glyphs) {
 }
 
 TEST(ElementReader, HidesOptionalContent) {
+    // clang-format off
     const struct {
         const char *what, *content, *expected;
     } cases[] = {
-        {"marked",                        "/OC /Off BDC q /P BMC EMC Q EMC n", "~BMC ~q ~BMC ~EMC ~Q EMC ()"},
-        {"a damaged begin inside",        "/OC /Off BDC BDC EMC n EMC",        "~BMC ~BMC ~EMC ~() EMC"     },
-        {"a form",                        "/Hidden Do n",                      "~form{~()} ()"              },
-        {"an XObject without an element", "/PS Do n",                          "()"                         },
-        {"an end too many in a form",     "/OC /Off BDC /Ends Do n",           "~BMC ~form{~EMC ~EMC} ~()"  },
-        {"an end too few in a form",      "/Begins Do n",                      "form{~BMC} ()"              },
+        {"marked", "/OC /Off BDC q /P BMC EMC Q EMC n", "~BMC ~q ~BMC ~EMC ~Q EMC ()"},
+        {"a damaged begin inside", "/OC /Off BDC BDC EMC n EMC", "~BMC ~BMC ~EMC ~() EMC"},
+        {"a form", "/Hidden Do n", "~form{~()} ()"},
+        {"an XObject without an element", "/PS Do n", "()"},
+        {"an end too many in a form", "/OC /Off BDC /Ends Do n", "~BMC ~form{~EMC ~EMC} ~()"},
+        {"an end too few in a form", "/Begins Do n", "form{~BMC} ()"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         auto objects = OnePage(
             c.content, "/Properties << /Off 5 0 R >> /XObject << /Hidden 6 0 R /PS 7 0 R /Ends 8 0 R /Begins 9 0 R >>",
@@ -352,23 +359,25 @@ TEST(ElementReader, FindsTheStructureOfMarkedContent) {
 }
 
 TEST(ElementReader, RecordsWhatPDFAForbids) {
+    // clang-format off
     const struct {
         const char* content;
         int expected;
     } cases[] = {
-        {"zork",                                2101 },
-        {"r",                                   2101 },
-        {"SCx",                                 2101 },
-        {"1 PS",                                2101 },
-        {"Tj",                                  12   },
-        {"Tfx",                                 12   },
-        {"BDx",                                 12   },
-        {"C",                                   12   },
-        {"/PS Do",                              271  },
-        {"/G gs",                               21021},
-        {"BI /W 0 /H 0 /IM true /F /LZW ID EI", 1101 },
-        {"q endstream",                         0    },
+        {"zork", 2101},
+        {"r", 2101},
+        {"SCx", 2101},
+        {"1 PS", 2101},
+        {"Tj", 12},
+        {"Tfx", 12},
+        {"BDx", 12},
+        {"C", 12},
+        {"/PS Do", 271},
+        {"/G gs", 21021},
+        {"BI /W 0 /H 0 /IM true /F /LZW ID EI", 1101},
+        {"q endstream", 0},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const std::string file = MakeFile(OnePage(
             c.content, "/XObject << /PS 5 0 R >> /ExtGState << /G << /BM /Foo >> >>", {Stream("/Subtype /PS", "")}));
@@ -385,20 +394,22 @@ TEST(ElementReader, RecordsWhatPDFAForbids) {
 }
 
 TEST(Element, KnowsItsBox) {
+    // clang-format off
     const struct {
         const char *what, *content;
         CommonRect expected;
     } cases[] = {
-        {"a stroked rectangle",   "2 w 10 10 -5 5 re S",                            {4, 9, 11, 16}                },
-        {"a mitered triangle",    "2 w 0 0 m 5 5 l 9 0 l s",                        {-10, -10, 19, 15}            },
-        {"one segment",           "2 w 0 0 m 5 5 l S",                              {-1, -1, 6, 6}                },
-        {"a hairline",            "0 w 0 0 m 5 0 l S",                              {-0.001, -0.001, 5.001, 0.001}},
-        {"control points",        "0 0 m 1 9 2 -9 3 0 c f",                         {0, -9, 3, 9}                 },
-        {"no points",             "h f",                                            {}                            },
-        {"an image",              "2 0 0 3 10 20 cm BI /W 1 /H 1 /IM true ID x EI", {10, 20, 12, 23}              },
-        {"a form at an angle",    "/A Do",                                          {-10, 0, 10, 20}              },
-        {"text without a height", "/T 10 Tf 1 0 0 1 5 5 Tm (aa) Tj",                {5, 1.5, 15, 14.5}            },
+        {"a stroked rectangle", "2 w 10 10 -5 5 re S", {4, 9, 11, 16}},
+        {"a mitered triangle", "2 w 0 0 m 5 5 l 9 0 l s", {-10, -10, 19, 15}},
+        {"one segment", "2 w 0 0 m 5 5 l S", {-1, -1, 6, 6}},
+        {"a hairline", "0 w 0 0 m 5 0 l S", {-0.001, -0.001, 5.001, 0.001}},
+        {"control points", "0 0 m 1 9 2 -9 3 0 c f", {0, -9, 3, 9}},
+        {"no points", "h f", {}},
+        {"an image", "2 0 0 3 10 20 cm BI /W 1 /H 1 /IM true ID x EI", {10, 20, 12, 23}},
+        {"a form at an angle", "/A Do", {-10, 0, 10, 20}},
+        {"text without a height", "/T 10 Tf 1 0 0 1 5 5 Tm (aa) Tj", {5, 1.5, 15, 14.5}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         Reading page(OnePage(c.content, "/XObject << /A 5 0 R >> /Font << /T 6 0 R >>",
                              {Form("", "/Matrix [1 1 -1 1 0 0]"),

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "PDF/Annot.h"
 #include "PDF/Content/Describe.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
@@ -47,55 +48,59 @@ struct Extracted : TextExtractor {
 };
 
 TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
+    // clang-format off
     const struct {
         const char* what;
         std::string content;
         const char* expected;
     } cases[] = {
-        {"blanks",                         At(10,                                         50,                                                    " one two  three "),"one two three\n"},
-        {"kerning and gaps",               "10 50 Td [(o) 40 (n) -40 (e) -300 (two)] TJ", "one two\n"                                          },
-        {"a gap made by spacing",                     "10 50 Td (on) Tj 3 Tc (et) Tj 0 Tc [300 (wo)] TJ",                                                                  "one two\n"                                    },
-        {"a spaced heading",               "10 50 Td 2 Tc (HEADING) Tj",                                 "HEADING\n"                },
-        {"just near enough",                       At(10,                                                                    50,                                                                                                            "aa") + At(39.4,50,"bb"), "aa bb\n"},
-        {"just too far",                              At(10,                                                                      50,                                                                                                                 "aa") + At(40.6,50,"bb"), "aa\nbb\n"},
-        {"drawn backwards",                              At(10,                                                           38,                                                    "third") + At(40,50,"second") + At(10, 50, "1st"), "1st second\nthird\n"},
-        {"a word drawn later",           "10 50 Td [(aa) -2600 (cc)] TJ " + At(10,                                                        300,                                                                                          "top") + At(29,50,"bb"),
-         "top\naa bb cc\n"},
+        {"blanks", At(10, 50, " one two  three "), "one two three\n"},
+        {"kerning and gaps", "10 50 Td [(o) 40 (n) -40 (e) -300 (two)] TJ", "one two\n"},
+        {"a gap made by spacing", "10 50 Td (on) Tj 3 Tc (et) Tj 0 Tc [300 (wo)] TJ", "one two\n"},
+        {"a spaced heading", "10 50 Td 2 Tc (HEADING) Tj", "HEADING\n"},
+        {"just near enough", At(10, 50, "aa") + At(39.4, 50, "bb"), "aa bb\n"},
+        {"just too far", At(10, 50, "aa") + At(40.6, 50, "bb"), "aa\nbb\n"},
+        {"drawn backwards", At(10, 38, "third") + At(40, 50, "second") + At(10, 50, "1st"), "1st second\nthird\n"},
+        {"letters drawn later", "10 50 Td [(aa) -2600 (cc)] TJ " + At(10, 300, "top") + At(22, 50, "bbb"),
+         "top\naabbb cc\n"},
         {"two columns, row by row",
-         At(10,                                                                      90,                                                                                                                      "left one") + At(200,                                                                                                                                                           90,                                                                                                                                                                                                                                                                                                                                                                                                                                     "right one") + At(10, 78, "left two") + At(200, 78, "right two"),
+         At(10, 90, "left one") + At(200, 90, "right one") + At(10, 78, "left two") + At(200, 78, "right two"),
          "left one\nleft two\nright one\nright two\n"},
-        {"drawn twice",                              At(10,50,"bold") + At(10.3,                                                                                          50,                                                                                                                                                                                                    "bold"), "bold\n"},
-        {"drawn twice, with more between",                              At(10,                                                               50,                                                                                           "bold") + At(10,200,"top") + At(10.3, 50, "bold"),
+        {"drawn twice", At(10, 50, "bold") + At(10.3, 50, "bold"), "bold\n"},
+        {"drawn twice, with more between", At(10, 50, "bold") + At(10, 200, "top") + At(10.3, 50, "bold"),
          "top\nbold\n"},
-        {"turned",                              "0 1 -1 0 50 10 Tm [(one) -600 (two)] TJ 0 -12 Td (three) Tj",                                                                         "one two\nthree\n"                                                                                                                                                                                                            },
-        {"a negative size", "/F -10 Tf -1 0 0 -1 10 50 Tm [(one) -600 (two)] TJ",            "one two\n"},
-        {"off the page",                              At(-50,                                                                    50,                                                                                                                          "gone") + At(394,50,"abc"), "ab\n"},
-        {"outside a form's box",              "/X Do","in\n"},
-        {"a ligature",                   "/U 10 Tf " + At(10,                             50,             "o1e"),"offie\n"},
-        {"damage",                          ") /x w " + At(10,                                                                       50,                                                                                                       "on"),"on\n"},
-        {"no size",                     "0 0 0 0 0 0 Tm (flat) Tj " + At(10,                             50,                                                    "on"),"on\n"},
+        {"turned", "0 1 -1 0 50 10 Tm [(one) -600 (two)] TJ 0 -12 Td (three) Tj", "one two\nthree\n"},
+        {"a negative size", "/F -10 Tf -1 0 0 -1 10 50 Tm [(one) -600 (two)] TJ", "one two\n"},
+        {"off the page", At(-50, 50, "gone") + At(394, 50, "abc"), "ab\n"},
+        {"outside a form's box", "/X Do", "in\n"},
+        {"a ligature", "/U 10 Tf " + At(10, 50, "o1e"), "offie\n"},
+        {"damage", ") /x w " + At(10, 50, "on"), "on\n"},
+        {"no size", "0 0 0 0 0 0 Tm (flat) Tj " + At(10, 50, "on"), "on\n"},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(Extracted(c.content).Text(), c.expected) << c.what;
 }
 
 TEST(TextExtractor, HeedsItsFlags) {
     const std::string image = "q 100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ", word = At(10, 50, "word");
+    // clang-format off
     const struct {
         std::string content;
         uint32_t flag;
         const char *without, *with;
     } cases[] = {
-        {"/U 10 Tf " + At(10,                 50,             "1"),                                 TextExtractor::e_no_ligature_exp,                              "ffi\n", "\uFB03\n"},
-        {word + word,                         TextExtractor::e_no_dup_remove,                                       "word\n",                                                                 "word\nword\n"                                                                       },
-        {At(10,                     50,                                   "Hello, you"),   TextExtractor::e_punct_break,"Hello, you\n", "Hello , you\n"},
-        {"3 Tr " + word,       TextExtractor::e_no_invisible_text,       "word\n",                          ""                                                                                                                    },
-        {"q 0 0 5 5 re W n " + word + "Q " + At(10,20,"on"),    TextExtractor::e_remove_hidden_text,"word\non\n",
+        {"/U 10 Tf " + At(10, 50, "1"), TextExtractor::e_no_ligature_exp, "ffi\n", "\uFB03\n"},
+        {word + word, TextExtractor::e_no_dup_remove, "word\n", "word\nword\n"},
+        {At(10, 50, "Hello, you"), TextExtractor::e_punct_break, "Hello, you\n", "Hello , you\n"},
+        {"3 Tr " + word, TextExtractor::e_no_invisible_text, "word\n", ""},
+        {"q 0 0 5 5 re W n " + word + "Q " + At(10, 20, "on"), TextExtractor::e_remove_hidden_text, "word\non\n",
          "on\n"},
-        {word + image,                                       TextExtractor::e_remove_hidden_text,                                                      "word\n",                                                    ""                                                                                                                                                        },
-        {image + word,                                   TextExtractor::e_remove_hidden_text,                                      "word\n", "word\n"},
-        {word + "/Half gs " + image,                                   TextExtractor::e_remove_hidden_text,                                      "word\n",     "word\n"},
+        {word + image, TextExtractor::e_remove_hidden_text, "word\n", ""},
+        {image + word, TextExtractor::e_remove_hidden_text, "word\n", "word\n"},
+        {word + "/Half gs " + image, TextExtractor::e_remove_hidden_text, "word\n", "word\n"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         EXPECT_EQ(Extracted(c.content).Text(), c.without) << c.content;
         EXPECT_EQ(Extracted(c.content, c.flag).Text(), c.with) << c.content;
@@ -166,6 +171,33 @@ TEST(TextExtractor, StartsAParagraphWhereTheLinesComeCloser) {
     ASSERT_EQ(paragraphs.size(), 2u);
     EXPECT_EQ(paragraphs[0].line_count, 3u);
     EXPECT_NEAR(paragraphs[1].box.y1, 129, 1e-9);
+}
+
+TEST(TextExtractor, FindsTheTextUnderAnAnnotation) {
+    const Extracted page("/U 10 Tf " + At(10, 50, "o1e here") + At(10, 20, "not"));
+    const auto under = [&](const std::string& entries) {
+        const auto other = MakeDoc(OnePage("", "", {entries}));
+        return page.GetTextUnderAnnot(Annot(other->GetSDFDoc().GetObj(5))).ConvertToUtf8();
+    };
+    EXPECT_EQ(under("/Subtype /Square /Rect [0 45 41 60]"), "offie he ");
+}
+
+TEST(TextExtractor, ReadsAPageAsItIsDisplayedWhenAsked) {
+    auto objects = OnePage(
+        "/F 10 Tf " + At(10, 80, "label") + "/OC /Off BDC " + At(10, 50, "layer") + "EMC",
+        courier + "/Properties << /Off 5 0 R >>",
+        {"/Type /OCG /Name (layer)", Stream("/BBox [0 0 40 10] /Resources <<" + courier + ">>", "/F 10 Tf (value) Tj")},
+        "/Annots [<< /Subtype /Widget /Rect [10 10 50 20] /AP << /N 6 0 R >> >> null "
+        "<< /Subtype /Widget /Rect [10 30 50 40] /AP << /N 6 0 R >> /F 2 >>]");
+    objects[0] += " /OCProperties << /OCGs [5 0 R] /D << /OFF [5 0 R] >> >>";
+    const auto doc = MakeDoc(objects);
+    TextExtractor extractor;
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), UString("label\nlayer\n"));
+    extractor.SetAsDisplayed(true);
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), UString("label\nvalue\n"));
+    EXPECT_NEAR(extractor.GetFirstLine().GetNextLine().GetBBox().x1, 10, 1e-9);
 }
 
 TEST(TextExtractor, WritesXML) {

@@ -88,6 +88,11 @@ void ContentInterpreter::Begin(Obj* content_stream, Obj* resource_dict, OCG::Con
         level.start_matrix = FormXObj(content_stream).GetMatrix();
 }
 
+void ContentInterpreter::SetStartMatrix(const Matrix2D& matrix) {
+    GetElement().State().SetCTM(matrix);
+    mp_level->start_matrix = matrix;
+}
+
 void ContentInterpreter::Start(SDF::SDFDoc* doc, OCG::Context* context) {
     Discard();
     m_resources.Reset(doc);

@@ -39,6 +39,9 @@ public:
     bool IsChanged(GState::GStateAttribute attribute) override { return GetElement().State().IsChanged(attribute); }
     void ClearChangeList() override { GetElement().State().ClearChangeList(); }
 
+    /// Right after `Begin`: elements come in the space that the matrix leads to.
+    void SetStartMatrix(const Common::Matrix2D& matrix);
+
     const ContentResources& GetResources() const { return m_resources; }
     size_t GetLevelCount() const { return m_level_count; }
     /// What the glyph procedure being read has declared with "d0" or "d1".

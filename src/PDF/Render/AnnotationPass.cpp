@@ -1,6 +1,7 @@
 #include "PDF/Render/AnnotationPass.h"
 
 #include "Common/Exception.h"
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/TempAnnot.h"
 #include "PDF/IPDFElementReader.h"
 #include "PDF/OCG/Context.h"
@@ -93,18 +94,13 @@ bool AnnotationPass::IsInView(const Annot& annot, const CommonRect& rect) const 
 
 /// False when nothing of it can be seen.
 bool AnnotationPass::DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance) {
-    SDF::Obj* bbox_entry = appearance.FindArray("BBox");
-    const CommonRect bbox = bbox_entry ? Rect(bbox_entry).Normalized() : rect;
-    const Matrix2D matrix = MatrixFromArray(appearance.FindArray("Matrix"));
-    const CommonRect extent = bbox.GetTransformedBBox(matrix);
-    if (extent.Width() == 0 || extent.Height() == 0)
+    const std::optional<Annots::AppearanceFit> fit = Annots::FitAppearance(appearance, rect);
+    if (!fit)
         return false;
-
-    const Matrix2D fit(rect.Width() / extent.Width(), 0, 0, rect.Height() / extent.Height(), rect.x1, rect.y1);
-    const Matrix2D form_to_page = GetPlacement(annot, rect) * fit * Shift(-extent.x1, -extent.y1) * matrix;
+    const Matrix2D form_to_page = GetPlacement(annot, rect) * fit->form_to_page;
 
     RenderJob job = RasterizerBase::MakeJob(m_request);
-    if (!job.page_rect.IntersectRect(m_area.GetTransformedBBox(form_to_page.Inverse()).Normalized(), bbox))
+    if (!job.page_rect.IntersectRect(m_area.GetTransformedBBox(form_to_page.Inverse()).Normalized(), fit->bbox))
         return false;
     job.mode = RenderJob::e_direct_locked;
     job.device_mtx = m_request.device_mtx * form_to_page;

@@ -32,7 +32,7 @@ void GraphicsStateVisitor::Visit(const SDF::Obj* resources) {
 /// Dictionaries and indirect objects are entered once, and count towards the limit.
 bool GraphicsStateVisitor::Enter(const SDF::Obj& obj) {
     if (!obj.IsIndirect() && !obj.IsDict())
-        return true;
+        return obj.IsArray() && !m_visited.contains(&obj);
     const bool is_new = m_visited.insert(SDF::Identity(&obj)).second;
     m_has_given_up = m_visited.size() > e_max_visited;
     return is_new;

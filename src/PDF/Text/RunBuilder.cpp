@@ -55,8 +55,8 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     m_glyphs.clear();
     const Point origin{m_state.is_horizontal ? text.GetChars()[0].x : text.GetTextStartPoint().x, text.GetChars()[0].y};
     m_baseline = m_state.derotated_matrix.Mult(origin).y;
-    const bool parts_words =
-        !m_is_right_to_left && m_state.font_type != Font::e_Type3 && SpacingPartsWords(text, m_state.font_size);
+    const bool parts_words = !m_is_right_to_left && m_state.font_type != Font::e_Type3 &&
+                             SpacingPartsWords(text, m_state.is_horizontal ? m_state.font_size : -m_state.font_size);
     const CommonRect shown(clip.x1 - e_clip_tolerance, clip.y1 - e_clip_tolerance, clip.x2 + e_clip_tolerance,
                            clip.y2 + e_clip_tolerance);
 

@@ -2,7 +2,11 @@
 
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
+#include "PDF/Annot.h"
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Content/NextReadable.h"
+#include "PDF/OCG/Context.h"
+#include "PDF/PDFDoc.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/TextExtractor.h"
@@ -15,6 +19,23 @@ CommonRect Intersect(const CommonRect& a, const CommonRect& b) {
     CommonRect both;
     both.IntersectRect(a, b);
     return both;
+}
+
+/// Null for a document without layers.
+std::unique_ptr<OCG::Context> MakeViewingContext(SDF::SDFDoc& doc) {
+    SDF::Obj* config = IMPL_VNX_PDFDocGetOCGConfig(doc);
+    if (!config)
+        return nullptr;
+    auto context = std::make_unique<OCG::Context>(OCG::Config(config));
+    context->ApplyAutoStates(OCG::Context::e_view);
+    return context;
+}
+
+bool IsShown(const Annot& annot, const OCG::Context* layers) {
+    bool is_shown = annot.IsValid() && !annot.GetFlag(Annot::e_hidden) && !annot.GetFlag(Annot::e_no_view);
+    if (SDF::Obj* membership = is_shown && layers ? annot.GetSDFObj()->FindDict("OC") : nullptr)
+        layers->EvaluateOC(membership, is_shown);
+    return is_shown;
 }
 
 bool IsOpaque(const Element& image) {
@@ -34,25 +55,45 @@ TextPageBuilder::TextPageBuilder(uint32_t flags, bool is_right_to_left, const Co
     m_reader.SetCancelFlag(cancel);
 }
 
-void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip) {
+void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as_displayed) {
     CommonRect box = page.GetCropBox().Normalized();
     if (m_is_right_to_left)
         m_mirror = {-1, 0, 0, 1, box.Width(), 0};
     if (clip && !box.IntersectRect(CommonRect(box), *clip))
         return;
-    if (!SDF::SurviveDamage([&] { m_reader.Begin(page); }))
-        return;
-    m_runs.emplace(m_arena, m_layout, GlyphBoxCache::Of(*page.GetSDFObj()->GetDoc()), m_mirror);
-    ReadContent(box);
-    m_reader.End();
+    SDF::SDFDoc& doc = *page.GetSDFObj()->GetDoc();
+    m_runs.emplace(m_arena, m_layout, GlyphBoxCache::Of(doc), m_mirror);
+    const std::unique_ptr<OCG::Context> layers = as_displayed ? MakeViewingContext(doc) : nullptr;
+
+    if (SDF::SurviveDamage([&] { m_reader.Begin(page, layers.get()); }))
+        ReadContent(box);
+    for (size_t i = 0, count = as_displayed ? page.GetNumAnnots() : 0; i < count; ++i)
+        ReadAppearance(Annot(page.GetAnnot(i)), box, layers.get());
     m_flows = m_layout.Finish(mp_cancel);
 }
 
+void TextPageBuilder::ReadAppearance(const Annot& annot, const CommonRect& clip, OCG::Context* layers) {
+    CommonRect shown;
+    SDF::SurviveDamage([&] {
+        SDF::Obj* appearance = IsShown(annot, layers) ? annot.GetAppearance() : nullptr;
+        if (const auto fit = appearance ? Annots::FitAppearance(*appearance, annot.GetRect()) : std::nullopt) {
+            m_reader.Begin(appearance, nullptr, layers);
+            m_reader.SetStartMatrix(fit->form_to_page);
+            shown = Intersect(clip, annot.GetRect());
+        }
+    });
+    if (shown != CommonRect())
+        ReadContent(shown);
+}
+
+/// Reads the level that was just begun, and ends it.
 void TextPageBuilder::ReadContent(CommonRect clip) {
     m_runs->ForgetBlank();
     std::vector<CommonRect> saved_clips;
     while (const Element* element = NextReadable(m_reader)) {
         VNX_CHECK(++m_element_count <= Common::Limits::e_max_page_elements, "The page has too many elements");
+        if (!element->IsOCVisible() && ElementMarksPage(*element))
+            continue;
         if (element->GetType() == Element::e_text)
             ReadText(*element, clip);
         else if (element->GetType() == Element::e_form)
@@ -60,17 +101,17 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
         else if (m_flags & TextExtractor::e_remove_hidden_text)
             SDF::SurviveDamage([&] { TrackHiding(*element, clip, saved_clips); });
     }
+    m_reader.End();
 }
 
 void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
     CommonRect box;
-    if (!SDF::SurviveDamage([&] {
-            box = form.GetBBox(box) ? Intersect(clip, box) : clip;
-            m_reader.FormBegin();
-        }))
-        return;
-    ReadContent(box);
-    m_reader.End();
+    const auto begin = [&] {
+        box = form.GetBBox(box) ? Intersect(clip, box) : clip;
+        m_reader.FormBegin();
+    };
+    if (SDF::SurviveDamage(begin))
+        ReadContent(box);
 }
 
 void TextPageBuilder::ReadText(const Element& text, const CommonRect& clip) {

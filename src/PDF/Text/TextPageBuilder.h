@@ -9,6 +9,8 @@
 
 namespace vnx::PDF {
 
+class Annot;
+
 /// Walks the content of one page, forms included, and lays its text out. It serves one page only.
 class TextPageBuilder {
 public:
@@ -21,14 +23,15 @@ public:
     explicit TextPageBuilder(uint32_t flags = 0, bool is_right_to_left = false,
                              const Common::CancelFlag* cancel = nullptr);
 
-    /// The page must be valid. `clip` may be null.
-    void ReadPage(const Page& page, const CommonRect* clip = nullptr);
+    /// The page must be valid. `clip` may be null. See `TextExtractor::SetAsDisplayed`.
+    void ReadPage(const Page& page, const CommonRect* clip = nullptr, bool as_displayed = false);
     /// Into a store that was just reset.
     void WriteLayout(TextExtractorImpl& store) const;
     /// In reading order. Lines that stand alone are not among them.
     std::vector<Paragraph> GetParagraphs() const;
 
 private:
+    void ReadAppearance(const Annot& annot, const CommonRect& clip, OCG::Context* layers);
     void ReadContent(CommonRect clip);
     void ReadForm(const Element& form, const CommonRect& clip);
     void ReadText(const Element& text, const CommonRect& clip);

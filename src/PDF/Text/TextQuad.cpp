@@ -1,6 +1,9 @@
 #include "PDF/Text/TextQuad.h"
 
 #include <cmath>
+#include <vector>
+
+#include "PDF/QuadPoint.h"
 
 namespace vnx::PDF {
 namespace {
@@ -35,19 +38,13 @@ Common::Matrix2D GetMeanFrame(std::span<const TextQuad> quads) {
 TextQuad UnionQuadAligned(std::span<const TextQuad> quads) {
     if (quads.size() == 1)
         return quads[0];
-    const Common::Matrix2D frame = GetMeanFrame(quads), to_frame = frame.Inverse();
-    const Point first = to_frame.Mult(quads[0][0]);
-    CommonRect extent(first.x, first.y, first.x, first.y);
-    for (const TextQuad& quad : quads) {
-        for (const Point corner : quad) {
-            const auto [x, y] = to_frame.Mult(corner);
-            extent = UniteBoxes(extent, {x, y, x, y});
-        }
-    }
-    TextQuad result = BoxToQuad(extent);
-    for (Point& corner : result)
-        corner = frame.Mult(corner);
-    return result;
+    const Common::Matrix2D frame = GetMeanFrame(quads);
+    std::vector<QuadPoint> all;
+    for (const TextQuad& quad : quads)
+        all.emplace_back(quad[0], quad[1], quad[2], quad[3]);
+    QuadPoint result = all[0];
+    UnionQuadAligned(result, all, {frame.m_a, frame.m_b}, {frame.m_c, frame.m_d});
+    return {result.p1, result.p2, result.p3, result.p4};
 }
 
 }  // namespace vnx::PDF

@@ -12,17 +12,19 @@ namespace {
 using namespace Test;
 
 TEST(DAParser, SkipsWhatItCannotApply) {
+    // clang-format off
     const struct {
         const char *appearance, *font_name;
         bool has_font;
         ColorPt fill;
     } cases[] = {
-        {"/F 12 Tf 0 0 1 rg",                      "F",    true,  {0, 0, 1}   },
-        {"/Helv 12 Tf 0.5 g",                      "Helv", false, {0.5}       },
-        {"/F Tf 1 sc 1 2 sc",                      "",     false, {1}         },
-        {"BT /Foo cs /x g 1 1 g ET 0 0 0 1 khaki", "",     false, {0, 0, 0, 1}},
-        {"0.5 g [1 2",                             "",     false, {0.5}       },
+        {"/F 12 Tf 0 0 1 rg", "F", true, {0, 0, 1}},
+        {"/Helv 12 Tf 0.5 g", "Helv", false, {0.5}},
+        {"/F Tf 1 sc 1 2 sc", "", false, {1}},
+        {"BT /Foo cs /x g 1 1 g ET 0 0 0 1 khaki", "", false, {0, 0, 0, 1}},
+        {"0.5 g [1 2", "", false, {0.5}},
     };
+    // clang-format on
     const auto doc = MakeDoc(OnePage("", courier));
     for (const auto& c : cases) {
         ElementBuilderImpl element;

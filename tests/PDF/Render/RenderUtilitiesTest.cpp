@@ -13,16 +13,18 @@ TEST(GraphicsStateVisitor, FindsBlendModesOfThePageOnly) {
     std::string many = "/Many [";
     for (int i = 0; i < 1001; ++i)
         many += "<<>>";
+    // clang-format off
     const struct {
         std::string resources;
         bool expected;
     } cases[] = {
         {"/ExtGState << /G << /BM /Normal >> >> /Circle 3 0 R", false},
-        {"/ExtGState << /G << /BM [/Normal] >> >>",             true },
-        {"/XObject << /X 5 0 R >>",                             true },
-        {"/Note 6 0 R",                                         false},
-        {many + ']',                                            true },
+        {"/ExtGState << /G << /BM [/Normal] >> >>", true},
+        {"/XObject << /X 5 0 R >>", true},
+        {"/Note 6 0 R", false},
+        {many + ']', true},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto doc = MakeDoc(
             OnePage("", c.resources,

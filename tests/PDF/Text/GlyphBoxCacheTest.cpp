@@ -21,17 +21,19 @@ CommonRect GetFirstBox(const std::vector<std::string>& objects) {
 }
 
 TEST(GlyphBoxCache, MeasuresWhatAType3GlyphPaints) {
+    // clang-format off
     const struct {
         const char *what, *procedure;
         CommonRect expected;
     } cases[] = {
-        {"a fill",                   "0 0 500 700 re f",                        {0, 0, 500, 700}},
-        {"only a clip",              "0 0 100 100 re W n",                      {}              },
-        {"a filled clip",            "0 0 100 100 re W f 0 0 500 700 re f",     {0, 0, 100, 100}},
-        {"a restored clip",          "q 0 0 100 100 re W f Q 0 0 500 700 re f", {0, 0, 500, 700}},
-        {"a form that draws itself", "/X Do",                                   {0, 0, 10, 10}  },
-        {"itself",                   "1 1 2 2 re f /T 1 Tf (a) Tj",             {1, 1, 3, 3}    },
+        {"a fill", "0 0 500 700 re f", {0, 0, 500, 700}},
+        {"only a clip", "0 0 100 100 re W n", {}},
+        {"a filled clip", "0 0 100 100 re W f 0 0 500 700 re f", {0, 0, 100, 100}},
+        {"a restored clip", "q 0 0 100 100 re W f Q 0 0 500 700 re f", {0, 0, 500, 700}},
+        {"a form that draws itself", "/X Do", {0, 0, 10, 10}},
+        {"itself", "1 1 2 2 re f /T 1 Tf (a) Tj", {1, 1, 3, 3}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const CommonRect box = GetFirstBox(OnePage(
             "/T 1 Tf (a) Tj", "/Font << /T 5 0 R >>",

@@ -10,18 +10,20 @@ namespace {
 using namespace Test;
 
 TEST(TextOptimizer, MergesTheRunsOfALine) {
+    // clang-format off
     const struct {
         const char *what, *content, *expected;
     } cases[] = {
-        {"single glyphs",     "BT [(a) -100 (b) -100 (c)] TJ ET q 0 0 1 1 re f Q",                    "BT abc@0,0 ET r(0 0 1 1)f"        },
-        {"a matrix for each", "1 0 0 1 20 5 Tm (a) Tj 1 0 0 1 26 5 Tm (b) Tj 1 0 0 1 32 5 Tm (c) Tj", "BT abc@0,0 ET"                    },
-        {"a wider gap",       "[(ab) -500 (cd)] TJ",                                                  "BT ab@0,0 cd@17,0 ET"             },
-        {"scaled and raised", "50 Tz 3 Ts 2 Tc [(ab) -500 (cd)] TJ",                                  "BT ab@0,3 cd@10.5,3 ET"           },
-        {"another colour",    "(a) Tj 0.5 g (b) Tj",                                                  "BT a@0,0 ET BT b@0,0 ET"          },
-        {"another line",      "(a) Tj 9 -12 Td (b) Tj",                                               "BT a@0,0 ET BT b@0,0 ET"          },
-        {"nothing to see",    "() Tj 0 Tz (a) Tj",                                                    ""                                 },
-        {"vertical",          "/V 10 Tf (aa) Tj (bb) Tj",                                             "BT aa@-5,-8.8 ET BT bb@-5,-8.8 ET"},
+        {"single glyphs", "BT [(a) -100 (b) -100 (c)] TJ ET q 0 0 1 1 re f Q", "BT abc@0,0 ET r(0 0 1 1)f"},
+        {"a matrix for each", "1 0 0 1 20 5 Tm (a) Tj 1 0 0 1 26 5 Tm (b) Tj 1 0 0 1 32 5 Tm (c) Tj", "BT abc@0,0 ET"},
+        {"a wider gap", "[(ab) -500 (cd)] TJ", "BT ab@0,0 cd@17,0 ET"},
+        {"scaled and raised", "50 Tz 3 Ts 2 Tc [(ab) -500 (cd)] TJ", "BT ab@0,3 cd@10.5,3 ET"},
+        {"another colour", "(a) Tj 0.5 g (b) Tj", "BT a@0,0 ET BT b@0,0 ET"},
+        {"another line", "(a) Tj 9 -12 Td (b) Tj", "BT a@0,0 ET BT b@0,0 ET"},
+        {"nothing to see", "() Tj 0 Tz (a) Tj", ""},
+        {"vertical", "/V 10 Tf (aa) Tj (bb) Tj", "BT aa@-5,-8.8 ET BT bb@-5,-8.8 ET"},
     };
+    // clang-format on
     const std::string fonts = courier.substr(0, courier.size() - 3) + "/V 5 0 R >>";
     for (const auto& c : cases) {
         const auto doc = MakeDoc(OnePage(std::string("/F 10 Tf ") + c.content, fonts,

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+
+#include "PDF/FormXObj.h"
+#include "PDF/Rect.h"
+
+namespace vnx::PDF::Annots {
+
+/// How an appearance stream fills the rectangle of its annotation.
+struct AppearanceFit {
+    CommonRect bbox;                ///< in form space, normalised
+    Common::Matrix2D form_to_page;  ///< the form's own matrix is in it
+};
+
+/// None for an appearance without an area. `rect` must be normalised.
+inline std::optional<AppearanceFit> FitAppearance(SDF::Obj& appearance, const CommonRect& rect) {
+    const FormXObj form(&appearance);
+    CommonRect bbox;
+    bbox = form.GetBBox(bbox) ? bbox.Normalized() : rect;
+    const CommonRect extent = bbox.GetTransformedBBox(form.GetMatrix());
+    if (extent.Width() == 0 || extent.Height() == 0)
+        return {};
+    Common::Matrix2D fit(rect.Width() / extent.Width(), 0, 0, rect.Height() / extent.Height(), rect.x1, rect.y1);
+    fit.Concat(1, 0, 0, 1, -extent.x1, -extent.y1);
+    return AppearanceFit{bbox, fit * form.GetMatrix()};
+}
+
+}  // namespace vnx::PDF::Annots
