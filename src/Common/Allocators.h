@@ -29,6 +29,8 @@ public:
     void* Reallocate(void* block, size_t old_size, size_t new_size) override;
 };
 
+inline constexpr size_t e_huge_page_size = 2 << 20;
+
 /// Null when there is no memory. Mallocator frees the block.
 void* AllocateAligned(size_t size, size_t alignment);
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "SDF/Obj.h"
+#include "SDF/ObjArena.h"
 
 namespace vnx::SDF {
 
@@ -26,7 +27,7 @@ private:
     void EraseElements(size_t pos, size_t count);
     ObjPtr TakeElement(size_t pos);
 
-    std::vector<Obj*> m_elements;  ///< Owned as by `ObjPtr`; never null.
+    std::vector<Obj*, ObjAllocator<Obj*>> m_elements;  ///< Owned as by `ObjPtr`; never null.
 };
 
 }  // namespace vnx::SDF

@@ -38,7 +38,7 @@ bool Dict::Slot::Has(const DictKey& other) const {
 Dict::Dict(const Dict& other) : Dict() {
     m_slots.reserve(other.m_slots.size());
     for (const Slot& slot : other.m_slots)
-        AppendEntry(std::make_unique<Name>(*slot.key), slot.value->Clone());
+        AppendEntry(Name::MakeKey(slot.key->GetText()), slot.value->Clone());
 }
 
 Dict::~Dict() {
@@ -73,7 +73,7 @@ Obj* Dict::PutEntry(const DictKey& key, ObjPtr value) {
     Admit(*value);
 
     Obj* const stored = value.get();
-    auto key_copy = std::make_unique<Name>(key.GetText());
+    auto key_copy = Name::MakeKey(key.GetText());
     const DictKey own_key(*key_copy);  // ends at a NUL, unlike `key`
     const size_t index = LowerBound(own_key);
     if (index < m_slots.size() && m_slots[index].Has(own_key)) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "SDF/Name.h"
+#include "SDF/ObjArena.h"
 
 namespace vnx::SDF {
 
@@ -49,7 +50,7 @@ private:
     void AppendEntry(std::unique_ptr<Name> key, ObjPtr value);
     void SortEntries();
 
-    std::vector<Slot> m_slots;
+    std::vector<Slot, ObjAllocator<Slot>> m_slots;
 };
 
 }  // namespace vnx::SDF

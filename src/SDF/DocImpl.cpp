@@ -110,6 +110,9 @@ void DocImpl::Open(std::unique_ptr<Filter> input, bool check_root, uint32_t pdfa
         mp_pdfa = std::make_unique<PDFAComplianceImpl>(static_cast<PDFA::Conformance>(pdfa_mode));
     SetFileName(input->GetFilePath());
     Attach(MakeShareable(std::move(input)));
+
+    ObjArena arena;
+    const ObjArena::Scope scope(arena);
     if (!ReadCrossReferences(check_root))
         Repair();
 }

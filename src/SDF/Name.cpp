@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Common/Exception.h"
+#include "SDF/ObjArena.h"
 #include "SDF/PredefinedNameTable.h"
 
 namespace vnx::SDF {
@@ -60,7 +61,24 @@ std::optional<NameId> Name::FindPredefined(std::string_view text) {
     return std::nullopt;
 }
 
+std::unique_ptr<Name> Name::MakeKey(std::string_view text) {
+    static Name* const shared_keys = MakeSharedKeys();
+    const std::optional<NameId> id = FindPredefined(text);
+    return std::unique_ptr<Name>(id ? shared_keys + static_cast<size_t>(*id) : new Name(text));
+}
+
+/// They are never destroyed: a document may end after the static objects have.
+Name* Name::MakeSharedKeys() {
+    alignas(Name) static std::byte memory[sizeof(Name) * std::size(PredefinedNameTable)];
+    Name* const keys = reinterpret_cast<Name*>(memory);
+    for (size_t i = 0; i < std::size(PredefinedNameTable); ++i)
+        (::new (keys + i) Name(PredefinedNameTable[i]))->m_is_shared = true;
+    return keys;
+}
+
 void Name::SetText(std::string_view text) {
+    if (m_is_shared)
+        IllegalFunctionException("SetName");
     Name other(text);  // `text` may lie in this name
     std::swap(m_is_copy, other.m_is_copy);
     std::swap(m_size, other.m_size);
@@ -73,7 +91,7 @@ void Name::InitName(std::string_view text) {
         mp_text = PredefinedNameTable[static_cast<size_t>(*id)].data();
     } else {
         text = text.substr(0, text.find('\0'));
-        char* copy = new char[text.size() + 1];
+        char* copy = static_cast<char*>(ObjArena::Allocate(text.size() + 1));
         *std::ranges::copy(text, copy).out = '\0';
         mp_text = copy;
         m_is_copy = true;
@@ -83,7 +101,7 @@ void Name::InitName(std::string_view text) {
 
 void Name::Release() {
     if (m_is_copy)
-        delete[] mp_text;
+        ObjArena::Free(const_cast<char*>(mp_text));
 }
 
 }  // namespace vnx::SDF

@@ -39,18 +39,23 @@ decltype(auto) WithKind(Obj& direct, Work&& work) {
     }
 }
 
+/// References and shared keys belong to none of the containers that hold them.
+bool IsBorrowed(const Obj& obj) {
+    return obj.IsIndirect() || (obj.IsName() && static_cast<const Name&>(obj).IsShared());
+}
+
 ObjPtr CloneIfAny(const Obj* value) { return value ? value->Clone() : nullptr; }
 
 }  // namespace
 
 // ---- Kinds and ownership
 
-[[gnu::noinline]] void* Obj::operator new(size_t size) { return ::operator new(size); }
+[[gnu::noinline]] void* Obj::operator new(size_t size) { return ObjArena::Allocate(size); }
 
-[[gnu::noinline]] void Obj::operator delete(void* memory, size_t size) { ::operator delete(memory, size); }
+[[gnu::noinline]] void Obj::operator delete(void* memory, size_t) { ObjArena::Free(memory); }
 
 void Obj::operator delete(Obj* obj, std::destroying_delete_t) {
-    if (!obj || obj->IsIndirect())
+    if (!obj || IsBorrowed(*obj))
         return;
     WithKind(*obj, []<class Kind>(Kind& direct) {
         direct.~Kind();
@@ -111,7 +116,7 @@ void Obj::ForEachChild(Work work) const {
 }
 
 void Obj::SetOwner(Indirect* owner) {
-    if (IsIndirect())
+    if (IsBorrowed(*this))
         return;
     if (m_has_resource && !owner)
         ForgetResource();
@@ -399,7 +404,7 @@ Obj* Obj::Insert(size_t pos, const Obj* value) { return Insert(pos, CloneIfAny(v
 void Obj::Replace(size_t index, ObjPtr value) { Require<Array>("Replace").ReplaceElement(index, std::move(value)); }
 
 void Obj::Replace(size_t index, const Obj* value) {
-    const std::vector<Obj*>& elements = Require<Array>("Replace").m_elements;
+    const auto& elements = Require<Array>("Replace").m_elements;
     if (index >= elements.size() || elements[index] != value)
         Replace(index, CloneIfAny(value));
 }

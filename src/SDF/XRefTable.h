@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "SDF/Indirect.h"
+#include "SDF/ObjArena.h"
 
 namespace vnx::SDF {
 
@@ -45,7 +46,7 @@ public:
 
 private:
     DocImpl& m_doc;
-    std::deque<Indirect> m_storage;
+    std::deque<Indirect, ObjAllocator<Indirect>> m_storage;
     std::vector<Indirect*> m_main;
     std::vector<Indirect*> m_pending;
     mutable std::mutex m_pending_mutex;

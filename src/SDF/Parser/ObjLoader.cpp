@@ -34,25 +34,35 @@ ObjPtr CopyTarget(const Obj& reference) {
 
 }  // namespace
 
+struct ObjLoader::Workspace {
+    ObjArena arena;
+    std::optional<ObjParser> parser;
+};
+
 ObjLoader::~ObjLoader() {
-    for (ParserSlot& slot : m_parsers)
+    for (Slot& slot : m_slots)
         delete slot.idle.load();
 }
 
 Obj* ObjLoader::Load(Indirect& record) {
     const ReentryGuard guard(&record);
-    return record.GetState() == Indirect::e_compressed ? LoadFromObjStream(record) : LoadFromFile(record);
+    // A thread keeps coming back to the same parser, whose buffer often holds the next object already.
+    std::atomic<Workspace*>& slot = m_slots[GetThreadIndex() % m_slots.size()].idle;
+    Workspace* idle = slot.exchange(nullptr);
+    Workspace* const workspace = idle ? idle : new Workspace;
+    const Common::ScopeExit put_back([&] { delete slot.exchange(workspace); });
+
+    const ObjArena::Scope scope(workspace->arena);
+    return record.GetState() == Indirect::e_compressed ? LoadFromObjStream(record)
+                                                       : LoadFromFile(record, workspace->parser);
 }
 
-Obj* ObjLoader::LoadFromFile(Indirect& record) {
-    // A thread keeps coming back to the same parser, whose buffer often holds the next object already.
-    std::atomic<ObjParser*>& slot = m_parsers[GetThreadIndex() % m_parsers.size()].idle;
-    std::unique_ptr<ObjParser> parser(slot.exchange(nullptr));
+Obj* ObjLoader::LoadFromFile(Indirect& record, std::optional<ObjParser>& parser) {
     if (!parser)
-        parser = std::make_unique<ObjParser>(m_doc, ObjParser::e_become_null);
-
+        parser.emplace(m_doc, ObjParser::e_become_null);
+    Common::ScopeExit discard([&] { parser.reset(); });  // after a failure it holds references
     ObjPtr value = Parse(*parser, record);
-    delete slot.exchange(parser.release());
+    discard.Dismiss();
     return record.Install(value->IsIndirect() ? CopyTarget(*value) : std::move(value));
 }
 

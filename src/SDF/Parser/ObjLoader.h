@@ -24,18 +24,19 @@ public:
     Obj* Load(Indirect& record);
 
 private:
+    struct Workspace;
     /// Each on a cache line of its own.
-    struct alignas(64) ParserSlot {
-        std::atomic<ObjParser*> idle = nullptr;
+    struct alignas(64) Slot {
+        std::atomic<Workspace*> idle = nullptr;
     };
 
-    Obj* LoadFromFile(Indirect& record);
+    Obj* LoadFromFile(Indirect& record, std::optional<ObjParser>& parser);
     ObjPtr Parse(ObjParser& parser, const Indirect& record);
     Obj* LoadFromObjStream(Indirect& record);
     std::optional<uint64_t> FindByScanning(uint32_t obj_num);
 
     DocImpl& m_doc;
-    std::array<ParserSlot, 16> m_parsers;
+    std::array<Slot, 16> m_slots;
     std::atomic<uint64_t> m_long_reads = 0;  ///< Bytes that were parsed for large objects.
 
     std::mutex m_mutex;  ///< For what follows, which only damaged files need.

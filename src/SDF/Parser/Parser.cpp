@@ -114,6 +114,10 @@ bool Parser::ReadContent(Lexer::Token closing) {
         const Lexer::Token token = m_lexer.Next();
         if (token == closing)
             return true;
+        if (token == Lexer::e_name && closing == Lexer::e_dict_end && (m_stack.size() - m_floor) % 2 == 0) {
+            Push(Name::MakeKey(m_lexer.GetText()));
+            continue;
+        }
         if (PushObject(token))
             continue;
 
@@ -152,6 +156,8 @@ ObjPtr Parser::MakeDict() {
             continue;
         }
         ObjPtr value = TakeOperand(++i);
+        if (const Name* name = value->IsIndirect() ? nullptr : value->As<Name>(); name && name->IsShared())
+            value = name->Clone();  // it stood where a key was due
         dict->AppendEntry(std::unique_ptr<Name>(static_cast<Name*>(key.release())), std::move(value));
     }
     dict->SortEntries();
