@@ -1,0 +1,147 @@
+#include "PDF/Annots/TextMarkup.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/AppearanceWriter.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+using namespace annotdetail;
+
+bool AreOnDifferentSides(Point a, Point b, Point from, Point to) {
+    const auto is_left = [&](Point p) { return (p.x - to.x) * (to.y - from.y) - (p.y - to.y) * (to.x - from.x) < 0; };
+    return is_left(a) != is_left(b);
+}
+
+void TraceUnderline(ElementBuilder& path, const QuadPoint& quad) {
+    path.MoveTo(quad.p1.x, quad.p1.y);
+    path.LineTo(quad.p2.x, quad.p2.y);
+}
+
+void TraceStrikeOut(ElementBuilder& path, const QuadPoint& quad) {
+    path.MoveTo((quad.p1.x + quad.p4.x) / 2, (quad.p1.y + quad.p4.y) / 2);
+    path.LineTo((quad.p2.x + quad.p3.x) / 2, (quad.p2.y + quad.p3.y) / 2);
+}
+
+/// Arcs of about a fifth of the text's height, the first below the baseline.
+void TraceSquiggle(ElementBuilder& path, const QuadPoint& quad) {
+    constexpr double e_max_arcs = 2000;  // more couldn't be told from a straight line
+    const Point baseline{quad.p2.x - quad.p1.x, quad.p2.y - quad.p1.y};
+    const double height = std::hypot(quad.p3.x - quad.p2.x, quad.p3.y - quad.p2.y);
+    const double arcs = std::max(std::ceil(std::hypot(baseline.x, baseline.y) / (height / 5)), 2.0);
+    if (!(arcs <= e_max_arcs))
+        return TraceUnderline(path, quad);
+
+    // In this frame each arc is 1 long, and its handles, of length 1/2, rise at 45 degrees.
+    const Point step{baseline.x / arcs, baseline.y / arcs};
+    const Common::Matrix2D frame(step.x, step.y, -step.y, step.x, quad.p1.x, quad.p1.y);
+    constexpr double e_handle = std::numbers::sqrt2 / 4;
+    path.MoveTo(quad.p1.x, quad.p1.y);
+    for (int i = 0; i < arcs; ++i) {
+        const double rise = i % 2 == 0 ? -e_handle : e_handle;
+        const Point first = frame.Mult({i + e_handle, rise});
+        const Point second = frame.Mult({i + 1 - e_handle, rise});
+        const Point end = frame.Mult({i + 1.0, 0});
+        path.CurveTo(first.x, first.y, second.x, second.y, end.x, end.y);
+    }
+}
+
+}  // namespace
+
+void NormalizeQuadOrder(QuadPoint& quad) {
+    const auto [p1, p2, p3, p4] = quad;
+    if (AreOnDifferentSides(p4, p1, p2, p3) && AreOnDifferentSides(p2, p3, p4, p1))
+        quad = {p3, p4, p2, p1};
+}
+
+int TextMarkup::GetQuadPointCount() const { return CountQuadPoints(GetDict()); }
+
+QuadPoint TextMarkup::GetQuadPoint(int index) const {
+    std::optional<QuadPoint> stored = ReadQuadPoint(GetDict(), index);
+    if (!stored)
+        return QuadPoint(GetRect());
+    NormalizeQuadOrder(*stored);
+    return *stored;
+}
+
+void TextMarkup::SetQuadPoint(int index, const QuadPoint& quad) {
+    WriteQuadPoint(GetDict(), index, quad);
+    for (const Point& point : {quad.p1, quad.p2, quad.p3, quad.p4})
+        IncludePointImpl(point);
+}
+
+void TextMarkup::ChangeRectImpl(const Rect& new_rect) {
+    const Common::Matrix2D old_to_new = MapRect(GetRect(), new_rect);
+    Markup::ChangeRectImpl(new_rect);
+    for (int i = 0; GetDict().FindArray("QuadPoints") && i < GetQuadPointCount(); ++i)
+        SetQuadPoint(i, GetQuadPoint(i).Mapped(old_to_new));
+}
+
+void TextMarkup::StrokeEachQuad(void (*trace)(ElementBuilder&, const QuadPoint&), Stroke stroke) {
+    // Else the grown rectangle would stand for the text next time, and grow again.
+    if (stroke == e_grows_rect && !GetDict().FindArray("QuadPoints"))
+        SetQuadPoint(0, GetQuadPoint(0));
+
+    AppearanceWriter writer(*this);
+    writer.UseBorderAsPen();
+    writer.GetState().SetStrokeOpacity(GetOpacity());
+    writer.WriteState();
+    for (int i = 0; i < GetQuadPointCount(); ++i) {
+        trace(writer.BeginPath(), GetQuadPoint(i));
+        const CommonRect box = writer.WritePath(GState::e_stroke);
+        if (stroke == e_grows_rect)
+            IncludeRectImpl(box);
+    }
+    writer.End();
+}
+
+Highlight Highlight::Create(SDF::SDFDoc& doc, const Rect& pos) {
+    Highlight highlight(Annot::Create(doc, e_Highlight, pos).GetSDFObj());
+    highlight.SetQuadPoint(0, QuadPoint(pos));
+    return highlight;
+}
+
+void Highlight::RefreshAppearanceImpl() {
+    AppearanceWriter writer(*this);
+    GState& state = writer.GetState();
+    const int comp_num = GetColorCompNum();
+    state.SetFillColorSpace(ColorSpaceFromCompNum(comp_num > 0 ? comp_num : 3));
+    state.SetFillColor(comp_num > 0 ? GetColor() : ColorPt(1, 1, 0));
+    state.SetStrokeOpacity(GetOpacity());
+    state.SetFillOpacity(GetOpacity());
+    state.SetBlendMode(GState::e_bl_multiply);
+    writer.WriteState();
+
+    for (int i = 0; i < GetQuadPointCount(); ++i) {
+        const auto [p1, p2, p3, p4] = GetQuadPoint(i);
+        TracePolygon(writer.BeginPath(), {p1, p2, p3, p4});
+        writer.WritePath(GState::e_fill);
+    }
+    writer.End();
+}
+
+Underline Underline::Create(SDF::SDFDoc& doc, const Rect& pos) {
+    Underline underline(Annot::Create(doc, e_Underline, pos).GetSDFObj());
+    underline.SetColor({1, 0, 0});
+    return underline;
+}
+
+void Underline::RefreshAppearanceImpl() { StrokeEachQuad(TraceUnderline, e_grows_rect); }
+
+StrikeOut StrikeOut::Create(SDF::SDFDoc& doc, const Rect& pos) {
+    return StrikeOut(Annot::Create(doc, e_StrikeOut, pos).GetSDFObj());
+}
+
+void StrikeOut::RefreshAppearanceImpl() { StrokeEachQuad(TraceStrikeOut, e_within_rect); }
+
+Squiggly Squiggly::Create(SDF::SDFDoc& doc, const Rect& pos) {
+    return Squiggly(Annot::Create(doc, e_Squiggly, pos).GetSDFObj());
+}
+
+void Squiggly::RefreshAppearanceImpl() { StrokeEachQuad(TraceSquiggle, e_grows_rect); }
+
+}  // namespace vnx::PDF::Annots
