@@ -197,22 +197,24 @@ int GuessWindowsCharset(std::u16string_view text) {
         int charset;
         std::u16string_view blocks, letters;
     } rules[] = {
-        {0,   u"\uE000\uF8FF\uFFF0\xFFFF",             u""                                                        }, // private use and specials
-        {129, u"\uAC00\uD7AF\u3130\u318F",             u""                                                        }, // Hangul
-        {136, u"\u3100\u312F\u31A0\u31BF",             u""                                                        }, // Bopomofo: Big5
-        {128, u"\u2F00\u2FDF\u3000\u30FF\u31F0\u4DBF", u""                                                        }, // kana and ideographs: Shift-JIS
-        {128, u"\u4E00\u9FFF\uF900\uFAFF\uFE30\uFE4F", u""                                                        },
-        {177, u"\u0590\u05FF",                         u""                                                        }, // Hebrew
-        {204, u"\u0400\u04FF",                         u""                                                        }, // Cyrillic
-        {178, u"\u0600\u06FF",                         u""                                                        }, // Arabic
-        {161, u"\u0370\u03FF",                         u""                                                        }, // Greek
-        {222, u"\u0E00\u0E7F",                         u""                                                        }, // Thai
-        {163, u"",                                     u"ƠơƯư\u0300\u0301\u0303\u0309\u0323"                  }, // Vietnamese
-        {238, u"",                                     u"ĎďĚěĹĺĽľŇňŐőŔŕŘřŚśŞşŢţŤťŮůŰű"}, // East European
-        {162, u"",                                     u"ĞğİıŞş"                                            }, // Turkish
-        {186, u"",                                     u"ĀāĒēĖėĢģĪīĮįĶķĻļŅņŌōŖŗŚśŪūŲų"}, // Baltic
-        {1,   u"\0\u017F\u02B0\u02FF\u2000\u206F"sv,   u""                                                        }, // Latin, punctuation and symbols: the default
-        {1,   u"\u20A0\u20CF\u2100\u214F",             u""                                                        },
+  // clang-format off
+        {0, u"\uE000\uF8FF\uFFF0\xFFFF", u""},                // private use and specials
+        {129, u"\uAC00\uD7AF\u3130\u318F", u""},              // Hangul
+        {136, u"\u3100\u312F\u31A0\u31BF", u""},              // Bopomofo: Big5
+        {128, u"\u2F00\u2FDF\u3000\u30FF\u31F0\u4DBF", u""},  // kana and ideographs: Shift-JIS
+        {128, u"\u4E00\u9FFF\uF900\uFAFF\uFE30\uFE4F", u""},
+        {177, u"\u0590\u05FF", u""},                        // Hebrew
+        {204, u"\u0400\u04FF", u""},                        // Cyrillic
+        {178, u"\u0600\u06FF", u""},                        // Arabic
+        {161, u"\u0370\u03FF", u""},                        // Greek
+        {222, u"\u0E00\u0E7F", u""},                        // Thai
+        {163, u"", u"ƠơƯư\u0300\u0301\u0303\u0309\u0323"},  // Vietnamese
+        {238, u"", u"ĎďĚěĹĺĽľŇňŐőŔŕŘřŚśŞşŢţŤťŮůŰű"},        // East European
+        {162, u"", u"ĞğİıŞş"},                              // Turkish
+        {186, u"", u"ĀāĒēĖėĢģĪīĮįĶķĻļŅņŌōŖŗŚśŪūŲų"},        // Baltic
+        {1, u"\0\u017F\u02B0\u02FF\u2000\u206F"sv, u""},    // Latin, punctuation and symbols: the default
+        {1, u"\u20A0\u20CF\u2100\u214F", u""},
+  // clang-format on
     };
     for (const auto& rule : rules) {
         const auto meets_rule = [&rule](char16_t unit) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 #include "Common/AlignedBuffer.h"
 #include "Filters/RandomAccessFilter.h"
 
@@ -35,6 +33,9 @@ public:
     const std::shared_ptr<Platform::File>& GetFile() const { return mp_file; }
 
     static void FileIntoBuffer(const UString& path, Common::AlignedBuffer& buffer);
+    static void FileIntoBuffer(const char* utf8_path, Common::AlignedBuffer& buffer) {
+        FileIntoBuffer(UString::FromUtf8(utf8_path), buffer);
+    }
     /// Two empty paths count as the same.
     static bool IsSameFile(const UString& first, const UString& second);
 

@@ -28,11 +28,13 @@ TEST(Matrix2D, DecomposesIntoFactorsThatGiveItBack) {
         Matrix2D matrix;
         double scale_x, scale_y;
     } cases[] = {
-        {"scaled and moved", {2, 0, 0, 3, 7, 9},                          2,  3 },
-        {"mirrored",         {-2, 0, 0, 3, 0, 0},                         -2, 3 },
-        {"upside down",      {2, 0, 0, -3, 0, 0},                         2,  -3},
-        {"turned",           Matrix2D::RotationMatrix(1.2) * Matrix2D(12, 0,  0,  5, 0, 0), 12, 5},
-        {"sheared",                 {1, 0, 1.5, 1, 0, 0},                                                          0.5,                                                          2                                                          },
+  // clang-format off
+        {"scaled and moved", {2, 0, 0, 3, 7, 9}, 2, 3},
+        {"mirrored", {-2, 0, 0, 3, 0, 0}, -2, 3},
+        {"upside down", {2, 0, 0, -3, 0, 0}, 2, -3},
+        {"turned", Matrix2D::RotationMatrix(1.2) * Matrix2D(12, 0, 0, 5, 0, 0), 12, 5},
+        {"sheared", {1, 0, 1.5, 1, 0, 0}, 0.5, 2},
+  // clang-format on
     };
     Matrix2D scale, shear, rotation, translation;
     for (const auto& c : cases) {

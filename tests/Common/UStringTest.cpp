@@ -14,17 +14,17 @@ TEST(UString, ReadsEachEncoding) {
         UString::TextEncoding encoding;
         std::u16string_view expected;
     } cases[] = {
-        {"bytes end at a zero",                 "a\xE9\0b"sv,                           UString::e_bytes,   u"aé"                          },
-        {"PDFDocEncoding",                      "\x18\x1F\x80\x93\x9E\xA0\xA1\x7F\xAD", UString::e_pdfdoc,  u"˘˜•ﬁž€¡\uFFFD\uFFFD"},
-        {"Windows-1252",                        "\x80\x81\x8E\x9F\xA0",                 UString::e_win1252, u"€\uFFFDŽŸ\u00A0"          },
-        {"big-endian text up to a zero unit",   "\xFE\xFF\0A\0\0\0B"sv,                 UString::e_pdftext, u"A"                            },
-        {"little-endian text with an odd byte",
-         "\xFF\xFE"
-         "A\0B"sv,                                                                      UString::e_pdftext, u"A"                            },
-        {"a bare mark",                         "\xFE\xFF",                             UString::e_pdftext, u""                             },
-        {"UTF-16BE without a mark",             "\x03\xC9",                             UString::e_utf16be, u"ω"                           },
-        {"UTF-8 with a zero inside",            "A\0\xF0\x9F\x98\x80"sv,                UString::e_utf8,    u"A\0😀"sv                    },
-        {"overlong UTF-8",                      "\xC1\x81",                             UString::e_utf8,    u"A"                            },
+  // clang-format off
+        {"bytes end at a zero", "a\xE9\0b"sv, UString::e_bytes, u"aé"},
+        {"PDFDocEncoding", "\x18\x1F\x80\x93\x9E\xA0\xA1\x7F\xAD", UString::e_pdfdoc, u"˘˜•ﬁž€¡\uFFFD\uFFFD"},
+        {"Windows-1252", "\x80\x81\x8E\x9F\xA0", UString::e_win1252, u"€\uFFFDŽŸ\u00A0"},
+        {"big-endian text up to a zero unit", "\xFE\xFF\0A\0\0\0B"sv, UString::e_pdftext, u"A"},
+        {"little-endian text with an odd byte", "\xFF\xFE" "A\0B"sv, UString::e_pdftext, u"A"},
+        {"a bare mark", "\xFE\xFF", UString::e_pdftext, u""},
+        {"UTF-16BE without a mark", "\x03\xC9", UString::e_utf16be, u"ω"},
+        {"UTF-8 with a zero inside", "A\0\xF0\x9F\x98\x80"sv, UString::e_utf8, u"A\0😀"sv},
+        {"overlong UTF-8", "\xC1\x81", UString::e_utf8, u"A"},
+  // clang-format on
     };
     for (const auto& c : cases)
         EXPECT_EQ(UString(c.bytes, c.encoding), UString(c.expected)) << c.what;

@@ -49,12 +49,14 @@ TEST(CCITTFaxDecode, FramesAndRepairsRows) {
         int k, tolerated;
         std::string rows;
     } cases[] = {
-        {"white against the imaginary row",      "1 1" + eol + eol + "1",                                         -1, 0, "\xFF\xFF"},
-        {"return to control",                    eol + "1" + white_8 + eol + "1" + eol + "1" + white_8,           1,  0, "\xFF"    },
-        {"an early end of line is the last row", eol + "0111 11" + eol + white_8,                                 0,  0, "\xCF"    },
-        {"going on after invalid codes",         invalid + eol + white_4_black_4 + eol + invalid + eol + white_8, 0,  1,
-         "\xFF\xF0\xFF"                                                                                                            },
-        {"a row that is too long",               "1011 0010" + white_8,                                           0,  0, "\xF0"    },
+  // clang-format off
+        {"white against the imaginary row", "1 1" + eol + eol + "1", -1, 0, "\xFF\xFF"},
+        {"return to control", eol + "1" + white_8 + eol + "1" + eol + "1" + white_8, 1, 0, "\xFF"},
+        {"an early end of line is the last row", eol + "0111 11" + eol + white_8, 0, 0, "\xCF"},
+        {"going on after invalid codes", invalid + eol + white_4_black_4 + eol + invalid + eol + white_8, 0, 1,
+         "\xFF\xF0\xFF"},
+        {"a row that is too long", "1011 0010" + white_8, 0, 0, "\xF0"},
+  // clang-format on
     };
     for (const auto& c : cases)
         EXPECT_EQ(Decoded<CCITTFaxDecode>(Bits(c.bits), c.k, true, false, 8, 0, true, false, c.tolerated), c.rows)

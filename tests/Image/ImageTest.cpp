@@ -74,37 +74,25 @@ TEST(TIFFImage, BringsEveryLayoutIntoOne) {
         int bpc, comps;
         std::string samples;
     } cases[] = {
-        {"white is zero",                      {{e_bits, {1}}, {e_photometric, {0}}},                     {"\x80"},           1,  1, "\x7F"    },
-        {"white is zero, but not for alpha",
-         {{e_photometric, {0}}, {e_samples, {2}}, {e_extra_samples, {2}}},
-         {"\1\2\3\4"},
-         8,                                                                                                                       2,
-         "\xFE\2\xFC\4"                                                                                                                        },
-        {"no interpretation",                  {{e_photometric, {}}},                                     {"ab"},             8,  1, "ab"      },
-        {"16 bits",                            {{e_bits, {16}}},                                          {"badc"},           16, 1, "abcd"    },
-        {"12 bits",                            {{e_bits, {12}}},                                          {"\xAB\xC1\x23"},   8,  1, "\xAB\x12"},
-        {"planes",                             {{e_photometric, {2}}, {e_samples, {3}}, {e_planar, {2}}}, {"rR", "gG", "bB"}, 8,  3, "rgbRGB"  },
-        {"associated alpha",
-         {{e_samples, {2}}, {e_extra_samples, {1}}},
-         {"\x32\x80\xFF\x80"},
-         8,                                                                                                                       2,
-         "\x63\x80\xFF\x80"                                                                                                                    },
-        {"alpha among other extras",           {{e_samples, {4}}, {e_extra_samples, {0, 2, 2}}},          {"g-a-G-A-"},       8,  2, "gaGA"    },
+  // clang-format off
+        {"white is zero", {{e_bits, {1}}, {e_photometric, {0}}}, {"\x80"}, 1, 1, "\x7F"},
+        {"white is zero, but not for alpha", {{e_photometric, {0}}, {e_samples, {2}}, {e_extra_samples, {2}}},
+         {"\1\2\3\4"}, 8, 2, "\xFE\2\xFC\4"},
+        {"no interpretation", {{e_photometric, {}}}, {"ab"}, 8, 1, "ab"},
+        {"16 bits", {{e_bits, {16}}}, {"badc"}, 16, 1, "abcd"},
+        {"12 bits", {{e_bits, {12}}}, {"\xAB\xC1\x23"}, 8, 1, "\xAB\x12"},
+        {"planes", {{e_photometric, {2}}, {e_samples, {3}}, {e_planar, {2}}}, {"rR", "gG", "bB"}, 8, 3, "rgbRGB"},
+        {"associated alpha", {{e_samples, {2}}, {e_extra_samples, {1}}}, {"\x32\x80\xFF\x80"}, 8, 2,
+         "\x63\x80\xFF\x80"},
+        {"alpha among other extras", {{e_samples, {4}}, {e_extra_samples, {0, 2, 2}}}, {"g-a-G-A-"}, 8, 2, "gaGA"},
         {"tiles of bits",
          {{e_width, {24}}, {e_height, {2}}, {e_bits, {1}}, {e_tile_width, {16}}, {e_tile_height, {16}}},
-         {"abde" + std::string(28, 0), "c-f-" + std::string(28, 0)},
-         1,                                                                                                                       1,
-         "abcdef"                                                                                                                              },
-        {"a strip that fails keeps its place",
-         {{e_height, {2}}, {e_strip_rows, {1}}, {e_compression, {32773}}},
-         {"\x80", "\1ab"},
-         8,                                                                                                                       1,
-         "\0\0ab"s                                                                                                                             },
-        {"a palette of 16 bits",
-         {{e_width, {1}}, {e_bits, {16}}, {e_photometric, {3}}, {e_color_map, wide_map}},
-         {"\0\1"s},
-         16,                                                                                                                      3,
-         "\xAA\xBB\1\2\1\2"                                                                                                                    },
+         {"abde" + std::string(28, 0), "c-f-" + std::string(28, 0)}, 1, 1, "abcdef"},
+        {"a strip that fails keeps its place", {{e_height, {2}}, {e_strip_rows, {1}}, {e_compression, {32773}}},
+         {"\x80", "\1ab"}, 8, 1, "\0\0ab"s},
+        {"a palette of 16 bits", {{e_width, {1}}, {e_bits, {16}}, {e_photometric, {3}}, {e_color_map, wide_map}},
+         {"\0\1"s}, 16, 3, "\xAA\xBB\1\2\1\2"},
+  // clang-format on
     };
     for (const auto& c : cases) {
         const auto image = Open(Tiff(c.tags, c.pieces));
@@ -117,12 +105,14 @@ TEST(TIFFImage, BringsEveryLayoutIntoOne) {
 
 TEST(TIFFImage, SaysWhatItCannotRead) {
     const std::pair<Tags, const char*> cases[] = {
-        {{{e_compression, {34925}}},                                          "Compression scheme is not supported"     },
-        {{{e_sample_format, {2}}},                                            "Cannot handle this type of sample format"},
-        {{{e_photometric, {8}}, {e_samples, {3}}},                            "Unknown color space encountered"         },
-        {{{e_photometric, {2}}, {e_samples, {2}}},                            "Unknown color space encountered"         },
-        {{{e_samples, {2}}, {e_extra_samples, {2}}, {e_planar, {2}}},         "extra sample in separated planar"        },
-        {{{e_width, {1 << 20}}, {e_height, {1 << 30}}, {e_compression, {5}}}, "maximum size"                            },
+  // clang-format off
+        {{{e_compression, {34925}}}, "Compression scheme is not supported"},
+        {{{e_sample_format, {2}}}, "Cannot handle this type of sample format"},
+        {{{e_photometric, {8}}, {e_samples, {3}}}, "Unknown color space encountered"},
+        {{{e_photometric, {2}}, {e_samples, {2}}}, "Unknown color space encountered"},
+        {{{e_samples, {2}}, {e_extra_samples, {2}}, {e_planar, {2}}}, "extra sample in separated planar"},
+        {{{e_width, {1 << 20}}, {e_height, {1 << 30}}, {e_compression, {5}}}, "maximum size"},
+  // clang-format on
     };
     for (const auto& [tags, message] : cases)
         EXPECT_FAILS(Open(Tiff(tags, {"abcdef", "abcdef"})), message);

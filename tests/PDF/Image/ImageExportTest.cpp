@@ -32,18 +32,20 @@ TEST(ImageExport, ChoosesAFormatAndKeepsTheColours) {
         int format;
         std::string rgb;
     } cases[] = {
-        {"stencil",                  "/ImageMask true /Decode [1 0]",                               "\x80",                            Image::e_export_tiff, Bytes({0, 0, 0, 255, 255, 255})},
-        {"CMYK",                     "/ColorSpace /DeviceCMYK /BitsPerComponent 8",                 Bytes({255, 0, 0, 0, 0, 0, 0, 0}), Image::e_export_tiff,
-         Bytes({0, 255, 255, 255, 255, 255})                                                                                                                                                },
-        {"gray of 2 bits, dimmed",   "/ColorSpace /DeviceGray /BitsPerComponent 2 /Decode [0 0.2]", "\xC0",
-         Image::e_export_png,                                                                                                                                Bytes({51, 51, 51, 0, 0, 0})   },
-        {"RGB of 4 bits",            "/ColorSpace /DeviceRGB /BitsPerComponent 4",                  "\x12\x34\x56",                    Image::e_export_png,
-         "\x11\x22\x33\x44\x55\x66"                                                                                                                                                         },
-        {"RGB of 16 bits",           "/ColorSpace /DeviceRGB /BitsPerComponent 16",                 "a-b-c-d-e-f-",                    Image::e_export_png,
-         "abcdef"                                                                                                                                                                           },
-        {"palette, reversed",        indexed + "1 /Decode [1 0]",                                   "\x40",                            Image::e_export_png,  "defabc"                       },
-        {"index beyond the palette", indexed + "4",                                                 "\x0F",                            Image::e_export_png,  "abcdef"                       },
-        {"palette of 2 bits",        indexed + "2",                                                 "\x40",                            Image::e_export_png,  "defabc"                       },
+  // clang-format off
+        {"stencil", "/ImageMask true /Decode [1 0]", "\x80", Image::e_export_tiff, Bytes({0, 0, 0, 255, 255, 255})},
+        {"CMYK", "/ColorSpace /DeviceCMYK /BitsPerComponent 8", Bytes({255, 0, 0, 0, 0, 0, 0, 0}), Image::e_export_tiff,
+         Bytes({0, 255, 255, 255, 255, 255})},
+        {"gray of 2 bits, dimmed", "/ColorSpace /DeviceGray /BitsPerComponent 2 /Decode [0 0.2]", "\xC0",
+         Image::e_export_png, Bytes({51, 51, 51, 0, 0, 0})},
+        {"RGB of 4 bits", "/ColorSpace /DeviceRGB /BitsPerComponent 4", "\x12\x34\x56", Image::e_export_png,
+         "\x11\x22\x33\x44\x55\x66"},
+        {"RGB of 16 bits", "/ColorSpace /DeviceRGB /BitsPerComponent 16", "a-b-c-d-e-f-", Image::e_export_png,
+         "abcdef"},
+        {"palette, reversed", indexed + "1 /Decode [1 0]", "\x40", Image::e_export_png, "defabc"},
+        {"index beyond the palette", indexed + "4", "\x0F", Image::e_export_png, "abcdef"},
+        {"palette of 2 bits", indexed + "2", "\x40", Image::e_export_png, "defabc"},
+  // clang-format on
     };
     for (const auto& c : cases) {
         const Picture picture(c.entries, c.data);
@@ -101,22 +103,17 @@ TEST(ImageExport, ShowsMasksAsAlpha) {
         PngMaskOptions options;
         std::string rgba;
     } cases[] = {
-        {"soft mask of another size", gray8 + "/SMask 3 0 R",  "ab",                          larger_soft_mask, {},                        "aaa1bbb2"                             },
-        {"stencil of another size",
-         gray8 + "/Mask 3 0 R",
-         "ab",                                                                                smaller_stencil,
-         {},
-         Bytes({97, 97, 97, 0, 98, 98, 98, 0})                                                                                                                                    },
-        {"colour key",                gray8 + "/Mask [97 97]", "ab",                          "",               {},                        Bytes({97, 97, 97, 0, 98, 98, 98, 255})},
-        {"a stencil itself",
-         "/ImageMask true /Decode [1 0]",                      "\x80",
-         "",                                                                                                    {red},
-         Bytes({255, 0, 0, 255, 255, 255, 255, 0})                                                                                                                                },
-        {"a soft mask itself",        gray8,                   "ab",                          "",               {.alpha_only = true},      Bytes({0, 0, 0, 97, 0, 0, 0, 98})      },
-        {"luminance",
-         "/ColorSpace /DeviceRGB /BitsPerComponent 8",         Bytes({255, 0, 0, 0, 255, 0}),
-         "",                                                                                                    {.luminance_alpha = true},
-         Bytes({0, 0, 0, 77, 0, 0, 0, 149})                                                                                                                                       },
+  // clang-format off
+        {"soft mask of another size", gray8 + "/SMask 3 0 R", "ab", larger_soft_mask, {}, "aaa1bbb2"},
+        {"stencil of another size", gray8 + "/Mask 3 0 R", "ab", smaller_stencil, {},
+         Bytes({97, 97, 97, 0, 98, 98, 98, 0})},
+        {"colour key", gray8 + "/Mask [97 97]", "ab", "", {}, Bytes({97, 97, 97, 0, 98, 98, 98, 255})},
+        {"a stencil itself", "/ImageMask true /Decode [1 0]", "\x80", "", {red},
+         Bytes({255, 0, 0, 255, 255, 255, 255, 0})},
+        {"a soft mask itself", gray8, "ab", "", {.alpha_only = true}, Bytes({0, 0, 0, 97, 0, 0, 0, 98})},
+        {"luminance", "/ColorSpace /DeviceRGB /BitsPerComponent 8", Bytes({255, 0, 0, 0, 255, 0}), "",
+         {.luminance_alpha = true}, Bytes({0, 0, 0, 77, 0, 0, 0, 149})},
+  // clang-format on
     };
     for (const auto& c : cases) {
         const Picture picture(c.entries, c.data, c.mask);
