@@ -21,14 +21,14 @@ void ChooseColorSpace(jpeg_decompress_struct& info, int color_transform) {
 
 }  // namespace
 
-DCTDecode::DCTDecode(std::unique_ptr<Filter> source, int color_transform)
-    : ReadingFilter(std::move(source), 0), m_color_transform(color_transform) {}
+DCTDecode::DCTDecode(std::unique_ptr<Filter> source, int color_transform, int height)
+    : ReadingFilter(std::move(source), 0), m_color_transform(color_transform), m_height(height) {}
 
 DCTDecode::~DCTDecode() = default;
 
 void DCTDecode::ReadHeader() {
     auto decompressor = std::make_unique<JPEGDecompressor>(m_source, JPEGDecompressor::e_complete_image);
-    decompressor->ReadHeader();
+    decompressor->ReadHeader(m_height);
     mp_decompressor = std::move(decompressor);
 }
 

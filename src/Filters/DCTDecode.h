@@ -11,7 +11,8 @@ class JPEGDecompressor;
 class VNX_API DCTDecode : public ReadingFilter, public ReducibleImage {
 public:
     /// `color_transform`: the ColorTransform entry, or -1 when there is none.
-    explicit DCTDecode(std::unique_ptr<Filter> source, int color_transform = -1);
+    /// `height`: that of the image, or 0. It counts only where the data states an impossible one.
+    explicit DCTDecode(std::unique_ptr<Filter> source, int color_transform = -1, int height = 0);
     ~DCTDecode() override;
 
     const char* GetName() const override { return "DCTDecode"; }
@@ -26,6 +27,7 @@ private:
 
     std::unique_ptr<JPEGDecompressor> mp_decompressor;  // only while rows are being read
     int m_color_transform;
+    int m_height;
     bool m_is_started = false;
     bool m_is_finished = false;
 };

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 
+#include "Common/ByteOrder.h"
 #include "Common/Exception.h"
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
+#include "Filters/JPEGSegments.h"
 
 namespace vnx::Filters {
 namespace {
@@ -73,9 +75,29 @@ void JPEGDecompressor::LimitScans(j_common_ptr info) {
         ERREXIT1(info, JERR_BAD_SCAN_SCRIPT, e_max_scans);
 }
 
-void JPEGDecompressor::ReadHeader() {
+/// Scanners write the header before they know how long the sheet is, and put 0 or 65535 there.
+void JPEGDecompressor::MendHeight(int height) {
+    const std::span<const uint8_t> window = m_source.Window();
+    for (const JPEG::Segment& segment : JPEG::FindSegments(window)) {
+        if (segment.marker < JPEG::e_baseline_frame || segment.marker > JPEG::e_progressive_frame ||
+            segment.end < segment.data + 3)
+            continue;
+        const size_t field = segment.data + 1, stated = Common::ReadBigEndian(window, field, 2);
+        if (stated > 0 && stated <= JPEG_MAX_DIMENSION)
+            return;
+        m_mended_start.assign(window.begin(), window.begin() + field + 2);
+        Common::StoreBigEndian(&m_mended_start[field], height, 2);
+        next_input_byte = m_mended_start.data();
+        bytes_in_buffer = m_handed = m_mended_start.size();
+        return;
+    }
+}
+
+void JPEGDecompressor::ReadHeader(int fallback_height) {
     while (m_source.Peek() >= 0 && m_source.Peek() != 0xFF)
         m_source.Get();  // some writers leave a line end before the data
+    if (fallback_height > 0 && fallback_height <= JPEG_MAX_DIMENSION)
+        MendHeight(fallback_height);
     Call([this] { jpeg_read_header(&m_info, TRUE); });
 }
 

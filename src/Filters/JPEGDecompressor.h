@@ -21,7 +21,8 @@ public:
     /// What is known of the image. The colour spaces may be changed before Start.
     jpeg_decompress_struct& Info() { return m_info; }
 
-    void ReadHeader();
+    /// `fallback_height`, if above 0, takes the place of an impossible one.
+    void ReadHeader(int fallback_height = 0);
     void Start();
     void ReadRow(uint8_t* row);
     /// After the last row: leaves the source behind the end of the image, if that can be found.
@@ -36,10 +37,12 @@ private:
     template <class Calls>
     void Call(Calls&& calls);
     void TakeWindow();
+    void MendHeight(int height);
 
     FilterReader& m_source;
     ShortData m_short_data;
     size_t m_handed = 0;  // the size of the source's window that the library holds
+    std::vector<uint8_t> m_mended_start;
     JPEGErrors m_errors;
     jpeg_progress_mgr m_progress{};
     jpeg_decompress_struct m_info{};

@@ -34,10 +34,18 @@ void LabToRGB(uint8_t* pixel) {
     pixel[2] = ToByte(encode(0.0719f * x - 0.2290f * y + 1.4052f * z));
 }
 
-void CMYKToRGB(std::span<uint8_t> row, size_t step, std::span<const uint8_t> black) {
-    for (size_t x = 0; x < black.size(); ++x)
-        for (uint8_t& value : row.subspan(x * step, 3))
-            value = static_cast<uint8_t>((255 - value) * (255 - black[x]) / 255);
+/// Three bytes a pixel.
+std::vector<uint8_t> ReadCMYKAsRGB(const JPXImage& image, uint32_t y) {
+    const size_t width = image.GetWidth();
+    std::vector<uint8_t> cmyk(4 * width), rgb(3 * width);
+    for (size_t c = 0; c < 4; ++c)
+        image.ReadSamples(c, y, 8, &cmyk[c], 4);
+    if (convert_cmyk_to_rgb)
+        convert_cmyk_to_rgb(cmyk.data(), width, rgb.data());
+    else
+        for (size_t i = 0; i < rgb.size(); ++i)
+            rgb[i] = static_cast<uint8_t>((255 - cmyk[i / 3 * 4 + i % 3]) * (255 - cmyk[i / 3 * 4 + 3]) / 255);
+    return rgb;
 }
 
 /// `said_components`: what the image's colour space has; it tells CMYK from RGB with alpha where the file doesn't.
@@ -80,16 +88,16 @@ void JPXDecode::DecodeImage() {
 void JPXDecode::ReadRGBRow() {
     const JPXImage& image = *mp_image;
     const size_t colors = CountColors(image, m_components);
-    for (size_t channel = 0; channel < 3; ++channel)
-        image.ReadSamples(colors == 1 ? 0 : channel, m_row, 8, &Buffer()[channel], m_channels);
-
     if (colors == 4) {
-        std::vector<uint8_t> black(image.GetWidth());
-        image.ReadSamples(3, m_row, 8, black.data(), 1);
-        CMYKToRGB(Buffer(), m_channels, black);
-    } else if (colors == 3 && image.GetColorSpace() == JP2Header::e_lab) {
-        ForEachPixel(LabToRGB);
+        const std::vector<uint8_t> rgb = ReadCMYKAsRGB(image, m_row);
+        for (size_t x = 0; x < image.GetWidth(); ++x)
+            std::copy_n(&rgb[3 * x], 3, &Buffer()[x * m_channels]);
+    } else {
+        for (size_t channel = 0; channel < 3; ++channel)
+            image.ReadSamples(colors == 1 ? 0 : channel, m_row, 8, &Buffer()[channel], m_channels);
     }
+    if (colors == 3 && image.GetColorSpace() == JP2Header::e_lab)
+        ForEachPixel(LabToRGB);
 
     if (m_has_alpha && colors < image.GetComponentCount())
         image.ReadSamples(colors, m_row, 8, &Buffer()[3], m_channels);

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "Common/Hook.h"
 #include "Filters/ReadingFilter.h"
 #include "Filters/ReducibleImage.h"
 
 namespace vnx::Filters {
 
 class JPXImage;
+
+/// Converts pixels as the colour space DeviceCMYK does. While it is empty, a plain formula is used.
+inline Common::Hook<void(const uint8_t* cmyk, size_t pixel_count, uint8_t* rgb)> convert_cmyk_to_rgb;
 
 /// Decodes JPEG 2000 files and codestreams to rows of one byte a sample. A damaged image keeps its size.
 class VNX_API JPXDecode : public ReadingFilter, public ReducibleImage {

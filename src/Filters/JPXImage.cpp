@@ -14,13 +14,18 @@ namespace {
 constexpr size_t e_bytes_per_thread = 16 * 1024;
 constexpr size_t e_max_threads = 8;
 
-/// The library sets up every tile while it reads the header, some 10 KB for each of its components.
-void CheckTileCount(Common::ByteSpan file) {
-    constexpr uint64_t max_tile_components = 65535;
+/// To the end of the file.
+Common::ByteSpan FirstCodestream(Common::ByteSpan file) {
     const ptrdiff_t start = Common::Find(file, Common::AsBytes("\xFF\x4F\xFF\x51"));  // the SOC and SIZ markers
     VNX_CHECK(start >= 0, OpenJPEG::e_failure);
-    const auto field = [&](size_t index) { return Common::ReadBigEndian(file, start + 8 + 4 * index, 4); };
-    uint64_t count = Common::ReadBigEndian(file, start + 40, 2);
+    return file.subspan(start);
+}
+
+/// The library sets up every tile while it reads the header, some 10 KB for each of its components.
+void CheckTileCount(Common::ByteSpan codestream) {
+    constexpr uint64_t max_tile_components = 65535;
+    const auto field = [&](size_t index) { return Common::ReadBigEndian(codestream, 8 + 4 * index, 4); };
+    uint64_t count = Common::ReadBigEndian(codestream, 40, 2);
     for (const size_t axis : {0, 1}) {
         const uint64_t extent = field(axis) - std::min(field(axis), field(6 + axis)), tile = field(4 + axis);
         VNX_CHECK(tile > 0, OpenJPEG::e_failure);
@@ -33,11 +38,11 @@ void CheckTileCount(Common::ByteSpan file) {
 
 JPXImage::JPXImage(std::vector<uint8_t> file, bool apply_palette)
     : m_file(std::move(file)),
-      m_input(m_file),
-      m_color_space(JP2Header::Read(m_file).value_or(JP2Header()).color_space),
+      m_header(JP2Header::Read(m_file)),
+      m_input(m_header ? Common::ByteSpan(m_file) : FirstCodestream(m_file)),
       mp_stream(OpenJPEG::OpenStream(m_input)),
-      mp_codec(opj_create_decompress(JP2Header::HasSignature(m_file) ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K)) {
-    CheckTileCount(m_file);
+      mp_codec(opj_create_decompress(m_header ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K)) {
+    CheckTileCount(FirstCodestream(m_file));
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     if (!apply_palette)
@@ -61,7 +66,7 @@ void JPXImage::CheckSize() const {
 
 int JPXImage::Reduce(int levels) {
     // An offset would change how sizes are rounded, and indices into a palette can't be averaged.
-    if (mp_image->x0 != 0 || mp_image->y0 != 0 || JP2Header::Read(m_file).value_or(JP2Header()).has_palette)
+    if (mp_image->x0 != 0 || mp_image->y0 != 0 || (m_header && m_header->has_palette))
         return 0;
     while (!opj_set_decoded_resolution_factor(mp_codec.get(), levels) && levels > 0)
         --levels;
@@ -84,7 +89,8 @@ JP2Header::ColorSpace JPXImage::GetColorSpace() const {
     // Nobody thins out green and blue alone.
     const opj_image_comp_t* const components = mp_image->comps;
     const bool has_thin_chroma = GetComponentCount() == 3 && components[1].dx > components[0].dx;
-    return m_color_space == JP2Header::e_unknown && has_thin_chroma ? JP2Header::e_sycc : m_color_space;
+    const JP2Header::ColorSpace stated = m_header ? m_header->color_space : JP2Header::e_unknown;
+    return stated == JP2Header::e_unknown && has_thin_chroma ? JP2Header::e_sycc : stated;
 }
 
 void JPXImage::ReadSamples(size_t component, uint32_t y, int precision, uint8_t* out, size_t step) const {

@@ -7,7 +7,7 @@
 
 namespace vnx::Filters {
 
-/// A JPEG 2000 image, as planes of samples.
+/// A JPEG 2000 image, as planes of samples. Of a file with several layers or frames, it is the first.
 class JPXImage {
 public:
     /// Reads the header, and throws when it is unreadable or the image too large.
@@ -33,8 +33,8 @@ private:
     void CheckSize() const;
 
     std::vector<uint8_t> m_file;
+    std::optional<JP2Header> m_header;
     MemoryFilter m_input;
-    JP2Header::ColorSpace m_color_space;
     OpenJPEG::Stream mp_stream;
     OpenJPEG::Codec mp_codec;
     OpenJPEG::Image mp_image;

@@ -4,6 +4,7 @@
 #include "Common/ByteSpan.h"
 #include "Common/Numeric.h"
 #include "Filters/JPEGDecompressor.h"
+#include "Filters/JPEGSegments.h"
 #include "Filters/MemoryFilter.h"
 
 namespace vnx::Img {
@@ -12,14 +13,7 @@ namespace {
 using namespace std::string_view_literals;
 using Common::AsText;
 using Common::ByteSpan;
-
-enum Marker : uint8_t {
-    e_end_of_image = 0xD9,
-    e_start_of_scan = 0xDA,
-    e_jfif = 0xE0,
-    e_exif = 0xE1,
-    e_photoshop = 0xED
-};
+using namespace Filters::JPEG;
 
 /// Without the library's pointers, which are dead by now.
 jpeg_decompress_struct ReadHeader(ByteSpan file) {
@@ -32,29 +26,6 @@ jpeg_decompress_struct ReadHeader(ByteSpan file) {
     } catch (const Common::Exception&) {
         VNX_THROW("Failed to process JPEG image header\n");
     }
-}
-
-struct Segment {
-    uint8_t marker;
-    size_t start;  ///< of the marker's first fill byte
-    size_t data;   ///< behind the length
-    size_t end;
-};
-
-/// Those before the image data.
-std::vector<Segment> FindSegments(ByteSpan file) {
-    std::vector<Segment> segments;
-    const std::string_view text = AsText(file);
-    for (size_t at = text.starts_with("\xFF\xD8") ? 2 : text.size(); at < text.size(); at = segments.back().end) {
-        const size_t start = text.find('\xFF', at), marker = text.find_first_not_of('\xFF', start);
-        if (marker == text.npos || file[marker] == e_end_of_image || file[marker] == e_start_of_scan)
-            break;
-        const size_t length = Common::ReadBigEndian(file, marker + 1, 2);
-        if (length < 2 || marker + 1 + length >= file.size())
-            break;
-        segments.push_back({file[marker], start, marker + 3, marker + 1 + length});
-    }
-    return segments;
 }
 
 /// What isn't given is 0.

@@ -6,9 +6,11 @@
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
 #include "Filters/FilterReader.h"
+#include "Filters/JPXDecode.h"
 #include "Filters/StdFile.h"
 #include "Image/PNGImage.h"
 #include "PDF/Color/ColorManagement.h"
+#include "PDF/Color/ColorSpaceImpl.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Image/Image.h"
@@ -47,6 +49,10 @@ PathSetting resources_path, temp_path, persistent_cache_path, instance_path;
 /// What the lower layers ask of the higher ones.
 void FillHooks() {
     SDF::describe_jpx_image.Set(&PDF::DescribeJPXImage);
+    Filters::convert_cmyk_to_rgb.Set([](const uint8_t* cmyk, size_t pixel_count, uint8_t* rgb) {
+        PDF::ColorSpace::CreateDeviceCMYK().GetImpl()->ConvertRow(PDF::Color::DeviceModel::e_rgb, cmyk, pixel_count,
+                                                                  rgb);
+    });
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
 }

@@ -39,8 +39,8 @@ FilterPtr MakeLZW(FilterPtr input, const Obj& parms, const Obj&) {
     return StreamCreatePredictorFilter(parms, std::make_unique<LZWDecode>(std::move(input), early_change));
 }
 
-FilterPtr MakeDCT(FilterPtr input, const Obj& parms, const Obj&) {
-    return std::make_unique<DCTDecode>(std::move(input), parms.FindInt("ColorTransform", -1));
+FilterPtr MakeDCT(FilterPtr input, const Obj& parms, const Obj& stream) {
+    return std::make_unique<DCTDecode>(std::move(input), parms.FindInt("ColorTransform", -1), stream.FindInt("Height"));
 }
 
 FilterPtr MakeFax(FilterPtr input, const Obj& parms, const Obj& stream) {
@@ -152,6 +152,8 @@ void CheckNoImageFilter(const Obj& stream) {
         VNX_CHECK(!GetDecoder(GetItem(filter, i)->GetNameView()).is_for_images, "Unknown filter");
 }
 
-std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) { return ReadAll(*stream.GetDecodedStream(), max_size); }
+std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) {
+    return ReadAll(*stream.GetDecodedStream(), max_size);
+}
 
 }  // namespace vnx::SDF

@@ -55,6 +55,13 @@ TEST(JPEG, FailsOnlyWhereThereIsNoImage) {
     EXPECT_FAILS(Jpeg("", 70'000, 1), "An error encountered during JPEG compression");
 }
 
+TEST(JPEG, TakesTheImagesHeightWhereItsOwnIsImpossible) {
+    const std::string file = Jpeg(Noise(3 * 20 * 20), 20, 20), pixels = Decoded<DCTDecode>(file);
+    EXPECT_EQ(Decoded<DCTDecode>(file, -1, 7), pixels);
+    for (const char byte : {'\0', '\xFF'})
+        EXPECT_EQ(Decoded<DCTDecode>(std::string(file).replace(file.find("\xFF\xC0") + 5, 2, 2, byte), -1, 20), pixels);
+}
+
 TEST(JPEG, FailureOfTheOutputPassesThroughTheLibrary) {
     FlateEncode closed(std::make_unique<MemoryFilter>());
     closed.Flush();
@@ -182,6 +189,9 @@ TEST(JPEG2000, DeliversWhatTheColourSpaceExpects) {
     EXPECT_EQ(Decoded<JPXDecode>(gray_alpha, 1), "\x70");
     EXPECT_EQ(Decoded<JPXDecode>(gray_alpha, 1, false, 4), "\x07");
     EXPECT_EQ(Decoded<JPXDecode>(gray_alpha, -1, true), Bytes({0x70, 0x70, 0x70, 9}));
+    const std::string movie =
+        gray_alpha.substr(0, 12) + Bytes({0, 0, 0, 0}) + "mdat" + gray_alpha.substr(gray_alpha.find("\xFF\x4F"));
+    EXPECT_EQ(Decoded<JPXDecode>(movie, 1), "\x70");
     EXPECT_EQ(Decoded<JPXDecode>(gray_alpha.substr(gray_alpha.find("\xFF\x4F")), 1), "\x70");
 }
 

@@ -6,5 +6,5 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     using namespace vnx::Filters;
     const Decoding input(data, size);
-    return input.Run<DCTDecode>(input.Source(), input.Parameter(0) % 3 - 1);
+    return input.Run<DCTDecode>(input.Source(), input.Parameter(0) % 3 - 1, input.Parameter(1));
 }
