@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "Common/ByteOrder.h"
 #include "Common/Exception.h"
 #include "Common/Limits.h"
 
@@ -22,10 +23,7 @@ Common::ByteSpan Slice(Common::ByteSpan data, uint64_t offset, uint64_t size) {
 }
 
 uint32_t ReadNumber(Common::ByteSpan data, uint64_t offset, int size) {
-    uint32_t value = 0;
-    for (const uint8_t byte : Slice(data, offset, size))
-        value = value << 8 | byte;
-    return value;
+    return static_cast<uint32_t>(Common::ReadBigEndian(Slice(data, offset, size), 0, size));
 }
 
 void AppendNumber(std::vector<uint8_t>& out, int64_t value, int size) {

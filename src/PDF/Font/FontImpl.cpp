@@ -15,6 +15,7 @@
 #include "PDF/Font/Type0Font.h"
 #include "PDF/Font/Type1Font.h"
 #include "PDF/Font/Type3Font.h"
+#include "SDF/Damage.h"
 #include "SDF/PDFAComplianceImpl.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/StreamFilters.h"
@@ -197,17 +198,16 @@ Fnt::FontProgram* FontImpl::LoadFace() {
 }
 
 void FontImpl::OpenProgram() {
-    try {
+    const bool is_sound = SDF::SurviveDamage([&] {
         auto data = SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes);
         mp_program = std::make_unique<Fnt::FontProgram>(std::move(data), IsTrickyFont());
-    } catch (const Common::IOException&) {
-        throw;
-    } catch (const Common::Exception&) {
+        OnProgramOpened(*mp_program);
+    });
+    if (!is_sound) {
         m_is_embedded = false;
         SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA3_2_1, &m_dict);
         return;
     }
-    OnProgramOpened(*mp_program);
     mp_open_program.store(mp_program.get(), std::memory_order_release);
 }
 

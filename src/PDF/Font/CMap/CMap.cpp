@@ -8,6 +8,7 @@
 #include "PDF/Font/CMap/CMapIdentity.h"
 #include "PDF/Font/CMap/CMapStm.h"
 #include "SDF/BuiltInResourceDoc.h"
+#include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Fnt {
@@ -29,15 +30,10 @@ CMap::Ptr ReadPredefined(std::string_view name) {
 CMap::Ptr CMap::Create(const SDF::Obj& name_or_stream, int depth) {
     if (name_or_stream.IsName())
         return GetPredefined(name_or_stream.GetNameView());
-    if (!name_or_stream.IsStream() || depth >= Common::Limits::e_max_cmap_nesting)
-        return nullptr;
-    try {
-        return std::make_shared<CMapStm>(name_or_stream, depth);
-    } catch (const Common::IOException&) {
-        throw;
-    } catch (const Common::Exception&) {
-        return nullptr;
-    }
+    Ptr cmap;
+    if (name_or_stream.IsStream() && depth < Common::Limits::e_max_cmap_nesting)
+        SDF::SurviveDamage([&] { cmap = std::make_shared<CMapStm>(name_or_stream, depth); });
+    return cmap;
 }
 
 CMap::Ptr CMap::GetPredefined(std::string_view name) {

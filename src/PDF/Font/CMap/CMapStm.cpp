@@ -5,16 +5,6 @@
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::Fnt {
-namespace {
-
-uint32_t ReadCode(std::span<const uint8_t> bytes) {
-    uint32_t code = 0;
-    for (const uint8_t byte : bytes)
-        code = code << 8 | byte;
-    return code;
-}
-
-}  // namespace
 
 CMapStm::CMapStm(std::string_view name, std::span<const uint8_t> program) : m_name(name) {
     CMapStmParser(program, *this).ParseCMap();

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "Common/ByteOrder.h"
 #include "PDF/Font/CMap/CMap.h"
 #include "PDF/Font/RangeMap.h"
 
@@ -28,6 +29,11 @@ private:
     friend class CMapStmParser;
 
     static constexpr size_t e_max_code_length = 4;
+
+    /// Of up to four bytes, the highest first.
+    static uint32_t ReadCode(std::span<const uint8_t> bytes) {
+        return static_cast<uint32_t>(Common::ReadBigEndian(bytes, 0, bytes.size()));
+    }
 
     /// What the first code of a range maps to: a CID, or UTF-16 units. The last value grows along the range.
     struct Target {

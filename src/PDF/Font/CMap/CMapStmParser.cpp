@@ -1,5 +1,6 @@
 #include "PDF/Font/CMap/CMapStmParser.h"
 
+#include "Common/ByteSpan.h"
 #include "Common/Numeric.h"
 
 namespace vnx::PDF::Fnt {
@@ -12,14 +13,9 @@ constexpr size_t e_max_code_spaces = 100;
 /// A damaged stream has a fault every few bytes, and each costs an exception.
 constexpr int e_max_syntax_faults = 100;
 
-uint32_t ToNumber(std::string_view bytes) {
-    uint32_t value = 0;
-    for (const char byte : bytes)
-        value = value << 8 | static_cast<uint8_t>(byte);
-    return value;
-}
-
 }  // namespace
+
+uint32_t CMapStmParser::ToNumber(std::string_view bytes) { return CMapStm::ReadCode(Common::AsBytes(bytes)); }
 
 void CMapStmParser::ParseCMap() {
     Advance();

@@ -26,6 +26,8 @@ private:
         size_t length;
     };
 
+    static uint32_t ToNumber(std::string_view bytes);
+
     void Advance();
     bool IsKeyword(std::string_view word) const;
     bool IsInSection() const;

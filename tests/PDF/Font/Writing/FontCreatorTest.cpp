@@ -2,6 +2,8 @@
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "FontSupport/FreeTypeFace.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
 #include "PDF/Font/StdFontSingleton.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/Type1Sections.h"
@@ -21,26 +23,16 @@ using namespace std::string_literals;
 /// A document with one line of text, and what other programs make of it.
 class FontCreation : public testing::Test {
 protected:
-    /// Puts `bytes` on the page, and returns their codes as the content writer records them.
-    GlyphFontEmbedder::CodeSet Show(const Font& font, const std::string& bytes) {
-        std::string content = "BT /F 12 Tf 5 50 Td <";
-        GlyphFontEmbedder::CodeSet codes;
-        for (auto rest = AsBytes(bytes); !rest.empty();) {
-            const FontChar character = font.ReadChar(rest);
-            codes.insert(uint64_t{character.char_code} << 8 * (4 - character.length) | uint64_t(character.length)
-                                                                                           << 32);
-            rest = rest.subspan(character.length);
-        }
-        for (const uint8_t byte : bytes)
-            content += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
-        content += "> Tj ET";
-
-        m_doc.GetObj(3)->FindOrPutDict("Resources")->PutDict("Font")->Put("F", font.GetSDFObj());
-        m_doc.GetObj(4)->SetStreamData(AsBytes(content).data(), content.size());
-        if (SDF::Obj* recorded = font.GetSDFObj()->FindObj("_Subst"))
-            for (const uint64_t code : codes)
-                recorded->PushBackNumber(static_cast<double>(code));
-        return codes;
+    /// Makes `bytes` all that the page shows.
+    void Show(const Font& font, const std::string& bytes) {
+        ElementBuilder builder;
+        ElementWriter writer;
+        writer.Begin(mp_pdf->GetPage(1), ElementWriter::e_replacement);
+        writer.WriteElement(builder.CreateTextBegin(font, 12));
+        writer.WriteElement(builder.CreateTextNewLine(5, 50));
+        writer.WriteElement(builder.CreateTextRun(bytes));
+        writer.WriteElement(builder.CreateTextEnd());
+        writer.End();
     }
 
     void Save() {
@@ -60,7 +52,7 @@ protected:
         return text.substr(0, text.find('\n'));
     }
 
-    Font GetSavedFont() { return Font(m_doc.GetObj(3)->GetValue("Resources")->GetValue("Font")->GetValue("F")); }
+    Font GetSavedFont() { return Font(m_doc.GetObj(3)->GetValue("Resources")->GetValue("Font")->DictBegin().Value()); }
     static UString Path(const char* family) { return UString::FromUtf8(FontPath(family)); }
     static std::string Wide(std::u16string_view text) {
         std::string bytes;
@@ -209,7 +201,8 @@ TEST_F(FontCreation, RebuiltJapaneseFontKeepsEachGlyphWithItsCode) {
 
     GlyphFontEmbedder embedder(m_doc);
     EXPECT_FALSE(embedder.ReplaceFont(*font.GetSDFObj(), {}, "0"));
-    ASSERT_TRUE(embedder.ReplaceFont(*font.GetSDFObj(), Show(font, "\x93\xFA\x81\x41\xB1i"), "0"));
+    Show(font, "\x93\xFA\x81\x41\xB1i");
+    ASSERT_TRUE(embedder.ReplaceFont(*font.GetSDFObj(), {0x1'69000000, 0x2'81410000, 0x2'93FA0000, 0x1'B1000000}, "0"));
     embedder.FreeOldFonts();
     Save();
 
