@@ -1,15 +1,21 @@
 #!/usr/bin/python3
-"""Writes the built-in resource document: a PDF file whose trailer holds the standard fonts (/F) and CMaps (/C).
+"""Writes the built-in resource document: a PDF file whose trailer holds the standard fonts (/F) and CMaps (/C),
+and for each font the outlines of its usual glyphs, ready to be drawn (/O; see src/PDF/Font/StandardOutlines.h).
 
 The build runs it:  make_resource_doc.py FONT_FOLDER CMAP_FOLDER OUT.pdf
-FONT_FOLDER holds a Type 1 program (.t1, binary eexec) and its metrics (.afm) for each font, under the standard name or
+FONT_FOLDER holds a Type 1 program (.t1: binary eexec, 1000 units to the em) and its metrics (.afm) for each font, under the standard name or
 under that of the URW font. CMAP_FOLDER holds Adobe's CMap resources, at any depth.
 """
 
 import re
+import struct
 import sys
 import zlib
 from pathlib import Path
+
+from fontTools.misc import eexec
+from fontTools.misc.psCharStrings import T1CharString
+from fontTools.pens.recordingPen import DecomposingRecordingPen
 
 FONTS = {
     "Courier": "NimbusMonoPS-Regular",
@@ -52,16 +58,16 @@ class Document:
         self.data = bytearray(b"%PDF-1.4\n%\xe2\xe3\xcf\xd3\n")
         self.offsets = []
 
-    def add(self, entries, stream=None):
+    def add(self, entries, stream=None, compress=True):
         """Appends a dictionary or a stream and returns the reference to it."""
         self.offsets.append(len(self.data))
         self.data += f"{len(self.offsets)} 0 obj\n".encode()
         if stream is None:
             self.data += f"<<{entries}>>".encode()
         else:
-            packed = zlib.compress(stream)
-            self.data += f"<<{entries}/Filter/FlateDecode/Length {len(packed)}>>\nstream\n".encode()
-            self.data += packed + b"\nendstream"
+            if compress:
+                entries, stream = entries + "/Filter/FlateDecode", zlib.compress(stream)
+            self.data += f"<<{entries}/Length {len(stream)}>>\nstream\n".encode() + stream + b"\nendstream"
         self.data += b"\nendobj\n"
         return f"{len(self.offsets)} 0 R"
 
@@ -72,15 +78,57 @@ class Document:
         return self.data + f"xref\n0 {size}\n0000000000 65535 f \n{table}{end}".encode()
 
 
+def find_encrypted_part(program):
+    return (
+        re.search(rb"currentfile eexec(\r\n|\s)", program).end(),
+        re.search(rb"(0{64}\s+){8}cleartomark", program).start(),
+    )
+
+
+def read_glyphs(program):
+    """The charstrings by name, but for those of other scripts than Latin."""
+    begin, end = find_encrypted_part(program)
+    text = eexec.decrypt(program[begin:end], 55665)[0]
+    padding = int(match[1]) if (match := re.search(rb"/lenIV (\d+)", text)) else 4
+    entry = re.compile(rb"(?:dup (\d+)|/(\S+)) (\d+) (?:RD|-\|) ")
+    subroutines, glyphs, place = {}, {}, 0
+    while match := entry.search(text, place):
+        place = match.end() + int(match[3])
+        if match[2] and re.match(rb"afii|uni[0-9A-F]{4}|SF\d", match[2]):
+            continue
+        charstring = T1CharString(eexec.decrypt(text[match.end() : place], 4330)[0][padding:], subrs=subroutines)
+        if match[1]:
+            subroutines[int(match[1])] = charstring
+        else:
+            glyphs[match[2].decode()] = charstring
+    return glyphs
+
+
+def pack_outlines(program):
+    operator_of = {"moveTo": 1, "lineTo": 2, "curveTo": 3, "closePath": 6, "endPath": 6}
+    glyphs = read_glyphs(program)
+    packed = bytearray()
+    for name in sorted(glyphs.keys() - {".notdef"}):
+        pen = DecomposingRecordingPen(glyphs)
+        glyphs[name].draw(pen)
+        operators = bytes(operator_of[operator] for operator, _ in pen.value)
+        numbers = [round(number) for _, points in pen.value for x, y in points for number in (x, -y)]
+        packed += struct.pack(">BHH", len(name), len(operators), len(numbers))
+        packed += name.encode() + operators + struct.pack(f">{len(numbers)}h", *numbers)
+    return bytes(packed)
+
+
 def add_program(doc, name, program):
     program = re.sub(rb"/FontName\s*/\S+", b"/FontName /" + name.encode(), program, count=1)
-    cipher = re.search(rb"currentfile eexec(\r\n|\s)", program).end()
-    zeros = re.search(rb"(0{64}\s+){8}cleartomark", program).start()
+    cipher, zeros = find_encrypted_part(program)
     return doc.add(f"/Length1 {cipher}/Length2 {zeros - cipher}/Length3 {len(program) - zeros}", program)
 
 
-def add_font(doc, name, folder):
-    path = folder / f"{name}.t1" if (folder / f"{name}.t1").exists() else folder / f"{FONTS[name]}.t1"
+def find_font(name, folder):
+    return folder / f"{name}.t1" if (folder / f"{name}.t1").exists() else folder / f"{FONTS[name]}.t1"
+
+
+def add_font(doc, name, path):
     metrics = path.with_suffix(".afm").read_text("latin-1")
 
     def header(key, default=0):
@@ -112,10 +160,14 @@ def main(font_folder, cmap_folder, out):
     doc.add("/Type/Pages/Count 1/Kids[3 0 R]")
     doc.add("/Type/Page/Parent 2 0 R/MediaBox[0 0 72 72]/Resources<<>>")
 
-    fonts = "".join(f"/{name} {add_font(doc, name, Path(font_folder))}" for name in FONTS)
+    fonts = outlines = ""
+    for name in FONTS:
+        path = find_font(name, Path(font_folder))
+        fonts += f"/{name} {add_font(doc, name, path)}"
+        outlines += f"/{name} {doc.add('', pack_outlines(path.read_bytes()), compress=False)}"
     files = {path.name: path for path in Path(cmap_folder).rglob("*") if path.is_file()}
     cmaps = "".join(f"/{name} {doc.add('', files[name].read_bytes())}" for name in CMAPS)
-    Path(out).write_bytes(doc.finish(f"/Root {catalog}/F<<{fonts}>>/C<<{cmaps}>>"))
+    Path(out).write_bytes(doc.finish(f"/Root {catalog}/F<<{fonts}>>/O<<{outlines}>>/C<<{cmaps}>>"))
 
 
 if __name__ == "__main__":

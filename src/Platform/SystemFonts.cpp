@@ -6,7 +6,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "Common/Exception.h"
@@ -114,14 +116,44 @@ const SystemFont* FindInstalledFamily(std::string_view family, int weight, bool 
     });
 }
 
-/// A pattern whose families are `family` and all that the machine's configuration puts in its place, the best first.
-PatternPtr ExpandFamily(std::string_view family, const char* language = nullptr) {
-    PatternPtr pattern(FcPatternCreate());
-    AddText(pattern.get(), FC_FAMILY, std::string(family));
+struct Replacement {
+    std::string family;
+    bool has_same_metrics;
+};
+
+/// The installed families that the machine's configuration puts in the place of `family`, the best first.
+std::vector<Replacement> AskForReplacements(const std::string& family, const char* language) {
+    const PatternPtr pattern(FcPatternCreate());
+    AddText(pattern.get(), FC_FAMILY, family);
     if (language)
         AddText(pattern.get(), FC_LANG, language);
     FcConfigSubstitute(GetCatalog().config, pattern.get(), FcMatchPattern);
-    return pattern;
+
+    // A family with the same metrics is bound as strongly as the one asked for, all others weakly.
+    std::vector<Replacement> replacements;
+    FcValue value;
+    FcValueBinding binding;
+    for (int i = 0; FcPatternGetWithBinding(pattern.get(), FC_FAMILY, i, &value, &binding) == FcResultMatch; ++i) {
+        const std::string_view name = value.type == FcTypeString ? reinterpret_cast<const char*>(value.u.s) : "";
+        if (std::ranges::any_of(List(), [&](const SystemFont& font) { return font.families[0] == name; }))
+            replacements.push_back({std::string(name), binding != FcValueBindingWeak});
+    }
+    return replacements;
+}
+
+/// Asking takes most of a millisecond, and documents name the same few families again and again.
+std::vector<Replacement> GetReplacements(std::string_view family, const char* language = nullptr) {
+    constexpr size_t e_max_answers = 1000;
+    static std::mutex mutex;
+    static auto& answers = *new std::map<std::pair<std::string, const char*>, std::vector<Replacement>>;
+
+    const std::lock_guard lock(mutex);
+    if (answers.size() > e_max_answers)
+        answers.clear();
+    const auto [answer, is_new] = answers.try_emplace({std::string(family), language});
+    if (is_new)
+        answer->second = AskForReplacements(answer->first.first, language);
+    return answer->second;
 }
 
 const char* GetLanguage(uint8_t char_set) {
@@ -172,14 +204,11 @@ const SystemFont* MatchKind(const SystemFontRequest& request, Predicate usable) 
     if (font && usable(*font))
         return font;
 
-    const PatternPtr preferred = ExpandFamily(fixed   ? "monospace"
-                                              : serif ? "serif"
-                                                      : "sans-serif",
-                                              GetLanguage(request.char_set));
-    for (int i = 0; !GetText(preferred.get(), FC_FAMILY, i).empty(); ++i) {
-        const std::string_view family = GetText(preferred.get(), FC_FAMILY, i);
-        font = FindNearest(weight, request.italic,
-                           [&](const SystemFont& face) { return face.families[0] == family && usable(face); });
+    const char* kind = fixed ? "monospace" : serif ? "serif" : "sans-serif";
+    for (const Replacement& preferred : GetReplacements(kind, GetLanguage(request.char_set))) {
+        font = FindNearest(weight, request.italic, [&](const SystemFont& face) {
+            return face.families[0] == preferred.family && usable(face);
+        });
         if (font)
             return font;
     }
@@ -191,22 +220,13 @@ const SystemFont* MatchKind(const SystemFontRequest& request, Predicate usable) 
 std::span<const SystemFont> List() { return GetCatalog().fonts; }
 
 const SystemFont* FindFamily(std::string_view family, int weight, bool italic) {
-    if (List().empty())
+    if (family.empty() || List().empty())
         return nullptr;
     if (const SystemFont* font = FindInstalledFamily(family, weight, italic))
         return font;
-
-    // The configuration binds a family with the same metrics as strongly as the one asked for, all others weakly.
-    const PatternPtr pattern = ExpandFamily(family);
-    FcValue name;
-    FcValueBinding binding;
-    for (int i = 0; FcPatternGetWithBinding(pattern.get(), FC_FAMILY, i, &name, &binding) == FcResultMatch; ++i) {
-        if (binding == FcValueBindingWeak)
-            continue;
-        const std::string_view alias = GetText(pattern.get(), FC_FAMILY, i);
-        if (auto* font = FindNearest(weight, italic, [&](const SystemFont& face) { return face.families[0] == alias; }))
-            return font;
-    }
+    for (const Replacement& replacement : GetReplacements(family))
+        if (replacement.has_same_metrics)
+            return FindInstalledFamily(replacement.family, weight, italic);
     return nullptr;
 }
 

@@ -8,8 +8,8 @@ namespace vnx::SDF {
 class SDFDoc;
 
 /// The document that the library carries. Its trailer holds the 14 standard fonts under /F and the predefined CMaps
-/// under /C, each by its name. Opened at the first call; all threads read it, nobody may change it.
-/// Null if it can't be opened.
+/// under /C, each by its name, and under /O the fonts' outlines once more, unpacked. Opened at the first call; all
+/// threads read it, nobody may change it. Null if it can't be opened.
 SDFDoc* GetBuiltInResourceDoc();
 
 /// The PDF file that it is opened from.

@@ -2,6 +2,7 @@
 
 #include <freetype/freetype.h>
 #include <freetype/tttables.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
@@ -54,8 +55,18 @@ Rect ReadFontBBox(const SDF::Obj& dict) {
     return CommonRect(number(0), number(1), number(2), number(3)).Normalized();
 }
 
+Font::Type FontImpl::FindType(SDF::Obj& font_dict) {
+    if (!font_dict.HasDict() || font_dict.FindObj("Subtype", SDF::Obj::e_name))
+        return Font::GetType(&font_dict);
+    if (font_dict.FindObj("DescendantFonts"))
+        return Font::e_Type0;
+    if (font_dict.FindObj("CIDSystemInfo"))
+        return Font::e_CIDType2;
+    return font_dict.FindObj("CharProcs") ? Font::e_Type3 : Font::e_Type1;
+}
+
 std::unique_ptr<FontImpl> FontImpl::Create(SDF::Obj& font_dict) {
-    switch (const Font::Type type = Font::GetType(&font_dict)) {
+    switch (const Font::Type type = FindType(font_dict)) {
         case Font::e_TrueType:
             return std::make_unique<Fnt::TrueTypeFont>(font_dict);
         case Font::e_Type3:
@@ -237,7 +248,9 @@ bool FontImpl::GetGlyphPath(uint32_t char_code, PathData& path, bool conics2cubi
     const std::lock_guard lock(m_mutex);
     Fnt::FontProgram* program = LoadFace();
     if (!program) {
-        const auto glyph = DescribeSubstGlyph(char_code);
+        auto glyph = DescribeSubstGlyph(char_code);
+        if (glyph && !glyph->is_glyph_index && HasFlag(e_all_cap))
+            glyph->code = u_toupper(static_cast<UChar32>(glyph->code));
         return glyph && FindSubstFont().GetGlyphPath(*glyph, path, conics2cubics);
     }
 

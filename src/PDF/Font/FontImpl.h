@@ -27,6 +27,8 @@ public:
 
     /// The kind of font that the dictionary describes.
     static std::unique_ptr<FontImpl> Create(SDF::Obj& font_dict);
+    /// As `Font::GetType`; but without a /Subtype, the other entries tell.
+    static Font::Type FindType(SDF::Obj& font_dict);
     ~FontImpl() override;
 
     SDF::Obj* GetSDFObj() const override { return &m_dict; }

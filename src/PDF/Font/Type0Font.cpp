@@ -9,7 +9,7 @@ namespace {
 SDF::Obj* GetDescendantDict(const SDF::Obj& font_dict) {
     SDF::Obj* descendants = font_dict.GetValue("DescendantFonts");
     SDF::Obj* descendant = descendants->IsDict() ? descendants : descendants->GetAt(0);
-    VNX_CHECK(Font::GetType(descendant) != Font::e_Type0, "A Type0 font can't be the descendant of another.");
+    VNX_CHECK(FontImpl::FindType(*descendant) != Font::e_Type0, "A Type0 font can't be the descendant of another.");
     return descendant;
 }
 

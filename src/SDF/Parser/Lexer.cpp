@@ -313,6 +313,9 @@ void Lexer::LexEscape() {
 
 Lexer::Token Lexer::LexHexString() {
     m_buffer.clear();
+    // Nearly all are plain pairs of digits, and a CMap has tens of thousands.
+    for (; mp_end - mp_next >= 2 && (HexValue(mp_next[0]) | HexValue(mp_next[1])) >= 0; mp_next += 2)
+        m_buffer += static_cast<char>(HexValue(mp_next[0]) << 4 | HexValue(mp_next[1]));
     for (int high = GetHexDigit(); high >= 0; high = GetHexDigit()) {
         const int low = GetHexDigit();
         m_buffer += static_cast<char>(high << 4 | std::max(low, 0));

@@ -27,6 +27,11 @@ TEST(Font, HandlesShareOneImplementationPerDictionary) {
     EXPECT_NE(Font(first.doc->GetObj(3)).GetSerialNumber(), first->GetSerialNumber());
 }
 
+TEST(Font, DoesWithoutASubtype) {
+    EXPECT_EQ(TestFont("/BaseFont /Courier")->GetWidth('a'), 600);
+    EXPECT_EQ(TestFont("/Encoding /Identity-H /DescendantFonts [<< /CIDSystemInfo << >> /DW 7 >>]")->GetWidth(300), 7);
+}
+
 TEST(Font, ReadsItsDescriptor) {
     const TestFont font(
         "/Subtype /OpenType /BaseFont (ABCDEF+X) /Widths [] /FontDescriptor << /Flags 65636 /Ascent 0 "
@@ -61,6 +66,18 @@ TEST(Font, StandardFontsHaveEveryGlyphWithItsPublishedWidth) {
     EXPECT_EQ(helvetica->GetWidth('A'), 667);
     EXPECT_EQ(helvetica->GetWidth('\t'), 278);
     EXPECT_NEAR(InkOf(helvetica.font, 'H').y2, 725, 10);
+}
+
+TEST(Font, ReadyMadeOutlinesAreThoseOfThePrograms) {
+    SDF::SDFDoc doc;
+    for (int i = 0; i < Font::e_null; ++i) {
+        const auto type = static_cast<Font::StandardType1Font>(i);
+        const TestFont named("/Subtype /Type1 /BaseFont /"s + Fnt::GetBase14Font(type).name);
+        const Font embedded = Font::Create(doc, type, true);
+        for (uint32_t code = 0; code < 256; ++code)
+            EXPECT_TRUE(!named->GetEncoding()[code] || InkOf(named.font, code) == InkOf(embedded, code))
+                << i << " " << code;
+    }
 }
 
 TEST(Font, UnreadableProgramGivesWayToASubstitute) {

@@ -37,9 +37,12 @@ CMap::Code CMapStm::MapToCID(std::span<const uint8_t> text) const {
     const Code inherited = mp_parent ? mp_parent->MapToCID(text) : Code{text[0], 0, 1};
     if (inherited.cid == 0) {
         // A code without a glyph still has its length, or all the text after it would be garbled.
-        for (const CodeSpace& space : m_code_spaces)
-            if (space.Begins(text))
-                return {ReadCode(text.first(space.low.size())), 0, static_cast<int>(space.low.size())};
+        for (const CodeSpace& space : m_code_spaces) {
+            if (space.Begins(text)) {
+                const uint32_t code = ReadCode(text.first(space.low.size()));
+                return {code, MapToCID(code), static_cast<int>(space.low.size())};  // it may be listed with other zeros
+            }
+        }
     }
     return inherited;
 }

@@ -8,6 +8,7 @@
 #include "PDF/Font/Subst/StandardSubstitute.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Subst/SystemSubstitute.h"
+#include "PDF/Font/Tables/StdFontInfo.h"
 
 namespace vnx::PDF::Fnt {
 namespace {
@@ -27,8 +28,9 @@ bool IsStandard(const FontImpl& font) {
     const Font::StandardType1Font type = font.GetStandardType1FontType();
     if (type == Font::e_null)
         return false;
-    const auto is_usual = [](const char* name) {
-        return !name || IsStandardLatinGlyphName(name) || std::string_view(name) == ".notdef";
+    const auto is_usual = [&](const char* name) {
+        return !name || GetBase14Font(type).widths.Find(name) || IsStandardLatinGlyphName(name) ||
+               std::string_view(name) == ".notdef";
     };
     return type >= Font::e_symbol ||
            std::ranges::all_of(static_cast<const SimpleFont&>(font).GetDifferences(), is_usual);

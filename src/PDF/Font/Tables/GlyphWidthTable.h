@@ -17,18 +17,12 @@ public:
     constexpr GlyphWidthTable(std::span<const Name> names, const uint16_t* widths)
         : m_names(names), mp_widths(widths) {}
 
-    size_t Size() const { return m_names.size(); }
-
-    /// A number below `Size` that is this glyph's alone.
-    std::optional<size_t> FindIndex(std::string_view name) const {
-        const auto found = std::lower_bound(m_names.begin(), m_names.end(), name);
-        return found != m_names.end() && name == *found ? std::optional<size_t>(found - m_names.begin()) : std::nullopt;
-    }
-
     /// In thousandths of an em. Nothing for a glyph that the font lacks, and for null.
     std::optional<uint16_t> Find(const char* name) const {
-        const auto index = name ? FindIndex(name) : std::nullopt;
-        return index ? std::optional(mp_widths[*index]) : std::nullopt;
+        const std::string_view wanted = name ? name : "";
+        const auto found = std::lower_bound(m_names.begin(), m_names.end(), wanted);
+        return found != m_names.end() && wanted == *found ? std::optional(mp_widths[found - m_names.begin()])
+                                                          : std::nullopt;
     }
 
 private:

@@ -59,6 +59,11 @@ TEST(SystemSubstitute, FindsGlyphsOfAnyScript) {
     EXPECT_GT(InkOf(japanese.font, 0x967B).Width(), 800);
 }
 
+TEST(SystemSubstitute, DrawsCapitalsForAFontOfCapitals) {
+    const TestFont font("/Subtype /Type1 /BaseFont /Caps /Widths [] /FontDescriptor << /Flags 65568 >>");
+    EXPECT_EQ(InkOf(font.font, 'g'), InkOf(font.font, 'G'));
+}
+
 TEST(SystemSubstitute, KnowsWhatAbsentFontsMean) {
     const auto ink = [](const std::string& name, const std::string& entries, uint32_t code) {
         return InkOf(TestFont("/Subtype /Type0 /Encoding /Identity-H " + entries +
