@@ -1,6 +1,7 @@
 // Fonts alone. Of a document, every font is used; any other input is tried as a font program and as a CMap.
 
 #include "Common/ByteSpan.h"
+#include "Common/Exception.h"
 #include "Common/Limits.h"
 #include "Filters/Filter.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
