@@ -1,0 +1,130 @@
+#include "PDF/Text/LinkifyPDF.h"
+
+#include <algorithm>
+
+#include "PDF/Annots/Link.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Text/Search/SearchPattern.h"
+#include "PDF/Text/TextRuns.h"
+#include "PDF/TextSearch.h"
+#include "SDF/Damage.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF {
+
+namespace {
+
+constexpr const char* e_no_such_page = "The instance hasn't been initialized yet.";
+
+constexpr std::u16string_view e_address_pattern =
+    // A web address may hold groups in parentheses, and doesn't end in punctuation.
+    uR"(((?:(?:https?|ftp|file)://|www\.|ftp\.))"
+    uR"((?:\([-a-zA-Z0-9+&@#/%=~_|$?!:,.]*\)|[-a-zA-Z0-9+&@#/%=~_|$?!:,.])*)"
+    uR"((?:\([-a-zA-Z0-9+&@#/%=~_|$?!:,.]*\)|[a-zA-Z0-9+&@#/%=~_|$])))"
+    // An e-mail address has a full stop in its host.
+    uR"(|([a-z0-9!#$%&'*+/=?^_`{|}~-]+(?:\.[a-z0-9!#$%&'*+/=?^_`{|}~-]+)*)"
+    uR"(@(?:[a-z0-9](?:[a-z0-9-]*[a-z0-9])?\.)+[a-z0-9](?:[a-z0-9-]*[a-z0-9])?))";
+
+/// Most pages have none, and this is far quicker than the expression. `text` is in lower case.
+bool MayHoldAddress(std::u16string_view text) {
+    constexpr std::u16string_view e_signs[] = {u"@", u"://", u"www.", u"ftp."};
+    return std::ranges::any_of(e_signs, [&](std::u16string_view sign) { return text.find(sign) != text.npos; });
+}
+
+std::vector<Rect> GetLinkRects(const Page& page) {
+    std::vector<Rect> rects;
+    for (size_t i = 0; i < page.GetNumAnnots(); ++i)
+        if (const Annot annot(page.GetAnnot(i)); annot.IsValid() && annot.GetType() == Annot::e_Link)
+            rects.push_back(annot.GetRect());
+    return rects;
+}
+
+void AddLinks(SDF::SDFDoc& doc, Page page, const std::vector<LinkifyPDF::LinkInfo>& links) {
+    std::vector<Rect> covered = GetLinkRects(page);
+    for (const LinkifyPDF::LinkInfo& info : links) {
+        if (std::ranges::any_of(covered, [&](const Rect& rect) { return rect.ContainsRect(info.rect); }))
+            continue;
+        Annots::Link link = Annots::Link::Create(doc, info.rect, Action::CreateURI(doc, info.address));
+        link.SetBorderStyle(Annot::BorderStyle(Annot::BorderStyle::e_solid, 0));
+        page.AnnotPushFront(link.GetSDFObj());
+        covered.push_back(info.rect);
+    }
+}
+
+}  // namespace
+
+LinkifyPDF::LinkifyPDF() = default;
+LinkifyPDF::~LinkifyPDF() = default;
+
+LinkifyPDF::LinkifyPDF(PDFDoc& doc) : mp_doc(&doc) {
+    const int page_count = doc.GetPageCount();
+    VNX_CHECK(page_count > 0, e_no_such_page);
+    for (int page_num = 1; page_num <= page_count; ++page_num)
+        SDF::SurviveDamage([&] { LinkifyPage(&doc, page_num); });
+}
+
+void LinkifyPDF::CreateLinkAnnots() {
+    VNX_CHECK(mp_doc, "Operation on invalid object");
+    const std::scoped_lock lock(m_search_mutex, m_links_mutex);
+    for (const auto& [page_num, page_dict] : m_done_pages)
+        if (const auto& links = m_links[page_dict]; !links.empty())
+            AddLinks(mp_doc->GetSDFDoc(), Page(page_dict), links);
+}
+
+bool LinkifyPDF::LinkifyPage(const PDFDoc* doc, int page_num) {
+    const std::lock_guard search_lock(m_search_mutex);
+    if (Common::IsCancelled(mp_cancel) || !doc || m_done_pages.contains(page_num))
+        return true;
+    const Page page = doc->GetPage(page_num);
+    VNX_CHECK(page.IsValid(), e_no_such_page);
+
+    std::vector<LinkInfo> links = FindLinks(page, page_num);
+    if (Common::IsCancelled(mp_cancel))
+        return false;
+
+    SDF::Obj* const page_dict = SDF::Identity(page.GetSDFObj());
+    m_done_pages[page_num] = page_dict;
+    const std::lock_guard links_lock(m_links_mutex);
+    m_links[page_dict] = std::move(links);
+    return true;
+}
+
+std::vector<LinkifyPDF::LinkInfo> LinkifyPDF::FindLinks(const Page& page, int page_num) {
+    TextExtractor extractor;
+    extractor.Begin(page, nullptr, TextExtractor::e_none, mp_cancel);
+    const SearchText text(extractor.GetStore(), {.drops_hyphens = false, .folds_case = true});
+    if (!MayHoldAddress(text.Get()))
+        return {};
+    if (!mp_pattern)
+        mp_pattern = std::make_unique<SearchPattern>(e_address_pattern,
+                                                     TextSearch::e_reg_expression | TextSearch::e_case_sensitive);
+
+    const SourceIndex source_index(extractor.GetStore(), page_num);
+    std::vector<LinkInfo> links;
+    for (size_t position = 0; const auto match = mp_pattern->FindNext(text, position);) {
+        const TextRange raw = mp_pattern->ToRaw(text, *match);
+        std::vector<Highlights::Run> runs;
+        for (const Highlights::Highlight& range : source_index.FindRanges(text.GetSourceOffsets(raw)))
+            source_index.AppendRuns(range, runs);
+        for (const Highlights::Run& run : runs)
+            links.push_back({GetQuadBBox(run.quad), UString(text.GetRaw(raw)).ConvertToUtf8(), true});
+    }
+    return links;
+}
+
+LinkifyPDF::LinkInfo LinkifyPDF::GetLinkAt(const SDF::Obj* page_dict, int x, int y) const {
+    const std::lock_guard lock(m_links_mutex);
+    if (const auto found = m_links.find(SDF::Identity(page_dict)); found != m_links.end())
+        for (const LinkInfo& link : found->second)
+            if (link.rect.Contains(x, y))
+                return link;
+    return {};
+}
+
+void LinkifyPDF::Reset() {
+    const std::scoped_lock lock(m_search_mutex, m_links_mutex);
+    m_done_pages.clear();
+    m_links.clear();
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,92 @@
+#include "PDF/Text/Search/SearchPattern.h"
+
+#include <algorithm>
+
+#include "PDF/Text/Characters.h"
+#include "PDF/TextSearch.h"
+
+namespace vnx::PDF {
+
+namespace {
+
+std::u16string Normalize(std::u16string_view pattern) {
+    std::u16string normalized;
+    for (const char16_t unit : pattern)
+        if (unit != ' ' || !normalized.ends_with(u' '))
+            normalized += FoldQuote(unit);
+    return normalized;
+}
+
+}  // namespace
+
+SearchPattern::SearchPattern(std::u16string_view pattern, uint32_t mode) : m_mode(mode) {
+    const std::u16string normalized = Normalize(pattern);
+    const bool ignores_case = !(mode & TextSearch::e_case_sensitive);
+    if (mode & TextSearch::e_reg_expression) {
+        m_expression.emplace(normalized, ignores_case);
+        return;
+    }
+    m_form = {.drops_hyphens = !std::ranges::all_of(normalized, IsHyphen), .folds_case = ignores_case};
+    for (const char16_t unit : normalized) {
+        if (m_form.drops_hyphens && IsHyphen(unit))
+            m_hyphens.push_back(m_literal.size());
+        else
+            m_literal += ignores_case ? FoldCase(unit) : unit;
+    }
+}
+
+std::optional<TextRange> SearchPattern::FindNext(const SearchText& text, size_t& position) {
+    const bool is_upward = m_mode & TextSearch::e_search_up;
+    while (position < text.Size()) {
+        const auto match = is_upward ? FindLast(text.Get().substr(0, position + 1)) : FindFirst(text.Get(), position);
+        if (!match)
+            break;
+        position = !is_upward ? match->end : match->begin > 0 ? match->begin - 1 : text.Size();
+
+        const bool is_whole = text.IsWordBoundary(match->begin) && text.IsWordBoundary(match->end);
+        if ((is_whole || !(m_mode & TextSearch::e_whole_word)) && DoHyphensAgree(text, *match))
+            return match;
+    }
+    position = text.Size();
+    return std::nullopt;
+}
+
+std::optional<TextRange> SearchPattern::FindFirst(std::u16string_view text, size_t start) {
+    return m_expression ? m_expression->Find(text, start) : LiteralAt(text.find(m_literal, start));
+}
+
+std::optional<TextRange> SearchPattern::FindLast(std::u16string_view text) {
+    if (!m_expression)
+        return LiteralAt(text.rfind(m_literal));
+    std::optional<TextRange> last;
+    while (const auto next = m_expression->Find(text, last ? last->end : 0))
+        last = next;
+    return last;
+}
+
+std::optional<TextRange> SearchPattern::LiteralAt(size_t begin) const {
+    if (begin == std::u16string_view::npos)
+        return std::nullopt;
+    return TextRange{begin, begin + m_literal.size()};
+}
+
+bool SearchPattern::HasHyphenBefore(size_t unit) const { return std::ranges::binary_search(m_hyphens, unit); }
+
+// The page must have every hyphen of the pattern. Others inside the match are allowed only at the end of a line, and
+// only if the pattern has none.
+bool SearchPattern::DoHyphensAgree(const SearchText& text, TextRange match) const {
+    const auto is_on_page = [&](size_t unit) {
+        return !text.GetHyphens(match.begin + unit, match.begin + unit).empty();
+    };
+    const auto is_allowed = [&](const SearchText::Hyphen& hyphen) {
+        return m_hyphens.empty() ? hyphen.ends_line : HasHyphenBefore(hyphen.next_unit - match.begin);
+    };
+    return std::ranges::all_of(m_hyphens, is_on_page) &&
+           std::ranges::all_of(text.GetHyphens(match.begin + 1, match.end - 1), is_allowed);
+}
+
+TextRange SearchPattern::ToRaw(const SearchText& text, TextRange match) const {
+    return text.ToRaw(match, HasHyphenBefore(0), HasHyphenBefore(m_literal.size()));
+}
+
+}  // namespace vnx::PDF

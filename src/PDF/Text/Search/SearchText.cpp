@@ -1,0 +1,105 @@
+#include "PDF/Text/Search/SearchText.h"
+
+#include <algorithm>
+
+#include "Common/Unicode.h"
+#include "PDF/Text/Characters.h"
+
+namespace vnx::PDF {
+
+namespace {
+
+constexpr size_t e_max_units_before = 30;
+constexpr int e_separators_behind = 10;
+
+/// Whether the line feed at `index` separates two words, as opposed to ending the text or following a split word.
+bool SeparatesWords(std::u16string_view text, size_t index) {
+    const size_t before = text.substr(0, index).find_last_not_of(u' '), after = text.find_first_not_of(u' ', index + 1);
+    return before != text.npos && after != text.npos && !IsHyphen(text[before]) && !IsHyphen(text[after]);
+}
+
+}  // namespace
+
+bool IsWordSeparator(char16_t unit) { return Common::IsUnicodeSpace(unit) || IsPunctuation(unit); }
+
+char16_t FoldQuote(char16_t unit) { return unit == 0x2019 ? '\'' : unit == 0x201C || unit == 0x201D ? '"' : unit; }
+
+SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form)
+    : mp_store(std::move(store)), m_form(form) {
+    const std::u16string_view text = mp_store->GetText();
+    m_raw.reserve(text.size());
+    m_search.reserve(text.size());
+    m_store_indices.reserve(text.size());
+    m_raw_indices.reserve(text.size());
+
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char16_t unit = text[i], next = i + 1 < text.size() ? text[i + 1] : 0;
+        if (unit == '\n' ? !SeparatesWords(text, i) : unit == ' ' && (next == ' ' || next == '\n'))
+            continue;
+        m_raw.push_back(unit == '\n' ? ' ' : unit);
+        m_store_indices.push_back(i);
+
+        if (form.drops_hyphens && IsHyphen(unit)) {
+            m_hyphens.push_back({m_search.size(), next == '\n'});
+        } else {
+            m_search.push_back(FoldQuote(form.folds_case ? FoldCase(m_raw.back()) : m_raw.back()));
+            m_raw_indices.push_back(m_raw.size() - 1);
+        }
+    }
+}
+
+std::span<const SearchText::Hyphen> SearchText::GetHyphens(size_t first, size_t last) const {
+    const auto begin = std::ranges::lower_bound(m_hyphens, first, {}, &Hyphen::next_unit);
+    return {begin, std::ranges::upper_bound(begin, m_hyphens.end(), last, {}, &Hyphen::next_unit)};
+}
+
+bool SearchText::IsWordBoundary(size_t unit) const {
+    return unit == 0 || unit == Size() || IsWordSeparator(m_search[unit - 1]) || IsWordSeparator(m_search[unit]) ||
+           !GetHyphens(unit, unit).empty();
+}
+
+TextRange SearchText::ToRaw(TextRange range, bool with_leading_hyphens, bool with_trailing_hyphens) const {
+    const size_t outer_begin = range.begin > 0 ? m_raw_indices[range.begin - 1] + 1 : 0;
+    const size_t outer_end = range.end < Size() ? m_raw_indices[range.end] : m_raw.size();
+    return {with_leading_hyphens ? outer_begin : m_raw_indices[range.begin],
+            with_trailing_hyphens ? outer_end : m_raw_indices[range.end - 1] + 1};
+}
+
+std::u16string_view SearchText::GetRaw(TextRange range) const {
+    return std::u16string_view(m_raw).substr(range.begin, range.end - range.begin);
+}
+
+std::vector<int32_t> SearchText::GetSourceOffsets(TextRange range) const {
+    std::vector<int32_t> offsets;
+    for (size_t i = range.begin; i < range.end; ++i)
+        offsets.push_back(mp_store->GetSourceOffsets()[m_store_indices[i]]);
+    return offsets;
+}
+
+TextRange SearchText::GetContext(TextRange range, bool stop_at_line) const {
+    return {FindContextBegin(range.begin, stop_at_line), FindContextEnd(range.end)};
+}
+
+size_t SearchText::FindContextBegin(size_t begin, bool stop_at_line) const {
+    const size_t limit = begin - std::min(begin, e_max_units_before);
+    bool has_passed_separator = false, is_in_previous_word = false;
+    for (size_t i = begin; i > limit; --i) {
+        const bool begins_line = mp_store->GetSourceOffsets()[m_store_indices[i - 1]] == TextExtractorImpl::e_line_end;
+        const bool follows_separator = IsWordSeparator(m_raw[i - 1]);
+        if ((stop_at_line && begins_line && m_raw[i] >= 'A' && m_raw[i] <= 'Z') ||
+            (follows_separator && is_in_previous_word))
+            return i;
+        is_in_previous_word = has_passed_separator && !follows_separator;
+        has_passed_separator = has_passed_separator || follows_separator;
+    }
+    return is_in_previous_word ? limit : begin;
+}
+
+size_t SearchText::FindContextEnd(size_t end) const {
+    for (int count = 0; end < m_raw.size(); ++end)
+        if (IsWordSeparator(m_raw[end]) && ++count == e_separators_behind)
+            return end + (end + 1 == m_raw.size() || IsWordSeparator(m_raw[end + 1]));
+    return end;
+}
+
+}  // namespace vnx::PDF
