@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "Common/PlaneGeometry.h"
 #include "PDF/Text/TextExtractorImpl.h"
 
 namespace vnx::PDF {

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "PDF/Shading/Patches/ShadingPatch.h"
 
 namespace vnx::PDF::Shd {
 

@@ -4,7 +4,7 @@
 #include <tuple>
 #include <vector>
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "Common/PlaneGeometry.h"
 
 namespace vnx::PDF::Shd {
 

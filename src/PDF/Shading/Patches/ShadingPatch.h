@@ -3,9 +3,11 @@
 #include <array>
 #include <vector>
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "Common/PlaneGeometry.h"
 
 namespace vnx::PDF::Shd {
+
+using Quad = std::array<Point, 4>;
 
 /// The four control points of a cubic Bézier curve.
 using Curve = std::array<Point, 4>;

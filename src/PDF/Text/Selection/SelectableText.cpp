@@ -4,7 +4,7 @@
 #include <numbers>
 #include <ranges>
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "Common/PlaneGeometry.h"
 
 namespace vnx::PDF {
 

@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "Common/PlaneGeometry.h"
 #include "Common/Unicode.h"
-#include "PDF/Shading/PlaneGeometry.h"
 #include "PDF/Text/Characters.h"
 #include "PDF/Text/Selection/SelectableText.h"
 #include "PDF/Text/TextRuns.h"

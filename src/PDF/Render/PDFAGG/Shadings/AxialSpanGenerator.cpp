@@ -1,6 +1,6 @@
 #include "PDF/Render/PDFAGG/Shadings/AxialSpanGenerator.h"
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "Common/PlaneGeometry.h"
 
 namespace vnx::PDF {
 

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "Common/PlaneGeometry.h"
 
 namespace vnx::PDF {
 

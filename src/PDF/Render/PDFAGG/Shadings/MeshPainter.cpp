@@ -1,9 +1,9 @@
 #include "PDF/Render/PDFAGG/Shadings/MeshPainter.h"
 
+#include "Common/PlaneGeometry.h"
 #include "PDF/Render/PDFAGG/Shadings/GouraudSpanGenerator.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
 #include "PDF/Shading/GouraudMesh.h"
-#include "PDF/Shading/PlaneGeometry.h"
 
 namespace vnx::PDF {
 

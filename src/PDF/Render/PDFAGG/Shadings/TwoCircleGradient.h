@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "PDF/Shading/PlaneGeometry.h"
+#include "Common/PlaneGeometry.h"
 
 namespace vnx::PDF {
 

@@ -9,11 +9,7 @@
 #include "Common/Point.h"
 
 /// Points as vectors.
-namespace vnx::PDF {
-
-namespace Shd {
-using Quad = std::array<Point, 4>;
-}
+namespace vnx {
 
 constexpr Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
 constexpr Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
@@ -24,6 +20,11 @@ constexpr double Cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 constexpr double SquaredLength(Point p) { return Dot(p, p); }
 inline double Length(Point p) { return std::sqrt(SquaredLength(p)); }
 constexpr Point Midpoint(Point a, Point b) { return 0.5 * (a + b); }
+/// Of length 1, or 0 for a vector without length.
+inline Point Normalized(Point p) {
+    const double length = Length(p);
+    return length > 0 ? Point{p.x / length, p.y / length} : Point{};
+}
 
 /// From `p` to the line through `a` and `b`, or to `a` if the two coincide.
 constexpr double SquaredDistanceToLine(Point p, Point a, Point b) {
@@ -46,4 +47,4 @@ constexpr std::array<Point, count> Transformed(std::array<Point, count> points, 
     return points;
 }
 
-}  // namespace vnx::PDF
+}  // namespace vnx
