@@ -180,6 +180,17 @@ std::string FromUTF16Native(std::u16string_view utf16) { return ConvertText<UTF1
 
 std::string FromUTF32Native(std::u32string_view utf32) { return ConvertText<UTF32Nat, UTF8>(utf32, 4); }
 
+std::u16string ReplaceNonCharacters(std::u16string_view text) {
+    std::u16string result(text);
+    for (size_t i = 0; i < result.size(); ++i) {
+        if (IsHighSurrogate(result[i]) && IsLowSurrogate(result[i + 1]))  // at the end that is the terminator
+            ++i;
+        else if (IsSurrogate(result[i]) || result[i] >= 0xFFFE)
+            result[i] = 0xFFFD;
+    }
+    return result;
+}
+
 std::u16string_view DecomposeLigature(const char16_t& character) {
     static constexpr const char16_t* latin[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"ſt", u"st"};
     static constexpr const char16_t* armenian[] = {u"մն", u"մե", u"մի", u"վն", u"մխ"};

@@ -1,6 +1,7 @@
 #include "PDF/Highlights.h"
 
 #include "Common/ByteSpan.h"
+#include "Common/Exception.h"
 #include "Filters/FilterReader.h"
 #include "Filters/WriteFileSafely.h"
 #include "PDF/PDFDoc.h"

@@ -1,0 +1,122 @@
+#include "PDF/Text/Selection/TextSelectionData.h"
+#include "Support/Expect.h"
+#include "Support/TextDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+
+const std::string two_paragraphs =
+    Lines("alpha beta exam-\nple o\1ce gamma d\nsome more of it.") + Lines("another one is x\nlast line here y", 130);
+
+/// Before a character of a line of the first paragraph.
+Point At(int line, int column) { return {10 + 6.0 * column, 203 - 12.0 * line}; }
+
+std::string Utf8(const std::u16string& text) { return UString(text).ConvertToUtf8(); }
+
+TEST(TextSelection, FollowsADrag) {
+    // clang-format off
+    const struct {
+        const char* what;
+        Point from, to;
+        const char* text;
+        size_t quads;
+    } cases[] = {
+        {"inside a word", At(0, 1), At(0, 4), "lph", 1},
+        {"along a line", At(0, 2), At(0, 8), "pha be", 1},
+        {"backwards", At(0, 8), At(0, 2), "pha be", 1},
+        {"not at all", At(0, 2), At(0, 2), "", 0},
+        {"a split word and a ligature", At(0, 11), At(1, 8), "example office", 2},
+        {"lines flow together", At(1, 9), At(2, 4), "gamma d some", 2},
+        {"to the start of a line", At(1, 9), At(2, 0), "gamma d\n", 1},
+        {"paragraphs don't", At(2, 13), {52, 133}, "it.\r\nanother", 2},
+        {"far below the last line", {10, 121}, {30, 60}, "last line here y", 1},
+        {"far above the first", At(0, 5), {28, 280}, "alpha", 1},
+        {"around a block", {200, 100}, {2, 150}, "another one is x last line here y", 2},
+        {"beside the text", {200, 100}, {250, 250}, "", 0},
+    };
+    // clang-format on
+    const Common::Matrix2D quarter_turn(0, 1, -1, 0, 300, 0);
+    const auto doc = MakeTextDoc({two_paragraphs, "0 1 -1 0 300 0 cm " + two_paragraphs});
+    for (const auto& c : cases) {
+        TextSelectionData selection;
+        EXPECT_EQ(selection.SelectStructural(c.from, c.to, doc->GetPage(1), 1, false), c.quads > 0) << c.what;
+        selection.SelectStructural(quarter_turn.Mult(c.from), quarter_turn.Mult(c.to), doc->GetPage(2), 2, false);
+        for (const int page_num : {1, 2}) {
+            EXPECT_EQ(Utf8(selection.GetText(page_num)), c.text) << c.what << ", page " << page_num;
+            EXPECT_EQ(selection.GetQuads(page_num).size(), c.quads) << c.what << ", page " << page_num;
+        }
+    }
+}
+
+TEST(TextSelection, CutsWordsAtThePointer) {
+    const auto doc = MakeTextDoc({two_paragraphs});
+    TextSelectionData selection;
+    selection.SelectStructural(At(0, 2), At(0, 8), doc->GetPage(1), 1, false);
+    EXPECT_NEAR(selection.GetQuads(1).at(0).p1.x, At(0, 2).x, 1);
+    EXPECT_NEAR(selection.GetQuads(1).at(0).p3.x, At(0, 8).x, 1);
+}
+
+TEST(TextSelection, TakesWhatARectangleTouches) {
+    const auto doc = MakeTextDoc({two_paragraphs});
+    TextSelectionData selection;
+    selection.SelectRect({42, 190, 54, 204}, doc->GetPage(1), 1, false);
+    EXPECT_EQ(selection.GetText(1), u"beta\r\no\uFB03ce");
+    selection.SelectRect({42, 190, 54, 204}, doc->GetPage(1), 1, false, true);
+    EXPECT_EQ(selection.GetText(1), u"alpha beta exam-");
+    EXPECT_EQ(selection.GetQuads(1).size(), 1u);
+}
+
+TEST(TextSelection, WritesHtmlOverTwoPages) {
+    const auto doc = MakeTextDoc({Lines("a <b> \3\4"), "1 0 0 rg " + Lines("red") + "0 g " + Lines("black", 100)});
+    doc->GetSDFDoc().GetObj(3)->PutName("BaseFont", "Courier;x:url(y)");
+    doc->GetSDFDoc().GetObj(3)->PutDict("FontDescriptor")->PutNumber("Flags", 33);
+    TextSelectionData selection;
+    selection.SelectToPageEdge({0, 203}, doc->GetPage(1), true, true);
+    selection.SelectToPageEdge({200, 103}, doc->GetPage(2), false, true);
+
+    const std::string span = "<span style=\"font-family:Courierxurly; font-size:10; color: #";
+    EXPECT_EQ(selection.GetHtml(1), span + "000000;\">a &lt;b&gt; &#x1F600;&#xFFFD;</span>");
+    EXPECT_EQ(selection.GetHtml(2), span + "FF0000;\">red \n<br>\n<br>\n</span>\n" + span + "000000;\">black</span>");
+    EXPECT_EQ(selection.GetEndPage(), 2);
+}
+
+TEST(TextSelection, ShowsHighlights) {
+    const auto doc = MakeTextDoc({"", two_paragraphs});
+    Highlights highlights;
+    highlights.Add({2, 0, 5});
+    highlights.Add({2, 16, 3});
+    TextSelectionData selection;
+    EXPECT_EQ(selection.SelectHighlights(*doc, highlights, true).value().page_num, 2);
+    EXPECT_EQ(selection.GetText(2), u"alpha ple");
+    EXPECT_EQ(selection.GetHtml(2), "alpha\n<br>ple");
+    EXPECT_FAILS(selection.InsertPage(selection.FindPage(2)), "page selection already exists");
+}
+
+TEST(TextSelection, DoesNotKeepTextThatWasRemoved) {
+    const auto doc = MakeTextDoc({Lines("secret")});
+    TextSelectionData selection;
+    EXPECT_TRUE(selection.SelectRect({0, 0, 300, 300}, doc->GetPage(1), 1, false));
+    selection.Clear();
+    const std::string content = Lines("public");
+    doc->GetSDFDoc().GetObj(5)->SetStreamData(AsBytes(content).data(), content.size());
+    selection.SelectRect({0, 0, 300, 300}, doc->GetPage(1), 1, false);
+    EXPECT_EQ(selection.GetText(1), u"public");
+}
+
+TEST(TextSelection, ALongSelectionHoldsTheTextOfFewPages) {
+    const auto doc = MakeTextDoc(std::vector(8, Lines("word")));
+    TextSelectionData selection(2, 3);
+    for (int page_num = 1; page_num <= 8; ++page_num)
+        selection.SelectRect({0, 0, 300, 300}, doc->GetPage(page_num), page_num, false);
+    for (int page_num = 1; page_num <= 8; ++page_num) {
+        EXPECT_EQ(selection.GetText(page_num), u"word");
+        EXPECT_EQ(selection.FindPage(page_num)->HasText(), page_num > 5);
+    }
+    selection.KeepPages(2, 6);
+    EXPECT_EQ(selection.FarthestPage(4)->GetCurrentPage(), 2);
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,154 @@
+#include "PDF/TextSearch.h"
+#include "Support/Expect.h"
+#include "Support/TextDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using enum TextSearch::SearchMode;
+using enum TextSearch::ResultCode;
+
+struct Search : TextSearch {
+    ResultCode Step() { return Run(page_num, found, ambient, highlights); }
+
+    /// What the next runs give: "2:text" for a hit, "2." for the end of a page.
+    std::string Steps(int count = 20) {
+        std::string steps;
+        for (ResultCode code; count-- > 0 && (code = Step()) != e_done;)
+            steps += (steps.empty() ? "" : " ") + std::to_string(page_num) + (code == e_page ? "." : ":") +
+                     found.ConvertToUtf8();
+        return steps;
+    }
+
+    int page_num = 0;
+    UString found, ambient;
+    Highlights highlights;
+};
+
+TEST(TextSearch, Finds) {
+    // clang-format off
+    const struct {
+        const char *what, *text, *pattern;
+        uint32_t mode;
+        const char* expected;
+    } cases[] = {
+        {"in any case", "abc Abc ABC", "aBC", 0, "1:abc 1:Abc 1:ABC"},
+        {"in one case", "abc Abc ABC", "Abc", e_case_sensitive, "1:Abc"},
+        {"upward", "abc Abc ABC", "abc", e_search_up, "1:ABC 1:Abc 1:abc"},
+        {"without overlaps", "aaAA", "aa", 0, "1:aa 1:AA"},
+        {"over a line's end", "one two\nthree four", "two   three", 0, "1:two three"},
+        {"a split word", "an exam-\nple, exam-ple", "example", 0, "1:exam-ple"},
+        {"a hyphen", "e-mail email E-\nmail em-ail", "e-mail", 0, "1:e-mail 1:E-mail"},
+        {"hyphens at the ends", "a -x- b x-", "-x", 0, "1:-x"},
+        {"before a last hyphen", "the end-", "end", 0, "1:end"},
+        {"only hyphens", "a--b-c", "--", 0, "1:--"},
+        {"whole words", "concatenate Cat. bob-CAT cats", "cat", e_whole_word, "1:Cat 1:CAT"},
+        {"curly quotes", "it\2s", "it's", 0, "1:it\xE2\x80\x99s"},
+        {"a ligature", "o\1ce", "office", 0, "1:office"},
+        {"an expression", "a1 B22 c-3", "[a-b]\\d+|-", e_reg_expression, "1:a1 1:B22 1:-"},
+        {"an expression upward", "a1 B22 c3", "[a-z]\\d+", e_reg_expression | e_search_up | e_case_sensitive, "1:c3 1:a1"},
+        {"no empty matches", "b aa ba", "a*", e_reg_expression | e_whole_word, "1:aa"},
+    };
+    // clang-format on
+    for (const auto& c : cases) {
+        const auto doc = MakeTextDoc({Lines(c.text)});
+        Search search;
+        ASSERT_TRUE(search.Begin(*doc, c.pattern, c.mode)) << c.what;
+        EXPECT_EQ(search.Steps(), c.expected) << c.what;
+    }
+}
+
+TEST(TextSearch, WalksThePages) {
+    const auto doc = MakeTextDoc({Lines("x1"), "", Lines("x3 y x4"), Lines("y")});
+    Search search;
+    const auto walk = [&](const char* pattern, uint32_t mode, int first = -1, int last = -1) {
+        return search.Begin(*doc, pattern, e_reg_expression | mode, first, last) ? search.Steps(8) : "refused";
+    };
+    EXPECT_EQ(walk("x.", e_page_stop), "1:x1 1. 2. 3:x3 3:x4 3. 4.");
+    EXPECT_EQ(search.GetCurrentPage(), 0);
+    EXPECT_EQ(walk("x.", e_page_stop | e_search_up, 2, 4), "4. 3:x4 3:x3 3. 2.");
+    for (const auto& [first, last] : {
+             std::pair(3, 2), {0, 4},
+               {1, 5}
+    })
+        EXPECT_EQ(walk("x.", 0, first, last), "refused");
+    EXPECT_FAILS(search.Step(), "The instance hasn't been initialized yet.");
+
+    search.SetWrapAround(true);
+    search.Begin(*doc, "x", 0);
+    search.SetCurrentPage(3);
+    EXPECT_EQ(search.Steps(5), "3:x 3:x 1:x 3:x 3:x");
+    search.SetPattern("nowhere");
+    EXPECT_EQ(search.Step(), e_done);
+    EXPECT_EQ(search.GetProgress(), 1);
+}
+
+TEST(TextSearch, GoesOnFromTheSamePlaceAfterAChange) {
+    const auto doc = MakeTextDoc({Lines("cat Cat - - - - CAT dog")});
+    Search search;
+    search.Begin(*doc, "cat", 0);
+    EXPECT_EQ(search.Steps(2), "1:cat 1:Cat");
+    search.SetMode(e_search_up);
+    EXPECT_EQ(search.Steps(1), "1:cat");
+    search.SetMode(0);
+    EXPECT_EQ(search.Steps(1), "1:Cat");
+    search.SetMode(e_reg_expression);
+    search.SetPattern("do");
+    EXPECT_EQ(search.Steps(1), "1:do");
+    search.SetMode(0);  // without its hyphens the text ends before this place
+    EXPECT_EQ(search.Steps(), "");
+}
+
+TEST(TextSearch, GivesTheTextAround) {
+    const auto doc = MakeTextDoc({Lines("one two three hit a b c d e f g h i j k")});
+    Search search;
+    search.Begin(*doc, "hit", e_ambient_string);
+    search.Step();
+    EXPECT_EQ(search.ambient, UString("three hit a b c d e f g h i"));
+}
+
+TEST(TextSearch, HighlightsOutliveTheSearchAndItsPage) {
+    const auto doc = MakeTextDoc({Lines("a big red\nbus stops"), Lines("  big red bus", 100)});
+    for (const bool right_to_left : {false, true}) {
+        Highlights all;
+        {
+            Search search;
+            search.SetRightToLeftLanguage(right_to_left);
+            search.Begin(*doc, right_to_left ? "red" : "big red bus", e_highlight);
+            ASSERT_EQ(search.Step(), e_found);
+            all = search.highlights;
+            ASSERT_EQ(search.Step(), e_found);
+            all.Add(search.highlights);
+        }
+        std::vector<int> edges;
+        for (all.Begin(*doc); all.HasNext(); all.Next())
+            for (const QuadPoint& quad : all.GetCurrentQuads())
+                edges.insert(edges.end(), {all.GetCurrentPageNumber(), int(std::min(quad.p1.x, quad.p2.x) / 6 - 1)});
+        EXPECT_EQ(edges, right_to_left ? std::vector({1, 6, 2, 6}) : std::vector({1, 2, 1, 0, 2, 2}));
+    }
+}
+
+TEST(TextSearch, LeavesTheOwnersFlagAlone) {
+    const auto doc = MakeTextDoc({Lines("x")});
+    Common::CancelFlag cancel = true;
+    Search search;
+    search.SetCancelFlag(&cancel);
+    search.Begin(*doc, "x", 0);
+    EXPECT_EQ(search.Step(), e_cancelled);
+    EXPECT_TRUE(cancel);
+    cancel = false;
+    search.Cancel();
+    EXPECT_EQ(search.Step(), e_found);
+}
+
+TEST(TextSearch, ReportsBadExpressions) {
+    const auto doc = MakeTextDoc({Lines(std::string(45, 'a'))});
+    Search search;
+    EXPECT_FAILS(search.Begin(*doc, "(a", e_reg_expression), "Bad regular expression");
+    search.Begin(*doc, "(a+)+b", e_reg_expression);
+    EXPECT_FAILS(search.Step(), "too complex");
+}
+
+}  // namespace
+}  // namespace vnx::PDF
