@@ -75,8 +75,8 @@ bool LinkifyPDF::LinkifyPage(const PDFDoc* doc, int page_num) {
     const std::lock_guard search_lock(m_search_mutex);
     if (Common::IsCancelled(mp_cancel) || !doc || m_done_pages.contains(page_num))
         return true;
+    VNX_CHECK(page_num >= 1 && page_num <= doc->GetPageCount(), e_no_such_page);
     const Page page = doc->GetPage(page_num);
-    VNX_CHECK(page.IsValid(), e_no_such_page);
 
     std::vector<LinkInfo> links = FindLinks(page, page_num);
     if (Common::IsCancelled(mp_cancel))

@@ -7,6 +7,7 @@
 
 #include "Filters/FilterWriter.h"
 #include "PDF/PDFDraw.h"
+#include "SDF/SDFDoc.h"
 
 /// The parts of a package for the web viewer that are made from a page's text and pictures.
 namespace vnx::PDF {

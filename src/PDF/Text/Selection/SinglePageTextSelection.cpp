@@ -120,7 +120,7 @@ bool SinglePageTextSelection::SelectBetween(Point from, Point to, bool html) {
             break;
 
         if (&lines[at.line] != &previous) {
-            const bool is_same_paragraph = lines[at.line].paragraph == previous.paragraph;
+            const bool is_same_paragraph = lines[at.line].paragraph == previous.paragraph && previous.paragraph != 0;
             output.ResolveLineEnd(is_same_paragraph && !m_is_right_to_left ? u" " : u"\r\n");
             output.AddMarkup(is_same_paragraph ? "" : "\n<br>\n<br>\n");
         }

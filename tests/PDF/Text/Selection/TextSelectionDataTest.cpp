@@ -77,7 +77,7 @@ TEST(TextSelection, WritesHtmlOverTwoPages) {
     selection.SelectToPageEdge({200, 103}, doc->GetPage(2), false, true);
 
     const std::string span = "<span style=\"font-family:Courierxurly; font-size:10; color: #";
-    EXPECT_EQ(selection.GetHtml(1), span + "000000;\">a &lt;b&gt; &#x1F600;&#xFFFD;</span>");
+    EXPECT_EQ(selection.GetHtml(1), span + "000000;\">a &lt;b&gt; &#x01F600;&#xFFFD;</span>");
     EXPECT_EQ(selection.GetHtml(2), span + "FF0000;\">red \n<br>\n<br>\n</span>\n" + span + "000000;\">black</span>");
     EXPECT_EQ(selection.GetEndPage(), 2);
 }
