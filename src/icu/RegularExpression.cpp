@@ -10,8 +10,8 @@ namespace vnx::Uni {
 
 namespace {
 
-/// In the library's steps: about a second, and a hundred times what a crowded page needs.
-constexpr int32_t e_time_limit = 10'000;
+/// In the library's steps: under a second, and many times what a crowded page needs.
+constexpr int32_t e_time_limit = 4000;
 
 void Check(UErrorCode status, const char* what) {
     VNX_CHECK(U_SUCCESS(status), std::string(what) + ": " + u_errorName(status));

@@ -26,6 +26,15 @@ SDF::ObjPtr ParseHints(std::string_view entries) {
     return parser.TakeOperand(0);
 }
 
+TEST(PDFDraw, RGBKeepsItsHueInGroupsOfCMYK) {
+    const std::string group = "/Group <</S /Transparency /I true /CS /DeviceCMYK>>";
+    const auto doc =
+        MakeDoc(OnePage("/X Do", "/XObject <</X 5 0 R>>",
+                        {Stream("/Subtype /Form /BBox [0 0 99 99] " + group, "0 0 1 rg 0 0 99 99 re f")}, group));
+    PDFDraw draw;
+    EXPECT_EQ(GetPixel(draw.GetBitmap(doc->GetPage(1), PDFDraw::e_rgb), 50, 50, 3), Bytes({0, 0, 255}));
+}
+
 TEST(PDFDraw, SizesTheImage) {
     const struct {
         const char* what;

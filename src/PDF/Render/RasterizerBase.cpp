@@ -77,7 +77,9 @@ void RasterizerBase::DrawPage(const RasterizeRequest& request) {
     job.page_rect = *area;
     job.clip_rect = request.page_bounds;
     job.reuse = request.recompose_only;
-    job.render_components = GetPageBlendingModel(request.page.GetSDFObj(), overprint);
+    // RGB colours don't come back from CMYK as they were, so a picture in RGB takes that way only to show overprint.
+    const bool has_inks = overprint || request.num_comps != 4;
+    job.render_components = has_inks ? GetPageBlendingModel(request.page.GetSDFObj(), overprint) : request.num_comps;
     if (overprint || request.demult || job.render_components != request.num_comps || MayBlend(request))
         job.mode = RenderJob::e_own_buffer;
 

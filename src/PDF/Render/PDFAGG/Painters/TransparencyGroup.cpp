@@ -152,7 +152,8 @@ GroupKind GetKind(const Surface& parent, const FormXObj& form) {
     GroupKind kind{.components = parent.GetPixFmt().GetBuffer().components};
     if (parent.GetContext().options.blend_modes)
         form.IsTransparencyGroup(&kind.isolated, &kind.knockout);
-    if (kind.isolated && kind.components >= 4)
+    // Within RGB a group stays RGB: its RGB colours would not come back from CMYK as they were.
+    if (kind.isolated && (kind.components > 4 || (kind.components == 4 && parent.GetPixFmt().GetPlates())))
         kind.components = form.GetGroupChannelCount(kind.components);
     return kind;
 }
