@@ -42,7 +42,8 @@ TEST(LinkifyPDF, AddsNoLinkWhereOneCoversTheAddress) {
     const TempFolder folder;
     const std::string path = SaveIn(folder, *doc);
     EXPECT_EQ(RunProgram({"qpdf", "--check", path}).status, 0);
-    EXPECT_NE(RunProgram({"pdfinfo", "-url", path}).output.find("www.b.org"), std::string::npos);
+    EXPECT_NE(RunProgram({"pdftohtml", "-stdout", "-i", path}).output.find("href=\"http://www.b.org"),
+              std::string::npos);
 }
 
 TEST(LinkifyPDF, AnswersAViewerPageByPage) {
