@@ -11,6 +11,8 @@
 #include "Image/PNGImage.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Color/ColorSpaceImpl.h"
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/DispCache/HybridReader.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Image/Image.h"
@@ -48,6 +50,7 @@ PathSetting resources_path, temp_path, persistent_cache_path, instance_path;
 
 /// What the lower layers ask of the higher ones.
 void FillHooks() {
+    PDF::create_caching_reader.Set(&PDF::HybridReader::CreateIfEnabled);
     SDF::describe_jpx_image.Set(&PDF::DescribeJPXImage);
     Filters::convert_cmyk_to_rgb.Set([](const uint8_t* cmyk, size_t pixel_count, uint8_t* rgb) {
         PDF::ColorSpace::CreateDeviceCMYK().GetImpl()->ConvertRow(PDF::Color::DeviceModel::e_rgb, cmyk, pixel_count,

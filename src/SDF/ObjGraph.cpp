@@ -34,7 +34,7 @@ std::vector<Indirect*> CollectReachable(const Obj& start, const std::function<bo
         Indirect* record = pending.back();
         pending.pop_back();
         const bool is_gone = record->IsFree() && record->GetObjNum() != 0;
-        if (is_gone || !seen.insert(record).second || (enter && !enter(*record)))
+        if (!seen.insert(record).second || (enter && !enter(*record)) || is_gone)
             continue;
         reached.push_back(record);
         if (record->IsContainer())

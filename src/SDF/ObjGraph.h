@@ -12,7 +12,7 @@ namespace vnx::SDF {
 void AppendReferences(const Obj& direct, std::vector<Indirect*>& references);
 
 /// The records that `start` reaches, each once, in depth-first order; `start` too if it is one. Records for which
-/// `enter` answers false are neither listed nor looked into. Free records are left out.
+/// `enter` answers false are neither listed nor looked into. Free records are shown to it, but never listed.
 std::vector<Indirect*> CollectReachable(const Obj& start, const std::function<bool(Indirect&)>& enter = {});
 
 /// Those of `candidates` that the document's trailer doesn't reach.

@@ -33,6 +33,7 @@ TEST(CacheInvalidator, KnowsWhichChangesTouchAPage) {
              d.GetObj(2)->FindObj("Kids")->EraseAt(1);
          },                                                                                                  false, false},
         {"another page",        [](SDFDoc& d) { d.GetObj(4)->PutNull("X"); },                                false, false},
+        {"its content freed",   [](SDFDoc& d) { d.GetImpl().FreeObj(d.GetObj(5)); },                         true,  true },
         {"the page freed",      [](SDFDoc& d) { d.GetImpl().FreeObj(d.GetObj(3)); },                         true,  true },
     };
     for (const auto& c : cases) {

@@ -125,7 +125,7 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
     level.element.SetStructOwner(nesting.content);
     const bool is_read =
         nesting.content && m_level_count < Common::Limits::e_max_content_levels && !IsOpen(nesting.owner);
-    level.source = is_read ? OpenSource(m_level_count, nesting.content) : nullptr;
+    level.source = is_read ? OpenSource(m_level_count, nesting.content, nesting.resources) : nullptr;
 
     // Only now that nothing can fail does the level count.
     level.owner = SDF::Identity(nesting.owner);

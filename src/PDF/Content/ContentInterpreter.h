@@ -50,7 +50,7 @@ public:
 protected:
     /// The operations of a page's dictionary or of a stream, for the level with that number; null when there are none.
     /// They stay the derived class's. Their resources are on the stack by the time they are asked for.
-    virtual OperationSource* OpenSource(size_t level, SDF::Obj* content) = 0;
+    virtual OperationSource* OpenSource(size_t level, SDF::Obj* content, SDF::Obj* own_resources) = 0;
     /// Follows each `OpenSource` that didn't return null, unless the reader is destroyed first.
     virtual void CloseSource(size_t level) = 0;
     /// Closes all levels. The document and the context of the reading may be gone by now.

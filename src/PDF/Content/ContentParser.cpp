@@ -35,6 +35,12 @@ Obj* FindPlainColorSpace(std::string_view name) {
 
 // Streams
 
+Obj* FindPageContents(const Obj& page) {
+    Obj* contents = page.FindObj("Contents");
+    VNX_CHECK(!contents || contents->IsStream() || contents->IsArray(), "Bad page");
+    return contents;
+}
+
 void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
     mp_content = stream;
     m_next_stream = 0;

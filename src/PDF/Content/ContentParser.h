@@ -79,4 +79,7 @@ private:
     std::vector<TextArrayItem> m_text;
 };
 
+/// A stream or an array of streams; null for a page that has none.
+SDF::Obj* FindPageContents(const SDF::Obj& page);
+
 }  // namespace vnx::PDF

@@ -15,6 +15,7 @@ SDF::Obj* ContentResources::FindResource(SDF::DictKey category, SDF::DictKey nam
                 *out_depth = static_cast<int>(dict - m_dicts.rbegin());
             return resource;
         }
+        m_outer_search_count += dict == m_dicts.rbegin();
     }
     return nullptr;
 }

@@ -28,10 +28,13 @@ public:
     SDF::Obj* GetResource(SDF::DictKey category, SDF::DictKey name) const;
     /// The document's default font when there is no such font.
     SDF::Obj* GetFont(SDF::DictKey name) const;
+    /// How often a name was not found in the innermost dictionary.
+    uint64_t GetOuterSearchCount() const { return m_outer_search_count; }
 
 private:
     std::vector<SDF::Obj*> m_dicts;
     SDF::SDFDoc* mp_doc = nullptr;
+    mutable uint64_t m_outer_search_count = 0;
 };
 
 }  // namespace vnx::PDF

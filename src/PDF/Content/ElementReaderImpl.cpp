@@ -23,16 +23,15 @@ std::unique_ptr<IPDFElementReader> ElementReaderImpl::CreateForDoc(SDF::SDFDoc& 
     return reader ? std::move(reader) : Create();
 }
 
-OperationSource* ElementReaderImpl::OpenSource(size_t level, SDF::Obj* content) {
+OperationSource* ElementReaderImpl::OpenSource(size_t level, SDF::Obj* content, SDF::Obj*) {
     if (level == 0 && !m_decoded.empty()) {
         m_decoded.clear();
         m_decoded_bytes = 0;
     }
     if (level == 0 && !content->IsStream()) {
-        content = content->FindObj("Contents");
-        if (!content || content->IsNull())
+        content = FindPageContents(*content);
+        if (!content)
             return nullptr;
-        VNX_CHECK(content->IsStream() || content->IsArray(), "Bad page");
     }
 
     while (m_parsers.size() <= level)

@@ -22,7 +22,7 @@ public:
     static std::unique_ptr<IPDFElementReader> CreateForDoc(SDF::SDFDoc& doc);
 
 private:
-    OperationSource* OpenSource(size_t level, SDF::Obj* content) override;
+    OperationSource* OpenSource(size_t level, SDF::Obj* content, SDF::Obj* own_resources) override;
     void CloseSource(size_t level) override;
     const std::vector<uint8_t>* FindDecoded(SDF::Obj& stream);
 
