@@ -31,7 +31,7 @@ UString NormalizePath(const UString& path) {
 
 UString PathToCacheKey(const UString& path) {
     const UString key = NormalizePath(path);
-    if (key.GetLength() <= 100)
+    if (key.GetLength() <= 100 && key.ConvertToUtf8().size() <= 240)
         return key;
     unsigned long long hash = 1125899906842597;
     for (const char16_t unit : key)

@@ -9,6 +9,7 @@
 #include "Filters/JPXDecode.h"
 #include "Filters/StdFile.h"
 #include "Image/PNGImage.h"
+#include "PDF/BitmapCache/RecentlyUsedCache.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Color/ColorSpaceImpl.h"
 #include "PDF/Content/ElementReaderImpl.h"
@@ -57,6 +58,7 @@ void FillHooks() {
                                                                   rgb);
     });
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
+    SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
 }
 
