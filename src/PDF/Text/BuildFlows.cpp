@@ -91,16 +91,25 @@ private:
         double left, right;
     };
 
+    /// Calls `visit(index)`, while it answers true, for the unplaced blocks from `first` on that reach down to `y`.
+    template <class Visit>
+    void Scan(size_t first, double y, Visit visit) const {
+        size_t i = m_unplaced.Find(first, y);
+        for (size_t count = 0; i != m_end && count < e_max_neighbours && visit(i); ++count)
+            i = m_unplaced.Find(i + 1, y);
+    }
+
     /// Of a block and those that follow it at its height.
     size_t FindLeftmost(size_t index) const {
-        for (size_t i = m_unplaced.Find(index + 1); i != m_end; i = m_unplaced.Find(i + 1)) {
+        Scan(index + 1, e_far, [&](size_t i) {
             const CommonRect &best = m_blocks[index].box, &other = m_blocks[i].box;
             if (GapY(best, other) > 0)
-                break;
+                return false;
             const double tolerance = 0.3 * std::min(m_blocks[index].size, m_blocks[i].size);
             if (other.x2 <= best.x1 || (best.x1 - other.x1 > tolerance && std::abs(other.x2 - best.x2) > tolerance))
                 index = i;
-        }
+            return true;
+        });
         return index;
     }
 
@@ -113,27 +122,31 @@ private:
         flow.blocks.push_back(entry.block);
 
         Step step{&entry, -e_far, e_far};
-        for (size_t i = m_unplaced.Find(0, box.y2); i != m_end && m_blocks[i].box.y2 >= box.y1;
-             i = m_unplaced.Find(i + 1, box.y2)) {
+        Scan(0, box.y2, [&](size_t i) {
             const CommonRect& other = m_blocks[i].box;
+            if (other.y2 < box.y1)
+                return false;
             if (other.x1 < box.x1)
                 step.left = std::max(step.left, std::min(other.x2, box.x1));
             if (other.x2 > box.x2 && other.x1 <= horizon)
                 step.right = std::min(step.right, std::max(other.x1, box.x2));
-        }
+            return true;
+        });
         return step;
     }
 
     size_t FindBelow(const Step& step) const {
         const CommonRect& box = step.entry->box;
-        const double lowest = box.y1 - 4 * step.entry->size;
-        for (size_t i = m_unplaced.Find(0, box.y2); i != m_end && m_blocks[i].box.y2 >= lowest;
-             i = m_unplaced.Find(i + 1, box.y2)) {
+        size_t found = m_end;
+        Scan(0, box.y2, [&](size_t i) {
             const CommonRect& other = m_blocks[i].box;
+            if (box.y1 - other.y2 > 4 * step.entry->size)
+                return false;
             if (other.y1 < box.y2 && other.x1 >= step.left && other.x2 <= step.right)
-                return i;
-        }
-        return m_end;
+                found = i;
+            return found == m_end;
+        });
+        return found;
     }
 
     std::vector<Entry> m_blocks;

@@ -12,15 +12,22 @@
 
 namespace vnx::PDF {
 
+Common::Matrix2D GetGlyphUnitMatrix(const Font& font) {
+    if (font.GetType() == Font::e_Type3)
+        return font.GetType3FontMatrix();
+    const double unit = 1.0 / font.GetUnitsPerEm();
+    return {unit, 0, 0, -unit, 0, 0};
+}
+
+double GetGlyphUnitAdvance(const Font& font, uint32_t char_code) {
+    return font.GetWidth(char_code) * (font.GetType() == Font::e_Type3 ? 1 : font.GetUnitsPerEm() / 1000.0);
+}
+
 Common::Matrix2D GetGlyphMatrix(const Element& text) {
     const GState& state = *text.GetGState();
-    const Font& font = state.GetFont();
-    const Common::Matrix2D size(state.GetFontSize() * state.GetHorizontalScale() / 100, 0, 0, state.GetFontSize(), 0,
-                                0);
-    if (font.GetType() == Font::e_Type3)
-        return size * font.GetType3FontMatrix();
-    const double unit = 1.0 / font.GetUnitsPerEm();
-    return size * Common::Matrix2D(unit, 0, 0, -unit, 0, 0);
+    const double size = state.GetFontSize();
+    return Common::Matrix2D(size * state.GetHorizontalScale() / 100, 0, 0, size, 0, 0) *
+           GetGlyphUnitMatrix(state.GetFont());
 }
 
 GlyphBoxCache& GlyphBoxCache::Of(SDF::SDFDoc& doc) { return doc.GetImpl().GetAttachment<GlyphBoxCache>(); }
@@ -90,9 +97,7 @@ std::optional<CommonRect> GlyphBoxCache::Measure(const Font& font, uint32_t char
 
 bool GlyphBoxCache::GetGlyphCellBox(const Font& font, uint32_t char_code, CommonRect& box, OpenGlyphs* open) {
     const CommonRect ink = GetGlyphUnitBox(font, char_code, open).value_or(CommonRect());
-    const double advance =
-        font.GetWidth(char_code) * (font.GetType() == Font::e_Type3 ? 1 : font.GetUnitsPerEm() / 1000.0);
-    box = {0, ink.y1, std::max(ink.x2, advance), ink.y2};
+    box = {0, ink.y1, std::max(ink.x2, GetGlyphUnitAdvance(font, char_code)), ink.y2};
     return ink.Width() * ink.Height() != 0;
 }
 

@@ -69,6 +69,9 @@ private:
     std::unordered_map<uint64_t, FontBoxes> m_fonts;  // by serial number: an address may serve another font later
 };
 
+/// Maps glyph units to text space at a font size of 1.
+Common::Matrix2D GetGlyphUnitMatrix(const Font& font);
+double GetGlyphUnitAdvance(const Font& font, uint32_t char_code);
 /// Maps the glyph units of a text element's font to text space, for a glyph at the origin.
 Common::Matrix2D GetGlyphMatrix(const Element& text);
 

@@ -49,6 +49,8 @@ bool LayoutBuilder::CanJoinOnLine(const TRun& last, const TRun& run, double pos_
 
 bool LayoutBuilder::JoinLine(TRun* run, double pos_adjustment) {
     Block*& last = m_group.back();
+    if (last->kind == Block::e_line && static_cast<TLine*>(last)->runs.size() >= e_max_neighbours)
+        return false;
     const TRun& neighbour =
         last->kind == Block::e_run ? *static_cast<TRun*>(last) : static_cast<TLine*>(last)->GetRunNear(run->box.x1);
     if (!CanJoinOnLine(neighbour, *run, pos_adjustment))

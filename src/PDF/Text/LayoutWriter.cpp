@@ -66,7 +66,10 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
         return true;
     const double gap = run.box.x1 - before.box.x2;
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
-    return gap > 0.03 * run.size && gap > (m_is_right_to_left ? 0.75 : 0.3) * glyph_width;
+    if (m_is_right_to_left)
+        return gap > 0.75 * glyph_width;
+    // Blanks are no wider beside wide letters, nor beside ideographs.
+    return gap + before.overhang > 0.3 * std::min(glyph_width, 0.6 * std::max(before.size, run.size));
 }
 
 /// From the first later image that covers the whole run on; none when there is no such image.

@@ -43,7 +43,7 @@ bool Sweep(Blocks& blocks, const Common::CancelFlag* cancel, GetReach get_reach,
         if (Common::IsCancelled(cancel))
             break;
         const Active own = activate(block);
-        for (Active& active : actives) {
+        for (Active& active : std::span(actives).last(std::min(actives.size(), e_max_neighbours))) {
             if (active.reach.y1 > own.reach.y2 || GapX(active.reach, own.reach) > 0 || !join(*active.block, *block))
                 continue;
             active = *active.block ? activate(*active.block)
@@ -174,6 +174,8 @@ Block* TryMerge(Block& a, Block& b, BlockArena& arena) {
         return nullptr;
     if (a.kind == Block::e_line) {
         TLine& line = static_cast<TLine&>(a);
+        if (line.runs.size() >= e_max_neighbours)
+            return nullptr;
         const bool is_added =
             b.kind == Block::e_run ? AddToLine(line, static_cast<TRun&>(b)) : AddToLine(line, static_cast<TLine&>(b));
         return is_added ? &line : nullptr;

@@ -1,6 +1,7 @@
 #include "PDF/Text/PageFont.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Common/Unicode.h"
 #include "PDF/Text/GlyphBoxCache.h"
@@ -28,7 +29,19 @@ void MendSurrogates(std::u16string& text) {
     }
 }
 
+double EstimateSize(const Font& font) {
+    if (font.GetType() != Font::e_Type3)
+        return 1;
+    double widest = 0;
+    for (uint32_t char_code = 0; char_code < 256; ++char_code)
+        widest = std::max(widest, std::abs(font.GetWidth(char_code) * font.GetType3FontMatrix().m_a));
+    return widest > 0 && (widest < 0.2 || widest > 2) ? widest : 1;
+}
+
 }  // namespace
+
+PageFont::PageFont(const Font& font, GlyphBoxCache& boxes)
+    : m_font(font), m_boxes(boxes), m_matrix(GetGlyphUnitMatrix(font)), m_apparent_size(EstimateSize(font)) {}
 
 const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     if (const auto known = m_glyphs.find(char_code); known != m_glyphs.end())
@@ -44,6 +57,8 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
 
     // A letter without ink still counts: the font that stands in for its own may just lack it.
     glyph.has_ink = m_boxes.GetGlyphCellBox(m_font, char_code, glyph.cell);
+    const double advance = GetGlyphUnitAdvance(m_font, char_code);
+    glyph.overhang = glyph.has_ink && advance > 0 ? 1 - advance / glyph.cell.x2 : 0;
     glyph.is_blank = std::ranges::all_of(glyph.text, IsSpace);
     if (glyph.has_ink && !glyph.is_blank)
         m_box = HasInk() ? UniteBoxes(m_box, glyph.cell) : glyph.cell;

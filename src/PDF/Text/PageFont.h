@@ -17,13 +17,14 @@ public:
     struct Glyph {
         uint32_t char_code;
         CommonRect cell;      ///< see `GlyphBoxCache::GetGlyphCellBox`
+        double overhang;      ///< the part of the cell's width that lies beyond the advance, from 0 to 1
         std::u16string text;  ///< never empty, and sound UTF-16
         bool has_ink;
         bool is_blank;    ///< it parts words and is no part of them
         bool is_unknown;  ///< the font doesn't say what it means
     };
 
-    PageFont(const Font& font, GlyphBoxCache& boxes) : m_font(font), m_boxes(boxes) {}
+    PageFont(const Font& font, GlyphBoxCache& boxes);
 
     const Glyph& GetGlyph(uint32_t char_code) {
         const Glyph*& recent = m_recent[char_code % m_recent.size()];
@@ -32,6 +33,10 @@ public:
         return *recent;
     }
 
+    /// Maps glyph units to text space at a font size of 1.
+    const Common::Matrix2D& GetMatrix() const { return m_matrix; }
+    /// How large it looks at a font size of 1. Type 3 fonts made of bitmaps often count in pixels instead of ems.
+    double GetApparentSize() const { return m_apparent_size; }
     /// Around the cells with ink that were asked for; all zeros while there is none.
     const CommonRect& GetBox() const { return m_box; }
     bool HasInk() const { return m_box != CommonRect(); }
@@ -44,6 +49,8 @@ private:
     std::unordered_map<uint32_t, Glyph> m_glyphs;
     std::array<const Glyph*, 256> m_recent{};
     CommonRect m_box;
+    Common::Matrix2D m_matrix;
+    double m_apparent_size;
 };
 
 }  // namespace vnx::PDF

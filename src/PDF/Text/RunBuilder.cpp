@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "PDF/PathBounds.h"
-#include "PDF/Text/GlyphBoxCache.h"
 
 namespace vnx::PDF {
 namespace {
@@ -50,7 +49,7 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
                             int32_t source_offset) {
     if (text.GetChars().empty() || !GetTextElementInfo(text, m_state))
         return;
-    SelectFont(text);
+    SelectFont();
     m_element_index = element_index;
     m_glyphs.clear();
     const Point origin{m_state.is_horizontal ? text.GetChars()[0].x : text.GetTextStartPoint().x, text.GetChars()[0].y};
@@ -77,12 +76,13 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     EndRun();
 }
 
-void RunBuilder::SelectFont(const Element& text) {
+void RunBuilder::SelectFont() {
     if (m_state.font.GetImpl() != mp_font_impl) {
         mp_font = &m_fonts.try_emplace(m_state.font.GetImpl(), m_state.font, m_boxes).first->second;
         mp_font_impl = m_state.font.GetImpl();
     }
-    m_glyph_matrix = GetGlyphMatrix(text);
+    const double size = m_state.font_size;
+    m_glyph_matrix = Common::Matrix2D(size * m_state.horizontal_scale, 0, 0, size, 0, 0) * mp_font->GetMatrix();
 }
 
 /// A glyph without ink or meaning is a blank, unless all of its font are like that, as in the text over a scan.
@@ -124,6 +124,7 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
     }
     m_has_blank = false;
     m_box = UniteBoxes(m_box, box);
+    m_overhang = glyph.overhang * box.Width();
     for (const char16_t unit : glyph.text) {
         m_glyphs.push_back({box, c.y, source_offset, unit, starts_word});
         starts_word = false;
@@ -138,7 +139,8 @@ void RunBuilder::EndRun() {
     m_glyphs.clear();
 
     run->box = GetQuadBBox(MapBoxToQuad(m_box, m_state.derotated_matrix));
-    run->size = m_state.style.size;
+    run->size = m_state.style.size * mp_font->GetApparentSize();
+    run->overhang = m_state.is_horizontal ? m_overhang * std::abs(m_state.derotated_matrix.m_a) : 0;
     run->baseline = m_baseline;
     run->has_blank_before = m_has_blank_before;
     run->has_blank_after = m_has_blank;

@@ -22,7 +22,7 @@ public:
     uint64_t GetCharacterCount() const { return m_character_count; }
 
 private:
-    void SelectFont(const Element& text);
+    void SelectFont();
     bool IsBlank(const PageFont::Glyph& glyph, const Element& text) const;
     CommonRect GetBox(const PageFont::Glyph& glyph, const CharData& c) const;
     void AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32_t source_offset);
@@ -49,6 +49,7 @@ private:
     // Of the run
     std::vector<TextGlyph> m_glyphs;
     CommonRect m_box;
+    double m_overhang = 0;
     bool m_has_blank_before = false;
 };
 

@@ -13,6 +13,10 @@
 // page space turned by the angle of their text.
 namespace vnx::PDF {
 
+/// How many blocks at its height one block is compared with, and how many runs make a line. Legible pages stay below;
+/// without it, text piled up at one place would take quadratic time.
+inline constexpr size_t e_max_neighbours = 1000;
+
 /// One UTF-16 unit of a shown glyph.
 struct TextGlyph {
     CommonRect box;  ///< in text space
@@ -41,6 +45,7 @@ struct TRun : Block {
 
     std::span<TextGlyph> glyphs;
     double baseline = 0;
+    double overhang = 0;             ///< how far the last glyph reaches beyond its advance, as italic ones do
     const TRun* previous = nullptr;  ///< in the content
     bool has_blank_before = false;
     bool has_blank_after = false;

@@ -69,6 +69,8 @@ public:
 
     /// `flags` are `TextExtractor::ProcessingFlags`. The memory is kept for the next page.
     void Reset(uint32_t flags);
+    /// Growing step by step would touch twice the memory.
+    void Reserve(size_t char_count) { m_char_quads.reserve(char_count); }
     /// Frees the memory too.
     void Release() { *this = {}; }
     void SetMirror(const Common::Matrix2D& mirror) { m_mirror = mirror; }
