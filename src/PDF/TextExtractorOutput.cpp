@@ -142,7 +142,7 @@ private:
                 WriteStartTag("<Word", word, style);
                 m_xml += Escape(word.GetString()) + "</Word>\n";
             } else {
-                m_xml += (word.GetCurrentNum() > 1 ? " " : "") + Escape(word.GetString());
+                m_xml.append(word.GetCurrentNum() > 1 ? " " : "").append(Escape(word.GetString()));
             }
         }
         m_xml += "</Line>\n";

@@ -7,6 +7,7 @@
 #include "PDF/ElementReader.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/Struct/SElement.h"
+#include "Platform/Bitmap.h"
 #include "SDF/DocImpl.h"
 #include "SDF/PDFAComplianceImpl.h"
 #include "Support/Expect.h"
@@ -132,6 +133,7 @@ TEST(ElementReader, KeepsTheSamplesOfAnInlineImage) {
     EXPECT_EQ(image.GetImageRenderingIntent(), GState::e_perceptual);
     EXPECT_EQ(image.GetDecodeArray()->Size(), 2u);
     EXPECT_EQ(image.GetXObject(), nullptr);
+    EXPECT_EQ(image.GetBitmap()->GetPixel(1, 0), 0xFFBDBDBDu);
     const auto data = image.GetImageData();
     page.reader.End();
     EXPECT_EQ(AsText(Filters::ReadAll(*data)), "AB");

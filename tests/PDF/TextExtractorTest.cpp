@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstdio>
+#include <map>
+#include <sstream>
 #include <thread>
 
 #include "PDF/Annot.h"
@@ -22,7 +25,8 @@ using namespace std::string_literals;
 std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
     return MakeDoc(OnePage(
         "/F 10 Tf " + content,
-        "/Font << /F 5 0 R /U 6 0 R /B 8 0 R >> /XObject << /X 9 0 R >> /ExtGState << /Half << /ca 0.5 >> >>",
+        "/Font << /F 5 0 R /U 6 0 R /B 8 0 R /I << /Subtype /Type1 /BaseFont /Times-Italic >> >> /XObject << /X 9 0 R "
+        ">> /ExtGState << /Half << /ca 0.5 >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
          Stream(
              "",
@@ -57,6 +61,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"blanks", At(10, 50, " one two  three "), "one two three\n"},
         {"kerning and gaps", "10 50 Td [(o) 40 (n) -40 (e) -300 (two)] TJ", "one two\n"},
         {"a gap made by spacing", "10 50 Td (on) Tj 3 Tc (et) Tj 0 Tc [300 (wo)] TJ", "one two\n"},
+        {"an italic overhang", "/I 10 Tf 10 50 Td [(of) -220 (the)] TJ", "of the\n"},
         {"a spaced heading", "10 50 Td 2 Tc (HEADING) Tj", "HEADING\n"},
         {"just near enough", At(10, 50, "aa") + At(39.4, 50, "bb"), "aa bb\n"},
         {"just too far", At(10, 50, "aa") + At(40.6, 50, "bb"), "aa\nbb\n"},
@@ -180,6 +185,9 @@ TEST(TextExtractor, FindsTheTextUnderAnAnnotation) {
         return page.GetTextUnderAnnot(Annot(other->GetSDFDoc().GetObj(5))).ConvertToUtf8();
     };
     EXPECT_EQ(under("/Subtype /Square /Rect [0 45 41 60]"), "offie he ");
+    EXPECT_EQ(
+        under("/Subtype /Highlight /Rect [0 45 99 60] /QuadPoints [15 60 35 60 15 45 35 45 15 60 29 60 15 45 29 45]"),
+        "ffie  ");
 }
 
 TEST(TextExtractor, ReadsAPageAsItIsDisplayedWhenAsked) {
@@ -198,6 +206,67 @@ TEST(TextExtractor, ReadsAPageAsItIsDisplayedWhenAsked) {
     extractor.Begin(doc->GetPage(1));
     EXPECT_EQ(extractor.GetAsText(), UString("label\nvalue\n"));
     EXPECT_NEAR(extractor.GetFirstLine().GetNextLine().GetBBox().x1, 10, 1e-9);
+}
+
+/// A Type 3 font whose "a" is a square, `unit` glyph units wide and high, with the given scale as its matrix.
+std::vector<std::string> SquareFont(const std::string& unit, const std::string& scale) {
+    return {"/Type /Font /Subtype /Type3 /FontMatrix [" + scale + " 0 0 " + scale + " 0 0] /FontBBox [0 0 " + unit +
+                ' ' + unit + "] /FirstChar 97 /LastChar 97 /Widths [" + unit +
+                "] /Encoding << /Differences [97 /a] >> /CharProcs << /a 6 0 R >>",
+            Stream("", unit + " 0 d0 0 0 " + unit + ' ' + unit + " re f")};
+}
+
+TEST(TextExtractor, KeepsColumnsOfABitmapFontApart) {
+    const auto doc =
+        MakeDoc(OnePage("/T 0.12 Tf " + At(5, 80, "aa") + At(60, 80, "aaa") + At(5, 70, "aa") + At(60, 70, "aaa"),
+                        "/Font << /T 5 0 R >>", SquareFont("60", "1")));
+    TextExtractor extractor;
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), UString("aa\naa\naaa\naaa\n"));
+}
+
+TEST(TextExtractor, FindsTheWordsOfAMixedPageWhereAnIndependentProgramDoes) {
+    auto more = SquareFont("600", "0.001");
+    more.push_back(Stream("/Subtype /Form /BBox [0 0 200 50] /Matrix [1.5 0 0 1.5 0 0]",
+                          "BT /R 9 Tf 4 9 Td (inside a form) Tj ET"));
+    const std::string file = MakeFile(OnePage(
+        "BT /R 12 Tf 20 370 Td [(Ker) 25 (ned) -300 (words)] TJ 80 Tz 0.3 Tc 4 Tw 0 -20 Td (narrow and spaced) Tj 100 "
+        "Tz 0 Tc 0 Tw ET "
+        "BI /W 2 /H 1 /BPC 8 /CS /G /F /A85 ID 5sb~> EI q 1 0 0 1 50 250 cm /X Do Q BT /T 10 Tf 20 200 Td (aaaa) Tj ET "
+        "BT /R 12 Tf 0 1 -1 0 300 50 Tm (turned up) Tj ET",
+        "/Font << /T 5 0 R /R << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> /XObject << /X 7 0 R >>", more,
+        "/MediaBox [0 0 400 400]"));
+    const PDFDoc doc(AsBytes(file));
+    TextExtractor extractor;
+    extractor.Begin(doc.GetPage(1));
+    std::map<std::string, CommonRect> ours;
+    for (auto line = extractor.GetFirstLine(); line.IsValid(); line = line.GetNextLine())
+        for (auto word = line.GetFirstWord(); word.IsValid(); word = word.GetNextWord())
+            ours[word.GetString().ConvertToUtf8()] = word.GetBBox();
+
+    const TempFolder folder;
+    std::istringstream theirs(RunProgram({"pdftotext", "-bbox", folder.Write("mixed.pdf", file), "-"}).output);
+    size_t count = 0;
+    for (std::string line; std::getline(theirs, line);) {
+        CommonRect box;
+        char word[32];
+        if (std::sscanf(line.c_str(), R"( <word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf">%31[^<])", &box.x1, &box.y1,
+                        &box.x2, &box.y2, word) != 5)
+            continue;
+        ++count;
+        const bool is_turned = box.x1 > 280;  // their y points down
+        EXPECT_NEAR(is_turned ? 400 - ours[word].y2 : ours[word].x1, is_turned ? box.y1 : box.x1, 1) << word;
+        EXPECT_NEAR(is_turned ? 400 - ours[word].y1 : ours[word].x2, is_turned ? box.y2 : box.x2, 1) << word;
+    }
+    EXPECT_EQ(count, 11u);
+    EXPECT_EQ(ours.size(), count);
+}
+
+TEST(TextExtractor, LosesNothingOfTextPiledUpAtOnePlace) {
+    std::string pile;
+    for (int i = 0; i < 3000; ++i)
+        pile += At(10, 50, std::to_string(1000 + i));
+    EXPECT_EQ(Extracted(pile).GetWordCount(), 3000);
 }
 
 TEST(TextExtractor, WritesXML) {
