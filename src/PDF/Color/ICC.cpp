@@ -43,7 +43,7 @@ ICC::ICC(SDF::Obj* cs_obj)
 void ICC::ReadAlternate() {
     const ColorSpace device = GetDeviceSpace(GetComponentNum());
     if (SDF::Obj* alternate = mp_stream->FindObj("Alternate"))
-        m_alternate = ReadUnderlying(alternate);
+        SDF::SurviveDamage([&] { m_alternate = ReadUnderlying(alternate); });
     if (m_alternate.IsNull() || (m_alternate.GetComponentNum() != GetComponentNum() && device.IsNotNull()))
         m_alternate = device;
     VNX_CHECK(m_alternate.IsNotNull(), e_bad_count);

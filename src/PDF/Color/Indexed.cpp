@@ -10,8 +10,7 @@ namespace vnx::PDF::Color {
 Indexed::Indexed(SDF::Obj* cs_obj)
     : ColorSpaceImpl(cs_obj, ColorSpace::e_indexed, 1),
       m_base(ReadUnderlying(cs_obj->GetAt(1))),
-      m_highval(cs_obj->GetAt(2)->GetInt()) {
-    VNX_CHECK(m_highval < 256, "Indexed hival can be no greater than 255");
+      m_highval(std::min(cs_obj->GetAt(2)->GetInt(), 255)) {  // some producers give the number of entries
     VNX_CHECK(m_highval >= 0, "Indexed hival can be no less than 0");
     m_base.InitComponentRanges(m_base_low, m_base_range);
     ReadLookup(*cs_obj->GetAt(3));

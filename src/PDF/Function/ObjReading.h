@@ -20,12 +20,12 @@ std::array<double, count> ReadNumbers(const SDF::Obj& array) {
     return numbers;
 }
 
-/// The same for an entry that may be missing.
+/// The same for an entry that may be missing, or be no array of that length.
 template <size_t count>
 std::array<double, count> ReadNumbers(const SDF::Obj& dict, SDF::DictKey key,
                                       const std::array<double, count>& fallback) {
-    const SDF::Obj* array = dict.FindObj(key);
-    return array ? ReadNumbers<count>(*array) : fallback;
+    const SDF::Obj* array = dict.FindArray(key);
+    return array && array->Size() >= count ? ReadNumbers<count>(*array) : fallback;
 }
 
 /// The decoded data of a stream, up to `max_bytes`. Memory grows with what really comes.

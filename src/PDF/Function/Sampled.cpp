@@ -15,7 +15,7 @@ Sampled::Sampled(SDF::Obj* funct) : FunctionImpl(funct) {
     const uint64_t sample_count = ReadAxes(*funct);
 
     const SDF::Obj* decode = funct->FindObj("Decode");
-    VNX_CHECK(!decode || decode->Size() == 2 * size_t(m_output_sz), "The function has invalid Decode array.");
+    VNX_CHECK(!decode || decode->Size() >= 2 * size_t(m_output_sz), "The function has invalid Decode array.");
     m_decode = decode ? ReadNumbers(*decode) : m_range;
 
     m_bits_per_sample = funct->GetValue("BitsPerSample")->GetInt();
@@ -31,7 +31,7 @@ uint64_t Sampled::ReadAxes(const SDF::Obj& funct) {
     const SDF::Obj* sizes = funct.GetValue("Size");
     VNX_CHECK(sizes->Size() == size_t(m_input_sz), "The function has invalid sample size.");
     const SDF::Obj* encode = funct.FindObj("Encode");
-    VNX_CHECK(!encode || encode->Size() == 2 * size_t(m_input_sz), "The function has invalid Encode array.");
+    VNX_CHECK(!encode || encode->Size() >= 2 * size_t(m_input_sz), "The function has invalid Encode array.");
 
     uint64_t stride = m_output_sz;
     for (int i = 0; i < m_input_sz; ++i) {

@@ -16,6 +16,11 @@ namespace {
 constexpr std::string_view e_filter_names[] = {"JBIG2Decode", "CCITTFaxDecode", "DCTDecode",      "JPXDecode",
                                                "FlateDecode", "LZWDecode",      "RunLengthDecode"};
 
+/// Some producers use the keys of inline images in image XObjects too.
+const char* ChooseKey(const SDF::Obj& image, const char* key, const char* abbreviation) {
+    return image.FindObj(key) || !image.FindObj(abbreviation) ? key : abbreviation;
+}
+
 /// What the data of a JPEG 2000 image says of its colours, kept by the document so that it is read only once.
 class JPXHeader final : public SDF::SharedResource {
 public:
@@ -70,7 +75,7 @@ ColorSpace Image::GetImageColorSpace() const {
     if (IsImageMask())
         return ColorSpace::CreateDeviceGray();
 
-    if (SDF::Obj* entry = Stream().FindObj("ColorSpace")) {
+    if (SDF::Obj* entry = Stream().FindObj(ChooseKey(Stream(), "ColorSpace", "CS"))) {
         const ColorSpace space(entry);
         const bool is_converted_by_decoder =
             space.GetComponentNum() != 3 && IsJPX() &&
@@ -83,9 +88,9 @@ ColorSpace Image::GetImageColorSpace() const {
     return ColorSpace::CreateDeviceGray();
 }
 
-int Image::GetImageWidth() const { return Stream().GetValue("Width")->GetInt(); }
+int Image::GetImageWidth() const { return Stream().GetValue(ChooseKey(Stream(), "Width", "W"))->GetInt(); }
 
-int Image::GetImageHeight() const { return Stream().GetValue("Height")->GetInt(); }
+int Image::GetImageHeight() const { return Stream().GetValue(ChooseKey(Stream(), "Height", "H"))->GetInt(); }
 
 SDF::Obj* Image::GetDecodeArray() const {
     SDF::Obj* decode = Stream().FindObj("Decode");
@@ -94,7 +99,11 @@ SDF::Obj* Image::GetDecodeArray() const {
 }
 
 int Image::GetBitsPerComponent() const {
-    return IsImageMask() ? 1 : IsJPX() ? 8 : Stream().FindInt("BitsPerComponent", 1);
+    if (IsImageMask())
+        return 1;
+    const ImageCompression compression = GetCompressionType();
+    const bool decodes_to_bytes = compression == e_comp_jpx || compression == e_comp_dct;
+    return decodes_to_bytes ? 8 : Stream().FindInt(ChooseKey(Stream(), "BitsPerComponent", "BPC"), 1);
 }
 
 int Image::GetComponentNum() const { return GetImageColorSpace().GetComponentNum(); }

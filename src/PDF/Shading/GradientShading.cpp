@@ -13,8 +13,8 @@ double GradientShading::GetParamStart() const { return ReadNumbers<2>(*GetSDFObj
 double GradientShading::GetParamEnd() const { return ReadNumbers<2>(*GetSDFObj(), "Domain", {0, 1})[1]; }
 
 bool GradientShading::IsExtended(size_t end) const {
-    const SDF::Obj* extend = GetSDFObj()->FindObj("Extend");
-    return extend && extend->GetAt(end)->GetBool();
+    const SDF::Obj* extend = GetSDFObj()->FindArray("Extend");
+    return extend && extend->Size() >= 2 && extend->GetAt(end)->IsBool() && extend->GetAt(end)->GetBool();
 }
 
 std::array<double, 4> AxialShading::GetAxis() const { return ReadNumbers<4>(*GetSDFObj()->GetValue("Coords")); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Common/CommonRect.h"
 #include "Common/Matrix2D.h"
 
@@ -13,7 +15,10 @@ struct MeshRequest {
     bool resolve_folds = false;
 
     /// Whether a normalised box in pixels shares some area with the clip.
-    bool Shows(const CommonRect& box) const { return CommonRect().IntersectRect(box, clip); }
+    bool Shows(const CommonRect& box) const {
+        return std::max(box.x1, clip.x1) < std::min(box.x2, clip.x2) &&
+               std::max(box.y1, clip.y1) < std::min(box.y2, clip.y2);
+    }
 
     /// Whether a tessellation for the one does for the other: they differ by a shift or in the clip at most.
     bool IsAsFineAs(const MeshRequest& other) const {

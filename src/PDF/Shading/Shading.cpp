@@ -41,9 +41,12 @@ void Shading::SetBaseColorSpace(const ColorSpace& space) {
     m_color_space = space;
 }
 
-bool Shading::HasBBox() const { return Impl().GetSDFObj()->FindObj("BBox") != nullptr; }
+bool Shading::HasBBox() const {
+    const SDF::Obj* box = Impl().GetSDFObj()->FindArray("BBox");
+    return box && box->Size() >= 4;
+}
 
-Rect Shading::GetBBox() const { return Rect(Impl().GetSDFObj()->FindObj("BBox")); }
+Rect Shading::GetBBox() const { return HasBBox() ? Rect(GetSDFObj()->FindObj("BBox")) : Rect(); }
 
 bool Shading::HasBackground() const { return Impl().GetSDFObj()->FindObj("Background") != nullptr; }
 

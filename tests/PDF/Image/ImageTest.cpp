@@ -20,6 +20,8 @@ TEST(Image, DescribesItsSamples) {
         bool has_decode;
     } cases[] = {
         {"plain", "/ColorSpace /DeviceRGB /BitsPerComponent 8", ColorSpace::e_device_rgb, 8, 90, false},
+        {"abbreviated", "/CS /RGB /BPC 4", ColorSpace::e_device_rgb, 4, 45, false},
+        {"JPEG", "/Filter /DCTDecode /ColorSpace /G", ColorSpace::e_device_gray, 8, 30, false},
         {"nothing said", "", ColorSpace::e_device_gray, 1, 6, false},
         {"a mask", "/ImageMask true /BitsPerComponent 8 /ColorSpace /RGB", ColorSpace::e_device_gray, 1, 6, false},
         {"JPEG 2000 by itself", jpx + "/Decode [1 0]", ColorSpace::e_device_rgb, 8, 90, false},

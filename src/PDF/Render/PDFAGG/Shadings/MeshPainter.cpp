@@ -1,5 +1,7 @@
 #include "PDF/Render/PDFAGG/Shadings/MeshPainter.h"
 
+#include <algorithm>
+
 #include "Common/PlaneGeometry.h"
 #include "PDF/Render/PDFAGG/Shadings/GouraudSpanGenerator.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
@@ -31,6 +33,20 @@ PixelBox GetBox(const Shd::GouraudMeshes& meshes, const Common::Matrix2D& matrix
     return box;
 }
 
+double XAt(Point from, Point to, double y) { return from.x + (y - from.y) / (to.y - from.y) * (to.x - from.x); }
+
+/// The first and the end of the pixels within the limits whose centres lie between `low` and `high`. It errs towards
+/// more, so that rounding opens no hole between neighbours.
+std::pair<int, int> FindCenters(double low, double high, double limit_low, double limit_high) {
+    constexpr double e_slack = 1e-6;
+    const auto count_from_limit = [=](double position) {
+        const double offset = position + 0.5 - limit_low;
+        return static_cast<int>(limit_low) +
+               static_cast<int>(offset > 0 ? std::min(offset, limit_high - limit_low) : 0);
+    };
+    return {count_from_limit(low - e_slack), count_from_limit(high + e_slack)};
+}
+
 class MeshPainter {
 public:
     MeshPainter(Surface& surface, ShadingColors& colors, const Common::Matrix2D& matrix, MeshLayer& layer)
@@ -43,10 +59,20 @@ public:
 
     void Paint(const GouraudMesh& mesh) {
         PlaceVertices(mesh);
-        if (!mesh.boundary.empty())
-            Widen(mesh);
-        for (size_t i = 0; i < mesh.triangles.size() && !m_surface.GetContext().IsAborted(); ++i)
-            PaintTriangle(mesh.triangles[i]);
+        if (mesh.boundary.empty()) {
+            for (const Shd::MeshTriangle& triangle : mesh.triangles)
+                if (SelectTriangle(triangle))
+                    PaintCoverage();
+            return;
+        }
+        // A patch has many tiny triangles, and only those on its outline need the costly coverage.
+        Widen(mesh);
+        for (const Shd::MeshEdge& edge : mesh.boundary)
+            if (SelectTriangle({edge.from, edge.to, edge.opposite}))
+                PaintCoverage();
+        for (const Shd::MeshTriangle& triangle : mesh.triangles)
+            if (SelectTriangle(triangle))
+                PaintCenters();
     }
 
 private:
@@ -93,17 +119,35 @@ private:
         return (is_inside_left ? 1 : -1) / length * Point{along.y, -along.x};
     }
 
-    void PaintTriangle(const Shd::MeshTriangle& triangle) {
+    /// False if there is nothing to paint.
+    bool SelectTriangle(const Shd::MeshTriangle& triangle) {
         const auto corner = [&](int i) -> GouraudSpanGenerator::Corner {
             return {m_positions[triangle[i]], &m_vertex_colors[triangle[i] * m_colors.GetPixelSize()]};
         };
-        const Point points[] = {corner(0).position, corner(1).position, corner(2).position};
-        if (!Touches(BoundingBox(points), m_area) || !m_generator.SetTriangle(corner(0), corner(1), corner(2)))
-            return;
+        m_corners = {corner(0).position, corner(1).position, corner(2).position};
+        return !m_surface.GetContext().IsAborted() && Touches(BoundingBox(m_corners), m_area) &&
+               m_generator.SetTriangle(corner(0), corner(1), corner(2));
+    }
 
+    /// The pixels whose centres lie in the triangle or on its sides.
+    void PaintCenters() {
+        std::ranges::sort(m_corners, {}, &Point::y);
+        const auto [top, middle, bottom] = m_corners;
+        const auto [first_row, end_row] = FindCenters(top.y, bottom.y, m_area.y1, m_area.y2);
+        for (int y = first_row; y < end_row; ++y) {
+            const double center = std::clamp(y + 0.5, top.y, bottom.y);
+            const bool is_upper = center < middle.y || middle.y == bottom.y;
+            const double a = XAt(top, bottom, center),
+                         b = is_upper ? XAt(top, middle, center) : XAt(middle, bottom, center);
+            const auto [first, end] = FindCenters(std::min(a, b), std::max(a, b), m_area.x1, m_area.x2);
+            m_layer.Paint(y, {first, end - first, nullptr, 255}, m_generator);
+        }
+    }
+
+    void PaintCoverage() {
         ScanConverter& shape = m_surface.GetShape();
         shape.Reset(m_area);
-        for (const Point& point : points)
+        for (const Point& point : m_corners)
             shape.LineTo(point.x, point.y);
         shape.Rewind();
         for (CoverRow row; shape.NextRow(row);)
@@ -117,6 +161,7 @@ private:
     MeshLayer& m_layer;
     CommonRect m_area;
     GouraudSpanGenerator m_generator;
+    std::array<Point, 3> m_corners;
 
     // Of the mesh at hand.
     std::vector<Point> m_positions;

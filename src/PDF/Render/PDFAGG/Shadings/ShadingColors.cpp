@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "SDF/Damage.h"
+
 namespace vnx::PDF {
 
 ShadingColors::ShadingColors(const PixFmt& pixels, const Shading& shading, bool paint_background)
@@ -11,7 +13,7 @@ ShadingColors::ShadingColors(const PixFmt& pixels, const Shading& shading, bool 
       m_vertex_space(GetVertexSpace(shading)),
       m_pixel_size(pixels.GetSourceAlphaIndex() + 1) {
     if (paint_background && shading.HasBackground())
-        m_outside = pixels.PrepareSourceColorSpace(m_space, shading.GetBackground());
+        SDF::SurviveDamage([&] { m_outside = pixels.PrepareSourceColorSpace(m_space, shading.GetBackground()); });
 }
 
 ColorSpace ShadingColors::GetVertexSpace(const Shading& shading) {

@@ -10,7 +10,7 @@ namespace vnx::PDF {
 /// Makes source pixels of a shading's colours, for the paint that is open in a `PixFmt`.
 class ShadingColors {
 public:
-    /// Without `paint_background`, and without a Background, nothing is painted where the shading has no colour.
+    /// Without `paint_background`, and without a sound Background, nothing is painted where the shading has no colour.
     ShadingColors(const PixFmt& pixels, const Shading& shading, bool paint_background);
 
     const Shading& GetShading() const { return m_shading; }

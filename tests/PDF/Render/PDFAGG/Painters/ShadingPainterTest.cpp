@@ -1,5 +1,7 @@
 #include "PDF/Color/ColorManagement.h"
+#include "PDF/PDFDraw.h"
 #include "PDF/Render/PDFAGG/Drawing.h"
+#include "Support/MakeDoc.h"
 #include "Support/Resources.h"
 #include "Support/Run.h"
 
@@ -45,6 +47,8 @@ TEST(ShadingPainter, Paints) {
         {"sh has no background", "/S sh", {{15, 50, white}}, {axial + "/Coords [40 0 60 0] /Background [0 1 0]"}},
         {"a pattern has", pattern_fill, {{15, 50, green}, {5, 50, white}},
          {axial + "/Coords [40 0 60 0] /Background [0 1 0]"}},
+        {"malformed options", pattern_fill, {{15, 50, white}, {50, 50, purple}},
+         {axial + "/Coords [20.5 0 80.5 0] /Background [0] /Extend [1 1] /Domain [0] /BBox []"}},
         {"within its box", "/S sh 0 90 9 9 re f", {{9, 9, red}, {9, 60, white}, {5, 95, black}},
          {axial + "/Coords [90 0 99 0] /Extend [true true] /BBox [-1000000000 0 1000000000 50]"}},
         {"circles", "/S sh", {{50, 49, red}, {70, 49, purple}, {95, 49, white}}, {radial + "/Coords [50 50 0 50 50 40]"}},
@@ -71,6 +75,26 @@ TEST(ShadingPainter, AFailureLeavesNothingBehind) {
     drawing.Draw("/S sh " + edges, resources, {Mesh(6, '\4' + wavy_outline + four_colors, "/BBox [0 0 20 20]")});
     EXPECT_EQ(drawing.errors.size(), 1u);
     EXPECT_TRUE(drawing.pixels == Drawing(edges).pixels);
+}
+
+TEST(ShadingPainter, PatchesHaveNoHoles) {
+    const std::string dark_corners = Bytes({0, 0, 0, 0, 0, 255, 0, 0, 0, 0, 0, 255});
+    const Drawing drawing("/S sh", resources, {Mesh(6, wavy_outline + dark_corners)});
+    for (int y = 32; y < 70; ++y)
+        for (int x = 32; x < 70; ++x)
+            ASSERT_EQ(drawing.At(x, y)[0], 0) << x << ", " << y;
+}
+
+TEST(ShadingPainter, AThumbnailLeavesNoCoarseMeshBehind) {
+    const auto draw_zoomed = [](bool after_thumbnail) {
+        const auto doc = MakeDoc(OnePage("/S sh", resources, {Mesh(6, wavy_outline + four_colors)}, "/Rotate 90"));
+        if (after_thumbnail)
+            PDFDraw(10).GetBitmap(doc->GetPage(1));
+        PDFDraw draw(8 * 72);
+        const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc->GetPage(1));
+        return std::vector(bitmap.pixels, bitmap.pixels + bitmap.stride * bitmap.height);
+    };
+    EXPECT_TRUE(draw_zoomed(true) == draw_zoomed(false));
 }
 
 /// The share of the pixels in which a channel differs by more than `tolerance` from what Poppler draws.
