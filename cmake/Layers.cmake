@@ -2,10 +2,6 @@
 # It stands on the layer that was added before it, and calls the third-party libraries named.
 function(add_layer name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
-    if(NOT sources)
-        file(CONFIGURE OUTPUT ${name}.cpp CONTENT "")
-        set(sources ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
-    endif()
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
 
