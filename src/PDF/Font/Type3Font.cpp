@@ -21,8 +21,15 @@ SDF::Obj* Type3Font::GetType3GlyphStream(uint32_t char_code) {
 Common::Matrix2D Type3Font::GetType3FontMatrix() const { return MatrixFromArray(m_dict.GetValue("FontMatrix")); }
 
 FontImpl::UnicodeText Type3Font::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool use_tounicode) {
-    return char_code < e_code_count ? SimpleFont::MapToUnicode(char_code, out, use_tounicode)
-                                    : WriteUnknown(char_code, out);
+    if (char_code >= e_code_count)
+        return WriteUnknown(char_code, out);
+    const UnicodeText text = SimpleFont::MapToUnicode(char_code, out, use_tounicode);
+    if (text.is_known || char_code < ' ' || char_code > '~')
+        return text;
+
+    // Producers of bitmap fonts name the glyphs anyhow, but leave them at the codes that they have in ASCII.
+    out[0] = static_cast<char16_t>(char_code);
+    return {1, true};
 }
 
 uint16_t Type3Font::GetUnitsPerEm() { VNX_THROW("GetUnitsPerEm() can't be applied to Type3 font."); }

@@ -163,6 +163,7 @@ TEST(Type3Font, HandsOutItsProcedures) {
     EXPECT_EQ(font->GetType3GlyphStream('B'), nullptr);
     EXPECT_EQ(font->GetBBox(), CommonRect(0, 0, 10, 20));
     EXPECT_EQ(font->GetType3FontMatrix().m_a, 2);
+    EXPECT_EQ(TextOf(font.font, 'A'), u"A") << "its name says nothing";
     EXPECT_EQ(TextOf(font.font, 300), u"?\uE12C");
     EXPECT_FAILS(font->GetUnitsPerEm(), "can't be applied to Type3 font.");
 }
