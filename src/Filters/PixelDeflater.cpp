@@ -59,6 +59,18 @@ inline size_t MatchLength(const uint8_t* here, size_t distance, const uint8_t* e
     return at - here;
 }
 
+/// A copy from far away pays for its distance in each of its parts. So it ends early where a long run begins, as
+/// one does behind the first byte of a blank row.
+inline size_t FarMatchLength(const uint8_t* here, size_t distance, size_t pixel_size, const uint8_t* end) {
+    constexpr size_t lead = 9;
+    const uint8_t* const part_end = here + std::min<size_t>(end - here, e_longest_copy);
+    const size_t length = MatchLength(here, distance, part_end);
+    if (length < e_longest_copy)
+        return length;
+    const bool is_run = MatchLength(here + lead, pixel_size, part_end) == e_longest_copy - lead;
+    return is_run ? lead : length + MatchLength(part_end, distance, end);
+}
+
 /// Least significant bit first. It stores eight bytes at a time, so its memory must have that much to spare.
 struct BitSink {
     /// At most 56 bits between two calls of Store.
@@ -120,7 +132,7 @@ void PixelDeflater::FindMatches(std::span<const uint8_t> piece) {
         size_t distance = at - std::exchange(last_seen[bytes * 0x9E3779B1 >> (32 - e_hash_bits)], at);
         size_t length = 0;
         if (distance - 1 < e_window_size && Load32(data + at - distance) == bytes)
-            length = MatchLength(data + at, distance, end);
+            length = FarMatchLength(data + at, distance, pixel_size, end);
         if (Load32(data + at - pixel_size) == bytes) {
             // A near copy is cheaper, above all when it is long enough to be written in many parts.
             if (const size_t run = MatchLength(data + at, pixel_size, end);
