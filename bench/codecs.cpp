@@ -1,6 +1,6 @@
 // How fast each filter decodes the streams of real files, and how fast PNG files are written and TIFF files read.
 //
-//     build/release/bench/bench_codecs [--peers] FILE.pdf...
+//     build/release/bench/codecs [--peers] FILE.pdf...
 //
 // With --peers, mutool and qpdf are timed on a file that holds the same streams.
 
@@ -63,12 +63,12 @@ void Collect(const char* path, std::map<std::string, Collection>& collections) {
         Collection& collection = collections[KindOf(stream)];
         if (collection.decoded_size > enough)
             continue;
-        collection.decoded_size += Decode(stream);
         SDF::SDFDoc& doc = collection.doc.GetSDFDoc();
         SDF::Obj* const copy = doc.CreateIndirectStream(Filters::ReadAll(*stream.GetRawStream(true)));
         for (const char* key : {"Filter", "DecodeParms", "Subtype", "Width", "Height", "BitsPerComponent", "ImageMask"})
             if (const SDF::Obj* const value = stream.FindObj(key))
                 copy->Put(key, doc.ImportObj(value, true)->Resolve()->Clone());
+        collection.decoded_size += Decode(*copy);
         doc.GetRoot()->FindOrPutArray("Streams")->PushBack(copy);
         collection.streams.push_back(copy);
     }
@@ -81,7 +81,7 @@ double SecondsOf(const std::string& command) {
 
 void TimeDecoders(const std::string& kind, Collection& collection, bool with_peers) {
     SDF::TempFile file;
-    collection.doc.Save(file.GetTempFilePath(), 0, nullptr);
+    collection.doc.Save(file.GetTempFilePath(), SDF::SDFDoc::e_remove_unused, nullptr);
     const double megabytes = collection.decoded_size / 1e6;
     const double seconds = Bench::Seconds([&] {
         for (const SDF::Obj* stream : collection.streams)
@@ -100,6 +100,7 @@ void TimeDecoders(const std::string& kind, Collection& collection, bool with_pee
                         megabytes / SecondsOf("qpdf --stream-data=uncompress --decode-level=all " + path + " -"));
     }
     std::puts("");
+    std::fflush(stdout);
 }
 
 /// Of the first page of each file.

@@ -7,9 +7,11 @@ std::optional<vnx::Img::JXRPixels> vnx::Img::DecodeJXR(std::span<const uint8_t>)
 #else
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
 
 #include "Common/Exception.h"
+#include "Platform/Isolation.h"
 
 // Last, and in this file only: it defines macros with everyday names.
 #include <JXRGlue.h>
@@ -18,6 +20,8 @@ std::optional<vnx::Img::JXRPixels> vnx::Img::DecodeJXR(std::span<const uint8_t>)
 
 namespace vnx::Img {
 namespace {
+
+constexpr const char* e_unreadable = "Failed to attach stream to decoder\n";
 
 /// The library reads whole packets, also beyond the end of the file, and doesn't mind getting less.
 struct FileStream : WMPStream {
@@ -75,8 +79,7 @@ bool IsKnownColorFormat(COLORFORMAT format) {
     return format == Y_ONLY || format == CF_RGB || format == CF_RGBE || format == CMYK || format == NCOMPONENT;
 }
 
-/// Without samples and profile.
-std::optional<JXRPixels> Describe(const PKImageDecode& decoder) {
+std::optional<JXRFormat> Describe(const PKImageDecode& decoder) {
     PKPixelInfo format{};
     format.pGUIDPixFmt = &decoder.guidPixFormat;
     if (PixelFormatLookup(&format, LOOKUP_FORWARD) != WMP_errSuccess || !IsKnownColorFormat(format.cfColorFormat))
@@ -93,7 +96,7 @@ std::optional<JXRPixels> Describe(const PKImageDecode& decoder) {
         stored.cfColorFormat != format.cfColorFormat || decoder.WMP.wmiSCP.cChannel > format.cChannel)
         return std::nullopt;
 
-    return JXRPixels{
+    return JXRFormat{
         .layout = {decoder.uWidth, decoder.uHeight, depth.bits, format.cbitUnit / depth.bits},
         .colors = format.cfColorFormat == Y_ONLY       ? JXRPixels::e_gray
                   : format.cfColorFormat == CMYK       ? JXRPixels::e_cmyk
@@ -108,35 +111,55 @@ std::optional<JXRPixels> Describe(const PKImageDecode& decoder) {
     };
 }
 
+std::span<const uint8_t> FindProfile(const PKImageDecode& decoder, std::span<const uint8_t> file) {
+    const size_t offset = decoder.WMP.wmiDEMisc.uColorProfileOffset,
+                 size = decoder.WMP.wmiDEMisc.uColorProfileByteCount;
+    return offset > 0 && offset + size <= file.size() ? file.subspan(offset, size) : file.first(0);
+}
+
+/// The format, the samples and the profile, one after the other; nothing on failure.
+std::vector<uint8_t> Decode(PKImageDecode& decoder, std::span<const uint8_t> file) {
+    FileStream stream(file);
+    VNX_CHECK(decoder.Initialize(&decoder, &stream) == WMP_errSuccess, e_unreadable);
+    const std::optional<JXRFormat> format = Describe(decoder);
+    if (!format || format->layout.height == 0)
+        return {};
+
+    const std::span<const uint8_t> profile = FindProfile(decoder, file);
+    std::vector<uint8_t> result(sizeof(JXRFormat) + format->layout.GetSize() + profile.size());
+    constexpr uint8_t image_and_alpha = 2;
+    decoder.WMP.wmiI.bRGB = true;
+    decoder.WMP.wmiSCP.uAlphaMode = format->has_alpha ? image_and_alpha : 0;
+    const PKRect all{0, 0, static_cast<I32>(decoder.uWidth), static_cast<I32>(decoder.uHeight)};
+    if (decoder.Copy(&decoder, &all, &result[sizeof(JXRFormat)], static_cast<U32>(format->layout.GetRowSize())) !=
+        WMP_errSuccess)
+        return {};
+    std::memcpy(result.data(), &*format, sizeof(JXRFormat));
+    std::ranges::copy(profile, result.end() - profile.size());
+    return result;
+}
+
 }  // namespace
 
 std::optional<JXRPixels> DecodeJXR(std::span<const uint8_t> file) {
-    FileStream stream(file);
+    constexpr int ample_seconds = 120;
     PKImageDecode* created = nullptr;
-    PKImageDecode_Create_WMP(&created);
+    PKImageDecode_Create_WMP(&created);  // here, so that the other process need not load the library
     const std::unique_ptr<PKImageDecode, Release> decoder(created);
-    VNX_CHECK(decoder && decoder->Initialize(created, &stream) == WMP_errSuccess,
-              "Failed to attach stream to decoder\n");
+    VNX_CHECK(decoder, e_unreadable);
 
-    std::optional<JXRPixels> pixels = Describe(*decoder);
-    if (!pixels || pixels->layout.height == 0)
+    const auto result = Platform::RunIsolated([&] { return Decode(*decoder, file); }, ample_seconds);
+    if (!result || result->size() < sizeof(JXRFormat))
         return std::nullopt;
-    const WmpDEMisc& places = decoder->WMP.wmiDEMisc;
-    if (uint64_t{places.uColorProfileOffset} + places.uColorProfileByteCount <= file.size() &&
-        places.uColorProfileOffset) {
-        const auto profile = file.subspan(places.uColorProfileOffset, places.uColorProfileByteCount);
-        pixels->profile.assign(profile.begin(), profile.end());
-    }
-
-    constexpr uint8_t image_and_alpha = 2;
-    decoder->WMP.wmiI.bRGB = true;
-    decoder->WMP.wmiSCP.uAlphaMode = pixels->has_alpha ? image_and_alpha : 0;
-    pixels->samples.resize(pixels->layout.GetSize());
-    const PKRect all{0, 0, static_cast<I32>(decoder->uWidth), static_cast<I32>(decoder->uHeight)};
-    if (decoder->Copy(created, &all, pixels->samples.data(), static_cast<U32>(pixels->layout.GetRowSize())) !=
-        WMP_errSuccess)
-        return std::nullopt;
-    return pixels;
+    JXRFormat format;
+    std::memcpy(&format, result->data(), sizeof format);
+    const auto samples = result->begin() + sizeof format;
+    const ptrdiff_t size = format.layout.GetSize();
+    VNX_CHECK(size <= result->end() - samples, e_unreadable);
+    return JXRPixels{
+        format, {samples,        samples + size},
+         {samples + size, result->end() }
+    };
 }
 
 }  // namespace vnx::Img

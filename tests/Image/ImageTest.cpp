@@ -169,6 +169,12 @@ TEST(HDPhotoImage, DeliversPlainSamples) {
     EXPECT_EQ(ReadText(*profiled->GetICCProfile()), "profile");
     EXPECT_FAILS(Open("II\xBC\1 nothing"), "Failed to attach stream to decoder");
 }
+
+TEST(HDPhotoImage, OutlivesACrashOfItsLibrary) {
+    std::string file = ReadFile(DataPath("bgr.jxr"));
+    file[file.find("\x02\xBC") + 8] = 99;  // an orientation that there isn't
+    EXPECT_FAILS(Open(file), "Failed to embed HDPhoto image");
+}
 #endif
 
 }  // namespace
