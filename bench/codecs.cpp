@@ -94,7 +94,7 @@ void TimeDecoders(const std::string& kind, Collection& collection, bool with_pee
         const bool is_jpx = kind.starts_with("JPX"),
                    is_bilevel = kind.starts_with("JBIG2") || kind.starts_with("CCITT");
         if (!is_jpx)
-            std::printf("   mutool %5.0f", megabytes / SecondsOf("mutool clean -d " + path + " /dev/stdout"));
+            std::printf("   mutool %5.0f", megabytes / SecondsOf("mutool show -b " + path + " 'Root/Streams/*'"));
         if (!is_jpx && !is_bilevel)
             std::printf("   qpdf %5.0f",
                         megabytes / SecondsOf("qpdf --stream-data=uncompress --decode-level=all " + path + " -"));
@@ -187,5 +187,6 @@ int main(int argc, char** argv) {
         }
     }
     for (auto& [kind, collection] : collections)
-        TimeDecoders(kind, collection, with_peers);
+        if (collection.decoded_size > 100'000)
+            TimeDecoders(kind, collection, with_peers);
 }

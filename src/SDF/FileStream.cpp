@@ -228,7 +228,8 @@ std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {
 }
 
 std::unique_ptr<Filter> FileStream::OpenDecoded(bool stop_before_last) const {
-    const ReentryGuard guard(this);
+    // The last decoder may look at its own input first: that of JPEG 2000 does, for an image without a colour space.
+    const ReentryGuard guard(stop_before_last ? static_cast<const void*>(&mp_dict) : this);
     return StreamCreateDecodeChain(FindObj("Filter"), FindObj("DecodeParms"), OpenRaw(true), this, stop_before_last);
 }
 

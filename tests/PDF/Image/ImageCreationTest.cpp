@@ -116,6 +116,12 @@ TEST(ImageImport, JPEG2000WithAlphaKeepsItsColours) {
     }
 }
 
+TEST(ImageImport, JPEG2000NeedsNoColourSpace) {
+    const std::string file = Python("out(written(Image.frombytes('L', (2, 1), data), 'JPEG2000'))", "ab");
+    SDF::SDFDoc doc;
+    EXPECT_EQ(ReadText(*Image::Create(doc, AsBytes(file), 2, 1, 8, {}, Image::e_jp2).GetImageData()), "ab");
+}
+
 TEST(ImageImport, MakesAnImageOfEachTIFFPage) {
     const TempFolder folder;
     const std::string file = Python(
