@@ -26,7 +26,7 @@ public:
         if (!term->IsArray())
             return m_context.FindState(term);
         // A count beside the depth, since expressions that share their parts double the work at each level.
-        if (term->Size() < 2 || depth > Common::Limits::e_max_nesting || ++m_operations > e_max_operations)
+        if (term->Size() < 2 || depth > Common::Limits::e_max_resource_nesting || ++m_operations > e_max_operations)
             return std::nullopt;
 
         const Obj* operation = term->GetAt(0);

@@ -1,0 +1,48 @@
+#include <gtest/gtest.h>
+
+#include "FDF/FDFDoc.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::FDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+using PDF::Field;
+
+TEST(FDFDoc, FieldsSurviveSaving) {
+    const TempFolder folder;
+    const UString path = (folder / "data.fdf").c_str();
+    FDFDoc made;
+    made.SetPdfFileName(u"Größe.pdf");
+    made.FieldCreate("a.b.c", Field::e_text, "old");
+    made.FieldCreate("d", Field::e_button, "ignored");
+    made.FieldCreate("a..e", Field::e_check, "Yes");
+    made.FieldCreate("a.b.c", Field::e_text, "new");
+    EXPECT_EQ(made.FieldCreate("a.b", Field::e_text).GetName(), "a.b");
+    made.Save(path);
+    EXPECT_TRUE(ReadFile(folder / "data.fdf").starts_with("%FDF-1.2"));
+
+    const FDFDoc read(path);
+    std::string fields;
+    for (FDFFieldIterator field = read.FieldBegin(); field != read.FieldEnd(); ++field)
+        fields += field->GetName().ConvertToUtf8() + '=' + Syntax(field->GetValue()) + ' ';
+    EXPECT_EQ(fields, "a.b.c=(new) a..e=/Yes d=none ");
+    EXPECT_EQ(read.FieldFind("a.b"), read.FieldEnd());
+    EXPECT_EQ(read.GetPdfFileName(), u"Größe.pdf");
+    EXPECT_EQ(read.GetTrailer()->FindObj("Info"), nullptr);
+}
+
+TEST(FDFDoc, ReadsWhatOtherProgramsWrite) {
+    const FDFDoc doc(
+        AsBytes("%FDF-1.2\n1 0 obj <</FDF <</Fields [2 0 R]>>>> endobj\n"
+                "2 0 obj <</T (a) /Kids [2 0 R 7 <</Kids [<</T (b) /V (v)>>]>>]>> endobj\n"
+                "trailer <</Root 1 0 R>>\n%%EOF"));
+    EXPECT_EQ(Syntax(doc.FieldFind("a.b")->GetValue()), "(v)");
+    EXPECT_FAILS(++ ++doc.FieldBegin(), "Invalid increment operation");
+}
+
+}  // namespace
+}  // namespace vnx::FDF

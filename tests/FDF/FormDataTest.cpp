@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "FDF/FormData.h"
+#include "PDF/Action.h"
+#include "PDF/OCG/Context.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+#include "Support/Run.h"
+
+namespace vnx::FDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+using namespace PDF;
+
+/// Pages are objects 3 and 4, the given ones follow from 5. The first page has `annots`.
+std::unique_ptr<PDFDoc> MakeForm(const std::string& fields, const std::string& annots,
+                                 const std::vector<std::string>& more) {
+    std::vector<std::string> objects = {"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [" + fields + "]>>",
+                                        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 612 792]",
+                                        "/Type /Page /Parent 2 0 R /Annots [" + annots + "]",
+                                        "/Type /Page /Parent 2 0 R /Rotate 90"};
+    objects.insert(objects.end(), more.begin(), more.end());
+    return MakeDoc(objects);
+}
+
+std::unique_ptr<PDFDoc> MakeBlankForm() {
+    const std::string widget = "/Subtype /Widget /Rect [0 0 9 9] ";
+    return MakeForm("5 0 R 7 0 R 8 0 R", "6 0 R 7 0 R 8 0 R",
+                    {"/T (person) /Kids [6 0 R]", widget + "/Parent 5 0 R /T (name) /FT /Tx",
+                     widget + "/T (agreed) /FT /Btn /AP <</N <</Ja 0>>>>",
+                     widget + "/T (city) /FT /Ch /Opt [<FEFF4EAC90FD> <FEFF67714EAC>]"});
+}
+
+std::string Values(const PDFDoc& doc) {
+    std::string values;
+    for (FieldIterator field = doc.FieldBegin(); field != doc.FieldEnd(); ++field)
+        values += Syntax(field->FindInheritedAttribute("V"));
+    return values;
+}
+
+TEST(FormData, ValuesTravelFromAFilledFormToABlankOne) {
+    const TempFolder folder;
+    const auto filled = MakeBlankForm(), blank = MakeBlankForm();
+    filled->FieldFind("person.name")->SetValue(u"Jürgen");
+    filled->FieldFind("agreed")->SetValue(true);
+    filled->FieldFind("city")->SetValue(u"東京");
+    const UString path = (folder / "data.fdf").c_str();
+    filled->FDFExtract()->Save(path);
+
+    Action::CreateImportData(blank->GetSDFDoc(), path).Execute();
+    EXPECT_EQ(Values(*blank), "(Jürgen)/Ja(東京)");
+    const auto as_qpdf_sees_it = [&folder](PDFDoc& doc) {
+        return RunProgram({"qpdf", "--json", "--json-key=acroform", SaveIn(folder, doc)}).output;
+    };
+    const std::string merged = as_qpdf_sees_it(*blank);
+    EXPECT_EQ(merged, as_qpdf_sees_it(*filled));
+    EXPECT_NE(merged.find("\"value\": \"u:東京\""), std::string::npos) << merged;
+}
+
+TEST(FormData, MergedValuesBelongToTheDocument) {
+    const auto doc =
+        MakeForm("5 0 R 6 0 R 7 0 R 8 0 R", "",
+                 {"/T (a) /FT /Ch", "/T (b) /FT /Tx /V (kept)", "/T (c) /FT /Tx /V (gone)", "/T (s) /FT /Sig /V <<>>"});
+    doc->FDFMerge(FDFDoc(
+        AsBytes(MakeFile({"/FDF <</Fields [<</T (a) /V 2 0 R>> <</T (b) /V 4 0 R>> <</T (c)>> <</T (s)>> <</T (x)>>]>>",
+                          "[3 0 R]", "(one)", Stream("", "")}))));
+    EXPECT_EQ(Values(*doc), "[(one)](kept)none<<>>");
+}
+
+TEST(FormData, AnnotationsComeBackToTheirPages) {
+    const auto source = MakeForm("", "5 0 R 6 0 R 7 0 R null",
+                                 {"/Subtype /Link /P 3 0 R /Dest [4 0 R /FitH 7]", "/Subtype /Link /A 8 0 R",
+                                  "/Subtype /Text /NM (x) /IRT (x)", "/S /URI /Next [8 0 R <</S /GoTo /D [0 /Fit]>>]"});
+    const auto data = source->FDFExtract(PDFDoc::e_annots_only);
+    EXPECT_FALSE(source->IsModified());
+    const SDF::Obj* matrices = data->GetFDF()->FindObj("PageMatrix");
+    EXPECT_EQ(Syntax(matrices->FindObj("DefaultMatrix")), "[1.33333 0 0 -1.33333 0 1056]");
+    EXPECT_EQ(Syntax(matrices->FindObj("Exceptions")), "<</1 [0 1.33333 1.33333 0 0 0]>>");
+    EXPECT_EQ(Syntax(data->GetFDF()->FindObj("Annots")->GetAt(0)->FindObj("A")->FindObj("D")), "[2 /FitH 7]");
+    EXPECT_EQ(source->FDFExtract(PDFDoc::e_annots_but_links)->GetFDF()->FindObj("Annots")->Size(), 1u);
+
+    const auto target = MakeForm("", "", {});
+    target->FDFMerge(*data);
+    const Page page = target->GetPage(1);
+    ASSERT_EQ(page.GetNumAnnots(), 3u);
+    EXPECT_EQ(Syntax(page.GetAnnot(0)->FindObj("A")->FindObj("D")), "[4 0 R /FitH 7]");
+    EXPECT_EQ(Syntax(page.GetAnnot(1)->FindObj("A")->FindObj("Next")->GetAt(1)->FindObj("D")), "[3 0 R /Fit]");
+    EXPECT_EQ(page.GetAnnot(2)->FindObj("IRT"), page.GetAnnot(2));
+}
+
+TEST(FormData, WidgetsAreDescribedWithoutTheirField) {
+    const auto doc = MakeForm("5 0 R", "6 0 R",
+                              {"/T (r) /FT /Btn /Ff 32768 /V /On /Kids [6 0 R]",
+                               "/Subtype /Widget /Parent 5 0 R /AP <</N <</Off 0 /On 0>>>> /MK <</BC [1] /CA (l)>>"});
+    EXPECT_EQ(Syntax(doc->FDFExtract(PDFDoc::e_both)->GetFDF()->FindObj("Annots")->GetAt(0)),
+              "<</BC [1] /ButtonLabel (l) /FT /Btn /Ff 32768 /N (On) /Page 0 /Subtype /Widget /T (r) /V /On>>");
+}
+
+TEST(Action, ResetsTheFieldsItLists) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"/Fields []",             "(default)none<<>>"},
+        {"/Fields [6 0 R]",        "(a)none<<>>"      },
+        {"/Fields [(b)] /Flags 1", "(default)(b)<<>>" },
+    };
+    for (const auto& [entries, expected] : cases) {
+        const auto doc = MakeForm("5 0 R 6 0 R 7 0 R", "",
+                                  {"/T (a) /FT /Tx /V (a) /DV (default)", "/T (b) /FT /Tx /V (b)",
+                                   "/T (s) /FT /Sig /V <<>>", "/S /ResetForm "s + entries});
+        Action(doc->GetSDFDoc().GetObj(8)).Execute();
+        EXPECT_EQ(Values(*doc), expected) << entries;
+    }
+}
+
+TEST(Action, HidesEveryWidgetOfAField) {
+    const auto doc = MakeForm(
+        "5 0 R", "",
+        {"/T (a) /Kids [6 0 R 7 0 R]", "/Subtype /Widget /Parent 5 0 R /F 4", "/Subtype /Widget /Parent 5 0 R"});
+    const Action hide = Action::CreateHideField(doc->GetSDFDoc(), std::vector<UString>{"a"});
+    const auto flags = [&doc](uint32_t number) { return doc->GetSDFDoc().GetObj(number)->FindInt("F"); };
+    hide.Execute();
+    EXPECT_EQ(std::pair(flags(6), flags(7)), std::pair(6, 2));
+    hide.GetSDFObj()->PutBool("H", false);
+    hide.Execute();
+    EXPECT_EQ(std::pair(flags(6), flags(7)), std::pair(4, 0));
+}
+
+TEST(Action, SwitchesLayersInTheContextOnly) {
+    auto objects =
+        OnePage("", "", {"/Type /OCG", "/Type /OCG", "/S /SetOCGState /State [/OFF 5 0 R 6 0 R /Toggle 6 0 R]"});
+    objects[0] += " /OCProperties <</OCGs [5 0 R 6 0 R] /D <<>>>>";
+    const auto doc = MakeDoc(objects);
+    OCG::Context layers(doc->GetOCGConfig());
+    Action(doc->GetSDFDoc().GetObj(7)).Execute(&layers);
+    EXPECT_EQ(layers.FindState(doc->GetSDFDoc().GetObj(5)), false);
+    EXPECT_EQ(layers.FindState(doc->GetSDFDoc().GetObj(6)), true);
+    EXPECT_FALSE(doc->IsModified());
+}
+
+}  // namespace
+}  // namespace vnx::FDF

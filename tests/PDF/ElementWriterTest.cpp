@@ -1,0 +1,162 @@
+#include <gtest/gtest.h>
+
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementReader.h"
+#include "PDF/ElementWriter.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+/// Reads the first page and writes it back in its place.
+void Rewrite(PDFDoc& doc) {
+    ElementReader reader;
+    ElementWriter writer;
+    reader.Begin(doc.GetPage(1));
+    writer.Begin(doc.GetPage(1), ElementWriter::e_replacement, false);
+    while (const Element* element = reader.Next())
+        writer.WriteElement(element);
+    reader.End();
+    writer.End();
+}
+
+Element* Filled(Element* path) {
+    path->SetPathFill(true);
+    path->SetWindingFill(true);
+    return path;
+}
+
+void Stamp(const Page& page, ElementWriter::WriteMode mode = ElementWriter::e_overlay) {
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(page, mode);
+    writer.WriteElement(Filled(builder.CreateRect(0, 0, 20, 5)));
+    writer.End();
+}
+
+TEST(ElementWriter, WritesOnlyWhatChanges) {
+    const std::string resources =
+        "/Font <</A 5 0 R>> /ExtGState <</Half <</ca 0.5 /BM /Multiply>> /Full <</ca 1 /BM /Normal>> /Mask <</SMask 8 "
+        "0 R>>>> "
+        "/ColorSpace <</Tinted [/Pattern /DeviceRGB]>> /Pattern <</Tile 6 0 R>> /Properties <</L 5 0 R>> /XObject <</X "
+        "7 0 R>>";
+    const struct {
+        const char *what, *content, *expected;
+    } cases[] = {
+        {"a path",                         "1 2 m 3 4 l h W* B*",                                "1 2 m|3 4 l|h|W*|B*|"                          },
+        {"state that nothing uses",        "5 w 2 w 1 J 0 J [3 2] 1 d 0 0 1 1 re S n",           "2 w|[3 2 ] 1 d|0 0 1 1 re|S|n|"                },
+        {"back to an old colour",          "0.5 g n 0.5 0 0 rg n 0 0 0 rg n",                    "0.5 scn|n|0.5 0 0 rg|n|0 0 0 scn|n|"           },
+        {"a group restores the state",     "q 2 w n Q n 2 w n",                                  "q|2 w|n|Q|n|2 w|n|"                            },
+        {"equal parameters share a name",  "/Half gs n /Full gs n /Half gs n",                   "/G0 gs|n|/G1 gs|n|/G0 gs|n|"                   },
+        {"an uncoloured pattern",          "/Tinted cs 1 0 0 /Tile scn n",                       "/CS0 cs|1 0 0 /PT1 scn|n|"                     },
+        {"a mask stays in its space",      "2 0 0 2 0 0 cm /Mask gs 1 0 0 1 3 0 cm n",
+         "2 0 0 2 0 0 cm|/G0 gs|1 0 0 1 3 0 cm|n|"                                                                                               },
+        {"the same mask elsewhere",        "/Mask gs n 2 0 0 2 0 0 cm /Mask gs n",               "/G0 gs|n|2 0 0 2 0 0 cm|/G0 gs|n|"             },
+        {"runs join",                      "BT /A 9 Tf (a) Tj [-120 (b)] TJ (c) Tj ET",          "BT|/F0 9 Tf|[(a)-120(bc)] TJ|ET|"              },
+        {"a move behind the last string",  "BT /A 10 Tf [(a) -500] TJ /A 5 Tf (b) Tj ET",
+         "BT|/F0 10 Tf|(a) Tj|/F0 5 Tf|[-1000(b)] TJ|ET|"                                                                                        },
+        {"lines",                          "BT /A 9 Tf 12 TL 2 0 0 2 0 0 Tm T* 1 0 Td ET",       "BT|2 0 0 2 0 0 Tm|12 TL|/F0 9 Tf|T*|1 0 Td|ET|"},
+        {"marked content",                 "/A BMC /OC /L BDC /B MP EMC EMC",                    "/A BMC|/OC /Pr0 BDC|/B MP|EMC|EMC|"            },
+        {"one form twice",                 "/X Do /X Do",                                        "/Fm0 Do|/Fm0 Do|"                              },
+        {"an inline mask",                 "BI /W 8 /H 1 /IM true ID x EI",
+         "BI|/W 8 /H 1 /BPC 1 /IM true /Intent /RelativeColorimetric ID|x|EI|"                                                                   },
+        {"samples that look like the end", "BI /W 4 /H 1 /BPC 8 /CS /G /F /AHx ID 20454920> EI", "/Im0 Do|"                                      },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(
+            OnePage(c.content, resources,
+                    {"/Type /Font /Subtype /Type1 /BaseFont /Courier",
+                     Stream("/PatternType 1 /PaintType 2 /BBox [0 0 1 1] /XStep 1 /YStep 1", ""),
+                     Stream("/Subtype /Form /BBox [0 0 1 1] /Group <</S /Transparency>>", ""), "/S /Alpha /G 7 0 R"}));
+        Rewrite(*doc);
+        EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), c.expected) << c.what;
+    }
+}
+
+TEST(ElementWriter, KeepsOldAndNewContentApart) {
+    const auto doc = MakeDoc(OnePage("Q q (q) Tj q BI /W 3 /H 1 /BPC 8 /CS /G ID  Q  EI"));
+    const Page page = doc->GetPage(1);
+    const std::string old = ContentOf(page.GetContents()), stamp = " q|0 0 20 5 re|f| Q ";
+    Stamp(page);
+    Stamp(page);
+    Stamp(page, ElementWriter::e_underlay);
+    EXPECT_EQ(ContentOf(page.GetContents()), stamp + " q " + old + " Q  Q| Q|" + stamp + stamp);
+}
+
+TEST(ElementWriter, StampsATurnedPageUpright) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage("0.5 g 40 40 9 9 re f q 3 0 0 3 9 9 cm q 1 g", "", {}, "/Rotate 90"));
+    std::string expected = PeerPixels(SaveIn(folder, *doc));
+    for (int row = 95; row < 100; ++row)
+        expected.replace(row * 100, 20, 20, '\0');
+    Stamp(doc->GetPage(1));
+    EXPECT_TRUE(PeerPixels(SaveIn(folder, *doc)) == expected);
+}
+
+TEST(ElementWriter, ChangesNothingBeforeItsEnd) {
+    const auto doc = MakeDoc(OnePage("", "", {"/Type /Font /Subtype /Type1 /BaseFont /Courier"}));
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(doc->GetPage(1));
+    Element* text = builder.CreateTextRun("left over", Font(doc->GetSDFDoc().GetObj(5)), 9);
+    text->GetGState()->SetFillOpacity(0.5);
+    writer.WriteElement(text);
+    writer.Begin(doc->GetSDFDoc(), false, text->GetGState());
+    EXPECT_FALSE(doc->IsModified());
+
+    writer.WriteElement(builder.CreateGroupBegin());
+    EXPECT_EQ(writer.GetOpenGroupCount(), 1u);
+    EXPECT_EQ(ContentOf(writer.End()), "q|");
+    EXPECT_FAILS(writer.End(), "was not called");
+}
+
+TEST(ElementWriter, WritersAtWorkTogetherChooseDifferentNames) {
+    const auto doc = MakeNumberedPages("p", 2);
+    ElementBuilder builder;
+    ElementWriter writers[2];
+    for (int i = 0; i < 2; ++i) {
+        writers[i].Begin(doc->GetPage(i + 1));
+        writers[i].WriteElement(builder.CreateTextBegin(Font::Create(doc->GetSDFDoc(), Font::e_courier), 9));
+    }
+    for (ElementWriter& writer : writers)
+        writer.End();
+    EXPECT_EQ(doc->GetPage(1).GetResourceDict()->FindObj("Font")->Size(), 3u);
+}
+
+TEST(ElementWriter, ReplacedResourcesGoOnServingThoseWhoBorrowedThem) {
+    const auto doc = MakeDoc(
+        OnePage("/X Do", "/XObject <</X 5 0 R /Inner 6 0 R>> /ColorSpace <</DefaultRGB /DeviceRGB /Other /DeviceGray>>",
+                {Stream("/Subtype /Form", "/Inner Do"), Stream("/Subtype /Form", "")}));
+    Rewrite(*doc);
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetResourceDict()->FindObj("ColorSpace")), "<</DefaultRGB /DeviceRGB>>");
+    EXPECT_TRUE(doc->GetSDFDoc().GetObj(5)->FindObj("Resources")->FindObj("XObject")->HasKey("Inner"));
+}
+
+TEST(ElementWriter, RewritesAStreamWhateverItsFilterWas) {
+    const auto doc = MakeDoc(OnePage("", "", {Stream("/Filter /FlateDecode /DecodeParms <</Predictor 12>>", "")}));
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(doc->GetSDFDoc().GetObj(5));
+    Element* path = builder.CreatePath(
+        {
+            {0, 0, 3, 3, 6, 0}
+    },
+        {{PathData::e_moveto, PathData::e_conicto}});
+    path->GetGState()->Concat(2, 0, 0, 2, 0, 0);
+    writer.WriteGStateChanges(path);
+    writer.WritePlacedElement(path);
+    EXPECT_FAILS(writer.WriteElement(builder.CreatePath(
+                     {
+                         {0, 0}
+    },
+                     {{PathData::e_rect}})),
+                 "Corrupted path data.");
+    EXPECT_EQ(ContentOf(writer.End()), "2 0 0 2 0 0 cm|q|0 0 m|2 2 4 2 6 0 c|n|Q|");
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,165 @@
+#include <gtest/gtest.h>
+
+#include "PDF/Field.h"
+#include "PDF/GState.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+/// The given objects are numbered from 5.
+std::unique_ptr<PDFDoc> MakeForm(const std::vector<std::string>& objects, const std::string& fields = "5 0 R") {
+    auto all = OnePage("", "", objects, "/Annots [6 0 R]");
+    all[0] += " /AcroForm <</Fields [" + fields + "]>>";
+    return MakeDoc(all);
+}
+
+std::string Names(const PDFDoc& doc) {
+    std::string names;
+    for (FieldIterator field = doc.FieldBegin(); field != doc.FieldEnd(); ++field)
+        names += field->GetName().ConvertToUtf8() + ' ';
+    return names;
+}
+
+TEST(Field, ButtonsShowTheirState) {
+    const struct {
+        const char *text, *value, *first, *second;
+    } cases[] = {
+        {"on",    "/One",   "/One", "/Off"},
+        {"Two",   "/Two",   "/Off", "/Two"},
+        {"OFF",   "/Off",   "/Off", "/Off"},
+        {"Maybe", "/Maybe", "/Off", "/Off"},
+    };
+    const auto doc =
+        MakeForm({"/T (r) /FT /Btn /Ff 49152 /Kids [6 0 R 7 0 R]", "/Parent 5 0 R /V /Own /AP <</N <</Off 0 /One 0>>>>",
+                  "/Parent 5 0 R /AP <</N <</Two 0>>>>"});
+    Field field = *doc->FieldFind("r");
+    EXPECT_EQ(field.GetType(), Field::e_radio);
+    EXPECT_FALSE(field.GetFlag(Field::e_toggle_to_off));
+    for (const auto& c : cases) {
+        field.SetValue(c.text);
+        EXPECT_EQ(Syntax(field.GetValue()), c.value);
+        EXPECT_EQ(Syntax(field.GetWidgets()[0]->FindObj("AS")), c.first);
+        EXPECT_EQ(Syntax(field.GetWidgets()[1]->FindObj("AS")), c.second);
+        EXPECT_EQ(field.GetValueAsBool(), c.first != "/Off"s);
+    }
+}
+
+TEST(Field, ReadsValuesOfAnyKind) {
+    const struct {
+        const char *entries, *text;
+        bool truth;
+    } cases[] = {
+        {"/FT /Tx /V (Falsey)",                        "Falsey",        true },
+        {"/FT /Tx /V (O)",                             "O",             false},
+        {"/FT /Tx /V 0",                               "",              true },
+        {"/FT /Tx /DV 6 0 R",                          "from a stream", true },
+        {"/FT /Btn /V (Yes)",                          "Off",           false},
+        {"/FT /Ch /V [(x) (z)] /Opt [[(x) (Ex)] (y)]", "Ex\nz",         true },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeForm({c.entries, Stream("", "from a stream")});
+        EXPECT_EQ(doc->FieldBegin()->GetValueAsString(), c.text) << c.entries;
+        EXPECT_EQ(doc->FieldBegin()->GetValueAsBool(), c.truth) << c.entries;
+    }
+    EXPECT_FAILS(MakeForm({"/T (a)"})->FieldBegin()->GetType(), "Required field attribute (/FT) not found");
+}
+
+TEST(Field, OptionsKeepTheirFullText) {
+    const auto doc = MakeForm({"/T (c) /FT /Ch /Kids [6 0 R]", "/Parent 5 0 R"});
+    Field field = *doc->FieldBegin();
+    const auto entry = [&doc](const char* key) { return Syntax(doc->GetSDFDoc().GetObj(5)->FindObj(key)); };
+    field.AddOpt(u"東京", "t");
+    field.AddOpt(u"京都");
+    field.AddOpt(u"京都");
+    field.AddOpt(u"東京", "other", true);
+    EXPECT_EQ(entry("Opt"), "[(京都) [(other) (東京)] [(t) (東京)]]");
+    field.MoveOptUp(u"東京", 2);
+    field.SetOptExportValue(u"京都", "k");
+    EXPECT_EQ(entry("Opt"), "[[(k) (京都)] [(t) (東京)] [(other) (東京)]]");
+
+    field.SetValue(u"東京");
+    EXPECT_EQ(entry("I"), "[1]");
+    field.SetSelectedIndices({2, 0});
+    EXPECT_EQ(entry("V") + entry("I"), "[(k) (other)][0 2]");
+    field.SetValue("none of them");
+    EXPECT_EQ(entry("I"), "none");
+
+    std::vector<int> unwanted = {0, 2, 7};
+    field.RemoveOpts(unwanted);
+    field.SetOptExportValue(u"東京", "");
+    EXPECT_EQ(entry("Opt"), "[(東京)]");
+}
+
+TEST(Field, GettersChangeNothing) {
+    const auto doc = MakeForm(
+        {"/T (t) /FT /Tx /DA (/F 9 Tf) /DR <</Font <</F <</Subtype /Type1 /BaseFont /Courier>>>>>> /Kids [6 0 R 7 0 R]",
+         "/Parent 5 0 R /V (own) /Rect [10 10 20 20]", "/Parent 5 0 R /Rect [40 15 30 5]"});
+    const Field field = *doc->FieldBegin();
+    EXPECT_EQ(field.GetUpdateRect(), CommonRect(10, 5, 40, 20));
+    EXPECT_EQ(field.GetMaxLen(), -1);
+    EXPECT_EQ(field.GetDefaultAppearance()->GetFontSize(), 9);
+    EXPECT_FALSE(doc->IsModified());
+}
+
+TEST(Field, SettersReachTheWholeField) {
+    const auto doc = MakeForm({"/T (t) /FT /Tx /Kids [6 0 R]", "/Parent 5 0 R /Q 1 /MaxLen 1 /V (own)"});
+    Field field = *doc->FieldBegin();
+    field.SetValue(field.GetValue());
+    field.SetJustification(Field::e_right_justified);
+    field.SetMaxLen(8);
+    field.SetFlag(Field::e_comb, true);
+    field.SetTriggerJavaScript("K", u"größe()");
+    EXPECT_EQ(Syntax(field.GetSDFObj()), "<</Parent 5 0 R>>");
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)),
+              "<</AA <</K <</JS (größe()) /S /JavaScript>>>> /FT /Tx /Ff 16777216 /Kids [6 0 R] /MaxLen 8 /Q 2 /T (t) "
+              "/V (own)>>");
+    EXPECT_FAILS(field.UseSignatureHandler(1), "non-signature type Field");
+}
+
+TEST(Field, CreationKeepsNamesUnique) {
+    PDFDoc doc;
+    const Field first = doc.FieldCreate("a.b.c", Field::e_text, "abc", "xyz");
+    EXPECT_EQ(first.GetValueAsString() + first.GetDefaultValueAsString(), "abcxyz");
+    EXPECT_EQ(doc.FieldCreate(u"a.名前", Field::e_radio).GetType(), Field::e_radio);
+    EXPECT_FAILS(doc.FieldCreate("a.b", Field::e_text), "already has this name");
+    EXPECT_FAILS(doc.FieldCreate("a.b.c.d", Field::e_text), "already has this name");
+    EXPECT_FAILS(doc.FieldCreate(u"a.名前", Field::e_check), "differet type");
+    EXPECT_FAILS(doc.FieldCreate("x.y", Field::e_null), "Unknown field type");
+
+    first.GetSDFObj()->PutName("Subtype", "Widget");
+    EXPECT_EQ(doc.FieldCreate("a.b.c", Field::e_text).GetWidgets().size(), 2u);
+    EXPECT_EQ(Names(doc), "a.b.c a.b.c a.名前 ");
+    EXPECT_EQ(doc.FieldFind("a.b.C"), doc.FieldEnd());
+}
+
+TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {
+    const auto doc = MakeForm({"/T (a) /FT /Tx /Q 1 /Kids [6 0 R]", "/Parent 5 0 R /T (b) /V (v) /Subtype /Widget",
+                               "/T (other) /FT /Tx /Kids [8 0 R]", "/Parent 7 0 R"},
+                              "5 0 R 7 0 R");
+    Field field = *doc->FieldBegin();
+    field.Rename("c");
+    EXPECT_EQ(Names(*doc), "other c ");
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnot(0)), "<</FT /Tx /Q 1 /Subtype /Widget /T (c) /V (v)>>");
+    field.Rename("other");
+    EXPECT_EQ(Names(*doc), "other other ");
+    EXPECT_EQ(doc->GetPage(1).GetAnnot(0), field.GetSDFObj());
+}
+
+TEST(Field, CirclesInTheTreeEnd) {
+    const auto doc = MakeForm({"/T (a) /FT /Btn /Parent 6 0 R /Kids [6 0 R null 5 0 R]",
+                               "/Parent 5 0 R /Kids [5 0 R 6 0 R 7 0 R]", "/Parent 6 0 R"});
+    EXPECT_EQ(Names(*doc), "a ");
+    Field field = *doc->FieldBegin();
+    field.SetValue(true);
+    EXPECT_EQ(Syntax(field.GetSDFObj()->FindObj("AS")), "/Yes");
+    EXPECT_EQ(field.GetUpdateRect(), CommonRect());
+    EXPECT_FAILS(doc->FieldCreate("a.b", Field::e_text), "already has this name");
+}
+
+}  // namespace
+}  // namespace vnx::PDF

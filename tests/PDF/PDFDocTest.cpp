@@ -1,0 +1,176 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "Common/ScopeExit.h"
+#include "PDF/Action.h"
+#include "PDF/ModelHooks.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/PDFDocLock.h"
+#include "PDF/PDFDocViewPrefs.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+TEST(PDFDoc, NewDocumentSavesSoundly) {
+    const TempFolder folder;
+    PDFDoc doc;
+    EXPECT_EQ(doc.PageBegin(), doc.PageEnd());
+    EXPECT_FAILS(doc.GetPage(1), "The page does not exist");
+    doc.PagePushBack(doc.PageCreate());
+    EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "");
+    EXPECT_TRUE(ReadFile(SaveIn(folder, doc)).starts_with("%PDF-1.5"));
+    EXPECT_TRUE(ReadFile(SaveIn(folder, doc, SDF::SDFDoc::e_compatibility)).starts_with("%PDF-1.4"));
+    doc.Close();
+    EXPECT_FAILS(doc.GetPageCount(), "Operation on invalid object");
+}
+
+TEST(PDFDoc, FindsACatalogThatTheTrailerDoesNotName) {
+    std::string file = MakeFile({"/Type /Catalog /Pages [3 0 R]", "/Type /Catalog /Pages 3 0 R", "/Count 0 /Kids []"});
+    file.replace(file.rfind("/Root"), 5, "/Boot");
+    EXPECT_EQ(PDFDoc(AsBytes(file)).GetRoot()->GetObjNum(), 2u);
+}
+
+TEST(PDFDoc, IncrementalSaveKeepsTheOldBytes) {
+    const TempFolder folder;
+    const std::string path = SaveIn(folder, *MakeNumberedPages("p", 2));
+    const std::string before = ReadFile(path);
+    PDFDoc doc(UString::FromUtf8(path));
+    doc.GetDocInfo().SetTitle(u"Größe €");
+    SaveIn(folder, doc, SDF::SDFDoc::e_incremental);
+    EXPECT_TRUE(ReadFile(path).starts_with(before));
+    EXPECT_EQ(CheckedWords(path), "p1 p2");
+    EXPECT_NE(RunProgram({"pdfinfo", path}).output.find("Größe €"), std::string::npos);
+}
+
+TEST(PDFDoc, SavesDamagedAndEncryptedFilesWhole) {
+    const TempFolder folder;
+    const auto original = MakeNumberedPages("p", 2);
+    original->GetDocInfo().SetTitle("Kept");
+    const std::string plain = folder.Write("plain.pdf", ReadFile(SaveIn(folder, *original)));
+
+    const auto lose_xref = [](std::string& file) { file.replace(file.rfind("startxref") + 10, 2, "11"); };
+    const auto put_junk_first = [](std::string& file) { file.insert(0, 100, 'x'); };
+    const std::vector<std::string> encrypt = {"--encrypt", "secret", "owner", "256", "--"};
+    const struct {
+        const char* what;
+        bool is_encrypted, is_linearized;
+        void (*damage)(std::string&);
+    } cases[] = {
+        {"no cross references",                           false, false, lose_xref          },
+        {"encrypted, no cross references",                true,  false, lose_xref          },
+        {"linearized and encrypted, no cross references", true,  true,  lose_xref          },
+        {"junk before the header",                        false, false, put_junk_first     },
+        {"encrypted",                                     true,  false, [](std::string&) {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        std::vector<std::string> command = {"qpdf", "--object-streams=generate", plain, "-"};
+        if (c.is_encrypted)
+            command.insert(command.end(), encrypt.begin(), encrypt.end());
+        if (c.is_linearized)
+            command.push_back("--linearize");
+        std::string file = RunProgram(command).output;
+        c.damage(file);
+
+        PDFDoc doc(AsBytes(file));
+        doc.GetDocInfo().GetTitle();  // before the password: what is read now must not stay ciphertext
+        EXPECT_EQ(doc.InitStdSecurityHandler("wrong"), !c.is_encrypted);
+        ASSERT_TRUE(doc.InitStdSecurityHandler("secret"));
+        const std::string path = SaveIn(folder, doc);
+        EXPECT_NE(RunProgram({"pdfinfo", "-upw", "secret", path}).output.find("Kept"), std::string::npos);
+        doc.RemoveSecurity();
+        EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "p1 p2");
+    }
+}
+
+TEST(PDFDoc, KnowsOfSignatures) {
+    const auto has_signatures = [](const std::string& catalog) {
+        return MakeDoc({"/Pages 2 0 R " + catalog, "/Count 0 /Kids []"})->HasSignatures();
+    };
+    EXPECT_FALSE(has_signatures("/AcroForm <</Fields [<</FT /Tx>> <</T (no type)>>]>> /Perms <<>>"));
+    EXPECT_TRUE(has_signatures("/AcroForm <</Fields [<</FT /Sig>>]>>"));
+    EXPECT_TRUE(has_signatures("/Perms <</DocMDP <<>>>>"));
+}
+
+TEST(PDFDoc, OneBadAppearanceCostsOnlyItsOwnField) {
+    const auto refresh = [](Field& field) {
+        VNX_CHECK(field.GetSDFObj()->FindName("AP") != "Bad", "damaged");
+        field.GetSDFObj()->PutBool("Fresh", true);
+    };
+    ModelHooks::refresh_field_appearance.Set(refresh);
+    const Common::ScopeExit restore([] { ModelHooks::refresh_field_appearance.Set(nullptr); });
+    const auto doc = MakeDoc({"/Pages 2 0 R /AcroForm <</NeedAppearances true /Fields [3 0 R 4 0 R]>>",
+                              "/Count 0 /Kids []", "/FT /Tx /AP /Bad", "/FT /Btn /AP /Good"});
+    EXPECT_TRUE(doc->InitSecurityHandler());
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(3)), "<</FT /Tx /Fresh true>>");
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(4)), "<</AP /Good /FT /Btn /Fresh true>>");
+    EXPECT_FALSE(doc->GetAcroForm()->FindBool("NeedAppearances", true));
+}
+
+TEST(PDFDocInfo, ReadingCreatesNothingAndSettingChangesOneEntry) {
+    const auto bare = MakeDoc(OnePage(""));
+    EXPECT_EQ(bare->GetDocInfo().GetTitle(), UString());
+    EXPECT_EQ(bare->GetDocInfo().GetModDate().year, 0);
+    EXPECT_FALSE(bare->IsModified());
+    bare->GetDocInfo().SetModDate(Date(2020, 1, 2, 3, 4, 5));
+    EXPECT_EQ(Syntax(bare->GetTrailer()->FindObj("Info")), "<</ModDate (D:20200102030405Z)>>");
+
+    const auto shared =
+        MakeDoc(OnePage("", "", {"/Title 6 0 R /Author 6 0 R /Subject /Name", "(both)"}), "/Info 5 0 R");
+    shared->GetDocInfo().SetTitle("new");
+    shared->GetDocInfo().SetSubject("text");
+    EXPECT_EQ(Syntax(shared->GetTrailer()->FindObj("Info")), "<</Author 6 0 R /Subject (text) /Title (new)>>");
+}
+
+TEST(PDFDocViewPrefs, StoresWhatViewersRead) {
+    const auto doc = MakeDoc(OnePage(""));
+    PDFDocViewPrefs prefs = doc->GetViewPrefs();
+    EXPECT_EQ(prefs.GetViewArea(), Page::e_crop);
+    prefs.SetNonFullScreenPageMode(PDFDocViewPrefs::e_FullScreen);
+    EXPECT_EQ(prefs.GetSDFObj(), nullptr);
+
+    prefs.SetPageMode(PDFDocViewPrefs::e_UseBookmarks);
+    prefs.SetLayoutMode(PDFDocViewPrefs::e_TwoPageLeft);
+    prefs.SetPref(PDFDocViewPrefs::e_FitWindow, true);
+    prefs.SetDirection(false);
+    prefs.SetPrintClip(Page::e_trim);
+    prefs.SetInitialPage(Destination::CreateFitH(doc->GetPage(1), 7));
+    EXPECT_EQ(doc->GetRoot()->FindName("PageMode"), "UseOutlines");
+    EXPECT_EQ(prefs.GetLayoutMode(), PDFDocViewPrefs::e_TwoPageLeft);
+    EXPECT_EQ(Syntax(prefs.GetSDFObj()), "<</Direction /R2L /FitWindow true /PrintClip /TrimBox>>");
+    EXPECT_EQ(prefs.GetPrintClip(), Page::e_trim);
+    EXPECT_EQ(Syntax(doc->GetOpenAction().GetDest().GetSDFObj()), "[3 0 R /FitH 7]");
+}
+
+TEST(PDFDocLock, ReleasesOnceAndSaysSo) {
+    struct Counter : PDFDocLock::ReleaseTarget {
+        void OnLockReleased() noexcept override { ++releases; }
+        int releases = 0;
+    } counter;
+    PDFDoc doc;
+    const auto others_can_read = [&doc] {
+        bool can = false;
+        std::jthread([&] { can = PDFDocLock(&doc, 0, false).IsLocked(); }).join();
+        return can;
+    };
+    {
+        PDFDocLock first(&doc, true);
+        first.SetReleaseTarget(&counter);
+        PDFDocLock second(std::move(first));
+        EXPECT_TRUE(second.TryLock());
+        EXPECT_FALSE(others_can_read());
+    }
+    EXPECT_EQ(counter.releases, 1);
+    EXPECT_TRUE(others_can_read());
+    EXPECT_FALSE(PDFDocLock(nullptr, true).IsLocked());
+}
+
+}  // namespace
+}  // namespace vnx::PDF

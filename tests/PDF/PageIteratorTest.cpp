@@ -1,0 +1,104 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "PDF/PageIterator.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+const std::string catalog = "/Type /Catalog /Pages 2 0 R";
+const std::string page = "/Type /Page";
+
+/// The object numbers of the pages; 0 for one that the file doesn't have.
+std::vector<int> Walk(const PDFDoc& doc, uint32_t object_count) {
+    std::vector<int> pages;
+    for (PageIterator it = doc.PageBegin(); it != doc.PageEnd(); ++it) {
+        const uint32_t number = it->GetSDFObj()->GetObjNum();
+        pages.push_back(number <= object_count ? number : 0);
+    }
+    return pages;
+}
+
+TEST(PageIterator, SteppingAndFindingAgreeOnOddTrees) {
+    const struct {
+        const char* what;
+        std::vector<std::string> objects;  // from number 2 on
+        std::vector<int> pages;
+    } cases[] = {
+        {"nested",                           {"/Count 3 /Kids [3 0 R 6 0 R]", "/Count 2 /Kids [4 0 R 5 0 R]", page, page, page}, {4, 5, 6}},
+        {"the root is the page",             {page},                                                                             {2}      },
+        {"an empty node",                    {"/Count 2 /Kids [3 0 R 4 0 R 5 0 R]", page, "/Count 0 /Kids []", page},            {3, 5}   },
+        {"a missing kid keeps its place",    {"/Count 3 /Kids [3 0 R null 4 0 R]", page, page},                                  {3, 0, 4}},
+        {"a page without a type",            {"/Count 1 /Kids [3 0 R]", "/Resources <<>>"},                                      {3}      },
+        {"more pages than the root counts",  {"/Count 1 /Kids [3 0 R 4 0 R]", page, page},                                       {3}      },
+        {"fewer pages than the root counts", {"/Count 2000000000 /Kids [3 0 R]", page},                                          {3}      },
+        {"a node without a count",           {"/Count 2 /Kids [3 0 R]", "/Kids [4 0 R 5 0 R]", page, page},                      {4, 5}   },
+        {"the root among its kids",          {"/Count 2 /Kids [3 0 R 2 0 R 4 0 R]", page, page},                                 {3, 4}   },
+        {"nothing but a circle",             {"/Count 5 /Kids [3 0 R]", "/Count 5 /Kids [2 0 R]"},                               {}       },
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        std::vector<std::string> objects = c.objects;
+        objects.insert(objects.begin(), catalog);
+        const auto doc = MakeDoc(objects);
+        EXPECT_EQ(Walk(*doc, objects.size()), c.pages);
+        for (PageIterator it = doc->PageBegin(); it != doc->PageEnd(); ++it) {
+            EXPECT_EQ(doc->PageFind(it.GetPageNumber()), it);
+            EXPECT_EQ(it->GetIndex(), it.GetPageNumber());
+        }
+    }
+}
+
+TEST(PageIterator, SearchesSharedEmptyNodesOnce) {
+    std::vector<std::string> objects = {catalog};
+    for (int node = 2; node < 100; ++node) {
+        const std::string kid = std::to_string(node + 1) + " 0 R ";
+        objects.push_back("/Count 9 /Kids [" + kid + kid + "]");
+    }
+    objects.push_back("/Count 0 /Kids []");
+    EXPECT_FAILS(MakeDoc(objects)->GetPage(1), "The page does not exist");
+}
+
+TEST(PageIterator, StepsBackAndRefusesToLeaveTheDocument) {
+    const auto doc =
+        MakeDoc({catalog, "/Count 3 /Kids [3 0 R 6 0 R]", "/Count 2 /Kids [4 0 R 5 0 R]", page, page, page});
+    PageIterator it = doc->PageEnd();
+    EXPECT_FAILS(++it, "Invalid increment operation");
+    for (int number = 3; number >= 1; --number) {
+        it.decrement();
+        EXPECT_EQ(it, doc->PageFind(number));
+    }
+    EXPECT_FAILS(it.decrement(), "Invalid decrement operation");
+    EXPECT_FAILS(it.GetKidsIndex(2), "Invalid index in Kids index stack.");
+    EXPECT_FAILS(MakeDoc({catalog, "/Type /Pages"})->PageFind(1), "Page root is not valid.");
+}
+
+TEST(PageIterator, SeesChangesMadeThroughTheObjects) {
+    const auto doc = MakeNumberedPages("p", 3);
+    const Page last = doc->GetPage(3);
+    EXPECT_EQ(last.GetIndex(), 3);
+
+    SDF::Obj* kids = doc->GetPages()->FindObj("Kids");
+    kids->PushFront(kids->TakeAt(2));
+    EXPECT_EQ(last.GetIndex(), 1);
+    EXPECT_EQ(doc->GetPage(1), last);
+}
+
+TEST(PageIterator, ServesManyReadersAtOnce) {
+    const auto doc = MakeNumberedPages("p", 200);
+    std::vector<std::jthread> readers;
+    for (int i = 0; i < 4; ++i)
+        readers.emplace_back([&doc] {
+            for (int number = 200; number >= 1; --number)
+                EXPECT_EQ(doc->GetPage(number).GetIndex(), number);
+        });
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,131 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
+#include "PDF/PageSet.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+/// Checks counts, parents and width below a node, and returns its pages.
+int CheckTree(SDF::Obj* node) {
+    if (node->FindName("Type") == "Page")
+        return 1;
+    int pages = 0;
+    EXPECT_LE(node->FindObj("Kids")->Size(), 10u);
+    for (SDF::Obj* kid : node->FindObj("Kids")->Elements()) {
+        EXPECT_EQ(kid->FindObj("Parent"), node);
+        pages += CheckTree(kid);
+    }
+    EXPECT_EQ(node->FindInt("Count"), pages);
+    return pages;
+}
+
+TEST(PageEditing, RandomEditsKeepTheTreeSound) {
+    PDFDoc doc;
+    std::vector<Page> expected;
+    std::minstd_rand random(1);
+    for (int step = 0; step < 1500; ++step) {
+        const int index = static_cast<int>(random() % (expected.size() + 1));
+        if (random() % 4 == 0 && index < std::ssize(expected)) {
+            doc.PageRemove(doc.PageFind(index + 1));
+            expected.erase(expected.begin() + index);
+        } else {
+            doc.PageInsert(doc.PageFind(index + 1), *expected.insert(expected.begin() + index, doc.PageCreate()));
+        }
+    }
+    EXPECT_EQ(CheckTree(doc.GetPages()), std::ssize(expected));
+    EXPECT_EQ(std::vector(doc.PageBegin(), doc.PageEnd()), expected);
+}
+
+TEST(PageEditing, MovesPagesBetweenDocuments) {
+    const TempFolder folder;
+    const auto a = MakeNumberedPages("a", 3), b = MakeNumberedPages("b", 5);
+    PageSet reversed(3);
+    reversed.AddPage(1);
+    reversed.AddPage(1);
+    a->InsertPages(2, *b, reversed);
+    a->MovePages(99, *b, 4, 5);
+    a->PageRemove(a->PageBegin());
+    a->PagePushFront(b->GetPage(2));
+    const Page moved = b->GetPage(1);
+    b->PageRemove(b->PageBegin());
+    b->PagePushBack(moved);
+    EXPECT_FAILS(a->MovePages(1, *b, 1, 3), "Cannot delete all pages from PDF File");
+    EXPECT_FAILS(a->InsertPages(1, *b, 1, -1), "Page number out of range");
+    EXPECT_FAILS(a->InsertPages(1, *a, 1, 1), "Same doc");
+    EXPECT_FAILS(a->PageRemove(a->PageEnd()), "Page can't be removed");
+
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *b)), "b2 b3 b1");
+    b->Close();
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *a)), "b2 b3 b1 b1 a2 a3 b4 b5");
+}
+
+TEST(PageEditing, EveryPageKeepsWhatItInherits) {
+    const auto doc = MakeDoc({"/Pages 2 0 R", "/Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 1 1] /Rotate 90",
+                              "/Type /Page /Parent 2 0 R", "/Count 1 /Kids [5 0 R] /Parent 2 0 R /MediaBox [0 0 2 2]",
+                              "/Type /Page /Parent 4 0 R"});
+    doc->PagePushFront(doc->PageCreate({0, 0, 3, 3}));
+    std::string looks;
+    for (PageIterator page = doc->PageBegin(); page != doc->PageEnd(); ++page)
+        looks += Syntax(page->FindInheritedAttribute("MediaBox")) + std::to_string(page->GetRotation());
+    EXPECT_EQ(looks, "[0 0 3 3]0[0 0 1 1]1[0 0 2 2]1");
+}
+
+TEST(PageEditing, GoesByThePathWhereParentsLie) {
+    const auto doc = MakeDoc({"/Pages <</Count 2 /Kids [2 0 R 3 0 R]>>", "/Type /Page /Parent 3 0 R",
+                              "/Count 1 /Kids [4 0 R] /Parent 3 0 R", "/Type /Page /Parent 4 0 R"});
+    const Page added = doc->PageCreate();
+    doc->PagePushFront(added);
+    const PageIterator stale = doc->PageFind(3);
+    doc->PageRemove(stale);
+    EXPECT_FAILS(doc->PageRemove(stale), "Page can't be removed");
+    EXPECT_EQ(doc->GetPageCount(), 2);
+    EXPECT_EQ(doc->GetPage(1), added);
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(3)), "<</Count 0 /Kids [] /Parent 3 0 R>>");
+}
+
+TEST(PageEditing, AppendingLeavesTheKidsOfAWideNodeWhereTheyAre) {
+    const auto doc = MakeNumberedPages("p", 30);
+    doc->PagePushBack(doc->PageCreate());
+    EXPECT_EQ(doc->GetPages()->FindObj("Kids")->Size(), 31u);
+}
+
+TEST(PageEditing, ADuplicateChangesAlone) {
+    const TempFolder folder;
+    auto objects = OnePage("10 10 60 30 re f", "",
+                           {"[4 0 R]", "[7 0 R]", "/Subtype /Widget /FT /Tx /T (t) /V (v) /Rect [0 0 0 0]"});
+    objects[0] += " /AcroForm <</Fields [7 0 R]>>";
+    objects[2] = "/Type /Page /Parent 2 0 R /Contents 5 0 R /Annots 6 0 R";
+    const auto doc = MakeDoc(objects);
+    doc->GetPage(1).Scale(0.5);
+    const std::string original = PeerPixels(SaveIn(folder, *doc));
+
+    doc->PagePushBack(doc->GetPage(1));
+    Page copy = doc->GetPage(2);
+    EXPECT_EQ(PeerPixels(SaveIn(folder, *doc), 2), original);
+    copy.Scale(2);
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(copy);
+    Element* stamp = builder.CreateRect(0, 0, 40, 90);
+    stamp->SetPathFill(true);
+    writer.WriteElement(stamp);
+    writer.End();
+    EXPECT_EQ(PeerPixels(SaveIn(folder, *doc)), original);
+
+    Field field(copy.GetAnnot(0));
+    EXPECT_EQ(field.GetWidgets(), (std::vector{doc->GetPage(1).GetAnnot(0), copy.GetAnnot(0)}));
+    field.SetValue("new");
+    EXPECT_EQ(Field(doc->GetPage(1).GetAnnot(0)).GetValueAsString(), "new");
+}
+
+}  // namespace
+}  // namespace vnx::PDF

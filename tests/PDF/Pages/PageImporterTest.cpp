@@ -1,0 +1,145 @@
+#include <gtest/gtest.h>
+
+#include "PDF/Bookmark.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
+#include "PDF/OCG/Context.h"
+#include "PDF/PageSet.h"
+#include "PDF/Pages/PageImporter.h"
+#include "SDF/NameTree.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+/// Pages are objects 3 and 4, the given ones follow from 6.
+std::unique_ptr<PDFDoc> MakeSource(const std::string& catalog, const std::string& first_page,
+                                   const std::vector<std::string>& more = {}) {
+    std::vector<std::string> objects = {
+        "/Type /Catalog /Pages 2 0 R " + catalog, "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /Resources <</Font <<>>>>",
+        "/Type /Page /Parent 2 0 R " + first_page, "/Type /Page /Parent 2 0 R /Contents 5 0 R", Stream("", "% SECRET")};
+    objects.insert(objects.end(), more.begin(), more.end());
+    return MakeDoc(objects);
+}
+
+TEST(PageImporter, KeepsWhatBelongsToThePage) {
+    const auto source = MakeSource("", "/StructParents 1 /UserUnit 2");
+    PDFDoc target;
+    target.InsertPages(1, *source, 1, 2);
+    SDF::Obj* first = target.GetPage(1).GetSDFObj();
+    EXPECT_EQ(first->Size(), 4u) << Syntax(first);
+    EXPECT_EQ(target.GetPage(1).GetUserUnitSize(), 2);
+    EXPECT_EQ(target.GetPage(1).GetResourceDict(), target.GetPage(2).GetResourceDict());
+    EXPECT_FALSE(source->IsModified());
+}
+
+TEST(PageImporter, OtherPagesNeverComeAlong) {
+    const char* const annots[] = {
+        "/Subtype /Link /Dest [4 0 R /Fit]",
+        "/Subtype /Link /A <</S /URI /Next <</S /GoTo /D [4 0 R /Fit]>>>>",
+        "/Subtype /Text /IRT <</P 4 0 R>>",
+        "/Subtype /Widget /T (s) /FT /Sig /V <</Reference [<</Data 1 0 R>>]>>",
+    };
+    for (const char* annot : annots) {
+        const TempFolder folder;
+        PDFDoc target;
+        target.PagePushBack(MakeSource("", "/Annots [4 0 R 6 0 R]", {annot})->GetPage(1));
+        EXPECT_EQ(ReadFile(SaveIn(folder, target)).find("SECRET"), std::string::npos) << annot;
+    }
+}
+
+TEST(PageImporter, LinksLeadToTheCopies) {
+    const auto source = MakeSource("/Dests <</end [4 0 R /XYZ 1 null 2]>>", "/Annots [6 0 R]",
+                                   {"/Subtype /Link /P 3 0 R /A <</S /GoTo /D /end>>"});
+    PDFDoc target;
+    target.InsertPages(1, *source, 1, 2);
+    const SDF::Obj* link = target.GetPage(1).GetAnnot(0);
+    EXPECT_EQ(link->FindObj("P"), target.GetPage(1).GetSDFObj());
+    EXPECT_EQ(Syntax(link->FindObj("Dest")),
+              '[' + std::to_string(target.GetPage(2).GetSDFObj()->GetObjNum()) + " 0 R /XYZ 1 null 2]");
+
+    const SDF::Obj* alone = target.ImportPages({source->GetPage(1)})[0].GetAnnot(0);
+    EXPECT_FALSE(alone->FindObj("A") || alone->FindObj("Dest"));
+}
+
+TEST(PageImporter, WidgetsJoinTheForm) {
+    const auto source = MakeSource(
+        "/AcroForm <</Fields [6 0 R] /DR <</Font <</F <</Type /Font>>>>>>>> "
+        "/Names <</JavaScript <</Names [(go) <</JS (1)>>]>>>>",
+        "/Annots [7 0 R]", {"/T (a) /FT /Tx /V (value) /Kids [7 0 R]", "/Subtype /Widget /T (b) /Parent 6 0 R"});
+    PDFDoc target;
+    const Page page = source->GetPage(1);
+    target.PagePushBack(target.ImportPages({page, page})[0]);
+    ASSERT_EQ(std::distance(target.FieldBegin(), target.FieldEnd()), 1);
+    EXPECT_EQ(target.FieldFind("a.b")->GetSDFObj(), target.GetPage(1).GetAnnot(0));
+    EXPECT_EQ(target.FieldFind("a.b")->GetValueAsString(), "value");
+    EXPECT_TRUE(target.GetAcroForm()->FindDict("DR")->FindDict("Font")->FindDict("F"));
+    EXPECT_TRUE(SDF::NameTree::Find(target.GetSDFDoc(), "JavaScript").GetValue("go"));
+    target.PagePushBack(page);
+    EXPECT_EQ(target.FieldFind("a.b")->GetWidgets().size(), 2u);
+
+    PDFDoc clashing;
+    clashing.FieldCreate("a.b", Field::e_check);
+    clashing.PagePushBack(page);
+    EXPECT_EQ(Syntax(clashing.GetPage(1).GetAnnot(0)), "<</Subtype /Widget /T (b)>>");
+
+    PDFDoc picture;
+    const Page drawn = IMPL_VNX_PDFDocImportPages(picture.GetSDFDoc(), {page}, ImportMode::e_for_drawing)[0];
+    EXPECT_EQ(Syntax(drawn.GetAnnot(0)), "<</FT /Tx /Subtype /Widget /T (b) /V (value)>>");
+    EXPECT_EQ(picture.GetAcroForm(), nullptr);
+}
+
+TEST(PageImporter, BookmarksComeWithTheirPages) {
+    const auto source =
+        MakeSource("/Outlines <</First 6 0 R>>", "",
+                   {"/Title (one) /F 2 /Dest [3 0 R /Fit] /First 7 0 R", "/Title (two) /Dest [4 0 R /Fit]"});
+    PDFDoc first, second;
+    first.InsertPages(1, *source, PageSet(1), PDFDoc::e_insert_bookmark);
+    EXPECT_EQ(first.GetFirstBookmark().GetAction().GetDest().GetPage(), first.GetPage(1));
+    EXPECT_EQ(first.GetFirstBookmark().GetFlags(), 2);
+    EXPECT_FALSE(first.GetFirstBookmark().HasChildren());
+
+    second.InsertPages(1, *source, PageSet(2), PDFDoc::e_insert_bookmark);
+    EXPECT_FALSE(second.GetFirstBookmark().GetAction().IsValid());
+    EXPECT_EQ(second.GetFirstBookmark().GetFirstChild().GetTitle(), "two");
+}
+
+TEST(PageImporter, LayersKeepTheirStates) {
+    for (const std::string config : {"/OFF [7 0 R]", "/BaseState /OFF /ON [6 0 R]"}) {
+        const auto source =
+            MakeSource("/OCProperties <</OCGs [6 0 R 7 0 R] /D <<" + config + ">>>>",
+                       "/Resources <</Properties <</on 6 0 R /off 7 0 R>>>>", {"/Type /OCG", "/Type /OCG"});
+        PDFDoc target;
+        target.PagePushBack(source->GetPage(1));
+        const OCG::Context layers(target.GetOCGConfig());
+        const SDF::Obj* groups = target.GetPage(1).GetResourceDict()->FindObj("Properties");
+        EXPECT_EQ(layers.FindState(groups->FindObj("on")), true) << config;
+        EXPECT_EQ(layers.FindState(groups->FindObj("off")), false) << config;
+    }
+}
+
+TEST(PageImporter, FontsThatAwaitASaveAreFinishedInBothDocuments) {
+    const TempFolder folder;
+    PDFDoc source, target;
+    source.PagePushBack(source.PageCreate());
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(source.GetPage(1));
+    writer.WriteElement(builder.CreateTextBegin(Font::Create(source.GetSDFDoc(), "Arial", u"Größe"), 20));
+    writer.WriteElement(builder.CreateTextNewLine(50, 50));
+    writer.WriteElement(builder.CreateUnicodeTextRun(u"Größe"));
+    writer.WriteElement(builder.CreateTextEnd());
+    writer.End();
+
+    target.PagePushBack(source.GetPage(1));
+    const std::string pixels = PeerPixels(SaveIn(folder, source));
+    EXPECT_EQ(CheckedWords(SaveIn(folder, target)), "Größe");
+    EXPECT_TRUE(PeerPixels(folder / "saved.pdf") == pixels);
+}
+
+}  // namespace
+}  // namespace vnx::PDF
