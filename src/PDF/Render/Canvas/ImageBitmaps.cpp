@@ -1,0 +1,110 @@
+#include "PDF/Render/Canvas/ImageBitmaps.h"
+
+#include <algorithm>
+
+#include "Common/Numeric.h"
+#include "Filters/FilterReader.h"
+#include "PDF/Image/BitmapConversion.h"
+#include "PDF/Image/Image.h"
+#include "PDF/Image/SampleConverters.h"
+#include "Platform/PixelCanvas.h"
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
+
+namespace vnx::PDF {
+
+using Common::CancelFlag;
+using Platform::Bitmap;
+using SDF::Obj;
+
+namespace {
+
+constexpr size_t e_max_cached_bitmaps = 31;
+constexpr uint32_t e_pattern_stand_in = 0xFFBFBFBF;
+
+std::unique_ptr<Bitmap> ConvertGray(const ImageBase& image, std::optional<uint32_t> fill, const CancelFlag* cancel) {
+    return image_conv::CreateGray(image.GetImageWidth(), image.GetImageHeight(), image.GetImageData(),
+                                  image.GetBitsPerComponent(), image.GetDecodeArray(), fill, cancel);
+}
+
+std::unique_ptr<Bitmap> ConvertStencil(const Element& image, const CancelFlag* cancel) {
+    const GState::Paint& fill = image.GetGState()->GetPaint(GState::e_fill);
+    const bool is_pattern = fill.color_space.GetType() == ColorSpace::e_pattern;
+    return ConvertGray(image, is_pattern ? e_pattern_stand_in : ToCanvasColor(fill, 1), cancel);
+}
+
+/// The mask as gray, stretched over the bitmap. One that can't be read leaves it black.
+void DrawMask(Bitmap& bitmap, const Image& mask, const CancelFlag* cancel) {
+    std::unique_ptr<Bitmap> gray;
+    if (!SDF::SurviveDamage([&] { gray = ConvertGray(mask, std::nullopt, cancel); }) || !gray)
+        return;
+    Platform::PixelCanvas canvas(bitmap.GetRow(0), bitmap.GetWidth(), bitmap.GetHeight());
+    canvas.DrawBitmap(*gray, Common::Matrix2D(bitmap.GetWidth(), 0, 0, bitmap.GetHeight(), 0, 0),
+                      mask.IsImageInterpolate());
+    VNX_CHECK(canvas.Finish(), "GDI Plus failed to access bitmap data");
+}
+
+std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask, bool is_soft, const CancelFlag* cancel) {
+    auto bitmap = std::make_unique<Bitmap>(image.GetImageWidth(), image.GetImageHeight(), Bitmap::e_32bpp_argb);
+    DrawMask(*bitmap, Image(mask), cancel);
+
+    Image2RGB colors(image);
+    Filters::FilterReader reader(colors);
+    std::vector<uint8_t> rgb(size_t{3} * bitmap->GetWidth());
+    for (int y = 0; y < bitmap->GetHeight(); ++y) {
+        if (Common::IsCancelled(cancel))
+            return nullptr;
+        std::fill(rgb.begin() + reader.Read(rgb), rgb.end(), 255);
+        uint8_t* pixel = bitmap->GetRow(y);
+        for (size_t i = 0; i < rgb.size(); i += 3, pixel += 4) {
+            pixel[3] = is_soft ? pixel[0] : 255 - pixel[0];
+            std::reverse_copy(&rgb[i], &rgb[i] + 3, pixel);
+        }
+    }
+    return bitmap;
+}
+
+std::unique_ptr<Bitmap> Convert(const Element& image, const CancelFlag* cancel) {
+    if (image.IsImageMask())
+        return ConvertStencil(image, cancel);
+    Obj* soft_mask = image.GetSoftMask();
+    Obj* mask = soft_mask ? soft_mask : image.GetMask();
+    if (mask && mask->IsStream())
+        return ConvertMasked(image, mask, mask == soft_mask, cancel);
+    if (mask && mask != soft_mask && mask->IsArray())
+        return image_conv::CreateRGB(image.GetImageWidth(), image.GetImageHeight(), std::make_unique<Image2RGBA>(image),
+                                     true, cancel);
+    return IMPL_VNX_ImageGetBitmap(image, cancel);
+}
+
+}  // namespace
+
+Platform::Canvas::Color ToCanvasColor(const GState::Paint& paint, double opacity) {
+    ColorPt rgb;
+    paint.color_space.Convert2RGB(paint.color, rgb);
+    const auto byte = [](double value) -> uint32_t { return Common::SaturateCast<uint8_t>(value * 255); };
+    return byte(opacity) << 24 | byte(rgb.Get(0)) << 16 | byte(rgb.Get(1)) << 8 | byte(rgb.Get(2));
+}
+
+std::shared_ptr<const Bitmap> ImageBitmaps::Get(const Element& image, bool caching, const CancelFlag* cancel) {
+    const Obj* stream = image.GetXObject();
+    if (!caching || !stream || image.IsImageMask())
+        return Convert(image, cancel);
+
+    SDF::DocImpl& doc = stream->GetDoc()->GetImpl();
+    const Key key{doc.GetIdentifier(), doc.GetChangeCount(), stream->GetObjNum()};
+    std::erase_if(m_cache, [&key](const Entry& entry) {
+        return entry.key.document == key.document && entry.key.change_count != key.change_count;
+    });
+    if (const auto found = std::ranges::find(m_cache, key, &Entry::key); found != m_cache.end())
+        return found->bitmap;
+
+    std::shared_ptr<const Bitmap> bitmap = Convert(image, cancel);
+    if (bitmap && m_cache.size() == e_max_cached_bitmaps)
+        m_cache.pop_front();
+    if (bitmap)
+        m_cache.push_back({key, bitmap});
+    return bitmap;
+}
+
+}  // namespace vnx::PDF
