@@ -1,5 +1,5 @@
 // Times the document model on large documents: finding pages, appending, importing, stamping, merging form data.
-// Run build/release/bench/bench_document_model without arguments. All times should grow in step with the sizes.
+// Run build/release/bench/document_model without arguments. All times should grow in step with the sizes.
 
 #include <cstdio>
 #include <string>

@@ -75,6 +75,7 @@ public:
     void SetValue(std::nullptr_t) { SetValue(static_cast<SDF::Obj*>(nullptr)); }
     /// For check boxes and radio buttons the name of a state; "True", "Yes" and "On" mean this widget's own.
     void SetValue(const UString& text);
+    void SetValue(const char16_t* text) { SetValue(UString(text)); }
     void SetValue(const char* utf8_text);
     void SetValue(bool is_checked);
 

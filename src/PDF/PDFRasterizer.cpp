@@ -3,11 +3,16 @@
 #include "Common/Numeric.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Render/BuiltInRasterizer.h"
+#include "PDF/Render/GDIPlusRasterizer.h"
 
 namespace vnx::PDF {
 namespace {
 
-std::unique_ptr<RasterizerBase> CreateBackEnd(PDFRasterizer::Type) { return std::make_unique<BuiltInRasterizer>(); }
+std::unique_ptr<RasterizerBase> CreateBackEnd(PDFRasterizer::Type type) {
+    if (type == PDFRasterizer::e_GDIPlus)
+        return std::make_unique<GDIPlusRasterizer>();
+    return std::make_unique<BuiltInRasterizer>();
+}
 
 void TurnUpsideDown(RasterizeRequest& request) {
     request.stride = Common::SaturateCast<int>(-int64_t{request.stride});

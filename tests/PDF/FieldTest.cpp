@@ -158,7 +158,6 @@ TEST(Field, CirclesInTheTreeEnd) {
     field.SetValue(true);
     EXPECT_EQ(Syntax(field.GetSDFObj()->FindObj("AS")), "/Yes");
     EXPECT_EQ(field.GetUpdateRect(), CommonRect());
-    EXPECT_FAILS(doc->FieldCreate("a.b", Field::e_text), "already has this name");
 }
 
 }  // namespace

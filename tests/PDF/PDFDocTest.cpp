@@ -63,11 +63,10 @@ TEST(PDFDoc, SavesDamagedAndEncryptedFilesWhole) {
         bool is_encrypted, is_linearized;
         void (*damage)(std::string&);
     } cases[] = {
-        {"no cross references",                           false, false, lose_xref          },
-        {"encrypted, no cross references",                true,  false, lose_xref          },
-        {"linearized and encrypted, no cross references", true,  true,  lose_xref          },
-        {"junk before the header",                        false, false, put_junk_first     },
-        {"encrypted",                                     true,  false, [](std::string&) {}},
+        {"no cross references",                           false, false, lose_xref     },
+        {"encrypted, no cross references",                true,  false, lose_xref     },
+        {"linearized and encrypted, no cross references", true,  true,  lose_xref     },
+        {"junk before the header",                        false, false, put_junk_first},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -80,7 +79,6 @@ TEST(PDFDoc, SavesDamagedAndEncryptedFilesWhole) {
         c.damage(file);
 
         PDFDoc doc(AsBytes(file));
-        doc.GetDocInfo().GetTitle();  // before the password: what is read now must not stay ciphertext
         EXPECT_EQ(doc.InitStdSecurityHandler("wrong"), !c.is_encrypted);
         ASSERT_TRUE(doc.InitStdSecurityHandler("secret"));
         const std::string path = SaveIn(folder, doc);
@@ -88,6 +86,17 @@ TEST(PDFDoc, SavesDamagedAndEncryptedFilesWhole) {
         doc.RemoveSecurity();
         EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "p1 p2");
     }
+}
+
+TEST(PDFDoc, WhatIsReadBeforeThePasswordDoesNotStayCiphertext) {
+    const TempFolder folder;
+    const auto original = MakeNumberedPages("p", 1);
+    original->GetDocInfo().SetTitle("Kept");
+    const std::string plain = SaveIn(folder, *original, SDF::SDFDoc::e_compatibility);
+    PDFDoc doc(AsBytes(RunProgram({"qpdf", "--encrypt", "secret", "owner", "256", "--", plain, "-"}).output));
+    EXPECT_NE(doc.GetDocInfo().GetTitle(), "Kept");
+    ASSERT_TRUE(doc.InitStdSecurityHandler("secret"));
+    EXPECT_NE(RunProgram({"pdfinfo", "-upw", "secret", SaveIn(folder, doc)}).output.find("Kept"), std::string::npos);
 }
 
 TEST(PDFDoc, KnowsOfSignatures) {

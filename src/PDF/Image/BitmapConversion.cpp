@@ -158,16 +158,17 @@ std::unique_ptr<Bitmap> image_conv::CreateIndexed(int width, int height, std::un
     return bitmap;
 }
 
-std::unique_ptr<Bitmap> IMPL_VNX_ImageGetBitmap(const ImageBase& image) {
+std::unique_ptr<Bitmap> IMPL_VNX_ImageGetBitmap(const ImageBase& image, const Common::CancelFlag* cancel) {
     return Common::TranslateExceptions([&] {
         const int width = image.GetImageWidth(), height = image.GetImageHeight(), bpc = image.GetBitsPerComponent();
         const ColorSpace color_space = ColorSpaceOf(image);
         if (FamilyOf(color_space) == ColorFamily::e_gray)
-            return image_conv::CreateGray(width, height, image.GetImageData(), bpc, image.GetDecodeArray());
+            return image_conv::CreateGray(width, height, image.GetImageData(), bpc, image.GetDecodeArray(),
+                                          std::nullopt, cancel);
         if (color_space.GetType() == ColorSpace::e_indexed)
             return image_conv::CreateIndexed(width, height, image.GetImageData(), bpc, color_space,
-                                             image.GetDecodeArray());
-        return image_conv::CreateRGB(width, height, std::make_unique<Image2RGB>(image), false);
+                                             image.GetDecodeArray(), cancel);
+        return image_conv::CreateRGB(width, height, std::make_unique<Image2RGB>(image), false, cancel);
     });
 }
 

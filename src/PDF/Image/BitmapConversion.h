@@ -30,7 +30,8 @@ std::unique_ptr<Platform::Bitmap> CreateIndexed(int width, int height, std::uniq
 }  // namespace image_conv
 
 /// Any image as a bitmap, without its masks: gray and Indexed ones with a palette, all others as RGB.
-VNX_API std::unique_ptr<Platform::Bitmap> IMPL_VNX_ImageGetBitmap(const ImageBase& image);
+VNX_API std::unique_ptr<Platform::Bitmap> IMPL_VNX_ImageGetBitmap(const ImageBase& image,
+                                                                  const Common::CancelFlag* cancel = nullptr);
 
 /// Gives the image a dithered stencil in place of its soft mask.
 void ConvertSoftMaskToMask(const Image& image, SDF::Obj* soft_mask);

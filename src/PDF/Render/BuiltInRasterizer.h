@@ -1,15 +1,12 @@
 #pragma once
 
-#include "Common/AlignedBuffer.h"
 #include "PDF/Render/RasterizerBase.h"
-#include "Platform/OutputDevice.h"
 
 namespace vnx::PDF {
 
-/// The back end that draws with our own engine. A device gets the page as one bitmap.
+/// The back end that draws with our own engine.
 class BuiltInRasterizer : public RasterizerBase {
 public:
-    void RasterizeOnDevice(const RasterizeRequest& request, Platform::OutputDevice& device) override;
     /// Sends as little as the page allows: one filled rectangle, gray, or colour.
     void RasterizeToPrinter(const RasterizeRequest& request, Platform::OutputDevice& device) override;
 
@@ -36,18 +33,10 @@ protected:
     void OnDocumentChanged() override { m_engine.ReleaseMemory(); }
 
 private:
-    /// A page drawn into `m_bitmap`, and where on the device it goes.
-    struct DeviceBitmap {
-        Platform::OutputDevice::Pixels pixels;
-        Platform::OutputDevice::Area destination;
-    };
-
     void PassOptionsToEngine(const Pass& pass);
-    std::optional<DeviceBitmap> DrawForDevice(const RasterizeRequest& request, const Platform::OutputDevice& device);
 
     RenderPage m_engine;
     double m_engine_gamma = -1;
-    Common::AlignedBuffer m_bitmap;
 };
 
 }  // namespace vnx::PDF

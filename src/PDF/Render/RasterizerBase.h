@@ -4,9 +4,11 @@
 #include <optional>
 #include <span>
 
+#include "Common/AlignedBuffer.h"
 #include "PDF/Annot.h"
 #include "PDF/PDFRasterizer.h"
 #include "PDF/Render/PDFAGG/RenderPage.h"
+#include "Platform/OutputDevice.h"
 
 namespace vnx::Platform {
 class Canvas;
@@ -49,7 +51,7 @@ public:
 
     /// Of the request these take the reader, the page, `dpi`, the matrix (to the device's space, in points), the clip,
     /// the cancel flag and the page bounds.
-    virtual void RasterizeOnDevice(const RasterizeRequest&, Platform::OutputDevice&) {}
+    void RasterizeOnDevice(const RasterizeRequest& request, Platform::OutputDevice& device);
     virtual void RasterizeToPrinter(const RasterizeRequest&, Platform::OutputDevice&) {}
 
     virtual PDFRasterizer::Type GetRasterizerType() const = 0;
@@ -73,6 +75,12 @@ protected:
         bool simulates_overprint = false;
     };
 
+    /// A page drawn into `m_bitmap`, and where on the device it goes.
+    struct DeviceBitmap {
+        Platform::OutputDevice::Pixels pixels;
+        Platform::OutputDevice::Area destination;
+    };
+
     /// Draws all that the job's reader yields.
     virtual void DrawContent(const RenderJob& job, const Pass& pass) = 0;
     virtual void RasterizeToDevice(Platform::Canvas&, const RenderJob&, int /*dpi*/) {}
@@ -87,6 +95,9 @@ protected:
     /// The part of the crop box that the request asks for, normalised; none when that has no area.
     static std::optional<CommonRect> GetVisibleArea(const RasterizeRequest& request);
     void ReportError(const char* message) const;
+    std::optional<DeviceBitmap> DrawForDevice(const RasterizeRequest& request, const Platform::OutputDevice& device);
+
+    Common::AlignedBuffer m_bitmap;
 
 private:
     friend class AnnotationPass;

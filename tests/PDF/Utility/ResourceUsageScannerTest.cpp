@@ -37,7 +37,8 @@ TEST(ResourceUsageScanner, KeepsWhatAnythingDraws) {
             Stream("/Subtype /Image /Width 1 /Height 1 /ImageMask true", "x"),
             Stream("/Subtype /Form /Group <</S /Transparency>> /PatternType 1 /PaintType 1 /BBox [0 0 1 1]", "/Im Do"),
             Stream("/Subtype /Form /BBox [0 0 1 1]", "/Fm Do"),
-            "/Subtype /Type3 /FontMatrix [1 0 0 1 0 0] /FontBBox [0 0 1 1] /CharProcs <</a 8 0 R>> /Encoding "
+            "/Subtype /Type3 /Widths [1] /FontMatrix [1 0 0 1 0 0] /FontBBox [0 0 1 1] /CharProcs <</a 8 0 R>> "
+            "/Encoding "
             "<</Differences [97 /a]>>",
         });
         RemoveUnusedResources(*doc, {true, false});
