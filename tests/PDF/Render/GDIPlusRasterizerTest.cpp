@@ -105,7 +105,7 @@ TEST(GDIPlusRasterizer, WhatCannotBeDrawnCostsOnlyItself) {
         {"0 w [0.0000001] -5 d -99999999999 0 m 99999999999 9 l S", ""                         },
         {"0.0000001 0 0 99999999 0 0 cm /Soft Do",                  ""                         },
         {"/Pattern cs /Dust scn 0 0 9 9 re f",                      "too many cells in pattern"},
-        {"9 0 0 9 0 0 cm /Broken Do",                               "Nonsense"                 },
+        {"9 0 0 9 0 0 cm /Broken Do",                               "Unknown filter"           },
     };
     for (const auto& [content, error] : cases) {
         const Picture picture =
