@@ -4,28 +4,15 @@
 #include <cstdio>
 #include <string>
 
+#include "LargeFile.h"
 #include "SDF/SDFDoc.h"
 #include "Support/Files.h"
-#include "Support/MakeFile.h"
 #include "Support/Run.h"
 #include "Timing.h"
 
 using namespace vnx;
 
 namespace {
-
-/// One page, and an array through which all the other objects are reached.
-std::string MakeLargeFile(int count) {
-    std::vector<std::string> objects = Test::OnePage("", "", {"["});
-    objects.front() += " /All 5 0 R";
-    for (int number = 6; number <= count; ++number) {
-        objects[4] += std::to_string(number) + " 0 R ";
-        objects.push_back("/Type /StructElem /S /P /P " + std::to_string(number - 1) + " 0 R /Pg 3 0 R /K [" +
-                          std::to_string(number % 97) + " 12.5] /T (Title)");
-    }
-    objects[4] += "]";
-    return Test::MakeFile(objects);
-}
 
 void Walk(const SDF::SDFDoc& doc, int thread_count) {
     const uint64_t size = doc.XRefSize();
@@ -67,7 +54,7 @@ int main(int argc, char** argv) {
         return WalkFile(argv[2]);
 
     const Test::TempFolder folder;
-    std::string file = MakeLargeFile(argc > 1 ? std::stoi(argv[1]) : 1'000'000);
+    std::string file = Bench::MakeLargeFile(argc > 1 ? std::stoi(argv[1]) : 1'000'000);
     const std::string classic = folder.Write("classic.pdf", file);
     const std::string broken = folder.Write("broken.pdf", file.replace(file.rfind("startxref"), 5, "xxxxx"));
     const std::string packed = folder / "packed.pdf";

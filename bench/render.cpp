@@ -1,13 +1,9 @@
-// Draws five kinds of page with the render sample, mutool and pdftoppm, each as a whole process that writes a PNG file,
+// Draws six kinds of page with the render sample, mutool and pdftoppm, each as a whole process that writes a PNG file,
 // and then times the engine alone.
 //
 //     cmake --build --preset release --target render bench_render && build/release/bench/render [FOLDER]
 //
 // With FOLDER the pages are left there.
-
-#include <fcntl.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <cmath>
 #include <cstdio>
@@ -24,14 +20,16 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Page.h"
 #include "PDF/Render/PDFAGG/RenderPage.h"
+#include "Programs.h"
 #include "Support/Files.h"
 #include "Support/MakeFile.h"
 #include "Support/Run.h"
-#include "Timing.h"
 
 namespace {
 
 using namespace vnx;
+using Bench::InChild;
+using Bench::TimeProgram;
 
 constexpr int e_width = 612, e_height = 792;
 
@@ -124,6 +122,20 @@ std::string MakePhoto() {
                       Test::AsText(Filters::FlateCompress(alphas)))});
 }
 
+/// One bit for each pixel, at 600 dpi.
+std::string MakeScan() {
+    constexpr int row_bytes = 638, height = 6600;
+    std::string bits(row_bytes * height, '\xFF');
+    for (int line = 300; line < height - 300; line += 100)
+        for (int x = 40; x < row_bytes - 40; ++x)
+            for (int y = line + static_cast<int>(Random(60)); y < line + 55; ++y)
+                bits[y * row_bytes + x] = static_cast<char>(0xF0 >> x % 5);
+    return Page(Line(e_width, "0 0", e_height, "0 0 cm /I Do"), "/XObject <</I 5 0 R>>",
+                {Test::Stream("/Subtype /Image /BitsPerComponent 1 /Width 5100 /Height 6600 /ColorSpace /DeviceGray "
+                              "/Filter /FlateDecode",
+                              Test::AsText(Filters::FlateCompress(Test::AsBytes(bits))))});
+}
+
 std::string MakeMesh() {
     constexpr int cells = 16;
     constexpr int outline[12][2] = {
@@ -168,39 +180,9 @@ constexpr struct {
     {"map",   MakeMap  },
     {"slide", MakeSlide},
     {"photo", MakePhoto},
+    {"scan",  MakeScan },
     {"mesh",  MakeMesh }
 };
-
-/// Runs `work` in a process of its own, so that this one stays small, and returns its peak memory in megabytes.
-template <class Work>
-double InChild(Work work) {
-    const pid_t child = fork();
-    if (child == 0) {
-        work();
-        _exit(0);
-    }
-    int status = 0;
-    rusage usage{};
-    wait4(child, &status, 0, &usage);
-    return status == 0 ? usage.ru_maxrss / 1024.0 : NAN;
-}
-
-void TimeProgram(std::vector<std::string> command) {
-    std::vector<char*> arguments;
-    for (std::string& word : command)
-        arguments.push_back(word.data());
-    arguments.push_back(nullptr);
-
-    double megabytes = 0;
-    const double seconds = Bench::Seconds([&] {
-        megabytes = InChild([&] {
-            for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
-                dup2(open("/dev/null", O_WRONLY), stream);
-            _exit(execvp(arguments[0], arguments.data()));
-        });
-    });
-    std::printf(" %7.0f ms %4.0f MB", seconds * 1000, megabytes);
-}
 
 void TimeEngine(const std::string& path, int dpi, int threads) {
     const double scale = dpi / 72.0;
@@ -241,7 +223,7 @@ int main(int argc, char** argv) {
             TimeProgram({"mutool", "draw", "-r", resolution, "-o", output / "mutool.png", path});
             TimeProgram({"pdftoppm", "-r", resolution, "-png", path, output / "pdftoppm"});
             for (const int threads : {1, 2, 4})
-                if (threads == 1 || page.make == MakePhoto)
+                if (threads == 1 || page.make == MakePhoto || page.make == MakeScan)
                     InChild([&] { TimeEngine(path, dpi, threads); });
             std::printf("\n");
         }
