@@ -10,14 +10,17 @@ TEST(SDFLinarDoc, WritesHintsThatHold) {
         const char* what;
         std::vector<std::string> objects;
     } cases[] = {
-        {"one page",                           OnePage("")                                                 },
-        {"outlines first",                     Book("/PageMode /UseOutlines")                              },
-        {"a font that opening needs",          Book("/AcroForm <</Fields [] /DR <</Font <</B 10 0 R>>>>>>")},
-        {"content that the catalog names too", Book("/Extra 7 0 R /Gone 99 0 R")                           },
+        {"one page",                                   OnePage("")                                                 },
+        {"outlines first",                             Book("/PageMode /UseOutlines")                              },
+        {"a font that opening needs",                  Book("/AcroForm <</Fields [] /DR <</Font <</B 10 0 R>>>>>>")},
+        {"content that the catalog names too",         Book("/Extra 7 0 R /Gone 99 0 R")                           },
         {"a page twice and a direct one",
          {"/Type /Catalog /Pages 2 0 R",
           "/Type /Pages /Count 3 /Kids [3 0 R 3 0 R <</Type /Page /Parent 2 0 R /Contents 4 0 R>>]",
-          "/Type /Page /Parent 2 0 R /Contents 4 0 R", "<</Length 5 0 R>>stream\nq Q\nendstream", "3"}     },
+          "/Type /Page /Parent 2 0 R /Contents 4 0 R", "<</Length 5 0 R>>stream\nq Q\nendstream", "3"}             },
+        {"a circle, a shared node and a missing page",
+         {"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 3 /Kids [3 0 R 3 0 R 9 0 R]",
+          "/Type /Pages /Count 1 /Kids [2 0 R 4 0 R]", "/Type /Page"}                                              },
     };
     const TempFolder folder;
     for (const auto& c : cases) {

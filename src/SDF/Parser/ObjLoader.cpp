@@ -118,7 +118,10 @@ std::optional<uint64_t> ObjLoader::FindByScanning(uint32_t obj_num) {
             (*m_scanned_offsets)[object.obj_num] = object.offset;
     }
     const auto found = m_scanned_offsets->find(obj_num);
-    return found != m_scanned_offsets->end() ? std::optional(found->second) : std::nullopt;
+    if (found == m_scanned_offsets->end())
+        return std::nullopt;
+    m_doc.GetFileInfo().is_repaired = true;  // an update must not lean on a table that has lied
+    return found->second;
 }
 
 }  // namespace vnx::SDF

@@ -73,7 +73,8 @@ bool DocSaver::IsCopy() const {
 void DocSaver::Prepare() {
     CheckUnlocked(m_doc);
     m_doc.ProcessPrivateDict();
-    if (Obj* catalog = m_doc.GetTrailer()->FindDict("Root")) {
+    if (m_doc.GetTrailer()->HasKey("Root")) {
+        Obj* catalog = m_doc.GetRoot();  // throws for a damaged one, rather than save a file that nobody can open
         RemoveUsageRights(*catalog);
         if (m_doc.GetSignatures().GetWaitingCount() > 0)
             AnnounceSignatures(*catalog);

@@ -59,9 +59,11 @@ void IndirectWriter::WriteIndirectObj(Indirect& record, Obj* obj) {
 bool IndirectWriter::IsStoredAsNeeded(FileStream& stream, ObjId id, const SecurityHandler* handler) const {
     const SecurityHandler* reading = m_doc.GetReadingHandler();
     const bool is_encrypted = reading && !stream.IsNewStream() && !IsStoredInClear(stream, *reading);
-    if (!is_encrypted || !handler)
-        return !is_encrypted && !handler;
-    return !handler->IsModified() && stream.IsEncryptedAs(id.num, id.gen);
+    if (!is_encrypted)
+        return !handler;
+    const bool keeps_key = handler && !handler->IsModified() && stream.IsEncryptedAs(id.num, id.gen);
+    VNX_CHECK(keeps_key || reading->CanDecrypt(stream), "An attachment has a crypt filter that can't be undone.");
+    return keeps_key;
 }
 
 std::unique_ptr<Filters::Filter> IndirectWriter::OpenRecrypted(FileStream& stream, ObjId id,

@@ -95,7 +95,7 @@ std::vector<ObjectStream> BuildObjectStreams(DocImpl& doc) {
     const Obj* catalog = doc.GetTrailer()->FindDict("Root");
     if (!catalog || !catalog->FindObj("Pages"))
         return {};
-    const PageLeaves tree(catalog);
+    const PageLeaves tree(*catalog);
     ObjStreamGroups groups(doc);
     for (const PageLeaves::Leaf& leaf : tree.leaves)
         groups.Exclude(*leaf.page);
@@ -104,7 +104,8 @@ std::vector<ObjectStream> BuildObjectStreams(DocImpl& doc) {
             groups.AddReachable(*value);
     groups.NewGroup();
     for (const PageLeaves::Leaf& leaf : tree.leaves)
-        groups.AddReachable(*leaf.page->Resolve());
+        if (leaf.page->IsDict())
+            groups.AddReachable(*leaf.page->Resolve());
     return groups.TakeGroups();
 }
 

@@ -3,31 +3,68 @@
 #include <unordered_set>
 
 namespace vnx::SDF {
+namespace {
 
-PageLeaves::PageLeaves(const Obj* catalog) {
-    std::vector<Leaf> due;
-    std::unordered_set<const Obj*> seen_kids;
-    if (Obj* root = catalog ? catalog->FindObj("Pages") : nullptr)
-        due.push_back({root, nullptr, 0, {}});
+class Walk {
+public:
+    explicit Walk(PageLeaves& tree) : m_tree(tree) {}
 
-    while (!due.empty()) {
-        Leaf next = due.back();
-        due.pop_back();
-        if (!next.page->IsDict())
-            continue;
-        Obj* kids = next.page->FindArray("Kids");
-        if (!kids) {
-            if (next.page->FindName("Type") != "Pages")
-                leaves.push_back(next);
-        } else if (seen_kids.insert(Identity(kids)).second) {
-            nodes.push_back(next.page);
-            for (size_t i = 0; i < e_inheritable_keys.size(); ++i)
-                if (Obj* value = next.page->FindObj(e_inheritable_keys[i]))
-                    next.inherited[i] = value;
-            for (size_t i = kids->Size(); i-- > 0;)
-                due.push_back({kids->GetAt(i), kids, i, next.inherited});
+    void Run(Obj* root) {
+        Visit(root, {});
+        while (!m_path.empty()) {
+            Level& level = m_path.back();
+            if (level.next < level.kids->Size()) {
+                Visit(level.kids->GetAt(level.next++), level.inherited);
+            } else {
+                m_open_kids.erase(level.kids);
+                m_path.pop_back();
+            }
         }
     }
+
+private:
+    /// Nodes that share their kids can multiply a few objects into more pages than there is memory for.
+    static constexpr size_t e_most_repeats = 100'000;
+
+    struct Level {
+        const Obj* kids;
+        size_t next;
+        PageLeaves::Inherited inherited;
+    };
+
+    void Visit(Obj* node, PageLeaves::Inherited inherited) {
+        const bool is_repeat = !m_seen.insert(node).second;
+        const Obj* kids = Identity(node->IsDict() ? node->FindArray("Kids") : nullptr);
+        const bool is_page = !kids && node->FindName("Type") != "Pages";
+        if (is_repeat || !node->IsIndirect() || !node->IsDict() || (!kids && (!is_page || m_path.empty())))
+            m_tree.is_regular = false;
+        m_repeats += is_repeat;
+
+        if (is_page && (node->IsDict() || !m_path.empty())) {
+            m_tree.leaves.push_back({node, inherited});
+        } else if (kids && (m_repeats < e_most_repeats || m_seen.insert(kids).second) &&
+                   m_open_kids.insert(kids).second) {
+            m_tree.nodes.push_back(node);
+            for (size_t i = 0; i < inherited.size(); ++i)
+                if (Obj* value = node->FindObj(PageLeaves::e_inheritable_keys[i]))
+                    inherited[i] = value;
+            m_path.push_back({kids, 0, inherited});
+        } else {
+            m_tree.is_regular = false;
+        }
+    }
+
+    PageLeaves& m_tree;
+    std::vector<Level> m_path;
+    std::unordered_set<const Obj*> m_seen, m_open_kids;
+    size_t m_repeats = 0;
+};
+
+}  // namespace
+
+PageLeaves::PageLeaves(const Obj& catalog) {
+    if (Obj* root = catalog.FindObj("Pages"))
+        Walk(*this).Run(root);
 }
 
 }  // namespace vnx::SDF

@@ -2,6 +2,7 @@
 
 #include "SDF/Damage.h"
 #include "SDF/ObjGraph.h"
+#include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 
 namespace vnx::SDF {
@@ -39,8 +40,10 @@ bool IsSignatureWidget(const Obj& obj) {
 }
 
 bool PackingRule::Allows(Indirect& record) const {
+    if (const SecurityHandler* handler = m_doc.GetSecurityHandler(); handler && !handler->TreatsStringsLikeStreams())
+        return false;
     const Obj* obj = LoadIfSound(record);
-    return obj && !obj->IsStream() && !m_key_material.contains(&record) && !m_doc.GetSignatures().FindSigner(&record) &&
+    return obj && !obj->IsStream() && !m_key_material.contains(&record) && !m_signatures.FindSigner(&record) &&
            !IsSignatureWidget(*obj);
 }
 

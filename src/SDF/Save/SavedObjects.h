@@ -21,12 +21,14 @@ std::set<const Obj*> CollectKeyMaterial(DocImpl& doc);
 /// Says whether an object may go into an object stream.
 class PackingRule {
 public:
-    explicit PackingRule(DocImpl& doc) : m_doc(doc), m_key_material(CollectKeyMaterial(doc)) {}
+    explicit PackingRule(DocImpl& doc)
+        : m_doc(doc), m_signatures(doc.GetSignatures()), m_key_material(CollectKeyMaterial(doc)) {}
 
     bool Allows(Indirect& record) const;
 
 private:
     DocImpl& m_doc;
+    const SignatureRegistry& m_signatures;
     std::set<const Obj*> m_key_material;
 };
 

@@ -72,6 +72,10 @@ public:
     virtual void SetModified(bool is_modified = true) { m_is_modified = is_modified; }
     /// False when metadata streams stay readable without the key.
     virtual bool EncryptsMetadata() const { return true; }
+    /// False when strings have another cipher than streams, and so must stay out of object streams.
+    virtual bool TreatsStringsLikeStreams() const { return true; }
+    /// False for a stream whose cipher `DecryptStream` leaves in place. A save can only copy it under its old number.
+    virtual bool CanDecrypt(const Obj& /*stream*/) const { return true; }
 
 protected:
     SecurityHandler(const SecurityHandler&) = default;

@@ -8,6 +8,7 @@
 #include "Filters/Filter.h"
 #include "SDF/Obj.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::SDF {
 namespace {
@@ -87,6 +88,7 @@ void StdSecurityHandler::SetAlgorithm(int revision) {
 void StdSecurityHandler::UseCipherOfAlgorithm() {
     const auto aes = m_algorithm_id == 4 ? CryptHandler::e_AESV2 : CryptHandler::e_AESV3;
     m_strings = m_streams = CryptHandler(HasCryptFilters() ? aes : CryptHandler::e_V2);
+    m_has_attachment_cipher = false;
 }
 
 void StdSecurityHandler::Initialize(SDFDoc* doc, Obj* encrypt_dict, void*) {
@@ -119,6 +121,12 @@ void StdSecurityHandler::ReadCryptFilters(Obj& encrypt_dict) {
     }
     m_strings = ReadCryptFilter(encrypt_dict, "StrF");
     m_streams = ReadCryptFilter(encrypt_dict, "StmF");
+    m_has_attachment_cipher =
+        encrypt_dict.FindObj("EFF") && ReadCryptFilter(encrypt_dict, "EFF").GetMethod() != m_streams.GetMethod();
+}
+
+bool StdSecurityHandler::CanDecrypt(const Obj& stream) const {
+    return !m_has_attachment_cipher || (stream.FindName("Type") != "EmbeddedFile" && !HasFilter(stream, "Crypt"));
 }
 
 bool StdSecurityHandler::Authorize(Permission p) {

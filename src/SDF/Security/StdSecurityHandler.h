@@ -35,6 +35,8 @@ public:
     void DecryptString(std::vector<uint8_t>& bytes, uint32_t obj_num, uint16_t gen_num) override;
     std::unique_ptr<SecurityHandler> Clone() const override;
     bool EncryptsMetadata() const override { return m_lock.encrypts_metadata || !HasCryptFilters(); }
+    bool TreatsStringsLikeStreams() const override { return m_strings.GetMethod() == m_streams.GetMethod(); }
+    bool CanDecrypt(const Obj& stream) const override;
 
     /// The password that `Authorize` will try, as the owner's and as the user's. Null changes nothing, here and below.
     void InitPassword(const char* password, size_t length);
@@ -80,6 +82,7 @@ private:
     PasswordLock m_lock;
     std::vector<uint8_t> m_file_key;
     CryptHandler m_strings, m_streams;
+    bool m_has_attachment_cipher = false;  ///< Attachments are encrypted otherwise than other streams.
     std::string m_user_password, m_master_password;
     bool m_is_master_password_required = false;
     /// O and U stand for the present passwords and revision, which need not be known then.

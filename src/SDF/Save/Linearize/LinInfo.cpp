@@ -21,36 +21,59 @@ void MakeIndirect(DocImpl& doc, Obj& dict, const char* key) {
 }
 
 /// A viewer that has only a page's own section can't look into the page tree.
-void PushDownAttributes(DocImpl& doc, const PageLeaves& tree) {
-    for (const PageLeaves::Leaf& leaf : tree.leaves) {
-        for (size_t i = 0; i < leaf.inherited.size(); ++i)
-            if (leaf.inherited[i] && !leaf.page->FindObj(PageLeaves::e_inheritable_keys[i]))
-                leaf.page->Put(PageLeaves::e_inheritable_keys[i], leaf.inherited[i]);
-        if (!leaf.page->FindObj("Resources"))
-            leaf.page->Put("Resources", doc.GetOwner().CreateIndirectDict());
-        if (!leaf.page->FindObj("MediaBox"))
-            leaf.page->PutRect("MediaBox", 0, 0, 612, 792);
+void PushDownAttributes(DocImpl& doc, Obj& page, const PageLeaves::Inherited& inherited) {
+    for (size_t i = 0; i < inherited.size(); ++i)
+        if (inherited[i] && !page.FindObj(PageLeaves::e_inheritable_keys[i]))
+            page.Put(PageLeaves::e_inheritable_keys[i], inherited[i]);
+    if (!page.FindObj("Resources"))
+        page.Put("Resources", doc.GetOwner().CreateIndirectDict());
+    if (!page.FindObj("MediaBox"))
+        page.PutRect("MediaBox", 0, 0, 612, 792);
+}
+
+/// Every page becomes an object of its own; a missing one becomes a blank page, as it is for those who read the tree.
+void SeparatePages(DocImpl& doc, PageLeaves& tree) {
+    std::unordered_set<const Obj*> seen;
+    for (PageLeaves::Leaf& leaf : tree.leaves) {
+        if (!leaf.page->IsDict())
+            leaf.page = doc.GetOwner().CreateIndirectDict();
+        else if (!leaf.page->IsIndirect() || !seen.insert(leaf.page).second)
+            leaf.page = doc.AddObj(leaf.page->Resolve()->Clone());
     }
-    for (Obj* node : tree.nodes)
-        for (const char* key : PageLeaves::e_inheritable_keys)
-            node->Erase(key);
+}
+
+void PutUnderNewRoot(DocImpl& doc, std::span<Obj* const> pages) {
+    Obj* root = doc.GetOwner().CreateIndirectDict();
+    root->PutName("Type", "Pages");
+    root->PutNumber("Count", static_cast<double>(pages.size()));
+    Obj* kids = root->PutArray("Kids");
+    for (Obj* page : pages) {
+        kids->PushBack(page);
+        page->PutName("Type", "Page");
+        page->Put("Parent", root);
+    }
+    doc.GetRoot()->Put("Pages", root);
 }
 
 /// The pages, each now an indirect object that occurs once and inherits nothing.
 std::vector<Obj*> PreparePages(DocImpl& doc) {
-    const PageLeaves tree(doc.GetRoot());
+    PageLeaves tree(*doc.GetRoot());
     VNX_CHECK(!tree.leaves.empty(), "The document contains no pages.");
-    PushDownAttributes(doc, tree);
+    if (!tree.is_regular)
+        SeparatePages(doc, tree);
 
     std::vector<Obj*> pages;
-    std::unordered_set<const Obj*> seen;
-    for (auto [page, kids, index, inherited] : tree.leaves) {
-        if (kids && (!page->IsIndirect() || !seen.insert(page).second)) {
-            ObjPtr old_kid = kids->TakeAt(index);
-            page = kids->Insert(index, doc.AddObj(page->IsIndirect() ? page->Resolve()->Clone() : std::move(old_kid)));
-        }
-        pages.push_back(page);
+    for (const PageLeaves::Leaf& leaf : tree.leaves) {
+        PushDownAttributes(doc, *leaf.page, leaf.inherited);
+        pages.push_back(leaf.page);
     }
+    if (!tree.is_regular) {
+        PutUnderNewRoot(doc, pages);
+        return pages;
+    }
+    for (Obj* node : tree.nodes)
+        for (const char* key : PageLeaves::e_inheritable_keys)
+            node->Erase(key);
     return pages;
 }
 

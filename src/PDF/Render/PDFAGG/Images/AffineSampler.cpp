@@ -13,13 +13,21 @@ namespace {
 /// Not-a-number gives 0.
 double ClampFromZero(double value, double most) { return value > 0 ? std::min(value, most) : 0; }
 
+/// 0: the nearest pixel; 1: bilinear; more: all pixels within that distance count, the nearer the more.
+double GetRadius(double step, const SamplingRules& rules) {
+    if (rules.TakesNearest(step))
+        return 0;
+    // Up to two pixels a step, bilinear sampling still sees them all.
+    return step > (rules.resamples ? 1 : 2) ? std::min(step, SamplingRules::e_max_radius) : 1;
+}
+
 }  // namespace
 
 AffineSampler::AffineSampler(const ImageSlice& slice, const Common::Matrix2D& mtx, const SamplingRules& rules)
     : m_slice(slice),
       m_inverse(mtx.Inverse()),
-      m_x_radius(rules.GetRadius(std::hypot(m_inverse.m_a, m_inverse.m_c))),
-      m_y_radius(rules.GetRadius(std::hypot(m_inverse.m_b, m_inverse.m_d))) {
+      m_x_radius(GetRadius(std::hypot(m_inverse.m_a, m_inverse.m_c), rules)),
+      m_y_radius(GetRadius(std::hypot(m_inverse.m_b, m_inverse.m_d), rules)) {
     if (m_x_radius == 0 && m_y_radius == 0)
         return;
     const double excess = std::sqrt(std::max(1.0, m_x_radius * m_y_radius / SamplingRules::e_max_radius));

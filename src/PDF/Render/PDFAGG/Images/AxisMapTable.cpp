@@ -15,24 +15,34 @@ AxisMapTable::AxisMapTable(double scale, double offset, int image_size, int firs
     };
     const bool is_copy =
         std::abs(std::abs(step) - 1) * (end - first) < 0.5 && is_centered(first) && is_centered(end - 1);
-    const double radius = is_copy ? 0 : rules.GetRadius(std::abs(step));
+    const Kernel kernel = is_copy ? Kernel{} : ChooseKernel(std::abs(step), rules);
 
-    m_tap_count = std::clamp(static_cast<int>(std::ceil(2 * radius)), 1, image_size);
+    m_tap_count = std::clamp(static_cast<int>(std::ceil(2 * kernel.radius)), 1, image_size);
     m_indices.reserve(end - first);
     m_weights.reserve(static_cast<size_t>(end - first) * m_tap_count);
     for (int at = first; at < end; ++at)
-        Append(std::clamp(center_of(at), 0.5, image_size - 0.5), radius, image_size);
+        Append(std::clamp(center_of(at), 0.5, image_size - 0.5), kernel, image_size);
 }
 
-void AxisMapTable::Append(double center, double radius, int image_size) {
+AxisMapTable::Kernel AxisMapTable::ChooseKernel(double step, const SamplingRules& rules) {
+    if (rules.TakesNearest(step))
+        return {};
+    step = std::clamp(step, 1.0, SamplingRules::e_max_radius);
+    // The second weighs each pixel by how much of it the device pixel covers; at a step of 1 both are bilinear.
+    return rules.resamples ? Kernel{step, step} : Kernel{(step + 1) / 2, 1};
+}
+
+void AxisMapTable::Append(double center, const Kernel& kernel, int image_size) {
     constexpr int e_one = 1 << e_weight_bits;
     if (m_tap_count == 1) {
         m_indices.push_back(static_cast<int>(center));
         m_weights.push_back(e_one);
         return;
     }
-    const int index = std::clamp(static_cast<int>(center + 0.5 - radius), 0, image_size - m_tap_count);
-    const auto nearness = [&](int tap) { return std::max(0.0, radius - std::abs(index + tap + 0.5 - center)); };
+    const int index = std::clamp(static_cast<int>(center + 0.5 - kernel.radius), 0, image_size - m_tap_count);
+    const auto nearness = [&](int tap) {
+        return std::clamp(kernel.radius - std::abs(index + tap + 0.5 - center), 0.0, kernel.peak);
+    };
     double total = 0;
     for (int tap = 0; tap < m_tap_count; ++tap)
         total += nearness(tap);

@@ -25,7 +25,13 @@ public:
     bool RepeatsPrevious(int at) const;
 
 private:
-    void Append(double center, double radius, int image_size);
+    /// A pixel's weight grows from 0 at `radius` from the centre until it reaches `peak`.
+    struct Kernel {
+        double radius, peak;
+    };
+
+    static Kernel ChooseKernel(double step, const SamplingRules& rules);
+    void Append(double center, const Kernel& kernel, int image_size);
 
     int m_first, m_tap_count;
     std::vector<int32_t> m_indices;

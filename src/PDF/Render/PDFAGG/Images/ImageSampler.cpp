@@ -15,6 +15,13 @@ int GetLevelWeight(double scale, int level) {
     return static_cast<int>(std::clamp(std::ldexp(scale, level + 1) - 1, 0.0, 1.0) * 256 + 0.5);
 }
 
+/// `weight` of 256 parts from `a`, the rest from `b`. `out` may be `a`.
+void LerpRows(int weight, const uint8_t* a, const uint8_t* b, size_t size, uint8_t* out) {
+    const uint16_t of_a = static_cast<uint16_t>(weight), of_b = static_cast<uint16_t>(256 - weight);
+    for (size_t i = 0; i < size; ++i)
+        out[i] = static_cast<uint8_t>(static_cast<uint16_t>(a[i] * of_a + b[i] * of_b + 128) >> 8);
+}
+
 std::unique_ptr<SliceSampler> MakeSampler(const CachedImage& image, int level, const Common::Matrix2D& image_mtx,
                                           const PixelBox& box, const SamplingRules& rules) {
     const Common::Matrix2D mtx = image.GetSliceMatrix(level, image_mtx);
@@ -25,26 +32,27 @@ std::unique_ptr<SliceSampler> MakeSampler(const CachedImage& image, int level, c
 
 }  // namespace
 
-MipLevelRange ChooseMipLevels(double scale, MipLevelRange available, const RenderOptions& options) {
+MipLevelRange ChooseMipLevels(const CachedImage& image, const Common::Matrix2D& mtx, MipLevelRange available,
+                              const RenderOptions& options) {
+    const double scale = image.ComputeScale(mtx);
     constexpr double e_rounding = 0.01;  // a page of whole pixels is never quite the size of its scan
     const int level =
         static_cast<int>(std::clamp<double>(e_rounding - std::log2(scale), available.first, available.last));
     const bool blends = options.image_smoothing && !options.high_quality_smoothing && level < available.last &&
-                        GetLevelWeight(scale, level) < 252;
+                        !SimpleScaledSampler::Accepts(mtx) && GetLevelWeight(scale, level) < 256;
     return {level, level + blends};
 }
 
 ImageSampler::ImageSampler(const CachedImage& image, const Common::Matrix2D& mtx, const PixelBox& box,
                            bool is_interpolated, const RenderOptions& options) {
-    const double scale = image.ComputeScale(mtx);
-    const MipLevelRange levels = ChooseMipLevels(scale, image.GetMipLevels(), options);
+    const MipLevelRange levels = ChooseMipLevels(image, mtx, image.GetMipLevels(), options);
     const SamplingRules rules{is_interpolated && (options.image_smoothing || options.high_quality_smoothing),
                               options.high_quality_smoothing};
     mp_finer = MakeSampler(image, levels.first, mtx, box, rules);
     m_channels = image.GetSlice(levels.first).channels;
     if (levels.last != levels.first) {
         mp_coarser = MakeSampler(image, levels.last, mtx, box, rules);
-        m_finer_weight = GetLevelWeight(scale, levels.first);
+        m_finer_weight = GetLevelWeight(image.ComputeScale(mtx), levels.first);
     }
 }
 

@@ -10,11 +10,13 @@ namespace vnx::PDF {
 
 struct RenderOptions;
 
-/// The levels, out of `available`, that an image is drawn from at `scale` device pixels for each of its own.
-MipLevelRange ChooseMipLevels(double scale, MipLevelRange available, const RenderOptions& options);
+/// The levels, out of `available`, that an image is drawn from under `mtx`.
+MipLevelRange ChooseMipLevels(const CachedImage& image, const Common::Matrix2D& mtx, MipLevelRange available,
+                              const RenderOptions& options);
 
-/// Computes device pixels from a decoded image. Between the sizes of two levels it blends both, so that nothing jumps
-/// while one zooms. Threads may share it.
+/// Computes device pixels from a decoded image. A slanted image is sampled at points, and between the sizes of two
+/// levels both are blended. Along the axes the finer level is averaged over each device pixel: that leaves no moire
+/// either, and keeps scanned text sharp. Threads may share it.
 class ImageSampler {
 public:
     struct Scratch {

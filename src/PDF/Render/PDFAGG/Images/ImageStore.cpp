@@ -48,8 +48,7 @@ LockedCachedImage ImageStore::Get(RenderContext& context, Element& element, cons
 std::shared_ptr<CachedImage> ImageStore::FindOrMake(const ImageBase& image, const CachedImageFormat& format,
                                                     const ImagePlacement& placement, const RenderOptions& options) {
     const auto choose_levels = [&](const CachedImage& cached) {
-        return ChooseMipLevels(cached.ComputeScale(placement.GetMatrix()), {0, cached.ComputeMipLevels().last},
-                               options);
+        return ChooseMipLevels(cached, placement.GetMatrix(), {0, cached.ComputeMipLevels().last}, options);
     };
     const SDF::Obj* key = SDF::Identity(image.GetImageXObject());
     const ColorSpace space = format.is_mask || !key ? ColorSpace() : image.GetImageColorSpace();

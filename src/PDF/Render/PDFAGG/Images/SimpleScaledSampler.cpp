@@ -28,6 +28,31 @@ void CombineColumns(const uint8_t* row, auto channels, auto taps, const int32_t*
     }
 }
 
+/// In 16 bits, which do for a few rows and make the vectors twice as long.
+template <int taps>
+void AddFewRows(const uint8_t* first, size_t stride, const uint16_t* weights, size_t size, uint8_t* __restrict out) {
+    uint16_t parts[taps];  // of 256
+    for (uint32_t tap = 0, sum = 0, given = 0; tap < taps; given += parts[tap++])
+        parts[tap] = static_cast<uint16_t>((((sum += weights[tap]) * 256 + e_half) >> e_bits) - given);
+    for (size_t i = 0; i < size; ++i) {
+        uint16_t sum = 128;
+        for (int tap = 0; tap < taps; ++tap)
+            sum += first[tap * stride + i] * parts[tap];
+        out[i] = static_cast<uint8_t>(sum >> 8);
+    }
+}
+
+void AddManyRows(const uint8_t* row, size_t stride, std::span<const uint16_t> weights, size_t size, uint8_t* out,
+                 std::vector<uint32_t>& sums) {
+    sums.assign(size, e_half);
+    for (const uint16_t weight : weights) {
+        std::transform(row, row + size, sums.begin(), sums.begin(),
+                       [weight](uint16_t value, uint32_t sum) { return sum + value * weight; });
+        row += stride;
+    }
+    std::ranges::transform(sums, out, [](uint32_t sum) { return static_cast<uint8_t>(sum >> e_bits); });
+}
+
 void TransposePixels(const ImageSlice& from, auto channels, const ImageSlice& to) {
     constexpr int e_band = 32;  // so many rows stay in the cache while their columns are read
     for (int top = 0; top < from.rows; top += e_band) {
@@ -67,21 +92,13 @@ const uint8_t* SimpleScaledSampler::CombineRows(int y, size_t begin, size_t end,
 
     scratch.row.resize(std::max(scratch.row.size(), end));
     uint8_t* out = scratch.row.data();
-    if (m_rows.GetTapCount() == 2) {
-        const int weight = (weights[0] * 256 + e_half) >> e_bits;
-        LerpRows(weight, first + begin, first + m_slice.stride + begin, end - begin, out + begin);
-        return out;
-    }
-    scratch.sums.assign(end - begin, e_half);
-    uint32_t* __restrict sums = scratch.sums.data();
-    for (int tap = 0; tap < m_rows.GetTapCount(); ++tap) {
-        const uint8_t* in = first + tap * m_slice.stride + begin;
-        const uint16_t weight = weights[tap];
-        for (size_t i = 0; i < end - begin; ++i)
-            sums[i] += static_cast<uint16_t>(in[i]) * weight;
-    }
-    for (size_t i = 0; i < end - begin; ++i)
-        out[begin + i] = static_cast<uint8_t>(sums[i] >> e_bits);
+    const int taps = m_rows.GetTapCount();
+    if (taps == 2)
+        AddFewRows<2>(first + begin, m_slice.stride, weights, end - begin, out + begin);
+    else if (taps == 3)
+        AddFewRows<3>(first + begin, m_slice.stride, weights, end - begin, out + begin);
+    else
+        AddManyRows(first + begin, m_slice.stride, {weights, weights + taps}, end - begin, out + begin, scratch.sums);
     return out;
 }
 
@@ -91,7 +108,7 @@ void SimpleScaledSampler::Sample(int x, int y, int length, uint8_t* out, Scratch
     const size_t pixel_size = m_slice.channels;
     const uint8_t* row = CombineRows(y, left * pixel_size, (right + m_columns.GetTapCount()) * pixel_size, scratch);
     Common::WithConstant<1, 3, 4>(m_slice.channels, [&](auto channels) {
-        Common::WithConstant<1, 2>(m_columns.GetTapCount(), [&](auto taps) {
+        Common::WithConstant<1, 2, 3>(m_columns.GetTapCount(), [&](auto taps) {
             CombineColumns(row, channels, taps, indices, m_columns.GetWeights(x), length, out);
         });
     });
