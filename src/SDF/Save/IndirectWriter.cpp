@@ -66,10 +66,19 @@ bool IndirectWriter::IsStoredAsNeeded(FileStream& stream, ObjId id, const Securi
     return keeps_key;
 }
 
-std::unique_ptr<Filters::Filter> IndirectWriter::OpenRecrypted(FileStream& stream, ObjId id,
-                                                               SecurityHandler* handler) const {
-    std::unique_ptr<Filters::Filter> plain = stream.GetRawStream(true);
-    return handler ? handler->EncryptStream(std::move(plain), id.num, id.gen) : std::move(plain);
+std::unique_ptr<Filters::Filter> IndirectWriter::Recrypt(FileStream& stream, ObjId id, SecurityHandler* handler,
+                                                         uint64_t& length) {
+    const auto open = [&] {
+        std::unique_ptr<Filters::Filter> plain = stream.GetRawStream(true);
+        return handler ? handler->EncryptStream(std::move(plain), id.num, id.gen) : std::move(plain);
+    };
+    constexpr uint64_t e_room_to_grow = 64;
+    m_buffer.resize(std::max(m_buffer.size(), std::min(length + e_room_to_grow, e_max_buffered_length)));
+    const std::unique_ptr<Filters::Filter> data = open();
+    Filters::FilterReader reader(*data);
+    const size_t buffered = reader.Read(m_buffer);
+    length = buffered + reader.Skip(UINT64_MAX);
+    return length == buffered ? std::make_unique<Filters::ExtBufInputFilter>(m_buffer.data(), buffered) : open();
 }
 
 void IndirectWriter::WriteStream(FileStream& stream, ObjId id, SecurityHandler* handler) {
@@ -78,18 +87,8 @@ void IndirectWriter::WriteStream(FileStream& stream, ObjId id, SecurityHandler* 
         handler = nullptr;
 
     uint64_t length = stream.GetRawStreamLength();
-    std::vector<uint8_t> buffer;
-    std::unique_ptr<Filters::Filter> data;
-    if (IsStoredAsNeeded(stream, id, handler)) {
-        data = stream.GetRawStream(false);
-    } else if (length <= e_max_buffered_length) {
-        buffer = Filters::ReadAll(*OpenRecrypted(stream, id, handler));
-        length = buffer.size();
-        data = std::make_unique<Filters::ExtBufInputFilter>(buffer);
-    } else {
-        length = Filters::FilterReader(*OpenRecrypted(stream, id, handler)).Skip(UINT64_MAX);
-        data = OpenRecrypted(stream, id, handler);
-    }
+    const std::unique_ptr<Filters::Filter> data =
+        IsStoredAsNeeded(stream, id, handler) ? stream.GetRawStream(false) : Recrypt(stream, id, handler, length);
 
     objects.BeginStream(stream, length);
     if (m_mode == e_measure) {

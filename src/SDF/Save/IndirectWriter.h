@@ -38,7 +38,8 @@ public:
 
 private:
     void WriteStream(FileStream& stream, ObjId id, SecurityHandler* handler);
-    std::unique_ptr<Filters::Filter> OpenRecrypted(FileStream& stream, ObjId id, SecurityHandler* handler) const;
+    /// The data as the file is to hold it. Changes `length` from that of the stored data to that of this.
+    std::unique_ptr<Filters::Filter> Recrypt(FileStream& stream, ObjId id, SecurityHandler* handler, uint64_t& length);
     bool IsStoredAsNeeded(FileStream& stream, ObjId id, const SecurityHandler* handler) const;
     void CopyData(Filters::Filter& data, uint64_t length);
 
@@ -49,6 +50,7 @@ private:
     const ObjStyle m_style;
     const std::set<const Obj*> m_key_material;
     uint64_t m_bytes_left_out = 0;
+    std::vector<uint8_t> m_buffer;
 };
 
 }  // namespace vnx::SDF
