@@ -1,11 +1,13 @@
 #include "Filters/JPXEncode.h"
 #include "PDF/Image/BitmapConversion.h"
 #include "PDF/Image/Export/ImageExport.h"
+#include "PDF/Page.h"
 #include "Platform/Bitmap.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Save/JBIG2Queue.h"
 #include "Support/Bytes.h"
 #include "Support/Expect.h"
+#include "Support/MakeDoc.h"
 #include "Support/MakeSDFDoc.h"
 
 namespace vnx::PDF {
@@ -135,6 +137,29 @@ TEST(ImageImport, MakesAnImageOfEachTIFFPage) {
     EXPECT_TRUE(pages[2].GetSoftMask() && pages[2].GetCompressionType() == e_comp_flate);
     EXPECT_TRUE(
         Image::CreateImagesFromMultipageTIFF(doc, UString::FromUtf8(folder.Write("b", "not a TIFF file"))).empty());
+}
+
+TEST(ImageImport, OtherProgramsDrawTheSavedImageOnWhite) {
+    const auto png = [](int bits, int color_type, const std::string& row) {
+        return Python(
+            "import struct, zlib\n"
+            "chunk = lambda body: struct.pack('>I', len(body) - 4) + body + struct.pack('>I', zlib.crc32(body))\n"
+            "out(b'\\x89PNG\\r\\n\\x1a\\n' + chunk(b'IHDR' + struct.pack('>II', 2, 1) + data[:2] + bytes(3)) +\n"
+            "    chunk(b'PLTE---rgb') + chunk(b'tRNS\\0') + chunk(b'IDAT' + zlib.compress(data[2:])))",
+            Bytes({bits, color_type, 0}) + row);
+    };
+    for (const std::string& file :
+         {png(16, 6, std::string(8, 0) + "rrggbb\xFF\xFF"), png(8, 3, Bytes({0, 1})), png(2, 3, "\x10")}) {
+        const auto doc = MakeDoc(OnePage("100 0 0 100 0 0 cm /I Do", "/XObject << >>"));
+        const Image image = Image::Create(doc->GetSDFDoc(), AsBytes(file));
+        doc->GetPage(1).GetResourceDict()->FindObj("XObject")->Put("I", image.GetSDFObj());
+        const TempFolder folder;
+        const std::string path = SaveIn(folder, *doc);
+        EXPECT_EQ(RunProgram({"qpdf", "--check", path}).status, 0);
+        const std::string page = RunProgram({"pdftoppm", "-r", "72", path}).output;
+        const std::string row = page.substr(page.size() - 300 * 50, 300);
+        EXPECT_EQ(row.substr(30, 3) + row.substr(270, 3), "\xFF\xFF\xFFrgb");
+    }
 }
 
 TEST(ImageImport, SaysWhyAFileIsNoImage) {
