@@ -76,9 +76,7 @@ private:
     }
 
     std::string Escape(const UString& text) const {
-        std::u16string units(text.View());
-        for (char16_t& unit : units)
-            unit = unit >= 0xFFFE ? u'\uFFFD' : unit;  // these two are no characters of XML
+        const UString units = Uni::ReplaceNonCharacters(text.View());
         return m_flags & e_ascii_only ? Common::XMLEscapeCodePoints(units) : Common::XMLEscapeToUtf8(units);
     }
 

@@ -65,16 +65,14 @@ std::optional<Highlights::Run> TextSelectionData::SelectHighlights(const PDFDoc&
 }
 
 void TextSelectionData::LimitText(int page_num, bool release) {
-    if (release) {
-        (HasPage(page_num) ? m_selected : m_kept)[page_num]->ReleaseText();
-    } else if (std::ssize(m_selected) > m_text_limit) {
-        // Among those that still have text: the farthest of all is the same page time after time.
-        const auto has_text = [](const SinglePageTextSelection& page) { return page.HasText(); };
-        if (std::ranges::count_if(m_selected, [&](const auto& entry) { return has_text(*entry.second); }) >
-            m_text_limit)
-            if (const PagePtr farthest = FindFarthest(page_num, has_text))
-                farthest->ReleaseText();
-    }
+    if (release)
+        return (HasPage(page_num) ? m_selected : m_kept)[page_num]->ReleaseText();
+
+    // Only pages that still have text count: the farthest of all would be the same page time after time.
+    const auto has_text = [](const SinglePageTextSelection& page) { return page.HasText(); };
+    const auto count = std::ranges::count_if(m_selected, [&](const auto& entry) { return has_text(*entry.second); });
+    if (const PagePtr farthest = count > m_text_limit ? FindFarthest(page_num, has_text) : nullptr)
+        farthest->ReleaseText();
 }
 
 void TextSelectionData::Clear() {
