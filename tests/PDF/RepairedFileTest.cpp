@@ -81,6 +81,14 @@ TEST_P(RepairedFile, IsNotSpoiledByReadingBeforeThePassword) {
     }
 }
 
+TEST_P(RepairedFile, MayGiveItsKeyLengthInBytes) {
+    std::string file = ReadFile(path);
+    const std::string_view entry = "/Standard /Length ";
+    if (const size_t at = file.find(entry); at != std::string::npos)
+        file.replace(at + entry.size(), 3, GetParam() == aes ? "32 " : "16 ");
+    EXPECT_TRUE(PDFDoc(AsBytes(file)).InitStdSecurityHandler("secret"));
+}
+
 INSTANTIATE_TEST_SUITE_P(, RepairedFile, testing::Values(Options{}, rc4, aes, linearized_aes));
 
 }  // namespace

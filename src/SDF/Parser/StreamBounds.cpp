@@ -22,12 +22,12 @@ bool SkipDigits(Lexer& lexer) {
     return has_digits;
 }
 
-/// "endobj", or where that is missing, the next object or the end of the file.
+/// "endobj", or where that is missing, the next object, the table or the end of the file.
 bool IsAtObjectEnd(Lexer& lexer) {
     lexer.SkipWhiteSpace();
     if (CharClass::IsDigit(lexer.PeekByte()))
         return SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
-    return lexer.PeekByte() == Lexer::e_eof || lexer.SkipText("endobj");
+    return lexer.PeekByte() == Lexer::e_eof || lexer.SkipText(lexer.PeekByte() == 'x' ? "xref" : "endobj");
 }
 
 }  // namespace
