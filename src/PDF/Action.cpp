@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Common/Exception.h"
+#include "PDF/Annot.h"
 #include "PDF/FileSpec.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/OCG/Context.h"
@@ -63,11 +64,6 @@ void AppendIndices(std::vector<int>& indices, const Text& name, const std::vecto
 uint32_t WithBit(uint32_t flags, unsigned bit, bool value) {
     const uint32_t mask = 1u << (bit % 32);
     return value ? flags | mask : flags & ~mask;
-}
-
-void SetHidden(Obj* annot, bool is_hidden) {
-    constexpr unsigned hidden_bit = 1;
-    annot->PutNumber("F", WithBit(annot->FindInt("F"), hidden_bit, is_hidden));
 }
 
 }  // namespace
@@ -207,14 +203,14 @@ void Action::HideAnnots() const {
     Obj* const targets = mp_obj->FindObj("T");
     for (Obj* target : OneOrMany(targets)) {
         if (target->IsDict()) {
-            SetHidden(target, is_hidden);
+            Annot(target).SetFlag(Annot::e_hidden, is_hidden);
         } else if (target->IsString()) {
             const FieldIterator field = acroforms::FieldFind(*mp_obj->GetDoc(), target->GetAsPDFText());
             if (field == FieldIterator())
                 return;
             for (Obj* widget : field->GetWidgets())
-                if (widget->FindObj("Subtype"))
-                    SetHidden(widget, is_hidden);
+                if (Annot(widget).GetType() != Annot::e_Unknown)
+                    Annot(widget).SetFlag(Annot::e_hidden, is_hidden);
         }
     }
 }

@@ -5,6 +5,7 @@
 #include "Common/Exception.h"
 #include "Filters/Filter.h"
 #include "PDF/Action.h"
+#include "PDF/Annot.h"
 #include "PDF/FileSpec.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/OCG/Config.h"
@@ -46,19 +47,14 @@ bool FinishAuthorization(SDFDoc& doc, bool is_authorized) {
 
 const char* ChooseHeader(unsigned flags) { return flags & SDFDoc::e_compatibility ? "%PDF-1.4" : "%PDF-1.5"; }
 
-bool IsHiddenAnnot(const Obj* annot) {
-    constexpr int hidden_flag = 2;
-    return annot->FindInt("F") & hidden_flag;
-}
-
 void FlattenAnnotationsOf(Page page, bool forms_only) {
     for (size_t i = page.GetNumAnnots(); i-- > 0;) {
         Obj* annot = page.GetAnnot(i);
         if (!annot)
             continue;  // went as the popup of another
-        if (!annot->IsDict() || IsHiddenAnnot(annot))
+        if (!annot->IsDict() || Annot(annot).GetFlag(Annot::e_hidden))
             page.GetAnnots()->EraseAt(i);
-        else if (!forms_only || annot->FindName("Subtype") == "Widget")
+        else if (!forms_only || Annot(annot).GetType() == Annot::e_Widget)
             ModelHooks::FlattenAnnot(annot, page);
     }
 }

@@ -123,6 +123,21 @@ TEST(PDFDoc, OneBadAppearanceCostsOnlyItsOwnField) {
     EXPECT_FALSE(doc->GetAcroForm()->FindBool("NeedAppearances", true));
 }
 
+TEST(PDFDoc, FlattensOnlyWhereItCan) {
+    auto objects = OnePage("", "", {"/Subtype /Text", "/Subtype /Text /F 2", "/Subtype /Widget"},
+                           "/Annots [5 0 R 6 0 R 7 0 R null]");
+    objects[0] += " /AcroForm <<>>";
+    const auto doc = MakeDoc(objects);
+    EXPECT_FAILS(doc->FlattenAnnotations(), "can't be flattened");
+    EXPECT_FALSE(doc->IsModified());
+
+    ModelHooks::flatten_annot.Set([](SDF::Obj* annot, Page page) { page.AnnotRemove(annot); });
+    const Common::ScopeExit restore([] { ModelHooks::flatten_annot.Set(nullptr); });
+    doc->FlattenAnnotations(true);
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), "[5 0 R]");
+    EXPECT_EQ(doc->GetAcroForm(), nullptr);
+}
+
 TEST(PDFDocInfo, ReadingCreatesNothingAndSettingChangesOneEntry) {
     const auto bare = MakeDoc(OnePage(""));
     EXPECT_EQ(bare->GetDocInfo().GetTitle(), UString());

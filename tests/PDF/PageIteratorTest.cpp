@@ -35,7 +35,7 @@ TEST(PageIterator, SteppingAndFindingAgreeOnOddTrees) {
         {"the root is the page",             {page},                                                                             {2}      },
         {"an empty node",                    {"/Count 2 /Kids [3 0 R 4 0 R 5 0 R]", page, "/Count 0 /Kids []", page},            {3, 5}   },
         {"a missing kid keeps its place",    {"/Count 3 /Kids [3 0 R null 4 0 R]", page, page},                                  {3, 0, 4}},
-        {"a page without a type",            {"/Count 1 /Kids [3 0 R]", "/Resources <<>>"},                                      {3}      },
+        {"a page without a type",            {"/Count 1 /Kids [3 0 R]", "/MediaBox [0 0 9 9]"},                                  {3}      },
         {"more pages than the root counts",  {"/Count 1 /Kids [3 0 R 4 0 R]", page, page},                                       {3}      },
         {"fewer pages than the root counts", {"/Count 2000000000 /Kids [3 0 R]", page},                                          {3}      },
         {"a node without a count",           {"/Count 2 /Kids [3 0 R]", "/Kids [4 0 R 5 0 R]", page, page},                      {4, 5}   },

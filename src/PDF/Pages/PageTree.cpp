@@ -20,8 +20,11 @@ int ReadCount(Obj* node, int fallback) {
 }  // namespace
 
 bool IsPageNode(const Obj* node) {
-    return node->FindName("Type") == "Page" ||
-           (!FindEntry(node, "Kids") && (FindEntry(node, "Contents") || FindEntry(node, "Resources")));
+    const std::string_view type = node->FindName("Type");
+    if (type == "Page" || FindEntry(node, "Kids"))
+        return type == "Page";
+    const bool looks_like_empty_node = type == "Pages" || FindEntry(node, "Count");
+    return !looks_like_empty_node || FindEntry(node, "Contents") || FindEntry(node, "Resources");
 }
 
 std::span<Obj* const> GetKids(Obj* node) { return ElementsOf(Watched(Watched(node)->FindArray("Kids"))); }

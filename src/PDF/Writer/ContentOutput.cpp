@@ -60,6 +60,7 @@ void ContentOutput::WriteRuns() {
 }
 
 std::span<const uint8_t> ContentOutput::GetData() {
+    FlushText();
     m_writer.Flush();
     return m_buffer.GetData();
 }

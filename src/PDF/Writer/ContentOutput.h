@@ -38,7 +38,7 @@ public:
 
     /// Passes the text that is held back.
     Filters::FilterWriter& Raw() { return m_writer; }
-    /// All but the text that is held back. Good until more is written.
+    /// Good until more is written.
     std::span<const uint8_t> GetData();
 
 private:
