@@ -15,6 +15,10 @@
 #include "Common/ScopeExit.h"
 #include "Platform/File.h"
 
+// Null unless the program is built with a leak checker.
+extern "C" [[gnu::weak]] void __lsan_disable();
+extern "C" [[gnu::weak]] void __lsan_enable();
+
 namespace vnx::Platform::SystemFonts {
 namespace {
 
@@ -59,6 +63,17 @@ SystemFont Describe(const FcPattern* pattern) {
     return font;
 }
 
+/// Our own, since the host may use fontconfig too. It is kept for good; but fontconfig links its parts by offsets,
+/// which a leak checker can't follow.
+FcConfig* LoadConfig() {
+    if (__lsan_disable)
+        __lsan_disable();
+    FcConfig* config = FcInitLoadConfigAndFonts();
+    if (__lsan_enable)
+        __lsan_enable();
+    return config;
+}
+
 struct Catalog {
     Catalog() {
         if (const FcFontSet* set = config ? FcConfigGetFonts(config, FcSetSystem) : nullptr)
@@ -75,7 +90,7 @@ struct Catalog {
 
     const FcPattern* GetPattern(const SystemFont& font) const { return patterns[&font - fonts.data()]; }
 
-    FcConfig* config = FcInitLoadConfigAndFonts();  // our own: the host may use fontconfig too
+    FcConfig* config = LoadConfig();
     std::vector<FcPattern*> patterns;
     std::vector<SystemFont> fonts;
 };

@@ -146,6 +146,11 @@ Bytes MakeCmap(GlyphMap glyphs) {
     return table;
 }
 
+Bytes MakeMaxp(const Metrics& m) { return Words({0, 0x5000, m.glyph_count}); }
+
+/// Version 3: no glyph names.
+Bytes MakePost(const Metrics& m) { return Words({3, 0, 0, 0, 0, 0, 0, m.is_fixed_pitch, 0, 0, 0, 0, 0, 0, 0, 0}); }
+
 Bytes MakeHmtx(std::span<const uint16_t> advances) {
     Bytes table;
     for (const uint16_t advance : advances)
@@ -209,7 +214,7 @@ Bytes OpenTypeCreator::BuildFont(const std::string& full_name, const std::string
     const std::pair<std::string_view, Bytes> tables[] = {
         {"head",              MakeHead(metrics,                                                             units_per_em)},
         {"hhea",                   MakeHhea(metrics)                                                                                         },
-        {"maxp",                   Words({0, 0x5000, metrics.glyph_count})},
+        {"maxp",                   MakeMaxp(metrics)},
         {"OS/2",                   MakeOS2(metrics,                                                                                          m_glyphs)},
         {"name",          MakeName(full_name,family_name)},
         {"cmap",MakeCmap(m_glyphs)                                                           },

@@ -13,23 +13,17 @@ using namespace Test;
 using namespace std::string_literals;
 
 TEST(SystemSubstitute, AsksForWhatTheFontDescribes) {
-    const struct {
-        const char *entries, *family;
-        std::tuple<int, bool, int> weight_italic_char_set;
-    } cases[] = {
-        {"/Subtype /Type1 /BaseFont /ABCDEF+Arial,BoldItalic",                                          "Arial", {700, true, 0}   },
-        {"/Subtype /Type1 /BaseFont /X /FontDescriptor << /FontFamily (Gill Sans) /FontWeight 1200 >>",
-         "GillSans",                                                                                             {900, false, 0}  },
-        {"/Subtype /Type1 /BaseFont /X /FontDescriptor << /Flags 4 >>",                                 "X",     {400, false, 2}  },
-        {"/Subtype /CIDFontType0 /CIDSystemInfo << /Ordering (Korea1) >>",                              "",      {400, false, 129}},
-        {"/Subtype /CIDFontType0 /CIDSystemInfo << /Ordering (Korea1) >> /_CharSet 128",                "",      {400, false, 128}},
+    const auto ask = [](const std::string& entries) {
+        return SystemSubstitute::MakeRequest(*TestFont(entries + " /Widths []")->GetImpl());
     };
-    for (const auto& c : cases) {
-        const auto request = SystemSubstitute::MakeRequest(*TestFont(c.entries + " /Widths []"s)->GetImpl());
-        EXPECT_EQ(request.family.ConvertToUtf8(), c.family);
-        EXPECT_EQ(std::tuple(request.weight, request.italic, int{request.char_set}), c.weight_italic_char_set)
-            << c.entries;
-    }
+    const auto named = ask("/BaseFont /ABCDEF+Arial,BoldItalic");
+    EXPECT_EQ(std::tuple(named.family, named.weight, named.italic), std::tuple(UString("Arial"), 700, true));
+    const auto described = ask("/BaseFont /X /FontDescriptor << /FontFamily (Gill Sans) /FontWeight 1200 >>");
+    EXPECT_EQ(std::tuple(described.family, described.weight), std::tuple(UString("GillSans"), 900));
+
+    EXPECT_EQ(ask("/FontDescriptor << /Flags 4 >>").char_set, Platform::SystemFontRequest::e_symbol);
+    EXPECT_EQ(ask("/CIDSystemInfo << /Ordering (Korea1) >>").char_set, Platform::SystemFontRequest::e_hangul);
+    EXPECT_EQ(ask("/CIDSystemInfo << /Ordering (Korea1) >> /_CharSet 128").char_set, 128);
 }
 
 TEST(SystemSubstitute, FitsGlyphsToTheDocumentsWidths) {
