@@ -121,6 +121,30 @@ TEST(Field, SettersReachTheWholeField) {
     EXPECT_FAILS(field.UseSignatureHandler(1), "non-signature type Field");
 }
 
+TEST(Field, IsSignedAtTheNextSave) {
+    struct Signer : SDF::SignatureHandler {
+        UString GetName() const override { return "Test"; }
+        void AppendData(std::span<const uint8_t>) override {}
+        bool Reset() override { return true; }
+        std::vector<uint8_t> CreateSignature() override { return {0xAB, 0xCD, 0xEF}; }
+        SDF::ValidateSignatureResult ValidateSignature() override { return {}; }
+    };
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(""));
+    const auto id = doc->AddSignatureHandler(std::make_unique<Signer>());
+    Field kept = doc->FieldCreate("kept", Field::e_signature),
+          cleared = doc->FieldCreate("cleared", Field::e_signature);
+    EXPECT_EQ(kept.UseSignatureHandler(id + 1), nullptr);
+    const SDF::Obj* signature = kept.UseSignatureHandler(id);
+    EXPECT_EQ(kept.GetValue(), signature);
+    cleared.UseSignatureHandler(id);
+    cleared.SetValue(nullptr);
+
+    const std::string file = ReadFile(SaveIn(folder, *doc));
+    EXPECT_NE(file.find("<ABCDEF"), std::string::npos);
+    EXPECT_EQ(file.find("<ABCDEF"), file.rfind("<ABCDEF"));
+}
+
 TEST(Field, CreationKeepsNamesUnique) {
     PDFDoc doc;
     const Field first = doc.FieldCreate("a.b.c", Field::e_text, "abc", "xyz");
