@@ -41,12 +41,14 @@ TEST(PDFDraw, SizesTheImage) {
         void (*set_up)(PDFDraw&);
         int width, height;
     } cases[] = {
-        {"92 dpi at first",           [](PDFDraw&) {},                                                                   782,  1012},
-        {"an exact number of pixels", [](PDFDraw& d) { d.SetDPI(150); },                                                 1275, 1650},
-        {"a size",                    [](PDFDraw& d) { d.SetImageSize(100, 100); },                                      100,  100 },
-        {"fitted",                    [](PDFDraw& d) { d.SetImageSize(100, 100, true, true); },                          77,   100 },
-        {"fitted and turned",         [](PDFDraw& d) { d.SetImageSize(100, 100, true, true), d.SetRotate(Page::e_90); }, 100,
-         77                                                                                                                        },
+  // clang-format off
+        {"92 dpi at first", [](PDFDraw&) {}, 782, 1012},
+        {"an exact number of pixels", [](PDFDraw& d) { d.SetDPI(150); }, 1275, 1650},
+        {"a size", [](PDFDraw& d) { d.SetImageSize(100, 100); }, 100, 100},
+        {"fitted", [](PDFDraw& d) { d.SetImageSize(100, 100, true, true); }, 77, 100},
+        {"fitted and turned", [](PDFDraw& d) { d.SetImageSize(100, 100, true, true), d.SetRotate(Page::e_90); }, 100,
+         77},
+  // clang-format on
     };
     const auto doc = MakeDoc(OnePage("", "", {}, "/MediaBox [0 0 612 792]"));
     for (const auto& c : cases) {

@@ -1,5 +1,4 @@
 #include "SDF/PDFAComplianceImpl.h"
-
 #include "SDF/Parser/FileParts.h"
 #include "Support/Expect.h"
 #include "Support/MakeSDFDoc.h"
@@ -25,6 +24,7 @@ std::vector<int> FindErrors(const std::string& file) {
 
 TEST(PDFAComplianceImpl, RecordsWhatTheParsersNotice) {
     const std::string clean = MakeChecked(Object(1, "1"));
+    // clang-format off
     const std::pair<std::string, std::vector<int>> cases[] = {
         {clean, {}},
         {clean + "x", {133}},
@@ -36,6 +36,7 @@ TEST(PDFAComplianceImpl, RecordsWhatTheParsersNotice) {
         {MakeChecked(Object(1, "<</Length 0>>stream \nendstream")), {171}},
         {MakeChecked(Object(1, "[<123> 2147483648 /#FF /" + std::string(128, 'a') + "]")), {161, 187, 1123, 1124}},
     };
+    // clang-format on
     for (const auto& [file, expected] : cases)
         EXPECT_EQ(FindErrors(file), expected) << file;
     EXPECT_FALSE(PDFA::GetErrors(OpenSDFDoc(clean + "x").get()));

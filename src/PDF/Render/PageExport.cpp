@@ -20,16 +20,18 @@ constexpr struct {
     PageExport::FileType type;
     PageExport::Colors colors = PageExport::e_color;
 } file_formats[] = {
-    {"PNG",                  "png",              PageExport::e_png },
-    {"PNG8",                 "png8",             PageExport::e_png,  PageExport::e_palette},
-    {"JPEG",                      "jpeg",                                   PageExport::e_jpeg                         },
-    {"JPG",                      "jpg",                                    PageExport::e_jpeg  },
-    {"TIFF",                      "tiff",                                   PageExport::e_tiff                       },
-    {"TIF",                      "tif",                                    PageExport::e_tiff    },
-    {"TIFF8",                      "tiff8",                                  PageExport::e_tiff,                    PageExport::e_palette},
-    {"TIF8", "tif8",                   PageExport::e_tiff,             PageExport::e_palette},
-    {"BMP",    "bmp",PageExport::e_bmp},
-    {"RAW",              "raw",                                 PageExport::e_raw                                                              },
+  // clang-format off
+    {"PNG", "png", PageExport::e_png},
+    {"PNG8", "png8", PageExport::e_png, PageExport::e_palette},
+    {"JPEG", "jpeg", PageExport::e_jpeg},
+    {"JPG", "jpg", PageExport::e_jpeg},
+    {"TIFF", "tiff", PageExport::e_tiff},
+    {"TIF", "tif", PageExport::e_tiff},
+    {"TIFF8", "tiff8", PageExport::e_tiff, PageExport::e_palette},
+    {"TIF8", "tif8", PageExport::e_tiff, PageExport::e_palette},
+    {"BMP", "bmp", PageExport::e_bmp},
+    {"RAW", "raw", PageExport::e_raw},
+  // clang-format on
 };
 
 /// What a pixel holds, as each encoder calls it.

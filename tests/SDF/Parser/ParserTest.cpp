@@ -1,7 +1,6 @@
-#include "SDF/Parser/Parser.h"
-
 #include "Filters/BufFilter.h"
 #include "SDF/Describe.h"
+#include "SDF/Parser/Parser.h"
 #include "Support/Expect.h"
 
 namespace vnx::SDF {
@@ -41,12 +40,15 @@ std::string ReadAll(Parser& parser) {
 }
 
 TEST(Parser, ReadsTheSameFromMemoryAndAcrossWindows) {
+    // clang-format off
     const std::pair<std::string_view, std::string_view> cases[] = {
         {"1 -2.5 +3 -.5 4. 12345678901234 m", "1 -2.5 3 -0.5 4 12345678901234 m;;"},
         {"1.5.3 1e5 + . -", "0 0 0 0 0 ;"},
         {"true false null truex f", "true false null truex;f;;"},
         {"/A#20B/A#2 /#/ /\xE9", "/A B /A#2 /# / /\xE9 ;"},
-        {"(a\\(b)(a(b)c)(\\101\\7777)(a\r\nb\\\r\nc\\n\\q)", "(a(b) (a(b)c) (A\xFF" "7) (a\nbc\nq) ;"},
+        {"(a\\(b)(a(b)c)(\\101\\7777)(a\r\nb\\\r\nc\\n\\q)",
+         "(a(b) (a(b)c) (A\xFF"
+         "7) (a\nbc\nq) ;"},
         {"<41 42 4><>< 4%c\n1 >", "(AB@) () (A) ;"},
         {"<</B 1/A 2/B 3/LongKeyName2 4/LongKeyName1 5>>", "<</A 2/B 3/LongKeyName1 5/LongKeyName2 4>> ;"},
         {"[[]<<>>%x]\r1]", "[[] <<>> 1] ;"},
@@ -55,6 +57,7 @@ TEST(Parser, ReadsTheSameFromMemoryAndAcrossWindows) {
         {"<</A[1>>x", "<</A [1]>> x;;"},
         {"{1}", "{;1 };;"},
     };
+    // clang-format on
     for (const auto& [input, expected] : cases) {
         Parser whole(AsBytes(input));
         EXPECT_EQ(ReadAll(whole), expected) << input;
@@ -65,6 +68,7 @@ TEST(Parser, ReadsTheSameFromMemoryAndAcrossWindows) {
 }
 
 TEST(Parser, SaysWhatIsMalformed) {
+    // clang-format off
     const std::pair<std::string, const char*> cases[] = {
         {")", "')' is not matched"},
         {"<</A 1> x", "'<<' is not matched"},
@@ -76,6 +80,7 @@ TEST(Parser, SaysWhatIsMalformed) {
         {"(a\\", "Corrupt string"},
         {std::string(1000, '['), "Exceeds maximum nesting level"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         Parser parser(AsBytes(c.first));
         EXPECT_FAILS(parser.ReadOperands(), c.second);

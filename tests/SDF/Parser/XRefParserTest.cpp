@@ -42,20 +42,22 @@ TEST(XRefParser, ReadsEveryKindOfSectionWithoutARepair) {
         std::string file;
         const char *second, *third;
     } cases[] = {
-        {"a table",                    sound,                                                 "(two)",                                                            "(three)"},
-        {"bytes before the header",    std::string(100,                                       'x') + sound,                                                       "(two)","(three)"},
-        {"bytes after the end",                            sound + std::string(1000,                                                             'x'),                                                                            "(two)","(three)"},
-        {"an update that frees",                   Updated(PrevOf(sound)),                                                                        "(new)",                                                                                                                     "null"                                                                 },
-        {"a section that precedes itself",                      Replaced(sound,                                                                           "/Size 4",PrevOf(sound)),"(two)", "(three)"},
-        {"no object 0",              WithSection(body,                                                            "xref\n1 3\n" + entries + "trailer<</Root 1 0 R>>"),                                                                                                                            "(two)",                                                                                                                                                                                                                                       "(three)"},
-        {"numbered from 1 by mistake",Replaced(sound,"xref\n0 4","xref\n1 4"),"(two)", "(three)"},
-        {"one wrong offset", Replaced(sound,                                          Entry(body,                                                                                                                                                            "2 0 obj"), "12 0 n\n"), "(two)", "(three)"},
-        {"another object's offset",                   Replaced(sound,                                                                        Entry(body,                                                                                                                         "2 0 obj"),Entry(body, "3 0 obj")), "(two)",
+  // clang-format off
+        {"a table", sound, "(two)", "(three)"},
+        {"bytes before the header", std::string(100, 'x') + sound, "(two)", "(three)"},
+        {"bytes after the end", sound + std::string(1000, 'x'), "(two)", "(three)"},
+        {"an update that frees", Updated(PrevOf(sound)), "(new)", "null"},
+        {"a section that precedes itself", Replaced(sound, "/Size 4", PrevOf(sound)), "(two)", "(three)"},
+        {"no object 0", WithSection(body, "xref\n1 3\n" + entries + "trailer<</Root 1 0 R>>"), "(two)", "(three)"},
+        {"numbered from 1 by mistake", Replaced(sound, "xref\n0 4", "xref\n1 4"), "(two)", "(three)"},
+        {"one wrong offset", Replaced(sound, Entry(body, "2 0 obj"), "12 0 n\n"), "(two)", "(three)"},
+        {"another object's offset", Replaced(sound, Entry(body, "2 0 obj"), Entry(body, "3 0 obj")), "(two)",
          "(three)"},
-        {"another number in a header",                  Replaced(sound,                                                            "2 0 obj","7 0 obj"),"(two)", "(three)"},
-        {"nothing but a reference",    Replaced(sound,                         "(two)",          "3 0 R"),"(three)", "(three)"},
-        {"a stream",                 Packed(false),                                                               "(two)",                                                                                                                                               "[2R null]"},
-        {"a hybrid",Packed(true),"(two)",                                                                           "[2R null]"                                                                                                                 },
+        {"another number in a header", Replaced(sound, "2 0 obj", "7 0 obj"), "(two)", "(three)"},
+        {"nothing but a reference", Replaced(sound, "(two)", "3 0 R"), "(three)", "(three)"},
+        {"a stream", Packed(false), "(two)", "[2R null]"},
+        {"a hybrid", Packed(true), "(two)", "[2R null]"},
+  // clang-format on
     };
     for (const auto& c : cases) {
         const auto doc = OpenSDFDoc(c.file);

@@ -1,7 +1,6 @@
-#include "SDF/Parser/XRefRebuilder.h"
-
 #include "SDF/Describe.h"
 #include "SDF/Parser/FileParts.h"
+#include "SDF/Parser/XRefRebuilder.h"
 #include "Support/Expect.h"
 #include "Support/MakeSDFDoc.h"
 
@@ -14,6 +13,7 @@ const std::string header = "%PDF-1.5\n";
 
 TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
     const std::string attached = Object(3, "(inner)") + Object(4, Stream("", "x")) + "trailer<</Root 9 0 R>>";
+    // clang-format off
     const std::pair<const char*, std::string> cases[] = {
         {"a stray parenthesis", ")(\n"},
         {"no endobj", "2 0 obj <</A 1>>\n"},
@@ -28,8 +28,10 @@ TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
         {"a bad object stream", Object(2, Stream("/Type/ObjStm/N 1/First 0", "x"))},
         {"a bad trailer", "trailer [\n"},
     };
+    // clang-format on
     for (const auto& [what, damage] : cases) {
-        const auto doc = OpenSDFDoc(header + Object(3, "(before)") + damage + Object(1, "(after)") + "trailer<</Root 1 0 R>>");
+        const auto doc =
+            OpenSDFDoc(header + Object(3, "(before)") + damage + Object(1, "(after)") + "trailer<</Root 1 0 R>>");
         EXPECT_TRUE(doc->IsRepaired());
         EXPECT_EQ(Describe(*doc->GetObj(3)) + Describe(*doc->GetRoot()), "(before)(after)") << what;
     }
@@ -37,7 +39,11 @@ TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
 
 TEST(XRefRebuilder, TheLaterOfTwoObjectsCounts) {
     const std::string plain[] = {Object(1, "(old)"), Object(1, "(new)")};
-    const std::string packed[] = {Object(5, ObjStream({{1, "(old)"}})), Object(6, ObjStream({{1, "(new)"}}))};
+    const std::string packed[] = {
+        Object(5, ObjStream({{1, "(old)"}}
+         )), Object(6, ObjStream({{1, "(new)"}}
+         ))
+    };
     for (const std::string& first : {plain[0], packed[0]})
         for (const std::string& second : {plain[1], packed[1]})
             EXPECT_EQ(Describe(*OpenSDFDoc(header + first + second)->GetObj(1)), "(new)") << first << second;
@@ -45,6 +51,7 @@ TEST(XRefRebuilder, TheLaterOfTwoObjectsCounts) {
 
 TEST(XRefRebuilder, ChoosesATrailerAndFillsItsGaps) {
     const std::string objects = header + Object(1, "<<>>") + Object(2, "<<>>");
+    // clang-format off
     const std::pair<std::string, const char*> cases[] = {
         {"", "<<>>"},
         {"trailer<</Root 1 0 R>> trailer<</Root 2 0 R/Prev 9>>", "<</Root 1R>>"},
@@ -52,6 +59,7 @@ TEST(XRefRebuilder, ChoosesATrailerAndFillsItsGaps) {
         {"trailer<</Root 1 0 R>> trailer<</Root 8 0 R>>", "<</Root 1R>>"},
         {XRefStream("/Root 2 0 R", "") + "trailer<</Root 1 0 R>>", "<</Root 2R>>"},
     };
+    // clang-format on
     for (const auto& [trailers, expected] : cases)
         EXPECT_EQ(Describe(*OpenSDFDoc(objects + trailers)->GetTrailer()), expected) << trailers;
 }
