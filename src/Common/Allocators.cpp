@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 
 #include "Common/Exception.h"
 #include "Common/Numeric.h"
@@ -42,6 +43,11 @@ void* AllocateAligned(size_t size, size_t alignment) {
         return nullptr;
     madvise(block, size, MADV_HUGEPAGE);
     return block;
+}
+
+void PreferHugePages(void* block, size_t size) {
+    if (std::align(e_huge_page_size, e_huge_page_size, block, size))
+        madvise(block, size - size % e_huge_page_size, MADV_HUGEPAGE);
 }
 
 void FailToAllocate(size_t size) {

@@ -34,6 +34,9 @@ inline constexpr size_t e_huge_page_size = 2 << 20;
 /// Null when there is no memory. Mallocator frees the block.
 void* AllocateAligned(size_t size, size_t alignment);
 
+/// Asks for huge pages for as much of a block that is yet untouched as they can hold.
+void PreferHugePages(void* block, size_t size);
+
 /// Throws Common::BadAllocException, with the size as its error code.
 [[noreturn]] void FailToAllocate(size_t size);
 

@@ -3,10 +3,25 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Common/Allocators.h"
 #include "Common/Exception.h"
 #include "Common/Limits.h"
 
 namespace vnx::Filters {
+namespace {
+
+/// Growing to many megabytes in small pages took a quarter of the time for drawing a large map.
+void MakeRoom(std::vector<uint8_t>& buffer, size_t size) {
+    if (size <= buffer.capacity() || size < e_huge_page_size / 2)
+        return;
+    std::vector<uint8_t> larger;
+    larger.reserve(std::max(size, 2 * buffer.capacity()) + 3 * e_huge_page_size);
+    PreferHugePages(larger.data(), larger.capacity());
+    larger.assign(buffer.begin(), buffer.end());
+    buffer = std::move(larger);
+}
+
+}  // namespace
 
 size_t FilterReader::Read(void* buf, size_t buf_size) {
     size_t total = 0;
@@ -48,6 +63,7 @@ size_t ReadAllToBuffer(FilterReader& reader, std::vector<uint8_t>& buffer, size_
     buffer.reserve(std::min(chunk, max_guess));
     for (auto window = reader.Window(); !window.empty(); window = reader.Window()) {
         VNX_CHECK(buffer.size() + window.size() <= limit, "Stream exceeds the maximum size");
+        MakeRoom(buffer, buffer.size() + window.size());
         buffer.insert(buffer.end(), window.begin(), window.end());
         reader.Advance(window.size());
     }

@@ -191,15 +191,17 @@ void PixFmt::BlendFadedSpan(int x, int y, int length, const RowSource& source) c
 void PixFmt::BlendRow(int x, int y, int length, const RowSource& source) const {
     if (m_group.alpha)
         AccumulateAlphaRow(m_group.alpha + m_buffer.box.IndexOf(x, y), m_buffer.components, length, source);
-    if (m_op == CompOp::e_src_over)
-        SourceOverRow(m_buffer.At(x, y), m_buffer.components, length, source);
-    else
-        BlendFunctionRow(m_buffer.At(x, y), m_buffer.components, length, source, mp_blend);
+    BlendModeRow(m_buffer.At(x, y), m_buffer.components, length, source, m_op);
 }
 
 void PixFmt::BlendPix(int x, int y, const uint8_t* color, uint8_t cover) const {
     const int alpha_index = GetSourceAlphaIndex();
-    if (cover == 0 || color[alpha_index] == 0 || m_paint.is_blank)
+    if (cover == 0 || m_paint.is_blank)
+        return;
+
+    // An element without any opacity still has a shape, by which it cuts a hole into a knockout group.
+    const bool is_clear_paint = m_state.alpha_is_in_color && m_state.constant_alpha == 0;
+    if (color[alpha_index] == 0 && !(m_group.shape && (is_clear_paint || m_state.element_shape.bytes)))
         return;
 
     // From here on a colorant, too, is a whiteness.
@@ -276,7 +278,7 @@ void PixFmt::Composite(uint8_t* pixel, size_t index, const uint8_t* source) cons
 void PixFmt::BlendKnockout(int x, int y, uint8_t* source, int cover, int mask) const {
     const int channels = GetChannelCount();
     const int shape = ShapeAt(x, y, cover, mask);
-    if (shape == 0)
+    if (shape == 0 || mask == 0)
         return;
 
     // What counts as shape must not count as opacity too.
@@ -288,11 +290,11 @@ void PixFmt::BlendKnockout(int x, int y, uint8_t* source, int cover, int mask) c
         Unscale(source, channels + 1, m_state.constant_alpha);
 
     const uint8_t* backdrop = m_buffer.At(x, y);
-    if (source[channels] == 0 || (backdrop[channels] != 0 && !mp_blend))
+    if (backdrop[channels] != 0 && !mp_blend)
         return;
     uint8_t blended[5];
     std::memcpy(blended, backdrop[channels] != 0 ? backdrop : source, channels + 1);
-    if (backdrop[channels] != 0)
+    if (backdrop[channels] != 0 && source[channels] != 0)
         mp_blend(blended, source, channels);
 
     const auto replace = [shape](int earlier, int now) { return Mul255(now, shape) + Mul255(earlier, 255 - shape); };

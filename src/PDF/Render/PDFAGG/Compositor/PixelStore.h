@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdlib>
 #include <memory>
 
 #include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
@@ -24,7 +23,8 @@ public:
 
 private:
     struct Free {
-        void operator()(uint8_t* memory) const { std::free(memory); }
+        size_t mapped_size;  ///< 0 for a block of the heap
+        void operator()(uint8_t* memory) const;
     };
     std::unique_ptr<uint8_t, Free> mp_memory;
     PixelBuffer m_view;

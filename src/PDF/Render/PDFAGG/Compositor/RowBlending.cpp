@@ -20,14 +20,25 @@ void Store32(uint8_t* bytes, uint32_t word) { std::memcpy(bytes, &word, 4); }
 __m128i Load128(const uint8_t* bytes) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(bytes)); }
 void Store128(uint8_t* bytes, __m128i value) { _mm_storeu_si128(reinterpret_cast<__m128i*>(bytes), value); }
 
-/// `Mul255` of sixteen pairs of bytes.
-[[gnu::always_inline]] inline __m128i MulBytes(__m128i a, __m128i b) {
-    const __m128i zero = _mm_setzero_si128(), half = _mm_set1_epi16(128), by_255 = _mm_set1_epi16(257);
-    const __m128i low = _mm_mullo_epi16(_mm_unpacklo_epi8(a, zero), _mm_unpacklo_epi8(b, zero));
-    const __m128i high = _mm_mullo_epi16(_mm_unpackhi_epi8(a, zero), _mm_unpackhi_epi8(b, zero));
-    return _mm_packus_epi16(_mm_mulhi_epu16(_mm_add_epi16(low, half), by_255),
-                            _mm_mulhi_epu16(_mm_add_epi16(high, half), by_255));
-}
+/// Sixteen products of bytes, or sums of them, in 16 bits each.
+struct Products {
+    __m128i low, high;
+
+    [[gnu::always_inline]] static Products Of(__m128i a, __m128i b) {
+        const __m128i zero = _mm_setzero_si128();
+        return {_mm_mullo_epi16(_mm_unpacklo_epi8(a, zero), _mm_unpacklo_epi8(b, zero)),
+                _mm_mullo_epi16(_mm_unpackhi_epi8(a, zero), _mm_unpackhi_epi8(b, zero))};
+    }
+    [[gnu::always_inline]] Products operator+(const Products& other) const {
+        return {_mm_adds_epu16(low, other.low), _mm_adds_epu16(high, other.high)};
+    }
+    /// `Div255`, and at most 255.
+    [[gnu::always_inline]] __m128i ToBytes() const {
+        const __m128i half = _mm_set1_epi16(128), by_255 = _mm_set1_epi16(257);
+        return _mm_packus_epi16(_mm_mulhi_epu16(_mm_adds_epu16(low, half), by_255),
+                                _mm_mulhi_epu16(_mm_adds_epu16(high, half), by_255));
+    }
+};
 
 /// Each of four bytes four times.
 [[gnu::always_inline]] inline __m128i SpreadCovers(uint32_t covers) {
@@ -36,41 +47,55 @@ void Store128(uint8_t* bytes, __m128i value) { _mm_storeu_si128(reinterpret_cast
     return _mm_unpacklo_epi16(twice, twice);
 }
 
-/// Four BGRA pixels over four others.
-[[gnu::always_inline]] inline __m128i Over(__m128i source, __m128i below) {
-    const __m128i zero = _mm_setzero_si128();
-    const __m128i alpha = _mm_srli_epi32(source, 24);
+/// 255 minus the alpha of each of four BGRA pixels, in all its bytes.
+[[gnu::always_inline]] inline __m128i Transparency(__m128i pixels) {
+    const __m128i alpha = _mm_srli_epi32(pixels, 24);
     const __m128i twice = _mm_or_si128(alpha, _mm_slli_epi32(alpha, 8));
-    const __m128i rest = _mm_xor_si128(_mm_or_si128(twice, _mm_slli_epi32(twice, 16)), _mm_set1_epi8(-1));
+    return _mm_xor_si128(_mm_or_si128(twice, _mm_slli_epi32(twice, 16)), _mm_set1_epi8(-1));
+}
 
+/// All ones in the pixels that are transparent.
+[[gnu::always_inline]] inline __m128i FindTransparent(__m128i pixels) {
+    return _mm_cmpeq_epi32(_mm_srli_epi32(pixels, 24), _mm_setzero_si128());
+}
+
+[[gnu::always_inline]] inline bool AreAllAlphas(__m128i pixels, char value) {
+    return (_mm_movemask_epi8(_mm_cmpeq_epi8(pixels, _mm_set1_epi8(value))) & 0x8888) == 0x8888;
+}
+
+/// Four BGRA pixels onto four others, by source-over or multiply.
+template <CompOp op>
+[[gnu::always_inline]] inline __m128i BlendFour(__m128i source, __m128i below) {
     // A caller's buffer may hold any colour where it is transparent: that must neither show through nor be touched.
-    const __m128i visible = _mm_andnot_si128(_mm_cmpeq_epi32(_mm_srli_epi32(below, 24), zero), below);
-    const __m128i painted = _mm_adds_epu8(MulBytes(visible, rest), source);
-    const __m128i untouched = _mm_cmpeq_epi32(alpha, zero);
+    const __m128i visible = _mm_andnot_si128(FindTransparent(below), below);
+    const Products uncovered = Products::Of(visible, Transparency(source));
+    const __m128i painted =
+        op == CompOp::e_src_over
+            ? _mm_adds_epu8(uncovered.ToBytes(), source)
+            : (uncovered + Products::Of(source, visible) + Products::Of(source, Transparency(below))).ToBytes();
+    const __m128i untouched = FindTransparent(source);
     return _mm_or_si128(_mm_and_si128(untouched, below), _mm_andnot_si128(untouched, painted));
 }
 
-[[gnu::always_inline]] inline bool AreOpaque(__m128i pixels) {
-    return (_mm_movemask_epi8(_mm_cmpeq_epi8(pixels, _mm_set1_epi8(-1))) & 0x8888) == 0x8888;
-}
-
-template <bool is_solid>
-void SourceOverBgra(uint8_t* pixels, int length, const RowSource source) {
-    const __m128i solid = _mm_set1_epi32(static_cast<int>(Load32(source.colors)));
+template <CompOp op, bool is_solid>
+void BlendBgra(uint8_t* pixels, int length, const RowSource source) {
+    const auto load_one = [](const uint8_t* pixel) { return _mm_cvtsi32_si128(static_cast<int>(Load32(pixel))); };
+    const __m128i solid = _mm_shuffle_epi32(load_one(source.colors), 0);
     int i = 0;
     for (; i + 4 <= length; i += 4) {
         const uint32_t covers = source.covers ? Load32(source.covers + i) : source.cover * 0x01010101u;
-        if (covers == 0)
-            continue;
         __m128i colors = is_solid ? solid : Load128(source.colors + 4 * i);
+        if (covers == 0 || (!is_solid && AreAllAlphas(colors, 0)))
+            continue;
         if (covers != 0xFFFFFFFF)
-            colors = MulBytes(colors, SpreadCovers(covers));
-        Store128(pixels + 4 * i, AreOpaque(colors) ? colors : Over(colors, Load128(pixels + 4 * i)));
+            colors = Products::Of(colors, SpreadCovers(covers)).ToBytes();
+        const bool replaces = op == CompOp::e_src_over && AreAllAlphas(colors, -1);
+        Store128(pixels + 4 * i, replaces ? colors : BlendFour<op>(colors, Load128(pixels + 4 * i)));
     }
     for (; i < length; ++i) {
-        const __m128i color = is_solid ? solid : _mm_cvtsi32_si128(static_cast<int>(Load32(source.colors + 4 * i)));
-        const __m128i below = _mm_cvtsi32_si128(static_cast<int>(Load32(pixels + 4 * i)));
-        Store32(pixels + 4 * i, _mm_cvtsi128_si32(Over(MulBytes(color, SpreadCovers(source.CoverAt(i))), below)));
+        const __m128i color = is_solid ? solid : load_one(source.colors + 4 * i);
+        const __m128i covered = Products::Of(color, SpreadCovers(source.CoverAt(i))).ToBytes();
+        Store32(pixels + 4 * i, _mm_cvtsi128_si32(BlendFour<op>(covered, load_one(pixels + 4 * i))));
     }
 }
 
@@ -125,14 +150,21 @@ void SourceOverRow(uint8_t* pixels, int components, int length, const RowSource&
     else if (components == 2)
         SourceOverPixels<2>(pixels, length, source);
     else if (source.step != 0)
-        SourceOverBgra<false>(pixels, length, source);
+        BlendBgra<CompOp::e_src_over, false>(pixels, length, source);
     else if (!source.covers && source.cover == 255 && source.colors[3] == 255)
         FillBgra(pixels, length, Load32(source.colors));
     else
-        SourceOverBgra<true>(pixels, length, source);
+        BlendBgra<CompOp::e_src_over, true>(pixels, length, source);
 }
 
-void BlendFunctionRow(uint8_t* pixels, int components, int length, const RowSource& source, BlendFunction blend) {
+void BlendModeRow(uint8_t* pixels, int components, int length, const RowSource& source, CompOp op) {
+    if (op == CompOp::e_src_over)
+        return SourceOverRow(pixels, components, length, source);
+    if (op == CompOp::e_multiply && components == 4)  // highlights and shadows
+        return (source.step == 0 ? BlendBgra<CompOp::e_multiply, true>
+                                 : BlendBgra<CompOp::e_multiply, false>)(pixels, length, source);
+
+    const BlendFunction blend = FindBlendFunction(op, components - 1);
     const auto call = [=](uint8_t* pixel, const uint8_t* color) { blend(pixel, color, components - 1); };
     if (components == 5)
         BlendPixels<5>(pixels, length, source, call);

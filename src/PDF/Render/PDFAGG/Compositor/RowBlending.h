@@ -20,8 +20,8 @@ struct RowSource {
 /// Source over destination, for pixels of `components` bytes. This is where most of a page's pixels pass.
 void SourceOverRow(uint8_t* pixels, int components, int length, const RowSource& source);
 
-/// The same for any blend function.
-void BlendFunctionRow(uint8_t* pixels, int components, int length, const RowSource& source, BlendFunction blend);
+/// The same for any mode that has a blend function for such pixels.
+void BlendModeRow(uint8_t* pixels, int components, int length, const RowSource& source, CompOp op);
 
 /// Adds the alpha that the source paints to a row of alphas.
 void AccumulateAlphaRow(uint8_t* alphas, int components, int length, const RowSource& source);

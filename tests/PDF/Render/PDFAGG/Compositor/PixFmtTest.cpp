@@ -25,10 +25,10 @@ Bytes RandomPixels(std::mt19937& random, int count, int components) {
 TEST(PixFmt, SpansGiveTheBytesOfTheGeneralRule) {
     constexpr int length = 603;
     std::mt19937 random(1);
-    for (int round = 0; round < 192; ++round) {
+    for (int round = 0; round < 288; ++round) {
         const int components = std::array{4, 5, 2}[round % 3];
         const bool is_solid = round / 3 & 1, has_covers = round / 6 & 1, has_mask = round / 12 & 1;
-        const bool is_faded = round / 24 & 1, in_group = round / 48 & 1, multiplies = round / 96 & 1;
+        const bool is_faded = round / 24 & 1, in_group = round / 48 & 1;
 
         const Bytes colors = RandomPixels(random, length, components), covers = RandomPixels(random, length, 1);
         Bytes mask = RandomPixels(random, 100, 1);
@@ -43,7 +43,7 @@ TEST(PixFmt, SpansGiveTheBytesOfTheGeneralRule) {
                 pixels.data(), 0, {10, 5, 10 + length, 6},
                   components
             });
-            format.SetCompOp(multiplies ? CompOp::e_multiply : CompOp::e_src_over);
+            format.SetCompOp(std::array{CompOp::e_src_over, CompOp::e_multiply, CompOp::e_screen}[round / 96]);
             format.SetFillAlpha(false, is_faded ? 0.6 : 1, false);
             format.SetGroupBuffers({in_group ? group_alpha.data() : nullptr});
             if (has_mask)

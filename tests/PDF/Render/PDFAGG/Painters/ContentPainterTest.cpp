@@ -6,7 +6,7 @@ namespace {
 const std::string resources =
     "/XObject <</A 5 0 R /B 6 0 R>> /Pattern <</P 5 0 R>> "
     "/ColorSpace <</Tinted [/Pattern /DeviceRGB]>> "
-    "/ExtGState <</Half <</ca 0.5>> /Multiply <</BM /Multiply>> /Mask <</SMask 6 0 R>> >>";
+    "/ExtGState <</Half <</ca 0.5>> /Clear <</ca 0>> /Multiply <</BM /Multiply>> /Mask <</SMask 6 0 R>> >>";
 const std::string group = "/Group <</S /Transparency>>";
 const std::string page = "0 0 100 100 re f ";
 const std::string two_squares = "1 0 0 rg 10 10 40 40 re f 0 0 1 rg 30 30 40 40 re f";
@@ -68,6 +68,12 @@ TEST(TransparencyGroup, CompositesAsOne) {
             {"isolated knockout",
              "/A Do",                                                         {{20, 20, pink}, {40, 40, pale_blue}},
              {Form("/Group <</S /Transparency /K true /I true>>", "/Half gs " + two_squares)}                                                  },
+            {"a clear paint cuts a hole",
+             "/A Do",                                                         {{20, 20, white}, {60, 60, black}},
+             {Form("/Group <</S /Transparency /K true>>", page + "/Clear gs 0 0 50 50 re f")}                                                  },
+            {"so does a clear group",
+             "/A Do",                                                         {{20, 20, white}, {90, 90, black}},
+             {Form("/Group <</S /Transparency /K true>>", page + "/Clear gs /B Do"), Form(group, two_squares)}                                 },
             {"a group knocks out only its shape",
              "/A Do",                                                         {{5, 5, green}, {40, 40, pale_blue}},
              {Form("/Group <</S /Transparency /K true>>", "0 1 0 rg " + page + "/Half gs /B Do"),
