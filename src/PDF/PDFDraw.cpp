@@ -120,6 +120,7 @@ PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format
     m_rasterizer.CopyOptionsFrom(*this);
     m_rasterizer.SetDefaultPageColor(m_page_color.red, m_page_color.green, m_page_color.blue,
                                      backdrop == e_opaque ? 255 : m_page_color.alpha);
+    m_rasterizer.m_buffers_are_blank = true;
     m_rasterizer.Rasterize(page, bitmap.pixels, bitmap.width, bitmap.height, static_cast<int>(bitmap.stride), num_comps,
                            demult && formats[format].has_alpha, layout.device_mtx, nullptr, nullptr, mp_cancel);
 

@@ -51,7 +51,8 @@ void PDFRasterizer::Rasterize(const Page& page, uint8_t* in_out_image_buffer, in
                              .num_comps = num_comps,
                              .demult = demult,
                              .device_mtx = device_mtx,
-                             .cancel = cancel};
+                             .cancel = cancel,
+                             .is_blank = m_buffers_are_blank};
     if (clip)
         request.clip = *clip;
     if (scroll_strips)

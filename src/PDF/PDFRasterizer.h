@@ -44,6 +44,9 @@ public:
     void Rasterize(const Page& page, Platform::OutputDevice& device, const Common::Matrix2D& device_mtx, int dpi = 0);
 
 private:
+    friend class PDFDraw;
+
+    bool m_buffers_are_blank = false;  ///< see `RenderJob::target_is_blank`
     std::unique_ptr<IPDFElementReader> mp_reader;
     std::unique_ptr<RasterizerBase> mp_back_end;
 };

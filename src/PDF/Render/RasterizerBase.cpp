@@ -77,6 +77,7 @@ void RasterizerBase::DrawPage(const RasterizeRequest& request) {
     job.page_rect = *area;
     job.clip_rect = request.page_bounds;
     job.reuse = request.recompose_only;
+    job.target_is_blank = request.is_blank;
     // RGB colours don't come back from CMYK as they were, so a picture in RGB takes that way only to show overprint.
     const bool has_inks = overprint || request.num_comps != 4;
     job.render_components = has_inks ? GetPageBlendingModel(request.page.GetSDFObj(), overprint) : request.num_comps;

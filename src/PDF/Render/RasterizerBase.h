@@ -36,6 +36,7 @@ struct RasterizeRequest {
     const Common::CancelFlag* cancel = nullptr;
     std::optional<PixelBox> page_bounds = {};
     bool recompose_only = false;  ///< Publishes the last drawing of the content again.
+    bool is_blank = false;        ///< See `RenderJob::target_is_blank`.
 };
 
 /// A back end: it decides what of a page is drawn, and leaves the drawing to a subclass, which reads the options anew

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
+#include "PDF/Render/PDFAGG/RenderPage.h"
 
 namespace vnx::PDF {
 namespace {
@@ -52,9 +53,13 @@ void RenderOutput::lock() {
     --m_lock_requests;
 }
 
-PixelBuffer RenderOutput::BeginDrawing(const PixelBuffer& target, int components, const RenderOptions& options) {
+PixelBuffer RenderOutput::BeginDrawing(const RenderJob& job, const RenderOptions& options) {
     Release();
-    PixelStore own(target.box, components);
+    const PixelBuffer& target = job.target;
+    if (job.target_is_blank && job.render_components == target.components && !options.overprint_simulation &&
+        !target.box.IsEmpty())
+        return BorrowTarget(target);
+    PixelStore own(target.box, job.render_components);
 
     const std::lock_guard lock(*this);
     m_target = target;
@@ -64,6 +69,36 @@ PixelBuffer RenderOutput::BeginDrawing(const PixelBuffer& target, int components
     m_background = options.background;
     m_is_drawing = true;
     return m_own.View();
+}
+
+PixelBuffer RenderOutput::BorrowTarget(const PixelBuffer& target) {
+    const PixelBox& box = target.box;
+    m_target = target;
+    m_blank_row.assign(target.first_row, target.At(box.x2, box.y1));
+    for (int y = box.y1; y < box.y2; ++y)
+        std::fill_n(target.At(box.x1, y), m_blank_row.size(), 0);
+    return target;
+}
+
+void RenderOutput::RestoreBlankRows(int from, int to) {
+    for (int y = from; y < to; ++y)
+        std::ranges::copy(m_blank_row, m_target.At(m_target.box.x1, y));
+}
+
+/// Lifts the drawing out of the target and composes it back in, a band at a time.
+void RenderOutput::PublishInPlace(const Composition& how) {
+    constexpr int e_band_height = 8;
+    const PixelBox& box = m_target.box;
+    const size_t row_size = m_blank_row.size();
+    std::vector<uint8_t> drawn(e_band_height * row_size);
+    for (int top = box.y1; top < box.y2; top += e_band_height) {
+        const PixelBox band = box.Intersection({box.x1, top, box.x2, top + e_band_height});
+        for (int y = band.y1; y < band.y2; ++y)
+            std::copy_n(m_target.At(box.x1, y), row_size, &drawn[(y - top) * row_size]);
+        RestoreBlankRows(band.y1, band.y2);
+        ComposeRows(m_target, {drawn.data(), static_cast<ptrdiff_t>(row_size), band, m_target.components}, how, top);
+    }
+    m_blank_row = {};
 }
 
 void RenderOutput::PublishProgress(bool straight_alpha) {
@@ -85,6 +120,8 @@ void RenderOutput::PublishProgress(bool straight_alpha) {
 }
 
 void RenderOutput::EndDrawing(const Composition& how) {
+    if (!m_blank_row.empty())
+        return PublishInPlace(how);
     {
         const std::lock_guard lock(*this);
         m_is_drawing = false;
@@ -92,7 +129,7 @@ void RenderOutput::EndDrawing(const Composition& how) {
     m_is_complete = !(how.abort && *how.abort);
     if (m_is_complete)
         Publish(how);
-    m_target_alpha = {};
+    m_target_alpha = std::vector<uint8_t>();
 }
 
 void RenderOutput::Publish(Composition how) {
@@ -110,10 +147,13 @@ void RenderOutput::Publish(Composition how) {
 
 void RenderOutput::Release() {
     const std::lock_guard lock(*this);
+    if (!m_blank_row.empty())
+        RestoreBlankRows(m_target.box.y1, m_target.box.y2);
+    m_blank_row = {};
     m_is_drawing = m_is_complete = false;
     m_plates.reset();
     m_own = {};
-    m_target_alpha = {};
+    m_target_alpha = std::vector<uint8_t>();
 }
 
 }  // namespace vnx::PDF

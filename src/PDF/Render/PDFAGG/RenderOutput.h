@@ -11,6 +11,8 @@
 
 namespace vnx::PDF {
 
+struct RenderJob;
+
 /// The way from the engine to a caller's buffer, and the lock under which another thread may look at that buffer.
 class RenderOutput {
 public:
@@ -33,8 +35,8 @@ public:
     void lock();
     void unlock() { m_mutex.unlock(); }
 
-    /// Makes a transparent buffer of our own, which is later published into `target`.
-    PixelBuffer BeginDrawing(const PixelBuffer& target, int components, const RenderOptions& options);
+    /// Returns a transparent buffer, which is later published into the job's target.
+    PixelBuffer BeginDrawing(const RenderJob& job, const RenderOptions& options);
     /// Null unless that drawing simulates overprint.
     SpotPlateSet* GetPlates() { return m_plates ? &*m_plates : nullptr; }
 
@@ -49,6 +51,10 @@ public:
     void Release();
 
 private:
+    PixelBuffer BorrowTarget(const PixelBuffer& target);
+    void PublishInPlace(const Composition& how);
+    void RestoreBlankRows(int from, int to);
+
     std::mutex m_mutex;
     std::atomic<int> m_lock_requests = 0;
 
@@ -57,6 +63,7 @@ private:
     std::optional<SpotPlateSet> m_plates;
     Background m_background;
     std::vector<uint8_t> m_target_alpha;  // as it was before the first progress was published
+    std::vector<uint8_t> m_blank_row;     // while the target itself is drawn into: what its rows held
     bool m_is_drawing = false;
     bool m_is_complete = false;
 };

@@ -92,9 +92,7 @@ void RenderPage::Impl::BeginJob(const RenderJob& new_job) {
     if (job.mode == RenderJob::e_direct)
         output.Release();
     const bool has_own_buffer = job.mode == RenderJob::e_own_buffer;
-    surface.emplace(context, hinter,
-                    has_own_buffer ? output.BeginDrawing(job.target, job.render_components, options) : job.target,
-                    job.device_mtx);
+    surface.emplace(context, hinter, has_own_buffer ? output.BeginDrawing(job, options) : job.target, job.device_mtx);
     surface->GetPixFmt().SetAnalysis(context.analysis);
     ClipToJob(*surface, job);
 

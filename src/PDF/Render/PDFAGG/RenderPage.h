@@ -39,6 +39,9 @@ struct RenderJob {
     const std::atomic<bool>* abort = nullptr;
     std::optional<PixelBox> clip_rect;  ///< drawing keeps to x1 + 1 <= x < x2 and y1 + 1 <= y < y2
     bool reuse = false;                 ///< publish the last drawing again, if it was made for the same target
+    /// All rows of the target are alike, and nobody looks at it before the end or asks for `reuse`. Then it can serve
+    /// as the own buffer itself, which halves the memory.
+    bool target_is_blank = false;
 };
 
 /// How the border of a link is drawn.

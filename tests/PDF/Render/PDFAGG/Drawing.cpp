@@ -1,6 +1,7 @@
 #include "PDF/Render/PDFAGG/Drawing.h"
 
 #include "PDF/ElementReader.h"
+#include "PDF/OCG/Context.h"
 #include "PDF/Page.h"
 #include "Support/Files.h"
 
@@ -25,10 +26,15 @@ Drawing::Drawing(std::string_view content, std::string_view resources, const std
 }
 
 void Drawing::Draw(std::string_view content, std::string_view resources, const std::vector<std::string>& more) {
-    const std::string file = MakeFile(OnePage(content, resources, more));
+    std::vector<std::string> objects = OnePage(content, resources, more);
+    objects[0] += " " + catalog_entries;
+    const std::string file = MakeFile(objects);
     PDF::PDFDoc doc(AsBytes(file));
+    std::optional<PDF::OCG::Context> layers;
+    if (doc.HasOC())
+        layers.emplace(doc.GetOCGConfig());
     PDF::ElementReader reader;
-    reader.Begin(doc.GetPage(1));
+    reader.Begin(doc.GetPage(1), layers ? &*layers : nullptr);
     job.reader = &reader;
     engine.Render(job);
 }

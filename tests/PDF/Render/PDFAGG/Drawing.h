@@ -41,6 +41,7 @@ public:
 
     PDF::RenderPage engine;
     PDF::RenderJob job;
+    std::string catalog_entries;
     std::vector<uint8_t> pixels;
     std::vector<std::string> errors;
 

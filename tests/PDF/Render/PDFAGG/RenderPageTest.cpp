@@ -164,6 +164,48 @@ TEST(RenderPage, WatchingTheProgressChangesNothing) {
     EXPECT_EQ(draw(true), draw(false));
 }
 
+TEST(RenderPage, ABlankTargetServesAsTheOwnBuffer) {
+    for (const int components : {4, 5}) {
+        for (const double page_left : {0, 500}) {
+            Drawing apart(components), in_place(components);
+            in_place.job.target_is_blank = true;
+            for (Drawing* drawing : {&apart, &in_place}) {
+                drawing->job.mode = RenderJob::e_own_buffer;
+                drawing->job.page_rect = {page_left, 0, page_left + 100, 100};
+                drawing->Draw("/Half gs /Multiply gs 1 0 0 rg 0 0 m 99 0 l 0 99 l f 0 1 0 rg 9 9 50 50 re f",
+                              resources);
+            }
+            EXPECT_EQ(in_place.pixels, apart.pixels) << components << " " << page_left;
+        }
+    }
+}
+
+TEST(RenderPage, AFailureLeavesNothingBehind) {
+    const std::string good = "1 g " + page + "0 g 0 0 m 99 3 l 7 99 l f";
+    Drawing used("0 0 m 50 0 l 0 50 l W n /S sh",
+                 "/Shading <</S <</ShadingType 1 /ColorSpace /DeviceGray /Function 5 0 R>> >>",
+                 {Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1]", "{pop pop pop}")});
+    EXPECT_THAT(used.errors, testing::SizeIs(1));
+    used.Draw(good);
+    EXPECT_EQ(used.pixels, Drawing(good).pixels);
+}
+
+TEST(RenderPage, HiddenContentStillClips) {
+    const std::string hidden = "/OC /Off BDC 1 0 0 rg ", shown = " EMC 0 0 1 rg 0 0 50 100 re f";
+    for (const char* clip : {"0 0 70 70 re W f", "BT /D 80 Tf 4 Tr (n) Tj ET"}) {
+        Drawing drawing;
+        drawing.catalog_entries = "/OCProperties <</OCGs [5 0 R] /D <</OFF [5 0 R]>> >>";
+        drawing.Draw(hidden + clip + shown, resources + " /Properties <</Off 5 0 R>>", {"/Type /OCG /Name (off)"});
+        drawing.Expect(
+            {
+                {30, 30, blue },
+                {53, 30, white},
+                {30, 90, white}
+        },
+            clip);
+    }
+}
+
 TEST(RenderPage, AnAbortedDrawingIsNotPublished) {
     std::atomic<bool> abort = false;
     Drawing drawing;

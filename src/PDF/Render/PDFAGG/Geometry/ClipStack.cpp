@@ -21,7 +21,30 @@ bool ClipStack::IntersectPath(ScanConverter& shape, const CommonRect& device_box
 }
 
 bool ClipStack::IntersectCoverage(ClipMask coverage, const CommonRect& device_box) {
-    m_levels.back().mask = std::make_shared<const ClipMask>(std::move(coverage));
+    return IntersectMask(std::make_shared<const ClipMask>(std::move(coverage)), device_box);
+}
+
+bool ClipStack::IsLastPath(const PathView& path, const Common::Matrix2D& mtx, ScanConverter::FillRule rule) const {
+    return m_last.mask && m_last.within.mask.get() == GetMask() && m_last.within.rect == GetRect() &&
+           m_last.mtx == mtx && m_last.rule == rule && std::ranges::equal(m_last.points, path.points) &&
+           std::ranges::equal(m_last.operators, path.operators);
+}
+
+void ClipStack::RememberPath(const PathView& path, const Common::Matrix2D& mtx, ScanConverter::FillRule rule,
+                             ScanConverter& shape) {
+    m_last = {
+        {path.operators.begin(), path.operators.end()},
+        {path.points.begin(),    path.points.end()   },
+        mtx,
+        rule,
+        m_levels.back(),
+        std::make_shared<const ClipMask>(ClipMask::Of(shape, GetMask())),
+        ToRect(shape.Rewind())
+    };
+}
+
+bool ClipStack::IntersectMask(std::shared_ptr<const ClipMask> mask, const CommonRect& device_box) {
+    m_levels.back().mask = std::move(mask);
     return Narrow(ToRect(GetMask()->GetBounds()), device_box);
 }
 

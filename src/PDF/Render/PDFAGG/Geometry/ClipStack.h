@@ -26,6 +26,19 @@ public:
     /// `coverage` was made within the present mask.
     bool IntersectCoverage(ClipMask coverage, const CommonRect& device_box);
 
+    /// `IntersectPath` for a path that `add_outline(shape)` scan-converts only if it isn't the last one over again:
+    /// many producers repeat a clip for each thing that they paint.
+    template <class AddOutline>
+    bool IntersectPath(const PathView& path, const Common::Matrix2D& mtx, ScanConverter::FillRule rule,
+                       ScanConverter& shape, AddOutline add_outline) {
+        if (!IsLastPath(path, mtx, rule)) {
+            shape.Reset(GetRect(), rule);
+            add_outline(shape);
+            RememberPath(path, mtx, rule, shape);
+        }
+        return IntersectMask(m_last.mask, m_last.box);
+    }
+
     /// All zeros when the clip is empty.
     const CommonRect& GetRect() const { return m_levels.back().rect; }
     /// The pixels that the rectangle touches.
@@ -42,9 +55,24 @@ private:
         std::shared_ptr<const ClipMask> mask;
     };
 
+    struct LastPath {
+        std::vector<uint8_t> operators;
+        std::vector<double> points;
+        Common::Matrix2D mtx;
+        ScanConverter::FillRule rule = ScanConverter::e_non_zero;
+        Level within;
+        std::shared_ptr<const ClipMask> mask;
+        CommonRect box;
+    };
+
+    bool IsLastPath(const PathView& path, const Common::Matrix2D& mtx, ScanConverter::FillRule rule) const;
+    void RememberPath(const PathView& path, const Common::Matrix2D& mtx, ScanConverter::FillRule rule,
+                      ScanConverter& shape);
+    bool IntersectMask(std::shared_ptr<const ClipMask> mask, const CommonRect& device_box);
     bool Narrow(const CommonRect& rect, const CommonRect& recorded);
 
     std::vector<Level> m_levels;
+    LastPath m_last;
     bool m_recording;
 };
 

@@ -116,21 +116,18 @@ private:
             clip.IntersectRect(m_hinter.GetBBox());
             return;
         }
-        ScanConverter& shape = m_surface.BeginShape(RuleOf(m_paint.winding_clip));
-        AddArea(shape, is_hinted);
-        clip.IntersectPath(shape, ToRect(shape.Rewind()));
-    }
-
-    void AddArea(ScanConverter& shape, bool is_hinted) {
-        if (is_hinted)
-            m_outliner.AddFill(shape, m_hinter.GetHintedPath(), {});
-        else
-            m_outliner.AddFill(shape, m_paint.path, m_mtx);
+        const PathView path = is_hinted ? m_hinter.GetHintedPath() : m_paint.path;
+        const Common::Matrix2D mtx = is_hinted ? Common::Matrix2D() : m_mtx;
+        clip.IntersectPath(path, mtx, RuleOf(m_paint.winding_clip), m_surface.GetShape(),
+                           [&](ScanConverter& shape) { m_outliner.AddFill(shape, path, mtx); });
     }
 
     void AddFillOutline(ScanConverter& shape) {
-        AddArea(shape, m_is_hintable && (m_paint.clip ? m_hinter.HintClip(m_paint.path, m_mtx, m_paint.winding_fill)
-                                                      : m_hinter.HintFill(m_paint.path, m_mtx, m_paint.winding_fill)));
+        const auto hint = m_paint.clip ? &PathHinter::HintClip : &PathHinter::HintFill;
+        if (m_is_hintable && (m_hinter.*hint)(m_paint.path, m_mtx, m_paint.winding_fill))
+            m_outliner.AddFill(shape, m_hinter.GetHintedPath(), {});
+        else
+            m_outliner.AddFill(shape, m_paint.path, m_mtx);
     }
 
     /// Thin lines are widened so that they stay visible, but less so on a reduced page.

@@ -8,17 +8,21 @@ const std::string huge = "1000000000000000000.0";
 TEST(PathPainter, FillsAndClips) {
     ExpectDrawings(
         "", {
-                {"non-zero",              "10 10 80 80 re 30 30 40 40 re f",             {{20, 20, black}, {50, 50, black}, {5, 5, white}}},
-                {"even-odd",              "10 10 80 80 re 30 30 40 40 re f*",            {{20, 20, black}, {50, 50, white}}               },
-                {"half a pixel",          "10 10 5.5 5 re f",                            {{14, 12, black}, {15, 12, {127, 127, 127}}}     },
-                {"a rule without height", "10 50.5 80 0 re f",                           {{50, 50, black}, {50, 48, white}}               },
-                {"a curve",               "10 10 m 10 90 90 90 90 10 c f",               {{50, 65, black}, {50, 72, white}}               },
+                {"non-zero",                     "10 10 80 80 re 30 30 40 40 re f",                     {{20, 20, black}, {50, 50, black}, {5, 5, white}}},
+                {"even-odd",                     "10 10 80 80 re 30 30 40 40 re f*",                    {{20, 20, black}, {50, 50, white}}               },
+                {"half a pixel",                 "10 10 5.5 5 re f",                                    {{14, 12, black}, {15, 12, {127, 127, 127}}}     },
+                {"a rule without height",        "10 50.5 80 0 re f",                                   {{50, 50, black}, {50, 48, white}}               },
+                {"a curve",                      "10 10 m 10 90 90 90 90 10 c f",                       {{50, 65, black}, {50, 72, white}}               },
                 {"a clip ends with Q",
-                 "q 0 0 m 50 0 l 0 50 l W n 0 0 100 100 re f Q 1 0 0 rg 80 80 9 9 re f", {{5, 5, black}, {40, 40, white}, {85, 85, red}}  },
+                 "q 0 0 m 50 0 l 0 50 l W n 0 0 100 100 re f Q 1 0 0 rg 80 80 9 9 re f",                {{5, 5, black}, {40, 40, white}, {85, 85, red}}  },
+                {"the same clip within another",
+                 "q 0 0 9 9 re W n 0 0 m 99 0 l 0 99 l W n Q 0 0 m 99 0 l 0 99 l W n 0 0 100 100 re f", {{30, 30, black}, {60, 60, white}}               },
+                {"the same clip twice",
+                 "q 0 0 m 99 0 l 0 99 l W n Q 0 0 m 99 0 l 0 99 l W n 0 0 100 100 re f",                {{30, 30, black}, {60, 60, white}}               },
                 {"a clip off the page",
-                 "q 200 200 9 9 re W n 0 0 100 100 re f Q 0 0 9 9 re f",                 {{50, 50, white}, {5, 5, black}}                 },
-                {"a Q too many",          "Q Q 0 0 9 9 re f",                            {{5, 5, black}}                                  },
-                {"a flat matrix",         "1 0 0 0 0 50 cm 0 0 100 100 re B",            {{50, 50, white}}                                },
+                 "q 200 200 9 9 re W n 0 0 100 100 re f Q 0 0 9 9 re f",                                {{50, 50, white}, {5, 5, black}}                 },
+                {"a Q too many",                 "Q Q 0 0 9 9 re f",                                    {{5, 5, black}}                                  },
+                {"a flat matrix",                "1 0 0 0 0 50 cm 0 0 100 100 re B",                    {{50, 50, white}}                                },
     });
 }
 
