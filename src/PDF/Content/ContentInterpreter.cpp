@@ -116,10 +116,11 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
         m_levels.push_back(std::make_unique<Level>());
     Level& level = *m_levels[m_level_count];
 
-    std::shared_ptr<DefaultColorSpaces> defaults = mp_level ? mp_level->element.GetDefaultColorSpaces()
-                                                   : m_resources.Size() > 0
-                                                       ? DefaultColorSpaces::Read(m_resources.GetAt(0), nullptr)
-                                                       : nullptr;
+    std::shared_ptr<DefaultColorSpaces> defaults;
+    if (mp_level)
+        defaults = mp_level->element.GetDefaultColorSpaces();
+    else if (m_resources.Size() > 0)  // those that the caller gave beside the stream's own
+        defaults = DefaultColorSpaces::Read(m_resources.GetAt(0), nullptr);
     level.element.Reset(nesting.state);
     level.element.SetDefaultColorSpaces(DefaultColorSpaces::Read(nesting.resources, std::move(defaults)));
     level.element.SetStructOwner(nesting.content);

@@ -43,7 +43,6 @@ public:
     void SetStartMatrix(const Common::Matrix2D& matrix);
 
     const ContentResources& GetResources() const { return m_resources; }
-    size_t GetLevelCount() const { return m_level_count; }
     /// What the glyph procedure being read has declared with "d0" or "d1".
     Point GetGlyphWidth() const { return GetElement().GetGlyphWidth(); }
 

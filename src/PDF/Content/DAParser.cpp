@@ -1,7 +1,5 @@
 #include "PDF/Content/DAParser.h"
 
-#include <algorithm>
-
 #include "PDF/Content/ContentParser.h"
 #include "PDF/Content/RunOperation.h"
 
@@ -10,41 +8,22 @@ namespace {
 
 using SDF::Obj;
 
-constexpr std::string_view e_whole_names[] = {"d", "g", "sc", "SC"};
+/// Most operators are known by so many of their first letters; 0 asks for the whole name.
 constexpr struct {
-    std::string_view start, name;
-} e_name_starts[] = {
-    {"C",   "CS" },
-    {"G",   "G"  },
-    {"i",   "i"  },
-    {"j",   "j"  },
-    {"J",   "J"  },
-    {"k",   "k"  },
-    {"K",   "K"  },
-    {"R",   "RG" },
-    {"w",   "w"  },
-    {"cs",  "cs" },
-    {"gs",  "gs" },
-    {"rg",  "rg" },
-    {"ri",  "ri" },
-    {"Tc",  "Tc" },
-    {"Tw",  "Tw" },
-    {"Tz",  "Tz" },
-    {"TL",  "TL" },
-    {"Ts",  "Ts" },
-    {"Tr",  "Tr" },
-    {"Tm",  "Tm" },
-    {"Tf",  "Tf" },
-    {"scn", "scn"},
-    {"SCN", "SCN"},
+    std::string_view name;
+    size_t letters;
+} e_operators[] = {
+  // clang-format off
+    {"d", 0},  {"g", 0},  {"sc", 0}, {"SC", 0}, {"scn", 3}, {"SCN", 3},
+    {"CS", 1}, {"G", 1},  {"i", 1},  {"j", 1},  {"J", 1},   {"k", 1},  {"K", 1},  {"RG", 1}, {"w", 1},
+    {"cs", 2}, {"gs", 2}, {"rg", 2}, {"ri", 2},
+    {"Tc", 2}, {"Tw", 2}, {"Tz", 2}, {"TL", 2}, {"Ts", 2},  {"Tr", 2}, {"Tm", 2}, {"Tf", 2},
+  // clang-format on
 };
 
-/// Most operators are known by how they start.
 const OperatorSyntax* FindAppearanceOperator(std::string_view token) {
-    if (std::ranges::find(e_whole_names, token) != std::end(e_whole_names))
-        return FindOperator(token);
-    for (const auto& [start, name] : e_name_starts)
-        if (token.starts_with(start))
+    for (const auto& [name, letters] : e_operators)
+        if (letters == 0 ? token == name : token.starts_with(name.substr(0, letters)))
             return FindOperator(name);
     return nullptr;
 }
@@ -108,8 +87,6 @@ void DAParser::Parse(ElementBuilderImpl& element, const Obj& default_appearance,
     m_font_name.clear();
     m_font_size = 0;
     element.Reset();
-    element.BeginText();
-    element.BeginElement();
 
     ContentResources resources;
     resources.Push(resources1);

@@ -22,7 +22,6 @@ void ElementBuilderImpl::Reset(const GStateImpl* state, const Common::Matrix2D* 
     m_path.Clear();
     m_current_point = m_subpath_start = m_glyph_width = {};
 
-    m_is_in_text = false;
     SetTextObjectMatrix({});
     m_has_text_matrix = false;
     m_text = {};
@@ -176,7 +175,6 @@ void ElementBuilderImpl::ClosePath() {
 // Text
 
 void ElementBuilderImpl::BeginText() {
-    m_is_in_text = true;
     SetTextObjectMatrix({});
     m_has_text_matrix = false;
     m_new_line_offset = {};
@@ -184,10 +182,7 @@ void ElementBuilderImpl::BeginText() {
     Complete(e_text_begin);
 }
 
-void ElementBuilderImpl::EndText() {
-    m_is_in_text = false;
-    Complete(e_text_end);
-}
+void ElementBuilderImpl::EndText() { Complete(e_text_end); }
 
 void ElementBuilderImpl::SetTextObjectMatrix(const Common::Matrix2D& matrix) {
     SetTextMatrix(matrix);

@@ -23,7 +23,6 @@ public:
     bool ElementReady() const { return m_is_ready; }
 
     GStateImpl& State() const { return *static_cast<GStateImpl*>(mp_state); }
-    size_t GetStateCount() const { return m_states.Size(); }
     void PushState();
     /// Makes no element when no state was pushed.
     void PopState();
@@ -59,7 +58,6 @@ public:
 
     void BeginText();
     void EndText();
-    bool IsInTextObject() const { return m_is_in_text; }
     /// Unlike `SetTextMatrix`, takes the pen and the line back to the origin.
     void SetTextObjectMatrix(const Common::Matrix2D& matrix);
     void MoveTextLine(double tx, double ty);
@@ -108,7 +106,6 @@ private:
     Point m_current_point{0, 0};
     Point m_subpath_start{0, 0};
 
-    bool m_is_in_text = false;
     Point m_line_offset{0, 0};                    // all line moves since the text matrix was set
     std::span<const TextArrayItem> m_text_items;  // what is still to be shown
     TextArrayItem m_line_text;                    // the only item, after ' and "

@@ -55,8 +55,10 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     glyph.text.assign(units, std::max(count, 1));
     MendSurrogates(glyph.text);
 
-    // A letter without ink still counts: the font that stands in for its own may just lack it.
-    glyph.has_ink = m_boxes.GetGlyphCellBox(m_font, char_code, glyph.cell);
+    // Finding and opening a stand-in for a composite font takes longer than reading a small document, and its ink says
+    // no more about ideographs than their metrics do.
+    const bool goes_by_metrics = m_font.GetType() == Font::e_Type0 && !glyph.is_unknown && !m_font.IsEmbedded();
+    glyph.has_ink = !goes_by_metrics && m_boxes.GetGlyphCellBox(m_font, char_code, glyph.cell);
     const double advance = GetGlyphUnitAdvance(m_font, char_code);
     glyph.overhang = glyph.has_ink && advance > 0 ? 1 - advance / glyph.cell.x2 : 0;
     glyph.is_blank = std::ranges::all_of(glyph.text, IsSpace);

@@ -19,9 +19,9 @@ public:
         CommonRect cell;      ///< see `GlyphBoxCache::GetGlyphCellBox`
         double overhang;      ///< the part of the cell's width that lies beyond the advance, from 0 to 1
         std::u16string text;  ///< never empty, and sound UTF-16
-        bool has_ink;
-        bool is_blank;    ///< it parts words and is no part of them
-        bool is_unknown;  ///< the font doesn't say what it means
+        bool has_ink;         ///< otherwise the cell means nothing
+        bool is_blank;        ///< it parts words and is no part of them
+        bool is_unknown;      ///< the font doesn't say what it means
     };
 
     PageFont(const Font& font, GlyphBoxCache& boxes);

@@ -86,6 +86,7 @@ void RunBuilder::SelectFont() {
 }
 
 /// A glyph without ink or meaning is a blank, unless all of its font are like that, as in the text over a scan.
+/// A known letter always counts: the font that stands in for its own may just lack it.
 bool RunBuilder::IsBlank(const PageFont::Glyph& glyph, const Element& text) const {
     if (glyph.is_blank || glyph.has_ink || !glyph.is_unknown)
         return glyph.is_blank;
