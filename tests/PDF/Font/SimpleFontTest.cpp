@@ -15,13 +15,15 @@ TEST(SimpleFont, NamesItsGlyphs) {
         int code;
         const char* name;
     } cases[] = {
-        {"no encoding",            "/BaseFont /Helvetica",                                                        39,  "quoteright"},
-        {"a named one",            "/BaseFont /Helvetica /Encoding /MacRomanEncoding",                            240, "apple"     },
-        {"Symbol keeps its own",   "/BaseFont /Symbol /Encoding /WinAnsiEncoding",                                97,  "alpha"     },
-        {"differences count on",   "/Widths [] /Encoding << /Differences [32 /x /y] >>",                          33,  "y"         },
-        {"a negative code",        "/Widths [] /Encoding << /Differences [300 /b /c -65 /d] >>",                  65,  "d"         },
-        {"the base shows through", "/Widths [] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [/x] >>", 128,
-         "Euro"                                                                                                                    },
+  // clang-format off
+        {"no encoding", "/BaseFont /Helvetica", 39, "quoteright"},
+        {"a named one", "/BaseFont /Helvetica /Encoding /MacRomanEncoding", 240, "apple"},
+        {"Symbol keeps its own", "/BaseFont /Symbol /Encoding /WinAnsiEncoding", 97, "alpha"},
+        {"differences count on", "/Widths [] /Encoding << /Differences [32 /x /y] >>", 33, "y"},
+        {"a negative code", "/Widths [] /Encoding << /Differences [300 /b /c -65 /d] >>", 65, "d"},
+        {"the base shows through", "/Widths [] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [/x] >>",
+         128, "Euro"},
+  // clang-format on
     };
     for (const auto& c : cases)
         EXPECT_STREQ(TestFont("/Subtype /Type1 "s + c.entries)->GetEncoding()[c.code], c.name) << c.what;

@@ -212,15 +212,17 @@ Bytes OpenTypeCreator::BuildFont(const std::string& full_name, const std::string
     }
     const Metrics metrics(box, m_advances);
     const std::pair<std::string_view, Bytes> tables[] = {
-        {"head",              MakeHead(metrics,             units_per_em)},
-        {"hhea",                   MakeHhea(metrics)                                         },
-        {"maxp",                   MakeMaxp(metrics)},
-        {"OS/2",                   MakeOS2(metrics,                                          m_glyphs)},
-        {"name",          MakeName(full_name,family_name)},
-        {"cmap",MakeCmap(m_glyphs)           },
-        {"post",              MakePost(metrics)                                },
-        {"CFF ",              m_writer.WriteFont(full_name,            family_name, units_per_em, box)},
-        {"hmtx",              MakeHmtx(m_advances)},
+  // clang-format off
+        {"head", MakeHead(metrics, units_per_em)},
+        {"hhea", MakeHhea(metrics)},
+        {"maxp", MakeMaxp(metrics)},
+        {"OS/2", MakeOS2(metrics, m_glyphs)},
+        {"name", MakeName(full_name, family_name)},
+        {"cmap", MakeCmap(m_glyphs)},
+        {"post", MakePost(metrics)},
+        {"CFF ", m_writer.WriteFont(full_name, family_name, units_per_em, box)},
+        {"hmtx", MakeHmtx(m_advances)},
+  // clang-format on
     };
     return MakeFile(tables);
 }

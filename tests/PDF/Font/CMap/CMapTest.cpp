@@ -26,17 +26,19 @@ TEST(CMap, MapsCodesToText) {
         uint32_t code;
         std::u16string text;
     } cases[] = {
-        {"the last unit grows",     "1 beginbfrange <0003> <0004> <00660066> endbfrange",                             4, u"fg"  },
-        {"an array",                "1 beginbfrange <01> <02> [<0041> <D835DD38>] endbfrange",                        2, u"𝔸"},
-        {"the first entry wins",    "2 beginbfchar <01> <0041> <01> <0042> endbfchar",                                1, u"A"   },
-        {"single codes go first",   "1 beginbfrange <00> <09> <0030> endbfrange 1 beginbfchar <01> <0041> endbfchar", 1,
-         u"A"                                                                                                                   },
-        {"overlapping ranges",      "2 beginbfrange <02> <03> <0041> <00> <09> <0030> endbfrange",                    4, u"4"   },
-        {"not mapped",              "1 beginbfrange <09> <00> <0030> endbfrange",                                     4, u""    },
-        {"after a bad destination", "3 beginbfchar <01> <> <02> /x <03> <0041> endbfchar",                            3, u"A"   },
-        {"after a bad string",      "2 beginbfchar <01> ) <03> <0041> endbfchar",                                     3, u"A"   },
-        {"an array too short",      "1 beginbfrange <01> <03> [<0041> <0042>] endbfrange",                            2, u"B"   },
-        {"cut short",               "2 beginbfchar <01> <0041> <02>",                                                 1, u"A"   },
+  // clang-format off
+        {"the last unit grows", "1 beginbfrange <0003> <0004> <00660066> endbfrange", 4, u"fg"},
+        {"an array", "1 beginbfrange <01> <02> [<0041> <D835DD38>] endbfrange", 2, u"𝔸"},
+        {"the first entry wins", "2 beginbfchar <01> <0041> <01> <0042> endbfchar", 1, u"A"},
+        {"single codes go first", "1 beginbfrange <00> <09> <0030> endbfrange 1 beginbfchar <01> <0041> endbfchar",
+         1, u"A"},
+        {"overlapping ranges", "2 beginbfrange <02> <03> <0041> <00> <09> <0030> endbfrange", 4, u"4"},
+        {"not mapped", "1 beginbfrange <09> <00> <0030> endbfrange", 4, u""},
+        {"after a bad destination", "3 beginbfchar <01> <> <02> /x <03> <0041> endbfchar", 3, u"A"},
+        {"after a bad string", "2 beginbfchar <01> ) <03> <0041> endbfchar", 3, u"A"},
+        {"an array too short", "1 beginbfrange <01> <03> [<0041> <0042>] endbfrange", 2, u"B"},
+        {"cut short", "2 beginbfchar <01> <0041> <02>", 1, u"A"},
+  // clang-format on
     };
     for (const auto& c : cases)
         EXPECT_EQ(TextOf(Parse(c.program), c.code), c.text) << c.what;

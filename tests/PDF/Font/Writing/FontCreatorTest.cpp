@@ -104,16 +104,18 @@ TEST_F(FontCreation, EveryKindShowsItsText) {
         std::string bytes;
         const char* text;
     } cases[] = {
-        {"standard",          [&] { return Font::Create(m_doc, Font::e_courier); },                                  "\xE4\x80",      "ä€" },
-        {"Symbol",            [&] { return Font::Create(m_doc, Font::e_symbol); },                                   "ab",            "αβ"  },
-        {"simple, whole",     [&] { return Font::CreateTrueTypeFont(m_doc, Path("Liberation Sans"), true, false); },
-         "\xE4\x80",                                                                                                                  "ä€" },
-        {"simple, installed", [&] { return Font::CreateTrueTypeFont2(m_doc, arial, true, true); },                   "\xE4\x80",      "ä€" },
-        {"from a filter",     [&] { return Font::CreateCIDTrueTypeFont(m_doc, stream(), Font::e_IdentityH, 0); },
-         Wide(u"Жé"),                                                                                                               "Жé"  },
-        {"by name",           [&] { return Font::Create(m_doc, "Arial,Bold", u"日本"); },                          Wide(u"日本"), "日本"},
-        {"a Type 1 face",     [&] { return Font::CreateCIDTrueTypeFont(m_doc, face); },
-         Wide({std::u16string(1, face.GetGlyphIndex('Q'))}),                                                                          "Q"     },
+  // clang-format off
+        {"standard", [&] { return Font::Create(m_doc, Font::e_courier);}, "\xE4\x80", "ä€"},
+        {"Symbol", [&] { return Font::Create(m_doc, Font::e_symbol);}, "ab", "αβ"},
+        {"simple, whole", [&] { return Font::CreateTrueTypeFont(m_doc, Path("Liberation Sans"), true, false);},
+         "\xE4\x80", "ä€"},
+        {"simple, installed", [&] { return Font::CreateTrueTypeFont2(m_doc, arial, true, true);}, "\xE4\x80", "ä€"},
+        {"from a filter", [&] { return Font::CreateCIDTrueTypeFont(m_doc, stream(), Font::e_IdentityH, 0);},
+         Wide(u"Жé"), "Жé"},
+        {"by name", [&] { return Font::Create(m_doc, "Arial,Bold", u"日本");}, Wide(u"日本"), "日本"},
+        {"a Type 1 face", [&] { return Font::CreateCIDTrueTypeFont(m_doc, face);}, Wide({std::u16string(1,
+         face.GetGlyphIndex('Q'))}), "Q"},
+  // clang-format on
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
