@@ -7,7 +7,8 @@
 namespace vnx::SDF {
 namespace {
 
-constexpr size_t e_entries_before_eviction = 20;
+/// Enough for the fonts of a book, beside its colour spaces and shadings.
+constexpr size_t e_entries_before_eviction = 128;
 
 }  // namespace
 

@@ -16,7 +16,7 @@ public:
 
     /// Empty when nothing is cached; loads nothing.
     ResourceHandle Find(const Obj& obj, const std::type_info& family);
-    /// Caches `resource` unless there is one already. Above 20 entries, the one unused for longest makes room.
+    /// Caches `resource` unless there is one already. In a full map, the one unused for longest makes room.
     ResourceHandle FindOrInsert(const Obj& obj, const std::type_info& family, ResourceHandle resource);
     /// The next request for the object builds anew; handles in use keep their resource.
     void Forget(const Obj& direct);

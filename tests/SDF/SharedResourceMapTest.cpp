@@ -53,17 +53,17 @@ TEST(SharedResourceMap, EvictsOnlyWhatNobodyHolds) {
     SDFDoc doc;
     const Obj* favourite = doc.CreateIndirectDict();
     const ResourceHandle held = Get(doc.CreateIndirectDict());
-    for (int i = 0; i < 21; ++i)
+    for (int i = 0; i < 200; ++i)
         Get(doc.CreateIndirectDict());
 
     Counted::built = 0;
-    for (int i = 0; i < 50; ++i) {
+    for (int i = 0; i < 300; ++i) {
         Get(favourite);
         Get(doc.CreateIndirectDict());
         Get(favourite);
     }
-    EXPECT_LE(Counted::built, 52);
-    EXPECT_EQ(Counted::alive, 21);
+    EXPECT_LE(Counted::built, 301);
+    EXPECT_EQ(Counted::alive, 129);
     EXPECT_TRUE(held);
 }
 
