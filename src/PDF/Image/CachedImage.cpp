@@ -52,8 +52,8 @@ CachedImage::CachedImage(const ImageBase& image, const CachedImageFormat& format
 
 std::shared_ptr<CachedImage> CachedImage::CreatePlaceholder() {
     std::shared_ptr<CachedImage> image(new CachedImage);
-    image->mp_own_buffer = std::make_unique<uint8_t[]>(image->GetBufferSize());
-    image->mp_buffer = image->mp_own_buffer.get();
+    image->AllocateBuffer();
+    *image->mp_buffer = 0;
     image->m_valid_end_row = 1;
     image->m_is_complete = true;
     return image;
@@ -139,7 +139,7 @@ void CachedImage::SetMipLevels(MipLevelRange levels, int first_row, int end_row)
     m_valid_end_row = m_first_row;
     m_is_complete = false;
     mp_buffer = nullptr;
-    mp_own_buffer.reset();
+    m_own_buffer.Free();
 }
 
 size_t CachedImage::GetStride(int level) const {
@@ -157,11 +157,14 @@ uint64_t CachedImage::GetMipLevelOffset(int level) const {
     return offset;
 }
 
+void CachedImage::AllocateBuffer() {
+    m_own_buffer.Allocate(GetBufferSize());
+    mp_buffer = m_own_buffer.GetData();
+}
+
 void CachedImage::Decode(const ImageBase& image, int threads, const std::atomic<bool>* cancel) {
-    if (!mp_buffer) {
-        mp_own_buffer = std::make_unique_for_overwrite<uint8_t[]>(GetBufferSize());
-        mp_buffer = mp_own_buffer.get();
-    }
+    if (!mp_buffer)
+        AllocateBuffer();
     m_error_message.clear();
     m_is_complete = m_width == 0 || m_first_row == m_end_row || ImagePipeline(*this, image, cancel).Run(threads);
 }

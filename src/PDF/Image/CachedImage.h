@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "Common/AlignedBuffer.h"
 #include "Common/Matrix2D.h"
 #include "PDF/Image/ImageSlice.h"
 #include "PDF/Image/SampleConverters.h"
@@ -96,6 +97,7 @@ private:
     void MakeColorRamp(const ImageBase& image, const ColorSpace& space);
     int GetChannels() const { return m_ramp.empty() ? m_layout_channels : 1; }
     size_t GetStride(int level) const;
+    void AllocateBuffer();
 
     CachedImageFormat m_format;
     int m_width = 1, m_height = 1;
@@ -108,7 +110,7 @@ private:
     MipLevelRange m_levels;
     int m_first_row = 0, m_end_row = 1, m_valid_end_row = 0;
     uint8_t* mp_buffer = nullptr;
-    std::unique_ptr<uint8_t[]> mp_own_buffer;
+    Common::AlignedBuffer m_own_buffer;
     bool m_is_complete = false;
     std::string m_error_message;
     std::mutex m_mutex;

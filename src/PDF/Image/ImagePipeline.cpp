@@ -59,8 +59,11 @@ ImagePipeline::ImagePipeline(CachedImage& target, const ImageBase& image, const 
 }
 
 bool ImagePipeline::Run(int threads) {
-    const size_t bytes = std::max(m_row_bytes, m_scratch_stride) * (m_end_row - m_first_row);
-    RunOnImageThreads(bytes < e_least_parallel_bytes ? 1 : threads, [this] { Work(); });
+    // Only converting is worth sharing: halving takes a fraction of the time that the decoder does.
+    const bool is_heavy =
+        m_target.m_storage == CachedImage::e_converted &&
+        m_target.GetMipLevelSize(m_can_average_samples ? m_target.GetMipLevels().first : 0) >= e_least_parallel_bytes;
+    RunOnImageThreads(is_heavy ? threads : 1, [this] { Work(); });
     if (IsCancelled())
         return false;
 

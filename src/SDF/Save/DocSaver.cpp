@@ -125,7 +125,8 @@ void DocSaver::AppendTo(const UString& path) {
         } catch (const Common::Exception&) {  // the first failure is the one to report
         }
     });
-    WriteFile(file);
+    Filters::StdFile output(file);
+    WriteFile(output);
     file->Sync();
     auto input = std::make_unique<Filters::MappedFile>(file, path);
     cut_back.Dismiss();
@@ -134,11 +135,10 @@ void DocSaver::AppendTo(const UString& path) {
 
 void DocSaver::Replace(const UString& path) {
     Platform::FileReplacement replacement(path.ConvertToUtf8());
-    if (m_is_copy || m_request.Has(SDFDoc::e_incremental)) {
-        Filters::StdFile output(replacement.GetFile());
+    Filters::StdFile output(replacement.GetFile());
+    if (m_is_copy || m_request.Has(SDFDoc::e_incremental))
         CopyInput(output);
-    }
-    WriteFile(replacement.GetFile());
+    WriteFile(output);
     auto input = std::make_unique<Filters::MappedFile>(replacement.GetFile(), path);
     replacement.Commit();
     if (input->FileSize() > 0)  // a pipe or a device gives nothing back
@@ -170,9 +170,8 @@ void DocSaver::CopyInput(Filters::Filter& output) const {
                  "The file was changed by another program.");
 }
 
-void DocSaver::WriteFile(const std::shared_ptr<Platform::File>& file) {
-    Filters::StdFile output(file);
-    Write(output, [&] { return Filters::MappedFile(file, UString()); });
+void DocSaver::WriteFile(Filters::StdFile& output) {
+    Write(output, [&] { return Filters::MappedFile(output.GetFile(), UString()); });
 }
 
 template <class OpenOutput>

@@ -1,13 +1,12 @@
 #pragma once
 
-#include <memory>
 #include <span>
 
 #include "SDF/Save/SaveRequest.h"
 #include "SDF/Save/SavedFile.h"
 
-namespace vnx::Platform {
-class File;
+namespace vnx::Filters {
+class StdFile;
 }
 
 namespace vnx::SDF {
@@ -30,7 +29,7 @@ private:
     void CopyInput(Filters::Filter& output) const;
     template <class OpenOutput>
     void Write(Filters::Filter& output, OpenOutput open_output);
-    void WriteFile(const std::shared_ptr<Platform::File>& file);
+    void WriteFile(Filters::StdFile& output);
 
     DocImpl& m_doc;
     SaveRequest m_request;

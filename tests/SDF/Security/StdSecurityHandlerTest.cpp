@@ -111,6 +111,35 @@ TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
         EXPECT_NE(file.find(part), std::string::npos) << part;
 }
 
+/// An encrypted book in whose encryption dictionary `entry` was replaced by `other`, which is as long.
+std::string EncryptWith(const std::string& entry, const std::string& other, const std::vector<std::string>& objects) {
+    const auto doc = MakeSDFDoc(objects);
+    doc->SetSecurityHandler(std::make_unique<Handler>(Handler::e_AES));
+    std::string file = SaveToText(*doc, SDFDoc::e_compatibility);
+    return file.replace(file.find(entry), entry.size(), other);
+}
+
+TEST(StdSecurityHandler, KeepsEncryptedStringsOutOfStreamsThatAreNot) {
+    const auto doc = OpenSDFDoc(EncryptWith("/StmF /StdCF", "            ", Book()));
+    doc->GetObj(14)->PutString("Title", "Secret");
+    EXPECT_EQ(SaveToText(*doc).find("ObjStm"), std::string::npos);
+}
+
+TEST(StdSecurityHandler, DoesNotRenumberAnAttachmentThatItCannotDecrypt) {
+    std::vector<std::string> objects = Book("/Attached 17 0 R");
+    objects.push_back(Stream("/Type /EmbeddedFile", "data"));
+    SDFLinarDoc doc(AsBytes(EncryptWith("/StmF /StdCF", "/EFF  /StdCF", objects)));
+    EXPECT_FAILS(SaveToText(doc, SDFDoc::e_linearized), "can't be undone");
+    EXPECT_NO_THROW(SaveToText(doc, SDFDoc::e_compatibility));
+}
+
+TEST(StdSecurityHandler, AddsNoIdentifierThatTheKeyWasMadeWithout) {
+    const auto doc = OpenSDFDoc(EncryptWith("/P", "/P", Book()));
+    doc->GetTrailer()->Erase("ID");
+    SaveToText(*doc);
+    EXPECT_FALSE(doc->GetTrailer()->HasKey("ID"));
+}
+
 TEST(StdSecurityHandler, AnswersForItsSettings) {
     Handler handler(Handler::e_RC4_40);
     handler.SetPermission(Handler::e_owner, false);

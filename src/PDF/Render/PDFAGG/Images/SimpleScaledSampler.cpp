@@ -77,8 +77,8 @@ SimpleScaledSampler::SimpleScaledSampler(const ImageSlice& slice, const Common::
 
 ImageSlice SimpleScaledSampler::Transpose(const ImageSlice& slice) {
     const size_t stride = static_cast<size_t>(slice.rows) * slice.channels;
-    m_transposed.resize(stride * slice.width);
-    const ImageSlice transposed{m_transposed.data(), stride, slice.rows, slice.width, slice.channels};
+    m_transposed.Allocate(stride * slice.width);
+    const ImageSlice transposed{m_transposed.GetData(), stride, slice.rows, slice.width, slice.channels};
     Common::WithConstant<1, 3, 4>(slice.channels, [&](auto channels) { TransposePixels(slice, channels, transposed); });
     return transposed;
 }

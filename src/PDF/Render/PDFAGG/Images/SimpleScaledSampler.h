@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/AlignedBuffer.h"
 #include "Common/Matrix2D.h"
 #include "PDF/Image/ImageSlice.h"
 #include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
@@ -26,7 +27,7 @@ private:
     ImageSlice Transpose(const ImageSlice& slice);
     const uint8_t* CombineRows(int y, size_t begin, size_t end, Scratch& scratch) const;
 
-    std::vector<uint8_t> m_transposed;  ///< Of an image that lies on its side.
+    Common::AlignedBuffer m_transposed;  ///< Of an image that lies on its side.
     const ImageSlice m_slice;
     const AxisMapTable m_columns, m_rows;
 };

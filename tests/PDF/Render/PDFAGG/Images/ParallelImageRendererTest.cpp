@@ -152,6 +152,22 @@ TEST(ParallelImageRenderer, WritesInks) {
     }
 }
 
+TEST(ParallelImageRenderer, OverprintsWithTheImagesOwnColorants) {
+    const std::string tints = "/BitsPerComponent 8 /ColorSpace [/DeviceN [/Spot /Cyan] /DeviceCMYK 6 0 R]";
+    const std::string spot_is_yellow =
+        Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1 0 1]", "{exch 0 exch 0}");
+    Drawing drawing(5);
+    drawing.engine.GetOptions().overprint_simulation = true;
+    drawing.job.mode = PDF::RenderJob::e_own_buffer;
+    drawing.Draw("0 1 0 0 k 0 0 100 100 re f /Over gs " + whole_page,
+                 "/XObject <</I 5 0 R>> /ExtGState <</Over <</op true>>>>",
+                 {HexImage(2, 1, tints, "FF00 00FF"), spot_is_yellow});
+    drawing.Expect({
+        {25, 50, {0, 255, 255, 0}},
+        {75, 50, {255, 255, 0, 0}}
+    });
+}
+
 TEST(ParallelImageRenderer, ReportsABadImageAndGoesOn) {
     const Drawing drawing("q " + whole_page + " Q 0 0 9 9 re f", resources,
                           {HexImage(1, 1, "/ColorSpace /DeviceGray /BitsPerComponent 3", "00")});
