@@ -4,6 +4,7 @@
 #include "PDF/GState.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Signatures.h"
 
 namespace vnx::PDF {
 namespace {
@@ -143,6 +144,16 @@ TEST(Field, IsSignedAtTheNextSave) {
     const std::string file = ReadFile(SaveIn(folder, *doc));
     EXPECT_NE(file.find("<ABCDEF"), std::string::npos);
     EXPECT_EQ(file.find("<ABCDEF"), file.rfind("<ABCDEF"));
+}
+
+TEST(Field, ASecondSignatureLeavesTheFirstValid) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(""));
+    const auto signer = doc->AddStdSignatureHandler(UString::FromUtf8(MakeIdentity(folder)), "secret");
+    doc->FieldCreate("first", Field::e_signature).UseSignatureHandler(signer);
+    SaveIn(folder, *doc);
+    doc->FieldCreate("second", Field::e_signature).UseSignatureHandler(signer);
+    EXPECT_EQ(CountValidSignatures(SaveIn(folder, *doc, SDF::SDFDoc::e_incremental)), 2u);
 }
 
 TEST(Field, CreationKeepsNamesUnique) {

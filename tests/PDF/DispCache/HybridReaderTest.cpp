@@ -4,6 +4,9 @@
 #include <thread>
 
 #include "Common/NumberText.h"
+#include "Filters/FilterReader.h"
+#include "Filters/JPEGCompress.h"
+#include "Filters/MemoryFilter.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/DispCache/DispCache.h"
 #include "PDF/DispCache/HybridReader.h"
@@ -117,6 +120,23 @@ TEST(HybridReader, DrawsTheSamePictureUntilAnInheritedImageIsReplaced) {
     image->SetStreamData(AsBytes("\x01\xFF\x01").data(), 3);
     resources->FindObj("XObject")->Put("I", image);
     EXPECT_TRUE(Draw(*cached, *doc) != before && Draw(*cached, *doc) == Draw(plain, *doc));
+}
+
+TEST(HybridReader, DrawsAnImageThatIsCutShortTheSameEachTime) {
+    const std::vector<uint8_t> samples(200 * 200, 90);
+    Filters::MemoryFilter input(samples), jpeg;
+    Filters::FilterReader reader(input);
+    Filters::JPEG::JPEGCompress(jpeg, reader, 200, 200, 200, Filters::JPEG::e_gray);
+    const std::string image = "/Subtype /Image /Width 200 /Height 200 /BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    for (const std::string& stream : {Stream(image + "/Filter /DCTDecode", AsText(jpeg.GetData().first(500))),
+                                      Stream(image, std::string(9999, 'a'))}) {
+        const auto doc = MakeDoc(OnePage("100 0 0 100 0 0 cm /I Do", "/XObject <</I 5 0 R>>", {stream}));
+        DispCache::Enable(doc->GetSDFDoc(), 1 << 30, true);
+        const auto cached = ElementReaderImpl::CreateForDoc(doc->GetSDFDoc());
+        const std::vector<uint8_t> first = Draw(*cached, *doc);
+        EXPECT_NE(std::ranges::min(first), 255);
+        EXPECT_TRUE(Draw(*cached, *doc) == first);
+    }
 }
 
 TEST(HybridReader, ParsesWhileAWriterHoldsTheDocumentAndRecordsAfterwards) {

@@ -3,6 +3,7 @@
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StdSecurityHandler.h"
 #include "SDF/Security/StdSignatureHandler.h"
+#include "Support/Signatures.h"
 
 namespace vnx::SDF {
 namespace {
@@ -25,29 +26,12 @@ Obj* AddSignatureField(SDFDoc& doc, const char* name, SignatureHandlerId signer)
 
 class Signing : public testing::Test {
 protected:
-    /// Encrypted the old way, as many identities still are.
-    std::string MakeIdentity() const {
-        RunProgram({"openssl", "req", "-x509", "-newkey", "rsa:1024", "-nodes", "-subj", "/CN=Signer", "-keyout",
-                    folder / "key.pem", "-out", folder / "cert.pem"});
-        RunProgram({"openssl", "pkcs12", "-export", "-legacy", "-inkey", folder / "key.pem", "-in", folder / "cert.pem",
-                    "-passout", "pass:secret", "-out", folder / "id.p12"});
-        return folder / "id.p12";
-    }
-
     SignatureHandlerId AddSigner(SDFDoc& doc) const {
         return doc.AddSignatureHandler(std::make_unique<StdSignatureHandler>(UString::FromUtf8(identity), "secret"));
     }
 
-    static size_t CountValidSignatures(const std::string& path) {
-        const std::string report = RunProgram({"pdfsig", "-nocert", path}).output;
-        size_t count = 0;
-        for (size_t at = 0; (at = report.find("Signature is Valid", at)) != std::string::npos; ++at)
-            ++count;
-        return count;
-    }
-
     const TempFolder folder;
-    const std::string identity = MakeIdentity();
+    const std::string identity = MakeIdentity(folder);
 };
 
 TEST_F(Signing, HoldsInEveryMode) {
