@@ -269,6 +269,17 @@ TEST(TextExtractor, LosesNothingOfTextPiledUpAtOnePlace) {
     EXPECT_EQ(Extracted(pile).GetWordCount(), 3000);
 }
 
+TEST(TextExtractor, PassesOverFormsThatDrawEachOtherBillionsOfTimes) {
+    std::vector<std::string> forms;
+    for (int i = 0; i < 20; ++i)
+        forms.push_back(Stream("/Subtype /Form /Resources << /XObject << /X " + std::to_string(i + 6) + " 0 R >> >>",
+                               "/X Do /X Do /X Do /X Do"));
+    const auto doc = MakeDoc(OnePage("/X Do /F 9 Tf " + At(9, 9, "end"), courier + "/XObject << /X 5 0 R >>", forms));
+    TextExtractor extractor;
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), UString("end\n"));
+}
+
 TEST(TextExtractor, WritesXML) {
     EXPECT_EQ(Extracted(At(10, 50, "a<b &")).GetAsXML().ConvertToUtf8(),
               "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n"

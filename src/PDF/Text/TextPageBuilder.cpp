@@ -14,6 +14,9 @@
 namespace vnx::PDF {
 namespace {
 
+/// Entering a form takes as long as reading so many elements, and counts so towards their limit.
+constexpr uint64_t e_form_cost = 20;
+
 /// All zeros when they don't overlap.
 CommonRect Intersect(const CommonRect& a, const CommonRect& b) {
     CommonRect both;
@@ -92,6 +95,7 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
     std::vector<CommonRect> saved_clips;
     while (const Element* element = NextReadable(m_reader)) {
         VNX_CHECK(++m_element_count <= Common::Limits::e_max_page_elements, "The page has too many elements");
+        m_text_count += element->GetType() == Element::e_text || element->GetType() == Element::e_text_begin;
         if (!element->IsOCVisible() && ElementMarksPage(*element))
             continue;
         if (element->GetType() == Element::e_text)
@@ -105,6 +109,12 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
 }
 
 void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
+    const SDF::Obj* stream = SDF::Identity(form.GetXObject());
+    if (m_forms_without_text.contains(stream))
+        return;
+    m_element_count += e_form_cost;
+    const uint64_t text_count = m_text_count;
+
     CommonRect box;
     const auto begin = [&] {
         box = form.GetBBox(box) ? Intersect(clip, box) : clip;
@@ -112,6 +122,10 @@ void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
     };
     if (SDF::SurviveDamage(begin))
         ReadContent(box);
+
+    // Drawings use their symbols thousands of times. A form that borrows its resources may be another one each time.
+    if (m_text_count == text_count && !(m_flags & TextExtractor::e_remove_hidden_text) && stream->FindDict("Resources"))
+        m_forms_without_text.insert(stream);
 }
 
 void TextPageBuilder::ReadText(const Element& text, const CommonRect& clip) {

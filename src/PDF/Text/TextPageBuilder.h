@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <unordered_set>
 
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Page.h"
@@ -44,7 +45,9 @@ private:
 
     ElementReaderImpl m_reader;
     uint64_t m_element_count = 0;
+    uint64_t m_text_count = 0;
     uint64_t m_code_byte_count = 0;
+    std::unordered_set<const SDF::Obj*> m_forms_without_text;
     std::vector<OccluderRect> m_occluders;
 
     BlockArena m_arena;
