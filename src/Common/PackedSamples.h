@@ -6,6 +6,8 @@
 /// Samples as the rows of images hold them: of 1, 2, 4, 8 or 16 bits, the most significant bit first.
 namespace vnx::Common {
 
+constexpr bool IsSampleDepth(int64_t bits) { return bits == 1 || bits == 2 || bits == 4 || bits == 8 || bits == 16; }
+
 constexpr size_t PackedSize(size_t samples, size_t bits) { return (samples * bits + 7) / 8; }
 
 /// `position` counts bits from the start of the row.

@@ -1,7 +1,6 @@
 #include "Image/TIFFImage.h"
 
 #include <algorithm>
-#include <bit>
 #include <numeric>
 
 #include "Common/Exception.h"
@@ -82,8 +81,6 @@ size_t FindAlpha(std::span<const uint16_t> kinds) {
     return std::ranges::find_if(kinds, [](uint16_t kind) { return kind != EXTRASAMPLE_UNSPECIFIED; }) - kinds.begin();
 }
 
-bool IsPDFDepth(size_t bits) { return std::has_single_bit(bits) && bits <= 16; }
-
 /// Indices of 9 to 15 bits become indices of 16.
 void WidenIndices(std::vector<uint8_t>& samples, SampleLayout& layout) {
     const SampleLayout result{layout.width, layout.height, 16, layout.spp};
@@ -100,7 +97,7 @@ void WidenIndices(std::vector<uint8_t>& samples, SampleLayout& layout) {
 
 std::vector<uint8_t> ReadContiguous(TIFFReader& reader, SampleLayout& layout, bool are_indices) {
     std::vector<uint8_t> samples = reader.ReadPlane(0, layout);
-    if (IsPDFDepth(layout.bpc))
+    if (Common::IsSampleDepth(layout.bpc))
         return samples;
     if (are_indices && layout.bpc > 8)
         WidenIndices(samples, layout);

@@ -4,7 +4,7 @@
 
 #include "PDF/Color/ColorFormulas.h"
 #include "PDF/Color/DeviceSpace.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Color {
 

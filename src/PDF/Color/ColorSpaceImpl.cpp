@@ -12,7 +12,7 @@
 #include "PDF/Color/Lab.h"
 #include "PDF/Color/Pattern.h"
 #include "PDF/Color/Separation.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Color {
 

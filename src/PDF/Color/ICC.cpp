@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Color/Lab.h"
+#include "PDF/Utility/ObjReading.h"
 #include "SDF/Damage.h"
 #include "SDF/PDFAComplianceImpl.h"
 #include "SDF/StreamFilters.h"
@@ -34,7 +35,7 @@ ICC::ICC(SDF::Obj* cs_obj)
 
     const SDF::Obj* range = mp_stream->FindArray("Range");
     for (size_t i = 0; i < 2 * size_t(count); ++i)
-        m_range.push_back(range && i < range->Size() ? range->GetAt(i)->GetNumber() : i % 2);
+        m_range.push_back(NumberAt(range, i, i % 2));
 
     if (SDF::PDFA::GetErrors(cs_obj->GetDoc()))
         GetProfile();

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Common/Numeric.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Color {
 

@@ -17,7 +17,7 @@ PatternColor::Type PatternColor::GetType(SDF::Obj* pattern) {
     const int pattern_type = pattern ? pattern->FindInt("PatternType") : 0;
     if (pattern_type != 1)
         return pattern_type == 2 ? e_shading : e_null;
-    const int paint_type = pattern->GetValue("PaintType")->GetInt();
+    const int paint_type = pattern->FindInt("PaintType", 1);
     return paint_type == 1 ? e_colored_tiling_pattern : paint_type == 2 ? e_uncolored_tiling_pattern : e_null;
 }
 

@@ -1,9 +1,10 @@
 #include "PDF/Color/WhitePoint.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "PDF/Color/DeviceModel.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Color {
 
@@ -15,10 +16,15 @@ std::array<double, 3> ToLinearRGB(const WhitePoint::XYZ& color) {
             0.055643 * x - 0.204026 * y + 1.057229 * z};
 }
 
+WhitePoint::XYZ ReadWhite(const SDF::Obj& dict) {
+    constexpr WhitePoint::XYZ e_d65 = {0.9505, 1, 1.089};
+    const WhitePoint::XYZ white = ReadNumbers<3>(dict, "WhitePoint", e_d65);
+    return std::ranges::min(white) > 0 ? white : e_d65;
+}
+
 }  // namespace
 
-WhitePoint::WhitePoint(const SDF::Obj& dict)
-    : m_white(ReadNumbers<3>(*dict.GetValue("WhitePoint"))), m_linear_white(ToLinearRGB(m_white)) {}
+WhitePoint::WhitePoint(const SDF::Obj& dict) : m_white(ReadWhite(dict)), m_linear_white(ToLinearRGB(m_white)) {}
 
 void WhitePoint::ToRGB(const XYZ& color, double* rgb) const {
     const auto linear = ToLinearRGB(color);

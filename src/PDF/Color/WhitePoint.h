@@ -13,7 +13,7 @@ class WhitePoint {
 public:
     using XYZ = std::array<double, 3>;
 
-    /// Reads /WhitePoint, which is required.
+    /// Reads /WhitePoint. Daylight stands in for one that is missing or impossible.
     explicit WhitePoint(const SDF::Obj& dict);
 
     const XYZ& Get() const { return m_white; }

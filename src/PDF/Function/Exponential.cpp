@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "Common/Exception.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Funct {
 

@@ -4,10 +4,10 @@
 
 #include "Common/NestingGuard.h"
 #include "PDF/Function/Exponential.h"
-#include "PDF/Function/ObjReading.h"
 #include "PDF/Function/PostScript.h"
 #include "PDF/Function/Sampled.h"
 #include "PDF/Function/Stitching.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF {
 

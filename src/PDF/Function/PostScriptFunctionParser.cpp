@@ -28,7 +28,7 @@ constexpr const char* e_invalid = "Invalid PostScript function";
 PostScriptProgram PostScriptFunctionParser::ParseExpression() {
     OprDispatch();
     VNX_CHECK(m_program.size() == 1 && m_cur_expr.size() == 1, e_invalid);
-    while (OprDispatch()) {
+    while (m_open_braces > 0 && OprDispatch()) {
     }
     VNX_CHECK(m_cur_expr.size() == 1,
               "Invalid PostScript function. if/ifelse statements don't match the procedure brackets.");
@@ -59,14 +59,17 @@ bool PostScriptFunctionParser::OprDispatch() {
 
 void PostScriptFunctionParser::AppendOperator(std::string_view name) {
     if (name == "{") {
+        ++m_open_braces;
         m_cur_expr.push_back(m_program.size());
         m_program.push_back({Opcode::e_expression});
+    } else if (name == "}") {
+        --m_open_braces;
     } else if (name == "if") {
         CloseProcedure(Opcode::e_if, m_program.size());
     } else if (name == "ifelse") {
         const uint32_t second = CloseProcedure(Opcode::e_jump, m_program.size());
         CloseProcedure(Opcode::e_ifelse, second + 1);
-    } else if (name != "}") {
+    } else {
         const auto found = std::lower_bound(std::begin(e_operator_names), std::end(e_operator_names), name);
         VNX_CHECK(found != std::end(e_operator_names) && *found == name,
                   "Unknown operator: " + std::string(name) + " encountered in a PostScript function");

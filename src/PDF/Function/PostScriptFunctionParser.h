@@ -8,7 +8,7 @@
 
 namespace vnx::PDF::Funct {
 
-/// Compiles the text of a calculator function. Closing braces mean nothing to it: a procedure ends at its "if".
+/// Compiles the text of a calculator function. A procedure ends at its "if"; what follows the last brace is ignored.
 class PostScriptFunctionParser {
 public:
     explicit PostScriptFunctionParser(Filters::Filter& text) : m_lexer(text) {}
@@ -24,6 +24,7 @@ private:
 
     SDF::Lexer m_lexer;
     PostScriptProgram m_program;
+    int m_open_braces = 0;
     std::vector<uint32_t> m_cur_expr;  // openings that no "if" or "ifelse" has claimed yet
 };
 

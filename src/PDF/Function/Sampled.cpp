@@ -5,7 +5,7 @@
 
 #include "Common/ExtractBits.h"
 #include "Common/Numeric.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Funct {
 
@@ -15,8 +15,8 @@ Sampled::Sampled(SDF::Obj* funct) : FunctionImpl(funct) {
     const uint64_t sample_count = ReadAxes(*funct);
 
     const SDF::Obj* decode = funct->FindObj("Decode");
-    VNX_CHECK(!decode || decode->Size() >= 2 * size_t(m_output_sz), "The function has invalid Decode array.");
-    m_decode = decode ? ReadNumbers(*decode) : m_range;
+    for (size_t i = 0; i < m_range.size(); ++i)
+        m_decode.push_back(NumberAt(decode, i, m_range[i]));
 
     m_bits_per_sample = funct->GetValue("BitsPerSample")->GetInt();
     VNX_CHECK(m_bits_per_sample >= 1 && m_bits_per_sample <= 32, "BitsPerSample per sample is not valid.");

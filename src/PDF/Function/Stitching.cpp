@@ -4,7 +4,7 @@
 
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Funct {
 

@@ -1,7 +1,6 @@
 #include "PDF/Image/BitmapConversion.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "Common/ByteOrder.h"
 #include "Common/Exception.h"
@@ -81,7 +80,7 @@ std::unique_ptr<Bitmap> ReadBitmap(int width, int height, Bitmap::PixelFormat fo
 
 /// Bitmaps have no indices of 2 or 16 bits; those become bytes.
 int IndexBits(int bpc) {
-    VNX_CHECK(bpc > 0 && bpc <= 16 && std::has_single_bit(static_cast<unsigned>(bpc)), "Bad params");
+    VNX_CHECK(Common::IsSampleDepth(bpc), "Bad params");
     return bpc == 1 || bpc == 4 ? bpc : 8;
 }
 

@@ -1,14 +1,13 @@
 #include "PDF/Image/CachedImage.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <numeric>
 
 #include "Common/Exception.h"
-#include "Filters/MemoryFilter.h"
+#include "Common/PackedSamples.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Image/ImagePipeline.h"
+#include "PDF/Image/Palette.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
@@ -16,15 +15,9 @@ namespace {
 
 constexpr int e_ramp_size = 256;
 
-bool BitDepthIsOk(int bits) { return bits > 0 && bits <= 16 && std::has_single_bit(static_cast<unsigned>(bits)); }
-
-double GetDecodeEntry(const SDF::Obj* decode, size_t index) {
-    const bool is_given = decode && decode->IsArray() && decode->Size() >= 2 && decode->GetAt(index)->IsNumber();
-    return is_given ? std::clamp(decode->GetAt(index)->GetNumber(), 0.0, 1.0) : static_cast<double>(index);
-}
-
-/// Even steps from the pixel `zero` to the pixel `one`.
-std::vector<uint8_t> MakeRamp(std::span<const uint8_t> zero, std::span<const uint8_t> one) {
+/// Even steps from the first of two pixels to the second.
+std::vector<uint8_t> MakeRamp(std::span<const uint8_t> ends) {
+    const std::span zero = ends.first(ends.size() / 2), one = ends.last(ends.size() / 2);
     std::vector<uint8_t> ramp(e_ramp_size * zero.size());
     for (size_t channel = 0; channel < zero.size(); ++channel)
         for (int i = 0; i < e_ramp_size; ++i)
@@ -37,7 +30,7 @@ std::vector<uint8_t> MakeRamp(std::span<const uint8_t> zero, std::span<const uin
 
 CachedImage::CachedImage(const ImageBase& image, const CachedImageFormat& format) : m_format(format) {
     const int bits = image.GetBitsPerComponent();
-    VNX_CHECK(BitDepthIsOk(bits), "Disallowed bit depth");
+    VNX_CHECK(Common::IsSampleDepth(bits), "Disallowed bit depth");
     const int components = image.GetComponentNum();
     const ImageGeometry geometry(image.GetImageWidth(), image.GetImageHeight(), components, bits);
     m_width = geometry.GetWidth();
@@ -61,13 +54,12 @@ std::shared_ptr<CachedImage> CachedImage::CreatePlaceholder() {
 
 void CachedImage::DescribeMask(const ImageBase& image) {
     m_format.is_mask = true;
-    uint8_t ends[2];
-    for (const size_t i : {0, 1}) {
-        const double value = GetDecodeEntry(image.GetDecodeArray(), i);
-        ends[i] = static_cast<uint8_t>(255 * (image.IsImageMask() ? 1 - value : value));  // a stencil paints its zeros
-    }
+    std::vector<uint8_t> ends = MakeGrayLevels(1, image.GetDecodeArray());
+    if (image.IsImageMask())  // a stencil paints its zeros
+        for (uint8_t& end : ends)
+            end = 255 - end;
     if (ends[0] != 0 || ends[1] != 255)
-        m_ramp = MakeRamp({ends, 1}, {ends + 1, 1});
+        m_ramp = MakeRamp(ends);
 }
 
 void CachedImage::DescribeColors(const ImageBase& image) {
@@ -101,22 +93,10 @@ void CachedImage::DescribeColors(const ImageBase& image) {
 }
 
 void CachedImage::MakeColorRamp(const ImageBase& image, const ColorSpace& space) {
-    const bool is_bilevel = m_storage == e_bits;
-    uint8_t samples[e_ramp_size];
-    std::iota(std::begin(samples), std::end(samples), is_bilevel ? 0b01000000 : 0);  // a 0 and a 1, or every byte
-    const int count = is_bilevel ? 2 : e_ramp_size;
-    m_ramp.resize(count * m_layout_channels);
-    SampleConverter(m_layout, {.width = count,
-                               .height = 1,
-                               .bits_per_component = is_bilevel ? 1 : 8,
-                               .components = 1,
-                               .color_space = space,
-                               .decode = image.GetDecodeArray(),
-                               .data = std::make_unique<Filters::ExtBufInputFilter>(samples, sizeof samples),
-                               .color_key = m_has_alpha ? image.GetMask() : nullptr})
-        .ReadRow(m_ramp.data());
-    if (is_bilevel)
-        m_ramp = MakeRamp(std::span(m_ramp).first(m_layout_channels), std::span(m_ramp).last(m_layout_channels));
+    m_ramp = ConvertEverySample(m_layout, space, m_storage == e_bits ? 1 : 8, image.GetDecodeArray(),
+                                m_has_alpha ? image.GetMask() : nullptr);
+    if (m_storage == e_bits)
+        m_ramp = MakeRamp(m_ramp);
 }
 
 MipLevelRange CachedImage::ComputeMipLevels() const {

@@ -119,18 +119,4 @@ private:
 /// From the pixels of an image, counted from its top left corner, to where `image_mtx` puts its unit square.
 Common::Matrix2D GetImagePixelMatrix(int width, int height, const Common::Matrix2D& image_mtx);
 
-/// Shares a cached image and holds its mutex.
-class LockedCachedImage {
-public:
-    explicit LockedCachedImage(std::shared_ptr<CachedImage> image)
-        : mp_image(std::move(image)), m_lock(mp_image->m_mutex) {}
-
-    CachedImage& operator*() const { return *mp_image; }
-    CachedImage* operator->() const { return mp_image.get(); }
-
-private:
-    std::shared_ptr<CachedImage> mp_image;
-    std::unique_lock<std::mutex> m_lock;
-};
-
 }  // namespace vnx::PDF

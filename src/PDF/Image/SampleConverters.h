@@ -20,9 +20,9 @@ struct VNX_API ImageSamples {
     int components = 0;
     bool is_image_mask = false;  ///< if so, the samples are DeviceGray whatever `color_space` says
     ColorSpace color_space;
-    SDF::Obj* decode = nullptr;
+    const SDF::Obj* decode = nullptr;
     std::unique_ptr<Filters::Filter> data;
-    SDF::Obj* color_key = nullptr;  ///< ignored unless it is an array of two numbers for each component
+    const SDF::Obj* color_key = nullptr;  ///< ignored unless it is an array of two numbers for each component
 };
 
 /// One byte for each letter. Alpha is 0 where the colour key hides a pixel and 255 elsewhere; no other mask is applied.

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Common/ExtractBits.h"
+#include "Common/PackedSamples.h"
 #include "Filters/Filter.h"
 #include "PDF/Image/ImageGeometry.h"
 
@@ -43,9 +44,7 @@ SampleRows::SampleRows(Filters::Filter& source, int width, int components, int b
     m_row_bytes = geometry.GetRowBytes();
 }
 
-bool SampleRows::HasKnownDepth() const {
-    return m_bits == 1 || m_bits == 2 || m_bits == 4 || m_bits == 8 || m_bits == 16;
-}
+bool SampleRows::HasKnownDepth() const { return Common::IsSampleDepth(m_bits); }
 
 void SampleRows::Release() {
     if (m_lent)

@@ -1,6 +1,6 @@
 #include "PDF/Shading/FunctionShading.h"
 
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Shd {
 

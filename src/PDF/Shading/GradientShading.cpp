@@ -1,6 +1,6 @@
 #include "PDF/Shading/GradientShading.h"
 
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF::Shd {
 
@@ -16,9 +16,5 @@ bool GradientShading::IsExtended(size_t end) const {
     const SDF::Obj* extend = GetSDFObj()->FindArray("Extend");
     return extend && extend->Size() >= 2 && extend->GetAt(end)->IsBool() && extend->GetAt(end)->GetBool();
 }
-
-std::array<double, 4> AxialShading::GetAxis() const { return ReadNumbers<4>(*GetSDFObj()->GetValue("Coords")); }
-
-std::array<double, 6> RadialShading::GetCircles() const { return ReadNumbers<6>(*GetSDFObj()->GetValue("Coords")); }
 
 }  // namespace vnx::PDF::Shd

@@ -23,18 +23,4 @@ private:
     ColorFunctions m_functions;
 };
 
-/// Type 2: the parameter runs along an axis.
-class AxialShading final : public GradientShading {
-public:
-    using GradientShading::GradientShading;
-    std::array<double, 4> GetAxis() const override;
-};
-
-/// Type 3: the parameter runs from one circle to another.
-class RadialShading final : public GradientShading {
-public:
-    using GradientShading::GradientShading;
-    std::array<double, 6> GetCircles() const override;
-};
-
 }  // namespace vnx::PDF::Shd

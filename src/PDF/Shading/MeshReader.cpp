@@ -7,7 +7,7 @@
 #include "Common/ExtractBits.h"
 #include "Common/Numeric.h"
 #include "PDF/Color/ColorSpaceImpl.h"
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::Shd {

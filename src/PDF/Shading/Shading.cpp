@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
-#include "PDF/Function/ObjReading.h"
 #include "PDF/Shading/ShadingImpl.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF {
 

@@ -3,10 +3,11 @@
 #include <string>
 
 #include "Common/Exception.h"
+#include "PDF/Shading/AxialShading.h"
 #include "PDF/Shading/FunctionShading.h"
 #include "PDF/Shading/GouraudShading.h"
-#include "PDF/Shading/GradientShading.h"
 #include "PDF/Shading/Patches/PatchShading.h"
+#include "PDF/Shading/RadialShading.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Shd {

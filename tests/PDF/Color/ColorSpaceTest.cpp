@@ -37,6 +37,9 @@ TEST(ColorSpace, ConvertsColors) {
         {"calibrated white", "[/CalRGB <</WhitePoint [1 1 1]>>]", "", e_rgb, {2, 1, 1}, {1, 1, 1}},
         {"Lab white", "[/Lab <<" + d65 + ">>]", "", e_rgb, {120, 0, 0}, {1, 1, 1}},
         {"Lab pink", "[/Lab <<" + d65 + ">>]", "", e_rgb, {50, 50, 0}, {0.734, 0.279, 0.436}},
+        {"no white point", "[/Lab <<>>]", "", e_rgb, {50, 50, 0}, {0.734, 0.279, 0.436}},
+        {"a black white point", "[/CalGray <</WhitePoint [0 0 0]>>]", "", e_rgb, {1}, {1, 1, 1}},
+        {"a garbled range", "[/ICCBased 3 0 R]", Stream("/N 1 /Range [null]", ""), e_gray, {0.5}, {0.5}},
         {"profile not used", "[/ICCBased 3 0 R]", Stream("/N 4", ""), e_gray, {0, 0, 0, 0.25}, {0.75}},
         {"alternate that doesn't fit", "[/ICCBased 3 0 R]", Stream("/N 3 /Alternate /G", ""), e_rgb, {1, 0, 1}, {1, 0, 1}},
         {"two components", "[/ICCBased 3 0 R]", Stream("/N 2 /Alternate /RGB", ""), e_rgb, {1, 1}, {1, 1, 0}},
@@ -114,7 +117,6 @@ TEST(ColorSpace, RefusesWhatIsBroken) {
         const char* message;
     } cases[] = {
         {"/devicergb", "Unknown color space."},
-        {"[/CalGray <<>>]", "required key: WhitePoint"},
         {Stream("/N 2", ""), "N in ICC must be 1, 3, or 4"},
         {Stream("/N -1 /Alternate /G", ""), "N in ICC must be 1, 3, or 4"},
         {"[/Indexed /G -5 (a)]", "Indexed hival can be no less than 0"},

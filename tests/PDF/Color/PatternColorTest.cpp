@@ -11,7 +11,7 @@ TEST(PatternColor, AnswersOnlyForItsKind) {
     const Resources resources{
         "/PatternType 1 /PaintType 2 /TilingType 2 /BBox [9 8 0 0] /XStep 3 /YStep -4",
         "/PatternType 2 /Matrix [2 0 0 2 5 6] /Shading << /ShadingType 2 /ColorSpace /G /Function /Identity >>",
-        "/PatternType 1 /PaintType 3"};
+        "/PatternType 1 /PaintType 3", "/PatternType 1"};
     const PatternColor tiles(resources[2]), gradient(resources[3]);
 
     EXPECT_EQ(tiles.GetType(), PatternColor::e_uncolored_tiling_pattern);
@@ -26,6 +26,7 @@ TEST(PatternColor, AnswersOnlyForItsKind) {
     EXPECT_FAILS(gradient.GetXStep(), "GetXStep() can't be applied to this type of pattern.");
 
     EXPECT_EQ(PatternColor::GetType(resources[4]), PatternColor::e_null);
+    EXPECT_EQ(PatternColor::GetType(resources[5]), PatternColor::e_colored_tiling_pattern);
     EXPECT_FALSE(PatternColor(nullptr).IsValid());
 }
 

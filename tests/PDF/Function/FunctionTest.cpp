@@ -45,6 +45,7 @@ TEST(Function, Evaluates) {
         {"not a number", Sampled(unit + "/Size [2] /BitsPerSample 8", black_white), {NAN}, {0}},
         {"encoded backwards", Sampled(unit + "/Size [2] /BitsPerSample 8 /Encode [1 0]", black_white), {0.25}, {0.75}},
         {"decoded and clipped", Sampled(unit + "/Size [2] /BitsPerSample 8 /Decode [0 4]", black_white), {0.5}, {1}},
+        {"decoded in part", Sampled(unit + "/Size [2] /BitsPerSample 8 /Decode [.5]", black_white), {0.5}, {0.75}},
         {"domain without width", Sampled("/Domain [1 1] /Range [0 1] /Size [2] /BitsPerSample 8", black_white), {3}, {0}},
         {"12 bits", Sampled(unit + "/Size [2] /BitsPerSample 12", Bytes({0x55, 0x5F, 0xFF})), {0.5}, {2 / 3.0}},
         {"32 bits", Sampled(unit + "/Size [1] /BitsPerSample 32", Bytes({255, 255, 255, 255})), {0}, {1}},
@@ -90,6 +91,7 @@ TEST(Function, Calculates) {
         {"{ 5 3 and 5 3 xor 0 not true false or not { 1 } { 2 } ifelse }", {1, 6, -1, 2}},
         {"{ pop pop pop 4 % a comment }\n}", {4}},
         {"{1}2", {1}},
+        {"{ true { 1 } if } bind endstr", {1}},
         {"{ 1 2 add", {3}},
     };
     // clang-format on

@@ -7,8 +7,8 @@
 #include "Image/JPEGImage.h"
 #include "PDF/Image/Export/ExportRaster.h"
 #include "PDF/Image/Image.h"
+#include "PDF/Utility/ObjReading.h"
 #include "Platform/FileSystem.h"
-#include "SDF/Obj.h"
 #include "SDF/TempFile.h"
 
 namespace vnx::PDF {
@@ -29,7 +29,7 @@ bool IsGrayOrRGB(ColorFamily family) { return family == ColorFamily::e_gray || f
 bool HasPlainDecode(const Image& image) {
     const SDF::Obj* const decode = image.GetDecodeArray();
     for (size_t i = 0; decode && decode->IsArray() && i < decode->Size(); ++i)
-        if (decode->GetAt(i)->IsNumber() && decode->GetAt(i)->GetNumber() != static_cast<double>(i % 2))
+        if (NumberAt(decode, i, i % 2) != i % 2)
             return false;
     return true;
 }

@@ -1,6 +1,6 @@
 #include "PDF/Shading/Patches/Folds.h"
 
-#include <tuple>
+#include <algorithm>
 
 #include "PDF/Shading/Patches/QuadGridIndex.h"
 #include "PDF/Shading/Patches/SegmentSweep.h"
@@ -34,18 +34,18 @@ bool DoCurvesCross(const ShadingPatch& patch, bool is_along_u) {
     return AnySegmentsCross(std::span(segments).first(segment_count), box.Width() >= box.Height());
 }
 
-/// Two of its sides are shorter than a pixel, or it is thinner than one.
-bool IsSmall(const Quad& pixels) {
+/// Two of its sides are shorter than `size`, or it is thinner than that.
+bool IsSmall(const Quad& pixels, double size) {
     int short_sides = 0, longest = 0;
     double lengths[4];
     for (int i = 0; i < 4; ++i) {
         lengths[i] = SquaredLength(pixels[(i + 1) % 4] - pixels[i]);
-        short_sides += lengths[i] < 1;
+        short_sides += lengths[i] < size * size;
         if (lengths[i] > lengths[longest])
             longest = i;
     }
     const auto is_near_longest = [&](int corner) {
-        return SquaredDistanceToLine(pixels[corner % 4], pixels[longest], pixels[(longest + 1) % 4]) <= 1;
+        return SquaredDistanceToLine(pixels[corner % 4], pixels[longest], pixels[(longest + 1) % 4]) <= size * size;
     };
     return short_sides >= 2 || (is_near_longest(longest + 2) && is_near_longest(longest + 3));
 }
@@ -69,39 +69,47 @@ bool HasSeparatingSide(const Quad& a, const Quad& b) {
     return false;
 }
 
-/// Whether it is right to paint the one after the other without splitting them.
-bool AreCellsSeparated(const PatchGrid& grid, const PatchCell& earlier, const PatchCell& later) {
-    const PatchVertex &end = grid.GetCorner(earlier, 2), &start = grid.GetCorner(later, 0);
-    if (std::tie(start.v, start.u) > std::tie(end.v, end.u))
-        return true;
-    const Quad a = grid.GetQuad(earlier), b = grid.GetQuad(later);
-    return HasSeparatingSide(a, b) || HasSeparatingSide(b, a);
+/// A cell that shows and is worth splitting.
+struct Candidate {
+    uint32_t cell;
+    double v_start, v_end;
+    bool is_in_conflict = false;
+};
+
+/// By ascending v.
+std::vector<Candidate> FindCandidates(const PatchGrid& grid, size_t first, const MeshRequest& request) {
+    const std::vector<PatchCell>& cells = grid.GetCells();
+    std::vector<Candidate> candidates;
+    for (uint32_t i = first; i < cells.size(); ++i) {
+        const Quad pixels = Transformed(grid.GetQuad(cells[i]), request.matrix);
+        if (request.Shows(BoundingBox(pixels)) && !IsSmall(pixels, request.tolerance))
+            candidates.push_back({i, grid.GetCorner(cells[i], 0).v, grid.GetCorner(cells[i], 2).v});
+    }
+    std::ranges::stable_sort(candidates, {}, &Candidate::v_start);
+    return candidates;
 }
 
-/// Those of the cells from `first` on that are worth splitting and are in conflict with another such cell.
-std::vector<uint32_t> FindConflicts(const PatchGrid& grid, size_t first, const MeshRequest& request,
-                                    int64_t& work_left) {
-    const std::vector<PatchCell>& cells = grid.GetCells();
-    std::vector<uint32_t> active;
-    std::vector<Quad> quads;
-    for (uint32_t i = first; i < cells.size(); ++i) {
-        const Quad quad = grid.GetQuad(cells[i]);
-        if (grid.IsCellVisible(cells[i], request) && !IsSmall(Transformed(quad, request.matrix))) {
-            active.push_back(i);
-            quads.push_back(quad);
-        }
-    }
+/// The first candidates, up to one that lies wholly after all those before it.
+std::span<Candidate> GetFirstBand(std::span<Candidate> candidates) {
+    size_t count = 1;
+    for (double v_end = candidates[0].v_end; count < candidates.size() && candidates[count].v_start < v_end; ++count)
+        v_end = std::max(v_end, candidates[count].v_end);
+    return candidates.first(count);
+}
 
-    std::vector<bool> is_in_conflict(cells.size() - first);
-    QuadGridIndex(quads).ForEachPair(work_left, [&](uint32_t item, uint32_t other_item) {
-        uint32_t earlier = active[item], later = active[other_item];
-        if (grid.IsPaintedBefore(cells[later], cells[earlier]))
-            std::swap(earlier, later);
-        if (!AreCellsSeparated(grid, cells[earlier], cells[later]))
-            is_in_conflict[earlier - first] = is_in_conflict[later - first] = true;
+/// Two cells are in conflict if they overlap both on the page and in v: neither lies on top everywhere.
+void MarkConflicts(const PatchGrid& grid, std::span<Candidate> band, int64_t& work_left) {
+    std::vector<Quad> quads;
+    quads.reserve(band.size());
+    for (const Candidate& candidate : band)
+        quads.push_back(grid.GetQuad(grid.GetCells()[candidate.cell]));
+
+    QuadGridIndex(quads).ForEachPair(work_left, [&](uint32_t i, uint32_t j) {
+        Candidate &a = band[i], &b = band[j];
+        if (!(a.is_in_conflict && b.is_in_conflict) && a.v_start < b.v_end && b.v_start < a.v_end &&
+            !HasSeparatingSide(quads[i], quads[j]) && !HasSeparatingSide(quads[j], quads[i]))
+            a.is_in_conflict = b.is_in_conflict = true;
     });
-    std::erase_if(active, [&](uint32_t cell) { return !is_in_conflict[cell - first]; });
-    return active;
 }
 
 }  // namespace
@@ -111,10 +119,16 @@ bool IsFolded(const ShadingPatch& patch) { return DoCurvesCross(patch, true) || 
 void ResolveFolds(PatchGrid& grid, const MeshRequest& request, int64_t& work_left) {
     // Each round looks at the cells that the round before has made.
     for (size_t first = 0; first < grid.GetCells().size() && work_left > 0;) {
-        const std::vector<uint32_t> conflicts = FindConflicts(grid, first, request, work_left);
+        std::vector<Candidate> candidates = FindCandidates(grid, first, request);
+        for (std::span rest(candidates); !rest.empty();) {
+            const std::span<Candidate> band = GetFirstBand(rest);
+            MarkConflicts(grid, band, work_left);
+            rest = rest.subspan(band.size());
+        }
         first = grid.GetCells().size();
-        for (const uint32_t cell : conflicts)
-            grid.SplitCell(cell);
+        for (const Candidate& candidate : candidates)
+            if (candidate.is_in_conflict)
+                grid.SplitCell(candidate.cell);
     }
     grid.DropSplitCells();
     grid.SortCells();

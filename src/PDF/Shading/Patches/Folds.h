@@ -11,7 +11,7 @@ namespace vnx::PDF::Shd {
 bool IsFolded(const ShadingPatch& patch);
 
 /// Brings the cells into an order in which they can be painted over each other. Cells that show and overlap, though
-/// neither lies wholly after the other in u and v, are split until they are as small as a pixel, or `work_left` (in
+/// neither lies wholly after the other in v, are split until they are as small as the tolerance, or `work_left` (in
 /// comparisons of cells) is used up.
 void ResolveFolds(PatchGrid& grid, const MeshRequest& request, int64_t& work_left);
 

@@ -1,7 +1,7 @@
 #include "PDF/Shading/Patches/PatchGrid.h"
 
 #include <algorithm>
-#include <tuple>
+#include <utility>
 
 namespace vnx::PDF::Shd {
 
@@ -47,15 +47,6 @@ Quad PatchGrid::GetQuad(const PatchCell& cell) const {
     for (int i = 0; i < 4; ++i)
         quad[i] = GetCorner(cell, i).position;
     return quad;
-}
-
-bool PatchGrid::IsCellVisible(const PatchCell& cell, const MeshRequest& request) const {
-    return request.Shows(BoundingBox(Transformed(GetQuad(cell), request.matrix)));
-}
-
-bool PatchGrid::IsPaintedBefore(const PatchCell& a, const PatchCell& b) const {
-    const PatchVertex &first = GetCorner(a, 0), &second = GetCorner(b, 0);
-    return std::tie(first.v, first.u) < std::tie(second.v, second.u);
 }
 
 void PatchGrid::RefineByColor(const MeshRequest& request) {
@@ -115,7 +106,10 @@ void PatchGrid::DropSplitCells() {
 }
 
 void PatchGrid::SortCells() {
-    std::ranges::sort(m_cells, [this](const PatchCell& a, const PatchCell& b) { return IsPaintedBefore(a, b); });
+    std::ranges::sort(m_cells, {}, [this](const PatchCell& cell) {
+        const PatchVertex& corner = GetCorner(cell, 0);
+        return std::pair(corner.v, corner.u);
+    });
 }
 
 GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
@@ -139,9 +133,10 @@ GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
     };
 
     for (const PatchCell& cell : m_cells) {
-        if (!IsCellVisible(cell, request))
+        const Quad quad = GetQuad(cell);
+        if (!request.Shows(BoundingBox(Transformed(quad, request.matrix))))
             continue;
-        const int diagonal = ChooseDiagonal(GetQuad(cell));
+        const int diagonal = ChooseDiagonal(quad);
         for (const int side : {diagonal, (diagonal + 2) % 4}) {
             const int next_side = (side + 1) % 4;
             const uint32_t a = use_vertex(cell.corners[side]), b = use_vertex(cell.corners[next_side]),

@@ -34,9 +34,6 @@ public:
     const std::vector<PatchCell>& GetCells() const { return m_cells; }
     const PatchVertex& GetCorner(const PatchCell& cell, int corner) const { return m_vertices[cell.corners[corner]]; }
     Quad GetQuad(const PatchCell& cell) const;
-    bool IsCellVisible(const PatchCell& cell, const MeshRequest& request) const;
-    /// Painting goes by ascending v, then u, of the first corner.
-    bool IsPaintedBefore(const PatchCell& a, const PatchCell& b) const;
 
     /// Splits cells until two triangles render each one's colours well, or it is no larger than a pixel.
     void RefineByColor(const MeshRequest& request);
@@ -44,6 +41,7 @@ public:
     /// Appends the four quarters of a cell, unless there is no room for them.
     bool SplitCell(size_t index);
     void DropSplitCells();
+    /// By ascending v, then u, of the first corner.
     void SortCells();
 
     /// Two triangles for each cell that shows.

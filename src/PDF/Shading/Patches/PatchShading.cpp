@@ -67,9 +67,10 @@ std::vector<ShadingPatch> PatchShading::Parse() const {
     for (MeshReader reader(*this); reader.HasFlag(); reader.EndRecord()) {
         const uint32_t flag = reader.ReadFlag();
         const size_t new_points = point_count - (flag ? 4 : 0), new_colors = flag ? 2 : 4;
-        if (!reader.Has(new_points, new_colors))
+        // Behind a record that is cut short or garbled no other can be found, but those before it are good.
+        if (!reader.Has(new_points, new_colors) || (flag > 3 && !patches.empty()))
             break;
-        VNX_CHECK(flag <= (patches.empty() ? 0 : 3), "Invalid edge flag in " + reader.Describe());
+        VNX_CHECK(flag == 0 || !patches.empty(), "Invalid edge flag in " + reader.Describe());
         VNX_CHECK(patches.size() < e_max_patches, "Too many patches in " + reader.Describe());
 
         record.KeepSharedSide(flag);

@@ -6,6 +6,8 @@ namespace vnx::PDF::Shd {
 
 namespace {
 
+/// Comparing the boxes of so few with each other takes less time than sorting them into more squares.
+constexpr size_t e_items_per_square = 16;
 /// Where the quadrilaterals are large against the squares, the grid is made coarser until they fit into this.
 constexpr uint64_t e_max_entries_per_item = 16;
 
@@ -18,12 +20,14 @@ uint32_t Locate(double offset, double extent, uint32_t side) {
 QuadGridIndex::QuadGridIndex(std::span<const Quad> quads) {
     if (quads.empty())
         return;
+    m_boxes.reserve(quads.size());
+    m_entries.reserve(quads.size());
     m_area = BoundingBox(quads[0]);
     for (const Quad& quad : quads)
         m_area.UnionWith(m_boxes.emplace_back(BoundingBox(quad)));
 
-    m_side = static_cast<uint32_t>(std::sqrt(quads.size()));
-    while (CountEntries() > e_max_entries_per_item * quads.size())
+    m_side = std::max(static_cast<uint32_t>(std::sqrt(quads.size() / e_items_per_square)), 1u);
+    while (m_side > 1 && CountEntries() > e_max_entries_per_item * quads.size())
         m_side /= 2;
 
     for (uint32_t item = 0; item < m_boxes.size(); ++item) {

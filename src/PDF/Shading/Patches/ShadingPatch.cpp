@@ -5,24 +5,8 @@ namespace vnx::PDF::Shd {
 namespace {
 
 /// The indices along u and v of the points, in the order of a stream.
-constexpr int e_stream_order[16][2] = {
-    {0, 0},
-    {0, 1},
-    {0, 2},
-    {0, 3},
-    {1, 3},
-    {2, 3},
-    {3, 3},
-    {3, 2},
-    {3, 1},
-    {3, 0},
-    {2, 0},
-    {1, 0},
-    {1, 1},
-    {1, 2},
-    {2, 2},
-    {2, 1}
-};
+constexpr int e_u_indices[] = {0, 0, 0, 0, 1, 2, 3, 3, 3, 3, 2, 1, 1, 1, 2, 2};
+constexpr int e_v_indices[] = {0, 1, 2, 3, 3, 3, 3, 2, 1, 0, 0, 0, 1, 2, 2, 1};
 
 Point Mix(Point from, Point to, double fraction) { return (1 - fraction) * from + fraction * to; }
 
@@ -35,7 +19,7 @@ Point PointOn(const Curve& curve, double t) {
 
 ShadingPatch::ShadingPatch(std::span<const Point> points, std::vector<float> colors) : m_colors(std::move(colors)) {
     for (size_t i = 0; i < points.size(); ++i)
-        At(e_stream_order[i][0], e_stream_order[i][1]) = points[i];
+        At(e_u_indices[i], e_v_indices[i]) = points[i];
     if (points.size() < m_points.size())
         FillCoonsInterior();
 }

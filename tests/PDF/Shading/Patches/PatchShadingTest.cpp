@@ -86,6 +86,7 @@ TEST(PatchShading, FlagsTakeOverASide) {
     }
     EXPECT_FAILS(MeshesOf(Patches(Bytes({1}) + rest + "ab")), "Invalid edge flag in type 6 shading");
     EXPECT_FAILS(MeshesOf(Patches(Bytes({4}) + square + rest, 7)), "Invalid edge flag in type 7 shading");
+    EXPECT_EQ(MeshesOf(Patches(Record(square, {0, 0, 0, 0}) + Bytes({4}) + square + rest)).size(), 1u);
 }
 
 TEST(PatchShading, AnswersAsIfItHadNeverBeenAsked) {

@@ -3,7 +3,7 @@
 #include <map>
 #include <memory>
 
-#include "PDF/Image/CachedImage.h"
+#include "PDF/Image/LockedCachedImage.h"
 #include "PDF/Render/PDFAGG/Images/ImagePlacement.h"
 
 namespace vnx::PDF {

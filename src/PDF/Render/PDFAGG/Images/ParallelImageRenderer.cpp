@@ -1,5 +1,6 @@
 #include "PDF/Render/PDFAGG/Images/ParallelImageRenderer.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "PDF/Element.h"
@@ -7,7 +8,7 @@
 #include "PDF/Render/PDFAGG/Images/ImageSampler.h"
 #include "PDF/Render/PDFAGG/Images/SourcePixelMaker.h"
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"
-#include "SDF/Obj.h"
+#include "PDF/Utility/ObjReading.h"
 
 namespace vnx::PDF {
 namespace {
@@ -61,14 +62,25 @@ private:
 struct ColorPainter {
     void operator()(int y, const CoverSpan& span) {
         const bool is_opacity = mask && is_mask_opacity;
-        if (is_opacity || y != last_row + 1 || !sampler.RepeatsRowAbove(y)) {
+        if (is_opacity || matte || y != last_row + 1 || !sampler.RepeatsRowAbove(y)) {
             colors.resize(std::max(colors.size(), span.length * maker.GetPixelSize() + sizeof(SpanColor)));
             maker.Make(sampler.Sample(span.x, y, span.length, scratch), span.length, colors.data());
         }
         last_row = y;
+        if (matte)
+            RemoveMatte(mask->Sample(y, span, scratch), span.length);
         if (is_opacity)
             Fade(mask->Sample(y, span, scratch), span.length);
         surface.PaintRow(y, mask && !is_opacity ? mask->Apply(y, span, scratch) : span, colors.data());
+    }
+
+    void RemoveMatte(const uint8_t* opacities, int count) {
+        const size_t channels = maker.GetPixelSize() - 1;
+        for (uint8_t* pixel = colors.data(); count > 0; --count, pixel += channels + 1) {
+            const int opacity = *opacities++;
+            for (size_t i = 0; i < channels && opacity > 0 && opacity < 255; ++i)
+                pixel[i] = std::clamp((*matte)[i] + (pixel[i] - (*matte)[i]) * 255 / opacity, 0, 255);
+        }
     }
 
     void Fade(const uint8_t* opacities, int count) {
@@ -81,6 +93,7 @@ struct ColorPainter {
     const SourcePixelMaker& maker;
     const MaskSampler* mask;
     bool is_mask_opacity;  ///< Otherwise the mask is a part of the shape.
+    std::optional<SpanColor> matte;
 
     ImageSampler::Scratch scratch = {};
     std::vector<uint8_t> colors = {};
@@ -90,6 +103,19 @@ struct ColorPainter {
 ColorSpace GetPaintedSpace(const ImageBase& image) {
     const ColorSpace space = image.GetImageColorSpace();
     return space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space;
+}
+
+/// The colour with which the image's samples were blended beforehand, as far as its soft mask is transparent.
+std::optional<SpanColor> FindMatte(const ImageBase& image, const PixFmt& pixels) {
+    const SDF::Obj* matte = image.GetSoftMask()->FindArray("Matte");
+    const ColorSpace space = GetPaintedSpace(image);
+    if (!matte || matte->Size() != size_t(space.GetComponentNum()))
+        return std::nullopt;
+    ColorPt color;
+    color.SetColorantNum(space.GetComponentNum());
+    for (size_t i = 0; i < matte->Size(); ++i)
+        color.Data()[i] = NumberAt(matte, i, 0);
+    return pixels.PrepareSourceColorSpace(space, color);
 }
 
 /// An image's soft mask, or else its stencil. The handle is empty when there is neither.
@@ -151,10 +177,11 @@ void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, Image
     // Shape and opacity differ only where knockout groups are about, and coverage is the faster to paint.
     const PixFmt::GroupBuffers& group = pixels.GetGroupBuffers();
     const bool is_mask_opacity = has_soft_mask && !state.GetAISFlag() && (group.shape || group.knockout_result);
+    const auto matte = has_soft_mask && !is_black ? FindMatte(image, pixels) : std::nullopt;
 
     surface.NotePainted(placement.GetBox());
     placement.PaintSpans(PlanThreads(surface), [&] {
-        return ColorPainter{surface, sampler, maker, mask_sampler ? &*mask_sampler : nullptr, is_mask_opacity};
+        return ColorPainter{surface, sampler, maker, mask_sampler ? &*mask_sampler : nullptr, is_mask_opacity, matte};
     });
 }
 

@@ -5,23 +5,19 @@
 #include "PDF/Render/PDFAGG/Shadings/FunctionShadingSpanGenerator.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshPainter.h"
 #include "PDF/Render/PDFAGG/Shadings/RadialSpanGenerator.h"
+#include "PDF/Render/PDFAGG/Shadings/SeamlessCoverage.h"
 
 namespace vnx::PDF {
 
 namespace {
 
-/// A pixel that is covered to 35 % is painted in full, so that no background shows between neighbouring pieces.
-constexpr CoverageTable e_seamless_coverage = [] {
-    CoverageTable table{};
-    for (int i = 0; i < 256; ++i)
-        table[i] = ToByte(i / 255.0 / 0.35);
-    return table;
-}();
-
 void PaintFunction(Surface& surface, ShadingColors& colors, const Common::Matrix2D& matrix) {
     const Common::Matrix2D from_domain = matrix * colors.GetShading().GetMatrix();
     if (!IsInvertible(from_domain))
         return;
+    ScanConverter& shape = surface.GetShape();
+    const Common::ScopeExit restore([&shape, table = shape.GetCoverageTable()] { shape.SetCoverageTable(table); });
+    shape.SetCoverageTable(&e_seamless_coverage);
     FunctionShadingSpanGenerator generator(colors, from_domain);
     surface.FillSpans(generator);
 }
@@ -68,18 +64,16 @@ void FillShading(Surface& surface, const Shading& shading, const ShadingFill& fi
     const PixFmt::PaintScope paint(surface.GetPixFmt(), ShadingColors::GetVertexSpace(shading), fill.overprint,
                                    fill.overprint_mode, PixFmt::e_sampled_color);
     ShadingColors colors(surface.GetPixFmt(), shading, fill.paint_background);
-    if (shading.GetType() == Shading::e_axial_shading)
-        return PaintAxial(surface, colors, fill.matrix);
-    if (shading.GetType() == Shading::e_radial_shading)
-        return PaintRadial(surface, colors, fill.matrix);
-
-    ScanConverter& shape = surface.GetShape();
-    const Common::ScopeExit restore([&shape, table = shape.GetCoverageTable()] { shape.SetCoverageTable(table); });
-    shape.SetCoverageTable(&e_seamless_coverage);
-    if (IsMesh(shading.GetType()))
-        PaintMeshes(surface, colors, fill.matrix);
-    else
-        PaintFunction(surface, colors, fill.matrix);
+    switch (shading.GetType()) {
+        case Shading::e_function_shading:
+            return PaintFunction(surface, colors, fill.matrix);
+        case Shading::e_axial_shading:
+            return PaintAxial(surface, colors, fill.matrix);
+        case Shading::e_radial_shading:
+            return PaintRadial(surface, colors, fill.matrix);
+        default:
+            return PaintMeshes(surface, colors, fill.matrix);
+    }
 }
 
 }  // namespace vnx::PDF

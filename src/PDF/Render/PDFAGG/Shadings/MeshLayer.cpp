@@ -1,7 +1,8 @@
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
 
 #include <algorithm>
-#include <cstring>
+
+#include "PDF/Render/PDFAGG/Shadings/ShadingColors.h"
 
 namespace vnx::PDF {
 
@@ -9,44 +10,26 @@ MeshLayer::MeshLayer(const PixelBox& box, size_t pixel_size)
     : m_box(box),
       m_pixel_size(pixel_size),
       m_covers(box.Area()),
-      m_colors(std::make_unique_for_overwrite<uint8_t[]>(box.Area() * pixel_size + sizeof(SpanColor))),
-      m_scratch(box.Width() * pixel_size + sizeof(SpanColor)) {}
+      m_colors(std::make_unique_for_overwrite<uint8_t[]>(box.Area() * pixel_size + sizeof(SpanColor))) {}
 
 void MeshLayer::Fill(const SpanColor& color) {
+    std::ranges::fill(m_covers, 255);
     for (size_t i = 0; i < m_covers.size(); ++i)
-        PaintEdge(i, color.data(), 255);
+        ShadingColors::Put(color.data(), m_pixel_size, &m_colors[i * m_pixel_size]);
 }
 
-void MeshLayer::Paint(int y, CoverSpan span, SpanGenerator& generator) {
-    const int from = std::max(span.x, m_box.x1), length = std::min(span.x + span.length, m_box.x2) - from;
-    if (length <= 0 || y < m_box.y1 || y >= m_box.y2)
-        return;
-
-    const size_t index = m_box.IndexOf(from, y);
-    if (!span.covers && span.cover == 255) {
-        generator.Generate(&m_colors[index * m_pixel_size], from, y, length);
-        std::fill_n(&m_covers[index], length, 255);
-        return;
-    }
-    const uint8_t* colors = generator.Generate(m_scratch.data(), from, y, length);
-    for (int i = 0; i < length; ++i)
-        PaintEdge(index + i, colors + i * m_pixel_size, span.covers ? span.covers[from - span.x + i] : span.cover);
-}
-
-inline void MeshLayer::PaintEdge(size_t index, const uint8_t* color, int cover) {
-    const size_t size = m_pixel_size;
-    uint8_t* const pixel = &m_colors[index * size];
-    const int below = m_covers[index], total = UnionAlpha(below, cover);
-    m_covers[index] = total;
+void MeshLayer::PaintPixel(int x, int y, int cover, GouraudSpanGenerator& generator) {
+    const size_t index = m_box.IndexOf(x, y);
+    uint8_t* const pixel = &m_colors[index * m_pixel_size];
+    const int total = m_covers[index] = UnionAlpha(m_covers[index], cover);
     if (cover == total) {
-        if (size == 4)
-            std::memcpy(pixel, color, 4);
-        else
-            std::memcpy(pixel, color, size);
+        generator.Generate(pixel, x, y, 1);
         return;
     }
-    const int share = total == 255 ? cover : cover * 255 / total;
-    for (size_t i = 0; i < size; ++i)
+    SpanColor color;
+    generator.Generate(color.data(), x, y, 1);
+    const int share = cover * 255 / total;
+    for (size_t i = 0; i < m_pixel_size; ++i)
         pixel[i] = Div255(color[i] * share + pixel[i] * (255 - share));
 }
 

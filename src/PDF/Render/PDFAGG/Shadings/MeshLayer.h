@@ -1,9 +1,10 @@
 #pragma once
 
+#include <cstring>
 #include <memory>
 #include <vector>
 
-#include "PDF/Render/PDFAGG/Surface.h"
+#include "PDF/Render/PDFAGG/Shadings/GouraudSpanGenerator.h"
 
 namespace vnx::PDF {
 
@@ -16,19 +17,25 @@ public:
     const PixelBox& GetBox() const { return m_box; }
 
     void Fill(const SpanColor& color);
-    /// Paints a run over what is there, as far as it lies in the box.
-    void Paint(int y, CoverSpan span, SpanGenerator& generator);
+
+    // The pixels of these must lie in the box.
+    bool IsCovered(int x, int y) const { return m_covers[m_box.IndexOf(x, y)] == 255; }
+    /// Paints a run over what is there.
+    void PaintRun(int x, int y, int length, GouraudSpanGenerator& generator) {
+        const size_t index = m_box.IndexOf(x, y);
+        generator.Generate(&m_colors[index * m_pixel_size], x, y, length);
+        std::memset(&m_covers[index], 255, length);
+    }
+    /// Paints a part of a pixel.
+    void PaintPixel(int x, int y, int cover, GouraudSpanGenerator& generator);
 
     void PaintOnto(Surface& surface) const;
 
 private:
-    void PaintEdge(size_t index, const uint8_t* color, int cover);
-
     PixelBox m_box;
     size_t m_pixel_size;
     std::vector<uint8_t> m_covers;
     std::unique_ptr<uint8_t[]> m_colors;  // set only where there is coverage
-    std::vector<uint8_t> m_scratch;
 };
 
 }  // namespace vnx::PDF

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "Common/PlaneGeometry.h"
-#include "PDF/Render/PDFAGG/Shadings/GouraudSpanGenerator.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
+#include "PDF/Render/PDFAGG/Shadings/SeamlessCoverage.h"
 #include "PDF/Shading/GouraudMesh.h"
 
 namespace vnx::PDF {
@@ -33,7 +33,17 @@ PixelBox GetBox(const Shd::GouraudMeshes& meshes, const Common::Matrix2D& matrix
     return box;
 }
 
-double XAt(Point from, Point to, double y) { return from.x + (y - from.y) / (to.y - from.y) * (to.x - from.x); }
+/// A side of a triangle, as x by y.
+struct Side {
+    Side(Point from, Point to) : start(from), slope(to.y != from.y ? (to.x - from.x) / (to.y - from.y) : 0) {}
+
+    double XAt(double y) const { return start.x + (y - start.y) * slope; }
+
+    Point start;
+    double slope;
+};
+
+Point Transposed(Point p) { return {p.y, p.x}; }
 
 /// The first and the end of the pixels within the limits whose centres lie between `low` and `high`. It errs towards
 /// more, so that rounding opens no hole between neighbours.
@@ -47,10 +57,12 @@ std::pair<int, int> FindCenters(double low, double high, double limit_low, doubl
     return {count_from_limit(low - e_slack), count_from_limit(high + e_slack)};
 }
 
+/// Paints the pixels whose centres lie in a triangle, and then smooths the sides that nothing has covered. The exact
+/// coverage of each triangle would cost more than everything else: most are a few pixels large.
 class MeshPainter {
 public:
-    MeshPainter(Surface& surface, ShadingColors& colors, const Common::Matrix2D& matrix, MeshLayer& layer)
-        : m_surface(surface),
+    MeshPainter(const RenderContext& context, ShadingColors& colors, const Common::Matrix2D& matrix, MeshLayer& layer)
+        : m_context(context),
           m_colors(colors),
           m_matrix(matrix),
           m_layer(layer),
@@ -59,20 +71,20 @@ public:
 
     void Paint(const GouraudMesh& mesh) {
         PlaceVertices(mesh);
-        if (mesh.boundary.empty()) {
-            for (const Shd::MeshTriangle& triangle : mesh.triangles)
-                if (SelectTriangle(triangle))
-                    PaintCoverage();
-            return;
-        }
-        // A patch has many tiny triangles, and only those on its outline need the costly coverage.
         Widen(mesh);
-        for (const Shd::MeshEdge& edge : mesh.boundary)
-            if (SelectTriangle({edge.from, edge.to, edge.opposite}))
-                PaintCoverage();
         for (const Shd::MeshTriangle& triangle : mesh.triangles)
-            if (SelectTriangle(triangle))
-                PaintCenters();
+            PaintCenters(triangle);
+
+        for (const Shd::MeshEdge& edge : mesh.boundary)
+            PaintFringe(edge);
+        if (m_colors.GetShading().GetType() < Shading::e_coons_shading)  // any side may lie on the outline
+            for (const auto [a, b, c] : mesh.triangles)
+                for (const Shd::MeshEdge& edge : {
+                         Shd::MeshEdge{a, b, c},
+                         {b, c, a},
+                         {c, a, b}
+                })
+                    PaintFringe(edge);
     }
 
 private:
@@ -93,6 +105,8 @@ private:
 
     /// Patches that share a curve cut it into different chords. Moving their outlines out closes the gaps.
     void Widen(const GouraudMesh& mesh) {
+        if (mesh.boundary.empty())
+            return;
         const CommonRect box = BoundingBox(m_positions);
         const double excess = std::max(box.Width(), box.Height()) - e_smallest_widened_mesh;
         const double distance =
@@ -119,49 +133,71 @@ private:
         return (is_inside_left ? 1 : -1) / length * Point{along.y, -along.x};
     }
 
-    /// False if there is nothing to paint.
+    /// False if it has no area.
     bool SelectTriangle(const Shd::MeshTriangle& triangle) {
         const auto corner = [&](int i) -> GouraudSpanGenerator::Corner {
             return {m_positions[triangle[i]], &m_vertex_colors[triangle[i] * m_colors.GetPixelSize()]};
         };
-        m_corners = {corner(0).position, corner(1).position, corner(2).position};
-        return !m_surface.GetContext().IsAborted() && Touches(BoundingBox(m_corners), m_area) &&
-               m_generator.SetTriangle(corner(0), corner(1), corner(2));
+        return m_generator.SetTriangle(corner(0), corner(1), corner(2));
     }
 
     /// The pixels whose centres lie in the triangle or on its sides.
-    void PaintCenters() {
-        std::ranges::sort(m_corners, {}, &Point::y);
-        const auto [top, middle, bottom] = m_corners;
+    void PaintCenters(const Shd::MeshTriangle& triangle) {
+        Point top = m_positions[triangle[0]], middle = m_positions[triangle[1]], bottom = m_positions[triangle[2]];
+        const auto order = [](Point& upper, Point& lower) {
+            if (lower.y < upper.y)
+                std::swap(upper, lower);
+        };
+        order(top, middle);
+        order(middle, bottom);
+        order(top, middle);
         const auto [first_row, end_row] = FindCenters(top.y, bottom.y, m_area.y1, m_area.y2);
+        if (first_row >= end_row || m_context.IsAborted() || !SelectTriangle(triangle))
+            return;
+
+        const Side whole(top, bottom), upper(top, middle), lower(middle, bottom);
         for (int y = first_row; y < end_row; ++y) {
-            const double center = std::clamp(y + 0.5, top.y, bottom.y);
-            const bool is_upper = center < middle.y || middle.y == bottom.y;
-            const double a = XAt(top, bottom, center),
-                         b = is_upper ? XAt(top, middle, center) : XAt(middle, bottom, center);
+            const double center = std::min(std::max(y + 0.5, top.y), bottom.y);
+            const double a = whole.XAt(center), b = (center < middle.y ? upper : lower).XAt(center);
             const auto [first, end] = FindCenters(std::min(a, b), std::max(a, b), m_area.x1, m_area.x2);
-            m_layer.Paint(y, {first, end - first, nullptr, 255}, m_generator);
+            if (first < end)
+                m_layer.PaintRun(first, y, end - first, m_generator);
         }
     }
 
-    void PaintCoverage() {
-        ScanConverter& shape = m_surface.GetShape();
-        shape.Reset(m_area);
-        for (const Point& point : m_corners)
-            shape.LineTo(point.x, point.y);
-        shape.Rewind();
-        for (CoverRow row; shape.NextRow(row);)
-            for (const CoverSpan& span : row.spans)
-                m_layer.Paint(row.y, span, m_generator);
+    /// In each row, or in each column if it is flat, the edge cuts a piece off one pixel. If that is not painted yet,
+    /// its centre lies outside, and so the triangle has the smaller piece.
+    void PaintFringe(const Shd::MeshEdge& edge) {
+        Point from = m_positions[edge.from], to = m_positions[edge.to];
+        CommonRect area = m_area;
+        const bool is_flat = std::abs(to.x - from.x) > std::abs(to.y - from.y);
+        if (is_flat) {
+            from = Transposed(from);
+            to = Transposed(to);
+            area = {area.y1, area.x1, area.y2, area.x2};
+        }
+        const Side side(from, to);
+        const auto [first, end] = FindCenters(std::min(from.y, to.y), std::max(from.y, to.y), area.y1, area.y2);
+        for (int along = first; along < end && !m_context.IsAborted(); ++along) {
+            const double crossing = side.XAt(along + 0.5);
+            if (!(crossing >= area.x1 && crossing < area.x2))
+                continue;
+            const int across = static_cast<int>(std::floor(crossing));
+            const int x = is_flat ? along : across, y = is_flat ? across : along;
+            if (m_layer.IsCovered(x, y))
+                continue;
+            const int cover = e_seamless_coverage[ToByte(0.5 - std::abs(crossing - across - 0.5))];
+            if (cover > 0 && SelectTriangle({edge.from, edge.to, edge.opposite}))
+                m_layer.PaintPixel(x, y, cover, m_generator);
+        }
     }
 
-    Surface& m_surface;
+    const RenderContext& m_context;
     ShadingColors& m_colors;
     const Common::Matrix2D& m_matrix;
     MeshLayer& m_layer;
     CommonRect m_area;
     GouraudSpanGenerator m_generator;
-    std::array<Point, 3> m_corners;
 
     // Of the mesh at hand.
     std::vector<Point> m_positions;
@@ -181,7 +217,7 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
     if (has_background)
         layer.Fill(colors.GetOutside());
 
-    MeshPainter painter(surface, colors, matrix, layer);
+    MeshPainter painter(surface.GetContext(), colors, matrix, layer);
     for (size_t i = 0; i < meshes.size() && !surface.GetContext().IsAborted(); ++i)
         painter.Paint(*meshes[i]);
     layer.PaintOnto(surface);

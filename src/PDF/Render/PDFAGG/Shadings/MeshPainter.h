@@ -5,7 +5,7 @@
 
 namespace vnx::PDF {
 
-/// Paints a shading of type 4 to 7 through the clip, with the surface's coverage table. The surface's shape is used up.
+/// Paints a shading of type 4 to 7 through the clip.
 void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D& matrix);
 
 }  // namespace vnx::PDF

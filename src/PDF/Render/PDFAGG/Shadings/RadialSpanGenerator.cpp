@@ -22,11 +22,11 @@ const uint8_t* RadialSpanGenerator::Generate(uint8_t* scratch, int x, int y, int
 
     uint8_t* out = scratch;
     for (int column = x; column < x + length; ++column) {
-        const std::optional<double> t = gradient.Evaluate(at_column_0 + column * per_column);
-        const uint8_t* color = !t        ? m_colors.GetOutside().data()
-                               : *t < 0  ? m_table.GetBefore()
-                               : *t <= 1 ? m_table.Lookup(static_cast<int>(*t * last_entry + 0.5))
-                                         : m_table.GetAfter();
+        const double t = gradient.Evaluate(at_column_0 + column * per_column);
+        const uint8_t* color = t >= 0 && t <= 1 ? m_table.Lookup(static_cast<int>(t * last_entry + 0.5))
+                               : t > 1          ? m_table.GetAfter()
+                               : t < 0          ? m_table.GetBefore()
+                                                : m_colors.GetOutside().data();
         out = ShadingColors::Put(color, pixel_size, out);
     }
     return scratch;

@@ -54,6 +54,15 @@ TEST(ParallelImageRenderer, PutsAnImageWhereItsMatrixSays) {
     });
 }
 
+TEST(ParallelImageRenderer, TakesTheMatteOutOfTheColors) {
+    const std::string half_red = HexImage(1, 1, rgb + "/SMask 6 0 R", "80007F");
+    Drawing(whole_page, resources,
+            {
+                half_red, HexImage(1, 1, gray8 + "/Matte [0 0 1]", "80")
+    })
+        .Expect({{50, 50, {255, 127, 127}}}, "red, blended with blue");
+}
+
 TEST(ParallelImageRenderer, ReadsEveryKindOfSample) {
     const auto row = [](const char* what, const std::string& entries, const char* hex, Shade left, Shade right) {
         return DrawingCase{

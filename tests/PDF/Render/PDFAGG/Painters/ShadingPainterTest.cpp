@@ -56,6 +56,8 @@ TEST(ShadingPainter, Paints) {
          {radial + "/Coords [0 0 0 0 0 .0004]"}},
         {"the later circle lies on top", "/S sh", {{40, 49, purple}, {50, 80, white}},
          {radial + "/Coords [20 50 10 80 50 10]"}},
+        {"a cone ends at its tip", "/S sh", {{25, 49, red}, {10, 49, white}},
+         {radial + "/Coords [40 50 10 60 50 20] /Extend [true false]"}},
         {"circles that touch", "/S sh", {{70, 49, purple}, {20, 49, white}},
          {radial + "/Coords [30 50 0 70 50 40] /Extend [true true]"}},
         {"a function within its domain", "/S sh", {{10, 30, {26, 78, 0}}, {60, 30, white}},
@@ -63,6 +65,8 @@ TEST(ShadingPainter, Paints) {
           Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1]", "{0}")}},
         {"a mesh within the path", pattern_fill, {{30, 30, red}, {5, 30, white}, {80, 80, green}},
          {Mesh(4, red_square, "/Background [0 1 0]")}},
+        {"a mesh has soft edges", "1 0 0 1 .175 .175 cm /S sh", {{60, 30, {255, 127, 127}}, {30, 60, {255, 127, 127}}},
+         {Mesh(4, red_square)}},
         {"a translucent mesh has no seams", "/Half gs /S sh", {{30, 29, {255, 127, 127}}, {9, 9, {255, 127, 127}}},
          {Mesh(4, red_square)}},
     });

@@ -8,6 +8,9 @@
 
 namespace vnx::PDF {
 
+/// `fallback` unless `array` is an array with a number there. It may be null.
+double NumberAt(const SDF::Obj* array, size_t index, double fallback);
+
 /// Every element; throws for one that is no number.
 std::vector<double> ReadNumbers(const SDF::Obj& array);
 

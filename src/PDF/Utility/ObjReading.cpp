@@ -1,4 +1,4 @@
-#include "PDF/Function/ObjReading.h"
+#include "PDF/Utility/ObjReading.h"
 
 #include <algorithm>
 
@@ -7,6 +7,11 @@
 #include "Filters/Filter.h"
 
 namespace vnx::PDF {
+
+double NumberAt(const SDF::Obj* array, size_t index, double fallback) {
+    const bool is_given = array && array->IsArray() && index < array->Size() && array->GetAt(index)->IsNumber();
+    return is_given ? array->GetAt(index)->GetNumber() : fallback;
+}
 
 std::vector<double> ReadNumbers(const SDF::Obj& array) {
     std::vector<double> numbers;
