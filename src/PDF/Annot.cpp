@@ -7,6 +7,7 @@
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/TempAnnot.h"
+#include "PDF/Utility/ObjReading.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
@@ -25,13 +26,6 @@ const char* GetStateKey(Annot::AnnotationState state) {
 int GetFlagBit(Annot::Flag flag) {
     VNX_CHECK(flag >= Annot::e_invisible && flag <= Annot::e_locked_contents, "Enum value out of range");
     return 1 << flag;
-}
-
-std::vector<double> ReadNumbers(const Obj& array) {
-    std::vector<double> numbers;
-    for (const Obj* element : array.Elements())
-        numbers.push_back(element->GetNumber());
-    return numbers;
 }
 
 Obj& AppendNumbers(Obj& array, const std::vector<double>& numbers) {

@@ -62,24 +62,19 @@ TEST(Shading, JoinsVerticesToTriangles) {
             data += Bytes({flag, 1, 2, 3});
         return data;
     };
-    EXPECT_EQ(MeshOf("/ShadingType 4" + gray, vertices({
-                                                  0, 0, 0, 1, 2
-    }) +
-                                                  "\r\n")
-                  .triangles,
-              Triangles({{0, 1, 2}, {1, 2, 3}, {1, 3, 4}}));
-    EXPECT_EQ(MeshOf("/ShadingType 4" + gray, vertices({
-                                                  1, 2, 1, 0, 1, 1, 0, 0
-    }))
-                  .triangles,
-              Triangles({{0, 1, 2}, {3, 4, 5}}));
-    EXPECT_EQ(MeshOf("/ShadingType 5 /VerticesPerRow 3" + gray, std::string(7 * 3, 'a')).triangles,
-              Triangles({
-                  {0, 1, 3},
-                  {1, 3, 4},
-                  {1, 2, 4},
-                  {2, 4, 5}
-    }));
+    // clang-format off
+    const struct {
+        const char* what;
+        std::string type, data;
+        Triangles expected;
+    } cases[] = {
+        {"a strip and a fan", "4", vertices({0, 0, 0, 1, 2}) + "\r\n", {{0, 1, 2}, {1, 2, 3}, {1, 3, 4}}},
+        {"flags within a triangle", "4", vertices({1, 2, 1, 0, 1, 1, 0, 0}), {{0, 1, 2}, {3, 4, 5}}},
+        {"a lattice", "5 /VerticesPerRow 3", std::string(7 * 3, 'a'), {{0, 1, 3}, {1, 3, 4}, {1, 2, 4}, {2, 4, 5}}},
+    };
+    // clang-format on
+    for (const auto& c : cases)
+        EXPECT_EQ(MeshOf("/ShadingType " + c.type + gray, c.data).triangles, c.expected) << c.what;
 }
 
 TEST(Shading, DecodesVertices) {

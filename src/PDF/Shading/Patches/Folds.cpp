@@ -35,7 +35,7 @@ bool DoCurvesCross(const ShadingPatch& patch, bool is_along_u) {
 }
 
 /// Two of its sides are shorter than `size`, or it is thinner than that.
-bool IsSmall(const Quad& pixels, double size) {
+bool IsSmall(const CellQuad& pixels, double size) {
     int short_sides = 0, longest = 0;
     double lengths[4];
     for (int i = 0; i < 4; ++i) {
@@ -50,12 +50,12 @@ bool IsSmall(const Quad& pixels, double size) {
     return short_sides >= 2 || (is_near_longest(longest + 2) && is_near_longest(longest + 3));
 }
 
-std::pair<double, double> Project(const Quad& quad, Point axis) {
+std::pair<double, double> Project(const CellQuad& quad, Point axis) {
     return std::minmax({Dot(quad[0], axis), Dot(quad[1], axis), Dot(quad[2], axis), Dot(quad[3], axis)});
 }
 
 /// Whether the two lie apart, or only touch, across one of the sides of `a`.
-bool HasSeparatingSide(const Quad& a, const Quad& b) {
+bool HasSeparatingSide(const CellQuad& a, const CellQuad& b) {
     for (int i = 0; i < 4; ++i) {
         const Point side = a[(i + 1) % 4] - a[i], axis = {side.y, -side.x};
         const auto [min_a, max_a] = Project(a, axis);
@@ -81,7 +81,7 @@ std::vector<Candidate> FindCandidates(const PatchGrid& grid, size_t first, const
     const std::vector<PatchCell>& cells = grid.GetCells();
     std::vector<Candidate> candidates;
     for (uint32_t i = first; i < cells.size(); ++i) {
-        const Quad pixels = Transformed(grid.GetQuad(cells[i]), request.matrix);
+        const CellQuad pixels = Transformed(grid.GetQuad(cells[i]), request.matrix);
         if (request.Shows(BoundingBox(pixels)) && !IsSmall(pixels, request.tolerance))
             candidates.push_back({i, grid.GetCorner(cells[i], 0).v, grid.GetCorner(cells[i], 2).v});
     }
@@ -99,7 +99,7 @@ std::span<Candidate> GetFirstBand(std::span<Candidate> candidates) {
 
 /// Two cells are in conflict if they overlap both on the page and in v: neither lies on top everywhere.
 void MarkConflicts(const PatchGrid& grid, std::span<Candidate> band, int64_t& work_left) {
-    std::vector<Quad> quads;
+    std::vector<CellQuad> quads;
     quads.reserve(band.size());
     for (const Candidate& candidate : band)
         quads.push_back(grid.GetQuad(grid.GetCells()[candidate.cell]));

@@ -10,7 +10,7 @@ namespace {
 enum Side : uint8_t { e_bottom = 1, e_right = 2, e_top = 4, e_left = 8 };
 
 /// The corner from which the diagonal leaves: 0, unless the cell is concave at corner 3.
-int ChooseDiagonal(const Quad& p) {
+int ChooseDiagonal(const CellQuad& p) {
     const auto [least, most] = std::minmax(
         {Cross(p[1] - p[0], p[3] - p[0]), Cross(p[2] - p[1], p[3] - p[1]), Cross(p[0] - p[2], p[3] - p[2])});
     return least > 0 || most < 0 ? 3 : 0;
@@ -42,8 +42,8 @@ PatchGrid::PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, 
     }
 }
 
-Quad PatchGrid::GetQuad(const PatchCell& cell) const {
-    Quad quad;
+CellQuad PatchGrid::GetQuad(const PatchCell& cell) const {
+    CellQuad quad;
     for (int i = 0; i < 4; ++i)
         quad[i] = GetCorner(cell, i).position;
     return quad;
@@ -59,7 +59,7 @@ void PatchGrid::RefineByColor(const MeshRequest& request) {
 
 bool PatchGrid::IsCellColorFlat(const PatchCell& cell, double twist, const MeshRequest& request) const {
     // Unless the cell is a parallelogram, the middle of its diagonal is not where the middle colour belongs.
-    const Quad p = Transformed(GetQuad(cell), request.matrix);
+    const CellQuad p = Transformed(GetQuad(cell), request.matrix);
     if (SquaredLength(0.25 * (p[0] - p[1] + p[2] - p[3])) >= request.tolerance * request.tolerance)
         return false;
 
@@ -133,7 +133,7 @@ GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
     };
 
     for (const PatchCell& cell : m_cells) {
-        const Quad quad = GetQuad(cell);
+        const CellQuad quad = GetQuad(cell);
         if (!request.Shows(BoundingBox(Transformed(quad, request.matrix))))
             continue;
         const int diagonal = ChooseDiagonal(quad);

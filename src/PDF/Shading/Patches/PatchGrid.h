@@ -33,7 +33,7 @@ public:
 
     const std::vector<PatchCell>& GetCells() const { return m_cells; }
     const PatchVertex& GetCorner(const PatchCell& cell, int corner) const { return m_vertices[cell.corners[corner]]; }
-    Quad GetQuad(const PatchCell& cell) const;
+    CellQuad GetQuad(const PatchCell& cell) const;
 
     /// Splits cells until two triangles render each one's colours well, or it is no larger than a pixel.
     void RefineByColor(const MeshRequest& request);

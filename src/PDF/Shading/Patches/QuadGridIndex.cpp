@@ -17,13 +17,13 @@ uint32_t Locate(double offset, double extent, uint32_t side) {
 
 }  // namespace
 
-QuadGridIndex::QuadGridIndex(std::span<const Quad> quads) {
+QuadGridIndex::QuadGridIndex(std::span<const CellQuad> quads) {
     if (quads.empty())
         return;
     m_boxes.reserve(quads.size());
     m_entries.reserve(quads.size());
     m_area = BoundingBox(quads[0]);
-    for (const Quad& quad : quads)
+    for (const CellQuad& quad : quads)
         m_area.UnionWith(m_boxes.emplace_back(BoundingBox(quad)));
 
     m_side = std::max(static_cast<uint32_t>(std::sqrt(quads.size() / e_items_per_square)), 1u);

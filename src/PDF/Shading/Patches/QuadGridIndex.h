@@ -12,7 +12,7 @@ namespace vnx::PDF::Shd {
 /// boxes reach into each square. The more there are, the finer it is.
 class QuadGridIndex {
 public:
-    explicit QuadGridIndex(std::span<const Quad> quads);
+    explicit QuadGridIndex(std::span<const CellQuad> quads);
 
     /// Calls `visit(i, j)` once for each pair whose boxes meet. Each pair that is looked at costs one of `work_left`;
     /// when that is used up, the remaining pairs are left out.

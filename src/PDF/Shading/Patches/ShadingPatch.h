@@ -7,7 +7,8 @@
 
 namespace vnx::PDF::Shd {
 
-using Quad = std::array<Point, 4>;
+/// The corners of a cell of a patch.
+using CellQuad = std::array<Point, 4>;
 
 /// The four control points of a cubic Bézier curve.
 using Curve = std::array<Point, 4>;

@@ -45,17 +45,19 @@ double GrayAt(const GouraudMesh& mesh, Point p) {
 
 TEST(PatchShading, CutsOnlyWhereShapeOrColorAsksForIt) {
     const std::string twisted = Record(square, {0, 255, 0, 255});
+    // clang-format off
     const struct {
         const char* what;
         std::string data;
         double scale;
         size_t triangles, outline;
     } cases[] = {
-        {"flat",             Record(square, {0, 100, 200, 100}) + "\n", 1,   2,  4},
-        {"twisted colours",  twisted,       1,                          128, 32},
-        {"no finer than pixels",           twisted,          0.02,                          8,   8  },
-        {"a speck", Record(bulging,         {0, 255, 0, 255}),                          0.003,   2,   4 },
+        {"flat", Record(square, {0, 100, 200, 100}) + "\n", 1, 2, 4},
+        {"twisted colours", twisted, 1, 128, 32},
+        {"no finer than pixels", twisted, 0.02, 8, 8},
+        {"a speck", Record(bulging, {0, 255, 0, 255}), 0.003, 2, 4},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto mesh = MeshesOf(Patches(c.data), {c.scale, 0, 0, c.scale, 0, 0}).at(0);
         EXPECT_EQ(mesh->triangles.size(), c.triangles) << c.what;

@@ -17,9 +17,9 @@ public:
 
     /// Good until the next call.
     const uint8_t* Lookup(int entry) {
-        Slot& slot = m_slots[entry & m_slot_mask];
+        const Slot& slot = m_slots[entry & m_slot_mask];
         if (slot.entry != entry) [[unlikely]]
-            Fill(slot, entry);
+            return Fill(entry);
         return slot.color.data();
     }
 
@@ -33,7 +33,8 @@ private:
         SpanColor color;
     };
 
-    void Fill(Slot& slot, int entry);
+    const uint8_t* Fill(int entry);
+    void Grow();
 
     ShadingColors& m_colors;
     double m_t0, m_dt;
