@@ -92,7 +92,7 @@ Rect Page::GetBox(Box type) const {
 
     const std::optional<Rect> crop = FindBox(*this, e_crop);
     if (!crop)
-        return WithArea(media);
+        return media;
     if (const Rect visible = Intersection(*crop, media); HasArea(visible))
         return visible;
     return HasArea(*crop) ? *crop : WithArea(media);

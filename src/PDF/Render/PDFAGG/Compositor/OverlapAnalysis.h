@@ -41,7 +41,6 @@ public:
 
     /// Gives the next element its id. Throws when there are too many.
     void IncrementZId();
-    uint32_t GetZId() const { return m_z_id; }
     bool IsFull() const { return m_z_id != e_no_element && m_z_id >= MaxZElements(); }
 
     /// Of the present element.

@@ -141,11 +141,6 @@ bool PixFmt::CanBlendRows() const {
     return mp_blend && !involves_inks && !mp_analysis && !m_group.shape && !m_group.knockout_result;
 }
 
-bool PixFmt::IsPlainCopy() const {
-    return CanBlendRows() && m_op == CompOp::e_src_over && !m_group.alpha && !m_state.soft_mask &&
-           GetPendingAlpha() == 255;
-}
-
 void PixFmt::BlendSolidSpan(int x, int y, int length, const SpanColor& color, const uint8_t* covers,
                             uint8_t cover) const {
     BlendSpan(x, y, length, {color.data(), 0, covers, cover});

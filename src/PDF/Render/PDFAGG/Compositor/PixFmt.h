@@ -101,9 +101,6 @@ public:
     /// A colour as a source pixel of the present paint.
     SpanColor PrepareSourceColorSpace(const ColorSpace& space, const ColorPt& color, double alpha = 1) const;
 
-    /// True when an opaque source pixel with full coverage simply replaces what is there.
-    bool IsPlainCopy() const;
-
     /// One colour over `length` pixels from (x, y). Their coverages are `covers` or, when that is null, all `cover`.
     void BlendSolidSpan(int x, int y, int length, const SpanColor& color, const uint8_t* covers,
                         uint8_t cover = 255) const;

@@ -36,7 +36,6 @@ public:
 
     /// The same path unsnapped; also there when nothing was hinted.
     PathView GetDevicePath() const { return m_analyser.GetPath(); }
-    const CommonRect& GetDeviceBBox() const { return m_analyser.GetBox(); }
 
 private:
     using Units = std::array<int32_t, 2>;  // x and y, so that one loop serves both axes
