@@ -54,6 +54,8 @@ inline constexpr uint64_t e_max_inline_image_bytes = 128 << 20;
 inline constexpr uint64_t e_max_spot_plates = 64;
 /// The visible dashes of one stroke; with more it is drawn solid.
 inline constexpr int e_max_dashes = 500'000;
+/// Cells of a tiling pattern that are drawn one by one for a single fill.
+inline constexpr int e_max_pattern_cells = 65'536;
 /// Vertices or patch cells of one shading; a page has fewer pixels at 200 dpi.
 inline constexpr uint64_t e_max_mesh_elements = 1 << 22;
 /// Elements that text extraction reads of one page. Ten forms that each draw the next ten times make 10^10.

@@ -1,10 +1,10 @@
 #include "PDF/Bookmark.h"
 
 #include "Common/Exception.h"
-#include "PDF/OutlineCycleGuard.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Utility/OutlineCycleGuard.h"
 
 namespace vnx::PDF {
 
@@ -26,6 +26,21 @@ void UpdateBookmarkCount(Obj* item, double delta) {
 void Join(Obj* parent, Obj* first, Obj* second) {
     PutOrErase(first ? first : parent, first ? "Next" : "First", second);
     PutOrErase(second ? second : parent, second ? "Prev" : "Last", first);
+}
+
+/// The child of `parent` that `item` follows, or with null its last child. Readers need only the links that lead
+/// forward, so some writers omit the others or get them wrong; to trust those would cut items off the outline.
+Obj* FindChildBefore(const Obj* parent, const Obj* item) {
+    Obj* stated = item ? item->FindDict("Prev") : parent->FindDict("Last");
+    if (stated && IsSameObj(stated->FindDict("Next"), item))
+        return stated;
+    Obj* before = nullptr;
+    for (Obj* child : Ancestry(parent->FindDict("First"), "Next")) {
+        if (IsSameObj(child, item))
+            return before;
+        before = child;
+    }
+    return item ? stated : before;
 }
 
 void CheckUnlinked(const Obj& item) { VNX_CHECK(!item.FindObj("Parent"), "Bookmark is linked to the bookmark tree"); }
@@ -104,7 +119,8 @@ Bookmark Bookmark::Find(const UString& title) const {
 // Linking
 
 void Bookmark::AddChild(const Bookmark& bookmark) {
-    LinkBetween(GetLinkableItem(), GetLastChild().mp_obj, bookmark.GetLinkableItem(), nullptr);
+    Obj* parent = GetLinkableItem();
+    LinkBetween(parent, FindChildBefore(parent, nullptr), bookmark.GetLinkableItem(), nullptr);
 }
 
 void Bookmark::AddNext(const Bookmark& bookmark) {
@@ -112,7 +128,8 @@ void Bookmark::AddNext(const Bookmark& bookmark) {
 }
 
 void Bookmark::AddPrev(const Bookmark& bookmark) {
-    LinkBetween(GetLinkableItem()->GetValue("Parent"), GetPrev().mp_obj, bookmark.GetLinkableItem(), mp_obj);
+    Obj* parent = GetLinkableItem()->GetValue("Parent");
+    LinkBetween(parent, FindChildBefore(parent, mp_obj), bookmark.GetLinkableItem(), mp_obj);
 }
 
 Bookmark Bookmark::AddChild(const UString& title) { return CreateAndAdd(title, &Bookmark::AddChild); }
@@ -127,7 +144,7 @@ Bookmark Bookmark::CreateAndAdd(const UString& title, void (Bookmark::*add)(cons
 
 void Bookmark::Unlink() {
     Obj* parent = GetLinkableItem()->GetValue("Parent");
-    Obj* prev = GetPrev().mp_obj;
+    Obj* prev = FindChildBefore(parent, mp_obj);
     Obj* next = GetNext().mp_obj;
     Join(parent, prev, next);
     if (!prev && !next)
@@ -213,7 +230,7 @@ void AppendTopLevelBookmark(SDF::SDFDoc& doc, const Bookmark& bookmark) {
     else if (!outlines->IsIndirect())
         outlines = doc.GetRoot()->Put("Outlines", doc.GetImpl().AddObj(doc.GetRoot()->Take("Outlines")));
 
-    Obj* last = outlines->FindDict("Last");
+    Obj* last = FindChildBefore(outlines, nullptr);
     if (!last)
         outlines->PutNumber("Count", 0);
     Join(outlines, last, item);

@@ -147,10 +147,9 @@ Element* ElementBuilder::CreateEllipse(double cx, double cy, double rx, double r
 }
 
 Element* ElementBuilder::CreatePath(std::span<const double> points, std::span<const uint8_t> seg_types) {
-    const PathData path{
-        {seg_types.begin(), seg_types.end()},
-        {points.begin(),    points.end()   }
-    };  // may be our own
+    PathData path;  // copied before the element starts anew, since the arguments may lie in it
+    path.operators.assign(seg_types.begin(), seg_types.end());
+    path.points.assign(points.begin(), points.end());
     Start().SetPathData(path);
     mp_impl->EndPath();
     return mp_impl.get();

@@ -14,10 +14,10 @@ using SDF::Obj;
 
 namespace {
 
-/// Nothing for a box that is missing or too short.
+/// Nothing for a box that is missing, or doesn't begin with four numbers.
 std::optional<Rect> FindBox(const Page& page, Page::Box type) {
     Obj* array = page.FindInheritedAttribute(GetBoxName(type));
-    return ElementsOf(array).size() >= 4 ? std::optional(Rect(array)) : std::nullopt;
+    return StartsWithNumbers(array, 4) ? std::optional(Rect(array)) : std::nullopt;
 }
 
 bool HasArea(const Rect& box) { return box.Width() != 0 && box.Height() != 0; }

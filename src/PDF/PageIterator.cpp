@@ -104,9 +104,7 @@ Obj* PageIterator::FindByCounts(int page_number) {
 }
 
 Obj* PageIterator::FindByStepping(int page_number) {
-    m_page_pos = {
-        Level{e_before_first, mp_root}
-    };
+    m_page_pos.assign(1, {e_before_first, mp_root});
     Obj* page = StepToLeaf(+1);
     while (page && --page_number > 0)
         page = StepToLeaf(+1);

@@ -24,6 +24,8 @@ CacheInvalidator::~CacheInvalidator() {
 }
 
 void CacheInvalidator::OnModified(const Indirect& record, const Obj* child) {
+    if (m_listener)
+        m_listener(record);
     if (!m_has_keys)
         return;
     const Change change(&record, FindPageEntry(record, child));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -19,6 +20,8 @@ public:
 
     /// `child` is the direct object that the change concerns, or null.
     void OnModified(const Indirect& record, const Obj* child);
+    /// For a cache that needs no keys, since only writers use it: `listener` hears of each change at once.
+    void SetListener(std::function<void(const Indirect& record)> listener) { m_listener = std::move(listener); }
     /// The keys of this page become invalid.
     void RemoveObject(const Indirect& record);
     /// Takes the document's read lock.
@@ -36,6 +39,7 @@ private:
     void Unregister(CacheIdentifier& key);
     std::shared_ptr<InvalidationState> GetCurrentState();
 
+    std::function<void(const Indirect&)> m_listener;
     std::mutex m_mutex;  ///< Innermost. Readers make, check and drop keys side by side.
     std::atomic<bool> m_has_keys = false;
     std::map<CacheIdentifier*, std::shared_ptr<InvalidationState>> m_keys;

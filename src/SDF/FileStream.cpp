@@ -10,12 +10,16 @@
 #include "SDF/ReentryGuard.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/StreamFilters.h"
+#include "SDF/StreamLoan.h"
 #include "SDF/TempFile.h"
 
 namespace vnx::SDF {
 namespace {
 
 using Filters::Filter;
+
+/// New data up to this size stays in memory.
+constexpr uint64_t e_max_held = 64 << 10;
 
 /// Keeps the bytes alive, should their stream be given others meanwhile.
 class HeldDataReader : public Filters::MemoryFilter {
@@ -61,8 +65,6 @@ protected:
     }
 
 private:
-    static constexpr uint64_t e_max_held = 64 << 10;
-
     void MoveToFile() {
         mp_file = mp_temp_file->GetOutputFilter();
         m_offset = static_cast<uint64_t>(mp_file->Tell());
@@ -128,6 +130,23 @@ Obj* FileStream::CreateIndirect(SDFDoc* doc, Filter& source, std::unique_ptr<Fil
 
 Obj* FileStream::CreateIndirect(SDFDoc* doc, Filter& source) { return CreateIndirect(doc, source, nullptr); }
 
+Obj* FileStream::CreateSharing(SDFDoc& doc, const FileStream& original) {
+    DocImpl& lender = original.RequireDoc();
+    const uint64_t length = original.GetLength();
+    std::shared_ptr<const StreamLoan> loan = original.mp_loan;
+    if (!original.m_is_new && !lender.GetReadingHandler() && length > e_max_held)
+        loan = StreamLoan::Create(lender, original.m_offset, length, doc.GetImpl());
+    if (!loan && !original.mp_held)
+        return nullptr;
+
+    auto stream = std::make_unique<FileStream>(std::make_unique<Dict>(), Place{.length = length});
+    stream->m_is_new = true;
+    stream->mp_held = original.mp_held;
+    stream->mp_loan = std::move(loan);
+    stream->SetLengthEntry(length);
+    return doc.GetImpl().AddObj(std::move(stream));
+}
+
 void FileStream::SetData(Filter& source, std::unique_ptr<Filter> encoder) {
     Encode(RequireDoc(), source, std::move(encoder));
 }
@@ -137,6 +156,7 @@ void FileStream::SetRawData(Filter& source) { Store(RequireDoc(), source, nullpt
 void FileStream::Rebind(const Place& place) {
     m_is_new = false;
     mp_held.reset();
+    mp_loan.reset();
     m_offset = place.offset;
     m_length = place.length;
     m_obj_num = place.obj_num;
@@ -169,6 +189,7 @@ void FileStream::Store(DocImpl& doc, Filter& source, std::unique_ptr<Filter> enc
     writer.FlushAll();
 
     mp_held = sink.Finish();  // a failure up to here leaves the old data in place
+    mp_loan.reset();
     m_offset = sink.GetOffset();
     m_length = sink.GetLength();
     m_is_new = true;
@@ -212,6 +233,8 @@ uint64_t FileStream::FindLength(Filter& file) const {
 std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {
     if (mp_held)
         return std::make_unique<HeldDataReader>(mp_held);
+    if (mp_loan)
+        return mp_loan->Open();
 
     DocImpl& doc = RequireDoc();
     std::unique_ptr<Filter> reader = m_is_new ? doc.GetTempFile().GetInputFilter() : doc.CreateInputIterator();

@@ -7,8 +7,10 @@
 
 namespace vnx::SDF {
 
+class StreamLoan;
+
 /// A stream: a dictionary and data that is never held decoded. The data lies in the document's file; new data lies in
-/// memory or in the document's temporary file. A stream is always an indirect object.
+/// memory or in the document's temporary file, or is on loan from another. A stream is always an indirect object.
 class VNX_API FileStream : public Obj {
 public:
     static constexpr Type e_type = e_stream;
@@ -32,6 +34,9 @@ public:
     /// Reads `source` to its end.
     static Obj* CreateIndirect(SDFDoc* doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     static Obj* CreateIndirect(SDFDoc* doc, Filters::Filter& source);
+    /// A new stream with the stored data of `original` and no entry but /Length, for which nothing is copied. Null for
+    /// data that can't be shared, such as encrypted data, and for so little that a copy costs less.
+    static Obj* CreateSharing(SDFDoc& doc, const FileStream& original);
 
     Dict& GetDict() const { return *mp_dict; }
     /// Of data that isn't new.
@@ -68,6 +73,7 @@ private:
     uint64_t m_offset;
     mutable std::atomic<uint64_t> m_length;  ///< Found on first use: /Length may be a lie.
     std::shared_ptr<const Bytes> mp_held;    ///< Shared with readers, which may outlive a replacement.
+    std::shared_ptr<const StreamLoan> mp_loan;
     uint32_t m_obj_num;
 };
 

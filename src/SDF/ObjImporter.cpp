@@ -33,14 +33,6 @@ ObjPtr ShallowCopy(const Obj& obj) {
     return obj.Clone();
 }
 
-/// A stream with the same stored data, and as yet no entry but /Length. Data that can't be found is left out.
-Obj* CopyStreamData(SDFDoc& destination, const Obj& stream) {
-    std::unique_ptr<Filters::Filter> data;
-    if (!SurviveDamage([&] { data = stream.GetRawStream(true); }))
-        return FileStream::CreateIndirect(&destination);
-    return FileStream::CreateIndirect(&destination, *data);
-}
-
 }  // namespace
 
 Obj* ObjImporter::Import(const Obj* obj, bool deep_copy) {
@@ -71,6 +63,15 @@ Obj* ObjImporter::FindCopy(const Obj* obj) const {
     return found != m_copies.end() ? found->second : nullptr;
 }
 
+/// A stream with the same stored data, and as yet no entry but /Length. Data that can't be found is left out.
+Obj* ObjImporter::CopyStreamData(const Obj& stream) {
+    std::unique_ptr<Filters::Filter> data;
+    if (!SurviveDamage([&] { data = stream.GetRawStream(true); }))
+        return FileStream::CreateIndirect(&m_destination);
+    Obj* sharing = m_shares_data ? FileStream::CreateSharing(m_destination, *stream.As<FileStream>()) : nullptr;
+    return sharing ? sharing : FileStream::CreateIndirect(&m_destination, *data);
+}
+
 Obj* ObjImporter::ImportDeep(Obj& obj) {
     ObjPtr copy = CloneObj(nullptr, obj.IsStream() ? *obj.GetIndirect() : obj);
     VNX_CHECK(copy, "Obj is in both Import list and Skip list - cannot proceed.");
@@ -82,7 +83,7 @@ Obj* ObjImporter::ImportDeep(Obj& obj) {
 Obj* ObjImporter::ImportShallow(const Obj& direct) {
     if (!direct.IsStream())
         return m_destination.GetImpl().AddObj(ShallowCopy(direct));
-    Obj* copy = CopyStreamData(m_destination, direct);
+    Obj* copy = CopyStreamData(direct);
     for (const auto [key, value] : direct.Entries())
         if (!key->IsName("Length"))
             copy->Put(key->GetNameView(), ShallowCopy(*value));
@@ -113,8 +114,7 @@ ObjPtr ObjImporter::CloneObj(Obj* parent, Obj& obj) {
 Indirect* ObjImporter::CloneRecord(Indirect& source) {
     Indirect*& copy = m_copies[&source];
     if (!copy) {
-        copy = (source.IsStream() ? CopyStreamData(m_destination, source) : Null::CreateIndirect(&m_destination))
-                   ->GetIndirect();
+        copy = (source.IsStream() ? CopyStreamData(source) : Null::CreateIndirect(&m_destination))->GetIndirect();
         if (!source.IsFree() && !source.IsNull())
             m_pending.push_back(&source);
     }

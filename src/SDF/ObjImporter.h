@@ -18,12 +18,16 @@ public:
 
     explicit ObjImporter(SDFDoc& destination, Skip skip = {}) : m_destination(destination), m_skip(std::move(skip)) {}
 
+    /// From now on the copies of streams share the data of their originals, where that can be done.
+    void ShareStreamData() { m_shares_data = true; }
+
     Obj* Import(const Obj* obj, bool deep_copy);
     std::vector<Obj*> ImportAll(std::span<Obj* const> objs);
     /// Null for an object that has not been copied, and for a direct one.
     Obj* FindCopy(const Obj* obj) const;
 
 private:
+    Obj* CopyStreamData(const Obj& stream);
     Obj* ImportDeep(Obj& obj);
     Obj* ImportShallow(const Obj& direct);
     /// Null for what is skipped.
@@ -34,6 +38,7 @@ private:
 
     SDFDoc& m_destination;
     Skip m_skip;
+    bool m_shares_data = false;
     std::unordered_map<const Indirect*, Indirect*> m_copies;
     std::vector<Indirect*> m_pending;  ///< Sources whose copies still lack their content.
 };

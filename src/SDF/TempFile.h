@@ -27,6 +27,8 @@ public:
     const UString& GetTempFilePath(const char* extension = nullptr);
     /// Creates the file, so that who opens it by its path finds it private.
     void OpenTempFile();
+    /// Null until it is opened.
+    const std::shared_ptr<Platform::File>& GetFile() const { return mp_file; }
     /// Reads what was flushed so far.
     std::unique_ptr<Filters::Filter> GetInputFilter();
     /// Appends to what was flushed so far.

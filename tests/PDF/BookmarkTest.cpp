@@ -107,5 +107,16 @@ TEST(Bookmark, ADeepOutlineEndsAndImports) {
     EXPECT_EQ(depth, Common::Limits::e_max_outline_depth);
 }
 
+TEST(Bookmark, EditingNeedsNoLinksThatLeadBack) {
+    const auto doc = MakeOutline({"/Title (a) /First 6 0 R", "/Title (b) /Parent 5 0 R /Next 7 0 R",
+                                  "/Title (c) /Parent 5 0 R /Next 8 0 R", "/Title (d) /Parent 5 0 R /Prev 8 0 R"});
+    Bookmark top = doc->GetFirstBookmark();
+    top.AddChild("last");
+    top.Find("d").AddPrev("new");
+    top.Find("c").Unlink();
+    doc->AddRootBookmark(Bookmark::Create(*doc, "root"));
+    EXPECT_EQ(Titles(doc->GetFirstBookmark()), "a(b new d last) root");
+}
+
 }  // namespace
 }  // namespace vnx::PDF

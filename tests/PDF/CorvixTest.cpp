@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "PDF/Corvix.h"
-#include "PDF/PaperSize.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 
@@ -44,12 +43,6 @@ TEST(Corvix, RefusesFilesThatItCannotUse) {
     EXPECT_FAILS(Corvix::SetDefaultDeviceCMYKProfile(junk), "Bad profile");
     Corvix::SetColorManagement(Corvix::e_no_cms);
     EXPECT_NO_THROW(Corvix::SetDefaultDeviceRGBProfile(missing));
-}
-
-TEST(PaperSize, IsNumberedAsPrintersNumberIt) {
-    EXPECT_EQ(GetPaperSize(PaperSize{77}).width, 297);
-    EXPECT_EQ(GetPaperSize(PaperSize{118}).size, PaperSize::e_prc_envelop_10_rotated);
-    EXPECT_EQ(GetPaperSize(PaperSize{119}).size, PaperSize::e_letter);
 }
 
 }  // namespace

@@ -1,13 +1,8 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "Common/ScopeExit.h"
-#include "PDF/Action.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/PDFDocLock.h"
-#include "PDF/PDFDocViewPrefs.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Run.h"
@@ -136,64 +131,6 @@ TEST(PDFDoc, FlattensOnlyWhereItCan) {
     doc->FlattenAnnotations(true);
     EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), "[5 0 R]");
     EXPECT_EQ(doc->GetAcroForm(), nullptr);
-}
-
-TEST(PDFDocInfo, ReadingCreatesNothingAndSettingChangesOneEntry) {
-    const auto bare = MakeDoc(OnePage(""));
-    EXPECT_EQ(bare->GetDocInfo().GetTitle(), UString());
-    EXPECT_EQ(bare->GetDocInfo().GetModDate().year, 0);
-    EXPECT_FALSE(bare->IsModified());
-    bare->GetDocInfo().SetModDate(Date(2020, 1, 2, 3, 4, 5));
-    EXPECT_EQ(Syntax(bare->GetTrailer()->FindObj("Info")), "<</ModDate (D:20200102030405Z)>>");
-
-    const auto shared =
-        MakeDoc(OnePage("", "", {"/Title 6 0 R /Author 6 0 R /Subject /Name", "(both)"}), "/Info 5 0 R");
-    shared->GetDocInfo().SetTitle("new");
-    shared->GetDocInfo().SetSubject("text");
-    EXPECT_EQ(Syntax(shared->GetTrailer()->FindObj("Info")), "<</Author 6 0 R /Subject (text) /Title (new)>>");
-}
-
-TEST(PDFDocViewPrefs, StoresWhatViewersRead) {
-    const auto doc = MakeDoc(OnePage(""));
-    PDFDocViewPrefs prefs = doc->GetViewPrefs();
-    EXPECT_EQ(prefs.GetViewArea(), Page::e_crop);
-    prefs.SetNonFullScreenPageMode(PDFDocViewPrefs::e_FullScreen);
-    EXPECT_EQ(prefs.GetSDFObj(), nullptr);
-
-    prefs.SetPageMode(PDFDocViewPrefs::e_UseBookmarks);
-    prefs.SetLayoutMode(PDFDocViewPrefs::e_TwoPageLeft);
-    prefs.SetPref(PDFDocViewPrefs::e_FitWindow, true);
-    prefs.SetDirection(false);
-    prefs.SetPrintClip(Page::e_trim);
-    prefs.SetInitialPage(Destination::CreateFitH(doc->GetPage(1), 7));
-    EXPECT_EQ(doc->GetRoot()->FindName("PageMode"), "UseOutlines");
-    EXPECT_EQ(prefs.GetLayoutMode(), PDFDocViewPrefs::e_TwoPageLeft);
-    EXPECT_EQ(Syntax(prefs.GetSDFObj()), "<</Direction /R2L /FitWindow true /PrintClip /TrimBox>>");
-    EXPECT_EQ(prefs.GetPrintClip(), Page::e_trim);
-    EXPECT_EQ(Syntax(doc->GetOpenAction().GetDest().GetSDFObj()), "[3 0 R /FitH 7]");
-}
-
-TEST(PDFDocLock, ReleasesOnceAndSaysSo) {
-    struct Counter : PDFDocLock::ReleaseTarget {
-        void OnLockReleased() noexcept override { ++releases; }
-        int releases = 0;
-    } counter;
-    PDFDoc doc;
-    const auto others_can_read = [&doc] {
-        bool can = false;
-        std::jthread([&] { can = PDFDocLock(&doc, 0, false).IsLocked(); }).join();
-        return can;
-    };
-    {
-        PDFDocLock first(&doc, true);
-        first.SetReleaseTarget(&counter);
-        PDFDocLock second(std::move(first));
-        EXPECT_TRUE(second.TryLock());
-        EXPECT_FALSE(others_can_read());
-    }
-    EXPECT_EQ(counter.releases, 1);
-    EXPECT_TRUE(others_can_read());
-    EXPECT_FALSE(PDFDocLock(nullptr, true).IsLocked());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "PDF/Forms/AcroForms.h"
 
 #include "Common/Exception.h"
+#include "PDF/Forms/FieldNameIndex.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
@@ -33,8 +34,9 @@ private:
 };
 
 /// Looks through nodes that have no name.
-Obj* FindFieldByPartialName(const Obj* siblings, const PartialName& wanted) {
-    for (Obj* node : ElementsOf(siblings)) {
+Obj* FindFieldByPartialName(const Obj* siblings, std::u16string_view partial_name) {
+    const PartialName wanted(partial_name);
+    for (Obj* node : FieldNameIndex::GetCandidates(siblings, partial_name)) {
         if (const Obj* name = node->FindString("T")) {
             if (wanted.Matches(*name))
                 return node;
@@ -190,7 +192,7 @@ Obj* FindFieldPrefix(Obj* fields, std::u16string_view& name) {
     Obj* node = nullptr;
     for (const Obj* siblings = fields; !name.empty(); siblings = node->FindArray("Kids")) {
         std::u16string_view rest = name;
-        Obj* kid = FindFieldByPartialName(siblings, PartialName(TakePartialName(rest)));
+        Obj* kid = FindFieldByPartialName(siblings, TakePartialName(rest));
         if (!kid)
             break;
         node = kid;

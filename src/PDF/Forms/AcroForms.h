@@ -32,7 +32,7 @@ bool IsTerminalFieldNode(SDF::Obj* node);
 std::vector<SDF::Obj*> GetDescendants(SDF::Obj* node, bool below_names = true);
 
 /// The deepest node below the array `fields` that a dotted name leads to, or null; `name` keeps what is left over.
-/// It goes by /Kids alone, so it serves FDF documents too.
+/// It goes by /Kids alone, so it serves FDF documents too. Not for holders of a mere read lock.
 SDF::Obj* FindFieldPrefix(SDF::Obj* fields, std::u16string_view& name);
 
 /// "a.b.c" gives "a" and leaves "b.c".

@@ -1,5 +1,7 @@
 // The members of PDFDoc that create, insert, move and remove pages.
 
+#include <unordered_map>
+
 #include "Common/Exception.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PageSet.h"
@@ -17,6 +19,26 @@ using SDF::Obj;
 
 namespace {
 
+/// Replaces the annotations that the page has in common with another by its own. Widgets stay with their fields.
+void SeparateAnnots(const Page& page) {
+    const auto share = [](const Obj* value) { return value->Clone(); };
+    std::unordered_map<const Obj*, Obj*> copies;
+    for (size_t i = 0; i < page.GetNumAnnots(); ++i) {
+        Obj* annot = page.GetAnnot(i);
+        if (annot->FindName("Subtype") == "Widget") {
+            ReplaceByFieldWidget(page, i, annot, share);
+        } else if (annot->IsDict() && annot->IsIndirect()) {
+            Obj* copy = copies[annot] = annot->GetDoc()->GetImpl().AddObj(annot->Resolve()->Clone());
+            copy->Put("P", page.GetSDFObj());
+            page.GetAnnots()->Replace(i, copy);
+        }
+    }
+    for (const auto& [original, copy] : copies)
+        for (const char* link : {"Popup", "Parent", "IRT"})
+            if (const auto linked = copies.find(copy->FindDict(link)); linked != copies.end())
+                copy->Put(link, linked->second);
+}
+
 /// A second page that shows the same. Whatever is edited in place when a page changes is its own.
 Obj* Duplicate(const Obj* page) {
     SDF::DocImpl& doc = page->GetDoc()->GetImpl();
@@ -29,10 +51,7 @@ Obj* Duplicate(const Obj* page) {
     if (!contents.empty() && FindEntry(contents[0], PageTree::e_scale_key))
         copy->GetValue("Contents")->Replace(size_t{0}, doc.GetOwner().ImportObj(contents[0], /*deep_copy=*/true));
 
-    const auto share = [](const Obj* value) { return value->Clone(); };
-    for (size_t i = 0; i < Page(copy).GetNumAnnots(); ++i)
-        if (Obj* annot = Page(copy).GetAnnot(i); annot->FindName("Subtype") == "Widget")
-            ReplaceByFieldWidget(Page(copy), i, annot, share);
+    SeparateAnnots(Page(copy));
     return copy;
 }
 

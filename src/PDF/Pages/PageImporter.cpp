@@ -58,7 +58,10 @@ PageImporter::PageImporter(SDFDoc& target, SDFDoc& source, ImportMode mode)
     : m_target(target),
       m_source(source),
       m_mode(mode),
-      m_objects(target, [this](Obj* container, Obj* value) { return IsCut(container, value); }) {}
+      m_objects(target, [this](Obj* container, Obj* value) { return IsCut(container, value); }) {
+    if (mode == ImportMode::e_for_drawing)
+        m_objects.ShareStreamData();
+}
 
 std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
     std::vector<Obj*> distinct;
@@ -153,6 +156,7 @@ void PageImporter::CopyPages(const std::vector<Obj*>& pages) try {
     const std::vector<Obj*> copies = m_objects.ImportAll(pages);
     for (size_t i = 0; i < pages.size(); ++i) {
         m_page_copies[pages[i]] = copies[i];
+        copies[i]->PutName("Type", "Page");  // some writers leave it out
         copies[i]->PutBool(PageTree::e_imported_key, true);
         for (const char* key : PageTree::e_inheritable_keys)
             if (Obj* value = pages[i]->FindObj(key) ? nullptr : FindInherited(pages[i], key))

@@ -16,6 +16,7 @@ enum class ImportMode {
     e_pages,
     e_with_bookmarks,
     /// For a picture of the page: the target's form and scripts stay as they are, and links lead nowhere.
+    /// Stream data is shared rather than copied; the source may be changed or closed all the same.
     e_for_drawing,
 };
 

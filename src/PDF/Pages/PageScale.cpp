@@ -48,10 +48,10 @@ void Page::Scale(double sc) {
         SetBox(type, Scaled(boxes[type], sc));
 
     for (size_t i = 0; i < GetNumAnnots(); ++i) {
-        const auto corners = FindElements(GetAnnot(i), "Rect");
-        if (corners.size() < 4 || !std::ranges::all_of(corners, &Obj::IsNumber))
+        Obj* corners = GetAnnot(i)->FindArray("Rect");
+        if (!StartsWithNumbers(corners, 4))
             continue;
-        const Rect rect = Scaled(Rect(GetAnnot(i)->FindObj("Rect")), sc);
+        const Rect rect = Scaled(Rect(corners), sc);
         GetAnnot(i)->PutRect("Rect", rect.x1, rect.y1, rect.x2, rect.y2);
     }
 }

@@ -15,6 +15,7 @@ namespace {
 
 constexpr size_t e_max_kids = 10;
 constexpr size_t e_kids_kept = 5;
+constexpr uint32_t e_after_last = UINT32_MAX;
 
 Obj* CreateNode(SDF::SDFDoc& doc) {
     Obj* node = doc.CreateIndirectDict();
@@ -64,9 +65,7 @@ PageTreeEditor::PageTreeEditor(SDF::SDFDoc& doc)
     if (m_path.size() > 1)
         ++m_path.back().kid_index;
     else
-        m_path = {
-            PageIterator::Level{UINT32_MAX, IMPL_VNX_PDFDocGetPages(doc)}
-        };
+        m_path.assign(1, {e_after_last, IMPL_VNX_PDFDocGetPages(doc)});
 }
 
 PageTreeEditor::PageTreeEditor(SDF::SDFDoc& doc, const PageIterator& page) : m_doc(doc), m_path(page.GetPath()) {

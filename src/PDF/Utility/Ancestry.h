@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <iterator>
 #include <unordered_set>
 
@@ -22,14 +24,25 @@ public:
     void operator++() {
         SDF::Obj* parent = mp_node->FindDict(m_link);
         if (parent)
-            m_seen.insert(SDF::Identity(mp_node));
-        mp_node = m_seen.contains(SDF::Identity(parent)) ? nullptr : parent;
+            Remember(SDF::Identity(mp_node));
+        mp_node = parent && !WasMet(SDF::Identity(parent)) ? parent : nullptr;
     }
 
 private:
+    void Remember(const SDF::Obj* node) {
+        if (m_near_count < m_near.size())
+            m_near[m_near_count++] = node;
+        else
+            m_far.insert(node);
+    }
+
+    bool WasMet(const SDF::Obj* node) const { return std::ranges::count(m_near, node) > 0 || m_far.contains(node); }
+
     SDF::Obj* mp_node;
     SDF::DictKey m_link;
-    std::unordered_set<const SDF::Obj*> m_seen;
+    std::array<const SDF::Obj*, 8> m_near{};  // the first nodes met: most walks need no memory beyond
+    size_t m_near_count = 0;
+    std::unordered_set<const SDF::Obj*> m_far;
 };
 
 /// The value of `key` in `node` or else in the nearest dictionary above it; null when none has it.

@@ -40,6 +40,11 @@ inline std::span<SDF::Obj* const> FindElements(const SDF::Obj* dict, SDF::DictKe
     return ElementsOf(FindEntry(dict, key));
 }
 
+inline bool StartsWithNumbers(const SDF::Obj* array, size_t count) {
+    const auto elements = ElementsOf(array);
+    return elements.size() >= count && std::ranges::all_of(elements.first(count), &SDF::Obj::IsNumber);
+}
+
 /// For entries that hold one object or an array of them. `obj` must outlive the result.
 inline std::span<SDF::Obj* const> OneOrMany(SDF::Obj* const& obj) {
     return obj && !obj->IsArray() ? std::span(&obj, 1) : ElementsOf(obj);

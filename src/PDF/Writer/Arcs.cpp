@@ -33,12 +33,9 @@ BezierArc MakeArc(const Matrix2D& mapping, double start, double sweep) {
         const Matrix2D placed = mapping * Turn(start + step / 2);
         if (arc.count == 0)
             arc.points[arc.count++] = placed.Mult(Point{x0, -y0});
-        for (const Point point : {
-                 Point{x0 + tx, -ty},
-                 Point{x0 + tx, ty },
-                 Point{x0,      y0 }
-        })
-            arc.points[arc.count++] = placed.Mult(point);
+        arc.points[arc.count++] = placed.Mult(Point{x0 + tx, -ty});
+        arc.points[arc.count++] = placed.Mult(Point{x0 + tx, ty});
+        arc.points[arc.count++] = placed.Mult(Point{x0, y0});
 
         start += step;
         sweep -= step;

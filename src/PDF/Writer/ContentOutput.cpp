@@ -20,9 +20,8 @@ ContentOutput& ContentOutput::Numbers(std::span<const double> values) {
 }
 
 ContentOutput& ContentOutput::Matrix(const Common::Matrix2D& m) {
-    return Numbers({
-        {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v}
-    });
+    const double values[] = {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v};
+    return Numbers(values);
 }
 
 ContentOutput& ContentOutput::Name(std::string_view name) { return Object(SDF::Name(name)); }

@@ -38,7 +38,7 @@ Obj* GetOrMakeAppearance(Annot annot) {
 }
 
 void WriteAnnot(Obj* annot, ContentOutput& out, ResourceNamer& names) {
-    Obj* appearance = FindElements(annot, "Rect").size() >= 4 ? GetOrMakeAppearance(Annot(annot)) : nullptr;
+    Obj* appearance = StartsWithNumbers(annot->FindArray("Rect"), 4) ? GetOrMakeAppearance(Annot(annot)) : nullptr;
     if (!appearance)
         return;
     const CommonRect rect = Annot(annot).GetRect().Normalized();

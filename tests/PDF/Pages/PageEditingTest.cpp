@@ -127,5 +127,19 @@ TEST(PageEditing, ADuplicateChangesAlone) {
     EXPECT_EQ(Field(doc->GetPage(1).GetAnnot(0)).GetValueAsString(), "new");
 }
 
+TEST(PageEditing, ADuplicateHasAnnotationsOfItsOwn) {
+    const auto doc = MakeDoc(
+        OnePage("", "", {"/Subtype /Text /Rect [1 2 3 4] /P 3 0 R /Popup 6 0 R", "/Subtype /Popup /Parent 5 0 R"},
+                "/Annots [5 0 R 6 0 R]"));
+    doc->PagePushBack(doc->GetPage(1));
+    Page copy = doc->GetPage(2);
+    copy.Scale(2);
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnot(0)->FindObj("Rect")), "[1 2 3 4]");
+    EXPECT_EQ(Syntax(copy.GetAnnot(0)->FindObj("Rect")), "[2 4 6 8]");
+    EXPECT_EQ(copy.GetAnnot(0)->FindObj("P"), copy.GetSDFObj());
+    EXPECT_EQ(copy.GetAnnot(0)->FindObj("Popup"), copy.GetAnnot(1));
+    EXPECT_EQ(copy.GetAnnot(1)->FindObj("Parent"), copy.GetAnnot(0));
+}
+
 }  // namespace
 }  // namespace vnx::PDF

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "PDF/Bookmark.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
@@ -139,6 +141,29 @@ TEST(PageImporter, FontsThatAwaitASaveAreFinishedInBothDocuments) {
     const std::string pixels = PeerPixels(SaveIn(folder, source));
     EXPECT_EQ(CheckedWords(SaveIn(folder, target)), "Größe");
     EXPECT_TRUE(PeerPixels(folder / "saved.pdf") == pixels);
+}
+
+TEST(PageImporter, APageForDrawingSharesItsDataWhileTheSourceHoldsItsFile) {
+    const TempFolder folder;
+    const std::string padding(100'000, ' '), path = folder / "source.pdf";
+    const auto overwrite = [&](const char* word) { std::ofstream(path) << MakeFile(OnePage('%' + padding + word)); };
+    const auto ends_with = [](const Page& page, const char* word) {
+        return ContentOf(page.GetContents()).ends_with(word);
+    };
+    for (const bool saves : {false, true}) {
+        overwrite("old");
+        PDFDoc source(UString::FromUtf8(path)), target;
+        const Page page =
+            IMPL_VNX_PDFDocImportPages(target.GetSDFDoc(), {source.GetPage(1)}, ImportMode::e_for_drawing)[0];
+        overwrite("new");
+        EXPECT_TRUE(ends_with(page, "new")) << "the data was copied";
+
+        saves ? void(SaveIn(folder, source)) : source.Close();
+        overwrite("bad");
+        EXPECT_TRUE(ends_with(page, "new"));
+        target.PagePushBack(page);
+        EXPECT_TRUE(ends_with(PDFDoc(UString::FromUtf8(SaveIn(folder, target))).GetPage(1), "new"));
+    }
 }
 
 }  // namespace

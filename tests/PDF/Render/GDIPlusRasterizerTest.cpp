@@ -75,6 +75,7 @@ TEST(GDIPlusRasterizer, DrawsWhatTheBuiltInEngineDraws) {
         "0 0 1 RG 10 w 1 j 20 20 m 80 20 l 80 80 l s",
         "8 w 2 J [10 20] 5 d 10 50 m 90 50 l S",
         "q 20 20 30 30 re W n 0 0 99 99 re f Q 60 60 9 9 re f",
+        "1 0 0 rg 10 20.5 80 0 re 30.5 10 0 80 re f",
         "/Form Do",
         "/Pattern cs /Checks scn 0 0 100 50 re f",
         "/Tinted CS 0 0 1 /Plain SCN 20 w 0 50 m 100 50 l S",

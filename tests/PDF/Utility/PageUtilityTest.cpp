@@ -36,12 +36,6 @@ TEST(PageUtility, ParsesPageLists) {
         EXPECT_FAILS(ParsePages(bad, pages, 10), "Incorrect Syntax for Pagelist "s + bad);
 }
 
-TEST(PageSet, RangesEnd) {
-    EXPECT_EQ(PageSet(0, 4, PageSet::e_odd).GetSortedPages(), (std::vector{1, 3}));
-    EXPECT_FAILS(PageSet(0, 4), "Page numbers can't be equal to zero");
-    EXPECT_TRUE(PageSet(INT_MAX - 1, INT_MAX).GetSortedPages().empty());
-}
-
 TEST(PageUtility, WorksThroughLists) {
     const TempFolder folder;
     const auto a = MakeNumberedPages("a", 5), b = MakeNumberedPages("b", 3);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Common/Limits.h"
 #include "Common/NestingGuard.h"
 #include "Common/ScopeExit.h"
 #include "PDF/FormXObj.h"
@@ -17,7 +18,6 @@ using Platform::CanvasState;
 
 namespace {
 
-constexpr double e_max_pattern_cells = 65'536;
 /// Writers use clips of this size to say "none".
 constexpr double e_endless_clip = 10'000'000;
 constexpr Canvas::Color e_missing_image = 0xBFBFBFBF;
@@ -58,6 +58,20 @@ void AppendPath(Canvas::Path& path, const PathData& data, const Matrix2D& matrix
         point = matrix.Mult(point);
 }
 
+/// The rectangles of a path that have a width or a height but not both, as lines. Tables are ruled by filling these.
+Canvas::Path GetFlatRects(const PathData& data) {
+    Canvas::Path lines;
+    const double* p = data.points.data();
+    for (const uint8_t op : data.operators) {
+        if (op == PathData::e_rect && (p[2] == 0) != (p[3] == 0)) {
+            lines.Add(Canvas::Path::e_move, {Point(p[0], p[1])});
+            lines.Add(Canvas::Path::e_line, {Point(p[0] + p[2], p[1] + p[3])});
+        }
+        p += PathData::CoordinateCount(op);
+    }
+    return lines;
+}
+
 bool IsPattern(const GState::Paint& paint) { return paint.color_space.GetType() == ColorSpace::e_pattern; }
 
 }  // namespace
@@ -90,6 +104,8 @@ void PDFDrawGDI::RenderElements(const Matrix2D& to_canvas) {
             if (!element)
                 return;
             RenderElement(*element, level);
+        } catch (const Common::IOException&) {
+            throw;  // says nothing about the element, and would come again for ever
         } catch (const Common::Exception& error) {
             if (m_options.error_proc)
                 m_options.error_proc(error.ToString().c_str(), m_options.error_data);
@@ -153,8 +169,14 @@ void PDFDrawGDI::RenderPath(const Element& element, const Level& level) {
         if (element.IsClippingPath() && element.GetBBox(box) && std::max(box.Width(), box.Height()) < e_endless_clip)
             m_canvas.Clip(path, level.to_canvas * element.GetCTM(), ToRule(element.IsClipWindingFill()));
     });
-    if (CanBeSeen(element, level))
-        Paint(path, element, ToRule(element.IsWindingFill()), level);
+    if (!CanBeSeen(element, level))
+        return;
+    const GState& state = *element.GetGState();
+    if (const GState::Paint& fill = state.GetPaint(GState::e_fill); element.IsFilled() && !IsPattern(fill))
+        if (const Path lines = GetFlatRects(element.GetPathData()); !lines.segments.empty())
+            m_canvas.Stroke(lines, level.to_canvas * element.GetCTM(), {.width = 0},
+                            ToCanvasColor(fill, state.GetFillOpacity()));
+    Paint(path, element, ToRule(element.IsWindingFill()), level);
 }
 
 /// Fills and strokes a path in the element's user space, as the element asks.
@@ -201,7 +223,7 @@ void PDFDrawGDI::FillWithPattern(const GState& state, GState::Side side, const L
     if (columns <= 0 || rows <= 0)
         return;
     m_cell_count = (m_pattern_depth > 0 ? m_cell_count : 0) + columns * rows;
-    VNX_CHECK(m_cell_count <= e_max_pattern_cells, "too many cells in pattern");
+    VNX_CHECK(m_cell_count < Common::Limits::e_max_pattern_cells, "too many cells in pattern");
 
     const Common::NestingGuard guard(m_pattern_depth);
     const Path cell_outline = Path::OfRect(cell);

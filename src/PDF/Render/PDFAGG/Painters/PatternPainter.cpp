@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Common/Limits.h"
 #include "PDF/Render/PDFAGG/Compositor/SpotPlateSet.h"
 #include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
@@ -12,7 +13,6 @@
 namespace vnx::PDF {
 namespace {
 
-constexpr double kMaxPatternCells = 65536;
 /// In device pixels: a pattern that repeats more often is not painted.
 constexpr double e_least_period = 0.01;
 /// A few cells of at least so many pixels are drawn in place: that is sharper than a tile, and no more work.
@@ -106,7 +106,7 @@ private:
     PixelStore DrawCells(const PixelBox& box, const Common::Matrix2D& mtx, PathHinter& hinter) const {
         const auto [columns, rows] = FindCells(box, mtx);
         const double total_pattern_cells = columns.count * rows.count;
-        VNX_CHECK(total_pattern_cells < kMaxPatternCells, "too many cells in pattern");
+        VNX_CHECK(total_pattern_cells < Common::Limits::e_max_pattern_cells, "too many cells in pattern");
 
         PixelStore pixels(box, GetComponents());
         const auto surface = std::make_unique<Surface>(m_context, hinter, pixels.View(), mtx);

@@ -1,4 +1,4 @@
-#include "PDF/OutlineCycleGuard.h"
+#include "PDF/Utility/OutlineCycleGuard.h"
 
 #include <vector>
 

@@ -1,4 +1,4 @@
-// `PDFDoc::GenerateThumbs`.
+// The member of PDFDoc that gives the pages their thumbnails.
 
 #include <algorithm>
 

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+
+namespace vnx::Filters {
+class Filter;
+}
+namespace vnx::Platform {
+class File;
+}
+
+namespace vnx::SDF {
+
+class DocImpl;
+
+/// Stream data that one document reads from the file of another, so that it needn't be copied.
+/// Once the lender is saved or closed, anybody may overwrite that file: data that is still on loan then moves to a
+/// temporary one. So the borrower may outlive the lender, and each may be used on a thread of its own.
+class StreamLoan {
+public:
+    /// Null when the lender doesn't read from a file, or the borrower may not use temporary ones.
+    static std::shared_ptr<StreamLoan> Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower);
+
+    /// A reader of its own.
+    std::unique_ptr<Filters::Filter> Open() const;
+
+private:
+    class Ledger;
+    struct Refuge;
+
+    void MoveToRefuge();
+
+    mutable std::mutex m_mutex;  ///< For the file and the offset, which a move changes.
+    std::shared_ptr<Platform::File> mp_file;
+    uint64_t m_offset = 0;
+    uint64_t m_length = 0;
+    std::shared_ptr<Refuge> mp_refuge;
+};
+
+}  // namespace vnx::SDF
