@@ -1,0 +1,90 @@
+// Draws the pages of one document and reads their text, from one thread and from eight, and compares the results.
+//
+//     build/release/bench/threads [FILE.pdf...]      without a file: 400 pages of text
+//     build/tsan/bench/threads FILE.pdf...           looks for races between the readers of a document
+
+#include <atomic>
+#include <cstdio>
+#include <string_view>
+
+#include "Common/Exception.h"
+#include "PDF/Corvix.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/PDFDraw.h"
+#include "PDF/TextExtractor.h"
+#include "SamplePages.h"
+#include "Support/Files.h"
+#include "Timing.h"
+
+using namespace vnx;
+
+namespace {
+
+constexpr int e_threads = 8;
+
+size_t Hash(Common::ByteSpan bytes) { return std::hash<std::string_view>()(Common::AsText(bytes)); }
+
+struct Drawing {
+    static constexpr const char* name = "drawing";
+    PDF::PDFDraw draw{72};
+
+    size_t operator()(const PDF::Page& page) {
+        const PDF::PDFDraw::BitmapInfo bitmap = draw.GetBitmap(page);
+        return Hash({bitmap.pixels, bitmap.stride * bitmap.height});
+    }
+};
+
+struct Reading {
+    static constexpr const char* name = "text";
+    PDF::TextExtractor extractor;
+
+    size_t operator()(const PDF::Page& page) {
+        extractor.Begin(page);
+        return Hash(Common::AsBytes(extractor.GetAsText().ConvertToUtf8()));
+    }
+};
+
+/// A hash of each result, 0 where it failed. Short documents are gone through again, so that every thread has a page.
+template <class Job>
+std::vector<size_t> DoPages(const std::string& file, int threads) {
+    PDF::PDFDoc doc(Common::AsBytes(file));
+    const int page_count = doc.InitStdSecurityHandler("") ? doc.GetPageCount() : 0;
+    std::vector<size_t> hashes(page_count ? std::clamp(page_count, e_threads, 400) : 0);
+    std::atomic<size_t> next = 0;
+    Bench::OnThreads(threads, [&](int) {
+        Job job;
+        for (size_t i = next++; i < hashes.size(); i = next++) {
+            try {
+                hashes[i] = job(doc.GetPage(i % page_count + 1));
+            } catch (const Common::Exception&) {
+            }
+        }
+    });
+    return hashes;
+}
+
+template <class Job>
+void Compare(const char* name, const std::string& file) {
+    std::vector<size_t> together, alone;
+    const double many = Bench::Seconds([&] { together = DoPages<Job>(file, e_threads); }, 1);
+    const double one = Bench::Seconds([&] { alone = DoPages<Job>(file, 1); }, 1);
+    std::printf("%-8s %4zu pages %8.1f ms, %d threads %5.2f times as fast, %s  %s\n", Job::name, alone.size(),
+                one * 1000, e_threads, one / many, alone == together ? "same" : "DIFFERENT", name);
+}
+
+void Measure(const char* name, const std::string& file) try {
+    Compare<Drawing>(name, file);
+    Compare<Reading>(name, file);
+} catch (const Common::Exception& error) {
+    std::printf("%s: %s\n", name, error.what());
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Corvix::Initialize();
+    if (argc == 1)
+        Measure("", Bench::MakePages(400, "BT 50 750 Td " + Bench::Repeat(55, Bench::e_text_line) + "ET"));
+    for (int i = 1; i < argc; ++i)
+        Measure(argv[i], Test::ReadFile(argv[i]));
+}
