@@ -28,8 +28,13 @@ WhitePoint::WhitePoint(const SDF::Obj& dict) : m_white(ReadWhite(dict)), m_linea
 
 void WhitePoint::ToRGB(const XYZ& color, double* rgb) const {
     const auto linear = ToLinearRGB(color);
-    for (int i = 0; i < 3; ++i)
-        rgb[i] = std::sqrt(ClampUnit(linear[i] / m_linear_white[i]));
+    // A file's matrix meets its white point only to a few digits, and bytes are cut off, not rounded: white would be
+    // 254.
+    constexpr double e_nearly_full = 0.999;
+    for (int i = 0; i < 3; ++i) {
+        const double share = linear[i] / m_linear_white[i];
+        rgb[i] = share > e_nearly_full ? 1 : std::sqrt(ClampUnit(share));
+    }
 }
 
 }  // namespace vnx::PDF::Color

@@ -70,6 +70,14 @@ TEST(ColorSpace, ConvertsColors) {
     }
 }
 
+TEST(ColorSpace, WhiteStaysWhiteUnderAMatrixWithRoundedNumbers) {
+    const Resources resources{"[/Indexed [/CalRGB <<" + d65 +
+                              " /Matrix [.9505 .00002 0 -.00002 1 0 0 .00002 1.08899]>>] 0 <FFFFFF>]"};
+    uint8_t pixel[3] = {};
+    ColorSpace(resources.First()).Impl().Convert2RGB(pixel, 1, pixel);
+    EXPECT_EQ(std::ranges::min(pixel), 255);
+}
+
 TEST(ColorSpace, RowsAgreeWithSingleColorsAlsoInPlace) {
     const Resources resources{"/G",
                               "/RGB",
