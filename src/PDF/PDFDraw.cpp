@@ -8,6 +8,7 @@
 #include "Common/Exception.h"
 #include "Filters/WriteFileSafely.h"
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
 #include "PDF/Render/PageExport.h"
 #include "PDF/Render/PixelConversion.h"
 #include "PDF/Render/RasterizerBase.h"
@@ -151,9 +152,9 @@ std::array<uint8_t, 5> PDFDraw::GetBackdropPixel(PixelFormat format, Backdrop ba
     if (format == e_cmyk)
         return ToOpaqueInk(m_page_color);
     const uint8_t alpha = backdrop == e_opaque ? 255 : m_page_color.alpha;
-    const unsigned factor = backdrop == e_premultiplied || alpha == 0 ? alpha : 255;
-    return {DivideBy255(m_page_color.blue * factor), DivideBy255(m_page_color.green * factor),
-            DivideBy255(m_page_color.red * factor), alpha};
+    const int factor = backdrop == e_premultiplied || alpha == 0 ? alpha : 255;
+    const auto scaled = [factor](uint8_t value) { return static_cast<uint8_t>(Mul255(value, factor)); };
+    return {scaled(m_page_color.blue), scaled(m_page_color.green), scaled(m_page_color.red), alpha};
 }
 
 }  // namespace vnx::PDF

@@ -121,12 +121,28 @@ TEST(PDFRasterizer, KeepsAnAnnotationUprightThatAsksForIt) {
 TEST(PDFRasterizer, MarksLinksAndFieldsWithoutAnAppearance) {
     Drawing drawing;
     drawing.rasterizer.SetHighlightFields(true);
-    drawing.Draw(
-        *MakeAnnotated("<</Subtype /Link /Rect [10 10 40 40] /C [1 0 0] /Border [0 0 2]>>"
-                       "<</Subtype /Widget /Rect [60 60 90 90]>>"));
+    const auto doc = MakeAnnotated(
+        "<</Subtype /Link /Rect [10 10 40 40] /C [1 0 0] /Border [0 0 2]>>"
+        "<</Subtype /Widget /Rect [60 60 90 90]>>");
+    drawing.Draw(*doc);
     EXPECT_EQ(drawing.At(12, 75), e_red);
     EXPECT_EQ(drawing.At(25, 75), e_white);
     EXPECT_EQ(drawing.At(75, 25), 0xFFDEE4FF);
+
+    const double left_strip[] = {10, 0, 0, 0};
+    drawing.Draw(*doc, 400, left_strip);
+    EXPECT_EQ(drawing.At(75, 25), 0xFFDEE4FF) << "no darker after a scroll";
+}
+
+TEST(PDFRasterizer, MarksAPageWithoutReadableContentInTheFormatOfItsOwnBuffer) {
+    const auto doc = MakeAnnotated("<</Subtype /Link /Rect [10 10 40 40] /C [1 0 0] /Border [0 0 2]>>");
+    Drawing drawing;
+    std::vector<uint8_t> inks(100 * 100 * 5);
+    drawing.rasterizer.Rasterize(doc->GetPage(1), inks.data(), 100, 100, 0, 5, false, {});
+
+    doc->GetPage(1).GetSDFObj()->Put("Contents", doc->GetSDFDoc().GetObj(7));
+    drawing.Draw(*doc, 0);
+    EXPECT_EQ(drawing.At(12, 75), e_red);
 }
 
 }  // namespace

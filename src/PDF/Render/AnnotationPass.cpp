@@ -119,6 +119,13 @@ Annot AnnotationPass::GenerateAppearance(const Annot& annot) {
     return copy;
 }
 
+/// Marks keep to what is drawn anew: elsewhere they are there already, and a highlight would darken with each scroll.
+RenderJob AnnotationPass::MakeMarkJob() const {
+    RenderJob job = RasterizerBase::MakeJob(m_request);
+    job.page_rect = m_area;
+    return job;
+}
+
 void AnnotationPass::DrawLinkBorder(const Annot& link) {
     const Annot::BorderStyle border = link.GetBorderStyle();
     if (!(border.width > 0) || m_request.canvas)
@@ -127,12 +134,12 @@ void AnnotationPass::DrawLinkBorder(const Annot& link) {
     color.Set(3, 1);
     CommonRect rect = link.GetRect();
     rect.Inflate(-border.width);
-    m_rasterizer.DrawRectBorder(m_request, rect, color, border);
+    m_rasterizer.DrawRectBorder(MakeMarkJob(), rect, color, border);
 }
 
 void AnnotationPass::HighlightField(const Annot& widget, CommonRect rect) {
     rect.Inflate(-std::max(widget.GetBorderStyle().width, 0.0));
-    m_rasterizer.FillRect(m_request, rect, ColorPt(0.87, 0.894, 1, 1));
+    m_rasterizer.FillRect(MakeMarkJob(), rect, ColorPt(0.87, 0.894, 1, 1));
 }
 
 }  // namespace vnx::PDF

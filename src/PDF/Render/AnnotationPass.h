@@ -24,6 +24,7 @@ private:
     bool IsInView(const Annot& annot, const CommonRect& rect) const;
     bool DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance);
     Annot GenerateAppearance(const Annot& annot);
+    RenderJob MakeMarkJob() const;
     void DrawLinkBorder(const Annot& link);
     void HighlightField(const Annot& widget, CommonRect rect);
 

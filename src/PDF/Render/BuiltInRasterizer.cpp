@@ -81,17 +81,15 @@ void BuiltInRasterizer::DrawContent(const RenderJob& job, const Pass& pass) {
     m_engine.Render(job);
 }
 
-void BuiltInRasterizer::DrawRectBorder(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color,
+void BuiltInRasterizer::DrawRectBorder(const RenderJob& job, const CommonRect& rect, const ColorPt& color,
                                        const Annot::BorderStyle& border) {
     PassOptionsToEngine({.is_annotation = true});
-    m_engine.DrawBorder(rect, request.buffer, request.width, request.height, request.stride, request.device_mtx, color,
-                        {border.width, border.style == Annot::BorderStyle::e_underline, border.dash});
+    m_engine.DrawBorder(job, rect, color, {border.width, border.style == Annot::BorderStyle::e_underline, border.dash});
 }
 
-void BuiltInRasterizer::FillRect(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color) {
+void BuiltInRasterizer::FillRect(const RenderJob& job, const CommonRect& rect, const ColorPt& color) {
     PassOptionsToEngine({.is_annotation = true});
-    m_engine.DrawHighlight(rect, request.buffer, request.width, request.height, request.stride, request.device_mtx,
-                           color);
+    m_engine.DrawHighlight(job, rect, color);
 }
 
 void BuiltInRasterizer::PassOptionsToEngine(const Pass& pass) {

@@ -27,9 +27,9 @@ public:
 
 protected:
     void DrawContent(const RenderJob& job, const Pass& pass) override;
-    void DrawRectBorder(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color,
+    void DrawRectBorder(const RenderJob& job, const CommonRect& rect, const ColorPt& color,
                         const Annot::BorderStyle& border) override;
-    void FillRect(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color) override;
+    void FillRect(const RenderJob& job, const CommonRect& rect, const ColorPt& color) override;
     void OnDocumentChanged() override { m_engine.ReleaseMemory(); }
 
 private:

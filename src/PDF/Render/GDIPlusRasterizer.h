@@ -23,9 +23,8 @@ public:
 protected:
     void DrawContent(const RenderJob& job, const Pass& pass) override;
     void RasterizeToDevice(Platform::Canvas& canvas, const RenderJob& job, int dpi) override;
-    void DrawRectBorder(const RasterizeRequest&, const CommonRect&, const ColorPt&,
-                        const Annot::BorderStyle&) override {}
-    void FillRect(const RasterizeRequest&, const CommonRect&, const ColorPt&) override {}
+    void DrawRectBorder(const RenderJob&, const CommonRect&, const ColorPt&, const Annot::BorderStyle&) override {}
+    void FillRect(const RenderJob&, const CommonRect&, const ColorPt&) override {}
     void OnDocumentChanged() override { m_caches.images.Clear(); }
 
 private:

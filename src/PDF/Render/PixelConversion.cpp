@@ -6,6 +6,7 @@
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
 #include "PDF/Image/PixelBuffers.h"
+#include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
 
 namespace vnx::PDF {
 namespace {
@@ -21,7 +22,7 @@ constexpr uint32_t Invert(uint32_t pixel) { return pixel ^ 0x00FFFFFF; }
 constexpr uint32_t ToRGB(uint32_t pixel) { return __builtin_bswap32(pixel) >> 8; }
 constexpr uint32_t ToRGBA(uint32_t pixel) { return (pixel & 0xFF00FF00) | Blue(pixel) << 16 | Red(pixel); }
 constexpr uint32_t ToGray(uint32_t pixel) {
-    return DivideBy255(29 * Blue(pixel)) + DivideBy255(150 * Green(pixel)) + DivideBy255(76 * Red(pixel));
+    return Div255(29 * Blue(pixel)) + Div255(150 * Green(pixel)) + Div255(76 * Red(pixel));
 }
 constexpr uint32_t ToGrayAlpha(uint32_t pixel) { return ToGray(pixel) | pixel >> 24 << 8; }
 constexpr uint32_t ToPrinterGray(uint32_t pixel) { return Luminance(Red(pixel), Green(pixel), Blue(pixel)); }

@@ -28,7 +28,4 @@ int CountWholePixels(double length);
 /// A multiple of 4. Throws "Bad image dimensions" for a buffer that is empty or too large.
 size_t GetBufferStride(int width, int height, int pixel_size);
 
-/// x / 255, rounded, for the product of two bytes.
-constexpr uint8_t DivideBy255(unsigned x) { return static_cast<uint8_t>((x + 128 + ((x + 128) >> 8)) >> 8); }
-
 }  // namespace vnx::PDF

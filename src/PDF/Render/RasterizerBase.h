@@ -86,10 +86,10 @@ protected:
     virtual void DrawContent(const RenderJob& job, const Pass& pass) = 0;
     virtual void RasterizeToDevice(Platform::Canvas&, const RenderJob&, int /*dpi*/) {}
     /// Rectangles in page space; colours are red, green, blue and opacity.
-    virtual void DrawRectBorder(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color,
+    virtual void DrawRectBorder(const RenderJob& job, const CommonRect& rect, const ColorPt& color,
                                 const Annot::BorderStyle& border) = 0;
     /// Multiplies, so that text stays readable.
-    virtual void FillRect(const RasterizeRequest& request, const CommonRect& rect, const ColorPt& color) = 0;
+    virtual void FillRect(const RenderJob& job, const CommonRect& rect, const ColorPt& color) = 0;
     /// What was cached for the pages drawn so far is of no more use.
     virtual void OnDocumentChanged() = 0;
 

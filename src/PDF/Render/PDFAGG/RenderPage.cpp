@@ -72,8 +72,7 @@ struct RenderPage::Impl {
 
     /// Fills the shape that `add_shape(Surface&)` makes, on a finished page.
     template <class AddShape>
-    void PaintMark(uint8_t* buffer, int width, int height, int stride, const Common::Matrix2D& device_mtx, CompOp op,
-                   const ColorPt& color, AddShape add_shape);
+    void PaintMark(const RenderJob& mark, CompOp op, const ColorPt& color, AddShape add_shape);
 };
 
 void RenderPage::Impl::BeginJob(const RenderJob& new_job) {
@@ -114,16 +113,13 @@ void RenderPage::Impl::DropJob() {
 }
 
 template <class AddShape>
-void RenderPage::Impl::PaintMark(uint8_t* buffer, int width, int height, int stride, const Common::Matrix2D& device_mtx,
-                                 CompOp op, const ColorPt& color, AddShape add_shape) {
-    const int components = job.target.components != 0 ? job.target.components : 4;
-    const PixelBuffer target = PixelBuffer::Over(buffer, width, height, stride, components);
-    CheckTarget(target);
-
-    Surface page(context, hinter, target, device_mtx);
+void RenderPage::Impl::PaintMark(const RenderJob& mark, CompOp op, const ColorPt& color, AddShape add_shape) {
+    CheckTarget(mark.target);
+    Surface page(context, hinter, mark.target, mark.device_mtx);
+    ClipToJob(page, mark);
     page.SetCompOp(op);
     add_shape(page);
-    const RenderOutput::DirectAccess access(output, target, page.GetShape().Rewind(), job.straight_alpha);
+    const RenderOutput::DirectAccess access(output, mark.target, page.GetShape().Rewind(), mark.straight_alpha);
     page.FillSolid(page.PrepareColor(ColorSpace::CreateDeviceRGB(), color, color.Get(3)));
 }
 
@@ -198,16 +194,14 @@ void RenderPage::EndRender() {
         engine.direct_plates->ApplyToBuffer(engine.job.target);
 }
 
-void RenderPage::DrawBorder(const CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
-                            const Common::Matrix2D& device_mtx, const ColorPt& color, const LinkBorder& border) {
-    mp_impl->PaintMark(buffer, width, height, stride, device_mtx, CompOp::e_src_over, color,
-                       [&](Surface& page) { AddBorderShape(page, rect, border); });
+void RenderPage::DrawBorder(const RenderJob& job, const CommonRect& rect, const ColorPt& color,
+                            const LinkBorder& border) {
+    mp_impl->PaintMark(job, CompOp::e_src_over, color, [&](Surface& page) { AddBorderShape(page, rect, border); });
 }
 
-void RenderPage::DrawHighlight(const CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
-                               const Common::Matrix2D& device_mtx, const ColorPt& color) {
-    mp_impl->PaintMark(buffer, width, height, stride, device_mtx, CompOp::e_multiply, color,
-                       [&](Surface& page) { page.BeginShape().AddQuad(TransformCorners(rect, device_mtx)); });
+void RenderPage::DrawHighlight(const RenderJob& job, const CommonRect& rect, const ColorPt& color) {
+    mp_impl->PaintMark(job, CompOp::e_multiply, color,
+                       [&](Surface& page) { page.BeginShape().AddQuad(TransformCorners(rect, job.device_mtx)); });
 }
 
 void RenderPage::LockOutput() { mp_impl->output.lock(); }

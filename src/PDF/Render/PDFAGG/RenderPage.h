@@ -73,11 +73,10 @@ public:
     void DrawElements();
     void EndRender();
 
-    /// These paint on top of the last rasterization's target, or one like it. `color` is red, green, blue, opacity.
-    void DrawBorder(const CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
-                    const Common::Matrix2D& device_mtx, const ColorPt& color, const LinkBorder& border);
-    void DrawHighlight(const CommonRect& rect, uint8_t* buffer, int width, int height, int stride,
-                       const Common::Matrix2D& device_mtx, const ColorPt& color);
+    /// These paint on top of a finished page, within the job's clips; they need no reader.
+    /// `color` is red, green, blue, opacity.
+    void DrawBorder(const RenderJob& job, const CommonRect& rect, const ColorPt& color, const LinkBorder& border);
+    void DrawHighlight(const RenderJob& job, const CommonRect& rect, const ColorPt& color);
 
     /// Keeps the engine from publishing while the caller reads the target.
     void LockOutput();

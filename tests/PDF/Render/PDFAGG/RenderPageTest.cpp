@@ -224,12 +224,10 @@ TEST(RenderPage, AnAbortedDrawingIsNotPublished) {
 
 TEST(RenderPage, DrawsBordersAndHighlights) {
     Drawing drawing("40 40 9 9 re f /Mask gs 0 0 1 1 re f", resources, {Form("/Group <</S /Transparency>>", "")});
-    uint8_t* pixels = drawing.pixels.data();
-    const Common::Matrix2D& mtx = drawing.job.device_mtx;
     const double dashes[] = {5};
-    drawing.engine.DrawHighlight({30, 30, 60, 60}, pixels, 100, 100, 400, mtx, {1, 1, 0, 1});
-    drawing.engine.DrawBorder({10.5, 10.5, 20.5, 20.5}, pixels, 100, 100, 400, mtx, {1, 0, 0, 1}, {});
-    drawing.engine.DrawBorder({70, 70.5, 90, 90}, pixels, 100, 100, 400, mtx, {0, 0, 1, 1}, {1, true, dashes});
+    drawing.engine.DrawHighlight(drawing.job, {30, 30, 60, 60}, {1, 1, 0, 1});
+    drawing.engine.DrawBorder(drawing.job, {10.5, 10.5, 20.5, 20.5}, {1, 0, 0, 1}, {});
+    drawing.engine.DrawBorder(drawing.job, {70, 70.5, 90, 90}, {0, 0, 1, 1}, {1, true, dashes});
     drawing.Expect(
         {
             {35, 35, {255, 255, 0}},
