@@ -88,6 +88,11 @@ std::string DoubleToAscii(double value) {
     return {text, Format(value, text)};
 }
 
+std::string FormatGeneral(double value, int digits) {
+    char text[e_number_text_size];
+    return {text, std::to_chars(text, std::end(text), value, std::chars_format::general, digits).ptr};
+}
+
 bool AsciiToDouble(const char* text, double& value) {
     constexpr int max_whole_digits = 38;
     const bool is_negative = *text == '-';

@@ -16,6 +16,9 @@ inline constexpr size_t e_number_text_size = 64;
 VNX_API char* DoubleToAscii(double value, char* buffer, size_t length);
 VNX_API std::string DoubleToAscii(double value);
 
+/// As "%g" writes it in the "C" locale: with so many significant digits at most, and an exponent where that is shorter.
+std::string FormatGeneral(double value, int digits = 6);
+
 /// Reads the PDF number at the start of `text`. True when that was the whole text; `value` is set either way.
 VNX_API bool AsciiToDouble(const char* text, double& value);
 

@@ -9,7 +9,7 @@
 #include "Filters/JPXDecode.h"
 #include "Filters/StdFile.h"
 #include "Image/PNGImage.h"
-#include "PDF/BitmapCache/RecentlyUsedCache.h"
+#include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Color/ColorSpaceImpl.h"
 #include "PDF/Content/ElementReaderImpl.h"

@@ -6,7 +6,7 @@
 #include "Filters/WriteFileSafely.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Text/HighlightFormat.h"
-#include "PDF/Text/TextRuns.h"
+#include "PDF/Text/SourceIndex.h"
 #include "PDF/TextExtractor.h"
 #include "Platform/FileSystem.h"
 

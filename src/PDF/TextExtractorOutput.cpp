@@ -1,17 +1,17 @@
 // TextExtractor's outputs of a whole page: plain text and XML.
 
-#include <charconv>
-#include <cstdio>
-
+#include "Common/NumberText.h"
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
 #include "PDF/Text/Characters.h"
+#include "PDF/Text/StyleAttribute.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/TextExtractor.h"
 
 namespace vnx::PDF {
 namespace {
 
+using Common::FormatGeneral;
 using Common::IsUnicodeSpace;
 
 /// Whether a hyphen, and then a line feed, follow a word at that index.
@@ -65,29 +65,14 @@ private:
     static constexpr uint32_t e_ascii_only = 8;
     static constexpr int e_closed = -1;
 
-    static std::string FormatNumber(double value) {
-        char text[32];
-        return {text, std::to_chars(text, std::end(text), value, std::chars_format::general, 6).ptr};
-    }
-
     static std::string FormatBox(const CommonRect& box) {
-        return FormatNumber(box.x1) + ", " + FormatNumber(box.y1) + ", " + FormatNumber(box.Width()) + ", " +
-               FormatNumber(box.Height());
+        return FormatGeneral(box.x1) + ", " + FormatGeneral(box.y1) + ", " + FormatGeneral(box.Width()) + ", " +
+               FormatGeneral(box.Height());
     }
 
     std::string Escape(const UString& text) const {
         const UString units = Uni::ReplaceNonCharacters(text.View());
         return m_flags & e_ascii_only ? Common::XMLEscapeCodePoints(units) : Common::XMLEscapeToUtf8(units);
-    }
-
-    /// Those who read this rely on "sans-serif" marking the fonts that have serifs.
-    std::string FormatStyle(const TextExtractor::Style& style) const {
-        uint8_t rgb[3];
-        style.GetColor(rgb);
-        char color[8];
-        std::snprintf(color, sizeof color, "#%02X%02X%02X", rgb[0], rgb[1], rgb[2]);
-        return "font-family:" + Escape(style.GetFontName()) + "; font-size:" + FormatNumber(style.GetFontSize()) +
-               (style.IsSerif() ? "; sans-serif; color: " : "; color: ") + color + ';';
     }
 
     void WriteAttribute(const char* name, const std::string& value) {
@@ -127,7 +112,7 @@ private:
         if (m_flags & TextExtractor::e_output_bbox)
             WriteAttribute("box", FormatBox(item.GetBBox()));
         if (style != inherited)
-            WriteAttribute("style", FormatStyle(style));
+            WriteAttribute("style", FormatStyleAttribute(style, Escape(style.GetFontName())));
         m_xml += '>';
         return style;
     }

@@ -6,7 +6,7 @@
 #include "Common/Exception.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Text/Search/SearchPattern.h"
-#include "PDF/Text/TextRuns.h"
+#include "PDF/Text/SourceIndex.h"
 
 namespace vnx::PDF {
 
@@ -87,9 +87,6 @@ TextSearch::ResultCode TextSearch::Run(int& page_num, UString& found, UString& a
         } else if (FindOnPage(found, ambient, highlights)) {
             page_num = m_page;
             return e_found;
-        } else if (m_wraps_around && m_pages_done > 0 &&
-                   (m_page == m_start_page || m_pages_done > mp_doc->GetPageCount())) {
-            return e_done;
         } else if ((m_mode & e_page_stop) && !std::exchange(m_is_page_reported, true)) {
             page_num = m_page;
             return e_page;
@@ -146,7 +143,9 @@ bool TextSearch::TurnPage() {
         m_page = m_page > m_first_page ? m_page - 1 : m_last_page;
     else
         m_page = m_page < m_last_page || !m_wraps_around ? m_page + 1 : m_first_page;
-    return m_page <= m_last_page || m_wraps_around;
+    if (!m_wraps_around)
+        return m_page <= m_last_page;
+    return m_page != m_start_page && m_pages_done <= m_page_count;  // the start may lie outside the range
 }
 
 int TextSearch::GetCurrentPage() const { return !mp_doc ? -1 : m_page > m_last_page ? 0 : m_page; }

@@ -57,8 +57,8 @@ public:
 
     /// A change starts the current page again.
     void SetRightToLeftLanguage(bool right_to_left);
-    /// Goes on at the other end of the range; `Run` is done when it finds nothing up to the page of the start, and
-    /// nothing on that.
+    /// Goes on at the other end of the range, and is done when it is back at the page of the start. A further `Run`
+    /// begins the next round.
     void SetWrapAround(bool wrap_around) { m_wraps_around = wrap_around; }
     /// A flag of the owner's that cancels as `Cancel` does. It is only read.
     void SetCancelFlag(const Common::CancelFlag* cancel) { mp_owner_cancel = cancel; }
@@ -79,7 +79,7 @@ private:
     /// Does nothing if it is cancelled.
     void LoadPage();
     void LeavePage();
-    /// False at the end of the range.
+    /// False at the end of the range, or of a round.
     bool TurnPage();
     bool FindOnPage(UString& found, UString& ambient, Highlights& highlights);
 

@@ -15,10 +15,8 @@ public:
     explicit CoveredArea(const Annot& annot) : m_rect(annot.GetRect().Normalized()) {
         m_is_markup = annot.GetType() >= Annot::e_Highlight && annot.GetType() <= Annot::e_StrikeOut;
         const Annots::TextMarkup markup(annot.GetSDFObj());
-        for (int i = 0, count = m_is_markup ? markup.GetQuadPointCount() : 0; i < count; ++i) {
-            const QuadPoint quad = markup.GetQuadPoint(i);
-            m_marks.push_back(GetQuadBBox({quad.p1, quad.p2, quad.p3, quad.p4}));
-        }
+        for (int i = 0, count = m_is_markup ? markup.GetQuadPointCount() : 0; i < count; ++i)
+            m_marks.push_back(GetQuadBBox(markup.GetQuadPoint(i)));
     }
 
     bool Overlaps(const TextQuad& quad) const { return BoxesOverlap(GetQuadBBox(quad), m_rect); }

@@ -7,7 +7,7 @@
 
 struct URegularExpression;
 
-namespace vnx::Uni {
+namespace vnx::ICU {
 
 /// The units of a text from `begin` up to `end`.
 struct TextRange {
@@ -28,4 +28,4 @@ private:
     std::unique_ptr<URegularExpression, void (*)(URegularExpression*)> mp_expression;
 };
 
-}  // namespace vnx::Uni
+}  // namespace vnx::ICU

@@ -78,7 +78,10 @@ TEST(TextSearch, WalksThePages) {
     search.SetWrapAround(true);
     search.Begin(*doc, "x", 0);
     search.SetCurrentPage(3);
-    EXPECT_EQ(search.Steps(5), "3:x 3:x 1:x 3:x 3:x");
+    EXPECT_EQ(search.Steps(), "3:x 3:x 1:x");
+    search.SetMode(e_page_stop);
+    EXPECT_EQ(search.Steps(), "3:x 3:x 3. 4. 1:x 1. 2.");
+    search.SetMode(0);
     search.SetPattern("nowhere");
     EXPECT_EQ(search.Step(), e_done);
     EXPECT_EQ(search.GetProgress(), 1);

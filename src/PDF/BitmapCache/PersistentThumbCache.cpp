@@ -6,6 +6,7 @@
 
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
+#include "Common/NumberText.h"
 #include "PDF/BitmapCache/CacheFolder.h"
 #include "SDF/DocImpl.h"
 
@@ -63,11 +64,9 @@ CachedBitmap FromItem(const BackingStore::Item& item) {
 
 /// Four lines: the largest size, the fraction to six digits, the size of the store, the side length.
 struct Settings {
-    Settings(uint64_t max_size, double fraction, uint64_t side_length) : tail('\n' + std::to_string(side_length)) {
-        char digits[32];
-        char* end = std::to_chars(digits, std::end(digits), fraction, std::chars_format::general, 6).ptr;
-        head = std::to_string(max_size) + '\n' + std::string(digits, end) + '\n';
-    }
+    Settings(uint64_t max_size, double fraction, uint64_t side_length)
+        : head(std::to_string(max_size) + '\n' + Common::FormatGeneral(fraction) + '\n'),
+          tail('\n' + std::to_string(side_length)) {}
 
     std::string ToText(uint64_t map_size) const { return head + std::to_string(map_size) + tail; }
 
@@ -132,6 +131,8 @@ void PersistentThumbCache::Reset() {
 
 void PersistentThumbCache::StoreThumb(SDF::Obj* page, const CachedBitmap& bitmap) {
     SDF::SDFDoc& doc = GetDoc(page);
+    if (!page->IsIndirect())  // some files write their pages into /Kids, where they have no number to go by
+        return;
     CachedBitmap compressed = bitmap;
     m_compressor.Compress(compressed);
     WithStore(false, [&](Transaction& txn) {

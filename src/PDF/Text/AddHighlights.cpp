@@ -2,8 +2,9 @@
 #include "PDF/Element.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
+#include "PDF/Highlights.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/Text/TextRuns.h"
+#include "PDF/Text/TextQuad.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {

@@ -5,7 +5,7 @@
 #include "PDF/Annots/Link.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Text/Search/SearchPattern.h"
-#include "PDF/Text/TextRuns.h"
+#include "PDF/Text/SourceIndex.h"
 #include "PDF/TextSearch.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"

@@ -32,18 +32,12 @@ public:
     /// The source offsets of the separators.
     static constexpr int32_t e_word_end = -1, e_line_end = -2;
 
-    struct StyleRun {
-        size_t last_char;
-        const TextStyle* style;
-    };
-
     /// Every word is followed by one separator: a blank, or a line feed after the last of its line.
     std::u16string_view GetText() const { return m_text; }
     /// One for each unit of the text: where its code starts among all bytes that the page's content shows.
     std::span<const int32_t> GetSourceOffsets() const { return m_source_offsets; }
     /// One for each unit of the text. A separator has that of the unit before it.
     std::span<const TextQuad> GetCharQuads() const { return m_char_quads; }
-    std::span<const StyleRun> GetStyleRuns() const { return m_style_runs; }
     /// Equal styles have one address. Null past the end of the text.
     const TextStyle* GetStyleAt(size_t char_index) const;
 
@@ -71,8 +65,6 @@ public:
     void Reset(uint32_t flags);
     /// Growing step by step would touch twice the memory.
     void Reserve(size_t char_count) { m_char_quads.reserve(char_count); }
-    /// Frees the memory too.
-    void Release() { *this = {}; }
     void SetMirror(const Common::Matrix2D& mirror) { m_mirror = mirror; }
     void BeginLine(const TextQuad& quad, bool is_simple, int flow, int paragraph);
     /// Holds for the characters that follow.
@@ -83,6 +75,11 @@ public:
     void EndLine();
 
 private:
+    struct StyleRun {
+        size_t last_char;
+        const TextStyle* style;
+    };
+
     void AppendUnit(char16_t unit, int32_t source_offset, const TextQuad& quad);
 
     uint32_t m_flags = 0;

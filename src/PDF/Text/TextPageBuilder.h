@@ -5,8 +5,8 @@
 
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Page.h"
-#include "PDF/Text/LayoutWriter.h"
-#include "PDF/Text/RunBuilder.h"
+#include "PDF/Text/Layout/LayoutWriter.h"
+#include "PDF/Text/Layout/RunBuilder.h"
 
 namespace vnx::PDF {
 

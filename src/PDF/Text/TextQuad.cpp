@@ -3,48 +3,60 @@
 #include <cmath>
 #include <vector>
 
-#include "PDF/QuadPoint.h"
+#include "Common/PlaneGeometry.h"
 
 namespace vnx::PDF {
 namespace {
 
-Point Normalize(Point vector) {
-    const double length = std::sqrt(vector.x * vector.x + vector.y * vector.y);
-    return length > 0 ? Point{vector.x / length, vector.y / length} : vector;
+/// The cosine of 2 degrees.
+constexpr double e_parallel = 0.99939082702;
+
+std::array<Point, 4> GetEdgeDirections(const QuadPoint& q) {
+    return {Normalized(q.p2 - q.p1), Normalized(q.p3 - q.p2), Normalized(q.p4 - q.p3), Normalized(q.p1 - q.p4)};
 }
 
-void AddDirection(Point& sum, Point from, Point to) {
-    const Point direction = Normalize({to.x - from.x, to.y - from.y});
-    sum = {sum.x + direction.x, sum.y + direction.y};
-}
-
-/// Maps the axes onto the mean directions along the text and upwards.
-Common::Matrix2D GetMeanFrame(std::span<const TextQuad> quads) {
-    Point along, up;
-    for (const TextQuad& quad : quads) {
-        AddDirection(along, quad[0], quad[1]);
-        AddDirection(along, quad[3], quad[2]);
-        AddDirection(up, quad[1], quad[2]);
-        AddDirection(up, quad[0], quad[3]);
+/// The mean directions along the text and upwards.
+struct Frame {
+    explicit Frame(std::span<const QuadPoint> quads) {
+        for (const QuadPoint& quad : quads) {
+            const auto [bottom, right, top, left] = GetEdgeDirections(quad);
+            along = along + bottom - top;
+            up = up + right - left;
+        }
+        along = Normalized(along);
+        up = Normalized(up);
     }
-    along = Normalize(along);
-    up = Normalize(up);
-    const Common::Matrix2D frame(along.x, along.y, up.x, up.y, 0, 0);
-    return std::abs(frame.Determinant()) > 0.0001 ? frame : Common::Matrix2D();
-}
+
+    bool SpansPlane() const { return std::abs(Cross(along, up)) > 0.0001; }
+
+    Point along, up;
+};
 
 }  // namespace
 
 TextQuad UnionQuadAligned(std::span<const TextQuad> quads) {
     if (quads.size() == 1)
         return quads[0];
-    const Common::Matrix2D frame = GetMeanFrame(quads);
-    std::vector<QuadPoint> all;
-    for (const TextQuad& quad : quads)
-        all.emplace_back(quad[0], quad[1], quad[2], quad[3]);
+    std::vector<QuadPoint> all(quads.size());
+    std::ranges::transform(quads, all.begin(), ToQuadPoint);
     QuadPoint result = all[0];
-    UnionQuadAligned(result, all, {frame.m_a, frame.m_b}, {frame.m_c, frame.m_d});
+    if (const Frame frame(all); frame.SpansPlane())
+        UnionQuadAligned(result, all, frame.along, frame.up);
+    else
+        UnionQuadAligned(result, all, {1, 0}, {0, 1});
     return {result.p1, result.p2, result.p3, result.p4};
+}
+
+bool MergeQuad(QuadPoint& run, const QuadPoint& next, double distance) {
+    const auto is_parallel = [](Point first, Point second) { return std::abs(Dot(first, second)) >= e_parallel; };
+    if (!std::ranges::equal(GetEdgeDirections(run), GetEdgeDirections(next), is_parallel))
+        return false;
+    const QuadPoint both[] = {run, next};
+    const Frame frame(both);
+    if (!frame.SpansPlane() || !CanUnionQuadAligned(run, next, frame.along, frame.up, distance, distance / 4))
+        return false;
+    UnionQuadAligned(run, {&next, 1}, frame.along, frame.up);
+    return true;
 }
 
 }  // namespace vnx::PDF

@@ -6,6 +6,7 @@
 
 #include "Common/CommonRect.h"
 #include "Common/Point.h"
+#include "PDF/QuadPoint.h"
 
 namespace vnx::PDF {
 
@@ -34,12 +35,19 @@ constexpr CommonRect GetQuadBBox(const TextQuad& q) {
             std::max({q[0].x, q[1].x, q[2].x, q[3].x}), std::max({q[0].y, q[1].y, q[2].y, q[3].y})};
 }
 
+constexpr QuadPoint ToQuadPoint(const TextQuad& quad) { return {quad[0], quad[1], quad[2], quad[3]}; }
+constexpr CommonRect GetQuadBBox(const QuadPoint& q) { return GetQuadBBox(TextQuad{q.p1, q.p2, q.p3, q.p4}); }
+
 constexpr Point GetQuadCenter(const TextQuad& q) {
     return {(q[0].x + q[1].x + q[2].x + q[3].x) / 4, (q[0].y + q[1].y + q[2].y + q[3].y) / 4};
 }
 
 /// The parallelogram around them all whose sides have their mean directions. There must be at least one.
 TextQuad UnionQuadAligned(std::span<const TextQuad> quads);
+
+/// Grows `run` over `next` if that continues it: their edges are parallel, at most `distance` lies between them, and
+/// their tops and bottoms differ by a quarter of that at most.
+bool MergeQuad(QuadPoint& run, const QuadPoint& next, double distance);
 
 // For normalised boxes, in loops over glyphs.
 

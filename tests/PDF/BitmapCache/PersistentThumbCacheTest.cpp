@@ -62,6 +62,15 @@ TEST_F(PersistentThumbCacheTest, AChangeInMemoryNeverShowsInAnotherViewOfTheFile
     EXPECT_TRUE(saved.FindsNone());
 }
 
+TEST_F(PersistentThumbCacheTest, APageWithoutANumberCostsTheOthersNothing) {
+    Viewer viewer;
+    viewer.Store(1);
+    SDF::Obj* direct_page = viewer.doc->GetSDFDoc().CreateIndirectArray()->PushBackDict();
+    viewer.cache.StoreThumb(direct_page, MakeBitmap(2));
+    EXPECT_TRUE(viewer.cache.FetchThumb(direct_page).data.empty());
+    EXPECT_TRUE(viewer.Finds(1));
+}
+
 TEST_F(PersistentThumbCacheTest, TheThumbnailsUnusedForLongestMakeRoom) {
     Viewer viewer("", 250, 1 << 20);
     std::vector<SDF::Obj*> pages;

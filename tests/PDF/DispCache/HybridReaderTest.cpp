@@ -13,6 +13,7 @@
 #include "PDF/Render/BuiltInRasterizer.h"
 #include "Platform/FileSystem.h"
 #include "Support/MakeDoc.h"
+#include "Support/Run.h"
 
 namespace vnx::PDF {
 namespace {
@@ -120,6 +121,11 @@ TEST(HybridReader, DrawsTheSamePictureUntilAnInheritedImageIsReplaced) {
     image->SetStreamData(AsBytes("\x01\xFF\x01").data(), 3);
     resources->FindObj("XObject")->Put("I", image);
     EXPECT_TRUE(Draw(*cached, *doc) != before && Draw(*cached, *doc) == Draw(plain, *doc));
+
+    const std::vector<uint8_t> after = Draw(plain, *doc);
+    const TempFolder folder;
+    EXPECT_EQ(RunProgram({"qpdf", "--check", SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused)}).status, 0);
+    EXPECT_TRUE(Draw(*cached, *doc) == after);
 }
 
 TEST(HybridReader, DrawsAnImageThatIsCutShortTheSameEachTime) {

@@ -34,7 +34,8 @@ TEST(LinkifyPDF, FindsAddresses) {
 }
 
 TEST(LinkifyPDF, AddsNoLinkWhereOneCoversTheAddress) {
-    const auto doc = MakeTextDoc({Lines("www.a.org\nwww.b.org")}, "/Annots [<</Subtype /Link /Rect [0 192 99 220]>>]");
+    const auto doc = MakeTextDoc({Lines("www.a.org\nwww.b.org")},
+                                 "/Annots [<</Subtype /Link /Rect [0 192 99 220] /Dest [0 /Fit]>>]");
     EXPECT_EQ(LinkAddresses(*doc), Addresses{"www.b.org"});
     EXPECT_EQ(LinkAddresses(*doc), Addresses{"www.b.org"});
     EXPECT_EQ(Annot(doc->GetPage(1).GetAnnot(0)).GetBorderStyle().width, 0);
@@ -42,8 +43,7 @@ TEST(LinkifyPDF, AddsNoLinkWhereOneCoversTheAddress) {
     const TempFolder folder;
     const std::string path = SaveIn(folder, *doc);
     EXPECT_EQ(RunProgram({"qpdf", "--check", path}).status, 0);
-    EXPECT_NE(RunProgram({"pdftohtml", "-stdout", "-i", path}).output.find("href=\"http://www.b.org"),
-              std::string::npos);
+    EXPECT_NE(RunProgram({"pdfinfo", "-url", path}).output.find("http://www.b.org"), std::string::npos);
 }
 
 TEST(LinkifyPDF, AnswersAViewerPageByPage) {

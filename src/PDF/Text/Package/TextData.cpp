@@ -1,7 +1,6 @@
 #include "PDF/Text/Package/TextData.h"
 
-#include <charconv>
-
+#include "Common/NumberText.h"
 #include "Common/PlaneGeometry.h"
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
@@ -25,11 +24,8 @@ public:
     }
     /// With two decimals and eight digits at most.
     void AddNumbers(std::initializer_list<double> numbers) {
-        for (const double number : numbers) {
-            char text[32];
-            const double rounded = std::floor(number * 100 + 0.5) / 100;
-            Add({text, std::to_chars(text, std::end(text), rounded, std::chars_format::general, 8).ptr});
-        }
+        for (const double number : numbers)
+            Add(Common::FormatGeneral(std::floor(number * 100 + 0.5) / 100, 8));
     }
     std::string Take() { return std::move(m_text); }
 

@@ -32,7 +32,7 @@ private:
 
     uint32_t m_mode;
     SearchText::Form m_form = {};
-    std::optional<Uni::RegularExpression> m_expression;
+    std::optional<ICU::RegularExpression> m_expression;
     std::u16string m_literal;
     std::vector<size_t> m_hyphens;  // the units of the literal before which one was dropped
 };

@@ -11,7 +11,7 @@
 
 namespace vnx::PDF {
 
-using Uni::TextRange;
+using ICU::TextRange;
 
 bool IsWordSeparator(char16_t unit);
 

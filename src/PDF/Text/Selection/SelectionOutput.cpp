@@ -1,14 +1,11 @@
 #include "PDF/Text/Selection/SelectionOutput.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cstdio>
 #include <utility>
 
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
-#include "PDF/Text/TextRuns.h"
-#include "PDF/TextExtractor.h"
+#include "PDF/Text/StyleAttribute.h"
 
 namespace vnx::PDF {
 
@@ -63,14 +60,9 @@ void SelectionOutput::AddMarkup(std::string_view html) {
 
 void SelectionOutput::OpenSpan(const TextStyle& record) {
     const TextExtractor::Style style(&record);
-    char size[32] = {}, color[8];
-    std::to_chars(size, std::end(size) - 1, record.size, std::chars_format::general, 6);
-    std::snprintf(color, sizeof color, "%02X%02X%02X", record.rgb[0], record.rgb[1], record.rgb[2]);
-
-    // Yes, the mark "sans-serif" stands on fonts with serifs: those who read this go by it.
-    m_selection.html += std::string(mp_style ? "</span>\n" : "") +
-                        "<span style=\"font-family:" + ToFontFamily(style.GetFontName()) + "; font-size:" + size + ";" +
-                        (style.IsSerif() ? " sans-serif; " : " ") + "color: #" + color + ";\">";
+    if (mp_style)
+        AddMarkup("</span>\n");
+    AddMarkup("<span style=\"" + FormatStyleAttribute(style, ToFontFamily(style.GetFontName())) + "\">");
     mp_style = &record;
 }
 

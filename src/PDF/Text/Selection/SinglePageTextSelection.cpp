@@ -6,7 +6,6 @@
 #include "Common/Unicode.h"
 #include "PDF/Text/Characters.h"
 #include "PDF/Text/Selection/SelectableText.h"
-#include "PDF/Text/TextRuns.h"
 #include "PDF/TextExtractor.h"
 #include "SDF/CacheIdentifier.h"
 #include "SDF/Obj.h"

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "Common/CancelFlag.h"
-#include "PDF/Text/TextBlocks.h"
+#include "PDF/Text/Layout/TextBlocks.h"
 
 namespace vnx::PDF {
 

@@ -1,12 +1,12 @@
-#include "PDF/Text/LayoutBuilder.h"
+#include "PDF/Text/Layout/LayoutBuilder.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "Common/Numeric.h"
-#include "PDF/Text/BuildFlows.h"
-#include "PDF/Text/MergeBlocks.h"
+#include "PDF/Text/Layout/BuildFlows.h"
+#include "PDF/Text/Layout/MergeBlocks.h"
 
 namespace vnx::PDF {
 namespace {

@@ -1,4 +1,4 @@
-#include "PDF/Text/TextRuns.h"
+#include "PDF/Text/SourceIndex.h"
 
 #include <algorithm>
 
@@ -9,27 +9,10 @@ namespace vnx::PDF {
 
 namespace {
 
-/// The cosine of 2 degrees.
-constexpr double e_parallel = 0.99939082702;
 /// How far apart the characters of a run may stand, in widths of the later one.
 constexpr double e_max_character_gap = 2.5;
 
-std::array<Point, 4> GetEdgeDirections(const QuadPoint& q) {
-    return {Normalized(q.p2 - q.p1), Normalized(q.p3 - q.p2), Normalized(q.p4 - q.p3), Normalized(q.p1 - q.p4)};
-}
-
 }  // namespace
-
-bool MergeQuad(QuadPoint& run, const QuadPoint& next, double distance) {
-    const auto a = GetEdgeDirections(run), b = GetEdgeDirections(next);
-    if (!std::ranges::equal(a, b, [](Point first, Point second) { return std::abs(Dot(first, second)) >= e_parallel; }))
-        return false;
-    const Point along = Normalized(a[0] + b[0] - a[2] - b[2]), across = Normalized(a[1] + b[1] - a[3] - b[3]);
-    if (along == Point{} || across == Point{} || !CanUnionQuadAligned(run, next, along, across, distance, distance / 4))
-        return false;
-    UnionQuadAligned(run, {&next, 1}, along, across);
-    return true;
-}
 
 SourceIndex::SourceIndex(std::shared_ptr<const TextExtractorImpl> store, int page_num)
     : mp_store(std::move(store)), m_page_num(page_num) {

@@ -1,4 +1,4 @@
-#include "PDF/Text/MergeBlocks.h"
+#include "PDF/Text/Layout/MergeBlocks.h"
 
 #include <algorithm>
 #include <cmath>

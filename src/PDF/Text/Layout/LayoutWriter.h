@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PDF/Text/TextBlocks.h"
+#include "PDF/Text/Layout/TextBlocks.h"
 #include "PDF/Text/TextExtractorImpl.h"
 
 namespace vnx::PDF {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Common/CancelFlag.h"
-#include "PDF/Text/TextBlocks.h"
+#include "PDF/Text/Layout/TextBlocks.h"
 
 namespace vnx::PDF {
 

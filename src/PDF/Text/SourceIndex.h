@@ -12,13 +12,6 @@ namespace vnx::PDF {
 
 class TextExtractorImpl;
 
-constexpr QuadPoint ToQuadPoint(const TextQuad& quad) { return {quad[0], quad[1], quad[2], quad[3]}; }
-constexpr CommonRect GetQuadBBox(const QuadPoint& q) { return GetQuadBBox(TextQuad{q.p1, q.p2, q.p3, q.p4}); }
-
-/// Grows `run` over `next` if that continues it: their edges are parallel, at most `distance` lies between them, and
-/// their tops and bottoms differ by a quarter of that at most.
-bool MergeQuad(QuadPoint& run, const QuadPoint& next, double distance);
-
 /// The extracted text of a page, looked at by the source offsets of its characters: highlights count in those.
 class SourceIndex {
 public:

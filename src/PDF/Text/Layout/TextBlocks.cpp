@@ -1,4 +1,4 @@
-#include "PDF/Text/TextBlocks.h"
+#include "PDF/Text/Layout/TextBlocks.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "PDF/Text/BuildFlows.h"
+#include "PDF/Text/Layout/BuildFlows.h"
 
 #include <algorithm>
 #include <bit>

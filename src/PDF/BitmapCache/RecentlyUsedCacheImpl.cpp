@@ -1,4 +1,4 @@
-#include "PDF/BitmapCache/RecentlyUsedCache.h"
+#include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 
 #include <algorithm>
 #include <charconv>

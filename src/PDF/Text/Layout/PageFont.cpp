@@ -1,4 +1,4 @@
-#include "PDF/Text/PageFont.h"
+#include "PDF/Text/Layout/PageFont.h"
 
 #include <algorithm>
 #include <cmath>

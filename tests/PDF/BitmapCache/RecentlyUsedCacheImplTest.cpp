@@ -1,6 +1,6 @@
 #include "Common/PathKey.h"
 #include "PDF/BitmapCache/CacheFixture.h"
-#include "PDF/BitmapCache/RecentlyUsedCache.h"
+#include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 #include "Platform/FileSystem.h"
 #include "Support/Expect.h"
 

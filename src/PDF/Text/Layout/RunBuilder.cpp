@@ -1,4 +1,4 @@
-#include "PDF/Text/RunBuilder.h"
+#include "PDF/Text/Layout/RunBuilder.h"
 
 #include <algorithm>
 #include <cmath>

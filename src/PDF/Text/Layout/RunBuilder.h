@@ -2,8 +2,8 @@
 
 #include <unordered_map>
 
-#include "PDF/Text/LayoutBuilder.h"
-#include "PDF/Text/PageFont.h"
+#include "PDF/Text/Layout/LayoutBuilder.h"
+#include "PDF/Text/Layout/PageFont.h"
 #include "PDF/Text/TextState.h"
 
 namespace vnx::PDF {

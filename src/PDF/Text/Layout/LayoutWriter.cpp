@@ -1,4 +1,4 @@
-#include "PDF/Text/LayoutWriter.h"
+#include "PDF/Text/Layout/LayoutWriter.h"
 
 #include <algorithm>
 
@@ -12,9 +12,11 @@ TextQuad GetQuad(const TRun& run) { return MapBoxToQuad(run.text_box, run.matrix
 
 bool AreUpright(std::span<TRun* const> runs) { return std::ranges::all_of(runs, &TRun::is_upright); }
 
-bool IsCovered(const TextQuad& quad, std::span<const OccluderRect> occluders) {
-    return std::ranges::any_of(occluders,
-                               [&](const OccluderRect& image) { return image.box.ContainsRect(GetQuadBBox(quad)); });
+/// The occluders from the first on that covers the quadrilateral; none if there is no such.
+std::span<const OccluderRect> FindCovering(const TextQuad& quad, std::span<const OccluderRect> occluders) {
+    const CommonRect box = GetQuadBBox(quad);
+    return {std::ranges::find_if(occluders, [&](const OccluderRect& image) { return image.box.ContainsRect(box); }),
+            occluders.end()};
 }
 
 }  // namespace
@@ -74,10 +76,9 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
 
 /// From the first later image that covers the whole run on; none when there is no such image.
 std::span<const OccluderRect> LayoutWriter::FindOccluders(const TRun& run) const {
-    const auto first = std::ranges::find_if(m_occluders, [&](const OccluderRect& image) {
-        return image.element_index > run.element_index && IsCovered(GetQuad(run), {&image, 1});
-    });
-    return {first, m_occluders.end()};
+    const auto later = std::ranges::upper_bound(m_occluders, run.element_index, {}, &OccluderRect::element_index);
+    return later != m_occluders.end() ? FindCovering(GetQuad(run), {later, m_occluders.end()})
+                                      : std::span<const OccluderRect>();
 }
 
 void LayoutWriter::WriteRun(const TRun& run) {
@@ -88,7 +89,7 @@ void LayoutWriter::WriteRun(const TRun& run) {
     for (const TextGlyph& glyph : run.glyphs) {
         if (glyph.starts_word)
             m_store.EndWord();
-        if (!occluders.empty() && IsCovered(MapBoxToQuad(glyph.box, run.matrix), occluders))
+        if (!occluders.empty() && !FindCovering(MapBoxToQuad(glyph.box, run.matrix), occluders).empty())
             continue;
         const CommonRect box = font_box.y1 == font_box.y2 ? glyph.box
                                                           : CommonRect(glyph.box.x1, glyph.origin_y + font_box.y1,
