@@ -170,6 +170,7 @@ TEST(Field, CreationKeepsNamesUnique) {
     EXPECT_EQ(doc.FieldCreate("a.b.c", Field::e_text).GetWidgets().size(), 2u);
     EXPECT_EQ(Names(doc), "a.b.c a.b.c a.名前 ");
     EXPECT_EQ(doc.FieldFind("a.b.C"), doc.FieldEnd());
+    EXPECT_NE(doc.FieldFind(u"a.名前"), doc.FieldEnd());
 }
 
 TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {

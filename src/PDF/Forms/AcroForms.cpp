@@ -18,24 +18,33 @@ namespace acroforms {
 namespace {
 
 /// Compares partial names with one text. Forms have thousands, so only those in Unicode are decoded.
-class PartialName {
+class WantedName {
 public:
-    explicit PartialName(std::u16string_view text) : m_text(text), m_bytes(m_text.ConvertToPDFText()) {}
+    explicit WantedName(std::u16string_view text) : m_text(text), m_bytes(m_text.ConvertToPDFText()) {}
 
     bool Matches(const Obj& name) const {
         const std::string_view bytes = name.GetStringView();
-        const bool is_plain = bytes.empty() || (static_cast<uint8_t>(bytes.front()) < 0xEF && bytes.back() != 0);
-        return is_plain ? bytes == m_bytes : name.GetAsPDFText() == m_text;
+        return IsPlain(bytes) ? bytes == m_bytes : name.GetAsPDFText() == m_text;
+    }
+
+    /// False when the text surely doesn't end with that partial name, which may be null.
+    bool MayEndWith(const Obj* name) const {
+        return !name || !IsPlain(m_bytes) || !IsPlain(name->GetStringView()) ||
+               m_bytes.ends_with(name->GetStringView());
     }
 
 private:
+    static bool IsPlain(std::string_view bytes) {
+        return bytes.empty() || (static_cast<uint8_t>(bytes.front()) < 0xEF && bytes.back() != 0);
+    }
+
     UString m_text;
     std::string m_bytes;
 };
 
 /// Looks through nodes that have no name.
 Obj* FindFieldByPartialName(const Obj* siblings, std::u16string_view partial_name) {
-    const PartialName wanted(partial_name);
+    const WantedName wanted(partial_name);
     for (Obj* node : FieldNameIndex::GetCandidates(siblings, partial_name)) {
         if (const Obj* name = node->FindString("T")) {
             if (wanted.Matches(*name))
@@ -135,9 +144,11 @@ Obj* GetAcroForm(const SDFDoc& doc) { return doc.GetRoot()->FindDict("AcroForm")
 FieldIterator FieldBegin(const SDFDoc& doc) { return FieldIterator(FindEntry(GetAcroForm(doc), "Fields")); }
 
 FieldIterator FieldFind(const SDFDoc& doc, const UString& field_name) {
+    const WantedName wanted(field_name.View());
     FieldIterator field = FieldBegin(doc);
-    while (field->GetSDFObj() && field->GetName() != field_name)
-        ++field;
+    for (; field->GetSDFObj(); ++field)
+        if (wanted.MayEndWith(field->GetSDFObj()->FindString("T")) && field->GetName() == field_name)
+            break;
     return field;
 }
 
