@@ -13,6 +13,7 @@ namespace {
 
 constexpr std::string_view big_endian_mark = "\xFE\xFF";
 constexpr std::string_view little_endian_mark = "\xFF\xFE";
+constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
 
 std::u16string DecodeBytes(std::string_view bytes, char16_t (*to_unit)(uint8_t)) {
     bytes = bytes.substr(0, bytes.find('\0'));
@@ -30,6 +31,15 @@ std::u16string DecodePairs(std::string_view bytes, size_t high) {
     return units;
 }
 
+/// What is no UTF-8 in spite of its mark is still shown as well as it can be.
+std::u16string DecodeMarkedUtf8(std::string_view bytes) {
+    try {
+        return Uni::ToUTF16Native(bytes.substr(0, bytes.find('\0')));
+    } catch (const Common::Exception&) {
+        return DecodeBytes(bytes, Uni::PDFDocEncoding_to_CodePoint);
+    }
+}
+
 std::u16string Decode(std::string_view bytes, UString::TextEncoding encoding) {
     switch (encoding) {
         case UString::e_bytes:
@@ -40,6 +50,8 @@ std::u16string Decode(std::string_view bytes, UString::TextEncoding encoding) {
                 return DecodePairs(bytes.substr(2), 0);
             if (bytes.starts_with(little_endian_mark))
                 return DecodePairs(bytes.substr(2), 1);
+            if (bytes.starts_with(utf8_mark))
+                return DecodeMarkedUtf8(bytes.substr(utf8_mark.size()));
             [[fallthrough]];
         case UString::e_pdfdoc:
             return DecodeBytes(bytes, Uni::PDFDocEncoding_to_CodePoint);
@@ -55,7 +67,7 @@ std::u16string Decode(std::string_view bytes, UString::TextEncoding encoding) {
 
 bool FitsPDFDocEncoding(std::u16string_view units) {
     // Their codes would be read back as a byte-order mark.
-    if (units.starts_with(u"þÿ") || units.starts_with(u"ÿþ"))
+    if (units.starts_with(u"þÿ") || units.starts_with(u"ÿþ") || units.starts_with(u"ï»¿"))
         return false;
     return std::ranges::all_of(units, [](char16_t unit) { return Uni::CodePoint_to_PDFDocEncoding(unit) >= 0; });
 }

@@ -19,6 +19,10 @@ using Common::IOException;
 
 constexpr const char* e_cannot_open = "Unable to open the file";
 
+std::string WriteError() { return "Error writing to the file: " + FormatSystemError(); }
+
+bool IsDiskFull() { return errno == ENOSPC || errno == EDQUOT; }
+
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
 /// Only the superuser may give a file away; the group can often be kept all the same.
@@ -26,6 +30,34 @@ void CopyOwnerAndMode(const struct stat& original, int descriptor) {
     const bool has_group =
         fchown(descriptor, original.st_uid, original.st_gid) == 0 || fchown(descriptor, -1, original.st_gid) == 0;
     fchmod(descriptor, original.st_mode & (has_group ? 0777 : 0707));  // another group gets no rights of this one
+}
+
+std::string PathOfDescriptor(const File& file) { return "/proc/self/fd/" + std::to_string(file.GetDescriptor()); }
+
+/// Null where the system has no such files, or no way to give them a name.
+std::shared_ptr<File> CreateUnnamed(const std::string& later_path, mode_t mode) {
+    const std::string folder = FolderOf(later_path);
+    const int descriptor = Uninterrupted([&] { return open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, mode); });
+    const auto file = std::make_shared<File>(descriptor, later_path);
+    return descriptor >= 0 && Exists(PathOfDescriptor(*file)) ? file : nullptr;
+}
+
+/// Lets a full disk show before the first byte is overwritten.
+void Reserve(File& file, int64_t size) {
+    const int result = Uninterrupted([&] { return fallocate(file.GetDescriptor(), FALLOC_FL_KEEP_SIZE, 0, size); });
+    VNX_CHECK_AS(IOException, result == 0 || !IsDiskFull(), WriteError());
+}
+
+void CopyContent(const File& source, File& target, FileReplacement::Durability durability) {
+    std::vector<uint8_t> block(1 << 20);
+    int64_t offset = 0;
+    while (const size_t count = source.ReadAt(offset, block)) {
+        target.WriteAt(offset, {block.data(), count});
+        offset += count;
+    }
+    target.Truncate(offset);
+    if (durability == FileReplacement::e_synced)
+        target.Sync();
 }
 
 /// Makes a rename last. The data is safe either way, so a failure is of no interest.
@@ -50,9 +82,13 @@ FileReplacement::FileReplacement(const std::string& target) : m_target(ResolvedP
                  e_cannot_open);
 
     const std::string name = "Vnx-" + GetProcessIdentity().text + "-" + NewUuid();
-    mp_file = File::Open(FolderOf(m_target) + "." + name, exists ? File::e_create_private : File::e_create);
+    const std::string beside = FolderOf(m_target) + "." + name;
+    mp_file = CreateUnnamed(beside, exists ? 0600 : 0666);
+    m_is_unnamed = mp_file != nullptr;
+    if (!mp_file)
+        mp_file = File::Open(beside, exists ? File::e_create_private : File::e_create);
     m_is_beside = mp_file != nullptr;
-    if (!mp_file && exists && errno != ENOSPC && errno != EDQUOT)
+    if (!mp_file && exists && !IsDiskFull())
         mp_file = File::Open(GetTempFolder() + "/" + name, File::e_create_private);
     VNX_CHECK_AS(IOException, mp_file, e_cannot_open);
 
@@ -73,6 +109,8 @@ void FileReplacement::Commit(Durability durability) {
         return;
     if (durability == e_synced)
         mp_file->Sync();
+    if (std::exchange(m_is_unnamed, false))
+        NameDraft(durability);
 
     if (m_is_beside && Rename(m_draft, m_target)) {
         m_draft.clear();
@@ -82,27 +120,35 @@ void FileReplacement::Commit(Durability durability) {
     }
     // A file that is mounted on its own, or another user's in a sticky folder, can be written but not replaced.
     VNX_CHECK_AS(IOException, !m_is_beside || errno == EBUSY || errno == EXDEV || errno == EPERM || errno == EACCES,
-                 "Error writing to the file: " + FormatSystemError());
+                 WriteError());
     CopyOverTarget(durability);
+}
+
+void FileReplacement::NameDraft(Durability durability) {
+    if (linkat(AT_FDCWD, PathOfDescriptor(*mp_file).c_str(), AT_FDCWD, m_draft.c_str(), AT_SYMLINK_FOLLOW) == 0)
+        return;
+    // Some sandboxes forbid links.
+    const auto named = File::Open(m_draft, File::e_create_private);
+    struct stat unnamed;
+    VNX_CHECK_AS(IOException, named && fstat(mp_file->GetDescriptor(), &unnamed) == 0, WriteError());
+    CopyOwnerAndMode(unnamed, named->GetDescriptor());
+    CopyContent(*mp_file, *named, durability);
+    mp_file = named;
 }
 
 void FileReplacement::CopyOverTarget(Durability durability) {
     const auto target = File::Open(m_target, File::e_update);
     VNX_CHECK_AS(IOException, target, e_cannot_open);
+    Reserve(*target, mp_file->GetSize());
 
     const std::string draft = std::exchange(m_draft, {});
     try {
-        std::vector<uint8_t> block(1 << 20);
-        int64_t offset = 0;
-        while (const size_t count = mp_file->ReadAt(offset, block)) {
-            target->WriteAt(offset, {block.data(), count});
-            offset += count;
-        }
-        target->Truncate(offset);
-        if (durability == e_synced)
-            target->Sync();
+        CopyContent(*mp_file, *target, durability);
     } catch (const IOException& error) {
-        VNX_THROW_AS(IOException, error.what() + (". The complete file is kept as " + draft));
+        // Under its own name it would pass for a stale temporary file, and be removed.
+        const std::string kept = FolderOf(draft) + "Rescued-" + NewUuid();
+        m_rescue_path = Rename(draft, kept) ? kept : draft;
+        VNX_THROW_AS(IOException, error.what() + (". The complete file is kept as " + m_rescue_path));
     }
     unlink(draft.c_str());
     mp_file = target;

@@ -8,7 +8,9 @@
 namespace vnx::Platform {
 
 /// Writes a file beside its target and puts it in place only on success: whatever happens, the target is either
-/// the old file or the whole new one. Links are followed; an old target's mode and owner are kept.
+/// the old file or the whole new one. Links are followed; an old target's mode and owner are kept. Where the
+/// file system allows it, the new file has no name until it is complete, so that a killed process leaves nothing
+/// behind.
 ///
 /// Where the folder takes no new file, the data goes to a temporary file and is copied over the target in the end.
 /// A target that is no regular file (a pipe, a device) is written directly.
@@ -29,15 +31,20 @@ public:
     /// Empty at first. It stays open and readable after Commit.
     const std::shared_ptr<File>& GetFile() const { return mp_file; }
 
-    /// When the copy over the target fails, the complete temporary file is kept, and the exception names it.
     void Commit(Durability durability = e_synced);
+    /// Empty unless Commit failed in the middle of copying over the target. The complete file is then kept there, the
+    /// exception says so, and `GetFile` still reads it.
+    const std::string& GetRescuePath() const { return m_rescue_path; }
 
 private:
+    void NameDraft(Durability durability);
     void CopyOverTarget(Durability durability);
 
     std::string m_target;
     std::string m_draft;  // empty when there is nothing to remove
+    std::string m_rescue_path;
     bool m_is_beside = true;
+    bool m_is_unnamed = false;
     std::shared_ptr<File> mp_file;
 };
 

@@ -210,6 +210,8 @@ void DocImpl::FreeObj(Obj* indirect) {
     mp_invalidator->RemoveObject(record);
     if (&record == mp_placeholder_page)
         mp_placeholder_page = nullptr;
+    if (mp_signatures)
+        mp_signatures->RemoveWaiting(&record);  // else whatever gets its number would be signed
 
     record.SetObj(nullptr);
     record.NotifyModified(true);

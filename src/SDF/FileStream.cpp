@@ -8,7 +8,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/Parser/StreamBounds.h"
 #include "SDF/ReentryGuard.h"
-#include "SDF/Security/SecurityHandler.h"
+#include "SDF/Security/StreamCrypt.h"
 #include "SDF/StreamFilters.h"
 #include "SDF/StreamLoan.h"
 #include "SDF/TempFile.h"
@@ -193,15 +193,8 @@ void FileStream::Store(DocImpl& doc, Filter& source, std::unique_ptr<Filter> enc
     m_offset = sink.GetOffset();
     m_length = sink.GetLength();
     m_is_new = true;
-    SetLengthEntry(sink.GetLength());
+    PutNumber("Length", static_cast<double>(sink.GetLength()));  // an indirect one may be that of other streams too
     NotifyModified(true);
-}
-
-void FileStream::SetLengthEntry(uint64_t length) {
-    if (Obj* entry = FindObj("Length", e_number))
-        entry->SetNumber(static_cast<double>(length));
-    else
-        PutNumber("Length", static_cast<double>(length));
 }
 
 DocImpl& FileStream::RequireDoc() const {
@@ -245,8 +238,8 @@ std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {
     reader->SetStreamLength(m_length);
 
     SecurityHandler* handler = doc.GetReadingHandler();
-    if (decrypt && !m_is_new && handler && !IsStoredInClear(*Resolve(), *handler))
-        return handler->DecryptStream(std::move(reader), m_obj_num, m_gen_num);
+    if (decrypt && !m_is_new && handler)
+        return DecryptStreamData(*handler, *this, std::move(reader), m_obj_num, m_gen_num);
     return reader;
 }
 

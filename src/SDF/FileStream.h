@@ -60,7 +60,6 @@ private:
 
     void Store(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     void Encode(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
-    void SetLengthEntry(uint64_t length);
     DocImpl& RequireDoc() const;
     uint64_t GetLength() const;
     uint64_t FindLength(Filters::Filter& file) const;

@@ -65,11 +65,10 @@ Obj* ObjImporter::FindCopy(const Obj* obj) const {
 
 /// A stream with the same stored data, and as yet no entry but /Length. Data that can't be found is left out.
 Obj* ObjImporter::CopyStreamData(const Obj& stream) {
-    std::unique_ptr<Filters::Filter> data;
-    if (!SurviveDamage([&] { data = stream.GetRawStream(true); }))
+    if (!SurviveDamage([&] { stream.GetRawStreamLength(); }))
         return FileStream::CreateIndirect(&m_destination);
     Obj* sharing = m_shares_data ? FileStream::CreateSharing(m_destination, *stream.As<FileStream>()) : nullptr;
-    return sharing ? sharing : FileStream::CreateIndirect(&m_destination, *data);
+    return sharing ? sharing : FileStream::CreateIndirect(&m_destination, *stream.GetRawStream(true));
 }
 
 Obj* ObjImporter::ImportDeep(Obj& obj) {

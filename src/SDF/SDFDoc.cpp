@@ -1,9 +1,11 @@
 #include "SDF/SDFDoc.h"
 
+#include "Filters/FilterWriter.h"
 #include "Filters/MappedFile.h"
 #include "Filters/MemoryFilter.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjImporter.h"
+#include "SDF/Save/DocSaver.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
@@ -113,5 +115,27 @@ void SDFDoc::LockRead() { mp_impl->GetLock().lock_shared(); }
 void SDFDoc::UnlockRead() { mp_impl->GetLock().unlock_shared(); }
 
 bool SDFDoc::TryLockRead(int milliseconds) { return mp_impl->GetLock().timed_lock_shared(milliseconds); }
+
+void SDFDoc::Save(const UString& path, uint32_t flags, Common::ProgressMonitor* progress, const char* header) {
+    DocSaver(*mp_impl, {flags, progress, header ? header : ""}, CanLinearize()).Save(path);
+}
+
+void SDFDoc::Save(const char*& out_buf, size_t& out_size, uint32_t flags, Common::ProgressMonitor* progress,
+                  const char* header) {
+    const auto bytes = DocSaver(*mp_impl, {flags, progress, header ? header : ""}, CanLinearize()).SaveToMemory();
+    out_buf = reinterpret_cast<const char*>(bytes.data());
+    out_size = bytes.size();
+}
+
+void SDFDoc::Save(Filters::Filter& stream, uint32_t flags, Common::ProgressMonitor* progress, const char* header) {
+    const char* bytes = nullptr;
+    size_t size = 0;
+    Save(bytes, size, flags, progress, header);
+    Common::TranslateExceptions([&] {
+        Filters::FilterWriter writer(stream);
+        writer.WriteBuffer(bytes, size);
+        writer.FlushAll();
+    });
+}
 
 }  // namespace vnx::SDF

@@ -20,6 +20,8 @@ TEST(UString, ReadsEachEncoding) {
         {"Windows-1252", "\x80\x81\x8E\x9F\xA0", UString::e_win1252, u"€\uFFFDŽŸ\u00A0"},
         {"big-endian text up to a zero unit", "\xFE\xFF\0A\0\0\0B"sv, UString::e_pdftext, u"A"},
         {"little-endian text with an odd byte", "\xFF\xFE" "A\0B"sv, UString::e_pdftext, u"A"},
+        {"UTF-8 text", "\xEF\xBB\xBFω", UString::e_pdftext, u"ω"},
+        {"no UTF-8 in spite of its mark", "\xEF\xBB\xBF\xE9", UString::e_pdftext, u"é"},
         {"a bare mark", "\xFE\xFF", UString::e_pdftext, u""},
         {"UTF-16BE without a mark", "\x03\xC9", UString::e_utf16be, u"ω"},
         {"UTF-8 with a zero inside", "A\0\xF0\x9F\x98\x80"sv, UString::e_utf8, u"A\0😀"sv},
@@ -52,11 +54,12 @@ TEST(UString, WritesPDFTextThatReadsBack) {
         UString text;
         std::string_view expected;
     } cases[] = {
-        {u"A€",   "A\xA0"                    },
-        {u"Aω",    "\xFE\xFF\0A\x03\xC9"sv    },
-        {u"þÿA",  "\xFE\xFF\0\xFE\0\xFF\0A"sv},
-        {u"ÿþ",   "\xFE\xFF\0\xFF\0\xFE"sv   },
-        {u"\uFFFD", "\xFE\xFF\xFF\xFD"         },
+        {u"A€",   "A\xA0"                       },
+        {u"Aω",    "\xFE\xFF\0A\x03\xC9"sv       },
+        {u"þÿA",  "\xFE\xFF\0\xFE\0\xFF\0A"sv   },
+        {u"ÿþ",   "\xFE\xFF\0\xFF\0\xFE"sv      },
+        {u"ï»¿", "\xFE\xFF\0\xEF\0\xBB\0\xBF"sv},
+        {u"\uFFFD", "\xFE\xFF\xFF\xFD"            },
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.text.ConvertToPDFText(), c.expected);

@@ -1,13 +1,16 @@
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <climits>
 
+#include "Common/ScopeExit.h"
 #include "Platform/FileReplacement.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
+#include "Support/FullDisk.h"
 
 namespace vnx::Platform {
 namespace {
@@ -41,6 +44,39 @@ TEST(FileReplacement, KeepsLinksModeAndOpenReaders) {
     EXPECT_EQ(ReadFile(target), "newer");
     EXPECT_TRUE(IsSameFile(link, target));
     EXPECT_EQ(reader->GetSize(), 3);
+}
+
+TEST(FileReplacement, ShowsNothingThatAKilledProcessWouldLeaveBehind) {
+    const TempFolder folder;
+    const File probe(open(folder.GetPath().c_str(), O_TMPFILE | O_RDWR, 0600), "");
+    if (probe.GetDescriptor() < 0 || !Exists("/proc/self/fd"))
+        GTEST_SKIP() << "no unnamed files here";
+    const FileReplacement replacement(folder / "a.pdf");
+    EXPECT_TRUE(ListFolder(folder.GetPath()).empty());
+}
+
+TEST(FileReplacement, CopiesWhereTheFolderTakesNoFileAndRescuesWhatItCannotCopy) {
+    constexpr uid_t nobody = 65534;
+    const TempFolder folder;
+    const std::string target = folder.Write("a.pdf", "the old text");
+    ASSERT_EQ(chmod(target.c_str(), 0666) | chmod(folder.GetPath().c_str(), 0555), 0);
+    const Common::ScopeExit restore(
+        [&, user = geteuid()] { EXPECT_TRUE(seteuid(user) == 0 && chmod(folder.GetPath().c_str(), 0700) == 0); });
+    if ((geteuid() == 0 && seteuid(nobody) != 0) || !Exists(target))
+        GTEST_SKIP() << "can't act as a plain user here";
+
+    FileReplacement first(target), second(target);
+    first.GetFile()->WriteAt(0, AsBytes("first"));
+    first.Commit();
+    EXPECT_EQ(ReadFile(target), "first");
+
+    second.GetFile()->WriteAt(0, AsBytes("the second"));
+    {
+        const Test::FullDisk full_disk(7);
+        EXPECT_THROW(second.Commit(), Common::IOException);
+    }
+    EXPECT_EQ(ReadFile(second.GetRescuePath()), "the second");
+    Remove(second.GetRescuePath());
 }
 
 TEST(FileSystem, PrivateEntriesFollowNoLinks) {

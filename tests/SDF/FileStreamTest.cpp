@@ -89,5 +89,13 @@ TEST(FileStream, NewDataReplacesFilterAndParameters) {
     EXPECT_EQ(AsText(Filters::ReadAll(*old_data)), "first");
 }
 
+TEST(FileStream, NewDataLeavesASharedLengthAlone) {
+    const char* stream = "<</Length 4 0 R>>stream\nabc\nendstream";
+    const auto doc = MakeSDFDoc({"", stream, stream, "3"});
+    doc->GetObj(2)->SetStreamData(AsBytes("longer").data(), 6);
+    EXPECT_EQ(doc->GetObj(2)->FindInt("Length"), 6);
+    EXPECT_EQ(doc->GetObj(3)->FindInt("Length"), 3);
+}
+
 }  // namespace
 }  // namespace vnx::SDF

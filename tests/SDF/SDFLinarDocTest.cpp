@@ -14,6 +14,7 @@ TEST(SDFLinarDoc, WritesHintsThatHold) {
         {"outlines first",                             Book("/PageMode /UseOutlines")                              },
         {"a font that opening needs",                  Book("/AcroForm <</Fields [] /DR <</Font <</B 10 0 R>>>>>>")},
         {"content that the catalog names too",         Book("/Extra 7 0 R /Gone 99 0 R")                           },
+        {"outlines that are a number",                 Book("/Outlines 7")                                         },
         {"a page twice and a direct one",
          {"/Type /Catalog /Pages 2 0 R",
           "/Type /Pages /Count 3 /Kids [3 0 R 3 0 R <</Type /Page /Parent 2 0 R /Contents 4 0 R>>]",

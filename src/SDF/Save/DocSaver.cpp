@@ -1,5 +1,6 @@
 #include "SDF/Save/DocSaver.h"
 
+#include "Common/PathKey.h"
 #include "Common/ScopeExit.h"
 #include "Filters/FilterReader.h"
 #include "Filters/MappedFile.h"
@@ -11,13 +12,47 @@
 #include "SDF/Save/DocWriter.h"
 #include "SDF/Save/JBIG2Queue.h"
 #include "SDF/Save/Linearize/LinearizedWriter.h"
-#include "SDF/Security/SecurityHandler.h"
+#include "SDF/Save/SavedObjects.h"
 #include "SDF/Security/SignatureRegistry.h"
+#include "SDF/Security/StreamCrypt.h"
 
 namespace vnx::SDF {
 namespace {
 
 using Common::IOException;
+
+/// The entries of the trailer that a key belongs to.
+constexpr const char* e_key_entries[] = {"Encrypt", "ID"};
+
+/// The next file is encrypted otherwise than the present one, or only one of them is.
+bool ChangesKey(const DocImpl& doc) {
+    const SecurityHandler* handler = doc.GetSecurityHandler();
+    return handler ? handler->IsModified() : doc.GetReadingHandler() != nullptr;
+}
+
+void CopyKeyEntries(const Obj& from, Obj& to) {
+    for (const char* key : e_key_entries) {
+        if (const Obj* value = from.FindObj(key))
+            to.Put(key, value);
+        else
+            to.Erase(key);
+    }
+}
+
+void DropNamedCryptFilters(DocImpl& doc) {
+    for (Indirect* record : doc.GetXRef().Records())
+        if (Obj* obj = record ? LoadIfSound(*record) : nullptr; obj && obj->IsStream())
+            DropNamedCryptFilter(*obj);
+}
+
+/// Objects that another program has cut off would pass for damaged ones, and be saved as null.
+void CheckInputIsWhole(const DocImpl& doc) {
+    const Platform::FileStamp& then = doc.GetInputStamp();
+    const auto now =
+        doc.GetInput() ? Platform::GetFileStamp(Common::ToPath(doc.GetInput()->GetFilePath())) : std::nullopt;
+    const bool has_shrunk = now && now->device == then.device && now->inode == then.inode && now->size < then.size;
+    VNX_CHECK_AS(IOException, !has_shrunk, "The file was changed by another program.");
+}
 
 /// The rights that a reader program was granted for the file don't outlive a change by another.
 void RemoveUsageRights(Obj& catalog) {
@@ -37,7 +72,8 @@ void AnnounceSignatures(Obj& catalog) {
 }  // namespace
 
 void CheckUnlocked(const DocImpl& doc) {
-    VNX_CHECK(!doc.IsLocked(), "The document is encrypted and has not been authorized.");
+    const bool has_unusable_lock = doc.GetTrailer()->FindDict("Encrypt") && !doc.GetDocSecHdlrInfo();
+    VNX_CHECK(!doc.IsLocked() && !has_unusable_lock, "The document is encrypted and has not been authorized.");
 }
 
 void RethrowAsSaveError(bool is_linearization) {
@@ -56,22 +92,54 @@ void RethrowAsSaveError(bool is_linearization) {
     }
 }
 
-DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool is_linearized)
-    : m_doc(doc), m_request(std::move(request)), m_is_linearized(is_linearized), m_file(doc) {
-    m_doc.GetXRef().MergePending();
+DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool can_linearize)
+    : m_doc(doc),
+      m_request(std::move(request)),
+      m_is_linearized(can_linearize && m_request.Has(SDFDoc::e_linearized)),
+      m_file(doc) {
     if (doc.IsFullSaveRequired() || doc.GetFileInfo().is_new || m_request.Has(SDFDoc::e_linearized))
         m_request.flags &= ~SDFDoc::e_incremental;
-    m_is_copy = IsCopy();
-    if (!m_is_copy)
-        Prepare();
+    m_is_copy = m_request.flags == 0 && doc.GetInput() && !doc.IsModified() && doc.GetJBIG2Queue().images.empty();
 }
 
-bool DocSaver::IsCopy() const {
-    return m_request.flags == 0 && m_doc.GetInput() && !m_doc.IsModified() && m_doc.GetJBIG2Queue().images.empty();
+template <class Work>
+auto DocSaver::Attempt(Work work) {
+    Dict old_key_entries;
+    CopyKeyEntries(*m_doc.GetTrailer(), old_key_entries);
+    try {
+        if (!m_is_copy)
+            Prepare();
+        return work();
+    } catch (...) {
+        // Else a password given later would be held against the new key, with which the file was not encrypted.
+        if (ChangesKey(m_doc))
+            CopyKeyEntries(old_key_entries, *m_doc.GetTrailer());
+        RethrowAsSaveError(m_is_linearized);
+    }
+}
+
+void DocSaver::Save(const UString& path) {
+    Attempt([&] {
+        const Filters::Filter* input = m_doc.GetInput();
+        const bool is_same_file =
+            input && Platform::IsSameFile(Common::ToPath(input->GetFilePath()), Common::ToPath(path));
+        if (is_same_file && m_request.Has(SDFDoc::e_incremental))
+            AppendTo(path);
+        else
+            Replace(path, is_same_file);
+        if (!is_same_file)
+            m_doc.SetFileName(path);
+    });
+}
+
+std::span<const uint8_t> DocSaver::SaveToMemory() {
+    return Attempt([&] { return WriteToMemory(); });
 }
 
 void DocSaver::Prepare() {
     CheckUnlocked(m_doc);
+    CheckInputIsWhole(m_doc);
+    m_doc.GetXRef().MergePending();
     m_doc.ProcessPrivateDict();
     if (m_doc.GetTrailer()->HasKey("Root")) {
         Obj* catalog = m_doc.GetRoot();  // throws for a damaged one, rather than save a file that nobody can open
@@ -86,6 +154,8 @@ void DocSaver::Prepare() {
 void DocSaver::PrepareEncryption() {
     Obj* trailer = m_doc.GetTrailer();
     SecurityHandler* handler = m_doc.GetSecurityHandler();
+    if (ChangesKey(m_doc))
+        DropNamedCryptFilters(m_doc);
     // A key that was derived without an identifier doesn't fit a file that has one.
     if (!trailer->FindObj("ID") && (!handler || handler->IsModified())) {
         const auto id = DocImpl::GenerateFileID();
@@ -99,17 +169,6 @@ void DocSaver::PrepareEncryption() {
     VNX_CHECK(encrypt_dict, "The security handler made no encryption dictionary.");
     if (Identity(trailer->FindObj("Encrypt")) != Identity(encrypt_dict))
         trailer->Put("Encrypt", Identity(encrypt_dict));
-}
-
-void DocSaver::Save(const UString& path) {
-    const Filters::Filter* input = m_doc.GetInput();
-    const bool is_same_file = input && Platform::IsSameFile(input->GetFilePath().ConvertToUtf8(), path.ConvertToUtf8());
-    if (is_same_file && m_request.Has(SDFDoc::e_incremental))
-        AppendTo(path);
-    else
-        Replace(path);
-    if (!is_same_file)
-        m_doc.SetFileName(path);
 }
 
 void DocSaver::AppendTo(const UString& path) {
@@ -133,19 +192,27 @@ void DocSaver::AppendTo(const UString& path) {
     m_file.Commit(m_doc, std::move(input));
 }
 
-void DocSaver::Replace(const UString& path) {
+void DocSaver::Replace(const UString& path, bool is_same_file) {
     Platform::FileReplacement replacement(path.ConvertToUtf8());
     Filters::StdFile output(replacement.GetFile());
     if (m_is_copy || m_request.Has(SDFDoc::e_incremental))
         CopyInput(output);
     WriteFile(output);
-    auto input = std::make_unique<Filters::MappedFile>(replacement.GetFile(), path);
-    replacement.Commit();
-    if (input->FileSize() > 0)  // a pipe or a device gives nothing back
-        m_file.Commit(m_doc, std::move(input));
+    try {
+        replacement.Commit();
+    } catch (const IOException&) {
+        if (is_same_file && !replacement.GetRescuePath().empty()) {  // the document has lost its file
+            const UString rescue = UString::FromUtf8(replacement.GetRescuePath());
+            m_file.Commit(m_doc, std::make_unique<Filters::MappedFile>(replacement.GetFile(), rescue));
+            m_doc.SetAttachedPath(rescue);
+        }
+        throw;
+    }
+    if (replacement.GetFile()->GetSize() > 0)  // a pipe or a device gives nothing back
+        m_file.Commit(m_doc, std::make_unique<Filters::MappedFile>(replacement.GetFile(), path));
 }
 
-std::span<const uint8_t> DocSaver::SaveToMemory() {
+std::span<const uint8_t> DocSaver::WriteToMemory() {
     constexpr uint64_t e_least_capacity = 64 << 10;
     auto memory = std::make_unique<Filters::MemoryFilter>(m_doc.GetInputSize() + e_least_capacity);
     const bool is_incremental = m_request.Has(SDFDoc::e_incremental);
@@ -187,38 +254,6 @@ void DocSaver::Write(Filters::Filter& output, OpenOutput open_output) {
     m_file.signatures.FinishSignatures(output);
     auto written = open_output();
     m_file.signatures.WriteSignatureContents(written, output);
-}
-
-void SDFDoc::Save(const UString& path, uint32_t flags, Common::ProgressMonitor* progress, const char* header) {
-    const bool is_linearized = (flags & e_linearized) && CanLinearize();
-    try {
-        DocSaver(*mp_impl, {flags, progress, header ? header : ""}, is_linearized).Save(path);
-    } catch (...) {
-        RethrowAsSaveError(is_linearized);
-    }
-}
-
-void SDFDoc::Save(const char*& out_buf, size_t& out_size, uint32_t flags, Common::ProgressMonitor* progress,
-                  const char* header) {
-    const bool is_linearized = (flags & e_linearized) && CanLinearize();
-    try {
-        const auto bytes = DocSaver(*mp_impl, {flags, progress, header ? header : ""}, is_linearized).SaveToMemory();
-        out_buf = reinterpret_cast<const char*>(bytes.data());
-        out_size = bytes.size();
-    } catch (...) {
-        RethrowAsSaveError(is_linearized);
-    }
-}
-
-void SDFDoc::Save(Filters::Filter& stream, uint32_t flags, Common::ProgressMonitor* progress, const char* header) {
-    const char* bytes = nullptr;
-    size_t size = 0;
-    Save(bytes, size, flags, progress, header);
-    Common::TranslateExceptions([&] {
-        Filters::FilterWriter writer(stream);
-        writer.WriteBuffer(bytes, size);
-        writer.FlushAll();
-    });
 }
 
 }  // namespace vnx::SDF

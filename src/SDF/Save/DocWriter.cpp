@@ -8,6 +8,14 @@
 #include "SDF/Save/XRefWriter.h"
 
 namespace vnx::SDF {
+namespace {
+
+/// What readers make in place of a missing font or page: it is in no file, and yet doesn't count as a change.
+bool IsStandIn(const Indirect& record) {
+    return record.GetObjNum() != 0 && record.IsLoaded() && record.GetLocation().offset == 0;
+}
+
+}  // namespace
 
 DocWriter::DocWriter(DocImpl& doc, const SaveRequest& request, SavedFile& file, Filters::Filter& output)
     : m_doc(doc),
@@ -16,6 +24,7 @@ DocWriter::DocWriter(DocImpl& doc, const SaveRequest& request, SavedFile& file, 
       m_writer(doc, request, file, output),
       m_is_incremental(request.Has(SDFDoc::e_incremental)),
       m_writes_changes_only(m_is_incremental && !doc.GetFileInfo().is_repaired),
+      m_has_changes(doc.IsModified()),
       m_is_packed(doc.GetXRef().Size()) {}
 
 void DocWriter::WriteDoc() {
@@ -76,7 +85,7 @@ void DocWriter::WriteRecord(Indirect& record) {
     const bool is_known_used = !m_is_used.empty() && m_is_used[obj_num];
     if (!m_is_used.empty() && !is_known_used && !record.IsFree())
         return m_file.List(obj_num, {Indirect::e_free, 0, record.GetGenNum()});
-    if (m_writes_changes_only && !record.IsModified())
+    if (m_writes_changes_only && !record.IsModified() && !(m_has_changes && IsStandIn(record)))
         return;
     // A free number that is still referred to becomes a null object, so that nobody gives it to another.
     if (obj_num == 0 || (record.IsFree() && !is_known_used && !record.IsLoaded()))

@@ -28,6 +28,7 @@ private:
     const bool m_is_incremental;
     /// The new section leans on the older ones. Those of a repaired file can't be leant on: its update has everything.
     const bool m_writes_changes_only;
+    const bool m_has_changes;
     std::vector<bool> m_is_used;  ///< By object number. Empty unless unused objects are removed.
     std::vector<bool> m_is_packed;
     bool m_has_written = false;

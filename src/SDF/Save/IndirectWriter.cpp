@@ -3,7 +3,7 @@
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
 #include "SDF/Save/SavedObjects.h"
-#include "SDF/Security/SecurityHandler.h"
+#include "SDF/Security/StreamCrypt.h"
 
 namespace vnx::SDF {
 namespace {
@@ -61,16 +61,14 @@ bool IndirectWriter::IsStoredAsNeeded(FileStream& stream, ObjId id, const Securi
     const bool is_encrypted = reading && !stream.IsNewStream() && !IsStoredInClear(stream, *reading);
     if (!is_encrypted)
         return !handler;
-    const bool keeps_key = handler && !handler->IsModified() && stream.IsEncryptedAs(id.num, id.gen);
-    VNX_CHECK(keeps_key || reading->CanDecrypt(stream), "An attachment has a crypt filter that can't be undone.");
-    return keeps_key;
+    return handler && !handler->IsModified() && stream.IsEncryptedAs(id.num, id.gen);
 }
 
 std::unique_ptr<Filters::Filter> IndirectWriter::Recrypt(FileStream& stream, ObjId id, SecurityHandler* handler,
                                                          uint64_t& length) {
     const auto open = [&] {
         std::unique_ptr<Filters::Filter> plain = stream.GetRawStream(true);
-        return handler ? handler->EncryptStream(std::move(plain), id.num, id.gen) : std::move(plain);
+        return handler ? EncryptStreamData(*handler, stream, std::move(plain), id.num, id.gen) : std::move(plain);
     };
     constexpr uint64_t e_room_to_grow = 64;
     m_buffer.resize(std::max(m_buffer.size(), std::min(length + e_room_to_grow, e_max_buffered_length)));

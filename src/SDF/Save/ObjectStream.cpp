@@ -97,6 +97,7 @@ std::vector<ObjectStream> BuildObjectStreams(DocImpl& doc) {
         return {};
     const PageLeaves tree(*catalog);
     ObjStreamGroups groups(doc);
+    groups.Exclude(*catalog);  // whatever refers to it: readers need it before they ask for a password
     for (const PageLeaves::Leaf& leaf : tree.leaves)
         groups.Exclude(*leaf.page);
     for (const char* key : {"Outlines", "StructTreeRoot", "Names", "Pages", "PageLabels", "Info"})

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Exception.h"
 #include "Crypto/AES.h"
 #include "Crypto/MD5.h"
 #include "Crypto/RC4.h"
@@ -21,6 +22,7 @@ CryptHandler::Method CryptHandler::FindMethod(std::string_view name) {
 }
 
 std::vector<uint8_t> CryptHandler::GetObjectKey(uint32_t obj_num, uint16_t gen_num) const {
+    VNX_CHECK(!m_file_key.empty(), "The data is encrypted, and no password was given for it.");
     if (m_method == e_AESV3)
         return m_file_key;
     std::vector<uint8_t> seed = m_file_key;

@@ -191,7 +191,7 @@ Bytes PasswordLock::SetPasswords(std::string_view user_password, std::string_vie
     if (IsAES256()) {
         const Bytes file_key = Join(Common::RandomBytes<32>());
         Wrap(revision, user_password, file_key, {}, u, ue);
-        Wrap(revision, owner_password, file_key, u, o, oe);
+        SetOwnerPassword(owner_password, file_key);
         return file_key;
     }
     Padded entry = Pad(ToPDFDocEncoding(user_password));
@@ -205,6 +205,10 @@ Bytes PasswordLock::RenewFileKey(std::string_view stored_user_password) {
     u = {};
     std::ranges::copy(ComputeU(*this, file_key), u.begin());
     return file_key;
+}
+
+void PasswordLock::SetOwnerPassword(std::string_view owner_password, const Bytes& file_key) {
+    Wrap(revision, owner_password, file_key, u, o, oe);
 }
 
 void PasswordLock::SealPermissions(const Bytes& file_key) {

@@ -26,6 +26,8 @@ struct PasswordLock {
     std::vector<uint8_t> SetPasswords(std::string_view user_password, std::string_view owner_password);
     /// Up to revision 4 the file key depends on P and the identifier: makes it and U anew, and keeps O.
     std::vector<uint8_t> RenewFileKey(std::string_view stored_user_password);
+    /// From revision 5 on: makes O and OE, and keeps the user's password without knowing it.
+    void SetOwnerPassword(std::string_view owner_password, const std::vector<uint8_t>& file_key);
     /// Makes Perms, for revision 5 and later.
     void SealPermissions(const std::vector<uint8_t>& file_key);
 

@@ -13,6 +13,7 @@ class Filter;
 
 namespace vnx::SDF {
 
+class CryptHandler;
 class Obj;
 class SDFDoc;
 
@@ -74,8 +75,9 @@ public:
     virtual bool EncryptsMetadata() const { return true; }
     /// False when strings have another cipher than streams, and so must stay out of object streams.
     virtual bool TreatsStringsLikeStreams() const { return true; }
-    /// False for a stream whose cipher `DecryptStream` leaves in place. A save can only copy it under its old number.
-    virtual bool CanDecrypt(const Obj& /*stream*/) const { return true; }
+    /// For a stream that has another cipher than the rest, such as an attachment: it takes the place of `EncryptStream`
+    /// and `DecryptStream`.
+    virtual const CryptHandler* FindOwnCipher(const Obj& /*stream*/) const { return nullptr; }
 
 protected:
     SecurityHandler(const SecurityHandler&) = default;
@@ -87,9 +89,5 @@ protected:
     int m_key_len;
     bool m_is_owner = true;
 };
-
-/// Does the data of `stream` stand unencrypted in a file that `handler` guards? So it is with cross-reference
-/// streams, with the identity crypt filter, and with metadata if the handler says so.
-bool IsStoredInClear(Obj& stream, const SecurityHandler& handler);
 
 }  // namespace vnx::SDF

@@ -8,7 +8,7 @@
 #include "Filters/Filter.h"
 #include "SDF/Obj.h"
 #include "SDF/SDFDoc.h"
-#include "SDF/StreamFilters.h"
+#include "SDF/Security/StreamCrypt.h"
 
 namespace vnx::SDF {
 namespace {
@@ -47,13 +47,6 @@ std::vector<uint8_t> ReadDocumentID(SDFDoc& doc) {
     return {bytes.begin(), bytes.end()};
 }
 
-CryptHandler ReadCryptFilter(const Obj& encrypt_dict, const char* key) {
-    const std::string_view name = encrypt_dict.FindName(key, "Identity");
-    const Obj* filters = encrypt_dict.FindDict("CF");
-    const Obj* filter = filters && name != "Identity" ? filters->FindDict(name) : nullptr;
-    return CryptHandler(filter ? CryptHandler::FindMethod(filter->FindName("CFM")) : CryptHandler::e_None);
-}
-
 }  // namespace
 
 StdSecurityHandler::StdSecurityHandler(AlgorithmType type) : SecurityHandler(0, 0, "Standard") {
@@ -88,7 +81,8 @@ void StdSecurityHandler::SetAlgorithm(int revision) {
 void StdSecurityHandler::UseCipherOfAlgorithm() {
     const auto aes = m_algorithm_id == 4 ? CryptHandler::e_AESV2 : CryptHandler::e_AESV3;
     m_strings = m_streams = CryptHandler(HasCryptFilters() ? aes : CryptHandler::e_V2);
-    m_has_attachment_cipher = false;
+    m_crypt_filters.clear();
+    m_attachment_filter.clear();
 }
 
 void StdSecurityHandler::Initialize(SDFDoc* doc, Obj* encrypt_dict, void*) {
@@ -119,14 +113,21 @@ void StdSecurityHandler::ReadCryptFilters(Obj& encrypt_dict) {
         ReadWholeEntry(encrypt_dict, "UE", m_lock.ue);
         ReadWholeEntry(encrypt_dict, "Perms", m_lock.perms);
     }
-    m_strings = ReadCryptFilter(encrypt_dict, "StrF");
-    m_streams = ReadCryptFilter(encrypt_dict, "StmF");
-    m_has_attachment_cipher =
-        encrypt_dict.FindObj("EFF") && ReadCryptFilter(encrypt_dict, "EFF").GetMethod() != m_streams.GetMethod();
+    if (const Obj* filters = encrypt_dict.FindDict("CF"))
+        for (const auto [name, filter] : filters->Entries())
+            m_crypt_filters.emplace(name->GetNameView(), CryptHandler::FindMethod(filter->FindName("CFM")));
+    m_crypt_filters["Identity"] = CryptHandler();
+    m_strings = m_crypt_filters[std::string(encrypt_dict.FindName("StrF", "Identity"))];
+    m_streams = m_crypt_filters[std::string(encrypt_dict.FindName("StmF", "Identity"))];
+    m_attachment_filter = encrypt_dict.FindName("EFF");
 }
 
-bool StdSecurityHandler::CanDecrypt(const Obj& stream) const {
-    return !m_has_attachment_cipher || (stream.FindName("Type") != "EmbeddedFile" && !HasFilter(stream, "Crypt"));
+const CryptHandler* StdSecurityHandler::FindOwnCipher(const Obj& stream) const {
+    std::optional<std::string_view> name = FindCryptFilterName(stream);
+    if (!name && !m_attachment_filter.empty() && stream.FindName("Type") == "EmbeddedFile")
+        name = m_attachment_filter;
+    const auto found = name ? m_crypt_filters.find(*name) : m_crypt_filters.end();
+    return found == m_crypt_filters.end() ? nullptr : &found->second;
 }
 
 bool StdSecurityHandler::Authorize(Permission p) {
@@ -136,7 +137,7 @@ bool StdSecurityHandler::Authorize(Permission p) {
 }
 
 bool StdSecurityHandler::Unlock() {
-    if (!m_file_key.empty() && (m_are_passwords_sealed || m_is_modified))
+    if (!m_file_key.empty() && (m_outdated == e_none || m_is_modified))
         return true;  // open already
     std::optional<PasswordLock::Opened> opened = m_lock.OpenAsOwner(m_master_password);
     m_is_owner = opened.has_value();
@@ -146,19 +147,29 @@ bool StdSecurityHandler::Unlock() {
         return HasCryptFilters() && !IsAES() && !IsRC4();
 
     m_sealed_user_password = opened->user_password.value_or("");
-    if (m_is_owner && opened->user_password) {
-        m_is_master_password_required = HasCryptFilters() || m_master_password != m_sealed_user_password;
-        m_user_password = m_sealed_user_password;
-    }
-    m_are_passwords_sealed = true;
+    if (m_is_owner)
+        LearnUserPassword(*opened);
+    m_outdated = e_none;
     SetFileKey(std::move(opened->file_key));
     return true;
+}
+
+/// So that a later change doesn't make the owner's password the user's too.
+void StdSecurityHandler::LearnUserPassword(const PasswordLock::Opened& opened) {
+    if (opened.user_password) {
+        m_user_password = *opened.user_password;
+        m_is_master_password_required = HasCryptFilters() || m_master_password != m_user_password;
+    } else if (!m_user_password.empty() && m_lock.OpenAsUser("")) {
+        m_user_password.clear();
+    }
 }
 
 void StdSecurityHandler::SetFileKey(std::vector<uint8_t> key) {
     m_file_key = std::move(key);
     m_strings.SetFileKey(m_file_key);
     m_streams.SetFileKey(m_file_key);
+    for (auto& [name, filter] : m_crypt_filters)
+        filter.SetFileKey(m_file_key);
 }
 
 Obj* StdSecurityHandler::FillEncryptDict(SDFDoc& doc) {
@@ -181,13 +192,16 @@ Obj* StdSecurityHandler::FillEncryptDict(SDFDoc& doc) {
 void StdSecurityHandler::MakeKeys() {
     VNX_CHECK(m_lock.revision > 1 && m_lock.revision <= 6, "Invalid revision number");
     UseCipherOfAlgorithm();
-    if (!m_are_passwords_sealed) {
+    if (m_outdated == e_none) {
+        SetFileKey(m_lock.IsAES256() ? m_file_key : m_lock.RenewFileKey(m_sealed_user_password));
+    } else if (m_outdated == e_owner_entry && m_lock.IsAES256() && !m_master_password.empty()) {
+        m_lock.SetOwnerPassword(m_master_password, m_file_key);
+        SetFileKey(m_file_key);
+    } else {
         SetFileKey(m_lock.SetPasswords(m_user_password, m_master_password));
         m_sealed_user_password = m_lock.IsAES256() ? "" : *m_lock.OpenAsUser(m_user_password)->user_password;
-        m_are_passwords_sealed = true;
-    } else {
-        SetFileKey(m_lock.IsAES256() ? m_file_key : m_lock.RenewFileKey(m_sealed_user_password));
     }
+    m_outdated = e_none;
     if (m_lock.IsAES256())
         m_lock.SealPermissions(m_file_key);
 }
@@ -246,30 +260,30 @@ void StdSecurityHandler::InitPassword(const char* password, size_t length) {
     if (!password)
         return;
     m_user_password = m_master_password = std::string(password, length);
-    m_are_passwords_sealed = false;
+    m_outdated = e_both_entries;
 }
 
-void StdSecurityHandler::ChangePassword(std::string& target, const char* password, size_t length) {
+void StdSecurityHandler::ChangePassword(std::string& target, const char* password, size_t length, Outdated outdated) {
     if (!password)
         return;
     target.assign(password, length);
-    m_are_passwords_sealed = false;
+    m_outdated = std::max(m_outdated, outdated);
     SetModified(true);
 }
 
 void StdSecurityHandler::ChangeUserPassword(const char* password, size_t length) {
-    ChangePassword(m_user_password, password, length);
+    ChangePassword(m_user_password, password, length, e_both_entries);
 }
 
 void StdSecurityHandler::ChangeMasterPassword(const char* password, size_t length) {
-    ChangePassword(m_master_password, password, length);
+    ChangePassword(m_master_password, password, length, e_owner_entry);
 }
 
 void StdSecurityHandler::ChangeRevisionNumber(int rev_num) {
     if (rev_num == m_lock.revision)
         return;
     SetAlgorithm(rev_num);
-    m_are_passwords_sealed = false;
+    m_outdated = e_both_entries;
     SetModified(true);
 }
 
@@ -289,7 +303,7 @@ void StdSecurityHandler::SetEncryptMetadata(bool encrypt_metadata) {
 }
 
 bool StdSecurityHandler::IsUserPasswordRequired() const {
-    if (!m_are_passwords_sealed)
+    if (m_outdated == e_both_entries)
         return !m_user_password.empty();
     return m_lock.IsAES256() ? !m_lock.OpenAsUser("") : !m_sealed_user_password.empty();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <optional>
+#include <map>
 #include <string>
 
 #include "SDF/Security/CryptHandler.h"
@@ -36,7 +36,7 @@ public:
     std::unique_ptr<SecurityHandler> Clone() const override;
     bool EncryptsMetadata() const override { return m_lock.encrypts_metadata || !HasCryptFilters(); }
     bool TreatsStringsLikeStreams() const override { return m_strings.GetMethod() == m_streams.GetMethod(); }
-    bool CanDecrypt(const Obj& stream) const override;
+    const CryptHandler* FindOwnCipher(const Obj& stream) const override;
 
     /// The password that `Authorize` will try, as the owner's and as the user's. Null changes nothing, here and below.
     void InitPassword(const char* password, size_t length);
@@ -68,12 +68,16 @@ protected:
     StdSecurityHandler(const StdSecurityHandler&) = default;
 
 private:
+    /// Which of O and U no longer stand for the present passwords and revision. While they do, those need not be known.
+    enum Outdated { e_none, e_owner_entry, e_both_entries };
+
     bool HasCryptFilters() const { return m_algorithm_id == 4 || m_algorithm_id == 5; }
     void SetAlgorithm(int revision);
     void UseCipherOfAlgorithm();
-    void ChangePassword(std::string& target, const char* password, size_t length);
+    void ChangePassword(std::string& target, const char* password, size_t length, Outdated outdated);
     void ReadCryptFilters(Obj& encrypt_dict);
     bool Unlock();
+    void LearnUserPassword(const PasswordLock::Opened& opened);
     void SetFileKey(std::vector<uint8_t> key);
     void MakeKeys();
     void WriteEntries(Obj& encrypt_dict) const;
@@ -82,11 +86,11 @@ private:
     PasswordLock m_lock;
     std::vector<uint8_t> m_file_key;
     CryptHandler m_strings, m_streams;
-    bool m_has_attachment_cipher = false;  ///< Attachments are encrypted otherwise than other streams.
+    std::map<std::string, CryptHandler, std::less<>> m_crypt_filters;  ///< Those of the file, by name.
+    std::string m_attachment_filter;  ///< Its name; empty when attachments are streams like any other.
     std::string m_user_password, m_master_password;
     bool m_is_master_password_required = false;
-    /// O and U stand for the present passwords and revision, which need not be known then.
-    bool m_are_passwords_sealed = false;
+    Outdated m_outdated = e_both_entries;
     /// Up to revision 4: the user password of which O and U were made.
     std::string m_sealed_user_password;
 };

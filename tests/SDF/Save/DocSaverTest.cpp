@@ -1,14 +1,13 @@
-#include <sys/resource.h>
+#include <unistd.h>
 
-#include <csignal>
 #include <fstream>
 
-#include "Common/ScopeExit.h"
 #include "Platform/FileSystem.h"
 #include "SDF/DocImpl.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SaveSteps.h"
 #include "SaveSupport.h"
+#include "Support/FullDisk.h"
 
 namespace vnx::SDF {
 namespace {
@@ -55,14 +54,7 @@ TEST_P(EachSaveMode, AFullDiskCostsNeitherTheFileNorTheChanges) {
     SetTitle(doc, "Changed");
     doc.GetRoot()->Put("Big", doc.CreateIndirectStream(std::vector<uint8_t>(50'000, 'x')));
     {
-        rlimit limit;
-        getrlimit(RLIMIT_FSIZE, &limit);
-        const rlimit full_disk{20'000, limit.rlim_max};
-        const Common::ScopeExit restore([&, handler = std::signal(SIGXFSZ, SIG_IGN)] {
-            setrlimit(RLIMIT_FSIZE, &limit);
-            std::signal(SIGXFSZ, handler);
-        });
-        setrlimit(RLIMIT_FSIZE, &full_disk);
+        const FullDisk full_disk(20'000);
         EXPECT_FAILS(SaveAs(doc, path, flags), "An error occurred");
         EXPECT_FAILS(SaveAs(doc, folder / "other.pdf", flags), "An error occurred");
     }
@@ -122,6 +114,23 @@ TEST(DocSaver, RefusesToAppendToAFileThatAnotherProgramChanged) {
     std::ofstream(path, std::ios::app) << "% theirs\n";
     EXPECT_FAILS(SaveAs(doc, path, SDFDoc::e_incremental), "changed by another program");
     EXPECT_TRUE(IsSoundBook(SaveAs(doc, path), "Ours"));
+}
+
+TEST_P(EachSaveMode, DoesNotSaveWhatIsLeftOfAFileThatWasCutShort) {
+    const std::string path = folder.Write("book.pdf", BookFile());
+    SDFLinarDoc doc = OpenPath(path);
+    SetTitle(doc, "Ours");
+    ASSERT_EQ(truncate(path.c_str(), 100), 0);
+    EXPECT_FAILS(SaveToText(doc, flags), "changed by another program");
+}
+
+TEST(DocSaver, AnUpdateHoldsTheStandInsThatItMayReferTo) {
+    const std::string file = MakeFile(Book(), "/ID [(a) (a)]");
+    const auto doc = OpenSDFDoc(file);
+    const Obj* blank = doc->GetImpl().GetPlaceholderPage();
+    EXPECT_EQ(SaveToText(*doc, SDFDoc::e_incremental), file + '\n');
+    doc->GetRoot()->Put("Blank", blank);
+    EXPECT_TRUE(OpenSDFDoc(SaveToText(*doc, SDFDoc::e_incremental))->GetRoot()->FindDict("Blank"));
 }
 
 TEST(DocSaver, DoesNotAppendToTheFileThatASaveIntoMemoryLeftBehind) {

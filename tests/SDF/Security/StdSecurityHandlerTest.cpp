@@ -1,6 +1,7 @@
 #include "../Save/SaveSupport.h"
 #include "SDF/Security/SecurityManager.h"
 #include "SDF/Security/StdSecurityHandler.h"
+#include "Support/FullDisk.h"
 
 namespace vnx::SDF {
 namespace {
@@ -36,14 +37,14 @@ protected:
 
 Handler& GetHandler(const SDFDoc& doc) { return dynamic_cast<Handler&>(*doc.GetSecurityHandler()); }
 
-INSTANTIATE_TEST_SUITE_P(StdSecurityHandler, EachAlgorithm,
-                         testing::Values(
-                             Algorithm{
-                                 "RC4_40", Handler::e_RC4_40, {"40"}
-},
-                             Algorithm{"RC4_128", Handler::e_RC4_128, {"128", "--use-aes=n"}},
-                             Algorithm{"AES", Handler::e_AES, {"128", "--use-aes=y", "--cleartext-metadata"}},
-                             Algorithm{"AES_256", Handler::e_AES_256, {"256"}}),
+const Algorithm algorithms[] = {
+    {"RC4_40",  Handler::e_RC4_40,  {"40"}                                        },
+    {"RC4_128", Handler::e_RC4_128, {"128", "--use-aes=n"}                        },
+    {"AES",     Handler::e_AES,     {"128", "--use-aes=y", "--cleartext-metadata"}},
+    {"AES_256", Handler::e_AES_256, {"256"}                                       },
+};
+
+INSTANTIATE_TEST_SUITE_P(StdSecurityHandler, EachAlgorithm, testing::ValuesIn(algorithms),
                          [](const auto& test) { return test.param.name; });
 
 TEST_P(EachAlgorithm, OpensWithEitherPasswordAndNoOther) {
@@ -82,6 +83,31 @@ TEST_P(EachAlgorithm, ChangingAPermissionKeepsBothPasswords) {
     }
 }
 
+TEST_P(EachAlgorithm, ChangingTheOwnersPasswordKeepsTheUsers) {
+    SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+    ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    GetHandler(doc).ChangeMasterPassword("heir");
+    const std::string changed = SaveAs(doc, folder / "changed.pdf");
+    EXPECT_TRUE(OpensAsOwner(changed, "heir"));
+
+    SDFLinarDoc again = OpenPath(changed);
+    EXPECT_FALSE(again.InitStdSecurityHandler("owner"));
+    ASSERT_TRUE(again.InitStdSecurityHandler("üser"));
+    EXPECT_EQ(GetTitle(again), "Old title");
+}
+
+TEST_P(EachAlgorithm, AfterAFailedChangeOfKeyTheFileStillHasItsOwn) {
+    SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+    ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    GetHandler(doc).ChangeUserPassword("new");
+    {
+        const FullDisk full_disk(100);
+        EXPECT_FAILS(SaveAs(doc, folder / "changed.pdf"), "An error occurred");
+    }
+    ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    EXPECT_NE(ReadPageContent(doc, 1).find("Page 2"), std::string::npos);
+}
+
 TEST_P(EachAlgorithm, EncryptsAndDecryptsAgain) {
     SDFLinarDoc doc(AsBytes(BookFile()));
     auto handler = std::make_unique<Handler>(GetParam().type);
@@ -112,9 +138,12 @@ TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
 }
 
 /// An encrypted book in whose encryption dictionary `entry` was replaced by `other`, which is as long.
-std::string EncryptWith(const std::string& entry, const std::string& other, const std::vector<std::string>& objects) {
+std::string EncryptWith(const std::string& entry, const std::string& other, const std::vector<std::string>& objects,
+                        const std::string& password = "") {
     const auto doc = MakeSDFDoc(objects);
-    doc->SetSecurityHandler(std::make_unique<Handler>(Handler::e_AES));
+    auto handler = std::make_unique<Handler>(Handler::e_AES);
+    handler->ChangeUserPassword(password);
+    doc->SetSecurityHandler(std::move(handler));
     std::string file = SaveToText(*doc, SDFDoc::e_compatibility);
     return file.replace(file.find(entry), entry.size(), other);
 }
@@ -125,12 +154,55 @@ TEST(StdSecurityHandler, KeepsEncryptedStringsOutOfStreamsThatAreNot) {
     EXPECT_EQ(SaveToText(*doc).find("ObjStm"), std::string::npos);
 }
 
-TEST(StdSecurityHandler, DoesNotRenumberAnAttachmentThatItCannotDecrypt) {
-    std::vector<std::string> objects = Book("/Attached 17 0 R");
-    objects.push_back(Stream("/Type /EmbeddedFile", "data"));
-    SDFLinarDoc doc(AsBytes(EncryptWith("/StmF /StdCF", "/EFF  /StdCF", objects)));
-    EXPECT_FAILS(SaveToText(doc, SDFDoc::e_linearized), "can't be undone");
-    EXPECT_NO_THROW(SaveToText(doc, SDFDoc::e_compatibility));
+/// Its only ciphers are those of /A, an attachment, and of /B, which names its crypt filter. The password is "key".
+std::string MakeEnvelope() {
+    std::vector<std::string> objects = Book("/A 17 0 R /B 18 0 R");
+    objects.push_back(Stream("/Type /EmbeddedFile", "secret"));
+    objects.push_back(Stream("/Filter /Crypt /DecodeParms <</Name /StdCF>>", "secret"));
+    return EncryptWith("/StmF /StdCF/StrF /StdCF", "/EFF /StdCF             ", objects, "key");
+}
+
+std::string ReadAttachments(const SDFDoc& doc) {
+    return AsText(ReadDecodedStream(*doc.GetRoot()->GetValue("A"))) +
+           AsText(ReadDecodedStream(*doc.GetRoot()->GetValue("B")));
+}
+
+TEST(StdSecurityHandler, CanOnlyCopyAttachmentsWhosePasswordIsMissing) {
+    SDFLinarDoc doc(AsBytes(MakeEnvelope()));
+    EXPECT_FAILS(ReadAttachments(doc), "no password was given");
+    EXPECT_FAILS(SDFDoc().ImportObj(doc.GetRoot(), true), "no password was given");
+    EXPECT_FAILS(SaveToText(doc, SDFDoc::e_linearized), "no password was given");
+    SaveToText(doc, SDFDoc::e_compatibility);
+    ASSERT_TRUE(doc.InitStdSecurityHandler("key"));
+    EXPECT_EQ(ReadAttachments(doc), "secretsecret");
+}
+
+TEST(StdSecurityHandler, RenumbersAndRekeysAttachmentsUnderTheirOwnCipher) {
+    SDFLinarDoc doc(AsBytes(MakeEnvelope()));
+    ASSERT_TRUE(doc.InitStdSecurityHandler("key"));
+    EXPECT_EQ(SaveToText(doc, SDFDoc::e_linearized).find("secret"), std::string::npos);
+    EXPECT_EQ(ReadAttachments(doc), "secretsecret");
+
+    doc.SetSecurityHandler(std::make_unique<Handler>(Handler::e_RC4_128));
+    const auto rekeyed = OpenSDFDoc(SaveToText(doc));
+    EXPECT_EQ(ReadAttachments(*rekeyed), "secretsecret");
+    EXPECT_FALSE(rekeyed->GetRoot()->GetValue("B")->HasKey("Filter"));
+}
+
+TEST(StdSecurityHandler, DoesNotDropAnEncryptionDictionaryThatItCannotRead) {
+    const auto doc = OpenSDFDoc(EncryptWith("/Filter /Standard", "/Filter (Standar)", Book()));
+    EXPECT_FAILS(SaveToText(*doc, SDFDoc::e_compatibility), "has not been authorized");
+}
+
+TEST(StdSecurityHandler, TheOwnerOfAFileThatAnybodyOpensDoesNotLockIt) {
+    const auto doc = OpenSDFDoc(BookFile());
+    auto handler = std::make_unique<Handler>(Handler::e_AES_256);
+    handler->ChangeMasterPassword("owner");
+    doc->SetSecurityHandler(std::move(handler));
+    SaveToText(*doc);
+    ASSERT_TRUE(doc->InitStdSecurityHandler("owner"));
+    GetHandler(*doc).ChangeRevisionNumber(4);
+    EXPECT_EQ(GetTitle(*OpenSDFDoc(SaveToText(*doc))), "Old title");
 }
 
 TEST(StdSecurityHandler, AddsNoIdentifierThatTheKeyWasMadeWithout) {

@@ -67,6 +67,13 @@ TEST_F(Signing, TheSignatureOfAnEncryptedFileIsReadBackAsItWasMade) {
     EXPECT_EQ(verified.status, 0) << verified.errors;
 }
 
+TEST_F(Signing, DoesNotSignWhatTookTheNumberOfAFreedSignature) {
+    SDFDoc doc(AsBytes(BookFile()));
+    doc.GetImpl().FreeObj(AddSignatureField(doc, "First", AddSigner(doc)));
+    doc.CreateIndirectDict();
+    EXPECT_EQ(SaveToText(doc, SDFDoc::e_compatibility).find("ByteRange"), std::string::npos);
+}
+
 TEST_F(Signing, RefusesAnUnusableIdentity) {
     const std::string bytes = ReadFile(identity);
     EXPECT_FAILS(StdSignatureHandler(AsBytes(bytes).data(), bytes.size(), "wrong"),

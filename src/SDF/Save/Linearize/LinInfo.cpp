@@ -15,7 +15,7 @@ using Unit = LinInfo::Unit;
 
 /// Whatever the hint tables point at must be an object of its own.
 void MakeIndirect(DocImpl& doc, Obj& dict, const char* key) {
-    const Obj* value = dict.FindDict(key);
+    const Obj* value = dict.FindObj(key);
     if (value && !value->IsIndirect())
         dict.Put(key, doc.AddObj(dict.Take(key)));
 }

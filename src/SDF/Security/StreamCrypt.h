@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "SDF/Security/SecurityHandler.h"
+
+// Not all streams of an encrypted file have the same cipher: their dictionaries tell which.
+namespace vnx::SDF {
+
+/// The name of the crypt filter that the stream's /Filter begins with, if it does.
+std::optional<std::string_view> FindCryptFilterName(const Obj& stream);
+
+/// Does the data of `stream` stand unencrypted in a file that `handler` guards? So it is with cross-reference
+/// streams, with the identity crypt filter, and with metadata if the handler says so.
+bool IsStoredInClear(const Obj& stream, const SecurityHandler& handler);
+
+/// `data`, that of `stream`, through the cipher that is due, or through none.
+std::unique_ptr<Filters::Filter> EncryptStreamData(SecurityHandler& handler, const Obj& stream,
+                                                   std::unique_ptr<Filters::Filter> data, uint32_t obj_num,
+                                                   uint16_t gen_num);
+std::unique_ptr<Filters::Filter> DecryptStreamData(SecurityHandler& handler, const Obj& stream,
+                                                   std::unique_ptr<Filters::Filter> data, uint32_t obj_num,
+                                                   uint16_t gen_num);
+
+/// Makes a stream that names a crypt filter of its file an ordinary one: that filter is about to go.
+void DropNamedCryptFilter(Obj& stream);
+
+}  // namespace vnx::SDF
