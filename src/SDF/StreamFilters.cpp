@@ -68,7 +68,7 @@ FilterPtr MakeJPX(FilterPtr input, const Obj&, const Obj& stream) {
 
 FilterPtr MakePNG(FilterPtr input, const Obj&, const Obj&) { return decode_png_samples(std::move(input)); }
 
-/// Every crypt filter counts as the identity: the raw data of such a stream isn't decrypted in the first place.
+/// Nothing is left to do: the raw data was decrypted as this filter says.
 FilterPtr MakeCrypt(FilterPtr input, const Obj&, const Obj&) { return input; }
 
 struct Decoder {

@@ -158,8 +158,9 @@ TEST(StdSecurityHandler, KeepsEncryptedStringsOutOfStreamsThatAreNot) {
 std::string MakeEnvelope() {
     std::vector<std::string> objects = Book("/A 17 0 R /B 18 0 R");
     objects.push_back(Stream("/Type /EmbeddedFile", "secret"));
-    objects.push_back(Stream("/Filter /Crypt /DecodeParms <</Name /StdCF>>", "secret"));
-    return EncryptWith("/StmF /StdCF/StrF /StdCF", "/EFF /StdCF             ", objects, "key");
+    objects.push_back(Stream("/Filter /Later /DecodeParms <</Name /StdCF>>", "secret"));
+    std::string file = EncryptWith("/StmF /StdCF/StrF /StdCF", "/EFF /StdCF             ", objects, "key");
+    return file.replace(file.find("/Later"), 6, "/Crypt");
 }
 
 std::string ReadAttachments(const SDFDoc& doc) {
