@@ -16,6 +16,7 @@ namespace vnx::Platform {
 namespace {
 
 using Test::AsBytes;
+using Test::FullDisk;
 using Test::ReadFile;
 using Test::TempFolder;
 
@@ -72,7 +73,7 @@ TEST(FileReplacement, CopiesWhereTheFolderTakesNoFileAndRescuesWhatItCannotCopy)
 
     second.GetFile()->WriteAt(0, AsBytes("the second"));
     {
-        const Test::FullDisk full_disk(7);
+        const FullDisk full_disk(7);
         EXPECT_THROW(second.Commit(), Common::IOException);
     }
     EXPECT_EQ(ReadFile(second.GetRescuePath()), "the second");
