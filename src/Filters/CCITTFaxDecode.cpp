@@ -41,7 +41,7 @@ CCITTFaxDecode::CCITTFaxDecode(std::unique_ptr<Filter> source, int k, bool end_o
       m_has_end_of_block(end_of_block || rows <= 0),
       m_is_black_1(black_is_1),
       m_has_end_of_line(end_of_line),
-      m_tolerated_rows(end_of_line && k >= 0 ? damaged_rows_before_error : 0),
+      m_tolerated_rows(k >= 0 ? damaged_rows_before_error : 0),
       m_is_two_dimensional(k < 0) {
     VNX_CHECK(columns <= e_max_columns, "Bad image row");
     AllocateBuffer(RowSize(columns, 1, 1));
@@ -195,7 +195,7 @@ CCITTFaxDecode::RowEnd CCITTFaxDecode::DecodeTwoDimensional() {
 void CCITTFaxDecode::HandleDamage(RowEnd end) {
     if (IsBlack())
         AddChange(m_position);
-    if (m_tolerated_rows-- <= 0)
+    if (!m_has_end_of_line || m_tolerated_rows-- <= 0)
         m_is_finished = true;
     while (end == e_invalid_code && !m_is_finished && !SkipEndOfLine())
         DropBits(1);

@@ -1,6 +1,7 @@
 #include "SDF/StreamFilters.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "Common/Limits.h"
 #include "Filters/ASCII85Decode.h"
@@ -44,12 +45,13 @@ FilterPtr MakeDCT(FilterPtr input, const Obj& parms, const Obj& stream) {
 }
 
 FilterPtr MakeFax(FilterPtr input, const Obj& parms, const Obj& stream) {
+    constexpr int e_any_number = INT_MAX;  // one row that a bad line has garbled must not cost the rest of a fax
     const int rows =
         parms.FindObj("Rows", Obj::e_number) ? std::max(parms.FindInt("Rows"), stream.FindInt("Height")) : 0;
     return std::make_unique<CCITTFaxDecode>(std::move(input), parms.FindInt("K"), parms.FindBool("EndOfLine"),
                                             parms.FindBool("EncodedByteAlign"), parms.FindInt("Columns", 1728), rows,
                                             parms.FindBool("EndOfBlock", true), parms.FindBool("BlackIs1"),
-                                            parms.FindInt("DamagedRowsBeforeError"));
+                                            parms.FindInt("DamagedRowsBeforeError", e_any_number));
 }
 
 FilterPtr MakeJBIG2(FilterPtr input, const Obj& parms, const Obj& stream) {

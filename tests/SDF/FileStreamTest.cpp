@@ -45,6 +45,13 @@ TEST(FileStream, DecodesThroughItsChain) {
     EXPECT_TRUE(Describe(*doc->GetObj(3)).starts_with("{\x2D\x5A\x87"));
 }
 
+TEST(FileStream, ReadsAFaxBeyondADamagedRow) {
+    // Each row behind an end-of-line code: 4 white and 4 black, 2 white and no more, 2 white and 6 black.
+    const auto doc =
+        MakeSDFDoc({"", Stream("/Filter [/AHx /CCF] /DecodeParms [null <</Columns 8>>]", "001B6002E002E4>")});
+    EXPECT_EQ(AsText(ReadDecodedStream(*doc->GetObj(2))), "\xF0\xFF\xC0");
+}
+
 TEST(FileStream, RefusesChainsThatCannotWork) {
     std::string many;
     for (int i = 0; i < 65; ++i)
