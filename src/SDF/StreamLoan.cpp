@@ -61,6 +61,11 @@ std::shared_ptr<StreamLoan> StreamLoan::Create(DocImpl& lender, uint64_t offset,
     return loan;
 }
 
+void StreamLoan::RecallAll(DocImpl& lender) {
+    if (Ledger* ledger = lender.FindAttachment<Ledger>())
+        ledger->BeforeReOpen();
+}
+
 std::unique_ptr<Filters::Filter> StreamLoan::Open() const {
     const std::lock_guard lock(m_mutex);
     auto reader = std::make_unique<Filters::MappedFile>(mp_file, UString());

@@ -22,6 +22,8 @@ class StreamLoan {
 public:
     /// Null when the lender doesn't read from a file, or the borrower may not use temporary ones.
     static std::shared_ptr<StreamLoan> Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower);
+    /// For a lender whose file may be written over: its borrowers get their copies now.
+    static void RecallAll(DocImpl& lender);
 
     /// A reader of its own.
     std::unique_ptr<Filters::Filter> Open() const;

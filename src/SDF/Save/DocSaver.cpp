@@ -15,6 +15,7 @@
 #include "SDF/Save/SavedObjects.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StreamCrypt.h"
+#include "SDF/StreamLoan.h"
 
 namespace vnx::SDF {
 namespace {
@@ -198,6 +199,8 @@ void DocSaver::Replace(const UString& path, bool is_same_file) {
     if (m_is_copy || m_request.Has(SDFDoc::e_incremental))
         CopyInput(output);
     WriteFile(output);
+    if (is_same_file)
+        StreamLoan::RecallAll(m_doc);
     try {
         replacement.Commit();
     } catch (const IOException&) {
