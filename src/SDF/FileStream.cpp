@@ -143,7 +143,7 @@ Obj* FileStream::CreateSharing(SDFDoc& doc, const FileStream& original) {
     stream->m_is_new = true;
     stream->mp_held = original.mp_held;
     stream->mp_loan = std::move(loan);
-    stream->SetLengthEntry(length);
+    stream->PutNumber("Length", static_cast<double>(length));
     return doc.GetImpl().AddObj(std::move(stream));
 }
 
