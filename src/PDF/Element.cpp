@@ -91,16 +91,15 @@ void Element::UpdateTextMetrics() {
     for (std::span<const uint8_t> rest = m_text; !rest.empty();) {
         const auto [code, length, width] = font.ReadChar(rest);
         const double spacing = state.GetCharSpacing() + (code == ' ' && length == 1 ? state.GetWordSpacing() : 0);
-        Point origin = m_pen;
+        Point origin{m_pen.x, m_pen.y + state.GetTextRise()};
         double advance;
         if (is_vertical) {
             Point shift;
             advance = font.GetVerticalAdvance(code, shift.x, shift.y) * glyph_scale + spacing;
-            origin = {m_pen.x - shift.x * glyph_scale, m_pen.y - shift.y * glyph_scale};
+            origin = {origin.x - shift.x * glyph_scale * stretch, origin.y - shift.y * glyph_scale};
             m_pen.y += advance;
         } else {
             advance = (width * glyph_scale + spacing) * stretch;
-            origin.y += state.GetTextRise();
             m_pen.x += advance;
         }
         m_chars.push_back({code, origin.x, origin.y, rest.data(), static_cast<uint32_t>(length)});

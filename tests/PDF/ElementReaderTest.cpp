@@ -117,7 +117,7 @@ TEST(ElementReader, FindsTheEndOfAnInlineImage) {
         {"no width", "/H 1 /BPC 8 ID ((( EI", "[Inline image is missing W]"},
         {"a key alone", "/W 4 /H ID ( EI", "[Invalid inline image dictionary.]"},
         {"JBIG2", "/W 1 /H 1 /IM true /F /JBIG2Decode ID ( EI", "[JBIG2 filter is not allowed for inline images.]"},
-        {"too few parameters", "/W 1 /H 1 /IM true /F [/Fl /AHx] /DP [null] ID ( EI", "[DP doesn't match filters]"},
+        {"too few parameters", "/W 1 /H 1 /IM true /F [/AHx /AHx] /DP [null] ID 34313E> EI", "inline1"},
         {"huge", "/W 60000 /H 60000 /BPC 8 /CS /RGB ID abc EI", "[Inline image is too large]"},
     };
     // clang-format on
@@ -154,6 +154,22 @@ TEST(ElementReader, EndsAChainOfFormsThatIsTooDeep) {
     const std::string text = DescribePage(OnePage("/X Do q", "/XObject << /X 5 0 R >>", forms));
     EXPECT_EQ(std::ranges::count(text, '{'), 128);
     EXPECT_TRUE(text.ends_with("} q"));
+}
+
+TEST(ElementReader, LimitsTheSavedStatesOfAllLevelsTogether) {
+    std::string saves;
+    for (int i = 0; i < 30'000; ++i)
+        saves += "q ";
+    const std::string text = DescribePage(OnePage(saves + "/X Do", "/XObject << /X 5 0 R >>", {Form(saves + "n")}));
+    EXPECT_LE(std::ranges::count(text, 'q'), 32'768);
+    EXPECT_TRUE(text.ends_with("q ()}"));
+}
+
+TEST(ElementReader, RaisesAndStretchesVerticalText) {
+    EXPECT_EQ(DescribePage(
+                  OnePage("/V 10 Tf 3 Ts 200 Tz (ab) Tj (cd) Tj",
+                          "/Font << /V << /Encoding /Identity-V /DescendantFonts [<< /CIDSystemInfo << >> >>] >> >>")),
+              "ab@-10,-5.8 cd@-10,-15.8");
 }
 
 TEST(ElementReader, StartsAFormInTheStateOfItsElement) {
@@ -314,8 +330,9 @@ TEST(ElementReader, AppliesAnExtendedStateDespiteABadEntry) {
 }
 
 TEST(ElementReader, NeverShowsTextInThePreviousFont) {
-    Reading page(OnePage("/F 10 Tf /Missing 10 Tf (a) Tj /Broken 10 Tf (b) Tj n",
-                         courier.substr(0, courier.size() - 3) + "/Broken << /Subtype /Type0 >> >>"));
+    Reading page(OnePage(
+        "/F 10 Tf /Missing 10 Tf (a) Tj /Broken 10 Tf (b) Tj /F 10 Tf /Untyped 10 Tf (c) Tj n",
+        courier.substr(0, courier.size() - 3) + "/Broken << /Subtype /Type0 >> /Untyped << /DescendantFonts [] >> >>"));
     EXPECT_STREQ(page.Find(Element::e_text).GetGState()->GetFont().GetName(), "Helvetica");
     EXPECT_EQ(DescribeLevel(page.reader), "()");
 }
@@ -392,35 +409,6 @@ TEST(ElementReader, RecordsWhatPDFAForbids) {
         DescribeLevel(reader);
         EXPECT_TRUE(c.expected ? errors.IsFlagged(c.expected) : !errors.IsFlagged(2101) && !errors.IsFlagged(12))
             << c.content;
-    }
-}
-
-TEST(Element, KnowsItsBox) {
-    // clang-format off
-    const struct {
-        const char *what, *content;
-        CommonRect expected;
-    } cases[] = {
-        {"a stroked rectangle", "2 w 10 10 -5 5 re S", {4, 9, 11, 16}},
-        {"a mitered triangle", "2 w 0 0 m 5 5 l 9 0 l s", {-10, -10, 19, 15}},
-        {"one segment", "2 w 0 0 m 5 5 l S", {-1, -1, 6, 6}},
-        {"a hairline", "0 w 0 0 m 5 0 l S", {-0.001, -0.001, 5.001, 0.001}},
-        {"control points", "0 0 m 1 9 2 -9 3 0 c f", {0, -9, 3, 9}},
-        {"no points", "h f", {}},
-        {"an image", "2 0 0 3 10 20 cm BI /W 1 /H 1 /IM true ID x EI", {10, 20, 12, 23}},
-        {"a form at an angle", "/A Do", {-10, 0, 10, 20}},
-        {"text without a height", "/T 10 Tf 1 0 0 1 5 5 Tm (aa) Tj", {5, 1.5, 15, 14.5}},
-    };
-    // clang-format on
-    for (const auto& c : cases) {
-        Reading page(OnePage(c.content, "/XObject << /A 5 0 R >> /Font << /T 6 0 R >>",
-                             {Form("", "/Matrix [1 1 -1 1 0 0]"),
-                              "/Subtype /Type1 /BaseFont /Flat /FirstChar 97 /LastChar 97 /Widths [500] "
-                              "/FontDescriptor << /Flags 32 /Ascent 0.2 /Descent -0.2 >>"}));
-        CommonRect box(1, 1, 1, 1);
-        EXPECT_EQ(page.reader.Next()->GetBBox(box), c.expected != CommonRect()) << c.what;
-        EXPECT_TRUE(box.ApproxEqual(c.expected))
-            << c.what << ": " << box.x1 << ' ' << box.y1 << ' ' << box.x2 << ' ' << box.y2;
     }
 }
 

@@ -122,6 +122,8 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
     else if (m_resources.Size() > 0)  // those that the caller gave beside the stream's own
         defaults = DefaultColorSpaces::Read(m_resources.GetAt(0), nullptr);
     level.element.Reset(nesting.state);
+    if (mp_level)
+        level.element.ShareStateLimit(mp_level->element);
     level.element.SetDefaultColorSpaces(DefaultColorSpaces::Read(nesting.resources, std::move(defaults)));
     level.element.SetStructOwner(nesting.content);
     const bool is_read =
@@ -147,6 +149,7 @@ void ContentInterpreter::PopLevel() {
     Level& level = *mp_level;
     while (mp_context && level.oc_count > 0)
         PopOptionalContent(level);
+    level.element.DropSavedStates();
     m_resources.PopTo(level.resource_count);
     --m_level_count;
     mp_level = m_level_count > 0 ? m_levels[m_level_count - 1].get() : nullptr;

@@ -13,6 +13,7 @@ void ElementBuilderImpl::Reset(const GStateImpl* state, const Common::Matrix2D* 
     mp_state = state ? &m_states.Reset(*state) : &m_states.Reset(GStateImpl());
     if (ctm)
         State().SetCTM(*ctm);
+    m_max_states = Common::Limits::e_max_saved_states + 1;
     m_refused_pushes = 0;
 
     m_type = e_null;
@@ -68,7 +69,7 @@ void ElementBuilderImpl::BeginElement() {
 }
 
 void ElementBuilderImpl::PushState() {
-    if (m_states.Size() > Common::Limits::e_max_saved_states) {
+    if (m_states.Size() >= m_max_states) {
         ++m_refused_pushes;
         return;
     }
@@ -84,6 +85,17 @@ void ElementBuilderImpl::PopState() {
         mp_state = &m_states.Top();
         Complete(e_group_end);
     }
+}
+
+void ElementBuilderImpl::ShareStateLimit(const ElementBuilderImpl& enclosing) {
+    constexpr size_t e_least_states = 256;  // a sound form works even on a page that never restores
+    m_max_states = std::max(enclosing.m_max_states - enclosing.m_states.Size(), e_least_states);
+}
+
+void ElementBuilderImpl::DropSavedStates() {
+    while (m_states.Size() > 1)
+        m_states.Pop();
+    mp_state = &m_states.Top();
 }
 
 // Colours

@@ -23,9 +23,13 @@ public:
     bool ElementReady() const { return m_is_ready; }
 
     GStateImpl& State() const { return *static_cast<GStateImpl*>(mp_state); }
+    /// A save too many is ignored, and so is its restore.
     void PushState();
     /// Makes no element when no state was pushed.
     void PopState();
+    /// Until the next `Reset`, the states that enclosing content has saved count against the limit too.
+    void ShareStateLimit(const ElementBuilderImpl& enclosing);
+    void DropSavedStates();
 
     void SetOCVisible(bool visible) { m_is_visible = visible; }
     void SetStructOwner(SDF::Obj* page_or_stream) { mp_struct_owner = page_or_stream; }
@@ -100,6 +104,7 @@ private:
     ColorSpace MapToDefaultColorSpace(const ColorSpace& space) const;
 
     GStateStack m_states;
+    size_t m_max_states = 0;
     size_t m_refused_pushes = 0;
     bool m_is_ready = false;
 

@@ -24,7 +24,11 @@ public:
         return *m_states[m_size++];
     }
 
-    void Pop() { m_states[--m_size]->ReleaseResources(); }
+    void Pop() {
+        m_states[--m_size]->ReleaseResources();
+        if (m_states.size() - m_size > e_max_spares)
+            m_states.pop_back();
+    }
 
     /// Leaves a copy of the state, which may be one of its own, as the only one.
     GStateImpl& Reset(const GStateImpl& state) {
@@ -43,6 +47,8 @@ public:
     }
 
 private:
+    static constexpr size_t e_max_spares = 64;
+
     std::vector<std::unique_ptr<GStateImpl>> m_states;  // those from m_size on are spare
     size_t m_size = 0;
 };

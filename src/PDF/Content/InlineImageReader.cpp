@@ -8,6 +8,7 @@
 #include "Filters/MemoryFilter.h"
 #include "PDF/GState.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/Dict.h"
 #include "SDF/PDFAComplianceImpl.h"
@@ -99,20 +100,14 @@ void CheckFilter(std::string_view name, const Obj* content) {
     VNX_CHECK(name != "JBIG2Decode", "JBIG2 filter is not allowed for inline images.");
 }
 
-/// Null for an image without filters.
-const Obj* FindFilters(const Obj& dict, const Obj* content) {
-    const Obj* filters = dict.FindObj("Filter");
-    if (filters && filters->IsName()) {
-        CheckFilter(filters->GetNameView(), content);
-        return filters;
-    }
-    if (!filters || !filters->IsArray() || filters->Size() == 0)
-        return nullptr;
-    const Obj* parms = dict.FindArray("DecodeParms");
-    VNX_CHECK(!parms || parms->Size() == filters->Size(), "DP doesn't match filters");
-    for (const Obj* filter : filters->Elements())
+/// Checks each, and tells whether there are any.
+bool CheckFilters(const Obj& dict, const Obj* content) {
+    Obj* const entry = dict.FindObj("Filter");
+    if (!entry || !(entry->IsName() || entry->IsArray()))
+        return false;
+    for (const Obj* filter : OneOrMany(entry))
         CheckFilter(filter->GetNameView(), content);
-    return filters;
+    return !OneOrMany(entry).empty();
 }
 
 // The data
@@ -191,7 +186,7 @@ std::shared_ptr<const InlineImage> ReadInlineImage(const OperandStack& operands,
         size = ImageGeometry(image->width, image->height, image->components, image->bits_per_component).GetDataSize();
         VNX_CHECK(size <= Common::Limits::e_max_inline_image_bytes, "Inline image is too large");
 
-        const bool is_filtered = FindFilters(dict, content) != nullptr;
+        const bool is_filtered = CheckFilters(dict, content);
         SkipSeparator(lexer, is_filtered ? std::nullopt : std::optional(size));
         lexer.Advance(is_filtered ? DecodeSamples(dict, lexer.GetWindow(), size, image->samples)
                                   : CopySamples(lexer.GetWindow(), size, image->samples));

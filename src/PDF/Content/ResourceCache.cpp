@@ -1,5 +1,6 @@
 #include "PDF/Content/ResourceCache.h"
 
+#include "PDF/Font/FontImpl.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
@@ -11,7 +12,7 @@ Font BuildFont(SDF::Obj* font_dict) {
     Font font;
     if (SDF::SurviveDamage([&] { font = Font(font_dict); }))
         return font;
-    const Font::Type type = font_dict->IsDict() ? Font::GetType(font_dict) : Font::e_Type1;
+    const Font::Type type = font_dict->IsDict() ? FontImpl::FindType(*font_dict) : Font::e_Type1;
     if (type <= Font::e_MMType1 && font_dict->GetDoc())
         return Font(font_dict->GetDoc()->GetImpl().GetDefaultFont());
     return {};

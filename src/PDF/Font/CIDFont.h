@@ -8,15 +8,6 @@
 
 namespace vnx::PDF::Fnt {
 
-/// The /CIDSystemInfo of a CID font; what is missing from it is empty.
-struct CharacterCollection {
-    explicit CharacterCollection(const SDF::Obj& font_dict);
-
-    Font::CharacterOrdering GetOrdering() const;
-
-    std::string registry, ordering;
-};
-
 /// The descendant of a Type 0 font, of either type. Where other fonts take a character code, it takes a CID.
 class CIDFont final : public FontImpl {
 public:

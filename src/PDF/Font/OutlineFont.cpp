@@ -1,6 +1,7 @@
 #include "PDF/Font/OutlineFont.h"
 
 #include <freetype/freetype.h>
+#include <freetype/ttnameid.h>
 
 #include <algorithm>
 
@@ -22,9 +23,8 @@ char32_t ToOneCharacter(std::u16string_view text) {
 }
 
 void SelectBuiltInEncoding(FT_Face face) {
-    constexpr int e_adobe_platform = 7;
     const std::span charmaps(face->charmaps, face->num_charmaps);
-    const auto built_in = std::ranges::find(charmaps, e_adobe_platform, &FT_CharMapRec::platform_id);
+    const auto built_in = std::ranges::find(charmaps, TT_PLATFORM_ADOBE, &FT_CharMapRec::platform_id);
     if (!charmaps.empty())
         FT_Set_Charmap(face, built_in != charmaps.end() ? *built_in : charmaps[0]);
 }

@@ -10,6 +10,9 @@
 namespace vnx::PDF::Fnt {
 namespace {
 
+/// "a" of "a.sc".
+std::string_view WithoutVariant(std::string_view name) { return name.substr(0, name.find('.', 1)); }
+
 char32_t FindLigatureCharacter(std::string_view name) {
     static constexpr std::string_view ligatures[] = {"f_f", "f_i", "f_l", "f_f_i", "f_f_l", "f_t", "s_t"};
     const auto found = std::ranges::find(ligatures, name);
@@ -86,7 +89,6 @@ void SimpleFont::ReadDifferences() {
             code = Common::SaturateCast<uint32_t>(std::abs(element->GetNumber()));
             continue;
         }
-        VNX_CHECK(element->IsName() || element->IsNull(), "Font has invalid encoding differences.");
         if (code < e_code_count && element->IsName())
             m_differences[code] = KeepName(element->GetNameView());
         ++code;
@@ -109,18 +111,15 @@ const GlyphNames& SimpleFont::GetNames() {
 
 bool SimpleFont::ReadWidths() {
     m_widths.fill(GetMissingWidth());
-    const int first = m_dict.FindInt("FirstChar", 0);
-    const int last = std::min(m_dict.FindInt("LastChar", 255), 255);
-    VNX_CHECK(first >= 0 && first <= 255 && last >= 0, "Font has invalid advance widths.");
-
     const SDF::Obj* widths = m_dict.FindArray("Widths");
     if (!widths)
         return false;
-    int code = first;
+    const int last = std::min(m_dict.FindInt("LastChar", 255), 255);
+    int code = m_dict.FindInt("FirstChar", 0);
     for (const SDF::Obj* width : widths->Elements()) {
         if (code > last)
             break;
-        if (width->IsNumber())
+        if (code >= 0 && width->IsNumber())
             m_widths[code] = width->GetNumber();
         ++code;
     }
@@ -143,8 +142,8 @@ void SimpleFont::InitUnicodeTable() {
         std::ranges::any_of(m_own_names, [](const std::string& name) { return name.size() >= 4; }));
 
     const auto find_character = [&](uint32_t code, std::string_view name) -> char32_t {
-        const std::string_view base = name.substr(0, name.find('.', 1));
-        if (base.find('_') != base.npos)
+        const std::string_view base = WithoutVariant(name);
+        if (IsLigatureName(base))
             return FindLigatureCharacter(name) ? FindLigatureCharacter(name) : e_ligature;
         if (m_base14_type == Font::e_zapf_dingbats && FindDingbat(base))
             return FindDingbat(base);
@@ -169,23 +168,10 @@ FontImpl::UnicodeText SimpleFont::MapToUnicode(uint32_t char_code, std::span<cha
     const char32_t character = GetNamedCharacter(char_code);
     size_t count = 0;
     if (character == e_ligature)
-        count = DecomposeLigature(GetNames()[char_code], out);
+        count = DecomposeLigature(WithoutVariant(GetNames()[char_code])).copy(out.data(), out.size());
     else if (character || to_unicode)
         count = Uni::CodePoint_to_UTF16Nat(character ? character : char_code, out.data(), out.size());
     return count ? UnicodeText{count, true} : WriteUnknown(char_code, out);
-}
-
-size_t SimpleFont::DecomposeLigature(std::string_view name, std::span<char16_t> out) const {
-    size_t count = 0;
-    for (size_t begin = 0; begin <= name.size() && count < out.size();) {
-        const std::string_view part = name.substr(begin, name.find('_', begin) - begin);
-        const GlyphListEntry* entry = FindGlyphListEntry(part);
-        if (!entry)
-            return 0;
-        out[count++] = entry->unicode[0];
-        begin += part.size() + 1;
-    }
-    return count;
 }
 
 std::optional<uint32_t> SimpleFont::MapUnicodeToCharCode(char16_t unicode) {

@@ -52,7 +52,6 @@ private:
     void ReadBaseEncoding();
     void ReadDifferences();
     void InitUnicodeTable();
-    size_t DecomposeLigature(std::string_view name, std::span<char16_t> out) const;
 
     std::forward_list<std::string> m_own_names;
     GlyphNames m_differences{};

@@ -1,7 +1,7 @@
 #include "PDF/Font/Type0Font.h"
 
 #include "Common/Unicode.h"
-#include "PDF/Font/CIDFont.h"
+#include "PDF/Font/CharacterCollection.h"
 
 namespace vnx::PDF::Fnt {
 namespace {
@@ -54,6 +54,9 @@ size_t Type0Font::LookUpInCollection(uint32_t char_code, std::span<char16_t> out
         const CharacterCollection collection(*GetGlyphFont().GetSDFObj());
         if (collection.registry == "Adobe")
             mp_cid_to_unicode = CMap::GetPredefined("Adobe-" + collection.ordering + "-UCS2");
+        // A producer that describes no font had none at hand, and so no glyph indices: it has written Unicode values.
+        if (!mp_cid_to_unicode && mp_encoding && !GetGlyphFont().GetDescriptor() && !GetToUnicode())
+            mp_cid_to_unicode = CMap::GetPredefined("Identity-H");
     });
     return LookUpUnicode(mp_cid_to_unicode.get(), MapToCID(char_code), out);
 }

@@ -1,11 +1,34 @@
 #include "PDF/Font/Type3Font.h"
 
+#include "SDF/Damage.h"
+#include "SDF/Parser/Lexer.h"
+#include "SDF/StreamFilters.h"
+
 namespace vnx::PDF::Fnt {
+namespace {
+
+/// A glyph procedure begins with "d0" or "d1", whose first operand is the width.
+double ReadDeclaredWidth(const SDF::Obj& procedure) {
+    constexpr uint64_t e_max_bytes = 1 << 20;
+    double width = 0;
+    SDF::SurviveDamage([&] {
+        const std::vector<uint8_t> content = SDF::ReadDecodedStream(procedure, e_max_bytes);
+        if (SDF::Lexer lexer(content); lexer.Next() == SDF::Lexer::e_number)
+            width = lexer.GetNumber();
+    });
+    return width;
+}
+
+}  // namespace
 
 Type3Font::Type3Font(SDF::Obj& font_dict) : SimpleFont(font_dict), m_char_procs(*font_dict.GetValue("CharProcs")) {
-    VNX_CHECK(ReadWidths(), "Non-standard font is missing 'Widths' array");
     m_name = GetNameOrString(font_dict.FindObj("Name"));
     m_bbox = ReadFontBBox(font_dict);
+    if (ReadWidths())
+        return;
+    for (uint32_t code = 0; code < e_code_count; ++code)
+        if (const SDF::Obj* procedure = GetType3GlyphStream(code))
+            m_widths[code] = ReadDeclaredWidth(*procedure);
 }
 
 SDF::Obj* Type3Font::GetType3GlyphStream(uint32_t char_code) {
@@ -18,7 +41,10 @@ SDF::Obj* Type3Font::GetType3GlyphStream(uint32_t char_code) {
     return m_procedures[char_code];
 }
 
-Common::Matrix2D Type3Font::GetType3FontMatrix() const { return MatrixFromArray(m_dict.GetValue("FontMatrix")); }
+Common::Matrix2D Type3Font::GetType3FontMatrix() const {
+    SDF::Obj* matrix = m_dict.FindArray("FontMatrix");
+    return matrix ? MatrixFromArray(matrix) : Common::Matrix2D(0.001, 0, 0, 0.001, 0, 0);
+}
 
 FontImpl::UnicodeText Type3Font::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool use_tounicode) {
     if (char_code >= e_code_count)

@@ -22,6 +22,13 @@ struct TestFont {
     PDF::Font font;
 };
 
+/// A Type 0 font with TrueType outlines. `more` follow from object 3 on.
+inline TestFont Composite(const std::string& entries, const std::string& descendant,
+                          const std::vector<std::string>& more = {}) {
+    return TestFont(
+        "/Subtype /Type0 " + entries + " /DescendantFonts [<< /Subtype /CIDFontType2 " + descendant + " >>]", more);
+}
+
 /// What a code stands for; "?" and the stand-in when the font doesn't know.
 inline std::u16string TextOf(const PDF::Font& font, uint32_t code, int capacity = 8) {
     char16_t units[8];

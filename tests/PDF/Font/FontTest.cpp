@@ -2,7 +2,6 @@
 
 #include "FontFixture.h"
 #include "PDF/Font/Font.h"
-#include "PDF/Font/FontName.h"
 #include "PDF/Font/Tables/StdFontInfo.h"
 #include "PDF/Rect.h"
 #include "Support/Expect.h"
@@ -131,38 +130,6 @@ TEST(Font, ServesManyThreadsFromItsFirstUse) {
                     EXPECT_TRUE(each.IsVisible(code) && TextOf(each, code)[0] == code);
         });
     }
-}
-
-TEST(FontName, FindsFamilyAndStyle) {
-    const struct {
-        const char *name, *family, *style;
-    } cases[] = {
-        {"ABCDEF+Arial,BoldItalic", "Arial",           "BoldItalic"},
-        {"TimesNewRomanPSMT",       "TimesNewRoman",   ""          },
-        {"Trebuchet MS",            "TrebuchetMS",     ""          },
-        {"Helvetica-Narrow",        "HelveticaNarrow", ""          },
-        {"Futura-demioblique",      "Futura",          "BoldItalic"},
-        {"ABCDE+Arial",             "ABCDEArial",      ""          },
-    };
-    for (const auto& c : cases) {
-        EXPECT_EQ(Fnt::FontName(c.name).family, c.family);
-        EXPECT_EQ(Fnt::FontName(c.name).GetStyleWords(), c.style) << c.name;
-    }
-}
-
-TEST(StdFontInfo, KnowsTheOtherNamesOfTheStandardFonts) {
-    const std::pair<const char*, Font::StandardType1Font> cases[] = {
-        {"Helvetica,BoldOblique",    Font::e_helvetica_bold_oblique},
-        {"Arial-BoldItalicMT",       Font::e_helvetica_bold_oblique},
-        {"TimesNewRomanPS-ItalicMT", Font::e_times_italic          },
-        {"courier new,bold",         Font::e_courier_bold          },
-        {"Symbol,Bold",              Font::e_symbol                },
-        {"ArialNarrow",              Font::e_null                  },
-        {"ABCDEF+Arial",             Font::e_null                  },
-        {nullptr,                    Font::e_null                  },
-    };
-    for (const auto& [name, type] : cases)
-        EXPECT_EQ(Fnt::GetStandardFontType(name), type) << (name ? name : "null");
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PDF/Font/CIDFont.h"
+#include "PDF/Font/CharacterCollection.h"
 #include "PDF/Font/SimpleFont.h"
 #include "PDF/Font/Subst/FileSubstitute.h"
 #include "PDF/Font/Subst/StandardSubstitute.h"

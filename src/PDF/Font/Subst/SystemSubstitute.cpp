@@ -3,8 +3,9 @@
 #include "Common/Numeric.h"
 #include "Common/Unicode.h"
 #include "FontSupport/FontCommon.h"
-#include "PDF/Font/CIDFont.h"
+#include "PDF/Font/CharacterCollection.h"
 #include "PDF/Font/FontDescriptor.h"
+#include "PDF/Font/FontImpl.h"
 #include "PDF/Font/FontName.h"
 #include "PDF/Font/Subst/AbsentFonts.h"
 

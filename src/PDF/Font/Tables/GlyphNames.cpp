@@ -30,9 +30,18 @@ auto Bisect(const Table& table, Key key, GetKey get_key) {
     return entry != std::end(table) && get_key(*entry) == key ? entry : nullptr;
 }
 
+constexpr std::string_view e_hex_digits = "0123456789ABCDEFabcdef";
+
+/// The digits of "uni" and any number of groups of four; nothing for another name.
+std::string_view GetUniDigits(std::string_view name) {
+    const bool fits =
+        name.starts_with("uni") && name.size() % 4 == 3 && name.find_first_not_of(e_hex_digits, 3) == name.npos;
+    return fits ? name.substr(3) : "";
+}
+
 char32_t ParseCodePoint(std::string_view digits) {
     uint32_t value = 0;
-    if (digits.find_first_not_of("0123456789ABCDEF") == digits.npos)
+    if (digits.find_first_not_of(e_hex_digits) == digits.npos)
         std::from_chars(digits.begin(), digits.end(), value, 16);
     return value <= 0x10FFFF && !Uni::IsSurrogate(value) ? value : 0;
 }
@@ -76,9 +85,33 @@ char16_t FindDingbat(std::string_view name) {
 char32_t GlyphNameToUnicode(std::string_view name) {
     if (const GlyphListEntry* entry = FindGlyphListEntry(name))
         return entry->unicode[0];
-    if (name.size() == 7 && name.starts_with("uni"))
-        return ParseCodePoint(name.substr(3));
+    if (const std::string_view digits = GetUniDigits(name); digits.size() == 4)
+        return ParseCodePoint(digits);
     return name.size() >= 5 && name.size() <= 7 && name[0] == 'u' ? ParseCodePoint(name.substr(1)) : 0;
+}
+
+bool IsLigatureName(std::string_view name) { return name.find('_') != name.npos || GetUniDigits(name).size() > 4; }
+
+std::u16string DecomposeLigature(std::string_view name) {
+    std::u32string characters;
+    for (size_t begin = 0; begin <= name.size();) {
+        const std::string_view part = name.substr(begin, name.find('_', begin) - begin);
+        const std::string_view digits = GetUniDigits(part);
+        for (size_t i = 0; i < digits.size(); i += 4)
+            characters += ParseCodePoint(digits.substr(i, 4));
+        if (digits.empty())
+            characters += GlyphNameToUnicode(part);
+        begin += part.size() + 1;
+    }
+
+    std::u16string text;
+    for (const char32_t character : characters) {
+        if (character == 0)
+            return {};
+        char16_t units[2];
+        text.append(units, Uni::CodePoint_to_UTF16Nat(RemapCorporateUse(character), units, 2));
+    }
+    return text;
 }
 
 char32_t RemapCorporateUse(char32_t unicode) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 /// What glyph names mean: the encodings that list them, and the Adobe Glyph List.
@@ -39,6 +40,10 @@ const char* FindGlyphName(char32_t unicode);
 char16_t FindDingbat(std::string_view name);
 /// The character of a name in the list, or of the forms "uni20AC" and "u1F600"; else 0.
 char32_t GlyphNameToUnicode(std::string_view name);
+/// Whether the name has the form of one for several characters: "T_h", "uni0644_uni0627" or "uni06440627".
+bool IsLigatureName(std::string_view name);
+/// The characters of such a name; nothing when one of them isn't known.
+std::u16string DecomposeLigature(std::string_view name);
 
 /// The plain character for Adobe's private code point of a small capital, an old-style figure or the like.
 /// Any other character is returned as it is.

@@ -1,6 +1,7 @@
 #include "PDF/Font/Writing/FontCreator.h"
 
 #include <freetype/freetype.h>
+#include <freetype/ttnameid.h>
 #include <zlib.h>
 
 #include <algorithm>
@@ -99,8 +100,7 @@ SDF::Obj* FontCreator::FindOrRegisterFontDict(std::string_view kind, Create crea
 // ---- Simple fonts
 
 SDF::Obj* FontCreator::CreateType1() {
-    constexpr int e_adobe_platform = 7;
-    VNX_CHECK(SelectCharmap(mp_face, e_adobe_platform, -1), "Failed to select font charmap.");
+    VNX_CHECK(SelectCharmap(mp_face, TT_PLATFORM_ADOBE, -1), "Failed to select font charmap.");
     return FindOrRegisterFontDict("Type1", [&] {
         FontDescriptor descriptor(m_program);
         return WriteSimpleFont("Type1", descriptor, [&](uint8_t code) { return FT_Get_Char_Index(mp_face, code); });

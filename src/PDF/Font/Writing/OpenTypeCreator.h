@@ -36,11 +36,4 @@ private:
     std::vector<uint16_t> m_advances;
 };
 
-/// The same for web fonts. Browsers take the height of a line from the font's box, so that reaches down to the base
-/// line and is at least an em high.
-class HtmlOpenTypeCreator : public OpenTypeCreator {
-public:
-    HtmlOpenTypeCreator() : OpenTypeCreator(true) {}
-};
-
 }  // namespace vnx::CFF

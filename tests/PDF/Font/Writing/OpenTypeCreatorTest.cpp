@@ -1,7 +1,7 @@
 #include "../FontFixture.h"
 #include "Filters/FilterReader.h"
 #include "FontSupport/Sfnt.h"
-#include "PDF/Font/Writing/OpenTypeCreator.h"
+#include "PDF/Font/Writing/HtmlOpenTypeCreator.h"
 #include "Support/Run.h"
 
 namespace vnx::CFF {

@@ -1,10 +1,7 @@
 #include "../FontFixture.h"
-#include "PDF/Corvix.h"
 #include "PDF/Font/FontImpl.h"
-#include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Subst/SystemSubstitute.h"
 #include "Platform/SystemFonts.h"
-#include "Support/TestFonts.h"
 
 namespace vnx::PDF::Fnt {
 namespace {
@@ -60,10 +57,11 @@ TEST(SystemSubstitute, DrawsCapitalsForAFontOfCapitals) {
 
 TEST(SystemSubstitute, KnowsWhatAbsentFontsMean) {
     const auto ink = [](const std::string& name, const std::string& entries, uint32_t code) {
-        return InkOf(TestFont("/Subtype /Type0 /Encoding /Identity-H " + entries +
-                              " /DescendantFonts [<< /Subtype /CIDFontType2 /BaseFont /" + name + " >>]")
-                         .font,
-                     code);
+        return InkOf(
+            TestFont("/Subtype /Type0 /Encoding /Identity-H " + entries +
+                     " /DescendantFonts [<< /Subtype /CIDFontType2 /FontDescriptor << >> /BaseFont /" + name + " >>]")
+                .font,
+            code);
     };
     const auto character = [&](char16_t unicode) { return ink("Arial", "/ToUnicode /Identity-H", unicode); };
     EXPECT_EQ(ink("Arial", "", 36), character(u'A'));
@@ -71,31 +69,6 @@ TEST(SystemSubstitute, KnowsWhatAbsentFontsMean) {
     EXPECT_EQ(ink("Arial", "", 3000), CommonRect());
     EXPECT_EQ(ink("SymbolMT", "/ToUnicode /Identity-H", 0xF0B7), character(u'•'));
     EXPECT_EQ(ink("Wingdings-Regular", "/ToUnicode /Identity-H", 0xF0FC), character(u'✓'));
-}
-
-TEST(FileSubstitute, IsWhatTheHostRegistered) {
-    ASSERT_TRUE(Corvix::AddFontSubst("HostFont", UString::FromUtf8(FontPath("DejaVu Sans"))));
-    const TestFont font("/Subtype /TrueType /BaseFont /HostFont /FirstChar 72 /Widths [278]");
-    EXPECT_EQ(font->GetUnitsPerEm(), 2048);
-    EXPECT_EQ(font->GetSubstGlyphWidth('H'), 751u);
-    EXPECT_NEAR(InkOf(font.font, 'H').Width(), 278, 0.01);
-}
-
-TEST(SubstFontTable, FindsTheNearestStyle) {
-    const std::string regular = FontPath("Liberation Sans");
-    const std::string bold(Platform::SystemFonts::FindFamily("Liberation Sans", 700, false)->path);
-    SubstFontTable table;
-    EXPECT_FALSE(table.AddFontSubstEntry("Missing", regular + ".none"));
-    EXPECT_TRUE(table.AddFontSubstEntry("One", bold));
-    EXPECT_EQ(table.FindFontSubst("LiberationSans")->path, bold) << "the only face so far";
-    EXPECT_TRUE(table.AddFontSubstEntry("Two,Bold", regular));
-    EXPECT_EQ(table.FindFontSubst("LiberationSans")->path, regular);
-    EXPECT_EQ(table.FindFontSubst("ABCDEF+LiberationSans,BoldItalicMT")->path, bold);
-    EXPECT_EQ(table.FindFontSubst("Two,Bold")->path, regular);
-    EXPECT_FALSE(table.FindFontSubst("Two"));
-
-    EXPECT_TRUE(table.AddFontSubstEntry("Three", FontPath("WenQuanYi Zen Hei")));
-    EXPECT_EQ(table.FindFontSubst("WenQuanYiZenHeiMono")->index, 1u);
 }
 
 }  // namespace

@@ -1,0 +1,33 @@
+#include "FontFixture.h"
+#include "PDF/Rect.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+
+TEST(Type3Font, DoesWithoutWidthsAndMatrix) {
+    const TestFont font("/Subtype /Type3 /Encoding << /Differences [65 /a] >> /CharProcs << /a 3 0 R >>",
+                        {Stream("", "750 0 d0")});
+    EXPECT_EQ(font->GetWidth('A'), 750);
+    EXPECT_EQ(font->GetType3FontMatrix().m_a, 0.001);
+}
+
+TEST(Type3Font, HandsOutItsProcedures) {
+    const TestFont font(
+        "/Subtype /Type3 /Widths [] /FontBBox [10 20 0 0] /FontMatrix [2 0 0 2 0 0] "
+        "/Encoding << /Differences [65 /square] >> /CharProcs << /square 3 0 R /b 4 0 R >>",
+        {Stream("", ""), Stream("", "")});
+    EXPECT_EQ(font->GetType3GlyphStream('A'), font.doc->GetObj(3));
+    EXPECT_EQ(font->GetType3GlyphStream('b'), font.doc->GetObj(4));
+    EXPECT_EQ(font->GetType3GlyphStream('B'), nullptr);
+    EXPECT_EQ(font->GetBBox(), CommonRect(0, 0, 10, 20));
+    EXPECT_EQ(font->GetType3FontMatrix().m_a, 2);
+    EXPECT_EQ(TextOf(font.font, 'A'), u"A") << "its name says nothing";
+    EXPECT_EQ(TextOf(font.font, 300), u"?\uE12C");
+    EXPECT_FAILS(font->GetUnitsPerEm(), "can't be applied to Type3 font.");
+}
+
+}  // namespace
+}  // namespace vnx::PDF
