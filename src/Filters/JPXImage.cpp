@@ -16,7 +16,7 @@ constexpr size_t e_max_threads = 8;
 
 /// To the end of the file.
 Common::ByteSpan FirstCodestream(Common::ByteSpan file) {
-    const ptrdiff_t start = Common::Find(file, Common::AsBytes("\xFF\x4F\xFF\x51"));  // the SOC and SIZ markers
+    const ptrdiff_t start = Common::Find(file, Common::AsBytes(OpenJPEG::e_codestream_start));
     VNX_CHECK(start >= 0, OpenJPEG::e_failure);
     return file.subspan(start);
 }

@@ -10,6 +10,8 @@
 namespace vnx::Filters::OpenJPEG {
 
 inline constexpr const char* e_failure = "JPXDecode: An error occurred reading the image";
+/// The SOC and SIZ markers.
+inline constexpr const char* e_codestream_start = "\xFF\x4F\xFF\x51";
 
 template <auto destroy>
 struct Destroyer {

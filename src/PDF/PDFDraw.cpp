@@ -8,6 +8,7 @@
 #include "Common/Exception.h"
 #include "Filters/WriteFileSafely.h"
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/Render/DrawnBox.h"
 #include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
 #include "PDF/Render/PageExport.h"
 #include "PDF/Render/PixelConversion.h"
@@ -79,9 +80,10 @@ void PDFDraw::DrawInRect(const Page& page, Platform::OutputDevice& device, const
 
 PDFDraw::Layout PDFDraw::CalcDevMtx(const Page& page, double dpi, int width, int height) const {
     VNX_CHECK(page.GetSDFObj(), "Page was not specified.");
-    const Common::Matrix2D upright = page.GetDefaultMatrix(m_flip_y, m_page_box, m_rotation);
-    double page_width = page.GetPageWidth(m_page_box);
-    double page_height = page.GetPageHeight(m_page_box);
+    const Page::Box box = GetDrawnBox(page, m_page_box);
+    const Common::Matrix2D upright = page.GetDefaultMatrix(m_flip_y, box, m_rotation);
+    double page_width = page.GetPageWidth(box);
+    double page_height = page.GetPageHeight(box);
     if (m_rotation == Page::e_90 || m_rotation == Page::e_270)
         std::swap(page_width, page_height);
 

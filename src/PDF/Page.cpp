@@ -22,18 +22,7 @@ std::optional<Rect> FindBox(const Page& page, Page::Box type) {
 
 bool HasArea(const Rect& box) { return box.Width() != 0 && box.Height() != 0; }
 
-/// Callers divide by the size of a page.
-Rect WithArea(Rect box) {
-    constexpr double least_size = 0.0001;
-    if (HasArea(box))
-        return box;
-    box.Normalize();
-    if (box.Width() == 0)
-        box.x2 += least_size;
-    if (box.Height() == 0)
-        box.y2 += least_size;
-    return box;
-}
+Rect GetLetterBox() { return Rect(0, 0, 612, 792); }
 
 Rect Intersection(Rect box, const Rect& media) {
     box.IntersectRect(box.Normalized(), media.Normalized());
@@ -79,12 +68,13 @@ int Page::GetIndex() const {
 
 Obj* Page::FindInheritedAttribute(SDF::DictKey attrib) const { return FindInherited(mp_leaf_node, attrib); }
 
-Rect Page::GetMediaBox() const { return FindBox(*this, e_media).value_or(Rect(0, 0, 612, 792)); }
+Rect Page::GetMediaBox() const { return FindBox(*this, e_media).value_or(GetLetterBox()); }
 
 Rect Page::GetBox(Box type) const {
-    const Rect media = GetMediaBox();
+    const Rect stored = GetMediaBox();
+    const Rect media = HasArea(stored) ? stored : GetLetterBox();
     if (type == e_media)
-        return WithArea(media);
+        return media;
     if (type != e_crop) {
         const std::optional<Rect> box = FindBox(*this, type);
         return box ? Intersection(*box, media) : GetCropBox();
@@ -95,7 +85,7 @@ Rect Page::GetBox(Box type) const {
         return media;
     if (const Rect visible = Intersection(*crop, media); HasArea(visible))
         return visible;
-    return HasArea(*crop) ? *crop : WithArea(media);
+    return HasArea(*crop) ? *crop : media;
 }
 
 void Page::SetBox(Box type, const Rect& box) {

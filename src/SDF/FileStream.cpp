@@ -195,6 +195,8 @@ void FileStream::Store(DocImpl& doc, Filter& source, std::unique_ptr<Filter> enc
     m_is_new = true;
     PutNumber("Length", static_cast<double>(sink.GetLength()));  // an indirect one may be that of other streams too
     NotifyModified(true);
+    if (m_has_resource)
+        ForgetResource();  // it was built from the old data
 }
 
 DocImpl& FileStream::RequireDoc() const {
@@ -215,12 +217,12 @@ uint64_t FileStream::FindLength(Filter& file) const {
     const auto declared = Common::SaturateCast<uint64_t>(entry);
 
     Lexer lexer(file);
-    if (entry >= 0 && declared <= available && IsStreamEnd(lexer, m_offset, declared))
+    const bool is_possible = entry >= 0 && declared <= available;
+    if (is_possible && IsStreamEnd(lexer, m_offset, declared))
         return declared;
     if (const std::optional<uint64_t> found = CalcStmLength(lexer, m_offset))
         return *found;
-    VNX_CHECK(FindObj("Length", e_number), "Unexpected end of stream");
-    return std::min(declared, available);
+    return is_possible ? declared : CalcUnclosedStmLength(lexer, m_offset, available);
 }
 
 std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {

@@ -59,6 +59,21 @@ TEST(PDFDraw, SizesTheImage) {
     }
 }
 
+TEST(PDFDraw, IgnoresBoxesThatShowNothing) {
+    const std::pair<const char*, int> cases[] = {
+        {"/MediaBox [0 0 0 0]",        792},
+        {"/CropBox [0 0 0 0]",         100},
+        {"/CropBox [100 100 300 300]", 100},
+    };
+    for (const auto& [boxes, height] : cases) {
+        const auto doc = MakeDoc(OnePage(e_red_corner, "", {}, boxes));
+        PDFDraw draw(72);
+        const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc->GetPage(1), PDFDraw::e_rgb);
+        ASSERT_EQ(bitmap.height, height) << boxes;
+        EXPECT_EQ(GetPixel(bitmap, 25, height - 75, 3), Bytes({255, 0, 0})) << boxes;
+    }
+}
+
 TEST(PDFDraw, RefusesWhatItCannotDraw) {
     const auto doc = MakeDoc(OnePage(""));
     EXPECT_FAILS(PDFDraw().GetBitmap(Page()), "Page was not specified.");

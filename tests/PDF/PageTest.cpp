@@ -43,7 +43,7 @@ TEST(Page, FindsTheBoxInEffect) {
         {"none at all",              "",                           Page::e_art,   {0, 0, 612, 792}   },
         {"too short",                "/MediaBox [0 0 9]",          Page::e_media, {0, 0, 612, 792}   },
         {"not of numbers",           "/CropBox [0 0 null 9]",      Page::e_crop,  {0, 0, 612, 792}   },
-        {"without width",            "/MediaBox [0 0 0 792]",      Page::e_media, {0, 0, 0.0001, 792}},
+        {"without width",            "/MediaBox [0 0 0 792]",      Page::e_media, {0, 0, 612, 792}},
         {"cut to the media",         "/CropBox [700 100 -5 10]",   Page::e_crop,  {0, 10, 612, 100}  },
         {"cropped beside the media", "/CropBox [700 0 800 9]",     Page::e_crop,  {700, 0, 800, 9}   },
         {"cropped to a line",        "/CropBox [700 0 800 0]",     Page::e_crop,  {0, 0, 612, 792}   },

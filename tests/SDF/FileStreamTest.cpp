@@ -26,12 +26,20 @@ TEST(FileStream, FindsItsDataWhateverTheLengthSays) {
         {"the keyword in the data",  "<<>>stream\na endstream b\nendstream",          "a endstream b"},
         {"blanks after the keyword", "<</Length 3>>stream  \r\nabc\nendstream",       "abc"          },
         {"no endstream",             "<</Length 3>>stream\nabc",                      "abc"          },
+        {"missing, no endstream",    "<<>>stream\nabc",                               "abc"          },
+        {"too long, no endstream",   "<</Length 9999>>stream\nabc",                   "abc"          },
     };
     for (const auto& c : cases) {
         const auto doc = MakeSDFDoc({"", c.object, "2"});
         EXPECT_EQ(AsText(ReadDecodedStream(*doc->GetObj(2))), c.data) << c.what;
         EXPECT_FALSE(doc->IsModified()) << c.what;
     }
+}
+
+TEST(FileStream, KeepsWhatATruncatedFileHasOfIt) {
+    const auto doc = OpenSDFDoc(
+        "%PDF-1.4\n1 0 obj<</Type/Catalog>>endobj\ntrailer<</Root 1 0 R>>\n2 0 obj<</Length 3 0 R>>stream\nabc");
+    EXPECT_EQ(AsText(ReadDecodedStream(*doc->GetObj(2))), "abc");
 }
 
 TEST(FileStream, DecodesThroughItsChain) {

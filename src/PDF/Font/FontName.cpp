@@ -33,7 +33,7 @@ FontName::FontName(std::string_view name, bool known_bold, bool known_italic) : 
     family = KeepLettersAndDigits(name.substr(0, e_max_family_size));
     for (const std::string_view suffix : {"MS", "PSMT"})
         if (family.ends_with(suffix))
-            family.resize(family.size() - suffix.size());
+            family.erase(family.size() - suffix.size());
     if (ContainsAny(family, {"trebuchet"}))
         family = "TrebuchetMS";
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
+#include "Filters/CodedGeometry.h"
 #include "Filters/JPXDecode.h"
 #include "PDF/GState.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "SDF/Damage.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
@@ -21,28 +23,60 @@ const char* ChooseKey(const SDF::Obj& image, const char* key, const char* abbrev
     return image.FindObj(key) || !image.FindObj(abbreviation) ? key : abbreviation;
 }
 
-/// What the data of a JPEG 2000 image says of its colours, kept by the document so that it is read only once.
-class JPXHeader final : public SDF::SharedResource {
+/// The header of an image's JPEG or JPEG 2000 data, kept by the document so that it is read only once.
+class CodedHeader final : public SDF::SharedResource {
 public:
-    explicit JPXHeader(SDF::Obj& image) : m_image(image) {
-        int width = 0, height = 0, bits_per_component = 0;
-        Filters::JPXDecode::ReadImageParams(*image.GetDecodedStream(true), width, height, m_components,
-                                            bits_per_component);
+    CodedHeader(SDF::Obj& image, ImageCompression codec) : m_image(image) {
+        SDF::SurviveDamage([&] {
+            const auto data = image.GetDecodedStream(true);
+            m_geometry = codec == e_comp_jpx ? Filters::CodedGeometry::OfJPX(*data)
+                                             : Filters::CodedGeometry::OfJPEG(*data, image.FindInt("Height"));
+        });
     }
 
-    static ColorSpace GetColorSpace(SDF::Obj& image) {
-        const auto header =
-            SDF::ResourceHandle::FindOrBuild<JPXHeader>(image, [&] { return std::make_unique<JPXHeader>(image); });
-        return header.Get<JPXHeader>()->m_components == 1 ? ColorSpace::CreateDeviceGray()
-                                                          : ColorSpace::CreateDeviceRGB();
+    /// All 0 for other kinds of data, and for a header that can't be read.
+    static Filters::CodedGeometry GetGeometry(const Image& image) {
+        const ImageCompression codec = image.GetCompressionType();
+        SDF::Obj& stream = *image.GetSDFObj();
+        if ((codec != e_comp_dct && codec != e_comp_jpx) || HasCodecBeforeLastFilter(stream))
+            return {};
+        const auto build = [&] { return std::make_unique<CodedHeader>(stream, codec); };
+        return SDF::ResourceHandle::FindOrBuild<CodedHeader>(stream, build).Get<CodedHeader>()->m_geometry;
     }
 
     SDF::Obj* GetSDFObj() const override { return &m_image; }
 
 private:
+    /// Such a decoder would ask for the header that is being read.
+    static bool HasCodecBeforeLastFilter(const SDF::Obj& stream) {
+        const SDF::Obj* filters = stream.FindObj("Filter");
+        for (size_t i = 0; filters->IsArray() && i + 1 < filters->Size(); ++i)
+            if (filters->GetAt(i)->IsName("JPXDecode") || filters->GetAt(i)->IsName("DCTDecode"))
+                return true;
+        return false;
+    }
+
     SDF::Obj& m_image;
-    int m_components = 0;
+    Filters::CodedGeometry m_geometry;
 };
+
+SDF::Obj* FindColorSpaceEntry(const SDF::Obj& image) { return image.FindObj(ChooseKey(image, "ColorSpace", "CS")); }
+
+/// The components of the device space that stands in where the dictionary names no colour space, or one that doesn't
+/// fit the JPEG or JPEG 2000 data. Otherwise 0.
+int CountOverridingComponents(const Image& image) {
+    const int colors = image.IsImageMask() ? 0 : CodedHeader::GetGeometry(image).colors;
+    SDF::Obj* const entry = FindColorSpaceEntry(*image.GetSDFObj());
+    if (image.GetCompressionType() == e_comp_jpx && !image.IsImageMask()) {
+        if (!entry)
+            return colors == 1 ? 1 : 3;
+        // The decoder fits the data to any other space, but of colours it would take the first for gray.
+        const ColorSpace space(entry);
+        return colors >= 3 && space.GetComponentNum() == 1 && space.GetType() != ColorSpace::e_indexed ? 3 : 0;
+    }
+    const bool has_device_space = colors == 1 || colors == 3 || colors == 4;
+    return has_device_space && (!entry || ColorSpace(entry).GetComponentNum() != colors) ? colors : 0;
+}
 
 }  // namespace
 
@@ -75,27 +109,38 @@ ColorSpace Image::GetImageColorSpace() const {
     if (IsImageMask())
         return ColorSpace::CreateDeviceGray();
 
-    if (SDF::Obj* entry = Stream().FindObj(ChooseKey(Stream(), "ColorSpace", "CS"))) {
+    if (const int components = CountOverridingComponents(*this))
+        return components == 1   ? ColorSpace::CreateDeviceGray()
+               : components == 3 ? ColorSpace::CreateDeviceRGB()
+                                 : ColorSpace::CreateDeviceCMYK();
+
+    if (SDF::Obj* entry = FindColorSpaceEntry(Stream())) {
         const ColorSpace space(entry);
         const bool is_converted_by_decoder =
             space.GetComponentNum() != 3 && IsJPX() &&
             Filters::JPXDecode::DeliversRGB(space.GetComponentNum(), GetDecodeArray() != nullptr);
         return is_converted_by_decoder ? ColorSpace::CreateDeviceRGB() : space;
     }
-    if (IsJPX())
-        return JPXHeader::GetColorSpace(Stream());
     VNX_CHECK(GetBitsPerComponent() == 1, "Bad cs");
     return ColorSpace::CreateDeviceGray();
 }
 
-int Image::GetImageWidth() const { return Stream().GetValue(ChooseKey(Stream(), "Width", "W"))->GetInt(); }
+int Image::GetImageWidth() const {
+    const int coded = CodedHeader::GetGeometry(*this).width;
+    return coded > 0 ? coded : Stream().GetValue(ChooseKey(Stream(), "Width", "W"))->GetInt();
+}
 
-int Image::GetImageHeight() const { return Stream().GetValue(ChooseKey(Stream(), "Height", "H"))->GetInt(); }
+int Image::GetImageHeight() const {
+    // JPEG data of the stated width is often padded to whole blocks, or cut short: its rows keep their places.
+    const Filters::CodedGeometry coded = CodedHeader::GetGeometry(*this);
+    const bool follows_data =
+        coded.height > 0 && (IsJPX() || coded.width != Stream().FindInt(ChooseKey(Stream(), "Width", "W")));
+    return follows_data ? coded.height : Stream().GetValue(ChooseKey(Stream(), "Height", "H"))->GetInt();
+}
 
 SDF::Obj* Image::GetDecodeArray() const {
     SDF::Obj* decode = Stream().FindObj("Decode");
-    const bool is_ignored = decode && IsJPX() && !IsImageMask() && !Stream().FindObj("ColorSpace");
-    return is_ignored ? nullptr : decode;
+    return decode && CountOverridingComponents(*this) == 0 ? decode : nullptr;
 }
 
 int Image::GetBitsPerComponent() const {

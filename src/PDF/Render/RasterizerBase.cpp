@@ -3,6 +3,7 @@
 #include "Common/ScopeExit.h"
 #include "PDF/IPDFElementReader.h"
 #include "PDF/Render/AnnotationPass.h"
+#include "PDF/Render/DrawnBox.h"
 #include "PDF/Render/GraphicsStateVisitor.h"
 #include "PDF/Render/PixelConversion.h"
 #include "PDF/Render/RenderUtilities.h"
@@ -55,7 +56,7 @@ void RasterizerBase::CheckFormat(const Values& options, int num_comps) {
 }
 
 std::optional<CommonRect> RasterizerBase::GetVisibleArea(const RasterizeRequest& request) {
-    const CommonRect crop_box = request.page.GetCropBox().Normalized();
+    const CommonRect crop_box = request.page.GetBox(GetDrawnBox(request.page, Page::e_crop)).Normalized();
     CommonRect area = crop_box;
     if (request.clip && !area.IntersectRect(crop_box, request.clip->Normalized()))
         return std::nullopt;

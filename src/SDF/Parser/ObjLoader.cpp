@@ -70,7 +70,10 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
     uint64_t offset = record.GetOffset();
     std::optional<ObjParser::Header> header = parser.ReadHeader(offset);
     if (!header || header->obj_num != record.GetObjNum()) {
-        offset = FindByScanning(record.GetObjNum()).value_or(offset);
+        const std::optional<uint64_t> found = FindByScanning(record.GetObjNum());
+        if (!found && offset == m_doc.GetFileInfo().header_offset)
+            return std::make_unique<Null>();  // the writer's way to say that the number is unused
+        offset = found.value_or(offset);
         header = parser.ReadHeader(offset);
     }
     VNX_CHECK(header, "Object header not found");

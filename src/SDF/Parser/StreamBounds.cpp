@@ -5,8 +5,6 @@
 namespace vnx::SDF {
 namespace {
 
-constexpr std::string_view e_endstream = "endstream";
-
 /// Comments are not skipped: in binary data a "%" is none.
 void SkipBlanks(Lexer& lexer) {
     while (lexer.PeekByte() != Lexer::e_eof && CharClass::IsWhiteSpace(lexer.PeekByte()))
@@ -28,6 +26,24 @@ bool IsAtObjectEnd(Lexer& lexer) {
     if (CharClass::IsDigit(lexer.PeekByte()))
         return SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
     return lexer.PeekByte() == Lexer::e_eof || lexer.SkipText(lexer.PeekByte() == 'x' ? "xref" : "endobj");
+}
+
+/// The length up to the first `keyword` that ends an object, behind which the lexer stops.
+std::optional<uint64_t> MeasureUpTo(std::string_view keyword, Lexer& lexer, uint64_t data_offset) {
+    for (lexer.Seek(data_offset); lexer.SkipPast(keyword);) {
+        const uint64_t behind = lexer.Tell();
+        if (!IsAtObjectEnd(lexer))
+            continue;
+
+        uint64_t data_end = behind - keyword.size();
+        if (data_end > data_offset) {
+            lexer.Seek(data_end - 1);
+            data_end -= CharClass::IsEol(lexer.PeekByte());
+        }
+        lexer.Seek(behind);
+        return data_end - data_offset;
+    }
+    return std::nullopt;
 }
 
 }  // namespace
@@ -55,20 +71,11 @@ bool IsStreamEnd(Lexer& lexer, uint64_t data_offset, uint64_t length) {
 }
 
 std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset) {
-    for (lexer.Seek(data_offset); lexer.SkipPast(e_endstream);) {
-        const uint64_t behind = lexer.Tell();
-        if (!IsAtObjectEnd(lexer))
-            continue;
+    return MeasureUpTo("endstream", lexer, data_offset);
+}
 
-        uint64_t data_end = behind - e_endstream.size();
-        if (data_end > data_offset) {
-            lexer.Seek(data_end - 1);
-            data_end -= CharClass::IsEol(lexer.PeekByte());
-        }
-        lexer.Seek(behind);
-        return data_end - data_offset;
-    }
-    return std::nullopt;
+uint64_t CalcUnclosedStmLength(Lexer& lexer, uint64_t data_offset, uint64_t available) {
+    return MeasureUpTo("endobj", lexer, data_offset).value_or(available);
 }
 
 }  // namespace vnx::SDF

@@ -19,4 +19,8 @@ bool IsStreamEnd(Lexer& lexer, uint64_t data_offset, uint64_t length);
 /// The length up to the first "endstream" that ends an object, behind which the lexer stops.
 std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset);
 
+/// For a stream without "endstream": the length up to the "endobj" that ends its object, else up to the end of the
+/// file.
+uint64_t CalcUnclosedStmLength(Lexer& lexer, uint64_t data_offset, uint64_t available);
+
 }  // namespace vnx::SDF

@@ -153,10 +153,10 @@ std::unique_ptr<Dict> XRefParser::ReadTable() {
             MendNumbering(subsection);
 
     // A hybrid file lists as free what only its stream knows of.
-    InsertEntries(subsections, Indirect::e_in_use);
+    InsertEntries(subsections, true);
     if (const std::optional<uint64_t> hidden = GetSectionOffset(*trailer, "XRefStm"))
         ReadStreamSection(*hidden);
-    InsertEntries(subsections, Indirect::e_free);
+    InsertEntries(subsections, false);
     return trailer;
 }
 
@@ -180,7 +180,8 @@ Indirect::Location XRefParser::ReadEntry(int64_t obj_num) {
     const auto generation = static_cast<uint16_t>(ReadInteger(e_corrupt));
     VNX_CHECK(m_lexer.Next() == Lexer::e_keyword && (GetToken() == "n" || GetToken() == "f"), e_corrupt);
 
-    if (GetToken() == "f" || (offset == 0 && (obj_num == 0 || obj_num != m_doc.GetFileInfo().first_obj_num)))
+    // In use at offset 0: some writers mean "unused", others didn't know the place. Loading the object will tell.
+    if (GetToken() == "f" || (offset == 0 && (obj_num == 0 || generation == UINT16_MAX)))
         return {Indirect::e_free, 0, generation};
     return {Indirect::e_in_use, offset + m_header_offset, generation};
 }
@@ -190,8 +191,12 @@ int64_t XRefParser::ReadInteger(const char* failure) {
     return Common::SaturateCast<int64_t>(m_lexer.GetNumber());
 }
 
+bool XRefParser::HasPlace(const Indirect::Location& entry) const {
+    return entry.state == Indirect::e_in_use && entry.offset != m_header_offset;
+}
+
 void XRefParser::MendNumbering(Subsection& subsection) {
-    const auto used = std::ranges::find(subsection.entries, Indirect::e_in_use, &Indirect::Location::state);
+    const auto used = std::ranges::find_if(subsection.entries, [this](const auto& entry) { return HasPlace(entry); });
     const std::optional<Header> header = used != subsection.entries.end() ? ReadHeader(used->offset) : std::nullopt;
     if (!header || header->obj_num < 0)
         return;
@@ -201,10 +206,10 @@ void XRefParser::MendNumbering(Subsection& subsection) {
         Report(PDFA::e_PDFA0_1_1);
 }
 
-void XRefParser::InsertEntries(const std::vector<Subsection>& subsections, Indirect::State state) {
+void XRefParser::InsertEntries(const std::vector<Subsection>& subsections, bool with_place) {
     for (const Subsection& subsection : subsections)
         for (size_t i = 0; i < subsection.entries.size(); ++i)
-            if (subsection.entries[i].state == state)
+            if (HasPlace(subsection.entries[i]) == with_place)
                 Insert(subsection.first + static_cast<int64_t>(i), subsection.entries[i]);
 }
 

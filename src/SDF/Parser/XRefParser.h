@@ -44,8 +44,9 @@ private:
     Subsection ReadSubsection();
     Indirect::Location ReadEntry(int64_t obj_num);
     int64_t ReadInteger(const char* failure);
+    bool HasPlace(const Indirect::Location& entry) const;
     void MendNumbering(Subsection& subsection);
-    void InsertEntries(const std::vector<Subsection>& subsections, Indirect::State state);
+    void InsertEntries(const std::vector<Subsection>& subsections, bool with_place);
 
     std::unique_ptr<Dict> ReadStreamSection(uint64_t offset);
     void ReadXRefStream(Filters::FilterReader& data, const int (&widths)[3], int64_t first, int64_t count);

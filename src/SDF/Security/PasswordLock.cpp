@@ -22,8 +22,9 @@ using Opened = PasswordLock::Opened;
 
 template <class... Ranges>
 Bytes Join(const Ranges&... ranges) {
-    Bytes joined;
-    (joined.insert(joined.end(), ranges.begin(), ranges.end()), ...);
+    Bytes joined((ranges.size() + ...));
+    auto end = joined.begin();
+    ((end = std::copy(ranges.begin(), ranges.end(), end)), ...);
     return joined;
 }
 

@@ -1,3 +1,5 @@
+#include "Filters/JPEGCompress.h"
+#include "Filters/JPXEncode.h"
 #include "PDF/Image/Image.h"
 #include "Support/Expect.h"
 #include "Support/Resources.h"
@@ -40,6 +42,57 @@ TEST(Image, DescribesItsSamples) {
     EXPECT_FAILS(Image(ImageWith("/BitsPerComponent 8").First()).GetComponentNum(), "Bad cs");
     EXPECT_FAILS(Image(ImageWith("/Width -1 /Height 1").First()).GetImageDataSize(), "Bad image size");
     EXPECT_FAILS(Image(ImageWith("/Width 2147483647 /Height 2147483647").First()).GetImageDataSize(), "too large");
+}
+
+/// 16 by 8 pixels of RGB.
+std::string Encode(ImageCompression codec) {
+    const std::vector<uint8_t> samples(16 * 8 * 3, 100);
+    Filters::ExtBufInputFilter input(samples);
+    Filters::FilterReader rows(input);
+    auto file = std::make_unique<Filters::MemoryFilter>(4096, false);
+    if (codec == e_comp_dct)
+        Filters::JPEG::JPEGCompress(*file, rows, 8, 16, 16 * 3, Filters::JPEG::e_rgb);
+    else
+        file = Filters::JPX::EncodeImage(rows, 16, 8, 16 * 3, Filters::JPX::e_rgb, 3);
+    file->SetAsInputFilter();
+    return std::string(AsText(Filters::ReadAll(*file)));
+}
+
+TEST(Image, BelievesCodedDataOverItsDictionary) {
+    const std::string jpeg = Encode(e_comp_dct), jpx = Encode(e_comp_jpx);
+    const struct {
+        const char *what, *entries;
+        std::string data;
+        int height;
+    } cases[] = {
+  // clang-format off
+        {"JPEG of another size", "/DCTDecode /Width 200 /Height 100 /CS /RGB", jpeg, 8},
+        {"JPEG with spare rows", "/DCTDecode /Width 16 /Height 5 /CS /RGB", jpeg, 5},
+        {"JPEG said to be gray", "/DCTDecode /Width 16 /Height 8 /CS /G /Decode [0 1]", jpeg, 8},
+        {"JPEG without a space", "/DCTDecode /Width 16 /Height 8", jpeg, 8},
+        {"JPEG 2000 of another size", "/JPXDecode /Width 9 /Height 9 /CS /RGB", jpx, 8},
+        {"JPEG 2000 said to be gray", "/JPXDecode /Width 16 /Height 8 /CS /G", jpx, 8},
+        {"a bare codestream", "/JPXDecode /Width 9 /Height 9 /CS /G", jpx.substr(jpx.find("jp2c") + 4), 8},
+  // clang-format on
+    };
+    for (const auto& c : cases) {
+        const Resources resources{Stream(std::string("/Subtype /Image /Filter ") + c.entries, c.data)};
+        const Image image(resources.First());
+        EXPECT_EQ(std::pair(image.GetImageWidth(), image.GetImageHeight()), std::pair(16, c.height)) << c.what;
+        EXPECT_EQ(image.GetComponentNum(), 3) << c.what;
+        EXPECT_EQ(image.GetDecodeArray(), nullptr) << c.what;
+        EXPECT_EQ(Filters::ReadAll(*image.GetImageData()).size(), 16u * 8 * 3) << c.what;
+    }
+}
+
+TEST(Image, NoticesNewCodedData) {
+    const Resources resources = ImageWith("/Filter /DCTDecode /Width 1 /Height 1");
+    SDF::Obj* stream = resources.First();
+    EXPECT_EQ(Image(stream).GetImageWidth(), 1);
+    const std::string jpeg = Encode(e_comp_dct);
+    stream->SetStreamData(AsBytes(jpeg).data(), jpeg.size());
+    stream->PutName("Filter", "DCTDecode");
+    EXPECT_EQ(Image(stream).GetImageWidth(), 16);
 }
 
 TEST(Image, NamesItsCompression) {

@@ -102,7 +102,7 @@ std::vector<uint8_t> CFFWriter::WriteFont(const std::string& font_name, const st
     // Glyph n is named by string n, so there must be as many strings as glyphs.
     const size_t glyph_count = m_char_string_ends.size();
     for (size_t sid = e_first_sid + parts.strings.size(); sid < glyph_count; ++sid)
-        parts.strings.push_back("g" + std::to_string(sid));
+        parts.strings.push_back('g' + std::to_string(sid));
 
     parts.top_entries.WriteDictEntry(e_font_bbox, {bbox.x1, bbox.y1, bbox.x2, bbox.y2});
     parts.top_entries.WriteDictEntry(e_font_matrix, {1.0 / units_per_em, 0, 0, 1.0 / units_per_em, 0, 0});

@@ -48,7 +48,7 @@ std::vector<std::string> MakeCodeSpaces(std::span<const Character> characters) {
         const int length = first->length;
         const auto end = std::find_if(first, characters.end(), [&](const Character& c) { return c.length != length; });
         const uint32_t open_bytes = (1u << 8 * (length - 1)) - 1;
-        ranges.push_back("<" + ToHex(first->code & ~open_bytes, length) + "> <" +
+        ranges.push_back('<' + ToHex(first->code & ~open_bytes, length) + "> <" +
                          ToHex(end[-1].code | open_bytes, length) + ">");
         first = end;
     }
@@ -64,7 +64,7 @@ std::string MakeToUnicode(std::string_view name, std::span<const Character> char
         for (const char16_t unit : character.text)
             units += ToHex(unit, 2);
         if (!units.empty())
-            lines.push_back("<" + ToHex(character.code, character.length) + "> <" + units + ">");
+            lines.push_back('<' + ToHex(character.code, character.length) + "> <" + units + ">");
     }
     return MakeProgram("Gelvane", name, 2,
                        MakeSections("codespacerange", MakeCodeSpaces(characters)) + MakeSections("bfchar", lines));

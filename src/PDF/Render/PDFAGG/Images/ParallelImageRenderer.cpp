@@ -186,10 +186,10 @@ void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, Image
 }
 
 void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, ImagePlacement& placement) {
-    std::optional stencil = m_store.Get(surface.GetContext(), image, image, {.is_mask = true}, placement);
-    if (!FitToData(**stencil, placement))
+    LockedCachedImage stencil = m_store.Get(surface.GetContext(), image, image, {.is_mask = true}, placement);
+    if (!FitToData(*stencil, placement))
         return;
-    const MaskSampler sampler(**stencil, image, placement, surface);
+    const MaskSampler sampler(*stencil, image, placement, surface);
     const auto paint_coverage = [&](const auto& paint) {
         placement.PaintSpans(PlanThreads(surface), [&] {
             return [&, scratch = ImageSampler::Scratch()](int y, const CoverSpan& span) mutable {
@@ -215,7 +215,7 @@ void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, Imag
         if (soft_mask)
             soft_mask->ScaleRow(bitmap.At(span.x, y), span.x, y, span.length);
     });
-    stencil.reset();  // the pattern may show this very image
+    stencil.Unlock();  // the pattern may show this very image
     soft_mask = MaskView{bitmap, 0};
     surface.BeginShape().AddQuad(TransformCorners(ToRect(box), {}));
     PaintShape(surface, image, PaintOp::e_fill);
