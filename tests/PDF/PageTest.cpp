@@ -40,15 +40,15 @@ TEST(Page, FindsTheBoxInEffect) {
         Page::Box type;
         CommonRect expected;
     } cases[] = {
-        {"none at all",              "",                           Page::e_art,   {0, 0, 612, 792}   },
-        {"too short",                "/MediaBox [0 0 9]",          Page::e_media, {0, 0, 612, 792}   },
-        {"not of numbers",           "/CropBox [0 0 null 9]",      Page::e_crop,  {0, 0, 612, 792}   },
-        {"without width",            "/MediaBox [0 0 0 792]",      Page::e_media, {0, 0, 612, 792}},
-        {"cut to the media",         "/CropBox [700 100 -5 10]",   Page::e_crop,  {0, 10, 612, 100}  },
-        {"cropped beside the media", "/CropBox [700 0 800 9]",     Page::e_crop,  {700, 0, 800, 9}   },
-        {"cropped to a line",        "/CropBox [700 0 800 0]",     Page::e_crop,  {0, 0, 612, 792}   },
-        {"trimmed beside the media", "/TrimBox [700 700 800 800]", Page::e_trim,  {0, 0, 0, 0}       },
-        {"the crop box standing in", "/CropBox [1 2 3 4]",         Page::e_bleed, {1, 2, 3, 4}       },
+        {"none at all",              "",                           Page::e_art,   {0, 0, 612, 792} },
+        {"too short",                "/MediaBox [0 0 9]",          Page::e_media, {0, 0, 612, 792} },
+        {"not of numbers",           "/CropBox [0 0 null 9]",      Page::e_crop,  {0, 0, 612, 792} },
+        {"without width",            "/MediaBox [0 0 0 792]",      Page::e_media, {0, 0, 612, 792} },
+        {"cut to the media",         "/CropBox [700 100 -5 10]",   Page::e_crop,  {0, 10, 612, 100}},
+        {"cropped beside the media", "/CropBox [700 0 800 9]",     Page::e_crop,  {700, 0, 800, 9} },
+        {"cropped to a line",        "/CropBox [700 0 800 0]",     Page::e_crop,  {0, 0, 612, 792} },
+        {"trimmed beside the media", "/TrimBox [700 700 800 800]", Page::e_trim,  {0, 0, 0, 0}     },
+        {"the crop box standing in", "/CropBox [1 2 3 4]",         Page::e_bleed, {1, 2, 3, 4}     },
     };
     for (const auto& c : cases)
         EXPECT_EQ(MakePage(c.page)->GetPage(1).GetBox(c.type), c.expected) << c.what;
