@@ -22,7 +22,8 @@ int main(int argc, char** argv) try {
     const auto [first, last] = arguments.GetPages(doc.GetPageCount());
     for (int number = first; number <= last; ++number) {
         extractor.Begin(doc.GetPage(number));
-        const std::string text = (number > first ? "\f" : "") + extractor.GetAsText().ConvertToUtf8();
+        std::string text = number > first ? "\f" : "";
+        text += extractor.GetAsText().ConvertToUtf8();
         if (std::fwrite(text.data(), 1, text.size(), stdout) != text.size())
             throw std::runtime_error("the text could not be written");
     }

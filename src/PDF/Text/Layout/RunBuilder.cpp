@@ -105,7 +105,7 @@ void RunBuilder::AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32
     if (m_is_right_to_left) {
         EndRun();
         PageFont::Glyph blank = glyph;
-        blank.text = u" ";
+        blank.text = u' ';
         if (const CommonRect box = GetGlyphBox(c, m_state); box.Width() + box.Height() < e_max_coordinate)
             AddGlyph(blank, c, box, source_offset);
         EndRun();
