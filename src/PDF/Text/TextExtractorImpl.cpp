@@ -28,12 +28,12 @@ const TextStyle* TextExtractorImpl::GetStyleAt(size_t char_index) const {
 
 TextQuad TextExtractorImpl::GetGlyphsQuad(const TextLineRecord& line, int first_glyph, int count) const {
     const int first_char = m_glyph_chars[first_glyph];
-    const auto quads = GetCharQuads().subspan(first_char, m_glyph_chars[first_glyph + count - 1] - first_char + 1);
+    const int last_char = m_glyph_chars[first_glyph + count - 1];
     if (!line.is_simple)
-        return UnionQuadAligned(quads);
-    CommonRect box = GetQuadBBox(quads[0]);
-    for (const TextQuad& quad : quads.subspan(1))
-        box = UniteBoxes(box, GetQuadBBox(quad));
+        return UnionQuadAligned(m_char_quads.GetRange(first_char, last_char - first_char + 1));
+    CommonRect box = GetQuadBBox(m_char_quads[first_char]);
+    for (int i = first_char + 1; i <= last_char; ++i)
+        box = UniteBoxes(box, GetQuadBBox(m_char_quads[i]));
     return BoxToQuad({box.x1, line.quad[0].y, box.x2, line.quad[2].y});
 }
 
@@ -67,7 +67,7 @@ void TextExtractorImpl::Reset(uint32_t flags) {
     m_mirror = {};
     m_text.clear();
     m_source_offsets.clear();
-    m_char_quads.clear();
+    m_char_quads.Clear();
     m_glyph_chars.clear();
     m_words.clear();
     m_lines.clear();
@@ -75,6 +75,14 @@ void TextExtractorImpl::Reset(uint32_t flags) {
     m_style_runs.clear();
     mp_style = nullptr;
     m_word_char = m_word_glyph = 0;
+}
+
+void TextExtractorImpl::Reserve(size_t char_count, size_t run_count) {
+    const size_t unit_count = 2 * char_count;  // with the separators
+    m_source_offsets.reserve(unit_count);
+    m_char_quads.Reserve(unit_count, run_count);
+    m_glyph_chars.reserve(char_count);
+    m_lines.reserve(run_count);
 }
 
 void TextExtractorImpl::BeginLine(const TextQuad& quad, bool is_simple, int flow, int paragraph) {
@@ -91,25 +99,29 @@ void TextExtractorImpl::SetStyle(const TextStyle& style) {
     mp_style = known != last ? &*known : &m_styles.emplace_back(style);
 }
 
-void TextExtractorImpl::AppendUnit(char16_t unit, int32_t source_offset, const TextQuad& quad) {
+void TextExtractorImpl::AppendUnit(char16_t unit, int32_t source_offset) {
     m_style_runs.back().last_char = m_text.size();
     m_text.push_back(unit);
     m_source_offsets.push_back(source_offset);
-    m_char_quads.push_back(quad);
 }
 
-void TextExtractorImpl::AddChar(char16_t unit, int32_t source_offset, const TextQuad& quad) {
+void TextExtractorImpl::AddChar(char16_t unit, int32_t source_offset, const CommonRect& box,
+                                const Common::Matrix2D& matrix) {
     const bool stands_alone = (m_flags & TextExtractor::e_punct_break) && IsPunctuation(unit);
     if (stands_alone)
         EndWord();
     if (m_style_runs.empty() || m_style_runs.back().style != mp_style)
         m_style_runs.push_back({0, mp_style});
     m_glyph_chars.push_back(static_cast<int>(m_text.size()));
+    const auto append = [&](char16_t letter) {
+        AppendUnit(letter, source_offset);
+        m_char_quads.Append(box, matrix);
+    };
     if (IsLigature(unit) && !(m_flags & TextExtractor::e_no_ligature_exp)) {
         for (const char16_t letter : Uni::DecomposeLigature(unit))
-            AppendUnit(letter, source_offset, quad);
+            append(letter);
     } else {
-        AppendUnit(unit, source_offset, quad);
+        append(unit);
     }
     if (stands_alone)
         EndWord();
@@ -121,7 +133,8 @@ void TextExtractorImpl::EndWord() {
         return;
     m_words.push_back({m_word_char, end_char - m_word_char, m_word_glyph, end_glyph - m_word_glyph});
     ++m_lines.back().word_count;
-    AppendUnit(' ', e_word_end, TextQuad(m_char_quads.back()));
+    AppendUnit(' ', e_word_end);
+    m_char_quads.RepeatLast();
     m_word_char = end_char + 1;
     m_word_glyph = end_glyph;
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "Common/Matrix2D.h"
-#include "PDF/Text/TextQuad.h"
+#include "PDF/Text/CharQuads.h"
 #include "PDF/Text/TextStyle.h"
 
 namespace vnx::PDF {
@@ -37,7 +37,7 @@ public:
     /// One for each unit of the text: where its code starts among all bytes that the page's content shows.
     std::span<const int32_t> GetSourceOffsets() const { return m_source_offsets; }
     /// One for each unit of the text. A separator has that of the unit before it.
-    std::span<const TextQuad> GetCharQuads() const { return m_char_quads; }
+    const CharQuads& GetCharQuads() const { return m_char_quads; }
     /// Equal styles have one address. Null past the end of the text.
     const TextStyle* GetStyleAt(size_t char_index) const;
 
@@ -64,12 +64,13 @@ public:
     /// `flags` are `TextExtractor::ProcessingFlags`. The memory is kept for the next page.
     void Reset(uint32_t flags);
     /// Growing step by step would touch twice the memory.
-    void Reserve(size_t char_count) { m_char_quads.reserve(char_count); }
+    void Reserve(size_t char_count, size_t run_count);
     void SetMirror(const Common::Matrix2D& mirror) { m_mirror = mirror; }
     void BeginLine(const TextQuad& quad, bool is_simple, int flow, int paragraph);
     /// Holds for the characters that follow.
     void SetStyle(const TextStyle& style);
-    void AddChar(char16_t unit, int32_t source_offset, const TextQuad& quad);
+    /// See `CharQuads::Append`.
+    void AddChar(char16_t unit, int32_t source_offset, const CommonRect& box, const Common::Matrix2D& matrix);
     /// Does nothing when no word was begun.
     void EndWord();
     void EndLine();
@@ -80,13 +81,13 @@ private:
         const TextStyle* style;
     };
 
-    void AppendUnit(char16_t unit, int32_t source_offset, const TextQuad& quad);
+    void AppendUnit(char16_t unit, int32_t source_offset);
 
     uint32_t m_flags = 0;
     Common::Matrix2D m_mirror;
     std::u16string m_text;
     std::vector<int32_t> m_source_offsets;
-    std::vector<TextQuad> m_char_quads;
+    CharQuads m_char_quads;
     std::vector<int> m_glyph_chars;
     std::vector<TextWordRecord> m_words;
     std::vector<TextLineRecord> m_lines;

@@ -165,7 +165,8 @@ void TextPageBuilder::TrackHiding(const Element& element, CommonRect& clip, std:
 
 void TextPageBuilder::WriteLayout(TextExtractorImpl& store) const {
     store.SetMirror(m_mirror);
-    store.Reserve(m_runs ? 2 * m_runs->GetCharacterCount() : 0);
+    if (m_runs)
+        store.Reserve(m_runs->GetCharacterCount(), m_runs->GetRunCount());
     LayoutWriter writer(store, m_occluders, m_is_right_to_left);
     for (const TextBlockList& flow : m_flows)
         writer.WriteFlow(flow);

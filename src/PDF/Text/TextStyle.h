@@ -16,6 +16,8 @@ struct TextStyle {
         return font == other.font && std::abs(size - other.size) <= 0.01 && rgb == other.rgb;
     }
 
+    bool operator==(const TextStyle&) const = default;
+
     SDF::Obj* font = nullptr;
     double size = 0;  ///< as it appears on the page
     std::array<uint8_t, 3> rgb{};

@@ -84,17 +84,17 @@ std::span<const OccluderRect> LayoutWriter::FindOccluders(const TRun& run) const
 void LayoutWriter::WriteRun(const TRun& run) {
     const std::span<const OccluderRect> occluders = FindOccluders(run);
     // All characters of a font are equally high, so that marks over them look even.
-    const CommonRect font_box = TransformRectBBox(run.glyph_matrix, *run.font_box);
-    m_store.SetStyle(run.style);
+    const CommonRect font_box = TransformRectBBox(run.format->glyph_matrix, *run.format->font_box);
+    m_store.SetStyle(run.format->style);
     for (const TextGlyph& glyph : run.glyphs) {
         if (glyph.starts_word)
             m_store.EndWord();
-        if (!occluders.empty() && !FindCovering(MapBoxToQuad(glyph.box, run.matrix), occluders).empty())
+        if (!occluders.empty() && !FindCovering(MapBoxToQuad(glyph.GetBox(), run.matrix), occluders).empty())
             continue;
-        const CommonRect box = font_box.y1 == font_box.y2 ? glyph.box
-                                                          : CommonRect(glyph.box.x1, glyph.origin_y + font_box.y1,
-                                                                       glyph.box.x2, glyph.origin_y + font_box.y2);
-        m_store.AddChar(glyph.unit, glyph.source_offset, MapBoxToQuad(box, run.matrix));
+        const CommonRect box = font_box.y1 == font_box.y2 ? glyph.GetBox()
+                                                          : CommonRect(glyph.left, glyph.origin_y + font_box.y1,
+                                                                       glyph.right, glyph.origin_y + font_box.y2);
+        m_store.AddChar(glyph.unit, glyph.source_offset, box, run.matrix);
     }
 }
 

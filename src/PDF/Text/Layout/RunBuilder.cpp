@@ -11,6 +11,12 @@ namespace {
 constexpr double e_clip_tolerance = 1;
 constexpr double e_max_coordinate = 1e100;
 
+float Narrow(double value) { return static_cast<float>(std::clamp(value, -1e30, 1e30)); }
+
+CommonRect MeasureFrom(Point origin, const CommonRect& box) {
+    return {box.x1 - origin.x, box.y1 - origin.y, box.x2 - origin.x, box.y2 - origin.y};
+}
+
 /// What keeps its order inside a word that is read from the right: Latin letters, and digits of any script.
 bool IsLeftToRight(char16_t c) {
     return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c >= 0xC0 && c < 0x590) ||
@@ -121,13 +127,16 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
     bool starts_word = m_has_blank && !m_glyphs.empty();
     if (m_glyphs.empty()) {
         m_has_blank_before = m_has_blank;
+        m_origin = {c.x, c.y};
         m_box = box;
     }
     m_has_blank = false;
     m_box = UniteBoxes(m_box, box);
     m_overhang = glyph.overhang * box.Width();
+    const CommonRect near = MeasureFrom(m_origin, box);
     for (const char16_t unit : glyph.text) {
-        m_glyphs.push_back({box, c.y, source_offset, unit, starts_word});
+        m_glyphs.push_back({Narrow(near.x1), Narrow(near.y1), Narrow(near.x2), Narrow(near.y2),
+                            Narrow(c.y - m_origin.y), source_offset, unit, starts_word});
         starts_word = false;
     }
 }
@@ -135,7 +144,8 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
 void RunBuilder::EndRun() {
     if (m_glyphs.empty())
         return;
-    TRun* run = m_arena.NewRun(m_glyphs);
+    TRun* run = m_arena.NewRun(m_glyphs, {m_state.style, m_glyph_matrix, &mp_font->GetBox()});
+    ++m_run_count;
     m_character_count += m_glyphs.size();
     m_glyphs.clear();
 
@@ -148,11 +158,8 @@ void RunBuilder::EndRun() {
     run->is_upright =
         m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 && std::abs(m_state.matrix.m_c) < 0.0001;
     run->element_index = m_element_index;
-    run->style = m_state.style;
-    run->text_box = m_box;
-    run->matrix = m_state.matrix;
-    run->glyph_matrix = m_glyph_matrix;
-    run->font_box = &mp_font->GetBox();
+    run->text_box = MeasureFrom(m_origin, m_box);
+    run->matrix = m_state.matrix * Common::Matrix2D(1, 0, 0, 1, m_origin.x, m_origin.y);
     if (m_is_right_to_left) {
         ReadFromTheRight(run->glyphs);
         run->box = TransformRectBBox(m_mirror, run->box);

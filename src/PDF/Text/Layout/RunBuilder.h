@@ -20,6 +20,7 @@ public:
     /// At the start of other content: a blank before it doesn't reach into it.
     void ForgetBlank() { m_has_blank = false; }
     uint64_t GetCharacterCount() const { return m_character_count; }
+    uint64_t GetRunCount() const { return m_run_count; }
 
 private:
     void SelectFont();
@@ -36,6 +37,7 @@ private:
     const bool m_is_right_to_left;
     std::unordered_map<const FontImpl*, PageFont> m_fonts;
     uint64_t m_character_count = 0;
+    uint64_t m_run_count = 0;
     bool m_has_blank = false;  // after the last glyph
 
     // Of the element
@@ -48,6 +50,7 @@ private:
 
     // Of the run
     std::vector<TextGlyph> m_glyphs;
+    Point m_origin;  // of its first glyph
     CommonRect m_box;
     double m_overhang = 0;
     bool m_has_blank_before = false;

@@ -46,8 +46,11 @@ void TPara::AddLine(TLine* line) {
     lines.push_back(line);
 }
 
-TRun* BlockArena::NewRun(std::span<const TextGlyph> glyphs) {
+TRun* BlockArena::NewRun(std::span<const TextGlyph> glyphs, const RunFormat& format) {
+    if (!mp_last_format || *mp_last_format != format)
+        mp_last_format = m_allocator.new_object<RunFormat>(format);
     TRun* run = m_allocator.new_object<TRun>();
+    run->format = mp_last_format;
     run->glyphs = {m_allocator.allocate_object<TextGlyph>(glyphs.size()), glyphs.size()};
     std::ranges::uninitialized_copy(glyphs, run->glyphs);
     return run;

@@ -17,13 +17,25 @@ namespace vnx::PDF {
 /// without it, text piled up at one place would take quadratic time.
 inline constexpr size_t e_max_neighbours = 1000;
 
-/// One UTF-16 unit of a shown glyph.
+/// One UTF-16 unit of a shown glyph. It is measured in text space from the origin of its run's first glyph, for which
+/// single precision is enough.
 struct TextGlyph {
-    CommonRect box;  ///< in text space
-    double origin_y;
+    CommonRect GetBox() const { return {left, bottom, right, top}; }
+
+    float left, bottom, right, top;
+    float origin_y;
     int32_t source_offset;
     char16_t unit;
     bool starts_word;  ///< a blank parts it from the one before it in its run
+};
+
+/// What runs that follow each other mostly have in common.
+struct RunFormat {
+    TextStyle style;
+    Common::Matrix2D glyph_matrix;  ///< from glyph units to text space, for a glyph at the origin
+    const CommonRect* font_box;     ///< in glyph units; grows until the page is read
+
+    bool operator==(const RunFormat&) const = default;
 };
 
 struct Block {
@@ -51,12 +63,10 @@ struct TRun : Block {
     bool has_blank_after = false;
     bool is_upright = false;
     uint64_t element_index = 0;
-    TextStyle style;
+    const RunFormat* format = nullptr;
 
-    CommonRect text_box;                   ///< around the glyphs, in text space
-    Common::Matrix2D matrix;               ///< from there to the page
-    Common::Matrix2D glyph_matrix;         ///< from glyph units to there, for a glyph at the origin
-    const CommonRect* font_box = nullptr;  ///< in glyph units; grows until the page is read
+    CommonRect text_box;      ///< around the glyphs, measured as they are
+    Common::Matrix2D matrix;  ///< from there to the page
 };
 
 struct TLine : Block {
@@ -84,7 +94,7 @@ struct TPara : Block {
 /// Owns all blocks and glyphs of a page, and frees them at once.
 class BlockArena {
 public:
-    TRun* NewRun(std::span<const TextGlyph> glyphs);
+    TRun* NewRun(std::span<const TextGlyph> glyphs, const RunFormat& format);
     /// A line is itself; a run gets a new one.
     TLine* AsLine(Block* run_or_line);
     /// A paragraph is itself; anything else gets a new one.
@@ -93,6 +103,7 @@ public:
 private:
     std::pmr::monotonic_buffer_resource m_memory{32 << 10};
     std::pmr::polymorphic_allocator<> m_allocator{&m_memory};
+    const RunFormat* mp_last_format = nullptr;
 };
 
 template <class Visit>

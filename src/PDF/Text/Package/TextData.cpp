@@ -76,9 +76,9 @@ std::string FormatElements(const TextExtractorImpl& store, const Common::Matrix2
         offsets.Add(std::to_string(offset));
     for (const double number : store.ExportStructure(matrix))
         structure.AddNumbers({number});
-    std::vector<TextQuad> quads;
-    for (const TextQuad& quad : store.GetCharQuads())
-        quads.push_back(Transformed(quad, matrix));
+    std::vector<TextQuad> quads = store.GetCharQuads().GetRange(0, store.GetCharQuads().GetCount());
+    for (TextQuad& quad : quads)
+        quad = Transformed(quad, matrix);
 
     return Element("UnicodeString", Common::XMLEscapeToUtf8(Uni::ReplaceNonCharacters(store.GetText()))) +
            Element("Offsets", offsets.Take()) + Element("Struct", structure.Take()) +
