@@ -17,7 +17,23 @@ SoftMask::SoftMask(SDF::Obj* dict) {
         mp_dict = dict;
 }
 
-ColorSpace SoftMask::GetColorSpace() const { return ColorSpace(mp_group ? mp_group->FindObj("CS") : nullptr); }
+ColorSpace SoftMask::GetColorSpace() const {
+    if (SDF::Obj* space = mp_group ? mp_group->FindObj("CS") : nullptr)
+        return ColorSpace(space);
+
+    // A group that names none still has the one that its backdrop is written in.
+    const SDF::Obj* backdrop = mp_dict ? mp_dict->FindArray("BC") : nullptr;
+    switch (backdrop ? backdrop->Size() : 0) {
+        case 1:
+            return ColorSpace::CreateDeviceGray();
+        case 3:
+            return ColorSpace::CreateDeviceRGB();
+        case 4:
+            return ColorSpace::CreateDeviceCMYK();
+        default:
+            return ColorSpace();
+    }
+}
 
 bool SoftMask::GetBBox(CommonRect& box) const { return FormXObj(mp_form).GetBBox(box); }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
@@ -113,13 +114,19 @@ MipLevelRange CachedImage::ComputeMipLevels() const {
 
 void CachedImage::SetMipLevels(MipLevelRange levels, int first_row, int end_row) {
     m_levels = levels;
-    m_first_row = std::clamp(first_row, 0, m_height) >> levels.last << levels.last;
-    const int64_t whole_squares = int64_t{SizeAtLevel(std::max(end_row, m_first_row), levels.last)} << levels.last;
-    m_end_row = static_cast<int>(std::min<int64_t>(whole_squares, m_height));
+    SetRows(first_row, end_row);
     m_valid_end_row = m_first_row;
     m_is_complete = false;
     mp_buffer = nullptr;
     m_own_buffer.Free();
+}
+
+/// Widens them to whole pixels of the coarsest level.
+void CachedImage::SetRows(int first_row, int end_row) {
+    const int level = m_levels.last;
+    m_first_row = std::clamp(first_row, 0, m_height) >> level << level;
+    const int64_t whole_squares = int64_t{SizeAtLevel(std::max(end_row, m_first_row), level)} << level;
+    m_end_row = static_cast<int>(std::min<int64_t>(whole_squares, m_height));
 }
 
 size_t CachedImage::GetStride(int level) const {
@@ -147,6 +154,23 @@ void CachedImage::Decode(const ImageBase& image, int threads, const std::atomic<
         AllocateBuffer();
     m_error_message.clear();
     m_is_complete = m_width == 0 || m_first_row == m_end_row || ImagePipeline(*this, image, cancel).Run(threads);
+}
+
+void CachedImage::DecodeBand(ImagePipeline& pipeline, int first_row, int end_row, int threads) {
+    const int level = m_levels.first, old_first_row = m_first_row;
+    const ImageSlice old = mp_buffer ? GetSlice(level) : ImageSlice{};
+    SetRows(std::max(first_row, m_first_row), mp_buffer ? std::max(end_row, m_end_row) : end_row);
+
+    Common::AlignedBuffer outgrown;
+    if (GetBufferSize() > m_own_buffer.GetSize()) {
+        outgrown = std::move(m_own_buffer);
+        AllocateBuffer();
+    }
+    // The decoder can't go back for the rows that both bands share.
+    if (const int dropped = (m_first_row - old_first_row) >> level; dropped < old.rows)
+        std::memmove(mp_buffer, old.Row(dropped), (old.rows - dropped) * old.stride);
+    outgrown.Free();
+    m_is_complete = pipeline.Run(threads);
 }
 
 double CachedImage::GetValidFraction() const {

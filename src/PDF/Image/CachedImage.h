@@ -15,6 +15,8 @@
 
 namespace vnx::PDF {
 
+class ImagePipeline;
+
 /// What the pixels of a cached image are made for.
 struct CachedImageFormat {
     int base_channels = 3;    ///< Of the output: 4 for CMYK. Otherwise colours are kept as BGR.
@@ -72,6 +74,9 @@ public:
     /// Fills the levels from the image that this was made of. After a cancel or an exception the next call starts over.
     /// Damaged data only ends the image early, and leaves an error message.
     void Decode(const ImageBase& image, int threads, const std::atomic<bool>* cancel);
+    /// Instead, for one level that need not lie in memory at once: goes on to other rows, none of them above those of
+    /// the last call. `pipeline` was made for this image while it stood for all rows that will be asked for.
+    void DecodeBand(ImagePipeline& pipeline, int first_row, int end_row, int threads);
     bool IsComplete() const { return m_is_complete; }
     const std::string& GetErrorMessage() const { return m_error_message; }
     /// How much of the image's height the data reached, from 0 to 1. What lies below is not drawn.
@@ -97,6 +102,7 @@ private:
     void MakeColorRamp(const ImageBase& image, const ColorSpace& space);
     int GetChannels() const { return m_ramp.empty() ? m_layout_channels : 1; }
     size_t GetStride(int level) const;
+    void SetRows(int first_row, int end_row);
     void AllocateBuffer();
 
     CachedImageFormat m_format;

@@ -45,8 +45,6 @@ ImagePipeline::ImagePipeline(CachedImage& target, const ImageBase& image, const 
     if (decoder && m_can_average_samples && level > 0)
         m_decoder_level = decoder->Reduce(target.GetWidth(), target.GetHeight(), level);
     m_width = SizeAtLevel(target.GetWidth(), m_decoder_level);
-    m_first_row = target.m_first_row >> m_decoder_level;
-    m_end_row = SizeAtLevel(target.m_end_row, m_decoder_level);
     m_row_bytes = ImageGeometry(m_width, 1, m_samples.components, m_samples.bits_per_component).GetRowBytes();
     m_scratch_stride = target.m_storage == CachedImage::e_bits ? m_row_bytes * 8 >> std::min(level, e_max_bit_level)
                        : target.m_storage == CachedImage::e_bytes
@@ -55,15 +53,18 @@ ImagePipeline::ImagePipeline(CachedImage& target, const ImageBase& image, const 
 
     const size_t square_rows = size_t{1} << (level - m_decoder_level);
     const size_t squares = std::max<size_t>(1, e_slice_bytes / std::max(m_row_bytes, m_scratch_stride) / square_rows);
-    m_slice_rows = static_cast<int>(std::min<size_t>(squares * square_rows, m_end_row - m_first_row));
+    const int rows = SizeAtLevel(target.m_end_row - target.m_first_row, m_decoder_level);
+    m_slice_rows = static_cast<int>(std::min<size_t>(squares * square_rows, rows));
+
+    // Only converting is worth sharing: halving takes a fraction of the time that the decoder does.
+    m_is_heavy = target.m_storage == CachedImage::e_converted &&
+                 target.GetMipLevelSize(m_can_average_samples ? level : 0) >= e_least_parallel_bytes;
 }
 
 bool ImagePipeline::Run(int threads) {
-    // Only converting is worth sharing: halving takes a fraction of the time that the decoder does.
-    const bool is_heavy =
-        m_target.m_storage == CachedImage::e_converted &&
-        m_target.GetMipLevelSize(m_can_average_samples ? m_target.GetMipLevels().first : 0) >= e_least_parallel_bytes;
-    RunOnImageThreads(is_heavy ? threads : 1, [this] { Work(); });
+    m_first_row = m_target.m_first_row >> m_decoder_level;
+    m_end_row = SizeAtLevel(m_target.m_end_row, m_decoder_level);
+    RunOnImageThreads(m_is_heavy ? threads : 1, [this] { Work(); });
     if (IsCancelled())
         return false;
 

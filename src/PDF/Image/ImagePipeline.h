@@ -14,7 +14,7 @@ class ImagePipeline {
 public:
     ImagePipeline(CachedImage& target, const ImageBase& image, const std::atomic<bool>* cancel);
 
-    /// False when it was cancelled.
+    /// Goes on to the end of the rows that the target has now. False when it was cancelled.
     bool Run(int threads);
 
 private:
@@ -32,7 +32,8 @@ private:
     Filters::FilterReader m_reader;
     bool m_can_average_samples;
     int m_decoder_level = 0;  ///< The decoder delivers this level; widths and rows below are in its pixels.
-    int m_width, m_first_row, m_end_row, m_slice_rows;
+    int m_width, m_first_row = 0, m_end_row = 0, m_slice_rows;
+    bool m_is_heavy;
     size_t m_row_bytes, m_scratch_stride;
 
     std::mutex m_input_mutex;

@@ -12,8 +12,6 @@ public:
 
     CachedImage& operator*() const { return *mp_image; }
     CachedImage* operator->() const { return mp_image.get(); }
-    /// The image may not be used afterwards.
-    void Unlock() { m_lock.unlock(); }
 
 private:
     std::shared_ptr<CachedImage> mp_image;

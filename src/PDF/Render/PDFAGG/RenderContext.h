@@ -30,6 +30,7 @@ public:
     const CoverageTable* gamma = nullptr;  ///< null: the identity
     OverlapAnalysis* analysis = nullptr;   ///< null outside the overlap-analysis mode
     int depth = 0;                         ///< of the nested content being drawn
+    uint64_t element_count = 0;            ///< so far; forms that each draw the next twice have no end of them
 
     bool IsAborted() const { return abort && abort->load(std::memory_order_relaxed); }
 

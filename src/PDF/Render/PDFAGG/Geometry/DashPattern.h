@@ -15,6 +15,7 @@ public:
     bool IsSolid() const { return m_count == 0 || m_is_faulty; }
     /// All its lengths are 0.
     bool IsBlank() const { return !IsSolid() && m_period == 0; }
+    double GetPeriod() const { return m_period; }
 
     /// Cuts `lines` into `dashes`; those outside `visible` may be missing. False when there would be too many.
     /// A dash that would reach no more than `tolerance` around a corner ends at it.

@@ -8,6 +8,8 @@ namespace {
 // In device pixels. The number of pieces in a round join or cap grows with the width.
 constexpr double e_widest_stroke = 1e7;
 constexpr double e_widest_fine_stroke = 1e4;
+/// The caps of dashes that repeat more often leave no gap that could be seen.
+constexpr double e_least_capped_period = 0.1;
 
 constexpr agg::line_cap_e caps[] = {agg::butt_cap, agg::round_cap, agg::square_cap};
 // A miter beyond the limit becomes a bevel, where the library's default would cut it off.
@@ -37,37 +39,58 @@ void PathOutliner::AddStroke(ScanConverter& shape, const PathView& path, const C
                              const StrokeStyle& style) {
     const double scale = GetTransformScale(mtx);
     const double width = std::min(std::abs(style.width), e_widest_stroke / scale);
-    if (!IsInvertible(mtx) || !std::isnormal(scale) || !std::isnormal(width) || style.dashes.IsBlank())
+    if (!IsInvertible(mtx) || !std::isnormal(scale) || !std::isfinite(width) || style.dashes.IsBlank())
         return;
 
-    mp_stroker->width(width);
     mp_stroker->line_cap(caps[style.cap]);
     mp_stroker->line_join(joins[style.join]);
     mp_stroker->miter_limit(style.miter_limit);
-    mp_stroker->approximation_scale(std::min(scale, e_widest_fine_stroke / width));
 
     m_lines.Flatten(path, {}, {.scale = scale, .angle_tolerance = width * scale > 1 ? 0.2 : 0});
-    const Polylines* lines = &m_lines;
-    if (!style.dashes.IsSolid()) {
-        const double reach = width * std::max(1.0, style.miter_limit);
-        if (style.dashes.Apply(m_lines, Grown(TransformRect(shape.GetClipBox(), mtx.Inverse()), reach), m_dashes))
-            lines = &m_dashes;
+    const Polylines& lines = CutIntoDashes(style, width, shape.GetClipBox(), mtx);
+
+    const auto stroke = [&](double pen, const Common::Matrix2D& to_pen, const Common::Matrix2D& to_device) {
+        mp_stroker->width(pen);
+        mp_stroker->approximation_scale(std::min(GetTransformScale(to_device), e_widest_fine_stroke / pen));
+        for (size_t i = 0; i < lines.GetCount(); ++i)
+            AddStrokedLine(shape, lines.Get(i), to_pen, to_device);
+    };
+    if (std::isnormal(width))
+        stroke(width, {}, mtx);
+    if (style.least_device_width > 0) {
+        // Both outlines must wind the same way, or they cancel.
+        const Common::Matrix2D flip(1, 0, 0, std::copysign(1, mtx.Determinant()), 0, 0);
+        stroke(style.least_device_width, flip * mtx, flip);
     }
-    for (size_t i = 0; i < lines->GetCount(); ++i)
-        AddStrokedLine(shape, lines->Get(i), mtx);
 }
 
-void PathOutliner::AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& mtx) {
+/// The flattened path itself when it is solid, or as good as that.
+const Polylines& PathOutliner::CutIntoDashes(const StrokeStyle& style, double width, const CommonRect& clip_box,
+                                             const Common::Matrix2D& mtx) {
+    const DashPattern& dashes = style.dashes;
+    if (dashes.IsSolid() || (style.cap != StrokeStyle::e_butt_cap &&
+                             dashes.GetPeriod() < std::min(width, e_least_capped_period / GetTransformScale(mtx))))
+        return m_lines;
+    const double reach = width * std::max(1.0, style.miter_limit);
+    return dashes.Apply(m_lines, Grown(TransformRect(clip_box, mtx.Inverse()), reach), m_dashes) ? m_dashes : m_lines;
+}
+
+void PathOutliner::AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& to_pen,
+                                  const Common::Matrix2D& mtx) {
     agg::vcgen_stroke& stroker = *mp_stroker;
+    const auto add_point = [&](Point point, double shift = 0) {
+        point = to_pen.Mult(point);
+        stroker.add_vertex(point.x + shift, point.y, agg::path_cmd_line_to);
+    };
     stroker.remove_all();
     for (const Point& point : line.points)
-        stroker.add_vertex(point.x, point.y, agg::path_cmd_line_to);
+        add_point(point);
 
     if (IsDot(line)) {
         // A line without length shows only by its round caps, and the stroker needs a direction for those.
         if (stroker.line_cap() != agg::round_cap || (line.points.size() == 1 && !line.is_closed))
             return;
-        stroker.add_vertex(line.points[0].x + stroker.width() / 1024, line.points[0].y, agg::path_cmd_line_to);
+        add_point(line.points[0], stroker.width() / 1024);
     } else if (line.is_closed) {
         stroker.add_vertex(0, 0, unsigned{agg::path_cmd_end_poly} | agg::path_flags_close);
     }

@@ -20,6 +20,7 @@ struct StrokeStyle {
     Join join = e_miter_join;
     double miter_limit = 4;
     DashPattern dashes;
+    double least_device_width = 0;  ///< in every direction, however the matrix squeezes the pen
 };
 
 /// Adds the areas of paths to a scan converter. It only keeps memory from one path to the next.
@@ -35,7 +36,11 @@ public:
     void AddStroke(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx, const StrokeStyle& style);
 
 private:
-    void AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& mtx);
+    const Polylines& CutIntoDashes(const StrokeStyle& style, double width, const CommonRect& clip_box,
+                                   const Common::Matrix2D& mtx);
+    /// `to_pen` leads to the space in which the pen is round, `mtx` from there to the device.
+    void AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& to_pen,
+                        const Common::Matrix2D& mtx);
 
     Polylines m_lines, m_dashes;
     std::unique_ptr<agg::vcgen_stroke> mp_stroker;

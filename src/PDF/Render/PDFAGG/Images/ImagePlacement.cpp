@@ -1,9 +1,12 @@
 #include "PDF/Render/PDFAGG/Images/ImagePlacement.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <optional>
 
+#include "Common/Numeric.h"
+#include "PDF/Image/CachedImage.h"
 #include "PDF/Image/ImageThreads.h"
 #include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Images/SimpleScaledSampler.h"
@@ -11,7 +14,8 @@
 namespace vnx::PDF {
 namespace {
 
-constexpr int e_band_rows = 32;
+constexpr int e_rows_per_turn = 32;
+constexpr int e_narrowest_strip = 16;
 /// Below this, waking a thread takes longer than the work.
 constexpr size_t e_least_parallel_pixels = 1 << 20;
 
@@ -54,32 +58,54 @@ ImagePlacement::ImagePlacement(Surface& surface, const Common::Matrix2D& ctm)
         return;
     m_quad = TransformCorners(CommonRect(0, 1, 1, 0), m_mtx);
     surface.GetHinter().SnapCorners(m_quad);
-    FindBox();
+    m_box = RoundOut(QuadBounds(m_quad), surface.GetClip().GetPixelBox());
+    m_is_large = m_box.Area() >= e_least_parallel_pixels;
 }
 
-void ImagePlacement::FindBox() { m_box = RoundOut(QuadBounds(m_quad), m_surface.GetClip().GetPixelBox()); }
+bool ImagePlacement::IsAlongAxes() const { return SimpleScaledSampler::Accepts(m_mtx); }
+
+std::pair<int, int> ImagePlacement::FindRows(int image_height, int level) const {
+    const CommonRect seen =
+        TransformRect(Grown(ToRect(m_box), 2), GetImagePixelMatrix(1, image_height, m_mtx).Inverse());
+    const double margin = std::ldexp(2, level);
+    return {Common::SaturateCast<int>(seen.y1 - margin), Common::SaturateCast<int>(seen.y2 + margin)};
+}
+
+std::vector<ImagePlacement> ImagePlacement::Split(int count) const {
+    const bool is_sideways = m_mtx.m_d == 0;
+    const bool runs_backwards = (is_sideways ? m_mtx.m_c : m_mtx.m_d) > 0;
+    const auto low = is_sideways ? &PixelBox::x1 : &PixelBox::y1, high = is_sideways ? &PixelBox::x2 : &PixelBox::y2;
+    const int64_t length = m_box.*high - m_box.*low;
+    count = static_cast<int>(std::clamp<int64_t>(length / e_narrowest_strip, 1, count));
+
+    std::vector<ImagePlacement> strips(count, *this);
+    for (int i = 0; i < count; ++i) {
+        PixelBox& box = strips[runs_backwards ? count - 1 - i : i].m_box;
+        box.*low = m_box.*low + static_cast<int>(length * i / count);
+        box.*high = m_box.*low + static_cast<int>(length * (i + 1) / count);
+    }
+    return strips;
+}
 
 void ImagePlacement::KeepTop(double fraction) {
     if (fraction >= 1)
         return;
     for (const auto& [top, bottom] : {std::pair(0, 6), std::pair(1, 7), std::pair(2, 4), std::pair(3, 5)})
         m_quad[bottom] = std::lerp(m_quad[top], m_quad[bottom], fraction);
-    FindBox();
-    if (fraction <= 0)
-        m_box = {};
+    m_box = fraction > 0 ? RoundOut(QuadBounds(m_quad), m_box) : PixelBox{};
 }
 
 void ImagePlacement::PaintSpans(int threads, const std::function<PaintSpan()>& make_painter) const {
-    std::atomic<int> next_band = m_box.y1;
-    RunOnImageThreads(m_box.Area() < e_least_parallel_pixels ? 1 : threads, [&] {
+    std::atomic<int> next_row = m_box.y1;
+    RunOnImageThreads(m_is_large ? threads : 1, [&] {
         const PaintSpan paint = make_painter();
         const CoverSpan whole_row{m_box.x1, m_box.Width(), nullptr, 255};
         std::optional<QuadCoverage> outline;
-        if (!SimpleScaledSampler::Accepts(m_mtx))
+        if (!IsAlongAxes())
             outline.emplace(m_quad, m_box);
 
-        for (int top; (top = next_band.fetch_add(e_band_rows)) < m_box.y2 && !m_surface.GetContext().IsAborted();)
-            for (int y = top; y < std::min(top + e_band_rows, m_box.y2); ++y)
+        for (int top; (top = next_row.fetch_add(e_rows_per_turn)) < m_box.y2 && !m_surface.GetContext().IsAborted();)
+            for (int y = top; y < std::min(top + e_rows_per_turn, m_box.y2); ++y)
                 for (const CoverSpan& span : outline ? outline->GetSpans(y) : std::span(&whole_row, 1))
                     paint(y, span);
     });

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <utility>
+#include <vector>
 
 #include "PDF/Render/PDFAGG/Surface.h"
 
@@ -21,6 +23,14 @@ public:
     /// What the clip leaves of it; empty when there is nothing to draw.
     const PixelBox& GetBox() const { return m_box; }
 
+    /// Whether its sides run along the device's axes.
+    bool IsAlongAxes() const;
+    /// The first and the end of the rows that are sampled for the box, of an image so high, at mip levels up to
+    /// `level`.
+    std::pair<int, int> FindRows(int image_height, int level) const;
+    /// Up to `count` strips of the box, in the order of the image's rows. More than one only along the axes.
+    std::vector<ImagePlacement> Split(int count) const;
+
     /// Gives up all but the upper `fraction` of the image.
     void KeepTop(double fraction);
 
@@ -29,12 +39,11 @@ public:
     void PaintSpans(int threads, const std::function<PaintSpan()>& make_painter) const;
 
 private:
-    void FindBox();
-
     Surface& m_surface;
     Common::Matrix2D m_mtx;
     Quad m_quad{};
     PixelBox m_box;
+    bool m_is_large = false;  // as a whole
 };
 
 }  // namespace vnx::PDF

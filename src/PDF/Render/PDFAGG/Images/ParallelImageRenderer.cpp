@@ -21,12 +21,6 @@ int PlanThreads(const Surface& surface) {
 
 bool HasPixels(const ImageBase& image) { return image.GetImageWidth() > 0 && image.GetImageHeight() > 0; }
 
-/// Narrows the placement to the rows that the data reached. False when nothing is left to draw.
-bool FitToData(const CachedImage& image, ImagePlacement& placement) {
-    placement.KeepTop(image.IsComplete() && !image.PaintsNothing() ? image.GetValidFraction() : 0);
-    return !placement.GetBox().IsEmpty();
-}
-
 /// The opacities of a stencil or of an image's mask.
 class MaskSampler {
 public:
@@ -131,7 +125,7 @@ Image FindMask(const ImageBase& image) {
 std::unique_ptr<ImageRenderer> CreateImageRenderer() { return std::make_unique<ParallelImageRenderer>(); }
 
 void ParallelImageRenderer::Render(Surface& surface, Element& image) {
-    ImagePlacement placement(surface, image.GetCTM());
+    const ImagePlacement placement(surface, image.GetCTM());
     if (placement.GetBox().IsEmpty() || !HasPixels(image))
         return;
     if (image.IsImageMask())
@@ -140,18 +134,15 @@ void ParallelImageRenderer::Render(Surface& surface, Element& image) {
         RenderColors(surface, image, placement);
 }
 
-void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, ImagePlacement& placement) {
+void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, const ImagePlacement& placement) {
     RenderContext& context = surface.GetContext();
     PixFmt& pixels = surface.GetPixFmt();
     const GState& state = *image.GetGState();
 
     const Image mask_image = FindMask(image);
-    std::optional<LockedCachedImage> mask;
-    if (mask_image.GetSDFObj()) {
+    std::optional<DecodedImage> mask;
+    if (mask_image.GetSDFObj())
         mask.emplace(m_store.Get(context, image, mask_image, {.is_mask = true}, placement));
-        if (!FitToData(**mask, placement))
-            return;
-    }
     const bool has_soft_mask = mask && mask_image.GetSDFObj() == image.GetSoftMask();
     if (has_soft_mask)
         pixels.GetState().soft_mask.reset();
@@ -163,39 +154,46 @@ void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, Image
         overprint.emplace(pixels, GetPaintedSpace(image), state.GetFillOverprint(), state.GetOverprintMode(),
                           PixFmt::e_sampled_color);
     const CachedImageFormat format{pixels.GetChannelCount() == 4 ? 4 : 3, pixels.IsColorantSource()};
-    const LockedCachedImage colors = is_black ? LockedCachedImage(CachedImage::CreatePlaceholder())
-                                              : m_store.Get(context, image, image, format, placement);
-    if (!FitToData(*colors, placement))
-        return;
+    DecodedImage colors = is_black
+                              ? DecodedImage(context, CachedImage::CreatePlaceholder(), image, DecodedImage::e_whole)
+                              : m_store.Get(context, image, image, format, placement);
 
-    const ImageSampler sampler(*colors, placement.GetMatrix(), placement.GetBox(), image.IsImageInterpolate(),
-                               context.options);
-    const SourcePixelMaker maker(*colors, pixels.GetSourceAlphaIndex());
-    std::optional<MaskSampler> mask_sampler;
-    if (mask)
-        mask_sampler.emplace(**mask, mask_image, placement, surface);
+    const SourcePixelMaker maker(colors.GetPixels(), pixels.GetSourceAlphaIndex());
     // Shape and opacity differ only where knockout groups are about, and coverage is the faster to paint.
     const PixFmt::GroupBuffers& group = pixels.GetGroupBuffers();
     const bool is_mask_opacity = has_soft_mask && !state.GetAISFlag() && (group.shape || group.knockout_result);
     const auto matte = has_soft_mask && !is_black ? FindMatte(image, pixels) : std::nullopt;
 
-    surface.NotePainted(placement.GetBox());
-    placement.PaintSpans(PlanThreads(surface), [&] {
-        return ColorPainter{surface, sampler, maker, mask_sampler ? &*mask_sampler : nullptr, is_mask_opacity, matte};
-    });
+    for (ImagePlacement& band : placement.Split(std::max(colors.GetBandCount(), mask ? mask->GetBandCount() : 1))) {
+        if ((mask && !mask->Prepare(band)) || !colors.Prepare(band))
+            return;
+        const ImageSampler sampler(colors.GetPixels(), band.GetMatrix(), band.GetBox(), image.IsImageInterpolate(),
+                                   context.options);
+        std::optional<MaskSampler> mask_sampler;
+        if (mask)
+            mask_sampler.emplace(mask->GetPixels(), mask_image, band, surface);
+        surface.NotePainted(band.GetBox());
+        band.PaintSpans(PlanThreads(surface), [&] {
+            return ColorPainter{surface,         sampler, maker, mask_sampler ? &*mask_sampler : nullptr,
+                                is_mask_opacity, matte};
+        });
+    }
 }
 
-void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, ImagePlacement& placement) {
-    LockedCachedImage stencil = m_store.Get(surface.GetContext(), image, image, {.is_mask = true}, placement);
-    if (!FitToData(*stencil, placement))
-        return;
-    const MaskSampler sampler(*stencil, image, placement, surface);
+void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, const ImagePlacement& placement) {
+    // The stencil is locked only in here: a pattern may show this very image.
     const auto paint_coverage = [&](const auto& paint) {
-        placement.PaintSpans(PlanThreads(surface), [&] {
-            return [&, scratch = ImageSampler::Scratch()](int y, const CoverSpan& span) mutable {
-                paint(y, sampler.Apply(y, span, scratch));
-            };
-        });
+        DecodedImage stencil = m_store.Get(surface.GetContext(), image, image, {.is_mask = true}, placement);
+        for (ImagePlacement& band : placement.Split(stencil.GetBandCount())) {
+            if (!stencil.Prepare(band))
+                return;
+            const MaskSampler sampler(stencil.GetPixels(), image, band, surface);
+            band.PaintSpans(PlanThreads(surface), [&] {
+                return [&, scratch = ImageSampler::Scratch()](int y, const CoverSpan& span) mutable {
+                    paint(y, sampler.Apply(y, span, scratch));
+                };
+            });
+        }
     };
 
     const PixelBox& box = placement.GetBox();
@@ -215,7 +213,6 @@ void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, Imag
         if (soft_mask)
             soft_mask->ScaleRow(bitmap.At(span.x, y), span.x, y, span.length);
     });
-    stencil.Unlock();  // the pattern may show this very image
     soft_mask = MaskView{bitmap, 0};
     surface.BeginShape().AddQuad(TransformCorners(ToRect(box), {}));
     PaintShape(surface, image, PaintOp::e_fill);

@@ -6,15 +6,16 @@
 namespace vnx::PDF {
 
 /// Draws an image in two steps, each on several threads if it is large: it is decoded into the mip levels that its
-/// size on the device asks for, and then the device's rows are computed from those.
+/// size on the device asks for, and then the device's rows are computed from those. For a large image the steps take
+/// turns, band by band.
 class ParallelImageRenderer : public ImageRenderer {
 public:
     void Render(Surface& surface, Element& image) override;
     void ReleaseMemory() override { m_store.Clear(); }
 
 private:
-    void RenderColors(Surface& surface, Element& image, ImagePlacement& placement);
-    void RenderStencil(Surface& surface, Element& image, ImagePlacement& placement);
+    void RenderColors(Surface& surface, Element& image, const ImagePlacement& placement);
+    void RenderStencil(Surface& surface, Element& image, const ImagePlacement& placement);
 
     ImageStore m_store;
 };

@@ -39,7 +39,7 @@ void ContentPainter::DrawElements(bool numbering) {
     const Surface::ClipScope clip(m_surface);
     Level level{numbering, m_surface.GetClip().GetDepth(), TextPainter(*this)};
 
-    while (!m_context.IsAborted() && !(m_context.analysis && m_context.analysis->IsFull())) {
+    while (!MustStop()) {
         try {
             if (!Step(level))
                 return;
@@ -54,7 +54,13 @@ void ContentPainter::DrawAndEnd(bool numbering) {
     DrawElements(numbering);
 }
 
+bool ContentPainter::MustStop() const {
+    return m_context.IsAborted() || m_context.element_count > Common::Limits::e_max_page_elements ||
+           (m_context.analysis && m_context.analysis->IsFull());
+}
+
 bool ContentPainter::Step(Level& level) {
+    VNX_CHECK(++m_context.element_count <= Common::Limits::e_max_page_elements, "The page has too many elements");
     Element* element = m_context.reader->Next();
     if (!element)
         return false;

@@ -37,6 +37,7 @@ private:
     struct Level;
 
     void DrawAndEnd(bool numbering);
+    bool MustStop() const;
     bool Step(Level& level);
     void DrawElement(Element& element, Level& level);
     void DrawPathElement(Element& element);

@@ -29,6 +29,13 @@ bool IsIsotropic(const Common::Matrix2D& m) {
     return are_alike(m.m_a, m.m_d) && are_alike(m.m_c, m.m_b);
 }
 
+/// About how much a matrix magnifies in the direction in which it does so least; 0 unless that is under half the most.
+double GetSqueeze(const Common::Matrix2D& m) {
+    const double square = m.m_a * m.m_a + m.m_b * m.m_b + m.m_c * m.m_c + m.m_d * m.m_d;
+    const double area = std::abs(m.Determinant());
+    return area < 0.4 * square ? area / std::sqrt(square) : 0;
+}
+
 /// The pen of a graphics state, with its dashes multiplied by `scale`.
 StrokeStyle MakeStyle(const GState& state, double width, double scale) {
     StrokeStyle style{.width = width, .miter_limit = state.GetMiterLimit()};
@@ -141,12 +148,22 @@ private:
 
     void AddStrokeOutline(ScanConverter& shape) {
         const bool fits_grid = m_is_hintable && m_options.thin_line_grid_fit;
+        if (const double squeeze = GetSqueeze(m_mtx); squeeze > 0)
+            return AddSqueezedStrokeOutline(shape, squeeze, fits_grid);
         const double scale = GetTransformScale(m_mtx), width = GetDeviceWidth(scale, fits_grid);
         if (fits_grid && width <= e_widest_hinted_stroke && IsIsotropic(m_mtx) &&
             m_hinter.HintStroke(m_paint.path, m_mtx, width))
             m_outliner.AddStroke(shape, m_hinter.GetHintedPath(), {}, MakeStyle(m_state, m_hinter.GetWidth(), scale));
         else
             m_outliner.AddStroke(shape, m_paint.path, m_mtx, MakeStyle(m_state, width / scale, 1));
+    }
+
+    /// Plots are often drawn in the units of their axes. No one width then keeps lines of all directions visible.
+    void AddSqueezedStrokeOutline(ScanConverter& shape, double squeeze, bool fits_grid) {
+        StrokeStyle style = MakeStyle(m_state, std::abs(m_state.GetLineWidth()), 1);
+        if (const double width = GetDeviceWidth(squeeze, fits_grid); width > style.width * squeeze)
+            style.least_device_width = width;
+        m_outliner.AddStroke(shape, m_paint.path, m_mtx, style);
     }
 
     /// For the overlap analysis: marks a tracked element that the clip cuts too much.

@@ -5,6 +5,7 @@
 
 #include "PDF/Function/Function.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF {
 namespace {
@@ -36,7 +37,8 @@ public:
         }
 
         std::iota(m_transfer.begin(), m_transfer.end(), 0);
-        const Function transfer(mask.GetTransferFunct());
+        Function transfer;  // stays null for /Default and whatever else is no function
+        SDF::SurviveDamage([&] { transfer = Function(mask.GetTransferFunct()); });
         if (transfer.IsNull() || transfer.GetInputCardinality() != 1 || transfer.GetOutputCardinality() != 1)
             return;
         m_has_transfer = true;

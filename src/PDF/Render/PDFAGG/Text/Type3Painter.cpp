@@ -115,10 +115,10 @@ void DrawThroughCache(ContentPainter& painter, Element& text) {
 
 void DrawType3Text(ContentPainter& painter, Element& text) {
     const Surface& surface = painter.GetSurface();
-    if (!text.IsOCVisible() || surface.GetClip().IsEmpty())
+    const GState& state = *text.GetGState();
+    if (!text.IsOCVisible() || surface.GetClip().IsEmpty() || state.GetTextRenderMode() == GState::e_invisible_text)
         return;
 
-    const GState& state = *text.GetGState();
     OverlapAnalysis* analysis = surface.GetPixFmt().GetAnalysis();
     if (!analysis && !surface.GetPixFmt().GetPlates() && FillsPlainly(state))
         return DrawThroughCache(painter, text);

@@ -6,7 +6,7 @@ class ContentPainter;
 class Element;
 
 /// Draws the reader's current element, text in a Type 3 font, by the procedures of its glyphs.
-/// The text render mode plays no part.
+/// Of the text render modes only the invisible one counts.
 void DrawType3Text(ContentPainter& painter, Element& text);
 
 }  // namespace vnx::PDF

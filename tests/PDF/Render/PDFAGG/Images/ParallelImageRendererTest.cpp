@@ -196,23 +196,59 @@ TEST(ParallelImageRenderer, DrawsBlackBoxesOnRequest) {
     });
 }
 
-TEST(ParallelImageRenderer, GivesTheSameBytesOnAnyNumberOfThreads) {
-    constexpr int side = 1100;
-    std::string noise(900 * 900 * 3, 0);
+std::string Noise(size_t size) {
+    std::string noise(size, 0);
     std::ranges::generate(noise, std::minstd_rand());
+    return noise;
+}
+
+/// The page at 11 pixels to the point.
+std::vector<uint8_t> DrawLarge(const std::string& content, const std::vector<std::string>& objects, int threads = 1) {
+    constexpr int side = 1100;
+    std::vector<uint8_t> pixels(side * side * 4, 255);
+    Drawing drawing;
+    drawing.job.target = PDF::PixelBuffer::Over(pixels.data(), side, side, 0, 4);
+    drawing.job.device_mtx = {side / 100, 0, 0, -side / 100, 0, side};
+    drawing.engine.SetOption("threads", threads);
+    drawing.Draw(content, resources, objects);
+    return pixels;
+}
+
+TEST(ParallelImageRenderer, GivesTheSameBytesOnAnyNumberOfThreads) {
+    const std::string noise = Noise(900 * 900 * 3);
     const std::vector<std::string> photo = {ImageOf(900, 900, rgb + "/SMask 6 0 R", noise),
                                             ImageOf(700, 700, gray8, noise)};
     for (const char* matrix : {"110 0 0 110 0 0", "80 30 -30 80 25 -5", "33 0 0 33 0 0"}) {
-        std::vector<uint8_t> results[2];
-        for (const int i : {0, 1}) {
-            results[i].assign(side * side * 4, 255);
-            Drawing drawing;
-            drawing.job.target = PDF::PixelBuffer::Over(results[i].data(), side, side, 0, 4);
-            drawing.job.device_mtx = {side / 100, 0, 0, -side / 100, 0, side};
-            drawing.engine.SetOption("threads", i == 0 ? 1 : 4);
-            drawing.Draw("/Half gs " + std::string(matrix) + " cm /I Do", resources, photo);
-        }
-        EXPECT_TRUE(results[0] == results[1]) << matrix;
+        const std::string content = "/Half gs " + std::string(matrix) + " cm /I Do";
+        EXPECT_TRUE(DrawLarge(content, photo, 1) == DrawLarge(content, photo, 4)) << matrix;
+    }
+}
+
+TEST(ParallelImageRenderer, DrawsInBandsWhatItWouldDrawAtOnce) {
+    const std::string noise = Noise(2000 * 2000 * 3);
+    const std::string photo = ImageOf(1001, 903, rgb, noise.substr(0, 1001 * 903 * 3));
+    const std::string bytes = noise.substr(0, 1500 * 1500);
+    const struct {
+        const char *what, *matrix;
+        std::vector<std::string> objects;
+    } cases[] = {
+        {"upright",                      "100 0 0 100 0 0",    {photo}                                                                            },
+        {"upside down",                  "90 0 0 -70 0 80",    {photo}                                                                            },
+        {"turned left",                  "0 100 -100 0 100 0", {photo}                                                                            },
+        {"turned right",                 "0 -100 100 0 0 100", {photo}                                                                            },
+        {"from a coarser level",         "80 0 0 80 0 0",      {ImageOf(1999, 1999, rgb, noise)}                                                  },
+        {"cut short",                    "100 0 0 100 0 0",    {ImageOf(1001, 903, rgb, noise.substr(0, 1'500'000))}                              },
+        {"a mask larger than its image",
+         "100 0 0 100 0 0",                                    {HexImage(2, 2, rgb + "/SMask 6 0 R", quarters), ImageOf(1500, 1500, gray8, bytes)}},
+        {"a stencil",                    "100 0 0 100 0 0",    {ImageOf(1500, 1500, "/ImageMask true", bytes)}                                    },
+    };
+    for (const auto& c : cases) {
+        // An image that comes a second time is kept, and so decoded whole.
+        const std::string once = "q " + std::string(c.matrix) + " cm /I Do Q ";
+        const std::string again = once + "1 g 0 0 100 100 re f 0 g " + once;
+        EXPECT_TRUE(std::ranges::equal(DrawLarge(once, c.objects), DrawLarge(again, c.objects), [](int a, int b) {
+            return std::abs(a - b) <= 1;
+        })) << c.what;
     }
 }
 

@@ -1,4 +1,9 @@
+#include "Common/Limits.h"
+#include "PDF/ElementReader.h"
+#include "PDF/Page.h"
 #include "PDF/Render/PDFAGG/Drawing.h"
+#include "PDF/Render/PDFAGG/Surface.h"
+#include "Support/Files.h"
 
 namespace vnx::Test {
 namespace {
@@ -38,6 +43,23 @@ TEST(ContentPainter, EndsAChainOfForms) {
     ExpectDrawings(resources, {
                                   {"1000 deep", "/A Do", {{5, 5, black}}, forms}
     });
+}
+
+TEST(ContentPainter, EndsAPageOfTooManyElements) {
+    const std::string file = MakeFile(OnePage("/A Do " + page, resources, {Form("", "q Q q Q q Q q Q")}));
+    PDF::PDFDoc doc(AsBytes(file));
+    PDF::ElementReader reader;
+    reader.Begin(doc.GetPage(1));
+    Drawing drawing;
+    drawing.job.reader = &reader;
+    drawing.engine.SetupRender(drawing.job)->GetContext().element_count = Common::Limits::e_max_page_elements - 4;
+    drawing.engine.DrawElements();
+    drawing.engine.EndRender();
+    EXPECT_THAT(drawing.errors, testing::ElementsAre("Error: The page has too many elements"));
+    EXPECT_EQ(drawing.At(5, 5), white);
+
+    drawing.Draw(page);
+    EXPECT_EQ(drawing.At(5, 5), black) << "the next job counts anew";
 }
 
 TEST(TransparencyGroup, CompositesAsOne) {
@@ -91,10 +113,16 @@ TEST(SoftMaskPainter, Masks) {
                        {"by luminosity",
                         masked,                                                                  {{9, 9, black}, {9, 40, gray}, {9, 80, white}, {80, 9, white}},
                         {mask_form, "/S /Luminosity /G 5 0 R"}                                                                                                                                                     },
-                       {"by alpha",                 masked,                                      {{9, 40, black}, {9, 80, white}},                                 {mask_form, "/S /Alpha /G 5 0 R"}               },
+                       {"by alpha",                              masked,                         {{9, 40, black}, {9, 80, white}},                                 {mask_form, "/S /Alpha /G 5 0 R"}               },
                        {"with a backdrop",
                         masked,                                                                  {{9, 80, black}, {80, 9, black}},
                         {mask_form, "/S /Luminosity /G 5 0 R /BC [1 1 1]"}                                                                                                                                         },
+                       {"with a backdrop but no colour space",
+                        masked,                                                                  {{80, 9, black}},
+                        {Form(group, ""), "/S /Luminosity /G 5 0 R /BC [1]"}                                                                                                                                       },
+                       {"with a transfer function that is none",
+                        masked,                                                                  {{9, 40, gray}},
+                        {mask_form, "/S /Luminosity /G 5 0 R /TR /Default"}                                                                                                                                        },
                        {"outside an inverted mask",
                         "/Mask gs 70 70 9 9 re f",                                               {{75, 75, black}},
                         {mask_form, "/S /Luminosity /G 5 0 R " + invert}                                                                                                                                           },
@@ -104,7 +132,7 @@ TEST(SoftMaskPainter, Masks) {
                        {"many elements, then none",
                         "q /Mask gs 0 0 9 9 re f 20 40 9 9 re f 40 0 9 9 re f Q 80 80 9 9 re f", {{5, 5, black}, {25, 45, gray}, {45, 5, black}, {85, 85, black}},
                         {mask_form, "/S /Luminosity /G 5 0 R"}                                                                                                                                                     },
-                       {"one that masks itself",    masked,                                      {},                                                               {Form(group, masked), "/S /Luminosity /G 5 0 R"}},
+                       {"one that masks itself",                 masked,                         {},                                                               {Form(group, masked), "/S /Luminosity /G 5 0 R"}},
     });
 }
 

@@ -43,6 +43,21 @@ TEST(PathPainter, Strokes) {
     });
 }
 
+TEST(PathPainter, KeepsThinLinesVisibleUnderASqueezingMatrix) {
+    const std::string lines = "0 50.5 m 1 50.5 l S 0.2 0 m 0.2 100 l S";
+    const std::vector<Probe> seen = {
+        {70, 50, black},
+        {70, 52, white}
+    };
+    ExpectDrawings(
+        "", {
+                {"thin across", "100 0 0 1 0 0 cm 0.1 w " + lines,    seen                                               },
+                {"mirrored",    "-100 0 0 1 100 0 cm 0.1 w " + lines, seen                                               },
+                {"wide along",  "100 0 0 1 0 0 cm 0.1 w " + lines,    {{15, 20, black}, {19, 20, black}, {14, 20, white}}},
+                {"a hairline",  "100 0 0 1 0 0 cm 0 w " + lines,      {{70, 50, {166, 166, 166}}}                        },
+    });
+}
+
 TEST(PathPainter, Dashes) {
     const std::string line = " d 4 w 0 50 m 100 50 l S";
     ExpectDrawings(
