@@ -37,7 +37,7 @@ size_t FlateDecode::Process() {
     if (m_is_finished || !mp_attached)
         return 0;
     if (!mp_inflater) {
-        if (size_t size = 0; DecodeAtOnce(size))
+        if (size_t size = 0; !m_is_in_pieces && DecodeAtOnce(size))
             return size;
         mp_output = std::make_unique_for_overwrite<uint8_t[]>(e_piece_size);
         UseBuffer({mp_output.get(), e_piece_size});

@@ -13,6 +13,9 @@ public:
 
     const char* GetName() const override { return "FlateDecode"; }
 
+    /// Before reading, for a caller that knows the data to be large and keeps little of it: slower, but in 32 KB.
+    void DecodeInPieces() { m_is_in_pieces = true; }
+
     /// Once all is read: whether the data was damaged or cut short, so that some of it may be missing.
     bool HasEndedEarly() const { return m_has_ended_early; }
 
@@ -28,6 +31,7 @@ private:
     std::unique_ptr<Inflater> mp_inflater;
     std::unique_ptr<uint8_t[]> mp_output;
     bool m_is_raw;
+    bool m_is_in_pieces = false;
     bool m_is_finished = false;
     bool m_has_ended_early = false;
 };

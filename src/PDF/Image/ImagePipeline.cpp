@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Common/Exception.h"
+#include "Filters/FlateDecode.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/ReducibleImage.h"
 #include "PDF/Image/ImageGeometry.h"
@@ -18,6 +19,14 @@ namespace {
 constexpr size_t e_slice_bytes = 256 << 10;
 /// Below this, waking a thread takes longer than the work.
 constexpr size_t e_least_parallel_bytes = 2 << 20;
+/// More samples than this are not inflated at once: they would be most of the memory that drawing a page takes.
+constexpr uint64_t e_most_inflated_bytes = 2 << 20;
+
+void InflateInPieces(Filters::Filter& data) {
+    for (Filters::Filter* filter = &data; filter; filter = filter->GetAttachedFilter())
+        if (auto* flate = dynamic_cast<Filters::FlateDecode*>(filter))
+            return flate->DecodeInPieces();
+}
 
 ImageSlice HalveInPlace(ImageSlice slice, int times) {
     for (; times > 0; --times)
@@ -46,6 +55,8 @@ ImagePipeline::ImagePipeline(CachedImage& target, const ImageBase& image, const 
         m_decoder_level = decoder->Reduce(target.GetWidth(), target.GetHeight(), level);
     m_width = SizeAtLevel(target.GetWidth(), m_decoder_level);
     m_row_bytes = ImageGeometry(m_width, 1, m_samples.components, m_samples.bits_per_component).GetRowBytes();
+    if (uint64_t{m_row_bytes} * target.GetHeight() > e_most_inflated_bytes)
+        InflateInPieces(*m_samples.data);
     m_scratch_stride = target.m_storage == CachedImage::e_bits ? m_row_bytes * 8 >> std::min(level, e_max_bit_level)
                        : target.m_storage == CachedImage::e_bytes
                            ? 0

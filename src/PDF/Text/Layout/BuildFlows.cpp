@@ -34,6 +34,18 @@ public:
         return node - m_leaves;
     }
 
+    /// One bit for each of the next few blocks that `Find` would stop at; `index` goes on behind them. Testing them
+    /// without branches is much faster than asking the tree for each.
+    uint32_t FindAmongNext(size_t& index, double y) const {
+        const size_t count = std::min<size_t>(32, m_count - index);
+        const double* lowest = &m_lowest[m_leaves + index];
+        uint32_t found = 0;
+        for (size_t i = 0; i < count; ++i)
+            found |= uint32_t{lowest[i] <= y} << i;
+        index += count;
+        return found;
+    }
+
     void Remove(size_t index) {
         m_lowest[m_leaves + index] = HUGE_VAL;
         for (size_t node = (m_leaves + index) / 2; node > 0; node /= 2)
@@ -94,9 +106,13 @@ private:
     /// Calls `visit(index)`, while it answers true, for the unplaced blocks from `first` on that reach down to `y`.
     template <class Visit>
     void Scan(size_t first, double y, Visit visit) const {
-        size_t i = m_unplaced.Find(first, y);
-        for (size_t count = 0; i != m_end && count < e_max_neighbours && visit(i); ++count)
-            i = m_unplaced.Find(i + 1, y);
+        size_t count = 0;
+        for (size_t i = m_unplaced.Find(first, y); i != m_end; i = m_unplaced.Find(i, y)) {
+            const size_t start = i;
+            for (uint32_t found = m_unplaced.FindAmongNext(i, y); found != 0; found &= found - 1)
+                if (count++ == e_max_neighbours || !visit(start + std::countr_zero(found)))
+                    return;
+        }
     }
 
     /// Of a block and those that follow it at its height.

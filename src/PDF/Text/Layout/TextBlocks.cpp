@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <memory>
+
+#include "Common/Allocators.h"
 
 namespace vnx::PDF {
 namespace {
@@ -45,6 +48,16 @@ void TPara::AddLine(TLine* line) {
     Grow(*this, lines.size(), *line);
     lines.push_back(line);
 }
+
+void* BlockArena::Heap::do_allocate(size_t size, size_t) {
+    void* block = std::malloc(size);
+    if (!block)
+        FailToAllocate(size);
+    PreferHugePages(block, size);
+    return block;
+}
+
+void BlockArena::Heap::do_deallocate(void* block, size_t, size_t) { std::free(block); }
 
 TRun* BlockArena::NewRun(std::span<const TextGlyph> glyphs, const RunFormat& format) {
     if (!mp_last_format || *mp_last_format != format)

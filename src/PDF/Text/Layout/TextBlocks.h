@@ -101,7 +101,15 @@ public:
     TPara* AsParagraph(Block* block);
 
 private:
-    std::pmr::monotonic_buffer_resource m_memory{32 << 10};
+    /// Gives large blocks in huge pages: on a map, touching small ones took a fifth of the time.
+    class Heap final : public std::pmr::memory_resource {
+        void* do_allocate(size_t size, size_t alignment) override;
+        void do_deallocate(void* block, size_t, size_t) override;
+        bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
+    };
+
+    Heap m_heap;
+    std::pmr::monotonic_buffer_resource m_memory{32 << 10, &m_heap};
     std::pmr::polymorphic_allocator<> m_allocator{&m_memory};
     const RunFormat* mp_last_format = nullptr;
 };
