@@ -58,6 +58,16 @@ inline constexpr int e_max_dashes = 500'000;
 inline constexpr int e_max_pattern_cells = 65'536;
 /// Vertices or patch cells of one shading; a page has fewer pixels at 200 dpi.
 inline constexpr uint64_t e_max_mesh_elements = 1 << 22;
+/// Columns of a fax image: far more than any scanner has, and each costs 8 bytes.
+inline constexpr int e_max_fax_columns = 1 << 20;
+/// Each scan of a progressive JPEG goes over the whole image, and takes as little as a dozen bytes of the file.
+inline constexpr int e_max_jpeg_scans = 500;
+/// What an inline image's filter may deliver beyond the samples, to be thrown away.
+inline constexpr uint64_t e_max_inline_image_surplus = 64 << 20;
+/// Patches of one shading.
+inline constexpr uint64_t e_max_patches = 1 << 20;
+/// Real calculator functions have some thousand at most, and every one may run for every pixel.
+inline constexpr uint64_t e_max_calculator_instructions = 1 << 20;
 /// Elements that text extraction reads of one page. Ten forms that each draw the next ten times make 10^10.
 inline constexpr uint64_t e_max_page_elements = 100'000'000;
 /// Characters that it keeps of one page; a dense map has a hundredth of it.

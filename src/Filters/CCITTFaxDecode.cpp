@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Common/Limits.h"
 #include "Common/ScopeExit.h"
 #include "Filters/FaxCodes.h"
 #include "Filters/RowSize.h"
@@ -10,8 +11,6 @@
 namespace vnx::Filters {
 namespace {
 
-/// Far more than any scanner has; each column costs 8 bytes here.
-constexpr int e_max_columns = 1 << 20;
 /// Copies of the row's end behind its last change, so that the search for b1 and b2 needs no bound.
 constexpr size_t e_sentinels = 4;
 
@@ -43,7 +42,7 @@ CCITTFaxDecode::CCITTFaxDecode(std::unique_ptr<Filter> source, int k, bool end_o
       m_has_end_of_line(end_of_line),
       m_tolerated_rows(k >= 0 ? damaged_rows_before_error : 0),
       m_is_two_dimensional(k < 0) {
-    VNX_CHECK(columns <= e_max_columns, "Bad image row");
+    VNX_CHECK(columns <= Common::Limits::e_max_fax_columns, "Bad image row");
     AllocateBuffer(RowSize(columns, 1, 1));
     ImageSize(Buffer().size(), m_rows);
     m_changes.resize(columns + 1 + e_sentinels);

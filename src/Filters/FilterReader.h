@@ -41,7 +41,8 @@ public:
 
 /// Reads all that is left into `buffer` and returns its size. `chunk` is a guess at that size.
 /// Throws when the data passes `max_size` or the limit for decoded streams.
-VNX_API size_t ReadAllToBuffer(FilterReader& reader, std::vector<uint8_t>& buffer, size_t chunk = 0, uint64_t max_size = UINT64_MAX);
+VNX_API size_t ReadAllToBuffer(FilterReader& reader, std::vector<uint8_t>& buffer, size_t chunk = 0,
+                               uint64_t max_size = UINT64_MAX);
 VNX_API std::vector<uint8_t> ReadAll(Filter& input, uint64_t max_size = UINT64_MAX);
 
 }  // namespace vnx::Filters

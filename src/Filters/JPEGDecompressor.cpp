@@ -11,12 +11,6 @@
 #include "Filters/JPEGSegments.h"
 
 namespace vnx::Filters {
-namespace {
-
-/// Each scan of a progressive image goes over all of it, and takes as little as a dozen bytes of the file.
-constexpr int e_max_scans = 500;
-
-}  // namespace
 
 template <class Calls>
 void JPEGDecompressor::Call(Calls&& calls) {
@@ -71,8 +65,8 @@ void JPEGDecompressor::Skip(j_decompress_ptr info, long count) {
 }
 
 void JPEGDecompressor::LimitScans(j_common_ptr info) {
-    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > e_max_scans)
-        ERREXIT1(info, JERR_BAD_SCAN_SCRIPT, e_max_scans);
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > Common::Limits::e_max_jpeg_scans)
+        ERREXIT1(info, JERR_BAD_SCAN_SCRIPT, Common::Limits::e_max_jpeg_scans);
 }
 
 /// Scanners write the header before they know how long the sheet is, and put 0 or 65535 there.

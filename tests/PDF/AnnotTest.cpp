@@ -1,5 +1,4 @@
 #include "PDF/Annot.h"
-
 #include "PDF/Annots/Link.h"
 #include "PDF/Annots/TempAnnot.h"
 #include "PDF/Annots/TextMarkup.h"
@@ -105,6 +104,7 @@ TEST(Annot, ResizingMovesWhatLiesWithin) {
         {"/Subtype /Link /Border [0 0 0] /QuadPoints [0 0 9 0 9 9 0 9]", "QuadPoints", "[0 0 18 0 18 9 0 9]"},
         {"", "Rect", "[0 0 100 100]"},
     };
+    // clang-format off
     for (const auto& c : cases) {
         Annotated made("/Rect [0 0 100 100]" + std::string(c.entries));
         made.annot.Resize({200, 100, 0, 0});
@@ -113,7 +113,9 @@ TEST(Annot, ResizingMovesWhatLiesWithin) {
 }
 
 TEST(Annot, ATemporaryCopyLeavesItsSurroundingsBehind) {
-    const Annotated made("/Parent 6 0 R /Popup 7 0 R /A 8 0 R", {"/FT /Tx", "/Type /Annot", "[9 0 R]", "[10 0 R 1]", "[]"});
+    const Annotated made("/Parent 6 0 R /Popup 7 0 R /A 8 0 R",
+                         {"/FT /Tx", "/Type /Annot", "[9 0 R]", "[10 0 R 1]", "[]"});
+    // clang-format on
     SDF::SDFDoc scratch;
     const SDF::Obj* copy = CreateTempAnnot(&scratch, made.annot).GetSDFObj();
     EXPECT_EQ(copy->Size(), 1u);

@@ -47,25 +47,27 @@ TEST(ElementWriter, WritesOnlyWhatChanges) {
     const struct {
         const char *what, *content, *expected;
     } cases[] = {
-        {"a path",                         "1 2 m 3 4 l h W* B*",                                "1 2 m|3 4 l|h|W*|B*|"                          },
-        {"state that nothing uses",        "5 w 2 w 1 J 0 J [3 2] 1 d 0 0 1 1 re S n",           "2 w|[3 2 ] 1 d|0 0 1 1 re|S|n|"                },
-        {"back to an old colour",          "0.5 g n 0.5 0 0 rg n 0 0 0 rg n",                    "0.5 scn|n|0.5 0 0 rg|n|0 0 0 scn|n|"           },
-        {"a group restores the state",     "q 2 w n Q n 2 w n",                                  "q|2 w|n|Q|n|2 w|n|"                            },
-        {"equal parameters share a name",  "/Half gs n /Full gs n /Half gs n",                   "/G0 gs|n|/G1 gs|n|/G0 gs|n|"                   },
-        {"an uncoloured pattern",          "/Tinted cs 1 0 0 /Tile scn n",                       "/CS0 cs|1 0 0 /PT1 scn|n|"                     },
-        {"a mask stays in its space",      "2 0 0 2 0 0 cm /Mask gs 1 0 0 1 3 0 cm n",
-         "2 0 0 2 0 0 cm|/G0 gs|1 0 0 1 3 0 cm|n|"                                                                                               },
-        {"the same mask elsewhere",        "/Mask gs n 2 0 0 2 0 0 cm /Mask gs n",               "/G0 gs|n|2 0 0 2 0 0 cm|/G0 gs|n|"             },
-        {"runs join",                      "BT /A 9 Tf (a) Tj [-120 (b)] TJ (c) Tj ET",          "BT|/F0 9 Tf|[(a)-120(bc)] TJ|ET|"              },
-        {"a move behind the last string",  "BT /A 10 Tf [(a) -500] TJ /A 5 Tf (b) Tj ET",
-         "BT|/F0 10 Tf|(a) Tj|/F0 5 Tf|[-1000(b)] TJ|ET|"                                                                                        },
-        {"content that ends inside text",  "BT /A 9 Tf (a) Tj",                                  "BT|/F0 9 Tf|(a) Tj|"                           },
-        {"lines",                          "BT /A 9 Tf 12 TL 2 0 0 2 0 0 Tm T* 1 0 Td ET",       "BT|2 0 0 2 0 0 Tm|12 TL|/F0 9 Tf|T*|1 0 Td|ET|"},
-        {"marked content",                 "/A BMC /OC /L BDC /B MP EMC EMC",                    "/A BMC|/OC /Pr0 BDC|/B MP|EMC|EMC|"            },
-        {"one form twice",                 "/X Do /X Do",                                        "/Fm0 Do|/Fm0 Do|"                              },
-        {"an inline mask",                 "BI /W 8 /H 1 /IM true ID x EI",
-         "BI|/W 8 /H 1 /BPC 1 /IM true /Intent /RelativeColorimetric ID|x|EI|"                                                                   },
-        {"samples that look like the end", "BI /W 4 /H 1 /BPC 8 /CS /G /F /AHx ID 20454920> EI", "/Im0 Do|"                                      },
+  // clang-format off
+        {"a path", "1 2 m 3 4 l h W* B*", "1 2 m|3 4 l|h|W*|B*|"},
+        {"state that nothing uses", "5 w 2 w 1 J 0 J [3 2] 1 d 0 0 1 1 re S n", "2 w|[3 2 ] 1 d|0 0 1 1 re|S|n|"},
+        {"back to an old colour", "0.5 g n 0.5 0 0 rg n 0 0 0 rg n", "0.5 scn|n|0.5 0 0 rg|n|0 0 0 scn|n|"},
+        {"a group restores the state", "q 2 w n Q n 2 w n", "q|2 w|n|Q|n|2 w|n|"},
+        {"equal parameters share a name", "/Half gs n /Full gs n /Half gs n", "/G0 gs|n|/G1 gs|n|/G0 gs|n|"},
+        {"an uncoloured pattern", "/Tinted cs 1 0 0 /Tile scn n", "/CS0 cs|1 0 0 /PT1 scn|n|"},
+        {"a mask stays in its space", "2 0 0 2 0 0 cm /Mask gs 1 0 0 1 3 0 cm n",
+         "2 0 0 2 0 0 cm|/G0 gs|1 0 0 1 3 0 cm|n|"},
+        {"the same mask elsewhere", "/Mask gs n 2 0 0 2 0 0 cm /Mask gs n", "/G0 gs|n|2 0 0 2 0 0 cm|/G0 gs|n|"},
+        {"runs join", "BT /A 9 Tf (a) Tj [-120 (b)] TJ (c) Tj ET", "BT|/F0 9 Tf|[(a)-120(bc)] TJ|ET|"},
+        {"a move behind the last string", "BT /A 10 Tf [(a) -500] TJ /A 5 Tf (b) Tj ET",
+         "BT|/F0 10 Tf|(a) Tj|/F0 5 Tf|[-1000(b)] TJ|ET|"},
+        {"content that ends inside text", "BT /A 9 Tf (a) Tj", "BT|/F0 9 Tf|(a) Tj|"},
+        {"lines", "BT /A 9 Tf 12 TL 2 0 0 2 0 0 Tm T* 1 0 Td ET", "BT|2 0 0 2 0 0 Tm|12 TL|/F0 9 Tf|T*|1 0 Td|ET|"},
+        {"marked content", "/A BMC /OC /L BDC /B MP EMC EMC", "/A BMC|/OC /Pr0 BDC|/B MP|EMC|EMC|"},
+        {"one form twice", "/X Do /X Do", "/Fm0 Do|/Fm0 Do|"},
+        {"an inline mask", "BI /W 8 /H 1 /IM true ID x EI",
+         "BI|/W 8 /H 1 /BPC 1 /IM true /Intent /RelativeColorimetric ID|x|EI|"},
+        {"samples that look like the end", "BI /W 4 /H 1 /BPC 8 /CS /G /F /AHx ID 20454920> EI", "/Im0 Do|"},
+  // clang-format on
     };
     for (const auto& c : cases) {
         const auto doc = MakeDoc(

@@ -31,16 +31,18 @@ TEST(PageIterator, SteppingAndFindingAgreeOnOddTrees) {
         std::vector<std::string> objects;  // from number 2 on
         std::vector<int> pages;
     } cases[] = {
-        {"nested",                           {"/Count 3 /Kids [3 0 R 6 0 R]", "/Count 2 /Kids [4 0 R 5 0 R]", page, page, page}, {4, 5, 6}},
-        {"the root is the page",             {page},                                                                             {2}      },
-        {"an empty node",                    {"/Count 2 /Kids [3 0 R 4 0 R 5 0 R]", page, "/Count 0 /Kids []", page},            {3, 5}   },
-        {"a missing kid keeps its place",    {"/Count 3 /Kids [3 0 R null 4 0 R]", page, page},                                  {3, 0, 4}},
-        {"a page without a type",            {"/Count 1 /Kids [3 0 R]", "/MediaBox [0 0 9 9]"},                                  {3}      },
-        {"more pages than the root counts",  {"/Count 1 /Kids [3 0 R 4 0 R]", page, page},                                       {3}      },
-        {"fewer pages than the root counts", {"/Count 2000000000 /Kids [3 0 R]", page},                                          {3}      },
-        {"a node without a count",           {"/Count 2 /Kids [3 0 R]", "/Kids [4 0 R 5 0 R]", page, page},                      {4, 5}   },
-        {"the root among its kids",          {"/Count 2 /Kids [3 0 R 2 0 R 4 0 R]", page, page},                                 {3, 4}   },
-        {"nothing but a circle",             {"/Count 5 /Kids [3 0 R]", "/Count 5 /Kids [2 0 R]"},                               {}       },
+  // clang-format off
+        {"nested", {"/Count 3 /Kids [3 0 R 6 0 R]", "/Count 2 /Kids [4 0 R 5 0 R]", page, page, page}, {4, 5, 6}},
+        {"the root is the page", {page}, {2}},
+        {"an empty node", {"/Count 2 /Kids [3 0 R 4 0 R 5 0 R]", page, "/Count 0 /Kids []", page}, {3, 5}},
+        {"a missing kid keeps its place", {"/Count 3 /Kids [3 0 R null 4 0 R]", page, page}, {3, 0, 4}},
+        {"a page without a type", {"/Count 1 /Kids [3 0 R]", "/MediaBox [0 0 9 9]"}, {3}},
+        {"more pages than the root counts", {"/Count 1 /Kids [3 0 R 4 0 R]", page, page}, {3}},
+        {"fewer pages than the root counts", {"/Count 2000000000 /Kids [3 0 R]", page}, {3}},
+        {"a node without a count", {"/Count 2 /Kids [3 0 R]", "/Kids [4 0 R 5 0 R]", page, page}, {4, 5}},
+        {"the root among its kids", {"/Count 2 /Kids [3 0 R 2 0 R 4 0 R]", page, page}, {3, 4}},
+        {"nothing but a circle", {"/Count 5 /Kids [3 0 R]", "/Count 5 /Kids [2 0 R]"}, {}},
+  // clang-format on
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);

@@ -105,15 +105,17 @@ TEST(Page, MeasuresWhatItPaints) {
         const char *what, *content;
         CommonRect expected;
     } cases[] = {
-        {"two fills",                             "10 10 5 5 re f 50 60 99 5 re f",                      {10, 10, 100, 65}},
-        {"beside the page",                       "200 200 5 5 re f",                                    {}               },
-        {"a shading fills its clip",              "10 20 30 40 re W n /S sh",                            {10, 20, 40, 60} },
-        {"a clip ends with its group",            "q 0 0 1 1 re W n Q 5 5 1 1 re f",                     {5, 5, 6, 6}     },
-        {"a clip beside the page leaves nothing", "200 0 1 1 re W n 5 5 1 1 re f",                       {}               },
-        {"a form that draws itself",              "/Self Do",                                            {0, 0, 7, 7}     },
-        {"a hidden layer",                        "/OC /Off BDC 0 0 50 50 re f EMC",                     {}               },
-        {"the ink of text",                       "BT /F 100 Tf 10 10 Td (I) Tj ET",                     {20, 10, 29, 83} },
-        {"text that clips",                       "BT 7 Tr /F 100 Tf 10 10 Td (I) Tj ET 0 0 99 20 re f", {20, 10, 29, 20} },
+  // clang-format off
+        {"two fills", "10 10 5 5 re f 50 60 99 5 re f", {10, 10, 100, 65}},
+        {"beside the page", "200 200 5 5 re f", {}},
+        {"a shading fills its clip", "10 20 30 40 re W n /S sh", {10, 20, 40, 60}},
+        {"a clip ends with its group", "q 0 0 1 1 re W n Q 5 5 1 1 re f", {5, 5, 6, 6}},
+        {"a clip beside the page leaves nothing", "200 0 1 1 re W n 5 5 1 1 re f", {}},
+        {"a form that draws itself", "/Self Do", {0, 0, 7, 7}},
+        {"a hidden layer", "/OC /Off BDC 0 0 50 50 re f EMC", {}},
+        {"the ink of text", "BT /F 100 Tf 10 10 Td (I) Tj ET", {20, 10, 29, 83}},
+        {"text that clips", "BT 7 Tr /F 100 Tf 10 10 Td (I) Tj ET 0 0 99 20 re f", {20, 10, 29, 20}},
+  // clang-format on
     };
     for (const auto& c : cases) {
         auto objects = OnePage(c.content, resources,

@@ -47,7 +47,8 @@ TEST(TextSearch, Finds) {
         {"curly quotes", "it\2s", "it's", 0, "1:it\xE2\x80\x99s"},
         {"a ligature", "o\1ce", "office", 0, "1:office"},
         {"an expression", "a1 B22 c-3", "[a-b]\\d+|-", e_reg_expression, "1:a1 1:B22 1:-"},
-        {"an expression upward", "a1 B22 c3", "[a-z]\\d+", e_reg_expression | e_search_up | e_case_sensitive, "1:c3 1:a1"},
+        {"an expression upward", "a1 B22 c3", "[a-z]\\d+", e_reg_expression | e_search_up | e_case_sensitive,
+         "1:c3 1:a1"},
         {"no empty matches", "b aa ba", "a*", e_reg_expression | e_whole_word, "1:aa"},
     };
     // clang-format on

@@ -19,22 +19,25 @@ TEST(CacheInvalidator, KnowsWhichChangesTouchAPage) {
         void (*change)(SDFDoc&);
         bool spoils_list, spoils_thumbnail;
     } cases[] = {
-        {"its content",         [](SDFDoc& d) { d.GetObj(5)->SetStreamData(nullptr, 0); },                   true,  true },
+  // clang-format off
+        {"its content", [](SDFDoc& d) { d.GetObj(5)->SetStreamData(nullptr, 0); }, true, true},
         {"a number in its box", [](SDFDoc& d) { d.GetObj(3)->FindObj("MediaBox")->GetAt(2)->SetNumber(5); }, true,
-         true                                                                                                            },
-        {"its rotation",        [](SDFDoc& d) { d.GetObj(3)->PutNumber("Rotate", 90); },                     false, true },
-        {"new annotations",     [](SDFDoc& d) { d.GetObj(3)->PutArray("Annots"); },                          false, false},
-        {"an annotation less",  [](SDFDoc& d) { d.GetObj(3)->FindObj("Annots")->EraseAt(0); },               false, false},
-        {"an annotation",       [](SDFDoc& d) { d.GetObj(6)->PutNull("X"); },                                false, false},
-        {"what it inherits",    [](SDFDoc& d) { d.GetObj(7)->PutNull("X"); },                                true,  true },
+         true},
+        {"its rotation", [](SDFDoc& d) { d.GetObj(3)->PutNumber("Rotate", 90); }, false, true},
+        {"new annotations", [](SDFDoc& d) { d.GetObj(3)->PutArray("Annots"); }, false, false},
+        {"an annotation less", [](SDFDoc& d) { d.GetObj(3)->FindObj("Annots")->EraseAt(0); }, false, false},
+        {"an annotation", [](SDFDoc& d) { d.GetObj(6)->PutNull("X"); }, false, false},
+        {"what it inherits", [](SDFDoc& d) { d.GetObj(7)->PutNull("X"); }, true, true},
         {"the page count",
          [](SDFDoc& d) {
              d.GetObj(2)->PutNumber("Count", 1);
              d.GetObj(2)->FindObj("Kids")->EraseAt(1);
-         },                                                                                                  false, false},
-        {"another page",        [](SDFDoc& d) { d.GetObj(4)->PutNull("X"); },                                false, false},
-        {"its content freed",   [](SDFDoc& d) { d.GetImpl().FreeObj(d.GetObj(5)); },                         true,  true },
-        {"the page freed",      [](SDFDoc& d) { d.GetImpl().FreeObj(d.GetObj(3)); },                         true,  true },
+         },
+         false, false},
+        {"another page", [](SDFDoc& d) { d.GetObj(4)->PutNull("X"); }, false, false},
+        {"its content freed", [](SDFDoc& d) { d.GetImpl().FreeObj(d.GetObj(5)); }, true, true},
+        {"the page freed", [](SDFDoc& d) { d.GetImpl().FreeObj(d.GetObj(3)); }, true, true},
+  // clang-format on
     };
     for (const auto& c : cases) {
         const auto doc = MakePages();

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "Common/ByteSpan.h"
+#include "Common/Limits.h"
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/GState.h"
@@ -39,7 +40,6 @@ constexpr std::string_view e_pdfa_filters[] = {"FlateDecode",    "Fl",  "ASCIIHe
                                                "ASCII85Decode",  "A85", "RunLengthDecode", "RL",
                                                "CCITTFaxDecode", "CCF", "DCTDecode",       "DCT"};
 
-constexpr uint64_t e_max_discarded_bytes = 64 << 20;
 /// Zeros make up for missing samples, but a few bytes of content can't ask for any number of them.
 constexpr size_t e_max_padding = 1 << 20;
 /// How far behind unfiltered samples the "EI" is looked for.
@@ -157,7 +157,7 @@ size_t DecodeSamples(const Obj& dict, ByteSpan data, size_t size, std::vector<ui
     // Not every decoder stops exactly at the end of its data, nor does all data say where it ends.
     std::optional<size_t> end;
     SDF::SurviveDamage([&] {
-        reader.Skip(e_max_discarded_bytes);
+        reader.Skip(Common::Limits::e_max_inline_image_surplus);
         reader.FlushAll();
         end = MatchEndMark(data, std::min<size_t>(decoder->GetSourceFilter()->Tell(), data.size()));
     });

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "Common/Exception.h"
+#include "Common/Limits.h"
 
 namespace vnx::PDF::Funct {
 
@@ -17,9 +18,6 @@ constexpr const char* e_operator_names[] = {
     "pop",   "roll", "round", "sin",  "sqrt",     "sub",     "true", "truncate", "xor",
 };
 static_assert(std::size(e_operator_names) == size_t(Opcode::e_expression));
-
-/// Real programs have some thousand at most, and every one may run for every pixel.
-constexpr size_t e_max_instructions = 1 << 20;
 
 constexpr const char* e_invalid = "Invalid PostScript function";
 
@@ -39,7 +37,7 @@ bool PostScriptFunctionParser::OprDispatch() {
     const size_t size_before = m_program.size();
     bool are_operands_valid = true;
     for (SDF::Lexer::Token token; (token = m_lexer.Next()) != SDF::Lexer::e_end;) {
-        VNX_CHECK(m_program.size() < e_max_instructions, e_invalid);
+        VNX_CHECK(m_program.size() < Common::Limits::e_max_calculator_instructions, e_invalid);
         const std::string_view word = token == SDF::Lexer::e_keyword ? m_lexer.GetText() : "";
         if (token == SDF::Lexer::e_number) {
             m_program.push_back({.opcode = Opcode::e_number, .value = m_lexer.GetNumber()});

@@ -41,7 +41,12 @@ TEST(ColorSpace, ConvertsColors) {
         {"a black white point", "[/CalGray <</WhitePoint [0 0 0]>>]", "", e_rgb, {1}, {1, 1, 1}},
         {"a garbled range", "[/ICCBased 3 0 R]", Stream("/N 1 /Range [null]", ""), e_gray, {0.5}, {0.5}},
         {"profile not used", "[/ICCBased 3 0 R]", Stream("/N 4", ""), e_gray, {0, 0, 0, 0.25}, {0.75}},
-        {"alternate that doesn't fit", "[/ICCBased 3 0 R]", Stream("/N 3 /Alternate /G", ""), e_rgb, {1, 0, 1}, {1, 0, 1}},
+        {"alternate that doesn't fit",
+         "[/ICCBased 3 0 R]",
+         Stream("/N 3 /Alternate /G", ""),
+         e_rgb,
+         {1, 0, 1},
+         {1, 0, 1}},
         {"two components", "[/ICCBased 3 0 R]", Stream("/N 2 /Alternate /RGB", ""), e_rgb, {1, 1}, {1, 1, 0}},
         {"index is rounded", palette, "", e_rgb, {0.6}, {0, 0, 1}},
         {"index too high", palette, "", e_rgb, {256}, {0, 0, 1}},
@@ -53,8 +58,12 @@ TEST(ColorSpace, ConvertsColors) {
         {"all inks", "[/Separation /All /RGB " + to_red + "]", "", e_cmyk, {0.25}, {0.25, 0.25, 0.25, 0.25}},
         {"too few outputs", "[/Separation /Spot /CMYK " + to_red + "]", "", e_cmyk, {1}, {1, 0, 0, 0}},
         {"too many inputs", "[/Separation /Spot /RGB 3 0 R]", Calculator("0 1 0 1 0 1", "{}"), e_rgb, {1}, {1, 0, 0}},
-        {"five inks", "[/DeviceN [/A /B /C /D /E] /RGB 3 0 R]", Calculator("0 1 0 1 0 1 0 1 0 1", "{}"), e_rgb,
-         {0, 0, 0.1, 0.2, 0.3}, {0.1, 0.2, 0.3}},
+        {"five inks",
+         "[/DeviceN [/A /B /C /D /E] /RGB 3 0 R]",
+         Calculator("0 1 0 1 0 1 0 1 0 1", "{}"),
+         e_rgb,
+         {0, 0, 0.1, 0.2, 0.3},
+         {0.1, 0.2, 0.3}},
     };
     // clang-format on
     for (const auto& c : cases) {

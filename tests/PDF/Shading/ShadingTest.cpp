@@ -109,7 +109,8 @@ TEST(Shading, RefusesWhatIsBroken) {
         {"/ShadingType 5 /VerticesPerRow 1" + gray, "VerticesPerRow must be greater than 2"},
         {"/ShadingType 4 /ColorSpace /G /Decode [0 1 0 1 0]" + bits, "Bad Decode array"},
         {"/ShadingType 4 /ColorSpace /RGB /Function " + up + decode + bits, "Bad Function entry in Type 4 shading"},
-        {"/ShadingType 4 /ColorSpace [/I /G 0 (a)] /Function " + up + decode + bits, "Indexed color space is not allowed"},
+        {"/ShadingType 4 /ColorSpace [/I /G 0 (a)] /Function " + up + decode + bits,
+         "Indexed color space is not allowed"},
         {"/ShadingType 4 /ColorSpace /G /BitsPerCoordinate 0 /BitsPerComponent 0 /BitsPerFlag 0 " + decode,
          "Bad BitsPerCoordinate"},
     };

@@ -15,14 +15,16 @@ TEST(ResourceUsageScanner, KeepsWhatAnythingDraws) {
         const char *what, *first_page, *second_page, *annots;
         bool stays;
     } cases[] = {
-        {"nothing",                       "/Fm Do /Fm Do",                   "",       "",                             false},
-        {"the page",                      "/Im Do",                          "",       "",                             true },
-        {"a form",                        "/Draws Do",                       "",       "",                             true },
-        {"a pattern",                     "/Pattern CS /P SCN 0 0 1 1 re S", "",       "",                             true },
-        {"a soft mask",                   "/G gs 0 0 1 1 re f",              "",       "",                             true },
-        {"a glyph that is not shown",     "BT /T3 1 Tf (b) Tj ET",           "",       "",                             true },
-        {"a page that was not asked for", "",                                "/Im Do", "",                             true },
-        {"an appearance",                 "",                                "",       "<</AP <</D <</On 8 0 R>>>>>>", true },
+  // clang-format off
+        {"nothing", "/Fm Do /Fm Do", "", "", false},
+        {"the page", "/Im Do", "", "", true},
+        {"a form", "/Draws Do", "", "", true},
+        {"a pattern", "/Pattern CS /P SCN 0 0 1 1 re S", "", "", true},
+        {"a soft mask", "/G gs 0 0 1 1 re f", "", "", true},
+        {"a glyph that is not shown", "BT /T3 1 Tf (b) Tj ET", "", "", true},
+        {"a page that was not asked for", "", "/Im Do", "", true},
+        {"an appearance", "", "", "<</AP <</D <</On 8 0 R>>>>>>", true},
+  // clang-format on
     };
     for (const auto& c : cases) {
         const auto doc = MakeDoc({

@@ -15,7 +15,6 @@ namespace {
 constexpr size_t e_outline_points = 12;
 constexpr size_t e_all_points = 16;
 
-constexpr size_t e_max_patches = 1 << 20;
 constexpr size_t e_max_breakpoints = 1024;
 constexpr int64_t e_max_patch_cells = 1 << 20;
 /// About a second's work.
@@ -71,7 +70,7 @@ std::vector<ShadingPatch> PatchShading::Parse() const {
         if (!reader.Has(new_points, new_colors) || (flag > 3 && !patches.empty()))
             break;
         VNX_CHECK(flag == 0 || !patches.empty(), "Invalid edge flag in " + reader.Describe());
-        VNX_CHECK(patches.size() < e_max_patches, "Too many patches in " + reader.Describe());
+        VNX_CHECK(patches.size() < Common::Limits::e_max_patches, "Too many patches in " + reader.Describe());
 
         record.KeepSharedSide(flag);
         for (size_t i = 0; i < new_points; ++i)

@@ -29,29 +29,35 @@ const std::string upper_half = Form("/Group <</S /Transparency /CS /DeviceGray>>
 
 TEST(ParallelImageRenderer, PutsAnImageWhereItsMatrixSays) {
     const std::vector<std::string> image = {HexImage(2, 2, rgb, quarters)};
+    // clang-format off
     ExpectDrawings(
         resources,
         {
             {"upright",
-             whole_page,                                                                             {{0, 99, red}, {49, 50, red}, {50, 50, green}, {0, 49, blue}, {99, 0, black}},
+             whole_page,
+             {{0, 99, red}, {49, 50, red}, {50, 50, green}, {0, 49, blue}, {99, 0, black}},
              image},
-            {"mirrored",                                    "-100 0 0 100 100 0 cm /I Do",                                                                           {{25, 75, green}, {75, 25, blue}},                                                                                        image},
-            {"upside down",                               "100 0 0 -100 0 100 cm /I Do",                                                                               {{25, 75, blue}, {75, 25, green}},                                                         image},
+            {"mirrored", "-100 0 0 100 100 0 cm /I Do", {{25, 75, green}, {75, 25, blue}}, image},
+            {"upside down", "100 0 0 -100 0 100 cm /I Do", {{25, 75, blue}, {75, 25, green}}, image},
             {"on its side",
-             "0.000001 100 -100 0 100 0 cm /I Do",{{25, 25, red}, {25, 75, green}, {75, 25, blue}},
+             "0.000001 100 -100 0 100 0 cm /I Do",
+             {{25, 25, red}, {25, 75, green}, {75, 25, blue}},
              image},
             {"slanted",
-             "50 50 -50 50 50 0 cm /I Do",                                  {{25, 50, red}, {50, 75, green}, {50, 25, blue}, {5, 5, white}},
+             "50 50 -50 50 50 0 cm /I Do",
+             {{25, 50, red}, {50, 75, green}, {50, 25, blue}, {5, 5, white}},
              image},
-            {"clipped",                            "0 0 m 100 100 l 0 100 l W n " + whole_page,                                                           {{25, 75, red}, {75, 25, white}},                                        image},
-            {"thinner than a pixel",                                    "100 0 0 0.01 0 50.3 cm /I Do",                                                                            {{75, 49, white}, {75, 51, white}},                                                                                   image},
-            {"flat",                               "100 100 100 100 0 0 cm /I Do",                                                                               {{50, 50, white}},                                                                                                image},
-            {"without pixels",  whole_page,{{50, 50, white}},{HexImage(0, 2, rgb, "")}},
+            {"clipped", "0 0 m 100 100 l 0 100 l W n " + whole_page, {{25, 75, red}, {75, 25, white}}, image},
+            {"thinner than a pixel", "100 0 0 0.01 0 50.3 cm /I Do", {{75, 49, white}, {75, 51, white}}, image},
+            {"flat", "100 100 100 100 0 0 cm /I Do", {{50, 50, white}}, image},
+            {"without pixels", whole_page, {{50, 50, white}}, {HexImage(0, 2, rgb, "")}},
             {"cut short",
-             whole_page,{{25, 75, red}, {75, 75, white}, {25, 25, white}},
+             whole_page,
+             {{25, 75, red}, {75, 75, white}, {25, 25, white}},
              {HexImage(2, 2, rgb, "FF0000")}},
-            {"inline",                     "100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /RGB /F /AHx ID 00FF00> EI",                                                          {{50, 50, green}}                                                                                                                                                    },
-    });
+            {"inline", "100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /RGB /F /AHx ID 00FF00> EI", {{50, 50, green}}},
+        });
+    // clang-format on
 }
 
 TEST(ParallelImageRenderer, TakesTheMatteOutOfTheColors) {
@@ -97,26 +103,31 @@ TEST(ParallelImageRenderer, PaintsThroughMasks) {
         {75, 75, white},
         {25, 25, white}
     };
+    // clang-format off
     ExpectDrawings(
         resources,
         {
-            {"a stencil",                           "1 0 0 rg " + whole_page, {{25, 50, red}, {75, 50, white}},  {left_stencil}                                                           },
-            {"a translucent stencil",               "/Half gs " + whole_page, {{25, 50, gray}},                  {left_stencil}                                                           },
-            {"a translucent image",                 "/Half gs " + whole_page, {{25, 50, gray}},                  {HexImage(1, 1, gray8, "00")}                                            },
+            {"a stencil", "1 0 0 rg " + whole_page, {{25, 50, red}, {75, 50, white}}, {left_stencil}},
+            {"a translucent stencil", "/Half gs " + whole_page, {{25, 50, gray}}, {left_stencil}},
+            {"a translucent image", "/Half gs " + whole_page, {{25, 50, gray}}, {HexImage(1, 1, gray8, "00")}},
             {"a soft mask of another size",
-             whole_page,                                                      {{25, 50, gray}, {75, 50, black}},
-             {HexImage(1, 1, gray8 + "/SMask 6 0 R", "00"), HexImage(2, 1, gray8, "80FF")}                                                                                                },
+             whole_page,
+             {{25, 50, gray}, {75, 50, black}},
+             {HexImage(1, 1, gray8 + "/SMask 6 0 R", "00"), HexImage(2, 1, gray8, "80FF")}},
             {"a pattern under the state's mask",
              masked + with_pattern + whole_page,
-             upper_left,                                                                                         {left_stencil, blue_cell, upper_half}                                    },
+             upper_left,
+             {left_stencil, blue_cell, upper_half}},
             {"a stencil mask under the state's",
              masked + whole_page,
-             upper_left,                                                                                         {HexImage(1, 1, rgb + "/Mask 6 0 R", "0000FF"), left_stencil, upper_half}},
+             upper_left,
+             {HexImage(1, 1, rgb + "/Mask 6 0 R", "0000FF"), left_stencil, upper_half}},
             {"a soft mask in place of the state's",
              masked + whole_page,
              {{25, 25, blue}},
-             {HexImage(1, 1, rgb + "/SMask 6 0 R", "0000FF"), HexImage(1, 1, gray8, "FF"), upper_half}                                                                                    },
-    });
+             {HexImage(1, 1, rgb + "/SMask 6 0 R", "0000FF"), HexImage(1, 1, gray8, "FF"), upper_half}},
+        });
+    // clang-format on
 }
 
 TEST(ParallelImageRenderer, AveragesWhatItReduces) {
@@ -128,16 +139,18 @@ TEST(ParallelImageRenderer, AveragesWhatItReduces) {
         {40, 47, {191, 191, 191}}
     };
     const std::string one_bit = ImageOf(1197, 1200, "/ColorSpace /DeviceGray /BitsPerComponent 1", stripes);
+    // clang-format off
     ExpectDrawings(
         resources,
         {
-            {"one bit",                       whole_page,                    light_gray, {one_bit}                                        },
-            {"one bit, slanted",              "50 50 -50 50 50 0 cm /I Do",  light_gray, {one_bit}                                        },
-            {"a stencil",                     whole_page,                    light_gray, {ImageOf(1197, 1200, "/ImageMask true", stripes)}},
-            {"reduced in one direction only", whole_page,                    light_gray, {ImageOf(50, 1200, rgb, stripes)}                },
-            {"likewise, slanted",             "50 50 -50 50 50 0 cm /I Do",  light_gray, {ImageOf(50, 1200, rgb, stripes)}                },
-            {"mostly out of sight",           "100 0 0 300 0 -100 cm /I Do", light_gray, {one_bit}                                        },
-    });
+            {"one bit", whole_page, light_gray, {one_bit}},
+            {"one bit, slanted", "50 50 -50 50 50 0 cm /I Do", light_gray, {one_bit}},
+            {"a stencil", whole_page, light_gray, {ImageOf(1197, 1200, "/ImageMask true", stripes)}},
+            {"reduced in one direction only", whole_page, light_gray, {ImageOf(50, 1200, rgb, stripes)}},
+            {"likewise, slanted", "50 50 -50 50 50 0 cm /I Do", light_gray, {ImageOf(50, 1200, rgb, stripes)}},
+            {"mostly out of sight", "100 0 0 300 0 -100 cm /I Do", light_gray, {one_bit}},
+        });
+    // clang-format on
 }
 
 TEST(ParallelImageRenderer, WritesInks) {
@@ -232,15 +245,18 @@ TEST(ParallelImageRenderer, DrawsInBandsWhatItWouldDrawAtOnce) {
         const char *what, *matrix;
         std::vector<std::string> objects;
     } cases[] = {
-        {"upright",                      "100 0 0 100 0 0",    {photo}                                                                            },
-        {"upside down",                  "90 0 0 -70 0 80",    {photo}                                                                            },
-        {"turned left",                  "0 100 -100 0 100 0", {photo}                                                                            },
-        {"turned right",                 "0 -100 100 0 0 100", {photo}                                                                            },
-        {"from a coarser level",         "80 0 0 80 0 0",      {ImageOf(1999, 1999, rgb, noise)}                                                  },
-        {"cut short",                    "100 0 0 100 0 0",    {ImageOf(1001, 903, rgb, noise.substr(0, 1'500'000))}                              },
+  // clang-format off
+        {"upright", "100 0 0 100 0 0", {photo}},
+        {"upside down", "90 0 0 -70 0 80", {photo}},
+        {"turned left", "0 100 -100 0 100 0", {photo}},
+        {"turned right", "0 -100 100 0 0 100", {photo}},
+        {"from a coarser level", "80 0 0 80 0 0", {ImageOf(1999, 1999, rgb, noise)}},
+        {"cut short", "100 0 0 100 0 0", {ImageOf(1001, 903, rgb, noise.substr(0, 1'500'000))}},
         {"a mask larger than its image",
-         "100 0 0 100 0 0",                                    {HexImage(2, 2, rgb + "/SMask 6 0 R", quarters), ImageOf(1500, 1500, gray8, bytes)}},
-        {"a stencil",                    "100 0 0 100 0 0",    {ImageOf(1500, 1500, "/ImageMask true", bytes)}                                    },
+         "100 0 0 100 0 0",
+         {HexImage(2, 2, rgb + "/SMask 6 0 R", quarters), ImageOf(1500, 1500, gray8, bytes)}},
+        {"a stencil", "100 0 0 100 0 0", {ImageOf(1500, 1500, "/ImageMask true", bytes)}},
+  // clang-format on
     };
     for (const auto& c : cases) {
         // An image that comes a second time is kept, and so decoded whole.

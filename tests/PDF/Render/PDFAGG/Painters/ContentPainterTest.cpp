@@ -22,16 +22,20 @@ std::string Pattern(const std::string& entries, std::string_view content, int pa
 }
 
 TEST(ContentPainter, DrawsForms) {
+    // clang-format off
     ExpectDrawings(resources,
                    {
                        {"within its box",
-                        "/A Do",                                         {{15, 15, black}, {35, 15, white}},
-                        {Stream("/Subtype /Form /BBox [0 0 20 20] /Matrix [1 0 0 1 10 10]", page)}                                     },
+                        "/A Do",
+                        {{15, 15, black}, {35, 15, white}},
+                        {Stream("/Subtype /Form /BBox [0 0 20 20] /Matrix [1 0 0 1 10 10]", page)}},
                        {"one that leaves a clip open",
-                        "/A Do 50 50 9 9 re f",                          {{55, 55, black}},
-                        {Form("", "q q 0 0 9 9 re W n q")}                                                                             },
-                       {"one that draws itself",       "/Half gs /A Do", {{5, 5, gray}},                     {Form("", page + "/A Do")}},
-    });
+                        "/A Do 50 50 9 9 re f",
+                        {{55, 55, black}},
+                        {Form("", "q q 0 0 9 9 re W n q")}},
+                       {"one that draws itself", "/Half gs /A Do", {{5, 5, gray}}, {Form("", page + "/A Do")}},
+                   });
+    // clang-format on
 }
 
 TEST(ContentPainter, EndsAChainOfForms) {
@@ -64,43 +68,50 @@ TEST(ContentPainter, EndsAPageOfTooManyElements) {
 
 TEST(TransparencyGroup, CompositesAsOne) {
     const std::string multiplying = "1 0 0 rg 0 0 9 9 re f /Multiply gs 0 1 1 rg 20 20 9 9 re f";
+    // clang-format off
     ExpectDrawings(
         resources,
         {
-            {"with its opacity",                            "/Half gs /A Do", {{20, 20, pink}, {40, 40, pale_blue}}, {Form(group, two_squares)}},
+            {"with its opacity", "/Half gs /A Do", {{20, 20, pink}, {40, 40, pale_blue}}, {Form(group, two_squares)}},
             {"with its blend mode",
              "1 1 0 rg " + page + "/Multiply gs /A Do",
              {{20, 20, red}, {40, 40, black}},
-             {Form(group, two_squares)}                                                                                                        },
+             {Form(group, two_squares)}},
             {"blending with the page",
              "1 1 0 rg " + page + "/Half gs /A Do",
              {{5, 5, {255, 127, 0}}, {25, 25, {127, 255, 0}}, {50, 50, yellow}},
-             {Form(group, multiplying)}                                                                                                        },
+             {Form(group, multiplying)}},
             {"blending with the page from two levels down",
              "1 1 0 rg " + page + "/Half gs /A Do",
              {{25, 25, {191, 255, 0}}},
-             {Form(group, "/Half gs /B Do"), Form(group, multiplying)}                                                                         },
+             {Form(group, "/Half gs /B Do"), Form(group, multiplying)}},
             {"isolated",
              "1 1 0 rg " + page + "/A Do",
              {{25, 25, {0, 255, 255}}},
-             {Form("/Group <</S /Transparency /I true>>", multiplying)}                                                                        },
+             {Form("/Group <</S /Transparency /I true>>", multiplying)}},
             {"knockout",
-             "/A Do",                                                         {{20, 20, pink}, {40, 40, pale_blue}},
-             {Form("/Group <</S /Transparency /K true>>", "/Half gs " + two_squares)}                                                          },
+             "/A Do",
+             {{20, 20, pink}, {40, 40, pale_blue}},
+             {Form("/Group <</S /Transparency /K true>>", "/Half gs " + two_squares)}},
             {"isolated knockout",
-             "/A Do",                                                         {{20, 20, pink}, {40, 40, pale_blue}},
-             {Form("/Group <</S /Transparency /K true /I true>>", "/Half gs " + two_squares)}                                                  },
+             "/A Do",
+             {{20, 20, pink}, {40, 40, pale_blue}},
+             {Form("/Group <</S /Transparency /K true /I true>>", "/Half gs " + two_squares)}},
             {"a clear paint cuts a hole",
-             "/A Do",                                                         {{20, 20, white}, {60, 60, black}},
-             {Form("/Group <</S /Transparency /K true>>", page + "/Clear gs 0 0 50 50 re f")}                                                  },
+             "/A Do",
+             {{20, 20, white}, {60, 60, black}},
+             {Form("/Group <</S /Transparency /K true>>", page + "/Clear gs 0 0 50 50 re f")}},
             {"so does a clear group",
-             "/A Do",                                                         {{20, 20, white}, {90, 90, black}},
-             {Form("/Group <</S /Transparency /K true>>", page + "/Clear gs /B Do"), Form(group, two_squares)}                                 },
+             "/A Do",
+             {{20, 20, white}, {90, 90, black}},
+             {Form("/Group <</S /Transparency /K true>>", page + "/Clear gs /B Do"), Form(group, two_squares)}},
             {"a group knocks out only its shape",
-             "/A Do",                                                         {{5, 5, green}, {40, 40, pale_blue}},
+             "/A Do",
+             {{5, 5, green}, {40, 40, pale_blue}},
              {Form("/Group <</S /Transparency /K true>>", "0 1 0 rg " + page + "/Half gs /B Do"),
-              Form(group, two_squares)}                                                                                                        },
-    });
+              Form(group, two_squares)}},
+        });
+    // clang-format on
 }
 
 TEST(SoftMaskPainter, Masks) {
@@ -108,69 +119,86 @@ TEST(SoftMaskPainter, Masks) {
                                          "1 g 0 0 50 30 re f 0.5 g 0 30 50 30 re f");
     const std::string invert = "/TR <</FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1>>";
     const std::string masked = "/Mask gs " + page;
+    // clang-format off
     ExpectDrawings(resources,
                    {
                        {"by luminosity",
-                        masked,                                                                  {{9, 9, black}, {9, 40, gray}, {9, 80, white}, {80, 9, white}},
-                        {mask_form, "/S /Luminosity /G 5 0 R"}                                                                                                                                                     },
-                       {"by alpha",                              masked,                         {{9, 40, black}, {9, 80, white}},                                 {mask_form, "/S /Alpha /G 5 0 R"}               },
+                        masked,
+                        {{9, 9, black}, {9, 40, gray}, {9, 80, white}, {80, 9, white}},
+                        {mask_form, "/S /Luminosity /G 5 0 R"}},
+                       {"by alpha", masked, {{9, 40, black}, {9, 80, white}}, {mask_form, "/S /Alpha /G 5 0 R"}},
                        {"with a backdrop",
-                        masked,                                                                  {{9, 80, black}, {80, 9, black}},
-                        {mask_form, "/S /Luminosity /G 5 0 R /BC [1 1 1]"}                                                                                                                                         },
+                        masked,
+                        {{9, 80, black}, {80, 9, black}},
+                        {mask_form, "/S /Luminosity /G 5 0 R /BC [1 1 1]"}},
                        {"with a backdrop but no colour space",
-                        masked,                                                                  {{80, 9, black}},
-                        {Form(group, ""), "/S /Luminosity /G 5 0 R /BC [1]"}                                                                                                                                       },
+                        masked,
+                        {{80, 9, black}},
+                        {Form(group, ""), "/S /Luminosity /G 5 0 R /BC [1]"}},
                        {"with a transfer function that is none",
-                        masked,                                                                  {{9, 40, gray}},
-                        {mask_form, "/S /Luminosity /G 5 0 R /TR /Default"}                                                                                                                                        },
+                        masked,
+                        {{9, 40, gray}},
+                        {mask_form, "/S /Luminosity /G 5 0 R /TR /Default"}},
                        {"outside an inverted mask",
-                        "/Mask gs 70 70 9 9 re f",                                               {{75, 75, black}},
-                        {mask_form, "/S /Luminosity /G 5 0 R " + invert}                                                                                                                                           },
+                        "/Mask gs 70 70 9 9 re f",
+                        {{75, 75, black}},
+                        {mask_form, "/S /Luminosity /G 5 0 R " + invert}},
                        {"where it was set",
-                        "/Mask gs 1 0 0 1 0 30 cm 0 0 9 9 re f",                                 {{5, 35, gray}},
-                        {mask_form, "/S /Luminosity /G 5 0 R"}                                                                                                                                                     },
+                        "/Mask gs 1 0 0 1 0 30 cm 0 0 9 9 re f",
+                        {{5, 35, gray}},
+                        {mask_form, "/S /Luminosity /G 5 0 R"}},
                        {"many elements, then none",
-                        "q /Mask gs 0 0 9 9 re f 20 40 9 9 re f 40 0 9 9 re f Q 80 80 9 9 re f", {{5, 5, black}, {25, 45, gray}, {45, 5, black}, {85, 85, black}},
-                        {mask_form, "/S /Luminosity /G 5 0 R"}                                                                                                                                                     },
-                       {"one that masks itself",                 masked,                         {},                                                               {Form(group, masked), "/S /Luminosity /G 5 0 R"}},
-    });
+                        "q /Mask gs 0 0 9 9 re f 20 40 9 9 re f 40 0 9 9 re f Q 80 80 9 9 re f",
+                        {{5, 5, black}, {25, 45, gray}, {45, 5, black}, {85, 85, black}},
+                        {mask_form, "/S /Luminosity /G 5 0 R"}},
+                       {"one that masks itself", masked, {}, {Form(group, masked), "/S /Luminosity /G 5 0 R"}},
+                   });
+    // clang-format on
 }
 
 TEST(PatternPainter, Tiles) {
     const std::string filled = "/Pattern cs /P scn " + page;
     const std::string small = "/BBox [0 0 10 10] /XStep 10 /YStep 10 ", square = "1 0 0 rg 0 0 5 5 re f";
+    // clang-format off
     ExpectDrawings(
         resources,
         {
             {"upright",
-             filled,                                                             {{0, 0, red}, {94, 94, red}, {95, 94, white}, {94, 95, white}},
-             {Pattern(small, square)}                                                                                                                                                               },
+             filled,
+             {{0, 0, red}, {94, 94, red}, {95, 94, white}, {94, 95, white}},
+             {Pattern(small, square)}},
             {"whatever the CTM",
              "3 0 0 3 0 0 cm " + filled,
              {{92, 92, red}, {97, 92, white}},
-             {Pattern(small, square)}                                                                                                                                                               },
-            {"turned",                      filled,                              {{97, 92, red}, {92, 92, white}},                               {Pattern(small + "/Matrix [0 1 -1 0 0 0]", square)}},
+             {Pattern(small, square)}},
+            {"turned", filled, {{97, 92, red}, {92, 92, white}}, {Pattern(small + "/Matrix [0 1 -1 0 0 0]", square)}},
             {"without seams",
-             filled,                                                             {{6, 6, red}, {7, 7, red}, {51, 73, red}},
-             {Pattern(small + "/Matrix [0.73 0 0 0.73 0 0]", "1 0 0 rg " + page)}                                                                                                                   },
+             filled,
+             {{6, 6, red}, {7, 7, red}, {51, 73, red}},
+             {Pattern(small + "/Matrix [0.73 0 0 0.73 0 0]", "1 0 0 rg " + page)}},
             {"in the colour given",
              "/Tinted cs 0 0 1 /P scn " + page + "0 1 0 /P scn 50 0 50 50 re f",
              {{2, 2, blue}, {52, 2, green}},
-             {Pattern(small, "0 0 5 5 re f", 2)}                                                                                                                                                    },
-            {"half opaque",                 "/Half gs " + filled,                {{2, 2, pink}},                                                 {Pattern(small, square)}                           },
+             {Pattern(small, "0 0 5 5 re f", 2)}},
+            {"half opaque", "/Half gs " + filled, {{2, 2, pink}}, {Pattern(small, square)}},
             {"a cell far from the origin",
-             filled,                                                             {{2, 2, red}, {7, 7, white}},
-             {Pattern("/BBox [-500 -500 -490 -490] /XStep 10 /YStep 10", "1 0 0 rg -500 -500 5 5 re f")}                                                                                            },
+             filled,
+             {{2, 2, red}, {7, 7, white}},
+             {Pattern("/BBox [-500 -500 -490 -490] /XStep 10 /YStep 10", "1 0 0 rg -500 -500 5 5 re f")}},
             {"cells that overlap",
-             filled,                                                             {{2, 2, red}, {7, 7, white}},
-             {Pattern("/BBox [0 0 30 30] /XStep 10 /YStep 10", "1 0 0 rg 20 20 5 5 re f")}                                                                                                          },
+             filled,
+             {{2, 2, red}, {7, 7, white}},
+             {Pattern("/BBox [0 0 30 30] /XStep 10 /YStep 10", "1 0 0 rg 20 20 5 5 re f")}},
             {"steps larger than the page",
-             filled,                                                             {{2, 2, red}, {12, 2, white}},
-             {Pattern("/BBox [0 0 10 10] /XStep 9999 /YStep 9999", square)}                                                                                                                         },
+             filled,
+             {{2, 2, red}, {12, 2, white}},
+             {Pattern("/BBox [0 0 10 10] /XStep 9999 /YStep 9999", square)}},
             {"one that paints with itself",
-             filled,                                                             {{2, 2, red}},
-             {Pattern(small + "/Resources <</Pattern <</P 5 0 R>> >>", filled + square)}                                                                                                            },
-    });
+             filled,
+             {{2, 2, red}},
+             {Pattern(small + "/Resources <</Pattern <</P 5 0 R>> >>", filled + square)}},
+        });
+    // clang-format on
 }
 
 TEST(PatternPainter, ReportsTooManyCellsAndGoesOn) {

@@ -28,21 +28,25 @@ TEST(TextPainter, FollowsTheRenderMode) {
 
 TEST(TextPainter, DrawsType3Glyphs) {
     const std::string text = "1 0 0 rg BT /T 10 Tf 10 10 Td (aa) Tj ET ";
+    // clang-format off
     ExpectDrawings(resources,
                    {
                        {"in the text's colour",
-                        text,                                        {{15, 15, red}, {25, 15, white}, {35, 15, red}},
-                        {Stream("", "2 0 0 0 1 1 d1 0 0 1 1 re f")}                                                                                               },
-                       {"invisible",                 "3 Tr " + text, {{15, 15, white}},                               {Stream("", "2 0 d0 0 0 1 1 re f")}         },
-                       {"in their own",              text,           {{35, 15, blue}},                                {Stream("", "2 0 d0 0 0 1 rg 0 0 1 1 re f")}},
+                        text,
+                        {{15, 15, red}, {25, 15, white}, {35, 15, red}},
+                        {Stream("", "2 0 0 0 1 1 d1 0 0 1 1 re f")}},
+                       {"invisible", "3 Tr " + text, {{15, 15, white}}, {Stream("", "2 0 d0 0 0 1 1 re f")}},
+                       {"in their own", text, {{35, 15, blue}}, {Stream("", "2 0 d0 0 0 1 rg 0 0 1 1 re f")}},
                        {"their clip ends with them",
                         text + "80 80 9 9 re f",
                         {{85, 85, red}},
-                        {Stream("", "2 0 d0 0 0 1 1 re W n")}                                                                                                     },
+                        {Stream("", "2 0 d0 0 0 1 1 re W n")}},
                        {"one that shows itself",
-                        text,                                        {{15, 15, red}},
-                        {Stream("", "2 0 0 0 1 1 d1 0 0 1 1 re f BT /T 1 Tf (a) Tj ET")}                                                                          },
-    });
+                        text,
+                        {{15, 15, red}},
+                        {Stream("", "2 0 0 0 1 1 d1 0 0 1 1 re f BT /T 1 Tf (a) Tj ET")}},
+                   });
+    // clang-format on
 }
 
 TEST(TextPainter, AFontOfAnotherDocumentGetsItsOwnGlyphs) {
