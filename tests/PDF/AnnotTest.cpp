@@ -50,10 +50,12 @@ TEST(Annot, ReadsItsBorderFromEitherEntry) {
         Border border;
         std::vector<double> dash;
     } cases[] = {
+  // clang-format off
         {"", Border(), {}},
         {"/BS <</W 2 /S /D /D [3 1]>> /Border [5 5 9]", Border(Border::e_dashed, 2), {3, 1}},
         {"/Border [2 3 4 [1 1]]", Border(Border::e_solid, 4, 2, 3), {1, 1}},
         {"/Border [2 3 4 5]", Border(Border::e_solid, 0, 2, 3), {}},
+  // clang-format on
     };
     for (auto c : cases) {
         c.border.dash = c.dash;
@@ -76,12 +78,12 @@ TEST(Annot, ChoosesAmongItsAppearances) {
         const char *entries, *name;
         uint32_t obj_num;
     } cases[] = {
-        {"/AP <</N <</Off 6 0 R /Yes 7 0 R>> >> /AS /Yes", nullptr, 7},
-        {"/AP <</N <</Off 6 0 R /Yes 7 0 R>> >> /AS /Yes", "Off", 6},
+        {"/AP <</N <</Off 6 0 R /Yes 7 0 R>> >> /AS /Yes",   nullptr, 7},
+        {"/AP <</N <</Off 6 0 R /Yes 7 0 R>> >> /AS /Yes",   "Off",   6},
         {"/AP <</N <</Off 6 0 R /Yes 7 0 R>> >> /AS /Maybe", nullptr, 0},
-        {"/AP <</N <</Off 6 0 R /Yes 7 0 R>> >>", nullptr, 6},
-        {"/AP <</N 7 0 R>>", nullptr, 7},
-        {"/AP <</N 7 0 R>>", "Yes", 0},
+        {"/AP <</N <</Off 6 0 R /Yes 7 0 R>> >>",            nullptr, 6},
+        {"/AP <</N 7 0 R>>",                                 nullptr, 7},
+        {"/AP <</N 7 0 R>>",                                 "Yes",   0},
     };
     for (const auto& c : cases) {
         const Annotated made(c.entries, {Stream("", ""), Stream("", "")});
@@ -99,10 +101,10 @@ TEST(Annot, ResizingMovesWhatLiesWithin) {
     const struct {
         const char *entries, *key, *expected;
     } cases[] = {
-        {"/Subtype /Square /RD [10 20 30 40]", "RD", "[20 20 60 40]"},
-        {"/Subtype /Highlight /QuadPoints [10 30 50 30 10 20 50 20]", "QuadPoints", "[20 20 100 20 100 30 20 30]"},
-        {"/Subtype /Link /Border [0 0 0] /QuadPoints [0 0 9 0 9 9 0 9]", "QuadPoints", "[0 0 18 0 18 9 0 9]"},
-        {"", "Rect", "[0 0 100 100]"},
+        {"/Subtype /Square /RD [10 20 30 40]",                           "RD",         "[20 20 60 40]"              },
+        {"/Subtype /Highlight /QuadPoints [10 30 50 30 10 20 50 20]",    "QuadPoints", "[20 20 100 20 100 30 20 30]"},
+        {"/Subtype /Link /Border [0 0 0] /QuadPoints [0 0 9 0 9 9 0 9]", "QuadPoints", "[0 0 18 0 18 9 0 9]"        },
+        {"",                                                             "Rect",       "[0 0 100 100]"              },
     };
     // clang-format off
     for (const auto& c : cases) {
@@ -140,10 +142,10 @@ TEST(TextMarkup, IsDrawnWithoutAnAppearanceAndLeavesTheDocumentAlone) {
         int x, y;
         std::vector<uint8_t> color;
     } cases[] = {
-        {"Highlight", 50, 55, {255, 255, 0}},
-        {"Underline /C [1 0 0]", 50, 20, {255, 0, 0}},
-        {"StrikeOut /C [0]", 50, 40, {0, 0, 0}},
-        {"Squiggly /C [0 0 1]", 14, 18, {0, 0, 255}},
+        {"Highlight",            50, 55, {255, 255, 0}},
+        {"Underline /C [1 0 0]", 50, 20, {255, 0, 0}  },
+        {"StrikeOut /C [0]",     50, 40, {0, 0, 0}    },
+        {"Squiggly /C [0 0 1]",  14, 18, {0, 0, 255}  },
     };
     for (const auto& c : cases) {
         const Annotated made("/Rect [10 20 90 60] /Border [0 0 4] /Subtype /" + std::string(c.subtype));
