@@ -54,6 +54,9 @@ Obj* FindGlyphResources(const Obj* glyph_stream, const Obj& font, Obj* fallback)
     return resources ? resources : fallback;
 }
 
+/// n forms that all draw each other can be nested in n! ways without any of them coming twice.
+constexpr size_t e_max_circles = 1000;
+
 void ResetTransparency(GState& state) {
     state.SetStrokeOpacity(1);
     state.SetFillOpacity(1);
@@ -126,8 +129,10 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
         level.element.ShareStateLimit(mp_level->element);
     level.element.SetDefaultColorSpaces(DefaultColorSpaces::Read(nesting.resources, std::move(defaults)));
     level.element.SetStructOwner(nesting.content);
-    const bool is_read =
-        nesting.content && m_level_count < Common::Limits::e_max_content_levels && !IsOpen(nesting.owner);
+    if (m_level_count <= 1)
+        m_circle_count = 0;
+    const bool is_read = nesting.content && m_level_count < Common::Limits::e_max_content_levels &&
+                         m_circle_count < e_max_circles && !IsOpen(nesting.owner);
     level.source = is_read ? OpenSource(m_level_count, nesting.content, nesting.resources) : nullptr;
 
     // Only now that nothing can fail does the level count.
@@ -230,8 +235,10 @@ void ContentInterpreter::Run(const Operation& operation, Level& level) {
 }
 
 void ContentInterpreter::RunXObject(const Operation& operation, Level& level) {
-    if (IsOpen(operation.object))
+    if (IsOpen(operation.object)) {
+        ++m_circle_count;
         return SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA0_1_2, level.owner);
+    }
     level.element.BindXObject(operation.object);
     if (!level.element.ElementReady())
         return SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA2_7_1, operation.object);

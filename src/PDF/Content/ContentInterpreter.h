@@ -77,6 +77,7 @@ private:
 
     std::vector<std::unique_ptr<Level>> m_levels;  // those from m_level_count on are spare
     size_t m_level_count = 0;
+    size_t m_circle_count = 0;  // forms refused as open already, since the outermost level was left
     Level* mp_level = nullptr;  // the innermost
     ContentResources m_resources;
     ResourceCache m_cache;

@@ -49,6 +49,19 @@ TEST(ContentPainter, EndsAChainOfForms) {
     });
 }
 
+TEST(ContentPainter, EndsFormsThatAllDrawEachOther) {
+    constexpr int count = 20;
+    std::string names, draws;
+    for (int i = 0; i < count; ++i) {
+        names += "/F" + std::to_string(i) + " " + std::to_string(i + 5) + " 0 R ";
+        draws += "/F" + std::to_string(i) + " Do ";
+    }
+    const Drawing drawing(draws + "50 50 9 9 re f", "/XObject <<" + names + ">>",
+                          std::vector(count, Form("", "0 0 9 9 re f " + draws)));
+    EXPECT_EQ(drawing.At(5, 5), black);
+    EXPECT_EQ(drawing.At(55, 55), black) << "the page goes on behind them";
+}
+
 TEST(ContentPainter, EndsAPageOfTooManyElements) {
     const std::string file = MakeFile(OnePage("/A Do " + page, resources, {Form("", "q Q q Q q Q q Q")}));
     PDF::PDFDoc doc(AsBytes(file));
