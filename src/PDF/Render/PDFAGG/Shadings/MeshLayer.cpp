@@ -6,11 +6,14 @@
 
 namespace vnx::PDF {
 
-MeshLayer::MeshLayer(const PixelBox& box, size_t pixel_size)
-    : m_box(box),
-      m_pixel_size(pixel_size),
-      m_covers(box.Area()),
-      m_colors(std::make_unique_for_overwrite<uint8_t[]>(box.Area() * pixel_size + sizeof(SpanColor))) {}
+MeshLayer::MeshLayer(size_t max_area, size_t pixel_size)
+    : m_pixel_size(pixel_size),
+      m_colors(std::make_unique_for_overwrite<uint8_t[]>(max_area * pixel_size + sizeof(SpanColor))) {}
+
+void MeshLayer::Reset(const PixelBox& box) {
+    m_covers.assign(box.Area(), 0);
+    m_box = box;
+}
 
 void MeshLayer::Fill(const SpanColor& color) {
     std::ranges::fill(m_covers, 255);

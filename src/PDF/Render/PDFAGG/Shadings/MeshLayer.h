@@ -12,8 +12,11 @@ namespace vnx::PDF {
 /// by one, they would show as a net wherever the paint is translucent or has a blend mode.
 class MeshLayer {
 public:
-    MeshLayer(const PixelBox& box, size_t pixel_size);
+    /// Has room for so many pixels, and no box yet.
+    MeshLayer(size_t max_area, size_t pixel_size);
 
+    /// Empties the layer and moves it to a box for which it has room.
+    void Reset(const PixelBox& box);
     const PixelBox& GetBox() const { return m_box; }
 
     void Fill(const SpanColor& color);

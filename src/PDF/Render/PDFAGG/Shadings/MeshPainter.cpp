@@ -1,6 +1,7 @@
 #include "PDF/Render/PDFAGG/Shadings/MeshPainter.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "Common/PlaneGeometry.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
@@ -19,18 +20,20 @@ constexpr double e_max_widening = 0.75;
 constexpr double e_smallest_widened_mesh = 0.45, e_fully_widened_mesh = 3.5;
 constexpr double e_shortest_widened_edge = 0.1;
 
+/// The layer holds one band of rows at a time. Each band looks through all meshes, so there are few.
+constexpr int e_max_bands = 24;
+constexpr int e_min_band_area = 32 * 1024;
+
 Shd::GouraudMeshes GetMeshes(const Shading& shading, const Common::Matrix2D& matrix, const CommonRect& clip) {
     if (shading.GetType() < Shading::e_coons_shading)
         return {shading.GetGouraudMesh()};
     return shading.GetGouraudMeshes(matrix, clip, e_patch_tolerance, true);
 }
 
-PixelBox GetBox(const Shd::GouraudMeshes& meshes, const Common::Matrix2D& matrix, const PixelBox& limit) {
-    PixelBox box;
-    for (const auto& mesh : meshes)
-        if (!mesh->triangles.empty())
-            box = box.Union(RoundOut(Grown(TransformRect(BoundingBox(mesh->vertices), matrix), e_max_widening), limit));
-    return box;
+PixelBox GetBox(const GouraudMesh& mesh, const Common::Matrix2D& matrix, const PixelBox& limit) {
+    if (mesh.triangles.empty())
+        return {};
+    return RoundOut(Grown(TransformRect(BoundingBox(mesh.vertices), matrix), e_max_widening), limit);
 }
 
 /// A side of a triangle, as x by y.
@@ -57,34 +60,24 @@ std::pair<int, int> FindCenters(double low, double high, double limit_low, doubl
     return {count_from_limit(low - e_slack), count_from_limit(high + e_slack)};
 }
 
-/// Paints the pixels whose centres lie in a triangle, and then smooths the sides that nothing has covered. The exact
-/// coverage of each triangle would cost more than everything else: most are a few pixels large.
-class MeshPainter {
+/// The vertices of a mesh as the surface has them: positions in pixels, and source colours.
+class PlacedVertices {
 public:
-    MeshPainter(const RenderContext& context, ShadingColors& colors, const Common::Matrix2D& matrix, MeshLayer& layer)
-        : m_context(context),
-          m_colors(colors),
-          m_matrix(matrix),
-          m_layer(layer),
-          m_area(ToRect(layer.GetBox())),
-          m_generator(colors.GetPixelSize()) {}
-
-    void Paint(const GouraudMesh& mesh) {
-        PlaceVertices(mesh);
+    PlacedVertices(const GouraudMesh& mesh, const Common::Matrix2D& matrix, ShadingColors& colors)
+        : m_pixel_size(colors.GetPixelSize()),
+          m_positions(mesh.vertices.size()),
+          m_colors(mesh.vertices.size() * m_pixel_size + sizeof(SpanColor)) {
+        uint8_t* color = m_colors.data();
+        for (size_t i = 0; i < mesh.vertices.size(); ++i) {
+            m_positions[i] = matrix.Mult(mesh.vertices[i]);
+            color = ShadingColors::Put(colors.OfVertex(mesh.GetColor(i)).data(), m_pixel_size, color);
+        }
         Widen(mesh);
-        for (const Shd::MeshTriangle& triangle : mesh.triangles)
-            PaintCenters(triangle);
+    }
 
-        for (const Shd::MeshEdge& edge : mesh.boundary)
-            PaintFringe(edge);
-        if (m_colors.GetShading().GetType() < Shading::e_coons_shading)  // any side may lie on the outline
-            for (const auto [a, b, c] : mesh.triangles)
-                for (const Shd::MeshEdge& edge : {
-                         Shd::MeshEdge{a, b, c},
-                         {b, c, a},
-                         {c, a, b}
-                })
-                    PaintFringe(edge);
+    Point GetPosition(size_t vertex) const { return m_positions[vertex]; }
+    GouraudSpanGenerator::Corner GetCorner(size_t vertex) const {
+        return {m_positions[vertex], &m_colors[vertex * m_pixel_size]};
     }
 
 private:
@@ -92,16 +85,6 @@ private:
     struct Normals {
         Point arriving, leaving;
     };
-
-    void PlaceVertices(const GouraudMesh& mesh) {
-        m_positions.resize(mesh.vertices.size());
-        m_vertex_colors.resize(mesh.vertices.size() * m_colors.GetPixelSize() + sizeof(SpanColor));
-        uint8_t* color = m_vertex_colors.data();
-        for (size_t i = 0; i < mesh.vertices.size(); ++i) {
-            m_positions[i] = m_matrix.Mult(mesh.vertices[i]);
-            color = ShadingColors::Put(m_colors.OfVertex(mesh.GetColor(i)).data(), m_colors.GetPixelSize(), color);
-        }
-    }
 
     /// Patches that share a curve cut it into different chords. Moving their outlines out closes the gaps.
     void Widen(const GouraudMesh& mesh) {
@@ -112,12 +95,12 @@ private:
         const double distance =
             e_max_widening * std::clamp(excess / (e_fully_widened_mesh - e_smallest_widened_mesh), 0.0, 1.0);
 
-        m_normals.assign(m_positions.size(), {});
+        std::vector<Normals> normals(m_positions.size());
         for (const Shd::MeshEdge& edge : mesh.boundary)
-            m_normals[edge.from].leaving = m_normals[edge.to].arriving = GetOutwardNormal(edge);
+            normals[edge.from].leaving = normals[edge.to].arriving = GetOutwardNormal(edge);
 
         for (const Shd::MeshEdge& edge : mesh.boundary) {
-            const auto [arriving, leaving] = m_normals[edge.from];
+            const auto [arriving, leaving] = normals[edge.from];
             const Point direction = arriving + leaving;
             if (arriving != Point{} && leaving != Point{} && direction != Point{})
                 m_positions[edge.from] = m_positions[edge.from] + distance / Length(direction) * direction;
@@ -133,17 +116,68 @@ private:
         return (is_inside_left ? 1 : -1) / length * Point{along.y, -along.x};
     }
 
+    size_t m_pixel_size;
+    std::vector<Point> m_positions;
+    std::vector<uint8_t> m_colors;
+};
+
+/// Paints the pixels whose centres lie in a triangle, and then smooths the sides that nothing has covered. The exact
+/// coverage of each triangle would cost more than everything else: most are a few pixels large.
+class MeshPainter {
+public:
+    /// The layer is a band of `area`. Positions are rounded from the area, so that the bands change no pixel.
+    MeshPainter(const RenderContext& context, const PlacedVertices& vertices, size_t pixel_size, const PixelBox& area,
+                MeshLayer& layer)
+        : m_context(context),
+          m_vertices(vertices),
+          m_layer(layer),
+          m_band(layer.GetBox()),
+          m_area(ToRect(area)),
+          m_generator(pixel_size) {}
+
+    void PaintPatch(const GouraudMesh& mesh) {
+        for (const Shd::MeshTriangle& triangle : mesh.triangles)
+            if (IsNearBand(triangle))
+                PaintCenters(triangle);
+        for (const Shd::MeshEdge& edge : mesh.boundary)
+            if (IsNearBand({edge.from, edge.to, edge.to}))
+                PaintFringe(edge);
+    }
+
+    /// Of these, any side may lie on the outline.
+    void PaintTriangles(const GouraudMesh& mesh) {
+        std::vector<const Shd::MeshTriangle*> painted;
+        for (const Shd::MeshTriangle& triangle : mesh.triangles)
+            if (IsNearBand(triangle))
+                PaintCenters(*painted.emplace_back(&triangle));
+        for (const Shd::MeshTriangle* triangle : painted) {
+            const auto [a, b, c] = *triangle;
+            PaintFringe({a, b, c});
+            PaintFringe({b, c, a});
+            PaintFringe({c, a, b});
+        }
+    }
+
+private:
+    bool IsNearBand(const Shd::MeshTriangle& triangle) const {
+        const auto y = [&](int i) { return m_vertices.GetPosition(triangle[i]).y; };
+        return std::max({y(0), y(1), y(2)}) >= m_band.y1 - 1.0 && std::min({y(0), y(1), y(2)}) <= m_band.y2 + 1.0;
+    }
+
+    std::pair<int, int> WithinBand(std::pair<int, int> rows) const {
+        return {std::max(rows.first, m_band.y1), std::min(rows.second, m_band.y2)};
+    }
+
     /// False if it has no area.
     bool SelectTriangle(const Shd::MeshTriangle& triangle) {
-        const auto corner = [&](int i) -> GouraudSpanGenerator::Corner {
-            return {m_positions[triangle[i]], &m_vertex_colors[triangle[i] * m_colors.GetPixelSize()]};
-        };
+        const auto corner = [&](int i) { return m_vertices.GetCorner(triangle[i]); };
         return m_generator.SetTriangle(corner(0), corner(1), corner(2));
     }
 
     /// The pixels whose centres lie in the triangle or on its sides.
     void PaintCenters(const Shd::MeshTriangle& triangle) {
-        Point top = m_positions[triangle[0]], middle = m_positions[triangle[1]], bottom = m_positions[triangle[2]];
+        Point top = m_vertices.GetPosition(triangle[0]), middle = m_vertices.GetPosition(triangle[1]),
+              bottom = m_vertices.GetPosition(triangle[2]);
         const auto order = [](Point& upper, Point& lower) {
             if (lower.y < upper.y)
                 std::swap(upper, lower);
@@ -151,7 +185,7 @@ private:
         order(top, middle);
         order(middle, bottom);
         order(top, middle);
-        const auto [first_row, end_row] = FindCenters(top.y, bottom.y, m_area.y1, m_area.y2);
+        const auto [first_row, end_row] = WithinBand(FindCenters(top.y, bottom.y, m_area.y1, m_area.y2));
         if (first_row >= end_row || m_context.IsAborted() || !SelectTriangle(triangle))
             return;
 
@@ -168,7 +202,7 @@ private:
     /// In each row, or in each column if it is flat, the edge cuts a piece off one pixel. If that is not painted yet,
     /// its centre lies outside, and so the triangle has the smaller piece.
     void PaintFringe(const Shd::MeshEdge& edge) {
-        Point from = m_positions[edge.from], to = m_positions[edge.to];
+        Point from = m_vertices.GetPosition(edge.from), to = m_vertices.GetPosition(edge.to);
         CommonRect area = m_area;
         const bool is_flat = std::abs(to.x - from.x) > std::abs(to.y - from.y);
         if (is_flat) {
@@ -177,14 +211,15 @@ private:
             area = {area.y1, area.x1, area.y2, area.x2};
         }
         const Side side(from, to);
-        const auto [first, end] = FindCenters(std::min(from.y, to.y), std::max(from.y, to.y), area.y1, area.y2);
+        const auto centers = FindCenters(std::min(from.y, to.y), std::max(from.y, to.y), area.y1, area.y2);
+        const auto [first, end] = is_flat ? centers : WithinBand(centers);
         for (int along = first; along < end && !m_context.IsAborted(); ++along) {
             const double crossing = side.XAt(along + 0.5);
             if (!(crossing >= area.x1 && crossing < area.x2))
                 continue;
             const int across = static_cast<int>(std::floor(crossing));
             const int x = is_flat ? along : across, y = is_flat ? across : along;
-            if (m_layer.IsCovered(x, y))
+            if (!m_band.Contains(x, y) || m_layer.IsCovered(x, y))
                 continue;
             const int cover = e_seamless_coverage[ToByte(0.5 - std::abs(crossing - across - 0.5))];
             if (cover > 0 && SelectTriangle({edge.from, edge.to, edge.opposite}))
@@ -193,17 +228,38 @@ private:
     }
 
     const RenderContext& m_context;
-    ShadingColors& m_colors;
-    const Common::Matrix2D& m_matrix;
+    const PlacedVertices& m_vertices;
     MeshLayer& m_layer;
+    PixelBox m_band;
     CommonRect m_area;
     GouraudSpanGenerator m_generator;
-
-    // Of the mesh at hand.
-    std::vector<Point> m_positions;
-    std::vector<uint8_t> m_vertex_colors;
-    std::vector<Normals> m_normals;
 };
+
+/// A mesh on its way through the bands.
+struct PendingMesh {
+    const GouraudMesh& mesh;
+    PixelBox box;
+    std::unique_ptr<PlacedVertices> vertices;  ///< from the first band that it touches to the last
+};
+
+void PaintBand(std::span<PendingMesh> meshes, const RenderContext& context, ShadingColors& colors,
+               const Common::Matrix2D& matrix, const PixelBox& area, MeshLayer& layer) {
+    const PixelBox& band = layer.GetBox();
+    const bool are_patches = colors.GetShading().GetType() >= Shading::e_coons_shading;
+    for (auto& [mesh, box, vertices] : meshes) {
+        if (box.y2 <= band.y1 || box.y1 >= band.y2 || context.IsAborted())
+            continue;
+        if (!vertices)
+            vertices = std::make_unique<PlacedVertices>(mesh, matrix, colors);
+        MeshPainter painter(context, *vertices, colors.GetPixelSize(), area, layer);
+        if (are_patches)
+            painter.PaintPatch(mesh);
+        else
+            painter.PaintTriangles(mesh);
+        if (box.y2 <= band.y2)
+            vertices.reset();
+    }
+}
 
 }  // namespace
 
@@ -211,16 +267,27 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
     const PixelBox clip = surface.GetClip().GetPixelBox();
     const Shd::GouraudMeshes meshes = GetMeshes(colors.GetShading(), matrix, ToRect(clip));
     const bool has_background = colors.GetOutside() != SpanColor{};
-    MeshLayer layer(has_background ? clip : GetBox(meshes, matrix, clip), colors.GetPixelSize());
-    if (layer.GetBox().IsEmpty())
+    PixelBox area = has_background ? clip : PixelBox{};
+    std::vector<PendingMesh> pending;
+    for (const auto& mesh : meshes) {
+        if (const PixelBox box = GetBox(*mesh, matrix, clip); !box.IsEmpty()) {
+            pending.push_back({*mesh, box, nullptr});
+            area = area.Union(box);
+        }
+    }
+    if (area.IsEmpty())
         return;
-    if (has_background)
-        layer.Fill(colors.GetOutside());
 
-    MeshPainter painter(surface.GetContext(), colors, matrix, layer);
-    for (size_t i = 0; i < meshes.size() && !surface.GetContext().IsAborted(); ++i)
-        painter.Paint(*meshes[i]);
-    layer.PaintOnto(surface);
+    const int band_height =
+        std::min(std::max(area.Height() / e_max_bands, e_min_band_area / area.Width()) + 1, area.Height());
+    MeshLayer layer(static_cast<size_t>(area.Width()) * band_height, colors.GetPixelSize());
+    for (int y = area.y1; y < area.y2 && !surface.GetContext().IsAborted(); y = layer.GetBox().y2) {
+        layer.Reset({area.x1, y, area.x2, y + std::min(band_height, area.y2 - y)});
+        if (has_background)
+            layer.Fill(colors.GetOutside());
+        PaintBand(pending, surface.GetContext(), colors, matrix, area, layer);
+        layer.PaintOnto(surface);
+    }
 }
 
 }  // namespace vnx::PDF

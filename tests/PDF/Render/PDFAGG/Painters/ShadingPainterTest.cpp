@@ -122,6 +122,18 @@ TEST(ShadingPainter, PatchesHaveNoHoles) {
             ASSERT_EQ(drawing.At(x, y)[0], 0) << x << ", " << y;
 }
 
+TEST(ShadingPainter, ALargeMeshShowsNoBands) {
+    const std::string red_corners = Bytes({255, 0, 0, 255, 0, 0, 255, 0, 0, 255, 0, 0});
+    for (const std::string& mesh : {Mesh(4, red_square), Mesh(6, wavy_outline + red_corners)}) {
+        const auto doc = MakeDoc(OnePage("/Half gs /S sh", resources, {mesh}));
+        PDFDraw draw(8 * 72);
+        const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc->GetPage(1));
+        const int x = 50 * 8;
+        for (int y = 42 * 8; y < 68 * 8; ++y)
+            ASSERT_NEAR(bitmap.pixels[y * bitmap.stride + 4 * x + 1], 127, 1) << y;
+    }
+}
+
 TEST(ShadingPainter, AThumbnailLeavesNoCoarseMeshBehind) {
     const auto draw_zoomed = [](bool after_thumbnail) {
         const auto doc = MakeDoc(OnePage("/S sh", resources, {Mesh(6, wavy_outline + four_colors)}, "/Rotate 90"));
