@@ -12,6 +12,7 @@
 #include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Color/ColorSpaceImpl.h"
+#include "PDF/Content/ContentWindow.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/DispCache/HybridReader.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
@@ -60,6 +61,7 @@ void FillHooks() {
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
+    SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
 }
 
 void RemoveStaleTempFiles() {

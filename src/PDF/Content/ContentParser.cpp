@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Filters/FilterReader.h"
+#include "PDF/Content/ContentWindow.h"
 #include "PDF/Content/InlineImageReader.h"
 #include "PDF/GState.h"
 #include "SDF/Damage.h"
@@ -44,6 +45,7 @@ Obj* FindPageContents(const Obj& page) {
 void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
     mp_content = stream;
     m_next_stream = 0;
+    mp_window = nullptr;
     m_data = std::vector<uint8_t>();
     m_decoding_error = nullptr;
     m_keeps_operands = false;
@@ -59,6 +61,10 @@ void ContentParser::Open(Obj* content) {
 
 void ContentParser::Decode(const Obj& stream) {
     m_lexer.SetInput(Common::ByteSpan());
+    mp_window = ContentWindow::OpenIfLarge(stream);
+    if (mp_window)
+        return m_lexer.SetInput(*mp_window);
+
     if (!SDF::SurviveDamage([&] { m_data = SDF::ReadDecodedStream(stream); })) {
         // Once more, piece by piece: what comes before the damage is good content.
         const auto filter = stream.GetDecodedStream();
@@ -77,7 +83,21 @@ void ContentParser::Decode(const Obj& stream) {
     m_lexer.SetInput(m_data);
 }
 
+/// Goes on with all the rest of the stream in memory.
+void ContentParser::LeaveWindow() {
+    if (!mp_window)
+        return;
+    const size_t unread = m_lexer.GetWindow().size();
+    m_lexer.SetInput(Common::ByteSpan());
+    const std::shared_ptr<ContentWindow> window = std::move(mp_window);
+    window->Consume(window->Size() - unread);
+    m_data = Filters::ReadAll(*window);
+    m_decoding_error = window->GetError();
+    m_lexer.SetInput(m_data);
+}
+
 bool ContentParser::OpenNextStream() {
+    LeaveWindow();
     if (m_decoding_error)
         std::rethrow_exception(std::exchange(m_decoding_error, nullptr));
     while (mp_content && mp_content->IsArray() && m_next_stream < mp_content->Size()) {
@@ -228,6 +248,7 @@ bool ContentParser::ReadObjectOperands(const OperatorSyntax& syntax) {
         case Operator::e_xobject:
             return ReadResource("XObject");
         case Operator::e_inline_image:
+            LeaveWindow();  // the search for the image's end may go any distance ahead, and back again
             m_operation.image = ReadInlineImage(m_operands, m_lexer, m_resources, mp_content);
             return true;
         case Operator::e_begin_marked_content:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <exception>
+#include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -14,6 +15,8 @@
 #include "SDF/Parser/Lexer.h"
 
 namespace vnx::PDF {
+
+class ContentWindow;
 
 /// Turns the bytes of one piece of content into operations. Unknown operators, and those whose operands or resources
 /// are missing, are left out; their only trace is in the PDF/A record of a document that is being checked.
@@ -43,6 +46,7 @@ private:
     using Operand = OperandStack::Operand;
 
     void Decode(const SDF::Obj& stream);
+    void LeaveWindow();
     bool OpenNextStream();
 
     const OperatorSyntax* ReadOperands();
@@ -69,6 +73,7 @@ private:
     const ContentResources& m_resources;
     SDF::Obj* mp_content = nullptr;
     size_t m_next_stream = 0;
+    std::shared_ptr<ContentWindow> mp_window;  // over a large stream, in place of `m_data`
     std::vector<uint8_t> m_data;
     std::exception_ptr m_decoding_error;  // what cut `m_data` short
     SDF::Lexer m_lexer;
