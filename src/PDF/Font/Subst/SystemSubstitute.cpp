@@ -1,5 +1,7 @@
 #include "PDF/Font/Subst/SystemSubstitute.h"
 
+#include <algorithm>
+
 #include "Common/Numeric.h"
 #include "Common/Unicode.h"
 #include "FontSupport/FontCommon.h"
