@@ -18,7 +18,7 @@ public:
         e_bytes,       ///< one character per byte, U+0000 to U+00FF
         e_pdfdoc,      ///< PDFDocEncoding
         e_win1252,     ///< Windows-1252
-        e_pdftext,     ///< UTF-16 after a byte-order mark, otherwise PDFDocEncoding
+        e_pdftext,     ///< UTF-16 or UTF-8 after a byte-order mark, otherwise PDFDocEncoding
         e_utf16be,     ///< with or without a byte-order mark
         e_utf8,        ///< throws on invalid data
         e_bytes_sized  ///< as e_bytes, but the size must be given
