@@ -14,9 +14,8 @@ AppearanceWriter::AppearanceWriter(Annot annot) : m_annot(annot) {
         VNX_CHECK(doc, "Operation on invalid object");
         m_writer.Begin(*doc, true);
     }
-    TracePolygon(BeginPath(), {
-                                  {0, 0}
-    });
+    BeginPath().MoveTo(0, 0);
+    m_builder.ClosePath();
     mp_state_holder = m_builder.PathEnd();
 }
 
@@ -25,8 +24,17 @@ void AppearanceWriter::UseBorderAsPen() {
     GState& state = GetState();
     state.SetLineWidth(border.width);
     state.SetDashPattern(border.dash, 0);
-    state.SetStrokeColorSpace(annotdetail::ColorSpaceFromCompNum(m_annot.GetColorCompNum()));
-    state.SetStrokeColor(m_annot.GetColor());
+    SetColor(GState::e_stroke, m_annot.GetColor(), m_annot.GetColorCompNum());
+}
+
+void AppearanceWriter::SetColor(GState::Side side, const ColorPt& color, int comp_num) {
+    GetState().SetColorSpace(side, annotdetail::ColorSpaceFromCompNum(comp_num));
+    GetState().SetColor(side, color);
+}
+
+void AppearanceWriter::SetOpacity(double opacity) {
+    GetState().SetStrokeOpacity(opacity);
+    GetState().SetFillOpacity(opacity);
 }
 
 void AppearanceWriter::WriteState() { m_writer.WriteGStateChanges(mp_state_holder); }
@@ -36,10 +44,10 @@ ElementBuilder& AppearanceWriter::BeginPath() {
     return m_builder;
 }
 
-CommonRect AppearanceWriter::WritePath(GState::Side paint) {
+CommonRect AppearanceWriter::WritePath(Painting painting) {
     Element* path = m_builder.PathEnd();
-    path->SetPathStroke(paint == GState::e_stroke);
-    path->SetPathFill(paint == GState::e_fill);
+    path->SetPathStroke(painting.stroke);
+    path->SetPathFill(painting.fill);
     CommonRect box;
     if (!path->GetBBox(box))
         box = m_annot.GetRect();
@@ -49,10 +57,14 @@ CommonRect AppearanceWriter::WritePath(GState::Side paint) {
 
 void AppearanceWriter::End() { m_annot.SetAppearance(Annot::AddDefaultApp(m_writer.End(), m_annot.GetRect())); }
 
-void TracePolygon(ElementBuilder& path, std::initializer_list<Point> points) {
-    path.MoveTo(points.begin()->x, points.begin()->y);
-    for (const Point& point : std::span(points).subspan(1))
+void TracePolyline(ElementBuilder& path, std::span<const Point> points) {
+    path.MoveTo(points.front().x, points.front().y);
+    for (const Point& point : points.subspan(1))
         path.LineTo(point.x, point.y);
+}
+
+void TracePolygon(ElementBuilder& path, std::initializer_list<Point> points) {
+    TracePolyline(path, points);
     path.ClosePath();
 }
 

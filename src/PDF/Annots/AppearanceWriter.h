@@ -1,5 +1,8 @@
 #pragma once
 
+#include <initializer_list>
+#include <span>
+
 #include "PDF/Annot.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
@@ -9,17 +12,30 @@ namespace vnx::PDF::Annots {
 /// Writes the normal appearance of an annotation, in page space. An existing one is rewritten in place, at `End`.
 class AppearanceWriter {
 public:
+    struct Painting {
+        bool stroke = false, fill = false;
+    };
+
     explicit AppearanceWriter(Annot annot);
+
+    /// For text, groups and whatever else is no plain path.
+    ElementBuilder& GetBuilder() { return m_builder; }
+    ElementWriter& GetWriter() { return m_writer; }
 
     /// The state of all that follows; set it before `WriteState`.
     GState& GetState() { return *mp_state_holder->GetGState(); }
     /// Takes the line width and the dashes from the border, and the stroke colour from the annotation.
     void UseBorderAsPen();
+    /// 1 component is gray, 3 are RGB, any other number CMYK.
+    void SetColor(GState::Side side, const ColorPt& color, int comp_num = 3);
+    /// Of strokes and fills alike.
+    void SetOpacity(double opacity);
     void WriteState();
 
     /// Trace one path with the builder, then write it. That returns the box around it, line width included.
     ElementBuilder& BeginPath();
-    CommonRect WritePath(GState::Side paint);
+    CommonRect WritePath(Painting painting);
+    CommonRect WritePath(GState::Side side) { return WritePath({side == GState::e_stroke, side == GState::e_fill}); }
 
     /// The box of the appearance is the annotation's rectangle as it is now.
     void End();
@@ -31,6 +47,8 @@ private:
     Element* mp_state_holder;
 };
 
+/// An open path through the points, of which there must be one at least.
+void TracePolyline(ElementBuilder& path, std::span<const Point> points);
 /// A closed path through the points.
 void TracePolygon(ElementBuilder& path, std::initializer_list<Point> points);
 
