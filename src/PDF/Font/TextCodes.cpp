@@ -1,0 +1,67 @@
+#include "PDF/Font/TextCodes.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "Common/ByteSpan.h"
+
+namespace vnx::PDF {
+namespace {
+
+char16_t Printable(char16_t unit) { return std::max(unit, u' '); }
+
+std::optional<uint32_t> FindSimpleCode(const Font& font, char16_t unit) {
+    if (uint32_t code; font.MapUnicodeToCharCode(unit, code))
+        return code;
+    // Text for a font of pictures or bar codes is made of the codes themselves.
+    if (unit <= 0xFF && font.IsSymbolic())
+        return unit;
+    return std::nullopt;
+}
+
+bool HasCharacter(const Font& font, char16_t unit) {
+    const std::optional<uint32_t> code = FindSimpleCode(font, unit);
+    return code && font.GetWidth(*code) > 0 && (unit == ' ' || !font.IsEmbedded() || font.IsVisible(*code));
+}
+
+bool CanShow(const Font& font, std::u16string_view text) {
+    if (!font.IsSimple() || font.GetType() == Font::e_Type3 || font.IsSubsetted())
+        return false;
+    const std::set<char16_t> units(text.begin(), text.end());
+    return std::ranges::all_of(units, [&](char16_t unit) { return HasCharacter(font, Printable(unit)); });
+}
+
+}  // namespace
+
+Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text) {
+    return CanShow(preferred, text.View()) ? preferred : Font::Create(doc, preferred, text);
+}
+
+std::string EncodeText(const Font& font, std::u16string_view text) {
+    const bool is_simple = font.IsSimple();
+    std::string codes;
+    for (char16_t unit : text) {
+        unit = Printable(unit);
+        if (!is_simple)
+            codes += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
+        else if (const std::optional<uint32_t> code = FindSimpleCode(font, unit))
+            codes += static_cast<char>(*code);
+        else
+            codes += UString(&unit, 1).ConvertToAscii();
+    }
+    return codes;
+}
+
+double MeasureText(const Font& font, double size, std::u16string_view text) {
+    const std::string codes = EncodeText(font, text);
+    double width = 0;
+    for (Common::ByteSpan rest = Common::AsBytes(codes); !rest.empty();) {
+        const FontChar character = font.ReadChar(rest);
+        width += character.width;
+        rest = rest.subspan(character.length);
+    }
+    return width * size / 1000;
+}
+
+}  // namespace vnx::PDF

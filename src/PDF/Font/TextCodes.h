@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "Common/UString.h"
+#include "PDF/Font/Font.h"
+
+// From Unicode to the character codes of a font: for text that we set ourselves.
+namespace vnx::PDF {
+
+/// `preferred` if it is a simple font that has all the characters, else an installed font of its name and style.
+/// Control characters don't count.
+Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text);
+
+/// The codes of a composite font must be Unicode values. Control characters become blanks, and what a simple font
+/// lacks is spelled as `UString::ConvertToAscii` does.
+std::string EncodeText(const Font& font, std::u16string_view text);
+
+/// The advance of the encoded text at that size, without any extra spacing.
+double MeasureText(const Font& font, double size, std::u16string_view text);
+
+}  // namespace vnx::PDF
