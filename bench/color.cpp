@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <random>
 
+#include "Common/Fractions.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/Color/CMS/BuiltInProfiles.h"
 #include "PDF/Color/ColorFormulas.h"
@@ -95,7 +96,7 @@ void TimeImages() {
         for (int x = 0; x < e_width; ++x, in += 4) {
             double color[] = {in[0] / 255.0, in[1] / 255.0, in[2] / 255.0, in[3] / 255.0};
             PDF::Color::CMYKToRGB(color, color);
-            out = std::transform(color, color + 3, out, PDF::Color::ToByte);
+            out = std::transform(color, color + 3, out, TruncateToByte);
         }
     });
     TimeImage("Indexed", space(2), 8, [&](const uint8_t* in, uint8_t* out) {

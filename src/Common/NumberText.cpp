@@ -6,6 +6,8 @@
 #include <cmath>
 #include <cstdint>
 
+#include "Common/Ascii.h"
+
 namespace vnx::Common {
 namespace {
 
@@ -67,8 +69,6 @@ char* Format(double value, char* out) {
     return out;
 }
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 }  // namespace
 
 char* DoubleToAscii(double value, char* buffer, size_t length) {
@@ -100,14 +100,14 @@ bool AsciiToDouble(const char* text, double& value) {
         ++text;
 
     value = 0;
-    for (int count = 1; IsDigit(*text); ++count) {
+    for (int count = 1; Ascii::IsDigit(*text); ++count) {
         if (count > max_whole_digits)
             return false;
         value = value * 10 + (*text++ - '0');
     }
     if (*text == '.') {
         text += text[1] == '-' || text[1] == '+' ? 2 : 1;
-        for (double weight = 0.1; IsDigit(*text); weight *= 0.1)
+        for (double weight = 0.1; Ascii::IsDigit(*text); weight *= 0.1)
             value += (*text++ - '0') * weight;
     }
     if (is_negative)

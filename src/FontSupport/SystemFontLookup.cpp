@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "Common/Ascii.h"
 #include "Platform/SystemFonts.h"
 
 namespace vnx::FontSupport {
@@ -65,7 +66,7 @@ std::optional<SystemFontLookup::FontFile> SystemFontLookup::FindInstalledFontFil
 bool SystemFontLookup::IsSymbolFontName(std::u16string_view name) {
     std::u16string lower(name);
     for (char16_t& c : lower)
-        c += c >= 'A' && c <= 'Z' ? 'a' - 'A' : 0;
+        c = Ascii::ToLower(c);
     return lower == u"symbol" || lower.find(u"wingdings") != lower.npos || lower.find(u"webdings") != lower.npos;
 }
 

@@ -7,14 +7,13 @@
 #include <cmath>
 
 #include "Common/ByteOrder.h"
-#include "Common/Numeric.h"
+#include "Common/Exception.h"
+#include "Common/Fractions.h"
 #include "Filters/FilterReader.h"
 #include "Image/JXRDecoder.h"
 
 namespace vnx::Img {
 namespace {
-
-uint8_t ToByte(double value) { return Common::SaturateCast<uint8_t>(value * 255); }
 
 double FromHalf(uint32_t half) {
     const int exponent = half >> 10 & 31;
@@ -26,16 +25,16 @@ double FromHalf(uint32_t half) {
 void AppendBytes(uint32_t number, JXRPixels::Numbers kind, size_t bits, std::vector<uint8_t>& out) {
     const auto fields = [&](auto... values) { (out.push_back(static_cast<uint8_t>(values)), ...); };
     const auto shared = [&](int shift) {
-        return ToByte(std::ldexp(number >> shift & 255, static_cast<int>(number >> 24) - 136));
+        return TruncateToByte(std::ldexp(number >> shift & 255, static_cast<int>(number >> 24) - 136));
     };
     switch (kind) {
         case JXRPixels::e_unsigned:
             return fields(number >> (bits - 8));
         case JXRPixels::e_fixed_point:
-            return fields(
-                ToByte(bits == 16 ? static_cast<int16_t>(number) * 0x1p-13 : static_cast<int32_t>(number) * 0x1p-24));
+            return fields(TruncateToByte(bits == 16 ? static_cast<int16_t>(number) * 0x1p-13
+                                                    : static_cast<int32_t>(number) * 0x1p-24));
         case JXRPixels::e_float:
-            return fields(ToByte(bits == 16 ? FromHalf(number) : std::bit_cast<float>(number)));
+            return fields(TruncateToByte(bits == 16 ? FromHalf(number) : std::bit_cast<float>(number)));
         case JXRPixels::e_rgbe:
             return fields(shared(0), shared(8), shared(16));
         case JXRPixels::e_packed_555:

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <ctime>
 
+#include "Common/Ascii.h"
 #include "Common/Exception.h"
 #include "Common/UString.h"
 #include "SDF/Obj.h"
@@ -11,7 +12,7 @@ namespace vnx::PDF {
 
 namespace {
 
-bool StartsWithDigit(std::string_view text) { return !text.empty() && text[0] >= '0' && text[0] <= '9'; }
+bool StartsWithDigit(std::string_view text) { return !text.empty() && Ascii::IsDigit(text[0]); }
 
 bool Skip(std::string_view& text, std::string_view one_of) {
     const bool found = !text.empty() && one_of.find(text[0]) != one_of.npos;

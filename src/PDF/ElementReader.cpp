@@ -67,7 +67,7 @@ Common::Matrix2D ElementReader::GetPatternBaseMatrix(const GState* gs, bool fill
     return mp_impl->GetPatternBaseMatrix(gs, fill);
 }
 
-void ElementReader::SetCancelFlag(const std::atomic<bool>* cancel) { mp_impl->SetCancelFlag(cancel); }
+void ElementReader::SetCancelFlag(const Common::CancelFlag* cancel) { mp_impl->SetCancelFlag(cancel); }
 
 GSChangesIterator ElementReader::ChangesBegin() { return mp_impl->ChangesBegin(); }
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string_view>
 
+#include "Common/CancelFlag.h"
 #include "Common/Export.h"
 #include "PDF/IPDFElementReader.h"
 
@@ -37,7 +38,7 @@ public:
     bool End() override;
     bool IsFormEmpty() override;
     Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) override;
-    void SetCancelFlag(const std::atomic<bool>* cancel) override;
+    void SetCancelFlag(const Common::CancelFlag* cancel) override;
 
     GSChangesIterator ChangesBegin() override;
     GSChangesIterator ChangesEnd() override;

@@ -1,17 +1,15 @@
 #include "PDF/FormXObj.h"
 
-#include <algorithm>
-
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/Rect.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
 
 bool FormXObj::GetBBox(CommonRect& box) const {
     SDF::Obj* array = mp_form ? mp_form->FindArray("BBox") : nullptr;
-    const bool is_box = array && array->Size() >= 4 &&
-                        std::ranges::all_of(array->Elements().first(4), [](auto* item) { return item->IsNumber(); });
+    const bool is_box = StartsWithNumbers(array, 4);
     box = is_box ? Rect(array) : Rect();
     return is_box;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <atomic>
-
+#include "Common/CancelFlag.h"
 #include "Common/Export.h"
 #include "PDF/Element.h"
 
@@ -50,7 +49,7 @@ public:
         return nullptr;
     }
     /// While the flag is set, `Next` gives up waiting or reading and returns null.
-    virtual void SetCancelFlag(const std::atomic<bool>* /*cancel*/) {}
+    virtual void SetCancelFlag(const Common::CancelFlag* /*cancel*/) {}
 };
 
 }  // namespace vnx::PDF

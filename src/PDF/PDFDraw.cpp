@@ -6,10 +6,10 @@
 #include <optional>
 
 #include "Common/Exception.h"
+#include "Common/Fractions.h"
 #include "Filters/WriteFileSafely.h"
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/Render/DrawnBox.h"
-#include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
 #include "PDF/Render/PageExport.h"
 #include "PDF/Render/PixelConversion.h"
 #include "PDF/Render/RasterizerBase.h"
@@ -40,7 +40,7 @@ std::array<uint8_t, 5> ToOpaqueInk(const RasterizerOptions::PageColor& color) {
     ColorPt ink;
     ColorSpace::CreateDeviceRGB().Convert2CMYK({color.red / 255.0, color.green / 255.0, color.blue / 255.0}, ink);
     for (int i = 0; i < 4; ++i)
-        pixel[i] = static_cast<uint8_t>(std::lround(255 * std::clamp(ink.Get(i), 0.0, 1.0)));
+        pixel[i] = ToByte(ink.Get(i));
     return pixel;
 }
 

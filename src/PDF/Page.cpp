@@ -20,11 +20,11 @@ std::optional<Rect> FindBox(const Page& page, Page::Box type) {
     return StartsWithNumbers(array, 4) ? std::optional(Rect(array)) : std::nullopt;
 }
 
-bool HasArea(const Rect& box) { return box.Width() != 0 && box.Height() != 0; }
+bool IsFlat(const Rect& box) { return box.Width() == 0 || box.Height() == 0; }
 
 Rect GetLetterBox() { return Rect(0, 0, 612, 792); }
 
-Rect Intersection(Rect box, const Rect& media) {
+Rect CutToMedia(Rect box, const Rect& media) {
     box.IntersectRect(box.Normalized(), media.Normalized());
     return box;
 }
@@ -72,20 +72,20 @@ Rect Page::GetMediaBox() const { return FindBox(*this, e_media).value_or(GetLett
 
 Rect Page::GetBox(Box type) const {
     const Rect stored = GetMediaBox();
-    const Rect media = HasArea(stored) ? stored : GetLetterBox();
+    const Rect media = IsFlat(stored) ? GetLetterBox() : stored;
     if (type == e_media)
         return media;
     if (type != e_crop) {
         const std::optional<Rect> box = FindBox(*this, type);
-        return box ? Intersection(*box, media) : GetCropBox();
+        return box ? CutToMedia(*box, media) : GetCropBox();
     }
 
     const std::optional<Rect> crop = FindBox(*this, e_crop);
     if (!crop)
         return media;
-    if (const Rect visible = Intersection(*crop, media); HasArea(visible))
+    if (const Rect visible = CutToMedia(*crop, media); !IsFlat(visible))
         return visible;
-    return HasArea(*crop) ? *crop : media;
+    return IsFlat(*crop) ? media : *crop;
 }
 
 void Page::SetBox(Box type, const Rect& box) {

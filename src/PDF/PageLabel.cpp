@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "Common/Ascii.h"
 #include "Common/Limits.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
@@ -46,12 +47,6 @@ std::string ToLetters(int value) {
     return std::string((value - 1) / 26 + 1, static_cast<char>('A' + (value - 1) % 26));
 }
 
-std::string ToLowerCase(std::string letters) {
-    for (char& letter : letters)
-        letter += 'a' - 'A';
-    return letters;
-}
-
 std::string Spell(int64_t value, PageLabel::Style style) {
     if (style == PageLabel::e_none)
         return {};
@@ -62,7 +57,7 @@ std::string Spell(int64_t value, PageLabel::Style style) {
     const bool is_roman = style == PageLabel::e_roman_uppercase || style == PageLabel::e_roman_lowercase;
     const bool is_upper = style == PageLabel::e_roman_uppercase || style == PageLabel::e_alphabetic_uppercase;
     const std::string text = is_roman ? ToRoman(static_cast<int>(value)) : ToLetters(static_cast<int>(value));
-    return is_upper ? text : ToLowerCase(text);
+    return is_upper ? text : Ascii::ToLowerCase(text);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "Common/Export.h"
+#include "PDF/DrawingOptions.h"
 
 namespace vnx::PDF {
 
@@ -17,15 +18,13 @@ public:
     enum OverprintPreviewMode : uint32_t { e_op_off, e_op_on, e_op_pdfx_on };
     enum ColorPostProcessMode : uint32_t { e_postprocess_none, e_postprocess_invert };
 
-    using ErrorReportProc = void (*)(const char* message, void* data);
+    using ErrorReportProc = DrawingOptions::ErrorReportProc;
 
     struct PageColor {
         uint8_t red = 255, green = 255, blue = 255, alpha = 255;
     };
 
-    struct Values {
-        ErrorReportProc error_proc = nullptr;
-        void* error_data = nullptr;
+    struct Values : DrawingOptions {
         OCG::Context* oc_context = nullptr;
         double gamma = -1;
         ColorPostProcessMode post_process_mode = e_postprocess_none;
@@ -34,19 +33,10 @@ public:
         bool draw_annotations = true;
         bool highlight_fields = false;
         bool print_mode = false;
-        bool anti_aliasing = true;
-        bool pixel_grid_fit = false;
-        bool stroke_adjust = true;
-        bool path_hinting = true;
-        bool image_smoothing = true;
-        bool hq_image_resampling = false;
-        bool caching = true;
         bool gray_for_monochrome = true;
         bool run_length = false;
         bool always_gray = false;
         bool transparency_grid = false;
-        bool blend_modes = true;
-        bool element_id_tracking = false;
     };
 
     const Values& GetOptions() const { return m_options; }
@@ -104,7 +94,7 @@ public:
     }
     void SetPageTransparencyGrid(bool enabled) { m_options.transparency_grid = enabled; }
     void SetBlendModesEnabled(bool enabled) { m_options.blend_modes = enabled; }
-    void SetElementIdTracking(bool enabled) { m_options.element_id_tracking = enabled; }
+    void SetElementIdTracking(bool enabled) { m_options.overlap_analysis = enabled; }
 
     /// `run_length` is a wish that our devices have no use for: they compress their pages themselves.
     void SetPrinterOutputOptions(bool gray_for_monochrome, bool run_length, bool always_gray) {

@@ -1,6 +1,7 @@
 #include "PDF/SoftMask.h"
 
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/Color/DeviceSpace.h"
 #include "PDF/FormXObj.h"
 #include "PDF/Rect.h"
 #include "SDF/Obj.h"
@@ -23,16 +24,7 @@ ColorSpace SoftMask::GetColorSpace() const {
 
     // A group that names none still has the one that its backdrop is written in.
     const SDF::Obj* backdrop = mp_dict ? mp_dict->FindArray("BC") : nullptr;
-    switch (backdrop ? backdrop->Size() : 0) {
-        case 1:
-            return ColorSpace::CreateDeviceGray();
-        case 3:
-            return ColorSpace::CreateDeviceRGB();
-        case 4:
-            return ColorSpace::CreateDeviceCMYK();
-        default:
-            return ColorSpace();
-    }
+    return Color::GetDeviceSpace(backdrop ? static_cast<int>(backdrop->Size()) : 0);
 }
 
 bool SoftMask::GetBBox(CommonRect& box) const { return FormXObj(mp_form).GetBBox(box); }

@@ -6,6 +6,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Font/Font.h"
+#include "PDF/Font/FontName.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
 #include "SDF/Obj.h"
@@ -182,11 +183,8 @@ const TextStyle& Style::Record() const {
 SDF::Obj* Style::GetFont() const { return Record().font; }
 
 UString Style::GetFontName() const {
-    constexpr size_t tag_length = 6;
     const Font font(GetFont());
-    std::string_view name = font.GetName();
-    if (name.find('+') == tag_length && name.size() > tag_length + 1)
-        name.remove_prefix(tag_length + 1);
+    const std::string_view name = Fnt::WithoutSubsetTag(font.GetName());
     return {name.substr(0, name.find(',')), UString::e_bytes};
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
+#include "Common/Fractions.h"
 #include "Platform/File.h"
 
 namespace vnx::Platform {
@@ -33,7 +34,7 @@ cups_page_header2_t MakeHeader(const MemoryDevice& page) {
 void PackRow(std::span<const OutputDevice::Color> colors, bool as_gray, uint8_t* out) {
     for (const auto [red, green, blue] : colors) {
         if (as_gray)
-            *out++ = static_cast<uint8_t>((77 * red + 150 * green + 29 * blue + 128) / 256);
+            *out++ = Luminance(red, green, blue);
         else
             out = std::ranges::copy(std::initializer_list<uint8_t>{red, green, blue}, out).out;
     }

@@ -11,6 +11,7 @@
 #include <mutex>
 #include <string>
 
+#include "Common/Ascii.h"
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
 #include "Platform/File.h"
@@ -102,12 +103,9 @@ const Catalog& GetCatalog() {
 
 std::string Fold(std::string_view name) {
     std::string folded;
-    for (const char c : name) {
-        if (c >= 'A' && c <= 'Z')
-            folded += static_cast<char>(c - 'A' + 'a');
-        else if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || (c & 0x80))
-            folded += c;
-    }
+    for (const char c : name)
+        if (Ascii::IsLetterOrDigit(c) || (c & 0x80))
+            folded += Ascii::ToLower(c);
     return folded;
 }
 

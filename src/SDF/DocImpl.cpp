@@ -13,7 +13,7 @@
 #include "SDF/CacheInvalidator.h"
 #include "SDF/Damage.h"
 #include "SDF/Dict.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/FileHeader.h"
 #include "SDF/Parser/ObjLoader.h"
 #include "SDF/Parser/ObjStmParser.h"

@@ -140,14 +140,6 @@ FilterPtr StreamCreateDecodeChain(const Obj* filter, const Obj* parms, FilterPtr
     return input;
 }
 
-bool HasFilter(const Obj& stream, std::string_view name) {
-    const Obj* filter = stream.FindObj("Filter");
-    for (size_t i = 0; i < CountItems(filter); ++i)
-        if (GetItem(filter, i)->IsName(name))
-            return true;
-    return false;
-}
-
 void CheckNoImageFilter(const Obj& stream) {
     const Obj* filter = stream.FindObj("Filter");
     for (size_t i = 0; i < CountItems(filter); ++i)

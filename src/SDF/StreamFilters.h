@@ -22,9 +22,6 @@ std::unique_ptr<Filters::Filter> StreamCreateDecodeChain(const Obj* filter, cons
                                                          std::unique_ptr<Filters::Filter> input, const Obj* stream,
                                                          bool stop_before_last = false);
 
-/// Whether /Filter names that filter, alone or in an array.
-bool HasFilter(const Obj& stream, std::string_view name);
-
 /// Throws when the stream names a decoder for images. Those consult other objects, so data that is needed while objects
 /// are being loaded or decoded may not use them.
 void CheckNoImageFilter(const Obj& stream);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
 #include "Common/Numeric.h"
@@ -40,13 +41,6 @@ public:
 struct Directory {
     uint64_t count, offset;
 };
-
-std::string LowerCase(std::string_view name) {
-    std::string lower(name);
-    for (char& c : lower)
-        c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-    return lower;
-}
 
 uint64_t FindEndRecord(RecordReader& reader) {
     constexpr uint64_t block_size = 4096;
@@ -139,7 +133,7 @@ FileEntry ReadHeader(RecordReader& reader, Signature kind) {
         entry.local_header_offset = reader.Next<uint32_t>();
     }
 
-    entry.name = LowerCase(reader.NextText(name_length, e_cut_short));
+    entry.name = Ascii::ToLowerCase(reader.NextText(name_length, e_cut_short));
     const std::string extra = reader.NextText(extra_length, is_central ? "Unable to read zip file" : e_cut_short);
     entry.extra_field.assign(extra.begin(), extra.end());
     entry.comment = reader.NextText(comment_length, e_cut_short);
@@ -165,7 +159,7 @@ ZipFile::ZipFile(std::unique_ptr<Filter> input) : mp_input(std::move(input)) {
 }
 
 const FileEntry* ZipFile::GetFileEntry(std::string_view name) const {
-    const auto found = m_index_by_name.find(LowerCase(name.substr(name.starts_with('/'))));
+    const auto found = m_index_by_name.find(Ascii::ToLowerCase(name.substr(name.starts_with('/'))));
     return found == m_index_by_name.end() ? nullptr : &m_entries[found->second];
 }
 

@@ -9,7 +9,7 @@
 #include "PDF/Struct/SElement.h"
 #include "Platform/Bitmap.h"
 #include "SDF/DocImpl.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
 

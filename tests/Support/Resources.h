@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "Support/Bytes.h"
 #include "Support/MakeSDFDoc.h"
 
 namespace vnx::Test {
@@ -30,8 +31,6 @@ public:
 private:
     std::unique_ptr<SDF::SDFDoc> mp_doc;
 };
-
-inline std::string Bytes(std::initializer_list<int> values) { return {values.begin(), values.end()}; }
 
 /// Whether `actual` begins with the expected numbers.
 inline testing::AssertionResult AreNear(std::span<const double> actual, const std::vector<double>& expected,

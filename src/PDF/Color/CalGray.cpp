@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Common/Fractions.h"
 #include "PDF/Color/DeviceSpace.h"
 #include "SDF/Obj.h"
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 
+#include "Common/Fractions.h"
 #include "PDF/Color/DeviceModel.h"
 
 namespace vnx::PDF::Color {

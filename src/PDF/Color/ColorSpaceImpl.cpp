@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Fractions.h"
 #include "Common/NestingGuard.h"
 #include "PDF/Color/CalGray.h"
 #include "PDF/Color/CalRGB.h"
@@ -86,7 +87,7 @@ void ColorSpaceImpl::ConvertPixel(DeviceModel target, const uint8_t* in, uint8_t
     for (int i = 0; i < m_component_num; ++i)
         color[i] = DecodeSample(i, in[i]);
     Convert(target, color, color);
-    std::transform(color, color + Channels(target), out, ToByte);
+    std::transform(color, color + Channels(target), out, TruncateToByte);
 }
 
 void ColorSpaceImpl::ConvertRow(DeviceModel target, const uint8_t* in, size_t pixel_count, uint8_t* out) const {

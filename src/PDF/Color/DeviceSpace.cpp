@@ -27,6 +27,13 @@ void GrayRowToCMYK(const uint8_t* in, size_t pixel_count, uint8_t* out) {
 
 }  // namespace
 
+ColorSpace GetDeviceSpace(int component_num) {
+    return component_num == 1   ? ColorSpace::CreateDeviceGray()
+           : component_num == 3 ? ColorSpace::CreateDeviceRGB()
+           : component_num == 4 ? ColorSpace::CreateDeviceCMYK()
+                                : ColorSpace();
+}
+
 void ConvertDeviceColor(DeviceModel source, DeviceModel target, const double* in, double* out) {
     if (source == target) {
         for (int i = 0; i < Channels(source); ++i)

@@ -4,6 +4,9 @@
 
 namespace vnx::PDF::Color {
 
+/// DeviceGray for 1 component, DeviceRGB for 3, DeviceCMYK for 4; else an empty handle.
+ColorSpace GetDeviceSpace(int component_num);
+
 /// One colour from one device model to another: by colour management while that is on, else by the formulas.
 void ConvertDeviceColor(DeviceModel source, DeviceModel target, const double* in, double* out);
 

@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
+#include "PDF/Color/DeviceSpace.h"
 #include "PDF/Color/Lab.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/Damage.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::Color {
@@ -16,13 +17,6 @@ namespace {
 constexpr const char* e_bad_count = "N in ICC must be 1, 3, or 4";
 
 SDF::Obj* GetProfileStream(SDF::Obj* cs_obj) { return cs_obj->IsArray() ? cs_obj->GetAt(1) : cs_obj; }
-
-ColorSpace GetDeviceSpace(int component_num) {
-    return component_num == 1   ? ColorSpace::CreateDeviceGray()
-           : component_num == 3 ? ColorSpace::CreateDeviceRGB()
-           : component_num == 4 ? ColorSpace::CreateDeviceCMYK()
-                                : ColorSpace();
-}
 
 }  // namespace
 

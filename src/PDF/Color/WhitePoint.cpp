@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/Fractions.h"
 #include "PDF/Color/DeviceModel.h"
 #include "PDF/Utility/ObjReading.h"
 

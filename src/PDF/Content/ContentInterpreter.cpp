@@ -12,7 +12,7 @@
 #include "PDF/OCG/Context.h"
 #include "PDF/Page.h"
 #include "SDF/Name.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 
 namespace vnx::PDF {
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "Common/CancelFlag.h"
 #include "PDF/Content/ContentResources.h"
 #include "PDF/Content/ElementBuilderImpl.h"
 #include "PDF/Content/ResourceCache.h"
@@ -32,7 +33,7 @@ public:
     bool End() override;
     bool IsFormEmpty() override;
     Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) override;
-    void SetCancelFlag(const std::atomic<bool>* cancel) override { mp_cancel = cancel; }
+    void SetCancelFlag(const Common::CancelFlag* cancel) override { mp_cancel = cancel; }
 
     GSChangesIterator ChangesBegin() override { return GetElement().State().ChangesBegin(); }
     GSChangesIterator ChangesEnd() override { return GetElement().State().ChangesEnd(); }
@@ -55,7 +56,7 @@ protected:
     /// Closes all levels. The document and the context of the reading may be gone by now.
     void Discard();
 
-    const std::atomic<bool>* mp_cancel = nullptr;
+    const Common::CancelFlag* mp_cancel = nullptr;
 
 private:
     enum class LevelKind { e_pattern, e_soft_mask, e_group, e_form };

@@ -8,7 +8,7 @@
 #include "PDF/GState.h"
 #include "SDF/Damage.h"
 #include "SDF/Name.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {

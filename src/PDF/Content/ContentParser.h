@@ -11,7 +11,7 @@
 #include "PDF/Content/OperandStack.h"
 #include "PDF/Content/Operation.h"
 #include "PDF/Content/OperatorTable.h"
-#include "SDF/PDFAErrorCode.h"
+#include "SDF/PDFA/PDFAErrorCode.h"
 #include "SDF/Parser/Lexer.h"
 
 namespace vnx::PDF {

@@ -4,7 +4,7 @@
 #include <exception>
 
 #include "Common/Exception.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 
 namespace vnx::PDF {
 namespace {

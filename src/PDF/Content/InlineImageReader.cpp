@@ -12,7 +12,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/Dict.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/StreamFilters.h"
 

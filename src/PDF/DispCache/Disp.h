@@ -6,7 +6,7 @@
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/DispCache/DispCacheFile.h"
 #include "PDF/DispCache/DispView.h"
-#include "PDF/Image/CachedImage.h"
+#include "PDF/Image/Levels/CachedImage.h"
 #include "PDF/Page.h"
 #include "SDF/CacheIdentifier.h"
 

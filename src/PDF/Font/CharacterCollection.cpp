@@ -1,5 +1,6 @@
 #include "PDF/Font/CharacterCollection.h"
 
+#include "Common/Ascii.h"
 #include "PDF/Font/FontImpl.h"
 #include "PDF/Font/FontName.h"
 
@@ -21,7 +22,7 @@ Font::CharacterOrdering CharacterCollection::GetOrdering() const {
         {"gb1",    Font::e_GB1   },
     };
     for (const auto& [prefix, value] : prefixes)
-        if (ToLowerCase(ordering).starts_with(prefix))
+        if (Ascii::ToLowerCase(ordering).starts_with(prefix))
             return value;
     return Font::e_Identity;
 }

@@ -16,8 +16,9 @@
 #include "PDF/Font/Type0Font.h"
 #include "PDF/Font/Type1Font.h"
 #include "PDF/Font/Type3Font.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/StreamFilters.h"
 
@@ -48,11 +49,8 @@ std::string GetNameOrString(const SDF::Obj* value) {
 }
 
 Rect ReadFontBBox(const SDF::Obj& dict) {
-    const SDF::Obj* box = dict.FindArray("FontBBox");
-    if (!box || box->Size() < 4 || !std::ranges::all_of(box->Elements().first(4), &SDF::Obj::IsNumber))
-        return {};
-    const auto number = [&](size_t i) { return box->GetAt(i)->GetNumber(); };
-    return CommonRect(number(0), number(1), number(2), number(3)).Normalized();
+    SDF::Obj* box = dict.FindArray("FontBBox");
+    return StartsWithNumbers(box, 4) ? Rect(box).Normalized() : CommonRect();
 }
 
 Font::Type FontImpl::FindType(SDF::Obj& font_dict) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
+
 namespace vnx::PDF::Fnt {
 namespace {
 
@@ -9,15 +11,14 @@ constexpr size_t e_subset_tag_size = 7;
 constexpr size_t e_max_family_size = 31;
 
 bool ContainsAny(std::string_view text, std::initializer_list<std::string_view> lower_case_words) {
-    const std::string lower = ToLowerCase(text);
+    const std::string lower = Ascii::ToLowerCase(text);
     return std::ranges::any_of(lower_case_words, [&](std::string_view word) { return lower.find(word) != lower.npos; });
 }
 
 }  // namespace
 
 FontName::FontName(std::string_view name, bool known_bold, bool known_italic) : bold(known_bold), italic(known_italic) {
-    if (HasSubsetTag(name))
-        name.remove_prefix(e_subset_tag_size);
+    name = WithoutSubsetTag(name);
 
     size_t separator = name.find(',');
     if (separator == name.npos || separator == 0)
@@ -42,17 +43,14 @@ bool HasSubsetTag(std::string_view name) {
     return name.size() > e_subset_tag_size && name.find('+') == e_subset_tag_size - 1;
 }
 
-std::string KeepLettersAndDigits(std::string_view text) {
-    std::string kept(text);
-    std::erase_if(kept, [](char c) { return !((c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z')); });
-    return kept;
+std::string_view WithoutSubsetTag(std::string_view name) {
+    return name.substr(HasSubsetTag(name) ? e_subset_tag_size : 0);
 }
 
-std::string ToLowerCase(std::string_view text) {
-    std::string lower(text);
-    for (char& c : lower)
-        c = c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c;
-    return lower;
+std::string KeepLettersAndDigits(std::string_view text) {
+    std::string kept(text);
+    std::erase_if(kept, [](char c) { return !Ascii::IsLetterOrDigit(c); });
+    return kept;
 }
 
 }  // namespace vnx::PDF::Fnt

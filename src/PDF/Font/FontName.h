@@ -21,9 +21,9 @@ struct FontName {
 
 /// Whether the name begins like "ABCDEF+", as those of subsets do.
 bool HasSubsetTag(std::string_view name);
+std::string_view WithoutSubsetTag(std::string_view name);
 
 /// Of ASCII; other bytes count as neither letters nor digits.
 std::string KeepLettersAndDigits(std::string_view text);
-std::string ToLowerCase(std::string_view text);
 
 }  // namespace vnx::PDF::Fnt

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "Common/Ascii.h"
 #include "Common/Numeric.h"
 #include "Common/Unicode.h"
 
@@ -26,11 +27,10 @@ public:
 
     /// 0 for another kind of name.
     char32_t Read(std::string_view name) {
-        const auto is_letter = [](char c, char last) { return (c | 0x20) >= 'a' && (c | 0x20) <= last; };
         if (name.size() < 2)
             return 0;
-        const std::string_view digits = name.substr(is_letter(name[0], 'z') ? 1 : 0);
-        if (!(digits[0] >= '0' && digits[0] <= '9') && !is_letter(digits[0], 'f'))
+        const std::string_view digits = name.substr(Ascii::IsLetter(name[0]) ? 1 : 0);
+        if (!Ascii::IsLetterOrDigit(digits[0]) || Ascii::ToLower(digits[0]) > 'f')
             return 0;
 
         // The first such name tells how the whole font counts.

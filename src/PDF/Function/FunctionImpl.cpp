@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "Common/NestingGuard.h"
 #include "PDF/Function/Exponential.h"
 #include "PDF/Function/PostScript.h"
@@ -21,16 +22,12 @@ public:
     void Eval(const double* in, double* out) const override { *out = *in; }
 };
 
-bool IsIdentityName(std::string_view name) {
-    return std::ranges::equal(name, std::string_view("identity"), [](char a, char b) { return (a | 0x20) == b; });
-}
-
 }  // namespace
 
 std::unique_ptr<FunctionImpl> FunctionImpl::Create(SDF::Obj* funct) {
     const Common::NestingGuard guard(ResourceDepth(), Common::Limits::e_max_resource_nesting);
     if (funct->IsName()) {
-        VNX_CHECK(IsIdentityName(funct->GetNameView()), "Unknown function type.");
+        VNX_CHECK(Ascii::EqualsIgnoringCase(funct->GetNameView(), "identity"), "Unknown function type.");
         return std::make_unique<Identity>(funct);
     }
     switch (funct->GetValue("FunctionType")->GetInt()) {

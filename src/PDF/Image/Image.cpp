@@ -5,8 +5,10 @@
 #include "Common/Exception.h"
 #include "Filters/CodedGeometry.h"
 #include "Filters/JPXDecode.h"
+#include "PDF/Color/DeviceSpace.h"
 #include "PDF/GState.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/StreamFilters.h"
 
@@ -110,9 +112,7 @@ ColorSpace Image::GetImageColorSpace() const {
         return ColorSpace::CreateDeviceGray();
 
     if (const int components = CountOverridingComponents(*this))
-        return components == 1   ? ColorSpace::CreateDeviceGray()
-               : components == 3 ? ColorSpace::CreateDeviceRGB()
-                                 : ColorSpace::CreateDeviceCMYK();
+        return Color::GetDeviceSpace(components);
 
     if (SDF::Obj* entry = FindColorSpaceEntry(Stream())) {
         const ColorSpace space(entry);
@@ -171,11 +171,8 @@ double Image::GetVRes() const { return Stream().GetValue("VRes")->GetNumber(); }
 
 ImageCompression Image::GetCompressionType() const {
     SDF::Obj* const filter = Stream().FindObj("Filter");
-    if (!filter)
-        return e_comp_other;
-
     ImageCompression result = e_comp_other;
-    for (const SDF::Obj* name : filter->IsArray() ? filter->Elements() : std::span(&filter, 1)) {
+    for (const SDF::Obj* name : OneOrMany(filter)) {
         const ImageCompression kind = name->IsName() ? GetCompressionTypeFromName(name->GetNameView()) : e_comp_other;
         if (kind <= e_comp_jpx)
             return kind;

@@ -3,6 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "Common/PackedSamples.h"
+
 namespace vnx::PDF {
 
 /// The sizes of a raster whose numbers came from a file. What was constructed can be multiplied without fear.
@@ -16,7 +18,7 @@ public:
     size_t GetPixelCount() const { return size_t(m_width) * m_height; }
     size_t GetRowSamples() const { return size_t(m_width) * m_components; }
     /// A row is padded to a whole byte.
-    size_t GetRowBytes() const { return (GetRowSamples() * m_bits_per_component + 7) / 8; }
+    size_t GetRowBytes() const { return Common::PackedSize(GetRowSamples(), m_bits_per_component); }
     size_t GetDataSize() const { return GetRowBytes() * m_height; }
 
 private:

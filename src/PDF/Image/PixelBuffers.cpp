@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "PDF/Function/Function.h"
 
@@ -46,7 +47,7 @@ void LuminosityToAlpha(std::vector<uint8_t>& pixels, size_t width, size_t rows, 
         double alpha = luminosity;
         if (has_transfer)
             transfer->Eval(&luminosity, &alpha);
-        alphas[level] = Common::SaturateCast<uint8_t>(alpha * 255 + 0.5);
+        alphas[level] = ToByte(alpha);
     }
     ConvertRows(pixels, width, rows, stride, 1, [&](Pixel pixel) {
         std::array<uint8_t, pixel_size> result{};

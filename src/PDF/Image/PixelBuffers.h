@@ -12,10 +12,6 @@ namespace vnx::PDF {
 
 class Function;
 
-constexpr uint8_t Luminance(int red, int green, int blue, int rounding = 128) {
-    return static_cast<uint8_t>((77 * red + 150 * green + 29 * blue + rounding) >> 8);
-}
-
 // Rows of these three are padded to 4 bytes.
 VNX_API void BGRAToGray8(std::vector<uint8_t>& pixels, size_t width, size_t rows, size_t stride);
 VNX_API void BGRAToBGR24(std::vector<uint8_t>& pixels, size_t width, size_t rows, size_t stride);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
+#include "Common/PackedSamples.h"
 #include "PDF/Image/Converters/RowConverter.h"
 #include "PDF/Image/ImageGeometry.h"
 
@@ -57,7 +58,7 @@ public:
 private:
     std::span<const uint8_t> Pad(std::span<const uint8_t> row) {
         m_padded_row.assign(row.begin(), row.end());
-        m_padded_row.resize((rows.GetRowSamples() * rows.GetBitsPerSample() + 7) / 8);
+        m_padded_row.resize(Common::PackedSize(rows.GetRowSamples(), rows.GetBitsPerSample()));
         return m_padded_row;
     }
 

@@ -6,7 +6,7 @@
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
-#include "PDF/Utility/TextOutline.h"
+#include "PDF/Text/TextOutline.h"
 
 namespace vnx::PDF {
 

@@ -8,9 +8,9 @@
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/PageTreeEditor.h"
+#include "PDF/Pages/PageUtility.h"
 #include "PDF/Pages/WidgetImport.h"
 #include "PDF/Utility/Entries.h"
-#include "PDF/Utility/PageUtility.h"
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF {

@@ -99,19 +99,9 @@ void BuiltInRasterizer::PassOptionsToEngine(const Pass& pass) {
     if (std::exchange(m_engine_gamma, m_options.gamma) != m_options.gamma)
         m_engine.SetGamma(m_options.gamma);
 
-    engine.anti_aliasing = m_options.anti_aliasing;
-    engine.image_smoothing = m_options.image_smoothing;
-    engine.high_quality_smoothing = m_options.hq_image_resampling;
-    engine.caching = m_options.caching;
-    engine.thin_line_grid_fit = m_options.pixel_grid_fit;
-    engine.stroke_adjustment = m_options.stroke_adjust;
-    engine.path_hinting = m_options.path_hinting;
-    engine.blend_modes = m_options.blend_modes;
-    engine.overlap_analysis = m_options.element_id_tracking;
+    static_cast<DrawingOptions&>(engine) = m_options;
     engine.overprint_simulation = pass.simulates_overprint;
     engine.annotation_pass = pass.is_annotation;
-    engine.error_proc = m_options.error_proc;
-    engine.error_data = m_options.error_data;
 
     const PageColor& color = m_options.page_color;
     Background& background = engine.background;

@@ -1,8 +1,8 @@
 #include "PDF/Render/GDIPlusRasterizer.h"
 
+#include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "PDF/PathBounds.h"
-#include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 #include "PDF/Render/PDFAGG/OutputComposition.h"
 #include "Platform/PixelCanvas.h"

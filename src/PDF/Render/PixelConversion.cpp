@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Common/Fractions.h"
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
-#include "PDF/Image/PixelBuffers.h"
-#include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
 
 namespace vnx::PDF {
 namespace {

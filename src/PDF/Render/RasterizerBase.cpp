@@ -63,11 +63,6 @@ std::optional<CommonRect> RasterizerBase::GetVisibleArea(const RasterizeRequest&
     return area;
 }
 
-void RasterizerBase::ReportError(const char* message) const {
-    if (m_options.error_proc)
-        m_options.error_proc(message, m_options.error_data);
-}
-
 void RasterizerBase::DrawPage(const RasterizeRequest& request) {
     const std::optional<CommonRect> area = GetVisibleArea(request);
     if (!area)
@@ -140,7 +135,7 @@ RenderJob RasterizerBase::MakeJob(const RasterizeRequest& request) {
     job.reader = &request.reader;
     job.device_mtx = request.device_mtx;
     job.strips = request.scroll_strips;
-    job.abort = request.cancel;
+    job.cancel = request.cancel;
     return job;
 }
 

@@ -95,7 +95,7 @@ protected:
 
     /// The part of the crop box that the request asks for, normalised; none when that has no area.
     static std::optional<CommonRect> GetVisibleArea(const RasterizeRequest& request);
-    void ReportError(const char* message) const;
+    void ReportError(const char* message) const { m_options.ReportError(message); }
     std::optional<DeviceBitmap> DrawForDevice(const RasterizeRequest& request, const Platform::OutputDevice& device);
 
     Common::AlignedBuffer m_bitmap;

@@ -17,13 +17,6 @@ namespace {
 /// Entering a form takes as long as reading so many elements, and counts so towards their limit.
 constexpr uint64_t e_form_cost = 20;
 
-/// All zeros when they don't overlap.
-CommonRect Intersect(const CommonRect& a, const CommonRect& b) {
-    CommonRect both;
-    both.IntersectRect(a, b);
-    return both;
-}
-
 /// Null for a document without layers.
 std::unique_ptr<OCG::Context> MakeViewingContext(SDF::SDFDoc& doc) {
     SDF::Obj* config = IMPL_VNX_PDFDocGetOCGConfig(doc);
@@ -82,7 +75,7 @@ void TextPageBuilder::ReadAppearance(const Annot& annot, const CommonRect& clip,
         if (const auto fit = appearance ? Annots::FitAppearance(*appearance, annot.GetRect()) : std::nullopt) {
             m_reader.Begin(appearance, nullptr, layers);
             m_reader.SetStartMatrix(fit->form_to_page);
-            shown = Intersect(clip, annot.GetRect());
+            shown = Intersection(clip, annot.GetRect());
         }
     });
     if (shown != CommonRect())
@@ -117,7 +110,7 @@ void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
 
     CommonRect box;
     const auto begin = [&] {
-        box = form.GetBBox(box) ? Intersect(clip, box) : clip;
+        box = form.GetBBox(box) ? Intersection(clip, box) : clip;
         m_reader.FormBegin();
     };
     if (SDF::SurviveDamage(begin))
@@ -151,12 +144,12 @@ void TextPageBuilder::TrackHiding(const Element& element, CommonRect& clip, std:
             break;
         case Element::e_path:
             if (element.IsClippingPath() && element.GetBBox(box))
-                clip = Intersect(clip, box);
+                clip = Intersection(clip, box);
             break;
         case Element::e_image:
         case Element::e_inline_image:
             if (element.GetBBox(box) && BoxesOverlap(box, clip) && IsOpaque(element))
-                m_occluders.push_back({m_element_count, TransformRectBBox(m_mirror, Intersect(clip, box))});
+                m_occluders.push_back({m_element_count, TransformRectBBox(m_mirror, Intersection(clip, box))});
             break;
         default:
             break;

@@ -4,6 +4,7 @@
 #include <array>
 #include <span>
 
+#include "Common/Boxes.h"
 #include "Common/CommonRect.h"
 #include "Common/Point.h"
 #include "PDF/QuadPoint.h"
@@ -14,11 +15,10 @@ namespace vnx::PDF {
 using TextQuad = std::array<Point, 4>;
 
 constexpr TextQuad BoxToQuad(const CommonRect& box) {
+    const Point lower_left{box.x1, box.y1}, upper_right{box.x2, box.y2};
     return {
-        Point{box.x1, box.y1},
-        Point{box.x2, box.y1},
-        Point{box.x2, box.y2},
-        Point{box.x1, box.y2}
+        lower_left, Point{box.x2, box.y1},
+         upper_right, Point{box.x1, box.y2}
     };
 }
 
@@ -48,18 +48,5 @@ TextQuad UnionQuadAligned(std::span<const TextQuad> quads);
 /// Grows `run` over `next` if that continues it: their edges are parallel, at most `distance` lies between them, and
 /// their tops and bottoms differ by a quarter of that at most.
 bool MergeQuad(QuadPoint& run, const QuadPoint& next, double distance);
-
-// For normalised boxes, in loops over glyphs.
-
-constexpr CommonRect UniteBoxes(const CommonRect& a, const CommonRect& b) {
-    return {std::min(a.x1, b.x1), std::min(a.y1, b.y1), std::max(a.x2, b.x2), std::max(a.y2, b.y2)};
-}
-
-/// The distance between two boxes along an axis; minus their overlap when they have one.
-constexpr double GapX(const CommonRect& a, const CommonRect& b) { return std::max(a.x1, b.x1) - std::min(a.x2, b.x2); }
-constexpr double GapY(const CommonRect& a, const CommonRect& b) { return std::max(a.y1, b.y1) - std::min(a.y2, b.y2); }
-
-constexpr bool BoxesTouch(const CommonRect& a, const CommonRect& b) { return GapX(a, b) <= 0 && GapY(a, b) <= 0; }
-constexpr bool BoxesOverlap(const CommonRect& a, const CommonRect& b) { return GapX(a, b) < 0 && GapY(a, b) < 0; }
 
 }  // namespace vnx::PDF

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Rect.h"
@@ -70,7 +71,7 @@ void ReadColor(const GState& gs, TextState& state) {
     if (state.color_space.GetType() != ColorSpace::e_pattern &&
         SDF::SurviveDamage([&] { state.color_space.Convert2RGB(state.color, rgb); }))
         for (int i = 0; i < 3; ++i)
-            state.style.rgb[i] = Common::SaturateCast<uint8_t>(rgb.Get(i) * 255);
+            state.style.rgb[i] = TruncateToByte(rgb.Get(i));
 }
 
 double GetAdvance(const CharData& c, const TextState& state) {

@@ -4,7 +4,7 @@
 
 #include "Common/Limits.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {

@@ -9,7 +9,7 @@
 #include "Common/NumberText.h"
 #include "Filters/Filter.h"
 #include "SDF/Damage.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
 
 namespace vnx::SDF {

@@ -4,7 +4,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/FileScanner.h"
 #include "SDF/Parser/ObjParser.h"
 #include "SDF/Parser/ObjStmParser.h"

@@ -8,7 +8,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
-#include "SDF/PDFAErrorCode.h"
+#include "SDF/PDFA/PDFAErrorCode.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/Parser/StreamBounds.h"
 

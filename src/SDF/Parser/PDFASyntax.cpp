@@ -5,7 +5,7 @@
 #include "Filters/Filter.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/Parser/Lexer.h"
 

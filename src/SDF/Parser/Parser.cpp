@@ -8,7 +8,7 @@
 #include "SDF/Dict.h"
 #include "SDF/Null.h"
 #include "SDF/Number.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Str.h"
 
 namespace vnx::SDF {

@@ -8,7 +8,7 @@
 #include "Filters/FilterReader.h"
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/Parser/FileHeader.h"
 #include "SDF/Parser/PDFASyntax.h"

@@ -6,7 +6,7 @@
 #include "PDF/Color/ICC.h"
 #include "PDF/Shading/GouraudMesh.h"
 #include "PDF/Shading/Shading.h"
-#include "SDF/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/StreamFilters.h"
 #include "Support/Expect.h"
 #include "Support/Resources.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Fractions.h"
 #include "PDF/Color/CMS/LCMSHandles.h"
 #include "PDF/Color/ColorFormulas.h"
 
@@ -59,7 +60,7 @@ void FindInks(const double* rgb, double* inks) {
             wanted += (rgb[i] - without[i]) * (with[i] - without[i]);
             effect += (with[i] - without[i]) * (with[i] - without[i]);
         }
-        ink = effect > 0 ? PDF::Color::ClampUnit(wanted / effect) : before;
+        ink = effect > 0 ? ClampUnit(wanted / effect) : before;
     }
 }
 
@@ -78,7 +79,7 @@ cmsInt32Number SampleLabToInks(const cmsUInt16Number* in, cmsUInt16Number* out, 
     cmsLabEncoded2FloatV2(&lab, in);
     double rgb[3], inks[4];
     cmsDoTransform(lab_to_rgb, &lab, rgb, 1);
-    std::ranges::transform(rgb, rgb, PDF::Color::ClampUnit);
+    std::ranges::transform(rgb, rgb, ClampUnit);
     FindInks(rgb, inks);
     std::ranges::transform(inks, out, [](double ink) { return cmsUInt16Number(ink * e_max_word + 0.5); });
     return TRUE;

@@ -1,5 +1,6 @@
 #include "PDF/Color/CMS/ColorTransform.h"
 
+#include "Common/Fractions.h"
 #include "PDF/Color/CMS/LCMSHandles.h"
 #include "PDF/Color/DeviceModel.h"
 
@@ -35,7 +36,7 @@ ColorTransform::~ColorTransform() {
 void ColorTransform::Transform(const double* in, double* out) const {
     uint8_t source[cmsMAXCHANNELS], target[cmsMAXCHANNELS];
     for (int i = 0; i < m_in_channels; ++i)
-        source[i] = PDF::Color::ToByte(in[i]);
+        source[i] = TruncateToByte(in[i]);
     Transform(source, 1, target);
     for (int i = 0; i < m_out_channels; ++i)
         out[i] = target[i] / 255.0;

@@ -1,7 +1,7 @@
 #include "PDF/Font/Subst/StandardSubstitute.h"
 
 #include "PDF/Font/FontDescriptor.h"
-#include "PDF/Font/StdFontSingleton.h"
+#include "PDF/Font/Subst/StdFontSingleton.h"
 #include "PDF/Font/Tables/StdFontInfo.h"
 
 namespace vnx::PDF::Fnt {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "Common/Numeric.h"
 #include "Common/Unicode.h"
 #include "FontSupport/FontCommon.h"
@@ -33,7 +34,7 @@ std::string GetUsualFamily(const std::string& family) {
         {"helvetica",       "Arial"          },
     };
     for (const auto& [prefix, usual] : prefixes)
-        if (ToLowerCase(family).starts_with(prefix))
+        if (Ascii::ToLowerCase(family).starts_with(prefix))
             return usual;
     return family;
 }
@@ -54,7 +55,7 @@ uint8_t GetCharSet(const FontImpl& font) {
 
 const SystemFont* ChooseFace(const FontImpl& font, Request& request) {
     const std::string_view name = font.GetName();
-    if (const SystemFont* same = SystemFonts::FindFace(HasSubsetTag(name) ? name.substr(name.find('+') + 1) : name))
+    if (const SystemFont* same = SystemFonts::FindFace(WithoutSubsetTag(name)))
         return same;
 
     const std::string family = request.family.ConvertToUtf8();
@@ -81,7 +82,7 @@ Request SystemSubstitute::MakeRequest(const FontImpl& font) {
     const std::string family = descriptor ? GetNameOrString(descriptor->FindObj("FontFamily")) : "";
     const FontName name(font.GetName(), font.HasFlag(FontImpl::e_force_bold), font.HasFlag(FontImpl::e_italic));
     // Not every name sets its style off: "VerdanaBold".
-    const auto mentions = [lower = ToLowerCase(font.GetName())](const char* word) {
+    const auto mentions = [lower = Ascii::ToLowerCase(font.GetName())](const char* word) {
         return lower.find(word) != lower.npos;
     };
 
@@ -106,7 +107,7 @@ std::unique_ptr<SystemSubstitute> SystemSubstitute::Create(const FontImpl& font)
 }
 
 SystemSubstitute::SystemSubstitute(std::string_view font_name, Request request, const SystemFont& face)
-    : m_font_name(ToLowerCase(font_name)),
+    : m_font_name(Ascii::ToLowerCase(font_name)),
       m_request(std::move(request)),
       m_face(face),
       m_is_same_font(FontName(font_name).family == FontName(face.postscript_name).family) {}

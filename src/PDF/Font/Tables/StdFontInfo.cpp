@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "Common/Ascii.h"
 #include "Common/Exception.h"
 #include "PDF/Font/FontName.h"
 
@@ -85,7 +86,7 @@ const StdFontInfo& GetBase14Font(Font::StandardType1Font type) {
 }
 
 Font::StandardType1Font GetStandardFontType(const char* name) {
-    std::string family = ToLowerCase(KeepLettersAndDigits(name ? name : ""));
+    std::string family = Ascii::ToLowerCase(KeepLettersAndDigits(name ? name : ""));
     const bool bold = RemoveWord(family, "bold");
     const bool italic = RemoveWord(family, "italic") | RemoveWord(family, "oblique");
     for (const auto& alias : aliases) {

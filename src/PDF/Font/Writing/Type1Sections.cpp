@@ -1,5 +1,6 @@
 #include "PDF/Font/Writing/Type1Sections.h"
 
+#include "Common/ByteOrder.h"
 #include "Common/Exception.h"
 
 namespace vnx::PDF::Fnt {
@@ -15,7 +16,7 @@ size_t TakeSegments(Common::ByteSpan& file, uint8_t type, std::vector<uint8_t>& 
 
     const size_t before = data.size();
     while (is_next()) {
-        const size_t size = file[2] | file[3] << 8 | file[4] << 16 | size_t{file[5]} << 24;
+        const size_t size = Common::ReadLittleEndian(file, 2, 4);
         VNX_CHECK(size <= file.size() - e_header_size, "Could not parse PFB font");
         data.insert(data.end(), file.begin() + e_header_size, file.begin() + e_header_size + size);
         file = file.subspan(e_header_size + size);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "PDF/Color/ColorSpaceImpl.h"
 #include "PDF/Color/SampleTables.h"
@@ -75,7 +76,7 @@ private:
         const double value = IsIndexed() ? GetIndex(sample) : std::clamp(Decode(sample), 0.0, 255.0);
         double converted[4];
         m_format.space.Impl().Convert(*m_format.target, &value, converted);
-        std::transform(converted, converted + m_format.channels, color, Color::ToByte);
+        std::transform(converted, converted + m_format.channels, color, TruncateToByte);
     }
 
     double Decode(int sample) const {
@@ -182,7 +183,7 @@ private:
             for (int i = 0; i < m_format.components; ++i)
                 color[i] = *samples++ * m_format.decode_range[i] / 255 + m_format.decode_low[i];
             space.Convert(*m_format.target, color, color);
-            out = std::transform(color, color + m_format.channels, out, Color::ToByte);
+            out = std::transform(color, color + m_format.channels, out, TruncateToByte);
         }
     }
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "PDF/Image/Converters/PixelFormat.h"
-#include "PDF/Image/SampleRows.h"
+#include "PDF/Image/Converters/SampleRows.h"
 
 namespace vnx::PDF {
 

@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <array>
 
+#include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "Common/PackedSamples.h"
 #include "Filters/PNGCompress.h"
 #include "Filters/ReadingFilter.h"
 #include "Filters/RowSize.h"
 #include "Image/Samples.h"
-#include "PDF/Image/ImageByteNormalizer.h"
+#include "PDF/Image/Converters/ImageByteNormalizer.h"
+#include "PDF/Image/Converters/PDFImageDecode.h"
 #include "PDF/Image/ImageGeometry.h"
-#include "PDF/Image/PDFImageDecode.h"
-#include "PDF/Image/PixelBuffers.h"
 #include "PDF/Image/SampleConverters.h"
 #include "SDF/Obj.h"
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "Filters/FilterReader.h"
 #include "PDF/Image/BitmapConversion.h"
@@ -82,7 +83,7 @@ std::unique_ptr<Bitmap> Convert(const Element& image, const CancelFlag* cancel) 
 Platform::Canvas::Color ToCanvasColor(const GState::Paint& paint, double opacity) {
     ColorPt rgb;
     paint.color_space.Convert2RGB(paint.color, rgb);
-    const auto byte = [](double value) -> uint32_t { return Common::SaturateCast<uint8_t>(value * 255); };
+    const auto byte = [](double value) -> uint32_t { return TruncateToByte(value); };
     return byte(opacity) << 24 | byte(rgb.Get(0)) << 16 | byte(rgb.Get(1)) << 8 | byte(rgb.Get(2));
 }
 

@@ -98,7 +98,7 @@ void PDFDrawGDI::RenderElements(const Matrix2D& to_canvas) {
         for (; level.open_groups > 0; --level.open_groups)
             m_canvas.Restore();
     });
-    while (!Common::IsCancelled(m_job.abort)) {
+    while (!Common::IsCancelled(m_job.cancel)) {
         try {
             const Element* element = m_reader.Next();
             if (!element)
@@ -107,8 +107,7 @@ void PDFDrawGDI::RenderElements(const Matrix2D& to_canvas) {
         } catch (const Common::IOException&) {
             throw;  // says nothing about the element, and would come again for ever
         } catch (const Common::Exception& error) {
-            if (m_options.error_proc)
-                m_options.error_proc(error.ToString().c_str(), m_options.error_data);
+            m_options.ReportError(error.ToString().c_str());
         }
     }
 }
@@ -228,7 +227,7 @@ void PDFDrawGDI::FillWithPattern(const GState& state, GState::Side side, const L
     const Common::NestingGuard guard(m_pattern_depth);
     const Path cell_outline = Path::OfRect(cell);
     for (int row = 0; row < rows; ++row) {
-        for (int column = 0; column < columns && !Common::IsCancelled(m_job.abort); ++column) {
+        for (int column = 0; column < columns && !Common::IsCancelled(m_job.cancel); ++column) {
             const Matrix2D placed =
                 to_canvas * Matrix2D(1, 0, 0, 1, (first_column + column) * x_step, (first_row + row) * y_step);
             const CanvasState saved(m_canvas);
@@ -255,8 +254,8 @@ void PDFDrawGDI::RenderForm(const Element& element, const Level& level) {
 void PDFDrawGDI::RenderImage(const Element& element, const Level& level) {
     if (!CanBeSeen(element, level))
         return;
-    const auto bitmap = m_caches.images.Get(element, m_options.caching, m_job.abort);
-    if (Common::IsCancelled(m_job.abort))
+    const auto bitmap = m_caches.images.Get(element, m_options.caching, m_job.cancel);
+    if (Common::IsCancelled(m_job.cancel))
         return;
     const Matrix2D matrix = level.to_canvas * element.GetCTM() * Matrix2D(1, 0, 0, -1, 0, 1);
     if (!bitmap)

@@ -7,7 +7,7 @@ namespace vnx::PDF {
 class Element;
 class Surface;
 
-/// Draws image elements. An engine keeps one for its whole life; the options, the reader and the abort flag of the
+/// Draws image elements. An engine keeps one for its whole life; the options, the reader and the cancel flag of the
 /// moment are those of the surface's `RenderContext`.
 class ImageRenderer {
 public:

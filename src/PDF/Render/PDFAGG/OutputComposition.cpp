@@ -184,7 +184,7 @@ int Compose(const PixelBuffer& output, const PixelBuffer& render, const Composit
     RowComposer<in_size, out_size> composer(output, render, how);
     for (int y = first_row; y < render.box.y2; ++y) {
         const bool is_wanted = how.lock_requests && y - first_row >= e_rows_between_polls && *how.lock_requests > 0;
-        if (is_wanted || (how.abort && *how.abort))
+        if (is_wanted || Common::IsCancelled(how.cancel))
             return y;
         composer.ComposeRow(y);
     }

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "Common/CancelFlag.h"
 #include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/RenderOptions.h"
 
@@ -21,8 +22,8 @@ struct Composition {
     /// The alpha that the output had before an earlier composition wrote to it, one byte for each pixel.
     const uint8_t* output_alpha = nullptr;
 
-    /// Looked at before each row: the work ends early on an abort, or when someone waits for the output.
-    const std::atomic<bool>* abort = nullptr;
+    /// Looked at before each row: the work ends early on a cancel, or when someone waits for the output.
+    const Common::CancelFlag* cancel = nullptr;
     const std::atomic<int>* lock_requests = nullptr;
 };
 

@@ -21,10 +21,7 @@ T& Made(std::unique_ptr<T>& slot) {
 RenderContext::RenderContext() = default;
 RenderContext::~RenderContext() = default;
 
-void RenderContext::Report(const std::string& message) const {
-    if (options.error_proc)
-        options.error_proc(message.c_str(), options.error_data);
-}
+void RenderContext::Report(const std::string& message) const { options.ReportError(message.c_str()); }
 
 ImageRenderer& RenderContext::GetImageRenderer() {
     if (!mp_images)
@@ -39,7 +36,7 @@ PathOutliner& RenderContext::GetOutliner() { return Made(mp_outliner); }
 
 void RenderContext::EndJob() {
     reader = nullptr;
-    abort = nullptr;
+    cancel = nullptr;
     analysis = nullptr;
     element_count = 0;
     mp_tiles.reset();

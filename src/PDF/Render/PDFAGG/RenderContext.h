@@ -1,9 +1,9 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <string>
 
+#include "Common/CancelFlag.h"
 #include "PDF/Render/PDFAGG/Geometry/ScanConverter.h"
 #include "PDF/Render/PDFAGG/RenderOptions.h"
 
@@ -26,13 +26,13 @@ public:
     RenderOptions options;
     PixelBox page_box;  ///< of the buffer that the job draws into
     IElementReader* reader = nullptr;
-    const std::atomic<bool>* abort = nullptr;
+    const Common::CancelFlag* cancel = nullptr;
     const CoverageTable* gamma = nullptr;  ///< null: the identity
     OverlapAnalysis* analysis = nullptr;   ///< null outside the overlap-analysis mode
     int depth = 0;                         ///< of the nested content being drawn
     uint64_t element_count = 0;            ///< so far; forms that each draw the next twice have no end of them
 
-    bool IsAborted() const { return abort && abort->load(std::memory_order_relaxed); }
+    bool IsCancelled() const { return Common::IsCancelled(cancel); }
 
     /// Tells the error procedure, when there is one.
     void Report(const std::string& message) const;

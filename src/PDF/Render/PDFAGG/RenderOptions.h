@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "PDF/DrawingOptions.h"
+
 namespace vnx::PDF {
 
 /// What lies behind a page that is published from the engine's own buffer.
@@ -22,17 +24,7 @@ struct AnalysisSettings {
 };
 
 /// The switches of the render engine. Change them between rasterizations only.
-struct RenderOptions {
-    using ErrorReportProc = void (*)(const char* message, void* data);
-
-    bool anti_aliasing = true;
-    bool image_smoothing = true;
-    bool high_quality_smoothing = false;  ///< resample when an image is reduced
-    bool caching = true;                  ///< keep glyphs from one rasterization to the next
-    bool thin_line_grid_fit = false;
-    bool stroke_adjustment = true;
-    bool path_hinting = true;
-    bool blend_modes = true;  ///< off: every mode is Normal, and no group is isolated or knockout
+struct RenderOptions : DrawingOptions {
     bool overprint_simulation = false;
     bool annotation_pass = false;
 
@@ -41,13 +33,8 @@ struct RenderOptions {
     bool black_images = false;
     int thread_count = 0;
 
-    bool overlap_analysis = false;
     AnalysisSettings analysis;
-
     Background background;
-
-    ErrorReportProc error_proc = nullptr;
-    void* error_data = nullptr;
 
     /// How many threads images ask for; below 1 it counts down from the number of cores.
     int GetImageThreadRequest() const {

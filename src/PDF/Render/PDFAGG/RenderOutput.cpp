@@ -2,7 +2,7 @@
 
 #include <thread>
 
-#include "PDF/Render/PDFAGG/Compositor/SpanColor.h"
+#include "Common/Fractions.h"
 #include "PDF/Render/PDFAGG/RenderPage.h"
 
 namespace vnx::PDF {
@@ -126,7 +126,7 @@ void RenderOutput::EndDrawing(const Composition& how) {
         const std::lock_guard lock(*this);
         m_is_drawing = false;
     }
-    m_is_complete = !(how.abort && *how.abort);
+    m_is_complete = !Common::IsCancelled(how.cancel);
     if (m_is_complete)
         Publish(how);
     m_target_alpha = std::vector<uint8_t>();
@@ -137,7 +137,7 @@ void RenderOutput::Publish(Composition how) {
     how.output_alpha = m_target_alpha.empty() ? nullptr : m_target_alpha.data();
     how.lock_requests = &m_lock_requests;
 
-    for (int row = m_target.box.y1; row < m_target.box.y2 && !(how.abort && *how.abort);) {
+    for (int row = m_target.box.y1; row < m_target.box.y2 && !Common::IsCancelled(how.cancel);) {
         if (m_lock_requests > 0)
             std::this_thread::yield();
         const std::lock_guard lock(*this);

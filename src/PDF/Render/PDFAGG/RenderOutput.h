@@ -42,7 +42,7 @@ public:
 
     /// For another thread: publishes what is there so far, without spot colours.
     void PublishProgress(bool straight_alpha);
-    /// Ends the drawing. Unless it was aborted it is published, and can be published again.
+    /// Ends the drawing. Unless it was cancelled it is published, and can be published again.
     void EndDrawing(const Composition& how);
 
     bool HasDrawingFor(const PixelBuffer& target) const { return m_is_complete && target == m_target; }

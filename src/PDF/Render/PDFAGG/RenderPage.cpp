@@ -64,7 +64,7 @@ struct RenderPage::Impl {
     std::optional<RenderOutput::DirectAccess> direct_access;
 
     Composition GetComposition(const RenderJob& of) const {
-        return {.straight_alpha = of.straight_alpha, .background = context.options.background, .abort = of.abort};
+        return {.straight_alpha = of.straight_alpha, .background = context.options.background, .cancel = of.cancel};
     }
 
     void BeginJob(const RenderJob& new_job);
@@ -84,7 +84,7 @@ void RenderPage::Impl::BeginJob(const RenderJob& new_job) {
         context.analysis = &analysis.emplace(job.target.box, options.analysis);
     context.page_box = job.target.box;
     context.reader = job.reader;
-    context.abort = job.abort;
+    context.cancel = job.cancel;
     hinter.BeginPage();
 
     // An annotation leaves the page's own buffer alone, so that it can be published again.
@@ -190,7 +190,7 @@ void RenderPage::EndRender() {
     const Common::ScopeExit drop([&engine] { engine.DropJob(); });
     if (engine.job.mode == RenderJob::e_own_buffer)
         engine.output.EndDrawing(engine.GetComposition(engine.job));
-    else if (engine.direct_plates && !engine.context.IsAborted())
+    else if (engine.direct_plates && !engine.context.IsCancelled())
         engine.direct_plates->ApplyToBuffer(engine.job.target);
 }
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
 
+#include "Common/CancelFlag.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 #include "PDF/Render/PDFAGG/RenderOptions.h"
 
@@ -36,7 +36,7 @@ struct RenderJob {
     Common::Matrix2D device_mtx;
     CommonRect page_rect;  ///< in page space; nothing is drawn outside it
     std::optional<BorderStrips> strips;
-    const std::atomic<bool>* abort = nullptr;
+    const Common::CancelFlag* cancel = nullptr;
     std::optional<PixelBox> clip_rect;  ///< drawing keeps to x1 + 1 <= x < x2 and y1 + 1 <= y < y2
     bool reuse = false;                 ///< publish the last drawing again, if it was made for the same target
     /// All rows of the target are alike, and nobody looks at it before the end or asks for `reuse`. Then it can serve

@@ -9,7 +9,7 @@ namespace vnx::PDF {
 Surface::Surface(RenderContext& context, PathHinter& hinter, const PixelBuffer& buffer,
                  const Common::Matrix2D& device_mtx)
     : anti_aliasing(context.options.anti_aliasing),
-      stroke_adjustment(context.options.stroke_adjustment),
+      stroke_adjust(context.options.stroke_adjust),
       m_context(context),
       m_hinter(hinter),
       m_device_mtx(device_mtx),
@@ -110,7 +110,7 @@ void Surface::ClipSpan(int y, CoverSpan span, Paint&& paint) const {
 template <class Paint>
 void Surface::Sweep(Paint&& paint) {
     NotePainted(m_shape.Rewind());
-    for (CoverRow row; !m_context.IsAborted() && m_shape.NextRow(row);)
+    for (CoverRow row; !m_context.IsCancelled() && m_shape.NextRow(row);)
         for (const CoverSpan& span : row.spans)
             ClipSpan(row.y, span, [&](const CoverSpan& part) { paint(row.y, part); });
 }
@@ -141,7 +141,7 @@ void Surface::FillCoverage(const PixelBuffer& covers, const SpanColor& color) {
 void Surface::PaintPixels(const PixelBuffer& colors) {
     const PixelBox box = colors.box.Intersection(m_clip.GetPixelBox());
     NotePainted(box);
-    for (int y = box.y1; y < box.y2 && !m_context.IsAborted(); ++y)
+    for (int y = box.y1; y < box.y2 && !m_context.IsCancelled(); ++y)
         PaintRow(y, {box.x1, box.Width(), nullptr, 255}, colors.At(box.x1, y));
 }
 

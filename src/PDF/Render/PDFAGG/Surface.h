@@ -66,7 +66,7 @@ public:
     void SetDeviceMatrix(const Common::Matrix2D& device_mtx) { m_device_mtx = device_mtx; }
 
     /// They start as the engine's options; masks and pattern cells differ.
-    bool anti_aliasing, stroke_adjustment;
+    bool anti_aliasing, stroke_adjust;
 
     void PushClip();
     void PopClip();
@@ -83,7 +83,7 @@ public:
     /// `PixFmt::PrepareSourceColorSpace`, with a memory of the last two colours.
     SpanColor PrepareColor(const ColorSpace& space, const ColorPt& color, double alpha);
 
-    /// Paint the shape through the clip, as the `PixFmt` is set. The shape stays. They stop when the job is aborted.
+    /// Paint the shape through the clip, as the `PixFmt` is set. The shape stays. They stop when the job is cancelled.
     void FillSolid(const SpanColor& color);
     void FillSpans(SpanGenerator& generator);
 

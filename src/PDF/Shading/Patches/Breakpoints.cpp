@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <queue>
 
+#include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "PDF/Color/ColorSpaceImpl.h"
 
@@ -81,7 +82,7 @@ private:
         double color[ColorSpace::e_max_components];
         m_patch.EvaluateColor(m_is_along_u ? t : m_other, m_is_along_u ? m_other : t, color);
         color_space.Impl().Convert(Color::DeviceModel::e_rgb, color, color);
-        return {Color::ClampUnit(color[0]), Color::ClampUnit(color[1]), Color::ClampUnit(color[2])};
+        return {ClampUnit(color[0]), ClampUnit(color[1]), ClampUnit(color[2])};
     }
 
     const ShadingPatch& m_patch;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/Ascii.h"
 #include "PDF/PathBounds.h"
 
 namespace vnx::PDF {
@@ -19,8 +20,8 @@ CommonRect MeasureFrom(Point origin, const CommonRect& box) {
 
 /// What keeps its order inside a word that is read from the right: Latin letters, and digits of any script.
 bool IsLeftToRight(char16_t c) {
-    return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c >= 0xC0 && c < 0x590) ||
-           (c >= 0x660 && c <= 0x669) || (c >= 0x6F0 && c <= 0x6F9);
+    return Ascii::IsLetterOrDigit(c) || (c >= 0xC0 && c < 0x590) || (c >= 0x660 && c <= 0x669) ||
+           (c >= 0x6F0 && c <= 0x6F9);
 }
 
 bool IsInsideNumber(std::span<const TextGlyph> glyphs, size_t i) {
@@ -62,8 +63,7 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     m_baseline = m_state.derotated_matrix.Mult(origin).y;
     const bool parts_words = !m_is_right_to_left && m_state.font_type != Font::e_Type3 &&
                              SpacingPartsWords(text, m_state.is_horizontal ? m_state.font_size : -m_state.font_size);
-    const CommonRect shown(clip.x1 - e_clip_tolerance, clip.y1 - e_clip_tolerance, clip.x2 + e_clip_tolerance,
-                           clip.y2 + e_clip_tolerance);
+    const CommonRect shown = Grown(clip, e_clip_tolerance);
 
     for (const CharData& c : text.GetChars()) {
         const auto offset = static_cast<int32_t>(source_offset + (c.char_data - text.GetTextData().data()));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "PDF/Text/Characters.h"
 #include "PDF/TextSearch.h"
 
@@ -31,7 +32,7 @@ SearchPattern::SearchPattern(std::u16string_view pattern, uint32_t mode) : m_mod
         if (m_form.drops_hyphens && IsHyphen(unit))
             m_hyphens.push_back(m_literal.size());
         else
-            m_literal += ignores_case ? FoldCase(unit) : unit;
+            m_literal += ignores_case ? Ascii::ToLower(unit) : unit;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "Common/Unicode.h"
 #include "PDF/Text/Characters.h"
 
@@ -42,7 +43,7 @@ SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form
         if (form.drops_hyphens && IsHyphen(unit)) {
             m_hyphens.push_back({m_search.size(), next == '\n'});
         } else {
-            m_search.push_back(FoldQuote(form.folds_case ? FoldCase(m_raw.back()) : m_raw.back()));
+            m_search.push_back(FoldQuote(form.folds_case ? Ascii::ToLower(m_raw.back()) : m_raw.back()));
             m_raw_indices.push_back(m_raw.size() - 1);
         }
     }
@@ -86,8 +87,7 @@ size_t SearchText::FindContextBegin(size_t begin, bool stop_at_line) const {
     for (size_t i = begin; i > limit; --i) {
         const bool begins_line = mp_store->GetSourceOffsets()[m_store_indices[i - 1]] == TextExtractorImpl::e_line_end;
         const bool follows_separator = IsWordSeparator(m_raw[i - 1]);
-        if ((stop_at_line && begins_line && m_raw[i] >= 'A' && m_raw[i] <= 'Z') ||
-            (follows_separator && is_in_previous_word))
+        if ((stop_at_line && begins_line && Ascii::IsUpper(m_raw[i])) || (follows_separator && is_in_previous_word))
             return i;
         is_in_previous_word = has_passed_separator && !follows_separator;
         has_passed_separator = has_passed_separator || follows_separator;

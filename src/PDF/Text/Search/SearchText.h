@@ -17,8 +17,6 @@ bool IsWordSeparator(char16_t unit);
 
 /// Curly quotation marks become straight ones.
 char16_t FoldQuote(char16_t unit);
-/// Only A to Z change.
-constexpr char16_t FoldCase(char16_t unit) { return unit >= 'A' && unit <= 'Z' ? unit + ('a' - 'A') : unit; }
 
 /// A page's text in two forms. The raw text, from which results are cut, has the lines joined: by a blank, or by
 /// nothing beside a hyphen. The search text is the raw one with quotes folded, and as the pattern asks, without

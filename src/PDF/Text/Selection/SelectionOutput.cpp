@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Common/Ascii.h"
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
 #include "PDF/Text/StyleAttribute.h"
@@ -17,8 +18,7 @@ constexpr char32_t e_replacement = 0xFFFD;
 std::string ToFontFamily(const UString& font_name) {
     std::string family;
     for (const char16_t c : font_name)
-        if ((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == ' ' || c == '-' ||
-            c == '_' || c == '.')
+        if (Ascii::IsLetterOrDigit(c) || c == ' ' || c == '-' || c == '_' || c == '.')
             family += static_cast<char>(c);
     return family;
 }

@@ -4,7 +4,7 @@
 #include "FontSupport/FreeTypeFace.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
-#include "PDF/Font/StdFontSingleton.h"
+#include "PDF/Font/Subst/StdFontSingleton.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/Type1Sections.h"
 #include "Platform/SystemFonts.h"

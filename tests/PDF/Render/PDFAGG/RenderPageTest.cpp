@@ -206,17 +206,17 @@ TEST(RenderPage, HiddenContentStillClips) {
     }
 }
 
-TEST(RenderPage, AnAbortedDrawingIsNotPublished) {
-    std::atomic<bool> abort = false;
+TEST(RenderPage, ACancelledDrawingIsNotPublished) {
+    Common::CancelFlag cancel = false;
     Drawing drawing;
     drawing.job.mode = RenderJob::e_own_buffer;
-    drawing.job.abort = &abort;
-    drawing.engine.GetOptions().error_data = &abort;
+    drawing.job.cancel = &cancel;
+    drawing.engine.GetOptions().error_data = &cancel;
     drawing.engine.GetOptions().error_proc = [](const char*, void* flag) {
-        *static_cast<std::atomic<bool>*>(flag) = true;
+        *static_cast<Common::CancelFlag*>(flag) = true;
     };
     drawing.Draw(page + "ET");
-    ASSERT_TRUE(abort);
+    ASSERT_TRUE(cancel);
     drawing.Expect({
         {50, 50, white}
     });

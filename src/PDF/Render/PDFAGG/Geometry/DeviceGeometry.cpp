@@ -2,12 +2,12 @@
 
 #include <cmath>
 
+#include "Common/PlaneGeometry.h"
+
 namespace vnx::PDF {
 namespace {
 
 constexpr double e_sqrt_half = 0.707106781;
-
-double Length(double x, double y) { return std::sqrt(x * x + y * y); }
 
 }  // namespace
 
@@ -36,25 +36,14 @@ PixelBox RoundOut(const CommonRect& rect, const PixelBox& limit) {
 
 CommonRect ToRect(const PixelBox& box) { return CommonRect(box.x1, box.y1, box.x2, box.y2); }
 
-CommonRect Grown(const CommonRect& rect, double margin) {
-    return {rect.x1 - margin, rect.y1 - margin, rect.x2 + margin, rect.y2 + margin};
-}
-
-CommonRect Intersection(const CommonRect& a, const CommonRect& b) {
-    const CommonRect r{std::max(a.x1, b.x1), std::max(a.y1, b.y1), std::min(a.x2, b.x2), std::min(a.y2, b.y2)};
-    return HasArea(r) ? r : CommonRect{};
-}
-
 bool IsInvertible(const Common::Matrix2D& mtx) {
     return std::isnormal(mtx.Determinant()) && std::isfinite(mtx.m_h) && std::isfinite(mtx.m_v);
 }
 
 double GetTransformScale(const Common::Matrix2D& m) {
-    return Length(e_sqrt_half * (m.m_a + m.m_c), e_sqrt_half * (m.m_b + m.m_d));
+    return Length(e_sqrt_half * Point{m.m_a + m.m_c, m.m_b + m.m_d});
 }
 
-double GetZoom(const Common::Matrix2D& m) {
-    return Length(e_sqrt_half * (m.m_a + m.m_b), e_sqrt_half * (m.m_c + m.m_d));
-}
+double GetZoom(const Common::Matrix2D& m) { return Length(e_sqrt_half * Point{m.m_a + m.m_b, m.m_c + m.m_d}); }
 
 }  // namespace vnx::PDF

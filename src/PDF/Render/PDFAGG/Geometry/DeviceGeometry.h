@@ -4,8 +4,10 @@
 #include <cstdint>
 #include <span>
 
+#include "Common/Boxes.h"
 #include "Common/CommonRect.h"
 #include "Common/Matrix2D.h"
+#include "PDF/PathBounds.h"
 #include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 
 namespace vnx::PDF {
@@ -26,22 +28,12 @@ bool IsAxisAligned(const Quad& quad);
 
 /// The bounding box of a transformed rectangle.
 inline CommonRect TransformRect(const CommonRect& rect, const Common::Matrix2D& mtx) {
-    return QuadBounds(TransformCorners(rect, mtx));
+    return TransformRectBBox(mtx, rect);
 }
 
 /// The pixels that a normalised rectangle touches, as far as they lie within `limit`.
 PixelBox RoundOut(const CommonRect& rect, const PixelBox& limit);
 CommonRect ToRect(const PixelBox& box);
-CommonRect Grown(const CommonRect& rect, double margin);
-
-/// Of two normalised rectangles; all zeros when they share no area.
-CommonRect Intersection(const CommonRect& a, const CommonRect& b);
-inline bool HasArea(const CommonRect& rect) { return rect.x1 < rect.x2 && rect.y1 < rect.y2; }
-
-/// Compares closed intervals, so that a box without width or height can touch another.
-inline bool Touches(const CommonRect& a, const CommonRect& b) {
-    return a.x1 <= b.x2 && b.x1 <= a.x2 && a.y1 <= b.y2 && b.y1 <= a.y2;
-}
 
 /// False for a matrix that flattens the plane or holds something that is not a finite number.
 bool IsInvertible(const Common::Matrix2D& mtx);

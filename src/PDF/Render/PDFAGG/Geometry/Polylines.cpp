@@ -60,7 +60,7 @@ void Polylines::CurveTo(Point p1, Point p2, Point p3, const Flattening& how) {
 
     // The subdivision never ends where its arithmetic overflows or can't resolve the tolerance.
     const double distance = std::max(std::abs(p0.x), std::abs(p0.y)) + size;
-    if ((how.visible && !Touches(hull, *how.visible)) || distance > 1e50 || distance > size * 1e12)
+    if ((how.visible && !BoxesTouch(hull, *how.visible)) || distance > 1e50 || distance > size * 1e12)
         return LineTo(p3);
 
     mp_curve->approximation_scale(std::min(how.scale, e_largest_fine_curve / size));

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Common/Matrix2D.h"
-#include "PDF/Image/ImageSlice.h"
+#include "PDF/Image/Levels/ImageSlice.h"
 #include "PDF/Render/PDFAGG/Images/SliceSampler.h"
 
 namespace vnx::PDF {

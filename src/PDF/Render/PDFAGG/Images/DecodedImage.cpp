@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "PDF/Image/ImagePipeline.h"
-#include "PDF/Image/ImageThreads.h"
+#include "PDF/Image/Levels/ImagePipeline.h"
+#include "PDF/Image/Levels/ImageThreads.h"
 
 namespace vnx::PDF {
 namespace {
@@ -18,7 +18,7 @@ DecodedImage::DecodedImage(RenderContext& context, std::shared_ptr<CachedImage> 
     if (extent == e_whole || m_pixels->PaintsNothing())
         return;
     m_band_count = static_cast<int>(m_pixels->GetBufferSize() / e_band_bytes + 1);
-    mp_bands = std::make_unique<ImagePipeline>(*m_pixels, source, context.abort);
+    mp_bands = std::make_unique<ImagePipeline>(*m_pixels, source, context.cancel);
 }
 
 DecodedImage::DecodedImage(DecodedImage&&) = default;
@@ -32,7 +32,7 @@ bool DecodedImage::Prepare(ImagePlacement& band) {
         const auto [first, end] = band.FindRows(m_pixels->GetHeight(), m_pixels->GetMipLevels().last);
         m_pixels->DecodeBand(*mp_bands, first, end, threads);
     } else if (!m_pixels->IsComplete()) {
-        m_pixels->Decode(m_source, threads, m_context.abort);
+        m_pixels->Decode(m_source, threads, m_context.cancel);
     }
     if (!m_pixels->GetErrorMessage().empty() && !std::exchange(m_has_reported, true))
         m_context.Report(m_pixels->GetErrorMessage());

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "PDF/Image/LockedCachedImage.h"
+#include "PDF/Image/Levels/LockedCachedImage.h"
 #include "PDF/Render/PDFAGG/Images/ImagePlacement.h"
 
 namespace vnx::PDF {

@@ -6,8 +6,8 @@
 #include <optional>
 
 #include "Common/Numeric.h"
-#include "PDF/Image/CachedImage.h"
-#include "PDF/Image/ImageThreads.h"
+#include "PDF/Image/Levels/CachedImage.h"
+#include "PDF/Image/Levels/ImageThreads.h"
 #include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Images/SimpleScaledSampler.h"
 
@@ -104,7 +104,7 @@ void ImagePlacement::PaintSpans(int threads, const std::function<PaintSpan()>& m
         if (!IsAlongAxes())
             outline.emplace(m_quad, m_box);
 
-        for (int top; (top = next_row.fetch_add(e_rows_per_turn)) < m_box.y2 && !m_surface.GetContext().IsAborted();)
+        for (int top; (top = next_row.fetch_add(e_rows_per_turn)) < m_box.y2 && !m_surface.GetContext().IsCancelled();)
             for (int y = top; y < std::min(top + e_rows_per_turn, m_box.y2); ++y)
                 for (const CoverSpan& span : outline ? outline->GetSpans(y) : std::span(&whole_row, 1))
                     paint(y, span);

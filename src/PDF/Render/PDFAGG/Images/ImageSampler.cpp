@@ -38,7 +38,7 @@ MipLevelRange ChooseMipLevels(const CachedImage& image, const Common::Matrix2D& 
     constexpr double e_rounding = 0.01;  // a page of whole pixels is never quite the size of its scan
     const int level =
         static_cast<int>(std::clamp<double>(e_rounding - std::log2(scale), available.first, available.last));
-    const bool blends = options.image_smoothing && !options.high_quality_smoothing && level < available.last &&
+    const bool blends = options.image_smoothing && !options.hq_image_resampling && level < available.last &&
                         !SimpleScaledSampler::Accepts(mtx) && GetLevelWeight(scale, level) < 256;
     return {level, level + blends};
 }
@@ -46,8 +46,8 @@ MipLevelRange ChooseMipLevels(const CachedImage& image, const Common::Matrix2D& 
 ImageSampler::ImageSampler(const CachedImage& image, const Common::Matrix2D& mtx, const PixelBox& box,
                            bool is_interpolated, const RenderOptions& options) {
     const MipLevelRange levels = ChooseMipLevels(image, mtx, image.GetMipLevels(), options);
-    const SamplingRules rules{is_interpolated && (options.image_smoothing || options.high_quality_smoothing),
-                              options.high_quality_smoothing};
+    const SamplingRules rules{is_interpolated && (options.image_smoothing || options.hq_image_resampling),
+                              options.hq_image_resampling};
     mp_finer = MakeSampler(image, levels.first, mtx, box, rules);
     m_channels = image.GetSlice(levels.first).channels;
     if (levels.last != levels.first) {

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "PDF/Image/CachedImage.h"
+#include "PDF/Image/Levels/CachedImage.h"
 #include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/Images/SliceSampler.h"
 

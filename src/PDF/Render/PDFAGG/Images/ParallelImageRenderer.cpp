@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "PDF/Element.h"
-#include "PDF/Image/ImageThreads.h"
+#include "PDF/Image/Levels/ImageThreads.h"
 #include "PDF/Render/PDFAGG/Images/ImageSampler.h"
 #include "PDF/Render/PDFAGG/Images/SourcePixelMaker.h"
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"

@@ -2,7 +2,7 @@
 
 #include "Common/AlignedBuffer.h"
 #include "Common/Matrix2D.h"
-#include "PDF/Image/ImageSlice.h"
+#include "PDF/Image/Levels/ImageSlice.h"
 #include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/Images/AxisMapTable.h"
 

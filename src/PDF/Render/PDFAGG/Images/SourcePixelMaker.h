@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "PDF/Image/CachedImage.h"
+#include "PDF/Image/Levels/CachedImage.h"
 
 namespace vnx::PDF {
 

@@ -49,7 +49,7 @@ void AddBorderShape(Surface& surface, const CommonRect& rect, const LinkBorder& 
     double width = border.width * std::min(1.0, GetZoom(device_mtx));
     if (!(width >= 1e-10))
         return;
-    if (surface.stroke_adjustment)
+    if (surface.stroke_adjust)
         width = std::max(width, 1.0);
 
     const PathData path = border.is_underline ? MakeUnderline(rect, device_mtx) : MakeFrame(rect);

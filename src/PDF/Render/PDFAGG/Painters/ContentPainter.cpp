@@ -55,7 +55,7 @@ void ContentPainter::DrawAndEnd(bool numbering) {
 }
 
 bool ContentPainter::MustStop() const {
-    return m_context.IsAborted() || m_context.element_count > Common::Limits::e_max_page_elements ||
+    return m_context.IsCancelled() || m_context.element_count > Common::Limits::e_max_page_elements ||
            (m_context.analysis && m_context.analysis->IsFull());
 }
 

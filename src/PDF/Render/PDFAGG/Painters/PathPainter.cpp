@@ -143,11 +143,11 @@ private:
         const auto reduction = [this] { return std::sqrt(std::min(1.0, GetZoom(m_surface.GetDeviceMatrix()))); };
         if (m_state.GetLineWidth() == 0)
             return (fits_grid ? e_grid_fit_hairline : e_hairline) * reduction();
-        return width < 1 && m_surface.stroke_adjustment && !m_paint.is_glyph ? reduction() : width;
+        return width < 1 && m_surface.stroke_adjust && !m_paint.is_glyph ? reduction() : width;
     }
 
     void AddStrokeOutline(ScanConverter& shape) {
-        const bool fits_grid = m_is_hintable && m_options.thin_line_grid_fit;
+        const bool fits_grid = m_is_hintable && m_options.pixel_grid_fit;
         if (const double squeeze = GetSqueeze(m_mtx); squeeze > 0)
             return AddSqueezedStrokeOutline(shape, squeeze, fits_grid);
         const double scale = GetTransformScale(m_mtx), width = GetDeviceWidth(scale, fits_grid);

@@ -111,13 +111,13 @@ private:
         PixelStore pixels(box, GetComponents());
         const auto surface = std::make_unique<Surface>(m_context, hinter, pixels.View(), mtx);
         surface->anti_aliasing = m_surface.anti_aliasing && (m_x_period > 0.5 || m_y_period > 0.5);
-        surface->stroke_adjustment = m_surface.stroke_adjustment;
+        surface->stroke_adjust = m_surface.stroke_adjust;
         SpotPlateSet plates(pixels.View());
         if (m_surface.GetPixFmt().GetPlates())
             surface->GetPixFmt().SetPlates(&plates);
 
         ContentPainter painter(*surface);
-        for (int cell = 0; cell < total_pattern_cells && !m_context.IsAborted(); ++cell) {
+        for (int cell = 0; cell < total_pattern_cells && !m_context.IsCancelled(); ++cell) {
             const auto [row, column] = std::div(cell, static_cast<int>(columns.count));
             const Point offset{(columns.first + column) * m_x_step, (rows.first + row) * m_y_step};
             surface->SetDeviceMatrix(mtx * Common::Matrix2D(1, 0, 0, 1, offset.x, offset.y));

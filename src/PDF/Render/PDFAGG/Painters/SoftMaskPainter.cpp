@@ -61,7 +61,7 @@ public:
         const PixelStore pixels(box, m_components);
         const PixelBuffer& view = pixels.View();
         const auto surface = std::make_unique<Surface>(parent.GetContext(), parent.GetHinter(), view, mtx);
-        surface->stroke_adjustment = false;
+        surface->stroke_adjust = false;
         if (!m_is_alpha)
             for (int y = box.y1; y < box.y2; ++y)
                 surface->GetPixFmt().BlendSolidSpan(box.x1, y, box.Width(), m_backdrop, nullptr);

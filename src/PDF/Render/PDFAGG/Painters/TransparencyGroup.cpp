@@ -30,7 +30,7 @@ public:
           m_pixels(m_box, kind.components),
           m_surface(parent.GetContext(), parent.GetHinter(), m_pixels.View(), parent.GetDeviceMatrix()) {
         m_surface.anti_aliasing = parent.anti_aliasing;
-        m_surface.stroke_adjustment = parent.stroke_adjustment;
+        m_surface.stroke_adjust = parent.stroke_adjust;
         m_surface.GetClip().IntersectRect(parent.GetClip().GetRect());
 
         if (parent.GetPixFmt().GetPlates())

@@ -38,7 +38,7 @@ void MeshLayer::PaintPixel(int x, int y, int cover, GouraudSpanGenerator& genera
 
 void MeshLayer::PaintOnto(Surface& surface) const {
     surface.NotePainted(m_box);
-    for (int y = m_box.y1; y < m_box.y2 && !surface.GetContext().IsAborted(); ++y) {
+    for (int y = m_box.y1; y < m_box.y2 && !surface.GetContext().IsCancelled(); ++y) {
         const uint8_t *const row = &m_covers[m_box.IndexOf(m_box.x1, y)], *const row_end = row + m_box.Width();
         for (const uint8_t *run = row, *run_end; run != row_end; run = run_end) {
             run_end = std::find_if(run, row_end, [cover = *run](uint8_t other) { return other != cover; });

@@ -186,7 +186,7 @@ private:
         order(middle, bottom);
         order(top, middle);
         const auto [first_row, end_row] = WithinBand(FindCenters(top.y, bottom.y, m_area.y1, m_area.y2));
-        if (first_row >= end_row || m_context.IsAborted() || !SelectTriangle(triangle))
+        if (first_row >= end_row || m_context.IsCancelled() || !SelectTriangle(triangle))
             return;
 
         const Side whole(top, bottom), upper(top, middle), lower(middle, bottom);
@@ -213,7 +213,7 @@ private:
         const Side side(from, to);
         const auto centers = FindCenters(std::min(from.y, to.y), std::max(from.y, to.y), area.y1, area.y2);
         const auto [first, end] = is_flat ? centers : WithinBand(centers);
-        for (int along = first; along < end && !m_context.IsAborted(); ++along) {
+        for (int along = first; along < end && !m_context.IsCancelled(); ++along) {
             const double crossing = side.XAt(along + 0.5);
             if (!(crossing >= area.x1 && crossing < area.x2))
                 continue;
@@ -247,7 +247,7 @@ void PaintBand(std::span<PendingMesh> meshes, const RenderContext& context, Shad
     const PixelBox& band = layer.GetBox();
     const bool are_patches = colors.GetShading().GetType() >= Shading::e_coons_shading;
     for (auto& [mesh, box, vertices] : meshes) {
-        if (box.y2 <= band.y1 || box.y1 >= band.y2 || context.IsAborted())
+        if (box.y2 <= band.y1 || box.y1 >= band.y2 || context.IsCancelled())
             continue;
         if (!vertices)
             vertices = std::make_unique<PlacedVertices>(mesh, matrix, colors);
@@ -281,7 +281,7 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
     const int band_height =
         std::min(std::max(area.Height() / e_max_bands, e_min_band_area / area.Width()) + 1, area.Height());
     MeshLayer layer(static_cast<size_t>(area.Width()) * band_height, colors.GetPixelSize());
-    for (int y = area.y1; y < area.y2 && !surface.GetContext().IsAborted(); y = layer.GetBox().y2) {
+    for (int y = area.y1; y < area.y2 && !surface.GetContext().IsCancelled(); y = layer.GetBox().y2) {
         layer.Reset({area.x1, y, area.x2, y + std::min(band_height, area.y2 - y)});
         if (has_background)
             layer.Fill(colors.GetOutside());

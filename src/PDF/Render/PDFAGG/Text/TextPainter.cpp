@@ -170,7 +170,7 @@ void TextPainter::PaintFromCache(Element& text, const GlyphPlacement& placement)
     const SolidPaint paint(m_surface, *text.GetGState(), PaintOp::e_fill);
     for (const CharData& character : text.GetChars()) {
         const Point origin = placement.GetDeviceOrigin(character);
-        if (!Touches(near, {origin.x, origin.y, origin.x, origin.y}))
+        if (!BoxesTouch(near, {origin.x, origin.y, origin.x, origin.y}))
             continue;
         const uint32_t code = character.char_code;
         if (const auto covers = cache.Get(code, origin, GlyphCoverage(m_surface, font, code, strike))) {
@@ -193,9 +193,9 @@ void TextPainter::PaintOutline(Element& text, const GlyphPlacement& placement, c
 
     // How far a stroke reaches is not known here.
     const CommonRect box = TransformRect(outline.box, placement.ToDevice(character));
-    if (!paint.stroke && !Touches(box, m_surface.GetClip().GetRect())) {
+    if (!paint.stroke && !BoxesTouch(box, m_surface.GetClip().GetRect())) {
         OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
-        if (analysis && Touches(box, ToRect(m_surface.GetContext().page_box)))
+        if (analysis && BoxesTouch(box, ToRect(m_surface.GetContext().page_box)))
             analysis->MarkElement(OverlapAnalysis::e_clipped);
         return;
     }

@@ -37,7 +37,7 @@ public:
         bitmap.anti_aliasing = m_surface.anti_aliasing;
         ContentPainter painter(bitmap);
         DrawGlyph(painter, m_character);
-        return !m_surface.GetContext().IsAborted();
+        return !m_surface.GetContext().IsCancelled();
     }
 
 private:
@@ -80,7 +80,7 @@ uint64_t GetVariant(Surface& surface, const GState& state) {
     const RenderOptions& options = surface.GetContext().options;
     uint64_t variant = 0;
     for (const bool option : {surface.anti_aliasing, options.path_hinting, options.image_smoothing,
-                              options.high_quality_smoothing, options.black_images})
+                              options.hq_image_resampling, options.black_images})
         variant = variant << 1 | option;
     for (const uint8_t byte : std::span(color).first(5))
         variant = variant << 8 | byte;

@@ -97,7 +97,7 @@ TEST(PathPainter, FollowsTheOptions) {
     });
 
     Drawing fitted;
-    fitted.engine.GetOptions().thin_line_grid_fit = true;
+    fitted.engine.GetOptions().pixel_grid_fit = true;
     fitted.Draw("0 50.2 m 100 50.2 l S");
     fitted.Expect({
         {50, 50, black},

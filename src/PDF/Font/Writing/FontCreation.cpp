@@ -1,0 +1,130 @@
+// The members of Font that make new fonts.
+
+#include <freetype/freetype.h>
+
+#include "Common/Limits.h"
+#include "Common/Unicode.h"
+#include "Filters/FilterReader.h"
+#include "Filters/FilterWriter.h"
+#include "FontSupport/FontCommon.h"
+#include "FontSupport/FreeTypeFace.h"
+#include "PDF/Font/Font.h"
+#include "PDF/Font/FontName.h"
+#include "PDF/Font/Subst/StdFontSingleton.h"
+#include "PDF/Font/Tables/StdFontInfo.h"
+#include "PDF/Font/Writing/FontCreator.h"
+#include "PDF/Font/Writing/FontObjects.h"
+#include "Platform/SystemFonts.h"
+#include "SDF/PrivateData.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Fnt::FontCreator;
+
+std::vector<uint8_t> ReadFile(const UString& path) { return FontSupport::ReadFontFile(path.ConvertToUtf8()); }
+
+SDF::Obj* CreateDictsForInstalled(SDF::SDFDoc& doc, const std::string& name, int char_set) {
+    const Fnt::CompositeDicts dicts(doc, "CIDFontType0", name);
+    dicts.font->PutName("Encoding", "Identity-H");
+    dicts.font->PutName("ToUnicode", "Identity-H");
+    Fnt::MarkForRebuilding(*dicts.font);
+    dicts.descendant->PutNumber("_CharSet", char_set);
+    dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(doc, "Adobe"));
+    dicts.descendant->PutDict("FontDescriptor")->PutName("Type", "FontDescriptor");
+    return dicts.font;
+}
+
+Font CreateForInstalled(SDF::SDFDoc& doc, const Fnt::FontName& wanted, const UString& sample) {
+    const std::string name = wanted.family + (wanted.bold || wanted.italic ? "-" : "") + wanted.GetStyleWords();
+    const int char_set =
+        sample.Empty() ? Platform::SystemFontRequest::e_default : Uni::GuessWindowsCharset(sample.View());
+    const std::string key = name + "_" + std::to_string(char_set) + "\n";
+    if (SDF::Obj* known = SDF::FindPrivateFontEntry(&doc, key))
+        return Font(known);
+
+    Font font(CreateDictsForInstalled(doc, name, char_set));
+    SDF::Obj* descriptor = font.InitSubstFontDescriptor();
+    descriptor->PutName("FontName", name);
+    descriptor->PutString("FontFamily", name);
+    font.ReadFontDescriptor();
+    SDF::PutPrivateFontEntry(&doc, key, font.GetSDFObj());
+    return font;
+}
+
+FontCreator CreateTrueTypeFontHelper(SDF::SDFDoc& doc, const Platform::SystemFontRequest& request, bool embed,
+                                     bool subset) {
+    const Platform::SystemFont* face = Platform::SystemFonts::Match(request);
+    VNX_CHECK(face, "Failed to create GDI font.");
+    return FontCreator(doc, Platform::SystemFonts::ReadProgram(*face), {embed, subset}, face->index & 0xFFFF);
+}
+
+}  // namespace
+
+Font Font::Create(SDF::SDFDoc& doc, StandardType1Font type, bool embed) {
+    VNX_CHECK(static_cast<unsigned>(type) < e_null, "Not a base14 font");
+    if (embed)
+        return Font(doc.ImportObj(&Fnt::StdFontSingleton::GetDict(type), true));
+
+    SDF::Obj* font = Fnt::CreateFontDict(doc, "Type1", Fnt::GetBase14Font(type).name);
+    if (type < e_symbol)  // the two others have none of its glyphs
+        font->PutName("Encoding", "WinAnsiEncoding");
+    return Font(font);
+}
+
+Font Font::Create(SDF::SDFDoc& doc, const char* name, const UString& char_set) {
+    return CreateForInstalled(doc, Fnt::FontName(name ? name : ""), char_set);
+}
+
+Font Font::Create(SDF::SDFDoc& doc, const Font& from, const UString& char_set) {
+    return CreateForInstalled(doc, Fnt::FontName(from.GetName(), from.IsForceBold(), from.IsItalic()), char_set);
+}
+
+Font Font::CreateTrueTypeFont(SDF::SDFDoc& doc, const UString& font_path, bool embed, bool subset) {
+    return Font(FontCreator(doc, ReadFile(font_path), {embed, subset}).CreateTrueType());
+}
+
+Font Font::CreateType1Font(SDF::SDFDoc& doc, const UString& font_path, bool embed) {
+    return Font(FontCreator(doc, ReadFile(font_path), {embed}).CreateType1());
+}
+
+Font Font::CreateCIDTrueTypeFont(SDF::SDFDoc& doc, const UString& font_path, bool embed, bool subset, Encoding encoding,
+                                 uint32_t ttc_font_index) {
+    return Font(FontCreator(doc, ReadFile(font_path), {embed, subset}, ttc_font_index).CreateComposite(encoding));
+}
+
+Font Font::CreateCIDTrueTypeFont(SDF::SDFDoc& doc, std::unique_ptr<Filters::Filter> font_data, Encoding encoding,
+                                 uint32_t ttc_font_index, bool shared) {
+    VNX_CHECK(font_data, "Need to provide font path or buffer of data");
+    auto data = Filters::ReadAll(*font_data, Common::Limits::e_max_font_bytes);
+    return Font(FontCreator(doc, std::move(data), {.subset = false, .shared = shared}, ttc_font_index)
+                    .CreateComposite(encoding));
+}
+
+Font Font::CreateCIDTrueTypeFont(SDF::SDFDoc& doc, const FT::FreeTypeFace& face) {
+    const Common::ByteSpan data = face.GetProgram();
+    return Font(FontCreator(doc, {data.begin(), data.end()}, {}, face.GetFace()->face_index & 0xFFFF)
+                    .CreateComposite(e_Indices));
+}
+
+Font Font::CreateTrueTypeFont2(SDF::SDFDoc& doc, const Platform::SystemFontRequest& request, bool embed, bool subset) {
+    return Font(CreateTrueTypeFontHelper(doc, request, embed, subset).CreateTrueType());
+}
+
+Font Font::CreateCIDTrueTypeFont2Unicode(SDF::SDFDoc& doc, const Platform::SystemFontRequest& request, bool embed,
+                                         bool subset, Encoding) {
+    return Font(CreateTrueTypeFontHelper(doc, request, embed, subset).CreateComposite(e_IdentityH));
+}
+
+void Font::WriteFontEncodingSimple(Filters::FilterWriter& out) const {
+    VNX_CHECK(IsValid(), "Bad font");
+    const Fnt::FontProgram* program = GetImpl()->GetGlyphFont().LoadFace();
+    VNX_CHECK(program, "Embedded font not found");
+
+    // On a face of its own: the font finds its glyphs through the charmap that is selected in the one it has.
+    const FT::FacePtr face = FT::FreeTypeLibrary::GetShared().OpenFace(program->GetData());
+    out.WriteBuffer(FontCreator::MakeCIDToGIDMap(face.get()));
+    out.FlushAll();
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,36 @@
+#include "PDF/Image/Levels/ImageThreads.h"
+
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
+
+#include <algorithm>
+#include <future>
+#include <thread>
+#include <vector>
+
+namespace vnx::PDF {
+
+int PlanImageThreads(int request) {
+    if (request == 1)
+        return 1;
+    static const int most = std::clamp<int>(std::thread::hardware_concurrency(), 1, 4);
+    return std::clamp(request < 1 ? most + request : request, 1, most);
+}
+
+void RunOnImageThreads(int count, const std::function<void()>& work) {
+    if (count <= 1)
+        return work();
+#ifdef __SANITIZE_THREAD__
+    // The sanitizer doesn't see how TBB hands work over, and would take all of it for races.
+    std::vector<std::future<void>> helpers;
+    for (int i = 0; i < count; ++i)
+        helpers.push_back(std::async(std::launch::async, work));
+    for (std::future<void>& helper : helpers)
+        helper.get();
+#else
+    // The caller holds an image's mutex, so while it waits it must not take up the work of another drawing.
+    tbb::this_task_arena::isolate([&] { tbb::parallel_for(0, count, [&](int) { work(); }); });
+#endif
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,161 @@
+#include "PDF/Pages/ResourceUsageScanner.h"
+
+#include "PDF/PDFDoc.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/ObjGraph.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+/// Of all annotations, in all their states.
+std::vector<Obj*> GetAppearances(const Page& page) {
+    std::vector<Obj*> streams;
+    for (const Obj* annot : ElementsOf(page.GetAnnots())) {
+        for (const char* kind : {"N", "R", "D"}) {
+            Obj* appearance = FindEntry(annot->FindDict("AP"), kind);
+            if (IsDict(appearance)) {
+                for (const auto [state, stream] : appearance->Entries())
+                    streams.push_back(stream);
+            } else if (appearance) {
+                streams.push_back(appearance);
+            }
+        }
+    }
+    std::erase_if(streams, [](const Obj* stream) { return !stream->IsStream(); });
+    return streams;
+}
+
+}  // namespace
+
+void RemoveUnusedResources(PDFDoc& doc) { RemoveUnusedResources(doc, std::vector<bool>(doc.GetPageCount(), true)); }
+
+void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags) {
+    ResourceUsageScanner scanner;
+    std::vector<Page> others;
+    for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page) {
+        const size_t index = page.GetPageNumber() - 1;
+        if (index < page_flags.size() && page_flags[index])
+            scanner.ScanPage(*page, true);
+        else
+            others.push_back(*page);
+    }
+    for (const Page& page : others)
+        if (scanner.IsConcerned(page))
+            scanner.ScanPage(page, false);
+    scanner.EraseUnused();
+}
+
+void ResourceUsageScanner::ScanPage(const Page& page, bool may_prune) {
+    Obj* resources = page.FindInheritedAttribute("Resources");
+    m_may_prune = may_prune;
+    m_visited.clear();
+    ScanResourceDict(resources);
+    m_reader.Begin(page);
+    ScanContent(resources);
+    m_reader.End();
+
+    m_may_prune = false;
+    for (Obj* appearance : GetAppearances(page))
+        ScanAppearance(appearance, resources);
+}
+
+bool ResourceUsageScanner::IsConcerned(const Page& page) const {
+    if (m_candidates.empty())
+        return false;
+    std::vector<Obj*> starts = GetAppearances(page);
+    if (Obj* resources = page.FindInheritedAttribute("Resources"))
+        starts.push_back(resources);
+    const auto lists_candidate = [this](const Obj* resources) {
+        return m_scanned_categories.contains(resources->FindDict("XObject")) ||
+               m_scanned_categories.contains(resources->FindDict("Shading"));
+    };
+    const auto is_no_page = [](const Obj& obj) { return obj.FindName("Type") != "Page"; };
+    for (const Obj* start : starts) {
+        if (lists_candidate(start))
+            return true;
+        for (const Obj* reached : SDF::CollectReachable(*start, is_no_page))
+            if (const Obj* resources = reached->FindDict("Resources"); resources && lists_candidate(resources))
+                return true;
+    }
+    return false;
+}
+
+void ResourceUsageScanner::EraseUnused() {
+    for (const auto& [resource, places] : std::exchange(m_candidates, {}))
+        for (const Place& place : places)
+            place.category->Erase(place.name);
+}
+
+void ResourceUsageScanner::ScanResourceDict(const Obj* resources) {
+    for (const char* key : {"Shading", "XObject"}) {
+        Obj* category = m_may_prune ? FindEntry(resources, key, Obj::e_dict) : nullptr;
+        if (!category || !m_scanned_categories.insert(category).second)
+            continue;
+        for (const auto [name, resource] : category->Entries())
+            if (!m_used.contains(resource))
+                m_candidates[resource].push_back({category, name->GetName()});
+    }
+}
+
+void ResourceUsageScanner::MarkResourceUsed(const Obj* resource) {
+    if (resource && m_used.insert(SDF::Identity(resource)).second)
+        m_candidates.erase(SDF::Identity(resource));
+}
+
+void ResourceUsageScanner::ScanAppearance(Obj* appearance, Obj* page_resources) {
+    ScanNested(appearance, appearance, page_resources, [&] { m_reader.Begin(appearance, page_resources); });
+}
+
+/// Recurses as deeply as the reader goes.
+void ResourceUsageScanner::ScanContent(const Obj* resources) {
+    while (const Element* element = m_reader.Next())
+        ScanElement(*element, resources);
+}
+
+void ResourceUsageScanner::ScanElement(const Element& element, const Obj* resources) {
+    const GState& state = *element.GetGState();
+    MarkResourceUsed(element.GetXObject());
+    if (element.GetType() == Element::e_text && state.GetFont().GetType() == Font::e_Type3)
+        ScanGlyphs(state.GetFont(), resources);
+    if (const SoftMask* mask = state.GetSoftMask())
+        ScanNested(mask->GetGroupForm(), mask->GetGroupForm(), resources, [&] { m_reader.SoftMaskBegin(); });
+
+    for (const GState::Side side : {GState::e_stroke, GState::e_fill}) {
+        const GState::Paint& paint = state.GetPaint(side);
+        const Obj* cell = paint.pattern.GetSDFObj();
+        if (paint.color_space.GetType() == ColorSpace::e_pattern && cell && cell->IsStream())
+            ScanNested(cell, cell, resources, [&] { m_reader.PatternBegin(&state, side == GState::e_fill, true); });
+    }
+    if (element.GetType() == Element::e_form)
+        ScanNested(element.GetXObject(), element.GetXObject(), resources, [&] { m_reader.FormBegin(); });
+}
+
+/// All glyphs of the font, shown here or not: other text may use them.
+void ResourceUsageScanner::ScanGlyphs(const Font& font, const Obj* resources) {
+    if (!m_visited.emplace(font.GetSDFObj(), resources).second)
+        return;
+    for (uint32_t code = 0; code < 256; ++code) {
+        const auto byte = static_cast<uint8_t>(code);
+        if (const Obj* procedure = font.GetType3GlyphStream(code))
+            ScanNested(procedure, font.GetSDFObj(), resources,
+                       [&] { m_reader.Type3FontBegin({.char_code = code, .char_data = &byte, .bytes = 1}); });
+    }
+}
+
+/// `owner` is what holds the resources of `content`, if it has any.
+template <class Enter>
+void ResourceUsageScanner::ScanNested(const Obj* content, const Obj* owner, const Obj* outer_resources, Enter enter) {
+    const Obj* own_resources = owner->FindDict("Resources");
+    const Obj* resources = own_resources ? own_resources : outer_resources;
+    if (!m_visited.emplace(SDF::Identity(content), resources).second)
+        return;
+    ScanResourceDict(own_resources);
+    enter();
+    ScanContent(resources);
+    m_reader.End();
+}
+
+}  // namespace vnx::PDF
