@@ -34,6 +34,16 @@ void CheckTileCount(Common::ByteSpan codestream) {
     }
 }
 
+/// The library allocates what a tile-part says it has, up to 4 GB, before it reads it.
+void CutTilePartsAtTheEnd(std::span<uint8_t> codestream) {
+    constexpr std::string_view start_of_tile("\xFF\x90\x00\x0A", 4);
+    constexpr size_t length_offset = 6;
+    const std::string_view text = Common::AsText(codestream);
+    for (size_t start = text.find(start_of_tile); start != text.npos; start = text.find(start_of_tile, start + 1))
+        if (const size_t rest = text.size() - start; Common::ReadBigEndian(codestream, start + length_offset, 4) > rest)
+            Common::StoreBigEndian(&codestream[start + length_offset], rest, 4);
+}
+
 }  // namespace
 
 JPXImage::JPXImage(std::vector<uint8_t> file, bool apply_palette)
@@ -42,7 +52,9 @@ JPXImage::JPXImage(std::vector<uint8_t> file, bool apply_palette)
       m_input(m_header ? Common::ByteSpan(m_file) : FirstCodestream(m_file)),
       mp_stream(OpenJPEG::OpenStream(m_input)),
       mp_codec(opj_create_decompress(m_header ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K)) {
-    CheckTileCount(FirstCodestream(m_file));
+    const Common::ByteSpan codestream = FirstCodestream(m_file);
+    CheckTileCount(codestream);
+    CutTilePartsAtTheEnd(std::span(m_file).last(codestream.size()));
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     if (!apply_palette)

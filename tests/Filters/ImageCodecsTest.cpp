@@ -1,3 +1,5 @@
+#include <fstream>
+
 #include "Common/ScopeExit.h"
 #include "Filters/DCTDecode.h"
 #include "Filters/FlateEncode.h"
@@ -200,6 +202,25 @@ TEST(JPEG2000, DamagedImageKeepsItsSize) {
     for (const size_t size : {size_t{260}, file.size() / 2})
         EXPECT_EQ(Decoded<JPXDecode>(file.substr(0, size), 3).size(), 3u * 64 * 64);
     EXPECT_FAILS(Decoded<JPXDecode>(file.substr(0, 100), 3), "An error occurred reading the image");
+}
+
+/// Unlike resident memory, this counts what was allocated and never touched.
+int64_t PeakAddressSpaceInMB() {
+    std::ifstream status("/proc/self/status");
+    std::string word;
+    while (status >> word && word != "VmPeak:") {
+    }
+    status >> word;
+    return std::stoll(word) >> 10;
+}
+
+TEST(JPEG2000, TileThatPromisesGigabytesCostsNone) {
+    const std::string samples = Noise(8 * 8);
+    std::string file = Jp2(samples, 8, JPX::e_gray, 1);
+    file[file.find("\xFF\x90") + 6] = '\xF0';
+    const int64_t before = PeakAddressSpaceInMB();
+    EXPECT_EQ(Decoded<JPXDecode>(file, 1), samples);
+    EXPECT_LT(PeakAddressSpaceInMB() - before, 1000);
 }
 
 TEST(ImageHalfDownsample, RepeatsTheEdgesAndEndsWithItsSource) {

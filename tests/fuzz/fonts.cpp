@@ -7,6 +7,7 @@
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/OpenTypeCreator.h"
 #include "SDF/SDFDoc.h"
+#include "TokenMutator.h"
 
 namespace {
 

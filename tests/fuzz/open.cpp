@@ -4,6 +4,7 @@
 #include "Common/Limits.h"
 #include "Filters/FilterReader.h"
 #include "SDF/SDFDoc.h"
+#include "TokenMutator.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "PDF/PDFRasterizer.h"
 #include "PDF/Page.h"
 #include "PDF/Rect.h"
+#include "TokenMutator.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/SDFLinarDoc.h"
 #include "SDF/Security/StdSecurityHandler.h"
+#include "TokenMutator.h"
 
 using namespace vnx;
 

@@ -7,6 +7,7 @@
 #include "PDF/Text/TextOptimizingReader.h"
 #include "PDF/TextExtractor.h"
 #include "SDF/Damage.h"
+#include "TokenMutator.h"
 
 using namespace vnx;
 
