@@ -66,6 +66,11 @@ TEST(JBIG2Decode, PassesOverSegmentsThatAskTooMuch) {
               "\xF0\xF0");
 }
 
+TEST(JBIG2Decode, WideBitmapsWithoutRowsAreNotFree) {
+    JBIG2::Budget budget(1 << 20);
+    EXPECT_FAILS(JBIG2::Bitmap(1 << 27, 0, budget), "An error occurred while decoding JBIG2 stream");
+}
+
 TEST(JBIG2Decode, EveryStandardTableHasACodeForAnyBits) {
     for (int table = 1; table <= 15; ++table)
         for (int bits = 0; bits < 512; ++bits) {

@@ -68,6 +68,14 @@ TEST_P(RepairedFile, MayHaveJunkBeforeItsHeader) {
     ExpectSoundAfterSaving(folder, std::string(100, 'j') + ReadFile(path), "first");
 }
 
+TEST_P(RepairedFile, NeedsNoRepairAfterAnUpdate) {
+    for (const size_t junk : {0, 100, 2000}) {
+        const std::string damaged = folder.Write("junk.pdf", std::string(junk, ' ') + WithWrongStart(ReadFile(path)));
+        AppendNewText(damaged, "second");
+        EXPECT_FALSE(PDFDoc(UString::FromUtf8(damaged)).GetSDFDoc().IsRepaired()) << junk;
+    }
+}
+
 TEST_P(RepairedFile, IsNotSpoiledByReadingBeforeThePassword) {
     for (const std::string& file : {ReadFile(path), WithWrongStart(ReadFile(path))}) {
         PDFDoc doc{AsBytes(file)};

@@ -52,10 +52,9 @@ std::vector<uint32_t> XRefRebuilder::Run() {
 
     FileInfo& info = m_doc.GetFileInfo();
     info.is_repaired = true;
-    if (header) {
+    // Its offset stays what XRefParser took it for: the offsets of an update must count from where readers look.
+    if (header)
         info.header = header->text;
-        info.header_offset = header->offset;
-    }
 
     const std::vector<uint32_t> obj_streams = RegisterObjects(scan);
     ChooseTrailer(scan, !obj_streams.empty());
