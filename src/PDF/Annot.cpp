@@ -73,10 +73,8 @@ Annot Annot::Create(SDF::SDFDoc& doc, Type type, const Rect& pos) {
 }
 
 Annot Annot::CreateDefaultAnnot(Type type, SDF::SDFDoc& doc) {
-    Annot annot = Create(doc, type, Rect());
-    if (const auto style = Annots::GetKind(type).apply_default_style)
-        style(annot);
-    return annot;
+    const auto create = Annots::GetKind(type).create_default;
+    return create ? create(doc) : Create(doc, type, Rect());
 }
 
 std::unique_ptr<Annot> Annot::CreateAnnotObject(Type type, Obj* dict) { return Annots::GetKind(type).wrap(dict); }

@@ -148,7 +148,8 @@ public:
 
     /// Whether we can draw an annotation of this kind from its properties.
     bool CanRefreshAppearance() const;
-    /// Does so. `prepare` lets the kind complete a copy first. Does nothing on a handle that isn't valid.
+    /// Does so. `prepare` is for copies: the kind first mends what other writers left.
+    /// Does nothing on a handle that isn't valid.
     void RefreshAppearance(bool prepare = false);
 
 protected:

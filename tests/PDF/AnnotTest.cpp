@@ -3,29 +3,13 @@
 #include "PDF/Annots/TempAnnot.h"
 #include "PDF/Annots/TextMarkup.h"
 #include "PDF/PDFDraw.h"
-#include "SDF/Describe.h"
-#include "Support/Expect.h"
-#include "Support/MakeDoc.h"
+#include "Support/Annotated.h"
 
 namespace vnx::PDF {
 namespace {
 
 using namespace Annots;
 using namespace Test;
-
-/// A page with one annotation, object 5.
-template <class Kind = Annot>
-struct Annotated {
-    explicit Annotated(const std::string& entries, std::vector<std::string> more = {}) {
-        more.insert(more.begin(), "/P 3 0 R " + entries);
-        doc = MakeDoc(OnePage("", "", more, "/Annots [5 0 R]"));
-        annot = Kind(doc->GetSDFDoc().GetObj(5));
-    }
-    std::string Entry(const char* key) const { return Describe(*annot.GetSDFObj()->GetValue(key)); }
-
-    std::unique_ptr<PDFDoc> doc;
-    Kind annot;
-};
 
 TEST(Annot, IsCreatedForEveryKind) {
     SDF::SDFDoc doc;

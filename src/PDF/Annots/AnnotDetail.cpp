@@ -36,9 +36,43 @@ Date ReadDate(const SDF::Obj& dict, SDF::DictKey key) {
 
 void WriteDate(SDF::Obj& dict, SDF::DictKey key, Date date) { date.Update(dict.PutString(key, "")); }
 
+SDF::SDFDoc& GetDocOf(const Annot& annot) {
+    SDF::SDFDoc* doc = annot.GetSDFObj()->GetDoc();
+    VNX_CHECK(doc, "Operation on invalid object");
+    return *doc;
+}
+
 bool HasPageDict(const Annot& annot) { return annot.GetSDFObj()->FindDict("P") != nullptr; }
 
-Page::Rotate GetPageRotation(const Annot& annot) { return annot.GetPage().GetRotation(); }
+Page::Rotate GetPageRotation(const Annot& annot) {
+    return HasPageDict(annot) ? annot.GetPage().GetRotation() : Page::e_0;
+}
+
+SDF::Obj& PadArray(SDF::Obj& array, size_t size) {
+    while (array.Size() < size)
+        array.PushBackNumber(0);
+    return array;
+}
+
+Point ReadPoint(const SDF::Obj& array, size_t index) {
+    return {array.GetAt(2 * index)->GetNumber(), array.GetAt(2 * index + 1)->GetNumber()};
+}
+
+std::vector<Point> ReadPoints(const SDF::Obj* array, size_t max_count) {
+    const size_t count = array && array->IsArray() ? array->Size() / 2 : 0;
+    VNX_CHECK(count <= max_count, "Annotation has too many points");
+    std::vector<Point> points(count);
+    for (size_t i = 0; i < count; ++i)
+        points[i] = ReadPoint(*array, i);
+    return points;
+}
+
+void WritePoint(SDF::Obj& array, size_t index, Point point) {
+    VNX_CHECK(index < e_max_points, "index out of bounds.");
+    PadArray(array, 2 * index + 2);
+    array.GetAt(2 * index)->SetNumber(point.x);
+    array.GetAt(2 * index + 1)->SetNumber(point.y);
+}
 
 int CountQuadPoints(const SDF::Obj& dict) {
     const SDF::Obj* array = dict.FindArray("QuadPoints");
@@ -50,23 +84,21 @@ std::optional<QuadPoint> ReadQuadPoint(const SDF::Obj& dict, int index) {
     if (!array || array->Size() < e_quad_size)
         return std::nullopt;
     VNX_CHECK(index >= 0 && index < CountQuadPoints(dict), "index out of bounds.");
-    const std::span<SDF::Obj* const> numbers = array->Elements().subspan(index * e_quad_size);
-    const auto point = [numbers](size_t i) {
-        return Point{numbers[2 * i]->GetNumber(), numbers[2 * i + 1]->GetNumber()};
-    };
-    return QuadPoint(point(0), point(1), point(2), point(3));
+    const auto corner = [&](size_t i) { return ReadPoint(*array, 4 * size_t(index) + i); };
+    return QuadPoint(corner(0), corner(1), corner(2), corner(3));
 }
 
 void WriteQuadPoint(SDF::Obj& dict, int index, const QuadPoint& quad) {
     VNX_CHECK(index >= 0, "index out of bounds.");
-    SDF::Obj* array = dict.FindOrPutArray("QuadPoints");
-    size_t pos = index * e_quad_size;
-    while (array->Size() < pos + e_quad_size)
-        array->PushBackNumber(0);
-    for (const Point& point : {quad.p1, quad.p2, quad.p3, quad.p4}) {
-        array->GetAt(pos++)->SetNumber(point.x);
-        array->GetAt(pos++)->SetNumber(point.y);
-    }
+    size_t pos = 4 * size_t(index);
+    for (const Point& point : {quad.p1, quad.p2, quad.p3, quad.p4})
+        WritePoint(*dict.FindOrPutArray("QuadPoints"), pos++, point);
+}
+
+bool IsLargerThan(const CommonRect& rect, double size) { return rect.Width() > size && rect.Height() > size; }
+
+Common::Matrix2D MakeFrame(Point origin, Point along) {
+    return {along.x, along.y, -along.y, along.x, origin.x, origin.y};
 }
 
 Common::Matrix2D MapRect(const CommonRect& from, const CommonRect& to) {

@@ -1,19 +1,16 @@
 #include "PDF/Annots/AppearanceWriter.h"
 
-#include "Common/Exception.h"
 #include "PDF/Annots/AnnotDetail.h"
-#include "SDF/SDFDoc.h"
+#include "PDF/Annots/TextInBox.h"
+#include "PDF/Font/TextCodes.h"
 
 namespace vnx::PDF::Annots {
 
-AppearanceWriter::AppearanceWriter(Annot annot) : m_annot(annot) {
-    if (SDF::Obj* existing = annot.GetAppearance(); existing && existing->IsStream()) {
+AppearanceWriter::AppearanceWriter(Annot annot, Target target) : m_annot(annot) {
+    if (SDF::Obj* existing = annot.GetAppearance(); target == e_reuse_stream && existing && existing->IsStream())
         m_writer.Begin(existing, true);
-    } else {
-        SDF::SDFDoc* doc = annot.GetSDFObj()->GetDoc();
-        VNX_CHECK(doc, "Operation on invalid object");
-        m_writer.Begin(*doc, true);
-    }
+    else
+        m_writer.Begin(annotdetail::GetDocOf(annot), true);
     BeginPath().MoveTo(0, 0);
     m_builder.ClosePath();
     mp_state_holder = m_builder.PathEnd();
@@ -48,11 +45,29 @@ CommonRect AppearanceWriter::WritePath(Painting painting) {
     Element* path = m_builder.PathEnd();
     path->SetPathStroke(painting.stroke);
     path->SetPathFill(painting.fill);
+    path->SetWindingFill(painting.winding);
     CommonRect box;
     if (!path->GetBBox(box))
         box = m_annot.GetRect();
     m_writer.WriteElement(path);
     return box;
+}
+
+CommonRect AppearanceWriter::WriteCenteredText(const UString& text, const Font& font, double size,
+                                               const Common::Matrix2D& frame) {
+    CommonRect drawn = m_annot.GetRect();
+    m_writer.WriteElement(m_builder.CreateTextBegin(font, size));
+    const std::vector<std::u16string_view> lines = SplitTextIntoLines(text.View());
+    for (size_t lines_below = lines.size(); const std::u16string_view line : lines) {
+        const double x = -MeasureText(font, size, line) / 2, y = --lines_below * e_line_pitch * size;
+        Element* run = m_builder.CreateTextRun(EncodeText(font, line));
+        run->SetTextMatrix(frame * Common::Matrix2D(1, 0, 0, 1, x, y));
+        if (CommonRect box; run->GetBBox(box))
+            drawn.UnionWith(box);
+        m_writer.WriteElement(run);
+    }
+    m_writer.WriteElement(m_builder.CreateTextEnd());
+    return drawn;
 }
 
 void AppearanceWriter::End() { m_annot.SetAppearance(Annot::AddDefaultApp(m_writer.End(), m_annot.GetRect())); }

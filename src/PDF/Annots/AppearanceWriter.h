@@ -14,9 +14,11 @@ class AppearanceWriter {
 public:
     struct Painting {
         bool stroke = false, fill = false;
+        bool winding = false;  ///< Else it fills by the even-odd rule.
     };
+    enum Target { e_reuse_stream, e_new_stream };
 
-    explicit AppearanceWriter(Annot annot);
+    explicit AppearanceWriter(Annot annot, Target target = e_reuse_stream);
 
     /// For text, groups and whatever else is no plain path.
     ElementBuilder& GetBuilder() { return m_builder; }
@@ -36,6 +38,10 @@ public:
     ElementBuilder& BeginPath();
     CommonRect WritePath(Painting painting);
     CommonRect WritePath(GState::Side side) { return WritePath({side == GState::e_stroke, side == GState::e_fill}); }
+
+    /// Writes the lines of a text with the middle of the last baseline at the origin of `frame`, and returns the
+    /// annotation's rectangle grown over them.
+    CommonRect WriteCenteredText(const UString& text, const Font& font, double size, const Common::Matrix2D& frame);
 
     /// The box of the appearance is the annotation's rectangle as it is now.
     void End();

@@ -1,9 +1,24 @@
 #include "PDF/Annots/Kinds.h"
 
-#include <algorithm>
-
+#include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/Caret.h"
+#include "PDF/Annots/Circle.h"
+#include "PDF/Annots/FileAttachment.h"
+#include "PDF/Annots/Ink.h"
+#include "PDF/Annots/Line.h"
 #include "PDF/Annots/Link.h"
+#include "PDF/Annots/Movie.h"
+#include "PDF/Annots/PolyLine.h"
+#include "PDF/Annots/Polygon.h"
+#include "PDF/Annots/Popup.h"
+#include "PDF/Annots/Redaction.h"
+#include "PDF/Annots/RubberStamp.h"
+#include "PDF/Annots/Screen.h"
+#include "PDF/Annots/Sound.h"
+#include "PDF/Annots/Square.h"
+#include "PDF/Annots/Text.h"
 #include "PDF/Annots/TextMarkup.h"
+#include "PDF/Annots/Watermark.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Annots {
@@ -14,47 +29,46 @@ std::unique_ptr<Annot> Wrap(SDF::Obj* dict) {
     return std::make_unique<Class>(dict);
 }
 
-void StyleText(Annot& annot) {
-    annot.SetFlag(Annot::e_no_zoom, true);
-    annot.SetFlag(Annot::e_no_rotate, true);
+template <class Class>
+Annot Create(SDF::SDFDoc& doc) {
+    return Class::Create(doc, Rect());
 }
-void StyleFreeText(Annot& annot) { annot.GetSDFObj()->PutString("DA", " 1 0 0 RG 0 0 1 rg  /Helv 12 Tf "); }
-void StyleLine(Annot& annot) { annot.GetSDFObj()->PutRect("L", 0, 0, 0, 0); }
-void StyleHighlight(Annot& annot) { TextMarkup(annot.GetSDFObj()).SetQuadPoint(0, {}); }
-void StyleUnderline(Annot& annot) { annot.SetColor({1, 0, 0}); }
-void StyleStamp(Annot& annot) { annot.GetSDFObj()->PutName("Name", "Draft"); }
-void StylePopup(Annot& annot) { annot.SetFlag(Annot::e_print, false); }
-void StyleSound(Annot& annot) { annot.GetSDFObj()->PutName("Name", "Speaker"); }
+
+Annot CreateFreeText(SDF::SDFDoc& doc) {
+    const Annot annot = Annot::Create(doc, Annot::e_FreeText, Rect());
+    annot.GetSDFObj()->PutString("DA", " 1 0 0 RG 0 0 1 rg  /Helv 12 Tf ");
+    return annot;
+}
 
 // clang-format off
 /// By `Annot::Type`.
 constexpr Kind kinds[] = {
-    {"Text",           true,  Wrap<Markup>,    false, StyleText},
-    {"Link",           false, Wrap<Link>,      true},
-    {"FreeText",       true,  Wrap<Markup>,    false, StyleFreeText},
-    {"Line",           true,  Wrap<Markup>,    false, StyleLine},
-    {"Square",         true,  Wrap<Markup>},
-    {"Circle",         true,  Wrap<Markup>},
-    {"Polygon",        true,  Wrap<Markup>},
-    {"PolyLine",       true,  Wrap<Markup>},
-    {"Highlight",      true,  Wrap<Highlight>, true,  StyleHighlight},
-    {"Underline",      true,  Wrap<Underline>, true,  StyleUnderline},
-    {"Squiggly",       true,  Wrap<Squiggly>,  true},
-    {"StrikeOut",      true,  Wrap<StrikeOut>, true},
-    {"Stamp",          true,  Wrap<Markup>,    false, StyleStamp},
-    {"Caret",          true,  Wrap<Markup>},
-    {"Ink",            true,  Wrap<Markup>},
-    {"Popup",          false, Wrap<Annot>,     false, StylePopup},
-    {"FileAttachment", true,  Wrap<Markup>},
-    {"Sound",          true,  Wrap<Markup>,    false, StyleSound},
-    {"Movie",          false, Wrap<Annot>},
+    {"Text",           true,  Wrap<Text>,           true,  Create<Text>},
+    {"Link",           false, Wrap<Link>,           true},
+    {"FreeText",       true,  Wrap<Markup>,         false, CreateFreeText},
+    {"Line",           true,  Wrap<Line>,           true,  Create<Line>},
+    {"Square",         true,  Wrap<Square>,         true,  Create<Square>},
+    {"Circle",         true,  Wrap<Circle>,         true,  Create<Circle>},
+    {"Polygon",        true,  Wrap<Polygon>,        true,  Create<Polygon>},
+    {"PolyLine",       true,  Wrap<PolyLine>,       true,  Create<PolyLine>},
+    {"Highlight",      true,  Wrap<Highlight>,      true,  Create<Highlight>},
+    {"Underline",      true,  Wrap<Underline>,      true,  Create<Underline>},
+    {"Squiggly",       true,  Wrap<Squiggly>,       true},
+    {"StrikeOut",      true,  Wrap<StrikeOut>,      true},
+    {"Stamp",          true,  Wrap<RubberStamp>,    true,  Create<RubberStamp>},
+    {"Caret",          true,  Wrap<Caret>,          true},
+    {"Ink",            true,  Wrap<Ink>,            true,  Create<Ink>},
+    {"Popup",          false, Wrap<Popup>,          false, Create<Popup>},
+    {"FileAttachment", true,  Wrap<FileAttachment>, true},
+    {"Sound",          true,  Wrap<Sound>,          true,  Create<Sound>},
+    {"Movie",          false, Wrap<Movie>},
     {"Widget",         false, Wrap<Annot>},
-    {"Screen",         false, Wrap<Annot>},
+    {"Screen",         false, Wrap<Screen>},
     {"PrinterMark",    true,  Wrap<Annot>},
     {"TrapNet",        true,  Wrap<Annot>},
-    {"Watermark",      false, Wrap<Annot>},
+    {"Watermark",      false, Wrap<Watermark>},
     {"3D",             false, Wrap<Annot>},
-    {"Redact",         true,  Wrap<Markup>},
+    {"Redact",         true,  Wrap<Redaction>,      true},
     {"Projection",     true,  Wrap<Annot>},
     {"RichMedia",      false, Wrap<Annot>},
     {"Unknown",        false, Wrap<Annot>},
@@ -64,11 +78,8 @@ static_assert(std::size(kinds) == Annot::e_Unknown + 1);
 
 }  // namespace
 
-const Kind& GetKind(Annot::Type type) { return kinds[std::min<size_t>(type, Annot::e_Unknown)]; }
+const Kind& GetKind(Annot::Type type) { return annotdetail::GetRow(kinds, type); }
 
-Annot::Type FindType(std::string_view subtype) {
-    const auto index = std::ranges::find(kinds, subtype, &Kind::name) - kinds;
-    return std::min(static_cast<Annot::Type>(index), Annot::e_Unknown);
-}
+Annot::Type FindType(std::string_view subtype) { return annotdetail::FindRowByName<Annot::Type>(kinds, subtype); }
 
 }  // namespace vnx::PDF::Annots

@@ -9,8 +9,8 @@ struct Kind {
     std::string_view name;
     bool is_markup;
     std::unique_ptr<Annot> (*wrap)(SDF::Obj* dict);
-    bool has_generator = false;  ///< Its class overrides `RefreshAppearanceImpl`.
-    void (*apply_default_style)(Annot& annot) = nullptr;
+    bool has_generator = false;                           ///< Its class overrides `RefreshAppearanceImpl`.
+    Annot (*create_default)(SDF::SDFDoc& doc) = nullptr;  ///< Null when `Annot::Create` gives all that it needs.
 };
 
 /// Unknown numbers and names give the unknown kind.

@@ -12,8 +12,6 @@ using namespace annotdetail;
 /// By `Link::HighlightingMode`.
 constexpr std::string_view mode_names[] = {"N", "I", "O", "P"};
 
-bool IsLargerThan(const CommonRect& rect, double size) { return rect.Width() > size && rect.Height() > size; }
-
 }  // namespace
 
 Link Link::Create(SDF::SDFDoc& doc, const Rect& pos) { return Link(Annot::Create(doc, e_Link, pos).GetSDFObj()); }

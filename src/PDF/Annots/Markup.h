@@ -47,6 +47,7 @@ public:
     void SetPadding(const Rect& insets);
 
 protected:
+    void PrepareRefreshImpl() override;
     void ChangeRectImpl(const Rect& new_rect) override;
     void IncludeRectImpl(const Rect& rect) override;
 

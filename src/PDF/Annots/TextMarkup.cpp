@@ -1,8 +1,10 @@
 #include "PDF/Annots/TextMarkup.h"
 
+#include <array>
 #include <cmath>
 #include <numbers>
 
+#include "Common/PlaneGeometry.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
 #include "SDF/Obj.h"
@@ -37,8 +39,7 @@ void TraceSquiggle(ElementBuilder& path, const QuadPoint& quad) {
         return TraceUnderline(path, quad);
 
     // In this frame each arc is 1 long, and its handles, of length 1/2, rise at 45 degrees.
-    const Point step{baseline.x / arcs, baseline.y / arcs};
-    const Common::Matrix2D frame(step.x, step.y, -step.y, step.x, quad.p1.x, quad.p1.y);
+    const Common::Matrix2D frame = MakeFrame(quad.p1, {baseline.x / arcs, baseline.y / arcs});
     constexpr double e_handle = std::numbers::sqrt2 / 4;
     path.MoveTo(quad.p1.x, quad.p1.y);
     for (int i = 0; i < arcs; ++i) {
@@ -74,6 +75,15 @@ void TextMarkup::SetQuadPoint(int index, const QuadPoint& quad) {
         IncludePointImpl(point);
 }
 
+/// Where the rectangle and the quadrilaterals disagree, these are right.
+void TextMarkup::PrepareRefreshImpl() {
+    Markup::PrepareRefreshImpl();
+    for (int i = 0; i < GetQuadPointCount(); ++i) {
+        const auto [p1, p2, p3, p4] = GetQuadPoint(i);
+        IncludeRectImpl(BoundingBox(std::array{p1, p2, p3, p4}));
+    }
+}
+
 void TextMarkup::ChangeRectImpl(const Rect& new_rect) {
     const Common::Matrix2D old_to_new = MapRect(GetRect(), new_rect);
     Markup::ChangeRectImpl(new_rect);
@@ -107,13 +117,12 @@ Highlight Highlight::Create(SDF::SDFDoc& doc, const Rect& pos) {
 
 void Highlight::RefreshAppearanceImpl() {
     AppearanceWriter writer(*this);
-    GState& state = writer.GetState();
-    const int comp_num = GetColorCompNum();
-    state.SetFillColorSpace(ColorSpaceFromCompNum(comp_num > 0 ? comp_num : 3));
-    state.SetFillColor(comp_num > 0 ? GetColor() : ColorPt(1, 1, 0));
-    state.SetStrokeOpacity(GetOpacity());
-    state.SetFillOpacity(GetOpacity());
-    state.SetBlendMode(GState::e_bl_multiply);
+    if (GetColorCompNum() > 0)
+        writer.SetColor(GState::e_fill, GetColor(), GetColorCompNum());
+    else
+        writer.SetColor(GState::e_fill, {1, 1, 0});
+    writer.SetOpacity(GetOpacity());
+    writer.GetState().SetBlendMode(GState::e_bl_multiply);
     writer.WriteState();
 
     for (int i = 0; i < GetQuadPointCount(); ++i) {

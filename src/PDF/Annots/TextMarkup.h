@@ -23,6 +23,7 @@ public:
 protected:
     enum Stroke { e_within_rect, e_grows_rect };
 
+    void PrepareRefreshImpl() override;
     void ChangeRectImpl(const Rect& new_rect) override;
     /// An appearance of one stroked path for each quadrilateral.
     void StrokeEachQuad(void (*trace)(ElementBuilder&, const QuadPoint&), Stroke stroke);

@@ -4,10 +4,10 @@
 
 namespace vnx::PDF {
 
-/// The text of the name under a key, good while that entry stays. Null for anything but a name in a dictionary.
-inline const char* GetNameEntryText(const SDF::Obj* dict, const char* key) {
+/// The text of the name under a key, good while that entry stays. `fallback` for anything else.
+inline const char* GetNameEntryText(const SDF::Obj* dict, const char* key, const char* fallback = nullptr) {
     const SDF::Obj* name = dict && dict->IsDict() ? dict->FindObj(key, SDF::Obj::e_name) : nullptr;
-    return name ? name->GetName() : nullptr;
+    return name ? name->GetName() : fallback;
 }
 
 }  // namespace vnx::PDF

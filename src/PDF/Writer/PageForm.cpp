@@ -32,9 +32,13 @@ void WritePageContent(const Page& page, ContentOutput& out) {
 }
 
 Obj* GetOrMakeAppearance(Annot annot) {
-    if (!annot.GetAppearance())
-        annot.RefreshAppearance();
-    return annot.GetAppearance();
+    try {
+        if (!annot.GetAppearance())
+            annot.RefreshAppearance();
+        return annot.GetAppearance();
+    } catch (const Common::Exception&) {
+        return nullptr;  // a broken annotation mustn't cost the page
+    }
 }
 
 void WriteAnnot(Obj* annot, ContentOutput& out, ResourceNamer& names) {

@@ -1,0 +1,148 @@
+#include "PDF/Annots/RubberStamp.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string>
+
+#include "Common/PlaneGeometry.h"
+#include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/AppearanceWriter.h"
+#include "PDF/Annots/TextInBox.h"
+#include "PDF/Utility/NameEntry.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+using namespace annotdetail;
+
+struct Colors {
+    std::array<double, 3> text, frame;
+};
+
+// clang-format off
+constexpr Colors red   = {{1,    0,   0}, {1,           150 / 255.0, 180 / 255.0}};
+constexpr Colors blue  = {{0,    0,   1}, {179 / 255.0, 217 / 255.0, 1}};
+constexpr Colors green = {{0.15, 0.5, 0}, {215 / 255.0, 240 / 255.0, 200 / 255.0}};
+// clang-format on
+
+/// By `RubberStamp::Icon`.
+constexpr struct {
+    std::string_view name;
+    Colors colors;
+} stamps[] = {
+    {"Approved",            green},
+    {"Experimental",        blue },
+    {"NotApproved",         red  },
+    {"AsIs",                red  },
+    {"Expired",             red  },
+    {"NotForPublicRelease", red  },
+    {"Confidential",        red  },
+    {"Final",               red  },
+    {"Sold",                blue },
+    {"Departmental",        blue },
+    {"ForComment",          green},
+    {"TopSecret",           red  },
+    {"ForPublicRelease",    green},
+    {"Draft",               red  },
+    {"Unknown",             green},
+};
+static_assert(std::size(stamps) == RubberStamp::e_Unknown + 1);
+
+/// Where text must run to read upright, by `Page::Rotate`.
+constexpr Point directions[] = {
+    Point{1,  0 },
+    Point{0,  1 },
+    Point{-1, 0 },
+    Point{0,  -1}
+};
+
+ColorPt ToColor(const std::array<double, 3>& rgb) { return {rgb[0], rgb[1], rgb[2]}; }
+
+/// "AsIs" gives "AS IS".
+std::string SpellOut(std::string_view name) {
+    std::string text;
+    for (const char letter : name) {
+        if (letter >= 'A' && letter <= 'Z' && !text.empty())
+            text += ' ';
+        text += letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter;
+    }
+    return text;
+}
+
+void TraceRoundedRect(ElementBuilder& path, const CommonRect& box, double radius) {
+    const double size = 2 * radius;
+    path.MoveTo(box.x1 + radius, box.y1);
+    path.ArcTo(box.x2 - size, box.y1, size, size, 270, 90);
+    path.ArcTo(box.x2 - size, box.y2 - size, size, size, 0, 90);
+    path.ArcTo(box.x1, box.y2 - size, size, size, 90, 90);
+    path.ArcTo(box.x1, box.y1, size, size, 180, 90);
+}
+
+/// Comes down from the frame's height in steps of 5 %, until the text takes no more than nine tenths either way.
+double FindFontSize(const UString& text, const Font& font, const CommonRect& frame, bool is_sideways) {
+    const CommonRect unit = MeasureTextBlock(font, 1, text);
+    const double along = is_sideways ? frame.Height() : frame.Width();
+    const double across = is_sideways ? frame.Width() : frame.Height();
+    double size = 0.99 * frame.Height();
+    do
+        size *= 0.95;
+    while (std::isnormal(size) && (size * unit.Width() > 0.9 * along || size * unit.Height() > 0.9 * across));
+    return size;
+}
+
+void DrawText(AppearanceWriter& writer, const UString& text, const Font& font, const CommonRect& frame,
+              Page::Rotate rotation) {
+    const double size = FindFontSize(text, font, frame, rotation == Page::e_90 || rotation == Page::e_270);
+    Common::Matrix2D place = MakeFrame(Midpoint({frame.x1, frame.y1}, {frame.x2, frame.y2}), directions[rotation]);
+    place.Concat(1, 0, 0, 1, 0, -e_line_pitch * size / 2);
+    writer.WriteCenteredText(text, font, size, place);
+}
+
+}  // namespace
+
+RubberStamp RubberStamp::Create(SDF::SDFDoc& doc, const Rect& pos, Icon icon) {
+    RubberStamp stamp(Annot::Create(doc, e_Stamp, pos).GetSDFObj());
+    stamp.SetIcon(icon);
+    return stamp;
+}
+
+RubberStamp::Icon RubberStamp::GetIcon() const { return FindRowByName<Icon>(stamps, GetIconName()); }
+
+const char* RubberStamp::GetIconName() const { return GetNameEntryText(&GetDict(), "Name", "Draft"); }
+
+void RubberStamp::SetIcon(Icon icon) { SetIcon(GetRow(stamps, icon).name); }
+
+void RubberStamp::SetIcon(std::string_view name) { GetDict().PutName("Name", name); }
+
+void RubberStamp::RefreshAppearanceImpl() {
+    // Pictures and signatures are stamps without a name, or with one of their own.
+    const SDF::Obj* appearance = GetAppearance();
+    if (appearance && appearance->IsStream() && (GetIcon() == e_Unknown || !GetDict().FindObj("Name")))
+        return;
+
+    const Colors& colors = stamps[GetIcon()].colors;
+    const std::string text = SpellOut(GetIconName());
+    CommonRect frame = GetRect();
+    frame.x2 = std::max(frame.x2, frame.x1 + 5.0 * text.size());
+    frame.y2 = std::max(frame.y2, frame.y1 + 15);
+    SetRect(frame);
+    const double radius = frame.Height() / 10;
+    frame.Inflate(-0.5);
+
+    AppearanceWriter writer(*this);
+    writer.SetColor(GState::e_stroke, {0, 0, 0});
+    writer.SetColor(GState::e_fill, ToColor(colors.frame));
+    writer.GetState().SetStrokeOpacity(GetOpacity());
+    writer.GetState().SetFillOpacity(std::min(GetOpacity(), 0.5));
+    TraceRoundedRect(writer.BeginPath(), frame, radius);
+    writer.WritePath({.stroke = true, .fill = true});
+
+    writer.SetColor(GState::e_fill, ToColor(colors.text));
+    writer.SetOpacity(GetOpacity());
+    const Font font = Font::Create(GetDocOf(*this), Font::e_helvetica_bold_oblique);
+    DrawText(writer, text.c_str(), font, frame, GetPageRotation(*this));
+    writer.End();
+}
+
+}  // namespace vnx::PDF::Annots
