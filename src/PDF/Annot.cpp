@@ -300,7 +300,13 @@ Obj* Annot::AddDefaultApp(Obj* app_stream, const Rect& bbox) {
     return app_stream;
 }
 
-bool Annot::CanRefreshAppearance() const { return Annots::GetKind(GetType()).has_generator; }
+bool Annot::CanRefreshAppearance() const {
+    // Markup that has several looks shows nothing on purpose in a state that lacks one.
+    const Obj* normal = FindStateEntry(e_normal);
+    const bool has_looks = normal && normal->IsDict() && normal->Size() > 0;
+    const Annots::Kind& kind = Annots::GetKind(GetType());
+    return kind.has_generator && !(kind.is_markup && has_looks);
+}
 
 void Annot::RefreshAppearance(bool prepare) {
     if (!IsValid() || !mp_annot->FindObj("Subtype"))

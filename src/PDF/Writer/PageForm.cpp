@@ -33,7 +33,7 @@ void WritePageContent(const Page& page, ContentOutput& out) {
 
 Obj* GetOrMakeAppearance(Annot annot) {
     try {
-        if (!annot.GetAppearance())
+        if (!annot.GetAppearance() && annot.CanRefreshAppearance())
             annot.RefreshAppearance();
         return annot.GetAppearance();
     } catch (const Common::Exception&) {
