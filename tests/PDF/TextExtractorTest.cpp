@@ -21,17 +21,18 @@ using namespace Test;
 using namespace std::string_literals;
 
 /// Courier at 10 points is selected, so a glyph is 6 wide. The font /U has the same glyphs, but "1" stands for a
-/// ligature, "2" for an emoji, "3" for no character, and "a" to "c" for Hebrew letters; "d" for two of them.
+/// ligature, "2" for an emoji, "3" and "4" for no character, "5" for a control character, and "a" to "c" for Hebrew
+/// letters; "d" for two of them.
 std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
     return MakeDoc(OnePage(
         "/F 10 Tf " + content,
         "/Font << /F 5 0 R /U 6 0 R /B 8 0 R /I << /Subtype /Type1 /BaseFont /Times-Italic >> >> /XObject << /X 9 0 R "
         ">> /ExtGState << /Half << /ca 0.5 >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
-         Stream(
-             "",
-             "1 begincodespacerange <00> <FF> endcodespacerange 7 beginbfchar <31> <FB03> <32> <D83DDE00> <33> <FFFE> "
-             "<61> <05D0> <62> <05D1> <63> <05D2> <64> <05DC05DE> endbfchar"),
+         Stream("",
+                "1 begincodespacerange <00> <FF> endcodespacerange 9 beginbfchar <34> <0000> <35> <001C> <31> <FB03> "
+                "<32> <D83DDE00> <33> <FFFE> "
+                "<61> <05D0> <62> <05D1> <63> <05D2> <64> <05DC05DE> endbfchar"),
          "/Subtype /TrueType /BaseFont /ABCDEF+Arial,Bold /FirstChar 97 /LastChar 97 /Widths [600] /FontDescriptor << "
          "/Flags 32 >>",
          Stream("/Subtype /Form /BBox [0 0 30 30]", "5 5 Td (in) Tj /X Do 60 0 Td (out) Tj")},
@@ -65,6 +66,13 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"a spaced heading", "10 50 Td 2 Tc (HEADING) Tj", "HEADING\n"},
         {"just near enough", At(10, 50, "aa") + At(39.4, 50, "bb"), "aa bb\n"},
         {"just too far", At(10, 50, "aa") + At(40.6, 50, "bb"), "aa\nbb\n"},
+        {"a justified line", "BT 10 50 Td (aa ) Tj 55 0 Td (bb) Tj ET", "aa bb\n"},
+        {"cells that end in a blank", At(10, 50, "aa ") + At(65, 50, "bb"), "aa\nbb\n"},
+        {"a squeezed blank", "10 50 Td [(one) -160 (two)] TJ", "one two\n"},
+        {"a code without glyph or width", "/I 10 Tf " + At(10, 50, "on\\002e"), "one\n"},
+        {"a ligature that only its span names",
+         "/U 10 Tf 10 50 Td (o) Tj /Span << /ActualText (ff) >> BDC (4) Tj EMC (er) Tj", "offer\n"},
+        {"a span around known letters", "10 50 Td /Span << /ActualText (x) >> BDC (o) Tj EMC (n) Tj", "on\n"},
         {"drawn backwards", At(10, 38, "third") + At(40, 50, "second") + At(10, 50, "1st"), "1st second\nthird\n"},
         {"letters drawn later", "10 50 Td [(aa) -2600 (cc)] TJ " + At(10, 300, "top") + At(22, 50, "bbb"),
          "top\naabbb cc\n"},
@@ -85,6 +93,10 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
     // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(Extracted(c.content).Text(), c.expected) << c.what;
+}
+
+TEST(TextExtractor, KeepsTheBlankBeforeAControlCharacter) {
+    EXPECT_EQ(Extracted("/U 10 Tf " + At(10, 50, "the 5rst")).Text(true), "the \x1Crst\n");
 }
 
 TEST(TextExtractor, HeedsItsFlags) {

@@ -1,5 +1,7 @@
 #include "PDF/Font/Type0Font.h"
 
+#include <string_view>
+
 #include "Common/Unicode.h"
 #include "PDF/Font/CharacterCollection.h"
 
@@ -11,6 +13,17 @@ SDF::Obj* GetDescendantDict(const SDF::Obj& font_dict) {
     SDF::Obj* descendant = descendants->IsDict() ? descendants : descendants->GetAt(0);
     VNX_CHECK(FontImpl::FindType(*descendant) != Font::e_Type0, "A Type0 font can't be the descendant of another.");
     return descendant;
+}
+
+/// What makes of a substitute's glyph, in thousandths with y pointing down, the form that it has in vertical writing:
+/// brackets and dashes are turned clockwise in their square, and stops move to its upper right corner.
+Common::Matrix2D GetVerticalForm(char32_t character) {
+    constexpr std::u32string_view e_turned = U"‐—―‥…〈〉《》「」『』【】〔〕〖〗〜ー（）－＝［］＿｛｜｝～￣";
+    constexpr std::u32string_view e_stops = U"、。";
+    constexpr Point e_center{500, -380};
+    if (e_turned.find(character) != e_turned.npos)
+        return {0, 1, -1, 0, e_center.x + e_center.y, e_center.y - e_center.x};
+    return e_stops.find(character) != e_stops.npos ? Common::Matrix2D(1, 0, 0, 1, 600, -600) : Common::Matrix2D();
 }
 
 }  // namespace
@@ -85,7 +98,11 @@ bool Type0Font::GetGlyphPath(uint32_t char_code, PathData& path, bool conics2cub
         return false;
     const std::lock_guard lock(descendant.GetFontMutex());
     descendant.SetGIDMap(character == 0, cid);
-    return descendant.GetGlyphPath(character ? character : cid, path, conics2cubics, false, out_glyph_index);
+    const bool has_glyph =
+        descendant.GetGlyphPath(character ? character : cid, path, conics2cubics, false, out_glyph_index);
+    if (has_glyph && !IsHorizontalMode())
+        path.Transform(GetVerticalForm(character));
+    return has_glyph;
 }
 
 }  // namespace vnx::PDF::Fnt

@@ -12,12 +12,15 @@ namespace vnx::PDF {
 namespace {
 
 using Common::FormatGeneral;
-using Common::IsUnicodeSpace;
+
+/// A control character on a page is a glyph whose font gives no better name, often a quote or a ligature. Were it white
+/// space, it would swallow the blank before it.
+bool IsWhite(char16_t c) { return c == '\n' || (c >= ' ' && Common::IsUnicodeSpace(c)); }
 
 /// Whether a hyphen, and then a line feed, follow a word at that index.
 bool IsSplitAt(std::u16string_view text, size_t index) {
     return index > 0 && index + 1 < text.size() && text[index + 1] == '\n' && IsHyphen(text[index]) &&
-           !IsUnicodeSpace(text[index - 1]);
+           !IsWhite(text[index - 1]);
 }
 
 /// The line break of a joined word moves behind it. Of a run of white space only the last unit stays.
@@ -30,13 +33,13 @@ std::u16string Dehyphenate(std::u16string_view text) {
         if (IsSplitAt(text, i) && i + 2 < text.size()) {
             owes_line_break = true;
             ++i;
-        } else if (!IsUnicodeSpace(c)) {
+        } else if (!IsWhite(c)) {
             result += c;
-        } else if (c == '\n' || (owes_line_break && !IsUnicodeSpace(text[i - 1]))) {
+        } else if (c == '\n' || (owes_line_break && !IsWhite(text[i - 1]))) {
             if (!result.empty())
                 result += '\n';
             owes_line_break = false;
-        } else if (i + 1 == text.size() || !IsUnicodeSpace(text[i + 1])) {
+        } else if (i + 1 == text.size() || !IsWhite(text[i + 1])) {
             result += c;
         }
     }

@@ -29,6 +29,13 @@ void CheckName(PDFAComplianceImpl& errors, std::string_view name) {
         errors.AddError(PDFA::e_PDFA1_8_7);
 }
 
+/// Some producers print "--5" for -5, and "7.0-3" for about 7. Anything else is 0.
+double ReadMisprintedNumber(std::string_view text) {
+    text.remove_prefix(text.starts_with("--") ? 1 : 0);
+    double value = 0;
+    return Common::AsciiToDouble(std::string(text.substr(0, text.find('-', 1))).c_str(), value) ? value : 0;
+}
+
 }  // namespace
 
 void Lexer::SetInput(std::span<const uint8_t> input) {
@@ -228,7 +235,7 @@ Lexer::Token Lexer::LexOddNumber() {
     LexWord();
     const bool is_number = Common::AsciiToDouble(std::string(m_text).c_str(), m_number);
     if (!is_number)
-        m_number = 0;
+        m_number = ReadMisprintedNumber(m_text);
     const bool is_too_large = m_number == std::floor(m_number) && (m_number > INT32_MAX || m_number < INT32_MIN);
     if (mp_pdfa && (!is_number || is_too_large))
         mp_pdfa->AddError(PDFA::e_PDFA1_12_4);

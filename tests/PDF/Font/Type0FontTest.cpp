@@ -42,6 +42,20 @@ TEST(Type0Font, TakesCodesForCharactersWhenNoFontIsDescribed) {
     EXPECT_EQ(Read(Composite("/Encoding /Identity-H", "").font, "\x04\x18"), u"И");
 }
 
+TEST(Type0Font, GivesASubstituteVerticalForms) {
+    const auto ink = [](const char* encoding, char16_t character) {
+        const char* const japanese = "/FontDescriptor << >> /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >>";
+        return InkOf(Composite("/Encoding /"s + encoding, japanese).font, character);
+    };
+    const CommonRect lying = ink("UniJIS-UCS2-H", u'ー'), standing = ink("UniJIS-UCS2-V", u'ー');
+    if (lying == CommonRect())
+        GTEST_SKIP() << "No Japanese font is installed";
+    EXPECT_NEAR(standing.Height(), lying.Width(), 1);
+    EXPECT_TRUE(standing.x1 > 300 && standing.x2 < 700 && standing.y1 > -120 && standing.y2 < 880);
+    EXPECT_GT(ink("UniJIS-UCS2-V", u'。').y1, 400);
+    EXPECT_EQ(ink("UniJIS-UCS2-V", u'一'), ink("UniJIS-UCS2-H", u'一'));
+}
+
 TEST(Type0Font, OpensWithAnUnknownEncoding) {
     const auto font = Composite("/Encoding /Nowhere-H", "");
     EXPECT_EQ(font->ReadChar(AsBytes("ab")).length, 1);

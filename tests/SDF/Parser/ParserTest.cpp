@@ -44,6 +44,7 @@ TEST(Parser, ReadsTheSameFromMemoryAndAcrossWindows) {
     const std::pair<std::string_view, std::string_view> cases[] = {
         {"1 -2.5 +3 -.5 4. 12345678901234 m", "1 -2.5 3 -0.5 4 12345678901234 m;;"},
         {"1.5.3 1e5 + . -", "0 0 0 0 0 ;"},
+        {"--5 7.0-3 ---", "-5 7 0 ;"},
         {"true false null truex f", "true false null truex;f;;"},
         {"/A#20B/A#2 /#/ /\xE9", "/A B /A#2 /# / /\xE9 ;"},
         {"(a\\(b)(a(b)c)(\\101\\7777)(a\r\nb\\\r\nc\\n\\q)",

@@ -11,6 +11,8 @@
 namespace vnx::PDF {
 namespace {
 
+constexpr double e_widest_blank = 5;  // in ems
+
 double CenterX(const Block& block) { return (block.box.x1 + block.box.x2) / 2; }
 
 }  // namespace
@@ -37,6 +39,11 @@ bool LayoutBuilder::CanJoinOnLine(const TRun& last, const TRun& run, double pos_
             -gap > 0.3 * last.size && (CenterX(last) > CenterX(run) || CenterX(last) >= run.box.x1);
         return m_is_right_to_left || !is_drawn_over || last.glyphs.size() < 2 || run.glyphs.size() < 2;
     }
+
+    // Justifying a narrow column stretches its blanks far.
+    if (run.is_next_word && run.previous == &last && run.box.x1 > last.box.x1 && gap <= e_widest_blank * last.size &&
+        std::abs(last.baseline - run.baseline) < 0.01 * last.size)
+        return true;
 
     // A gap that a text array makes is more likely one between words than one between columns.
     const auto [narrow, wide] = std::minmax({last.GetGlyphWidth(), run.GetGlyphWidth()});

@@ -70,8 +70,8 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
     if (m_is_right_to_left)
         return gap > 0.75 * glyph_width;
-    // Blanks are no wider beside wide letters, nor beside ideographs.
-    return gap + before.overhang > 0.3 * std::min(glyph_width, 0.6 * std::max(before.size, run.size));
+    // Blanks are no wider beside wide letters, nor beside ideographs: a thin or squeezed one has a sixth of an em.
+    return gap + before.overhang > 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
 }
 
 /// From the first later image that covers the whole run on; none when there is no such image.

@@ -2,15 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Common/Ascii.h"
 #include "PDF/PathBounds.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF {
 namespace {
 
 constexpr double e_clip_tolerance = 1;
 constexpr double e_max_coordinate = 1e100;
+constexpr size_t e_max_ligature_bytes = 32;
 
 float Narrow(double value) { return static_cast<float>(std::clamp(value, -1e30, 1e30)); }
 
@@ -69,7 +72,8 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
         const auto offset = static_cast<int32_t>(source_offset + (c.char_data - text.GetTextData().data()));
         const PageFont::Glyph& glyph = mp_font->GetGlyph(c.char_code);
         if (IsBlank(glyph, text)) {
-            AddBlank(glyph, c, offset);
+            if (glyph.is_blank || m_state.font.GetWidth(c.char_code) != 0)  // or else nothing shows of it
+                AddBlank(glyph, c, offset);
             continue;
         }
         const CommonRect box = GetBox(glyph, c);
@@ -80,6 +84,23 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
         AddGlyph(glyph, c, box, offset);
     }
     EndRun();
+}
+
+void RunBuilder::BeginSpan(const SDF::Obj* properties) {
+    m_span = {};
+    const SDF::Obj* text =
+        properties && properties->IsDict() ? properties->FindObj("ActualText", SDF::Obj::e_string) : nullptr;
+    if (text && text->Size() <= e_max_ligature_bytes)
+        m_span.actual_text = text->GetAsPDFText().View();
+}
+
+void RunBuilder::EndSpan() {
+    Span span = std::exchange(m_span, {});
+    if (span.glyph_count != 1 || !span.is_unknown || !span.run || span.actual_text.empty())
+        return;
+    MendSurrogates(span.actual_text);
+    m_arena.SetText(*span.run, span.actual_text);
+    m_character_count += span.actual_text.size() - 1;
 }
 
 void RunBuilder::SelectFont() {
@@ -120,6 +141,7 @@ void RunBuilder::AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32
     if (m_has_blank)
         EndRun();
     m_has_blank = true;
+    m_blanks_since_word = std::min(m_blanks_since_word + 1, e_no_word);
 }
 
 void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box,
@@ -127,10 +149,14 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
     bool starts_word = m_has_blank && !m_glyphs.empty();
     if (m_glyphs.empty()) {
         m_has_blank_before = m_has_blank;
+        m_is_next_word = m_blanks_since_word == 1;
         m_origin = {c.x, c.y};
         m_box = box;
     }
     m_has_blank = false;
+    m_blanks_since_word = 0;
+    ++m_span.glyph_count;
+    m_span.is_unknown = glyph.is_unknown;
     m_box = UniteBoxes(m_box, box);
     m_overhang = glyph.overhang * box.Width();
     const CommonRect near = MeasureFrom(m_origin, box);
@@ -145,6 +171,7 @@ void RunBuilder::EndRun() {
     if (m_glyphs.empty())
         return;
     TRun* run = m_arena.NewRun(m_glyphs, {m_state.style, m_glyph_matrix, &mp_font->GetBox()});
+    m_span.run = run;
     ++m_run_count;
     m_character_count += m_glyphs.size();
     m_glyphs.clear();
@@ -155,6 +182,7 @@ void RunBuilder::EndRun() {
     run->baseline = m_baseline;
     run->has_blank_before = m_has_blank_before;
     run->has_blank_after = m_has_blank;
+    run->is_next_word = m_is_next_word;
     run->is_upright =
         m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 && std::abs(m_state.matrix.m_c) < 0.0001;
     run->element_index = m_element_index;

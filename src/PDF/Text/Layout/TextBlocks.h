@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory_resource>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "Common/Matrix2D.h"
@@ -61,6 +62,7 @@ struct TRun : Block {
     const TRun* previous = nullptr;  ///< in the content
     bool has_blank_before = false;
     bool has_blank_after = false;
+    bool is_next_word = false;  ///< just one blank parts it from the previous run, in the same text object
     bool is_upright = false;
     uint64_t element_index = 0;
     const RunFormat* format = nullptr;
@@ -95,6 +97,8 @@ struct TPara : Block {
 class BlockArena {
 public:
     TRun* NewRun(std::span<const TextGlyph> glyphs, const RunFormat& format);
+    /// Gives a run of one glyph another meaning.
+    void SetText(TRun& run, std::u16string_view text);
     /// A line is itself; a run gets a new one.
     TLine* AsLine(Block* run_or_line);
     /// A paragraph is itself; anything else gets a new one.
