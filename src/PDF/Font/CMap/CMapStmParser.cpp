@@ -23,6 +23,8 @@ void CMapStmParser::ParseCMap() {
         ReadStatement();
     VNX_CHECK(m_has_mappings || m_cmap.mp_parent || m_fault.empty(), m_fault);
 
+    for (const Source& code : m_void_codes)
+        m_cmap.m_mappings[code.length - 1].singles.Add(code.low, code.high, {});
     for (CMapStm::Mappings& mappings : m_cmap.m_mappings) {
         mappings.singles.Finish();
         mappings.ranges.Finish();
@@ -155,7 +157,10 @@ void CMapStmParser::ReadTargetArray(const std::optional<Source>& source) {
 
 void CMapStmParser::Add(const Source& source, const CMapStm::Target& target) {
     CMapStm::Mappings& mappings = m_cmap.m_mappings[source.length - 1];
-    (source.low == source.high ? mappings.singles : mappings.ranges).Add(source.low, source.high, target);
+    if (source.low == source.high && target.last == 0 && target.leading_count == 0)
+        m_void_codes.push_back(source);
+    else
+        (source.low == source.high ? mappings.singles : mappings.ranges).Add(source.low, source.high, target);
     m_has_mappings = true;
 }
 

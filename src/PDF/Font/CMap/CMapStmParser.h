@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "PDF/Font/CMap/CMapStm.h"
 #include "SDF/Parser/Lexer.h"
 
@@ -44,6 +46,7 @@ private:
     SDF::Lexer m_lexer;
     SDF::Lexer::Token m_token = SDF::Lexer::e_end;
     CMapStm& m_cmap;
+    std::vector<Source> m_void_codes;  // mapped to 0, which says nothing: another entry for the code goes before
     std::string m_fault;
     int m_syntax_faults = 0;
     bool m_has_mappings = false;

@@ -28,6 +28,7 @@ TEST(CMap, MapsCodesToText) {
         {"the last unit grows", "1 beginbfrange <0003> <0004> <00660066> endbfrange", 4, u"fg"},
         {"an array", "1 beginbfrange <01> <02> [<0041> <D835DD38>] endbfrange", 2, u"𝔸"},
         {"the first entry wins", "2 beginbfchar <01> <0041> <01> <0042> endbfchar", 1, u"A"},
+        {"unless it says nothing", "2 beginbfchar <01> <0000> <01> <0042> endbfchar", 1, u"B"},
         {"single codes go first", "1 beginbfrange <00> <09> <0030> endbfrange 1 beginbfchar <01> <0041> endbfchar",
          1, u"A"},
         {"overlapping ranges", "2 beginbfrange <02> <03> <0041> <00> <09> <0030> endbfrange", 4, u"4"},
