@@ -48,7 +48,7 @@ const Row& GetRow(const Row (&rows)[count], size_t value) {
 }
 
 /// Points of one annotation. A page of handwriting has a tenth of it.
-inline constexpr size_t e_max_points = 1 << 20;
+inline constexpr size_t e_max_points = 1 << 18;
 
 /// Appends zeros until the array has that size.
 SDF::Obj& PadArray(SDF::Obj& array, size_t size);
