@@ -27,20 +27,22 @@ double InChild(Work work) {
 }
 
 /// Prints the time and the peak memory of a program.
-inline void TimeProgram(std::vector<std::string> command) {
+inline void TimeProgram(std::vector<std::string> command, int runs = 3) {
     std::vector<char*> arguments;
     for (std::string& word : command)
         arguments.push_back(word.data());
     arguments.push_back(nullptr);
 
     double megabytes = 0;
-    const double seconds = Seconds([&] {
-        megabytes = InChild([&] {
-            for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
-                dup2(open("/dev/null", O_WRONLY), stream);
-            _exit(execvp(arguments[0], arguments.data()));
-        });
-    });
+    const double seconds = Seconds(
+        [&] {
+            megabytes = InChild([&] {
+                for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
+                    dup2(open("/dev/null", O_WRONLY), stream);
+                _exit(execvp(arguments[0], arguments.data()));
+            });
+        },
+        runs);
     std::printf(" %7.0f ms %4.0f MB", seconds * 1000, megabytes);
 }
 

@@ -67,6 +67,8 @@ Common::Matrix2D ElementReader::GetPatternBaseMatrix(const GState* gs, bool fill
     return mp_impl->GetPatternBaseMatrix(gs, fill);
 }
 
+RepeatBudget* ElementReader::GetRepeatBudget() { return mp_impl->GetRepeatBudget(); }
+
 void ElementReader::SetCancelFlag(const Common::CancelFlag* cancel) { mp_impl->SetCancelFlag(cancel); }
 
 GSChangesIterator ElementReader::ChangesBegin() { return mp_impl->ChangesBegin(); }

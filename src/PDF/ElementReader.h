@@ -38,6 +38,7 @@ public:
     bool End() override;
     bool IsFormEmpty() override;
     Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) override;
+    RepeatBudget* GetRepeatBudget() override;
     void SetCancelFlag(const Common::CancelFlag* cancel) override;
 
     GSChangesIterator ChangesBegin() override;

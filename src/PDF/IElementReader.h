@@ -8,10 +8,11 @@ namespace vnx::PDF {
 
 class CachedImage;
 struct CachedImageFormat;
+class RepeatBudget;
 
 /// A source of elements. It never descends by itself: each of the ...Begin calls opens one level of nested
-/// content, which `Next` then reads and one `End` closes. Content that is open already, or nested too deeply,
-/// gives a level without elements. A ...Begin that throws has opened nothing.
+/// content, which `Next` then reads and one `End` closes. Content that is open already, nested too deeply or
+/// repeated too often gives a level without elements. A ...Begin that throws has opened nothing.
 class VNX_API IElementReader {
 public:
     virtual ~IElementReader() = default;
@@ -48,6 +49,8 @@ public:
     virtual std::shared_ptr<CachedImage> GetCachedImage(const ImageBase& /*image*/, const CachedImageFormat&) {
         return nullptr;
     }
+    /// Whoever does much work for an element adds it here. Null for a reader that keeps none.
+    virtual RepeatBudget* GetRepeatBudget() { return nullptr; }
     /// While the flag is set, `Next` gives up waiting or reading and returns null.
     virtual void SetCancelFlag(const Common::CancelFlag* /*cancel*/) {}
 };

@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "Common/Limits.h"
+#include "PDF/Content/RepeatBudget.h"
 #include "PDF/Corvix.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFRasterizer.h"
@@ -36,6 +37,7 @@ extern "C" int LLVMFuzzerInitialize(int*, char***) {
     vnx::Corvix::Initialize();
     vnx::Common::Limits::max_stream_bytes = 32 << 20;
     vnx::Common::Limits::max_image_pixels = 16 << 20;
+    vnx::PDF::RepeatBudget::least_steps = 1 << 20;
     return 0;
 }
 

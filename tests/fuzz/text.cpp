@@ -2,6 +2,7 @@
 
 #include "Common/Exception.h"
 #include "Common/Limits.h"
+#include "PDF/Content/RepeatBudget.h"
 #include "PDF/Corvix.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Text/TextOptimizingReader.h"
@@ -34,6 +35,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Corvix::Initialize();
     Common::Limits::max_stream_bytes = 32 << 20;
     Common::Limits::max_image_pixels = 16 << 20;
+    vnx::PDF::RepeatBudget::least_steps = 1 << 20;
     try {
         PDF::PDFDoc doc(std::span(data, size));
         doc.InitStdSecurityHandler("");

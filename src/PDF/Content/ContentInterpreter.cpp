@@ -30,6 +30,7 @@ struct ContentInterpreter::Level {
     int oc_count = 0;               // entries on the context's stack, one for each open marked content
     bool xobject_has_oc = false;    // the last of those is the current XObject's
     bool has_fixed_colors = false;  // an uncoloured pattern or glyph, which paints in its user's colour
+    bool is_repeat = false;         // the reading has entered this content before
 };
 
 /// What a new level is made of.
@@ -99,6 +100,7 @@ void ContentInterpreter::SetStartMatrix(const Matrix2D& matrix) {
 void ContentInterpreter::Start(SDF::SDFDoc* doc, OCG::Context* context) {
     Discard();
     m_resources.Reset(doc);
+    m_budget.Reset();
     mp_context = context;
 }
 
@@ -131,8 +133,10 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
     level.element.SetStructOwner(nesting.content);
     if (m_level_count <= 1)
         m_circle_count = 0;
+    const bool is_repeat = nesting.content && m_budget.IsRepeat(*nesting.content);
     const bool is_read = nesting.content && m_level_count < Common::Limits::e_max_content_levels &&
-                         m_circle_count < e_max_circles && !IsOpen(nesting.owner);
+                         m_circle_count < e_max_circles && !IsOpen(nesting.owner) &&
+                         !(is_repeat && m_budget.IsUsedUp());
     level.source = is_read ? OpenSource(m_level_count, nesting.content, nesting.resources) : nullptr;
 
     // Only now that nothing can fail does the level count.
@@ -144,6 +148,9 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
     level.oc_count = 0;
     level.xobject_has_oc = false;
     level.has_fixed_colors = mp_level && mp_level->has_fixed_colors && nesting.kind == LevelKind::e_form;
+    level.is_repeat = is_repeat;
+    if (is_repeat)
+        m_budget.EnterRepeat();
     m_resources.Push(nesting.resources);
     ++m_level_count;
     mp_level = &level;
@@ -160,6 +167,8 @@ void ContentInterpreter::PopLevel() {
     mp_level = m_level_count > 0 ? m_levels[m_level_count - 1].get() : nullptr;
     if (level.source)
         CloseSource(m_level_count);
+    if (level.is_repeat)
+        m_budget.LeaveRepeat();
     if (!mp_level) {
         m_cache.Clear();
         m_resources.Reset(nullptr);
@@ -175,7 +184,7 @@ bool ContentInterpreter::IsOpen(const Obj* owner) const {
 // Reading
 
 Element* ContentInterpreter::Next() {
-    if (!mp_level || !mp_level->source)
+    if (!mp_level || !mp_level->source || (mp_level->is_repeat && m_budget.IsUsedUp()))
         return nullptr;
     Level& level = *mp_level;
     if (std::exchange(level.xobject_has_oc, false))
@@ -187,6 +196,7 @@ Element* ContentInterpreter::Next() {
             const Operation* operation = Common::IsCancelled(mp_cancel) ? nullptr : level.source->Next();
             if (!operation)
                 return nullptr;
+            m_budget.Spend(1);
             Run(*operation, level);
         }
         level.element.SetOCVisible(!mp_context || mp_context->IsContentDrawn());

@@ -6,6 +6,7 @@
 #include "Common/CancelFlag.h"
 #include "PDF/Content/ContentResources.h"
 #include "PDF/Content/ElementBuilderImpl.h"
+#include "PDF/Content/RepeatBudget.h"
 #include "PDF/Content/ResourceCache.h"
 #include "PDF/IPDFElementReader.h"
 
@@ -33,6 +34,7 @@ public:
     bool End() override;
     bool IsFormEmpty() override;
     Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) override;
+    RepeatBudget* GetRepeatBudget() override { return &m_budget; }
     void SetCancelFlag(const Common::CancelFlag* cancel) override { mp_cancel = cancel; }
 
     GSChangesIterator ChangesBegin() override { return GetElement().State().ChangesBegin(); }
@@ -57,6 +59,7 @@ protected:
     void Discard();
 
     const Common::CancelFlag* mp_cancel = nullptr;
+    RepeatBudget m_budget;
 
 private:
     enum class LevelKind { e_pattern, e_soft_mask, e_group, e_form };

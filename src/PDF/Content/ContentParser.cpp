@@ -47,6 +47,7 @@ void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
     m_next_stream = 0;
     mp_window = nullptr;
     m_data = std::vector<uint8_t>();
+    m_decoded_size = content.size();
     m_decoding_error = nullptr;
     m_keeps_operands = false;
     m_lexer.SetInput(content);
@@ -80,7 +81,12 @@ void ContentParser::Decode(const Obj& stream) {
             m_decoding_error = std::current_exception();
         }
     }
+    m_decoded_size += m_data.size();
     m_lexer.SetInput(m_data);
+}
+
+uint64_t ContentParser::GetDecodedSize() const {
+    return m_decoded_size + (mp_window ? mp_window->GetDecodedSize() : 0);
 }
 
 /// Goes on with all the rest of the stream in memory.
@@ -92,6 +98,7 @@ void ContentParser::LeaveWindow() {
     const std::shared_ptr<ContentWindow> window = std::move(mp_window);
     window->Consume(window->Size() - unread);
     m_data = Filters::ReadAll(*window);
+    m_decoded_size += window->GetDecodedSize();
     m_decoding_error = window->GetError();
     m_lexer.SetInput(m_data);
 }
@@ -250,6 +257,7 @@ bool ContentParser::ReadObjectOperands(const OperatorSyntax& syntax) {
         case Operator::e_inline_image:
             LeaveWindow();  // the search for the image's end may go any distance ahead, and back again
             m_operation.image = ReadInlineImage(m_operands, m_lexer, m_resources, mp_content);
+            m_decoded_size += m_operation.image->samples.size();
             return true;
         case Operator::e_begin_marked_content:
         case Operator::e_marked_content_point:

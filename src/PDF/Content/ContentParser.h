@@ -33,6 +33,9 @@ public:
     /// Frees the decoded data.
     void Close() { Open({}, nullptr); }
 
+    /// The bytes that it has taken in since `Open`, with the samples of inline images.
+    uint64_t GetDecodedSize() const;
+
     /// Goes on behind the fault when called again after it threw.
     const Operation* Next() override;
 
@@ -75,6 +78,7 @@ private:
     size_t m_next_stream = 0;
     std::shared_ptr<ContentWindow> mp_window;  // over a large stream, in place of `m_data`
     std::vector<uint8_t> m_data;
+    uint64_t m_decoded_size = 0;          // without that of an open window
     std::exception_ptr m_decoding_error;  // what cut `m_data` short
     SDF::Lexer m_lexer;
     bool m_keeps_operands = false;  // the last operator stood inside a container, which goes on

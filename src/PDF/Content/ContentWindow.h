@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <exception>
 #include <memory>
 #include <mutex>
@@ -25,6 +26,7 @@ public:
     static void DetachAll(SDF::SDFDoc& doc);
 
     const char* GetName() const override { return "ContentWindow"; }
+    uint64_t GetDecodedSize() const { return m_decoded_size; }
     /// Once all is read: what cut the data short, if anything.
     std::exception_ptr GetError() const { return m_error; }
 
@@ -39,7 +41,7 @@ private:
     std::mutex m_mutex;                  // for what follows, which the thread that saves the document may touch
     std::unique_ptr<Filter> mp_decoder;  // null at the end
     std::vector<uint8_t> m_ahead;        // decoded, and not yet handed out
-    uint64_t m_decoded_size = 0;
+    std::atomic<uint64_t> m_decoded_size = 0;
     std::exception_ptr m_error;
 };
 

@@ -9,6 +9,7 @@ namespace {
 
 constexpr uint64_t e_max_kept_raw_length = 8 << 10;
 constexpr size_t e_max_kept_bytes = 8 << 20;
+constexpr uint64_t e_bytes_per_step = 32;
 
 }  // namespace
 
@@ -44,7 +45,10 @@ OperationSource* ElementReaderImpl::OpenSource(size_t level, SDF::Obj* content, 
     return &parser;
 }
 
-void ElementReaderImpl::CloseSource(size_t level) { m_parsers[level]->Close(); }
+void ElementReaderImpl::CloseSource(size_t level) {
+    m_budget.Spend(m_parsers[level]->GetDecodedSize() / e_bytes_per_step);
+    m_parsers[level]->Close();
+}
 
 /// Null for a stream that is not worth keeping, is damaged, or may change while the page is read.
 const std::vector<uint8_t>* ElementReaderImpl::FindDecoded(SDF::Obj& stream) {

@@ -5,6 +5,7 @@
 
 #include "Common/ByteSpan.h"
 #include "Common/Limits.h"
+#include "Filters/CodedGeometry.h"
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/GState.h"
@@ -12,6 +13,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/Dict.h"
+#include "SDF/Name.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/StreamFilters.h"
@@ -42,6 +44,8 @@ constexpr std::string_view e_pdfa_filters[] = {"FlateDecode",    "Fl",  "ASCIIHe
 
 /// Zeros make up for missing samples, but a few bytes of content can't ask for any number of them.
 constexpr size_t e_max_padding = 1 << 20;
+/// JPEG decoders make up what is missing too. Whole data has at least a byte for so many samples.
+constexpr size_t e_max_jpeg_ratio = 4096;
 /// How far behind unfiltered samples the "EI" is looked for.
 constexpr size_t e_max_trailing_bytes = 4096;
 
@@ -164,6 +168,60 @@ size_t DecodeSamples(const Obj& dict, ByteSpan data, size_t size, std::vector<ui
     return end ? *end : SearchEndMark(data, 0).value_or(data.size());
 }
 
+/// All 0 unless the data is JPEG or JPEG 2000 with a header that can be read.
+Filters::CodedGeometry ReadCodedGeometry(const Obj& dict, ByteSpan data, const InlineImage& image) {
+    const std::string_view codec = OneOrMany(dict.FindObj("Filter")).back()->GetNameView();
+    Filters::CodedGeometry geometry;
+    if (codec != "DCT" && codec != "DCTDecode" && codec != "JPXDecode")
+        return geometry;
+    SDF::SurviveDamage([&] {
+        const auto coded =
+            SDF::StreamCreateDecodeChain(dict.FindObj("Filter"), dict.FindObj("DecodeParms"),
+                                         std::make_unique<Filters::ExtBufInputFilter>(data), &dict, true);
+        if (codec == "JPXDecode") {
+            geometry = Filters::CodedGeometry::OfJPX(*coded);
+            geometry.colors = 3;  // its decoder knows of no colour space here, and delivers RGB
+        } else {
+            geometry = Filters::CodedGeometry::OfJPEG(*coded, image.height);
+            // Data of the stated width is often padded to whole blocks, or cut short: its rows keep their places.
+            if (geometry.width == image.width)
+                geometry.height = image.height;
+        }
+    });
+    return geometry;
+}
+
+/// What coded data says of itself holds over the dictionary. A device space stands in for one that doesn't fit.
+void FollowCodedData(const Obj& dict, ByteSpan data, InlineImage& image) {
+    const Filters::CodedGeometry coded = ReadCodedGeometry(dict, data, image);
+    if (coded.width <= 0 || coded.height <= 0 || image.is_mask)
+        return;
+    const size_t size = ImageGeometry(coded.width, coded.height, coded.colors, 8).GetDataSize();
+    VNX_CHECK(size <= e_max_padding || size / e_max_jpeg_ratio <= SearchEndMark(data, 0).value_or(data.size()),
+              "Inline image is missing data");
+    image.width = coded.width;
+    image.height = coded.height;
+    image.bits_per_component = 8;
+    if (image.color_space && image.components == coded.colors)
+        return;
+    if (const char* name = coded.colors == 1   ? "DeviceGray"
+                           : coded.colors == 3 ? "DeviceRGB"
+                           : coded.colors == 4 ? "DeviceCMYK"
+                                               : nullptr) {
+        image.owned_color_space = std::make_shared<SDF::Name>(name);
+        image.color_space = image.owned_color_space.get();
+        image.components = coded.colors;
+        image.decode = nullptr;
+    }
+}
+
+size_t GetDataSize(const InlineImage& image) {
+    const size_t size =
+        ImageGeometry(image.width, image.height, image.components, image.bits_per_component).GetDataSize();
+    VNX_CHECK(size <= Common::Limits::e_max_inline_image_bytes, "Inline image is too large");
+    return size;
+}
+
 /// One byte of white space follows "ID". Some writers take CR LF for one.
 void SkipSeparator(SDF::Lexer& lexer, std::optional<size_t> unfiltered_size) {
     if (lexer.GetByte() != '\r')
@@ -183,11 +241,12 @@ std::shared_ptr<const InlineImage> ReadInlineImage(const OperandStack& operands,
         SDF::Dict dict;
         ReadDictionary(operands, dict);
         ReadParameters(dict, resources, *image);
-        size = ImageGeometry(image->width, image->height, image->components, image->bits_per_component).GetDataSize();
-        VNX_CHECK(size <= Common::Limits::e_max_inline_image_bytes, "Inline image is too large");
 
         const bool is_filtered = CheckFilters(dict, content);
-        SkipSeparator(lexer, is_filtered ? std::nullopt : std::optional(size));
+        SkipSeparator(lexer, is_filtered ? std::nullopt : std::optional(GetDataSize(*image)));
+        if (is_filtered)
+            FollowCodedData(dict, lexer.GetWindow(), *image);
+        size = GetDataSize(*image);
         lexer.Advance(is_filtered ? DecodeSamples(dict, lexer.GetWindow(), size, image->samples)
                                   : CopySamples(lexer.GetWindow(), size, image->samples));
     } catch (const Common::Exception&) {

@@ -14,9 +14,6 @@
 namespace vnx::PDF {
 namespace {
 
-/// Entering a form takes as long as reading so many elements, and counts so towards their limit.
-constexpr uint64_t e_form_cost = 20;
-
 /// Null for a document without layers.
 std::unique_ptr<OCG::Context> MakeViewingContext(SDF::SDFDoc& doc) {
     SDF::Obj* config = IMPL_VNX_PDFDocGetOCGConfig(doc);
@@ -111,7 +108,6 @@ void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
     const SDF::Obj* stream = SDF::Identity(form.GetXObject());
     if (m_forms_without_text.contains(stream))
         return;
-    m_element_count += e_form_cost;
     const uint64_t text_count = m_text_count;
 
     CommonRect box;
@@ -121,6 +117,7 @@ void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
     };
     if (SDF::SurviveDamage(begin))
         ReadContent(box);
+    VNX_CHECK(!m_reader.GetRepeatBudget()->IsUsedUp(), "The page repeats its content too often");
 
     // Drawings use their symbols thousands of times. A form that borrows its resources may be another one each time.
     if (m_text_count == text_count && !(m_flags & TextExtractor::e_remove_hidden_text) && stream->FindDict("Resources"))

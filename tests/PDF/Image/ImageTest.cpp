@@ -1,7 +1,11 @@
 #include "Filters/JPEGCompress.h"
 #include "Filters/JPXEncode.h"
+#include "PDF/ElementReader.h"
 #include "PDF/Image/Image.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Page.h"
 #include "Support/Expect.h"
+#include "Support/MakeDoc.h"
 #include "Support/Resources.h"
 
 namespace vnx::PDF {
@@ -82,6 +86,24 @@ TEST(Image, BelievesCodedDataOverItsDictionary) {
         EXPECT_EQ(image.GetComponentNum(), 3) << c.what;
         EXPECT_EQ(image.GetDecodeArray(), nullptr) << c.what;
         EXPECT_EQ(Filters::ReadAll(*image.GetImageData()).size(), 16u * 8 * 3) << c.what;
+    }
+}
+
+TEST(Image, BelievesCodedDataOverItsInlineDictionary) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"/F /DCT /W 200 /H 100 /CS /RGB",     Encode(e_comp_dct)},
+        {"/F /DCT /W 16 /H 8 /CS /G /D [0 1]", Encode(e_comp_dct)},
+        {"/F /JPXDecode /W 9 /H 9 /CS /G",     Encode(e_comp_jpx)},
+    };
+    for (const auto& [entries, data] : cases) {
+        const auto doc = MakeDoc(OnePage("BI /BPC 8 " + entries + " ID " + data + " EI"));
+        ElementReader reader;
+        reader.Begin(doc->GetPage(1));
+        const Element& image = *reader.Next();
+        EXPECT_EQ(std::pair(image.GetImageWidth(), image.GetImageHeight()), std::pair(16, 8)) << entries;
+        EXPECT_EQ(image.GetImageColorSpace().GetComponentNum(), 3) << entries;
+        EXPECT_EQ(image.GetDecodeArray(), nullptr) << entries;
+        EXPECT_EQ(Filters::ReadAll(*image.GetImageData()).size(), 16u * 8 * 3) << entries;
     }
 }
 

@@ -15,6 +15,7 @@ class IElementReader;
 class ImageRenderer;
 class OverlapAnalysis;
 class PathOutliner;
+class RepeatBudget;
 class TileCache;
 
 /// What all the surfaces of one engine share: the page, its groups, soft masks and pattern cells.
@@ -26,13 +27,23 @@ public:
     RenderOptions options;
     PixelBox page_box;  ///< of the buffer that the job draws into
     IElementReader* reader = nullptr;
+    RepeatBudget* budget = nullptr;  ///< the reader's, if it has one
     const Common::CancelFlag* cancel = nullptr;
     const CoverageTable* gamma = nullptr;  ///< null: the identity
     OverlapAnalysis* analysis = nullptr;   ///< null outside the overlap-analysis mode
     int depth = 0;                         ///< of the nested content being drawn
-    uint64_t element_count = 0;            ///< so far; forms that each draw the next twice have no end of them
+    uint64_t element_count = 0;            ///< so far
+    uint64_t surface_pixels = 0;           ///< of all surfaces that are there now
 
     bool IsCancelled() const { return Common::IsCancelled(cancel); }
+
+    /// How many of a thing take one step of the `RepeatBudget`.
+    enum Work { e_cells = 8, e_computed_pixels = 32, e_copied_pixels = 128, e_solid_pixels = 256 };
+    void Spend(uint64_t count, Work kind);
+    bool IsBudgetUsedUp() const;
+
+    /// Whether one more surface of that size may lie on top of the others.
+    bool HasRoomFor(const PixelBox& box) const;
 
     /// Tells the error procedure, when there is one.
     void Report(const std::string& message) const;

@@ -84,6 +84,7 @@ void RenderPage::Impl::BeginJob(const RenderJob& new_job) {
         context.analysis = &analysis.emplace(job.target.box, options.analysis);
     context.page_box = job.target.box;
     context.reader = job.reader;
+    context.budget = job.reader ? job.reader->GetRepeatBudget() : nullptr;
     context.cancel = job.cancel;
     hinter.BeginPage();
 
@@ -181,6 +182,8 @@ Surface* RenderPage::SetupRender(const RenderJob& job) {
 void RenderPage::DrawElements() {
     VNX_CHECK(mp_impl->surface && mp_impl->context.reader, "There is nothing to draw");
     ContentPainter(*mp_impl->surface).DrawElements();
+    if (mp_impl->context.IsBudgetUsedUp())
+        mp_impl->context.Report("Error: The page repeats its content too often");
 }
 
 void RenderPage::EndRender() {

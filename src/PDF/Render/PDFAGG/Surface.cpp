@@ -16,6 +16,16 @@ Surface::Surface(RenderContext& context, PathHinter& hinter, const PixelBuffer& 
       m_pixels(buffer),
       m_clip(ToRect(buffer.box), context.analysis != nullptr) {
     m_shape.SetCoverageTable(context.gamma);
+    context.surface_pixels += buffer.box.Area();
+    context.Spend(buffer.box.Area(), RenderContext::e_copied_pixels);
+}
+
+Surface::~Surface() { m_context.surface_pixels -= m_pixels.GetBuffer().box.Area(); }
+
+void Surface::NotePainted(const PixelBox& box) {
+    const PixelBox visible = box.Intersection(m_clip.GetPixelBox());
+    m_painted = m_painted.Union(visible);
+    m_context.Spend(visible.Area(), RenderContext::e_copied_pixels);
 }
 
 void Surface::PushClip() {
@@ -108,15 +118,22 @@ void Surface::ClipSpan(int y, CoverSpan span, Paint&& paint) const {
 
 /// Calls `paint(y, const CoverSpan&)` for the visible spans of the shape.
 template <class Paint>
-void Surface::Sweep(Paint&& paint) {
-    NotePainted(m_shape.Rewind());
-    for (CoverRow row; !m_context.IsCancelled() && m_shape.NextRow(row);)
-        for (const CoverSpan& span : row.spans)
+void Surface::Sweep(RenderContext::Work kind, Paint&& paint) {
+    m_painted = m_painted.Union(m_shape.Rewind().Intersection(m_clip.GetPixelBox()));
+    uint64_t pixel_count = 0;
+    for (CoverRow row; !m_context.IsCancelled() && m_shape.NextRow(row);) {
+        for (const CoverSpan& span : row.spans) {
+            pixel_count += span.length;
             ClipSpan(row.y, span, [&](const CoverSpan& part) { paint(row.y, part); });
+        }
+    }
+    m_context.Spend(pixel_count, kind);
+    m_context.Spend(m_shape.GetCellCount(), RenderContext::e_cells);
 }
 
 void Surface::FillSolid(const SpanColor& color) {
-    Sweep([&](int y, const CoverSpan& s) { m_pixels.BlendSolidSpan(s.x, y, s.length, color, s.covers, s.cover); });
+    Sweep(RenderContext::e_solid_pixels,
+          [&](int y, const CoverSpan& s) { m_pixels.BlendSolidSpan(s.x, y, s.length, color, s.covers, s.cover); });
 }
 
 void Surface::FillSpans(SpanGenerator& generator) {
@@ -125,7 +142,7 @@ void Surface::FillSpans(SpanGenerator& generator) {
     if (m_span_colors.size() < room)
         m_span_colors.resize(room);
 
-    Sweep([&](int y, const CoverSpan& s) {
+    Sweep(RenderContext::e_computed_pixels, [&](int y, const CoverSpan& s) {
         const uint8_t* colors = generator.Generate(m_span_colors.data(), s.x, y, s.length);
         m_pixels.BlendColorSpan(s.x, y, s.length, colors, s.covers, s.cover);
     });

@@ -53,6 +53,7 @@ public:
     };
 
     Surface(RenderContext& context, PathHinter& hinter, const PixelBuffer& buffer, const Common::Matrix2D& device_mtx);
+    ~Surface();
 
     RenderContext& GetContext() const { return m_context; }
     PathHinter& GetHinter() const { return m_hinter; }
@@ -99,7 +100,7 @@ public:
     void PaintSolidRow(int y, const CoverSpan& span, const SpanColor& color) const;
 
     /// A group is composited only as far as it was painted. The `Fill` calls note that themselves.
-    void NotePainted(const PixelBox& box) { m_painted = m_painted.Union(box.Intersection(m_clip.GetPixelBox())); }
+    void NotePainted(const PixelBox& box);
     const PixelBox& GetPaintedBox() const { return m_painted; }
 
     void SetCompOp(CompOp op);
@@ -118,7 +119,7 @@ private:
     template <class Paint>
     void ClipSpan(int y, CoverSpan span, Paint&& paint) const;
     template <class Paint>
-    void Sweep(Paint&& paint);
+    void Sweep(RenderContext::Work kind, Paint&& paint);
 
     RenderContext& m_context;
     PathHinter& m_hinter;

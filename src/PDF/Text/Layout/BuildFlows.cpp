@@ -1,5 +1,7 @@
 #include "PDF/Text/Layout/BuildFlows.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -40,8 +42,8 @@ public:
         const size_t count = std::min<size_t>(32, m_count - index);
         const double* lowest = &m_lowest[m_leaves + index];
         uint32_t found = 0;
-        for (size_t i = 0; i < count; ++i)
-            found |= uint32_t{lowest[i] <= y} << i;
+        for (size_t i = 0; i < count; i += 2)  // there is a spare leaf behind the last block
+            found |= uint32_t(_mm_movemask_pd(_mm_cmple_pd(_mm_loadu_pd(lowest + i), _mm_set1_pd(y)))) << i;
         index += count;
         return found;
     }

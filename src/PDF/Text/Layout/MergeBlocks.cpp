@@ -8,10 +8,21 @@ namespace {
 
 using Blocks = std::vector<Block*>;
 
+/// Sorted blocks lie all over the memory; on a map, waiting for each took a tenth of the time.
+constexpr size_t e_prefetch_distance = 8;
+
 void SortFromTop(Blocks& blocks) {
-    std::ranges::stable_sort(blocks, [](const Block* a, const Block* b) {
-        return a->box.y2 != b->box.y2 ? a->box.y2 > b->box.y2 : a->box.x1 < b->box.x1;
-    });
+    struct Entry {
+        double top, left;  // copied, since the blocks of a map don't fit into the processor's cache
+        Block* block;
+    };
+    std::vector<Entry> entries;
+    entries.reserve(blocks.size());
+    for (Block* block : blocks)
+        entries.push_back({block->box.y2, block->box.x1, block});
+    std::ranges::stable_sort(
+        entries, [](const Entry& a, const Entry& b) { return a.top != b.top ? a.top > b.top : a.left < b.left; });
+    std::ranges::transform(entries, blocks.begin(), &Entry::block);
 }
 
 /// How far from a block others may lie that have to do with it.
@@ -42,6 +53,10 @@ bool Sweep(Blocks& blocks, const Common::CancelFlag* cancel, GetReach get_reach,
     for (Block*& block : blocks) {
         if (Common::IsCancelled(cancel))
             break;
+        if (const size_t ahead = &block - blocks.data() + e_prefetch_distance; ahead < blocks.size()) {
+            __builtin_prefetch(blocks[ahead]);
+            __builtin_prefetch(blocks[ahead] + 1);
+        }
         const Active own = activate(block);
         for (Active& active : std::span(actives).last(std::min(actives.size(), e_max_neighbours))) {
             if (active.reach.y1 > own.reach.y2 || GapX(active.reach, own.reach) > 0 || !join(*active.block, *block))

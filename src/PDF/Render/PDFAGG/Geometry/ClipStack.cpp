@@ -1,6 +1,14 @@
 #include "PDF/Render/PDFAGG/Geometry/ClipStack.h"
 
+#include "Common/Exception.h"
+
 namespace vnx::PDF {
+namespace {
+
+/// Every level may have a mask of its own, as detailed as the first.
+constexpr size_t e_max_held_bytes = 256 << 20;
+
+}  // namespace
 
 ClipStack::ClipStack(const CommonRect& base, bool recording) : m_recording(recording) {
     constexpr int e_far = 1 << 30;
@@ -44,6 +52,9 @@ void ClipStack::RememberPath(const PathView& path, const Common::Matrix2D& mtx, 
 }
 
 bool ClipStack::IntersectMask(std::shared_ptr<const ClipMask> mask, const CommonRect& device_box) {
+    const size_t held_below = m_levels.size() > 1 ? m_levels.end()[-2].held_bytes : 0;
+    VNX_CHECK(held_below <= e_max_held_bytes, "Clips are nested too deeply");
+    m_levels.back().held_bytes = held_below + mask->GetMemorySize();
     m_levels.back().mask = std::move(mask);
     return Narrow(ToRect(GetMask()->GetBounds()), device_box);
 }

@@ -34,6 +34,8 @@ public:
         if (!IsLastPath(path, mtx, rule)) {
             shape.Reset(GetRect(), rule);
             add_outline(shape);
+            if (path.points.size() > e_most_remembered_coordinates)
+                return IntersectPath(shape, ToRect(shape.Rewind()));
             RememberPath(path, mtx, rule, shape);
         }
         return IntersectMask(m_last.mask, m_last.box);
@@ -49,10 +51,13 @@ public:
     bool IsEmpty() const { return GetPixelBox().IsEmpty(); }
 
 private:
+    enum { e_most_remembered_coordinates = 1 << 18 };
+
     struct Level {
         CommonRect rect, recorded;
         PixelBox pixels;
         std::shared_ptr<const ClipMask> mask;
+        size_t held_bytes = 0;  // by the masks of this level and those below
     };
 
     struct LastPath {

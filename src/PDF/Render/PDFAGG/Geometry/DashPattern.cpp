@@ -115,6 +115,15 @@ void DashPattern::AddPair(double dash, double gap) {
     m_is_faulty |= !(dash >= 0 && gap >= 0 && std::isfinite(m_period));
 }
 
+DashPattern DashPattern::WithLeastPeriod(double period) const {
+    if (!(m_period < period && std::isfinite(period)))
+        return *this;
+    DashPattern coarser;
+    for (size_t i = 0; i < m_count; i += 2)
+        coarser.AddPair(m_lengths[i] / m_period * period, m_lengths[i + 1] / m_period * period);
+    return coarser;
+}
+
 bool DashPattern::Apply(const Polylines& lines, const CommonRect& visible, Polylines& dashes, double tolerance) const {
     dashes.Clear();
     Walk walk(*this, visible, dashes, tolerance);

@@ -16,6 +16,8 @@ public:
     /// All its lengths are 0.
     bool IsBlank() const { return !IsSolid() && m_period == 0; }
     double GetPeriod() const { return m_period; }
+    /// The same proportions, magnified if they repeat more often than that.
+    DashPattern WithLeastPeriod(double period) const;
 
     /// Cuts `lines` into `dashes`; those outside `visible` may be missing. False when there would be too many.
     /// A dash that would reach no more than `tolerance` around a corner ends at it.

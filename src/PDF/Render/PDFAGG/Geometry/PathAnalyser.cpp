@@ -48,6 +48,7 @@ bool PathAnalyser::Analyse(const PathView& path, const Common::Matrix2D& mtx, bo
     if (path.operators.empty() || path.points.size() < 4)
         return false;
 
+    m_points.reserve(path.points.size());
     size_t used = 0;
     for (size_t i = 0; i < path.operators.size(); ++i) {
         const uint8_t op = path.operators[i];

@@ -70,7 +70,7 @@ bool PathHinter::HintStroke(const PathView& path, const Common::Matrix2D& mtx, d
 
 bool PathHinter::Hint(const PathView& path, const Common::Matrix2D& mtx, bool is_winding) {
     m_width = 0;
-    if (!m_analyser.Analyse(path, mtx, false) || !LoadPoints(m_analyser.GetPath().points))
+    if (!m_analyser.Analyse(path, mtx, false))
         return false;
     m_box = m_analyser.GetBox();
 
@@ -78,6 +78,8 @@ bool PathHinter::Hint(const PathView& path, const Common::Matrix2D& mtx, bool is
         NarrowClipBox();
         return false;
     }
+    if (!LoadPoints(m_analyser.GetPath().points))
+        return false;
     const bool snap_edges = m_is_clip || (m_box.Width() > e_huge_fill && m_box.Height() > e_huge_fill);
     const bool has_snapped = SnapSubpaths(m_analyser.GetPath().operators, snap_edges);
     if (!AgreeWithMemory() && !has_snapped)

@@ -2,6 +2,8 @@
 
 #include <agg_vcgen_stroke.h>
 
+#include <cmath>
+
 namespace vnx::PDF {
 namespace {
 
@@ -10,6 +12,12 @@ constexpr double e_widest_stroke = 1e7;
 constexpr double e_widest_fine_stroke = 1e4;
 /// The caps of dashes that repeat more often leave no gap that could be seen.
 constexpr double e_least_capped_period = 0.1;
+/// Finer dashes only tint their line, and longer ones in the same proportion do that as well.
+constexpr double e_least_period = 0.125;
+/// The scan converter can't tell dashes this fine from their gaps.
+constexpr double e_solid_period = 1.0 / 256;
+
+constexpr size_t e_points_at_once = 4096;
 
 constexpr agg::line_cap_e caps[] = {agg::butt_cap, agg::round_cap, agg::square_cap};
 // A miter beyond the limit becomes a bevel, where the library's default would cut it off.
@@ -26,12 +34,15 @@ PathOutliner::PathOutliner() : mp_stroker(std::make_unique<agg::vcgen_stroke>())
 PathOutliner::~PathOutliner() = default;
 
 void PathOutliner::AddFill(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx, double fineness) {
-    m_lines.Flatten(path, mtx, {.scale = fineness, .visible = &shape.GetClipBox()});
-    for (size_t i = 0; i < m_lines.GetCount(); ++i) {
-        const std::span<const Point> points = m_lines.Get(i).points;
-        shape.MoveTo(points[0].x, points[0].y);
-        for (const Point& point : points.subspan(1))
-            shape.LineTo(point.x, point.y);
+    for (PathView rest = path; !rest.operators.empty();) {
+        rest = m_lines.Flatten(rest, mtx,
+                               {.scale = fineness, .visible = &shape.GetClipBox(), .enough_points = e_points_at_once});
+        for (size_t i = 0; i < m_lines.GetCount(); ++i) {
+            const std::span<const Point> points = m_lines.Get(i).points;
+            shape.MoveTo(points[0].x, points[0].y);
+            for (const Point& point : points.subspan(1))
+                shape.LineTo(point.x, point.y);
+        }
     }
 }
 
@@ -72,7 +83,11 @@ const Polylines& PathOutliner::CutIntoDashes(const StrokeStyle& style, double wi
                              dashes.GetPeriod() < std::min(width, e_least_capped_period / GetTransformScale(mtx))))
         return m_lines;
     const double reach = width * std::max(1.0, style.miter_limit);
-    return dashes.Apply(m_lines, Grown(TransformRect(clip_box, mtx.Inverse()), reach), m_dashes) ? m_dashes : m_lines;
+    const CommonRect visible = Grown(TransformRect(clip_box, mtx.Inverse()), reach);
+    const double most_scale = std::max(std::hypot(mtx.m_a, mtx.m_b), std::hypot(mtx.m_c, mtx.m_d));
+    if (dashes.GetPeriod() * most_scale < e_solid_period)
+        return m_lines;
+    return dashes.WithLeastPeriod(e_least_period / most_scale).Apply(m_lines, visible, m_dashes) ? m_dashes : m_lines;
 }
 
 void PathOutliner::AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& to_pen,

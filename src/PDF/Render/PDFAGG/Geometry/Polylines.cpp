@@ -72,13 +72,17 @@ void Polylines::CurveTo(Point p1, Point p2, Point p3, const Flattening& how) {
         LineTo(point);
 }
 
-void Polylines::Flatten(const PathView& path, const Common::Matrix2D& mtx, const Flattening& how) {
+PathView Polylines::Flatten(const PathView& path, const Common::Matrix2D& mtx, const Flattening& how) {
     Clear();
+    m_points.reserve(std::min(path.points.size() / 2, how.enough_points));
     std::span<const double> rest = path.points;
-    for (const uint8_t op : path.operators) {
+    for (size_t i = 0; i < path.operators.size(); ++i) {
+        const uint8_t op = path.operators[i];
+        if (m_points.size() >= how.enough_points && (op == PathData::e_moveto || op == PathData::e_rect))
+            return {path.operators.subspan(i), rest};
         const size_t count = op == e_skipped_point ? 2 : PathData::CoordinateCount(op);
         if (count > rest.size())
-            return;
+            return {};
         const double* c = rest.data();
         const auto at = [&mtx](double x, double y) { return mtx.Mult(Point{x, y}); };
         rest = rest.subspan(count);
@@ -106,9 +110,10 @@ void Polylines::Flatten(const PathView& path, const Common::Matrix2D& mtx, const
             case e_skipped_point:
                 break;
             default:
-                return;
+                return {};
         }
     }
+    return {};
 }
 
 }  // namespace vnx::PDF

@@ -17,6 +17,7 @@ struct Flattening {
     double angle_tolerance = 0;  ///< in radians; 0: only the distance counts
     /// Where one is given, curves that stay outside it become straight lines. That is good enough for a fill.
     const CommonRect* visible = nullptr;
+    size_t enough_points = SIZE_MAX;
 };
 
 /// A path without curves. Keep one to reuse its memory.
@@ -31,7 +32,8 @@ public:
     ~Polylines();
 
     /// Becomes the transformed path. It ends at an operator that is unknown or lacks coordinates.
-    void Flatten(const PathView& path, const Common::Matrix2D& mtx, const Flattening& how = {});
+    /// Returns the subpaths that are left once it has enough points.
+    PathView Flatten(const PathView& path, const Common::Matrix2D& mtx, const Flattening& how = {});
 
     void Clear();
     /// Points that are not finite are left out.

@@ -4,19 +4,46 @@
 #include <agg_rasterizer_scanline_aa_nogamma.h>
 #include <agg_rasterizer_sl_clip.h>
 
+#include <bit>
 #include <cmath>
+#include <cstring>
+#include <utility>
 #include <vector>
 
 #include "Common/Exception.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelStore.h"
 
 namespace vnx::PDF {
 namespace {
 
-constexpr unsigned e_max_cell_blocks = 8192, e_cells_per_block = 4096;
+constexpr unsigned e_max_cell_blocks = 8192;
+/// Cells are added into a grid once they take about as much memory as it does, within these bounds. From then on in
+/// batches that stay in the processor's cache.
+constexpr size_t e_batch_cells = 1 << 15, e_most_kept_cells = 1 << 24, e_pixels_per_kept_cell = 16;
+/// Some seconds' work.
+constexpr uint64_t e_max_cells = 1 << 29;
+
+/// A short solid run is cheaper as a part of its neighbours than as a span of its own.
+constexpr int e_shortest_solid_run = 8;
+
+/// Where an edge crosses a pixel. The covered area is the sum of all changes in a row up to a pixel.
+struct Cell : agg::cell_aa {
+    uint32_t GetChange() const { return uint32_t(cover) * 2 * agg::poly_subpixel_scale - area; }
+    uint32_t GetChangeOfNext() const { return area; }
+};
+
+/// The library calls this to order the cells of a row. We only add them up, and sorting took a fifth of the time.
+void qsort_cells(Cell**, unsigned) {}
 
 /// The library's cells, without its fault of drawing lines of 16384 pixels or more twice.
-struct Cells : agg::rasterizer_cells_aa<agg::cell_aa> {
+struct Cells : agg::rasterizer_cells_aa<Cell> {
     Cells() : rasterizer_cells_aa(e_max_cell_blocks) {}
+
+    /// These two after `sort_cells`.
+    PixelBox GetBox() const {
+        return total_cells() ? PixelBox{min_x(), min_y(), max_x() + 1, max_y() + 1} : PixelBox{};
+    }
+    std::span<const Cell* const> GetRow(int y) const { return {scanline_cells(y), scanline_num_cells(y)}; }
 
     void line(int x1, int y1, int x2, int y2) {
         if (std::abs(int64_t{x2} - x1) < 16384 * agg::poly_subpixel_scale) [[likely]] {
@@ -27,6 +54,43 @@ struct Cells : agg::rasterizer_cells_aa<agg::cell_aa> {
             line(x, y, x2, y2);
         }
     }
+};
+
+/// The changes of the covered area along one row, with a mark on each pixel that has one.
+class RowChanges {
+public:
+    void Reserve(size_t width) {
+        if (m_changes.size() < width) {
+            m_changes.resize(width);
+            m_marks.resize(width / 64 + 1);
+        }
+    }
+
+    void Add(size_t x, uint32_t change) {
+        m_changes[x] += change;
+        m_marks[x / 64] |= uint64_t{change != 0} << x % 64;
+    }
+
+    /// Calls `visit(x, length, area)` for the runs between the marks, which all lie from `first` to `last`, and forgets
+    /// them.
+    template <class Visit>
+    void TakeRuns(size_t first, size_t last, Visit visit) {
+        uint32_t area = 0;
+        size_t start = first;
+        for (size_t word = first / 64; word <= last / 64; ++word) {
+            for (uint64_t marks = std::exchange(m_marks[word], 0); marks != 0; marks &= marks - 1) {
+                const size_t x = word * 64 + std::countr_zero(marks);
+                if (area != 0)
+                    visit(int(start), int(x - start), int32_t(area));
+                area += std::exchange(m_changes[x], 0);
+                start = x;
+            }
+        }
+    }
+
+private:
+    std::vector<uint32_t> m_changes;
+    std::vector<uint64_t> m_marks;
 };
 
 /// Keeps a coordinate where the clipper's products stay exact enough. False when it is not a finite number.
@@ -51,7 +115,14 @@ struct ScanConverter::Impl {
     enum { e_no_point, e_closed, e_open } status = e_no_point;
     double start_x = 0, start_y = 0;
 
+    size_t most_kept_cells = 0;
+    PixelStore grid;  // of a shape with many cells: the change at each pixel of the clip box, in four bytes
+    uint64_t grid_cell_count = 0;
+
+    bool is_swept = false;
+    PixelBox box;  // of the cells in the grid and, after `Rewind`, of the shape
     int next_y = 0, end_y = 0;
+    RowChanges changes;  // counted from the left of the box
     std::vector<CoverSpan> spans;
     std::vector<uint8_t> covers;
 
@@ -65,49 +136,87 @@ struct ScanConverter::Impl {
         return table ? (*table)[cover] : cover;
     }
 
+    uint32_t* GridAt(int x, int y) const { return reinterpret_cast<uint32_t*>(grid.View().At(x, y)); }
+
+    void AddLine(double x, double y) {
+        clipper.line_to(cells, x, y);
+        if (cells.total_cells() > most_kept_cells) [[unlikely]]
+            MoveCellsToGrid();
+    }
+
+    void MoveCellsToGrid();
+    std::pair<int, int> LoadRow(int y);
     size_t SweepRow(int y);
 };
 
-/// Fills `spans` from the sorted cells of a row and returns their number.
-size_t ScanConverter::Impl::SweepRow(int y) {
-    // A short solid run is cheaper as a part of its neighbours than as a span of its own.
-    constexpr int e_shortest_solid_run = 8;
-    constexpr int e_area_per_cover = 2 * agg::poly_subpixel_scale;
+void ScanConverter::Impl::MoveCellsToGrid() {
+    constexpr int e_far = 1 << 30;
+    if (!grid)
+        grid = PixelStore(RoundOut(Grown(clip_box, 2), {-e_far, -e_far, e_far, e_far}), sizeof(uint32_t));
+    most_kept_cells = e_batch_cells;
 
-    const agg::cell_aa* const* cell = cells.scanline_cells(y);
-    const agg::cell_aa* const* const end = cell + cells.scanline_num_cells(y);
-    CoverSpan* const first = spans.data();
-    CoverSpan* span = first;  // the one after the last
-    uint8_t* next_cover = covers.data();
-
-    const auto add_pixels = [&](int x, int count, uint8_t cover) {
-        if (span == first || !span[-1].covers || span[-1].x + span[-1].length != x)
-            *span++ = {x, 0, next_cover, 0};
-        span[-1].length += count;
-        for (int i = 0; i < count; ++i)
-            *next_cover++ = cover;
-    };
-
-    for (int winding = 0; cell != end;) {
-        int x = (*cell)->x, area = 0;
-        for (; cell != end && (*cell)->x == x; ++cell) {
-            area += (*cell)->area;
-            winding += (*cell)->cover;
+    cells.sort_cells();
+    PixelBox room = grid.View().box;
+    --room.x2;
+    const PixelBox batch = cells.GetBox().Intersection(room);
+    for (int y = batch.y1; y < batch.y2; ++y) {
+        uint32_t* const row = GridAt(batch.x1, y);
+        for (const Cell* cell : cells.GetRow(y)) {
+            uint32_t* const pixel = row + (std::clamp(cell->x, batch.x1, batch.x2 - 1) - batch.x1);
+            pixel[0] += cell->GetChange();
+            pixel[1] += cell->GetChangeOfNext();
         }
-        if (area != 0) {
-            if (const uint8_t cover = CoverageOf(winding * e_area_per_cover - area))
-                add_pixels(x, 1, cover);
-            ++x;
-        }
-
-        const int length = cell == end ? 0 : (*cell)->x - x;
-        const uint8_t cover = length > 0 ? CoverageOf(winding * e_area_per_cover) : 0;
-        if (cover != 0 && length < e_shortest_solid_run)
-            add_pixels(x, length, cover);
-        else if (cover != 0)
-            *span++ = {x, length, nullptr, cover};
     }
-    return span - first;
+    box = box.Union(batch);
+    grid_cell_count += cells.total_cells();
+    cells.reset();
+    VNX_CHECK(grid_cell_count <= e_max_cells, "The path is too complex to draw");
+}
+
+/// Fills `changes`, and returns the first and the last pixel that may have one.
+std::pair<int, int> ScanConverter::Impl::LoadRow(int y) {
+    const int left = box.x1, width = box.Width();
+    if (grid) {
+        const uint32_t* const row = GridAt(left, y);
+        for (int x = 0; x <= width; ++x)
+            if (row[x] != 0)
+                changes.Add(x, row[x]);
+        return {0, width};
+    }
+
+    int first = width, last = 0;
+    for (const Cell* cell : cells.GetRow(y)) {
+        const int x = cell->x - left;
+        changes.Add(x, cell->GetChange());
+        changes.Add(x + 1, cell->GetChangeOfNext());
+        first = std::min(first, x);
+        last = std::max(last, x + 1);
+    }
+    return {first, last};
+}
+
+/// Fills `spans` with those of a row and returns their number.
+size_t ScanConverter::Impl::SweepRow(int y) {
+    CoverSpan* const first_span = spans.data();
+    CoverSpan* span = first_span;  // the one after the last
+    uint8_t* next_cover = covers.data();
+    int joins_at = -1;  // the end of the last span that has a coverage for each pixel
+
+    const auto [first, last] = LoadRow(y);
+    changes.TakeRuns(first, last, [&, left = box.x1](int x, int length, int32_t area) {
+        const uint8_t cover = CoverageOf(area);
+        if (cover != 0 && length < e_shortest_solid_run) {
+            if (x != joins_at)
+                *span++ = {left + x, 0, next_cover, 0};
+            span[-1].length += length;
+            std::memset(next_cover, cover, e_shortest_solid_run);
+            next_cover += length;
+            joins_at = x + length;
+        } else if (cover != 0) {
+            *span++ = {left + x, length, nullptr, cover};
+        }
+    });
+    return span - first_span;
 }
 
 ScanConverter::ScanConverter() : mp_impl(std::make_unique<Impl>()) { Reset({}); }
@@ -120,16 +229,25 @@ void ScanConverter::Reset(const CommonRect& clip_box, FillRule rule) {
     s.clip_box = clip_box;
     s.rule = rule;
     s.status = Impl::e_no_point;
+    const double area = HasArea(clip_box) ? clip_box.Width() * clip_box.Height() : 0;
+    s.most_kept_cells =
+        static_cast<size_t>(std::clamp<double>(area / e_pixels_per_kept_cell, e_batch_cells, e_most_kept_cells));
+    if (s.grid)
+        s.grid = {};
+    s.grid_cell_count = 0;
+    s.box = {};
+    s.is_swept = false;
     s.next_y = s.end_y = 0;
 }
 
 const CommonRect& ScanConverter::GetClipBox() const { return mp_impl->clip_box; }
 void ScanConverter::SetCoverageTable(const CoverageTable* table) { mp_impl->table = table; }
 const CoverageTable* ScanConverter::GetCoverageTable() const { return mp_impl->table; }
+uint64_t ScanConverter::GetCellCount() const { return mp_impl->grid_cell_count + mp_impl->cells.total_cells(); }
 
 void ScanConverter::MoveTo(double x, double y) {
     Impl& s = *mp_impl;
-    if (s.cells.sorted())
+    if (s.is_swept)
         Reset(CommonRect(s.clip_box), s.rule);
     ClosePolygon();
     s.status = Tame(x) && Tame(y) ? Impl::e_closed : Impl::e_no_point;
@@ -142,7 +260,7 @@ void ScanConverter::LineTo(double x, double y) {
     if (s.status == Impl::e_no_point) {
         MoveTo(x, y);
     } else if (Tame(x) && Tame(y)) {
-        s.clipper.line_to(s.cells, x, y);
+        s.AddLine(x, y);
         s.status = Impl::e_open;
     }
 }
@@ -150,7 +268,7 @@ void ScanConverter::LineTo(double x, double y) {
 void ScanConverter::ClosePolygon() {
     Impl& s = *mp_impl;
     if (s.status == Impl::e_open) {
-        s.clipper.line_to(s.cells, s.start_x, s.start_y);
+        s.AddLine(s.start_x, s.start_y);
         s.status = Impl::e_closed;
     }
 }
@@ -166,20 +284,22 @@ PixelBox ScanConverter::Rewind() {
     Impl& s = *mp_impl;
     ClosePolygon();
     s.status = Impl::e_no_point;
-    s.next_y = s.end_y = 0;
-    VNX_CHECK(s.cells.total_cells() < e_max_cell_blocks * e_cells_per_block, "The path is too complex to draw");
-    s.cells.sort_cells();
-    if (s.cells.total_cells() == 0)
-        return {};
+    s.is_swept = true;
+    if (s.grid) {
+        s.MoveCellsToGrid();
+    } else {
+        s.cells.sort_cells();
+        s.box = s.cells.GetBox();
+    }
 
-    const PixelBox box{s.cells.min_x(), s.cells.min_y(), s.cells.max_x() + 1, s.cells.max_y() + 1};
-    s.next_y = box.y1;
-    s.end_y = box.y2;
-    if (const size_t room = box.Width() + 2; s.covers.size() < room) {
-        s.covers.resize(room);
+    s.next_y = s.box.y1;
+    s.end_y = s.box.y2;
+    if (const size_t room = s.box.Width() + 2; s.spans.size() < room) {
+        s.changes.Reserve(room);
+        s.covers.resize(room + e_shortest_solid_run);
         s.spans.resize(room);
     }
-    return box;
+    return s.box;
 }
 
 bool ScanConverter::NextRow(CoverRow& row) {

@@ -23,6 +23,7 @@ struct CoverRow {
 using CoverageTable = std::array<uint8_t, 256>;
 
 /// Turns polygons in device pixels into rows of anti-aliased coverage. Points that are not finite are left out.
+/// However many edges a shape has, its memory stays within some bytes for each pixel of the clip box.
 class ScanConverter {
 public:
     enum FillRule { e_non_zero, e_even_odd };
@@ -43,6 +44,9 @@ public:
     void LineTo(double x, double y);
     void ClosePolygon();
     void AddQuad(const Quad& quad);
+
+    /// How often its edges have crossed a pixel: a measure of the work.
+    uint64_t GetCellCount() const;
 
     /// Ends the shape and goes to its first row; a shape can be swept many times. Returns a box around its pixels.
     PixelBox Rewind();

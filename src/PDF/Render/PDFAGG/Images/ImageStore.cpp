@@ -8,6 +8,8 @@ namespace vnx::PDF {
 namespace {
 
 constexpr uint64_t e_most_kept_bytes = 16 << 20;
+/// Beyond this only what is shown twice is kept: some scans come in hundreds of strips.
+constexpr uint64_t e_most_kept_on_trust = 2 << 20;
 constexpr uint64_t e_least_banded_bytes = 2 << 20;
 /// An image that would need more for a modest output, being stretched or mostly out of sight, loses detail instead.
 constexpr uint64_t e_most_level_bytes = 256 << 20;
@@ -42,6 +44,7 @@ DecodedImage ImageStore::Get(RenderContext& context, Element& element, const Ima
         return {context, pixels, image, DecodedImage::e_whole};
 
     pixels = std::make_shared<CachedImage>(image, format);
+    context.Spend(uint64_t(pixels->GetWidth()) * pixels->GetHeight(), RenderContext::e_copied_pixels);
     pixels->SetMipLevels(ChooseLevels(*pixels, placement, context.options));
     // A small image is decoded whole, and so can be kept: the next drawing may show another part.
     if (pixels->GetBufferSize() > e_most_kept_bytes / 16)
@@ -49,11 +52,11 @@ DecodedImage ImageStore::Get(RenderContext& context, Element& element, const Ima
 
     const SDF::Obj* key = SDF::Identity(image.GetImageXObject());
     const bool can_keep = key && pixels->HasAllRows() && pixels->GetBufferSize() <= e_most_kept_bytes;
-    if (pixels->GetBufferSize() >= e_least_banded_bytes && placement.IsAlongAxes() &&
-        (!can_keep || m_drawn_in_bands.insert(key).second))
-        return {context, pixels, image, DecodedImage::e_in_bands};
-    if (can_keep)
+    if (can_keep &&
+        (m_kept_bytes + pixels->GetBufferSize() < e_most_kept_on_trust || !m_drawn_before.insert(key).second))
         Keep(image, pixels);
+    else if (pixels->GetBufferSize() >= e_least_banded_bytes && placement.IsAlongAxes())
+        return {context, pixels, image, DecodedImage::e_in_bands};
     return {context, pixels, image, DecodedImage::e_whole};
 }
 
@@ -79,7 +82,7 @@ void ImageStore::Keep(const ImageBase& image, const std::shared_ptr<CachedImage>
 void ImageStore::Clear() {
     m_kept.clear();
     m_kept_bytes = 0;
-    m_drawn_in_bands.clear();
+    m_drawn_before.clear();
 }
 
 }  // namespace vnx::PDF

@@ -11,7 +11,8 @@ namespace vnx::PDF {
 class Element;
 
 /// Provides the decoded pixels for drawing an image: the reader's, if it keeps any, or else just what that drawing
-/// needs. Small images stay for a while, since a page often shows one many times; larger ones when they come again.
+/// needs. The first small images stay for a while, since a page often shows one many times; others when they come
+/// again.
 class ImageStore {
 public:
     /// `image` is the element itself or, as the format says, its mask.
@@ -31,7 +32,7 @@ private:
 
     std::multimap<const SDF::Obj*, Kept> m_kept;
     uint64_t m_kept_bytes = 0;
-    std::set<const SDF::Obj*> m_drawn_in_bands;
+    std::set<const SDF::Obj*> m_drawn_before;  // and not kept then
 };
 
 }  // namespace vnx::PDF

@@ -125,8 +125,10 @@ private:
         }
         const PathView path = is_hinted ? m_hinter.GetHintedPath() : m_paint.path;
         const Common::Matrix2D mtx = is_hinted ? Common::Matrix2D() : m_mtx;
-        clip.IntersectPath(path, mtx, RuleOf(m_paint.winding_clip), m_surface.GetShape(),
-                           [&](ScanConverter& shape) { m_outliner.AddFill(shape, path, mtx); });
+        clip.IntersectPath(path, mtx, RuleOf(m_paint.winding_clip), m_surface.GetShape(), [&](ScanConverter& shape) {
+            m_outliner.AddFill(shape, path, mtx);
+            m_surface.GetContext().Spend(shape.GetCellCount(), RenderContext::e_cells);
+        });
     }
 
     void AddFillOutline(ScanConverter& shape) {

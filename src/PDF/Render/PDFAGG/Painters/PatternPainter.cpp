@@ -56,7 +56,7 @@ public:
         if (!fits || (columns.count * rows.count <= e_few_cells && m_x_period * m_y_period >= e_large_cell))
             FillWithCells(area);
         else if (m_x_period >= e_least_period && m_y_period >= e_least_period)
-            FillWithTile();
+            FillWithTile(area);
     }
 
 private:
@@ -75,7 +75,7 @@ private:
     }
 
     /// One period is stretched to a whole number of pixels, so that it repeats without a seam.
-    void FillWithTile() {
+    void FillWithTile(const PixelBox& area) {
         const auto to_pixels = [](double period) { return std::max(1, static_cast<int>(std::ceil(period - 1e-6))); };
         TileCache::Key key{m_paint.pattern.GetSDFObj(),
                            to_pixels(m_x_period),
@@ -98,7 +98,7 @@ private:
             const auto hinter = std::make_unique<PathHinter>();
             tile = m_context.GetTiles().Add(key, DrawCells({0, 0, key.width, key.height}, to_tile, *hinter));
         }
-        TileSpanGenerator generator(tile->View(), to_tile * m_mtx.Inverse());
+        TileSpanGenerator generator(tile->View(), to_tile * m_mtx.Inverse(), area);
         m_surface.FillSpans(generator);
     }
 
@@ -107,6 +107,7 @@ private:
         const auto [columns, rows] = FindCells(box, mtx);
         const double total_pattern_cells = columns.count * rows.count;
         VNX_CHECK(total_pattern_cells < Common::Limits::e_max_pattern_cells, "too many cells in pattern");
+        VNX_CHECK(m_context.HasRoomFor(box), "A pattern is nested too deeply");
 
         PixelStore pixels(box, GetComponents());
         const auto surface = std::make_unique<Surface>(m_context, hinter, pixels.View(), mtx);
@@ -125,6 +126,8 @@ private:
             if (surface->ClipToContentBox(m_cell))
                 painter.DrawNested(
                     [this](IElementReader& reader) { reader.PatternBegin(&m_state, m_op == PaintOp::e_fill, true); });
+            if (m_context.IsBudgetUsedUp())
+                break;
         }
         plates.ApplyToBuffer(pixels.View());
         return pixels;

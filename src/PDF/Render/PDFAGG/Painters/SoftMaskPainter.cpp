@@ -58,6 +58,7 @@ public:
     }
 
     PixelStore Render(Surface& parent, const Common::Matrix2D& mtx, const PixelBox& box) const {
+        VNX_CHECK(parent.GetContext().HasRoomFor(box), "A soft mask is nested too deeply");
         const PixelStore pixels(box, m_components);
         const PixelBuffer& view = pixels.View();
         const auto surface = std::make_unique<Surface>(parent.GetContext(), parent.GetHinter(), view, mtx);

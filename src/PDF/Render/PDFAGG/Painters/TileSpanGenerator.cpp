@@ -1,5 +1,7 @@
 #include "PDF/Render/PDFAGG/Painters/TileSpanGenerator.h"
 
+#include <emmintrin.h>
+
 #include <cmath>
 #include <cstring>
 
@@ -7,6 +9,8 @@
 
 namespace vnx::PDF {
 namespace {
+
+constexpr size_t e_max_stretched_pixels = 1 << 20;
 
 /// A position along one side of a tile, with 32 bits of fraction, that starts again at the end.
 class WrappedPosition {
@@ -34,46 +38,84 @@ private:
     int64_t m_period, m_value, m_step;
 };
 
-/// Four bytes, each in 16 bits of its own.
-uint64_t Spread(const uint8_t* bytes) {
-    uint32_t word;
-    std::memcpy(&word, bytes, 4);
-    return (word | uint64_t{word} << 24) & 0x00FF00FF00FF00FF;
+uint8_t Mix(uint8_t a, uint8_t b, uint16_t weight_of_b) {
+    return static_cast<uint16_t>(a * static_cast<uint16_t>(256 - weight_of_b) + b * weight_of_b + 128) >> 8;
 }
 
-uint64_t Mix(uint64_t a, uint64_t b, uint32_t weight_of_b) {
-    return ((a * (256 - weight_of_b) + b * weight_of_b + 0x0080008000800080) >> 8) & 0x00FF00FF00FF00FF;
+/// The same for eight values of 16 bits.
+__m128i Mix(__m128i a, __m128i b, uint32_t weight_of_b) {
+    const __m128i change = _mm_mullo_epi16(_mm_sub_epi16(b, a), _mm_set1_epi16(static_cast<int16_t>(weight_of_b)));
+    return _mm_srli_epi16(_mm_add_epi16(_mm_add_epi16(_mm_slli_epi16(a, 8), _mm_set1_epi16(128)), change), 8);
+}
+
+/// Four bytes from each of two places, in 16 bits each.
+__m128i LoadPair(const uint8_t* first, const uint8_t* second) {
+    return _mm_unpacklo_epi8(_mm_unpacklo_epi32(_mm_loadu_si32(first), _mm_loadu_si32(second)), _mm_setzero_si128());
 }
 
 template <int components>
-void Sample(const PixelBuffer tile, WrappedPosition u, WrappedPosition v, uint8_t* out, int length) {
+void SamplePixels(const PixelBuffer tile, WrappedPosition u, WrappedPosition v, uint8_t* out, int length) {
     for (int i = 0; i < length; ++i, out += components, u.Advance(), v.Advance()) {
         const uint8_t* upper = tile.first_row + v.GetIndex() * tile.stride;
         const uint8_t* lower = tile.first_row + v.GetNextIndex() * tile.stride;
         const int left = u.GetIndex() * components, right = u.GetNextIndex() * components;
-        const auto mix = [&](auto read) {
-            return Mix(Mix(read(upper + left), read(upper + right), u.GetFraction()),
-                       Mix(read(lower + left), read(lower + right), u.GetFraction()), v.GetFraction());
-        };
 
         if constexpr (components >= 4) {
-            const uint64_t mixed = mix(Spread);
-            const auto word = static_cast<uint32_t>(mixed | mixed >> 24);
-            std::memcpy(out, &word, 4);
+            const __m128i rows =
+                Mix(LoadPair(upper + left, lower + left), LoadPair(upper + right, lower + right), u.GetFraction());
+            const __m128i mixed = Mix(rows, _mm_unpackhi_epi64(rows, rows), v.GetFraction());
+            _mm_storeu_si32(out, _mm_packus_epi16(mixed, mixed));
         }
         for (int k = components >= 4 ? 4 : 0; k < components; ++k)
-            out[k] = static_cast<uint8_t>(mix([k](const uint8_t* pixel) { return pixel[k]; }));
+            out[k] = Mix(Mix(upper[left + k], upper[right + k], u.GetFraction()),
+                         Mix(lower[left + k], lower[right + k], u.GetFraction()), v.GetFraction());
     }
 }
 
+void Sample(const PixelBuffer& tile, const WrappedPosition& u, const WrappedPosition& v, uint8_t* out, int length) {
+    const auto sample = tile.components == 4   ? SamplePixels<4>
+                        : tile.components == 5 ? SamplePixels<5>
+                                               : SamplePixels<2>;
+    sample(tile, u, v, out, length);
+}
+
+void MixRows(const uint8_t* upper, const uint8_t* lower, uint16_t weight_of_lower, size_t size,
+             uint8_t* __restrict out) {
+    for (size_t i = 0; i < size; ++i)
+        out[i] = Mix(upper[i], lower[i], weight_of_lower);
+}
+
 }  // namespace
+
+TileSpanGenerator::TileSpanGenerator(const PixelBuffer& tile, const Common::Matrix2D& device_to_tile,
+                                     const PixelBox& area)
+    : m_tile(tile), m_device_to_tile(device_to_tile), m_area(area) {
+    const int rows = tile.box.Height();
+    if (device_to_tile.m_b == 0 && device_to_tile.m_c == 0 && area.Height() > 2 * rows &&
+        size_t(rows) * area.Width() <= e_max_stretched_pixels)
+        m_stretched_rows.resize(rows);
+}
+
+const uint8_t* TileSpanGenerator::GetStretchedRow(int row, int x) {
+    std::vector<uint8_t>& pixels = m_stretched_rows[row];
+    if (pixels.empty()) {
+        pixels.resize(size_t(m_area.Width()) * m_tile.components);
+        const double start = m_device_to_tile.Mult(Point{m_area.x1 + 0.5, 0}).x;
+        Sample(m_tile, WrappedPosition(start - 0.5, m_device_to_tile.m_a, m_tile.box.Width()),
+               WrappedPosition(row, 0, m_tile.box.Height()), pixels.data(), m_area.Width());
+    }
+    return &pixels[size_t(x - m_area.x1) * m_tile.components];
+}
 
 const uint8_t* TileSpanGenerator::Generate(uint8_t* scratch, int x, int y, int length) {
     const Point start = m_device_to_tile.Mult(Point{x + 0.5, y + 0.5});
     const WrappedPosition u(start.x - 0.5, m_device_to_tile.m_a, m_tile.box.Width());
     const WrappedPosition v(start.y - 0.5, m_device_to_tile.m_b, m_tile.box.Height());
-    const auto sample = m_tile.components == 4 ? Sample<4> : m_tile.components == 5 ? Sample<5> : Sample<2>;
-    sample(m_tile, u, v, scratch, length);
+    if (m_stretched_rows.empty() || length < m_area.Width() / 4)
+        Sample(m_tile, u, v, scratch, length);
+    else
+        MixRows(GetStretchedRow(v.GetIndex(), x), GetStretchedRow(v.GetNextIndex(), x), v.GetFraction(),
+                size_t(length) * m_tile.components, scratch);
     return scratch;
 }
 

@@ -47,7 +47,10 @@ public:
             m_surface.SetPendingBackdrop(this);
         if (kind.knockout || m_plates)
             m_surface.FetchBackdrop();
+        parent.GetContext().surface_pixels += CountSparePixels();
     }
+
+    ~TransparencyGroup() { m_parent.GetContext().surface_pixels -= CountSparePixels(); }
 
     /// Returns the box in which the content has painted.
     PixelBox DrawContent() {
@@ -82,6 +85,9 @@ public:
 
 private:
     const PixelBuffer& GetResult() const { return m_knockout_result ? m_knockout_result.View() : m_pixels.View(); }
+
+    /// What the further buffers of a knockout group amount to.
+    size_t CountSparePixels() const { return 2 * m_knockout_result.View().box.Area(); }
 
     void AttachBuffers() {
         m_surface.GetPixFmt().SetGroupBuffers({m_alpha.Data(), m_shape.Data(), m_knockout_result.View()});
@@ -176,6 +182,11 @@ void DrawGroup(ContentPainter& painter, Element& form) {
     const GroupKind kind = GetKind(parent, form.GetFormXObj());
     if (IsLikePlainForm(parent, kind, *form.GetGState()))
         return painter.DrawNested(BeginGroup);
+    if (!parent.GetContext().HasRoomFor(parent.GetClip().GetPixelBox())) {
+        // Each element then takes the group's opacity and blend mode for itself, which looks nearly the same.
+        parent.GetContext().Report("Error: A group is nested too deeply to be composited as one");
+        return painter.DrawNested([](IElementReader& reader) { reader.FormBegin(); });
+    }
 
     const auto group = std::make_unique<TransparencyGroup>(parent, kind);
     const PixelBox painted = group->DrawContent();

@@ -37,7 +37,7 @@ public:
         bitmap.anti_aliasing = m_surface.anti_aliasing;
         ContentPainter painter(bitmap);
         DrawGlyph(painter, m_character);
-        return !m_surface.GetContext().IsCancelled();
+        return !m_surface.GetContext().IsCancelled() && !m_surface.GetContext().IsBudgetUsedUp();
     }
 
 private:

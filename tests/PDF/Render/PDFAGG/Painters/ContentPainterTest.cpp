@@ -1,4 +1,6 @@
 #include "Common/Limits.h"
+#include "Common/ScopeExit.h"
+#include "PDF/Content/RepeatBudget.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Page.h"
 #include "PDF/Render/PDFAGG/Drawing.h"
@@ -77,6 +79,76 @@ TEST(ContentPainter, EndsAPageOfTooManyElements) {
 
     drawing.Draw(page);
     EXPECT_EQ(drawing.At(5, 5), black) << "the next job counts anew";
+}
+
+/// So many objects from 5 on, each made by `make(a reference to the next)`, and a plain square after them.
+template <class Make>
+std::vector<std::string> Chain(int count, Make make) {
+    std::vector<std::string> objects;
+    for (int i = 0; i < count; ++i)
+        objects.push_back(make(std::to_string(i + 6) + " 0 R"));
+    objects.push_back(Form("/PatternType 1 /PaintType 1 /XStep 999 /YStep 999", "0 0 9 9 re f"));
+    return objects;
+}
+
+TEST(ContentPainter, BoundsRepeatsByTheSizeOfTheFile) {
+    const Common::ScopeExit restore(
+        [steps = PDF::RepeatBudget::least_steps.exchange(1000)] { PDF::RepeatBudget::least_steps = steps; });
+    const std::string square = "0 0 9 9 re f ";
+    const auto holding = [](const std::string& next) {
+        return "/XObject <</A " + next + ">> /Pattern <</P " + next + ">> /ExtGState <</M <</SMask <</S /Alpha /G " +
+               next + ">> >> >>";
+    };
+    const struct {
+        std::string what, entries, content;
+    } cases[] = {
+        {"forms",    "",                                                  square + "/A Do /A Do "                                         },
+        {"groups",   "/Group <</S /Transparency /I true>>",               square + "/A Do /A Do "                                         },
+        {"masks",    group,                                               square + "/M gs " + square + "1 0 0 1 0.01 0 cm /M gs " + square},
+        {"patterns", "/PatternType 1 /PaintType 1 /XStep 999 /YStep 999",
+         square + "/Pattern cs /P scn " + square + square                                                                                 },
+    };
+    for (const auto& c : cases) {
+        const Drawing drawing("q " + c.content + "Q 50 50 9 9 re f", holding("5 0 R"),
+                              Chain(50, [&](const std::string& next) {
+                                  return Form(c.entries + " /Resources <<" + holding(next) + ">>", c.content);
+                              }));
+        drawing.Expect(
+            {
+                {5,  5,  black},
+                {55, 55, black}
+        },
+            c.what);
+        EXPECT_THAT(drawing.errors, testing::Contains("Error: The page repeats its content too often")) << c.what;
+    }
+
+    std::string symbols;
+    for (int i = 0; i < 10'000; ++i)
+        symbols += "/A Do ";
+    const Drawing map(symbols + "1 0 0 1 50 50 cm /A Do", resources, {Form("", square)});
+    map.Expect(
+        {
+            {55, 55, black}
+    },
+        "a symbol that the page itself places often");
+    EXPECT_THAT(map.errors, testing::IsEmpty());
+}
+
+TEST(TransparencyGroup, IsDrawnInPlaceWhenThereIsNoRoomForIt) {
+    const std::string file = MakeFile(OnePage("/Half gs /A Do", resources, {Form(group, two_squares)}));
+    PDF::PDFDoc doc(AsBytes(file));
+    PDF::ElementReader reader;
+    reader.Begin(doc.GetPage(1));
+    Drawing drawing;
+    drawing.job.reader = &reader;
+    drawing.engine.SetupRender(drawing.job)->GetContext().surface_pixels += 1 << 30;
+    drawing.engine.DrawElements();
+    drawing.engine.EndRender();
+    drawing.Expect({
+        {20, 20, pink     },
+        {60, 60, pale_blue}
+    });
+    EXPECT_THAT(drawing.errors, testing::SizeIs(1));
 }
 
 TEST(TransparencyGroup, CompositesAsOne) {

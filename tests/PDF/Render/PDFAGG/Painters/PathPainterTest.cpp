@@ -81,6 +81,7 @@ TEST(PathPainter, Dashes) {
             {"dots", "1 J [0 10] 0" + line, {{10, 50, black}, {15, 50, white}}},
             {"all zeros", "[0 0] 0" + line, {{5, 50, white}}},
             {"negative", "[5 -5] 0" + line, {{7, 50, black}}},
+            {"finer than a pixel", "[0.002] 0" + line, {{7, 50, {127, 127, 127}}}},
             {"too many", "[0.00001] 0" + line, {{7, 50, black}}},
             {"from far away", "[10 10] 0 d 4 w -2000000000 50 m 2000000000 50 l S", {{5, 50, black}, {15, 50, white}}},
         });
