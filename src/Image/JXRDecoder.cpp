@@ -156,10 +156,7 @@ std::optional<JXRPixels> DecodeJXR(std::span<const uint8_t> file) {
     const auto samples = result->begin() + sizeof format;
     const ptrdiff_t size = format.layout.GetSize();
     VNX_CHECK(size <= result->end() - samples, e_unreadable);
-    return JXRPixels{
-        format, {samples,        samples + size},
-         {samples + size, result->end() }
-    };
+    return JXRPixels{format, std::vector(samples, samples + size), std::vector(samples + size, result->end())};
 }
 
 }  // namespace vnx::Img

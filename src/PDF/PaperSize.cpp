@@ -128,7 +128,7 @@ constexpr PaperDimensions papers[] = {
     {e_prc_envelop_7_rotated,            230,     160    },
     {e_prc_envelop_8_rotated,            309,     120    },
     {e_prc_envelop_9_rotated,            324,     229    },
-    {e_prc_envelop_10_rotated,           458,     324.   },
+    {e_prc_envelop_10_rotated,           458,     324    },
 };
 
 }  // namespace

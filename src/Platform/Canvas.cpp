@@ -9,14 +9,9 @@ Canvas::Path Canvas::Path::OfRect(const CommonRect& rect) {
 }
 
 void Canvas::Path::AddRect(const CommonRect& rect) {
-    Add(e_move, {
-                    Point{rect.x1, rect.y1}
-    });
-    for (const Point corner : {
-             Point{rect.x2, rect.y1},
-             Point{rect.x2, rect.y2},
-             Point{rect.x1, rect.y2}
-    })
+    const Point first{rect.x1, rect.y1}, second{rect.x2, rect.y1}, third{rect.x2, rect.y2}, fourth{rect.x1, rect.y2};
+    Add(e_move, {first});
+    for (const Point corner : {second, third, fourth})
         Add(e_line, {corner});
     Add(e_close);
 }

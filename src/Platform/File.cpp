@@ -16,8 +16,6 @@ namespace {
 
 using Common::IOException;
 
-std::string WriteError() { return "Error writing to the file: " + FormatSystemError(); }
-
 std::string ReadError() { return "Error reading from the file: " + FormatSystemError(); }
 
 FileStamp StampOf(const struct stat& status) {

@@ -19,8 +19,6 @@ using Common::IOException;
 
 constexpr const char* e_cannot_open = "Unable to open the file";
 
-std::string WriteError() { return "Error writing to the file: " + FormatSystemError(); }
-
 bool IsDiskFull() { return errno == ENOSPC || errno == EDQUOT; }
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }

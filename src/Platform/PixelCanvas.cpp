@@ -114,9 +114,7 @@ void PixelCanvas::ClipToStroke(const Path& path, const Matrix2D& matrix, const P
     bounds.RoundToWholeNumbers();
     Clip(Path::OfRect(bounds), {}, e_winding);
 
-    m_stroke_clips.push_back({
-        m_save_depth, path, matrix, pen, {pen.dashes.begin(), pen.dashes.end()}
-    });
+    m_stroke_clips.push_back({m_save_depth, path, matrix, pen, std::vector(pen.dashes.begin(), pen.dashes.end())});
     cairo_push_group(mp_context);
 }
 

@@ -2,6 +2,8 @@
 
 #include <cerrno>
 
+#include "Platform/Process.h"
+
 namespace vnx::Platform {
 
 /// Makes a system call again for as long as a signal interrupts it.
@@ -13,5 +15,8 @@ auto Uninterrupted(Call&& call) {
             return result;
     }
 }
+
+/// The message for a write that has just failed.
+inline std::string WriteError() { return "Error writing to the file: " + FormatSystemError(); }
 
 }  // namespace vnx::Platform

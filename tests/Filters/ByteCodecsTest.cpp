@@ -53,15 +53,17 @@ TEST(Flate, RoundTripsAtOnceAndInPieces) {
 
 TEST(Flate, DeliversWhatItCanOfDamagedData) {
     const std::string data = Noise(100'000, 4), packed = Encoded<FlateEncode>(data);
+    // clang-format off
     const struct {
         const char* what;
         std::string packed;
         size_t at_least;
     } cases[] = {
-        {"cut short",  packed.substr(0, packed.size() / 2), 45'000},
-        {"wrong checksum",            packed.substr(0,            packed.size() - 4) + "????",    data.size()},
-        {"no header", packed.substr(2),                0                    },
+        {"cut short", packed.substr(0, packed.size() / 2), 45'000},
+        {"wrong checksum", packed.substr(0, packed.size() - 4) + "????", data.size()},
+        {"no header", packed.substr(2), 0},
     };
+    // clang-format on
     for (const auto& c : cases) {
         FlateDecode decoder(Input(c.packed));
         const std::string decoded = ReadText(decoder);

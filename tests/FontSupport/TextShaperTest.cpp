@@ -21,11 +21,10 @@ TEST(FreeTypeLibrary, OpensEachFileOnce) {
     EXPECT_EQ(face->GetGlyphWidth(60000), 0);
 
     EXPECT_FAILS(library.GetMemoryFace({}, "empty"), "Error loading font file ");
-    EXPECT_FAILS(library.GetMemoryFace(AsBytes(MakeTrueType({
-                                           {1, 0, {}}
-    })),
-                                       "mac"),
+    // clang-format off
+    EXPECT_FAILS(library.GetMemoryFace(AsBytes(MakeTrueType({{1, 0, {}}})), "mac"),
                  "Unable to select UC2 or symbol Charmap");
+    // clang-format on
 }
 
 TEST(TextShaper, NeitherJoinsNorKerns) {
@@ -45,9 +44,9 @@ TEST(TextShaper, NeitherJoinsNorKerns) {
 }
 
 TEST(TextShaper, TakesEachByteOfASymbolFontForAGlyph) {
-    const std::string program = MakeTrueType({
-        {3, 0, {{0xF0C3, 36}, {0xF0A4, 37}}}
-    });
+    // clang-format off
+    const std::string program = MakeTrueType({{3, 0, {{0xF0C3, 36}, {0xF0A4, 37}}}});
+    // clang-format on
     FT::FreeTypeLibrary library;
     FT::FreeTypeFace& face = *library.GetMemoryFace(AsBytes(program), "");
     face.SetCharSize(25 * 64, 25 * 64);

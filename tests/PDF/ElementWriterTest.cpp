@@ -38,6 +38,8 @@ void Stamp(const Page& page, ElementWriter::WriteMode mode = ElementWriter::e_ov
     writer.End();
 }
 
+// clang-format off
+
 TEST(ElementWriter, WritesOnlyWhatChanges) {
     const std::string resources =
         "/Font <</A 5 0 R>> /ExtGState <</Half <</ca 0.5 /BM /Multiply>> /Full <</ca 1 /BM /Normal>> /Mask <</SMask 8 "
@@ -47,7 +49,6 @@ TEST(ElementWriter, WritesOnlyWhatChanges) {
     const struct {
         const char *what, *content, *expected;
     } cases[] = {
-  // clang-format off
         {"a path", "1 2 m 3 4 l h W* B*", "1 2 m|3 4 l|h|W*|B*|"},
         {"state that nothing uses", "5 w 2 w 1 J 0 J [3 2] 1 d 0 0 1 1 re S n", "2 w|[3 2 ] 1 d|0 0 1 1 re|S|n|"},
         {"back to an old colour", "0.5 g n 0.5 0 0 rg n 0 0 0 rg n", "0.5 scn|n|0.5 0 0 rg|n|0 0 0 scn|n|"},
@@ -67,7 +68,6 @@ TEST(ElementWriter, WritesOnlyWhatChanges) {
         {"an inline mask", "BI /W 8 /H 1 /IM true ID x EI",
          "BI|/W 8 /H 1 /BPC 1 /IM true /Intent /RelativeColorimetric ID|x|EI|"},
         {"samples that look like the end", "BI /W 4 /H 1 /BPC 8 /CS /G /F /AHx ID 20454920> EI", "/Im0 Do|"},
-  // clang-format on
     };
     for (const auto& c : cases) {
         const auto doc = MakeDoc(
@@ -144,22 +144,15 @@ TEST(ElementWriter, RewritesAStreamWhateverItsFilterWas) {
     ElementBuilder builder;
     ElementWriter writer;
     writer.Begin(doc->GetSDFDoc().GetObj(5));
-    Element* path = builder.CreatePath(
-        {
-            {0, 0, 3, 3, 6, 0}
-    },
-        {{PathData::e_moveto, PathData::e_conicto}});
+    Element* path = builder.CreatePath({{0, 0, 3, 3, 6, 0}}, {{PathData::e_moveto, PathData::e_conicto}});
     path->GetGState()->Concat(2, 0, 0, 2, 0, 0);
     writer.WriteGStateChanges(path);
     writer.WritePlacedElement(path);
-    EXPECT_FAILS(writer.WriteElement(builder.CreatePath(
-                     {
-                         {0, 0}
-    },
-                     {{PathData::e_rect}})),
-                 "Corrupted path data.");
+    EXPECT_FAILS(writer.WriteElement(builder.CreatePath({{0, 0}}, {{PathData::e_rect}})), "Corrupted path data.");
     EXPECT_EQ(ContentOf(writer.End()), "2 0 0 2 0 0 cm|q|0 0 m|2 2 4 2 6 0 c|n|Q|");
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::PDF

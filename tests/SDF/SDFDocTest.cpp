@@ -96,11 +96,9 @@ TEST(ObjImporter, LeavesOutWhatIsSkipped) {
     Obj* parent = source->GetObj(2);
     SDFDoc doc;
     EXPECT_EQ(Describe(*doc.ImportObjs(root, SDFDoc::SkipSet{parent})[0]), "<</Kids [7]>>");
-    EXPECT_EQ(Describe(*doc.ImportObjs(root,
-                                       SDFDoc::SkipMap{
-                                           {root[0], {parent}}
-    })[0]),
-              "<</Kids [4R 7]>>");
+    // clang-format off
+    EXPECT_EQ(Describe(*doc.ImportObjs(root, SDFDoc::SkipMap{{root[0], {parent}}})[0]), "<</Kids [4R 7]>>");
+    // clang-format on
     EXPECT_EQ(Describe(*doc.ImportObj(root[0], false)), "<</Kids [null 7]/P null>>");
     EXPECT_FAILS(doc.ImportObjs(root, root), "Obj is in both Import list and Skip list");
     EXPECT_FAILS(doc.ImportObjs(std::vector{root[0], doc.GetObj(1)}), "the same source document");

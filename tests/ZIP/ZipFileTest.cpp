@@ -80,9 +80,10 @@ TEST(Zip, EncryptsEntriesUnderPasswordAndName) {
 TEST(Zip, FindsLargeNumbersInAnyRecordOfTheExtraField) {
     Archive archive;
     archive.encoder.SetMethod(e_stored);
-    archive.encoder.AddEntry({
-        .name = "a", .extra_field = {9, 9, 1, 0, 0, 1, 0, 8, 0, 77, 0, 0, 0, 0, 0, 0, 0, 1, 0, 255, 255}
-    });
+    // clang-format off
+    archive.encoder.AddEntry(
+        {.name = "a", .extra_field = {9, 9, 1, 0, 0, 1, 0, 8, 0, 77, 0, 0, 0, 0, 0, 0, 0, 1, 0, 255, 255}});
+    // clang-format on
     std::string file = archive.Finish();
     file.replace(file.find("PK\1\2") + 24, 4, 4, '\xFF');
     EXPECT_EQ(ZipFile(Input(file)).GetFileEntry("a")->uncompressed_size, 77u);

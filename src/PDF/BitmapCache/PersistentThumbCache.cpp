@@ -57,9 +57,7 @@ CachedBitmap FromItem(const BackingStore::Item& item) {
     const auto field = [&item](size_t offset) {
         return static_cast<uint32_t>(Common::ReadLittleEndian(Common::AsBytes(item.metadata), offset, 4));
     };
-    return {
-        field(8), field(12), field(16), field(20), true, {item.data.begin(), item.data.end()}
-    };
+    return {field(8), field(12), field(16), field(20), true, std::vector<uint8_t>(item.data.begin(), item.data.end())};
 }
 
 /// Four lines: the largest size, the fraction to six digits, the size of the store, the side length.

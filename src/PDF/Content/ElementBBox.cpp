@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "PDF/Element.h"
+#include "PDF/Font/FontHeight.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Rect.h"
 
@@ -60,9 +61,9 @@ Box GetType3RunBox(const Element& element) {
 CommonRect GetRunBox(const Element& element) {
     const Font& font = element.GetGState()->GetFont();
     const double size = element.GetGState()->GetFontSize();
-    const bool has_height = std::abs(font.GetAscent() - font.GetDescent()) >= 1;
-    const double ascent = (has_height ? font.GetAscent() : 950) * size / 1000;
-    const double descent = (has_height ? font.GetDescent() : -350) * size / 1000;
+    const FontHeight height = FontHeight::Of(font);
+    const double ascent = height.ascent * size / 1000;
+    const double descent = height.descent * size / 1000;
     const CharData &first = element.GetChars().front(), &last = element.GetChars().back();
     if (font.IsHorizontalMode())
         return {first.x, first.y + descent, first.x + element.GetTextLength(), first.y + ascent};

@@ -66,10 +66,7 @@ void DispListReader::TakeText() {
         if (const auto size = Take<uint32_t>(); size == e_adjustment) {
             item = {{}, Take<float>(), false};
         } else {
-            item = {
-                {mp_next, size},
-                0, true
-            };
+            item = {std::span(mp_next, size), 0, true};
             mp_next += size;
         }
     }

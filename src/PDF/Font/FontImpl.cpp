@@ -11,6 +11,7 @@
 #include "Common/Numeric.h"
 #include "Common/UString.h"
 #include "PDF/Font/CIDFont.h"
+#include "PDF/Font/FontHeight.h"
 #include "PDF/Font/Tables/GlyphNames.h"
 #include "PDF/Font/TrueTypeFont.h"
 #include "PDF/Font/Type0Font.h"
@@ -25,8 +26,6 @@
 namespace vnx::PDF {
 namespace {
 
-constexpr double e_default_ascent = 950;
-constexpr double e_default_descent = -350;
 constexpr char e_only_type0[] = "This method can be used only on Type0 font";
 
 std::atomic<uint64_t> fonts_made = 0;
@@ -96,8 +95,8 @@ void FontImpl::ReadFontDescriptor() {
     m_is_embedded = descriptor && FindProgram(*descriptor);
     m_flags = static_cast<int>(Common::SaturateCast<int64_t>(number("Flags", 0)));
     m_missing_width = number("MissingWidth", 0);
-    m_ascent = number("Ascent", e_default_ascent);
-    m_descent = -std::abs(number("Descent", e_default_descent));
+    m_ascent = number("Ascent", FontHeight().ascent);
+    m_descent = -std::abs(number("Descent", FontHeight().descent));
     m_bbox = descriptor ? ReadFontBBox(*descriptor) : Rect();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Filters/FlateEncode.h"
+#include "PDF/Image/Import/ImportedColorSpace.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Render/PaletteImage.h"
 #include "PDF/Render/PixelConversion.h"
@@ -12,11 +13,7 @@ namespace {
 
 SDF::Obj* CreateThumb(SDF::SDFDoc& doc, const PDFDraw::BitmapInfo& bitmap) {
     const PaletteImage picture = QuantizeByMedianCut(bitmap);
-    SDF::Obj* color_space = doc.CreateIndirectArray();
-    color_space->PushBackName("Indexed");
-    color_space->PushBackName("DeviceRGB");
-    color_space->PushBackNumber(picture.color_count - 1);
-    color_space->PushBackString(picture.palette.data(), size_t{3} * picture.color_count);
+    const ColorSpace space = CreatePaletteCS(doc, std::span(picture.palette).first(3 * picture.color_count), 3);
 
     SDF::Obj* image = doc.CreateIndirectStream(picture.indices, std::make_unique<Filters::FlateEncode>(nullptr));
     image->PutName("Type", "XObject");
@@ -24,7 +21,7 @@ SDF::Obj* CreateThumb(SDF::SDFDoc& doc, const PDFDraw::BitmapInfo& bitmap) {
     image->PutNumber("Width", bitmap.width);
     image->PutNumber("Height", bitmap.height);
     image->PutNumber("BitsPerComponent", 8);
-    image->Put("ColorSpace", color_space);
+    image->Put("ColorSpace", SDF::Identity(space.GetSDFObj()));
     return image;
 }
 

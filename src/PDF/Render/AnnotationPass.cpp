@@ -19,10 +19,10 @@ SDF::Obj* FindAppearance(const Annot& annot) {
 
 /// Counter-clockwise, by `Page::Rotate`.
 constexpr Matrix2D e_quarter_turns[] = {
-    { },
-    {  0,  1,  -1, 0,  0, 0},
-    { -1, 0,  0,  -1, 0, 0},
-    { 0,  -1, 1,  0,  0, 0}
+    {1,  0,  0,  1,  0, 0},
+    {0,  1,  -1, 0,  0, 0},
+    {-1, 0,  0,  -1, 0, 0},
+    {0,  -1, 1,  0,  0, 0}
 };
 
 Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }

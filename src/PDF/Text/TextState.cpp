@@ -5,6 +5,7 @@
 
 #include "Common/Fractions.h"
 #include "Common/Numeric.h"
+#include "PDF/Font/FontHeight.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Rect.h"
 #include "PDF/Text/GlyphBoxCache.h"
@@ -38,10 +39,10 @@ void ReadFont(const Font& font, double size, TextState& state) {
         state.ascent = box.y2 * scale;
         state.descent = box.y1 * scale;
     } else {
-        const bool has_height = std::abs(font.GetAscent() - font.GetDescent()) >= 1;
+        const FontHeight height = FontHeight::Of(font);
         state.width_scale = 0.001;
-        state.ascent = size * (has_height ? font.GetAscent() : 950) / 1000;
-        state.descent = size * (has_height ? font.GetDescent() : -350) / 1000;
+        state.ascent = size * height.ascent / 1000;
+        state.descent = size * height.descent / 1000;
     }
 }
 

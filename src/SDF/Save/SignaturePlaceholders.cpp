@@ -52,9 +52,7 @@ bool SignaturePlaceholders::WriteSignatureDict(Obj& record, Filters::FilterWrite
 void SignaturePlaceholders::FinishSignatures(Filters::Filter& output) {
     Filters::FilterWriter out(output);
     out.Seek(0, Filters::Filter::e_end);
-    std::vector<Range> gaps = {
-        {static_cast<uint64_t>(out.Tell()), 0}
-    };
+    std::vector gaps(1, Range{static_cast<uint64_t>(out.Tell()), 0});
     for (const auto& [record, placeholder] : m_placeholders)
         gaps.push_back(placeholder.contents);
     std::ranges::sort(gaps, {}, &Range::start);

@@ -100,11 +100,10 @@ TEST(Font, TrickyFontKeepsItsSize) {
 }
 
 TEST(Font, TellsOfItsProgram) {
+    // clang-format off
     const TestFont font("/Subtype /TrueType /Widths [] /FontDescriptor << /FontFile2 3 0 R >>",
-                        {
-                            Stream("", MakeTrueType({{1, 0, {{1, 1}}}, {3, 1, {{'A', 36}, {'C', 38}}}}
-                             ))
-    });
+                        {Stream("", MakeTrueType({{1, 0, {{1, 1}}}, {3, 1, {{'A', 36}, {'C', 38}}}}))});
+    // clang-format on
     EXPECT_EQ(font->GetBuiltInWidth('A'), -1) << "not open yet";
     std::vector<uint32_t> codes;
     for (auto code = font->CharCodeBegin(); code != font->CharCodeEnd(); ++code)

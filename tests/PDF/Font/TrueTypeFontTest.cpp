@@ -7,13 +7,11 @@ namespace {
 using namespace Test;
 using namespace std::string_literals;
 
+// clang-format off
+
 TEST(TrueTypeFont, FindsGlyphsThroughTheRightCharmap) {
-    const Charmap unicode{
-        3, 1, {{'A', 36}, {0xC4, 37}, {0x2026, 38}, {0x20AC, 39}}
-    };
-    const Charmap mac{
-        1, 0, {{'A', 40}, {0x80, 41}}
-    };
+    const Charmap unicode{3, 1, {{'A', 36}, {0xC4, 37}, {0x2026, 38}, {0x20AC, 39}}};
+    const Charmap mac{1, 0, {{'A', 40}, {0x80, 41}}};
     const Charmap symbol{3, 0, {{0xF041, 42}}};
     const struct {
         const char *what, *encoding;
@@ -48,10 +46,7 @@ TEST(TrueTypeFont, FindsGlyphsThroughTheRightCharmap) {
 
 TEST(TrueTypeFont, FallsBackOnTheProgramsGlyphNames) {
     const TestFont font("/Subtype /TrueType /Widths [] /FontDescriptor << /FontFile2 3 0 R >>",
-                        {
-                            Stream("", MakeTrueType({{3, 0, {{0xF020, 3}}}},
-                             true))
-    });
+                        {Stream("", MakeTrueType({{3, 0, {{0xF020, 3}}}}, true))});
     uint32_t glyph = 0;
     EXPECT_TRUE(font->GetGlyphIndex('Z', glyph));
     EXPECT_EQ(glyph, 61u);
@@ -60,14 +55,13 @@ TEST(TrueTypeFont, FallsBackOnTheProgramsGlyphNames) {
 
 TEST(TrueTypeFont, PrefersItsOwnCharmapToOneMadeFromGlyphNames) {
     const TestFont font("/Subtype /TrueType /Widths [] /FontDescriptor << /Flags 4 /FontFile2 3 0 R >>",
-                        {
-                            Stream("", MakeTrueType({{1, 0, {{'!', 50}}}},
-                             true))
-    });
+                        {Stream("", MakeTrueType({{1, 0, {{'!', 50}}}}, true))});
     uint32_t glyph = 0;
     EXPECT_TRUE(font->GetGlyphIndex('!', glyph));
     EXPECT_EQ(glyph, 50u);
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::PDF

@@ -19,6 +19,8 @@ Shd::GouraudMesh MeshOf(const std::string& entries, const std::string& data) {
     return *Shading(Resources{Stream(entries, data)}.First()).GetGouraudMesh();
 }
 
+// clang-format off
+
 TEST(Shading, GradientTakesOneFunctionForEachComponent) {
     const Resources resources{
         "/ShadingType 3 /ColorSpace /RGB /Coords [1 2 3 4 5 6] /Extend [false true] "
@@ -62,7 +64,6 @@ TEST(Shading, JoinsVerticesToTriangles) {
             data += Bytes({flag, 1, 2, 3});
         return data;
     };
-    // clang-format off
     const struct {
         const char* what;
         std::string type, data;
@@ -72,7 +73,6 @@ TEST(Shading, JoinsVerticesToTriangles) {
         {"flags within a triangle", "4", vertices({1, 2, 1, 0, 1, 1, 0, 0}), {{0, 1, 2}, {3, 4, 5}}},
         {"a lattice", "5 /VerticesPerRow 3", std::string(7 * 3, 'a'), {{0, 1, 3}, {1, 3, 4}, {1, 2, 4}, {2, 4, 5}}},
     };
-    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(MeshOf("/ShadingType " + c.type + gray, c.data).triangles, c.expected) << c.what;
 }
@@ -84,10 +84,7 @@ TEST(Shading, DecodesVertices) {
 
     const auto by_function =
         MeshOf(packed + "/ColorSpace /RGB /Decode [5 6 7 8 0 1] /Function [" + up + down + up + "]", data);
-    EXPECT_EQ(by_function.vertices, std::vector<Point>({
-                                        {6, 7},
-                                        {5, 8}
-    }));
+    EXPECT_EQ(by_function.vertices, std::vector<Point>({{6, 7}, {5, 8}}));
     EXPECT_EQ(by_function.colors, std::vector<float>({0, 1, 0, 1, 0, 1}));
     EXPECT_EQ(MeshOf(packed + "/ColorSpace [/I /RGB 1 <FF0000 0000FF>] /Decode [0 1 0 1 0 31]", data).colors,
               std::vector<float>({1, 0, 0, 0, 0, 1}));
@@ -97,7 +94,6 @@ TEST(Shading, DecodesVertices) {
 
 TEST(Shading, RefusesWhatIsBroken) {
     const std::string decode = "/Decode [0 1 0 1 0 1] ";
-    // clang-format off
     const struct {
         std::string entries;
         const char* message;
@@ -114,10 +110,11 @@ TEST(Shading, RefusesWhatIsBroken) {
         {"/ShadingType 4 /ColorSpace /G /BitsPerCoordinate 0 /BitsPerComponent 0 /BitsPerFlag 0 " + decode,
          "Bad BitsPerCoordinate"},
     };
-    // clang-format on
     for (const auto& c : cases)
         EXPECT_FAILS(MeshOf(c.entries, "data"), c.message) << c.entries;
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::PDF

@@ -23,11 +23,9 @@ std::string Updated(const std::string& trailer) {
 
 /// Objects 2 and 3 lie in object stream 4.
 std::string Packed(bool is_hybrid) {
-    const std::string file = header + Object(1, "<<>>") +
-                             Object(4, ObjStream({
-                                           {2, "(two)"         },
-                                           {3, "[2 0 R 77 0 R]"}
-    }));
+    // clang-format off
+    const std::string file = header + Object(1, "<<>>") + Object(4, ObjStream({{2, "(two)"}, {3, "[2 0 R 77 0 R]"}}));
+    // clang-format on
     const std::string rows = Row(1, header.size()) + Row(2, 4) + Row(2, 4) + Row(1, file.find("4 0 obj")) + Row(7, 0);
     const std::string stream = XRefStream("/Root 1 0 R/Size 6/W[1 2 0]/Index[1 2 3 3]", rows);
     if (!is_hybrid)

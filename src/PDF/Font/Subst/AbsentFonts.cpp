@@ -13,46 +13,15 @@ char32_t GetCharacter(const GlyphNames& encoding, uint32_t code) {
 
 /// Those that word processors offer as bullets and tick boxes.
 char32_t TranslateWingding(uint8_t code) {
+    // clang-format off
     static constexpr std::pair<uint8_t, char16_t> symbols[] = {
-        {0x22, u'✂'},
-        {0x28, u'☎'},
-        {0x2A, u'✉'},
-        {0x46, u'☞'},
-        {0x4A, u'☺'},
-        {0x4C, u'☹'},
-        {0x6C, u'●'},
-        {0x6D, u'❍'},
-        {0x6E, u'■'},
-        {0x6F, u'□'},
-        {0x70, u'□'},
-        {0x71, u'❑'},
-        {0x72, u'❒'},
-        {0x73, u'⬩'},
-        {0x74, u'⧫'},
-        {0x75, u'◆'},
-        {0x76, u'❖'},
-        {0x77, u'⬩'},
-        {0x78, u'☒'},
-        {0x9E, u'·' },
-        {0x9F, u'•'},
-        {0xA1, u'○'},
-        {0xA4, u'◉'},
-        {0xA7, u'▪'},
-        {0xA8, u'◻'},
-        {0xAB, u'★'},
-        {0xD8, u'➢'},
-        {0xDF, u'←'},
-        {0xE0, u'→'},
-        {0xE1, u'↑'},
-        {0xE2, u'↓'},
-        {0xE8, u'➔'},
-        {0xEF, u'⇦'},
-        {0xF0, u'⇨'},
-        {0xFB, u'✗'},
-        {0xFC, u'✓'},
-        {0xFD, u'☒'},
-        {0xFE, u'☑'},
+        {0x22, u'✂'}, {0x28, u'☎'}, {0x2A, u'✉'}, {0x46, u'☞'}, {0x4A, u'☺'}, {0x4C, u'☹'}, {0x6C, u'●'}, {0x6D, u'❍'},
+        {0x6E, u'■'}, {0x6F, u'□'}, {0x70, u'□'}, {0x71, u'❑'}, {0x72, u'❒'}, {0x73, u'⬩'}, {0x74, u'⧫'}, {0x75, u'◆'},
+        {0x76, u'❖'}, {0x77, u'⬩'}, {0x78, u'☒'}, {0x9E, u'·'}, {0x9F, u'•'}, {0xA1, u'○'}, {0xA4, u'◉'}, {0xA7, u'▪'},
+        {0xA8, u'◻'}, {0xAB, u'★'}, {0xD8, u'➢'}, {0xDF, u'←'}, {0xE0, u'→'}, {0xE1, u'↑'}, {0xE2, u'↓'}, {0xE8, u'➔'},
+        {0xEF, u'⇦'}, {0xF0, u'⇨'}, {0xFB, u'✗'}, {0xFC, u'✓'}, {0xFD, u'☒'}, {0xFE, u'☑'},
     };
+    // clang-format on
     for (const auto& [place, character] : symbols)
         if (place == code)
             return character;

@@ -40,12 +40,10 @@ bool SubstFontTable::AddFontSubstEntry(const std::string& name, const std::strin
 }
 
 SubstFontTable::SubstStyleMap& SubstFontTable::FindOrAdd(const std::string& name, const SubstFace& regular) {
-    return m_families
-        .try_emplace(name,
-                     SubstStyleMap{
-                         {"Regular", regular}
-    })
-        .first->second;
+    SubstStyleMap& styles = m_families[name];
+    if (styles.empty())
+        styles["Regular"] = regular;
+    return styles;
 }
 
 void SubstFontTable::SetOrdering(Font::CharacterOrdering ordering, const std::string& path) {

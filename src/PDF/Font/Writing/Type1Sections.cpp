@@ -56,10 +56,7 @@ Type1Sections ReadPFA(Common::ByteSpan file) {
     for (int i = 0; i < 2 && cipher < text.size() && IsBlank(text[cipher]); ++i)
         ++cipher;
     const size_t trailer = FindTrailer(text, cipher);
-    return {
-        {file.begin(), file.end()},
-        cipher, trailer - cipher, file.size() - trailer
-    };
+    return {std::vector(file.begin(), file.end()), cipher, trailer - cipher, file.size() - trailer};
 }
 
 }  // namespace

@@ -28,11 +28,8 @@ struct Plane {
 template <class Opacity>
 Plane MakeMask(const Plane& colors, size_t bits, Opacity opacity) {
     const SampleLayout& layout = colors.layout;
-    Plane mask{
-        { },
-        { layout.width, layout.height, bits, 1}
-    };
-    mask.samples.resize(mask.layout.GetSize());
+    const SampleLayout mask_layout{layout.width, layout.height, bits, 1};
+    Plane mask{std::vector<uint8_t>(mask_layout.GetSize()), mask_layout};
     const size_t row_size = layout.GetRowSize(), mask_row_size = mask.layout.GetRowSize();
     for (size_t y = 0; y < layout.height; ++y)
         for (size_t x = 0; x < layout.width; ++x)
@@ -57,9 +54,8 @@ Plane TakeMask(Plane& colors, const Img::Image& image) {
             return differs;
         });
 
-    Plane mask{
-        Img::SeparateES(colors.samples, colors.layout, 1), {image.m_width, image.m_height, bits, 1}
-    };
+    const SampleLayout mask_layout{image.m_width, image.m_height, bits, 1};
+    Plane mask{Img::SeparateES(colors.samples, colors.layout, 1), mask_layout};
     if (bits == 16)
         Img::NormalizeTo8Bits(mask.samples, mask.layout);
     return mask;

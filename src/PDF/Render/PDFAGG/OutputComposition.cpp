@@ -103,10 +103,8 @@ private:
             mp_plates->ApplyToPixel(source, shown);
 
         const int below = !m_how.blend ? 0 : m_how.output_alpha ? m_how.output_alpha[index] : output_alpha;
-        Pixel pixel{
-            {source[0], source[1], source[2], source[3]},
-            alpha, alpha, alpha
-        };
+        const Channels color{source[0], source[1], source[2], source[3]};
+        Pixel pixel{color, alpha, alpha, alpha};
         if (below == 0)
             return pixel;
 

@@ -37,11 +37,8 @@ std::vector<SweepEvent> MakeEvents(std::span<CrossSegment> segments, bool along_
     events.reserve(2 * segments.size());
     for (CrossSegment& segment : segments) {
         if (!along_x)
-            segment = {
-                {segment.from.y, -segment.from.x},
-                {segment.to.y,   -segment.to.x  },
-                segment.curve
-            };
+            for (Point* end : {&segment.from, &segment.to})
+                *end = {end->y, -end->x};
         if (IsLeftOf(segment.to, segment.from))
             std::swap(segment.from, segment.to);
         events.push_back({segment.from, &segment, true});

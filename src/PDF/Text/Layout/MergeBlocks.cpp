@@ -40,10 +40,8 @@ bool Sweep(Blocks& blocks, const Common::CancelFlag* cancel, GetReach get_reach,
     };
     const auto activate = [&](Block*& block) {
         const auto [below, beside] = get_reach(*block);
-        return Active{
-            {block->box.x1 - beside, block->box.y1 - below, block->box.x2 + beside, block->box.y2},
-            &block
-        };
+        const CommonRect& box = block->box;
+        return Active{CommonRect(box.x1 - beside, box.y1 - below, box.x2 + beside, box.y2), &block};
     };
     constexpr double e_gone = HUGE_VAL;
 
@@ -61,11 +59,7 @@ bool Sweep(Blocks& blocks, const Common::CancelFlag* cancel, GetReach get_reach,
         for (Active& active : std::span(actives).last(std::min(actives.size(), e_max_neighbours))) {
             if (active.reach.y1 > own.reach.y2 || GapX(active.reach, own.reach) > 0 || !join(*active.block, *block))
                 continue;
-            active = *active.block ? activate(*active.block)
-                                   : Active{
-                                         {0, e_gone, 0, e_gone},
-                                         nullptr
-            };
+            active = *active.block ? activate(*active.block) : Active{CommonRect(0, e_gone, 0, e_gone), nullptr};
             block = nullptr;
             has_joined = true;
             break;

@@ -35,14 +35,7 @@ private:
 
 Common::Matrix2D GetPackageMatrix(const Page& page) {
     constexpr double e_scale = 96 / 72.0;
-    const CommonRect box = page.GetCropBox().Normalized();
-    const Common::Matrix2D turns[] = {
-        {1,  0,  0,  -1, -box.x1, box.y2 },
-        {0,  1,  1,  0,  -box.y1, -box.x1},
-        {-1, 0,  0,  1,  box.x2,  -box.y1},
-        {0,  -1, -1, 0,  box.y2,  box.x2 },
-    };
-    return Common::Matrix2D(e_scale, 0, 0, e_scale, 0, 0) * turns[page.GetRotation()];
+    return Common::Matrix2D(e_scale, 0, 0, e_scale, 0, 0) * page.GetDefaultMatrix(true);
 }
 
 /// How many of the boxes stand in a row with the first.

@@ -150,9 +150,9 @@ TEST_F(FontCreation, AskingAgainGivesTheSameFont) {
 }
 
 TEST_F(FontCreation, WritesTheGlyphOfEachCharacter) {
-    const std::string path = m_folder.Write("symbols.ttf", MakeTrueType({
-                                                               {3, 0, {{0xF041, 61}}}
-    }));
+    // clang-format off
+    const std::string path = m_folder.Write("symbols.ttf", MakeTrueType({{3, 0, {{0xF041, 61}}}}));
+    // clang-format on
     Filters::MemoryFilter map;
     Filters::FilterWriter writer(map);
     Font::CreateCIDTrueTypeFont(m_doc, UString::FromUtf8(path)).WriteFontEncodingSimple(writer);

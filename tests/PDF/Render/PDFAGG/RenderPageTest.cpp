@@ -19,6 +19,8 @@ const std::string resources =
     tint + "] /Cyan [/Separation /Cyan /DeviceCMYK " + tint + "] /None [/Separation /None /DeviceCMYK " + tint +
     "] /Two [/DeviceN [/Rose /Cyan] /DeviceCMYK 5 0 R]>>";
 
+// clang-format off
+
 TEST(RenderPage, KeepsToTheVisibleArea) {
     Drawing clipped;
     clipped.job.clip_rect = PDF::PixelBox{0, 0, 99, 99};
@@ -104,11 +106,7 @@ TEST(RenderPage, SimulatesOverprint) {
             drawing.engine.GetOptions().overprint_simulation = true;
             drawing.Draw(c.content, resources,
                          {Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1 0 1]", "{exch 0 0}")});
-            drawing.Expect(
-                {
-                    {50, 50, c.inks}
-            },
-                c.what);
+            drawing.Expect({{50, 50, c.inks}}, c.what);
         }
     }
 }
@@ -196,13 +194,7 @@ TEST(RenderPage, HiddenContentStillClips) {
         Drawing drawing;
         drawing.catalog_entries = "/OCProperties <</OCGs [5 0 R] /D <</OFF [5 0 R]>> >>";
         drawing.Draw(hidden + clip + shown, resources + " /Properties <</Off 5 0 R>>", {"/Type /OCG /Name (off)"});
-        drawing.Expect(
-            {
-                {30, 30, blue },
-                {53, 30, white},
-                {30, 90, white}
-        },
-            clip);
+        drawing.Expect({{30, 30, blue}, {53, 30, white}, {30, 90, white}}, clip);
     }
 }
 
@@ -217,9 +209,7 @@ TEST(RenderPage, ACancelledDrawingIsNotPublished) {
     };
     drawing.Draw(page + "ET");
     ASSERT_TRUE(cancel);
-    drawing.Expect({
-        {50, 50, white}
-    });
+    drawing.Expect({{50, 50, white}});
 }
 
 TEST(RenderPage, DrawsBordersAndHighlights) {
@@ -228,27 +218,9 @@ TEST(RenderPage, DrawsBordersAndHighlights) {
     drawing.engine.DrawHighlight(drawing.job, {30, 30, 60, 60}, {1, 1, 0, 1});
     drawing.engine.DrawBorder(drawing.job, {10.5, 10.5, 20.5, 20.5}, {1, 0, 0, 1}, {});
     drawing.engine.DrawBorder(drawing.job, {70, 70.5, 90, 90}, {0, 0, 1, 1}, {1, true, dashes});
-    drawing.Expect(
-        {
-            {35, 35, {255, 255, 0}},
-            {45, 45, black        }
-    },
-        "highlight");
-    drawing.Expect(
-        {
-            {10, 15, red  },
-            {15, 20, red  },
-            {15, 15, white}
-    },
-        "frame");
-    drawing.Expect(
-        {
-            {72, 70, blue },
-            {77, 70, white},
-            {72, 89, white},
-            {72, 90, white}
-    },
-        "underline");
+    drawing.Expect({{35, 35, {255, 255, 0}}, {45, 45, black}}, "highlight");
+    drawing.Expect({{10, 15, red}, {15, 20, red}, {15, 15, white}}, "frame");
+    drawing.Expect({{72, 70, blue}, {77, 70, white}, {72, 89, white}, {72, 90, white}}, "underline");
 }
 
 TEST(RenderPage, AnalysesWhatHappensToText) {
@@ -275,6 +247,8 @@ TEST(RenderPage, AnalysesWhatHappensToText) {
         EXPECT_EQ(drawing.engine.GetElementId(100, 0), 0xFFFFFFFF);
     }
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::Test

@@ -40,15 +40,13 @@ bool ClipStack::IsLastPath(const PathView& path, const Common::Matrix2D& mtx, Sc
 
 void ClipStack::RememberPath(const PathView& path, const Common::Matrix2D& mtx, ScanConverter::FillRule rule,
                              ScanConverter& shape) {
-    m_last = {
-        {path.operators.begin(), path.operators.end()},
-        {path.points.begin(),    path.points.end()   },
-        mtx,
-        rule,
-        m_levels.back(),
-        std::make_shared<const ClipMask>(ClipMask::Of(shape, GetMask())),
-        ToRect(shape.Rewind())
-    };
+    m_last = {std::vector(path.operators.begin(), path.operators.end()),
+              std::vector(path.points.begin(), path.points.end()),
+              mtx,
+              rule,
+              m_levels.back(),
+              std::make_shared<const ClipMask>(ClipMask::Of(shape, GetMask())),
+              ToRect(shape.Rewind())};
 }
 
 bool ClipStack::IntersectMask(std::shared_ptr<const ClipMask> mask, const CommonRect& device_box) {

@@ -37,10 +37,8 @@ void SnapExtent(int32_t& low, int32_t& high) {
 
 void PathHinter::BeginPage() {
     constexpr int32_t least = std::numeric_limits<int32_t>::min(), most = std::numeric_limits<int32_t>::max();
-    m_clip_boxes.assign(1, Box{
-                               {least, least},
-                               {most,  most }
-    });
+    const Units low{least, least}, high{most, most};
+    m_clip_boxes.assign(1, Box{low, high});
     for (SnapMemory& memory : m_memory)
         memory.Clear();
 }

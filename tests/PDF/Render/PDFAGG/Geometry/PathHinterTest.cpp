@@ -21,6 +21,8 @@ CommonRect Filled(PathHinter& hinter, const CommonRect& rect) {
     return hinter.GetBBox();
 }
 
+// clang-format off
+
 TEST(PathHinter, SnapsLongRectanglesOnly) {
     PathHinter hinter;
     EXPECT_EQ(Filled(hinter, {0.25, 10.25, 100.25, 10.5}), CommonRect(0, 10, 100, 11));
@@ -37,10 +39,7 @@ TEST(PathHinter, NeighboursShareTheirEdgeUntilTheNextPage) {
 
 TEST(PathHinter, KeepsTheDirectionOfARectangle) {
     PathHinter hinter;
-    ASSERT_TRUE(hinter.HintFill(View(Rectangles({
-                                    {40.125, 0.125, 0.125, 20.125}
-    })),
-                                {}, true));
+    ASSERT_TRUE(hinter.HintFill(View(Rectangles({{40.125, 0.125, 0.125, 20.125}})), {}, true));
     EXPECT_TRUE(std::ranges::equal(hinter.GetHintedPath().points, Quad{40, 0, 0, 0, 0, 20, 40, 20}));
 }
 
@@ -48,10 +47,7 @@ TEST(PathHinter, PullsAClipOntoTheEnclosingOne) {
     PathHinter hinter;
     Quad page{0, 0, 100, 0, 100, 100, 0, 100};
     hinter.SnapCorners(page);
-    ASSERT_TRUE(hinter.HintClip(View(Rectangles({
-                                    {20, -0.9, 99.1, 50.1}
-    })),
-                                {}, true));
+    ASSERT_TRUE(hinter.HintClip(View(Rectangles({{20, -0.9, 99.1, 50.1}})), {}, true));
     EXPECT_EQ(hinter.GetBBox(), CommonRect(20, 0, 100, 50));
 }
 
@@ -63,10 +59,7 @@ TEST(PathHinter, DeclinesWhatItCouldSpoil) {
     });
     EXPECT_TRUE(hinter.HintFill(View(two), {}, true));
     EXPECT_FALSE(hinter.HintFill(View(two), {}, false));
-    EXPECT_FALSE(hinter.HintFill(View(Rectangles({
-                                     {0, 0, 3e6, 20}
-    })),
-                                 {}, true));
+    EXPECT_FALSE(hinter.HintFill(View(Rectangles({{0, 0, 3e6, 20}})), {}, true));
 }
 
 TEST(PathHinter, CentresLines) {
@@ -94,10 +87,7 @@ TEST(PathHinter, CentresLines) {
 
 TEST(PathAnalyser, ScoresSmallShapesHigher) {
     PathAnalyser analyser;
-    analyser.Analyse(View(Rectangles({
-                         {0, 0, 15, 20}
-    })),
-                     {}, false);
+    analyser.Analyse(View(Rectangles({{0, 0, 15, 20}})), {}, false);
     EXPECT_NEAR(analyser.GetScore(), 0, 1e-9);
 
     PathData square;
@@ -122,6 +112,8 @@ TEST(SnapMemory, RemembersOnlyTheRecentPast) {
     EXPECT_EQ(memory.Find((10'000 - 2047) * 512), 10'000 - 2047);
     EXPECT_FALSE(memory.Find((10'000 - 4095) * 512));
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::PDF

@@ -27,9 +27,10 @@ const std::string quarters = "FF0000 00FF00 0000FF 000000";
 const std::string left_stencil = HexImage(2, 1, "/ImageMask true", "40");
 const std::string upper_half = Form("/Group <</S /Transparency /CS /DeviceGray>>", "1 g 0 50 100 50 re f");
 
+// clang-format off
+
 TEST(ParallelImageRenderer, PutsAnImageWhereItsMatrixSays) {
     const std::vector<std::string> image = {HexImage(2, 2, rgb, quarters)};
-    // clang-format off
     ExpectDrawings(
         resources,
         {
@@ -57,7 +58,6 @@ TEST(ParallelImageRenderer, PutsAnImageWhereItsMatrixSays) {
              {HexImage(2, 2, rgb, "FF0000")}},
             {"inline", "100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /RGB /F /AHx ID 00FF00> EI", {{50, 50, green}}},
         });
-    // clang-format on
 }
 
 TEST(ParallelImageRenderer, TakesTheMatteOutOfTheColors) {
@@ -71,10 +71,7 @@ TEST(ParallelImageRenderer, TakesTheMatteOutOfTheColors) {
 
 TEST(ParallelImageRenderer, ReadsEveryKindOfSample) {
     const auto row = [](const char* what, const std::string& entries, const char* hex, Shade left, Shade right) {
-        return DrawingCase{
-            what, whole_page, {{25, 50, left}, {75, 50, right}},
-              { HexImage(2, 1,                  entries, hex)}
-        };
+        return DrawingCase{what, whole_page, {{25, 50, left}, {75, 50, right}}, {HexImage(2, 1, entries, hex)}};
     };
     const std::string palette = "/ColorSpace [/Indexed /DeviceRGB 1 <FF0000 0000FF>] ";
     ExpectDrawings(resources,
@@ -103,7 +100,6 @@ TEST(ParallelImageRenderer, PaintsThroughMasks) {
         {75, 75, white},
         {25, 25, white}
     };
-    // clang-format off
     ExpectDrawings(
         resources,
         {
@@ -127,7 +123,6 @@ TEST(ParallelImageRenderer, PaintsThroughMasks) {
              {{25, 25, blue}},
              {HexImage(1, 1, rgb + "/SMask 6 0 R", "0000FF"), HexImage(1, 1, gray8, "FF"), upper_half}},
         });
-    // clang-format on
 }
 
 TEST(ParallelImageRenderer, AveragesWhatItReduces) {
@@ -139,7 +134,6 @@ TEST(ParallelImageRenderer, AveragesWhatItReduces) {
         {40, 47, {191, 191, 191}}
     };
     const std::string one_bit = ImageOf(1197, 1200, "/ColorSpace /DeviceGray /BitsPerComponent 1", stripes);
-    // clang-format off
     ExpectDrawings(
         resources,
         {
@@ -150,7 +144,6 @@ TEST(ParallelImageRenderer, AveragesWhatItReduces) {
             {"likewise, slanted", "50 50 -50 50 50 0 cm /I Do", light_gray, {ImageOf(50, 1200, rgb, stripes)}},
             {"mostly out of sight", "100 0 0 300 0 -100 cm /I Do", light_gray, {one_bit}},
         });
-    // clang-format on
 }
 
 TEST(ParallelImageRenderer, WritesInks) {
@@ -159,18 +152,14 @@ TEST(ParallelImageRenderer, WritesInks) {
         std::string image;
         Shade inks;
     } cases[] = {
-        {"CMYK",      HexImage(1, 1, "/ColorSpace /DeviceCMYK /BitsPerComponent 8", "10203040"), {16, 32, 48, 64}},
-        {"gray",      HexImage(1, 1, gray8,                                         "C0"),       {0, 0, 0, 63}   },
-        {"keyed out", HexImage(1, 1, gray8 + "/Mask [0 0]",                         "00"),       {0, 0, 0, 0}    },
+        {"CMYK", HexImage(1, 1, "/ColorSpace /DeviceCMYK /BitsPerComponent 8", "10203040"), {16, 32, 48, 64}},
+        {"gray", HexImage(1, 1, gray8, "C0"), {0, 0, 0, 63}},
+        {"keyed out", HexImage(1, 1, gray8 + "/Mask [0 0]", "00"), {0, 0, 0, 0}},
     };
     for (const auto& c : cases) {
         Drawing drawing(5);
         drawing.Draw(whole_page, resources, {c.image});
-        drawing.Expect(
-            {
-                {50, 50, c.inks}
-        },
-            c.what);
+        drawing.Expect({{50, 50, c.inks}}, c.what);
     }
 }
 
@@ -204,9 +193,7 @@ TEST(ParallelImageRenderer, DrawsBlackBoxesOnRequest) {
     Drawing drawing;
     drawing.engine.SetOption("black images", 1);
     drawing.Draw(whole_page, resources, {HexImage(2, 2, rgb, quarters)});
-    drawing.Expect({
-        {25, 75, black}
-    });
+    drawing.Expect({{25, 75, black}});
 }
 
 std::string Noise(size_t size) {
@@ -245,7 +232,6 @@ TEST(ParallelImageRenderer, DrawsInBandsWhatItWouldDrawAtOnce) {
         const char *what, *matrix;
         std::vector<std::string> objects;
     } cases[] = {
-  // clang-format off
         {"upright", "100 0 0 100 0 0", {photo}},
         {"upside down", "90 0 0 -70 0 80", {photo}},
         {"turned left", "0 100 -100 0 100 0", {photo}},
@@ -256,7 +242,6 @@ TEST(ParallelImageRenderer, DrawsInBandsWhatItWouldDrawAtOnce) {
          "100 0 0 100 0 0",
          {HexImage(2, 2, rgb + "/SMask 6 0 R", quarters), ImageOf(1500, 1500, gray8, bytes)}},
         {"a stencil", "100 0 0 100 0 0", {ImageOf(1500, 1500, "/ImageMask true", bytes)}},
-  // clang-format on
     };
     for (const auto& c : cases) {
         // An image that comes a second time is kept, and so decoded whole.
@@ -267,6 +252,8 @@ TEST(ParallelImageRenderer, DrawsInBandsWhatItWouldDrawAtOnce) {
         })) << c.what;
     }
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::Test

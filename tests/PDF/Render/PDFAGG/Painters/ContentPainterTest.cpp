@@ -23,8 +23,9 @@ std::string Pattern(const std::string& entries, std::string_view content, int pa
     return Stream("/PatternType 1 /TilingType 1 /PaintType " + std::to_string(paint_type) + " " + entries, content);
 }
 
+// clang-format off
+
 TEST(ContentPainter, DrawsForms) {
-    // clang-format off
     ExpectDrawings(resources,
                    {
                        {"within its box",
@@ -37,7 +38,6 @@ TEST(ContentPainter, DrawsForms) {
                         {Form("", "q q 0 0 9 9 re W n q")}},
                        {"one that draws itself", "/Half gs /A Do", {{5, 5, gray}}, {Form("", page + "/A Do")}},
                    });
-    // clang-format on
 }
 
 TEST(ContentPainter, EndsAChainOfForms) {
@@ -46,9 +46,7 @@ TEST(ContentPainter, EndsAChainOfForms) {
         forms.push_back(Form(
             "/Group <</S /Transparency /I true>> /Resources <</XObject <</A " + std::to_string(i + 6) + " 0 R>> >>",
             "0 0 9 9 re f /A Do"));
-    ExpectDrawings(resources, {
-                                  {"1000 deep", "/A Do", {{5, 5, black}}, forms}
-    });
+    ExpectDrawings(resources, {{"1000 deep", "/A Do", {{5, 5, black}}, forms}});
 }
 
 TEST(ContentPainter, EndsFormsThatAllDrawEachOther) {
@@ -153,7 +151,6 @@ TEST(TransparencyGroup, IsDrawnInPlaceWhenThereIsNoRoomForIt) {
 
 TEST(TransparencyGroup, CompositesAsOne) {
     const std::string multiplying = "1 0 0 rg 0 0 9 9 re f /Multiply gs 0 1 1 rg 20 20 9 9 re f";
-    // clang-format off
     ExpectDrawings(
         resources,
         {
@@ -196,7 +193,6 @@ TEST(TransparencyGroup, CompositesAsOne) {
              {Form("/Group <</S /Transparency /K true>>", "0 1 0 rg " + page + "/Half gs /B Do"),
               Form(group, two_squares)}},
         });
-    // clang-format on
 }
 
 TEST(SoftMaskPainter, Masks) {
@@ -204,7 +200,6 @@ TEST(SoftMaskPainter, Masks) {
                                          "1 g 0 0 50 30 re f 0.5 g 0 30 50 30 re f");
     const std::string invert = "/TR <</FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1>>";
     const std::string masked = "/Mask gs " + page;
-    // clang-format off
     ExpectDrawings(resources,
                    {
                        {"by luminosity",
@@ -238,13 +233,11 @@ TEST(SoftMaskPainter, Masks) {
                         {mask_form, "/S /Luminosity /G 5 0 R"}},
                        {"one that masks itself", masked, {}, {Form(group, masked), "/S /Luminosity /G 5 0 R"}},
                    });
-    // clang-format on
 }
 
 TEST(PatternPainter, Tiles) {
     const std::string filled = "/Pattern cs /P scn " + page;
     const std::string small = "/BBox [0 0 10 10] /XStep 10 /YStep 10 ", square = "1 0 0 rg 0 0 5 5 re f";
-    // clang-format off
     ExpectDrawings(
         resources,
         {
@@ -283,17 +276,16 @@ TEST(PatternPainter, Tiles) {
              {{2, 2, red}},
              {Pattern(small + "/Resources <</Pattern <</P 5 0 R>> >>", filled + square)}},
         });
-    // clang-format on
 }
 
 TEST(PatternPainter, ReportsTooManyCellsAndGoesOn) {
     const Drawing drawing("/Pattern cs /P scn " + page + "0 g 0 0 9 9 re f", resources,
                           {Pattern("/BBox [0 0 1000000 1000000] /XStep 0.01 /YStep 0.01", page)});
     EXPECT_THAT(drawing.errors, testing::ElementsAre("Error: too many cells in pattern"));
-    drawing.Expect({
-        {5, 5, black}
-    });
+    drawing.Expect({{5, 5, black}});
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::Test

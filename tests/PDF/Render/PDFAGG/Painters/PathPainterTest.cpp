@@ -5,8 +5,9 @@ namespace {
 
 const std::string huge = "1000000000000000000.0";
 
+// clang-format off
+
 TEST(PathPainter, FillsAndClips) {
-    // clang-format off
     ExpectDrawings(
         "", {
                 {"non-zero", "10 10 80 80 re 30 30 40 40 re f", {{20, 20, black}, {50, 50, black}, {5, 5, white}}},
@@ -29,11 +30,9 @@ TEST(PathPainter, FillsAndClips) {
                 {"a Q too many", "Q Q 0 0 9 9 re f", {{5, 5, black}}},
                 {"a flat matrix", "1 0 0 0 0 50 cm 0 0 100 100 re B", {{50, 50, white}}},
             });
-    // clang-format on
 }
 
 TEST(PathPainter, Strokes) {
-    // clang-format off
     ExpectDrawings("/ExtGState <</Half <</CA 0.5 /ca 0.5>> >>",
                    {
                        {"butt cap", "10 w 20 50 m 80 50 l S", {{20, 54, black}, {19, 50, white}, {50, 55, white}}},
@@ -49,7 +48,6 @@ TEST(PathPainter, Strokes) {
                         {{25, 50, {127, 127, 127}}, {50, 50, {255, 127, 127}}}},
                        {"an enormous width", huge + " w 1 j 1 J 0 0 m 50 50 l 90 0 l S", {{0, 99, black}}},
                    });
-    // clang-format on
 }
 
 TEST(PathPainter, KeepsThinLinesVisibleUnderASqueezingMatrix) {
@@ -58,7 +56,6 @@ TEST(PathPainter, KeepsThinLinesVisibleUnderASqueezingMatrix) {
         {70, 50, black},
         {70, 52, white}
     };
-    // clang-format off
     ExpectDrawings(
         "", {
                 {"thin across", "100 0 0 1 0 0 cm 0.1 w " + lines, seen},
@@ -66,12 +63,10 @@ TEST(PathPainter, KeepsThinLinesVisibleUnderASqueezingMatrix) {
                 {"wide along", "100 0 0 1 0 0 cm 0.1 w " + lines, {{15, 20, black}, {19, 20, black}, {14, 20, white}}},
                 {"a hairline", "100 0 0 1 0 0 cm 0 w " + lines, {{70, 50, {166, 166, 166}}}},
             });
-    // clang-format on
 }
 
 TEST(PathPainter, Dashes) {
     const std::string line = " d 4 w 0 50 m 100 50 l S";
-    // clang-format off
     ExpectDrawings(
         "",
         {
@@ -85,7 +80,6 @@ TEST(PathPainter, Dashes) {
             {"too many", "[0.00001] 0" + line, {{7, 50, black}}},
             {"from far away", "[10 10] 0 d 4 w -2000000000 50 m 2000000000 50 l S", {{5, 50, black}, {15, 50, white}}},
         });
-    // clang-format on
 }
 
 TEST(PathPainter, FollowsTheOptions) {
@@ -108,10 +102,10 @@ TEST(PathPainter, FollowsTheOptions) {
     Drawing gamma;
     gamma.engine.SetGamma(2);
     gamma.Draw("10 10 5.5 5 re f");
-    gamma.Expect({
-        {15, 12, {191, 191, 191}}
-    });
+    gamma.Expect({{15, 12, {191, 191, 191}}});
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::Test

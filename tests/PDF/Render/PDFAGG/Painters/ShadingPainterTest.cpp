@@ -33,8 +33,9 @@ const std::string wavy_outline =
 const std::string red_square =
     Bytes({0, 0, 0, 255, 0, 0, 0, 60, 0, 255, 0, 0, 0, 0, 60, 255, 0, 0, 1, 60, 60, 255, 0, 0});
 
+// clang-format off
+
 TEST(ShadingPainter, Paints) {
-    // clang-format off
     ExpectDrawings(
         resources,
         {
@@ -103,7 +104,6 @@ TEST(ShadingPainter, Paints) {
              {{30, 29, {255, 127, 127}}, {9, 9, {255, 127, 127}}},
              {Mesh(4, red_square)}},
         });
-    // clang-format on
 }
 
 TEST(ShadingPainter, AFailureLeavesNothingBehind) {
@@ -164,7 +164,6 @@ double DifferenceFromPeer(const std::string& content, const std::vector<std::str
 }
 
 TEST(ShadingPainter, AgreesWithAnIndependentRenderer) {
-    // clang-format off
     const struct {
         const char* what;
         std::string shading;
@@ -185,7 +184,6 @@ TEST(ShadingPainter, AgreesWithAnIndependentRenderer) {
                                   99, 20, 95, 130, 90,  130, 90,  9,  60, 9,  30, 9}) +
                                four_colors)},
     };
-    // clang-format on
     const std::string function = Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1]", "{ 2 copy mul }");
     for (const auto& c : cases)  // what differs is the outline, by a pixel
         EXPECT_LT(DifferenceFromPeer("/S sh", {c.shading, function}, 12), 0.04) << c.what;
@@ -193,7 +191,6 @@ TEST(ShadingPainter, AgreesWithAnIndependentRenderer) {
 
 TEST(ShadingPainter, SwatchesAgreeWithAnIndependentRenderer) {
     const std::string d65 = "/WhitePoint [.9505 1 1.089]";
-    // clang-format off
     const struct {
         std::string space, color, white;
     } cases[] = {
@@ -210,7 +207,6 @@ TEST(ShadingPainter, SwatchesAgreeWithAnIndependentRenderer) {
          "0"},
         {"[/DeviceN [/A /B] /DeviceCMYK 6 0 R]", ".6 .3", "0 0"},
     };
-    // clang-format on
     const std::string tint = Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1 0 1]", "{ 0 0 }");
     for (const bool is_managed : {true, false}) {
         CMS::SetColorManagement(is_managed);
@@ -218,15 +214,12 @@ TEST(ShadingPainter, SwatchesAgreeWithAnIndependentRenderer) {
             const std::vector<std::string> objects = {c.space, tint, Stream("/N 3", "")};
             const auto swatch = [](const std::string& color) { return "/C cs " + color + " scn 0 0 100 100 re f"; };
             EXPECT_EQ(DifferenceFromPeer(swatch(c.color), objects, 20), 0) << c.space << is_managed;
-            Drawing(swatch(c.white), resources, objects)
-                .Expect(
-                    {
-                        {50, 50, white}
-            },
-                    c.space);
+            Drawing(swatch(c.white), resources, objects).Expect({{50, 50, white}}, c.space);
         }
     }
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::PDF

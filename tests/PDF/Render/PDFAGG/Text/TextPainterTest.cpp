@@ -11,24 +11,25 @@ const std::string resources =
 /// The dingbat "n" is a black square; this one lies around (40, 40).
 std::string Square(int mode) { return "BT /D 80 Tf 10 10 Td " + std::to_string(mode) + " Tr (n) Tj ET "; }
 
+// clang-format off
+
 TEST(TextPainter, FollowsTheRenderMode) {
     const std::string colors = "1 0 0 rg 0 0 1 RG 8 w ", then_green = "0 1 0 rg 0 0 100 100 re f";
     ExpectDrawings(
         resources,
         {
-            {"fill",                    colors + Square(0),                         {{40, 40, red}, {40, 8, white}}   },
-            {"stroke",                  colors + Square(1),                         {{40, 40, white}, {40, 8, blue}}  },
-            {"both",                    colors + Square(2),                         {{40, 40, red}, {40, 8, blue}}    },
-            {"invisible",               colors + Square(3),                         {{40, 40, white}}                 },
-            {"clip",                    Square(7) + then_green,                     {{40, 40, green}, {90, 90, white}}},
-            {"blanks don't clip",       "BT /D 80 Tf 7 Tr ( ) Tj ET " + then_green, {{90, 90, green}}                 },
-            {"too large for the cache", "BT /D 900 Tf -99 50 Td (n) Tj ET",         {{40, 60, black}, {40, 40, white}}},
-    });
+            {"fill", colors + Square(0), {{40, 40, red}, {40, 8, white}}},
+            {"stroke", colors + Square(1), {{40, 40, white}, {40, 8, blue}}},
+            {"both", colors + Square(2), {{40, 40, red}, {40, 8, blue}}},
+            {"invisible", colors + Square(3), {{40, 40, white}}},
+            {"clip", Square(7) + then_green, {{40, 40, green}, {90, 90, white}}},
+            {"blanks don't clip", "BT /D 80 Tf 7 Tr ( ) Tj ET " + then_green, {{90, 90, green}}},
+            {"too large for the cache", "BT /D 900 Tf -99 50 Td (n) Tj ET", {{40, 60, black}, {40, 40, white}}},
+        });
 }
 
 TEST(TextPainter, DrawsType3Glyphs) {
     const std::string text = "1 0 0 rg BT /T 10 Tf 10 10 Td (aa) Tj ET ";
-    // clang-format off
     ExpectDrawings(resources,
                    {
                        {"in the text's colour",
@@ -46,17 +47,16 @@ TEST(TextPainter, DrawsType3Glyphs) {
                         {{15, 15, red}},
                         {Stream("", "2 0 0 0 1 1 d1 0 0 1 1 re f BT /T 1 Tf (a) Tj ET")}},
                    });
-    // clang-format on
 }
 
 TEST(TextPainter, AFontOfAnotherDocumentGetsItsOwnGlyphs) {
     const std::string text = "1 g 0 0 100 100 re f 0 g BT /D 80 Tf 10 10 Td (n) Tj ET";
     Drawing drawing(text, resources);
     drawing.Draw(text, "/Font <</D <</Type /Font /Subtype /Type1 /BaseFont /Courier>> >>");
-    drawing.Expect({
-        {60, 60, white}
-    });
+    drawing.Expect({{60, 60, white}});
 }
+
+// clang-format on
 
 }  // namespace
 }  // namespace vnx::Test
