@@ -21,8 +21,8 @@ using namespace Test;
 using namespace std::string_literals;
 
 /// Courier at 10 points is selected, so a glyph is 6 wide. The font /U has the same glyphs, but "1" stands for a
-/// ligature, "2" for an emoji, "3" and "#" for no character, "$" for a control character, and "a" to "c" for Hebrew
-/// letters; "d" for two of them.
+/// ligature, "2" for an emoji, "3" for no character, "#" for an accent, "$" for a control character, and "a" to "c" for
+/// Hebrew letters; "d" for two of them.
 std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
     return MakeDoc(OnePage(
         "/F 10 Tf " + content,
@@ -30,7 +30,7 @@ std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
         ">> /ExtGState << /Half << /ca 0.5 >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
          Stream("",
-                "1 begincodespacerange <00> <FF> endcodespacerange 9 beginbfchar <23> <0000> <24> <001C> <31> <FB03> "
+                "1 begincodespacerange <00> <FF> endcodespacerange 9 beginbfchar <23> <0301> <24> <001C> <31> <FB03> "
                 "<32> <D83DDE00> <33> <FFFE> "
                 "<61> <05D0> <62> <05D1> <63> <05D2> <64> <05DC05DE> endbfchar"),
          "/Subtype /TrueType /BaseFont /ABCDEF+Arial,Bold /FirstChar 97 /LastChar 97 /Widths [600] /FontDescriptor << "
@@ -70,9 +70,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"cells that end in a blank", At(10, 50, "aa ") + At(65, 50, "bb"), "aa\nbb\n"},
         {"a squeezed blank", "10 50 Td [(one) -160 (two)] TJ", "one two\n"},
         {"a code without glyph or width", "/I 10 Tf " + At(10, 50, "on\\002e"), "one\n"},
-        {"a ligature that only its span names",
-         "/U 10 Tf 10 50 Td (o) Tj /Span << /ActualText (ff) >> BDC (#) Tj EMC (er) Tj", "offer\n"},
-        {"a span around known letters", "10 50 Td /Span << /ActualText (x) >> BDC (o) Tj EMC (n) Tj", "on\n"},
+        {"an accent placed apart", "/U 10 Tf 10 50 Td [(e) -200 (#)] TJ", "e\u0301\n"},
         {"drawn backwards", At(10, 38, "third") + At(40, 50, "second") + At(10, 50, "1st"), "1st second\nthird\n"},
         {"letters drawn later", "10 50 Td [(aa) -2600 (cc)] TJ " + At(10, 300, "top") + At(22, 50, "bbb"),
          "top\naabbb cc\n"},

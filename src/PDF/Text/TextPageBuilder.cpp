@@ -94,10 +94,6 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
             ReadForm(*element, clip);
         else if (element->GetType() == Element::e_text_begin)
             m_runs->BeginTextObject();
-        else if (element->GetType() == Element::e_marked_content_begin)
-            SDF::SurviveDamage([&] { m_runs->BeginSpan(element->GetMCPropertyDict()); });
-        else if (element->GetType() == Element::e_marked_content_end)
-            m_runs->EndSpan();
         else if (m_flags & TextExtractor::e_remove_hidden_text)
             SDF::SurviveDamage([&] { TrackHiding(*element, clip, saved_clips); });
     }

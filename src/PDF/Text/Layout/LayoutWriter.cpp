@@ -10,6 +10,8 @@ namespace {
 
 TextQuad GetQuad(const TRun& run) { return MapBoxToQuad(run.text_box, run.matrix); }
 
+bool IsCombiningAccent(char16_t c) { return c >= 0x300 && c <= 0x36F; }
+
 bool AreUpright(std::span<TRun* const> runs) { return std::ranges::all_of(runs, &TRun::is_upright); }
 
 /// The occluders from the first on that covers the quadrilateral; none if there is no such.
@@ -66,6 +68,8 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
     if (m_is_right_to_left &&
         (Common::IsUnicodeSpace(before.glyphs.back().unit) || Common::IsUnicodeSpace(run.glyphs.front().unit)))
         return true;
+    if (IsCombiningAccent(run.glyphs.front().unit))
+        return false;  // its ink lies left of its origin, which may well be beyond its letter
     const double gap = run.box.x1 - before.box.x2;
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
     if (m_is_right_to_left)

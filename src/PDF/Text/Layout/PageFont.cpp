@@ -20,6 +20,15 @@ bool IsSpace(char16_t c) {
            c == 0x202F || c == 0x205F || c == 0x3000;
 }
 
+void MendSurrogates(std::u16string& text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (Uni::IsHighSurrogate(text[i]) && Uni::IsLowSurrogate(text[i + 1]))
+            ++i;
+        else if (Uni::IsSurrogate(text[i]) || text[i] == 0)
+            text[i] = e_replacement;
+    }
+}
+
 double EstimateSize(const Font& font) {
     if (font.GetType() != Font::e_Type3)
         return 1;
@@ -30,15 +39,6 @@ double EstimateSize(const Font& font) {
 }
 
 }  // namespace
-
-void MendSurrogates(std::u16string& text) {
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (Uni::IsHighSurrogate(text[i]) && Uni::IsLowSurrogate(text[i + 1]))
-            ++i;
-        else if (Uni::IsSurrogate(text[i]) || text[i] == 0)
-            text[i] = e_replacement;
-    }
-}
 
 PageFont::PageFont(const Font& font, GlyphBoxCache& boxes)
     : m_font(font), m_boxes(boxes), m_matrix(GetGlyphUnitMatrix(font)), m_apparent_size(EstimateSize(font)) {}
@@ -51,8 +51,7 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     glyph.char_code = char_code;
     char16_t units[e_max_units] = {e_no_character};
     int count = 0;
-    glyph.is_unknown = !m_font.MapToUnicode(char_code, units, e_max_units, count) || count == 0 || units[0] < ' ' ||
-                       units[0] == e_replacement;
+    glyph.is_unknown = !m_font.MapToUnicode(char_code, units, e_max_units, count) || count == 0 || units[0] < ' ';
     glyph.text.assign(units, std::max(count, 1));
     MendSurrogates(glyph.text);
 

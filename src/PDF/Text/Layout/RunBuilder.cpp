@@ -2,18 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "Common/Ascii.h"
 #include "PDF/PathBounds.h"
-#include "SDF/Obj.h"
 
 namespace vnx::PDF {
 namespace {
 
 constexpr double e_clip_tolerance = 1;
 constexpr double e_max_coordinate = 1e100;
-constexpr size_t e_max_ligature_bytes = 32;
 
 float Narrow(double value) { return static_cast<float>(std::clamp(value, -1e30, 1e30)); }
 
@@ -86,23 +83,6 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     EndRun();
 }
 
-void RunBuilder::BeginSpan(const SDF::Obj* properties) {
-    m_span = {};
-    const SDF::Obj* text =
-        properties && properties->IsDict() ? properties->FindObj("ActualText", SDF::Obj::e_string) : nullptr;
-    if (text && text->Size() <= e_max_ligature_bytes)
-        m_span.actual_text = text->GetAsPDFText().View();
-}
-
-void RunBuilder::EndSpan() {
-    Span span = std::exchange(m_span, {});
-    if (span.glyph_count != 1 || !span.is_unknown || !span.run || span.actual_text.empty())
-        return;
-    MendSurrogates(span.actual_text);
-    m_arena.SetText(*span.run, span.actual_text);
-    m_character_count += span.actual_text.size() - 1;
-}
-
 void RunBuilder::SelectFont() {
     if (m_state.font.GetImpl() != mp_font_impl) {
         mp_font = &m_fonts.try_emplace(m_state.font.GetImpl(), m_state.font, m_boxes).first->second;
@@ -155,8 +135,6 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
     }
     m_has_blank = false;
     m_blanks_since_word = 0;
-    ++m_span.glyph_count;
-    m_span.is_unknown = glyph.is_unknown;
     m_box = UniteBoxes(m_box, box);
     m_overhang = glyph.overhang * box.Width();
     const CommonRect near = MeasureFrom(m_origin, box);
@@ -171,7 +149,6 @@ void RunBuilder::EndRun() {
     if (m_glyphs.empty())
         return;
     TRun* run = m_arena.NewRun(m_glyphs, {m_state.style, m_glyph_matrix, &mp_font->GetBox()});
-    m_span.run = run;
     ++m_run_count;
     m_character_count += m_glyphs.size();
     m_glyphs.clear();

@@ -20,22 +20,11 @@ public:
     /// At the start of other content: a blank before it doesn't reach into it.
     void ForgetBlank() { m_has_blank = false; }
     void BeginTextObject() { m_blanks_since_word = e_no_word; }
-    /// Around marked content. Browsers and office programs say in its /ActualText what a ligature stands for, and leave
-    /// it out of their fonts' tables. So that text counts if the content is one glyph of unknown meaning.
-    void BeginSpan(const SDF::Obj* properties);
-    void EndSpan();
     uint64_t GetCharacterCount() const { return m_character_count; }
     uint64_t GetRunCount() const { return m_run_count; }
 
 private:
     static constexpr int e_no_word = 2;
-
-    struct Span {
-        std::u16string actual_text;
-        size_t glyph_count = 0;
-        bool is_unknown = false;  ///< its last glyph
-        TRun* run = nullptr;      ///< its last
-    };
 
     void SelectFont();
     bool IsBlank(const PageFont::Glyph& glyph, const Element& text) const;
@@ -54,7 +43,6 @@ private:
     uint64_t m_run_count = 0;
     bool m_has_blank = false;             // after the last glyph
     int m_blanks_since_word = e_no_word;  // in this text object; more count as no word
-    Span m_span;
 
     // Of the element
     TextState m_state;

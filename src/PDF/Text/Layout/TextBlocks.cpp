@@ -69,15 +69,6 @@ TRun* BlockArena::NewRun(std::span<const TextGlyph> glyphs, const RunFormat& for
     return run;
 }
 
-void BlockArena::SetText(TRun& run, std::u16string_view text) {
-    TextGlyph glyph = run.glyphs.front();
-    run.glyphs = {m_allocator.allocate_object<TextGlyph>(text.size()), text.size()};
-    for (size_t i = 0; i < text.size(); ++i) {
-        glyph.unit = text[i];
-        std::construct_at(&run.glyphs[i], glyph);
-    }
-}
-
 TLine* BlockArena::AsLine(Block* run_or_line) {
     if (run_or_line->kind == Block::e_line)
         return static_cast<TLine*>(run_or_line);

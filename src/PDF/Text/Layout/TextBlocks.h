@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory_resource>
 #include <span>
-#include <string_view>
 #include <vector>
 
 #include "Common/Matrix2D.h"
@@ -97,8 +96,6 @@ struct TPara : Block {
 class BlockArena {
 public:
     TRun* NewRun(std::span<const TextGlyph> glyphs, const RunFormat& format);
-    /// Gives a run of one glyph another meaning.
-    void SetText(TRun& run, std::u16string_view text);
     /// A line is itself; a run gets a new one.
     TLine* AsLine(Block* run_or_line);
     /// A paragraph is itself; anything else gets a new one.
