@@ -1,6 +1,6 @@
 // Draws the pages of one document and reads their text, from one thread and from eight, and compares the results.
 //
-//     build/release/bench/threads [FILE.pdf...]      without a file: 400 pages of text
+//     build/release/bench/threads [FILE.pdf]         the best of three runs; without a file: 400 pages of text
 //     build/tsan/bench/threads FILE.pdf...           looks for races between the readers of a document
 
 #include <atomic>
@@ -64,17 +64,18 @@ std::vector<size_t> DoPages(const std::string& file, int threads) {
 }
 
 template <class Job>
-void Compare(const char* name, const std::string& file) {
+void Compare(const char* name, const std::string& file, int runs) {
     std::vector<size_t> together, alone;
-    const double many = Bench::Seconds([&] { together = DoPages<Job>(file, e_threads); }, 1);
-    const double one = Bench::Seconds([&] { alone = DoPages<Job>(file, 1); }, 1);
+    // The first run also pays for what a process does once, such as unpacking the standard fonts.
+    const double many = Bench::Seconds([&] { together = DoPages<Job>(file, e_threads); }, runs);
+    const double one = Bench::Seconds([&] { alone = DoPages<Job>(file, 1); }, runs);
     std::printf("%-8s %4zu pages %8.1f ms, %d threads %5.2f times as fast, %s  %s\n", Job::name, alone.size(),
                 one * 1000, e_threads, one / many, alone == together ? "same" : "DIFFERENT", name);
 }
 
-void Measure(const char* name, const std::string& file) try {
-    Compare<Drawing>(name, file);
-    Compare<Reading>(name, file);
+void Measure(const char* name, const std::string& file, int runs) try {
+    Compare<Drawing>(name, file, runs);
+    Compare<Reading>(name, file, runs);
 } catch (const Common::Exception& error) {
     std::printf("%s: %s\n", name, error.what());
 }
@@ -84,7 +85,7 @@ void Measure(const char* name, const std::string& file) try {
 int main(int argc, char** argv) {
     Corvix::Initialize();
     if (argc == 1)
-        Measure("", Bench::MakePages(400, "BT 50 750 Td " + Bench::Repeat(55, Bench::e_text_line) + "ET"));
+        Measure("", Bench::MakePages(400, "BT 50 750 Td " + Bench::Repeat(55, Bench::e_text_line) + "ET"), 3);
     for (int i = 1; i < argc; ++i)
-        Measure(argv[i], Test::ReadFile(argv[i]));
+        Measure(argv[i], Test::ReadFile(argv[i]), argc == 2 ? 3 : 1);
 }

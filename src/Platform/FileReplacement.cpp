@@ -139,16 +139,16 @@ void FileReplacement::CopyOverTarget(Durability durability) {
     VNX_CHECK_AS(IOException, target, e_cannot_open);
     Reserve(*target, mp_file->GetSize());
 
-    const std::string draft = std::exchange(m_draft, {});
+    // Under its own name, a draft that outlives this process would pass for a stale temporary file, and be removed.
+    const std::string draft = std::exchange(m_draft, {}), renamed = FolderOf(draft) + "Rescued-" + NewUuid();
+    const std::string kept = Rename(draft, renamed) ? renamed : draft;
     try {
         CopyContent(*mp_file, *target, durability);
     } catch (const IOException& error) {
-        // Under its own name it would pass for a stale temporary file, and be removed.
-        const std::string kept = FolderOf(draft) + "Rescued-" + NewUuid();
-        m_rescue_path = Rename(draft, kept) ? kept : draft;
+        m_rescue_path = kept;
         VNX_THROW_AS(IOException, error.what() + (". The complete file is kept as " + m_rescue_path));
     }
-    unlink(draft.c_str());
+    unlink(kept.c_str());
     mp_file = target;
 }
 

@@ -13,6 +13,7 @@
 #include "SDF/CacheInvalidator.h"
 #include "SDF/Damage.h"
 #include "SDF/Dict.h"
+#include "SDF/InputWatch.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/FileHeader.h"
 #include "SDF/Parser/ObjLoader.h"
@@ -125,6 +126,7 @@ void DocImpl::Attach(std::unique_ptr<Filter> input) {
     m_input_stamp = {};
     if (mp_input && !mp_input->GetFilePath().Empty())
         m_input_stamp = Platform::GetFileStamp(mp_input->GetFilePath().ConvertToUtf8()).value_or(m_input_stamp);
+    InputWatch::Start(*this);
 }
 
 bool DocImpl::ReadCrossReferences(bool check_root) {

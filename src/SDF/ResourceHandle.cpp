@@ -1,5 +1,6 @@
 #include "SDF/ResourceHandle.h"
 
+#include "Common/LockBriefly.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SharedResourceMap.h"
 
@@ -24,11 +25,11 @@ ResourceHandle ResourceHandle::FindOrBuild(const Obj& obj, const std::type_info&
     if (ResourceHandle cached = cache.Find(obj, family))
         return cached;
 
-    const std::lock_guard lock(cache.m_build_mutex);
+    const auto lock = Common::LockBriefly(cache.m_build_mutex);
     if (ResourceHandle built_meanwhile = cache.Find(obj, family))
         return built_meanwhile;
-    ResourceHandle built(call(build));
-    return built ? cache.FindOrInsert(obj, family, std::move(built)) : built;
+    std::unique_ptr<SharedResource> built = call(build);
+    return built ? cache.FindOrInsert(obj, family, std::move(built)) : ResourceHandle();
 }
 
 void ResourceHandle::Destroy(Block* block) noexcept { delete block; }

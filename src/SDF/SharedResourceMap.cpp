@@ -1,97 +1,111 @@
 #include "SDF/SharedResourceMap.h"
 
 #include <algorithm>
+#include <tuple>
 
+#include "Common/LockBriefly.h"
+#include "Common/ThreadIndex.h"
 #include "SDF/Obj.h"
 
 namespace vnx::SDF {
 namespace {
 
-/// Enough for the fonts of a book, beside its colour spaces and shadings.
+/// Enough for the fonts of a book.
 constexpr size_t e_entries_before_eviction = 128;
 
 }  // namespace
 
-ResourceHandle SharedResourceMap::Find(const Obj& obj, const std::type_info& family) {
-    const std::lock_guard lock(m_mutex);
-    Entry* entry = FindEntry(obj.Resolve(false), family);
-    if (!entry)
-        return {};
-    entry->idle_counter = 1;
-    return entry->anchor;
+SharedResourceMap::Entry::~Entry() {
+    for (const ResourceHandle& anchor : m_anchors)
+        if (anchor.mp_block)
+            std::ignore = anchor.mp_block->resource.release();
 }
 
-ResourceHandle SharedResourceMap::FindOrInsert(const Obj& obj, const std::type_info& family, ResourceHandle resource) {
+ResourceHandle SharedResourceMap::Entry::Lend() {
+    ResourceHandle& anchor = m_anchors[Common::GetThreadIndex() % m_anchors.size()];
+    if (!anchor.mp_block) {
+        anchor.mp_block = new ResourceHandle::Block;
+        anchor.mp_block->resource.reset(mp_resource.get());  // the destructor takes it back
+    }
+    idle_counter = 1;
+    return anchor;
+}
+
+bool SharedResourceMap::Entry::IsIdle() const {
+    return std::ranges::none_of(
+        m_anchors, [](const ResourceHandle& anchor) { return anchor.mp_block && anchor.mp_block->count.load() > 1; });
+}
+
+ResourceHandle SharedResourceMap::Find(const Obj& obj, const std::type_info& family) {
+    const auto lock = Common::LockBriefly(m_mutex);
+    const Entries& entries = m_families[family];
+    const auto found = entries.find(obj.Resolve(false));
+    return found != entries.end() ? found->second->Lend() : ResourceHandle();
+}
+
+ResourceHandle SharedResourceMap::FindOrInsert(const Obj& obj, const std::type_info& family,
+                                               std::unique_ptr<SharedResource> resource) {
     Obj* direct = obj.Resolve();
-    std::vector<ResourceHandle> released;  // goes after the lock: a resource's destructor may come back here
-    const std::lock_guard lock(m_mutex);
-    if (const Entry* entry = FindEntry(direct, family))
-        return entry->anchor;
+    // These two go after the lock: a resource's destructor may come back here.
+    EntryPtr entry = std::make_unique<Entry>(std::move(resource));
+    std::vector<EntryPtr> released;
+    const auto lock = Common::LockBriefly(m_mutex);
+    Entries& entries = m_families[family];
+    if (const auto found = entries.find(direct); found != entries.end())
+        return found->second->Lend();
 
-    for (ResourceHandle& handle : m_forgotten)
-        if (IsIdle(handle))
-            released.push_back(std::move(handle));
-    std::erase_if(m_forgotten, [](const ResourceHandle& handle) { return !handle.mp_block; });
-    if (m_entries.size() > e_entries_before_eviction)
-        EvictOne(released);
+    for (EntryPtr& forgotten : m_forgotten)
+        if (forgotten->IsIdle())
+            released.push_back(std::move(forgotten));
+    std::erase(m_forgotten, nullptr);
+    if (entries.size() > e_entries_before_eviction)
+        released.push_back(EvictOne(entries));
 
-    m_entries.emplace(direct, Entry{&family, resource});
     direct->m_has_resource = true;
-    return resource;
+    return entries.emplace(direct, std::move(entry)).first->second->Lend();
 }
 
 void SharedResourceMap::Forget(const Obj& direct) {
     const std::lock_guard lock(m_mutex);
-    const auto [first, last] = m_entries.equal_range(direct.Resolve(false));
-    for (auto entry = first; entry != last; ++entry)
-        m_forgotten.push_back(std::move(entry->second.anchor));
-    m_entries.erase(first, last);
+    for (auto& [family, entries] : m_families)
+        if (auto node = entries.extract(direct.Resolve(false)))
+            m_forgotten.push_back(std::move(node.mapped()));
 }
 
 void SharedResourceMap::ForgetAll() {
     const std::lock_guard lock(m_mutex);
-    for (auto& [direct, entry] : m_entries)
-        m_forgotten.push_back(std::move(entry.anchor));
-    m_entries.clear();
+    for (auto& [family, entries] : m_families)
+        for (auto& [direct, entry] : entries)
+            m_forgotten.push_back(std::move(entry));
+    m_families.clear();
 }
 
 void SharedResourceMap::Clear() {
     ForgetAll();
     std::unique_lock lock(m_mutex);
-    const std::vector<ResourceHandle> handles = std::exchange(m_forgotten, {});
+    const std::vector<EntryPtr> released = std::exchange(m_forgotten, {});
     lock.unlock();
-    for (const ResourceHandle& handle : handles)
-        if (handle.IsCounted())
-            handle.mp_block->resource.reset();
 }
 
 size_t SharedResourceMap::Size() const {
     const std::lock_guard lock(m_mutex);
-    return m_entries.size();
+    size_t size = 0;
+    for (const auto& [family, entries] : m_families)
+        size += entries.size();
+    return size;
 }
 
-bool SharedResourceMap::IsIdle(const ResourceHandle& anchor) { return anchor.mp_block->count.load() == 1; }
-
-SharedResourceMap::Entry* SharedResourceMap::FindEntry(const Obj* direct, const std::type_info& family) {
-    for (auto entry = m_entries.lower_bound(direct); entry != m_entries.end() && entry->first == direct; ++entry)
-        if (*entry->second.family == family)
-            return &entry->second;
-    return nullptr;
-}
-
-void SharedResourceMap::EvictOne(std::vector<ResourceHandle>& released) {
-    auto oldest = m_entries.end();
-    for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry) {
-        if (!IsIdle(entry->second.anchor))
+SharedResourceMap::EntryPtr SharedResourceMap::EvictOne(Entries& entries) {
+    auto oldest = entries.end();
+    for (auto each = entries.begin(); each != entries.end(); ++each) {
+        Entry& entry = *each->second;
+        if (!entry.IsIdle())
             continue;
-        --entry->second.idle_counter;
-        if (oldest == m_entries.end() || entry->second.idle_counter < oldest->second.idle_counter)
-            oldest = entry;
+        --entry.idle_counter;
+        if (oldest == entries.end() || entry.idle_counter < oldest->second->idle_counter)
+            oldest = each;
     }
-    if (oldest != m_entries.end()) {
-        released.push_back(std::move(oldest->second.anchor));
-        m_entries.erase(oldest);
-    }
+    return oldest != entries.end() ? std::move(entries.extract(oldest).mapped()) : nullptr;
 }
 
 }  // namespace vnx::SDF

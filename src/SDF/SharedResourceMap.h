@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <mutex>
+#include <typeindex>
 #include <vector>
 
 #include "SDF/ResourceHandle.h"
@@ -16,8 +18,9 @@ public:
 
     /// Empty when nothing is cached; loads nothing.
     ResourceHandle Find(const Obj& obj, const std::type_info& family);
-    /// Caches `resource` unless there is one already. In a full map, the one unused for longest makes room.
-    ResourceHandle FindOrInsert(const Obj& obj, const std::type_info& family, ResourceHandle resource);
+    /// Caches `resource` unless there is one already. Where its family has many, the one of them that was unused for
+    /// longest makes room: a page of a thousand shadings doesn't cost the next one its fonts.
+    ResourceHandle FindOrInsert(const Obj& obj, const std::type_info& family, std::unique_ptr<SharedResource> resource);
     /// The next request for the object builds anew; handles in use keep their resource.
     void Forget(const Obj& direct);
     /// `Forget` for every object.
@@ -30,22 +33,33 @@ public:
 private:
     friend class ResourceHandle;
 
-    struct Entry {
-        const std::type_info* family;
-        ResourceHandle anchor;
-        int idle_counter = 1;
-    };
-    using Entries = std::multimap<const Obj*, Entry>;
+    /// Owns a resource. Every "q" copies the handles of a graphics state, and with one count for all, eight threads
+    /// read no faster than one. So each thread gets handles that are counted apart, and only borrow the resource.
+    class Entry {
+    public:
+        explicit Entry(std::unique_ptr<SharedResource> resource) : mp_resource(std::move(resource)) {}
+        /// Empties the handles that are still in use.
+        ~Entry();
 
-    /// Whether no handle but this one holds the resource.
-    static bool IsIdle(const ResourceHandle& anchor);
-    Entry* FindEntry(const Obj* direct, const std::type_info& family);
-    void EvictOne(std::vector<ResourceHandle>& released);
+        ResourceHandle Lend();
+        bool IsIdle() const;
+
+        int idle_counter = 1;
+
+    private:
+        std::unique_ptr<SharedResource> mp_resource;
+        std::array<ResourceHandle, 16> m_anchors;  ///< By thread. Each is made on first use.
+    };
+    using EntryPtr = std::unique_ptr<Entry>;
+    using Entries = std::map<const Obj*, EntryPtr>;
+
+    /// Null when all are in use.
+    static EntryPtr EvictOne(Entries& entries);
 
     std::recursive_mutex m_build_mutex;  ///< Held while a resource is built.
     mutable std::mutex m_mutex;          ///< Innermost: no resource is built or deleted under it.
-    Entries m_entries;
-    std::vector<ResourceHandle> m_forgotten;  ///< Deleted by the next insertion, once no handle uses them.
+    std::map<std::type_index, Entries> m_families;
+    std::vector<EntryPtr> m_forgotten;  ///< Deleted by the next insertion, once no handle uses them.
 };
 
 }  // namespace vnx::SDF

@@ -6,6 +6,7 @@
 #include "Filters/FilterWriter.h"
 #include "Filters/MappedFile.h"
 #include "SDF/DocImpl.h"
+#include "SDF/InputWatch.h"
 #include "SDF/TempFile.h"
 
 namespace vnx::SDF {
@@ -49,11 +50,12 @@ private:
 };
 
 std::shared_ptr<StreamLoan> StreamLoan::Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower) {
-    const auto* input = dynamic_cast<const Filters::MappedFile*>(lender.GetInput());
-    if (!input || !borrower.IsDiskCachingEnabled())
+    const std::shared_ptr<InputWatch> watch = InputWatch::Of(lender);
+    if (!watch || !borrower.IsDiskCachingEnabled())
         return nullptr;
     auto loan = std::make_shared<StreamLoan>();
-    loan->mp_file = input->GetFile();
+    loan->mp_file = watch->GetFile();
+    loan->mp_watch = watch;
     loan->m_offset = offset;
     loan->m_length = length;
     loan->mp_refuge = borrower.GetAttachment<Ledger>().GetRefuge();
@@ -68,6 +70,8 @@ void StreamLoan::RecallAll(DocImpl& lender) {
 
 std::unique_ptr<Filters::Filter> StreamLoan::Open() const {
     const std::lock_guard lock(m_mutex);
+    if (mp_watch)
+        mp_watch->Check();
     auto reader = std::make_unique<Filters::MappedFile>(mp_file, UString());
     reader->Seek(static_cast<int64_t>(m_offset));
     reader->SetStreamLength(m_length);
@@ -87,6 +91,7 @@ void StreamLoan::MoveToRefuge() {
 
     const std::lock_guard lock(m_mutex);
     mp_file = mp_refuge->file.GetFile();
+    mp_watch.reset();
     m_offset = offset;
 }
 

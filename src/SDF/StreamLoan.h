@@ -14,6 +14,7 @@ class File;
 namespace vnx::SDF {
 
 class DocImpl;
+class InputWatch;
 
 /// Stream data that one document reads from the file of another, so that it needn't be copied.
 /// Once the lender is saved or closed, anybody may overwrite that file: data that is still on loan then moves to a
@@ -34,8 +35,9 @@ private:
 
     void MoveToRefuge();
 
-    mutable std::mutex m_mutex;  ///< For the file and the offset, which a move changes.
+    mutable std::mutex m_mutex;  ///< For the file, its watch and the offset, which a move changes.
     std::shared_ptr<Platform::File> mp_file;
+    std::shared_ptr<const InputWatch> mp_watch;  ///< Null once the file is our own.
     uint64_t m_offset = 0;
     uint64_t m_length = 0;
     std::shared_ptr<Refuge> mp_refuge;

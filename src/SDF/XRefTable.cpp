@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Allocators.h"
 #include "Common/Exception.h"
 #include "Common/Limits.h"
 
@@ -34,6 +35,10 @@ Indirect& XRefTable::Append(const Indirect::Location& location) {
 
 void XRefTable::Resize(size_t count) {
     MergePending();
+    if (count > m_main.capacity()) {
+        m_main.reserve(std::max(count, 2 * m_main.capacity()));
+        PreferHugePages(m_main.data() + m_main.size(), (count - m_main.size()) * sizeof(Indirect*));
+    }
     if (count > m_main.size())
         m_main.resize(count);
 }

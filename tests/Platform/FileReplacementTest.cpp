@@ -4,13 +4,13 @@
 
 #include <climits>
 
-#include "Common/ScopeExit.h"
 #include "Platform/FileReplacement.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
 #include "Support/FullDisk.h"
+#include "Support/ReadOnlyFolder.h"
 
 namespace vnx::Platform {
 namespace {
@@ -18,6 +18,7 @@ namespace {
 using Test::AsBytes;
 using Test::FullDisk;
 using Test::ReadFile;
+using Test::ReadOnlyFolder;
 using Test::TempFolder;
 
 TEST(FileReplacement, LeavesTheTargetAloneUntilItIsCommitted) {
@@ -57,13 +58,11 @@ TEST(FileReplacement, ShowsNothingThatAKilledProcessWouldLeaveBehind) {
 }
 
 TEST(FileReplacement, CopiesWhereTheFolderTakesNoFileAndRescuesWhatItCannotCopy) {
-    constexpr uid_t nobody = 65534;
     const TempFolder folder;
     const std::string target = folder.Write("a.pdf", "the old text");
-    ASSERT_EQ(chmod(target.c_str(), 0666) | chmod(folder.GetPath().c_str(), 0555), 0);
-    const Common::ScopeExit restore(
-        [&, user = geteuid()] { EXPECT_TRUE(seteuid(user) == 0 && chmod(folder.GetPath().c_str(), 0700) == 0); });
-    if ((geteuid() == 0 && seteuid(nobody) != 0) || !Exists(target))
+    ASSERT_EQ(chmod(target.c_str(), 0666), 0);
+    const ReadOnlyFolder read_only(folder.GetPath());
+    if (!read_only.IsInForce())
         GTEST_SKIP() << "can't act as a plain user here";
 
     FileReplacement first(target), second(target);

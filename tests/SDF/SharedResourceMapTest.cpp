@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "SDF/Dict.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SharedResourceMap.h"
@@ -49,9 +51,25 @@ TEST(SharedResourceMap, ForgetsAnObjectThatIsDeleted) {
     EXPECT_TRUE(old);
 }
 
+TEST(SharedResourceMap, KeepsWhatOnlyAnotherThreadHolds) {
+    ResourceHandle theirs;
+    {
+        SDFDoc doc;
+        const Obj* record = doc.CreateIndirectDict();
+        const SharedResource* first = Get(record).Get();
+        std::thread([&] { theirs = Get(record); }).join();
+        for (int i = 0; i < 300; ++i)
+            Get(doc.CreateIndirectDict());
+        EXPECT_EQ(theirs.Get(), first);
+    }
+    EXPECT_FALSE(theirs);
+    EXPECT_EQ(Counted::alive, 0);
+}
+
 TEST(SharedResourceMap, EvictsOnlyWhatNobodyHolds) {
     SDFDoc doc;
     const Obj* favourite = doc.CreateIndirectDict();
+    Get<SharedResource>(favourite);  // of another family
     const ResourceHandle held = Get(doc.CreateIndirectDict());
     for (int i = 0; i < 200; ++i)
         Get(doc.CreateIndirectDict());
@@ -63,7 +81,7 @@ TEST(SharedResourceMap, EvictsOnlyWhatNobodyHolds) {
         Get(favourite);
     }
     EXPECT_LE(Counted::built, 301);
-    EXPECT_EQ(Counted::alive, 129);
+    EXPECT_EQ(Counted::alive, 130);
     EXPECT_TRUE(held);
 }
 

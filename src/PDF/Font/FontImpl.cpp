@@ -8,6 +8,7 @@
 #include <cmath>
 
 #include "Common/Limits.h"
+#include "Common/LockBriefly.h"
 #include "Common/Numeric.h"
 #include "Common/UString.h"
 #include "PDF/Font/CIDFont.h"
@@ -242,7 +243,7 @@ uint16_t FontImpl::GetUnitsPerEm() {
 
 bool FontImpl::GetGlyphPath(uint32_t char_code, PathData& path, bool conics2cubics, bool is_glyph_index,
                             int* out_glyph_index) {
-    const std::lock_guard lock(m_mutex);
+    const auto lock = Common::LockBriefly(m_mutex);
     Fnt::FontProgram* program = LoadFace();
     if (!program) {
         auto glyph = DescribeSubstGlyph(char_code);

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "Common/LockBriefly.h"
 #include "Common/Unicode.h"
 #include "PDF/Font/CharacterCollection.h"
 
@@ -96,7 +97,7 @@ bool Type0Font::GetGlyphPath(uint32_t char_code, PathData& path, bool conics2cub
     const char32_t character = FindCharacterToDraw(char_code);
     if (character == U'\uFFFD')
         return false;
-    const std::lock_guard lock(descendant.GetFontMutex());
+    const auto lock = Common::LockBriefly(descendant.GetFontMutex());
     descendant.SetGIDMap(character == 0, cid);
     const bool has_glyph =
         descendant.GetGlyphPath(character ? character : cid, path, conics2cubics, false, out_glyph_index);

@@ -5,6 +5,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/Save/PageLeaves.h"
 
 namespace vnx::PDF::PageTree {
 
@@ -19,13 +20,7 @@ int ReadCount(Obj* node, int fallback) {
 
 }  // namespace
 
-bool IsPageNode(const Obj* node) {
-    const std::string_view type = node->FindName("Type");
-    if (type == "Page" || FindEntry(node, "Kids"))
-        return type == "Page";
-    const bool looks_like_empty_node = type == "Pages" || FindEntry(node, "Count");
-    return !looks_like_empty_node || FindEntry(node, "Contents") || FindEntry(node, "Resources");
-}
+bool IsPageNode(const Obj* node) { return SDF::PageLeaves::IsPage(*node); }
 
 std::span<Obj* const> GetKids(Obj* node) { return ElementsOf(Watched(Watched(node)->FindArray("Kids"))); }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Common/Limits.h"
+#include "Common/LockBriefly.h"
 #include "PDF/Pages/PageTree.h"
 #include "SDF/SDFDoc.h"
 
@@ -13,7 +14,7 @@ using SDF::Obj;
 PageTreeCache& PageTreeCache::Of(const Obj* node) { return node->GetDoc()->GetImpl().GetAttachment<PageTreeCache>(); }
 
 std::optional<PageTreeCache::KidPosition> PageTreeCache::FindKid(const std::vector<PageIterator::Level>& path, int n) {
-    const std::lock_guard lock(m_mutex);
+    const auto lock = Common::LockBriefly(m_mutex);
     DropIfStale();
 
     Obj* node = path.back().node;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/LockBriefly.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Content/NextReadable.h"
 #include "PDF/PathBounds.h"
@@ -56,17 +57,17 @@ bool GlyphBoxCache::GetTextElementBBox(const Element& text, CommonRect& box) {
 }
 
 std::optional<CommonRect> GlyphBoxCache::GetGlyphUnitBox(const Font& font, uint32_t char_code, OpenGlyphs* open) {
-    const uint64_t key = font.GetSerialNumber();
-    std::unique_lock lock(m_mutex);
-    FontBoxes& boxes = m_fonts[key];
-    if (const auto known = boxes.glyphs.find(char_code); known != boxes.glyphs.end())
+    auto lock = Common::LockBriefly(m_mutex);
+    const auto& glyphs = GetBoxes(font).glyphs;
+    if (const auto known = glyphs.find(char_code); known != glyphs.end())
         return known->second;
 
     lock.unlock();
     const std::optional<CommonRect> ink = Measure(font, char_code, open);
-    lock.lock();
+    lock = Common::LockBriefly(m_mutex);
 
     // A glyph that shows itself was noted as empty by that inner call.
+    FontBoxes& boxes = GetBoxes(font);
     FontSummary& summary = boxes.summary;
     std::optional<CommonRect>& noted = boxes.glyphs[char_code];
     summary.measured = boxes.glyphs.size();
@@ -75,6 +76,13 @@ std::optional<CommonRect> GlyphBoxCache::GetGlyphUnitBox(const Font& font, uint3
         summary.box = summary.with_ink++ == 0 ? *ink : UniteBoxes(summary.box, *ink);
     }
     return ink;
+}
+
+GlyphBoxCache::FontBoxes& GlyphBoxCache::GetBoxes(const Font& font) {
+    constexpr size_t e_max_fonts = 256;  // a document that was merged from thousands has fonts of its own on each page
+    if (m_fonts.size() == e_max_fonts && !m_fonts.contains(font.GetSerialNumber()))
+        m_fonts.erase(m_fonts.begin());
+    return m_fonts[font.GetSerialNumber()];
 }
 
 std::optional<CommonRect> GlyphBoxCache::Measure(const Font& font, uint32_t char_code, OpenGlyphs* open) {

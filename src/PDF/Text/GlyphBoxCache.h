@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <unordered_map>
@@ -61,12 +62,14 @@ private:
         FontSummary summary;
     };
 
+    /// Under the mutex. In a full cache the oldest font makes room.
+    FontBoxes& GetBoxes(const Font& font);
     std::optional<CommonRect> Measure(const Font& font, uint32_t char_code, OpenGlyphs* open);
     FontSummary GetSummary(const Font& font) const;
     void CollectContentGlyphBoxes(IElementReader& reader, std::unordered_set<const SDF::Obj*>& seen_forms);
 
     mutable std::mutex m_mutex;
-    std::unordered_map<uint64_t, FontBoxes> m_fonts;  // by serial number: an address may serve another font later
+    std::map<uint64_t, FontBoxes> m_fonts;  // by serial number: an address may serve another font later
 };
 
 /// Maps glyph units to text space at a font size of 1.

@@ -1,6 +1,7 @@
 #include "SDF/Parser/ObjLoader.h"
 
 #include "Common/ScopeExit.h"
+#include "Common/ThreadIndex.h"
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
@@ -18,12 +19,6 @@ namespace {
 // Sound objects don't overlap. Thousands that each run on to the end of the file would take quadratic time.
 constexpr uint64_t e_long_read = 4096;
 constexpr uint64_t e_max_rereading = 200;
-
-size_t GetThreadIndex() {
-    static std::atomic<size_t> thread_count = 0;
-    static thread_local const size_t index = thread_count++;
-    return index;
-}
 
 /// For "5 0 obj 6 0 R endobj": a record holds a direct object, so 5 becomes a copy of 6.
 ObjPtr CopyTarget(const Obj& reference) {
@@ -47,7 +42,7 @@ ObjLoader::~ObjLoader() {
 Obj* ObjLoader::Load(Indirect& record) {
     const ReentryGuard guard(&record);
     // A thread keeps coming back to the same parser, whose buffer often holds the next object already.
-    std::atomic<Workspace*>& slot = m_slots[GetThreadIndex() % m_slots.size()].idle;
+    std::atomic<Workspace*>& slot = m_slots[Common::GetThreadIndex() % m_slots.size()].idle;
     Workspace* idle = slot.exchange(nullptr);
     Workspace* const workspace = idle ? idle : new Workspace;
     const Common::ScopeExit put_back([&] { delete slot.exchange(workspace); });

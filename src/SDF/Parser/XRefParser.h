@@ -30,9 +30,15 @@ public:
     static void FreeUnsetRecords(XRefTable& table);
 
 private:
+    /// A line of a classic table. There may be millions, and they must wait until the trailer is read.
+    struct Line {
+        uint64_t offset : 47;  ///< From the header; 0 for a free object.
+        uint64_t generation : 16;
+        uint64_t is_in_use : 1;
+    };
     struct Subsection {
         int64_t first;
-        std::vector<Indirect::Location> entries;
+        std::vector<Line> entries;
     };
 
     void ReadFileHeader();
@@ -42,9 +48,8 @@ private:
 
     std::unique_ptr<Dict> ReadTable();
     Subsection ReadSubsection();
-    Indirect::Location ReadEntry(int64_t obj_num);
+    Line ReadEntry(int64_t obj_num);
     int64_t ReadInteger(const char* failure);
-    bool HasPlace(const Indirect::Location& entry) const;
     void MendNumbering(Subsection& subsection);
     void InsertEntries(const std::vector<Subsection>& subsections, bool with_place);
 

@@ -1,5 +1,7 @@
 #include "SDF/Save/DocSaver.h"
 
+#include <algorithm>
+
 #include "Common/PathKey.h"
 #include "Common/ScopeExit.h"
 #include "Filters/FilterReader.h"
@@ -9,10 +11,12 @@
 #include "Platform/FileReplacement.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
+#include "SDF/InputWatch.h"
 #include "SDF/Save/DocWriter.h"
 #include "SDF/Save/JBIG2Queue.h"
 #include "SDF/Save/Linearize/LinearizedWriter.h"
 #include "SDF/Save/SavedObjects.h"
+#include "SDF/Save/UpdateOutput.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StreamCrypt.h"
 #include "SDF/StreamLoan.h"
@@ -46,13 +50,18 @@ void DropNamedCryptFilters(DocImpl& doc) {
             DropNamedCryptFilter(*obj);
 }
 
-/// Objects that another program has cut off would pass for damaged ones, and be saved as null.
-void CheckInputIsWhole(const DocImpl& doc) {
-    const Platform::FileStamp& then = doc.GetInputStamp();
-    const auto now =
-        doc.GetInput() ? Platform::GetFileStamp(Common::ToPath(doc.GetInput()->GetFilePath())) : std::nullopt;
-    const bool has_shrunk = now && now->device == then.device && now->inode == then.inode && now->size < then.size;
-    VNX_CHECK_AS(IOException, !has_shrunk, "The file was changed by another program.");
+void CheckInput(const DocImpl& doc) {
+    if (const std::shared_ptr<InputWatch> watch = InputWatch::Of(doc))
+        watch->Check();
+}
+
+/// After a failed attempt on the document's own file, which is as it was but for its time.
+void AcceptInputTime(DocImpl& doc) {
+    const std::shared_ptr<InputWatch> watch = InputWatch::Of(doc);
+    if (watch && watch->GetFile()->GetSize() == doc.GetInputStamp().size) {
+        watch->AcceptTime();
+        doc.SetInputStamp(watch->GetFile()->GetStamp());
+    }
 }
 
 /// The rights that a reader program was granted for the file don't outlive a change by another.
@@ -108,6 +117,7 @@ auto DocSaver::Attempt(Work work) {
     Dict old_key_entries;
     CopyKeyEntries(*m_doc.GetTrailer(), old_key_entries);
     try {
+        CheckInput(m_doc);
         if (!m_is_copy)
             Prepare();
         return work();
@@ -139,11 +149,11 @@ std::span<const uint8_t> DocSaver::SaveToMemory() {
 
 void DocSaver::Prepare() {
     CheckUnlocked(m_doc);
-    CheckInputIsWhole(m_doc);
     m_doc.GetXRef().MergePending();
     m_doc.ProcessPrivateDict();
     if (m_doc.GetTrailer()->HasKey("Root")) {
-        Obj* catalog = m_doc.GetRoot();  // throws for a damaged one, rather than save a file that nobody can open
+        Obj* catalog = m_doc.GetRoot();
+        VNX_CHECK(catalog->IsDict(), "Doc root not found");  // rather than save a file that nobody can open
         RemoveUsageRights(*catalog);
         if (m_doc.GetSignatures().GetWaitingCount() > 0)
             AnnounceSignatures(*catalog);
@@ -181,12 +191,14 @@ void DocSaver::AppendTo(const UString& path) {
     Common::ScopeExit cut_back([&] {
         try {
             file->Truncate(stamp.size);
-            m_doc.SetInputStamp(file->GetStamp());
+            AcceptInputTime(m_doc);
         } catch (const Common::Exception&) {  // the first failure is the one to report
         }
     });
-    Filters::StdFile output(file);
+    const FileInfo& info = m_doc.GetFileInfo();
+    UpdateOutput output(file, info.last_xref_offset - std::min(info.header_offset, info.last_xref_offset));
     WriteFile(output);
+    output.Finish();
     file->Sync();
     auto input = std::make_unique<Filters::MappedFile>(file, path);
     cut_back.Dismiss();
@@ -208,6 +220,8 @@ void DocSaver::Replace(const UString& path, bool is_same_file) {
             const UString rescue = UString::FromUtf8(replacement.GetRescuePath());
             m_file.Commit(m_doc, std::make_unique<Filters::MappedFile>(replacement.GetFile(), rescue));
             m_doc.SetAttachedPath(rescue);
+        } else if (is_same_file) {
+            AcceptInputTime(m_doc);
         }
         throw;
     }
@@ -246,12 +260,11 @@ void DocSaver::WriteFile(Filters::StdFile& output) {
 
 template <class OpenOutput>
 void DocSaver::Write(Filters::Filter& output, OpenOutput open_output) {
-    if (m_is_copy)
-        return;
     if (m_is_linearized)
         SaveLinearized(m_doc, m_request, m_file, output);
-    else
+    else if (!m_is_copy)
         DocWriter(m_doc, m_request, m_file, output).WriteDoc();
+    CheckInput(m_doc);  // again: it may have been changed while it was read
     if (m_file.signatures.IsEmpty())
         return;
     m_file.signatures.FinishSignatures(output);

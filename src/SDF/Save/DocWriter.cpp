@@ -15,6 +15,12 @@ bool IsStandIn(const Indirect& record) {
     return record.GetObjNum() != 0 && record.IsLoaded() && record.GetLocation().offset == 0;
 }
 
+/// One object with a number in the millions would else cost a table of 20 bytes for each number below it.
+bool IsSparse(const XRefTable& table) {
+    constexpr ptrdiff_t e_most_unused_numbers = 100'000;
+    return std::ranges::count(table.Records(), nullptr) > e_most_unused_numbers;
+}
+
 }  // namespace
 
 DocWriter::DocWriter(DocImpl& doc, const SaveRequest& request, SavedFile& file, Filters::Filter& output)
@@ -28,7 +34,7 @@ DocWriter::DocWriter(DocImpl& doc, const SaveRequest& request, SavedFile& file, 
       m_is_packed(doc.GetXRef().Size()) {}
 
 void DocWriter::WriteDoc() {
-    m_file.entries.resize(m_doc.GetXRef().Size(), {.is_listed = !m_writes_changes_only});
+    m_file.entries.resize(m_doc.GetXRef().Size(), {.is_listed = !m_writes_changes_only && !IsSparse(m_doc.GetXRef())});
     if (m_is_incremental) {
         m_writer.GetOutput().WriteUChar('\n');
     } else {

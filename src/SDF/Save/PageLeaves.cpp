@@ -9,7 +9,9 @@ class Walk {
 public:
     explicit Walk(PageLeaves& tree) : m_tree(tree) {}
 
-    void Run(Obj* root) {
+    void Run(const Obj& catalog, Obj* root) {
+        m_seen.insert(&catalog);  // it can't be a page as well
+        m_tree.is_regular = !root->FindDict("Parent");
         Visit(root, {});
         while (!m_path.empty()) {
             Level& level = m_path.back();
@@ -34,8 +36,8 @@ private:
 
     void Visit(Obj* node, PageLeaves::Inherited inherited) {
         const bool is_repeat = !m_seen.insert(node).second;
-        const Obj* kids = Identity(node->IsDict() ? node->FindArray("Kids") : nullptr);
-        const bool is_page = !kids && node->FindName("Type") != "Pages";
+        const bool is_page = !node->IsDict() || PageLeaves::IsPage(*node);
+        const Obj* kids = is_page ? nullptr : Identity(node->FindArray("Kids"));
         if (is_repeat || !node->IsIndirect() || !node->IsDict() || (!kids && (!is_page || m_path.empty())))
             m_tree.is_regular = false;
         m_repeats += is_repeat;
@@ -62,9 +64,18 @@ private:
 
 }  // namespace
 
+bool PageLeaves::IsPage(const Obj& node) {
+    const auto has = [&](DictKey key) { return node.HasDict() && node.FindObj(key); };
+    const std::string_view type = node.FindName("Type");
+    if (type == "Page" || has("Kids"))
+        return type == "Page";
+    const bool looks_like_empty_node = type == "Pages" || has("Count");
+    return !looks_like_empty_node || has("Contents") || has("Resources");
+}
+
 PageLeaves::PageLeaves(const Obj& catalog) {
     if (Obj* root = catalog.FindObj("Pages"))
-        Walk(*this).Run(root);
+        Walk(*this).Run(catalog, root);
 }
 
 }  // namespace vnx::SDF

@@ -18,10 +18,12 @@ struct PageLeaves {
     };
 
     explicit PageLeaves(const Obj& catalog);
+    /// Tells a page from an inner node, for all who read the tree: else a save would lose pages that they see.
+    static bool IsPage(const Obj& node);
 
     std::vector<Leaf> leaves;  ///< In page order.
     std::vector<Obj*> nodes;
-    /// It has a root; every page and node is an indirect dictionary and occurs once.
+    /// It has a root without a parent; every page and node is an indirect dictionary and occurs once.
     bool is_regular = true;
 };
 

@@ -21,7 +21,7 @@ Obj* LoadIfSound(Indirect& record) {
 
 bool IsFileStructure(const Obj& obj) {
     const std::string_view type = obj.IsStream() ? obj.FindName("Type") : "";
-    return type == "ObjStm" || type == "XRef";
+    return (type == "ObjStm" && obj.HasKey("First")) || (type == "XRef" && obj.HasKey("W"));
 }
 
 std::set<const Obj*> CollectKeyMaterial(DocImpl& doc) {

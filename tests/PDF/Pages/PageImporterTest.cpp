@@ -150,14 +150,19 @@ TEST(PageImporter, APageForDrawingSharesItsDataWhileTheSourceHoldsItsFile) {
     const auto ends_with = [](const Page& page, const char* word) {
         return ContentOf(page.GetContents()).ends_with(word);
     };
-    for (const bool saves : {false, true}) {
-        overwrite("old");
-        PDFDoc source(UString::FromUtf8(path)), target;
-        const Page page =
-            IMPL_VNX_PDFDocImportPages(target.GetSDFDoc(), {source.GetPage(1)}, ImportMode::e_for_drawing)[0];
-        overwrite("new");
-        EXPECT_TRUE(ends_with(page, "new")) << "the data was copied";
+    const auto import = [](PDFDoc& target, const PDFDoc& source) {
+        return IMPL_VNX_PDFDocImportPages(target.GetSDFDoc(), {source.GetPage(1)}, ImportMode::e_for_drawing)[0];
+    };
+    overwrite("old");
+    PDFDoc lender(UString::FromUtf8(path)), borrower;
+    const Page shared = import(borrower, lender);
+    overwrite("new");
+    EXPECT_FAILS(ContentOf(shared.GetContents()), "changed by another program");
 
+    for (const bool saves : {false, true}) {
+        overwrite("new");
+        PDFDoc source(UString::FromUtf8(path)), target;
+        const Page page = import(target, source);
         saves ? void(SaveIn(folder, source)) : source.Close();
         overwrite("bad");
         EXPECT_TRUE(ends_with(page, "new"));

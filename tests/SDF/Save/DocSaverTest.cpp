@@ -1,13 +1,19 @@
+#include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <fstream>
 
+#include "Common/ProgressMonitor.h"
 #include "Platform/FileSystem.h"
 #include "SDF/DocImpl.h"
+#include "SDF/FileStream.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SaveSteps.h"
 #include "SaveSupport.h"
 #include "Support/FullDisk.h"
+#include "Support/ReadOnlyFolder.h"
 
 namespace vnx::SDF {
 namespace {
@@ -116,12 +122,162 @@ TEST(DocSaver, RefusesToAppendToAFileThatAnotherProgramChanged) {
     EXPECT_TRUE(IsSoundBook(SaveAs(doc, path), "Ours"));
 }
 
-TEST_P(EachSaveMode, DoesNotSaveWhatIsLeftOfAFileThatWasCutShort) {
+/// What another program may do to the file of an open document.
+const struct {
+    const char* what;
+    void (*act)(const std::string& path);
+    bool is_harmless;
+} interferences[] = {
+  // clang-format off
+    {"cuts it short", [](const std::string& path) { std::filesystem::resize_file(path, 100); }, false},
+    {"writes a longer one over it", [](const std::string& path) { std::ofstream(path) << BookFile("/Lang (en)"); }, false},
+    {"changes it in place", [](const std::string& path) {
+        std::fstream(path).seekp(BookFile().find("Page 2")) << "Other!";
+        std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) + std::chrono::seconds(1));
+    }, false},
+    {"appends to it", [](const std::string& path) { std::ofstream(path, std::ios::app) << "% theirs\n"; }, true},
+    {"removes it", [](const std::string& path) { Platform::Remove(path); }, true},
+    {"puts another in its place", [](const std::string& path) {
+        Platform::Remove(path);
+        std::ofstream(path) << "another";
+    }, true},
+  // clang-format on
+};
+
+TEST_P(EachSaveMode, SavesAllOrNothingOfAFileThatAnotherProgramChanged) {
+    for (const auto& other_program : interferences) {
+        SCOPED_TRACE(other_program.what);
+        const std::string path = folder.Write("book.pdf", BookFile()), target = folder.Write("target.pdf", "old");
+        SDFLinarDoc doc = OpenPath(path);
+        SetTitle(doc, "Ours");
+        other_program.act(path);
+        if (other_program.is_harmless) {
+            EXPECT_TRUE(IsSoundBook(SaveAs(doc, target, flags), "Ours"));
+        } else {
+            EXPECT_FAILS(SaveAs(doc, target, flags), "changed by another program");
+            EXPECT_EQ(ReadFile(target), "old");
+        }
+    }
+}
+
+TEST_P(EachSaveMode, AKilledProcessLeavesTheOldDocument) {
     const std::string path = folder.Write("book.pdf", BookFile());
-    SDFLinarDoc doc = OpenPath(path);
-    SetTitle(doc, "Ours");
-    ASSERT_EQ(truncate(path.c_str(), 100), 0);
-    EXPECT_FAILS(SaveToText(doc, flags), "changed by another program");
+    const auto save = [&] {
+        SDFLinarDoc doc = OpenPath(path);
+        SetTitle(doc, "Changed");
+        doc.GetRoot()->Put("Big", doc.CreateIndirectStream(std::vector<uint8_t>(500'000, 'x')));
+        const FullDisk limit(200'000);
+        std::signal(SIGXFSZ, [](int) { std::raise(SIGKILL); });
+        SaveAs(doc, path, flags);
+    };
+    const pid_t child = fork();
+    if (child == 0) {
+        try {
+            save();
+        } catch (const Common::Exception&) {
+        }
+        _exit(0);
+    }
+    int status = 0;
+    ASSERT_TRUE(waitpid(child, &status, 0) == child && WIFSIGNALED(status));
+    EXPECT_TRUE(flags & SDFDoc::e_incremental ? ReadFile(path).starts_with(BookFile()) : ReadFile(path) == BookFile());
+    EXPECT_TRUE(IsSoundBook(path, "Old title"));
+}
+
+TEST_P(EachSaveMode, SavesOverItsFileInAFolderThatTakesNoOther) {
+    const std::string path = folder.Write("book.pdf", BookFile());
+    ASSERT_EQ(chmod(path.c_str(), 0666), 0);
+    {
+        const ReadOnlyFolder read_only(folder.GetPath());
+        if (!read_only.IsInForce())
+            GTEST_SKIP() << "can't act as a plain user here";
+        SDFLinarDoc doc = OpenPath(path);
+        SetTitle(doc, "Changed");
+        EXPECT_FAILS(SaveAs(doc, folder / "other.pdf", flags), "Unable to open the file");
+        SaveAs(doc, path, flags);
+        SetTitle(doc, "Twice");
+        SaveAs(doc, path, flags);
+    }
+    EXPECT_TRUE(IsSoundBook(path, "Twice"));
+}
+
+TEST(DocSaver, NoticesAChangeOfItsInputWhileItWrites) {
+    struct Overwriter : Common::ProgressMonitor {
+        std::string path;
+        void SetRange(int, int) override { std::ofstream(path) << BookFile("/Lang (en)"); }
+        void GetRange(int&, int&) const override {}
+        int GetPos() const override { return 0; }
+        int SetPos(int) override { return 0; }
+        int OffsetPos(int) override { return 0; }
+        int SetStep(int) override { return 0; }
+        int StepIt() override { return 0; }
+    } other_program;
+    const TempFolder folder;
+    other_program.path = folder.Write("book.pdf", BookFile());
+    SDFLinarDoc doc = OpenPath(other_program.path);
+    EXPECT_FAILS(doc.Save(UString::FromUtf8(folder / "out.pdf"), SDFDoc::e_compatibility, &other_program, "%PDF-1.4"),
+                 "changed by another program");
+    EXPECT_FALSE(Platform::Exists(folder / "out.pdf"));
+}
+
+TEST(DocSaver, DoesNotSaveDataOnLoanFromAFileThatWasWrittenOver) {
+    const TempFolder folder;
+    const auto file_of = [](char letter) {
+        return MakeFile({"/Data 2 0 R", Stream("", std::string(100'000, letter))});
+    };
+    const SDFLinarDoc lender = OpenPath(folder.Write("lender.pdf", file_of('a')));
+    const auto doc = OpenSDFDoc(BookFile());
+    doc->GetRoot()->Put("Data", FileStream::CreateSharing(*doc, *lender.GetObj(2)->As<FileStream>()));
+    folder.Write("lender.pdf", file_of('b'));
+    EXPECT_FAILS(SaveToText(*doc), "changed by another program");
+}
+
+TEST_P(EachSaveMode, RefusesACatalogThatIsNoDictionary) {
+    SDFLinarDoc doc(AsBytes(MakeFile({Stream("/Pages 2 0 R", ""), "/Type /Page"})));
+    doc.GetTrailer()->PutBool("Changed", true);
+    EXPECT_FAILS(SaveToText(doc, flags), "Doc root not found");
+}
+
+TEST_P(EachSaveMode, KeepsPagesThatAreOddlyWritten) {
+    const struct {
+        const char* what;
+        size_t obj_num;
+        std::string object;
+    } cases[] = {
+        {"with the type of a node", 3,                                                    "/Type /Pages /Parent 2 0 R /Contents 6 0 R"},
+        {                              "with kids",                        3, "/Type /Page /Kids [] /Parent 2 0 R /Contents 6 0 R"                                            },
+        { "with content of a wrong type",     6,                                           Stream("/Type /XRef",                                             "(Page 1) Tj")},
+    };
+    for (const auto& c : cases) {
+        std::vector<std::string> objects = Book();
+        objects[c.obj_num - 1] = c.object;
+        SDFLinarDoc doc(AsBytes(MakeFile(objects, "/Info 11 0 R")));
+        SetTitle(doc, "Odd");
+        EXPECT_NE(ReadPageContent(*OpenSDFDoc(SaveToText(doc, flags)), 0).find("Page 1"), std::string::npos) << c.what;
+    }
+}
+
+TEST(DocSaver, ALinearizedPageKeepsWhatItInheritsFromOutsideTheTree) {
+    std::vector<std::string> objects = Book();
+    objects[2] = "/Type /Page /Parent 16 0 R";
+    objects[15] = "/Type /Pages /MediaBox [0 0 300 300]";
+    SDFLinarDoc doc(AsBytes(MakeFile(objects)));
+    EXPECT_NE(SaveToText(doc, SDFDoc::e_linearized).find("/MediaBox [0 0 300 300]"), std::string::npos);
+}
+
+TEST_P(EachSaveMode, DoesNotListMillionsOfUnusedNumbers) {
+    SDFLinarDoc doc(AsBytes(BookFile() + "3000000 0 obj (far) endobj startxref 1"));
+    doc.GetRoot()->Put("Far", doc.GetObj(3'000'000));
+    const std::string saved = SaveToText(doc, flags);
+    EXPECT_LT(saved.size(), 10'000u);
+    EXPECT_EQ(OpenSDFDoc(saved)->GetRoot()->GetValue("Far")->GetStringView(), "far");
+}
+
+TEST(DocSaver, LinearizesACatalogThatIsItsOwnPage) {
+    const TempFolder folder;
+    SDFLinarDoc doc(AsBytes(MakeFile({"/Type /Catalog /Pages 1 0 R"})));
+    const Outcome check = RunProgram({"qpdf", "--check", SaveAs(doc, folder / "out.pdf", SDFDoc::e_linearized)});
+    EXPECT_EQ(check.status, 0) << check.errors;
 }
 
 TEST(DocSaver, AnUpdateHoldsTheStandInsThatItMayReferTo) {

@@ -20,11 +20,23 @@ void MakeIndirect(DocImpl& doc, Obj& dict, const char* key) {
         dict.Put(key, doc.AddObj(dict.Take(key)));
 }
 
+/// The page's own value, or that of its nearest /Parent.
+Obj* FindAbove(const Obj* node, const char* key) {
+    for (int depth = 0; node && depth < Common::Limits::e_max_nesting; ++depth, node = node->FindDict("Parent"))
+        if (Obj* value = node->FindObj(key))
+            return value;
+    return nullptr;
+}
+
 /// A viewer that has only a page's own section can't look into the page tree.
 void PushDownAttributes(DocImpl& doc, Obj& page, const PageLeaves::Inherited& inherited) {
-    for (size_t i = 0; i < inherited.size(); ++i)
-        if (inherited[i] && !page.FindObj(PageLeaves::e_inheritable_keys[i]))
-            page.Put(PageLeaves::e_inheritable_keys[i], inherited[i]);
+    for (size_t i = 0; i < inherited.size(); ++i) {
+        const char* key = PageLeaves::e_inheritable_keys[i];
+        // In a badly merged file /Parent leads out of the tree, and it is by /Parent that pages are drawn.
+        const Obj* above = FindAbove(&page, key);
+        if (!page.FindObj(key) && (above || inherited[i]))
+            page.Put(key, above ? above : inherited[i]);
+    }
     if (!page.FindObj("Resources"))
         page.Put("Resources", doc.GetOwner().CreateIndirectDict());
     if (!page.FindObj("MediaBox"))
@@ -33,7 +45,7 @@ void PushDownAttributes(DocImpl& doc, Obj& page, const PageLeaves::Inherited& in
 
 /// Every page becomes an object of its own; a missing one becomes a blank page, as it is for those who read the tree.
 void SeparatePages(DocImpl& doc, PageLeaves& tree) {
-    std::unordered_set<const Obj*> seen;
+    std::unordered_set<const Obj*> seen{doc.GetRoot()};
     for (PageLeaves::Leaf& leaf : tree.leaves) {
         if (!leaf.page->IsDict())
             leaf.page = doc.GetOwner().CreateIndirectDict();
