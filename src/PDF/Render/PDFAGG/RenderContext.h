@@ -38,7 +38,7 @@ public:
     bool IsCancelled() const { return Common::IsCancelled(cancel); }
 
     /// How many of a thing take one step of the `RepeatBudget`.
-    enum Work { e_cells = 8, e_computed_pixels = 32, e_copied_pixels = 128, e_solid_pixels = 256 };
+    enum Work { e_triangles = 1, e_cells = 8, e_computed_pixels = 32, e_copied_pixels = 128, e_solid_pixels = 256 };
     void Spend(uint64_t count, Work kind);
     bool IsBudgetUsedUp() const;
 

@@ -273,7 +273,9 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
         if (const PixelBox box = GetBox(*mesh, matrix, clip); !box.IsEmpty()) {
             pending.push_back({*mesh, box, nullptr});
             area = area.Union(box);
+            surface.GetContext().Spend(box.Area(), RenderContext::e_copied_pixels);
         }
+        surface.GetContext().Spend(mesh->triangles.size(), RenderContext::e_triangles);
     }
     if (area.IsEmpty())
         return;

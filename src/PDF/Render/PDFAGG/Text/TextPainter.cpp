@@ -36,6 +36,7 @@ public:
         shape.Reset(GlyphBitmapCache::room);
         context.GetOutliner().AddFill(shape, {outline.path.operators, outline.path.points}, mtx, e_glyph_fineness);
         const PixelBuffer covers = cache.Allocate(shape.Rewind());
+        context.Spend(shape.GetCellCount(), RenderContext::e_cells);
         for (CoverRow row; shape.NextRow(row);) {
             for (const CoverSpan& span : row.spans) {
                 if (span.covers)
