@@ -13,6 +13,7 @@
 
 #include "Common/Ascii.h"
 #include "Common/Exception.h"
+#include "Common/Owned.h"
 #include "Common/ScopeExit.h"
 #include "Platform/File.h"
 
@@ -22,11 +23,6 @@ extern "C" [[gnu::weak]] void __lsan_enable();
 
 namespace vnx::Platform::SystemFonts {
 namespace {
-
-struct PatternDeleter {
-    void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
-};
-using PatternPtr = std::unique_ptr<FcPattern, PatternDeleter>;
 
 std::string_view GetText(const FcPattern* pattern, const char* property, int index = 0) {
     FcChar8* text = nullptr;
@@ -136,7 +132,7 @@ struct Replacement {
 
 /// The installed families that the machine's configuration puts in the place of `family`, the best first.
 std::vector<Replacement> AskForReplacements(const std::string& family, const char* language) {
-    const PatternPtr pattern(FcPatternCreate());
+    const Common::Owned<FcPattern, FcPatternDestroy> pattern(FcPatternCreate());
     AddText(pattern.get(), FC_FAMILY, family);
     if (language)
         AddText(pattern.get(), FC_LANG, language);

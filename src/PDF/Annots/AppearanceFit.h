@@ -10,6 +10,7 @@ namespace vnx::PDF::Annots {
 /// How an appearance stream fills the rectangle of its annotation.
 struct AppearanceFit {
     CommonRect bbox;                ///< in form space, normalised
+    Common::Matrix2D placement;     ///< for `cm` before `Do`, which applies the form's own matrix
     Common::Matrix2D form_to_page;  ///< the form's own matrix is in it
 };
 
@@ -23,7 +24,7 @@ inline std::optional<AppearanceFit> FitAppearance(SDF::Obj& appearance, const Co
         return {};
     Common::Matrix2D fit(rect.Width() / extent.Width(), 0, 0, rect.Height() / extent.Height(), rect.x1, rect.y1);
     fit.Concat(1, 0, 0, 1, -extent.x1, -extent.y1);
-    return AppearanceFit{bbox, fit * form.GetMatrix()};
+    return AppearanceFit{bbox, fit, fit * form.GetMatrix()};
 }
 
 }  // namespace vnx::PDF::Annots

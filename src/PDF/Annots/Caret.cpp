@@ -27,16 +27,11 @@ void DrawCaret(AppearanceWriter& writer, const CommonRect& box) {
 void DrawParagraphSign(AppearanceWriter& writer, double right, double bottom) {
     const double top = bottom + e_sign_height;
     writer.GetState().SetLineWidth(1);
-    TracePolyline(writer.BeginPath(), std::array{
-                                          Point{right - 1, bottom},
-                                          Point{right - 1, top   }
-    });
+    const Point outer_foot{right - 1, bottom}, outer_head{right - 1, top};
+    TracePolyline(writer.BeginPath(), std::array{outer_foot, outer_head});
     writer.WritePath(GState::e_stroke);
-    TracePolyline(writer.BeginPath(), std::array{
-                                          Point{right,     top   },
-                                          Point{right - 4, top   },
-                                          Point{right - 4, bottom}
-    });
+    const Point corner{right, top}, inner_head{right - 4, top}, inner_foot{right - 4, bottom};
+    TracePolyline(writer.BeginPath(), std::array{corner, inner_head, inner_foot});
     writer.WritePath(GState::e_stroke);
 
     ElementBuilder& bowl = writer.BeginPath();

@@ -12,8 +12,6 @@
 namespace vnx::PDF {
 namespace {
 
-constexpr const char* e_no_room = "Exceeded limit, could not resize cache";
-
 /// Really takes the room: a hole in a mapped file kills the process when the disk is full.
 bool Reserve(const Platform::File& file, uint64_t offset, uint64_t size) {
     int error = EINTR;
@@ -28,7 +26,7 @@ std::span<uint8_t> MemStorage::Grow(uint64_t size) {
     try {
         return m_blocks.emplace_back(size).Bytes();
     } catch (const Common::BadAllocException&) {
-        throw CacheException(e_no_room);
+        throw CacheException();
     }
 }
 
@@ -44,11 +42,11 @@ std::span<uint8_t> DiskStorage::Grow(uint64_t size) {
         Platform::File::Open(m_path, m_has_file ? Platform::File::e_update : Platform::File::e_create_private);
     m_has_file |= file != nullptr;
     if (!file || !Reserve(*file, m_size, size))
-        throw CacheException(e_no_room);
+        throw CacheException();
     void* block =
         mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file->GetDescriptor(), static_cast<off_t>(m_size));
     if (block == MAP_FAILED)
-        throw CacheException(e_no_room);
+        throw CacheException();
     m_size += size;
     return m_blocks.emplace_back(static_cast<uint8_t*>(block), size);
 }

@@ -73,7 +73,7 @@ std::shared_ptr<CachedImage> Disp::GetCachedImage(const ImageBase& image, const 
 void Disp::Reserve(uint64_t size) {
     const auto cache = mp_cache.lock();
     if (!cache)
-        throw CacheException("Exceeded limit, could not resize cache");
+        throw CacheException();
     cache->Reserve(size, m_page_number);
     m_size += size;
 }

@@ -142,7 +142,7 @@ void DispCache::Reserve(uint64_t size, int page_number) {
     Evict(page_number);
     if (m_size > m_limit) {
         m_size -= size;
-        throw CacheException("Exceeded limit, could not resize cache");
+        throw CacheException();
     }
 }
 

@@ -4,7 +4,7 @@
 #include "Common/Exception.h"
 #include "Filters/FlateEncode.h"
 #include "PDF/Annot.h"
-#include "PDF/FormXObj.h"
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/ContentOutput.h"
 #include "PDF/Writer/PageContents.h"
@@ -45,18 +45,8 @@ void WriteAnnot(Obj* annot, ContentOutput& out, ResourceNamer& names) {
     Obj* appearance = StartsWithNumbers(annot->FindArray("Rect"), 4) ? GetOrMakeAppearance(Annot(annot)) : nullptr;
     if (!appearance)
         return;
-    const CommonRect rect = Annot(annot).GetRect().Normalized();
-    const FormXObj form(appearance);
-    CommonRect box;
-    if (!form.GetBBox(box))
-        box = rect;
-    box = box.GetTransformedBBox(form.GetMatrix()).Normalized();
-    if (box.Width() == 0 || box.Height() == 0)
-        return;
-
-    Common::Matrix2D placement(rect.Width() / box.Width(), 0, 0, rect.Height() / box.Height(), rect.x1, rect.y1);
-    placement.Concat(1, 0, 0, 1, -box.x1, -box.y1);
-    out.Text("q ").Matrix(placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
+    if (const auto fit = Annots::FitAppearance(*appearance, Annot(annot).GetRect().Normalized()))
+        out.Text("q ").Matrix(fit->placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
 }
 
 }  // namespace

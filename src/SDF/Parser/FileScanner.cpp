@@ -93,9 +93,8 @@ void FileScanner::OnKeyword(std::string_view keyword) {
         CloseObject();
         UnreadAfter(m_lexer, "obj");
         const auto gen_num = static_cast<uint16_t>(Common::SaturateCast<int64_t>(m_numbers[1].value));
-        m_open = {
-            {m_numbers[0].offset, obj_num.value_or(0), gen_num}
-        };
+        const Object object{m_numbers[0].offset, obj_num.value_or(0), gen_num};
+        m_open = OpenObject{object};
     } else if (keyword.starts_with("endobj")) {
         CloseObject();
         UnreadAfter(m_lexer, "endobj");

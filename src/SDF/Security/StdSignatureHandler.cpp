@@ -9,18 +9,14 @@
 #include <climits>
 
 #include "Common/Exception.h"
+#include "Common/Owned.h"
 #include "Common/ScopeExit.h"
 
 namespace vnx::SDF {
+
+using Common::Owned;
+
 namespace {
-
-template <auto free_function>
-struct FreeWith {
-    void operator()(auto* object) const { free_function(object); }
-};
-
-template <class Type, auto free_function>
-using Owned = std::unique_ptr<Type, FreeWith<free_function>>;
 
 void FreeCertificates(STACK_OF(X509) * certificates) { sk_X509_pop_free(certificates, X509_free); }
 

@@ -11,7 +11,7 @@ namespace vnx::CMS {
 namespace {
 
 using PDF::Color::DeviceModel;
-using TransformHandle = std::unique_ptr<void, Releaser<cmsDeleteTransform>>;
+using TransformHandle = Common::Owned<void, cmsDeleteTransform>;
 
 constexpr double e_version = 2.1;
 constexpr double e_max_word = 65535;
@@ -33,8 +33,7 @@ ProfilePtr Save(const ProfileHandle& profile) {
 
 ProfileHandle MakeGray() {
     const double gamma = 2.2;
-    const std::unique_ptr<cmsToneCurve, Releaser<cmsFreeToneCurve>> curve(
-        cmsBuildParametricToneCurve(GetContext(), 1, &gamma));
+    const Common::Owned<cmsToneCurve, cmsFreeToneCurve> curve(cmsBuildParametricToneCurve(GetContext(), 1, &gamma));
     const cmsCIExyY d50 = ToChromaticity(0.9642, 1.0, 0.8249);
     return ProfileHandle(curve ? cmsCreateGrayProfileTHR(GetContext(), &d50, curve.get()) : nullptr);
 }
@@ -88,8 +87,7 @@ cmsInt32Number SampleLabToInks(const cmsUInt16Number* in, cmsUInt16Number* out, 
 /// Gives the profile one table for all three intents.
 bool WriteTable(const ProfileHandle& profile, bool is_to_lab, const TransformHandle& transform) {
     const int inputs = is_to_lab ? 4 : 3, outputs = is_to_lab ? 3 : 4;
-    const std::unique_ptr<cmsPipeline, Releaser<cmsPipelineFree>> pipeline(
-        cmsPipelineAlloc(GetContext(), inputs, outputs));
+    const Common::Owned<cmsPipeline, cmsPipelineFree> pipeline(cmsPipelineAlloc(GetContext(), inputs, outputs));
     const auto append = [&](cmsStage* stage) { return cmsPipelineInsertStage(pipeline.get(), cmsAT_END, stage); };
 
     const int points = is_to_lab ? e_ink_grid_points : e_lab_grid_points;

@@ -3,8 +3,9 @@
 #include <lcms2.h>
 
 #include <cstdint>
-#include <memory>
 #include <span>
+
+#include "Common/Owned.h"
 
 namespace vnx::CMS {
 
@@ -19,13 +20,8 @@ inline cmsContext GetContext() {
     return context;
 }
 
-template <auto release>
-struct Releaser {
-    void operator()(auto* handle) const { release(handle); }
-};
-
 /// The library reads a profile's tags lazily, so an open profile is never shared between threads.
-using ProfileHandle = std::unique_ptr<void, Releaser<cmsCloseProfile>>;
+using ProfileHandle = Common::Owned<void, cmsCloseProfile>;
 
 inline ProfileHandle OpenProfile(std::span<const uint8_t> data) {
     if (data.empty() || data.size() > UINT32_MAX)
