@@ -5,6 +5,7 @@
 #include <string>
 
 #include "FDF/FDFDoc.h"
+#include "PDF/Annots/Widget.h"
 #include "PDF/Corvix.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
@@ -67,6 +68,12 @@ void TimeFields(int count) {
     Report("create " + fields, [&] {
         for (int i = 0; i < count; ++i)
             doc.FieldCreate(("field" + std::to_string(i)).c_str(), Field::e_text, "value");
+    });
+    Report("show " + fields + " one by one, twice", [&] {
+        for (FieldIterator field = doc.FieldBegin(); field != doc.FieldEnd(); ++field) {
+            Annots::Widget::Create(doc.GetSDFDoc(), {0, 0, 100, 20}, *field).RefreshAppearance();
+            field->RefreshAppearance();
+        }
     });
     Report("extract " + fields, [&] { data = doc.FDFExtract(); });
     Report("merge " + fields, [&] { doc.FDFMerge(*data); });

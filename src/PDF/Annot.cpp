@@ -6,7 +6,7 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
-#include "PDF/Annots/TempAnnot.h"
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/SDFDoc.h"
 
@@ -123,14 +123,7 @@ void Annot::Resize(const Rect& new_rect) {
 }
 
 Rect Annot::GetVisibleContentBox() const {
-    CommonRect box = GetRect();
-    if (!GetAppearance() && CanRefreshAppearance()) {
-        SDF::SDFDoc scratch;
-        scratch.EnableDiskCaching(false);
-        Annot copy = Annots::CreateTempAnnot(&scratch, *this);
-        copy.RefreshAppearance();
-        box = copy.GetRect();
-    }
+    CommonRect box = GetAppearance() ? CommonRect(GetRect()) : Annots::ScratchAppearances().Create(*this).rect;
     if (HasPageDict(*this))
         box.IntersectRect(CommonRect(box), GetPage().GetCropBox().Normalized());
     return box;

@@ -17,6 +17,7 @@
 #include "PDF/DispCache/HybridReader.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
+#include "PDF/Forms/TextAppearance.h"
 #include "PDF/Image/Image.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
@@ -60,6 +61,7 @@ void FillHooks() {
     });
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
+    SDF::AddSaveStep(&PDF::FreeReplacedAppearances);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
     SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
 }

@@ -170,11 +170,6 @@ Rect Field::GetUpdateRect() const {
     return area;
 }
 
-void Field::RefreshAppearance() {
-    if (mp_leaf_node && ModelHooks::refresh_field_appearance)
-        ModelHooks::refresh_field_appearance(*this);
-}
-
 void Field::EraseAppearance() {
     for (Obj* widget : GetWidgets())
         widget->Erase("AP");

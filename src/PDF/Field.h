@@ -125,7 +125,8 @@ public:
     Rect GetUpdateRect() const;
     /// The font, size and colour of the field's text. It belongs to this handle, which reads it once.
     GState* GetDefaultAppearance() const;
-    /// Takes a generator of appearances (see ModelHooks); without one they stay as they are.
+    /// Makes the widgets of a text or choice field show its value, and repairs the state of those of a check box.
+    /// `Annot::RefreshAppearance` also draws buttons anew. The form loses its XFA data, which would be out of date.
     void RefreshAppearance();
     void EraseAppearance();
     void Flatten(Page page) const;

@@ -1,14 +1,10 @@
 #pragma once
 
 #include "Common/Hook.h"
-#include "PDF/Field.h"
 #include "PDF/Page.h"
 
 /// What the document model asks of the layers that draw annotations and download documents.
 namespace vnx::PDF::ModelHooks {
-
-/// Rebuilds the appearances of a field's widgets from its value. While it is not filled, they stay as they are.
-inline Common::Hook<void(Field& field)> refresh_field_appearance;
 
 /// Draws an annotation into the page's content and takes it off the page. Use FlattenAnnot.
 inline Common::Hook<void(SDF::Obj* annot, Page page)> flatten_annot;

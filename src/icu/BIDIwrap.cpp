@@ -7,22 +7,33 @@
 #include "Common/Exception.h"
 
 namespace vnx::ICU {
+namespace {
 
-UString TransformInverseBidi(const UString& visual) {
-    if (visual.Empty())
+UString Reorder(const UString& text, UBiDiReorderingMode mode, UBiDiLevel level, uint16_t options) {
+    if (text.Empty())
         return {};
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), &ubidi_close);
     VNX_CHECK(bidi != nullptr, "ubidi_open failed");
-    ubidi_setReorderingMode(bidi.get(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
+    ubidi_setReorderingMode(bidi.get(), mode);
 
-    const auto length = static_cast<int32_t>(visual.GetLength());
-    std::u16string logical(length, u'\0');
+    const auto length = static_cast<int32_t>(text.GetLength());
+    std::u16string reordered(length, u'\0');
     UErrorCode ec = U_ZERO_ERROR;
-    ubidi_setPara(bidi.get(), visual.GetBuffer(), length, UBIDI_DEFAULT_LTR, nullptr, &ec);
-    const int32_t written = ubidi_writeReordered(bidi.get(), logical.data(), length, 0, &ec);
+    ubidi_setPara(bidi.get(), text.GetBuffer(), length, level, nullptr, &ec);
+    const int32_t written = ubidi_writeReordered(bidi.get(), reordered.data(), length, options, &ec);
     VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
-    logical.resize(written);
-    return logical;
+    reordered.resize(written);
+    return reordered;
+}
+
+}  // namespace
+
+UString TransformInverseBidi(const UString& visual) {
+    return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, UBIDI_DEFAULT_LTR, 0);
+}
+
+UString TransformBidi(const UString& logical, bool is_right_to_left) {
+    return Reorder(logical, UBIDI_REORDER_DEFAULT, is_right_to_left ? UBIDI_RTL : UBIDI_LTR, UBIDI_DO_MIRRORING);
 }
 
 }  // namespace vnx::ICU

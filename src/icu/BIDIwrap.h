@@ -6,5 +6,7 @@ namespace vnx::ICU {
 
 /// Turns a line from the order in which it is painted, left to right, into the order in which it is read.
 UString TransformInverseBidi(const UString& visual);
+/// The other way round. Brackets in right-to-left text are mirrored.
+UString TransformBidi(const UString& logical, bool is_right_to_left);
 
 }  // namespace vnx::ICU

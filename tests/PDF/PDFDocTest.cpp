@@ -103,21 +103,6 @@ TEST(PDFDoc, KnowsOfSignatures) {
     EXPECT_TRUE(has_signatures("/Perms <</DocMDP <<>>>>"));
 }
 
-TEST(PDFDoc, OneBadAppearanceCostsOnlyItsOwnField) {
-    const auto refresh = [](Field& field) {
-        VNX_CHECK(field.GetSDFObj()->FindName("AP") != "Bad", "damaged");
-        field.GetSDFObj()->PutBool("Fresh", true);
-    };
-    ModelHooks::refresh_field_appearance.Set(refresh);
-    const Common::ScopeExit restore([] { ModelHooks::refresh_field_appearance.Set(nullptr); });
-    const auto doc = MakeDoc({"/Pages 2 0 R /AcroForm <</NeedAppearances true /Fields [3 0 R 4 0 R]>>",
-                              "/Count 0 /Kids []", "/FT /Tx /AP /Bad", "/FT /Btn /AP /Good"});
-    EXPECT_TRUE(doc->InitSecurityHandler());
-    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(3)), "<</FT /Tx /Fresh true>>");
-    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(4)), "<</AP /Good /FT /Btn /Fresh true>>");
-    EXPECT_FALSE(doc->GetAcroForm()->FindBool("NeedAppearances", true));
-}
-
 TEST(PDFDoc, FlattensOnlyWhereItCan) {
     auto objects = OnePage("", "", {"/Subtype /Text", "/Subtype /Text /F 2", "/Subtype /Widget"},
                            "/Annots [5 0 R 6 0 R 7 0 R null]");

@@ -16,6 +16,11 @@ ColorSpace ColorSpaceFromCompNum(int comp_num) {
                            : ColorSpace::CreateDeviceCMYK();
 }
 
+void SetDeviceColor(GState& state, GState::Side side, const ColorPt& color, int comp_num) {
+    state.SetColorSpace(side, ColorSpaceFromCompNum(comp_num));
+    state.SetColor(side, color);
+}
+
 ColorPt ReadColorArray(const SDF::Obj& array) {
     ColorPt color;
     for (int i = 0; i < color.GetColorantNum() && static_cast<size_t>(i) < array.Size(); ++i)

@@ -7,6 +7,7 @@
 
 #include "PDF/Annot.h"
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/GState.h"
 #include "PDF/QuadPoint.h"
 
 // What the kinds of annotation share.
@@ -14,6 +15,7 @@ namespace vnx::PDF::Annots::annotdetail {
 
 /// DeviceGray for 1, DeviceRGB for 3, else DeviceCMYK.
 ColorSpace ColorSpaceFromCompNum(int comp_num);
+void SetDeviceColor(GState& state, GState::Side side, const ColorPt& color, int comp_num);
 /// Components after the fourth are left out.
 ColorPt ReadColorArray(const SDF::Obj& array);
 void WriteColorArray(SDF::Obj& array, const ColorPt& color, int comp_num);

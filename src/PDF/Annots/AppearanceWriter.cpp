@@ -25,8 +25,7 @@ void AppearanceWriter::UseBorderAsPen() {
 }
 
 void AppearanceWriter::SetColor(GState::Side side, const ColorPt& color, int comp_num) {
-    GetState().SetColorSpace(side, annotdetail::ColorSpaceFromCompNum(comp_num));
-    GetState().SetColor(side, color);
+    annotdetail::SetDeviceColor(GetState(), side, color, comp_num);
 }
 
 void AppearanceWriter::SetOpacity(double opacity) {
@@ -80,6 +79,18 @@ void TracePolyline(ElementBuilder& path, std::span<const Point> points) {
 
 void TracePolygon(ElementBuilder& path, std::initializer_list<Point> points) {
     TracePolyline(path, points);
+    path.ClosePath();
+}
+
+void TraceRoundedRect(ElementBuilder& path, const CommonRect& box, double hr, double vr) {
+    if (!(hr > 0 && vr > 0))
+        return path.Rect(box.x1, box.y1, box.Width(), box.Height());
+    const double width = 2 * hr, height = 2 * vr;
+    path.MoveTo(box.x1 + hr, box.y1);
+    path.ArcTo(box.x2 - width, box.y1, width, height, 270, 90);
+    path.ArcTo(box.x2 - width, box.y2 - height, width, height, 0, 90);
+    path.ArcTo(box.x1, box.y2 - height, width, height, 90, 90);
+    path.ArcTo(box.x1, box.y1, width, height, 180, 90);
     path.ClosePath();
 }
 

@@ -57,5 +57,7 @@ private:
 void TracePolyline(ElementBuilder& path, std::span<const Point> points);
 /// A closed path through the points.
 void TracePolygon(ElementBuilder& path, std::initializer_list<Point> points);
+/// A closed path around the box, with those radii at its corners.
+void TraceRoundedRect(ElementBuilder& path, const CommonRect& box, double hr, double vr);
 
 }  // namespace vnx::PDF::Annots

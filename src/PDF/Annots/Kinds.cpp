@@ -4,6 +4,7 @@
 #include "PDF/Annots/Caret.h"
 #include "PDF/Annots/Circle.h"
 #include "PDF/Annots/FileAttachment.h"
+#include "PDF/Annots/FreeText.h"
 #include "PDF/Annots/Ink.h"
 #include "PDF/Annots/Line.h"
 #include "PDF/Annots/Link.h"
@@ -19,6 +20,7 @@
 #include "PDF/Annots/Text.h"
 #include "PDF/Annots/TextMarkup.h"
 #include "PDF/Annots/Watermark.h"
+#include "PDF/Annots/Widget.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Annots {
@@ -34,18 +36,12 @@ Annot Create(SDF::SDFDoc& doc) {
     return Class::Create(doc, Rect());
 }
 
-Annot CreateFreeText(SDF::SDFDoc& doc) {
-    const Annot annot = Annot::Create(doc, Annot::e_FreeText, Rect());
-    annot.GetSDFObj()->PutString("DA", " 1 0 0 RG 0 0 1 rg  /Helv 12 Tf ");
-    return annot;
-}
-
 // clang-format off
 /// By `Annot::Type`.
 constexpr Kind kinds[] = {
     {"Text",           true,  Wrap<Text>,           true,  Create<Text>},
     {"Link",           false, Wrap<Link>,           true},
-    {"FreeText",       true,  Wrap<Markup>,         false, CreateFreeText},
+    {"FreeText",       true,  Wrap<FreeText>,       true,  Create<FreeText>},
     {"Line",           true,  Wrap<Line>,           true,  Create<Line>},
     {"Square",         true,  Wrap<Square>,         true,  Create<Square>},
     {"Circle",         true,  Wrap<Circle>,         true,  Create<Circle>},
@@ -62,7 +58,7 @@ constexpr Kind kinds[] = {
     {"FileAttachment", true,  Wrap<FileAttachment>, true},
     {"Sound",          true,  Wrap<Sound>,          true,  Create<Sound>},
     {"Movie",          false, Wrap<Movie>},
-    {"Widget",         false, Wrap<Annot>},
+    {"Widget",         false, Wrap<Widget>,         true},
     {"Screen",         false, Wrap<Screen>},
     {"PrinterMark",    true,  Wrap<Annot>},
     {"TrapNet",        true,  Wrap<Annot>},

@@ -70,30 +70,9 @@ std::string SpellOut(std::string_view name) {
     return text;
 }
 
-void TraceRoundedRect(ElementBuilder& path, const CommonRect& box, double radius) {
-    const double size = 2 * radius;
-    path.MoveTo(box.x1 + radius, box.y1);
-    path.ArcTo(box.x2 - size, box.y1, size, size, 270, 90);
-    path.ArcTo(box.x2 - size, box.y2 - size, size, size, 0, 90);
-    path.ArcTo(box.x1, box.y2 - size, size, size, 90, 90);
-    path.ArcTo(box.x1, box.y1, size, size, 180, 90);
-}
-
-/// Comes down from the frame's height in steps of 5 %, until the text takes no more than nine tenths either way.
-double FindFontSize(const UString& text, const Font& font, const CommonRect& frame, bool is_sideways) {
-    const CommonRect unit = MeasureTextBlock(font, 1, text);
-    const double along = is_sideways ? frame.Height() : frame.Width();
-    const double across = is_sideways ? frame.Width() : frame.Height();
-    double size = 0.99 * frame.Height();
-    do
-        size *= 0.95;
-    while (std::isnormal(size) && (size * unit.Width() > 0.9 * along || size * unit.Height() > 0.9 * across));
-    return size;
-}
-
 void DrawText(AppearanceWriter& writer, const UString& text, const Font& font, const CommonRect& frame,
               Page::Rotate rotation) {
-    const double size = FindFontSize(text, font, frame, rotation == Page::e_90 || rotation == Page::e_270);
+    const double size = FitCaptionSize(text, font, frame, rotation == Page::e_90 || rotation == Page::e_270);
     Common::Matrix2D place = MakeFrame(Midpoint({frame.x1, frame.y1}, {frame.x2, frame.y2}), directions[rotation]);
     place.Concat(1, 0, 0, 1, 0, -e_line_pitch * size / 2);
     writer.WriteCenteredText(text, font, size, place);
@@ -135,7 +114,7 @@ void RubberStamp::RefreshAppearanceImpl() {
     writer.SetColor(GState::e_fill, ToColor(colors.frame));
     writer.GetState().SetStrokeOpacity(GetOpacity());
     writer.GetState().SetFillOpacity(std::min(GetOpacity(), 0.5));
-    TraceRoundedRect(writer.BeginPath(), frame, radius);
+    TraceRoundedRect(writer.BeginPath(), frame, radius, radius);
     writer.WritePath({.stroke = true, .fill = true});
 
     writer.SetColor(GState::e_fill, ToColor(colors.text));

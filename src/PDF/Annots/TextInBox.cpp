@@ -125,6 +125,17 @@ CommonRect MeasureTextBlock(const Font& font, double size, const UString& text) 
     return block;
 }
 
+double FitCaptionSize(const UString& text, const Font& font, const CommonRect& frame, bool is_sideways) {
+    const CommonRect unit = MeasureTextBlock(font, 1, text);
+    const double along = is_sideways ? frame.Height() : frame.Width();
+    const double across = is_sideways ? frame.Width() : frame.Height();
+    double size = 0.99 * frame.Height();
+    do
+        size *= 0.95;
+    while (std::isnormal(size) && (size * unit.Width() > 0.9 * along || size * unit.Height() > 0.9 * across));
+    return size;
+}
+
 UString LayoutTextInBox(const TextBox& box, const UString& text, const Font& font, double size, ElementBuilder& builder,
                         ElementWriter* writer, CommonRect* space_left) {
     const LineSetter setter(box, font, size);

@@ -27,6 +27,9 @@ VNX_API std::vector<std::u16string_view> SplitTextIntoLines(std::u16string_view 
 /// From the origin: as wide as the widest line and as high as all, with no line wrapped.
 VNX_API CommonRect MeasureTextBlock(const Font& font, double size, const UString& text);
 
+/// Comes down from the frame's height in steps of 5 %, until the text takes no more than nine tenths either way.
+double FitCaptionSize(const UString& text, const Font& font, const CommonRect& frame, bool is_sideways);
+
 /// Fills the box line by line, with runs in the builder's state, and returns the text that didn't fit. The caller
 /// begins and ends the text object. Without a writer it only tries. `space_left` gets the part of the box below.
 VNX_API UString LayoutTextInBox(const TextBox& box, const UString& text, const Font& font, double size,

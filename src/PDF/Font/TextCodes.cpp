@@ -5,6 +5,8 @@
 #include <set>
 
 #include "Common/ByteSpan.h"
+#include "SDF/PrivateData.h"
+#include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
 namespace {
@@ -32,10 +34,19 @@ bool CanShow(const Font& font, std::u16string_view text) {
     return std::ranges::all_of(units, [&](char16_t unit) { return HasCharacter(font, Printable(unit)); });
 }
 
+Font Import(SDF::SDFDoc& doc, const Font& foreign) {
+    const std::string key = "Imported_" + std::to_string(foreign.GetSerialNumber());
+    if (!SDF::FindPrivateFontEntry(&doc, key))
+        SDF::PutPrivateFontEntry(&doc, key, doc.ImportObj(foreign.GetSDFObj(), true));
+    return Font(SDF::FindPrivateFontEntry(&doc, key));
+}
+
 }  // namespace
 
 Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text) {
-    return CanShow(preferred, text.View()) ? preferred : Font::Create(doc, preferred, text);
+    if (!CanShow(preferred, text.View()))
+        return Font::Create(doc, preferred, text);
+    return preferred.GetSDFObj()->GetDoc() == &doc ? preferred : Import(doc, preferred);
 }
 
 std::string EncodeText(const Font& font, std::u16string_view text) {

@@ -10,7 +10,7 @@
 namespace vnx::PDF {
 
 /// `preferred` if it is a simple font that has all the characters, else an installed font of its name and style.
-/// Control characters don't count.
+/// Control characters don't count. A font of another document is imported, once.
 Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text);
 
 /// The codes of a composite font must be Unicode values. Control characters become blanks, and what a simple font

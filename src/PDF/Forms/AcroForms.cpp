@@ -2,7 +2,6 @@
 
 #include "Common/Exception.h"
 #include "PDF/Forms/FieldNameIndex.h"
-#include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
@@ -117,29 +116,20 @@ std::vector<Field> GetDistinctFields(SDFDoc& doc) {
     return fields;
 }
 
-bool TryRefreshAppearance(Field& field) {
-    try {
-        field.RefreshAppearance();
-        return true;
-    } catch (const Common::Exception&) {
-        return false;
-    }
-}
-
-/// A damaged appearance of text is thrown away and made anew. Those of buttons and signatures can't be made again.
-bool RefreshOrRebuildAppearance(Field& field) {
-    if (TryRefreshAppearance(field))
-        return true;
-    const Obj* type = field.FindInheritedAttribute("FT");
-    if (!type || !(type->IsName("Tx") || type->IsName("Ch")))
-        return false;
-    field.EraseAppearance();
-    return TryRefreshAppearance(field);
-}
-
 }  // namespace
 
 Obj* GetAcroForm(const SDFDoc& doc) { return doc.GetRoot()->FindDict("AcroForm"); }
+
+Obj* FindInForm(const Field& field, SDF::DictKey key) {
+    const SDFDoc* doc = field.GetSDFObj()->GetDoc();
+    const Obj* catalog = doc ? doc->GetTrailer()->FindDict("Root") : nullptr;
+    return FindEntry(FindEntry(catalog, "AcroForm"), key);
+}
+
+Obj* FindInFieldOrForm(const Field& field, SDF::DictKey key) {
+    Obj* value = field.FindInheritedAttribute(key);
+    return value ? value : FindInForm(field, key);
+}
 
 FieldIterator FieldBegin(const SDFDoc& doc) { return FieldIterator(FindEntry(GetAcroForm(doc), "Fields")); }
 
@@ -242,25 +232,20 @@ Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type
     return InteractiveFieldCreate(doc, field_name, type, was_split);
 }
 
+std::string_view GetOnStateName(const Obj* widget) {
+    if (const Obj* states = FindEntry(widget->FindDict("AP"), "N", Obj::e_dict))
+        for (const auto [name, appearance] : states->Entries())
+            if (!IsOffStateName(name->GetName()))
+                return name->GetNameView();
+    return "Yes";
+}
+
 void RefreshFieldAppearances(SDFDoc& doc) {
-    if (ModelHooks::refresh_field_appearance)
-        for (Field& field : GetDistinctFields(doc))
-            field.RefreshAppearance();
+    for (Field& field : GetDistinctFields(doc))
+        field.RefreshAppearance();
 }
 
 }  // namespace acroforms
-
-void IMPL_VNX_PDFDocHandleNeedAppearances(SDFDoc& doc) {
-    Obj* form = FindEntry(doc.GetTrailer()->FindDict("Root"), "AcroForm", Obj::e_dict);
-    if (!form || !form->FindBool("NeedAppearances") || !ModelHooks::refresh_field_appearance ||
-        doc.GetImpl().GetPDFAErrors())
-        return;
-    bool is_complete = true;
-    for (Field& field : acroforms::GetDistinctFields(doc))
-        is_complete &= acroforms::RefreshOrRebuildAppearance(field);
-    if (is_complete)
-        form->PutBool("NeedAppearances", false);
-}
 
 Obj* PDFDoc::GetAcroForm() const { return acroforms::GetAcroForm(GetSDFDoc()); }
 FieldIterator PDFDoc::FieldBegin() const { return acroforms::FieldBegin(GetSDFDoc()); }

@@ -16,6 +16,10 @@ namespace vnx::PDF::acroforms {
 /// Null for a document without a form.
 SDF::Obj* GetAcroForm(const SDF::SDFDoc& doc);
 
+/// An entry of the form that the field belongs to. The second looks at the field and its ancestors first.
+SDF::Obj* FindInForm(const Field& field, SDF::DictKey key);
+SDF::Obj* FindInFieldOrForm(const Field& field, SDF::DictKey key);
+
 FieldIterator FieldBegin(const SDF::SDFDoc& doc);
 FieldIterator FieldFind(const SDF::SDFDoc& doc, const UString& field_name);
 
@@ -42,6 +46,9 @@ std::u16string_view TakePartialName(std::u16string_view& name);
 /// `was_split` tells that the existing field was one dictionary with its widget, and had to be made two.
 Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field::Type type, bool& was_split);
 Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field::Type type);
+
+/// Of a check box or radio button; "Yes" when its appearances name none.
+std::string_view GetOnStateName(const SDF::Obj* widget);
 
 /// Once for each field, however many widgets it has.
 void RefreshFieldAppearances(SDF::SDFDoc& doc);

@@ -29,14 +29,6 @@ bool IsStartOfWord(std::string_view text, std::string_view word) { return IsWord
 
 bool HasStates(Field::Type type) { return type == Field::e_check || type == Field::e_radio; }
 
-std::string_view GetOnStateName(const Obj* widget) {
-    if (const Obj* states = FindEntry(widget->FindDict("AP"), "N", Obj::e_dict))
-        for (const auto [name, appearance] : states->Entries())
-            if (!IsWord(name->GetNameView(), "off"))
-                return name->GetNameView();
-    return "Yes";
-}
-
 /// Turns on the widgets whose state this is, and all others off.
 void ShowState(Obj* terminal, std::string_view state) {
     std::vector<Obj*> nodes = acroforms::GetDescendants(terminal);
@@ -45,7 +37,7 @@ void ShowState(Obj* terminal, std::string_view state) {
         if (node->FindArray("Kids"))
             node->Erase("AS");
         else
-            node->PutName("AS", state == GetOnStateName(node) ? state : "Off");
+            node->PutName("AS", state == acroforms::GetOnStateName(node) ? state : "Off");
     }
 }
 
@@ -140,7 +132,7 @@ void Field::SetValueBytes(std::string_view bytes) {
     const Type type = GetType();
     if (HasStates(type)) {
         if (IsWord(bytes, "true") || IsWord(bytes, "yes") || IsWord(bytes, "on"))
-            bytes = GetOnStateName(mp_leaf_node);
+            bytes = acroforms::GetOnStateName(mp_leaf_node);
         else if (IsWord(bytes, "off"))
             bytes = "Off";
     } else if (type != e_text && type != e_choice) {

@@ -2,20 +2,14 @@
 
 #include "Common/Exception.h"
 #include "PDF/Annots/AppearanceFit.h"
-#include "PDF/Annots/TempAnnot.h"
 #include "PDF/IPDFElementReader.h"
 #include "PDF/OCG/Context.h"
-#include "SDF/SDFDoc.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF {
 namespace {
 
 using Common::Matrix2D;
-
-SDF::Obj* FindAppearance(const Annot& annot) {
-    SDF::Obj* appearance = annot.GetAppearance();
-    return appearance && appearance->IsStream() ? appearance : nullptr;
-}
 
 /// Counter-clockwise, by `Page::Rotate`.
 constexpr Matrix2D e_quarter_turns[] = {
@@ -31,8 +25,6 @@ Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
 
 AnnotationPass::AnnotationPass(RasterizerBase& rasterizer, const RasterizeRequest& request, const CommonRect& area)
     : m_rasterizer(rasterizer), m_options(rasterizer.GetOptions()), m_request(request), m_area(area) {}
-
-AnnotationPass::~AnnotationPass() = default;
 
 bool AnnotationPass::Run() {
     const SDF::Obj* annots = m_request.page.GetAnnots();
@@ -66,19 +58,15 @@ void AnnotationPass::Draw(const Annot& annot) {
     }
 
     const Annot::Type type = annot.GetType();
-    Annot drawn = annot;
-    if (!FindAppearance(annot)) {
-        if (type == Annot::e_Popup || annot.GetFlag(Annot::e_invisible))
-            return;
-        if (type == Annot::e_Link)
-            return DrawLinkBorder(annot);
-        drawn = GenerateAppearance(annot);
-    }
-    SDF::Obj* appearance = FindAppearance(drawn);
-    if (appearance && !DrawAppearance(annot, drawn.GetRect(), *appearance))
+    const auto [appearance, rect] = m_scratch.FindOrCreate(annot);
+    if (!appearance && annot.GetFlag(Annot::e_invisible))
+        return;
+    if (!appearance && type == Annot::e_Link)
+        return DrawLinkBorder(annot);
+    if (appearance && !DrawAppearance(annot, rect, *appearance))
         return;
     if (type == Annot::e_Widget && m_options.highlight_fields)
-        HighlightField(annot, drawn.GetRect());
+        HighlightField(annot, rect);
 }
 
 /// Where on the page the rectangle comes to lie: one that must stay upright hangs from its upper left corner.
@@ -107,16 +95,6 @@ bool AnnotationPass::DrawAppearance(const Annot& annot, const CommonRect& rect, 
     m_request.reader.Begin(&appearance, nullptr, m_options.oc_context, true);
     m_rasterizer.Draw(m_request, job, {.is_annotation = true});
     return true;
-}
-
-Annot AnnotationPass::GenerateAppearance(const Annot& annot) {
-    if (!annot.CanRefreshAppearance())
-        return annot;
-    if (!mp_scratch_doc)
-        mp_scratch_doc = std::make_unique<SDF::SDFDoc>();
-    Annot copy = Annots::CreateTempAnnot(mp_scratch_doc.get(), annot);
-    copy.RefreshAppearance(true);
-    return copy;
 }
 
 /// Marks keep to what is drawn anew: elsewhere they are there already, and a highlight would darken with each scroll.

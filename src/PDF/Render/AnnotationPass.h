@@ -1,18 +1,16 @@
 #pragma once
 
-#include <memory>
-
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Render/RasterizerBase.h"
 
 namespace vnx::PDF {
 
-/// Draws the annotations of a page over its content. Missing appearances are generated on copies, so the document
+/// Draws the annotations of a page over its content. Missing appearances are generated elsewhere, so the document
 /// doesn't change.
 class AnnotationPass {
 public:
     /// `area` is the part of the page to be drawn.
     AnnotationPass(RasterizerBase& rasterizer, const RasterizeRequest& request, const CommonRect& area);
-    ~AnnotationPass();
 
     /// False when it was cancelled. An annotation that fails is reported, and costs only itself.
     bool Run();
@@ -23,7 +21,6 @@ private:
     Common::Matrix2D GetPlacement(const Annot& annot, const CommonRect& rect) const;
     bool IsInView(const Annot& annot, const CommonRect& rect) const;
     bool DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance);
-    Annot GenerateAppearance(const Annot& annot);
     RenderJob MakeMarkJob() const;
     void DrawLinkBorder(const Annot& link);
     void HighlightField(const Annot& widget, CommonRect rect);
@@ -32,7 +29,7 @@ private:
     const RasterizerOptions::Values& m_options;
     const RasterizeRequest& m_request;
     CommonRect m_area;
-    std::unique_ptr<SDF::SDFDoc> mp_scratch_doc;
+    Annots::ScratchAppearances m_scratch;
 };
 
 }  // namespace vnx::PDF

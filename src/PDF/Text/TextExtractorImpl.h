@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -66,6 +67,8 @@ public:
     /// Growing step by step would touch twice the memory.
     void Reserve(size_t char_count, size_t run_count);
     void SetMirror(const Common::Matrix2D& mirror) { m_mirror = mirror; }
+    /// For fonts of styles that the page's document doesn't own.
+    void KeepFontsAlive(std::shared_ptr<void> owner) { mp_font_owner = std::move(owner); }
     void BeginLine(const TextQuad& quad, bool is_simple, int flow, int paragraph);
     /// Holds for the characters that follow.
     void SetStyle(const TextStyle& style);
@@ -93,6 +96,7 @@ private:
     std::vector<TextLineRecord> m_lines;
     std::deque<TextStyle> m_styles;
     std::vector<StyleRun> m_style_runs;
+    std::shared_ptr<void> mp_font_owner;
 
     const TextStyle* mp_style = nullptr;  // of the next character
     int m_word_char = 0;                  // where the word being written starts

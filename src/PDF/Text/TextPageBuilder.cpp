@@ -68,11 +68,13 @@ void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as
 void TextPageBuilder::ReadAppearance(const Annot& annot, const CommonRect& clip, OCG::Context* layers) {
     CommonRect shown;
     SDF::SurviveDamage([&] {
-        SDF::Obj* appearance = IsShown(annot, layers) ? annot.GetAppearance() : nullptr;
-        if (const auto fit = appearance ? Annots::FitAppearance(*appearance, annot.GetRect()) : std::nullopt) {
+        if (!IsShown(annot, layers))
+            return;
+        const auto [appearance, rect] = mp_scratch->FindOrCreate(annot);
+        if (const auto fit = appearance ? Annots::FitAppearance(*appearance, rect) : std::nullopt) {
             m_reader.Begin(appearance, nullptr, layers);
             m_reader.SetStartMatrix(fit->form_to_page);
-            shown = Intersection(clip, annot.GetRect());
+            shown = Intersection(clip, rect);
         }
     });
     if (shown != CommonRect())
@@ -157,6 +159,7 @@ void TextPageBuilder::TrackHiding(const Element& element, CommonRect& clip, std:
 
 void TextPageBuilder::WriteLayout(TextExtractorImpl& store) const {
     store.SetMirror(m_mirror);
+    store.KeepFontsAlive(mp_scratch);
     if (m_runs)
         store.Reserve(m_runs->GetCharacterCount(), m_runs->GetRunCount());
     LayoutWriter writer(store, m_occluders, m_is_right_to_left);

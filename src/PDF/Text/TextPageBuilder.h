@@ -1,16 +1,16 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <unordered_set>
 
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Page.h"
 #include "PDF/Text/Layout/LayoutWriter.h"
 #include "PDF/Text/Layout/RunBuilder.h"
 
 namespace vnx::PDF {
-
-class Annot;
 
 /// Walks the content of one page, forms included, and lays its text out. It serves one page only.
 class TextPageBuilder {
@@ -43,6 +43,7 @@ private:
     const Common::CancelFlag* mp_cancel;
     Common::Matrix2D m_mirror;
 
+    const std::shared_ptr<Annots::ScratchAppearances> mp_scratch = std::make_shared<Annots::ScratchAppearances>();
     ElementReaderImpl m_reader;
     uint64_t m_element_count = 0;
     uint64_t m_text_count = 0;

@@ -1,0 +1,306 @@
+#include "PDF/Annots/FreeText.h"
+
+#include <algorithm>
+#include <string>
+
+#include "Common/Exception.h"
+#include "Common/NumberText.h"
+#include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/AppearanceWriter.h"
+#include "PDF/Annots/LineEnding.h"
+#include "PDF/Annots/TextInBox.h"
+#include "PDF/Forms/DefaultAppearance.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Utility/ObjReading.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+using namespace annotdetail;
+using SDF::Obj;
+
+/// By `FreeText::IntentName`.
+constexpr const char* intent_names[] = {"FreeText", "FreeTextCallout", "FreeTextTypeWriter", "Unknown"};
+
+/// How the default appearances begin that we give.
+constexpr std::string_view e_default_colors = " 1 0 0 RG 0 0 1 rg ";
+
+bool HasCalloutLine(const Obj& dict) { return FindElements(&dict, "CL").size() >= 4; }
+
+std::string FormatNumber(double value) { return value == 0 ? "0" : Common::DoubleToAscii(value); }
+
+/// At every single blank, so that joining them gives the text back.
+std::vector<std::string> SplitAtBlanks(std::string_view text) {
+    std::vector<std::string> tokens(1);
+    for (const char c : text)
+        c == ' ' ? void(tokens.emplace_back()) : tokens.back().push_back(c);
+    return tokens;
+}
+
+bool IsFontOperator(const std::string& token) {
+    return token.size() >= 2 && (token[0] | 0x20) == 't' && (token[1] | 0x20) == 'f' &&
+           (token.size() == 2 || token[2] == '\r' || token[2] == '\n');
+}
+
+/// The last "/Name size Tf" with a blank behind it; empty when there is none.
+std::string FindFontSelection(std::string_view content) {
+    const size_t end = content.rfind(" Tf");
+    const size_t begin = end == content.npos ? end : content.rfind('/', end);
+    return begin == content.npos ? "" : std::string(content.substr(begin, end - begin)) + " Tf ";
+}
+
+std::string_view ReadDefaultAppearance(const Obj& dict) {
+    const Obj* content = dict.FindString("DA");
+    return content ? content->GetStringView() : "";
+}
+
+}  // namespace
+
+FreeText::FreeText(Obj* dict) : Markup(dict) {
+    if (IsValid() && GetType() == Annot::e_FreeText && !dict->FindObj("DA"))
+        dict->PutString("DA", std::string(e_default_colors) + "/Helv 12 Tf ");
+}
+
+FreeText FreeText::Create(SDF::SDFDoc& doc, const Rect& pos) {
+    FreeText text(Annot::Create(doc, Annot::e_FreeText, pos).GetSDFObj());
+    text.GetDict().PutString("DA", std::string(e_default_colors) + " /Helv 12 Tf ");
+    return text;
+}
+
+// ---- The text
+
+UString FreeText::GetDefaultAppearance() const { return FindText(&GetDict(), "DA"); }
+
+void FreeText::SetDefaultAppearance(const char* content) { GetDict().PutString("DA", content); }
+
+double FreeText::GetFontSize() const {
+    const Obj* da_obj = GetDict().FindObj("DA");
+    VNX_CHECK(da_obj, "FreeText missing required DA entry");
+    return DefaultAppearance(da_obj).font_size;
+}
+
+void FreeText::SetFontSize(double size) {
+    std::vector<std::string> tokens = SplitAtBlanks(ReadDefaultAppearance(GetDict()));
+    for (size_t i = 2; i < tokens.size(); ++i)
+        if (IsFontOperator(tokens[i]))
+            tokens[i - 1] = FormatNumber(size);
+    std::string content;
+    for (const std::string& token : tokens)
+        content += token + ' ';
+    content.pop_back();
+    GetDict().PutString("DA", content);
+}
+
+int FreeText::GetQuaddingFormat() const { return GetDict().FindInt("Q"); }
+
+void FreeText::SetQuaddingFormat(int format) { GetDict().PutNumber("Q", format); }
+
+FreeText::IntentName FreeText::GetIntentName() const {
+    const Obj* intent = GetDict().FindObj("IT");
+    return intent ? EnumOfName(intent, intent_names, e_Unknown) : e_FreeText;
+}
+
+void FreeText::SetIntentName(IntentName intent) {
+    GetDict().PutName("IT", intent_names[std::min<unsigned>(intent, e_Unknown)]);
+}
+
+// ---- The callout line
+
+void FreeText::GetCalloutLinePoints(Point& p1, Point& p2, Point& p3) const {
+    if (!HasCalloutLine(GetDict()))
+        return;
+    const std::vector<double> numbers = ReadNumbers(*GetDict().FindArray("CL"));
+    p1 = {numbers[0], numbers[1]};
+    p2 = {numbers[2], numbers[3]};
+    p3 = numbers.size() >= 6 ? Point{numbers[4], numbers[5]} : p2;
+}
+
+void FreeText::SetCalloutLine(std::initializer_list<Point> points) {
+    Obj* line = GetDict().PutArray("CL");
+    for (const Point& point : points) {
+        line->PushBackNumber(point.x);
+        line->PushBackNumber(point.y);
+        IncludePointImpl(point);
+    }
+    SetIntentName(e_FreeTextCallout);
+}
+
+Line::EndingStyle FreeText::GetEndingStyle() const {
+    return IsValid() ? FindEndingStyle(GetDict().FindName("LE", "None")) : Line::e_None;
+}
+
+void FreeText::SetEndingStyle(Line::EndingStyle style) { SetEndingStyle(std::string(GetEndingName(style)).c_str()); }
+
+void FreeText::SetEndingStyle(const char* name) {
+    if (IsValid())
+        GetDict().PutName("LE", name);
+}
+
+void FreeText::ChangeRectImpl(const Rect& new_rect) {
+    const Common::Matrix2D map = ChangeRectAroundStroke(new_rect);
+    Point p1{0, 0}, p2{0, 0}, p3{0, 0};
+    GetCalloutLinePoints(p1, p2, p3);
+    if (p1.x != p2.x || p1.y != p2.y)
+        SetCalloutLinePoints(map.Mult(p1), map.Mult(p2), map.Mult(p3));
+}
+
+// ---- Colours
+
+int FreeText::CountComponents(const char* key) const {
+    return std::min<size_t>(FindElements(&GetDict(), key).size(), ColorPt().GetColorantNum());
+}
+
+void FreeText::GetOwnColor(const char* key, ColorPt& color, int& comp_num) const {
+    comp_num = CountComponents(key);
+    if (comp_num > 0)
+        color = ReadColorArray(*GetDict().FindArray(key));
+}
+
+void FreeText::SetOwnColor(const char* key, const ColorPt& color, int comp_num) {
+    VNX_CHECK(comp_num <= color.GetColorantNum(), "index out of bounds.");
+    WriteColorArray(*GetDict().PutArray(key), color, comp_num);
+}
+
+void FreeText::SetLineColor(const ColorPt& color, int comp_num) {
+    SetOwnColor("LineColor", color, comp_num);
+    ColorPt rgb;
+    ColorSpaceFromCompNum(comp_num).Convert2RGB(color, rgb);
+    std::string operands;
+    for (int i = 0; i < 3; ++i)
+        operands += FormatNumber(rgb.Get(i)) + ' ';
+    GetDict().PutString(
+        "DA", " " + operands + " RG " + operands + " rg " + FindFontSelection(ReadDefaultAppearance(GetDict())));
+}
+
+// ---- The appearance
+
+class FreeText::Painter {
+public:
+    explicit Painter(FreeText& annot)
+        : m_annot(annot),
+          m_dict(annot.GetDict()),
+          m_border(annot.GetBorderStyle()),
+          m_appearance(m_dict.FindObj("DA"), m_dict.FindDict("DR")) {}
+
+    void Paint() {
+        const CommonRect content = m_annot.GetContentRect().Normalized();
+        if (content.Width() < m_border.width || content.Height() < m_border.width)
+            return;
+        CommonRect inner = content;
+        inner.Inflate(-m_border.width / 2);
+
+        m_writer.Begin(GetDocOf(m_annot));
+        WriteBorder(content.ApproxEqual(m_annot.GetRect()) ? inner : content);
+        if (m_annot.GetIntentName() == e_FreeTextCallout && HasCalloutLine(m_dict))
+            WriteCallout();
+        if (content.Width() > 12 * m_border.width && content.Height() > 6 * m_border.width)
+            WriteText(inner);
+        m_annot.SetAppearance(AddDefaultApp(m_writer.End(), m_annot.GetRect()));
+    }
+
+private:
+    /// The colour for filling, which the default appearance has, serves for strokes too.
+    void UseDefaultColor(GState& state, GState::Side side) const {
+        state.SetColorSpace(side, m_appearance.state.GetFillColorSpace());
+        state.SetColor(side, m_appearance.state.GetFillColor());
+    }
+
+    bool UseOwnColor(GState& state, GState::Side side, const char* key) const {
+        ColorPt color;
+        int comp_num;
+        m_annot.GetOwnColor(key, color, comp_num);
+        if (comp_num > 0)
+            SetDeviceColor(state, side, color, comp_num);
+        return comp_num > 0;
+    }
+
+    Element* EndPath(bool is_stroked, bool is_filled) {
+        Element* path = m_builder.PathEnd();
+        path->SetPathStroke(is_stroked);
+        path->SetPathFill(is_filled);
+        GState& state = *path->GetGState();
+        state.SetLineWidth(m_border.width);
+        state.SetStrokeOpacity(m_annot.GetOpacity());
+        state.SetFillOpacity(m_annot.GetOpacity());
+        if (!UseOwnColor(state, GState::e_stroke, "LineColor"))
+            UseDefaultColor(state, GState::e_stroke);
+        return path;
+    }
+
+    void WriteBorder(const CommonRect& box) {
+        const bool is_stroked = m_border.width > 0.0001, is_filled = m_annot.GetColorCompNum() > 0;
+        if (!is_stroked && !is_filled)
+            return;
+        const bool is_rounded = m_border.hr >= 0.1 && m_border.vr >= 0.1;
+        m_builder.PathBegin();
+        TraceRoundedRect(m_builder, box, is_rounded ? m_border.hr : 0, is_rounded ? m_border.vr : 0);
+        Element* path = EndPath(is_stroked, is_filled);
+        if (m_border.style == BorderStyle::e_dashed)
+            path->GetGState()->SetDashPattern(m_border.dash, 0);
+        if (is_filled)
+            UseOwnColor(*path->GetGState(), GState::e_fill, "C");
+        m_writer.WritePlacedElement(path);
+    }
+
+    void WriteCallout() {
+        Point target, knee, start;
+        m_annot.GetCalloutLinePoints(target, knee, start);
+        m_builder.PathBegin();
+        m_builder.MoveTo(start.x, start.y);
+        m_builder.LineTo(knee.x, knee.y);
+        Element* path = EndPath(true, false);
+        path->GetGState()->SetDashPattern(m_border.dash, 0);
+        CommonRect covered(knee.x, knee.y, knee.x, knee.y);
+        path->GetBBox(covered);
+        m_writer.WriteElement(path);
+
+        covered.UnionWith(
+            DrawLineEnding(knee, target, m_border.width, m_annot.GetEndingStyle(), m_builder, m_writer, false));
+        m_annot.IncludeRectImpl(covered);
+    }
+
+    /// The default appearances that we write hold the colour of the lines; those of others hold that of the text.
+    void UseTextColor(GState& state) const {
+        if (UseOwnColor(state, GState::e_fill, "TextColor"))
+            return;
+        if (m_dict.FindObj("LineColor") || ReadDefaultAppearance(m_dict).starts_with(e_default_colors))
+            SetDeviceColor(state, GState::e_fill, {1, 0, 0}, 3);
+        else
+            UseDefaultColor(state, GState::e_fill);
+    }
+
+    void WriteText(const CommonRect& rect) {
+        const UString text = m_annot.GetContents();
+        const std::string& name = m_appearance.font_name;
+        const Font font =
+            Font::Create(GetDocOf(m_annot), name.empty() || name.starts_with("Helv") ? "Arial" : name.c_str(), text);
+        const TextBox box{rect, m_annot.GetQuaddingFormat(), GetPageRotation(m_annot)};
+        const double size =
+            m_appearance.font_size > 0 ? m_appearance.font_size : FindFittingFontSize(box, text, font, 20);
+
+        m_builder.Reset();
+        Element* begin = m_builder.CreateTextBegin(font, size);
+        GState& state = *begin->GetGState();
+        UseTextColor(state);
+        state.SetLeading(e_line_pitch * size);
+        state.SetStrokeOpacity(m_annot.GetOpacity());
+        state.SetFillOpacity(m_annot.GetOpacity());
+        m_writer.WriteElement(begin);
+        LayoutTextInBox(box, text, font, size, m_builder, &m_writer);
+        m_writer.WriteElement(m_builder.CreateTextEnd());
+    }
+
+    FreeText& m_annot;
+    const Obj& m_dict;
+    const BorderStyle m_border;
+    const DefaultAppearance m_appearance;
+    ElementBuilder m_builder;
+    ElementWriter m_writer;
+};
+
+void FreeText::RefreshAppearanceImpl() {
+    if (IsValid() && !GetContents().Empty())
+        Painter(*this).Paint();
+}
+
+}  // namespace vnx::PDF::Annots

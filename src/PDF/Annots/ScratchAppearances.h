@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+
+#include "PDF/Annot.h"
+
+namespace vnx::PDF::Annots {
+
+/// Makes the appearances that annotations lack in a document of its own, so that theirs is only read.
+/// They are good while this lives.
+class ScratchAppearances {
+public:
+    struct Appearance {
+        SDF::Obj* stream;  ///< null when there is nothing to show
+        CommonRect rect;   ///< on the page; a new appearance may need more room than the annotation has
+    };
+
+    ScratchAppearances();
+    ~ScratchAppearances();
+
+    /// The annotation's own normal appearance, or else a new one. Pop-ups and links get none.
+    Appearance FindOrCreate(const Annot& annot);
+    Appearance Create(const Annot& annot);
+
+private:
+    SDF::SDFDoc& GetDoc();
+    SDF::Obj* CreateForWidget(const Annot& annot);
+
+    std::unique_ptr<SDF::SDFDoc> mp_doc;
+};
+
+}  // namespace vnx::PDF::Annots

@@ -1,0 +1,52 @@
+#include "PDF/Annots/Widget.h"
+
+#include "PDF/Annots/ButtonAppearance.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Utility/Entries.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+/// By `Widget::HighlightingMode`.
+constexpr const char* highlighting_names[] = {"N", "I", "O", "P", "T"};
+
+}  // namespace
+
+Widget Widget::Create(SDF::SDFDoc& doc, const Rect& pos, const Field& field) {
+    SDF::Obj* dict = field.GetSDFObj();
+    if (!dict)
+        return Widget(Annot::Create(doc, e_Widget, pos).GetSDFObj());
+    if (dict->FindObj("Subtype") || dict->FindObj("Kids"))
+        dict = acroforms::InteractiveFieldCreate(doc, field.GetName(), field.GetType()).GetSDFObj();
+    dict->PutName("Subtype", "Widget");
+    dict->PutRect("Rect", pos.x1, pos.y1, pos.x2, pos.y2);
+    return Widget(dict);
+}
+
+Field Widget::GetField() const { return Field(&GetDict()); }
+
+Widget::HighlightingMode Widget::GetHighlightingMode() const {
+    return EnumOfName(GetDict().FindObj("H"), highlighting_names, e_invert);
+}
+
+void Widget::SetHighlightingMode(HighlightingMode mode) {
+    GetDict().PutName("H", highlighting_names[mode >= e_none && mode <= e_toggle ? mode : e_invert]);
+}
+
+UString Widget::GetDefaultAppearance() const { return FindText(&GetDict(), "DA"); }
+
+UString Widget::GetTooltip() const { return GetField().IsValid() ? FindText(GetSDFObj(), "TU") : UString(); }
+
+void Widget::SetTooltip(std::string_view bytes) {
+    if (GetField().IsValid())
+        GetDict().PutString("TU", bytes);
+}
+
+void Widget::RefreshAppearanceImpl() {
+    if (!GetField().IsValid())
+        return;
+    RefreshButtonAppearance(*this, m_active_state_only);
+    GetField().RefreshAppearance();
+}
+
+}  // namespace vnx::PDF::Annots

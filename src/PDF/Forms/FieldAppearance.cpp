@@ -1,0 +1,98 @@
+// Bringing appearances in line with values: for one field, and for a whole form that asks for it when it is opened.
+
+#include <algorithm>
+
+#include "PDF/Annots/ButtonAppearance.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/TextAppearance.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Utility/Ancestry.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Utility/ObjReading.h"
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Annots::Widget;
+using SDF::Obj;
+
+void RefreshWidget(Widget widget, Field::Type type) {
+    if (type == Field::e_text || type == Field::e_choice)
+        return RefreshTextAppearance(widget);
+    if (type != Field::e_check && type != Field::e_radio)
+        return;
+    const std::string state = Annots::ChooseButtonState(widget);
+    if (widget.GetSDFObj()->FindName("AS") != state)
+        widget.GetSDFObj()->PutName("AS", state);
+}
+
+/// Thousands of widgets can share one huge value, list or appearance. Opening must not take the product of the two.
+class WorkLimit {
+public:
+    /// False from the widget on that takes the work beyond all measure.
+    bool Admits(const Field& widget) {
+        m_bytes_left += e_bytes_per_widget;
+        for ([[maybe_unused]] const Obj* node : Ancestry(widget.GetSDFObj()))
+            m_bytes_left -= e_bytes_per_ancestor;
+        Count(widget.GetValue(), e_value_weight);
+        Count(acroforms::FindInFieldOrForm(widget, "DA"));
+        Count(widget.FindInheritedAttribute("Opt"));
+        Count(FindEntry(widget.GetSDFObj()->FindDict("BS"), "D"));
+        Count(widget.GetSDFObj()->FindObj("Border"));
+        Count(FindEntry(widget.GetSDFObj()->FindDict("AP"), "N"));
+        return m_bytes_left >= 0;
+    }
+
+private:
+    static constexpr int64_t e_bytes_per_widget = 2000, e_bytes_per_ancestor = 20, e_bytes_per_object = 4;
+    /// A value is laid out several times over while its size is sought.
+    static constexpr int64_t e_value_weight = 10;
+
+    void Count(const Obj* obj, int64_t weight = 1, int depth = 0) {
+        if (!obj || depth > 2 || m_bytes_left < 0)
+            return;
+        size_t size = obj->IsString() ? obj->Size() : 0;
+        if (obj->IsStream())
+            SDF::SurviveDamage([&] { size = ReadBytes(*obj, e_max_kept_appearance_bytes).size(); });
+        m_bytes_left -= weight * (e_bytes_per_object + size);
+        for (const Obj* element : ElementsOf(obj))
+            Count(element, weight, depth + 1);
+    }
+
+    int64_t m_bytes_left = 16 << 20;
+};
+
+/// Any change, even to appearances alone, may count against a signature.
+bool IsSigned(const SDF::SDFDoc& doc) {
+    const auto is_signed = [](const Field& field) { return field.IsSignature() && IsDict(field.GetValue()); };
+    return doc.GetRoot()->FindDict("Perms") || std::any_of(acroforms::FieldBegin(doc), FieldIterator(), is_signed);
+}
+
+}  // namespace
+
+void Field::RefreshAppearance() {
+    if (!mp_leaf_node)
+        return;
+    // Viewers that know XFA would go on showing the values that it holds.
+    if (acroforms::FindInForm(*this, "XFA"))
+        acroforms::GetAcroForm(*mp_leaf_node->GetDoc())->Erase("XFA");
+    const Type type = GetType();
+    for (Obj* widget : GetWidgets())
+        RefreshWidget(Widget(widget), type);
+}
+
+// The flag stays set: other programs may show more than we can (formatted and rich text), and a document that is
+// merely saved again must look to them as it did.
+void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc) {
+    Obj* form = FindEntry(doc.GetTrailer()->FindDict("Root"), "AcroForm", Obj::e_dict);
+    if (!form || !form->FindBool("NeedAppearances") || doc.GetImpl().GetPDFAErrors() || IsSigned(doc))
+        return;
+    WorkLimit limit;
+    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator() && limit.Admits(*field); ++field)
+        if (field->IsValid())
+            SDF::SurviveDamage([&] { RefreshWidget(Widget(field->GetSDFObj()), field->GetType()); });
+}
+
+}  // namespace vnx::PDF

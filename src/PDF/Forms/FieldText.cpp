@@ -1,0 +1,185 @@
+#include "PDF/Forms/FieldText.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "Common/ByteSpan.h"
+#include "PDF/Annots/TextInBox.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/ListBox.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Utility/ObjReading.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Annots::e_line_pitch;
+using Text = std::u16string_view;
+
+/// Of a longer value only the beginning is set: a page of small print holds half as much.
+constexpr size_t e_max_shown_length = 32'767;
+/// Text whose size is left to us takes this share of the box's height, and shrinks down to this size.
+constexpr double e_filled_height = 0.85, e_least_size = 4;
+
+UString ReadShownText(const Field& field) {
+    const SDF::Obj* value = field.GetValue();
+    UString text = TextOf(value);
+    if (value && value->IsStream())
+        text = UString(Common::AsText(ReadBytes(*value, 2 * e_max_shown_length)), UString::e_pdftext);
+    else if (!text.Empty() && !field.GetFlag(Field::e_multiselect))
+        text = FindDisplayText(field, text);
+
+    const Text shown = text.View().substr(0, e_max_shown_length);
+    return field.GetFlag(Field::e_password) ? UString(std::u16string(shown.size(), u'*')) : UString(shown);
+}
+
+/// The share of a line's spare room that lies to its left.
+double ReadAlignment(const Field& field) {
+    const SDF::Obj* quadding = acroforms::FindInFieldOrForm(field, "Q");
+    const int justification = quadding && quadding->IsNumber() ? quadding->GetInt() : 0;
+    return justification == Field::e_centered ? 0.5 : justification == Field::e_right_justified ? 1 : 0;
+}
+
+// ---- One line
+
+double FitLineSize(const Typesetter& setter, Text text) {
+    const double spacing = setter.Measure(text, 0), width_per_size = setter.Measure(text, 1) - spacing;
+    double size = e_filled_height * setter.GetBox().height;
+    for (int i = 0; i < 200 && size > e_least_size; ++i, size *= 0.95)
+        if (size * width_per_size + spacing <= 0.95 * setter.GetBox().width)
+            break;
+    return size;
+}
+
+double GetBaseline(const Typesetter& setter) {
+    const double size = setter.GetSize(), height = setter.GetBox().height;
+    const double descent = size > height ? std::abs(setter.GetFont().GetDescent()) / 1000 : 0;
+    return (height - size) / 2 + descent * size + 1.5;
+}
+
+/// Text that isn't aligned to the left fills the last cells.
+void WriteCombText(Typesetter& setter, Text text, int cell_count, double alignment) {
+    text = text.substr(0, cell_count);
+    const double cell_width = setter.GetBox().width / cell_count, baseline = GetBaseline(setter);
+    const size_t first_cell = alignment > 0 ? cell_count - text.size() : 0;
+    const bool is_reversed = IsMostlyRightToLeft(text);
+    for (size_t i = 0; i < text.size(); ++i) {
+        const Text character = text.substr(is_reversed ? text.size() - 1 - i : i, 1);
+        setter.WriteLine(character, (first_cell + i + 0.5) * cell_width - setter.Measure(character) / 2, baseline);
+    }
+}
+
+void WriteSingleLine(Typesetter& setter, Text text, int comb_cells, double alignment) {
+    const FieldBox& box = setter.GetBox();
+    if (setter.GetSize() == 0)
+        setter.SetSize(FitLineSize(setter, text));
+    setter.BeginText();
+    if (comb_cells > 0)
+        WriteCombText(setter, text, comb_cells, alignment);
+    else
+        setter.WriteLine(text, box.border + alignment * (box.width - 2 * box.border - setter.Measure(text)),
+                         GetBaseline(setter));
+    setter.EndText();
+}
+
+// ---- Several lines
+
+/// Cuts off the word at the start, with the blanks that follow it.
+Text TakeWord(Text& text) {
+    const Text word = text.substr(0, text.find_first_not_of(u' ', text.find(u' ')));
+    text.remove_prefix(word.size());
+    return word;
+}
+
+/// Appends one line at least. A word that is wider than a line is broken anywhere.
+void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, std::vector<Text>& lines) {
+    double width = 0;
+    lines.push_back(paragraph.substr(0, 0));
+    const auto add = [&](Text piece, double piece_width) {
+        if (width + piece_width > line_width && !lines.back().empty()) {
+            lines.push_back(piece.substr(0, 0));
+            width = 0;
+        }
+        lines.back() = Text(lines.back().data(), lines.back().size() + piece.size());
+        width += piece_width;
+    };
+    while (!paragraph.empty()) {
+        const Text word = TakeWord(paragraph);
+        if (const double word_width = setter.Measure(word); word_width <= line_width)
+            add(word, word_width);
+        else
+            for (size_t i = 0; i < word.size(); ++i)
+                add(word.substr(i, 1), setter.Measure(word.substr(i, 1)));
+    }
+}
+
+std::vector<Text> WrapLines(const Typesetter& setter, Text text, double line_width) {
+    std::vector<Text> lines;
+    for (const Text paragraph : Annots::SplitTextIntoLines(text))
+        WrapParagraph(setter, paragraph, line_width, lines);
+    if (lines.back().empty())
+        lines.pop_back();
+    return lines;
+}
+
+void FitLinesSize(Typesetter& setter, Text text, double line_width) {
+    constexpr double e_largest_size = 12;
+    const double target = e_filled_height * setter.GetBox().height;
+    double low = 0, high = target;
+    for (int i = 0; i < 100 && high - low > 0.1 && low < e_largest_size; ++i) {
+        const double size = (low + high) / 2;
+        setter.SetSize(size);
+        const double spare = target - WrapLines(setter, text, line_width).size() * e_line_pitch * size;
+        if (std::abs(spare) < 1)
+            break;
+        (spare > 0 ? low : high) = size;
+    }
+    setter.SetSize(std::clamp(setter.GetSize(), e_least_size, e_largest_size));
+}
+
+double GetFirstBaseline(double height, double size, size_t line_count) {
+    if (line_count > 1)
+        return height - 0.8 * size;
+    const double below = height - (e_line_pitch * size > height ? 0.8 * height : e_line_pitch * size);
+    return below > 3 ? below - 1.5 : below;
+}
+
+void WriteWrappedLines(Typesetter& setter, Text text, double alignment) {
+    const FieldBox& box = setter.GetBox();
+    const bool is_automatic = setter.GetSize() == 0;
+    const double line_width = is_automatic ? box.width : box.width - 2 * box.border;
+    if (is_automatic)
+        FitLinesSize(setter, text, line_width);
+    const double advance =
+        is_automatic || setter.GetLeading() == 0 ? e_line_pitch * setter.GetSize() : setter.GetLeading();
+
+    const std::vector<Text> lines = WrapLines(setter, text, line_width);
+    const double left = box.border + (alignment == 0 ? 2 : 0);
+    double baseline = GetFirstBaseline(box.height, setter.GetSize(), lines.size());
+    setter.BeginText();
+    for (const Text line : lines) {
+        setter.WriteLine(line, left + alignment * (line_width - setter.Measure(line)), baseline);
+        baseline -= advance;
+    }
+    setter.EndText();
+}
+
+}  // namespace
+
+void WriteFieldText(const Field& widget, const FieldCanvas& canvas) {
+    if (widget.GetType() == Field::e_choice && !widget.GetFlag(Field::e_combo))
+        return WriteListBox(widget, canvas);
+    const UString text = ReadShownText(widget);
+    if (text.Empty())
+        return;
+
+    Typesetter setter(widget, text, canvas);
+    const bool is_comb = widget.GetFlag(Field::e_comb) && !widget.GetFlag(Field::e_password);
+    if (widget.GetFlag(Field::e_multiline))
+        WriteWrappedLines(setter, text.View(), ReadAlignment(widget));
+    else
+        WriteSingleLine(setter, text.View(), is_comb ? widget.GetMaxLen() : 0, ReadAlignment(widget));
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,213 @@
+#include "PDF/Forms/TextAppearance.h"
+
+#include <cmath>
+#include <unordered_set>
+#include <vector>
+
+#include "Common/Exception.h"
+#include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/Content/NextReadable.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/FieldText.h"
+#include "PDF/Forms/WidgetFrame.h"
+#include "PDF/Utility/Entries.h"
+#include "PDF/Utility/ObjReading.h"
+#include "SDF/DocImpl.h"
+#include "SDF/ObjGraph.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Annots::Widget;
+using Common::Matrix2D;
+using SDF::Obj;
+
+bool HasRect(const Widget& widget) {
+    const Obj* rect = widget.GetSDFObj()->FindArray("Rect");
+    return StartsWithNumbers(rect, 4) && rect->Size() == 4;
+}
+
+/// A widget that says nothing of its own rotation keeps its text upright on a page that is turned.
+Page::Rotate GetTextTurn(const Widget& widget) {
+    const bool has_rotation = FindEntry(widget.GetSDFObj()->FindDict("MK"), "R");
+    return has_rotation ? Page::e_0 : Annots::annotdetail::GetPageRotation(widget);
+}
+
+FieldBox GetTextBox(const Widget& widget, Page::Rotate turn) {
+    const CommonRect frame = GetFrameBox(widget);
+    const double w = frame.x2, h = frame.y2;
+    // clang-format off
+    const Matrix2D turns[] = {{}, {0, 1, -1, 0, w, 0}, {-1, 0, 0, -1, w, h}, {0, -1, 1, 0, 0, h}};
+    // clang-format on
+    const bool is_on_its_side = turn % 2 == 1;
+    return {is_on_its_side ? h : w, is_on_its_side ? w : h, GetFrameWidth(widget), turns[turn]};
+}
+
+void WriteTextSection(const Widget& widget, const FieldCanvas& canvas) {
+    canvas.writer.WriteString(" /Tx BMC\n");
+    WriteFieldText(widget.GetField(), canvas);
+    canvas.writer.WriteString("EMC\n");
+}
+
+Obj* BuildFreshAppearance(const Widget& widget, SDF::SDFDoc& doc, const FieldBox& box) {
+    ElementWriter writer;
+    writer.Begin(doc);
+    WriteWidgetFrame(writer, widget);
+    WriteTextSection(widget, {doc, writer, box});
+    return SetupAppearanceForm(writer.End(), widget);
+}
+
+/// The normal appearance, if it was made for a widget of this size.
+Obj* FindFittingAppearance(const Widget& widget) {
+    Obj* appearance = FindEntry(widget.GetSDFObj()->FindDict("AP"), "N", Obj::e_stream);
+    Obj* bbox = FindEntry(appearance, "BBox");
+    if (!StartsWithNumbers(bbox, 4))
+        return nullptr;
+    const CommonRect old = Rect(bbox).Normalized(), wanted = GetFrameBox(widget);
+    for (const double difference : {old.x1, old.y1, old.Width() - wanted.x2, old.Height() - wanted.y2})
+        if (!(std::abs(difference) <= 0.01))
+            return nullptr;
+    return appearance;
+}
+
+/// Copies an appearance without its text, and sets the present value in the place of that.
+class AppearanceRewriter {
+public:
+    AppearanceRewriter(const Widget& widget, const FieldBox& box)
+        : m_widget(widget), m_canvas{*widget.GetSDFObj()->GetDoc(), m_writer, box} {}
+
+    Obj* Rewrite(Obj& appearance) {
+        VNX_CHECK(ReadBytes(appearance, e_max_kept_appearance_bytes).size() < e_max_kept_appearance_bytes,
+                  "The appearance is too large");
+        m_reader.Begin(&appearance, acroforms::FindInFieldOrForm(m_widget.GetField(), "DR"));
+        m_writer.Begin(m_canvas.doc);
+        bool has_text = false;
+        while (Element* element = NextReadable(m_reader)) {
+            Copy(*element);
+            if (!has_text && BeginsTextSection(*element)) {
+                m_canvas.box.to_writer = element->GetCTM().Inverse() * m_canvas.box.to_writer;
+                WriteFieldText(m_widget.GetField(), m_canvas);
+                m_section_depth = 1;
+                has_text = true;
+            }
+        }
+        if (!has_text)
+            AppendTextSection();
+        return SetupAppearanceForm(m_writer.End(), m_widget);
+    }
+
+private:
+    static bool BeginsTextSection(const Element& element) {
+        return element.GetType() == Element::e_marked_content_begin && element.GetMCTag() &&
+               element.GetMCTag()->IsName("Tx");
+    }
+
+    bool BelongsToOldValue(const Element& element) const {
+        switch (element.GetType()) {
+            case Element::e_text_begin:
+            case Element::e_text:
+            case Element::e_text_new_line:
+            case Element::e_text_end:
+                return true;
+            case Element::e_path:
+                return m_section_depth > 0;
+            case Element::e_form:
+                return m_section_depth > 0 || HasFonts(*element.GetXObject());
+            default:
+                return false;
+        }
+    }
+
+    static bool HasFonts(const Obj& form) {
+        const Obj* fonts = FindEntry(form.FindDict("Resources"), "Font", Obj::e_dict);
+        return fonts && fonts->Size() > 0;
+    }
+
+    void Copy(Element& element) {
+        if (element.GetType() == Element::e_inline_image)
+            m_image_bytes += element.GetImageDataSize();
+        VNX_CHECK(m_image_bytes < e_max_kept_appearance_bytes, "The appearance is too large");
+
+        if (m_writer.GetOpenGroupCount() == 0)
+            m_outermost_ctm = element.GetCTM();
+        if (!BelongsToOldValue(element))
+            m_writer.WriteElement(&element);
+        else if (element.GetGState()->GetTransform() != Matrix2D())
+            m_writer.WriteGStateChanges(&element);
+
+        if (m_section_depth > 0)
+            m_section_depth += (element.GetType() == Element::e_marked_content_begin) -
+                               (element.GetType() == Element::e_marked_content_end);
+    }
+
+    void AppendTextSection() {
+        ElementBuilder builder;
+        while (m_writer.GetOpenGroupCount() > 0) {
+            builder.CreateGroupBegin();
+            m_writer.WriteElement(builder.CreateGroupEnd());
+        }
+        m_canvas.box.to_writer = m_outermost_ctm.Inverse() * m_canvas.box.to_writer;
+        WriteTextSection(m_widget, m_canvas);
+    }
+
+    const Widget& m_widget;
+    ElementReaderImpl m_reader;
+    ElementWriter m_writer;
+    FieldCanvas m_canvas;
+    Matrix2D m_outermost_ctm;
+    int m_section_depth = 0;  // of marked content, from the text's own on
+    uint64_t m_image_bytes = 0;
+};
+
+/// The appearances made since the last save. Whether anything still uses one that was replaced is asked only then:
+/// it takes a walk through the whole document.
+struct MadeAppearances : SDF::DocAttachment {
+    std::unordered_set<const Obj*> current;
+    std::vector<SDF::Indirect*> replaced;  ///< with their resource dictionaries
+
+    void Note(const Obj* old, const Obj* made) {
+        if (current.erase(old))
+            for (const Obj* part : std::initializer_list<const Obj*>{old, FindEntry(old, "Resources")})
+                if (part && part->IsIndirect())
+                    replaced.push_back(part->GetIndirect());
+        current.insert(made);
+    }
+};
+
+}  // namespace
+
+void RefreshTextAppearance(Widget widget) {
+    Obj* dict = widget.GetSDFObj();
+    if (!HasRect(widget) || !dict->GetDoc())
+        return;
+    const FieldBox box = GetTextBox(widget, GetTextTurn(widget));
+    Obj* appearance = nullptr;
+    if (Obj* old = FindFittingAppearance(widget))
+        SDF::SurviveDamage([&] { appearance = AppearanceRewriter(widget, box).Rewrite(*old); });
+    const bool is_fresh = !appearance;
+    if (is_fresh)
+        appearance = BuildFreshAppearance(widget, *dict->GetDoc(), box);
+
+    dict->GetDoc()->GetImpl().GetAttachment<MadeAppearances>().Note(FindEntry(dict->FindDict("AP"), "N"), appearance);
+    if (is_fresh)
+        dict->PutDict("AP");
+    else
+        dict->Put("AP", dict->FindDict("AP")->Resolve()->Clone());  // other widgets may share the old dictionary
+    widget.SetAppearance(appearance);
+}
+
+Obj* CreateTextAppearance(const Widget& widget, SDF::SDFDoc& doc) {
+    return HasRect(widget) ? BuildFreshAppearance(widget, doc, GetTextBox(widget, Page::e_0)) : nullptr;
+}
+
+void FreeReplacedAppearances(SDF::SDFDoc& doc) {
+    const MadeAppearances* made = doc.GetImpl().FindAttachment<MadeAppearances>();
+    if (made && !made->replaced.empty())
+        for (SDF::Indirect* unused : SDF::SelectUnreferenced(doc, made->replaced))
+            doc.GetImpl().FreeObj(unused);
+    doc.GetImpl().DropAttachment<MadeAppearances>();
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <string_view>
+
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
+#include "PDF/Forms/DefaultAppearance.h"
+
+namespace vnx::PDF {
+
+/// Where the text of a widget goes: a box from the origin, as the text sees it.
+struct FieldBox {
+    double width, height;
+    double border;               ///< the width that it takes on each side
+    Common::Matrix2D to_writer;  ///< from the box to the space that the writer is in
+};
+
+/// The content stream that the text of a widget is written to. Its document need not be the widget's.
+struct FieldCanvas {
+    SDF::SDFDoc& doc;
+    ElementWriter& writer;
+    FieldBox box;
+};
+
+/// Measures and writes single lines in the default appearance of a field.
+class Typesetter {
+public:
+    /// `characters` are all that will be written.
+    Typesetter(const Field& field, const UString& characters, const FieldCanvas& canvas);
+
+    const FieldBox& GetBox() const { return m_canvas.box; }
+    const Font& GetFont() const { return m_font; }
+    /// 0 while it is left to the layout.
+    double GetSize() const { return m_appearance.font_size; }
+    void SetSize(double size) { m_appearance.font_size = size; }
+    /// 0 when the field names none.
+    double GetLeading() const { return m_appearance.state.GetLeading(); }
+
+    double Measure(std::u16string_view text) const { return Measure(text, GetSize()); }
+    double Measure(std::u16string_view text, double size) const;
+
+    void BeginText();
+    /// The line is in reading order; (x, y) is the left end of its baseline.
+    void WriteLine(std::u16string_view line, double x, double y, bool in_black = false);
+    void EndText();
+    /// Outside of a text object.
+    void FillRect(const CommonRect& rect, const ColorPt& rgb);
+
+private:
+    const FieldCanvas& m_canvas;
+    DefaultAppearance m_appearance;
+    Font m_font;
+    ElementBuilder m_builder;
+};
+
+/// Hebrew or Arabic.
+VNX_API bool IsRightToLeftChar(char16_t unit);
+/// Half of the units at least.
+VNX_API bool IsMostlyRightToLeft(std::u16string_view text);
+
+}  // namespace vnx::PDF

@@ -1,0 +1,80 @@
+#include "PDF/Annots/FreeText.h"
+#include "PDF/TextExtractor.h"
+#include "Support/Annotated.h"
+#include "Support/DocChecks.h"
+#include "Support/Forms.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+using namespace Test;
+using namespace std::string_literals;
+
+const std::string free_text = "/Subtype /FreeText /Rect [10 10 90 60] /Contents (Hi) ";
+
+TEST(FreeText, KeepsSizeAndLineColorInItsDefaultAppearance) {
+    PDFDoc doc;
+    FreeText text = FreeText::Create(doc.GetSDFDoc(), {0, 0, 50, 50});
+    text.SetFontSize(18);
+    EXPECT_EQ(text.GetDefaultAppearance(), " 1 0 0 RG 0 0 1 rg  /Helv 18 Tf ");
+    text.SetLineColor({1, 0, 0.5}, 3);
+    EXPECT_EQ(text.GetDefaultAppearance(), " 1 0 0.5  RG 1 0 0.5  rg /Helv 18 Tf ");
+    EXPECT_EQ(text.GetFontSize(), 18);
+    EXPECT_EQ(text.GetLineColorCompNum(), 3);
+    EXPECT_EQ(text.GetTextColorCompNum(), 0);
+
+    text.GetSDFObj()->Erase("DA");
+    EXPECT_FAILS(text.GetFontSize(), "FreeText missing required DA entry");
+    EXPECT_EQ(FreeText(text.GetSDFObj()).GetFontSize(), 12);
+}
+
+TEST(FreeText, DrawsItsBoxAndText) {
+    const struct {
+        const char *what, *entries, *content;
+    } cases[] = {
+  // clang-format off
+        {"the border within the rectangle", "/Border [0 0 2]",            "0 0 1 RG 2 w 11 11 78 48 re S"},
+        {"background and line colour",      "/C [0 1 0] /LineColor [0.5]", "0.5 SCN 0 1 0 rg"},
+        {"round corners",                   "/Border [5 5 1]",            "15.5 10.5 m"},
+        {"red by default",                  "",                           "1 0 0 rg"},
+        {"a colour of its own",             "/TextColor [0 0 0 1]",       "0 0 0 1 k"},
+        {"another program's colour",        "/DA (/Helv 9 Tf 0 1 1 rg)",  "0 1 1 rg"},
+        {"as large as fits",                "/DA (0 g)",                  " 20 Tf"},
+        {"a border wider than the box",     "/Border [0 0 60]",           "none"},
+  // clang-format on
+    };
+    for (const auto& c : cases)
+        EXPECT_THAT(Refreshed(Annotated<>(free_text + c.entries).annot), HasSubstr(c.content)) << c.what;
+
+    Annotated<> turned(free_text + "/Border [0 0 0]", {}, "/Rotate 90");
+    turned.annot.RefreshAppearance();
+    EXPECT_EQ(RunsOf(turned.annot.GetAppearance()), "Hi 24.4,12.4 12|");
+    const TempFolder folder;
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *turned.doc)), "Hi");
+}
+
+TEST(FreeText, ACalloutGrowsTheRectangleAndFollowsIt) {
+    Annotated<FreeText> made(free_text + "/IT /FreeTextCallout /CL [95 90 70 70] /LE /OpenArrow /Border [0 0 0]");
+    EXPECT_THAT(Refreshed(made.annot), HasSubstr("70 70 m"));
+    EXPECT_TRUE(made.annot.GetRect().Contains(95, 90));
+    EXPECT_EQ(RunsOf(made.annot.GetAppearance()), "Hi 12.4,45.6 12|") << "the text stays in its box";
+
+    made.annot.SetRect({0, 0, 100, 100});
+    made.annot.Resize({0, 0, 200, 100});
+    EXPECT_EQ(Syntax(made.annot.GetSDFObj()->FindObj("CL")), "[190 90 140 70 140 70]");
+    EXPECT_EQ(made.annot.GetEndingStyle(), Line::e_OpenArrow);
+    EXPECT_EQ(FreeText().GetEndingStyle(), Line::e_None);
+}
+
+TEST(FreeText, IsReadWithoutAnAppearanceAndItsFontOutlivesTheReading) {
+    const Annotated<> made(free_text);
+    TextExtractor extractor;
+    extractor.SetAsDisplayed(true);
+    extractor.Begin(made.doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), "Hi\n");
+    EXPECT_EQ(extractor.GetFirstLine().GetStyle().GetFontName(), "Arial");
+    EXPECT_FALSE(made.doc->IsModified());
+}
+
+}  // namespace
+}  // namespace vnx::PDF::Annots

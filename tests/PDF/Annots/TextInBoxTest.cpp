@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include "PDF/Annots/TextInBox.h"
+#include "Support/Forms.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+TEST(TextInBox, SplitsWords) {
+    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+        {u"one, two.three", u"one, |two.|three|"},
+        {u"a    b",         u"a  |  |b|"        },
+        {u" ,a\n\nb\r",     u" ,|a\n|\n|b\r|"   },
+        {u"a\rb \r\nc",     u"a\r|b \r\n|c|"    },
+    };
+    for (const auto& [text, expected] : cases) {
+        UString words;
+        for (const std::u16string_view word : SplitTextIntoWords(text))
+            words += UString(word) + "|";
+        EXPECT_EQ(words, UString(expected));
+    }
+}
+
+TEST(TextInBox, FillsTheBoxAndReturnsTheRest) {
+    const struct {
+        const char* what;
+        TextBox box;
+        const char *text, *runs, *rest;
+    } cases[] = {
+  // clang-format off
+        {"wrapped",         {{0, 0, 50, 24}},     "one two three four", "one  2,12 10|two  2,0 10|", "three four"},
+        {"centred",         {{0, 0, 100, 20}, 1}, "abcde",      "abcde 35,8 10|",            ""},
+        {"right",           {{0, 0, 100, 20}, 2}, "abcde\n",    "abcde 68,8 10|",            ""},
+        {"a wide word",     {{0, 0, 20, 30}},     "abcdef g",   "abcdef  2,18 10|g 2,6 10|", ""},
+        {"an empty line",   {{0, 0, 50, 35}},     "a\r\n\rb",   "a 2,23 10|b 2,-1 10|",      ""},
+        {"too narrow",      {{0, 0, 8, 90}},      "a",          "",                          "a"},
+        {"too low",         {{0, 0, 90, 10}},     "a",          "",                          "a"},
+        {"on a turned page", {{0, 0, 20, 100}, 2, Page::e_90},  "a", "a 12,92 10|",          ""},
+        {"the other way",   {{0, 0, 20, 100}, 0, Page::e_270},  "a", "a 8,98 10|",           ""},
+  // clang-format on
+    };
+    PDFDoc doc;
+    const Font font = Font::Create(doc.GetSDFDoc(), Font::e_courier);
+    for (const auto& c : cases) {
+        ElementBuilder builder;
+        ElementWriter writer;
+        writer.Begin(doc.GetSDFDoc());
+        writer.WriteElement(builder.CreateTextBegin());
+        EXPECT_EQ(LayoutTextInBox(c.box, c.text, font, 10, builder, &writer), c.rest) << c.what;
+        writer.WriteElement(builder.CreateTextEnd());
+        EXPECT_EQ(vnx::Test::RunsOf(writer.End()), c.runs) << c.what;
+    }
+    EXPECT_EQ(MeasureTextBlock(font, 10, u"é\r\nabc"), CommonRect(0, 0, 18, 24));
+    EXPECT_EQ(FindFittingFontSize(
+                  {
+                      {0, 0, 200, 20}
+    },
+                  "a", font, 20),
+              18);
+    EXPECT_EQ(FindFittingFontSize(
+                  {
+                      {0, 0, 2, 2}
+    },
+                  "a", font, 20),
+              8);
+}
+
+}  // namespace
+}  // namespace vnx::PDF::Annots

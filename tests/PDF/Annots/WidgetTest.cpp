@@ -1,0 +1,103 @@
+#include "PDF/Annots/Widget.h"
+#include "Support/Annotated.h"
+#include "Support/DocChecks.h"
+#include "Support/Forms.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+using namespace Test;
+using namespace std::string_literals;
+using testing::ElementsAre;
+
+std::vector<std::string> StatesOf(const Widget& widget) {
+    std::vector<std::string> names;
+    widget.GetAppearanceStateList(names);
+    return names;
+}
+
+TEST(Widget, ASecondOneSplitsItsField) {
+    PDFDoc doc;
+    const Field field = doc.FieldCreate("a.b", Field::e_text);
+    const Widget first = Widget::Create(doc.GetSDFDoc(), {0, 0, 9, 9}, field);
+    const Widget second = Widget::Create(doc.GetSDFDoc(), {10, 0, 19, 9}, field);
+    EXPECT_EQ(first.GetSDFObj(), field.GetSDFObj());
+    EXPECT_THAT(field.GetWidgets(), ElementsAre(first.GetSDFObj(), second.GetSDFObj()));
+    EXPECT_EQ(second.GetField().GetName(), "a.b");
+
+    Widget loose = Widget::Create(doc.GetSDFDoc(), {0, 0, 9, 9}, Field());
+    loose.SetTooltip("tip");
+    EXPECT_EQ(loose.GetTooltip(), "");
+    EXPECT_EQ(Refreshed(loose), "none");
+    EXPECT_FAILS(Widget().GetField(), "Operation on invalid object");
+    EXPECT_FAILS(Widget().GetRotation(), "operation on invalid object");
+}
+
+TEST(Widget, KeepsItsCharacteristics) {
+    Annotated<Widget> made("/Subtype /Widget /FT /Btn /H /X /MK <</R -90.5 /IF <</A [0.25] /S /X /SW /B>>>>");
+    Widget& widget = made.annot;
+    EXPECT_EQ(widget.GetHighlightingMode(), Widget::e_invert);
+    EXPECT_EQ(widget.GetRotation(), -90);
+    EXPECT_EQ(widget.GetHIconLeftOver(), 0);
+    EXPECT_EQ(widget.GetScaleType(), Widget::e_Proportional);
+    EXPECT_EQ(widget.GetScaleCondition(), Widget::e_WhenBigger);
+    EXPECT_EQ(widget.GetBorderColorCompNum(), 0);
+    EXPECT_FALSE(made.doc->IsModified());
+
+    widget.SetHighlightingMode(Widget::e_toggle);
+    widget.SetBorderColor({1, 0.5, 0}, 3);
+    widget.SetBackgroundColor({}, 0);
+    widget.SetRolloverCaptionText("over");
+    widget.SetVIconLeftOver(0.75);
+    widget.SetScaleCondition(static_cast<Widget::ScaleCondition>(7));
+    widget.SetScaleType(Widget::e_Anamorphic);
+    EXPECT_EQ(made.Entry("H"), "/T");
+    EXPECT_EQ(Syntax(widget.GetSDFObj()->FindObj("MK")),
+              "<</BC [1 0.5 0] /BG [] /IF <</A [0 0.75] /S /A /SW /A>> /R -90.5 /RC (over)>>");
+}
+
+TEST(Widget, DrawsAPushButton) {
+    const auto make = [](const std::string& entries) {
+        return Annotated<Widget>("/Subtype /Widget /FT /Btn /Ff 65536 /Rect [0 0 100 20] " + entries);
+    };
+    EXPECT_EQ(Refreshed(make("").annot), "none");
+    EXPECT_THAT(Refreshed(make("/MK <</BG [1 1 0]>>").annot),
+                testing::AllOf(HasSubstr("1 1 0 rg"), Not(HasSubstr("BT"))));
+
+    const auto button = make("/MK <</CA (L\366s)>> /DA (/Helv 9 Tf 1 0 0 rg Q Q)");
+    EXPECT_THAT(Refreshed(button.annot), testing::AllOf(HasSubstr("1 0 0 rg"), Not(HasSubstr("Q"))));
+    EXPECT_EQ(RunsOf(button.annot.GetAppearance()), "Lös 37.7,5.2 13.8|");
+    EXPECT_THAT(Refreshed(make("/MK <</CA (a) /R 180>>").annot), testing::ContainsRegex("-1 [^ ]+ [^ ]+ -1 5"));
+}
+
+TEST(Widget, DrawsTheMarkThatItsCaptionNames) {
+    const struct {
+        const char *characteristics, *path;
+    } cases[] = {
+        {"/CA (Q)", "2.5 w 4.5 10.5 m 10.5 4.5 l 16.5 16.5 l S"       },
+        {"/CA (8)", "5.5 5.5 m 15.5 15.5 l 5.5 15.5 m 15.5 5.5 l S"   },
+        {"/CA (n)", "5.5 5.5 m 15.5 5.5 l 15.5 15.5 l 5.5 15.5 l h f*"},
+        {"/CA (l)", "16.5 10.5 m"                                     },
+        {"/R 90",   "10.5 4.5 m 16.5 10.5 l 4.5 16.5 l S"             },
+    };
+    for (const auto& c : cases) {
+        const Annotated<Widget> made("/Subtype /Widget /FT /Btn /V /Yes /Rect [0 0 21 21] /MK <<"s + c.characteristics +
+                                     ">>");
+        EXPECT_THAT(Refreshed(made.annot), HasSubstr(c.path));
+        EXPECT_THAT(StatesOf(made.annot), ElementsAre("Off", "Yes"));
+        EXPECT_TRUE(made.annot.GetAppearance(Annot::e_down, "Yes"));
+    }
+}
+
+TEST(Widget, ACheckBoxKeepsTheValueThatItExports) {
+    Annotated<Widget> made("/Subtype /Widget /FT /Btn /Rect [0 0 21 21] /AP <</N <</no 4 0 R>>>>");
+    made.annot.RefreshAppearance();
+    EXPECT_THAT(StatesOf(made.annot), ElementsAre("Off", "no"));
+
+    Annotated<Widget> active("/Subtype /Widget /FT /Btn /Rect [0 0 21 21] /V /B /AS /B /AP <</N 4 0 R>>");
+    active.annot.RefreshAppearance(true);
+    EXPECT_THAT(StatesOf(active.annot), ElementsAre("B"));
+}
+
+}  // namespace
+}  // namespace vnx::PDF::Annots

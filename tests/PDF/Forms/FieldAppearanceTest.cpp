@@ -1,0 +1,226 @@
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <thread>
+
+#include "PDF/Forms/WidgetFrame.h"
+#include "PDF/PDFDraw.h"
+#include "PDF/TextExtractor.h"
+#include "Support/DocChecks.h"
+#include "Support/Forms.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using namespace std::string_literals;
+using testing::HasSubstr;
+using testing::Not;
+
+const std::string text_field = "/Subtype /Widget /FT /Tx /Rect [0 0 100 20] /V (new) ";
+const std::string need_appearances = "/NeedAppearances true";
+
+std::string ShownText(PDFDoc& doc) {
+    TextExtractor extractor;
+    extractor.SetAsDisplayed(true);
+    extractor.Begin(doc.GetPage(1));
+    return extractor.GetAsText().ConvertToUtf8();
+}
+
+std::string Pixels(PDFDoc& doc) {
+    PDFDraw draw(72);
+    const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc.GetPage(1), PDFDraw::e_rgb);
+    return {bitmap.pixels, bitmap.pixels + 100 * bitmap.stride};
+}
+
+TEST(FieldAppearance, KeepsWhatLiesAroundTheText) {
+    const struct {
+        const char *what, *bbox, *content, *kept;
+    } cases[] = {
+  // clang-format off
+        {"before the text",     "0 0 100 20",    "7 7 7 7 re f /Tx BMC 8 8 8 8 re f BT /Cour 9 Tf (old) Tj ET EMC", "7 7 7 7 re"},
+        {"behind the text",     "0 0 100 20",    "/Tx BMC /P BMC EMC 8 8 8 8 re f EMC 7 7 7 7 re S",  "7 7 7 7 re"},
+        {"no section for text", "0 0 100.005 20", "q 2 0 0 2 0 0 cm 7 7 7 7 re f BT /Cour 9 Tf (old) Tj ET", "7 7 7 7 re"},
+        {"a moved section",     "0 0 100 20",    "1 0 0 1 5 5 cm 7 7 7 7 re f /Tx BMC EMC",           "7 7 7 7 re"},
+        {"another size",        "0 0 100.02 20", "8 8 8 8 re f",                                      "0 0 100 20 re"},
+        {"another origin",      "5 5 105 25",    "8 8 8 8 re f",                                      "0 0 100 20 re"},
+        {"no box",              "/a",            "8 8 8 8 re f",                                      "0 0 100 20 re"},
+  // clang-format on
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(
+            FormPage({text_field + "/MK <</BG [1]>> /AP <</N 6 0 R>>", Stream("/BBox ["s + c.bbox + "]", c.content)}));
+        for (int round = 0; round < 2; ++round) {
+            GetWidget(*doc).GetField().RefreshAppearance();
+            SDF::Obj* appearance = GetWidget(*doc).GetAppearance();
+            EXPECT_EQ(RunsOf(appearance), "new 1,6.5 10|") << c.what;
+            EXPECT_THAT(ContentOf(appearance), HasSubstr(c.kept)) << c.what;
+            EXPECT_THAT(ContentOf(appearance), Not(HasSubstr("8 8 8 8 re"))) << c.what;
+        }
+    }
+}
+
+TEST(FieldAppearance, DrawsTheFrameOfANewOne) {
+    const struct {
+        const char *entries, *content;
+    } cases[] = {
+  // clang-format off
+        {"/MK <</BG [1] /BC [1 0 0]>>",         "1 scn|0 0 100 20 re|f*|1 0 0 RG|0 scn|0.5 0.5 99 19 re|S|"},
+        {"/MK <</BC [0]>> /BS <</S /U /W 2>>",  "2 w|0 1 m|100 1 l|S|"},
+        {"/MK <</BC [0]>> /BS <</S /D>>",       "[3 ] 0 d|0.5 0.5 99 19 re|S|"},
+        {"/MK <</BC [0]>> /BS <</S /I>>",       "0.50195 scn|1 1 m|1 19 l|99 19 l|98 18 l|2 18 l|2 2 l|h|f*|"},
+        {"/MK <<>> /BS <</S /B>>",              "2 2 96 16 re|W*|n|"},
+  // clang-format on
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(FormPage({text_field + c.entries}));
+        GetWidget(*doc).RefreshAppearance();
+        EXPECT_THAT(ContentOf(GetWidget(*doc).GetAppearance()), HasSubstr(c.content)) << c.entries;
+    }
+
+    const auto doc = MakeDoc(FormPage({"/MK <</BG [0.2]>>", "/MK <</BG [1 (x) 0]>>"}));
+    EXPECT_NEAR(GetWidgetBackgroundColor(GetWidget(*doc)).Get(2), 0.2, 0.01);
+    EXPECT_EQ(GetWidgetBackgroundColor(GetWidget(*doc, 6)), ColorPt(1, 1, 1));
+}
+
+TEST(FieldAppearance, TurnsWithTheWidgetOrElseWithThePage) {
+    const auto doc = MakeDoc(
+        FormPage({text_field + "/P 3 0 R /MK <</R 270>>", text_field + "/P 3 0 R"}, need_appearances, 2, "/Rotate 90"));
+    doc->InitSecurityHandler();
+    EXPECT_EQ(Syntax(GetWidget(*doc).GetAppearance()->FindObj("Matrix")), "[0 -1 1 0 0 100]");
+    EXPECT_EQ(Syntax(GetWidget(*doc).GetAppearance()->FindObj("BBox")), "[0 0 20 100]");
+    EXPECT_THAT(ContentOf(GetWidget(*doc, 6).GetAppearance()), HasSubstr("0 1 -1 0 53.5 1 Tm"));
+}
+
+TEST(FieldAppearance, WidgetsThatSharedOneGetTheirOwn) {
+    const auto doc =
+        MakeDoc(FormPage({"/FT /Tx /Rect [0 0 50 20] /V (a) /AP 7 0 R", "/FT /Tx /Rect [0 0 50 20] /V (b) /AP 7 0 R",
+                          "/N 8 0 R", Stream("/BBox [0 0 50 20]", "/Tx BMC EMC")},
+                         "/XFA (data)", 2));
+    doc->RefreshFieldAppearances();
+    EXPECT_EQ(RunsOf(GetWidget(*doc).GetAppearance()) + RunsOf(GetWidget(*doc, 6).GetAppearance()),
+              "a 1,6.5 10|b 1,6.5 10|");
+    EXPECT_FALSE(doc->GetAcroForm()->FindObj("XFA"));
+}
+
+TEST(FieldAppearance, RepairsTheStateOfAButtonButNeverSwitchesIt) {
+    const struct {
+        const char *entries, *state;
+    } cases[] = {
+        {"/V /Yes /AS /OFF",         "OFF"},
+        {"/V /Other /AS /Yes",       "Yes"},
+        {"/V (Yes) /AS /Maybe",      "Yes"},
+        {"/DV /Yes",                 "Yes"},
+        {"/V 1 /AS /Yes",            "Off"},
+        {"/Ff 32768 /V /Its#20Mate", "Off"},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(FormPage({"/FT /Btn /AP <</N <</Yes 4 0 R>>>> "s + c.entries}));
+        GetWidget(*doc).GetField().RefreshAppearance();
+        EXPECT_STREQ(GetWidget(*doc).GetActiveAppearanceState(), c.state) << c.entries;
+    }
+}
+
+TEST(FieldAppearance, AreMadeAtOpeningOnlyWhereTheFormAsksAndIsNotSigned) {
+    const struct {
+        const char *form, *other_field;
+        bool is_made;
+    } cases[] = {
+        {"/NeedAppearances true",  "/FT /Sig",                             true },
+        {"/NeedAppearances true",  "/FT /Tx /Rect [0 0 9 9] /Border [/a]", true },
+        {"/NeedAppearances true",  "/FT /Sig /V <</Contents <00>>>",       false},
+        {"/NeedAppearances false", "",                                     false},
+        {"/NeedAppearances 1",     "",                                     false},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(FormPage({c.other_field, text_field}, "/XFA (data) "s + c.form, 2));
+        EXPECT_TRUE(doc->InitSecurityHandler());
+        EXPECT_EQ(GetWidget(*doc, 6).GetAppearance() != nullptr, c.is_made) << c.form << c.other_field;
+        EXPECT_EQ(doc->IsModified(), c.is_made) << c.form << c.other_field;
+        EXPECT_FALSE(doc->GetAcroForm()->IsModified()) << "it keeps its XFA data and its flag";
+        EXPECT_EQ(ShownText(*doc), "new\n");
+    }
+}
+
+TEST(FieldAppearance, ThreadsDrawAFormWithoutAppearancesAndLeaveItAlone) {
+    const auto objects = FormPage(
+        {"/Subtype /Widget /Parent 8 0 R /Rect [0 0 100 20] /MK <</BC [1 0 0]>>",
+         "/Subtype /Widget /FT /Btn /V /On /AS /On /AP <</N <</On <<>>>>>> /Rect [0 30 20 50]",
+         "/Subtype /Widget /FT /Btn /Ff 65536 /MK <</CA <FEFF0416>>> /Rect [0 60 90 90]", "/FT /Tx /V (inherited)"},
+        "", 3);
+    const auto refreshed = MakeDoc(objects), doc = MakeDoc(objects);
+    for (const int obj_num : {5, 6, 7})
+        GetWidget(*refreshed, obj_num).RefreshAppearance();
+    const std::string expected = Pixels(*refreshed);
+
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] {
+            EXPECT_TRUE(Pixels(*doc) == expected);
+            EXPECT_EQ(ShownText(*doc), "Ж\ninherited\n");
+        });
+    threads.clear();
+    EXPECT_FALSE(doc->IsModified());
+}
+
+TEST(FieldAppearance, OtherProgramsShowWhatWasFilledIn) {
+    const TempFolder folder;
+    const std::string original = MakeFile(FormPage({text_field + "/T (old)"}));
+    PDFDoc doc(AsBytes(original));
+    Field old_field = *doc.FieldFind("old");
+    for (const char* value : {"regretted", "Grüße"}) {
+        old_field.SetValue(value);
+        old_field.RefreshAppearance();
+    }
+    const Field field = doc.FieldCreate("made", Field::e_text, UString(u"Жук"));
+    Annots::Widget widget = Annots::Widget::Create(doc.GetSDFDoc(), {0, 50, 100, 70}, field);
+    doc.GetPage(1).AnnotPushBack(widget.GetSDFObj());
+    widget.RefreshAppearance();
+
+    const std::string path = SaveIn(folder, doc, SDF::SDFDoc::e_incremental);
+    EXPECT_EQ(CheckedWords(path), "Жук Grüße");
+    EXPECT_THAT(RunProgram({"mutool", "draw", "-F", "txt", path}).output, HasSubstr("Жук"));
+    EXPECT_TRUE(ReadFile(path).starts_with(original));
+    EXPECT_THAT(RunProgram({"qpdf", "--qdf", "--preserve-unreferenced", path, "-"}).output,
+                Not(HasSubstr("regretted")));
+}
+
+TEST(FieldAppearance, SurvivesHostileFields) {
+    const std::string huge = "1" + std::string(38, '0'), endless = std::string(400, '9');
+    const std::string hostile[] = {
+        "/DA (\\) <</ [ Tf 0 0 Tf ] Q EMC)",
+        "/DA (/Cour " + huge + " Tf -" + huge + " Tc 0 Tz)",
+        "/DA (/Cour -" + endless + " Tf)",
+        "/DA (/Cour 0.00000000001 Tf) /MaxLen 2147483647 /Q 2",
+        "/DA (/Cour 0 Tf) /MaxLen -" + huge,
+        "/DA () /BS <</W " + endless + " /S /B>> /MK <</BC [0] /BG [1 1] /CA (x) /R " + huge + ">>",
+        "/Parent 5 0 R /Kids [] /MK 5 0 R /AP 5 0 R /N 5 0 R /P 5 0 R",
+    };
+    const auto start = std::chrono::steady_clock::now();
+    for (const std::string& entries : hostile)
+        for (const char* type : {"/Tx", "/Tx /Ff 4096", "/Tx /Ff 16777216", "/Ch", "/Btn", "/Btn /Ff 65536"})
+            for (const std::string& rect :
+                 {"0 0 90 90"s, "5 5 5 5"s, "0 0 1 " + huge, endless + " 0 " + endless + " 9"}) {
+                const auto doc =
+                    MakeDoc(FormPage({"/Subtype /Widget /V (" + std::string(300, 'x') + ") /Opt [(a) 5 0 R] " +
+                                      entries + " /FT " + type + " /Rect [" + rect + "]"},
+                                     need_appearances));
+                Pixels(*doc);
+                EXPECT_TRUE(doc->InitSecurityHandler());
+                ShownText(*doc);
+            }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));
+}
+
+TEST(FieldAppearance, OpeningGivesUpOnFieldsThatShareAHugeValue) {
+    std::vector<std::string> objects(1000, "/FT /Tx /Ff 4096 /Rect [0 0 90 90] /V 1005 0 R");
+    objects.push_back("(" + std::string(500'000, 'x') + ")");
+    const auto doc = MakeDoc(FormPage(objects, need_appearances, 1000));
+    EXPECT_TRUE(doc->InitSecurityHandler());
+    EXPECT_TRUE(GetWidget(*doc).GetAppearance());
+    EXPECT_FALSE(GetWidget(*doc, 100).GetAppearance());
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,103 @@
+#include <gmock/gmock.h>
+
+#include "PDF/Forms/ListBox.h"
+#include "Support/DocChecks.h"
+#include "Support/Forms.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct Case {
+    const char *what, *entries, *runs;
+};
+
+void ExpectRuns(const std::string& common_entries, std::initializer_list<Case> cases) {
+    for (const Case& c : cases) {
+        const auto doc = MakeDoc(FormPage({"/Subtype /Widget " + common_entries + " " + c.entries,
+                                           Stream("", "\xFE\xFF\0h\0i"s), "/V (parent's) /Q 2 /DA (/Cour 5 Tf)"}));
+        GetWidget(*doc).RefreshAppearance();
+        EXPECT_EQ(RunsOf(GetWidget(*doc).GetAppearance()), c.runs) << c.what;
+    }
+}
+
+// clang-format off
+TEST(FieldText, ShowsTheValueInOneLine) {
+    ExpectRuns("/FT /Tx /Rect [10 10 110 30]", {
+        {"left",                   "/V (abc)",                       "abc 1,6.5 10|"},
+        {"centred",                "/V (abc) /Q 1",                  "abc 41,6.5 10|"},
+        {"right, within a bevel",  "/V (abc) /Q 2 /BS <</S /B>>",    "abc 80,6.5 10|"},
+        {"inherited",              "/Parent 7 0 R",                  "parent's 75,9 5|"},
+        {"the default value",      "/DV (caf\351)",                  "café 1,6.5 10|"},
+        {"a stream",               "/V 6 0 R",                       "hi 1,6.5 10|"},
+        {"a name",                 "/V /abc",                        ""},
+        {"a password",             "/V (abc) /Ff 8192",              "*** 1,6.5 10|"},
+        {"a line break",           "/V (a\\nb)",                     "a b 1,6.5 10|"},
+        {"letters the font lacks", "/V <FEFF04160436>",              "Жж 1,6.5 10|"},
+        {"Hebrew with a number",   "/V <FEFF05D005D1002000310032>",  "12 בא 1,6.5 10|"},
+        {"a font that is missing", "/V (abc) /DA (/Xyz 8 Tf)",       "abc 1,7.5 8|"},
+        {"as high as fits",        "/V (abc) /DA (/Cour 0 Tf)",      "abc 1,3 17|"},
+        {"as wide as fits",        "/V (0123456789) /DA (/Cour 0 Tf)", "0123456789 1,3.8 15.3|"},
+        {"letter spacing",         "/V (abc) /Q 2 /DA (/Cour 10 Tf 2 Tc)", "abc 75,6.5 10|"},
+        {"turned",                 "/V (a) /Q 1 /MK <</R 90>>",      "a 7,46.5 10|"},
+        {"a comb",                 "/V (ab) /Ff 16777216 /MaxLen 5", "a 7,6.5 10|b 27,6.5 10|"},
+        {"a comb, right",          "/V (ab) /Ff 16777216 /MaxLen 5 /Q 2", "a 67,6.5 10|b 87,6.5 10|"},
+        {"a comb that is full",    "/V (ab) /Ff 16777216 /MaxLen 1", "a 47,6.5 10|"},
+        {"a comb without cells",   "/V (ab) /Ff 16777216",           "ab 1,6.5 10|"},
+    });
+}
+
+TEST(FieldText, WrapsLines) {
+    ExpectRuns("/FT /Tx /Ff 4096 /Rect [0 0 50 50]", {
+        {"one line",        "/V (abc)",                   "abc 3,36.5 10|"},
+        {"at blanks",       "/V (one two three)",         "one two  3,42 10|three 3,30 10|"},
+        {"right",           "/V (a\\rbc) /Q 2",           "a 43,42 10|bc 37,30 10|"},
+        {"CR LF is one",    "/V (a\\r\\nb\\n\\nc)",       "a 3,42 10|b 3,30 10|c 3,6 10|"},
+        {"a long word",     "/V (0123456789)",            "01234567 3,42 10|89 3,30 10|"},
+        {"its own leading", "/V (a\\rb) /DA (/Cour 10 Tf 20 TL)", "a 3,42 10|b 3,22 10|"},
+        {"12 at most",      "/V (a) /DA (/Cour 0 Tf)",    "a 3,34.1 12|"},
+        {"no room at all",  "/V (ab) /BS <</W 30>>",      "a 32,42 10|b 32,30 10|"},
+    });
+}
+
+TEST(FieldText, AComboBoxShowsTheTextOfItsOption) {
+    ExpectRuns("/FT /Ch /Ff 131072 /Rect [0 0 100 20] /Opt [(plain) [(1) (One)] [(2) (Two)]]", {
+        {"by its export value", "/V (2)",     "Two 1,6.5 10|"},
+        {"typed in",            "/V (other)", "other 1,6.5 10|"},
+        {"nothing chosen",      "/V ()",      ""},
+    });
+}
+
+TEST(ListBox, ScrollsToTheChosenOption) {
+    ExpectRuns("/FT /Ch /Rect [0 0 100 44] /Opt [(a) (b) 7 [(x) (c)] (d) (e)]", {
+        {"none",            "",        "a 3,30.5 10|b 3,18.5 10|c 3,6.5 10|"},
+        {"an unknown one",  "/V (z)",  "a 3,30.5 10|b 3,18.5 10|c 3,6.5 10|"},
+        {"an export value", "/V (x)",  "c 3,30.5 10|d 3,18.5 10|e 3,6.5 10|"},
+        {"near the end",    "/V (d)",  "d 3,30.5 10|e 3,18.5 10|"},
+        {"a low box",       "/V (e) /DA (/Cour 40 Tf)", "e 3,-1.5 40|"},
+    });
+    ExpectRuns("/FT /Ch /Rect [0 0 60 44]", {
+        {"a short list",    "/Opt [(a) (b)] /V (b)",                  "a 3,30.5 10|b 3,18.5 10|"},
+        {"as wide as fits", "/Opt [(0123456789)] /DA (/Cour 0 Tf)",   "0123456789 3,31.7 9|"},
+    });
+}
+// clang-format on
+
+TEST(ListBox, MarksEveryChosenOption) {
+    const auto doc =
+        MakeDoc(FormPage({"/Subtype /Widget /FT /Ch /Rect [0 0 100 90] /Opt [(a) 7 (b) (c) (d)] "
+                          "/V [(c) (a) (z)] /DA (/Cour 10 Tf 1 0 0 rg)"}));
+    Field field = GetWidget(*doc).GetField();
+    EXPECT_THAT(GetSelectedOptionIndices(field), ElementsAre(3, 0, -1));
+    field.RefreshAppearance();
+    const std::string content = ContentOf(GetWidget(*doc).GetAppearance());
+    EXPECT_THAT(content, testing::ContainsRegex("0.6 0.75 0.85 rg\\|1 [0-9.]+ 98 12 re\\|f\\*\\|1 [0-9.]+ 98 12 re"));
+    EXPECT_THAT(content.substr(content.find("(c)")), HasSubstr("1 0 0 scn")) << "the rest keeps its colour";
+}
+
+}  // namespace
+}  // namespace vnx::PDF
