@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cstdio>
+#include <ctime>
 #include <string_view>
 
 #include "Common/Exception.h"
@@ -67,10 +68,14 @@ template <class Job>
 void Compare(const char* name, const std::string& file, int runs) {
     std::vector<size_t> together, alone;
     // The first run also pays for what a process does once, such as unpacking the standard fonts.
+    const std::clock_t start = std::clock();
     const double many = Bench::Seconds([&] { together = DoPages<Job>(file, e_threads); }, runs);
+    const std::clock_t middle = std::clock();
     const double one = Bench::Seconds([&] { alone = DoPages<Job>(file, 1); }, runs);
-    std::printf("%-8s %4zu pages %8.1f ms, %d threads %5.2f times as fast, %s  %s\n", Job::name, alone.size(),
-                one * 1000, e_threads, one / many, alone == together ? "same" : "DIFFERENT", name);
+    const double effort = static_cast<double>(middle - start) / static_cast<double>(std::clock() - middle);
+    std::printf("%-8s %4zu pages %8.1f ms, %d threads %5.2f times as fast for %4.2f times the CPU, %s  %s\n", Job::name,
+                alone.size(), one * 1000, e_threads, one / many, effort, alone == together ? "same" : "DIFFERENT",
+                name);
 }
 
 void Measure(const char* name, const std::string& file, int runs) try {

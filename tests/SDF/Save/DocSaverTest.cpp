@@ -273,11 +273,24 @@ TEST_P(EachSaveMode, DoesNotListMillionsOfUnusedNumbers) {
     EXPECT_EQ(OpenSDFDoc(saved)->GetRoot()->GetValue("Far")->GetStringView(), "far");
 }
 
-TEST(DocSaver, LinearizesACatalogThatIsItsOwnPage) {
+TEST(DocSaver, LinearizesOddPageTreesAsOthersExpectThem) {
+    const struct {
+        const char* what;
+        std::vector<std::string> objects;
+    } cases[] = {
+  // clang-format off
+        {"the catalog is its own page", {"/Type /Catalog /Pages 1 0 R"}},
+        {"a page has kids", OnePage("", "", {}, "/Kids []")},
+        {"the root has a parent",
+         {"/Pages 2 0 R", "/Count 1 /Kids [3 0 R] /Parent 4 0 R", "/Parent 2 0 R", "/Count 1 /Kids [2 0 R]"}},
+  // clang-format on
+    };
     const TempFolder folder;
-    SDFLinarDoc doc(AsBytes(MakeFile({"/Type /Catalog /Pages 1 0 R"})));
-    const Outcome check = RunProgram({"qpdf", "--check", SaveAs(doc, folder / "out.pdf", SDFDoc::e_linearized)});
-    EXPECT_EQ(check.status, 0) << check.errors;
+    for (const auto& c : cases) {
+        SDFLinarDoc doc(AsBytes(MakeFile(c.objects)));
+        const Outcome check = RunProgram({"qpdf", "--check", SaveAs(doc, folder / "out.pdf", SDFDoc::e_linearized)});
+        EXPECT_EQ(check.status, 0) << c.what << check.errors;
+    }
 }
 
 TEST(DocSaver, AnUpdateHoldsTheStandInsThatItMayReferTo) {

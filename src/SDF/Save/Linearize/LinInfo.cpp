@@ -77,6 +77,7 @@ std::vector<Obj*> PreparePages(DocImpl& doc) {
     std::vector<Obj*> pages;
     for (const PageLeaves::Leaf& leaf : tree.leaves) {
         PushDownAttributes(doc, *leaf.page, leaf.inherited);
+        leaf.page->Erase("Kids");  // some would take it for a node, and find other pages than the hints name
         pages.push_back(leaf.page);
     }
     if (!tree.is_regular) {
