@@ -9,6 +9,7 @@
 #include "SDF/Damage.h"
 #include "SDF/Name.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
+#include "SDF/Parser/PDFASyntax.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
@@ -20,8 +21,6 @@ using SDF::Obj;
 constexpr SDF::PDFA::ErrorCode e_corrupt_document = SDF::PDFA::e_PDFA0_1_1;
 constexpr SDF::PDFA::ErrorCode e_corrupt_content = SDF::PDFA::e_PDFA0_1_2;
 constexpr SDF::PDFA::ErrorCode e_illegal_operator = SDF::PDFA::e_PDFA2_10_1;
-constexpr size_t e_max_pdfa_array_size = 8191;
-constexpr size_t e_max_pdfa_dict_size = 4095;
 
 /// The colour spaces that need no resource; null for any other name.
 Obj* FindPlainColorSpace(std::string_view name) {
@@ -197,9 +196,9 @@ const OperatorSyntax* ContentParser::Recognize(std::string_view token) {
 
 void ContentParser::CloseContainer() {
     const Operand& closed = m_operands.Close();
-    if (closed.type == Obj::e_array && closed.size > e_max_pdfa_array_size)
+    if (closed.type == Obj::e_array && closed.size > SDF::PDFA::e_max_array_size)
         Report(SDF::PDFA::e_PDFA1_12_1);
-    if (closed.type == Obj::e_dict && closed.size / 2 > e_max_pdfa_dict_size)
+    if (closed.type == Obj::e_dict && closed.size / 2 > SDF::PDFA::e_max_dict_size)
         Report(SDF::PDFA::e_PDFA1_12_2);
 }
 

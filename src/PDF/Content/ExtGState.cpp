@@ -4,6 +4,7 @@
 #include <exception>
 
 #include "Common/Exception.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 
 namespace vnx::PDF {
@@ -49,9 +50,9 @@ void SetBlendMode(const Entry& e) {
     if (!e.value.IsName() && !e.value.IsArray())
         return;
     SDF::PDFAComplianceImpl* errors = SDF::PDFA::GetErrors(e.dict.GetDoc());
-    Obj* const single = &e.value;
+    Obj* const value = &e.value;
     int mode = -1;
-    for (Obj* name : e.value.IsArray() ? e.value.Elements() : std::span(&single, 1)) {
+    for (Obj* name : OneOrMany(value)) {
         const int named = GState::GetBlendModeType(name->GetNameView());
         if (mode < 0)
             mode = named;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
@@ -20,10 +21,7 @@ using SDF::Obj;
 
 namespace {
 
-/// `word` is in lower case.
-bool IsWord(std::string_view text, std::string_view word) {
-    return std::ranges::equal(text, word, [](char c, char lower) { return (c | 0x20) == lower; });
-}
+bool IsWord(std::string_view text, std::string_view word) { return Ascii::EqualsIgnoringCase(text, word); }
 
 bool IsStartOfWord(std::string_view text, std::string_view word) { return IsWord(text, word.substr(0, text.size())); }
 

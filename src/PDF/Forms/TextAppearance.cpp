@@ -38,11 +38,8 @@ Page::Rotate GetTextTurn(const Widget& widget) {
 FieldBox GetTextBox(const Widget& widget, Page::Rotate turn) {
     const CommonRect frame = GetFrameBox(widget);
     const double w = frame.x2, h = frame.y2;
-    // clang-format off
-    const Matrix2D turns[] = {{}, {0, 1, -1, 0, w, 0}, {-1, 0, 0, -1, w, h}, {0, -1, 1, 0, 0, h}};
-    // clang-format on
     const bool is_on_its_side = turn % 2 == 1;
-    return {is_on_its_side ? h : w, is_on_its_side ? w : h, GetFrameWidth(widget), turns[turn]};
+    return {is_on_its_side ? h : w, is_on_its_side ? w : h, GetFrameWidth(widget), TurnInto(frame, turn)};
 }
 
 void WriteTextSection(const Widget& widget, const FieldCanvas& canvas) {

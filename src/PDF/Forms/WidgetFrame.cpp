@@ -52,15 +52,11 @@ void WriteBevel(ElementWriter& writer, const Border& border, const CommonRect& b
     CommonRect out = box, in = box;
     out.Inflate(-border.width);
     in.Inflate(-2 * border.width);
+    const Point out_low{out.x1, out.y1}, out_high{out.x2, out.y2}, in_low{in.x1, in.y1}, in_high{in.x2, in.y2};
     ElementBuilder builder;
     const auto write_band = [&](Point outer_corner, Point inner_corner, double gray) {
         builder.PathBegin();
-        Annots::TracePolygon(builder, {
-                                          Point{out.x1, out.y1},
-                                          outer_corner, Point{out.x2, out.y2},
-                                          Point{in.x2,  in.y2 },
-                                          inner_corner, Point{in.x1,  in.y1 }
-        });
+        Annots::TracePolygon(builder, {out_low, outer_corner, out_high, in_high, inner_corner, in_low});
         Fill(writer, builder.PathEnd(), gray, 1);
     };
     write_band({out.x1, out.y2}, {in.x1, in.y2}, border.style == Border::e_beveled ? 1 : 0.50195);
@@ -91,6 +87,14 @@ CommonRect GetFrameBox(const Widget& widget) {
                           : CommonRect(0, 0, rect.Width(), rect.Height());
 }
 
+Common::Matrix2D TurnInto(const CommonRect& frame, Page::Rotate turn) {
+    const double w = frame.x2, h = frame.y2;
+    // clang-format off
+    const Common::Matrix2D turns[] = {{}, {0, 1, -1, 0, w, 0}, {-1, 0, 0, -1, w, h}, {0, -1, 1, 0, 0, h}};
+    // clang-format on
+    return turns[turn];
+}
+
 double GetFrameWidth(const Widget& widget) {
     const Border border = widget.GetBorderStyle();
     return HasBevel(border) ? 2 * border.width : border.width;
@@ -111,12 +115,9 @@ void WriteWidgetFrame(ElementWriter& writer, const Widget& widget) {
 }
 
 SDF::Obj* SetupAppearanceForm(SDF::Obj* stream, const Widget& widget) {
-    const double w = widget.GetRect().Width(), h = widget.GetRect().Height();
-    // clang-format off
-    const Common::Matrix2D turns[] = {{}, {0, 1, -1, 0, h, 0}, {-1, 0, 0, -1, w, h}, {0, -1, 1, 0, 0, w}};
-    // clang-format on
-    stream->PutMatrix("Matrix", turns[GetMKRotation(widget)]);
-    return Annot::AddDefaultApp(stream, GetFrameBox(widget));
+    const CommonRect frame = GetFrameBox(widget);
+    stream->PutMatrix("Matrix", TurnInto(frame, GetMKRotation(widget)));
+    return Annot::AddDefaultApp(stream, frame);
 }
 
 ColorPt GetWidgetBackgroundColor(const Widget& widget) {

@@ -12,6 +12,8 @@ Page::Rotate GetMKRotation(const Annots::Widget& widget);
 
 /// The box of the appearance: the widget's rectangle at the origin, lying on its side when the widget is turned so.
 CommonRect GetFrameBox(const Annots::Widget& widget);
+/// Quarter turns, counter-clockwise, that end in the corners of `frame`, which begins at the origin.
+Common::Matrix2D TurnInto(const CommonRect& frame, Page::Rotate turn);
 
 /// What the border takes on each side, with its bevel.
 double GetFrameWidth(const Annots::Widget& widget);

@@ -4,14 +4,15 @@
 #include <string>
 
 #include "Common/Exception.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Shd {
 
 ColorFunctions::ColorFunctions(SDF::Obj& entry, int input_count, int component_num, int shading_type)
     : m_component_num(component_num) {
-    SDF::Obj* const single[] = {&entry};
-    const std::span<SDF::Obj* const> objects = entry.IsArray() ? entry.Elements() : single;
+    SDF::Obj* const value = &entry;
+    const std::span<SDF::Obj* const> objects = OneOrMany(value);
     for (SDF::Obj* object : objects) {
         const Function& funct = m_functions.emplace_back(object);
         m_output_count += funct.GetOutputCardinality();

@@ -9,6 +9,7 @@
 #include "SDF/Null.h"
 #include "SDF/Number.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
+#include "SDF/Parser/PDFASyntax.h"
 #include "SDF/Str.h"
 
 namespace vnx::SDF {
@@ -135,7 +136,7 @@ bool Parser::ReadContent(Lexer::Token closing) {
 
 ObjPtr Parser::MakeArray() {
     const size_t count = m_stack.size() - m_floor;
-    if (count > 8191)
+    if (count > PDFA::e_max_array_size)
         Report(PDFA::e_PDFA1_12_1);
     auto array = std::make_unique<Array>(count);
     for (size_t i = m_floor; i < m_stack.size(); ++i)
@@ -161,7 +162,7 @@ ObjPtr Parser::MakeDict() {
         dict->AppendEntry(std::unique_ptr<Name>(static_cast<Name*>(key.release())), std::move(value));
     }
     dict->SortEntries();
-    if (dict->Size() > 4095)
+    if (dict->Size() > PDFA::e_max_dict_size)
         Report(PDFA::e_PDFA1_12_2);
     return dict;
 }

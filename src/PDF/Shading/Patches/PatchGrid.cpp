@@ -34,10 +34,8 @@ PatchGrid::PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, 
             const uint32_t first = row * columns + column;
             const uint8_t sides = (row == 0 ? e_bottom : 0) | (column + 2 == columns ? e_right : 0) |
                                   (row + 2 == rows ? e_top : 0) | (column == 0 ? e_left : 0);
-            m_cells.push_back({
-                {first, first + 1, first + columns + 1, first + columns},
-                sides
-            });
+            const std::array corners{first, first + 1, first + columns + 1, first + columns};
+            m_cells.push_back({corners, sides});
         }
     }
 }

@@ -37,14 +37,15 @@ Section Users::GetSection(bool are_outlines_first) const {
         return Section::e_page;
     if (flags == e_thumbnail)
         return Section::e_thumbnail;
+    const Section outlines = are_outlines_first ? Section::e_first_outlines : Section::e_outlines;
     const std::pair<Flag, Section> by_priority[] = {
-        {e_catalog,       Section::e_document                                                 },
-        {e_outlines,      are_outlines_first ? Section::e_first_outlines : Section::e_outlines},
-        {e_opening,       Section::e_document                                                 },
-        {e_first_page,    Section::e_first_page                                               },
-        {e_several_pages, Section::e_shared                                                   },
-        {e_page_tree,     Section::e_page_tree                                                },
-        {e_destinations,  Section::e_destinations                                             },
+        {e_catalog,       Section::e_document    },
+        {e_outlines,      outlines               },
+        {e_opening,       Section::e_document    },
+        {e_first_page,    Section::e_first_page  },
+        {e_several_pages, Section::e_shared      },
+        {e_page_tree,     Section::e_page_tree   },
+        {e_destinations,  Section::e_destinations},
     };
     for (const auto& [flag, section] : by_priority)
         if (flags & flag)
