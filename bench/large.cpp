@@ -1,5 +1,5 @@
 // Large documents beside the peers: 10,000 pages, a million objects, a gigabyte. Needs 2.5 GB of temporary room.
-// A program that fails or takes more than ten seconds shows "nan" for its memory. Our saves wait for the disk.
+// A program that fails or takes more than five seconds shows "nan" for its memory. Our saves wait for the disk.
 //
 //     cmake --build --preset release --target render text resave objects bench_large && build/release/bench/large
 //     [FOLDER]
@@ -23,7 +23,7 @@ namespace {
 using Command = std::vector<std::string>;
 
 constexpr int e_page_count = 10'000, e_picture_count = 1000;
-constexpr const char* e_seconds_allowed = "10";
+constexpr const char* e_seconds_allowed = "5";
 
 /// Each page has content, a font and a picture of its own, as in a document that was merged from many.
 std::string MakeBook(int page_count, int picture_side) {
