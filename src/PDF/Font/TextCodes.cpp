@@ -5,6 +5,7 @@
 #include <set>
 
 #include "Common/ByteSpan.h"
+#include "SDF/DocImpl.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SDFDoc.h"
 
@@ -34,19 +35,23 @@ bool CanShow(const Font& font, std::u16string_view text) {
     return std::ranges::all_of(units, [&](char16_t unit) { return HasCharacter(font, Printable(unit)); });
 }
 
-Font Import(SDF::SDFDoc& doc, const Font& foreign) {
-    const std::string key = "Imported_" + std::to_string(foreign.GetSerialNumber());
+/// One that is no object of its own would be copied into every stream that uses it, and loaded again for each.
+Font Adopt(SDF::SDFDoc& doc, const Font& font) {
+    const SDF::Obj* dict = SDF::Identity(font.GetSDFObj());
+    const bool is_foreign = dict->GetDoc() != &doc;
+    if (!is_foreign && dict->IsIndirect())
+        return font;
+    const std::string key = "Adopted_" + std::to_string(font.GetSerialNumber());
     if (!SDF::FindPrivateFontEntry(&doc, key))
-        SDF::PutPrivateFontEntry(&doc, key, doc.ImportObj(foreign.GetSDFObj(), true));
+        SDF::PutPrivateFontEntry(&doc, key,
+                                 is_foreign ? doc.ImportObj(dict, true) : doc.GetImpl().AddObj(dict->Clone()));
     return Font(SDF::FindPrivateFontEntry(&doc, key));
 }
 
 }  // namespace
 
 Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text) {
-    if (!CanShow(preferred, text.View()))
-        return Font::Create(doc, preferred, text);
-    return preferred.GetSDFObj()->GetDoc() == &doc ? preferred : Import(doc, preferred);
+    return CanShow(preferred, text.View()) ? Adopt(doc, preferred) : Font::Create(doc, preferred, text);
 }
 
 std::string EncodeText(const Font& font, std::u16string_view text) {

@@ -70,6 +70,11 @@ bool IsSigned(const SDF::SDFDoc& doc) {
     return doc.GetRoot()->FindDict("Perms") || std::any_of(acroforms::FieldBegin(doc), FieldIterator(), is_signed);
 }
 
+/// Its state chooses among nothing, and other programs draw it from that state.
+bool IsButtonWithoutAppearance(const Field& widget) {
+    return widget.FindInheritedAttribute("FT")->IsName("Btn") && !widget.GetSDFObj()->FindDict("AP");
+}
+
 }  // namespace
 
 void Field::RefreshAppearance() {
@@ -91,7 +96,7 @@ void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc) {
         return;
     WorkLimit limit;
     for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator() && limit.Admits(*field); ++field)
-        if (field->IsValid())
+        if (field->IsValid() && !IsButtonWithoutAppearance(*field))
             SDF::SurviveDamage([&] { RefreshWidget(Widget(field->GetSDFObj()), field->GetType()); });
 }
 

@@ -138,7 +138,7 @@ TEST(FieldAppearance, AreMadeAtOpeningOnlyWhereTheFormAsksAndIsNotSigned) {
         EXPECT_TRUE(doc->InitSecurityHandler());
         EXPECT_EQ(GetWidget(*doc, 6).GetAppearance() != nullptr, c.is_made) << c.form << c.other_field;
         EXPECT_EQ(doc->IsModified(), c.is_made) << c.form << c.other_field;
-        EXPECT_FALSE(doc->GetAcroForm()->IsModified()) << "it keeps its XFA data and its flag";
+        EXPECT_THAT(Syntax(doc->GetAcroForm()), HasSubstr(c.form + " /XFA (data)"s));
         EXPECT_EQ(ShownText(*doc), "new\n");
     }
 }
