@@ -54,9 +54,12 @@ void UseFont(SDF::Obj& dict) {
 
 void UseDocument(Common::ByteSpan file) {
     const SDF::SDFDoc doc(file);
-    for (uint32_t obj_num = 1, size = doc.XRefSize(); obj_num < size; ++obj_num)
+    std::vector<SDF::Obj*> fonts;  // first all of them: using one makes new ones, which take free numbers
+    for (uint32_t obj_num = 1; obj_num < doc.XRefSize(); ++obj_num)
         if (doc.GetObj(obj_num)->FindName("Type") == "Font")
-            Try([&] { UseFont(*doc.GetObj(obj_num)); });
+            fonts.push_back(doc.GetObj(obj_num));
+    for (SDF::Obj* font : fonts)
+        Try([&] { UseFont(*font); });
 }
 
 void UseProgram(Common::ByteSpan data) {
