@@ -56,7 +56,7 @@ void UseDocument(Common::ByteSpan file) {
     const SDF::SDFDoc doc(file);
     std::vector<SDF::Obj*> fonts;  // first all of them: using one makes new ones, which take free numbers
     for (uint32_t obj_num = 1; obj_num < doc.XRefSize(); ++obj_num)
-        if (doc.GetObj(obj_num)->FindName("Type") == "Font")
+        if (!doc.GetObj(obj_num)->IsFree() && doc.GetObj(obj_num)->FindName("Type") == "Font")
             fonts.push_back(doc.GetObj(obj_num));
     for (SDF::Obj* font : fonts)
         Try([&] { UseFont(*font); });
