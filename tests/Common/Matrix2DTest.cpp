@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "Common/Matrix2D.h"
 
 namespace vnx::Common {
