@@ -1,6 +1,7 @@
 #include "Filters/JPXImage.h"
 
 #include <algorithm>
+#include <numeric>
 #include <thread>
 
 #include "Common/ByteOrder.h"
@@ -44,10 +45,27 @@ void CutTilePartsAtTheEnd(std::span<uint8_t> codestream) {
             Common::StoreBigEndian(&codestream[start + length_offset], rest, 4);
 }
 
+/// Averages squares of 2^levels samples, in place.
+void Shrink(opj_image_comp_t& plane, uint32_t levels) {
+    const uint64_t side = uint64_t{1} << levels, width = plane.w, height = plane.h;
+    plane.w = static_cast<uint32_t>((width + side - 1) / side);
+    plane.h = static_cast<uint32_t>((height + side - 1) / side);
+    int32_t* out = plane.data;
+    for (uint64_t top = 0; plane.data && top < height; top += side)
+        for (uint64_t left = 0; left < width; left += side) {
+            const uint64_t bottom = std::min(top + side, height), right = std::min(left + side, width);
+            int64_t sum = 0;
+            for (uint64_t y = top; y < bottom; ++y)
+                sum = std::accumulate(plane.data + y * width + left, plane.data + y * width + right, sum);
+            *out++ = static_cast<int32_t>(sum / static_cast<int64_t>((bottom - top) * (right - left)));
+        }
+}
+
 }  // namespace
 
 JPXImage::JPXImage(std::vector<uint8_t> file, bool apply_palette)
     : m_file(std::move(file)),
+      m_applies_palette(apply_palette),
       m_header(JP2Header::Read(m_file)),
       m_input(m_header ? Common::ByteSpan(m_file) : FirstCodestream(m_file)),
       mp_stream(OpenJPEG::OpenStream(m_input)),
@@ -91,9 +109,19 @@ int JPXImage::Reduce(int levels) {
 void JPXImage::Decode() {
     if (!mp_codec)
         return;
-    opj_decode(mp_codec.get(), mp_stream.get(), mp_image.get());
+    // When it forgives damage while it skips resolutions, the library (2.5.0) reads beyond its data.
+    const uint32_t levels = mp_image->comps[0].factor;
+    opj_decoder_set_strict_mode(mp_codec.get(), levels > 0);
+    const bool is_sound = opj_decode(mp_codec.get(), mp_stream.get(), mp_image.get());
     mp_codec.reset();
     mp_stream.reset();
+    if (!is_sound && levels > 0) {
+        JPXImage whole(std::move(m_file), m_applies_palette);
+        whole.Decode();
+        mp_image = std::move(whole.mp_image);
+        for (opj_image_comp_t& plane : std::span(mp_image->comps, mp_image->numcomps))
+            Shrink(plane, levels);
+    }
     m_file = std::vector<uint8_t>();
 }
 

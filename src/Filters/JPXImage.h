@@ -33,6 +33,7 @@ private:
     void CheckSize() const;
 
     std::vector<uint8_t> m_file;
+    bool m_applies_palette;
     std::optional<JP2Header> m_header;
     MemoryFilter m_input;
     OpenJPEG::Stream mp_stream;

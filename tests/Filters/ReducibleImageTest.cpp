@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
+#include "Common/ByteSpan.h"
 #include "Filters/DCTDecode.h"
 #include "Filters/JPEGCompress.h"
 #include "Filters/JPXDecode.h"
@@ -49,6 +53,23 @@ TEST(ReducibleImage, DeliversThePictureAtTheLevelItGrants) {
         const size_t side = 1 << c.granted, width = (e_width + side - 1) / side;
         ASSERT_EQ(pixels.size(), width * ((e_height + side - 1) / side)) << c.what;
         EXPECT_NEAR(pixels[width + width / 2], 2 * side * (width / 2), side + 2) << c.what;
+    }
+}
+
+TEST(ReducibleImage, JPEG2000ThatIsCutOffKeepsItsCoarseResolutions) {
+    constexpr int side = 256;
+    std::vector<uint8_t> pixels(side * side);  // noise around a middle gray: most of the data is the finest resolution
+    std::ranges::generate(pixels, [random = std::minstd_rand()]() mutable { return 136 + random() % 49; });
+    MemoryFilter input(pixels);
+    FilterReader reader(input);
+    const auto file = JPX::EncodeImage(reader, side, side, side, JPX::e_gray, 1);
+    const Common::ByteSpan data = file->GetData();
+    for (size_t size = data.size() / 10; size < data.size(); size += data.size() / 10) {
+        JPXDecode decoder(std::make_unique<MemoryFilter>(data.first(size)), 1);
+        ASSERT_EQ(decoder.Reduce(side, side, 3), 3);
+        const std::vector<uint8_t> small = ReadAll(decoder);
+        ASSERT_EQ(small.size(), 32u * 32);
+        EXPECT_NEAR(small[500], 160, 8) << size;
     }
 }
 
