@@ -72,7 +72,10 @@ size_t Type0Font::LookUpInCollection(uint32_t char_code, std::span<char16_t> out
         if (!mp_cid_to_unicode && mp_encoding && !GetGlyphFont().GetDescriptor() && !GetToUnicode())
             mp_cid_to_unicode = CMap::GetPredefined("Identity-H");
     });
-    return LookUpUnicode(mp_cid_to_unicode.get(), MapToCID(char_code), out);
+    const size_t count = LookUpUnicode(mp_cid_to_unicode.get(), MapToCID(char_code), out);
+    // The tables tell the forms of an ideograph apart with a variation selector, which would hide it from a search.
+    constexpr char16_t e_selector_high_surrogate = 0xDB40;
+    return count > 2 && out[count - 2] == e_selector_high_surrogate ? count - 2 : count;
 }
 
 char32_t Type0Font::FindCharacterToDraw(uint32_t char_code) {

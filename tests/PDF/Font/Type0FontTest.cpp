@@ -25,6 +25,7 @@ TEST(Type0Font, ReadsTextThroughItsCollection) {
     } cases[] = {
         {"90ms-RKSJ-H",  "Japan1",   "a\x93\xFA\x96\x7B\xB1", u"a日本ｱ"    },
         {"90ms-RKSJ-V",  "Japan1",   "\x93\xFA",              u"日"           },
+        {"H",            "Japan1",   "\x38\x30",              u"鍵"           },
         {"GBK-EUC-H",    "GB1",      "\xD6\xD0",              u"中"           },
         {"UniKS-UCS2-H", "Korea1",   "\xD5\x5C",              u"한"           },
         {"Identity-H",   "Identity", "\0A\x1B\x58"s,          u"?\uE041?\uFFFD"},

@@ -14,6 +14,13 @@ TEST(Type3Font, DoesWithoutWidthsAndMatrix) {
     EXPECT_EQ(font->GetType3FontMatrix().m_a, 0.001);
 }
 
+TEST(Type3Font, KnowsItsLettersByTheirCodesWhereTheNamesSayNothing) {
+    const TestFont font("/Subtype /Type3 /Widths [] /Encoding << /Differences [109 /x /D2 /a66] >> /CharProcs << >>");
+    EXPECT_EQ(TextOf(font.font, 'm'), u"x");
+    EXPECT_EQ(TextOf(font.font, 'n'), u"n");
+    EXPECT_EQ(TextOf(font.font, 'o'), u"B");
+}
+
 TEST(Type3Font, HandsOutItsProcedures) {
     const TestFont font(
         "/Subtype /Type3 /Widths [] /FontBBox [10 20 0 0] /FontMatrix [2 0 0 2 0 0] "
