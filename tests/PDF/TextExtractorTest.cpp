@@ -53,6 +53,7 @@ struct Extracted : TextExtractor {
 };
 
 TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
+    const std::string kerned = "q BT /I 10 Tf 10 50 Td [(i)9(n)9(p)9(u)9(t)9(.)9(I)9(n)] TJ ET Q ";
     // clang-format off
     const struct {
         const char* what;
@@ -63,6 +64,10 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"kerning and gaps", "10 50 Td [(o) 40 (n) -40 (e) -300 (two)] TJ", "one two\n"},
         {"a gap made by spacing", "10 50 Td (on) Tj 3 Tc (et) Tj 0 Tc [300 (wo)] TJ", "one two\n"},
         {"an italic overhang", "/I 10 Tf 10 50 Td [(of) -220 (the)] TJ", "of the\n"},
+        {"slanted by the matrix", "1 0 0.3 1 10 50 Tm [(AN) -220 (END)] TJ", "AN END\n"},
+        {"slanted and kerned", "1 0 0.3 1 10 50 Tm [(jy) -60 (gl) -60 (T)] TJ", "jyglT\n"},
+        {"narrow letters spread out", "/I 10 Tf 10 50 Td [(l) -130 (i) -130 (s) -130 (t)] TJ", "list\n"},
+        {"condensed", "/I 10 Tf 50 Tz 10 50 Td [(it) -250 (is)] TJ", "it is\n"},
         {"a spaced heading", "10 50 Td 2 Tc (HEADING) Tj", "HEADING\n"},
         {"just near enough", At(10, 50, "aa") + At(39.4, 50, "bb"), "aa bb\n"},
         {"just too far", At(10, 50, "aa") + At(40.6, 50, "bb"), "aa\nbb\n"},
@@ -72,6 +77,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"a code without glyph or width", "/I 10 Tf " + At(10, 50, "on\\002e"), "one\n"},
         {"an accent placed apart", "/U 10 Tf 10 50 Td [(e) -200 (#)] TJ", "e\u0301\n"},
         {"drawn backwards", At(10, 38, "third") + At(40, 50, "second") + At(10, 50, "1st"), "1st second\nthird\n"},
+        {"a kerned word put in front", At(30, 50, "12") + "BT 10 50 Td [(n) 9 (o)] TJ ET", "no 12\n"},
         {"letters drawn later", "10 50 Td [(aa) -2600 (cc)] TJ " + At(10, 300, "top") + At(22, 50, "bbb"),
          "top\naabbb cc\n"},
         {"two columns, row by row",
@@ -80,6 +86,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"drawn twice", At(10, 50, "bold") + At(10.3, 50, "bold"), "bold\n"},
         {"drawn twice, with more between", At(10, 50, "bold") + At(10, 200, "top") + At(10.3, 50, "bold"),
          "top\nbold\n"},
+        {"kerned and drawn twice", kerned + At(10, 200, "top") + kerned, "top\ninput.In\n"},
         {"turned", "0 1 -1 0 50 10 Tm [(one) -600 (two)] TJ 0 -12 Td (three) Tj", "one two\nthree\n"},
         {"a negative size", "/F -10 Tf -1 0 0 -1 10 50 Tm [(one) -600 (two)] TJ", "one two\n"},
         {"off the page", At(-50, 50, "gone") + At(394, 50, "abc"), "ab\n"},

@@ -15,6 +15,28 @@ constexpr double e_widest_blank = 5;  // in ems
 
 double CenterX(const Block& block) { return (block.box.x1 + block.box.x2) / 2; }
 
+struct Place {
+    size_t index;
+    const TRun& neighbour;
+};
+
+/// Where a run would stand in a line, or beside a single run. That is at one of the ends, unless the text before it
+/// was put in front and now goes on.
+Place FindPlace(const Block& block, const TRun& run) {
+    const bool starts_later = run.box.x1 > block.box.x1;
+    if (block.kind == Block::e_run)
+        return {starts_later ? 1u : 0u, static_cast<const TRun&>(block)};
+    const auto& runs = static_cast<const TLine&>(block).runs;
+    if (!starts_later)
+        return {0, *runs.front()};
+    if (run.previous != runs.back()) {
+        const size_t next = std::ranges::find(runs, run.previous) - runs.begin() + 1;
+        if (next < runs.size() && run.box.x1 > run.previous->box.x1 && run.box.x1 < runs[next]->box.x1)
+            return {next, *run.previous};
+    }
+    return {runs.size(), *runs.back()};
+}
+
 }  // namespace
 
 void LayoutBuilder::AddRun(TRun* run, int orientation, double pos_adjustment) {
@@ -58,12 +80,11 @@ bool LayoutBuilder::JoinLine(TRun* run, double pos_adjustment) {
     Block*& last = m_group.back();
     if (last->kind == Block::e_line && static_cast<TLine*>(last)->runs.size() >= e_max_neighbours)
         return false;
-    const TRun& neighbour =
-        last->kind == Block::e_run ? *static_cast<TRun*>(last) : static_cast<TLine*>(last)->GetRunNear(run->box.x1);
+    const auto [index, neighbour] = FindPlace(*last, *run);
     if (!CanJoinOnLine(neighbour, *run, pos_adjustment))
         return false;
     TLine* line = m_arena.AsLine(last);
-    line->AddRun(run);
+    line->InsertRun(index, run);
     last = line;
     m_mean_size = line->size;
     return true;

@@ -70,12 +70,12 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
         return true;
     if (IsCombiningAccent(run.glyphs.front().unit))
         return false;  // its ink lies left of its origin, which may well be beyond its letter
-    const double gap = run.box.x1 - before.box.x2;
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
     if (m_is_right_to_left)
-        return gap > 0.75 * glyph_width;
-    // Blanks are no wider beside wide letters, nor beside ideographs: a thin or squeezed one has a sixth of an em.
-    return gap + before.overhang > 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
+        return run.box.x1 - before.box.x2 > 0.75 * glyph_width;
+    // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.
+    const double by_glyphs = 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
+    return run.start - before.end > std::max(by_glyphs, 0.145 * std::min(before.em_width, run.em_width));
 }
 
 /// From the first later image that covers the whole run on; none when there is no such image.

@@ -77,23 +77,37 @@ bool Sweep(Blocks& blocks, const Common::CancelFlag* cancel, GetReach get_reach,
 
 // Repeated text
 
-/// When `later` repeats runs of `earlier`, both fall apart into `loose` runs, without the repeats.
-bool BreakUpRepeats(Block*& earlier, Block& later, Blocks& loose) {
-    if (!BoxesTouch(earlier->box, later.box))
-        return false;
+/// Adds the runs of a line, or the one run, that don't repeat `earlier`; if that is all, the line as it is.
+/// Tells whether any was left out.
+bool AddWithoutRepeats(Block& line, Block& earlier, Blocks& loose) {
     const size_t start = loose.size();
     bool has_repeats = false;
-    ForEachRun(later, [&](TRun& run) {
-        if (AbsorbRepeat(*earlier, run))
+    ForEachRun(line, [&](TRun& run) {
+        if (AbsorbRepeat(earlier, run))
             has_repeats = true;
         else
             loose.push_back(&run);
     });
     if (!has_repeats) {
         loose.resize(start);
+        loose.push_back(&line);
+    }
+    return has_repeats;
+}
+
+/// When `later` repeats runs of `earlier`, both fall apart into `loose` blocks, without the repeats. Lines stay whole
+/// where they can: only the content knows the order of letters that were placed one by one.
+bool BreakUpRepeats(Block*& earlier, Block& later, Blocks& loose) {
+    if (!BoxesTouch(earlier->box, later.box))
+        return false;
+    const size_t start = loose.size();
+    bool has_repeats = false;
+    ForEachLine(later, [&](Block& line) { has_repeats |= AddWithoutRepeats(line, *earlier, loose); });
+    if (!has_repeats) {
+        loose.resize(start);
         return false;
     }
-    ForEachRun(*earlier, [&](TRun& run) { loose.push_back(&run); });
+    ForEachLine(*earlier, [&](Block& line) { loose.push_back(&line); });
     earlier = nullptr;
     return true;
 }

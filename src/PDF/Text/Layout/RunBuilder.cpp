@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "Common/Ascii.h"
 #include "PDF/PathBounds.h"
@@ -145,6 +146,19 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
     }
 }
 
+void RunBuilder::MeasureAlongLine(TRun& run) const {
+    run.start = run.box.x1;
+    run.end = run.box.x2;
+    if (!m_state.is_horizontal)
+        return;
+    const Common::Matrix2D& matrix = m_state.derotated_matrix;
+    const double first = matrix.Mult(Point{m_box.x1, m_origin.y}).x;
+    const double last = matrix.Mult(Point{m_box.x2 - m_overhang, m_origin.y}).x;
+    std::tie(run.start, run.end) = std::minmax(first, last);
+    if (m_state.font_type != Font::e_Type3)
+        run.em_width = std::abs(m_state.font_size * m_state.horizontal_scale * matrix.m_a);
+}
+
 void RunBuilder::EndRun() {
     if (m_glyphs.empty())
         return;
@@ -155,7 +169,7 @@ void RunBuilder::EndRun() {
 
     run->box = GetQuadBBox(MapBoxToQuad(m_box, m_state.derotated_matrix));
     run->size = m_state.style.size * mp_font->GetApparentSize();
-    run->overhang = m_state.is_horizontal ? m_overhang * std::abs(m_state.derotated_matrix.m_a) : 0;
+    MeasureAlongLine(*run);
     run->baseline = m_baseline;
     run->has_blank_before = m_has_blank_before;
     run->has_blank_after = m_has_blank;

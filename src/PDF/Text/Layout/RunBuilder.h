@@ -31,6 +31,7 @@ private:
     CommonRect GetBox(const PageFont::Glyph& glyph, const CharData& c) const;
     void AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32_t source_offset);
     void AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box, int32_t source_offset);
+    void MeasureAlongLine(TRun& run) const;
     void EndRun();
 
     BlockArena& m_arena;

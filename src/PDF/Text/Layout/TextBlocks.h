@@ -57,7 +57,8 @@ struct TRun : Block {
 
     std::span<TextGlyph> glyphs;
     double baseline = 0;
-    double overhang = 0;             ///< how far the last glyph reaches beyond its advance, as italic ones do
+    double start = 0, end = 0;       ///< of the baseline; italic and slanted glyphs reach beyond
+    double em_width = 0;             ///< 0 in vertical writing and for Type 3 fonts, whose em can be anything
     const TRun* previous = nullptr;  ///< in the content
     bool has_blank_before = false;
     bool has_blank_after = false;
@@ -115,18 +116,23 @@ private:
     const RunFormat* mp_last_format = nullptr;
 };
 
+/// A run by itself counts as a line.
+template <class Visit>
+void ForEachLine(Block& block, Visit&& visit) {
+    if (block.kind != Block::e_paragraph)
+        return visit(block);
+    for (TLine* line : static_cast<TPara&>(block).lines)
+        visit(*line);
+}
+
 template <class Visit>
 void ForEachRun(Block& block, Visit&& visit) {
-    if (block.kind == Block::e_run) {
-        visit(static_cast<TRun&>(block));
-    } else if (block.kind == Block::e_line) {
-        for (TRun* run : static_cast<TLine&>(block).runs)
+    ForEachLine(block, [&](Block& line) {
+        if (line.kind == Block::e_run)
+            return visit(static_cast<TRun&>(line));
+        for (TRun* run : static_cast<TLine&>(line).runs)
             visit(*run);
-    } else {
-        for (TLine* line : static_cast<TPara&>(block).lines)
-            for (TRun* run : line->runs)
-                visit(*run);
-    }
+    });
 }
 
 /// Whether a run only repeats one of the block's, as in text made bold by drawing it twice. The run that it repeats
