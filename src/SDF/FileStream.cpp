@@ -217,12 +217,12 @@ uint64_t FileStream::FindLength(Filter& file) const {
     const auto declared = Common::SaturateCast<uint64_t>(entry);
 
     Lexer lexer(file);
-    const bool is_possible = entry >= 0 && declared <= available;
-    if (is_possible && IsStreamEnd(lexer, m_offset, declared))
-        return declared;
-    if (const std::optional<uint64_t> found = CalcStmLength(lexer, m_offset))
-        return *found;
-    return is_possible ? declared : CalcUnclosedStmLength(lexer, m_offset, available);
+    if (entry >= 0 && declared <= available) {
+        const bool is_right = IsStreamEnd(lexer, m_offset, declared);
+        return is_right ? declared : CalcStmLength(lexer, m_offset, declared).value_or(declared);
+    }
+    const std::optional<uint64_t> found = CalcStmLength(lexer, m_offset);
+    return found ? *found : CalcUnclosedStmLength(lexer, m_offset, available);
 }
 
 std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {

@@ -25,6 +25,7 @@ TEST(FileStream, FindsItsDataWhateverTheLengthSays) {
         {"missing, no line end",     "<<>>stream\nabcendstream",                      "abc"          },
         {"the keyword in the data",  "<<>>stream\na endstream b\nendstream",          "a endstream b"},
         {"blanks after the keyword", "<</Length 3>>stream  \r\nabc\nendstream",       "abc"          },
+        {"too short, with endobj",   "<</Length 1>>stream\nab endobj\nendstream",     "ab endobj"    },
         {"no endstream",             "<</Length 3>>stream\nabc",                      "abc"          },
         {"missing, no endstream",    "<<>>stream\nabc",                               "abc"          },
         {"too long, no endstream",   "<</Length 9999>>stream\nabc",                   "abc"          },
@@ -34,6 +35,11 @@ TEST(FileStream, FindsItsDataWhateverTheLengthSays) {
         EXPECT_EQ(AsText(ReadDecodedStream(*doc->GetObj(2))), c.data) << c.what;
         EXPECT_FALSE(doc->IsModified()) << c.what;
     }
+}
+
+TEST(FileStream, DoesNotRunIntoTheNextStream) {
+    const auto doc = MakeSDFDoc({"", "<</Length 3>>stream\nabc\nend?tream", Stream("", "next")});
+    EXPECT_EQ(AsText(ReadDecodedStream(*doc->GetObj(2))), "abc");
 }
 
 TEST(FileStream, KeepsWhatATruncatedFileHasOfIt) {

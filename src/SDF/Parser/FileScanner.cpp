@@ -127,7 +127,7 @@ void FileScanner::OnStream() {
     // The length goes first: the data may be a PDF file with objects and streams of its own.
     if (length && *length <= m_file_size - data_offset && IsStreamEnd(m_lexer, data_offset, *length))
         return;
-    m_has_more_stream_ends = m_has_more_stream_ends && CalcStmLength(m_lexer, data_offset);
+    m_has_more_stream_ends = m_has_more_stream_ends && CalcStmLength(m_lexer, data_offset, length);
     if (!m_has_more_stream_ends)
         m_lexer.Seek(data_offset);
 }

@@ -20,28 +20,45 @@ bool SkipDigits(Lexer& lexer) {
     return has_digits;
 }
 
+/// Moves only when all of it is there.
+bool SkipKeyword(Lexer& lexer, std::string_view keyword) {
+    const uint64_t start = lexer.Tell();
+    if (lexer.SkipText(keyword))
+        return true;
+    lexer.Seek(start);
+    return false;
+}
+
 /// "endobj", or where that is missing, the next object, the table or the end of the file.
 bool IsAtObjectEnd(Lexer& lexer) {
     lexer.SkipWhiteSpace();
     if (CharClass::IsDigit(lexer.PeekByte()))
         return SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
-    return lexer.PeekByte() == Lexer::e_eof || lexer.SkipText(lexer.PeekByte() == 'x' ? "xref" : "endobj");
+    return lexer.PeekByte() == Lexer::e_eof || SkipKeyword(lexer, "endobj") || SkipKeyword(lexer, "xref");
 }
 
-/// The length up to the first `keyword` that ends an object, behind which the lexer stops.
-std::optional<uint64_t> MeasureUpTo(std::string_view keyword, Lexer& lexer, uint64_t data_offset) {
-    for (lexer.Seek(data_offset); lexer.SkipPast(keyword);) {
+struct End {
+    uint64_t length;
+    bool is_endstream;
+};
+
+/// The first "endstream" that ends an object, or such an "endobj" after so many bytes. The lexer stops behind it.
+std::optional<End> FindEnd(Lexer& lexer, uint64_t data_offset, uint64_t least_before_endobj) {
+    constexpr std::string_view e_end = "end";
+    for (lexer.Seek(data_offset); lexer.SkipPast(e_end);) {
+        End end{lexer.Tell() - e_end.size() - data_offset, SkipKeyword(lexer, "stream")};
+        if (!end.is_endstream && !(end.length >= least_before_endobj && SkipKeyword(lexer, "obj")))
+            continue;
         const uint64_t behind = lexer.Tell();
         if (!IsAtObjectEnd(lexer))
             continue;
 
-        uint64_t data_end = behind - keyword.size();
-        if (data_end > data_offset) {
-            lexer.Seek(data_end - 1);
-            data_end -= CharClass::IsEol(lexer.PeekByte());
+        if (end.length > 0) {
+            lexer.Seek(data_offset + end.length - 1);
+            end.length -= CharClass::IsEol(lexer.PeekByte());
         }
         lexer.Seek(behind);
-        return data_end - data_offset;
+        return end;
     }
     return std::nullopt;
 }
@@ -70,12 +87,16 @@ bool IsStreamEnd(Lexer& lexer, uint64_t data_offset, uint64_t length) {
     return lexer.SkipText("end") && lexer.SkipText(lexer.PeekByte() == 's' ? "stream" : "obj");
 }
 
-std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset) {
-    return MeasureUpTo("endstream", lexer, data_offset);
+std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset, std::optional<uint64_t> declared) {
+    const std::optional<End> end = FindEnd(lexer, data_offset, declared.value_or(UINT64_MAX));
+    if (!end)
+        return std::nullopt;
+    return end->is_endstream ? end->length : declared;
 }
 
 uint64_t CalcUnclosedStmLength(Lexer& lexer, uint64_t data_offset, uint64_t available) {
-    return MeasureUpTo("endobj", lexer, data_offset).value_or(available);
+    const std::optional<End> end = FindEnd(lexer, data_offset, 0);
+    return end ? end->length : available;
 }
 
 }  // namespace vnx::SDF

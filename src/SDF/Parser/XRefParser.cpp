@@ -243,6 +243,9 @@ std::unique_ptr<Dict> XRefParser::ReadStreamSection(uint64_t offset) {
     }
     VNX_CHECK(widths[0] + widths[1] + widths[2] > 0, "Bad xref");
 
+    // A reference that leads nowhere yet would change its meaning with an update that holds its object.
+    for (const DictKey key : {"Filter", "DecodeParms", "Index"})
+        VNX_CHECK(!stream.HasKey(key) || !stream.GetValue(key)->IsIndirect(), "Bad xref");
     CheckNoImageFilter(stream);
     const auto data = stream.GetDecodedStream();
     Filters::FilterReader reader(*data);

@@ -69,6 +69,10 @@ TEST(XRefParser, ReadsEveryKindOfSectionWithoutARepair) {
     }
 }
 
+TEST(XRefParser, RefusesAStreamThatNeedsTheTableToBeRead) {
+    EXPECT_TRUE(OpenSDFDoc(Replaced(Packed(false), "/Size 6", "/Size 6/DecodeParms 2 0 R"))->IsRepaired());
+}
+
 TEST(XRefParser, NewObjectsDoNotTakeTheFilesFreeNumbers) {
     const auto doc = OpenSDFDoc(Replaced(Updated(PrevOf(sound)), "0 65535 f", "3 65535 f"));
     EXPECT_EQ(doc->CreateIndirectNull()->GetObjNum(), 4u);

@@ -24,6 +24,8 @@ TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
         {"a header in a string", Object(2, "(3 0 obj 1 endobj)")},
         {"an absurd number", "99999999999 0 obj 1 endobj\n"},
         {"a stream without end", "2 0 obj <</Length 5000>> stream\n(abc\n"},
+        {"a garbled endstream", Object(3, "(older)") + Object(2, "<</Length 3>>stream\nabc\nend?tream") +
+                                Object(3, "(before)") + Object(4, Stream("", "x"))},
         {"an attached file", Object(2, Stream("", attached))},
         {"a bad object stream", Object(2, Stream("/Type/ObjStm/N 1/First 0", "x"))},
         {"a bad trailer", "trailer [\n"},
