@@ -150,7 +150,7 @@ void SimpleFont::InitUnicodeTable() {
         if (const char32_t listed = GlyphNameToUnicode(base))
             return listed;
         // Some bitmap fonts spell the code in base 36: "D2" is "n", and not the character 2.
-        if (GetType() == Font::e_Type3 && base.size() == 2 && code >= ' ')
+        if (GetType() == Font::e_Type3 && base.size() == 2 && Ascii::IsLetter(base[0]) && code >= ' ')
             return 0;
         const char32_t guessed = may_guess ? numeric_names.Read(base) : 0;
         return guessed && GetType() == Font::e_TrueType ? code : guessed;

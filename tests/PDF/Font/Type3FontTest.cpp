@@ -15,10 +15,12 @@ TEST(Type3Font, DoesWithoutWidthsAndMatrix) {
 }
 
 TEST(Type3Font, KnowsItsLettersByTheirCodesWhereTheNamesSayNothing) {
-    const TestFont font("/Subtype /Type3 /Widths [] /Encoding << /Differences [109 /x /D2 /a66] >> /CharProcs << >>");
+    const TestFont font(
+        "/Subtype /Type3 /Widths [] /Encoding << /Differences [109 /x /D2 /a66 /43] >> /CharProcs << >>");
     EXPECT_EQ(TextOf(font.font, 'm'), u"x");
     EXPECT_EQ(TextOf(font.font, 'n'), u"n");
     EXPECT_EQ(TextOf(font.font, 'o'), u"B");
+    EXPECT_EQ(TextOf(font.font, 'p'), u"+");
 }
 
 TEST(Type3Font, HandsOutItsProcedures) {

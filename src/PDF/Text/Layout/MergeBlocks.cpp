@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace vnx::PDF {
 namespace {
@@ -107,8 +108,8 @@ bool BreakUpRepeats(Block*& earlier, Block& later, Blocks& loose) {
         loose.resize(start);
         return false;
     }
-    ForEachLine(*earlier, [&](Block& line) { loose.push_back(&line); });
-    earlier = nullptr;
+    if (earlier->kind == Block::e_paragraph)
+        ForEachLine(*std::exchange(earlier, nullptr), [&](Block& line) { loose.push_back(&line); });
     return true;
 }
 
