@@ -31,11 +31,12 @@ size_t JBIG2Decode::Process() {
     VNX_CHECK(m_width > 0 && m_height > 0, JBIG2::e_damaged);
     const size_t row_size = RowSize(m_width, 1, 1), size = ImageSize(row_size, m_height);
 
-    JBIG2::PageDecoder decoder(m_width, m_height);
+    std::vector<uint8_t> global_segments, segments;
     if (const std::unique_ptr<Filter> globals = std::move(mp_globals))
-        decoder.Read(ReadAll(*globals));
-    std::vector<uint8_t> segments;
+        global_segments = ReadAll(*globals);
     ReadAllToBuffer(m_source, segments);
+    JBIG2::PageDecoder decoder(m_width, m_height, global_segments.size() + segments.size());
+    decoder.Read(global_segments);
     decoder.Read(segments);
 
     AllocateBuffer(size);

@@ -64,6 +64,10 @@ TEST(JBIG2Decode, PassesOverSegmentsThatAskTooMuch) {
     const std::string endless_symbols = Segment(2, 0, "", std::string(10, 0) + Words({0, 0xFFFFFFFF}));
     EXPECT_EQ(Decode(page + huge_region + endless_symbols + Segment(3, 38, "", whole_page + "\1" + halves)),
               "\xF0\xF0");
+
+    // It would fit into memory, take seconds, and replace the page.
+    const std::string slow_region = Segment(4, 38, "", Words({1 << 15, 1 << 14, 0, 0}) + "\4" + std::string(9, 0));
+    EXPECT_EQ(Decode(page + Segment(3, 38, "", whole_page + "\1" + halves) + slow_region), "\xF0\xF0");
 }
 
 TEST(JBIG2Decode, WideBitmapsWithoutRowsAreNotFree) {

@@ -1,5 +1,7 @@
 #include "Filters/JBIG2/PageDecoder.h"
 
+#include <algorithm>
+
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
 #include "Common/Limits.h"
@@ -24,6 +26,12 @@ constexpr size_t e_region_fields_size = 17;
 constexpr size_t e_shortest_header = 11;
 /// The regions of a page overlap, and may be refined more than once.
 constexpr uint64_t e_passes_over_page = 16;
+
+/// For dictionaries, and for a page that is larger than its image. Symbols take a byte for some hundred pixels.
+uint64_t CountSparePixels(size_t data_size) {
+    constexpr uint64_t e_least = 16 << 20, e_per_byte = 4096;
+    return std::min<uint64_t>(e_least + e_per_byte * data_size, Common::Limits::max_stream_bytes);
+}
 
 /// 7.2.7: a generic region of unknown length ends with a marker and its true number of rows.
 size_t FindLength(std::span<const uint8_t> data) {
@@ -69,8 +77,8 @@ struct PageDecoder::Header {
     uint32_t length;
 };
 
-PageDecoder::PageDecoder(uint32_t width, uint32_t height)
-    : m_expected_height(height), m_budget(Common::Limits::max_stream_bytes + e_passes_over_page * width * height) {}
+PageDecoder::PageDecoder(uint32_t width, uint32_t height, size_t data_size)
+    : m_expected_height(height), m_budget(CountSparePixels(data_size) + e_passes_over_page * width * height) {}
 
 /// 7.2
 PageDecoder::Header PageDecoder::ReadHeader(BitInput& input) const {

@@ -9,8 +9,8 @@ namespace vnx::Filters::JBIG2 {
 /// Puts one page together from segments, as PDF embeds them.
 class PageDecoder {
 public:
-    /// The size that the page is expected to have.
-    PageDecoder(uint32_t width, uint32_t height);
+    /// The size that the page is expected to have, and that of all segments that will be read.
+    PageDecoder(uint32_t width, uint32_t height, size_t data_size);
 
     /// First the global segments, if there are any, then the page's. A damaged segment is passed over.
     void Read(std::span<const uint8_t> segments);
