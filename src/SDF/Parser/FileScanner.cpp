@@ -73,6 +73,9 @@ void FileScanner::NoteValue(Lexer::Token token) {
 
     if (token == Lexer::e_number && key == OpenObject::e_length) {
         open.length = Common::SaturateCast<uint64_t>(m_lexer.GetNumber());
+        open.last_key = OpenObject::e_behind_length;
+    } else if (token == Lexer::e_number && key == OpenObject::e_behind_length) {
+        open.length.reset();  // it is a reference
     } else if (token == Lexer::e_name) {
         const std::string_view name = m_lexer.GetText();
         if (key == OpenObject::e_type)
@@ -127,9 +130,13 @@ void FileScanner::OnStream() {
     // The length goes first: the data may be a PDF file with objects and streams of its own.
     if (length && *length <= m_file_size - data_offset && IsStreamEnd(m_lexer, data_offset, *length))
         return;
-    m_has_more_stream_ends = m_has_more_stream_ends && CalcStmLength(m_lexer, data_offset, length);
-    if (!m_has_more_stream_ends)
-        m_lexer.Seek(data_offset);
+    if (data_offset >= m_searched_in_vain) {
+        const std::optional<uint64_t> found = CalcStmLength(m_lexer, data_offset, length);
+        if (found && found != length)
+            return;
+        m_searched_in_vain = m_lexer.Tell();
+    }
+    m_lexer.Seek(data_offset);  // without an "endstream", the next object may begin anywhere
 }
 
 void FileScanner::CloseObject() {

@@ -51,7 +51,7 @@ private:
         Object object;
         bool has_value = false;
         int depth = 0;
-        enum { e_other, e_length, e_type } last_key = e_other;
+        enum { e_other, e_length, e_behind_length, e_type } last_key = e_other;
         std::optional<uint64_t> length = {};
         Object::Kind stream_kind = Object::e_plain;
     };
@@ -72,7 +72,7 @@ private:
     RecentNumber m_numbers[2];
     int m_number_count = 0;  ///< Of the tokens just read, up to 2.
     std::optional<OpenObject> m_open;
-    bool m_has_more_stream_ends = true;
+    uint64_t m_searched_in_vain = 0;  ///< No "endstream" lies before this offset: spares searching again.
 };
 
 }  // namespace vnx::SDF

@@ -24,6 +24,9 @@ TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
         {"a header in a string", Object(2, "(3 0 obj 1 endobj)")},
         {"an absurd number", "99999999999 0 obj 1 endobj\n"},
         {"a stream without end", "2 0 obj <</Length 5000>> stream\n(abc\n"},
+        {"a stream that is cut off", Object(3, "(older)") + "2 0 obj <</Length 3>> stream\n" + Object(3, "(before)")},
+        {"an attached file of unknown length",
+         Object(2, "<</Length 7 0 R>>stream\n" + Object(8, "1") + Object(3, "(inner)") + "endstream")},
         {"a garbled endstream", Object(3, "(older)") + Object(2, "<</Length 3>>stream\nabc\nend?tream") +
                                 Object(3, "(before)") + Object(4, Stream("", "x"))},
         {"an attached file", Object(2, Stream("", attached))},
