@@ -93,11 +93,17 @@ constexpr Decoder decoders[] = {
     {"PNGCompress",     "PNGCompress", MakePNG,               true },
 };
 
-const Decoder& GetDecoder(std::string_view name) {
+const Decoder* FindDecoder(std::string_view name) {
     for (const Decoder& decoder : decoders)
         if (decoder.name == name || decoder.short_name == name)
-            return decoder;
-    VNX_THROW("Unknown filter");
+            return &decoder;
+    return nullptr;
+}
+
+const Decoder& GetDecoder(std::string_view name) {
+    const Decoder* decoder = FindDecoder(name);
+    VNX_CHECK(decoder, "Unknown filter");
+    return *decoder;
 }
 
 /// /Filter and /DecodeParms hold an array, or its one element.
@@ -140,11 +146,18 @@ FilterPtr StreamCreateDecodeChain(const Obj* filter, const Obj* parms, FilterPtr
     return input;
 }
 
-void CheckNoImageFilter(const Obj& stream) {
+bool HasImageFilter(const Obj& stream) {
     const Obj* filter = stream.FindObj("Filter");
-    for (size_t i = 0; i < CountItems(filter); ++i)
-        VNX_CHECK(!GetDecoder(GetItem(filter, i)->GetNameView()).is_for_images, "Unknown filter");
+    for (size_t i = 0; i < CountItems(filter); ++i) {
+        const Obj* name = GetItem(filter, i);
+        const Decoder* decoder = name && name->IsName() ? FindDecoder(name->GetNameView()) : nullptr;
+        if (decoder && decoder->is_for_images)
+            return true;
+    }
+    return false;
 }
+
+void CheckNoImageFilter(const Obj& stream) { VNX_CHECK(!HasImageFilter(stream), "Unknown filter"); }
 
 std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) {
     return ReadAll(*stream.GetDecodedStream(), max_size);

@@ -22,6 +22,7 @@ std::unique_ptr<Filters::Filter> StreamCreateDecodeChain(const Obj* filter, cons
                                                          std::unique_ptr<Filters::Filter> input, const Obj* stream,
                                                          bool stop_before_last = false);
 
+bool HasImageFilter(const Obj& stream);
 /// Throws when the stream names a decoder for images. Those consult other objects, so data that is needed while objects
 /// are being loaded or decoded may not use them.
 void CheckNoImageFilter(const Obj& stream);

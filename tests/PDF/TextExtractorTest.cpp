@@ -297,6 +297,15 @@ TEST(TextExtractor, PassesOverFormsThatDrawEachOtherBillionsOfTimes) {
     EXPECT_EQ(extractor.GetAsText(), UString("end\n"));
 }
 
+TEST(TextExtractor, DoesNotDecodeContentThatIsPackedLikeAnImageOverAndOver) {
+    std::string content;
+    for (int i = 0; i < 100; ++i)
+        content += "/X Do ";
+    const std::string form = Stream("/Subtype /Form /Filter /JBIG2Decode /Width 8 /Height 8", "x");
+    const auto doc = MakeDoc(OnePage(content, "/XObject << /X 5 0 R >>", {form}));
+    EXPECT_FAILS(TextExtractor().Begin(doc->GetPage(1)), "The page repeats its content too often");
+}
+
 TEST(TextExtractor, WritesXML) {
     EXPECT_EQ(Extracted(At(10, 50, "a<b &")).GetAsXML().ConvertToUtf8(),
               "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n"

@@ -3,6 +3,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
 namespace {
@@ -10,6 +11,8 @@ namespace {
 /// Of the file, not of the decoded content, which can be had for next to nothing.
 constexpr uint64_t e_steps_per_stored_byte = 1000;
 constexpr uint64_t e_steps_per_level = 8;
+/// Content may be packed like an image, and then the time to decode it has little to do with its size.
+constexpr uint64_t e_steps_per_image_filter = 1 << 22;
 
 }  // namespace
 
@@ -32,9 +35,12 @@ bool RepeatBudget::IsRepeat(const SDF::Obj& content) {
 
 /// False for content that is known.
 bool RepeatBudget::Admit(const SDF::Obj& content) {
-    const bool is_new = m_seen.insert(SDF::Identity(&content)).second;
-    if (is_new && content.IsStream() && !IsUsedUp())
+    const auto [seen, is_new] = m_seen.try_emplace(SDF::Identity(&content));
+    m_spent += seen->second;
+    if (is_new && content.IsStream() && !IsUsedUp()) {
         m_allowed += e_steps_per_stored_byte * content.GetRawStreamLength();
+        seen->second = SDF::HasImageFilter(content) ? e_steps_per_image_filter : 0;
+    }
     return is_new;
 }
 

@@ -2,7 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "Common/Export.h"
 
@@ -36,7 +36,7 @@ public:
 private:
     bool Admit(const SDF::Obj& content);
 
-    std::unordered_set<const SDF::Obj*> m_seen;
+    std::unordered_map<const SDF::Obj*, uint64_t> m_seen;  ///< with the steps that opening it again takes
     uint64_t m_open_repeats = 0, m_spent = 0, m_allowed = 0;
 };
 
