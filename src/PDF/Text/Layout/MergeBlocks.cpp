@@ -96,8 +96,8 @@ bool AddWithoutRepeats(Block& line, Block& earlier, Blocks& loose) {
     return has_repeats;
 }
 
-/// When `later` repeats runs of `earlier`, both fall apart into `loose` blocks, without the repeats. Lines stay whole
-/// where they can: only the content knows the order of letters that were placed one by one.
+/// When `later` repeats runs of `earlier`, the rest of it goes to `loose`, and so do the lines of an earlier paragraph.
+/// Lines stay whole where they can: only the content knows the order of letters that were placed one by one.
 bool BreakUpRepeats(Block*& earlier, Block& later, Blocks& loose) {
     if (!BoxesTouch(earlier->box, later.box))
         return false;
