@@ -21,7 +21,8 @@ add_link_options(LINKER:--gc-sections LINKER:--as-needed)
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER
-        ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+        ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
 find_program(MOLD mold)
@@ -32,3 +33,19 @@ endif()
 # Thin archives name their objects in place of copying them.
 set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcT <TARGET> <OBJECTS>")
 set(CMAKE_CXX_ARCHIVE_APPEND "<CMAKE_AR> qT <TARGET> <OBJECTS>")
+
+# Compilers spend most of their time on the standard headers, so they are read once for many sources. The sources still
+# include what they use.
+set(CORVIX_STANDARD_HEADERS
+    <algorithm> <array> <atomic> <bit> <charconv> <cmath> <condition_variable> <cstdint> <cstring> <deque> <functional>
+    <list> <map> <memory> <mutex> <numeric> <optional> <set> <shared_mutex> <span> <string> <string_view> <thread>
+    <unordered_map> <unordered_set> <utility> <vector>)
+add_compile_options($<$<COMPILE_LANG_AND_ID:CXX,GNU>:-fpch-preprocess>)  # or ccache keeps nothing
+
+# add_precompiled_headers(NAME header...): for targets that say target_precompile_headers(... REUSE_FROM NAME)
+function(add_precompiled_headers name)
+    file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/${name}.cpp CONTENT "")
+    add_library(${name} OBJECT ${PROJECT_BINARY_DIR}/${name}.cpp)
+    target_precompile_headers(${name} PRIVATE ${ARGN})
+endfunction()
+add_precompiled_headers(StandardHeaders ${CORVIX_STANDARD_HEADERS})
