@@ -2,16 +2,41 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "Common/LockBriefly.h"
+#include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/ElementReaderImpl.h"
-#include "PDF/Content/NextReadable.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Text/TextQuad.h"
 #include "PDF/Text/Type3GlyphBox.h"
+#include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
+namespace {
+
+class GlyphCollector : public ContentVisitor {
+public:
+    explicit GlyphCollector(GlyphBoxCache& cache) : m_cache(cache) {}
+
+    void Visit(ContentWalker& /*walker*/, Element& element) override {
+        if (element.GetType() == Element::e_text)
+            for (const CharData& c : element.GetChars())
+                m_cache.GetGlyphUnitBox(element.GetGState()->GetFont(), c.char_code);
+    }
+    /// Boxes don't depend on where a form is drawn, so each is read once.
+    void VisitForm(ContentWalker& walker, Element& form) override {
+        if (m_seen_forms.insert(SDF::Identity(form.GetXObject())).second)
+            walker.EnterForm();
+    }
+
+private:
+    GlyphBoxCache& m_cache;
+    std::unordered_set<const SDF::Obj*> m_seen_forms;
+};
+
+}  // namespace
 
 Common::Matrix2D GetGlyphUnitMatrix(const Font& font) {
     if (font.GetType() == Font::e_Type3)
@@ -112,24 +137,9 @@ bool GlyphBoxCache::GetGlyphCellBox(const Font& font, uint32_t char_code, Common
 void GlyphBoxCache::CollectPageGlyphBoxes(const Page& page) {
     ElementReaderImpl reader;
     reader.Begin(page);
-    std::unordered_set<const SDF::Obj*> seen_forms;
-    CollectContentGlyphBoxes(reader, seen_forms);
+    GlyphCollector collector(*this);
+    ContentWalker(reader, collector).Walk();
     reader.End();
-}
-
-/// Boxes don't depend on where a form is drawn, so each is read once.
-void GlyphBoxCache::CollectContentGlyphBoxes(IElementReader& reader, std::unordered_set<const SDF::Obj*>& seen_forms) {
-    while (const Element* element = NextReadable(reader)) {
-        if (element->GetType() == Element::e_text) {
-            for (const CharData& c : element->GetChars())
-                GetGlyphUnitBox(element->GetGState()->GetFont(), c.char_code);
-        } else if (element->GetType() == Element::e_form &&
-                   seen_forms.insert(SDF::Identity(element->GetXObject())).second &&
-                   SDF::SurviveDamage([&] { reader.FormBegin(); })) {
-            CollectContentGlyphBoxes(reader, seen_forms);
-            reader.End();
-        }
-    }
 }
 
 GlyphBoxCache::FontSummary GlyphBoxCache::GetSummary(const Font& font) const {

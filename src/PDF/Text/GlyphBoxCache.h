@@ -5,7 +5,6 @@
 #include <mutex>
 #include <optional>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "Common/CommonRect.h"
@@ -16,7 +15,6 @@ namespace vnx::PDF {
 
 class Element;
 class Font;
-class IElementReader;
 class Page;
 
 /// The boxes around the ink of glyphs, each measured once. They are in glyph units: those of `Font::GetGlyphPath`, or
@@ -66,7 +64,6 @@ private:
     FontBoxes& GetBoxes(const Font& font);
     std::optional<CommonRect> Measure(const Font& font, uint32_t char_code, OpenGlyphs* open);
     FontSummary GetSummary(const Font& font) const;
-    void CollectContentGlyphBoxes(IElementReader& reader, std::unordered_set<const SDF::Obj*>& seen_forms);
 
     mutable std::mutex m_mutex;
     std::map<uint64_t, FontBoxes> m_fonts;  // by serial number: an address may serve another font later
