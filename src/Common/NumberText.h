@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "Common/Export.h"
 
@@ -21,5 +23,11 @@ std::string FormatGeneral(double value, int digits = 6);
 
 /// Reads the PDF number at the start of `text`. True when that was the whole text; `value` is set either way.
 VNX_API bool AsciiToDouble(const char* text, double& value);
+
+/// Takes the number at the start of `text`, with the blanks before it, as markup writes numbers: a sign and an exponent
+/// are allowed, the locale doesn't matter, and what isn't finite is 0. None, and `text` as it was, when there is none.
+std::optional<double> TakeNumber(std::string_view& text);
+/// 0 when the text doesn't begin with a number.
+inline double ToNumber(std::string_view text) { return TakeNumber(text).value_or(0); }
 
 }  // namespace vnx::Common

@@ -50,5 +50,25 @@ TEST(NumberText, ReadsWhatWritersLeave) {
     EXPECT_FALSE(AsciiToDouble(std::string(39, '1').c_str(), value));
 }
 
+TEST(NumberText, TakesNumbersOutOfMarkup) {
+    const std::tuple<std::string_view, std::optional<double>, std::string_view> cases[] = {
+        {" \n-1.5e2,7", -150,         ",7" },
+        {"+.25px",      0.25,         "px" },
+        {"3.",          3,            ""   },
+        {"1e999 2",     0,            " 2" },
+        {"inf",         0,            ""   },
+        {"nan",         0,            ""   },
+        {"+-1",         std::nullopt, "+-1"},
+        {" x1",         std::nullopt, " x1"},
+        {"",            std::nullopt, ""   }
+    };
+    for (auto [text, value, rest] : cases) {
+        const std::string whole(text);
+        EXPECT_EQ(TakeNumber(text), value) << whole;
+        EXPECT_EQ(text, rest) << whole;
+    }
+    EXPECT_EQ(ToNumber("none"), 0);
+}
+
 }  // namespace
 }  // namespace vnx::Common

@@ -1,0 +1,29 @@
+#include <gtest/gtest.h>
+
+#include "Common/LinkAddress.h"
+
+namespace vnx::Common {
+namespace {
+
+TEST(LinkAddress, OnlyThoseThatRunNothingAreSafe) {
+    const std::pair<const char*, bool> cases[] = {
+        {"https://example.com/a?b=javascript:1", true },
+        {"HTTP://example.com",                   true },
+        {"mailto:joe@example.com",               true },
+        {"\n ht\ttp://example.com",              true },
+        {"file:///home/joe/a.pdf",               true },
+        {"javascript://%0aalert(1)",             false},
+        {"java\nscript:alert(1)",                false},
+        {"\x01 JavaScript:alert(1)",             false},
+        {"data:text/html,<script>",              false},
+        {"vbscript:x",                           false},
+        {"www.example.com",                      false},
+        {"http",                                 false},
+        {"",                                     false}
+    };
+    for (const auto& [address, is_safe] : cases)
+        EXPECT_EQ(IsSafeLinkAddress(address), is_safe) << address;
+}
+
+}  // namespace
+}  // namespace vnx::Common

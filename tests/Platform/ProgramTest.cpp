@@ -1,0 +1,64 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include "Common/Exception.h"
+#include "Platform/Program.h"
+
+namespace vnx::Platform {
+namespace {
+
+using namespace std::chrono_literals;
+
+ProgramResult RunScript(const std::string& script, std::chrono::milliseconds time_limit = 30s) {
+    return RunProgram({
+        .command = {"sh", "-c", script},
+          .time_limit = time_limit
+    });
+}
+
+TEST(Program, GivesBackStatusAndOutput) {
+    const ProgramResult result = RunProgram({
+        .command = {"sh",                                                   "-c", "echo \"$1 $NAME $(pwd)\"; cat; echo bad >&2; exit 3", "sh", "a b;c"},
+        .environment = {"NAME=value"},
+        .folder = "/usr"
+    });
+    EXPECT_EQ(result.status, 3);
+    EXPECT_FALSE(result.was_stopped);
+    EXPECT_EQ(result.output, "a b;c value /usr\n");
+    EXPECT_EQ(result.errors, "bad\n");
+    EXPECT_EQ(RunScript("kill -TERM $$").status, 128 + SIGTERM);
+    EXPECT_EQ(RunScript("head -c 1000000 /dev/zero").output.size(), 1'000'000);
+    EXPECT_THROW(RunProgram({.command = {"/no/such/program"}}), Common::IOException);
+}
+
+/// One that has ended but was not collected yet doesn't run.
+bool IsRunning(const std::string& process) {
+    return RunScript("grep -q ') [^Z]' /proc/" + process + "/stat").status == 0;
+}
+
+TEST(Program, EndsWithItsWholeGroupAtTheTimeLimit) {
+    const ProgramResult result = RunScript("sleep 100 & printf $!; wait", 200ms);
+    EXPECT_TRUE(result.was_stopped);
+    EXPECT_EQ(result.status, 128 + SIGKILL);
+    for (int i = 0; i < 1000 && IsRunning(result.output); ++i)
+        usleep(1000);
+    EXPECT_FALSE(IsRunning(result.output));
+}
+
+TEST(Program, WaitsForNobodyElse) {
+    const auto start = std::chrono::steady_clock::now();
+    const ProgramResult result = RunScript("sleep 5 & echo $!");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
+    kill(std::stoi(result.output), SIGKILL);
+}
+
+TEST(Program, InheritsThreeFilesOnly) {
+    const int file = fcntl(STDERR_FILENO, F_DUPFD, 50);  // stays open when another program starts
+    EXPECT_NE(RunScript("test -e /proc/$$/fd/" + std::to_string(file)).status, 0);
+    close(file);
+}
+
+}  // namespace
+}  // namespace vnx::Platform
