@@ -304,6 +304,8 @@ SystemFontMetrics GetMetrics(const SystemFont& font, int height) {
         .ascent = scale(face->ascender),
         .descent = scale(face->descender),
         .line_gap = scale(face->height - face->ascender + face->descender),
+        .cell_ascent = scale(os2 ? os2->usWinAscent : face->ascender),
+        .cell_descent = scale(os2 ? os2->usWinDescent : -face->descender),
         .left = scale(face->bbox.xMin),
         .bottom = scale(face->bbox.yMin),
         .right = scale(face->bbox.xMax),
@@ -312,6 +314,8 @@ SystemFontMetrics GetMetrics(const SystemFont& font, int height) {
         .max_width = scale(face->max_advance_width),
         .underline_position = scale(face->underline_position),
         .underline_thickness = scale(face->underline_thickness),
+        .strike_out_position = scale(os2 ? os2->yStrikeoutPosition : face->ascender / 2),
+        .strike_out_thickness = scale(os2 ? os2->yStrikeoutSize : face->underline_thickness),
         .italic_angle = post ? post->italicAngle / 65536.0 : 0,
         .fixed_pitch = FT_IS_FIXED_WIDTH(face),
     };

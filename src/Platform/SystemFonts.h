@@ -62,11 +62,15 @@ struct SystemFontMetrics {
     int ascent = 0;
     int descent = 0;  ///< negative below the base line
     int line_gap = 0;
+    int cell_ascent = 0;  ///< these two as Windows measures text, the second positive below the base line
+    int cell_descent = 0;
     int left = 0, bottom = 0, right = 0, top = 0;
     int average_width = 0;
     int max_width = 0;
     int underline_position = 0;
     int underline_thickness = 0;
+    int strike_out_position = 0;
+    int strike_out_thickness = 0;
     double italic_angle = 0;
     bool fixed_pitch = false;
 };

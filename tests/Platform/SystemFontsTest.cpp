@@ -16,6 +16,8 @@ TEST(SystemFonts, FindsFamiliesAndTheirMetricTwins) {
     ASSERT_TRUE(arial);
     const SystemFontMetrics metrics = GetMetrics(*arial, 1000);
     EXPECT_EQ(std::pair(metrics.ascent, metrics.descent), std::pair(905, -211));
+    EXPECT_EQ(std::pair(metrics.cell_ascent, metrics.cell_descent), std::pair(905, 211));
+    EXPECT_EQ(std::pair(metrics.strike_out_position, metrics.strike_out_thickness), std::pair(258, 49));
 }
 
 TEST(SystemFonts, MatchesByCharacterSetAndKind) {

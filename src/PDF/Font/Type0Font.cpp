@@ -56,8 +56,8 @@ double Type0Font::GetVerticalAdvance(uint32_t char_code, double& pos_x, double& 
     return GetGlyphFont().GetVerticalAdvance(MapToCID(char_code), pos_x, pos_y);
 }
 
-FontImpl::UnicodeText Type0Font::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool) {
-    size_t count = LookUpUnicode(GetToUnicode(), char_code, out);
+FontImpl::UnicodeText Type0Font::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool use_tounicode) {
+    size_t count = use_tounicode ? LookUpUnicode(GetToUnicode(), char_code, out) : 0;
     if (count == 0)
         count = LookUpInCollection(char_code, out);
     return count ? UnicodeText{count, true} : WriteUnknown(char_code, out);

@@ -8,6 +8,7 @@
 #include "Common/ScopeExit.h"
 #include "Filters/MemoryFilter.h"
 #include "FontSupport/Sfnt.h"
+#include "SDF/Damage.h"
 
 namespace vnx::CFF {
 namespace {
@@ -184,7 +185,8 @@ std::unique_ptr<Filters::Filter> OpenTypeCreator::CreateFont(const PDF::Font& fo
     AddGlyph(e_no_character, units_per_em * 0.8, outline);
     for (const uint32_t code : used.first_use_order) {
         if (const auto record = used.chars.find(code); record != used.chars.end()) {
-            font.GetGlyphPath(code, outline.operators, outline.points, true);
+            if (!SDF::SurviveDamage([&] { font.GetGlyphPath(code, outline.operators, outline.points, true); }))
+                outline = {};  // blank, but there
             AddGlyph(record->second.cmap_code, std::trunc(font.GetWidth(code) * units_per_em / 1000), outline);
         }
     }
