@@ -93,6 +93,11 @@ std::string FormatGeneral(double value, int digits) {
     return {text, std::to_chars(text, std::end(text), value, std::chars_format::general, digits).ptr};
 }
 
+std::string FormatFixed(double value, int decimals) {
+    char text[400];  // the largest numbers have 309 digits
+    return {text, std::to_chars(text, std::end(text), value, std::chars_format::fixed, std::min(decimals, 64)).ptr};
+}
+
 bool AsciiToDouble(const char* text, double& value) {
     constexpr int max_whole_digits = 38;
     const bool is_negative = *text == '-';

@@ -21,6 +21,9 @@ VNX_API std::string DoubleToAscii(double value);
 /// As "%g" writes it in the "C" locale: with so many significant digits at most, and an exponent where that is shorter.
 std::string FormatGeneral(double value, int digits = 6);
 
+/// With exactly so many decimals.
+std::string FormatFixed(double value, int decimals);
+
 /// Reads the PDF number at the start of `text`. True when that was the whole text; `value` is set either way.
 VNX_API bool AsciiToDouble(const char* text, double& value);
 

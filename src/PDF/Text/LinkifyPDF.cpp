@@ -9,6 +9,7 @@
 #include "PDF/TextSearch.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
+#include "icu/RegularExpression.h"
 
 namespace vnx::PDF {
 
@@ -16,14 +17,15 @@ namespace {
 
 constexpr const char* e_no_such_page = "The instance hasn't been initialized yet.";
 
-constexpr std::u16string_view e_address_pattern =
-    // A web address may hold groups in parentheses, and doesn't end in punctuation.
-    uR"(((?:(?:https?|ftp|file)://|www\.|ftp\.))"
+/// It may hold groups in parentheses, and doesn't end in punctuation.
+constexpr std::u16string_view e_web_address =
+    uR"((?:(?:https?|ftp|file)://|www\.|ftp\.))"
     uR"((?:\([-a-zA-Z0-9+&@#/%=~_|$?!:,.]*\)|[-a-zA-Z0-9+&@#/%=~_|$?!:,.])*)"
-    uR"((?:\([-a-zA-Z0-9+&@#/%=~_|$?!:,.]*\)|[a-zA-Z0-9+&@#/%=~_|$])))"
-    // An e-mail address has a full stop in its host.
-    uR"(|([a-z0-9!#$%&'*+/=?^_`{|}~-]+(?:\.[a-z0-9!#$%&'*+/=?^_`{|}~-]+)*)"
-    uR"(@(?:[a-z0-9](?:[a-z0-9-]*[a-z0-9])?\.)+[a-z0-9](?:[a-z0-9-]*[a-z0-9])?))";
+    uR"((?:\([-a-zA-Z0-9+&@#/%=~_|$?!:,.]*\)|[a-zA-Z0-9+&@#/%=~_|$]))";
+/// Its host has a full stop.
+constexpr std::u16string_view e_mail_address =
+    uR"([a-z0-9!#$%&'*+/=?^_`{|}~-]+(?:\.[a-z0-9!#$%&'*+/=?^_`{|}~-]+)*)"
+    uR"(@(?:[a-z0-9](?:[a-z0-9-]*[a-z0-9])?\.)+[a-z0-9](?:[a-z0-9-]*[a-z0-9])?)";
 
 /// Most pages have none, and this is far quicker than the expression. `text` is in lower case.
 bool MayHoldAddress(std::u16string_view text) {
@@ -96,7 +98,7 @@ std::vector<LinkifyPDF::LinkInfo> LinkifyPDF::FindLinks(const Page& page, int pa
     if (!MayHoldAddress(text.Get()))
         return {};
     if (!mp_pattern)
-        mp_pattern = std::make_unique<SearchPattern>(e_address_pattern,
+        mp_pattern = std::make_unique<SearchPattern>(std::u16string(e_web_address).append(u"|").append(e_mail_address),
                                                      TextSearch::e_reg_expression | TextSearch::e_case_sensitive);
 
     const SourceIndex source_index(extractor.GetStore(), page_num);
@@ -119,6 +121,11 @@ LinkifyPDF::LinkInfo LinkifyPDF::GetLinkAt(const SDF::Obj* page_dict, int x, int
             if (link.rect.Contains(x, y))
                 return link;
     return {};
+}
+
+bool IsMailAddress(const UString& text) {
+    const std::u16string pattern = std::u16string(u"^(?:").append(e_mail_address).append(u")$");
+    return ICU::RegularExpression(pattern, true).Find(text.View(), 0).has_value();
 }
 
 void LinkifyPDF::Reset() {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Common/CancelFlag.h"
+#include "Common/UString.h"
 #include "PDF/Page.h"
 
 namespace vnx::PDF {
@@ -58,5 +59,8 @@ private:
     mutable std::mutex m_links_mutex;
     std::map<const SDF::Obj*, std::vector<LinkInfo>> m_links;
 };
+
+/// Whether the whole text is an e-mail address, in letters of any case.
+bool IsMailAddress(const UString& text);
 
 }  // namespace vnx::PDF

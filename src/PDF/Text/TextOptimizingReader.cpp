@@ -4,9 +4,9 @@
 
 namespace vnx::PDF {
 
-void TextOptimizingReader::Begin(const Page& page) {
+void TextOptimizingReader::Begin(const Page& page, OCG::Context* layers) {
     DropUnread();
-    m_reader.Begin(page);
+    m_reader.Begin(page, layers);
 }
 
 Element* TextOptimizingReader::Next() {
@@ -36,7 +36,7 @@ bool TextOptimizingReader::End() {
 /// Text that goes with the line is taken on the way.
 bool TextOptimizingReader::EndsLine(Element* element) {
     if (element && element->GetType() == Element::e_text)
-        return m_optimizer.AddElement(*element);
+        return element->IsOCVisible() && m_optimizer.AddElement(*element);
     return !element || element->GetType() == Element::e_path || ElementMarksPage(*element);
 }
 

@@ -9,7 +9,8 @@ namespace vnx::PDF {
 /// the page's own text markers, saves and restores, and marked content are left out.
 class VNX_API TextOptimizingReader final : public IElementReader {
 public:
-    void Begin(const Page& page);
+    /// Text that `layers` hides is left out.
+    void Begin(const Page& page, OCG::Context* layers = nullptr);
 
     Element* Next() override;
     /// Throws.
