@@ -71,11 +71,13 @@ TEST(Font, ReadyMadeOutlinesAreThoseOfThePrograms) {
     SDF::SDFDoc doc;
     for (int i = 0; i < Font::e_null; ++i) {
         const auto type = static_cast<Font::StandardType1Font>(i);
-        const TestFont named("/Subtype /Type1 /BaseFont /"s + Fnt::GetBase14Font(type).name);
-        const Font embedded = Font::Create(doc, type, true);
-        for (uint32_t code = 0; code < 256; ++code)
-            EXPECT_TRUE(!named->GetEncoding()[code] || InkOf(named.font, code) == InkOf(embedded, code))
+        const Font named = Font::Create(doc, type, false), embedded = Font::Create(doc, type, true);
+        for (uint32_t code = 0; code < 256; ++code) {
+            EXPECT_TRUE(!named.GetEncoding()[code] || InkOf(named, code) == InkOf(embedded, code)) << i << " " << code;
+            EXPECT_TRUE(type >= Font::e_symbol || TextOf(named, code) == TextOf(embedded, code)) << i << " " << code;
+            EXPECT_TRUE(!named.GetEncoding()[code] || named.GetWidth(code) == embedded.GetWidth(code))
                 << i << " " << code;
+        }
     }
 }
 

@@ -51,10 +51,10 @@ std::unique_ptr<FontSubst> FontSubst::Choose(FontImpl& font) {
     if (auto registered = OpenRegistered(font))
         return registered;
     if (IsStandard(font))
-        return std::make_unique<StandardSubstitute>(font.GetStandardType1FontType());
+        return std::make_unique<StandardSubstitute>(font.GetStandardType1FontType(), true);
     if (auto installed = SystemSubstitute::Create(font))
         return installed;
-    return std::make_unique<StandardSubstitute>(GetStandardFontOfKind(font));
+    return std::make_unique<StandardSubstitute>(GetStandardFontOfKind(font), false);
 }
 
 }  // namespace vnx::PDF::Fnt

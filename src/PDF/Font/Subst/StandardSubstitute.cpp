@@ -1,13 +1,24 @@
 #include "PDF/Font/Subst/StandardSubstitute.h"
 
 #include "PDF/Font/FontDescriptor.h"
+#include "PDF/Font/Subst/AbsentFonts.h"
 #include "PDF/Font/Subst/StdFontSingleton.h"
 #include "PDF/Font/Tables/StdFontInfo.h"
 
 namespace vnx::PDF::Fnt {
 
+namespace {
+
+char32_t GetCharacter(const SubstGlyph& glyph) {
+    return glyph.is_glyph_index ? GuessCharacterOfGlyph(glyph.code) : glyph.code;
+}
+
+}  // namespace
+
 bool StandardSubstitute::GetGlyphPath(const SubstGlyph& glyph, PathData& path, bool) {
-    const char* name = glyph.name || glyph.is_glyph_index ? glyph.name : FindGlyphName(glyph.code);
+    const char32_t character = GetCharacter(glyph);
+    const bool fits = glyph.name && (m_goes_by_names || GlyphNameToUnicode(glyph.name) == character);
+    const char* name = fits ? glyph.name : FindGlyphName(character);
     if (!name)
         return false;
     return std::string_view(name) == "space" || StdFontSingleton::GetGlyphPath(m_type, name, path);

@@ -147,7 +147,9 @@ std::optional<SystemSubstitute::Glyph> SystemSubstitute::FindGlyph(const SubstGl
         return Glyph{&m_face, Open(m_face), wanted.code};
     const char32_t character =
         wanted.is_glyph_index ? GuessCharacterOfGlyph(wanted.code) : TranslateSymbol(m_font_name, wanted.code);
-    return character == 0 || Common::IsUnicodeSpace(character) ? std::nullopt : FindGlyph(character);
+    const bool is_control =
+        character < ' ' || (character >= 0x7F && character <= 0x9F);  // some fonts have ornaments there
+    return is_control || Common::IsUnicodeSpace(character) ? std::nullopt : FindGlyph(character);
 }
 
 bool SystemSubstitute::GetGlyphPath(const SubstGlyph& wanted, PathData& path, bool conics2cubics) {

@@ -11,6 +11,7 @@
 #include "PDF/Font/Font.h"
 #include "PDF/Font/FontName.h"
 #include "PDF/Font/Subst/StdFontSingleton.h"
+#include "PDF/Font/Tables/GlyphNames.h"
 #include "PDF/Font/Tables/StdFontInfo.h"
 #include "PDF/Font/Writing/FontCreator.h"
 #include "PDF/Font/Writing/FontObjects.h"
@@ -59,16 +60,25 @@ FontCreator CreateTrueTypeFontHelper(SDF::SDFDoc& doc, const Platform::SystemFon
     return FontCreator(doc, Platform::SystemFonts::ReadProgram(*face), {embed, subset}, face->index & 0xFFFF);
 }
 
+/// The built-in fonts have the widths of their own encoding.
+void PutWinAnsiWidths(SDF::Obj& font, const Fnt::GlyphWidthTable& widths) {
+    SDF::Obj* array = font.PutArray("Widths");
+    for (const char* name : Fnt::win_ansi_encoding)
+        array->PushBackNumber(widths.Find(name).value_or(0));
+}
+
 }  // namespace
 
 Font Font::Create(SDF::SDFDoc& doc, StandardType1Font type, bool embed) {
     VNX_CHECK(static_cast<unsigned>(type) < e_null, "Not a base14 font");
-    if (embed)
-        return Font(doc.ImportObj(&Fnt::StdFontSingleton::GetDict(type), true));
-
-    SDF::Obj* font = Fnt::CreateFontDict(doc, "Type1", Fnt::GetBase14Font(type).name);
-    if (type < e_symbol)  // the two others have none of its glyphs
+    const Fnt::StdFontInfo& info = Fnt::GetBase14Font(type);
+    SDF::Obj* font = embed ? doc.ImportObj(&Fnt::StdFontSingleton::GetDict(type), true)
+                           : Fnt::CreateFontDict(doc, "Type1", info.name);
+    if (type < e_symbol) {  // the two others have none of its glyphs
         font->PutName("Encoding", "WinAnsiEncoding");
+        if (embed)
+            PutWinAnsiWidths(*font, info.widths);
+    }
     return Font(font);
 }
 

@@ -43,6 +43,9 @@ TEST(SystemSubstitute, FindsGlyphsOfAnyScript) {
         "/Encoding << /Differences [1 /afii10017 /f_i /uni65E5 /odd] >>");
     EXPECT_TRUE(simple->IsVisible(1) && simple->IsVisible(2) && simple->IsVisible(3));
     EXPECT_FALSE(simple->IsVisible(4) || simple->IsVisible(' '));
+    const TestFont bare("/Subtype /Type1 /BaseFont /Bare /Widths [] /FontDescriptor << /Flags 4 >>");
+    for (const uint32_t control : {0x07, 0x7F, 0x81, 0x9D})
+        EXPECT_FALSE(bare->IsVisible(control)) << control;
 
     const TestFont japanese(
         "/Subtype /Type0 /Encoding /90ms-RKSJ-H /DescendantFonts [<< /Subtype /CIDFontType0 /BaseFont /Ryumin "
