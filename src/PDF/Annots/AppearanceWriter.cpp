@@ -59,7 +59,7 @@ CommonRect AppearanceWriter::WriteCenteredText(const UString& text, const Font& 
     const std::vector<std::u16string_view> lines = SplitTextIntoLines(text.View());
     for (size_t lines_below = lines.size(); const std::u16string_view line : lines) {
         const double x = -MeasureText(font, size, line) / 2, y = --lines_below * e_line_pitch * size;
-        Element* run = m_builder.CreateTextRun(EncodeText(font, line));
+        Element* run = m_builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line).View()));
         run->SetTextMatrix(frame * Common::Matrix2D(1, 0, 0, 1, x, y));
         if (CommonRect box; run->GetBBox(box))
             drawn.UnionWith(box);

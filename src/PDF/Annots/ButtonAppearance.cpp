@@ -151,7 +151,7 @@ private:
         double bottom = lines.size() * e_line_pitch / 2;
         for (const std::u16string_view line : lines) {
             bottom -= e_line_pitch;
-            Element* run = m_builder.CreateTextRun(EncodeText(font, line));
+            Element* run = m_builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line).View()));
             run->SetTextMatrix(GetCentredToPage() *
                                Matrix2D(1, 0, 0, 1, -MeasureText(font, size, line) / 2, (bottom + e_descent) * size));
             m_writer.WriteElement(run);

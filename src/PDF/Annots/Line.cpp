@@ -10,6 +10,7 @@
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/LineEnding.h"
 #include "PDF/Annots/TextInBox.h"
+#include "PDF/Font/TextCodes.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 
@@ -184,7 +185,8 @@ double Line::DrawCaption(AppearanceWriter& writer, Point start, Point end) {
     const UString text = GetContents();
     if (text.Empty())
         return 0;
-    const Font font = Font::Create(GetDocOf(*this), Font::e_helvetica);
+    SDF::SDFDoc& doc = GetDocOf(*this);
+    const Font font = ChooseFontForText(doc, Font::Create(doc, Font::e_helvetica), text);
     const CommonRect block = MeasureTextBlock(font, e_font_size, text);
     const bool is_inline = GetCaptionPosition() == e_Inline;
 

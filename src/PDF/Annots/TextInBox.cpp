@@ -50,15 +50,20 @@ public:
     /// A last line may lack a tenth of its height.
     bool HasRoomForLine(size_t number) const { return m_height / GetLineHeight() > number - 0.1; }
 
-    /// Takes as many words as fit, and one in any case.
+    /// Takes as many words as fit between the margins, and one in any case. A line that needn't be broken may use the
+    /// margins too.
     Text TakeLine(Text& text) const {
         constexpr double e_least_width = 0.001;
-        size_t length = 0;
+        size_t length = 0, length_between_margins = 0;
         for (double width = 0; length < text.size() && (length == 0 || !IsLineBreak(text[length - 1]));) {
             const Text word = text.substr(length, GetWordLength(text.substr(length)));
             const double word_width = MeasureText(m_font, m_size, WithoutLineBreak(word));
-            if (width > e_least_width && width + word_width > GetUsableWidth())
+            if (width > e_least_width && width + word_width > m_width) {
+                length = length_between_margins;
                 break;
+            }
+            if (width <= e_least_width || width + word_width <= GetUsableWidth())
+                length_between_margins = length + word.size();
             width += word_width;
             length += word.size();
         }
@@ -88,9 +93,9 @@ private:
     double GetUsableWidth() const { return m_width - 2 * GetMargin(); }
 
     double GetIndent(double line_width) const {
-        const double spare = m_width - line_width;
-        const double indents[] = {0, spare / 2, spare - GetMargin()};
-        return m_box.quadding >= 0 && m_box.quadding <= 2 ? std::max(indents[m_box.quadding], GetMargin()) : 0;
+        const double spare = m_width - line_width, margin = spare < 0 ? GetMargin() : std::min(GetMargin(), spare / 2);
+        const double indents[] = {0, spare / 2, spare - margin};
+        return m_box.quadding >= 0 && m_box.quadding <= 2 ? std::max(indents[m_box.quadding], margin) : 0;
     }
 
     const TextBox& m_box;
@@ -147,7 +152,7 @@ UString LayoutTextInBox(const TextBox& box, const UString& text, const Font& fon
     for (; !rest.empty() && setter.HasRoomForLine(number); ++number) {
         const Text line = setter.TakeLine(rest);
         if (writer && !line.empty()) {
-            Element* run = builder.CreateTextRun(EncodeText(font, line), font, size);
+            Element* run = builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line).View()), font, size);
             run->SetTextMatrix(setter.GetTextMatrix(line, number));
             writer->WriteElement(run);
         }

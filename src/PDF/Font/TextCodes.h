@@ -17,6 +17,9 @@ Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& t
 /// lacks is spelled as `UString::ConvertToAscii` does.
 std::string EncodeText(const Font& font, std::u16string_view text);
 
+/// A whole line, as it stands on the page from left to right. Hebrew and Arabic run the other way, their numbers not.
+UString ToPaintedOrder(std::u16string_view line);
+
 /// The advance of the encoded text at that size, without any extra spacing.
 double MeasureText(const Font& font, double size, std::u16string_view text);
 

@@ -6,6 +6,7 @@
 
 #include "Common/ByteSpan.h"
 #include "PDF/Annots/TextInBox.h"
+#include "PDF/Font/TextCodes.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/ListBox.h"
 #include "PDF/Utility/Entries.h"
@@ -60,12 +61,12 @@ double GetBaseline(const Typesetter& setter) {
 
 /// Text that isn't aligned to the left fills the last cells.
 void WriteCombText(Typesetter& setter, Text text, int cell_count, double alignment) {
-    text = text.substr(0, cell_count);
+    const UString painted = ToPaintedOrder(text.substr(0, cell_count));
+    text = painted.View();
     const double cell_width = setter.GetBox().width / cell_count, baseline = GetBaseline(setter);
     const size_t first_cell = alignment > 0 ? cell_count - text.size() : 0;
-    const bool is_reversed = IsMostlyRightToLeft(text);
     for (size_t i = 0; i < text.size(); ++i) {
-        const Text character = text.substr(is_reversed ? text.size() - 1 - i : i, 1);
+        const Text character = text.substr(i, 1);
         setter.WriteLine(character, (first_cell + i + 0.5) * cell_width - setter.Measure(character) / 2, baseline);
     }
 }

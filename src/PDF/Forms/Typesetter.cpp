@@ -4,20 +4,10 @@
 
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Font/TextCodes.h"
-#include "icu/BIDIwrap.h"
 
 namespace vnx::PDF {
 
 using Annots::annotdetail::SetDeviceColor;
-
-bool IsRightToLeftChar(char16_t unit) {
-    return (unit >= 0x0590 && unit <= 0x06FF) || (unit >= 0x0750 && unit <= 0x077F) ||
-           (unit >= 0xFB50 && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFF);
-}
-
-bool IsMostlyRightToLeft(std::u16string_view text) {
-    return 2 * std::ranges::count_if(text, IsRightToLeftChar) >= std::ssize(text);
-}
 
 Typesetter::Typesetter(const Field& field, const UString& characters, const FieldCanvas& canvas)
     : m_canvas(canvas), m_appearance(field) {
@@ -41,12 +31,8 @@ void Typesetter::BeginText() {
 void Typesetter::WriteLine(std::u16string_view line, double x, double y, bool in_black) {
     if (line.empty())
         return;
-    UString painted(line);
-    if (std::ranges::any_of(line, IsRightToLeftChar))
-        painted = ICU::TransformBidi(painted, IsMostlyRightToLeft(line));
-
     m_builder.Reset(&m_appearance.state);
-    Element* run = m_builder.CreateTextRun(EncodeText(m_font, painted.View()), m_font, GetSize());
+    Element* run = m_builder.CreateTextRun(EncodeText(m_font, ToPaintedOrder(line).View()), m_font, GetSize());
     run->SetTextMatrix(GetBox().to_writer * Common::Matrix2D(1, 0, 0, 1, x, y));
     if (in_black)
         SetDeviceColor(*run->GetGState(), GState::e_fill, ColorPt(), 3);

@@ -53,9 +53,4 @@ private:
     ElementBuilder m_builder;
 };
 
-/// Hebrew or Arabic.
-VNX_API bool IsRightToLeftChar(char16_t unit);
-/// Half of the units at least.
-VNX_API bool IsMostlyRightToLeft(std::u16string_view text);
-
 }  // namespace vnx::PDF

@@ -1,5 +1,6 @@
 #include "PDF/Annots/Line.h"
 #include "Support/Annotated.h"
+#include "Support/Forms.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -58,6 +59,17 @@ TEST(Line, IsDrawn) {
     };
     for (const auto& c : cases)
         EXPECT_THAT(Refreshed(Annotated(flat_line + std::string(c.entries)).annot), HasSubstr(c.drawn)) << c.entries;
+}
+
+TEST(Line, WritesItsCaptionInAnyScript) {
+    const auto caption = [](const std::string& text) {
+        Annotated made(flat_line + "/Cap true /CP /Top /Contents <FEFF"s + text + ">");
+        made.annot.RefreshAppearance();
+        const std::string runs = RunsOf(made.annot.GetAppearance());
+        return runs.substr(0, runs.find(' '));
+    };
+    EXPECT_EQ(caption("014100F30064017A"), "Łódź");
+    EXPECT_EQ(caption("05D005D1"), "בא") << "painted from the left";
 }
 
 TEST(Line, GrowsOverItsCaptionLeadersAndEndings) {

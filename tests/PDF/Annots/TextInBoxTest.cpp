@@ -31,6 +31,7 @@ TEST(TextInBox, FillsTheBoxAndReturnsTheRest) {
         {"wrapped",         {{0, 0, 50, 24}},     "one two three four", "one  2,12 10|two  2,0 10|", "three four"},
         {"centred",         {{0, 0, 100, 20}, 1}, "abcde",      "abcde 35,8 10|",            ""},
         {"right",           {{0, 0, 100, 20}, 2}, "abcde\n",    "abcde 68,8 10|",            ""},
+        {"a tight box",     {{0, 0, 42, 14}},     "one two",    "one two 0,2 10|",           ""},
         {"a wide word",     {{0, 0, 20, 30}},     "abcdef g",   "abcdef  2,18 10|g 2,6 10|", ""},
         {"an empty line",   {{0, 0, 50, 35}},     "a\r\n\rb",   "a 2,23 10|b 2,-1 10|",      ""},
         {"too narrow",      {{0, 0, 8, 90}},      "a",          "",                          "a"},

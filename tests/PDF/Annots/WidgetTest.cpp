@@ -67,6 +67,9 @@ TEST(Widget, DrawsAPushButton) {
     const auto button = make("/MK <</CA (L\366s)>> /DA (/Helv 9 Tf 1 0 0 rg Q Q)");
     EXPECT_THAT(Refreshed(button.annot), testing::AllOf(HasSubstr("1 0 0 rg"), Not(HasSubstr("Q"))));
     EXPECT_EQ(RunsOf(button.annot.GetAppearance()), "Lös 37.7,5.2 13.8|");
+    const auto hebrew = make("/MK <</CA <FEFF05D005D1>>>");
+    EXPECT_NE(Refreshed(hebrew.annot), "none");
+    EXPECT_THAT(RunsOf(hebrew.annot.GetAppearance()), testing::StartsWith("בא ")) << "painted from the left";
     EXPECT_THAT(Refreshed(make("/MK <</CA (a) /R 180>>").annot), testing::ContainsRegex("-1 [^ ]+ [^ ]+ -1 5"));
 }
 

@@ -51,6 +51,13 @@ TEST(FieldText, ShowsTheValueInOneLine) {
     });
 }
 
+TEST(FieldText, NumbersInAHebrewCombKeepTheirOrder) {
+    const auto doc = MakeDoc(FormPage(
+        {"/Subtype /Widget /FT /Tx /Rect [10 10 110 30] /V <FEFF05D000310032> /Ff 16777216 /MaxLen 5"}));
+    GetWidget(*doc).RefreshAppearance();
+    EXPECT_THAT(RunsOf(GetWidget(*doc).GetAppearance()), testing::MatchesRegex("1 .*\\|2 .*\\|א .*"));
+}
+
 TEST(FieldText, WrapsLines) {
     ExpectRuns("/FT /Tx /Ff 4096 /Rect [0 0 50 50]", {
         {"one line",        "/V (abc)",                   "abc 3,36.5 10|"},
