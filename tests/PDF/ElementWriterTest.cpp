@@ -133,7 +133,7 @@ TEST(ElementWriter, WritersAtWorkTogetherChooseDifferentNames) {
 TEST(ElementWriter, ReplacedResourcesGoOnServingThoseWhoBorrowedThem) {
     const auto doc = MakeDoc(
         OnePage("/X Do", "/XObject <</X 5 0 R /Inner 6 0 R>> /ColorSpace <</DefaultRGB /DeviceRGB /Other /DeviceGray>>",
-                {Stream("/Subtype /Form", "/Inner Do"), Stream("/Subtype /Form", "")}));
+                {Stream("", "/Inner Do"), Stream("/Subtype /Form", "")}));
     Rewrite(*doc);
     EXPECT_EQ(Syntax(doc->GetPage(1).GetResourceDict()->FindObj("ColorSpace")), "<</DefaultRGB /DeviceRGB>>");
     EXPECT_TRUE(doc->GetSDFDoc().GetObj(5)->FindObj("Resources")->FindObj("XObject")->HasKey("Inner"));

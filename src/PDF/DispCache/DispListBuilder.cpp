@@ -7,6 +7,7 @@
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ContentParser.h"
 #include "PDF/Content/InlineImage.h"
+#include "PDF/FormXObj.h"
 
 namespace vnx::PDF {
 namespace {
@@ -116,7 +117,7 @@ void DispListBuilder::Publish() {
 
 void DispListBuilder::RecordForm(SDF::Obj* form, const Common::CancelFlag* cancel) {
     ContentResources resources = m_view.GetResources();
-    if (!form->IsStream() || form->FindName("Subtype") != "Form" || IsBeingRecorded(form) ||
+    if (GetXObjectKind(form) != XObjectKind::e_form || IsBeingRecorded(form) ||
         resources.Size() >= Common::Limits::e_max_content_levels)
         return;
     resources.Push(form->FindDict("Resources"));

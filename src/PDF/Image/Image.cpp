@@ -6,6 +6,7 @@
 #include "Filters/CodedGeometry.h"
 #include "Filters/JPXDecode.h"
 #include "PDF/Color/DeviceSpace.h"
+#include "PDF/FormXObj.h"
 #include "PDF/GState.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Utility/Entries.h"
@@ -99,7 +100,7 @@ SDF::Obj& Image::Stream() const {
     return *mp_obj;
 }
 
-bool Image::IsValid() const { return mp_obj && mp_obj->IsStream() && mp_obj->FindName("Subtype") == "Image"; }
+bool Image::IsValid() const { return GetXObjectKind(mp_obj) == XObjectKind::e_image; }
 
 std::unique_ptr<Filters::Filter> Image::GetImageData() const { return Stream().GetDecodedStream(); }
 

@@ -3,6 +3,7 @@
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
+#include "PDF/FormXObj.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/PageContents.h"
 #include "SDF/DocImpl.h"
@@ -24,9 +25,9 @@ void SetContent(Obj* stream, std::span<const uint8_t> content, bool compress) {
 }
 
 /// Forms, patterns and Type 3 fonts without resources of their own use those of the content that draws them.
-bool BorrowsResources(const Obj* resource) {
-    const std::string_view subtype = resource->FindName("Subtype");
-    return (subtype == "Form" || subtype == "Type3" || resource->FindInt("PatternType") == 1) &&
+bool BorrowsResources(Obj* resource) {
+    const bool is_form = GetXObjectKind(resource) == XObjectKind::e_form && !resource->FindObj("ShadingType");
+    return (is_form || resource->FindName("Subtype") == "Type3" || resource->FindInt("PatternType") == 1) &&
            !resource->FindObj("Resources");
 }
 

@@ -43,6 +43,7 @@ TEST(Image, DescribesItsSamples) {
         EXPECT_EQ(image.GetImageDataSize(), c.data_size) << c.what;
         EXPECT_EQ(image.GetDecodeArray() != nullptr, c.has_decode) << c.what;
     }
+    EXPECT_TRUE(Image(Resources{Stream("/BitsPerComponent 8", "")}.First()).IsValid()) << "it is drawn, too";
     EXPECT_FAILS(Image(ImageWith("/BitsPerComponent 8").First()).GetComponentNum(), "Bad cs");
     EXPECT_FAILS(Image(ImageWith("/Width -1 /Height 1").First()).GetImageDataSize(), "Bad image size");
     EXPECT_FAILS(Image(ImageWith("/Width 2147483647 /Height 2147483647").First()).GetImageDataSize(), "too large");
