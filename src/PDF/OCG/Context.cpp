@@ -13,12 +13,19 @@ using SDF::Obj;
 
 namespace {
 
-/// Whether the group's usage says, for example, /Print << /PrintState /OFF >>.
-bool IsOffFor(const Obj* group, const Obj* category) {
-    if (!category->IsName())
-        return false;
-    const Obj* usage = FindEntry(group->FindDict("Usage"), category->GetNameView(), Obj::e_dict);
-    return usage && usage->FindName(std::string(category->GetNameView()) + "State") == "OFF";
+/// What the group's usage says of the categories, for example /Print << /PrintState /OFF >>: one that is off decides.
+std::optional<bool> FindUsage(const Obj* group, const Obj* categories) {
+    std::optional<bool> state;
+    for (const Obj* category : categories->Elements()) {
+        if (!category->IsName())
+            continue;
+        const Obj* usage = FindEntry(group->FindDict("Usage"), category->GetNameView(), Obj::e_dict);
+        const std::string_view value =
+            usage ? usage->FindName(std::string(category->GetNameView()) + "State") : std::string_view();
+        if (value == "ON" || value == "OFF")
+            state = value == "ON" && state.value_or(true);
+    }
+    return state;
 }
 
 }  // namespace
@@ -70,10 +77,9 @@ void Context::ApplyAutoStates(uint32_t usage) {
 }
 
 void Context::ApplyUsage(Obj* categories, Obj* groups) {
-    for (Obj* group : groups->Elements()) {
-        const auto switches_off = [group](const Obj* category) { return IsOffFor(group, category); };
-        SetState(Group(group), std::ranges::none_of(categories->Elements(), switches_off));
-    }
+    for (Obj* group : groups->Elements())
+        if (const std::optional<bool> state = FindUsage(group, categories))
+            SetState(Group(group), *state);
 }
 
 void Context::SetNonOCDrawing(bool draw_non_OC) {

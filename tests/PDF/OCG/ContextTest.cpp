@@ -13,7 +13,9 @@ using namespace Test;
 
 /// Group 5 is on and 6 is off unless the configuration says otherwise; 7 is the given object.
 std::unique_ptr<PDFDoc> MakeLayers(const std::string& object, const std::string& config = "/OFF [6 0 R]") {
-    auto objects = OnePage("", "", {"/Type /OCG /Usage <</Print <</PrintState /OFF>>>>", "/Type /OCG", object});
+    auto objects = OnePage("", "",
+                           {"/Type /OCG /Usage <</Print <</PrintState /OFF>>>>",
+                            "/Type /OCG /Usage <</Print <</PrintState /ON>>>>", object});
     objects[0] += " /OCProperties <</OCGs [5 0 R 6 0 R] /D <<" + config + ">>>>";
     return MakeDoc(objects);
 }
@@ -75,12 +77,13 @@ TEST(Context, HiddenContentHidesAllInsideIt) {
 TEST(Context, AppliesTheFirstAutomaticStatesOfAnEvent) {
     const auto doc =
         MakeLayers("",
-                   "/BaseState /OFF /ON [5 0 R] /AS [<</Event /Print /Category [/Print] /OCGs [5 0 R 6 0 R]>> "
+                   "/BaseState /OFF /ON [5 0 R] /AS [<</Event /View /Category [/View] /OCGs [5 0 R 6 0 R]>> "
+                   "<</Event /Print /Category [/Print] /OCGs [5 0 R 6 0 R]>> "
                    "<</Event /Print /Category [] /OCGs [5 0 R]>>]");
     const Group first(doc->GetSDFDoc().GetObj(5)), second(doc->GetSDFDoc().GetObj(6));
     Context context(doc->GetOCGConfig());
     context.ApplyAutoStates(Context::e_view);
-    EXPECT_TRUE(context.GetState(first) && !context.GetState(second));
+    EXPECT_TRUE(context.GetState(first) && !context.GetState(second)) << "neither says anything on viewing";
     context.ApplyAutoStates(Context::e_print);
     EXPECT_TRUE(!context.GetState(first) && context.GetState(second));
     EXPECT_FALSE(doc->IsModified());
