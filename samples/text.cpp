@@ -10,7 +10,7 @@
 using namespace vnx;
 
 int main(int argc, char** argv) try {
-    const CommandLine arguments(argc, argv, 1, "text [--pages A-B] [--password P] FILE.pdf");
+    const CommandLine arguments(argc, argv, 1, "text [--pages A-B] [--password P] [--from-right] FILE.pdf");
     Corvix::Initialize();
 
     PDF::PDFDoc doc(UString::FromUtf8(arguments.GetFile()));
@@ -19,6 +19,7 @@ int main(int argc, char** argv) try {
 
     PDF::TextExtractor extractor;
     extractor.SetAsDisplayed(true);
+    extractor.SetRightToLeft(arguments.Has("--from-right"));  // for Hebrew and Arabic
     const auto [first, last] = arguments.GetPages(doc.GetPageCount());
     for (int number = first; number <= last; ++number) {
         extractor.Begin(doc.GetPage(number));

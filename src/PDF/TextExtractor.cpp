@@ -53,6 +53,8 @@ void TextExtractor::Begin(const Page& page, const CommonRect* clip, uint32_t fla
     });
 }
 
+Common::Matrix2D TextExtractor::GetMirror() const { return mp_store ? mp_store->GetMirror() : Common::Matrix2D(); }
+
 int TextExtractor::GetNumLines() const {
     VNX_CHECK(mp_store, "Line data is out of range: no page was read");
     return static_cast<int>(mp_store->GetLines().size());

@@ -7,6 +7,7 @@
 #include "Common/CancelFlag.h"
 #include "Common/CommonRect.h"
 #include "Common/Export.h"
+#include "Common/Matrix2D.h"
 #include "Common/UString.h"
 #include "PDF/Page.h"
 #include "PDF/Text/TextQuad.h"
@@ -155,6 +156,8 @@ public:
     /// From the next `Begin` on, lines are read from the right, and all geometry is that of the mirrored page.
     void SetRightToLeft(bool right_to_left) { m_is_right_to_left = right_to_left; }
     bool IsRightToLeft() const { return m_is_right_to_left; }
+    /// Maps the geometry of lines and words to the page, and back as well: the identity, unless read from the right.
+    Common::Matrix2D GetMirror() const;
 
     /// From the next `Begin` on, the text is what a viewer shows at first: with that of form fields and other
     /// annotations, and without the layers that are off. Otherwise it is that of the page's content, all of it.

@@ -7,6 +7,7 @@
 
 #include "PDF/Annot.h"
 #include "PDF/Content/Describe.h"
+#include "PDF/PathBounds.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
 #include "PDF/TextExtractor.h"
@@ -26,7 +27,9 @@ using namespace std::string_literals;
 std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
     return MakeDoc(OnePage(
         "/F 10 Tf " + content,
-        "/Font << /F 5 0 R /U 6 0 R /B 8 0 R /I << /Subtype /Type1 /BaseFont /Times-Italic >> >> /XObject << /X 9 0 R "
+        "/Font << /F 5 0 R /U 6 0 R /B 8 0 R /I << /Subtype /Type1 /BaseFont /Times-Italic >> "
+        "/H << /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >> "
+        "/S << /Subtype /Type1 /BaseFont /Courier /Encoding << /Differences [32 /x] >> >> >> /XObject << /X 9 0 R "
         ">> /ExtGState << /Half << /ca 0.5 >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
          Stream("",
@@ -69,10 +72,13 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"narrow letters spread out", "/I 10 Tf 10 50 Td [(l) -130 (i) -130 (s) -130 (t)] TJ", "list\n"},
         {"condensed", "/I 10 Tf 50 Tz 10 50 Td [(it) -250 (is)] TJ", "it is\n"},
         {"a spaced heading", "10 50 Td 2 Tc (HEADING) Tj", "HEADING\n"},
-        {"just near enough", At(10, 50, "aa") + At(39.4, 50, "bb"), "aa bb\n"},
-        {"just too far", At(10, 50, "aa") + At(40.6, 50, "bb"), "aa\nbb\n"},
+        {"not quite level, just near enough", At(10, 50, "aa") + At(39.4, 51, "bb"), "aa bb\n"},
+        {"not quite level, just too far", At(10, 50, "aa") + At(40.6, 51, "bb"), "aa\nbb\n"},
         {"a justified line", "BT 10 50 Td (aa ) Tj 55 0 Td (bb) Tj ET", "aa bb\n"},
-        {"cells that end in a blank", At(10, 50, "aa ") + At(65, 50, "bb"), "aa\nbb\n"},
+        {"a gap where code 32 is a letter", "/S 10 Tf 8 Tw 10 50 Td (ab cd) Tj", "abx cd\n"},
+        {"a small raised mark",
+         "12 TL 10 90 Td (it grew) Tj /F 6 Tf 4 Ts (1) Tj /F 10 Tf 0 Ts (, and) Tj T* (it shrank) Tj",
+         "it grew1, and\nit shrank\n"},
         {"a squeezed blank", "10 50 Td [(one) -160 (two)] TJ", "one two\n"},
         {"a code without glyph or width", "/I 10 Tf " + At(10, 50, "on\\002e"), "one\n"},
         {"an accent placed apart", "/U 10 Tf 10 50 Td [(e) -200 (#)] TJ", "e\u0301\n"},
@@ -80,9 +86,17 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"a kerned word put in front", At(30, 50, "12") + "BT 10 50 Td [(n) 9 (o)] TJ ET", "no 12\n"},
         {"letters drawn later", "10 50 Td [(aa) -2600 (cc)] TJ " + At(10, 300, "top") + At(22, 50, "bbb"),
          "top\naabbb cc\n"},
-        {"two columns, row by row",
-         At(10, 90, "left one") + At(200, 90, "right one") + At(10, 78, "left two") + At(200, 78, "right two"),
-         "left one\nleft two\nright one\nright two\n"},
+        {"a sign drawn later", "10 50 Td (k = 0.23) Tj 60 0 Td (0.03) Tj -9 0 Td (+) Tj", "k = 0.23 + 0.03\n"},
+        {"a value drawn later", At(10, 50, "Name:") + At(200, 50, "Date:") + At(10, 300, "top") + At(90, 50, "Ann"),
+         "top\nName: Ann Date:\n"},
+        {"a shadow", "10 50 Td [(g) 9 (uest)] TJ 1.5 -1.5 Td [(g) 9 (uest)] TJ", "guest\nguest\n"},
+        {"a mark on its letter", "/U 10 Tf 10 50 Td (e) Tj 0 0 Td (#) Tj 6 0 Td (f) Tj", "e\u0301f\n"},
+        {"a table, row by row",
+         At(10, 90, "Name") + At(60, 90, "Size ") + At(300, 90, "Price") + At(10, 78, "Pen") + At(60, 78, "5 in") +
+             At(300, 78, "2.50"),
+         "Name Size Price\nPen 5 in 2.50\n"},
+        {"centred lines that touch", "/H 12 Tf 100 90 Td (Pig) Tj -20 -11 Td (and the \\311lan) Tj",
+         "Pig\nand the \u00C9lan\n"},
         {"drawn twice", At(10, 50, "bold") + At(10.3, 50, "bold"), "bold\n"},
         {"drawn twice, with more between", At(10, 50, "bold") + At(10, 200, "top") + At(10.3, 50, "bold"),
          "top\nbold\n"},
@@ -127,6 +141,22 @@ TEST(TextExtractor, HeedsItsFlags) {
         EXPECT_EQ(Extracted(c.content).Text(), c.without) << c.content;
         EXPECT_EQ(Extracted(c.content, c.flag).Text(), c.with) << c.content;
     }
+}
+
+TEST(TextExtractor, JoinsOnlyWordsThatAreSplit) {
+    const struct {
+        const char *above, *below, *expected;
+    } cases[] = {
+        {"exam-", "ple", "example\n"  },
+        {"AA-",   "A+",  "AA-\nA+\n"  },
+        {"1990-", "to",  "1990-\nto\n"},
+        {"see-",  "1",   "see-\n1\n"  },
+        {"see -", "it",  "see -\nit\n"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Extracted(At(10, 90, c.above) + At(10, 78, c.below)).Text(true), c.expected);
+    const std::string columns = At(10, 90, "for") + At(10, 78, "exam-") + At(60, 90, "ple") + At(60, 78, "two");
+    EXPECT_EQ(Extracted(columns).Text(true), "for\nexam-\nple\ntwo\n");
 }
 
 TEST(TextExtractor, JoinsWordsSplitAtALineEnd) {
@@ -182,6 +212,44 @@ TEST(TextExtractor, ReadsFromTheRightButKeepsNumbersAndLigatures) {
     page.Begin(page.doc->GetPage(1));
     EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D1\u05D2\u05DC\u05DE 4,567\n"));
     EXPECT_NEAR(page.GetFirstLine().GetBBox().x2, 390, 1e-9);
+    EXPECT_NEAR(TransformRectBBox(page.GetMirror(), page.GetFirstLine().GetBBox()).x1, 10, 1e-9);
+}
+
+TEST(TextExtractor, ReadsKernedNumbersFromTheRight) {
+    Extracted page("10 50 Td [(201) 74 (1) -600] TJ /U 10 Tf [(b) 20 (a)] TJ");
+    page.SetRightToLeft(true);
+    page.Begin(page.doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D1 2011\n"));
+}
+
+/// Each paragraph between bars.
+std::string ParagraphsOf(const Extracted& page) {
+    std::string text;
+    int paragraph = -1;
+    for (auto line = page.GetFirstLine(); line.IsValid(); line = line.GetNextLine()) {
+        text += line.GetParagraphID() == 0 || line.GetParagraphID() != std::exchange(paragraph, line.GetParagraphID())
+                    ? "|"
+                    : "/";
+        text += line.GetFirstWord().GetString().ConvertToUtf8();
+    }
+    return text;
+}
+
+TEST(TextExtractor, TellsParagraphsByWholeLines) {
+    const std::string rest = " [(a) 9 (nd so it goes on)] TJ ";
+    const auto line = [&](int x, int y, const char* word) {
+        return "1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" + word + " ) Tj" + rest;
+    };
+    const std::string first = line(70, 200, "A1") + line(50, 188, "a2") + line(50, 176, "a3");
+    EXPECT_EQ(ParagraphsOf(Extracted(first + line(70, 164, "B1") + line(50, 152, "b2"))), "|A1/a2/a3|B1/b2");
+    EXPECT_EQ(ParagraphsOf(Extracted(line(50, 200, "A1") + line(70, 188, "a2") + line(70, 176, "a3") +
+                                     line(50, 164, "B1") + line(70, 152, "b2"))),
+              "|A1/a2/a3|B1/b2")
+        << "items of a list";
+    EXPECT_EQ(ParagraphsOf(Extracted(line(70, 200, "A1") + line(50, 188, "a2") + "1 0 0 1 20 188 Tm (7) Tj " +
+                                     line(50, 176, "a3"))),
+              "|7|A1/a2/a3")
+        << "a number in the margin";
 }
 
 TEST(TextExtractor, StartsAParagraphWhereTheLinesComeCloser) {
@@ -205,6 +273,17 @@ TEST(TextExtractor, FindsTheTextUnderAnAnnotation) {
     EXPECT_EQ(
         under("/Subtype /Highlight /Rect [0 45 99 60] /QuadPoints [15 60 35 60 15 45 35 45 15 60 29 60 15 45 29 45]"),
         "ffie  ");
+}
+
+TEST(TextExtractor, FindsTheTextUnderAnAnnotationAlsoFromTheRight) {
+    Extracted page("/U 10 Tf " + At(10, 50, "ba") + At(300, 50, "not"));
+    page.SetRightToLeft(true);
+    page.Begin(page.doc->GetPage(1));
+    for (const char* entries : {"/Subtype /Square /Rect [0 45 30 60]",
+                                "/Subtype /Highlight /Rect [0 45 30 60] /QuadPoints [9 60 23 60 9 45 23 45]"}) {
+        const auto other = MakeDoc(OnePage("", "", {entries}));
+        EXPECT_EQ(page.GetTextUnderAnnot(Annot(other->GetSDFDoc().GetObj(5))), UString(u"\u05D0\u05D1 "));
+    }
 }
 
 TEST(TextExtractor, ReadsAPageAsItIsDisplayedWhenAsked) {
@@ -235,7 +314,7 @@ std::vector<std::string> SquareFont(const std::string& unit, const std::string& 
 
 TEST(TextExtractor, KeepsColumnsOfABitmapFontApart) {
     const auto doc =
-        MakeDoc(OnePage("/T 0.12 Tf " + At(5, 80, "aa") + At(60, 80, "aaa") + At(5, 70, "aa") + At(60, 70, "aaa"),
+        MakeDoc(OnePage("/T 0.12 Tf " + At(5, 80, "aa") + At(60, 81, "aaa") + At(5, 70, "aa") + At(60, 71, "aaa"),
                         "/Font << /T 5 0 R >>", SquareFont("60", "1")));
     TextExtractor extractor;
     extractor.Begin(doc->GetPage(1));

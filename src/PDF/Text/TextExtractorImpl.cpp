@@ -39,11 +39,12 @@ TextQuad TextExtractorImpl::GetGlyphsQuad(const TextLineRecord& line, int first_
 
 std::vector<double> TextExtractorImpl::ExportStructure(const Common::Matrix2D& matrix) const {
     std::vector<double> numbers;
+    const bool is_level = matrix.m_b == 0 && matrix.m_c == 0;
     if (!m_lines.empty())
         numbers.push_back(static_cast<double>(m_lines.size()));
     for (const TextLineRecord& line : m_lines) {
         const size_t start = numbers.size();
-        const bool has_boxes = line.is_simple && line.word_count > 0;
+        const bool has_boxes = is_level && line.is_simple && line.word_count > 0;
         numbers.push_back(has_boxes ? line.word_count : -line.word_count);
         numbers.push_back(0);
         const Point corners[] = {line.quad[0], line.quad[2]};

@@ -56,8 +56,9 @@ public:
     const Common::Matrix2D& GetMirror() const { return m_mirror; }
 
     /// Lines and words as numbers, their geometry mapped by the matrix: the line count, then for each line its word
-    /// count (negative unless it is simple), how many numbers it takes, and its box or else its quadrilateral; in it
-    /// for each word its glyph count, first character, character count, and its two x or else its quadrilateral.
+    /// count (negative unless it is simple and stays level), how many numbers it takes, and its box or else its
+    /// quadrilateral; in it for each word its glyph count, first character, character count, and its two x or else its
+    /// quadrilateral.
     std::vector<double> ExportStructure(const Common::Matrix2D& matrix) const;
 
     // Writing

@@ -1,5 +1,10 @@
 // TextExtractor's outputs of a whole page: plain text and XML.
 
+#include <unicode/uchar.h>
+
+#include <vector>
+
+#include "Common/Ascii.h"
 #include "Common/NumberText.h"
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
@@ -17,20 +22,32 @@ using Common::FormatGeneral;
 /// space, it would swallow the blank before it.
 bool IsWhite(char16_t c) { return c == '\n' || (c >= ' ' && Common::IsUnicodeSpace(c)); }
 
-/// Whether a hyphen, and then a line feed, follow a word at that index.
-bool IsSplitAt(std::u16string_view text, size_t index) {
-    return index > 0 && index + 1 < text.size() && text[index + 1] == '\n' && IsHyphen(text[index]) &&
-           !IsWhite(text[index - 1]);
+bool IsLetter(char16_t c) { return c < 0x80 ? Ascii::IsLetter(c) : u_isalpha(c); }
+bool IsSmallLetter(char16_t c) { return c < 0x80 ? c >= 'a' && c <= 'z' : u_islower(c); }
+
+/// The hyphens at which a word is split, and not one that a figure or a name ends with: "1990-", "AA-".
+std::vector<size_t> FindSplits(const TextExtractorImpl& store) {
+    std::vector<size_t> hyphens;
+    const std::u16string_view text = store.GetText();
+    const auto lines = store.GetLines();
+    for (size_t i = 0; i + 1 < lines.size(); ++i) {
+        const size_t next_line = store.GetWords()[lines[i].first_word + lines[i].word_count].first_char;
+        if (lines[i].ends_with_hyphen && lines[i].flow == lines[i + 1].flow && IsLetter(text[next_line - 3]) &&
+            IsSmallLetter(text[next_line]))
+            hyphens.push_back(next_line - 2);
+    }
+    return hyphens;
 }
 
 /// The line break of a joined word moves behind it. Of a run of white space only the last unit stays.
-std::u16string Dehyphenate(std::u16string_view text) {
+std::u16string Dehyphenate(std::u16string_view text, std::span<const size_t> hyphens) {
     std::u16string result;
     result.reserve(text.size());
     bool owes_line_break = false;
     for (size_t i = 0; i < text.size(); ++i) {
         const char16_t c = text[i];
-        if (IsSplitAt(text, i) && i + 2 < text.size()) {
+        if (!hyphens.empty() && i == hyphens[0]) {
+            hyphens = hyphens.subspan(1);
             owes_line_break = true;
             ++i;
         } else if (!IsWhite(c)) {
@@ -143,8 +160,9 @@ private:
 }  // namespace
 
 UString TextExtractor::GetAsText(bool dehyphen) const {
-    const std::u16string_view text = mp_store ? mp_store->GetText() : u"";
-    return dehyphen ? Dehyphenate(text) : std::u16string(text);
+    if (!mp_store)
+        return {};
+    return dehyphen ? Dehyphenate(mp_store->GetText(), FindSplits(*mp_store)) : std::u16string(mp_store->GetText());
 }
 
 UString TextExtractor::GetAsXML(uint32_t xml_output_flags) const {

@@ -94,8 +94,6 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
             ReadText(*element, clip);
         else if (element->GetType() == Element::e_form)
             ReadForm(*element, clip);
-        else if (element->GetType() == Element::e_text_begin)
-            m_runs->BeginTextObject();
         else if (m_flags & TextExtractor::e_remove_hidden_text)
             SDF::SurviveDamage([&] { TrackHiding(*element, clip, saved_clips); });
     }

@@ -4,6 +4,7 @@
 
 #include "Common/Unicode.h"
 #include "PDF/Annots/TextMarkup.h"
+#include "PDF/PathBounds.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/TextExtractor.h"
 
@@ -12,11 +13,13 @@ namespace {
 
 class CoveredArea {
 public:
-    explicit CoveredArea(const Annot& annot) : m_rect(annot.GetRect().Normalized()) {
+    /// `mirror` leads from the annotation to the text.
+    CoveredArea(const Annot& annot, const Common::Matrix2D& mirror)
+        : m_rect(TransformRectBBox(mirror, annot.GetRect().Normalized())) {
         m_is_markup = annot.GetType() >= Annot::e_Highlight && annot.GetType() <= Annot::e_StrikeOut;
         const Annots::TextMarkup markup(annot.GetSDFObj());
         for (int i = 0, count = m_is_markup ? markup.GetQuadPointCount() : 0; i < count; ++i)
-            m_marks.push_back(GetQuadBBox(markup.GetQuadPoint(i)));
+            m_marks.push_back(GetQuadBBox(markup.GetQuadPoint(i).Mapped(mirror)));
     }
 
     bool Overlaps(const TextQuad& quad) const { return BoxesOverlap(GetQuadBBox(quad), m_rect); }
@@ -51,7 +54,7 @@ void AppendCovered(const TextExtractorImpl& store, const TextLineRecord& line, c
 }  // namespace
 
 UString TextExtractor::GetTextUnderAnnot(const Annot& annot) const {
-    const CoveredArea area(annot);
+    const CoveredArea area(annot, GetMirror());
     std::u16string text;
     for (const TextLineRecord& line : mp_store ? mp_store->GetLines() : std::span<const TextLineRecord>()) {
         if (!area.Overlaps(line.quad))

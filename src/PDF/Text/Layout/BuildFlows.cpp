@@ -121,7 +121,8 @@ private:
     size_t FindLeftmost(size_t index) const {
         Scan(index + 1, e_far, [&](size_t i) {
             const CommonRect &best = m_blocks[index].box, &other = m_blocks[i].box;
-            if (GapY(best, other) > 0)
+            // Centred lines that are tightly set may touch.
+            if (-GapY(best, other) < 0.3 * std::min(best.Height(), other.Height()))
                 return false;
             const double tolerance = 0.3 * std::min(m_blocks[index].size, m_blocks[i].size);
             if (other.x2 <= best.x1 || (best.x1 - other.x1 > tolerance && std::abs(other.x2 - best.x2) > tolerance))

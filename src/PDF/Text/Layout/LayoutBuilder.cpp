@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Common/Ascii.h"
 #include "Common/Numeric.h"
 #include "PDF/Text/Layout/BuildFlows.h"
 #include "PDF/Text/Layout/MergeBlocks.h"
@@ -11,60 +12,87 @@
 namespace vnx::PDF {
 namespace {
 
-constexpr double e_widest_blank = 5;  // in ems
+/// The runs of a line between which another one stands; either may be missing.
+struct Place {
+    size_t index;
+    const TRun *left, *right;
+};
+
+/// Accents and other marks are drawn over their letters. So are shadows, but these repeat them.
+bool IsMarkOn(const TRun& a, const TRun& b) {
+    return std::min(a.glyphs.size(), b.glyphs.size()) == 1 &&
+           std::ranges::find_first_of(a.glyphs, b.glyphs, {}, &TextGlyph::unit, &TextGlyph::unit) == a.glyphs.end();
+}
+
+bool Overlap(const TRun& a, const TRun& b) { return -GapX(a.box, b.box) > 0.3 * std::max(a.size, b.size); }
+
+/// What follows a piece in the content stays behind it while the two start at about one place, or one covers the other:
+/// marks and their letters do so.
+bool StandsBefore(const TRun& run, const TRun& other) {
+    const double step_back = other.box.x1 - run.box.x1, overlap = -GapX(run.box, other.box);
+    return step_back >= 0 &&
+           !(run.previous == &other &&
+             (step_back < 0.1 * run.size || overlap > 0.5 * std::min(run.box.Width(), other.box.Width())));
+}
+
+Place FindPlace(const Block& line, const TRun& run) {
+    if (line.kind == Block::e_run) {
+        const TRun& other = static_cast<const TRun&>(line);
+        return StandsBefore(run, other) ? Place{0, nullptr, &other} : Place{1, &other, nullptr};
+    }
+    const auto& runs = static_cast<const TLine&>(line).runs;
+    size_t index = runs.size();
+    while (index > 0 && StandsBefore(run, *runs[index - 1]))
+        --index;
+    return {index, index > 0 ? runs[index - 1] : nullptr, index < runs.size() ? runs[index] : nullptr};
+}
 
 double CenterX(const Block& block) { return (block.box.x1 + block.box.x2) / 2; }
 
-struct Place {
-    size_t index;
-    const TRun& neighbour;
-};
+/// Whether two runs could share a line, however far apart they are.
+bool AreLevel(const TRun& left, const TRun& right) {
+    const double size = std::max(left.size, right.size);
+    return std::abs(left.baseline - right.baseline) <= 0.55 * size && std::abs(left.size - right.size) <= 0.6 * size;
+}
 
-/// Where a run would stand in a line, or beside a single run. That is at one of the ends, unless the text before it
-/// was put in front and now goes on.
-Place FindPlace(const Block& block, const TRun& run) {
-    const bool starts_later = run.box.x1 > block.box.x1;
-    if (block.kind == Block::e_run)
-        return {starts_later ? 1u : 0u, static_cast<const TRun&>(block)};
-    const auto& runs = static_cast<const TLine&>(block).runs;
-    if (!starts_later)
-        return {0, *runs.front()};
-    if (run.previous != runs.back()) {
-        const size_t next = std::ranges::find(runs, run.previous) - runs.begin() + 1;
-        if (next < runs.size() && run.box.x1 > run.previous->box.x1 && run.box.x1 < runs[next]->box.x1)
-            return {next, *run.previous};
-    }
-    return {runs.size(), *runs.back()};
+/// A long line without the gaps of a table.
+bool IsProse(const Block& line) {
+    if (line.box.Width() < 10 * line.size)
+        return false;
+    const auto is_gap = [](const TRun* left, const TRun* right) { return right->box.x1 - left->box.x2 > right->size; };
+    return line.kind == Block::e_run || std::ranges::adjacent_find(static_cast<const TLine&>(line).runs, is_gap) ==
+                                            static_cast<const TLine&>(line).runs.end();
+}
+
+bool StandBesideEachOther(const Block& a, const Block& b) {
+    return GapX(a.box, b.box) > 0 && -GapY(a.box, b.box) > 0.5 * std::min(a.box.Height(), b.box.Height());
 }
 
 }  // namespace
 
 void LayoutBuilder::AddRun(TRun* run, int orientation, double pos_adjustment) {
-    const bool goes_on = !m_group.empty() && orientation == m_orientation;
-    if (goes_on && m_removes_repeats && AbsorbRepeat(*m_group.back(), *run))
+    const bool goes_on = mp_line && orientation == m_orientation;
+    if (goes_on && m_removes_repeats && AbsorbRepeat(*mp_line, *run))
         return;
     run->previous = std::exchange(mp_previous, run);
-    if (goes_on && (JoinLine(run, pos_adjustment) || JoinParagraph(run)))
+    if (goes_on && IsInMargin(*mp_line, *run))
+        GetBlocks().push_back(std::exchange(mp_line, run));
+    else if (goes_on && JoinLine(run, pos_adjustment))
         return;
-    StartGroup(run);
+    EndLine();
+    if (orientation != m_orientation)
+        FlushGroup();
     m_orientation = orientation;
+    mp_line = run;
 }
 
-bool LayoutBuilder::CanJoinOnLine(const TRun& last, const TRun& run, double pos_adjustment) const {
-    if (std::abs(last.baseline - run.baseline) > 0.55 * std::max(last.size, run.size) ||
-        std::abs(last.size - run.size) > 0.6 * last.size)
-        return false;
-
+/// Whether a run is near enough to the end of a line to go on with it.
+bool LayoutBuilder::GoesOn(const TRun& last, const TRun& run, double pos_adjustment) const {
     const double gap = GapX(last.box, run.box);
-    if (gap < 0.03 * last.size) {
-        const bool is_drawn_over =
-            -gap > 0.3 * last.size && (CenterX(last) > CenterX(run) || CenterX(last) >= run.box.x1);
-        return m_is_right_to_left || !is_drawn_over || last.glyphs.size() < 2 || run.glyphs.size() < 2;
-    }
-
-    // Justifying a narrow column stretches its blanks far.
-    if (run.is_next_word && run.previous == &last && run.box.x1 > last.box.x1 && gap <= e_widest_blank * last.size &&
-        std::abs(last.baseline - run.baseline) < 0.01 * last.size)
+    if (gap < 0.03 * last.size)
+        return true;
+    // The cells of a table, or the words of a justified line
+    if (run.previous == &last && run.box.x1 > last.box.x1 && std::abs(last.baseline - run.baseline) < 0.01 * last.size)
         return true;
 
     // A gap that a text array makes is more likely one between words than one between columns.
@@ -77,49 +105,88 @@ bool LayoutBuilder::CanJoinOnLine(const TRun& last, const TRun& run, double pos_
 }
 
 bool LayoutBuilder::JoinLine(TRun* run, double pos_adjustment) {
-    Block*& last = m_group.back();
-    if (last->kind == Block::e_line && static_cast<TLine*>(last)->runs.size() >= e_max_neighbours)
+    if ((mp_line->kind == Block::e_line && static_cast<TLine*>(mp_line)->runs.size() >= e_max_neighbours) ||
+        IsInMargin(*run, *mp_line))
         return false;
-    const auto [index, neighbour] = FindPlace(*last, *run);
-    if (!CanJoinOnLine(neighbour, *run, pos_adjustment))
+    const auto [index, left, right] = FindPlace(*mp_line, *run);
+    const auto is_beside = [&](const TRun* neighbour) {
+        return !neighbour || (AreLevel(*neighbour, *run) &&
+                              (m_is_right_to_left || !Overlap(*neighbour, *run) || IsMarkOn(*neighbour, *run) ||
+                               (neighbour == left && CenterX(*left) < run->box.x1)));
+    };
+    if (!is_beside(left) || !is_beside(right) ||
+        (!(left && right) && !GoesOn(left ? *left : *right, *run, pos_adjustment)))
         return false;
-    TLine* line = m_arena.AsLine(last);
+    TLine* line = m_arena.AsLine(mp_line);
     line->InsertRun(index, run);
-    last = line;
-    m_mean_size = line->size;
+    mp_line = line;
     return true;
 }
 
-bool LayoutBuilder::JoinParagraph(TRun* run) {
+/// The line is whole: it goes on with the paragraph, or starts one. What stands in the margin does neither.
+void LayoutBuilder::EndLine() {
+    Block* line = std::exchange(mp_line, nullptr);
+    if (line && !m_group.empty() && StandBesideEachOther(*line, *m_group.back()))
+        GetBlocks().push_back(line);
+    else if (line && !JoinParagraph(line))
+        StartGroup(line);
+}
+
+/// Whether `block` is just a number, to the left of a paragraph that `text` goes on with.
+bool LayoutBuilder::IsInMargin(const Block& block, const Block& text) const {
+    if (m_group.empty() || block.kind != Block::e_run || text.box.x1 - block.box.x2 < text.size)
+        return false;
+    const auto& glyphs = static_cast<const TRun&>(block).glyphs;
     const Block& last = *m_group.back();
-    const double overlap = -GapX(last.box, run->box);
-    const double step = last.box.y1 - run->box.y1;
-    if (std::abs(m_mean_size - run->size) > 0.6 * last.size || overlap <= 0 || overlap < 0.7 * run->box.Width() ||
-        std::abs(step) > 4 * last.size || std::abs(step) < 0.5 * last.size)
+    return glyphs.size() <= 4 && std::ranges::all_of(glyphs, Ascii::IsDigit, &TextGlyph::unit) &&
+           block.box.x2 < last.box.x1 && text.box.x1 < last.box.x1 + 0.2 * text.size && IsProse(last) && IsProse(text);
+}
+
+bool LayoutBuilder::JoinParagraph(Block* line) {
+    if (m_group.empty())
+        return false;
+    const Block& last = *m_group.back();
+    const double overlap = -GapX(last.box, line->box);
+    const double step = last.box.y1 - line->box.y1;
+    if (std::abs(m_mean_size - line->size) > 0.6 * last.size || overlap <= 0 || overlap < 0.7 * line->box.Width() ||
+        step > 4 * last.size || step < 0.5 * last.size)
         return false;
     if (m_line_step != 0) {
         const double ratio = step / m_line_step;
         m_last_starts_next = ratio >= 0 && ratio < 0.7;
-        if (ratio < 0.7 || ratio > 1.45)
+        if (ratio < 0.7 || ratio > 1.45 || BreaksByIndent(*line))
             return false;
     }
 
     const auto count = static_cast<double>(m_group.size());
-    m_mean_size = (count * m_mean_size + run->size) / (count + 1);
+    m_mean_size = (count * m_mean_size + line->size) / (count + 1);
     m_line_step = m_line_step == 0 ? step : (count * m_line_step + step) / (count + 1);
-    m_group.push_back(run);
+    m_group.push_back(line);
     return true;
 }
 
-void LayoutBuilder::StartGroup(TRun* run) {
+/// Whether the lines before, of which there are two at least, and the next one show that a paragraph has begun.
+bool LayoutBuilder::BreaksByIndent(const Block& line) {
+    const Block &first = *m_group.front(), &last = *m_group.back();
+    if (IsIndented(line, last))
+        return true;
+    if (!IsIndented(last, line))
+        return false;
+    // Either a list, whose items begin further left than they go on, or a single line and then a first one.
+    const bool is_list = IsIndented(last, first);
+    m_last_starts_next = !is_list && last.box.x2 > line.box.x2 - last.size;
+    return is_list || m_last_starts_next;
+}
+
+void LayoutBuilder::StartGroup(Block* line) {
     Block* carried = std::exchange(m_last_starts_next, false) ? m_group.back() : nullptr;
     if (carried)
         m_group.pop_back();
     FlushGroup();
     if (carried)
         m_group.push_back(carried);
-    m_group.push_back(run);
-    m_mean_size = run->size;
+    m_group.push_back(line);
+    m_mean_size = line->size;
     m_line_step = 0;
 }
 
@@ -133,12 +200,16 @@ void LayoutBuilder::FlushGroup() {
         block = paragraph;
     }
     m_group.clear();
+    GetBlocks().push_back(block);
+}
 
+std::vector<Block*>& LayoutBuilder::GetBlocks() {
     const auto layout = std::ranges::find(m_layouts, m_orientation, &Layout::orientation);
-    (layout != m_layouts.end() ? *layout : m_layouts.emplace_back(Layout{m_orientation, {}})).blocks.push_back(block);
+    return (layout != m_layouts.end() ? *layout : m_layouts.emplace_back(Layout{m_orientation, {}})).blocks;
 }
 
 std::vector<TextBlockList> LayoutBuilder::Finish(const Common::CancelFlag* cancel) {
+    EndLine();
     FlushGroup();
     std::vector<TextBlockList> flows;
     for (Layout& layout : m_layouts) {

@@ -25,11 +25,15 @@ private:
         std::vector<Block*> blocks;
     };
 
-    bool CanJoinOnLine(const TRun& last, const TRun& run, double pos_adjustment) const;
+    bool GoesOn(const TRun& last, const TRun& run, double pos_adjustment) const;
     bool JoinLine(TRun* run, double pos_adjustment);
-    bool JoinParagraph(TRun* run);
-    void StartGroup(TRun* run);
+    void EndLine();
+    bool IsInMargin(const Block& block, const Block& text) const;
+    bool JoinParagraph(Block* line);
+    bool BreaksByIndent(const Block& line);
+    void StartGroup(Block* line);
     void FlushGroup();
+    std::vector<Block*>& GetBlocks();
 
     BlockArena& m_arena;
     const bool m_removes_repeats;
@@ -37,8 +41,9 @@ private:
     std::vector<Layout> m_layouts;  // in the order in which they were met
 
     const TRun* mp_previous = nullptr;
-    int m_orientation = 0;        // of the group
-    std::vector<Block*> m_group;  // runs and lines that may become one paragraph
+    int m_orientation = 0;        // of the line and the group
+    Block* mp_line = nullptr;     // the one that is being written
+    std::vector<Block*> m_group;  // the lines before it that may become one paragraph
     double m_mean_size = 0;
     double m_line_step = 0;           // 0 while unknown
     bool m_last_starts_next = false;  // the group's last block is nearer to what follows than to the group

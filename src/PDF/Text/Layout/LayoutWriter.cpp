@@ -1,7 +1,10 @@
 #include "PDF/Text/Layout/LayoutWriter.h"
 
 #include <algorithm>
+#include <ranges>
+#include <string_view>
 
+#include "Common/Ascii.h"
 #include "Common/Unicode.h"
 #include "PDF/PathBounds.h"
 
@@ -19,6 +22,42 @@ std::span<const OccluderRect> FindCovering(const TextQuad& quad, std::span<const
     const CommonRect box = GetQuadBBox(quad);
     return {std::ranges::find_if(occluders, [&](const OccluderRect& image) { return image.box.ContainsRect(box); }),
             occluders.end()};
+}
+
+/// What keeps its order inside a word that is read from the right: Latin letters, and digits of any script.
+bool IsLeftToRight(char16_t c) {
+    return Ascii::IsLetterOrDigit(c) || (c >= 0xC0 && c < 0x590) || (c >= 0x660 && c <= 0x669) ||
+           (c >= 0x6F0 && c <= 0x6F9);
+}
+
+struct PlacedGlyph {
+    const TRun* run;
+    const TextGlyph* glyph;
+};
+
+bool IsInsideNumber(std::span<const PlacedGlyph> glyphs, size_t i) {
+    return std::u16string_view(u".,:/-").find(glyphs[i].glyph->unit) != std::u16string_view::npos && i > 0 &&
+           i + 1 < glyphs.size() && IsLeftToRight(glyphs[i - 1].glyph->unit) &&
+           IsLeftToRight(glyphs[i + 1].glyph->unit);
+}
+
+/// The glyphs of a word's runs. Their order turns round, but not that of one glyph's units, nor of numbers and Latin
+/// words.
+std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
+    std::vector<PlacedGlyph> shown, read;
+    for (const TRun* run : runs | std::views::reverse)
+        for (const TextGlyph& glyph : run->glyphs)
+            shown.push_back({run, &glyph});
+
+    const auto keeps_order = [&](size_t i) { return IsLeftToRight(shown[i].glyph->unit) || IsInsideNumber(shown, i); };
+    for (size_t end = shown.size(), start; end > 0; end = start) {
+        start = end - 1;
+        while (start > 0 && (shown[start - 1].glyph->source_offset == shown[start].glyph->source_offset ||
+                             (keeps_order(start - 1) && keeps_order(start))))
+            --start;
+        read.insert(read.end(), shown.begin() + start, shown.begin() + end);
+    }
+    return read;
 }
 
 }  // namespace
@@ -54,10 +93,11 @@ void LayoutWriter::WriteFlow(const TextBlockList& flow) {
 
 void LayoutWriter::WriteLine(std::span<TRun* const> runs, int paragraph) {
     m_store.BeginLine(GetRunsQuad(runs), AreUpright(runs), m_flow_count, paragraph);
-    for (size_t i = 0; i < runs.size(); ++i) {
-        if (i > 0 && StartsWord(*runs[i - 1], *runs[i]))
-            m_store.EndWord();
-        WriteRun(*runs[i]);
+    for (size_t start = 0, end = 1; start < runs.size(); start = end++) {
+        while (end < runs.size() && !StartsWord(*runs[end - 1], *runs[end]))
+            ++end;
+        m_store.EndWord();
+        WriteWord(runs.subspan(start, end - start));
     }
     m_store.EndLine();
 }
@@ -85,12 +125,22 @@ std::span<const OccluderRect> LayoutWriter::FindOccluders(const TRun& run) const
                                       : std::span<const OccluderRect>();
 }
 
-void LayoutWriter::WriteRun(const TRun& run) {
+void LayoutWriter::WriteWord(std::span<TRun* const> runs) {
+    if (m_is_right_to_left) {
+        for (const auto& [run, glyph] : ReadFromTheRight(runs))
+            WriteGlyphs(*run, {glyph, 1});
+    } else {
+        for (const TRun* run : runs)
+            WriteGlyphs(*run, run->glyphs);
+    }
+}
+
+void LayoutWriter::WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyphs) {
     const std::span<const OccluderRect> occluders = FindOccluders(run);
     // All characters of a font are equally high, so that marks over them look even.
     const CommonRect font_box = TransformRectBBox(run.format->glyph_matrix, *run.format->font_box);
     m_store.SetStyle(run.format->style);
-    for (const TextGlyph& glyph : run.glyphs) {
+    for (const TextGlyph& glyph : glyphs) {
         if (glyph.starts_word)
             m_store.EndWord();
         if (!occluders.empty() && !FindCovering(MapBoxToQuad(glyph.GetBox(), run.matrix), occluders).empty())

@@ -22,7 +22,9 @@ public:
 
 private:
     void WriteLine(std::span<TRun* const> runs, int paragraph);
-    void WriteRun(const TRun& run);
+    /// Runs that nothing parts.
+    void WriteWord(std::span<TRun* const> runs);
+    void WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyphs);
     bool StartsWord(const TRun& before, const TRun& run) const;
     std::span<const OccluderRect> FindOccluders(const TRun& run) const;
 

@@ -129,21 +129,14 @@ void RemoveRepeats(Blocks& blocks, const Common::CancelFlag* cancel) {
 
 // Lines
 
-/// The lower the better; below 0 the two may share a line.
-double GetJoinScore(const TRun& a, const TRun& b) {
-    if (std::abs(a.baseline - b.baseline) > 0.5 * a.size)
-        return 1'000'000;
-    if (std::abs(a.size - b.size) > 0.6 * a.size)
-        return 100'000;
-    const double gap = GapX(a.box, b.box);
-    if (-gap > 0.3 * a.size)
-        return (-gap - 0.3 * a.size) * 10'000 + 1000;
-    if (gap < 0.03 * a.size)
-        return gap - 1'000'000;
-    const double limit = 1.5 * std::max(a.GetGlyphWidth(), b.GetGlyphWidth());
-    if (gap > limit)
-        return 10 * (gap - limit);
-    return (gap - 100'000) * (a.previous == &b || b.previous == &a ? 2 : 1);
+enum class Closeness { e_apart, e_level, e_near };
+
+/// Whether two runs could share a line, and whether they are near enough to do so on their own.
+Closeness Compare(const TRun& a, const TRun& b) {
+    const double size = std::max(a.size, b.size), gap = GapX(a.box, b.box);
+    if (std::abs(a.baseline - b.baseline) > 0.5 * size || std::abs(a.size - b.size) > 0.6 * size || -gap > 0.3 * size)
+        return Closeness::e_apart;
+    return gap <= 1.5 * std::max(a.GetGlyphWidth(), b.GetGlyphWidth()) ? Closeness::e_near : Closeness::e_level;
 }
 
 Reach GetLineReach(Block& block) {
@@ -158,59 +151,67 @@ Reach GetLineReach(Block& block) {
     return {0.5 * block.size, 1.5 * beside};
 }
 
-/// For a run that was drawn later than its two neighbours.
-bool InsertIntoGap(TLine& line, TRun& run) {
-    double best = 1e10;
-    size_t best_index = 0;
-    for (size_t i = 1; i < line.runs.size(); ++i) {
-        const TRun &left = *line.runs[i - 1], &right = *line.runs[i];
-        const double left_score = GetJoinScore(left, run), right_score = GetJoinScore(right, run);
-        if (left_score * right_score > best && GetJoinScore(left, right) > std::max(left_score, right_score)) {
-            best = left_score * right_score;
-            best_index = i;
-        }
+/// Calls `visit(index, runs)`, from the last on, for those of the other runs that stand in one gap of a line. Stops
+/// when it answers false.
+template <class Visit>
+bool ForEachGap(const TLine& line, std::span<TRun* const> others, Visit visit) {
+    const auto stands_before = [&](const TRun* run, size_t index) {
+        return index > 0 && run->box.x1 < line.runs[index - 1]->box.x1;
+    };
+    for (size_t index = line.runs.size(); !others.empty();) {
+        while (stands_before(others.back(), index))
+            --index;
+        size_t count = 1;
+        while (count < others.size() && !stands_before(others[others.size() - count - 1], index))
+            ++count;
+        if (!visit(index, others.last(count)))
+            return false;
+        others = others.first(others.size() - count);
     }
-    if (best_index > 0)
-        line.InsertRun(best_index, &run);
-    return best_index > 0;
-}
-
-bool AddToLine(TLine& line, TRun& run) {
-    if (run.box.x1 >= line.box.x1 && run.box.x2 <= line.box.x2)
-        return InsertIntoGap(line, run);
-    if (GetJoinScore(line.GetRunNear(run.box.x1), run) >= 0)
-        return false;
-    line.AddRun(&run);
     return true;
 }
 
-bool AddToLine(TLine& line, const TLine& other) {
-    const TRun& facing = other.box.x1 > line.box.x1 ? *other.runs.front() : *other.runs.back();
-    if (GetJoinScore(line.GetRunNear(other.box.x1), facing) >= 0)
+/// The other runs must fit where they stand: in gaps, or near an end.
+bool FitsIntoLine(const TLine& line, std::span<TRun* const> others) {
+    bool is_near = false, is_inside = true;
+    const auto fits = [&](size_t index, std::span<TRun* const> runs) {
+        const Closeness left = index > 0 ? Compare(*line.runs[index - 1], *runs.front()) : Closeness::e_level;
+        const Closeness right =
+            index < line.runs.size() ? Compare(*runs.back(), *line.runs[index]) : Closeness::e_level;
+        is_near |= left == Closeness::e_near || right == Closeness::e_near;
+        is_inside &= index > 0 && index < line.runs.size();
+        return left != Closeness::e_apart && right != Closeness::e_apart;
+    };
+    return ForEachGap(line, others, fits) && (is_near || is_inside);
+}
+
+bool AddToLine(TLine& line, std::span<TRun* const> others) {
+    if (!FitsIntoLine(line, others))
         return false;
-    line.AddRuns(other);
-    return true;
+    return ForEachGap(line, others, [&](size_t index, std::span<TRun* const> runs) {
+        line.InsertRuns(index, runs);
+        return true;
+    });
 }
 
 /// The line that holds both; null when they don't belong together.
 Block* TryMerge(Block& a, Block& b, BlockArena& arena) {
     if (a.kind == Block::e_paragraph || b.kind == Block::e_paragraph)
         return nullptr;
-    if (a.kind == Block::e_line) {
-        TLine& line = static_cast<TLine&>(a);
-        if (line.runs.size() >= e_max_neighbours)
-            return nullptr;
-        const bool is_added =
-            b.kind == Block::e_run ? AddToLine(line, static_cast<TRun&>(b)) : AddToLine(line, static_cast<TLine&>(b));
-        return is_added ? &line : nullptr;
-    }
-    if (b.kind == Block::e_line)
+    if (a.kind == Block::e_run && b.kind == Block::e_line)
         return TryMerge(b, a, arena);
-    if (GetJoinScore(static_cast<TRun&>(a), static_cast<TRun&>(b)) >= 0)
+    if (a.kind == Block::e_run) {
+        if (Compare(static_cast<TRun&>(a), static_cast<TRun&>(b)) != Closeness::e_near)
+            return nullptr;
+        TLine* line = arena.AsLine(&a);
+        line->InsertRun(b.box.x1 > a.box.x1, static_cast<TRun*>(&b));
+        return line;
+    }
+    TLine& line = static_cast<TLine&>(a);
+    if (line.runs.size() >= e_max_neighbours)
         return nullptr;
-    TLine* line = arena.AsLine(&a);
-    line->AddRun(static_cast<TRun*>(&b));
-    return line;
+    TRun* const run = static_cast<TRun*>(&b);
+    return AddToLine(line, b.kind == Block::e_run ? std::span(&run, 1) : static_cast<TLine&>(b).runs) ? &line : nullptr;
 }
 
 // Paragraphs
@@ -224,6 +225,8 @@ bool CanStack(const Block& a, const Block& b) {
             return false;
         nearest = a.box.y1 > b.box.y2 ? paragraph.lines.back() : paragraph.lines.front();
         spacing = std::abs(paragraph.line_spacing);
+        if (paragraph.lines.size() > 1 && nearest == paragraph.lines.back() && IsIndented(b, *nearest))
+            return false;
     }
     const double overlap = -GapX(nearest->box, b.box);
     const double step = std::abs(nearest->box.y1 - b.box.y1);

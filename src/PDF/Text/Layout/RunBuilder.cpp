@@ -19,36 +19,16 @@ CommonRect MeasureFrom(Point origin, const CommonRect& box) {
     return {box.x1 - origin.x, box.y1 - origin.y, box.x2 - origin.x, box.y2 - origin.y};
 }
 
-/// What keeps its order inside a word that is read from the right: Latin letters, and digits of any script.
-bool IsLeftToRight(char16_t c) {
-    return Ascii::IsLetterOrDigit(c) || (c >= 0xC0 && c < 0x590) || (c >= 0x660 && c <= 0x669) ||
-           (c >= 0x6F0 && c <= 0x6F9);
-}
-
-bool IsInsideNumber(std::span<const TextGlyph> glyphs, size_t i) {
-    return std::u16string_view(u".,:/-").find(glyphs[i].unit) != std::u16string_view::npos && i > 0 &&
-           i + 1 < glyphs.size() && IsLeftToRight(glyphs[i - 1].unit) && IsLeftToRight(glyphs[i + 1].unit);
-}
-
-/// Reverses the glyphs, but neither the units of one glyph nor numbers and Latin words.
-void ReadFromTheRight(std::span<TextGlyph> glyphs) {
-    const auto keeps_order = [&](size_t i) { return IsLeftToRight(glyphs[i].unit) || IsInsideNumber(glyphs, i); };
-    std::vector<TextGlyph> reversed;
-    for (size_t end = glyphs.size(), start; end > 0; end = start) {
-        start = end - 1;
-        while (start > 0 && (glyphs[start - 1].source_offset == glyphs[start].source_offset ||
-                             (keeps_order(start - 1) && keeps_order(start))))
-            --start;
-        reversed.insert(reversed.end(), glyphs.begin() + start, glyphs.begin() + end);
-    }
-    std::ranges::copy(reversed, glyphs.begin());
-}
-
 /// Some writers make the gap between two words, or between the cells of a table, with the character spacing.
 /// Spaced-out headings are longer than the one kind, and narrower than the other.
 bool SpacingPartsWords(const Element& text, double em) {
     const double spacing = text.GetGState()->GetCharSpacing() / em;
     return spacing > (text.GetChars().size() <= 3 ? 0.15 : 0.6);
+}
+
+/// Word spacing follows code 32, also where that shows a letter.
+bool IsBeforeGap(const CharData& c, const Element& text, double em) {
+    return c.char_code == ' ' && c.bytes == 1 && text.GetGState()->GetWordSpacing() / em > 0.15;
 }
 
 }  // namespace
@@ -62,8 +42,9 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     m_glyphs.clear();
     const Point origin{m_state.is_horizontal ? text.GetChars()[0].x : text.GetTextStartPoint().x, text.GetChars()[0].y};
     m_baseline = m_state.derotated_matrix.Mult(origin).y;
-    const bool parts_words = !m_is_right_to_left && m_state.font_type != Font::e_Type3 &&
-                             SpacingPartsWords(text, m_state.is_horizontal ? m_state.font_size : -m_state.font_size);
+    const double em = m_state.is_horizontal ? m_state.font_size : -m_state.font_size;
+    const bool heeds_spacing = !m_is_right_to_left && m_state.font_type != Font::e_Type3;
+    const bool parts_words = heeds_spacing && SpacingPartsWords(text, em);
     const CommonRect shown = Grown(clip, e_clip_tolerance);
 
     for (const CharData& c : text.GetChars()) {
@@ -80,6 +61,7 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
             continue;
         m_has_blank |= parts_words && !m_glyphs.empty();
         AddGlyph(glyph, c, box, offset);
+        m_has_blank |= heeds_spacing && IsBeforeGap(c, text, em);
     }
     EndRun();
 }
@@ -122,7 +104,6 @@ void RunBuilder::AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32
     if (m_has_blank)
         EndRun();
     m_has_blank = true;
-    m_blanks_since_word = std::min(m_blanks_since_word + 1, e_no_word);
 }
 
 void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box,
@@ -130,12 +111,10 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
     bool starts_word = m_has_blank && !m_glyphs.empty();
     if (m_glyphs.empty()) {
         m_has_blank_before = m_has_blank;
-        m_is_next_word = m_blanks_since_word == 1;
         m_origin = {c.x, c.y};
         m_box = box;
     }
     m_has_blank = false;
-    m_blanks_since_word = 0;
     m_box = UniteBoxes(m_box, box);
     m_overhang = glyph.overhang * box.Width();
     const CommonRect near = MeasureFrom(m_origin, box);
@@ -173,14 +152,12 @@ void RunBuilder::EndRun() {
     run->baseline = m_baseline;
     run->has_blank_before = m_has_blank_before;
     run->has_blank_after = m_has_blank;
-    run->is_next_word = m_is_next_word;
     run->is_upright =
         m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 && std::abs(m_state.matrix.m_c) < 0.0001;
     run->element_index = m_element_index;
     run->text_box = MeasureFrom(m_origin, m_box);
     run->matrix = m_state.matrix * Common::Matrix2D(1, 0, 0, 1, m_origin.x, m_origin.y);
     if (m_is_right_to_left) {
-        ReadFromTheRight(run->glyphs);
         run->box = TransformRectBBox(m_mirror, run->box);
         run->matrix = m_mirror * run->matrix;
     }

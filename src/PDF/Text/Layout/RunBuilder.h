@@ -19,13 +19,10 @@ public:
     void AddElement(const Element& text, const CommonRect& clip, uint64_t element_index, int32_t source_offset);
     /// At the start of other content: a blank before it doesn't reach into it.
     void ForgetBlank() { m_has_blank = false; }
-    void BeginTextObject() { m_blanks_since_word = e_no_word; }
     uint64_t GetCharacterCount() const { return m_character_count; }
     uint64_t GetRunCount() const { return m_run_count; }
 
 private:
-    static constexpr int e_no_word = 2;
-
     void SelectFont();
     bool IsBlank(const PageFont::Glyph& glyph, const Element& text) const;
     CommonRect GetBox(const PageFont::Glyph& glyph, const CharData& c) const;
@@ -42,8 +39,7 @@ private:
     std::unordered_map<const FontImpl*, PageFont> m_fonts;
     uint64_t m_character_count = 0;
     uint64_t m_run_count = 0;
-    bool m_has_blank = false;             // after the last glyph
-    int m_blanks_since_word = e_no_word;  // in this text object; more count as no word
+    bool m_has_blank = false;  // after the last glyph
 
     // Of the element
     TextState m_state;
@@ -59,7 +55,6 @@ private:
     CommonRect m_box;
     double m_overhang = 0;
     bool m_has_blank_before = false;
-    bool m_is_next_word = false;
 };
 
 }  // namespace vnx::PDF

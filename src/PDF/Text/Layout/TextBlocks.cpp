@@ -10,10 +10,10 @@
 namespace vnx::PDF {
 namespace {
 
-/// For a block that had `count` members and gets `added` more.
-void Grow(Block& block, size_t count, const Block& other, size_t added = 1) {
+/// For a block that had `count` members and gets one more.
+void Grow(Block& block, size_t count, const Block& other) {
     block.box = count == 0 ? other.box : UniteBoxes(block.box, other.box);
-    block.size = (count * block.size + added * other.size) / static_cast<double>(count + added);
+    block.size = (count * block.size + other.size) / static_cast<double>(count + 1);
 }
 
 bool RunsMatch(const TRun& a, const TRun& b) {
@@ -26,17 +26,10 @@ bool RunsMatch(const TRun& a, const TRun& b) {
 
 }  // namespace
 
-void TLine::AddRun(TRun* run) { InsertRun(run->box.x1 > box.x1 ? runs.size() : 0, run); }
-
-void TLine::InsertRun(size_t index, TRun* run) {
-    Grow(*this, runs.size(), *run);
-    runs.insert(runs.begin() + std::min(index, runs.size()), run);
-}
-
-void TLine::AddRuns(const TLine& other) {
-    const auto position = other.box.x1 > box.x1 ? runs.end() : runs.begin();
-    Grow(*this, runs.size(), other, other.runs.size());
-    runs.insert(position, other.runs.begin(), other.runs.end());
+void TLine::InsertRuns(size_t index, std::span<TRun* const> others) {
+    for (size_t i = 0; i < others.size(); ++i)
+        Grow(*this, runs.size() + i, *others[i]);
+    runs.insert(runs.begin() + index, others.begin(), others.end());
 }
 
 void TPara::AddLine(TLine* line) {
@@ -73,7 +66,7 @@ TLine* BlockArena::AsLine(Block* run_or_line) {
     if (run_or_line->kind == Block::e_line)
         return static_cast<TLine*>(run_or_line);
     TLine* line = m_allocator.new_object<TLine>(&m_memory);
-    line->AddRun(static_cast<TRun*>(run_or_line));
+    line->InsertRun(0, static_cast<TRun*>(run_or_line));
     return line;
 }
 
@@ -83,6 +76,11 @@ TPara* BlockArena::AsParagraph(Block* block) {
     TPara* paragraph = m_allocator.new_object<TPara>(&m_memory);
     paragraph->AddLine(AsLine(block));
     return paragraph;
+}
+
+bool IsIndented(const Block& line, const Block& other) {
+    const double indent = line.box.x1 - other.box.x1, size = std::min(line.size, other.size);
+    return indent > 0.8 * size && std::abs(other.box.x2 - line.box.x2 - indent) > 0.3 * size;
 }
 
 bool AbsorbRepeat(Block& block, const TRun& run) {

@@ -62,7 +62,6 @@ struct TRun : Block {
     const TRun* previous = nullptr;  ///< in the content
     bool has_blank_before = false;
     bool has_blank_after = false;
-    bool is_next_word = false;  ///< just one blank parts it from the previous run, in the same text object
     bool is_upright = false;
     uint64_t element_index = 0;
     const RunFormat* format = nullptr;
@@ -74,12 +73,8 @@ struct TRun : Block {
 struct TLine : Block {
     explicit TLine(std::pmr::memory_resource* memory) : Block{e_line}, runs(memory) {}
 
-    /// The run at the end where one that starts at `x` would join.
-    const TRun& GetRunNear(double x) const { return x > box.x1 ? *runs.back() : *runs.front(); }
-    /// At that end.
-    void AddRun(TRun* run);
-    void AddRuns(const TLine& other);
-    void InsertRun(size_t index, TRun* run);
+    void InsertRuns(size_t index, std::span<TRun* const> others);
+    void InsertRun(size_t index, TRun* run) { InsertRuns(index, {&run, 1}); }
 
     std::pmr::vector<TRun*> runs;
 };
@@ -134,6 +129,9 @@ void ForEachRun(Block& block, Visit&& visit) {
             visit(*run);
     });
 }
+
+/// Whether a line begins further right than the other, and isn't just centred as it is.
+bool IsIndented(const Block& line, const Block& other);
 
 /// Whether a run only repeats one of the block's, as in text made bold by drawing it twice. The run that it repeats
 /// takes over its source offsets where they are the later ones.
