@@ -7,6 +7,6 @@ cd "$(dirname "$0")"
 source cmake/prepare.sh
 
 preset=${PRESET:-dev}
-install_packages
+install_packages all
 build "$preset"
 ctest --test-dir "build/$preset" --output-on-failure --no-tests=error -j "$(nproc)" "$@"

@@ -1,0 +1,61 @@
+// Converts a file into another format. The endings of both names say which.
+
+#include "Convert/Convert.h"
+
+#include <cstdio>
+#include <filesystem>
+
+#include "CommandLine.h"
+#include "Common/Ascii.h"
+#include "PDF/Corvix.h"
+#include "SDF/ObjSet.h"
+
+using namespace vnx;
+
+namespace {
+
+using Write = void (*)(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options);
+
+constexpr struct {
+    std::string_view ending;
+    Write write;
+} formats[] = {
+    {".pdf",                               [](PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { doc.Save(out); }},
+    {".tif", &PDF::Convert::ToTiff                   },
+};
+
+Write FindFormat(const std::string& path) {
+    for (const auto& [ending, write] : formats)
+        if (Ascii::EqualsIgnoringCase(std::filesystem::path(path).extension().string(), ending))
+            return write;
+    throw std::runtime_error("there is no format for " + path);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    const CommandLine arguments(argc, argv, 2, "convert [--pages A-B] [--dpi N] [--reflow] [--password P] IN OUT");
+    const Write write = FindFormat(arguments.GetFile(1));
+    Corvix::Initialize();
+
+    const auto source = PDF::GetPDFDocFromFilename(UString::FromUtf8(arguments.GetFile(0)));
+    if (!source->InitStdSecurityHandler(arguments.Get("--password").c_str()))
+        throw std::runtime_error("wrong password");
+
+    PDF::PDFDoc chosen;
+    if (arguments.Has("--pages")) {
+        const auto [first, last] = arguments.GetPages(source->GetPageCount());
+        chosen.InsertPages(1, *source, first, last);
+    }
+
+    SDF::ObjSet objects;
+    SDF::Obj* options = objects.CreateDict();
+    if (arguments.Has("--dpi"))
+        options->PutNumber("DPI", arguments.GetNumber("--dpi", 0));
+    if (arguments.Has("--reflow"))
+        options->PutBool("REFLOW", true);
+    write(arguments.Has("--pages") ? chosen : *source, UString::FromUtf8(arguments.GetFile(1)), options);
+    return 0;
+} catch (const std::exception& error) {
+    return Fail(error);
+}

@@ -1,0 +1,182 @@
+#include <cmath>
+#include <future>
+#include <optional>
+
+#include "Common/Ascii.h"
+#include "Common/Exception.h"
+#include "Common/Numeric.h"
+#include "Common/PathKey.h"
+#include "Convert/Convert.h"
+#include "Convert/InputFile.h"
+#include "Convert/OutputOptions.h"
+#include "Filters/StdFile.h"
+#include "Filters/TIFFCompress.h"
+#include "Filters/TIFFFile.h"
+#include "PDF/OCG/Context.h"
+#include "PDF/PDFDraw.h"
+#include "PDF/Pages/PageImporter.h"
+#include "PDF/Pages/PageUtility.h"
+#include "PDF/Render/PaletteImage.h"
+#include "Platform/FileReplacement.h"
+#include "SDF/Damage.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF {
+namespace {
+
+using convert_detail::TiffOptions;
+namespace TIF = Filters::TIF;
+
+/// A page as the file takes it.
+struct Picture : PDFDraw::BitmapInfo {
+    TIF::ColorModel color_model = TIF::e_rgb;
+    int bits = 8;
+    Img::PixHandle bilevel;
+    PaletteImage indexed;
+};
+
+/// What it drew stays good until it draws again.
+class PageDrawer {
+public:
+    PageDrawer(const TiffOptions& options, OCG::Context* layers)
+        : m_options(options), m_draw(std::max(options.dpi, 1.0)) {
+        m_draw.SetOCGContext(layers);
+        if (options.gamma > 0 && options.gamma < 4)
+            m_draw.SetGamma(options.gamma);
+        m_draw.SetOverprint(options.overprint);
+        m_draw.SetRotate(options.rotate);
+        m_draw.SetPageBox(options.clip ? Page::e_crop : options.box);
+        m_draw.SetPrintMode(options.print_mode);
+        m_draw.SetDrawAnnotations(options.annotations);
+        m_draw.SetImageSmoothing(options.smooth);
+    }
+
+    Picture Draw(const Page& page) {
+        SetSize(page);
+        const bool is_gray = m_options.mono || m_options.gray;
+        const auto format = is_gray ? PDFDraw::e_gray : m_options.palettized ? PDFDraw::e_bgra : PDFDraw::e_rgb;
+        Picture picture{m_draw.GetBitmap(page, format)};
+        if (m_options.mono) {
+            Img::GrayToMonochrome(picture.bilevel, picture.pixels, picture.width, picture.height, picture.stride,
+                                  m_options.dither);
+            VNX_CHECK(picture.bilevel, "Bad image dimensions");
+            picture.pixels = picture.bilevel.GetRow(0);
+            picture.stride = picture.bilevel.GetStride();
+            picture.bits = 1;
+            picture.color_model = TIF::e_gray;
+        } else if (is_gray) {
+            picture.color_model = TIF::e_gray;
+        } else if (m_options.palettized) {
+            picture.indexed = QuantizeQuickly(picture, m_options.dither);
+            picture.pixels = picture.indexed.indices.data();
+            picture.stride = picture.width;
+            picture.color_model = TIF::e_palette;
+        }
+        return picture;
+    }
+
+private:
+    /// The side that isn't given follows from the page's proportions.
+    void SetSize(const Page& page) {
+        const double width = m_options.width, height = m_options.height;
+        const double aspect = page.GetPageWidth(m_options.box) / page.GetPageHeight(m_options.box);
+        const auto round_up = [](double length) { return Common::SaturateCast<int>(std::ceil(length)); };
+        if (width > 0 || height > 0)
+            m_draw.SetImageSize(round_up(width > 0 ? width : height * aspect),
+                                round_up(height > 0 ? height : width / aspect));
+    }
+
+    const TiffOptions& m_options;
+    PDFDraw m_draw;
+};
+
+std::vector<int> ListPages(const std::string& list, int page_count) {
+    SortedPageList pages;
+    const bool is_legal = SDF::SurviveDamage([&] { ParsePages(list, pages, page_count); });
+    VNX_CHECK(is_legal, "An illegal value was specified for 'pages' option: " + list + "\n");
+    VNX_CHECK(!pages.empty(), "There is no page to convert.");
+    return {pages.begin(), pages.end()};
+}
+
+/// Copies that show only what the rectangle holds.
+std::vector<Page> ClipCopies(PDFDoc& target, const std::vector<Page>& pages, const Rect& clip) {
+    std::vector<Page> copies = IMPL_VNX_PDFDocImportPages(target.GetSDFDoc(), pages, ImportMode::e_for_drawing);
+    for (Page& page : copies)
+        page.SetCropBox(clip);
+    return copies;
+}
+
+void WritePage(Filters::TIFFFile& file, const Picture& picture, int number, int count) {
+    TIFF* const tiff = file.Get();
+    try {
+        TIF::TIFFSetupPage(tiff, number, count, picture.width, picture.height, picture.color_model, picture.bits,
+                           picture.indexed.palette.data(), picture.dpi);
+        TIF::TIFFWriteRows(tiff, picture.pixels, picture.height, picture.stride);
+        VNX_CHECK(TIFFWriteDirectory(tiff), "TIFFCompress: An error occurred while compressing the image");
+    } catch (...) {
+        file.CheckFilter();  // knows better what went wrong
+        throw;
+    }
+    file.CheckFilter();
+}
+
+}  // namespace
+
+void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options) {
+    const TiffOptions settings = convert_detail::ReadTiffOptions(options);
+    const std::vector<int> numbers = ListPages(settings.pages, in_pdfdoc.GetPageCount());
+    std::vector<Page> pages;
+    for (const int number : numbers)
+        pages.push_back(in_pdfdoc.GetPage(number));
+    PDFDoc clipped;
+    if (settings.clip)
+        pages = ClipCopies(clipped, pages, *settings.clip);
+
+    PDFDoc& drawn_doc = settings.clip ? clipped : in_pdfdoc;
+    std::optional<OCG::Context> layers;
+    if (drawn_doc.HasOC() && drawn_doc.GetOCGConfig().GetSDFObj())
+        layers.emplace(drawn_doc.GetOCGConfig());
+
+    std::optional<Platform::FileReplacement> replacement;
+    try {
+        replacement.emplace(Common::ToPath(output_path));
+    } catch (const Common::IOException&) {
+        VNX_THROW_AS(Common::IOException,
+                     "Failed to create the file: " + output_path.ConvertToUtf8() + ".\n The file may be locked.\n");
+    }
+    Filters::StdFile output(replacement->GetFile());
+    {
+        Filters::TIFFFile file(output);
+        VNX_CHECK(file.Get(), "TIFFCompress: Failed to open the image.");
+        // While one page is being compressed, the next is drawn.
+        PageDrawer drawers[] = {
+            {settings, layers ? &*layers : nullptr},
+            {settings, layers ? &*layers : nullptr}
+        };
+        Picture pictures[2];
+        std::future<void> writing;
+        for (size_t i = 0; i < pages.size(); ++i) {
+            Picture& picture = pictures[i % 2];
+            // A page that can't be drawn is empty, so that the others keep their numbers.
+            if (!SDF::SurviveDamage([&] { picture = drawers[i % 2].Draw(pages[i]); }))
+                picture = drawers[i % 2].Draw(PDFDoc().PageCreate());
+            if (writing.valid())
+                writing.get();
+            writing = std::async(std::launch::async, [&, i] {
+                WritePage(file, pictures[i % 2], numbers[i], static_cast<int>(pages.size()));
+            });
+        }
+        writing.get();
+    }
+    output.Flush();
+    replacement->Commit(Platform::FileReplacement::e_cached);
+}
+
+void Convert::ToTiff(const UString& in_filename, const UString& output_path, const SDF::Obj* options) {
+    const std::string extension = convert_detail::RequireExtension(in_filename);
+    VNX_CHECK(Ascii::EqualsIgnoringCase(extension, ".pdf"),
+              "Input file is of unknown type because file extension is not specified.");
+    ToTiff(*convert_detail::OpenPdf(in_filename, "TIFF"), output_path, options);
+}
+
+}  // namespace vnx::PDF
