@@ -263,6 +263,19 @@ TEST(TextExtractor, StartsAParagraphWhereTheLinesComeCloser) {
     EXPECT_NEAR(paragraphs[1].box.y1, 129, 1e-9);
 }
 
+TEST(TextExtractor, ReadsTheLeftColumnFirstWhereTheRightOneBeginsHigher) {
+    std::string content, expected;
+    for (const bool is_right : {false, true}) {
+        for (int line = is_right ? 0 : 4; line < 12; ++line) {
+            const std::string text = (is_right ? "r" : "l") + std::to_string(line) + " some more text here";
+            const int indent = line % 4 == 0 ? 12 : 0;
+            content += At((is_right ? 180 : 10) + indent, 300 - 12 * line, text);
+            expected += text + '\n';
+        }
+    }
+    EXPECT_EQ(Extracted(content).Text(), expected);
+}
+
 TEST(TextExtractor, FindsTheTextUnderAnAnnotation) {
     const Extracted page("/U 10 Tf " + At(10, 50, "o1e here") + At(10, 20, "not"));
     const auto under = [&](const std::string& entries) {

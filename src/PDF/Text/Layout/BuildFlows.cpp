@@ -74,7 +74,7 @@ public:
 
     TextBlockList TakeFlow(const Common::CancelFlag* cancel) {
         TextBlockList flow;
-        std::vector<Step> path = {Take(FindLeftmost(m_unplaced.Find(0)), flow)};
+        std::vector<Step> path = {Take(FindStart(), flow)};
         while (!path.empty() && !Common::IsCancelled(cancel)) {
             const size_t below = FindBelow(path.back());
             if (below == m_end)
@@ -132,10 +132,32 @@ private:
         return index;
     }
 
+    /// The uppermost block, unless that begins the right one of two columns.
+    size_t FindStart() const {
+        const size_t top = FindLeftmost(m_unplaced.Find(0));
+        const CommonRect& box = m_blocks[top].box;
+        const double size = m_blocks[top].size;
+        size_t left = m_end, below = m_end;
+        Scan(top + 1, e_far, [&](size_t i) {
+            const CommonRect& other = m_blocks[i].box;
+            const double step = box.y1 - other.y2;
+            if (other.Width() > 10 * size && other.Height() > 2 * size) {
+                if (left == m_end && other.x2 <= box.x1)
+                    left = i;
+                else if (below == m_end && GapX(other, box) < 0 && step < 1.5 * size)
+                    below = i;
+            }
+            return step <= 6 * size;
+        });
+        const bool are_columns = left != m_end && below != m_end && GapX(m_blocks[left].box, m_blocks[below].box) > 0 &&
+                                 GapY(m_blocks[left].box, m_blocks[below].box) < 0;
+        return are_columns ? left : top;
+    }
+
     Step Take(size_t index, TextBlockList& flow) {
         const Entry& entry = m_blocks[index];
         const CommonRect& box = entry.box;
-        // What lies far to the right of a flow's start, such as a page number, doesn't bound it.
+        // A line far to the right of a flow's start, such as a page number, doesn't bound it.
         const double horizon = flow.blocks.empty() ? box.x2 + 5 * entry.size : e_far;
         m_unplaced.Remove(index);
         flow.blocks.push_back(entry.block);
@@ -147,7 +169,7 @@ private:
                 return false;
             if (other.x1 < box.x1)
                 step.left = std::max(step.left, std::min(other.x2, box.x1));
-            if (other.x2 > box.x2 && other.x1 <= horizon)
+            if (other.x2 > box.x2 && (other.x1 <= horizon || other.Height() > 2 * entry.size))
                 step.right = std::min(step.right, std::max(other.x1, box.x2));
             return true;
         });

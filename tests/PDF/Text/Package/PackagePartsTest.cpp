@@ -56,6 +56,11 @@ TEST(PackageParts, TextDataFollowsThePageAsItIsShown) {
     EXPECT_THAT(FormatTextData(doc->GetPage(1)), testing::ContainsRegex("<Quads>S,[0-9.,]*,8,16,16,24,16,24</Quads>"));
 }
 
+TEST(PackageParts, WordsOnATurnedPageHaveOutlines) {
+    const auto doc = MakeTextDoc({Lines("Hi")}, "/Rotate 90");
+    EXPECT_THAT(FormatTextData(doc->GetPage(1)), HasSubstr("<Struct>1,-1,21,"));
+}
+
 TEST(PackageParts, QuadsAreCompressed) {
     const TextQuad slanted = {
         Point{0, 0},
