@@ -91,6 +91,8 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
          "top\nName: Ann Date:\n"},
         {"a shadow", "10 50 Td [(g) 9 (uest)] TJ 1.5 -1.5 Td [(g) 9 (uest)] TJ", "guest\nguest\n"},
         {"a mark on its letter", "/U 10 Tf 10 50 Td (e) Tj 0 0 Td (#) Tj 6 0 Td (f) Tj", "e\u0301f\n"},
+        {"letters that run into the next cell",
+         "10 50 Td [(w) 9 (i) 9 (d) 9 (e) 9 (s) 9 (t)] TJ 21.5 0 Td [(1) 9 (2)] TJ", "widest\n12\n"},
         {"a table, row by row",
          At(10, 90, "Name") + At(60, 90, "Size ") + At(300, 90, "Price") + At(10, 78, "Pen") + At(60, 78, "5 in") +
              At(300, 78, "2.50"),

@@ -18,13 +18,17 @@ struct Place {
     const TRun *left, *right;
 };
 
-/// Accents and other marks are drawn over their letters. So are shadows, but these repeat them.
-bool IsMarkOn(const TRun& a, const TRun& b) {
-    return std::min(a.glyphs.size(), b.glyphs.size()) == 1 &&
-           std::ranges::find_first_of(a.glyphs, b.glyphs, {}, &TextGlyph::unit, &TextGlyph::unit) == a.glyphs.end();
+/// Accents and other marks are drawn over their letters, one right after the other. So are shadows, but these repeat
+/// them.
+bool AreLetterAndMark(const TRun& first, const TRun& second) {
+    return second.previous == &first && std::min(first.glyphs.size(), second.glyphs.size()) == 1 &&
+           std::ranges::find_first_of(first.glyphs, second.glyphs, {}, &TextGlyph::unit, &TextGlyph::unit) ==
+               first.glyphs.end();
 }
 
-bool Overlap(const TRun& a, const TRun& b) { return -GapX(a.box, b.box) > 0.3 * std::max(a.size, b.size); }
+bool Overlap(const TRun& a, const TRun& b) {
+    return -GapX(a.box, b.box) > std::min({0.3 * std::max(a.size, b.size), 0.5 * a.box.Width(), 0.5 * b.box.Width()});
+}
 
 /// What follows a piece in the content stays behind it while the two start at about one place, or one covers the other:
 /// marks and their letters do so.
@@ -111,7 +115,7 @@ bool LayoutBuilder::JoinLine(TRun* run, double pos_adjustment) {
     const auto [index, left, right] = FindPlace(*mp_line, *run);
     const auto is_beside = [&](const TRun* neighbour) {
         return !neighbour || (AreLevel(*neighbour, *run) &&
-                              (m_is_right_to_left || !Overlap(*neighbour, *run) || IsMarkOn(*neighbour, *run) ||
+                              (m_is_right_to_left || !Overlap(*neighbour, *run) || AreLetterAndMark(*neighbour, *run) ||
                                (neighbour == left && CenterX(*left) < run->box.x1)));
     };
     if (!is_beside(left) || !is_beside(right) ||
