@@ -128,7 +128,7 @@ TEST(ElementReader, FindsTheEndOfAnInlineImage) {
 }
 
 TEST(ElementReader, KeepsTheSamplesOfAnInlineImage) {
-    Reading page(OnePage("/Perceptual ri BI /W 2 /H 1 /BPC 8 /CS /G /D [1 0] ID\r\nAB\nEI q"));
+    Reading page(OnePage("/Perceptual ri BI /W 2 /H 1 /BPC 8 /CS /G /D null /Decode [1 0] ID\r\nAB\nEI q"));
     const Element& image = page.Find(Element::e_inline_image);
     EXPECT_EQ(image.GetImageRenderingIntent(), GState::e_perceptual);
     EXPECT_EQ(image.GetDecodeArray()->Size(), 2u);

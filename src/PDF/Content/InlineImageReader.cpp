@@ -55,8 +55,11 @@ constexpr size_t e_max_trailing_bytes = 4096;
 void ReadDictionary(const OperandStack& operands, Obj& dict) {
     const auto pairs = operands.All();
     VNX_CHECK(pairs.size() % 2 == 0, "Invalid inline image dictionary.");
-    for (size_t i = 0; i < pairs.size(); i += 2)
-        dict.Put(operands.GetName(pairs[i]), operands.MakeObj(pairs[i + 1]));
+    for (size_t i = 0; i < pairs.size(); i += 2) {
+        const std::string_view key = operands.GetName(pairs[i]);
+        if (SDF::ObjPtr value = operands.MakeObj(pairs[i + 1]); !value->IsNull())  // null is the same as nothing
+            dict.Put(key, std::move(value));
+    }
     for (const auto& [short_key, key] : e_abbreviations)
         if (SDF::ObjPtr value = dict.Take(short_key))
             dict.Put(key, std::move(value));

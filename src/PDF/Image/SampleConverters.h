@@ -22,7 +22,7 @@ struct VNX_API ImageSamples {
     ColorSpace color_space;
     const SDF::Obj* decode = nullptr;
     std::unique_ptr<Filters::Filter> data;
-    const SDF::Obj* color_key = nullptr;  ///< ignored unless it is an array of two numbers for each component
+    const SDF::Obj* color_key = nullptr;  ///< ignored unless it is an array of at least two numbers for each component
 };
 
 /// One byte for each letter. Alpha is 0 where the colour key hides a pixel and 255 elsewhere; no other mask is applied.

@@ -62,9 +62,9 @@ void PixelFormat::ReadDecode(const SDF::Obj* decode) {
 }
 
 void PixelFormat::ReadColorKey(const SDF::Obj* mask) {
-    if (mask && mask->IsArray() && mask->Size() == 2 * size_t(components))
-        for (const SDF::Obj* bound : mask->Elements())
-            color_key.push_back(bound->GetInt());
+    if (mask && mask->IsArray() && mask->Size() >= 2 * size_t(components))
+        for (int i = 0; i < 2 * components; ++i)
+            color_key.push_back(mask->GetAt(i)->GetInt());
 }
 
 bool PixelFormat::IsInTargetSpace() const {

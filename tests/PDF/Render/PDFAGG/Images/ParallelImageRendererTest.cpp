@@ -83,6 +83,7 @@ TEST(ParallelImageRenderer, ReadsEveryKindOfSample) {
                        row("four bits of a palette", palette + "/BitsPerComponent 4", "10", blue, red),
                        row("16 bits", "/ColorSpace /DeviceGray /BitsPerComponent 16", "0000 8000", black, gray),
                        row("a colour key", rgb + "/Mask [255 255 0 0 0 0]", "FF0000 0000FF", white, blue),
+                       row("a long colour key", rgb + "/Mask [255 255 0 0 0 0 7]", "FF0000 0000FF", white, blue),
                        row("a keyed bit", palette + "/BitsPerComponent 1 /Mask [1 1]", "40", red, white),
                        row("no ink at all",
                            "/BitsPerComponent 8 /ColorSpace [/Separation /None /DeviceGray "
