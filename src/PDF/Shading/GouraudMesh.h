@@ -29,8 +29,10 @@ struct GouraudMesh {
     /// Of a patch: the edges on its outline, all running the same way round.
     std::vector<MeshEdge> boundary;
 
-    /// In the shading's colour space, or in its base space if that is Indexed; vertex after vertex.
+    /// In the shading's colour space, or in its base space if that is Indexed; vertex after vertex. Of a parametric
+    /// mesh: where the vertex lies in the range of the shading's parameter, from 0 to 1.
     std::vector<float> colors;
+    bool is_parametric = false;
     int component_num = 0;
 
     std::span<const float> GetColor(size_t vertex) const {

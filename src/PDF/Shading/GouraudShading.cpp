@@ -55,6 +55,7 @@ GouraudMesh GouraudShading::Parse() const {
     MeshReader reader(*this);
     GouraudMesh mesh;
     mesh.component_num = reader.GetComponentNum();
+    mesh.is_parametric = IsParametric();
     std::vector<uint32_t> flags;
     for (; reader.HasFlag(); reader.EndRecord()) {
         const uint32_t flag = reader.ReadFlag();

@@ -2,14 +2,14 @@
 
 #include <mutex>
 
-#include "PDF/Shading/ShadingImpl.h"
+#include "PDF/Shading/MeshShading.h"
 
 namespace vnx::PDF::Shd {
 
 /// Types 4 and 5: triangles, in free form or as a lattice. The stream is read when the mesh is first asked for.
-class GouraudShading final : public ShadingImpl {
+class GouraudShading final : public MeshShading {
 public:
-    explicit GouraudShading(SDF::Obj* shading_stream) : ShadingImpl(shading_stream) {}
+    explicit GouraudShading(SDF::Obj* shading_stream) : MeshShading(shading_stream) {}
 
     std::shared_ptr<const GouraudMesh> GetGouraudMesh() const override;
 

@@ -24,12 +24,14 @@ bool FitsFloat(double value) { return std::abs(value) <= std::numeric_limits<flo
 
 }  // namespace
 
-MeshReader::MeshReader(const ShadingImpl& shading)
-    // The messages of a lattice name type 4, too.
-    : m_shading_type(shading.GetType() == Shading::e_lattice_gouraud_shading ? 4 : shading.GetType() + 1),
+MeshReader::MeshReader(const MeshShading& shading)
+    : m_shading_type(shading.GetNumberForMessages()),
       m_color_space(shading.GetBaseColorSpace()),
       m_is_indexed(m_color_space.GetType() == ColorSpace::e_indexed),
-      m_component_num(m_is_indexed ? m_color_space.Impl().GetBaseCompNum() : m_color_space.GetComponentNum()) {
+      m_is_parametric(shading.IsParametric()),
+      m_component_num(m_is_parametric ? 1
+                      : m_is_indexed  ? m_color_space.Impl().GetBaseCompNum()
+                                      : m_color_space.GetComponentNum()) {
     const SDF::Obj& stream = *shading.GetSDFObj();
     m_coordinate_bits = ReadBitWidth(stream, "BitsPerCoordinate");
     m_component_bits = ReadBitWidth(stream, "BitsPerComponent");
@@ -37,9 +39,7 @@ MeshReader::MeshReader(const ShadingImpl& shading)
         m_flag_bits = ReadBitWidth(stream, "BitsPerFlag");
 
     ReadDecode(*stream.GetValue("Decode"));
-    if (SDF::Obj* entry = stream.FindObj("Function"))
-        ReadFunctions(*entry);
-    VNX_CHECK(m_color_ranges.size() == 1 || !(m_is_indexed || m_functions), "Invalid parameter in " + Describe());
+    VNX_CHECK(m_color_ranges.size() == 1 || !(m_is_indexed || m_is_parametric), "Invalid parameter in " + Describe());
     m_data = SDF::ReadDecodedStream(stream);
 }
 
@@ -53,13 +53,6 @@ void MeshReader::ReadDecode(const SDF::Obj& decode) {
     m_y_range = {numbers[2], numbers[3]};
     for (size_t i = 4; i + 1 < numbers.size() && m_color_ranges.size() < ColorSpace::e_max_components; i += 2)
         m_color_ranges.push_back({numbers[i], numbers[i + 1]});
-}
-
-void MeshReader::ReadFunctions(SDF::Obj& entry) {
-    VNX_CHECK(!m_is_indexed, "Indexed color space is not allowed if evaluation function is present");
-    m_functions.emplace(entry, 1, m_component_num, m_shading_type);
-    VNX_CHECK(m_functions->GetOutputCount() == m_component_num,
-              "Bad Function entry in Type " + std::to_string(m_shading_type) + " shading");
 }
 
 bool MeshReader::Has(size_t point_count, size_t color_count) const {
@@ -80,17 +73,19 @@ Point MeshReader::ReadPoint() {
 }
 
 void MeshReader::ReadColor(std::vector<float>& colors) {
+    if (m_is_parametric) {
+        colors.push_back(static_cast<float>(ReadValue(m_component_bits, {0, 1})));
+        return;
+    }
     double values[ColorSpace::e_max_components] = {};
     for (size_t i = 0; i < m_color_ranges.size(); ++i)
         values[i] = ReadValue(m_component_bits, m_color_ranges[i]);
 
-    if (m_functions) {
-        m_functions->Eval(values, m_color);
-    } else if (m_is_indexed) {
+    if (m_is_indexed) {
         const int index = std::clamp(Common::SaturateCast<int>(values[0]), 0, m_color_space.GetHighVal());
         m_color_space.Impl().GetBaseColor(index, m_color);
     }
-    const double* const color = m_functions || m_is_indexed ? m_color.Data() : values;
+    const double* const color = m_is_indexed ? m_color.Data() : values;
     for (int i = 0; i < m_component_num; ++i)
         colors.push_back(FitsFloat(color[i]) ? static_cast<float>(color[i]) : 0);
 }

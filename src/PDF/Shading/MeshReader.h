@@ -1,20 +1,18 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
-#include "PDF/Shading/ColorFunctions.h"
-#include "PDF/Shading/ShadingImpl.h"
+#include "PDF/Shading/MeshShading.h"
 
 namespace vnx::PDF::Shd {
 
 /// Reads the flags, points and colours in the stream of a shading of type 4 to 7.
 class MeshReader {
 public:
-    explicit MeshReader(const ShadingImpl& shading);
+    explicit MeshReader(const MeshShading& shading);
 
-    /// Of the colours that are read: those of the shading's space, or of its base if it is Indexed.
+    /// Of the colours that are read: see `GouraudMesh::colors`.
     int GetComponentNum() const { return m_component_num; }
 
     /// Ask before reading: what follows the last whole record is often just a line end.
@@ -37,19 +35,17 @@ private:
     };
 
     void ReadDecode(const SDF::Obj& decode);
-    void ReadFunctions(SDF::Obj& entry);
     bool HasBits(size_t count) const { return m_position + count <= m_data.size() * 8; }
     uint32_t ReadBits(int width);
     double ReadValue(int width, const Range& range);
 
     int m_shading_type;
     ColorSpace m_color_space;
-    bool m_is_indexed;
+    bool m_is_indexed, m_is_parametric;
     int m_component_num;
     int m_coordinate_bits, m_component_bits, m_flag_bits = 0;
     Range m_x_range, m_y_range;
     std::vector<Range> m_color_ranges;
-    std::optional<ColorFunctions> m_functions;
 
     std::vector<uint8_t> m_data;
     size_t m_position = 0;  // in bits

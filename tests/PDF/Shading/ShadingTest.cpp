@@ -82,10 +82,14 @@ TEST(Shading, DecodesVertices) {
     const std::string packed = "/ShadingType 4 /BitsPerFlag 2 /BitsPerCoordinate 1 /BitsPerComponent 5 ";
     const std::string data = Bytes({0b00'1'0'0000, 0b0'1111111, 0b00'0'1'1111, 0b1'0000000});
 
-    const auto by_function =
-        MeshOf(packed + "/ColorSpace /RGB /Decode [5 6 7 8 0 1] /Function [" + up + down + up + "]", data);
-    EXPECT_EQ(by_function.vertices, std::vector<Point>({{6, 7}, {5, 8}}));
-    EXPECT_EQ(by_function.colors, std::vector<float>({0, 1, 0, 1, 0, 1}));
+    const Resources resources{
+        Stream(packed + "/ColorSpace /RGB /Decode [5 6 7 8 0 0.5] /Function [" + up + down + up + "]", data)};
+    const Shading by_function(resources.First());
+    EXPECT_EQ(by_function.GetGouraudMesh()->vertices, std::vector<Point>({{6, 7}, {5, 8}}));
+    EXPECT_EQ(by_function.GetGouraudMesh()->colors, std::vector<float>({0, 1}));
+    ColorPt color;
+    by_function.GetColor(by_function.GetParamEnd(), color);
+    EXPECT_TRUE(AreNear(color.Values(), {0.5, 0.5, 0.5}));
     EXPECT_EQ(MeshOf(packed + "/ColorSpace [/I /RGB 1 <FF0000 0000FF>] /Decode [0 1 0 1 0 31]", data).colors,
               std::vector<float>({1, 0, 0, 0, 0, 1}));
     EXPECT_EQ(MeshOf(packed + "/ColorSpace /RGB /Decode [0 1 0 1 0 1 0]", data).colors,

@@ -101,7 +101,7 @@ void PatchShading::RebuildMeshes(const MeshRequest& request, bool keep_whole) co
 }
 
 GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshRequest& request, Budget& budget) const {
-    const ColorSpace& space = GetBaseColorSpace();
+    const ColorSpace space = IsParametric() ? ColorSpace::CreateDeviceGray() : GetBaseColorSpace();
     const size_t max_cells = std::clamp<int64_t>(budget.cells, 1, e_max_patch_cells);
     Breakpoints breakpoints =
         SubdividePatchEdges(patch, space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space,
@@ -121,7 +121,9 @@ GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshReques
         ResolveFolds(grid, request, budget.fold_comparisons);
 
     budget.cells -= grid.GetCells().size();
-    return grid.Triangulate(request);
+    GouraudMesh mesh = grid.Triangulate(request);
+    mesh.is_parametric = IsParametric();
+    return mesh;
 }
 
 }  // namespace vnx::PDF::Shd

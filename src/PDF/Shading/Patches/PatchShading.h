@@ -4,16 +4,16 @@
 #include <optional>
 #include <vector>
 
+#include "PDF/Shading/MeshShading.h"
 #include "PDF/Shading/Patches/PatchGrid.h"
-#include "PDF/Shading/ShadingImpl.h"
 
 namespace vnx::PDF::Shd {
 
 /// Types 6 and 7: Coons and tensor-product patches. The stream is read when meshes are first asked for.
 /// The last tessellation is kept, so that a viewer that scrolls pays only for the patches at the edge of its window.
-class PatchShading final : public ShadingImpl {
+class PatchShading final : public MeshShading {
 public:
-    explicit PatchShading(SDF::Obj* shading_stream) : ShadingImpl(shading_stream) {}
+    explicit PatchShading(SDF::Obj* shading_stream) : MeshShading(shading_stream) {}
 
     GouraudMeshes GetGouraudMeshes(const MeshRequest& request) const override;
 

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "Common/PlaneGeometry.h"
+#include "PDF/Render/PDFAGG/Shadings/ShadingColorTable.h"
 
 namespace vnx::PDF {
 
@@ -14,6 +15,8 @@ __m128 LoadBytes(const uint8_t* bytes) {
     const __m128i zero = _mm_setzero_si128();
     return _mm_cvtepi32_ps(_mm_unpacklo_epi16(_mm_unpacklo_epi8(_mm_loadu_si32(bytes), zero), zero));
 }
+
+__m128 LoadEntry(const uint8_t* number) { return _mm_castsi128_ps(_mm_loadu_si32(number)); }
 
 uint32_t RoundToBytes(__m128 values) {
     const __m128i words = _mm_packs_epi32(_mm_cvtps_epi32(values), _mm_setzero_si128());
@@ -31,8 +34,8 @@ bool GouraudSpanGenerator::SetTriangle(const Corner& a, const Corner& b, const C
     m_origin = a.position;
     const Point along_b = 1 / area * to_b, along_c = 1 / area * to_c;
     for (size_t i = 0; i < m_group_count; ++i) {
-        const Float4 at_a = LoadBytes(a.color + 4 * i), at_b = LoadBytes(b.color + 4 * i),
-                     at_c = LoadBytes(c.color + 4 * i);
+        const auto load = mp_table ? LoadEntry : LoadBytes;
+        const Float4 at_a = load(a.color + 4 * i), at_b = load(b.color + 4 * i), at_c = load(c.color + 4 * i);
         m_groups[i] = {.at_origin = at_a,
                        .per_column = (at_b - at_a) * float(along_c.y) - (at_c - at_a) * float(along_b.y),
                        .per_row = (at_c - at_a) * float(along_b.x) - (at_b - at_a) * float(along_c.x),
@@ -45,6 +48,8 @@ bool GouraudSpanGenerator::SetTriangle(const Corner& a, const Corner& b, const C
 const uint8_t* GouraudSpanGenerator::Generate(uint8_t* scratch, int x, int y, int length) {
     const size_t pixel_size = m_pixel_size;
     const float columns = x + 0.5 - m_origin.x, rows = y + 0.5 - m_origin.y;
+    if (mp_table)
+        return GenerateFromTable(scratch, columns, rows, length);
     for (size_t i = 0; i < m_group_count; ++i) {
         const Group group = m_groups[i];
         const size_t size = std::min<size_t>(pixel_size - 4 * i, 4);
@@ -59,6 +64,17 @@ const uint8_t* GouraudSpanGenerator::Generate(uint8_t* scratch, int x, int y, in
                 for (size_t j = 0; j < size; ++j)
                     out[j] = bytes >> 8 * j;
         }
+    }
+    return scratch;
+}
+
+const uint8_t* GouraudSpanGenerator::GenerateFromTable(uint8_t* scratch, float columns, float rows, int length) {
+    const Group& group = m_groups[0];
+    const float first = group.at_origin[0] + group.per_column[0] * columns + group.per_row[0] * rows;
+    uint8_t* out = scratch;
+    for (int k = 0; k < length; ++k, out += m_pixel_size) {
+        const float entry = std::clamp(first + group.per_column[0] * k, group.least[0], group.most[0]);
+        std::memcpy(out, mp_table->Lookup(static_cast<int>(entry + 0.5f)), m_pixel_size);
     }
     return scratch;
 }

@@ -1,11 +1,13 @@
 #include "PDF/Render/PDFAGG/Shadings/MeshPainter.h"
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
 
 #include "Common/PlaneGeometry.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
 #include "PDF/Render/PDFAGG/Shadings/SeamlessCoverage.h"
+#include "PDF/Render/PDFAGG/Shadings/ShadingColorTable.h"
 #include "PDF/Shading/GouraudMesh.h"
 
 namespace vnx::PDF {
@@ -19,6 +21,9 @@ constexpr double e_patch_tolerance = 2;
 constexpr double e_max_widening = 0.75;
 constexpr double e_smallest_widened_mesh = 0.45, e_fully_widened_mesh = 3.5;
 constexpr double e_shortest_widened_edge = 0.1;
+
+/// Steps of a /Function from one end of its parameter's range to the other.
+constexpr int e_function_steps = 4096;
 
 /// The layer holds one band of rows at a time. Each band looks through all meshes, so there are few.
 constexpr int e_max_bands = 24;
@@ -60,24 +65,29 @@ std::pair<int, int> FindCenters(double low, double high, double limit_low, doubl
     return {count_from_limit(low - e_slack), count_from_limit(high + e_slack)};
 }
 
-/// The vertices of a mesh as the surface has them: positions in pixels, and source colours.
+/// The vertices of a mesh as the surface has them: positions in pixels, and source colours or entries of the table.
 class PlacedVertices {
 public:
     PlacedVertices(const GouraudMesh& mesh, const Common::Matrix2D& matrix, ShadingColors& colors)
-        : m_pixel_size(colors.GetPixelSize()),
+        : m_color_size(mesh.is_parametric ? sizeof(float) : colors.GetPixelSize()),
           m_positions(mesh.vertices.size()),
-          m_colors(mesh.vertices.size() * m_pixel_size + sizeof(SpanColor)) {
+          m_colors(mesh.vertices.size() * m_color_size + sizeof(SpanColor)) {
         uint8_t* color = m_colors.data();
         for (size_t i = 0; i < mesh.vertices.size(); ++i) {
             m_positions[i] = matrix.Mult(mesh.vertices[i]);
-            color = ShadingColors::Put(colors.OfVertex(mesh.GetColor(i)).data(), m_pixel_size, color);
+            if (mesh.is_parametric) {
+                const float entry = mesh.GetColor(i)[0] * e_function_steps;
+                std::memcpy(std::exchange(color, color + sizeof(entry)), &entry, sizeof(entry));
+            } else {
+                color = ShadingColors::Put(colors.OfVertex(mesh.GetColor(i)).data(), m_color_size, color);
+            }
         }
         Widen(mesh);
     }
 
     Point GetPosition(size_t vertex) const { return m_positions[vertex]; }
     GouraudSpanGenerator::Corner GetCorner(size_t vertex) const {
-        return {m_positions[vertex], &m_colors[vertex * m_pixel_size]};
+        return {m_positions[vertex], &m_colors[vertex * m_color_size]};
     }
 
 private:
@@ -116,7 +126,7 @@ private:
         return (is_inside_left ? 1 : -1) / length * Point{along.y, -along.x};
     }
 
-    size_t m_pixel_size;
+    size_t m_color_size;
     std::vector<Point> m_positions;
     std::vector<uint8_t> m_colors;
 };
@@ -126,14 +136,14 @@ private:
 class MeshPainter {
 public:
     /// The layer is a band of `area`. Positions are rounded from the area, so that the bands change no pixel.
-    MeshPainter(const RenderContext& context, const PlacedVertices& vertices, size_t pixel_size, const PixelBox& area,
-                MeshLayer& layer)
+    MeshPainter(const RenderContext& context, const PlacedVertices& vertices, size_t pixel_size,
+                ShadingColorTable* table, const PixelBox& area, MeshLayer& layer)
         : m_context(context),
           m_vertices(vertices),
           m_layer(layer),
           m_band(layer.GetBox()),
           m_area(ToRect(area)),
-          m_generator(pixel_size) {}
+          m_generator(pixel_size, table) {}
 
     void PaintPatch(const GouraudMesh& mesh) {
         for (const Shd::MeshTriangle& triangle : mesh.triangles)
@@ -142,6 +152,9 @@ public:
         for (const Shd::MeshEdge& edge : mesh.boundary)
             if (IsNearBand({edge.from, edge.to, edge.to}))
                 PaintFringe(edge);
+        if (std::ranges::all_of(mesh.triangles, [this](const auto& triangle) { return IsSpeck(triangle); }))
+            for (const Shd::MeshTriangle& triangle : mesh.triangles)
+                PaintSpeck(triangle);
     }
 
     /// Of these, any side may lie on the outline.
@@ -155,6 +168,8 @@ public:
             PaintFringe({a, b, c});
             PaintFringe({b, c, a});
             PaintFringe({c, a, b});
+            if (IsSpeck(*triangle))
+                PaintSpeck(*triangle);
         }
     }
 
@@ -227,6 +242,31 @@ private:
         }
     }
 
+    /// A triangle between the centre lines: it has neither a centre nor a fringe.
+    bool IsSpeck(const Shd::MeshTriangle& triangle) const {
+        const auto crosses_line = [&](int i, int j) {
+            const Point from = m_vertices.GetPosition(triangle[i]), to = m_vertices.GetPosition(triangle[j]);
+            const bool is_flat = std::abs(to.x - from.x) > std::abs(to.y - from.y);
+            const auto [first, end] =
+                is_flat ? FindCenters(std::min(from.x, to.x), std::max(from.x, to.x), m_area.x1, m_area.x2)
+                        : FindCenters(std::min(from.y, to.y), std::max(from.y, to.y), m_area.y1, m_area.y2);
+            return first < end;
+        };
+        return !crosses_line(0, 1) && !crosses_line(1, 2) && !crosses_line(2, 0);
+    }
+
+    void PaintSpeck(const Shd::MeshTriangle& triangle) {
+        const Point a = m_vertices.GetPosition(triangle[0]), b = m_vertices.GetPosition(triangle[1]),
+                    c = m_vertices.GetPosition(triangle[2]);
+        const Point middle = 1 / 3.0 * (a + b + c);
+        if (!(middle.x >= m_band.x1 && middle.x < m_band.x2 && middle.y >= m_band.y1 && middle.y < m_band.y2))
+            return;
+        const int x = static_cast<int>(std::floor(middle.x)), y = static_cast<int>(std::floor(middle.y));
+        const int cover = ToByte(std::abs(Cross(b - a, c - a)) / 2);
+        if (cover > 0 && !m_layer.IsCovered(x, y) && SelectTriangle(triangle))
+            m_layer.PaintPixel(x, y, cover, m_generator);
+    }
+
     const RenderContext& m_context;
     const PlacedVertices& m_vertices;
     MeshLayer& m_layer;
@@ -243,7 +283,7 @@ struct PendingMesh {
 };
 
 void PaintBand(std::span<PendingMesh> meshes, const RenderContext& context, ShadingColors& colors,
-               const Common::Matrix2D& matrix, const PixelBox& area, MeshLayer& layer) {
+               ShadingColorTable* table, const Common::Matrix2D& matrix, const PixelBox& area, MeshLayer& layer) {
     const PixelBox& band = layer.GetBox();
     const bool are_patches = colors.GetShading().GetType() >= Shading::e_coons_shading;
     for (auto& [mesh, box, vertices] : meshes) {
@@ -251,7 +291,7 @@ void PaintBand(std::span<PendingMesh> meshes, const RenderContext& context, Shad
             continue;
         if (!vertices)
             vertices = std::make_unique<PlacedVertices>(mesh, matrix, colors);
-        MeshPainter painter(context, *vertices, colors.GetPixelSize(), area, layer);
+        MeshPainter painter(context, *vertices, colors.GetPixelSize(), table, area, layer);
         if (are_patches)
             painter.PaintPatch(mesh);
         else
@@ -280,6 +320,9 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
     if (area.IsEmpty())
         return;
 
+    std::optional<ShadingColorTable> table;
+    if (!meshes.empty() && meshes.front()->is_parametric)
+        table.emplace(colors, e_function_steps);
     const int band_height =
         std::min(std::max(area.Height() / e_max_bands, e_min_band_area / area.Width()) + 1, area.Height());
     MeshLayer layer(static_cast<size_t>(area.Width()) * band_height, colors.GetPixelSize());
@@ -287,7 +330,7 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
         layer.Reset({area.x1, y, area.x2, y + std::min(band_height, area.y2 - y)});
         if (has_background)
             layer.Fill(colors.GetOutside());
-        PaintBand(pending, surface.GetContext(), colors, matrix, area, layer);
+        PaintBand(pending, surface.GetContext(), colors, table ? &*table : nullptr, matrix, area, layer);
         layer.PaintOnto(surface);
     }
 }

@@ -33,6 +33,19 @@ const std::string wavy_outline =
 const std::string red_square =
     Bytes({0, 0, 0, 255, 0, 0, 0, 60, 0, 255, 0, 0, 0, 0, 60, 255, 0, 0, 1, 60, 60, 255, 0, 0});
 
+/// Red at both ends of the parameter, and green in between.
+std::string ParametricMesh(int type, const std::string& data) {
+    const std::string plain = "/FunctionType 2 /Domain [0 1] /N 1 ";
+    return Stream(
+        "/ShadingType " + std::to_string(type) +
+            " /VerticesPerRow 2 /ColorSpace /DeviceRGB /BitsPerCoordinate 8 /BitsPerComponent 8 /BitsPerFlag 8 "
+            "/Decode [0 100 0 100 0 4] /Function <</FunctionType 3 /Domain [0 4] /Bounds [1 3] "
+            "/Encode [0 1 0 1 0 1] /Functions [<<" +
+            plain + "/C0 [1 0 0] /C1 [1 0 0]>> <<" + plain + "/C0 [0 1 0] /C1 [0 1 0]>> <<" + plain +
+            "/C0 [1 0 0] /C1 [1 0 0]>>]>>",
+        data);
+}
+
 // clang-format off
 
 TEST(ShadingPainter, Paints) {
@@ -99,6 +112,19 @@ TEST(ShadingPainter, Paints) {
              "1 0 0 1 .175 .175 cm /S sh",
              {{60, 30, {255, 127, 127}}, {30, 60, {255, 127, 127}}},
              {Mesh(4, red_square)}},
+            {"a speck between the pixels' centres",
+             ".003 0 0 .003 20.6 30.6 cm /S sh",
+             {{20, 30, {255, 181, 181}}, {21, 30, white}},
+             {Mesh(4, Bytes({0, 0, 0, 255, 0, 0, 0, 255, 0, 255, 0, 0, 0, 0, 255, 255, 0, 0}))}},
+            {"a function between the vertices of triangles",
+             "/S sh",
+             {{10, 30, red}, {50, 30, green}, {90, 30, red}},
+             {ParametricMesh(5, Bytes({0, 0, 0, 255, 0, 255, 0, 255, 0, 255, 255, 255}))}},
+            {"a function within a patch",
+             "/S sh",
+             {{10, 30, red}, {50, 30, green}, {90, 30, red}},
+             {ParametricMesh(6, Bytes({0,   0,   0,   0,   80, 0,   160, 0,   255, 80,  255, 160, 255, 255, 255,
+                                       255, 160, 255, 80,  255, 0,   160, 0,   80,  0,   0,   0,   255, 255}))}},
             {"a translucent mesh has no seams",
              "/Half gs /S sh",
              {{30, 29, {255, 127, 127}}, {9, 9, {255, 127, 127}}},
