@@ -12,8 +12,8 @@
 namespace vnx::PDF {
 namespace {
 
-/// No glyph is expected to reach further from its origin than so many ems.
-constexpr double e_widest_glyph = 16;
+/// Few glyphs reach further from their origin than so many ems.
+constexpr double e_usual_reach = 4;
 
 /// The curves of a glyph are a few pixels long, and look angular at the usual tolerance of half a pixel.
 constexpr double e_glyph_fineness = 4;
@@ -82,11 +82,11 @@ public:
 
     Point GetDeviceOrigin(const CharData& c) const { return m_text_to_device.Mult(Point{c.x, c.y}); }
 
-    /// A glyph whose origin lies outside this rectangle can't be seen through `clip`.
-    CommonRect GetOriginsThatMayShow(const CommonRect& clip) const {
+    /// Where the origins of nearly all glyphs lie that can be seen through `clip`.
+    CommonRect GetUsualOrigins(const CommonRect& clip) const {
         const Common::Matrix2D m = ToDevice({});
         const double em = m_units_per_em * (std::abs(m.m_a) + std::abs(m.m_b) + std::abs(m.m_c) + std::abs(m.m_d)) / 2;
-        return Grown(clip, e_widest_glyph * em + 1);
+        return Grown(clip, e_usual_reach * em + 1);
     }
 
 private:
@@ -167,11 +167,15 @@ void TextPainter::PaintFromCache(Element& text, const GlyphPlacement& placement)
     GlyphBitmapCache& cache = context.GetGlyphBitmaps();
     const Common::Matrix2D strike = cache.Select(font.GetSerialNumber(), glyph_to_device);
 
-    const CommonRect near = placement.GetOriginsThatMayShow(m_surface.GetClip().GetRect());
+    const CommonRect clip = m_surface.GetClip().GetRect(), near = placement.GetUsualOrigins(clip);
+    const auto reaches_clip = [&](const CharData& c) {
+        const CommonRect& box = context.GetGlyphOutlines().GetGlyph(font, c.char_code).box;
+        return BoxesTouch(clip, Grown(TransformRect(box, placement.ToDevice(c)), 1));
+    };
     const SolidPaint paint(m_surface, *text.GetGState(), PaintOp::e_fill);
     for (const CharData& character : text.GetChars()) {
         const Point origin = placement.GetDeviceOrigin(character);
-        if (!BoxesTouch(near, {origin.x, origin.y, origin.x, origin.y}))
+        if (!BoxesTouch(near, {origin.x, origin.y, origin.x, origin.y}) && !reaches_clip(character))
             continue;
         const uint32_t code = character.char_code;
         if (const auto covers = cache.Get(code, origin, GlyphCoverage(m_surface, font, code, strike))) {

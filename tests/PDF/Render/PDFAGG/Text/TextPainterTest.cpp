@@ -1,7 +1,12 @@
+#include "Common/ByteSpan.h"
+#include "FontSupport/Sfnt.h"
 #include "PDF/Render/PDFAGG/Drawing.h"
+#include "Support/TestFonts.h"
 
 namespace vnx::Test {
 namespace {
+
+using namespace std::string_literals;
 
 const std::string resources =
     "/Font <</D <</Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats>> "
@@ -54,6 +59,17 @@ TEST(TextPainter, AFontOfAnotherDocumentGetsItsOwnGlyphs) {
     Drawing drawing(text, resources);
     drawing.Draw(text, "/Font <</D <</Type /Font /Subtype /Type1 /BaseFont /Courier>> >>");
     drawing.Expect({{60, 60, white}});
+}
+
+TEST(TextPainter, DrawsGlyphsThatBeginFarOutside) {
+    // With 64 units to the em, "H" is 23 ems high, and its right stem 18 ems from its origin.
+    std::string program = MakeTrueType({{1, 0, {{'H', 43}}}});
+    const auto tables = FontSupport::Sfnt::ReadTables(Common::AsBytes(program), 0);
+    const auto head = std::ranges::find(tables, "head", &FontSupport::Sfnt::Table::tag);
+    program.replace(Common::AsText(head->data).data() + 18 - program.data(), 2, "\0\x40"s);
+    ExpectDrawings("/Font <</F <</Subtype /TrueType /FirstChar 72 /Widths [750] /FontDescriptor 5 0 R>> >>",
+                   {{"a stem", "BT /F 4 Tf -68 0 Td (H) Tj ET", {{8, 50, black}, {50, 50, white}},
+                     {"/Type /FontDescriptor /Flags 4 /FontFile2 6 0 R", Stream("", program)}}});
 }
 
 // clang-format on
