@@ -61,6 +61,7 @@ std::shared_ptr<CachedImage> Disp::GetCachedImage(const ImageBase& image, const 
             return share(entry->second);
 
     auto made = std::make_shared<CachedImage>(image, format);
+    made->KeepProgress();
     made->SetMipLevels(made->ComputeMipLevels());
     try {
         made->SetBuffer(m_image_file.Allocate(made->GetBufferSize()).data());

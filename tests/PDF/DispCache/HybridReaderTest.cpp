@@ -145,6 +145,20 @@ TEST(HybridReader, DrawsAnImageThatIsCutShortTheSameEachTime) {
     }
 }
 
+TEST(HybridReader, ShowsEachPixelOfAHugeImage) {
+    std::string stripes;
+    for (int i = 0; i < 3 * 6000; ++i)
+        stripes += i % 2 ? "\xFF\xFF\xFF" : std::string(3, 0);
+    const auto doc = MakeDoc(OnePage(
+        "6000 0 0 6000 0 -5900 cm /I Do", "/XObject <</I 5 0 R>>",
+        {Stream("/Subtype /Image /Width 6000 /Height 6000 /BitsPerComponent 8 /ColorSpace /DeviceRGB", stripes)}));
+    DispCache::Enable(doc->GetSDFDoc(), 1 << 30, true);
+    ElementReaderImpl plain;
+    const std::vector<uint8_t> picture = Draw(*ElementReaderImpl::CreateForDoc(doc->GetSDFDoc()), *doc);
+    EXPECT_EQ(std::ranges::min(picture), 0);
+    EXPECT_TRUE(picture == Draw(plain, *doc));
+}
+
 TEST(HybridReader, ParsesWhileAWriterHoldsTheDocumentAndRecordsAfterwards) {
     const auto doc = MakeNested(everything);
     const auto cache = DispCache::Get(doc->GetSDFDoc());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
@@ -44,6 +45,9 @@ CachedImage::CachedImage(const ImageBase& image, const CachedImageFormat& format
         DescribeColors(image);
 }
 
+CachedImage::CachedImage() = default;
+CachedImage::~CachedImage() = default;
+
 std::shared_ptr<CachedImage> CachedImage::CreatePlaceholder() {
     std::shared_ptr<CachedImage> image(new CachedImage);
     image->AllocateBuffer();
@@ -71,7 +75,7 @@ void CachedImage::DescribeColors(const ImageBase& image) {
     m_paints_nothing = has_colorants && base.IsNone();
 
     const SDF::Obj* key = image.GetSoftMask() ? nullptr : image.GetMask();
-    m_has_alpha = key && key->IsArray() && key->Size() == 2 * static_cast<size_t>(space.GetComponentNum());
+    m_has_alpha = key && key->IsArray() && key->Size() >= 2 * static_cast<size_t>(space.GetComponentNum());
     if (m_format.keep_spots) {
         m_layout = PixelLayout::e_device_n;
         m_layout_channels = base.GetComponentNum() + m_has_alpha;
@@ -114,6 +118,7 @@ MipLevelRange CachedImage::ComputeMipLevels() const {
 
 void CachedImage::SetMipLevels(MipLevelRange levels, int first_row, int end_row) {
     m_levels = levels;
+    mp_paused.reset();
     SetRows(first_row, end_row);
     m_valid_end_row = m_first_row;
     m_is_complete = false;
@@ -152,11 +157,21 @@ void CachedImage::AllocateBuffer() {
 void CachedImage::Decode(const ImageBase& image, int threads, const Common::CancelFlag* cancel) {
     if (!mp_buffer)
         AllocateBuffer();
-    m_error_message.clear();
-    m_is_complete = m_width == 0 || m_first_row == m_end_row || ImagePipeline(*this, image, cancel).Run(threads);
+    m_is_complete = m_width == 0 || m_first_row == m_end_row;
+    if (m_is_complete)
+        return;
+    auto pipeline = std::exchange(mp_paused, nullptr);
+    if (!pipeline) {
+        m_error_message.clear();
+        pipeline = std::make_unique<ImagePipeline>(*this, image);
+    }
+    m_is_complete = pipeline->Run(threads, cancel);
+    if (!m_is_complete && m_keeps_progress)
+        mp_paused = std::move(pipeline);
 }
 
-void CachedImage::DecodeBand(ImagePipeline& pipeline, int first_row, int end_row, int threads) {
+void CachedImage::DecodeBand(ImagePipeline& pipeline, int first_row, int end_row, int threads,
+                             const Common::CancelFlag* cancel) {
     const int level = m_levels.first, old_first_row = m_first_row;
     const ImageSlice old = mp_buffer ? GetSlice(level) : ImageSlice{};
     SetRows(std::max(first_row, m_first_row), mp_buffer ? std::max(end_row, m_end_row) : end_row);
@@ -170,7 +185,7 @@ void CachedImage::DecodeBand(ImagePipeline& pipeline, int first_row, int end_row
     if (const int dropped = (m_first_row - old_first_row) >> level; dropped < old.rows)
         std::memmove(mp_buffer, old.Row(dropped), (old.rows - dropped) * old.stride);
     outgrown.Free();
-    m_is_complete = pipeline.Run(threads);
+    m_is_complete = pipeline.Run(threads, cancel);
 }
 
 double CachedImage::GetValidFraction() const {

@@ -33,7 +33,8 @@ struct MipLevelRange {
     bool operator==(const MipLevelRange&) const = default;
 };
 
-/// The decoded pixels of an image or a mask, as a pyramid of mip levels. It holds on to nothing of the document.
+/// The decoded pixels of an image or a mask, as a pyramid of mip levels. It holds on to nothing of the document,
+/// unless it was told to keep its progress.
 /// Whoever works with it holds its mutex: see `LockedCachedImage`.
 ///
 /// A pixel has the channels of `GetLayout()`, with colour keys as premultiplied alpha. An image with a ramp has one
@@ -42,6 +43,7 @@ class CachedImage {
 public:
     /// Reads the description only. The image has no levels but its own, and no buffer.
     CachedImage(const ImageBase& image, const CachedImageFormat& format);
+    ~CachedImage();
     /// One black pixel, complete.
     static std::shared_ptr<CachedImage> CreatePlaceholder();
 
@@ -71,12 +73,15 @@ public:
     /// Memory of the caller's for the pixels, or the place to which it has moved them. Without, `Decode` allocates.
     void SetBuffer(uint8_t* buffer) { mp_buffer = buffer; }
 
+    /// After a cancel, `Decode` goes on from the rows that are done. Meanwhile the decoder holds on to the document, and
+    /// so the owner must let go of the image before that changes.
+    void KeepProgress() { m_keeps_progress = true; }
     /// Fills the levels from the image that this was made of. After a cancel or an exception the next call starts over.
     /// Damaged data only ends the image early, and leaves an error message.
     void Decode(const ImageBase& image, int threads, const Common::CancelFlag* cancel);
     /// Instead, for one level that need not lie in memory at once: goes on to other rows, none of them above those of
     /// the last call. `pipeline` was made for this image while it stood for all rows that will be asked for.
-    void DecodeBand(ImagePipeline& pipeline, int first_row, int end_row, int threads);
+    void DecodeBand(ImagePipeline& pipeline, int first_row, int end_row, int threads, const Common::CancelFlag* cancel);
     bool IsComplete() const { return m_is_complete; }
     const std::string& GetErrorMessage() const { return m_error_message; }
     /// How much of the image's height the data reached, from 0 to 1. What lies below is not drawn.
@@ -96,7 +101,7 @@ private:
     /// What the samples become before they are reduced.
     enum Storage { e_converted, e_bits, e_bytes };
 
-    CachedImage() = default;
+    CachedImage();
     void DescribeMask(const ImageBase& image);
     void DescribeColors(const ImageBase& image);
     void MakeColorRamp(const ImageBase& image, const ColorSpace& space);
@@ -117,7 +122,8 @@ private:
     int m_first_row = 0, m_end_row = 1, m_valid_end_row = 0;
     uint8_t* mp_buffer = nullptr;
     Common::AlignedBuffer m_own_buffer;
-    bool m_is_complete = false;
+    bool m_is_complete = false, m_keeps_progress = false;
+    std::unique_ptr<ImagePipeline> mp_paused;
     std::string m_error_message;
     std::mutex m_mutex;
 };

@@ -36,8 +36,8 @@ ImageSlice HalveInPlace(ImageSlice slice, int times) {
 
 }  // namespace
 
-ImagePipeline::ImagePipeline(CachedImage& target, const ImageBase& image, const Common::CancelFlag* cancel)
-    : m_target(target), mp_cancel(cancel), m_samples(ImageSamples::Of(image)), m_reader(*m_samples.data) {
+ImagePipeline::ImagePipeline(CachedImage& target, const ImageBase& image)
+    : m_target(target), m_samples(ImageSamples::Of(image)), m_reader(*m_samples.data) {
     if (!target.HasAlpha())
         m_samples.color_key = nullptr;
     if (target.GetFormat().is_mask) {  // its ramp does the rest
@@ -72,11 +72,12 @@ ImagePipeline::ImagePipeline(CachedImage& target, const ImageBase& image, const 
                  target.GetMipLevelSize(m_can_average_samples ? level : 0) >= e_least_parallel_bytes;
 }
 
-bool ImagePipeline::Run(int threads) {
+bool ImagePipeline::Run(int threads, const Common::CancelFlag* cancel) {
+    mp_cancel = cancel;
     m_first_row = m_target.m_first_row >> m_decoder_level;
     m_end_row = SizeAtLevel(m_target.m_end_row, m_decoder_level);
     RunOnImageThreads(m_is_heavy ? threads : 1, [this] { Work(); });
-    if (IsCancelled())
+    if (!m_has_ended && m_next_row < m_end_row)
         return false;
 
     m_target.m_valid_end_row = static_cast<int>(
@@ -100,8 +101,10 @@ void ImagePipeline::Work() {
 int ImagePipeline::ReadSlice(uint8_t* buffer, int& first_row) {
     const std::lock_guard lock(m_input_mutex);
     while (m_next_row < m_first_row)
-        if (!ReadRow(buffer))
+        if (IsCancelled() || !ReadRow(buffer))
             return 0;
+    if (IsCancelled())  // only here: a slice that ends early would not lie on the squares of the levels
+        return 0;
     first_row = m_next_row;
     int rows = 0;
     while (rows < m_slice_rows && ReadRow(buffer + rows * m_row_bytes))
@@ -110,7 +113,7 @@ int ImagePipeline::ReadSlice(uint8_t* buffer, int& first_row) {
 }
 
 bool ImagePipeline::ReadRow(uint8_t* row) {
-    if (m_has_ended || m_next_row == m_end_row || IsCancelled())
+    if (m_has_ended || m_next_row == m_end_row)
         return false;
     size_t size = 0;
     m_has_ended = true;  // also for the other threads, should this throw

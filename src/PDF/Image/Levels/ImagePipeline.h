@@ -12,10 +12,10 @@ namespace vnx::PDF {
 /// and reducing it goes on beside the others, into rows that are that slice's alone.
 class ImagePipeline {
 public:
-    ImagePipeline(CachedImage& target, const ImageBase& image, const Common::CancelFlag* cancel);
+    ImagePipeline(CachedImage& target, const ImageBase& image);
 
-    /// Goes on to the end of the rows that the target has now. False when it was cancelled.
-    bool Run(int threads);
+    /// Goes on to the end of the rows that the target has now. False when it was cancelled; it can be run again then.
+    bool Run(int threads, const Common::CancelFlag* cancel);
 
 private:
     bool IsCancelled() const { return Common::IsCancelled(mp_cancel); }
@@ -27,7 +27,7 @@ private:
     ImageSlice Convert(const ImageSlice& samples, uint8_t* target) const;
 
     CachedImage& m_target;
-    const Common::CancelFlag* mp_cancel;
+    const Common::CancelFlag* mp_cancel = nullptr;
     ImageSamples m_samples;
     Filters::FilterReader m_reader;
     bool m_can_average_samples;

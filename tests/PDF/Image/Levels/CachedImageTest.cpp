@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "PDF/Image/Levels/CachedImage.h"
 #include "Support/MakeSDFDoc.h"
 
@@ -39,6 +41,45 @@ TEST(CachedImage, StartsOverAfterACancelAndKnowsHowFarItsDataReached) {
     const ImageSlice half = cached.GetSlice(1);
     ASSERT_EQ(half.rows, 2);
     EXPECT_EQ((std::vector{half.Row(0)[0], half.Row(0)[1], half.Row(1)[0]}), (std::vector<uint8_t>{0x28, 0x50, 0x08}));
+}
+
+TEST(CachedImage, GoesOnFromTheRowsThatAreDone) {
+    std::string samples(1500 * 1501, 0);
+    for (size_t i = 0; i < samples.size(); ++i)
+        samples[i] = static_cast<char>(i * i >> 8);
+    const auto doc = MakeImageDoc("/Width 1500 /Height 1501 /ColorSpace /DeviceGray", samples);
+    struct : Image {
+        using Image::Image;
+        std::unique_ptr<Filters::Filter> GetImageData() const override {
+            ++openings;
+            return Image::GetImageData();
+        }
+        mutable int openings = 0;
+    } image(doc->GetObj(2));
+    CachedImage whole(image, {}), pieced(image, {});
+    whole.SetMipLevels({0, 3});
+    whole.Decode(image, 1, nullptr);
+    image.openings = 0;
+
+    pieced.KeepProgress();
+    pieced.SetMipLevels({0, 3});
+    Common::CancelFlag cancel = true, is_done = false;
+    pieced.Decode(image, 1, &cancel);
+    std::thread impatient([&] {
+        while (!is_done)
+            cancel = !cancel;
+    });
+    while (!pieced.IsComplete())
+        pieced.Decode(image, 1, &cancel);
+    is_done = true;
+    impatient.join();
+    EXPECT_EQ(image.openings, 1);
+    for (int level = 0; level <= 3; ++level) {
+        const ImageSlice a = whole.GetSlice(level), b = pieced.GetSlice(level);
+        ASSERT_EQ(a.rows, b.rows);
+        for (int y = 0; y < a.rows; ++y)
+            ASSERT_TRUE(std::equal(a.Row(y), a.Row(y) + a.width, b.Row(y))) << level << ' ' << y;
+    }
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ DecodedImage::DecodedImage(RenderContext& context, std::shared_ptr<CachedImage> 
     if (extent == e_whole || m_pixels->PaintsNothing())
         return;
     m_band_count = static_cast<int>(m_pixels->GetBufferSize() / e_band_bytes + 1);
-    mp_bands = std::make_unique<ImagePipeline>(*m_pixels, source, context.cancel);
+    mp_bands = std::make_unique<ImagePipeline>(*m_pixels, source);
 }
 
 DecodedImage::DecodedImage(DecodedImage&&) = default;
@@ -30,7 +30,7 @@ bool DecodedImage::Prepare(ImagePlacement& band) {
     const int threads = PlanImageThreads(m_context.options.GetImageThreadRequest());
     if (mp_bands) {
         const auto [first, end] = band.FindRows(m_pixels->GetHeight(), m_pixels->GetMipLevels().last);
-        m_pixels->DecodeBand(*mp_bands, first, end, threads);
+        m_pixels->DecodeBand(*mp_bands, first, end, threads, m_context.cancel);
     } else if (!m_pixels->IsComplete()) {
         m_pixels->Decode(m_source, threads, m_context.cancel);
     }

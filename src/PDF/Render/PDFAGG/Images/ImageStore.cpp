@@ -40,6 +40,8 @@ DecodedImage ImageStore::Get(RenderContext& context, Element& element, const Ima
     std::shared_ptr<CachedImage> pixels;
     if (context.reader && element.GetType() != Element::e_inline_image)
         pixels = context.reader->GetCachedImage(image, format);
+    if (pixels && pixels->GetMipLevels().first > ChooseLevels(*pixels, placement, context.options).first)
+        pixels = nullptr;  // of a huge image the reader keeps the coarser levels only
     if (pixels || (pixels = Find(image, format, placement, context.options)))
         return {context, pixels, image, DecodedImage::e_whole};
 
