@@ -9,6 +9,7 @@
 #include "Common/Fractions.h"
 #include "Filters/WriteFileSafely.h"
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/DispCache/DispCache.h"
 #include "PDF/Render/DrawnBox.h"
 #include "PDF/Render/PageExport.h"
 #include "PDF/Render/PixelConversion.h"
@@ -70,6 +71,13 @@ void PDFDraw::Export(const Page& page, Filters::FilterWriter& out, std::string_v
 }
 
 void PDFDraw::DrawInRect(const Page& page, Platform::OutputDevice& device, const Rect& rect) {
+    DrawOnto(device, page, rect);
+}
+
+void PDFDraw::DrawInRect(const Page& page, Platform::Canvas& canvas, const Rect& rect) { DrawOnto(canvas, page, rect); }
+
+template <class Target>
+void PDFDraw::DrawOnto(Target& device, const Page& page, const Rect& rect) {
     const CommonRect target = rect.Normalized();
     Layout layout = CalcDevMtx(page, e_size_mode, CountWholePixels(target.Width()), CountWholePixels(target.Height()));
     layout.device_mtx.Translate(target.x1, target.y1);
@@ -117,6 +125,8 @@ PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format
         backdrop = e_opaque;
 
     const Layout layout = CalcDevMtx(page, m_dpi, m_width, m_height);
+    if (SDF::SDFDoc* doc = m_notes_page ? page.GetSDFObj()->GetDoc() : nullptr)
+        DispCache::Get(*doc)->SetCurrentPage(page.GetIndex());
     const std::array<uint8_t, 5> pixel = GetBackdropPixel(format, backdrop);
     BitmapInfo bitmap = PrepareBuffer(layout, std::span(pixel).first(num_comps));
 

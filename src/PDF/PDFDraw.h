@@ -48,6 +48,8 @@ public:
         m_page_color = {red, green, blue, alpha};
     }
     void SetRasterizerType(PDFRasterizer::Type type) { m_rasterizer.SetRasterizerType(type); }
+    /// For a viewer that keeps display lists: those near the page drawn last stay longest.
+    void SetNotesCurrentPage(bool notes_page) { m_notes_page = notes_page; }
     /// The flag must outlive the drawing. Once it is set, a bitmap stays as it was drawn, with 4 bytes a pixel (CMYK:
     /// 5), and an export fails.
     void SetCancelFlag(const Common::CancelFlag* cancel) { mp_cancel = cancel; }
@@ -65,6 +67,8 @@ public:
 
     /// `rect` is in points from the device's origin.
     void DrawInRect(const Page& page, Platform::OutputDevice& device, const Rect& rect);
+    /// The same on a canvas, which gets the page as paths and images if the rasterizer's type is `e_GDIPlus`.
+    void DrawInRect(const Page& page, Platform::Canvas& canvas, const Rect& rect);
 
 private:
     friend class PageExport;
@@ -80,6 +84,8 @@ private:
     /// How the page colour of a transparent page enters the buffer.
     enum Backdrop { e_opaque, e_straight, e_premultiplied };
 
+    template <class Target>
+    void DrawOnto(Target& device, const Page& page, const Rect& rect);
     Layout CalcDevMtx(const Page& page, double dpi, int width, int height) const;
     BitmapInfo RenderToBuffer(const Page& page, PixelFormat format, Backdrop backdrop, bool demult);
     BitmapInfo PrepareBuffer(const Layout& layout, std::span<const uint8_t> pixel);
@@ -98,6 +104,7 @@ private:
     Page::Rotate m_rotation = Page::e_0;
     bool m_flip_y = true;
     bool m_is_transparent = false;
+    bool m_notes_page = false;
     PageColor m_page_color{255, 255, 255, 0};
 };
 

@@ -3,6 +3,7 @@
 #include "Common/Numeric.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Render/BuiltInRasterizer.h"
+#include "PDF/Render/Canvas/CanvasDevice.h"
 #include "PDF/Render/GDIPlusRasterizer.h"
 
 namespace vnx::PDF {
@@ -77,6 +78,21 @@ void PDFRasterizer::Rasterize(const Page& page, Platform::OutputDevice& device, 
             mp_back_end->RasterizeToPrinter(request, device);
         else
             mp_back_end->RasterizeOnDevice(request, device);
+    });
+}
+
+void PDFRasterizer::Rasterize(const Page& page, Platform::Canvas& canvas, const Common::Matrix2D& canvas_mtx, int dpi) {
+    constexpr int e_default_dpi = 300;
+    RasterizeRequest request{.reader = *mp_reader, .page = page, .dpi = dpi, .device_mtx = canvas_mtx};
+    mp_back_end->CopyOptionsFrom(*this);
+    Common::TranslateExceptions([&] {
+        if (GetRasterizerType() == e_GDIPlus) {
+            request.canvas = &canvas;
+            mp_back_end->Rasterize(request);
+        } else {
+            CanvasDevice device(canvas, dpi > 0 ? dpi : e_default_dpi);
+            mp_back_end->RasterizeOnDevice(request, device);
+        }
     });
 }
 

@@ -7,6 +7,7 @@
 #include "PDF/RasterizerOptions.h"
 
 namespace vnx::Platform {
+class Canvas;
 class OutputDevice;
 }
 
@@ -42,6 +43,9 @@ public:
     /// Draws onto the current page of a device. `device_mtx` maps page space to the device's, in points.
     /// A `dpi` below 1 takes the device's own resolution, up to 600.
     void Rasterize(const Page& page, Platform::OutputDevice& device, const Common::Matrix2D& device_mtx, int dpi = 0);
+    /// Draws onto a canvas, to whose points `canvas_mtx` maps page space. `e_GDIPlus` sends paths and images, the
+    /// built-in back end one bitmap of the page, at 300 dpi unless `dpi` asks for another resolution.
+    void Rasterize(const Page& page, Platform::Canvas& canvas, const Common::Matrix2D& canvas_mtx, int dpi = 0);
 
 private:
     friend class PDFDraw;

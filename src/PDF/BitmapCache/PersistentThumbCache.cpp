@@ -80,6 +80,8 @@ struct Settings {
 
 }  // namespace
 
+PersistentThumbCache::PersistentThumbCache() = default;
+
 PersistentThumbCache::~PersistentThumbCache() { ReleaseDocuments(); }
 
 template <class Result, class Work>

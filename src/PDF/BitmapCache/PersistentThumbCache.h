@@ -16,7 +16,7 @@ namespace vnx::PDF {
 /// next `Open`. Documents that need a password are treated as if it were off.
 class VNX_API PersistentThumbCache {
 public:
-    PersistentThumbCache() = default;
+    PersistentThumbCache();
     ~PersistentThumbCache();
 
     /// The store starts over when the settings are not those that it was filled with.

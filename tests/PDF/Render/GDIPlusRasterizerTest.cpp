@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "PDF/ElementReader.h"
+#include "PDF/PDFDraw.h"
 #include "PDF/Render/GDIPlusRasterizer.h"
 #include "Platform/MemoryDevice.h"
 #include "Platform/PixelCanvas.h"
@@ -151,6 +152,43 @@ TEST(GDIPlusRasterizer, DrawsOntoACanvasAndADevice) {
     PDFRasterizer(PDFRasterizer::e_GDIPlus).Rasterize(page, device, page.GetDefaultMatrix(true));
     EXPECT_EQ(device.GetRow(99)[99].green, 0);
     EXPECT_EQ(device.GetRow(99)[100].green, 255);
+}
+
+/// Counts what it is given.
+class CountingCanvas : public Platform::Canvas {
+public:
+    void SetAntiAliasing(bool) override {}
+    void Save() override {}
+    void Restore() override {}
+    void Clip(const Path&, const Common::Matrix2D&, FillRule) override {}
+    void ClipToStroke(const Path&, const Common::Matrix2D&, const Pen&) override {}
+    CommonRect GetClipBounds() const override { return {0, 0, 1000, 1000}; }
+    void Fill(const Path&, const Common::Matrix2D& matrix, FillRule, Color) override {
+        ++fills;
+        corner = matrix.Mult(Point{0, 100});
+    }
+    void Stroke(const Path&, const Common::Matrix2D&, const Pen&, Color) override {}
+    void DrawBitmap(const Platform::Bitmap&, const Common::Matrix2D& matrix, bool) override {
+        ++bitmaps;
+        corner = matrix.Mult(Point{0, 0});
+    }
+
+    int fills = 0, bitmaps = 0;
+    Point corner;
+};
+
+TEST(PDFDraw, FillsARectangleOfACanvasWithPathsOrWithABitmap) {
+    const auto doc = MakePage("1 0 0 rg 0 50 50 50 re f 0 0 9 9 re f");
+    for (const auto type : {PDFRasterizer::e_GDIPlus, PDFRasterizer::e_BuiltIn}) {
+        CountingCanvas canvas;
+        PDFDraw draw;
+        draw.SetRasterizerType(type);
+        draw.DrawInRect(doc->GetPage(1), canvas, {20, 30, 70, 80});
+        EXPECT_EQ(std::pair(canvas.fills, canvas.bitmaps),
+                  type == PDFRasterizer::e_GDIPlus ? std::pair(2, 0) : std::pair(0, 1));
+        EXPECT_NEAR(canvas.corner.x, 20, 0.5);
+        EXPECT_NEAR(canvas.corner.y, 30, 0.5);
+    }
 }
 
 }  // namespace
