@@ -34,25 +34,26 @@ void Unscale(uint8_t* bytes, int count, int factor) {
 }
 
 /// The straight colour in the channels of an output.
-SpanColor ToChannels(const ColorSpace& space, const ColorPt& color, int channels) {
+void PutChannels(const ColorSpace& space, const ColorPt& color, int channels, SpanColor& out) {
     ColorPt c;
     if (channels == 1) {
         space.Convert2Gray(color, c);
-        return {ToByte(c.Get(0))};
+        out[0] = ToByte(c.Get(0));
+        return;
     }
     if (channels == 3) {
         space.Convert2RGB(color, c);
-        return {ToByte(c.Get(2)), ToByte(c.Get(1)), ToByte(c.Get(0))};
+        for (int i = 0; i < 3; ++i)
+            out[i] = ToByte(c.Get(2 - i));
+        return;
     }
     if (space.GetType() == ColorSpace::e_device_cmyk)
         c = color;
     else
         space.Convert2CMYK(color, c);
 
-    SpanColor whiteness{};
     for (int i = 0; i < 4; ++i)
-        whiteness[i] = 255 - ToByte(c.Get(i));
-    return whiteness;
+        out[i] = 255 - ToByte(c.Get(i));
 }
 
 }  // namespace
@@ -109,17 +110,18 @@ int PixFmt::GetSpotColorantCount(const ColorSpace& space) const {
 }
 
 SpanColor PixFmt::PrepareSourceColorSpace(const ColorSpace& space, const ColorPt& color, double alpha) const {
+    SpanColor source{};  // what every path returns, so that it is made in place: copying it took a tenth of a shading
     if (space.GetType() == ColorSpace::e_indexed) {
         const ColorSpace base = space.GetBaseColorSpace();
         const int index = std::clamp(Common::SaturateCast<int>(color.Get(0) + 0.5), 0, space.GetHighVal());
         ColorPt base_color;
         base.InitColor(base_color);
         space.GetImpl()->GetBaseColor(index, base_color);
-        return PrepareSourceColorSpace(base, base_color, alpha);
+        source = PrepareSourceColorSpace(base, base_color, alpha);
+        return source;
     }
 
     const uint8_t alpha_byte = HasColorants(space) && space.IsNone() ? 0 : ToByte(alpha);
-    SpanColor source{};
     if (alpha_byte == 0)
         return source;
 
@@ -129,7 +131,7 @@ SpanColor PixFmt::PrepareSourceColorSpace(const ColorSpace& space, const ColorPt
         for (int i = 0; i < m_paint.colorant_count; ++i)
             source[i] = 255 - Mul255(255 - source[i], alpha_byte);
     } else {
-        source = ToChannels(space, color, GetChannelCount());
+        PutChannels(space, color, GetChannelCount(), source);
         Scale(source.data(), GetChannelCount(), alpha_byte);
     }
     source[GetSourceAlphaIndex()] = alpha_byte;

@@ -30,6 +30,24 @@ struct CellRange {
     }
 };
 
+/// How one axis of pattern space lies in a tile.
+struct TileAxis {
+    int size;
+    double scale, offset;
+
+    /// One period, which begins with a cell, is stretched to a whole number of pixels, so that it repeats without a
+    /// seam.
+    static TileAxis Repeating(double period, double step, double cell_start, bool is_flipped) {
+        const int size = std::max(1, static_cast<int>(std::ceil(period - 1e-6)));
+        const double scale = (is_flipped ? -size : size) / step;
+        return {size, scale, -scale * cell_start};
+    }
+    /// The pixels of the surface as they are, where it shows less than one period.
+    static TileAxis Fixed(int surface_start, int surface_end, double scale, double offset) {
+        return {surface_end - surface_start, scale, offset - surface_start};
+    }
+};
+
 /// One shape being filled with a tiling pattern.
 class TilingFill {
 public:
@@ -51,12 +69,15 @@ public:
         if (area.IsEmpty() || !IsInvertible(m_mtx) || !HasArea(m_cell) || !(m_x_period > 0 && m_y_period > 0))
             return;
 
-        const bool fits = m_x_period <= m_context.page_box.Width() && m_y_period <= m_context.page_box.Height();
+        const bool repeats_x = m_x_period <= m_context.page_box.Width();
+        const bool repeats_y = m_y_period <= m_context.page_box.Height();
+        const bool is_upright = m_mtx.m_b == 0 && m_mtx.m_c == 0;
+        const bool can_tile = is_upright ? repeats_x || repeats_y : repeats_x && repeats_y;
         const auto [columns, rows] = FindCells(area, m_mtx);
-        if (!fits || (columns.count * rows.count <= e_few_cells && m_x_period * m_y_period >= e_large_cell))
+        if (!can_tile || (columns.count * rows.count <= e_few_cells && m_x_period * m_y_period >= e_large_cell))
             FillWithCells(area);
         else if (m_x_period >= e_least_period && m_y_period >= e_least_period)
-            FillWithTile(area);
+            FillWithTile(area, repeats_x, repeats_y);
     }
 
 private:
@@ -74,24 +95,18 @@ private:
         m_surface.FillSpans(generator);
     }
 
-    /// One period is stretched to a whole number of pixels, so that it repeats without a seam.
-    void FillWithTile(const PixelBox& area) {
-        const auto to_pixels = [](double period) { return std::max(1, static_cast<int>(std::ceil(period - 1e-6))); };
-        TileCache::Key key{m_paint.pattern.GetSDFObj(),
-                           to_pixels(m_x_period),
-                           to_pixels(m_y_period),
-                           GetComponents(),
-                           m_mtx.m_a < 0,
-                           m_mtx.m_d < 0};
+    void FillWithTile(const PixelBox& area, bool repeats_x, bool repeats_y) {
+        const PixelBox& surface = m_surface.GetPixFmt().GetBuffer().box;
+        const TileAxis x = repeats_x ? TileAxis::Repeating(m_x_period, m_x_step, m_cell.x1, m_mtx.m_a < 0)
+                                     : TileAxis::Fixed(surface.x1, surface.x2, m_mtx.m_a, m_mtx.m_h);
+        const TileAxis y = repeats_y ? TileAxis::Repeating(m_y_period, m_y_step, m_cell.y1, m_mtx.m_d < 0)
+                                     : TileAxis::Fixed(surface.y1, surface.y2, m_mtx.m_d, m_mtx.m_v);
+        const Common::Matrix2D to_tile(x.scale, 0, 0, y.scale, x.offset, y.offset);
+        TileCache::Key key{m_paint.pattern.GetSDFObj(), x.size, y.size, GetComponents(), to_tile};
         if (m_paint.pattern.GetType() == PatternColor::e_uncolored_tiling_pattern) {
             key.space = m_paint.color_space;
             key.color = m_paint.color;
         }
-
-        // The tile begins with a cell, and lies as on the device where that is upright.
-        const double x_scale = (key.flips_x ? -key.width : key.width) / m_x_step;
-        const double y_scale = (key.flips_y ? -key.height : key.height) / m_y_step;
-        const Common::Matrix2D to_tile(x_scale, 0, 0, y_scale, -x_scale * m_cell.x1, -y_scale * m_cell.y1);
 
         std::shared_ptr<const PixelStore> tile = m_context.GetTiles().Find(key);
         if (!tile) {

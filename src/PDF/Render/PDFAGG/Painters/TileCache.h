@@ -3,6 +3,7 @@
 #include <list>
 #include <memory>
 
+#include "Common/Matrix2D.h"
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/Render/PDFAGG/Compositor/PixelStore.h"
 
@@ -14,8 +15,8 @@ public:
     struct Key {
         SDF::Obj* pattern;
         int width, height, components;
-        bool flips_x, flips_y;
-        ColorSpace space;  ///< with `color`, what an uncoloured pattern is painted in
+        Common::Matrix2D to_tile;  ///< from pattern space
+        ColorSpace space;          ///< with `color`, what an uncoloured pattern is painted in
         ColorPt color;
 
         bool operator==(const Key&) const = default;
