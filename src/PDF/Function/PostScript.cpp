@@ -135,8 +135,10 @@ double Shift(double value, double count) {
 
 void Execute(const PostScriptProgram& program, OperandStack& stack) {
     using enum Opcode;
-    for (size_t next = 0; next < program.size();) {
-        const Instruction& instruction = program[next++];
+    const Instruction* const first = program.data();
+    const Instruction* const end = first + program.size();
+    for (const Instruction* next = first; next != end;) {
+        const Instruction& instruction = *next++;
         // clang-format off
         switch (instruction.opcode) {
             case e_number:   stack.Push(Number(instruction.value)); break;
@@ -184,9 +186,9 @@ void Execute(const PostScriptProgram& program, OperandStack& stack) {
             case e_index:    stack.Index(); break;
             case e_roll:     stack.Roll(); break;
 
-            case e_if:       next = stack.Pop().IsFalse() ? instruction.target : next; break;
-            case e_ifelse:   next = stack.Pop().IsTrue() ? next : instruction.target; break;
-            case e_jump:     next = instruction.target; break;
+            case e_if:       next = stack.Pop().IsFalse() ? first + instruction.target : next; break;
+            case e_ifelse:   next = stack.Pop().IsTrue() ? next : first + instruction.target; break;
+            case e_jump:     next = first + instruction.target; break;
             case e_cvr:
             case e_expression: break;
         }

@@ -18,8 +18,10 @@ int ChooseDiagonal(const CellQuad& p) {
 
 }  // namespace
 
-PatchGrid::PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, size_t max_cells)
-    : mp_patch(&patch), m_max_cells(max_cells) {
+PatchGrid::PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, size_t max_cells, Memory& memory)
+    : mp_patch(&patch), m_max_cells(max_cells), m_vertices(memory.vertices), m_cells(memory.cells) {
+    m_vertices.clear();
+    m_cells.clear();
     const uint32_t columns = breakpoints.u.size(), rows = breakpoints.v.size();
     m_vertices.reserve(columns * rows);
     for (const double v : breakpoints.v) {

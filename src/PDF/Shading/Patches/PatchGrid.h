@@ -28,8 +28,14 @@ struct PatchCell {
 /// A patch cut into cells, in the order of painting.
 class PatchGrid {
 public:
-    /// The patch must outlive the grid. No splitting takes the cells beyond `max_cells`.
-    PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, size_t max_cells);
+    /// What one grid after the other is built in.
+    struct Memory {
+        std::vector<PatchVertex> vertices;
+        std::vector<PatchCell> cells;
+    };
+
+    /// The patch and the memory must outlive the grid. No splitting takes the cells beyond `max_cells`.
+    PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, size_t max_cells, Memory& memory);
 
     const std::vector<PatchCell>& GetCells() const { return m_cells; }
     const PatchVertex& GetCorner(const PatchCell& cell, int corner) const { return m_vertices[cell.corners[corner]]; }
@@ -53,8 +59,8 @@ private:
 
     const ShadingPatch* mp_patch;
     size_t m_max_cells;
-    std::vector<PatchVertex> m_vertices;
-    std::vector<PatchCell> m_cells;
+    std::vector<PatchVertex>& m_vertices;
+    std::vector<PatchCell>& m_cells;
 };
 
 }  // namespace vnx::PDF::Shd

@@ -84,6 +84,7 @@ std::vector<ShadingPatch> PatchShading::Parse() const {
 
 void PatchShading::RebuildMeshes(const MeshRequest& request, bool keep_whole) const {
     Budget budget = {Common::Limits::e_max_mesh_elements, e_max_fold_comparisons};
+    PatchGrid::Memory memory;
     m_tessellations.resize(m_patches->size());
     for (size_t i = 0; i < m_patches->size(); ++i) {
         const ShadingPatch& patch = (*m_patches)[i];
@@ -96,11 +97,12 @@ void PatchShading::RebuildMeshes(const MeshRequest& request, bool keep_whole) co
         else if (keep_whole && is_whole && tessellation.is_whole)
             budget.cells -= tessellation.mesh->triangles.size() / 2;
         else
-            tessellation = {std::make_shared<const GouraudMesh>(Tessellate(patch, request, budget)), is_whole};
+            tessellation = {std::make_shared<const GouraudMesh>(Tessellate(patch, request, budget, memory)), is_whole};
     }
 }
 
-GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshRequest& request, Budget& budget) const {
+GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshRequest& request, Budget& budget,
+                                     PatchGrid::Memory& memory) const {
     const ColorSpace space = IsParametric() ? ColorSpace::CreateDeviceGray() : GetBaseColorSpace();
     const size_t max_cells = std::clamp<int64_t>(budget.cells, 1, e_max_patch_cells);
     Breakpoints breakpoints =
@@ -114,7 +116,7 @@ GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshReques
     if (is_regridded)
         breakpoints.Equalize();
 
-    PatchGrid grid(patch, breakpoints, max_cells);
+    PatchGrid grid(patch, breakpoints, max_cells, memory);
     if (!is_regridded)
         grid.RefineByColor(request);
     if (is_folded)

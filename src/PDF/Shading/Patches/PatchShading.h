@@ -31,7 +31,8 @@ private:
 
     std::vector<ShadingPatch> Parse() const;
     void RebuildMeshes(const MeshRequest& request, bool keep_whole) const;
-    GouraudMesh Tessellate(const ShadingPatch& patch, const MeshRequest& request, Budget& budget) const;
+    GouraudMesh Tessellate(const ShadingPatch& patch, const MeshRequest& request, Budget& budget,
+                           PatchGrid::Memory& memory) const;
 
     mutable std::mutex m_mutex;
     mutable std::optional<std::vector<ShadingPatch>> m_patches;

@@ -33,8 +33,8 @@ bool GouraudSpanGenerator::SetTriangle(const Corner& a, const Corner& b, const C
 
     m_origin = a.position;
     const Point along_b = 1 / area * to_b, along_c = 1 / area * to_c;
+    const auto load = [this](const uint8_t* color) { return mp_table ? LoadEntry(color) : LoadBytes(color); };
     for (size_t i = 0; i < m_group_count; ++i) {
-        const auto load = mp_table ? LoadEntry : LoadBytes;
         const Float4 at_a = load(a.color + 4 * i), at_b = load(b.color + 4 * i), at_c = load(c.color + 4 * i);
         m_groups[i] = {.at_origin = at_a,
                        .per_column = (at_b - at_a) * float(along_c.y) - (at_c - at_a) * float(along_b.y),
