@@ -5,13 +5,14 @@
 #include <charconv>
 #include <cmath>
 #include <cstdint>
+#include <cstring>
 
 #include "Common/Ascii.h"
 
 namespace vnx::Common {
 namespace {
 
-constexpr int e_significant_digits = 6;
+constexpr int e_least_decimals = 3;
 constexpr int e_min_exponent = -38;
 constexpr int e_max_exponent = 40;
 constexpr double e_max_whole = 0x1p51;
@@ -27,40 +28,35 @@ constexpr auto powers_of_ten = [] {
     return powers;
 }();
 
+constexpr double GetPowerOfTen(int exponent) { return powers_of_ten[exponent - e_min_exponent + 1]; }
+
 struct Decimal {
-    int digits;  ///< six of them; 0 for a number out of range
+    int digits;  ///< as many as asked for
     int exponent;
 };
 
-Decimal Round(double magnitude) {
-    if (!(magnitude >= powers_of_ten.front() && magnitude < powers_of_ten.back()))
-        return {0, 0};
+Decimal Round(double magnitude, int count) {
     const auto power = std::ranges::upper_bound(powers_of_ten, magnitude) - 1;
-    Decimal decimal{static_cast<int>((magnitude / *power + 0.000005) * 1e5),
+    const double unit = GetPowerOfTen(count - 1);
+    Decimal decimal{static_cast<int>((magnitude / *power + 0.5 / unit) * unit),
                     static_cast<int>(power - powers_of_ten.begin()) + e_min_exponent - 1};
-    if (decimal.digits >= 1'000'000)
+    if (decimal.digits >= 10 * unit)
         decimal = {decimal.digits / 10, decimal.exponent + 1};
-    return decimal.exponent < e_min_exponent || decimal.exponent > e_max_exponent ? Decimal{0, 0} : decimal;
+    return decimal;
 }
 
 /// Returns the end of the text.
-char* Format(double value, char* out) {
-    if (value >= -e_max_whole && value < e_max_whole - 1 && value == static_cast<double>(static_cast<int64_t>(value)))
-        return std::to_chars(out, out + e_number_text_size, static_cast<int64_t>(value)).ptr;
-
-    const Decimal decimal = Round(std::abs(value));
-    if (decimal.digits == 0)
+char* FormatRounded(double magnitude, int count, char* out) {
+    const Decimal decimal = Round(magnitude, count);
+    if (decimal.exponent < e_min_exponent)
         return std::copy_n("0.0", 3, out);
-    char digits[e_significant_digits];
-    std::to_chars(digits, digits + e_significant_digits, decimal.digits);
-    int count = e_significant_digits;
+    char digits[e_nine_digits];
+    std::to_chars(digits, std::end(digits), decimal.digits);
     while (digits[count - 1] == '0')
         --count;
 
     // Places count from the first significant digit; there is always one on each side of the point.
     const int point = decimal.exponent + 1;
-    if (value < 0)
-        *out++ = '-';
     for (int place = std::min(point - 1, 0); place < std::max(count, point + 1); ++place) {
         if (place == point)
             *out++ = '.';
@@ -69,11 +65,45 @@ char* Format(double value, char* out) {
     return out;
 }
 
+/// For numbers with more digits before the point than behind it.
+char* FormatLarge(double magnitude, char* out) {
+    const double unit = GetPowerOfTen(e_least_decimals);
+    double whole = std::floor(magnitude);
+    auto decimals = static_cast<int>((magnitude - whole) * unit + 0.5);
+    if (decimals == unit) {
+        whole += 1;
+        decimals = 0;
+    }
+    out = std::to_chars(out, out + e_number_text_size, whole, std::chars_format::fixed, 0).ptr;
+    *out++ = '.';
+    do {
+        *out++ = static_cast<char>('0' + decimals / 100);
+        decimals = decimals % 100 * 10;
+    } while (decimals > 0);
+    return out;
+}
+
+/// Returns the end of the text.
+char* Format(double value, Digits digits, char* out) {
+    if (value >= -e_max_whole && value < e_max_whole - 1 && value == static_cast<double>(static_cast<int64_t>(value)))
+        return std::to_chars(out, out + e_number_text_size, static_cast<int64_t>(value)).ptr;
+
+    const double magnitude = std::abs(value);
+    if (!(magnitude >= powers_of_ten.front() && magnitude < powers_of_ten.back()))
+        return std::copy_n("0.0", 3, out);
+    if (digits == e_all_digits)
+        return std::to_chars(out, out + e_number_text_size, value, std::chars_format::fixed).ptr;
+    if (value < 0)
+        *out++ = '-';
+    return magnitude < GetPowerOfTen(digits - e_least_decimals) ? FormatRounded(magnitude, digits, out)
+                                                                : FormatLarge(magnitude, out);
+}
+
 }  // namespace
 
 char* DoubleToAscii(double value, char* buffer, size_t length) {
     if (length >= e_number_text_size) {
-        *Format(value, buffer) = '\0';
+        *Format(value, e_six_digits, buffer) = '\0';
         return buffer;
     }
     const std::string text = DoubleToAscii(value);
@@ -83,9 +113,9 @@ char* DoubleToAscii(double value, char* buffer, size_t length) {
     return buffer;
 }
 
-std::string DoubleToAscii(double value) {
+std::string DoubleToAscii(double value, Digits digits) {
     char text[e_number_text_size];
-    return {text, Format(value, text)};
+    return {text, Format(value, digits, text)};
 }
 
 std::string FormatGeneral(double value, int digits) {
@@ -103,6 +133,15 @@ bool AsciiToDouble(const char* text, double& value) {
     const bool is_negative = *text == '-';
     if (*text == '-' || *text == '+')
         ++text;
+
+    // The sum below is a little off for long fractions.
+    const char* end = text + std::strlen(text);
+    if (Ascii::IsDigit(*text) && std::find(text, end, '.') - text <= max_whole_digits) {
+        const auto [rest, error] = std::from_chars(text, end, value, std::chars_format::fixed);
+        value = is_negative ? -value : value;
+        if (rest == end && error == std::errc())
+            return true;
+    }
 
     value = 0;
     for (int count = 1; Ascii::IsDigit(*text); ++count) {

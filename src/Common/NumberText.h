@@ -12,11 +12,14 @@ namespace vnx::Common {
 /// Room for any text of DoubleToAscii.
 inline constexpr size_t e_number_text_size = 64;
 
-/// A number as PDF files carry it, whatever the locale: whole numbers exactly, others to six significant digits,
-/// never an exponent; "0.0" for what is too large, too small or no number.
+/// How many significant digits to write. With all of them, the text reads back as the same number.
+enum Digits { e_six_digits = 6, e_nine_digits = 9, e_all_digits = 17 };
+
+/// A number as PDF files carry it, whatever the locale: whole numbers exactly, others with so many digits and at least
+/// three decimals, never an exponent; "0.0" for what is too large, too small or no number.
+VNX_API std::string DoubleToAscii(double value, Digits digits = e_six_digits);
 /// Returns the zero-terminated text, which lies in `buffer`, or null when it doesn't fit.
 VNX_API char* DoubleToAscii(double value, char* buffer, size_t length);
-VNX_API std::string DoubleToAscii(double value);
 
 /// As "%g" writes it in the "C" locale: with so many significant digits at most, and an exponent where that is shorter.
 std::string FormatGeneral(double value, int digits = 6);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/NumberText.h"
 #include "SDF/Obj.h"
 
 namespace vnx::SDF {
@@ -9,13 +10,19 @@ class VNX_API Number : public Obj {
 public:
     static constexpr Type e_type = e_number;
 
-    explicit Number(double value) : Obj(e_number), m_value(value) {}
+    /// A number from a file has all its digits, so that a save doesn't move what it places.
+    explicit Number(double value, Common::Digits digits = Common::e_six_digits)
+        : Obj(e_number), m_digits(digits), m_value(value) {}
 
     static Obj* CreateIndirect(SDFDoc* doc, double value);
+
+    /// With how many digits it is written.
+    Common::Digits GetDigits() const { return static_cast<Common::Digits>(m_digits); }
 
 private:
     friend class Obj;
 
+    uint8_t m_digits;
     double m_value;
 };
 

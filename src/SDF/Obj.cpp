@@ -178,7 +178,7 @@ ObjPtr Obj::Clone() const {
         case e_bool:
             return std::make_unique<Bool>(GetBool());
         case e_number:
-            return std::make_unique<Number>(GetNumber());
+            return std::make_unique<Number>(GetNumber(), As<Number>()->GetDigits());
         case e_name:
             return std::make_unique<Name>(GetNameView());
         case e_string:
@@ -253,7 +253,9 @@ double Obj::GetNumber() const { return Require<Number>("GetNumber").m_value; }
 int Obj::GetInt() const { return Common::SaturateCast<int>(GetNumber()); }
 
 void Obj::SetNumber(double value) {
-    Require<Number>("SetNumber").m_value = value;
+    Number& number = Require<Number>("SetNumber");
+    number.m_value = value;
+    number.m_digits = Common::e_six_digits;
     Resolve()->NotifyModified(true);
 }
 

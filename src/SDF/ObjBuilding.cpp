@@ -18,7 +18,15 @@ ObjPtr MakeNumbers(std::initializer_list<double> numbers) {
     return array;
 }
 
-ObjPtr MakeMatrix(const Common::Matrix2D& m) { return MakeNumbers({m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v}); }
+/// The factors have more digits than other numbers: they may be applied to the coordinates of a map.
+ObjPtr MakeMatrix(const Common::Matrix2D& m) {
+    auto array = std::make_unique<Array>();
+    for (const double factor : {m.m_a, m.m_b, m.m_c, m.m_d})
+        array->PushBack(std::make_unique<Number>(factor, Common::e_nine_digits));
+    for (const double distance : {m.m_h, m.m_v})
+        array->PushBackNumber(distance);
+    return array;
+}
 
 }  // namespace
 

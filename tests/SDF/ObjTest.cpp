@@ -55,14 +55,14 @@ TEST(Dict, KeepsKeysInByteOrderAndIteratorsOnTheirEntry) {
 
 TEST(Dict, CountsNullFreeAndDamagedValuesAsMissing) {
     const auto doc =
-        MakeSDFDoc({"/Direct null /Null 2 0 R /Freed 3 0 R /Damaged 4 0 R /Beyond 99 0 R", "null", "1", "<4/>"});
+        MakeSDFDoc({"/Direct null /Null 2 0 R /Freed 3 0 R /Damaged 4 0 R /Beyond 99 0 R", "null", "1", "]"});
     doc->GetImpl().FreeObj(doc->GetObj(3));
     for (const char* key : {"Direct", "Null", "Freed", "Damaged", "Beyond"}) {
         EXPECT_FALSE(doc->GetRoot()->FindObj(key)) << key;
         EXPECT_TRUE(doc->GetRoot()->GetValue(key)->IsNull()) << key;
     }
     EXPECT_FAILS(doc->GetObj(3)->GetNumber(), "Attempt to load a free object");
-    EXPECT_FAILS(doc->GetObj(4)->Resolve(), "Bad String");
+    EXPECT_FAILS(doc->GetObj(4)->Resolve(), "expects a single argument");
 }
 
 TEST(Obj, EveryChangeMarksTheIndirectObjectItLiesIn) {

@@ -54,8 +54,10 @@ TEST(SDFLinarDoc, RenumbersWithoutSaving) {
 }
 
 TEST(SDFLinarDoc, NeedsAPage) {
-    SDFLinarDoc doc(AsBytes(MakeFile({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Kids [2 0 R] /Parent 2 0 R"})));
-    EXPECT_FAILS(SaveToText(doc, SDFDoc::e_linearized), "during linearization: The document contains no pages.");
+    for (const char* pages : {"/Type /Pages /Kids [2 0 R] /Parent 2 0 R", "/Type /Action /S /GoTo"}) {
+        SDFLinarDoc doc(AsBytes(MakeFile({"/Type /Catalog /Pages 2 0 R", pages})));
+        EXPECT_FAILS(SaveToText(doc, SDFDoc::e_linearized), "during linearization: The document contains no pages.");
+    }
 }
 
 }  // namespace

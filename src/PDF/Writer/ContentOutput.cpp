@@ -1,6 +1,7 @@
 #include "PDF/Writer/ContentOutput.h"
 
 #include "Common/ByteSpan.h"
+#include "Common/NumberText.h"
 #include "SDF/Name.h"
 #include "SDF/Str.h"
 
@@ -20,8 +21,10 @@ ContentOutput& ContentOutput::Numbers(std::span<const double> values) {
 }
 
 ContentOutput& ContentOutput::Matrix(const Common::Matrix2D& m) {
-    const double values[] = {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v};
-    return Numbers(values);
+    FlushText();
+    for (const double factor : {m.m_a, m.m_b, m.m_c, m.m_d})  // it may be applied to the coordinates of a map
+        m_writer.WriteString(Common::DoubleToAscii(factor, Common::e_nine_digits) + ' ');
+    return Number(m.m_h).Number(m.m_v);
 }
 
 ContentOutput& ContentOutput::Name(std::string_view name) { return Object(SDF::Name(name)); }

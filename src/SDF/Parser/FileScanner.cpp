@@ -1,5 +1,7 @@
 #include "SDF/Parser/FileScanner.h"
 
+#include <algorithm>
+
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
 #include "Filters/Filter.h"
@@ -10,11 +12,31 @@
 namespace vnx::SDF {
 
 FileScanner::FileScanner(const DocImpl& doc)
-    : mp_input(doc.CreateInputIterator()), m_file_size(doc.GetInputSize()), m_lexer(*mp_input) {}
+    : mp_input(doc.CreateInputIterator()), m_file_size(doc.GetInputSize()), m_lexer(*mp_input) {
+    m_lexer.SetForgiving(true);
+}
 
 FileScanner::~FileScanner() = default;
 
 FileScanner::Result FileScanner::Scan() {
+    ScanOnce();
+    m_lengths = std::exchange(m_integers, {});
+    if (std::ranges::any_of(std::exchange(m_guesses, {}), [this](const Guess& guess) { return IsWrong(guess); })) {
+        m_result = {};
+        m_searched_in_vain = 0;
+        ScanOnce();
+    }
+    return std::move(m_result);
+}
+
+bool FileScanner::IsWrong(const Guess& guess) {
+    const auto length = m_lengths.find(guess.length_num);
+    return length != m_lengths.end() && length->second != guess.length &&
+           length->second <= m_file_size - guess.data_offset && IsStreamEnd(m_lexer, guess.data_offset, length->second);
+}
+
+void FileScanner::ScanOnce() {
+    m_lexer.Seek(0);
     for (m_lexer.SkipWhiteSpace(); m_lexer.PeekByte() != Lexer::e_eof; m_lexer.SkipWhiteSpace()) {
         const uint64_t offset = m_lexer.Tell();
         const Lexer::Token token = SkipStringOrJunk() ? Lexer::e_string : m_lexer.Next();
@@ -32,16 +54,12 @@ FileScanner::Result FileScanner::Scan() {
         }
     }
     CloseObject();
-    return std::move(m_result);
 }
 
 /// Takes what the lexer might fail on, or follow for too long. The digits of a hexadecimal string are left as words.
 bool FileScanner::SkipStringOrJunk() {
-    if (m_lexer.SkipByte('(')) {
-        if (m_open)
-            SkipLiteralString();
+    if (!m_open && m_lexer.SkipByte('('))
         return true;
-    }
     if (m_lexer.SkipByte('<')) {
         if (m_lexer.PeekByte() != '<')
             return true;
@@ -50,21 +68,11 @@ bool FileScanner::SkipStringOrJunk() {
     return m_lexer.SkipByte(')');
 }
 
-/// A string that was never closed ends with its object.
-void FileScanner::SkipLiteralString() {
-    for (int64_t depth = 1; depth > 0;) {
-        const int c = m_lexer.GetByte();
-        if (c == Lexer::e_eof || (CharClass::IsEol(c) && m_lexer.SkipText("endobj")))
-            return CloseObject();
-        if (c == '\\')
-            m_lexer.GetByte();
-        depth += (c == '(') - (c == ')');
-    }
-}
-
 void FileScanner::NoteValue(Lexer::Token token) {
     OpenObject& open = *m_open;
-    open.has_value = true;
+    open.integer.reset();
+    if (!std::exchange(open.has_value, true) && token == Lexer::e_number)
+        open.integer = Common::SaturateCast<uint64_t>(m_lexer.GetNumber());
     const auto key = std::exchange(open.last_key, OpenObject::e_other);
     if (token == Lexer::e_dict_begin || token == Lexer::e_dict_end)
         open.depth += token == Lexer::e_dict_begin ? 1 : -1;
@@ -75,7 +83,8 @@ void FileScanner::NoteValue(Lexer::Token token) {
         open.length = Common::SaturateCast<uint64_t>(m_lexer.GetNumber());
         open.last_key = OpenObject::e_behind_length;
     } else if (token == Lexer::e_number && key == OpenObject::e_behind_length) {
-        open.length.reset();  // it is a reference
+        open.length_num = Common::SaturateCast<uint32_t>(static_cast<double>(*open.length));
+        open.length.reset();
     } else if (token == Lexer::e_name) {
         const std::string_view name = m_lexer.GetText();
         if (key == OpenObject::e_type)
@@ -121,7 +130,10 @@ std::optional<uint32_t> FileScanner::GetRecentObjNum() const {
 void FileScanner::OnStream() {
     UnreadAfter(m_lexer, "stream");
     const uint64_t data_offset = SkipToStreamData(m_lexer);
-    const std::optional<uint64_t> length = m_open->length;
+    const std::optional<uint32_t> length_num = m_open->length_num;
+    std::optional<uint64_t> length = m_open->length;
+    if (const auto held = m_lengths.find(length_num.value_or(0)); held != m_lengths.end())
+        length = held->second;
     m_open->object.kind = m_open->stream_kind;
     if (m_open->stream_kind == Object::e_xref_stream)
         m_result.trailers.push_back({m_open->object.offset, true});
@@ -132,6 +144,8 @@ void FileScanner::OnStream() {
         return;
     if (data_offset >= m_searched_in_vain) {
         const std::optional<uint64_t> found = CalcStmLength(m_lexer, data_offset, length);
+        if (found && length_num)
+            m_guesses.push_back({data_offset, *found, *length_num});
         if (found && found != length)
             return;
         m_searched_in_vain = m_lexer.Tell();
@@ -140,8 +154,11 @@ void FileScanner::OnStream() {
 }
 
 void FileScanner::CloseObject() {
-    if (m_open && m_open->has_value && m_open->object.obj_num != 0)
+    if (m_open && m_open->has_value && m_open->object.obj_num != 0) {
         m_result.objects.push_back(m_open->object);
+        if (m_open->integer)
+            m_integers[m_open->object.obj_num] = *m_open->integer;
+    }
     m_open.reset();
 }
 

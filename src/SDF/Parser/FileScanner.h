@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "SDF/Parser/Lexer.h"
@@ -41,6 +42,8 @@ public:
     Result Scan();
 
 private:
+    using Integers = std::unordered_map<uint32_t, uint64_t>;
+
     struct RecentNumber {
         uint64_t offset = 0;
         double value = 0;
@@ -53,11 +56,20 @@ private:
         int depth = 0;
         enum { e_other, e_length, e_behind_length, e_type } last_key = e_other;
         std::optional<uint64_t> length = {};
+        std::optional<uint32_t> length_num = {};  ///< The object that holds the length.
+        std::optional<uint64_t> integer = {};     ///< If that is all there is.
         Object::Kind stream_kind = Object::e_plain;
     };
 
+    /// The end of a stream whose length had to be guessed, since another object holds it.
+    struct Guess {
+        uint64_t data_offset, length;
+        uint32_t length_num;
+    };
+
+    void ScanOnce();
+    bool IsWrong(const Guess& guess);
     bool SkipStringOrJunk();
-    void SkipLiteralString();
     void NoteValue(Lexer::Token token);
     void OnKeyword(std::string_view keyword);
     std::optional<uint32_t> GetRecentObjNum() const;
@@ -71,6 +83,9 @@ private:
 
     RecentNumber m_numbers[2];
     int m_number_count = 0;  ///< Of the tokens just read, up to 2.
+    Integers m_integers;     ///< The objects that are nothing but a number.
+    Integers m_lengths;      ///< The same, as the first scan found them.
+    std::vector<Guess> m_guesses;
     std::optional<OpenObject> m_open;
     uint64_t m_searched_in_vain = 0;  ///< No "endstream" lies before this offset: spares searching again.
 };

@@ -19,6 +19,7 @@ using namespace CharClass;
 
 /// So many digits are exact in a double, which makes one division the correctly rounded result.
 constexpr ptrdiff_t e_max_exact_digits = 15;
+constexpr std::string_view e_object_end = "endobj";
 constexpr double e_powers_of_ten[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
                                       1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
 
@@ -102,12 +103,13 @@ bool Lexer::SkipText(std::string_view text) {
     return std::ranges::all_of(text, [this](uint8_t c) { return SkipByte(c); });
 }
 
-bool Lexer::SkipPast(std::string_view word) {
+bool Lexer::SkipPast(std::string_view word, uint64_t limit) {
     size_t matched = 0;
-    while (PeekByte() != e_eof) {
-        if (matched == 0 && static_cast<size_t>(mp_end - mp_next) >= 2 * word.size()) {
-            const void* found = memmem(mp_next, mp_end - mp_next, word.data(), word.size());
-            mp_next = found ? static_cast<const uint8_t*>(found) : mp_end - word.size();
+    while (PeekByte() != e_eof && Tell() < limit) {
+        const auto size = static_cast<size_t>(std::min<uint64_t>(mp_end - mp_next, limit - Tell()));
+        if (matched == 0 && size >= 2 * word.size()) {
+            const void* found = memmem(mp_next, size, word.data(), word.size());
+            mp_next = found ? static_cast<const uint8_t*>(found) : mp_next + size - word.size();
         }
         // Byte by byte for the word itself and across the seam of two windows.
         const char c = static_cast<char>(*mp_next++);
@@ -200,6 +202,11 @@ void Lexer::LexWord() {
             m_buffer += static_cast<char>(*mp_next++);
         m_text = m_buffer;
     }
+    // "9 0 obj 3endobj"
+    if (const size_t size = m_is_forgiving ? m_text.find(e_object_end, 1) : m_text.npos; size != m_text.npos) {
+        Seek(Tell() - (m_text.size() - size));
+        m_text = m_text.substr(0, size);
+    }
 }
 
 Lexer::Token Lexer::LexNumber() {
@@ -277,18 +284,20 @@ Lexer::Token Lexer::LexLiteralString() {
     while (end != mp_end && *end != ')' && *end != '(' && *end != '\\' && *end != '\r')
         ++end;
     m_text = Common::AsText({mp_next, end});
-    mp_next = end;
+    if (m_is_forgiving && m_text.find(e_object_end) != m_text.npos) [[unlikely]]
+        end = mp_next;  // perhaps it was never closed
     if (end != mp_end && *end == ')') {
-        ++mp_next;
+        mp_next = end + 1;
         return e_string;
     }
 
-    m_buffer = m_text;
+    m_buffer.assign(mp_next, end);
+    mp_next = end;
     for (int64_t depth = 1;;) {
         const int c = GetByte();
-        VNX_CHECK(c != e_eof, "Corrupt string");
+        VNX_CHECK(c != e_eof || m_is_forgiving, "Corrupt string");
         depth += (c == '(') - (c == ')');
-        if (depth == 0)
+        if (depth == 0 || c == e_eof)
             break;
         if (c == '\\') {
             LexEscape();
@@ -298,9 +307,33 @@ Lexer::Token Lexer::LexLiteralString() {
         } else {
             m_buffer += static_cast<char>(c);
         }
+        if (c == e_object_end.back() && m_is_forgiving && m_buffer.ends_with(e_object_end) && EndsObject()) {
+            m_buffer.resize(m_buffer.size() - e_object_end.size());
+            Seek(Tell() - e_object_end.size());
+            break;
+        }
     }
     m_text = m_buffer;
     return e_string;
+}
+
+/// Whether the "endobj" just read is more than a part of some text: the next object, a table or a comment follows.
+bool Lexer::EndsObject() {
+    const uint64_t position = Tell();
+    const auto skip = [this](auto belongs) {
+        const int first = PeekByte();
+        while (PeekByte() != e_eof && belongs(PeekByte()))
+            ++mp_next;
+        return PeekByte() != first;
+    };
+    skip(IsWhiteSpace);
+    bool ends_object = PeekByte() == e_eof || PeekByte() == '%';
+    if (IsDigit(PeekByte()))
+        ends_object = skip(IsDigit) && skip(IsWhiteSpace) && skip(IsDigit) && skip(IsWhiteSpace) && SkipText("obj");
+    else if (!ends_object)
+        ends_object = SkipText(PeekByte() == 'x' ? "xref" : PeekByte() == 't' ? "trailer" : "startxref");
+    Seek(position);
+    return ends_object;
 }
 
 void Lexer::LexEscape() {
@@ -336,15 +369,22 @@ Lexer::Token Lexer::LexHexString() {
     return e_string;
 }
 
-/// -1 for the closing ">".
+/// -1 for the closing ">", or what has to do in its place.
 int Lexer::GetHexDigit() {
     for (;;) {
         if (const int c = PeekByte(); HexValue(c) < 0 && c != '>')
             SkipWhiteSpace();
-        const int c = GetByte();
+        const int c = PeekByte();
+        if (m_is_forgiving && (c == e_eof || (c != '>' && IsDelimiter(c))))
+            return -1;
+        GetByte();
+        if (c == e_object_end[0] && m_is_forgiving && PeekByte() == e_object_end[1]) {
+            Seek(Tell() - 1);
+            return -1;
+        }
         if (HexValue(c) >= 0 || c == '>')
             return HexValue(c);
-        VNX_CHECK(m_is_forgiving && c != e_eof && !IsDelimiter(c), "Bad String");
+        VNX_CHECK(m_is_forgiving, "Bad String");
         if (mp_pdfa)
             mp_pdfa->AddError(PDFA::e_PDFA1_6_1);
     }

@@ -41,8 +41,8 @@ public:
     void SetPDFAErrors(PDFAComplianceImpl* errors) { mp_pdfa = errors; }
     PDFAComplianceImpl* GetPDFAErrors() const { return mp_pdfa; }
 
-    /// For the objects of a file, where other programs pass over such slips too: a stray ")" is then a keyword, and a
-    /// hexadecimal string ignores what is no digit.
+    /// For the objects of a file, where other programs pass over such slips too: a stray ")" is then a keyword, a
+    /// hexadecimal string ignores what is no digit, and whatever was never closed ends with its object.
     void SetForgiving(bool is_forgiving) { m_is_forgiving = is_forgiving; }
     bool IsForgiving() const { return m_is_forgiving; }
 
@@ -66,8 +66,8 @@ public:
     void SkipWhiteSpace();
     /// Consumes the text as far as it matches, and tells whether all of it did.
     bool SkipText(std::string_view text);
-    /// Moves behind the next occurrence of the word; else to the end.
-    bool SkipPast(std::string_view word);
+    /// Moves behind the next occurrence of the word that ends by `limit`; else to that position or the end.
+    bool SkipPast(std::string_view word, uint64_t limit = UINT64_MAX);
 
     /// The bytes that are at hand: all the rest of a span. Empty only at the end.
     std::span<const uint8_t> GetWindow();
@@ -83,6 +83,7 @@ private:
     Token LexName();
     void LexEscapedName();
     Token LexLiteralString();
+    bool EndsObject();
     void LexEscape();
     Token LexHexString();
     int GetHexDigit();

@@ -1,7 +1,11 @@
 #include "SDF/Parser/ObjLoader.h"
 
+#include <set>
+
+#include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
 #include "Common/ThreadIndex.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
@@ -25,6 +29,30 @@ ObjPtr CopyTarget(const Obj& reference) {
     if (const FileStream* stream = reference.As<FileStream>(); stream && !stream->IsNewStream())
         return std::make_unique<FileStream>(std::make_unique<Dict>(stream->GetDict()), stream->GetPlace());
     return reference.IsNull() || reference.IsStream() ? std::make_unique<Null>() : reference.Resolve()->Clone();
+}
+
+StrayMembers ListStrayMembers(DocImpl& doc) {
+    const XRefTable& table = doc.GetXRef();
+    std::set<uint64_t> stream_nums;
+    for (const Indirect* record : table.Records())
+        if (record && record->GetState() == Indirect::e_compressed)
+            stream_nums.insert(record->GetOffset());
+
+    StrayMembers strays;
+    std::unordered_set<uint32_t> in_place;  // an older stream may have an older version of them
+    const auto list = [&](uint32_t stream_num) {
+        for (const ObjStmParser::Member& member : ObjStmParser(table.Find(stream_num)).ListMembers()) {
+            const Indirect* record = table.Find(member.obj_num);
+            if (record && record->GetState() == Indirect::e_compressed && record->GetOffset() == stream_num)
+                in_place.insert(member.obj_num);
+            else if (record && record->GetState() == Indirect::e_compressed)
+                strays[member.obj_num] = stream_num;
+        }
+    };
+    for (const uint64_t stream_num : stream_nums)
+        SurviveDamage([&] { list(Common::SaturateCast<uint32_t>(stream_num)); });
+    std::erase_if(strays, [&](const auto& stray) { return in_place.contains(stray.first); });
+    return strays;
 }
 
 }  // namespace
@@ -70,6 +98,8 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
             return std::make_unique<Null>();  // the writer's way to say that the number is unused
         offset = found.value_or(offset);
         header = parser.ReadHeader(offset);
+        if (header)
+            NoteRepair();
     }
     VNX_CHECK(header, "Object header not found");
 
@@ -88,23 +118,49 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
 
 Obj* ObjLoader::LoadFromObjStream(Indirect& record) {
     VNX_CHECK(!m_doc.IsLocked(), "The document is encrypted and has not been authorized");
-    const uint64_t stream_num = record.GetOffset();
+    if (Obj* obj = LoadFromObjStream(record, Common::SaturateCast<uint32_t>(record.GetOffset()), {}))
+        return obj;
+
+    const StrayMembers& strays = FindStrayMembers();
+    const auto stray = strays.find(record.GetObjNum());
+    Obj* obj = stray != strays.end() ? LoadFromObjStream(record, stray->second, strays) : nullptr;
+    VNX_CHECK(obj, "Bad obj stream");
+    NoteRepair();
+    return obj;
+}
+
+/// Null if the stream doesn't have it.
+Obj* ObjLoader::LoadFromObjStream(Indirect& record, uint32_t stream_num, const StrayMembers& strays) {
+    const std::pair search(stream_num, !strays.empty());
     {
         const std::lock_guard lock(m_mutex);
-        VNX_CHECK(record.IsLoaded() || !m_exhausted_streams.contains(stream_num), "Bad obj stream");
+        if (m_exhausted_streams.contains(search))
+            return record.Resolve(false);
     }
-
-    const Indirect* stream = m_doc.GetXRef().Find(stream_num);
-    const ObjStmParser parser(stream);
-    if (PDFAComplianceImpl* errors = m_doc.GetPDFAErrors(); errors && errors->IsPDFA1())
-        errors->AddErrorRef(PDFA::e_PDFA0_1_4, stream);
-    parser.LoadMembers();
-
+    SurviveDamage([&] {
+        const Indirect* stream = m_doc.GetXRef().Find(stream_num);
+        const ObjStmParser parser(stream);
+        if (PDFAComplianceImpl* errors = m_doc.GetPDFAErrors(); errors && errors->IsPDFA1())
+            errors->AddErrorRef(PDFA::e_PDFA0_1_4, stream);
+        parser.LoadMembers(strays);
+    });
     if (Obj* obj = record.Resolve(false))
         return obj;
     const std::lock_guard lock(m_mutex);
-    m_exhausted_streams.insert(stream_num);  // else each member that it lacks would have it decoded again
-    VNX_THROW("Bad obj stream");
+    m_exhausted_streams.insert(search);  // else each member that it lacks would have it decoded again
+    return nullptr;
+}
+
+const StrayMembers& ObjLoader::FindStrayMembers() {
+    {
+        const std::lock_guard lock(m_mutex);
+        if (m_strays)
+            return *m_strays;
+    }
+    const ReentryGuard guard(&m_strays);  // the streams may need such members themselves
+    StrayMembers strays = ListStrayMembers(m_doc);
+    const std::lock_guard lock(m_mutex);
+    return m_strays ? *m_strays : m_strays.emplace(std::move(strays));
 }
 
 std::optional<uint64_t> ObjLoader::FindByScanning(uint32_t obj_num) {
@@ -118,8 +174,13 @@ std::optional<uint64_t> ObjLoader::FindByScanning(uint32_t obj_num) {
     const auto found = m_scanned_offsets->find(obj_num);
     if (found == m_scanned_offsets->end())
         return std::nullopt;
-    m_doc.GetFileInfo().is_repaired = true;  // an update must not lean on a table that has lied
     return found->second;
+}
+
+/// An update must not lean on a table that has lied: others would not find what we did.
+void ObjLoader::NoteRepair() {
+    const std::lock_guard lock(m_mutex);
+    m_doc.GetFileInfo().is_repaired = true;
 }
 
 }  // namespace vnx::SDF

@@ -4,14 +4,15 @@
 #include <atomic>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "SDF/Obj.h"
 
 namespace vnx::SDF {
 
 class ObjParser;
+using StrayMembers = std::unordered_map<uint32_t, uint32_t>;
 
 /// Loads the objects of a document's file on demand. Threads don't wait for each other: each parses with a parser of
 /// its own, and where two load the same object, the first to finish binds it.
@@ -33,7 +34,10 @@ private:
     Obj* LoadFromFile(Indirect& record, std::optional<ObjParser>& parser);
     ObjPtr Parse(ObjParser& parser, const Indirect& record);
     Obj* LoadFromObjStream(Indirect& record);
+    Obj* LoadFromObjStream(Indirect& record, uint32_t stream_num, const StrayMembers& strays);
+    const StrayMembers& FindStrayMembers();
     std::optional<uint64_t> FindByScanning(uint32_t obj_num);
+    void NoteRepair();
 
     DocImpl& m_doc;
     std::array<Slot, 16> m_slots;
@@ -41,7 +45,8 @@ private:
 
     std::mutex m_mutex;  ///< For what follows, which only damaged files need.
     std::optional<std::unordered_map<uint32_t, uint64_t>> m_scanned_offsets;
-    std::unordered_set<uint64_t> m_exhausted_streams;
+    std::optional<StrayMembers> m_strays;
+    std::set<std::pair<uint32_t, bool>> m_exhausted_streams;  ///< Searched for their own members, or for strays.
 };
 
 }  // namespace vnx::SDF

@@ -63,18 +63,28 @@ std::optional<ObjParser::Header> ObjParser::ReadHeader(uint64_t offset) {
 
 ObjPtr ObjParser::ReadValue(const Header& header) {
     ClearStack();
-    // Of surplus values only the first counts; two more tell whether it begins a reference.
-    while (GetOperandCount() < 3 && GetObj()) {
-    }
-    if (GetOperandCount() < 3 && GetToken().starts_with("stream"))
-        return MakeStream(header);
-    if (GetOperandCount() == 2 && GetToken() == "R")
-        ContainerOperator("R");
+    const bool is_complete = GetObj();
     VNX_CHECK(GetOperandCount() > 0, "Operator endobj expects a single argument");
+    const std::string_view word = is_complete ? ReadWordBehindValue() : GetToken();
+    if (word.starts_with("stream"))
+        return MakeStream(header);
+    if (word == "R" && GetOperandCount() == 2)
+        ContainerOperator("R");
 
     ObjPtr value = TakeOperand(0);
     ClearStack();
     return value;
+}
+
+/// What makes a stream or a reference of the value. Any other slip behind it is not looked at, and so costs nothing.
+std::string_view ObjParser::ReadWordBehindValue() {
+    const auto is_before = [this](auto belongs) {
+        m_lexer.SkipWhiteSpace();
+        return belongs(m_lexer.PeekByte());
+    };
+    while (IsNumberOperand(0) && GetOperandCount() < 3 && is_before(CharClass::IsDigit))
+        GetObj();
+    return is_before(CharClass::IsDelimiter) || m_lexer.Next() != Lexer::e_keyword ? "" : GetToken();
 }
 
 std::unique_ptr<Dict> ObjParser::ReadTrailer() {

@@ -40,6 +40,7 @@ protected:
     DocImpl& m_doc;
 
 private:
+    std::string_view ReadWordBehindValue();
     ObjPtr MakeStream(const Header& header);
     std::unique_ptr<Dict> TakeDict(const char* failure);
 

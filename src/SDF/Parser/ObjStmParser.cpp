@@ -1,5 +1,7 @@
 #include "SDF/Parser/ObjStmParser.h"
 
+#include <algorithm>
+
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
 #include "Filters/Filter.h"
@@ -17,11 +19,6 @@ const Indirect& CheckObjStream(const Indirect* record) {
     return *record;
 }
 
-uint32_t ReadInteger(Lexer& lexer) {
-    VNX_CHECK(lexer.Next() == Lexer::e_number, "Compressed object is corrupt");
-    return Common::SaturateCast<uint32_t>(lexer.GetNumber());
-}
-
 }  // namespace
 
 ObjStmParser::ObjStmParser(const Indirect* record) : m_record(CheckObjStream(record)) {}
@@ -32,37 +29,59 @@ std::vector<ObjStmParser::Member> ObjStmParser::ListMembers() const {
     return ReadMembers(lexer);
 }
 
-void ObjStmParser::LoadMembers() const {
+void ObjStmParser::LoadMembers(const StrayMembers& strays) const {
     DocImpl& doc = m_record.GetDocImpl();
     const std::vector<uint8_t> data = ReadDecodedStream(m_record);
-    ObjParser parser(doc, data);
-    Lexer& lexer = parser.GetLexer();
+    Lexer list(data);
+    const std::vector<Member> members = ReadMembers(list);
 
-    for (const Member& member : ReadMembers(lexer)) {
-        Indirect* record = doc.GetXRef().Find(member.obj_num);
-        if (!record || record->GetState() != Indirect::e_compressed || record->GetOffset() != m_record.GetObjNum() ||
-            record->IsLoaded())
+    // Each is read up to where the next one begins, and of several at one place only the first: no data is read twice.
+    std::vector<uint64_t> starts = {data.size()};
+    for (const Member& member : members)
+        starts.push_back(std::min<uint64_t>(member.offset, data.size()));
+    std::ranges::sort(starts);
+    std::vector<bool> is_taken(starts.size());
+    ObjParser parser(doc, std::span<const uint8_t>());
+    for (const Member& member : members) {
+        const size_t next = std::ranges::upper_bound(starts, member.offset) - starts.begin();
+        if (next == starts.size() || is_taken[next])
             continue;
-        lexer.Seek(std::max(member.offset, lexer.Tell()));  // never back, so no data is read twice
+        is_taken[next] = true;
+        Indirect* record = doc.GetXRef().Find(member.obj_num);
+        if (!record || !IsExpected(*record, strays))
+            continue;
+        parser.GetLexer().SetInput(std::span(data).subspan(member.offset, starts[next] - member.offset));
         parser.ClearStack();
         SurviveDamage([&] {
-            if (parser.GetObj())
+            parser.GetObj();
+            if (parser.GetOperandCount() > 0)
                 record->Install(parser.TakeOperand(0));
         });
     }
 }
 
+bool ObjStmParser::IsExpected(const Indirect& member, const StrayMembers& strays) const {
+    if (member.GetState() != Indirect::e_compressed || member.IsLoaded())
+        return false;
+    const auto stray = strays.find(member.GetObjNum());
+    return (stray == strays.end() ? member.GetOffset() : stray->second) == m_record.GetObjNum();
+}
+
+/// Stops where the list does, whatever /N says, and passes over what is no object number.
 std::vector<ObjStmParser::Member> ObjStmParser::ReadMembers(Lexer& lexer) const {
-    const int count = m_record.GetValue("N")->GetInt();
+    const int64_t count = std::min<int64_t>(m_record.GetValue("N")->GetInt(), Common::Limits::e_max_obj_num);
     const uint64_t first = Common::SaturateCast<uint32_t>(m_record.GetValue("First")->GetNumber());
-    VNX_CHECK(count <= Common::Limits::e_max_obj_num, "Bad obj stream");
+    const auto read_integer = [&lexer](uint32_t& value) {
+        const bool is_number = lexer.Next() == Lexer::e_number;
+        value = Common::SaturateCast<uint32_t>(lexer.GetNumber());
+        return is_number;
+    };
 
     std::vector<Member> members;
-    for (int i = 0; i < count; ++i) {
-        const uint32_t obj_num = ReadInteger(lexer);
-        VNX_CHECK(obj_num != 0, "Bad obj stream");
-        members.push_back({obj_num, first + ReadInteger(lexer)});
-    }
+    uint32_t obj_num, offset;
+    for (int64_t i = 0; i < count && read_integer(obj_num) && read_integer(offset); ++i)
+        if (obj_num != 0)
+            members.push_back({obj_num, first + offset});
     return members;
 }
 

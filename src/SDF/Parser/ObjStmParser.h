@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "SDF/Obj.h"
@@ -7,6 +8,9 @@
 namespace vnx::SDF {
 
 class Lexer;
+
+/// From the numbers of members to the object stream that has them, where the cross-reference table names another.
+using StrayMembers = std::unordered_map<uint32_t, uint32_t>;
 
 /// Reads an object stream.
 class ObjStmParser {
@@ -21,10 +25,12 @@ public:
 
     /// Decodes no more than the list at the head of the data.
     std::vector<Member> ListMembers() const;
-    /// Binds the members that aren't loaded yet and whose records name this stream. A damaged one costs only itself.
-    void LoadMembers() const;
+    /// Binds the members that aren't loaded yet and whose records, or else `strays`, name this stream. A damaged one
+    /// costs only itself.
+    void LoadMembers(const StrayMembers& strays = {}) const;
 
 private:
+    bool IsExpected(const Indirect& member, const StrayMembers& strays) const;
     std::vector<Member> ReadMembers(Lexer& lexer) const;
 
     const Indirect& m_record;

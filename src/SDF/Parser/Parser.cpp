@@ -33,7 +33,7 @@ double Parser::GetNumberOperand(size_t index) const {
 Obj* Parser::GetOperand(size_t index) {
     Operand& operand = m_stack.at(index);
     if (!operand.obj)
-        operand.obj = std::make_unique<Number>(std::exchange(operand.number, 0));
+        operand.obj = std::make_unique<Number>(std::exchange(operand.number, 0), Common::e_all_digits);
     return operand.obj.get();
 }
 

@@ -34,7 +34,14 @@ bool IsAtObjectEnd(Lexer& lexer) {
     lexer.SkipWhiteSpace();
     if (CharClass::IsDigit(lexer.PeekByte()))
         return SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
-    return lexer.PeekByte() == Lexer::e_eof || SkipKeyword(lexer, "endobj") || SkipKeyword(lexer, "xref");
+    return lexer.PeekByte() == Lexer::e_eof || SkipKeyword(lexer, "endobj") || SkipKeyword(lexer, "xref") ||
+           SkipKeyword(lexer, "trailer");
+}
+
+/// The data may be a PDF file: an "endobj" in it belongs to an object that began in it.
+bool HoldsObjects(Lexer& lexer, uint64_t data_offset, uint64_t end) {
+    lexer.Seek(data_offset);
+    return lexer.SkipPast("0 obj", end);
 }
 
 struct End {
@@ -42,16 +49,22 @@ struct End {
     bool is_endstream;
 };
 
-/// The first "endstream" that ends an object, or such an "endobj" after so many bytes. The lexer stops behind it.
-std::optional<End> FindEnd(Lexer& lexer, uint64_t data_offset, uint64_t least_before_endobj) {
+/// The first "endstream" that ends an object, or such an "endobj" after so many bytes. Where it isn't known how many,
+/// the first "endobj" tells whether they count at all. The lexer stops behind it.
+std::optional<End> FindEnd(Lexer& lexer, uint64_t data_offset, std::optional<uint64_t> least_before_endobj) {
     constexpr std::string_view e_end = "end";
     for (lexer.Seek(data_offset); lexer.SkipPast(e_end);) {
         End end{lexer.Tell() - e_end.size() - data_offset, SkipKeyword(lexer, "stream")};
-        if (!end.is_endstream && !(end.length >= least_before_endobj && SkipKeyword(lexer, "obj")))
+        if (!end.is_endstream && !(end.length >= least_before_endobj.value_or(0) && SkipKeyword(lexer, "obj")))
             continue;
         const uint64_t behind = lexer.Tell();
         if (!IsAtObjectEnd(lexer))
             continue;
+        if (!end.is_endstream && !least_before_endobj && HoldsObjects(lexer, data_offset, behind)) {
+            least_before_endobj = UINT64_MAX;
+            lexer.Seek(behind);
+            continue;
+        }
 
         if (end.length > 0) {
             lexer.Seek(data_offset + end.length - 1);
@@ -88,10 +101,10 @@ bool IsStreamEnd(Lexer& lexer, uint64_t data_offset, uint64_t length) {
 }
 
 std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset, std::optional<uint64_t> declared) {
-    const std::optional<End> end = FindEnd(lexer, data_offset, declared.value_or(UINT64_MAX));
+    const std::optional<End> end = FindEnd(lexer, data_offset, declared);
     if (!end)
         return std::nullopt;
-    return end->is_endstream ? end->length : declared;
+    return end->is_endstream ? end->length : declared.value_or(end->length);
 }
 
 uint64_t CalcUnclosedStmLength(Lexer& lexer, uint64_t data_offset, uint64_t available) {

@@ -17,7 +17,8 @@ uint64_t SkipToStreamData(Lexer& lexer);
 bool IsStreamEnd(Lexer& lexer, uint64_t data_offset, uint64_t length);
 
 /// The length up to the first "endstream" that ends an object, behind which the lexer stops. When the object ends
-/// beyond the `declared` length without that keyword, it is the keyword that is damaged, and the length holds.
+/// beyond the `declared` length without that keyword, it is the keyword that is damaged, and the length holds. Where
+/// none is declared, the data ends there.
 std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset, std::optional<uint64_t> declared = {});
 
 /// For a stream without "endstream": the length up to the "endobj" that ends its object, else up to the end of the

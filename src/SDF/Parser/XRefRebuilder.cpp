@@ -35,10 +35,13 @@ std::vector<Candidate> ReadTrailers(DocImpl& doc, const std::vector<FileScanner:
     // A file of nothing but the word "trailer" must not have its rest parsed again and again.
     constexpr int e_max_failures = 100;
     int failures = 0;
-    for (const FileScanner::Trailer& trailer : trailers) {
-        failures += !SurviveDamage([&] { candidates.push_back({ReadTrailer(parser, trailer), trailer.is_stream}); });
-        if (failures == e_max_failures)
-            break;
+    for (size_t i = 0; i < trailers.size() && failures < e_max_failures; ++i) {
+        const FileScanner::Trailer& trailer = trailers[i];
+        const bool is_sound = SurviveDamage([&] {
+            candidates.push_back({ReadTrailer(parser, trailer), trailer.is_stream});
+        });
+        const bool runs_on = i + 1 < trailers.size() && parser.GetLexer().Tell() > trailers[i + 1].offset;
+        failures += !is_sound || runs_on;
     }
     return candidates;
 }

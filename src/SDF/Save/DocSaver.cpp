@@ -15,6 +15,7 @@
 #include "SDF/Save/DocWriter.h"
 #include "SDF/Save/JBIG2Queue.h"
 #include "SDF/Save/Linearize/LinearizedWriter.h"
+#include "SDF/Save/PageLeaves.h"
 #include "SDF/Save/SavedObjects.h"
 #include "SDF/Save/UpdateOutput.h"
 #include "SDF/Security/SignatureRegistry.h"
@@ -157,9 +158,20 @@ void DocSaver::Prepare() {
         RemoveUsageRights(*catalog);
         if (m_doc.GetSignatures().GetWaitingCount() > 0)
             AnnounceSignatures(*catalog);
+        CheckLosses(*catalog);
     }
     PrepareEncryption();
     m_doc.GetXRef().MergePending();
+}
+
+/// What we can't read, others perhaps can: they must find no less in the new file than in the old one.
+void DocSaver::CheckLosses(const Obj& catalog) {
+    VNX_CHECK(!catalog.HasKey("Pages") || catalog.GetValue("Pages")->IsDict(), "The page tree is damaged.");
+    const bool is_update = m_request.Has(SDFDoc::e_incremental) && !m_doc.GetFileInfo().is_repaired;
+    if (!is_update || m_request.Has(SDFDoc::e_remove_unused))
+        CheckObjectStreams(m_doc);
+    if (!m_is_linearized)  // that makes a new tree where there are gaps
+        FillPageGaps(m_doc, is_update);
 }
 
 void DocSaver::PrepareEncryption() {

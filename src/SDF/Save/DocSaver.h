@@ -25,6 +25,7 @@ private:
     template <class Work>
     auto Attempt(Work work);
     void Prepare();
+    void CheckLosses(const Obj& catalog);
     void PrepareEncryption();
     void AppendTo(const UString& path);
     void Replace(const UString& path, bool is_same_file);

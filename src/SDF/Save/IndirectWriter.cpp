@@ -3,6 +3,7 @@
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
 #include "SDF/Save/SavedObjects.h"
+#include "SDF/Security/CryptHandler.h"
 #include "SDF/Security/StreamCrypt.h"
 
 namespace vnx::SDF {
@@ -61,7 +62,11 @@ bool IndirectWriter::IsStoredAsNeeded(FileStream& stream, ObjId id, const Securi
     const bool is_encrypted = reading && !stream.IsNewStream() && !IsStoredInClear(stream, *reading);
     if (!is_encrypted)
         return !handler;
-    return handler && !handler->IsModified() && stream.IsEncryptedAs(id.num, id.gen);
+    if (!handler || handler->IsModified())
+        return false;
+    // With AES-256 one key serves all objects, whatever their numbers. That of attachments may not even be known.
+    const CryptHandler* cipher = handler->FindOwnCipher(stream);
+    return stream.IsEncryptedAs(id.num, id.gen) || (cipher && cipher->GetMethod() == CryptHandler::e_AESV3);
 }
 
 std::unique_ptr<Filters::Filter> IndirectWriter::Recrypt(FileStream& stream, ObjId id, SecurityHandler* handler,

@@ -6,6 +6,7 @@
 #include "Filters/FilterReader.h"
 #include "SDF/Indirect.h"
 #include "SDF/Name.h"
+#include "SDF/Number.h"
 #include "SDF/Security/SecurityHandler.h"
 
 namespace vnx::SDF {
@@ -50,7 +51,7 @@ void ObjWriter::Write(const Obj& obj) {
         case Obj::e_bool:
             return m_out.WriteString(obj.GetBool() ? "true" : "false");
         case Obj::e_number:
-            return m_out.WriteNum(obj.GetNumber());
+            return m_out.WriteString(Common::DoubleToAscii(obj.GetNumber(), obj.As<Number>()->GetDigits()));
         case Obj::e_name:
             return WriteName(static_cast<const Name&>(obj).GetText());
         case Obj::e_string:

@@ -2,6 +2,8 @@
 
 #include <unordered_set>
 
+#include "SDF/DocImpl.h"
+
 namespace vnx::SDF {
 namespace {
 
@@ -18,6 +20,10 @@ public:
             if (level.next < level.kids->Size()) {
                 Visit(level.kids->GetAt(level.next++), level.inherited);
             } else {
+                PageLeaves::Node& node = m_tree.nodes[level.node];
+                node.page_count = m_tree.leaves.size() - level.first_leaf;
+                if (node.dict->FindNumber("Count", -1) != static_cast<double>(node.page_count))
+                    m_tree.is_regular = false;
                 m_open_kids.erase(level.kids);
                 m_path.pop_back();
             }
@@ -29,6 +35,8 @@ private:
     static constexpr size_t e_most_repeats = 100'000;
 
     struct Level {
+        size_t node;  ///< Its index in the tree's.
+        size_t first_leaf;
         const Obj* kids;
         size_t next;
         PageLeaves::Inherited inherited;
@@ -36,21 +44,23 @@ private:
 
     void Visit(Obj* node, PageLeaves::Inherited inherited) {
         const bool is_repeat = !m_seen.insert(node).second;
-        const bool is_page = !node->IsDict() || PageLeaves::IsPage(*node);
+        const bool is_root = m_path.empty();
+        const bool is_page = is_root ? !node->FindArray("Kids") && node->FindName("Type") == "Page"
+                                     : !node->IsDict() || PageLeaves::IsPage(*node);
         const Obj* kids = is_page ? nullptr : Identity(node->FindArray("Kids"));
-        if (is_repeat || !node->IsIndirect() || !node->IsDict() || (!kids && (!is_page || m_path.empty())))
+        if (is_repeat || !node->IsIndirect() || !node->IsDict() || (!kids && (!is_page || is_root)))
             m_tree.is_regular = false;
         m_repeats += is_repeat;
 
-        if (is_page && (node->IsDict() || !m_path.empty())) {
+        if (is_page) {
             m_tree.leaves.push_back({node, inherited});
         } else if (kids && (m_repeats < e_most_repeats || m_seen.insert(kids).second) &&
                    m_open_kids.insert(kids).second) {
-            m_tree.nodes.push_back(node);
             for (size_t i = 0; i < inherited.size(); ++i)
                 if (Obj* value = node->FindObj(PageLeaves::e_inheritable_keys[i]))
                     inherited[i] = value;
-            m_path.push_back({kids, 0, inherited});
+            m_path.push_back({m_tree.nodes.size(), m_tree.leaves.size(), kids, 0, inherited});
+            m_tree.nodes.push_back({node, 0});
         } else {
             m_tree.is_regular = false;
         }
@@ -61,6 +71,24 @@ private:
     std::unordered_set<const Obj*> m_seen, m_open_kids;
     size_t m_repeats = 0;
 };
+
+bool FillGapsIn(Obj& node, bool keeps_unreadable) {
+    Obj* kids = node.FindArray("Kids");
+    bool has_gaps = false;
+    for (size_t i = 0; kids && i < kids->Size(); ++i) {
+        const Obj* kid = kids->GetAt(i);
+        if (kid->IsDict() || (keeps_unreadable && kid->IsIndirect() && !kid->IsFree()))
+            continue;
+        Obj* page = node.GetDoc()->CreateIndirectDict();
+        page->PutName("Type", "Page");
+        page->PutDict("Resources");
+        if (node.IsIndirect())
+            page->Put("Parent", node);
+        kids->Replace(i, page);
+        has_gaps = true;
+    }
+    return has_gaps;
+}
 
 }  // namespace
 
@@ -76,6 +104,28 @@ bool PageLeaves::IsPage(const Obj& node) {
 PageLeaves::PageLeaves(const Obj& catalog) {
     if (Obj* root = catalog.FindObj("Pages"))
         Walk(*this).Run(catalog, root);
+}
+
+void FillPageGaps(DocImpl& doc, bool only_in_changes) {
+    std::vector<Obj*> nodes;
+    if (only_in_changes) {
+        for (Indirect* record : doc.GetXRef().Records())
+            if (record && record->IsModified() && record->FindName("Type") == "Pages")
+                nodes.push_back(record);
+    } else {
+        for (const PageLeaves::Node& node : PageLeaves(*doc.GetRoot()).nodes)
+            nodes.push_back(node.dict);
+    }
+
+    bool has_gaps = false;
+    for (Obj* node : nodes)
+        has_gaps |= FillGapsIn(*node, only_in_changes);
+    if (!has_gaps)
+        return;
+    // A count that left them out would now leave out the last pages.
+    for (const auto& [node, page_count] : PageLeaves(*doc.GetRoot()).nodes)
+        if (const auto count = static_cast<double>(page_count); node->FindNumber("Count") < count)
+            node->PutNumber("Count", count);
 }
 
 }  // namespace vnx::SDF

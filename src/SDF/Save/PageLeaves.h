@@ -7,6 +7,8 @@
 
 namespace vnx::SDF {
 
+class DocImpl;
+
 /// The page tree as far as saving must know it.
 struct PageLeaves {
     static constexpr std::array<const char*, 4> e_inheritable_keys = {"Resources", "MediaBox", "CropBox", "Rotate"};
@@ -16,15 +18,24 @@ struct PageLeaves {
         Obj* page;  ///< No dictionary where the page is missing.
         Inherited inherited;
     };
+    struct Node {
+        Obj* dict;
+        size_t page_count;
+    };
 
     explicit PageLeaves(const Obj& catalog);
     /// Tells a page from an inner node, for all who read the tree: else a save would lose pages that they see.
     static bool IsPage(const Obj& node);
 
     std::vector<Leaf> leaves;  ///< In page order.
-    std::vector<Obj*> nodes;
-    /// It has a root without a parent; every page and node is an indirect dictionary and occurs once.
+    std::vector<Node> nodes;
+    /// It has a root without a parent; every page and node is an indirect dictionary and occurs once; the nodes know
+    /// how many pages they have.
     bool is_regular = true;
 };
+
+/// Puts a blank page where a page is missing: other readers would stop there. With `only_in_changes`, it looks only at
+/// the nodes that an update writes.
+void FillPageGaps(DocImpl& doc, bool only_in_changes);
 
 }  // namespace vnx::SDF

@@ -1,5 +1,6 @@
 #include "SDF/Save/SavedObjects.h"
 
+#include "Filters/Filter.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjGraph.h"
 #include "SDF/Security/SecurityHandler.h"
@@ -17,6 +18,22 @@ Obj* LoadIfSound(Indirect& record) {
             obj->GetRawStreamLength();
     });
     return is_sound ? obj : nullptr;
+}
+
+void CheckObjectStreams(DocImpl& doc) {
+    const bool is_table_complete = !doc.GetFileInfo().is_repaired;
+    std::set<const Obj*> streams;
+    for (Indirect* record : doc.GetXRef().Records()) {
+        if (record && record->GetState() == Indirect::e_compressed && !record->IsLoaded())
+            streams.insert(doc.GetXRef().Find(record->GetLocation().offset));
+        else if (record && !is_table_complete && !record->IsFree())
+            if (const Obj* obj = LoadIfSound(*record);
+                obj && IsFileStructure(*obj) && obj->FindName("Type") == "ObjStm")
+                streams.insert(record);
+    }
+    for (const Obj* stream : streams)
+        VNX_CHECK(!stream || !stream->IsStream() || SurviveDamage([&] { stream->GetDecodedStream(); }),
+                  "Objects are compressed in a way that is not supported. Only an incremental save can keep them.");
 }
 
 bool IsFileStructure(const Obj& obj) {

@@ -12,6 +12,9 @@ namespace vnx::SDF {
 /// without the object would lose it for good.
 Obj* LoadIfSound(Indirect& record);
 
+/// Throws if objects lie in an object stream that can't be decoded: a save that writes it anew would lose them.
+void CheckObjectStreams(DocImpl& doc);
+
 /// Object streams and cross-reference streams: they belong to the layout of a file, not to the document in it.
 bool IsFileStructure(const Obj& obj);
 

@@ -147,8 +147,12 @@ bool StdSecurityHandler::Unlock() {
         return HasCryptFilters() && !IsAES() && !IsRC4();
 
     m_sealed_user_password = opened->user_password.value_or("");
+    m_is_user_password_known = true;
+    m_is_master_password_known = m_is_owner;
     if (m_is_owner)
         LearnUserPassword(*opened);
+    else
+        m_master_password.clear();
     m_outdated = e_none;
     SetFileKey(std::move(opened->file_key));
     return true;
@@ -156,11 +160,13 @@ bool StdSecurityHandler::Unlock() {
 
 /// So that a later change doesn't make the owner's password the user's too.
 void StdSecurityHandler::LearnUserPassword(const PasswordLock::Opened& opened) {
+    m_is_same_password = m_lock.OpenAsUser(m_master_password).has_value();
     if (opened.user_password) {
         m_user_password = *opened.user_password;
         m_is_master_password_required = HasCryptFilters() || m_master_password != m_user_password;
-    } else if (!m_user_password.empty() && m_lock.OpenAsUser("")) {
+    } else if (!m_lock.OpenAsUser(m_user_password)) {
         m_user_password.clear();
+        m_is_user_password_known = m_lock.OpenAsUser("").has_value();
     }
 }
 
@@ -198,7 +204,11 @@ void StdSecurityHandler::MakeKeys() {
         m_lock.SetOwnerPassword(m_master_password, m_file_key);
         SetFileKey(m_file_key);
     } else {
+        VNX_CHECK(m_is_master_password_known,
+                  "The owner's password is not known, and so can't be kept. Change it, too.");
+        VNX_CHECK(m_is_user_password_known, "The user's password is not known, and so can't be kept. Change it, too.");
         SetFileKey(m_lock.SetPasswords(m_user_password, m_master_password));
+        m_is_same_password = m_user_password == m_master_password;
         m_sealed_user_password = m_lock.IsAES256() ? "" : *m_lock.OpenAsUser(m_user_password)->user_password;
     }
     m_outdated = e_none;
@@ -272,11 +282,16 @@ void StdSecurityHandler::ChangePassword(std::string& target, const char* passwor
 }
 
 void StdSecurityHandler::ChangeUserPassword(const char* password, size_t length) {
+    if (m_is_same_password)
+        ChangePassword(m_master_password, password, length, e_both_entries);
     ChangePassword(m_user_password, password, length, e_both_entries);
+    m_is_user_password_known |= password != nullptr;
 }
 
 void StdSecurityHandler::ChangeMasterPassword(const char* password, size_t length) {
     ChangePassword(m_master_password, password, length, e_owner_entry);
+    m_is_master_password_known |= password != nullptr;
+    m_is_same_password &= password == nullptr;
 }
 
 void StdSecurityHandler::ChangeRevisionNumber(int rev_num) {

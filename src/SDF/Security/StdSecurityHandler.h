@@ -38,8 +38,11 @@ public:
     bool TreatsStringsLikeStreams() const override { return m_strings.GetMethod() == m_streams.GetMethod(); }
     const CryptHandler* FindOwnCipher(const Obj& stream) const override;
 
-    /// The password that `Authorize` will try, as the owner's and as the user's. Null changes nothing, here and below.
+    /// The password that `Authorize` will try, as the owner's and as the user's. It is kept only as what it proves to
+    /// be. Null changes nothing, here and below.
     void InitPassword(const char* password, size_t length);
+    /// A new password for one of the two leaves the other's as it is, but where both had the same, the new one is for
+    /// both. A save throws if the other's would have to be written anew and isn't known: then change that, too.
     void ChangeUserPassword(const char* password, size_t length);
     void ChangeMasterPassword(const char* password, size_t length);
     void ChangeUserPassword(const std::string& password) { ChangeUserPassword(password.data(), password.size()); }
@@ -49,7 +52,8 @@ public:
     size_t GetUserPasswordSize() const { return m_user_password.size(); }
     size_t GetMasterPasswordSize() const { return m_master_password.size(); }
 
-    /// Also chooses the algorithm: 3 is RC4 with 128 bits, 4 AES-128, 5 and 6 AES-256, any other RC4 with 40 bits.
+    /// Also chooses the algorithm: 3 is RC4 with 128 bits, 4 AES-128, 5 and 6 AES-256, any other RC4 with 40 bits. Both
+    /// passwords are then written anew.
     void ChangeRevisionNumber(int rev_num);
     int GetRevisionNumber() const { return m_lock.revision; }
     /// Both passwords stay what they are, known or not.
@@ -89,6 +93,8 @@ private:
     std::map<std::string, CryptHandler, std::less<>> m_crypt_filters;  ///< Those of the file, by name.
     std::string m_attachment_filter;  ///< Its name; empty when attachments are streams like any other.
     std::string m_user_password, m_master_password;
+    bool m_is_user_password_known = true, m_is_master_password_known = true;
+    bool m_is_same_password = false;
     bool m_is_master_password_required = false;
     Outdated m_outdated = e_both_entries;
     /// Up to revision 4: the user password of which O and U were made.

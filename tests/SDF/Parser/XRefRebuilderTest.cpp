@@ -27,6 +27,10 @@ TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
         {"a stream that is cut off", Object(3, "(older)") + "2 0 obj <</Length 3>> stream\n" + Object(3, "(before)")},
         {"an attached file of unknown length",
          Object(2, "<</Length 7 0 R>>stream\n" + Object(8, "1") + Object(3, "(inner)") + "endstream")},
+        {"no endstream", "2 0 obj <</Length 8 0 R>> stream\nabc\nendobj\n" + Object(3, "(before)") +
+                         Object(4, Stream("", "x"))},
+        {"an attached file whose length stands behind it",
+         Object(2, "<</Length 8 0 R>>stream\n" + attached + "\nendstream") + Object(8, std::to_string(attached.size()))},
         {"a garbled endstream", Object(3, "(older)") + Object(2, "<</Length 3>>stream\nabc\nend?tream") +
                                 Object(3, "(before)") + Object(4, Stream("", "x"))},
         {"an attached file", Object(2, Stream("", attached))},

@@ -9,6 +9,7 @@
 #include "Platform/FileSystem.h"
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
+#include "SDF/Parser/FileParts.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SaveSteps.h"
 #include "SaveSupport.h"
@@ -279,7 +280,7 @@ TEST(DocSaver, LinearizesOddPageTreesAsOthersExpectThem) {
         std::vector<std::string> objects;
     } cases[] = {
   // clang-format off
-        {"the catalog is its own page", {"/Type /Catalog /Pages 1 0 R"}},
+        {"the count is wrong", {"/Pages 2 0 R", "/Count 1 /Kids [3 0 R 4 0 R]", "/Type /Page", "/Type /Page"}},
         {"a page has kids", OnePage("", "", {}, "/Kids []")},
         {"the root has a parent",
          {"/Pages 2 0 R", "/Count 1 /Kids [3 0 R] /Parent 4 0 R", "/Parent 2 0 R", "/Count 1 /Kids [2 0 R]"}},
@@ -323,6 +324,96 @@ TEST(DocSaver, RemovesWhatTheTrailerDoesNotReach) {
             EXPECT_TRUE(each->GetObj(5)->IsNull() && !each->GetObj(5)->IsFree()) << "still referred to";
         }
     }
+}
+
+bool Has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
+
+/// The words of a file as others see them.
+std::string ReadWords(const std::string& path) {
+    std::string text = RunProgram({"pdftotext", path, "-"}).output;
+    std::ranges::replace_if(
+        text, [](unsigned char c) { return std::isspace(c); }, ' ');
+    return text;
+}
+
+TEST_P(EachSaveMode, OthersSeeTheSamePagesOfADamagedFile) {
+    const std::string catalog = "/Type /Catalog /Pages 2 0 R", kids = "/Type /Pages /Count 3 /MediaBox [0 0 100 100] ";
+    // clang-format off
+    const struct {
+        const char* what;
+        size_t obj_num;
+        std::string object;
+    } cases[] = {
+        {"a stray sign behind the page tree", 2, "<<" + Book()[1] + ">><"},
+        {"an unclosed string behind a page", 4, "<<" + Book()[3] + ">> (x"},
+        {"an unclosed string in a page", 4, "<<" + Book()[3] + "/Note (C:\\dir\\)>>"},
+        {"a missing page", 2, Replaced(Book()[1], "[3 0 R", "[77 0 R 3 0 R")},
+        {"a count that is too small", 2, Replaced(Book()[1], "/Count 3", "/Count 2")},
+        {"a length that runs into its endobj", 7, Replaced(Book()[6], "/Length 35", "/Length 17 0 R")},
+    };
+    // clang-format on
+    for (const auto& c : cases) {
+        std::vector<std::string> objects = Book();
+        objects[c.obj_num - 1] = c.object;
+        objects.push_back("35endobj");
+        const std::string path = folder.Write("damaged.pdf", MakeFile(objects, "/Info 11 0 R"));
+        SDFLinarDoc doc = OpenPath(path);
+        SetTitle(doc, "Saved");
+        const std::string before = ReadWords(path), after = ReadWords(SaveAs(doc, folder / "saved.pdf", flags));
+        for (const std::string page : {"Page 1", "Page 2", "Page 3"})
+            EXPECT_TRUE(!Has(before, page) || Has(after, page)) << c.what << ": " << after;
+    }
+}
+
+TEST_P(EachSaveMode, RefusesToLoseWhatOnlyOthersCanRead) {
+    const bool is_update = (flags & SDFDoc::e_incremental) != 0;
+    const std::string packed = "%PDF-1.5\n" + Object(1, "<</Pages 2 0 R/Packed 3 0 R>>") +
+                               Object(2, "<</Type/Pages/Kids[<</Type/Page>>]/Count 1>>") +
+                               Object(4, ObjStream(
+                                             {
+                                                 {3, "(kept)"}
+    },
+                                             "/Filter/BrDecode"));
+    const std::string rows =
+        Row(0, 0) + Row(1, 9) + Row(1, packed.find("2 0 obj")) + Row(2, 4) + Row(1, packed.find("4 0 obj"));
+    SDFLinarDoc doc(AsBytes(WithSection(packed, XRefStream("/Root 1 0 R/W[1 2 0]/Size 5", rows))));
+    doc.GetRoot()->PutBool("Changed", true);
+    if (is_update)
+        EXPECT_NE(SaveToText(doc, flags).find("/Packed 3 0 R"), std::string::npos);
+    else
+        EXPECT_FAILS(SaveToText(doc, flags), "not supported");
+
+    SDFLinarDoc repaired(AsBytes(packed + "trailer<</Root 1 0 R>>"));
+    repaired.GetRoot()->PutBool("Changed", true);
+    EXPECT_FAILS(SaveToText(repaired, flags), "not supported");
+
+    SDFLinarDoc pageless(AsBytes(MakeFile({"/Type /Catalog /Pages 2 0 R", "]"})));
+    pageless.GetRoot()->PutBool("Changed", true);
+    EXPECT_FAILS(SaveToText(pageless, flags), "page tree is damaged");
+}
+
+TEST(DocSaver, AnUpdateMendsATableThatLeadsToAnotherObject) {
+    const TempFolder folder;
+    std::string file = BookFile();
+    file.replace(file.find("\n4 0 obj"), 8, "\n8 0 obj");
+    const std::string path = folder.Write("book.pdf", file);
+    SDFLinarDoc doc = OpenPath(path);
+    EXPECT_NE(ReadPageContent(doc, 1).find("Page 2"), std::string::npos);
+    SetTitle(doc, "Mended");
+    EXPECT_TRUE(Has(ReadWords(SaveAs(doc, path, SDFDoc::e_incremental)), "Page 2"));
+}
+
+TEST(DocSaver, LinearizedPagesShareTheirResources) {
+    std::vector<std::string> objects = {"/Type /Catalog /Pages 2 0 R", ""};
+    std::string kids, fonts;
+    for (int i = 3; i < 103; ++i) {
+        objects.push_back("/Type /Page /Parent 2 0 R");
+        kids += std::to_string(i) + " 0 R ";
+        fonts += "/F" + std::to_string(i) + " <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>";
+    }
+    objects[1] = "/Type /Pages /Count 100 /Kids [" + kids + "] /Resources <</Font <<" + fonts + ">>>>";
+    SDFLinarDoc doc(AsBytes(MakeFile(objects)));
+    EXPECT_LT(SaveToText(doc, SDFDoc::e_linearized | SDFDoc::e_compatibility).size(), 2 * MakeFile(objects).size());
 }
 
 TEST(DocSaver, WritesADamagedObjectAsNull) {

@@ -1,3 +1,4 @@
+#include "Common/Matrix2D.h"
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "SaveSupport.h"
@@ -5,14 +6,15 @@
 namespace vnx::SDF {
 namespace {
 
-std::string Rewrite(const std::string& text) {
-    const auto doc = Test::MakeSDFDoc({"/Type /Catalog", text});
+std::string Write(const Obj& obj) {
     Filters::MemoryFilter memory;
     Filters::FilterWriter writer(memory);
-    doc->GetObj(2)->Resolve()->Write(writer);
+    obj.Resolve()->Write(writer);
     writer.Flush();
     return Test::AsText(memory.GetData());
 }
+
+std::string Rewrite(const std::string& text) { return Write(*Test::MakeSDFDoc({"/Type /Catalog", text})->GetObj(2)); }
 
 TEST(ObjWriter, SpellsEveryKind) {
     const struct {
@@ -26,6 +28,21 @@ TEST(ObjWriter, SpellsEveryKind) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(Rewrite(c.read), c.written) << c.what;
+}
+
+TEST(ObjWriter, WritesNumbersAsTheyWereRead) {
+    const std::string read = "[4649776.525 0.123456789012345 0.1 9007199254740993]";
+    const auto doc = vnx::Test::MakeSDFDoc({"/Type /Catalog", read});
+    Obj* array = doc->GetObj(2);
+    array->PushBack(array->Resolve()->Clone());
+    array->PushBack(array->GetAt(1));
+    array->GetAt(1)->SetNumber(0.123456789);
+    array->InsertMatrix(0, Common::Matrix2D(0.123456789012, 0, 0, 1, 4649776.52512, 0.123456789));
+    const std::string kept = "4649776.525 0.123456789012345 0.1 9007199254740992";
+    EXPECT_EQ(Write(*array),
+              "[[0.123456789 0 0 1 4649776.525 0.123457] 4649776.525 0.123457 0.1 "
+              "9007199254740992 [" +
+                  kept + "] 0.123456789012345]");
 }
 
 TEST(ObjWriter, BreaksLongArrays) {

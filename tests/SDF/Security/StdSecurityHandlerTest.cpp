@@ -96,6 +96,46 @@ TEST_P(EachAlgorithm, ChangingTheOwnersPasswordKeepsTheUsers) {
     EXPECT_EQ(GetTitle(again), "Old title");
 }
 
+TEST_P(EachAlgorithm, ANewUserPasswordLeavesTheOwnersAlone) {
+    SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+    ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    GetHandler(doc).ChangeUserPassword("new");
+    const std::string changed = SaveAs(doc, folder / "changed.pdf");
+    EXPECT_TRUE(OpensAsOwner(changed, "owner") && !OpensAsOwner(changed, "new"));
+    EXPECT_TRUE(IsSoundBook(changed, "Old title", "new"));
+    EXPECT_FALSE(OpenPath(changed).InitStdSecurityHandler("üser"));
+}
+
+TEST_P(EachAlgorithm, TheUserCannotKeepAnOwnersPasswordThatIsUnknown) {
+    const auto change_revision = [](Handler& handler) {
+        handler.ChangeRevisionNumber(handler.GetRevisionNumber() == 4 ? 3 : 4);
+    };
+    const auto change_password = [](Handler& handler) { handler.ChangeUserPassword("new"); };
+    for (void (*change)(Handler&) : {+change_password, +change_revision}) {
+        SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+        ASSERT_TRUE(doc.InitStdSecurityHandler("üser"));
+        change(GetHandler(doc));
+        EXPECT_FAILS(SaveToText(doc), "The owner's password is not known");
+        GetHandler(doc).ChangeMasterPassword("heir");
+        const std::string changed = SaveAs(doc, folder / "changed.pdf");
+        EXPECT_TRUE(OpensAsOwner(changed, "heir"));
+        EXPECT_FALSE(OpensAsOwner(changed, "üser"));
+    }
+}
+
+TEST_P(EachAlgorithm, OnePasswordForBothIsReplacedForBoth) {
+    const auto doc = OpenSDFDoc(BookFile());
+    auto handler = std::make_unique<Handler>(GetParam().type);
+    handler->ChangeUserPassword("old");
+    doc->SetSecurityHandler(std::move(handler));
+    SDFLinarDoc again(AsBytes(SaveToText(*doc)));
+    ASSERT_TRUE(again.InitStdSecurityHandler("old"));
+    GetHandler(again).ChangeUserPassword("new");
+    const std::string changed = SaveAs(again, folder / "changed.pdf");
+    EXPECT_TRUE(OpensAsOwner(changed, "new"));
+    EXPECT_FALSE(OpenPath(changed).InitStdSecurityHandler("old"));
+}
+
 TEST_P(EachAlgorithm, AfterAFailedChangeOfKeyTheFileStillHasItsOwn) {
     SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
     ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
@@ -139,9 +179,9 @@ TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
 
 /// An encrypted book in whose encryption dictionary `entry` was replaced by `other`, which is as long.
 std::string EncryptWith(const std::string& entry, const std::string& other, const std::vector<std::string>& objects,
-                        const std::string& password = "") {
+                        const std::string& password = "", Handler::AlgorithmType type = Handler::e_AES) {
     const auto doc = MakeSDFDoc(objects);
-    auto handler = std::make_unique<Handler>(Handler::e_AES);
+    auto handler = std::make_unique<Handler>(type);
     handler->ChangeUserPassword(password);
     doc->SetSecurityHandler(std::move(handler));
     std::string file = SaveToText(*doc, SDFDoc::e_compatibility);
@@ -155,11 +195,11 @@ TEST(StdSecurityHandler, KeepsEncryptedStringsOutOfStreamsThatAreNot) {
 }
 
 /// Its only ciphers are those of /A, an attachment, and of /B, which names its crypt filter. The password is "key".
-std::string MakeEnvelope() {
+std::string MakeEnvelope(Handler::AlgorithmType type = Handler::e_AES) {
     std::vector<std::string> objects = Book("/A 17 0 R /B 18 0 R");
     objects.push_back(Stream("/Type /EmbeddedFile", "secret"));
     objects.push_back(Stream("/Filter /Later /DecodeParms <</Name /StdCF>>", "secret"));
-    std::string file = EncryptWith("/StmF /StdCF/StrF /StdCF", "/EFF /StdCF             ", objects, "key");
+    std::string file = EncryptWith("/StmF /StdCF/StrF /StdCF", "/EFF /StdCF             ", objects, "key", type);
     return file.replace(file.find("/Later"), 6, "/Crypt");
 }
 
@@ -174,6 +214,13 @@ TEST(StdSecurityHandler, CanOnlyCopyAttachmentsWhosePasswordIsMissing) {
     EXPECT_FAILS(SDFDoc().ImportObj(doc.GetRoot(), true), "no password was given");
     EXPECT_FAILS(SaveToText(doc, SDFDoc::e_linearized), "no password was given");
     SaveToText(doc, SDFDoc::e_compatibility);
+    ASSERT_TRUE(doc.InitStdSecurityHandler("key"));
+    EXPECT_EQ(ReadAttachments(doc), "secretsecret");
+}
+
+TEST(StdSecurityHandler, RenumbersAttachmentsWhoseKeyDoesNotDependOnTheirNumbers) {
+    SDFLinarDoc doc(AsBytes(MakeEnvelope(Handler::e_AES_256)));
+    SaveToText(doc, SDFDoc::e_linearized);
     ASSERT_TRUE(doc.InitStdSecurityHandler("key"));
     EXPECT_EQ(ReadAttachments(doc), "secretsecret");
 }

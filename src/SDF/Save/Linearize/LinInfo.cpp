@@ -35,7 +35,7 @@ void PushDownAttributes(DocImpl& doc, Obj& page, const PageLeaves::Inherited& in
         // In a badly merged file /Parent leads out of the tree, and it is by /Parent that pages are drawn.
         const Obj* above = FindAbove(&page, key);
         if (!page.FindObj(key) && (above || inherited[i]))
-            page.Put(key, above ? above : inherited[i]);
+            page.Put(key, Identity(above ? above : inherited[i]));
     }
     if (!page.FindObj("Resources"))
         page.Put("Resources", doc.GetOwner().CreateIndirectDict());
@@ -73,6 +73,8 @@ std::vector<Obj*> PreparePages(DocImpl& doc) {
     VNX_CHECK(!tree.leaves.empty(), "The document contains no pages.");
     if (!tree.is_regular)
         SeparatePages(doc, tree);
+    for (const auto& [node, page_count] : tree.nodes)
+        MakeIndirect(doc, *node, "Resources");  // they can be large: the pages share them
 
     std::vector<Obj*> pages;
     for (const PageLeaves::Leaf& leaf : tree.leaves) {
@@ -84,7 +86,7 @@ std::vector<Obj*> PreparePages(DocImpl& doc) {
         PutUnderNewRoot(doc, pages);
         return pages;
     }
-    for (Obj* node : tree.nodes)
+    for (const auto& [node, page_count] : tree.nodes)
         for (const char* key : PageLeaves::e_inheritable_keys)
             node->Erase(key);
     return pages;
