@@ -5,6 +5,7 @@
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
 #include "Common/Numeric.h"
+#include "Filters/JP2Boxes.h"
 #include "Filters/JP2Header.h"
 #include "Filters/JPEGDecompressor.h"
 #include "Filters/OpenJPEG.h"
@@ -53,6 +54,10 @@ CodedGeometry CodedGeometry::OfJPX(Filter& data) {
         file.resize(known + reader.Read(std::span(file).subspan(known)));
         VNX_CHECK(file.size() > known, OpenJPEG::e_failure);
     }
+
+    if (const Common::ByteSpan options = JP2Box::Find(JP2Box::Find(file, "comp"), "copt"); !options.empty())
+        return {Common::SaturateCast<int>(Common::ReadBigEndian(options, 4, 4)),
+                Common::SaturateCast<int>(Common::ReadBigEndian(options, 0, 4)), 3};
 
     const Common::ByteSpan size_segment = FindSizeSegment(file);
     int colors = static_cast<int>(Common::ReadBigEndian(size_segment, 40, 2));

@@ -2,6 +2,7 @@
 
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
+#include "Filters/JP2Boxes.h"
 
 namespace vnx::Filters {
 namespace {
@@ -9,24 +10,6 @@ namespace {
 using Common::AsText;
 using Common::ByteSpan;
 using Common::ReadBigEndian;
-
-/// The contents of the first box of that type; empty when there is none.
-ByteSpan FindBox(ByteSpan boxes, std::string_view type) {
-    while (boxes.size() >= 8) {
-        uint64_t length = ReadBigEndian(boxes, 0, 4);
-        const size_t header_size = length == 1 ? 16 : 8;
-        if (length == 1)
-            length = ReadBigEndian(boxes, 8, 8);
-        if (length == 0 || length > boxes.size())
-            length = boxes.size();
-        if (length < header_size)
-            break;
-        if (AsText(boxes.subspan(4, 4)) == type)
-            return boxes.subspan(header_size, length - header_size);
-        boxes = boxes.subspan(length);
-    }
-    return {};
-}
 
 JP2Header::ColorSpace SpaceOfProfile(ByteSpan profile) {
     const std::string_view kind = profile.size() >= 20 ? AsText(profile.subspan(16, 4)) : "";
@@ -50,8 +33,8 @@ int CountAlphaChannels(ByteSpan definitions) {
 bool JP2Header::HasSignature(ByteSpan file) { return file.size() >= 8 && AsText(file.subspan(4, 4)) == "jP  "; }
 
 std::optional<JP2Header> JP2Header::Read(ByteSpan file) {
-    const ByteSpan boxes = HasSignature(file) ? FindBox(file, "jp2h") : ByteSpan();
-    const ByteSpan image = FindBox(boxes, "ihdr");
+    const ByteSpan boxes = HasSignature(file) ? JP2Box::Find(file, "jp2h") : ByteSpan();
+    const ByteSpan image = JP2Box::Find(boxes, "ihdr");
     if (image.size() < 11)
         return std::nullopt;
 
@@ -59,19 +42,21 @@ std::optional<JP2Header> JP2Header::Read(ByteSpan file) {
     header.height = static_cast<uint32_t>(ReadBigEndian(image, 0, 4));
     header.width = static_cast<uint32_t>(ReadBigEndian(image, 4, 4));
     header.channels = static_cast<int>(ReadBigEndian(image, 8, 2));
-    const ByteSpan depths = FindBox(boxes, "bpcc");
+    const ByteSpan depths = JP2Box::Find(boxes, "bpcc");
     header.bits_per_component = ((depths.empty() ? image[10] : depths[0]) & 0x7F) + 1;
-    if (const ByteSpan palette = FindBox(boxes, "pclr"); palette.size() >= 3) {
+    if (const ByteSpan palette = JP2Box::Find(boxes, "pclr"); palette.size() >= 3) {
         header.channels += palette[2] - 1;
         header.has_palette = true;
     }
-    header.alpha_channels = CountAlphaChannels(FindBox(boxes, "cdef"));
+    header.alpha_channels = CountAlphaChannels(JP2Box::Find(boxes, "cdef"));
 
-    if (const ByteSpan color = FindBox(boxes, "colr"); color.size() >= 7) {
+    if (const ByteSpan color = JP2Box::Find(boxes, "colr"); color.size() >= 7) {
         const bool is_enumerated = color[0] == 1;
         header.color_space =
             is_enumerated ? static_cast<ColorSpace>(ReadBigEndian(color, 3, 4)) : SpaceOfProfile(color.subspan(3));
         header.color_space_offset = is_enumerated ? &color[3] - file.data() : 0;
+        if (!is_enumerated)
+            header.profile.assign(color.begin() + 3, color.end());
     }
     return header;
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <vector>
 
 namespace vnx::Filters {
 
@@ -24,6 +25,7 @@ struct JP2Header {
     int bits_per_component = 0;
     ColorSpace color_space = e_unknown;  ///< for an ICC profile, the space that has its kind of colours
     size_t color_space_offset = 0;       ///< where the file has that number; 0 when it has none
+    std::vector<uint8_t> profile;        ///< the ICC profile, if there is one
 };
 
 }  // namespace vnx::Filters

@@ -7,7 +7,7 @@
 
 namespace vnx::Filters {
 
-/// A JPEG 2000 image, as planes of samples. Of a file with several layers or frames, it is the first.
+/// A JPEG 2000 image, as planes of samples. Of a file with several codestreams, it is the first.
 class JPXImage {
 public:
     /// Reads the header, and throws when it is unreadable or the image too large.
@@ -25,6 +25,8 @@ public:
     size_t GetComponentCount() const { return mp_image->numcomps; }
     bool IsAlpha(size_t component) const { return mp_image->comps[component].alpha != 0; }
     JP2Header::ColorSpace GetColorSpace() const;
+    /// An ICC profile; empty when the file has none.
+    std::vector<uint8_t> GetProfile() const { return m_header ? m_header->profile : std::vector<uint8_t>(); }
 
     /// One row of a component at full size, scaled to `precision` bits (1 to 8), to every `step`th byte of `out`.
     void ReadSamples(size_t component, uint32_t y, int precision, uint8_t* out, size_t step) const;

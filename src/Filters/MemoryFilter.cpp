@@ -38,7 +38,7 @@ void MemoryFilter::SetAsInputFilter() {
     if (std::exchange(m_is_input, true))
         return;
     m_position = m_count = 0;
-    m_remaining = std::numeric_limits<uint64_t>::max();
+    m_remaining = m_stream_length = std::numeric_limits<uint64_t>::max();
 }
 
 void MemoryFilter::Reset() {
@@ -99,6 +99,7 @@ std::unique_ptr<Filter> MemoryFilter::CreateInputIterator() const {
     VNX_CHECK(CanSeek() && IsInputFilter(), "CreateInputIterator is not supported by this filter");
     auto iterator = std::make_unique<MemoryFilter>(GetData());
     iterator->mp_storage = mp_storage;
+    iterator->SetStreamLength(m_stream_length);
     return iterator;
 }
 

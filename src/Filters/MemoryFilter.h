@@ -37,14 +37,14 @@ public:
     /// Of an output: the size of its data.
     uint64_t Count() const override { return m_is_input ? m_count : m_size; }
     uint64_t SetCount(uint64_t new_count) override;
-    void SetStreamLength(uint64_t bytes) override { m_remaining = bytes; }
+    void SetStreamLength(uint64_t bytes) override { m_remaining = m_stream_length = bytes; }
     void Flush() override {}
 
     bool CanSeek() const override { return true; }
     /// An output may seek beyond its end; the gap is filled with zeros when something is written there.
     void Seek(int64_t offset, ReferencePos origin = e_begin) override;
     int64_t Tell() override { return static_cast<int64_t>(m_position); }
-    /// Starts at 0. It shares a buffer that this filter owns, and may outlive the filter.
+    /// Starts at 0, with the same stream length. It shares a buffer that this filter owns, and may outlive the filter.
     std::unique_ptr<Filter> CreateInputIterator() const override;
 
 protected:
@@ -59,7 +59,8 @@ private:
     size_t m_size = 0;
     size_t m_position = 0;
     uint64_t m_count = 0;
-    uint64_t m_remaining = std::numeric_limits<uint64_t>::max();
+    uint64_t m_stream_length = std::numeric_limits<uint64_t>::max();
+    uint64_t m_remaining = m_stream_length;
     bool m_is_input = true;
 };
 

@@ -10,6 +10,7 @@
 #include "Filters/StdFile.h"
 #include "Image/PNGImage.h"
 #include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
+#include "PDF/Color/CMS/LittleCMS.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Color/ColorSpaceImpl.h"
 #include "PDF/Content/ContentWindow.h"
@@ -58,6 +59,17 @@ void FillHooks() {
     Filters::convert_cmyk_to_rgb.Set([](const uint8_t* cmyk, size_t pixel_count, uint8_t* rgb) {
         PDF::ColorSpace::CreateDeviceCMYK().GetImpl()->ConvertRow(PDF::Color::DeviceModel::e_rgb, cmyk, pixel_count,
                                                                   rgb);
+    });
+    Filters::convert_through_profile.Set([](std::span<const uint8_t> data) -> Filters::PixelConverter {
+        const CMS::ProfilePtr profile = CMS::ColorProfile::Open({data.begin(), data.end()});
+        const auto service = CMS::GetService();
+        const CMS::TransformPtr transform =
+            profile && service ? service->CreateTransform(profile, PDF::Color::DeviceModel::e_rgb) : nullptr;
+        if (!transform)
+            return nullptr;
+        return [transform](const uint8_t* samples, size_t pixel_count, uint8_t* rgb) {
+            transform->Transform(samples, pixel_count, rgb);
+        };
     });
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);

@@ -1,6 +1,7 @@
 #include <allheaders.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "Common/Limits.h"
 #include "Common/PixHandle.h"
@@ -47,6 +48,36 @@ std::unique_ptr<Bitmap> FromIndices(PixHandle pix) {
     return bitmap;
 }
 
+/// The colour that the first image of a GIF file leaves out. The library doesn't tell.
+std::optional<size_t> FindClearColor(std::span<const uint8_t> file) {
+    enum { e_extension = 0x21, e_graphic_control = 0xF9, e_control_size = 4 };
+    constexpr size_t header_size = 13;
+    const auto at = [file](size_t position) -> uint8_t { return position < file.size() ? file[position] : 0; };
+    if (at(0) != 'G' || at(1) != 'I' || at(2) != 'F')
+        return std::nullopt;
+
+    std::optional<size_t> clear;
+    const uint8_t screen_flags = at(10);
+    size_t position = header_size + (screen_flags & 0x80 ? 3 * (size_t{2} << (screen_flags & 7)) : 0);
+    while (at(position) == e_extension) {
+        if (at(position + 1) == e_graphic_control && at(position + 2) == e_control_size)
+            clear = at(position + 3) & 1 ? std::optional<size_t>(at(position + 6)) : std::nullopt;
+        for (position += 2; at(position) != 0; position += 1 + at(position)) {
+        }
+        ++position;
+    }
+    return clear;
+}
+
+void HideColor(Bitmap& bitmap, size_t index) {
+    std::vector<uint32_t> palette = bitmap.GetPalette();
+    if (index >= palette.size())
+        return;
+    palette[index] &= 0x00FFFFFF;
+    bitmap.SetPalette(std::move(palette), Bitmap::e_palette_has_alpha);
+    bitmap.SetFlags(Bitmap::e_has_alpha);
+}
+
 /// Many 32-bit files leave their fourth bytes 0, and don't mean "invisible".
 uint32_t AlphaFlags(const PixHandle& pix) {
     bool has_hidden = false, has_shown = false, has_between = false;
@@ -91,6 +122,8 @@ std::unique_ptr<Bitmap> Bitmap::Decode(std::span<const uint8_t> file) {
     const int x_dpi = pixGetXRes(pix.Get()), y_dpi = pixGetYRes(pix.Get());
     auto bitmap = pix.GetDepth() == 32 ? FromColors(pix) : FromIndices(std::move(pix));
     bitmap->SetResolution(x_dpi, y_dpi);
+    if (const std::optional<size_t> clear = FindClearColor(file); clear && bitmap->IsIndexed())
+        HideColor(*bitmap, *clear);
     return bitmap;
 }
 

@@ -32,7 +32,7 @@ VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_s
 
 /// What the JPEG 2000 decoder must know of an image's colour space.
 struct JPXImageInfo {
-    int components = -1;  ///< -1: as the data has them.
+    int components = -1;  ///< -1: of the file's own colour space.
     int bits_per_component = 8;
     bool has_decode_array = false;
 };

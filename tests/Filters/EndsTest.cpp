@@ -84,6 +84,13 @@ TEST(MappedFile, EndsEarlyRatherThanCrash) {
     EXPECT_FAILS(MappedFile(UString::FromUtf8(folder.GetPath())), "File does not exist.");
 }
 
+TEST(MemoryFilter, IteratorsKeepTheStreamLength) {
+    const auto input = MemoryFilter::FromCopy(AsBytes("0123456789"));
+    input->SetStreamLength(4);
+    EXPECT_EQ(ReadText(*input), "0123");
+    EXPECT_EQ(ReadText(*input->CreateInputIterator()), "0123");
+}
+
 TEST(MemoryFilter, OverwritesAndFillsGapsWithZeros) {
     MemoryFilter memory;
     FilterWriter writer(memory);

@@ -4,6 +4,7 @@
 #include "Filters/DCTDecode.h"
 #include "Filters/FlateEncode.h"
 #include "Filters/ImageHalfDownsample.h"
+#include "Filters/JP2Boxes.h"
 #include "Filters/JP2Header.h"
 #include "Filters/JPEGCompress.h"
 #include "Filters/JPXDecode.h"
@@ -19,6 +20,7 @@ namespace vnx::Filters {
 namespace {
 
 using namespace Test;
+using namespace std::string_literals;
 
 /// What `write(FilterWriter&, FilterReader&)` makes of the rows.
 template <class Write>
@@ -195,6 +197,56 @@ TEST(JPEG2000, DeliversWhatTheColourSpaceExpects) {
         gray_alpha.substr(0, 12) + Bytes({0, 0, 0, 0}) + "mdat" + gray_alpha.substr(gray_alpha.find("\xFF\x4F"));
     EXPECT_EQ(Decoded<JPXDecode>(movie, 1), "\x70");
     EXPECT_EQ(Decoded<JPXDecode>(gray_alpha.substr(gray_alpha.find("\xFF\x4F")), 1), "\x70");
+}
+
+std::string Word(uint32_t value, int size = 4) {
+    std::string bytes;
+    while (size-- > 0)
+        bytes += static_cast<char>(value >> 8 * size);
+    return bytes;
+}
+
+std::string Box(const std::string& type, const std::string& content) {
+    return Word(static_cast<uint32_t>(content.size() + 8)) + type + content;
+}
+
+/// A box of that type as the file has it.
+std::string BoxOf(const std::string& file, const std::string& type) {
+    return Box(type, AsText(JP2Box::Find(AsBytes(file), type)));
+}
+
+TEST(JPEG2000, ShowsTheFirstFrameOfAComposition) {
+    const std::string red = Jp2("\xFF\0\0\xFF\0\0"s, 2, JPX::e_rgb, 3), blue = Jp2("\0\0\xFF"s, 1, JPX::e_rgb, 3);
+    const std::string options = Box("copt", Word(1) + Word(4) + '\0');
+    const auto layer = [](uint32_t x, uint32_t width, uint32_t life) {
+        return Word(x) + Word(0) + Word(width) + Word(1) + Word(life) + Word(0);
+    };
+    const auto show = [&](const std::string& layers) {
+        const std::string composition = Box("comp", options + Box("inst", Word(7, 2) + std::string(6, 0) + layers));
+        return Decoded<JPXDecode>(red.substr(0, red.find("jp2h") - 4) + BoxOf(red, "jp2h") + composition +
+                                      BoxOf(red, "jp2c") + BoxOf(blue, "jp2c"),
+                                  -1);
+    };
+    const std::string r = "\xFF\0\0"s, b = "\0\0\xFF"s, white = "\xFF\xFF\xFF";
+    EXPECT_EQ(show(layer(0, 2, 0) + layer(1, 2, 1)), r + b + b + white);
+    EXPECT_EQ(show(layer(0, 2, 1) + layer(1, 2, 1)), r + r + white + white);
+}
+
+TEST(JPEG2000, ShowsTheFirstFrameOfAFilmInItsColours) {
+    std::string frame = Jp2(Bytes({90, 200, 60}), 1, JPX::e_rgb, 3);
+    frame[JP2Header::Read(AsBytes(frame))->color_space_offset + 3] = JP2Header::e_sycc;
+    const std::string start = frame.substr(0, 12), other = BoxOf(Jp2("xyz", 1, JPX::e_rgb, 3), "jp2c");
+    const auto track = [&](char number, const std::string& kind, size_t offset) {
+        const std::string entry = Box("mjp2", std::string(78, 0) + BoxOf(frame, "jp2h"));
+        const std::string samples = Box("stsd", Word(0) + Word(1) + entry) + Box("stsz", Word(0) + Word(9) + Word(1)) +
+                                    Box("stco", Word(0) + Word(1) + Word(static_cast<uint32_t>(offset)));
+        const std::string media = Box("hdlr", Word(0) + Word(0) + kind) + Box("minf", Box("stbl", samples));
+        return Box("trak", Box("tkhd", std::string(12, 0) + Word(number)) + Box("mdia", media));
+    };
+    const size_t first = start.size() + 8, second = first + other.size();
+    const std::string film = start + Box("mdat", other + BoxOf(frame, "jp2c")) +
+                             Box("moov", track(3, "vide", first) + track(1, "soun", first) + track(2, "vide", second));
+    EXPECT_EQ(Decoded<JPXDecode>(film, -1), Decoded<JPXDecode>(frame, -1));
 }
 
 TEST(JPEG2000, DamagedImageKeepsItsSize) {

@@ -1,3 +1,4 @@
+#include "Filters/JBIG2/ArithmeticEncoder.h"
 #include "Filters/JBIG2/Bitmap.h"
 #include "Filters/JBIG2/HuffmanTable.h"
 #include "Filters/JBIG2Decode.h"
@@ -57,6 +58,26 @@ TEST(JBIG2Decode, DrawsAHalftone) {
     const std::string black_then_white = Bits("001 00110101 010 1");
     const std::string grid = whole_page + "\1" + Words({2, 1, 0, 0}) + Bytes({4, 0, 0, 0}) + black_then_white;
     EXPECT_EQ(Decode(page + Segment(1, 16, "", patterns) + Segment(2, 22, "\1", grid)), "\x0F\x0F");
+}
+
+TEST(JBIG2Decode, ReadsTwelveAdaptivePixels) {
+    BilevelImage image(40, 30);
+    for (size_t i = 0; i < image.pixels.size(); ++i)
+        image.pixels[i] = i * i / 7 % 5 == 0;
+    ArithmeticEncoder encoder;
+    encoder.EncodeBitmap(image);
+    const std::vector<uint8_t> pixels = encoder.Finish();
+
+    // In any order they are the same neighbours, and only the names of the contexts change.
+    const std::string neighbours = Bytes({-3, -1, -2, 0, 0,  -2, -2, -1, -1, -2, 1,  -2,  //
+                                          2,  -1, -3, 0, -4, 0,  2,  -2, 3,  -1, -2, -2});
+    const std::string area = Words({40, 30, 0, 0}) + '\0';
+    const std::string decoded =
+        Decode(Segment(9, 48, "", Words({40, 30, 0, 0}) + Bytes({0, 0, 0})) +
+                   Segment(1, 38, "", area + "\x10" + neighbours + std::string(pixels.begin(), pixels.end())),
+               "", 40, 30);
+    for (size_t i = 0; i < image.pixels.size(); ++i)
+        ASSERT_EQ(decoded[i / 8] >> (7 - i % 8) & 1, 1 - image.pixels[i]) << i;
 }
 
 TEST(JBIG2Decode, PassesOverSegmentsThatAskTooMuch) {

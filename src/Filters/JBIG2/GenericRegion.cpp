@@ -18,12 +18,13 @@ struct Stretch {
 struct Template {
     Stretch two_above, above, left;
     unsigned repeat_context;
-    std::array<Offset, 4> adaptive;
+    std::array<Offset, 12> adaptive;
     size_t adaptive_count;
 
     constexpr int Size() const { return two_above.Size() + above.Size() + left.Size(); }
-    /// Of a pixel in one of the rows above.
     constexpr int BitOf(Offset pixel) const {
+        if (pixel.y == 0)
+            return left.last - pixel.x;
         return left.Size() + (pixel.y == -1 ? above.last - pixel.x : above.Size() + two_above.last - pixel.x);
     }
 };
@@ -34,6 +35,9 @@ constexpr Template templates[] = {
     {{-1, 2},  {-2, 3}, {-3, -1}, 0x0795, {{{3, -1}}}, 1},
     {{-1, 1},  {-2, 2}, {-2, -1}, 0x00E5, {{{2, -1}}}, 1},
     {{0, -1},  {-3, 2}, {-4, -1}, 0x0195, {{{2, -1}}}, 1},
+    {{-2, 2},  {-3, 3}, {-4, -1}, 0x9B25,
+     {{{-2, 0}, {0, -2}, {-2, -1}, {-1, -2}, {1, -2}, {2, -1}, {-3, 0}, {-4, 0}, {2, -2}, {3, -1}, {-2, -2}, {-3, -1}}},
+     12},
 };
 // clang-format on
 
@@ -133,7 +137,8 @@ void GenericCoding::ReadAdaptivePixels(BitInput& input) {
 }
 
 void GenericCoding::Decode(ArithmeticDecoder& decoder, Bitmap& bitmap, const Bitmap* skipped) {
-    constexpr std::array decoders = {DecodeRows<0>, DecodeRows<1>, DecodeRows<2>, DecodeRows<3>};
+    constexpr std::array decoders = {DecodeRows<0>, DecodeRows<1>, DecodeRows<2>, DecodeRows<3>,
+                                     DecodeRows<e_extended_template>};
     decoders[number](*this, decoder, bitmap, skipped);
 }
 

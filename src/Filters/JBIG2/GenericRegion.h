@@ -15,6 +15,9 @@ struct Offset {
 
 /// 6.2: a pixel is predicted from those to its left and above it.
 struct GenericCoding {
+    /// Template 0 with twelve adaptive pixels.
+    static constexpr unsigned e_extended_template = 4;
+
     explicit GenericCoding(unsigned template_number);
     void ReadAdaptivePixels(BitInput& input);
 
@@ -22,8 +25,8 @@ struct GenericCoding {
     void Decode(ArithmeticDecoder& decoder, Bitmap& bitmap, const Bitmap* skipped = nullptr);
 
     unsigned number;
-    /// Templates 1 to 3 have only the first. They start in their usual places.
-    std::array<Offset, 4> adaptive;
+    /// Template 0 has four, and templates 1 to 3 only the first. They start in their usual places.
+    std::array<Offset, 12> adaptive;
     bool marks_repeated_rows = false;
     Contexts contexts;
 };

@@ -44,8 +44,10 @@ size_t FindLength(std::span<const uint8_t> data) {
 Bitmap DecodeGenericRegion(Segment& segment, int64_t width, int64_t height) {
     Flags flags(segment.input.Read(8));
     const bool is_mmr = flags.Take();
-    GenericCoding coding(flags.Take(2));
-    coding.marks_repeated_rows = flags.Take();
+    const unsigned template_number = flags.Take(2);
+    const bool marks_repeated_rows = flags.Take(), is_extended = flags.Take();
+    GenericCoding coding(is_extended && template_number == 0 ? GenericCoding::e_extended_template : template_number);
+    coding.marks_repeated_rows = marks_repeated_rows;
     Bitmap bitmap(width, height, segment.budget);
     if (is_mmr) {
         DecodeMMR(segment.input.Rest(), bitmap);

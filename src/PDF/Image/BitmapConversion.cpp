@@ -99,7 +99,8 @@ std::unique_ptr<Bitmap> ReadIndices(int width, int height, std::unique_ptr<Filte
 
 Image image_conv::Bitmap2PDF(SDF::SDFDoc& doc, const Bitmap& bitmap, const Obj* hints) {
     const bool has_flags = bitmap.GetFlags() & (Bitmap::e_has_alpha | Bitmap::e_has_translucent);
-    if (bitmap.IsIndexed() && (!has_flags || bitmap.GetBitsPerPixel() == 1))
+    const bool has_clear_colors = bitmap.GetPaletteFlags() & Bitmap::e_palette_has_alpha;
+    if (bitmap.IsIndexed() && (!has_flags || (bitmap.GetBitsPerPixel() == 1 && !has_clear_colors)))
         return FromIndices(doc, bitmap, hints);
 
     const int width = bitmap.GetWidth(), height = bitmap.GetHeight();

@@ -92,7 +92,8 @@ SDF::JPXImageInfo DescribeJPXImage(const SDF::Obj& stream) {
     const ColorSpace space = image.GetImageColorSpace();
     // Every sample gets a byte. Indices must keep their value in it; all else is scaled to fill it.
     const int bits = space.GetType() == ColorSpace::e_indexed ? stream.FindInt("BitsPerComponent", 8) : 8;
-    return {space.GetComponentNum(), std::clamp(bits, 1, 8), image.GetDecodeArray() != nullptr};
+    const bool has_own_colors = space.GetComponentNum() == 3 && !FindColorSpaceEntry(stream);
+    return {has_own_colors ? -1 : space.GetComponentNum(), std::clamp(bits, 1, 8), image.GetDecodeArray() != nullptr};
 }
 
 SDF::Obj& Image::Stream() const {

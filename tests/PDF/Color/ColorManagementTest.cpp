@@ -1,13 +1,17 @@
 #include <thread>
 
+#include "Common/ByteOrder.h"
+#include "Filters/JPXEncode.h"
 #include "PDF/Color/CMS/BuiltInProfiles.h"
 #include "PDF/Color/ColorFormulas.h"
 #include "PDF/Color/ColorManagement.h"
 #include "PDF/Color/ICC.h"
+#include "PDF/Image/Image.h"
 #include "PDF/Shading/GouraudMesh.h"
 #include "PDF/Shading/Shading.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/StreamFilters.h"
+#include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/Resources.h"
 
@@ -69,6 +73,31 @@ TEST_F(ColorManagement, UsesAnEmbeddedProfileOnlyIfItFits) {
         ColorSpace(resources[number]).Impl().Convert2RGB(row.data(), 3, row.data());
         EXPECT_EQ(row, std::vector<uint8_t>({255, 0, 0, 1, 2, 3})) << number;
     }
+}
+
+TEST_F(ColorManagement, AJPEG2000ImageUsesItsProfileUnlessThePDFNamesAColourSpace) {
+    const std::string red("\xFF\0\0", 3);
+    const auto input = Input(red);
+    Filters::FilterReader rows(*input);
+    std::string file = AsText(Filters::JPX::EncodeImage(rows, 1, 1, 3, Filters::JPX::e_rgb, 3)->GetData());
+    const std::string profile = SwappedProfile();
+    const auto resize = [&](const char* type) {
+        const size_t start = file.find(type) - 4;
+        Common::StoreBigEndian(reinterpret_cast<uint8_t*>(&file[start]),
+                               Common::ReadBigEndian(AsBytes(file), start, 4) + profile.size() - 4, 4);
+    };
+    resize("jp2h");
+    resize("colr");
+    const size_t colors = file.find("colr") + 4;
+    file[colors] = 2;
+    file.replace(colors + 3, 4, profile);
+
+    SDF::SDFDoc doc;
+    const Image image = Image::Create(doc, AsBytes(file), 1, 1, 8, ColorSpace::CreateDeviceRGB(), Image::e_jp2);
+    EXPECT_EQ(ReadText(*image.GetImageData()), red);
+    image.GetSDFObj()->Erase("ColorSpace");
+    const std::string swapped = ReadText(*image.GetImageData());
+    EXPECT_TRUE(uint8_t(swapped[0]) < 10 && uint8_t(swapped[2]) > 245) << swapped;
 }
 
 TEST_F(ColorManagement, ASpaceFirstUsedWithoutItStaysWithout) {

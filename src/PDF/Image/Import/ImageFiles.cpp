@@ -108,7 +108,10 @@ Image CreateThroughBitmap(SDFDoc& doc, std::span<const uint8_t> file, const Obj*
     try {
         const auto bitmap = Platform::Bitmap::Decode(file);
         VNX_CHECK(bitmap, "Failed to create bitmap object from stream");
-        return image_conv::Bitmap2PDF(doc, *bitmap, hints);
+        const Image image = image_conv::Bitmap2PDF(doc, *bitmap, hints);
+        image.GetSDFObj()->PutNumber("HRes", bitmap->GetHorizontalResolution());
+        image.GetSDFObj()->PutNumber("VRes", bitmap->GetVerticalResolution());
+        return image;
     } catch (const std::exception& error) {
         VNX_THROW(std::string("An error occurred while embedding the image file.\nDetailed error:\n\t") + error.what());
     }

@@ -88,6 +88,8 @@ INSTANTIATE_TEST_SUITE_P(
                     "rgb, 'PNG', transparency=rgb.getpixel((2, 2))", "rgba, 'TIFF', compression='tiff_lzw'",
                     "rgb.quantize(), 'TIFF'", "rgb.convert('1'), 'TIFF', compression='group4'", "rgb, 'JPEG'",
                     "rgb, 'JPEG2000'", "rgb, 'BMP'", "rgb.convert('1'), 'BMP'", "rgb.quantize(4), 'GIF'",
+                    "rgb.quantize(2), 'GIF', transparency=1", "rgb.quantize(4), 'GIF', transparency=2",
+                    "rgb.quantize(9), 'GIF', transparency=7", "rgb.quantize(200), 'GIF', transparency=0",
                     "rgb.convert('1'), 'PPM'", "rgba, 'WEBP', lossless=True, exact=True"));
 
 TEST(ImageImport, EmbedsJPEGAsItIsAndInvertsOnlyAdobeCMYK) {
@@ -122,6 +124,15 @@ TEST(ImageImport, JPEG2000NeedsNoColourSpace) {
     const std::string file = Python("out(written(Image.frombytes('L', (2, 1), data), 'JPEG2000'))", "ab");
     SDF::SDFDoc doc;
     EXPECT_EQ(ReadText(*Image::Create(doc, AsBytes(file), 2, 1, 8, {}, Image::e_jp2).GetImageData()), "ab");
+}
+
+TEST(ImageImport, KnowsTheResolutionOfEveryFormat) {
+    for (const auto& [format, expected] : {std::pair("BMP", 300), std::pair("GIF", 96)}) {
+        SDF::SDFDoc doc;
+        const std::string file =
+            Python(std::string("out(written(Image.new('L', (2, 2)), '") + format + "', dpi=(300, 300)))");
+        EXPECT_EQ(Image::Create(doc, AsBytes(file)).GetHRes(), expected) << format;
+    }
 }
 
 TEST(ImageImport, MakesAnImageOfEachTIFFPage) {
