@@ -20,8 +20,16 @@ void AppendBox(std::vector<uint8_t>& out, std::string_view type, ByteSpan conten
     out.insert(out.end(), content.begin(), content.end());
 }
 
-std::vector<uint8_t> MakeFile(ByteSpan header, ByteSpan codestream) {
+std::vector<uint8_t> MakeFile(std::vector<uint8_t> header, ByteSpan codestream) {
     using namespace std::string_view_literals;
+    // The size that a header gives for several codestreams isn't that of each.
+    if (const ByteSpan image = JP2Box::Find(header, "ihdr"); image.size() >= 10) {
+        uint8_t* const fields = header.data() + (image.data() - header.data());
+        Common::StoreBigEndian(fields, ReadBigEndian(codestream, 12, 4) - ReadBigEndian(codestream, 20, 4), 4);
+        Common::StoreBigEndian(fields + 4, ReadBigEndian(codestream, 8, 4) - ReadBigEndian(codestream, 16, 4), 4);
+        Common::StoreBigEndian(fields + 8, ReadBigEndian(codestream, 40, 2), 2);
+    }
+
     std::vector<uint8_t> file;
     AppendBox(file, "jP  ", Common::AsBytes("\r\n\x87\n"));
     AppendBox(file, "ftyp", Common::AsBytes("jp2 \0\0\0\0jp2 "sv));
@@ -71,7 +79,7 @@ std::optional<JPXFrame> ReadFilm(ByteSpan file, ByteSpan film) {
         JP2Box::Find(description.subspan(std::min(description.size(), e_visual_fields_size)), "jp2h");
     if (codestream.empty() || header.empty())
         return std::nullopt;
-    return JPXFrame{.layers = {{MakeFile(header, codestream), {}, {}}}};
+    return JPXFrame{.layers = {{MakeFile({header.begin(), header.end()}, codestream), {}, {}}}};
 }
 
 // ---- Compositions
@@ -130,7 +138,7 @@ std::vector<uint8_t> MakeLayerFile(const Parts& parts, size_t layer, size_t code
         AppendBox(header, "cdef", DefineAlpha(ReadBigEndian(JP2Box::Find(header, "ihdr"), 8, 2), opacity[0] == 1));
     else
         append("cdef", of_layer);
-    return MakeFile(header, parts.codestreams[codestream]);
+    return MakeFile(std::move(header), parts.codestreams[codestream]);
 }
 
 /// One layer after the other, up to the first pause.

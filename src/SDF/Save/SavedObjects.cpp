@@ -33,7 +33,7 @@ void CheckObjectStreams(DocImpl& doc) {
     }
     for (const Obj* stream : streams)
         VNX_CHECK(!stream || !stream->IsStream() || SurviveDamage([&] { stream->GetDecodedStream(); }),
-                  "Objects are compressed in a way that is not supported. Only an incremental save can keep them.");
+                  "Objects are compressed in a way that is not supported, and this save would lose them.");
 }
 
 bool IsFileStructure(const Obj& obj) {
