@@ -21,7 +21,8 @@ constexpr struct {
     Write write;
 } formats[] = {
     {".pdf",                               [](PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { doc.Save(out); }},
-    {".tif", &PDF::Convert::ToTiff                   },
+    {".emf", [](PDF::PDFDoc& doc,                    const UString& out, const SDF::Obj*) { PDF::Convert::ToEmf(doc, out); }},
+    {".tif",                 &PDF::Convert::ToTiff},
 };
 
 Write FindFormat(const std::string& path) {

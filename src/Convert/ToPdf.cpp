@@ -1,11 +1,10 @@
-// Opening files of any type.
-
 #include <filesystem>
 
 #include "Common/Exception.h"
 #include "Common/PathKey.h"
 #include "Convert/Convert.h"
 #include "Convert/InputFile.h"
+#include "Convert/Office/PrintToPdf.h"
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF {
@@ -14,22 +13,21 @@ using convert_detail::FileType;
 
 namespace {
 
-[[noreturn]] void ThrowNotBuilt(std::string_view what) {
-    VNX_THROW("Conversion of " + std::string(what) + " isn't built yet.");
-}
-
 void AppendFile(PDFDoc& doc, const UString& filename) {
-    switch (convert_detail::GetFileType(convert_detail::RequireExtension(filename))) {
+    const FileType type = convert_detail::GetFileType(convert_detail::RequireExtension(filename));
+    switch (type) {
         case FileType::e_pdf: {
             const auto source = convert_detail::OpenPdf(filename, "PDF");
-            doc.InsertPages(doc.GetPageCount() + 1, *source, 1, source->GetPageCount());
-            break;
+            return doc.InsertPages(doc.GetPageCount() + 1, *source, 1, source->GetPageCount());
         }
+        case FileType::e_metafile:
+            return Convert::FromEmf(doc, filename);
+        case FileType::e_xps:
+            return Convert::FromXps(doc, filename);
         case FileType::e_image:
-            Convert::FromImage(doc, filename);
-            break;
+            return Convert::FromImage(doc, filename);
         default:
-            ThrowNotBuilt("this file type");
+            return convert_detail::PrintToPdf(doc, filename, type);
     }
 }
 
@@ -37,7 +35,7 @@ void AppendFile(PDFDoc& doc, const UString& filename) {
 
 void Convert::ToPdf(PDFDoc& in_pdfdoc, const UString& in_filename) {
     SDF::DocImpl& impl = in_pdfdoc.GetSDFDoc().GetImpl();
-    if (impl.GetFileName().Empty())
+    if (impl.GetFileName().Empty())  // else a host could save the document over the file
         impl.SetReportedFileName(in_filename);
     try {
         AppendFile(in_pdfdoc, in_filename);
@@ -68,6 +66,10 @@ std::unique_ptr<PDFDoc> GetPDFDocFromFilename(const UString& in_filename) {
     auto doc = std::make_unique<PDFDoc>();
     Convert::ToPdf(*doc, in_filename);
     return doc;
+}
+
+void Convert::AppendPages(PDFDoc& target, PDFDoc& source) {
+    target.InsertPages(target.GetPageCount() + 1, source, 1, source.GetPageCount(), PDFDoc::e_insert_bookmark);
 }
 
 }  // namespace vnx::PDF

@@ -70,6 +70,9 @@ public:
     virtual void Stroke(const Path& path, const Common::Matrix2D& matrix, const Pen& pen, Color color) = 0;
     /// Over the unit square, with the first row at y = 0.
     virtual void DrawBitmap(const Bitmap& bitmap, const Common::Matrix2D& matrix, bool interpolate) = 0;
+
+    /// Tells that something had to be left out, since a canvas has no means for it.
+    virtual void LeaveOut() {}
 };
 
 /// Saves a canvas's clip for as long as it lives.

@@ -74,6 +74,19 @@ Canvas::Path GetFlatRects(const PathData& data) {
 
 bool IsPattern(const GState::Paint& paint) { return paint.color_space.GetType() == ColorSpace::e_pattern; }
 
+/// Whether a canvas lacks the means to paint the element.
+bool IsBeyondCanvas(const Element& element) {
+    const Element::Type type = element.GetType();
+    const bool paints = type == Element::e_path ? element.IsFilled() || element.IsStroked()
+                                                : type == Element::e_text || type == Element::e_image ||
+                                                      type == Element::e_inline_image || type == Element::e_form;
+    if (!paints || !element.IsOCVisible())
+        return type == Element::e_shading && element.IsOCVisible();
+    const GState& state = *element.GetGState();
+    return state.GetBlendMode() > GState::e_bl_normal || state.GetSoftMask() ||
+           (type == Element::e_form && state.GetFillOpacity() < 1);
+}
+
 }  // namespace
 
 PDFDrawGDI::PDFDrawGDI(Canvas& canvas, const RenderJob& job, const RasterizerOptions::Values& options, Caches& caches)
@@ -119,6 +132,8 @@ void PDFDrawGDI::RenderNested(const Matrix2D& to_canvas) {
 }
 
 void PDFDrawGDI::RenderElement(const Element& element, Level& level) {
+    if (IsBeyondCanvas(element))
+        m_canvas.LeaveOut();
     switch (element.GetType()) {
         case Element::e_path:
             return RenderPath(element, level);
@@ -205,8 +220,10 @@ void PDFDrawGDI::Paint(const Path& path, const Element& element, Canvas::FillRul
 void PDFDrawGDI::FillWithPattern(const GState& state, GState::Side side, const Level& level) {
     const PatternColor& pattern = state.GetPaint(side).pattern;
     const CommonRect clip = m_canvas.GetClipBounds();
-    if (pattern.GetType() > PatternColor::e_colored_tiling_pattern || clip.Width() == 0 || clip.Height() == 0)
+    if (clip.Width() == 0 || clip.Height() == 0)
         return;
+    if (pattern.GetType() > PatternColor::e_colored_tiling_pattern)
+        return m_canvas.LeaveOut();
     const bool is_fill = side == GState::e_fill;
     const Matrix2D to_canvas = level.to_canvas * m_reader.GetPatternBaseMatrix(&state, is_fill) * pattern.GetMatrix();
     const CommonRect cell = pattern.GetBBox().Normalized();

@@ -1,0 +1,28 @@
+# cmake --install BUILD [--prefix FOLDER] puts the library and its public headers in their places, with what
+# find_package(Corvix) and pkg-config need.
+include(GNUInstallDirs)
+include(CMakePackageConfigHelpers)
+
+file(STRINGS src/public_headers.txt headers REGEX "^[^#]")
+list(TRANSFORM headers PREPEND ${PROJECT_SOURCE_DIR}/src/)
+target_sources(corvix INTERFACE FILE_SET HEADERS BASE_DIRS src FILES ${headers})
+target_compile_features(corvix INTERFACE cxx_std_20)
+
+install(TARGETS corvix EXPORT Corvix FILE_SET HEADERS DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/corvix)
+
+set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/Corvix)
+install(EXPORT Corvix FILE CorvixConfig.cmake NAMESPACE Corvix:: DESTINATION ${package_folder})
+write_basic_package_version_file(CorvixConfigVersion.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/CorvixConfigVersion.cmake DESTINATION ${package_folder})
+
+file(RELATIVE_PATH prefix /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
+file(CONFIGURE OUTPUT corvix.pc @ONLY CONTENT "libdir=\${pcfiledir}/..
+includedir=\${pcfiledir}/@prefix@@CMAKE_INSTALL_INCLUDEDIR@/corvix
+
+Name: Corvix
+Description: A PDF development kit
+Version: @PROJECT_VERSION@
+Cflags: -std=c++20 -I\${includedir}
+Libs: -L\${libdir} -lcorvix
+")
+install(FILES ${PROJECT_BINARY_DIR}/corvix.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

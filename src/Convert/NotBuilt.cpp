@@ -1,0 +1,20 @@
+// The conversions that this system doesn't have yet.
+
+#include "Common/Exception.h"
+#include "Convert/Convert.h"
+
+namespace vnx::PDF {
+namespace {
+
+[[noreturn]] void ThrowNotBuilt(const char* what) { VNX_THROW(std::string(what) + " isn't built yet."); }
+
+}  // namespace
+
+void Convert::FromXps(PDFDoc&, const UString&) { ThrowNotBuilt("Conversion from XPS"); }
+void Convert::FromXps(PDFDoc&, const uint8_t*, size_t) { ThrowNotBuilt("Conversion from XPS"); }
+void Convert::FromEmf(PDFDoc&, const UString&) { ThrowNotBuilt("Conversion from metafiles"); }
+void Convert::ToXps(PDFDoc&, const UString&, const SDF::Obj*) { ThrowNotBuilt("Conversion to XPS"); }
+void Convert::ToHtml(PDFDoc&, const UString&, const SDF::Obj*) { ThrowNotBuilt("Conversion to HTML"); }
+void Convert::ToEpub(PDFDoc&, const UString&, const SDF::Obj*, const SDF::Obj*) { ThrowNotBuilt("Conversion to EPUB"); }
+
+}  // namespace vnx::PDF

@@ -1,0 +1,95 @@
+// Documents of Office applications, which LibreOffice reads in a process of its own.
+
+#include <filesystem>
+#include <fstream>
+
+#include "Common/Exception.h"
+#include "Common/PathKey.h"
+#include "Convert/Convert.h"
+#include "Convert/Office/PrintToPdf.h"
+#include "Platform/FileSystem.h"
+#include "Platform/Program.h"
+#include "SDF/TempFile.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Result = Convert::ConvertOfficeResult;
+
+/// A document must not run its macros.
+constexpr const char* e_profile_settings = R"(<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">
+<item oor:path="/org.openoffice.Office.Common/Security/Scripting">
+<prop oor:name="DisableMacrosExecution" oor:op="fuse"><value>true</value></prop></item>
+</oor:items>
+)";
+
+/// A folder that nobody else can read, for as long as this lives.
+class PrivateFolder {
+public:
+    PrivateFolder() : m_path(Common::ToPath(m_name.GetTempFilePath())) {
+        VNX_CHECK_AS(Common::IOException, Platform::MakePrivateFolder(m_path), "Unable to create the folder " + m_path);
+    }
+    ~PrivateFolder() {
+        std::error_code ignored;
+        std::filesystem::remove_all(m_path, ignored);
+    }
+    std::string operator/(const char* name) const { return m_path + '/' + name; }
+
+private:
+    SDF::TempFile m_name;
+    const std::string m_path;
+};
+
+/// With a profile of its own, else a LibreOffice that the user has open would take the job.
+Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const UString& document) {
+    const std::string profile = folder / "profile";
+    std::filesystem::create_directories(profile + "/user");
+    std::ofstream(profile + "/user/registrymodifications.xcu") << e_profile_settings;
+    Platform::Program program;
+    program.command = {"soffice",
+                       "-env:UserInstallation=file://" + profile,
+                       "--headless",
+                       "--norestore",
+                       "--convert-to",
+                       "pdf",
+                       "--outdir",
+                       folder / "out",
+                       std::filesystem::absolute(Common::ToPath(document))};
+    return Platform::RunProgram(program);
+}
+
+}  // namespace
+
+Result Convert::ConvertOfficeDocumentToPdf(PDFDoc& in_pdfdoc, const UString& in_filename) {
+    const PrivateFolder folder;
+    Platform::ProgramResult run;
+    try {
+        run = RunLibreOffice(folder, in_filename);
+    } catch (const Common::IOException&) {
+        return {ConvertOfficeResult::e_OfficeNotFound, "Office application not found"};
+    }
+    if (run.was_stopped)
+        return {ConvertOfficeResult::e_OfficeFailed, "The Office application needed too much time."};
+
+    // Its exit status says nothing.
+    std::error_code none_made;
+    for (const auto& file : std::filesystem::directory_iterator(folder / "out", none_made)) {
+        PDFDoc converted(UString::FromUtf8(file.path().string()));
+        AppendPages(in_pdfdoc, converted);
+        return {};
+    }
+    return {ConvertOfficeResult::e_OfficeFailed, "The Office application can't convert the file. " + run.errors};
+}
+
+void convert_detail::PrintToPdf(PDFDoc& doc, const UString& filename, FileType type) {
+    constexpr const char* nobody = "Unable to find application to convert file to pdf";
+    VNX_CHECK(type != FileType::e_unknown, nobody);  // LibreOffice might take it for plain text
+    const Result result = Convert::ConvertOfficeDocumentToPdf(doc, filename);
+    const bool wants_office =
+        type == FileType::e_office && Convert::Printer::GetMode() == Convert::Printer::e_interop_only;
+    VNX_CHECK(result.code != Result::e_OfficeNotFound || wants_office, nobody);
+    VNX_CHECK(result.code == Result::e_OfficeSuccess, result.message);
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,60 @@
+#include "Common/Exception.h"
+#include "Convert/Convert.h"
+#include "Convert/PageFiles.h"
+#include "Filters/WriteFileSafely.h"
+#include "PDF/PDFDraw.h"
+#include "Platform/Bitmap.h"
+#include "Platform/MetafileCanvas.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Platform::Canvas;
+
+/// For pages that a metafile can't hold as paths.
+constexpr double e_bitmap_dpi = 150;
+
+std::vector<uint32_t> DrawPaths(const Page& page, const CommonRect& area) {
+    Platform::MetafileCanvas canvas(area.x2, area.y2);
+    canvas.Fill(Canvas::Path::OfRect(area), {}, Canvas::e_winding, 0xFFFFFFFF);
+    PDFDraw draw;
+    draw.SetRasterizerType(PDFRasterizer::e_GDIPlus);
+    draw.SetPrintMode(true);
+    draw.DrawInRect(page, canvas, area);
+    return canvas.IsComplete() ? canvas.Finish() : std::vector<uint32_t>();
+}
+
+std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area) {
+    PDFDraw draw(e_bitmap_dpi);
+    draw.SetPrintMode(true);
+    const PDFDraw::BitmapInfo pixels = draw.GetBitmap(page, PDFDraw::e_bgr);
+    const Platform::Bitmap bitmap(pixels.width, pixels.height, Platform::Bitmap::e_24bpp_rgb, pixels.stride,
+                                  pixels.pixels);
+    Platform::MetafileCanvas canvas(area.x2, area.y2);
+    canvas.DrawBitmap(bitmap, Common::Matrix2D(area.x2, 0, 0, area.y2, 0, 0), true);
+    return canvas.Finish();
+}
+
+}  // namespace
+
+void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
+    // as displayed; a page without a width still has one in its file
+    const CommonRect area(0, 0, std::max(in_page.GetPageWidth(), 0.0001), std::max(in_page.GetPageHeight(), 0.0001));
+    std::vector<uint32_t> file = DrawPaths(in_page, area);
+    if (file.empty())
+        file = DrawBitmap(in_page, area);
+    Filters::WriteFileSafely(in_filename,
+                             [&](Filters::FilterWriter& out) { out.WriteBuffer(file.data(), 4 * file.size()); });
+}
+
+void Convert::ToEmf(PDFDoc& in_pdfdoc, const UString& in_filename) {
+    const int count = in_pdfdoc.GetPageCount();
+    VNX_CHECK(count > 0, "There is no page to convert.");
+    if (count == 1)
+        return ToEmf(in_pdfdoc.GetPage(1), in_filename);
+    const convert_detail::PageFiles files(in_filename, count);
+    for (int number = 1; number <= count; ++number)
+        ToEmf(in_pdfdoc.GetPage(number), UString::FromUtf8(files.GetPath(number, ".emf")));
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,351 @@
+#include "Platform/MetafileCanvas.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
+
+#include "Common/Numeric.h"
+#include "Platform/Bitmap.h"
+
+namespace vnx::Platform {
+namespace {
+
+using Common::Matrix2D;
+
+enum RecordType : uint32_t {
+    e_header = 1,
+    e_bezier_to = 5,
+    e_line_to = 6,
+    e_window_extent = 9,
+    e_viewport_extent = 11,
+    e_end = 14,
+    e_map_mode = 17,
+    e_fill_mode = 19,
+    e_stretch_mode = 21,
+    e_move_to = 27,
+    e_clip_to_rect = 30,
+    e_save = 33,
+    e_restore = 34,
+    e_world_transform = 35,
+    e_select_object = 37,
+    e_create_brush = 39,
+    e_delete_object = 40,
+    e_miter_limit = 58,
+    e_begin_path = 59,
+    e_end_path = 60,
+    e_close_figure = 61,
+    e_fill_path = 62,
+    e_stroke_path = 64,
+    e_clip_to_path = 67,
+    e_draw_bitmap = 81,
+    e_create_pen = 95,
+};
+
+/// Coordinates are whole numbers, so they count these parts of a point.
+constexpr double e_units = 100;
+/// Of the device that the file claims to be made for.
+constexpr double e_pixels = 96. / 72;
+constexpr uint32_t e_device_side = 9600, e_device_side_mm = 2540;
+/// What was zero wide would be as good as invisible in programs that show the file enlarged.
+constexpr double e_thinnest_line = 0.25;
+
+/// Numbers of the two objects that are in use, and how many there are; 0 stands for the file itself.
+constexpr uint32_t e_brush_slot = 1, e_pen_slot = 2, e_slot_count = 3;
+constexpr uint32_t e_stock_object = 0x80000000, e_white_brush = 0, e_black_pen = 7;
+/// An empty rectangle where a record has room for the pixels that it paints: programs find out by themselves.
+constexpr uint32_t e_no_bounds[] = {0, 0, uint32_t(-1), uint32_t(-1)};
+
+uint32_t ToUnits(double points) {
+    constexpr double e_limit = 1 << 27;  // leaves room for who calculates with them
+    return Common::SaturateCast<int32_t>(std::clamp(std::round(points * e_units), -e_limit, e_limit));
+}
+
+uint32_t Whole(double value) { return Common::SaturateCast<int32_t>(std::round(value)); }
+
+uint32_t ToColorRef(Canvas::Color color) { return (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF); }
+
+CommonRect GetBounds(const Canvas::Path& path, const Matrix2D& matrix) {
+    if (path.points.empty())
+        return {0, 0, 0, 0};
+    const Point first = matrix.Mult(path.points.front());
+    CommonRect box{first.x, first.y, first.x, first.y};
+    for (const Point& point : path.points) {
+        const auto [x, y] = matrix.Mult(point);
+        box = {std::min(box.x1, x), std::min(box.y1, y), std::max(box.x2, x), std::max(box.y2, y)};
+    }
+    return box;
+}
+
+/// Whether the path is a rectangle that lies straight, and so the same as its bounds.
+bool IsStraightRect(const Canvas::Path& path, const Matrix2D& matrix) {
+    using enum Canvas::Path::Segment;
+    constexpr Canvas::Path::Segment rect[] = {e_move, e_line, e_line, e_line, e_close};
+    if (!std::ranges::equal(path.segments, rect))
+        return false;
+    Point last = matrix.Mult(path.points.back());
+    bool was_across = false;
+    for (size_t i = 0; i < 4; ++i) {
+        const Point point = matrix.Mult(path.points[i]);
+        const bool is_across = point.y == last.y, is_down = point.x == last.x;
+        if (is_across == is_down || (i > 0 && is_across == was_across))
+            return false;
+        was_across = is_across;
+        last = point;
+    }
+    return true;
+}
+
+bool IsOpaque(const Bitmap& bitmap) {
+    if (bitmap.IsIndexed())
+        return std::ranges::all_of(bitmap.GetPalette(), [](uint32_t entry) { return entry >> 24 == 255; });
+    if (bitmap.GetPixelFormat() != Bitmap::e_32bpp_argb)
+        return true;
+    for (int y = 0; y < bitmap.GetHeight(); ++y)
+        for (int x = 0; x < bitmap.GetWidth(); ++x)
+            if (bitmap.GetRow(y)[4 * x + 3] != 255)
+                return false;
+    return true;
+}
+
+}  // namespace
+
+MetafileCanvas::MetafileCanvas(double width, double height)
+    : m_width(width),
+      m_height(height),
+      m_clip_bounds{
+          {0, 0, width, height}
+} {
+    constexpr uint32_t e_anisotropic = 8, e_halftone = 4;
+    Write(e_header, {}, std::vector<uint32_t>(25));  // filled in at the end
+    Write(e_map_mode, {e_anisotropic});
+    Write(e_window_extent, {uint32_t(72 * e_units), uint32_t(72 * e_units)});
+    Write(e_viewport_extent, {96, 96});
+    Write(e_stretch_mode, {e_halftone});
+}
+
+std::vector<uint32_t> MetafileCanvas::Finish() {
+    Write(e_end, {0, 0, 20});
+    const auto to_frame = [](double points) { return Whole(points * 2540 / 72); };  // hundredths of a millimetre
+    const uint32_t fields[] = {0,
+                               0,
+                               Whole(m_width * e_pixels) - 1,
+                               Whole(m_height * e_pixels) - 1,  // the pixels that are painted
+                               0,
+                               0,
+                               to_frame(m_width),
+                               to_frame(m_height),
+                               0x464D4520,
+                               0x10000,  // " EMF", version 1.0
+                               uint32_t(m_words.size() * 4),
+                               m_record_count,
+                               e_slot_count,
+                               0,
+                               0,
+                               0,  // no description, no palette
+                               e_device_side,
+                               e_device_side,
+                               e_device_side_mm,
+                               e_device_side_mm,
+                               0,
+                               0,
+                               0,  // no pixel format, no OpenGL
+                               e_device_side_mm * 1000,
+                               e_device_side_mm * 1000};
+    std::ranges::copy(fields, m_words.begin() + 2);
+    return std::move(m_words);
+}
+
+void MetafileCanvas::Write(uint32_t type, std::initializer_list<uint32_t> fields, std::span<const uint32_t> more) {
+    m_words.push_back(type);
+    m_words.push_back(4 * (2 + fields.size() + more.size()));
+    m_words.insert(m_words.end(), fields);
+    m_words.insert(m_words.end(), more.begin(), more.end());
+    ++m_record_count;
+}
+
+// The clip
+
+void MetafileCanvas::Save() {
+    Write(e_save);
+    m_clip_bounds.push_back(m_clip_bounds.back());
+}
+
+void MetafileCanvas::Restore() {
+    if (m_clip_bounds.size() == 1)
+        return;
+    Write(e_restore, {uint32_t(-1)});
+    m_clip_bounds.pop_back();
+    m_brush.is_selected = m_pen.is_selected = false;
+}
+
+void MetafileCanvas::Clip(const Path& path, const Matrix2D& matrix, FillRule rule) {
+    constexpr uint32_t e_and = 1;
+    const CommonRect box = GetBounds(path, matrix);
+    CommonRect& bounds = m_clip_bounds.back();
+    if (!bounds.IntersectRect(bounds, box))
+        bounds = {0, 0, 0, 0};
+    if (bounds.Width() == 0 || bounds.Height() == 0 || IsStraightRect(path, matrix)) {
+        Write(e_clip_to_rect, {ToUnits(bounds.x1), ToUnits(bounds.y1), ToUnits(bounds.x2), ToUnits(bounds.y2)});
+    } else {
+        Write(e_fill_mode, {rule == e_even_odd ? 1u : 2u});
+        WritePath(path, matrix);
+        Write(e_clip_to_path, {e_and});
+    }
+}
+
+void MetafileCanvas::ClipToStroke(const Path&, const Matrix2D&, const Pen&) { LeaveOut(); }
+
+// Painting
+
+bool MetafileCanvas::CanPaint(Color color) {
+    if (const uint32_t alpha = color >> 24; alpha > 0 && alpha < 255)
+        LeaveOut();
+    return color >> 24 == 255;
+}
+
+void MetafileCanvas::WritePoints(uint32_t type, std::span<const Point> points) {
+    std::vector<uint32_t> coordinates;
+    coordinates.reserve(2 * points.size());
+    for (const Point& point : points) {
+        coordinates.push_back(ToUnits(point.x));
+        coordinates.push_back(ToUnits(point.y));
+    }
+    Write(type, {0, 0, uint32_t(-1), uint32_t(-1), uint32_t(points.size())}, coordinates);
+}
+
+bool MetafileCanvas::WritePath(const Path& path, const Matrix2D& matrix) {
+    std::vector<Point> points(path.points.size());
+    std::ranges::transform(path.points, points.begin(), [&](const Point& point) { return matrix.Mult(point); });
+    if (points.empty() || !std::ranges::all_of(points, [](const Point& p) { return std::isfinite(p.x + p.y); }))
+        return false;
+
+    Write(e_begin_path);
+    Point start = points.front();
+    bool is_closed = true;
+    size_t next = 0;
+    for (size_t i = 0; i < path.segments.size();) {
+        const Path::Segment kind = path.segments[i];
+        const size_t run =
+            std::find_if(path.segments.begin() + i, path.segments.end(), [=](auto s) { return s != kind; }) -
+            path.segments.begin() - i;
+        const size_t count = kind == Path::e_move || kind == Path::e_close ? 1 : run;  // of segments in this record
+        const size_t size = kind == Path::e_close ? 0 : kind == Path::e_curve ? 3 * count : count;
+        const std::span<const Point> taken = std::span(points).subspan(next, size);
+        if (kind == Path::e_move)
+            start = taken.front();
+        if (kind == Path::e_move || (is_closed && kind != Path::e_close))
+            Write(e_move_to, {ToUnits(start.x), ToUnits(start.y)});
+        if (kind == Path::e_close)
+            Write(e_close_figure);
+        else if (kind != Path::e_move)
+            WritePoints(kind == Path::e_line ? e_line_to : e_bezier_to, taken);
+        is_closed = kind == Path::e_close;
+        next += size;
+        i += count;
+    }
+    Write(e_end_path);
+    return true;
+}
+
+void MetafileCanvas::Select(Tool& tool, std::vector<uint32_t> fields) {
+    if (tool.is_selected && tool.fields == fields)
+        return;
+    const bool is_brush = &tool == &m_brush;
+    const uint32_t slot = is_brush ? e_brush_slot : e_pen_slot;
+    if (!tool.fields.empty()) {  // what is in use can't be deleted
+        Write(e_select_object, {e_stock_object | (is_brush ? e_white_brush : e_black_pen)});
+        Write(e_delete_object, {slot});
+    }
+    Write(is_brush ? e_create_brush : e_create_pen, {slot}, fields);
+    Write(e_select_object, {slot});
+    tool = {std::move(fields), true};
+}
+
+void MetafileCanvas::Fill(const Path& path, const Matrix2D& matrix, FillRule rule, Color color) {
+    if (!CanPaint(color))
+        return;
+    Select(m_brush, {/*solid*/ 0, ToColorRef(color), 0});
+    Write(e_fill_mode, {rule == e_even_odd ? 1u : 2u});
+    if (WritePath(path, matrix))
+        Write(e_fill_path, {}, e_no_bounds);
+}
+
+void MetafileCanvas::Stroke(const Path& path, const Matrix2D& matrix, const Pen& pen, Color color) {
+    if (!CanPaint(color))
+        return;
+    constexpr uint32_t e_geometric = 0x10000, e_own_dashes = 7;
+    constexpr uint32_t caps[] = {0x200, 0, 0x100}, joins[] = {0x2000, 0, 0x1000};
+    // A pen is as wide in all directions.
+    const double scale = std::sqrt(std::abs(matrix.Determinant()));
+    const uint32_t width = ToUnits(std::max(pen.width * scale, e_thinnest_line));
+
+    std::vector<uint32_t> dashes;
+    for (const double dash : pen.dashes)
+        dashes.push_back(ToUnits(dash * scale));
+    if (dashes.size() % 2 != 0)
+        dashes.insert(dashes.end(), dashes.begin(), std::vector(dashes).end());
+    if (dashes.size() > 16 || std::ranges::count(dashes, 0u) == std::ssize(dashes))
+        dashes.clear();
+
+    std::vector<uint32_t> fields = {0,
+                                    0,
+                                    0,
+                                    0,  // no bitmap
+                                    e_geometric | caps[pen.cap] | joins[pen.join] | (dashes.empty() ? 0 : e_own_dashes),
+                                    width,
+                                    /*solid*/ 0,
+                                    ToColorRef(color),
+                                    0,
+                                    uint32_t(dashes.size())};
+    fields.insert(fields.end(), dashes.begin(), dashes.end());
+    Select(m_pen, std::move(fields));
+    Write(e_miter_limit, {std::bit_cast<uint32_t>(float(pen.miter_limit))});
+    if (WritePath(path, matrix))
+        Write(e_stroke_path, {}, e_no_bounds);
+}
+
+void MetafileCanvas::DrawBitmap(const Bitmap& bitmap, const Matrix2D& matrix, bool) {
+    if (!IsOpaque(bitmap))
+        return LeaveOut();
+    const uint32_t width = bitmap.GetWidth(), height = bitmap.GetHeight(), depth = bitmap.GetBitsPerPixel();
+    const size_t row_words = (size_t{width} * depth + 31) / 32;
+    const std::vector<uint32_t>& palette = bitmap.GetPalette();
+
+    std::vector<uint32_t> image = {40, width, height, 1 | depth << 16,          /*plain*/ 0,
+                                   0,  0,     0,      uint32_t(palette.size()), 0};
+    image.insert(image.end(), palette.begin(), palette.end());
+    const uint32_t info_size = 4 * image.size();
+    image.resize(image.size() + row_words * height);
+    uint32_t* row = image.data() + info_size / 4;
+    for (int y = height - 1; y >= 0; --y, row += row_words)
+        std::memcpy(row, bitmap.GetRow(y), (size_t{width} * depth + 7) / 8);
+
+    // A bitmap that lies straight gets by without a transform, which not every program knows.
+    const bool is_straight = matrix.m_b == 0 && matrix.m_c == 0 && matrix.m_a > 0 && matrix.m_d > 0;
+    const auto transform = [&](const Matrix2D& to_units) {
+        std::vector<uint32_t> fields;
+        for (const double value : {to_units.m_a, to_units.m_b, to_units.m_c, to_units.m_d, to_units.m_h, to_units.m_v})
+            fields.push_back(std::bit_cast<uint32_t>(float(value)));
+        Write(e_world_transform, {}, fields);
+    };
+    const Matrix2D to_units =
+        Matrix2D(e_units, 0, 0, e_units, 0, 0) * matrix * Matrix2D(1. / width, 0, 0, 1. / height, 0, 0);
+    CommonRect place(0, 0, width, height);
+    if (is_straight)
+        place = {to_units.m_h, to_units.m_v, to_units.m_h + matrix.m_a * e_units, to_units.m_v + matrix.m_d * e_units};
+    else
+        transform(to_units);
+
+    constexpr uint32_t e_fixed_size = 80, e_copy = 0xCC0020;
+    const uint32_t left = Whole(place.x1), top = Whole(place.y1);
+    Write(e_draw_bitmap,
+          {0, 0, uint32_t(-1), uint32_t(-1), left, top, 0, 0, width, height, e_fixed_size, info_size,
+           e_fixed_size + info_size, uint32_t(4 * image.size() - info_size), /*colours, not indices*/ 0, e_copy,
+           Whole(place.x2) - left, Whole(place.y2) - top},
+          image);
+    if (!is_straight)
+        transform({});
+}
+
+}  // namespace vnx::Platform

@@ -1,0 +1,89 @@
+#include <cstdlib>
+#include <filesystem>
+
+#include "Convert/Convert.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+
+UString Path(const std::string& path) { return UString::FromUtf8(path); }
+
+/// Lets a shell script stand in for LibreOffice. An empty one: there is none.
+class FakeOffice {
+public:
+    explicit FakeOffice(const std::string& script) {
+        if (!script.empty())
+            std::filesystem::permissions(m_folder.Write("soffice", "#!/bin/sh\n" + script),
+                                         std::filesystem::perms::owner_all);
+        setenv("PATH", (m_folder.GetPath() + (script.empty() ? "" : ":/usr/bin:/bin")).c_str(), true);
+    }
+    ~FakeOffice() { setenv("PATH", m_old_path.c_str(), true); }
+
+private:
+    const TempFolder m_folder;
+    const std::string m_old_path = std::getenv("PATH");
+};
+
+TEST(ConvertOffice, AppendsTheDocumentsPages) {
+    if (RunProgram({"which", "soffice"}).status != 0)
+        GTEST_SKIP() << "there is no LibreOffice";
+    const TempFolder folder;
+    const std::string letter = folder.Write("a letter.RTF", "{\\rtf1 Dear reader\\page yours}");
+    const auto doc = MakeNumberedPages("old", 1);
+    Convert::ToPdf(*doc, Path(letter));
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "old1 Dear reader yours");
+}
+
+TEST(ConvertOffice, SaysWhyThereAreNoPages) {
+    const TempFolder folder;
+    const std::string letter = folder.Write("letter.docx", "x"), other = folder.Write("model.vsdx", "x"),
+                      unknown = folder.Write("data.xyz", "x");
+    const char* const nobody = "Unable to find application to convert file to pdf";
+    const struct {
+        std::string office, file;
+        Convert::Printer::Mode mode;
+        const char* message;
+    } cases[] = {
+        {"",                    letter,  Convert::Printer::e_auto,         nobody                        },
+        {"",                    letter,  Convert::Printer::e_interop_only, "Office application not found"},
+        {"",                    other,   Convert::Printer::e_interop_only, nobody                        },
+        {"exit 0",              unknown, Convert::Printer::e_auto,         nobody                        },
+        {"echo it is torn >&2", letter,  Convert::Printer::e_auto,         "it is torn"                  },
+    };
+    for (const auto& c : cases) {
+        const FakeOffice office(c.office);
+        Convert::Printer::SetMode(c.mode);
+        PDFDoc doc;
+        EXPECT_FAILS(Convert::ToPdf(doc, Path(c.file)), c.message) << c.file;
+    }
+    Convert::Printer::SetMode(Convert::Printer::e_auto);
+}
+
+TEST(ConvertOffice, OpensDocumentsForOtherFormats) {
+    const TempFolder folder;
+    const std::string letter = folder.Write("letter.odt", "x"), page = folder.Write("page.html", "x");
+    const FakeOffice office("");
+    EXPECT_EQ(Convert::OpenDoc(Path(letter))->GetPageCount(), 0);
+    EXPECT_EQ(Convert::OpenDoc(Path(page)), nullptr);
+    EXPECT_FAILS(Convert::ToHtml(Path(letter), Path(folder / "out")), "Office application not found");
+    EXPECT_FAILS(Convert::ToEpub(Path(page), Path(folder / "out")), "Input file is of unknown type");
+}
+
+TEST(ConvertPrinter, KeepsItsSettings) {
+    using Printer = Convert::Printer;
+    EXPECT_EQ(Printer::GetPrinterName(), Path("Gelvane Corvix"));
+    EXPECT_FAILS(Printer::Uninstall(), "Failed to uninstall printer.");
+    EXPECT_FAILS(Printer::SetPrinterName({}), "in_printerName cannot be empty");
+    EXPECT_FAILS(Printer::SetPrinterName(Path("nobody has it")), "Printer is not installed.");
+    EXPECT_FAILS(Printer::Install(Path("Mine")), "Failed to install printer.");
+    EXPECT_EQ(Printer::GetPrinterName(), Path("Mine"));
+    Printer::Uninstall();  // it isn't ours
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,70 @@
+#include "Convert/Convert.h"
+#include "Convert/PageFiles.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+
+/// Whether the metafile holds a record of the type.
+bool HasRecord(const std::string& file, uint32_t type) {
+    const auto read = [&](size_t at) {
+        uint32_t word = 0;
+        std::memcpy(&word, file.data() + at, sizeof word);
+        return word;
+    };
+    for (size_t at = 0; at + 8 <= file.size() && read(at + 4) >= 8; at += read(at + 4))
+        if (read(at) == type)
+            return true;
+    return false;
+}
+
+TEST(ConvertToEmf, KeepsPathsWhereItCan) {
+    constexpr uint32_t e_fill_path = 62, e_draw_bitmap = 81;
+    const std::string shading =
+        "/Shading <</S <</ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 9 9] /Function "
+        "<</FunctionType 2 /N 1 /Domain [0 1]>> >> >>";
+    const struct {
+        const char *what, *content;
+        std::string resources;
+        bool is_bitmap;
+    } cases[] = {
+        {"a path",           "0 0 50 50 re f",       "",                                     false},
+        {"a shading",        "/S sh",                shading,                                true },
+        {"a blend mode",     "/G gs 0 0 50 50 re f", "/ExtGState <</G <</BM /Multiply>> >>", true },
+        {"half transparent", "/G gs 0 0 50 50 re f", "/ExtGState <</G <</ca 0.5>> >>",       true },
+    };
+    const TempFolder folder;
+    const std::string path = folder / "page.emf";
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(OnePage(c.content, c.resources));
+        Convert::ToEmf(*doc, UString::FromUtf8(path));
+        const std::string file = ReadFile(path);
+        EXPECT_EQ(HasRecord(file, e_fill_path), !c.is_bitmap) << c.what;
+        EXPECT_EQ(HasRecord(file, e_draw_bitmap), c.is_bitmap) << c.what;
+    }
+    EXPECT_FAILS(Convert::ToEmf(*std::make_unique<PDFDoc>(), UString::FromUtf8(path)), "There is no page");
+}
+
+TEST(PageFiles, NumbersThemInOneWidth) {
+    const struct {
+        const char* path;
+        int count, page;
+        const char* expected;
+    } cases[] = {
+        {"C:\\out\\report.final.emf", 3,   3,   "C:\\out/report.final-3.emf"},
+        {"out/a.emf",                 10,  10,  "out/a-10.emf"              },
+        {"out/a.emf",                 11,  1,   "out/a-01.emf"              },
+        {"out/a",                     100, 100, "out/a-100.emf"             },
+        {"out.d/a",                   100, 9,   "out.d/a-09.emf"            },
+        {"a.emf",                     2,   1,   "./a-1.emf"                 },
+        {"/a.emf",                    1,   1,   "/a.emf"                    },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(convert_detail::PageFiles(UString::FromUtf8(c.path), c.count).GetPath(c.page, ".emf"), c.expected);
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,24 @@
+#!/usr/bin/env bash
+# check.sh BUILD: installs the library somewhere, and uses it from there in every way.
+set -euo pipefail
+build=$(realpath "$1")
+cd "$(dirname "$0")"
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+export CXXFLAGS=${CXXFLAGS:-} PKG_CONFIG_PATH LD_LIBRARY_PATH
+
+cmake --install "$build" --prefix "$folder/usr"
+PKG_CONFIG_PATH=$(dirname "$(find "$folder/usr" -name corvix.pc)")
+LD_LIBRARY_PATH=$(pkg-config --variable libdir corvix)
+
+# by CMake
+cmake -S . -B "$folder/build" -DCMAKE_PREFIX_PATH="$folder/usr"
+cmake --build "$folder/build"
+[ "$("$folder/build/outside" ../../samples/welcome.pdf)" = 1 ]
+
+# by pkg-config, with each public header alone
+read -ra flags <<<"$(pkg-config --cflags corvix)"
+c++ $CXXFLAGS "${flags[@]}" outside.cpp -o "$folder/outside" $(pkg-config --libs corvix)
+[ "$("$folder/outside" ../../samples/welcome.pdf)" = 1 ]
+cd "$folder/usr/include/corvix"
+find . -name '*.h' -print0 | xargs -0 -I '{}' -P "$(nproc)" c++ "${flags[@]}" -fsyntax-only -include '{}' -x c++ /dev/null
