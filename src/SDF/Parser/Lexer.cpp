@@ -30,6 +30,14 @@ void CheckName(PDFAComplianceImpl& errors, std::string_view name) {
         errors.AddError(PDFA::e_PDFA1_8_7);
 }
 
+/// Where another keyword begins in a word, as in "3endobj", "4 0R" and "4 0obj"; npos for none.
+size_t FindKeywordWithin(std::string_view word) {
+    if (const size_t end = word.find(e_object_end, 1); end != word.npos)
+        return end;
+    const size_t start = IsDigit(static_cast<uint8_t>(word.front())) ? word.find_first_of("Ro") : word.npos;
+    return start != word.npos && (word.substr(start) == "R" || word.substr(start) == "obj") ? start : word.npos;
+}
+
 /// Some producers print "--5" for -5, and "7.0-3" for about 7. Anything else is 0.
 double ReadMisprintedNumber(std::string_view text) {
     text.remove_prefix(text.starts_with("--") ? 1 : 0);
@@ -202,8 +210,7 @@ void Lexer::LexWord() {
             m_buffer += static_cast<char>(*mp_next++);
         m_text = m_buffer;
     }
-    // "9 0 obj 3endobj"
-    if (const size_t size = m_is_forgiving ? m_text.find(e_object_end, 1) : m_text.npos; size != m_text.npos) {
+    if (const size_t size = m_is_forgiving ? FindKeywordWithin(m_text) : m_text.npos; size != m_text.npos) {
         Seek(Tell() - (m_text.size() - size));
         m_text = m_text.substr(0, size);
     }

@@ -41,6 +41,7 @@ void ObjStmParser::LoadMembers(const StrayMembers& strays) const {
         starts.push_back(std::min<uint64_t>(member.offset, data.size()));
     std::ranges::sort(starts);
     std::vector<bool> is_taken(starts.size());
+    auto spare_bytes = static_cast<int64_t>(data.size());
     ObjParser parser(doc, std::span<const uint8_t>());
     for (const Member& member : members) {
         const size_t next = std::ranges::upper_bound(starts, member.offset) - starts.begin();
@@ -50,12 +51,23 @@ void ObjStmParser::LoadMembers(const StrayMembers& strays) const {
         Indirect* record = doc.GetXRef().Find(member.obj_num);
         if (!record || !IsExpected(*record, strays))
             continue;
-        parser.GetLexer().SetInput(std::span(data).subspan(member.offset, starts[next] - member.offset));
-        parser.ClearStack();
+        const auto read = [&](uint64_t end) {
+            parser.GetLexer().SetInput(std::span(data).subspan(member.offset, end - member.offset));
+            parser.ClearStack();
+            return parser.GetObj();
+        };
         SurviveDamage([&] {
-            parser.GetObj();
-            if (parser.GetOperandCount() > 0)
-                record->Install(parser.TakeOperand(0));
+            const bool is_complete = read(starts[next]);
+            ObjPtr value = parser.GetOperandCount() > 0 ? parser.TakeOperand(0) : nullptr;
+            // A wrong offset may lie in the middle of a sound member. So much may be read twice.
+            if (!is_complete && spare_bytes > 0 && starts[next] < data.size()) {
+                const bool goes_on = read(data.size());
+                spare_bytes -= static_cast<int64_t>(parser.GetLexer().Tell());
+                if (goes_on)
+                    value = parser.TakeOperand(0);
+            }
+            if (value)
+                record->Install(std::move(value));
         });
     }
 }

@@ -20,6 +20,7 @@ TEST(ObjParser, ASlipCostsOnlyTheValueThatItIsIn) {
         {"<</A 1>><",               "<</A 1>>"            },
         {"<</A 1>> (x",             "<</A 1>>"            },
         {"3endobj",                 "3"                   },
+        {"[1 0R]",                  "[1R]"                },
         {"[1 0 Rendobj",            "[1R]"                },
         {"[(C:\\a\\)",              "[(C:a)\n)]"          },
         {"[<41",                    "[(A)]"               },

@@ -31,13 +31,14 @@ TEST(ObjStmParser, DamageCostsOnlyTheMemberThatItIsIn) {
     const struct {
         const char *what, *list, *data, *expected;
     } cases[] = {
-        {"no blanks between them", "2 0 3 1 4 4 ",     "3612(a)",         "3 612 (a) sound"          },
-        {"an unclosed string",     "2 0 3 2 4 12 ",    "1 <</A (x >>(a)", "1 <</A (x >>)>> (a) sound"},
-        {"out of order",           "4 0 3 4 2 2 ",     "1 2 3 ",          "2 3 1 sound"              },
-        {"number 0",               "0 0 2 2 3 4 4 6 ", "9 1 2 3 ",        "1 2 3 sound"              },
-        {"two at one place",       "2 0 3 0 4 2 ",     "1 2 ",            "1 null 2 sound"           },
-        {"one beyond the end",     "2 0 3 99 4 2 ",    "1 2 ",            "1 null 2 sound"           },
-        {"a list that ends early", "2 0 3 3 4 ",       "(a)(b)",          "(a) (b) null sound"        },
+        {"no blanks between them",        "2 0 3 1 4 4 ",     "3612(a)",         "3 612 (a) sound"          },
+        {"an unclosed string",            "2 0 3 2 4 12 ",    "1 <</A (x >>(a)", "1 <</A (x >>)>> (a) sound"},
+        {"an offset into another member", "2 0 3 4 4 9 ",     "<</A 1>> (a)",    "<</A 1>> 1 (a) sound"     },
+        {"out of order",                  "4 0 3 4 2 2 ",     "1 2 3 ",          "2 3 1 sound"              },
+        {"number 0",                      "0 0 2 2 3 4 4 6 ", "9 1 2 3 ",        "1 2 3 sound"              },
+        {"two at one place",              "2 0 3 0 4 2 ",     "1 2 ",            "1 null 2 sound"           },
+        {"one beyond the end",            "2 0 3 99 4 2 ",    "1 2 ",            "1 null 2 sound"           },
+        {"a list that ends early",        "2 0 3 3 4 ",       "(a)(b)",          "(a) (b) null sound"       },
     };
     for (const auto& c : cases)
         EXPECT_EQ(DescribeMembers({Packed(4, c.list, c.data)}), c.expected) << c.what;
