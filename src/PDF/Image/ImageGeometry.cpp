@@ -1,6 +1,7 @@
 #include "PDF/Image/ImageGeometry.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
@@ -17,6 +18,23 @@ ImageGeometry::ImageGeometry(int64_t width, int64_t height, int64_t components, 
     VNX_CHECK(height <= INT32_MAX && row_bytes <= Common::Limits::e_max_row_bytes &&
                   GetPixelCount() <= Common::Limits::max_image_pixels,
               "Image is too large");
+}
+
+RasterSize ComputeRasterSize(double width, double height, uint32_t dpi, uint64_t max_pixels) {
+    using Common::SaturateCast;
+    constexpr double e_longest_side = 32'768;
+    const auto measure = [&](double resolution) {
+        return RasterSize{SaturateCast<uint32_t>(std::ceil(resolution / 72 * width)),
+                          SaturateCast<uint32_t>(std::ceil(resolution / 72 * height)),
+                          SaturateCast<uint32_t>(resolution)};
+    };
+    RasterSize size = measure(dpi);
+    if (const uint64_t pixels = uint64_t{size.width} * size.height; pixels > max_pixels)
+        size = measure(std::trunc(std::sqrt(static_cast<double>(max_pixels) / static_cast<double>(pixels)) * dpi));
+    if (const uint32_t longer_side = std::max(size.width, size.height); longer_side > e_longest_side)
+        for (uint32_t* value : {&size.width, &size.height, &size.dpi})
+            *value = static_cast<uint32_t>(*value * e_longest_side / longer_side);
+    return {std::max(size.width, 1u), std::max(size.height, 1u), size.dpi};
 }
 
 }  // namespace vnx::PDF

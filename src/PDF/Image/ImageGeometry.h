@@ -25,4 +25,13 @@ private:
     int m_width, m_height, m_components, m_bits_per_component;
 };
 
+struct RasterSize {
+    uint32_t width, height;
+    uint32_t dpi;  ///< what the limits have left of the resolution
+};
+
+/// Of a picture of a region whose sides are given in points. It has at least one pixel, no side of more than 32,768,
+/// and not many more than `max_pixels`.
+RasterSize ComputeRasterSize(double width, double height, uint32_t dpi, uint64_t max_pixels = UINT64_MAX);
+
 }  // namespace vnx::PDF

@@ -54,12 +54,24 @@ std::vector<Page> IMPL_VNX_PDFDocImportPages(SDFDoc& target, const std::vector<P
     return PageImporter(target, *source, mode).Import(pages);
 }
 
+PDFDoc CopyForConversion(const PDFDoc& source) {
+    std::vector<Page> pages;
+    for (PageIterator page = source.PageBegin(); page != source.PageEnd(); ++page)
+        pages.push_back(*page);
+    PDFDoc copy;
+    for (const Page& page : IMPL_VNX_PDFDocImportPages(copy.GetSDFDoc(), pages, ImportMode::e_for_conversion))
+        copy.PagePushBack(page);
+    if (const Obj* info = source.GetTrailer()->FindDict("Info"))
+        copy.GetTrailer()->Put("Info", copy.GetSDFDoc().ImportObj(info, /*deep_copy=*/true));
+    return copy;
+}
+
 PageImporter::PageImporter(SDFDoc& target, SDFDoc& source, ImportMode mode)
     : m_target(target),
       m_source(source),
       m_mode(mode),
       m_objects(target, [this](Obj* container, Obj* value) { return IsCut(container, value); }) {
-    if (mode == ImportMode::e_for_drawing)
+    if (mode == ImportMode::e_for_drawing || mode == ImportMode::e_for_conversion)
         m_objects.ShareStreamData();
 }
 

@@ -11,6 +11,7 @@ namespace vnx::PDF {
 
 class Bookmark;
 class Destination;
+class PDFDoc;
 
 enum class ImportMode {
     e_pages,
@@ -18,10 +19,15 @@ enum class ImportMode {
     /// For a picture of the page: the target's form and scripts stay as they are, and links lead nowhere.
     /// Stream data is shared rather than copied; the source may be changed or closed all the same.
     e_for_drawing,
+    /// For a copy to work on, so that a conversion changes nothing of the source: `e_pages` with shared stream data.
+    e_for_conversion,
 };
 
 /// PDFDoc::ImportPages. The source is only read.
 std::vector<Page> IMPL_VNX_PDFDocImportPages(SDF::SDFDoc& target, const std::vector<Page>& pages, ImportMode mode);
+
+/// A document with all pages of the source in their order, and with its /Info, for a conversion to work on.
+PDFDoc CopyForConversion(const PDFDoc& source);
 
 /// One import of pages. The copy stops wherever it would drag in the rest of the source: at the page tree, at fields,
 /// at destinations. What was cut is then tied again within the target.

@@ -171,5 +171,35 @@ TEST(PageImporter, APageForDrawingSharesItsDataWhileTheSourceHoldsItsFile) {
     }
 }
 
+TEST(PageImporter, AConversionWorksOnACopyOfItsOwn) {
+    const std::string padding(100'000, ' ');
+    const auto source = MakeDoc({
+        "/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [7 0 R]>> /OCProperties <</OCGs [6 0 R] /D <</OFF [6 0 R]>>>>",
+        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 50 50]",
+        "/Type /Page /Parent 2 0 R /Contents 5 0 R /Annots [8 0 R 9 0 R] /Resources <</Properties <</L 6 0 R>>>>",
+        "/Type /Page /Parent 2 0 R /Contents 5 0 R /Annots [10 0 R]",
+        Stream("", "0 g" + padding),
+        "/Type /OCG /Name (l)",
+        "/T (a) /FT /Tx /V (v) /Kids [8 0 R 10 0 R]",
+        "/Subtype /Widget /Parent 7 0 R /Rect [0 0 9 9]",
+        "/Subtype /Link /Rect [0 0 9 9] /Dest [4 0 R /Fit]",
+        "/Subtype /Widget /Parent 7 0 R /Rect [0 0 9 9]",
+    });
+    source->GetDocInfo().SetTitle("t");
+    PDFDoc copy = CopyForConversion(*source);
+    source->Close();
+
+    ASSERT_EQ(copy.GetPageCount(), 2);
+    EXPECT_EQ(copy.GetDocInfo().GetTitle(), "t");
+    EXPECT_EQ(copy.FieldFind("a")->GetWidgets().size(), 2u);
+    EXPECT_EQ(copy.FieldFind("a")->GetValueAsString(), "v");
+    EXPECT_EQ(Destination(copy.GetPage(1).GetAnnot(1)->FindObj("Dest")).GetPage(), copy.GetPage(2));
+    EXPECT_EQ(OCG::Context(copy.GetOCGConfig())
+                  .FindState(copy.GetPage(1).GetResourceDict()->FindObj("Properties")->FindObj("L")),
+              false);
+    EXPECT_EQ(copy.GetPage(1).GetContents(), copy.GetPage(2).GetContents());
+    EXPECT_EQ(ContentOf(copy.GetPage(2).GetContents()), "0 g" + padding);
+}
+
 }  // namespace
 }  // namespace vnx::PDF
