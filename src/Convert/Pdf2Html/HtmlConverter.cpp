@@ -1,0 +1,293 @@
+#include "Convert/Pdf2Html/HtmlConverter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+
+#include "Common/Ascii.h"
+#include "Common/ByteSpan.h"
+#include "Common/NumberText.h"
+#include "Common/Numeric.h"
+#include "Common/XMLEscape.h"
+#include "Convert/Pdf2Html/LinkLayer.h"
+#include "Convert/Pdf2Html/PageBackgrounds.h"
+#include "Convert/Pdf2Html/TextLayer.h"
+#include "PDF/Content/ContentWalker.h"
+#include "PDF/ElementReader.h"
+#include "PDF/OCG/Context.h"
+#include "PDF/Pages/PageImporter.h"
+#include "PDF/Text/LinkifyPDF.h"
+#include "PDF/Text/TextOptimizingReader.h"
+#include "SDF/Damage.h"
+
+namespace vnx::pdf2html {
+namespace {
+
+constexpr const char *css_folder = "css/", *fonts_folder = "fonts/", *images_folder = "images/";
+constexpr const char *styles_file = "css/Styles.css", *font_faces_file = "css/FontSrc.css";
+
+/// Hands the text of a page to a function.
+template <class Work>
+class TextVisitor final : public PDF::ContentVisitor {
+public:
+    explicit TextVisitor(Work work) : m_work(std::move(work)) {}
+    void Visit(PDF::ContentWalker&, PDF::Element& element) override { m_work(element); }
+
+private:
+    Work m_work;
+};
+
+template <class Work>
+void VisitElements(PDF::IElementReader& reader, Work work) {
+    TextVisitor<Work> visitor(std::move(work));
+    PDF::ContentWalker(reader, visitor).Walk();
+    reader.End();
+}
+
+std::string ToPixels(double length) { return Common::FormatGeneral(length) + "px"; }
+
+bool IsBlank(const UString& text) {
+    return std::ranges::all_of(text.View(),
+                               [](char16_t unit) { return unit == ' ' || (unit >= '\t' && unit <= '\r'); });
+}
+
+UString GetStem(const UString& path) {
+    return UString(std::filesystem::path(path.ConvertToWString()).stem().u16string());
+}
+
+}  // namespace
+
+HtmlConverter::HtmlConverter(const PDF::PDFDoc& doc, const HtmlOptions& options)
+    : m_doc(doc), m_options(options), m_copy(PDF::CopyForConversion(doc)) {
+    m_resources.images = options.images;
+}
+
+HtmlConverter::~HtmlConverter() = default;
+
+void HtmlConverter::Convert() {
+    if (m_options.external_links)
+        PDF::LinkifyPDF(m_copy).CreateLinkAnnots();
+    for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page)
+        SDF::SurviveDamage([&] { MeasureText(*page); });
+    mp_backgrounds = std::make_unique<PageBackgrounds>(m_copy, m_options);
+
+    BeginDocument();
+    for (int page_num = 1; page_num <= m_copy.GetPageCount(); ++page_num)
+        WritePage(page_num);
+    WriteSharedFiles();
+    EndDocument();
+}
+
+void HtmlConverter::WriteFile(const std::string& path, const XmlWriter& content) {
+    WriteFile(path, Common::AsBytes(content.GetText()));
+}
+
+void HtmlConverter::MeasureText(const PDF::Page& page) {
+    PDF::ElementReader reader;
+    reader.Begin(page);
+    VisitElements(reader, [&](const PDF::Element& element) {
+        if (element.GetType() == PDF::Element::e_text)
+            m_fonts.MeasureText(element);
+    });
+}
+
+// ---- Page documents
+
+void HtmlConverter::WritePage(int page_num) {
+    const PDF::Page page = m_copy.GetPage(page_num);
+    const std::optional<Picture> picture = WritePicture(page_num);
+    const PageSize size = GetPageSize(page);
+    const std::string width = ToPixels(size.width * m_options.scale), height = ToPixels(size.height * m_options.scale);
+
+    XmlWriter out;
+    out.WriteDeclaration();
+    out.WriteRaw("<!DOCTYPE html>\n");
+    out.AddAttribute("xmlns", "http://www.w3.org/1999/xhtml").StartElement("html");
+    out.WriteRaw("\n");
+    WriteHead(page_num, picture, out);
+    out.AddAttribute("style", "margin:0;background-color:#808080;width:" + width + ";height:" + height + ";");
+    out.StartElement("body");
+    out.WriteRaw("\n");
+    out.AddAttribute("style", "position:absolute;top:0px;left:0px;width:" + width + ";height:" + height + ";");
+    out.AddAttribute("class", "PageContainer").AddAttribute("id", "Page").StartElement("div");
+    WritePageExtras(page, out);
+
+    if (picture) {
+        const double scale = m_options.scale * GetFitScale(page);
+        out.AddAttribute("id", "ImageContainer" + std::to_string(page_num)).StartElement("div");
+        out.AddAttribute("src", picture->path).AddAttribute("style", "position:absolute");
+        out.AddAttribute("alt", "background image");
+        out.AddAttribute("height", std::round(picture->box.Height() * scale));
+        out.AddAttribute("width", std::round(picture->box.Width() * scale)).WriteEmptyElement("img");
+        out.EndElement();
+    }
+    out.AddAttribute("id", "TextContainer" + std::to_string(page_num)).StartElement("div");
+    WriteText(page, picture && picture->shows_text, out);
+    out.EndElement();
+
+    LinkLayer({.external_links = m_options.external_links,
+               .internal_links = m_options.internal_links,
+               .scale = m_options.scale * GetFitScale(page),
+               .get_page_file = [this](int target) { return GetPageFileName(target); }})
+        .Write(page, out);
+    out.EndAll();
+    WriteFile(GetPageFileName(page_num), out);
+}
+
+std::optional<HtmlConverter::Picture> HtmlConverter::WritePicture(int page_num) {
+    const std::optional<PageBackgrounds::Picture> picture = mp_backgrounds->Make(page_num);
+    if (!picture)
+        return std::nullopt;
+    const std::string path = std::string(images_folder) + "bg" + PadNumber(page_num) + GetImageExtension();
+    WriteFile(path, picture->file);
+    const CommonRect box = picture->region.GetTransformedBBox(m_copy.GetPage(page_num).GetDefaultMatrix());
+    return Picture{path, box, picture->shows_text};
+}
+
+void HtmlConverter::WriteHead(int page_num, const std::optional<Picture>& picture, XmlWriter& out) const {
+    const auto link_style_sheet = [&](const char* path) {
+        out.AddAttribute("href", path).AddAttribute("rel", "stylesheet").AddAttribute("type", "text/css");
+        out.WriteEmptyElement("link");
+        out.WriteRaw("\n");
+    };
+    const PageSize size = GetPageSize(m_copy.GetPage(page_num));
+
+    out.StartElement("head");
+    out.AddAttribute("charset", "utf-8").WriteEmptyElement("meta");
+    out.WriteRaw("\n");
+    out.WriteElement("title", GetPageTitle(page_num));
+    out.WriteRaw("\n");
+    if (!m_resources.GetFonts().empty())
+        link_style_sheet(font_faces_file);
+    link_style_sheet(styles_file);
+    out.AddAttribute("name", "viewport");
+    out.AddAttribute("content", "width=" + Common::FormatGeneral(size.width * m_options.scale) +
+                                    ", height=" + Common::FormatGeneral(size.height * m_options.scale));
+    out.WriteElement("meta", "");
+    out.WriteRaw("\n");
+    out.StartElement("style");
+    out.WriteRaw("\n");
+    WritePageStyle(page_num, picture, out);
+    out.EndElement();
+    out.WriteRaw("\n");
+    out.EndElement();
+    out.WriteRaw("\n");
+}
+
+void HtmlConverter::WritePageStyle(int page_num, const std::optional<Picture>& picture, XmlWriter& out) const {
+    const PDF::Page page = m_copy.GetPage(page_num);
+    const double scale = m_options.scale * GetFitScale(page);
+    if (picture) {
+        const CommonRect& box = picture->box;
+        const auto to_css = [&](double points) { return CssLength{points * scale, CssLength::e_px}; };
+        out.AddStyle("position", "absolute").AddStyle("height", to_css(box.Height()));
+        out.AddStyle("width", to_css(box.Width()));
+        // A picture that ends at the page's right edge is held there, or rounding can leave a gap.
+        const double page_width = GetPageSize(page).width * m_options.scale;
+        const bool ends_at_edge = std::abs(std::round(page_width) - std::round(box.x2 * scale)) < 2;
+        if (box.x1 > 0 && ends_at_edge)
+            out.AddStyle("right", to_css(0));
+        else
+            out.AddStyle("left", to_css(box.x1));
+        out.AddStyle("bottom", to_css(box.y1));
+        out.WriteStyleRule("#ImageContainer" + std::to_string(page_num));
+        out.WriteRaw("\n");
+    }
+    const double text_scale = scale / TextLayer::e_units;
+    out.AddTransform(TransformToCSS({text_scale, 0, 0, text_scale, 0, 0})).AddTransformOrigin("left bottom");
+    out.AddStyle("position", "absolute").AddStyle("white-space", "nowrap");
+    out.AddStyle("width", "100%").AddStyle("height", "100%");
+    out.WriteStyleRule("#TextContainer" + std::to_string(page_num));
+}
+
+void HtmlConverter::WriteText(const PDF::Page& page, bool is_transparent, XmlWriter& out) {
+    TextLayer text(m_resources, m_fonts, out,
+                   {.to_display = page.GetDefaultMatrix(),
+                    .visible_box = page.GetCropBox().Normalized(),
+                    .joins_runs = m_options.simplify_text,
+                    .is_transparent = is_transparent});
+    const auto write = [&](const PDF::Element& element) {
+        if (element.GetType() == PDF::Element::e_text)
+            text.WriteText(element);
+        else if (element.GetType() == PDF::Element::e_text_end)
+            text.EndLine();
+    };
+    std::optional<PDF::OCG::Context> layers;
+    if (m_copy.HasOC())
+        layers.emplace(m_copy.GetOCGConfig());
+    const auto read = [&](auto&& reader) {
+        reader.Begin(page, layers ? &*layers : nullptr);
+        VisitElements(reader, write);
+    };
+    SDF::SurviveDamage([&] {
+        if (m_options.simplify_text)
+            read(PDF::TextOptimizingReader());
+        else
+            read(PDF::ElementReader());
+    });
+    text.EndLine();
+}
+
+// ---- What the pages share
+
+void HtmlConverter::WriteSharedFiles() {
+    XmlWriter styles;
+    styles.AddStyle("background-color", "#FFFFFF").AddStyle("overflow", "hidden").WriteStyleRule(".PageContainer");
+    styles.WriteRaw("\n");
+    styles.AddStyle("display", "inline-block").AddStyle("position", "absolute").AddStyle("white-space", "pre");
+    styles.WriteStyleRule(".s0");
+    styles.AddStyle("display", "block").AddStyle("position", "absolute").AddStyle("white-space", "pre");
+    styles.AddStyle("margin", "0").AddStyle("border", "0").WriteStyleRule(".s1");
+    // Without a picture some browsers let clicks through to the text.
+    styles.AddStyle("position", "absolute");
+    styles.AddStyle("background-image",
+                    "url('data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7')");
+    styles.WriteStyleRule(".vnx_link");
+    m_resources.WriteStyleClasses(styles);
+    WriteFile(styles_file, styles);
+
+    const auto fonts = m_resources.GetFonts();
+    if (fonts.empty())
+        return;
+    XmlWriter faces;
+    m_resources.WriteFontFaces(faces, std::string("../") + fonts_folder);
+    WriteFile(font_faces_file, faces);
+    for (const pdf2xps::XPSFont* font : fonts)
+        WriteFile(fonts_folder + ResourceTracker::GetFontFileName(*font), m_resources.MakeFontFile(*font));
+}
+
+// ---- Names and sizes
+
+HtmlConverter::PageSize HtmlConverter::GetPageSize(const PDF::Page& page) const {
+    return {page.GetPageWidth(), page.GetPageHeight()};
+}
+
+std::string HtmlConverter::GetPageBaseName(int page_num) const {
+    return page_num == 1 ? "cover" : "page" + PadNumber(page_num);
+}
+
+std::string HtmlConverter::GetPageTitle(int page_num) const {
+    return "Page " + std::to_string(page_num) + " of " + std::to_string(m_copy.GetPageCount());
+}
+
+UString HtmlConverter::GetDocumentTitle(const UString& out_path) const {
+    UString title;
+    SDF::SurviveDamage([&] { title = m_doc.GetDocInfo().GetTitle(); });
+    if (Ascii::EqualsIgnoringCase(Common::UStringToUtf8(title), "unknown"))
+        title = {};
+    for (const UString& path : {m_doc.GetFileName(), out_path})
+        if (IsBlank(title))
+            title = GetStem(path);
+    return title;
+}
+
+std::string HtmlConverter::PadNumber(int page_num) const {
+    // Three digits serve 1000 pages, since the first is the cover.
+    size_t digits = 3;
+    for (int thousands = m_copy.GetPageCount() > 1000 ? m_copy.GetPageCount() / 1000 : 0; thousands; thousands /= 10)
+        ++digits;
+    const std::string number = std::to_string(page_num);
+    return std::string(digits - std::min(digits, number.size()), '0') + number;
+}
+
+}  // namespace vnx::pdf2html

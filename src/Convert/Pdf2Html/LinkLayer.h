@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "Markup/XmlWriter.h"
+#include "PDF/Annot.h"
+
+namespace vnx::pdf2html {
+
+/// Writes the links of a page, each over its area.
+class LinkLayer {
+public:
+    struct Settings {
+        bool external_links = false, internal_links = false;
+        double scale = 1;  ///< pixels to a point
+        std::function<std::string(int page_num)> get_page_file;
+    };
+
+    explicit LinkLayer(Settings settings) : m_settings(std::move(settings)) {}
+
+    void Write(const PDF::Page& page, XmlWriter& out) const;
+
+private:
+    /// Empty for one that leads nowhere.
+    std::string GetTarget(const PDF::Annot& annot) const;
+
+    const Settings m_settings;
+};
+
+/// The address to link to for one that a document has, which may lack its scheme. Empty when there is none, or when a
+/// page had better not link to it.
+std::string CompleteLinkAddress(const std::string& address);
+
+}  // namespace vnx::pdf2html

@@ -1,0 +1,112 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "Convert/Pdf2Html/Pdf2Html.h"
+#include "Convert/Pdf2Html/WebPageConverter.h"
+#include "PDF/Page.h"
+#include "SDF/ObjSet.h"
+#include "Support/Expect.h"
+#include "Support/Files.h"
+#include "Support/Run.h"
+#include "Support/TextDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using testing::HasSubstr;
+using testing::Not;
+
+class Pdf2HtmlTest : public testing::Test {
+protected:
+    /// The first page, once a parser has accepted it.
+    std::string Convert(const PDFDoc& doc, const pdf2html::HtmlOptions& options = {}) {
+        pdf2html::WebPageConverter(doc, UString::FromUtf8(m_folder / "out"), options).Convert();
+        EXPECT_EQ(RunProgram({"xmllint", "--noout", m_folder / "out/cover.xhtml"}).errors, "");
+        return Read("cover.xhtml");
+    }
+    std::string Read(const std::string& name) const { return ReadFile(m_folder / ("out/" + name)); }
+    bool Exists(const std::string& name) const { return std::filesystem::exists(m_folder / ("out/" + name)); }
+
+    TempFolder m_folder;
+};
+
+TEST_F(Pdf2HtmlTest, PutsTextWhereThePageHasIt) {
+    const struct {
+        const char *what, *page, *content, *place;
+    } cases[] = {
+        {"as it is",        "",                         "BT /F 12 Tf 72 100 Td (H) Tj ET",                "left:4608px;bottom:6400px;"  },
+        {"a turned page",   "/Rotate 90",               "BT /F 12 Tf 72 100 Td (H) Tj ET",                "left:6400px;bottom:14592px;" },
+        {"a crop box",      "/CropBox [50 50 200 200]", "BT /F 12 Tf 72 100 Td (H) Tj ET",                "left:1408px;bottom:3200px;"  },
+        {"narrow text",     "",                         "BT /F 10 Tf 80 Tz 100 100 Td (HH) Tj (H) Tj ET", "left:7014.4px;bottom:6400px;"},
+        {"a scaled matrix", "",                         "2 0 0 2 0 0 cm BT /F 6 Tf 36 50 Td (H) Tj ET",   "left:4608px;bottom:6400px;"  },
+    };
+    for (const auto& c : cases)
+        EXPECT_THAT(Convert(*MakeTextDoc({c.content}, c.page)), HasSubstr(c.place)) << c.what;
+}
+
+TEST_F(Pdf2HtmlTest, WritesCharactersThatTheFontShows) {
+    const std::string page = Convert(*MakeTextDoc({"BT /F 10 Tf 10 100 Td (a<b \\003) Tj ET"}));
+    EXPECT_THAT(page, HasSubstr(">a&lt;b &#")) << "the smiley has a code of its own";
+    EXPECT_THAT(Read("css/FontSrc.css"), HasSubstr("url(../fonts/f0.otf)"));
+    EXPECT_TRUE(Exists("fonts/f0.otf"));
+    EXPECT_TRUE(Exists("images/bg001.jpg"));
+}
+
+TEST_F(Pdf2HtmlTest, LeavesOutWhatIsHiddenOrBroken) {
+    const std::string page =
+        Convert(*MakeTextDoc({"BT /F 10 Tf 10 100 Td 7 Tr (CLIP) Tj 0 Tr /Missing gs (ONE) Tj 900 0 Td (OUTSIDE) Tj "
+                              "-900 0 Td (TWO) Tj ET"}));
+    EXPECT_THAT(page,
+                testing::AllOf(HasSubstr("ONE"), HasSubstr("TWO"), Not(HasSubstr("CLIP")), Not(HasSubstr("OUTSIDE"))));
+}
+
+TEST_F(Pdf2HtmlTest, JoinsTheRunsOfALine) {
+    const std::string page =
+        Convert(*MakeTextDoc({"BT /F 12 Tf 10 100 Td [(AAAA) -250 (BBBB)] TJ ET"}), {.simplify_text = true});
+    EXPECT_THAT(page, HasSubstr("AAAA<span style=\"letter-spacing:"));
+}
+
+TEST_F(Pdf2HtmlTest, LinksPagesAndAddressesAndLeavesTheDocumentAlone) {
+    const auto doc = MakeTextDoc({Lines("see www.example.com"), Lines("two")},
+                                 "/Annots [<< /Subtype /Link /Rect [10 20 110 40] /Dest [1 /Fit] >>]");
+    const std::string page = Convert(*doc, {.external_links = true, .internal_links = true});
+    EXPECT_THAT(page, HasSubstr("<a class=\"vnx_link\" href=\"page002.xhtml\" "
+                                "style=\"left:10.0px;bottom:20.0px;width:100.0px;height:20.0px;\"/>"));
+    EXPECT_THAT(page, HasSubstr("href=\"http://www.example.com\""));
+    EXPECT_THAT(Convert(*doc), Not(HasSubstr("AnnotContainer")));
+    EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 1u);
+    EXPECT_FALSE(doc->IsModified());
+}
+
+TEST_F(Pdf2HtmlTest, WritesAnIndex) {
+    const auto doc = MakeTextDoc({"", ""}, "/Rotate 90 /CropBox [0 0 100 200]");
+    doc->GetDocInfo().SetTitle(u"A&B 😀");
+    pdf2html::WebPageConverter converter(*doc, UString::FromUtf8(m_folder / "out"), {});
+    converter.SetWritesIndex(true);
+    converter.Convert();
+    EXPECT_FALSE(Exists("css/FontSrc.css")) << "there is no text";
+    const std::string index = Read("container.xml");
+    EXPECT_THAT(index, HasSubstr("<title>A&amp;B &#x1F600;</title>"));
+    EXPECT_THAT(index, HasSubstr("<page id=\"2\" href=\"page002.xhtml\" width=\"200.00\" height=\"100.00\">"));
+}
+
+TEST_F(Pdf2HtmlTest, RefusesWhatItCantUse) {
+    const auto doc = MakeTextDoc({""});
+    SDF::ObjSet objects;
+    const auto convert = [&](const char* key, double value) {
+        SDF::Obj* options = objects.CreateDict();
+        options->PutNumber(key, value);
+        Pdf2Html::ToWebPages(*doc, UString::FromUtf8(m_folder / "out"), options);
+    };
+    EXPECT_FAILS(convert("JPEG_QUALITY", 101), "Range is 0..100");
+    EXPECT_FAILS(convert("DPI", -1), "Invalid resolution");
+    EXPECT_FAILS(convert("SCALE", 0), "Invalid scale");
+    EXPECT_FAILS(Pdf2Html::ToWebPages(*doc, UString::FromUtf8(m_folder.Write("file", "")), nullptr),
+                 "Could not create directory");
+}
+
+}  // namespace
+}  // namespace vnx::PDF
