@@ -48,11 +48,13 @@ void TextLayer::WriteText(const PDF::Element& text) {
         return;
 
     const auto to_ems = [&](double x, double y) { return Point{x / width, y / size}; };
+    // Browsers write on to the right, so characters that stand above each other are written one by one.
+    const bool is_vertical = !state.GetFont().IsHorizontalMode();
     Run run;
     for (const PDF::CharData& character : text.GetChars()) {
         const auto [font, record] = m_fonts.AddGlyph(state.GetFont(), character);
         const Point place = to_ems(character.x, character.y);
-        if (run.font != &font) {
+        if (run.font != &font || is_vertical) {
             run.end = place;
             WriteRun(run, *style, to_layer);
             run = {.font = &font, .start = place};
