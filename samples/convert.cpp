@@ -16,13 +16,21 @@ namespace {
 
 using Write = void (*)(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options);
 
+void SaveAsPdf(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { doc.Save(out); }
+void MakeMetafiles(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { PDF::Convert::ToEmf(doc, out); }
+void MakeBook(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) {
+    PDF::Convert::ToEpub(doc, out, options);
+}
+
 constexpr struct {
     std::string_view ending;
     Write write;
 } formats[] = {
-    {".pdf",                               [](PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { doc.Save(out); }},
-    {".emf", [](PDF::PDFDoc& doc,                    const UString& out, const SDF::Obj*) { PDF::Convert::ToEmf(doc, out); }},
-    {".tif",                 &PDF::Convert::ToTiff},
+    {".pdf",  &SaveAsPdf           },
+    {".tif",  &PDF::Convert::ToTiff},
+    {".emf",  &MakeMetafiles       },
+    {".html", &PDF::Convert::ToHtml},
+    {".epub", &MakeBook            },
 };
 
 Write FindFormat(const std::string& path) {
@@ -51,6 +59,8 @@ int main(int argc, char** argv) try {
 
     SDF::ObjSet objects;
     SDF::Obj* options = objects.CreateDict();
+    options->PutBool("EXTERNAL_LINKS", true);
+    options->PutBool("INTERNAL_LINKS", true);
     if (arguments.Has("--dpi"))
         options->PutNumber("DPI", arguments.GetNumber("--dpi", 0));
     if (arguments.Has("--reflow"))

@@ -58,6 +58,16 @@ public:
     static void ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToTiff(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
 
+    /// A folder with a page for each page, which looks like it, and with all that these need. Of any other file than a
+    /// PDF, the pages that `OpenDoc` makes.
+    static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
+    static void ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
+    /// A book of such pages.
+    static void ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* html_options = nullptr,
+                       const SDF::Obj* epub_options = nullptr);
+    static void ToEpub(const UString& in_filename, const UString& output_path, const SDF::Obj* html_options = nullptr,
+                       const SDF::Obj* epub_options = nullptr);
+
     /// One metafile, or one for each page, named "report-1.emf" and so on. A page that a metafile can't hold as paths
     /// becomes a bitmap there.
     static void ToEmf(const Page& in_page, const UString& in_filename);

@@ -1,5 +1,6 @@
 #include "Convert/OutputOptions.h"
 
+#include <cmath>
 #include <initializer_list>
 
 #include "Common/Numeric.h"
@@ -77,6 +78,32 @@ std::optional<Rect> ReadClip(const Record& record) {
 }
 
 }  // namespace
+
+pdf2html::HtmlOptions ReadHtmlOptions(const SDF::Obj* options) {
+    const Record record(options);
+    pdf2html::HtmlOptions result;
+    record.Read("PREFER_JPEG", result.images.prefers_jpeg);
+    record.Read("JPEG_QUALITY", result.images.jpeg_quality);
+    record.Read("DPI", result.dpi);
+    record.Read("MAX_IMAGE_PIXELS", result.images.max_pixels);
+    record.Read("SCALE", result.scale);
+    record.Read("EXTERNAL_LINKS", result.external_links);
+    record.Read("INTERNAL_LINKS", result.internal_links);
+    record.Read("SIMPLIFY_TEXT", result.simplify_text);
+    VNX_CHECK(result.images.jpeg_quality >= -1 && result.images.jpeg_quality <= 100,
+              "Invalid compression quality. Range is 0..100.");
+    VNX_CHECK(result.dpi >= 1, "Invalid resolution.");
+    VNX_CHECK(result.scale > 0 && std::isfinite(result.scale), "Invalid scale.");
+    return result;
+}
+
+pdf2html::EpubOptions ReadEpubOptions(const SDF::Obj* options) {
+    const Record record(options);
+    pdf2html::EpubOptions result;
+    record.Read("EPUB_EXPANDED", result.is_expanded);
+    record.Read("EPUB_REUSE_COVER", result.reuses_cover);
+    return result;
+}
 
 XpsOptions ReadXpsOptions(const SDF::Obj* options) {
     const Record record(options);

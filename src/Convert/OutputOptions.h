@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "Convert/Pdf2Html/HtmlOptions.h"
 #include "PDF/Page.h"
 #include "PDF/RasterizerOptions.h"
 
@@ -94,6 +95,8 @@ struct TiffOptions {
 
 // Null stands for an empty dictionary.
 
+pdf2html::HtmlOptions ReadHtmlOptions(const SDF::Obj* options);
+pdf2html::EpubOptions ReadEpubOptions(const SDF::Obj* options);
 XpsOptions ReadXpsOptions(const SDF::Obj* options);
 SvgOptions ReadSvgOptions(const SDF::Obj* options);
 TiffOptions ReadTiffOptions(const SDF::Obj* options);

@@ -14,4 +14,9 @@ struct HtmlOptions {
     bool simplify_text = false;            ///< SIMPLIFY_TEXT: fewer elements, with less exact places
 };
 
+struct EpubOptions {
+    bool is_expanded = false;   ///< EPUB_EXPANDED: a folder in place of one file
+    bool reuses_cover = false;  ///< EPUB_REUSE_COVER: the first page is only the cover's picture
+};
+
 }  // namespace vnx::pdf2html

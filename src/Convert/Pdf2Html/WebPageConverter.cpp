@@ -1,13 +1,9 @@
 #include "Convert/Pdf2Html/WebPageConverter.h"
 
-#include <filesystem>
-
 #include "Common/ByteSpan.h"
-#include "Common/Exception.h"
 #include "Common/NumberText.h"
-#include "Common/PathKey.h"
 #include "Common/XMLEscape.h"
-#include "Filters/WriteFileSafely.h"
+#include "Convert/Pdf2Html/OutputFolder.h"
 #include "PDF/Action.h"
 #include "PDF/Bookmark.h"
 #include "PDF/Destination.h"
@@ -17,25 +13,15 @@ namespace {
 
 using Common::XMLEscapeCodePoints;
 
-void CreateFolder(const std::filesystem::path& folder) {
-    std::error_code error;
-    std::filesystem::create_directory(folder, error);
-    VNX_CHECK_AS(Common::IOException, std::filesystem::is_directory(folder),
-                 "Could not create directory " + folder.string());
-}
-
 }  // namespace
 
 WebPageConverter::WebPageConverter(const PDF::PDFDoc& doc, const UString& folder, const HtmlOptions& options)
     : HtmlConverter(doc, options), m_folder(folder) {
-    CreateFolder(Common::ToPath(folder));
+    CreateFolder(folder);
 }
 
 void WebPageConverter::WriteFile(const std::string& path, std::span<const uint8_t> content) {
-    const std::filesystem::path file = std::filesystem::path(Common::ToPath(m_folder)) / path;
-    CreateFolder(file.parent_path());
-    Filters::WriteFileSafely(UString::FromUtf8(file.string()),
-                             [&](Filters::FilterWriter& out) { out.WriteBuffer(content); });
+    WriteIntoFolder(m_folder, path, content);
 }
 
 void WebPageConverter::EndDocument() {

@@ -3,12 +3,16 @@
 
 #include <filesystem>
 
-#include "Convert/Pdf2Html/Pdf2Html.h"
+#include "Convert/Convert.h"
 #include "Convert/Pdf2Html/WebPageConverter.h"
+#include "PDF/Action.h"
+#include "PDF/Bookmark.h"
+#include "PDF/Destination.h"
 #include "PDF/Page.h"
 #include "SDF/ObjSet.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
+#include "Support/FullDisk.h"
 #include "Support/Run.h"
 #include "Support/TextDoc.h"
 
@@ -22,7 +26,7 @@ using testing::Not;
 class Pdf2HtmlTest : public testing::Test {
 protected:
     /// The first page, once a parser has accepted it.
-    std::string Convert(const PDFDoc& doc, const pdf2html::HtmlOptions& options = {}) {
+    std::string MakePage(const PDFDoc& doc, const pdf2html::HtmlOptions& options = {}) {
         pdf2html::WebPageConverter(doc, UString::FromUtf8(m_folder / "out"), options).Convert();
         EXPECT_EQ(RunProgram({"xmllint", "--noout", m_folder / "out/cover.xhtml"}).errors, "");
         return Read("cover.xhtml");
@@ -44,11 +48,11 @@ TEST_F(Pdf2HtmlTest, PutsTextWhereThePageHasIt) {
         {"a scaled matrix", "",                         "2 0 0 2 0 0 cm BT /F 6 Tf 36 50 Td (H) Tj ET",   "left:4608px;bottom:6400px;"  },
     };
     for (const auto& c : cases)
-        EXPECT_THAT(Convert(*MakeTextDoc({c.content}, c.page)), HasSubstr(c.place)) << c.what;
+        EXPECT_THAT(MakePage(*MakeTextDoc({c.content}, c.page)), HasSubstr(c.place)) << c.what;
 }
 
 TEST_F(Pdf2HtmlTest, WritesCharactersThatTheFontShows) {
-    const std::string page = Convert(*MakeTextDoc({"BT /F 10 Tf 10 100 Td (a<b \\003) Tj ET"}));
+    const std::string page = MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td (a<b \\003) Tj ET"}));
     EXPECT_THAT(page, HasSubstr(">a&lt;b &#")) << "the smiley has a code of its own";
     EXPECT_THAT(Read("css/FontSrc.css"), HasSubstr("url(../fonts/f0.otf)"));
     EXPECT_TRUE(Exists("fonts/f0.otf"));
@@ -57,26 +61,26 @@ TEST_F(Pdf2HtmlTest, WritesCharactersThatTheFontShows) {
 
 TEST_F(Pdf2HtmlTest, LeavesOutWhatIsHiddenOrBroken) {
     const std::string page =
-        Convert(*MakeTextDoc({"BT /F 10 Tf 10 100 Td 7 Tr (CLIP) Tj 0 Tr /Missing gs (ONE) Tj 900 0 Td (OUTSIDE) Tj "
-                              "-900 0 Td (TWO) Tj ET"}));
+        MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td 7 Tr (CLIP) Tj 0 Tr /Missing gs (ONE) Tj 900 0 Td (OUTSIDE) Tj "
+                               "-900 0 Td (TWO) Tj ET"}));
     EXPECT_THAT(page,
                 testing::AllOf(HasSubstr("ONE"), HasSubstr("TWO"), Not(HasSubstr("CLIP")), Not(HasSubstr("OUTSIDE"))));
 }
 
 TEST_F(Pdf2HtmlTest, JoinsTheRunsOfALine) {
     const std::string page =
-        Convert(*MakeTextDoc({"BT /F 12 Tf 10 100 Td [(AAAA) -250 (BBBB)] TJ ET"}), {.simplify_text = true});
+        MakePage(*MakeTextDoc({"BT /F 12 Tf 10 100 Td [(AAAA) -250 (BBBB)] TJ ET"}), {.simplify_text = true});
     EXPECT_THAT(page, HasSubstr("AAAA<span style=\"letter-spacing:"));
 }
 
 TEST_F(Pdf2HtmlTest, LinksPagesAndAddressesAndLeavesTheDocumentAlone) {
     const auto doc = MakeTextDoc({Lines("see www.example.com"), Lines("two")},
                                  "/Annots [<< /Subtype /Link /Rect [10 20 110 40] /Dest [1 /Fit] >>]");
-    const std::string page = Convert(*doc, {.external_links = true, .internal_links = true});
+    const std::string page = MakePage(*doc, {.external_links = true, .internal_links = true});
     EXPECT_THAT(page, HasSubstr("<a class=\"vnx_link\" href=\"page002.xhtml\" "
                                 "style=\"left:10.0px;bottom:20.0px;width:100.0px;height:20.0px;\"/>"));
     EXPECT_THAT(page, HasSubstr("href=\"http://www.example.com\""));
-    EXPECT_THAT(Convert(*doc), Not(HasSubstr("AnnotContainer")));
+    EXPECT_THAT(MakePage(*doc), Not(HasSubstr("AnnotContainer")));
     EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 1u);
     EXPECT_FALSE(doc->IsModified());
 }
@@ -93,18 +97,44 @@ TEST_F(Pdf2HtmlTest, WritesAnIndex) {
     EXPECT_THAT(index, HasSubstr("<page id=\"2\" href=\"page002.xhtml\" width=\"200.00\" height=\"100.00\">"));
 }
 
+TEST_F(Pdf2HtmlTest, MakesABook) {
+    const auto doc = MakeTextDoc({Lines("one"), Lines("two")}, "/MediaBox [0 0 300 400]");
+    doc->AddRootBookmark(Bookmark::Create(*doc, u" "));
+    doc->GetFirstBookmark().SetAction(Action::CreateGoto(Destination::CreateFit(doc->GetPage(2))));
+    doc->GetFirstBookmark().AddChild(u"leads nowhere");
+    doc->GetRoot()->PutString("Lang", "de_CH");
+    const std::string path = m_folder / "a.epub";
+    Convert::ToEpub(*doc, UString::FromUtf8(m_folder / "a"));
+
+    const auto get = [&](const char* name) { return RunProgram({"unzip", "-p", path, name}).output; };
+    EXPECT_EQ(RunProgram({"unzip", "-tq", path}).status, 0);
+    EXPECT_EQ(ReadFile(path).substr(30, 28), "mimetypeapplication/epub+zip");
+    EXPECT_THAT(get("OEBPS/nav.xhtml"), HasSubstr("<a href=\"page002.xhtml\">_</a>\n\t\t\t\t</li>"));
+    EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:language>de-CH</dc:language>"));
+    EXPECT_THAT(get("OEBPS/page002.xhtml"), HasSubstr("two"));
+}
+
+TEST_F(Pdf2HtmlTest, AFullDiskLeavesTheOldBookWhole) {
+    const auto doc = MakeTextDoc({Lines("one")});
+    const std::string path = m_folder.Write("a.epub", "old");
+    const FullDisk disk(1000);
+    EXPECT_THROW(Convert::ToEpub(*doc, UString::FromUtf8(path)), Common::IOException);
+    EXPECT_THROW(Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out")), Common::IOException);
+    EXPECT_EQ(ReadFile(path), "old");
+}
+
 TEST_F(Pdf2HtmlTest, RefusesWhatItCantUse) {
     const auto doc = MakeTextDoc({""});
     SDF::ObjSet objects;
     const auto convert = [&](const char* key, double value) {
         SDF::Obj* options = objects.CreateDict();
         options->PutNumber(key, value);
-        Pdf2Html::ToWebPages(*doc, UString::FromUtf8(m_folder / "out"), options);
+        Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"), options);
     };
     EXPECT_FAILS(convert("JPEG_QUALITY", 101), "Range is 0..100");
     EXPECT_FAILS(convert("DPI", -1), "Invalid resolution");
     EXPECT_FAILS(convert("SCALE", 0), "Invalid scale");
-    EXPECT_FAILS(Pdf2Html::ToWebPages(*doc, UString::FromUtf8(m_folder.Write("file", "")), nullptr),
+    EXPECT_FAILS(Convert::ToHtml(*doc, UString::FromUtf8(m_folder.Write("file", "")), nullptr),
                  "Could not create directory");
 }
 

@@ -1,0 +1,38 @@
+// Web pages and e-books.
+
+#include "Common/Exception.h"
+#include "Convert/Convert.h"
+#include "Convert/OutputOptions.h"
+#include "Convert/Pdf2Html/Epub/EpubConverter.h"
+#include "Convert/Pdf2Html/WebPageConverter.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF {
+
+void Convert::ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options) {
+    const SDF::Obj* reflow = options ? options->FindObj("REFLOW") : nullptr;
+    VNX_CHECK(!reflow || !reflow->GetBool(), "Conversion to flowing text isn't built yet.");
+    Common::TranslateExceptions([&] {
+        pdf2html::WebPageConverter(in_pdfdoc, output_path, convert_detail::ReadHtmlOptions(options)).Convert();
+    });
+}
+
+void Convert::ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options) {
+    ToHtml(*OpenDoc(in_filename), output_path, options);
+}
+
+void Convert::ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* html_options,
+                     const SDF::Obj* epub_options) {
+    Common::TranslateExceptions([&] {
+        pdf2html::EpubConverter(in_pdfdoc, output_path, convert_detail::ReadHtmlOptions(html_options),
+                                convert_detail::ReadEpubOptions(epub_options))
+            .Convert();
+    });
+}
+
+void Convert::ToEpub(const UString& in_filename, const UString& output_path, const SDF::Obj* html_options,
+                     const SDF::Obj* epub_options) {
+    ToEpub(*OpenDoc(in_filename), output_path, html_options, epub_options);
+}
+
+}  // namespace vnx::PDF
