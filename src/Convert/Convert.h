@@ -45,7 +45,7 @@ public:
     static void ToXps(const UString& in_inputFilename, const UString& in_outputFilename,
                       const SDF::Obj* options = nullptr);
 
-    /// Fixed pages, or flowing text with "REFLOW".
+    /// A folder with a web page for each page, which looks like it; or flowing text with "REFLOW".
     static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
     /// A packed book, or a folder with "EPUB_EXPANDED".
@@ -57,16 +57,6 @@ public:
     /// One file with a page for each page, or for those that "PAGES" lists. Only PDF files.
     static void ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToTiff(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
-
-    /// A folder with a page for each page, which looks like it, and with all that these need. Of any other file than a
-    /// PDF, the pages that `OpenDoc` makes.
-    static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
-    static void ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
-    /// A book of such pages.
-    static void ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* html_options = nullptr,
-                       const SDF::Obj* epub_options = nullptr);
-    static void ToEpub(const UString& in_filename, const UString& output_path, const SDF::Obj* html_options = nullptr,
-                       const SDF::Obj* epub_options = nullptr);
 
     /// One metafile, or one for each page, named "report-1.emf" and so on. A page that a metafile can't hold as paths
     /// becomes a bitmap there.

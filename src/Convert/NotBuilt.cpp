@@ -14,7 +14,5 @@ void Convert::FromXps(PDFDoc&, const UString&) { ThrowNotBuilt("Conversion from 
 void Convert::FromXps(PDFDoc&, const uint8_t*, size_t) { ThrowNotBuilt("Conversion from XPS"); }
 void Convert::FromEmf(PDFDoc&, const UString&) { ThrowNotBuilt("Conversion from metafiles"); }
 void Convert::ToXps(PDFDoc&, const UString&, const SDF::Obj*) { ThrowNotBuilt("Conversion to XPS"); }
-void Convert::ToHtml(PDFDoc&, const UString&, const SDF::Obj*) { ThrowNotBuilt("Conversion to HTML"); }
-void Convert::ToEpub(PDFDoc&, const UString&, const SDF::Obj*, const SDF::Obj*) { ThrowNotBuilt("Conversion to EPUB"); }
 
 }  // namespace vnx::PDF

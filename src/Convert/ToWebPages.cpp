@@ -17,10 +17,6 @@ void Convert::ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::O
     });
 }
 
-void Convert::ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options) {
-    ToHtml(*OpenDoc(in_filename), output_path, options);
-}
-
 void Convert::ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* html_options,
                      const SDF::Obj* epub_options) {
     Common::TranslateExceptions([&] {
@@ -28,11 +24,6 @@ void Convert::ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::O
                                 convert_detail::ReadEpubOptions(epub_options))
             .Convert();
     });
-}
-
-void Convert::ToEpub(const UString& in_filename, const UString& output_path, const SDF::Obj* html_options,
-                     const SDF::Obj* epub_options) {
-    ToEpub(*OpenDoc(in_filename), output_path, html_options, epub_options);
 }
 
 }  // namespace vnx::PDF
