@@ -1,5 +1,6 @@
 #include "FDF/FDFDoc.h"
 
+#include "FDF/FieldNodes.h"
 #include "Filters/Filter.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
@@ -10,11 +11,14 @@ using PDF::Field;
 using SDF::Obj;
 using SDF::SDFDoc;
 
-FDFDoc::FDFDoc() : mp_doc(std::make_unique<SDFDoc>()) {
-    GetTrailer()->Erase("Info");
-    GetTrailer()->Put("Root", mp_doc->CreateIndirectDict())->PutDict("FDF");
+std::unique_ptr<SDFDoc> CreateFDF() {
+    auto doc = std::make_unique<SDFDoc>();
+    doc->GetTrailer()->Erase("Info");
+    doc->GetTrailer()->Put("Root", doc->CreateIndirectDict())->PutDict("FDF");
+    return doc;
 }
 
+FDFDoc::FDFDoc() : mp_doc(CreateFDF()) {}
 FDFDoc::FDFDoc(const UString& filepath) : mp_doc(std::make_unique<SDFDoc>(filepath)) {}
 FDFDoc::FDFDoc(std::unique_ptr<Filters::Filter> stream) : mp_doc(std::make_unique<SDFDoc>(std::move(stream))) {}
 FDFDoc::FDFDoc(std::span<const uint8_t> buf) : mp_doc(std::make_unique<SDFDoc>(buf)) {}
@@ -50,6 +54,7 @@ FDFField FDFDoc::FieldCreate(const UString& field_name, Field::Type, const Obj* 
     if (!fdf)
         return FDFField();
     VNX_CHECK(!field_name.Empty(), "Field is not valid.");
+    VNX_CHECK(FieldNodes::IsNameFit(field_name.View()), "The name of a field is too long");
 
     Obj* fields = fdf->FindOrPutArray("Fields");
     std::u16string_view rest = field_name.View();

@@ -1,6 +1,6 @@
-#include <map>
 #include <string>
 
+#include "FDF/FieldNodes.h"
 #include "FDF/FormData.h"
 #include "PDF/Action.h"
 #include "PDF/Forms/AcroForms.h"
@@ -27,19 +27,12 @@ void ExtractID(const SDFDoc& doc, Obj* fdf) {
 }
 
 void ExtractValues(const SDFDoc& doc, Obj* fdf) {
-    std::map<std::pair<const Obj*, std::u16string>, Obj*> nodes;  // by their container and partial name
+    FieldNodes nodes(fdf);
     for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field) {
         const UString name = field->GetName();
-        if (name.Empty())
+        if (name.Empty() || !FieldNodes::IsNameFit(name.View()))
             continue;
-        Obj* node = fdf->FindOrPutArray("Fields");
-        bool is_new = false;
-        for (std::u16string_view rest = name.View(); !rest.empty();) {
-            const std::u16string_view part = acroforms::TakePartialName(rest);
-            Obj*& kid = nodes[{node, std::u16string(part)}];
-            is_new = !kid;
-            node = kid = is_new ? AppendFieldNode(node, part) : kid;
-        }
+        const auto [node, is_new] = nodes.FindOrCreate(name);
         if (SDF::ObjPtr value = is_new ? CopyFieldValue(field->GetValue(), *fdf->GetDoc()) : nullptr)
             node->Put("V", std::move(value));
     }

@@ -58,7 +58,7 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
 
     LinkReplies(annots);
     for (Obj* annot : annots) {
-        const int page_num = Common::SaturateCast<int>(annot->GetValue("Page")->GetNumber() + 1);
+        const int page_num = Common::SaturateCast<int>(annot->FindNumber("Page", -1) + 1);
         const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num);
         if (page.GetPageNumber() == 0)
             continue;

@@ -22,9 +22,16 @@ void IndentingXMLWriter::StartElement(std::string_view name) {
 }
 
 void IndentingXMLWriter::WriteElement(std::string_view name, std::string_view text, bool escape) {
+    WriteElement(name, [&](Filters::FilterWriter& output) {
+        output.WriteString(escape ? XMLEscapeUtf8(text) : text.substr(0, text.find('\0')));
+    });
+}
+
+void IndentingXMLWriter::WriteElement(std::string_view name,
+                                      const std::function<void(Filters::FilterWriter&)>& write_content) {
     const std::string escaped = XMLEscapeUtf8(name);
     WriteStartTag(escaped);
-    m_output.WriteString(escape ? XMLEscapeUtf8(text) : text.substr(0, text.find('\0')));
+    write_content(m_output);
     m_output.WriteString("</" + escaped + '>');
 }
 

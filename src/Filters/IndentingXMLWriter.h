@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +20,8 @@ public:
     void StartElement(std::string_view name);
     /// A whole element on one line.
     void WriteElement(std::string_view name, std::string_view text, bool escape = true);
+    /// The same, with what `write_content` writes as it stands: for data that is too large to hold as text.
+    void WriteElement(std::string_view name, const std::function<void(Filters::FilterWriter&)>& write_content);
     void EndElement();
     /// Nothing else closes the elements that are still open.
     void EndAll();

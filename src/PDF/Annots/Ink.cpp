@@ -1,6 +1,7 @@
 #include "PDF/Annots/Ink.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <vector>
 
@@ -9,13 +10,14 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/CurveFit.h"
+#include "PDF/Annots/InkEraser.h"
 #include "PDF/Utility/Entries.h"
 
 namespace vnx::PDF::Annots {
 namespace {
 
 using namespace annotdetail;
-using Stroke = std::vector<Point>;
+using Stroke = InkEraser::Stroke;
 
 constexpr double e_dot_radius = 0.01;
 constexpr double e_squared_tolerance = 4;
@@ -97,6 +99,29 @@ void Ink::SetPoint(uint32_t path_index, uint32_t point_index, Point point) {
     }
     WritePoint(*path, point_index, point);
     IncludePointImpl(point);
+}
+
+bool Ink::Erase(Point from, Point to, double width) {
+    const double numbers[] = {from.x, from.y, to.x, to.y, width};
+    const InkEraser eraser(from, to, width);
+    CommonRect overlap;
+    if (!(width > 0) || !std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); }) ||
+        !overlap.IntersectRect(GetRect(), eraser.GetBox()))
+        return false;
+    if (!GetDict().FindArray("InkList"))
+        return true;
+
+    std::vector<Stroke> strokes = ReadStrokes(GetDict());
+    eraser.Erase(strokes);
+    SDF::Obj* paths = GetDict().PutArray("InkList");
+    for (const Stroke& stroke : strokes) {
+        SDF::Obj* path = paths->PushBackArray();
+        for (const Point& point : stroke) {
+            path->PushBackNumber(point.x);
+            path->PushBackNumber(point.y);
+        }
+    }
+    return true;
 }
 
 bool Ink::GetSmoothing() const {

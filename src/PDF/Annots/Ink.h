@@ -21,6 +21,10 @@ public:
     /// Grows the rectangle over it. Paths that are missing before it become empty, and points (0, 0).
     void SetPoint(uint32_t path_index, uint32_t point_index, Point point);
 
+    /// Removes what a rubber of that width covers as it moves from one point to the other, and cuts the paths there.
+    /// Rectangle and appearance stay as they are. False when it passes beside the annotation.
+    bool Erase(Point from, Point to, double width);
+
     /// Whether the appearance has curves that pass within 2 units of the points, and fits the rectangle to them.
     /// True unless /MK has /__smooth_with_bezier_curve false.
     bool GetSmoothing() const;

@@ -1,0 +1,28 @@
+// Writes the form values and comments of a document as XFDF, or brings those of such a file into it.
+
+#include "CommandLine.h"
+#include "FDF/FDFDoc.h"
+#include "PDF/Corvix.h"
+#include "PDF/PDFDoc.h"
+
+using namespace vnx;
+
+int main(int argc, char** argv) try {
+    const CommandLine arguments(argc, argv, 2, "formdata [--data IN.xfdf] [--password P] FILE.pdf OUT");
+    Corvix::Initialize();
+
+    PDF::PDFDoc doc(UString::FromUtf8(arguments.GetFile(0)));
+    if (!doc.InitStdSecurityHandler(arguments.Get("--password").c_str()))
+        throw std::runtime_error("wrong password");
+
+    const UString out = UString::FromUtf8(arguments.GetFile(1));
+    if (arguments.Has("--data")) {
+        doc.FDFMerge(*FDF::FDFDoc::CreateFromXFDF(UString::FromUtf8(arguments.Get("--data"))));
+        doc.Save(out);
+    } else {
+        doc.FDFExtract(PDF::PDFDoc::e_both)->SaveAsXFDF(out);
+    }
+    return 0;
+} catch (const std::exception& error) {
+    return Fail(error);
+}

@@ -1,0 +1,279 @@
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "FDF/FDFDoc.h"
+#include "Filters/FilterReader.h"
+#include "Filters/FlateEncode.h"
+#include "PDF/Annot.h"
+#include "PDF/Annots/Markup.h"
+#include "PDF/FileSpec.h"
+#include "PDF/PDFDraw.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+
+namespace vnx::FDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+using SDF::Obj;
+
+/// An FDF document whose /FDF has those entries; more objects follow from 2.
+std::unique_ptr<FDFDoc> MakeFDF(const std::string& entries, std::vector<std::string> more = {}) {
+    more.insert(more.begin(), "/FDF <<" + entries + ">>");
+    return std::make_unique<FDFDoc>(AsBytes(MakeFile(more)));
+}
+
+std::unique_ptr<FDFDoc> ReadXFDF(const std::string& content) {
+    return FDFDoc::CreateFromXFDF(UString::FromUtf8("<xfdf xmlns='http://ns.adobe.com/xfdf/'>" + content + "</xfdf>"));
+}
+
+Obj* AnnotOf(const FDFDoc& doc, size_t index = 0) { return doc.GetFDF()->FindArray("Annots")->GetAt(index); }
+
+/// The start tag of the first annotation, its attributes in order of the alphabet.
+std::string FirstTag(const std::string& xfdf) {
+    const size_t start = xfdf.find('<', xfdf.find("<annots>") + 1);
+    const std::string tag = xfdf.substr(start, xfdf.find('>', start) - start);
+    std::set<std::string> attributes;
+    const std::regex attribute("[\\w-]+=\"[^\"]*\"");
+    for (std::sregex_iterator i(tag.begin(), tag.end(), attribute); i != std::sregex_iterator(); ++i)
+        EXPECT_TRUE(attributes.insert(i->str()).second) << tag;
+    std::string sorted = tag.substr(1, tag.find(' ') - 1);
+    for (const std::string& text : attributes)
+        sorted += ' ' + text;
+    return std::regex_replace(sorted, std::regex("\\.000000"), "");
+}
+
+TEST(XFDF, WritesItsSectionsInOrder) {
+    const auto doc = MakeFDF(
+        "/F (A & B.pdf) /PageMatrix <</DefaultMatrix [1 0 0 1 0 0] /Exceptions <</2 [0.5 0 0 0.5 10 20]>>>> /Annots [] "
+        "/Fields [<</T (a) /Kids [<</T (b) /V /Off>> <</T (c) /V (A & B)>> <</T (d) /V [(x) (y)]>> <</T (e)>>]>>]");
+    const std::string text = doc->SaveAsXFDF();
+    EXPECT_EQ(
+        std::regex_replace(text, std::regex("\n\t*"), ""),
+        R"(<?xml version="1.0" encoding="UTF-8"?><xfdf xmlns="http://ns.adobe.com/xfdf/" xml:space="preserve">)"
+        R"(<fields><field name="a"><field name="b"><value>Off</value></field>)"
+        R"(<field name="c"><value>A &amp; B</value></field>)"
+        R"(<field name="d"><value>x</value><value>y</value></field><field name="e"><value></value></field></field>)"
+        R"(</fields><annots></annots><pages>)"
+        R"(<defmtx matrix="1.000000,0.000000,0.000000,1.000000,0.000000,0.000000"></defmtx>)"
+        R"(<pgmtx matrix="0.500000,0.000000,0.000000,0.500000,10.000000,20.000000" page="2"></pgmtx></pages>)"
+        R"(<f href="A &amp; B.pdf"></f></xfdf>)");
+
+    const TempFolder folder;
+    doc->SaveAsXFDF(UString::FromUtf8(folder / "out.xfdf"));
+    EXPECT_EQ(ReadFile(folder / "out.xfdf"), text);
+}
+
+TEST(XFDF, FieldsComeBack) {
+    const auto doc = ReadXFDF(
+        "<f/><f href='late.pdf'/><fields><field name='a'><field name='b'><value>x</value></field>"
+        "<field name='c.d'><value>1</value><value>2</value></field><value/></field><value>lost</value>"
+        "<field name='\xC3\xA4'><value>&lt;\xF0\x9F\x98\x80</value></field></fields>");
+    EXPECT_EQ(doc->FieldFind(u"a.b")->GetValue()->GetAsPDFText(), u"x");
+    EXPECT_EQ(Syntax(doc->FieldFind(u"a.c.d")->GetValue()), "[(1) (2)]");
+    EXPECT_EQ(doc->FieldFind(u"ä")->GetValue()->GetAsPDFText(), u"<\U0001F600");
+    EXPECT_EQ(doc->GetFDF()->FindArray("Fields")->Size(), 2u);
+    EXPECT_FALSE(doc->GetFDF()->FindObj("F"));
+}
+
+TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
+    const struct {
+        const char *what, *annot, *tag, *read;
+    } cases[] = {
+        {"colours",                    "/Subtype /Square /C [0 1 0 0.5] /IC [0.5]",                           R"(square color="#800080" interior-color="#808080")",
+         "/C [0.501961 0 0.501961] /IC [0.501961 0.501961 0.501961]"                                                                                                                                                     },
+        {"a cloudy and dashed border",
+         "/Subtype /Polygon /BS <</S /D /W 2 /D [3 2]>> /BE <</S /C /I 1 /W 7>> /W 9 /S /X /I 3",             R"(polygon dashes="3,2" intensity="1" style="cloudy" width="2")",
+         "/BE <</I 1 /S /C>> /BS <</D [3 2] /S /D /W 2>>"                                                                                                                                                                },
+        {"the old border",             "/Subtype /Circle /Border [0 0 3 [1 2]]",                              R"(circle dashes="1,2" style="dash" width="3")",
+         "/BS <</D [1 2] /S /D /W 3>>"                                                                                                                                                                                   },
+        {"flags",                      "/Subtype /Text /F 516",                                               R"(text flags="print")",                                          "/F 4"                                   },
+        {"a line",                     "/Subtype /Line /L [1 2 3 4] /LE [/None /OpenArrow]",
+         R"(line end="3,4" head="None" start="1,2" tail="OpenArrow")",                                                                                                          "/L [1 2 3 4] /LE [/None /OpenArrow]"    },
+        {"a callout",                  "/Subtype /FreeText /CL [1 2 3 4] /LE /Circle",                        R"(freetext callout="1,2,3,4" head="Circle")",
+         "/CL [1 2 3 4] /LE /Circle"                                                                                                                                                                                     },
+        {"a reply",                    "/Subtype /Text /IRT (x) /RT /Group /NM (y) /Open false",
+         R"(text inreplyto="x" name="y" open="no" replyType="group")",                                                                                                          "/IRT (x) /NM (y) /Open false /RT /Group"},
+        {"what has the wrong kind",    "/Subtype /Line /L [1 2] /LE [] /C [] /Rect 7 /BS [] /FS /X /T [(a)]", "line",                                                           ""                                       },
+    };
+    for (const auto& c : cases) {
+        const std::string xfdf = MakeFDF("/Annots [7 <<"s + c.annot + ">>]")->SaveAsXFDF();
+        EXPECT_EQ(FirstTag(xfdf), c.tag) << c.what;
+        const auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(xfdf));
+        Obj* annot = AnnotOf(*copy);
+        annot->Erase("Type");
+        annot->Erase("Subtype");
+        EXPECT_EQ(Syntax(annot), "<<"s + c.read + ">>") << c.what;
+    }
+}
+
+TEST(XFDF, RichTextComesBackWithPlainText) {
+    const auto doc = ReadXFDF(
+        "<annots><text><contents-richtext><h:body xmlns:h='http://www.w3.org/1999/xhtml' dir='ltr' h:x='y'>"
+        "<h:p style='a&quot;b'>one</h:p><h:p>two<h:br/>\xF0\x9F\x98\x80 &lt;</h:p></h:body></contents-richtext></text>"
+        "<text><contents>kept</contents><contents-richtext><body/></contents-richtext></text></annots>");
+    EXPECT_EQ(AnnotOf(*doc)->FindString("Contents")->GetAsPDFText(), u"one\ntwo\n\U0001F600 <");
+    EXPECT_EQ(AnnotOf(*doc)->FindString("RC")->GetStringView(),
+              R"(<?xml version="1.0"?><body xmlns="http://www.w3.org/1999/xhtml")"
+              R"( xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/" xfa:APIVersion="Acrobat:10.1.3" xfa:spec="2.0.2")"
+              R"( dir="ltr"><p style="a&quot;b">one</p><p>two<br></br>&#x1F600; &lt;</p></body>)");
+    EXPECT_EQ(AnnotOf(*doc, 1)->FindString("Contents")->GetAsPDFText(), u"kept");
+}
+
+TEST(XFDF, RichTextCantCloseItsElement) {
+    const struct {
+        const char *rich_text, *written;
+    } cases[] = {
+        {"<?xml version=\"1.0\" encoding=\"utf-16\"?><body>x</body>",     "<contents-richtext><body>x</body></contents-"},
+        {"</contents-richtext><contents>y</contents><contents-richtext>", nullptr                                       },
+        {"<body>&nbsp;</body>",                                           nullptr                                       },
+    };
+    for (const auto& c : cases) {
+        const std::string xfdf = MakeFDF("/Annots [<</Subtype /Text /RC ("s + c.rich_text + ")>>]")->SaveAsXFDF();
+        EXPECT_EQ(xfdf.find(c.written ? c.written : "richtext") != std::string::npos, c.written != nullptr) << xfdf;
+    }
+}
+
+TEST(XFDF, FilesComeBackByteForByte) {
+    const struct {
+        const char *what, *entries;
+        std::string data;
+        const char* written;
+    } cases[] = {
+        {"without a type",        "",                                          "\0\xFF\r\n"s,    "encoding=\"hex\""         },
+        {"plain text",            "/Subtype /text#2Fplain",                    "a < \xC3\xA4\n", "a &lt; \xC3\xA4\n</data>" },
+        {"text with CR",          "/Subtype /text#2Fplain",                    "a\r\nb",         "encoding=\"hex\""         },
+        {"text that isn't UTF-8", "/Subtype /text#2Fplain",                    "\xE4",           "encoding=\"hex\""         },
+        {"one filter",            "/Filter /ASCIIHexDecode",                   "61623e",         "filter=\"ASCIIHexDecode\""},
+        {"two filters",           "/Filter [/ASCIIHexDecode /ASCIIHexDecode]", "363136323e",     "MODE=\"filtered\""        },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeFDF("/Annots [<</Subtype /FileAttachment /FS <</UF (a.txt) /EF <</F 2 0 R>>>>>>]",
+                                 {Stream(c.entries, c.data)});
+        const std::string xfdf = doc->SaveAsXFDF();
+        EXPECT_NE(xfdf.find(c.written), std::string::npos) << c.what << xfdf;
+        const auto read = [](const FDFDoc& holder) {
+            return AsText(Filters::ReadAll(*PDF::FileSpec(AnnotOf(holder)->FindObj("FS")).GetFileData()));
+        };
+        const auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(xfdf));
+        EXPECT_EQ(read(*copy), read(*doc)) << c.what;
+        EXPECT_EQ(PDF::FileSpec(AnnotOf(*copy)->FindObj("FS")).GetFilePath(), u"a.txt");
+    }
+}
+
+TEST(XFDF, StampsTakeTheirPictureAlong) {
+    const auto doc = MakeFDF(
+        "/Annots [<</Subtype /Stamp /Page 0 /Rect [10 10 50 30] /AP <</N 2 0 R>>>> <</Subtype /Stamp /AP <</N 3 0 "
+        "R>>>>]",
+        {Stream("/Subtype /Form /BBox [0 0 100 50]", "1 0 0 rg 0 0 50 50 re f"),
+         Stream("/Subtype /Form /BBox [0 0 0.1 0.1]", "0 0 1 1 re f")});
+    const auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->SaveAsXFDF()));
+    EXPECT_FALSE(AnnotOf(*copy, 1)->FindObj("AP")) << "it is less than a pixel";
+
+    const auto page = MakeNumberedPages("", 1);
+    page->FDFMerge(*copy);
+    PDF::PDFDraw draw(72);
+    const auto bitmap = draw.GetBitmap(page->GetPage(1), PDF::PDFDraw::e_rgb);
+    const auto pixel = [&](int x, int y) {
+        const uint8_t* rgb = bitmap.pixels + (bitmap.height - 1 - y) * bitmap.stride + 3 * x;
+        return rgb[0] << 16 | rgb[1] << 8 | rgb[2];
+    };
+    EXPECT_EQ(pixel(20, 20), 0xFF0000);
+    EXPECT_EQ(pixel(40, 20), 0xFFFFFF);
+}
+
+TEST(XFDF, RepliesToTheNamelessFindThem) {
+    const auto doc = MakeFDF("/Annots [2 0 R 3 0 R]", {"/Subtype /Text /Contents (?)", "/Subtype /Text /IRT 2 0 R"});
+    const auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->SaveAsXFDF()));
+    ASSERT_TRUE(AnnotOf(*copy)->FindString("NM"));
+    EXPECT_EQ(AnnotOf(*copy)->FindString("NM")->GetAsPDFText(), AnnotOf(*copy, 1)->FindString("IRT")->GetAsPDFText());
+}
+
+TEST(XFDF, WritesActionsOnceEach) {
+    const auto doc = MakeFDF("/Annots [<</Subtype /Link /A 2 0 R>> <</Subtype /Widget /AA <</E 3 0 R /X 4 0 R>>>>]",
+                             {"/S /URI /URI (a&b) /Next 2 0 R", "/S /GoTo /D [1 /XYZ 100 700 null]",
+                              "/S /SubmitForm /F (http://x) /Fields [(a) 2 0 R (b)] /Flags 4"});
+    const std::string text = std::regex_replace(doc->SaveAsXFDF(), std::regex("\n\t*"), "");
+    EXPECT_NE(text.find(R"(<OnActivation><Action Trigger="U"><URI Name="a&amp;b"></URI></Action></OnActivation>)"),
+              std::string::npos)
+        << text;
+    EXPECT_NE(text.find(R"(<Action Trigger="E"><GoTo><Dest><XYZ Zoom="" Top="700" Left="100" Page="1"></XYZ></Dest>)"
+                        R"(</GoTo></Action><Action Trigger="X"><SubmitForm Flags="4" Fields="a,b" URL="http://x">)"),
+              std::string::npos)
+        << text;
+}
+
+TEST(XFDF, FreeTextTellsHowItLooks) {
+    const auto doc = MakeFDF(
+        "/Annots [<</Subtype /FreeText /Q 1 /DS (none of this) /AP <</N 2 0 R>>>>]",
+        {Stream("/Subtype /Form /BBox [0 0 99 99] /Resources <</Font <</A <</Type /Font /Subtype /Type1 /BaseFont "
+                "/ABCDEF+Helvetica>> /B <</Type /Font /Subtype /Type1 /BaseFont /Courier>>>>>>",
+                "BT 1 0 0 rg /A 6 Tf 0 -2 2 0 0 0 Tm (a) Tj (b) Tj 0 g /B 9 Tf (c) Tj ET")});
+    const std::string text = doc->SaveAsXFDF();
+    EXPECT_EQ(FirstTag(text), R"(freetext TextColor="#FF0000" justification="centered")");
+    EXPECT_NE(text.find("<defaultstyle>font: Helvetica 12pt;color: #FF0000;text-align:center</defaultstyle>"),
+              std::string::npos)
+        << text;
+}
+
+TEST(XFDF, CommandsActOnceEach) {
+    const auto make = [] {
+        return MakeFDF("/Fields [<</T (f) /V (old)>>] /Annots [2 0 R 3 0 R 4 0 R 5 0 R]",
+                       {"/Subtype /Stamp /NM (\344) /T (Ann) /AP <</N 6 0 R>> /Popup 5 0 R",
+                        "/Subtype /Text /IRT 2 0 R", "/Subtype /Text /NM (old) /T (Bob)",
+                        "/Subtype /Popup /Parent 2 0 R", Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f")});
+    };
+    const auto subtypes = [](const FDFDoc& doc) {
+        std::string names;
+        for (const Obj* annot : doc.GetFDF()->FindArray("Annots")->Elements())
+            names += std::string(annot->FindName("Subtype")) + ' ';
+        return names;
+    };
+    const UString commands = UString::FromUtf8(
+        "\n<xfdf><fields><field name='f'><value>new</value></field><field name='g'><value>x</value></field></fields>"
+        "<add><circle/><square name='s'/><caret><popup open='yes'/></caret></add>"
+        "<modify><stamp name='\xC3\xA4' title='Ann' color='#FF0000'/><text/></modify>"
+        "<delete><id>old</id><id>none</id><id/></delete></xfdf>");
+
+    const auto doc = make();
+    doc->MergeAnnots(commands);
+    EXPECT_EQ(subtypes(*doc), "Stamp Text Circle Square Popup Caret ");
+    EXPECT_EQ(doc->FieldFind(u"f")->GetValue()->GetAsPDFText(), u"new");
+    EXPECT_EQ(Syntax(AnnotOf(*doc)->FindObj("C")), "[1 0 0]");
+    EXPECT_TRUE(AnnotOf(*doc)->FindDict("AP"));
+    EXPECT_EQ(SDF::Identity(AnnotOf(*doc, 1)->FindObj("IRT")), SDF::Identity(AnnotOf(*doc)));
+
+    const auto guarded = make();
+    guarded->MergeAnnots(commands, u"Ann");
+    EXPECT_EQ(subtypes(*guarded), "Stamp Text Text Circle Square Popup Caret ") << "Bob's comment stays";
+}
+
+TEST(XFDF, ReadsTextAndRegularFilesAlone) {
+    const TempFolder folder;
+    const std::string path = folder.Write("a.xfdf", "<xfdf><f href='x'/></xfdf>");
+    EXPECT_EQ(FDFDoc::CreateFromXFDF(UString::FromUtf8(path))->GetPdfFileName(), u"x");
+    EXPECT_EQ(FDFDoc::CreateFromXFDF(u"\uFEFF <?xml version='1.0' encoding='utf-16'?><xfdf><f href='y'/></xfdf>")
+                  ->GetPdfFileName(),
+              u"y");
+    EXPECT_FAILS(FDFDoc::CreateFromXFDF(u"/dev/zero"), "Neither XFDF nor a file");
+    EXPECT_FAILS(FDFDoc::CreateFromXFDF(u""), "Neither XFDF nor a file");
+    EXPECT_FAILS(FDFDoc::CreateFromXFDF(u"<xfdf>"), "XML Parsing error");
+}
+
+TEST(XFDF, HostileFilesEndSoon) {
+    std::string nested;
+    for (int i = 0; i < 100'000; ++i)
+        nested += "<field name='abcdefgh'><value>x</value>";
+    EXPECT_FAILS(ReadXFDF("<fields>" + nested), "The name of a field is too long");
+
+    const auto doc = MakeFDF("/Fields [2 0 R] /Annots [3 0 R 4 0 R]",
+                             {"/T (a) /Kids [2 0 R]", "/Subtype /Square /BS 3 0 R /BE 3 0 R /Popup 3 0 R /IRT 3 0 R",
+                              "/Subtype /Link /A 5 0 R", "/S /URI /Next 5 0 R"});
+    EXPECT_NO_THROW(FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->SaveAsXFDF())));
+}
+
+}  // namespace
+}  // namespace vnx::FDF
