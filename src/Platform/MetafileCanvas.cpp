@@ -17,10 +17,7 @@ enum RecordType : uint32_t {
     e_header = 1,
     e_bezier_to = 5,
     e_line_to = 6,
-    e_window_extent = 9,
-    e_viewport_extent = 11,
     e_end = 14,
-    e_map_mode = 17,
     e_fill_mode = 19,
     e_stretch_mode = 21,
     e_move_to = 27,
@@ -31,7 +28,6 @@ enum RecordType : uint32_t {
     e_select_object = 37,
     e_create_brush = 39,
     e_delete_object = 40,
-    e_miter_limit = 58,
     e_begin_path = 59,
     e_end_path = 60,
     e_close_figure = 61,
@@ -42,11 +38,10 @@ enum RecordType : uint32_t {
     e_create_pen = 95,
 };
 
-/// Coordinates are whole numbers, so they count these parts of a point.
-constexpr double e_units = 100;
-/// Of the device that the file claims to be made for.
-constexpr double e_pixels = 96. / 72;
-constexpr uint32_t e_device_side = 9600, e_device_side_mm = 2540;
+/// Coordinates are whole numbers of pixels, so the file claims to be made for a device that has many. A map mode with
+/// finer units would do as well, but some programs forget it when they draw lines.
+constexpr double e_pixels = 100;
+constexpr uint32_t e_device_side = 72'000, e_device_side_mm = 254;
 /// What was zero wide would be as good as invisible in programs that show the file enlarged.
 constexpr double e_thinnest_line = 0.25;
 
@@ -56,9 +51,9 @@ constexpr uint32_t e_stock_object = 0x80000000, e_white_brush = 0, e_black_pen =
 /// An empty rectangle where a record has room for the pixels that it paints: programs find out by themselves.
 constexpr uint32_t e_no_bounds[] = {0, 0, uint32_t(-1), uint32_t(-1)};
 
-uint32_t ToUnits(double points) {
+uint32_t ToPixels(double points) {
     constexpr double e_limit = 1 << 27;  // leaves room for who calculates with them
-    return Common::SaturateCast<int32_t>(std::clamp(std::round(points * e_units), -e_limit, e_limit));
+    return Common::SaturateCast<int32_t>(std::clamp(std::round(points * e_pixels), -e_limit, e_limit));
 }
 
 uint32_t Whole(double value) { return Common::SaturateCast<int32_t>(std::round(value)); }
@@ -116,11 +111,8 @@ MetafileCanvas::MetafileCanvas(double width, double height)
       m_clip_bounds{
           {0, 0, width, height}
 } {
-    constexpr uint32_t e_anisotropic = 8, e_halftone = 4;
+    constexpr uint32_t e_halftone = 4;
     Write(e_header, {}, std::vector<uint32_t>(25));  // filled in at the end
-    Write(e_map_mode, {e_anisotropic});
-    Write(e_window_extent, {uint32_t(72 * e_units), uint32_t(72 * e_units)});
-    Write(e_viewport_extent, {96, 96});
     Write(e_stretch_mode, {e_halftone});
 }
 
@@ -186,7 +178,7 @@ void MetafileCanvas::Clip(const Path& path, const Matrix2D& matrix, FillRule rul
     if (!bounds.IntersectRect(bounds, box))
         bounds = {0, 0, 0, 0};
     if (bounds.Width() == 0 || bounds.Height() == 0 || IsStraightRect(path, matrix)) {
-        Write(e_clip_to_rect, {ToUnits(bounds.x1), ToUnits(bounds.y1), ToUnits(bounds.x2), ToUnits(bounds.y2)});
+        Write(e_clip_to_rect, {ToPixels(bounds.x1), ToPixels(bounds.y1), ToPixels(bounds.x2), ToPixels(bounds.y2)});
     } else {
         Write(e_fill_mode, {rule == e_even_odd ? 1u : 2u});
         WritePath(path, matrix);
@@ -208,8 +200,8 @@ void MetafileCanvas::WritePoints(uint32_t type, std::span<const Point> points) {
     std::vector<uint32_t> coordinates;
     coordinates.reserve(2 * points.size());
     for (const Point& point : points) {
-        coordinates.push_back(ToUnits(point.x));
-        coordinates.push_back(ToUnits(point.y));
+        coordinates.push_back(ToPixels(point.x));
+        coordinates.push_back(ToPixels(point.y));
     }
     Write(type, {0, 0, uint32_t(-1), uint32_t(-1), uint32_t(points.size())}, coordinates);
 }
@@ -235,7 +227,7 @@ bool MetafileCanvas::WritePath(const Path& path, const Matrix2D& matrix) {
         if (kind == Path::e_move)
             start = taken.front();
         if (kind == Path::e_move || (is_closed && kind != Path::e_close))
-            Write(e_move_to, {ToUnits(start.x), ToUnits(start.y)});
+            Write(e_move_to, {ToPixels(start.x), ToPixels(start.y)});
         if (kind == Path::e_close)
             Write(e_close_figure);
         else if (kind != Path::e_move)
@@ -274,18 +266,18 @@ void MetafileCanvas::Fill(const Path& path, const Matrix2D& matrix, FillRule rul
 void MetafileCanvas::Stroke(const Path& path, const Matrix2D& matrix, const Pen& pen, Color color) {
     if (!CanPaint(color))
         return;
+    // The limit of miters stays at 10, as the format has it: programs disagree on how another one is written.
     constexpr uint32_t e_geometric = 0x10000, e_own_dashes = 7;
     constexpr uint32_t caps[] = {0x200, 0, 0x100}, joins[] = {0x2000, 0, 0x1000};
     // A pen is as wide in all directions.
     const double scale = std::sqrt(std::abs(matrix.Determinant()));
-    const uint32_t width = ToUnits(std::max(pen.width * scale, e_thinnest_line));
+    const uint32_t width = ToPixels(std::max(pen.width * scale, e_thinnest_line));
 
     std::vector<uint32_t> dashes;
-    for (const double dash : pen.dashes)
-        dashes.push_back(ToUnits(dash * scale));
-    if (dashes.size() % 2 != 0)
-        dashes.insert(dashes.end(), dashes.begin(), std::vector(dashes).end());
-    if (dashes.size() > 16 || std::ranges::count(dashes, 0u) == std::ssize(dashes))
+    for (size_t i = 0; i < pen.dashes.size() * (1 + pen.dashes.size() % 2); ++i)  // an odd number goes round twice
+        dashes.push_back(ToPixels(pen.dashes[i % pen.dashes.size()] * scale));
+    constexpr size_t e_most_dashes = 16;
+    if (dashes.size() > e_most_dashes || std::ranges::count(dashes, 0u) == std::ssize(dashes))
         dashes.clear();
 
     std::vector<uint32_t> fields = {0,
@@ -300,7 +292,6 @@ void MetafileCanvas::Stroke(const Path& path, const Matrix2D& matrix, const Pen&
                                     uint32_t(dashes.size())};
     fields.insert(fields.end(), dashes.begin(), dashes.end());
     Select(m_pen, std::move(fields));
-    Write(e_miter_limit, {std::bit_cast<uint32_t>(float(pen.miter_limit))});
     if (WritePath(path, matrix))
         Write(e_stroke_path, {}, e_no_bounds);
 }
@@ -323,19 +314,21 @@ void MetafileCanvas::DrawBitmap(const Bitmap& bitmap, const Matrix2D& matrix, bo
 
     // A bitmap that lies straight gets by without a transform, which not every program knows.
     const bool is_straight = matrix.m_b == 0 && matrix.m_c == 0 && matrix.m_a > 0 && matrix.m_d > 0;
-    const auto transform = [&](const Matrix2D& to_units) {
+    const auto transform = [&](const Matrix2D& to_pixels) {
         std::vector<uint32_t> fields;
-        for (const double value : {to_units.m_a, to_units.m_b, to_units.m_c, to_units.m_d, to_units.m_h, to_units.m_v})
+        for (const double value :
+             {to_pixels.m_a, to_pixels.m_b, to_pixels.m_c, to_pixels.m_d, to_pixels.m_h, to_pixels.m_v})
             fields.push_back(std::bit_cast<uint32_t>(float(value)));
         Write(e_world_transform, {}, fields);
     };
-    const Matrix2D to_units =
-        Matrix2D(e_units, 0, 0, e_units, 0, 0) * matrix * Matrix2D(1. / width, 0, 0, 1. / height, 0, 0);
+    const Matrix2D to_pixels =
+        Matrix2D(e_pixels, 0, 0, e_pixels, 0, 0) * matrix * Matrix2D(1. / width, 0, 0, 1. / height, 0, 0);
     CommonRect place(0, 0, width, height);
     if (is_straight)
-        place = {to_units.m_h, to_units.m_v, to_units.m_h + matrix.m_a * e_units, to_units.m_v + matrix.m_d * e_units};
+        place = {to_pixels.m_h, to_pixels.m_v, to_pixels.m_h + matrix.m_a * e_pixels,
+                 to_pixels.m_v + matrix.m_d * e_pixels};
     else
-        transform(to_units);
+        transform(to_pixels);
 
     constexpr uint32_t e_fixed_size = 80, e_copy = 0xCC0020;
     const uint32_t left = Whole(place.x1), top = Whole(place.y1);

@@ -37,7 +37,7 @@ TEST(MetafileCanvas, WritesAFileThatHoldsTogether) {
     EXPECT_EQ(types.back(), 14u);
     EXPECT_EQ(std::vector(file.begin() + 4, file.begin() + 14),
               std::vector<uint32_t>(
-                  {95, 191, 0, 0, 2540, 5080, 0x464D4520, 0x10000, uint32_t(4 * file.size()), uint32_t(types.size())}));
+                  {7199, 14399, 0, 0, 2540, 5080, 0x464D4520, 0x10000, uint32_t(4 * file.size()), uint32_t(types.size())}));
 }
 
 TEST(MetafileCanvas, TellsWhatItCannotHold) {
