@@ -61,6 +61,8 @@ void ElementReader::TransparencyGroupBegin() { mp_impl->TransparencyGroupBegin()
 
 bool ElementReader::End() { return mp_impl->End(); }
 
+bool ElementReader::IsLevelWithheld() { return mp_impl->IsLevelWithheld(); }
+
 bool ElementReader::IsFormEmpty() { return mp_impl->IsFormEmpty(); }
 
 Common::Matrix2D ElementReader::GetPatternBaseMatrix(const GState* gs, bool fill) {

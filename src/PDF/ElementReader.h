@@ -36,6 +36,7 @@ public:
     void Type3FontBegin(const CharData& char_data, SDF::Obj* resources = nullptr) override;
     void TransparencyGroupBegin() override;
     bool End() override;
+    bool IsLevelWithheld() override;
     bool IsFormEmpty() override;
     Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) override;
     RepeatBudget* GetRepeatBudget() override;

@@ -21,19 +21,19 @@ void ElementWriter::Begin(const Page& page, WriteMode placement, bool page_coord
                           SDF::Obj* resources) {
     mp_impl.reset();
     auto target = ContentTarget::ForPage(page, placement, page_coord_sys, resources);
-    mp_impl = std::make_unique<ElementWriterImpl>(std::move(target), compress, nullptr, m_next_resource_number);
+    mp_impl = std::make_unique<ElementWriterImpl>(std::move(target), compress, m_next_resource_number);
 }
 
-void ElementWriter::Begin(SDF::SDFDoc& doc, bool compress, const GState* entry_state) {
-    mp_impl = std::make_unique<ElementWriterImpl>(ContentTarget::ForStream(doc, nullptr), compress, entry_state,
-                                                  m_next_resource_number);
+void ElementWriter::Begin(SDF::SDFDoc& doc, bool compress) {
+    mp_impl =
+        std::make_unique<ElementWriterImpl>(ContentTarget::ForStream(doc, nullptr), compress, m_next_resource_number);
 }
 
-void ElementWriter::Begin(SDF::Obj* stream_to_modify, bool compress, const GState* entry_state) {
+void ElementWriter::Begin(SDF::Obj* stream_to_modify, bool compress) {
     mp_impl.reset();
     VNX_CHECK(stream_to_modify && stream_to_modify->IsStream(), "Operation on invalid object");
     auto target = ContentTarget::ForStream(*stream_to_modify->GetDoc(), stream_to_modify);
-    mp_impl = std::make_unique<ElementWriterImpl>(std::move(target), compress, entry_state, m_next_resource_number);
+    mp_impl = std::make_unique<ElementWriterImpl>(std::move(target), compress, m_next_resource_number);
 }
 
 SDF::Obj* ElementWriter::End() {
@@ -42,8 +42,13 @@ SDF::Obj* ElementWriter::End() {
     return stream;
 }
 
+void ElementWriter::FollowChangeLists() { GetImpl().FollowChangeLists(); }
+
 void ElementWriter::WriteElement(const Element* element) { GetImpl().WriteElement(Require(element)); }
 void ElementWriter::WritePlacedElement(const Element* element) { GetImpl().WritePlacedElement(Require(element)); }
+
+void ElementWriter::BeginGroup() { GetImpl().BeginGroup(); }
+void ElementWriter::EndGroup() { GetImpl().EndGroup(); }
 
 void ElementWriter::WriteGStateChanges(Element* element) {
     GetImpl().WriteGState(Require(element));

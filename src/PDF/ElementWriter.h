@@ -36,18 +36,25 @@ public:
     /// rotation; elements that were read from a page want it off. `resources` replace those of the page.
     void Begin(const Page& page, WriteMode placement = e_overlay, bool page_coord_sys = true, bool compress = true,
                SDF::Obj* resources = nullptr);
-    /// For a new stream, such as a form or a pattern. `entry_state` is the state in which that will be drawn, so that
-    /// only what differs is written; without it, the default state.
-    void Begin(SDF::SDFDoc& doc, bool compress = true, const GState* entry_state = nullptr);
+    /// For a new stream, such as a form or a pattern.
+    void Begin(SDF::SDFDoc& doc, bool compress = true);
     /// For new data and resources of a stream that exists.
-    void Begin(SDF::Obj* stream_to_modify, bool compress = true, const GState* entry_state = nullptr);
+    void Begin(SDF::Obj* stream_to_modify, bool compress = true);
     /// Returns the stream that was written.
     SDF::Obj* End();
+
+    /// Without this, content is taken to start in the default state, and what an element has set to the value in force
+    /// is left out. With it, all that the elements' change lists name is written, and nothing else, so that the content
+    /// can be drawn in any state. `RewriteLevel` asks for it.
+    void FollowChangeLists();
 
     /// The element's transform stays in force for those that follow.
     void WriteElement(const Element* element);
     /// In a group of its own, so that its state and transform concern nothing else.
     void WritePlacedElement(const Element* element);
+    /// "q" and "Q" alone, whereas a group element is written with its state.
+    void BeginGroup();
+    void EndGroup();
     /// For callers that write the element's operators themselves. Takes the transform off the element's state.
     void WriteGStateChanges(Element* element);
 

@@ -180,16 +180,17 @@ public:
     void SetUCRFunct(SDF::Obj* function) { Set(e_UCR_funct, mp_ucr_funct, function); }
     void SetHalftone(SDF::Obj* halftone) { Set(e_halftone, mp_halftone, halftone); }
 
+    /// Whether it was set, be it to the same value, since the change list was cleared. Restoring a state restores that.
+    bool IsChanged(GStateAttribute attribute) const {
+        return attribute >= 0 && attribute < e_null && m_next_change[attribute] != e_not_listed;
+    }
+
 protected:
     static constexpr uint8_t e_not_listed = e_null + 1;
 
     GState() { m_next_change.fill(e_not_listed); }
     GState(const GState&) = default;
     GState& operator=(const GState&) = default;
-
-    bool IsChanged(GStateAttribute attribute) const {
-        return attribute >= 0 && attribute < e_null && m_next_change[attribute] != e_not_listed;
-    }
 
     void MarkChanged(GStateAttribute attribute) {
         if (m_next_change[attribute] == e_not_listed) {

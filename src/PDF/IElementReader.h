@@ -34,6 +34,9 @@ public:
     virtual void TransparencyGroupBegin() = 0;
     /// True when no level is left open.
     virtual bool End() = 0;
+    /// Whether the level has content that is nested too deeply or repeated too often to be given. Written back, it
+    /// would be lost.
+    virtual bool IsLevelWithheld() { return false; }
 
     /// Whether the current element is a form without a byte of content.
     virtual bool IsFormEmpty() = 0;

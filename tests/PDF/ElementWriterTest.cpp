@@ -108,10 +108,10 @@ TEST(ElementWriter, ChangesNothingBeforeItsEnd) {
     Element* text = builder.CreateTextRun("left over", Font(doc->GetSDFDoc().GetObj(5)), 9);
     text->GetGState()->SetFillOpacity(0.5);
     writer.WriteElement(text);
-    writer.Begin(doc->GetSDFDoc(), false, text->GetGState());
+    writer.Begin(doc->GetSDFDoc(), false);
     EXPECT_FALSE(doc->IsModified());
 
-    writer.WriteElement(builder.CreateGroupBegin());
+    writer.WriteElement(ElementBuilder().CreateGroupBegin());
     EXPECT_EQ(writer.GetOpenGroupCount(), 1u);
     EXPECT_EQ(ContentOf(writer.End()), "q|");
     EXPECT_FAILS(writer.End(), "was not called");

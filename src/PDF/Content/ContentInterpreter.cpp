@@ -31,6 +31,7 @@ struct ContentInterpreter::Level {
     bool xobject_has_oc = false;    // the last of those is the current XObject's
     bool has_fixed_colors = false;  // an uncoloured pattern or glyph, which paints in its user's colour
     bool is_repeat = false;         // the reading has entered this content before
+    bool is_refused = false;        // there is content, but it lies too deep
 };
 
 /// What a new level is made of.
@@ -116,6 +117,10 @@ bool ContentInterpreter::End() {
     return !mp_level;
 }
 
+bool ContentInterpreter::IsLevelWithheld() {
+    return mp_level && (mp_level->is_refused || (mp_level->is_repeat && m_budget.IsUsedUp()));
+}
+
 ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting) {
     if (m_level_count == m_levels.size())
         m_levels.push_back(std::make_unique<Level>());
@@ -134,9 +139,9 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
     if (m_level_count <= 1)
         m_circle_count = 0;
     const bool is_repeat = nesting.content && m_budget.IsRepeat(*nesting.content);
-    const bool is_read = nesting.content && m_level_count < Common::Limits::e_max_content_levels &&
-                         m_circle_count < e_max_circles && !IsOpen(nesting.owner) &&
-                         !(is_repeat && m_budget.IsUsedUp());
+    const bool is_too_deep = m_level_count >= Common::Limits::e_max_content_levels || m_circle_count >= e_max_circles;
+    const bool is_read =
+        nesting.content && !is_too_deep && !IsOpen(nesting.owner) && !(is_repeat && m_budget.IsUsedUp());
     level.source = is_read ? OpenSource(m_level_count, nesting.content, nesting.resources) : nullptr;
 
     // Only now that nothing can fail does the level count.
@@ -149,6 +154,7 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
     level.xobject_has_oc = false;
     level.has_fixed_colors = mp_level && mp_level->has_fixed_colors && nesting.kind == LevelKind::e_form;
     level.is_repeat = is_repeat;
+    level.is_refused = nesting.content && is_too_deep;
     if (is_repeat)
         m_budget.EnterRepeat();
     m_resources.Push(nesting.resources);

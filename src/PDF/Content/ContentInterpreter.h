@@ -32,6 +32,7 @@ public:
     void Type3FontBegin_4SVG(SDF::Obj* glyph_stream, SDF::Obj* font, SDF::Obj* resources = nullptr);
     void TransparencyGroupBegin() override;
     bool End() override;
+    bool IsLevelWithheld() override;
     bool IsFormEmpty() override;
     Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) override;
     RepeatBudget* GetRepeatBudget() override { return &m_budget; }

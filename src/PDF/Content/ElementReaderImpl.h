@@ -12,7 +12,7 @@ namespace vnx::PDF {
 class ContentParser;
 
 /// The reader that parses content streams.
-class VNX_API ElementReaderImpl final : public ContentInterpreter {
+class VNX_API ElementReaderImpl : public ContentInterpreter {
 public:
     ElementReaderImpl();
     ~ElementReaderImpl() override;

@@ -10,7 +10,6 @@ public:
     GStateImpl() = default;
     explicit GStateImpl(const GState& other) : GState(other) {}
 
-    using GState::IsChanged;
     using GState::MarkChanged;
     GSChangesIterator ChangesBegin() const { return {m_next_change.data(), m_last_change}; }
     GSChangesIterator ChangesEnd() const { return {}; }

@@ -72,12 +72,12 @@ const char* GetPaintOperator(const Element& path) {
 
 }  // namespace
 
-ElementWriterImpl::ElementWriterImpl(std::unique_ptr<ContentTarget> target, bool compress, const GState* entry_state,
+ElementWriterImpl::ElementWriterImpl(std::unique_ptr<ContentTarget> target, bool compress,
                                      uint32_t& next_resource_number)
     : mp_target(std::move(target)),
       m_compress(compress),
       m_resources(mp_target->MakeNamer(next_resource_number)),
-      m_state(m_out, m_resources, entry_state) {
+      m_state(m_out, m_resources) {
     mp_target->WritePrologue(m_out);
 }
 

@@ -10,11 +10,13 @@ namespace vnx::PDF {
 /// One piece of content from Begin to End: the operators of the elements themselves.
 class ElementWriterImpl {
 public:
-    ElementWriterImpl(std::unique_ptr<ContentTarget> target, bool compress, const GState* entry_state,
-                      uint32_t& next_resource_number);
+    ElementWriterImpl(std::unique_ptr<ContentTarget> target, bool compress, uint32_t& next_resource_number);
 
+    void FollowChangeLists() { m_state.FollowChangeLists(); }
     void WriteElement(const Element& element);
     void WritePlacedElement(const Element& element);
+    void BeginGroup() { m_state.BeginGroup(); }
+    void EndGroup() { m_state.EndGroup(); }
     void WriteGState(const Element& element) { m_state.Write(element); }
     SDF::Obj* End() { return mp_target->Finish(m_out, m_resources, GetOpenGroupCount(), m_compress); }
 

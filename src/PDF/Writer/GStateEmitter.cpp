@@ -14,9 +14,10 @@ namespace {
 /// By GState::Side.
 constexpr struct {
     const char *device[3], *space, *color;
+    GState::GStateAttribute space_attribute, color_attribute;
 } paint_operators[] = {
-    {{"G", "RG", "K"}, "CS", "SCN"},
-    {{"g", "rg", "k"}, "cs", "scn"},
+    {{"G", "RG", "K"}, "CS", "SCN", GState::e_stroke_cs, GState::e_stroke_color},
+    {{"g", "rg", "k"}, "cs", "scn", GState::e_fill_cs,   GState::e_fill_color  },
 };
 
 /// Components that the colour lacks count as 0.
@@ -48,9 +49,8 @@ void PutObjOrName(Obj& dict, const char* key, const Obj* value, const char* othe
 
 }  // namespace
 
-GStateEmitter::GStateEmitter(ContentOutput& out, ResourceNamer& resources, const GState* entry_state)
-    : m_out(out), m_resources(resources) {
-    m_states.Push(entry_state ? GStateImpl(*entry_state) : GStateImpl());
+GStateEmitter::GStateEmitter(ContentOutput& out, ResourceNamer& resources) : m_out(out), m_resources(resources) {
+    m_states.Push(GStateImpl());
 }
 
 void GStateEmitter::BeginGroup() {
@@ -68,7 +68,7 @@ void GStateEmitter::Write(const Element& element) {
     const GState& state = *element.GetGState();
     if (const Matrix2D transform = WriteParameters(state); transform != Matrix2D())
         m_out.Matrix(transform).Op("cm");
-    if (Differs(state, &GState::GetRenderingIntent)) {
+    if (IsDue(state, GState::e_rendering_intent, &GState::GetRenderingIntent)) {
         const char* intent = GState::GetRenderingIntentName(state.GetRenderingIntent());
         m_out.Name(intent ? intent : "RelativeColorimetric").Op("ri");
     }
@@ -84,58 +84,67 @@ void GStateEmitter::Write(const Element& element) {
         m_states.Top() = GStateImpl(state);
 }
 
-template <class Value>
-bool GStateEmitter::Differs(const GState& state, Value (GState::*get)() const) {
-    const bool differs = (state.*get)() != (m_states.Top().*get)();
-    m_has_changed |= differs;
-    return differs;
+/// `differs` tells whether the value is another than the one in force.
+bool GStateEmitter::IsDue(const GState& state, GState::GStateAttribute attribute, bool differs) {
+    bool is_due = differs;
+    if (m_follows_changes) {
+        const bool is_set = state.IsChanged(attribute), was_written = m_states.Top().IsChanged(attribute);
+        is_due = (is_set && !was_written) || (differs && (is_set || was_written));
+    }
+    m_has_changed |= is_due;
+    return is_due;
 }
 
 template <class Value>
-void GStateEmitter::WriteNumber(const GState& state, Value (GState::*get)() const, const char* op) {
-    if (Differs(state, get))
+bool GStateEmitter::IsDue(const GState& state, GState::GStateAttribute attribute, Value (GState::*get)() const) {
+    return IsDue(state, attribute, (state.*get)() != (m_states.Top().*get)());
+}
+
+template <class Value>
+void GStateEmitter::WriteNumber(const GState& state, GState::GStateAttribute attribute, Value (GState::*get)() const,
+                                const char* op) {
+    if (IsDue(state, attribute, get))
         m_out.Number((state.*get)()).Op(op);
 }
 
 /// Writes all that has no operator of its own with one "gs". Returns what is left to write of the transform.
 Matrix2D GStateEmitter::WriteParameters(const GState& state) {
     SDF::Dict parameters;
-    const auto put_number = [&](const char* key, auto get) {
-        if (Differs(state, get))
+    const auto put_number = [&](const char* key, GState::GStateAttribute attribute, auto get) {
+        if (IsDue(state, attribute, get))
             parameters.PutNumber(key, (state.*get)());
     };
-    const auto put_bool = [&](const char* key, auto get) {
-        if (Differs(state, get))
+    const auto put_bool = [&](const char* key, GState::GStateAttribute attribute, auto get) {
+        if (IsDue(state, attribute, get))
             parameters.PutBool(key, (state.*get)());
     };
-    const auto put_function = [&](const char* key, auto get) {
-        if (Differs(state, get))
+    const auto put_function = [&](const char* key, GState::GStateAttribute attribute, auto get) {
+        if (IsDue(state, attribute, get))
             PutObjOrName(parameters, key, (state.*get)(), "Default");
     };
 
-    if (Differs(state, &GState::GetBlendMode)) {
+    if (IsDue(state, GState::e_blend_mode, &GState::GetBlendMode)) {
         const char* mode = GState::GetBlendModeName(state.GetBlendMode());
         parameters.PutName("BM", mode ? mode : "Normal");
     }
-    put_number("ca", &GState::GetFillOpacity);
-    put_number("CA", &GState::GetStrokeOpacity);
-    put_number("OPM", &GState::GetOverprintMode);
-    put_number("SM", &GState::GetSmoothnessTolerance);
-    put_bool("AIS", &GState::GetAISFlag);
-    put_bool("SA", &GState::GetAutoStrokeAdjust);
-    put_bool("TK", &GState::IsTextKnockout);
-    put_function("TR2", &GState::GetTransferFunct);
-    put_function("BG2", &GState::GetBlackGenFunct);
-    put_function("UCR2", &GState::GetUCRFunct);
-    put_function("HT", &GState::GetHalftone);
-    if (Differs(state, &GState::GetStrokeOverprint) || Differs(state, &GState::GetFillOverprint)) {
-        parameters.PutBool("OP", state.GetStrokeOverprint());  // alone, it would set both
+    put_number("ca", GState::e_opacity_fill, &GState::GetFillOpacity);
+    put_number("CA", GState::e_opacity_stroke, &GState::GetStrokeOpacity);
+    put_number("OPM", GState::e_overprint_mode, &GState::GetOverprintMode);
+    put_number("SM", GState::e_smoothnes, &GState::GetSmoothnessTolerance);
+    put_bool("AIS", GState::e_alpha_is_shape, &GState::GetAISFlag);
+    put_bool("SA", GState::e_auto_stoke_adjust, &GState::GetAutoStrokeAdjust);
+    put_bool("TK", GState::e_text_knockout, &GState::IsTextKnockout);
+    put_function("TR2", GState::e_transfer_funct, &GState::GetTransferFunct);
+    put_function("BG2", GState::e_BG_funct, &GState::GetBlackGenFunct);
+    put_function("UCR2", GState::e_UCR_funct, &GState::GetUCRFunct);
+    put_function("HT", GState::e_halftone, &GState::GetHalftone);
+    put_bool("op", GState::e_fill_overprint, &GState::GetFillOverprint);
+    put_bool("OP", GState::e_stroke_overprint, &GState::GetStrokeOverprint);
+    if (parameters.FindObj("OP"))  // which alone would set both
         parameters.PutBool("op", state.GetFillOverprint());
-    }
 
     Matrix2D transform = state.GetTransform();
-    if (!IsSameMask(state, m_states.Top())) {
-        m_has_changed = true;
+    if (IsDue(state, GState::e_soft_mask, !IsSameMask(state, m_states.Top()))) {
         PutObjOrName(parameters, "SMask", GetMaskObj(state), "None");
         transform = MoveToMaskSpace(state);
     }
@@ -160,15 +169,15 @@ void GStateEmitter::WritePaint(const GState& state, GState::Side side) {
     const ColorSpace::Type type = paint.color_space.GetType();
     const int count = paint.color_space.GetComponentNum();
 
-    if (paint.color_space == written.color_space) {
+    const bool has_new_space = IsDue(state, operators.space_attribute, paint.color_space != written.color_space);
+    if (!has_new_space) {
         const bool is_same = type == ColorSpace::e_pattern
                                  ? paint.pattern.GetSDFObj() == written.pattern.GetSDFObj() &&
                                        paint.pattern.GetType() != PatternColor::e_uncolored_tiling_pattern
                                  : IsSameColor(paint.color, written.color, count);
-        if (is_same)
+        if (!IsDue(state, operators.color_attribute, !is_same))
             return;
     } else if (type <= ColorSpace::e_device_cmyk) {
-        m_has_changed = true;
         WriteComponents(m_out, paint.color, count);
         return m_out.Op(operators.device[type]);
     } else {
@@ -178,7 +187,6 @@ void GStateEmitter::WritePaint(const GState& state, GState::Side side) {
         m_out.Op(operators.space);
     }
 
-    m_has_changed = true;
     if (type == ColorSpace::e_pattern)
         return WritePattern(paint, operators.color);
     WriteComponents(m_out, paint.color, count);
@@ -195,28 +203,31 @@ void GStateEmitter::WritePattern(const GState::Paint& paint, const char* op) {
 }
 
 void GStateEmitter::WriteLineStyle(const GState& state) {
-    WriteNumber(state, &GState::GetFlatness, "i");
-    WriteNumber(state, &GState::GetLineCap, "J");
-    WriteNumber(state, &GState::GetLineJoin, "j");
-    WriteNumber(state, &GState::GetLineWidth, "w");
-    WriteNumber(state, &GState::GetMiterLimit, "M");
-    if (Differs(state, &GState::GetPhase) || !std::ranges::equal(state.GetDashes(), m_states.Top().GetDashes())) {
-        m_has_changed = true;
+    WriteNumber(state, GState::e_flatness, &GState::GetFlatness, "i");
+    WriteNumber(state, GState::e_line_cap, &GState::GetLineCap, "J");
+    WriteNumber(state, GState::e_line_join, &GState::GetLineJoin, "j");
+    WriteNumber(state, GState::e_line_width, &GState::GetLineWidth, "w");
+    WriteNumber(state, GState::e_miter_limit, &GState::GetMiterLimit, "M");
+    const GState& written = m_states.Top();
+    const bool is_same_dash =
+        state.GetPhase() == written.GetPhase() && std::ranges::equal(state.GetDashes(), written.GetDashes());
+    if (IsDue(state, GState::e_dash_pattern, !is_same_dash))
         m_out.Text("[").Numbers(state.GetDashes()).Text("] ").Number(state.GetPhase()).Op("d");
-    }
 }
 
 void GStateEmitter::WriteTextStyle(const GState& state) {
-    WriteNumber(state, &GState::GetCharSpacing, "Tc");
-    WriteNumber(state, &GState::GetWordSpacing, "Tw");
-    WriteNumber(state, &GState::GetHorizontalScale, "Tz");
-    WriteNumber(state, &GState::GetLeading, "TL");
-    if (state.GetFont() && (Differs(state, &GState::GetFont) || Differs(state, &GState::GetFontSize)))
+    WriteNumber(state, GState::e_char_spacing, &GState::GetCharSpacing, "Tc");
+    WriteNumber(state, GState::e_word_spacing, &GState::GetWordSpacing, "Tw");
+    WriteNumber(state, GState::e_horizontal_scale, &GState::GetHorizontalScale, "Tz");
+    WriteNumber(state, GState::e_leading, &GState::GetLeading, "TL");
+    const GState& written = m_states.Top();
+    const bool is_same_font = state.GetFont() == written.GetFont() && state.GetFontSize() == written.GetFontSize();
+    if (state.GetFont() && IsDue(state, GState::e_font, !is_same_font))
         m_out.Name(m_resources.Add(ResourceNamer::e_font, state.GetFont().GetSDFObj()))
             .Number(state.GetFontSize())
             .Op("Tf");
-    WriteNumber(state, &GState::GetTextRenderMode, "Tr");
-    WriteNumber(state, &GState::GetTextRise, "Ts");
+    WriteNumber(state, GState::e_text_render_mode, &GState::GetTextRenderMode, "Tr");
+    WriteNumber(state, GState::e_text_rise, &GState::GetTextRise, "Ts");
 }
 
 }  // namespace vnx::PDF

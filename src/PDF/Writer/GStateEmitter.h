@@ -8,10 +8,14 @@
 namespace vnx::PDF {
 
 /// Knows the graphics state that a reader of the output has so far, and writes what it takes to reach another.
+/// The output is taken to start in the default state.
 class GStateEmitter {
 public:
-    /// Without `entry_state`, the output starts in the default state.
-    GStateEmitter(ContentOutput& out, ResourceNamer& resources, const GState* entry_state);
+    GStateEmitter(ContentOutput& out, ResourceNamer& resources);
+
+    /// The output may start in any state: what the elements' change lists name is written, whatever was in force, and
+    /// what nobody has set stays as it is found.
+    void FollowChangeLists() { m_follows_changes = true; }
 
     /// The transform and the text matrix are not compared: they are written whenever the element has them.
     void Write(const Element& element);
@@ -21,10 +25,12 @@ public:
     size_t GetOpenGroupCount() const { return m_states.Size() - 1; }
 
 private:
+    bool IsDue(const GState& state, GState::GStateAttribute attribute, bool differs);
     template <class Value>
-    bool Differs(const GState& state, Value (GState::*get)() const);
+    bool IsDue(const GState& state, GState::GStateAttribute attribute, Value (GState::*get)() const);
     template <class Value>
-    void WriteNumber(const GState& state, Value (GState::*get)() const, const char* op);
+    void WriteNumber(const GState& state, GState::GStateAttribute attribute, Value (GState::*get)() const,
+                     const char* op);
 
     Common::Matrix2D WriteParameters(const GState& state);
     Common::Matrix2D MoveToMaskSpace(const GState& state);
@@ -36,6 +42,7 @@ private:
     ContentOutput& m_out;
     ResourceNamer& m_resources;
     GStateStack m_states;
+    bool m_follows_changes = false;
     bool m_has_changed = false;
 };
 
