@@ -76,6 +76,10 @@ void BuiltInRasterizer::SetFlattenFlags(bool pattern_text, bool type3_text, bool
     settings.mark_stroked_text = stroked_text;
 }
 
+void BuiltInRasterizer::SetElementIds(std::function<uint32_t()> get_element_id) {
+    m_engine.GetOptions().analysis.get_element_id = std::move(get_element_id);
+}
+
 void BuiltInRasterizer::DrawContent(const RenderJob& job, const Pass& pass) {
     PassOptionsToEngine(pass);
     m_engine.Render(job);

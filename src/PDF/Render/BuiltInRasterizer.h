@@ -24,6 +24,7 @@ public:
     /// For the flattener: see `AnalysisSettings`.
     void SetFlattenParameters(double clip_ratio, double covered_ratio, double covered_count);
     void SetFlattenFlags(bool pattern_text, bool type3_text, bool stroked_text);
+    void SetElementIds(std::function<uint32_t()> get_element_id);
 
 protected:
     void DrawContent(const RenderJob& job, const Pass& pass) override;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "PDF/DrawingOptions.h"
 
@@ -21,6 +22,8 @@ struct AnalysisSettings {
     bool mark_pattern_text = false;
     bool mark_type3_text = false;
     bool mark_stroked_text = false;
+    /// The number of the element that the reader has just given. Without it, they are counted.
+    std::function<uint32_t()> get_element_id;
 };
 
 /// The switches of the render engine. Change them between rasterizations only.

@@ -16,9 +16,11 @@ OverlapAnalysis::OverlapAnalysis(const PixelBox& box, const AnalysisSettings& se
     : m_box(box), m_settings(settings), m_owners(box.Area(), e_no_element) {}
 
 void OverlapAnalysis::IncrementZId() {
-    ++m_z_id;
-    VNX_CHECK(m_z_id < MaxZElements(), "Document has too many elements for flattener");
     m_last_below = e_no_element;
+    m_z_id = m_settings.get_element_id ? m_settings.get_element_id() : m_z_id + 1;
+    if (m_z_id == e_no_element)
+        return;
+    VNX_CHECK(m_z_id < MaxZElements(), "Document has too many elements for flattener");
     if (!HasElement()) {
         m_states.resize(m_z_id + 1);
         m_counts.resize(m_z_id + 1);

@@ -55,6 +55,38 @@ StrokeStyle MakeStyle(const GState& state, double width, double scale) {
     return style;
 }
 
+bool IsInside(const PixelBox& pixels, const CommonRect& rect) {
+    return !pixels.IsEmpty() && pixels.x1 >= rect.x1 && pixels.y1 >= rect.y1 && pixels.x2 <= rect.x2 &&
+           pixels.y2 <= rect.y2;
+}
+
+/// How much of a shape's coverage the clip takes away: from 0 to 1.
+double GetCutShare(ScanConverter& shape, const ClipStack& clip) {
+    const CommonRect& open = clip.GetRecordedBox();
+    if (IsInside(shape.Rewind(), open) && !clip.GetMask())
+        return 0;
+    const auto overlap = [](int pixel, double from, double to) {
+        return std::clamp(std::min(pixel + 1.0, to) - std::max<double>(pixel, from), 0.0, 1.0);
+    };
+    double whole = 0, left = 0;
+    for (CoverRow row; shape.NextRow(row);) {
+        const double height = overlap(row.y, open.y1, open.y2);
+        const auto add_rest = [&](const CoverSpan& span) {
+            for (int i = 0; i < span.length; ++i)
+                left += (span.covers ? span.covers[i] : span.cover) * height * overlap(span.x + i, open.x1, open.x2);
+        };
+        for (const CoverSpan& span : row.spans) {
+            for (int i = 0; i < span.length; ++i)
+                whole += span.covers ? span.covers[i] : span.cover;
+            if (clip.GetMask())
+                clip.GetMask()->Clip(row.y, span, add_rest);
+            else
+                add_rest(span);
+        }
+    }
+    return whole > 0 ? 1 - left / whole : 0;
+}
+
 /// One path on its way to a surface.
 class PathPainter {
 public:
@@ -174,21 +206,18 @@ private:
         OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
         if (!analysis || !analysis->IsTracked())
             return;
-        const auto is_too_much = [this](const ClipMask& part, ScanConverter& whole) {
-            return part.GetByteSize() > m_options.analysis.clip_ratio_threshold * ClipMask::Of(whole).GetByteSize();
-        };
-
         const ClipStack& clip = m_surface.GetClip();
-        const CommonRect page = ToRect(m_surface.GetContext().page_box);
-        ScanConverter outline, window;
-        outline.Reset(page);
-        add_outline(outline);
-        window.Reset(page);
-        window.AddQuad(TransformCorners(clip.GetRecordedBox(), {}));
-
         ScanConverter& shape = m_surface.GetShape();
-        if (is_too_much(ClipMask::Difference(outline, window), outline) ||
-            (clip.GetMask() && is_too_much(ClipMask::Of(shape, clip.GetMask()), shape)))
+        double share;
+        if (IsInside(shape.Rewind(), clip.GetRect())) {
+            share = GetCutShare(shape, clip);
+        } else {  // the shape ends where the clip does
+            ScanConverter outline;
+            outline.Reset(ToRect(m_surface.GetContext().page_box));
+            add_outline(outline);
+            share = GetCutShare(outline, clip);
+        }
+        if (share > m_options.analysis.clip_ratio_threshold)
             analysis->MarkElement(OverlapAnalysis::e_clipped);
     }
 

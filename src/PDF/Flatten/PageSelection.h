@@ -1,0 +1,41 @@
+#pragma once
+
+#include <set>
+
+#include "PDF/Flatten/FlattenSettings.h"
+#include "PDF/IPDFElementReader.h"
+
+namespace vnx::PDF::Flatten {
+
+/// Decides whether a page is worth flattening: because it has what other programs can't show, because the settings ask
+/// for it, or because a picture of it takes less than its drawings. It reads no further than it must.
+class PageSelection {
+public:
+    /// `picture_pixels` is the size of a picture of the whole page.
+    PageSelection(const FlattenSettings& settings, bool overprint, uint64_t picture_pixels);
+
+    /// Of the page that the reader has begun.
+    bool NeedsFlattening(IPDFElementReader& reader);
+
+private:
+    void PrescanContent();
+    void PrescanElement(const Element& element);
+    void PrescanPattern(const GState& state, bool fill);
+    bool HasEffects(const GState& state) const;
+    void AddImage(const Element& image);
+    void ImageCost(const ImageBase& image, double scale);
+    uint64_t ConvertedImageCost(const ImageBase& image, double scale) const;
+    bool IsCostly() const;
+
+    const FlattenSettings& m_settings;
+    const bool m_overprint;
+    const uint64_t m_picture_bytes;
+    IPDFElementReader* mp_reader = nullptr;
+    uint64_t m_element_count = 0;
+    uint64_t m_segment_count = 0;
+    uint64_t m_image_cost = 0;
+    bool m_is_needed = false;
+    std::set<const SDF::Obj*> m_visited_patterns;
+};
+
+}  // namespace vnx::PDF::Flatten

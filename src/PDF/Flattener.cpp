@@ -1,0 +1,38 @@
+#include "PDF/Flattener.h"
+
+#include "Common/Exception.h"
+#include "PDF/Flatten/FlattenerImpl.h"
+#include "PDF/PDFDoc.h"
+
+namespace vnx::PDF {
+
+void Flattener::Process(PDFDoc& doc, FlattenMode mode) const { Process(doc.GetSDFDoc(), nullptr, mode); }
+
+void Flattener::Process(const Page& page, FlattenMode mode) const {
+    VNX_CHECK(page.IsValid() && page.GetSDFObj()->GetDoc(), "The page is not valid");
+    Process(*page.GetSDFObj()->GetDoc(), page.GetSDFObj(), mode);
+}
+
+void Flattener::Process(SDF::SDFDoc& doc, const SDF::Obj* page, FlattenMode mode) const {
+    FlattenerImpl flattener(doc);
+    if (m_has_max_image_pixels)
+        flattener.m_max_image_pixels = m_max_image_pixels;
+    flattener.m_dpi = m_dpi;
+    const bool is_simple = mode == e_simple;
+    flattener.m_check_text_patterns = is_simple;
+    flattener.m_check_type3_text = is_simple;
+    flattener.m_flatten_paths = is_simple;
+    flattener.m_flatten_images = is_simple;
+    flattener.m_keep_text_invisible = true;
+    flattener.m_image_encoding = m_prefer_jpg ? "JPEG" : "Flate";
+    flattener.m_jpeg_quality = m_jpg_quality;
+    flattener.SetThreshold(m_threshold);
+    flattener.GetRasterizer().SetPathHinting(m_path_hinting);
+
+    flattener.Prepare();
+    flattener.SetPage(page);
+    while (flattener.ProcessNextPage()) {
+    }
+}
+
+}  // namespace vnx::PDF
