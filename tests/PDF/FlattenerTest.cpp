@@ -170,8 +170,18 @@ TEST(Flattener, ServesConvertersPageByPage) {
 }
 
 TEST(Flattener, APageThatCantBeDrawnWholeStaysAsItIs) {
-    const auto doc = MakePage("0 0 9 9 re f q 50 0 0 50 0 0 cm BI /W 9 /H 9 /BPC 8 /CS /G /F /DCT ID no JPEG EI Q");
-    EXPECT_FALSE(Flattened(*doc).starts_with("q|"));
+    const struct {
+        const char *what, *filter, *data;
+    } cases[] = {
+        {"no image at all", "DCTDecode",      "no JPEG"},
+        {"half an image",   "ASCIIHexDecode", "FFFF00>"}
+    };
+    for (const auto& c : cases) {
+        const std::string image = "/Subtype /Image /Width 2 /Height 3 /BitsPerComponent 8 /ColorSpace /DeviceGray ";
+        const auto doc = MakeDoc(OnePage("0 0 9 9 re f q 50 0 0 50 0 0 cm /I Do Q", "/XObject <</I 5 0 R>>",
+                                         {Stream(image + "/Filter /" + c.filter, c.data)}));
+        EXPECT_FALSE(Flattened(*doc).starts_with("q|")) << c.what;
+    }
 }
 
 }  // namespace

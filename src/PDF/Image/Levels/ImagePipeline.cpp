@@ -124,9 +124,11 @@ bool ImagePipeline::ReadRow(uint8_t* row) {
     } catch (const Common::Exception& error) {
         m_target.m_error_message = error.GetMessage();
     }
+    m_has_ended = size < m_row_bytes;
+    if (m_has_ended && m_target.m_error_message.empty())
+        m_target.m_error_message = "The image's data ends early";
     if (size == 0)
         return false;
-    m_has_ended = size < m_row_bytes;
     std::fill(row + size, row + m_row_bytes, 0xFF);
     ++m_next_row;
     return true;

@@ -52,12 +52,14 @@ TEST(ParallelImageRenderer, PutsAnImageWhereItsMatrixSays) {
             {"thinner than a pixel", "100 0 0 0.01 0 50.3 cm /I Do", {{75, 49, white}, {75, 51, white}}, image},
             {"flat", "100 100 100 100 0 0 cm /I Do", {{50, 50, white}}, image},
             {"without pixels", whole_page, {{50, 50, white}}, {HexImage(0, 2, rgb, "")}},
-            {"cut short",
-             whole_page,
-             {{25, 75, red}, {75, 75, white}, {25, 25, white}},
-             {HexImage(2, 2, rgb, "FF0000")}},
             {"inline", "100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /RGB /F /AHx ID 00FF00> EI", {{50, 50, green}}},
         });
+}
+
+TEST(ParallelImageRenderer, DrawsWhatThereIsOfAnImage) {
+    const Drawing drawing(whole_page, resources, {HexImage(2, 2, rgb, "FF0000")});
+    drawing.Expect({{25, 75, red}, {75, 75, white}, {25, 25, white}});
+    EXPECT_THAT(drawing.errors, testing::ElementsAre("The image's data ends early"));
 }
 
 TEST(ParallelImageRenderer, TakesTheMatteOutOfTheColors) {
