@@ -212,9 +212,7 @@ void HtmlConverter::WriteText(const PDF::Page& page, bool is_transparent, XmlWri
         else if (element.GetType() == PDF::Element::e_text_end)
             text.EndLine();
     };
-    std::optional<PDF::OCG::Context> layers;
-    if (m_copy.HasOC())
-        layers.emplace(m_copy.GetOCGConfig());
+    std::optional<PDF::OCG::Context> layers = GetInitialLayers(m_copy);
     const auto read = [&](auto&& reader) {
         reader.Begin(page, layers ? &*layers : nullptr);
         VisitElements(reader, write);

@@ -8,6 +8,12 @@
 
 namespace vnx::pdf2html {
 
+std::optional<PDF::OCG::Context> GetInitialLayers(const PDF::PDFDoc& doc) {
+    if (!doc.HasOC() || !doc.GetOCGConfig().GetSDFObj())
+        return std::nullopt;
+    return PDF::OCG::Context(doc.GetOCGConfig());
+}
+
 PageBackgrounds::Picture PageBackgrounds::Make(int page_num) {
     const PDF::Page page = m_doc.GetPage(page_num);
     const PDF::RasterSize size =
@@ -15,6 +21,8 @@ PageBackgrounds::Picture PageBackgrounds::Make(int page_num) {
     PDF::PDFDraw draw;
     draw.SetImageSize(size.width, size.height, false);
     draw.SetDrawAnnotations(false);
+    std::optional<PDF::OCG::Context> layers = GetInitialLayers(m_doc);
+    draw.SetOCGContext(layers ? &*layers : nullptr);
     SDF::ObjSet objects;
     SDF::Obj* hints = nullptr;
     if (m_options.images.jpeg_quality >= 0) {

@@ -9,6 +9,7 @@
 #include "Common/NumberText.h"
 #include "Common/Numeric.h"
 #include "Common/XMLEscape.h"
+#include "Convert/Pdf2Html/PageBackgrounds.h"
 #include "Filters/IndentingXMLWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/Action.h"
@@ -176,6 +177,8 @@ void EpubConverter::WriteCoverImage() {
                                m_epub_options.reuses_cover ? GetOptions().images.max_pixels : e_max_cover_pixels);
     PDF::PDFDraw draw;
     draw.SetImageSize(size.width, size.height);
+    std::optional<PDF::OCG::Context> layers = GetInitialLayers(GetDoc());
+    draw.SetOCGContext(layers ? &*layers : nullptr);
     WriteFile(std::string("images/cover") + GetImageExtension(), Compose([&](Filters::FilterWriter& file) {
                   draw.Export(page, file, GetOptions().images.prefers_jpeg ? "JPEG" : "PNG");
               }));
