@@ -1,12 +1,46 @@
 #include "Convert/Pdf2Html/PageBackgrounds.h"
 
+#include "Filters/FilterReader.h"
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
+#include "PDF/Content/ContentWalker.h"
+#include "PDF/ElementReader.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/PDFDraw.h"
+#include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 
 namespace vnx::pdf2html {
+namespace {
+
+/// Looks for anything but text.
+class GraphicsFinder final : public PDF::ContentVisitor {
+public:
+    bool HasFound() const { return m_has_found; }
+
+private:
+    void Visit(PDF::ContentWalker& walker, PDF::Element& element) override {
+        if (element.GetType() != PDF::Element::e_text && ElementMarksPage(element)) {
+            m_has_found = true;
+            walker.Stop();
+        }
+    }
+    void OnDamage(PDF::ContentWalker&, const Common::Exception&, const PDF::Element*) override { m_has_found = true; }
+
+    bool m_has_found = false;
+};
+
+bool ShowsOnlyText(const PDF::Page& page) {
+    GraphicsFinder finder;
+    const bool is_readable = SDF::SurviveDamage([&] {
+        PDF::ElementReader reader;
+        reader.Begin(page);
+        PDF::ContentWalker(reader, finder).Walk();
+    });
+    return is_readable && !finder.HasFound();
+}
+
+}  // namespace
 
 std::optional<PDF::OCG::Context> GetInitialLayers(const PDF::PDFDoc& doc) {
     if (!doc.HasOC() || !doc.GetOCGConfig().GetSDFObj())
@@ -14,8 +48,37 @@ std::optional<PDF::OCG::Context> GetInitialLayers(const PDF::PDFDoc& doc) {
     return PDF::OCG::Context(doc.GetOCGConfig());
 }
 
-PageBackgrounds::Picture PageBackgrounds::Make(int page_num) {
+PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options)
+    : m_doc(doc), m_options(options), m_flattener(doc.GetSDFDoc()), m_page(doc.PageBegin()) {
+    m_flattener.m_check_text_patterns = true;
+    m_flattener.m_check_type3_text = true;
+    m_flattener.m_rasterize_stroked_text = true;
+    m_flattener.m_flatten_paths = true;
+    m_flattener.m_flatten_images = true;
+    m_flattener.m_dpi = options.dpi;
+    m_flattener.m_max_image_pixels = options.images.max_pixels;
+    m_flattener.m_image_encoding = options.images.prefers_jpeg ? "JPEG" : "TMPPNG";
+    m_flattener.m_jpeg_quality = options.images.jpeg_quality;
+    m_flattener.m_render_rotated = true;
+    m_flattener.m_accepts_gaps = true;
+    m_flattener.m_keep_text_invisible = true;
+    m_flattener.Prepare();
+}
+
+std::optional<PageBackgrounds::Picture> PageBackgrounds::Make(int page_num) {
+    for (; m_page.GetPageNumber() > 0 && m_page.GetPageNumber() <= page_num; ++m_page) {
+        m_flattener.QueuePage(m_page);
+        m_flattener.ProcessNextPage();
+    }
+    for (const PDF::RasterRecord& record : m_flattener.GetPageRecords(page_num))
+        return Picture{Filters::ReadAll(*record.image->GetRawStream(true)), record.region, false};
     const PDF::Page page = m_doc.GetPage(page_num);
+    if (ShowsOnlyText(page))
+        return std::nullopt;
+    return Draw(page);
+}
+
+PageBackgrounds::Picture PageBackgrounds::Draw(const PDF::Page& page) const {
     const PDF::RasterSize size =
         PDF::ComputeRasterSize(page.GetPageWidth(), page.GetPageHeight(), m_options.dpi, m_options.images.max_pixels);
     PDF::PDFDraw draw;

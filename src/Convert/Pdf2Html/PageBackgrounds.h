@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Convert/Pdf2Html/HtmlOptions.h"
+#include "PDF/Flatten/FlattenerImpl.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 
@@ -21,13 +22,20 @@ public:
         bool shows_text;            ///< the whole page was drawn
     };
 
-    PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options) : m_doc(doc), m_options(options) {}
+    /// Works on the document, page by page.
+    PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options);
 
-    Picture Make(int page_num);
+    /// None for a page that needs no picture. Afterwards the page's content holds no graphics, and text that the
+    /// picture shows is invisible. Pages must be asked for in their order.
+    std::optional<Picture> Make(int page_num);
 
 private:
-    PDF::PDFDoc& m_doc;
+    Picture Draw(const PDF::Page& page) const;
+
+    const PDF::PDFDoc& m_doc;
     const HtmlOptions& m_options;
+    PDF::FlattenerImpl m_flattener;
+    PDF::PageIterator m_page;
 };
 
 }  // namespace vnx::pdf2html

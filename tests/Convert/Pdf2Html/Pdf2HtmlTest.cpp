@@ -52,11 +52,12 @@ TEST_F(Pdf2HtmlTest, PutsTextWhereThePageHasIt) {
 }
 
 TEST_F(Pdf2HtmlTest, WritesCharactersThatTheFontShows) {
-    const std::string page = MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td (a<b \\003) Tj ET"}));
+    const std::string page = MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td (a<b \\003) Tj ET 50 50 9 9 re f"}));
     EXPECT_THAT(page, HasSubstr(">a&lt;b &#")) << "the smiley has a code of its own";
     EXPECT_THAT(Read("css/FontSrc.css"), HasSubstr("url(../fonts/f0.otf)"));
     EXPECT_TRUE(Exists("fonts/f0.otf"));
     EXPECT_TRUE(Exists("images/bg001.jpg"));
+    EXPECT_THAT(page, HasSubstr("color:black"));
 }
 
 TEST_F(Pdf2HtmlTest, LeavesOutWhatIsHiddenOrBroken) {
