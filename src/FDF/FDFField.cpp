@@ -1,8 +1,8 @@
 #include "FDF/FDFField.h"
 
 #include "Common/Exception.h"
-#include "PDF/Forms/FieldTreeWalk.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Utility/FieldTreeWalk.h"
 
 namespace vnx::FDF {
 

@@ -3,7 +3,7 @@
 #include "Common/Exception.h"
 #include "Common/IteratorBase.h"
 #include "FDF/FDFField.h"
-#include "PDF/Forms/FieldTreeWalk.h"
+#include "PDF/Utility/FieldTreeWalk.h"
 
 namespace vnx::FDF {
 

@@ -5,10 +5,10 @@
 #include "PDF/Content/ElementBuilderImpl.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/PageForm.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Shading/Shading.h"
 #include "PDF/Writer/Arcs.h"
-#include "PDF/Writer/PageForm.h"
 #include "SDF/Name.h"
 
 namespace vnx::PDF {

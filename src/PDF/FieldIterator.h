@@ -3,7 +3,7 @@
 #include "Common/Export.h"
 #include "Common/IteratorBase.h"
 #include "PDF/Field.h"
-#include "PDF/Forms/FieldTreeWalk.h"
+#include "PDF/Utility/FieldTreeWalk.h"
 
 namespace vnx::PDF {
 

@@ -5,16 +5,10 @@
 namespace vnx::PDF {
 namespace {
 
-// Both in the order of their enumerations.
-constexpr const char* e_intent_names[] = {"AbsoluteColorimetric", "RelativeColorimetric", "Saturation", "Perceptual"};
+/// In the order of their enumeration.
 constexpr const char* e_blend_mode_names[] = {
     "Compatible", "Normal",    "Multiply", "Screen",    "Difference", "Darken", "Lighten",    "ColorDodge", "ColorBurn",
     "Exclusion",  "HardLight", "Overlay",  "SoftLight", "Luminosity", "Hue",    "Saturation", "Color"};
-
-/// The size of the table when the name is not in it.
-int IndexOf(std::span<const char* const> names, std::string_view name) {
-    return static_cast<int>(std::find(names.begin(), names.end(), name) - names.begin());
-}
 
 GState::GStateAttribute ColorAttribute(GState::Side side) {
     return side == GState::e_fill ? GState::e_fill_color : GState::e_stroke_color;
@@ -22,16 +16,14 @@ GState::GStateAttribute ColorAttribute(GState::Side side) {
 
 }  // namespace
 
-RenderingIntent GState::GetRenderingIntentType(std::string_view name) {
-    return static_cast<RenderingIntent>(IndexOf(e_intent_names, name));
-}
+RenderingIntent GState::GetRenderingIntentType(std::string_view name) { return FindRenderingIntent(name); }
 
 const char* GState::GetRenderingIntentName(RenderingIntent intent) {
-    return static_cast<size_t>(intent) < std::size(e_intent_names) ? e_intent_names[intent] : nullptr;
+    return static_cast<size_t>(intent) < std::size(rendering_intent_names) ? rendering_intent_names[intent] : nullptr;
 }
 
 int GState::GetBlendModeType(std::string_view name) {
-    const int mode = IndexOf(e_blend_mode_names, name);
+    const auto mode = static_cast<int>(std::ranges::find(e_blend_mode_names, name) - e_blend_mode_names);
     return mode <= e_bl_color ? mode : -1;
 }
 

@@ -10,9 +10,9 @@
 #include "Filters/WriteFileSafely.h"
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/DispCache/DispCache.h"
+#include "PDF/Image/PixelConversion.h"
 #include "PDF/Render/DrawnBox.h"
 #include "PDF/Render/PageExport.h"
-#include "PDF/Render/PixelConversion.h"
 #include "PDF/Render/RasterizerBase.h"
 
 namespace vnx::PDF {

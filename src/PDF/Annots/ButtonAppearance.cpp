@@ -7,10 +7,10 @@
 
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
+#include "PDF/Annots/DefaultAppearance.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/Forms/DefaultAppearance.h"
 #include "PDF/Utility/Entries.h"
 
 namespace vnx::PDF::Annots {

@@ -7,9 +7,9 @@
 #include "Common/NumberText.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
+#include "PDF/Annots/DefaultAppearance.h"
 #include "PDF/Annots/LineEnding.h"
 #include "PDF/Annots/TextInBox.h"
-#include "PDF/Forms/DefaultAppearance.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 

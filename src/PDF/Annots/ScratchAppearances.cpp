@@ -2,7 +2,7 @@
 
 #include "PDF/Annots/ButtonAppearance.h"
 #include "PDF/Annots/TempAnnot.h"
-#include "PDF/Forms/TextAppearance.h"
+#include "PDF/Annots/TextAppearance.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Annots {

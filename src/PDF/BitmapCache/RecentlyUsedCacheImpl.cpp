@@ -12,7 +12,7 @@
 #include "Filters/PNGCompress.h"
 #include "Filters/WriteFileSafely.h"
 #include "PDF/BitmapCache/CacheFolder.h"
-#include "PDF/Render/PixelConversion.h"
+#include "PDF/Image/PixelConversion.h"
 #include "Platform/FileSystem.h"
 #include "SDF/DocImpl.h"
 

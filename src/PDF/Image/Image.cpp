@@ -7,8 +7,8 @@
 #include "Filters/JPXDecode.h"
 #include "PDF/Color/DeviceSpace.h"
 #include "PDF/FormXObj.h"
-#include "PDF/GState.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "PDF/RenderingIntent.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/StreamFilters.h"
@@ -164,7 +164,7 @@ SDF::Obj* Image::GetMask() const { return Stream().FindObj("Mask"); }
 SDF::Obj* Image::GetSoftMask() const { return Stream().FindObj("SMask"); }
 
 RenderingIntent Image::GetImageRenderingIntent() const {
-    return GState::GetRenderingIntentType(Stream().FindName("Intent", "RelativeColorimetric"));
+    return FindRenderingIntent(Stream().FindName("Intent", "RelativeColorimetric"));
 }
 
 double Image::GetHRes() const { return Stream().GetValue("HRes")->GetNumber(); }

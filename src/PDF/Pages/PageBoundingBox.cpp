@@ -1,11 +1,11 @@
 #include <optional>
 
 #include "PDF/Content/ContentWalker.h"
+#include "PDF/Content/TextOutline.h"
 #include "PDF/ElementReader.h"
+#include "PDF/Font/GlyphOutlineCache.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
-#include "PDF/Text/TextOutline.h"
 
 namespace vnx::PDF {
 

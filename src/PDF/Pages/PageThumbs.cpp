@@ -4,9 +4,9 @@
 
 #include "Filters/FlateEncode.h"
 #include "PDF/Image/Import/ImportedColorSpace.h"
+#include "PDF/Image/PixelConversion.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Render/PaletteImage.h"
-#include "PDF/Render/PixelConversion.h"
 
 namespace vnx::PDF {
 namespace {

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "Common/Numeric.h"
-#include "PDF/Render/PixelConversion.h"
+#include "PDF/Image/PixelConversion.h"
 
 namespace vnx::PDF {
 namespace {

@@ -2,10 +2,10 @@
 
 #include "Common/ScopeExit.h"
 #include "PDF/IPDFElementReader.h"
+#include "PDF/Image/PixelConversion.h"
 #include "PDF/Render/AnnotationPass.h"
 #include "PDF/Render/DrawnBox.h"
 #include "PDF/Render/GraphicsStateVisitor.h"
-#include "PDF/Render/PixelConversion.h"
 #include "PDF/Render/RenderUtilities.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"

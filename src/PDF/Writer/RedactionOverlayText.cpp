@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "PDF/Content/TextOutline.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
-#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
-#include "PDF/Text/TextOutline.h"
+#include "PDF/Font/GlyphOutlineCache.h"
 
 namespace vnx::PDF {
 

@@ -2,10 +2,10 @@
 
 #include <optional>
 
+#include "PDF/Font/GlyphOutlineCache.h"
 #include "PDF/RasterizerOptions.h"
 #include "PDF/Render/Canvas/ImageBitmaps.h"
 #include "PDF/Render/PDFAGG/RenderPage.h"
-#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
 #include "Platform/Canvas.h"
 
 namespace vnx::PDF {

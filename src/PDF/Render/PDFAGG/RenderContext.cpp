@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "PDF/Content/RepeatBudget.h"
+#include "PDF/Font/GlyphOutlineCache.h"
 #include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/ImageRenderer.h"
 #include "PDF/Render/PDFAGG/Painters/TileCache.h"
 #include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
-#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
 
 namespace vnx::PDF {
 namespace {

@@ -2,11 +2,11 @@
 
 #include <cstring>
 
+#include "PDF/Font/GlyphOutlineCache.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
 #include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
 #include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
-#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
 #include "PDF/Render/PDFAGG/Text/Type3Painter.h"
 
 namespace vnx::PDF {

@@ -1,4 +1,4 @@
-#include "PDF/Writer/PageForm.h"
+#include "PDF/Pages/PageForm.h"
 
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"

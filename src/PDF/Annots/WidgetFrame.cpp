@@ -1,4 +1,4 @@
-#include "PDF/Forms/WidgetFrame.h"
+#include "PDF/Annots/WidgetFrame.h"
 
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PDF/Forms/Typesetter.h"
+#include "PDF/Annots/Typesetter.h"
 
 namespace vnx::PDF {
 

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "PDF/Forms/WidgetFrame.h"
+#include "PDF/Annots/WidgetFrame.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
 #include "Support/DocChecks.h"

@@ -1,4 +1,4 @@
-#include "PDF/Forms/ListBox.h"
+#include "PDF/Annots/ListBox.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "PDF/Color/PatternColor.h"
+#include "PDF/Shading/PatternColor.h"
 #include "Support/Expect.h"
 #include "Support/Resources.h"
 

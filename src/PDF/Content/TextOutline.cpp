@@ -1,8 +1,8 @@
-#include "PDF/Text/TextOutline.h"
+#include "PDF/Content/TextOutline.h"
 
 #include "PDF/Element.h"
+#include "PDF/Font/GlyphOutlineCache.h"
 #include "PDF/PathBounds.h"
-#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
 
 namespace vnx::PDF {
 

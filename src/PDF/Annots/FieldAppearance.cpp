@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "PDF/Annots/ButtonAppearance.h"
+#include "PDF/Annots/TextAppearance.h"
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/Forms/TextAppearance.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"

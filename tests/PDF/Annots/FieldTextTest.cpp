@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "PDF/Forms/ListBox.h"
+#include "PDF/Annots/ListBox.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
 

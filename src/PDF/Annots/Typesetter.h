@@ -2,9 +2,9 @@
 
 #include <string_view>
 
+#include "PDF/Annots/DefaultAppearance.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
-#include "PDF/Forms/DefaultAppearance.h"
 
 namespace vnx::PDF {
 

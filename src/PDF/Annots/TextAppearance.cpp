@@ -1,4 +1,4 @@
-#include "PDF/Forms/TextAppearance.h"
+#include "PDF/Annots/TextAppearance.h"
 
 #include <cmath>
 #include <unordered_set>
@@ -6,11 +6,11 @@
 
 #include "Common/Exception.h"
 #include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/FieldText.h"
+#include "PDF/Annots/WidgetFrame.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Content/NextReadable.h"
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/Forms/FieldText.h"
-#include "PDF/Forms/WidgetFrame.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/DocImpl.h"

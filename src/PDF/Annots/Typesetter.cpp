@@ -1,4 +1,4 @@
-#include "PDF/Forms/Typesetter.h"
+#include "PDF/Annots/Typesetter.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "PDF/Forms/Typesetter.h"
+#include "PDF/Annots/Typesetter.h"
 
 namespace vnx::PDF {
 

@@ -1,4 +1,4 @@
-#include "PDF/Forms/DefaultAppearance.h"
+#include "PDF/Annots/DefaultAppearance.h"
 
 #include <cmath>
 

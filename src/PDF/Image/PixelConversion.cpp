@@ -1,4 +1,4 @@
-#include "PDF/Render/PixelConversion.h"
+#include "PDF/Image/PixelConversion.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,14 +1,14 @@
-#include "PDF/Forms/FieldText.h"
+#include "PDF/Annots/FieldText.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "Common/ByteSpan.h"
+#include "PDF/Annots/ListBox.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/Forms/ListBox.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 

@@ -1,4 +1,4 @@
-#include "PDF/Forms/FieldTreeWalk.h"
+#include "PDF/Utility/FieldTreeWalk.h"
 
 #include "PDF/Utility/Entries.h"
 

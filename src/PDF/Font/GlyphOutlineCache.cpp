@@ -1,4 +1,4 @@
-#include "PDF/Render/PDFAGG/Text/GlyphOutlineCache.h"
+#include "PDF/Font/GlyphOutlineCache.h"
 
 #include <algorithm>
 
