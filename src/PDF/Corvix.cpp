@@ -16,6 +16,7 @@
 #include "PDF/Color/ColorSpaceImpl.h"
 #include "PDF/Content/ContentWindow.h"
 #include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/DispCache/DispCache.h"
 #include "PDF/DispCache/HybridReader.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
@@ -72,6 +73,7 @@ void FillHooks() {
         };
     });
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
+    SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
     SDF::AddSaveStep(&PDF::FreeReplacedAppearances);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
@@ -153,8 +155,8 @@ void Corvix::SetDefaultDeviceRGBProfile(const UString& icc_filename) {
 void Corvix::SetDefaultDiskCachingEnabled(bool use_disk) { SDF::DocDefaults::disk_caching = use_disk; }
 
 void Corvix::SetViewerCache(uint64_t max_cache_size, bool on_disk) {
-    SDF::DocDefaults::disp_cache_size = max_cache_size;
-    SDF::DocDefaults::disp_cache_on_disk = on_disk;
+    PDF::DispCache::default_limit = max_cache_size;
+    PDF::DispCache::is_on_disk_by_default = on_disk;
 }
 
 void Corvix::SetDefaultFlateCompressionLevel(int level) { Filters::SetDefaultFlateLevel(level); }

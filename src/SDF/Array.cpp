@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Common/Exception.h"
+#include "SDF/DocImpl.h"
 
 namespace vnx::SDF {
 
@@ -30,7 +31,7 @@ void Array::ReplaceElement(size_t index, ObjPtr value) {
     VNX_CHECK(value, "Obj can't be NULL (0)");
     Admit(*value);
     VNX_CHECK(index < m_elements.size(), "Array::Replace: Index is out of range");
-    delete std::exchange(m_elements[index], value.release());
+    DocImpl::Drop(*this, ObjPtr(std::exchange(m_elements[index], value.release())));
     NotifyModified(true);
 }
 
@@ -39,7 +40,7 @@ void Array::EraseElements(size_t pos, size_t count) {
         return;
     const auto first = m_elements.begin() + pos;
     const auto last = first + std::min(count, m_elements.size() - pos);
-    std::for_each(first, last, std::default_delete<Obj>());
+    std::for_each(first, last, [this](Obj* element) { DocImpl::Drop(*this, ObjPtr(element)); });
     m_elements.erase(first, last);
     NotifyModified(true);
 }

@@ -79,7 +79,7 @@ Obj* Dict::PutEntry(const DictKey& key, ObjPtr value) {
     if (index < m_slots.size() && m_slots[index].Has(own_key)) {
         if (m_slots[index].value == stored)
             return value.release();
-        delete std::exchange(m_slots[index].value, value.release());
+        DocImpl::Drop(*this, ObjPtr(std::exchange(m_slots[index].value, value.release())));
     } else {
         m_slots.insert(m_slots.begin() + index, {own_key.GetPrefix(), key_copy.get(), stored});
         key_copy.release()->SetOwner(mp_owner);
@@ -93,7 +93,7 @@ void Dict::ReplaceEntry(size_t index, ObjPtr value) {
     VNX_CHECK(value, "The value can't be NULL (0)");
     VNX_CHECK(index < m_slots.size(), "Dereferencing NULL DictIterator");
     Admit(*value, "Objects can't belong to different documents");
-    delete std::exchange(m_slots[index].value, value.release());
+    DocImpl::Drop(*this, ObjPtr(std::exchange(m_slots[index].value, value.release())));
     NotifyModified(true, m_slots[index].value);
 }
 
@@ -101,7 +101,7 @@ ObjPtr Dict::TakeEntry(size_t index) {
     if (index >= m_slots.size())
         return nullptr;
     ObjPtr value(m_slots[index].value);
-    delete m_slots[index].key;
+    DocImpl::Drop(*this, ObjPtr(m_slots[index].key));
     m_slots.erase(m_slots.begin() + index);
     value->SetOwner(nullptr);
     NotifyModified(true);

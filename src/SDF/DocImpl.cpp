@@ -20,7 +20,6 @@
 #include "SDF/Parser/ObjStmParser.h"
 #include "SDF/Parser/XRefParser.h"
 #include "SDF/Parser/XRefRebuilder.h"
-#include "SDF/Save/JBIG2Queue.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/SharedResourceMap.h"
@@ -30,6 +29,9 @@ namespace vnx::SDF {
 namespace {
 
 using Filters::Filter;
+
+/// The kinds of attachment that this process has met.
+constinit std::atomic<size_t> slot_count = 0;
 
 /// Such as "D:20240131120000Z".
 std::string FormatCurrentTime() {
@@ -59,25 +61,6 @@ std::unique_ptr<Filter> MakeShareable(std::unique_ptr<Filter> input) {
     return iterator ? std::move(input) : std::make_unique<Filters::ThreadSafeFilter>(std::move(input));
 }
 
-ObjPtr MakeDefaultFont() {
-    auto font = std::make_unique<Dict>();
-    font->PutName("Type", "Font");
-    font->PutName("Subtype", "Type1");
-    font->PutName("BaseFont", "Helvetica");
-    font->PutName("Encoding", "WinAnsiEncoding");
-    return font;
-}
-
-ObjPtr MakeBlankPage() {
-    auto page = std::make_unique<Dict>();
-    page->PutName("Type", "Page");
-    page->PutRect("MediaBox", 0, 0, 612, 792);
-    Obj* proc_set = page->PutDict("Resources")->PutArray("ProcSet");
-    for (const DictKey name : {"PDF", "Text", "ImageB", "ImageC", "ImageI"})
-        proc_set->PushBackName(name);
-    return page;
-}
-
 }  // namespace
 
 // ---- Opening
@@ -86,13 +69,15 @@ DocImpl::DocImpl(SDFDoc& owner)
     : m_owner(owner),
       mp_invalidator(std::make_unique<CacheInvalidator>()),
       mp_resources(std::make_unique<SharedResourceMap>()),
-      mp_jbig2_queue(std::make_unique<JBIG2Queue>()),
       m_xref(*this),
-      mp_temp_file(std::make_unique<TempFile>()) {}
+      mp_temp_file(std::make_unique<TempFile>()) {
+    if (on_doc_created)
+        on_doc_created(*this);
+}
 
 DocImpl::~DocImpl() {
     // Caches and resources go while the objects that they were built from still exist.
-    for (auto& attachment : m_attachments)
+    for (auto& attachment : GetAttachments())
         delete attachment.exchange(nullptr);
     mp_resources->Clear();
 }
@@ -157,7 +142,7 @@ void DocImpl::Repair() {
 
 void DocImpl::ReOpen(std::unique_ptr<Filter> input) {
     VNX_CHECK(!input || (input->CanSeek() && input->IsInputFilter()), "The filter can't read or seek.");
-    for (DocAttachment* attachment : m_attachments)
+    for (DocAttachment* attachment : GetAttachments())
         if (attachment)
             attachment->BeforeReOpen();
     mp_resources->Clear();
@@ -194,6 +179,8 @@ Indirect* DocImpl::AddObj(ObjPtr obj) {
 
 Indirect* DocImpl::ReuseFreeRecord() {
     m_xref.MergePending();
+    if (m_keeps_all_removed)
+        return nullptr;
     Indirect& head = *GetTrailer();
     Indirect* record = head.m_offset != 0 ? m_xref.Find(head.m_offset) : nullptr;
     if (!record || !record->IsFree() || record->IsLoaded())
@@ -210,10 +197,9 @@ void DocImpl::FreeObj(Obj* indirect) {
         return;
     m_xref.MergePending();
     mp_invalidator->RemoveObject(record);
-    if (&record == mp_placeholder_page)
-        mp_placeholder_page = nullptr;
-    if (mp_signatures)
-        mp_signatures->RemoveWaiting(&record);  // else whatever gets its number would be signed
+    for (DocAttachment* attachment : GetAttachments())
+        if (attachment)
+            attachment->BeforeFree(record);
 
     record.SetObj(nullptr);
     record.NotifyModified(true);
@@ -275,14 +261,19 @@ void DocImpl::ClearModifiedFlags() {
             record->m_is_modified = false;
 }
 
-void DocImpl::KeepRemoved(ObjPtr value) {
-    if (value)
-        m_removed.push_back(std::move(value));
+void DocImpl::Drop(const Obj& container, ObjPtr removed) {
+    const Indirect* record = container.GetIndirect();
+    if (record && record->GetDocImpl().m_keeps_all_removed)
+        record->GetDocImpl().KeepRemoved(std::move(removed));
 }
 
-Obj* DocImpl::GetDefaultFont() { return &m_xref.Publish(mp_default_font, Indirect::e_free, MakeDefaultFont); }
-
-Obj* DocImpl::GetPlaceholderPage() { return &m_xref.Publish(mp_placeholder_page, Indirect::e_in_use, MakeBlankPage); }
+void DocImpl::KeepRemoved(ObjPtr value) {
+    if (!value || value->IsIndirect())
+        return;
+    value->SetOwner(nullptr);  // drops what was built from it
+    value->SetOwner(&m_removed_owner);
+    m_removed.push_back(std::move(value));
+}
 
 Obj* DocImpl::LoadObj(Indirect& record) {
     VNX_CHECK(!record.IsFree(), "Attempt to load a free object");
@@ -347,12 +338,7 @@ Obj* DocImpl::GetHintStream() const {
 
 // ---- What others keep here
 
-SignatureRegistry& DocImpl::GetSignatures() {
-    const std::lock_guard lock(m_attachment_mutex);
-    if (!mp_signatures)
-        mp_signatures = std::make_unique<SignatureRegistry>();
-    return *mp_signatures;
-}
+SignatureRegistry& DocImpl::GetSignatures() { return GetAttachment<SignatureRegistry>(); }
 
 const std::array<uint8_t, 16>& DocImpl::GetIdentifier() {
     struct Identifier : DocAttachment {
@@ -367,8 +353,11 @@ std::array<uint8_t, 16> DocImpl::GenerateFileID() {
     return id;
 }
 
+std::span<std::atomic<DocAttachment*>> DocImpl::GetAttachments() {
+    return std::span(m_attachments).first(std::min<size_t>(slot_count, e_attachment_slots));
+}
+
 size_t DocImpl::AllotSlot() {
-    static std::atomic<size_t> slot_count = 0;
     const size_t slot = slot_count++;
     VNX_CHECK(slot < e_attachment_slots, "Too many kinds of attachment");
     return slot;

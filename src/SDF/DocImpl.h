@@ -16,7 +16,6 @@
 namespace vnx::SDF {
 
 class CacheInvalidator;
-struct JBIG2Queue;
 class ObjLoader;
 class PDFAComplianceImpl;
 class SharedResourceMap;
@@ -26,18 +25,21 @@ class TempFile;
 /// What documents start with. Changes apply to those made afterwards.
 namespace DocDefaults {
 inline std::atomic<bool> disk_caching = true;
-inline std::atomic<uint64_t> disp_cache_size = 512 << 20;
-inline std::atomic<bool> disp_cache_on_disk = true;
 }  // namespace DocDefaults
 
 /// Tells the bitmap cache that a document's file has a new name.
 inline Common::Hook<void(const UString& old_name, const UString& new_name)> on_file_renamed;
+
+/// For attachments that copy the settings of the moment in which their document is made.
+inline Common::Hook<void(DocImpl& doc)> on_doc_created;
 
 /// Base of the state that others keep per document: caches, queues, a viewer's data. See `DocImpl::GetAttachment`.
 struct DocAttachment {
     virtual ~DocAttachment() = default;
     /// The document is about to drop its resources and read from another file.
     virtual void BeforeReOpen() {}
+    /// The record is about to lose its object. Its number may serve another one afterwards.
+    virtual void BeforeFree(const Indirect&) {}
 };
 
 /// What is known of the file that a document reads from. The parsers fill it in, and each save renews it.
@@ -87,11 +89,13 @@ public:
     void ClearMarks();
     void ClearModifiedFlags();
     /// Keeps a value that was taken out of the document alive as long as the document, for hosts that still view it.
+    /// It then belongs to the document, but to no object of it.
     void KeepRemoved(ObjPtr value);
-
-    /// Stand-ins for what a file lacks: Helvetica, and a blank page. Each is made once; readers may call them.
-    Obj* GetDefaultFont();
-    Obj* GetPlaceholderPage();
+    /// For hosts that can't tell when they last view a value: from now on all that is erased, replaced or freed is kept
+    /// so, and no object number is used again.
+    void KeepAllRemoved() { m_keeps_all_removed = true; }
+    /// For a value or key that was taken out of `container`: keeps it if its document keeps all, else deletes it.
+    static void Drop(const Obj& container, ObjPtr removed);
 
     /// Reads the object of a record from the file and binds it. Threads may load side by side.
     Obj* LoadObj(Indirect& record);
@@ -164,14 +168,10 @@ public:
 
     SharedResourceMap& GetResources() { return *mp_resources; }
     SignatureRegistry& GetSignatures();
-    JBIG2Queue& GetJBIG2Queue() { return *mp_jbig2_queue; }
     CacheInvalidator& GetCacheInvalidator() { return *mp_invalidator; }
     /// Null unless the document was opened for a PDF/A check.
     PDFAComplianceImpl* GetPDFAErrors() const { return mp_pdfa.get(); }
 
-    uint64_t GetDispCacheSize() const { return m_disp_cache_size; }
-    bool GetDispCacheFlag() const { return m_disp_cache_flag; }
-    void SetDispCacheFlag(bool flag) { m_disp_cache_flag = flag; }
     /// Drawn at random on first use.
     const std::array<uint8_t, 16>& GetIdentifier();
     static std::array<uint8_t, 16> GenerateFileID();
@@ -204,7 +204,7 @@ private:
     friend class Indirect;
     friend class Obj;
 
-    static constexpr size_t e_attachment_slots = 32;
+    static constexpr size_t e_attachment_slots = 256;  // a table that grows would cost readers a lock
 
     template <class Attachment>
     static size_t GetSlot() {
@@ -212,11 +212,14 @@ private:
         return slot;
     }
     static size_t AllotSlot();
+    /// In slots that may still be empty.
+    std::span<std::atomic<DocAttachment*>> GetAttachments();
 
     void Attach(std::unique_ptr<Filters::Filter> input);
     bool ReadCrossReferences(bool check_root);
     void Repair();
     bool TryEmptyPassword();
+    void ReplaceSecurityHandler(std::unique_ptr<SecurityHandler> handler);
     bool Authorize(std::unique_ptr<SecurityHandler> handler, Obj* encrypt_dict, void* custom_data);
     void Unlock(const std::unordered_set<const Indirect*>& in_clear);
     Indirect* ReuseFreeRecord();
@@ -227,13 +230,11 @@ private:
     std::unique_ptr<PDFAComplianceImpl> mp_pdfa;
     std::unique_ptr<CacheInvalidator> mp_invalidator;
     std::unique_ptr<SharedResourceMap> mp_resources;
-    std::unique_ptr<SignatureRegistry> mp_signatures;
-    std::unique_ptr<JBIG2Queue> mp_jbig2_queue;
 
     XRefTable m_xref;
-    Indirect* mp_default_font = nullptr;
-    Indirect* mp_placeholder_page = nullptr;
+    Indirect m_removed_owner{*this, 0, {}};
     std::vector<ObjPtr> m_removed;
+    bool m_keeps_all_removed = false;
     uint64_t m_change_count = 0;
     uint64_t m_watched_changes = 0;
 
@@ -249,11 +250,10 @@ private:
 
     std::unique_ptr<SecurityHandler> mp_reading_handler;
     std::unique_ptr<SecurityHandler> mp_current_handler;
+    std::vector<std::unique_ptr<SecurityHandler>> m_removed_handlers;
     bool m_is_locked = false;
     std::vector<uint32_t> m_locked_obj_streams;  ///< Found by a repair, and unreadable until the password is known.
 
-    uint64_t m_disp_cache_size = DocDefaults::disp_cache_size;
-    bool m_disp_cache_flag = DocDefaults::disp_cache_on_disk;
     std::recursive_mutex m_attachment_mutex;
     std::array<std::atomic<DocAttachment*>, e_attachment_slots> m_attachments{};
 };

@@ -25,7 +25,7 @@ void Indirect::SetObj(ObjPtr obj) {
         VNX_CHECK(!obj->IsIndirect(), "Wrong object type");
         obj->SetOwner(this);
     }
-    delete mp_obj.exchange(obj.release());
+    DocImpl::Drop(*this, ObjPtr(mp_obj.exchange(obj.release())));
 }
 
 ObjPtr Indirect::TakeObj() {

@@ -367,10 +367,10 @@ void Obj::Replace(DictIterator pos, const Obj* value) {
 
 void Obj::Erase(DictIterator pos) {
     Dict& dict = RequireDict("Erase");
-    dict.TakeEntry(dict.IndexOf(pos));
+    DocImpl::Drop(dict, dict.TakeEntry(dict.IndexOf(pos)));
 }
 
-void Obj::Erase(DictKey key) { Take(key); }
+void Obj::Erase(DictKey key) { DocImpl::Drop(*this, Take(key)); }
 
 ObjPtr Obj::Take(DictKey key) {
     Dict& dict = RequireDict("Erase");

@@ -55,7 +55,7 @@ std::vector<RecordedFont> GetRecordedFonts(SDFDoc& doc) {
 }
 
 void DocImpl::ProcessPrivateDict() {
-    EncodeQueuedJBIG2(GetJBIG2Queue());
+    EncodeQueuedJBIG2(JBIG2Queue::Of(*this));
     RunSaveSteps(m_owner);
     if (!FindPrivateDict(m_owner))
         return;

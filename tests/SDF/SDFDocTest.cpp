@@ -2,7 +2,9 @@
 
 #include "SDF/Describe.h"
 #include "SDF/DocImpl.h"
+#include "SDF/Null.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/StandIns.h"
 #include "Support/Expect.h"
 #include "Support/MakeSDFDoc.h"
 
@@ -53,13 +55,38 @@ TEST(SDFDoc, SwapsObjectsOrNumbers) {
 
 TEST(SDFDoc, RecordsMadeByReadersWaitForTheNextChange) {
     SDFDoc doc;
-    const Obj* page = doc.GetImpl().GetPlaceholderPage();
-    EXPECT_EQ(doc.GetImpl().GetPlaceholderPage(), page);
-    EXPECT_EQ(doc.GetImpl().GetDefaultFont()->FindName("BaseFont"), "Helvetica");
+    const Obj* page = GetPlaceholderPage(doc.GetImpl());
+    EXPECT_EQ(GetPlaceholderPage(doc.GetImpl()), page);
+    EXPECT_EQ(GetDefaultFont(doc.GetImpl())->FindName("BaseFont"), "Helvetica");
     EXPECT_EQ(doc.XRefSize(), 2u);
 
     EXPECT_EQ(doc.CreateIndirectNull()->GetObjNum(), 4u);
     EXPECT_EQ(doc.GetObj(2), page);
+}
+
+TEST(SDFDoc, KeepsWhatIsRemovedForHostsThatStillViewIt) {
+    const auto doc = MakeSDFDoc({"/Erased [(a) 2 0 R] /Replaced <</K /V>> /Array [(b) [/c]]", "/Freed true"});
+    Obj& root = *doc->GetRoot();
+    Obj* const array = root.FindArray("Array");
+    const std::vector<const Obj*> removed = {root.FindObj("Erased"), root.FindObj("Replaced"), array->GetAt(0),
+                                             array->GetAt(1), doc->GetObj(2)->Resolve()};
+    const auto describe = [&] {
+        std::vector<std::string> texts;
+        std::ranges::transform(removed, std::back_inserter(texts), [](const Obj* obj) { return Describe(*obj); });
+        return texts;
+    };
+    const std::vector<std::string> before = describe();
+    doc->GetImpl().KeepAllRemoved();
+    root.Erase("Erased");
+    root.PutBool("Replaced", true);
+    array->Replace(0, std::make_unique<Null>());
+    array->EraseAt(1);
+    doc->GetImpl().FreeObj(doc->GetObj(2));
+
+    EXPECT_EQ(describe(), before);
+    for (const Obj* obj : removed)
+        EXPECT_EQ(obj->GetDoc(), doc.get());
+    EXPECT_EQ(doc->CreateIndirectNull()->GetObjNum(), 3u) << "A handle of object 2 would show this one";
 }
 
 TEST(SDFDoc, ThreadsThatLoadAtOnceSeeTheSameObjects) {

@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/StandIns.h"
 
 namespace vnx::PDF {
 
@@ -29,7 +30,7 @@ SDF::Obj* ContentResources::GetResource(SDF::DictKey category, SDF::DictKey name
 SDF::Obj* ContentResources::GetFont(SDF::DictKey name) const {
     SDF::Obj* res = FindResource("Font", name);
     if (!res && mp_doc)
-        res = mp_doc->GetImpl().GetDefaultFont();
+        res = SDF::GetDefaultFont(mp_doc->GetImpl());
     VNX_CHECK(res, "Missing resource");
     return res;
 }

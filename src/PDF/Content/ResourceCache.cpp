@@ -4,6 +4,7 @@
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/StandIns.h"
 
 namespace vnx::PDF {
 namespace {
@@ -14,7 +15,7 @@ Font BuildFont(SDF::Obj* font_dict) {
         return font;
     const Font::Type type = font_dict->IsDict() ? FontImpl::FindType(*font_dict) : Font::e_Type1;
     if (type <= Font::e_MMType1 && font_dict->GetDoc())
-        return Font(font_dict->GetDoc()->GetImpl().GetDefaultFont());
+        return Font(SDF::GetDefaultFont(font_dict->GetDoc()->GetImpl()));
     return {};
 }
 

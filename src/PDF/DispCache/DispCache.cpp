@@ -16,12 +16,11 @@ constexpr size_t e_max_workers = 4;
 constexpr size_t e_max_idle_entries = 500;
 
 struct Attachment : SDF::DocAttachment {
-    explicit Attachment(SDF::DocImpl& doc)
-        : cache(std::make_shared<DispCache>(doc.GetDispCacheSize(), doc.GetDispCacheFlag())) {}
     ~Attachment() override { cache.load()->Clear(); }
     void BeforeReOpen() override { cache.load()->Clear(); }
 
-    std::atomic<std::shared_ptr<DispCache>> cache;
+    std::atomic<std::shared_ptr<DispCache>> cache =
+        std::make_shared<DispCache>(DispCache::default_limit, DispCache::is_on_disk_by_default);
     std::atomic<bool> is_enabled = false;
 };
 
@@ -40,6 +39,8 @@ DispCache::~DispCache() {
     if (mp_folder_lock)
         Platform::Remove(m_folder);
 }
+
+void DispCache::Attach(SDF::DocImpl& doc) { doc.GetAttachment<Attachment>(); }
 
 std::shared_ptr<DispCache> DispCache::Get(SDF::SDFDoc& doc) { return doc.GetImpl().GetAttachment<Attachment>().cache; }
 

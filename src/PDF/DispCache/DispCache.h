@@ -19,10 +19,15 @@ namespace vnx::PDF {
 /// farthest from the current one make room. Any thread may use it; `HybridReader` reads from it.
 class DispCache : public std::enable_shared_from_this<DispCache> {
 public:
+    /// What documents start with. Changes apply to those made afterwards.
+    static inline std::atomic<uint64_t> default_limit = 512 << 20;
+    static inline std::atomic<bool> is_on_disk_by_default = true;
+
     DispCache(uint64_t limit, bool on_disk) : m_limit(limit), m_is_on_disk(on_disk) {}
     ~DispCache();
 
-    /// The document's cache, made on first use with the document's settings.
+    /// Gives a new document its cache.
+    static void Attach(SDF::DocImpl& doc);
     static std::shared_ptr<DispCache> Get(SDF::SDFDoc& doc);
     /// For a viewer: from now on `ElementReaderImpl::CreateForDoc` reads through a new cache. A limit of 0 ends that.
     /// Nobody may be reading meanwhile.

@@ -6,6 +6,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/Save/PageLeaves.h"
+#include "SDF/StandIns.h"
 
 namespace vnx::PDF::PageTree {
 
@@ -26,7 +27,7 @@ std::span<Obj* const> GetKids(Obj* node) { return ElementsOf(Watched(Watched(nod
 
 Obj* GetKid(Obj* node, size_t index) {
     Obj* kid = node->GetValue("Kids")->GetAt(index);
-    return kid->IsDict() ? kid : node->GetDoc()->GetImpl().GetPlaceholderPage();
+    return kid->IsDict() ? kid : SDF::GetPlaceholderPage(node->GetDoc()->GetImpl());
 }
 
 int CountPages(Obj* kid) {

@@ -110,7 +110,7 @@ DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool can_linearize)
       m_file(doc) {
     if (doc.IsFullSaveRequired() || doc.GetFileInfo().is_new || m_request.Has(SDFDoc::e_linearized))
         m_request.flags &= ~SDFDoc::e_incremental;
-    m_is_copy = m_request.flags == 0 && doc.GetInput() && !doc.IsModified() && doc.GetJBIG2Queue().images.empty();
+    m_is_copy = m_request.flags == 0 && doc.GetInput() && !doc.IsModified() && JBIG2Queue::Of(doc).images.empty();
 }
 
 template <class Work>

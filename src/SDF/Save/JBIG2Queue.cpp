@@ -66,6 +66,13 @@ bool IsStillBilevel(const Obj& record) {
 
 }  // namespace
 
+JBIG2Queue& JBIG2Queue::Of(DocImpl& doc) {
+    struct Holder : DocAttachment {
+        JBIG2Queue queue;
+    };
+    return doc.GetAttachment<Holder>().queue;
+}
+
 void EncodeQueuedJBIG2(JBIG2Queue& queue) {
     std::erase_if(queue.images, [](const Obj* image) { return !IsStillBilevel(*image); });
     while (!queue.images.empty()) {

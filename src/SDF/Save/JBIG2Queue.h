@@ -5,10 +5,13 @@
 
 namespace vnx::SDF {
 
+class DocImpl;
 class Obj;
 
 /// Images of one bit per pixel that the next save encodes as JBIG2.
 struct JBIG2Queue {
+    static JBIG2Queue& Of(DocImpl& doc);
+
     std::vector<Obj*> images;  ///< indirect records, in the order of their creation
     int batch_size = 1;        ///< so many images share one symbol dictionary
     double threshold = 0.85;   ///< as the host gave it; only identical symbols are shared, whatever it is

@@ -91,7 +91,7 @@ bool DocImpl::Authorize(std::unique_ptr<SecurityHandler> handler, Obj* encrypt_d
 
     mp_reading_handler = handler->Clone();
     mp_reading_handler->SetModified(false);
-    mp_current_handler = std::move(handler);
+    ReplaceSecurityHandler(std::move(handler));
     if (std::exchange(m_is_locked, false))
         Unlock(in_clear);
     return true;
@@ -115,6 +115,12 @@ bool DocImpl::IsEncrypted() const { return GetTrailer()->FindObj("Encrypt") != n
 void DocImpl::SetSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
     if (handler)
         handler->SetModified(true);
+    ReplaceSecurityHandler(std::move(handler));
+}
+
+void DocImpl::ReplaceSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
+    if (m_keeps_all_removed && mp_current_handler)
+        m_removed_handlers.push_back(std::move(mp_current_handler));
     mp_current_handler = std::move(handler);
 }
 

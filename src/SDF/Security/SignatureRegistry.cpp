@@ -33,7 +33,7 @@ SignatureHandler* SignatureRegistry::GetHandler(SignatureHandlerId id) const {
 
 void SignatureRegistry::AddWaiting(Obj* signature, SignatureHandlerId id) { m_waiting[Identity(signature)] = id; }
 
-void SignatureRegistry::RemoveWaiting(Obj* signature) { m_waiting.erase(Identity(signature)); }
+void SignatureRegistry::RemoveWaiting(const Obj* signature) { m_waiting.erase(Identity(signature)); }
 
 SignatureHandler* SignatureRegistry::FindSigner(const Obj* record) const {
     const auto found = m_waiting.find(record);

@@ -4,7 +4,7 @@
 #include <map>
 #include <memory>
 
-#include "Common/Export.h"
+#include "SDF/DocImpl.h"
 
 namespace vnx::SDF {
 
@@ -13,10 +13,10 @@ class SignatureHandler;
 using SignatureHandlerId = uint64_t;
 
 /// A document's signature handlers, and the signature dictionaries that its saves fill in.
-class VNX_API SignatureRegistry {
+class VNX_API SignatureRegistry : public DocAttachment {
 public:
     SignatureRegistry();
-    ~SignatureRegistry();
+    ~SignatureRegistry() override;
 
     /// A handler that is registered already keeps its id.
     SignatureHandlerId AddHandler(std::unique_ptr<SignatureHandler> handler);
@@ -26,7 +26,9 @@ public:
 
     /// Every save that writes the indirect dictionary `signature` signs it from now on.
     void AddWaiting(Obj* signature, SignatureHandlerId id);
-    void RemoveWaiting(Obj* signature);
+    void RemoveWaiting(const Obj* signature);
+    /// Else whatever gets its number would be signed.
+    void BeforeFree(const Indirect& record) override { RemoveWaiting(&record); }
     size_t GetWaitingCount() const { return m_waiting.size(); }
     /// Null when `record` does not wait, or when its handler has been removed.
     SignatureHandler* FindSigner(const Obj* record) const;

@@ -12,6 +12,7 @@
 #include "SDF/Parser/FileParts.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SaveSteps.h"
+#include "SDF/StandIns.h"
 #include "SaveSupport.h"
 #include "Support/FullDisk.h"
 #include "Support/ReadOnlyFolder.h"
@@ -297,7 +298,7 @@ TEST(DocSaver, LinearizesOddPageTreesAsOthersExpectThem) {
 TEST(DocSaver, AnUpdateHoldsTheStandInsThatItMayReferTo) {
     const std::string file = MakeFile(Book(), "/ID [(a) (a)]");
     const auto doc = OpenSDFDoc(file);
-    const Obj* blank = doc->GetImpl().GetPlaceholderPage();
+    const Obj* blank = GetPlaceholderPage(doc->GetImpl());
     EXPECT_EQ(SaveToText(*doc, SDFDoc::e_incremental), file + '\n');
     doc->GetRoot()->Put("Blank", blank);
     EXPECT_TRUE(OpenSDFDoc(SaveToText(*doc, SDFDoc::e_incremental))->GetRoot()->FindDict("Blank"));

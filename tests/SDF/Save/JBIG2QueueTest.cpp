@@ -49,7 +49,7 @@ TEST(JBIG2Queue, EncodesWithoutLoss) {
         const std::string scans[] = {MakeScan(letter_count, 1), MakeScan(letter_count, 2)};
         const auto doc = MakeSDFDoc(
             OnePage("/A Do /B Do", "/XObject <</A 5 0 R /B 6 0 R>>", {ImageObject(scans[0]), ImageObject(scans[1])}));
-        doc->GetImpl().GetJBIG2Queue() = {
+        JBIG2Queue::Of(doc->GetImpl()) = {
             {doc->GetObj(5),         doc->GetObj(6)},
             2, 0.85, {                      }
         };
@@ -73,7 +73,7 @@ TEST(JBIG2Queue, EncodesWithoutLoss) {
 TEST(JBIG2Queue, KeepsTheSmallerEncodingAndSkipsWhatWasFreed) {
     const std::string image = ImageObject(MakeScan(3, 1));
     const auto doc = MakeSDFDoc({"/A 2 0 R /B 4 0 R", image, Stream("", "tiny"), image, image, image});
-    doc->GetImpl().GetJBIG2Queue() = {
+    JBIG2Queue::Of(doc->GetImpl()) = {
         {doc->GetObj(2), doc->GetObj(4),     doc->GetObj(6)},
         1,
         0.85,

@@ -82,7 +82,7 @@ Obj* StoreFlate(SDFDoc& doc, const Samples& samples, int level) {
 
 Obj* StoreForJBIG2(SDFDoc& doc, const Samples& samples, const Hints& hints) {
     Obj* const stream = StoreFlate(doc, samples, e_best_flate_level);
-    SDF::JBIG2Queue& queue = doc.GetImpl().GetJBIG2Queue();
+    SDF::JBIG2Queue& queue = SDF::JBIG2Queue::Of(doc.GetImpl());
     queue.images.push_back(stream);
     if (const Obj* const threshold = hints.Find("Threshold"))
         queue.threshold = threshold->GetNumber();

@@ -64,7 +64,7 @@ TEST(ImageCreation, QueuesBilevelImagesForJBIG2) {
     const auto doc = MakeSDFDoc({"", "[/JBIG2 /Threshold 0.7 /SharePages 5 /Threshold]"});
     const Image mask = Image::CreateImageMask(*doc, AsBytes("a"), 8, 1, doc->GetObj(2));
     EXPECT_TRUE(mask.IsImageMask() && !mask.GetSDFObj()->FindObj("ColorSpace"));
-    const SDF::JBIG2Queue& queue = doc->GetImpl().GetJBIG2Queue();
+    const SDF::JBIG2Queue& queue = SDF::JBIG2Queue::Of(doc->GetImpl());
     EXPECT_EQ(std::tuple(queue.images, queue.batch_size, queue.threshold),
               std::tuple(std::vector{mask.GetSDFObj()}, 5, 0.7));
 }
