@@ -75,7 +75,7 @@ void FillHooks() {
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
     SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
-    SDF::AddSaveStep(&PDF::FreeReplacedAppearances);
+    SDF::AddSaveStep(&PDF::Annots::FreeReplacedAppearances);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
     SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
 }

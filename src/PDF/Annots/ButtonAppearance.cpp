@@ -9,6 +9,7 @@
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/DefaultAppearance.h"
 #include "PDF/Annots/TextInBox.h"
+#include "PDF/Annots/WidgetFrame.h"
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
@@ -49,7 +50,7 @@ const Mark& FindMark(const UString& caption) {
 }
 
 bool HasColors(const Widget& widget) {
-    return widget.GetBorderColorCompNum() > 0 || widget.GetBackgroundColorCompNum() > 0;
+    return HasFrameColor(widget, GState::e_stroke) || HasFrameColor(widget, GState::e_fill);
 }
 
 /// Draws one appearance of a button.
@@ -99,16 +100,9 @@ private:
         m_builder.PathBegin();
         is_round ? TraceCircle(0.4) : TraceRoundedRect(m_builder, m_box, border.hr, border.vr);
         Element* path = m_builder.PathEnd();
-        GState& state = *path->GetGState();
-        if (const int comp_num = m_widget.GetBorderColorCompNum(); comp_num > 0 && border.width > 0) {
-            path->SetPathStroke(true);
-            state.SetLineWidth(border.width);
-            SetDeviceColor(state, GState::e_stroke, m_widget.GetBorderColor(), comp_num);
-        }
-        if (const int comp_num = m_widget.GetBackgroundColorCompNum(); comp_num > 0) {
-            path->SetPathFill(true);
-            SetDeviceColor(state, GState::e_fill, m_widget.GetBackgroundColor(), comp_num);
-        }
+        if (border.width > 0 && PaintInFrameColor(*path, m_widget, GState::e_stroke))
+            path->GetGState()->SetLineWidth(border.width);
+        PaintInFrameColor(*path, m_widget, GState::e_fill);
         m_writer.WriteElement(path);
     }
 

@@ -7,7 +7,7 @@
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 
 DefaultAppearance::DefaultAppearance(const SDF::Obj* string, SDF::Obj* resources1, SDF::Obj* resources2) {
     if (!string || !string->IsString())
@@ -24,9 +24,13 @@ DefaultAppearance::DefaultAppearance(const Field& field)
     : DefaultAppearance(acroforms::FindInFieldOrForm(field, "DA"), acroforms::FindInForm(field, "DR"),
                         field.FindInheritedAttribute("DR")) {}
 
+}  // namespace vnx::PDF::Annots
+
+namespace vnx::PDF {
+
 GState* Field::GetDefaultAppearance() const {
     if (!mp_default_appearance)
-        mp_default_appearance = std::make_shared<GStateImpl>(DefaultAppearance(*this).state);
+        mp_default_appearance = std::make_shared<GStateImpl>(Annots::DefaultAppearance(*this).state);
     return mp_default_appearance.get();
 }
 

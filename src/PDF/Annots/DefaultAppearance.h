@@ -5,7 +5,7 @@
 #include "PDF/Content/GStateImpl.h"
 #include "PDF/Field.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 
 /// What a /DA string says, as far as its syntax is sound.
 struct DefaultAppearance {
@@ -19,4 +19,4 @@ struct DefaultAppearance {
     double font_size = 0;   ///< 0: as large as fits
 };
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

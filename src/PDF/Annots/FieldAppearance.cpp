@@ -20,7 +20,7 @@ using SDF::Obj;
 
 void RefreshWidget(Widget widget, Field::Type type) {
     if (type == Field::e_text || type == Field::e_choice)
-        return RefreshTextAppearance(widget);
+        return Annots::RefreshTextAppearance(widget);
     if (type != Field::e_check && type != Field::e_radio)
         return;
     const std::string state = Annots::ChooseButtonState(widget);
@@ -55,7 +55,7 @@ private:
             return;
         size_t size = obj->IsString() ? obj->Size() : 0;
         if (obj->IsStream())
-            SDF::SurviveDamage([&] { size = ReadBytes(*obj, e_max_kept_appearance_bytes).size(); });
+            SDF::SurviveDamage([&] { size = ReadBytes(*obj, Annots::e_max_kept_appearance_bytes).size(); });
         m_bytes_left -= weight * (e_bytes_per_object + size);
         for (const Obj* element : ElementsOf(obj))
             Count(element, weight, depth + 1);

@@ -12,10 +12,9 @@
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 namespace {
 
-using Annots::e_line_pitch;
 using Text = std::u16string_view;
 
 /// Of a longer value only the beginning is set: a page of small print holds half as much.
@@ -117,7 +116,7 @@ void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, 
 
 std::vector<Text> WrapLines(const Typesetter& setter, Text text, double line_width) {
     std::vector<Text> lines;
-    for (const Text paragraph : Annots::SplitTextIntoLines(text))
+    for (const Text paragraph : SplitTextIntoLines(text))
         WrapParagraph(setter, paragraph, line_width, lines);
     if (lines.back().empty())
         lines.pop_back();
@@ -183,4 +182,4 @@ void WriteFieldText(const Field& widget, const FieldCanvas& canvas) {
         WriteSingleLine(setter, text.View(), is_comb ? widget.GetMaxLen() : 0, ReadAlignment(widget));
 }
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

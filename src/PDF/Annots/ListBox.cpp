@@ -10,10 +10,9 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 namespace {
 
-using Annots::e_line_pitch;
 using SDF::Obj;
 
 struct Option {
@@ -132,4 +131,4 @@ void WriteListBox(const Field& widget, const FieldCanvas& canvas) {
     setter.EndText();
 }
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

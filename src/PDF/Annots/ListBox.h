@@ -4,7 +4,7 @@
 
 #include "PDF/Annots/Typesetter.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 
 /// The options that the field's value names, in its order; -1 for one that the list lacks.
 VNX_API std::vector<int> GetSelectedOptionIndices(const Field& field);
@@ -15,4 +15,4 @@ UString FindDisplayText(const Field& field, const UString& value);
 /// As many options as fit, scrolled so that the first one chosen shows, with a bar behind each that is chosen.
 void WriteListBox(const Field& widget, const FieldCanvas& canvas);
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

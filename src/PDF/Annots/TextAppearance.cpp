@@ -17,10 +17,9 @@
 #include "SDF/ObjGraph.h"
 #include "SDF/SDFDoc.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 namespace {
 
-using Annots::Widget;
 using Common::Matrix2D;
 using SDF::Obj;
 
@@ -32,7 +31,7 @@ bool HasRect(const Widget& widget) {
 /// A widget that says nothing of its own rotation keeps its text upright on a page that is turned.
 Page::Rotate GetTextTurn(const Widget& widget) {
     const bool has_rotation = FindEntry(widget.GetSDFObj()->FindDict("MK"), "R");
-    return has_rotation ? Page::e_0 : Annots::annotdetail::GetPageRotation(widget);
+    return has_rotation ? Page::e_0 : annotdetail::GetPageRotation(widget);
 }
 
 FieldBox GetTextBox(const Widget& widget, Page::Rotate turn) {
@@ -207,4 +206,4 @@ void FreeReplacedAppearances(SDF::SDFDoc& doc) {
     doc.GetImpl().DropAttachment<MadeAppearances>();
 }
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

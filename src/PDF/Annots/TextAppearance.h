@@ -3,19 +3,19 @@
 #include "PDF/Annots/Widget.h"
 
 // The appearances of text and choice widgets. Their text lies in the marked content "Tx".
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 
 /// An old appearance with more content than this is not read, but replaced as a whole.
 inline constexpr size_t e_max_kept_appearance_bytes = 1 << 20;
 
 /// Gives the widget a new normal appearance with its present value. What the old one draws around the text stays, if
 /// that still has the widget's size and can be read. A failure leaves the widget as it was.
-void RefreshTextAppearance(Annots::Widget widget);
+void RefreshTextAppearance(Widget widget);
 
 /// A new form in `doc`, made from the widget's properties alone. The widget is only read. Null without a rectangle.
-SDF::Obj* CreateTextAppearance(const Annots::Widget& widget, SDF::SDFDoc& doc);
+SDF::Obj* CreateTextAppearance(const Widget& widget, SDF::SDFDoc& doc);
 
 /// The step before each save: values that were shown and changed again since the last one must not get into the file.
 void FreeReplacedAppearances(SDF::SDFDoc& doc);
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

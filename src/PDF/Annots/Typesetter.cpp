@@ -5,9 +5,9 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Font/TextCodes.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 
-using Annots::annotdetail::SetDeviceColor;
+using annotdetail::SetDeviceColor;
 
 Typesetter::Typesetter(const Field& field, const UString& characters, const FieldCanvas& canvas)
     : m_canvas(canvas), m_appearance(field) {
@@ -50,4 +50,4 @@ void Typesetter::FillRect(const CommonRect& rect, const ColorPt& rgb) {
     m_canvas.writer.WriteElement(path);
 }
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

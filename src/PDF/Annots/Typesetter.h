@@ -6,7 +6,7 @@
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 
 /// Where the text of a widget goes: a box from the origin, as the text sees it.
 struct FieldBox {
@@ -53,4 +53,4 @@ private:
     ElementBuilder m_builder;
 };
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

@@ -4,27 +4,19 @@
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Utility/Entries.h"
 
-namespace vnx::PDF {
+namespace vnx::PDF::Annots {
 namespace {
 
-using Annots::Widget;
-using Annots::annotdetail::SetDeviceColor;
+using annotdetail::SetDeviceColor;
 using Border = Annot::BorderStyle;
 
 bool HasBevel(const Border& border) { return border.style == Border::e_beveled || border.style == Border::e_inset; }
 
-/// The number of components of a colour in /MK; 0 unless it is gray, RGB or CMYK.
-int CountComponents(const Widget& widget, SDF::DictKey key) {
-    const SDF::Obj* color = FindEntry(widget.GetSDFObj()->FindDict("MK"), key);
+/// 0 for a colour that isn't gray, RGB or CMYK.
+int CountComponents(const Widget& widget, GState::Side side) {
+    const SDF::Obj* color = FindEntry(widget.GetSDFObj()->FindDict("MK"), side == GState::e_fill ? "BG" : "BC");
     const size_t count = ElementsOf(color).size();
     return (count == 1 || count == 3 || count == 4) && StartsWithNumbers(color, count) ? count : 0;
-}
-
-void Fill(ElementWriter& writer, Element* path, const ColorPt& color, int comp_num) {
-    path->SetPathStroke(false);
-    path->SetPathFill(true);
-    SetDeviceColor(*path->GetGState(), GState::e_fill, color, comp_num);
-    writer.WriteElement(path);
 }
 
 void WriteBorder(ElementWriter& writer, const Widget& widget, const Border& border, const CommonRect& box) {
@@ -38,12 +30,10 @@ void WriteBorder(ElementWriter& writer, const Widget& widget, const Border& bord
         builder.Rect(b / 2, b / 2, box.x2 - b, box.y2 - b);
     }
     Element* path = builder.PathEnd();
-    path->SetPathStroke(true);
-    GState& state = *path->GetGState();
-    state.SetLineWidth(b);
+    path->GetGState()->SetLineWidth(b);
     if (border.style == Border::e_dashed)
-        state.SetDashPattern({3}, 0);
-    SetDeviceColor(state, GState::e_stroke, widget.GetBorderColor(), widget.GetBorderColorCompNum());
+        path->GetGState()->SetDashPattern({3}, 0);
+    PaintInFrameColor(*path, widget, GState::e_stroke);
     writer.WriteElement(path);
 }
 
@@ -56,8 +46,11 @@ void WriteBevel(ElementWriter& writer, const Border& border, const CommonRect& b
     ElementBuilder builder;
     const auto write_band = [&](Point outer_corner, Point inner_corner, double gray) {
         builder.PathBegin();
-        Annots::TracePolygon(builder, {out_low, outer_corner, out_high, in_high, inner_corner, in_low});
-        Fill(writer, builder.PathEnd(), gray, 1);
+        TracePolygon(builder, {out_low, outer_corner, out_high, in_high, inner_corner, in_low});
+        Element* band = builder.PathEnd();
+        band->SetPathFill(true);
+        SetDeviceColor(*band->GetGState(), GState::e_fill, gray, 1);
+        writer.WriteElement(band);
     };
     write_band({out.x1, out.y2}, {in.x1, in.y2}, border.style == Border::e_beveled ? 1 : 0.50195);
     write_band({out.x2, out.y1}, {in.x2, in.y1}, 0.75293);
@@ -73,6 +66,18 @@ void WriteClip(ElementWriter& writer, const Border& border, const CommonRect& bo
 }
 
 }  // namespace
+
+bool HasFrameColor(const Widget& widget, GState::Side side) { return CountComponents(widget, side) > 0; }
+
+bool PaintInFrameColor(Element& path, const Widget& widget, GState::Side side) {
+    const int comp_num = CountComponents(widget, side);
+    if (comp_num == 0)
+        return false;
+    const bool is_fill = side == GState::e_fill;
+    is_fill ? path.SetPathFill(true) : path.SetPathStroke(true);
+    SetDeviceColor(*path.GetGState(), side, is_fill ? widget.GetBackgroundColor() : widget.GetBorderColor(), comp_num);
+    return true;
+}
 
 Page::Rotate GetMKRotation(const Widget& widget) {
     const SDF::Obj* characteristics = widget.GetSDFObj()->FindDict("MK");
@@ -105,9 +110,11 @@ void WriteWidgetFrame(ElementWriter& writer, const Widget& widget) {
         return;
     const CommonRect box = GetFrameBox(widget);
     const Border border = widget.GetBorderStyle();
-    if (const int comp_num = CountComponents(widget, "BG"); comp_num > 0)
-        Fill(writer, ElementBuilder().CreateRect(0, 0, box.x2, box.y2), widget.GetBackgroundColor(), comp_num);
-    if (border.width > 0 && CountComponents(widget, "BC") > 0)
+    ElementBuilder builder;
+    if (Element* background = builder.CreateRect(0, 0, box.x2, box.y2);
+        PaintInFrameColor(*background, widget, GState::e_fill))
+        writer.WriteElement(background);
+    if (border.width > 0 && HasFrameColor(widget, GState::e_stroke))
         WriteBorder(writer, widget, border, box);
     if (HasBevel(border) && widget.GetSDFObj()->FindDict("MK")->FindObj("BC"))
         WriteBevel(writer, border, box);
@@ -122,9 +129,9 @@ SDF::Obj* SetupAppearanceForm(SDF::Obj* stream, const Widget& widget) {
 
 ColorPt GetWidgetBackgroundColor(const Widget& widget) {
     ColorPt rgb(1, 1, 1);
-    if (const int comp_num = CountComponents(widget, "BG"); comp_num > 0)
-        Annots::annotdetail::ColorSpaceFromCompNum(comp_num).Convert2RGB(widget.GetBackgroundColor(), rgb);
+    if (const int comp_num = CountComponents(widget, GState::e_fill); comp_num > 0)
+        annotdetail::ColorSpaceFromCompNum(comp_num).Convert2RGB(widget.GetBackgroundColor(), rgb);
     return rgb;
 }
 
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Annots

@@ -6,8 +6,7 @@
 
 #include "Common/Export.h"
 
-/// Conversions of drawn pixels (B, G, R, A) into what others write out. All work in place: the rows of the result
-/// start at the beginning of the buffer and follow each other.
+/// Conversions of drawn pixels (B, G, R, A) into what others write out. All work in place, as `ConvertInPlace` does.
 namespace vnx::PDF {
 
 class Function;

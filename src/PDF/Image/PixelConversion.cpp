@@ -30,11 +30,11 @@ constexpr size_t RoundUpToWord(size_t size) { return (size + 3) & ~size_t{3}; }
 
 /// `out` may be `in`, or lie before it.
 template <size_t in_size, size_t out_size, uint32_t (*convert)(uint32_t)>
-void ConvertRow(const uint8_t* in, uint8_t* out, int width) {
+void ConvertRow(const uint8_t* in, uint8_t* out, size_t width) {
     // For three bytes one store of four is faster; the next pixel overwrites the surplus.
     constexpr size_t e_stored = out_size == 3 ? 4 : out_size;
 #pragma GCC unroll 8
-    for (int x = 0; x < width; ++x, in += in_size, out += out_size) {
+    for (size_t x = 0; x < width; ++x, in += in_size, out += out_size) {
         uint32_t pixel;
         std::memcpy(&pixel, in, sizeof pixel);
         pixel = convert(pixel);
@@ -44,7 +44,7 @@ void ConvertRow(const uint8_t* in, uint8_t* out, int width) {
 
 /// By `PixelConversion`.
 constexpr struct {
-    void (*convert_row)(const uint8_t* in, uint8_t* out, int width);
+    void (*convert_row)(const uint8_t* in, uint8_t* out, size_t width);
     size_t pixel_size;
 } conversions[] = {
     {ConvertRow<4, 4, ToRGBA>,        4},
@@ -58,10 +58,10 @@ constexpr struct {
 
 }  // namespace
 
-size_t ConvertInPlace(uint8_t* pixels, int width, int height, size_t stride, PixelConversion conversion) {
+size_t ConvertInPlace(uint8_t* pixels, size_t width, size_t rows, size_t stride, PixelConversion conversion) {
     const size_t row_size = conversions[conversion].pixel_size * width;
     const size_t new_stride = RoundUpToWord(row_size);
-    for (int y = 0; y < height; ++y) {
+    for (size_t y = 0; y < rows; ++y) {
         uint8_t* row = pixels + y * new_stride;
         conversions[conversion].convert_row(pixels + y * stride, row, width);
         std::fill(row + row_size, row + new_stride, 0);

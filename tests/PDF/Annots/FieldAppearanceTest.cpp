@@ -80,8 +80,8 @@ TEST(FieldAppearance, DrawsTheFrameOfANewOne) {
     }
 
     const auto doc = MakeDoc(FormPage({"/MK <</BG [0.2]>>", "/MK <</BG [1 (x) 0]>>"}));
-    EXPECT_NEAR(GetWidgetBackgroundColor(GetWidget(*doc)).Get(2), 0.2, 0.01);
-    EXPECT_EQ(GetWidgetBackgroundColor(GetWidget(*doc, 6)), ColorPt(1, 1, 1));
+    EXPECT_NEAR(Annots::GetWidgetBackgroundColor(GetWidget(*doc)).Get(2), 0.2, 0.01);
+    EXPECT_EQ(Annots::GetWidgetBackgroundColor(GetWidget(*doc, 6)), ColorPt(1, 1, 1));
 }
 
 TEST(FieldAppearance, TurnsWithTheWidgetOrElseWithThePage) {

@@ -99,7 +99,7 @@ TEST(ListBox, MarksEveryChosenOption) {
         MakeDoc(FormPage({"/Subtype /Widget /FT /Ch /Rect [0 0 100 90] /Opt [(a) 7 (b) (c) (d)] "
                           "/V [(c) (a) (z)] /DA (/Cour 10 Tf 1 0 0 rg)"}));
     Field field = GetWidget(*doc).GetField();
-    EXPECT_THAT(GetSelectedOptionIndices(field), ElementsAre(3, 0, -1));
+    EXPECT_THAT(Annots::GetSelectedOptionIndices(field), ElementsAre(3, 0, -1));
     field.RefreshAppearance();
     const std::string content = ContentOf(GetWidget(*doc).GetAppearance());
     EXPECT_THAT(content, testing::ContainsRegex("0.6 0.75 0.85 rg\\|1 [0-9.]+ 98 12 re\\|f\\*\\|1 [0-9.]+ 98 12 re"));
