@@ -133,9 +133,12 @@ PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format
     m_rasterizer.CopyOptionsFrom(*this);
     m_rasterizer.SetDefaultPageColor(m_page_color.red, m_page_color.green, m_page_color.blue,
                                      backdrop == e_opaque ? 255 : m_page_color.alpha);
-    m_rasterizer.m_buffers_are_blank = true;
-    m_rasterizer.Rasterize(page, bitmap.pixels, bitmap.width, bitmap.height, static_cast<int>(bitmap.stride), num_comps,
-                           demult && formats[format].has_alpha, layout.device_mtx, nullptr, nullptr, mp_cancel);
+    m_rasterizer.Draw(page, {.target = PixelBuffer::Over(bitmap.pixels, bitmap.width, bitmap.height,
+                                                         static_cast<ptrdiff_t>(bitmap.stride), num_comps),
+                             .straight_alpha = demult && formats[format].has_alpha,
+                             .device_mtx = layout.device_mtx,
+                             .cancel = mp_cancel,
+                             .target_is_blank = true});
 
     if (const auto conversion = formats[format].conversion; conversion && !Common::IsCancelled(mp_cancel))
         bitmap.stride = ConvertInPlace(bitmap.pixels, bitmap.width, bitmap.height, bitmap.stride, *conversion);

@@ -1,6 +1,5 @@
 #include "PDF/PDFRasterizer.h"
 
-#include "Common/Numeric.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Render/BuiltInRasterizer.h"
 #include "PDF/Render/Canvas/CanvasDevice.h"
@@ -15,13 +14,14 @@ std::unique_ptr<RasterizerBase> CreateBackEnd(PDFRasterizer::Type type) {
     return std::make_unique<BuiltInRasterizer>();
 }
 
-void TurnUpsideDown(RasterizeRequest& request) {
-    request.stride = Common::SaturateCast<int>(-int64_t{request.stride});
-    request.device_mtx = Common::Matrix2D(1, 0, 0, -1, 0, request.height) * request.device_mtx;
-    if (request.scroll_strips)
-        std::swap(request.scroll_strips->top, request.scroll_strips->bottom);
-    if (std::optional<PixelBox>& bounds = request.page_bounds) {
-        const int last_row = std::max(request.height, 0) - 1;
+/// For a buffer whose first row is the last in memory.
+void TurnUpsideDown(RenderJob& job) {
+    const int height = job.target.box.Height();
+    job.device_mtx = Common::Matrix2D(1, 0, 0, -1, 0, height) * job.device_mtx;
+    if (job.strips)
+        std::swap(job.strips->top, job.strips->bottom);
+    if (std::optional<PixelBox>& bounds = job.clip_rect) {
+        const int last_row = std::max(height, 0) - 1;
         *bounds = {bounds->x1, last_row - bounds->y2, bounds->x2, last_row - bounds->y1};
     }
 }
@@ -43,35 +43,33 @@ void PDFRasterizer::Rasterize(const Page& page, uint8_t* in_out_image_buffer, in
                               int num_comps, bool demult, const Common::Matrix2D& device_mtx, const Rect* clip,
                               const double* scroll_strips, const Common::CancelFlag* cancel,
                               const uint32_t* page_bounds) {
-    RasterizeRequest request{.reader = *mp_reader,
-                             .page = page,
-                             .buffer = in_out_image_buffer,
-                             .width = width,
-                             .height = height,
-                             .stride = stride,
-                             .num_comps = num_comps,
-                             .demult = demult,
-                             .device_mtx = device_mtx,
-                             .cancel = cancel,
-                             .is_blank = m_buffers_are_blank};
-    if (clip)
-        request.clip = *clip;
+    RenderJob job{
+        .target = PixelBuffer::Over(in_out_image_buffer, width, height, std::abs(ptrdiff_t{stride}), num_comps),
+        .straight_alpha = demult,
+        .device_mtx = device_mtx,
+        .cancel = cancel};
     if (scroll_strips)
-        request.scroll_strips = {scroll_strips[0], scroll_strips[1], scroll_strips[2], scroll_strips[3]};
+        job.strips = {scroll_strips[0], scroll_strips[1], scroll_strips[2], scroll_strips[3]};
     if (page_bounds) {
         const auto at = [page_bounds](int i) { return static_cast<int>(std::min<uint32_t>(page_bounds[i], 1 << 30)); };
-        request.page_bounds = {at(0), at(1), at(2), at(3)};
+        job.clip_rect = {at(0), at(1), at(2), at(3)};
     }
     if (stride < 0)
-        TurnUpsideDown(request);
+        TurnUpsideDown(job);
+    Draw(page, job, clip);
+}
 
+void PDFRasterizer::Draw(const Page& page, const RenderJob& job, const Rect* clip) {
+    RasterizeRequest request{.reader = *mp_reader, .page = page, .job = job};
+    if (clip)
+        request.clip = *clip;
     mp_back_end->CopyOptionsFrom(*this);
     Common::TranslateExceptions([&] { mp_back_end->Rasterize(request); });
 }
 
 void PDFRasterizer::Rasterize(const Page& page, Platform::OutputDevice& device, const Common::Matrix2D& device_mtx,
                               int dpi) {
-    const RasterizeRequest request{.reader = *mp_reader, .page = page, .dpi = dpi, .device_mtx = device_mtx};
+    const RasterizeRequest request{.reader = *mp_reader, .page = page, .job = {.device_mtx = device_mtx}, .dpi = dpi};
     mp_back_end->CopyOptionsFrom(*this);
     Common::TranslateExceptions([&] {
         if (GetPrintMode() && GetRasterizerType() != e_GDIPlus)
@@ -83,7 +81,7 @@ void PDFRasterizer::Rasterize(const Page& page, Platform::OutputDevice& device, 
 
 void PDFRasterizer::Rasterize(const Page& page, Platform::Canvas& canvas, const Common::Matrix2D& canvas_mtx, int dpi) {
     constexpr int e_default_dpi = 300;
-    RasterizeRequest request{.reader = *mp_reader, .page = page, .dpi = dpi, .device_mtx = canvas_mtx};
+    RasterizeRequest request{.reader = *mp_reader, .page = page, .job = {.device_mtx = canvas_mtx}, .dpi = dpi};
     mp_back_end->CopyOptionsFrom(*this);
     Common::TranslateExceptions([&] {
         if (GetRasterizerType() == e_GDIPlus) {

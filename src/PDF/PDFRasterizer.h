@@ -15,6 +15,7 @@ namespace vnx::PDF {
 
 class IPDFElementReader;
 class RasterizerBase;
+struct RenderJob;
 
 /// Draws pages into buffers of the caller's. One thread uses it at a time.
 class VNX_API PDFRasterizer : public RasterizerOptions {
@@ -50,7 +51,8 @@ public:
 private:
     friend class PDFDraw;
 
-    bool m_buffers_are_blank = false;  ///< see `RenderJob::target_is_blank`
+    void Draw(const Page& page, const RenderJob& job, const Rect* clip = nullptr);
+
     std::unique_ptr<IPDFElementReader> mp_reader;
     std::unique_ptr<RasterizerBase> mp_back_end;
 };

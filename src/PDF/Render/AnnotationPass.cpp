@@ -28,7 +28,7 @@ AnnotationPass::AnnotationPass(RasterizerBase& rasterizer, const RasterizeReques
 
 bool AnnotationPass::Run() {
     const SDF::Obj* annots = m_request.page.GetAnnots();
-    for (size_t i = 0; annots && i < annots->Size() && !Common::IsCancelled(m_request.cancel); ++i) {
+    for (size_t i = 0; annots && i < annots->Size() && !Common::IsCancelled(m_request.job.cancel); ++i) {
         try {
             if (const Annot annot(annots->GetAt(i)); IsShown(annot))
                 Draw(annot);
@@ -36,7 +36,7 @@ bool AnnotationPass::Run() {
             m_rasterizer.ReportError(error.ToString().c_str());
         }
     }
-    return !Common::IsCancelled(m_request.cancel);
+    return !Common::IsCancelled(m_request.job.cancel);
 }
 
 bool AnnotationPass::IsShown(const Annot& annot) const {
@@ -87,20 +87,24 @@ bool AnnotationPass::DrawAppearance(const Annot& annot, const CommonRect& rect, 
         return false;
     const Matrix2D form_to_page = GetPlacement(annot, rect) * fit->form_to_page;
 
-    RenderJob job = RasterizerBase::MakeJob(m_request);
+    RenderJob job = MakeJob();
     if (!job.page_rect.IntersectRect(m_area.GetTransformedBBox(form_to_page.Inverse()).Normalized(), fit->bbox))
         return false;
     job.mode = RenderJob::e_direct_locked;
-    job.device_mtx = m_request.device_mtx * form_to_page;
+    job.device_mtx = m_request.job.device_mtx * form_to_page;
     m_request.reader.Begin(&appearance, nullptr, m_options.oc_context, true);
     m_rasterizer.Draw(m_request, job, {.is_annotation = true});
     return true;
 }
 
-/// Marks keep to what is drawn anew: elsewhere they are there already, and a highlight would darken with each scroll.
-RenderJob AnnotationPass::MakeMarkJob() const {
-    RenderJob job = RasterizerBase::MakeJob(m_request);
+/// Over the finished content. Marks keep to what is drawn anew: elsewhere they are there already, and a highlight would
+/// darken with each scroll.
+RenderJob AnnotationPass::MakeJob() const {
+    RenderJob job = m_request.job;
+    job.render_components = job.target.components;
     job.page_rect = m_area;
+    job.clip_rect.reset();
+    job.reuse = job.target_is_blank = false;
     return job;
 }
 
@@ -112,12 +116,12 @@ void AnnotationPass::DrawLinkBorder(const Annot& link) {
     color.Set(3, 1);
     CommonRect rect = link.GetRect();
     rect.Inflate(-border.width);
-    m_rasterizer.DrawRectBorder(MakeMarkJob(), rect, color, border);
+    m_rasterizer.DrawRectBorder(MakeJob(), rect, color, border);
 }
 
 void AnnotationPass::HighlightField(const Annot& widget, CommonRect rect) {
     rect.Inflate(-std::max(widget.GetBorderStyle().width, 0.0));
-    m_rasterizer.FillRect(MakeMarkJob(), rect, ColorPt(0.87, 0.894, 1, 1));
+    m_rasterizer.FillRect(MakeJob(), rect, ColorPt(0.87, 0.894, 1, 1));
 }
 
 }  // namespace vnx::PDF

@@ -21,7 +21,7 @@ private:
     Common::Matrix2D GetPlacement(const Annot& annot, const CommonRect& rect) const;
     bool IsInView(const Annot& annot, const CommonRect& rect) const;
     bool DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance);
-    RenderJob MakeMarkJob() const;
+    RenderJob MakeJob() const;
     void DrawLinkBorder(const Annot& link);
     void HighlightField(const Annot& widget, CommonRect rect);
 

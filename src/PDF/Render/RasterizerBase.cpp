@@ -15,33 +15,33 @@ namespace {
 
 SDF::SDFDoc* GetDoc(const Page& page) { return page.GetSDFObj() ? page.GetSDFObj()->GetDoc() : nullptr; }
 
-void CheckBuffer(const RasterizeRequest& request) {
-    if (!request.buffer)
+void CheckBuffer(const PixelBuffer& target) {
+    if (!target)
         return;
-    VNX_CHECK(request.width > 0 && request.height > 0,
+    VNX_CHECK(!target.box.IsEmpty(),
               "Both the width and the height of the rasterizer's output image have to be greater than zero.");
-    VNX_CHECK(request.stride == 0 || request.stride >= int64_t{request.width} * request.num_comps,
-              "Bad image dimensions");
+    VNX_CHECK(target.stride >= ptrdiff_t{target.box.Width()} * target.components, "Bad image dimensions");
 }
 
 std::vector<PixelRect> GetPostProcessRects(const RasterizeRequest& request) {
     PixelMargins margins{};
-    if (const auto& strips = request.scroll_strips)
+    const RenderJob& job = request.job;
+    if (const auto& strips = job.strips)
         margins = {strips->left, strips->top, strips->right, strips->bottom};
     CommonRect bounds;
-    if (const auto& box = request.page_bounds)
+    if (const auto& box = job.clip_rect)
         bounds = CommonRect(box->x1, box->y1, box->x2, box->y2);
-    return GetPostProcessRects(request.device_mtx, request.width, request.height,
-                               request.clip ? &*request.clip : nullptr, request.scroll_strips ? &margins : nullptr,
-                               request.page_bounds ? &bounds : nullptr);
+    return GetPostProcessRects(job.device_mtx, job.target.box.Width(), job.target.box.Height(),
+                               request.clip ? &*request.clip : nullptr, job.strips ? &margins : nullptr,
+                               job.clip_rect ? &bounds : nullptr);
 }
 
 }  // namespace
 
 void RasterizerBase::Rasterize(const RasterizeRequest& request) {
     try {
-        CheckFormat(m_options, request.num_comps);
-        CheckBuffer(request);
+        CheckFormat(m_options, request.job.target.components);
+        CheckBuffer(request.job.target);
         NoteDocument(request.page);
         DrawPage(request);
     } catch (const Common::Exception& error) {
@@ -69,18 +69,16 @@ void RasterizerBase::DrawPage(const RasterizeRequest& request) {
         return;
 
     const bool overprint = SimulatesOverprint(request.page);
-    RenderJob job = MakeJob(request);
+    RenderJob job = request.job;
     job.page_rect = *area;
-    job.clip_rect = request.page_bounds;
-    job.reuse = request.recompose_only;
-    job.target_is_blank = request.is_blank;
     // RGB colours don't come back from CMYK as they were, so a picture in RGB takes that way only to show overprint.
-    const bool has_inks = overprint || request.num_comps != 4;
-    job.render_components = has_inks ? GetPageBlendingModel(request.page.GetSDFObj(), overprint) : request.num_comps;
-    if (overprint || request.demult || job.render_components != request.num_comps || MayBlend(request))
+    const int components = job.target.components;
+    const bool has_inks = overprint || components != 4;
+    job.render_components = has_inks ? GetPageBlendingModel(request.page.GetSDFObj(), overprint) : components;
+    if (overprint || job.straight_alpha || job.render_components != components || MayBlend(request))
         job.mode = RenderJob::e_own_buffer;
 
-    request.reader.SetCancelFlag(request.cancel);
+    request.reader.SetCancelFlag(job.cancel);
     try {
         request.reader.Begin(request.page, m_options.oc_context);
         Draw(request, job, {.simulates_overprint = overprint});
@@ -119,33 +117,22 @@ bool RasterizerBase::MayBlend(const RasterizeRequest& request) {
     if (doc && m_blend_verdict.page == page && m_blend_verdict.change_count == change_count)
         return m_blend_verdict.may_blend;
 
-    GraphicsStateVisitor visitor(request.cancel);
+    GraphicsStateVisitor visitor(request.job.cancel);
     const bool is_walked = SDF::SurviveDamage([&] { visitor.Visit(request.page.FindInheritedAttribute("Resources")); });
     const bool may_blend = !is_walked || visitor.MayUseBlending();
-    if (!Common::IsCancelled(request.cancel))
+    if (!Common::IsCancelled(request.job.cancel))
         m_blend_verdict = {page, change_count, may_blend};
     return may_blend;
 }
 
-RenderJob RasterizerBase::MakeJob(const RasterizeRequest& request) {
-    RenderJob job;
-    job.target = PixelBuffer::Over(request.buffer, request.width, request.height, request.stride, request.num_comps);
-    job.render_components = request.num_comps;
-    job.straight_alpha = request.demult;
-    job.reader = &request.reader;
-    job.device_mtx = request.device_mtx;
-    job.strips = request.scroll_strips;
-    job.cancel = request.cancel;
-    return job;
-}
-
-void RasterizerBase::Draw(const RasterizeRequest& request, const RenderJob& job, const Pass& pass) {
+void RasterizerBase::Draw(const RasterizeRequest& request, RenderJob job, const Pass& pass) {
     const Common::ScopeExit end_reading([&request] {
-        if (Common::IsCancelled(request.cancel))
+        if (Common::IsCancelled(request.job.cancel))
             request.reader.EndAll();
         while (!request.reader.End()) {  // the reader outlives the document, and must keep nothing of it
         }
     });
+    job.reader = &request.reader;
     if (request.canvas)
         RasterizeToDevice(*request.canvas, job, request.dpi);
     else
@@ -153,13 +140,13 @@ void RasterizerBase::Draw(const RasterizeRequest& request, const RenderJob& job,
 }
 
 void RasterizerBase::PostProcess(const RasterizeRequest& request) const {
-    if (m_options.post_process_mode != e_postprocess_invert || !request.buffer)
+    const PixelBuffer& target = request.job.target;
+    if (m_options.post_process_mode != e_postprocess_invert || !target)
         return;
-    const PixelBuffer target = MakeJob(request).target;
     VNX_CHECK(target.stride % 4 == 0, "This only works on stride alignments divisible by 4");
     for (const PixelRect& rect : GetPostProcessRects(request)) {
-        const int width = std::min(rect.width, request.width - rect.x);
-        for (int y = rect.y; y < std::min(rect.y + rect.height, request.height) && width > 0; ++y)
+        const int width = std::min(rect.width, target.box.x2 - rect.x);
+        for (int y = rect.y; y < std::min(rect.y + rect.height, target.box.y2) && width > 0; ++y)
             InvertColors(target.At(rect.x, y), width);
     }
 }

@@ -16,27 +16,15 @@ class Canvas;
 
 namespace vnx::PDF {
 
-/// One page to be drawn. `PDFRasterizer::Rasterize` explains the fields.
+/// One page to be drawn.
 struct RasterizeRequest {
     IPDFElementReader& reader;
     Page page;
-    Platform::Canvas* canvas = nullptr;  ///< In place of the buffer, for the back end that draws onto one.
-    int dpi = -1;                        ///< For a canvas or a device.
-
-    uint8_t* buffer = nullptr;
-    int width = 0;
-    int height = 0;
-    int stride = 0;  ///< Never negative.
-    int num_comps = 4;
-    bool demult = false;
-
-    Common::Matrix2D device_mtx = {};
+    /// Goes to the engine. The back end completes it: the reader, the part of the page, the mode and the components.
+    RenderJob job = {};
     std::optional<CommonRect> clip = {};
-    std::optional<BorderStrips> scroll_strips = {};
-    const Common::CancelFlag* cancel = nullptr;
-    std::optional<PixelBox> page_bounds = {};
-    bool recompose_only = false;  ///< Publishes the last drawing of the content again.
-    bool is_blank = false;        ///< See `RenderJob::target_is_blank`.
+    Platform::Canvas* canvas = nullptr;  ///< In place of the job's target, for the back end that draws onto one.
+    int dpi = -1;                        ///< For a canvas or a device.
 };
 
 /// A back end: it decides what of a page is drawn, and leaves the drawing to a subclass, which reads the options anew
@@ -50,8 +38,7 @@ public:
     /// Throws what `Rasterize` would only report.
     static void CheckFormat(const Values& options, int num_comps);
 
-    /// Of the request these take the reader, the page, `dpi`, the matrix (to the device's space, in points), the clip,
-    /// the cancel flag and the page bounds.
+    /// Of the job these take the reader, the matrix (to the device's space, in points), the cancel flag and the clip.
     void RasterizeOnDevice(const RasterizeRequest& request, Platform::OutputDevice& device);
     virtual void RasterizeToPrinter(const RasterizeRequest&, Platform::OutputDevice&) {}
 
@@ -114,9 +101,8 @@ private:
     void NoteDocument(const Page& page);
     bool SimulatesOverprint(const Page& page) const;
     bool MayBlend(const RasterizeRequest& request);
-    static RenderJob MakeJob(const RasterizeRequest& request);
     /// Draws what the reader has begun, and ends it.
-    void Draw(const RasterizeRequest& request, const RenderJob& job, const Pass& pass);
+    void Draw(const RasterizeRequest& request, RenderJob job, const Pass& pass);
     void PostProcess(const RasterizeRequest& request) const;
 
     std::optional<std::array<uint8_t, 16>> m_document;

@@ -32,37 +32,36 @@ std::optional<RasterizerBase::DeviceBitmap> RasterizerBase::DrawForDevice(const 
     const std::optional<CommonRect> area = GetVisibleArea(request);
     if (!area)
         return std::nullopt;
+    const Common::Matrix2D& to_points = request.job.device_mtx;
     const OutputDevice::Capabilities capabilities = device.GetCapabilities();
     const auto resolution = [&](int own) { return request.dpi > 0 ? request.dpi : std::min(own, e_max_device_dpi); };
 
-    RasterizeRequest drawing{.reader = request.reader,
-                             .page = request.page,
-                             .clip = area,
-                             .cancel = request.cancel,
-                             .page_bounds = request.page_bounds};
-    drawing.device_mtx =
-        ScaleToPixels(request.device_mtx, resolution(capabilities.dpi_x), resolution(capabilities.dpi_y));
-    const CommonRect box = area->GetTransformedBBox(drawing.device_mtx);
-    drawing.device_mtx.Translate(-box.x1, -box.y1);
-    drawing.width = CountWholePixels(box.Width());
-    drawing.height = CountWholePixels(box.Height());
-    if (drawing.width == 0 || drawing.height == 0)
+    RasterizeRequest drawing = request;
+    drawing.clip = area;
+    Common::Matrix2D& to_pixels = drawing.job.device_mtx;
+    to_pixels = ScaleToPixels(to_points, resolution(capabilities.dpi_x), resolution(capabilities.dpi_y));
+    const CommonRect box = area->GetTransformedBBox(to_pixels);
+    to_pixels.Translate(-box.x1, -box.y1);
+    const int width = CountWholePixels(box.Width()), height = CountWholePixels(box.Height());
+    if (width == 0 || height == 0)
         return std::nullopt;
 
-    const size_t stride = GetBufferStride(drawing.width, drawing.height, 4);
-    if (m_bitmap.GetSize() < stride * drawing.height)
-        m_bitmap.Allocate(stride * drawing.height);
-    drawing.buffer = m_bitmap.GetData();
-    drawing.stride = static_cast<int>(stride);
-    std::memset(drawing.buffer, 255, stride * drawing.height);
+    const size_t stride = GetBufferStride(width, height, 4);
+    if (m_bitmap.GetSize() < stride * height)
+        m_bitmap.Allocate(stride * height);
+    uint8_t* const pixels = m_bitmap.GetData();
+    std::memset(pixels, 255, stride * height);
+    drawing.job.target = PixelBuffer::Over(pixels, width, height, static_cast<ptrdiff_t>(stride), 4);
     Rasterize(drawing);
 
     const CommonRect target =
-        area->GetTransformedBBox(ScaleToPixels(request.device_mtx, capabilities.dpi_x, capabilities.dpi_y));
-    const OutputDevice::Pixels pixels{drawing.buffer, drawing.width, drawing.height, stride, OutputDevice::e_bgrx};
+        area->GetTransformedBBox(ScaleToPixels(to_points, capabilities.dpi_x, capabilities.dpi_y));
     const OutputDevice::Area destination{SaturateCast<int>(target.x1), SaturateCast<int>(target.y1),
                                          CountWholePixels(target.Width()), CountWholePixels(target.Height())};
-    return DeviceBitmap{pixels, destination};
+    return DeviceBitmap{
+        {pixels, width, height, stride, OutputDevice::e_bgrx},
+        destination
+    };
 }
 
 }  // namespace vnx::PDF

@@ -81,8 +81,9 @@ const std::string everything =
 
 std::vector<uint8_t> Draw(IPDFElementReader& reader, const PDFDoc& doc) {
     std::vector<uint8_t> pixels(100 * 100 * 4, 255);
-    BuiltInRasterizer().Rasterize(
-        {.reader = reader, .page = doc.GetPage(1), .buffer = pixels.data(), .width = 100, .height = 100});
+    BuiltInRasterizer().Rasterize({.reader = reader,
+                                   .page = doc.GetPage(1),
+                                   .job = {.target = PixelBuffer::Over(pixels.data(), 100, 100, 0, 4)}});
     return pixels;
 }
 

@@ -143,7 +143,7 @@ TEST(GDIPlusRasterizer, DrawsOntoACanvasAndADevice) {
     Platform::PixelCanvas canvas(reinterpret_cast<uint8_t*>(pixels.data()), 100, 100);
     ElementReader reader;
     GDIPlusRasterizer().Rasterize(
-        {.reader = reader, .page = page, .canvas = &canvas, .device_mtx = page.GetDefaultMatrix(true)});
+        {.reader = reader, .page = page, .job = {.device_mtx = page.GetDefaultMatrix(true)}, .canvas = &canvas});
     EXPECT_TRUE(canvas.Finish());
     EXPECT_EQ(std::pair(pixels[49], pixels[50]), std::pair(0xFFFF0000u, 0u));
 

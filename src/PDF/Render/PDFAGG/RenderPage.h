@@ -28,8 +28,8 @@ struct RenderJob {
         e_own_buffer,     ///< into a transparent buffer of the engine, which is then published over the background
     };
 
-    PixelBuffer target;         ///< see `PixelBuffer::Over`; CMYK targets hold ink amounts
-    int render_components = 4;  ///< of the own buffer: 4 or 5
+    PixelBuffer target = {.components = 4};  ///< see `PixelBuffer::Over`; CMYK targets hold ink amounts
+    int render_components = 4;               ///< of the own buffer: 4 or 5
     Mode mode = e_direct;
     bool straight_alpha = false;  ///< the target is not premultiplied; not for `e_direct`
     IElementReader* reader = nullptr;
