@@ -1,32 +1,33 @@
 #include "PDF/Content/TextOutline.h"
 
-#include "PDF/Element.h"
 #include "PDF/Font/GlyphOutlineCache.h"
-#include "PDF/PathBounds.h"
 
 namespace vnx::PDF {
 
-bool GetTextElementOutline(GlyphOutlineCache& glyphs, const Element& text, CommonRect& box) {
+Common::Matrix2D GetGlyphUnitMatrix(const Font& font) {
+    if (font.GetType() == Font::e_Type3)
+        return font.GetType3FontMatrix();
+    const double unit = 1.0 / font.GetUnitsPerEm();
+    return {unit, 0, 0, -unit, 0, 0};
+}
+
+Common::Matrix2D GetGlyphMatrix(const Element& text) {
     const GState& state = *text.GetGState();
-    const Font& font = state.GetFont();
+    const double size = state.GetFontSize();
+    return Common::Matrix2D(size * state.GetHorizontalScale() / 100, 0, 0, size, 0, 0) *
+           GetGlyphUnitMatrix(state.GetFont());
+}
+
+bool GetTextElementOutline(GlyphOutlineCache& glyphs, const Element& text, CommonRect& box) {
+    const Font& font = text.GetGState()->GetFont();
     if (font.GetType() == Font::e_Type3)
         return text.GetBBox(box);
-
-    const Common::Matrix2D from_text_space = text.GetCTM() * text.GetTextMatrix();
-    const double scale = state.GetFontSize() / font.GetUnitsPerEm();
-    bool has_ink = false;
-    for (const CharData& character : text.GetChars()) {
-        const CachedGlyphOutline& glyph = glyphs.GetGlyph(font, character.char_code);
-        if (glyph.path.operators.empty())
-            continue;
-        const Common::Matrix2D placed(scale * state.GetHorizontalScale() / 100, 0, 0, -scale, character.x, character.y);
-        const CommonRect ink = TransformRectBBox(from_text_space * placed, glyph.box);
-        if (!has_ink)
-            box = ink;
-        box.UnionWith(ink);
-        has_ink = true;
-    }
-    return has_ink;
+    const std::optional<CommonRect> ink = UniteGlyphBoxes(text, [&](uint32_t char_code) {
+        const CachedGlyphOutline& glyph = glyphs.GetGlyph(font, char_code);
+        return glyph.path.operators.empty() ? std::nullopt : std::optional(glyph.box);
+    });
+    box = ink.value_or(box);
+    return ink.has_value();
 }
 
 }  // namespace vnx::PDF

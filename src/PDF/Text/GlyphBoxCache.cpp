@@ -38,38 +38,16 @@ private:
 
 }  // namespace
 
-Common::Matrix2D GetGlyphUnitMatrix(const Font& font) {
-    if (font.GetType() == Font::e_Type3)
-        return font.GetType3FontMatrix();
-    const double unit = 1.0 / font.GetUnitsPerEm();
-    return {unit, 0, 0, -unit, 0, 0};
-}
-
 double GetGlyphUnitAdvance(const Font& font, uint32_t char_code) {
     return font.GetWidth(char_code) * (font.GetType() == Font::e_Type3 ? 1 : font.GetUnitsPerEm() / 1000.0);
-}
-
-Common::Matrix2D GetGlyphMatrix(const Element& text) {
-    const GState& state = *text.GetGState();
-    const double size = state.GetFontSize();
-    return Common::Matrix2D(size * state.GetHorizontalScale() / 100, 0, 0, size, 0, 0) *
-           GetGlyphUnitMatrix(state.GetFont());
 }
 
 GlyphBoxCache& GlyphBoxCache::Of(SDF::SDFDoc& doc) { return doc.GetImpl().GetAttachment<GlyphBoxCache>(); }
 
 bool GlyphBoxCache::GetTextElementBBox(const Element& text, CommonRect& box) {
     const Font& font = text.GetGState()->GetFont();
-    const Common::Matrix2D glyph_matrix = GetGlyphMatrix(text), to_page = text.GetCTM() * text.GetTextMatrix();
-    std::optional<CommonRect> found;
-    for (const CharData& c : text.GetChars()) {
-        if (const std::optional<CommonRect> ink = GetGlyphUnitBox(font, c.char_code)) {
-            Common::Matrix2D placed = glyph_matrix;
-            placed.Translate(c.x, c.y);
-            const CommonRect on_page = TransformRectBBox(to_page * placed, *ink);
-            found = UniteBoxes(found.value_or(on_page), on_page);
-        }
-    }
+    const std::optional<CommonRect> found =
+        UniteGlyphBoxes(text, [&](uint32_t char_code) { return GetGlyphUnitBox(font, char_code); });
     if (!found)
         return false;
     box = *found;

@@ -9,6 +9,7 @@
 
 #include "Common/CommonRect.h"
 #include "Common/Matrix2D.h"
+#include "PDF/Content/TextOutline.h"
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF {
@@ -17,8 +18,8 @@ class Element;
 class Font;
 class Page;
 
-/// The boxes around the ink of glyphs, each measured once. They are in glyph units: those of `Font::GetGlyphPath`, or
-/// the glyph space of a Type 3 font. A document has one; whoever likes makes another. Threads may share one.
+/// The boxes around the ink of glyphs, each measured once. They are in glyph units (see `GetGlyphUnitMatrix`). A
+/// document has one; whoever likes makes another. Threads may share one.
 class GlyphBoxCache : public SDF::DocAttachment {
 public:
     /// The Type 3 procedures being measured, the outermost first. Null in calls from outside.
@@ -69,10 +70,6 @@ private:
     std::map<uint64_t, FontBoxes> m_fonts;  // by serial number: an address may serve another font later
 };
 
-/// Maps glyph units to text space at a font size of 1.
-Common::Matrix2D GetGlyphUnitMatrix(const Font& font);
 double GetGlyphUnitAdvance(const Font& font, uint32_t char_code);
-/// Maps the glyph units of a text element's font to text space, for a glyph at the origin.
-Common::Matrix2D GetGlyphMatrix(const Element& text);
 
 }  // namespace vnx::PDF
