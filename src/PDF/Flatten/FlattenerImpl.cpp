@@ -14,7 +14,7 @@
 #include "PDF/Image/Image.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/Render/PixelConversion.h"
+#include "PDF/Image/PixelConversion.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Array.h"
@@ -196,12 +196,9 @@ void FlattenerImpl::Draw(const Page& page, IPDFElementReader& reader, int width,
     m_rasterizer.SetErrorReportProc(&DrawingFailure::Note, &failure);
     m_rasterizer.Rasterize({.reader = reader,
                             .page = page,
-                            .buffer = m_pixels.GetData(),
-                            .width = width,
-                            .height = height,
-                            .stride = width * 4,
-                            .device_mtx = to_pixels,
-                            .is_blank = true});
+                            .job = {.target = PixelBuffer::Over(m_pixels.GetData(), width, height, 0, 4),
+                                    .device_mtx = to_pixels,
+                                    .target_is_blank = true}});
     m_rasterizer.SetErrorReportProc(nullptr, nullptr);
     VNX_CHECK(failure.message.empty(), failure.message);
 }
