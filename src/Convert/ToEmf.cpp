@@ -5,6 +5,7 @@
 #include "PDF/PDFDraw.h"
 #include "Platform/Bitmap.h"
 #include "Platform/MetafileCanvas.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF {
 namespace {
@@ -14,9 +15,15 @@ using Platform::Canvas;
 /// For pages that a metafile can't hold as paths.
 constexpr double e_bitmap_dpi = 150;
 
-std::vector<uint32_t> DrawPaths(const Page& page, const CommonRect& area) {
+Platform::MetafileCanvas MakeEmptyPage(const CommonRect& area) {
     Platform::MetafileCanvas canvas(area.x2, area.y2);
     canvas.Fill(Canvas::Path::OfRect(area), {}, Canvas::e_winding, 0xFFFFFFFF);
+    return canvas;
+}
+
+/// Empty when the page is more than paths and pictures.
+std::vector<uint32_t> DrawPaths(const Page& page, const CommonRect& area) {
+    Platform::MetafileCanvas canvas = MakeEmptyPage(area);
     PDFDraw draw;
     draw.SetRasterizerType(PDFRasterizer::e_GDIPlus);
     draw.SetPrintMode(true);
@@ -41,8 +48,9 @@ void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
     // as displayed; a page without a width still has one in its file
     const CommonRect area(0, 0, std::max(in_page.GetPageWidth(), 0.0001), std::max(in_page.GetPageHeight(), 0.0001));
     std::vector<uint32_t> file = DrawPaths(in_page, area);
-    if (file.empty())
-        file = DrawBitmap(in_page, area);
+    // A page that can't be drawn is empty, so that the others have their files.
+    if (file.empty() && !SDF::SurviveDamage([&] { file = DrawBitmap(in_page, area); }))
+        file = MakeEmptyPage(area).Finish();
     Filters::WriteFileSafely(in_filename,
                              [&](Filters::FilterWriter& out) { out.WriteBuffer(file.data(), 4 * file.size()); });
 }

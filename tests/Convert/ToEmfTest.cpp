@@ -8,6 +8,8 @@ namespace {
 
 using namespace Test;
 
+constexpr uint32_t e_fill_path = 62, e_draw_bitmap = 81;
+
 /// Whether the metafile holds a record of the type.
 bool HasRecord(const std::string& file, uint32_t type) {
     const auto read = [&](size_t at) {
@@ -22,7 +24,6 @@ bool HasRecord(const std::string& file, uint32_t type) {
 }
 
 TEST(ConvertToEmf, KeepsPathsWhereItCan) {
-    constexpr uint32_t e_fill_path = 62, e_draw_bitmap = 81;
     const std::string shading =
         "/Shading <</S <</ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 9 9] /Function "
         "<</FunctionType 2 /N 1 /Domain [0 1]>> >> >>";
@@ -46,6 +47,14 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
         EXPECT_EQ(HasRecord(file, e_draw_bitmap), c.is_bitmap) << c.what;
     }
     EXPECT_FAILS(Convert::ToEmf(*std::make_unique<PDFDoc>(), UString::FromUtf8(path)), "There is no page");
+}
+
+TEST(ConvertToEmf, LeavesAPageEmptyThatCannotBeDrawn) {
+    const auto doc = MakeDoc(
+        OnePage("/G gs 0 0 50 50 re f", "/ExtGState <</G <</ca 0.5>> >>", {}, "/MediaBox [0 0 1000000000 1000000000]"));
+    const TempFolder folder;
+    Convert::ToEmf(*doc, UString::FromUtf8(folder / "page.emf"));
+    EXPECT_TRUE(HasRecord(ReadFile(folder / "page.emf"), e_fill_path));
 }
 
 TEST(PageFiles, NumbersThemInOneWidth) {
