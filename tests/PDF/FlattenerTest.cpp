@@ -148,6 +148,15 @@ TEST(Flattener, ThePageKeepsItsPlaceAndItsLook) {
     EXPECT_EQ(Syntax(cropped->GetPage(1).GetSDFObj()->FindObj("MediaBox")), "[20 10 70 100]");
 }
 
+TEST(Flattener, AnnotationsKeepTheFontsOfThePage) {
+    const auto doc = MakePage("0 0 9 9 re f", "BT /F 9 Tf (note) Tj ET", "",
+                              "/Annots [<</Subtype /Stamp /Rect [0 0 50 50] /AP <</N 5 0 R>>>>]");
+    Flattened(*doc);
+    const SDF::Obj* resources = doc->GetSDFDoc().GetObj(5)->FindObj("Resources");
+    ASSERT_TRUE(resources);
+    EXPECT_TRUE(resources->FindObj("Font")->FindObj("F"));
+}
+
 TEST(Flattener, ServesConvertersPageByPage) {
     const auto doc = MakeNumberedPages("p", 3);
     for (const int number : {1, 3})
