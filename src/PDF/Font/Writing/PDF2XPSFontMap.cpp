@@ -74,6 +74,12 @@ std::u16string GetText(const PDF::Font& font, uint32_t char_code, bool ignores_t
     return count == 0 || units[0] == 0 || units[0] == u'\uFFFD' ? u" " : std::u16string(units, count);
 }
 
+/// Whether the font has a blank of another width under the usual code, to which U+0020 then belongs.
+bool HasOtherBlank(const PDF::Font& font, uint32_t char_code) {
+    const double width = font.IsSimple() ? font.GetWidth(' ') : 0;
+    return width > 0 && width != font.GetWidth(char_code) && GetText(font, ' ', false) == u" ";
+}
+
 /// U+E000 and the glyph index where that is free. 0 when no private code is left.
 char16_t TakePrivateCode(XPSFont& font, uint32_t glyph_index) {
     const uint32_t usual = e_first_private + glyph_index;
@@ -93,7 +99,7 @@ char16_t ChooseCmapCode(XPSFont& font, const PDF::Font& source, uint32_t char_co
     }
     const char16_t unit = record.text[0];
     if (record.text.size() == 1 && !IsReshaped(unit) && !font.used_cmap_codes.contains(unit)) {
-        const bool is_blank = unit == u' ' || unit == u'\u00A0';
+        const bool is_blank = unit == u'\u00A0' || (unit == u' ' && !HasOtherBlank(source, char_code));
         if (!IsSpecial(unit) || (is_blank && !source.IsVisible(char_code))) {
             font.used_cmap_codes.insert(unit);
             return unit;

@@ -50,6 +50,15 @@ TEST(PDF2XPSFontMap, ChoosesCodesThatBrowsersShowAsTheyAre) {
     EXPECT_EQ(blind.AddChar(font.font, 0x42, 2).record.text, u"B");
 }
 
+TEST(PDF2XPSFontMap, KeepsBlanksOfTwoWidthsApart) {
+    const TestFont font(
+        "/Subtype /Type1 /BaseFont /Helvetica /FirstChar 31 /LastChar 32 /Widths [900 278] "
+        "/Encoding << /BaseEncoding /WinAnsiEncoding /Differences [31 /uni0020] >>");
+    PDF2XPSFontMap fonts;
+    EXPECT_NE(fonts.AddChar(font.font, 31).record.cmap_code, u' ');
+    EXPECT_EQ(fonts.AddChar(font.font, ' ').record.cmap_code, u' ');
+}
+
 TEST(PDF2XPSFontMap, BeginsASuccessorWhenAFontIsFull) {
     const TestFont font = WithText("1 beginbfrange <0000> <FFFF> <00660000> endbfrange");
     PDF2XPSFontMap fonts;
