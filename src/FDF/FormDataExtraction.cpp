@@ -1,11 +1,14 @@
 #include <string>
+#include <unordered_set>
 
 #include "FDF/FieldNodes.h"
 #include "FDF/FormData.h"
+#include "Filters/Filter.h"
 #include "PDF/Action.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/GState.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 #include "SDF/Number.h"
 
 namespace vnx::FDF {
@@ -137,7 +140,28 @@ bool IsWanted(const Obj* annot, PDFDoc::ExtractFlag flag) {
     return annot->IsDict() && flag != (is_link ? PDFDoc::e_annots_but_links : PDFDoc::e_links_only);
 }
 
+/// What annotations refer to and can't take along: the pages, and files that can't be decrypted.
+std::vector<Obj*> FindWhatStays(const std::vector<Obj*>& annots, const std::vector<Obj*>& pages) {
+    std::vector<Obj*> staying = pages;
+    for (const Obj* annot : annots)
+        if (const Obj* files = FindEntry(annot->FindDict("FS"), "EF", Obj::e_dict))
+            for (const auto [key, file] : files->Entries())
+                if (file->IsStream() && !SDF::SurviveDamage([&] { file->GetRawStream(/*decrypt=*/true); }))
+                    staying.push_back(SDF::Identity(file));
+    return staying;
+}
+
+/// A second copy, for an annotation that stands on several pages. It shares what it refers to, but for the pop-up.
+Obj* CopyForAnotherPage(const Obj* copy) {
+    Obj* another = copy->GetDoc()->CreateIndirectDict();
+    for (const auto [key, value] : copy->Entries())
+        if (key->GetNameView() != "Popup")
+            another->Put(key->GetNameView(), value);
+    return another;
+}
+
 void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj* fdf) {
+    constexpr size_t e_max_repeated = 100'000;  // a small file can put all its annotations on all its pages
     std::vector<Obj*> annots;
     std::vector<double> page_indices;
     for (size_t index = 0; index < pages.size(); ++index) {
@@ -149,9 +173,13 @@ void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj
         }
     }
 
-    const std::vector<Obj*> copies = fdf->GetDoc()->ImportObjs(annots, pages);
+    const std::vector<Obj*> copies = fdf->GetDoc()->ImportObjs(annots, FindWhatStays(annots, pages));
+    std::unordered_set<const Obj*> used;
     for (size_t i = 0; i < annots.size(); ++i) {
-        Obj* copy = fdf->FindOrPutArray("Annots")->PushBack(copies[i]);
+        const bool is_first = used.insert(SDF::Identity(copies[i])).second;
+        if (!is_first && (i - used.size() > e_max_repeated || annots[i]->FindName("Subtype") == "Popup"))
+            continue;
+        Obj* copy = fdf->FindOrPutArray("Annots")->PushBack(is_first ? copies[i] : CopyForAnotherPage(copies[i]));
         copy->Erase("P");
         copy->PutNumber("Page", page_indices[i]);
         if (Obj* popup = copy->FindDict("Popup"))

@@ -22,7 +22,9 @@ void MergeValues(SDFDoc& doc, const FDFDoc& fdf_doc) {
     for (FDFFieldIterator data = fdf_doc.FieldBegin(); data != fdf_doc.FieldEnd(); ++data) {
         const auto found = fields.find(data.GetName());
         const Obj* value = data->GetValue();
-        if (found != fields.end() && (value ? !value->IsStream() : !found->second.IsSignature()))
+        if (found == fields.end() || !found->second.FindInheritedAttribute("FT"))
+            continue;
+        if ((value ? !value->IsStream() : !found->second.IsSignature()))
             found->second.SetValue(CopyFieldValue(value, doc).get());
     }
 }
@@ -50,6 +52,32 @@ void PutPagesInDestinations(SDFDoc& doc, const Obj* annot) {
     }
 }
 
+/// Pages may share one list of annotations. A page that gets more needs a list of its own.
+class AnnotLists {
+public:
+    explicit AnnotLists(SDFDoc& doc) {
+        for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
+            if (const Obj* list = FindShareable(*page))
+                ++m_uses[list];
+    }
+
+    void Separate(const Page& page) {
+        const auto uses = m_uses.find(FindShareable(page));
+        if (uses == m_uses.end() || uses->second == 1)
+            return;
+        --uses->second;
+        page.GetSDFObj()->Put("Annots", uses->first->Resolve()->Clone());
+    }
+
+private:
+    static const Obj* FindShareable(const Page& page) {
+        const Obj* list = page.GetSDFObj()->FindArray("Annots");
+        return list && list->IsIndirect() ? SDF::Identity(list) : nullptr;
+    }
+
+    std::map<const Obj*, int> m_uses;
+};
+
 void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
     std::vector<Obj*> originals;
     std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(originals), IsDict);
@@ -57,6 +85,7 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
     const bool is_our_export = fdf->FindObj("PageMatrix") != nullptr;
 
     LinkReplies(annots);
+    AnnotLists lists(doc);
     for (Obj* annot : annots) {
         const int page_num = Common::SaturateCast<int>(annot->FindNumber("Page", -1) + 1);
         const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num);
@@ -64,6 +93,7 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
             continue;
         if (is_our_export)
             PutPagesInDestinations(doc, annot);
+        lists.Separate(*page);
         page->AnnotPushBack(annot);
     }
 }

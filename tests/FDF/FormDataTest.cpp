@@ -99,6 +99,44 @@ TEST(FormData, WidgetsAreDescribedWithoutTheirField) {
               "<</BC [1] /ButtonLabel (l) /FT /Btn /Ff 32768 /N (On) /Page 0 /Subtype /Widget /T (r) /V /On>>");
 }
 
+TEST(FormData, PagesThatShareAnnotationsKeepThemApart) {
+    const auto shared = [] {
+        return MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 9 9]",
+                        "/Type /Page /Parent 2 0 R /Annots 5 0 R", "/Type /Page /Parent 2 0 R /Annots 5 0 R", "[6 0 R]",
+                        "/Subtype /Text /NM (x) /Contents (old)"});
+    };
+    const auto source = shared();
+    const auto data = source->FDFExtract(PDFDoc::e_annots_only);
+    const SDF::Obj* annots = data->GetFDF()->FindArray("Annots");
+    ASSERT_EQ(annots->Size(), 2u);
+    EXPECT_EQ(annots->GetAt(0)->FindInt("Page") + 10 * annots->GetAt(1)->FindInt("Page"), 10);
+
+    const auto target = shared();
+    target->FDFMerge(*FDFDoc::CreateFromXFDF(u"<xfdf><annots><text page='1'/><text/><ink page='7'/></annots></xfdf>"));
+    EXPECT_EQ(target->GetPage(1).GetNumAnnots(), 1u);
+    EXPECT_EQ(target->GetPage(2).GetNumAnnots(), 2u);
+}
+
+TEST(FormData, StatesAreFoundByTheirText) {
+    const struct {
+        std::string state, text;
+    } cases[] = {
+        {"\xD0\x94\xD0\xB0", "\xD0\x94\xD0\xB0"},
+        {"J\xE4",            "J\xC3\xA4"       },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeForm("5 0 R 6 0 R", "5 0 R 6 0 R",
+                                  {"/Subtype /Widget /Rect [0 0 9 9] /FT /Btn /T (a) /AP <</N <</" + c.state + " 0>>>>",
+                                   "/Subtype /Widget /T (no type)"});
+        doc->FDFMerge(*FDFDoc::CreateFromXFDF(
+            UString::FromUtf8("<xfdf><fields><field name='a'><value>" + c.text + "</value></field>" +
+                              "<field name='no type'><value>x</value></field></fields></xfdf>")));
+        const SDF::Obj* widget = doc->GetPage(1).GetAnnot(0);
+        EXPECT_EQ(Syntax(widget->FindObj("V")) + Syntax(widget->FindObj("AS")), "/" + c.state + "/" + c.state);
+        EXPECT_NE(doc->FDFExtract()->SaveAsXFDF().find("<value>" + c.text + "</value>"), std::string::npos);
+    }
+}
+
 TEST(Action, ResetsTheFieldsItLists) {
     const std::pair<const char*, const char*> cases[] = {
         {"/Fields []",             "(default)none<<>>"},

@@ -173,6 +173,16 @@ TEST(Field, CreationKeepsNamesUnique) {
     EXPECT_NE(doc.FieldFind(u"a.名前"), doc.FieldEnd());
 }
 
+TEST(Field, ASecondWidgetLeavesTheValueToTheField) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [3 0 R] /CO [3 0 R]>>",
+                              "/Type /Pages /Count 0 /Kids []", "/Subtype /Widget /T (a) /FT /Tx /V (x) /DV (y)"});
+    const Field second = doc->FieldCreate("a", Field::e_text);
+    EXPECT_EQ(second.GetValueAsString() + second.GetDefaultValueAsString(), u"xy");
+    EXPECT_EQ(Field(doc->GetAcroForm()->FindArray("CO")->GetAt(0)).GetValueAsString(), u"x");
+    EXPECT_EQ(doc->GetAcroForm()->FindArray("CO")->GetAt(0)->GetObjNum(),
+              second.GetSDFObj()->FindObj("Parent")->GetObjNum());
+}
+
 TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {
     const auto doc = MakeForm({"/T (a) /FT /Tx /Q 1 /Kids [6 0 R]", "/Parent 5 0 R /T (b) /V (v) /Subtype /Widget",
                                "/T (other) /FT /Tx /Kids [8 0 R]", "/Parent 7 0 R"},

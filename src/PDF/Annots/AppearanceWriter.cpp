@@ -3,11 +3,29 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Font/TextCodes.h"
+#include "PDF/Utility/Entries.h"
 
 namespace vnx::PDF::Annots {
 
-AppearanceWriter::AppearanceWriter(Annot annot, Target target) : m_annot(annot) {
-    if (SDF::Obj* existing = annot.GetAppearance(); target == e_reuse_stream && existing && existing->IsStream())
+namespace {
+
+/// Whether another annotation of the page has the same object as its appearance.
+bool SharesAppearance(const Annot& annot) {
+    const auto find_looks = [](const SDF::Obj* dict) {
+        return FindEntry(FindEntry(dict, "AP", SDF::Obj::e_dict), "N");
+    };
+    const SDF::Obj* const looks = find_looks(annot.GetSDFObj());
+    return looks &&
+           std::ranges::any_of(FindElements(annot.GetPage().GetSDFObj(), "Annots"), [&](const SDF::Obj* other) {
+               return IsSameObj(find_looks(other), looks) && !IsSameObj(other, annot.GetSDFObj());
+           });
+}
+
+}  // namespace
+
+AppearanceWriter::AppearanceWriter(Annot annot, Target target) : m_annot(annot), m_was_shared(SharesAppearance(annot)) {
+    SDF::Obj* existing = m_was_shared || target == e_new_stream ? nullptr : annot.GetAppearance();
+    if (existing && existing->IsStream())
         m_writer.Begin(existing, true);
     else
         m_writer.Begin(annotdetail::GetDocOf(annot), true);
@@ -69,7 +87,13 @@ CommonRect AppearanceWriter::WriteCenteredText(const UString& text, const Font& 
     return drawn;
 }
 
-void AppearanceWriter::End() { m_annot.SetAppearance(Annot::AddDefaultApp(m_writer.End(), m_annot.GetRect())); }
+void AppearanceWriter::End() {
+    SDF::Obj* stream = Annot::AddDefaultApp(m_writer.End(), m_annot.GetRect());
+    stream->Erase("Matrix");  // it may turn or mirror what was there before
+    if (m_was_shared)
+        m_annot.GetSDFObj()->Put("AP", m_annot.GetSDFObj()->FindDict("AP")->Resolve()->Clone());
+    m_annot.SetAppearance(stream);
+}
 
 void TracePolyline(ElementBuilder& path, std::span<const Point> points) {
     path.MoveTo(points.front().x, points.front().y);

@@ -9,7 +9,8 @@
 
 namespace vnx::PDF::Annots {
 
-/// Writes the normal appearance of an annotation, in page space. An existing one is rewritten in place, at `End`.
+/// Writes the normal appearance of an annotation, in page space. An existing one is rewritten in place, at `End`,
+/// unless another annotation uses it too.
 class AppearanceWriter {
 public:
     struct Painting {
@@ -48,6 +49,7 @@ public:
 
 private:
     Annot m_annot;
+    bool m_was_shared;
     ElementBuilder m_builder;
     ElementWriter m_writer;
     Element* mp_state_holder;

@@ -10,6 +10,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Name.h"
+#include "SDF/NameText.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Str.h"
@@ -37,6 +38,26 @@ void ShowState(Obj* terminal, std::string_view state) {
         else
             node->PutName("AS", state == acroforms::GetOnStateName(node) ? state : "Off");
     }
+}
+
+/// The state that reads as the text, however its name is encoded. Without one, the text's own name.
+std::string FindStateName(Obj* terminal, const Obj& value) {
+    const UString text = value.IsName() ? SDF::NameToText(value.GetNameView()) : TextOf(&value);
+    const std::string own_name = value.IsName() ? std::string(value.GetNameView()) : SDF::TextToName(text);
+    std::string found;
+    std::vector<Obj*> nodes = acroforms::GetDescendants(terminal);
+    nodes.push_back(terminal);
+    for (const Obj* node : nodes) {
+        const Obj* states = FindEntry(node->FindDict("AP"), "N", Obj::e_dict);
+        if (!states)
+            continue;
+        if (states->HasKey(own_name))
+            return own_name;
+        for (const auto [name, appearance] : states->Entries())
+            if (SDF::NameToText(name->GetNameView()) == text)
+                found = name->GetNameView();
+    }
+    return found.empty() ? own_name : found;
 }
 
 /// A signature that is replaced must not be signed any more.
@@ -102,8 +123,8 @@ bool Field::GetValueAsBool() const {
 void Field::SetValue(Obj* value) {
     const Type type = GetType();
     SDF::ObjPtr copy;  // `value` may be one of the objects that are erased below
-    if (value && value->IsString() && HasStates(type))
-        copy = std::make_unique<SDF::Name>(value->GetStringView());
+    if (value && (value->IsString() || value->IsName()) && HasStates(type))
+        copy = std::make_unique<SDF::Name>(FindStateName(GetTerminalNode(), *value));
     else if (value)
         copy = value->Clone();
 

@@ -28,5 +28,17 @@ TEST(ShapeAppearance, LiesWithinTheRectangle) {
     }
 }
 
+TEST(AppearanceWriter, LeavesTheLooksOfOthersAlone) {
+    const std::string mirrored = Stream("/Subtype /Form /BBox [0 0 1 1] /Matrix [-1 0 0 1 0 0]", "old");
+    const Annotated<> shared("/Subtype /Square /C [0] /Rect [0 0 9 9] /AP 7 0 R",
+                             {"/Subtype /Square /AP 7 0 R", "/N 8 0 R", mirrored}, "/Annots [5 0 R 6 0 R]");
+    EXPECT_THAT(Refreshed(shared.annot), AllOf(HasSubstr("re"), Not(HasSubstr("Matrix"))));
+    EXPECT_THAT(Describe(*Annot(shared.doc->GetSDFDoc().GetObj(6)).GetAppearance()), HasSubstr("old"));
+
+    const Annotated<> own("/Subtype /Square /C [0] /Rect [0 0 9 9] /AP <</N 6 0 R>>", {mirrored});
+    EXPECT_THAT(Refreshed(own.annot), Not(HasSubstr("Matrix")));
+    EXPECT_EQ(own.annot.GetAppearance()->GetObjNum(), 6u);
+}
+
 }  // namespace
 }  // namespace vnx::PDF::Annots
