@@ -152,6 +152,7 @@ void XFDFReader::BeginAnnot(std::string_view subtype, const char** attributes) {
     mp_annot->PutName("Subtype", subtype);
     m_picture.clear();
     m_attachment.reset();
+    m_is_in_hex_data = false;
     if (subtype == "FileAttachment")
         m_attachment.emplace();
     ReadAttributes(*mp_annot, attributes);
@@ -198,7 +199,7 @@ void XFDFReader::EndPartOfAnnot(std::string_view element) {
     if (element == "contents") {
         if (!mp_annot->FindObj("Contents"))
             mp_annot->PutText("Contents", UString::FromUtf8(m_text));
-    } else if (element == "contents-richtext") {
+    } else if (m_rich_text && element == "contents-richtext") {
         m_rich_text->PutInto(*mp_annot);
         m_rich_text.reset();
     } else if (element == "defaultappearance") {
@@ -213,7 +214,7 @@ void XFDFReader::EndPartOfAnnot(std::string_view element) {
         m_picture = DecodePicture(m_text);
     } else if (m_attachment && element == "data") {
         if (!std::exchange(m_is_in_hex_data, false))
-            m_attachment->data->assign(m_text.begin(), m_text.end());
+            m_attachment->data.emplace(m_text.begin(), m_text.end());
     }
 }
 

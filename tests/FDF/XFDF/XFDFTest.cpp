@@ -269,6 +269,12 @@ TEST(XFDF, HostileFilesEndSoon) {
         nested += "<field name='abcdefgh'><value>x</value>";
     EXPECT_FAILS(ReadXFDF("<fields>" + nested), "The name of a field is too long");
 
+    EXPECT_NO_THROW(
+        ReadXFDF("<annots><fileattachment><data encoding='hex'>41<fileattachment>42</fileattachment></data>"
+                 "</fileattachment><text><contents-richtext><contents-richtext/></contents-richtext></text>"
+                 "<fileattachment><data><fileattachment><x/></fileattachment></data></fileattachment>"
+                 "</annots>"));
+
     const auto doc = MakeFDF("/Fields [2 0 R] /Annots [3 0 R 4 0 R]",
                              {"/T (a) /Kids [2 0 R]", "/Subtype /Square /BS 3 0 R /BE 3 0 R /Popup 3 0 R /IRT 3 0 R",
                               "/Subtype /Link /A 5 0 R", "/S /URI /Next 5 0 R"});
