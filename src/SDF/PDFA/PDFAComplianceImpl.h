@@ -25,6 +25,7 @@ public:
     bool AnyFlagged() const;
     void ClearFlag(int32_t code);
     void ClearFlags();
+    void Remove(int32_t code) { m_errors.erase(code); }
 
     /// Codes and object numbers are listed in ascending order.
     size_t GetErrorCount() const { return m_errors.size(); }

@@ -38,6 +38,12 @@ size_t FindKeywordWithin(std::string_view word) {
     return start != word.npos && (word.substr(start) == "R" || word.substr(start) == "obj") ? start : word.npos;
 }
 
+/// PDF/A limits integers. A real number may have more digits than we read.
+bool IsReal(std::string_view text) {
+    text.remove_prefix(text.starts_with('-') || text.starts_with('+') ? 1 : 0);
+    return std::ranges::count(text, '.') == 1 && text.find_first_not_of(".0123456789") == std::string_view::npos;
+}
+
 /// Some producers print "--5" for -5, and "7.0-3" for about 7. Anything else is 0.
 double ReadMisprintedNumber(std::string_view text) {
     text.remove_prefix(text.starts_with("--") ? 1 : 0);
@@ -250,8 +256,8 @@ Lexer::Token Lexer::LexOddNumber() {
     const bool is_number = Common::AsciiToDouble(std::string(m_text).c_str(), m_number);
     if (!is_number)
         m_number = ReadMisprintedNumber(m_text);
-    const bool is_too_large = m_number == std::floor(m_number) && (m_number > INT32_MAX || m_number < INT32_MIN);
-    if (mp_pdfa && (!is_number || is_too_large))
+    const bool is_too_large = m_number > INT32_MAX || m_number < INT32_MIN;
+    if (mp_pdfa && (!is_number || is_too_large) && !IsReal(m_text))
         mp_pdfa->AddError(PDFA::e_PDFA1_12_4);
     return e_number;
 }

@@ -91,10 +91,11 @@ void CheckFileEnd(PDFAComplianceImpl& errors, Lexer& lexer) {
 }
 
 void CheckTrailers(PDFAComplianceImpl& errors, const Obj& newest, const Obj* oldest) {
-    const Obj* id = FindFileID(newest);
+    const Obj* const id = FindFileID(newest);
+    const Obj* const first_id = oldest ? FindFileID(*oldest) : nullptr;
     if (!id)
         errors.AddError(e_PDFA1_3_1);
-    else if (oldest && !id->IsEqualValue(FindFileID(*oldest)))
+    else if (first_id && !id->IsEqualValue(first_id))
         errors.AddError(e_PDFA1_3_4);
 }
 
