@@ -25,5 +25,9 @@ TEST(LinkAddress, OnlyThoseThatRunNothingAreSafe) {
         EXPECT_EQ(IsSafeLinkAddress(address), is_safe) << address;
 }
 
+TEST(LinkAddress, EncodesWhatAnAddressCantHold) {
+    EXPECT_EQ(EncodeLinkAddress("http://a.b/{x y}?q=100%25&r=5%#ü"), "http://a.b/%7Bx%20y%7D?q=100%25&r=5%25#%C3%BC");
+}
+
 }  // namespace
 }  // namespace vnx::Common

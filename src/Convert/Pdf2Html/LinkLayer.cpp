@@ -86,7 +86,7 @@ void LinkLayer::Write(const PDF::Page& page, XmlWriter& out) const {
         AppendStyleFixed("bottom", m_settings.scale * area.y1, "px", style);
         AppendStyleFixed("width", m_settings.scale * area.Width(), "px", style);
         AppendStyleFixed("height", m_settings.scale * area.Height(), "px", style);
-        out.AddAttribute("style", style).AddAttribute("href", Common::XMLEscapeUtf8(target));
+        out.AddAttribute("style", style).AddAttribute("href", Common::XMLEscapeUtf8(Common::EncodeLinkAddress(target)));
         out.AddAttribute("class", "vnx_link").WriteEmptyElement("a");
         out.WriteRaw("\n");
     }
