@@ -17,6 +17,9 @@ using namespace PDF;
 
 /// The box of the appearance becomes the page.
 Page AppearancePictures::MakePage(SDF::Obj* appearance) {
+    constexpr uint32_t e_max_objects = 1000;
+    if (m_scratch.GetSDFDoc().XRefSize() > e_max_objects)  // or the pictures of all stamps would pile up in it
+        m_scratch = PDFDoc();
     SDF::Obj* form = m_scratch.GetSDFDoc().ImportObj(appearance, /*deep_copy=*/true);
     form->PutName("Subtype", "Form");
     CommonRect box;

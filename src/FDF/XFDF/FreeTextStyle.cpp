@@ -22,10 +22,9 @@ using Tally = std::map<Value, int>;
 /// Of those that occur equally often, the greatest.
 template <class Value>
 Value MostFrequent(const Tally<Value>& tally) {
-    const auto less = [](const auto& a, const auto& b) { return a.second <= b.second; };
     auto best = tally.begin();
-    for (auto entry = tally.begin(); entry != tally.end(); ++entry)
-        if (less(*best, *entry))
+    for (auto entry = best; entry != tally.end(); ++entry)
+        if (entry->second >= best->second)
             best = entry;
     return best->first;
 }

@@ -180,19 +180,16 @@ void FDFDoc::MergeAnnots(const UString& commands, const UString& permitted_user)
     using xfdf::XFDFReader;
     xfdf::XFDFSource source(commands);
     xfdf::CommandTarget target(*this, permitted_user);
-    source.Read(*mp_doc, {
-                             .field = [&](const UString& name,
-                                          const std::vector<UString>& values) { target.SetField(name, values); },
-                             .annot =
-                                 [&](XFDFReader::Command command, SDF::Obj* annot, std::span<const uint8_t> picture) {
-                                     if (command == XFDFReader::e_add)
-                                         target.Add(annot, picture);
-                                     else if (command == XFDFReader::e_modify)
-                                         target.Modify(annot, picture);
-                                 },
-                             .deletion = [&](const UString& name) { target.Delete(name); },
-                             .pdf_file = {},
-                         });
+    XFDFReader::Handlers handlers;
+    handlers.field = [&](const UString& name, const std::vector<UString>& values) { target.SetField(name, values); };
+    handlers.annot = [&](XFDFReader::Command command, SDF::Obj* annot, std::span<const uint8_t> picture) {
+        if (command == XFDFReader::e_add)
+            target.Add(annot, picture);
+        else if (command == XFDFReader::e_modify)
+            target.Modify(annot, picture);
+    };
+    handlers.deletion = [&](const UString& name) { target.Delete(name); };
+    source.Read(*mp_doc, std::move(handlers));
 }
 
 }  // namespace vnx::FDF

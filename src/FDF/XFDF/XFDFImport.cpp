@@ -66,23 +66,19 @@ std::unique_ptr<SDF::SDFDoc> ImportXFDF(const UString& text_or_path) {
     std::unique_ptr<SDF::SDFDoc> doc = CreateFDF();
     Obj* fdf = doc->GetRoot()->FindDict("FDF");
     FieldNodes nodes(fdf);
-    XFDFSource(text_or_path)
-        .Read(*doc, {
-                        .field =
-                            [&](const UString& name, const std::vector<UString>& values) {
-                                Obj* node = nodes.FindOrCreate(name).node;
-                                if (values.size() > 1 || !values[0].Empty())
-                                    node->Put("V", MakeValue(values));
-                            },
-                        .annot =
-                            [&](XFDFReader::Command, Obj* annot, std::span<const uint8_t> picture) {
-                                if (annot->FindName("Subtype") == "Stamp" && !picture.empty())
-                                    PutPicture(*annot, picture);
-                                AppendAnnot(fdf->FindOrPutArray("Annots"), annot);
-                            },
-                        .deletion = {},
-                        .pdf_file = [&](const UString& path) { fdf->PutText("F", path); },
-                    });
+    XFDFReader::Handlers handlers;
+    handlers.field = [&](const UString& name, const std::vector<UString>& values) {
+        Obj* node = nodes.FindOrCreate(name).node;
+        if (values.size() > 1 || !values[0].Empty())
+            node->Put("V", MakeValue(values));
+    };
+    handlers.annot = [&](XFDFReader::Command, Obj* annot, std::span<const uint8_t> picture) {
+        if (annot->FindName("Subtype") == "Stamp" && !picture.empty())
+            PutPicture(*annot, picture);
+        AppendAnnot(fdf->FindOrPutArray("Annots"), annot);
+    };
+    handlers.pdf_file = [&](const UString& path) { fdf->PutText("F", path); };
+    XFDFSource(text_or_path).Read(*doc, std::move(handlers));
     return doc;
 }
 

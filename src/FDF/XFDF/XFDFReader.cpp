@@ -89,6 +89,7 @@ void XFDFReader::OnStartElement(const char* name, const char** attributes) {
             m_handlers.pdf_file(UString::FromUtf8(path));
     } else if (mp_annot && element == "contents-richtext") {
         m_rich_text.emplace();
+        m_rich_text_depth = m_parser.GetDepth();
     } else if (mp_annot && element == "popup") {
         ReadPopup(attributes);
     } else if (m_attachment && element == "data") {
@@ -102,7 +103,7 @@ void XFDFReader::OnStartElement(const char* name, const char** attributes) {
 
 void XFDFReader::OnEndElement(const char* name) {
     const std::string_view element = GetLocalName(name);
-    if (m_rich_text && element != "contents-richtext") {
+    if (m_rich_text && m_parser.GetDepth() > m_rich_text_depth + 1) {
         m_rich_text->EndElement(element, m_text);
     } else if (!FindSubtype(element).empty()) {
         EndAnnot();

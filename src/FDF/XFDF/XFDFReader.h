@@ -76,6 +76,7 @@ private:
 
     SDF::Obj* mp_annot = nullptr;
     std::optional<RichText> m_rich_text;
+    uint32_t m_rich_text_depth = 0;  // how many elements are around it
     std::optional<Attachment> m_attachment;
     std::vector<uint8_t> m_picture;
     bool m_is_in_hex_data = false;

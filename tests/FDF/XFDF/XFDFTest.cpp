@@ -1,16 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <clocale>
+#include <cstdlib>
 #include <regex>
+#include <set>
 
 #include "FDF/FDFDoc.h"
 #include "Filters/FilterReader.h"
-#include "Filters/FlateEncode.h"
-#include "PDF/Annot.h"
-#include "PDF/Annots/Markup.h"
 #include "PDF/FileSpec.h"
 #include "PDF/PDFDraw.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Run.h"
 
 namespace vnx::FDF {
 namespace {
@@ -263,17 +264,34 @@ TEST(XFDF, ReadsTextAndRegularFilesAlone) {
     EXPECT_FAILS(FDFDoc::CreateFromXFDF(u"<xfdf>"), "XML Parsing error");
 }
 
+TEST(XFDF, IsTheSameUnderEveryLocale) {
+    const TempFolder folder;
+    RunProgram({"localedef", "-i", "de_DE", "-f", "UTF-8", folder / "de_DE.UTF-8"});
+    const auto doc = MakeFDF("/Annots [<</Subtype /Square /CA 0.5 /Rect [0.25 1234567 3 4] /BS <</W 1.5>>>>]");
+    const std::string expected = doc->SaveAsXFDF();
+
+    setenv("LOCPATH", folder.GetPath().c_str(), 1);
+    const bool has_locale = std::setlocale(LC_ALL, "de_DE.UTF-8") != nullptr;
+    const std::string written = doc->SaveAsXFDF();
+    const std::string again = FDFDoc::CreateFromXFDF(UString::FromUtf8(expected))->SaveAsXFDF();
+    std::setlocale(LC_ALL, "C");
+    unsetenv("LOCPATH");
+    EXPECT_TRUE(has_locale) << "it takes the package locales";
+    EXPECT_EQ(written, expected);
+    EXPECT_EQ(again, expected);
+}
+
 TEST(XFDF, HostileFilesEndSoon) {
     std::string nested;
     for (int i = 0; i < 100'000; ++i)
         nested += "<field name='abcdefgh'><value>x</value>";
     EXPECT_FAILS(ReadXFDF("<fields>" + nested), "The name of a field is too long");
 
-    EXPECT_NO_THROW(
-        ReadXFDF("<annots><fileattachment><data encoding='hex'>41<fileattachment>42</fileattachment></data>"
-                 "</fileattachment><text><contents-richtext><contents-richtext/></contents-richtext></text>"
-                 "<fileattachment><data><fileattachment><x/></fileattachment></data></fileattachment>"
-                 "</annots>"));
+    EXPECT_NO_THROW(ReadXFDF(
+        "<annots><fileattachment><data encoding='hex'>41<fileattachment>42</fileattachment></data>"
+        "</fileattachment><text><contents-richtext><field><contents-richtext/></field></contents-richtext></text>"
+        "<fileattachment><data><fileattachment><x/></fileattachment></data></fileattachment>"
+        "</annots>"));
 
     const auto doc = MakeFDF("/Fields [2 0 R] /Annots [3 0 R 4 0 R]",
                              {"/T (a) /Kids [2 0 R]", "/Subtype /Square /BS 3 0 R /BE 3 0 R /Popup 3 0 R /IRT 3 0 R",
