@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+#include "SDF/Damage.h"
+
 /// Options of the forms "--name value" and "--name", and file names.
 class CommandLine {
 public:
@@ -78,6 +80,12 @@ private:
     std::map<std::string, std::string> m_options;
     std::vector<std::string> m_files;
 };
+
+/// Names what of the document couldn't be read, a line each.
+inline void PrintDamage(const vnx::SDF::SDFDoc& doc) {
+    for (const vnx::SDF::DamageNote& note : vnx::SDF::GetDamageNotes(doc))
+        std::fprintf(stderr, "%s\n", note.ToString().c_str());
+}
 
 /// Says what went wrong, and returns the exit status for it.
 inline int Fail(const std::exception& error) {

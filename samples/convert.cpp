@@ -66,6 +66,8 @@ int main(int argc, char** argv) try {
     if (arguments.Has("--reflow"))
         options->PutBool("REFLOW", true);
     write(arguments.Has("--pages") ? chosen : *source, UString::FromUtf8(arguments.GetFile(1)), options);
+    PrintDamage(source->GetSDFDoc());
+    PrintDamage(chosen.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

@@ -24,6 +24,7 @@ int main(int argc, char** argv) try {
 
     std::printf("objects: %u, pages: %d, repaired: %s\n", count, doc.GetPageCount(),
                 objects.IsRepaired() ? "yes" : "no");
+    PrintDamage(objects);
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

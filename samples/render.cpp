@@ -38,6 +38,7 @@ int main(int argc, char** argv) try {
         std::snprintf(name, sizeof name, "/page-%04d.png", number);
         draw.Export(doc.GetPage(number), UString::FromUtf8(folder + name));
     }
+    PrintDamage(doc.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

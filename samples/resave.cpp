@@ -26,6 +26,7 @@ int main(int argc, char** argv) try {
 
     doc.GetDocInfo().SetTitle("Saved again");
     doc.Save(UString::FromUtf8(arguments.GetFile(1)), mode->second);
+    PrintDamage(doc.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

@@ -28,6 +28,7 @@ int main(int argc, char** argv) try {
         if (std::fwrite(text.data(), 1, text.size(), stdout) != text.size())
             throw std::runtime_error("the text could not be written");
     }
+    PrintDamage(doc.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

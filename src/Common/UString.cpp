@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <ostream>
 
-#include "Common/Exception.h"
+#include "Common/Damage.h"
 #include "Common/TextEncodings.h"
 #include "Common/Unicode.h"
 
@@ -31,27 +31,27 @@ std::u16string DecodePairs(std::string_view bytes, size_t high) {
     return units;
 }
 
-/// What is no UTF-8 in spite of its mark is still shown as well as it can be.
-std::u16string DecodeMarkedUtf8(std::string_view bytes) {
-    try {
-        return Uni::ToUTF16Native(bytes.substr(0, bytes.find('\0')));
-    } catch (const Common::Exception&) {
-        return DecodeBytes(bytes, Uni::PDFDocEncoding_to_CodePoint);
-    }
+/// What is no UTF-8 after all is still shown as well as it can be.
+std::u16string DecodeUtf8Or(std::string_view bytes, char16_t (*to_unit)(uint8_t)) {
+    std::u16string units;
+    const bool is_valid = Common::SurviveDamage([&] { units = Uni::ToUTF16Native(bytes.substr(0, bytes.find('\0'))); });
+    return is_valid ? units : DecodeBytes(bytes, to_unit);
 }
+
+char16_t ToUnit(uint8_t byte) { return byte; }
 
 std::u16string Decode(std::string_view bytes, UString::TextEncoding encoding) {
     switch (encoding) {
         case UString::e_bytes:
         case UString::e_bytes_sized:
-            return DecodeBytes(bytes, [](uint8_t byte) -> char16_t { return byte; });
+            return DecodeBytes(bytes, ToUnit);
         case UString::e_pdftext:
             if (bytes.starts_with(big_endian_mark))
                 return DecodePairs(bytes.substr(2), 0);
             if (bytes.starts_with(little_endian_mark))
                 return DecodePairs(bytes.substr(2), 1);
             if (bytes.starts_with(utf8_mark))
-                return DecodeMarkedUtf8(bytes.substr(utf8_mark.size()));
+                return DecodeUtf8Or(bytes.substr(utf8_mark.size()), Uni::PDFDocEncoding_to_CodePoint);
             [[fallthrough]];
         case UString::e_pdfdoc:
             return DecodeBytes(bytes, Uni::PDFDocEncoding_to_CodePoint);
@@ -79,9 +79,13 @@ int CopyOut(std::string_view bytes, char* buf, int buf_sz) {
 }  // namespace
 
 UString::UString(const char* buf, int buf_sz, TextEncoding encoding) {
-    VNX_CHECK(buf, "");
+    VNX_CHECK(buf, "The text is null");
     if (encoding != e_bytes && encoding != e_utf8)
         VNX_CHECK(buf_sz > -1, "Buffer size is negative");
+    if (encoding == e_bytes && buf_sz < 0) {
+        m_text = DecodeUtf8Or(buf, ToUnit);
+        return;
+    }
     m_text = Decode(buf_sz < 0 ? std::string_view(buf) : std::string_view(buf, buf_sz), encoding);
 }
 

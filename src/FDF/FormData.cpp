@@ -70,8 +70,9 @@ void Action::Execute(OCG::Context* layers) const {
     } else if (type == e_SetOCGState && layers) {
         SwitchLayers(*layers);
     } else if (type == e_ImportData) {
-        std::unique_ptr<Filters::Filter> data = FileSpec(mp_obj->GetValue("F")).GetFileData();
-        VNX_CHECK(data, "Unable to open file");
+        const FileSpec file(mp_obj->GetValue("F"));
+        const std::unique_ptr<Filters::Filter> data = file.GetFileData();
+        VNX_CHECK(data, file.GetFilePath().ConvertToUtf8() + ": Unable to open file");
         FDF::MergeFormData(*doc, FDF::FDFDoc(Filters::ReadAll(*data)));
     }
 }

@@ -1,4 +1,5 @@
 #include <map>
+#include <set>
 
 #include "Common/Numeric.h"
 #include "FDF/FormData.h"
@@ -78,9 +79,27 @@ private:
     std::map<const Obj*, int> m_uses;
 };
 
+/// By the page's index and the last part of the field's name, which is all that an extracted widget tells of it.
+using WidgetNames = std::set<std::pair<int, UString>>;
+
+WidgetNames CollectWidgets(SDFDoc& doc) {
+    WidgetNames widgets;
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
+        for (const Obj* annot : FindElements(page->GetSDFObj(), "Annots"))
+            if (annot->IsDict() && annot->FindName("Subtype") == "Widget")
+                widgets.emplace(page.GetPageNumber() - 1,
+                                FindText(annot->FindObj("T") ? annot : annot->FindDict("Parent"), "T"));
+    return widgets;
+}
+
 void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
+    const WidgetNames widgets = CollectWidgets(doc);
+    const auto is_new = [&](const Obj* annot) {
+        return annot->IsDict() && (annot->FindName("Subtype") != "Widget" ||
+                                   !widgets.contains({annot->FindInt("Page"), FindText(annot, "T")}));
+    };
     std::vector<Obj*> originals;
-    std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(originals), IsDict);
+    std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(originals), is_new);
     const std::vector<Obj*> annots = doc.ImportObjs(originals);
     const bool is_our_export = fdf->FindObj("PageMatrix") != nullptr;
 

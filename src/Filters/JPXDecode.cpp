@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Common/Damage.h"
 #include "Filters/JPXImage.h"
 #include "Filters/RowSize.h"
 
@@ -199,7 +200,7 @@ size_t JPXDecode::Process() {
 bool JPXDecode::ReadImageParams(Filter& filter, int& width, int& height, int& components, int& bits_per_component) {
     constexpr size_t usual_header_size = 4096;
     std::optional<JP2Header> header;
-    try {
+    const bool is_sound = Common::SurviveDamage([&] {
         FilterReader reader(filter);
         std::vector<uint8_t> file(usual_header_size);
         file.resize(reader.Read(file));
@@ -210,10 +211,8 @@ bool JPXDecode::ReadImageParams(Filter& filter, int& width, int& height, int& co
             file.insert(file.end(), rest.begin(), rest.end());
             header = JP2Header::Read(file);
         }
-    } catch (const Common::Exception&) {
-        return false;
-    }
-    if (!header)
+    });
+    if (!is_sound || !header)
         return false;
     width = Common::SaturateCast<int>(header->width);
     height = Common::SaturateCast<int>(header->height);

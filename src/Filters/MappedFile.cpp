@@ -13,9 +13,10 @@ namespace {
 
 std::shared_ptr<Platform::File> OpenToRead(const std::string& path) {
     const auto file = Platform::File::Open(path, Platform::File::e_read);
-    VNX_CHECK_AS(Common::IOException, file,
-                 Platform::Exists(path) && !Platform::IsFolder(path) ? "Unknown Exception while trying to open file."
-                                                                     : "File does not exist.");
+    VNX_CHECK_AS(
+        Common::IOException, file,
+        path + (Platform::Exists(path) && !Platform::IsFolder(path) ? ": Unknown Exception while trying to open file."
+                                                                    : ": File does not exist."));
     return file;
 }
 

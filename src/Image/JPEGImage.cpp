@@ -2,6 +2,7 @@
 
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
+#include "Common/Damage.h"
 #include "Common/Numeric.h"
 #include "Filters/JPEGDecompressor.h"
 #include "Filters/JPEGSegments.h"
@@ -19,13 +20,14 @@ using namespace Filters::JPEG;
 jpeg_decompress_struct ReadHeader(ByteSpan file) {
     Filters::MemoryFilter input(file);
     Filters::FilterReader reader(input);
-    try {
+    jpeg_decompress_struct info{};
+    const bool is_sound = Common::SurviveDamage([&] {
         Filters::JPEGDecompressor decompressor(reader, Filters::JPEGDecompressor::e_fail);
         decompressor.ReadHeader();
-        return decompressor.Info();
-    } catch (const Common::Exception&) {
-        VNX_THROW("Failed to process JPEG image header\n");
-    }
+        info = decompressor.Info();
+    });
+    VNX_CHECK(is_sound, "Failed to process JPEG image header\n");
+    return info;
 }
 
 /// What isn't given is 0.

@@ -131,6 +131,8 @@ Rect Annot::GetVisibleContentBox() const {
 
 void Annot::IncludeRectImpl(const Rect& rect) {
     const CommonRect old = GetRect();
+    if (old == CommonRect())  // begun without a place
+        return SetRect(rect);
     const CommonRect grown(std::min(old.x1, rect.x1), std::min(old.y1, rect.y1), std::max(old.x2, rect.x2),
                            std::max(old.y2, rect.y2));
     if (!grown.ApproxEqual(old))
@@ -139,6 +141,8 @@ void Annot::IncludeRectImpl(const Rect& rect) {
 
 void Annot::IncludePointImpl(Point point) {
     Rect rect = GetRect();
+    if (rect == CommonRect())
+        rect = Rect(point.x, point.y, point.x, point.y);
     rect.ExtendToPoint(point.x, point.y);
     SetRect(rect);
 }

@@ -165,10 +165,7 @@ void Bookmark::SetOpen(bool is_open) {
     if (is_open ? count >= 0 : count <= 0)
         return;
     mp_obj->PutNumber("Count", -count);
-    if (is_open && parent.GetOpenCount() < 0)
-        UpdateBookmarkCount(parent.mp_obj, -count);
-    else if (!is_open && parent.GetOpenCount() > 1)
-        UpdateBookmarkCount(parent.mp_obj, -1);
+    UpdateBookmarkCount(parent.mp_obj, -count);
 }
 
 UString Bookmark::GetTitle() const { return TextOf(GetTitleObj()); }

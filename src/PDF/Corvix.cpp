@@ -92,7 +92,7 @@ bool CanRead(const UString& path) {
 void SetDefaultProfile(PDF::Color::DeviceModel model, const UString& icc_filename) {
     if (!CMS::GetService())
         return;
-    VNX_CHECK(CanRead(icc_filename), "Unable to open file");
+    VNX_CHECK(CanRead(icc_filename), icc_filename.ConvertToUtf8() + ": Unable to open file");
     Filters::StdFile file(icc_filename);
     CMS::SetDefaultProfile(model, Filters::ReadAll(file));
 }

@@ -1,9 +1,9 @@
 #include "PDF/Destination.h"
 
-#include "Common/Exception.h"
 #include "Common/Numeric.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 
 namespace vnx::PDF {
@@ -18,14 +18,15 @@ Obj* FindNamedDest(const Obj& name) {
     const SDF::SDFDoc* doc = name.GetDoc();
     if (!doc)
         return nullptr;
-    try {
-        if (name.IsName())
-            return FindEntry(doc->GetRoot()->FindDict("Dests"), name.GetNameView());
-        const SDF::NameTree dests = SDF::NameTree::Find(*doc, "Dests");
-        return dests.IsValid() ? dests.GetValue(name.GetStringView()) : nullptr;
-    } catch (const Common::Exception&) {
-        return nullptr;  // in a damaged tree the name leads nowhere
-    }
+    Obj* dest = nullptr;
+    SDF::SurviveDamage(name, [&] {  // in a damaged tree the name leads nowhere
+        if (name.IsName()) {
+            dest = FindEntry(doc->GetRoot()->FindDict("Dests"), name.GetNameView());
+        } else if (const SDF::NameTree dests = SDF::NameTree::Find(*doc, "Dests"); dests.IsValid()) {
+            dest = dests.GetValue(name.GetStringView());
+        }
+    });
+    return dest;
 }
 
 Obj* Resolve(Obj* dest) {

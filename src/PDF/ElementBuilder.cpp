@@ -21,6 +21,14 @@ Element* Bind(ElementBuilderImpl& element, SDF::Obj* xobject) {
     return &element;
 }
 
+/// A save empties the handles of a font that it has replaced. Their text would vanish, and nobody would notice.
+void CheckFont(const Font& font) { VNX_CHECK(font.IsValid(), "Bad font"); }
+
+void CheckState(const GState& state) {
+    if (state.GetFontSize() != 0)  // a font was chosen
+        CheckFont(state.GetFont());
+}
+
 }  // namespace
 
 ElementBuilder::ElementBuilder() : mp_impl(std::make_unique<ElementBuilderImpl>()) {}
@@ -90,6 +98,7 @@ Element* ElementBuilder::CreateTextBegin() {
 }
 
 Element* ElementBuilder::CreateTextBegin(const Font& font, double font_sz) {
+    CheckFont(font);
     mp_impl->State().SetFont(font, font_sz);
     return CreateTextBegin();
 }
@@ -100,6 +109,7 @@ Element* ElementBuilder::CreateTextEnd() {
 }
 
 Element* ElementBuilder::CreateTextRun(std::string_view text_data) {
+    CheckState(mp_impl->State());
     Start().SetOwnedText(Common::AsBytes(text_data));
     return mp_impl.get();
 }
@@ -110,6 +120,7 @@ Element* ElementBuilder::CreateTextRun(std::string_view text_data, const Font& f
 }
 
 Element* ElementBuilder::CreateUnicodeTextRun(std::u16string_view text_data) {
+    CheckState(mp_impl->State());
     Start().SetTextData(text_data);
     mp_impl->SetTextElement(mp_impl->GetTextData());
     return mp_impl.get();

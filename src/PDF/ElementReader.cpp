@@ -2,17 +2,16 @@
 
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Content/ShadowElement.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF {
 namespace {
 
 template <class Lookup>
 SDF::Obj* NullOnFailure(Lookup lookup) {
-    try {
-        return lookup();
-    } catch (const std::exception&) {
-        return nullptr;
-    }
+    SDF::Obj* found = nullptr;
+    SDF::SurviveDamage([&] { found = Common::TranslateExceptions(lookup); });
+    return found;
 }
 
 SDF::Obj* Find(const ElementReaderImpl& reader, SDF::DictKey category, std::string_view name) {

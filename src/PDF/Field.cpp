@@ -187,9 +187,14 @@ Obj* Field::UseSignatureHandler(uint64_t signature_handler_id) {
     if (!handler)
         return nullptr;
 
-    Obj* signature = mp_leaf_node->FindDict("V");
-    if (!signature || !signature->IsIndirect()) {
-        signature = signature ? doc->GetImpl().AddObj(signature->Clone()) : CreateSignatureDict(*doc, *handler);
+    Obj* signature = FindInheritedAttribute("V");
+    const bool is_of_another_widget =
+        signature && !mp_leaf_node->FindObj("V") && doc->GetImpl().GetSignatures().FindSigner(SDF::Identity(signature));
+    VNX_CHECK(!FindEntry(signature, "Contents") && !is_of_another_widget,
+              "The field is signed already. Another signature needs a field of its own.");
+    const bool is_dict = signature && signature->IsDict();
+    if (!is_dict || !signature->IsIndirect()) {
+        signature = is_dict ? doc->GetImpl().AddObj(signature->Clone()) : CreateSignatureDict(*doc, *handler);
         SetValue(signature);
     }
     doc->GetImpl().GetSignatures().AddWaiting(signature, signature_handler_id);

@@ -69,7 +69,7 @@ FileSpec FileSpec::CreateURL(SDF::SDFDoc& doc, std::string_view url) {
 bool FileSpec::IsValid() const { return mp_obj && !mp_obj->IsNull(); }
 
 UString FileSpec::GetFilePath() const {
-    VNX_CHECK(mp_obj, "");
+    VNX_CHECK(mp_obj, "Bad file specification");
     if (!mp_obj->IsDict())
         return TextOf(mp_obj);
     const Obj* path = FindFirstOf(mp_obj, {"UF", "DOS", "F"});
@@ -82,7 +82,7 @@ void FileSpec::SetDesc(const UString& desc) {
 }
 
 std::unique_ptr<Filters::Filter> FileSpec::GetFileData(bool raw) const {
-    VNX_CHECK(mp_obj, "");
+    VNX_CHECK(mp_obj, "Bad file specification");
     if (const Obj* stream = FindEmbeddedStream(mp_obj))
         return raw ? stream->GetRawStream(false) : stream->GetDecodedStream();
     try {

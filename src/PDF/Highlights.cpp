@@ -1,7 +1,7 @@
 #include "PDF/Highlights.h"
 
 #include "Common/ByteSpan.h"
-#include "Common/Exception.h"
+#include "Common/Damage.h"
 #include "Filters/FilterReader.h"
 #include "Filters/WriteFileSafely.h"
 #include "PDF/PDFDoc.h"
@@ -54,14 +54,12 @@ void Highlights::Load(const UString& file_name_or_text) {
     if (file_name_or_text.View().find(u'<') != std::u16string_view::npos)
         return ParseHighlightFormat(file_name_or_text.ConvertToAscii(), m_entries);
 
-    try {
+    Common::SurviveDamage([&] {  // what names no file is taken for the text itself, which names no highlight
         if (Platform::IsRegularFile(Common::ToPath(file_name_or_text))) {
             Filters::StdFile file(file_name_or_text);
             ParseHighlightFormat(Common::AsText(Filters::ReadAll(file)), m_entries);
         }
-    } catch (const Common::Exception&) {
-        // Then it is taken for the text itself, which names no highlight.
-    }
+    });
 }
 
 void Highlights::Save(const UString& file_name) const {

@@ -17,7 +17,7 @@ namespace {
 
 using Common::IOException;
 
-constexpr const char* e_cannot_open = "Unable to open the file";
+std::string CannotOpen(const std::string& path) { return path + ": Unable to open the file"; }
 
 bool IsDiskFull() { return errno == ENOSPC || errno == EDQUOT; }
 
@@ -71,13 +71,13 @@ FileReplacement::FileReplacement(const std::string& target) : m_target(ResolvedP
     const bool exists = stat(target.c_str(), &original) == 0;
     if (exists && !S_ISREG(original.st_mode)) {
         const int descriptor = Uninterrupted([&] { return open(target.c_str(), O_WRONLY | O_CLOEXEC); });
-        VNX_CHECK_AS(IOException, descriptor >= 0, e_cannot_open);
+        VNX_CHECK_AS(IOException, descriptor >= 0, CannotOpen(target));
         mp_file = std::make_shared<File>(descriptor, target);
         return;
     }
     // A rename would get past the target's own write protection.
     VNX_CHECK_AS(IOException, exists ? faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0 : !target.empty(),
-                 e_cannot_open);
+                 CannotOpen(target));
 
     const std::string name = "Vnx-" + GetProcessIdentity().text + "-" + NewUuid();
     const std::string beside = FolderOf(m_target) + "." + name;
@@ -88,7 +88,7 @@ FileReplacement::FileReplacement(const std::string& target) : m_target(ResolvedP
     m_is_beside = mp_file != nullptr;
     if (!mp_file && exists && !IsDiskFull())
         mp_file = File::Open(GetTempFolder() + "/" + name, File::e_create_private);
-    VNX_CHECK_AS(IOException, mp_file, e_cannot_open);
+    VNX_CHECK_AS(IOException, mp_file, CannotOpen(target));
 
     m_draft = mp_file->GetPath();
     if (!m_is_beside)
@@ -136,7 +136,7 @@ void FileReplacement::NameDraft(Durability durability) {
 
 void FileReplacement::CopyOverTarget(Durability durability) {
     const auto target = File::Open(m_target, File::e_update);
-    VNX_CHECK_AS(IOException, target, e_cannot_open);
+    VNX_CHECK_AS(IOException, target, CannotOpen(m_target));
     Reserve(*target, mp_file->GetSize());
 
     // Under its own name, a draft that outlives this process would pass for a stale temporary file, and be removed.

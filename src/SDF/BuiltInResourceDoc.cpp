@@ -1,7 +1,7 @@
 #include "SDF/BuiltInResourceDoc.h"
 
-#include "Common/Exception.h"
 #include "Filters/MemoryFilter.h"
+#include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 
 // See resources/ResourceDoc.s.
@@ -14,13 +14,13 @@ std::span<const uint8_t> GetBuiltInResourceImage() {
 }
 
 SDFDoc* GetBuiltInResourceDoc() {
-    try {
+    SDFDoc* shared = nullptr;
+    SurviveDamage([&] {
         // Never deleted: a host's threads may still be drawing while the process ends.
         static SDFDoc* const doc = new SDFDoc(std::make_unique<Filters::ExtBufInputFilter>(GetBuiltInResourceImage()));
-        return doc;
-    } catch (const Common::Exception&) {
-        return nullptr;
-    }
+        shared = doc;
+    });
+    return shared;
 }
 
 }  // namespace vnx::SDF

@@ -11,7 +11,7 @@
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "SDF/CacheInvalidator.h"
-#include "SDF/Damage.h"
+#include "SDF/DamageNotes.h"
 #include "SDF/Dict.h"
 #include "SDF/InputWatch.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
@@ -71,6 +71,7 @@ DocImpl::DocImpl(SDFDoc& owner)
       mp_resources(std::make_unique<SharedResourceMap>()),
       m_xref(*this),
       mp_temp_file(std::make_unique<TempFile>()) {
+    GetAttachment<DamageNotes>();
     if (on_doc_created)
         on_doc_created(*this);
 }
@@ -115,12 +116,16 @@ void DocImpl::Attach(std::unique_ptr<Filter> input) {
 }
 
 bool DocImpl::ReadCrossReferences(bool check_root) {
-    return SurviveDamage([&] {
+    const auto read = [&] {
         XRefParser(*this).Parse();
         bool is_readable = false;
         SurviveDamage([&] { is_readable = TryEmptyPassword(); });
         if (is_readable && check_root)
             VNX_CHECK(GetRoot()->FindObj("Pages"), "Bad Root");
+    };
+    return Common::SurviveDamage(read, [&](const Common::Exception& error) {
+        GetAttachment<DamageNotes>().Clear();  // what couldn't be found with this table may be found by its successor
+        NoteDamage(m_owner, {std::string("The cross-reference table had to be rebuilt: ") + error.GetMessage()});
     });
 }
 
@@ -145,7 +150,6 @@ void DocImpl::ReOpen(std::unique_ptr<Filter> input) {
     for (DocAttachment* attachment : GetAttachments())
         if (attachment)
             attachment->BeforeReOpen();
-    mp_resources->Clear();
     Attach(std::move(input));
 }
 
@@ -239,7 +243,6 @@ void DocImpl::SwapObjNums(uint32_t obj_num1, uint32_t obj_num2) {
 
 void DocImpl::Renumber(std::span<const uint32_t> numbers, size_t size) {
     m_xref.MergePending();
-    mp_resources->Clear();
     for (Indirect* record : m_xref.Records())
         if (record && record->m_obj_num != 0 && numbers[record->m_obj_num] == 0)
             FreeObj(record);

@@ -49,7 +49,7 @@ Obj* Indirect::TryLoad() {
         return mp_doc->LoadObj(*this);
 
     Obj* obj = nullptr;
-    if (!SurviveDamage([&] { obj = mp_doc->LoadObj(*this); }))
+    if (!SurviveDamage(*this, [&] { obj = mp_doc->LoadObj(*this); }))
         m_is_damaged.store(true, std::memory_order_relaxed);
     return obj;
 }

@@ -65,7 +65,7 @@ Obj* ObjImporter::FindCopy(const Obj* obj) const {
 
 /// A stream with the same stored data, and as yet no entry but /Length. Data that can't be found is left out.
 Obj* ObjImporter::CopyStreamData(const Obj& stream) {
-    if (!SurviveDamage([&] { stream.GetRawStreamLength(); }))
+    if (!SurviveDamage(stream, [&] { stream.GetRawStreamLength(); }))
         return FileStream::CreateIndirect(&m_destination);
     Obj* sharing = m_shares_data ? FileStream::CreateSharing(m_destination, *stream.As<FileStream>()) : nullptr;
     return sharing ? sharing : FileStream::CreateIndirect(&m_destination, *stream.GetRawStream(true));

@@ -15,4 +15,12 @@ Obj* FindPrivateFontEntry(SDFDoc* doc, DictKey key) { return GetPrivateFonts(*do
 
 void PutPrivateFontEntry(SDFDoc* doc, DictKey key, const Obj* value) { GetPrivateFonts(*doc)->Put(key, value); }
 
+void ListPrivateFont(const Obj& font) {
+    Obj* fonts = GetPrivateFonts(*font.GetDoc());
+    for (const auto [key, listed] : fonts->Entries())
+        if (listed->IsEqual(&font))
+            return;
+    fonts->Put("used " + std::to_string(font.GetObjNum()), Identity(&font));
+}
+
 }  // namespace vnx::SDF

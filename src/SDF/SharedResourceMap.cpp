@@ -82,6 +82,10 @@ void SharedResourceMap::ForgetAll() {
 
 void SharedResourceMap::Clear() {
     ForgetAll();
+    ClearForgotten();
+}
+
+void SharedResourceMap::ClearForgotten() {
     std::unique_lock lock(m_mutex);
     const std::vector<EntryPtr> released = std::exchange(m_forgotten, {});
     lock.unlock();

@@ -27,6 +27,8 @@ public:
     void ForgetAll();
     /// Deletes every resource and empties the handles that still point at one. No other thread may be using them.
     void Clear();
+    /// The same for what was forgotten, because its object was replaced or deleted.
+    void ClearForgotten();
 
     size_t Size() const;
 

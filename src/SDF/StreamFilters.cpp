@@ -16,6 +16,7 @@
 #include "Filters/PNGPredictorDecode.h"
 #include "Filters/RunLengthDecode.h"
 #include "Filters/TIFFPredictorDecode.h"
+#include "SDF/Damage.h"
 #include "SDF/Null.h"
 
 namespace vnx::SDF {
@@ -160,7 +161,16 @@ bool HasImageFilter(const Obj& stream) {
 void CheckNoImageFilter(const Obj& stream) { VNX_CHECK(!HasImageFilter(stream), "Unknown filter"); }
 
 std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) {
-    return ReadAll(*stream.GetDecodedStream(), max_size);
+    const FilterPtr decoder = stream.GetDecodedStream();
+    std::vector<uint8_t> data = ReadAll(*decoder, max_size);
+    NoteIfCutShort(stream, *decoder);
+    return data;
+}
+
+void NoteIfCutShort(const Obj& stream, Filter& decoder) {
+    for (const Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
+        if (const auto* flate = dynamic_cast<const FlateDecode*>(filter); flate && flate->HasEndedEarly())
+            NoteDamage(stream, {"The compressed data is damaged or cut short, and what follows is missing"});
 }
 
 }  // namespace vnx::SDF

@@ -30,6 +30,10 @@ void CheckNoImageFilter(const Obj& stream);
 /// All decoded data of a stream. Throws above `max_size` or `Limits::max_stream_bytes`.
 VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size = UINT64_MAX);
 
+/// Once all of a stream is read: notes when its compressed data was damaged or ended too soon, for which decoders don't
+/// throw.
+void NoteIfCutShort(const Obj& stream, Filters::Filter& decoder);
+
 /// What the JPEG 2000 decoder must know of an image's colour space.
 struct JPXImageInfo {
     int components = -1;  ///< -1: of the file's own colour space.

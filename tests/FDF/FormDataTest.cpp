@@ -91,6 +91,15 @@ TEST(FormData, AnnotationsComeBackToTheirPages) {
     EXPECT_EQ(page.GetAnnot(2)->FindObj("IRT"), page.GetAnnot(2));
 }
 
+TEST(FormData, MergingIntoACopyOfTheFormAddsNoWidgetTwice) {
+    const auto filled = MakeBlankForm(), blank = MakeBlankForm(), other = MakeForm("", "", {});
+    const auto data = filled->FDFExtract(PDFDoc::e_both);
+    blank->FDFMerge(*data);
+    other->FDFMerge(*data);
+    EXPECT_EQ(blank->GetPage(1).GetNumAnnots(), 3u);
+    EXPECT_EQ(other->GetPage(1).GetNumAnnots(), 3u);
+}
+
 TEST(FormData, WidgetsAreDescribedWithoutTheirField) {
     const auto doc = MakeForm("5 0 R", "6 0 R",
                               {"/T (r) /FT /Btn /Ff 32768 /V /On /Kids [6 0 R]",

@@ -69,6 +69,23 @@ TEST(Bookmark, UnlinkingJoinsTheNeighbours) {
     EXPECT_FAILS(Bookmark().GetTitle(), "Invalid Bookmark");
 }
 
+TEST(Bookmark, ClosingAndOpeningIsCounted) {
+    PDFDoc doc;
+    Bookmark top = Bookmark::Create(doc, "top");
+    doc.AddRootBookmark(top);
+    Bookmark branch = top.AddChild("branch");
+    branch.AddChild("a");
+    branch.AddChild("b");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(top.GetOpenCount(), 3);
+        EXPECT_EQ(top.GetParent().GetOpenCount(), 4);
+        branch.SetOpen(false);
+        EXPECT_EQ(top.GetOpenCount(), 1);
+        EXPECT_EQ(top.GetParent().GetOpenCount(), 2);
+        branch.SetOpen(true);
+    }
+}
+
 TEST(Bookmark, LoopsAreCut) {
     const struct {
         std::vector<std::string> items;

@@ -227,6 +227,15 @@ TEST(ElementReader, PlacesAPatternInTheContentThatDefinesIt) {
     }
 }
 
+TEST(ElementReader, StartsAPatternOfATransparencyGroupOpaque) {
+    Reading page(OnePage("/G gs /A Do", "/XObject << /A 5 0 R >> /ExtGState << /G << /ca 0.5 >> >>",
+                         {Form("/Pattern cs /P scn n", "/Resources << /Pattern << /P 6 0 R >> >>"), Cell(1, "n")}));
+    page.Find(Element::e_form);
+    page.reader.TransparencyGroupBegin();
+    page.reader.PatternBegin(&page.FindPathState(), true);
+    EXPECT_EQ(page.FindPathState().GetFillOpacity(), 1);
+}
+
 TEST(ElementReader, PaintsAnUncoloredPatternInItsUsersColor) {
     Reading page(OnePage("/S CS 1 0 0 /P SCN n", "/ColorSpace << /S [/Pattern /DeviceRGB] >> /Pattern << /P 5 0 R >>",
                          {Cell(2, "0 g n")}));

@@ -148,12 +148,17 @@ TEST(Field, IsSignedAtTheNextSave) {
 
 TEST(Field, ASecondSignatureLeavesTheFirstValid) {
     const TempFolder folder;
-    const auto doc = MakeDoc(OnePage(""));
-    const auto signer = doc->AddStdSignatureHandler(UString::FromUtf8(MakeIdentity(folder)), "secret");
-    doc->FieldCreate("first", Field::e_signature).UseSignatureHandler(signer);
-    SaveIn(folder, *doc);
-    doc->FieldCreate("second", Field::e_signature).UseSignatureHandler(signer);
-    EXPECT_EQ(CountValidSignatures(SaveIn(folder, *doc, SDF::SDFDoc::e_incremental)), 2u);
+    const UString identity = UString::FromUtf8(MakeIdentity(folder));
+    PDFDoc made_new;
+    made_new.PagePushBack(made_new.PageCreate());
+    const auto opened = MakeDoc(OnePage(""));
+    for (PDFDoc* doc : {opened.get(), &made_new}) {
+        const auto signer = doc->AddStdSignatureHandler(identity, "secret");
+        doc->FieldCreate("first", Field::e_signature).UseSignatureHandler(signer);
+        SaveIn(folder, *doc);
+        doc->FieldCreate("second", Field::e_signature).UseSignatureHandler(signer);
+        EXPECT_EQ(CountValidSignatures(SaveIn(folder, *doc, SDF::SDFDoc::e_incremental)), 2u);
+    }
 }
 
 TEST(Field, CreationKeepsNamesUnique) {
@@ -166,7 +171,9 @@ TEST(Field, CreationKeepsNamesUnique) {
     EXPECT_FAILS(doc.FieldCreate(u"a.名前", Field::e_check), "differet type");
     EXPECT_FAILS(doc.FieldCreate("x.y", Field::e_null), "Unknown field type");
 
+    EXPECT_FALSE(first.IsAnnot());
     first.GetSDFObj()->PutName("Subtype", "Widget");
+    EXPECT_TRUE(first.IsAnnot());
     EXPECT_EQ(doc.FieldCreate("a.b.c", Field::e_text).GetWidgets().size(), 2u);
     EXPECT_EQ(Names(doc), "a.b.c a.b.c a.名前 ");
     EXPECT_EQ(doc.FieldFind("a.b.C"), doc.FieldEnd());
@@ -194,6 +201,24 @@ TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {
     field.Rename("other");
     EXPECT_EQ(Names(*doc), "other other ");
     EXPECT_EQ(doc->GetPage(1).GetAnnot(0), field.GetSDFObj());
+}
+
+TEST(Field, RenamingTakesAllWidgetsAlong) {
+    const auto doc = MakeForm(
+        {"/T (radio) /FT /Btn /Ff 49152 /V /Two /Kids [6 0 R 7 0 R]",
+         "/Parent 5 0 R /Subtype /Widget /AP <</N <</One 0>>>>",
+         "/Parent 5 0 R /Subtype /Widget /AS /Two /AP <</N <</Two 0>>>>", "/T (other) /FT /Btn /Ff 49152 /Kids [9 0 R]",
+         "/Parent 8 0 R /Subtype /Widget /AP <</N <</Three 0>>>>"},
+        "5 0 R 8 0 R");
+    for (const char* name : {"new", "other"}) {
+        Field field = *doc->FieldFind(name == "new"s ? "radio" : "new");
+        field.Rename(name);
+        EXPECT_EQ(field.GetName(), name);
+        EXPECT_EQ(Syntax(field.GetValue()), "/Two");
+        EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(7)->FindObj("AS")), "/Two");
+    }
+    EXPECT_EQ(Names(*doc), "other other other ");
+    EXPECT_EQ(doc->FieldFind("other")->GetWidgets().size(), 3u);
 }
 
 TEST(Field, CirclesInTheTreeEnd) {

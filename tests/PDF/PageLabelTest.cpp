@@ -44,6 +44,9 @@ TEST(PageLabel, RangesBeginAndEnd) {
     for (const char* expected : {R"("index": 4)", R"("/S": "/r")", R"("/St": 3)"})
         EXPECT_NE(json.find(expected), std::string::npos) << json;
 
+    doc->SetPageLabel(8, PageLabel::Create(doc->GetSDFDoc(), PageLabel::e_decimal));
+    doc->RemovePageLabel(9);
+    EXPECT_EQ(doc->GetPageLabel(9).GetLabelTitle(9), "App vii");
     doc->RemovePageLabel(2);
     EXPECT_FALSE(doc->GetPageLabel(2).IsValid());
     doc->RemovePageLabel(7);

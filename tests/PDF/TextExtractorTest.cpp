@@ -202,6 +202,22 @@ TEST(TextExtractor, OutlinesTurnedText) {
     EXPECT_NEAR(quad[1].y, 100 + 24 * 0.8, 0.01);
 }
 
+TEST(TextExtractor, BoxesTurnWithTheirText) {
+    const std::string lines = " Tm (Ag) Tj 0 -12 Td (Ag) Tj";
+    const Extracted straight("1 0 0 1 100 100" + lines), turned("0 1 -1 0 100 100" + lines);
+    TextExtractor::Line line = straight.GetFirstLine(), turned_line = turned.GetFirstLine();
+    for (int i = 0; i < 2; ++i) {
+        const CommonRect box = line.GetFirstWord().GetBBox(), turned_box = turned_line.GetFirstWord().GetBBox();
+        EXPECT_NEAR(turned_box.x1, 200 - box.y2, 0.01);
+        EXPECT_NEAR(turned_box.x2, 200 - box.y1, 0.01);
+        EXPECT_NEAR(turned_box.y1, box.x1, 0.01);
+        EXPECT_LT(box.y1, 100 - 12 * i);
+        EXPECT_GT(box.y2, 105 - 12 * i);
+        line = line.GetNextLine();
+        turned_line = turned_line.GetNextLine();
+    }
+}
+
 TEST(TextExtractor, NamesAFontWithoutItsTagAndStyle) {
     const Extracted page("/B 10 Tf " + At(10, 50, "a"));
     EXPECT_EQ(page.GetFirstLine().GetStyle().GetFontName(), UString("Arial"));

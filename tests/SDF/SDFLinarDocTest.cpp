@@ -1,3 +1,4 @@
+#include "Common/ByteOrder.h"
 #include "Save/SaveSupport.h"
 
 namespace vnx::SDF {
@@ -33,6 +34,17 @@ TEST(SDFLinarDoc, WritesHintsThatHold) {
             EXPECT_TRUE(doc.GetHintStream()) << c.what;
         }
     }
+}
+
+TEST(SDFLinarDoc, HintsTellOfThumbnails) {
+    SDFLinarDoc doc(AsBytes(BookFile()));
+    const Obj* thumbnail = doc.GetObj(12);
+    SaveToText(doc, SDFDoc::e_linearized);
+    const Obj* hints = doc.GetHintStream();
+    const std::vector<uint8_t> table = ReadDecodedStream(*hints);
+    const auto number = [&](size_t i) { return Common::ReadBigEndian(table, hints->FindInt("T") + 4 * i, 4); };
+    EXPECT_EQ(number(0), thumbnail->GetObjNum());
+    EXPECT_EQ(number(2), 1) << "the number of pages that have one";
 }
 
 TEST(SDFLinarDoc, PushesAttributesDownAndDropsOrphans) {

@@ -1,5 +1,6 @@
 #include "Filters/JBIG2/GenericRegion.h"
 
+#include "Common/Damage.h"
 #include "Filters/CCITTFaxDecode.h"
 #include "Filters/MemoryFilter.h"
 
@@ -185,11 +186,7 @@ size_t DecodeMMR(std::span<const uint8_t> data, Bitmap& bitmap) {
     FilterReader rows(decoder);
     for (int y = 0; y < bitmap.GetHeight(); ++y)
         rows.Read(bitmap.Row(y));
-    try {
-        rows.Peek();
-    } catch (const Common::Exception&) {
-        // There is no end-of-block code, and what follows is no row either.
-    }
+    Common::SurviveDamage([&] { rows.Peek(); });  // perhaps no end-of-block code follows, and no row either
     return decoder.ReleaseAttachedFilter()->Tell();
 }
 

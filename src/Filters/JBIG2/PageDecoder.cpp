@@ -4,6 +4,7 @@
 
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
+#include "Common/Damage.h"
 #include "Common/Limits.h"
 
 namespace vnx::Filters::JBIG2 {
@@ -108,12 +109,10 @@ PageDecoder::Header PageDecoder::ReadHeader(BitInput& input) const {
 
 void PageDecoder::Read(std::span<const uint8_t> segments) {
     for (BitInput input(segments); input.Rest().size() >= e_shortest_header;) {
-        try {
+        Common::SurviveDamage([&] {  // the other segments may still show much of the page
             const Header header = ReadHeader(input);
             ReadSegment(header, input.ReadBytes(header.length == e_unknown ? FindLength(input.Rest()) : header.length));
-        } catch (const Common::Exception&) {
-            // The other segments may still show much of the page.
-        }
+        });
     }
 }
 

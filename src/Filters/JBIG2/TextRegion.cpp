@@ -1,5 +1,7 @@
 #include "Filters/JBIG2/TextRegion.h"
 
+#include "Common/Damage.h"
+
 namespace vnx::Filters::JBIG2 {
 namespace {
 
@@ -126,11 +128,8 @@ Bitmap DecodeTextRegion(Segment& segment, int64_t width, int64_t height) {
         text.id_table = ReadIDTable(input, symbols.size());
     }
 
-    try {
-        text.Decode(instance_count, bitmap);
-    } catch (const Common::Exception&) {
-        // The text up to the damage is better than none.
-    }
+    // The text up to the damage is better than none.
+    Common::SurviveDamage([&] { text.Decode(instance_count, bitmap); });
     return bitmap;
 }
 

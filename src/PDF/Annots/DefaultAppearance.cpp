@@ -14,7 +14,7 @@ DefaultAppearance::DefaultAppearance(const SDF::Obj* string, SDF::Obj* resources
         return;
     ElementBuilderImpl element;
     DAParser parser;
-    SDF::SurviveDamage([&] { parser.Parse(element, *string, resources1, resources2); });
+    SDF::SurviveDamage(*string, [&] { parser.Parse(element, *string, resources1, resources2); });
     state = element.State();
     font_name = parser.m_font_name;
     font_size = std::isfinite(parser.m_font_size) ? std::abs(parser.m_font_size) : 0;

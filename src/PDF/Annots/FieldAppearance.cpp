@@ -97,7 +97,8 @@ void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc) {
     WorkLimit limit;
     for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator() && limit.Admits(*field); ++field)
         if (field->IsValid() && !IsButtonWithoutAppearance(*field))
-            SDF::SurviveDamage([&] { RefreshWidget(Widget(field->GetSDFObj()), field->GetType()); });
+            SDF::SurviveDamage(*field->GetSDFObj(),
+                               [&] { RefreshWidget(Widget(field->GetSDFObj()), field->GetType()); });
 }
 
 }  // namespace vnx::PDF

@@ -10,6 +10,7 @@ class ElementBuilder;
 namespace vnx::PDF::Annots {
 
 /// Marks runs of text, each given as a quadrilateral. One that has none marks its rectangle.
+/// Other programs need the picture that `RefreshAppearance` makes: call it after `Create` and the last change.
 class VNX_API TextMarkup : public Markup {
 public:
     explicit TextMarkup(SDF::Obj* dict = nullptr) : Markup(dict) {}

@@ -38,7 +38,7 @@ ICC::ICC(SDF::Obj* cs_obj)
 void ICC::ReadAlternate() {
     const ColorSpace device = GetDeviceSpace(GetComponentNum());
     if (SDF::Obj* alternate = mp_stream->FindObj("Alternate"))
-        SDF::SurviveDamage([&] { m_alternate = ReadUnderlying(alternate); });
+        SDF::SurviveDamage(*mp_stream, [&] { m_alternate = ReadUnderlying(alternate); });
     if (m_alternate.IsNull() || (m_alternate.GetComponentNum() != GetComponentNum() && device.IsNotNull()))
         m_alternate = device;
     VNX_CHECK(m_alternate.IsNotNull(), e_bad_count);
@@ -61,7 +61,7 @@ CMS::ProfilePtr ICC::ReadProfile() const {
     };
 
     CMS::ProfilePtr profile;
-    SDF::SurviveDamage([&] { profile = CMS::ColorProfile::Open(SDF::ReadDecodedStream(*mp_stream)); });
+    SDF::SurviveDamage(*mp_stream, [&] { profile = CMS::ColorProfile::Open(SDF::ReadDecodedStream(*mp_stream)); });
     if (!profile || profile->GetColorSpace() == CMS::ColorProfile::e_other_space ||
         profile->GetDeviceClass() > CMS::ColorProfile::e_color_space) {
         record(SDF::PDFA::e_PDFA2_3_2);

@@ -11,6 +11,7 @@
 #include "PDF/Content/RunOperation.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/Page.h"
+#include "SDF/Damage.h"
 #include "SDF/Name.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 
@@ -196,18 +197,28 @@ Element* ContentInterpreter::Next() {
     if (std::exchange(level.xobject_has_oc, false))
         PopOptionalContent(level);
 
-    return Common::TranslateExceptions([&]() -> Element* {
-        level.element.BeginElement();
-        while (!level.element.ElementReady()) {
-            const Operation* operation = Common::IsCancelled(mp_cancel) ? nullptr : level.source->Next();
-            if (!operation)
-                return nullptr;
-            m_budget.Spend(1);
-            Run(*operation, level);
-        }
-        level.element.SetOCVisible(!mp_context || mp_context->IsContentDrawn());
-        return &level.element;
-    });
+    Element* element = nullptr;
+    const auto note_and_rethrow = [&](const Common::Exception& error) {
+        const Obj* stream = level.source->GetStream();
+        if (const Obj* where = stream ? stream : level.owner)
+            SDF::NoteDamage(*where, {error.GetMessage()});
+        throw;
+    };
+    SDF::SurviveDamage([&] { Common::TranslateExceptions([&] { element = ReadElement(level); }); }, note_and_rethrow);
+    return element;
+}
+
+Element* ContentInterpreter::ReadElement(Level& level) {
+    level.element.BeginElement();
+    while (!level.element.ElementReady()) {
+        const Operation* operation = Common::IsCancelled(mp_cancel) ? nullptr : level.source->Next();
+        if (!operation)
+            return nullptr;
+        m_budget.Spend(1);
+        Run(*operation, level);
+    }
+    level.element.SetOCVisible(!mp_context || mp_context->IsContentDrawn());
+    return &level.element;
 }
 
 Element* ContentInterpreter::Current() {
@@ -390,7 +401,7 @@ void ContentInterpreter::Type3FontBegin(const CharData& char_data, Obj* resource
 }
 
 void ContentInterpreter::Type3FontBegin_4SVG(Obj* glyph_stream, Obj* font, Obj* resources) {
-    VNX_CHECK(font && glyph_stream, "");
+    VNX_CHECK(font && glyph_stream, "The glyph has no content");
     if (!mp_level)
         Start(glyph_stream->GetDoc(), nullptr);
     const GStateImpl* state = mp_level ? &mp_level->element.State() : nullptr;

@@ -75,6 +75,7 @@ private:
     int GetPatternLevel(const PatternColor& pattern) const;
     const Level* FindPatternBase(int level) const;
 
+    Element* ReadElement(Level& level);
     void Run(const Operation& operation, Level& level);
     void RunXObject(const Operation& operation, Level& level);
     void PushOptionalContent(Level& level, SDF::Obj* oc);

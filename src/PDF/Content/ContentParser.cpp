@@ -43,6 +43,7 @@ Obj* FindPageContents(const Obj& page) {
 
 void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
     mp_content = stream;
+    mp_stream = SDF::Identity(stream);
     m_next_stream = 0;
     mp_window = nullptr;
     m_data = std::vector<uint8_t>();
@@ -60,6 +61,7 @@ void ContentParser::Open(Obj* content) {
 }
 
 void ContentParser::Decode(const Obj& stream) {
+    mp_stream = SDF::Identity(&stream);
     m_lexer.SetInput(Common::ByteSpan());
     mp_window = ContentWindow::OpenIfLarge(stream);
     if (mp_window)

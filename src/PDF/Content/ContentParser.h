@@ -38,6 +38,7 @@ public:
 
     /// Goes on behind the fault when called again after it threw.
     const Operation* Next() override;
+    const SDF::Obj* GetStream() const override { return mp_stream; }
 
 protected:
     /// Null to ignore the token.
@@ -75,6 +76,7 @@ private:
 
     const ContentResources& m_resources;
     SDF::Obj* mp_content = nullptr;
+    const SDF::Obj* mp_stream = nullptr;  // of the content, the one being read
     size_t m_next_stream = 0;
     std::shared_ptr<ContentWindow> mp_window;  // over a large stream, in place of `m_data`
     std::vector<uint8_t> m_data;

@@ -8,6 +8,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/Obj.h"
 #include "SDF/Parser/CharClass.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
 namespace {
@@ -47,7 +48,7 @@ private:
 std::shared_ptr<ContentWindow> ContentWindow::OpenIfLarge(const SDF::Obj& stream) {
     if (!stream.IsStream() || !stream.GetDoc() || stream.IsModified() || !IsLarge(stream))
         return nullptr;
-    auto window = std::make_shared<ContentWindow>(stream.GetDecodedStream());
+    auto window = std::make_shared<ContentWindow>(stream);
     stream.GetDoc()->GetImpl().GetAttachment<Ledger>().Add(window);
     return window;
 }
@@ -57,8 +58,8 @@ void ContentWindow::DetachAll(SDF::SDFDoc& doc) {
         ledger->BeforeReOpen();
 }
 
-ContentWindow::ContentWindow(std::unique_ptr<Filter> decoder)
-    : BufFilter(nullptr, 0, true), mp_decoder(std::move(decoder)) {
+ContentWindow::ContentWindow(const SDF::Obj& stream)
+    : BufFilter(nullptr, 0, true), mp_stream(SDF::Identity(&stream)), mp_decoder(stream.GetDecodedStream()) {
     for (Filter* filter = mp_decoder.get(); filter; filter = filter->GetAttachedFilter())
         if (auto* flate = dynamic_cast<Filters::FlateDecode*>(filter))
             flate->DecodeInPieces();
@@ -92,6 +93,8 @@ bool ContentWindow::DecodeMore() {
             mp_decoder->Consume(size);
             return true;
         }
+        if (mp_decoder)
+            SDF::NoteIfCutShort(*mp_stream, *mp_decoder);
     } catch (const std::exception&) {
         m_error = std::current_exception();
     }

@@ -21,7 +21,7 @@ class ContentWindow final : public Filters::BufFilter {
 public:
     /// Null for a stream that is better decoded at once. Throws when its filters can't be set up.
     static std::shared_ptr<ContentWindow> OpenIfLarge(const SDF::Obj& stream);
-    explicit ContentWindow(std::unique_ptr<Filter> decoder);
+    explicit ContentWindow(const SDF::Obj& stream);
     /// Has the document's open windows fetch the rest of their data, since a save may write over its file.
     static void DetachAll(SDF::SDFDoc& doc);
 
@@ -37,6 +37,7 @@ private:
     bool DecodeMore();
     void DecodeRest();
 
+    const SDF::Obj* mp_stream;
     std::vector<uint8_t> m_piece;
     std::mutex m_mutex;                  // for what follows, which the thread that saves the document may touch
     std::unique_ptr<Filter> mp_decoder;  // null at the end

@@ -1,5 +1,6 @@
 #include "PDF/Content/DAParser.h"
 
+#include "Common/Damage.h"
 #include "PDF/Content/ContentParser.h"
 #include "PDF/Content/RunOperation.h"
 
@@ -44,16 +45,18 @@ public:
     /// False at the end.
     bool RunNext(ElementBuilderImpl& element) {
         m_has_operator = false;
-        try {
+        bool has_ended = false;
+        const auto run_next = [&] {
             const Operation* operation = Next();
-            if (!operation)
-                return false;
-            RunOperation(*operation, element, m_cache, 0);
-        } catch (const Common::Exception&) {
+            has_ended = !operation;
+            if (operation)
+                RunOperation(*operation, element, m_cache, 0);
+        };
+        Common::SurviveDamage(run_next, [&](const Common::Exception&) {
             if (!m_has_operator && !m_operands.IsInContainer())
                 throw;
-        }
-        return true;
+        });
+        return !has_ended;
     }
 
 private:

@@ -21,7 +21,7 @@ constexpr struct DefaultKind {
 
 ColorSpace BuildDefault(const DefaultKind& kind, SDF::Obj* definition) {
     ColorSpace accepted;
-    SDF::SurviveDamage([&] {
+    SDF::SurviveDamage(*definition, [&] {
         const ColorSpace space(definition);
         const ColorSpace::Type type = space.GetType();
         if (type != kind.unfit_type && type != ColorSpace::e_pattern && space.GetComponentNum() == kind.components)

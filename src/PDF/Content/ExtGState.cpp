@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <exception>
 
-#include "Common/Exception.h"
+#include "Common/Damage.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 
@@ -125,12 +125,11 @@ void LoadExtGState(GStateImpl& state, Obj& dict, ResourceCache& cache) {
     std::exception_ptr failure;
     for (const auto [key, value] : dict.Entries()) {
         const Setter* setter = FindSetter(key->GetNameView());
-        try {
+        const auto apply = [&] {
             if (setter && !value->IsNull())
                 setter->apply({state, *value, dict, cache});
-        } catch (const Common::Exception&) {
-            failure = std::current_exception();
-        }
+        };
+        Common::SurviveDamage(apply, [&](const Common::Exception&) { failure = std::current_exception(); });
     }
     if (failure)
         std::rethrow_exception(failure);

@@ -112,6 +112,8 @@ public:
 
     /// Null at the end. The operation, and what it points to, is good until the next call.
     virtual const Operation* Next() = 0;
+    /// Where the last operation or fault stands; null where that isn't known.
+    virtual const SDF::Obj* GetStream() const { return nullptr; }
 };
 
 }  // namespace vnx::PDF

@@ -11,7 +11,7 @@ namespace {
 
 Font BuildFont(SDF::Obj* font_dict) {
     Font font;
-    if (SDF::SurviveDamage([&] { font = Font(font_dict); }))
+    if (SDF::SurviveDamage(*font_dict, [&] { font = Font(font_dict); }))
         return font;
     const Font::Type type = font_dict->IsDict() ? FontImpl::FindType(*font_dict) : Font::e_Type1;
     if (type <= Font::e_MMType1 && font_dict->GetDoc())

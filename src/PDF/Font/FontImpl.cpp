@@ -207,7 +207,7 @@ Fnt::FontProgram* FontImpl::LoadFace() {
 }
 
 void FontImpl::OpenProgram() {
-    const bool is_sound = SDF::SurviveDamage([&] {
+    const bool is_sound = SDF::SurviveDamage(m_dict, [&] {
         auto data = SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes);
         mp_program = std::make_unique<Fnt::FontProgram>(std::move(data), IsTrickyFont());
         OnProgramOpened(*mp_program);

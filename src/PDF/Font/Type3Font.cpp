@@ -11,7 +11,7 @@ namespace {
 double ReadDeclaredWidth(const SDF::Obj& procedure) {
     constexpr uint64_t e_max_bytes = 1 << 20;
     double width = 0;
-    SDF::SurviveDamage([&] {
+    SDF::SurviveDamage(procedure, [&] {
         const std::vector<uint8_t> content = SDF::ReadDecodedStream(procedure, e_max_bytes);
         if (SDF::Lexer lexer(content); lexer.Next() == SDF::Lexer::e_number)
             width = lexer.GetNumber();

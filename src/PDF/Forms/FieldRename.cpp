@@ -6,6 +6,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/DocImpl.h"
 
 namespace vnx::PDF {
 
@@ -48,6 +49,23 @@ void CopyEntries(const Field& from, Obj* to, bool joins_field) {
     }
 }
 
+/// The widgets of one field become those of another, in place of the empty one that was made for them. Returns the
+/// first.
+Obj* JoinWidgets(const Obj* old_field, Obj* placeholder) {
+    Obj* field = placeholder->GetValue("Parent");
+    Obj* widgets = field->GetValue("Kids");
+    widgets->EraseAt(widgets->Size() - 1);
+    const size_t first = widgets->Size();
+    for (Obj* kid : FindElements(old_field, "Kids")) {
+        if (!kid->IsDict())
+            continue;
+        kid->Put("Parent", field);
+        widgets->PushBack(kid);
+    }
+    placeholder->GetDoc()->GetImpl().FreeObj(placeholder);
+    return widgets->GetAt(first);
+}
+
 void ReplaceOnPages(SDF::SDFDoc& doc, const Obj* old_node, const Obj* new_node) {
     for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page) {
         for (size_t i = 0; i < page->GetNumAnnots(); ++i) {
@@ -63,25 +81,32 @@ void ReplaceOnPages(SDF::SDFDoc& doc, const Obj* old_node, const Obj* new_node) 
 }  // namespace
 
 void Field::Rename(const UString& field_name) {
-    VNX_CHECK(mp_leaf_node && mp_leaf_node->IsIndirect(), "corrupt forms");
-    VNX_CHECK(IndexOf(GetSiblings(mp_leaf_node), mp_leaf_node), "corrupt forms");
+    VNX_CHECK(mp_leaf_node, "corrupt forms");
+    Obj* const old_node = acroforms::FindTerminalNode(mp_leaf_node);  // this may be one of several widgets
+    VNX_CHECK(old_node->IsIndirect() && IndexOf(GetSiblings(old_node), old_node), "corrupt forms");
     if (field_name == GetName())
         return;
 
-    SDF::SDFDoc& doc = *mp_leaf_node->GetDoc();
+    SDF::SDFDoc& doc = *old_node->GetDoc();
     Field renamed = acroforms::InteractiveFieldCreate(doc, field_name, GetType());
     Obj* new_node = renamed.mp_leaf_node;
     VNX_CHECK(new_node->IsIndirect(), "corrupt forms");
-    CopyEntries(*this, new_node, /*joins_field=*/!new_node->FindObj("T"));
-    for (Obj* kid : FindElements(new_node, "Kids"))
-        if (kid->IsDict())
-            kid->Put("Parent", new_node);
-    if (Obj* value = GetValue())
+    const bool joins_field = !new_node->FindObj("T");
+    if (joins_field && !acroforms::GetDescendants(old_node).empty()) {
+        new_node = JoinWidgets(old_node, new_node);
+        renamed = Field(new_node);
+    } else {
+        CopyEntries(Field(old_node), new_node, joins_field);
+        for (Obj* kid : FindElements(new_node, "Kids"))
+            if (kid->IsDict())
+                kid->Put("Parent", new_node);
+    }
+    if (Obj* value = Field(old_node).GetValue())
         renamed.SetValue(value);
 
-    RemoveFromTree(mp_leaf_node);
-    ReplaceOnPages(doc, mp_leaf_node, new_node);
-    *this = renamed;
+    RemoveFromTree(old_node);
+    ReplaceOnPages(doc, old_node, new_node);
+    *this = mp_leaf_node == old_node ? renamed : Field(mp_leaf_node);
 }
 
 }  // namespace vnx::PDF

@@ -30,7 +30,7 @@ const char* ChooseKey(const SDF::Obj& image, const char* key, const char* abbrev
 class CodedHeader final : public SDF::SharedResource {
 public:
     CodedHeader(SDF::Obj& image, ImageCompression codec) : m_image(image) {
-        SDF::SurviveDamage([&] {
+        SDF::SurviveDamage(image, [&] {
             const auto data = image.GetDecodedStream(true);
             m_geometry = codec == e_comp_jpx ? Filters::CodedGeometry::OfJPX(*data)
                                              : Filters::CodedGeometry::OfJPEG(*data, image.FindInt("Height"));

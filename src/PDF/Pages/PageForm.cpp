@@ -1,7 +1,6 @@
 #include "PDF/Pages/PageForm.h"
 
 #include "Common/ByteSpan.h"
-#include "Common/Exception.h"
 #include "Filters/FlateEncode.h"
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
@@ -9,6 +8,7 @@
 #include "PDF/Writer/ContentOutput.h"
 #include "PDF/Writer/PageContents.h"
 #include "PDF/Writer/ResourceNamer.h"
+#include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/StreamFilters.h"
 
@@ -32,13 +32,13 @@ void WritePageContent(const Page& page, ContentOutput& out) {
 }
 
 Obj* GetOrMakeAppearance(Annot annot) {
-    try {
+    Obj* appearance = nullptr;
+    SDF::SurviveDamage(*annot.GetSDFObj(), [&] {  // a broken annotation mustn't cost the page
         if (!annot.GetAppearance() && annot.CanRefreshAppearance())
             annot.RefreshAppearance();
-        return annot.GetAppearance();
-    } catch (const Common::Exception&) {
-        return nullptr;  // a broken annotation mustn't cost the page
-    }
+        appearance = annot.GetAppearance();
+    });
+    return appearance;
 }
 
 void WriteAnnot(Obj* annot, ContentOutput& out, ResourceNamer& names) {

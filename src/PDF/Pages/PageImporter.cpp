@@ -174,6 +174,10 @@ void PageImporter::CopyPages(const std::vector<Obj*>& pages) try {
             if (Obj* value = pages[i]->FindObj(key) ? nullptr : FindInherited(pages[i], key))
                 copies[i]->Put(key, Copy(value));
     }
+} catch (const Common::IOException&) {
+    throw;
+} catch (const Common::BadAllocException&) {
+    throw;
 } catch (const Common::Exception& error) {
     VNX_THROW(std::string("An error occurred during page import: ") + error.GetMessage());
 } catch (const std::exception&) {

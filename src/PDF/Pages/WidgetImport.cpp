@@ -20,10 +20,16 @@ void CopyWidgetEntries(const Obj* from, Obj* to) {
             to->Put(key->GetNameView(), value);
 }
 
+/// What a field shows itself in may stand in its document's form, which doesn't come along.
+Obj* FindFormDefault(Obj* original, const SDF::SDFDoc* target, std::string_view key) {
+    const bool is_default = key == "DA" || key == "Q";
+    return is_default && original->GetDoc() != target ? acroforms::FindInForm(Field(original), key) : nullptr;
+}
+
 }  // namespace
 
 void ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, const CopyValue& copy_value) {
-    SDF::SurviveDamage([&] {
+    SDF::SurviveDamage(*original, [&] {
         bool was_split = false;
         const Field source(original);
         Obj* widget = acroforms::InteractiveFieldCreate(*page.GetSDFObj()->GetDoc(), source.GetName(), source.GetType(),
@@ -35,6 +41,8 @@ void ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, const C
         Obj* field = acroforms::FindTerminalNode(widget);
         for (const std::string_view key : inheritable_field_keys) {
             Obj* value = source.FindInheritedAttribute(key);
+            if (!value && !field->FindObj(key))
+                value = FindFormDefault(original, page.GetSDFObj()->GetDoc(), key);
             if (!value)
                 continue;
             field->Put(key, copy_value(value));
@@ -49,7 +57,12 @@ void ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, const C
 
 void CopyFieldEntries(Obj* copy, Obj* original, const CopyValue& copy_value) {
     const auto copy_entry = [&](const char* key) {
-        if (Obj* value = copy->FindObj(key) ? nullptr : FindInherited(original, key))
+        if (copy->FindObj(key))
+            return;
+        Obj* value = FindInherited(original, key);
+        if (!value)
+            value = FindFormDefault(original, copy->GetDoc(), key);
+        if (value)
             copy->Put(key, copy_value(value));
     };
     copy_entry("FT");

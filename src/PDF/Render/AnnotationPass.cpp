@@ -32,6 +32,8 @@ bool AnnotationPass::Run() {
         try {
             if (const Annot annot(annots->GetAt(i)); IsShown(annot))
                 Draw(annot);
+        } catch (const Common::IOException&) {
+            throw;
         } catch (const Common::Exception& error) {
             m_rasterizer.ReportError(error.ToString().c_str());
         }

@@ -44,6 +44,8 @@ void RasterizerBase::Rasterize(const RasterizeRequest& request) {
         CheckBuffer(request.job.target);
         NoteDocument(request.page);
         DrawPage(request);
+    } catch (const Common::IOException&) {
+        throw;
     } catch (const Common::Exception& error) {
         ReportError(error.ToString().c_str());
     }
@@ -82,6 +84,8 @@ void RasterizerBase::DrawPage(const RasterizeRequest& request) {
     try {
         request.reader.Begin(request.page, m_options.oc_context);
         Draw(request, job, {.simulates_overprint = overprint});
+    } catch (const Common::IOException&) {
+        throw;
     } catch (const Common::Exception& error) {  // content that can't be read doesn't hide the annotations
         ReportError(error.ToString().c_str());
     }

@@ -157,7 +157,7 @@ private:
 
 std::unique_ptr<ContentTarget> ContentTarget::ForPage(const Page& page, ElementWriter::WriteMode mode,
                                                       bool page_coord_sys, Obj* resources) {
-    VNX_CHECK(page.IsValid() && page.GetSDFObj()->GetDoc(), "");
+    VNX_CHECK(page.IsValid() && page.GetSDFObj()->GetDoc(), "The page is not valid");
     return std::make_unique<PageTarget>(page, mode, page_coord_sys, resources);
 }
 

@@ -7,6 +7,7 @@
 #include "Filters/FilterReader.h"
 #include "Filters/FlateEncode.h"
 #include "SDF/ObjGraph.h"
+#include "SDF/PrivateData.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
@@ -159,9 +160,12 @@ void ElementWriterImpl::WriteSegments(const PathData& path) {
 
 void ElementWriterImpl::WriteText(const Element& text) {
     const Obj* font = text.GetGState()->GetFont().GetSDFObj();
-    if (Obj* codes = font ? font->FindArray("_Subst") : nullptr)
+    if (Obj* codes = font ? font->FindArray("_Subst") : nullptr) {
+        if (codes->Size() == 0)  // the list that it was on may have gone with an earlier save
+            SDF::ListPrivateFont(*font);
         for (const CharData& character : text.GetChars())
             RecordSubstCode(character, codes);
+    }
     m_out.ShowText(text.GetInheritedAdjustment() + text.GetPosAdjustment(), text.GetTextData());
 }
 

@@ -41,7 +41,7 @@ size_t CountOpenGroups(const Page& page) {
     resources.Reset(page.GetSDFObj()->GetDoc());
     resources.Push(page.FindInheritedAttribute("Resources"));
     GroupParser parser(resources);
-    if (!contents || !SDF::SurviveDamage([&] { parser.Open(contents); }))
+    if (!contents || !SDF::SurviveDamage(*contents, [&] { parser.Open(contents); }))
         return 0;
 
     size_t open_groups = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/HostException.h"
 #include "Common/PathKey.h"
 #include "Common/ScopeExit.h"
 #include "Filters/FilterReader.h"
@@ -92,6 +93,8 @@ void RethrowAsSaveError(bool is_linearization) {
                                               : "An error occurred while trying to save the file.\n\tThe file might be "
                                                 "locked, corrupt, or unavailable.\nDetailed error:\n\t";
     try {
+        throw;
+    } catch (const Common::HostException&) {
         throw;
     } catch (const IOException& error) {
         VNX_THROW_AS(IOException, lead + error.what());
@@ -196,7 +199,8 @@ void DocSaver::PrepareEncryption() {
 
 void DocSaver::AppendTo(const UString& path) {
     const auto file = Platform::File::Open(path.ConvertToUtf8(), Platform::File::e_update);
-    VNX_CHECK_AS(IOException, file, "Unable to open the file: " + Platform::FormatSystemError());
+    VNX_CHECK_AS(IOException, file,
+                 path.ConvertToUtf8() + ": Unable to open the file: " + Platform::FormatSystemError());
     const Platform::FileStamp stamp = file->GetStamp();
     VNX_CHECK(stamp == m_doc.GetInputStamp(), "The file was changed by another program.");
 

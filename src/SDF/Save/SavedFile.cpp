@@ -3,6 +3,7 @@
 #include "Common/Limits.h"
 #include "Filters/Filter.h"
 #include "SDF/Save/XRefWriter.h"
+#include "SDF/SharedResourceMap.h"
 
 namespace vnx::SDF {
 namespace {
@@ -22,7 +23,7 @@ void Relocate(DocImpl& doc, uint32_t obj_num, const SavedFile::Entry& entry) {
 
 }  // namespace
 
-SavedFile::SavedFile(DocImpl& doc) : info(doc.GetFileInfo()), signatures(doc.GetSignatures()) {}
+SavedFile::SavedFile(DocImpl& doc) : info(doc.GetFileInfo()), signatures(doc.GetSignatures()) { info.is_new = false; }
 
 void SavedFile::List(uint32_t obj_num, const Indirect::Location& location) {
     entries[obj_num] = {location.offset, location.generation, location.state, true};
@@ -52,6 +53,7 @@ void SavedFile::Commit(DocImpl& doc, std::unique_ptr<Filters::Filter> input) con
     signatures.UpdateDictionaries();
     if (!info.has_xref_streams)
         DescribeTable(*doc.GetTrailer(), entries.size(), previous_xref_offset);
+    doc.GetResources().ClearForgotten();
     doc.ClearModifiedFlags();
 }
 

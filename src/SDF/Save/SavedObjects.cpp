@@ -12,7 +12,7 @@ Obj* LoadIfSound(Indirect& record) {
     if (record.IsFree())
         return record.Resolve(false);  // the trailer, and the stand-in for a missing font
     Obj* obj = nullptr;
-    const bool is_sound = SurviveDamage([&] {
+    const bool is_sound = SurviveDamage(record, [&] {
         obj = record.Resolve();
         if (obj->IsStream())
             obj->GetRawStreamLength();

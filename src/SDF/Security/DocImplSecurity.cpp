@@ -29,7 +29,7 @@ int MendKeyBits(int length, int algorithm) {
 
 std::optional<DocImpl::SecHdlrInfo> DocImpl::GetDocSecHdlrInfo() const {
     std::optional<SecHdlrInfo> info;
-    SurviveDamage([&] {
+    SurviveDamage(*GetTrailer(), [&] {
         Obj* dict = GetTrailer()->FindDict("Encrypt");
         if (!dict)
             return;

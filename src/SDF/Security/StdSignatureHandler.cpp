@@ -73,6 +73,8 @@ StdSignatureHandler::Signer::Signer(Owned<BIO, BIO_free> source, const UString& 
     key.reset(parsed_key);
     certificate.reset(parsed_certificate);
     further_certificates.reset(parsed_further);
+    VNX_CHECK(is_parsed || ERR_GET_REASON(ERR_peek_last_error()) != PKCS12_R_MAC_VERIFY_FAILURE,
+              "The password of the private key file is wrong!");
     VNX_CHECK(is_parsed && key && certificate, "Failed to parse private key file!");
 }
 

@@ -44,6 +44,28 @@ TEST_F(PersistentThumbCacheTest, AnotherProcessFindsTheThumbnailsOfTheSameFile) 
     EXPECT_TRUE(Viewer("", 300).FindsNone());
 }
 
+TEST_F(PersistentThumbCacheTest, AStoreOfAnotherVersionStartsAnew) {
+    const auto open_in_child = [](auto work) {
+        if (const pid_t child = fork(); child == 0) {
+            work(*BackingStore::GetInstance(1 << 20, 1));
+            _exit(0);
+        } else {
+            waitpid(child, nullptr, 0);
+        }
+    };
+    BackingStore::GetInstance(1 << 20, 1);
+    BackingStore::Clear();
+    open_in_child([](BackingStore& store) {
+        BackingStore::Transaction txn(store);
+        store.Put(txn, "vnx_thumb_cache_version", "old");
+        store.Put(txn, "record", "stale");
+        txn.Commit();
+    });
+    const auto store = BackingStore::GetInstance(1 << 20, 1);
+    BackingStore::Transaction txn(*store, true);
+    EXPECT_EQ(store->Get(txn, "record"), std::nullopt);
+}
+
 TEST_F(PersistentThumbCacheTest, AChangeInMemoryNeverShowsInAnotherViewOfTheFile) {
     Viewer editor, onlooker;
     editor.Store(1);

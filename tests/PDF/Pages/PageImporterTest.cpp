@@ -95,6 +95,18 @@ TEST(PageImporter, WidgetsJoinTheForm) {
     EXPECT_EQ(picture.GetAcroForm(), nullptr);
 }
 
+TEST(PageImporter, FieldsKeepTheLookThatTheirFormGaveThem) {
+    const auto source =
+        MakeSource("/AcroForm <</Fields [6 0 R 7 0 R] /DA (/F 9 Tf 1 0 0 rg) /Q 2>>", "/Annots [6 0 R 7 0 R]",
+                   {"/Subtype /Widget /T (a) /FT /Tx", "/Subtype /Widget /T (b) /FT /Tx /DA (own) /Q 1"});
+    PDFDoc target;
+    target.PagePushBack(source->GetPage(1));
+    EXPECT_EQ(Syntax(target.FieldFind("a")->FindInheritedAttribute("DA")), "(/F 9 Tf 1 0 0 rg)");
+    EXPECT_EQ(Syntax(target.FieldFind("a")->FindInheritedAttribute("Q")), "2");
+    EXPECT_EQ(Syntax(target.FieldFind("b")->FindInheritedAttribute("DA")), "(own)");
+    EXPECT_EQ(Syntax(target.FieldFind("b")->FindInheritedAttribute("Q")), "1");
+}
+
 TEST(PageImporter, BookmarksComeWithTheirPages) {
     const auto source =
         MakeSource("/Outlines <</First 6 0 R>>", "",

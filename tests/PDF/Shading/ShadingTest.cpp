@@ -2,6 +2,7 @@
 #include "PDF/Shading/GouraudMesh.h"
 #include "PDF/Shading/Shading.h"
 #include "Support/Expect.h"
+#include "Support/MakeDoc.h"
 #include "Support/Resources.h"
 
 namespace vnx::PDF {
@@ -116,6 +117,11 @@ TEST(Shading, RefusesWhatIsBroken) {
     };
     for (const auto& c : cases)
         EXPECT_FAILS(MeshOf(c.entries, "data"), c.message) << c.entries;
+    const auto doc = MakeDoc(OnePage("", "", {"/ShadingType 0", "/ShadingType 7", "/ShadingType 99"}));
+    const auto type = [&](uint32_t number) { return Shading::GetType(doc->GetSDFDoc().GetObj(number)); };
+    EXPECT_EQ(type(5), Shading::e_null);
+    EXPECT_NE(type(6), Shading::e_null);
+    EXPECT_EQ(type(7), Shading::e_null);
 }
 
 // clang-format on

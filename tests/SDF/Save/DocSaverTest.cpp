@@ -222,6 +222,28 @@ TEST(DocSaver, NoticesAChangeOfItsInputWhileItWrites) {
     EXPECT_FALSE(Platform::Exists(folder / "out.pdf"));
 }
 
+TEST(DocSaver, ReportsItsProgress) {
+    struct Monitor : Common::ProgressMonitor {
+        int finish = 0, position = 0;
+        void SetRange(int, int end) override { finish = end; }
+        void GetRange(int&, int&) const override {}
+        int GetPos() const override { return position; }
+        int SetPos(int) override { return 0; }
+        int OffsetPos(int) override { return 0; }
+        int SetStep(int) override { return 0; }
+        int StepIt() override { return position++; }
+    };
+    const TempFolder folder;
+    for (const auto& mode : save_modes) {
+        SDFLinarDoc doc(AsBytes(BookFile()));
+        SetTitle(doc, "Changed");
+        Monitor monitor;
+        doc.Save(UString::FromUtf8(folder / "out.pdf"), mode.flags, &monitor, "%PDF-1.7");
+        EXPECT_GT(monitor.finish, 10) << mode.name;
+        EXPECT_EQ(monitor.position, monitor.finish) << mode.name;
+    }
+}
+
 TEST(DocSaver, DoesNotSaveDataOnLoanFromAFileThatWasWrittenOver) {
     const TempFolder folder;
     const auto file_of = [](char letter) {

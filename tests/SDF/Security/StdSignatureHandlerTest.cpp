@@ -77,7 +77,7 @@ TEST_F(Signing, DoesNotSignWhatTookTheNumberOfAFreedSignature) {
 TEST_F(Signing, RefusesAnUnusableIdentity) {
     const std::string bytes = ReadFile(identity);
     EXPECT_FAILS(StdSignatureHandler(AsBytes(bytes).data(), bytes.size(), "wrong"),
-                 "Failed to parse private key file!");
+                 "password of the private key file is wrong");
     EXPECT_FAILS(StdSignatureHandler(AsBytes(bytes).data(), 20, "secret"), "Failed to parse private key file!");
     EXPECT_FAILS(StdSignatureHandler(UString::FromUtf8(folder / "none"), ""), "Failed opening private key file!");
 }

@@ -32,7 +32,7 @@ CMap::Ptr CMap::Create(const SDF::Obj& name_or_stream, int depth) {
         return GetPredefined(name_or_stream.GetNameView());
     Ptr cmap;
     if (name_or_stream.IsStream() && depth < Common::Limits::e_max_cmap_nesting)
-        SDF::SurviveDamage([&] { cmap = std::make_shared<CMapStm>(name_or_stream, depth); });
+        SDF::SurviveDamage(name_or_stream, [&] { cmap = std::make_shared<CMapStm>(name_or_stream, depth); });
     return cmap;
 }
 

@@ -1,6 +1,7 @@
 #include "PDF/Font/CMap/CMapStmParser.h"
 
 #include "Common/ByteSpan.h"
+#include "Common/Damage.h"
 #include "Common/Numeric.h"
 
 namespace vnx::PDF::Fnt {
@@ -32,13 +33,12 @@ void CMapStmParser::ParseCMap() {
 }
 
 void CMapStmParser::Advance() {
-    try {
-        m_token = m_syntax_faults < e_max_syntax_faults ? m_lexer.Next() : Lexer::e_end;
-    } catch (const Common::Exception& error) {
+    const auto read = [&] { m_token = m_syntax_faults < e_max_syntax_faults ? m_lexer.Next() : Lexer::e_end; };
+    Common::SurviveDamage(read, [&](const Common::Exception& error) {
         NoteFault(error.GetMessage());
         ++m_syntax_faults;
         m_token = Lexer::e_dict_end;  // an operand that fits nowhere, so that the entries after it keep their places
-    }
+    });
 }
 
 bool CMapStmParser::IsKeyword(std::string_view word) const {

@@ -162,9 +162,9 @@ void GlyphFontEmbedder::FreeOldFonts() {
     for (const SDF::Obj* font : std::exchange(m_old_fonts, {}))
         SDF::CollectReachable(*font, [&](SDF::Indirect& part) { return parts.insert(&part).second; });
 
-    m_doc.GetImpl().GetResources().Clear();
     for (SDF::Indirect* part : SDF::SelectUnreferenced(m_doc, {parts.begin(), parts.end()}))
         m_doc.GetImpl().FreeObj(part);
+    m_doc.GetImpl().GetResources().ClearForgotten();
 }
 
 void EmbedRecordedFonts(SDF::SDFDoc& doc) {

@@ -73,8 +73,8 @@ public:
     /// Memory of the caller's for the pixels, or the place to which it has moved them. Without, `Decode` allocates.
     void SetBuffer(uint8_t* buffer) { mp_buffer = buffer; }
 
-    /// After a cancel, `Decode` goes on from the rows that are done. Meanwhile the decoder holds on to the document, and
-    /// so the owner must let go of the image before that changes.
+    /// After a cancel, `Decode` goes on from the rows that are done. Meanwhile the decoder holds on to the document,
+    /// and so the owner must let go of the image before that changes.
     void KeepProgress() { m_keeps_progress = true; }
     /// Fills the levels from the image that this was made of. After a cancel or an exception the next call starts over.
     /// Damaged data only ends the image early, and leaves an error message.

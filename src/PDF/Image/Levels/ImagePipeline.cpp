@@ -4,7 +4,7 @@
 #include <cstring>
 #include <utility>
 
-#include "Common/Exception.h"
+#include "Common/Damage.h"
 #include "Filters/FlateDecode.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/ReducibleImage.h"
@@ -117,13 +117,8 @@ bool ImagePipeline::ReadRow(uint8_t* row) {
         return false;
     size_t size = 0;
     m_has_ended = true;  // also for the other threads, should this throw
-    try {
-        size = m_reader.Read(row, m_row_bytes);
-    } catch (const Common::IOException&) {
-        throw;
-    } catch (const Common::Exception& error) {
-        m_target.m_error_message = error.GetMessage();
-    }
+    Common::SurviveDamage([&] { size = m_reader.Read(row, m_row_bytes); },
+                          [&](const Common::Exception& error) { m_target.m_error_message = error.GetMessage(); });
     m_has_ended = size < m_row_bytes;
     if (m_has_ended && m_target.m_error_message.empty())
         m_target.m_error_message = "The image's data ends early";

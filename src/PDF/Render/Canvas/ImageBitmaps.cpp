@@ -37,7 +37,7 @@ std::unique_ptr<Bitmap> ConvertStencil(const Element& image, const CancelFlag* c
 /// The mask as gray, stretched over the bitmap. One that can't be read leaves it black.
 void DrawMask(Bitmap& bitmap, const Image& mask, const CancelFlag* cancel) {
     std::unique_ptr<Bitmap> gray;
-    if (!SDF::SurviveDamage([&] { gray = ConvertGray(mask, std::nullopt, cancel); }) || !gray)
+    if (!SDF::SurviveDamage(*mask.GetSDFObj(), [&] { gray = ConvertGray(mask, std::nullopt, cancel); }) || !gray)
         return;
     Platform::PixelCanvas canvas(bitmap.GetRow(0), bitmap.GetWidth(), bitmap.GetHeight());
     canvas.DrawBitmap(*gray, Common::Matrix2D(bitmap.GetWidth(), 0, 0, bitmap.GetHeight(), 0, 0),

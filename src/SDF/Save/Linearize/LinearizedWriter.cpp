@@ -1,5 +1,6 @@
 #include "SDF/Save/Linearize/LinearizedWriter.h"
 
+#include "Common/ProgressMonitor.h"
 #include "Filters/CountFilter.h"
 #include "Filters/Deflater.h"
 #include "SDF/Save/Linearize/HintStream.h"
@@ -21,6 +22,10 @@ public:
           m_out(m_writer.GetOutput()) {}
 
     void Write() {
+        if (m_request.progress) {
+            m_request.progress->SetRange(0, 2 * static_cast<int>(m_info.units.size()));  // measured, then written
+            m_request.progress->SetStep(1);
+        }
         PackObjectStreams(m_info.object_streams, m_writer.GetStyle());
         MeasureUnits();
 
@@ -54,6 +59,8 @@ private:
     static constexpr uint64_t e_dict_room = 150;
 
     void WriteUnit(IndirectWriter& writer, const LinInfo::Unit& unit) const {
+        if (m_request.progress)
+            m_request.progress->StepIt();
         if (unit.record)
             writer.WriteIndirectObj(*unit.record, unit.record->Resolve(false));
         else

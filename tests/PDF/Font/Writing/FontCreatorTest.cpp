@@ -149,6 +149,23 @@ TEST_F(FontCreation, AskingAgainGivesTheSameFont) {
     EXPECT_NE(unshared(), unshared());
 }
 
+TEST_F(FontCreation, ASaveLeavesNoFontThatShowsNothing) {
+    const Font plain = Font::Create(m_doc, Font::e_helvetica);
+    const Font written = Font::Create(m_doc, "Arial", u"");
+    const Font unwritten = Font::Create(m_doc, "Arial,Bold", u"");
+    Show(written, Wide(u"A"));
+    Save();
+
+    EXPECT_FAILS(Show(written, Wide(u"B")), "Bad font");  // the page has its successor, with the one glyph
+    Show(plain, "Plain");
+    Save();
+    EXPECT_EQ(GetText(), "Plain");
+    Show(unwritten, Wide(u"Ж"));
+    Save();
+    EXPECT_EQ(GetText(), "Ж");
+    EXPECT_TRUE(GetSavedFont().IsEmbedded());
+}
+
 TEST_F(FontCreation, WritesTheGlyphOfEachCharacter) {
     // clang-format off
     const std::string path = m_folder.Write("symbols.ttf", MakeTrueType({{3, 0, {{0xF041, 61}}}}));
@@ -158,6 +175,15 @@ TEST_F(FontCreation, WritesTheGlyphOfEachCharacter) {
     Font::CreateCIDTrueTypeFont(m_doc, UString::FromUtf8(path)).WriteFontEncodingSimple(writer);
     ASSERT_EQ(map.GetData().size(), 0x20000u);
     EXPECT_EQ(map.GetData()[2 * 'A' + 1], 61);
+}
+
+TEST_F(FontCreation, GoesByTheUnicodeCharmap) {
+    // clang-format off
+    const std::string path = m_folder.Write("two.ttf", MakeTrueType({{3, 1, {{'A', 36}}}, {1, 0, {{'A', 44}}}}));
+    const std::string plain = m_folder.Write("one.ttf", MakeTrueType({{3, 1, {{'A', 36}}}}));
+    // clang-format on
+    EXPECT_EQ(Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(path)).GetWidth('A'),
+              Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(plain)).GetWidth('A'));
 }
 
 TEST_F(FontCreation, RefusesWhatIsNoFont) {

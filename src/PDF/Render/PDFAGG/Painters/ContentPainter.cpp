@@ -43,6 +43,8 @@ void ContentPainter::DrawElements(bool numbering) {
         try {
             if (!Step(level))
                 return;
+        } catch (const Common::IOException&) {
+            throw;  // says nothing about the element
         } catch (const std::exception& failure) {
             m_context.Report(std::string("Error: ") + failure.what());
         }

@@ -38,7 +38,7 @@ public:
 
         std::iota(m_transfer.begin(), m_transfer.end(), 0);
         Function transfer;  // stays null for /Default and whatever else is no function
-        SDF::SurviveDamage([&] { transfer = Function(mask.GetTransferFunct()); });
+        SDF::SurviveDamage(*mask.GetSDFObj(), [&] { transfer = Function(mask.GetTransferFunct()); });
         if (transfer.IsNull() || transfer.GetInputCardinality() != 1 || transfer.GetOutputCardinality() != 1)
             return;
         m_has_transfer = true;

@@ -13,7 +13,8 @@ ShadingColors::ShadingColors(const PixFmt& pixels, const Shading& shading, bool 
       m_vertex_space(GetVertexSpace(shading)),
       m_pixel_size(pixels.GetSourceAlphaIndex() + 1) {
     if (paint_background && shading.HasBackground())
-        SDF::SurviveDamage([&] { m_outside = pixels.PrepareSourceColorSpace(m_space, shading.GetBackground()); });
+        SDF::SurviveDamage(*shading.GetSDFObj(),
+                           [&] { m_outside = pixels.PrepareSourceColorSpace(m_space, shading.GetBackground()); });
 }
 
 ColorSpace ShadingColors::GetVertexSpace(const Shading& shading) {

@@ -64,6 +64,8 @@ private:
         }
         // A procedure that is open already reads as empty, which must not be remembered as its look.
         return extent;
+    } catch (const Common::IOException&) {
+        throw;
     } catch (const Common::Exception&) {
         return std::nullopt;  // it is reported when the glyph is drawn in place
     }

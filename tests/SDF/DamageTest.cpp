@@ -1,0 +1,99 @@
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "Common/HostException.h"
+#include "Filters/Deflater.h"
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
+#include "SDF/StreamFilters.h"
+#include "Support/Hex.h"
+#include "Support/MakeSDFDoc.h"
+
+namespace vnx::SDF {
+namespace {
+
+using namespace Test;
+using testing::HasSubstr;
+
+TEST(Damage, IsNotedOnceWithItsPlace) {
+    const auto doc = MakeSDFDoc({"", "/Kids 5"});
+    for (int i = 0; i < 3; ++i)
+        EXPECT_FALSE(SurviveDamage(*doc->GetObj(2)->FindObj("Kids"), [] { VNX_THROW("Bad kids"); }));
+
+    const std::vector<DamageNote> notes = GetDamageNotes(*doc);
+    ASSERT_EQ(notes.size(), 1);
+    EXPECT_EQ(notes[0].obj_num, 2);
+    EXPECT_EQ(notes[0].ToString(), "object 2 at byte " + std::to_string(doc->GetObj(2)->GetOffset()) + ": Bad kids");
+    EXPECT_EQ((DamageNote{"Unknown filter", 3, "image"}).ToString(), "page 3, image: Unknown filter");
+}
+
+TEST(Damage, FillsNoMoreThanAShortList) {
+    const SDFDoc doc;
+    std::vector<std::thread> threads;
+    for (int page = 1; page <= 8; ++page)
+        threads.emplace_back([&doc, page] {
+            for (int i = 0; i < 100; ++i)
+                NoteDamage(doc, {"Fault " + std::to_string(i), page});
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(GetDamageNotes(doc).size(), 100);
+}
+
+TEST(Damage, IsNotWhatTheSystemOrTheHostDid) {
+    const SDFDoc doc;
+    const auto thrown = std::make_shared<int>(7);
+    EXPECT_THROW(SurviveDamage(*doc.GetTrailer(), [] { VNX_THROW_AS(Common::IOException, "Disk"); }),
+                 Common::IOException);
+    EXPECT_THROW(SurviveDamage([] { VNX_THROW_AS(Common::BadAllocException, "Memory"); }), Common::BadAllocException);
+    try {
+        SurviveDamage([&] { throw Common::HostException("Theirs", thrown); });
+        ADD_FAILURE();
+    } catch (const Common::HostException& error) {
+        EXPECT_STREQ(error.GetMessage(), "Theirs");
+        EXPECT_EQ(error.GetThrown(), thrown);
+    }
+    EXPECT_TRUE(GetDamageNotes(doc).empty());
+}
+
+TEST(Damage, IsNotedWhereCompressedDataIsCutShort) {
+    const std::string data = AsText(Filters::FlateCompress(AsBytes(std::string(5000, 'a') + "bcdefgh")));
+    const std::string half = data.substr(0, data.size() / 2);
+    const struct {
+        const char *what, *entries;
+        std::string data;
+        size_t note_count;
+    } cases[] = {
+        {"sound",                 "/Filter /FlateDecode",                                              data,                 0},
+        {"half",                  "/Filter /FlateDecode",                                              half,                 1},
+        {"behind another filter", "/Filter [/ASCIIHexDecode /FlateDecode]",                            ToHex(AsBytes(half)), 1},
+        {"below a predictor",     "/Filter /FlateDecode /DecodeParms << /Predictor 12 /Columns 50 >>", half,                 1},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeSDFDoc({"", Stream(c.entries, c.data)});
+        ReadDecodedStream(*doc->GetObj(2));
+        const std::vector<DamageNote> notes = GetDamageNotes(*doc);
+        ASSERT_EQ(notes.size(), c.note_count) << c.what;
+        for (const DamageNote& note : notes)
+            EXPECT_EQ(note.obj_num, 2) << c.what;
+    }
+}
+
+TEST(Damage, NamesAnObjectThatCantBeRead) {
+    const auto doc = MakeSDFDoc({"", " "});
+    EXPECT_TRUE(doc->GetObj(2)->IsNull());
+    ASSERT_EQ(GetDamageNotes(*doc).size(), 1);
+    EXPECT_EQ(GetDamageNotes(*doc)[0].obj_num, 2);
+}
+
+TEST(Damage, TellsThatTheCrossReferenceTableWasRebuilt) {
+    std::string file = MakeFile({"", ""});
+    file.replace(file.find("startxref"), 9, "startxxxx");
+    const auto doc = OpenSDFDoc(file);
+    ASSERT_EQ(GetDamageNotes(*doc).size(), 1);
+    EXPECT_THAT(GetDamageNotes(*doc)[0].message, HasSubstr("rebuilt"));
+}
+
+}  // namespace
+}  // namespace vnx::SDF
