@@ -1,7 +1,5 @@
 #include "PDF/Text/TextOptimizingReader.h"
 
-#include "Common/Exception.h"
-
 namespace vnx::PDF {
 
 void TextOptimizingReader::Begin(const Page& page, OCG::Context* layers) {
@@ -10,6 +8,11 @@ void TextOptimizingReader::Begin(const Page& page, OCG::Context* layers) {
 }
 
 Element* TextOptimizingReader::Next() {
+    mp_current = nullptr;
+    return mp_current = ReadNext();
+}
+
+Element* TextOptimizingReader::ReadNext() {
     for (;;) {
         if (!m_is_pending) {
             while (!EndsLine(m_reader.Next())) {
@@ -26,8 +29,6 @@ Element* TextOptimizingReader::Next() {
     }
 }
 
-Element* TextOptimizingReader::Current() { VNX_THROW("This method is not supported yet!"); }
-
 bool TextOptimizingReader::End() {
     DropUnread();
     return m_reader.End();
@@ -43,6 +44,7 @@ bool TextOptimizingReader::EndsLine(Element* element) {
 void TextOptimizingReader::DropUnread() {
     m_optimizer.Clear();
     m_is_pending = false;
+    mp_current = nullptr;
 }
 
 }  // namespace vnx::PDF

@@ -13,8 +13,7 @@ public:
     void Begin(const Page& page, OCG::Context* layers = nullptr);
 
     Element* Next() override;
-    /// Throws.
-    Element* Current() override;
+    Element* Current() override { return mp_current; }
 
     void FormBegin() override { m_reader.FormBegin(); }
     void SoftMaskBegin(bool ignore_transform = false) override { m_reader.SoftMaskBegin(ignore_transform); }
@@ -32,11 +31,13 @@ public:
     }
 
 private:
+    Element* ReadNext();
     bool EndsLine(Element* element);
     void DropUnread();
 
     ElementReader m_reader;
     TextOptimizer m_optimizer;
+    Element* mp_current = nullptr;
     bool m_is_pending = false;  // the reader's current element has ended a line, and waits until that is handed out
 };
 

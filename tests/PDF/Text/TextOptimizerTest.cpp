@@ -41,6 +41,7 @@ TEST(TextOptimizer, LeadsToThePageThroughTheTextMatrix) {
     reader.Begin(doc->GetPage(1));
     const Element* begin = reader.Next();
     EXPECT_EQ(begin->GetCTM() * begin->GetTextMatrix(), Common::Matrix2D(2, 0, 0, 2, 10, 14));
+    EXPECT_EQ(reader.Current(), begin);
 }
 
 }  // namespace
