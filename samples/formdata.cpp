@@ -22,6 +22,7 @@ int main(int argc, char** argv) try {
     } else {
         doc.FDFExtract(PDF::PDFDoc::e_both)->SaveAsXFDF(out);
     }
+    PrintDamage(doc.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

@@ -146,7 +146,7 @@ std::vector<Obj*> FindWhatStays(const std::vector<Obj*>& annots, const std::vect
     for (const Obj* annot : annots)
         if (const Obj* files = FindEntry(annot->FindDict("FS"), "EF", Obj::e_dict))
             for (const auto [key, file] : files->Entries())
-                if (file->IsStream() && !SDF::SurviveDamage([&] { file->GetRawStream(/*decrypt=*/true); }))
+                if (file->IsStream() && !SDF::SurviveDamage(*file, [&] { file->GetRawStream(/*decrypt=*/true); }))
                     staying.push_back(SDF::Identity(file));
     return staying;
 }

@@ -307,7 +307,7 @@ void XFDFAnnotWriter::WriteFileData(const Obj* spec) {
     // Read it once before anything is written, so that damage leaves out the element and not its end.
     bool is_text = false;
     uint64_t length = 0;
-    const bool is_readable = SDF::SurviveDamage([&] {
+    const bool is_readable = SDF::SurviveDamage(*stream, [&] {
         if (const Obj* type = stream->FindObj("Subtype"); type && WriteScalar(*type) == "text/plain") {
             const auto data = stream->GetDecodedStream();
             FilterReader reader(*data);
