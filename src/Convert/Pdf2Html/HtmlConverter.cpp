@@ -26,20 +26,24 @@ namespace {
 constexpr const char *css_folder = "css/", *fonts_folder = "fonts/", *images_folder = "images/";
 constexpr const char *styles_file = "css/Styles.css", *font_faces_file = "css/FontSrc.css";
 
-/// Hands the text of a page to a function.
-template <class Work>
-class TextVisitor final : public PDF::ContentVisitor {
+/// Hands the elements of a page to one function, and what fails to another.
+template <class Work, class Report>
+class ElementVisitor final : public PDF::ContentVisitor {
 public:
-    explicit TextVisitor(Work work) : m_work(std::move(work)) {}
+    ElementVisitor(Work work, Report report) : m_work(std::move(work)), m_report(std::move(report)) {}
     void Visit(PDF::ContentWalker&, PDF::Element& element) override { m_work(element); }
+    void OnDamage(PDF::ContentWalker&, const Common::Exception& failure, const PDF::Element*) override {
+        m_report(failure);
+    }
 
 private:
     Work m_work;
+    Report m_report;
 };
 
-template <class Work>
-void VisitElements(PDF::IElementReader& reader, Work work) {
-    TextVisitor<Work> visitor(std::move(work));
+template <class Work, class Report>
+void VisitElements(PDF::IElementReader& reader, Work work, Report report) {
+    ElementVisitor visitor(std::move(work), std::move(report));
     PDF::ContentWalker(reader, visitor).Walk();
     reader.End();
 }
@@ -85,10 +89,12 @@ void HtmlConverter::WriteFile(const std::string& path, const XmlWriter& content)
 void HtmlConverter::MeasureText(const PDF::Page& page) {
     PDF::ElementReader reader;
     reader.Begin(page);
-    VisitElements(reader, [&](const PDF::Element& element) {
+    const auto measure = [&](const PDF::Element& element) {
         if (element.GetType() == PDF::Element::e_text)
             m_fonts.MeasureText(element);
-    });
+    };
+    // Flattening will drop what fails, so this is the time to tell.
+    VisitElements(reader, measure, [&](const Common::Exception& failure) { NoteLoss(page.GetIndex(), failure); });
 }
 
 // ---- Page documents
@@ -135,7 +141,9 @@ void HtmlConverter::WritePage(int page_num) {
 }
 
 std::optional<HtmlConverter::Picture> HtmlConverter::WritePicture(int page_num) {
-    const std::optional<PageBackgrounds::Picture> picture = mp_backgrounds->Make(page_num);
+    std::optional<PageBackgrounds::Picture> picture;
+    SDF::SurviveDamage([&] { picture = mp_backgrounds->Make(page_num); },
+                       [&](const Common::Exception& failure) { NoteLoss(page_num, failure); });
     if (!picture)
         return std::nullopt;
     const std::string path = std::string(images_folder) + "bg" + PadNumber(page_num) + GetImageExtension();
@@ -213,17 +221,23 @@ void HtmlConverter::WriteText(const PDF::Page& page, bool is_transparent, XmlWri
             text.EndLine();
     };
     std::optional<PDF::OCG::Context> layers = GetInitialLayers(m_copy);
+    const auto report = [&](const Common::Exception& failure) { NoteLoss(page.GetIndex(), failure); };
     const auto read = [&](auto&& reader) {
         reader.Begin(page, layers ? &*layers : nullptr);
-        VisitElements(reader, write);
+        VisitElements(reader, write, report);
     };
-    SDF::SurviveDamage([&] {
+    const auto read_page = [&] {
         if (m_options.simplify_text)
             read(PDF::TextOptimizingReader());
         else
             read(PDF::ElementReader());
-    });
+    };
+    SDF::SurviveDamage(read_page, report);
     text.EndLine();
+}
+
+void HtmlConverter::NoteLoss(int page_num, const Common::Exception& failure) const {
+    SDF::NoteDamage(m_doc.GetSDFDoc(), {.message = failure.GetMessage(), .page = page_num});
 }
 
 // ---- What the pages share

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "Common/Exception.h"
 #include "Convert/Pdf2Html/HtmlOptions.h"
 #include "Markup/FontCollector.h"
 #include "Markup/XmlWriter.h"
@@ -67,6 +68,8 @@ private:
     void WriteHead(int page_num, const std::optional<Picture>& picture, XmlWriter& out) const;
     void WritePageStyle(int page_num, const std::optional<Picture>& picture, XmlWriter& out) const;
     void WriteText(const PDF::Page& page, bool is_transparent, XmlWriter& out);
+    /// Tells the caller's document what the output lacks.
+    void NoteLoss(int page_num, const Common::Exception& failure) const;
     void WriteSharedFiles();
     std::string PadNumber(int page_num) const;
 

@@ -9,6 +9,7 @@
 #include "PDF/Bookmark.h"
 #include "PDF/Destination.h"
 #include "PDF/Page.h"
+#include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
@@ -66,6 +67,15 @@ TEST_F(Pdf2HtmlTest, LeavesOutWhatIsHiddenOrBroken) {
                                "-900 0 Td (TWO) Tj ET"}));
     EXPECT_THAT(page,
                 testing::AllOf(HasSubstr("ONE"), HasSubstr("TWO"), Not(HasSubstr("CLIP")), Not(HasSubstr("OUTSIDE"))));
+}
+
+TEST_F(Pdf2HtmlTest, NotesWhatIsMissing) {
+    const auto doc =
+        MakeTextDoc({"BT /F 10 Tf 10 100 Td (ONE) Tj ET BI /W 9 /H 9 ID xEI Q BT /F 10 Tf 10 50 Td (TWO) Tj ET"});
+    EXPECT_THAT(MakePage(*doc), testing::AllOf(HasSubstr("ONE"), HasSubstr("TWO")));
+    const auto notes = SDF::GetDamageNotes(doc->GetSDFDoc());
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_EQ(notes[0].page, 1);
 }
 
 TEST_F(Pdf2HtmlTest, JoinsTheRunsOfALine) {
