@@ -456,16 +456,17 @@ void ContentCheck::MendGraphicsStates() {
     }
 }
 
-/// Forms that hold PostScript become empty ones.
+/// What can't be drawn, PostScript among it, becomes an empty form.
 void ContentCheck::ReplacePostScript() {
-    const Obj* const xobjects = FindEntry(m_site.resources, "XObject", Obj::e_dict);
+    Obj* const xobjects = FindEntry(m_site.resources, "XObject", Obj::e_dict);
     if (!xobjects)
         return;
-    for (const auto [name, xobject] : xobjects->Entries()) {
-        const std::string_view subtype = xobject->IsStream() ? xobject->FindName("Subtype") : "";
-        const bool is_drawn = subtype == "Image" || (subtype == "Form" && xobject->FindName("Subtype2") != "PS");
-        if (subtype.empty() || is_drawn)
+    for (const auto [name, entry] : xobjects->Entries()) {
+        const bool is_stream = entry->IsStream();
+        const std::string_view subtype = is_stream ? entry->FindName("Subtype", "Image") : "";
+        if (subtype == "Image" || (subtype == "Form" && entry->FindName("Subtype2") != "PS"))
             continue;
+        Obj* const xobject = is_stream ? entry : xobjects->Put(name->GetName(), m_run.doc.CreateIndirectStream());
         xobject->SetStreamData(nullptr, 0);
         for (const char* key : {"Subtype2", "PS", "Level1"})
             xobject->Erase(key);
