@@ -141,6 +141,20 @@ TEST(PDFACompliance, WritesContentAnewWhereItMust) {
     }
 }
 
+TEST(PDFACompliance, JudgesEmbeddedFiles) {
+    const TempFolder folder;
+    const std::string path = folder / "compliant.pdf";
+    PDFACompliance(true, AsBytes(MakeFile(OnePage(""))), nullptr, e_Level1B).SaveAs(UString::FromUtf8(path));
+    const auto check = [](const std::string& data, SDF::PDFA::Conformance level) {
+        return CheckAdded(level, "", "", "", "",
+                          {"/Type /Filespec /F (a) /UF (a) /EF << /F 6 0 R >>", Stream("", data)});
+    };
+    EXPECT_EQ(check(ReadFile(path), e_Level1B), Codes{1111});
+    EXPECT_EQ(check(ReadFile(path), e_Level2B), Codes{});
+    EXPECT_EQ(check("text", e_Level2B), Codes{1111});
+    EXPECT_EQ(check("text", e_Level3B), (Codes{1, 2, 3}));  // it lacks a type, a purpose and a place
+}
+
 TEST(PDFACompliance, ListsObjectsAndLeavesOutExceptions) {
     const std::string file = MakeFile(OnePage("1 0 0 rg 0 0 9 9 re f"));
     const SDF::PDFA::ErrorCode exceptions[] = {SDF::PDFA::e_PDFA2_3_3_1};

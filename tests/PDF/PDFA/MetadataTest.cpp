@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include "PDF/PDFA/PDFACompliance.h"
+#include "Support/MakeDoc.h"
+
+namespace vnx::PDF::PDFA {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+using enum SDF::PDFA::Conformance;
+using Codes = std::vector<int>;
+
+std::string MakePacket(const std::string& properties, const std::string& id = "part='2' pdfaid:conformance='B'") {
+    return "<?xpacket begin='' id='W5M0MpCehiHzreSzNTczkc9d'?><x:xmpmeta xmlns:x='adobe:ns:meta/'>"
+           "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+           "<rdf:Description xmlns:pdfaid='http://www.aiim.org/pdfa/ns/id/' pdfaid:" +
+           id +
+           "/><rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:dc='http://purl.org/dc/elements/1.1/' "
+           "xmlns:own='http://example.com/own/'>" +
+           properties + "</rdf:Description></rdf:RDF></x:xmpmeta><?xpacket end='w'?>";
+}
+
+/// Those of the metadata's own clause.
+Codes Check(const std::string& packet, const std::string& info = "", SDF::PDFA::Conformance level = e_Level2B) {
+    std::vector<std::string> objects =
+        OnePage("", "", {Stream("/Type /Metadata /Subtype /XML", packet), "/Title " + info});
+    objects[0] += "/Metadata 5 0 R";
+    const std::string file = MakeFile(objects, info.empty() ? "" : "/Info 6 0 R");
+    const PDFACompliance document(false, AsBytes(file), nullptr, level);
+    Codes codes;
+    for (size_t i = 0; i < document.GetErrorCount(); ++i)
+        if (std::to_string(document.GetError(i)).starts_with('7'))
+            codes.push_back(document.GetError(i));
+    return codes;
+}
+
+TEST(PDFAMetadata, PropertiesHaveTheirForms) {
+    const std::string schema =
+        "<e:schemas xmlns:e='http://www.aiim.org/pdfa/ns/extension/' xmlns:s='http://www.aiim.org/pdfa/ns/schema#' "
+        "xmlns:p='http://www.aiim.org/pdfa/ns/property#'><rdf:Bag><rdf:li rdf:parseType='Resource'>"
+        "<s:namespaceURI>http://example.com/own/</s:namespaceURI><s:property><rdf:Seq><rdf:li "
+        "rdf:parseType='Resource'><p:name>A</p:name><p:valueType>Text</p:valueType></rdf:li></rdf:Seq></s:property>"
+        "</rdf:li></rdf:Bag></e:schemas>";
+    const struct {
+        const char* what;
+        std::string properties;
+        Codes expected;
+    } cases[] = {
+        {"a date",                                      "<xmp:CreateDate>2020-01-02T03:04:05Z</xmp:CreateDate>",                           {}                     },
+        {"no date",                                     "<xmp:CreateDate>soon</xmp:CreateDate>",                                           {739}                  },
+        {"a title in one language",                     "<dc:title>T</dc:title>",                                                          {739}                  },
+        {"a title in several",                          "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>T</rdf:li></rdf:Alt></dc:title>", {}                     },
+        {"a property that XMP doesn't have",            "<xmp:Foo>1</xmp:Foo>",                                                            {724}                  },
+        {"one of a namespace that nobody describes",    "<own:A>1</own:A>",                                                                {781}                  },
+        {"one that is described, under other prefixes", "<own:A>1</own:A>" + schema,                                                       {7811, 7812, 7813}     },
+        {"another of that namespace",                   "<own:B>1</own:B>" + schema,                                                       {789, 7811, 7812, 7813}},
+        {"no XML",                                      "<",                                                                               {723}                  },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Check(MakePacket(c.properties)), c.expected) << c.what;
+}
+
+TEST(PDFAMetadata, NameTheLevelAndAgreeWithTheInformation) {
+    const std::string title = "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>T</rdf:li></rdf:Alt></dc:title>";
+    EXPECT_EQ(Check(MakePacket("", "part='1' pdfaid:conformance='B'")), Codes{7114});
+    EXPECT_EQ(Check(MakePacket("", "part='2' pdfaid:conformance='C'")), Codes{7113});
+    EXPECT_EQ(Check(MakePacket("", "part='2'")), Codes{7111});
+    const std::string level_1b = MakePacket(title, "part='1' pdfaid:conformance='B'");
+    EXPECT_EQ(Check(level_1b, "(T)", e_Level1B), Codes{});
+    EXPECT_EQ(Check(level_1b, "(U)", e_Level1B), Codes{731});
+    EXPECT_EQ(Check(MakePacket(title), "(U)"), Codes{});  // later parts let them differ
+}
+
+TEST(PDFAMetadata, AreReadInWideEncodings) {
+    const std::string packet = MakePacket("");
+    std::string wide = "\xFE\xFF";
+    for (const char c : packet)
+        wide += {'\0', c};
+    EXPECT_EQ(Check(wide), Codes{});
+}
+
+}  // namespace
+}  // namespace vnx::PDF::PDFA
