@@ -49,7 +49,10 @@ void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
     const CommonRect area(0, 0, std::max(in_page.GetPageWidth(), 0.0001), std::max(in_page.GetPageHeight(), 0.0001));
     std::vector<uint32_t> file = DrawPaths(in_page, area);
     // A page that can't be drawn is empty, so that the others have their files.
-    if (file.empty() && !SDF::SurviveDamage([&] { file = DrawBitmap(in_page, area); }))
+    const auto note = [&](const Common::Exception& error) {
+        SDF::NoteDamage(*in_page.GetSDFObj(), {error.GetMessage(), in_page.GetIndex()});
+    };
+    if (file.empty() && !Common::SurviveDamage([&] { file = DrawBitmap(in_page, area); }, note))
         file = MakeEmptyPage(area).Finish();
     Filters::WriteFileSafely(in_filename,
                              [&](Filters::FilterWriter& out) { out.WriteBuffer(file.data(), 4 * file.size()); });

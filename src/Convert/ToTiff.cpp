@@ -158,7 +158,10 @@ void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::O
         for (size_t i = 0; i < pages.size(); ++i) {
             Picture& picture = pictures[i % 2];
             // A page that can't be drawn is empty, so that the others keep their numbers.
-            if (!SDF::SurviveDamage([&] { picture = drawers[i % 2].Draw(pages[i]); }))
+            const auto note = [&](const Common::Exception& error) {
+                SDF::NoteDamage(in_pdfdoc.GetSDFDoc(), {error.GetMessage(), numbers[i]});
+            };
+            if (!Common::SurviveDamage([&] { picture = drawers[i % 2].Draw(pages[i]); }, note))
                 picture = drawers[i % 2].Draw(PDFDoc().PageCreate());
             if (writing.valid())
                 writing.get();

@@ -1,4 +1,5 @@
 #include "Convert/Convert.h"
+#include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
@@ -130,6 +131,9 @@ TEST(ConvertToTiff, LeavesAPageEmptyThatCannotBeDrawn) {
     Convert::ToTiff(*doc, UString::FromUtf8(path));
     const std::string pages = Describe(ReadFile(path));
     EXPECT_TRUE(pages.find("|2/3 RGB 782x1012 92 FFFFFF FFFFFF|3/3") != pages.npos) << pages;
+    const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc->GetSDFDoc());
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_EQ(notes[0].page, 2);
 }
 
 }  // namespace
