@@ -112,6 +112,7 @@ void ContentCheck::Enter(ContentWalker& walker, Obj& content, Site site, Begin&&
         known->second = m_site.is_transparent;
         std::swap(m_site, site);
         m_site.is_transparent |= known->second;
+        m_site.has_bad_overprint_mode |= site.has_bad_overprint_mode;  // it may have come from out here
     });
     walker.Enter(
         [&](IElementReader& reader) {
@@ -140,6 +141,8 @@ void ContentCheck::FinishSite() {
         CheckHalftones();
     if (m_run.Converts()) {
         AddDefaultSpaces(m_run, m_site);
+        // The inks of what was DeviceCMYK are mixed by a profile now.
+        m_site.has_bad_overprint_mode |= m_site.uses_cmyk && !m_run.IsPDFA1() && m_run.intent_components != 4;
         ReplacePostScript();
         MendGraphicsStates();
     }
@@ -451,7 +454,7 @@ void ContentCheck::MendGraphicsStates() {
             state->PutNumber("CA", 1);
         if (m_site.has_bad_fill_opacity)
             state->PutNumber("ca", 1);
-        if (m_site.has_bad_overprint_mode)
+        if (m_site.has_bad_overprint_mode && state->FindInt("OPM") != 0)
             state->PutNumber("OPM", 0);
     }
 }

@@ -65,8 +65,9 @@ bool FontCheck::MustRebuild() {
     }
     if (!m_font.IsEmbedded())
         return m_run.Report(e_PDFA3_4_1, &m_dict);
-    m_font.GetUnitsPerEm();  // opens the program, which reports damage
-    if (!m_font.IsEmbedded())
+    m_run.errors.ClearFlag(e_PDFA3_4_1);
+    m_font.GetUnitsPerEm();  // opens the program, which reports damage, and a program of another kind
+    if (!m_font.IsEmbedded() || m_run.errors.IsFlagged(e_PDFA3_4_1))
         return m_run.Converts();
 
     if (type == Font::e_TrueType && HasBadTrueTypeEncoding())
