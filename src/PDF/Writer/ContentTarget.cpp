@@ -94,10 +94,10 @@ public:
         const bool has_content =
             m_page.GetContents() && (m_page.GetContents()->IsStream() || !ElementsOf(m_page.GetContents()).empty());
         const bool wraps = has_content && m_mode == ElementWriter::e_overlay && !IsWrapped();
-        std::string content;
+        std::string closing = " Q ";  // not in the new stream, which may be taken out again
         for (size_t i = wraps ? CountOpenGroups(m_page) : 0; i > 0; --i)
-            content += " Q\r";
-        content += Common::AsText(out.GetData());
+            closing += " Q\r";
+        std::string content(Common::AsText(out.GetData()));
         for (size_t i = Replaces() ? 0 : open_groups + 1; i > 0; --i)
             content += " Q ";
 
@@ -112,7 +112,7 @@ public:
             return streams->PushFront(stream);
         if (wraps) {
             streams->PushFront(CreateMarkedStream(" q ", "_q"));
-            streams->PushBack(CreateMarkedStream(" Q ", "_Q"));
+            streams->PushBack(CreateMarkedStream(closing, "_Q"));
         }
         stream->PutBool("_qQ", true);
         return streams->PushBack(stream);
