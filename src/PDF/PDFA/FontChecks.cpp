@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/ByteSpan.h"
+#include "Common/Unicode.h"
 #include "Filters/FlateEncode.h"
 #include "PDF/Font/CIDFont.h"
 #include "PDF/Font/CMap/CMap.h"
@@ -302,6 +303,21 @@ bool HasActualText(const ContentSite& site, const Element& text) {
     return parent.IsValid() && parent.HasActualText();
 }
 
+/// Whether we draw any of the codes, or all are blanks anyway. Codes that mean something only in a font that isn't
+/// there must stay as they are, or their text would be gone for good.
+bool CanShow(const Font& font, const GlyphFontEmbedder::CodeSet& codes) {
+    bool has_text = false;
+    for (const uint64_t key : codes) {
+        const auto code = static_cast<uint32_t>(key) >> (8 * (4 - (key >> 32)));
+        char16_t unit = 0;
+        int count = 0;
+        if (font.IsVisible(code))
+            return true;
+        has_text |= !font.MapToUnicode(code, &unit, 1, count) || !Common::IsUnicodeSpace(unit);
+    }
+    return !has_text;
+}
+
 }  // namespace
 
 void CheckToUnicode(ComplianceContext& run, const Element& text) {
@@ -364,7 +380,8 @@ void RebuildFonts(ComplianceContext& run) {
             for (uint32_t code = 0; code < 256; ++code)
                 if (font.IsVisible(code))
                     record->codes.insert(uint64_t{1} << 32 | uint64_t{code} << 24);
-        embedder.ReplaceFont(*dict, record->codes, std::to_string(number));
+        if (CanShow(Font(dict), record->codes))
+            embedder.ReplaceFont(*dict, record->codes, std::to_string(number));
     }
     if (!fonts.empty())
         embedder.FreeOldFonts();
