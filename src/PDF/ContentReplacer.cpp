@@ -1,0 +1,43 @@
+#include "PDF/ContentReplacer.h"
+
+#include "Common/Exception.h"
+#include "PDF/Replace/PageRewriter.h"
+#include "SDF/DocImpl.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+
+ContentReplacer::ContentReplacer() : mp_replacements(std::make_unique<Replace::Replacements>()) {}
+ContentReplacer::~ContentReplacer() = default;
+
+void ContentReplacer::AddImage(const Rect& target_region, SDF::Obj* replacement_image) {
+    mp_replacements->images.push_back({target_region.Normalized(), replacement_image});
+}
+
+void ContentReplacer::AddText(const Rect& target_region, const UString& replacement_text) {
+    mp_replacements->texts.push_back({target_region.Normalized(), replacement_text, {}});
+}
+
+void ContentReplacer::AddString(const UString& template_text, const UString& replacement_text) {
+    mp_replacements->strings[template_text] = replacement_text;
+}
+
+void ContentReplacer::SetMatchStrings(const UString& start_str, const UString& end_str) {
+    mp_replacements->start = start_str;
+    mp_replacements->end = end_str;
+}
+
+void ContentReplacer::Process(const Page& page) {
+    VNX_CHECK(page.IsValid() && page.GetSDFObj()->GetDoc(), "The page is not valid");
+    const auto& doc = page.GetSDFObj()->GetDoc()->GetImpl().GetIdentifier();
+    if (mp_replacements->doc != doc)  // what was seen there means nothing here
+        for (Replace::TextRect& region : mp_replacements->texts)
+            region.style = {};
+    mp_replacements->doc = doc;
+
+    Replace::PageRewriter(page, *mp_replacements).Rewrite();
+    for (const Replace::TextRect& region : mp_replacements->texts)
+        Replace::WriteTextRect(page, region);
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+
+#include "Common/Export.h"
+#include "Common/UString.h"
+#include "PDF/Page.h"
+#include "PDF/Rect.h"
+
+namespace vnx::PDF {
+
+namespace Replace {
+struct Replacements;
+}
+
+/// Fills in pages that serve as templates:
+///
+///     ContentReplacer replacer;
+///     replacer.AddString(u"Name", u"Ann");  // for "[Name]" on the page
+///     replacer.Process(page);
+///
+/// One replacer serves any number of pages and documents; each page gets all that was added.
+class VNX_API ContentReplacer {
+public:
+    ContentReplacer();
+    ~ContentReplacer();
+
+    /// The picture that fills the region best is exchanged. The new one belongs to the page's document.
+    void AddImage(const Rect& target_region, SDF::Obj* replacement_image);
+    /// All text in the region gives way to the new one, which looks like the first that stood there. Where no page had
+    /// any so far, none is written. What doesn't fit into the region is left out.
+    void AddText(const Rect& target_region, const UString& replacement_text);
+    /// The name may have letters, digits, blanks, commas and underscores. What follows on the same line moves along.
+    void AddString(const UString& template_text, const UString& replacement_text);
+    /// What stands around the names: at first "[" and "]".
+    void SetMatchStrings(const UString& start_str, const UString& end_str);
+
+    /// A failure leaves the page as it was.
+    void Process(const Page& page);
+
+private:
+    std::unique_ptr<Replace::Replacements> mp_replacements;
+};
+
+}  // namespace vnx::PDF

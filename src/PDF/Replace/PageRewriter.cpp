@@ -1,0 +1,292 @@
+#include "PDF/Replace/PageRewriter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Common/Boxes.h"
+#include "Common/ByteSpan.h"
+#include "Common/Exception.h"
+#include "Common/ScopeExit.h"
+#include "PDF/Annots/TextInBox.h"
+#include "PDF/Content/ShadowElement.h"
+#include "PDF/Font/TextCodes.h"
+#include "PDF/PathBounds.h"
+#include "PDF/Writer/RewriteLevel.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF::Replace {
+
+using Common::Matrix2D;
+using SDF::Obj;
+
+namespace {
+
+/// How much of the box lies in the region, along the axis where that is less.
+double GetCoveredShare(const CommonRect& box, const CommonRect& region) {
+    const auto share = [](double gap, double size) { return size > 0 ? -gap / size : gap <= 0; };
+    return std::min(share(GapX(box, region), box.Width()), share(GapY(box, region), box.Height()));
+}
+
+double GetArea(const CommonRect& box) { return box.Width() * box.Height(); }
+
+/// How long a length along the line is on the page.
+double GetLineScale(const Element& text) {
+    const Matrix2D to_page = text.GetCTM() * text.GetTextMatrix();
+    return std::hypot(to_page.m_a, to_page.m_b);
+}
+
+int32_t GetOffset(const CharData& c, const Element& text) {
+    return static_cast<int32_t>(c.char_data - text.GetTextData().data());
+}
+
+/// Where the pen stands before a character, without the text rise, which is in force anyway.
+Point FindPen(const Element& text, const CharData& c) {
+    const GState& state = *text.GetGState();
+    Point shift{0, 0};
+    if (state.GetFont().GetType() == Font::e_Type0 && !state.GetFont().IsHorizontalMode())
+        state.GetFont().GetVerticalAdvance(c.char_code, shift.x, shift.y);
+    const double scale = state.GetFontSize() / 1000;
+    return {c.x + shift.x * scale * state.GetHorizontalScale() / 100, c.y + shift.y * scale - state.GetTextRise()};
+}
+
+void Capture(const TextState& state, const Element& text, SDF::SDFDoc& doc, bool is_removed, TextRect& region) {
+    const GState::Paint& paint = text.GetGState()->GetPaint(GState::e_fill);
+    CapturedStyle& style = region.style;
+    style.font = SDF::Identity(Font::Create(doc, state.font, region.text).GetSDFObj());
+    style.font_size = state.style.size;
+    for (int i = 0; i < 3; ++i)
+        style.rgb.Set(i, state.style.rgb[i] / 255.0);
+    const bool is_pattern = paint.color_space.GetType() == ColorSpace::e_pattern;
+    style.color_space = is_pattern ? ColorSpace::CreateDeviceRGB() : paint.color_space;
+    style.color = is_pattern ? style.rgb : paint.color;
+    style.is_of_removed_text = is_removed;
+}
+
+}  // namespace
+
+PageRewriter::PageRewriter(const Page& page, Replacements& replacements)
+    : m_page(page), m_doc(*page.GetSDFObj()->GetDoc()), m_replacements(replacements) {
+    if (!replacements.strings.empty())
+        m_placeholders = Placeholders(page, replacements);
+    if (m_placeholders.IsEmpty() && replacements.images.empty() && replacements.texts.empty())
+        return;
+    m_reader.Begin(page);
+    Survey();
+    m_reader.End();
+    m_placeholders.ShiftLines();
+    for (const Exchange& exchange : m_exchanges)
+        m_new_images[exchange.element] = exchange.image;
+}
+
+void PageRewriter::Rewrite() {
+    if (!HasChanges({0, 0}, m_place))
+        return;
+    m_place = {0, 0};
+    ElementWriter writer;
+    m_reader.Begin(m_page);
+    writer.Begin(m_page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
+    const Obj* content = RewriteLevel(m_reader, writer, [&](Element& element) { Write(element, writer); });
+    VNX_CHECK(content, "The page repeats its content too often");
+}
+
+// What will change
+
+void PageRewriter::Survey() {
+    while (const Element* element = m_reader.Next()) {
+        const int number = ++m_place.element;
+        if (element->GetType() == Element::e_text) {
+            SurveyText(*element);
+        } else if (element->GetType() == Element::e_image) {
+            SurveyImage(*element);
+        } else if (element->GetType() == Element::e_form) {
+            m_reader.FormBegin();
+            const Common::ScopeExit end([this] { m_reader.End(); });
+            Survey();
+            m_form_ends[number] = m_place;
+        }
+    }
+}
+
+void PageRewriter::SurveyText(const Element& text) {
+    const int32_t start = m_place.offset;
+    m_place.offset += static_cast<int32_t>(text.GetTextData().size());
+    if (text.GetChars().empty())
+        return;
+    for (const CharData& c : text.GetChars()) {
+        if (Placeholders::Placeholder* placeholder = m_placeholders.Find(start + GetOffset(c, text))) {
+            const GState& state = *text.GetGState();
+            placeholder->font = Font::Create(m_doc, state.GetFont(), placeholder->text);
+            placeholder->codes = EncodeText(placeholder->font, ToPaintedOrder(placeholder->text.View()).View());
+            ShadowElement measured(&text);
+            measured.GetGState()->SetFont(placeholder->font, state.GetFontSize());
+            measured.SetTextData(Common::AsBytes(placeholder->codes));
+            measured.UpdateTextMetrics();
+            placeholder->new_width = std::abs(measured.GetTextLength()) * GetLineScale(text);
+        }
+    }
+
+    CommonRect box;
+    const bool has_box = text.GetBBox(box);
+    for (TextRect& region : m_replacements.texts) {
+        if ((has_box && !BoxesTouch(box, region.rect)) || !GetTextElementInfo(text, m_text_state))
+            continue;
+        const bool is_removed =
+            std::ranges::any_of(text.GetChars(), [&](const CharData& c) { return IsInRegion(c, region); });
+        if (is_removed)
+            m_cut_texts.insert(m_place.element);
+        if (!region.style.font || (is_removed && !region.style.is_of_removed_text))
+            Capture(m_text_state, text, m_doc, is_removed, region);
+    }
+}
+
+void PageRewriter::SurveyImage(const Element& image) {
+    CommonRect box;
+    if (!image.GetBBox(box))
+        return;
+    for (const ImageRect& region : m_replacements.images) {
+        const double shared = GetArea(Intersection(box, region.rect));
+        if (shared == 0)
+            continue;
+        const double score = shared / GetArea(box) * shared / GetArea(region.rect);
+        const auto known = std::ranges::find(m_exchanges, region.image, &Exchange::image);
+        if (known == m_exchanges.end())
+            m_exchanges.push_back({region.image, score, m_place.element});
+        else if (score > known->score)
+            *known = {region.image, score, m_place.element};
+    }
+}
+
+/// A glyph goes when three tenths of it lie in the region, both ways.
+bool PageRewriter::IsInRegion(const CharData& c, const TextRect& region) const {
+    const CommonRect glyph = TransformRectBBox(m_text_state.matrix, GetGlyphBox(c, m_text_state));
+    return GetCoveredShare(glyph, region.rect) >= 0.3;
+}
+
+/// Elements count from the one behind `begin`.
+bool PageRewriter::HasChanges(const Place& begin, const Place& end) const {
+    const auto text = m_cut_texts.upper_bound(begin.element);
+    const auto image = m_new_images.upper_bound(begin.element);
+    return (text != m_cut_texts.end() && *text <= end.element) ||
+           (image != m_new_images.end() && image->first <= end.element) ||
+           m_placeholders.ChangesAny(begin.offset, end.offset);
+}
+
+// Writing
+
+void PageRewriter::Write(Element& element, ElementWriter& writer) {
+    ++m_place.element;
+    switch (element.GetType()) {
+        case Element::e_form:
+            return WriteForm(element, writer);
+        case Element::e_text:
+            return WriteText(element, writer);
+        case Element::e_text_begin:
+            m_is_displaced = false;
+            break;
+        case Element::e_text_new_line:
+            m_is_displaced = m_is_displaced && !element.HasTextMatrix();
+            break;
+        case Element::e_image:
+            if (const auto found = m_new_images.find(m_place.element); found != m_new_images.end())
+                element.SetXObject(found->second);
+            break;
+        default:
+            break;
+    }
+    writer.WriteElement(&element);
+}
+
+/// The form may be drawn elsewhere too, so what changes is a copy.
+void PageRewriter::WriteForm(Element& form, ElementWriter& writer) {
+    const Place end = m_form_ends.at(m_place.element);
+    if (HasChanges(m_place, end)) {
+        const Obj* source = form.GetXObject();
+        Obj* copy = m_doc.CreateIndirectStream();
+        for (const auto [key, value] : source->Entries())
+            if (const std::string_view name = key->GetNameView();
+                name != "Length" && name != "Filter" && name != "DecodeParms" && name != "DL")
+                copy->Put(name, value);
+        ElementWriter content;
+        m_reader.FormBegin();
+        content.Begin(copy);
+        VNX_CHECK(RewriteLevel(m_reader, content, [&](Element& element) { Write(element, content); }),
+                  "The page repeats its content too often");
+        form.SetXObject(copy);
+    }
+    m_place = end;
+    writer.WriteElement(&form);
+}
+
+std::vector<Placeholders::Fate> PageRewriter::DecideFates(const Element& text, int32_t start, bool is_cut) const {
+    std::vector<Placeholders::Fate> fates;
+    Placeholders::Fate fate;
+    for (const CharData& c : text.GetChars()) {
+        fate = m_placeholders.GetFate(start + GetOffset(c, text), fate);
+        const bool is_in_region = is_cut && std::ranges::any_of(m_replacements.texts, [&](const TextRect& region) {
+                                      return IsInRegion(c, region);
+                                  });
+        fates.push_back(is_in_region ? Placeholders::Fate{.is_removed = true} : fate);
+    }
+    return fates;
+}
+
+void PageRewriter::WriteText(Element& text, ElementWriter& writer) {
+    const int32_t start = m_place.offset;
+    m_place.offset += static_cast<int32_t>(text.GetTextData().size());
+    m_is_displaced = m_is_displaced && !text.HasTextMatrix();
+    const bool is_cut = m_cut_texts.contains(m_place.element) && GetTextElementInfo(text, m_text_state);
+    if (!m_is_displaced && !is_cut && !m_placeholders.ChangesAny(start, m_place.offset))
+        return writer.WriteElement(&text);
+
+    writer.WriteGStateChanges(&text);
+    m_is_displaced = true;
+    const std::span<const CharData> chars = text.GetChars();
+    const std::vector<Placeholders::Fate> fates = DecideFates(text, start, is_cut);
+    for (size_t i = 0, end; i < chars.size(); i = end) {
+        for (end = i + 1; end < chars.size() && fates[end] == fates[i];)
+            ++end;
+        if (!fates[i].is_removed)
+            WriteRun(text, chars.subspan(i, end - i), fates[i], writer);
+    }
+}
+
+void PageRewriter::WriteRun(const Element& text, std::span<const CharData> run, const Placeholders::Fate& fate,
+                            ElementWriter& writer) {
+    ShadowElement written(&text);
+    if (fate.replacement) {
+        written.GetGState()->SetFont(fate.replacement->font, text.GetGState()->GetFontSize());
+        written.SetTextData(Common::AsBytes(fate.replacement->codes));
+    } else {
+        const uint8_t* end = run.back().char_data + run.back().bytes;
+        written.SetTextData({run.front().char_data, end});
+    }
+    const Point pen = FindPen(text, run.front());
+    const double scale = GetLineScale(text);
+    const double shift = scale > 0 ? fate.shift / scale : 0;
+    written.SetTextMatrix(text.GetTextMatrix() * Matrix2D(1, 0, 0, 1, pen.x + shift, pen.y));
+    written.SetPosAdjustment(-written.GetInheritedAdjustment());
+    if (fate.replacement)
+        written.UpdateTextMetrics();
+    writer.WriteElement(&written);
+}
+
+void WriteTextRect(const Page& page, const TextRect& region) {
+    const CapturedStyle& style = region.style;
+    if (!style.font || region.text.Empty())
+        return;
+    const Font font(style.font);
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(page, ElementWriter::e_overlay, /*page_coord_sys=*/false);
+    Element* begin = builder.CreateTextBegin(font, style.font_size);
+    const bool has_space = !style.color_space.IsNull();
+    begin->GetGState()->SetFillColorSpace(has_space ? style.color_space : ColorSpace::CreateDeviceRGB());
+    begin->GetGState()->SetFillColor(has_space ? style.color : style.rgb);
+    writer.WriteElement(begin);
+    Annots::LayoutTextInBox({.rect = region.rect, .quadding = -1}, region.text, font, style.font_size, builder,
+                            &writer);
+    writer.WriteElement(builder.CreateTextEnd());
+    writer.End();
+}
+
+}  // namespace vnx::PDF::Replace

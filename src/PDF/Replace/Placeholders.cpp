@@ -1,0 +1,117 @@
+#include "PDF/Replace/Placeholders.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "PDF/Text/Search/SearchPattern.h"
+#include "PDF/TextExtractor.h"
+#include "PDF/TextSearch.h"
+
+namespace vnx::PDF::Replace {
+namespace {
+
+/// Spelled so that no character has a meaning of its own.
+std::u16string Escape(const UString& text) {
+    constexpr char16_t digits[] = u"0123456789abcdef";
+    std::u16string escaped;
+    for (const char16_t unit : text) {
+        escaped += u"\\x{";
+        for (int shift = 12; shift >= 0; shift -= 4)
+            escaped += digits[unit >> shift & 15];
+        escaped += u'}';
+    }
+    return escaped;
+}
+
+/// The shortest name, since an end made of letters could be part of a longer one.
+std::u16string GetPattern(const Replacements& replacements) {
+    return Escape(replacements.start) + (replacements.end.Empty() ? u"[\\d\\w,\\s]+" : u"[\\d\\w,\\s]+?") +
+           Escape(replacements.end);
+}
+
+double GetDistance(Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+}  // namespace
+
+Placeholders::Placeholders(const Page& page, const Replacements& replacements) {
+    TextExtractor extractor;
+    extractor.Begin(page);
+    mp_store = extractor.GetStore();
+    SearchPattern pattern(GetPattern(replacements), TextSearch::e_reg_expression | TextSearch::e_whole_word);
+    const SearchText text(mp_store, pattern.GetForm());
+    const size_t start = replacements.start.GetLength(), end = replacements.end.GetLength();
+    size_t position = 0;
+    while (const auto match = pattern.FindNext(text, position)) {
+        const TextRange raw = pattern.ToRaw(text, *match);
+        const std::u16string_view found = text.GetRaw(raw);
+        if (found.size() < start + end)
+            continue;
+        const auto entry = replacements.strings.find(UString(found.substr(start, found.size() - start - end)));
+        if (entry != replacements.strings.end())
+            Add(text.GetSourceOffsets(raw), entry->second);
+    }
+    if (IsEmpty())
+        return;
+    for (const int32_t offset : mp_store->GetSourceOffsets()) {
+        if (offset >= static_cast<int64_t>(m_is_known.size()))
+            m_is_known.resize(offset + 1);
+        if (offset >= 0)
+            m_is_known[offset] = true;
+    }
+}
+
+void Placeholders::Add(const std::vector<int32_t>& offsets, const UString& replacement) {
+    const auto first = std::ranges::find_if(offsets, [](int32_t offset) { return offset >= 0; });
+    if (first == offsets.end())
+        return;
+    for (const int32_t offset : offsets)
+        if (offset >= 0)
+            m_fates[offset] = {.is_removed = true};
+
+    const auto all = mp_store->GetSourceOffsets();
+    const size_t first_unit = std::ranges::find(all, *first) - all.begin();
+    size_t last_unit = first_unit;
+    for (size_t i = first_unit; i < all.size() && all[i] != TextExtractorImpl::e_line_end; ++i)
+        if (all[i] >= 0 && std::ranges::find(offsets, all[i]) != offsets.end())
+            last_unit = i;
+    // On text that is upside down, the corners of each character count the other way.
+    const TextQuad from = mp_store->GetCharQuads()[first_unit], to = mp_store->GetCharQuads()[last_unit];
+    Placeholder& placeholder = m_placeholders[*first];
+    placeholder.text = replacement;
+    placeholder.old_width = placeholder.new_width = std::max(GetDistance(from[0], to[1]), GetDistance(from[1], to[0]));
+    placeholder.first_unit = first_unit;
+    m_fates[*first] = {.replacement = &placeholder};
+}
+
+Placeholders::Placeholder* Placeholders::Find(int32_t offset) {
+    const auto found = m_placeholders.find(offset);
+    return found == m_placeholders.end() ? nullptr : &found->second;
+}
+
+void Placeholders::ShiftLines() {
+    for (const auto& [start, placeholder] : m_placeholders) {
+        const double shift = placeholder.new_width - placeholder.old_width;
+        const auto offsets = mp_store->GetSourceOffsets().subspan(placeholder.first_unit + 1);
+        int32_t previous = start;  // a ligature has one offset for several units
+        for (const int32_t offset : offsets) {
+            if (offset == TextExtractorImpl::e_line_end)
+                break;
+            if (offset >= 0 && std::exchange(previous, offset) != offset)
+                m_fates[offset].shift += shift;
+        }
+    }
+}
+
+Placeholders::Fate Placeholders::GetFate(int32_t offset, const Fate& previous) const {
+    if (offset >= static_cast<int64_t>(m_is_known.size()) || !m_is_known[offset])
+        return {.is_removed = previous.is_removed || previous.replacement, .shift = previous.shift};
+    const auto found = m_fates.find(offset);
+    return found == m_fates.end() ? Fate() : found->second;
+}
+
+bool Placeholders::ChangesAny(int32_t first, int32_t end) const {
+    const auto found = m_fates.lower_bound(first);
+    return found != m_fates.end() && found->first < end;
+}
+
+}  // namespace vnx::PDF::Replace

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <vector>
+
+#include "Common/ColorPt.h"
+#include "Common/CommonRect.h"
+#include "Common/UString.h"
+#include "PDF/Color/ColorSpace.h"
+
+namespace vnx::PDF::Replace {
+
+/// Of text that a region held. Handles on fonts and colour spaces turn empty when the document is saved, so the font
+/// is kept as its dictionary and the colour in two forms.
+struct CapturedStyle {
+    SDF::Obj* font = nullptr;  ///< made for the new text
+    double font_size = 0;
+    ColorSpace color_space;
+    ColorPt color, rgb;
+    bool is_of_removed_text = false;  ///< and not just of a neighbour that touches the region
+};
+
+struct TextRect {
+    CommonRect rect;  ///< normalised
+    UString text;
+    CapturedStyle style;
+};
+
+struct ImageRect {
+    CommonRect rect;  ///< normalised
+    SDF::Obj* image;
+};
+
+struct Replacements {
+    std::vector<TextRect> texts;
+    std::vector<ImageRect> images;
+    std::map<UString, UString> strings;
+    UString start = u"[", end = u"]";
+    std::array<uint8_t, 16> doc{};  ///< the identifier of the document whose styles were captured
+};
+
+}  // namespace vnx::PDF::Replace

@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "PDF/ContentReplacer.h"
+#include "PDF/Image/Image.h"
+#include "PDF/TextExtractor.h"
+#include "Support/DocChecks.h"
+#include "Support/Files.h"
+#include "Support/TextDoc.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+/// Each word with the place where it starts.
+std::string ListWords(const Page& page) {
+    TextExtractor extractor;
+    extractor.Begin(page);
+    std::string words;
+    for (auto line = extractor.GetFirstLine(); line.IsValid(); line = line.GetNextLine())
+        for (auto word = line.GetFirstWord(); word.IsValid(); word = word.GetNextWord())
+            words += word.GetString().ConvertToUtf8() + "@" + std::to_string(std::lround(word.GetBBox().x1)) + " ";
+    return words;
+}
+
+/// Of 300 by 300 points, with Courier as /F, a form as /Fm and a picture of 1 x 1 as /Im.
+std::unique_ptr<PDFDoc> MakeTemplate(const std::string& content, const std::string& form = "",
+                                     const std::string& form_entries = "") {
+    return MakeDoc(
+        OnePage(content,
+                "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding>>>> "
+                "/XObject <</Fm 5 0 R /Im 6 0 R>>",
+                {Stream("/Subtype /Form /BBox [0 0 300 300] " + form_entries, form),
+                 Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray", "x")},
+                "/MediaBox [0 0 300 300]"));
+}
+
+// A character of Courier is 6 units wide at the size of 10, and so it is in the font that stands in for it.
+TEST(ContentReplacer, FillsInPlaceholders) {
+    const std::string form = "BT /F 10 Tf 10 50 Td ([A] is) Tj ET";
+    const struct {
+        const char* what;
+        std::string content, expected;
+    } cases[] = {
+        {"what follows moves",    Lines("Dear [Name] and all\nof you"),                                 "Dear@10 Ann@40 and@64 all@88 of@10 you@28 "     },
+        {"to the right too",      Lines("[A] is"),                                                      "wide@10 text@40 is@70 "                         },
+        {"twice on a line",       Lines("[Name], [A] is"),                                              "Ann,@10 wide@40 text@70 is@100 "                },
+        {"in pieces",             "BT /F 10 Tf 10 50 Td [([N) 0 (ame) -100 (]) -500 (x)] TJ (y) Tj ET", "Ann@10 xy@33 "                                  },
+        {"larger, and raised",    "BT /F 5 Tf 2 0 0 2 10 50 Tm 3 Ts ([Name] x) Tj ET",                  "Ann@10 x@34 "                                   },
+        {"upside down",           "BT /F 10 Tf -1 0 0 -1 200 50 Tm ([Name] x) Tj ET",                   "Ann@182 x@170 "                                 },
+        {"what is not asked for", Lines("[name] [First-name] Name]"),                                   "[name]@10 [First-name]@52 Name]@130 "           },
+        {"in a form drawn twice", "/Fm Do 1 0 0 1 100 99 cm /Fm Do",                                    "wide@110 text@140 is@170 wide@10 text@40 is@70 "},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeTemplate(c.content, form);
+        ContentReplacer replacer;
+        replacer.AddString(u"Name", u"Ann");
+        replacer.AddString(u"A", u"wide text");
+        replacer.Process(doc->GetPage(1));
+        EXPECT_EQ(ListWords(doc->GetPage(1)), c.expected) << c.what;
+    }
+}
+
+TEST(ContentReplacer, LeavesTheRestAsItIs) {
+    const auto doc = MakeTemplate("1 0 0 rg " + Lines("[Name]") + "0 0 9 9 re f /Fm Do", "0 0 5 5 re f",
+                                  "/OC <</Type /OCG /Name (Layer)>> /Group <</S /Transparency>>");
+    const std::string old = ContentOf(doc->GetPage(1).GetContents());
+    ContentReplacer replacer;
+    replacer.AddString(u"Other", u"x");
+    replacer.AddText(Rect(200, 0, 300, 50), u"x");
+    replacer.AddImage(Rect(200, 0, 300, 50), doc->GetSDFDoc().GetObj(6));
+    replacer.Process(doc->GetPage(1));
+    EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), old);
+
+    replacer.AddString(u"Name", u"Ann");
+    replacer.Process(doc->GetPage(1));
+    const Page page = doc->GetPage(1);
+    EXPECT_EQ(ListWords(page), "Ann@10 ");
+    EXPECT_EQ(Syntax(page.GetResourceDict()->FindObj("XObject")), "<</Fm3 5 0 R>>") << ContentOf(page.GetContents());
+}
+
+TEST(ContentReplacer, ServesSeveralDocuments) {
+    const TempFolder folder;
+    ContentReplacer replacer;
+    replacer.SetMatchStrings(u"XX", u"YY");
+    replacer.AddString(u"Name", u"Ωμέγα");
+    replacer.AddString(u"First", u"Zoë");
+    replacer.AddText(Rect(0, 100, 300, 120), u"New words");
+    for (int i = 0; i < 2; ++i) {
+        const auto doc = MakeTextDoc({Lines("XXNameYY and XXFirstYY go") + Lines("old", 105), Lines("XXFirstYY")});
+        replacer.Process(doc->GetPage(1));
+        EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "Ωμέγα and Zoë go New words XXFirstYY");
+        replacer.Process(doc->GetPage(2));  // the save has completed the fonts
+        EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "Ωμέγα and Zoë go New words Zoë New words");
+    }
+}
+
+TEST(ContentReplacer, ReplacesWhatIsInARegion) {
+    const auto doc = MakeTemplate("0 0 1 rg " + Lines("Some words stay") + Lines("above", 220) +
+                                  "q 50 0 0 50 10 10 cm /Im Do Q q 50 0 0 50 100 10 cm /Im Do Q");
+    SDF::Obj* image = doc->GetSDFDoc().ImportObj(doc->GetSDFDoc().GetObj(6), true);
+    ContentReplacer replacer;
+    replacer.AddText(Rect(39, 195, 71, 209), u"hi");
+    replacer.AddImage(Rect(55, 0, 150, 60), image);
+    replacer.Process(doc->GetPage(1));
+    EXPECT_EQ(ListWords(doc->GetPage(1)), "above@10 Some@10 hi@39 stay@76 ");
+    const std::string content = ContentOf(doc->GetPage(1).GetContents());
+    EXPECT_NE(content.find("50 0 0 50 10 10 cm|/Im1 Do"), content.npos) << content;
+    const SDF::Obj* images = doc->GetPage(1).GetResourceDict()->FindObj("XObject");
+    EXPECT_EQ(SDF::Identity(images->FindObj("Im1")), doc->GetSDFDoc().GetObj(6));
+    EXPECT_EQ(SDF::Identity(images->FindObj("Im2")), SDF::Identity(image));
+    EXPECT_GT(content.rfind("0 0 1 rg"), content.find("/Im2 Do")) << content;
+}
+
+}  // namespace
+}  // namespace vnx::PDF
