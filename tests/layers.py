@@ -32,7 +32,7 @@ ROOMS = {
     "Stamp": "Stamper",
     "Flatten": "",
     "Optimize": "",
-    "Redact": "",
+    "Redact": "Redactor",
     "PDFA": "",
     "BitmapCache": "",
     "Download": "",

@@ -1,5 +1,6 @@
 #include "PDF/Flatten/KeptTextWriter.h"
 
+#include "PDF/Content/TextPen.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/DocImpl.h"
@@ -34,20 +35,6 @@ Attributes ListChanges(const GState& state) {
     for (int i = 0; i < GState::e_null; ++i)
         set[i] = state.IsChanged(GState::GStateAttribute{i});
     return set;
-}
-
-/// Where the pen stands before the first character, raised as the text is.
-Point FindPen(const Element& text) {
-    const GState& state = *text.GetGState();
-    const CharData& first = text.GetChars().front();
-    Point pen{first.x, first.y};
-    if (state.GetFont().GetType() == Font::e_Type0 && !state.GetFont().IsHorizontalMode()) {
-        Point shift{0, 0};
-        state.GetFont().GetVerticalAdvance(first.char_code, shift.x, shift.y);
-        const double scale = state.GetFontSize() / 1000;
-        pen = {pen.x + shift.x * scale * state.GetHorizontalScale() / 100, pen.y + shift.y * scale};
-    }
-    return pen;
 }
 
 }  // namespace
@@ -200,7 +187,7 @@ void KeptTextWriter::WriteStrokedText(const Element& text, Level& level, const M
 void KeptTextWriter::WriteRun(const Element& text, Level& level, const std::optional<Matrix2D>& matrix) {
     m_element.SetOwnedText(text.GetTextData());
     if (matrix) {
-        const Point pen = FindPen(text);
+        const Point pen = GetPenBefore(text, text.GetChars().front());
         m_element.SetTextMatrix(*matrix * Matrix2D(1, 0, 0, 1, pen.x, pen.y));
     } else {
         m_element.SetPosAdjustment(text.GetInheritedAdjustment() + text.GetPosAdjustment());

@@ -1,0 +1,94 @@
+// Blacks out every place of a word, in the text of the pages and in form fields and comments.
+
+#include <algorithm>
+#include <cctype>
+
+#include "CommandLine.h"
+#include "PDF/Annot.h"
+#include "PDF/Corvix.h"
+#include "PDF/Field.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Redactor.h"
+#include "PDF/TextSearch.h"
+
+using namespace vnx;
+
+namespace {
+
+bool Holds(const UString& text, const std::string& word) {
+    const auto is_same = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+    const std::string bytes = text.ConvertToUtf8();
+    return std::search(bytes.begin(), bytes.end(), word.begin(), word.end(), is_same) != bytes.end();
+}
+
+/// In any of its own texts: comments, captions, addresses.
+bool Holds(const SDF::Obj& obj, const std::string& word) {
+    const auto holds_word = [&](const SDF::Obj* part) { return !part->IsIndirect() && Holds(*part, word); };
+    if (obj.IsString())
+        return Holds(obj.GetAsPDFText(), word);
+    if (obj.IsArray())
+        return std::ranges::any_of(obj.Elements(), holds_word);
+    if (obj.IsDict())
+        for (const auto [key, value] : obj.Entries())
+            if (holds_word(value))
+                return true;
+    return false;
+}
+
+void AddPlacesInText(const PDF::PDFDoc& doc, const std::string& word, std::vector<PDF::Redactor::Redaction>& places) {
+    PDF::TextSearch search;
+    search.Begin(doc, UString::FromUtf8(word), PDF::TextSearch::e_highlight);
+    int page = 0;
+    UString found, around;
+    for (PDF::Highlights hit; search.Run(page, found, around, hit) == PDF::TextSearch::e_found;)
+        for (hit.Begin(doc); hit.HasNext(); hit.Next())
+            for (const PDF::QuadPoint& quad : hit.GetCurrentQuads()) {
+                const auto [left, right] = std::minmax({quad.p1.x, quad.p2.x, quad.p3.x, quad.p4.x});
+                const auto [bottom, top] = std::minmax({quad.p1.y, quad.p2.y, quad.p3.y, quad.p4.y});
+                places.emplace_back(hit.GetCurrentPageNumber(), PDF::Rect(left, bottom, right, top));
+            }
+}
+
+void AddAnnots(const PDF::PDFDoc& doc, const std::string& word, std::vector<PDF::Redactor::Redaction>& places) {
+    for (int number = 1; number <= doc.GetPageCount(); ++number) {
+        const PDF::Page page = doc.GetPage(number);
+        for (size_t i = 0; i < page.GetNumAnnots(); ++i) {
+            const PDF::Annot annot(page.GetAnnot(i));
+            if (!annot.IsValid())
+                continue;
+            const bool is_field = annot.GetType() == PDF::Annot::e_Widget;
+            if (!Holds(*annot.GetSDFObj()->Resolve(), word) &&
+                !(is_field && Holds(PDF::Field(annot.GetSDFObj()).GetValueAsString(), word)))
+                continue;
+            if (annot.GetType() == PDF::Annot::e_Link)  // what it stands on has the word or not
+                annot.GetSDFObj()->Erase("A");
+            else
+                places.emplace_back(number, annot.GetRect());
+        }
+    }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    const CommandLine arguments(argc, argv, 3, "redact [--password P] WORD FILE.pdf OUT.pdf");
+    Corvix::Initialize();
+
+    PDF::PDFDoc doc(UString::FromUtf8(arguments.GetFile(1)));
+    if (!doc.InitStdSecurityHandler(arguments.Get("--password").c_str()))
+        throw std::runtime_error("wrong password");
+
+    std::vector<PDF::Redactor::Redaction> places;
+    AddPlacesInText(doc, arguments.GetFile(0), places);
+    AddAnnots(doc, arguments.GetFile(0), places);
+    PDF::Redactor::Appearance black;
+    black.PositiveOverlayColor = PDF::ColorPt(0, 0, 0);
+    PDF::Redactor::Redact(doc, places, black, /*ext_neg_mode=*/false, /*page_coord_sys=*/false);
+
+    doc.Save(UString::FromUtf8(arguments.GetFile(2)), SDF::SDFDoc::e_remove_unused);
+    std::printf("%zu places\n", places.size());
+    PrintDamage(doc.GetSDFDoc());
+    return 0;
+} catch (const std::exception& error) {
+    return Fail(error);
+}

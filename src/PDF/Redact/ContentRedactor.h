@@ -1,0 +1,78 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <set>
+#include <utility>
+
+#include "PDF/Content/ElementBuilderImpl.h"
+#include "PDF/ElementReader.h"
+#include "PDF/ElementWriter.h"
+#include "PDF/Redact/Coverage.h"
+
+namespace vnx::PDF::Redact {
+
+/// Writes the content of a page again without what its redactions remove, and so all that it draws with: forms, images,
+/// soft masks. What can't be measured or cut goes whole. Throws where the content can't be read to its end.
+class ContentRedactor {
+public:
+    /// The places of what is removed are added to `redactions` if `keeps_regions`.
+    ContentRedactor(SDF::SDFDoc& doc, PageRedactions& redactions, bool keeps_regions);
+
+    void RewritePage(const Page& page);
+
+private:
+    /// Marked content that is open, with the texts that stand for it.
+    struct Mark {
+        SDF::Obj* properties;  ///< of this mark alone; null when they have no such texts
+        SDF::Obj* struct_element;
+        bool has_lost = false;
+    };
+    /// The page, or something that it draws.
+    struct Level {
+        ElementWriter& writer;
+        size_t first_mark;
+        int hidden_groups = 0;     ///< open since a clip has vanished that hid all that follows
+        bool is_pen_right = true;  ///< text can go on where the text before it ended
+        bool has_clip_text = false, keeps_clip_text = false;
+    };
+    /// A form or soft mask where it lies, and the size of text that it may take over.
+    using Place = std::pair<const SDF::Obj*, std::array<double, 7>>;
+
+    void Rewrite(ElementWriter& writer);
+    void RewriteStream(SDF::Obj& stream, const Common::Matrix2D& matrix, double font_size,
+                       const std::function<void()>& enter);
+    void WriteElement(Element& element, Level& level);
+    void PassHiddenElement(Element& element, Level& level);
+    void WritePath(Element& path, Level& level);
+    void WritePathRemainder(Element& path, const Common::Outlines& kept_area, Level& level);
+    void WriteText(Element& text, Level& level);
+    void WriteRun(const Element& text, std::span<const CharData> chars, Level& level);
+    void WriteImage(Element& image, Level& level);
+    void WriteForm(Element& form, Level& level);
+    void WriteShading(Element& shading, Level& level);
+    void WriteClip(const Element& source, const Common::Outlines& area, Level& level);
+    void BeginMark(Element& mark, Level& level);
+    void EndMark(Element& mark, Level& level);
+    void Drop(const Element& element, Level& level);
+    void HideRestOfGroup(Level& level);
+
+    RedactionCoverage Classify(const Element& element) const;
+    void RedactSoftMask(const Element& element);
+    bool HasPictureInPattern(const Element& element);
+    void NoteLoss();
+    void KeepRegion(const Element& element);
+
+    SDF::SDFDoc& m_doc;
+    PageRedactions& m_redactions;
+    const bool m_keeps_regions;
+    const Common::Outlines m_kept_area;  ///< on the page
+
+    ElementReader m_reader;
+    ElementBuilderImpl m_element;
+    std::vector<Mark> m_marks;
+    std::set<const SDF::Obj*> m_open_streams;
+    std::set<Place> m_done;
+};
+
+}  // namespace vnx::PDF::Redact

@@ -1,0 +1,267 @@
+#include "PDF/Redact/ImageRedactor.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "Common/Exception.h"
+#include "PDF/Image/Image.h"
+#include "PDF/Image/ImageGeometry.h"
+#include "PDF/Image/SampleConverters.h"
+#include "SDF/ObjSet.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF::Redact {
+
+using Common::Matrix2D;
+using SDF::Obj;
+
+namespace {
+
+/// Corners that lie on the border of a pixel don't touch the next one.
+constexpr double e_rounding = 1e-6;
+
+struct Raster {
+    Raster(int width, int height, int components)
+        : width(width),
+          height(height),
+          components(components),
+          samples(ImageGeometry(width, height, components, 8).GetDataSize()) {
+        VNX_CHECK(width > 0 && height > 0, "Bad image size");
+    }
+    uint8_t* GetPixel(int x, int y) { return samples.data() + (size_t(y) * width + x) * components; }
+
+    int width, height, components;
+    std::vector<uint8_t> samples;
+};
+
+struct Span {
+    double left, right;
+};
+
+void Extend(std::optional<Span>& span, double x) {
+    span = span ? Span{std::min(span->left, x), std::max(span->right, x)} : Span{x, x};
+}
+
+/// An area in pixels, of which the first row is the lowest.
+using Area = std::array<Point, 4>;
+
+/// Where a horizontal line crosses the area.
+std::optional<Span> GetCrossing(const Area& area, double y) {
+    std::optional<Span> span;
+    for (size_t i = 0; i < area.size(); ++i) {
+        const Point &a = area[i], &b = area[(i + 1) % area.size()];
+        if (std::min(a.y, b.y) > y || std::max(a.y, b.y) < y)
+            continue;
+        if (a.y == b.y) {
+            Extend(span, a.x);
+            Extend(span, b.x);
+        } else {
+            Extend(span, a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
+        }
+    }
+    return span;
+}
+
+/// The pixels of a row that the area touches, as the first and the one behind the last.
+std::pair<int, int> GetTouchedPixels(const Area& area, int row, int width) {
+    const double bottom = row + e_rounding, top = row + 1 - e_rounding;
+    std::optional<Span> touched;
+    for (const double y : {bottom, top})
+        if (const auto crossing = GetCrossing(area, y)) {
+            Extend(touched, crossing->left);
+            Extend(touched, crossing->right);
+        }
+    for (const Point& corner : area)
+        if (corner.y > bottom && corner.y < top)
+            Extend(touched, corner.x);
+    if (!touched)
+        return {0, 0};
+    const double end = width;
+    return {static_cast<int>(std::clamp(std::floor(touched->left + e_rounding), 0.0, end)),
+            static_cast<int>(std::clamp(std::ceil(touched->right - e_rounding), 0.0, end))};
+}
+
+/// Those that lie wholly within it.
+std::pair<int, int> GetInnerPixels(const Area& area, int row, int width) {
+    const auto low = GetCrossing(area, row + e_rounding), high = GetCrossing(area, row + 1 - e_rounding);
+    if (!low || !high)
+        return {0, 0};
+    const double end = width;
+    const double first = std::ceil(std::max(low->left, high->left) - e_rounding);
+    const double last = std::floor(std::min(low->right, high->right) + e_rounding);
+    return {static_cast<int>(std::clamp(first, 0.0, end)), static_cast<int>(std::clamp(last, 0.0, end))};
+}
+
+std::vector<Area> GetAreas(const std::vector<Redactor::Redaction>& redactions, const Matrix2D& to_pixels) {
+    std::vector<Area> areas;
+    for (const auto& redaction : redactions) {
+        const Rect& r = redaction.bbox;
+        areas.push_back({to_pixels.Mult({r.x1, r.y1}), to_pixels.Mult({r.x2, r.y1}), to_pixels.Mult({r.x2, r.y2}),
+                         to_pixels.Mult({r.x1, r.y2})});
+    }
+    return areas;
+}
+
+/// Gives each sample that the redactions touch the value `fill`.
+void Paint(Raster& raster, const Matrix2D& to_page, const PageRedactions& redactions, uint8_t fill) {
+    const Matrix2D to_pixels = Matrix2D(raster.width, 0, 0, raster.height, 0, 0) * to_page.Inverse();
+    const std::vector<Area> removed = GetAreas(redactions.positive, to_pixels);
+    const std::vector<Area> kept = GetAreas(redactions.negative, to_pixels);
+    std::vector<char> is_removed(raster.width);
+    const auto mark = [&](std::pair<int, int> pixels, char value) {
+        for (int x = pixels.first; x < pixels.second; ++x)
+            is_removed[x] = value;
+    };
+    for (int row = 0; row < raster.height; ++row) {
+        std::ranges::fill(is_removed, !kept.empty());
+        for (const Area& area : kept)
+            mark(GetInnerPixels(area, row, raster.width), false);
+        for (const Area& area : removed)
+            mark(GetTouchedPixels(area, row, raster.width), true);
+        for (int x = 0; x < raster.width; ++x)
+            if (is_removed[x])
+                std::fill_n(raster.GetPixel(x, raster.height - 1 - row), raster.components, fill);
+    }
+}
+
+/// Where the data ends early, the rest has the value `missing`.
+Raster Read(const ImageBase& image, PixelLayout layout, uint8_t missing) {
+    SampleConverter converter(layout, ImageSamples::Of(image), /*clear_masked=*/false);
+    Raster raster(image.GetImageWidth(), image.GetImageHeight(), converter.GetPixelBytes());
+    std::ranges::fill(raster.samples, missing);
+    for (int y = 0; y < raster.height; ++y)
+        if (converter.ReadRow(raster.GetPixel(0, y)) < static_cast<size_t>(raster.width))
+            break;
+    return raster;
+}
+
+/// One bit for each sample: set from the middle of the range on.
+std::vector<uint8_t> Pack(const Raster& raster) {
+    const size_t row_length = (size_t(raster.width) + 7) / 8;
+    std::vector<uint8_t> bits(row_length * raster.height);
+    for (int y = 0; y < raster.height; ++y)
+        for (int x = 0; x < raster.width; ++x)
+            if (raster.samples[size_t(y) * raster.width + x] >= 127)
+                bits[y * row_length + x / 8] |= 0x80 >> x % 8;
+    return bits;
+}
+
+/// Takes the last component off, and gives it back as a raster of its own.
+Raster SplitOffAlpha(Raster& raster) {
+    Raster alpha(raster.width, raster.height, 1), colors(raster.width, raster.height, raster.components - 1);
+    const size_t pixel_count = alpha.samples.size();
+    for (size_t i = 0; i < pixel_count; ++i) {
+        const uint8_t* pixel = raster.samples.data() + i * raster.components;
+        std::copy_n(pixel, colors.components, colors.samples.data() + i * colors.components);
+        alpha.samples[i] = pixel[colors.components];
+    }
+    raster = std::move(colors);
+    return alpha;
+}
+
+PixelLayout ChooseLayout(const ImageBase& image) {
+    if (image.IsImageMask())
+        return PixelLayout::e_gray;
+    const ColorSpace space = image.GetImageColorSpace();
+    switch (space.GetType()) {
+        case ColorSpace::e_device_gray:
+        case ColorSpace::e_cal_gray:
+            return PixelLayout::e_gray;
+        case ColorSpace::e_device_cmyk:
+            return PixelLayout::e_cmyk;
+        case ColorSpace::e_icc:
+            return space.GetComponentNum() == 1   ? PixelLayout::e_gray
+                   : space.GetComponentNum() == 4 ? PixelLayout::e_cmyk
+                                                  : PixelLayout::e_rgb;
+        default:
+            return PixelLayout::e_rgb;
+    }
+}
+
+/// Photographs stay JPEG files; all else keeps every sample.
+const Obj* ChooseEncoder(const ImageBase& image, SDF::ObjSet& hints) {
+    const Obj* xobject = image.GetImageXObject();
+    if (xobject && Image(image.GetImageXObject()).GetCompressionType() == e_comp_dct)
+        return nullptr;
+    Obj* encoder = hints.CreateArray();
+    encoder->PushBackName("Flate");
+    return encoder;
+}
+
+Obj* CreateStencil(SDF::SDFDoc& doc, const Raster& raster) {
+    SDF::ObjSet hints;
+    Obj* encoder = hints.CreateArray();
+    encoder->PushBackName("Flate");
+    return Image::CreateImageMask(doc, Pack(raster), raster.width, raster.height, encoder).GetSDFObj();
+}
+
+/// The masks paint nothing where something was removed.
+void PutMasks(SDF::SDFDoc& doc, const ImageBase& image, const Matrix2D& to_page, const PageRedactions& redactions,
+              Obj& redacted) {
+    if (Obj* soft_mask = image.GetSoftMask(); soft_mask && soft_mask->IsStream()) {
+        SDF::ObjSet hints;
+        Obj* encoder = hints.CreateArray();
+        encoder->PushBackName("Flate");
+        Raster raster = Read(Image(soft_mask), PixelLayout::e_gray, 255);
+        Paint(raster, to_page, redactions, 0);
+        Obj* mask = Image::CreateSoftMask(doc, raster.samples, raster.width, raster.height, 8, encoder).GetSDFObj();
+        if (const Obj* matte = soft_mask->FindObj("Matte"))
+            mask->Put("Matte", matte);
+        redacted.Put("SMask", mask);
+    } else if (Obj* mask = image.GetMask(); mask && mask->IsStream()) {
+        Raster raster = Read(Image(mask), PixelLayout::e_gray, 0);
+        Paint(raster, to_page, redactions, 255);
+        redacted.Put("Mask", CreateStencil(doc, raster));
+    }
+}
+
+}  // namespace
+
+Obj* RedactImage(SDF::SDFDoc& doc, const ImageBase& image, const Matrix2D& to_page, const PageRedactions& redactions) {
+    const bool is_stencil = image.IsImageMask();
+    const bool has_color_key = !is_stencil && !image.GetSoftMask() && image.GetMask() && image.GetMask()->IsArray();
+    const PixelLayout layout = has_color_key ? PixelLayout::e_rgba : ChooseLayout(image);
+    const bool is_bilevel = layout == PixelLayout::e_gray && image.GetBitsPerComponent() == 1;
+    const uint8_t white = layout == PixelLayout::e_cmyk ? 0 : 255;
+
+    Raster raster = Read(image, layout, white);
+    std::optional<Raster> alpha;
+    if (has_color_key)
+        alpha = SplitOffAlpha(raster);
+    Paint(raster, to_page, redactions, white);
+
+    Obj* redacted = nullptr;
+    if (is_stencil) {
+        redacted = CreateStencil(doc, raster);
+    } else {
+        SDF::ObjSet hints;
+        const Obj* encoder = ChooseEncoder(image, hints);
+        const ColorSpace space = raster.components == 1   ? ColorSpace::CreateDeviceGray()
+                                 : raster.components == 4 ? ColorSpace::CreateDeviceCMYK()
+                                                          : ColorSpace::CreateDeviceRGB();
+        const std::vector<uint8_t> bits = is_bilevel ? Pack(raster) : std::vector<uint8_t>();
+        redacted = Image::Create(doc, is_bilevel ? bits : raster.samples, raster.width, raster.height,
+                                 is_bilevel ? 1 : 8, space, encoder)
+                       .GetSDFObj();
+        PutMasks(doc, image, to_page, redactions, *redacted);
+        if (alpha) {  // a stencil hides where it is set
+            for (uint8_t& value : alpha->samples)
+                value = 255 - value;
+            redacted->Put("Mask", CreateStencil(doc, *alpha));
+        }
+    }
+
+    const Obj* old = image.GetImageXObject();
+    if (!old)
+        return redacted;
+    for (const char* key : {"Intent", "Interpolate", "OC", "StructParent"})
+        if (const Obj* value = old->FindObj(key))
+            redacted->Put(key, value);
+    const uint32_t number = old->GetObjNum();
+    doc.Swap(number, redacted->GetObjNum());
+    return doc.GetObj(number);
+}
+
+}  // namespace vnx::PDF::Redact

@@ -1,0 +1,143 @@
+#include "PDF/Redact/PageTraces.h"
+
+#include <algorithm>
+#include <set>
+#include <vector>
+
+#include "PDF/PDFDoc.h"
+#include "PDF/PageIterator.h"
+#include "SDF/DocImpl.h"
+#include "SDF/NumberTree.h"
+#include "SDF/ObjGraph.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF::Redact {
+
+using SDF::Obj;
+
+namespace {
+
+constexpr const char* e_replacement_texts[] = {"ActualText", "Alt", "E"};
+
+void EraseAllEntries(Obj& dict) {
+    while (dict.DictBegin() != dict.DictEnd())
+        dict.Erase(dict.DictBegin());
+}
+
+CommonRect ReadRect(const Obj& annot) {
+    Obj* rect = annot.FindArray("Rect");
+    return rect && rect->Size() >= 4 ? Rect(rect).Normalized() : CommonRect();
+}
+
+/// Of a reference.
+void EraseElement(Obj& array, const Obj* value) {
+    for (size_t i = array.Size(); i-- > 0;)
+        if (array.GetAt(i)->IsEqual(value))
+            array.EraseAt(i);
+}
+
+/// Empties a widget's dictionary, and takes it and each field above it that has nothing else out of the form.
+void RemoveWidget(SDF::SDFDoc& doc, Obj* node) {
+    Obj* form = doc.GetRoot()->FindDict("AcroForm");
+    if (form)
+        form->Erase("XFA");  // repeats the values
+    for (std::set<const Obj*> seen; node && seen.insert(SDF::Identity(node)).second;) {
+        Obj* parent = node->FindDict("Parent");
+        const Obj* owner = parent ? parent : form;
+        Obj* siblings = owner ? owner->FindArray(parent ? "Kids" : "Fields") : nullptr;
+        EraseAllEntries(*node);
+        if (siblings)
+            EraseElement(*siblings, node);
+        node = parent && siblings && siblings->Size() == 0 ? parent : nullptr;
+    }
+}
+
+void EraseStructTextsOf(SDF::SDFDoc& doc, const Obj& annot) {
+    const Obj* root = doc.GetRoot()->FindDict("StructTreeRoot");
+    Obj* tree = root ? root->FindDict("ParentTree") : nullptr;
+    const int key = annot.FindInt("StructParent", -1);
+    if (Obj* element = tree && key >= 0 ? SDF::NumberTree(tree).GetValue(key) : nullptr; element && element->HasDict())
+        EraseStructTexts(element);
+}
+
+std::vector<SDF::Indirect*> ListUnused(const SDF::SDFDoc& doc) {
+    std::vector<SDF::Indirect*> all;
+    for (uint32_t number = 1; number < doc.XRefSize(); ++number)
+        if (SDF::Indirect* record = doc.GetImpl().GetObj(number); record->GetObjNum() == number && !record->IsFree())
+            all.push_back(record);
+    return SDF::SelectUnreferenced(doc, std::move(all));
+}
+
+}  // namespace
+
+bool HasReplacementText(const Obj& dict) {
+    return std::ranges::any_of(e_replacement_texts, [&](const char* key) { return dict.HasKey(key); });
+}
+
+void EraseReplacementText(Obj& dict) {
+    for (const char* key : e_replacement_texts)
+        if (dict.HasKey(key))
+            dict.Erase(key);
+}
+
+void EraseStructTexts(Obj* element) {
+    for (std::set<const Obj*> seen; element && seen.insert(SDF::Identity(element)).second;
+         element = element->FindDict("P"))
+        EraseReplacementText(*element);
+}
+
+void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions) {
+    Obj* annots = page.GetAnnots();
+    for (size_t i = annots ? annots->Size() : 0; i-- > 0;) {
+        if (i >= annots->Size())  // a pop-up has gone with its annotation
+            continue;
+        const Obj* entry = annots->GetAt(i);
+        if (entry->IsDict() && entry->Size() > 0 && ClassifyBox(ReadRect(*entry), redactions) == e_untouched)
+            continue;
+        const SDF::ObjPtr annot = annots->TakeAt(i);
+        if (!annot->IsDict())
+            continue;
+        EraseStructTextsOf(doc, *annot);
+        if (Obj* popup = annot->FindDict("Popup"); popup && popup->IsIndirect()) {
+            EraseAllEntries(*popup);
+            EraseElement(*annots, popup);
+        }
+        // Replies and others may still refer to it.
+        if (annot->FindName("Subtype") == "Widget")
+            RemoveWidget(doc, annot.get());
+        else
+            EraseAllEntries(*annot);
+    }
+}
+
+void ErasePrivateData(Page page) {
+    for (const char* key : {"Thumb", "PieceInfo"})
+        if (page.GetSDFObj()->HasKey(key))
+            page.GetSDFObj()->Erase(key);
+}
+
+void EraseUnusedInheritedResources(PDFDoc& doc) {
+    std::set<const Obj*> used;
+    std::set<Obj*> nodes;
+    for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page) {
+        used.insert(SDF::Identity(page->FindInheritedAttribute("Resources")));
+        for (const PageIterator::Level& level : page.GetPath())
+            nodes.insert(level.node);
+    }
+    for (Obj* node : nodes)
+        if (const Obj* resources = node->FindObj("Resources"); resources && !used.contains(SDF::Identity(resources)))
+            node->Erase("Resources");
+}
+
+LeftoverCollector::LeftoverCollector(SDF::SDFDoc& doc) : m_doc(doc) {
+    const std::vector<SDF::Indirect*> unused = ListUnused(doc);
+    m_unused_before.insert(unused.begin(), unused.end());
+}
+
+void LeftoverCollector::Free() {
+    for (SDF::Indirect* record : ListUnused(m_doc))
+        if (!m_unused_before.contains(record))
+            m_doc.GetImpl().FreeObj(record);
+}
+
+}  // namespace vnx::PDF::Redact

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "PDF/Page.h"
+#include "PDF/Redact/Coverage.h"
+
+namespace vnx::SDF {
+class Indirect;
+class SDFDoc;
+}  // namespace vnx::SDF
+
+/// What a document holds of a page's content beside the content itself.
+namespace vnx::PDF::Redact {
+
+/// Whether a dictionary has a text that stands for content: what it says, describes or abbreviates.
+bool HasReplacementText(const SDF::Obj& dict);
+void EraseReplacementText(SDF::Obj& dict);
+/// Does so for a structure element and those above it. Null: does nothing.
+void EraseStructTexts(SDF::Obj* struct_element);
+
+/// Removes the annotations that the redactions touch, with their pop-ups, and the fields that have no widget left.
+void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions);
+/// The page's thumbnail, and what other programs keep with it.
+void ErasePrivateData(Page page);
+
+/// Pages that were written anew have resources of their own; what the old ones name would stay.
+void EraseUnusedInheritedResources(PDFDoc& doc);
+
+/// Frees what a document stops to use while this lives.
+class LeftoverCollector {
+public:
+    explicit LeftoverCollector(SDF::SDFDoc& doc);
+    void Free();
+
+private:
+    SDF::SDFDoc& m_doc;
+    std::unordered_set<const SDF::Indirect*> m_unused_before;
+};
+
+}  // namespace vnx::PDF::Redact

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "Common/ColorPt.h"
+#include "Common/Export.h"
+#include "Common/UString.h"
+#include "PDF/Font/Font.h"
+#include "PDF/Rect.h"
+
+namespace vnx::PDF {
+
+class PDFDoc;
+
+/// Removes what lies in some areas of the pages for good: text, lines, pixels, annotations and form fields, and not
+/// only from sight. What can't be cut goes whole. Titles, bookmarks, metadata and attached files aren't looked at.
+class VNX_API Redactor {
+public:
+    struct Redaction {
+        Redaction(int32_t page_num, const Rect& bbox, bool negative = false, const UString& text = {})
+            : page_num(page_num), bbox(bbox.Normalized()), negative(negative), text(text) {}
+
+        int32_t page_num;  ///< from 1
+        Rect bbox;
+        bool negative;  ///< keeps what lies inside, and removes the rest of the page
+        UString text;   ///< shown over the place
+    };
+
+    /// How the places are marked. Colours are RGB.
+    struct Appearance {
+        bool Overlay = true;
+        ColorPt PositiveOverlayColor{0, 1, 0};
+        ColorPt NegativeOverlayColor{1, 0, 0};
+        bool Border = true;
+        bool OverlayText = true;
+        PDF::Font Font;  ///< one is found when it is empty
+        double MinFontSize = 2;
+        double MaxFontSize = 24;
+        ColorPt TextColor{0, 0, 0};
+        int32_t HorizTextAlignment = -1;  ///< negative: left, 0: centred, positive: right
+        int32_t VertTextAlignment = 1;    ///< negative: bottom, 0: centred, positive: top
+        bool ShowRedactedContentRegions = false;
+        ColorPt RedactedContentColor{0.3, 0.3, 0.3};
+    };
+
+    /// With `ext_neg_mode`, one negative redaction blanks all pages that have none. With `page_coord_sys` the areas are
+    /// those of the page as displayed, from its lower left corner; else of its default user space. The next save is a
+    /// full one.
+    ///
+    /// Where content can't be read or written back whole this throws, and the document must not be passed on: pages may
+    /// be done or not.
+    static void Redact(PDFDoc& doc, const std::vector<Redaction>& red_arr, const Appearance& app,
+                       bool ext_neg_mode = true, bool page_coord_sys = true);
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include "Common/Exception.h"
+#include "Common/Limits.h"
+#include "PDF/Redactor.h"
+#include "Support/DocChecks.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+constexpr const char* e_font = "/Type /Font /Subtype /Type1 /BaseFont /Courier";
+
+Redactor::Appearance Bare() {
+    Redactor::Appearance appearance;
+    appearance.Overlay = false;
+    return appearance;
+}
+
+void Remove(PDFDoc& doc, const Rect& area) {
+    Redactor::Redact(doc,
+                     {
+                         {1, area}
+    },
+                     Bare(), false, false);
+}
+
+std::string ContentAfter(const std::string& content, const Rect& area, bool negative = false) {
+    const auto doc = MakeDoc(OnePage(content, "/Font <</F 5 0 R>>", {e_font}));
+    Redactor::Redact(*doc,
+                     {
+                         {1, area, negative}
+    },
+                     Bare(), false, false);
+    return ContentOf(doc->GetPage(1).GetContents());
+}
+
+/// All that the saved file holds, streams decoded.
+std::string Dump(PDFDoc& doc, unsigned flags = 0) {
+    const TempFolder folder;
+    const std::string path = SaveIn(folder, doc, flags);
+    return RunProgram({"qpdf", "--qdf", "--object-streams=disable", path, "-"}).output;
+}
+
+// clang-format off
+
+TEST(Redactor, KeepsWhatLiesOutside) {
+    const struct {
+        const char *what, *content;
+        Rect area;
+        const char* expected;
+    } cases[] = {
+        {"glyph by glyph", "BT /F 10 Tf 10 10 Td (abcd) Tj ET", {16, 0, 28, 30},
+         "BT|/F0 10 Tf|10 10 Td|1 0 0 1 10 10 Tm|(a) Tj|1 0 0 1 28 10 Tm|(d) Tj|ET|"},
+        {"text behind text that has gone", "BT /F 10 Tf (ab) Tj (cd) Tj ET", {0, 0, 12, 30},
+         "BT|1 0 0 1 12 0 Tm|/F0 10 Tf|(cd) Tj|ET|"},
+        {"the transform of what has gone", "q 2 0 0 2 0 0 cm 1 1 2 2 re f 20 20 2 2 re f Q", {0, 0, 9, 9},
+         "q|2 0 0 2 0 0 cm|20 20 2 2 re|f|Q|"},
+        {"part of a line", "0 5 m 100 5 l S", {40, 0, 60, 10},
+         "q|100000 100000 m|-100000 100000 l|-100000 -100000 l|100000 -100000 l|h|40 0 m|40 10 l|60 10 l|60 0 l|h|W*|n|"
+         "0 5 m|40 5 l|S|60 5 m|100 5 l|S|Q|"},
+        {"nothing that a vanished clip had hidden", "q 1 1 2 2 re W n 0 0 50 50 re f Q 60 60 1 1 re f", {0, 0, 9, 9},
+         "q|Q|60 60 1 1 re|f|"},
+        {"marks in order", "/P BMC 1 1 2 2 re f EMC", {0, 0, 9, 9}, "/P BMC|EMC|"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(ContentAfter(c.content, c.area), c.expected) << c.what;
+}
+
+TEST(Redactor, LeavesNothingInTheFile) {
+    const struct {
+        const char* what;
+        std::vector<std::string> objects;
+    } cases[] = {
+        {"text", OnePage("BT /F 10 Tf 10 10 Td (SECRET) Tj ET", "/Font <</F 5 0 R>>", {e_font})},
+        {"invisible text", OnePage("BT /F 10 Tf 3 Tr 10 10 Td (SECRET) Tj ET", "/Font <</F 5 0 R>>", {e_font})},
+        {"text in a font without a box",
+         OnePage("BT /F 10 Tf 10 10 Td (SECRET) Tj ET", "/Font <</F 5 0 R>>",
+                 {"/Type /Font /Subtype /Type3 /FontBBox [0 0 0 0] /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65 "
+                  "/Widths [0] /Encoding <</Differences [65 /A]>> /CharProcs <</A 6 0 R>>", Stream("", "0 0 d0")})},
+        {"a form drawn twice",
+         OnePage("q 1 0 0 1 0 60 cm /X Do Q /X Do", "/XObject <</X 6 0 R>>",
+                 {e_font, Stream("/Subtype /Form /Resources <</Font <</F 5 0 R>>>>",
+                                 "BT /F 10 Tf 10 10 Td (SECRET) Tj ET")})},
+        {"a form that is cut off",
+         OnePage("/X Do", "/XObject <</X 6 0 R>>",
+                 {e_font, Stream("/Subtype /Form /BBox [60 60 90 90] /Resources <</Font <</F 5 0 R>>>>",
+                                 "BT /F 10 Tf 10 10 Td (SECRET) Tj ET")})},
+        {"a soft mask",
+         OnePage("/G gs 0 0 100 100 re f", "/ExtGState <</G <</SMask <</S /Alpha /G 6 0 R>>>>>>",
+                 {e_font, Stream("/Subtype /Form /BBox [0 0 100 100] /Group <</S /Transparency>> /Resources <</Font <</F 5 0 R>>>>",
+                                 "BT /F 10 Tf 10 10 Td (SECRET) Tj ET")})},
+        {"texts in place of content",
+         OnePage("/Span <</ActualText (SECRET) /MCID 0>> BDC 10 10 9 9 re f EMC", "", {"/Alt (SECRET)"},
+                 "/StructParents 0")},
+        {"a comment and its pop-up",
+         OnePage("", "", {"/Subtype /Text /Rect [10 10 20 20] /Contents (SECRET) /Popup 6 0 R",
+                          "/Subtype /Popup /Rect [80 80 90 90] /Parent 5 0 R /Contents (SECRET)",
+                          "/Subtype /Text /Rect [80 80 90 90] /IRT 5 0 R"},
+                 "/Annots [5 0 R 6 0 R 7 0 R]")},
+        {"a thumbnail", OnePage("10 10 5 5 re f", "", {Stream("", "SECRET")}, "/Thumb 5 0 R")},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(c.objects);
+        Remove(*doc, {0, 0, 70, 40});
+        const std::string dump = Dump(*doc, SDF::SDFDoc::e_incremental);
+        EXPECT_EQ(dump.find("SECRET"), dump.npos) << c.what;
+        EXPECT_NE(dump.find("/Page"), dump.npos) << c.what;
+    }
+}
+
+TEST(Redactor, RemovesAFieldWithItsLastWidget) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 6 0 R] /XFA (SECRET)>>",
+                              "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+                              "/Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R]",
+                              "/T (a) /FT /Tx /V (SECRET) /Kids [5 0 R]",
+                              "/Subtype /Widget /Parent 4 0 R /Rect [10 10 20 20]",
+                              "/Subtype /Widget /T (b) /FT /Tx /V (kept) /Rect [60 60 70 70]"});
+    Remove(*doc, {0, 0, 15, 15});
+    EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 1u);
+    const std::string dump = Dump(*doc);
+    EXPECT_EQ(dump.find("SECRET"), dump.npos);
+    EXPECT_NE(dump.find("(kept)"), dump.npos);
+}
+
+TEST(Redactor, PaintsOverThePixelsOfImagesAndMasks) {
+    // Two pixels side by side; the left one goes.
+    const auto doc = MakeDoc(OnePage("100 0 0 100 0 0 cm /I Do", "/XObject <</I 5 0 R>>",
+                                     {Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+                                             "/SMask 6 0 R /Alternates [<</Image 6 0 R>>]", "\x10\x20"),
+                                      Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray",
+                                             "\x30\x40")}));
+    Remove(*doc, {0, 0, 45, 50});
+    const SDF::Obj* image = doc->GetSDFDoc().GetObj(5);
+    EXPECT_EQ(ContentOf(image), "\xFF\x20");
+    EXPECT_EQ(ContentOf(image->FindObj("SMask")), "\0\x40"s);
+    EXPECT_FALSE(image->HasKey("Alternates"));
+}
+
+TEST(Redactor, BlanksPagesWithoutAnAreaToKeep) {
+    const auto doc = MakeNumberedPages("word", 3);
+    Redactor::Redact(*doc, {{2, Rect(0, 0, 1000, 1000), true}}, Bare());
+    const TempFolder folder;
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "word2");
+}
+
+TEST(Redactor, TakesAreasAsThePageIsDisplayed) {
+    const auto doc = MakeDoc(OnePage("20 30 1 1 re f 570 20 1 1 re f", "", {}, "/Rotate 90 /MediaBox [0 0 612 792]"));
+    Redactor::Redact(*doc, {{1, Rect(0, 0, 100, 50)}}, Bare());
+    EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), "20 30 1 1 re|f|");
+}
+
+TEST(Redactor, RefusesFormsThatAreNestedTooDeeplyToBeRead) {
+    std::vector<std::string> forms;
+    for (int i = 0; i < Common::Limits::e_max_content_levels + 2; ++i)
+        forms.push_back(
+            Stream("/Subtype /Form /Resources <</XObject <</X " + std::to_string(6 + i) + " 0 R>>>>", "/X Do /X Do"));
+    const auto doc = MakeDoc(OnePage("/X Do", "/XObject <</X 5 0 R>>", forms));
+    EXPECT_THROW(Remove(*doc, {0, 0, 9, 9}), Common::Exception);
+}
+
+}  // namespace
+}  // namespace vnx::PDF
