@@ -145,7 +145,8 @@ TEST(Stamper, WritesLinesOfText) {
 }
 
 TEST(Stamper, TakesItsStampsOffAgain) {
-    const auto doc = MakeTextDoc({"q 2 0 0 2 0 0 cm " + Lines("one"), Lines("two"), Lines("three")});
+    const auto doc = MakeTextDoc({"q 2 0 0 2 0 0 cm " + Lines("one"), Lines("two"), Lines("three")},
+                                 "/Annots [<</Subtype /Square /Rect [10 10 90 90] /C [0 0 0] /BS <</W 9>>>>]");
     const TempFolder folder;
     const auto draw = [&](int page) { return PeerPixels(SaveIn(folder, *doc), page); };
     const std::string first[] = {draw(1), draw(2), draw(3)};

@@ -31,21 +31,37 @@ void WritePageContent(const Page& page, ContentOutput& out) {
         out.Text(" Q\n");
 }
 
-Obj* GetOrMakeAppearance(Annot annot) {
-    Obj* appearance = nullptr;
+struct Appearance {
+    Obj* stream = nullptr;
+    CommonRect rect;
+};
+
+/// Where we have to make one, the annotation doesn't keep it: the page is to look as before.
+Appearance FindOrMakeAppearance(Annot annot) {
+    Appearance found;
     SDF::SurviveDamage(*annot.GetSDFObj(), [&] {  // a broken annotation mustn't cost the page
-        if (!annot.GetAppearance() && annot.CanRefreshAppearance())
+        Obj& dict = *annot.GetSDFObj();
+        const bool is_missing = !annot.GetAppearance() && annot.CanRefreshAppearance();
+        const SDF::ObjPtr rect = dict.GetValue("Rect")->Clone();
+        const SDF::ObjPtr appearances = dict.FindObj("AP") ? dict.FindObj("AP")->Clone() : nullptr;
+        if (is_missing)
             annot.RefreshAppearance();
-        appearance = annot.GetAppearance();
+        found = {annot.GetAppearance(), annot.GetRect().Normalized()};
+        if (is_missing) {
+            dict.Put("Rect", rect.get());
+            PutOrErase(&dict, "AP", appearances.get());
+        }
     });
-    return appearance;
+    return found;
 }
 
 void WriteAnnot(Obj* annot, ContentOutput& out, ResourceNamer& names) {
-    Obj* appearance = StartsWithNumbers(annot->FindArray("Rect"), 4) ? GetOrMakeAppearance(Annot(annot)) : nullptr;
+    if (!StartsWithNumbers(annot->FindArray("Rect"), 4))
+        return;
+    const auto [appearance, rect] = FindOrMakeAppearance(Annot(annot));
     if (!appearance)
         return;
-    if (const auto fit = Annots::FitAppearance(*appearance, Annot(annot).GetRect().Normalized()))
+    if (const auto fit = Annots::FitAppearance(*appearance, rect))
         out.Text("q ").Matrix(fit->placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
 }
 
