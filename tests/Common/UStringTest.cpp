@@ -33,6 +33,13 @@ TEST(UString, ReadsEachEncoding) {
     EXPECT_FAILS(UString("a", -1, UString::e_pdfdoc), "Buffer size is negative");
 }
 
+TEST(UString, TakesLiteralsForUtf8WhereTheyAre) {
+    EXPECT_EQ(UString("Übung"), UString(u"Übung"));
+    EXPECT_EQ(UString("\xDC"
+                      "bung"),
+              UString(u"Übung"));
+}
+
 TEST(UString, RefusesBrokenUnicode) {
     EXPECT_FAILS(UString::FromUtf8("\xED\xA0\x80"), "Bad UTF8 code point");
     EXPECT_FAILS(UString::FromUtf8("\xF4\x90\x80\x80"), "UTF8 codepoint is out of range");

@@ -155,6 +155,13 @@ TEST(TextMarkup, RefreshingAgainChangesNothing) {
     }
 }
 
+TEST(TextMarkup, BegunWithoutAPlaceLiesWhereItsTextIs) {
+    SDF::SDFDoc doc;
+    Highlight highlight = Highlight::Create(doc, Rect());
+    highlight.SetQuadPoint(0, QuadPoint({100, 200, 150, 212}));
+    EXPECT_EQ(highlight.GetRect(), CommonRect(100, 200, 150, 212));
+}
+
 TEST(QuadPoint, NeighboursOnALineMergeInAnyDirection) {
     for (const Common::Matrix2D& turn : {Common::Matrix2D(), Common::Matrix2D(0, 1, -1, 0, 0, 0)}) {
         QuadPoint quad = QuadPoint({0, 0, 10, 10}).Mapped(turn);

@@ -158,6 +158,7 @@ TEST(Field, ASecondSignatureLeavesTheFirstValid) {
         SaveIn(folder, *doc);
         doc->FieldCreate("second", Field::e_signature).UseSignatureHandler(signer);
         EXPECT_EQ(CountValidSignatures(SaveIn(folder, *doc, SDF::SDFDoc::e_incremental)), 2u);
+        EXPECT_FAILS(doc->FieldCreate("first", Field::e_signature).UseSignatureHandler(signer), "signed already");
     }
 }
 

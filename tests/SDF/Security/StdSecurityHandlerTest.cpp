@@ -100,6 +100,7 @@ TEST_P(EachAlgorithm, ANewUserPasswordLeavesTheOwnersAlone) {
     SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
     ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
     GetHandler(doc).ChangeUserPassword("new");
+    EXPECT_TRUE(GetHandler(doc).GetPermission(Handler::e_doc_open)) << "it is still open";
     const std::string changed = SaveAs(doc, folder / "changed.pdf");
     EXPECT_TRUE(OpensAsOwner(changed, "owner") && !OpensAsOwner(changed, "new"));
     EXPECT_TRUE(IsSoundBook(changed, "Old title", "new"));

@@ -1,6 +1,8 @@
 #include "Filters/JPXEncode.h"
+#include "Image/Image.h"
 #include "PDF/Image/BitmapConversion.h"
 #include "PDF/Image/Export/ImageExport.h"
+#include "PDF/Image/Import/ImportedColorSpace.h"
 #include "PDF/Page.h"
 #include "Platform/Bitmap.h"
 #include "SDF/DocImpl.h"
@@ -67,6 +69,24 @@ TEST(ImageCreation, QueuesBilevelImagesForJBIG2) {
     const SDF::JBIG2Queue& queue = SDF::JBIG2Queue::Of(doc->GetImpl());
     EXPECT_EQ(std::tuple(queue.images, queue.batch_size, queue.threshold),
               std::tuple(std::vector{mask.GetSDFObj()}, 5, 0.7));
+}
+
+TEST(ImageCreation, ShowsUnnamedColorantsAsRGBOrCMYK) {
+    struct Channels : Img::Image {
+        explicit Channels(uint16_t count) : Image(Img::e_hdphoto) {
+            m_comps = count;
+            m_color = Img::e_devicen;
+        }
+    };
+    SDF::SDFDoc doc;
+    ColorPt rgb;
+    CreateColorSpaceForImage(doc, Channels(3)).Convert2RGB(ColorPt(1, 0, 1), rgb);
+    EXPECT_EQ(rgb, ColorPt(1, 0, 1));
+    for (const uint16_t count : {4, 6}) {
+        ColorPt cmyk(0, 0, 0, 0);
+        CreateColorSpaceForImage(doc, Channels(count)).Convert2RGB(cmyk, rgb);
+        EXPECT_EQ(rgb, ColorPt(1, 1, 1)) << count;
+    }
 }
 
 class ImageImport : public testing::TestWithParam<const char*> {};
