@@ -116,6 +116,14 @@ const Obj* GetItem(const Obj* list, size_t index) {
     return list->IsArray() ? list->GetAt(index) : list;
 }
 
+/// Of a decoder that was read to its end.
+bool HasEndedEarly(const Filter& decoder) {
+    for (const Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
+        if (const auto* flate = dynamic_cast<const FlateDecode*>(filter); flate && flate->HasEndedEarly())
+            return true;
+    return false;
+}
+
 }  // namespace
 
 FilterPtr StreamCreateDecodeFilter(std::string_view name, const Obj* parms, FilterPtr input, const Obj* stream) {
@@ -168,9 +176,14 @@ std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) {
 }
 
 void NoteIfCutShort(const Obj& stream, Filter& decoder) {
-    for (const Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
-        if (const auto* flate = dynamic_cast<const FlateDecode*>(filter); flate && flate->HasEndedEarly())
-            NoteDamage(stream, {"The compressed data is damaged or cut short, and what follows is missing"});
+    if (HasEndedEarly(decoder))
+        NoteDamage(stream, {"The compressed data is damaged or cut short, and what follows is missing"});
+}
+
+bool IsCutShort(const Obj& stream) {
+    const FilterPtr decoder = stream.GetDecodedStream();
+    FilterReader(*decoder).Skip(UINT64_MAX);
+    return HasEndedEarly(*decoder);
 }
 
 }  // namespace vnx::SDF

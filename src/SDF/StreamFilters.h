@@ -33,6 +33,8 @@ VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_s
 /// Once all of a stream is read: notes when its compressed data was damaged or ended too soon, for which decoders don't
 /// throw.
 void NoteIfCutShort(const Obj& stream, Filters::Filter& decoder);
+/// The same question, for which it reads the stream.
+VNX_API bool IsCutShort(const Obj& stream);
 
 /// What the JPEG 2000 decoder must know of an image's colour space.
 struct JPXImageInfo {

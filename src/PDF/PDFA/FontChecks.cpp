@@ -375,11 +375,7 @@ void RebuildFonts(ComplianceContext& run) {
     for (auto& [number, font_and_record] : fonts) {
         auto& [dict, record] = font_and_record;
         record->codes.merge(record->invisible_codes);
-        // Fields may yet be filled in with any character of a simple font.
-        if (const Font font(dict); font.IsSimple())
-            for (uint32_t code = 0; code < 256; ++code)
-                if (font.IsVisible(code))
-                    record->codes.insert(uint64_t{1} << 32 | uint64_t{code} << 24);
+        GlyphFontEmbedder::AddVisibleCodes(Font(dict), record->codes);
         if (CanShow(Font(dict), record->codes))
             embedder.ReplaceFont(*dict, record->codes, std::to_string(number));
     }

@@ -10,25 +10,31 @@ using SDF::Obj;
 
 namespace {
 
-/// Of all annotations, in all their states.
-std::vector<Obj*> GetAppearances(const Page& page) {
+std::vector<Obj*> GetAllAppearances(const Page& page) {
     std::vector<Obj*> streams;
     for (const Obj* annot : ElementsOf(page.GetAnnots())) {
-        for (const char* kind : {"N", "R", "D"}) {
-            Obj* appearance = FindEntry(annot->FindDict("AP"), kind);
-            if (IsDict(appearance)) {
-                for (const auto [state, stream] : appearance->Entries())
-                    streams.push_back(stream);
-            } else if (appearance) {
-                streams.push_back(appearance);
-            }
+        const std::vector<Obj*> more = GetAppearances(*annot);
+        streams.insert(streams.end(), more.begin(), more.end());
+    }
+    return streams;
+}
+
+}  // namespace
+
+std::vector<Obj*> GetAppearances(const Obj& annot) {
+    std::vector<Obj*> streams;
+    for (const char* kind : {"N", "R", "D"}) {
+        Obj* appearance = FindEntry(annot.FindDict("AP"), kind);
+        if (IsDict(appearance)) {
+            for (const auto [state, stream] : appearance->Entries())
+                streams.push_back(stream);
+        } else if (appearance) {
+            streams.push_back(appearance);
         }
     }
     std::erase_if(streams, [](const Obj* stream) { return !stream->IsStream(); });
     return streams;
 }
-
-}  // namespace
 
 void RemoveUnusedResources(PDFDoc& doc) { RemoveUnusedResources(doc, std::vector<bool>(doc.GetPageCount(), true)); }
 
@@ -58,14 +64,14 @@ void ResourceUsageScanner::ScanPage(const Page& page, bool may_prune) {
     m_reader.End();
 
     m_may_prune = false;
-    for (Obj* appearance : GetAppearances(page))
+    for (Obj* appearance : GetAllAppearances(page))
         ScanAppearance(appearance, resources);
 }
 
 bool ResourceUsageScanner::IsConcerned(const Page& page) const {
     if (m_candidates.empty())
         return false;
-    std::vector<Obj*> starts = GetAppearances(page);
+    std::vector<Obj*> starts = GetAllAppearances(page);
     if (Obj* resources = page.FindInheritedAttribute("Resources"))
         starts.push_back(resources);
     const auto lists_candidate = [this](const Obj* resources) {

@@ -20,6 +20,9 @@ VNX_API void RemoveUnusedResources(PDFDoc& doc);
 /// One flag for each page. Pages without one keep all they draw, also where they share resources with the others.
 VNX_API void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags);
 
+/// Of an annotation, in all its states.
+std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
+
 /// Follows content into all that it draws with, and notes which listed resources are never met.
 class ResourceUsageScanner {
 public:

@@ -130,7 +130,19 @@ SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::st
 
 }  // namespace
 
-bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix) {
+void GlyphFontEmbedder::AddCodes(std::span<const CharData> characters, CodeSet& codes) {
+    for (const CharData& character : characters)
+        codes.insert(uint64_t{character.bytes} << 32 | uint64_t{character.char_code} << (8 * (4 - character.bytes)));
+}
+
+void GlyphFontEmbedder::AddVisibleCodes(const Font& font, CodeSet& codes) {
+    for (uint32_t code = 0; font.IsSimple() && code < 256; ++code)
+        if (font.IsVisible(code))
+            codes.insert(uint64_t{1} << 32 | uint64_t{code} << 24);
+}
+
+bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix,
+                                    uint64_t max_size) {
     if (!SDF::Identity(&font_dict)->IsIndirect())
         return false;
     const Font font(&font_dict);
@@ -146,8 +158,14 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
     name.erase(0, name.find('+') + 1);
     const Fnt::CompositeDicts dicts(m_doc, "CIDFontType0", name);
     (font.IsSimple() ? DescribeSimpleCodes : DescribeCompositeCodes)(m_doc, font, glyphs, dicts);
-    dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_doc, font, name, program));
+    const SDF::Obj* const descriptor =
+        dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_doc, font, name, program));
     dicts.font->Put("ToUnicode", Fnt::CreateFlateStream(m_doc, Fnt::CMapText::MakeToUnicode("Generic", characters)));
+
+    if (descriptor->FindObj("FontFile3")->GetRawStreamLength() >= max_size) {
+        m_old_fonts.push_back(dicts.font);
+        return false;
+    }
 
     m_doc.GetImpl().GetResources().Forget(*font_dict.Resolve());
     m_doc.Swap(dicts.font->GetObjNum(), font_dict.GetObjNum());

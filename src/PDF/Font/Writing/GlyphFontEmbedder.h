@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "PDF/CharData.h"
 #include "PDF/Font/Font.h"
 
 namespace vnx::PDF {
@@ -17,9 +18,15 @@ public:
 
     explicit GlyphFontEmbedder(SDF::SDFDoc& doc) : m_doc(doc) {}
 
+    static void AddCodes(std::span<const CharData> characters, CodeSet& codes);
+    /// All that a simple font has glyphs for: fields may yet be filled in with any of them.
+    static void AddVisibleCodes(const Font& font, CodeSet& codes);
+
     /// The new font takes the object number of the old one; `suffix` sets the name of its program apart. False, and
-    /// the old font stays: it is a direct object or a Type 3 font, or there are no codes, or too many.
-    bool ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix);
+    /// the old font stays: it is a direct object or a Type 3 font, there are no codes, or too many, or the new program
+    /// would have `max_size` compressed bytes or more.
+    bool ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix,
+                     uint64_t max_size = UINT64_MAX);
 
     /// Frees what the replaced fonts were made of, as far as nothing else refers to it. This empties all handles on
     /// the document's fonts and other resources.
@@ -27,7 +34,7 @@ public:
 
 private:
     SDF::SDFDoc& m_doc;
-    std::vector<SDF::Obj*> m_old_fonts;
+    std::vector<SDF::Obj*> m_old_fonts;  ///< and new ones that were too large
 };
 
 /// The step before each save: rebuilds the fonts that were created to hold only the glyphs written with them.

@@ -1,0 +1,226 @@
+#include "PDF/Optimize/ImageReduction.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Common/ImageResample.h"
+#include "Common/Numeric.h"
+#include "Common/PackedSamples.h"
+#include "Filters/FilterReader.h"
+#include "PDF/Image/SampleConverters.h"
+#include "SDF/DocImpl.h"
+#include "SDF/ObjSet.h"
+#include "SDF/Save/JBIG2Queue.h"
+
+namespace vnx::PDF::Optimize {
+namespace {
+
+using SDF::Obj;
+
+/// What is to become of an image.
+struct Plan {
+    bool is_mono = false;       ///< one bit per pixel
+    bool becomes_gray = false;  ///< from one bit to eight, so that small lettering stays legible
+    bool is_gray = false;       ///< as far as colours go
+    double scale = 1;
+    bool is_scaled = false;
+    bool is_recoded = false;
+    bool is_kept_anyway = false;  ///< even when it grows
+    const Obj* hints = nullptr;
+
+    SDF::ObjSet objects;  ///< holds the hints
+};
+
+bool IsGraySpace(const ColorSpace& space) {
+    return space.GetType() == ColorSpace::e_device_gray || space.GetType() == ColorSpace::e_cal_gray;
+}
+
+bool IsGray(const ColorSpace& space) {
+    return IsGraySpace(space) || (space.GetType() == ColorSpace::e_indexed && IsGraySpace(space.GetBaseColorSpace()));
+}
+
+const Obj* MakeHints(SDF::ObjSet& objects, std::string_view method, int quality = -1) {
+    if (method == "RAW")
+        return objects.CreateName(method);
+    Obj* const hints = objects.CreateArray();
+    hints->PushBackName(method);
+    if (quality >= 0) {
+        hints->PushBackName("Quality");
+        hints->PushBackNumber(quality);
+    }
+    return hints;
+}
+
+/// Returns whether the method differs from that of the old image.
+bool ChooseMonoMethod(Plan& plan, const MonoImageSettings& settings, ImageCompression old) {
+    static constexpr const char* methods[] = {"JBIG2", "Flate", "RAW"};
+    plan.hints = MakeHints(plan.objects, methods[settings.m_compression_mode]);
+    const bool is_same = (settings.m_compression_mode == MonoImageSettings::e_jbig2 && old == e_comp_jbig2) ||
+                         (settings.m_compression_mode == MonoImageSettings::e_flate && old == e_comp_flate);
+    return !is_same;
+}
+
+bool ChooseMethod(Plan& plan, const ImageSettings& settings, ImageCompression old, bool is_forced) {
+    const ImageSettings::CompressionMode current = old == e_comp_dct   ? ImageSettings::e_jpeg
+                                                   : old == e_comp_jpx ? ImageSettings::e_jpeg2000
+                                                   : old == e_comp_flate || plan.becomes_gray ? ImageSettings::e_flate
+                                                                                              : ImageSettings::e_none;
+    const auto mode = settings.m_compression_mode == ImageSettings::e_retain ? current : settings.m_compression_mode;
+    switch (mode) {
+        case ImageSettings::e_jpeg:
+            plan.hints = MakeHints(plan.objects, "JPEG", std::clamp(settings.m_quality, 0, 10) * 10);
+            break;
+        case ImageSettings::e_jpeg2000:
+            plan.hints = MakeHints(plan.objects, "JP2");
+            break;
+        case ImageSettings::e_none:
+            plan.hints = MakeHints(plan.objects, "RAW");
+            break;
+        default:
+            plan.hints = MakeHints(plan.objects, "Flate");
+    }
+    return mode != current || (mode == ImageSettings::e_jpeg && is_forced);
+}
+
+/// What settings for one bit and for more have in common.
+template <class Settings>
+double PlanSize(Plan& plan, const Settings& settings, double pixels, double dpi) {
+    const auto max_pixels = static_cast<double>(settings.m_max_pixels);
+    const double max_dpi = std::sqrt(max_pixels / pixels) * dpi;
+    const double target = std::min(settings.m_resample_dpi, max_dpi);
+    plan.is_scaled = settings.m_downsample_mode == ImageSettings::e_default && target > 0 && target < dpi &&
+                     dpi > std::min(settings.m_max_dpi, max_dpi);
+    plan.scale = target / dpi;
+    plan.is_kept_anyway = pixels > max_pixels || settings.m_force_changes;
+    return max_dpi;
+}
+
+void MakePlan(Plan& plan, const Image& image, double size, const OptimizerSettings& settings) {
+    const double width = image.GetImageWidth(), height = image.GetImageHeight();
+    const double dpi = (width + height) / 2 / size * 72;
+    const ColorSpace space = image.GetImageColorSpace();
+    plan.is_mono = image.GetBitsPerComponent() == 1 && image.GetComponentNum() == 1;
+    plan.is_gray = plan.is_mono || IsGray(space);
+
+    const ImageSettings& color_settings =
+        plan.is_gray && !plan.is_mono ? settings.m_grayscale_image_settings : settings.m_color_image_settings;
+    const ImageCompression old = image.GetCompressionType();
+    bool is_forced = false;
+    if (plan.is_mono) {
+        const MonoImageSettings& mono = settings.m_mono_image_settings;
+        const double max_dpi = PlanSize(plan, mono, width * height, dpi);
+        const ColorSpace::Type type = space.GetType();
+        plan.becomes_gray = plan.is_scaled && !image.IsImageMask() && type != ColorSpace::e_separation &&
+                            type != ColorSpace::e_device_n && type != ColorSpace::e_indexed &&
+                            max_dpi < 0.9 * std::min(dpi, mono.m_resample_dpi);
+        is_forced = mono.m_force_recompression;
+    } else {
+        PlanSize(plan, color_settings, width * height, dpi);
+        is_forced =
+            color_settings.m_force_recompression && color_settings.m_compression_mode != ImageSettings::e_retain;
+    }
+    const bool has_new_method = plan.is_mono && !plan.becomes_gray
+                                    ? ChooseMonoMethod(plan, settings.m_mono_image_settings, old)
+                                    : ChooseMethod(plan, color_settings, old, is_forced);
+    plan.is_recoded = is_forced && has_new_method;
+}
+
+/// Some images can't be understood without what would get lost or no longer fit.
+bool MayChange(const Image& image) {
+    const Obj& dict = *image.GetSDFObj();
+    const Obj* const soft_mask = dict.FindStream("SMask");
+    const bool is_premultiplied = dict.FindObj("Matte") || (soft_mask && soft_mask->FindObj("Matte"));
+    return image.GetImageWidth() > 0 && image.GetImageHeight() > 0 && dict.FindInt("SMaskInData") == 0 &&
+           !is_premultiplied && !dict.FindArray("Mask") && !dict.FindObj("F");
+}
+
+struct Raster {
+    std::vector<uint8_t> data;
+    uint32_t width, height, components, bpc;
+    ColorSpace color_space;
+    bool is_converted = false;
+
+    size_t GetRowSize() const { return Common::PackedSize(Common::CheckedProduct(width, components), bpc); }
+};
+
+/// The samples, or for palettes their colours: between two indices there is nothing.
+Raster ReadRaster(const Image& image, const Plan& plan) {
+    Raster raster{{},
+                  static_cast<uint32_t>(image.GetImageWidth()),
+                  static_cast<uint32_t>(image.GetImageHeight()),
+                  static_cast<uint32_t>(image.GetComponentNum()),
+                  static_cast<uint32_t>(image.GetBitsPerComponent()),
+                  image.GetImageColorSpace()};
+    const bool has_palette = raster.color_space.GetType() == ColorSpace::e_indexed && raster.bpc > 1;
+    raster.is_converted = plan.is_scaled && (has_palette || plan.becomes_gray);
+    if (!raster.is_converted) {
+        raster.data = Filters::ReadAll(*image.GetImageData());
+        return raster;
+    }
+    raster.components = plan.is_gray ? 1 : 3;
+    raster.bpc = 8;
+    raster.color_space = plan.is_gray ? ColorSpace::CreateDeviceGray() : ColorSpace::CreateDeviceRGB();
+    SampleConverter pixels(plan.is_gray ? PixelLayout::e_gray : PixelLayout::e_rgb, ImageSamples::Of(image));
+    raster.data = Filters::ReadAll(pixels);
+    return raster;
+}
+
+void CopyOtherEntries(const Obj& from, Obj& to, bool with_decode) {
+    static constexpr std::string_view own[] = {"Type",        "Subtype",   "Width",  "Height",      "BitsPerComponent",
+                                               "ColorSpace",  "ImageMask", "Length", "Filter",      "DecodeParms",
+                                               "SMaskInData", "FFilter",   "DL",     "FDecodeParms"};
+    for (const auto [key, value] : from.Entries())
+        if (std::ranges::find(own, key->GetNameView()) == std::end(own) && (with_decode || !key->IsName("Decode")))
+            to.Put(key->GetNameView(), value);
+}
+
+void Exchange(Obj& image, Obj& result, bool is_kept_anyway) {
+    SDF::DocImpl& doc = image.GetDoc()->GetImpl();
+    SDF::JBIG2Queue& queue = SDF::JBIG2Queue::Of(doc);
+    const auto queued = std::ranges::find(queue.images, &result);
+    const bool is_queued = queued != queue.images.end();
+    if (!is_queued && !is_kept_anyway && result.GetRawStreamLength() >= image.GetRawStreamLength())
+        return doc.FreeObj(&result);
+
+    doc.Swap(image.GetObjNum(), result.GetObjNum());
+    if (is_queued)
+        *queued = &image;
+    // Only the save knows how small JBIG2 data gets, so that the old image waits for it.
+    if (is_queued && !is_kept_anyway)
+        queue.alternatives[&image] = &result;
+    else
+        doc.FreeObj(&result);
+}
+
+}  // namespace
+
+void ReduceImage(Obj& stream, double size, const OptimizerSettings& settings) {
+    const Image image(&stream);
+    if (!image.IsValid() || !(size > 0) || !std::isfinite(size) || !MayChange(image))
+        return;
+    Plan plan;
+    MakePlan(plan, image, size, settings);
+    if (!plan.is_scaled && !plan.is_recoded)
+        return;
+
+    Raster raster = ReadRaster(image, plan);
+    if (raster.data.size() < Common::CheckedProduct(raster.GetRowSize(), raster.height))
+        return;  // half an image: the file may still hold more of it than we can read
+    if (plan.is_scaled) {
+        std::vector<uint8_t> scaled;
+        Common::ImageResample(raster.data.data(), raster.width, raster.height, raster.GetRowSize(), raster.components,
+                              raster.bpc, plan.scale, scaled);
+        raster.data = std::move(scaled);
+    }
+
+    SDF::SDFDoc& doc = *stream.GetDoc();
+    const auto width = static_cast<int>(raster.width), height = static_cast<int>(raster.height);
+    const Image result = image.IsImageMask()
+                             ? Image::CreateImageMask(doc, raster.data, width, height, plan.hints)
+                             : Image::Create(doc, raster.data, width, height, static_cast<int>(raster.bpc),
+                                             raster.color_space, plan.hints);
+    CopyOtherEntries(stream, *result.GetSDFObj(), !raster.is_converted);
+    Exchange(stream, *result.GetSDFObj(), plan.is_kept_anyway);
+}
+
+}  // namespace vnx::PDF::Optimize

@@ -1,0 +1,214 @@
+#include <gtest/gtest.h>
+
+#include "PDF/Font/Font.h"
+#include "PDF/Image/Image.h"
+#include "PDF/Optimizer.h"
+#include "PDF/PDFDoc.h"
+#include "Support/DocChecks.h"
+#include "Support/Files.h"
+#include "Support/TestFonts.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+/// Gray, and as hard to compress as a photo.
+std::string MakePhoto(int width, int height) {
+    std::string samples;
+    uint32_t noise = 1;
+    for (int i = 0; i < width * height; ++i) {
+        noise = noise * 1664525 + 1013904223;
+        samples += static_cast<char>(noise >> 24);
+    }
+    return samples;
+}
+
+std::string MakeImage(int width, int height, const std::string& entries = "", size_t missing = 0) {
+    const std::string samples = MakePhoto(width, height);
+    return Stream("/Type /XObject /Subtype /Image /Width " + std::to_string(width) + " /Height " +
+                      std::to_string(height) + " /BitsPerComponent 8 /ColorSpace /DeviceGray " + entries,
+                  samples.substr(0, samples.size() - missing));
+}
+
+/// The image is object 5, in the resources as /Im; the form /Fm shows it again.
+std::unique_ptr<PDFDoc> MakePage(const std::string& content, const std::string& image,
+                                 const std::string& page_entries = "", const std::vector<std::string>& more = {}) {
+    std::vector<std::string> objects = {image,
+                                        Stream("/Type /XObject /Subtype /Form /BBox [0 0 100 100] /PieceInfo <<>> "
+                                               "/Resources <</XObject <</Im 5 0 R>>>>",
+                                               "q 2 0 0 2 0 0 cm /Im Do Q")};
+    objects.insert(objects.end(), more.begin(), more.end());
+    return MakeDoc(OnePage(content, "/XObject <</Im 5 0 R /Fm 6 0 R>>", objects, page_entries));
+}
+
+// clang-format off
+
+TEST(Optimizer, ImagesGetTheResolutionInWhichTheyAreSeen) {
+    const std::string stamp = "/Annots [<</Subtype /Stamp /Rect [0 0 60 60] /AP <</N 7 0 R>>>>]";
+    const std::string appearance = Stream("/Subtype /Form /BBox [0 0 1 1] /Resources <</XObject <</Im 5 0 R>>>>", "/Im Do");
+    const struct {
+        const char* what;
+        std::string content, image, page_entries;
+        int expected_width;
+    } cases[] = {
+        {"300 dpi", "48 0 0 48 0 0 cm /Im Do", MakeImage(200, 200), "", 100},
+        {"200 dpi", "72 0 0 72 0 0 cm /Im Do", MakeImage(200, 200), "", 200},
+        {"the largest use counts", "q 24 0 0 24 0 0 cm /Im Do Q 48 0 0 48 0 0 cm /Im Do", MakeImage(200, 200), "", 100},
+        {"uses in forms count", "q 36 0 0 36 0 0 cm /Im Do Q q 36 0 0 36 0 0 cm /Fm Do Q", MakeImage(200, 200), "", 200},
+        {"uses in annotations count", "24 0 0 24 0 0 cm /Im Do", MakeImage(200, 200), stamp, 125},
+        {"a turned image is as large as an upright one", "34 34 -34 34 50 0 cm /Im Do", MakeImage(200, 200), "", 100},
+        {"half an image", "24 0 0 24 0 0 cm /Im Do", MakeImage(200, 200, "", 20000), "", 200},
+        {"a colour key", "24 0 0 24 0 0 cm /Im Do", MakeImage(200, 200, "/Mask [0 0]"), "", 200},
+        {"no size", "0 0 0 0 0 0 cm /Im Do", MakeImage(200, 200), "", 200},
+        {"a page that can't be read to its end", "24 0 0 24 0 0 cm /Im Do BI /W 1 /H 1 /BPC 8 /CS /G /F /Nope ID x EI", MakeImage(200, 200), "", 200},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakePage(c.content, c.image, c.page_entries, {appearance});
+        Optimizer::Optimize(*doc);
+        EXPECT_NEAR(doc->GetSDFDoc().GetObj(5)->FindInt("Width"), c.expected_width, 1) << c.what;
+    }
+}
+
+TEST(Optimizer, ImagesKeepWhatBelongsToThem) {
+    const auto doc = MakePage("24 0 0 24 0 0 cm /Im Do", MakeImage(200, 200, "/OC 7 0 R /StructParent 3 /Decode [1 0]"), "",
+                              {"/Type /OCG /Name (Layer)"});
+    Optimizer::Optimize(*doc);
+    const SDF::Obj* image = doc->GetSDFDoc().GetObj(5);
+    EXPECT_LT(image->FindInt("Width"), 200);
+    EXPECT_EQ(image->FindObj("OC")->GetObjNum(), 7u);
+    EXPECT_EQ(image->FindInt("StructParent"), 3);
+    EXPECT_EQ(Syntax(image->FindObj("Decode")), "[1 0]");
+}
+
+// clang-format on
+
+TEST(Optimizer, SettingsChooseTheCodec) {
+    const struct {
+        const char* what;
+        ImageSettings::CompressionMode mode;
+        bool force;
+        const char* expected;
+    } cases[] = {
+        {"not without need", ImageSettings::e_jpeg,     false, "FlateDecode"},
+        {"JPEG",             ImageSettings::e_jpeg,     true,  "DCTDecode"  },
+        {"JPEG 2000",        ImageSettings::e_jpeg2000, true,  "JPXDecode"  },
+        {"none",             ImageSettings::e_none,     true,  ""           },
+    };
+    for (const auto& c : cases) {
+        std::string flat(10000, 'x');
+        const auto doc = MakePage("99 0 0 99 0 0 cm /Im Do",
+                                  Stream("/Subtype /Image /Width 100 /Height 100 /BitsPerComponent 8 /ColorSpace "
+                                         "/DeviceGray",
+                                         flat));
+        OptimizerSettings settings;
+        settings.m_grayscale_image_settings.SetCompressionMode(c.mode);
+        settings.m_grayscale_image_settings.ForceRecompression(c.force);
+        settings.m_grayscale_image_settings.ForceChanges(true);
+        Optimizer::Optimize(*doc, settings);
+        EXPECT_EQ(doc->GetSDFDoc().GetObj(5)->FindName("Filter"), c.expected) << c.what;
+    }
+}
+
+TEST(Optimizer, ScansWaitForTheSaveToBecomeSmaller) {
+    const std::string rows(1000 * 125, '\xF0');
+    const auto doc = MakePage("72 0 0 72 0 0 cm /Im Do",
+                              Stream("/Subtype /Image /Width 1000 /Height 1000 /BitsPerComponent 1 /ColorSpace "
+                                     "/DeviceGray",
+                                     rows));
+    Optimizer::Optimize(*doc);
+    const TempFolder folder;
+    const PDFDoc saved(UString::FromUtf8(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused)));
+    const SDF::Obj* image = saved.GetPage(1).GetResourceDict()->FindObj("XObject")->Entries().begin().Value();
+    EXPECT_TRUE(image->FindInt("Width") == 300 || image->FindName("Filter") == "FlateDecode");
+    EXPECT_LT(image->GetRawStreamLength(), 1000u);
+}
+
+TEST(Optimizer, EqualStreamsBecomeOne) {
+    const struct {
+        const char* what;
+        std::string first, second;
+        bool are_merged;
+    } cases[] = {
+        {"the same",                  "",                  "",                true },
+        {"names are a relic",         "/Name /A",          "/Name /B",        true },
+        {"other entries",             "/Interpolate true", "",                false},
+        {"equal objects behind them", "/Metadata 8 0 R",   "/Metadata 9 0 R", true },
+        {"layers of the same name",   "/OC 10 0 R",        "/OC 11 0 R",      false},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakePage("/Im Do /Fm Do", MakeImage(50, 50, c.first), "/Other 7 0 R",
+                                  {MakeImage(50, 50, c.second), Stream("/Type /Metadata", "x"),
+                                   Stream("/Type /Metadata", "x"), "/Type /OCG /Name (L)", "/Type /OCG /Name (L)"});
+        OptimizerSettings settings;
+        settings.m_remove_custom = false;
+        Optimizer::Optimize(*doc, settings);
+        EXPECT_EQ(doc->GetPage(1).GetSDFObj()->FindObj("Other")->GetObjNum() == 5, c.are_merged) << c.what;
+    }
+}
+
+TEST(Optimizer, StreamsAreCompressedWithoutStaleParameters) {
+    const std::string text(200, 'x');
+    const auto doc =
+        MakePage("", MakeImage(5, 5), "",
+                 {Stream("/DecodeParms <</Predictor 12 /Columns 7>>", text), Stream("/Type /Metadata", text),
+                  Stream("", "short"), Stream("/Filter [/ASCIIHexDecode]", std::string(200, '7') + '>')});
+    Optimizer::Optimize(*doc);
+    const SDF::SDFDoc& objects = doc->GetSDFDoc();
+    EXPECT_EQ(ContentOf(objects.GetObj(7)), text);
+    EXPECT_EQ(objects.GetObj(7)->FindName("Filter"), "FlateDecode");
+    EXPECT_FALSE(objects.GetObj(8)->FindObj("Filter"));
+    EXPECT_FALSE(objects.GetObj(9)->FindObj("Filter"));
+    EXPECT_EQ(ContentOf(objects.GetObj(10)), std::string(100, 'w'));
+}
+
+TEST(Optimizer, RemovesWhatOnlyOtherProgramsUse) {
+    for (const bool removes : {true, false}) {
+        const auto doc = MakePage("/Fm Do", MakeImage(5, 5), "/PieceInfo <<>> /AF [] /Metadata 7 0 R",
+                                  {Stream("/Type /Metadata", "x")});
+        OptimizerSettings settings;
+        settings.m_remove_custom = removes;
+        Optimizer::Optimize(*doc, settings);
+        const SDF::Obj* page = doc->GetPage(1).GetSDFObj();
+        EXPECT_EQ(page->HasKey("PieceInfo"), !removes);
+        EXPECT_EQ(doc->GetSDFDoc().GetObj(6)->HasKey("PieceInfo"), !removes);
+        EXPECT_TRUE(page->HasKey("AF") && page->HasKey("Metadata"));
+    }
+}
+
+TEST(Optimizer, FontsKeepWhatTextMayNeed) {
+    const TempFolder folder;
+    PDFDoc doc;
+    const Page page = doc.PageCreate();
+    doc.PagePushBack(page);
+    const Font font =
+        Font::CreateTrueTypeFont(doc.GetSDFDoc(), UString::FromUtf8(FontPath("DejaVu Sans")), true, /*subset=*/false);
+    SDF::Obj* resources = page.GetSDFObj()->PutDict("Resources");
+    resources->PutDict("Font")->Put("F", font.GetSDFObj());
+    const std::string content = "BT /F 20 Tf 20 100 Td (Shown) Tj ET";
+    page.GetSDFObj()->Put("Contents", doc.GetSDFDoc().CreateIndirectStream(
+                                          {reinterpret_cast<const uint8_t*>(content.data()), content.size()}));
+    const std::string before = PeerPixels(SaveIn(folder, doc));
+    const size_t old_size = ReadFile(folder / "saved.pdf").size();
+
+    OptimizerSettings settings;
+    settings.m_text_settings.SubsetFonts(true);
+    Optimizer::Optimize(doc, settings);
+    const std::string after = PeerPixels(SaveIn(folder, doc, SDF::SDFDoc::e_remove_unused));
+    EXPECT_LT(ReadFile(folder / "saved.pdf").size(), old_size / 4);
+    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "Shown");
+    ASSERT_EQ(after.size(), before.size());
+    int changed = 0;
+    for (size_t i = 0; i < after.size(); ++i)
+        changed += std::abs(static_cast<uint8_t>(after[i]) - static_cast<uint8_t>(before[i])) > 90;
+    EXPECT_LT(changed, 20);
+
+    const Font replaced(doc.GetPage(1).GetResourceDict()->FindObj("Font")->Entries().begin().Value());
+    std::vector<uint8_t> operators;
+    std::vector<double> points;
+    EXPECT_TRUE(replaced.GetGlyphPath('Z', operators, points, true)) << "a field may yet be filled in with it";
+}
+
+}  // namespace
+}  // namespace vnx::PDF
