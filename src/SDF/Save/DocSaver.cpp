@@ -175,6 +175,8 @@ void DocSaver::CheckLosses(const Obj& catalog) {
         CheckObjectStreams(m_doc);
     if (!m_is_linearized)  // that makes a new tree where there are gaps
         FillPageGaps(m_doc, is_update);
+    if (!is_update)
+        MendPageSizes(m_doc);
 }
 
 void DocSaver::PrepareEncryption() {

@@ -90,6 +90,18 @@ bool FillGapsIn(Obj& node, bool keeps_unreadable) {
     return has_gaps;
 }
 
+void MendPageSize(Obj& node) {
+    const Obj* box = node.FindArray("MediaBox");
+    if (!box || box->Size() < 4)
+        return;
+    const auto is_same = [&](size_t i, size_t k) {
+        const Obj *from = box->GetAt(i), *to = box->GetAt(k);
+        return from->IsNumber() && to->IsNumber() && from->GetNumber() == to->GetNumber();
+    };
+    if (is_same(0, 2) || is_same(1, 3))
+        node.PutRect("MediaBox", 0, 0, 612, 792);
+}
+
 }  // namespace
 
 bool PageLeaves::IsPage(const Obj& node) {
@@ -126,6 +138,15 @@ void FillPageGaps(DocImpl& doc, bool only_in_changes) {
     for (const auto& [node, page_count] : PageLeaves(*doc.GetRoot()).nodes)
         if (const auto count = static_cast<double>(page_count); node->FindNumber("Count") < count)
             node->PutNumber("Count", count);
+}
+
+void MendPageSizes(DocImpl& doc) {
+    const PageLeaves tree(*doc.GetRoot());
+    for (const PageLeaves::Node& node : tree.nodes)
+        MendPageSize(*node.dict);
+    for (const PageLeaves::Leaf& leaf : tree.leaves)
+        if (leaf.page->IsDict())
+            MendPageSize(*leaf.page);
 }
 
 }  // namespace vnx::SDF

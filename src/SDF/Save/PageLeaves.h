@@ -37,5 +37,7 @@ struct PageLeaves {
 /// Puts a blank page where a page is missing: other readers would stop there. With `only_in_changes`, it looks only at
 /// the nodes that an update writes.
 void FillPageGaps(DocImpl& doc, bool only_in_changes);
+/// Pages whose size has no area are shown in letter format, but not by all: writes that format.
+void MendPageSizes(DocImpl& doc);
 
 }  // namespace vnx::SDF

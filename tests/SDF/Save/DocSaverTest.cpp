@@ -372,6 +372,7 @@ TEST_P(EachSaveMode, OthersSeeTheSamePagesOfADamagedFile) {
         {"an unclosed string in a page", 4, "<<" + Book()[3] + "/Note (C:\\dir\\)>>"},
         {"a missing page", 2, Replaced(Book()[1], "[3 0 R", "[77 0 R 3 0 R")},
         {"a count that is too small", 2, Replaced(Book()[1], "/Count 3", "/Count 2")},
+        {"a size with a garbled number", 2, Replaced(Book()[1], "[0 0 100 100]", "[0 0 1N0 100]")},
         {"a length that runs into its endobj", 7, Replaced(Book()[6], "/Length 35", "/Length 17 0 R")},
     };
     // clang-format on
