@@ -29,7 +29,10 @@ void Remove(PDFDoc& doc, const Rect& area) {
 }
 
 std::string ContentAfter(const std::string& content, const Rect& area, bool negative = false) {
-    const auto doc = MakeDoc(OnePage(content, "/Font <</F 5 0 R>>", {e_font}));
+    const auto doc = MakeDoc(OnePage(content, "/Font <</F 5 0 R>> /Shading <</S 6 0 R>>",
+                                     {e_font,
+                                      "/ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 100 0] "
+                                      "/Function <</FunctionType 2 /Domain [0 1] /N 1>>"}));
     Redactor::Redact(*doc,
                      {
                          {1, area, negative}
@@ -65,6 +68,9 @@ TEST(Redactor, KeepsWhatLiesOutside) {
         {"nothing that a vanished clip had hidden", "q 1 1 2 2 re W n 0 0 50 50 re f Q 60 60 1 1 re f", {0, 0, 9, 9},
          "q|Q|60 60 1 1 re|f|"},
         {"marks in order", "/P BMC 1 1 2 2 re f EMC", {0, 0, 9, 9}, "/P BMC|EMC|"},
+        {"a gradient", "/S sh", {40, 40, 60, 60},
+         "q|100000 100000 m|-100000 100000 l|-100000 -100000 l|100000 -100000 l|h|40 40 m|40 60 l|60 60 l|60 40 l|h|W*|n|"
+         "/Sh0 sh|Q|"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(ContentAfter(c.content, c.area), c.expected) << c.what;
@@ -112,13 +118,15 @@ TEST(Redactor, LeavesNothingInTheFile) {
     }
 }
 
+// clang-format on
+
 TEST(Redactor, RemovesAFieldWithItsLastWidget) {
-    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 6 0 R] /XFA (SECRET)>>",
-                              "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
-                              "/Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R]",
-                              "/T (a) /FT /Tx /V (SECRET) /Kids [5 0 R]",
-                              "/Subtype /Widget /Parent 4 0 R /Rect [10 10 20 20]",
-                              "/Subtype /Widget /T (b) /FT /Tx /V (kept) /Rect [60 60 70 70]"});
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 6 0 R] /XFA (SECRET)>>",
+                 "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+                 "/Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R]", "/T (a) /FT /Tx /V (SECRET) /Kids [5 0 R]",
+                 "/Subtype /Widget /Parent 4 0 R /Rect [10 10 20 20]",
+                 "/Subtype /Widget /T (b) /FT /Tx /V (kept) /Rect [60 60 70 70]"});
     Remove(*doc, {0, 0, 15, 15});
     EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 1u);
     const std::string dump = Dump(*doc);
@@ -128,28 +136,42 @@ TEST(Redactor, RemovesAFieldWithItsLastWidget) {
 
 TEST(Redactor, PaintsOverThePixelsOfImagesAndMasks) {
     // Two pixels side by side; the left one goes.
-    const auto doc = MakeDoc(OnePage("100 0 0 100 0 0 cm /I Do", "/XObject <</I 5 0 R>>",
-                                     {Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray "
-                                             "/SMask 6 0 R /Alternates [<</Image 6 0 R>>]", "\x10\x20"),
-                                      Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray",
-                                             "\x30\x40")}));
+    const auto doc = MakeDoc(
+        OnePage("100 0 0 100 0 0 cm /I Do", "/XObject <</I 5 0 R>>",
+                {Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+                        "/SMask 6 0 R /Alternates [<</Image 6 0 R>>]",
+                        "AB"),
+                 Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray", "CD")}));
     Remove(*doc, {0, 0, 45, 50});
     const SDF::Obj* image = doc->GetSDFDoc().GetObj(5);
-    EXPECT_EQ(ContentOf(image), "\xFF\x20");
-    EXPECT_EQ(ContentOf(image->FindObj("SMask")), "\0\x40"s);
+    EXPECT_EQ(ContentOf(image),
+              "\xFF"
+              "B");
+    EXPECT_EQ(ContentOf(image->FindObj("SMask")), "\0D"s);
     EXPECT_FALSE(image->HasKey("Alternates"));
+    const std::string dump = Dump(*doc);
+    EXPECT_EQ(dump.find("AB\n"), dump.npos);
+    EXPECT_EQ(dump.find("CD\n"), dump.npos);
 }
 
 TEST(Redactor, BlanksPagesWithoutAnAreaToKeep) {
     const auto doc = MakeNumberedPages("word", 3);
-    Redactor::Redact(*doc, {{2, Rect(0, 0, 1000, 1000), true}}, Bare());
+    Redactor::Redact(*doc,
+                     {
+                         {2, Rect(0, 0, 1000, 1000), true}
+    },
+                     Bare());
     const TempFolder folder;
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "word2");
 }
 
 TEST(Redactor, TakesAreasAsThePageIsDisplayed) {
     const auto doc = MakeDoc(OnePage("20 30 1 1 re f 570 20 1 1 re f", "", {}, "/Rotate 90 /MediaBox [0 0 612 792]"));
-    Redactor::Redact(*doc, {{1, Rect(0, 0, 100, 50)}}, Bare());
+    Redactor::Redact(*doc,
+                     {
+                         {1, Rect(0, 0, 100, 50)}
+    },
+                     Bare());
     EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), "20 30 1 1 re|f|");
 }
 

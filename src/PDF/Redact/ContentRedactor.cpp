@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
+#include "PDF/Content/RepeatBudget.h"
 #include "PDF/Content/ShadowElement.h"
 #include "PDF/Content/TextPen.h"
 #include "PDF/PathBounds.h"
@@ -25,6 +26,13 @@ namespace vnx::PDF::Redact {
 using Common::Matrix2D;
 using Common::Outlines;
 using SDF::Obj;
+
+namespace {
+
+/// What it takes to write a stream, in steps of the reader's budget.
+constexpr uint64_t e_steps_to_rewrite = 300;
+
+}  // namespace
 
 ContentRedactor::ContentRedactor(SDF::SDFDoc& doc, PageRedactions& redactions, bool keeps_regions)
     : m_doc(doc), m_redactions(redactions), m_keeps_regions(keeps_regions), m_kept_area(GetKeptArea(redactions)) {}
@@ -58,6 +66,7 @@ void ContentRedactor::RewriteStream(Obj& stream, const Matrix2D& m, double font_
     ElementWriter writer;
     writer.Begin(&stream);
     enter();
+    m_reader.GetRepeatBudget()->Spend(e_steps_to_rewrite);
     Rewrite(writer);
     stream.Erase("PieceInfo");
 }
