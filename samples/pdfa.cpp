@@ -29,6 +29,7 @@ int main(int argc, char** argv) try {
     const std::string password = arguments.Get("--password");
     PDFACompliance document(converts, UString::FromUtf8(arguments.GetFile(1)),
                             password.empty() ? nullptr : password.c_str(), level->second);
+    PrintDamage(document.GetSDFDoc());
     if (converts) {
         document.SaveAs(UString::FromUtf8(arguments.GetFile(2)));
         return 0;

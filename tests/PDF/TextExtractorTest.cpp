@@ -5,12 +5,15 @@
 #include <sstream>
 #include <thread>
 
+#include "Filters/Deflater.h"
 #include "PDF/Annot.h"
 #include "PDF/Content/Describe.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
 #include "PDF/TextExtractor.h"
+#include "SDF/Damage.h"
+#include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
 #include "Support/Run.h"
@@ -414,6 +417,28 @@ TEST(TextExtractor, DoesNotDecodeContentThatIsPackedLikeAnImageOverAndOver) {
     const std::string form = Stream("/Subtype /Form /Filter /JBIG2Decode /Width 8 /Height 8", "x");
     const auto doc = MakeDoc(OnePage(content, "/XObject << /X 5 0 R >>", {form}));
     EXPECT_FAILS(TextExtractor().Begin(doc->GetPage(1)), "The page repeats its content too often");
+}
+
+TEST(TextExtractor, LeavesANoteOfContentThatCantBeRead) {
+    const std::string text = "BT /F 10 Tf 10 100 Td (word) Tj ET " + std::string(2 << 20, ' ');
+    const std::string packed = AsText(Filters::FlateCompress(AsBytes(text)));
+    const struct {
+        const char *what, *filter;
+        std::string data;
+    } cases[] = {
+        {"cut short", "FlateDecode",        packed.substr(0,     packed.size() / 2)},
+        {"of an unknown kind",           "Unheard",            packed           },
+        {"large, and of an unknown kind",           "Unheard", text},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R]",
+                                  "/Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R",
+                                  Stream("/Filter /"s + c.filter, c.data)});
+        TextExtractor().Begin(doc->GetPage(1));
+        const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc->GetSDFDoc());
+        ASSERT_FALSE(notes.empty()) << c.what;
+        EXPECT_EQ(notes[0].obj_num, 4) << c.what;
+    }
 }
 
 TEST(TextExtractor, WritesXML) {

@@ -71,8 +71,13 @@ HtmlConverter::~HtmlConverter() = default;
 void HtmlConverter::Convert() {
     if (m_options.external_links)
         PDF::LinkifyPDF(m_copy).CreateLinkAnnots();
-    for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page)
+    size_t noted = 0;
+    for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page) {
         SDF::SurviveDamage([&] { MeasureText(*page); });
+        const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(m_copy.GetSDFDoc());
+        for (; noted < notes.size(); ++noted)  // the caller never sees the copy, whose objects have other numbers
+            SDF::NoteDamage(m_doc.GetSDFDoc(), {.message = notes[noted].message, .page = page->GetIndex()});
+    }
     mp_backgrounds = std::make_unique<PageBackgrounds>(m_copy, m_options);
 
     BeginDocument();

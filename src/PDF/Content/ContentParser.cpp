@@ -63,11 +63,11 @@ void ContentParser::Open(Obj* content) {
 void ContentParser::Decode(const Obj& stream) {
     mp_stream = SDF::Identity(&stream);
     m_lexer.SetInput(Common::ByteSpan());
-    mp_window = ContentWindow::OpenIfLarge(stream);
+    SDF::SurviveDamage([&] { mp_window = ContentWindow::OpenIfLarge(stream); });
     if (mp_window)
         return m_lexer.SetInput(*mp_window);
 
-    if (!SDF::SurviveDamage([&] { m_data = SDF::ReadDecodedStream(stream); })) {
+    if (!SDF::SurviveDamage(stream, [&] { m_data = SDF::ReadDecodedStream(stream); })) {
         // Once more, piece by piece: what comes before the damage is good content.
         const auto filter = stream.GetDecodedStream();
         Filters::FilterReader reader(*filter);

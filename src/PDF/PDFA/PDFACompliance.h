@@ -37,6 +37,9 @@ public:
     uint32_t GetRefObj(ErrorCode id, size_t index) const;
     static const char* GetPDFAErrorMessage(ErrorCode id) { return SDF::PDFA::GetPDFAErrorMessage(id); }
 
+    /// What was converted, or checked. Its damage notes (SDF/Damage.h) tell what couldn't be read.
+    const SDF::SDFDoc& GetSDFDoc() const { return *mp_doc; }
+
     void SaveAs(const UString& path, bool linearized = false);
     /// The bytes are good until the next save.
     void SaveAs(const char*& out_buf, size_t& out_size, bool linearized = false);

@@ -5,12 +5,14 @@
 
 #include "Convert/Convert.h"
 #include "Convert/Pdf2Html/WebPageConverter.h"
+#include "Filters/Deflater.h"
 #include "PDF/Action.h"
 #include "PDF/Bookmark.h"
 #include "PDF/Destination.h"
 #include "PDF/Page.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
+#include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
 #include "Support/FullDisk.h"
@@ -76,6 +78,18 @@ TEST_F(Pdf2HtmlTest, NotesWhatIsMissing) {
     const auto notes = SDF::GetDamageNotes(doc->GetSDFDoc());
     ASSERT_EQ(notes.size(), 1u);
     EXPECT_EQ(notes[0].page, 1);
+}
+
+TEST_F(Pdf2HtmlTest, NotesContentThatIsCutShort) {
+    const std::string packed = AsText(Filters::FlateCompress(AsBytes(Lines("ONE") + std::string(9000, ' '))));
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R]",
+                              "/Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R",
+                              Stream("/Filter /FlateDecode", packed.substr(0, packed.size() - 9))});
+    MakePage(*doc);
+    const auto notes = SDF::GetDamageNotes(doc->GetSDFDoc());
+    ASSERT_FALSE(notes.empty());
+    EXPECT_EQ(notes[0].page, 1);
+    EXPECT_THAT(notes[0].message, HasSubstr("cut short"));
 }
 
 TEST_F(Pdf2HtmlTest, JoinsTheRunsOfALine) {
