@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/ScratchAppearances.h"
@@ -312,6 +313,13 @@ void Annot::RefreshAppearance(bool prepare) {
     if (prepare)
         kind->PrepareRefreshImpl();
     kind->RefreshAppearanceImpl();
+}
+
+void Annot::Flatten(const Page& page) {
+    GetDict();
+    Annots::AnnotFlattener flattener(page);
+    flattener.Add(*this);
+    flattener.Finish();
 }
 
 }  // namespace vnx::PDF

@@ -151,6 +151,9 @@ public:
     /// Does so. `prepare` is for copies: the kind first mends what other writers left.
     /// Does nothing on a handle that isn't valid.
     void RefreshAppearance(bool prepare = false);
+    /// Draws the normal appearance, be the annotation hidden or not, into the content of the page that lists it,
+    /// and takes it off that page.
+    void Flatten(const Page& page);
 
 protected:
     /// The dictionary; throws unless the handle is valid.

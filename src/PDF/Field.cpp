@@ -3,8 +3,8 @@
 #include "PDF/Field.h"
 
 #include "Common/Exception.h"
+#include "PDF/Annot.h"
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/ModelHooks.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
@@ -175,7 +175,7 @@ void Field::EraseAppearance() {
         widget->Erase("AP");
 }
 
-void Field::Flatten(Page page) const { ModelHooks::FlattenAnnot(mp_leaf_node, page); }
+void Field::Flatten(Page page) const { Annot(mp_leaf_node).Flatten(page); }
 
 // Signatures and scripts
 

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "Common/ScopeExit.h"
-#include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -103,16 +101,11 @@ TEST(PDFDoc, KnowsOfSignatures) {
     EXPECT_TRUE(has_signatures("/Perms <</DocMDP <<>>>>"));
 }
 
-TEST(PDFDoc, FlattensOnlyWhereItCan) {
+TEST(PDFDoc, FlattensFormsAlone) {
     auto objects = OnePage("", "", {"/Subtype /Text", "/Subtype /Text /F 2", "/Subtype /Widget"},
                            "/Annots [5 0 R 6 0 R 7 0 R null]");
     objects[0] += " /AcroForm <<>>";
     const auto doc = MakeDoc(objects);
-    EXPECT_FAILS(doc->FlattenAnnotations(), "can't be flattened");
-    EXPECT_FALSE(doc->IsModified());
-
-    ModelHooks::flatten_annot.Set([](SDF::Obj* annot, Page page) { page.AnnotRemove(annot); });
-    const Common::ScopeExit restore([] { ModelHooks::flatten_annot.Set(nullptr); });
     doc->FlattenAnnotations(true);
     EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), "[5 0 R]");
     EXPECT_EQ(doc->GetAcroForm(), nullptr);

@@ -1,0 +1,49 @@
+#include "PDF/Annots/AnnotFlattener.h"
+
+#include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Utility/Entries.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+SDF::Obj* FindOrMakeAppearance(Annot annot) {
+    if (!annot.GetAppearance() && annot.GetType() != Annot::e_Popup && annot.CanRefreshAppearance())
+        annot.RefreshAppearance();
+    SDF::Obj* appearance = annot.GetAppearance();
+    return appearance && appearance->IsStream() ? appearance : nullptr;
+}
+
+}  // namespace
+
+void AnnotFlattener::Add(Annot annot) {
+    if (!IndexOf(m_page.GetAnnots(), annot.GetSDFObj()))
+        return;
+    if (SDF::Obj* appearance = FindOrMakeAppearance(annot))
+        // The rectangle may have grown with a new appearance.
+        if (const auto fit = FitAppearance(*appearance, annot.GetRect()))
+            Draw(*appearance, fit->placement);
+    m_added.push_back(annot.GetSDFObj());
+}
+
+void AnnotFlattener::Draw(SDF::Obj& appearance, const Common::Matrix2D& placement) {
+    if (appearance.FindName("Subtype") != "Form")
+        appearance.PutName("Subtype", "Form");
+    if (!m_writer)
+        m_writer.emplace().Begin(m_page, ElementWriter::e_overlay, /*page_coord_sys=*/false);
+    m_builder.Reset();
+    Element* form = m_builder.CreateForm(&appearance);
+    form->GetGState()->SetTransform(placement);
+    m_writer->WritePlacedElement(form);
+}
+
+void AnnotFlattener::Finish() {
+    if (m_writer)
+        m_writer->End();
+    m_writer.reset();
+    for (const SDF::Obj* annot : m_added)
+        if (const auto index = IndexOf(m_page.GetAnnots(), annot))
+            m_page.GetAnnots()->EraseAt(*index);
+    m_added.clear();
+}
+
+}  // namespace vnx::PDF::Annots

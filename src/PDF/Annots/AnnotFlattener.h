@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "PDF/Annot.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
+
+namespace vnx::PDF::Annots {
+
+/// Makes annotations part of the content of their page, the first one lowest, as viewers show them.
+/// They share one content stream, and page and annotations change only at Finish.
+class AnnotFlattener {
+public:
+    explicit AnnotFlattener(const Page& page) : m_page(page) {}
+
+    /// Does nothing for an annotation that the page doesn't list. One that shows nothing is merely taken off the page.
+    void Add(Annot annot);
+    void Finish();
+
+private:
+    void Draw(SDF::Obj& appearance, const Common::Matrix2D& placement);
+
+    Page m_page;
+    ElementBuilder m_builder;
+    std::optional<ElementWriter> m_writer;  // once there is something to draw
+    std::vector<SDF::Obj*> m_added;
+};
+
+}  // namespace vnx::PDF::Annots

@@ -1,0 +1,69 @@
+#include "PDF/Annot.h"
+#include "SDF/Damage.h"
+#include "Support/Annotated.h"
+#include "Support/DocChecks.h"
+
+namespace vnx::PDF::Annots {
+namespace {
+
+using namespace Test;
+
+TEST(AnnotFlattener, LeavesThePageAsItLooked) {
+    const TempFolder folder;
+    for (const char* const rotation : {"0", "90", "180", "270"}) {
+        SCOPED_TRACE(rotation);
+        const auto doc = MakeDoc(OnePage(
+            "2 0 0 2 0 0 cm 0.9 g 10 10 20 5 re f",  // leaves its state behind
+            "",
+            {"/Subtype /Stamp /Rect [20 20 60 40] /AP <</N 7 0 R>>",
+             "/Subtype /Stamp /Rect [30 30 80 80] /AP <</N 8 0 R>>",
+             Stream("/Subtype /Form /BBox [0 0 10 20] /Matrix [0 1 -1 0 0 0]", "0.5 g 0 0 10 20 re f 0 g 0 0 5 5 re f"),
+             Stream("/Subtype /Form /BBox [0 0 10 10]", "0.7 g 0 0 10 10 re f")},
+            std::string("/Annots [5 0 R 6 0 R] /CropBox [10 10 100 90] /Rotate ") + rotation));
+        const std::string before = PeerPixels(SaveIn(folder, *doc));
+        doc->FlattenAnnotations();
+        EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 0u);
+        EXPECT_EQ(PeerPixels(SaveIn(folder, *doc)), before);
+        EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "");
+    }
+}
+
+TEST(AnnotFlattener, DrawsWhatHasALook) {
+    const std::string form = Stream("/BBox [0 0 10 10]", "0 0 10 10 re f");
+    const struct {
+        const char *what, *annot;
+        std::string appearance;
+        bool is_drawn;
+    } cases[] = {
+        {"a hidden one",               "/Subtype /Stamp /F 2 /AP <</N 6 0 R>>", form,                     true                                      },
+        {"a line that is drawn first", "/Subtype /Line /C [0] /L [1 1 9 9]",    "",                       true                                      },
+        {"a pop-up",                   "/Subtype /Popup",                       "",                       false                                     },
+        {"an empty box",               "/Subtype /Stamp /AP <</N 6 0 R>>",      Stream("/BBox [0 0 0 9]", "0 0 9 9 re f"),                            false},
+        {"no stream",                            "/Subtype /Stamp /AP <</N 6 0 R>>",                                                         "[1]",                    false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Annotated<> made(std::string("/Rect [0 0 10 10] ") + c.annot, {c.appearance});
+        made.annot.Flatten(made.doc->GetPage(1));
+        EXPECT_EQ(made.doc->GetPage(1).GetNumAnnots(), 0u);
+        EXPECT_EQ(ContentOf(made.doc->GetPage(1).GetContents()).find(" Do") != std::string::npos, c.is_drawn);
+    }
+}
+
+TEST(AnnotFlattener, ChangesOnlyThePageThatListsTheAnnotation) {
+    Annotated<> made("/Subtype /Popup");
+    Annot(made.doc->GetSDFDoc().CreateIndirectDict()).Flatten(made.doc->GetPage(1));
+    EXPECT_EQ(made.doc->GetPage(1).GetNumAnnots(), 1u);
+    EXPECT_FAILS(Annot().Flatten(made.doc->GetPage(1)), "Operation on invalid object");
+}
+
+TEST(AnnotFlattener, LeavesADamagedAnnotationAndTakesTheRest) {
+    const auto doc = MakeDoc(
+        OnePage("", "", {"/Subtype /Stamp /AS 7 /AP <</N <<>> >>", "/Subtype /Popup"}, "/Annots [5 0 R 6 0 R]"));
+    doc->FlattenAnnotations();
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), "[5 0 R]");
+    EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).size(), 1u);
+}
+
+}  // namespace
+}  // namespace vnx::PDF::Annots
