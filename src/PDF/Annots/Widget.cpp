@@ -1,5 +1,6 @@
 #include "PDF/Annots/Widget.h"
 
+#include "Common/Exception.h"
 #include "PDF/Annots/ButtonAppearance.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
@@ -40,6 +41,43 @@ UString Widget::GetTooltip() const { return GetField().IsValid() ? FindText(GetS
 void Widget::SetTooltip(std::string_view bytes) {
     if (GetField().IsValid())
         GetDict().PutString("TU", bytes);
+}
+
+Action Widget::GetAction() const { return Action(GetDict().FindObj("A")); }
+
+void Widget::SetAction(const Action& action) { GetDict().Put("A", action.GetSDFObj()); }
+
+SDF::Obj* Widget::GetTriggerAction() const { return GetDict().FindObj("AA"); }
+
+void Widget::SetTriggerAction(SDF::Obj* actions) { GetDict().Put("AA", actions); }
+
+std::optional<ActionChain> Widget::FindChain(std::string_view trigger) const {
+    if (trigger == "U")
+        return ActionChain(GetDict(), "A");
+    SDF::Obj* actions = GetDict().FindDict("AA");
+    return actions ? std::optional(ActionChain(*actions, trigger)) : std::nullopt;
+}
+
+SDF::Obj* Widget::GetAction(std::string_view trigger, int position) const {
+    const auto chain = FindChain(trigger);
+    return chain ? chain->Get(position) : nullptr;
+}
+
+void Widget::AddAction(const Action& action, std::string_view trigger) {
+    VNX_CHECK(action.IsValid(), "Operation on invalid object");
+    if (trigger != "U")
+        GetDict().FindOrPutDict("AA");
+    FindChain(trigger)->Append(action);
+}
+
+void Widget::DeleteAction(std::string_view trigger, int position) {
+    if (auto chain = FindChain(trigger))
+        chain->Delete(position);
+}
+
+void Widget::SwapActionUp(std::string_view trigger, int position) {
+    if (auto chain = FindChain(trigger))
+        chain->SwapUp(position);
 }
 
 void Widget::RefreshAppearanceImpl() {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string_view>
 
+#include "PDF/Annots/ActionChain.h"
 #include "PDF/Annots/CharacterizedAnnot.h"
 #include "PDF/Field.h"
 
@@ -27,11 +29,30 @@ public:
     UString GetTooltip() const;
     void SetTooltip(std::string_view bytes);
 
+    /// What a click does.
+    Action GetAction() const;
+    void SetAction(const Action& action);
+    /// The dictionary of the actions for further events.
+    SDF::Obj* GetTriggerAction() const;
+    void SetTriggerAction(SDF::Obj* actions);
+
+    // The chain of actions of one event, as `ActionChain` has it. A `trigger` is a key of the dictionary for further
+    // events, such as "D" for the mouse button going down; "U" is the click.
+
+    SDF::Obj* GetAction(std::string_view trigger, int position) const;
+    void AddAction(const Action& action, std::string_view trigger);
+    /// -1 deletes the whole chain.
+    void DeleteAction(std::string_view trigger, int position);
+    void SwapActionUp(std::string_view trigger, int position);
+
 protected:
     void PrepareRefreshImpl() override { m_active_state_only = true; }
     void RefreshAppearanceImpl() override;
 
 private:
+    /// None when there are no actions for further events.
+    std::optional<ActionChain> FindChain(std::string_view trigger) const;
+
     bool m_active_state_only = false;
 };
 
