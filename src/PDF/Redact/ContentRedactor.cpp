@@ -367,12 +367,13 @@ void ContentRedactor::RedactSoftMask(const Element& element) {
 /// Texts that stand for the content must go when some of that does, which only shows later. So the mark gets
 /// properties of its own, which can still be changed.
 void ContentRedactor::BeginMark(Element& mark, Level& level) {
-    const Obj* properties = mark.GetMCPropertyDict();
-    m_marks.push_back({nullptr, mark.GetParentStructElement().GetSDFObj()});
+    Obj* properties = mark.GetMCPropertyDict();
+    m_marks.push_back({nullptr, nullptr, mark.GetParentStructElement().GetSDFObj()});
     if (!properties || !HasReplacementText(*properties))
         return level.writer.WriteElement(&mark);
     Obj* own = m_doc.GetImpl().AddObj(properties->Resolve()->Clone());
     m_marks.back().properties = own;
+    m_marks.back().named_properties = properties->GetDoc() ? properties : nullptr;
     level.writer.WriteGStateChanges(&mark);
     const GStateImpl state(*mark.GetGState());
     m_element.Reset(&state);
@@ -390,8 +391,9 @@ void ContentRedactor::NoteLoss() {
     for (Mark& mark : m_marks) {
         if (std::exchange(mark.has_lost, true))
             continue;
-        if (mark.properties)
-            EraseReplacementText(*mark.properties);
+        for (Obj* properties : {mark.properties, mark.named_properties})
+            if (properties)
+                EraseReplacementText(*properties);
         EraseStructTexts(mark.struct_element);
     }
 }

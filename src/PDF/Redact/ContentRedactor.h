@@ -24,7 +24,8 @@ public:
 private:
     /// Marked content that is open, with the texts that stand for it.
     struct Mark {
-        SDF::Obj* properties;  ///< of this mark alone; null when they have no such texts
+        SDF::Obj* properties;        ///< of this mark alone; null when they have no such texts
+        SDF::Obj* named_properties;  ///< those that it had, when they are a resource: fonts may take that over
         SDF::Obj* struct_element;
         bool has_lost = false;
     };

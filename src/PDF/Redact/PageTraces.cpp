@@ -82,8 +82,11 @@ void EraseReplacementText(Obj& dict) {
 
 void EraseStructTexts(Obj* element) {
     for (std::set<const Obj*> seen; element && seen.insert(SDF::Identity(element)).second;
-         element = element->FindDict("P"))
+         element = element->FindDict("P")) {
         EraseReplacementText(*element);
+        if (element->HasKey("T"))  // a heading's title repeats it
+            element->Erase("T");
+    }
 }
 
 void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions) {

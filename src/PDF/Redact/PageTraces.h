@@ -16,7 +16,7 @@ namespace vnx::PDF::Redact {
 /// Whether a dictionary has a text that stands for content: what it says, describes or abbreviates.
 bool HasReplacementText(const SDF::Obj& dict);
 void EraseReplacementText(SDF::Obj& dict);
-/// Does so for a structure element and those above it. Null: does nothing.
+/// Does so for a structure element and those above it, and takes their titles. Null: does nothing.
 void EraseStructTexts(SDF::Obj* struct_element);
 
 /// Removes the annotations that the redactions touch, with their pop-ups, and the fields that have no widget left.
