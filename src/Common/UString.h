@@ -15,7 +15,7 @@ class VNX_API UString {
 public:
     /// How bytes are read. All but e_utf8 stop at a zero character. Callers store these values: never renumber them.
     enum TextEncoding {
-        e_bytes,       ///< one character per byte, U+0000 to U+00FF
+        e_bytes,       ///< one character per byte, U+0000 to U+00FF; without a size, UTF-8 where it is valid
         e_pdfdoc,      ///< PDFDocEncoding
         e_win1252,     ///< Windows-1252
         e_pdftext,     ///< UTF-16 or UTF-8 after a byte-order mark, otherwise PDFDocEncoding

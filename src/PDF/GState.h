@@ -104,7 +104,7 @@ public:
     const ColorPt& GetFillColor() const { return m_paints[e_fill].color; }
     const PatternColor& GetFillPattern() const { return m_paints[e_fill].pattern; }
     void SetFillColorSpace(const ColorSpace& color_space) { SetColorSpace(e_fill, color_space); }
-    void SetFillColor(const ColorPt& color) { SetColor(e_fill, color); }
+    void SetFillColor(const ColorPt& color) { SetColor(e_fill, color); }  ///< In its colour space: at first gray.
     void SetFillColor(const PatternColor& pattern) { SetColor(e_fill, pattern); }
     void SetFillColor(const PatternColor& pattern, const ColorPt& color);
 

@@ -39,7 +39,7 @@ class STree;
 }
 
 /// A PDF document. It owns all its objects; pages, fields, bookmarks and the other handles are views into it.
-/// Page numbers count from 1. Threads that share a document take its lock around every access.
+/// Page numbers count from 1. Several threads may read it at once; once one of them changes it, all need its locks.
 class VNX_API PDFDoc {
 public:
     enum InsertFlag { e_none, e_insert_bookmark };
@@ -123,13 +123,13 @@ public:
     void PageInsert(PageIterator& where, const Page& page);
     void PageInsert(PageIterator&& where, const Page& page) { PageInsert(where, page); }
     void PagePushFront(const Page& page) { PageInsert(PageBegin(), page); }
-    void PagePushBack(const Page& page) { PageInsert(PageEnd(), page); }
+    void PagePushBack(const Page& page) { PageInsert(PageEnd(), page); }  ///< For many pages see `InsertPages`.
     /// Only unlinks the page: fields, bookmarks and links that lead to it remain.
     void PageRemove(const PageIterator& page_itr);
 
     /// Copies pages of one other document, with what they share copied once. The copies are not yet in the page tree.
     std::vector<Page> ImportPages(const std::vector<Page>& pages, bool import_bookmarks = false);
-    /// A position beyond the last page appends.
+    /// A position beyond the last page appends. What the pages share is copied once, not once for each of them.
     void InsertPages(int insert_before, PDFDoc& source, const PageSet& pages, InsertFlag flag = e_none,
                      Common::ProgressMonitor* progress = nullptr);
     void InsertPages(int insert_before, PDFDoc& source, int start_page, int end_page, InsertFlag flag = e_none,

@@ -145,7 +145,7 @@ public:
     void SetInputStamp(const Platform::FileStamp& stamp) { m_input_stamp = stamp; }
     /// Does the work that was left for the next save, and removes the record of it from the catalog.
     void ProcessPrivateDict();
-    /// Reads from another file from now on, in which the records' locations hold. Clears the shared resources.
+    /// Reads from another file from now on, in which the records' locations hold.
     void ReOpen(std::unique_ptr<Filters::Filter> input);
 
     /// The name reported to the host, and the path really read; they differ after some failed saves.

@@ -11,7 +11,7 @@
 namespace vnx::SDF {
 
 /// A counted handle to a `SharedResource`. Copying and releasing take no lock and may happen on any thread.
-/// The handles of a cached resource turn empty when its document is saved or destroyed.
+/// The handles of a cached resource turn empty when its document is destroyed, or saved without its object.
 class VNX_API ResourceHandle {
 public:
     ResourceHandle() = default;
