@@ -87,6 +87,9 @@ private:
     std::vector<Attribute> m_attributes;
     bool m_collects_text = false;
     std::string m_text;
+
+    size_t m_unfinished_bytes = 0;  ///< read since the last tag or text
+    uint64_t m_total_bytes = 0;
 };
 
 }  // namespace vnx::XML
