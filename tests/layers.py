@@ -36,7 +36,7 @@ ROOMS = {
     "PDFA": "",
     "BitmapCache": "",
     "Download": "",
-    "View": "",
+    "View": "PDFView",
 }
 
 
