@@ -1,6 +1,20 @@
 #include "Layout/PaginationContext.h"
 
+#include "Layout/Text/TextFaces.h"
+
 namespace vnx::Layout {
+
+PaginationContextCore::PaginationContextCore(ResourceProvider& resources, const PaginationDescription& description,
+                                             iContentHandler& stream)
+    : m_resources(resources), m_description(description), m_stream(stream) {}
+
+PaginationContextCore::~PaginationContextCore() = default;
+
+TextFaces& PaginationContextCore::GetTextFaces() {
+    if (!mp_text_faces)
+        mp_text_faces = std::make_unique<TextFaces>(m_resources, m_font_library);
+    return *mp_text_faces;
+}
 
 void PaginationCtx::SetFlag(Direction d, Flag flag, bool on) {
     m_flags[Axis(d)] = on ? m_flags[Axis(d)] | flag : m_flags[Axis(d)] & ~flag;

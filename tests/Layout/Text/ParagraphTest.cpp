@@ -1,0 +1,202 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Layout/Text/MutableParagraph.h"
+#include "Layout/Text/SimpleParagraph.h"
+#include "Support/Expect.h"
+
+namespace vnx::Layout {
+namespace {
+
+constexpr int32_t e_char_width = 241;  // of DejaVu Sans Mono at 10 points
+constexpr int32_t e_line_height = 400;
+
+/// "2,1 text" begins two characters behind the start of the second line.
+struct PageText : iContentHandler {
+    void Move(IntVec2 by) override { m_pen += by; }
+    void DrawLine(IntVec2 by) override {
+        m_pen += by;
+        ++m_num_rules;
+    }
+    void SetRunText(std::string_view text) override { m_text = text; }
+    void ShowGlyphs(std::span<const ShapedGlyph> glyphs) override {
+        ASSERT_FALSE(glyphs.empty());
+        if (m_shown.empty())
+            m_first_line = m_pen.y;
+        const int line = (m_pen.y - m_first_line) / e_line_height;
+        m_shown += (m_shown.empty() ? "" : "|") + std::to_string(m_pen.x / e_char_width) + ',' + std::to_string(line) +
+                   ' ' + m_text;
+    }
+
+    IntVec2 m_pen;
+    int32_t m_first_line = 0;
+    int m_num_rules = 0;
+    std::string m_text;
+    std::string m_shown;
+};
+
+/// A region holds 4 lines of 10 characters.
+struct ParagraphTest : testing::Test {
+    ParagraphTest() {
+        m_style.SetFontFace("DejaVu Sans Mono").SetPointSize(10);
+        m_style.SetLineHeightExact(10);
+    }
+
+    /// All regions, with a "/" between them.
+    std::string Place(SimpleParagraph& paragraph) {
+        PageText page;
+        PaginationContextCore core(m_document, reinterpret_cast<const PaginationDescription&>(m_document), page);
+        PaginationCtx ctx(core);
+        ctx.m_available.extent[eRightDir] = 10 * e_char_width;
+        ctx.m_available.extent[eDownDir] = 4 * e_line_height;
+        std::string regions;
+        for (iMutableElement* next = paragraph.AsMutable(ctx); next;) {
+            ResultBox result;
+            result.NewRootBlock();
+            next->PlaceContent(ctx, result);
+            if (next = result.m_overstack_next; next && result.HasFlag(ResultBox::e_no_progress))
+                return regions + "stuck";
+            m_shape = result.Shape();
+            result.FinalizeContent();
+            page.m_shown.clear();
+            result.Block().SendTo(page);
+            EXPECT_EQ(page.m_pen, IntVec2());
+            regions += page.m_shown + (next ? "/" : "");
+        }
+        m_num_rules = page.m_num_rules;
+        return regions;
+    }
+    std::string Place(std::string text) {
+        SimpleParagraph paragraph(m_document, m_style);
+        paragraph.AddTextRun(std::move(text));
+        return Place(paragraph);
+    }
+
+    ResourceProvider m_document;
+    SimpleParagraphStyle m_style;
+    DirExtents m_shape;  // of the last region
+    int m_num_rules = 0;
+};
+
+TEST_F(ParagraphTest, BreaksLines) {
+    const struct {
+        const char *what, *text, *expected;
+    } cases[] = {
+        {"at blanks, which vanish",        "Hello nice   world",   "0,0 Hello nice|0,1 world"     },
+        {"before hyphens",                 "Hello-nice-world",     "0,0 Hello-nice|0,1 -world"    },
+        {"before blanks that don't fit",   "1234567890 x",         "0,0 1234567890|0,1 x"         },
+        {"within a long word",             "x 1234567890123",      "0,0 x|0,1 1234567890|0,2 123" },
+        {"at line ends of any kind",       "a\r\nb\n\rc\rd",       "0,0 a|0,1 b|0,2 c|0,3 d"      },
+        {"keeping empty lines",            "a\n\nb",               "0,0 a|0,2 b"                  },
+        {"once behind padding",            "a                \nb", "0,0 a         |0,1 b"         },
+        {"keeping indents",                "a\n  b",               "0,0 a|0,1   b"                },
+        {"before ideographs",              "123456789漢字",      "0,0 123456789|0,1 漢字"     },
+        {"but not before their full stop", "123456漢字。",      "0,0 123456|6,0 漢|0,1 字。"},
+        {"not within an accented letter",  "123456789e\xCC\x81",   "0,0 123456789e\xCC\x81"       },
+        {"into the next region",           "1\n2\n3\n4\n5",        "0,0 1|0,1 2|0,2 3|0,3 4/0,0 5"},
+        {"at form feeds",                  "\fa\f\fb\nc\f",        "/0,0 a//0,0 b|0,1 c"          },
+        {"at a form feed behind padding",  "a                \fb", "0,0 a         /0,0 b"         },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Place(c.text), c.expected) << c.what;
+}
+
+TEST_F(ParagraphTest, FollowsTabs) {
+    const auto stop = [](int characters, TabDirection alignment) {
+        return Tab{.position = characters * e_char_width, .alignment = alignment};
+    };
+    const struct {
+        const char* what;
+        std::vector<Tab> stops;
+        const char *text, *expected;
+    } cases[] = {
+        {"to every third blank",      {},                             "a\tb\n\tc",             "0,0 a|3,0 b|3,1 c"},
+        {"into the next line",        {},                             "a\t\t\t\tb\n\t\t\t\tc", "0,0 a|0,1 b|0,3 c"},
+        {"to the left of its text",   {stop(5, TabDirectionLeft)},    "a\tbc",                 "0,0 a|5,0 bc"     },
+        {"to the right of its text",  {stop(9, TabDirectionRight)},   "a\tbc",                 "0,0 a|7,0 bc"     },
+        {"to the end of the line",    {stop(10, TabDirectionRight)},  "a\tbc",                 "0,0 a|8,0 bc"     },
+        {"to the middle of its text", {stop(5, TabDirectionCenter)},  "a\tbcde",               "0,0 a|3,0 bcde"   },
+        {"unless that is too long",   {stop(5, TabDirectionRight)},   "a\tbcdefg",             "0,0 a|1,0 bcdefg" },
+        {"decimal stops: nowhere",    {stop(5, TabDirectionDecimal)}, "a\tbc",                 "0,0 a|1,0 bc"     },
+    };
+    m_style.SetSpacesPerTab(3);
+    for (const auto& c : cases) {
+        m_style.SetTabStops(c.stops);
+        EXPECT_EQ(Place(c.text), c.expected) << c.what;
+    }
+}
+
+TEST_F(ParagraphTest, ContinuesCodeWithATab) {
+    m_style.SetSpacesPerTab(2);
+    m_style.SetLineBreakingRule(LineBreakCode);
+    EXPECT_EQ(Place("12345 67890 abcd\nef"), "0,0 12345|2,1 67890|2,2 abcd|0,3 ef");
+}
+
+TEST_F(ParagraphTest, AlignsAndIndents) {
+    const auto place = [&](TextJustification justification) {
+        m_style.SetJustificationMode(justification);
+        return Place("abcde fghi jk");
+    };
+    EXPECT_EQ(place(TextJustifyRight), "0,0 abcde fghi|8,1 jk");
+    EXPECT_EQ(place(TextJustifyCenter), "0,0 abcde fghi|4,1 jk");
+    m_style.SetEndIndent(ToPoints(3 * e_char_width));
+    EXPECT_EQ(place(TextJustifyRight), "2,0 abcde|0,1 fghi jk");
+
+    m_style.SetStartIndent(ToPoints(e_char_width));
+    m_style.SetSpaceBefore(5);
+    m_style.SetSpaceAfter(7);
+    EXPECT_EQ(place(TextJustifyLeft), "0,0 abcde|0,1 fghi|0,2 jk");
+    EXPECT_EQ(m_shape.margin[eLeftDir], e_char_width);  // it is for the parent to move the paragraph
+    EXPECT_EQ(m_shape.margin[eUpDir], 200);
+    EXPECT_EQ(m_shape.margin[eDownDir], 200);  // what is left of the region
+}
+
+TEST_F(ParagraphTest, JoinsTextsOfOneStyle) {
+    SimpleParagraph paragraph(m_document, m_style);
+    paragraph.AddTextRun("Hello ni");
+    paragraph.AddTextRun("ce");
+    paragraph.AddTextRun(" world").GetStyle().SetUnderline(true).SetStrikeThrough(true);
+    EXPECT_EQ(Place(paragraph), "0,0 Hello nice|0,1 world");
+    EXPECT_EQ(m_num_rules, 2);
+}
+
+TEST_F(ParagraphTest, HoldsParagraphsBehindTabs) {
+    SimpleParagraph paragraph(m_document, m_style);
+    paragraph.AddTextRun("1.");
+    SimpleParagraph& nested = paragraph.AddParagraph();
+    nested.AddTextRun("one\ntwo\nthree\nfour\nfive");
+    std::vector<std::string> errors;
+    EXPECT_FALSE(paragraph.Validate(errors));
+    EXPECT_FALSE(paragraph.Validate(errors));
+    EXPECT_EQ(errors.size(), 1u);
+
+    paragraph.GetTextRuns()[0]->SetText("1.\t");
+    m_style.SetSpacesPerTab(4);
+    paragraph.GetStyle() = m_style;
+    EXPECT_TRUE(paragraph.Validate(errors));
+    EXPECT_EQ(Place(paragraph), "0,0 1.|4,0 one|4,1 two|4,2 three|4,3 four/4,0 five");
+}
+
+TEST_F(ParagraphTest, GivesAnEmptyTextALine) {
+    EXPECT_EQ(Place(""), "");
+    EXPECT_EQ(m_shape.extent[eUpDir], e_line_height);
+    SimpleParagraph paragraph(m_document, m_style);
+    EXPECT_EQ(Place(paragraph), "");
+    EXPECT_EQ(m_shape.extent[eUpDir], e_line_height);
+}
+
+TEST_F(ParagraphTest, PlacesALineThatIsHigherThanTheColumn) {
+    m_style.SetLineHeightExact(50);
+    EXPECT_EQ(Place("a\nb"), "0,0 a/0,0 b");
+}
+
+TEST_F(ParagraphTest, RefusesBadText) {
+    std::vector<std::string> errors;
+    SimpleParagraph paragraph(m_document, m_style);
+    paragraph.AddTextRun("ab\xE9");
+    EXPECT_FALSE(paragraph.Validate(errors));
+    EXPECT_THAT(errors, testing::ElementsAre("Bad text run! Not valid utf8."));
+}
+
+}  // namespace
+}  // namespace vnx::Layout
