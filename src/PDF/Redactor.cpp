@@ -107,6 +107,15 @@ void Run::BlankOtherPages() {
     }
 }
 
+/// Shared resources may still name what no page draws any more.
+void RemoveUnusedContent(PDFDoc& doc) {
+    ResourceUsageScanner scanner;
+    for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page)
+        scanner.ScanPage(*page, /*may_prune=*/true);
+    scanner.EraseUnused();
+    scanner.EmptyUnusedPatterns();
+}
+
 }  // namespace
 
 void Redactor::Redact(PDFDoc& doc, const std::vector<Redaction>& red_arr, const Appearance& app, bool ext_neg_mode,
@@ -120,7 +129,7 @@ void Redactor::Redact(PDFDoc& doc, const std::vector<Redaction>& red_arr, const 
     if (ext_neg_mode)
         run.BlankOtherPages();
     PDF::Redact::EraseUnusedInheritedResources(doc);
-    RemoveUnusedResources(doc);
+    RemoveUnusedContent(doc);
     leftovers.Free();
 }
 

@@ -132,11 +132,19 @@ TEST(ElementWriter, WritersAtWorkTogetherChooseDifferentNames) {
 
 TEST(ElementWriter, ReplacedResourcesGoOnServingThoseWhoBorrowedThem) {
     const auto doc = MakeDoc(
-        OnePage("/X Do", "/XObject <</X 5 0 R /Inner 6 0 R>> /ColorSpace <</DefaultRGB /DeviceRGB /Other /DeviceGray>>",
-                {Stream("", "/Inner Do"), Stream("/Subtype /Form", "")}));
+        OnePage("/X Do BT /T 9 Tf (A) Tj ET",
+                "/XObject <</X 5 0 R /Inner 6 0 R /Innermost 9 0 R /Other 8 0 R>> /Font <</T 7 0 R>> "
+                "/ColorSpace <</DefaultRGB /DeviceRGB /Other /DeviceGray>> /ExtGState <</G <</LW 2>> /Other <</LW 3>>>>",
+                {Stream("", "/Inner Do"), Stream("/Subtype /Form", "/Innermost Do"),
+                 "/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65 "
+                 "/Widths [1] /Encoding <</Differences [65 /A]>> /CharProcs <</A 8 0 R>>",
+                 Stream("", "1 0 d0 /G gs /Missing gs 0 0 1 1 re f"), Stream("/Subtype /Form", "")}));
     Rewrite(*doc);
     EXPECT_EQ(Syntax(doc->GetPage(1).GetResourceDict()->FindObj("ColorSpace")), "<</DefaultRGB /DeviceRGB>>");
-    EXPECT_TRUE(doc->GetSDFDoc().GetObj(5)->FindObj("Resources")->FindObj("XObject")->HasKey("Inner"));
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)->FindObj("Resources")->FindObj("XObject")),
+              "<</Inner 6 0 R /Innermost 9 0 R>>");
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(7)->FindObj("Resources")),
+              "<</ColorSpace <</DefaultRGB /DeviceRGB>> /ExtGState <</G <</LW 2>>>>>>");
 }
 
 TEST(ElementWriter, RewritesAStreamWhateverItsFilterWas) {

@@ -2,6 +2,7 @@
 
 #include "Common/Exception.h"
 #include "Common/Limits.h"
+#include "Filters/JPXEncode.h"
 #include "PDF/Redactor.h"
 #include "Support/DocChecks.h"
 #include "Support/Run.h"
@@ -46,6 +47,14 @@ std::string Dump(PDFDoc& doc, unsigned flags = 0) {
     const TempFolder folder;
     const std::string path = SaveIn(folder, doc, flags);
     return RunProgram({"qpdf", "--qdf", "--object-streams=disable", path, "-"}).output;
+}
+
+/// A cell of 100 by 100 units that shows text in the font with that number.
+std::string Pattern(int step, const std::string& content, int font = 5) {
+    return Stream("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 100 100] /XStep " + std::to_string(step) +
+                      " /YStep " + std::to_string(step) + " /Resources <</Font <</F " + std::to_string(font) +
+                      " 0 R>>>>",
+                  content);
 }
 
 // clang-format off
@@ -99,6 +108,23 @@ TEST(Redactor, LeavesNothingInTheFile) {
          OnePage("/G gs 0 0 100 100 re f", "/ExtGState <</G <</SMask <</S /Alpha /G 6 0 R>>>>>>",
                  {e_font, Stream("/Subtype /Form /BBox [0 0 100 100] /Group <</S /Transparency>> /Resources <</Font <</F 5 0 R>>>>",
                                  "BT /F 10 Tf 10 10 Td (SECRET) Tj ET")})},
+        {"a pattern of which one cell shows",
+         OnePage("/Pattern cs /P scn 0 0 90 90 re f", "/Pattern <</P 6 0 R>>",
+                 {e_font, Pattern(1000, "BT /F 10 Tf 10 10 Td (SECRET) Tj ET BT /F 10 Tf 10 80 Td (A) Tj ET")})},
+        {"a pattern that the content goes on naming",
+         OnePage("/Pattern cs /P scn 0 0 90 20 re f 0 80 90 5 re S", "/Pattern <</P 6 0 R>>",
+                 {e_font, Pattern(40, "BT /F 10 Tf (SECRET) Tj ET")})},
+        {"a pattern that another page's resources name",
+         {"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 100 100] "
+          "/Resources <</Pattern <</P 7 0 R>>>>", "/Type /Page /Parent 2 0 R /Contents 5 0 R", "/Type /Page /Parent 2 0 R",
+          Stream("", "/Pattern cs /P scn 0 0 90 20 re f"), e_font, Pattern(40, "BT /F 10 Tf (SECRET) Tj ET", 6)}},
+        {"a pattern in resources that a font takes over",
+         OnePage("/Pattern cs /P scn 0 0 90 20 re f 0 g BT /T 10 Tf 10 80 Td (A) Tj ET",
+                 "/Pattern <</P 6 0 R>> /Font <</T 7 0 R>>",
+                 {e_font, Pattern(40, "BT /F 10 Tf (SECRET) Tj ET"),
+                  "/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65 "
+                  "/Widths [1] /Encoding <</Differences [65 /A]>> /CharProcs <</A 8 0 R>>",
+                  Stream("", "1 0 d0 0 0 1 1 re f")})},
         {"texts in place of content",
          OnePage("/Span <</ActualText (SECRET) /MCID 0>> BDC 10 10 9 9 re f EMC", "", {"/Alt (SECRET)"},
                  "/StructParents 0")},
@@ -163,6 +189,31 @@ TEST(Redactor, PaintsOverThePixelsOfImagesAndMasks) {
     const std::string dump = Dump(*doc);
     EXPECT_EQ(dump.find("AB\n"), dump.npos);
     EXPECT_EQ(dump.find("CD\n"), dump.npos);
+}
+
+TEST(Redactor, CutsTheCellOfAPatternThatShowsOnce) {
+    const auto doc = MakeDoc(
+        OnePage("/Pattern cs /P scn 0 0 90 90 re f", "/Pattern <</P 6 0 R>>",
+                {e_font, Pattern(1000, "BT /F 10 Tf 10 10 Td (gone) Tj ET BT /F 10 Tf 10 80 Td (stays) Tj ET")}));
+    Remove(*doc, {0, 0, 70, 40});
+    EXPECT_EQ(ContentOf(doc->GetSDFDoc().GetObj(6)), "BT|/F0 10 Tf|10 10 Td|ET|BT|10 80 Td|(stays) Tj|ET|");
+    EXPECT_NE(ContentOf(doc->GetPage(1).GetContents()).find("/PT"), std::string::npos);
+}
+
+TEST(Redactor, KeepsTheTransparencyOfJPEG2000) {
+    const std::vector<uint8_t> pixels{10, 20, 30, 100, 40, 50, 60, 200};  // two, with opacity
+    Filters::ExtBufInputFilter input(pixels);
+    Filters::FilterReader rows(input);
+    const auto file = Filters::JPX::EncodeImage(rows, 2, 1, pixels.size(), Filters::JPX::e_rgb_alpha, 4);
+    file->SetAsInputFilter();
+    const auto doc = MakeDoc(OnePage("100 0 0 100 0 0 cm /I Do", "/XObject <</I 5 0 R>>",
+                                     {Stream("/Subtype /Image /Width 2 /Height 1 /Filter /JPXDecode /SMaskInData 2",
+                                             AsText(Filters::ReadAll(*file)))}));
+    Remove(*doc, {0, 0, 45, 50});
+    const SDF::Obj* image = doc->GetSDFDoc().GetObj(5);
+    EXPECT_EQ(ContentOf(image), "\xFF\xFF\xFF(2<");
+    EXPECT_EQ(ContentOf(image->FindObj("SMask")), "\0\xC8"s);
+    EXPECT_EQ(Syntax(image->FindObj("SMask")->FindObj("Matte")), "[0 0 0]");
 }
 
 TEST(Redactor, BlanksPagesWithoutAnAreaToKeep) {

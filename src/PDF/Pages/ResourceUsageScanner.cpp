@@ -36,6 +36,13 @@ std::vector<Obj*> GetAppearances(const Obj& annot) {
     return streams;
 }
 
+bool MayPaint(const Element& element, GState::Side side) {
+    const bool is_image = element.GetType() == Element::e_image || element.GetType() == Element::e_inline_image;
+    if (element.GetType() == Element::e_form)
+        return true;
+    return side == GState::e_stroke ? element.IsStroked() : element.IsFilled() || (is_image && element.IsImageMask());
+}
+
 void RemoveUnusedResources(PDFDoc& doc) { RemoveUnusedResources(doc, std::vector<bool>(doc.GetPageCount(), true)); }
 
 void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags) {
@@ -95,7 +102,20 @@ void ResourceUsageScanner::EraseUnused() {
             place.category->Erase(place.name);
 }
 
+void ResourceUsageScanner::EmptyUnusedPatterns() {
+    for (Obj* pattern : std::exchange(m_patterns, {})) {
+        if (m_used.contains(pattern))
+            continue;
+        pattern->SetStreamData(nullptr, 0);
+        pattern->PutDict("Resources");
+    }
+}
+
 void ResourceUsageScanner::ScanResourceDict(const Obj* resources) {
+    if (const Obj* patterns = m_may_prune ? FindEntry(resources, "Pattern", Obj::e_dict) : nullptr)
+        for (const auto [name, pattern] : patterns->Entries())
+            if (pattern->IsStream())
+                m_patterns.insert(SDF::Identity(pattern));
     for (const char* key : {"Shading", "XObject"}) {
         Obj* category = m_may_prune ? FindEntry(resources, key, Obj::e_dict) : nullptr;
         if (!category || !m_scanned_categories.insert(category).second)
@@ -132,8 +152,11 @@ void ResourceUsageScanner::ScanElement(const Element& element, const Obj* resour
     for (const GState::Side side : {GState::e_stroke, GState::e_fill}) {
         const GState::Paint& paint = state.GetPaint(side);
         const Obj* cell = paint.pattern.GetSDFObj();
-        if (paint.color_space.GetType() == ColorSpace::e_pattern && cell && cell->IsStream())
-            ScanNested(cell, cell, resources, [&] { m_reader.PatternBegin(&state, side == GState::e_fill, true); });
+        if (paint.color_space.GetType() != ColorSpace::e_pattern || !cell || !cell->IsStream())
+            continue;
+        if (MayPaint(element, side))
+            MarkResourceUsed(cell);
+        ScanNested(cell, cell, resources, [&] { m_reader.PatternBegin(&state, side == GState::e_fill, true); });
     }
     if (element.GetType() == Element::e_form)
         ScanNested(element.GetXObject(), element.GetXObject(), resources, [&] { m_reader.FormBegin(); });

@@ -23,6 +23,9 @@ VNX_API void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_fl
 /// Of an annotation, in all its states.
 std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
 
+/// Whether an element paints in the colour of that side. A form may, in that which it finds.
+bool MayPaint(const Element& element, GState::Side side);
+
 /// Follows content into all that it draws with, and notes which listed resources are never met.
 class ResourceUsageScanner {
 public:
@@ -31,6 +34,8 @@ public:
     /// Whether the page can reach a dictionary that is about to lose an entry.
     bool IsConcerned(const Page& page) const;
     void EraseUnused();
+    /// Content may go on naming such a pattern, so that it stays, but empty.
+    void EmptyUnusedPatterns();
 
 private:
     void ScanResourceDict(const SDF::Obj* resources);
@@ -51,6 +56,7 @@ private:
     bool m_may_prune = false;
     std::map<const SDF::Obj*, std::vector<Place>> m_candidates;
     std::unordered_set<const SDF::Obj*> m_used, m_scanned_categories;
+    std::unordered_set<SDF::Obj*> m_patterns;  ///< streams that the pages' resources name
     /// Content of this page, with the resources in which its names are found.
     std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_visited;
 };

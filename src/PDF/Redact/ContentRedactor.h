@@ -25,7 +25,7 @@ private:
     /// Marked content that is open, with the texts that stand for it.
     struct Mark {
         SDF::Obj* properties;        ///< of this mark alone; null when they have no such texts
-        SDF::Obj* named_properties;  ///< those that it had, when they are a resource: fonts may take that over
+        SDF::Obj* named_properties;  ///< those that it had, when they are a resource: others may share it
         SDF::Obj* struct_element;
         bool has_lost = false;
     };
@@ -60,6 +60,8 @@ private:
 
     RedactionCoverage Classify(const Element& element) const;
     void RedactSoftMask(const Element& element);
+    void RedactPatterns(const Element& element);
+    bool ShowsOneCell(const Element& element, GState::Side side);
     bool HasPictureInPattern(const Element& element);
     void NoteLoss();
     void KeepRegion(const Element& element);

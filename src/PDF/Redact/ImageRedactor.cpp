@@ -6,6 +6,8 @@
 #include <optional>
 
 #include "Common/Exception.h"
+#include "Filters/FilterReader.h"
+#include "Filters/JPXDecode.h"
 #include "PDF/Image/Image.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Image/SampleConverters.h"
@@ -197,19 +199,43 @@ Obj* CreateStencil(SDF::SDFDoc& doc, const Raster& raster) {
     return Image::CreateImageMask(doc, Pack(raster), raster.width, raster.height, encoder).GetSDFObj();
 }
 
+/// The opacity that JPEG 2000 data brings along; none where it doesn't count.
+std::optional<Raster> ReadCodedOpacity(const ImageBase& image) {
+    const Obj* xobject = image.GetImageXObject();
+    if (!xobject || xobject->FindInt("SMaskInData") == 0 ||
+        Image(image.GetImageXObject()).GetCompressionType() != e_comp_jpx)
+        return {};
+    constexpr int e_channels = 4;
+    Filters::JPXDecode decoder(xobject->GetDecodedStream(/*stop_before_last=*/true), 3, /*alpha=*/true);
+    const std::vector<uint8_t> pixels = Filters::ReadAll(decoder);
+    Raster opacity(image.GetImageWidth(), image.GetImageHeight(), 1);
+    VNX_CHECK(pixels.size() == opacity.samples.size() * e_channels, "Bad image size");
+    for (size_t i = 0; i < opacity.samples.size(); ++i)
+        opacity.samples[i] = pixels[i * e_channels + e_channels - 1];
+    return opacity;
+}
+
 /// The masks paint nothing where something was removed.
 void PutMasks(SDF::SDFDoc& doc, const ImageBase& image, const Matrix2D& to_page, const PageRedactions& redactions,
               Obj& redacted) {
-    if (Obj* soft_mask = image.GetSoftMask(); soft_mask && soft_mask->IsStream()) {
+    const auto put_soft_mask = [&](Raster raster) {
         SDF::ObjSet hints;
         Obj* encoder = hints.CreateArray();
         encoder->PushBackName("Flate");
-        Raster raster = Read(Image(soft_mask), PixelLayout::e_gray, 255);
         Paint(raster, to_page, redactions, 0);
-        Obj* mask = Image::CreateSoftMask(doc, raster.samples, raster.width, raster.height, 8, encoder).GetSDFObj();
+        return redacted.Put(
+            "SMask", Image::CreateSoftMask(doc, raster.samples, raster.width, raster.height, 8, encoder).GetSDFObj());
+    };
+    if (Obj* soft_mask = image.GetSoftMask(); soft_mask && soft_mask->IsStream()) {
+        Obj* mask = put_soft_mask(Read(Image(soft_mask), PixelLayout::e_gray, 255));
         if (const Obj* matte = soft_mask->FindObj("Matte"))
             mask->Put("Matte", matte);
-        redacted.Put("SMask", mask);
+    } else if (std::optional<Raster> opacity = ReadCodedOpacity(image)) {
+        Obj* mask = put_soft_mask(std::move(*opacity));
+        constexpr int e_premultiplied = 2;  // on black
+        if (image.GetImageXObject()->FindInt("SMaskInData") == e_premultiplied)
+            for (int i = 0; i < Image(&redacted).GetComponentNum(); ++i)
+                mask->FindOrPutArray("Matte")->PushBackNumber(0);
     } else if (Obj* mask = image.GetMask(); mask && mask->IsStream()) {
         Raster raster = Read(Image(mask), PixelLayout::e_gray, 0);
         Paint(raster, to_page, redactions, 255);

@@ -3,8 +3,8 @@
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
-#include "PDF/FormXObj.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Writer/BorrowedResources.h"
 #include "PDF/Writer/PageContents.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
@@ -24,15 +24,8 @@ void SetContent(Obj* stream, std::span<const uint8_t> content, bool compress) {
     stream->PutName("Filter", "FlateDecode");
 }
 
-/// Forms, patterns and Type 3 fonts without resources of their own use those of the content that draws them.
-bool BorrowsResources(Obj* resource) {
-    const bool is_form = GetXObjectKind(resource) == XObjectKind::e_form && !resource->FindObj("ShadingType");
-    return (is_form || resource->FindName("Subtype") == "Type3" || resource->FindInt("PatternType") == 1) &&
-           !resource->FindObj("Resources");
-}
-
 /// Resources for content that takes the place of other content. What the old ones did beyond being named goes on.
-Obj* CreateResources(SDFDoc& doc, ResourceNamer& names, Obj* old_resources) {
+Obj* CreateResources(SDFDoc& doc, ResourceNamer& names, const Obj* old_resources) {
     Obj* resources = doc.CreateIndirectDict();
     if (IsDict(old_resources)) {
         const Obj* old_spaces = old_resources->FindDict("ColorSpace");
@@ -41,8 +34,8 @@ Obj* CreateResources(SDFDoc& doc, ResourceNamer& names, Obj* old_resources) {
                 resources->FindOrPutDict("ColorSpace")->Put(name, space);
 
         for (Obj* resource : names.GetAdded())
-            if (BorrowsResources(resource))
-                old_resources = resource->Put("Resources", doc.GetImpl().AddObj(old_resources->Clone()));
+            if (BorrowsResources(*resource))
+                EndBorrowing(*resource, *old_resources);
     }
     names.MoveInto(resources);
     return resources;

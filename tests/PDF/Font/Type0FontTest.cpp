@@ -39,6 +39,21 @@ TEST(Type0Font, ReadsTextThroughItsCollection) {
     }
 }
 
+TEST(Type0Font, CanLookPastItsOwnMap) {
+    const auto font = Composite(
+        "/Encoding /Identity-H /ToUnicode 3 0 R",
+        "/FontDescriptor << >> /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >>",
+        {Stream("", "1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfchar <0022> <0058> endbfchar")});
+    const auto read = [&](bool use_tounicode) {
+        char16_t units[2];
+        int count = 0;
+        font->MapToUnicode(0x22, units, 2, count, use_tounicode);
+        return std::u16string(units, count);
+    };
+    EXPECT_EQ(read(true), u"X");
+    EXPECT_EQ(read(false), u"A");  // CID 34 of Adobe-Japan1
+}
+
 TEST(Type0Font, TakesCodesForCharactersWhenNoFontIsDescribed) {
     EXPECT_EQ(Read(Composite("/Encoding /Identity-H", "").font, "\x04\x18"), u"И");
 }

@@ -1,0 +1,112 @@
+#include "PDF/Writer/BorrowedResources.h"
+
+#include <set>
+#include <vector>
+
+#include "PDF/Content/ContentParser.h"
+#include "PDF/Content/InlineImage.h"
+#include "PDF/FormXObj.h"
+#include "SDF/Damage.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+
+namespace {
+
+/// Null for the other operations.
+const Obj* GetNamedResource(const Operation& operation) {
+    switch (operation.op) {
+        case Operator::e_inline_image:
+            return operation.image->color_space;
+        case Operator::e_ext_gstate:
+        case Operator::e_font:
+        case Operator::e_stroke_color_space:
+        case Operator::e_fill_color_space:
+        case Operator::e_stroke_pattern:
+        case Operator::e_fill_pattern:
+        case Operator::e_shading:
+        case Operator::e_xobject:
+        case Operator::e_begin_marked_content:
+        case Operator::e_marked_content_point:
+            return operation.object;
+        default:
+            return nullptr;
+    }
+}
+
+/// Finds what content names in the resources that it borrows, and what that names there in turn.
+class Borrower {
+public:
+    explicit Borrower(const Obj& lent_resources) : m_lent_resources(lent_resources) {}
+
+    void Read(Obj& resource) {
+        Queue(resource);
+        while (!m_queue.empty()) {
+            Obj* content = m_queue.back();
+            m_queue.pop_back();
+            ReadContent(*content);
+        }
+    }
+    bool HasNamed(const Obj* resource) const { return m_named.contains(SDF::Identity(resource)); }
+
+private:
+    void Queue(Obj& resource) {
+        if (resource.IsStream())
+            return m_queue.push_back(&resource);
+        if (const Obj* glyphs = resource.FindDict("CharProcs"))
+            for (const auto [name, glyph] : glyphs->Entries())
+                if (glyph->IsStream())
+                    m_queue.push_back(glyph);
+    }
+
+    /// Past damage, as drawing does.
+    void ReadContent(Obj& content) {
+        ContentResources resources;
+        resources.Reset(content.GetDoc());
+        resources.Push(SDF::Identity(&m_lent_resources));
+        resources.Push(content.FindDict("Resources"));
+        ContentParser parser(resources);
+        if (!SDF::SurviveDamage([&] { parser.Open(&content); }))
+            return;
+        for (;;) {
+            const Operation* operation = nullptr;
+            if (!SDF::SurviveDamage([&] { operation = parser.Next(); }))
+                continue;
+            if (!operation)
+                return;
+            Obj* named = SDF::Identity(GetNamedResource(*operation));
+            if (named && m_named.insert(named).second && BorrowsResources(*named))
+                Queue(*named);
+        }
+    }
+
+    const Obj& m_lent_resources;
+    std::set<const Obj*> m_named;
+    std::vector<Obj*> m_queue;
+};
+
+}  // namespace
+
+bool BorrowsResources(Obj& resource) {
+    const bool is_form = GetXObjectKind(&resource) == XObjectKind::e_form && !resource.FindObj("ShadingType");
+    return (is_form || resource.FindName("Subtype") == "Type3" || resource.FindInt("PatternType") == 1) &&
+           !resource.FindObj("Resources");
+}
+
+void EndBorrowing(Obj& resource, const Obj& lent_resources) {
+    Borrower borrower(lent_resources);
+    borrower.Read(resource);
+    Obj* own = resource.GetDoc()->CreateIndirectDict();
+    for (const auto [category, entries] : lent_resources.Entries()) {
+        if (!entries->IsDict())
+            continue;
+        for (const auto [name, value] : entries->Entries())
+            if (borrower.HasNamed(value) || name->GetNameView().starts_with("Default"))
+                own->FindOrPutDict(category->GetNameView())->Put(name->GetNameView(), value);
+    }
+    resource.Put("Resources", own);
+}
+
+}  // namespace vnx::PDF
