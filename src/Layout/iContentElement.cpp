@@ -6,18 +6,14 @@
 namespace vnx::Layout {
 
 void iContentNode::AddChild(iContentElement& child) {
-    if (m_last_child)
-        m_last_child->SetNext(&child);
-    else
-        m_first_child = &child;
+    if (!m_last_child) {
+        m_first_child = m_last_child = &child;
+        return;
+    }
+    while (m_last_child->Next())  // inserted behind it
+        m_last_child = m_last_child->Next();
+    m_last_child->InsertAfter(child);
     m_last_child = &child;
-}
-
-void iContentNode::InsertAfter(iContentElement& sibling, iContentElement& child) {
-    child.SetNext(sibling.Next());
-    sibling.SetNext(&child);
-    if (m_last_child == &sibling)
-        m_last_child = &child;
 }
 
 void iContentNode::DeleteChild(iContentElement& child) {

@@ -18,6 +18,10 @@ public:
     /// The next sibling; null at the end.
     virtual iContentElement* Next() const { return m_next; }
     void SetNext(iContentElement* next) { m_next = next; }
+    void InsertAfter(iContentElement& sibling) {
+        sibling.SetNext(m_next);
+        SetNext(&sibling);
+    }
 
     /// Adds a message for each problem, and returns whether there is none.
     virtual bool Validate([[maybe_unused]] std::vector<std::string>& errors) const { return true; }
@@ -44,7 +48,6 @@ public:
     explicit iContentNode(ResourceProvider& resources) : m_resources(resources) {}
 
     void AddChild(iContentElement& child);
-    void InsertAfter(iContentElement& sibling, iContentElement& child);
     /// Takes it out; throws when it isn't one of this node.
     void DeleteChild(iContentElement& child);
     iContentElement* FirstChild() const { return m_first_child; }

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Common/UString.h"
+#include "PDF/PDFDoc.h"
+
+namespace vnx::PDF {
+
+/// Plain texts in UTF-8, UTF-16 or UTF-32 become pages of US letter size: source code and XML in fixed pitch.
+class Text2PDF {
+public:
+    Text2PDF() = delete;
+
+    /// Appends the pages. Throws when the file is no text.
+    static void Convert(PDFDoc& doc, const UString& filename);
+
+    /// The text of a file in UTF-8. What has no zero bytes comes as it is.
+    static std::string Decode(std::string_view bytes);
+};
+
+}  // namespace vnx::PDF
