@@ -20,7 +20,7 @@ struct VNX_API FixedPage {
     std::string name;
     ResourceDictionary resources;
 
-    /// All attributes; the resources stand among the page's children.
+    /// All attributes; the resources stand among the page's children. A size that is missing stays as it was.
     void Parse(const MarkupReader& reader);
     /// The start tag and the resources. The caller writes the content and "</FixedPage>".
     void Write(WriteContext& context, Filters::FilterWriter& writer) const;

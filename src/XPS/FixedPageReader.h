@@ -29,7 +29,6 @@ private:
     ResourceScope::Entry m_resources{m_scope, m_page.resources};
     std::optional<MarkupReader::Children> m_children;
     ElementSequence m_elements{m_reader, m_scope};
-    bool m_is_inside_element = false;
 };
 
 }  // namespace vnx::xps

@@ -10,7 +10,7 @@ const std::string xps = "http://schemas.microsoft.com/xps/2005/06";
 const std::string package = "http://schemas.openxmlformats.org/package/2006";
 
 std::string MakePage(const std::string& content) {
-    if (content.starts_with("<FixedPage"))
+    if (content.starts_with("<FixedPage "))
         return content;
     return "<FixedPage xmlns='" + xps + "' xmlns:x='" + xps +
            "/resourcedictionary-key' Width='100' Height='100' xml:lang='en'>" + content + "</FixedPage>";

@@ -31,10 +31,6 @@ struct VNX_API Element {
     std::shared_ptr<const Brush> opacity_mask;  ///< may be null
 
 protected:
-    Element() = default;
-    Element(const Element&) = default;
-    Element& operator=(const Element&) = default;
-
     /// Everything as in a new element.
     void Clear();
     void ParseAttributes(const MarkupReader& reader, ResourceScope& scope);

@@ -49,6 +49,10 @@ struct VNX_API Glyphs : Element {
 
     /// The glyphs are drawn by the elements that follow, up to a Type3End.
     bool is_group = false;
+
+private:
+    void WriteTurned(WriteContext& context, Filters::FilterWriter& writer);
+    void WriteTag(WriteContext& context, Filters::FilterWriter& writer) const;
 };
 
 }  // namespace vnx::xps

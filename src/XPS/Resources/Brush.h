@@ -11,6 +11,7 @@
 
 namespace vnx::xps {
 
+class ColorProfiles;
 struct VisualData;
 
 /// What fills a path or glyphs, strokes a path, or masks an element.
@@ -31,6 +32,11 @@ protected:
     Brush() = default;
     Brush(const Brush& other)
         : ResourceElement(other), opacity(other.opacity), transform(other.transform) {}  // with an id of its own
+
+    /// What all kinds have but solid colours. `kind` is the element's name.
+    void ParseAttributes(std::string_view kind, const MarkupReader& reader, const ResourceScope& scope);
+    void WriteOpacity(Filters::FilterWriter& writer) const;
+    void WriteTransform(WriteContext& context, Filters::FilterWriter& writer) const;
 
 private:
     static uint32_t MakeId();
@@ -58,6 +64,10 @@ struct VNX_API TileBrush : Brush {
     CommonRect viewbox;
     CommonRect viewport;
     TileMode tile_mode = TileMode::e_none;
+
+protected:
+    void ParseTile(std::string_view kind, const MarkupReader& reader, const ResourceScope& scope);
+    void WriteAreas(Filters::FilterWriter& writer) const;
 };
 
 struct VNX_API ImageBrush : TileBrush {
@@ -85,12 +95,21 @@ struct GradientStop {
 };
 
 struct VNX_API GradientBrush : Brush {
-    /// Sorted, from 0 to 1: stops beyond give way to interpolated ones.
-    std::vector<GradientStop> GetNormalizedStops(Package& package) const;
+    /// Sorted, from 0 to 1: stops beyond give way to interpolated ones, which are sRGB.
+    std::vector<GradientStop> GetNormalizedStops(ColorProfiles& profiles) const;
+    /// Whether the colours have alphas of their own.
+    bool IsTranslucent() const;
 
     std::string color_interpolation_mode = "SRgbLinearInterpolation";
     SpreadMethod spread = SpreadMethod::e_pad;
     std::vector<GradientStop> stops;  ///< in the order given
+
+protected:
+    void ParseGradient(std::string_view kind, const MarkupReader& reader, const ResourceScope& scope);
+    /// The property elements: the transform and the stops.
+    void ParseProperties(std::string_view kind, MarkupReader& reader);
+    void WriteStart(std::string_view kind, WriteContext& context, Filters::FilterWriter& writer) const;
+    void WriteEnd(std::string_view kind, WriteContext& context, Filters::FilterWriter& writer) const;
 };
 
 struct VNX_API LinearGradientBrush : GradientBrush {

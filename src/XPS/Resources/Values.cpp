@@ -67,8 +67,11 @@ void WriteSpreadMethod(Filters::FilterWriter& writer, SpreadMethod value) {
 }
 
 void WriteAttribute(Filters::FilterWriter& writer, std::string_view name, std::string_view value) {
-    if (value.empty())
-        return;
+    if (!value.empty())
+        WriteRequiredAttribute(writer, name, value);
+}
+
+void WriteRequiredAttribute(Filters::FilterWriter& writer, std::string_view name, std::string_view value) {
     writer.WriteUChar(' ');
     writer.WriteString(name);
     writer.WriteString("=\"");

@@ -29,6 +29,8 @@ void WriteTileMode(Filters::FilterWriter& writer, TileMode value);
 void WriteSpreadMethod(Filters::FilterWriter& writer, SpreadMethod value);
 /// The text in UTF-8, escaped here. Nothing when it is empty.
 void WriteAttribute(Filters::FilterWriter& writer, std::string_view name, std::string_view value);
+/// Also when it is empty.
+void WriteRequiredAttribute(Filters::FilterWriter& writer, std::string_view name, std::string_view value);
 void WriteAttribute(Filters::FilterWriter& writer, std::string_view name, double value, int decimals = 5);
 
 /// Rounded half up to so many decimals, and to eight digits.

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <clocale>
-#include <cstdlib>
 #include <regex>
 #include <set>
 
@@ -11,7 +9,7 @@
 #include "PDF/PDFDraw.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
-#include "Support/Run.h"
+#include "Support/GermanLocale.h"
 
 namespace vnx::FDF {
 namespace {
@@ -265,20 +263,11 @@ TEST(XFDF, ReadsTextAndRegularFilesAlone) {
 }
 
 TEST(XFDF, IsTheSameUnderEveryLocale) {
-    const TempFolder folder;
-    RunProgram({"localedef", "-i", "de_DE", "-f", "UTF-8", folder / "de_DE.UTF-8"});
     const auto doc = MakeFDF("/Annots [<</Subtype /Square /CA 0.5 /Rect [0.25 1234567 3 4] /BS <</W 1.5>>>>]");
     const std::string expected = doc->SaveAsXFDF();
-
-    setenv("LOCPATH", folder.GetPath().c_str(), 1);
-    const bool has_locale = std::setlocale(LC_ALL, "de_DE.UTF-8") != nullptr;
-    const std::string written = doc->SaveAsXFDF();
-    const std::string again = FDFDoc::CreateFromXFDF(UString::FromUtf8(expected))->SaveAsXFDF();
-    std::setlocale(LC_ALL, "C");
-    unsetenv("LOCPATH");
-    EXPECT_TRUE(has_locale) << "it takes the package locales";
-    EXPECT_EQ(written, expected);
-    EXPECT_EQ(again, expected);
+    const GermanLocale locale;
+    EXPECT_EQ(doc->SaveAsXFDF(), expected);
+    EXPECT_EQ(FDFDoc::CreateFromXFDF(UString::FromUtf8(expected))->SaveAsXFDF(), expected);
 }
 
 TEST(XFDF, HostileFilesEndSoon) {
