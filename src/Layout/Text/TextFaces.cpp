@@ -20,6 +20,7 @@
 namespace vnx::Layout {
 namespace {
 
+constexpr char32_t e_box = U'□';
 constexpr int e_max_marks = 32;  // on one character
 
 int32_t Round(double value) { return Common::SaturateCast<int32_t>(std::nearbyint(value)); }
@@ -167,6 +168,10 @@ TextFont::CharGlyph TextFont::FindGlyph(char32_t character) {
         if (FT::FreeTypeFace* other = FindFallback(character)) {
             found.face = other;
             found.glyph = other->GetGlyphIndex(character);
+        } else if (character != e_box) {  // many fonts show nothing at all for what they lack
+            const CharGlyph& box = GetGlyph(e_box);
+            found.face = box.face;
+            found.glyph = box.glyph;
         }
     }
     found.advance = Round(found.face->GetGlyphWidth(found.glyph) * m_size / 1600);
