@@ -227,6 +227,13 @@ void DocImpl::Swap(uint32_t obj_num1, uint32_t obj_num2) {
     second.NotifyModified(true);
 }
 
+void DocImpl::Cover(Indirect& record, ObjPtr stand_in) {
+    KeepRemoved(record.TakeObj());  // hosts may still hold it
+    record.m_is_damaged = false;
+    record.SetObj(std::move(stand_in));
+    OnModified(record, nullptr);
+}
+
 void DocImpl::SwapObjNums(uint32_t obj_num1, uint32_t obj_num2) {
     m_xref.MergePending();
     if (obj_num1 == obj_num2)

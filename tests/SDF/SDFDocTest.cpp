@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "SDF/Describe.h"
+#include "SDF/Dict.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Null.h"
 #include "SDF/SDFDoc.h"
@@ -87,6 +88,28 @@ TEST(SDFDoc, KeepsWhatIsRemovedForHostsThatStillViewIt) {
     for (const Obj* obj : removed)
         EXPECT_EQ(obj->GetDoc(), doc.get());
     EXPECT_EQ(doc->CreateIndirectNull()->GetObjNum(), 3u) << "A handle of object 2 would show this one";
+}
+
+TEST(SDFDoc, CoversAnObjectUntilTheFilesOwnIsWanted) {
+    const auto doc = MakeSDFDoc({"/Type /Catalog /Pages 2 0 R", "/Own true", "[2 0 R]"});
+    DocImpl& impl = doc->GetImpl();
+    Indirect& covered = *impl.GetObj(2);
+    const Obj* own = covered.Resolve();
+    const uint64_t changes = impl.GetChangeCount();
+
+    auto stand_in = std::make_unique<Dict>();
+    stand_in->PutName("StandsIn", "Yes");
+    impl.Cover(covered, std::move(stand_in));
+    const Obj* shown = covered.Resolve();
+    EXPECT_EQ(doc->GetObj(3)->GetAt(0)->FindName("StandsIn"), "Yes");
+    EXPECT_GT(impl.GetChangeCount(), changes);
+
+    impl.Uncover(covered);
+    EXPECT_FALSE(covered.IsLoaded());
+    EXPECT_TRUE(doc->GetObj(3)->GetAt(0)->FindBool("Own"));
+    EXPECT_FALSE(doc->IsModified());
+    EXPECT_TRUE(own->FindBool("Own")) << "a host may still hold it";
+    EXPECT_EQ(shown->FindName("StandsIn"), "Yes");
 }
 
 TEST(SDFDoc, ThreadsThatLoadAtOnceSeeTheSameObjects) {
