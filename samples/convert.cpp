@@ -7,6 +7,7 @@
 
 #include "CommandLine.h"
 #include "Common/Ascii.h"
+#include "Convert/Html2Pdf/HTML2PDF.h"
 #include "PDF/Corvix.h"
 #include "SDF/ObjSet.h"
 
@@ -40,6 +41,17 @@ Write FindFormat(const std::string& path) {
     throw std::runtime_error("there is no format for " + path);
 }
 
+std::unique_ptr<PDF::PDFDoc> Open(const std::string& source) {
+    if (source.find("://") == source.npos)
+        return PDF::GetPDFDocFromFilename(UString::FromUtf8(source));
+    auto doc = std::make_unique<PDF::PDFDoc>();
+    PDF::HTML2PDF pages;
+    pages.InsertFromURL(UString::FromUtf8(source));
+    if (!pages.Convert(*doc))
+        throw std::runtime_error(pages.GetLog());
+    return doc;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) try {
@@ -47,7 +59,9 @@ int main(int argc, char** argv) try {
     const Write write = FindFormat(arguments.GetFile(1));
     Corvix::Initialize();
 
-    const auto source = PDF::GetPDFDocFromFilename(UString::FromUtf8(arguments.GetFile(0)));
+    PDF::HTML2PDF::SetModulePath(UString::FromUtf8(std::filesystem::canonical("/proc/self/exe").parent_path().string()));
+
+    const auto source = Open(arguments.GetFile(0));
     if (!source->InitStdSecurityHandler(arguments.Get("--password").c_str()))
         throw std::runtime_error("wrong password");
 

@@ -7,13 +7,13 @@
 #include "Common/PathKey.h"
 #include "Convert/Convert.h"
 #include "Convert/Office/PrintToPdf.h"
-#include "Platform/FileSystem.h"
+#include "Convert/PrivateFolder.h"
 #include "Platform/Program.h"
-#include "SDF/TempFile.h"
 
 namespace vnx::PDF {
 namespace {
 
+using convert_detail::PrivateFolder;
 using Result = Convert::ConvertOfficeResult;
 
 /// A document must not run its macros.
@@ -23,23 +23,6 @@ constexpr const char* e_profile_settings = R"(<?xml version="1.0" encoding="UTF-
 <prop oor:name="DisableMacrosExecution" oor:op="fuse"><value>true</value></prop></item>
 </oor:items>
 )";
-
-/// A folder that nobody else can read, for as long as this lives.
-class PrivateFolder {
-public:
-    PrivateFolder() : m_path(Common::ToPath(m_name.GetTempFilePath())) {
-        VNX_CHECK_AS(Common::IOException, Platform::MakePrivateFolder(m_path), "Unable to create the folder " + m_path);
-    }
-    ~PrivateFolder() {
-        std::error_code ignored;
-        std::filesystem::remove_all(m_path, ignored);
-    }
-    std::string operator/(const char* name) const { return m_path + '/' + name; }
-
-private:
-    SDF::TempFile m_name;
-    const std::string m_path;
-};
 
 /// With a profile of its own, else a LibreOffice that the user has open would take the job.
 Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const UString& document) {

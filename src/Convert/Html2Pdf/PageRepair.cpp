@@ -1,0 +1,148 @@
+#include "Convert/Html2Pdf/PageRepair.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "Common/Numeric.h"
+#include "Image/JPEGImage.h"
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/ElementWriter.h"
+#include "PDF/Image/Image.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Writer/RewriteLevel.h"
+#include "SDF/Damage.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF::convert_detail {
+
+using SDF::Obj;
+
+namespace {
+
+void RepairImage(Obj& stream) {
+    const Image image(&stream);
+    if (!image.IsValid() || image.GetCompressionType() != e_comp_dct || image.GetComponentNum() != 3)
+        return;
+    const Img::JPEGImage jpeg(*stream.GetRawStream(/*decrypt=*/true));
+    if (jpeg.m_comps == 1)
+        stream.PutName("ColorSpace", "DeviceGray");
+    if (jpeg.m_comps == 4) {
+        stream.PutName("ColorSpace", "DeviceCMYK");
+        if (jpeg.m_is_inverted) {
+            Obj* const decode = stream.PutArray("Decode");
+            for (int i = 0; i < 8; ++i)
+                decode->PushBackNumber(i % 2 == 0);
+        }
+    }
+}
+
+// ---- Page breaks
+
+/// The text that one edge of the page's area cuts.
+struct CutText {
+    CommonRect box;
+    bool exists = false;
+
+    void Add(const CommonRect& text) {
+        if (exists)
+            box.UnionWith(text);
+        else
+            box = text;
+        exists = true;
+    }
+};
+
+struct PageBreaks {
+    CommonRect area;
+    CutText above, below;
+};
+
+PageBreaks FindPageBreaks(const Page& page) {
+    std::vector<CommonRect> clips, texts;
+    ElementReaderImpl reader;
+    reader.Begin(page);
+    while (const Element* element = reader.Next()) {
+        CommonRect box;
+        if (element->GetType() == Element::e_path && element->IsClippingPath() && element->GetBBox(box))
+            clips.push_back(box.Normalized());
+        if (element->GetType() == Element::e_text && element->GetBBox(box))
+            texts.push_back(box.Normalized());
+    }
+    reader.End();
+
+    // Other clips belong to single words or pictures.
+    const auto has_all_text = [&](const CommonRect& clip) {
+        return std::ranges::all_of(texts, [&](const CommonRect& text) { return CommonRect().IntersectRect(clip, text); });
+    };
+    PageBreaks breaks;
+    const auto clip = std::ranges::find_if(clips, has_all_text);
+    breaks.area = clip != clips.end() ? *clip : page.GetCropBox().Normalized();
+
+    for (const CommonRect& text : texts) {
+        CommonRect visible;
+        if (!visible.IntersectRect(text, breaks.area) || visible.Height() >= text.Height())
+            continue;
+        if (Common::AlmostEqual(visible.y2, breaks.area.y2))
+            breaks.above.Add(text);
+        else if (Common::AlmostEqual(visible.y1, breaks.area.y1))
+            breaks.below.Add(text);
+    }
+    return breaks;
+}
+
+/// Lets the area's clip reach down to the end of the text that it cuts.
+void ExtendClip(Element& clip, const PageBreaks& breaks) {
+    const CommonRect area(breaks.area.x1, breaks.below.box.y1, breaks.area.x2, breaks.area.y2);
+    const CommonRect box = area.GetTransformedBBox(clip.GetCTM().Inverse());
+    clip.SetPathData({.operators = {PathData::e_rect}, .points = {box.x1, box.y1, box.Width(), box.Height()}});
+}
+
+bool IsLeftOver(const Element& element, const CutText& above) {
+    CommonRect box;
+    if (!above.exists || !element.GetBBox(box))
+        return false;
+    if (element.GetType() == Element::e_path)  // such as the line below a link
+        return !element.IsClippingPath() && above.box.y1 < box.y1;
+    CommonRect common;
+    return element.GetType() == Element::e_text && common.IntersectRect(box, above.box) &&
+           common.Width() * common.Height() > 0.9 * box.Width() * box.Height();
+}
+
+void RepairPage(const Page& page) {
+    const PageBreaks breaks = FindPageBreaks(page);
+    if (!breaks.above.exists && !breaks.below.exists)
+        return;
+    ElementReaderImpl reader;
+    ElementWriter writer;
+    reader.Begin(page);
+    writer.Begin(page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
+    bool is_clip_extended = !breaks.below.exists;
+    RewriteLevel(reader, writer, [&](Element& element) {
+        CommonRect box;
+        if (IsLeftOver(element, breaks.above))
+            return writer.WriteGStateChanges(&element);
+        if (!is_clip_extended && element.GetType() == Element::e_path && element.IsClippingPath() &&
+            element.GetBBox(box) && box.ApproxEqual(breaks.area)) {
+            ExtendClip(element, breaks);
+            is_clip_extended = true;
+        }
+        writer.WriteElement(&element);
+    });
+}
+
+}  // namespace
+
+void RepairImages(PDFDoc& doc) {
+    SDF::SDFDoc& objects = doc.GetSDFDoc();
+    for (uint32_t number = 1; number < objects.XRefSize(); ++number)
+        if (Obj* const object = objects.GetObj(number); object && object->IsStream())
+            SDF::SurviveDamage(*object, [&] { RepairImage(*object); });
+}
+
+void RepairPageBreaks(PDFDoc& doc) {
+    if (doc.GetPageCount() > 1)
+        for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page)
+            RepairPage(*page);
+}
+
+}  // namespace vnx::PDF::convert_detail

@@ -1,0 +1,116 @@
+#include <cctype>
+#include <cstdio>
+#include <mutex>
+
+#include "Common/Exception.h"
+#include "Common/NumberText.h"
+#include "Common/PathKey.h"
+#include "Convert/Convert.h"
+#include "Convert/Html2Pdf/CommandLine.h"
+#include "Convert/Html2Pdf/PageRepair.h"
+#include "Convert/PrivateFolder.h"
+#include "PDF/PDFDocInfo.h"
+#include "Platform/Process.h"
+#include "Platform/Program.h"
+
+namespace vnx::PDF {
+namespace {
+
+const std::string e_module_name = "html2pdf";
+
+std::mutex module_mutex;
+std::string module_path;  // empty: beside the library
+
+std::string GetModulePath() {
+    const std::scoped_lock lock(module_mutex);
+    const std::string path =
+        module_path.empty()
+            ? (std::filesystem::path(Platform::GetLibraryPath()).parent_path() / e_module_name).string()
+            : module_path;
+    return Platform::IsFolder(path) ? path + "/" + e_module_name : path;
+}
+
+}  // namespace
+
+void HTML2PDF::SetModulePath(const UString& path) {
+    const std::scoped_lock lock(module_mutex);
+    module_path = Common::ToPath(path);
+}
+
+UString HTML2PDF::GetModule() {
+    const std::string path = GetModulePath();
+    VNX_CHECK(Platform::IsRegularFile(path),
+              "Failed to find " + e_module_name +
+                  ". You can set the module location manually using SetModulePath, or place it in the same folder as "
+                  "the Corvix library.");
+    return UString::FromUtf8(path);
+}
+
+bool HTML2PDF::IsModuleAvailable() { return Platform::IsRegularFile(GetModulePath()); }
+
+void HTML2PDF::Report(const std::string& text) {
+    m_log += text;
+    if (!m_quiet)
+        std::fputs(text.c_str(), stdout);
+}
+
+void HTML2PDF::ReadHTTPErrorCode() {
+    constexpr std::string_view marker = "http error";
+    m_http_error_code = 0;
+    size_t place = m_log.find(marker);
+    if (place == m_log.npos)
+        return;
+    place = m_log.find_first_of("0123456789", place + marker.size());
+    if (place != m_log.npos)
+        m_http_error_code = std::atoi(m_log.c_str() + place);
+}
+
+void HTML2PDF::RunModule(const CommandLine& command) {
+    Platform::Program program;
+    program.command = {Common::ToPath(GetModule())};
+    program.command.insert(program.command.end(), command.arguments.begin(), command.arguments.end());
+    program.environment = command.environment;
+    program.time_limit = std::chrono::hours(24);  // pages may be many
+    const Platform::ProgramResult run = Platform::RunProgram(program);
+
+    char status[16];
+    std::snprintf(status, sizeof status, run.status == 0 ? "%X" : "0X%X", static_cast<unsigned>(run.status));
+    Report(run.output + run.errors + "Exit code: " + status + "\n");
+    ReadHTTPErrorCode();
+}
+
+bool HTML2PDF::Convert(PDFDoc& doc) {
+    m_log.clear();
+    const convert_detail::PrivateFolder folder;
+    const std::string output = folder / "out.pdf";
+    RunModule(MakeCommandLine(folder / "", output));
+
+    // The exit status says nothing.
+    if (!Platform::IsRegularFile(output)) {
+        Report("Missing output file " + output);
+        return false;
+    }
+    const char* failure = "Failed to create valid PDF: ";
+    try {
+        PDFDoc converted(UString::FromUtf8(output));
+        failure = "Post Process Error: ";
+        convert_detail::RepairImages(converted);
+        convert_detail::RepairPageBreaks(converted);
+        const bool needs_title = doc.GetPageCount() == 0 && doc.GetDocInfo().GetTitle().Empty();
+        if (const UString title = converted.GetDocInfo().GetTitle(); needs_title && !title.Empty())
+            doc.GetDocInfo().SetTitle(title);
+        PDF::Convert::AppendPages(doc, converted);
+        return true;
+    } catch (const std::exception& error) {
+        Report(std::string(failure) + error.what());
+        return false;
+    }
+}
+
+bool HTML2PDF::Convert(PDFDoc& doc, const UString& url, const WebPageSettings& settings) {
+    HTML2PDF converter;
+    converter.InsertFromURL(url, settings);
+    return converter.Convert(doc);
+}
+
+}  // namespace vnx::PDF
