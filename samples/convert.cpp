@@ -19,6 +19,7 @@ using Write = void (*)(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* opt
 
 void SaveAsPdf(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { doc.Save(out); }
 void MakeMetafiles(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { PDF::Convert::ToEmf(doc, out); }
+void MakeSvg(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) { PDF::Convert::ToSvg(doc, out, options); }
 void MakeBook(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) {
     PDF::Convert::ToEpub(doc, out, options);
 }
@@ -30,6 +31,7 @@ constexpr struct {
     {".pdf",  &SaveAsPdf           },
     {".tif",  &PDF::Convert::ToTiff},
     {".emf",  &MakeMetafiles       },
+    {".svg",  &MakeSvg             },
     {".html", &PDF::Convert::ToHtml},
     {".epub", &MakeBook            },
 };

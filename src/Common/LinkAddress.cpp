@@ -5,6 +5,25 @@
 #include "Common/Ascii.h"
 
 namespace vnx::Common {
+namespace {
+
+constexpr std::string_view digits = "0123456789ABCDEFabcdef";
+
+/// Keeps letters, digits and what `is_kept(i)` says.
+template <class IsKept>
+std::string Encode(std::string_view text, IsKept is_kept) {
+    std::string encoded;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const auto byte = static_cast<uint8_t>(text[i]);
+        if (Ascii::IsLetterOrDigit(byte) || is_kept(i))
+            encoded += text[i];
+        else
+            encoded += {'%', digits[byte >> 4], digits[byte & 15]};
+    }
+    return encoded;
+}
+
+}  // namespace
 
 bool IsSafeLinkAddress(std::string_view address) {
     // Browsers drop blanks and control characters too, some even within the scheme.
@@ -17,18 +36,15 @@ bool IsSafeLinkAddress(std::string_view address) {
 }
 
 std::string EncodeLinkAddress(std::string_view address) {
-    static constexpr std::string_view marks = "-._~:/?#[]@!$&'()*+,;=", digits = "0123456789ABCDEFabcdef";
+    static constexpr std::string_view marks = "-._~:/?#[]@!$&'()*+,;=";
     const auto is_hex = [&](size_t i) { return i < address.size() && digits.find(address[i]) != digits.npos; };
-    std::string encoded;
-    for (size_t i = 0; i < address.size(); ++i) {
-        const auto byte = static_cast<uint8_t>(address[i]);
-        if (Ascii::IsLetterOrDigit(byte) || marks.find(address[i]) != marks.npos ||
-            (byte == '%' && is_hex(i + 1) && is_hex(i + 2)))
-            encoded += address[i];
-        else
-            encoded += {'%', digits[byte >> 4], digits[byte & 15]};
-    }
-    return encoded;
+    return Encode(address, [&](size_t i) {
+        return marks.find(address[i]) != marks.npos || (address[i] == '%' && is_hex(i + 1) && is_hex(i + 2));
+    });
+}
+
+std::string EncodeFileAddress(std::string_view name) {
+    return Encode(name, [&](size_t i) { return std::string_view("-._~").find(name[i]) != name.npos; });
 }
 
 }  // namespace vnx::Common

@@ -13,4 +13,7 @@ bool IsSafeLinkAddress(std::string_view address);
 /// encoded already stays.
 std::string EncodeLinkAddress(std::string_view address);
 
+/// The address of a file in the same folder.
+std::string EncodeFileAddress(std::string_view name);
+
 }  // namespace vnx::Common

@@ -45,6 +45,11 @@ public:
     static void ToXps(const UString& in_inputFilename, const UString& in_outputFilename,
                       const SDF::Obj* options = nullptr);
 
+    /// An SVG file for the page, or one for each page, named "report-1.svg" and so on. Beside them stand an index, and
+    /// the fonts, pictures and thumbnails that belong to them.
+    static void ToSvg(const Page& in_page, const UString& in_filename, const SDF::Obj* options = nullptr);
+    static void ToSvg(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Obj* options = nullptr);
+
     /// A folder with a web page for each page, which looks like it; or flowing text with "REFLOW".
     static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);

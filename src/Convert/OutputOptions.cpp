@@ -156,6 +156,8 @@ SvgOptions ReadSvgOptions(const SDF::Obj* options) {
             setting = value->GetBool() != is_opposite;
     record.Read("THUMB_SIZE", result.thumbnail_size);
     ReadFlattenOptions(record, result.flatten);
+    result.dpi = result.flatten.dpi;
+    result.max_image_pixels = result.flatten.max_image_pixels;
     return result;
 }
 

@@ -7,6 +7,7 @@
 #include "Convert/Pdf2Html/HtmlOptions.h"
 #include "PDF/Page.h"
 #include "PDF/RasterizerOptions.h"
+#include "PDF2SVG/SvgOptions.h"
 
 namespace vnx::SDF {
 class Obj;
@@ -56,21 +57,11 @@ struct XpsOptions {
 };
 
 /// Here a boolean setting passes over values of another kind.
-struct SvgOptions {
+struct SvgOptions : pdf2svg::PageOptions {
     FlattenOptions flatten;
-    bool embed_images = false;                    ///< EMBEDIMAGES
-    bool write_fonts = true;                      ///< the opposite of NOFONTS
-    bool unicode = true;                          ///< the opposite of NOUNICODE
-    bool individual_character_placement = false;  ///< INDIVIDUALCHARPLACEMENT
-    bool character_placement = true;              ///< the opposite of REMOVECHARPLACEMENT
-    bool svg_fonts = false;                       ///< SVGFONTS
-    bool embed_fonts = false;                     ///< EMBEDFONTS
-    bool thumbnails = true;                       ///< the opposite of NOTHUMBS
-    bool xml_index = true;                        ///< the opposite of NOXMLDOC
-    bool compress = false;                        ///< SVGZ
-    bool omit_dtd = false;                        ///< OMITDTD
-    bool annotations = true;                      ///< the opposite of NOANNOTS
-    uint32_t thumbnail_size = 400;                ///< THUMB_SIZE
+    bool thumbnails = true;         ///< the opposite of NOTHUMBS
+    bool xml_index = true;          ///< the opposite of NOXMLDOC
+    uint32_t thumbnail_size = 400;  ///< THUMB_SIZE
 };
 
 struct TiffOptions {

@@ -1,64 +1,21 @@
 #include "Convert/Pdf2Html/LinkLayer.h"
 
-#include <algorithm>
-#include <charconv>
-
-#include "Common/Ascii.h"
 #include "Common/LinkAddress.h"
 #include "Common/XMLEscape.h"
+#include "Markup/LinkTarget.h"
 #include "PDF/Annots/Link.h"
 #include "PDF/Destination.h"
-#include "PDF/Text/LinkifyPDF.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
 
 namespace vnx::pdf2html {
 namespace {
 
-constexpr std::string_view mail_scheme = "mailto:";
-
-/// What is no number after a "%" stays.
-UString DecodePercent(std::string_view text) {
-    std::string decoded;
-    for (size_t i = 0; i < text.size(); ++i) {
-        uint8_t byte = 0;
-        const std::string_view digits = text.substr(std::min(i + 1, text.size()), 2);
-        const char* const end = digits.data() + digits.size();
-        if (text[i] == '%' && digits.size() == 2 && std::from_chars(digits.data(), end, byte, 16).ptr == end) {
-            decoded += static_cast<char>(byte);
-            i += 2;
-        } else {
-            decoded += text[i];
-        }
-    }
-    return {decoded, UString::e_bytes_sized};
-}
-
-/// "tel:+49...", as against "example.com:8080".
-bool HasScheme(std::string_view address) {
-    const size_t colon = address.find(':');
-    return colon != address.npos && colon > 0 && std::ranges::all_of(address.substr(0, colon), Ascii::IsLetter) &&
-           !(colon + 1 < address.size() && Ascii::IsDigit(address[colon + 1]));
-}
-
 CommonRect GetArea(const PDF::Annot& annot, const PDF::Page& page) {
     return annot.GetRect().GetTransformedBBox(page.GetDefaultMatrix());
 }
 
 }  // namespace
-
-std::string CompleteLinkAddress(const std::string& address) {
-    const std::string_view view = address;
-    if (Ascii::EqualsIgnoringCase(view.substr(0, mail_scheme.size()), mail_scheme)) {
-        const std::string_view rest = view.substr(mail_scheme.size());
-        return PDF::IsMailAddress(DecodePercent(rest.substr(0, rest.find('?')))) ? address : "";
-    }
-    if (view.find("://") != view.npos || HasScheme(view))
-        return Common::IsSafeLinkAddress(view) ? address : "";
-    if (PDF::IsMailAddress(DecodePercent(view)))
-        return std::string(mail_scheme) + address;
-    return view.empty() ? "" : "http://" + address;
-}
 
 void LinkLayer::Write(const PDF::Page& page, XmlWriter& out) const {
     if (!m_settings.external_links && !m_settings.internal_links)

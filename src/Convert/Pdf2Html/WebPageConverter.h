@@ -18,7 +18,6 @@ private:
     void WriteFile(const std::string& path, std::span<const uint8_t> content) override;
     void EndDocument() override;
     std::string MakeIndex() const;
-    void AppendBookmarks(PDF::Bookmark bookmark, size_t depth, std::string& index) const;
 
     const UString m_folder;
     bool m_writes_index = false;

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "Convert/Pdf2Html/LinkLayer.h"
+#include "Markup/LinkTarget.h"
 
 namespace vnx::pdf2html {
 namespace {
 
-TEST(LinkLayer, CompletesAddresses) {
+TEST(LinkTarget, CompletesAddresses) {
     const std::pair<const char*, const char*> cases[] = {
         {"https://example.com/?a=1&b=2",              "https://example.com/?a=1&b=2"             },
         {"www.example.com",                           "http://www.example.com"                   },

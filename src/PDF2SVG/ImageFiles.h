@@ -1,0 +1,38 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "PDF/Image/ImageBase.h"
+#include "PDF2SVG/SvgOptions.h"
+
+namespace vnx::pdf2svg {
+
+/// The pictures and masks that the pages of a conversion show, each in a file of its own or within the pages.
+class ImageFiles {
+public:
+    /// One image can serve as each.
+    enum Kind {
+        e_picture,
+        e_stencil,    ///< white where it lets paint through
+        e_soft_mask,  ///< as light as it is opaque
+    };
+
+    /// The files are named "`path_start`_img1.png" and so on.
+    ImageFiles(const PageOptions& options, std::string folder, std::string base_name)
+        : m_options(options), m_folder(std::move(folder)), m_base_name(std::move(base_name)) {}
+
+    /// What an `xlink:href` holds. An image that can't be read becomes a pixel without effect, and is noted.
+    std::string GetAddress(const PDF::ImageBase& image, Kind kind);
+
+private:
+    const PageOptions& m_options;
+    const std::string m_folder, m_base_name;
+    std::map<std::pair<const SDF::Obj*, Kind>, std::string> m_addresses;
+};
+
+/// "data:image/png;base64,..."
+std::string MakeDataAddress(std::string_view type, std::span<const uint8_t> content);
+
+}  // namespace vnx::pdf2svg

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "PDF2SVG/FontFiles.h"
+#include "PDF2SVG/PaintWriter.h"
+#include "PDF2SVG/StyleClasses.h"
+
+namespace vnx::pdf2svg {
+
+/// Writes the text of a page. Runs that share a matrix share a `text` element, which stays open until `Flush`, and
+/// those of one style and line a `tspan` in it.
+class TextWriter {
+public:
+    TextWriter(PageBody& body, PaintWriter& paints, StyleClasses& classes, FontFiles& fonts, const PageOptions& options)
+        : m_body(body), m_paints(paints), m_classes(classes), m_fonts(fonts), m_options(options) {}
+
+    void WriteRun(PDF::ContentWalker& walker, const PDF::Element& run);
+    /// Call it before anything else is written.
+    void Flush();
+    /// At the end of a text object, which may clip what follows.
+    void EndObject();
+
+private:
+    /// How a run lies in a `text` element. That has no size of its own, turns y downward, and takes over the stretch
+    /// of the characters.
+    struct Layout {
+        Common::Matrix2D matrix;  ///< to where the run's CTM begins
+        double x_factor, y_factor;
+        double font_size;
+    };
+    struct Span {
+        std::string classes;
+        std::vector<Point> places;  ///< of each UTF-16 unit
+        std::u16string text;
+        bool is_vertical = false, has_places = true;
+    };
+
+    static std::optional<Layout> GetLayout(const PDF::Element& run);
+    void WriteCharacters(PDF::ContentWalker& walker, const PDF::Element& run, const Layout& layout, bool is_drawn);
+    void OpenText(const Common::Matrix2D& matrix);
+    std::string MakeTextStyle(const PDF::Element& run, const Layout& layout, const std::string& font_style,
+                              bool has_places) const;
+    /// Begins another span unless the open one can go on with this character.
+    void PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places);
+    void WriteSpan();
+    static void AppendSpan(const Span& span, std::string& out);
+    void AppendLoneCharacters(const Span& span, std::string& out) const;
+
+    /// The glyphs of Type 3 fonts are content of their own.
+    void DrawGlyphs(PDF::ContentWalker& walker, const PDF::Element& run);
+    void DrawGlyph(PDF::ContentWalker& walker, const PDF::CharData& character, const Common::Matrix2D& matrix,
+                   const std::string& key);
+    void AddToClip(const PDF::Element& run);
+
+    PageBody& m_body;
+    PaintWriter& m_paints;
+    StyleClasses& m_classes;
+    FontFiles& m_fonts;
+    const PageOptions& m_options;
+
+    std::optional<Common::Matrix2D> m_open;  ///< where the open `text` element leads
+    Span m_span;                             ///< not written yet
+    std::string m_clip;                      ///< outlines, where the CTM leads
+};
+
+}  // namespace vnx::pdf2svg
