@@ -1,8 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <set>
-#include <vector>
 
 namespace vnx::PDF {
 
@@ -20,8 +18,5 @@ struct XmpDateTime {
 
 /// A date whose zone is unknown counts as universal time.
 XmpDateTime DateToXmpDateTime(const Date& date);
-
-/// The data of a /CIDSet stream: one bit for each CID up to the largest, the highest bit of a byte first.
-std::vector<uint8_t> CidSetToBits(const std::set<uint16_t>& cids);
 
 }  // namespace vnx::PDF

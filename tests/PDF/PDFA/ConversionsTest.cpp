@@ -27,13 +27,5 @@ TEST(PDFAConversions, NormalisesTheTimeZone) {
     }
 }
 
-TEST(PDFAConversions, SetsABitForEachCid) {
-    using Bytes = std::vector<uint8_t>;
-    EXPECT_EQ(CidSetToBits({}), Bytes{});
-    EXPECT_EQ(CidSetToBits({7}), Bytes{0x01});
-    EXPECT_EQ(CidSetToBits({0, 9}), (Bytes{0x80, 0x40}));
-    EXPECT_EQ(CidSetToBits({65535}).size(), 8192u);
-}
-
 }  // namespace
 }  // namespace vnx::PDF

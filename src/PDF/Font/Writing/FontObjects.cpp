@@ -31,4 +31,11 @@ SDF::Obj* CreateFlateStream(SDF::SDFDoc& doc, Common::ByteSpan data) {
     return stream;
 }
 
+std::vector<uint8_t> CidSetToBits(const std::set<uint16_t>& cids) {
+    std::vector<uint8_t> bits(cids.empty() ? 0 : *cids.rbegin() / 8 + 1);
+    for (const uint16_t cid : cids)
+        bits[cid / 8] |= 0x80 >> (cid % 8);
+    return bits;
+}
+
 }  // namespace vnx::PDF::Fnt

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <set>
 #include <string>
+#include <vector>
 
 #include "Common/ByteSpan.h"
 #include "SDF/SDFDoc.h"
@@ -25,6 +27,9 @@ SDF::Obj* CreateFlateStream(SDF::SDFDoc& doc, Common::ByteSpan data);
 inline SDF::Obj* CreateFlateStream(SDF::SDFDoc& doc, const std::string& text) {
     return CreateFlateStream(doc, Common::AsBytes(text));
 }
+
+/// The data of a /CIDSet stream: one bit for each CID up to the largest, the highest bit of a byte first.
+std::vector<uint8_t> CidSetToBits(const std::set<uint16_t>& cids);
 
 /// The content writer notes in a font so marked which codes it writes; the next save rebuilds the font from those.
 inline void MarkForRebuilding(SDF::Obj& font) { font.PutArray("_Subst"); }

@@ -64,6 +64,23 @@ std::vector<uint8_t> WriteProgram(const Font& font, const CodeOfCID& glyphs, con
     return writer.WriteCIDFont(family + "-Regular", family, cids);
 }
 
+/// "ABCDEF+": programs that merge files tell subsets of one font apart by it.
+std::string MakeSubsetTag(Common::ByteSpan program) {
+    std::string tag = "ABCDEF+";
+    size_t hash = std::hash<std::string>()(Common::ToStdString(program));
+    for (int i = 0; i < 6; ++i, hash /= 26)
+        tag[i] = static_cast<char>('A' + hash % 26);
+    return tag;
+}
+
+/// All that the program has, the notdef too.
+std::vector<uint8_t> ListCIDs(const CodeOfCID& glyphs) {
+    std::set<uint16_t> cids = {0};
+    for (const auto& [cid, code] : glyphs)
+        cids.insert(cid);
+    return Fnt::CidSetToBits(cids);
+}
+
 void CopyEntries(const SDF::Obj& from, SDF::Obj& to, std::initializer_list<const char*> keys) {
     for (const char* key : keys)
         if (const SDF::Obj* value = from.FindObj(key))
@@ -102,7 +119,8 @@ void DescribeCompositeCodes(SDF::SDFDoc& doc, const Font& old_font, const CodeOf
         WriteWidths(old_font, glyphs, *dicts.descendant);
 }
 
-SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::string& name, Common::ByteSpan program) {
+SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::string& name, Common::ByteSpan program,
+                           const CodeOfCID& glyphs) {
     static constexpr std::pair<const char*, double> defaults[] = {
         {"Flags",       4   },
         {"ItalicAngle", 0   },
@@ -117,7 +135,7 @@ SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::st
     if (const SDF::Obj* old_descriptor = old_font.GetDescriptor())
         for (const auto [key, value] : old_descriptor->Entries())
             descriptor->Put(key->GetNameView(), value);
-    for (const char* of_old_program : {"FontFile", "FontFile2", "CIDSet", "CharSet"})
+    for (const char* of_old_program : {"FontFile", "FontFile2", "CharSet"})
         descriptor->Erase(of_old_program);
 
     const Rect& box = old_font.GetBBox();
@@ -125,6 +143,7 @@ SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::st
     descriptor->PutName("FontName", name);
     descriptor->PutRect("FontBBox", box.x1, box.y1, box.x2, box.y2);
     descriptor->Put("FontFile3", Fnt::CreateFlateStream(doc, program))->PutName("Subtype", "CIDFontType0C");
+    descriptor->Put("CIDSet", Fnt::CreateFlateStream(doc, ListCIDs(glyphs)));
     return descriptor;
 }
 
@@ -155,11 +174,11 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
         return false;
 
     std::string name(font_dict.FindName("BaseFont", "DefaultName"));
-    name.erase(0, name.find('+') + 1);
+    name.replace(0, name.find('+') + 1, MakeSubsetTag(program));
     const Fnt::CompositeDicts dicts(m_doc, "CIDFontType0", name);
     (font.IsSimple() ? DescribeSimpleCodes : DescribeCompositeCodes)(m_doc, font, glyphs, dicts);
     const SDF::Obj* const descriptor =
-        dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_doc, font, name, program));
+        dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_doc, font, name, program, glyphs));
     dicts.font->Put("ToUnicode", Fnt::CreateFlateStream(m_doc, Fnt::CMapText::MakeToUnicode("Generic", characters)));
 
     if (descriptor->FindObj("FontFile3")->GetRawStreamLength() >= max_size) {

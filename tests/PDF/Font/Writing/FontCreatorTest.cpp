@@ -1,10 +1,15 @@
+#include <bit>
+#include <numeric>
+
 #include "../FontFixture.h"
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "FontSupport/FreeTypeFace.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
+#include "PDF/Font/CIDFont.h"
 #include "PDF/Font/Subst/StdFontSingleton.h"
+#include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/Type1Sections.h"
 #include "Platform/SystemFonts.h"
@@ -85,7 +90,7 @@ TEST_F(FontCreation, GlyphIndicesBeyondTheBasicPlaneSurviveSubsetting) {
     Save();
 
     EXPECT_EQ(GetText(), "an𝔸 b");
-    EXPECT_NE(Run({"pdffonts", m_path}).find("yes no  yes"), std::string::npos);
+    EXPECT_NE(Run({"pdffonts", m_path}).find("yes yes yes"), std::string::npos);
     EXPECT_LT(ReadFile(m_path).size(), 60'000u) << "the whole program is gone";
     EXPECT_NEAR(InkOf(GetSavedFont(), glyphs[2]).x2, ink.x2, 2);
 }
@@ -239,13 +244,23 @@ TEST_F(FontCreation, RebuiltJapaneseFontKeepsEachGlyphWithItsCode) {
 
     const Font rebuilt = GetSavedFont();
     EXPECT_EQ(GetText(), "日、ｱi");
-    EXPECT_STREQ(rebuilt.GetName(), "Mincho");
-    EXPECT_FALSE(rebuilt.GetDescriptor()->FindObj("CIDSet"));
+    EXPECT_TRUE(rebuilt.IsSubsetted());
+    EXPECT_STREQ(rebuilt.GetName() + 6, "+Mincho");
+    const std::vector<uint8_t> cids = Fnt::CIDFont::ReadCIDSet(rebuilt);
+    EXPECT_EQ(std::accumulate(cids.begin(), cids.end(), 0, [](int n, uint8_t b) { return n + std::popcount(b); }), 5);
     for (size_t i = 0; i < codes.size(); ++i) {
         EXPECT_NEAR(InkOf(rebuilt, codes[i]).x2, inks[i].x2, 2) << i;
         EXPECT_NEAR(InkOf(rebuilt, codes[i]).y2, inks[i].y2, 2) << i;
     }
     EXPECT_TRUE(rebuilt.IsEmbedded() && rebuilt.IsCFF());
+}
+
+TEST(FontObjects, SetsABitForEachCid) {
+    using Bytes = std::vector<uint8_t>;
+    EXPECT_EQ(Fnt::CidSetToBits({}), Bytes{});
+    EXPECT_EQ(Fnt::CidSetToBits({7}), Bytes{0x01});
+    EXPECT_EQ(Fnt::CidSetToBits({0, 9}), (Bytes{0x80, 0x40}));
+    EXPECT_EQ(Fnt::CidSetToBits({65535}).size(), 8192u);
 }
 
 }  // namespace
