@@ -21,7 +21,7 @@ public:
     void PlacePageContent();
 
 private:
-    void PlaceHeaderAndFooter();
+    void BeginPage();
     int32_t PlaceAlone(bool is_footer);
     int32_t PlaceColumn(IntVec2 origin, IntVec2 size, bool at_bottom);
 
@@ -34,8 +34,9 @@ private:
     uint32_t m_first_actual_page;
     uint32_t m_first_apparent_page;
     uint32_t m_completed_pages = 0;
-    size_t m_column = 0;  // to be filled next
-    int32_t m_header_overflow = 0, m_footer_overflow = 0;
+    size_t m_column = 0;         // to be filled next
+    int32_t m_top = 0;           // of the present page's columns
+    bool m_begins_on_used_page;  // below another section
     bool m_is_finished = false;
 };
 

@@ -23,8 +23,9 @@ public:
     TextFaces& GetTextFaces();
 
     uint32_t m_actual_page_num = 0;    ///< counts all pages from 1
-    uint32_t m_apparent_page_num = 0;  ///< as the section numbers them
     IntVec2 m_column_origin;           ///< the top left corner of the column that is being filled
+    int32_t m_free_top = 0;            ///< between these the page has room for another section
+    int32_t m_free_bottom = 0;
 
 private:
     ResourceProvider& m_resources;

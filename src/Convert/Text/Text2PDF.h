@@ -10,8 +10,11 @@ class Text2PDF {
 public:
     Text2PDF() = delete;
 
+    enum Style { e_prose, e_code };
+
     /// Appends the pages. Throws when the file is no text.
     static void Convert(PDFDoc& doc, const UString& filename);
+    static void Convert(PDFDoc& doc, std::string_view file, Style style);
 
     /// The text of a file in UTF-8. What has no zero bytes comes as it is.
     static std::string Decode(std::string_view bytes);
