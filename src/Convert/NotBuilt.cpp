@@ -10,8 +10,6 @@ namespace {
 
 }  // namespace
 
-void Convert::FromXps(PDFDoc&, const UString&) { ThrowNotBuilt("Conversion from XPS"); }
-void Convert::FromXps(PDFDoc&, const uint8_t*, size_t) { ThrowNotBuilt("Conversion from XPS"); }
 void Convert::FromEmf(PDFDoc&, const UString&) { ThrowNotBuilt("Conversion from metafiles"); }
 void Convert::ToXps(PDFDoc&, const UString&, const SDF::Obj*) { ThrowNotBuilt("Conversion to XPS"); }
 
