@@ -14,8 +14,8 @@
 #include "PDF/Flatten/PageSelection.h"
 #include "PDF/Image/Image.h"
 #include "PDF/Image/ImageGeometry.h"
-#include "PDF/PDFDoc.h"
 #include "PDF/Image/PixelConversion.h"
+#include "PDF/PDFDoc.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Array.h"
@@ -151,7 +151,7 @@ bool FlattenerImpl::ProcessNextPage() {
 
     const Page page = *m_page;
     if (static_cast<size_t>(number) <= m_page_flags.size() && m_page_flags[number - 1]) {
-        SDF::SurviveDamage([&] { FlattenPage(page); });
+        SDF::SurviveDamage(*page.GetSDFObj(), [&] { FlattenPage(page); });
         if (has_cache) {
             DispCache::Get(m_doc)->SetCurrentPage(number + 1);
             DispCache::Get(m_doc)->Remove(page);
@@ -206,11 +206,13 @@ void FlattenerImpl::Draw(const Page& page, IPDFElementReader& reader, int width,
 
     DrawingFailure failure{m_accepts_gaps};
     m_rasterizer.SetErrorReportProc(&DrawingFailure::Note, &failure);
-    m_rasterizer.Rasterize({.reader = reader,
-                            .page = page,
-                            .job = {.target = PixelBuffer::Over(m_pixels.GetData(), width, height, 0, 4),
-                                    .device_mtx = to_pixels,
-                                    .target_is_blank = true}});
+    m_rasterizer.Rasterize({
+        .reader = reader,
+        .page = page,
+        .job = {.target = PixelBuffer::Over(m_pixels.GetData(), width, height, 0, 4),
+                .device_mtx = to_pixels,
+                .target_is_blank = true}
+    });
     m_rasterizer.SetErrorReportProc(nullptr, nullptr);
     VNX_CHECK(failure.message.empty(), failure.message);
 }

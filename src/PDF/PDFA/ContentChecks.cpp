@@ -9,6 +9,7 @@
 #include "PDF/PDFA/FontChecks.h"
 #include "PDF/Page.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Writer/BorrowedResources.h"
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF::PDFA {
@@ -490,10 +491,17 @@ bool CheckPageContent(ComplianceContext& run, const Page& page) {
 bool CheckAppearance(ComplianceContext& run, Obj& appearance, const Page& page) {
     const auto [known, is_new] = run.contents.try_emplace(SDF::Identity(&appearance), false);
     if (is_new) {
-        if (!appearance.FindDict("Resources") && run.Converts())
-            appearance.PutDict("Resources");
+        Obj* resources = appearance.FindDict("Resources");
+        if (!resources) {  // it uses those of the page
+            resources = page.FindInheritedAttribute("Resources");
+            resources = IsDict(resources) ? resources : nullptr;
+            if (run.Converts() && resources)
+                EndBorrowing(appearance, *resources);
+            else if (run.Converts())
+                resources = appearance.PutDict("Resources");
+        }
         ContentCheck check(run, appearance, page);
-        run.reader.Begin(&appearance, appearance.FindDict("Resources"));
+        run.reader.Begin(&appearance, resources);
         const Common::ScopeExit end([&] { run.reader.End(); });
         known->second = check.Run();
     }

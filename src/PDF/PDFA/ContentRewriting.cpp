@@ -1,13 +1,26 @@
 #include "PDF/PDFA/ContentRewriting.h"
 
+#include <algorithm>
+
 #include "PDF/Page.h"
+#include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/Damage.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
 
+/// What is missing now would be gone for good.
+bool IsCutShort(Obj& content) {
+    Obj* const streams = content.IsStream() ? &content : Page(&content).GetContents();
+    return std::ranges::any_of(OneOrMany(streams),
+                               [](const Obj* stream) { return stream->IsStream() && SDF::IsCutShort(*stream); });
+}
+
 void Rewrite(ComplianceContext& run, Obj& content, Obj* resources) {
+    if (IsCutShort(content))
+        return;
     ElementReaderImpl reader;
     ElementWriter writer;
     if (content.IsStream()) {

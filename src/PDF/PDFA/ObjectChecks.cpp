@@ -155,6 +155,8 @@ Recoding CheckFilters(ComplianceContext& run, Obj& stream) {
 void Recode(Obj& stream, Recoding recoding) {
     const auto make_encoder = [] { return std::make_unique<Filters::FlateEncode>(nullptr); };
     if (recoding == Recoding::e_data) {
+        if (SDF::IsCutShort(stream))
+            return;  // what is missing now would be gone for good
         const std::vector<uint8_t> data = SDF::ReadDecodedStream(stream);
         stream.SetStreamData(data.data(), data.size(), make_encoder());
         return;

@@ -104,11 +104,13 @@ TEST(PDFACompliance, NamesTheRulesThatADocumentBreaks) {
 
 TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
     const std::string font = "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> ";
-    std::vector<std::string> objects = OnePage(
-        "/G gs 1 0 0 rg 0 0 50 50 re f BT /F 9 Tf 5 5 Td (Hello) Tj ET",
-        font + "/ExtGState << /G << /ca 0.5 /TR /Identity >> >>",
-        {Stream("/Filter /ASCIIHexDecode", "00>"), "/Title (Caf\\351 \\(1\\)) /CreationDate (D:20200102030405)"},
-        "/Annots [<< /Type /Annot /Subtype /Movie /Rect [0 0 9 9] >>]");
+    std::vector<std::string> objects =
+        OnePage("/G gs 1 0 0 rg 0 0 50 50 re f BT /F 9 Tf 5 5 Td (Hello) Tj ET",
+                font + "/ExtGState << /G << /ca 0.5 /TR /Identity >> >>",
+                {Stream("/Filter /ASCIIHexDecode", "00>"), "/Title (Caf\\351 \\(1\\)) /CreationDate (D:20200102030405)",
+                 Stream("/Subtype /Form /BBox [0 0 50 9]", "BT /F 9 Tf (there) Tj ET")},  // in the page's font
+                "/Annots [<< /Type /Annot /Subtype /Movie /Rect [0 0 9 9] >> "
+                "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [30 5 80 14] /AP << /N 7 0 R >> >>]");
     objects[0] += "/AA << >> /Names << /JavaScript << >> >>";
     const std::string file = MakeFile(objects, "/Info 6 0 R");
     const TempFolder folder;
@@ -116,10 +118,10 @@ TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
     for (const auto level : {e_Level1B, e_Level2B, e_Level2U, e_Level3B}) {
         PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
         EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
-        EXPECT_EQ(CheckedWords(path), "Hello") << level;
+        EXPECT_EQ(CheckedWords(path), "Hello there") << level;
         const PDFDoc doc(UString::FromUtf8(path));
         EXPECT_EQ(doc.GetDocInfo().GetTitle(), u"Café (1)");
-        EXPECT_EQ(doc.GetPage(1).GetNumAnnots(), 0u);
+        EXPECT_EQ(doc.GetPage(1).GetNumAnnots(), 1u);
     }
 }
 
