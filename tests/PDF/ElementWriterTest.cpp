@@ -141,10 +141,10 @@ TEST(ElementWriter, ReplacedResourcesGoOnServingThoseWhoBorrowedThem) {
                  Stream("", "1 0 d0 /G gs /Missing gs 0 0 1 1 re f"), Stream("/Subtype /Form", "")}));
     Rewrite(*doc);
     EXPECT_EQ(Syntax(doc->GetPage(1).GetResourceDict()->FindObj("ColorSpace")), "<</DefaultRGB /DeviceRGB>>");
-    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)->FindObj("Resources")->FindObj("XObject")),
-              "<</Inner 6 0 R /Innermost 9 0 R>>");
-    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(7)->FindObj("Resources")),
-              "<</ColorSpace <</DefaultRGB /DeviceRGB>> /ExtGState <</G <</LW 2>>>>>>");
+    for (const int borrower : {5, 7})
+        EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(borrower)->FindObj("Resources")),
+                  "<</ColorSpace <</DefaultRGB /DeviceRGB>> /ExtGState <</G <</LW 2>>>> "
+                  "/XObject <</Inner 6 0 R /Innermost 9 0 R>>>>");
 }
 
 TEST(ElementWriter, RewritesAStreamWhateverItsFilterWas) {

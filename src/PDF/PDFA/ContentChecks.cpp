@@ -496,7 +496,7 @@ bool CheckAppearance(ComplianceContext& run, Obj& appearance, const Page& page) 
             resources = page.FindInheritedAttribute("Resources");
             resources = IsDict(resources) ? resources : nullptr;
             if (run.Converts() && resources)
-                EndBorrowing(appearance, *resources);
+                EndBorrowing({{&appearance}}, *resources);
             else if (run.Converts())
                 resources = appearance.PutDict("Resources");
         }

@@ -37,32 +37,31 @@ const Obj* GetNamedResource(const Operation& operation) {
 }
 
 /// Finds what content names in the resources that it borrows, and what that names there in turn.
-class Borrower {
+class NameSearch {
 public:
-    explicit Borrower(const Obj& lent_resources) : m_lent_resources(lent_resources) {}
+    explicit NameSearch(const Obj& lent_resources) : m_lent_resources(lent_resources) {}
 
-    void Read(Obj& resource) {
-        Queue(resource);
-        while (!m_queue.empty()) {
-            Obj* content = m_queue.back();
-            m_queue.pop_back();
-            ReadContent(*content);
-        }
-    }
-    bool HasNamed(const Obj* resource) const { return m_named.contains(SDF::Identity(resource)); }
-
-private:
-    void Queue(Obj& resource) {
-        if (resource.IsStream())
-            return m_queue.push_back(&resource);
-        if (const Obj* glyphs = resource.FindDict("CharProcs"))
+    void Add(Obj& borrower) {
+        if (borrower.IsStream())
+            return m_waiting.push_back(&borrower);
+        if (const Obj* glyphs = borrower.FindDict("CharProcs"))
             for (const auto [name, glyph] : glyphs->Entries())
                 if (glyph->IsStream())
-                    m_queue.push_back(glyph);
+                    m_waiting.push_back(glyph);
     }
+    void Run() {
+        while (!m_waiting.empty()) {
+            Obj* content = m_waiting.back();
+            m_waiting.pop_back();
+            if (m_read.insert(SDF::Identity(content)).second)
+                Read(*content);
+        }
+    }
+    bool HasFound(const Obj* resource) const { return m_found.contains(SDF::Identity(resource)); }
 
+private:
     /// Past damage, as drawing does.
-    void ReadContent(Obj& content) {
+    void Read(Obj& content) {
         ContentResources resources;
         resources.Reset(content.GetDoc());
         resources.Push(SDF::Identity(&m_lent_resources));
@@ -77,14 +76,14 @@ private:
             if (!operation)
                 return;
             Obj* named = SDF::Identity(GetNamedResource(*operation));
-            if (named && m_named.insert(named).second && BorrowsResources(*named))
-                Queue(*named);
+            if (named && m_found.insert(named).second && BorrowsResources(*named))
+                Add(*named);
         }
     }
 
     const Obj& m_lent_resources;
-    std::set<const Obj*> m_named;
-    std::vector<Obj*> m_queue;
+    std::set<const Obj*> m_found, m_read;
+    std::vector<Obj*> m_waiting;
 };
 
 }  // namespace
@@ -95,18 +94,24 @@ bool BorrowsResources(Obj& resource) {
            !resource.FindObj("Resources");
 }
 
-void EndBorrowing(Obj& resource, const Obj& lent_resources) {
-    Borrower borrower(lent_resources);
-    borrower.Read(resource);
-    Obj* own = resource.GetDoc()->CreateIndirectDict();
+void EndBorrowing(std::span<Obj* const> borrowers, const Obj& lent_resources) {
+    if (borrowers.empty())
+        return;
+    NameSearch search(lent_resources);
+    for (Obj* borrower : borrowers)
+        search.Add(*borrower);
+    search.Run();
+
+    Obj* own = borrowers[0]->GetDoc()->CreateIndirectDict();
     for (const auto [category, entries] : lent_resources.Entries()) {
         if (!entries->IsDict())
             continue;
         for (const auto [name, value] : entries->Entries())
-            if (borrower.HasNamed(value) || name->GetNameView().starts_with("Default"))
+            if (search.HasFound(value) || name->GetNameView().starts_with("Default"))
                 own->FindOrPutDict(category->GetNameView())->Put(name->GetNameView(), value);
     }
-    resource.Put("Resources", own);
+    for (Obj* borrower : borrowers)
+        borrower->Put("Resources", own);
 }
 
 }  // namespace vnx::PDF

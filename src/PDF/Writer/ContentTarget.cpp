@@ -33,9 +33,9 @@ Obj* CreateResources(SDFDoc& doc, ResourceNamer& names, const Obj* old_resources
             if (const Obj* space = FindEntry(old_spaces, name))
                 resources->FindOrPutDict("ColorSpace")->Put(name, space);
 
-        for (Obj* resource : names.GetAdded())
-            if (BorrowsResources(*resource))
-                EndBorrowing(*resource, *old_resources);
+        std::vector<Obj*> borrowers = names.GetAdded();
+        std::erase_if(borrowers, [](Obj* resource) { return !BorrowsResources(*resource); });
+        EndBorrowing(borrowers, *old_resources);
     }
     names.MoveInto(resources);
     return resources;
