@@ -2,9 +2,7 @@
 
 #include <unordered_set>
 
-#include "Filters/FilterReader.h"
-#include "PDF/Action.h"
-#include "PDF/FileSpec.h"
+#include "PDF/ModelHooks.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Array.h"
 
@@ -58,23 +56,16 @@ std::unique_ptr<FDF::FDFDoc> PDFDoc::FDFExtract(ExtractFlag flag) const {
 
 void PDFDoc::FDFMerge(const FDF::FDFDoc& fdf_doc) { FDF::MergeFormData(GetSDFDoc(), fdf_doc); }
 
-void Action::Execute(OCG::Context* layers) const {
-    const Type type = GetType();
-    SDF::SDFDoc* doc = mp_obj->GetDoc();
-    if (!doc)
-        return;
-    if (type == e_Hide) {
-        HideAnnots();
-    } else if (type == e_ResetForm) {
-        ResetForm();
-    } else if (type == e_SetOCGState && layers) {
-        SwitchLayers(*layers);
-    } else if (type == e_ImportData) {
-        const FileSpec file(mp_obj->GetValue("F"));
-        const std::unique_ptr<Filters::Filter> data = file.GetFileData();
-        VNX_CHECK(data, file.GetFilePath().ConvertToUtf8() + ": Unable to open file");
-        FDF::MergeFormData(*doc, FDF::FDFDoc(Filters::ReadAll(*data)));
-    }
-}
+namespace {
+
+// The start-up lies below this layer and can't do it.
+[[maybe_unused]] const bool has_filled_hook = [] {
+    ModelHooks::import_form_data.Set([](SDF::SDFDoc& doc, const std::vector<uint8_t>& file) {
+        FDF::MergeFormData(doc, FDF::FDFDoc(file));
+    });
+    return true;
+}();
+
+}  // namespace
 
 }  // namespace vnx::PDF

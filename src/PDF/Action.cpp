@@ -3,9 +3,11 @@
 #include <set>
 
 #include "Common/Exception.h"
+#include "Filters/FilterReader.h"
 #include "PDF/Annot.h"
 #include "PDF/FileSpec.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/ModelHooks.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/NameTree.h"
@@ -197,6 +199,25 @@ void Action::SetFieldList(const std::vector<std::string>& field_list) {
 }
 
 // Execution
+
+void Action::Execute(OCG::Context* layers) const {
+    const Type type = GetType();
+    SDF::SDFDoc* doc = mp_obj->GetDoc();
+    if (!doc)
+        return;
+    if (type == e_Hide) {
+        HideAnnots();
+    } else if (type == e_ResetForm) {
+        ResetForm();
+    } else if (type == e_SetOCGState && layers) {
+        SwitchLayers(*layers);
+    } else if (type == e_ImportData) {
+        const FileSpec file(mp_obj->GetValue("F"));
+        const std::unique_ptr<Filters::Filter> data = file.GetFileData();
+        VNX_CHECK(data, file.GetFilePath().ConvertToUtf8() + ": Unable to open file");
+        ModelHooks::import_form_data(*doc, Filters::ReadAll(*data));
+    }
+}
 
 void Action::HideAnnots() const {
     const bool is_hidden = mp_obj->FindBool("H", true);

@@ -108,7 +108,6 @@ public:
     void Execute(OCG::Context* layers = nullptr) const;
 
 private:
-    // Execute itself is in FDF/, since importing data takes that layer.
     void HideAnnots() const;
     void ResetForm() const;
     void SwitchLayers(OCG::Context& layers) const;

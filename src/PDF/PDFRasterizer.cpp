@@ -1,18 +1,11 @@
 #include "PDF/PDFRasterizer.h"
 
 #include "PDF/Content/ElementReaderImpl.h"
-#include "PDF/Render/BuiltInRasterizer.h"
 #include "PDF/Render/Canvas/CanvasDevice.h"
-#include "PDF/Render/GDIPlusRasterizer.h"
+#include "PDF/Render/RasterizerBase.h"
 
 namespace vnx::PDF {
 namespace {
-
-std::unique_ptr<RasterizerBase> CreateBackEnd(PDFRasterizer::Type type) {
-    if (type == PDFRasterizer::e_GDIPlus)
-        return std::make_unique<GDIPlusRasterizer>();
-    return std::make_unique<BuiltInRasterizer>();
-}
 
 /// For a buffer whose first row is the last in memory.
 void TurnUpsideDown(RenderJob& job) {
@@ -28,13 +21,14 @@ void TurnUpsideDown(RenderJob& job) {
 
 }  // namespace
 
-PDFRasterizer::PDFRasterizer(Type type) : mp_reader(ElementReaderImpl::Create()), mp_back_end(CreateBackEnd(type)) {}
+PDFRasterizer::PDFRasterizer(Type type)
+    : mp_reader(ElementReaderImpl::Create()), mp_back_end(RasterizerBase::Create(type)) {}
 
 PDFRasterizer::~PDFRasterizer() = default;
 
 void PDFRasterizer::SetRasterizerType(Type type) {
     if (type != GetRasterizerType())
-        mp_back_end = CreateBackEnd(type);
+        mp_back_end = RasterizerBase::Create(type);
 }
 
 PDFRasterizer::Type PDFRasterizer::GetRasterizerType() const { return mp_back_end->GetRasterizerType(); }

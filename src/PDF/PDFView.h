@@ -6,7 +6,7 @@
 
 #include "Common/Matrix2D.h"
 #include "Common/UString.h"
-#include "PDF/Download/ViewerLink.h"
+#include "PDF/Download/DownloadReport.h"
 #include "PDF/PDFDocLock.h"
 #include "PDF/PDFRasterizer.h"
 #include "PDF/QuadPoint.h"

@@ -4,7 +4,9 @@
 #include "PDF/IPDFElementReader.h"
 #include "PDF/Image/PixelConversion.h"
 #include "PDF/Render/AnnotationPass.h"
+#include "PDF/Render/BuiltInRasterizer.h"
 #include "PDF/Render/DrawnBox.h"
+#include "PDF/Render/GDIPlusRasterizer.h"
 #include "PDF/Render/GraphicsStateVisitor.h"
 #include "PDF/Render/RenderUtilities.h"
 #include "SDF/Damage.h"
@@ -37,6 +39,12 @@ std::vector<PixelRect> GetPostProcessRects(const RasterizeRequest& request) {
 }
 
 }  // namespace
+
+std::unique_ptr<RasterizerBase> RasterizerBase::Create(PDFRasterizer::Type type) {
+    if (type == PDFRasterizer::e_GDIPlus)
+        return std::make_unique<GDIPlusRasterizer>();
+    return std::make_unique<BuiltInRasterizer>();
+}
 
 void RasterizerBase::Rasterize(const RasterizeRequest& request) {
     try {

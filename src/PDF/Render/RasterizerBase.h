@@ -31,6 +31,7 @@ struct RasterizeRequest {
 /// each time that it is asked to draw.
 class RasterizerBase : public RasterizerOptions {
 public:
+    static std::unique_ptr<RasterizerBase> Create(PDFRasterizer::Type type);
     virtual ~RasterizerBase() = default;
 
     /// Draws the content, then the annotations, then post-processes the colours. A failure goes to the error procedure.

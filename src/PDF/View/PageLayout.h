@@ -55,6 +55,7 @@ public:
     bool IsContinuous() const { return IsContinuous(m_mode); }
     int GetRotation() const { return m_rotation; }
     int GetHorizontalAlign() const { return m_align; }
+    bool IsRightToLeft() const { return m_is_right_to_left; }
 
     double GetWidth() const { return m_column_rights.back(); }
     double GetHeight() const { return m_row_bottoms.empty() ? 0 : m_row_bottoms.back(); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+#include <memory>
 #include <optional>
 
 #include "PDF/OCG/Context.h"
@@ -26,15 +28,20 @@ struct RenderPass {
     double zoom = 1;
     PixelArea area;                    ///< What is drawn of the buffer.
     std::vector<PagePlacement> pages;  ///< Those that the area shows.
+    int current_page = 0, page_count = 0;
+
     CanvasLook look;
-    std::vector<QuadPoint> selection;  ///< In pixels.
+    std::vector<QuadPoint> highlight;  ///< Selected text, in pixels.
     RasterizerOptions options;
     std::optional<OCG::Context> layers;
 
+    /// Set once all of it has been drawn.
+    std::shared_ptr<std::atomic<bool>> is_complete = std::make_shared<std::atomic<bool>>(false);
+
     /// From the page space of one of the pages to pixels.
     Common::Matrix2D GetMatrix(const PagePlacement& page) const;
-    /// The border of a page, one pixel wide, lies within the edges of this box.
-    PixelBox GetFrame(const PagePlacement& page) const;
+    /// The pixels of a page. Its border surrounds them.
+    PixelBox GetPaper(const PagePlacement& page) const;
     /// What a box shows of the canvas.
     CommonRect GetRegion(const PixelBox& box) const;
 };

@@ -31,7 +31,7 @@ public:
     /// What lay at (dx, dy) comes to the upper left corner. The rest keeps its pixels.
     void Scroll(int dx, int dy);
 
-    /// Calls `mark(pixel)` for each pixel of the area that a polygon touches, once for each polygon.
+    /// Calls `mark(pixels, count)` for each run of the area's pixels that a polygon touches, polygon by polygon.
     template <class Mark>
     void MarkQuads(std::span<const QuadPoint> quads, const PixelArea& area, Mark mark);
 
@@ -52,8 +52,7 @@ void ViewBuffer::MarkQuads(std::span<const QuadPoint> quads, const PixelArea& ar
     for (const QuadPoint& quad : quads)
         for (const PixelBox& box : area.GetBoxes())
             for (const Run& run : GetRuns(quad, box.Intersection(GetBox())))
-                for (int x = run.x1; x < run.x2; ++x)
-                    mark(pixels.At(x, run.y));
+                mark(pixels.At(run.x1, run.y), run.x2 - run.x1);
 }
 
 }  // namespace vnx::PDF

@@ -8,6 +8,9 @@
 namespace vnx::PDF {
 namespace {
 
+/// A page that ends where the view begins isn't on view, whatever the rounding.
+constexpr double e_least_overlap = 1e-6;
+
 /// A view too small for the room around its pages still shows something.
 double CutRoom(double size, double margins) { return std::max(size - margins, 0.01); }
 
@@ -35,7 +38,7 @@ std::vector<PagePlacement> ViewLayout::GetPagesInRect(const CommonRect& region) 
     std::vector<PagePlacement> found;
     for (PagePlacement page : pages.GetPagesInRows(first, last)) {
         AddSpacing(page, true);
-        if (BoxesOverlap(page.GetRect(), wanted))
+        if (GapX(page.GetRect(), wanted) < -e_least_overlap && GapY(page.GetRect(), wanted) < -e_least_overlap)
             found.push_back(page);
     }
     return found;

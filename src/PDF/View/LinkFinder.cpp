@@ -1,0 +1,68 @@
+#include "PDF/View/LinkFinder.h"
+
+#include <optional>
+
+#include "Common/Numeric.h"
+#include "PDF/PDFDocLock.h"
+
+namespace vnx::PDF {
+
+void LinkFinder::Resume() {
+    m_is_paused = false;
+    if (m_is_enabled)
+        m_thread.Post([this] { Work(); });
+}
+
+void LinkFinder::Add(PDFDoc& doc, int page_num) {
+    const std::lock_guard lock(m_pages_mutex);
+    std::erase(m_pages, WaitingPage{&doc, page_num});
+    m_pages.push_back({&doc, page_num});
+}
+
+void LinkFinder::Cancel() {
+    Pause();
+    const std::lock_guard reading(m_reading_mutex);
+}
+
+void LinkFinder::Forget() {
+    Cancel();
+    const std::lock_guard lock(m_pages_mutex);
+    m_pages.clear();
+    m_links.Reset();
+}
+
+void LinkFinder::Stop() {
+    Pause();
+    m_thread.Stop();
+}
+
+LinkifyPDF::LinkInfo LinkFinder::GetLinkAt(const Page& page, Point point) const {
+    return m_links.GetLinkAt(page.GetSDFObj(), Common::SaturateCast<int>(point.x), Common::SaturateCast<int>(point.y));
+}
+
+void LinkFinder::Work() {
+    while (true) {
+        std::unique_lock lock(m_pages_mutex);
+        if (m_pages.empty())
+            return;
+        const WaitingPage page = m_pages.back();
+        lock.unlock();
+        if (!SearchPage(page))
+            return;
+        lock.lock();
+        std::erase(m_pages, page);
+    }
+}
+
+bool LinkFinder::SearchPage(const WaitingPage& page) {
+    const std::lock_guard reading(m_reading_mutex);
+    PDFDocLock doc_lock(m_is_paused ? nullptr : page.doc, 0, false);
+    while (!m_is_paused && !doc_lock.IsLocked())
+        doc_lock.TryLock();
+    if (m_is_paused)
+        return false;
+    Common::RunContained([&] { m_links.LinkifyPage(page.doc, page.page_num); });
+    return !m_is_paused;
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,180 @@
+#include <gtest/gtest.h>
+
+#include "PDF/Action.h"
+#include "PDF/Annots/Square.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/View/Viewer.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF {
+namespace {
+
+using Test::Lines;
+using Test::MakeTextDoc;
+using Test::Viewer;
+
+TEST(ViewActions, FindAnnotationsUnderThePointer) {
+    const struct {
+        const char *what, *annots;
+        double x, y;
+        int expected;  ///< the position in /Annots; -1 for none
+    } cases[] = {
+        {"an outline, from outside",  "<</Subtype /Square /Rect [50 50 150 150]>>",                                            48,  100, 0 },
+        {"too far outside",           "<</Subtype /Square /Rect [50 50 150 150]>>",                                            42,  100, -1},
+        {"inside an outline",         "<</Subtype /Square /Rect [50 50 150 150]>>",                                            100, 100, -1},
+        {"inside a filled shape",     "<</Subtype /Square /Rect [50 50 150 150] /IC [1 0 0]>>",                                100, 100, 0 },
+        {"the upper of two",          "<</Subtype /Text /Rect [50 50 150 150]>> <</Subtype /Text /Rect [50 50 150 150]>>",     100,
+         100,                                                                                                                            1 },
+        {"the nearer of two",
+         "<</Subtype /Line /Rect [50 50 150 150] /L [50 50 150 150]>> <</Subtype /Line /Rect [50 50 150 150] /L [50 58 "
+         "142 "
+         "150]>>",                                                                                                             100, 101, 0 },
+        {"hidden",                    "<</Subtype /Text /Rect [50 50 150 150] /F 2>>",                                         100, 100, -1},
+        {"a pop-up",                  "<</Subtype /Popup /Rect [50 50 150 150]>>",                                             100, 100, -1},
+        {"a line without its points", "<</Subtype /Line /Rect [50 50 150 150]>>",                                              100, 100, -1},
+        {"beside damage",
+         "<</Subtype /Text /Rect [50 50 150 150]>> null (text) <</Subtype /Ink /Rect [0 0 300 300] /InkList 5>>",              100,
+         100,                                                                                                                            0 },
+        {"a circle's corner",         "<</Subtype /Circle /Rect [50 50 150 150] /IC [1]>>",                                    52,  52,  -1},
+        {"a circle's edge",           "<</Subtype /Circle /Rect [50 50 150 150]>>",                                            100, 52,  0 },
+        {"within a polygon",          "<</Subtype /Polygon /Rect [50 50 150 150] /IC [1] /Vertices [50 50 150 50 100 150]>>",
+         100,                                                                                                                       80,  0 },
+        {"on its closing edge",       "<</Subtype /Polygon /Rect [50 50 150 150] /Vertices [50 50 150 50 100 150]>>",          75,  100,
+         0                                                                                                                                 },
+        {"an open line there",        "<</Subtype /PolyLine /Rect [50 50 150 150] /Vertices [50 50 150 50 100 150]>>",         75,  100,
+         -1                                                                                                                                },
+        {"a stroke",                  "<</Subtype /Ink /Rect [50 50 150 150] /InkList [[50 50 60 60] [100 100 150 100]]>>",    120, 101, 0 },
+        {"marked text",               "<</Subtype /Highlight /Rect [50 50 150 150] /QuadPoints [50 50 150 50 150 60 50 60]>>", 100,
+         55,                                                                                                                             0 },
+        {"beside marked text",        "<</Subtype /Highlight /Rect [50 50 150 150] /QuadPoints [50 50 150 50 150 60 50 60]>>",
+         100,                                                                                                                       100, -1},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeTextDoc({""}, "/Annots [" + std::string(c.annots) + "]");
+        Viewer viewer(doc.get(), 320, 320);
+        viewer.engine.SetZoom(1);
+        const Point point = viewer.engine.ConvPagePtToScreenPt({c.x, c.y}, 1);
+        const SDF::Obj* const found =
+            viewer.engine.GetAnnotationAt(static_cast<int>(point.x), static_cast<int>(point.y), 6, 3);
+        const SDF::Obj* const expected = c.expected < 0 ? nullptr : doc->GetPage(1).GetAnnot(c.expected);
+        EXPECT_EQ(found, expected) << c.what;
+        EXPECT_FALSE(doc->IsModified()) << c.what;
+
+        doc->Lock();  // the pointer doesn't wait for another thread's change
+        std::thread([&] { EXPECT_EQ(viewer.engine.GetAnnotationAt(160, 160, 6, 3), nullptr); }).join();
+        doc->Unlock();
+    }
+}
+
+TEST(ViewActions, FindAddressesInTheText) {
+    const auto doc = MakeTextDoc({Lines("See www.example.org today", 150)});
+    Viewer viewer(doc.get(), 320, 320);
+    viewer.engine.SetZoom(1);
+    viewer.Wait();
+    viewer.engine.SetUrlExtraction(true);
+    viewer.engine.Update();
+    const Point point = viewer.engine.ConvPagePtToScreenPt({60, 153}, 1);
+    LinkifyPDF::LinkInfo link;
+    for (int i = 0; i < 1000 && !link.is_valid; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        link = viewer.engine.GetLinkAt(static_cast<int>(point.x), static_cast<int>(point.y));
+    }
+    EXPECT_EQ(link.address, "www.example.org");
+    EXPECT_FALSE(viewer.engine.GetLinkAt(5, 5).is_valid);
+}
+
+TEST(ViewActions, GoWhereDestinationsLead) {
+    const struct {
+        const char *what, *dest;
+        double zoom;
+        Point corner;  ///< of the view, on page 3
+    } cases[] = {
+        {"a place",                  "/XYZ 50 200 2",         2,          {50, 200}      },
+        {"with the zoom as it is",   "/XYZ 50 200 null",      3,          {50, 200}      },
+        {"a little beside the page", "/XYZ -5 200 0",         3,          {0, 200}       },
+        {"a height",                 "/FitH 250",             180. / 300, {-50. / 3, 250}},
+        {"a rectangle",              "/FitR 100 100 200 175", 2,          {100, 175}     },
+        {"a rectangle without size", "/FitR 9 9 9 9",         500,        {9, 9}         },
+        {"all that is drawn",        "/FitB",                 3,          {100, 150}     },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeTextDoc({"", "", "100 100 50 50 re f", ""}, "/Dest [2 " + std::string(c.dest) + "]");
+        Viewer viewer(doc.get(), 200, 150);
+        viewer.engine.SetZoom(3);
+        const Destination dest(doc->GetPage(1).GetSDFObj()->FindObj("Dest"));
+        viewer.engine.ExecuteAction(Action::CreateGoto(dest));
+        viewer.Wait();
+        EXPECT_NEAR(viewer.engine.GetZoom(), c.zoom, 1e-6) << c.what;
+        const Point corner = viewer.engine.ConvScreenPtToPagePt({0, 0}, 3);
+        EXPECT_NEAR(corner.x, c.corner.x, 1e-6) << c.what;
+        EXPECT_NEAR(corner.y, c.corner.y, 1e-6) << c.what;
+    }
+}
+
+TEST(ViewActions, AreCarriedOut) {
+    const auto doc = MakeTextDoc({"", "", ""});
+    auto square = Annots::Square::Create(doc->GetSDFDoc(), Rect(0, 0, 300, 300));
+    square.SetInteriorColor(ColorPt(1, 0, 0), 3);
+    doc->GetPage(2).AnnotPushBack(square.GetSDFObj());
+    Viewer viewer(doc.get(), 200, 150);
+    PDFViewImpl& engine = viewer.engine;
+    const auto make = [&](const char* type, const char* key, const char* value) {
+        SDF::Obj* const action = doc->GetSDFDoc().CreateIndirectDict();
+        action->PutName("S", type);
+        action->PutName(key, value);
+        return Action(action);
+    };
+    engine.ExecuteAction(make("Named", "N", "LastPage"));
+    EXPECT_EQ(engine.GetCurrentPage(), 3);
+    engine.ExecuteAction(make("Named", "N", "PrevPage"));
+    EXPECT_EQ(engine.GetCurrentPage(), 2);
+    engine.ExecuteAction(make("Named", "N", "firstpage"));
+    EXPECT_EQ(engine.GetCurrentPage(), 2);
+    EXPECT_FAILS(engine.ExecuteAction(Action::CreateURI(doc->GetSDFDoc(), "http://example.org")),
+                 "Unable to launch local browser.");
+
+    EXPECT_EQ(viewer.GetPixel(100, 75), 0xFF0000u);
+    Action hide = make("Hide", "X", "X");
+    hide.GetSDFObj()->Put("T", square.GetSDFObj());
+    engine.ExecuteAction(hide);
+    EXPECT_EQ(viewer.GetPixel(100, 75), 0xFFFFFFu);
+
+    int handled = 0;
+    engine.SetWrapperDoActionProc([](Action&, void* data) { return ++*static_cast<int*>(data) == 1; }, &handled);
+    engine.ExecuteAction(make("Named", "N", "LastPage"));
+    EXPECT_EQ(engine.GetCurrentPage(), 2) << "the host has taken care of it";
+    engine.ExecuteAction(make("Named", "N", "LastPage"));
+    EXPECT_EQ(engine.GetCurrentPage(), 3);
+}
+
+TEST(ViewActions, LeadBack) {
+    const auto doc = MakeTextDoc({"", "", "", ""});
+    Viewer viewer(doc.get());
+    PDFViewImpl& engine = viewer.engine;
+    engine.RestoreViewState();
+    engine.SetZoom(2);
+    engine.OnScroll(10, 20);
+    engine.SaveViewState();
+    engine.SetPagePresentationMode(PDFView::e_single_page);
+    engine.GotoLastPage();
+    engine.SaveViewState();
+    engine.RestoreViewState(false);
+    engine.RestoreViewState();
+    EXPECT_EQ(engine.GetPagePresentationMode(), PDFView::e_single_continuous);
+    EXPECT_EQ(engine.GetCurrentPage(), 1);
+    EXPECT_EQ(engine.GetZoom(), 2);
+    engine.Update();
+    EXPECT_EQ(viewer.CountStalePixels(), 0);
+
+    engine.SaveViewState();
+    const auto other = MakeTextDoc({""});
+    engine.SetDoc(other.get());
+    engine.GotoLastPage();
+    engine.RestoreViewState();  // nothing of the old document comes back
+    engine.Update();
+    EXPECT_EQ(engine.GetPageCount(), 1);
+    viewer.Wait();
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstring>
+#include <thread>
+
+#include "PDF/View/PDFViewImpl.h"
+#include "Support/TextDoc.h"
+
+namespace vnx::Test {
+
+/// An engine whose host waits for each picture.
+struct Viewer {
+    explicit Viewer(PDF::PDFDoc* doc = nullptr, int width = 200, int height = 150) {
+        engine.SetPartialRenderProc([](void* data) { ++static_cast<Viewer*>(data)->partial_count; }, this);
+        engine.SetRenderFinishProc(
+            [](void* data, bool cancelled) {
+                Viewer& viewer = *static_cast<Viewer*>(data);
+                ++(cancelled ? viewer.cancelled_count : viewer.finished_count);
+            },
+            this);
+        engine.SetDoc(doc);
+        engine.OnSize(width, height);
+    }
+
+    void Wait() {
+        while (!engine.IsFinishedRendering())
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+
+    /// Blue, green, red, alpha of all pixels, once the view is complete.
+    std::vector<uint8_t> GetPicture() {
+        Wait();
+        const uint8_t* const pixels = engine.GetBuffer();
+        return pixels ? std::vector(pixels, pixels + 4 * engine.GetBufferWidth() * engine.GetBufferHeight())
+                      : std::vector<uint8_t>();
+    }
+
+    /// As 0xRRGGBB.
+    uint32_t GetPixel(int x, int y) {
+        Wait();
+        const uint8_t* const pixel = engine.GetBuffer() + 4 * (y * engine.GetBufferWidth() + x);
+        return pixel[2] << 16 | pixel[1] << 8 | pixel[0];
+    }
+
+    /// How many pixels a complete drawing would change.
+    int CountStalePixels() {
+        const std::vector<uint8_t> shown = GetPicture();
+        engine.Update();
+        const std::vector<uint8_t> fresh = GetPicture();
+        int count = 0;
+        for (size_t i = 0; i < fresh.size(); i += 4)
+            count += std::memcmp(&shown[i], &fresh[i], 4) != 0;
+        return count;
+    }
+
+    std::atomic<int> partial_count = 0, finished_count = 0, cancelled_count = 0;
+    PDF::PDFViewImpl engine;  // its threads end first
+};
+
+}  // namespace vnx::Test
