@@ -37,9 +37,10 @@ void WorkerThread::Wait() {
 void WorkerThread::Stop() {
     std::unique_lock lock(m_mutex);
     m_is_stopped = true;
-    const std::deque<Job> dropped = std::exchange(m_jobs, {});  // destroyed without the lock
+    std::deque<Job> dropped = std::exchange(m_jobs, {});
     m_changed.notify_all();
     lock.unlock();
+    dropped.clear();
     if (m_thread.joinable())
         m_thread.join();
 }

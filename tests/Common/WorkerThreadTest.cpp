@@ -23,19 +23,18 @@ TEST(WorkerThread, DoesItsJobsInOrderWhateverTheyThrow) {
 }
 
 TEST(WorkerThread, StopsAfterTheJobAtHand) {
-    std::atomic<bool> has_begun = false, may_end = false, is_second_done = false;
+    std::atomic<bool> has_begun = false, is_second_dropped = false, is_second_done = false;
     WorkerThread thread;
     thread.Post([&] {
         has_begun = true;
-        while (!may_end)
+        while (!is_second_dropped)
             std::this_thread::yield();
     });
-    thread.Post([&] { is_second_done = true; });
+    const auto drop = [&](int*) { is_second_dropped = true; };
+    thread.Post([&, dropped = std::shared_ptr<int>(nullptr, drop)] { is_second_done = true; });
     while (!has_begun)
         std::this_thread::yield();
-    std::thread release([&] { may_end = true; });
     thread.Stop();
-    release.join();
     thread.Post([&] { is_second_done = true; });
     EXPECT_FALSE(is_second_done);
 }
