@@ -60,8 +60,11 @@ std::string FreeTypeFace::GetPostScriptName() const {
 }
 
 void FreeTypeFace::SetCharSize(uint32_t width, uint32_t height) {
+    if (width == m_char_width && height == m_char_height)
+        return;
     mp_shaper_font.reset();
     m_char_width = width;
+    m_char_height = height;
     FT_Set_Char_Size(GetFace(), width, height, e_resolution, e_resolution);
 }
 

@@ -37,7 +37,7 @@ public:
     /// UTF-8; empty when the font has none.
     std::string GetPostScriptName() const;
 
-    /// In 1/64 point. Ends the life of the shaper font.
+    /// In 1/64 point. A new size ends the life of the shaper font.
     void SetCharSize(uint32_t width, uint32_t height);
     /// Makes the characters as high as they are wide.
     void ApplySize() { SetCharSize(m_char_width, m_char_width); }
@@ -60,6 +60,7 @@ private:
     FacePtr m_face;
     std::unique_ptr<ShaperFont> mp_shaper_font;
     uint32_t m_char_width = e_initial_size;
+    uint32_t m_char_height = 0;  // not set yet
 };
 
 }  // namespace vnx::FT

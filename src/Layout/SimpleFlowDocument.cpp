@@ -4,6 +4,7 @@
 
 #include "Layout/LayoutException.h"
 #include "Layout/MutableSection.h"
+#include "Layout/Table/SimpleTable.h"
 #include "Layout/Text/SimpleParagraph.h"
 #include "Layout/iDescriptionWriter.h"
 
@@ -47,6 +48,12 @@ SimpleParagraph& SimpleFlowDocument::AddParagraphAfter(iContentElement& sibling)
     SimpleParagraph& paragraph = MakeParagraph();
     sibling.InsertAfter(paragraph);
     return paragraph;
+}
+
+SimpleTable& SimpleFlowDocument::AddTable() {
+    auto& table = m_resources.Make<SimpleTable>(m_resources, DefaultParagraphStyle());
+    m_current_section->AddChild(table);
+    return table;
 }
 
 void SimpleFlowDocument::Paginate(const PaginationDescription& description, iContentHandler& handler) {

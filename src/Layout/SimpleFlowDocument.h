@@ -7,6 +7,7 @@
 namespace vnx::Layout {
 
 class SimpleParagraph;
+class SimpleTable;
 
 /// Content that is laid out on pages when it is complete: sections, with paragraphs and other elements in them.
 class SimpleFlowDocument {
@@ -26,6 +27,7 @@ public:
     DocumentSection& CurrentSection() { return *m_current_section; }
     SimpleParagraph& AddParagraph();
     SimpleParagraph& AddParagraphAfter(iContentElement& sibling);
+    SimpleTable& AddTable();
 
     /// Throws `BadDocumentException` before the first page when the document is malformed.
     void Paginate(const PaginationDescription& description, iContentHandler& handler);

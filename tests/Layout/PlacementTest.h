@@ -13,6 +13,12 @@ constexpr int32_t e_line_height = 400;
 
 /// "2,1 text" begins two characters behind the start of the second line.
 struct PageText : iContentHandler {
+    void BeginPage(int32_t, int32_t) override {
+        m_shown += m_has_page ? "/" : "";
+        m_has_page = true;
+        m_pen = {};
+        m_first_line.reset();
+    }
     void Move(IntVec2 by) override { m_pen += by; }
     void DrawLine(IntVec2 by) override {
         m_pen += by;
@@ -21,15 +27,16 @@ struct PageText : iContentHandler {
     void SetRunText(std::string_view text) override { m_text = text; }
     void ShowGlyphs(std::span<const ShapedGlyph> glyphs) override {
         ASSERT_FALSE(glyphs.empty());
-        if (m_shown.empty())
+        const char* separator = m_first_line ? "|" : "";
+        if (!m_first_line)
             m_first_line = m_pen.y;
-        const int line = (m_pen.y - m_first_line) / e_line_height;
-        m_shown += (m_shown.empty() ? "" : "|") + std::to_string(m_pen.x / e_char_width) + ',' + std::to_string(line) +
-                   ' ' + m_text;
+        const int line = (m_pen.y - *m_first_line) / e_line_height;
+        m_shown += separator + std::to_string(m_pen.x / e_char_width) + ',' + std::to_string(line) + ' ' + m_text;
     }
 
     IntVec2 m_pen;
-    int32_t m_first_line = 0;
+    std::optional<int32_t> m_first_line;
+    bool m_has_page = false;
     int m_num_rules = 0;
     std::string m_text;
     std::string m_shown;
@@ -60,6 +67,7 @@ struct PlacementTest : testing::Test {
             m_shape = result.Shape();
             result.FinalizeContent();
             page.m_shown.clear();
+            page.m_first_line.reset();
             result.Block().SendTo(page);
             EXPECT_EQ(page.m_pen, IntVec2());
             regions += page.m_shown + (next ? "/" : "");

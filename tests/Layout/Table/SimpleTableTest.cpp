@@ -1,4 +1,5 @@
 #include "Layout/PlacementTest.h"
+#include "Layout/SimpleFlowDocument.h"
 #include "Layout/Table/SimpleTable.h"
 #include "Support/Expect.h"
 
@@ -121,6 +122,24 @@ TEST_F(SimpleTableTest, DrawsItsBorderAtTheEdgesOfCells) {
     Place(m_table);
     EXPECT_EQ(m_num_rules, 4);
     EXPECT_EQ(m_shape.extent[eDownDir], 400 + 2 * 40);
+}
+
+TEST_F(SimpleTableTest, StandsBetweenParagraphs) {
+    SimpleFlowDocument document;
+    document.DefaultParagraphStyle() = m_style;
+    document.AddParagraph().AddTextRun("one\ntwo");
+    SimpleTable& table = document.AddTable();
+    for (const char* text : {"a", "b", "c", "d", "e", "f", "g"}) {
+        auto& paragraph = document.Resources().Make<SimpleParagraph>(document.Resources(), table.GetDefaultCellStyle());
+        paragraph.AddTextRun(text);
+        SimpleTableCell& cell = table.AddRow().AddCell();
+        cell.SetWidth(50);
+        cell.AddChild(paragraph);
+    }
+    document.AddParagraph().AddTextRun("three");
+    PageText pages;
+    document.Paginate(SimpleSectionDescription{.page_width = 60.25, .page_height = 40}, pages);
+    EXPECT_EQ(pages.m_shown, "0,0 one|0,1 two|0,2 a|0,3 b/0,0 c|0,1 d|0,2 e|0,3 f/0,0 g|0,1 three");
 }
 
 }  // namespace
