@@ -20,7 +20,6 @@ namespace vnx::pdf2svg {
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-using PDF::ColorSpace;
 
 template <class Write>
 Bytes MakeFile(Write write) {
@@ -32,25 +31,16 @@ Bytes MakeFile(Write write) {
     return {bytes.begin(), bytes.end()};
 }
 
-/// Whether browsers show the JPEG data as the document means it.
-bool IsPlainJpeg(const SDF::Obj* image) {
-    if (!image || image->FindName("Filter") != "DCTDecode" || image->FindObj("Decode"))
-        return false;
-    SDF::Obj* const space = image->FindObj("ColorSpace");
-    ColorSpace::Type type = space ? ColorSpace::GetType(space) : ColorSpace::e_null;
-    if (type == ColorSpace::e_icc) {
-        const int components = ColorSpace::GetComponentNum(type, space);
-        return components == 1 || components == 3;
-    }
-    return type == ColorSpace::e_device_gray || type == ColorSpace::e_device_rgb || type == ColorSpace::e_cal_gray ||
-           type == ColorSpace::e_cal_rgb;
+/// Colours that aren't shown. All other masks are images of their own.
+bool HasColorKey(const PDF::ImageBase& image) {
+    const SDF::Obj* const mask = image.GetMask();
+    return mask && mask->IsArray() && !image.GetSoftMask();
 }
 
 void WritePngFile(const PDF::ImageBase& image, ImageFiles::Kind kind, Filters::FilterWriter& out) {
     static constexpr uint8_t white[] = {255, 255, 255};
-    const SDF::Obj* mask = image.GetMask();
     if (kind == ImageFiles::e_picture || image.IsImageMask())
-        return ExportImageAsPng(image, out, -1, {.mask_color = white}, /*apply_masks=*/mask && mask->IsArray());
+        return ExportImageAsPng(image, out, -1, {.mask_color = white}, /*apply_masks=*/HasColorKey(image));
 
     PDF::ExportRaster raster = PDF::ConvertRasterToGray(image);
     PDF::Palette levels;
@@ -77,11 +67,17 @@ std::string ImageFiles::GetAddress(const PDF::ImageBase& image, Kind kind) {
     if (const auto known = m_addresses.find({object, kind}); object && known != m_addresses.end())
         return known->second;
 
-    const bool is_jpeg = kind == e_picture && IsPlainJpeg(object);
+    const PDF::Image xobject(image.GetImageXObject());
+    bool is_jpeg = false;
     Bytes file;
     const auto make = [&] {
-        file = is_jpeg ? Filters::ReadAll(*object->GetRawStream(true))
-                       : MakeFile([&](Filters::FilterWriter& out) { WritePngFile(image, kind, out); });
+        if (kind == e_picture && object && PDF::HasJpegFile(xobject) && !HasColorKey(image)) {
+            file = MakeFile([&](Filters::FilterWriter& out) { xobject.ExportAsJpeg(out); });
+            // Browsers don't search for the start, as our decoder does.
+            is_jpeg = file.size() > 2 && file[0] == 0xFF && file[1] == 0xD8;
+        }
+        if (!is_jpeg)
+            file = MakeFile([&](Filters::FilterWriter& out) { WritePngFile(image, kind, out); });
     };
     const bool is_whole = object ? SDF::SurviveDamage(*object, make) : SDF::SurviveDamage(make);
     if (!is_whole)

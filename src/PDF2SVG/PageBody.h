@@ -16,7 +16,8 @@ namespace vnx::pdf2svg {
 /// The markup of a page while it is composed: the text, the groups that are open in it, and the names it defines.
 class PageBody {
 public:
-    const std::string& GetText() const { return m_text; }
+    /// At the end.
+    std::string TakeText() { return std::move(m_text); }
 
     /// Makes what is written next lie in the space that `ctm` leads from, by a group if need be. Call it outside of
     /// `Write`. False, and nothing happens, when all of that space is flat and can't be seen.

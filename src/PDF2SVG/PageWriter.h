@@ -49,6 +49,7 @@ private:
     void WriteAnnotation(const PDF::Page& page, size_t index);
     bool IsShown(const PDF::Annot& annot) const;
     void WriteAppearance(SDF::Obj& appearance, const PDF::Annots::AppearanceFit& fit, const CommonRect& page_box);
+    void WriteBorder(const PDF::Annot& link);
     void WriteLink(const PDF::Annot& link);
     void Note(const Common::Exception& failure, const char* element = "") const;
 

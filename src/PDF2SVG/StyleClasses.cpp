@@ -23,7 +23,7 @@ std::string StyleClasses::MakeRules() const {
     return rules;
 }
 
-std::string MakeStrokeStyle(const PDF::GState& state, double page_scale) {
+std::string MakeStrokeStyle(const PDF::GState& state, double page_scale, bool is_in_points) {
     constexpr double e_least_width = 0.5;  // browsers hardly show less
     std::string style;
     const auto add = [&style](std::string_view name, double value) {
@@ -33,7 +33,9 @@ std::string MakeStrokeStyle(const PDF::GState& state, double page_scale) {
     };
 
     const bool is_thin = !(state.GetLineWidth() * page_scale >= e_least_width);
-    add("stroke-width", is_thin ? e_least_width : state.GetLineWidth());
+    const double unit =
+        is_thin || is_in_points ? page_scale : 1;  // a line that doesn't scale has dashes in points, too
+    add("stroke-width", is_thin ? e_least_width : state.GetLineWidth() * unit);
     if (is_thin)
         style += "vector-effect:non-scaling-stroke;";
     if (state.GetLineCap() != PDF::GState::e_butt_cap)
@@ -44,7 +46,6 @@ std::string MakeStrokeStyle(const PDF::GState& state, double page_scale) {
         add("stroke-miterlimit", std::max(state.GetMiterLimit(), 1.0));
 
     if (const std::span<const double> dashes = state.GetDashes(); !dashes.empty()) {
-        const double unit = is_thin ? page_scale : 1;  // a line that doesn't scale has dashes in points of the page
         const char* separator = "stroke-dasharray:";
         for (const double dash : dashes) {
             style += separator;

@@ -29,7 +29,8 @@ private:
     std::array<std::map<std::string, std::string>, 3> m_names;
 };
 
-/// How lines are drawn, whatever their colour. `page_scale`: how large a unit is on the page, in points.
-std::string MakeStrokeStyle(const PDF::GState& state, double page_scale);
+/// How lines are drawn, whatever their colour. `page_scale`: how large a unit of the state is on the page, in points.
+/// The style holds lengths in points if the element counts in them, else in units.
+std::string MakeStrokeStyle(const PDF::GState& state, double page_scale, bool is_in_points = false);
 
 }  // namespace vnx::pdf2svg

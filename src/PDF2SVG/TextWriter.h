@@ -23,8 +23,8 @@ public:
     void EndObject();
 
 private:
-    /// How a run lies in a `text` element. That has no size of its own, turns y downward, and takes over the stretch
-    /// of the characters.
+    /// How a run lies in a `text` element. That counts in points of the page, since browsers limit the size of fonts,
+    /// turns y downward, and takes over the stretch of the characters.
     struct Layout {
         Common::Matrix2D matrix;  ///< to where the run's CTM begins
         double x_factor, y_factor;
@@ -37,7 +37,7 @@ private:
         bool is_vertical = false, has_places = true;
     };
 
-    static std::optional<Layout> GetLayout(const PDF::Element& run);
+    std::optional<Layout> GetLayout(const PDF::Element& run) const;
     void WriteCharacters(PDF::ContentWalker& walker, const PDF::Element& run, const Layout& layout, bool is_drawn);
     void OpenText(const Common::Matrix2D& matrix);
     std::string MakeTextStyle(const PDF::Element& run, const Layout& layout, const std::string& font_style,

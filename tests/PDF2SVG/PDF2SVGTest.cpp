@@ -241,6 +241,8 @@ TEST_F(PDF2SVGTest, PlacesCharacters) {
          "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 7\" y=\"0\" class=\"ps00 ps20\">ab</tspan></text>"  },
         {"a scaled matrix", "BT /F 1 Tf 10 0 0 10 20 30 Tm (ab) Tj ET",
          "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                        },
+        {"tiny units",      "0.001 0 0 0.001 0 0 cm BT /F 10000 Tf 1 0 0 1 20000 30000 Tm (ab) Tj ET",
+         "matrix(1000 0 0 -1000 20000 30000)\"><tspan x=\"0 6\" y=\"0\""                            },
         {"narrow letters",  "BT /F 10 Tf 80 Tz 1 0 0 1 20 30 Tm (ab) Tj ET",
          "matrix(0.8 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                      },
         {"a negative size", "BT /F -10 Tf 1 0 0 1 20 30 Tm (ab) Tj ET",

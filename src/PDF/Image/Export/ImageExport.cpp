@@ -34,12 +34,6 @@ bool HasPlainDecode(const Image& image) {
     return true;
 }
 
-/// Whether the image's JPEG data, taken for a file, shows what the image shows.
-bool HasJpegFile(const Image& image) {
-    return image.GetCompressionType() == e_comp_dct && image.GetSDFObj()->FindObj("ColorSpace") &&
-           IsGrayOrRGB(FamilyOf(ColorSpaceOf(image))) && HasPlainDecode(image);
-}
-
 /// False when the image is better encoded anew.
 bool CopyJpegFile(const Image& image, FilterWriter& writer, double dpi) {
     constexpr int64_t large_image = 1 << 21;
@@ -103,6 +97,11 @@ void EncodeTiff(const ImageBase& image, FilterWriter& writer, double dpi) {
 }
 
 }  // namespace
+
+bool HasJpegFile(const Image& image) {
+    return image.GetCompressionType() == e_comp_dct && image.GetSDFObj()->FindObj("ColorSpace") &&
+           IsGrayOrRGB(FamilyOf(ColorSpaceOf(image))) && HasPlainDecode(image);
+}
 
 void WriteTiff(const ImageBase& image, FilterWriter& writer, double dpi) {
     if (!writer.GetAttachedFilter())

@@ -8,6 +8,8 @@
 /// Writers for any image, be it an XObject or an element of a page. A `dpi` above 0 is written into the file.
 namespace vnx::PDF {
 
+class Image;
+
 /// How a PNG file shows an image that serves as a mask.
 struct PngMaskOptions {
     /// R, G, B of what a stencil paints; null for black.
@@ -29,6 +31,9 @@ VNX_API void ExportImageAsPng(const ImageBase& image, Filters::FilterWriter& wri
 
 /// Keeps gray, RGB and CMYK samples as they are; all others become RGB.
 VNX_API void WriteTiff(const ImageBase& image, Filters::FilterWriter& writer, double dpi = -1);
+
+/// Whether the image's JPEG data, taken for a file, shows what the image shows. `Image::ExportAsJpeg` then copies it.
+bool HasJpegFile(const Image& image);
 
 /// Copies the stream's data if it is a PNG file, under our own filter "PNGCompress". False when it isn't.
 bool CopyStoredPng(const SDF::Obj* image, Filters::FilterWriter* writer);
