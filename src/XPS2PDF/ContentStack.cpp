@@ -90,7 +90,9 @@ void ContentStack::EndText() {
 }
 
 void ContentStack::SetTextMatrix(const Common::Matrix2D& matrix) {
-    static_cast<PDF::ElementBuilderImpl*>(Top().element)->SetTextObjectMatrix(matrix);
+    auto* const builder = static_cast<PDF::ElementBuilderImpl*>(Top().element);
+    builder->BeginElement();  // or the next one forgets it
+    builder->SetTextObjectMatrix(matrix);
 }
 
 void ContentStack::NarrowVisibleArea(const CommonRect& clip) {

@@ -224,8 +224,10 @@ void Glyphs::Write(WriteContext& context, Filters::FilterWriter& writer) const {
 
     Glyphs placed = *this;
     if (context.source) {
-        if (const XPSFont font(*context.source, font_uri); font.IsOpen())
-            placed.indices = PlacedIndices(*this, font).Make();
+        std::optional<XPSFont> font;
+        Common::SurviveDamage([&] { font.emplace(context.source->ReadFont(font_uri)); });
+        if (font)
+            placed.indices = PlacedIndices(*this, *font).Make();
     }
     if (is_sideways)
         placed.WriteTurned(context, writer);

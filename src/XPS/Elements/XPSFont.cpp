@@ -8,7 +8,6 @@
 
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeLibrary.h"
-#include "XPS/Package.h"
 
 namespace vnx::xps {
 namespace {
@@ -28,16 +27,12 @@ LineMetrics GetLineMetrics(FT_Face face) {
 
 }  // namespace
 
-XPSFont::XPSFont(const Package& package, const std::string& font_uri) {
-    Common::SurviveDamage([&] {
-        Package::Font font = package.ReadFont(font_uri);
-        m_program = std::move(font.program);
-        mp_face = FT::FreeTypeLibrary::GetShared().OpenFace(m_program, font.face_index);
-        FontSupport::SelectBestCharmap(mp_face.get());
-    });
+XPSFont::XPSFont(Package::Font font)
+    : m_font(std::move(font)), mp_face(FT::FreeTypeLibrary::GetShared().OpenFace(m_font.program, m_font.face_index)) {
+    FontSupport::SelectBestCharmap(mp_face.get());
 }
 
-uint32_t XPSFont::FindGlyph(char16_t character) const { return FontSupport::FindGlyph(mp_face.get(), character); }
+uint32_t XPSFont::FindGlyph(char32_t character) const { return FontSupport::FindGlyph(mp_face.get(), character); }
 
 double XPSFont::ToHundredths(double units) const { return units * 100 / FontSupport::GetUnitsPerEm(mp_face.get()); }
 

@@ -1,25 +1,24 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
-#include <vector>
+#include <span>
 
 #include "FontSupport/FacePtr.h"
+#include "XPS/Package.h"
 
 namespace vnx::xps {
-
-class Package;
 
 /// Metrics of a font that is a part of a package, in hundredths of an em, as Indices has them.
 class XPSFont {
 public:
-    /// `font_uri` may name the face of a collection behind "#". A font that can't be opened has no metrics.
-    XPSFont(const Package& package, const std::string& font_uri);
+    /// Throws when it can't be opened.
+    explicit XPSFont(Package::Font font);
 
-    bool IsOpen() const { return mp_face != nullptr; }
+    std::span<const uint8_t> GetProgram() const { return m_font.program; }
+    uint32_t GetFaceIndex() const { return m_font.face_index; }
 
     /// 0 when the font has none for the character.
-    uint32_t FindGlyph(char16_t character) const;
+    uint32_t FindGlyph(char32_t character) const;
     // These throw for a glyph that the font lacks.
     double GetHorizontalAdvance(uint32_t glyph) const;
     double GetVerticalAdvance(uint32_t glyph) const;
@@ -28,7 +27,7 @@ public:
 private:
     double ToHundredths(double units) const;
 
-    std::vector<uint8_t> m_program;  // the face reads from it
+    Package::Font m_font;  // the face reads from it
     FT::FacePtr mp_face;
 };
 

@@ -1,0 +1,99 @@
+#include <cmath>
+
+#include "PDF/ElementReader.h"
+#include "Support/Bytes.h"
+#include "Support/DocChecks.h"
+#include "Support/MakeXps.h"
+#include "Support/TestFonts.h"
+#include "XPS/URI.h"
+#include "XPS2PDF/GlyphConverter.h"
+#include "XPS2PDF/XPS2PDFConverter.h"
+
+namespace vnx::xps2pdf {
+namespace {
+
+using namespace vnx::Test;
+
+std::string MakeGlyphs(const std::string& attributes, const std::string& font = "/mono.ttf") {
+    return "<Glyphs Fill='#000000' FontUri='" + font + "' FontRenderingEmSize='10' OriginX='50' OriginY='50' " +
+           attributes + "/>";
+}
+
+void Convert(PDF::PDFDoc& doc, const std::vector<std::string>& pages, Parts parts = {}) {
+    parts["/mono.ttf"] = ReadFile(FontPath("DejaVu Sans Mono"));  // each glyph is 6.02 wide at this size
+    parts["/sans.ttf"] = ReadFile(FontPath("DejaVu Sans"));
+    xps::Package package(Input(MakeXps(pages, parts)));
+    XPS2PDFConverter::Convert(doc, package);
+}
+
+/// Where each character stands on the page, in its units from the upper left corner, rounded.
+std::string GetPlaces(const PDF::Page& page) {
+    std::string places;
+    PDF::ElementReader reader;
+    reader.Begin(page);
+    while (const PDF::Element* const element = reader.Next()) {
+        for (const PDF::CharData& character : element->GetChars()) {
+            if (element->GetType() != PDF::Element::e_text)
+                break;
+            const Point place = (element->GetCTM() * element->GetTextMatrix()).Mult(Point{character.x, character.y});
+            places += std::to_string(std::lround(place.x / 0.75)) + "," +
+                      std::to_string(std::lround(100 - place.y / 0.75)) + " ";
+        }
+    }
+    return places;
+}
+
+TEST(GlyphConverter, PlacesGlyphsWhereTheElementWantsThem) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"UnicodeString='abc'",                                           "50,50 56,50 62,50 "},
+        {"UnicodeString='abc' Indices=',100;,50'",                        "50,50 60,50 65,50 "},
+        {"UnicodeString='abc' Indices=';,,20,-40;'",                      "50,50 58,54 62,50 "},
+        {"UnicodeString='abc' Indices=',,30'",                            "53,50 56,50 62,50 "},
+        {"UnicodeString='abc' BidiLevel='1'",                             "44,50 38,50 32,50 "},
+        {"UnicodeString='abc' BidiLevel='1' Indices=',100;,,20'",         "44,50 32,50 28,50 "},
+        {"UnicodeString='abc' BidiLevel='2'",                             "50,50 56,50 62,50 "},
+        {"UnicodeString='aaaaaaaaaaa' StyleSimulations='BoldSimulation'",
+         "50,50 56,50 62,50 69,50 75,50 81,50 87,50 94,50 100,50 106,50 112,50 "              },
+ // An em box is 10.0 high, 2.4 of it below the baseline; each glyph lies on its back, half its width below.
+        {"UnicodeString='ab' IsSideways='true'",                          "58,53 68,53 "      },
+        {"UnicodeString='ab' IsSideways='true' Indices=',200,,10'",       "58,52 78,53 "      },
+    };
+    for (const auto& [attributes, expected] : cases) {
+        PDF::PDFDoc doc;
+        Convert(doc, {MakeGlyphs(attributes)});
+        EXPECT_EQ(GetPlaces(doc.GetPage(1)), expected) << attributes;
+    }
+}
+
+TEST(GlyphConverter, KeepsTheTextOfGlyphs) {
+    PDF::PDFDoc doc;
+    // Glyph 5038 has another text of its own in the second package, whose font is the same.
+    Convert(doc, {MakeGlyphs("UnicodeString='office' Indices=';(3:1)5038'", "/sans.ttf"),
+                  MakeGlyphs("UnicodeString='&#x1F600;a'", "/sans.ttf"), MakeGlyphs("UnicodeString='{}{R&amp;D'"),
+                  MakeGlyphs("UnicodeString='bold' StyleSimulations='BoldSimulation'")});
+    Convert(doc, {MakeGlyphs("UnicodeString='soft' Indices=';;(2:1)5038'", "/sans.ttf")});
+    const TempFolder folder;
+    SaveIn(folder, doc);
+    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "office 😀a {R&D bold soft");
+}
+
+TEST(GlyphConverter, ReadsHiddenFontsAndLeavesOutLostOnes) {
+    std::string font = ReadFile(FontPath("DejaVu Sans"));
+    const std::string name = "/00112233-4455-6677-8899-AABBCCDDEEFF.odttf";
+    xps::DeobfuscateFont({reinterpret_cast<uint8_t*>(font.data()), font.size()}, name);
+    PDF::PDFDoc doc;
+    Convert(doc,
+            {
+                MakeGlyphs("UnicodeString='lost'", "/lost.ttf") + MakeGlyphs("UnicodeString='found'", name)
+    },
+            {{name, font}});
+    const TempFolder folder;
+    SaveIn(folder, doc);
+    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "found");
+    const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc.GetSDFDoc());
+    ASSERT_EQ(notes.size(), 1);
+    EXPECT_THAT(notes[0].ToString(), testing::HasSubstr("Invalid font part /lost.ttf"));
+}
+
+}  // namespace
+}  // namespace vnx::xps2pdf
