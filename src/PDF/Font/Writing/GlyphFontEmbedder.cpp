@@ -87,11 +87,22 @@ void CopyEntries(const SDF::Obj& from, SDF::Obj& to, std::initializer_list<const
             to.Put(key, value);
 }
 
+/// Those of the glyphs in use, as far as they aren't the usual one.
 void WriteWidths(const Font& old_font, const CodeOfCID& glyphs, SDF::Obj& descendant) {
+    const double usual_width = descendant.FindNumber("DW", 1000);
     SDF::Obj* widths = descendant.PutArray("W");
+    SDF::Obj* run = nullptr;
+    int next_cid = -1;
     for (const auto& [cid, code] : glyphs) {
-        widths->PushBackNumber(cid);
-        widths->PushBackArray()->PushBackNumber(old_font.GetWidth(code));
+        const double width = old_font.GetWidth(code);
+        if (width == usual_width)
+            continue;
+        if (cid != next_cid) {
+            widths->PushBackNumber(cid);
+            run = widths->PushBackArray();
+        }
+        run->PushBackNumber(width);
+        next_cid = cid + 1;
     }
 }
 
@@ -110,13 +121,10 @@ void DescribeCompositeCodes(SDF::SDFDoc& doc, const Font& old_font, const CodeOf
                             const Fnt::CompositeDicts& dicts) {
     const SDF::Obj& old_descendant = *old_font.GetDescendant().GetSDFObj();
     CopyEntries(*old_font.GetSDFObj(), *dicts.font, {"Encoding"});
-    CopyEntries(old_descendant, *dicts.descendant, {"CIDSystemInfo", "W", "DW", "W2", "DW2"});
+    CopyEntries(old_descendant, *dicts.descendant, {"CIDSystemInfo", "DW", "W2", "DW2"});
     if (!dicts.descendant->FindObj("CIDSystemInfo"))
         dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(doc, "Gelvane"));
-
-    // A font that was made for an installed one has had its widths from that until now.
-    if (old_descendant.FindObj("_CharSet"))
-        WriteWidths(old_font, glyphs, *dicts.descendant);
+    WriteWidths(old_font, glyphs, *dicts.descendant);
 }
 
 SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::string& name, Common::ByteSpan program,
