@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Common/Ascii.h"
+#include "Common/ByteSpan.h"
 #include "Common/Limits.h"
 #include "Common/NestingGuard.h"
 #include "Common/NumberText.h"
@@ -39,6 +40,12 @@ PackageRelationship ReadRelationship(const MarkupReader& reader) {
     relationship.is_external = mode && !Ascii::EqualsIgnoringCase(*mode, "Internal");
     relationship.target = relationship.is_external ? target : URI::Combine(reader.GetPartName(), target);
     return relationship;
+}
+
+bool BeginsAsFont(Common::ByteSpan program) {
+    using namespace std::string_view_literals;
+    const std::string_view start = Common::AsText(program).substr(0, 4);
+    return start == "\0\1\0\0"sv || start == "OTTO" || start == "ttcf" || start == "true";
 }
 
 void ReadLinkTargets(MarkupReader& reader, std::vector<std::string>& targets) {
@@ -138,7 +145,10 @@ Package::Font Package::ReadFont(const std::string& font_uri) const {
     Font font{Filters::ReadAll(*part, Common::Limits::e_max_font_bytes)};
     if (fragment != std::string::npos)
         font.face_index = Common::SaturateCast<uint32_t>(Common::ToNumber(font_uri.substr(fragment + 1)));
-    if (GetContentType(part_name) == e_obfuscated_font_type || Ascii::ToLowerCase(part_name).ends_with(".odttf"))
+    // Some packages call fonts hidden that aren't.
+    const bool is_hidden =
+        GetContentType(part_name) == e_obfuscated_font_type || Ascii::ToLowerCase(part_name).ends_with(".odttf");
+    if (is_hidden && !BeginsAsFont(font.program))
         DeobfuscateFont(font.program, part_name);
     return font;
 }

@@ -77,15 +77,15 @@ TEST(FixedPageReader, EndsWithBrokenMarkup) {
     EXPECT_FAILS(reader.GetNext(), "XML Parsing error");
 }
 
-TEST(FixedPageReader, SurvivesHostileNesting) {
-    std::string markup = "<Path/>";
-    for (int i = 0; i < 20'000; ++i)
-        markup = "<Path><Path.Fill><VisualBrush Viewbox='0,0,1,1' Viewport='0,0,1,1'><VisualBrush.Visual>";
-    std::string end;
-    for (int i = 0; i < 20'000; ++i)
+TEST(FixedPageReader, LeavesOutWhatIsTooDeep) {
+    std::string start, end;
+    for (int i = 0; i < 20'000; ++i) {
+        start += "<Path><Path.Fill><VisualBrush Viewbox='0,0,1,1' Viewport='0,0,1,1'><VisualBrush.Visual>";
         end += "</VisualBrush.Visual></VisualBrush></Path.Fill></Path>";
-    Package package(vnx::Test::Input(vnx::Test::MakeXps({markup + end, "<Path/>"})));
-    EXPECT_ANY_THROW(Outline(package));
+    }
+    Package package(vnx::Test::Input(vnx::Test::MakeXps({start + end + "<Path Opacity='0.5'/>"})));
+    EXPECT_EQ(Outline(package), "PP5");
+    EXPECT_EQ(package.TakeNotes().at(0).message, "Exceeds maximum nesting level");
 }
 
 TEST(FixedPage, HasBoxesOfItsOwn) {

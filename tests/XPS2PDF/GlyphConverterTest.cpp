@@ -49,6 +49,7 @@ TEST(GlyphConverter, PlacesGlyphsWhereTheElementWantsThem) {
         {"UnicodeString='abc' Indices=',100;,50'",                        "50,50 60,50 65,50 "},
         {"UnicodeString='abc' Indices=';,,20,-40;'",                      "50,50 58,54 62,50 "},
         {"UnicodeString='abc' Indices=',,30'",                            "53,50 56,50 62,50 "},
+        {"UnicodeString='a' Indices=';,50;,50;68'",                       "50,50 56,50 "      },
         {"UnicodeString='abc' BidiLevel='1'",                             "44,50 38,50 32,50 "},
         {"UnicodeString='abc' BidiLevel='1' Indices=',100;,,20'",         "44,50 32,50 28,50 "},
         {"UnicodeString='abc' BidiLevel='2'",                             "50,50 56,50 62,50 "},
@@ -82,14 +83,17 @@ TEST(GlyphConverter, ReadsHiddenFontsAndLeavesOutLostOnes) {
     const std::string name = "/00112233-4455-6677-8899-AABBCCDDEEFF.odttf";
     xps::DeobfuscateFont({reinterpret_cast<uint8_t*>(font.data()), font.size()}, name);
     PDF::PDFDoc doc;
+    const std::string page = MakeGlyphs("UnicodeString='lost'", "/lost.ttf") +
+                             MakeGlyphs("UnicodeString='found'", name) + "<Canvas RenderTransform='1,0,0,1,0,20'>" +
+                             MakeGlyphs("UnicodeString='plain'", "/plain.odttf") + "</Canvas>";
     Convert(doc,
             {
-                MakeGlyphs("UnicodeString='lost'", "/lost.ttf") + MakeGlyphs("UnicodeString='found'", name)
+                page
     },
-            {{name, font}});
+            {{name, font}, {"/plain.odttf", ReadFile(FontPath("DejaVu Sans"))}});
     const TempFolder folder;
     SaveIn(folder, doc);
-    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "found");
+    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "found plain");
     const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc.GetSDFDoc());
     ASSERT_EQ(notes.size(), 1);
     EXPECT_THAT(notes[0].ToString(), testing::HasSubstr("Invalid font part /lost.ttf"));
