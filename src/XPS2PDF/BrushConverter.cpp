@@ -85,7 +85,8 @@ void BrushConverter::SetSoftMask(const Brush& brush) {
     SDF::SDFDoc& doc = m_content.GetDoc();
 
     // The mask's content lies in the space of the stream around it, as the pattern does.
-    const CommonRect area = m_content.GetVisibleArea().Normalized();
+    CommonRect area = m_content.GetVisibleArea().Normalized();
+    area.Inflate(1);  // or the smooth edges of what it masks would be cut twice
     PDF::ElementBuilder builder;
     PDF::ElementWriter writer;
     writer.Begin(doc);
@@ -146,6 +147,14 @@ BrushConverter::Gradient BrushConverter::ReadGradient(const xps::GradientBrush& 
 
 // Tiles
 
+bool BrushConverter::IsInsideTile(const xps::TileBrush& brush) {
+    const Matrix2D matrix = m_content.GetCTM() * brush.transform;
+    CommonRect tile = brush.viewport.Normalized();
+    tile.Inflate(tile.Width() / 1000, tile.Height() / 1000);  // such a fraction of a neighbour shows as a faint line
+    return matrix.Determinant() != 0 &&
+           tile.ContainsRect(m_content.GetVisibleArea().GetTransformedBBox(matrix.Inverse()));
+}
+
 PDF::Image BrushConverter::GetImage(const xps::ImageBrush& brush) {
     const std::string key = brush.image_source + '\n' + brush.icc_source.value_or("");
     const auto [found, is_new] = m_images.try_emplace(key);
@@ -204,7 +213,7 @@ Obj* BrushConverter::CreateTilePattern(const xps::TileBrush& brush, Obj* tile, c
                                        bool is_shared, const Matrix2D& matrix) {
     constexpr double e_far_away = 1000;  // where the repetitions of a single tile are
     const CommonRect area = tile_area.Normalized();
-    const TileMode mode = brush.tile_mode;
+    const TileMode mode = ShowsOneTile(brush) ? TileMode::e_none : brush.tile_mode;
     const int columns = mode == TileMode::e_flip_x || mode == TileMode::e_flip_xy ? 2 : 1;
     const int rows = mode == TileMode::e_flip_y || mode == TileMode::e_flip_xy ? 2 : 1;
     const double width = columns * area.Width(), height = rows * area.Height();

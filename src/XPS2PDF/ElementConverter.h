@@ -41,10 +41,10 @@ private:
     void CloseCanvases(size_t count_to_keep);
 
     void DrawPath(const xps::Path& path);
-    void NarrowToPath(const xps::Path& path);
+    void NarrowTo(const PDF::PathData& path, double margin);
     void DrawPathSides(const xps::Path& path, const xps::Brush* fill, const xps::Brush* stroke, double opacity);
     void FillPath(const xps::Path& path, const xps::Brush& fill, double opacity);
-    void FillWithImage(const xps::Path& path, const xps::ImageBrush& brush, double opacity);
+    void FillWithImage(const ConvertedPath& shape, const xps::ImageBrush& brush, double opacity);
     void StrokePath(const xps::Path& path, const xps::Brush& stroke, double opacity);
     void WritePath(const PDF::PathData& path, bool is_filled, bool is_stroked, bool is_winding);
     void MeasurePath(const xps::Path& path);
