@@ -1,6 +1,7 @@
 #include "Layout/Text/LineBuilder.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Layout/LayoutException.h"
 #include "Layout/Text/SimpleTextRun.h"

@@ -1,6 +1,7 @@
 #include "Layout/Text/SymbolEncoding.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vnx::Layout {
 namespace {
