@@ -4,7 +4,6 @@
 #include <freetype/ftsnames.h>
 #include <freetype/ttnameid.h>
 
-#include <algorithm>
 
 #include "Common/UString.h"
 #include "FontSupport/FontCommon.h"
@@ -27,17 +26,24 @@ FreeTypeFace::FreeTypeFace(FreeTypeLibrary& library, Common::ByteSpan program, l
 FreeTypeFace::~FreeTypeFace() = default;
 
 void FreeTypeFace::SelectCharmap() {
-    const std::span charmaps(m_face->charmaps, m_face->num_charmaps);
-    const auto is = [](FT_CharMap map, int platform, int encoding) {
-        return map->platform_id == platform && map->encoding_id == encoding;
+    // platform and encoding: all of Unicode, its first 65536 characters, symbols
+    constexpr std::pair<int, int> by_preference[] = {
+        {3, 10},
+        {0, 4 },
+        {3, 1 },
+        {0, 3 },
+        {3, 0 }
     };
-    auto chosen = std::ranges::find_if(charmaps, [&](FT_CharMap map) { return is(map, 0, 3) || is(map, 3, 1); });
-    if (chosen == charmaps.end())
-        chosen = std::ranges::find_if(charmaps, [&](FT_CharMap map) { return is(map, 3, 0); });
-    if (chosen == charmaps.end())
-        throw FreeTypeException("Unable to select UC2 or symbol Charmap", 0);
-    if (const FT_Error error = FT_Set_Charmap(GetFace(), *chosen))
-        throw FreeTypeException("FT_Set_Charmap(mFace, mFace->charmaps[i])", error);
+    for (const auto& [platform, encoding] : by_preference) {
+        for (const FT_CharMap map : std::span(m_face->charmaps, m_face->num_charmaps)) {
+            if (map->platform_id != platform || map->encoding_id != encoding)
+                continue;
+            if (const FT_Error error = FT_Set_Charmap(GetFace(), map))
+                throw FreeTypeException("FT_Set_Charmap(mFace, mFace->charmaps[i])", error);
+            return;
+        }
+    }
+    throw FreeTypeException("Unable to select UC2 or symbol Charmap", 0);
 }
 
 std::string FreeTypeFace::GetPostScriptName() const {

@@ -95,26 +95,27 @@ size_t TextFont::AddCharacter(std::string_view text, size_t offset, GlyphLine& l
         return text.size();
 
     const size_t end = SkipMarks(text, offset + length);
-    if (end == offset + length) {
-        const CharGlyph& glyph = GetGlyph(character);
-        if (glyph.face)
+    if (end > offset + length) {
+        const Cluster& cluster = GetCluster(text.substr(offset, end - offset));
+        const int32_t start = line.width;
+        for (const ShapedGlyph& glyph : cluster.glyphs) {
             line.glyphs.push_back({
-                glyph.face, {line.width, 0, glyph.glyph, glyph.advance},
+                cluster.face, {start + glyph.x, glyph.y, glyph.glyph, glyph.advance},
                  offset
             });
-        line.width += glyph.advance;
-        return end;
+            line.width += glyph.advance;
+        }
+        if (cluster.face)
+            return end;
     }
-    const Cluster& cluster = GetCluster(text.substr(offset, end - offset));
-    const int32_t start = line.width;
-    for (const ShapedGlyph& glyph : cluster.glyphs) {
+    const CharGlyph& glyph = GetGlyph(character);
+    if (glyph.face)
         line.glyphs.push_back({
-            cluster.face, {start + glyph.x, glyph.y, glyph.glyph, glyph.advance},
+            glyph.face, {line.width, 0, glyph.glyph, glyph.advance},
              offset
         });
-        line.width += glyph.advance;
-    }
-    return end;
+    line.width += glyph.advance;
+    return offset + length;
 }
 
 DirExtents TextFont::GetLineHeight(const SimpleParagraphStyle& style, Direction stack) const {
@@ -203,25 +204,21 @@ const TextFont::Cluster& TextFont::GetCluster(std::string_view text) {
     return place->second;
 }
 
-/// In the face of the base, or else in one that has the marks too.
+/// In the face of the base, or else in one that has the marks too. Without such a face they can't be joined.
 TextFont::Cluster TextFont::Shape(std::string_view text) {
-    Cluster shaped;
     size_t offset = 0;
     char32_t character = 0;
     while (const size_t length = ReadCharacter(text.substr(offset), character)) {
-        FT::FreeTypeFace* face = GetGlyph(character).face;
         offset += length;
+        FT::FreeTypeFace* face = GetGlyph(character).face;
         if (!face)
             continue;
         face->SetCharSize(m_size, m_size);
         const std::vector<ShapedGlyph>& glyphs = m_shaper.Shape(text, face->GetShaperFont(), 1.0 / 16);
-        const bool is_whole = std::ranges::find(glyphs, 0u, &ShapedGlyph::glyph) == glyphs.end();
-        if (!shaped.face || is_whole)
-            shaped = {face, glyphs};
-        if (is_whole)
-            break;
+        if (std::ranges::find(glyphs, 0u, &ShapedGlyph::glyph) == glyphs.end())
+            return {face, glyphs};
     }
-    return shaped;
+    return {};
 }
 
 TextFont& TextFaces::GetFont(const SimpleTextStyle& style) {

@@ -119,6 +119,31 @@ TEST_F(ParagraphTest, PlacesALineThatIsHigherThanTheColumn) {
     EXPECT_EQ(Place("a\nb"), "0,0 a/0,0 b");
 }
 
+TEST_F(ParagraphTest, ShowsABoxForWhatNoFontHas) {
+    struct GlyphLog : iContentHandler {
+        void ShowGlyphs(std::span<const ShapedGlyph> shown) override {
+            for (const ShapedGlyph& glyph : shown)
+                glyphs.push_back(glyph.glyph);
+        }
+        std::vector<uint32_t> glyphs;
+    };
+    const auto show = [&](std::string_view text) {
+        FT::FreeTypeLibrary library;
+        TextFaces faces(m_document, library);
+        GlyphLine line;
+        for (size_t offset = 0; offset < text.size();)
+            offset = faces.GetFont(m_style).AddCharacter(text, offset, line);
+        GlyphLog log;
+        line.Show(text, log);
+        return log.glyphs;
+    };
+    const std::vector<uint32_t> box = show("□");
+    EXPECT_EQ(show("\uF8A0"), box);
+    EXPECT_NE(show("😀"), box);
+    EXPECT_EQ(show("\U000E0100\uFEFF"), std::vector<uint32_t>());
+    EXPECT_EQ(show("\uF8A0\u0301").front(), box.front());
+}
+
 TEST_F(ParagraphTest, RefusesBadText) {
     std::vector<std::string> errors;
     SimpleParagraph paragraph(m_document, m_style);
