@@ -7,7 +7,7 @@ import re
 import sys
 
 INCLUDE = re.compile(r'^\s*#\s*include\s*["<]([^">]+)', re.MULTILINE)
-PLATFORM_ONLY = ("fontconfig/", "cairo", "cups/")
+PLATFORM_ONLY = ("fontconfig/", "cairo", "cups/", "curl/")
 
 # The rooms of PDF from below. A header directly in PDF belongs to the room that names it here, or else to the lowest; the
 # sources there stand above all rooms.

@@ -18,9 +18,11 @@
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/DispCache/DispCache.h"
 #include "PDF/DispCache/HybridReader.h"
+#include "PDF/Download/LinearDownloader.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Image/Image.h"
+#include "PDF/ModelHooks.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
@@ -72,6 +74,8 @@ void FillHooks() {
             transform->Transform(samples, pixel_count, rgb);
         };
     });
+    PDF::ModelHooks::find_downloaded_thumb.Set(&PDF::Download::FindThumb);
+    SDF::check_before_save.Set(&PDF::Download::CheckHasArrived);
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
     SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);

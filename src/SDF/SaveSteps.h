@@ -4,10 +4,15 @@
 #include <set>
 #include <vector>
 
+#include "Common/Hook.h"
+
 namespace vnx::SDF {
 
 class Obj;
 class SDFDoc;
+
+/// Asked before anything else: throws if the document can't be saved now.
+inline Common::Hook<void(const SDFDoc& doc)> check_before_save;
 
 /// Work that others leave for the moment before a document is written. The steps run while the catalog's private
 /// dictionary is still there; it is removed after them.

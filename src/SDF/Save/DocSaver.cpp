@@ -19,6 +19,7 @@
 #include "SDF/Save/PageLeaves.h"
 #include "SDF/Save/SavedObjects.h"
 #include "SDF/Save/UpdateOutput.h"
+#include "SDF/SaveSteps.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StreamCrypt.h"
 #include "SDF/StreamLoan.h"
@@ -121,6 +122,8 @@ auto DocSaver::Attempt(Work work) {
     Dict old_key_entries;
     CopyKeyEntries(*m_doc.GetTrailer(), old_key_entries);
     try {
+        if (check_before_save)
+            check_before_save(m_doc.GetOwner());
         CheckInput(m_doc);
         if (!m_is_copy)
             Prepare();

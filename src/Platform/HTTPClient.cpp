@@ -1,0 +1,213 @@
+#include "Platform/HTTPClient.h"
+
+#include <curl/curl.h>
+
+#include <charconv>
+
+#include "Common/Ascii.h"
+#include "Common/Exception.h"
+#include "Common/ScopeExit.h"
+
+namespace vnx::Platform {
+namespace {
+
+using Common::IOException;
+
+constexpr long e_connect_seconds = 60;
+constexpr long e_idle_seconds = 30;
+
+constexpr const char* method_names[] = {"POST", "GET", "PUT", "DELETE", "HEAD"};
+
+template <class T, void (*release)(T*)>
+struct Release {
+    void operator()(T* handle) const { release(handle); }
+};
+/// Without blanks and a carriage return at its ends.
+std::string_view Trim(std::string_view text) {
+    constexpr std::string_view blanks = " \t\r";
+    const size_t begin = std::min(text.find_first_not_of(blanks), text.size());
+    return text.substr(begin, text.find_last_not_of(blanks) + 1 - begin);
+}
+
+using HeaderList = std::unique_ptr<curl_slist, Release<curl_slist, curl_slist_free_all>>;
+using Address = std::unique_ptr<CURLU, Release<CURLU, curl_url_cleanup>>;
+
+/// What the callbacks fill in.
+struct Receiver {
+    CURL* easy;
+    HTTPResponse response;
+    uint64_t max_size;
+};
+
+void BeginResponse(Receiver& receiver, std::string_view status_line) {
+    receiver.response.headers.clear();  // those of a redirection
+    const size_t code = std::min(status_line.find(' '), status_line.size());
+    const size_t text = status_line.find(' ', code + 1);
+    receiver.response.status_text = text == std::string_view::npos ? "" : Trim(status_line.substr(text));
+
+    // Nothing that was asked for in secret may be asked for again in the open.
+    const char* scheme = nullptr;
+    curl_easy_getinfo(receiver.easy, CURLINFO_SCHEME, &scheme);
+    if (scheme && Ascii::EqualsIgnoringCase(scheme, "https"))
+        curl_easy_setopt(receiver.easy, CURLOPT_REDIR_PROTOCOLS_STR, "https");
+}
+
+size_t TakeHeader(char* bytes, size_t, size_t count, void* data) {
+    Receiver& receiver = *static_cast<Receiver*>(data);
+    std::string_view line(bytes, count);
+    if (line.ends_with('\n'))
+        line.remove_suffix(1);
+    if (line.starts_with("HTTP/"))
+        BeginResponse(receiver, line);
+    const size_t end = line.find_first_of(": ");
+    if (end != std::string_view::npos) {
+        const size_t value = line.substr(end).starts_with(": ") ? end + 2 : end + 1;
+        receiver.response.headers.emplace_back(line.substr(0, end), line.substr(value));
+    }
+    return count;
+}
+
+size_t TakeBody(char* bytes, size_t, size_t count, void* data) {
+    Receiver& receiver = *static_cast<Receiver*>(data);
+    std::string& body = receiver.response.body;
+    if (count > receiver.max_size - body.size())
+        return CURL_WRITEFUNC_ERROR;
+    try {
+        body.append(bytes, count);
+    } catch (const std::exception&) {  // it can't pass through the library
+        return CURL_WRITEFUNC_ERROR;
+    }
+    return count;
+}
+
+HeaderList MakeHeaderList(const HTTPHeaders& headers) {
+    HeaderList list;
+    for (const auto& [name, value] : headers) {
+        VNX_CHECK((name + value).find_first_of("\r\n") == std::string::npos, "A header has more than one line.");
+        const std::string line = value.empty() ? name + ';' : name + ": " + value;
+        curl_slist* const longer = curl_slist_append(list.get(), line.c_str());
+        VNX_CHECK_AS(Common::BadAllocException, longer, "Not enough memory");
+        static_cast<void>(list.release());
+        list.reset(longer);
+    }
+    return list;
+}
+
+Address ParseAddress(const std::string& url) {
+    Address address(curl_url());
+    VNX_CHECK_AS(Common::BadAllocException, address, "Not enough memory");
+    const CURLUcode result = curl_url_set(address.get(), CURLUPART_URL, url.c_str(), CURLU_URLENCODE);
+    VNX_CHECK_AS(IOException, result == CURLUE_OK, std::string("The address is no good: ") + curl_url_strerror(result));
+    return address;
+}
+
+}  // namespace
+
+void HTTPRequest::NormalizeURL() {
+    if (url.find("://") == std::string::npos)
+        url.insert(0, "http://");
+}
+
+void HTTPRequest::Prepare() {
+    NormalizeURL();
+    if (!content_type.empty())
+        headers.emplace_back("Content-Type", content_type);
+}
+
+void HTTPRequest::SetRange(uint64_t first, uint64_t count) {
+    headers.emplace_back("Range", "bytes=" + std::to_string(first) + '-' + std::to_string(first + count - 1));
+}
+
+std::string HTTPResponse::FindHeader(std::string_view name) const {
+    for (const auto& [key, value] : headers)
+        if (Ascii::EqualsIgnoringCase(key, name))
+            return std::string(Trim(value));
+    return {};
+}
+
+struct HTTPClient::Handles {
+    CURL* const easy = curl_easy_init();
+    CURLM* const multi = curl_multi_init();
+
+    ~Handles() {
+        curl_easy_cleanup(easy);
+        curl_multi_cleanup(multi);
+    }
+};
+
+HTTPClient::HTTPClient() : mp_handles(std::make_unique<Handles>()) {
+    VNX_CHECK_AS(Common::BadAllocException, mp_handles->easy && mp_handles->multi, "Not enough memory");
+}
+
+HTTPClient::~HTTPClient() = default;
+
+void HTTPClient::Cancel() {
+    m_is_cancelled = true;
+    curl_multi_wakeup(mp_handles->multi);
+}
+
+HTTPResponse HTTPClient::Send(const HTTPRequest& request) {
+    CURL* const easy = mp_handles->easy;
+    CURLM* const multi = mp_handles->multi;
+    const Address address = ParseAddress(request.url);
+    const HeaderList headers = MakeHeaderList(request.headers);
+    Receiver receiver{easy, {}, request.max_response_size};
+    char details[CURL_ERROR_SIZE] = "";
+
+    curl_easy_reset(easy);  // keeps the connection
+    curl_easy_setopt(easy, CURLOPT_CURLU, address.get());
+    curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
+    curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
+    curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long{CURL_HTTP_VERSION_1_1});  // later ones have no status text
+    curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
+    if (!request.proxy.empty())
+        curl_easy_setopt(easy, CURLOPT_PROXY, request.proxy.c_str());
+    if (request.method == HTTPRequest::e_head)
+        curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
+    if (request.method == HTTPRequest::e_post || !request.body.empty()) {
+        curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
+        curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.data());
+    }
+    if (request.method != HTTPRequest::e_head && request.method != HTTPRequest::e_post)
+        curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, method_names[request.method]);
+
+    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // else a cancelled request waits for the name server
+    curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, e_connect_seconds);
+    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, e_idle_seconds);
+    curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, details);
+    curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, TakeHeader);
+    curl_easy_setopt(easy, CURLOPT_HEADERDATA, &receiver);
+    curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, TakeBody);
+    curl_easy_setopt(easy, CURLOPT_WRITEDATA, &receiver);
+
+    CURLMcode state = curl_multi_add_handle(multi, easy);
+    const Common::ScopeExit remove([&] {
+        curl_multi_remove_handle(multi, easy);
+        curl_easy_reset(easy);  // it points at what ends here
+    });
+    int running = 1;
+    while (state == CURLM_OK && running > 0 && !m_is_cancelled) {
+        state = curl_multi_perform(multi, &running);
+        if (state == CURLM_OK && running > 0)
+            state = curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
+    }
+    VNX_CHECK_AS(IOException, !m_is_cancelled, "The request was cancelled.");
+    VNX_CHECK_AS(IOException, state == CURLM_OK, std::string("The request failed: ") + curl_multi_strerror(state));
+
+    const CURLMsg* const message = curl_multi_info_read(multi, &running);
+    const CURLcode result = message ? message->data.result : CURLE_RECV_ERROR;
+    VNX_CHECK_AS(IOException, result == CURLE_OK,
+                 std::string("The request failed: ") + (details[0] ? details : curl_easy_strerror(result)));
+    long status = 0;
+    curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
+    receiver.response.status = static_cast<int>(status);
+    return std::move(receiver.response);
+}
+
+HTTPResponse SendHTTPRequest(const HTTPRequest& request) { return HTTPClient().Send(request); }
+
+}  // namespace vnx::Platform

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace vnx::Platform {
+
+/// Names and values, in the order in which they are sent or were received. All text is UTF-8.
+using HTTPHeaders = std::vector<std::pair<std::string, std::string>>;
+
+struct HTTPRequest {
+    enum Method { e_post, e_get, e_put, e_delete, e_head };
+
+    Method method = e_get;
+    std::string url;    ///< http or https
+    std::string proxy;  ///< empty: the system's
+    std::string content_type;
+    HTTPHeaders headers;
+    std::string body;
+    uint64_t max_response_size = UINT64_MAX;  ///< A longer body is a failure.
+
+    /// Puts "http://" before an address without a scheme.
+    void NormalizeURL();
+    /// To be called once, before `SetRange` and `AddHeaders`.
+    void Prepare();
+    void SetRange(uint64_t first, uint64_t count);
+    void AddHeaders(const HTTPHeaders& more) { headers.insert(headers.end(), more.begin(), more.end()); }
+};
+
+struct HTTPResponse {
+    int status = 0;
+    HTTPHeaders headers;  ///< The status line too, split at its first blank. Values keep their carriage return.
+    std::string body;
+    std::string status_text;
+
+    /// In any letter case, without blanks at its ends; empty when it is missing.
+    std::string FindHeader(std::string_view name) const;
+};
+
+/// Makes requests one after the other, over one connection where the server lets it. Each waits for the whole response.
+class HTTPClient {
+public:
+    HTTPClient();
+    ~HTTPClient();
+
+    /// Throws Common::IOException unless a whole response comes, be its status what it may.
+    HTTPResponse Send(const HTTPRequest& request);
+    /// From any thread: the request at hand fails at once, and so do all later ones.
+    void Cancel();
+
+private:
+    struct Handles;
+
+    const std::unique_ptr<Handles> mp_handles;
+    std::atomic<bool> m_is_cancelled = false;
+};
+
+/// One request over a connection of its own.
+HTTPResponse SendHTTPRequest(const HTTPRequest& request);
+
+}  // namespace vnx::Platform

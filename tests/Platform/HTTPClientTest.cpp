@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "Platform/HTTPClient.h"
+#include "Support/Expect.h"
+#include "Support/WebServer.h"
+
+namespace vnx::Platform {
+namespace {
+
+using Test::WebServer;
+
+HTTPRequest MakeRequest(std::string url, HTTPRequest::Method method = HTTPRequest::e_get) {
+    HTTPRequest request;
+    request.method = method;
+    request.url = std::move(url);
+    request.content_type = "application/xml";
+    request.Prepare();
+    return request;
+}
+
+TEST(HTTPClient, SendsWhatItIsToldAndReturnsAllOfTheResponse) {
+    std::string path, type, own;
+    WebServer server([&](const WebServer::Request& request) {
+        path = request.path;
+        type = request.headers.at("content-type");
+        own = request.headers.at("x-own");
+        WebServer::Answer answer = vnx::Test::AnswerFromFile(request, "0123456789");
+        answer.headers = {"ETag: \"a b\""};
+        return answer;
+    });
+    HTTPClient client;
+    HTTPRequest request = MakeRequest(server.GetURL("/a b?c=d"));
+    request.SetRange(0, 5);
+    request.AddHeaders({
+        {"X-Own", "value"}
+    });
+    const HTTPResponse response = client.Send(request);
+    EXPECT_EQ(path, "/a%20b?c=d");
+    EXPECT_EQ(type, "application/xml");
+    EXPECT_EQ(own, "value");
+    EXPECT_EQ(server.GetRequests().front(), "GET bytes=0-4");
+    EXPECT_EQ(response.status, 206);
+    EXPECT_EQ(response.status_text, "Partial Content");
+    EXPECT_EQ(response.body, "01234");
+    EXPECT_EQ(response.FindHeader("content-length"), "5");
+    EXPECT_EQ(response.FindHeader("etag"), "\"a b\"");
+
+    HTTPRequest head = MakeRequest(server.GetURL(), HTTPRequest::e_head);
+    head.AddHeaders({
+        {"X-Own", ""}
+    });
+    EXPECT_EQ(client.Send(head).FindHeader("Content-Length"), "10");
+    EXPECT_EQ(own, "");
+}
+
+TEST(HTTPClient, AnErrorStatusIsAResponseAndABrokenOneAFailure) {
+    WebServer server([](const WebServer::Request& request) -> WebServer::Answer {
+        if (request.path == "/missing")
+            return {.status = "404 Not Found", .body = "none"};
+        if (request.path == "/moved")
+            return {
+                .status = "302 Found", .headers = {"Location: /missing", "X-Old: yes"}
+            };
+        if (request.path == "/to-file")
+            return {.status = "302 Found", .headers = {"Location: file:///etc/passwd"}};
+        return {.body = std::string(1000, 'x'), .is_cut_off = request.path == "/cut"};
+    });
+    for (const char* path : {"/missing", "/moved"}) {
+        const HTTPResponse response = SendHTTPRequest(MakeRequest(server.GetURL(path)));
+        EXPECT_EQ(response.status, 404) << path;
+        EXPECT_EQ(response.status_text, "Not Found") << path;
+        EXPECT_EQ(response.body, "none") << path;
+        EXPECT_EQ(response.FindHeader("X-Old"), "") << path;
+    }
+    EXPECT_THROW(SendHTTPRequest(MakeRequest(server.GetURL("/cut"))), Common::IOException);
+    EXPECT_THROW(SendHTTPRequest(MakeRequest(server.GetURL("/to-file"))), Common::IOException);
+    EXPECT_THROW(SendHTTPRequest(MakeRequest("file:///etc/passwd")), Common::IOException);
+    EXPECT_THROW(SendHTTPRequest(MakeRequest("http://127.0.0.1:1/")), Common::IOException);
+
+    HTTPRequest request = MakeRequest(server.GetURL());
+    request.max_response_size = 999;
+    EXPECT_THROW(SendHTTPRequest(request), Common::IOException);
+    request.max_response_size = 1000;
+    EXPECT_EQ(SendHTTPRequest(request).body.size(), 1000);
+    request.AddHeaders({
+        {"X-Own", "a\r\nX-Other: b"}
+    });
+    EXPECT_FAILS(SendHTTPRequest(request), "more than one line");
+}
+
+TEST(HTTPClient, GivesUpAtOnceWhenItIsCancelled) {
+    std::atomic<bool> is_asked = false, may_answer = false;
+    WebServer server([&](const WebServer::Request&) -> WebServer::Answer {
+        is_asked = true;
+        may_answer.wait(false);
+        return {};
+    });
+    HTTPClient client;
+    std::thread canceller([&] {
+        while (!is_asked)
+            std::this_thread::yield();
+        client.Cancel();
+    });
+    EXPECT_FAILS(client.Send(MakeRequest(server.GetURL())), "cancelled");
+    canceller.join();
+    may_answer = true;
+    may_answer.notify_all();
+}
+
+}  // namespace
+}  // namespace vnx::Platform
