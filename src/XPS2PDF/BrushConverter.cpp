@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Color/CMS/BuiltInProfiles.h"
+#include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 #include "XPS/Resources/VisualData.h"
 #include "XPS2PDF/GradientPattern.h"
@@ -66,14 +67,16 @@ void BrushConverter::SetPaint(PDF::GState::Side side, const Brush& brush, double
 
 /// Inks keep their profile, since a printer wants them as they are. Everything else becomes sRGB.
 PDF::ColorSpace BrushConverter::GetColorSpace(const xps::Color& color) {
-    if (color.kind != xps::Color::e_context || color.count < 4)
+    if (color.kind != xps::Color::e_context || color.count < 4 ||
+        m_profiles.Get(color.profile).GetColorSpace() != CMS::ColorProfile::e_cmyk)
         return m_srgb;
-    const auto [found, is_new] = m_color_spaces.try_emplace(color.profile, m_srgb);
-    if (is_new) {
-        const CMS::ColorProfile& profile = m_profiles.Get(color.profile);
-        if (profile.GetColorSpace() == CMS::ColorProfile::e_cmyk)
-            found->second = CreateICC(m_content.GetDoc(), profile);
-    }
+    return EmbedProfile(color.profile);
+}
+
+PDF::ColorSpace BrushConverter::EmbedProfile(const std::string& part_name) {
+    const auto [found, is_new] = m_color_spaces.try_emplace(part_name);
+    if (is_new)
+        found->second = CreateICC(m_content.GetDoc(), m_profiles.Get(part_name));
     return found->second;
 }
 
@@ -158,17 +161,31 @@ bool BrushConverter::IsInsideTile(const xps::TileBrush& brush) {
 PDF::Image BrushConverter::GetImage(const xps::ImageBrush& brush) {
     const std::string key = brush.image_source + '\n' + brush.icc_source.value_or("");
     const auto [found, is_new] = m_images.try_emplace(key);
-    if (is_new) {
-        if (auto file = m_package.GetPartStream(brush.image_source)) {
-            auto profile = brush.icc_source ? m_package.GetPartStream(*brush.icc_source) : nullptr;
-            found->second = PDF::Image::Create(m_content.GetDoc(), std::move(file), nullptr, std::move(profile));
-            found->second.GetSDFObj()->PutBool("Interpolate", true);
-            if (Obj* mask = found->second.GetSoftMask())
-                mask->PutBool("Interpolate", true);
-        }
-    }
+    if (is_new)
+        found->second = ReadImage(brush);
     VNX_CHECK(found->second.IsValid(), "Image " + brush.image_source + " could not be loaded");
     return found->second;
+}
+
+PDF::Image BrushConverter::ReadImage(const xps::ImageBrush& brush) {
+    auto file = m_package.GetPartStream(brush.image_source);
+    if (!file)
+        return PDF::Image();
+    auto profile = brush.icc_source ? m_package.GetPartStream(*brush.icc_source) : nullptr;
+    const bool has_profile = profile != nullptr;
+    const PDF::Image image = PDF::Image::Create(m_content.GetDoc(), std::move(file), nullptr, std::move(profile));
+    Obj& dict = *image.GetSDFObj();
+    dict.PutBool("Interpolate", true);
+    if (Obj* mask = image.GetSoftMask())
+        mask->PutBool("Interpolate", true);
+    if (has_profile && dict.FindObj("ColorSpace"))
+        SDF::SurviveDamage(dict, [&] {
+            const PDF::ColorSpace space = image.GetImageColorSpace();
+            if (space.GetType() != PDF::ColorSpace::e_indexed &&
+                space.GetComponentNum() == m_profiles.Get(*brush.icc_source).GetComponentNum())
+                dict.Put("ColorSpace", SDF::Identity(EmbedProfile(*brush.icc_source).GetSDFObj()));
+        });
+    return image;
 }
 
 Matrix2D BrushConverter::GetImageMatrix(const PDF::Image& image, const xps::ImageBrush& brush) {

@@ -46,6 +46,8 @@ private:
     using VisualKey = std::pair<uint32_t, std::array<double, 4>>;
 
     PDF::ColorSpace GetColorSpace(const xps::Color& color);
+    PDF::ColorSpace EmbedProfile(const std::string& part_name);
+    PDF::Image ReadImage(const xps::ImageBrush& brush);
     SDF::Obj* CreatePattern(const xps::Brush& brush, bool is_mask);
     SDF::Obj* CreateGradientPattern(const xps::GradientBrush& brush, bool is_mask);
     Gradient ReadGradient(const xps::GradientBrush& brush, bool is_mask);

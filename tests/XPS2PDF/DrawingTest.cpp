@@ -175,6 +175,31 @@ TEST(Drawing, Gradients) {
     // clang-format on
 }
 
+TEST(Drawing, ColoursKeepTheirProfiles) {
+    const std::string profile = Python(
+        "from PIL import ImageCms; p = ImageCms.createProfile('sRGB')\n"
+        "out(ImageCms.ImageCmsProfile(p).tobytes())");
+    PDF::PDFDoc doc;
+    xps::Package package(Input(MakeXps(
+        {
+            "<Path Fill='#FF0000' Data=" + whole_page +
+            "/><Path Fill='ContextColor /rgb.icc 1,1,0,0' Data=" + whole_page + "/>" +
+            Painted("<ImageBrush ImageSource='{ColorConvertedBitmap /a.png /rgb.icc}' Viewbox='0,0,1,1'"
+                    " Viewport='0,0,100,100'/>") +
+            Painted("<ImageBrush ImageSource='{ColorConvertedBitmap /a.png /gone.icc}' Viewbox='0,0,1,1'"
+                    " Viewport='0,0,100,100'/>")
+    },
+        {{"/rgb.icc", profile}, {"/a.png", Python("out(written(Image.new('RGB', (2, 2)), 'png'))")}})));
+    XPS2PDFConverter::Convert(doc, package);
+    EXPECT_TRUE(SDF::GetDamageNotes(doc.GetSDFDoc()).empty());
+    const SDF::Obj* resources = doc.GetPage(1).GetResourceDict();
+    EXPECT_EQ(resources->FindDict("ColorSpace")->Size(), 1u) << "RGB colours become sRGB";
+    std::string spaces;
+    for (const auto [name, image] : resources->FindDict("XObject")->Entries())
+        spaces += image->FindObj("ColorSpace")->IsArray() ? "ICC " : "device ";
+    EXPECT_EQ(spaces, "ICC device ");
+}
+
 TEST(Drawing, GoesOnAfterWhatItCantDraw) {
     const std::string rest = "<Path Fill='#000000' Data='M0,50 L100,50 100,100 0,100 Z'/>";
     const std::string lost_image = "<ImageBrush ImageSource='/gone.png' Viewbox='0,0,1,1' Viewport='0,0,1,1'/>";
