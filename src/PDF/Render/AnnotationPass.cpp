@@ -46,7 +46,8 @@ bool AnnotationPass::IsShown(const Annot& annot) const {
         return false;
     if (m_options.print_mode ? !annot.GetFlag(Annot::e_print) : annot.GetFlag(Annot::e_no_view))
         return false;
-    return IsInView(annot, annot.GetRect());
+    // An appearance that is yet to be made may need more room than the annotation has, except for a widget's.
+    return annot.GetType() != Annot::e_Widget || IsInView(annot, annot.GetRect());
 }
 
 void AnnotationPass::Draw(const Annot& annot) {
@@ -61,6 +62,8 @@ void AnnotationPass::Draw(const Annot& annot) {
 
     const Annot::Type type = annot.GetType();
     const auto [appearance, rect] = m_scratch.FindOrCreate(annot);
+    if (!IsInView(annot, rect))
+        return;
     if (!appearance && annot.GetFlag(Annot::e_invisible))
         return;
     if (!appearance && type == Annot::e_Link)

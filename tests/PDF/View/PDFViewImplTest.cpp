@@ -132,6 +132,21 @@ TEST(PDFViewImpl, ScrollsToWhatAFreshDrawingShows) {
     }
 }
 
+TEST(PDFViewImpl, DrawsAnnotationsWhereTheyOutgrowTheirRectangle) {
+    const auto doc = MakePages(1,
+                               "/Annots [<</Type /Annot /Subtype /Ink /Rect [50 100 250 200] /C [1 0 0] "
+                               "/BS <</W 30>> /InkList [[50 100 250 200]]>>]");
+    Viewer viewer(doc.get(), 300, 100);
+    viewer.engine.SetZoom(1);
+    viewer.engine.SetOptions([](RasterizerOptions& options) { options.SetPathHinting(false); });
+    viewer.engine.SetVScrollPos(0);
+    for (int i = 0; i < 10; ++i) {
+        viewer.Wait();
+        viewer.engine.OnScroll(0, 20);
+    }
+    EXPECT_EQ(viewer.CountStalePixels(), 0);
+}
+
 TEST(PDFViewImpl, DrawsAgainWhatHasChanged) {
     const auto doc = MakePages(1,
                                "/Annots [<</Type /Annot /Subtype /Square /Rect [50 50 100 100] /C [1 0 0] "
@@ -288,6 +303,30 @@ TEST(PDFViewImpl, FollowsChangesOfThePages) {
     EXPECT_EQ(viewer.engine.GetPageCount(), 2);
     EXPECT_EQ(viewer.engine.GetCurrentPage(), 2);
     EXPECT_EQ(viewer.CountStalePixels(), 0);
+}
+
+TEST(PDFViewImpl, ShowsTheCanvasBetweenThePages) {
+    const auto doc = MakePages(2);
+    Viewer viewer(doc.get(), 100, 50);
+    viewer.engine.SetPageSpacing(10, 200, 10, 10);
+    viewer.engine.SetZoom(1);
+    viewer.Wait();
+    const int finished = viewer.finished_count;
+    viewer.engine.SetVScrollPos(400);
+    EXPECT_TRUE(viewer.engine.GetVisiblePages().empty());
+    EXPECT_EQ(viewer.GetPixel(50, 25), 0xBEBEBEu);
+    EXPECT_EQ(viewer.finished_count, finished + 1);
+}
+
+TEST(PDFViewImpl, CountsOnlyPagesThatAreThere) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 8000000 /Kids [3 0 R 4 0 R]",
+                              "/Type /Page /Parent 2 0 R", "/Type /Page /Parent 2 0 R"});
+    Viewer viewer(doc.get());
+    for (const auto mode : {PDFView::e_single_page, PDFView::e_facing_continuous}) {
+        viewer.engine.SetPagePresentationMode(mode);
+        EXPECT_EQ(viewer.engine.GetPageCount(), 2);
+        EXPECT_TRUE(viewer.engine.GotoLastPage());
+    }
 }
 
 TEST(PDFViewImpl, RefusesADocumentWithoutPages) {

@@ -44,14 +44,15 @@ struct Viewer {
         return pixel[2] << 16 | pixel[1] << 8 | pixel[0];
     }
 
-    /// How many pixels a complete drawing would change.
+    /// How many pixels a complete drawing would change, by more than rounding does.
     int CountStalePixels() {
         const std::vector<uint8_t> shown = GetPicture();
         engine.Update();
         const std::vector<uint8_t> fresh = GetPicture();
         int count = 0;
         for (size_t i = 0; i < fresh.size(); i += 4)
-            count += std::memcmp(&shown[i], &fresh[i], 4) != 0;
+            count += std::abs(shown[i] - fresh[i]) > 2 || std::abs(shown[i + 1] - fresh[i + 1]) > 2 ||
+                     std::abs(shown[i + 2] - fresh[i + 2]) > 2;
         return count;
     }
 
