@@ -50,6 +50,9 @@ public:
 
     /// The element's transform stays in force for those that follow.
     void WriteElement(const Element* element);
+    /// More text behind that of the last element, in the same state: faster than an element for each glyph that isn't
+    /// where the font would have it. The adjustment is that of `Element::SetPosAdjustment`.
+    void ContinueText(double adjustment, std::span<const uint8_t> text_data);
     /// In a group of its own, so that its state and transform concern nothing else.
     void WritePlacedElement(const Element* element);
     /// "q" and "Q" alone, whereas a group element is written with its state.

@@ -54,6 +54,9 @@ public:
     void Transform(const Common::Matrix2D& matrix);
     void BeginText(const PDF::Font& font, double size);
     void EndText();
+    void ContinueText(double adjustment, std::span<const uint8_t> text_data) {
+        Top().writer.ContinueText(adjustment, text_data);
+    }
     /// For the next text; the pen goes back to the origin.
     void SetTextMatrix(const Common::Matrix2D& matrix);
 
