@@ -46,37 +46,62 @@ bool IsPermitted(ComplianceContext& run, Obj* obj) {
 
 }  // namespace
 
+/// Many actions may lead to the same ones: each indirect one is looked at once in the run.
 bool CheckAction(ComplianceContext& run, Obj* action) {
     if (!action || action->IsFree())
         return false;
+    const Obj* const start = SDF::Identity(action);
+    if (const auto known = run.actions.find(start); known != run.actions.end())
+        return known->second;
 
-    bool is_good = true;
-    std::set<const Obj*> seen{SDF::Identity(action)};
+    std::map<const Obj*, std::vector<const Obj*>> callers{
+        {start, {}}
+    };  // of all that were met
+    std::vector<const Obj*> refused;
     std::vector<Obj*> waiting{action};
     while (!waiting.empty()) {
         Obj* const current = waiting.back();
+        const Obj* const caller = SDF::Identity(current);
         waiting.pop_back();
         if (!IsPermitted(run, current)) {
-            is_good = false;
+            refused.push_back(caller);
             continue;
         }
         Obj* const next = FindEntry(current, "Next");
         if (next && !next->IsDict() && !next->IsArray()) {
             run.Report(e_PDFA0_1_1, next);
-            is_good = false;
+            refused.push_back(caller);
         }
         for (Obj* follower : OneOrMany(next)) {
             if (!IsDict(follower))
                 continue;
-            if (seen.insert(SDF::Identity(follower)).second) {
+            if (const auto known = run.actions.find(SDF::Identity(follower)); known != run.actions.end()) {
+                if (!known->second)
+                    refused.push_back(caller);
+                continue;
+            }
+            const auto [met, is_new] = callers.try_emplace(SDF::Identity(follower));
+            met->second.push_back(caller);
+            if (is_new) {
                 waiting.push_back(follower);
             } else if (next->IsDict()) {  // of an array, several elements may well lead to the same action
                 run.Report(e_PDFA0_1_1, follower);
-                is_good = false;
+                refused.push_back(caller);
             }
         }
     }
-    return is_good;
+
+    std::set<const Obj*> bad;  // with all that lead to them
+    while (!refused.empty()) {
+        const Obj* const current = refused.back();
+        refused.pop_back();
+        if (bad.insert(current).second)
+            refused.insert(refused.end(), callers[current].begin(), callers[current].end());
+    }
+    for (const auto& [met, its_callers] : callers)
+        if (met->IsIndirect())  // the place of another may be taken once it is erased
+            run.actions[met] = !bad.contains(met);
+    return !bad.contains(start);
 }
 
 bool CheckAdditionalActions(ComplianceContext& run, const Obj* actions) {

@@ -88,6 +88,7 @@ struct ComplianceContext {
     Obj* default_cmyk = nullptr;
 
     std::map<const Obj*, bool> contents;                 ///< those read, by identity: whether they are transparent
+    std::map<const Obj*, bool> actions;                  ///< indirect ones, by identity: whether they may stay
     std::map<Obj*, Obj*> contents_to_rewrite;            ///< pages and streams, with the resources around them
     std::unique_ptr<OCG::Context> layers;                ///< when those of a document go, and what is hidden with them
     std::map<Obj*, FontRecord> fonts;                    ///< by identity

@@ -157,6 +157,20 @@ TEST(PDFACompliance, JudgesEmbeddedFiles) {
     EXPECT_EQ(check("text", e_Level3B), (Codes{1, 2, 3}));  // it lacks a type, a purpose and a place
 }
 
+TEST(PDFACompliance, RemovesEachActionThatLeadsToAForbiddenOne) {
+    const std::string link = "/Type /Annot /Subtype /Link /F 4 /Rect [0 0 9 9] ";
+    const std::string file = MakeFile(
+        OnePage("", "",
+                {"/S /URI /URI (a) /Next 6 0 R", "/S /URI /URI (b) /Next [7 0 R 8 0 R]", "/S /URI /URI (c)",
+                 "/S /JavaScript /JS (d)", link + "/A 6 0 R", link + "/A 5 0 R", link + "/A 7 0 R", link + "/A 5 0 R"},
+                "/Annots [9 0 R 10 0 R 11 0 R 12 0 R]"));
+    const PDFACompliance converted(true, AsBytes(file), nullptr, e_Level2B);
+    std::string kept;
+    for (const uint32_t annot : {9, 10, 11, 12})
+        kept += converted.GetSDFDoc().GetObj(annot)->HasKey("A") ? 'x' : '-';
+    EXPECT_EQ(kept, "--x-");
+}
+
 TEST(PDFACompliance, ListsObjectsAndLeavesOutExceptions) {
     const std::string file = MakeFile(OnePage("1 0 0 rg 0 0 9 9 re f"));
     const SDF::PDFA::ErrorCode exceptions[] = {SDF::PDFA::e_PDFA2_3_3_1};
