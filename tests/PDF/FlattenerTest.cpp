@@ -45,6 +45,8 @@ TEST(Flattener, KeepsTextAboveAPictureOfTheRest) {
     } cases[] = {
         {"text on top", square + "BT /F 9 Tf 9 9 Td (a) Tj [(b) -100 (c)] TJ ET",
          picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|[(ab)-100(c)] TJ|ET|"},
+        {"text behind an empty one", square + "BT /F 9 Tf 9 9 Td () Tj (a) Tj 1 0 0 1 9 20 Tm () Tj (b) Tj ET",
+         picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|(a) Tj|1 0 0 1 9 20 Tm|(b) Tj|ET|"},
         {"covered text can still be found", "BT /F 9 Tf 9 9 Td (a) Tj 0 50 Td (b) Tj ET " + square,
          picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|3 Tr|(a) Tj|1 0 0 1 9 59 Tm|0 Tr|(b) Tj|ET|"},
         {"text that is cut off", square + "q 9 9 2 2 re W n BT /F 9 Tf 9 9 Td (cut) Tj ET Q",

@@ -145,6 +145,10 @@ void KeptTextWriter::EndText(Level& level) {
 // The content
 
 void KeptTextWriter::WriteText(const Element& text, Level& level, bool invisible) {
+    if (text.GetChars().empty()) {  // but its matrix may hold for what follows
+        level.continues = false;
+        return;
+    }
     const bool strokes = !invisible && text.IsStroked();
     Attributes relevant = e_placing;
     if (!invisible)
