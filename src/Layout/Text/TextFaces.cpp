@@ -98,23 +98,14 @@ size_t TextFont::AddCharacter(std::string_view text, size_t offset, GlyphLine& l
     if (end > offset + length) {
         const Cluster& cluster = GetCluster(text.substr(offset, end - offset));
         const int32_t start = line.width;
-        for (const ShapedGlyph& glyph : cluster.glyphs) {
-            line.glyphs.push_back({
-                cluster.face, {start + glyph.x, glyph.y, glyph.glyph, glyph.advance},
-                 offset
-            });
-            line.width += glyph.advance;
-        }
+        for (const ShapedGlyph& glyph : cluster.glyphs)
+            line.Add(cluster.face, {start + glyph.x, glyph.y, glyph.glyph, glyph.advance}, offset);
         if (cluster.face)
             return end;
     }
     const CharGlyph& glyph = GetGlyph(character);
     if (glyph.face)
-        line.glyphs.push_back({
-            glyph.face, {line.width, 0, glyph.glyph, glyph.advance},
-             offset
-        });
-    line.width += glyph.advance;
+        line.Add(glyph.face, {line.width, 0, glyph.glyph, glyph.advance}, offset);
     return offset + length;
 }
 

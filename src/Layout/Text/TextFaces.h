@@ -27,6 +27,10 @@ struct GlyphLine {
     std::vector<Glyph> glyphs;
     int32_t width = 0;
 
+    void Add(FT::FreeTypeFace* face, const ShapedGlyph& shape, size_t text) {
+        glyphs.push_back({face, shape, text});
+        width += shape.advance;
+    }
     /// Leaves the pen where it was.
     void Show(std::string_view text, iContentHandler& handler) const;
 };
