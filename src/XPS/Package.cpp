@@ -253,6 +253,9 @@ const DocumentStructure& Package::GetDocumentStructure() {
             continue;
         Survive(part_name, [&] {
             DocumentStructure structure = DocumentStructure::Read(*this, std::move(part), part_name);
+            for (OutlineEntry& entry : structure.outline)
+                if (entry.page_number == 0)  // some packages have the way to the document wrong
+                    entry.page_number = FindTarget(document, entry.target_name);
             std::ranges::move(structure.outline, std::back_inserter(merged.outline));
             if (merged.language.empty())
                 merged.language = structure.language;

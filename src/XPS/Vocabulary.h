@@ -31,7 +31,6 @@ inline constexpr std::string_view e_structure_suffix = "/documentstructure";
 // Suffixes of relationship types.
 inline constexpr std::string_view e_start_suffix = "/fixedrepresentation";
 inline constexpr std::string_view e_required_resource_suffix = "/required-resource";
-inline constexpr std::string_view e_restricted_font_suffix = "/restricted-font";
 
 inline constexpr std::string_view e_compatibility_address =
     "http://schemas.openxmlformats.org/markup-compatibility/2006";

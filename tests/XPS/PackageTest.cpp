@@ -48,7 +48,8 @@ TEST(Package, ListsThePagesOfAllDocumentsWithTheirTargets) {
                                 "/documentstructure'><DocumentStructure.Outline>"
                                 "<DocumentOutline xml:lang='en'><OutlineEntry OutlineLevel='1' Description='R&amp;D' "
                                 "OutlineTarget='../2.fdoc#Intro'/><OutlineEntry OutlineTarget='/s.fdseq#3' "
-                                "OutlineLevel='2' Description='3'/><OutlineEntry OutlineTarget='/2.fdoc#?'/>"
+                                "OutlineLevel='2' Description='3'/><OutlineEntry "
+                                "OutlineTarget='/2.fdoc#?'/><OutlineEntry OutlineTarget='/lost/2.fdoc#Intro'/>"
                                 "</DocumentOutline></DocumentStructure.Outline></DocumentStructure>";
     // Real packages mix the addresses of XPS and OpenXPS, and name two starts.
     Package package(vnx::Test::Input(vnx::Test::MakePackage({
@@ -82,7 +83,7 @@ TEST(Package, ListsThePagesOfAllDocumentsWithTheirTargets) {
     std::vector<std::string> entries;
     for (const OutlineEntry& entry : package.GetDocumentStructure().outline)
         entries.push_back(std::to_string(entry.level) + entry.description + std::to_string(entry.page_number));
-    EXPECT_THAT(entries, ElementsAre("1R&D2", "233", "10"));
+    EXPECT_THAT(entries, ElementsAre("1R&D2", "233", "10", "12"));
 
     std::vector<std::string> notes;
     for (const SDF::DamageNote& note : package.TakeNotes())
