@@ -41,5 +41,34 @@ TEST_F(SimpleBoxTest, ContinuesWithItsChild) {
     EXPECT_EQ(Place(m_box), "0,0 1234|0,1 567/0,0 89");
 }
 
+TEST_F(SimpleBoxTest, GrowsToTheHeightOfItsLine) {
+    m_style.SetLineHeightAtLeast(20);  // 16 above the base line, 4 below
+    SimpleParagraph& paragraph = MakeParagraph("a");
+    paragraph.AddChild(m_box);
+    m_box.SetWidth(20);
+    m_settings.scalability[1] = BoxExpandToNeighbours;
+    m_box.GetBoxBorder()[eDownDir].width = 1;
+
+    struct RuleLog : iContentHandler {
+        void Move(IntVec2 by) override { pen += by; }
+        void DrawLine(IntVec2 by) override {
+            rules.push_back(pen);
+            pen += by;
+        }
+        IntVec2 pen;
+        std::vector<IntVec2> rules;
+    } log;
+    const PaginationDescription pages;
+    PaginationContextCore core(m_document, pages, log);
+    PaginationCtx ctx(core);
+    ctx.m_available.extent[eRightDir] = ctx.m_available.extent[eDownDir] = 4000;
+    ResultBox result;
+    result.NewRootBlock();
+    paragraph.AsMutable(ctx)->PlaceContent(ctx, result);
+    result.FinalizeContent();
+    result.Block().SendTo(log);
+    EXPECT_EQ(log.rules, std::vector{(IntVec2{e_char_width + 800, 160})});  // its lower edge, from the right
+}
+
 }  // namespace
 }  // namespace vnx::Layout

@@ -156,11 +156,15 @@ void LineBuilder::FinishLine() {
     for (Item& item : m_items) {
         if (item.box.HasFlag(ResultBox::e_no_progress))
             continue;
-        if (item.box.NeedsPostResize(stack))
+        int32_t y = 0;  // from the base line
+        if (item.box.NeedsPostResize(stack)) {
             item.box.DoPostResize(stack, *m_ctx);
+            y = m_ctx->m_available.LeadingOffset(stack, item.box.Shape());
+        }
         item.box.SetPreMove(flow, item.x);
-        item.box.SetPreMove(stack, 0);
+        item.box.SetPreMove(stack, y);
         item.box.Block().SetPostMove(flow, -item.x);
+        item.box.Block().SetPostMove(stack, -y);
         item.box.FinalizeContent();
         m_line.AddChildContent(item.box);
     }
