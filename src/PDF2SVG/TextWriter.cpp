@@ -93,6 +93,8 @@ void TextWriter::WriteCharacters(PDF::ContentWalker& walker, const Element& run,
         has_places |= state.GetWordSpacing() != 0 && IsWordSpace(character) != (used.back().text == u" ");
     }
 
+    const auto map = [&layout](double x, double y) { return Point{x * layout.x_factor, y * layout.y_factor}; };
+    SeparateWords(map(characters[0].x, characters[0].y), layout.font_size);
     std::string classes;
     const std::string* font_style = nullptr;
     for (size_t i = 0; i < characters.size(); ++i) {
@@ -101,12 +103,14 @@ void TextWriter::WriteCharacters(PDF::ContentWalker& walker, const Element& run,
             classes = shared_classes +
                       m_classes.Get(StyleClasses::e_text, MakeTextStyle(run, layout, *font_style, has_places));
         }
-        const double x = characters[i].x * layout.x_factor, y = characters[i].y * layout.y_factor;
+        const Point place = map(characters[i].x, characters[i].y);
         const double next_x = i + 1 < characters.size() ? characters[i + 1].x : characters[0].x + run.GetTextLength();
+        m_end = is_vertical ? Point{place.x, place.y + layout.font_size} : Point{next_x * layout.x_factor, place.y};
         const std::u16string_view text = used[i].text;
-        PrepareSpan(classes, {x, y}, is_vertical, has_places);
+        PrepareSpan(classes, place, is_vertical, has_places);
         for (size_t unit = 0; unit < text.size(); ++unit)
-            m_span.places.push_back({std::lerp(x, next_x * layout.x_factor, unit / double(text.size())), y});
+            m_span.places.push_back(
+                {std::lerp(place.x, next_x * layout.x_factor, unit / double(text.size())), place.y});
         m_span.text += text;
     }
     if (!has_places)
@@ -141,6 +145,16 @@ std::string TextWriter::MakeTextStyle(const Element& run, const Layout& layout, 
 }
 
 // ---- Spans
+
+/// Many documents have no blanks, only gaps. Text that is searched or copied needs them.
+void TextWriter::SeparateWords(Point next, double font_size) {
+    constexpr double e_least_gap = 0.15;
+    if (m_span.text.empty() || m_span.text.back() == u' ' || m_options.individual_character_placement ||
+        std::hypot(next.x - m_end.x, next.y - m_end.y) < e_least_gap * font_size)
+        return;
+    m_span.text += u' ';
+    m_span.places.push_back(m_end);
+}
 
 void TextWriter::PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places) {
     const bool goes_on = !m_span.text.empty() && m_span.classes == classes && m_span.is_vertical == is_vertical &&

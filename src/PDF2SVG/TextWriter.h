@@ -42,6 +42,7 @@ private:
     void OpenText(const Common::Matrix2D& matrix);
     std::string MakeTextStyle(const PDF::Element& run, const Layout& layout, const std::string& font_style,
                               bool has_places) const;
+    void SeparateWords(Point next, double font_size);
     /// Begins another span unless the open one can go on with this character.
     void PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places);
     void WriteSpan();
@@ -62,6 +63,7 @@ private:
 
     std::optional<Common::Matrix2D> m_open;  ///< where the open `text` element leads
     Span m_span;                             ///< not written yet
+    Point m_end;                             ///< of the last character
     std::string m_clip;                      ///< outlines, where the CTM leads
 };
 

@@ -235,17 +235,19 @@ TEST_F(PDF2SVGTest, PlacesCharacters) {
     const struct {
         const char *what, *content, *text;
     } cases[] = {
-        {"a run",           "BT /F 10 Tf 20 30 Td (ab) Tj ET",
+        {"a run",                "BT /F 10 Tf 20 30 Td (ab) Tj ET",
          "matrix(1 0 0 -1 0 0)\"><tspan x=\"20 26\" y=\"-30\" class=\"ps00 ps20\">ab</tspan></text>"},
-        {"joined runs",     "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -100 (b)] TJ ET",
+        {"joined runs",          "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -100 (b)] TJ ET",
          "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 7\" y=\"0\" class=\"ps00 ps20\">ab</tspan></text>"  },
-        {"a scaled matrix", "BT /F 1 Tf 10 0 0 10 20 30 Tm (ab) Tj ET",
+        {"a scaled matrix",      "BT /F 1 Tf 10 0 0 10 20 30 Tm (ab) Tj ET",
          "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                        },
-        {"tiny units",      "0.001 0 0 0.001 0 0 cm BT /F 10000 Tf 1 0 0 1 20000 30000 Tm (ab) Tj ET",
+        {"tiny units",           "0.001 0 0 0.001 0 0 cm BT /F 10000 Tf 1 0 0 1 20000 30000 Tm (ab) Tj ET",
          "matrix(1000 0 0 -1000 20000 30000)\"><tspan x=\"0 6\" y=\"0\""                            },
-        {"narrow letters",  "BT /F 10 Tf 80 Tz 1 0 0 1 20 30 Tm (ab) Tj ET",
+        {"words without blanks", "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -300 (b)] TJ ET",
+         "<tspan x=\"0 6 9\" y=\"0\" class=\"ps00 ps20\">a b</tspan>"                               },
+        {"narrow letters",       "BT /F 10 Tf 80 Tz 1 0 0 1 20 30 Tm (ab) Tj ET",
          "matrix(0.8 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                      },
-        {"a negative size", "BT /F -10 Tf 1 0 0 1 20 30 Tm (ab) Tj ET",
+        {"a negative size",      "BT /F -10 Tf 1 0 0 1 20 30 Tm (ab) Tj ET",
          "matrix(-1 0 0 1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                        },
     };
     for (const auto& c : cases) {
