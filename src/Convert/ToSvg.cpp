@@ -19,13 +19,15 @@ public:
     PageFlattener(SDF::SDFDoc& doc, const FlattenOptions& options) : m_flattener(doc) {
         m_flattener.SetThreshold(static_cast<int>(options.threshold));
         m_flattener.SetImageCompression(1);
-        m_flattener.m_check_text_patterns = true;
-        m_flattener.m_check_type3_text = true;
-        m_flattener.m_flatten_paths = options.content == FlattenOptions::e_simple;
-        m_flattener.m_flatten_images = options.content == FlattenOptions::e_simple;
+        const bool is_simple = options.content == FlattenOptions::e_simple;
+        m_flattener.m_check_text_patterns = is_simple;
+        m_flattener.m_check_type3_text = is_simple;
+        m_flattener.m_flatten_paths = is_simple;
+        m_flattener.m_flatten_images = is_simple;
         m_flattener.m_dpi = options.dpi;
         m_flattener.m_max_image_pixels = options.max_image_pixels;
         m_flattener.m_keep_text_invisible = true;
+        m_flattener.m_keep_all_text_invisible = true;
         m_flattener.m_accepts_gaps = true;
         m_flattener.Prepare();
     }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "PDF/Image/ImageBase.h"
+#include "PDF2SVG/ShadingMarkup.h"
 #include "PDF2SVG/SvgOptions.h"
 
 namespace vnx::pdf2svg {
@@ -15,7 +16,7 @@ public:
     /// One image can serve as each.
     enum Kind {
         e_picture,
-        e_stencil,    ///< white where it lets paint through
+        e_stencil,    ///< transparent where it doesn't paint
         e_soft_mask,  ///< as light as it is opaque
     };
 
@@ -23,13 +24,14 @@ public:
     ImageFiles(const PageOptions& options, std::string folder, std::string base_name)
         : m_options(options), m_folder(std::move(folder)), m_base_name(std::move(base_name)) {}
 
-    /// What an `xlink:href` holds. An image that can't be read becomes a pixel without effect, and is noted.
-    std::string GetAddress(const PDF::ImageBase& image, Kind kind);
+    /// What an `xlink:href` holds. `color` is that of a stencil's paint. An image that can't be read becomes a pixel
+    /// without effect, and is noted.
+    std::string GetAddress(const PDF::ImageBase& image, Kind kind, const Rgb& color = {255, 255, 255});
 
 private:
     const PageOptions& m_options;
     const std::string m_folder, m_base_name;
-    std::map<std::pair<const SDF::Obj*, Kind>, std::string> m_addresses;
+    std::map<std::tuple<const SDF::Obj*, Kind, Rgb>, std::string> m_addresses;
 };
 
 /// "data:image/png;base64,..."

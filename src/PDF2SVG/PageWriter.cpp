@@ -98,7 +98,7 @@ std::string PageWriter::WritePage(const PDF::Page& page, PDF::OCG::Context* laye
             m_reader.Begin(page, layers);
             m_body.WriteApart({}, 1, [&] {
                 ContentWalker(m_reader, *this).Walk(box);
-                m_text.EndObject();
+                m_text.EndContent();
             });
             m_reader.End();
         },
@@ -115,7 +115,7 @@ std::string PageWriter::WriteGlyph(SDF::Obj* procedure, SDF::Obj* font) {
     m_reader.Type3FontBegin_4SVG(procedure, font);
     m_body.WriteApart({}, 1, [&] {
         ContentWalker(m_reader, *this).Walk();
-        m_text.EndObject();
+        m_text.EndContent();
     });
     m_reader.End();
     return m_body.TakeText();
@@ -163,7 +163,7 @@ void PageWriter::VisitForm(ContentWalker& walker, Element& element) {
     if (CommonRect box; form.GetBBox(box) && !Covers(box, m_body.GetMatrix(), walker.GetClip()))
         m_body.Clip(MakeRectElement(box));
     walker.EnterForm();
-    m_text.EndObject();  // should the form lack its end
+    m_text.EndContent();
 }
 
 void PageWriter::OnDamage(ContentWalker&, const Common::Exception& failure, const Element* element) {
@@ -227,25 +227,22 @@ void PageWriter::WriteImage(ContentWalker& walker, const Element& image) {
             AppendAttribute("opacity", std::max(opacity, 0.0), out);
             out += ">\n";
         }
-        if (image.IsImageMask()) {
-            const std::string paint =
-                m_paints.GetPaint(walker, image, PDF::GState::e_fill, image.GetCTM() * Matrix2D(1, 0, 0, -1, 0, 1));
-            const std::string mask = DefineMask(image, ImageFiles::e_stencil, HasLargePixels(image), out);
-            out.append("<rect x=\"0\" y=\"0\"").append(e_upright_square);
-            AppendAttribute("stroke", "none", out);
-            AppendAttribute("fill", paint, out);
-            out += mask + "/>\n";
-        } else {
-            WritePicture(image, out);
-        }
+        const PDF::GState::Paint& paint = image.GetGState()->GetPaint(PDF::GState::e_fill);
+        if (!image.IsImageMask())
+            WritePicture(image, ImageFiles::e_picture, {}, out);
+        else if (PaintWriter::IsPattern(*image.GetGState(), PDF::GState::e_fill))
+            FillStencil(walker, image, out);
+        else if (m_paints.GetPaint(walker, image, PDF::GState::e_fill, {}) != "none")
+            WritePicture(image, ImageFiles::e_stencil, ToRgb(paint.color, paint.color_space), out);
         if (opacity < 1)
             out += "</g>\n";
     });
 }
 
-void PageWriter::WritePicture(const Element& image, std::string& out) {
+void PageWriter::WritePicture(const Element& image, ImageFiles::Kind kind, const Rgb& color, std::string& out) {
     const SDF::Obj* const object = SDF::Identity(image.GetImageXObject());
-    const std::string key = "img" + std::to_string(reinterpret_cast<uintptr_t>(object));
+    const std::string key =
+        std::string("img").append(color.begin(), color.end()) + std::to_string(reinterpret_cast<uintptr_t>(object));
     if (const std::string* known = object ? m_body.FindId(key) : nullptr) {
         out += "<use xlink:href=\"#" + *known + "\"/>\n";
         return;
@@ -253,33 +250,41 @@ void PageWriter::WritePicture(const Element& image, std::string& out) {
 
     std::string mask;
     if (SDF::Obj* const soft_mask = image.GetSoftMask())
-        mask = soft_mask->IsStream() ? DefineMask(PDF::Image(soft_mask), ImageFiles::e_soft_mask, false, out) : "";
+        mask = soft_mask->IsStream() ? DefineMask(PDF::Image(soft_mask), ImageFiles::e_soft_mask, out) : "";
     else if (SDF::Obj* const stencil = image.GetMask(); stencil && stencil->IsStream())
-        mask = DefineMask(PDF::Image(stencil), ImageFiles::e_stencil, false, out);
+        mask = DefineMask(PDF::Image(stencil), ImageFiles::e_stencil, out);
     const std::string id = m_body.MakeId("img");
     out += "<image id=\"" + id + "\"";
     out += e_upright_square;
     AppendAttribute("preserveAspectRatio", "none", out);
     if (!image.IsImageInterpolate() && HasLargePixels(image))
         AppendAttribute("image-rendering", "pixelated", out);
-    out += mask + " xlink:href=\"" + m_parts.images.GetAddress(image, ImageFiles::e_picture) + "\"/>\n";
+    out += mask + " xlink:href=\"" + m_parts.images.GetAddress(image, kind, color) + "\"/>\n";
     if (object)
         m_body.RememberId(key, id);
 }
 
-std::string PageWriter::DefineMask(const PDF::ImageBase& mask, ImageFiles::Kind kind, bool is_coarse,
-                                   std::string& out) {
+void PageWriter::FillStencil(ContentWalker& walker, const Element& image, std::string& out) {
+    const std::string paint =
+        m_paints.GetPaint(walker, image, PDF::GState::e_fill, image.GetCTM() * Matrix2D(1, 0, 0, -1, 0, 1));
+    const std::string mask = DefineMask(image, ImageFiles::e_stencil, out);
+    out.append("<rect x=\"0\" y=\"0\"").append(e_upright_square);
+    AppendAttribute("stroke", "none", out);
+    AppendAttribute("fill", paint, out);
+    out += mask + "/>\n";
+}
+
+std::string PageWriter::DefineMask(const PDF::ImageBase& mask, ImageFiles::Kind kind, std::string& out) {
     const SDF::Obj* const object = SDF::Identity(mask.GetImageXObject());
     const std::string key = "msk" + std::to_string(kind) + std::to_string(reinterpret_cast<uintptr_t>(object));
     const std::string* known = object ? m_body.FindId(key) : nullptr;
     std::string id = known ? *known : m_body.MakeId("msk");
     if (!known) {
+        // The mask's region is larger than its image: browsers cut it off at whole pixels.
         out += "<defs>\n<mask id=\"" + id +
-               "\" maskUnits=\"userSpaceOnUse\" x=\"0\" y=\"0\" width=\"1\" height=\"1\">\n"
-               "<image width=\"1\" height=\"1\" preserveAspectRatio=\"none\"";
-        if (is_coarse)
-            AppendAttribute("image-rendering", "pixelated", out);
-        out += " xlink:href=\"" + m_parts.images.GetAddress(mask, kind) + "\"/>\n</mask>\n</defs>\n";
+               "\" maskUnits=\"userSpaceOnUse\" x=\"-1\" y=\"-1\" width=\"3\" height=\"3\">\n"
+               "<image width=\"1\" height=\"1\" preserveAspectRatio=\"none\" xlink:href=\"" +
+               m_parts.images.GetAddress(mask, kind) + "\"/>\n</mask>\n</defs>\n";
         if (object)
             m_body.RememberId(key, id);
     }
@@ -336,7 +341,7 @@ void PageWriter::WriteAppearance(SDF::Obj& appearance, const PDF::Annots::Appear
             return;
         m_body.Clip(MakeRectElement(fit.bbox));
         ContentWalker(m_reader, *this).Walk(Intersection(page_box, TransformRectBBox(fit.form_to_page, fit.bbox)));
-        m_text.EndObject();
+        m_text.EndContent();
     });
     m_reader.End();
 }

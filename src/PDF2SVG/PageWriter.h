@@ -42,9 +42,11 @@ private:
     void PaintPath(PDF::ContentWalker& walker, const PDF::Element& path);
     Common::Digits GetDigits(const PDF::Element& path) const;
     void WriteImage(PDF::ContentWalker& walker, const PDF::Element& image);
-    void WritePicture(const PDF::Element& image, std::string& out);
-    /// The attribute that applies the mask, which is defined first. A coarse one keeps its pixels apart.
-    std::string DefineMask(const PDF::ImageBase& mask, ImageFiles::Kind kind, bool is_coarse, std::string& out);
+    void WritePicture(const PDF::Element& image, ImageFiles::Kind kind, const Rgb& color, std::string& out);
+    /// With a pattern.
+    void FillStencil(PDF::ContentWalker& walker, const PDF::Element& image, std::string& out);
+    /// The attribute that applies the mask, which is defined first.
+    std::string DefineMask(const PDF::ImageBase& mask, ImageFiles::Kind kind, std::string& out);
 
     void WriteAnnotation(const PDF::Page& page, size_t index);
     bool IsShown(const PDF::Annot& annot) const;

@@ -1,6 +1,5 @@
 #include "PDF2SVG/ShadingMarkup.h"
 
-#include <array>
 #include <cmath>
 
 #include "Common/Fractions.h"
@@ -18,8 +17,6 @@ namespace vnx::pdf2svg {
 namespace {
 
 using PDF::Shading;
-
-using Rgb = std::array<uint8_t, 3>;
 
 struct Circle {
     double x, y, radius;
@@ -41,12 +38,6 @@ struct Radial {
     Circle inner, outer;
     bool is_reversed;
 };
-
-Rgb ToRgb(const PDF::ColorPt& color, const PDF::ColorSpace& color_space) {
-    PDF::ColorPt rgb;
-    color_space.Convert2RGB(color, rgb);
-    return {TruncateToByte(rgb.Get(0)), TruncateToByte(rgb.Get(1)), TruncateToByte(rgb.Get(2))};
-}
 
 std::string ToHex(const Rgb& rgb) {
     std::string text = "#";
@@ -104,6 +95,12 @@ void AppendStops(const Shading& shading, ShadingUse use, bool is_reversed, std::
 }
 
 }  // namespace
+
+Rgb ToRgb(const PDF::ColorPt& color, const PDF::ColorSpace& color_space) {
+    PDF::ColorPt rgb;
+    color_space.Convert2RGB(color, rgb);
+    return {TruncateToByte(rgb.Get(0)), TruncateToByte(rgb.Get(1)), TruncateToByte(rgb.Get(2))};
+}
 
 bool IsGradient(const Shading& shading) {
     if (shading.GetType() == Shading::e_radial_shading)

@@ -8,9 +8,9 @@
 namespace vnx::pdf2svg {
 
 void AppendNumber(double value, std::string& out, Common::Digits digits) {
-    constexpr double e_largest = 1e15;  // browsers calculate with less
+    constexpr double e_largest = 1e15, e_noise = 1e-12;  // browsers calculate with less
     VNX_CHECK(std::abs(value) < e_largest, "A number is out of range");
-    out += Common::DoubleToAscii(value, digits);
+    out += Common::DoubleToAscii(std::abs(value) < e_noise ? 0 : value, digits);
     if (out.ends_with(".0"))
         out.resize(out.size() - 2);
 }

@@ -6,7 +6,9 @@
 
 #include "Common/XMLEscape.h"
 #include "PDF/Content/TextOutline.h"
+#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 #include "PDF2SVG/SvgMarkup.h"
+#include "SDF/Damage.h"
 
 namespace vnx::pdf2svg {
 
@@ -23,6 +25,13 @@ double GetLetterSize(const PDF::Font& font) {
         return 1;
     const double height = std::abs(font.GetBBox().Height() * font.GetType3FontMatrix().m_d);
     return height > 0 ? height : 1;
+}
+
+/// Whether two matrices only move the plane differently.
+bool DifferByPlace(const Matrix2D& a, const Matrix2D& b) {
+    const double tolerance = 1e-6 * (std::abs(a.m_a) + std::abs(a.m_b));
+    return std::abs(a.m_a - b.m_a) <= tolerance && std::abs(a.m_b - b.m_b) <= tolerance &&
+           std::abs(a.m_c - b.m_c) <= tolerance && std::abs(a.m_d - b.m_d) <= tolerance;
 }
 
 bool IsWordSpace(const CharData& character) { return character.char_code == ' ' && character.bytes == 1; }
@@ -76,12 +85,14 @@ void TextWriter::WriteCharacters(PDF::ContentWalker& walker, const Element& run,
                                 MakeStrokeStyle(state, m_body.GetPageScale(run.GetCTM()), /*is_in_points=*/true));
     const std::string shared_classes = m_classes.Get(StyleClasses::e_paint, paint) + stroke_class + ' ';
 
-    if (m_open != matrix) {
+    if (!PDF::IsInvertible(matrix))
+        return;
+    if (!m_open || !DifferByPlace(m_open->matrix, matrix)) {
         Flush();
-        if (!m_body.PlaceAt(run.GetCTM()))
-            return;
-        OpenText(matrix);
+        m_open = {matrix};
     }
+    m_open->is_drawn |= is_drawn;
+    const Point offset = m_open->matrix.Inverse().Mult(Point{matrix.m_h, matrix.m_v});
     const std::span<const CharData> characters = run.GetChars();
     const bool is_vertical = !font.IsHorizontalMode();
     bool has_places = m_options.character_placement || m_options.individual_character_placement || is_vertical;
@@ -93,7 +104,11 @@ void TextWriter::WriteCharacters(PDF::ContentWalker& walker, const Element& run,
         has_places |= state.GetWordSpacing() != 0 && IsWordSpace(character) != (used.back().text == u" ");
     }
 
-    const auto map = [&layout](double x, double y) { return Point{x * layout.x_factor, y * layout.y_factor}; };
+    const auto map = [&](double x, double y) {
+        const Point place{offset.x + x * layout.x_factor, offset.y + y * layout.y_factor};
+        VNX_CHECK(std::abs(place.x) + std::abs(place.y) < 1e9, "Text lies out of range");
+        return place;
+    };
     SeparateWords(map(characters[0].x, characters[0].y), layout.font_size);
     std::string classes;
     const std::string* font_style = nullptr;
@@ -104,27 +119,17 @@ void TextWriter::WriteCharacters(PDF::ContentWalker& walker, const Element& run,
                       m_classes.Get(StyleClasses::e_text, MakeTextStyle(run, layout, *font_style, has_places));
         }
         const Point place = map(characters[i].x, characters[i].y);
-        const double next_x = i + 1 < characters.size() ? characters[i + 1].x : characters[0].x + run.GetTextLength();
-        m_end = is_vertical ? Point{place.x, place.y + layout.font_size} : Point{next_x * layout.x_factor, place.y};
+        const bool is_last = i + 1 == characters.size();
+        const double next_x = map(is_last ? characters[0].x + run.GetTextLength() : characters[i + 1].x, 0).x;
+        m_open->end = is_vertical ? Point{place.x, place.y + layout.font_size} : Point{next_x, place.y};
         const std::u16string_view text = used[i].text;
         PrepareSpan(classes, place, is_vertical, has_places);
         for (size_t unit = 0; unit < text.size(); ++unit)
-            m_span.places.push_back(
-                {std::lerp(place.x, next_x * layout.x_factor, unit / double(text.size())), place.y});
-        m_span.text += text;
+            m_open->last_span.places.push_back({std::lerp(place.x, next_x, unit / double(text.size())), place.y});
+        m_open->last_span.text += text;
     }
     if (!has_places)
-        WriteSpan();  // the next run has a place of its own
-}
-
-void TextWriter::OpenText(const Matrix2D& matrix) {
-    if (!m_options.individual_character_placement)
-        m_body.Write([&](std::string& out) {
-            out += "<text";
-            AppendTransform(m_body.GetMatrix().Inverse() * matrix, out);
-            out += '>';
-        });
-    m_open = matrix;
+        EndSpan();  // the next run has a place of its own
 }
 
 std::string TextWriter::MakeTextStyle(const Element& run, const Layout& layout, const std::string& font_style,
@@ -149,34 +154,33 @@ std::string TextWriter::MakeTextStyle(const Element& run, const Layout& layout, 
 /// Many documents have no blanks, only gaps. Text that is searched or copied needs them.
 void TextWriter::SeparateWords(Point next, double font_size) {
     constexpr double e_least_gap = 0.15;
-    if (m_span.text.empty() || m_span.text.back() == u' ' || m_options.individual_character_placement ||
-        std::hypot(next.x - m_end.x, next.y - m_end.y) < e_least_gap * font_size)
+    Span& span = m_open->last_span;
+    const Point& end = m_open->end;
+    if (span.text.empty() || span.text.back() == u' ' || m_options.individual_character_placement ||
+        std::hypot(next.x - end.x, next.y - end.y) < e_least_gap * font_size)
         return;
-    m_span.text += u' ';
-    m_span.places.push_back(m_end);
+    span.text += u' ';
+    span.places.push_back(end);
 }
 
 void TextWriter::PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places) {
-    const bool goes_on = !m_span.text.empty() && m_span.classes == classes && m_span.is_vertical == is_vertical &&
-                         (is_vertical || m_span.places.back().y == place.y);
-    if (goes_on)
+    constexpr double e_same_line = 1e-3;
+    const Span& span = m_open->last_span;
+    if (!span.text.empty() && span.classes == classes && span.is_vertical == is_vertical &&
+        (is_vertical || std::abs(span.places.back().y - place.y) < e_same_line))
         return;
-    WriteSpan();
-    m_span.classes = classes;
-    m_span.is_vertical = is_vertical;
-    m_span.has_places = has_places;
+    EndSpan();
+    m_open->last_span = {.classes = classes, .is_vertical = is_vertical, .has_places = has_places};
 }
 
-void TextWriter::WriteSpan() {
-    const Span span = std::exchange(m_span, {});
+void TextWriter::EndSpan() {
+    const Span span = std::exchange(m_open->last_span, {});
     if (span.text.empty())
         return;
-    m_body.Write([&](std::string& out) {
-        if (m_options.individual_character_placement)
-            AppendLoneCharacters(span, out);
-        else
-            AppendSpan(span, out);
-    });
+    if (m_options.individual_character_placement)
+        AppendCharacters(span, m_body.GetMatrix().Inverse() * m_open->matrix, m_open->spans);
+    else
+        AppendSpan(span, m_open->spans);
 }
 
 void TextWriter::AppendSpan(const Span& span, std::string& out) {
@@ -193,8 +197,7 @@ void TextWriter::AppendSpan(const Span& span, std::string& out) {
     out += "\" class=\"" + span.classes + "\">" + Common::XMLEscapeToUtf8(UString(span.text)) + "</tspan>";
 }
 
-void TextWriter::AppendLoneCharacters(const Span& span, std::string& out) const {
-    const Matrix2D matrix = m_body.GetMatrix().Inverse() * *m_open;
+void TextWriter::AppendCharacters(const Span& span, const Matrix2D& matrix, std::string& out) {
     for (size_t i = 0, length = 1; i < span.text.size(); i += length) {
         length = (span.text[i] & 0xFC00) == 0xD800 && i + 1 < span.text.size() ? 2 : 1;
         out += "<text";
@@ -207,16 +210,25 @@ void TextWriter::AppendLoneCharacters(const Span& span, std::string& out) const 
 void TextWriter::Flush() {
     if (!m_open)
         return;
-    WriteSpan();
-    if (!m_options.individual_character_placement)
-        m_body.Write([](std::string& out) { out += "</text>\n"; });
-    m_open.reset();
+    EndSpan();
+    const OpenText text = *std::exchange(m_open, std::nullopt);
+    const auto write = [&](std::string& out) {
+        if (m_options.individual_character_placement) {
+            out += text.spans;
+            return;
+        }
+        out += "<text";
+        AppendTransform(m_body.GetMatrix().Inverse() * text.matrix, out);
+        out += ">" + text.spans + "</text>\n";
+    };
+    SDF::SurviveDamage([&] { m_body.Write(write); });  // the next element must not suffer for it
 }
 
 // ---- Type 3 fonts
 
 void TextWriter::DrawGlyphs(PDF::ContentWalker& walker, const Element& run) {
-    Flush();
+    if (m_open && m_open->is_drawn)
+        Flush();  // what is invisible can go on behind the glyphs
     const GState& state = *run.GetGState();
     const GState::Paint& paint = state.GetPaint(GState::e_fill);
     std::string look;  // of two that are equal, the glyphs are equal
@@ -224,7 +236,11 @@ void TextWriter::DrawGlyphs(PDF::ContentWalker& walker, const Element& run) {
         look = MakeColor(paint.color, paint.color_space) + ' ' + std::to_string(state.GetFillOpacity()) + ' ';
 
     // A glyph may show text itself.
-    const Common::ScopeExit restore([this, clip = std::exchange(m_clip, {})] { m_clip = clip; });
+    const Common::ScopeExit restore(
+        [this, open = std::exchange(m_open, std::nullopt), clip = std::exchange(m_clip, {})]() mutable {
+            m_open = std::move(open);
+            m_clip = std::move(clip);
+        });
     for (const CharData& character : run.GetChars()) {
         const SDF::Obj* const procedure = state.GetFont().GetType3GlyphStream(character.char_code);
         if (!procedure || !m_body.PlaceAt(run.GetCTM()))
@@ -258,7 +274,7 @@ void TextWriter::DrawGlyph(PDF::ContentWalker& walker, const CharData& character
             // What is cut off here may be seen where the glyph is used again.
             walker.Enter([&](PDF::IElementReader& reader) { reader.Type3FontBegin(character); },
                          PDF::ContentWalker::e_everywhere);
-            EndObject();
+            EndContent();
         });
         const bool is_blank = out.size() == content_start;
         if (is_blank)
@@ -291,10 +307,10 @@ void TextWriter::AddToClip(const Element& run) {
 }
 
 void TextWriter::EndObject() {
-    Flush();
     const std::string outlines = std::exchange(m_clip, {});
     if (outlines.empty())
         return;
+    Flush();
     std::string attributes;
     AppendTransform(m_body.GetMatrix().Inverse(), attributes);
     m_body.Clip(outlines, /*is_winding=*/true, attributes);

@@ -9,8 +9,8 @@
 
 namespace vnx::pdf2svg {
 
-/// Writes the text of a page. Runs that share a matrix share a `text` element, which stays open until `Flush`, and
-/// those of one style and line a `tspan` in it.
+/// Writes the text of a page. Runs of one direction and size share a `text` element, which stays open until `Flush`,
+/// and those of one style and line a `tspan` in it: many documents place each letter by itself.
 class TextWriter {
 public:
     TextWriter(PageBody& body, PaintWriter& paints, StyleClasses& classes, FontFiles& fonts, const PageOptions& options)
@@ -21,6 +21,11 @@ public:
     void Flush();
     /// At the end of a text object, which may clip what follows.
     void EndObject();
+    /// At the end of a level of content, which may lack that end.
+    void EndContent() {
+        EndObject();
+        Flush();
+    }
 
 private:
     /// How a run lies in a `text` element. That counts in points of the page, since browsers limit the size of fonts,
@@ -37,17 +42,26 @@ private:
         bool is_vertical = false, has_places = true;
     };
 
+    /// A `text` element that isn't written yet, and where it leads.
+    struct OpenText {
+        Common::Matrix2D matrix;
+        std::string spans = {};
+        Span last_span = {};
+        Point end = {};  ///< of the last character
+        bool is_drawn = false;
+    };
+
     std::optional<Layout> GetLayout(const PDF::Element& run) const;
     void WriteCharacters(PDF::ContentWalker& walker, const PDF::Element& run, const Layout& layout, bool is_drawn);
-    void OpenText(const Common::Matrix2D& matrix);
     std::string MakeTextStyle(const PDF::Element& run, const Layout& layout, const std::string& font_style,
                               bool has_places) const;
     void SeparateWords(Point next, double font_size);
     /// Begins another span unless the open one can go on with this character.
     void PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places);
-    void WriteSpan();
+    void EndSpan();
     static void AppendSpan(const Span& span, std::string& out);
-    void AppendLoneCharacters(const Span& span, std::string& out) const;
+    /// Each with an element of its own.
+    static void AppendCharacters(const Span& span, const Common::Matrix2D& matrix, std::string& out);
 
     /// The glyphs of Type 3 fonts are content of their own.
     void DrawGlyphs(PDF::ContentWalker& walker, const PDF::Element& run);
@@ -61,10 +75,8 @@ private:
     FontFiles& m_fonts;
     const PageOptions& m_options;
 
-    std::optional<Common::Matrix2D> m_open;  ///< where the open `text` element leads
-    Span m_span;                             ///< not written yet
-    Point m_end;                             ///< of the last character
-    std::string m_clip;                      ///< outlines, where the CTM leads
+    std::optional<OpenText> m_open;
+    std::string m_clip;  ///< outlines, where the CTM leads
 };
 
 }  // namespace vnx::pdf2svg

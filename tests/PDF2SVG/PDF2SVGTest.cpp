@@ -214,9 +214,15 @@ TEST_F(PDF2SVGTest, SharesImagesByObjectAndKind) {
     EXPECT_TRUE(Exists("out_img3.png"));
 }
 
-TEST_F(PDF2SVGTest, PaintsStencilsInTheirColor) {
-    EXPECT_THAT(MakePage("1 0 0 rg BI /W 8 /H 1 /IM true ID a EI"),
-                AllOf(HasSubstr("fill=\"#FF0000\" mask=\"url(#msk1)\""), HasSubstr("data:image/png;base64,")));
+TEST_F(PDF2SVGTest, PaintsStencils) {
+    const std::string stencil = Stream("/Type /XObject /Subtype /Image /Width 8 /Height 1 /ImageMask true", "a");
+    const std::string pattern = Stream(cell + std::string("/BBox [0 0 9 9] /XStep 9 /YStep 9"), "0 0 5 5 re f");
+    const std::string page = MakePage("/A Do 1 0 0 rg /A Do 2 0 0 2 0 0 cm /A Do /Pattern cs /P scn /A Do",
+                                      "/XObject <</A 5 0 R>> /Pattern <</P 6 0 R>>", {stencil, pattern});
+    EXPECT_THAT(page,
+                AllOf(HasSubstr("out_stn1.png"), HasSubstr("out_stn2.png"), HasSubstr("<use xlink:href=\"#img2\"")));
+    EXPECT_THAT(page, HasSubstr("fill=\"url(#pat1)\" mask=\"url(#msk1)\""));
+    EXPECT_THAT(Read("out_stn2.png"), HasSubstr("PLTE\xFF" + std::string(2, '\0')));
 }
 
 TEST_F(PDF2SVGTest, PutsAPixelInPlaceOfABrokenImage) {
@@ -235,20 +241,23 @@ TEST_F(PDF2SVGTest, PlacesCharacters) {
     const struct {
         const char *what, *content, *text;
     } cases[] = {
-        {"a run",                "BT /F 10 Tf 20 30 Td (ab) Tj ET",
-         "matrix(1 0 0 -1 0 0)\"><tspan x=\"20 26\" y=\"-30\" class=\"ps00 ps20\">ab</tspan></text>"},
-        {"joined runs",          "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -100 (b)] TJ ET",
-         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 7\" y=\"0\" class=\"ps00 ps20\">ab</tspan></text>"  },
-        {"a scaled matrix",      "BT /F 1 Tf 10 0 0 10 20 30 Tm (ab) Tj ET",
-         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                        },
-        {"tiny units",           "0.001 0 0 0.001 0 0 cm BT /F 10000 Tf 1 0 0 1 20000 30000 Tm (ab) Tj ET",
-         "matrix(1000 0 0 -1000 20000 30000)\"><tspan x=\"0 6\" y=\"0\""                            },
-        {"words without blanks", "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -300 (b)] TJ ET",
-         "<tspan x=\"0 6 9\" y=\"0\" class=\"ps00 ps20\">a b</tspan>"                               },
-        {"narrow letters",       "BT /F 10 Tf 80 Tz 1 0 0 1 20 30 Tm (ab) Tj ET",
-         "matrix(0.8 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                      },
-        {"a negative size",      "BT /F -10 Tf 1 0 0 1 20 30 Tm (ab) Tj ET",
-         "matrix(-1 0 0 1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                        },
+        {"a run",                        "BT /F 10 Tf 20 30 Td (ab) Tj ET",
+         "matrix(1 0 0 -1 0 0)\"><tspan x=\"20 26\" y=\"-30\" class=\"ps00 ps20\">ab</tspan></text>"                                                                                                              },
+        {"joined runs",                  "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -100 (b)] TJ ET",
+         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 7\" y=\"0\" class=\"ps00 ps20\">ab</tspan></text>"                                                                                                                },
+        {"a scaled matrix",              "BT /F 1 Tf 10 0 0 10 20 30 Tm (ab) Tj ET",
+         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                      },
+        {"tiny units",                   "0.001 0 0 0.001 0 0 cm BT /F 10000 Tf 1 0 0 1 20000 30000 Tm (ab) Tj ET",
+         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                      },
+        {"words without blanks",         "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -300 (b)] TJ ET",
+         "<tspan x=\"0 6 9\" y=\"0\" class=\"ps00 ps20\">a b</tspan>"                                                                                                                                             },
+        {"letters placed by themselves",
+         "BT /F 10 Tf 1 0 0 1 20 30 Tm (a) Tj 1 0 0 1 26 30 Tm (b) Tj ET BT 1 0 0 1 32 30 Tm (c) Tj 1 0 0 1 45 30 Tm "
+         "(d) Tj ET",                                                                                               "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6 12 18 25\" y=\"0\" class=\"ps00 ps20\">abc d</tspan>"},
+        {"narrow letters",               "BT /F 10 Tf 80 Tz 1 0 0 1 20 30 Tm (ab) Tj ET",
+         "matrix(0.8 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                    },
+        {"a negative size",              "BT /F -10 Tf 1 0 0 1 20 30 Tm (ab) Tj ET",
+         "matrix(-1 0 0 1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                      },
     };
     for (const auto& c : cases) {
         std::string page = MakePage(*MakeTextDoc({c.content}));

@@ -38,6 +38,8 @@ struct FlattenSettings {
     /// Finds the text that only drawing shows to be covered or cut. Off: draws the whole page for it.
     bool m_analyse_regions = true;
     bool m_keep_text_invisible = false;  ///< text in the picture can still be searched and selected
+    /// So can, without `m_check_type3_text` too, text that is in the picture for another reason than its group.
+    bool m_keep_all_text_invisible = false;
     bool m_keep_color_spaces = false;
 
     /// Gets every page that was processed, flattened or not.

@@ -79,7 +79,8 @@ void KeptTextWriter::WriteElement(const Element& element, Level& level) {
 
 bool KeptTextWriter::IsWrittenInvisibly(const Element& text) const {
     const bool is_in_group = mp_reader->GetNumber() == FlattenPageReader::e_no_number;
-    return m_settings.m_keep_text_invisible && (m_settings.m_check_type3_text || is_in_group) && text.IsOCVisible() &&
+    const bool is_wanted = is_in_group || m_settings.m_check_type3_text || m_settings.m_keep_all_text_invisible;
+    return m_settings.m_keep_text_invisible && is_wanted && text.IsOCVisible() &&
            mp_reader->GetMark() != e_text_outside_page && text.GetGState()->GetFont().GetType() != Font::e_Type3;
 }
 
