@@ -286,6 +286,16 @@ TEST(XFDF, HostileFilesEndSoon) {
                              {"/T (a) /Kids [2 0 R]", "/Subtype /Square /BS 3 0 R /BE 3 0 R /Popup 3 0 R /IRT 3 0 R",
                               "/Subtype /Link /A 5 0 R", "/S /URI /Next 5 0 R"});
     EXPECT_NO_THROW(FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->SaveAsXFDF())));
+
+    constexpr int e_action_count = 1000, e_link_count = 300;
+    std::string links;
+    std::vector<std::string> actions;
+    for (int i = 0; i < e_link_count; ++i)
+        links += "<</Subtype /Link /A 2 0 R>> ";
+    for (int i = 0; i < e_action_count; ++i)
+        actions.push_back("/S /URI /URI (a) /Next " + std::to_string(i + 3) + " 0 R");
+    const std::string text = MakeFDF("/Annots [" + links + "]", actions)->SaveAsXFDF();
+    EXPECT_LT(text.size(), size_t{100} * e_action_count * e_link_count / 2) << "they share one chain";
 }
 
 }  // namespace
