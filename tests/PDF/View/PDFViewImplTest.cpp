@@ -111,11 +111,29 @@ TEST(PDFViewImpl, TellsItsHostWhatHappens) {
 }
 
 TEST(PDFViewImpl, ScrollsToWhatAFreshDrawingShows) {
-    for (const auto mode : {PDFView::e_single_continuous, PDFView::e_facing_continuous_cover}) {
-        const auto doc = MakePages(12);
+    const struct {
+        const char* what;
+        PDFView::PagePresentationMode mode;
+        void (*set_up)(PDFViewImpl& engine);
+        const char* page_entries = "";
+    } cases[] = {
+        {"pages",             PDFView::e_single_continuous,       [](PDFViewImpl&) {}},
+        {"pairs",             PDFView::e_facing_continuous_cover, [](PDFViewImpl&) {}},
+        {"inverted colours",  PDFView::e_single_continuous,
+         [](PDFViewImpl& engine) {
+             engine.SetOptions([](auto& options) { options.SetColorPostProcessMode(options.e_postprocess_invert); });
+         }                                                                           },
+        {"transparent pages", PDFView::e_single_continuous,
+         [](PDFViewImpl& engine) { engine.SetPageTransparencyGrid(true); },
+         "/Resources <</ExtGState <</G <</BM /Multiply>> >> /Font <</F 3 0 R>> >>"},
+        {"selected text",                   PDFView::e_facing_continuous,                                       [](PDFViewImpl& engine) { engine.SelectAll(); }           },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakePages(12, c.page_entries);
         Viewer viewer(doc.get(), 160, 130);
         viewer.engine.SetOptions([](RasterizerOptions& options) { options.SetPathHinting(false); });
-        viewer.engine.SetPagePresentationMode(mode);
+        viewer.engine.SetPagePresentationMode(c.mode);
+        c.set_up(viewer.engine);
         viewer.engine.SetZoom(1.37);
         std::mt19937 random(7);
         const auto pick = [&random](int limit) { return static_cast<int>(random() % (2 * limit + 1)) - limit; };
@@ -126,7 +144,7 @@ TEST(PDFViewImpl, ScrollsToWhatAFreshDrawingShows) {
             if (i % 7 == 0)
                 viewer.engine.Update(Rect(pick(50), 20, 70.5, 90.2));
             if (i % 10 == 0) {
-                EXPECT_EQ(viewer.CountStalePixels(), 0) << "scroll " << i << " in mode " << mode;
+                EXPECT_EQ(viewer.CountStalePixels(), 0) << c.what << ", scroll " << i;
             }
         }
     }
@@ -244,6 +262,19 @@ TEST(PDFViewImpl, KeepsTheZoomInItsLimits) {
     const Point after = engine.ConvScreenPtToPagePt({30, 40}, 2);
     EXPECT_NEAR(after.x, before.x, 1e-6);
     EXPECT_NEAR(after.y, before.y, 1e-6);
+}
+
+TEST(PDFViewImpl, ZoomsToAParagraph) {
+    const auto doc = MakeTextDoc(
+        {Lines("This paragraph has some lines\nthat belong together, and so\nthe view shows them all.", 150)});
+    Viewer viewer(doc.get(), 200, 150);
+    PDFViewImpl& engine = viewer.engine;
+    const Point in_text = engine.ConvPagePtToScreenPt({50, 140}, 1), beside = engine.ConvPagePtToScreenPt({50, 50}, 1);
+    const double zoom = engine.GetZoom();
+    engine.SmartZoom(static_cast<int>(beside.x), static_cast<int>(beside.y));
+    EXPECT_EQ(engine.GetZoom(), zoom);
+    engine.SmartZoom(static_cast<int>(in_text.x), static_cast<int>(in_text.y));
+    EXPECT_NEAR(engine.GetZoom(), 200. / (29 * 6 + 20), 0.02) << "29 characters and a margin";
 }
 
 TEST(PDFViewImpl, GoesToPages) {

@@ -99,10 +99,10 @@ TEST(ViewActions, GoWhereDestinationsLead) {
     };
     for (const auto& c : cases) {
         const auto doc = MakeTextDoc({"", "", "100 100 50 50 re f", ""}, "/Dest [2 " + std::string(c.dest) + "]");
+        const Action action = Action::CreateGoto(Destination(doc->GetPage(1).GetSDFObj()->FindObj("Dest")));
         Viewer viewer(doc.get(), 200, 150);
         viewer.engine.SetZoom(3);
-        const Destination dest(doc->GetPage(1).GetSDFObj()->FindObj("Dest"));
-        viewer.engine.ExecuteAction(Action::CreateGoto(dest));
+        viewer.engine.ExecuteAction(action);
         viewer.Wait();
         EXPECT_NEAR(viewer.engine.GetZoom(), c.zoom, 1e-6) << c.what;
         const Point corner = viewer.engine.ConvScreenPtToPagePt({0, 0}, 3);
@@ -116,34 +116,36 @@ TEST(ViewActions, AreCarriedOut) {
     auto square = Annots::Square::Create(doc->GetSDFDoc(), Rect(0, 0, 300, 300));
     square.SetInteriorColor(ColorPt(1, 0, 0), 3);
     doc->GetPage(2).AnnotPushBack(square.GetSDFObj());
-    Viewer viewer(doc.get(), 200, 150);
-    PDFViewImpl& engine = viewer.engine;
-    const auto make = [&](const char* type, const char* key, const char* value) {
+    const auto make = [&](const char* type, const char* name) {
         SDF::Obj* const action = doc->GetSDFDoc().CreateIndirectDict();
         action->PutName("S", type);
-        action->PutName(key, value);
+        action->PutName("N", name);
         return Action(action);
     };
-    engine.ExecuteAction(make("Named", "N", "LastPage"));
+    const Action last_page = make("Named", "LastPage"), previous_page = make("Named", "PrevPage");
+    const Action misspelt = make("Named", "firstpage"), hide = make("Hide", "");
+    hide.GetSDFObj()->Put("T", square.GetSDFObj());
+    const Action address = Action::CreateURI(doc->GetSDFDoc(), "http://example.org");
+
+    Viewer viewer(doc.get(), 200, 150);
+    PDFViewImpl& engine = viewer.engine;
+    engine.ExecuteAction(last_page);
     EXPECT_EQ(engine.GetCurrentPage(), 3);
-    engine.ExecuteAction(make("Named", "N", "PrevPage"));
+    engine.ExecuteAction(previous_page);
     EXPECT_EQ(engine.GetCurrentPage(), 2);
-    engine.ExecuteAction(make("Named", "N", "firstpage"));
+    engine.ExecuteAction(misspelt);
     EXPECT_EQ(engine.GetCurrentPage(), 2);
-    EXPECT_FAILS(engine.ExecuteAction(Action::CreateURI(doc->GetSDFDoc(), "http://example.org")),
-                 "Unable to launch local browser.");
+    EXPECT_FAILS(engine.ExecuteAction(address), "Unable to launch local browser.");
 
     EXPECT_EQ(viewer.GetPixel(100, 75), 0xFF0000u);
-    Action hide = make("Hide", "X", "X");
-    hide.GetSDFObj()->Put("T", square.GetSDFObj());
     engine.ExecuteAction(hide);
     EXPECT_EQ(viewer.GetPixel(100, 75), 0xFFFFFFu);
 
     int handled = 0;
     engine.SetWrapperDoActionProc([](Action&, void* data) { return ++*static_cast<int*>(data) == 1; }, &handled);
-    engine.ExecuteAction(make("Named", "N", "LastPage"));
+    engine.ExecuteAction(last_page);
     EXPECT_EQ(engine.GetCurrentPage(), 2) << "the host has taken care of it";
-    engine.ExecuteAction(make("Named", "N", "LastPage"));
+    engine.ExecuteAction(last_page);
     EXPECT_EQ(engine.GetCurrentPage(), 3);
 }
 
