@@ -1,8 +1,13 @@
-// Shows a page as a viewer does, and writes the complete view as a picture.
+// Shows a page as a viewer does, and writes the complete view as a picture. A document from the web is shown as soon as
+// that page is there.
 
 #include <cmath>
+#include <condition_variable>
 #include <cstdio>
-#include <future>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <thread>
 
 #include "CommandLine.h"
 #include "PDF/Color/ColorSpace.h"
@@ -12,6 +17,55 @@
 #include "PDF/PDFView.h"
 
 using namespace vnx;
+
+/// As a window's message loop does, it brings what comes on other threads to the one that uses the view.
+class Messages {
+public:
+    void Post(std::function<void()> message) {
+        const std::lock_guard lock(m_mutex);
+        m_waiting.push_back(std::move(message));
+        m_changed.notify_one();
+    }
+    void HandleNext() {
+        std::unique_lock lock(m_mutex);
+        m_changed.wait(lock, [this] { return !m_waiting.empty(); });
+        const std::function<void()> message = std::move(m_waiting.front());
+        m_waiting.pop_front();
+        lock.unlock();
+        message();
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::deque<std::function<void()>> m_waiting;
+};
+
+struct Window {
+    Messages messages;
+    PDF::PDFView view;  // ends first
+};
+
+void TakeReport(PDF::PDFView::DownloadedType type, SDF::SDFDoc* doc, int page_num, int obj_num, const char* message,
+                void* data) {
+    constexpr const char* names[] = {"page", "thumbnail", "destinations", "outline", "finished", "failed", "opened"};
+    std::printf(page_num > 0 ? "%s %d\n" : "%s\n", names[type], page_num);
+    Window& window = *static_cast<Window*>(data);
+    window.messages.Post([=, &window, error = std::string(message ? message : "")] {
+        if (type == PDF::Download::e_failed)
+            throw std::runtime_error(error);
+        window.view.TakeDownloadReport(type, doc, page_num, obj_num);
+    });
+}
+
+void ShowPage(PDF::PDFView& view, int page_num, double zoom) {
+    if (!view.SetCurrentPage(page_num))
+        throw std::runtime_error("the document has no page " + std::to_string(page_num));
+    view.SetPageViewMode(PDF::PDFView::e_zoom);
+    view.SetZoom(zoom);
+    view.OnSize(static_cast<int>(std::ceil(view.GetCanvasWidth())),
+                static_cast<int>(std::ceil(view.GetCanvasHeight())));
+}
 
 void WritePicture(PDF::PDFView& view, const std::string& path) {
     std::vector<uint8_t> rgb;
@@ -26,35 +80,44 @@ void WritePicture(PDF::PDFView& view, const std::string& path) {
 }
 
 int main(int argc, char** argv) try {
-    const CommandLine arguments(argc, argv, 1,
-                                "view [--page N] [--zoom PERCENT] [--password P] [--out VIEW.png] FILE.pdf");
+    const CommandLine arguments(
+        argc, argv, 1, "view [--page N] [--zoom PERCENT] [--cache FILE] [--password P] [--out VIEW.png] FILE.pdf|URL");
     Corvix::Initialize();
-    PDF::PDFDoc doc(UString::FromUtf8(arguments.GetFile()));
-    if (!doc.InitStdSecurityHandler(arguments.Get("--password").c_str()))
-        throw std::runtime_error("wrong password");
+    const int page_num = arguments.GetNumber("--page", 1);
+    const double zoom = arguments.GetNumber("--zoom", 100) / 100.0;
+    const std::string password = arguments.Get("--password");
 
-    std::promise<void> is_drawn;  // outlives the view, which calls from a thread of its own
-    PDF::PDFView view;
+    std::unique_ptr<PDF::PDFDoc> doc;  // outlives the view
+    Window window;
+    PDF::PDFView& view = window.view;
     view.SetErrorReportProc([](const char* message, void*) { std::fprintf(stderr, "%s\n", message); }, nullptr);
-    view.SetPartialRenderProc([](void*) {}, nullptr);  // a window would show the empty page by now
-    view.SetRenderFinishProc([](void* data, bool) { static_cast<std::promise<void>*>(data)->set_value(); }, &is_drawn);
-
+    view.SetPartialRenderProc([](void*) {}, nullptr);  // a window would show these pictures
+    view.SetRenderFinishProc([](void*, bool) {}, nullptr);
     view.SetPagePresentationMode(PDF::PDFView::e_single_page);
     view.SetHorizontalAlign(-1);
     view.SetVerticalAlign(-1);
-    view.SetDoc(&doc);
-    const int page_num = arguments.GetNumber("--page", 1);
-    if (!view.SetCurrentPage(page_num))
-        throw std::runtime_error("the document has no page " + std::to_string(page_num));
-    view.SetPageViewMode(PDF::PDFView::e_zoom);
-    view.SetZoom(arguments.GetNumber("--zoom", 100) / 100.0);
-    // Nothing has been drawn so far, since the view had no size.
-    view.OnSize(static_cast<int>(std::ceil(view.GetCanvasWidth())),
-                static_cast<int>(std::ceil(view.GetCanvasHeight())));
-    is_drawn.get_future().wait();
+
+    if (arguments.GetFile().find("://") != std::string::npos) {
+        view.SetPartDownloadedProc(&TakeReport, &window);
+        view.OpenURLAsync(arguments.GetFile(), UString::FromUtf8(arguments.Get("--cache")), false,
+                          password.empty() ? nullptr : password.c_str());
+        while (!view.GetDoc())
+            window.messages.HandleNext();
+        ShowPage(view, page_num, zoom);  // an empty one, but now the right one comes first
+        while (!view.IsPageDownloaded(page_num))
+            window.messages.HandleNext();
+    } else {
+        doc = std::make_unique<PDF::PDFDoc>(UString::FromUtf8(arguments.GetFile()));
+        if (!doc->InitStdSecurityHandler(password.c_str()))
+            throw std::runtime_error("wrong password");
+        view.SetDoc(doc.get());
+    }
+    ShowPage(view, page_num, zoom);
+    while (!view.IsFinishedRendering())
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
 
     WritePicture(view, arguments.Get("--out", "view.png"));
-    PrintDamage(doc.GetSDFDoc());
+    PrintDamage(view.GetDoc()->GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

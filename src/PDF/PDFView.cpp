@@ -25,6 +25,39 @@ void PDFView::SetViewerCache(SDF::SDFDoc& doc, uint64_t max_cache_size, bool on_
     settings.is_cache_on_disk = on_disk;
 }
 
+void PDFView::OpenURLAsync(const std::string& url, const UString& cache_file, bool host_owns, const char* password,
+                           const HTTPRequestOptions& options) {
+    mp_view->OpenURLAsync(url, password, host_owns, cache_file, options);
+}
+void PDFView::OpenURL(const std::string& url, const char* password, bool host_owns, const UString& cache_file) {
+    mp_view->OpenURL(url, password, host_owns, cache_file);
+}
+bool PDFView::OpenProgressive(uint64_t length, Download::DownloadRequestProc request, const char* password,
+                              const UString& cache_file) {
+    return mp_view->OpenProgressive(length, std::move(request), password, cache_file);
+}
+void PDFView::SetPartDownloadedProc(Download::DownloadReportProc proc, void* data) {
+    mp_view->SetDownloadReportProc(proc, data);
+}
+void PDFView::TakeDownloadReport(DownloadedType type, SDF::SDFDoc* doc, int page_num, int obj_num) {
+    switch (type) {
+        case Download::e_opened:
+            return mp_view->SetDownloadedDoc(doc);
+        case Download::e_page:
+            mp_view->OnPageDownloaded(doc, page_num, obj_num);
+            return;
+        case Download::e_thumb:
+            return mp_view->OnThumbDownloaded(doc, page_num, obj_num);
+        case Download::e_outline:
+            return mp_view->OnOutlineDownloaded(doc);
+        case Download::e_finished:
+            return mp_view->OnPartDownloaded(doc);
+        default:
+            return;
+    }
+}
+bool PDFView::IsPageDownloaded(int page_num) const { return mp_view->IsPageDownloaded(page_num); }
+
 PDFDocLock PDFView::LockDocForEdit() { return mp_view->LockDocForEdit(); }
 void PDFView::DocLock(bool cancel_threads) { mp_view->DocLock(cancel_threads); }
 void PDFView::DocUnlock() { mp_view->DocUnlock(); }

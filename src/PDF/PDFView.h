@@ -6,7 +6,9 @@
 
 #include "Common/Matrix2D.h"
 #include "Common/UString.h"
+#include "PDF/Download/DownloadConnection.h"
 #include "PDF/Download/DownloadReport.h"
+#include "PDF/Download/HTTPRequestOptions.h"
 #include "PDF/PDFDocLock.h"
 #include "PDF/PDFRasterizer.h"
 #include "PDF/QuadPoint.h"
@@ -137,6 +139,26 @@ public:
     /// How much memory or disk space the view may use to keep the content of a document's pages ready; 0 for none.
     /// Call it before the document is shown for the first time.
     static void SetViewerCache(SDF::SDFDoc& doc, uint64_t max_cache_size, bool on_disk);
+
+    // ---- Documents from the web
+
+    /// Closes the document, and opens another as its first parts arrive. Whatever happens, the host gets a report.
+    /// `cache_file` keeps what has arrived for the next time: name it by the document's address and date. With
+    /// `host_owns`, the host deletes what `GetDoc` returns once the document is shown.
+    void OpenURLAsync(const std::string& url, const UString& cache_file = {}, bool host_owns = false,
+                      const char* password = nullptr, const HTTPRequestOptions& options = HTTPRequestOptions());
+    /// The same, but returns once the document is open, and throws if there is none.
+    void OpenURL(const std::string& url, const char* password = nullptr, bool host_owns = false,
+                 const UString& cache_file = {});
+    /// For a file of which the host fetches the parts. Returns whether the password opens it.
+    virtual bool OpenProgressive(uint64_t length, Download::DownloadRequestProc request, const char* password = nullptr,
+                                 const UString& cache_file = {});
+    void SetPartDownloadedProc(Download::DownloadReportProc proc, void* data);
+    /// To be called on the host's own thread for each report. It shows what has arrived.
+    void TakeDownloadReport(DownloadedType type, SDF::SDFDoc* doc, int page_num, int obj_num);
+    bool IsPageDownloaded(int page_num) const;
+
+    // ---- Locks
 
     /// Ends all that reads the document, locks it for a change, and draws the view again once the guard lets go.
     PDFDocLock LockDocForEdit();

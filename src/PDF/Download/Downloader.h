@@ -3,46 +3,21 @@
 #include <condition_variable>
 #include <cstdint>
 #include <deque>
-#include <functional>
 #include <memory>
 #include <mutex>
-#include <shared_mutex>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "Common/UString.h"
 #include "Filters/RandomAccessFilter.h"
+#include "PDF/Download/DownloadConnection.h"
 
 namespace vnx::Platform {
 class File;
 }
 
 namespace vnx::PDF::Download {
-
-class Downloader;
-
-/// Through this the answers to requests reach their download, which may have ended by then.
-class DownloadConnection {
-public:
-    explicit DownloadConnection(Downloader* downloader) : mp_downloader(downloader) {}
-
-    /// All the bytes of a range that was asked for.
-    void Deliver(uint64_t offset, std::span<const uint8_t> bytes);
-    /// A range won't come, which ends the download.
-    void Fail(const std::string& message);
-
-private:
-    friend class Downloader;
-
-    std::shared_mutex m_mutex;  ///< Held by who delivers, so that the download doesn't end meanwhile.
-    Downloader* mp_downloader;
-};
-
-/// Begins to fetch a range and returns at once: the download is locked. Each call is answered once, from another
-/// thread.
-using DownloadRequestProc =
-    std::function<void(const std::shared_ptr<DownloadConnection>& connection, uint64_t offset, uint64_t length)>;
 
 /// A part of the file; of length 0 if there is none.
 struct FileRange {

@@ -5,6 +5,7 @@
 
 #include "PDF/Download/LinearHandler.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/PageTree.h"
 #include "SDF/Damage.h"
 #include "SDF/Dict.h"
 #include "SDF/DocImpl.h"
@@ -35,7 +36,7 @@ ObjPtr MakePlaceholder(const PageShape& shape, const Indirect& tree) {
     page->PutRect("MediaBox", shape.box.x1, shape.box.y1, shape.box.x2, shape.box.y2);
     page->PutNumber("Rotate", shape.rotation);
     page->PutDict("Resources");
-    page->PutBool(e_placeholder_key, true);
+    page->PutBool(PageTree::e_placeholder_key, true);
     return page;
 }
 

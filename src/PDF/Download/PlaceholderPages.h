@@ -40,7 +40,4 @@ private:
     std::vector<SDF::Indirect*> m_temporary;
 };
 
-/// On each page that only stands in for one.
-inline constexpr const char* e_placeholder_key = "GelvaneDummy";
-
 }  // namespace vnx::PDF::Download

@@ -51,14 +51,19 @@ WebOpener::WebOpener(std::shared_ptr<ViewerLink> viewer) : mp_viewer(viewer), m_
 WebOpener::~WebOpener() { Cancel(); }
 
 void WebOpener::Cancel() {
-    m_client.Cancel();
     {
         const std::lock_guard lock(m_mutex);
         m_is_cancelled = true;
+        m_client.Cancel();
         if (mp_download)
             mp_download->Stop("The opening was cancelled.");
     }
     m_thread.Stop();
+}
+
+bool WebOpener::IsCancelled() {
+    const std::lock_guard lock(m_mutex);
+    return m_is_cancelled;
 }
 
 std::unique_ptr<PDFDoc> WebOpener::TakeDoc() {
@@ -76,6 +81,8 @@ void WebOpener::OpenLater(Address address) {
         Report report;
         const auto failure =
             Common::RunContained([&] { report = Accept(Load(address), address.password.has_value()); });
+        if (failure && IsCancelled())
+            return std::vector<Report>();
         if (failure)
             report = {.type = e_failed, .message = failure->empty() ? "Unknown error during OpenURL" : *failure};
         return std::vector{report};

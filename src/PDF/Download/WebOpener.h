@@ -48,6 +48,7 @@ private:
     std::unique_ptr<PDFDoc> Load(const Address& address);
     std::unique_ptr<PDFDoc> LoadInParts(std::shared_ptr<LinearDownloader> download,
                                         const std::optional<std::string>& password);
+    bool IsCancelled();
     Report Accept(std::unique_ptr<PDFDoc> doc, bool has_password);
 
     const std::shared_ptr<ViewerLink> mp_viewer;

@@ -76,6 +76,8 @@ PageImporter::PageImporter(SDFDoc& target, SDFDoc& source, ImportMode mode)
 }
 
 std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
+    for (const Page& page : pages)
+        VNX_CHECK(!FindEntry(page.GetSDFObj(), PageTree::e_placeholder_key), "The page hasn't arrived yet.");
     std::vector<Obj*> distinct;
     for (const Page& page : pages)
         if (Obj* dict = SDF::Identity(page.GetSDFObj()); m_page_copies.try_emplace(dict).second)

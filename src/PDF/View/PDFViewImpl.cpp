@@ -2,6 +2,8 @@
 
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/Download/LinearDownloader.h"
+#include "PDF/Download/WebOpener.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Render/RasterizerBase.h"
 #include "PDF/View/LinkFinder.h"
@@ -20,6 +22,7 @@ PDFViewImpl::PDFViewImpl()
 PDFViewImpl::~PDFViewImpl() { StopThreads(); }
 
 void PDFViewImpl::StopThreads() {
+    StopDownload();
     m_is_cancelled = true;
     m_render_thread.Stop();
     mp_link_finder->Stop();
@@ -43,6 +46,8 @@ void PDFViewImpl::SetDoc(PDFDoc* doc) {
     mp_reader = ElementReaderImpl::CreateForDoc(sdf_doc);
     mp_doc = doc;
     mp_link->SetDoc(&sdf_doc);
+    if (Download::LinearDownloader* download = Download::LinearDownloader::Find(sdf_doc))
+        m_downloads.download = download->shared_from_this();
     m_state.layout.pages.SetDoc(doc);
     SetCurrentPageNumber(1);
     LayOut(mode);
@@ -53,6 +58,7 @@ void PDFViewImpl::SetDoc(PDFDoc* doc) {
 void PDFViewImpl::CloseDoc() { ForgetDoc(); }
 
 void PDFViewImpl::ForgetDoc() {
+    StopDownload();  // first, or the drawing goes on waiting for data
     CancelRendering();
     mp_text_finder->Forget();
     mp_link_finder->Forget();
@@ -69,11 +75,13 @@ void PDFViewImpl::ForgetDoc() {
     m_selection = TextSelectionData();
     m_selection.SetRightToLeft(m_state.layout.pages.IsRightToLeft());
     m_layers.reset();
+    m_has_own_layers = false;
     m_state.x = m_state.y = 0;
     m_state.layout.pages.SetDoc(nullptr);
     m_state.layout.pages.SetRotation(0);
     m_has_picture = false;
     DropPicture();
+    m_downloads = {};
 }
 
 void PDFViewImpl::SetCurrentPageNumber(int page_num) {
@@ -164,11 +172,13 @@ void PDFViewImpl::SetPageBorderVisibility(bool is_visible) {
 
 void PDFViewImpl::SetOCGContext(const OCG::Context* context) {
     m_layers = context ? std::optional(*context) : std::nullopt;
+    m_has_own_layers = true;
     OnLookChanged();
 }
 
 void PDFViewImpl::ResetOCGContext() {
     m_layers.reset();
+    m_has_own_layers = false;
     if (mp_doc && mp_doc->HasOC() && mp_doc->GetOCGConfig().GetSDFObj())
         m_layers.emplace(mp_doc->GetOCGConfig()).ApplyAutoStates(OCG::Context::e_view);
     OnLookChanged();

@@ -5,14 +5,12 @@
 #include "Common/Exception.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFDocLock.h"
+#include "PDF/Pages/PageTree.h"
 #include "PDF/Render/DrawnBox.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
 namespace {
-
-/// The entry that marks a page which stands in for one that hasn't arrived.
-constexpr const char* e_placeholder_key = "GelvaneDummy";
 
 bool IsCover(PageLayout::Mode mode) { return mode >= PDFView::e_facing_cover; }
 
@@ -134,7 +132,7 @@ PagePlacement PageLayout::Measure(const Page& page, int page_num) const {
 
 void PageLayout::Add(const Page& page, int page_num) {
     m_pages.push_back(Measure(page, page_num));
-    if (page.IsValid() && page.GetSDFObj()->FindObj(e_placeholder_key))
+    if (page.IsValid() && page.GetSDFObj()->FindObj(PageTree::e_placeholder_key))
         m_placeholders.insert(page_num);
 }
 

@@ -4,6 +4,7 @@
 
 #include "Common/Boxes.h"
 #include "PDF/DispCache/DispCache.h"
+#include "PDF/Download/LinearDownloader.h"
 #include "PDF/IPDFElementReader.h"
 #include "PDF/Image/PixelConversion.h"
 #include "PDF/PDFDoc.h"
@@ -159,6 +160,12 @@ void PDFViewImpl::DrawPages(RenderPass& pass) {
     if (m_is_cancelled)
         return;
     OnPassStarted();
+
+    if (Download::LinearDownloader* download = Download::LinearDownloader::Find(pass.doc->GetSDFDoc())) {
+        std::vector<int> page_nums;
+        std::ranges::transform(pass.pages, std::back_inserter(page_nums), &PagePlacement::page_num);
+        download->RequestPages(std::move(page_nums), false);
+    }
 
     mp_link_finder->Pause();
     pass.options.SetOCGContext(pass.layers ? &*pass.layers : nullptr);

@@ -9,6 +9,7 @@
 #include "PDF/Download/PDFLinearHandler.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFDocLock.h"
+#include "PDF/Pages/PageTree.h"
 #include "SDF/DocImpl.h"
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
@@ -139,7 +140,7 @@ protected:
     }
 
     static bool IsPlaceholder(const PDFDoc& doc, int page_num) {
-        return doc.GetPage(page_num).GetSDFObj()->FindBool(e_placeholder_key);
+        return doc.GetPage(page_num).GetSDFObj()->FindBool(PageTree::e_placeholder_key);
     }
 
     std::string Words(PDFDoc& doc) { return CheckedWords(SaveIn(folder, doc, SDF::SDFDoc::e_remove_unused)); }
@@ -163,6 +164,7 @@ TEST_F(LargeFile, ShowsEachPageOnceItIsHere) {
         EXPECT_EQ(doc->GetPage(6).GetMediaBox(), Rect(0, 0, 100, 100));
         EXPECT_FALSE(doc->IsModified());
         EXPECT_FAILS(SaveIn(folder, *doc), "before all of it has arrived");
+        EXPECT_FAILS(PDFDoc().ImportPages({doc->GetPage(6)}), "hasn't arrived yet");
         doc->GetPage(6).AnnotPushBack(Annots::Text::Create(doc->GetSDFDoc(), Rect(1, 1, 9, 9)).GetSDFObj());
     }
     EXPECT_THAT(host.GetReports(), Not(Contains("finished")));

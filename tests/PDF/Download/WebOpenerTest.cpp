@@ -109,13 +109,11 @@ TEST(WebOpener, SaysWhyADocumentDoesntOpen) {
 TEST(WebOpener, DoesntMixTwoVersionsOfAFile) {
     const TempFolder folder;
     const std::string file = MakeLargeFile(folder);
-    std::atomic<bool> is_replaced = false;
     WebServer server([&](const WebServer::Request& request) {
+        // By now it has a new file, and sends all of that to who asks for a part of the old one.
         const bool wants_old = request.headers.contains("if-range") && request.headers.at("if-range") == "\"old\"";
-        WebServer::Answer answer =
-            is_replaced && wants_old ? WebServer::Answer{.body = file} : AnswerFromFile(request, file);
+        WebServer::Answer answer = wants_old ? WebServer::Answer{.body = file} : AnswerFromFile(request, file);
         answer.headers = {"ETag: \"old\""};
-        is_replaced = is_replaced || request.headers.contains("if-range");
         return answer;
     });
     Host host;
