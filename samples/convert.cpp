@@ -31,6 +31,8 @@ constexpr struct {
     {".pdf",  &SaveAsPdf           },
     {".tif",  &PDF::Convert::ToTiff},
     {".emf",  &MakeMetafiles       },
+    {".xps",  &PDF::Convert::ToXps },
+    {".oxps", &PDF::Convert::ToXps },
     {".svg",  &MakeSvg             },
     {".html", &PDF::Convert::ToHtml},
     {".epub", &MakeBook            },
@@ -77,6 +79,7 @@ int main(int argc, char** argv) try {
     SDF::Obj* options = objects.CreateDict();
     options->PutBool("EXTERNAL_LINKS", true);
     options->PutBool("INTERNAL_LINKS", true);
+    options->PutBool("OPENXPS", arguments.GetFile(1).ends_with(".oxps"));
     if (arguments.Has("--dpi"))
         options->PutNumber("DPI", arguments.GetNumber("--dpi", 0));
     if (arguments.Has("--reflow"))

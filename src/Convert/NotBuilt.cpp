@@ -11,6 +11,5 @@ namespace {
 }  // namespace
 
 void Convert::FromEmf(PDFDoc&, const UString&) { ThrowNotBuilt("Conversion from metafiles"); }
-void Convert::ToXps(PDFDoc&, const UString&, const SDF::Obj*) { ThrowNotBuilt("Conversion to XPS"); }
 
 }  // namespace vnx::PDF

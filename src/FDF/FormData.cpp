@@ -25,8 +25,9 @@ SDF::ObjPtr CopyFieldValue(const Obj* value, SDF::SDFDoc& doc) {
     return chosen;
 }
 
-std::vector<Obj*> CollectActions(const Obj* annot, std::unordered_set<const Obj*>& seen) {
+std::vector<Obj*> CollectActions(const Obj* annot) {
     std::vector<Obj*> actions;
+    std::unordered_set<const Obj*> seen;
     const auto add = [&](Obj* action) {
         if (PDF::IsDict(action) && seen.insert(action).second)
             actions.push_back(action);
@@ -59,8 +60,9 @@ namespace {
 
 // The start-up lies below this layer and can't do it.
 [[maybe_unused]] const bool has_filled_hook = [] {
-    ModelHooks::import_form_data.Set(
-        [](SDF::SDFDoc& doc, const std::vector<uint8_t>& file) { FDF::MergeFormData(doc, FDF::FDFDoc(file)); });
+    ModelHooks::import_form_data.Set([](SDF::SDFDoc& doc, const std::vector<uint8_t>& file) {
+        FDF::MergeFormData(doc, FDF::FDFDoc(file));
+    });
     return true;
 }();
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <unordered_set>
 #include <vector>
 
 #include "FDF/FDFDoc.h"
@@ -19,8 +18,7 @@ void MergeFormData(SDF::SDFDoc& doc, const FDFDoc& fdf_doc);
 SDF::ObjPtr CopyFieldValue(const SDF::Obj* value, SDF::SDFDoc& doc);
 
 /// The action dictionaries of an annotation with all that follow them, each once.
-/// An annotation and its copy give theirs in the same order. Those that were `seen` are left out, with what follows
-/// them: thousands of annotations may share one long chain.
-std::vector<SDF::Obj*> CollectActions(const SDF::Obj* annot, std::unordered_set<const SDF::Obj*>& seen);
+/// An annotation and its copy give theirs in the same order.
+std::vector<SDF::Obj*> CollectActions(const SDF::Obj* annot);
 
 }  // namespace vnx::FDF

@@ -71,9 +71,8 @@ Obj* ExportDest(const Destination& dest, SDFDoc& fdf_doc) {
     return RetargetExplicitDest(dest, SDF::Number(dest.GetPage().GetIndex()), fdf_doc);
 }
 
-/// Actions that are `done`, and their copies, belong to an earlier annotation too.
-void ExportAnnotActionToFDF(const Obj* annot, Obj* copy, std::unordered_set<const Obj*>& done) {
-    const std::vector<Obj*> actions = CollectActions(annot, done), copies = CollectActions(copy, done);
+void ExportAnnotActionToFDF(const Obj* annot, Obj* copy) {
+    const std::vector<Obj*> actions = CollectActions(annot), copies = CollectActions(copy);
     for (size_t i = 0; i < std::min(actions.size(), copies.size()); ++i)
         if (const Obj* dest = ExportDest(Action(actions[i]).GetDest(), *copy->GetDoc()))
             copies[i]->Put("D", dest);
@@ -175,7 +174,7 @@ void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj
     }
 
     const std::vector<Obj*> copies = fdf->GetDoc()->ImportObjs(annots, FindWhatStays(annots, pages));
-    std::unordered_set<const Obj*> used, done_actions;
+    std::unordered_set<const Obj*> used;
     for (size_t i = 0; i < annots.size(); ++i) {
         const bool is_first = used.insert(SDF::Identity(copies[i])).second;
         if (!is_first && (i - used.size() > e_max_repeated || annots[i]->FindName("Subtype") == "Popup"))
@@ -190,7 +189,7 @@ void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj
         if (subtype == "Widget")
             DescribeWidget(annots[i], copy);
         if (subtype == "Widget" || subtype == "Link")
-            ExportAnnotActionToFDF(annots[i], copy, done_actions);
+            ExportAnnotActionToFDF(annots[i], copy);
     }
 }
 

@@ -43,8 +43,8 @@ void LinkReplies(std::span<Obj* const> annots) {
 }
 
 /// Left as numbers, a document would count them from 0.
-void PutPagesInDestinations(SDFDoc& doc, const Obj* annot, std::unordered_set<const Obj*>& done_actions) {
-    for (Obj* action : CollectActions(annot, done_actions)) {
+void PutPagesInDestinations(SDFDoc& doc, const Obj* annot) {
+    for (Obj* action : CollectActions(annot)) {
         const auto dest = FindElements(action, "D");
         if (Action(action).GetType() != Action::e_GoTo || dest.empty() || !dest[0]->IsNumber())
             continue;
@@ -105,14 +105,13 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
 
     LinkReplies(annots);
     AnnotLists lists(doc);
-    std::unordered_set<const Obj*> done_actions;
     for (Obj* annot : annots) {
         const int page_num = Common::SaturateCast<int>(annot->FindNumber("Page", -1) + 1);
         const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num);
         if (page.GetPageNumber() == 0)
             continue;
         if (is_our_export)
-            PutPagesInDestinations(doc, annot, done_actions);
+            PutPagesInDestinations(doc, annot);
         lists.Separate(*page);
         page->AnnotPushBack(annot);
     }

@@ -9,6 +9,7 @@
 #include "Markup/LinkTarget.h"
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Link.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PathBounds.h"
 #include "PDF2SVG/SvgMarkup.h"
@@ -27,41 +28,10 @@ namespace {
 /// Images fill a square of one unit, with their first row at its top.
 constexpr std::string_view e_upright_square = " width=\"1\" height=\"1\" transform=\"matrix(1 0 0 -1 0 1)\"";
 
-const char* GetKind(const Element* element) {
-    switch (element ? element->GetType() : Element::e_null) {
-        case Element::e_path:
-            return "path";
-        case Element::e_text:
-            return "text";
-        case Element::e_image:
-        case Element::e_inline_image:
-            return "image";
-        case Element::e_shading:
-            return "shading";
-        case Element::e_form:
-            return "form";
-        default:
-            return "";
-    }
-}
-
 std::string MakeRectElement(const CommonRect& rect) {
     std::string text = "<rect";
     AppendRect(rect, text);
     return text + "/>\n";
-}
-
-/// An upright rectangle that has all of `clip` in it changes nothing when it clips.
-bool Covers(const CommonRect& rect, const Matrix2D& ctm, const CommonRect& clip) {
-    const bool is_upright = (ctm.m_b == 0 && ctm.m_c == 0) || (ctm.m_a == 0 && ctm.m_d == 0);
-    return is_upright && TransformRectBBox(ctm, rect).ContainsRect(clip);
-}
-
-bool Covers(const Element& path, const CommonRect& clip) {
-    const std::span<const uint8_t> operators = path.GetPathTypes();
-    const std::span<const double> p = path.GetPathPoints();
-    return operators.size() == 1 && operators[0] == PDF::PathData::e_rect && p.size() == 4 &&
-           Covers({p[0], p[1], p[0] + p[2], p[1] + p[3]}, path.GetCTM(), clip);
 }
 
 /// Whether one can tell its pixels apart on the page, so that smoothing them would show.
@@ -160,14 +130,14 @@ void PageWriter::VisitForm(ContentWalker& walker, Element& element) {
         m_body.EndLevel();
         m_paints.is_in_cell = was_in_cell;
     });
-    if (CommonRect box; form.GetBBox(box) && !Covers(box, m_body.GetMatrix(), walker.GetClip()))
+    if (CommonRect box; form.GetBBox(box) && !PDF::Covers(box, m_body.GetMatrix(), walker.GetClip()))
         m_body.Clip(MakeRectElement(box));
     walker.EnterForm();
     m_text.EndContent();
 }
 
 void PageWriter::OnDamage(ContentWalker&, const Common::Exception& failure, const Element* element) {
-    Note(failure, GetKind(element));
+    Note(failure, PDF::GetKindName(element));
 }
 
 void PageWriter::Note(const Common::Exception& failure, const char* element) const {

@@ -1,0 +1,40 @@
+#include "Common/Exception.h"
+#include "Convert/Convert.h"
+#include "Convert/OutputOptions.h"
+#include "Filters/WriteFileSafely.h"
+#include "PDF/Pages/PageImporter.h"
+#include "PDF2XPS/PDF2XPS.h"
+#include "SDF/Damage.h"
+
+namespace vnx::PDF {
+
+void Convert::ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Obj* option_dict) {
+    Common::TranslateExceptions([&] {
+        VNX_CHECK(in_pdfdoc.GetPageCount() > 0, "There is no page to convert.");
+        const convert_detail::XpsOptions options = convert_detail::ReadXpsOptions(option_dict);
+        PDFDoc copy = CopyForConversion(in_pdfdoc);
+        xps::WriteContext context;
+        context.is_open_xps = options.open_xps;
+        const pdf2xps::PageOptions page_options{.dpi = options.flatten.dpi,
+                                                .render = options.render,
+                                                .thicken_lines = options.thicken_lines,
+                                                .overprint = options.overprint};
+
+        Platform::FileReplacement replacement(Common::ToPath(in_filename));
+        Filters::StdFile file(replacement.GetFile());
+        pdf2xps::PackageWriter package(file);
+        PDF2XPS converter(copy, page_options, context, package);
+        for (PageIterator page = copy.PageBegin(); page != copy.PageEnd(); ++page)
+            converter.ProcessPage(copy.GetPage(page.GetPageNumber()));
+        if (const uint64_t length = converter.WriteDocumentParts(in_pdfdoc))
+            file.Truncate(static_cast<int64_t>(length));
+        file.Flush();
+        replacement.Commit(Platform::FileReplacement::e_cached);
+
+        for (const SDF::DamageNote& note : SDF::GetDamageNotes(copy.GetSDFDoc()))
+            SDF::NoteDamage(in_pdfdoc.GetSDFDoc(),  // the caller never sees the copy, whose objects have other numbers
+                            {.message = note.message, .page = note.page, .element = note.element});
+    });
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,37 @@
+#include "PDF/Content/ElementQueries.h"
+
+#include "PDF/PathBounds.h"
+
+namespace vnx::PDF {
+
+bool Covers(const CommonRect& rect, const Common::Matrix2D& ctm, const CommonRect& clip) {
+    const bool is_upright = (ctm.m_b == 0 && ctm.m_c == 0) || (ctm.m_a == 0 && ctm.m_d == 0);
+    return is_upright && TransformRectBBox(ctm, rect).ContainsRect(clip);
+}
+
+bool Covers(const Element& path, const CommonRect& clip) {
+    const std::span<const uint8_t> operators = path.GetPathTypes();
+    const std::span<const double> p = path.GetPathPoints();
+    return operators.size() == 1 && operators[0] == PathData::e_rect && p.size() == 4 &&
+           Covers({p[0], p[1], p[0] + p[2], p[1] + p[3]}, path.GetCTM(), clip);
+}
+
+const char* GetKindName(const Element* element) {
+    switch (element ? element->GetType() : Element::e_null) {
+        case Element::e_path:
+            return "path";
+        case Element::e_text:
+            return "text";
+        case Element::e_image:
+        case Element::e_inline_image:
+            return "image";
+        case Element::e_shading:
+            return "shading";
+        case Element::e_form:
+            return "form";
+        default:
+            return "";
+    }
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "PDF/Element.h"
+
+/// What converters ask about elements.
+namespace vnx::PDF {
+
+/// Whether clipping to the rectangle, which `ctm` maps to where `clip` lies, leaves all of `clip`. Only an upright
+/// rectangle can.
+VNX_API bool Covers(const CommonRect& rect, const Common::Matrix2D& ctm, const CommonRect& clip);
+/// The same for a path.
+VNX_API bool Covers(const Element& path, const CommonRect& clip);
+
+/// For notes of damage: "path", "text", "image", "shading", "form", or nothing.
+VNX_API const char* GetKindName(const Element* element);
+
+}  // namespace vnx::PDF

@@ -1,0 +1,254 @@
+#include "PDF2XPS/Resources/ImageParts.h"
+
+#include <cmath>
+
+#include "Common/Boxes.h"
+#include "Common/Fractions.h"
+#include "Common/Numeric.h"
+#include "Crypto/SHA2.h"
+#include "Filters/FilterReader.h"
+#include "Filters/MemoryFilter.h"
+#include "Filters/PNGCompress.h"
+#include "Image/JPEGImage.h"
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/Function/Function.h"
+#include "PDF/Image/ColorFamily.h"
+#include "PDF/Image/Export/ImageExport.h"
+#include "PDF/Image/Image.h"
+#include "PDF/Image/ImageGeometry.h"
+#include "PDF/Image/PixelBuffers.h"
+#include "PDF/Render/PDFAGG/Painters/ShadingPainter.h"
+#include "PDF/Render/PDFAGG/RenderPage.h"
+#include "SDF/Damage.h"
+#include "SDF/Obj.h"
+
+namespace vnx::pdf2xps {
+namespace {
+
+using Common::Matrix2D;
+using xps::WriteContext;
+
+/// So a pixel is as large as a unit of markup.
+constexpr double e_image_dpi = 96;
+
+/// Equal ones stand for equal parts.
+class Key {
+public:
+    explicit Key(std::string_view kind) : m_text(kind) {}
+
+    template <class Value>
+    Key& operator<<(const Value& value) {
+        static_assert(std::has_unique_object_representations_v<Value> || std::is_floating_point_v<Value>);
+        m_text.append(reinterpret_cast<const char*>(&value), sizeof value);
+        return *this;
+    }
+    Key& operator<<(const Matrix2D& m) { return *this << m.m_a << m.m_b << m.m_c << m.m_d << m.m_h << m.m_v; }
+    Key& operator<<(const CommonRect& box) { return *this << box.x1 << box.y1 << box.x2 << box.y2; }
+
+    const std::string& Get() const { return m_text; }
+
+private:
+    std::string m_text;
+};
+
+struct Stencil {
+    uint8_t rgb[3];
+};
+
+Stencil ToBytes(const PDF::ColorPt& rgb) { return {ToByte(rgb.Get(0)), ToByte(rgb.Get(1)), ToByte(rgb.Get(2))}; }
+
+/// Readers of packages don't search for a file's start, as our decoder does.
+bool IsJpegFile(const PDF::Image& image) {
+    bool is_file = false;
+    SDF::SurviveDamage([&] {
+        const auto data = image.GetSDFObj()->GetDecodedStream(/*stop_at_image=*/true);
+        Filters::FilterReader reader(*data);
+        uint8_t start[2] = {};
+        is_file = reader.Read(start, 2) == 2 && start[0] == 0xFF && start[1] == 0xD8;
+    });
+    return is_file;
+}
+
+WriteContext::PartKind ChooseFormat(const PDF::ImageBase& image, bool allows_cmyk) {
+    const PDF::Image xobject(image.GetImageXObject());
+    if (xobject.IsValid() && !image.IsImageMask()) {
+        const PDF::ImageCompression compression = xobject.GetCompressionType();
+        if (compression == PDF::e_comp_jpx || (compression == PDF::e_comp_dct && IsJpegFile(xobject)))
+            return WriteContext::e_jpeg;
+    }
+    return allows_cmyk && FamilyOf(ColorSpaceOf(image)) == PDF::ColorFamily::e_cmyk ? WriteContext::e_tiff
+                                                                                    : WriteContext::e_png;
+}
+
+void WriteJpeg(const PDF::Image& image, Filters::FilterWriter& part) {
+    Filters::MemoryFilter file;
+    Filters::FilterWriter writer(file);
+    image.ExportAsJpeg(writer);
+    writer.Flush();
+    const auto data = file.GetData();
+    std::vector<uint8_t> patched(data.begin(), data.end());
+    Img::PatchJFIFDensity(patched, e_image_dpi);
+    part.WriteBuffer(patched);
+}
+
+void WriteImage(const PDF::ImageBase& image, ImageParts::Kind kind, const Stencil& color, WriteContext::PartKind format,
+                bool is_xps, Filters::FilterWriter& part) {
+    if (format == WriteContext::e_jpeg)
+        return WriteJpeg(PDF::Image(image.GetImageXObject()), part);
+    if (format == WriteContext::e_tiff)
+        return WriteTiff(image, part, e_image_dpi);
+    const PDF::PngMaskOptions options{.mask_color = color.rgb, .luminance_alpha = kind == ImageParts::e_soft_mask};
+    if (is_xps && kind != ImageParts::e_masked_picture)
+        return WritePng(image, part, e_image_dpi, /*mask_as_palette=*/true, options);
+    ExportImageAsPng(image, part, e_image_dpi, options, /*apply_masks=*/kind == ImageParts::e_masked_picture);
+}
+
+}  // namespace
+
+std::string ImageParts::Use(const PDF::ImageBase& image, Kind kind, const PDF::ColorPt& rgb) {
+    const Stencil color = ToBytes(rgb);
+    const bool is_xps = m_context.is_xps;
+    const WriteContext::PartKind format = kind == e_picture ? ChooseFormat(image, is_xps) : WriteContext::e_png;
+    if (SDF::Obj* const object = image.GetImageXObject())
+        return m_parts.Use(
+            (Key("image") << SDF::Identity(object) << kind << color).Get(), format,
+            [=](Filters::FilterWriter& part) { WriteImage(PDF::Image(object), kind, color, format, is_xps, part); });
+
+    // The samples of inline images go with their element, and are few.
+    const auto file = std::make_shared<Filters::MemoryFilter>();
+    Filters::FilterWriter writer(*file);
+    WriteImage(image, kind, color, format, is_xps, writer);
+    writer.Flush();
+    return m_parts.Use((Key("inline") << Common::Sha256(file->GetData())).Get(), format,
+                       [file](Filters::FilterWriter& part) { part.WriteBuffer(file->GetData()); });
+}
+
+// ---- Drawings
+
+namespace {
+
+/// An area of the page in pixels, the lowest row first.
+class Canvas {
+public:
+    Canvas(const CommonRect& area, const PDF::RasterSize& size)
+        : m_width(static_cast<int>(size.width)),
+          m_height(static_cast<int>(size.height)),
+          m_pixels(Common::CheckedProduct(m_width, m_height, 4)),
+          m_to_pixels(m_width / area.Width(), 0, 0, m_height / area.Height(), -area.x1 * m_width / area.Width(),
+                      -area.y1 * m_height / area.Height()) {}
+
+    void Fill(uint8_t gray) {
+        for (size_t i = 0; i < m_pixels.size(); i += 4) {
+            std::fill_n(&m_pixels[i], 3, gray);
+            m_pixels[i + 3] = 255;
+        }
+    }
+
+    /// `draw(surface, matrix)`, where the matrix leads from the drawing's own space to the pixels. `box` lies there.
+    template <class Draw>
+    void Paint(PDF::RenderPage& engine, const Matrix2D& matrix, const CommonRect& box, PDF::IElementReader* reader,
+               Draw&& draw) {
+        const Matrix2D to_pixels = m_to_pixels * matrix;
+        if (PDF::Surface* const surface =
+                engine.SetupRender({.target = PDF::PixelBuffer::Over(m_pixels.data(), m_width, m_height, 0, 4),
+                                    .reader = reader,
+                                    .device_mtx = to_pixels,
+                                    .page_rect = box})) {
+            draw(*surface, to_pixels);
+            engine.EndRender();
+        }
+    }
+
+    void WriteColors(Filters::FilterWriter& part) {
+        PDF::UnpremultiplyBGRA(m_pixels.data(), m_height, size_t{4} * m_width);
+        Write(part, Filters::PNG::e_rgb_alpha, 4);
+    }
+    void WriteLuminosity(Filters::FilterWriter& part, bool is_xps, const PDF::Function* transfer = nullptr) {
+        const auto convert = is_xps ? &PDF::LuminosityToGrayAlpha : &PDF::LuminosityToBGRA;
+        convert(m_pixels, m_width, m_height, size_t{4} * m_width, transfer);
+        if (is_xps)
+            Write(part, Filters::PNG::e_gray_alpha, 2);
+        else
+            Write(part, Filters::PNG::e_rgb_alpha, 4);
+    }
+
+private:
+    void Write(Filters::FilterWriter& part, Filters::PNG::ColorModel model, int components) const {
+        Filters::MemoryFilter samples(m_pixels);
+        Filters::FilterReader reader(samples);
+        PNGCompress(part, reader, m_height, m_width, components * m_width, model, 8, nullptr, e_image_dpi);
+    }
+
+    const int m_width, m_height;
+    std::vector<uint8_t> m_pixels;
+    const Matrix2D m_to_pixels;
+};
+
+void DrawMask(const PDF::SoftMask& mask, const Matrix2D& matrix, const CommonRect& area, Canvas& canvas) {
+    const bool is_alpha = mask.IsAlpha();
+    if (!is_alpha) {
+        double gray = 0;
+        const PDF::ColorSpace space = mask.GetColorSpace();
+        if (PDF::ColorPt backdrop; space.IsNotNull() && mask.GetBackdropColor(backdrop)) {
+            PDF::ColorPt converted;
+            space.Convert2Gray(backdrop, converted);
+            gray = converted.Get(0);
+        }
+        canvas.Fill(ToByte(gray));
+    }
+    PDF::ElementReaderImpl reader;
+    reader.Begin(mask.GetGroupForm());
+    const Matrix2D from_group = matrix * mask.GetMatrix();
+    CommonRect box;
+    if (!mask.GetBBox(box))
+        box = PDF::TransformRectBBox(from_group.Inverse(), area);
+    PDF::RenderPage engine;
+    canvas.Paint(engine, from_group, box.Normalized(), &reader,
+                 [&](PDF::Surface&, const Matrix2D&) { engine.DrawElements(); });
+    reader.End();
+}
+
+}  // namespace
+
+ImageParts::Drawing ImageParts::Draw(const PDF::SoftMask& mask, const Matrix2D& matrix, const CommonRect& area) {
+    const PDF::RasterSize size =
+        PDF::ComputeRasterSize(area.Width(), area.Height(), m_options.dpi, m_options.max_image_pixels);
+    const std::string key = (Key("mask") << SDF::Identity(mask.GetSDFObj()) << matrix << area).Get();
+    const std::string name =
+        m_parts.Use(key, WriteContext::e_png, [=, is_xps = m_context.is_xps](Filters::FilterWriter& part) {
+            Canvas canvas(area, size);
+            DrawMask(mask, matrix, area, canvas);
+            PDF::Function transfer;  // stays null for what is no function
+            SDF::SurviveDamage(*mask.GetSDFObj(), [&] { transfer = PDF::Function(mask.GetTransferFunct()); });
+            const bool is_usable =
+                !transfer.IsNull() && transfer.GetInputCardinality() == 1 && transfer.GetOutputCardinality() == 1;
+            if (mask.IsAlpha())
+                canvas.WriteColors(part);
+            else
+                canvas.WriteLuminosity(part, is_xps, is_usable ? &transfer : nullptr);
+        });
+    return {name, static_cast<int>(size.width), static_cast<int>(size.height)};
+}
+
+ImageParts::Drawing ImageParts::Draw(const PDF::Shading& shading, const Matrix2D& matrix, const CommonRect& area,
+                                     bool with_background, bool as_opacity) {
+    const PDF::RasterSize size =
+        PDF::ComputeRasterSize(area.Width(), area.Height(), m_options.dpi, m_options.max_image_pixels);
+    const std::string key =
+        (Key("shading") << SDF::Identity(shading.GetSDFObj()) << matrix << area << with_background << as_opacity).Get();
+    const std::string name =
+        m_parts.Use(key, WriteContext::e_png, [=, is_xps = m_context.is_xps](Filters::FilterWriter& part) {
+            Canvas canvas(area, size);
+            PDF::RenderPage engine;
+            canvas.Paint(engine, {}, area, nullptr, [&](PDF::Surface& surface, const Matrix2D& to_pixels) {
+                FillShading(surface, shading, {.matrix = to_pixels * matrix, .paint_background = with_background});
+            });
+            if (as_opacity)
+                canvas.WriteLuminosity(part, is_xps);
+            else
+                canvas.WriteColors(part);
+        });
+    return {name, static_cast<int>(size.width), static_cast<int>(size.height)};
+}
+
+}  // namespace vnx::pdf2xps
