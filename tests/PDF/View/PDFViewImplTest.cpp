@@ -126,7 +126,9 @@ TEST(PDFViewImpl, ScrollsToWhatAFreshDrawingShows) {
         {"transparent pages", PDFView::e_single_continuous,
          [](PDFViewImpl& engine) { engine.SetPageTransparencyGrid(true); },
          "/Resources <</ExtGState <</G <</BM /Multiply>> >> /Font <</F 3 0 R>> >>"},
-        {"selected text",                   PDFView::e_facing_continuous,                                       [](PDFViewImpl& engine) { engine.SelectAll(); }           },
+        {"the other rasterizer",                   PDFView::e_single_continuous,
+         [](PDFViewImpl& engine) { engine.SetRasterizerType(PDFRasterizer::e_GDIPlus); }    },
+        {"selected text",                   PDFView::e_facing_continuous,                                       [](PDFViewImpl& engine) { engine.SelectAll(); }       },
     };
     for (const auto& c : cases) {
         const auto doc = MakePages(12, c.page_entries);
@@ -374,7 +376,8 @@ TEST(PDFViewImpl, RefusesADocumentWithoutPages) {
 
 TEST(PDFViewImpl, EndsAtAnyMoment) {
     std::mt19937 random(11);
-    const auto first = MakePages(3), second = MakePages(6);
+    const auto first = MakePages(3),
+               second = MakePages(6, "/Resources <</ExtGState <</G <</BM /Multiply>> >> /Font <</F 3 0 R>> >>");
     for (int i = 0; i < 100; ++i) {
         Viewer viewer((i % 2 ? first : second).get());
         PDFViewImpl& engine = viewer.engine;
@@ -382,7 +385,7 @@ TEST(PDFViewImpl, EndsAtAnyMoment) {
         engine.SetUrlExtraction(true);
         for (unsigned step = random() % 6; step > 0; --step) {
             std::this_thread::sleep_for(std::chrono::microseconds(random() % 800));
-            switch (random() % 8) {
+            switch (random() % 9) {
                 case 0:
                     engine.FindTextAsync("needle", false, false, random() % 2, false);
                     break;
@@ -403,6 +406,9 @@ TEST(PDFViewImpl, EndsAtAnyMoment) {
                     break;
                 case 6:
                     engine.LockDocForEdit();
+                    break;
+                case 7:
+                    engine.WorkerStep();
                     break;
                 default:
                     engine.Update();
