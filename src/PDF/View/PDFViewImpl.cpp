@@ -15,7 +15,7 @@ namespace vnx::PDF {
 PDFViewImpl::PDFViewImpl()
     : mp_link(std::make_shared<Download::ViewerLink>()),
       mp_rasterizer(RasterizerBase::Create(PDFRasterizer::e_BuiltIn)),
-      mp_reader(ElementReaderImpl::Create()),
+      mp_first_reader(ElementReaderImpl::Create()),
       mp_link_finder(std::make_unique<LinkFinder>()),
       mp_text_finder(std::make_unique<TextFinder>()) {}
 
@@ -43,7 +43,7 @@ void PDFViewImpl::SetDoc(PDFDoc* doc) {
     if (!settings.has_been_shown.exchange(true) && !DispCache::IsEnabled(sdf_doc))
         DispCache::Enable(sdf_doc, settings.cache_limit, settings.is_cache_on_disk);
 
-    mp_reader = ElementReaderImpl::CreateForDoc(sdf_doc);
+    mp_recording_reader = ElementReaderImpl::CreateForDoc(sdf_doc);
     mp_doc = doc;
     mp_link->SetDoc(&sdf_doc);
     if (Download::LinearDownloader* download = Download::LinearDownloader::Find(sdf_doc))
@@ -62,7 +62,9 @@ void PDFViewImpl::ForgetDoc() {
     CancelRendering();
     mp_text_finder->Forget();
     mp_link_finder->Forget();
-    mp_reader = ElementReaderImpl::Create();
+    mp_first_reader = ElementReaderImpl::Create();
+    mp_recording_reader.reset();
+    m_drawn_pages.clear();
     mp_rasterizer.load()->ReleaseMemory();
     if (mp_doc)
         DispCache::Get(mp_doc->GetSDFDoc())->Clear();

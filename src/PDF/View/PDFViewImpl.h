@@ -453,7 +453,9 @@ private:
     std::shared_ptr<std::atomic<bool>> mp_is_pass_complete;  ///< Null once what it draws is out of date.
     Common::CancelFlag m_is_cancelled = false;
     std::atomic<std::shared_ptr<RasterizerBase>> mp_rasterizer;
-    std::unique_ptr<IPDFElementReader> mp_reader;
+    // Recording a page's content costs more than drawing it once, and pays when it is drawn again.
+    std::unique_ptr<IPDFElementReader> mp_first_reader, mp_recording_reader;
+    std::set<int> m_drawn_pages;
     RenderOnRelease m_render_on_release{*this};
 
     const std::unique_ptr<LinkFinder> mp_link_finder;

@@ -186,6 +186,7 @@ void PDFViewImpl::DrawPage(const RenderPass& pass, const PagePlacement& placemen
     const PageIterator page = pass.doc->PageFind(placement.page_num);
     if (page == pass.doc->PageEnd() || !page->IsValid())
         return;
+    IPDFElementReader& reader = m_drawn_pages.contains(placement.page_num) ? *mp_recording_reader : *mp_first_reader;
     const std::shared_ptr<RasterizerBase> rasterizer = mp_rasterizer;
     rasterizer->CopyOptionsFrom(pass.options);
     const PixelBox paper = pass.GetPaper(placement);
@@ -202,7 +203,7 @@ void PDFViewImpl::DrawPage(const RenderPass& pass, const PagePlacement& placemen
         const CommonRect clip = CommonRect(-1, -1, box.Width() + 1, box.Height() + 1);
         rasterizer->SetTransparencyGridOrigin(pass.look.grid_x - box.x1, pass.look.grid_y - box.y1);
         rasterizer->Rasterize({
-            .reader = *mp_reader,
+            .reader = reader,
             .page = *page,
             .job = {.target = {pixels.At(box.x1, box.y1), pixels.stride, {0, 0, box.Width(), box.Height()}, 4},
                     .device_mtx = to_part,
@@ -210,6 +211,8 @@ void PDFViewImpl::DrawPage(const RenderPass& pass, const PagePlacement& placemen
             .clip = clip.GetTransformedBBox(to_part.Inverse())
         });
     }
+    if (!m_is_cancelled)
+        m_drawn_pages.insert(placement.page_num);
 }
 
 void PDFViewImpl::OnPassStarted() {
