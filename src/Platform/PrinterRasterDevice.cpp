@@ -31,6 +31,20 @@ cups_page_header2_t MakeHeader(const MemoryDevice& page) {
     return header;
 }
 
+struct Turn {
+    bool across = false, along = false;
+};
+
+/// What is to be mirrored on the back of a sheet so that it reads upright there.
+Turn GetTurnOfBack(PrintOptions::Sides sides, const std::string& sheet_back) {
+    const bool is_short = sides == PrintOptions::e_short_edge;
+    if (sheet_back == "flipped")
+        return {is_short, !is_short};
+    if (sheet_back == (is_short ? "manual-tumble" : "rotated"))
+        return {true, true};
+    return {};
+}
+
 void PackRow(std::span<const OutputDevice::Color> colors, bool as_gray, uint8_t* out) {
     for (const auto [red, green, blue] : colors) {
         if (as_gray)
@@ -42,8 +56,9 @@ void PackRow(std::span<const OutputDevice::Color> colors, bool as_gray, uint8_t*
 
 }  // namespace
 
-PrinterRasterDevice::PrinterRasterDevice(std::shared_ptr<File> file, const Capabilities& capabilities)
-    : MemoryDevice(capabilities), mp_file(std::move(file)) {
+PrinterRasterDevice::PrinterRasterDevice(std::shared_ptr<File> file, const Capabilities& capabilities,
+                                         PrintOptions::Sides sides, std::string sheet_back)
+    : MemoryDevice(capabilities), mp_file(std::move(file)), m_sides(sides), m_sheet_back(std::move(sheet_back)) {
     VNX_CHECK(mp_file && capabilities.dpi_x > 0 && capabilities.dpi_y > 0, e_failure);
     mp_raster = cupsRasterOpen(mp_file->GetDescriptor(), CUPS_RASTER_WRITE_PWG);
     VNX_CHECK_AS(Common::IOException, mp_raster, e_failure);
@@ -55,11 +70,24 @@ void PrinterRasterDevice::EndPage() {
     if (IsCancelled())
         return;
     cups_page_header2_t header = MakeHeader(*this);
+    Turn turn;
+    if (m_sides == PrintOptions::e_long_edge || m_sides == PrintOptions::e_short_edge) {
+        header.Duplex = CUPS_TRUE;
+        header.Tumble = m_sides == PrintOptions::e_short_edge ? CUPS_TRUE : CUPS_FALSE;
+        turn = m_is_back ? GetTurnOfBack(m_sides, m_sheet_back) : Turn();
+        m_is_back = !m_is_back;
+    }
+    header.cupsInteger[CUPS_RASTER_PWG_CrossFeedTransform] = turn.across ? -1 : 1;
+    header.cupsInteger[CUPS_RASTER_PWG_FeedTransform] = turn.along ? -1 : 1;
     VNX_CHECK_AS(Common::IOException, cupsRasterWriteHeader2(mp_raster, &header), e_failure);
 
     std::vector<uint8_t> row(header.cupsBytesPerLine);
+    std::vector<Color> mirrored;
     for (int y = 0; y < GetHeight(); ++y) {
-        PackRow(GetRow(y), header.cupsNumColors == 1, row.data());
+        std::span<const Color> colors = GetRow(turn.along ? GetHeight() - 1 - y : y);
+        if (turn.across)
+            colors = mirrored = {colors.rbegin(), colors.rend()};
+        PackRow(colors, header.cupsNumColors == 1, row.data());
         VNX_CHECK_AS(Common::IOException, cupsRasterWritePixels(mp_raster, row.data(), row.size()) == row.size(),
                      e_failure);
     }
