@@ -179,7 +179,7 @@ TEST(Stamper, TakesItsStampsOffAgain) {
     for (int page = 1; page <= 3; ++page)
         EXPECT_EQ(draw(page), first[page - 1]) << page;
     EXPECT_FALSE(Stamper::HasStamps(*doc, PageSet(1, 3)));
-    EXPECT_EQ(Syntax(doc->GetRoot()->FindObj("OCProperties")->FindObj("OCGs")), "none");
+    EXPECT_EQ(doc->GetRoot()->FindObj("OCProperties"), nullptr);
 }
 
 TEST(Stamper, RefusesWhatItCantDo) {

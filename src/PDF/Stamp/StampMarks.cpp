@@ -114,6 +114,8 @@ void RemoveStampLayers(SDF::SDFDoc& doc) {
         EraseIfEmpty(*config, "AS");
         EraseMarked(*config, "ON");
     }
+    if (!properties->FindArray("OCGs"))  // the only layers were those of stamps
+        doc.GetRoot()->Erase("OCProperties");
 }
 
 bool HasStamps(const Page& page) { return !ListStampObjects(page.GetResourceDict()->FindDict("XObject")).empty(); }
