@@ -331,7 +331,9 @@ protected:
     };
 
     /// Ends the threads for good. For the destructor of an object that the host's procedures use.
-    void StopThreads();
+    virtual void StopThreads();
+    /// Ends all that reads the document on other threads.
+    virtual void CancelReaders();
 
     // ---- What an engine that draws otherwise overrides
 

@@ -26,9 +26,9 @@ struct RenderPass {
     PDFDoc* doc = nullptr;
     double x = 0, y = 0;  ///< The point of the canvas at the buffer's upper left corner.
     double zoom = 1;
-    PixelArea area;                    ///< What is drawn of the buffer.
-    std::vector<PagePlacement> pages;  ///< Those that the area shows.
-    int current_page = 0, page_count = 0;
+    PixelArea area;                        ///< What is drawn of the buffer.
+    std::vector<PagePlacement> pages;      ///< Those that the area shows.
+    int current_page = 0, page_count = 0;  ///< What the host hears; with page 0, nothing.
 
     CanvasLook look;
     std::vector<QuadPoint> highlight;  ///< Selected text, in pixels.

@@ -12,6 +12,8 @@ namespace vnx::PDF {
 class ViewBuffer {
 public:
     using Color = std::array<uint8_t, 4>;  ///< As in the buffer.
+    /// After so many pixels the squares behind transparent pages repeat.
+    static constexpr int e_grid_period = 14;
 
     static Color MakeColor(int red, int green, int blue, int alpha);
 

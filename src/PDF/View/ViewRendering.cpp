@@ -153,7 +153,8 @@ void PDFViewImpl::RunPass(RenderPass& pass) {
 }
 
 void PDFViewImpl::DrawPages(RenderPass& pass) {
-    ReportPageAndZoom(pass.current_page, pass.page_count, pass.zoom);
+    if (pass.current_page > 0)
+        ReportPageAndZoom(pass.current_page, pass.page_count, pass.zoom);
     PDFDocLock lock(pass.doc, 0, false);
     while (!m_is_cancelled && !lock.IsLocked())
         lock.TryLock();

@@ -28,7 +28,4 @@ using CreateTileProc = void (*)(void* data, const Tile& tile);
 /// - `id` -1: forget all tiles of that canvas; else that one.
 using RemoveTileProc = void (*)(void* data, int page_num, int64_t id, int thumb_page);
 
-/// The pixels are good during the call. Without a thumbnail they are null.
-using ThumbProc = void (*)(int page_num, bool was_found, const uint8_t* pixels, int width, int height, void* data);
-
 }  // namespace vnx::PDF
