@@ -42,10 +42,16 @@ PackageRelationship ReadRelationship(const MarkupReader& reader) {
     return relationship;
 }
 
+/// The first four bytes don't tell: a hidden font whose name ends in zeros has them in clear.
 bool BeginsAsFont(Common::ByteSpan program) {
     using namespace std::string_view_literals;
-    const std::string_view start = Common::AsText(program).substr(0, 4);
-    return start == "\0\1\0\0"sv || start == "OTTO" || start == "ttcf" || start == "true";
+    constexpr int e_max_tables = 64;
+    const std::string_view start = Common::AsText(program).substr(0, 16);
+    if (start.starts_with("ttcf\0\1\0\0"sv) || start.starts_with("ttcf\0\2\0\0"sv))
+        return true;
+    const bool has_tag = start.starts_with("\0\1\0\0"sv) || start.starts_with("OTTO") || start.starts_with("true");
+    return has_tag && start.size() == 16 && start[4] == 0 && program[5] < e_max_tables &&
+           std::ranges::all_of(start.substr(12), [](char c) { return c >= ' ' && c <= '~'; });
 }
 
 void ReadLinkTargets(MarkupReader& reader, std::vector<std::string>& targets) {
