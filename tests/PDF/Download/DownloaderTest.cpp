@@ -23,7 +23,8 @@ struct Source {
 
     DownloadRequestProc GetProc() {
         return [this](const std::shared_ptr<DownloadConnection>& to, uint64_t offset, uint64_t length) {
-            connection = to;
+            if (!connection)
+                connection = to;
             requests.push_back(offset / e_block);
             lengths.push_back(length);
         };

@@ -36,13 +36,12 @@ public:
     DownloadRequestProc GetProc() {
         return [this](const std::shared_ptr<DownloadConnection>& connection, uint64_t offset, uint64_t length) {
             const std::lock_guard lock(m_mutex);
-            ++m_request_count;
+            m_connection = connection;
             const auto answer = [this, connection, offset, length] {
                 connection->Deliver(offset, AsBytes(std::string_view(m_file).substr(offset, length)));
             };
             if (offset / Downloader::e_block_size != m_held_block)
                 return m_thread.Post(answer);
-            m_connection = connection;
             m_held = answer;
         };
     }
@@ -53,18 +52,14 @@ public:
             m_thread.Post(std::exchange(m_held, nullptr));
     }
     void Fail(const std::string& message) {
-        m_thread.Post([this, message] { m_connection->Fail(message); });
-    }
-    size_t GetRequestCount() const {
         const std::lock_guard lock(m_mutex);
-        return m_request_count;
+        m_thread.Post([connection = m_connection, message] { connection->Fail(message); });
     }
 
 private:
     const std::string m_file;
     mutable std::mutex m_mutex;
     uint64_t m_held_block;
-    size_t m_request_count = 0;
     std::shared_ptr<DownloadConnection> m_connection;
     std::function<void()> m_held;
     Common::WorkerThread m_thread;
@@ -190,6 +185,20 @@ TEST_F(LargeFile, LeavesNothingToSave) {
     size_t size;
     doc->Save(bytes, size);
     EXPECT_TRUE(std::string_view(bytes, size) == file);
+}
+
+TEST_F(LargeFile, ShowsThumbnailsBeforeTheirPages) {
+    PDFDoc original(UString::FromUtf8(folder / "saved.pdf"));
+    original.GenerateThumbs(20);
+    const std::string file = ReadFile(SaveIn(folder, original, SDF::SDFDoc::e_linearized));
+    Source source(file, FindByteOfPage(file, 6));
+    const auto doc = Open(source, host);
+    if (!doc->GetPage(6).GetThumb())
+        EXPECT_TRUE(host.Hears("thumb 6"));
+    const PDFDocLock lock(doc.get(), false);
+    EXPECT_TRUE(IsPlaceholder(*doc, 6));
+    ASSERT_NE(doc->GetPage(6).GetThumb(), nullptr);
+    EXPECT_EQ(doc->GetPage(6).GetThumb()->FindNumber("Width"), 20);
 }
 
 TEST_F(LargeFile, FetchesWhatIsOnViewFirst) {
