@@ -46,10 +46,16 @@ Dest FindDest(const std::string& name) {
     return Dest(cupsGetNamedDest(CUPS_HTTP_DEFAULT, name.empty() ? nullptr : name.c_str(), nullptr));
 }
 
+/// Through the print server, or straight to a printer that the network announces.
 http_t* Connect(cups_dest_t& dest, std::string* resource = nullptr) {
-    const unsigned flags = IsAddress(GetOption(dest, "device-uri")) ? CUPS_DEST_FLAGS_DEVICE : CUPS_DEST_FLAGS_NONE;
     char path[HTTP_MAX_URI] = "";
-    http_t* http = cupsConnectDest(&dest, flags, e_connect_ms, nullptr, path, sizeof(path), nullptr, nullptr);
+    http_t* http = nullptr;
+    if (!IsAddress(GetOption(dest, "device-uri")) || !GetOption(dest, "printer-uri-supported").empty())
+        http =
+            cupsConnectDest(&dest, CUPS_DEST_FLAGS_NONE, e_connect_ms, nullptr, path, sizeof(path), nullptr, nullptr);
+    if (!http)
+        http =
+            cupsConnectDest(&dest, CUPS_DEST_FLAGS_DEVICE, e_connect_ms, nullptr, path, sizeof(path), nullptr, nullptr);
     if (resource)
         *resource = path;
     return http;
@@ -148,6 +154,11 @@ struct Printer::Connection {
         return cupsGetDestMediaBySize(http, dest.get(), info, shorter, longer, CUPS_MEDIA_FLAGS_DEFAULT, &size) ||
                cupsGetDestMediaBySize(http, dest.get(), info, longer, shorter, CUPS_MEDIA_FLAGS_DEFAULT, &size);
     }
+    /// The name that a job asks for.
+    std::string GetPaperName(const cups_size_t& size) const {
+        const pwg_media_t* media = pwgMediaForSize(size.width, size.length);
+        return Supports("media", size.media) || !media ? size.media : media->pwg;
+    }
     void FetchAttributes();
     void FillOptions(const PrintOptions& wanted, Options& options) const;
     void SendFile(int job, const std::string& path, const std::string& format, const std::string& title,
@@ -207,8 +218,8 @@ std::vector<PrinterPaper> Printer::GetPapers() const {
         if (!cupsGetDestMediaByIndex(to.http, to.dest.get(), to.info, i, CUPS_MEDIA_FLAGS_DEFAULT, &size))
             continue;
         const char* title = cupsLocalizeDestMedia(to.http, to.dest.get(), to.info, CUPS_MEDIA_FLAGS_DEFAULT, &size);
-        papers.push_back(
-            {size.media, title ? title : size.media, ToPoints(size.width), ToPoints(size.length), GetMarginsOf(size)});
+        papers.push_back({to.GetPaperName(size), title ? title : size.media, ToPoints(size.width),
+                          ToPoints(size.length), GetMarginsOf(size)});
     }
     return papers;
 }
@@ -267,13 +278,12 @@ void Printer::Connection::FillOptions(const PrintOptions& wanted, Options& optio
             options.Add(name, value);
     };
     if (wanted.paper_width > 0 && wanted.paper_height > 0) {
-        cups_size_t size;
-        const int shorter = ToHundredths(std::min(wanted.paper_width, wanted.paper_height));
-        const int longer = ToHundredths(std::max(wanted.paper_width, wanted.paper_height));
-        if (FindPaper(wanted.paper_width, wanted.paper_height, size))
-            options.Add("media", size.media);
-        else if (const pwg_media_t* media = pwgMediaForSize(shorter, longer))
-            options.Add("media", media->pwg);
+        cups_size_t size{};
+        if (!FindPaper(wanted.paper_width, wanted.paper_height, size)) {
+            size.width = ToHundredths(std::min(wanted.paper_width, wanted.paper_height));
+            size.length = ToHundredths(std::max(wanted.paper_width, wanted.paper_height));
+        }
+        options.Add("media", GetPaperName(size));
     }
     options.Add("copies", std::to_string(wanted.copies));
     if (wanted.copies > 1)
@@ -316,24 +326,23 @@ int Printer::Print(const std::string& path, const std::string& format, const std
                                                   job_options.GetCount(), job_options.Get());
     VNX_CHECK(status < IPP_STATUS_ERROR_BAD_REQUEST && job > 0,
               "Unable to start printing: " + std::string(cupsLastErrorString()));
+    const auto take_back = [&] {
+        httpClose(to.http);  // the printer may still be waiting there for the rest
+        to.http = Connect(*to.dest);
+        Cancel(job);
+    };
     try {
         to.SendFile(job, path, format, title, cancel);
     } catch (...) {
-        Cancel(job);
+        take_back();
         throw;
     }
     if (!Common::IsCancelled(cancel))
         return job;
-    Cancel(job);
+    take_back();
     return 0;
 }
 
-/// On a connection of its own, since a document may be half sent on ours.
-void Printer::Cancel(int job) {
-    const Dest& dest = mp_connection->dest;
-    http_t* http = Connect(*dest);
-    cupsCancelDestJob(http, dest.get(), job);
-    httpClose(http);
-}
+void Printer::Cancel(int job) { cupsCancelDestJob(mp_connection->http, mp_connection->dest.get(), job); }
 
 }  // namespace vnx::Platform

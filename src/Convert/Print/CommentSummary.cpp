@@ -141,8 +141,10 @@ public:
         BeginPage();
     }
 
+    /// Not alone at the foot of a page.
     void WriteHeading(const UString& text, double size) {
-        if (m_free.Height() <= 2 * size)
+        constexpr double e_room_for_comment = 72;
+        if (m_free.Height() <= 2 * size + e_room_for_comment)
             TurnPage();
         WriteText(text, size);
     }

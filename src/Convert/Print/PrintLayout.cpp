@@ -34,23 +34,31 @@ void SetLayerStates(const OCG::Context* wanted, PDFDoc& src, PDFDoc& dst, size_t
     config.GetSDFObj()->Erase("AS");
 }
 
-bool IsPrinted(const Obj* dict, const OCG::Context* layers) {
-    bool is_printed = false;
-    SDF::SurviveDamage([&] {
-        const Annot annot(const_cast<Obj*>(dict));
-        is_printed = dict->IsDict() && annot.GetType() != Annot::e_Popup && annot.GetFlag(Annot::e_print) &&
-                     !annot.GetFlag(Annot::e_hidden);
-        if (is_printed && layers)
-            layers->EvaluateOC(annot.GetOptionalContent(), is_printed);
-    });
-    return is_printed;
+bool IsPrinted(const Annot& annot, const OCG::Context* layers) {
+    if (annot.GetType() == Annot::e_Popup || annot.GetFlag(Annot::e_hidden) || !annot.GetFlag(Annot::e_print))
+        return false;
+    bool is_visible = true;
+    if (layers)
+        layers->EvaluateOC(annot.GetOptionalContent(), is_visible);
+    return is_visible;
 }
 
-/// The forms on the sheets show all that a page has.
-void RemoveHiddenAnnots(Page page, const OCG::Context* layers) {
-    for (size_t i = page.GetNumAnnots(); i-- > 0;)
-        if (!IsPrinted(page.GetAnnot(i), layers))
+/// The forms on the sheets show all that a page lists, so it is to list what is printed, looking as it is drawn.
+void PrepareAnnots(Page page, const OCG::Context* layers) {
+    for (size_t i = page.GetNumAnnots(); i-- > 0;) {
+        bool is_printed = false;
+        SDF::SurviveDamage([&] {
+            Annot annot(page.GetAnnot(i));
+            is_printed = annot.IsValid() && IsPrinted(annot, layers);
+            if (!is_printed || annot.GetAppearance() || annot.GetType() == Annot::e_Widget)
+                return;
+            is_printed = annot.GetType() != Annot::e_Link && !annot.GetFlag(Annot::e_invisible);
+            if (is_printed && annot.CanRefreshAppearance())
+                annot.RefreshAppearance(/*prepare=*/true);
+        });
+        if (!is_printed)
             page.AnnotRemove(static_cast<int>(i));
+    }
 }
 
 std::vector<Page> ImportForPrinting(const PrintLayout& layout, PDFDoc& src, const OrderedPageList& numbers,
@@ -69,7 +77,7 @@ std::vector<Page> ImportForPrinting(const PrintLayout& layout, PDFDoc& src, cons
         if (layout.m_printContent == e_PrintContent_DocumentOnly)
             copy.GetSDFObj()->Erase("Annots");
         else
-            RemoveHiddenAnnots(copy, layers ? &*layers : nullptr);
+            PrepareAnnots(copy, layers ? &*layers : nullptr);
     return copies;
 }
 
@@ -236,7 +244,14 @@ int PrintLayout::BuildSheets(PDFDoc& src, const OrderedPageList& pages, PDFDoc& 
     const OrderedPageList numbers = sheet > 0 ? GetPart(pages, sheet, sheets.GetCellCount()) : pages;
     if (numbers.empty())
         return 0;
+    size_t noted = SDF::GetDamageNotes(dst.GetSDFDoc()).size();
+    const auto pass_notes_on = [&](int page) {  // without objects, which have other numbers in the source
+        const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(dst.GetSDFDoc());
+        for (; noted < notes.size(); ++noted)
+            SDF::NoteDamage(src.GetSDFDoc(), {.message = notes[noted].message, .page = page});
+    };
     std::vector<Page> copies = ImportForPrinting(*this, src, numbers, dst);
+    pass_notes_on(0);
     if (m_printContent == e_PrintContent_DocumentAnnotationsAndComments) {
         NumberComments(src, numbers, copies, dst);
         if (sheet <= 0)
@@ -245,8 +260,10 @@ int PrintLayout::BuildSheets(PDFDoc& src, const OrderedPageList& pages, PDFDoc& 
     for (size_t i = 0; i < copies.size(); ++i) {
         const bool is_summary = i >= numbers.size();
         sheets.Place(copies[i], is_summary);
-        if (!sheets.GetFailure().empty() && !is_summary)
-            SDF::NoteDamage(src.GetSDFDoc(), {.message = sheets.GetFailure(), .page = numbers[i]});
+        const int page = is_summary ? 0 : numbers[i];
+        if (!sheets.GetFailure().empty())
+            SDF::NoteDamage(src.GetSDFDoc(), {.message = sheets.GetFailure(), .page = page});
+        pass_notes_on(page);
     }
     sheets.Finish();
     return static_cast<int>(copies.size() - numbers.size());

@@ -194,16 +194,18 @@ TEST(PrintLayout, ShowsNothingHidden) {
 }
 
 TEST(PrintLayout, LeavesTheCellOfABrokenPageEmpty) {
-    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R]",
-                              "/Type /Page /Parent 2 0 R /Contents 5 0 R", "/Type /Page /Parent 2 0 R /Contents 6 0 R",
-                              Stream("/Filter /NoSuchFilter", "x"), Stream("", "0 0 9 9 re f")});
+    const std::string page = "/Type /Page /Parent 2 0 R /Contents ";
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 3 /Kids [3 0 R 4 0 R 5 0 R]",
+                              page + "6 0 R", page + "6 0 R", page + "7 0 R", Stream("/Filter /NoSuchFilter", "x"),
+                              Stream("/Filter /FlateDecode", "x\x9C\x4B\x4C")});
     PrintLayout layout;
     PDFDoc sheets;
-    layout.BuildSheets(*doc, {1, 2}, sheets);
-    EXPECT_EQ(sheets.GetPageCount(), 2);
-    const auto notes = SDF::GetDamageNotes(doc->GetSDFDoc());
-    ASSERT_FALSE(notes.empty());
-    EXPECT_EQ(notes.back().page, 1);
+    layout.BuildSheets(*doc, {1, 2, 3}, sheets);
+    EXPECT_EQ(sheets.GetPageCount(), 3);
+    std::set<int> noted;
+    for (const SDF::DamageNote& note : SDF::GetDamageNotes(doc->GetSDFDoc()))
+        noted.insert(note.page);
+    EXPECT_EQ(noted, (std::set{1, 2, 3}));
 }
 
 TEST(PrintLayout, BuildsOneSheetOfAPreview) {

@@ -1,6 +1,7 @@
 #include "Convert/Print/Print.h"
 #include "PDF/PaperSize.h"
 #include "Platform/Printer.h"
+#include "Support/Bytes.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Run.h"
@@ -37,14 +38,58 @@ TEST(Print, SendsTheSheetsWithTheOptionsOfTheJob) {
         EXPECT_THAT(options, HasSubstr(option));
 }
 
+/// The first page of a PWG raster in gray, reduced to a width and height of a sixth.
+std::string PixelsOfRaster(const std::string& path) {
+    return Python(R"(
+number = lambda at: int.from_bytes(data[4 + at:8 + at], 'big')
+width, height, size = number(372), number(376), number(388) // 8
+at, pixels = 1800, b''
+while len(pixels) < width * height * size:
+    copies, row, at = data[at] + 1, b'', at + 1
+    while len(row) < width * size:
+        count, at = data[at], at + 1
+        if count == 128: row = row.ljust(width * size, b'\xff')
+        elif count < 128: row, at = row + data[at:at + size] * (count + 1), at + size
+        else: row, at = row + data[at:at + (257 - count) * size], at + (257 - count) * size
+    pixels += row * copies
+out(Image.frombytes('L' if size == 1 else 'RGB', (width, height), pixels[:width * height * size])
+    .convert('L').resize((width // 6, height // 6)).tobytes()))",
+                  ReadFile(path));
+}
+
 TEST(Print, DrawsTheSheetsForAPrinterThatTakesNoPdf) {
     const TestPrinter printer("image/pwg-raster");
     if (!printer.IsRunning())
         GTEST_SKIP() << "ippeveprinter can't start here";
-    const auto doc = MakeNumberedPages("p", 2);
-    RunPrintJob(*doc, UString::FromUtf8(printer.GetAddress()), {}, {}, nullptr, MakeMode());
-    const std::string raster = ReadFile(printer.WaitForJob().path);
-    EXPECT_EQ(raster.substr(0, 13), std::string("RaS2PwgRaster"));
+    // The left half of the page is black. On a sheet of two it lies on its side.
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R]",
+                 "/Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R", Stream("", "0 0 50 100 re f")});
+    PrinterModeSettings mode = MakeMode();
+    mode.SetNUp(2, 1, 0);
+    mode.m_scaleType = e_ScaleType_Grid;
+    RunPrintJob(*doc, UString::FromUtf8(printer.GetAddress()), {}, {}, nullptr, mode);
+
+    constexpr int width = 2480 / 6, height = 3508 / 6;  // A4 at 300 dpi
+    const std::string pixels = PixelsOfRaster(printer.WaitForJob().path);
+    ASSERT_EQ(pixels.size(), size_t{width} * height);
+    const auto is_black = [&](double x, double y) {
+        return pixels[size_t(y * height) * width + size_t(x * width)] == 0;
+    };
+    EXPECT_TRUE(is_black(0.5, 0.9));
+    EXPECT_FALSE(is_black(0.5, 0.6));
+    EXPECT_FALSE(is_black(0.5, 0.25));
+}
+
+TEST(Print, TakesACancelledJobBack) {
+    const TestPrinter test_printer("application/pdf");
+    if (!test_printer.IsRunning())
+        GTEST_SKIP() << "ippeveprinter can't start here";
+    const TempFolder folder;
+    const Common::CancelFlag cancel = true;
+    Platform::Printer printer(test_printer.GetAddress());
+    EXPECT_EQ(printer.Print(folder.Write("a.pdf", "%PDF"), Platform::e_pdf_format, "title", {}, &cancel), 0);
+    EXPECT_GT(printer.Print(folder / "a.pdf", Platform::e_pdf_format, "title", {}), 0);
 }
 
 TEST(Print, TellsWhyItCannotPrint) {
