@@ -1,25 +1,27 @@
 #include <allheaders.h>
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
+#include "Common/ByteOrder.h"
 #include "Common/Limits.h"
 #include "Common/PixHandle.h"
-#include "Platform/Bitmap.h"
+#include "Platform/Dib.h"
 
 namespace vnx::Platform {
 namespace {
 
 using Img::PixHandle;
 
-/// Asks the header where the library can; of BMP and GIF it would decode the whole file, under limits of its own.
+/// Asks the header where the library can; of GIF it would decode the whole file, under limits of its own.
 bool IsAcceptable(std::span<const uint8_t> file) {
     constexpr size_t longest_signature = 12;
     int format = IFF_UNKNOWN;
     if (file.size() < longest_signature || findFileFormatBuffer(file.data(), &format) != 0)
         return false;
     if (format != IFF_PNM && format != IFF_WEBP)
-        return format == IFF_BMP || format == IFF_GIF;
+        return format == IFF_GIF;
     int width = 0, height = 0;
     return pixReadHeaderMem(file.data(), file.size(), &format, &width, &height, nullptr, nullptr, nullptr) == 0 &&
            width > 0 && height > 0 && uint64_t(width) * height <= Common::Limits::max_stream_bytes / 4;
@@ -109,9 +111,26 @@ std::unique_ptr<Bitmap> FromColors(const PixHandle& pix) {
     return bitmap;
 }
 
+std::unique_ptr<Bitmap> DecodeBmp(std::span<const uint8_t> file) {
+    constexpr size_t header_size = 14, resolution = 38;
+    constexpr double inches_per_meter = 39.37;
+    const auto get = [file](size_t offset) { return static_cast<uint32_t>(Common::ReadLittleEndian(file, offset, 4)); };
+    const size_t pixels = get(10);
+    if (pixels < header_size || pixels >= file.size())
+        return nullptr;
+    const std::optional<Dib> dib = Dib::Read(file.subspan(header_size), file.subspan(pixels));
+    auto bitmap = dib ? dib->Decode(Dib::e_straight) : nullptr;
+    if (bitmap && get(header_size) >= 40)
+        bitmap->SetResolution(std::round(get(resolution) / inches_per_meter),
+                              std::round(get(resolution + 4) / inches_per_meter));
+    return bitmap;
+}
+
 }  // namespace
 
 std::unique_ptr<Bitmap> Bitmap::Decode(std::span<const uint8_t> file) {
+    if (file.size() > 2 && file[0] == 'B' && file[1] == 'M')
+        return DecodeBmp(file);
     PixHandle::Silence();
     PixHandle pix(IsAcceptable(file) ? pixReadMem(file.data(), file.size()) : nullptr);
     if (pix && (pix.GetDepth() == 2 || pix.GetDepth() == 16))
