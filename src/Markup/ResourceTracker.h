@@ -1,17 +1,11 @@
 #pragma once
 
-#include <deque>
 #include <map>
-#include <memory>
 #include <string>
 #include <vector>
 
 #include "Markup/Css.h"
 #include "PDF/Font/Writing/PDF2XPSFontMap.h"
-
-namespace vnx::DLA {
-class PageStore;
-}
 
 namespace vnx::pdf2html {
 
@@ -27,9 +21,6 @@ public:
         uint64_t max_pixels = 2'000'000;
     };
     ImageOptions images;
-
-    /// What layout analysis knows of the pages at work, the earliest first.
-    std::deque<std::shared_ptr<DLA::PageStore>> page_stores;
 
     /// The web font that shows a character, and how to write the character for it. One font of the document can need
     /// several web fonts, so ask for each character. `code_length` is the number of bytes of its code.

@@ -1,0 +1,43 @@
+#include "DLA/BoxGrid.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vnx::DLA {
+
+BoxGrid::BoxGrid(std::span<const CommonRect> boxes)
+    : m_bounds(boxes.empty() ? CommonRect() : boxes.front()),
+      m_size(std::clamp(static_cast<int>(std::sqrt(static_cast<double>(boxes.size()) / 4)), 1, e_max_size)),
+      m_cells(static_cast<size_t>(m_size * m_size)) {
+    for (const CommonRect& box : boxes)
+        m_bounds = UniteBoxes(m_bounds, box);
+    for (uint32_t i = 0; i < boxes.size(); ++i) {
+        const Range range = GetRange(boxes[i]);
+        for (int row = range.row1; row <= range.row2; ++row)
+            for (int column = range.column1; column <= range.column2; ++column)
+                m_cells[GetPlace(row, column)].push_back(i);
+    }
+}
+
+BoxGrid::Range BoxGrid::GetRange(const CommonRect& box) const {
+    const auto get_slot = [&](double value, double low, double high) {
+        return high > low ? static_cast<int>(std::clamp((value - low) / (high - low) * m_size, 0.0, m_size - 1.0)) : 0;
+    };
+    return {get_slot(box.x1, m_bounds.x1, m_bounds.x2), get_slot(box.y1, m_bounds.y1, m_bounds.y2),
+            get_slot(box.x2, m_bounds.x1, m_bounds.x2), get_slot(box.y2, m_bounds.y1, m_bounds.y2)};
+}
+
+std::vector<uint32_t> BoxGrid::FindNear(const CommonRect& box) const {
+    std::vector<uint32_t> places;
+    const Range range = GetRange(box);
+    for (int row = range.row1; row <= range.row2; ++row)
+        for (int column = range.column1; column <= range.column2; ++column) {
+            const std::vector<uint32_t>& cell = GetCell(row, column);
+            places.insert(places.end(), cell.begin(), cell.end());
+        }
+    std::ranges::sort(places);
+    places.erase(std::unique(places.begin(), places.end()), places.end());
+    return places;
+}
+
+}  // namespace vnx::DLA

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "Common/Boxes.h"
+
+namespace vnx::DLA {
+
+/// The boxes of a page, filed by the cells of a grid that they touch: who looks for what is near a box looks at few
+/// others.
+class BoxGrid {
+public:
+    explicit BoxGrid(std::span<const CommonRect> boxes);
+
+    /// Columns and rows of cells, both ends included.
+    struct Range {
+        int column1, row1, column2, row2;
+    };
+    Range GetRange(const CommonRect& box) const;
+    const std::vector<uint32_t>& GetCell(int row, int column) const { return m_cells[GetPlace(row, column)]; }
+
+    /// The places of all boxes that may touch this one, ascending.
+    std::vector<uint32_t> FindNear(const CommonRect& box) const;
+
+    int GetSize() const { return m_size; }
+    double GetColumnWidth() const { return (m_bounds.x2 - m_bounds.x1) / m_size; }
+    double GetRowHeight() const { return (m_bounds.y2 - m_bounds.y1) / m_size; }
+
+private:
+    /// A page full of boxes as large as the page still takes only some megabytes.
+    static constexpr int e_max_size = 32;
+
+    size_t GetPlace(int row, int column) const { return static_cast<size_t>(row * m_size + column); }
+
+    CommonRect m_bounds;
+    int m_size;
+    std::vector<std::vector<uint32_t>> m_cells;
+};
+
+}  // namespace vnx::DLA
