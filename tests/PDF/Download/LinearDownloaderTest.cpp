@@ -69,6 +69,7 @@ private:
 class Host {
 public:
     Host() { link->SetReportProc(&Host::Take, this); }
+    ~Host() { link->Close(); }
 
     std::vector<std::string> GetReports() const {
         const std::lock_guard lock(m_mutex);

@@ -20,6 +20,7 @@ using testing::HasSubstr;
 /// Remembers the last report.
 struct Host {
     Host() { link->SetReportProc(&Host::Take, this); }
+    ~Host() { link->Close(); }
 
     std::string Wait() {
         std::unique_lock lock(mutex);
