@@ -28,14 +28,15 @@ constexpr struct {
     std::string_view ending;
     Write write;
 } formats[] = {
-    {".pdf",  &SaveAsPdf           },
-    {".tif",  &PDF::Convert::ToTiff},
-    {".emf",  &MakeMetafiles       },
-    {".xps",  &PDF::Convert::ToXps },
-    {".oxps", &PDF::Convert::ToXps },
-    {".svg",  &MakeSvg             },
-    {".html", &PDF::Convert::ToHtml},
-    {".epub", &MakeBook            },
+    {".pdf",  &SaveAsPdf                  },
+    {".tif",  &PDF::Convert::ToTiff       },
+    {".emf",  &MakeMetafiles              },
+    {".xps",  &PDF::Convert::ToXps        },
+    {".oxps", &PDF::Convert::ToXps        },
+    {".zbv",  &PDF::Convert::ToSilverlight},
+    {".svg",  &MakeSvg                    },
+    {".html", &PDF::Convert::ToHtml       },
+    {".epub", &MakeBook                   },
 };
 
 Write FindFormat(const std::string& path) {
@@ -63,7 +64,8 @@ int main(int argc, char** argv) try {
     const Write write = FindFormat(arguments.GetFile(1));
     Corvix::Initialize();
 
-    PDF::HTML2PDF::SetModulePath(UString::FromUtf8(std::filesystem::canonical("/proc/self/exe").parent_path().string()));
+    PDF::HTML2PDF::SetModulePath(
+        UString::FromUtf8(std::filesystem::canonical("/proc/self/exe").parent_path().string()));
 
     const auto source = Open(arguments.GetFile(0));
     if (!source->InitStdSecurityHandler(arguments.Get("--password").c_str()))

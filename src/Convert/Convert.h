@@ -45,6 +45,15 @@ public:
     static void ToXps(const UString& in_inputFilename, const UString& in_outputFilename,
                       const SDF::Obj* options = nullptr);
 
+    /// A package for the web viewer, or a folder of its parts with "EXTERNAL_PARTS".
+    static void ToSilverlight(PDFDoc& in_pdfdoc, const UString& out_filename, const SDF::Obj* options = nullptr);
+    static void ToSilverlight(const UString& in_filename, const UString& out_filename,
+                              const SDF::Obj* options = nullptr);
+    /// The same as a stream that is made while it is read. The document must outlive it.
+    static std::unique_ptr<Filters::Filter> ToSilverlight(PDFDoc& in_pdfdoc, const SDF::Obj* options = nullptr);
+    static std::unique_ptr<Filters::Filter> ToSilverlight(const UString& in_filename,
+                                                          const SDF::Obj* options = nullptr);
+
     /// An SVG file for the page, or one for each page, named "report-1.svg" and so on. Beside them stand an index, and
     /// the fonts, pictures and thumbnails that belong to them.
     static void ToSvg(const Page& in_page, const UString& in_filename, const SDF::Obj* options = nullptr);

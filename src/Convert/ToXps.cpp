@@ -1,7 +1,6 @@
 #include "Common/Exception.h"
 #include "Convert/Convert.h"
 #include "Convert/OutputOptions.h"
-#include "Filters/WriteFileSafely.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF2XPS/PDF2XPS.h"
 #include "SDF/Damage.h"
@@ -20,17 +19,12 @@ void Convert::ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Ob
                                                 .thicken_lines = options.thicken_lines,
                                                 .overprint = options.overprint};
 
-        Platform::FileReplacement replacement(Common::ToPath(in_filename));
-        Filters::StdFile file(replacement.GetFile());
-        pdf2xps::PackageWriter package(file);
-        PDF2XPS converter(copy, page_options, context, package);
-        for (PageIterator page = copy.PageBegin(); page != copy.PageEnd(); ++page)
-            converter.ProcessPage(copy.GetPage(page.GetPageNumber()));
-        if (const uint64_t length = converter.WriteDocumentParts(in_pdfdoc))
-            file.Truncate(static_cast<int64_t>(length));
-        file.Flush();
-        replacement.Commit(Platform::FileReplacement::e_cached);
-
+        pdf2xps::WritePackageFile(in_filename, [&](pdf2xps::PackageWriter& package) {
+            PDF2XPS converter(copy, page_options, context, package);
+            for (PageIterator page = copy.PageBegin(); page != copy.PageEnd(); ++page)
+                converter.ProcessPage(copy.GetPage(page.GetPageNumber()));
+            return converter.WriteDocumentParts(in_pdfdoc);
+        });
         for (const SDF::DamageNote& note : SDF::GetDamageNotes(copy.GetSDFDoc()))
             SDF::NoteDamage(in_pdfdoc.GetSDFDoc(),  // the caller never sees the copy, whose objects have other numbers
                             {.message = note.message, .page = note.page, .element = note.element});

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/PathBounds.h"
 #include "PDF2SVG/ImageFiles.h"
 #include "PDF2SVG/SvgMarkup.h"
@@ -24,11 +25,6 @@ constexpr double e_max_cells_in_tile = 10'000;
 
 /// Leads from a square of one unit, with y growing downward, to a box.
 Matrix2D FromUnitSquare(const CommonRect& box) { return {box.Width(), 0, 0, -box.Height(), box.x1, box.y2}; }
-
-bool IsNone(const PDF::ColorSpace& space) {
-    const PDF::ColorSpace::Type type = space.GetType();
-    return (type == PDF::ColorSpace::e_separation || type == PDF::ColorSpace::e_device_n) && space.IsNone();
-}
 
 }  // namespace
 
@@ -58,7 +54,7 @@ std::string PaintWriter::GetPaint(ContentWalker& walker, const Element& element,
     const GState& state = *element.GetGState();
     const GState::Paint& paint = state.GetPaint(side);
     if (!IsPattern(state, side))
-        return IsNone(paint.color_space) ? "none" : MakeColor(paint.color, paint.color_space);
+        return PDF::IsNoColor(paint.color_space) ? "none" : MakeColor(paint.color, paint.color_space);
 
     std::string text = "none";
     const PDF::PatternColor& pattern = paint.pattern;

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "Common/Exception.h"
 #include "Common/Matrix2D.h"
 #include "Common/ScopeExit.h"
 #include "Filters/FilterWriter.h"
@@ -56,6 +57,11 @@ public:
     /// What follows lies in the canvas, until the level ends. Beyond some hundred canvases it throws, and the rest of
     /// the level isn't written at all.
     void Open(xps::Canvas canvas);
+    /// Opens a canvas whose inside leads to page space by `matrix`, wherever the canvas lies: what follows is a copy.
+    void OpenForCopy(xps::Canvas canvas, const Common::Matrix2D& matrix) {
+        Open(std::move(canvas));
+        m_matrix = matrix;
+    }
     /// The rest of the level can't be seen.
     void HideRest() {
         FlushPending();
@@ -89,13 +95,16 @@ public:
     std::shared_ptr<const xps::ResourceElement> FindResource(std::string_view key) const;
 
     /// What `work` writes, for a brush to paint with; it may be nothing. `matrix` leads from the visual's space to page
-    /// space. Throws when there is too much to keep in memory.
+    /// space. Throws when there is too much to keep in memory, and for visuals in visuals beyond all reason.
     template <class Work>
     std::shared_ptr<xps::VisualData> MakeVisual(const Common::Matrix2D& matrix, Work&& work) {
         FlushPending();
+        VNX_CHECK(m_visual_depth < e_max_visual_depth, "Patterns and masks are nested too deeply.");
+        ++m_visual_depth;
         auto visual = std::make_shared<xps::VisualData>();
         const Common::ScopeExit restore([this, outside = m_matrix, target = std::exchange(mp_visual, visual.get()),
                                          first = std::exchange(m_first_canvas, m_canvases.size())] {
+            --m_visual_depth;
             m_matrix = outside;
             mp_visual = target;
             m_first_canvas = first;
@@ -110,8 +119,12 @@ public:
     }
     /// Whether a visual is being made. Its elements are kept in memory, and may be shown on other pages too.
     bool IsInVisual() const { return mp_visual != nullptr; }
+    /// How many elements the visuals of the page hold so far.
+    size_t GetKeptCount() const { return m_kept_count; }
 
 private:
+    static constexpr int e_max_visual_depth = 10;
+
     struct OpenCanvas {
         std::unique_ptr<xps::Canvas> pending;  ///< null once it is written
         Common::Matrix2D outside;
@@ -137,6 +150,7 @@ private:
     std::vector<Level> m_levels;
     size_t m_first_level = 1;  ///< those before it are ended by others
     size_t m_kept_count = 0;   ///< elements in visuals
+    int m_visual_depth = 0;
 };
 
 }  // namespace vnx::pdf2xps

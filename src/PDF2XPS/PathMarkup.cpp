@@ -6,6 +6,7 @@
 #include "Common/Boxes.h"
 #include "Common/Exception.h"
 #include "Common/Numeric.h"
+#include "PDF/Content/ElementQueries.h"
 
 namespace vnx::pdf2xps {
 
@@ -141,10 +142,7 @@ bool IsInClip(const PDF::ContentWalker& walker, const PDF::Element& element) {
 namespace {
 
 bool Paints(const PDF::Element& element, GState::Side side) {
-    const PDF::ColorSpace& space = element.GetGState()->GetPaint(side).color_space;
-    const bool has_names = space.IsNotNull() && (space.GetType() == PDF::ColorSpace::e_separation ||
-                                                 space.GetType() == PDF::ColorSpace::e_device_n);
-    return !has_names || !space.IsNone();
+    return !PDF::IsNoColor(element.GetGState()->GetPaint(side).color_space);
 }
 
 }  // namespace

@@ -16,6 +16,12 @@ bool Covers(const Element& path, const CommonRect& clip) {
            Covers({p[0], p[1], p[0] + p[2], p[1] + p[3]}, path.GetCTM(), clip);
 }
 
+bool IsNoColor(const ColorSpace& space) {
+    const bool has_names = space.IsNotNull() &&
+                           (space.GetType() == ColorSpace::e_separation || space.GetType() == ColorSpace::e_device_n);
+    return has_names && space.IsNone();
+}
+
 const char* GetKindName(const Element* element) {
     switch (element ? element->GetType() : Element::e_null) {
         case Element::e_path:

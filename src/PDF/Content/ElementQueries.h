@@ -11,6 +11,9 @@ VNX_API bool Covers(const CommonRect& rect, const Common::Matrix2D& ctm, const C
 /// The same for a path.
 VNX_API bool Covers(const Element& path, const CommonRect& clip);
 
+/// Whether a colour is the colourant "None", which leaves no mark.
+VNX_API bool IsNoColor(const ColorSpace& space);
+
 /// For notes of damage: "path", "text", "image", "shading", "form", or nothing.
 VNX_API const char* GetKindName(const Element* element);
 
