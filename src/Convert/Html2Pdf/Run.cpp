@@ -8,10 +8,10 @@
 #include "Convert/Convert.h"
 #include "Convert/Html2Pdf/CommandLine.h"
 #include "Convert/Html2Pdf/PageRepair.h"
-#include "Convert/PrivateFolder.h"
 #include "PDF/PDFDocInfo.h"
 #include "Platform/Process.h"
 #include "Platform/Program.h"
+#include "SDF/PrivateFolder.h"
 
 namespace vnx::PDF {
 namespace {
@@ -24,9 +24,8 @@ std::string module_path;  // empty: beside the library
 std::string GetModulePath() {
     const std::scoped_lock lock(module_mutex);
     const std::string path =
-        module_path.empty()
-            ? (std::filesystem::path(Platform::GetLibraryPath()).parent_path() / e_module_name).string()
-            : module_path;
+        module_path.empty() ? (std::filesystem::path(Platform::GetLibraryPath()).parent_path() / e_module_name).string()
+                            : module_path;
     return Platform::IsFolder(path) ? path + "/" + e_module_name : path;
 }
 
@@ -81,7 +80,7 @@ void HTML2PDF::RunModule(const CommandLine& command) {
 
 bool HTML2PDF::Convert(PDFDoc& doc) {
     m_log.clear();
-    const convert_detail::PrivateFolder folder;
+    const SDF::PrivateFolder folder;
     const std::string output = folder / "out.pdf";
     RunModule(MakeCommandLine(folder / "", output));
 

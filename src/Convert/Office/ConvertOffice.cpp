@@ -7,13 +7,13 @@
 #include "Common/PathKey.h"
 #include "Convert/Convert.h"
 #include "Convert/Office/PrintToPdf.h"
-#include "Convert/PrivateFolder.h"
 #include "Platform/Program.h"
+#include "SDF/PrivateFolder.h"
 
 namespace vnx::PDF {
 namespace {
 
-using convert_detail::PrivateFolder;
+using SDF::PrivateFolder;
 using Result = Convert::ConvertOfficeResult;
 
 /// A document must not run its macros.

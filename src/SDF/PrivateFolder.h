@@ -8,7 +8,7 @@
 #include "Platform/FileSystem.h"
 #include "SDF/TempFile.h"
 
-namespace vnx::PDF::convert_detail {
+namespace vnx::SDF {
 
 /// A folder that nobody else can read, for as long as this lives. Programs that run beside us write there.
 class PrivateFolder {
@@ -26,8 +26,8 @@ public:
     std::string operator/(const std::string& name) const { return m_path + '/' + name; }
 
 private:
-    SDF::TempFile m_name;
+    TempFile m_name;
     const std::string m_path;
 };
 
-}  // namespace vnx::PDF::convert_detail
+}  // namespace vnx::SDF

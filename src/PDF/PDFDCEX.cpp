@@ -1,0 +1,54 @@
+#include "PDF/PDFDCEX.h"
+
+#include <vector>
+
+#include "Common/Exception.h"
+#include "PDF/PostScript.h"
+
+namespace vnx::PDF {
+
+struct PDFDCEX::Job {
+    static std::string GetFileName(int page) { return "page" + std::to_string(page) + ".ps"; }
+
+    PDFDoc& doc;
+    double width, height;  ///< of the paper, in points
+    int page_count = 0;
+    bool is_in_page = false;
+    SDF::PrivateFolder folder{};
+};
+
+PDFDCEX::PDFDCEX() = default;
+PDFDCEX::~PDFDCEX() = default;
+
+void PDFDCEX::Begin(PDFDoc& doc, Point paper_size) {
+    VNX_CHECK(!mp_job, "Attempt made to call Begin() twice without calling End().");
+    VNX_CHECK(paper_size.x > 0 && paper_size.y > 0, "The paper has no size");
+    mp_job.reset(new Job{doc, paper_size.x * 72, paper_size.y * 72});
+}
+
+UString PDFDCEX::StartPage() {
+    VNX_CHECK(mp_job, "Attempt made to start a page without successful call to Begin().");
+    mp_job->is_in_page = true;
+    return UString::FromUtf8(mp_job->folder / Job::GetFileName(++mp_job->page_count));
+}
+
+void PDFDCEX::EndPage() {
+    VNX_CHECK(mp_job && mp_job->is_in_page, "PDFDCEX::EndPage called before PDFDCEX::StartPage");
+    mp_job->is_in_page = false;
+}
+
+void PDFDCEX::End() {
+    const std::unique_ptr<Job> job = std::move(mp_job);
+    VNX_CHECK(job, "Attempt made to call End() without successful call to Begin().");
+    std::vector<std::unique_ptr<PDFDoc>> pages;
+    for (int number = 1; number <= job->page_count; ++number) {
+        pages.push_back(ConvertPostScript(job->folder, Job::GetFileName(number)));
+        Page page = pages.back()->GetPage(1);
+        const Rect drawn = page.GetMediaBox().Normalized();  // its top left corner is that of the paper
+        page.SetMediaBox({drawn.x1, drawn.y2 - job->height, drawn.x1 + job->width, drawn.y2});
+    }
+    for (const std::unique_ptr<PDFDoc>& page : pages)
+        job->doc.InsertPages(job->doc.GetPageCount() + 1, *page, 1, 1);
+}
+
+}  // namespace vnx::PDF

@@ -1,0 +1,77 @@
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "PDF/PDFDC.h"
+#include "PDF/PDFDCEX.h"
+#include "Support/DocChecks.h"
+#include "Support/Expect.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace vnx::Test;
+
+/// A black square of 20 points with a word beside it, on a page of 200 points.
+void Draw(const UString& path, const std::string& word) {
+    std::ofstream(path.ConvertToUtf8()) << "%!PS\n<</PageSize [200 200]>> setpagedevice\n100 50 20 20 rectfill\n"
+                                           "/Helvetica findfont 5 scalefont setfont 125 50 moveto ("
+                                        << word << ") show\nshowpage\n";
+}
+
+TEST(PDFDC, PutsADrawingOnAPage) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage("0 0 10 10 re f"));
+    PDFDC drawing;
+    Draw(drawing.Begin(doc->GetPage(1), Rect(80, 90, 20, 30), false), "vector");
+    drawing.End();
+    drawing.SetDPI(144);
+    Draw(drawing.Begin(doc->GetPage(1), Rect(0, 10, 50, 30)), "half");
+    drawing.End();
+
+    const std::string path = SaveIn(folder, *doc);
+    EXPECT_EQ(CheckedWords(path), "vector half");
+    EXPECT_EQ(std::ranges::count(RunProgram({"pdfimages", "-list", path}).output, '\n'), 2) << "only the heading";
+    const std::string pixels = PeerPixels(path);
+    const auto is_black = [&](int x, int y) { return static_cast<uint8_t>(pixels[(100 - y) * 100 + x]) < 128; };
+    EXPECT_TRUE(is_black(5, 5)) << "what the page had";
+    EXPECT_TRUE(is_black(22, 40) && is_black(22, 80)) << "stretched to the rectangle";
+    EXPECT_FALSE(is_black(18, 50) || is_black(22, 92));
+    EXPECT_TRUE(is_black(17, 20)) << "half as large, in the middle";
+    EXPECT_FALSE(is_black(2, 20));
+}
+
+TEST(PDFDC, CanBeginAgainAfterEveryEnd) {
+    const auto doc = MakeDoc(OnePage(""));
+    const Rect rect(0, 0, 100, 100);
+    PDFDC drawing;
+    EXPECT_FAILS(drawing.End(), "Attempt made to call End() without calling Begin().");
+    EXPECT_FAILS(drawing.Begin(Page(), rect), "Must provide a Page created with PDFDoc to store converted data.");
+    drawing.Begin(doc->GetPage(1), rect);
+    EXPECT_FAILS(drawing.Begin(doc->GetPage(1), rect), "Attempt made to call Begin() twice without calling End().");
+    EXPECT_FAILS(drawing.End(), "Nothing was drawn");
+    const UString path = drawing.Begin(doc->GetPage(1), rect);
+    std::ofstream(path.ConvertToUtf8()) << "%!PS\nnonsense\n";
+    EXPECT_FAILS(drawing.End(), "Ghostscript can't read the drawing");
+    EXPECT_FALSE(std::filesystem::exists(path.ConvertToUtf8()));
+}
+
+TEST(PDFDCEX, AppendsPagesInThePaperSize) {
+    const TempFolder folder;
+    const auto doc = MakeNumberedPages("old", 1);
+    PDFDCEX drawing;
+    EXPECT_FAILS(drawing.End(), "Attempt made to call End() without successful call to Begin().");
+    drawing.Begin(*doc, {4, 3});
+    EXPECT_FAILS(drawing.EndPage(), "PDFDCEX::EndPage called before PDFDCEX::StartPage");
+    Draw(drawing.StartPage(), "first");
+    drawing.EndPage();
+    Draw(drawing.StartPage(), "second");
+    drawing.End();
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "old1 first second");
+    EXPECT_EQ(doc->GetPage(3).GetPageWidth(), 288);
+    EXPECT_EQ(doc->GetPage(3).GetPageHeight(), 216);
+}
+
+}  // namespace
+}  // namespace vnx::PDF
