@@ -1,6 +1,18 @@
 #include "PDF/Render/PDFAGG/Shadings/FunctionShadingSpanGenerator.h"
 
+#include <algorithm>
+#include <atomic>
+
+#include "PDF/Image/Levels/ImageThreads.h"
+
 namespace vnx::PDF {
+
+namespace {
+
+/// So many pixels are worth a thread.
+constexpr int e_shortest_share = 128;
+
+}  // namespace
 
 FunctionShadingSpanGenerator::FunctionShadingSpanGenerator(ShadingColors& colors, const Common::Matrix2D& matrix)
     : m_colors(colors), m_inverse(matrix.Inverse()) {
@@ -8,13 +20,29 @@ FunctionShadingSpanGenerator::FunctionShadingSpanGenerator(ShadingColors& colors
 }
 
 const uint8_t* FunctionShadingSpanGenerator::Generate(uint8_t* scratch, int x, int y, int length) {
-    uint8_t* out = scratch;
-    for (int column = x; column < x + length; ++column) {
-        const Point p = m_inverse.Mult(Point{column + 0.5, y + 0.5});
-        const SpanColor color = m_domain.Contains(p.x, p.y) ? m_colors.AtPoint(p.x, p.y) : m_colors.GetOutside();
-        out = ShadingColors::Put(color.data(), m_colors.GetPixelSize(), out);
+    const int shares = std::min(PlanImageThreads(0), length / e_shortest_share);
+    if (shares <= 1) {
+        Compute(m_colors, scratch, x, y, length);
+        return scratch;
     }
+    std::atomic<int> next_share = 0;
+    RunOnImageThreads(shares, [&] {
+        ShadingColors colors = m_colors;
+        const int share = next_share++, first = length * share / shares, end = length * (share + 1) / shares;
+        Compute(colors, scratch + first * colors.GetPixelSize(), x + first, y, end - first);
+    });
     return scratch;
+}
+
+void FunctionShadingSpanGenerator::Compute(ShadingColors& colors, uint8_t* out, int x, int y, int length) const {
+    for (int i = 0; i < length; ++i) {
+        const Point p = m_inverse.Mult(Point{x + i + 0.5, y + 0.5});
+        const SpanColor color = m_domain.Contains(p.x, p.y) ? colors.AtPoint(p.x, p.y) : colors.GetOutside();
+        if (i + 1 < length)
+            out = ShadingColors::Put(color.data(), colors.GetPixelSize(), out);
+        else
+            std::memcpy(out, color.data(), colors.GetPixelSize());
+    }
 }
 
 }  // namespace vnx::PDF

@@ -14,6 +14,9 @@ public:
     const uint8_t* Generate(uint8_t* scratch, int x, int y, int length) override;
 
 private:
+    /// Writes no byte beyond the pixels.
+    void Compute(ShadingColors& colors, uint8_t* out, int x, int y, int length) const;
+
     ShadingColors& m_colors;
     Common::Matrix2D m_inverse;
     CommonRect m_domain;

@@ -1,10 +1,12 @@
 #include "PDF/Render/PDFAGG/Shadings/MeshPainter.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <memory>
 
 #include "Common/PlaneGeometry.h"
+#include "PDF/Image/Levels/ImageThreads.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
 #include "PDF/Render/PDFAGG/Shadings/SeamlessCoverage.h"
 #include "PDF/Render/PDFAGG/Shadings/ShadingColorTable.h"
@@ -282,22 +284,29 @@ struct PendingMesh {
     std::unique_ptr<PlacedVertices> vertices;  ///< from the first band that it touches to the last
 };
 
-void PaintBand(std::span<PendingMesh> meshes, const RenderContext& context, ShadingColors& colors,
-               ShadingColorTable* table, const Common::Matrix2D& matrix, const PixelBox& area, MeshLayer& layer) {
+/// Prepares the meshes that the rows need, and lets go of those that end above.
+void PlaceVertices(std::span<PendingMesh> meshes, int first_row, int end_row, const Common::Matrix2D& matrix,
+                   ShadingColors& colors) {
+    for (auto& [mesh, box, vertices] : meshes) {
+        if (box.y2 <= first_row)
+            vertices.reset();
+        else if (!vertices && box.y1 < end_row)
+            vertices = std::make_unique<PlacedVertices>(mesh, matrix, colors);
+    }
+}
+
+void PaintBand(std::span<const PendingMesh> meshes, const RenderContext& context, const ShadingColors& colors,
+               ShadingColorTable* table, const PixelBox& area, MeshLayer& layer) {
     const PixelBox& band = layer.GetBox();
     const bool are_patches = colors.GetShading().GetType() >= Shading::e_coons_shading;
-    for (auto& [mesh, box, vertices] : meshes) {
+    for (const auto& [mesh, box, vertices] : meshes) {
         if (box.y2 <= band.y1 || box.y1 >= band.y2 || context.IsCancelled())
             continue;
-        if (!vertices)
-            vertices = std::make_unique<PlacedVertices>(mesh, matrix, colors);
         MeshPainter painter(context, *vertices, colors.GetPixelSize(), table, area, layer);
         if (are_patches)
             painter.PaintPatch(mesh);
         else
             painter.PaintTriangles(mesh);
-        if (box.y2 <= band.y2)
-            vertices.reset();
     }
 }
 
@@ -325,13 +334,27 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
         table.emplace(colors, e_function_steps);
     const int band_height =
         std::min(std::max(area.Height() / e_max_bands, e_min_band_area / area.Width()) + 1, area.Height());
-    MeshLayer layer(static_cast<size_t>(area.Width()) * band_height, colors.GetPixelSize());
-    for (int y = area.y1; y < area.y2 && !surface.GetContext().IsCancelled(); y = layer.GetBox().y2) {
-        layer.Reset({area.x1, y, area.x2, y + std::min(band_height, area.y2 - y)});
-        if (has_background)
-            layer.Fill(colors.GetOutside());
-        PaintBand(pending, surface.GetContext(), colors, table ? &*table : nullptr, matrix, area, layer);
-        layer.PaintOnto(surface);
+
+    // Bands are painted side by side, but for those that look up their colours in one table.
+    std::vector<MeshLayer> layers;
+    for (int i = table ? 1 : PlanImageThreads(0); i > 0; --i)
+        layers.emplace_back(static_cast<size_t>(area.Width()) * band_height, colors.GetPixelSize());
+    for (int y = area.y1; y < area.y2 && !surface.GetContext().IsCancelled();) {
+        const int first_row = y;
+        int count = 0;
+        for (; count < std::ssize(layers) && y < area.y2; ++count) {
+            layers[count].Reset({area.x1, y, area.x2, y + std::min(band_height, area.y2 - y)});
+            y = layers[count].GetBox().y2;
+            if (has_background)
+                layers[count].Fill(colors.GetOutside());
+        }
+        PlaceVertices(pending, first_row, y, matrix, colors);
+        std::atomic<int> next = 0;
+        RunOnImageThreads(count, [&] {
+            PaintBand(pending, surface.GetContext(), colors, table ? &*table : nullptr, area, layers[next++]);
+        });
+        for (int i = 0; i < count; ++i)
+            layers[i].PaintOnto(surface);
     }
 }
 
