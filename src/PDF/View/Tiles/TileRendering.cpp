@@ -56,11 +56,6 @@ void PDFViewImplTiled::RenderVisible() {
     CancelRendering();
     UpdateCurrentPage();
     ReportPageAndZoom(m_state.current_page, m_page_count, GetZoom());
-    // What hasn't arrived yet would have to be drawn again.
-    const bool draws_ahead = !IsDownloading();
-    if (draws_ahead)
-        m_thumbs.FillAround(m_state.current_page, m_page_count);
-
     const CanvasBox view = GetViewBox();
     {
         const std::lock_guard lock(m_mutex);
@@ -73,8 +68,11 @@ void PDFViewImplTiled::RenderVisible() {
         }
         m_cache.SetView(GetSpread(), view);
     }
-    if (DrawMissing(view, false) == e_all_there && draws_ahead)
-        DrawAhead();
+    // The view has the processor for itself. And what hasn't arrived yet would have to be drawn again.
+    if (DrawMissing(view, false) != e_all_there || IsDownloading())
+        return;
+    m_thumbs.FillAround(m_state.current_page, m_page_count);
+    DrawAhead();
 }
 
 /// First what is next to the view, then the pages before and after.
