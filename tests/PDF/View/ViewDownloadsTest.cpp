@@ -6,6 +6,7 @@
 
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFView.h"
+#include "PDF/View/Tiles/PDFViewImplTiled.h"
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -31,7 +32,8 @@ std::string MakeLargeFile(const TempFolder& folder) {
 /// A host that answers the reports on its own thread.
 class Host {
 public:
-    Host() {
+    explicit Host(bool is_tiled = false)
+        : view(is_tiled ? std::make_unique<PDFViewImplTiled>() : std::make_unique<PDFViewImpl>()) {
         view.SetPartialRenderProc([](void*) {}, nullptr);
         view.SetRenderFinishProc([](void*, bool) {}, nullptr);
         view.SetPartDownloadedProc(&Host::Take, this);
@@ -54,12 +56,18 @@ public:
     }
 
     std::vector<uint8_t> GetPicture() {
-        while (!view.IsFinishedRendering())
-            std::this_thread::yield();
+        Wait();
+        view.RequestRender();  // an engine with tiles may have drawn only a part
+        Wait();
         return {view.GetBuffer(), view.GetBuffer() + 4 * view.GetBufferWidth() * view.GetBufferHeight()};
     }
 
 private:
+    void Wait() {
+        while (!view.IsFinishedRendering())
+            std::this_thread::yield();
+    }
+
     struct Report {
         DownloadedType type;
         SDF::SDFDoc* doc;
@@ -87,23 +95,25 @@ TEST(ViewDownloads, InTheEndTheViewIsThatOfALocalFile) {
     const TempFolder folder;
     const std::string file = MakeLargeFile(folder);
     WebServer server(file);
-    Host host;
-    host.view.OpenURLAsync(server.GetURL());
-    host.AnswerUntil(Download::e_opened);
-    EXPECT_EQ(host.view.GetPageCount(), 5);
-    host.view.SetCurrentPage(3);
-    host.AnswerUntil(Download::e_finished);
-    EXPECT_TRUE(host.view.IsPageDownloaded(5));
+    for (const bool is_tiled : {false, true}) {
+        Host host(is_tiled);
+        host.view.OpenURLAsync(server.GetURL());
+        host.AnswerUntil(Download::e_opened);
+        EXPECT_EQ(host.view.GetPageCount(), 5);
+        host.view.SetCurrentPage(3);
+        host.AnswerUntil(Download::e_finished);
+        EXPECT_TRUE(host.view.IsPageDownloaded(5));
 
-    PDFDoc doc(AsBytes(file));
-    Host local;
-    local.view.SetDoc(&doc);
-    // Some pages are reported after the end.
-    while (host.view.GetCanvasHeight() != local.view.GetCanvasHeight())
-        host.AnswerNext();
-    for (PDFView* view : {&host.view, &local.view})
-        view->SetVScrollPos(150);
-    EXPECT_TRUE(host.GetPicture() == local.GetPicture());
+        PDFDoc doc(AsBytes(file));
+        Host local(is_tiled);
+        local.view.SetDoc(&doc);
+        // Some pages are reported after the end.
+        while (host.view.GetCanvasHeight() != local.view.GetCanvasHeight())
+            host.AnswerNext();
+        for (PDFView* view : {&host.view, &local.view})
+            view->SetVScrollPos(150);
+        EXPECT_TRUE(host.GetPicture() == local.GetPicture()) << is_tiled;
+    }
 }
 
 TEST(ViewDownloads, HiddenLayersAreHiddenInTheEnd) {
@@ -142,7 +152,7 @@ TEST(ViewDownloads, CanBeClosedAtAnyMoment) {
     std::minstd_rand random(1);
     const auto wait = [&] { std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000)); };
     for (int i = 0; i < 60; ++i) {
-        Host host;
+        Host host(i % 2 == 1);
         host.view.SetFindTextProc([](bool, std::unique_ptr<PDFView::Selection>, void*) {}, nullptr);
         host.view.OpenURLAsync(server.GetURL());
         wait();

@@ -283,15 +283,19 @@ TEST(PDFViewImplTiled, ShowsThumbnailsUntilTheTilesAreThere) {
         const uint8_t* const pixel = viewer.GetBuffer() + 4 * (y * 320 + x);
         return pixel[2] << 16 | pixel[1] << 8 | pixel[0];
     };
+    std::atomic<int> thumb_count = 0;
+    viewer.SetWrapperCreateTileProc(
+        [](void* data, const Tile& tile) { *static_cast<std::atomic<int>*>(data) += tile.thumb_page > 0; },
+        &thumb_count);
     EXPECT_NE(viewer.GetBuffer(), nullptr);
     viewer.FinishAll();
     EXPECT_EQ(get_pixel(60, 60), 0xFF0000);
+    while (thumb_count < 2)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
 
     doc->Lock();  // nothing can be drawn now, and a quarter turn is needed
     viewer.RotateClockwise();
     viewer.WaitForProgressiveDelay();
-    for (int i = 0; i < 1000 && get_pixel(260, 60) != 0xFF0000; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(get_pixel(260, 60), 0xFF0000);
     EXPECT_EQ(get_pixel(60, 60), 0xFFFFFF);
     EXPECT_EQ(get_pixel(5, 5), 0xBEBEBE);

@@ -87,15 +87,19 @@ TEST(ThumbViewMgr, AnswersEachRequestOnce) {
     doc->Unlock();
 }
 
-TEST(ThumbViewMgr, KeepsThoseAroundTheCurrentPage) {
+std::unique_ptr<PDFDoc> MakeEmptyPages(int count) {
     std::string kids;
     std::vector<std::string> objects{"/Type /Catalog /Pages 2 0 R", ""};
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < count; ++i) {
         objects.push_back("/Type /Page /Parent 2 0 R");
         kids += std::to_string(i + 3) + " 0 R ";
     }
-    objects[1] = "/Type /Pages /Count 60 /MediaBox [0 0 20 10] /Kids [" + kids + "]";
-    const auto doc = MakeDoc(objects);
+    objects[1] = "/Type /Pages /Count " + std::to_string(count) + " /MediaBox [0 0 20 10] /Kids [" + kids + "]";
+    return MakeDoc(objects);
+}
+
+TEST(ThumbViewMgr, KeepsThoseAroundTheCurrentPage) {
+    const auto doc = MakeEmptyPages(60);
 
     std::set<int> held;
     std::mutex mutex;
@@ -134,6 +138,29 @@ TEST(ThumbViewMgr, KeepsThoseAroundTheCurrentPage) {
     EXPECT_EQ(thumbs.Find(50)->height, 250u);
     thumbs.SetDoc(nullptr);
     EXPECT_TRUE(held.empty());
+}
+
+class ThumbsOnDisk : public Test::CacheFixture {};
+
+TEST_F(ThumbsOnDisk, AreMadeForAllPagesAndServeRequests) {
+    const auto doc = MakeEmptyPages(40);
+    Answers answers;
+    ThumbViewMgr thumbs([](int, const CachedBitmap*) {});
+    thumbs.SetDoc(doc.get());
+    thumbs.Setup({.uses_disk = true, .side_length = 20});
+    // Nobody tells that a thumbnail has come which only the disk holds.
+    const auto is_on_disk = [&](int page_num) {
+        thumbs.Setup({.makes_missing = false, .uses_disk = true, .side_length = 20});
+        thumbs.GetThumbAsync(page_num, &Answers::Take, &answers);
+        const bool was_found = answers.WaitFor(1)[0].was_found;
+        thumbs.Setup({.uses_disk = true, .side_length = 20});
+        return was_found;
+    };
+    for (int i = 0; i < 500 && !(is_on_disk(1) && is_on_disk(40)); ++i) {
+        thumbs.FillAround(1, 40);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    EXPECT_TRUE(is_on_disk(40));
 }
 
 }  // namespace
