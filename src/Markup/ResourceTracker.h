@@ -6,6 +6,7 @@
 
 #include "Markup/Css.h"
 #include "PDF/Font/Writing/PDF2XPSFontMap.h"
+#include "PDF/Text/GlyphBoxCache.h"
 
 namespace vnx::pdf2html {
 
@@ -22,6 +23,9 @@ public:
     };
     ImageOptions images;
 
+    /// Of the glyphs that the pages have shown so far.
+    PDF::GlyphBoxCache glyph_boxes;
+
     /// The web font that shows a character, and how to write the character for it. One font of the document can need
     /// several web fonts, so ask for each character. `code_length` is the number of bytes of its code.
     pdf2xps::PDF2XPSFontMap::UsedChar AddGlyph(const PDF::Font& font, uint32_t char_code, int code_length) {
@@ -37,6 +41,8 @@ public:
     /// The point that stays in place.
     std::string GetOriginClass(const CssLength& x, const CssLength& y) { return m_origins.Get({x, y}); }
     std::string GetImageName(const SDF::Obj* image) { return m_images.Get(image); }
+    /// A new one each time.
+    std::string MakeInlineImageName() { return "inline" + std::to_string(m_inline_image_count++); }
 
     /// All web fonts, in the order of their numbers.
     std::vector<const pdf2xps::XPSFont*> GetFonts() const;
@@ -78,6 +84,7 @@ private:
     ClassTable<std::array<double, 6>> m_transforms{"t"};
     ClassTable<std::pair<CssLength, CssLength>> m_origins{"o"};
     ClassTable<const SDF::Obj*> m_images{"i"};
+    size_t m_inline_image_count = 0;
 };
 
 }  // namespace vnx::pdf2html

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "DLA/Regions/Graphics.h"
+#include "DLA/Regions/TextRegions.h"
+
+namespace vnx::DLA {
+
+/// What a page shows, in page space and in the order of its content. The id of each is its place in its list.
+struct PageElements {
+    std::vector<TextNode> text_nodes;  ///< words, or pieces of them
+    std::vector<PathSegment> path_segments;
+    std::vector<PathNode> path_nodes;  ///< areas that are filled
+    std::vector<Image> images;
+
+    uint32_t char_count = 0;  ///< in UTF-16 units
+    uint32_t rtl_char_count = 0;
+};
+
+/// What hides the text that was painted before it.
+struct OpaqueArea {
+    size_t text_count;  ///< how many text nodes there were by then
+    CommonRect box;
+};
+
+/// How many units belong to scripts that are written to the left.
+uint32_t CountRightToLeft(std::u16string_view text);
+
+/// Drops the text that is hidden, and cuts what is hidden in part. Areas must be in the order of painting.
+void RemoveCoveredText(std::vector<TextNode>& text_nodes, const std::vector<OpaqueArea>& areas);
+
+}  // namespace vnx::DLA

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+#include "DLA/Reading/PageElements.h"
+#include "DLA/Reading/PaintColors.h"
+#include "PDF/Text/TextState.h"
+
+namespace vnx::DLA {
+
+/// Cuts the text of a page into words: where a glyph has no ink, or is hidden by the clip.
+class TextNodeReader {
+public:
+    TextNodeReader(pdf2html::ResourceTracker& resources, PaintColors& colors, PageElements& page)
+        : m_resources(resources), m_colors(colors), m_page(page) {}
+
+    void ReadText(const PDF::Element& text, const CommonRect& clip);
+
+private:
+    struct Character {
+        std::optional<CommonRect> ink;  ///< in glyph units
+        std::u16string text;
+        uint32_t rtl_count = 0;
+    };
+    struct FontInfo {
+        bool is_italic = false;
+        double weight = 0;
+        CommonRect box;             ///< around the ink of all its glyphs that the page has
+        bool has_few_boxes = true;  ///< so that they tell little of its height
+        std::unordered_map<uint32_t, Character> characters;
+    };
+    /// The word that is being read.
+    struct Word {
+        std::u16string text;
+        std::optional<CommonRect> box;  ///< in text space
+        double glyph_height = 0;
+        uint32_t rtl_count = 0;
+    };
+
+    FontInfo& GetFont(const PDF::Font& font);
+    const Character& GetCharacter(FontInfo& font, const PDF::CharData& c);
+    CommonRect MeasureGlyph(const FontInfo& font, const CommonRect& ink, const PDF::CharData& c,
+                            Common::Matrix2D glyph_matrix) const;
+    void CloseWord(const TextStyle& style, const RegionColor& color);
+
+    pdf2html::ResourceTracker& m_resources;
+    PaintColors& m_colors;
+    PageElements& m_page;
+    std::unordered_map<uint64_t, FontInfo> m_fonts;  // by serial number
+    PDF::TextState m_state;
+    Word m_word;
+};
+
+}  // namespace vnx::DLA
