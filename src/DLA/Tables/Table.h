@@ -48,8 +48,8 @@ public:
     /// Mends the header flags of a numeric table.
     void DetectHeaderRows();
 
-    /// `angle` is that of `PDFPage::m_rotation`.
-    void GetHTML(pdf2html::XmlWriter& out, pdf2html::ResourceTracker& owner, double angle) const;
+    /// The last two are those of the `PageStore`.
+    void GetHTML(pdf2html::XmlWriter& out, pdf2html::ResourceTracker& owner, double rotation, bool is_rtl) const;
     /// The lines of the header cells, the highest row first.
     std::vector<TextSegment*> GetHeaderMembers() const;
 

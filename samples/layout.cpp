@@ -1,0 +1,74 @@
+// Prints what the analysis finds on each page, in the order of reading: paragraphs as text, tables row by row with tabs
+// between the cells, pictures as their size. Between pages stands a form feed.
+
+#include <cstdio>
+
+#include "CommandLine.h"
+#include "DLA/PageAnalysis.h"
+#include "DLA/Tables/Table.h"
+#include "Markup/ResourceTracker.h"
+#include "PDF/Corvix.h"
+#include "PDF/PDFDoc.h"
+#include "icu/BIDIwrap.h"
+
+using namespace vnx;
+
+namespace {
+
+std::string GetText(const DLA::TextSegment& line) {
+    return (line.HasRightToLeft() ? ICU::TransformInverseBidi(line.m_text) : line.m_text).ConvertToUtf8();
+}
+
+void Print(const DLA::Table& table) {
+    for (size_t row = table.GetRowCount(); row-- > 0;) {
+        std::string text;
+        for (size_t column = 0; column < table.GetColumnCount(); ++column) {
+            text += column > 0 ? "\t" : "";
+            const DLA::Table::Cell& cell = table.m_cells[row][column];
+            for (const DLA::TextSegment* line : cell)
+                text += (line == cell.front() ? "" : " ") + GetText(*line);
+        }
+        std::printf("%s\n", text.c_str());
+    }
+}
+
+void Print(const DLA::Region& region) {
+    if (const auto* table = dynamic_cast<const DLA::Table*>(&region))
+        Print(*table);
+    else if (const auto* paragraph = dynamic_cast<const DLA::Paragraph*>(&region))
+        for (const DLA::TextSegment* line : paragraph->m_children)
+            std::printf("%s\n", GetText(*line).c_str());
+    else
+        std::printf("[picture, %.0f x %.0f points]\n", region.GetWidth(), region.GetHeight());
+    std::printf("\n");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    const CommandLine arguments(argc, argv, 1, "layout [--pages A-B] [--password P] FILE.pdf");
+    Corvix::Initialize();
+
+    PDF::PDFDoc doc(UString::FromUtf8(arguments.GetFile()));
+    if (!doc.InitStdSecurityHandler(arguments.Get("--password").c_str()))
+        throw std::runtime_error("wrong password");
+
+    const auto [first, last] = arguments.GetPages(doc.GetPageCount());
+    std::vector<PDF::Page> pages;
+    for (int number = first; number <= last; ++number)
+        pages.push_back(doc.GetPage(number));
+    pdf2html::ResourceTracker resources;
+    DLA::PageAnalysis analysis(std::move(pages), resources);
+    for (int number = first; const DLA::PageStore* page = analysis.Next(); ++number) {
+        if (number > first)
+            std::printf("\f");
+        for (const auto& region : page->regions)
+            Print(*region);
+    }
+    if (std::fflush(stdout) != 0 || std::ferror(stdout))
+        throw std::runtime_error("the text could not be written");
+    PrintDamage(doc.GetSDFDoc());
+    return 0;
+} catch (const std::exception& error) {
+    return Fail(error);
+}

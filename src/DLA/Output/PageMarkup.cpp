@@ -1,0 +1,13 @@
+#include "DLA/Output/PageMarkup.h"
+
+namespace vnx::DLA {
+
+void PageToHTML(pdf2html::XmlWriter& out, const PageStore& page, pdf2html::ResourceTracker& owner) {
+    for (const std::shared_ptr<Region>& region : page.regions)
+        if (const auto* paragraph = dynamic_cast<const Paragraph*>(region.get()))
+            paragraph->GetHTML(out, owner);
+        else if (const auto* image = dynamic_cast<const Image*>(region.get()))
+            image->GetHTML(out);
+}
+
+}  // namespace vnx::DLA

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <deque>
+
+#include "DLA/PageStore.h"
+
+namespace vnx::DLA {
+
+/// Finds paragraphs, tables and pictures on the pages of a document, one page after the other. Pages are compared with
+/// those around them, so a few are held at once.
+class PageAnalysis {
+public:
+    /// `resources` names fonts and pictures.
+    PageAnalysis(std::vector<PDF::Page> pages, pdf2html::ResourceTracker& resources)
+        : m_pages(std::move(pages)), m_resources(resources) {}
+
+    /// The next page, with its regions in the order of reading; null after the last. It is good until the next call.
+    /// A page that can't be analysed has no regions, and is noted with the document.
+    const PageStore* Next();
+
+private:
+    void BeginPage(PageStore& page) const;
+    void FinishPage(PageStore& page) const;
+
+    std::vector<PDF::Page> m_pages;
+    pdf2html::ResourceTracker& m_resources;
+    std::deque<PageStore> m_window;  ///< At most five, from two before to two after the one at work.
+    size_t m_begun_count = 0, m_finished_count = 0;
+};
+
+}  // namespace vnx::DLA
