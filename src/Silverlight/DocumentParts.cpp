@@ -64,7 +64,7 @@ std::string ListPages(PDF::PDFDoc& doc, const SilverOptions& options) {
         return Common::FormatGeneral(static_cast<uint32_t>(units), 4);
     };
     for (PDF::PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page)
-        text += "<PageContent Source=\"Pages/" + std::to_string(page.GetPageNumber()) + ".xaml\" Width=\"" +
+        text += "<PageContent Source=\"/Pages/" + std::to_string(page.GetPageNumber()) + ".xaml\" Width=\"" +
                 format(page->GetPageWidth()) + "\" Height=\"" + format(page->GetPageHeight()) + "\"/>\n";
     return text + "</FixedDocument>\n";
 }

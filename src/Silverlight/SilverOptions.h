@@ -18,7 +18,8 @@ struct SilverOptions {
         e_external,  ///< the viewer gets them from elsewhere, but for links
     };
 
-    pdf2xps::PageOptions page;
+    pdf2xps::PageOptions page = {
+        .dpi = 150, .max_image_pixels = 2'000'000, .element_limit = 30'000, .prefer_jpeg = true, .thicken_lines = true};
     Flattening flattening = e_fast;
     int flatten_threshold = 2;  ///< a `PDF::Flattener::Threshold`
     AnnotationOutput annotations = e_internal;
