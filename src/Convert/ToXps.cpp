@@ -2,6 +2,7 @@
 #include "Convert/Convert.h"
 #include "Convert/OutputOptions.h"
 #include "PDF/Pages/PageImporter.h"
+#include "PDF/Text/LinkifyPDF.h"
 #include "PDF2XPS/PDF2XPS.h"
 #include "SDF/Damage.h"
 
@@ -12,6 +13,8 @@ void Convert::ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Ob
         VNX_CHECK(in_pdfdoc.GetPageCount() > 0, "There is no page to convert.");
         const convert_detail::XpsOptions options = convert_detail::ReadXpsOptions(option_dict);
         PDFDoc copy = CopyForConversion(in_pdfdoc);
+        if (options.url_links)
+            LinkifyPDF(copy).CreateLinkAnnots();
         xps::WriteContext context;
         context.is_open_xps = options.open_xps;
         const pdf2xps::PageOptions page_options{.dpi = options.flatten.dpi,

@@ -1,5 +1,7 @@
 #include "PDF2XPS/PageMarkup.h"
 
+#include <cmath>
+
 #include "Common/Exception.h"
 
 namespace vnx::pdf2xps {
@@ -26,6 +28,20 @@ void PageMarkup::End() {
     while (!m_levels.empty())
         CloseLevel();
     mp_part = nullptr;
+}
+
+Common::Matrix2D PageMarkup::GetPlacement(const Common::Matrix2D& matrix) const {
+    constexpr double e_rounding = 1e-10;
+    Common::Matrix2D placement = m_matrix.Inverse() * matrix;
+    const double size =
+        std::abs(placement.m_a) + std::abs(placement.m_b) + std::abs(placement.m_c) + std::abs(placement.m_d);
+    for (double* const number : {&placement.m_a, &placement.m_b, &placement.m_c, &placement.m_d})
+        if (std::abs(*number) < e_rounding * size)
+            *number = 0;
+    for (double* const number : {&placement.m_h, &placement.m_v})
+        if (std::abs(*number) < e_rounding)
+            *number = 0;
+    return placement;
 }
 
 void PageMarkup::Write(const xps::Element& element) {

@@ -42,7 +42,7 @@ public:
     /// Where the open canvases lead from their inside: to page space.
     const Common::Matrix2D& GetMatrix() const { return m_matrix; }
     /// The transform of an element (or of a canvas) whose own space `matrix` leads from, to page space.
-    Common::Matrix2D GetPlacement(const Common::Matrix2D& matrix) const { return m_matrix.Inverse() * matrix; }
+    Common::Matrix2D GetPlacement(const Common::Matrix2D& matrix) const;
 
     void Write(const xps::Element& element);
     /// Until the next flush.

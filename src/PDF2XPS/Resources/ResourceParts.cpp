@@ -76,7 +76,7 @@ std::string ResourceParts::Use(const std::string& key, WriteContext::PartKind ki
         if (!key.empty())
             m_names[key] = name;
         if (write)
-            m_pending.push_back({key, name, kind, std::move(write)});
+            m_pending.push_back({key, name, kind, std::move(write), m_context.page_number});
     }
     mp_uses->insert(name);
     return name;
@@ -136,6 +136,7 @@ void ResourceParts::WriteFont(const XPSFont& font) {
 void ResourceParts::WritePart(const Part& part) {
     const auto note = [&](const Common::Exception& failure) {
         SDF::NoteDamage(m_doc, {.message = failure.GetMessage(),
+                                .page = part.page,
                                 .element = part.kind == WriteContext::e_dictionary ? "pattern" : "image"});
     };
     if (SDF::SurviveDamage([&] { m_package.WritePart(part.name, part.write); }, note))

@@ -63,6 +63,7 @@ private:
         std::string key, name;
         xps::WriteContext::PartKind kind;
         Write write;
+        int page;  ///< that needed it first
     };
 
     void WriteFont(const XPSFont& font);
