@@ -7,7 +7,6 @@ namespace {
 
 constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 constexpr bool IsLetter(char16_t c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c >= 0x81; }
-constexpr bool IsDash(char16_t c) { return c == u'-' || c == 0x2013 || c == 0x2014 || c == 0xFF0D; }
 constexpr bool IsApostrophe(char16_t c) { return c == u'\'' || c == 0x2019 || c == 0x2032 || c == 0x02B9; }
 
 struct Counts {

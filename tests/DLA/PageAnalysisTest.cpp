@@ -73,6 +73,18 @@ TEST(PageAnalysis, HandsOutEachPageOnce) {
     EXPECT_EQ(Analyse({""}), "--\n");
 }
 
+TEST(PageAnalysis, LeavesOutPageNumbers) {
+    std::vector<std::string> contents;
+    std::string expected;
+    for (int number = 8; number <= 14; ++number) {
+        const std::string text = std::string(1, static_cast<char>('a' + number)) + " groups";
+        contents.push_back(At(10, 200, text) + At(100, 20, "Page " + std::to_string(number)));
+        expected += text + "\n--\n";
+    }
+    EXPECT_EQ(Analyse(contents), expected);
+    EXPECT_EQ(Analyse({contents[0]}), "i groups\n\nPage 8\n--\n");
+}
+
 TEST(PageAnalysis, DropsWhatIsPaintedTwiceAndLeaders) {
     EXPECT_EQ(Analyse({At(10, 200, "Twice") + "1 0 0 1 0.3 0 cm " + At(10, 200, "Twice") + At(10, 100, "Contents") +
                        At(64, 100, "............") + At(142, 100, "99999")}),

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "DLA/Grouping.h"
+#include "DLA/Regions/TextRegions.h"
+
+/// Page numbers are lines at the top or bottom of a page that read the same on other pages but for a number.
+namespace vnx::DLA {
+
+/// What pages are compared by. It stays as it was when their lines change.
+struct PageLine {
+    uint32_t id;
+    CommonRect box;
+    std::u16string text;
+    std::u16string pattern;  ///< The text without blanks, and with "0" for each number.
+};
+
+/// From above.
+std::vector<PageLine> ListPageLines(const Grouping<TextSegment>& lines);
+
+/// The ids of the lines that make up the page's number, with short texts beside it. `page_box` is what the page shows.
+std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines,
+                                      std::span<const std::vector<PageLine>* const> other_pages,
+                                      const CommonRect& page_box);
+
+}  // namespace vnx::DLA

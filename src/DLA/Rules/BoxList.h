@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "Common/Boxes.h"
+
+namespace vnx::DLA {
+
+/// A list of boxes that tells who is near a place without looking at all of them. Boxes keep their places; what two are
+/// joined to goes to the end.
+class BoxList {
+public:
+    explicit BoxList(std::span<const CommonRect> boxes);
+
+    /// One after the last place, removed ones included.
+    uint32_t GetEnd() const { return static_cast<uint32_t>(m_boxes.size()); }
+    bool Has(uint32_t place) const { return !m_is_removed[place]; }
+    const CommonRect& operator[](uint32_t place) const { return m_boxes[place]; }
+
+    void Append(const CommonRect& box);
+    void Remove(uint32_t place);
+
+    /// The places of all boxes that touch the area, ascending.
+    std::vector<uint32_t> FindNear(const CommonRect& area) const;
+
+private:
+    /// Who covers more cells stands in a list of its own.
+    static constexpr int e_max_covered_cells = 64;
+
+    struct Range {
+        int column1, row1, column2, row2;
+
+        bool IsLarge() const { return (column2 - column1 + 1) * (row2 - row1 + 1) > e_max_covered_cells; }
+    };
+    Range GetRange(const CommonRect& box) const;
+    template <class Visit>
+    void VisitCells(const Range& range, Visit&& visit) const;
+
+    CommonRect m_bounds;
+    int m_column_count = 1, m_row_count = 1;
+    std::vector<CommonRect> m_boxes;
+    std::vector<char> m_is_removed;
+    std::vector<std::vector<uint32_t>> m_cells;
+    std::vector<uint32_t> m_large;
+};
+
+}  // namespace vnx::DLA
