@@ -11,6 +11,10 @@
 #include "DLA/Reading/TextFilter.h"
 #include "DLA/Rules/GraphicsMerging.h"
 #include "DLA/Rules/TableGrids.h"
+#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/TableExpansion.h"
+#include "DLA/Tables/Table.h"
+#include "DLA/Tables/TableDetection.h"
 #include "SDF/Damage.h"
 
 namespace vnx::DLA {
@@ -70,13 +74,33 @@ void BuildBlocks(PageStore& page) {
     page.paragraphs = DetectParagraphs(page.blocks, page.block_graph);
 }
 
+/// What is no paragraph may be a table.
+void FindTables(PageStore& page) {
+    page.paragraphs_and_tables =
+        ExpandTables(DetectTables(page.paragraphs, page.blocks, page.block_graph, page.table_grids), page.table_grids);
+    Grouping<TextLineGroup>& groups = page.paragraphs_and_tables;
+    page.expanded_table_grids =
+        CollectTableRules(groups, page.merged_path_segments, page.merged_filled_paths, GetVisibleArea(page));
+    RepairTableLines(groups, page.text_lines, page.expanded_table_grids);
+    CheckTableCells(groups, page.table_grids, page.expanded_table_grids, page.rotation);
+}
+
+std::shared_ptr<Region> MakeTable(const PageStore& page, const TextLineGroup& group) {
+    const auto table = std::make_shared<Table>(group);
+    if (table->BuildFullGrid(FindCoveredGrid(group, page.expanded_table_grids),
+                             FindCoveredGrid(group, page.table_grids)))
+        return table;
+    return std::make_shared<Paragraph>(group);
+}
+
 void CollectRegions(PageStore& page) {
-    for (const TextLineGroup& block : page.blocks)
-        page.regions.push_back(std::make_shared<Paragraph>(block));
+    for (const TextLineGroup& group : page.paragraphs_and_tables)
+        page.regions.push_back(group.m_label == Region::e_table ? MakeTable(page, group)
+                                                                : std::make_shared<Paragraph>(group));
     for (const Image& image : page.images)
         // A picture under text is a background.
-        if (std::ranges::none_of(page.blocks,
-                                 [&](const TextLineGroup& block) { return image.m_bbox.ContainsRect(block.m_bbox); }))
+        if (std::ranges::none_of(page.paragraphs_and_tables,
+                                 [&](const TextLineGroup& group) { return image.m_bbox.ContainsRect(group.m_bbox); }))
             page.regions.push_back(std::make_shared<Image>(image));
     SortReadingOrder(page.regions, page.is_rtl);
 }
@@ -109,6 +133,7 @@ void PageAnalysis::FinishPage(PageStore& page) const {
     const bool is_sound = Survive(page, [&] {
         RemovePageNumbers(page, m_window);
         BuildBlocks(page);
+        FindTables(page);
         CollectRegions(page);
     });
     if (!is_sound)

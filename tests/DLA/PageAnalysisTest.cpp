@@ -36,9 +36,10 @@ std::string Analyse(const std::vector<std::string>& contents, const std::string&
 }
 
 TEST(PageAnalysis, ReadsDownTheColumnsWhateverTheDirection) {
-    const std::string content = At(60, 280, "Title above two columns") + At(10, 250, "left one") +
-                                At(160, 250, "right one") + At(10, 238, "left two") + At(160, 238, "right two") +
-                                At(10, 226, "left three") + At(160, 226, "right three");
+    const std::string content = At(60, 280, "Title above two columns") + At(10, 250, "left one, which is long") +
+                                At(10, 238, "left two, which is long") + At(10, 226, "left three, and the end") +
+                                At(160, 250, "right one, also as long") + At(160, 238, "right two, also as long") +
+                                At(160, 226, "right three and the end");
     const struct {
         const char *what, *matrix, *page_entries;
     } cases[] = {
@@ -51,14 +52,15 @@ TEST(PageAnalysis, ReadsDownTheColumnsWhateverTheDirection) {
     for (const auto& c : cases)
         EXPECT_EQ(
             Analyse({c.matrix + std::string(" cm ") + content}, c.page_entries),
-            "Title above two columns\n\nleft one\nleft two\nleft three\n\nright one\nright two\nright three\n--\n")
+            "Title above two columns\n\nleft one, which is long\nleft two, which is long\nleft three, and the end\n\n"
+            "right one, also as long\nright two, also as long\nright three and the end\n--\n")
             << c.what;
 }
 
 TEST(PageAnalysis, JoinsBulletsWithTheirText) {
     EXPECT_EQ(Analyse({At(10, 250, "-") + At(40, 250, "first group") + At(10, 230, "-") + At(40, 230, "second group") +
                        At(10, 210, "-") + At(40, 210, "third group")}),
-              "- first group\n\n- second group\n\n- third group\n--\n");
+              "- first group\n- second group\n- third group\n--\n");
 }
 
 TEST(PageAnalysis, HandsOutEachPageOnce) {
@@ -88,7 +90,7 @@ TEST(PageAnalysis, LeavesOutPageNumbers) {
 TEST(PageAnalysis, DropsWhatIsPaintedTwiceAndLeaders) {
     EXPECT_EQ(Analyse({At(10, 200, "Twice") + "1 0 0 1 0.3 0 cm " + At(10, 200, "Twice") + At(10, 100, "Contents") +
                        At(64, 100, "............") + At(142, 100, "99999")}),
-              "Twice\n\nContents\n\n99999\n--\n");
+              "Twice\n\nContents\n99999\n--\n");
 }
 
 TEST(ReadingOrder, BeginsOnTheRightWhereThePageDoes) {

@@ -20,14 +20,14 @@ public:
     Table() = default;
     explicit Table(const TextLineGroup& group);
 
-    /// Finds rows and columns. False, and no grid, where there would be more cells than `Limits` allows: callers then
-    /// treat the group as a paragraph. `tolerance` is the height of text, `rules` the lines and areas drawn around the
-    /// table, or null. Call `ClearGrid` before doing it again.
-    bool BuildGrid(double tolerance, const PathGroup* rules, bool refines_columns, bool joins_rows);
-    /// The same, by the lines' places alone.
-    bool BuildSimpleGrid() { return BuildGrid(0, nullptr, false, false); }
-    /// The same, with all that is known.
-    bool BuildFullGrid(const PathGroup* rules) { return BuildGrid(m_style.m_text_height, rules, true, true); }
+    /// Finds rows and columns by the lines' places alone. False, and no grid, where there would be too many cells:
+    /// callers then treat the group as a paragraph.
+    bool BuildSimpleGrid() { return BuildGrid(false, nullptr, nullptr); }
+    /// The same with all that is known. `rules` are the lines and areas drawn around the table; `ruled_grid`, which
+    /// covers the table, tells the columns alone if it has any. Both may be null.
+    bool BuildFullGrid(const PathGroup* rules, const PathGroup* ruled_grid) {
+        return BuildGrid(true, rules, ruled_grid);
+    }
     /// Sorts the separators, and finds the cell and the spans of each line. Header flags are kept unless `fresh`.
     void AssignCells(std::vector<CommonRect>& row_separators, std::vector<CommonRect>& column_separators, bool fresh);
     void ClearGrid();
@@ -65,6 +65,20 @@ public:
     std::vector<double> m_column_alignment_x;
     std::vector<char> m_numeric_columns, m_data_rows;
     bool m_is_numeric = false;
+
+private:
+    /// The largest table of fifty real documents has 900.
+    static constexpr size_t e_max_cells = 20'000;
+
+    bool BuildGrid(bool uses_all, const PathGroup* rules, const PathGroup* ruled_grid);
+    void AddHorizontalRules(const PathGroup& rules);
+    void FindTextColumns(const std::vector<Cell>& rows, bool refines);
+    void FindRuledColumns(const PathGroup& ruled_grid);
+    void AddVerticalRules(const PathGroup& rules);
+    /// Where two texts lie in one cell, the spans that only touch it give way.
+    void TrimSpans();
+    void JoinOverlappingCells();
+    void MoveToHighestRow();
 };
 
 }  // namespace vnx::DLA

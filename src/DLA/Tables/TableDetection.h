@@ -1,0 +1,15 @@
+#pragma once
+
+#include "DLA/Graph.h"
+#include "DLA/Regions/Graphics.h"
+#include "DLA/Regions/TextRegions.h"
+
+namespace vnx::DLA {
+
+/// Sorts the blocks of a page into paragraphs and tables, by their labels. Each grid of rules makes a table of all
+/// blocks that it touches. Of the others those are tables that aren't among the `paragraphs`, and whose lines stand in
+/// rows and columns.
+Grouping<TextLineGroup> DetectTables(const Grouping<TextLineGroup>& paragraphs, const Grouping<TextLineGroup>& blocks,
+                                     const Graph<TextLineGroup>& block_graph, const Grouping<PathGroup>& table_grids);
+
+}  // namespace vnx::DLA

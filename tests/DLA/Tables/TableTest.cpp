@@ -1,0 +1,193 @@
+#include <gtest/gtest.h>
+
+#include "DLA/Tables/ColumnSeparators.h"
+#include "DLA/Tables/Table.h"
+#include "DLA/Tables/TablePage.h"
+#include "DLA/Tables/TableSplitting.h"
+
+namespace vnx::DLA {
+namespace {
+
+TEST(Table, FindsRowsAndColumnsByPlaces) {
+    TablePage page;
+    Table table(MakeGroup(page.AddRows(100,
+                                       {
+                                           0, 100, 200
+    },
+                                       {{u"Fruit", u"2019x", u"2020x"},
+                                        {u"Apples", u"12.5", u"13.5"},
+                                        {u"Pears", u"", u"7.1"},
+                                        {u"Cherries", u"1.0", u"2.0"}})));
+    ASSERT_TRUE(table.BuildSimpleGrid());
+    EXPECT_EQ(ToText(table), "Fruit|2019x|2020x/Apples|12.5|13.5/Pears||7.1/Cherries|1.0|2.0");
+    ASSERT_TRUE(table.BuildFullGrid(nullptr, nullptr)) << "a second time";
+    EXPECT_EQ(ToText(table), "Fruit|2019x|2020x/Apples|12.5|13.5/Pears||7.1/Cherries|1.0|2.0");
+    EXPECT_EQ(table.GetCellBBox(1, 1), CommonRect());
+    EXPECT_EQ(table.GetCellBBox(1, 2), CommonRect(200, 70, 215, 80));
+}
+
+TEST(Table, LinesThatGoOnStayInOneRow) {
+    TablePage page;
+    // Cell by cell, as the content has it.
+    std::vector<TextSegment*> lines;
+    for (const auto& [x, y, text] : std::vector<std::tuple<double, double, const char16_t*>>{
+             {0,   100, u"Wages paid to the" },
+             {0,   88,  u"staff of the firm" },
+             {150, 100, u"12.5"              },
+             {0,   70,  u"Rent of the office"},
+             {150, 70,  u"99.1"              },
+             {0,   55,  u"Heat"              },
+             {150, 55,  u"3.0"               }
+    })
+        lines.push_back(page.AddLine(x, y, text));
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildFullGrid(nullptr, nullptr));
+    EXPECT_EQ(ToText(table), "staff of the firm+Wages paid to the|12.5/Rent of the office|99.1/Heat|3.0");
+}
+
+TEST(Table, CellsSpanWhatTheyReachOver) {
+    TablePage page;
+    std::vector<TextSegment*> lines = page.AddRows(100,
+                                                   {
+                                                       0, 100, 150, 200
+    },
+                                                   {{u"", u"Sales of all years", u"", u""},
+                                                    {u"a", u"11", u"12", u"13"},
+                                                    {u"b", u"21", u"22", u"23"},
+                                                    {u"c", u"31", u"32", u"33"}});
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildSimpleGrid());
+    EXPECT_EQ(ToText(table), "|Sales of all years||/a|11|12|13/b|21|22|23/c|31|32|33");
+    EXPECT_EQ(table.m_first_column[0], 1);
+    EXPECT_EQ(table.m_last_column[0], 2);
+}
+
+TEST(Table, RulesTellColumnsFromJustifiedText) {
+    TablePage page;
+    const std::vector<TextSegment*> lines =
+        page.AddRows(100,
+                     {
+                         0, 60, 120
+    },
+                     {{u"Number", u"of", u"9"}, {u"Amount", u"of", u"8"}, {u"Length", u"of", u"7"}});
+    const PathGroup grid = page.MakeGrid({-5, 100, 140}, {65, 82, 97, 115});
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildFullGrid(nullptr, nullptr));
+    EXPECT_EQ(table.GetColumnCount(), 3u);
+    ASSERT_TRUE(table.BuildFullGrid(nullptr, &grid));
+    EXPECT_EQ(ToText(table), "Number+of|9/Amount+of|8/Length+of|7");
+}
+
+TEST(Table, BordersStandOnRules) {
+    TablePage page;
+    const std::vector<TextSegment*> lines = page.AddRows(100,
+                                                         {
+                                                             0, 100
+    },
+                                                         {{u"one", u"two"}, {u"three", u"four"}, {u"five", u"six"}});
+    PathGroup rules;
+    rules.m_children = {page.AddRule(0, 97, 120, 97), page.AddRule(60, 65, 60, 115), page.AddRule(0, 20, 120, 20)};
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildFullGrid(&rules, nullptr));
+    EXPECT_EQ(table.GetGridCellRect(2, 1), CommonRect(60, 97, 120, 110));
+    EXPECT_EQ(table.GetRowCount(), 3u) << "the rule below all text is none of the table's";
+}
+
+TEST(Table, RefusesTooManyCells) {
+    TablePage page;
+    std::vector<TextSegment*> lines;
+    for (int i = 0; i < 10'000; ++i)
+        lines.push_back(page.AddLine(30.0 * i, 15.0 * i, u"text"));
+    Table table(MakeGroup(lines));
+    EXPECT_FALSE(table.BuildSimpleGrid());
+    EXPECT_FALSE(table.BuildFullGrid(nullptr, nullptr));
+    EXPECT_EQ(table.GetRowCount(), 0u);
+}
+
+/// So many texts of one sort that lie across the border at 100, left of it and right of it.
+TextRows MakeRows(TablePage& page, size_t row_count, const char16_t* text, size_t across, size_t left, size_t right) {
+    TextRows rows(row_count);
+    for (size_t i = 0; i < row_count; ++i) {
+        const double y = 15.0 * static_cast<double>(i);
+        if (i < across)
+            rows[i].push_back(page.AddLine(95, y, text));
+        if (i < left)
+            rows[i].push_back(page.AddLine(20, y, text));
+        if (i < right)
+            rows[i].push_back(page.AddLine(150, y, text));
+    }
+    return rows;
+}
+
+TEST(ColumnSeparators, GoWhereLinesContradict) {
+    const struct {
+        const char* what;
+        void (*drop)(std::vector<CommonRect>&, const TextRows&);
+        size_t rows;
+        const char16_t* text;
+        size_t across, left, right;
+        bool is_kept;
+    } cases[] = {
+        {"5 of 10 numbers cut",          &DropSeparatorsCrossingNumbers, 10, u"123", 5, 3, 6, false},
+        {"5 of 16 numbers cut",          &DropSeparatorsCrossingNumbers, 16, u"123", 5, 3, 6, false},
+        {"5 of 20 numbers cut",          &DropSeparatorsCrossingNumbers, 20, u"123", 5, 3, 6, true },
+        {"7 cut, as many on both sides", &DropSeparatorsCrossingNumbers, 10, u"123", 7, 7, 7, true },
+        {"words cut",                    &DropSeparatorsCrossingNumbers, 10, u"abc", 9, 3, 6, true },
+        {"2 cut, no numbers beside",     &DropWeakSeparators,            10, u"abc", 2, 5, 5, false},
+        {"1 cut, no numbers beside",     &DropWeakSeparators,            10, u"abc", 1, 5, 5, true },
+        {"2 cut, numbers on both sides", &DropWeakSeparators,            10, u"123", 2, 5, 5, true },
+        {"6 of 10 cut",                  &DropWeakSeparators,            10, u"123", 6, 9, 9, false},
+    };
+    for (const auto& c : cases) {
+        TablePage page;
+        std::vector<CommonRect> separators{
+            {100, 0, 100, 200}
+        };
+        c.drop(separators, MakeRows(page, c.rows, c.text, c.across, c.left, c.right));
+        EXPECT_EQ(separators.size() == 1, c.is_kept) << c.what;
+    }
+}
+
+TEST(ColumnSeparators, StayWhereARowNeedsThem) {
+    TablePage page;
+    TextRows rows;
+    for (int i = 0; i < 7; ++i)
+        rows.push_back({page.AddLine(0, 15.0 * i, i < 3 ? u"a text that is long enough" : u"a text of 16 let")});
+    const auto prune = [&] {
+        std::vector<CommonRect> separators{
+            {50,  0, 50,  200},
+            {100, 0, 100, 200},
+            {300, 0, 300, 200}
+        };
+        PruneColumnSeparators(separators, rows, true);
+        std::string kept;
+        for (const CommonRect& separator : separators)
+            kept += std::to_string(static_cast<int>(separator.x1)) + ' ';
+        return kept;
+    };
+    EXPECT_EQ(prune(), "300 ") << "only what cuts nothing";
+    rows.push_back({page.AddLine(0, 200, u"word"), page.AddLine(60, 200, u"12"), page.AddLine(110, 200, u"34")});
+    EXPECT_EQ(prune(), "50 100 300 ");
+}
+
+TEST(TableSplitting, CutsWhereFontsOrColumnsChange) {
+    TablePage page;
+    std::vector<TextSegment*> lines;
+    for (int i = 0; i < 4; ++i)
+        for (const double x : {0.0, 50.0, 100.0, 150.0})
+            lines.push_back(page.AddLine(x, 200 - 15.0 * i, u"12345678"));
+    for (int i = 4; i < 8; ++i)
+        for (const double x : {0.0, 70.0, 135.0})
+            lines.push_back(page.AddLine(x, 200 - 15.0 * i, u"123456789012"));
+    lines.push_back(page.AddLine(0, 220, u"Heading", 14));
+    const std::vector<Table> parts = SplitTableAtFontChange(MakeGroup(lines));
+    ASSERT_EQ(parts.size(), 2u);
+    EXPECT_EQ(parts[1].GetChildren().size(), 1u) << "the heading";
+    const std::vector<Table> pieces = SplitTableAtColumnChange(parts[0]);
+    ASSERT_EQ(pieces.size(), 2u);
+    EXPECT_EQ(pieces[0].GetChildren().size(), 12u);
+    EXPECT_EQ(pieces[1].GetChildren().size(), 16u);
+}
+
+}  // namespace
+}  // namespace vnx::DLA
