@@ -17,8 +17,9 @@ using Common::Matrix2D;
 namespace {
 
 constexpr double e_farthest = 1e6;
-/// Points of clips that are written or combined, and pixels that are decoded: far more than any drawing has.
-constexpr size_t e_max_clip_points = 20'000'000;
+/// Points of clips that are written or combined, beyond one for each byte, and pixels that are decoded: far more than
+/// any drawing has.
+constexpr size_t e_max_clip_points = 2'000'000;
 constexpr uint64_t e_max_pixels = uint64_t{1} << 30;
 
 double Limit(double value) { return std::isfinite(value) ? std::clamp(value, -e_farthest, e_farthest) : 0; }
@@ -143,7 +144,7 @@ EMF_Converter::EMF_Converter(SDF::SDFDoc& doc, ElementWriter& writer, Common::By
       m_writer(writer),
       m_file(file),
       m_settings(settings),
-      m_point_budget(e_max_clip_points),
+      m_point_budget(e_max_clip_points + file.size()),
       m_pixel_budget(e_max_pixels) {
     mp_flate_hint = m_hint_objects.CreateArray();
     mp_flate_hint->PushBackName("Flate");

@@ -128,6 +128,8 @@ private:
     Common::Outlines PathToPolygon(const PathData& path);
     Common::Outlines RegionToPolygon(Record record, uint64_t offset, const Common::Matrix2D& matrix);
     const EMF_GdiObject* GetRegionBrush(Record record);
+    Common::Outlines Combine(Common::PolygonOperation operation, const Common::Outlines& a, const Common::Outlines& b,
+                             Common::PolygonFill fill);
     void CombineClip(Common::Outlines area, uint32_t mode);
     void IntersectClip(Common::Outlines area);
     /// Puts the state's clip in force. False when nothing can show.
