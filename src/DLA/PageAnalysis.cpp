@@ -13,6 +13,8 @@
 #include "DLA/Rules/TableGrids.h"
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/Expansion/TableExpansion.h"
+#include "DLA/Tables/Repair/HeaderDetection.h"
+#include "DLA/Tables/Repair/TableValidation.h"
 #include "DLA/Tables/Table.h"
 #include "DLA/Tables/TableDetection.h"
 #include "SDF/Damage.h"
@@ -88,8 +90,10 @@ void FindTables(PageStore& page) {
 std::shared_ptr<Region> MakeTable(const PageStore& page, const TextLineGroup& group) {
     const auto table = std::make_shared<Table>(group);
     if (table->BuildFullGrid(FindCoveredGrid(group, page.expanded_table_grids),
-                             FindCoveredGrid(group, page.table_grids)))
+                             FindCoveredGrid(group, page.table_grids))) {
+        DetectHeaders(*table);
         return table;
+    }
     return std::make_shared<Paragraph>(group);
 }
 
@@ -102,6 +106,7 @@ void CollectRegions(PageStore& page) {
         if (std::ranges::none_of(page.paragraphs_and_tables,
                                  [&](const TextLineGroup& group) { return image.m_bbox.ContainsRect(group.m_bbox); }))
             page.regions.push_back(std::make_shared<Image>(image));
+    ValidateTables(page.regions, page.text_lines, page.table_grids, page.expanded_table_grids);
     SortReadingOrder(page.regions, page.is_rtl);
 }
 

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "DLA/Tables/Table.h"
+
+namespace vnx::DLA {
+
+/// Corrects the columns of a numeric table: those that texts run across are joined, and one that holds only dashes
+/// goes. A short label beside the first numbers gets a column of its own; true if there was one.
+bool RepairColumns(Table& table);
+
+}  // namespace vnx::DLA
