@@ -63,6 +63,13 @@ TEST(PageAnalysis, JoinsBulletsWithTheirText) {
               "- first group\n- second group\n- third group\n--\n");
 }
 
+TEST(PageAnalysis, KeepsExponentsWhereTheyStand) {
+    EXPECT_EQ(
+        Analyse({"BT /F 10 Tf 10 200 Td (Gal) Tj /F 7 Tf 5 Ts (1) Tj /F 10 Tf 0 Ts (, Eich) Tj /F 7 Tf 5 Ts (2) Tj "
+                 "/F 10 Tf 0 Ts (, Pry) Tj ET"}),
+        "Gal1, Eich2, Pry\n--\n");
+}
+
 TEST(PageAnalysis, HandsOutEachPageOnce) {
     std::vector<std::string> contents;
     std::string expected;

@@ -174,6 +174,7 @@ void LineBuilder::Absorb(TextSegment& line, const std::vector<TextSegment*>& nei
                 m_line_of_node[node->m_id] = &line;
             m_lines.EraseById(other->m_id);
         }
+    line.SortWords();  // an exponent may stand in the middle of the other line
 }
 
 void LineBuilder::AbsorbNeighbours() {
@@ -248,8 +249,10 @@ Grouping<TextSegment> CombineTextRuns(const Grouping<TextSegment>& segments, Gro
         const AlignedNodes aligned(nodes, rotation);
         LineBuilder builder(nodes, graph, VerticalRules(path_lines, visible_area));
         for (const TextSegment& segment : segments)
-            for (const std::vector<TextNode*>& row : SplitIntoLines(segment.m_children))
+            for (std::vector<TextNode*>& row : SplitIntoLines(segment.m_children)) {
+                std::ranges::stable_sort(row, LeftEdgeLess());
                 builder.AddRow(row);
+            }
         builder.AbsorbNeighbours();
         builder.JoinTouchingLines();
         lines = builder.TakeLines();
