@@ -19,6 +19,7 @@ SilverOptions ReadOptions(const SDF::Obj* dict) {
                      std::min(options.flatten.max_image_pixels, pdf2xps::PageOptions().max_image_pixels),
                  .render = options.render,
                  .element_limit = options.element_limit,
+                 .avoid_masks = options.opacity_mask_workaround,
                  .prefer_jpeg = options.prefer_jpeg,
                  .jpeg_quality = static_cast<int>(options.jpeg_quality),
                  .remove_rotated_text = options.remove_rotated_text,

@@ -98,6 +98,7 @@ void PDF2XPS::Impl::ProcessPage(const PDF::Page& page) {
     state.simulates_overprint = SimulatesOverprint();
     state.needs_overlay = state.is_in_luminosity = false;
     state.element_count = 0;
+    context.has_opacity_mask = false;
 
     std::optional<PagePicture> picture;
     std::string picture_name;
@@ -146,7 +147,8 @@ void PDF2XPS::Impl::BeginPage(const PDF::Page& page, FilterWriter& part) {
 PagePicture::Extent PDF2XPS::Impl::GetPictureExtent() const {
     if (!options.render)
         return PagePicture::e_nothing;
-    if (!context.is_xps && state.element_count > options.element_limit)
+    const bool has_unwanted_mask = options.avoid_masks && context.has_opacity_mask;
+    if (!context.is_xps && (state.element_count > options.element_limit || has_unwanted_mask))
         return PagePicture::e_whole_page;
     return state.needs_overlay ? PagePicture::e_changes : PagePicture::e_nothing;
 }

@@ -13,6 +13,7 @@ struct PageOptions {
     uint64_t max_image_pixels = 100'000'000;
     bool render = true;                ///< markup that can't show a page gets help from pictures
     uint32_t element_limit = 3000;     ///< for the web viewer: a page with more elements becomes a picture
+    bool avoid_masks = false;          ///< for the web viewer: a page that takes opacity masks becomes a picture
     bool keep_font_programs = false;   ///< complete TrueType and OpenType files are written as they are
     bool prefer_jpeg = false;          ///< for pictures of whole pages
     int jpeg_quality = -1;             ///< -1: the encoder's own

@@ -9,6 +9,7 @@
 namespace vnx::pdf2xps {
 namespace {
 
+using Common::Matrix2D;
 using PDF::Shading;
 
 /// Some readers know no sharp edge at the very end of a gradient. So one that isn't extended there goes on for a
@@ -46,6 +47,31 @@ Point Interpolate(Point start, Point end, double part) {
     return {std::lerp(start.x, end.x, part), std::lerp(start.y, end.y, part)};
 }
 
+// Some readers lose the transform of a gradient, so it has none where that can be.
+
+void Place(xps::LinearGradientBrush& brush, const Matrix2D& matrix) {
+    // The way runs across the lines of equal colours, wherever the matrix turns these.
+    const double x = brush.end.x - brush.start.x, y = brush.end.y - brush.start.y, length = x * x + y * y;
+    const Matrix2D back = matrix.Inverse();
+    const double across_x = (x * back.m_a + y * back.m_b) / length, across_y = (x * back.m_c + y * back.m_d) / length;
+    const double steepness = across_x * across_x + across_y * across_y;
+    brush.start = matrix.Mult(brush.start);
+    brush.end = {brush.start.x + across_x / steepness, brush.start.y + across_y / steepness};
+}
+
+void Place(xps::RadialGradientBrush& brush, const Matrix2D& matrix) {
+    const double scale = std::hypot(matrix.m_a, matrix.m_b), other_scale = std::hypot(matrix.m_c, matrix.m_d);
+    const double skew = matrix.m_a * matrix.m_c + matrix.m_b * matrix.m_d;
+    constexpr double e_round = 1e-4;  // what keeps circles as they are
+    if (std::abs(scale - other_scale) > e_round * scale || std::abs(skew) > e_round * scale * other_scale) {
+        brush.transform = matrix;
+        return;
+    }
+    brush.center = matrix.Mult(brush.center);
+    brush.origin = matrix.Mult(brush.origin);
+    brush.radius_x = brush.radius_y = brush.radius_x * scale;
+}
+
 }  // namespace
 
 bool HasExtent(const Shading& shading) {
@@ -65,7 +91,8 @@ bool IsGradient(const Shading& shading) {
     return shading.GetType() == Shading::e_axial_shading;
 }
 
-std::shared_ptr<xps::Brush> MakeGradientBrush(const Shading& shading, bool with_background, bool as_opacity) {
+std::shared_ptr<xps::Brush> MakeGradientBrush(const Shading& shading, const Matrix2D& matrix, bool with_background,
+                                              bool as_opacity) {
     if (shading.GetType() == Shading::e_axial_shading) {
         const Way way{shading.IsExtendStart() ? 0 : e_margin, shading.IsExtendEnd() ? 1 : 1 - e_margin};
         Point start, end;
@@ -74,6 +101,7 @@ std::shared_ptr<xps::Brush> MakeGradientBrush(const Shading& shading, bool with_
         brush->start = Interpolate(start, end, -way.from / (way.to - way.from));
         brush->end = Interpolate(start, end, (1 - way.from) / (way.to - way.from));
         brush->stops = MakeStops(shading, way, false, with_background, as_opacity);
+        Place(*brush, matrix);
         return brush;
     }
 
@@ -87,6 +115,7 @@ std::shared_ptr<xps::Brush> MakeGradientBrush(const Shading& shading, bool with_
     brush->center = Interpolate(brush->origin, {outer.x, outer.y}, 1 / to);
     brush->radius_x = brush->radius_y = outer.radius / to;
     brush->stops = MakeStops(shading, {ratio * to, to}, circles.is_reversed, with_background, as_opacity);
+    Place(*brush, matrix);
     return brush;
 }
 

@@ -13,7 +13,9 @@ bool HasExtent(const PDF::Shading& shading);
 /// Whether a gradient of markup shows the shading as it is, except for its /BBox.
 bool IsGradient(const PDF::Shading& shading);
 
-/// Lies in the shading's space. `as_opacity`: black, and as opaque as the colours are light.
-std::shared_ptr<xps::Brush> MakeGradientBrush(const PDF::Shading& shading, bool with_background, bool as_opacity);
+/// `matrix` leads from the shading's space to that of the element. `as_opacity`: black, and as opaque as the colours
+/// are light.
+std::shared_ptr<xps::Brush> MakeGradientBrush(const PDF::Shading& shading, const Common::Matrix2D& matrix,
+                                              bool with_background, bool as_opacity);
 
 }  // namespace vnx::pdf2xps

@@ -66,13 +66,15 @@ std::shared_ptr<xps::Brush> PaintWriter::MakeShadingBrush(const PDF::Shading& sh
                                                           const Matrix2D& matrix, const CommonRect& area,
                                                           double opacity) {
     std::shared_ptr<xps::Brush> brush;
+    if (to_page.Determinant() == 0)
+        return brush;
     if (!HasExtent(shading)) {
         brush = std::make_shared<xps::SolidColorBrush>();
     } else if (const bool is_cut = shading.HasBBox() && !shading.GetBBox().Normalized().ContainsRect(
                                                             TransformRectBBox(to_page.Inverse(), area));
                IsGradient(shading) && !is_cut) {
-        brush = MakeGradientBrush(shading, /*with_background=*/true, m_page.is_in_luminosity);
-        brush->transform = matrix.Inverse() * to_page;
+        brush =
+            MakeGradientBrush(shading, matrix.Inverse() * to_page, /*with_background=*/true, m_page.is_in_luminosity);
     } else {
         brush = MakeDrawingBrush(
             m_page.images.Draw(shading, to_page, area, /*with_background=*/true, m_page.is_in_luminosity), area);
@@ -96,7 +98,7 @@ void PaintWriter::WriteShading(ContentWalker& walker, const Element& element) {
         to_page = ctm;
         const CommonRect box = TransformRectBBox(ctm.Inverse(), *area);
         path.shared_data = MakeRect(shading.HasBBox() ? Intersection(box, shading.GetBBox().Normalized()) : box);
-        brush = MakeGradientBrush(shading, /*with_background=*/false, m_page.is_in_luminosity);
+        brush = MakeGradientBrush(shading, {}, /*with_background=*/false, m_page.is_in_luminosity);
     } else {
         path.shared_data = MakeRect(*area);
         brush = MakeDrawingBrush(
@@ -150,7 +152,9 @@ void PaintWriter::WriteImage(ContentWalker& walker, const Element& image) {
         return;
 
     PageMarkup& markup = m_page.markup;
-    const auto soft_mask = GetOpacityMask(walker, state, own_mask ? markup.GetMatrix() : to_page);
+    const bool replaces_mask = image.GetSoftMask() != nullptr;  // that of the state, as the standard has it
+    const auto soft_mask =
+        replaces_mask ? nullptr : GetOpacityMask(walker, state, own_mask ? markup.GetMatrix() : to_page);
     path.opacity_mask = own_mask ? own_mask : soft_mask;
     markup.WithinLevel([&] {
         if (own_mask && soft_mask) {

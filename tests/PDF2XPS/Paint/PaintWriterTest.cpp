@@ -75,7 +75,7 @@ TEST(PaintWriter, PaintsLikeThePage) {
         std::string content, resources;
         std::vector<std::string> objects;
     } cases[] = {
-        {"cells apart",                   paint,                                                             pattern,                                                     {Tile("/PaintType 1 /BBox [0 0 10 10] /XStep 14 /YStep -12", cells)}                       },
+        {"cells apart",                         paint,                                                       pattern,                                                     {Tile("/PaintType 1 /BBox [0 0 10 10] /XStep 14 /YStep -12", cells)}                       },
         {"cells that overlap",
          paint,                                                                                              pattern,
          {Tile("/PaintType 1 /BBox [0 0 25 25] /XStep 10 /YStep 12 /Matrix [1 0 0 1 3 4]",
@@ -143,11 +143,26 @@ TEST(PaintWriter, PaintsLikeThePage) {
         {"a mask of opacities",
          "2 0 0 2 0 0 cm /M gs .5 0 0 .5 0 0 cm 1 0 0 rg 10 10 80 80 re f",                                  mask,
          {Mask("Alpha", "6 0 R", ""), Group("/BBox [0 0 50 50]", "10 10 15 30 re f")}                                                                                                                                                                                },
-        {"a picture",                     "80 0 0 80 10 10 cm /X Do",                                        image,                                                       {Stream(picture + "/ColorSpace /DeviceRGB", samples)}                                      },
+        {"a picture",                           "80 0 0 80 10 10 cm /X Do",                                  image,                                                       {Stream(picture + "/ColorSpace /DeviceRGB", samples)}                                      },
         {"one with a mask",
          "80 0 0 80 10 10 cm /X Do",                                                                         image,
          {Stream(picture + "/ColorSpace /DeviceRGB /SMask 6 0 R", samples),
           Stream(picture + "/ColorSpace /DeviceGray", light + dark)}                                                                                                                                                                                                 },
+        {"one whose mask replaces the state's",
+         "/M gs 80 0 0 80 10 10 cm /X Do",                                                                   "/ExtGState <</M <</SMask 7 0 R>> >> /XObject <</X 5 0 R>>",
+         {Stream(picture + "/ColorSpace /DeviceRGB /SMask 6 0 R", samples),
+          Stream(picture + "/ColorSpace /DeviceGray", light + dark), Mask("Luminosity", "8 0 R", ""),
+          Group("/BBox [0 0 100 100]", "q Q")}                                                                                                                                                                                                                       },
+        {"a turned and squeezed shading",
+         "/Pattern cs .5 1 -.5 2 50 0 cm /P scn 0 0 40 40 re f",                                             pattern,
+         {"/PatternType 2 /Matrix [1 .5 -1 3 0 0] /Shading <</ShadingType 2 /ColorSpace /DeviceRGB /Coords [20 0 80 "
+          "30] /Extend [true true] " +
+          e_function + ">>"}                                                                                                                                                                                                                                         },
+        {"a squeezed glow",
+         "/Pattern cs /P scn 10 10 80 80 re f",                                                              pattern,
+         {"/PatternType 2 /Matrix [2 0 0 1 0 0] /Shading <</ShadingType 3 /ColorSpace /DeviceRGB /Coords [20 50 5 25 "
+          "50 20] /Extend [true true] " +
+          e_function + ">>"}                                                                                                                                                                                                                                         },
         {"one in a masked state",
          "/M gs 80 0 0 80 10 10 cm /X Do",                                                                   "/ExtGState <</M <</SMask 8 0 R>> >> /XObject <</X 5 0 R>>",
          {Stream(picture + "/ColorSpace /DeviceRGB /Mask 6 0 R", samples),
