@@ -159,7 +159,7 @@ TEST(PDFViewImplTiled, DrawsAheadOfTheUser) {
 
 /// Keeps what it gets, as the engine asks.
 struct TileHost {
-    explicit TileHost(PDFViewImplTiled& engine) {
+    void ListenTo(PDFViewImplTiled& engine) {
         engine.SetWrapperCreateTileProc(
             [](void* data, const Tile& tile) {
                 auto& tiles = static_cast<TileHost*>(data)->tiles;
@@ -185,8 +185,9 @@ struct TileHost {
 TEST(PDFViewImplTiled, GivesItsTilesToAHost) {
     const auto doc = MakePages(200);
     TiledViewer own(doc.get(), 200, 150);
+    TileHost host;
     TiledViewer viewer(doc.get(), 200, 150, PDFViewImplTiled::e_hosts_tiles);
-    TileHost host(viewer);
+    host.ListenTo(viewer);
     size_t most = 0;
     for (int page = 1; page <= 200; page += 3) {
         viewer.SetCurrentPage(page);
@@ -277,13 +278,13 @@ TEST(PDFViewImplTiled, TintsSelectedTextOnce) {
 
 TEST(PDFViewImplTiled, ShowsThumbnailsUntilTheTilesAreThere) {
     const auto doc = MakeTextDoc({"1 0 0 rg 0 150 150 150 re f", "0 0 1 rg 0 0 300 300 re f"});
+    std::atomic<int> thumb_count = 0;
     TiledViewer viewer(doc.get(), 320, 320);
     viewer.SetZoom(1);
     const auto get_pixel = [&](int x, int y) {
         const uint8_t* const pixel = viewer.GetBuffer() + 4 * (y * 320 + x);
         return pixel[2] << 16 | pixel[1] << 8 | pixel[0];
     };
-    std::atomic<int> thumb_count = 0;
     viewer.SetWrapperCreateTileProc(
         [](void* data, const Tile& tile) { *static_cast<std::atomic<int>*>(data) += tile.thumb_page > 0; },
         &thumb_count);
