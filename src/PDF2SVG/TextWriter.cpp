@@ -19,14 +19,6 @@ using PDF::GState;
 
 namespace {
 
-/// The height of the letters in text space, at a font size of 1.
-double GetLetterSize(const PDF::Font& font) {
-    if (font.GetType() != PDF::Font::e_Type3)
-        return 1;
-    const double height = std::abs(font.GetBBox().Height() * font.GetType3FontMatrix().m_d);
-    return height > 0 ? height : 1;
-}
-
 /// Whether two matrices only move the plane differently.
 bool DifferByPlace(const Matrix2D& a, const Matrix2D& b) {
     const double tolerance = 1e-6 * (std::abs(a.m_a) + std::abs(a.m_b));

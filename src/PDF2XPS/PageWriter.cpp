@@ -197,8 +197,11 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot)
     if (!IsShown(annot))
         return;
     const auto [appearance, rect] = m_appearances.FindOrCreate(annot);
-    const std::optional<PDF::Annots::AppearanceFit> fit =
-        appearance ? PDF::Annots::FitAppearance(*appearance, rect) : std::nullopt;
+    std::optional<PDF::Annots::AppearanceFit> fit;
+    if (appearance)
+        fit = PDF::Annots::FitAppearance(*appearance, rect);
+    if (fit)
+        fit->form_to_page = PDF::Annots::GetPlacement(annot, page.GetRotation(), rect) * fit->form_to_page;
     if (fit && PDF::IsInvertible(fit->form_to_page)) {
         m_reader.Begin(appearance, nullptr, mp_layers, /*ignore_matrix=*/true);
         m_reader.SetStartMatrix(fit->form_to_page);

@@ -23,13 +23,15 @@ double Round(double hundredths) { return std::round(hundredths * 100) / 100; }
 
 /// What the width becomes in the font that we write, which counts in whole units.
 double GetWrittenAdvance(const PDF::Font& font, uint32_t char_code) {
+    if (font.GetType() == PDF::Font::e_Type3)
+        return ResourceParts::e_blank_advance;
     const double units_per_em = font.GetUnitsPerEm();
     return std::trunc(font.GetWidth(char_code) * units_per_em / 1000) / units_per_em * 100;
 }
 
 /// From ems, with y pointing down, to text space.
 Matrix2D GetEmMatrix(const GState& state) {
-    const double size = state.GetFontSize();
+    const double size = state.GetFontSize() * PDF::GetLetterSize(state.GetFont());
     return {size * state.GetHorizontalScale() / 100, 0, 0, -size, 0, 0};
 }
 
@@ -84,8 +86,11 @@ void TextWriter::WriteRun(PDF::ContentWalker& walker, const Element& run) {
             m_clip = clip;
             m_has_clip = has_clip;
         });
-    if (is_type3)
-        return run.IsFilled() || run.IsStroked() ? DrawType3Glyphs(walker, run) : void();
+    if (is_type3) {
+        if (run.IsFilled() || run.IsStroked())
+            DrawType3Glyphs(walker, run);
+        return WriteGlyphs(run, {from_em, GetInvisiblePaint(), nullptr});
+    }
     if (IsStrokeVisible(run) || (m_page.options.remove_rotated_text && !IsUpright(from_em)))
         return WriteOutlinedRun(walker, run, from_em);
 
@@ -226,6 +231,9 @@ void TextWriter::Flush() {
     m_glyphs.text = UString(std::exchange(m_text, {}));
     m_glyphs.em_size = 1;
     m_glyphs.transform = m_page.markup.GetPlacement(m_look.from_em);
+    for (double* const coordinate : {&m_glyphs.origin.x, &m_glyphs.origin.y})
+        if (std::abs(*coordinate + 1) < 1e-5)
+            *coordinate = -1.00001;  // there are readers that take -1 for missing
     m_glyphs.fill = m_look.fill.brush;
     m_glyphs.opacity_mask = m_look.mask;
     const Common::ScopeExit clear([this] { m_glyphs.Clear(); });

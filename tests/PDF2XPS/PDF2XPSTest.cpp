@@ -198,12 +198,13 @@ TEST_F(PDF2XPSTest, PutsEachGlyphWhereItBelongs) {
     const struct {
         const char *what, *content, *glyphs;
     } cases[] = {
-        {"as wide as they are", "BT /F 10 Tf 10 200 Td (ab) Tj ET",        "RenderTransform=\"10,0,0,-10,0,0\""},
-        {"apart",               "BT /F 10 Tf 2 Tc 10 200 Td (abc) Tj ET",  "Indices=\",80;,80;\""              },
-        {"over each other",     "BT /F 10 Tf -8 Tc 10 200 Td (abc) Tj ET", "Indices=\",0;,0,-20;,,-40\""       },
-        {"narrow",              "BT /F 10 Tf 50 Tz 10 200 Td (ab) Tj ET",  "RenderTransform=\"5,0,0,-10,0,0\"" },
-        {"head over heels",     "BT /F -10 Tf 50 200 Td (ab) Tj ET",       "RenderTransform=\"-10,0,0,10,0,0\""},
-        {"a ligature",          "BT /F 10 Tf 10 200 Td (\001x) Tj ET",     "UnicodeString=\"\xEF\xAC\x83x\""   },
+        {"as wide as they are",   "BT /F 10 Tf 10 200 Td (ab) Tj ET",        "RenderTransform=\"10,0,0,-10,0,0\""},
+        {"apart",                 "BT /F 10 Tf 2 Tc 10 200 Td (abc) Tj ET",  "Indices=\",80;,80;\""              },
+        {"over each other",       "BT /F 10 Tf -8 Tc 10 200 Td (abc) Tj ET", "Indices=\",0;,0,-20;,,-40\""       },
+        {"an em from the corner", "BT /F 10 Tf 10 10 Td (ab) Tj ET",         "OriginX=\"1\" OriginY=\"-1.00001\""},
+        {"narrow",                "BT /F 10 Tf 50 Tz 10 200 Td (ab) Tj ET",  "RenderTransform=\"5,0,0,-10,0,0\"" },
+        {"head over heels",       "BT /F -10 Tf 50 200 Td (ab) Tj ET",       "RenderTransform=\"-10,0,0,10,0,0\""},
+        {"a ligature",            "BT /F 10 Tf 10 200 Td (\001x) Tj ET",     "UnicodeString=\"\xEF\xAC\x83x\""   },
     };
     for (const auto& c : cases)
         EXPECT_THAT(MakeTextPage(c.content), HasSubstr(c.glyphs)) << c.what;
@@ -214,6 +215,16 @@ TEST_F(PDF2XPSTest, DrawsOutlinesOfText) {
                 AllOf(HasSubstr("Fill=\"#00000000\""), HasSubstr("Stroke=\"#FF0000\"")));
     EXPECT_THAT(MakeTextPage("BT /F 10 Tf 7 Tr 10 200 Td (ab) Tj ET 10 200 99 99 re f"),
                 AllOf(HasSubstr("<Canvas Clip=\"F1 M"), HasSubstr("h99")));
+}
+
+TEST_F(PDF2XPSTest, TextOfDrawnGlyphsCanBeFound) {
+    const std::string font =
+        "/Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 "
+        "/LastChar 98 /Widths [10 10] /Encoding <</Differences [97 /a /b]>> "
+        "/CharProcs <</a 6 0 R /b 6 0 R>>";
+    EXPECT_THAT(MakePage("BT /F 10 Tf 10 20 Td (ab) Tj ET", "/Font <</F 5 0 R>>",
+                         {font, Stream("", "10 0 0 0 9 9 d1 0 0 7 8 re f")}),
+                AllOf(HasSubstr("h7 v8"), HasSubstr("UnicodeString=\"ab\""), HasSubstr("Fill=\"#00000000\"")));
 }
 
 TEST_F(PDF2XPSTest, FontsHaveTheLettersOfAllPages) {
@@ -241,6 +252,14 @@ TEST_F(PDF2XPSTest, LeadsToPagesAndSafeAddresses) {
         else
             EXPECT_THAT(page, Not(HasSubstr("NavigateUri"))) << c.what;
     }
+}
+
+TEST_F(PDF2XPSTest, KeepsNotesUprightOnTurnedPages) {
+    const std::string note = "/Type /Annot /Subtype /Text /Rect [10 20 30 40] /AP <</N 6 0 R>> /F ";
+    const std::string appearance = Stream("/Type /XObject /Subtype /Form /BBox [0 0 20 20]", "1 1 3 3 re f");
+    const char* const page = "/Rotate 90 /Annots [5 0 R]";
+    EXPECT_THAT(MakePage("", "", {note + "0", appearance}, page), HasSubstr("RenderTransform=\"1,0,0,1,10,20\""));
+    EXPECT_THAT(MakePage("", "", {note + "16", appearance}, page), HasSubstr("RenderTransform=\"0,1,-1,0,30,40\""));
 }
 
 TEST_F(PDF2XPSTest, TellsTitleDatesAndBookmarks) {

@@ -2,7 +2,9 @@
 
 #include <optional>
 
+#include "PDF/Annot.h"
 #include "PDF/FormXObj.h"
+#include "PDF/Page.h"
 #include "PDF/Rect.h"
 
 namespace vnx::PDF::Annots {
@@ -26,5 +28,9 @@ inline std::optional<AppearanceFit> FitAppearance(SDF::Obj& appearance, const Co
     fit.Concat(1, 0, 0, 1, -extent.x1, -extent.y1);
     return AppearanceFit{bbox, fit, fit * form.GetMatrix()};
 }
+
+/// Where on a turned page the annotation's rectangle comes to lie: one that must stay upright hangs from its upper left
+/// corner.
+Common::Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect);
 
 }  // namespace vnx::PDF::Annots

@@ -1,5 +1,7 @@
 #include "PDF/Content/TextOutline.h"
 
+#include <cmath>
+
 #include "PDF/Font/GlyphOutlineCache.h"
 
 namespace vnx::PDF {
@@ -9,6 +11,13 @@ Common::Matrix2D GetGlyphUnitMatrix(const Font& font) {
         return font.GetType3FontMatrix();
     const double unit = 1.0 / font.GetUnitsPerEm();
     return {unit, 0, 0, -unit, 0, 0};
+}
+
+double GetLetterSize(const Font& font) {
+    if (font.GetType() != Font::e_Type3)
+        return 1;
+    const double height = std::abs(font.GetBBox().Height() * font.GetType3FontMatrix().m_d);
+    return height > 0 ? height : 1;
 }
 
 Common::Matrix2D GetGlyphMatrix(const Element& text) {

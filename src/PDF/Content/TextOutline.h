@@ -13,6 +13,8 @@ class GlyphOutlineCache;
 /// Maps glyph units to text space at a font size of 1. They are those of `Font::GetGlyphPath`, or the glyph space of a
 /// Type 3 font.
 Common::Matrix2D GetGlyphUnitMatrix(const Font& font);
+/// The height of the letters in text space, at a font size of 1.
+double GetLetterSize(const Font& font);
 /// Maps the glyph units of a text element's font to text space, for a glyph at the origin.
 Common::Matrix2D GetGlyphMatrix(const Element& text);
 

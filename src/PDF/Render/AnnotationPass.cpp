@@ -7,21 +7,8 @@
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
-namespace {
 
 using Common::Matrix2D;
-
-/// Counter-clockwise, by `Page::Rotate`.
-constexpr Matrix2D e_quarter_turns[] = {
-    {1,  0,  0,  1,  0, 0},
-    {0,  1,  -1, 0,  0, 0},
-    {-1, 0,  0,  -1, 0, 0},
-    {0,  -1, 1,  0,  0, 0}
-};
-
-Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
-
-}  // namespace
 
 AnnotationPass::AnnotationPass(RasterizerBase& rasterizer, const RasterizeRequest& request, const CommonRect& area)
     : m_rasterizer(rasterizer), m_options(rasterizer.GetOptions()), m_request(request), m_area(area) {}
@@ -74,11 +61,8 @@ void AnnotationPass::Draw(const Annot& annot) {
         HighlightField(annot, rect);
 }
 
-/// Where on the page the rectangle comes to lie: one that must stay upright hangs from its upper left corner.
 Matrix2D AnnotationPass::GetPlacement(const Annot& annot, const CommonRect& rect) const {
-    if (!annot.GetFlag(Annot::e_no_rotate))
-        return {};
-    return Shift(rect.x1, rect.y2) * e_quarter_turns[m_request.page.GetRotation()] * Shift(-rect.x1, -rect.y2);
+    return Annots::GetPlacement(annot, m_request.page.GetRotation(), rect);
 }
 
 bool AnnotationPass::IsInView(const Annot& annot, const CommonRect& rect) const {

@@ -35,10 +35,11 @@ Bytes MakeFont(const XPSFont& font) {
 
 /// With nothing to see for any character.
 Bytes MakeBlankFont(const XPSFont& font) {
+    constexpr double e_width = ResourceParts::e_blank_advance * 10;
     CFF::OpenTypeCreator creator;
-    creator.AddGlyph(u'\uFFFD', 500, {});
+    creator.AddGlyph(u'\uFFFD', e_width, {});
     for (const uint32_t code : font.first_use_order)
-        creator.AddGlyph(font.chars.at(code).cmap_code, 500, {});
+        creator.AddGlyph(font.chars.at(code).cmap_code, e_width, {});
     return creator.BuildFont("Blank", "Blank", 1000);
 }
 
@@ -63,7 +64,10 @@ void WriteBlankPicture(WriteContext::PartKind kind, Filters::FilterWriter& part)
 
 ResourceParts::ResourceParts(const SDF::SDFDoc& doc, const PageOptions& options, WriteContext& context,
                              PackageWriter& package)
-    : m_doc(doc), m_context(context), m_package(package), m_fonts({.keeps_programs = options.keep_font_programs}) {}
+    : m_doc(doc),
+      m_context(context),
+      m_package(package),
+      m_fonts({.keeps_programs = options.keep_font_programs, .includes_type3 = true}) {}
 
 ResourceParts::~ResourceParts() = default;
 
@@ -123,7 +127,7 @@ void ResourceParts::WriteFont(const XPSFont& font) {
         program = MakeFont(font);
         VNX_CHECK(!program.empty(), "The font has no characters");
     };
-    if (!SDF::SurviveDamage(*font.font_dict, make))
+    if (font.IsType3() || !SDF::SurviveDamage(*font.font_dict, make))
         program = MakeBlankFont(font);
     if (!m_package.IsFolder())
         ObfuscateFont(program, m_context.document_id, font.index);

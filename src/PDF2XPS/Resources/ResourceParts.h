@@ -21,6 +21,9 @@ namespace vnx::pdf2xps {
 class ResourceParts {
 public:
     using Write = std::function<void(Filters::FilterWriter& part)>;
+    /// Of each letter in the font for a Type 3 font, in hundredths of an em. Its glyphs are drawn by themselves; that
+    /// font has only blanks, so that the text can be found.
+    static constexpr double e_blank_advance = 50;
     /// Names of parts.
     using Uses = std::set<std::string>;
 

@@ -163,7 +163,7 @@ XPSFont* PDF2XPSFontMap::PopPending() {
     while (m_written < m_fonts.size()) {
         XPSFont& font = *m_fonts[m_written++];
         font.is_closed = !font.keeps_program;  // a whole program lacks nothing
-        if (!font.IsType3())
+        if (m_options.includes_type3 || !font.IsType3())
             return &font;
     }
     return nullptr;

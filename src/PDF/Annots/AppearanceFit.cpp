@@ -1,0 +1,27 @@
+#include "PDF/Annots/AppearanceFit.h"
+
+namespace vnx::PDF::Annots {
+
+using Common::Matrix2D;
+
+namespace {
+
+/// Counter-clockwise, by `Page::Rotate`.
+constexpr Matrix2D e_quarter_turns[] = {
+    {1,  0,  0,  1,  0, 0},
+    {0,  1,  -1, 0,  0, 0},
+    {-1, 0,  0,  -1, 0, 0},
+    {0,  -1, 1,  0,  0, 0}
+};
+
+Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
+
+}  // namespace
+
+Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect) {
+    if (!annot.GetFlag(Annot::e_no_rotate))
+        return {};
+    return Shift(rect.x1, rect.y2) * e_quarter_turns[page_rotation] * Shift(-rect.x1, -rect.y2);
+}
+
+}  // namespace vnx::PDF::Annots
