@@ -49,7 +49,8 @@ std::vector<CommonRect> DiscreteProjection::FindGaps(double min_gap, bool whole_
         gaps.push_back(m_direction == e_onto_x ? CommonRect(start, m_range.y1, end, m_range.y2)
                                                : CommonRect(m_range.x1, start, m_range.x2, end));
     };
-    // A valley lies between a fall and the next change, if that is a rise. The last bin is no profile, but only its end.
+    // A valley lies between a fall and the next change, if that is a rise. The last bin is no profile, but only its
+    // end.
     const double* start = nullptr;
     for (size_t i = 1; i < m_bins.size(); ++i) {
         if (m_bins[i].count < m_bins[i - 1].count) {

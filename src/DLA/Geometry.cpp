@@ -32,7 +32,8 @@ bool KeepsRectangles(const Common::Matrix2D& m) {
 double SegmentDistance(Point a1, Point a2, Point b1, Point b2) {
     if (DoCross(a1, a2, b1, b2))
         return 0;
-    return std::min({GetDistance(a1, b1, b2), GetDistance(a2, b1, b2), GetDistance(b1, a1, a2), GetDistance(b2, a1, a2)});
+    return std::min(
+        {GetDistance(a1, b1, b2), GetDistance(a2, b1, b2), GetDistance(b1, a1, a2), GetDistance(b2, a1, a2)});
 }
 
 bool ExtendRectBySegment(CommonRect& box, Point start, Point end) {

@@ -1,6 +1,6 @@
-#include "DLA/Geometry.h"
-
 #include <gtest/gtest.h>
+
+#include "DLA/Geometry.h"
 
 namespace vnx::DLA {
 namespace {
@@ -11,12 +11,12 @@ TEST(SegmentDistance, IsTheShortestWay) {
         Point a1, a2, b1, b2;
         double expected;
     } cases[] = {
-        {"crossing",                {0, 0}, {10, 10}, {0, 10}, {10, 0},  0},
-        {"side by side",            {0, 0}, {10, 0},  {4, 1},  {20, 1},  1},
-        {"one behind the other",    {0, 0}, {10, 0},  {13, 4}, {20, 4},  5},
-        {"an end near the middle",  {0, 0}, {10, 0},  {5, 2},  {5, 9},   2},
-        {"a point",                 {0, 0}, {10, 0},  {5, 3},  {5, 3},   3},
-        {"touching at an end only", {0, 0}, {10, 0},  {5, 0},  {5, 9},   0},
+        {"crossing",                {0, 0}, {10, 10}, {0, 10}, {10, 0}, 0},
+        {"side by side",            {0, 0}, {10, 0},  {4, 1},  {20, 1}, 1},
+        {"one behind the other",    {0, 0}, {10, 0},  {13, 4}, {20, 4}, 5},
+        {"an end near the middle",  {0, 0}, {10, 0},  {5, 2},  {5, 9},  2},
+        {"a point",                 {0, 0}, {10, 0},  {5, 3},  {5, 3},  3},
+        {"touching at an end only", {0, 0}, {10, 0},  {5, 0},  {5, 9},  0},
     };
     for (const auto& c : cases) {
         EXPECT_DOUBLE_EQ(SegmentDistance(c.a1, c.a2, c.b1, c.b2), c.expected) << c.what;

@@ -110,8 +110,7 @@ void PageVisitor::ReadImage(const PDF::Element& element, const CommonRect& box) 
 
 /// One picture can need several files: for each colour of a stencil, and each way in which pages turn it.
 std::string PageVisitor::GetFileName(const Image& image, bool is_stencil, bool is_transparent) const {
-    std::string name =
-        image.m_xobject ? m_resources.GetImageName(image.m_xobject) : m_resources.MakeInlineImageName();
+    std::string name = image.m_xobject ? m_resources.GetImageName(image.m_xobject) : m_resources.MakeInlineImageName();
     if (is_stencil)
         name += "-" + ColorToHex(image.m_fill_color).substr(1);
     if (const ImageOrientation turn(image.m_matrix); !turn.IsUpright())

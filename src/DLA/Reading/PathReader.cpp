@@ -55,7 +55,9 @@ void PathReader::ReadOperators(const PDF::PathData& path) {
         switch (op) {
             case PDF::PathData::e_moveto:
                 current = start = get_point(0);
-                m_parts.push_back({Part::e_other, {current.x, current.y, current.x, current.y}});
+                m_parts.push_back({
+                    Part::e_other, {current.x, current.y, current.x, current.y}
+                });
                 break;
             case PDF::PathData::e_lineto:
                 AddLine(current, get_point(0));
@@ -144,7 +146,9 @@ void PathReader::AddSegment(Region::Kind kind, Point start, Point end, double wi
 
 void PathReader::ExtendPart(Point p) {
     if (m_parts.empty())
-        m_parts.push_back({Part::e_other, {p.x, p.y, p.x, p.y}});
+        m_parts.push_back({
+            Part::e_other, {p.x, p.y, p.x, p.y}
+        });
     m_parts.back().box = UniteBoxes(m_parts.back().box, {p.x, p.y, p.x, p.y});
 }
 

@@ -87,7 +87,8 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
     std::vector<Span> spans = MakeSpans(line);
     OrderForReading(spans, line.IsRightToLeft());
 
-    const bool joins_next = joins_hyphens && !spans.empty() && !spans.back().has_rtl && EndsWithHyphen(spans.back().text);
+    const bool joins_next =
+        joins_hyphens && !spans.empty() && !spans.back().has_rtl && EndsWithHyphen(spans.back().text);
     if (joins_next)
         spans.back().text.pop_back();
     for (const Span& span : spans) {
