@@ -4,6 +4,7 @@
 #include "Convert/Convert.h"
 #include "Convert/OutputOptions.h"
 #include "Convert/Pdf2Html/Epub/EpubConverter.h"
+#include "Convert/Pdf2Html/Reflow/WebPageReflowConverter.h"
 #include "Convert/Pdf2Html/WebPageConverter.h"
 #include "SDF/Obj.h"
 
@@ -11,9 +12,12 @@ namespace vnx::PDF {
 
 void Convert::ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options) {
     const SDF::Obj* reflow = options ? options->FindObj("REFLOW") : nullptr;
-    VNX_CHECK(!reflow || !reflow->GetBool(), "Conversion to flowing text isn't built yet.");
     Common::TranslateExceptions([&] {
-        pdf2html::WebPageConverter(in_pdfdoc, output_path, convert_detail::ReadHtmlOptions(options)).Convert();
+        const pdf2html::HtmlOptions settings = convert_detail::ReadHtmlOptions(options);
+        if (reflow && reflow->GetBool())
+            pdf2html::WebPageReflowConverter(in_pdfdoc, output_path, settings).Convert();
+        else
+            pdf2html::WebPageConverter(in_pdfdoc, output_path, settings).Convert();
     });
 }
 

@@ -2,15 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 
-#include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
 #include "Common/NumberText.h"
 #include "Common/Numeric.h"
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/LinkLayer.h"
 #include "Convert/Pdf2Html/PageBackgrounds.h"
+#include "Convert/Pdf2Html/SharedFiles.h"
 #include "Convert/Pdf2Html/TextLayer.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
@@ -22,9 +21,6 @@
 
 namespace vnx::pdf2html {
 namespace {
-
-constexpr const char *css_folder = "css/", *fonts_folder = "fonts/", *images_folder = "images/";
-constexpr const char *styles_file = "css/Styles.css", *font_faces_file = "css/FontSrc.css";
 
 /// Hands the elements of a page to one function, and what fails to another.
 template <class Work, class Report>
@@ -49,15 +45,6 @@ void VisitElements(PDF::IElementReader& reader, Work work, Report report) {
 }
 
 std::string ToPixels(double length) { return Common::FormatGeneral(length) + "px"; }
-
-bool IsBlank(const UString& text) {
-    return std::ranges::all_of(text.View(),
-                               [](char16_t unit) { return unit == ' ' || (unit >= '\t' && unit <= '\r'); });
-}
-
-UString GetStem(const UString& path) {
-    return UString(std::filesystem::path(path.ConvertToWString()).stem().u16string());
-}
 
 }  // namespace
 
@@ -158,11 +145,6 @@ std::optional<HtmlConverter::Picture> HtmlConverter::WritePicture(int page_num) 
 }
 
 void HtmlConverter::WriteHead(int page_num, const std::optional<Picture>& picture, XmlWriter& out) const {
-    const auto link_style_sheet = [&](const char* path) {
-        out.AddAttribute("href", path).AddAttribute("rel", "stylesheet").AddAttribute("type", "text/css");
-        out.WriteEmptyElement("link");
-        out.WriteRaw("\n");
-    };
     const PageSize size = GetPageSize(m_copy.GetPage(page_num));
 
     out.StartElement("head");
@@ -171,8 +153,8 @@ void HtmlConverter::WriteHead(int page_num, const std::optional<Picture>& pictur
     out.WriteElement("title", GetPageTitle(page_num));
     out.WriteRaw("\n");
     if (!m_resources.GetFonts().empty())
-        link_style_sheet(font_faces_file);
-    link_style_sheet(styles_file);
+        LinkStyleSheet(font_faces_file, out);
+    LinkStyleSheet(styles_file, out);
     out.AddAttribute("name", "viewport");
     out.AddAttribute("content", "width=" + Common::FormatGeneral(size.width * m_options.scale) +
                                     ", height=" + Common::FormatGeneral(size.height * m_options.scale));
@@ -262,15 +244,7 @@ void HtmlConverter::WriteSharedFiles() {
     styles.WriteStyleRule(".vnx_link");
     m_resources.WriteStyleClasses(styles);
     WriteFile(styles_file, styles);
-
-    const auto fonts = m_resources.GetFonts();
-    if (fonts.empty())
-        return;
-    XmlWriter faces;
-    m_resources.WriteFontFaces(faces, std::string("../") + fonts_folder);
-    WriteFile(font_faces_file, faces);
-    for (const pdf2xps::XPSFont* font : fonts)
-        WriteFile(fonts_folder + ResourceTracker::GetFontFileName(*font), m_resources.MakeFontFile(*font));
+    WriteFontFiles(m_resources, [this](const std::string& path, auto content) { WriteFile(path, content); });
 }
 
 // ---- Names and sizes
@@ -285,17 +259,6 @@ std::string HtmlConverter::GetPageBaseName(int page_num) const {
 
 std::string HtmlConverter::GetPageTitle(int page_num) const {
     return "Page " + std::to_string(page_num) + " of " + std::to_string(m_copy.GetPageCount());
-}
-
-UString HtmlConverter::GetDocumentTitle(const UString& out_path) const {
-    UString title;
-    SDF::SurviveDamage([&] { title = m_doc.GetDocInfo().GetTitle(); });
-    if (Ascii::EqualsIgnoringCase(Common::UStringToUtf8(title), "unknown"))
-        title = {};
-    for (const UString& path : {m_doc.GetFileName(), out_path})
-        if (IsBlank(title))
-            title = GetStem(path);
-    return title;
 }
 
 std::string HtmlConverter::PadNumber(int page_num) const {

@@ -52,8 +52,6 @@ protected:
     std::string GetPageTitle(int page_num) const;
     /// Of a picture: ".jpg" or ".png".
     const char* GetImageExtension() const { return m_options.images.prefers_jpeg ? ".jpg" : ".png"; }
-    /// The title in the document's information, or a name taken from a file's.
-    UString GetDocumentTitle(const UString& out_path) const;
 
 private:
     /// What the picture behind the text is called, and where it lies on the page as displayed.

@@ -3,6 +3,7 @@
 #include "Common/ByteSpan.h"
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/OutputFolder.h"
+#include "Convert/Pdf2Html/SharedFiles.h"
 #include "Markup/DocumentIndex.h"
 
 namespace vnx::pdf2html {
@@ -27,7 +28,7 @@ std::string WebPageConverter::MakeIndex() const {
         const PDF::Page page = GetDoc().GetPage(page_num);
         pages.push_back({page_num, GetPageFileName(page_num), page.GetPageWidth(), page.GetPageHeight()});
     }
-    const std::string name = Common::XMLEscapeCodePoints(GetDocumentTitle(m_folder));
+    const std::string name = Common::XMLEscapeCodePoints(GetDocumentTitle(GetDoc(), m_folder));
     return MakeDocumentIndex(GetDoc().GetSDFDoc(), "name=\"" + name + "\"", pages, /*decimals=*/2);
 }
 

@@ -10,6 +10,7 @@
 #include "Common/Numeric.h"
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/PageBackgrounds.h"
+#include "Convert/Pdf2Html/SharedFiles.h"
 #include "Filters/IndentingXMLWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/Action.h"
@@ -321,7 +322,7 @@ void EpubConverter::WriteMetadata(Common::IndentingXMLWriter& out) const {
     out.StartElement("metadata");
     out.AddAttribute("id", "pub-id");
     out.WriteElement("dc:identifier", "urn:uuid:" + Platform::NewUuid());
-    out.WriteElement("dc:title", Common::UStringToUtf8(GetDocumentTitle(m_path)));
+    out.WriteElement("dc:title", Common::UStringToUtf8(GetDocumentTitle(GetDoc(), m_path)));
     out.WriteElement("dc:language", GetLanguage(GetDoc()));
     if (!author.Empty())
         out.WriteElement("dc:creator", Common::UStringToUtf8(author));

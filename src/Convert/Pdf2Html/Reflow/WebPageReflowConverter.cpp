@@ -1,0 +1,93 @@
+#include "Convert/Pdf2Html/Reflow/WebPageReflowConverter.h"
+
+#include <filesystem>
+
+#include "Common/ByteSpan.h"
+#include "Common/XMLEscape.h"
+#include "Convert/Pdf2Html/OutputFolder.h"
+#include "Convert/Pdf2Html/SharedFiles.h"
+#include "DLA/Output/ImageFile.h"
+#include "DLA/Output/PageMarkup.h"
+#include "DLA/PageAnalysis.h"
+#include "SDF/Damage.h"
+
+namespace vnx::pdf2html {
+
+WebPageReflowConverter::WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder,
+                                               const HtmlOptions& options)
+    : m_doc(doc), m_folder(folder) {
+    m_resources.images = options.images;
+    CreateFolder(folder);
+}
+
+void WebPageReflowConverter::Convert() {
+    std::vector<PDF::Page> pages;
+    for (auto page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page)
+        pages.push_back(*page);
+
+    XmlWriter body;
+    body.StartElement("body");
+    DLA::PageAnalysis analysis(std::move(pages), m_resources);
+    for (int page_num = 1; const DLA::PageStore* page = analysis.Next(); ++page_num)
+        WritePage(*page, page_num, body);
+    body.EndAll();
+
+    // Only now is it known whether there are fonts.
+    const UString stem(std::filesystem::path(m_doc.GetFileName().ConvertToWString()).stem().u16string());
+    WriteFile(Common::UStringToUtf8(stem) + ".html", Common::AsBytes(MakeHead() + body.GetText() + "</html>"));
+    XmlWriter styles;
+    m_resources.WriteStyleClasses(styles);
+    WriteFile(styles_file, Common::AsBytes(styles.GetText()));
+    WriteFontFiles(m_resources, [this](const std::string& path, auto content) { WriteFile(path, content); });
+}
+
+void WebPageReflowConverter::WritePage(const DLA::PageStore& page, int page_num, XmlWriter& out) {
+    out.AddAttribute("id", "page" + std::to_string(page_num));
+    if (page.is_rtl)
+        out.AddAttribute("dir", "rtl");
+    out.StartElement("div");
+    out.WriteRaw("\n");
+    PageToHTML(out, page, m_resources);
+    out.WriteRaw("\n");
+    out.EndElement();
+    out.WriteRaw("\n");
+    for (const auto& region : page.regions)
+        if (const auto* image = dynamic_cast<const DLA::Image*>(region.get()))
+            WriteImageFile(*image, page_num);
+}
+
+void WebPageReflowConverter::WriteImageFile(const DLA::Image& image, int page_num) {
+    if (!m_image_files.insert(image.m_name).second)
+        return;
+    std::vector<uint8_t> file;
+    const auto report = [&](const Common::Exception& failure) {
+        SDF::NoteDamage(m_doc.GetSDFDoc(), {.message = failure.GetMessage(), .page = page_num, .element = "image"});
+        file = DLA::MakeBlankImageFile();
+    };
+    SDF::SurviveDamage([&] { file = MakeImageFile(image, m_resources.images.jpeg_quality); }, report);
+    WriteFile(images_folder + image.m_name, file);
+}
+
+void WebPageReflowConverter::WriteFile(const std::string& path, std::span<const uint8_t> content) const {
+    WriteIntoFolder(m_folder, path, content);
+}
+
+std::string WebPageReflowConverter::MakeHead() const {
+    XmlWriter out;
+    out.WriteDeclaration();
+    out.AddAttribute("xmlns", "http://www.w3.org/1999/xhtml").StartElement("html");
+    out.WriteRaw("\n");
+    out.StartElement("head");
+    out.WriteRaw("\n");
+    out.AddAttribute("charset", "utf-8").WriteEmptyElement("meta");
+    out.WriteElement("title", Common::XMLEscapeToUtf8(GetDocumentTitle(m_doc, m_folder)));
+    out.WriteRaw("\n");
+    if (!m_resources.GetFonts().empty())
+        LinkStyleSheet(font_faces_file, out);
+    LinkStyleSheet(styles_file, out);
+    out.EndElement();
+    out.WriteRaw("\n");
+    return out.GetText();  // "html" stays open
+}
+
+}  // namespace vnx::pdf2html

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <set>
+
+#include "Convert/Pdf2Html/HtmlOptions.h"
+#include "DLA/PageStore.h"
+#include "Markup/XmlWriter.h"
+#include "PDF/PDFDoc.h"
+
+namespace vnx::pdf2html {
+
+/// Writes the text, tables and pictures of a document as one web page that fits any window, into a folder with all that
+/// it needs. The file has the document's name.
+class WebPageReflowConverter {
+public:
+    /// Creates the folder, but not the one that it is to stand in. The document must outlive the converter, which
+    /// leaves it as it is.
+    WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder, const HtmlOptions& options);
+
+    void Convert();
+
+private:
+    void WritePage(const DLA::PageStore& page, int page_num, XmlWriter& out);
+    void WriteImageFile(const DLA::Image& image, int page_num);
+    void WriteFile(const std::string& path, std::span<const uint8_t> content) const;
+    std::string MakeHead() const;
+
+    const PDF::PDFDoc& m_doc;
+    const UString m_folder;
+    ResourceTracker m_resources;
+    std::set<std::string> m_image_files;
+};
+
+}  // namespace vnx::pdf2html

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "Markup/ResourceTracker.h"
+#include "PDF/PDFDoc.h"
+
+namespace vnx::pdf2html {
+
+constexpr const char *images_folder = "images/", *styles_file = "css/Styles.css", *font_faces_file = "css/FontSrc.css";
+
+/// The path is relative to the pages.
+using WriteFileFunction = std::function<void(const std::string& path, std::span<const uint8_t> content)>;
+
+void LinkStyleSheet(const char* path, XmlWriter& out);
+
+/// All web fonts, and the style sheet that loads them; nothing when no page needs one.
+void WriteFontFiles(const ResourceTracker& resources, const WriteFileFunction& write_file);
+
+/// The title in the document's information, or a name taken from a file's.
+UString GetDocumentTitle(const PDF::PDFDoc& doc, const UString& out_path);
+
+}  // namespace vnx::pdf2html

@@ -1,0 +1,117 @@
+#include "DLA/Output/ImageFile.h"
+
+#include <array>
+
+#include "Common/Numeric.h"
+#include "DLA/Regions/ImageOrientation.h"
+#include "Filters/FilterReader.h"
+#include "Filters/FilterWriter.h"
+#include "Filters/MemoryFilter.h"
+#include "Filters/PNGCompress.h"
+#include "PDF/Content/InlineImage.h"
+#include "PDF/Image/Export/ImageExport.h"
+#include "PDF/Image/Image.h"
+#include "Platform/Bitmap.h"
+#include "SDF/Obj.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::DLA {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+template <class Write>
+Bytes MakeFile(Write write) {
+    Filters::MemoryFilter file;
+    Filters::FilterWriter writer(file);
+    write(writer);
+    writer.Flush();
+    const auto bytes = file.GetData();
+    return {bytes.begin(), bytes.end()};
+}
+
+PDF::Image ImportInlineImage(SDF::SDFDoc& scratch, const PDF::InlineImage& image) {
+    PDF::Image imported =
+        image.is_mask ? PDF::Image::CreateImageMask(scratch, image.samples, image.width, image.height)
+                      : PDF::Image::Create(scratch, image.samples, image.width, image.height, image.bits_per_component,
+                                           PDF::ColorSpace(image.color_space), PDF::Image::e_none);
+    if (image.decode)
+        imported.GetSDFObj()->Put("Decode", scratch.ImportObj(image.decode.get(), true));
+    return imported;
+}
+
+/// One value for each pixel, in rows from the top.
+template <class Pixel>
+struct Raster {
+    Raster(int columns, int rows) : width(columns), height(rows), pixels(size_t(columns) * rows) {}
+    Pixel& At(int x, int y) { return pixels[size_t(y) * width + x]; }
+
+    int width, height;
+    std::vector<Pixel> pixels;
+};
+
+template <class Pixel, class GetPixel>
+Raster<Pixel> Turn(const Platform::Bitmap& bitmap, const ImageOrientation& turn, GetPixel get_pixel) {
+    const int width = bitmap.GetWidth(), height = bitmap.GetHeight();
+    Raster<Pixel> turned(turn.swaps_axes ? height : width, turn.swaps_axes ? width : height);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const int column = turn.swaps_axes ? y : x, row = turn.swaps_axes ? x : y;
+            turned.At(turn.mirrors_x ? turned.width - 1 - column : column,
+                      turn.mirrors_y ? turned.height - 1 - row : row) = get_pixel(bitmap.GetPixel(x, y));
+        }
+    }
+    return turned;
+}
+
+/// With its soft mask. A stencil or a colour key must have become one.
+PDF::Image MakeTurnedImage(SDF::SDFDoc& scratch, const PDF::Image& image, const ImageOrientation& turn) {
+    using Rgb = std::array<uint8_t, 3>;
+    const Raster<Rgb> colors = Turn<Rgb>(*image.GetBitmap(), turn, [](uint32_t argb) {
+        return Rgb{uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)};
+    });
+    PDF::Image turned = PDF::Image::Create(scratch, {colors.pixels.data()->data(), 3 * colors.pixels.size()},
+                                           colors.width, colors.height, 8, PDF::ColorSpace::CreateDeviceRGB(),
+                                           PDF::Image::e_none);
+    if (SDF::Obj* mask = image.GetSoftMask()) {
+        const Raster<uint8_t> alpha =
+            Turn<uint8_t>(*PDF::Image(mask).GetBitmap(), turn, [](uint32_t argb) { return uint8_t(argb); });
+        turned.SetSoftMask(PDF::Image::Create(scratch, alpha.pixels, alpha.width, alpha.height, 8,
+                                              PDF::ColorSpace::CreateDeviceGray(), PDF::Image::e_none));
+    }
+    return turned;
+}
+
+}  // namespace
+
+Bytes MakeImageFile(const Image& image, int jpeg_quality) {
+    SDF::SDFDoc scratch;
+    PDF::Image source = image.m_inline_image ? ImportInlineImage(scratch, *image.m_inline_image)
+                                             : PDF::Image(image.m_xobject);
+    const auto to_byte = [](double component) { return Common::SaturateCast<uint8_t>(component * 255); };
+    const RegionColor& color = image.m_fill_color;
+    const uint8_t stencil_color[] = {to_byte(color.r), to_byte(color.g), to_byte(color.b)};
+    const auto write_png = [&](Filters::FilterWriter& out) {
+        ExportImageAsPng(source, out, -1, {.mask_color = stencil_color}, /*apply_masks=*/true);
+    };
+    const bool is_jpeg = image.m_name.ends_with(".jpeg");
+    if (const ImageOrientation turn(image.m_matrix); !turn.IsUpright()) {
+        if (!is_jpeg)  // this leaves only one kind of mask
+            source = PDF::Image::Create(scratch, MakeFile(write_png));
+        source = MakeTurnedImage(scratch, source, turn);
+    }
+    if (is_jpeg)
+        return MakeFile([&](Filters::FilterWriter& out) { source.ExportAsJpeg(out, jpeg_quality); });
+    return MakeFile(write_png);
+}
+
+Bytes MakeBlankImageFile() {
+    return MakeFile([](Filters::FilterWriter& out) {
+        constexpr uint8_t transparent[] = {0, 0};
+        Filters::MemoryFilter samples(transparent);
+        Filters::FilterReader reader(samples);
+        PNGCompress(out, reader, 1, 1, 2, Filters::PNG::e_gray_alpha, 8);
+    });
+}
+
+}  // namespace vnx::DLA

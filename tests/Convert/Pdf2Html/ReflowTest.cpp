@@ -1,0 +1,45 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "Convert/Convert.h"
+#include "SDF/Damage.h"
+#include "SDF/ObjSet.h"
+#include "Support/Files.h"
+#include "Support/MakeDoc.h"
+#include "Support/Run.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+using testing::HasSubstr;
+
+TEST(Reflow, WritesOnePageWithAllThatItNeeds) {
+    // A sound picture, one that can't be decoded, and text between them.
+    const auto doc = MakeDoc(OnePage(
+        "q 40 0 0 10 10 80 cm /Sound Do Q BT /F 9 Tf 10 50 Td (ab&cd) Tj ET q 40 0 0 10 10 10 cm /Broken Do Q",
+        "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> /XObject << /Sound 5 0 R /Broken 6 0 R >>",
+        {Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray", "x"),
+         Stream("/Subtype /Image /Width 9 /Height 9 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /Unknown", "x")}));
+    const TempFolder folder;
+    SDF::ObjSet objects;
+    SDF::Obj* options = objects.CreateDict();
+    options->PutBool("REFLOW", true);
+    Convert::ToHtml(*doc, UString::FromUtf8(folder / "out"), options);
+
+    const std::string page = ReadFile(folder / "out/.html");  // a document without a name
+    EXPECT_EQ(RunProgram({"xmllint", "--noout", folder / "out/.html"}).errors, "");
+    EXPECT_THAT(page, HasSubstr("<div id=\"page1\">"));
+    EXPECT_THAT(page, HasSubstr("ab&amp;cd"));
+    for (const char* file : {"images/i0.jpeg", "images/i1.jpeg", "css/Styles.css", "css/FontSrc.css", "fonts/f0.otf"})
+        EXPECT_TRUE(std::filesystem::file_size(folder / ("out/" + std::string(file))) > 0) << file;
+
+    const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc->GetSDFDoc());
+    ASSERT_FALSE(notes.empty());
+    EXPECT_EQ(notes.back().page, 1);
+    EXPECT_EQ(notes.back().element, "image");
+}
+
+}  // namespace
+}  // namespace vnx::PDF

@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+
+#include "DLA/Regions/Graphics.h"
+#include "DLA/Regions/TextRegions.h"
+#include "Markup/ResourceTracker.h"
+#include "Markup/XmlWriter.h"
+
+namespace vnx::DLA {
+namespace {
+
+struct Word {
+    const char16_t* text;
+    double x;
+    bool is_bold = false, is_rtl = false;
+};
+
+/// Lines of words that are 5 points wide for each character, joined as the analysis does.
+std::string Write(const std::vector<std::vector<Word>>& lines) {
+    std::deque<TextNode> nodes;
+    std::deque<TextSegment> segments;
+    TextLineGroup group;
+    double top = 100;
+    for (const std::vector<Word>& line : lines) {
+        TextSegment* segment = nullptr;
+        for (const Word& word : line) {
+            const UString text(word.text);
+            TextNode& node = nodes.emplace_back(
+                uint32_t(nodes.size()),
+                PDF::QuadPoint(CommonRect(word.x, top - 10, word.x + 5 * text.GetLength(), top)), Common::Matrix2D(),
+                TextStyle{.m_font_size = 10, .m_font_weight = word.is_bold ? 700.0 : 400.0, .m_text_height = 10});
+            node.m_text = text;
+            node.m_rtl_count = word.is_rtl ? text.GetLength() : 0;
+            if (segment)
+                segment->Merge(TextSegment(node), false);
+            else
+                segment = &segments.emplace_back(node);
+        }
+        segment->UpdateProperties();
+        group.m_children.push_back(segment);
+        top -= 12;
+    }
+    group.UpdateProperties();
+    pdf2html::XmlWriter out;
+    pdf2html::ResourceTracker resources;
+    Paragraph(group).GetHTML(out, resources);
+    return out.GetText();
+}
+
+TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
+    const std::string start = "<p class=\"\" style=\"font-size:10pt;color:#000000\">", plain = "color:#000000\">",
+                      end = "<span dir=\"ltr\">&#32;</span></p>";
+    const struct {
+        const char* what;
+        std::vector<std::vector<Word>> lines;
+        std::string expected;
+    } cases[] = {
+        {"words in any order", {{{u"a<b", 0}, {u"d", 40}, {u"c", 20}}}, "<span style=\"" + plain + "a&lt;b c d</span>"},
+        {"a bold word", {{{u"a", 0}, {u"b", 20, true}, {u"c", 40}}},
+         "<span style=\"" + plain + "a </span><span style=\"font-weight:700;" + plain + "b </span><span style=\"" +
+             plain + "c</span>"},
+        {"a word in two pieces", {{{u"W", 0}, {u"ord", 5}}}, "<span style=\"" + plain + "Word</span>"},
+        {"a word that goes on", {{{u"hy-", 0}}, {{u"phen", 0}}},
+         "<span style=\"" + plain + "hy</span><span style=\"" + "color:#000000\" dir=\"ltr\">phen</span>"},
+    };
+    for (const auto& c : cases) {
+        std::string expected = start + c.expected + end;
+        EXPECT_EQ(Write(c.lines), expected) << c.what;
+    }
+}
+
+TEST(Paragraph, PutsHebrewIntoTheOrderOfReading) {
+    // On the page stands "ג ב א", read from the right: alef, bet in bold, gimel.
+    const std::string text = Write({
+        {{u"\u05D2", 0, false, true}, {u"\u05D1", 20, true, true}, {u"\u05D0", 40, false, true}}
+    });
+    const size_t alef = text.find("\u05D0 </span>"), bet = text.find("\u05D1 </span>"), gimel = text.find("\u05D2</span>");
+    EXPECT_TRUE(alef < bet && bet < gimel && gimel != text.npos) << text;
+}
+
+TEST(Image, HasTheSidesOfTheWholePicture) {
+    Image image;
+    image.m_name = "i1.png";
+    image.m_matrix = {0, -30, 20, 0, 0, 0};
+    image.SetBBox({0, 0, 5, 5});  // what the page shows of it
+    pdf2html::XmlWriter out;
+    image.GetHTML(out);
+    EXPECT_EQ(out.GetText(), "<img src=\"images/i1.png\" height=\"30\" width=\"20\"/>");
+}
+
+}  // namespace
+}  // namespace vnx::DLA
