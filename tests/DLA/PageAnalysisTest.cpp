@@ -57,6 +57,21 @@ TEST(PageAnalysis, ReadsDownTheColumnsWhateverTheDirection) {
             << c.what;
 }
 
+TEST(PageAnalysis, TakesNarrowColumnsOfTextForNoTable) {
+    std::string content, expected;
+    for (int column = 0; column < 3; ++column) {
+        for (int line = 0; line < 6; ++line) {
+            const std::string text = std::string(1, static_cast<char>('a' + column)) +
+                                     " line of text that goes on and on in " +
+                                     std::string(1, static_cast<char>('a' + line));
+            content += At(10 + 300 * column, 250 - 12 * line, text);
+            expected += text + "\n";
+        }
+        expected += column < 2 ? "\n" : "--\n";
+    }
+    EXPECT_EQ(Analyse({content}, "/MediaBox [0 0 900 300]"), expected);
+}
+
 TEST(PageAnalysis, JoinsBulletsWithTheirText) {
     EXPECT_EQ(Analyse({At(10, 250, "-") + At(40, 250, "first group") + At(10, 230, "-") + At(40, 230, "second group") +
                        At(10, 210, "-") + At(40, 210, "third group")}),

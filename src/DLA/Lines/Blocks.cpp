@@ -109,6 +109,7 @@ struct Measures {
     double overlap_deviation = 1;
     const TextLineGroup* aligned_neighbour = nullptr;  ///< Above or below.
     bool has_numbers_beside = false;
+    double line_length = 0;  ///< In characters, on average.
     bool is_paragraph = false;
 };
 
@@ -128,6 +129,8 @@ Measures Measure(TextLineGroup& block, const Graph<TextLineGroup>::Neighbours& n
                 measures.aligned_neighbour = other;
             }
         }
+    for (const TextSegment* line : block.GetChildren())
+        measures.line_length += line->m_text.GetLength() / static_cast<double>(rows.size());
     size_t line_count = 0, number_count = 0;
     for (const TextLineGroup* other : neighbours[e_right])
         for (const TextSegment* line : other->GetChildren()) {
@@ -142,7 +145,9 @@ bool IsClearlyParagraph(const Measures& block, double page_width) {
     const double width = block.width / page_width;
     return (block.line_count > 1 && width > 0.6 && block.density > 0.6 && !block.has_numbers_beside) ||
            (block.line_count > 1 && width > 0.4 && block.density > 0.75 && block.width_deviation < 0.2) ||
-           (block.line_count > 4 && width > 0.4 && block.density > 0.95);
+           (block.line_count > 4 && width > 0.4 && block.density > 0.95) ||
+           // Three columns or more: what stands in cells is shorter.
+           (block.line_count > 4 && width > 0.2 && block.density > 0.8 && block.line_length > 25);
 }
 
 /// What is as wide and dense as the clear paragraphs is one, too.
