@@ -60,10 +60,13 @@ void BuildLines(PageStore& page) {
 
 /// They would stand in the midst of text that runs from page to page.
 void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
-    std::vector<const std::vector<PageLine>*> others;
+    std::vector<OtherPage> others;
+    bool is_later = false;
     for (const PageStore& other : window)
-        if (&other != &page)
-            others.push_back(&other.compared_lines);
+        if (&other == &page)
+            is_later = true;
+        else
+            others.push_back({other.compared_lines, is_later});
     for (const uint32_t id : FindPageNumbers(page.compared_lines, others, GetVisibleArea(page)))
         page.text_lines.EraseById(id);
 }

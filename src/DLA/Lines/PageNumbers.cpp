@@ -1,6 +1,5 @@
 #include "DLA/Lines/PageNumbers.h"
 
-#include <cstdlib>
 #include <limits>
 #include <optional>
 #include <set>
@@ -65,8 +64,8 @@ std::optional<int64_t> ReadRoman(std::u16string_view letters) {
     return value;
 }
 
-/// Whether the texts differ in one number only, by one or two.
-bool AreNumberedAlike(std::u16string_view a, std::u16string_view b) {
+/// Whether the texts differ in one number only, which is one or two higher in `b`.
+bool CountsUp(std::u16string_view a, std::u16string_view b) {
     const size_t shorter = std::min(a.size(), b.size());
     if (std::max(a.size(), b.size()) - shorter > 1)
         return false;
@@ -77,7 +76,7 @@ bool AreNumberedAlike(std::u16string_view a, std::u16string_view b) {
     };
     for (const auto read : {&ReadDecimal, &ReadRoman})
         if (const auto number = read(get_middle(a)), other = read(get_middle(b)); number && other) {
-            const int64_t difference = std::abs(*number - *other);
+            const int64_t difference = *other - *number;
             return difference == 1 || difference == 2;
         }
     return false;
@@ -96,7 +95,8 @@ double GetHeightRatio(const CommonRect& a, const CommonRect& b) {
 
 /// Whether a line of another page has the same place and text but for the number. Lines with the same place in the
 /// list, counted from above or from below, may stand elsewhere.
-bool HasNumberedPartner(const std::vector<PageLine>& lines, size_t index, const std::vector<PageLine>& others) {
+bool HasNumberedPartner(const std::vector<PageLine>& lines, size_t index, const OtherPage& page) {
+    const std::vector<PageLine>& others = page.lines;
     const PageLine& line = lines[index];
     const size_t same_from_below = others.size() + index - lines.size();  // wraps where there is none
     // Whose tops differ by more shares less than half of the height.
@@ -121,7 +121,7 @@ bool HasNumberedPartner(const std::vector<PageLine>& lines, size_t index, const 
             continue;
         const bool has_same_pattern = line.pattern == other.pattern && !(line.text.empty() && other.text.empty());
         if (likeness > 0.8 || (is_aligned && has_same_pattern && height_ratio > 0.7))
-            is_found = is_found || AreNumberedAlike(line.text, other.text);
+            is_found = page.is_later ? CountsUp(line.text, other.text) : CountsUp(other.text, line.text);
         // A perfect match settles it.
         if (is_found || (has_same_pattern && (likeness == 1 || (is_aligned && height_ratio > 0.9))))
             break;
@@ -137,6 +137,12 @@ bool ArePieces(const PageLine& a, const PageLine& b, double page_width) {
     const double gap = GapX(a.box, b.box);
     return a.text.size() <= e_max_length && b.text.size() <= e_max_length && GetSharedHeight(a.box, b.box) >= 0.5 &&
            gap < page_width / 6 && gap < 5 * std::min(a.box.Width(), b.box.Width());
+}
+
+/// Tables that reach the end of a page have numbers there, too.
+bool IsTableRow(const std::vector<PageLine>& lines, const PageLine& line) {
+    constexpr ptrdiff_t e_max_texts = 4;
+    return std::ranges::count_if(lines, [&](const PageLine& other) { return ShareBand(line, other); }) > e_max_texts;
 }
 
 /// Of the lines that are numbered, those in the row that is nearest to the end of the page.
@@ -175,12 +181,13 @@ std::vector<PageLine> ListPageLines(const Grouping<TextSegment>& lines) {
     return list;
 }
 
-std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines,
-                                      std::span<const std::vector<PageLine>* const> other_pages,
+std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::span<const OtherPage> other_pages,
                                       const CommonRect& page_box) {
     std::vector<size_t> numbered;
     for (size_t i = 0; i < lines.size(); ++i)
-        if (std::ranges::any_of(other_pages, [&](const auto* others) { return HasNumberedPartner(lines, i, *others); }))
+        if (std::ranges::any_of(other_pages,
+                                [&](const OtherPage& page) { return HasNumberedPartner(lines, i, page); }) &&
+            !IsTableRow(lines, lines[i]))
             numbered.push_back(i);
 
     std::set<uint32_t> ids;

@@ -21,9 +21,13 @@ struct PageLine {
 /// From above.
 std::vector<PageLine> ListPageLines(const Grouping<TextSegment>& lines);
 
+struct OtherPage {
+    const std::vector<PageLine>& lines;
+    bool is_later;
+};
+
 /// The ids of the lines that make up the page's number, with short texts beside it. `page_box` is what the page shows.
-std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines,
-                                      std::span<const std::vector<PageLine>* const> other_pages,
+std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::span<const OtherPage> other_pages,
                                       const CommonRect& page_box);
 
 }  // namespace vnx::DLA
