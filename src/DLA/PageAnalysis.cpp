@@ -66,7 +66,7 @@ void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
         if (&other == &page)
             is_later = true;
         else
-            others.push_back({other.compared_lines, is_later});
+            others.push_back({other.compared_lines, GetVisibleArea(other), is_later});
     for (const uint32_t id : FindPageNumbers(page.compared_lines, others, GetVisibleArea(page)))
         page.text_lines.EraseById(id);
 }

@@ -9,22 +9,6 @@ namespace {
 
 bool IsDigit(char16_t c) { return c >= '0' && c <= '9'; }
 
-std::u16string GetPattern(std::u16string_view text) {
-    std::u16string pattern;
-    bool in_number = false;
-    for (const char16_t c : text) {
-        if (c == ' ')
-            continue;
-        const bool is_number = IsDigit(c) || std::u16string_view(u"IVXivx").find(c) != std::u16string_view::npos;
-        if (!is_number)
-            pattern += c;
-        else if (!in_number)
-            pattern += u'0';
-        in_number = is_number;
-    }
-    return pattern;
-}
-
 std::optional<int64_t> ReadDecimal(std::u16string_view digits) {
     int64_t value = 0;
     for (const char16_t c : digits) {
@@ -93,40 +77,26 @@ double GetHeightRatio(const CommonRect& a, const CommonRect& b) {
     return higher > 0 ? std::min(a.Height(), b.Height()) / higher : 1;
 }
 
-/// Whether a line of another page has the same place and text but for the number. Lines with the same place in the
-/// list, counted from above or from below, may stand elsewhere.
-bool HasNumberedPartner(const std::vector<PageLine>& lines, size_t index, const OtherPage& page) {
-    const std::vector<PageLine>& others = page.lines;
-    const PageLine& line = lines[index];
-    const size_t same_from_below = others.size() + index - lines.size();  // wraps where there is none
-    // Whose tops differ by more shares less than half of the height.
-    const double reach = line.box.Height();
+/// Whether other pages have a text at the same height that counts on, and none repeats it.
+bool IsNumbered(const PageLine& line, std::span<const OtherPage> pages, const CommonRect& page_box) {
+    const double height = line.box.Height();
     const auto get_top = [](const PageLine& other) { return other.box.y2; };
-    const auto begin = std::ranges::lower_bound(others, line.box.y2 + reach, std::greater(), get_top);
-    const auto end = std::ranges::upper_bound(others, line.box.y2 - reach, std::greater(), get_top);
-    std::set<size_t> partners;
-    for (auto other = begin; other < end; ++other)
-        partners.insert(static_cast<size_t>(other - others.begin()));
-    partners.insert({index, same_from_below});
-
-    bool is_found = false;
-    for (const size_t place : partners) {
-        if (place >= others.size())
-            break;
-        const PageLine& other = others[place];
-        const bool is_aligned = place == index || place == same_from_below;
-        const double height_ratio = GetHeightRatio(line.box, other.box);
-        const double likeness = GetSharedHeight(line.box, other.box) * height_ratio;
-        if (!is_aligned && likeness < 0.5)
-            continue;
-        const bool has_same_pattern = line.pattern == other.pattern && !(line.text.empty() && other.text.empty());
-        if (likeness > 0.8 || (is_aligned && has_same_pattern && height_ratio > 0.7))
-            is_found = page.is_later ? CountsUp(line.text, other.text) : CountsUp(other.text, line.text);
-        // A perfect match settles it.
-        if (is_found || (has_same_pattern && (likeness == 1 || (is_aligned && height_ratio > 0.9))))
-            break;
-    }
-    return is_found;
+    bool counts_up = false;
+    for (const OtherPage& page : pages)
+        // On pages of another size it is as far from one of the edges.
+        for (const double shift : {page.box.y1 - page_box.y1, page.box.y2 - page_box.y2}) {
+            const CommonRect box(line.box.x1, line.box.y1 + shift, line.box.x2, line.box.y2 + shift);
+            auto other = std::ranges::lower_bound(page.lines, box.y2 + height, std::greater(), get_top);
+            for (; other != page.lines.end() && other->box.y2 >= box.y2 - height; ++other) {
+                if (GetSharedHeight(box, other->box) * GetHeightRatio(box, other->box) <= 0.8)
+                    continue;
+                if (other->text == line.text)
+                    return false;
+                counts_up =
+                    counts_up || (page.is_later ? CountsUp(line.text, other->text) : CountsUp(other->text, line.text));
+            }
+        }
+    return counts_up;
 }
 
 bool ShareBand(const PageLine& a, const PageLine& b) { return GetSharedHeight(a.box, b.box) > 0.2; }
@@ -174,10 +144,8 @@ std::vector<PageLine> ListPageLines(const Grouping<TextSegment>& lines) {
         sorted.push_back(&line);
     std::ranges::stable_sort(sorted, [](const Region* a, const Region* b) { return CompareTopDown(*a, *b); });
     std::vector<PageLine> list;
-    for (const TextSegment* line : sorted) {
-        const std::u16string_view text = line->m_text.View();
-        list.push_back({line->m_id, line->m_bbox, std::u16string(text), GetPattern(text)});
-    }
+    for (const TextSegment* line : sorted)
+        list.push_back({line->m_id, line->m_bbox, std::u16string(line->m_text.View())});
     return list;
 }
 
@@ -185,9 +153,7 @@ std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::s
                                       const CommonRect& page_box) {
     std::vector<size_t> numbered;
     for (size_t i = 0; i < lines.size(); ++i)
-        if (std::ranges::any_of(other_pages,
-                                [&](const OtherPage& page) { return HasNumberedPartner(lines, i, page); }) &&
-            !IsTableRow(lines, lines[i]))
+        if (IsNumbered(lines[i], other_pages, page_box) && !IsTableRow(lines, lines[i]))
             numbered.push_back(i);
 
     std::set<uint32_t> ids;

@@ -15,7 +15,6 @@ struct PageLine {
     uint32_t id;
     CommonRect box;
     std::u16string text;
-    std::u16string pattern;  ///< The text without blanks, and with "0" for each number.
 };
 
 /// From above.
@@ -23,6 +22,7 @@ std::vector<PageLine> ListPageLines(const Grouping<TextSegment>& lines);
 
 struct OtherPage {
     const std::vector<PageLine>& lines;
+    CommonRect box;
     bool is_later;
 };
 

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <array>
-
 #include "DLA/Lines/PageNumbers.h"
 
 namespace vnx::DLA {
@@ -58,18 +56,19 @@ TEST(PageNumbers, AreWhatDiffersByANumber) {
          {{50, 700, u"Text"}, {50, 30, u"7"}, {100, 30, u"a"}, {150, 30, u"b"}, {200, 30, u"c"}, {250, 30, u"d"}},
          {{50, 600, u"Much"}, {50, 30, u"8"}, {100, 30, u"e"}, {150, 30, u"f"}, {200, 30, u"g"}, {250, 30, u"h"}},
          {}                                                                                                                                                   },
+        {"years above a table",
+         {{50, 750, u"2019"}, {150, 750, u"2020"}, {50, 700, u"Text"}},
+         {{50, 750, u"2019"}, {150, 750, u"2020"}, {50, 600, u"Much"}},
+         {}                                                                                                                                                   },
+        {"numbers at other heights",  {{50, 700, u"Text"}, {50, 30, u"7"}},                                        {{50, 700, u"Text"}, {50, 680, u"8"}},  {} },
         {"an empty page",             {},                                                                          {{300, 30, u"7"}},                      {} },
     };
+    const CommonRect page_box(0, 0, 600, 800);
     for (const auto& c : cases) {
         const std::vector<PageLine> lines = ListPageLines(MakePage(c.page)), other = ListPageLines(MakePage(c.other));
-        EXPECT_EQ(FindPageNumbers(lines,
-                                  std::array{
-                                      OtherPage{other, true}
-        },
-                                  {0, 0, 600, 800}),
-                  c.numbers)
-            << c.what;
-        EXPECT_TRUE(FindPageNumbers(lines, {}, {0, 0, 600, 800}).empty()) << c.what;
+        const OtherPage next{other, page_box, true};
+        EXPECT_EQ(FindPageNumbers(lines, std::span(&next, 1), page_box), c.numbers) << c.what;
+        EXPECT_TRUE(FindPageNumbers(lines, {}, page_box).empty()) << c.what;
     }
 }
 

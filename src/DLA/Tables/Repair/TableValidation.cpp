@@ -180,13 +180,14 @@ void RepairCells(Table& table, Grouping<TextSegment>& text_lines, const PathGrou
     SplitLinesAtColumnGaps(table, text_lines);
     if (table.m_is_numeric)
         SplitHeaderCellsAtGaps(table);
-    if (rules)
-        ApplyRuleSpans(table, *rules);
     if (table.m_is_numeric) {
         table.ComputeColumnAlignment();
         ExtendHeaderSpansByAlignment(table);
         SplitWideTextColumn(table);
     }
+    // What is drawn has the last word.
+    if (rules)
+        ApplyRuleSpans(table, *rules);
     for (std::vector<Table::Cell>& row : table.m_cells)
         for (Table::Cell& cell : row)
             std::ranges::stable_sort(cell, ReadingOrderLess{2});
