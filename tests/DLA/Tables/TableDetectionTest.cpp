@@ -153,6 +153,19 @@ TEST(TableExpansion, AmountsGetTheirSigns) {
     EXPECT_EQ(page.GetLines().size(), 3u);
 }
 
+TEST(TableExpansion, TablesOfShortWordsStay) {
+    TablePage page;
+    const std::vector<double> columns{0, 50, 100};
+    const std::vector<TextSegment*> lines =
+        page.AddRows(100, columns,
+                     {
+                         {u"Apple", u"red",    u"sweet"},
+                         {u"Lemon", u"yellow", u"sour" },
+                         {u"Plum",  u"blue",   u"sweet"}
+    });
+    EXPECT_EQ(Expand({MakeGroup(lines, Region::e_table)}), "#Apple,red,sweet,Lemon,yellow,sour,Plum,blue,sweet");
+}
+
 TEST(TableExpansion, LinesAreCutAtGapsBetweenRules) {
     TablePage page;
     const std::vector<TextSegment*> lines = page.AddRows(100,

@@ -163,7 +163,12 @@ bool TitlePeeler::IsTitle(const TextLines& row, const TextLines& next) const {
         return IsTitleLine(*row.front()) && !IsInterleaved(row, next);
     if (GetSummedWidth(row) > 0.8 * m_box.Width())
         return !IsInterleaved(row, next);
-    return IsLabelOf(*row[0], *row[1]) && AreMostlyLetters(std::span(row).subspan(1)) &&
+    // Where the next row has the same columns, both belong to the table.
+    const bool has_same_columns =
+        next.size() == row.size() && std::ranges::equal(row, next, [](const TextSegment* a, const TextSegment* b) {
+            return std::abs(a->m_bbox.x1 - b->m_bbox.x1) < 2;
+        });
+    return !has_same_columns && IsLabelOf(*row[0], *row[1]) && AreMostlyLetters(std::span(row).subspan(1)) &&
            row[0]->m_bbox.x1 < m_box.x1 + 2;
 }
 
