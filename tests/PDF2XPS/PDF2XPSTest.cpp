@@ -5,8 +5,10 @@
 #include "Filters/StdFile.h"
 #include "PDF/Bookmark.h"
 #include "PDF/Destination.h"
+#include "PDF/Font/Font.h"
 #include "PDF2XPS/PDF2XPS.h"
 #include "SDF/Damage.h"
+#include "Support/TestFonts.h"
 #include "Support/TextDoc.h"
 #include "Support/XpsChecks.h"
 #include "XPS/Package.h"
@@ -225,6 +227,15 @@ TEST_F(PDF2XPSTest, TextOfDrawnGlyphsCanBeFound) {
     EXPECT_THAT(MakePage("BT /F 10 Tf 10 20 Td (ab) Tj ET", "/Font <</F 5 0 R>>",
                          {font, Stream("", "10 0 0 0 9 9 d1 0 0 7 8 re f")}),
                 AllOf(HasSubstr("h7 v8"), HasSubstr("UnicodeString=\"ab\""), HasSubstr("Fill=\"#00000000\"")));
+}
+
+TEST_F(PDF2XPSTest, KeepsWholeFontPrograms) {
+    const auto doc = MakeDoc(OnePage("BT /F 10 Tf 10 20 Td (AB) Tj ET", "/Font <<>>"));
+    const PDF::Font font = PDF::Font::CreateTrueTypeFont(doc->GetSDFDoc(), UString::FromUtf8(FontPath("DejaVu Sans")),
+                                                         /*embed=*/true, /*subset=*/false);
+    doc->GetPage(1).GetResourceDict()->FindObj("Font")->Put("F", font.GetSDFObj());
+    EXPECT_THAT(MakePage(*doc, {.keep_font_programs = true}),
+                AllOf(HasSubstr("Indices=\"36,68.4;37\""), HasSubstr("UnicodeString=\"AB\"")));
 }
 
 TEST_F(PDF2XPSTest, FontsHaveTheLettersOfAllPages) {
