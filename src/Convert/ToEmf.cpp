@@ -1,7 +1,10 @@
+#include <optional>
+
 #include "Common/Exception.h"
 #include "Convert/Convert.h"
 #include "Convert/PageFiles.h"
 #include "Filters/WriteFileSafely.h"
+#include "PDF/OCG/Context.h"
 #include "PDF/PDFDraw.h"
 #include "Platform/Bitmap.h"
 #include "Platform/MetafileCanvas.h"
@@ -22,17 +25,19 @@ Platform::MetafileCanvas MakeEmptyPage(const CommonRect& area) {
 }
 
 /// Empty when the page is more than paths and pictures.
-std::vector<uint32_t> DrawPaths(const Page& page, const CommonRect& area) {
+std::vector<uint32_t> DrawPaths(const Page& page, const CommonRect& area, OCG::Context* layers) {
     Platform::MetafileCanvas canvas = MakeEmptyPage(area);
     PDFDraw draw;
+    draw.SetOCGContext(layers);
     draw.SetRasterizerType(PDFRasterizer::e_GDIPlus);
     draw.SetPrintMode(true);
     draw.DrawInRect(page, canvas, area);
     return canvas.IsComplete() ? canvas.Finish() : std::vector<uint32_t>();
 }
 
-std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area) {
+std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area, OCG::Context* layers) {
     PDFDraw draw(e_bitmap_dpi);
+    draw.SetOCGContext(layers);
     draw.SetPrintMode(true);
     const PDFDraw::BitmapInfo pixels = draw.GetBitmap(page, PDFDraw::e_bgr);
     const Platform::Bitmap bitmap(pixels.width, pixels.height, Platform::Bitmap::e_24bpp_rgb, pixels.stride,
@@ -47,12 +52,16 @@ std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area) {
 void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
     // as displayed; a page without a width still has one in its file
     const CommonRect area(0, 0, std::max(in_page.GetPageWidth(), 0.0001), std::max(in_page.GetPageHeight(), 0.0001));
-    std::vector<uint32_t> file = DrawPaths(in_page, area);
+    std::optional<OCG::Context> initial_layers;
+    if (SDF::SDFDoc* const doc = in_page.GetSDFObj()->GetDoc(); doc && IMPL_VNX_PDFDocHasOC(*doc))
+        initial_layers.emplace(OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(*doc)));
+    OCG::Context* const layers = initial_layers ? &*initial_layers : nullptr;
+    std::vector<uint32_t> file = DrawPaths(in_page, area, layers);
     // A page that can't be drawn is empty, so that the others have their files.
     const auto note = [&](const Common::Exception& error) {
         SDF::NoteDamage(*in_page.GetSDFObj(), {error.GetMessage(), in_page.GetIndex()});
     };
-    if (file.empty() && !Common::SurviveDamage([&] { file = DrawBitmap(in_page, area); }, note))
+    if (file.empty() && !Common::SurviveDamage([&] { file = DrawBitmap(in_page, area, layers); }, note))
         file = MakeEmptyPage(area).Finish();
     Filters::WriteFileSafely(in_filename,
                              [&](Filters::FilterWriter& out) { out.WriteBuffer(file.data(), 4 * file.size()); });

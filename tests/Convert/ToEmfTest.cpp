@@ -49,6 +49,22 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
     EXPECT_FAILS(Convert::ToEmf(*std::make_unique<PDFDoc>(), UString::FromUtf8(path)), "There is no page");
 }
 
+TEST(ConvertToEmf, HidesLayersThatAreOff) {
+    const TempFolder folder;
+    for (const std::string shade : {"0 g", "/G gs"}) {  // as paths, and as one bitmap
+        const auto convert = [&](const std::string& file, const std::string& content) {
+            std::vector<std::string> objects =
+                OnePage(shade + " 0 0 9 9 re f " + content,
+                        "/ExtGState <</G <</ca 0.5>> >> /Properties <</L <</Type /OCMD /OCGs 5 0 R>> >>",
+                        {"/Type /OCG /Name (off)"});
+            objects[0] += " /OCProperties <</OCGs [5 0 R] /D <</OFF [5 0 R]>> >>";
+            Convert::ToEmf(*MakeDoc(objects), UString::FromUtf8(folder / file));
+            return ReadFile(folder / file);
+        };
+        EXPECT_EQ(convert("layer.emf", "/OC /L BDC 20 20 50 50 re f EMC"), convert("none.emf", "")) << shade;
+    }
+}
+
 TEST(ConvertToEmf, LeavesAPageEmptyThatCannotBeDrawn) {
     const auto doc = MakeDoc(
         OnePage("/G gs 0 0 50 50 re f", "/ExtGState <</G <</ca 0.5>> >>", {}, "/MediaBox [0 0 1000000000 1000000000]"));
