@@ -1,0 +1,25 @@
+# The .NET interface: gelvane.dll, for Mono, over C functions in libcorvix.so. Both sides of a call are written from the
+# tables in src/DotNet/Members. Mono looks for the library beside the assembly, and for that beside the program.
+find_program(CORVIX_MCS mcs)
+if(NOT CORVIX_MCS)
+    message(NOTICE "Without mcs (mono-mcs, libmono-system-windows-forms4.0-cil) there is no .NET interface.")
+    return()
+endif()
+
+add_layer(DotNet ON Convert)
+
+file(GLOB tables CONFIGURE_DEPENDS DotNet/Members/*.txt)
+set(written ${CMAKE_CURRENT_BINARY_DIR}/DotNet)
+file(MAKE_DIRECTORY ${written})
+list(TRANSFORM tables REPLACE ".*/(.+).txt" "${written}/\\1.cpp" OUTPUT_VARIABLE functions)
+set(generate ${CMAKE_CURRENT_SOURCE_DIR}/DotNet/Members/generate.py)
+add_custom_command(OUTPUT ${functions} ${written}/Members.cs COMMAND ${generate} ${written} ${tables}
+                   DEPENDS ${generate} ${tables} VERBATIM)
+target_sources(DotNet PRIVATE ${functions})
+
+file(GLOB_RECURSE sources CONFIGURE_DEPENDS DotNet/gelvane/*.cs)
+add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/gelvane.dll
+                   COMMAND ${CORVIX_MCS} -nologo -optimize -target:library -r:System.Drawing
+                           -out:${PROJECT_BINARY_DIR}/gelvane.dll ${sources} ${written}/Members.cs
+                   DEPENDS ${sources} ${written}/Members.cs VERBATIM)
+add_custom_target(gelvane ALL DEPENDS ${PROJECT_BINARY_DIR}/gelvane.dll)

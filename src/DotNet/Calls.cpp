@@ -1,0 +1,53 @@
+#include "DotNet/Calls.h"
+
+#include "Common/HostException.h"
+
+namespace vnx::DotNet {
+namespace {
+
+struct OwnedFailure {
+    std::string message, text;
+    int64_t code = 0;
+    std::shared_ptr<void> thrown;
+};
+
+OwnedFailure Describe() {
+    try {
+        throw;
+    } catch (const Common::HostException& error) {
+        return {error.GetMessage(), error.ToString(), error.GetErrorCode(), error.GetThrown()};
+    } catch (const Common::Exception& error) {
+        return {error.GetMessage(), error.ToString(), error.GetErrorCode()};
+    } catch (const std::exception& error) {
+        return {error.what(), error.what()};
+    } catch (...) {
+        return {"", "Unknown exception."};
+    }
+}
+
+}  // namespace
+
+const Failure* DescribeFailure() noexcept {
+    thread_local OwnedFailure owned;
+    thread_local Failure failure;
+    try {
+        owned = Describe();
+        failure = {owned.message.c_str(), owned.text.c_str(), owned.code, owned.thrown.get()};
+    } catch (...) {
+        failure = {"Out of memory", "Out of memory", 0, nullptr};
+    }
+    return &failure;
+}
+
+void KeepForThread(std::shared_ptr<const void> values) {
+    thread_local std::shared_ptr<const void> kept;
+    kept = std::move(values);
+}
+
+extern "C" {
+VNX_API void vnx_Release(const Ref* ref, bool is_finaliser) {
+    Run([&] { Release(*ref, is_finaliser); });
+}
+}
+
+}  // namespace vnx::DotNet

@@ -1,0 +1,138 @@
+#pragma once
+
+#include <cstring>
+#include <span>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "Common/Export.h"
+#include "Common/UString.h"
+#include "DotNet/Owners.h"
+#include "SDF/NameText.h"
+
+/// How the arguments and results of a call from C# travel. The exported functions are written from the tables in
+/// Members.
+namespace vnx::DotNet {
+
+/// Why a call failed; the same as `Failure` in C#. It belongs to the thread, and is good until its next failure.
+struct Failure {
+    const char* message;  ///< this and the next in UTF-8
+    const char* text;     ///< with the place, for developers
+    int64_t code;
+    void* thrown;  ///< what the host's own callback threw, or null
+};
+
+/// Of the exception at hand.
+const Failure* DescribeFailure() noexcept;
+
+/// C++ exceptions would end the process if they got into the other runtime.
+template <class Work>
+const Failure* Run(Work&& work) noexcept {
+    try {
+        work();
+        return nullptr;
+    } catch (...) {
+        return DescribeFailure();
+    }
+}
+
+/// A list or text for C#; it belongs to the thread, and is good until its next call.
+struct Data {
+    const void* data = nullptr;
+    int64_t size = 0;
+};
+
+void KeepForThread(std::shared_ptr<const void> values);
+
+template <class Values>
+Data Lend(Values values) {
+    const auto kept = std::make_shared<const Values>(std::move(values));
+    KeepForThread(kept);
+    return {kept->data(), static_cast<int64_t>(kept->size())};
+}
+template <class Value>
+Data Lend(std::span<Value> values) {
+    return Lend(std::vector<std::remove_const_t<Value>>(values.begin(), values.end()));
+}
+inline Data Lend(Data data) { return data; }
+inline Data Lend(const UString& text) { return Lend(text.ConvertToWString()); }
+inline Data LendName(std::string_view name) { return Lend(SDF::NameToText(name)); }
+
+inline UString GetText(const char16_t* units, int length) { return units ? UString(units, length) : UString(); }
+
+template <class T>
+std::span<const T> GetSpan(const T* values, int64_t size) {
+    return {values, values ? static_cast<size_t>(size) : 0};
+}
+
+// Points, rectangles and matrices are so many numbers.
+
+template <class T, size_t... i>
+T MakeOfNumbers(const double* values, std::index_sequence<i...>) {
+    return T{values[i]...};
+}
+template <class T, size_t count>
+std::optional<T> GetNumbers(const double* values) {
+    if (!values)
+        return std::nullopt;
+    return MakeOfNumbers<T>(values, std::make_index_sequence<count>());
+}
+inline void PutNumbers(double* out, const CommonRect& rect) { rect.Get(out[0], out[1], out[2], out[3]); }
+inline void PutNumbers(double* out, const Point& point) { out[0] = point.x, out[1] = point.y; }
+inline void PutNumbers(double* out, const Common::Matrix2D& m) {
+    const double values[] = {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v};
+    std::memcpy(out, values, sizeof values);
+}
+
+// Objects
+
+/// A native object at its own address.
+template <class T>
+T* GetPointer(const Ref& ref) {
+    Check(ref);
+    return static_cast<T*>(ref.parts[0]);
+}
+/// Null for a null of C#'s.
+template <class T>
+T* FindPointer(const Ref& ref) {
+    return ref.token ? GetPointer<T>(ref) : nullptr;
+}
+/// A handle over an object of the document, such as a page.
+template <class T>
+T GetView(const Ref& ref) {
+    return T(GetPointer<SDF::Obj>(ref));
+}
+/// A small handle that is nothing but pointers.
+template <class T>
+T GetBits(const Ref& ref) {
+    static_assert(std::is_trivially_copyable_v<T> && sizeof(T) <= sizeof ref.parts);
+    T value{};
+    if (ref.token) {
+        Check(ref);
+        std::memcpy(static_cast<void*>(&value), ref.parts, sizeof value);
+    }
+    return value;
+}
+
+template <class T>
+Ref GiveBits(const T& value, const Ref& tool) {
+    static_assert(std::is_trivially_copyable_v<T> && sizeof(T) <= sizeof tool.parts);
+    Ref ref = GetResults(tool);
+    std::memcpy(ref.parts, static_cast<const void*>(&value), sizeof value);
+    return ref;
+}
+/// For what its tool uses again: an element, say.
+inline Ref GivePointer(const void* object, const Ref& maker) {
+    Ref ref = GetResults(maker);
+    ref.parts[0] = const_cast<void*>(object);
+    return ref;
+}
+
+/// For what lives as long as its document.
+template <class T>
+Ref GetInner(T& object, const Ref& document) {
+    return {document.token, document.stamp, {&object}};
+}
+
+}  // namespace vnx::DotNet

@@ -1,0 +1,211 @@
+#include "DotNet/Owners.h"
+
+#include <deque>
+#include <mutex>
+
+#include "SDF/DocImpl.h"
+#include "SDF/Obj.h"
+
+namespace vnx::DotNet {
+namespace {
+
+using Holders = std::vector<std::unique_ptr<Holder>>;
+
+/// Leads from an object to what C# knows of its document.
+struct TokenAttachment : SDF::DocAttachment {
+    Token* token = nullptr;
+};
+
+/// In order: what looks into a document stands before it.
+void Delete(Holders holders) {
+    for (auto& holder : holders)
+        holder.reset();
+}
+
+}  // namespace
+
+Holder::~Holder() = default;
+
+/// All tokens, and who has joined whom. Nothing of a document is deleted under the lock.
+struct Pool {
+    std::mutex mutex;
+    std::deque<Token> tokens;
+    std::vector<Token*> unused;
+    uint64_t last_stamp = 0;
+
+    static Pool& Get() {
+        static Pool& pool = *new Pool;  // never deleted, since finalisers come late
+        return pool;
+    }
+
+    Token& Take() {
+        if (unused.empty())
+            unused.push_back(&tokens.emplace_back());
+        Token& token = *unused.back();
+        unused.pop_back();
+        token.stamp = ++last_stamp;
+        return token;
+    }
+
+    void PutBack(Token& token) {
+        token.stamp = 0;
+        token.has_waiting = false;
+        unused.push_back(&token);
+    }
+
+    Token& Add(std::unique_ptr<Holder> holder) {
+        Token& token = Take();
+        token.holder = std::move(holder);
+        return token;
+    }
+
+    std::unique_ptr<Holder> Remove(Token& token) {
+        std::unique_ptr<Holder> holder = std::move(token.holder);
+        if (holder->mp_results)
+            PutBack(*std::exchange(holder->mp_results, nullptr));
+        PutBack(token);
+        return holder;
+    }
+
+    static bool IsAlive(const Ref& ref) { return ref.token && ref.token->stamp == ref.stamp; }
+
+    static Token* FindDocument(const Ref& ref) {
+        if (!IsAlive(ref) || !ref.token->holder)
+            return nullptr;
+        Token* document = ref.token->holder->mp_document;
+        return document ? document : ref.token;
+    }
+
+    void Renew(Holder& tool) {
+        if (tool.mp_results)
+            tool.mp_results->stamp = ++last_stamp;
+    }
+
+    Ref GetResults(const Ref& tool) {
+        Holder* holder = tool.token->holder.get();
+        if (!holder)
+            return {tool.token, tool.stamp};  // is a result itself
+        if (!holder->mp_results)
+            holder->mp_results = &Take();
+        return {holder->mp_results, holder->mp_results->stamp};
+    }
+
+    static Holders TakeWaiting(Token& document) {
+        document.has_waiting = false;
+        return document.holder ? std::exchange(document.holder->m_waiting, {}) : Holders();
+    }
+
+    void Leave(Token& member) {
+        if (Token* document = std::exchange(member.holder->mp_document, nullptr))
+            document->holder->m_members.erase(&member);
+    }
+
+    void Enter(Token& member, Token* document) {
+        Leave(member);
+        if (!document || document == &member)
+            return;
+        member.holder->mp_document = document;
+        document->holder->m_members.insert(&member);
+    }
+
+    Holders Close(Token& token) {
+        Holders closed;
+        for (Token* member : std::exchange(token.holder->m_members, {})) {
+            member->holder->mp_document = nullptr;
+            Renew(*member->holder);
+            if (!member->holder->LetGo())
+                closed.push_back(Remove(*member));
+        }
+        for (auto& waiting : token.holder->m_waiting)
+            closed.push_back(std::move(waiting));
+        token.holder->m_waiting.clear();
+        closed.push_back(Remove(token));
+        return closed;
+    }
+
+    Holders Release(const Ref& ref, bool is_finaliser) {
+        if (!IsAlive(ref) || !ref.token->holder)
+            return {};
+        Token* document = ref.token->holder->mp_document;
+        Leave(*ref.token);
+        if (!document || !is_finaliser)
+            return Close(*ref.token);
+        document->holder->m_waiting.push_back(Remove(*ref.token));
+        document->has_waiting = true;
+        return {};
+    }
+};
+
+Document::Document(PDF::PDFDoc doc) : m_doc(std::move(doc)) { m_doc.GetSDFDoc().GetImpl().KeepAllRemoved(); }
+
+Ref Keep(std::unique_ptr<Holder> holder) {
+    void* object = holder->GetObject();
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    Token& token = pool.Add(std::move(holder));
+    return {&token, token.stamp, {object}};
+}
+
+Ref KeepDocument(PDF::PDFDoc doc) {
+    const Ref ref = Keep(std::make_unique<Document>(std::move(doc)));
+    auto& kept = *static_cast<PDF::PDFDoc*>(ref.parts[0]);
+    kept.GetSDFDoc().GetImpl().GetAttachment<TokenAttachment>().token = ref.token;
+    return ref;
+}
+
+Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder) {
+    const Ref ref = Keep(std::move(holder));
+    Join(ref, origin);
+    return ref;
+}
+
+void Join(const Ref& tool, const Ref& document) {
+    Check(tool);
+    Check(document);
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    pool.Enter(*tool.token, Pool::FindDocument(document));
+    pool.Renew(*tool.token->holder);
+}
+
+void RenewResults(const Ref& tool) {
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    pool.Renew(*tool.token->holder);
+}
+
+Ref GetResults(const Ref& tool) {
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    return pool.GetResults(tool);
+}
+
+void Release(const Ref& ref, bool is_finaliser) {
+    Holders closed;
+    {
+        Pool& pool = Pool::Get();
+        const std::lock_guard lock(pool.mutex);
+        closed = pool.Release(ref, is_finaliser);
+    }
+    Delete(std::move(closed));
+}
+
+void DeleteWaiting(Token& document) {
+    Holders waiting;
+    {
+        Pool& pool = Pool::Get();
+        const std::lock_guard lock(pool.mutex);
+        waiting = pool.TakeWaiting(document);
+    }
+    Delete(std::move(waiting));
+}
+
+Ref GetObjRef(SDF::Obj* obj, const Ref& origin) {
+    SDF::SDFDoc* doc = obj ? obj->GetDoc() : nullptr;
+    const TokenAttachment* attachment = doc ? doc->GetImpl().FindAttachment<TokenAttachment>() : nullptr;
+    if (!attachment)
+        return {origin.token, origin.stamp, {obj}};
+    return {attachment->token, attachment->token->stamp, {obj}};
+}
+
+}  // namespace vnx::DotNet

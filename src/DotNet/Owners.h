@@ -1,0 +1,121 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "Common/Exception.h"
+#include "PDF/PDFDoc.h"
+
+/// Who owns what on behalf of C#, whose finalisers come in any order, on a thread of their own.
+namespace vnx::DotNet {
+
+class Holder;
+
+/// Tells whether what a C# object shows is still there. A token is used again but never freed, and no stamp comes
+/// twice: so one may ask at any time, even from a finaliser that runs after the document's.
+struct Token {
+    std::atomic<uint64_t> stamp = 0;
+    std::atomic<bool> has_waiting = false;  ///< of a document: there are finalised objects to delete
+    std::unique_ptr<Holder> holder;
+};
+
+/// What a C# object keeps of its native one; the same as `Ref` there.
+struct Ref {
+    Token* token = nullptr;
+    uint64_t stamp = 0;
+    void* parts[3] = {};
+};
+
+/// Owns the native object that C# made.
+class Holder {
+public:
+    virtual ~Holder();
+    virtual void* GetObject() = 0;
+    /// The document that it looks into closes. False: without that it can't be.
+    virtual bool LetGo() = 0;
+
+private:
+    friend struct Pool;
+
+    Token* mp_document = nullptr;
+    Token* mp_results = nullptr;  // what its lines, elements and the like ask
+
+    // of a document
+    std::set<Token*> m_members;
+    std::vector<std::unique_ptr<Holder>> m_waiting;
+};
+
+/// A tool of the host's, which serves one document after the other. It is made anew when one closes: whatever it has to
+/// remember beyond that is in `arguments`.
+template <class T, auto... arguments>
+class Tool final : public Holder {
+public:
+    template <class... Arguments>
+    explicit Tool(Arguments&&... more) : m_object(std::in_place, arguments..., std::forward<Arguments>(more)...) {}
+    void* GetObject() override { return &*m_object; }
+    bool LetGo() override {
+        m_object.emplace(arguments...);
+        return true;
+    }
+
+private:
+    std::optional<T> m_object;
+};
+
+/// A value that points into a document.
+template <class T>
+class Copy final : public Holder {
+public:
+    explicit Copy(T object) : m_object(std::move(object)) {}
+    void* GetObject() override { return &m_object; }
+    bool LetGo() override { return false; }
+
+private:
+    T m_object;
+};
+
+class Document final : public Holder {
+public:
+    /// Hosts may still hold what is removed from it, so it keeps that.
+    explicit Document(PDF::PDFDoc doc);
+    void* GetObject() override { return &m_doc; }
+    bool LetGo() override { return false; }
+
+private:
+    PDF::PDFDoc m_doc;
+};
+
+/// From now on the reference's token owns the holder.
+Ref Keep(std::unique_ptr<Holder> holder);
+Ref KeepDocument(PDF::PDFDoc doc);
+/// For one that can't outlive the document of `origin`.
+Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder);
+
+/// The tool begins to look into another document; its old results are no longer good.
+void Join(const Ref& tool, const Ref& document);
+/// The same without a change of document.
+void RenewResults(const Ref& tool);
+/// For what belongs to a tool until its next `Join` or `RenewResults`.
+Ref GetResults(const Ref& tool);
+
+/// Deletes what the reference owns, if it still does: of a document all that looks into it first. A finaliser's object
+/// waits for the next call on its document, so that nothing is deleted there while another thread is at work.
+void Release(const Ref& ref, bool is_finaliser);
+void DeleteWaiting(Token& document);
+
+inline void Check(const Ref& ref) {
+    VNX_CHECK(ref.token && ref.token->stamp.load(std::memory_order_acquire) == ref.stamp,
+              "The object is gone, or what it belonged to");
+    if (ref.token->has_waiting.load(std::memory_order_relaxed)) [[unlikely]]
+        DeleteWaiting(*ref.token);
+}
+
+/// For an object of a document that C# opened: whoever asks, it lives as long as that document. Others live with
+/// `origin`.
+Ref GetObjRef(SDF::Obj* obj, const Ref& origin);
+
+}  // namespace vnx::DotNet

@@ -1,0 +1,69 @@
+using System;
+using System.IO;
+using gelvane.Common;
+
+namespace gelvane.SDF {
+
+/// A part of the COS document.
+public class SDFDoc {
+    [Flags] public enum SaveOptions {
+        e_incremental = 1,
+        e_remove_unused = 2,
+        e_hex_strings = 4,
+        e_omit_xref = 8,
+        e_linearized = 16,
+        e_compatibility = 32
+    }
+}
+
+}
+
+namespace gelvane.PDF {
+
+using SaveOptions = gelvane.SDF.SDFDoc.SaveOptions;
+
+/// A document. Its pages, objects and the like keep it alive; once it is disposed, their members throw.
+public partial class PDFDoc {
+    /// The document copies the bytes.
+    public PDFDoc(byte[] buf, int buf_size) : this(Cut(buf, buf_size)) {}
+    /// Reads the stream from where it stands to its end.
+    public PDFDoc(Stream stream) : this(ReadAll(stream)) {}
+
+    public void Close() { Dispose(); }
+
+    /// False for a wrong password.
+    public bool InitStdSecurityHandler(string password) { return InitStdSecurityHandler(password, 0); }
+
+    public void Save(string path, SaveOptions flags) { SaveTo(path, (uint)flags); }
+    public byte[] Save(SaveOptions flags) { return SaveToMemory((uint)flags); }
+    public void Save(Stream stm, SaveOptions flags) {
+        var bytes = Save(flags);
+        stm.Write(bytes, 0, bytes.Length);
+        stm.Flush();
+    }
+
+    void Start() {
+        mp_keep_alive = this;
+        NativeMemory.Take(100 << 10);  // what even a small file takes
+    }
+
+    static byte[] Cut(byte[] bytes, int size) {
+        Require(bytes);
+        if (size < 0 || size > bytes.Length)
+            throw new CorvixException("The buffer is smaller than its size says");
+        Array.Resize(ref bytes, size);
+        return bytes;
+    }
+
+    static byte[] ReadAll(Stream stream) {
+        try {
+            var bytes = new MemoryStream();
+            Require(stream).CopyTo(bytes);
+            return bytes.ToArray();
+        } catch (Exception error) when (!(error is CorvixException)) {
+            throw new CorvixException(error);
+        }
+    }
+}
+
+}
