@@ -65,6 +65,8 @@ void LinearDownloader::Close() {
     Stop("The download was ended before all of the document had arrived.");
     m_scheduler.Stop();
     m_reports.Stop();
+    if (m_is_making_pages.exchange(false))
+        mp_handler->EndPages(false);
     Downloader::Close();
 }
 
@@ -89,7 +91,11 @@ std::unique_ptr<PDFDoc> LinearDownloader::OpenDoc(const std::optional<std::strin
     std::unique_ptr<PDFDoc> doc;
     if (first_byte == 'P') {
         VNX_CHECK(open_package, "Web-viewer packages can't be opened from the web.");
-        doc = open_package(self);
+        // The handler belongs to this download, so it must not keep it.
+        const std::shared_ptr<Downloader> borrowed(std::shared_ptr<void>(), this);
+        OpenedPackage package = open_package(std::make_unique<DownloadIterator>(borrowed));
+        doc = std::move(package.doc);
+        BeginMakingPages(doc->GetSDFDoc(), std::move(package.handler));
     } else {
         doc = std::make_unique<PDFDoc>(std::make_unique<DownloadIterator>(self));
         SDFDoc& sdf_doc = doc->GetSDFDoc();
@@ -114,6 +120,15 @@ void LinearDownloader::Begin(SDFDoc& doc) {
             mp_handler = std::move(handler);
         }
     }
+    m_has_begun = true;
+    Post(&LinearDownloader::Schedule);
+}
+
+void LinearDownloader::BeginMakingPages(SDFDoc& doc, std::unique_ptr<LinearHandler> handler) {
+    mp_doc = &doc;
+    m_has_page.resize(handler->GetPageCount() + 1);
+    mp_handler = std::move(handler);
+    m_is_making_pages = true;
     m_has_begun = true;
     Post(&LinearDownloader::Schedule);
 }
@@ -274,7 +289,10 @@ Obj* LinearDownloader::GetThumb(int page_num) {
 
 LinearDownloader::Reports LinearDownloader::ShowPage(int page_num) {
     const DocLock lock(*this);
-    const uint32_t obj_num = lock.IsLocked() ? m_placeholders->ShowPage(page_num) : 0;
+    if (!lock.IsLocked())
+        return {};
+    const uint32_t obj_num =
+        m_is_making_pages ? mp_handler->MakePage(page_num) : m_placeholders ? m_placeholders->ShowPage(page_num) : 0;
     if (obj_num == 0)
         return {};
     m_shown_pages.insert(page_num);
@@ -287,6 +305,8 @@ LinearDownloader::Reports LinearDownloader::ShowAll() {
     const DocLock lock(*this);
     if (!lock.IsLocked())
         return {};
+    if (m_is_making_pages)
+        return MakeAllPages();
     const bool had_placeholders = HasPlaceholders();
     if (had_placeholders)
         m_placeholders->Remove();
@@ -312,6 +332,18 @@ LinearDownloader::Reports LinearDownloader::ShowAll() {
     const Obj* names = catalog.FindObj("Names");
     if (names ? names->HasDict() && names->FindObj("Dests") : catalog.FindObj("Dests") != nullptr)
         reports.push_back({e_named_dests, mp_doc});
+    return reports;
+}
+
+LinearDownloader::Reports LinearDownloader::MakeAllPages() {
+    Reports reports;
+    for (int page_num = 1; page_num <= mp_handler->GetPageCount(); ++page_num)
+        if (const uint32_t obj_num = mp_handler->MakePage(page_num))
+            reports.push_back({e_page, mp_doc, page_num, static_cast<int>(obj_num)});
+    mp_handler->EndPages(true);
+    m_is_making_pages = false;
+    reports.push_back({e_outline, mp_doc});
+    reports.push_back({e_finished, mp_doc});
     return reports;
 }
 

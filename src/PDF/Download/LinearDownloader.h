@@ -10,6 +10,7 @@
 #include "Common/Hook.h"
 #include "Common/WorkerThread.h"
 #include "PDF/Download/Downloader.h"
+#include "PDF/Download/LinearHandler.h"
 #include "PDF/Download/PlaceholderPages.h"
 #include "PDF/Download/ReportThread.h"
 #include "PDF/Page.h"
@@ -23,8 +24,6 @@ class PDFDoc;
 }
 
 namespace vnx::PDF::Download {
-
-class LinearHandler;
 
 /// Downloads a document so that its pages can be shown one by one: first those on view, then what outline and links
 /// need, then the pages around the current one, then the rest. A file that doesn't tell where its pages are comes in
@@ -50,7 +49,7 @@ public:
     SDF::Obj* GetThumb(int page_num);
 
     /// Whether something only stands in for what the document will show.
-    bool HasPlaceholders() const { return m_placeholders && m_placeholders->ArePut(); }
+    bool HasPlaceholders() const { return m_is_making_pages || (m_placeholders && m_placeholders->ArePut()); }
 
     void Close() override;
 
@@ -60,6 +59,7 @@ private:
     void OnDataReceived() override;
     void OnFailed(const std::string& message) override;
     void Begin(SDF::SDFDoc& doc);
+    void BeginMakingPages(SDF::SDFDoc& doc, std::unique_ptr<LinearHandler> handler);
     void Post(void (LinearDownloader::*step)());
 
     // On the scheduler's thread
@@ -77,12 +77,14 @@ private:
     class DocLock;
     Reports ShowPage(int page_num);
     Reports ShowAll();
+    Reports MakeAllPages();
 
     const std::shared_ptr<ViewerLink> mp_viewer;
     SDF::SDFDoc* mp_doc = nullptr;
     std::unique_ptr<LinearHandler> mp_handler;  ///< Null for a file that comes in order.
     std::optional<PlaceholderPages> m_placeholders;
     std::atomic<bool> m_has_begun = false;
+    std::atomic<bool> m_is_making_pages = false;  ///< `mp_handler` does, in place of `m_placeholders`.
 
     // The scheduler's
 
@@ -103,7 +105,13 @@ void CheckHasArrived(const SDF::SDFDoc& doc);
 /// What a download has brought for a page; null if its document has none.
 SDF::Obj* FindThumb(Page page);
 
-/// Opens a web-viewer package over its download. What knows such packages fills this in.
-inline Common::Hook<std::unique_ptr<PDFDoc>(std::shared_ptr<LinearDownloader> download)> open_package;
+struct OpenedPackage {
+    std::unique_ptr<PDFDoc> doc;  ///< With an empty page for each page of the package.
+    std::unique_ptr<LinearHandler> handler;
+};
+
+/// Opens a package of XPS pages, as web viewers read them, which is still arriving. What knows such packages fills this
+/// in.
+inline Common::Hook<OpenedPackage(std::unique_ptr<Filters::Filter> file)> open_package;
 
 }  // namespace vnx::PDF::Download

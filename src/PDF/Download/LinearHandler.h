@@ -22,6 +22,13 @@ public:
     virtual FileRange GetThumbRange(int /*page_num*/) const { return {}; }
     virtual FileRange GetOutlineRange() const { return {}; }
     virtual FileRange GetNamedDestsRange() const { return {}; }
+
+    // Of a file that holds other pages than those of PDF. Whoever calls these has the document for itself.
+
+    /// Makes the page, in the place of the empty one, and returns its object number; 0 if that has been done.
+    virtual uint32_t MakePage(int /*page_num*/) { return 0; }
+    /// All pages are made, or no more will be. The document can go after this.
+    virtual void EndPages(bool /*has_all*/) {}
 };
 
 }  // namespace vnx::PDF::Download

@@ -40,21 +40,6 @@ ObjPtr MakePlaceholder(const PageShape& shape, const Indirect& tree) {
     return page;
 }
 
-/// What a host has put on a page before that arrived.
-std::vector<ObjPtr> TakeAnnots(const Indirect& placeholder) {
-    std::vector<ObjPtr> taken;
-    if (Obj* annots = placeholder.IsLoaded() ? placeholder.FindArray("Annots") : nullptr)
-        while (annots->Size() > 0)
-            taken.push_back(annots->TakeAt(0));
-    return taken;
-}
-
-void PutAnnots(Page page, const std::vector<ObjPtr>& annots) {
-    for (const ObjPtr& annot : annots)
-        if (page.GetSDFObj()->IsDict())
-            page.AnnotPushBack(annot.get());
-}
-
 /// By page. Empty if these can't be the pages: hints may lie, and a cover must not hide anything else.
 std::vector<Indirect*> FindPages(SDF::SDFDoc& doc, const LinearHandler& handler) {
     const SDF::XRefTable& table = doc.GetImpl().GetXRef();
@@ -73,6 +58,20 @@ std::vector<Indirect*> FindPages(SDF::SDFDoc& doc, const LinearHandler& handler)
 }
 
 }  // namespace
+
+std::vector<ObjPtr> TakeAnnots(const Obj& placeholder) {
+    std::vector<ObjPtr> taken;
+    if (Obj* annots = placeholder.FindArray("Annots"))
+        while (annots->Size() > 0)
+            taken.push_back(annots->TakeAt(0));
+    return taken;
+}
+
+void PutAnnots(Page page, const std::vector<ObjPtr>& annots) {
+    for (const ObjPtr& annot : annots)
+        if (page.GetSDFObj()->IsDict())
+            page.AnnotPushBack(annot.get());
+}
 
 bool PlaceholderPages::Put(const LinearHandler* handler) {
     SDF::DocImpl& impl = m_doc.GetImpl();
@@ -133,7 +132,7 @@ uint32_t PlaceholderPages::ShowPage(int page_num) {
     if (!ArePut() || !m_has_own_numbers || index >= m_pages.size() || !m_pages[index])
         return 0;
     Indirect& page = *std::exchange(m_pages[index], nullptr);
-    const std::vector<ObjPtr> annots = TakeAnnots(page);
+    const std::vector<ObjPtr> annots = page.IsLoaded() ? TakeAnnots(page) : std::vector<ObjPtr>();
     m_doc.GetImpl().Uncover(page);
     PutAnnots(Page(&page), annots);
     return page.GetObjNum();
@@ -154,7 +153,7 @@ void PlaceholderPages::Remove() {
     SDF::DocImpl& impl = m_doc.GetImpl();
     std::vector<std::pair<int, std::vector<ObjPtr>>> annots;
     for (size_t i = 0; i < m_pages.size(); ++i)
-        if (m_pages[i])
+        if (m_pages[i] && m_pages[i]->IsLoaded())
             if (std::vector<ObjPtr> taken = TakeAnnots(*m_pages[i]); !taken.empty())
                 annots.emplace_back(static_cast<int>(i) + 1, std::move(taken));
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "PDF/Page.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Download {
@@ -39,5 +40,9 @@ private:
     bool m_has_own_numbers = false;       ///< The pages are covered, each under its own number.
     std::vector<SDF::Indirect*> m_temporary;
 };
+
+/// What a host has put on a page before that arrived.
+std::vector<SDF::ObjPtr> TakeAnnots(const SDF::Obj& placeholder);
+void PutAnnots(Page page, const std::vector<SDF::ObjPtr>& annots);
 
 }  // namespace vnx::PDF::Download
