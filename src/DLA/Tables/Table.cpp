@@ -98,12 +98,7 @@ bool Table::BuildGrid(bool uses_all, const PathGroup* rules, const PathGroup* ru
         return true;
     UpdateProperties();
     const TextRows rows = SplitIntoLines(m_children);
-    m_row_separators = uses_all ? SeparateRowsByCells(rows, m_bbox) : SeparateRowsPerLine(rows, m_bbox);
-    if (rules)
-        AddHorizontalRules(*rules);
-    EraseCloseRows(m_row_separators);
     std::ranges::stable_sort(m_children, ReadingOrderLess{2, true, false});
-
     if (ruled_grid)
         FindRuledColumns(*ruled_grid);
     if (m_column_separators.empty()) {
@@ -111,6 +106,11 @@ bool Table::BuildGrid(bool uses_all, const PathGroup* rules, const PathGroup* ru
         if (rules)
             AddVerticalRules(*rules);
     }
+    m_row_separators =
+        uses_all ? SeparateRowsByCells(rows, m_bbox, m_column_separators) : SeparateRowsPerLine(rows, m_bbox);
+    if (rules)
+        AddHorizontalRules(*rules);
+    EraseCloseRows(m_row_separators);
     if ((m_row_separators.size() + 1) * (m_column_separators.size() + 1) > e_max_cells) {
         ClearGrid();
         return false;

@@ -78,6 +78,26 @@ TEST(Table, RulesTellColumnsFromJustifiedText) {
     EXPECT_EQ(ToText(table), "Number+of|9/Amount+of|8/Length+of|7");
 }
 
+TEST(Table, JustifiedWordsGoOnInTheirCells) {
+    TablePage page;
+    std::vector<TextSegment*> lines;
+    for (const auto& [x, y, text] : std::vector<std::tuple<double, double, const char16_t*>>{
+             {0,   100, u"Number"},
+             {60,  100, u"of"    },
+             {0,   88,  u"firms" },
+             {60,  88,  u"here"  },
+             {120, 100, u"9"     },
+             {0,   70,  u"Length"},
+             {60,  70,  u"of"    },
+             {120, 70,  u"7"     }
+    })
+        lines.push_back(page.AddLine(x, y, text));
+    const PathGroup grid = page.MakeGrid({-5, 100, 140}, {65, 84, 115});
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildFullGrid(nullptr, &grid));
+    EXPECT_EQ(ToText(table), "firms+here+Number+of|9/Length+of|7");
+}
+
 TEST(Table, BordersStandOnRules) {
     TablePage page;
     const std::vector<TextSegment*> lines = page.AddRows(100,
