@@ -58,7 +58,7 @@ def get_includes(folder):
 def find_layer_faults(source, allowed):
     for layer, below in allowed.items():
         forbidden = tuple(f"{other}/" for other in allowed if other not in below)
-        if layer != "Platform":
+        if layer not in ("Platform", "PDFCtrlWX"):  # GTK draws with cairo
             forbidden += PLATFORM_ONLY
         for path, header in get_includes(source / layer):
             if header.startswith(forbidden):
