@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Common/Boxes.h"
 #include "Common/PlaneGeometry.h"
 
 namespace vnx::DLA {
@@ -34,14 +33,6 @@ double SegmentDistance(Point a1, Point a2, Point b1, Point b2) {
         return 0;
     return std::min(
         {GetDistance(a1, b1, b2), GetDistance(a2, b1, b2), GetDistance(b1, a1, a2), GetDistance(b2, a1, a2)});
-}
-
-bool ExtendRectBySegment(CommonRect& box, Point start, Point end) {
-    const CommonRect reach = Grown(box, 0.1);
-    if (!reach.Contains(start.x, start.y) && !reach.Contains(end.x, end.y))
-        return false;
-    box = UniteBoxes(box, CommonRect(start.x, start.y, end.x, end.y).Normalized());
-    return true;
 }
 
 }  // namespace vnx::DLA

@@ -24,14 +24,5 @@ TEST(SegmentDistance, IsTheShortestWay) {
     }
 }
 
-TEST(ExtendRectBySegment, TakesLinesThatBeginOrEndInside) {
-    CommonRect box(0, 0, 10, 10);
-    EXPECT_FALSE(ExtendRectBySegment(box, {-0.11, 5}, {-20, 5}));
-    EXPECT_FALSE(ExtendRectBySegment(box, {-5, 5}, {15, 5}));  // passes through
-    EXPECT_EQ(box, CommonRect(0, 0, 10, 10));
-    EXPECT_TRUE(ExtendRectBySegment(box, {20, 5}, {10.09, 5}));
-    EXPECT_EQ(box, CommonRect(0, 0, 20, 10));
-}
-
 }  // namespace
 }  // namespace vnx::DLA

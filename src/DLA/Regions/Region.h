@@ -62,7 +62,9 @@ public:
     Region(uint32_t id, uint32_t kind, const CommonRect& box) : m_id(id), m_kind(kind) { SetBBox(box); }
     Region(uint32_t id, uint32_t kind, const PDF::QuadPoint& quad, const Common::Matrix2D& matrix);
     Region(const Region&) = default;
+    Region(Region&&) = default;
     Region& operator=(const Region&) = default;
+    Region& operator=(Region&&) = default;
     virtual ~Region() = default;
 
     /// Moves the region; matrix and angle stay as they were read.
