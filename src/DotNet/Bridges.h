@@ -22,6 +22,19 @@ inline PDF::Page FindPage(const PDF::PDFDoc& doc, int number) {
     return PageWalk{doc.PageFind(number), doc.PageEnd()}.GetPage();
 }
 
+struct FieldWalk {
+    PDF::FieldIterator current;
+
+    bool HasNext() const { return !current.equal({}); }
+    PDF::Field GetField() const { return HasNext() ? current.dereference() : PDF::Field(); }
+};
+
+/// A null name is an empty one.
+inline std::string_view GetName(const char* name) { return name ? name : std::string_view(); }
+
+/// For fonts with that encoding; "?" stands for what it lacks.
+std::string ToWindows1252(const UString& text);
+
 /// Elements of the level that the reader leaves or enters are gone, and so is the last one when there is no next.
 inline PDF::Element* NextElement(PDF::ElementReader& reader, const Ref& ref) {
     PDF::Element* element = reader.Next();

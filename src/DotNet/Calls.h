@@ -6,6 +6,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "Common/ColorPt.h"
 #include "Common/Export.h"
 #include "Common/UString.h"
 #include "DotNet/Owners.h"
@@ -80,6 +81,7 @@ std::optional<T> GetNumbers(const double* values) {
 }
 inline void PutNumbers(double* out, const CommonRect& rect) { rect.Get(out[0], out[1], out[2], out[3]); }
 inline void PutNumbers(double* out, const Point& point) { out[0] = point.x, out[1] = point.y; }
+inline void PutNumbers(double* out, const PDF::ColorPt& color) { std::memcpy(out, color.Data(), 4 * sizeof *out); }
 inline void PutNumbers(double* out, const Common::Matrix2D& m) {
     const double values[] = {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v};
     std::memcpy(out, values, sizeof values);

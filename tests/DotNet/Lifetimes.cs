@@ -1,4 +1,4 @@
-// What C# may do to objects in any order. Prints what went wrong, and ends with the number of faults.
+// What C# may do to objects in any order.
 
 using System;
 using System.Collections.Generic;
@@ -8,26 +8,9 @@ using gelvane;
 using gelvane.Common;
 using gelvane.PDF;
 using gelvane.SDF;
+using static Faults;
 
 static class Lifetimes {
-    static int s_faults;
-
-    static void Expect(bool holds, string what) {
-        if (holds)
-            return;
-        Console.WriteLine("fault: " + what);
-        ++s_faults;
-    }
-
-    static void ExpectFailure(Action action, string what) {
-        try {
-            action();
-        } catch (CorvixException) {
-            return;
-        }
-        Expect(false, what + " doesn't throw");
-    }
-
     static void Collect() {
         GC.Collect();
         GC.WaitForPendingFinalizers();
@@ -61,6 +44,21 @@ static class Lifetimes {
             extractor.Begin(next.GetPage(1));
             Expect(reader.Next() != null && extractor.GetWordCount() > 0, "tools serve the next document");
         }
+    }
+
+    static void LeaveWorkHalfDone(string file) {
+        var writer = new ElementWriter();
+        var builder = new ElementBuilder();
+        for (int i = 0; i < 10; ++i) {
+            using (var doc = new PDFDoc(file)) {
+                writer.Begin(doc.GetPage(1));
+                writer.WriteElement(builder.CreateTextBegin(Font.Create(doc, Font.StandardType1Font.e_courier), 10));
+            }
+            Collect();
+            ExpectFailure(() => writer.WriteElement(builder.CreateTextRun("left over")), "a writer without its document");
+        }
+        new ElementWriter().Begin(new PDFDoc(file).GetPage(1));  // forgotten, and finalised in any order
+        Collect();
     }
 
     static void UseOldResults(string file) {
@@ -148,11 +146,12 @@ static class Lifetimes {
         var file = arguments[0];
         Corvix.Initialize();
         UseAfterDispose(file);
+        LeaveWorkHalfDone(file);
         UseOldResults(file);
         ReadRemovedValues(file);
         KeepTheDocument(file);
         PassArguments(file);
-        ForgetDocuments(file, int.Parse(arguments[1]));
-        return s_faults;
+        ForgetDocuments(file, arguments.Length > 1 ? int.Parse(arguments[1]) : 1000);
+        return Count;
     }
 }

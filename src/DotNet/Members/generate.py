@@ -246,7 +246,7 @@ class Writer:
         if not wrapper:
             raise ValueError(f"{self.owner.name}.{self.member.name}: unknown type {result}")
         self.add_out("Ref", "Ref")
-        keeper = self.get_keeper(*self.source)
+        keeper = self.get_keeper(*self.source) if self.source else "null"
         if wrapper.kind in RESULTS:
             keeper = "this" if self.owner.kind not in RESULTS else "mp_keep_alive"
         give = {
@@ -256,7 +256,7 @@ class Writer:
             "bits": f"GiveBits({call}, {origin})",
             "pointer": f"GivePointer({call}, {origin})",
             "inner": f"GetInner({call}, {origin})",
-            "copy": f"KeepIn({origin}, std::make_unique<Copy<{wrapper.native}>>({call}))",
+            "copy": (f"KeepIn({origin}, " if self.source else "Keep(") + f"std::make_unique<Copy<{wrapper.native}>>({call}))",
         }[wrapper.kind]
         make = f"new {wrapper.name}(result, {keeper})"
         if self.member.optional or wrapper.kind in ("object", "pointer"):

@@ -22,6 +22,15 @@ public partial class ElementReader {
     void Start() {}
 }
 
+/// Makes one element after the other; each is good until the next.
+public partial class ElementBuilder {
+    void Start() {}
+}
+
+public partial class ElementWriter {
+    void Start() {}
+}
+
 public partial class Element {
     public bool GetBBox(Rect bbox) {
         if (bbox == null)

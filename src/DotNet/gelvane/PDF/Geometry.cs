@@ -45,4 +45,21 @@ public class Rect {
     }
 }
 
+/// Up to four colour components.
+public class ColorPt {
+    internal readonly double[] m_values;
+
+    public ColorPt() : this(0) {}
+    public ColorPt(double x, double y = 0, double z = 0, double w = 0) { m_values = new[] {x, y, z, w}; }
+
+    public void Set(double x, double y = 0, double z = 0, double w = 0) {
+        m_values[0] = x;
+        m_values[1] = y;
+        m_values[2] = z;
+        m_values[3] = w;
+    }
+    public void Set(int colorant_index, double colorant_value) { m_values[colorant_index] = colorant_value; }
+    public double Get(int colorant_index) { return m_values[colorant_index]; }
+}
+
 }

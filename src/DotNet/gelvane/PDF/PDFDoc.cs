@@ -4,16 +4,9 @@ using gelvane.Common;
 
 namespace gelvane.SDF {
 
-/// A part of the COS document.
-public class SDFDoc {
-    [Flags] public enum SaveOptions {
-        e_incremental = 1,
-        e_remove_unused = 2,
-        e_hex_strings = 4,
-        e_omit_xref = 8,
-        e_linearized = 16,
-        e_compatibility = 32
-    }
+/// The objects of a document.
+public partial class SDFDoc {
+    public static implicit operator SDFDoc(gelvane.PDF.PDFDoc doc) { return NativeObject.Require(doc).GetSDFDoc(); }
 }
 
 }
@@ -64,6 +57,10 @@ public partial class PDFDoc {
             throw new CorvixException(error);
         }
     }
+}
+
+public partial class PageSet {
+    void Start() {}
 }
 
 }

@@ -1,0 +1,85 @@
+// Writes a document from nothing, and reads it again.
+
+using System;
+using System.IO;
+using gelvane;
+using gelvane.PDF;
+using gelvane.SDF;
+using static Faults;
+
+static class NewContent {
+    static void WritePage(PDFDoc doc) {
+        var page = doc.PageCreate(new Rect(0, 0, 300, 200));
+        doc.PagePushBack(page);
+        using (var builder = new ElementBuilder())
+        using (var writer = new ElementWriter()) {
+            writer.Begin(page);
+            var disc = builder.CreateEllipse(150, 60, 40, 40);
+            disc.SetPathFill(true);
+            disc.GetGState().SetFillColorSpace(ColorSpace.CreateDeviceRGB());
+            disc.GetGState().SetFillColor(new ColorPt(1, 0, 0));
+            writer.WritePlacedElement(disc);
+            var font = Font.Create(doc, Font.StandardType1Font.e_helvetica);
+            writer.WriteElement(builder.CreateTextBegin(font, 12));
+            var text = builder.CreateTextRun("Grüße, 5 €");
+            text.SetTextMatrix(new gelvane.Common.Matrix2D(1, 0, 0, 1, 20, 150));
+            writer.WriteElement(text);
+            writer.WriteElement(builder.CreateTextEnd());
+            Expect(writer.End() != null, "the writer gives the stream");
+        }
+    }
+
+    static void ReadPage(PDFDoc doc) {
+        var page = doc.GetPage(1);
+        using (var extractor = new TextExtractor())
+        using (var draw = new PDFDraw(72))
+        using (var bitmap = draw.GetBitmap(page)) {
+            extractor.Begin(page);
+            Expect(extractor.GetAsText().Trim() == "Grüße, 5 €", "the text comes back: " + extractor.GetAsText());
+            var pixel = bitmap.GetPixel(150, 140);
+            Expect(bitmap.Width == 300 && pixel.R == 255 && pixel.G == 0 && pixel.B == 0, "the disc is red: " + pixel);
+        }
+        using (var reader = new ElementReader()) {
+            reader.Begin(page);
+            for (var element = reader.Next(); element != null; element = reader.Next())
+                if (element.GetType() == Element.Type.e_text)
+                    Expect(element.GetGState().GetFont().GetName() == "Helvetica", "a text has its font");
+        }
+    }
+
+    static void FillForm(PDFDoc doc) {
+        doc.FieldCreate("name", Field.Type.e_text, "old", "");
+        var field = doc.GetField("name");
+        var old = field.GetValue();
+        field.SetValue("Müller");
+        Expect(field.GetValueAsString() == "Müller" && old.GetAsPDFText() == "old", "a field changes, its old value stays");
+        Expect(doc.GetField("nobody") == null, "a missing field is null");
+        var fields = 0;
+        for (var walk = doc.GetFieldIterator(); walk.HasNext(); walk.Next())
+            ++fields;
+        Expect(fields == 1, "the form has one field");
+    }
+
+    static void AddOutline(PDFDoc doc) {
+        var mark = Bookmark.Create(doc, "Grüße");
+        doc.AddRootBookmark(mark);
+        mark.SetAction(gelvane.PDF.Action.CreateGoto(Destination.CreateFit(doc.GetPage(1))));
+        Expect(doc.GetFirstBookmark().GetTitle() == "Grüße", "the outline has its title");
+        Expect(doc.GetFirstBookmark().GetAction().GetDest().GetPage().GetIndex() == 1, "and leads to its page");
+        Expect(!doc.GetFirstBookmark().GetNext().IsValid(), "and ends");
+    }
+
+    static int Main() {
+        Corvix.Initialize();
+        using (var doc = new PDFDoc()) {
+            WritePage(doc);
+            FillForm(doc);
+            AddOutline(doc);
+            using (var saved = new PDFDoc(new MemoryStream(doc.Save(SDFDoc.SaveOptions.e_linearized)))) {
+                ReadPage(saved);
+                Expect(saved.GetField("name").GetValueAsString() == "Müller", "the form comes back");
+            }
+        }
+        return Count;
+    }
+}
