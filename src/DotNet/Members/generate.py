@@ -231,6 +231,9 @@ class Writer:
         if result in PLAIN:
             self.add_out(PLAIN[result], result)
             return f"*result = static_cast<{PLAIN[result]}>({call});", result, "result"
+        if result == "data":
+            self.add_out("Data", "Data")
+            return f"*result = Lend({call});", "Data", "result"
         if result in LISTS:
             self.add_out("Data", "Data")
             lend = "LendName" if result == "name" else "Lend"

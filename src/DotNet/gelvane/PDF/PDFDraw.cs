@@ -31,9 +31,13 @@ public partial class PDFDraw {
         if (dpi > 0)
             bitmap.SetResolution((float)dpi, (float)dpi);
         var bits = bitmap.LockBits(new Rectangle(0, 0, width, height), ImageLockMode.WriteOnly, format);
-        for (var row = 0; row < height; ++row)
-            Marshal.Copy(pixels, row * stride, IntPtr.Add(bits.Scan0, row * bits.Stride), Math.Min(stride, bits.Stride));
+        var row = new byte[Math.Min(stride, bits.Stride)];
+        for (var y = 0L; y < height; ++y) {
+            Marshal.Copy(new IntPtr(pixels.data.ToInt64() + y * stride), row, 0, row.Length);
+            Marshal.Copy(row, 0, new IntPtr(bits.Scan0.ToInt64() + y * bits.Stride), row.Length);
+        }
         bitmap.UnlockBits(bits);
+        GC.KeepAlive(this);  // owns the pixels
         return bitmap;
     }
 }
