@@ -78,6 +78,16 @@ void PDFViewCtrl::SetFocus() {
     Host::TakeKeyboard(GetWindow());
 }
 
+void PDFViewCtrl::Copy() {
+    const Host::CallGuard guard;
+    GetWindow().Copy();
+}
+
+void PDFViewCtrl::SelectAll() {
+    const Host::CallGuard guard;
+    GetWindow().SelectAllText();
+}
+
 void PDFViewCtrl::Refresh() {
     const Host::CallGuard guard;
     GetWindow().Refresh(false);

@@ -1,6 +1,7 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdlib>
@@ -47,7 +48,7 @@ std::unique_ptr<PDFDoc> MakeColoredDoc() {
 
 /// A program's window, with a viewer in it.
 class PDFViewCtrlTest : public testing::Test {
-protected:
+public:
     PDFViewCtrlTest() {
         XMapWindow(m_display, m_window);
         XSync(m_display, False);
@@ -107,6 +108,8 @@ TEST_F(PDFViewCtrlTest, ShowsPagesAndFollowsThePointer) {
 
     Do("mousemove 300 200 click 1 key ctrl+0 key Home");
     EXPECT_TRUE(Shows(e_red));
+    Do("mousemove 300 350 mousedown 1 mousemove 300 200 mousemove 300 50 mouseup 1");  // drags the page up
+    EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetVScrollPos() >= 290; }));
 }
 
 TEST_F(PDFViewCtrlTest, FollowsLinks) {
@@ -128,6 +131,27 @@ TEST_F(PDFViewCtrlTest, OutlivesTheHostsWindow) {
     m_viewer->CloseDoc();
     for (int i = 0; i < 20; ++i)
         PDFViewCtrl::PumpEvents();
+}
+
+TEST_F(PDFViewCtrlTest, EndsItsDialogsWithTheHostsWindow) {
+    const std::string folder = testing::TempDir() + std::to_string(getpid());
+    m_doc->Save(UString::FromUtf8(folder + "plain.pdf"));
+    const std::string command = "qpdf --encrypt user owner 256 -- " + folder + "plain.pdf " + folder + "locked.pdf";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    PDFDoc locked(UString::FromUtf8(folder + "locked.pdf"));
+    std::remove((folder + "plain.pdf").c_str());
+    std::remove((folder + "locked.pdf").c_str());
+
+    PDFViewCtrl::SetHostEventProc(
+        [](void* data) {  // while the dialog asks for the password
+            auto& test = *static_cast<PDFViewCtrlTest*>(data);
+            PDFViewCtrl::SetHostEventProc(nullptr, nullptr);
+            XDestroyWindow(test.m_display, test.m_window);
+            XSync(test.m_display, False);
+        },
+        this);
+    EXPECT_FALSE(m_viewer->SetDoc(locked));
+    EXPECT_FALSE(m_viewer->GetDoc());
 }
 
 TEST_F(PDFViewCtrlTest, EndsWhileItDraws) {
