@@ -5,6 +5,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
+#include "PDF/TextSearch.h"
 
 /// What members of C# do beyond passing a call on.
 namespace vnx::DotNet {
@@ -85,6 +86,53 @@ inline Data DrawPage(PDF::PDFDraw& draw, const PDF::Page& page, bool with_alpha,
     stride = static_cast<int>(bitmap.stride);
     dpi = bitmap.dpi;
     return {bitmap.pixels, static_cast<int64_t>(bitmap.stride) * bitmap.height};
+}
+
+struct Rasterizer : PDF::PDFRasterizer {
+    using PDFRasterizer::PDFRasterizer;
+
+    /// Clears the buffer first. Throws where it is too small.
+    void Draw(const PDF::Page& page, std::span<uint8_t> buffer, int width, int height, int stride, int num_comps,
+              bool demult, const Common::Matrix2D* device_mtx, const PDF::Rect* clip);
+
+    Common::CancelFlag is_cancelled = false;  ///< set from any thread, for one call
+};
+
+/// With the texts of the last hit.
+struct Search {
+    PDF::TextSearch search;
+    UString found, ambient;
+
+    /// Adds the hit to the highlights, which the native call would empty at the end.
+    int Run(int& page_num, PDF::Highlights& highlights) {
+        PDF::Highlights hit;
+        const auto result = search.Run(page_num, found, ambient, hit);
+        highlights.Add(hit);
+        return result;
+    }
+};
+
+inline std::unique_ptr<Tool<PDF::Highlights>> CopyEntries(const PDF::Highlights& highlights) {
+    auto copy = std::make_unique<Tool<PDF::Highlights>>();
+    static_cast<PDF::Highlights*>(copy->GetObject())->Add(highlights);
+    return copy;
+}
+
+/// The entries outlive the document that they are shown in.
+template <>
+inline bool Tool<PDF::Highlights>::LetGo() {
+    PDF::Highlights entries;
+    entries.Add(*m_object);
+    m_object.emplace().Add(entries);
+    return true;
+}
+
+inline std::vector<double> GetCorners(const std::vector<PDF::QuadPoint>& quads) {
+    std::vector<double> corners;
+    for (const auto& quad : quads)
+        for (const Point& corner : {quad.p1, quad.p2, quad.p3, quad.p4})
+            corners.insert(corners.end(), {corner.x, corner.y});
+    return corners;
 }
 
 }  // namespace vnx::DotNet

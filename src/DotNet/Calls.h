@@ -63,7 +63,7 @@ inline Data LendName(std::string_view name) { return Lend(SDF::NameToText(name))
 inline UString GetText(const char16_t* units, int length) { return units ? UString(units, length) : UString(); }
 
 template <class T>
-std::span<const T> GetSpan(const T* values, int64_t size) {
+std::span<T> GetSpan(T* values, int64_t size) {
     return {values, values ? static_cast<size_t>(size) : 0};
 }
 

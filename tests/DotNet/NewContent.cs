@@ -67,6 +67,36 @@ static class NewContent {
         Expect(doc.GetFirstBookmark().GetTitle() == "Grüße", "the outline has its title");
         Expect(doc.GetFirstBookmark().GetAction().GetDest().GetPage().GetIndex() == 1, "and leads to its page");
         Expect(!doc.GetFirstBookmark().GetNext().IsValid(), "and ends");
+        Expect(doc.GetFirstBookmark() == mark && mark != null && doc.GetRoot() == doc.GetRoot(), "what shows the same is equal");
+    }
+
+    static void DrawIntoBuffer(PDFDoc doc) {
+        var pixels = new byte[300 * 200 * 4];
+        using (var rasterizer = new PDFRasterizer()) {
+            ExpectFailure(() => rasterizer.Rasterize(doc.GetPage(1), pixels, 300, 201, 0, 4, false), "too small a buffer");
+            for (int round = 0; round < 2; ++round) {
+                pixels[0] = 7;
+                rasterizer.Rasterize(doc.GetPage(1), pixels, 300, 200, 300 * 4, 4, false);
+                var at = (60 * 300 + 150) * 4;
+                Expect(pixels[at + 2] == 255 && pixels[at + 3] == 255 && pixels[0] == 0, "the disc is in the buffer");
+                rasterizer.CancelRendering();  // counts for one call
+                rasterizer.Rasterize(doc.GetPage(1), pixels, 300, 200, 0, 4, false);
+            }
+        }
+    }
+
+    static void FindText(PDFDoc doc) {
+        var search = new TextSearch();
+        var hits = new Highlights();
+        int page = 0;
+        string found = null, ambient = "as it was";
+        var mode = (int)(TextSearch.SearchMode.e_highlight | TextSearch.SearchMode.e_case_sensitive);
+        search.Begin(doc, "Grüße", mode);
+        Expect(search.Run(ref page, ref found, ref ambient, hits) == TextSearch.ResultCode.e_found, "the text is found");
+        Expect(page == 1 && found == "Grüße" && ambient == "as it was", "with its page and words");
+        Expect(search.Run(ref page, ref found, ref ambient, hits) == TextSearch.ResultCode.e_done && page == 1, "once");
+        hits.Begin(doc);
+        Expect(hits.HasNext() && hits.GetCurrentQuads().Length == 8, "and highlighted");
     }
 
     static int Main() {
@@ -77,6 +107,8 @@ static class NewContent {
             AddOutline(doc);
             using (var saved = new PDFDoc(new MemoryStream(doc.Save(SDFDoc.SaveOptions.e_linearized)))) {
                 ReadPage(saved);
+                DrawIntoBuffer(saved);
+                FindText(saved);
                 Expect(saved.GetField("name").GetValueAsString() == "Müller", "the form comes back");
             }
         }

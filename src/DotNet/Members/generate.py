@@ -7,7 +7,7 @@ import re
 import sys
 
 PLAIN = {"int": "int32_t", "uint": "uint32_t", "long": "int64_t", "double": "double", "byte": "uint8_t", "bool": "bool"}
-LISTS = {"text": "char16_t", "name": "char16_t", "utf8": "char16_t", "bytes": "uint8_t", "doubles": "double"}
+LISTS = {"buffer": "uint8_t", "text": "char16_t", "name": "char16_t", "utf8": "char16_t", "bytes": "uint8_t", "doubles": "double"}
 BASES = {
     "document": "OwningObject", "tool": "OwningObject", "copy": "OwningObject",
     "view": "ViewingObject", "object": "ViewingObject", "inner": "ViewingObject",
@@ -17,8 +17,9 @@ RESULTS = ("bits", "pointer")  # good until their tool goes on
 
 
 class Class:
-    def __init__(self, namespace, kind, name, native):
+    def __init__(self, namespace, kind, name, native, comparable=""):
         self.namespace, self.kind, self.name, self.native = namespace, kind, name, native
+        self.comparable = comparable == "comparable"
         self.enums, self.members = {}, []
 
     @property
@@ -115,7 +116,7 @@ class Writer:
 
     def add_self(self):
         self.cpp_parameters.append("const Ref* raw_self")
-        self.cpp_prelude.append(f"auto&& self = {self.get_native(self.owner, 'raw_self', False)};")
+        self.cpp_prelude.append(f"[[maybe_unused]] auto&& self = {self.get_native(self.owner, 'raw_self', False)};")
         self.cs_imports.append("ref Ref self")
         self.cs_arguments.append("ref m_ref")
         self.cs_alive.append("this")
@@ -156,12 +157,13 @@ class Writer:
             marshal = "[MarshalAs(UnmanagedType.U1)] " if p.type == "bool" else ""
             self.add_import(marshal + p.type, p.name, p.name)
         elif p.type in LISTS:
-            self.cpp_parameters += [f"const {LISTS[p.type]}* {raw}", f"int32_t {p.name}_length"]
+            const = "" if p.type == "buffer" else "const "
+            self.cpp_parameters += [f"{const}{LISTS[p.type]}* {raw}", f"int32_t {p.name}_length"]
             values = f"({raw}, {p.name}_length)"
             read = {"text": f"GetText{values}", "name": f"SDF::TextToName(GetText{values})",
                     "utf8": f"GetText{values}.ConvertToUtf8()"}.get(p.type, f"GetSpan{values}")
             self.cpp_prelude.append(f"const auto {p.name} = {read};")
-            cs_type = {"bytes": "byte[]", "doubles": "double[]"}.get(p.type, "string")
+            cs_type = {"buffer": "byte[]", "bytes": "byte[]", "doubles": "double[]"}.get(p.type, "string")
             marshal = "[MarshalAs(UnmanagedType.LPWStr)] " if cs_type == "string" else ""
             self.add_import(marshal + cs_type, p.name, p.name)
             self.add_import("int", f"{p.name}_length", f"{p.name} == null ? 0 : {p.name}.Length")
@@ -319,6 +321,11 @@ def write_class(tables, owner):
     base = BASES[owner.kind]
     if base:
         cs.append(f"internal {short}(Ref value, NativeObject keep_alive) : base(value, keep_alive) {{}}\n")
+    if owner.comparable:
+        cs.append(f"public static bool operator ==({short} a, {short} b) {{ return AreEqual(a, b); }}\n"
+                  f"public static bool operator !=({short} a, {short} b) {{ return !AreEqual(a, b); }}\n"
+                  "public override bool Equals(object other) { return ShowsSame(other); }\n"
+                  "public override int GetHashCode() { return base.GetHashCode(); }\n")
     text = f"public partial class {short}{f' : {base}' if base else ''} {{\n{''.join(cs)}}}\n"
     if outer:
         text = f"public partial class {outer} {{\n{text}}}\n"

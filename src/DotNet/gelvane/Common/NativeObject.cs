@@ -14,6 +14,7 @@ struct Ref {
     IntPtr part0, part1, part2;
 
     internal bool IsEmpty { get { return part0 == IntPtr.Zero; } }
+    internal bool ShowsSame(Ref other) { return part0 == other.part0 && part1 == other.part1 && part2 == other.part2; }
 }
 
 /// A list or text that the native side lends until the thread's next call.
@@ -84,6 +85,11 @@ public abstract class NativeObject {
             throw new CorvixException(new NullReferenceException());
         return argument;
     }
+
+    internal bool ShowsSame(object other) {
+        return other != null && other.GetType() == ((object)this).GetType() && m_ref.ShowsSame(((NativeObject)other).m_ref);
+    }
+    internal static bool AreEqual(object a, object b) { return a == null ? b == null : a.Equals(b); }
 
     internal static ref Ref Of(NativeObject argument) { return ref Require(argument).m_ref; }
 

@@ -4,6 +4,16 @@ using gelvane.Common;
 
 namespace gelvane.SDF {
 
+/// An object of a document, which keeps even those that were removed from it.
+public partial class Obj {
+    public static bool operator ==(Obj a, Obj b) {
+        return ReferenceEquals(a, null) ? ReferenceEquals(b, null) : a.IsEqual(b);
+    }
+    public static bool operator !=(Obj a, Obj b) { return !(a == b); }
+    public override bool Equals(object other) { return base.Equals(other); }
+    public override int GetHashCode() { return base.GetHashCode(); }
+}
+
 /// The objects of a document.
 public partial class SDFDoc {
     public static implicit operator SDFDoc(gelvane.PDF.PDFDoc doc) { return NativeObject.Require(doc).GetSDFDoc(); }

@@ -24,13 +24,14 @@ public partial class PDFDraw {
     public Bitmap GetBitmap(Page page) {
         int width = 0, height = 0, stride = 0;
         double dpi = 0;
-        var pixels = Draw(page, m_page_transparent, ref width, ref height, ref stride, ref dpi);
+        var pixels = Draw(page, true, ref width, ref height, ref stride, ref dpi);
         var format = m_page_transparent ? PixelFormat.Format32bppPArgb : PixelFormat.Format24bppRgb;
         var bitmap = new Bitmap(width, height, format);
         NativeMemory.Take((long)stride * height);
         if (dpi > 0)
             bitmap.SetResolution((float)dpi, (float)dpi);
-        var bits = bitmap.LockBits(new Rectangle(0, 0, width, height), ImageLockMode.WriteOnly, format);
+        var bits = bitmap.LockBits(new Rectangle(0, 0, width, height), ImageLockMode.WriteOnly,
+                                   m_page_transparent ? format : PixelFormat.Format32bppRgb);
         var row = new byte[Math.Min(stride, bits.Stride)];
         for (var y = 0L; y < height; ++y) {
             Marshal.Copy(new IntPtr(pixels.data.ToInt64() + y * stride), row, 0, row.Length);
