@@ -93,6 +93,10 @@ void PDFViewCtrl::Refresh() {
     GetWindow().Refresh(false);
 }
 
+void PDFViewCtrl::SetCustomEventHandlers(const EventHandlers& handlers) {
+    GetWindow().SetCustomEventHandlers(handlers);
+}
+
 void PDFViewCtrl::SetProgressiveRendering(bool enabled) { GetWindow().SetProgressiveRendering(enabled); }
 void PDFViewCtrl::EnableLinkActivation(bool enabled) { GetWindow().EnableLinkActivation(enabled); }
 void PDFViewCtrl::EnableScrollbar(bool enabled) { GetWindow().EnableScrollbar(enabled); }

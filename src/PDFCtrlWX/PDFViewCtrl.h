@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PDF/PDFView.h"
+#include "PDFCtrlWX/EventHandlers.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
 
 namespace vnx::PDF {
@@ -37,6 +38,8 @@ public:
     void Copy();
     void SelectAll();
     void Refresh();
+
+    void SetCustomEventHandlers(const EventHandlers& handlers);
 
     /// Shows a picture as it grows, in place of the last one that was complete.
     void SetProgressiveRendering(bool enabled);

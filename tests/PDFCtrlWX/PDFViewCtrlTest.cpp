@@ -119,6 +119,43 @@ TEST_F(PDFViewCtrlTest, FollowsLinks) {
     EXPECT_TRUE(Shows(e_blue));
 }
 
+TEST_F(PDFViewCtrlTest, TellsTheHostOfItsEvents) {
+    struct Host {
+        bool takes_clicks = false;
+        std::vector<std::pair<int, int>> events;  // their types, and whether the viewer has done its part
+    } host;
+    EventHandlers handlers;
+    handlers.user_data = &host;
+    handlers.on_mouse_left_down = handlers.on_mouse_left_up = [](const ViewerMouseEvent* event, void* data) {
+        auto& host = *static_cast<Host*>(data);
+        host.events.emplace_back(event->m_type, event->m_after_default);
+        return host.takes_clicks;
+    };
+    m_viewer->SetCustomEventHandlers(handlers);
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    ASSERT_TRUE(Shows(e_red));
+
+    host.takes_clicks = true;
+    Do("mousemove 100 200 click 1");
+    EXPECT_TRUE(WaitUntil([&] {
+        return host.events == std::vector<std::pair<int, int>>{
+                                  {3, 0},
+                                  {4, 0}
+        };
+    }));
+    EXPECT_TRUE(Shows(e_red));  // the link isn't followed
+
+    host = {};
+    Do("mousemove 150 200 click 1");
+    EXPECT_TRUE(Shows(e_blue));
+    EXPECT_EQ(host.events, (std::vector<std::pair<int, int>>{
+                               {3, 0},
+                               {3, 1},
+                               {4, 0},
+                               {4, 1}
+    }));
+}
+
 TEST_F(PDFViewCtrlTest, OutlivesTheHostsWindow) {
     ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
     ASSERT_TRUE(Shows(e_red));

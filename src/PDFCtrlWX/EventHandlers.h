@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+
+namespace vnx::PDF {
+
+/// What happens in a viewer, as its host hears of it. Hosts in other languages read these records byte by byte: never
+/// change their layout.
+struct ViewerMouseEvent {
+    int32_t m_x = 0, m_y = 0;  ///< In pixels of the view.
+    int32_t m_wheel_rotation = 0, m_wheel_delta = 0, m_lines_per_action = 0;
+    uint8_t m_left_down = 0, m_middle_down = 0, m_right_down = 0;
+    uint8_t m_control_down = 0, m_shift_down = 0, m_alt_down = 0, m_meta_down = 0, m_cmd_down = 0;
+    int32_t m_type = 0;           ///< The place of its handler below.
+    int32_t m_window_type = 0;    ///< 0 is the view.
+    uint8_t m_after_default = 0;  ///< The viewer has done its part.
+};
+
+struct ViewerKeyEvent {
+    int32_t m_x = 0, m_y = 0;
+    int32_t m_key_code = 0;  ///< That of wxWidgets.
+    uint16_t m_unicode = 0;
+    uint8_t m_control_down = 0, m_shift_down = 0, m_alt_down = 0, m_meta_down = 0, m_cmd_down = 0;
+    int32_t m_type = 0;
+    int32_t m_window_type = 0;
+    uint8_t m_after_default = 0;
+};
+
+/// The host's procedures. One that returns true has dealt with the event, and the viewer does nothing. Otherwise it is
+/// called again when the viewer has done its part.
+struct EventHandlers {
+    using MouseHandler = bool (*)(const ViewerMouseEvent* event, void* data);
+    using KeyHandler = bool (*)(const ViewerKeyEvent* event, void* data);
+
+    MouseHandler on_mouse_move = nullptr;
+    MouseHandler on_mouse_enter = nullptr;
+    MouseHandler on_mouse_leave = nullptr;
+    MouseHandler on_mouse_left_down = nullptr;
+    MouseHandler on_mouse_left_up = nullptr;
+    MouseHandler on_mouse_left_dclick = nullptr;
+    MouseHandler on_mouse_right_down = nullptr;
+    MouseHandler on_mouse_right_up = nullptr;
+    MouseHandler on_mouse_right_dclick = nullptr;
+    MouseHandler on_mouse_middle_down = nullptr;
+    MouseHandler on_mouse_middle_up = nullptr;
+    MouseHandler on_mouse_middle_dclick = nullptr;
+    MouseHandler on_mousewheel = nullptr;
+    MouseHandler on_context_menu = nullptr;
+    KeyHandler on_key_down = nullptr;
+    KeyHandler on_key_up = nullptr;
+    KeyHandler on_character_entered = nullptr;
+    void* reserved[5] = {};
+    void* user_data = nullptr;
+};
+
+}  // namespace vnx::PDF
