@@ -25,10 +25,11 @@ OwnedFailure Describe() {
     }
 }
 
+thread_local OwnedFailure owned;
+
 }  // namespace
 
 const Failure* DescribeFailure() noexcept {
-    thread_local OwnedFailure owned;
     thread_local Failure failure;
     try {
         owned = Describe();
@@ -45,6 +46,9 @@ void KeepForThread(std::shared_ptr<const void> values) {
 }
 
 extern "C" {
+/// C# has taken its own exception back. The thread may end when nobody there can release it any more.
+VNX_API void vnx_ForgetThrown() { owned.thrown.reset(); }
+
 VNX_API void vnx_Release(const Ref* ref, bool is_finaliser) {
     Run([&] { Release(*ref, is_finaliser); });
 }

@@ -7,6 +7,25 @@ using gelvane.PDF;
 using gelvane.SDF;
 using static Faults;
 
+class Progress : gelvane.Common.ProgressMonitor {
+    public int m_steps;
+    public Exception m_thrown;
+
+    int Count() {
+        ++m_steps;
+        if (m_thrown != null)
+            throw m_thrown;
+        return 0;
+    }
+    public override void SetRange(int start, int finish) { Count(); }
+    public override int GetRange(ref int start, ref int finish) { return Count(); }
+    public override int GetPos() { return Count(); }
+    public override int SetPos(int pos) { return Count(); }
+    public override int OffsetPos(int offset) { return Count(); }
+    public override int SetStep(int nstep) { return Count(); }
+    public override int StepIt() { return Count(); }
+}
+
 static class NewContent {
     static void WritePage(PDFDoc doc) {
         var page = doc.PageCreate(new Rect(0, 0, 300, 200));
@@ -99,12 +118,35 @@ static class NewContent {
         Expect(hits.HasNext() && hits.GetCurrentQuads().Length == 8, "and highlighted");
     }
 
+    static void ThrowInCallback(PDFDoc doc) {
+        var path = Path.GetTempFileName();
+        var progress = new Progress();
+        doc.GetSDFDoc().Save(path, 0, progress, null);
+        Expect(progress.m_steps > 0, "a save tells how far it has come");
+
+        foreach (var thrown in new Exception[] {new gelvane.Common.CorvixException("Genug!"), new Exception("Genug!")}) {
+            progress.m_thrown = thrown;
+            try {
+                doc.GetSDFDoc().Save(path, SDFDoc.SaveOptions.e_compatibility, progress, null);
+                Expect(false, "the exception of a callback is lost");
+            } catch (gelvane.Common.CorvixException error) {
+                Expect(error.GetMessage() == "Genug!", "the exception keeps its message: " + error.Message);
+                Expect(error == thrown || error.InnerException == thrown, "and is the same object");
+            }
+        }
+        doc.Save(path, 0);
+        using (var saved = new PDFDoc(path))
+            Expect(saved.GetPageCount() == 1, "the next save works");
+        File.Delete(path);
+    }
+
     static int Main() {
         Corvix.Initialize();
         using (var doc = new PDFDoc()) {
             WritePage(doc);
             FillForm(doc);
             AddOutline(doc);
+            ThrowInCallback(doc);
             using (var saved = new PDFDoc(new MemoryStream(doc.Save(SDFDoc.SaveOptions.e_linearized)))) {
                 ReadPage(saved);
                 DrawIntoBuffer(saved);

@@ -51,10 +51,13 @@ struct Failure {
         var failure = (Failure)Marshal.PtrToStructure(address, typeof(Failure));
         if (failure.thrown != IntPtr.Zero) {
             var thrown = (Exception)GCHandle.FromIntPtr(failure.thrown).Target;
+            vnx_ForgetThrown();
             throw thrown as CorvixException ?? new CorvixException(thrown);
         }
         throw new CorvixException(GetText(failure.message), GetText(failure.text), (int)failure.code);
     }
+
+    [DllImport("corvix")] static extern void vnx_ForgetThrown();
 
     static string GetText(IntPtr utf8) {
         var length = 0;
