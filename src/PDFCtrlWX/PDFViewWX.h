@@ -155,6 +155,8 @@ private:
     std::unique_ptr<Tools::Tool> mp_tool;
     int m_saved_tool_mode = -1;  ///< While the space bar is held.
     Annot m_pressed_link;
+    /// Grows with each change of document. Another document may lie at the same address as the last.
+    int m_shown_docs = 0;
     bool m_hand_cursor = false;
     wxLongLong m_dclick_time = 0;
 
