@@ -19,16 +19,16 @@ public class PathData {
 
 /// Reads a page's content, one element after the other. An element is good until the next one.
 public partial class ElementReader {
-    void Start() {}
+    void Start() { NativeMemory.Take(100 << 10); }
 }
 
 /// Makes one element after the other; each is good until the next.
 public partial class ElementBuilder {
-    void Start() {}
+    void Start() { NativeMemory.Take(100 << 10); }
 }
 
 public partial class ElementWriter {
-    void Start() {}
+    void Start() { NativeMemory.Take(100 << 10); }
 }
 
 public partial class Element {

@@ -6,13 +6,13 @@ using System.Runtime.InteropServices;
 namespace gelvane.PDF {
 
 public partial class PDFRasterizer {
-    void Start() {}
+    void Start() { NativeMemory.Take(100 << 10); }
 }
 
 public partial class PDFDraw {
     bool m_page_transparent;
 
-    void Start() {}
+    void Start() { NativeMemory.Take(100 << 10); }
 
     public void SetPageTransparent(bool is_transp) {
         m_page_transparent = is_transp;

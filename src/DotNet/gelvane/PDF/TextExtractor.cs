@@ -4,7 +4,7 @@ namespace gelvane.PDF {
 
 /// Its lines, words and styles are good until the next `Begin`.
 public partial class TextExtractor {
-    void Start() {}
+    void Start() { NativeMemory.Take(100 << 10); }
 
     public partial class Line {
         public Line() {}
