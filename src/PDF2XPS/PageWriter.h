@@ -32,6 +32,7 @@ private:
     void WriteAnnotations(const PDF::Page& page, AnnotationPass pass);
     void WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot);
     bool IsShown(const PDF::Annot& annot) const;
+    void WriteBorder(const PDF::Annot& link);
     void WriteLink(const PDF::Annot& link);
 
     PageState& m_page;

@@ -20,7 +20,8 @@ double GetNudge(double coordinate) {
     return coordinate == 0 ? 1e-5 : std::pow(10, std::floor(std::log10(std::abs(coordinate)))) * 1e-5;
 }
 
-/// Dashes are counted in multiples of the width.
+}  // namespace
+
 std::vector<double> ScaleDashes(std::span<const double> dashes, double width) {
     std::vector<double> scaled;
     if (dashes.empty() || dashes[0] < 0 || std::ranges::none_of(dashes, [](double dash) { return dash > 0; }))
@@ -31,8 +32,6 @@ std::vector<double> ScaleDashes(std::span<const double> dashes, double width) {
         scaled.insert(scaled.end(), scaled.begin(), scaled.end());
     return scaled;
 }
-
-}  // namespace
 
 void AddPath(std::span<const uint8_t> operators, std::span<const double> points, bool is_winding,
              xps::PathGeometry& geometry) {

@@ -140,6 +140,15 @@ TEST_F(PDF2XPSTest, GoesOnAfterDamageAndNotesIt) {
     EXPECT_FALSE(SDF::GetDamageNotes(doc->GetSDFDoc()).empty());
 }
 
+TEST_F(PDF2XPSTest, PutsABlankInPlaceOfABrokenJpeg) {
+    const char* const broken = "/Subtype /Image /Width 9 /Height 9 /BitsPerComponent 8 /ColorSpace /DeviceRGB";
+    const auto doc = MakeDoc(OnePage("/I Do", "/XObject <</I 5 0 R>>",
+                                     {Stream(broken + " /Filter /DCTDecode"s, "\xFF\xD8 is all that it has of one")}));
+    EXPECT_THAT(MakePage(*doc), HasSubstr("Images/1.jpg"));
+    EXPECT_THAT(ReadPart("/Documents/1/Resources/Images/1.jpg"), testing::StartsWith("\xFF\xD8\xFF"));
+    EXPECT_FALSE(SDF::GetDamageNotes(doc->GetSDFDoc()).empty());
+}
+
 // ---- Paths
 
 TEST_F(PDF2XPSTest, WritesStrokes) {
@@ -262,6 +271,25 @@ TEST_F(PDF2XPSTest, LeadsToPagesAndSafeAddresses) {
                 << c.what;
         else
             EXPECT_THAT(page, Not(HasSubstr("NavigateUri"))) << c.what;
+    }
+}
+
+TEST_F(PDF2XPSTest, FramesLinksWithoutAppearance) {
+    const struct {
+        const char *what, *border, *frame;
+    } cases[] = {
+        {"dashed",     "/C [1 0 0] /Border [0 0 2 [3]]",
+         "M11,21 h18 v18 h-18 Z \" StrokeThickness=\"2\" Stroke=\"#FF0000\" StrokeDashArray=\"1.5 1.5\""            },
+        {"underlined", "/BS <</W 2 /S /U>>",             "M11,21 L29,21 \" StrokeThickness=\"2\" Stroke=\"#000000\""},
+        {"none",       "/Border [0 0 0]",                nullptr                                                    },
+    };
+    for (const auto& c : cases) {
+        const std::string page =
+            MakePage("", "", {"/Type /Annot /Subtype /Link /Rect [10 20 30 40] "s + c.border}, "/Annots [5 0 R]");
+        if (c.frame)
+            EXPECT_THAT(page, HasSubstr(c.frame)) << c.what;
+        else
+            EXPECT_THAT(page, Not(HasSubstr("Stroke"))) << c.what;
     }
 }
 

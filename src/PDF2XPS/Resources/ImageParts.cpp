@@ -86,6 +86,8 @@ void WriteJpeg(const PDF::Image& image, Filters::FilterWriter& part) {
     image.ExportAsJpeg(writer);
     writer.Flush();
     const auto data = file.GetData();
+    Filters::MemoryFilter copy(data);
+    Img::JPEGImage check(copy);  // some viewers refuse a whole page for one picture that is none
     std::vector<uint8_t> patched(data.begin(), data.end());
     Img::PatchJFIFDensity(patched, e_image_dpi);
     part.WriteBuffer(patched);
