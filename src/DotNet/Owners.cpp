@@ -203,8 +203,13 @@ void DeleteWaiting(Token& document) {
 Ref GetObjRef(SDF::Obj* obj, const Ref& origin) {
     SDF::SDFDoc* doc = obj ? obj->GetDoc() : nullptr;
     const TokenAttachment* attachment = doc ? doc->GetImpl().FindAttachment<TokenAttachment>() : nullptr;
-    if (!attachment)
-        return {origin.token, origin.stamp, {obj}};
+    if (!attachment) {
+        Pool& pool = Pool::Get();
+        const std::lock_guard lock(pool.mutex);
+        Token* document = Pool::FindDocument(origin);  // rather than an iterator over it
+        return document ? Ref{document, document->stamp, {obj}}
+                        : Ref{origin.token, origin.stamp, {obj}};
+    }
     return {attachment->token, attachment->token->stamp, {obj}};
 }
 

@@ -66,7 +66,7 @@ public partial class PDFDoc {
         NativeMemory.Take(100 << 10);  // what even a small file takes
     }
 
-    static byte[] Cut(byte[] bytes, int size) {
+    internal static byte[] Cut(byte[] bytes, int size) {
         Require(bytes);
         if (size < 0 || size > bytes.Length)
             throw new CorvixException("The buffer is smaller than its size says");

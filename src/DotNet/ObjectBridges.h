@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string_view>
+
+#include "DotNet/Calls.h"
+#include "FDF/FDFDoc.h"
+#include "SDF/DocImpl.h"
+
+/// What members of C# do beyond passing a call on, for objects and form data.
+namespace vnx::DotNet {
+
+inline SDF::SDFDoc& GetDocOf(const SDF::Obj& obj) {
+    VNX_CHECK(obj.GetDoc(), "The object belongs to no document");
+    return *obj.GetDoc();
+}
+
+inline std::string_view GetChars(std::span<const uint8_t> bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+/// Owns form data, as `Document` owns a PDF document.
+class FormData final : public Holder {
+public:
+    explicit FormData(std::unique_ptr<FDF::FDFDoc> doc) : mp_doc(std::move(doc)) {
+        mp_doc->GetSDFDoc().GetImpl().KeepAllRemoved();
+    }
+    void* GetObject() override { return mp_doc.get(); }
+    bool LetGo() override { return false; }
+
+private:
+    const std::unique_ptr<FDF::FDFDoc> mp_doc;
+};
+
+template <class... Arguments>
+std::unique_ptr<Holder> MakeFormData(Arguments&&... arguments) {
+    return std::make_unique<FormData>(std::make_unique<FDF::FDFDoc>(std::forward<Arguments>(arguments)...));
+}
+
+inline std::unique_ptr<Holder> ReadFormData(const UString& source, bool is_xfdf) {
+    return is_xfdf ? std::make_unique<FormData>(FDF::FDFDoc::CreateFromXFDF(source)) : MakeFormData(source);
+}
+
+struct FDFFieldWalk {
+    FDF::FDFFieldIterator current;
+
+    bool HasNext() const { return !current.equal({}); }
+    FDF::FDFField GetField() const { return HasNext() ? current.dereference() : FDF::FDFField(); }
+};
+
+}  // namespace vnx::DotNet

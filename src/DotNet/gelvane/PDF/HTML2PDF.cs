@@ -1,0 +1,20 @@
+namespace gelvane.PDF {
+
+/// Makes PDF pages of web pages, with a program that runs beside the library. What was never set is left to it.
+public partial class HTML2PDF {
+    void Start() {}
+
+    public partial class Proxy {
+        void Start() {}
+    }
+
+    public partial class WebPageSettings {
+        void Start() {}
+    }
+
+    public partial class TOCSettings {
+        void Start() {}
+    }
+}
+
+}

@@ -1,0 +1,80 @@
+// Objects, trees and form data.
+
+using System;
+using System.IO;
+using System.Text;
+using gelvane;
+using gelvane.FDF;
+using gelvane.PDF;
+using gelvane.SDF;
+using static Faults;
+
+static class Objects {
+    static void Store(PDFDoc doc) {
+        var set = new ObjSet();
+        var made = set.CreateDict();
+        made.PutText("T", "Grüße");
+        var root = doc.GetRoot();
+        Expect(ReferenceEquals(root.Put("Made", made), made), "what is put comes back");
+        set.Dispose();
+        made.PutNumber("N", 1);
+        Expect(root.FindObj("Made").FindObj("N").GetNumber() == 1, "it shows what is stored");
+        Expect(root.FindObj("Made").FindObj("T").GetAsPDFText() == "Grüße", "the document has a copy");
+        Expect(!root.Find("Nothing").HasNext() && root.Find("Made").Key().GetName() == "Made", "keys are found");
+        Expect(root.Rename("Made", "Done") && root.FindObj("Made") == null, "a key gets another name");
+
+        var list = root.PutArray("List");
+        list.PushBackNumber(2);
+        list.InsertName(0, "First");
+        list.PushBackString(new byte[] {0, 255});
+        Expect(list.Size() == 3 && list.GetAt(0).GetName() == "First" && list.GetAt(2).GetBuffer()[1] == 255,
+               "an array keeps its order");
+        Expect(list.GetDoc().GetTrailer() != null, "an object knows its document");
+    }
+
+    static void LookUp(PDFDoc doc) {
+        var tree = NameTree.Create(doc, "Dests");
+        foreach (var name in new[] {"b", "a"})
+            tree.Put(Encoding.ASCII.GetBytes(name), doc.GetRoot().PutName("Value", name));
+        var names = "";
+        for (var place = tree.GetIterator(); place.HasNext(); place.Next())
+            names += place.Value().GetName();
+        Expect(names == "ab", "names are sorted: " + names);
+        tree.Erase(tree.GetIterator(Encoding.ASCII.GetBytes("a")));
+        Expect(tree.GetValue(Encoding.ASCII.GetBytes("a")) == null, "an erased name is gone");
+    }
+
+    static void ExchangeFormData(PDFDoc doc) {
+        doc.FieldCreate("name", Field.Type.e_text, "Ann", "");
+        var data = doc.FDFExtract();
+        Expect(data.GetField("name").GetValue().GetAsPDFText() == "Ann", "the data has the value");
+        Expect(data.GetField("nobody") == null && !data.GetFieldIterator("nobody").HasNext(), "a missing field is null");
+        var xfdf = data.SaveAsXFDF().Replace("Ann", "Jürgen");
+
+        var objects = FDFDoc.CreateFromXFDF(xfdf);
+        var changed = new FDFDoc(objects);
+        ExpectFailure(() => new FDFDoc(objects), "a second owner of the same form data");
+        var field = changed.GetFieldIterator().Current();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        Expect(field.GetName() == "name", "a field keeps its document");
+        doc.FDFMerge(changed);
+        Expect(doc.GetField("name").GetValueAsString() == "Jürgen", "the form takes the data");
+        changed.Close();
+        ExpectFailure(() => field.GetName(), "a field of closed form data");
+        ExpectFailure(() => objects.GetTrailer(), "objects of closed form data");
+    }
+
+    static int Main(string[] args) {
+        Corvix.Initialize();
+        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ExchangeFormData}) {
+            try {
+                using (var doc = new PDFDoc(args[0]))
+                    test(doc);
+            } catch (Exception error) {
+                Expect(false, test.Method.Name + ": " + error);
+            }
+        }
+        return Faults.Count;
+    }
+}
