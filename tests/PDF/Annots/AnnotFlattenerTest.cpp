@@ -1,4 +1,5 @@
 #include "PDF/Annot.h"
+#include "PDF/PDFDraw.h"
 #include "SDF/Damage.h"
 #include "Support/Annotated.h"
 #include "Support/DocChecks.h"
@@ -7,6 +8,13 @@ namespace vnx::PDF::Annots {
 namespace {
 
 using namespace Test;
+
+/// In grey, at 72 dpi.
+std::string DrawPage(PDFDoc& doc) {
+    PDFDraw draw(72);
+    const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc.GetPage(1), PDFDraw::e_gray);
+    return std::string(reinterpret_cast<const char*>(bitmap.pixels), bitmap.height * bitmap.stride);
+}
 
 TEST(AnnotFlattener, LeavesThePageAsItLooked) {
     const TempFolder folder;
@@ -25,6 +33,21 @@ TEST(AnnotFlattener, LeavesThePageAsItLooked) {
         EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 0u);
         EXPECT_EQ(PeerPixels(SaveIn(folder, *doc)), before);
         EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "");
+    }
+}
+
+TEST(AnnotFlattener, ShowsWhatWasShownOfFaultyAnnotations) {
+    for (const char* const annot : {
+             "/Subtype /Highlight /Rect [2 40 9 70] /QuadPoints [40 20 70 20 40 10 70 10]",  // lies beside its
+                                                                                             // rectangle
+             "/Subtype /Stamp /Rect [40 10 70 20] /AP <</N 6 0 R>>",                         // whose form has no box
+         }) {
+        SCOPED_TRACE(annot);
+        Annotated<> made(annot, {Stream("/Subtype /Form", "0 0 60 15 re f")});
+        const std::string before = DrawPage(*made.doc);
+        EXPECT_NE(before.find_first_not_of('\xFF'), std::string::npos);
+        made.doc->FlattenAnnotations();
+        EXPECT_EQ(DrawPage(*made.doc), before);
     }
 }
 
