@@ -120,9 +120,9 @@ inline void Redact(PDF::PDFDoc& doc, std::span<const double> places, const UStri
 /// A picture's document may be gone by the time when a page is processed.
 class Replacer : public PDF::ContentReplacer {
 public:
-    void AddImage(const PDF::Rect& region, const Ref& image) {
-        ContentReplacer::AddImage(region, GetPointer<SDF::Obj>(image));
-        m_images.push_back(image);
+    void AddImage(const PDF::Rect& region, SDF::Obj* image, const Ref& ref) {
+        ContentReplacer::AddImage(region, image);
+        m_images.push_back(ref);
     }
     void Process(const PDF::Page& page) {
         std::ranges::for_each(m_images, Check);
@@ -141,8 +141,8 @@ std::unique_ptr<Holder> MakeCompliance(bool convert, const File& file, const std
     std::vector<PDF::PDFA::PDFACompliance::ErrorCode> codes;
     for (const double code : exceptions)
         codes.push_back(static_cast<PDF::PDFA::PDFACompliance::ErrorCode>(code));
-    return std::make_unique<Own<PDF::PDFA::PDFACompliance>>(convert, file, password.empty() ? nullptr : password.c_str(),
-                                                            conformance, codes, max_ref_objs, first_stop);
+    return std::make_unique<Own<PDF::PDFA::PDFACompliance>>(
+        convert, file, password.empty() ? nullptr : password.c_str(), conformance, codes, max_ref_objs, first_stop);
 }
 
 inline Data SaveToMemory(PDF::PDFA::PDFACompliance& compliance, bool linearized) {

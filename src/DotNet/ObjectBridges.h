@@ -7,6 +7,7 @@
 #include "DotNet/Calls.h"
 #include "FDF/FDFDoc.h"
 #include "SDF/DocImpl.h"
+#include "SDF/ObjSet.h"
 
 /// What members of C# do beyond passing a call on, for objects and form data.
 namespace vnx::DotNet {
@@ -14,6 +15,24 @@ namespace vnx::DotNet {
 inline SDF::SDFDoc& GetDocOf(const SDF::Obj& obj) {
     VNX_CHECK(obj.GetDoc(), "The object belongs to no document");
     return *obj.GetDoc();
+}
+
+/// What an object of an `ObjSet` loses stays with the set, since C# may still show it. Null: the object has a document,
+/// which sees to that itself.
+inline SDF::ObjSet* FindSet(const Ref& ref, const SDF::Obj& obj) {
+    auto* tool = obj.GetDoc() ? nullptr : dynamic_cast<Tool<SDF::ObjSet>*>(ref.token->holder.get());
+    return tool ? static_cast<SDF::ObjSet*>(tool->GetObject()) : nullptr;
+}
+inline SDF::Obj* MakeRoom(const Ref& ref, SDF::Obj* dict, std::string_view key) {
+    if (SDF::ObjSet* set = FindSet(ref, *dict); set && dict->HasDict() && dict->HasKey(key))
+        set->Keep(dict->Take(key));
+    return dict;
+}
+inline void EraseAt(const Ref& ref, SDF::Obj* array, int pos) {
+    if (SDF::ObjSet* set = FindSet(ref, *array))
+        set->Keep(array->TakeAt(pos));
+    else
+        array->EraseAt(pos);
 }
 
 inline std::string_view GetChars(std::span<const uint8_t> bytes) {

@@ -207,8 +207,7 @@ Ref GetObjRef(SDF::Obj* obj, const Ref& origin) {
         Pool& pool = Pool::Get();
         const std::lock_guard lock(pool.mutex);
         Token* document = Pool::FindDocument(origin);  // rather than an iterator over it
-        return document ? Ref{document, document->stamp, {obj}}
-                        : Ref{origin.token, origin.stamp, {obj}};
+        return document ? Ref{document, document->stamp, {obj}} : Ref{origin.token, origin.stamp, {obj}};
     }
     return {attachment->token, attachment->token->stamp, {obj}};
 }

@@ -16,10 +16,10 @@ public:
     Obj* CreateNull();
     Obj* CreateNumber(double value);
     Obj* CreateString(const UString& text);
-
-private:
+    /// Takes over a direct object.
     Obj* Keep(ObjPtr obj);
 
+private:
     std::vector<ObjPtr> m_objects;
 };
 

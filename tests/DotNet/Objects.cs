@@ -4,7 +4,9 @@ using System;
 using System.IO;
 using System.Text;
 using gelvane;
+using gelvane.Common;
 using gelvane.FDF;
+using gelvane.Filters;
 using gelvane.PDF;
 using gelvane.SDF;
 using static Faults;
@@ -16,6 +18,11 @@ static class Objects {
         made.PutText("T", "Grüße");
         var root = doc.GetRoot();
         Expect(ReferenceEquals(root.Put("Made", made), made), "what is put comes back");
+        var options = set.CreateDict();
+        var old = options.PutName("A", "old");
+        options.PutName("A", "new");
+        options.Erase("A");
+        Expect(old.GetName() == "old", "an object that options lost is still there");
         set.Dispose();
         made.PutNumber("N", 1);
         Expect(root.FindObj("Made").FindObj("N").GetNumber() == 1, "it shows what is stored");
@@ -44,6 +51,31 @@ static class Objects {
         Expect(tree.GetValue(Encoding.ASCII.GetBytes("a")) == null, "an erased name is gone");
     }
 
+    static void ReadStreams(PDFDoc doc) {
+        var stream = doc.GetSDFDoc().CreateIndirectStream(Encoding.ASCII.GetBytes("abcdef"));
+        var source = stream.GetDecodedStream();
+        var reader = new FilterReader(source);
+        var bytes = new byte[4];
+        Expect(reader.Get() == 'a' && reader.Read(bytes) == 4 && bytes[3] == 'e', "bytes come one by one and in blocks");
+        Expect(reader.Read(bytes) == 1 && reader.Get() == -1 && reader.Read(null) == 0, "the end is told");
+        source.Dispose();
+        ExpectFailure(() => reader.Get(), "a reader of a filter that is gone");
+        var second = new FilterReader(stream.GetDecodedStream());
+        doc.Dispose();
+        ExpectFailure(() => second.Get(), "a stream of a disposed document");
+    }
+
+    static void MultiplyMatrices(PDFDoc doc) {
+        var m = new Matrix2D(2, 0, 0, 3, 10, 20);
+        double x = 1, y = 1;
+        var both = m * Matrix2D.RotationMatrix(Math.PI / 2);
+        both.Mult(ref x, ref y);
+        Expect(Math.Round(x) == 12 && Math.Round(y) == 17, "the right matrix comes first: " + x + ", " + y);
+        m.Inverse().Mult(ref x, ref y);
+        Expect(Math.Round(x) == 1 && Math.Round(y) == -1, "the inverse leads back: " + x + ", " + y);
+        Expect(m != null && new Matrix2D() == Matrix2D.IdentityMatrix(), "matrices compare by value");
+    }
+
     static void ExchangeFormData(PDFDoc doc) {
         doc.FieldCreate("name", Field.Type.e_text, "Ann", "");
         var data = doc.FDFExtract();
@@ -67,7 +99,7 @@ static class Objects {
 
     static int Main(string[] args) {
         Corvix.Initialize();
-        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ExchangeFormData}) {
+        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ReadStreams, MultiplyMatrices, ExchangeFormData}) {
             try {
                 using (var doc = new PDFDoc(args[0]))
                     test(doc);

@@ -173,7 +173,7 @@ class Writer:
             self.cpp_prelude.append(f"const auto {p.name}_value = GetNumbers<{native}, {count}>({raw});")
             self.cpp_prelude.append(f"const auto* {p.name} = {p.name}_value ? &*{p.name}_value : nullptr;" if p.optional
                                     else f"const auto& {p.name} = {p.name}_value.value();")
-            test = f"{p.name} == null ? null : {p.name}.m_values" if p.optional else f"NativeObject.Require({p.name}).m_values"
+            test = f"{p.name}?.m_values" if p.optional else f"NativeObject.Require({p.name}).m_values"
             self.add_import("double[]", p.name, test)
         elif wrapper:
             cs_type = wrapper.name
@@ -261,6 +261,7 @@ class Writer:
             "bits": f"GiveBits({call}, {origin})",
             "pointer": f"GivePointer({call}, {origin})",
             "inner": f"GetInner({call}, {origin})",
+            "tool": call,
             "copy": (f"KeepIn({origin}, " if self.source else "Keep(") + f"std::make_unique<Copy<{wrapper.native}>>({call}))",
         }[wrapper.kind]
         make = f"new {wrapper.name}(result, {keeper})"

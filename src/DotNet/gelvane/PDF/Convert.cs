@@ -44,6 +44,16 @@ public partial class Convert {
         ToZbv(in_filename, out_filename, OptionRecord.Of(options));
     }
 
+    /// The package as a stream that is made while it is read.
+    public static Filters.Filter ToZbv(PDFDoc in_pdfdoc) { return GetZbv(in_pdfdoc, null); }
+    public static Filters.Filter ToZbv(PDFDoc in_pdfdoc, ZBVOutputOptions options) {
+        return GetZbv(in_pdfdoc, OptionRecord.Of(options));
+    }
+    public static Filters.Filter ToZbv(string in_filename) { return GetZbv(in_filename, null); }
+    public static Filters.Filter ToZbv(string in_filename, ZBVOutputOptions options) {
+        return GetZbv(in_filename, OptionRecord.Of(options));
+    }
+
     public static void ToHtml(PDFDoc in_pdfdoc, string output_path) { ToHtml(in_pdfdoc, output_path, (SDF.Obj)null); }
     public static void ToHtml(string in_filename, string output_path) { ToHtml(in_filename, output_path, (SDF.Obj)null); }
     public static void ToHtml(PDFDoc in_pdfdoc, string output_path, HTMLOutputOptions options) {
