@@ -65,6 +65,26 @@ static class Objects {
         ExpectFailure(() => second.Get(), "a stream of a disposed document");
     }
 
+    static void Protect(PDFDoc doc) {
+        foreach (StdSecurityHandler.AlgorithmType type in Enum.GetValues(typeof(StdSecurityHandler.AlgorithmType))) {
+            byte[] file;
+            using (var handler = new StdSecurityHandler(type)) {
+                handler.ChangeUserPassword("Grüße");
+                handler.SetPermission(SecurityHandler.Permission.e_print, false);
+                doc.SetSecurityHandler(handler);
+                file = doc.Save(SDFDoc.SaveOptions.e_remove_unused);
+            }
+            using (var locked = new PDFDoc(file, file.Length)) {
+                Expect(!locked.InitStdSecurityHandler("Grusse"), type + ": a wrong password");
+                Expect(locked.InitStdSecurityHandler("Grüße") && locked.GetPageCount() == 1, type + ": the right one");
+            }
+        }
+        doc.SetSecurityHandler(null);
+        var open = doc.Save(SDFDoc.SaveOptions.e_remove_unused);
+        using (var copy = new PDFDoc(open, open.Length))
+            Expect(!copy.IsEncrypted(), "protection can be taken away");
+    }
+
     static void MultiplyMatrices(PDFDoc doc) {
         var m = new Matrix2D(2, 0, 0, 3, 10, 20);
         double x = 1, y = 1;
@@ -99,7 +119,7 @@ static class Objects {
 
     static int Main(string[] args) {
         Corvix.Initialize();
-        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ReadStreams, MultiplyMatrices, ExchangeFormData}) {
+        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ReadStreams, Protect, MultiplyMatrices, ExchangeFormData}) {
             try {
                 using (var doc = new PDFDoc(args[0]))
                     test(doc);
