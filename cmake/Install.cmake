@@ -10,6 +10,10 @@ target_compile_features(corvix INTERFACE cxx_std_20)
 
 install(TARGETS corvix EXPORT Corvix FILE_SET HEADERS DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/corvix)
 
+if(TARGET gelvane)
+    install(FILES ${PROJECT_BINARY_DIR}/gelvane.dll DESTINATION ${CMAKE_INSTALL_LIBDIR} OPTIONAL)
+endif()
+
 set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/Corvix)
 install(EXPORT Corvix FILE CorvixConfig.cmake NAMESPACE Corvix:: DESTINATION ${package_folder})
 write_basic_package_version_file(CorvixConfigVersion.cmake COMPATIBILITY SameMajorVersion)

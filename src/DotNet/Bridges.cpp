@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Common/TextEncodings.h"
+#include "Platform/Bitmap.h"
 
 namespace vnx::DotNet {
 
@@ -27,6 +28,36 @@ void Rasterizer::Draw(const PDF::Page& page, std::span<uint8_t> buffer, int widt
     Rasterize(page, buffer.data(), width, height, stride, num_comps, demult,
               device_mtx ? *device_mtx : Common::Matrix2D(), clip, nullptr, &is_cancelled);
     is_cancelled = false;
+}
+
+Data LendBitmap(std::unique_ptr<Platform::Bitmap> bitmap, int& width, int& height, int& stride, int& format,
+                double& x_dpi, double& y_dpi, std::span<uint8_t> palette) {
+    VNX_CHECK(bitmap, "There is no image");
+    width = bitmap->GetWidth();
+    height = bitmap->GetHeight();
+    stride = static_cast<int>(bitmap->GetStride());
+    format = bitmap->GetPixelFormat();
+    x_dpi = bitmap->GetHorizontalResolution();
+    y_dpi = bitmap->GetVerticalResolution();
+    const std::vector<uint32_t>& entries = bitmap->GetPalette();
+    std::memcpy(palette.data(), entries.data(), std::min(entries.size() * 4, palette.size()));
+    const Data data{bitmap->GetRow(0), int64_t{stride} * height};
+    KeepForThread(std::shared_ptr<const Platform::Bitmap>(std::move(bitmap)));
+    return data;
+}
+
+PDF::Image ImportPixels(SDF::SDFDoc& doc, int64_t pixels, int width, int height, int stride, int format,
+                        std::span<const uint8_t> palette, const SDF::Obj* encoder_hints) {
+    const auto pixel_format = static_cast<Platform::Bitmap::PixelFormat>(format);
+    Platform::Bitmap bitmap(width, height, pixel_format, stride, reinterpret_cast<uint8_t*>(pixels));
+    if (pixel_format == Platform::Bitmap::e_32bpp_argb)
+        bitmap.SetFlags(Platform::Bitmap::e_has_alpha | Platform::Bitmap::e_has_translucent);
+    if (bitmap.IsIndexed()) {
+        std::vector<uint32_t> entries(palette.size() / 4);
+        std::memcpy(entries.data(), palette.data(), entries.size() * 4);
+        bitmap.SetPalette(std::move(entries));
+    }
+    return PDF::Image::Create(doc, bitmap, encoder_hints);
 }
 
 }  // namespace vnx::DotNet

@@ -2,6 +2,7 @@
 
 #include "DotNet/Calls.h"
 #include "PDF/ElementReader.h"
+#include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
@@ -134,5 +135,14 @@ inline std::vector<double> GetCorners(const std::vector<PDF::QuadPoint>& quads) 
             corners.insert(corners.end(), {corner.x, corner.y});
     return corners;
 }
+
+/// The thread keeps the bitmap until its next call. `palette` takes up to 256 entries of 4 bytes, blue first; `format`
+/// is that of System.Drawing.
+Data LendBitmap(std::unique_ptr<Platform::Bitmap> bitmap, int& width, int& height, int& stride, int& format,
+                double& x_dpi, double& y_dpi, std::span<uint8_t> palette);
+
+/// From a locked bitmap of System.Drawing, with a palette as above.
+PDF::Image ImportPixels(SDF::SDFDoc& doc, int64_t pixels, int width, int height, int stride, int format,
+                        std::span<const uint8_t> palette, const SDF::Obj* encoder_hints);
 
 }  // namespace vnx::DotNet

@@ -10,6 +10,7 @@
 #include "Common/Export.h"
 #include "Common/UString.h"
 #include "DotNet/Owners.h"
+#include "PDF/Date.h"
 #include "SDF/NameText.h"
 
 /// How the arguments and results of a call from C# travel. The exported functions are written from the tables in
@@ -78,6 +79,22 @@ std::optional<T> GetNumbers(const double* values) {
     if (!values)
         return std::nullopt;
     return MakeOfNumbers<T>(values, std::make_index_sequence<count>());
+}
+template <>
+inline std::optional<PDF::Date> GetNumbers<PDF::Date, 9>(const double* values) {
+    if (!values)
+        return std::nullopt;
+    const auto at = [values](int i) { return static_cast<uint8_t>(values[i]); };
+    PDF::Date date(static_cast<uint16_t>(values[0]), at(1), at(2), at(3), at(4), at(5));
+    date.UT = static_cast<char>(at(6));
+    date.UT_hour = at(7);
+    date.UT_minutes = at(8);
+    return date;
+}
+inline void PutNumbers(double* out, const PDF::Date& date) {
+    for (const int value : {int{date.year}, int{date.month}, int{date.day}, int{date.hour}, int{date.minute},
+                            int{date.second}, int{date.UT}, int{date.UT_hour}, int{date.UT_minutes}})
+        *out++ = value;
 }
 inline void PutNumbers(double* out, const CommonRect& rect) { rect.Get(out[0], out[1], out[2], out[3]); }
 inline void PutNumbers(double* out, const Point& point) { out[0] = point.x, out[1] = point.y; }

@@ -1,11 +1,15 @@
 // Writes a document from nothing, and reads it again.
 
 using System;
+using System.Drawing;
+using System.Drawing.Imaging;
 using System.IO;
 using gelvane;
 using gelvane.PDF;
 using gelvane.SDF;
 using static Faults;
+using Font = gelvane.PDF.Font;
+using Image = gelvane.PDF.Image;
 
 class Progress : gelvane.Common.ProgressMonitor {
     public int m_steps;
@@ -118,6 +122,35 @@ static class NewContent {
         Expect(hits.HasNext() && hits.GetCurrentQuads().Length == 8, "and highlighted");
     }
 
+    static void PlacePictures(PDFDoc doc) {
+        var formats = new[] {PixelFormat.Format24bppRgb, PixelFormat.Format32bppArgb, PixelFormat.Format8bppIndexed,
+                             PixelFormat.Format1bppIndexed};
+        foreach (var format in formats)
+            using (var picture = new Bitmap(20, 10, format)) {
+                if ((format & PixelFormat.Indexed) == 0)
+                    picture.SetPixel(3, 2, Color.FromArgb(255, 0, 128, 255));
+                var hints = doc.GetSDFDoc().CreateIndirectArray();
+                hints.PushBackName("Flate");
+                var image = Image.Create(doc, picture, hints);
+                using (var copy = image.GetBitmap())
+                    Expect(copy.Width == 20 && copy.GetPixel(3, 2) == picture.GetPixel(3, 2) &&
+                           image.GetSoftMask() != null == (format == PixelFormat.Format32bppArgb), "a picture of " + format);
+            }
+    }
+
+    static void SetProperties(PDFDoc doc) {
+        doc.GetDocInfo().SetCreationDate(new Date(2024, 2, 29, 23, 59, 58) {UT = (byte)'-', UT_hour = 5});
+        var date = doc.GetDocInfo().GetCreationDate();
+        Expect(date.year == 2024 && date.day == 29 && date.second == 58 && date.UT == '-' && date.UT_hour == 5, "a date");
+        var config = gelvane.PDF.OCG.Config.Create(doc, true);
+        var layer = gelvane.PDF.OCG.Group.Create(doc, "Maße");
+        layer.SetInitialState(config, false);
+        Expect(layer.GetName() == "Maße" && !layer.GetInitialState(doc.GetOCGConfig()), "a layer is off");
+        var context = new gelvane.PDF.OCG.Context(config);
+        layer.SetCurrentState(context, true);
+        Expect(context.GetState(layer) && !new gelvane.PDF.OCG.Context(config).GetState(layer), "and on for one context");
+    }
+
     static void ThrowInCallback(PDFDoc doc) {
         var path = Path.GetTempFileName();
         var progress = new Progress();
@@ -146,6 +179,8 @@ static class NewContent {
             WritePage(doc);
             FillForm(doc);
             AddOutline(doc);
+            PlacePictures(doc);
+            SetProperties(doc);
             ThrowInCallback(doc);
             using (var saved = new PDFDoc(new MemoryStream(doc.Save(SDFDoc.SaveOptions.e_linearized)))) {
                 ReadPage(saved);

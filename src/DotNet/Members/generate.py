@@ -215,6 +215,12 @@ class Writer:
     def write_result(self):
         """The C++ statement, and the C# type with the expression for the result."""
         call, result = self.get_call(), self.member.result
+        if self.is_new and self.owner.kind == "copy":
+            self.add_out("Ref", "Ref")
+            name, wrapper = self.source
+            self.cs_after.append(f"mp_keep_alive = {self.get_keeper(name, wrapper)};")
+            value = self.member.native or f"{self.owner.native}({', '.join(self.cpp_arguments)})"
+            return f"*result = KeepIn(*raw_{name}, std::make_unique<Copy<{self.owner.native}>>({value}));", None, None
         if self.is_new:
             self.add_out("Ref", "Ref")
             return f"*result = {'KeepDocument' if self.owner.kind == 'document' else 'Keep'}({call});", None, None
@@ -294,7 +300,7 @@ class Writer:
         lines += [f"GC.KeepAlive({name});" for name in self.cs_alive]
         lines.append("if (failure != IntPtr.Zero) Failure.Throw(failure);")
         lines += self.cs_after
-        if self.is_new:
+        if self.is_new and self.owner.kind != "copy":
             lines.append("Start();")
         elif value:
             lines.append(f"return {value};")

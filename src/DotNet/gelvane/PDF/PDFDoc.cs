@@ -74,7 +74,7 @@ public partial class PDFDoc {
         return bytes;
     }
 
-    static byte[] ReadAll(Stream stream) {
+    internal static byte[] ReadAll(Stream stream) {
         try {
             var bytes = new MemoryStream();
             Require(stream).CopyTo(bytes);
