@@ -7,6 +7,7 @@
 #include "Common/Numeric.h"
 #include "Common/PackedSamples.h"
 #include "Filters/FilterReader.h"
+#include "Filters/ReducibleImage.h"
 #include "PDF/Image/SampleConverters.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjSet.h"
@@ -143,8 +144,23 @@ struct Raster {
     size_t GetRowSize() const { return Common::PackedSize(Common::CheckedProduct(width, components), bpc); }
 };
 
+/// Lets the codec deliver a smaller picture, where it can: that saves most of the time and memory.
+void ReduceWhileDecoding(Filters::Filter& data, Raster& raster, Plan& plan) {
+    constexpr double e_slack = 0.08;  // up to a twentieth less than asked for is worth it
+    auto* const codec = dynamic_cast<Filters::ReducibleImage*>(&data);
+    const int levels = plan.is_scaled && plan.scale > 0 ? static_cast<int>(e_slack - std::log2(plan.scale)) : 0;
+    if (!codec || levels < 1)
+        return;
+    const int done = codec->Reduce(static_cast<int>(raster.width), static_cast<int>(raster.height), levels);
+    for (int i = 0; i < done; ++i) {
+        raster.width = (raster.width + 1) / 2;
+        raster.height = (raster.height + 1) / 2;
+        plan.scale *= 2;
+    }
+}
+
 /// The samples, or for palettes their colours: between two indices there is nothing.
-Raster ReadRaster(const Image& image, const Plan& plan) {
+Raster ReadRaster(const Image& image, Plan& plan) {
     Raster raster{{},
                   static_cast<uint32_t>(image.GetImageWidth()),
                   static_cast<uint32_t>(image.GetImageHeight()),
@@ -154,7 +170,9 @@ Raster ReadRaster(const Image& image, const Plan& plan) {
     const bool has_palette = raster.color_space.GetType() == ColorSpace::e_indexed && raster.bpc > 1;
     raster.is_converted = plan.is_scaled && (has_palette || plan.becomes_gray);
     if (!raster.is_converted) {
-        raster.data = Filters::ReadAll(*image.GetImageData());
+        const std::unique_ptr<Filters::Filter> data = image.GetImageData();
+        ReduceWhileDecoding(*data, raster, plan);
+        raster.data = Filters::ReadAll(*data);
         return raster;
     }
     raster.components = plan.is_gray ? 1 : 3;
@@ -206,7 +224,7 @@ void ReduceImage(Obj& stream, double size, const OptimizerSettings& settings) {
     Raster raster = ReadRaster(image, plan);
     if (raster.data.size() < Common::CheckedProduct(raster.GetRowSize(), raster.height))
         return;  // half an image: the file may still hold more of it than we can read
-    if (plan.is_scaled) {
+    if (plan.is_scaled && plan.scale < 0.999) {
         std::vector<uint8_t> scaled;
         Common::ImageResample(raster.data.data(), raster.width, raster.height, raster.GetRowSize(), raster.components,
                               raster.bpc, plan.scale, scaled);
