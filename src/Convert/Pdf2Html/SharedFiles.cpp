@@ -12,11 +12,6 @@
 namespace vnx::pdf2html {
 namespace {
 
-bool IsBlank(const UString& text) {
-    return std::ranges::all_of(text.View(),
-                               [](char16_t unit) { return unit == ' ' || (unit >= '\t' && unit <= '\r'); });
-}
-
 UString GetStem(const UString& path) {
     return UString(std::filesystem::path(path.ConvertToWString()).stem().u16string());
 }
@@ -39,6 +34,10 @@ void WriteFontFiles(const ResourceTracker& resources, const WriteFileFunction& w
     write_file(font_faces_file, Common::AsBytes(faces.GetText()));
     for (const pdf2xps::XPSFont* font : fonts)
         write_file(folder + ResourceTracker::GetFontFileName(*font), resources.MakeFontFile(*font));
+}
+
+bool IsBlank(const UString& text) {
+    return std::ranges::all_of(text.View(), [](char16_t unit) { return unit <= ' '; });
 }
 
 UString GetDocumentTitle(const PDF::PDFDoc& doc, const UString& out_path) {

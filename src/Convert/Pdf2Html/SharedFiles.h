@@ -18,6 +18,9 @@ void LinkStyleSheet(const char* path, XmlWriter& out);
 /// All web fonts, and the style sheet that loads them; nothing when no page needs one.
 void WriteFontFiles(const ResourceTracker& resources, const WriteFileFunction& write_file);
 
+/// Of blanks and control characters alone: XML has nothing to show of these.
+bool IsBlank(const UString& text);
+
 /// The title in the document's information, or a name taken from a file's.
 UString GetDocumentTitle(const PDF::PDFDoc& doc, const UString& out_path);
 

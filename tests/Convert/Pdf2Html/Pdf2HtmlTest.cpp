@@ -128,6 +128,8 @@ TEST_F(Pdf2HtmlTest, MakesABook) {
     doc->GetFirstBookmark().SetAction(Action::CreateGoto(Destination::CreateFit(doc->GetPage(2))));
     doc->GetFirstBookmark().AddChild(u"leads nowhere");
     doc->GetRoot()->PutString("Lang", "de_CH");
+    doc->GetDocInfo().SetTitle(u"\1 ");
+    doc->GetDocInfo().SetAuthor(u" ");
     const std::string path = m_folder / "a.epub";
     Convert::ToEpub(*doc, UString::FromUtf8(m_folder / "a"));
 
@@ -136,6 +138,8 @@ TEST_F(Pdf2HtmlTest, MakesABook) {
     EXPECT_EQ(ReadFile(path).substr(30, 28), "mimetypeapplication/epub+zip");
     EXPECT_THAT(get("OEBPS/nav.xhtml"), HasSubstr("<a href=\"page002.xhtml\">_</a>\n\t\t\t\t</li>"));
     EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:language>de-CH</dc:language>"));
+    EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:title>a</dc:title>"));
+    EXPECT_THAT(get("OEBPS/package.opf"), Not(HasSubstr("dc:creator"))) << "readers refuse an empty one";
     EXPECT_THAT(get("OEBPS/page002.xhtml"), HasSubstr("two"));
 }
 

@@ -275,10 +275,10 @@ void EpubConverter::WriteBookmarks(PDF::Bookmark bookmark, bool is_nested, Commo
         if (!has_list)
             out.StartElement("ol");
         has_list = true;
-        const std::string title = Common::UStringToUtf8(bookmark.GetTitle());
+        const UString title = bookmark.GetTitle();
         out.StartElement("li");
         out.AddAttribute("href", GetPageFileName(page_num));
-        out.WriteElement("a", title.find_first_not_of(" \t\n\v\f\r") == title.npos ? "_" : title);
+        out.WriteElement("a", IsBlank(title) ? "_" : Common::UStringToUtf8(title));
         WriteBookmarks(bookmark.GetFirstChild(), true, out);
         out.EndElement();
     }
@@ -324,7 +324,7 @@ void EpubConverter::WriteMetadata(Common::IndentingXMLWriter& out) const {
     out.WriteElement("dc:identifier", "urn:uuid:" + Platform::NewUuid());
     out.WriteElement("dc:title", Common::UStringToUtf8(GetDocumentTitle(GetDoc(), m_path)));
     out.WriteElement("dc:language", GetLanguage(GetDoc()));
-    if (!author.Empty())
+    if (!IsBlank(author))
         out.WriteElement("dc:creator", Common::UStringToUtf8(author));
     out.AddAttribute("property", "dcterms:modified");
     out.WriteElement("meta", GetTimestamp());
