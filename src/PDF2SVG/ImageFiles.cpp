@@ -10,6 +10,7 @@
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
 #include "Filters/WriteFileSafely.h"
+#include "Filters/WriteToMemory.h"
 #include "PDF/Image/Export/ExportRaster.h"
 #include "PDF/Image/Export/ImageExport.h"
 #include "PDF/Image/Image.h"
@@ -20,16 +21,6 @@ namespace vnx::pdf2svg {
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-
-template <class Write>
-Bytes MakeFile(Write write) {
-    Filters::MemoryFilter file;
-    Filters::FilterWriter writer(file);
-    write(writer);
-    writer.Flush();
-    const auto bytes = file.GetData();
-    return {bytes.begin(), bytes.end()};
-}
 
 /// Colours that aren't shown. All other masks are images of their own.
 bool HasColorKey(const PDF::ImageBase& image) {
@@ -52,7 +43,7 @@ void WritePngFile(const PDF::ImageBase& image, ImageFiles::Kind kind, const Rgb&
 Bytes MakePixel(ImageFiles::Kind kind) {
     const std::array<uint8_t, 2> pixel =
         kind == ImageFiles::e_soft_mask ? std::array<uint8_t, 2>{255, 255} : std::array<uint8_t, 2>{0, 0};
-    return MakeFile([&](Filters::FilterWriter& out) {
+    return Filters::WriteToMemory([&](Filters::FilterWriter& out) {
         Filters::MemoryFilter samples(pixel);
         Filters::FilterReader reader(samples);
         PNGCompress(out, reader, 1, 1, 2, Filters::PNG::e_gray_alpha, 8);
@@ -71,12 +62,12 @@ std::string ImageFiles::GetAddress(const PDF::ImageBase& image, Kind kind, const
     Bytes file;
     const auto make = [&] {
         if (kind == e_picture && object && PDF::HasJpegFile(xobject) && !HasColorKey(image)) {
-            file = MakeFile([&](Filters::FilterWriter& out) { xobject.ExportAsJpeg(out); });
+            file = Filters::WriteToMemory([&](Filters::FilterWriter& out) { xobject.ExportAsJpeg(out); });
             // Browsers don't search for the start, as our decoder does.
             is_jpeg = file.size() > 2 && file[0] == 0xFF && file[1] == 0xD8;
         }
         if (!is_jpeg)
-            file = MakeFile([&](Filters::FilterWriter& out) { WritePngFile(image, kind, color, out); });
+            file = Filters::WriteToMemory([&](Filters::FilterWriter& out) { WritePngFile(image, kind, color, out); });
     };
     const bool is_whole = object ? SDF::SurviveDamage(*object, make) : SDF::SurviveDamage(make);
     if (!is_whole)

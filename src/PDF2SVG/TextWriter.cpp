@@ -281,21 +281,14 @@ void TextWriter::DrawGlyph(PDF::ContentWalker& walker, const CharData& character
 // ---- Text that clips
 
 void TextWriter::AddToClip(const Element& run) {
-    const PDF::Font& font = run.GetGState()->GetFont();
-    if (font.GetType() == PDF::Font::e_Type3)
+    if (run.GetGState()->GetFont().GetType() == PDF::Font::e_Type3)
         return;
-    const Matrix2D to_frame = run.GetCTM() * run.GetTextMatrix(), glyph_matrix = GetGlyphMatrix(run);
-    PDF::PathData outline;
-    for (const CharData& character : run.GetChars()) {
-        if (!font.GetGlyphPath(character.char_code, outline.operators, outline.points, true))
-            continue;
-        Matrix2D placed = glyph_matrix;
-        placed.Translate(character.x, character.y);
-        outline.Transform(to_frame * placed);
+    ForEachGlyphOutline(run, [&](PDF::PathData& outline) {
+        outline.Transform(run.GetCTM());
         std::string path = "<path";
         AppendPath(outline.operators, outline.points, path);
         m_clip += path + "/>\n";
-    }
+    });
 }
 
 void TextWriter::EndObject() {

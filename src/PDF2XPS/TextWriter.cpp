@@ -49,22 +49,6 @@ Paint GetInvisiblePaint() {
     return {brush};
 }
 
-/// `add(outline)` is given each glyph in text space.
-template <class Add>
-void ForEachOutline(const Element& run, Add&& add) {
-    const PDF::Font& font = run.GetGState()->GetFont();
-    const Matrix2D glyph_matrix = GetGlyphMatrix(run);
-    PDF::PathData outline;
-    for (const CharData& character : run.GetChars()) {
-        if (!font.GetGlyphPath(character.char_code, outline.operators, outline.points, true))
-            continue;
-        Matrix2D placed = glyph_matrix;
-        placed.Translate(character.x, character.y);
-        outline.Transform(run.GetTextMatrix() * placed);
-        add(outline);
-    }
-}
-
 }  // namespace
 
 void TextWriter::WriteRun(PDF::ContentWalker& walker, const Element& run) {
@@ -134,7 +118,7 @@ void TextWriter::WriteOutlinedRun(PDF::ContentWalker& walker, const Element& run
         const Paint stroke =
             is_stroked ? m_paints.GetPaint(walker, state, GState::e_stroke, ctm, box, opacity.stroke) : Paint();
         if (fill.brush || stroke.brush)
-            ForEachOutline(run, [&](const PDF::PathData& outline) {
+            ForEachGlyphOutline(run, [&](const PDF::PathData& outline) {
                 AddPath(outline.operators, outline.points, /*is_winding=*/true, path.data);
             });
         if (path.data.IsEmpty())
@@ -256,7 +240,7 @@ void TextWriter::DrawType3Glyphs(PDF::ContentWalker& walker, const Element& run)
 
 void TextWriter::AddToClip(const Element& run) {
     m_has_clip = true;
-    ForEachOutline(run, [&](PDF::PathData& outline) {
+    ForEachGlyphOutline(run, [&](PDF::PathData& outline) {
         outline.Transform(run.GetCTM());
         AddPath(outline.operators, outline.points, /*is_winding=*/true, m_clip);
     });

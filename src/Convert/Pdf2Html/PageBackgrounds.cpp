@@ -2,7 +2,7 @@
 
 #include "Filters/FilterReader.h"
 #include "Filters/FilterWriter.h"
-#include "Filters/MemoryFilter.h"
+#include "Filters/WriteToMemory.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Image/ImageGeometry.h"
@@ -93,15 +93,10 @@ PageBackgrounds::Picture PageBackgrounds::Draw(const PDF::Page& page) const {
         hints->PutNumber("Quality", m_options.images.jpeg_quality);
     }
 
-    Filters::MemoryFilter file;
-    Filters::FilterWriter writer(file);
-    draw.Export(page, writer, m_options.images.prefers_jpeg ? "JPEG" : "PNG", hints);
-    writer.Flush();
-    const auto bytes = file.GetData();
-    return {
-        {bytes.begin(), bytes.end()},
-        page.GetCropBox(), true
+    const auto draw_page = [&](Filters::FilterWriter& file) {
+        draw.Export(page, file, m_options.images.prefers_jpeg ? "JPEG" : "PNG", hints);
     };
+    return {Filters::WriteToMemory(draw_page), page.GetCropBox(), true};
 }
 
 }  // namespace vnx::pdf2html

@@ -8,6 +8,7 @@
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
+#include "Filters/WriteToMemory.h"
 #include "PDF/Content/InlineImage.h"
 #include "PDF/Image/Export/ImageExport.h"
 #include "PDF/Image/Image.h"
@@ -19,16 +20,6 @@ namespace vnx::DLA {
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-
-template <class Write>
-Bytes MakeFile(Write write) {
-    Filters::MemoryFilter file;
-    Filters::FilterWriter writer(file);
-    write(writer);
-    writer.Flush();
-    const auto bytes = file.GetData();
-    return {bytes.begin(), bytes.end()};
-}
 
 PDF::Image ImportInlineImage(SDF::SDFDoc& scratch, const PDF::InlineImage& image) {
     PDF::Image imported =
@@ -70,9 +61,9 @@ PDF::Image MakeTurnedImage(SDF::SDFDoc& scratch, const PDF::Image& image, const 
     const Raster<Rgb> colors = Turn<Rgb>(*image.GetBitmap(), turn, [](uint32_t argb) {
         return Rgb{uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)};
     });
-    PDF::Image turned = PDF::Image::Create(scratch, {colors.pixels.data()->data(), 3 * colors.pixels.size()},
-                                           colors.width, colors.height, 8, PDF::ColorSpace::CreateDeviceRGB(),
-                                           PDF::Image::e_none);
+    PDF::Image turned =
+        PDF::Image::Create(scratch, {colors.pixels.data()->data(), 3 * colors.pixels.size()}, colors.width,
+                           colors.height, 8, PDF::ColorSpace::CreateDeviceRGB(), PDF::Image::e_none);
     if (SDF::Obj* mask = image.GetSoftMask()) {
         const Raster<uint8_t> alpha =
             Turn<uint8_t>(*PDF::Image(mask).GetBitmap(), turn, [](uint32_t argb) { return uint8_t(argb); });
@@ -86,8 +77,8 @@ PDF::Image MakeTurnedImage(SDF::SDFDoc& scratch, const PDF::Image& image, const 
 
 Bytes MakeImageFile(const Image& image, int jpeg_quality) {
     SDF::SDFDoc scratch;
-    PDF::Image source = image.m_inline_image ? ImportInlineImage(scratch, *image.m_inline_image)
-                                             : PDF::Image(image.m_xobject);
+    PDF::Image source =
+        image.m_inline_image ? ImportInlineImage(scratch, *image.m_inline_image) : PDF::Image(image.m_xobject);
     const auto to_byte = [](double component) { return Common::SaturateCast<uint8_t>(component * 255); };
     const RegionColor& color = image.m_fill_color;
     const uint8_t stencil_color[] = {to_byte(color.r), to_byte(color.g), to_byte(color.b)};
@@ -97,16 +88,16 @@ Bytes MakeImageFile(const Image& image, int jpeg_quality) {
     const bool is_jpeg = image.m_name.ends_with(".jpeg");
     if (const ImageOrientation turn(image.m_matrix); !turn.IsUpright()) {
         if (!is_jpeg)  // this leaves only one kind of mask
-            source = PDF::Image::Create(scratch, MakeFile(write_png));
+            source = PDF::Image::Create(scratch, Filters::WriteToMemory(write_png));
         source = MakeTurnedImage(scratch, source, turn);
     }
     if (is_jpeg)
-        return MakeFile([&](Filters::FilterWriter& out) { source.ExportAsJpeg(out, jpeg_quality); });
-    return MakeFile(write_png);
+        return Filters::WriteToMemory([&](Filters::FilterWriter& out) { source.ExportAsJpeg(out, jpeg_quality); });
+    return Filters::WriteToMemory(write_png);
 }
 
 Bytes MakeBlankImageFile() {
-    return MakeFile([](Filters::FilterWriter& out) {
+    return Filters::WriteToMemory([](Filters::FilterWriter& out) {
         constexpr uint8_t transparent[] = {0, 0};
         Filters::MemoryFilter samples(transparent);
         Filters::FilterReader reader(samples);

@@ -27,6 +27,20 @@ Common::Matrix2D GetGlyphMatrix(const Element& text) {
            GetGlyphUnitMatrix(state.GetFont());
 }
 
+void ForEachGlyphOutline(const Element& text, const std::function<void(PathData&)>& add) {
+    const Font& font = text.GetGState()->GetFont();
+    const Common::Matrix2D glyph_matrix = GetGlyphMatrix(text);
+    PathData outline;
+    for (const CharData& c : text.GetChars()) {
+        if (!font.GetGlyphPath(c.char_code, outline.operators, outline.points, true))
+            continue;
+        Common::Matrix2D placed = glyph_matrix;
+        placed.Translate(c.x, c.y);
+        outline.Transform(text.GetTextMatrix() * placed);
+        add(outline);
+    }
+}
+
 bool GetTextElementOutline(GlyphOutlineCache& glyphs, const Element& text, CommonRect& box) {
     const Font& font = text.GetGState()->GetFont();
     if (font.GetType() == Font::e_Type3)

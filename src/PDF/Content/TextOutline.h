@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "Common/Boxes.h"
@@ -34,6 +35,9 @@ std::optional<CommonRect> UniteGlyphBoxes(const Element& text, GetBox get_box) {
     }
     return united;
 }
+
+/// Gives `add` the outline of one glyph after the other, in the space that the CTM maps from. It may change them.
+void ForEachGlyphOutline(const Element& text, const std::function<void(PathData&)>& add);
 
 /// The box around the outlines of a text element, without their strokes. False when it has none.
 /// Type 3 glyphs have no outlines: for them it is the box that their font declares.

@@ -9,6 +9,7 @@
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
+#include "Filters/WriteToMemory.h"
 #include "Image/JPEGImage.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Function/Function.h"
@@ -81,16 +82,12 @@ WriteContext::PartKind ChooseFormat(const PDF::ImageBase& image, bool allows_cmy
 }
 
 void WriteJpeg(const PDF::Image& image, Filters::FilterWriter& part) {
-    Filters::MemoryFilter file;
-    Filters::FilterWriter writer(file);
-    image.ExportAsJpeg(writer);
-    writer.Flush();
-    const auto data = file.GetData();
-    Filters::MemoryFilter copy(data);
+    std::vector<uint8_t> file =
+        Filters::WriteToMemory([&](Filters::FilterWriter& writer) { image.ExportAsJpeg(writer); });
+    Filters::MemoryFilter copy(file);
     Img::JPEGImage check(copy);  // some viewers refuse a whole page for one picture that is none
-    std::vector<uint8_t> patched(data.begin(), data.end());
-    Img::PatchJFIFDensity(patched, e_image_dpi);
-    part.WriteBuffer(patched);
+    Img::PatchJFIFDensity(file, e_image_dpi);
+    part.WriteBuffer(file);
 }
 
 void WriteImage(const PDF::ImageBase& image, ImageParts::Kind kind, const Stencil& color, WriteContext::PartKind format,

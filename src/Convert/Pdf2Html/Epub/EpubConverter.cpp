@@ -12,7 +12,7 @@
 #include "Convert/Pdf2Html/PageBackgrounds.h"
 #include "Convert/Pdf2Html/SharedFiles.h"
 #include "Filters/IndentingXMLWriter.h"
-#include "Filters/MemoryFilter.h"
+#include "Filters/WriteToMemory.h"
 #include "PDF/Action.h"
 #include "PDF/Destination.h"
 #include "PDF/Image/ImageGeometry.h"
@@ -29,20 +29,9 @@ constexpr int e_cover_side = 2400;
 /// Ordinary pages stay far below.
 constexpr uint64_t e_max_cover_pixels = 23'000'000;
 
-/// Lets `write` fill a file in memory.
-template <class Write>
-std::vector<uint8_t> Compose(Write&& write) {
-    Filters::MemoryFilter file;
-    Filters::FilterWriter writer(file);
-    write(writer);
-    writer.Flush();
-    const auto bytes = file.GetData();
-    return {bytes.begin(), bytes.end()};
-}
-
 template <class Write>
 std::vector<uint8_t> ComposeXml(Write&& write) {
-    return Compose([&](Filters::FilterWriter& file) {
+    return Filters::WriteToMemory([&](Filters::FilterWriter& file) {
         Common::IndentingXMLWriter out(file);
         write(out);
         out.EndAll();
@@ -180,7 +169,8 @@ void EpubConverter::WriteCoverImage() {
     draw.SetImageSize(size.width, size.height);
     std::optional<PDF::OCG::Context> layers = GetInitialLayers(GetDoc());
     draw.SetOCGContext(layers ? &*layers : nullptr);
-    WriteFile(std::string("images/cover") + GetImageExtension(), Compose([&](Filters::FilterWriter& file) {
+    WriteFile(std::string("images/cover") + GetImageExtension(),
+              Filters::WriteToMemory([&](Filters::FilterWriter& file) {
                   draw.Export(page, file, GetOptions().images.prefers_jpeg ? "JPEG" : "PNG");
               }));
 }
