@@ -213,8 +213,8 @@ void PDFViewWX::OnLeftUp(wxMouseEvent& event) {
     if (m_pressed_link.IsValid()) {
         // The action may close the document or the whole view, so this handler ends first.
         if (FindLink(event.GetPosition()).GetSDFObj() == m_pressed_link.GetSDFObj())
-            CallAfter([this, link = Annots::Link(m_pressed_link.GetSDFObj()), doc = m_shown_docs] {
-                if (m_shown_docs == doc && link.GetAction().IsValid())
+            CallAfter([this, link = Annots::Link(m_pressed_link.GetSDFObj()), doc = m_doc_count] {
+                if (m_doc_count == doc && link.GetAction().IsValid())
                     ExecuteAction(link.GetAction());
             });
         m_pressed_link = Annot(nullptr);
