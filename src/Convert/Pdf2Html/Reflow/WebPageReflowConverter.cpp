@@ -28,17 +28,21 @@ void WebPageReflowConverter::Convert() {
     XmlWriter body;
     body.StartElement("body");
     DLA::PageAnalysis analysis(std::move(pages), m_resources);
-    for (int page_num = 1; const DLA::PageStore* page = analysis.Next(); ++page_num)
+    const UString stem(std::filesystem::path(m_doc.GetFileName().ConvertToWString()).stem().u16string());
+    ByProductWriter by_products(m_by_products, m_doc, m_folder, stem);
+    for (int page_num = 1; const DLA::PageStore* page = analysis.Next(); ++page_num) {
         WritePage(*page, page_num, body);
+        by_products.AddPage(*page, page_num);
+    }
     body.EndAll();
 
     // Only now is it known whether there are fonts.
-    const UString stem(std::filesystem::path(m_doc.GetFileName().ConvertToWString()).stem().u16string());
     WriteFile(Common::UStringToUtf8(stem) + ".html", Common::AsBytes(MakeHead() + body.GetText() + "</html>"));
     XmlWriter styles;
     m_resources.WriteStyleClasses(styles);
     WriteFile(styles_file, Common::AsBytes(styles.GetText()));
     WriteFontFiles(m_resources, [this](const std::string& path, auto content) { WriteFile(path, content); });
+    by_products.Finish();
 }
 
 void WebPageReflowConverter::WritePage(const DLA::PageStore& page, int page_num, XmlWriter& out) {

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Convert/Pdf2Html/HtmlOptions.h"
+#include "Convert/Pdf2Html/Reflow/ByProducts.h"
 #include "DLA/PageStore.h"
 #include "Markup/XmlWriter.h"
 #include "PDF/PDFDoc.h"
@@ -17,6 +18,7 @@ public:
     /// leaves it as it is.
     WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder, const HtmlOptions& options);
 
+    void SetByProducts(const ReflowByProducts& by_products) { m_by_products = by_products; }
     void Convert();
 
 private:
@@ -29,6 +31,7 @@ private:
     const UString m_folder;
     ResourceTracker m_resources;
     std::set<std::string> m_image_files;
+    ReflowByProducts m_by_products;
 };
 
 }  // namespace vnx::pdf2html

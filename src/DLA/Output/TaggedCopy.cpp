@@ -1,0 +1,56 @@
+#include "DLA/Output/TaggedCopy.h"
+
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/Pages/PageImporter.h"
+#include "PDF/Struct/STree.h"
+#include "PDF/Writer/RewriteLevel.h"
+#include "SDF/Dict.h"
+
+namespace vnx::DLA {
+
+using PDF::Element;
+using SDF::Obj;
+
+TaggedCopy::TaggedCopy(const PDF::PDFDoc& source) : m_doc(PDF::CopyForConversion(source)) {
+    // What an old tree has said of the pages would be wrong in the new one.
+    m_doc.GetRoot()->Erase("StructTreeRoot");
+    for (auto page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page) {
+        page->GetSDFObj()->Erase("StructParents");
+        for (size_t i = 0; i < page->GetNumAnnots(); ++i)
+            if (Obj* const annot = page->GetAnnot(i); annot && annot->IsDict())
+                annot->Erase("StructParent");
+    }
+    PDF::Struct::STree::Create(m_doc.GetSDFDoc());
+}
+
+void TaggedCopy::TagPage(int page_num) {
+    const PDF::Page page = m_doc.GetPage(page_num);
+    SDF::SDFDoc& doc = m_doc.GetSDFDoc();
+    PDF::Struct::STree tree = PDF::Struct::STree::Create(doc);
+    PDF::ElementBuilder builder;
+    PDF::ElementReaderImpl reader;
+    PDF::ElementWriter writer;
+    reader.Begin(page);
+    writer.Begin(page, PDF::ElementWriter::e_replacement, /*page_coord_sys=*/false);
+    RewriteLevel(reader, writer, [&](Element& element) {
+        if (element.GetType() != Element::e_text) {
+            writer.WriteElement(&element);
+            return;
+        }
+        auto paragraph = PDF::Struct::SElement::Create(doc, "P");
+        tree.Insert(paragraph, -1);
+        auto properties = std::make_unique<SDF::Dict>();
+        properties->PutNumber("MCID", paragraph.CreateContentItem(doc, page.GetSDFObj()));
+        writer.WriteElement(builder.CreateMarkedContentBegin(std::move(properties)));
+        writer.WriteElement(&element);
+        writer.WriteElement(builder.CreateMarkedContentEnd());
+    });
+}
+
+void TaggedCopy::Save(const UString& path) {
+    m_doc.GetRoot()->PutDict("MarkInfo")->PutBool("Marked", true);
+    m_doc.GetSDFDoc().Save(path, SDF::SDFDoc::e_linearized, nullptr, "%PDF-1.5");
+}
+
+}  // namespace vnx::DLA
