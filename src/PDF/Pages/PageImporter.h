@@ -24,7 +24,8 @@ enum class ImportMode {
 };
 
 /// PDFDoc::ImportPages. The source is only read.
-std::vector<Page> IMPL_VNX_PDFDocImportPages(SDF::SDFDoc& target, const std::vector<Page>& pages, ImportMode mode);
+VNX_API std::vector<Page> IMPL_VNX_PDFDocImportPages(SDF::SDFDoc& target, const std::vector<Page>& pages,
+                                                     ImportMode mode);
 
 /// A document with all pages of the source in their order, and with its /Info, for a conversion to work on.
 PDFDoc CopyForConversion(const PDFDoc& source);
