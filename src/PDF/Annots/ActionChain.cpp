@@ -94,6 +94,13 @@ Obj* ActionChain::Get(int position) const {
     return index < actions.size() ? actions[index].Get() : nullptr;
 }
 
+std::vector<Obj*> ActionChain::GetAll() const {
+    std::vector<Obj*> actions;
+    for (const Place& place : Walk(GetStart()))
+        actions.push_back(place.Get());
+    return actions;
+}
+
 void ActionChain::Append(const Action& action) {
     Obj* const added = action.GetSDFObj();
     VNX_CHECK(IsDict(added), "Operation on invalid object");

@@ -16,6 +16,7 @@ public:
 
     /// The first for a position below 1; null past the end.
     SDF::Obj* Get(int position) const;
+    std::vector<SDF::Obj*> GetAll() const;
 
     // A change opens circles. Positions that don't exist change nothing.
 

@@ -106,6 +106,13 @@ bool DoubleValidator::TransferFromWindow() {
 
 // ---- Pickers and lists
 
+void PDFWxColorValidator::BindPicking() {
+    Bind(wxEVT_COLOURPICKER_CHANGED, [this](wxColourPickerEvent& event) {
+        m_is_picked = true;
+        event.Skip();
+    });
+}
+
 bool PDFWxColorValidator::TransferToWindow() {
     auto* const picker = dynamic_cast<wxColourPickerCtrl*>(GetWindow());
     if (picker && mp_value->IsOk())  // the toolkit can't show that there is none
@@ -115,7 +122,7 @@ bool PDFWxColorValidator::TransferToWindow() {
 
 bool PDFWxColorValidator::TransferFromWindow() {
     const auto* const picker = dynamic_cast<wxColourPickerCtrl*>(GetWindow());
-    if (picker)
+    if (picker && (mp_value->IsOk() || m_is_picked))
         *mp_value = picker->GetColour();
     return picker;
 }

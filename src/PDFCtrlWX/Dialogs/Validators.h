@@ -72,9 +72,13 @@ private:
     wxString m_extra, m_format;
 };
 
+/// A colour that isn't valid stays so until the user picks one.
 class PDFWxColorValidator : public wxValidator {
 public:
-    explicit PDFWxColorValidator(wxColour* value) : mp_value(value) {}
+    explicit PDFWxColorValidator(wxColour* value) : mp_value(value) { BindPicking(); }
+    PDFWxColorValidator(const PDFWxColorValidator& other) : wxValidator(other), mp_value(other.mp_value) {
+        BindPicking();
+    }
 
     wxObject* Clone() const override { return new PDFWxColorValidator(*this); }
     bool Validate(wxWindow* /*parent*/) override { return true; }
@@ -82,7 +86,10 @@ public:
     bool TransferFromWindow() override;
 
 private:
+    void BindPicking();
+
     wxColour* mp_value;
+    bool m_is_picked = false;
 };
 
 class PDFWxFontValidator : public wxValidator {
