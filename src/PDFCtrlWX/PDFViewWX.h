@@ -16,6 +16,8 @@
 
 namespace vnx::PDF {
 
+class Panel;
+
 /// The window that shows the pages: the engine and its picture, with scroll bars, pointer and keys.
 ///
 /// The engine calls back on its own threads. All of that is posted, and handled on the window's thread.
@@ -45,6 +47,9 @@ public:
     DialogView& GetDialogView() { return *mp_dialog_view; }
     /// What lies over the pages.
     ViewEditors& GetEditors() { return *mp_editors; }
+    /// Panels show the document beside the pages. They add and remove themselves.
+    void AddPanel(Panel& panel) { m_panels.push_back(&panel); }
+    void RemovePanel(Panel& panel) { std::erase(m_panels, &panel); }
     const EventHandlers& GetHandlers() const { return m_handlers; }
     /// Grows with each change of document. Another document may lie at the same address as the last.
     int GetDocCount() const { return m_doc_count; }
@@ -90,6 +95,7 @@ public:
 protected:
     void RequestRepaint(bool erase_background) override;
     void NotifyTilesReady() override;
+    void CancelReaders() override;
 
 private:
     /// The procedures of a host are called on the window's thread, so they need no lock.
@@ -121,6 +127,9 @@ private:
         bool m_is_awake = false, m_has_ended = false;
         std::thread m_thread;
     };
+
+    /// Before the document goes: nothing that a user sees may go on using it.
+    void ForgetDocument();
 
     void RegisterProcs();
     void BindEvents();
@@ -167,6 +176,7 @@ private:
 
     const std::unique_ptr<DialogView> mp_dialog_view;
     std::unique_ptr<ViewEditors> mp_editors;
+    std::vector<Panel*> m_panels;
     std::unique_ptr<Tools::Tool> mp_tool;
     int m_saved_tool_mode = -1;  ///< While the space bar is held.
     Annot m_pressed_link;

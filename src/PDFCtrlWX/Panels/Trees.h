@@ -1,0 +1,54 @@
+#pragma once
+
+#include <wx/treectrl.h>
+
+#include <set>
+
+#include "PDF/Bookmark.h"
+#include "PDF/OCG/Context.h"
+#include "PDFCtrlWX/Panels/Panel.h"
+
+namespace vnx::PDF {
+
+/// Each item stands for an object of the document.
+class ObjectTree : public wxTreeCtrl, public Panel {
+protected:
+    ObjectTree(wxWindow* parent, PDFViewWX& view, long style);
+
+    void Clear() override;
+    wxTreeItemId AddItem(const wxTreeItemId& parent, const UString& text, SDF::Obj* object);
+    /// Null for the root.
+    SDF::Obj* GetObject(const wxTreeItemId& item) const;
+};
+
+/// The document's outline. Selecting a bookmark executes its action, and its title can be edited.
+class BookmarkTreeWX : public ObjectTree {
+public:
+    BookmarkTreeWX(wxWindow* parent, PDFViewWX& view);
+
+private:
+    void Load(PDFDoc& doc) override;
+    void Fill(const wxTreeItemId& parent, Bookmark bookmark);
+    void OnSelected(wxTreeEvent& event);
+    void OnBeginEdit(wxTreeEvent& event);
+    void OnEndEdit(wxTreeEvent& event);
+};
+
+/// The document's layers, in the order and groups that it wants, with boxes that switch them on and off in the view.
+/// While a group is off, nothing below it can be switched.
+class LayersTreeWX : public ObjectTree {
+public:
+    LayersTreeWX(wxWindow* parent, PDFViewWX& view);
+
+    /// Does nothing below a group that is off.
+    void Switch(const wxTreeItemId& item);
+
+private:
+    void Load(PDFDoc& doc) override;
+    void Fill(const wxTreeItemId& parent, SDF::Obj* order, std::set<const SDF::Obj*>& seen, int level);
+    void SetState(const wxTreeItemId& item, int state);
+    void SwitchChildren(const wxTreeItemId& item, OCG::Context& layers, bool is_on);
+    void OnPress(wxMouseEvent& event);
+};
+
+}  // namespace vnx::PDF
