@@ -13,21 +13,10 @@
 
 namespace vnx::PDF {
 
-/// A program's window, with a viewer in it.
-class ViewerWindow : public testing::Test {
+/// What a user sees and does.
+class OnScreen : public testing::Test {
 public:
-    static constexpr int e_size = 400;
-
-    ViewerWindow() {
-        XMapWindow(m_display, m_window);
-        XSync(m_display, False);
-        m_viewer = std::make_unique<PDFViewCtrl>(m_window);
-        m_viewer->OnSize(0, 0, e_size, e_size);
-    }
-    ~ViewerWindow() override {
-        m_viewer.reset();
-        XCloseDisplay(m_display);
-    }
+    ~OnScreen() override { XCloseDisplay(m_display); }
 
     uint32_t GetPixel(int x, int y) {
         XImage* const image = XGetImage(m_display, DefaultRootWindow(m_display), x, y, 1, 1, AllPlanes, ZPixmap);
@@ -47,9 +36,6 @@ public:
         }
         return false;
     }
-    bool Shows(uint32_t color) {
-        return WaitUntil([&] { return GetPixel(300, 200) == color; });
-    }
     /// Moves the mouse and presses keys while the viewer handles them.
     void Do(const std::string& input) {
         auto status = std::async(std::launch::async, [&] { return std::system(("xdotool " + input).c_str()); });
@@ -58,6 +44,24 @@ public:
     }
 
     Display* const m_display = XOpenDisplay(nullptr);
+};
+
+/// A program's window, with a viewer in it.
+class ViewerWindow : public OnScreen {
+public:
+    static constexpr int e_size = 400;
+
+    ViewerWindow() {
+        XMapWindow(m_display, m_window);
+        XSync(m_display, False);
+        m_viewer = std::make_unique<PDFViewCtrl>(m_window);
+        m_viewer->OnSize(0, 0, e_size, e_size);
+    }
+
+    bool Shows(uint32_t color) {
+        return WaitUntil([&] { return GetPixel(300, 200) == color; });
+    }
+
     const Window m_window = XCreateSimpleWindow(m_display, DefaultRootWindow(m_display), 0, 0, e_size, e_size, 0, 0, 0);
     std::unique_ptr<PDFViewCtrl> m_viewer;
 };
