@@ -222,6 +222,34 @@ TEST(Field, RenamingTakesAllWidgetsAlong) {
     EXPECT_EQ(doc->FieldFind("other")->GetWidgets().size(), 3u);
 }
 
+TEST(Field, RenamingKeepsItsPlaceAmongTheCalculations) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [3 0 R 4 0 R] /CO [3 0 R 4 0 R]>>",
+                              "/Type /Pages /Count 0 /Kids []", "/T (a) /FT /Tx", "/T (b) /FT /Tx"});
+    const auto get_order = [&] {
+        std::string names;
+        for (SDF::Obj* field : doc->GetAcroForm()->FindArray("CO")->Elements())
+            names += Field(field).GetName().ConvertToAscii() + " ";
+        return names;
+    };
+    doc->FieldFind("a")->Rename("total");
+    EXPECT_EQ(get_order(), "total b ");
+    doc->FieldFind("total")->Rename("b");  // which is calculated already
+    EXPECT_EQ(get_order(), "b ");
+}
+
+TEST(Field, DefaultStatesAreNames) {
+    const auto doc = MakeForm({"/T (a) /FT /Btn /Subtype /Widget /AP <</N <</Gr#c3#bc#c3#9fe 0 /Off 0>>>>"}, "5 0 R");
+    Field field = *doc->FieldBegin();
+    for (const char16_t* text : {u"Yes", u"Gr\u00fc\u00dfe"}) {
+        field.SetDefaultValue(UString(text));
+        EXPECT_EQ(field.GetDefaultValue()->GetNameView(),
+                  "Gr\xc3\xbc\xc3\x9f"
+                  "e");
+    }
+    field.SetDefaultValue("off");
+    EXPECT_EQ(Syntax(field.GetDefaultValue()), "/Off");
+}
+
 TEST(Field, CirclesInTheTreeEnd) {
     const auto doc = MakeForm({"/T (a) /FT /Btn /Parent 6 0 R /Kids [6 0 R null 5 0 R]",
                                "/Parent 5 0 R /Kids [5 0 R 6 0 R 7 0 R]", "/Parent 6 0 R"});

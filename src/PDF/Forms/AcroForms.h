@@ -14,7 +14,7 @@ class SDFDoc;
 namespace vnx::PDF::acroforms {
 
 /// Null for a document without a form.
-SDF::Obj* GetAcroForm(const SDF::SDFDoc& doc);
+VNX_API SDF::Obj* GetAcroForm(const SDF::SDFDoc& doc);
 
 /// An entry of the form that the field belongs to. The second looks at the field and its ancestors first.
 SDF::Obj* FindInForm(const Field& field, SDF::DictKey key);
@@ -27,7 +27,7 @@ FieldIterator FieldFind(const SDF::SDFDoc& doc, const UString& field_name);
 SDF::Obj* FindInheritableAttribute(SDF::Obj*& node, SDF::DictKey key);
 
 /// The nearest dictionary at or above `node` that has a name of its own; `node` itself when none has.
-SDF::Obj* FindTerminalNode(SDF::Obj* node);
+VNX_API SDF::Obj* FindTerminalNode(SDF::Obj* node);
 
 /// Whether no node below it has a name: what lies below are then its widgets.
 bool IsTerminalFieldNode(SDF::Obj* node);
@@ -48,7 +48,7 @@ Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field:
 Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field::Type type);
 
 /// Of a check box or radio button; "Yes" when its appearances name none.
-std::string_view GetOnStateName(const SDF::Obj* widget);
+VNX_API std::string_view GetOnStateName(const SDF::Obj* widget);
 
 /// Once for each field, however many widgets it has.
 void RefreshFieldAppearances(SDF::SDFDoc& doc);

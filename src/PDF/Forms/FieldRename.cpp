@@ -78,6 +78,13 @@ void ReplaceOnPages(SDF::SDFDoc& doc, const Obj* old_node, const Obj* new_node) 
     }
 }
 
+/// A field that has joined another is calculated where that one is.
+void ReplaceInCalculationOrder(const SDF::SDFDoc& doc, const Obj* old_node, const Obj* new_node, bool joins_field) {
+    Obj* order = FindEntry(acroforms::GetAcroForm(doc), "CO", Obj::e_array);
+    while (const std::optional<size_t> place = IndexOf(order, old_node))
+        joins_field || IndexOf(order, new_node) ? order->EraseAt(*place) : order->Replace(*place, new_node);
+}
+
 }  // namespace
 
 void Field::Rename(const UString& field_name) {
@@ -106,6 +113,7 @@ void Field::Rename(const UString& field_name) {
 
     RemoveFromTree(old_node);
     ReplaceOnPages(doc, old_node, new_node);
+    ReplaceInCalculationOrder(doc, old_node, new_node, joins_field);
     *this = mp_leaf_node == old_node ? renamed : Field(mp_leaf_node);
 }
 

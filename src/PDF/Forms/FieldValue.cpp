@@ -60,6 +60,22 @@ std::string FindStateName(Obj* terminal, const Obj& value) {
     return found.empty() ? own_name : found;
 }
 
+/// "True", "Yes" and "On" mean the widget's own state for on.
+SDF::ObjPtr TextToState(const Obj* widget, std::string_view text) {
+    if (IsWord(text, "true") || IsWord(text, "yes") || IsWord(text, "on"))
+        return std::make_unique<SDF::Name>(acroforms::GetOnStateName(widget));
+    if (IsWord(text, "off"))
+        return std::make_unique<SDF::Name>("Off");
+    return std::make_unique<SDF::Str>(text);
+}
+
+void PutDefaultValue(const Field& field, Obj& terminal, std::string_view bytes) {
+    if (field.IsValid() && HasStates(field.GetType()))
+        terminal.PutName("DV", FindStateName(&terminal, *TextToState(field.GetSDFObj(), bytes)));
+    else
+        terminal.PutString("DV", bytes);
+}
+
 /// A signature that is replaced must not be signed any more.
 void CancelReplacedSignatures(Obj* leaf, const Obj* terminal, const Obj* new_value) {
     for (const Obj* node : Ancestry(leaf)) {
@@ -149,19 +165,17 @@ void Field::SetValue(bool is_checked) { SetValueBytes(is_checked ? "Yes" : "Off"
 
 void Field::SetValueBytes(std::string_view bytes) {
     const Type type = GetType();
-    if (HasStates(type)) {
-        if (IsWord(bytes, "true") || IsWord(bytes, "yes") || IsWord(bytes, "on"))
-            bytes = acroforms::GetOnStateName(mp_leaf_node);
-        else if (IsWord(bytes, "off"))
-            bytes = "Off";
-    } else if (type != e_text && type != e_choice) {
+    if (HasStates(type))
+        return SetValue(TextToState(mp_leaf_node, bytes).get());
+    if (type != e_text && type != e_choice)
         return;
-    }
     SDF::Str value(bytes);
     SetValue(&value);
 }
 
-void Field::SetDefaultValue(const UString& text) { ClearUpToTerminalNode("DV")->PutText("DV", text); }
-void Field::SetDefaultValue(const char* bytes) { ClearUpToTerminalNode("DV")->PutString("DV", bytes); }
+void Field::SetDefaultValue(const UString& text) {
+    PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), text.ConvertToPDFText());
+}
+void Field::SetDefaultValue(const char* bytes) { PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), bytes); }
 
 }  // namespace vnx::PDF
