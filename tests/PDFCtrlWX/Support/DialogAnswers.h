@@ -29,6 +29,9 @@ public:
 
 private:
     void Notify() override {
+        for (wxWindow* const window : wxTopLevelWindows)
+            if (auto* const closed = dynamic_cast<wxDialog*>(window); closed && !closed->IsModal())
+                closed->SetName("dialog");  // it may open again
         wxWindow* const last = wxTopLevelWindows.empty() ? nullptr : wxTopLevelWindows.GetLast()->GetData();
         auto* const dialog = dynamic_cast<wxDialog*>(last);
         if (!dialog || !dialog->IsModal() || dialog->GetName() == "answered")
