@@ -17,6 +17,7 @@
 namespace vnx::PDF {
 
 class Panel;
+class PDFViewCtrlConfig;
 
 /// The window that shows the pages: the engine and its picture, with scroll bars, pointer and keys.
 ///
@@ -50,13 +51,19 @@ public:
     /// Panels show the document beside the pages. They add and remove themselves.
     void AddPanel(Panel& panel) { m_panels.push_back(&panel); }
     void RemovePanel(Panel& panel) { std::erase(m_panels, &panel); }
+    /// What it remembers for its user.
+    PDFViewCtrlConfig& GetConfig() { return *mp_config; }
     const EventHandlers& GetHandlers() const { return m_handlers; }
     /// Grows with each change of document. Another document may lie at the same address as the last.
     int GetDocCount() const { return m_doc_count; }
 
-    /// Puts the selected text on the clipboard, if the document allows that.
+    /// Puts the selected text on the clipboard, if the document allows that. In the annotation tool these are about
+    /// annotations.
     void Copy();
+    void Paste();
     void SelectAllText();
+    /// Shows a message as soon as the present handler has ended, unless the host wants no dialogs.
+    void Tell(const wxString& caption, const wxString& text);
 
     // ---- What is different with a window
 
@@ -177,6 +184,7 @@ private:
     const std::unique_ptr<DialogView> mp_dialog_view;
     std::unique_ptr<ViewEditors> mp_editors;
     std::vector<Panel*> m_panels;
+    const std::unique_ptr<PDFViewCtrlConfig> mp_config;
     std::unique_ptr<Tools::Tool> mp_tool;
     int m_saved_tool_mode = -1;  ///< While the space bar is held.
     Annot m_pressed_link;

@@ -137,6 +137,10 @@ bool PDFViewWX::IsContinuous() const {
 
 void PDFViewWX::SetToolMode(PDFView::ToolMode mode) {
     const Host::CallGuard guard;
+    const bool is_for_fields = mode >= PDFView::e_text_field_create && mode <= PDFView::e_button_create;
+    if (mode >= PDFView::e_annot_edit && GetDoc() &&
+        !IsAllowed(*GetDoc(), is_for_fields ? SDF::SecurityHandler::e_doc_modify : SDF::SecurityHandler::e_mod_annot))
+        return Tell("Annotations", "The document doesn't allow changes of this kind.");
     std::unique_ptr<Tool> tool = Tools::CreateTool(mode, *this);
     if (!tool)
         return;
@@ -202,7 +206,8 @@ void PDFViewWX::OnLeftDown(wxMouseEvent& event) {
         return;
     mp_tool->m_mouse_down = true;
     mp_tool->m_down_pt = mp_tool->m_last_pt = event.GetPosition();
-    mp_tool->OnLeftDown(event.GetPosition(), GetFlags(event));
+    if (mp_tool->HasMovedEnough(event.GetPosition()))
+        mp_tool->OnLeftDown(event.GetPosition(), GetFlags(event));
 }
 
 void PDFViewWX::OnLeftUp(wxMouseEvent& event) {
@@ -223,7 +228,8 @@ void PDFViewWX::OnLeftUp(wxMouseEvent& event) {
     if (event.GetPosition() != mp_tool->m_last_pt)  // GTK drops movements that a release has overtaken
         mp_tool->OnMouseMove(event.GetPosition(), GetFlags(event));
     mp_tool->m_last_pt = event.GetPosition();
-    mp_tool->OnLeftUp(event.GetPosition(), GetFlags(event));
+    if (mp_tool->HasMovedEnough(event.GetPosition()))
+        mp_tool->OnLeftUp(event.GetPosition(), GetFlags(event));
     mp_tool->m_mouse_down = false;
 }
 
@@ -231,7 +237,8 @@ void PDFViewWX::OnLeftDClick(wxMouseEvent& event) {
     if (!GetDoc())
         return;
     mp_tool->m_mouse_down = false;
-    mp_tool->OnLeftDClick(event.GetPosition(), GetFlags(event));
+    if (mp_tool->HasMovedEnough(event.GetPosition()))
+        mp_tool->OnLeftDClick(event.GetPosition(), GetFlags(event));
     m_dclick_time = wxGetLocalTimeMillis();
 }
 
@@ -256,15 +263,16 @@ void PDFViewWX::OnWheel(wxMouseEvent& event) {
 
 // ---- Selected text
 
+void PDFViewWX::Tell(const wxString& caption, const wxString& text) {
+    if (m_dialogs_enabled)
+        CallAfter([=, this] { Host::ShowMessage(*this, caption, text); });
+}
+
 void PDFViewWX::Copy() {
-    if (!HasSelection())
+    if (!GetDoc() || mp_tool->Copy() || !HasSelection())
         return;
-    if (!IsAllowed(*GetDoc(), SDF::SecurityHandler::e_extract_content)) {
-        if (m_dialogs_enabled)
-            CallAfter(
-                [this] { Host::ShowMessage(*this, "Copy", "The document doesn't allow its text to be copied."); });
-        return;
-    }
+    if (!IsAllowed(*GetDoc(), SDF::SecurityHandler::e_extract_content))
+        return Tell("Copy", "The document doesn't allow its text to be copied.");
     UString text;
     for (int page = GetSelectionBeginPage(); page <= GetSelectionEndPage(); ++page)
         if (HasSelectionOnPage(page))
@@ -276,7 +284,14 @@ void PDFViewWX::Copy() {
     wxTheClipboard->Flush();  // it outlives the program
 }
 
+void PDFViewWX::Paste() {
+    if (GetDoc())
+        mp_tool->Paste();
+}
+
 void PDFViewWX::SelectAllText() {
+    if (!GetDoc() || mp_tool->SelectAll())
+        return;
     SelectAll();
     Refresh(false);
 }
@@ -344,6 +359,8 @@ void PDFViewWX::OnKeyDown(wxKeyEvent& event) {
         shift ? ClearSelection() : SelectAllText();
     else if (control && key == 'C')
         Copy();
+    else if (control && key == 'V')
+        Paste();
     else if (key == '+' || key == '=' || key == WXK_NUMPAD_ADD)
         control&& shift ? RotateClockwise() : Zoom(e_wheel_zoom);
     else if (key == '-' || key == WXK_NUMPAD_SUBTRACT)

@@ -14,7 +14,7 @@ struct Kind {
 };
 
 /// Unknown numbers and names give the unknown kind.
-const Kind& GetKind(Annot::Type type);
-Annot::Type FindType(std::string_view subtype);
+VNX_API const Kind& GetKind(Annot::Type type);
+VNX_API Annot::Type FindType(std::string_view subtype);
 
 }  // namespace vnx::PDF::Annots

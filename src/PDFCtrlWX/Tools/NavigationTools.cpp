@@ -42,9 +42,9 @@ public:
     Zoom(PDFViewWX& view, bool is_in) : Tool(view), m_is_in(is_in) {}
     PDFView::ToolMode GetMode() const override { return m_is_in ? PDFView::e_zoom_in : PDFView::e_zoom_out; }
 
-    void OnMouseMove(wxPoint /*point*/, int /*flags*/) override {
+    void OnMouseMove(wxPoint point, int /*flags*/) override {
         if (m_mouse_down)
-            m_view.Refresh(false);
+            RefreshDrag(point);
     }
 
     void OnLeftUp(wxPoint point, int /*flags*/) override {
@@ -132,19 +132,8 @@ private:
 
 }  // namespace
 
-void Tool::DrawRubberBand(wxDC& dc, wxPoint from, wxPoint to) const {
-    dc.SetBrush(*wxTRANSPARENT_BRUSH);
-    dc.SetPen(wxPen(*wxWHITE, 1, wxPENSTYLE_DOT));
-    dc.SetLogicalFunction(wxINVERT);
-    dc.DrawRectangle(wxRect(wxPoint(std::min(from.x, to.x), std::min(from.y, to.y)),
-                            wxPoint(std::max(from.x, to.x), std::max(from.y, to.y))));
-    dc.SetLogicalFunction(wxCOPY);
-}
-
-std::unique_ptr<Tool> CreateTool(PDFView::ToolMode mode, PDFViewWX& view) {
+std::unique_ptr<Tool> CreateNavigationTool(PDFView::ToolMode mode, PDFViewWX& view) {
     switch (mode) {
-        case PDFView::e_custom:
-            return std::make_unique<Tool>(view);
         case PDFView::e_pan:
             return std::make_unique<Pan>(view);
         case PDFView::e_text_rect_select:
@@ -157,20 +146,6 @@ std::unique_ptr<Tool> CreateTool(PDFView::ToolMode mode, PDFViewWX& view) {
             return std::make_unique<Zoom>(view, false);
         default:
             return nullptr;
-    }
-}
-
-wxCursor MakeToolCursor(PDFView::ToolMode mode) {
-    switch (mode) {
-        case PDFView::e_text_rect_select:
-            return wxCursor(wxCURSOR_CROSS);
-        case PDFView::e_text_struct_select:
-            return wxCursor(wxCURSOR_IBEAM);
-        case PDFView::e_zoom_in:
-        case PDFView::e_zoom_out:
-            return wxCursor(wxCURSOR_MAGNIFIER);
-        default:
-            return wxCursor(wxCURSOR_ARROW);
     }
 }
 

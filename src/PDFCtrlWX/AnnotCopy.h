@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "PDF/Annot.h"
+#include "PDF/Field.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF {
+
+class PDFDoc;
+
+/// A copy in another document that holds how the annotation looks, but neither what it says nor where it lies.
+/// Its rectangle begins at the origin.
+Annot CopyLook(const Annot& annot, SDF::SDFDoc& doc);
+
+/// Annotations that have been copied, to be pasted into the same document. They stay when the originals are deleted.
+class AnnotClipboard {
+public:
+    /// In place of those from before.
+    void Copy(const std::vector<Annot>& annots);
+    bool IsEmpty() const { return m_entries.empty(); }
+    /// What they cover together, where they were copied.
+    const CommonRect& GetBox() const { return m_box; }
+    /// Appends them to the page, that far from their old place. A field gets one more widget.
+    std::vector<Annot> Paste(PDFDoc& doc, Page page, Point offset) const;
+
+private:
+    struct Entry {
+        SDF::Obj* annot = nullptr;
+        int target_page = 0;  ///< Of a link, since the page itself isn't copied.
+        UString field_name;
+        Field::Type field_type = Field::e_null;
+    };
+
+    static Annot PasteEntry(const Entry& entry, PDFDoc& doc);
+
+    std::unique_ptr<SDF::SDFDoc> mp_doc;
+    std::vector<Entry> m_entries;
+    CommonRect m_box;
+};
+
+}  // namespace vnx::PDF

@@ -1,0 +1,145 @@
+// The tools that mark text, and those that put an icon where the user clicks.
+#include "PDF/Annots/RubberStamp.h"
+#include "PDF/Annots/TextMarkup.h"
+#include "PDFCtrlWX/Tools/AnnotCreator.h"
+
+namespace vnx::PDF::Tools {
+
+namespace {
+
+Rect RectAt(Point corner, double width, double height) {
+    return Rect(corner.x, corner.y, corner.x + width, corner.y + height);
+}
+
+/// Marks the text that a drag selects, with one annotation on each page.
+class TextMarkupCreate : public AnnotCreator {
+public:
+    TextMarkupCreate(PDFView::ToolMode mode, PDFViewWX& view, std::string_view kind)
+        : AnnotCreator(mode, view), m_kind(kind) {}
+    bool NeedsDrag() const override { return true; }
+
+    void OnMouseMove(wxPoint point, int /*flags*/) override {
+        if (!m_mouse_down)
+            return;
+        m_view.Select(Point(point.x, point.y), Point(m_down_pt.x, m_down_pt.y));
+        m_view.Refresh(false);
+    }
+
+    void OnLeftUp(wxPoint point, int /*flags*/) override {
+        int first = m_view.GetPageNumberFromScreenPt(Point(m_down_pt.x, m_down_pt.y));
+        int last = m_view.GetPageNumberFromScreenPt(Point(point.x, point.y));
+        if (!m_mouse_down || first < 1 || last < 1)
+            return;
+        if (first > last)
+            std::swap(first, last);
+        std::vector<PDFView::Selection> selections;
+        for (int page_num = first; page_num <= last; ++page_num)
+            if (m_view.HasSelectionOnPage(page_num))
+                selections.push_back(m_view.GetSelection(page_num));
+        m_view.ClearSelection();
+        const PDFDocLock lock = m_view.LockDocForEdit();
+        for (const PDFView::Selection& selection : selections)
+            if (!selection.GetQuads().empty())
+                Mark(m_view.GetDoc()->GetPage(selection.GetPageNum()), selection.GetQuads());
+    }
+
+private:
+    void Mark(Page page, const std::vector<QuadPoint>& quads) {
+        Annots::TextMarkup markup(CreateAnnot(m_kind).GetSDFObj());
+        const QuadPoint& first = quads.front();
+        const Rect rect(first.p1.x, first.p1.y, first.p3.x, first.p3.y);
+        markup.SetRect(rect);
+        markup.SetBorderStyle(
+            Annot::BorderStyle(Annot::BorderStyle::e_solid, std::min(rect.Width(), rect.Height()) / 15));
+        int index = 0;
+        for (const QuadPoint& quad : quads)
+            markup.SetQuadPoint(index++, quad);
+        AddMarkup(page, markup, RectAt(first.p3, 150, 80));
+    }
+
+    const std::string_view m_kind;
+};
+
+/// Puts something of a fixed size where the user clicks.
+class IconCreate : public AnnotCreator {
+public:
+    using AnnotCreator::AnnotCreator;
+
+    void OnLeftUp(wxPoint point, int /*flags*/) override {
+        const int page_num = GetTargetPage(point);
+        if (!m_mouse_down ||
+            !ChangePage(page_num, [&](Page& page) { m_made = Create(page, ToPagePoint(point, page_num)); }))
+            return;
+        if (GetMode() == PDFView::e_text_annot_create)
+            m_view.GetEditors().OpenMarkupPopup(m_made, page_num);
+        if (GetMode() != PDFView::e_caret_create)
+            ReturnToPanTool();
+    }
+
+private:
+    Annot Create(Page& page, Point point) {
+        const Rect fixed_popup(272, 300, 450, 450);
+        switch (GetMode()) {
+            case PDFView::e_text_annot_create:
+                return Add(page, "Text", RectAt(point, 20, 20),
+                           Rect(point.x + 20, point.y + 20, point.x + 90, point.y + 50));
+            case PDFView::e_caret_create:
+                return Add(page, "Caret", Rect(point.x - 3, point.y - 8, point.x + 3, point.y),
+                           Rect(point.x + 20, point.y + 20, point.x + 120, point.y + 90));
+            case PDFView::e_stamp_create:
+                return Add(page, "Stamp", GetStampRect(page, point), fixed_popup);
+            default:
+                return Add(page, "Sound", RectAt(point, 20, 20), fixed_popup);
+        }
+    }
+
+    Annot Add(Page& page, std::string_view kind, const Rect& rect, const Rect& popup) {
+        Annot annot = CreateAnnot(kind);
+        annot.SetRect(rect);
+        AddMarkup(page, annot, popup);
+        return annot;
+    }
+
+    /// To the right of the point and above it, as the page is shown.
+    Rect GetStampRect(const Page& page, Point point) const {
+        const Annot model = m_view.GetConfig().GetDefaultAnnot("Stamp");
+        if (Annots::RubberStamp(model.GetSDFObj()).GetIcon() == Annots::RubberStamp::e_Unknown)
+            return RectAt(point, model.GetRect().x2, model.GetRect().y2);  // a picture of the user's
+        switch (page.GetRotation()) {
+            case Page::e_90:
+                return RectAt(point, -30, 100);
+            case Page::e_180:
+                return RectAt(point, -100, -30);
+            case Page::e_270:
+                return RectAt(point, 30, -100);
+            default:
+                return RectAt(point, 100, 30);
+        }
+    }
+
+    Annot m_made;
+};
+
+}  // namespace
+
+std::unique_ptr<Tool> CreateMarkupTool(PDFView::ToolMode mode, PDFViewWX& view) {
+    switch (mode) {
+        case PDFView::e_highlight_create:
+            return std::make_unique<TextMarkupCreate>(mode, view, "Highlight");
+        case PDFView::e_underline_create:
+            return std::make_unique<TextMarkupCreate>(mode, view, "Underline");
+        case PDFView::e_strikeout_create:
+            return std::make_unique<TextMarkupCreate>(mode, view, "StrikeOut");
+        case PDFView::e_squiggly_create:
+            return std::make_unique<TextMarkupCreate>(mode, view, "Squiggly");
+        case PDFView::e_text_annot_create:
+        case PDFView::e_caret_create:
+        case PDFView::e_stamp_create:
+        case PDFView::e_sound_attachment:
+            return std::make_unique<IconCreate>(mode, view);
+        default:
+            return nullptr;
+    }
+}
+
+}  // namespace vnx::PDF::Tools

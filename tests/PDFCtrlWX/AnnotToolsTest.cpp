@@ -1,0 +1,203 @@
+#include "PDF/Annots/Line.h"
+#include "PDF/Annots/Markup.h"
+#include "PDF/Annots/PolyLine.h"
+#include "PDF/Annots/TextMarkup.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
+#include "PDF/Font/Font.h"
+#include "PDF/GState.h"
+#include "PDF/PDFDoc.h"
+#include "PDFCtrlWX/Support/ViewerWindow.h"
+
+namespace vnx::PDF {
+namespace {
+
+/// Two pages, each with a line of large text at (50, 300).
+std::unique_ptr<PDFDoc> MakeTextDoc() {
+    auto doc = std::make_unique<PDFDoc>();
+    for (int i = 0; i < 2; ++i) {
+        const Page page = doc->PageCreate(Rect(0, 0, 400, 400));
+        doc->PagePushBack(page);
+        ElementBuilder builder;
+        ElementWriter writer;
+        writer.Begin(page);
+        writer.WriteElement(builder.CreateTextBegin(Font::Create(doc->GetSDFDoc(), Font::e_helvetica), 30));
+        Element* const text = builder.CreateTextRun("marked text here");
+        text->SetTextMatrix(1, 0, 0, 1, 50, 300);
+        writer.WriteElement(text);
+        writer.WriteElement(builder.CreateTextEnd());
+        writer.End();
+    }
+    return doc;
+}
+
+class AnnotToolsTest : public ViewerWindow {
+public:
+    AnnotToolsTest() {
+        EXPECT_TRUE(m_viewer->SetDoc(*m_doc));
+        EXPECT_TRUE(WaitUntil([&] { return m_viewer->IsFinishedRendering(); }));
+    }
+    ~AnnotToolsTest() override { m_viewer.reset(); }
+
+    std::string At(Point point) const {
+        const Point screen = m_viewer->ConvPagePtToScreenPt(point, 1);
+        return " mousemove " + std::to_string(std::lround(screen.x)) + " " + std::to_string(std::lround(screen.y)) +
+               " ";
+    }
+    void Drag(Point from, Point to) {
+        std::string input = At(from) + "mousedown 1";
+        for (const double share : {0.25, 0.5, 0.75, 1.0})  // GTK passes on one movement for each frame
+            input += At({from.x + share * (to.x - from.x), from.y + share * (to.y - from.y)}) + "sleep 0.03";
+        Do(input + " mouseup 1");
+    }
+    void Click(Point point) { Do(At(point) + "click 1"); }
+
+    /// The comments on the first page, without their pop-ups.
+    std::vector<Annot> GetAnnots() const {
+        std::vector<Annot> annots;
+        const Page page = m_doc->GetPage(1);
+        for (size_t i = 0; i < page.GetNumAnnots(); ++i)
+            if (const Annot annot(page.GetAnnot(i)); annot.GetType() != Annot::e_Popup)
+                annots.push_back(annot);
+        return annots;
+    }
+    bool HasAnnots(size_t count) {
+        return WaitUntil([&] { return GetAnnots().size() == count; });
+    }
+    Annot AddSquare(const Rect& rect) {
+        const PDFDocLock lock = m_viewer->LockDocForEdit();
+        Annot square = Annot::CreateDefaultAnnot(Annot::e_Square, m_doc->GetSDFDoc());
+        square.SetRect(rect);
+        square.RefreshAppearance();
+        m_doc->GetPage(1).AnnotPushBack(square.GetSDFObj());
+        return square;
+    }
+
+    const std::unique_ptr<PDFDoc> m_doc = MakeTextDoc();
+};
+
+bool IsNear(const CommonRect& a, const CommonRect& b) {
+    return std::abs(a.x1 - b.x1) < 3 && std::abs(a.y1 - b.y1) < 3 && std::abs(a.x2 - b.x2) < 3 &&
+           std::abs(a.y2 - b.y2) < 3;
+}
+
+TEST_F(AnnotToolsTest, DrawsWhatADragSpans) {
+    const struct {
+        PDFView::ToolMode mode;
+        Annot::Type type;
+        bool ends;  // the tool goes after the first
+    } cases[] = {
+        {PDFView::e_rect_create,      Annot::e_Square, false},
+        {PDFView::e_oval_create,      Annot::e_Circle, false},
+        {PDFView::e_line_create,      Annot::e_Line,   false},
+        {PDFView::e_arrow_create,     Annot::e_Line,   false},
+        {PDFView::e_ink_create,       Annot::e_Ink,    false},
+        {PDFView::e_redaction_create, Annot::e_Redact, true },
+    };
+    size_t count = 0;
+    for (const auto& c : cases) {
+        m_viewer->SetToolMode(c.mode);
+        Click({300, 100});
+        Drag({200, 200}, {100, 100});
+        ASSERT_TRUE(HasAnnots(++count)) << c.mode;
+        const Annot annot = GetAnnots().back();
+        EXPECT_EQ(annot.GetType(), c.type);
+        if (c.mode != PDFView::e_arrow_create && c.mode != PDFView::e_ink_create) {
+            EXPECT_TRUE(IsNear(annot.GetRect(), Rect(100, 100, 200, 200))) << c.mode;
+        }
+        EXPECT_TRUE(annot.GetAppearance()) << c.mode;
+        EXPECT_EQ(m_viewer->GetToolMode(), c.ends ? PDFView::e_pan : c.mode);
+    }
+}
+
+TEST_F(AnnotToolsTest, DrawsCornerByCorner) {
+    m_viewer->SetToolMode(PDFView::e_polyline_create);
+    Click({100, 100});
+    Click({200, 100});
+    Do(At({200, 200}) + "click --repeat 2 --delay 60 1");
+    ASSERT_TRUE(HasAnnots(1));
+    const Annots::PolyLine shape(GetAnnots().front().GetSDFObj());
+    EXPECT_EQ(shape.GetVertexCount(), 3);
+    EXPECT_TRUE(IsNear(shape.GetRect(), Rect(100, 100, 200, 200)));
+    EXPECT_EQ(m_viewer->GetToolMode(), PDFView::e_pan);
+}
+
+TEST_F(AnnotToolsTest, PutsIconsWhereTheUserClicks) {
+    const struct {
+        PDFView::ToolMode mode;
+        Point point;
+        Rect rect;
+    } cases[] = {
+        {PDFView::e_text_annot_create, {50, 100},  Rect(50,  100, 70,  120)},
+        {PDFView::e_stamp_create,      {100, 100}, Rect(100, 100, 200, 130)},
+        {PDFView::e_sound_attachment,  {250, 100}, Rect(250, 100, 270, 120)},
+        {PDFView::e_caret_create,      {300, 100}, Rect(297, 92,  303, 100)},
+    };
+    size_t count = 0;
+    for (const auto& c : cases) {
+        m_viewer->SetToolMode(c.mode);
+        Click(c.point);
+        ASSERT_TRUE(HasAnnots(++count)) << c.mode;
+        const Annots::Markup annot(GetAnnots().back().GetSDFObj());
+        EXPECT_TRUE(IsNear(annot.GetRect(), c.rect)) << c.mode;
+        EXPECT_TRUE(annot.GetPopup().IsValid());
+    }
+}
+
+TEST_F(AnnotToolsTest, MarksSelectedText) {
+    m_viewer->SetToolMode(PDFView::e_highlight_create);
+    Drag({52, 310}, {180, 310});
+    ASSERT_TRUE(HasAnnots(1));
+    const Annots::TextMarkup highlight(GetAnnots().front().GetSDFObj());
+    EXPECT_EQ(highlight.GetType(), Annot::e_Highlight);
+    EXPECT_EQ(highlight.GetQuadPointCount(), 1);
+    EXPECT_NEAR(highlight.GetRect().x1, 50, 5);
+    EXPECT_NEAR(highlight.GetRect().x2, 180, 20);
+    EXPECT_FALSE(m_viewer->HasSelection());
+
+    Drag({52, 200}, {180, 200});  // no text
+    EXPECT_FALSE(m_viewer->HasSelection());
+    EXPECT_EQ(GetAnnots().size(), 1u);
+}
+
+TEST_F(AnnotToolsTest, MovesAndResizes) {
+    AddSquare(Rect(100, 100, 200, 200));
+    const Annot lower = AddSquare(Rect(120, 120, 180, 180));
+    const Annot upper = AddSquare(Rect(130, 130, 190, 190));
+    m_viewer->SetToolMode(PDFView::e_annot_edit);
+    Click({150, 150});  // takes the topmost
+    Drag({140, 170}, {240, 180});
+    EXPECT_TRUE(WaitUntil([&] { return IsNear(upper.GetRect(), Rect(230, 140, 290, 200)); }));
+    EXPECT_TRUE(IsNear(lower.GetRect(), Rect(120, 120, 180, 180)));
+
+    Drag({290, 200}, {330, 260});  // its corner
+    EXPECT_TRUE(WaitUntil([&] { return IsNear(upper.GetRect(), Rect(230, 140, 330, 260)); }));
+
+    Drag({250, 200}, {390, 200});  // no further than the edge of the page
+    EXPECT_TRUE(WaitUntil([&] { return IsNear(upper.GetRect(), Rect(300, 140, 400, 260)); }));
+}
+
+TEST_F(AnnotToolsTest, PastesWhatHasBeenDeletedAndSavedAway) {
+    AddSquare(Rect(100, 100, 150, 150));
+    AddSquare(Rect(200, 100, 250, 150));
+    m_viewer->SetToolMode(PDFView::e_annot_edit);
+    Click({125, 125});
+    Do("key ctrl+c key Delete");
+    ASSERT_TRUE(HasAnnots(1));
+    {
+        const PDFDocLock lock = m_viewer->LockDocForEdit();
+        const char* data;
+        size_t size;
+        m_doc->Save(data, size, SDF::SDFDoc::e_remove_unused, nullptr);
+    }
+    Do("key ctrl+v key ctrl+v");
+    ASSERT_TRUE(HasAnnots(3));
+    EXPECT_TRUE(IsNear(GetAnnots()[1].GetRect(), Rect(0, 350, 50, 400)));
+    EXPECT_TRUE(IsNear(GetAnnots()[2].GetRect(), Rect(30, 320, 80, 370)));
+
+    Do("key ctrl+a key Delete");
+    EXPECT_TRUE(HasAnnots(0));
+}
+
+}  // namespace
+}  // namespace vnx::PDF
