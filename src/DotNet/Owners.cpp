@@ -200,6 +200,23 @@ void DeleteWaiting(Token& document) {
     Delete(std::move(waiting));
 }
 
+ShownDocument::ShownDocument(SDF::SDFDoc& doc) {
+    const TokenAttachment* attachment = doc.GetImpl().FindAttachment<TokenAttachment>();
+    m_is_lent = !attachment;
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    Token& token = attachment ? *attachment->token : pool.Take();
+    m_ref = {&token, token.stamp, {&doc}};
+}
+
+ShownDocument::~ShownDocument() {
+    if (!m_is_lent)
+        return;
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    pool.PutBack(*m_ref.token);
+}
+
 Ref GetObjRef(SDF::Obj* obj, const Ref& origin) {
     SDF::SDFDoc* doc = obj ? obj->GetDoc() : nullptr;
     const TokenAttachment* attachment = doc ? doc->GetImpl().FindAttachment<TokenAttachment>() : nullptr;

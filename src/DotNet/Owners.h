@@ -114,6 +114,19 @@ inline void Check(const Ref& ref) {
         DeleteWaiting(*ref.token);
 }
 
+/// A document for a callback in C#. One that C# hasn't opened is shown only during the call.
+class ShownDocument {
+public:
+    explicit ShownDocument(SDF::SDFDoc& doc);
+    ShownDocument(const ShownDocument&) = delete;
+    ~ShownDocument();
+    const Ref& GetRef() const { return m_ref; }
+
+private:
+    Ref m_ref;
+    bool m_is_lent = false;
+};
+
 /// For an object of a document that C# opened: whoever asks, it lives as long as that document. Others live with
 /// `origin`.
 Ref GetObjRef(SDF::Obj* obj, const Ref& origin);

@@ -17,9 +17,10 @@ RESULTS = ("bits", "pointer")  # good until their tool goes on
 
 
 class Class:
-    def __init__(self, namespace, kind, name, native, comparable=""):
+    def __init__(self, namespace, kind, name, native, *marks):
         self.namespace, self.kind, self.name, self.native = namespace, kind, name, native
-        self.comparable = comparable == "comparable"
+        self.comparable, self.internal = "comparable" in marks, "internal" in marks
+        self.base = marks[marks.index("is") + 1] if "is" in marks else BASES[kind]
         self.enums, self.members = {}, []
 
     @property
@@ -38,11 +39,12 @@ class Parameter:
 
 class Member:
     def __init__(self, text):
-        match = re.fullmatch(r"((?:static |internal )*)(?:([\w.]+)(\?)? )?(\w+)\((.*?)\)(?: = (.+))?", text)
+        match = re.fullmatch(r"((?:static |internal |override )*)(?:([\w.]+)(\?)? )?(\w+)\((.*?)\)(?: = (.+))?", text)
         if not match:
             raise ValueError(f"not a member: {text}")
         modifiers, self.result, optional, self.name, parameters, self.native = match.groups()
         self.static, self.internal, self.optional = "static" in modifiers, "internal" in modifiers, bool(optional)
+        self.overrides = "override" in modifiers
         self.parameters = [Parameter(p) for p in re.split(r", (?=[^)]*$)", parameters)] if parameters else []
 
 
@@ -291,6 +293,8 @@ class Writer:
                f"    return Run([&] {{\n{body}    }});\n}}\n")
 
         access = "internal" if self.member.internal else "public"
+        if self.member.overrides:
+            access += " override"
         static = "static " if self.member.static or self.owner.kind == "static" else ""
         if self.member.name == "GetType":
             access += " new"  # every C# object has one
@@ -325,7 +329,7 @@ def write_class(tables, owner):
         cpp.append(member_cpp)
         cs.append(member_cs)
     outer, _, short = owner.name.rpartition(".")
-    base = BASES[owner.kind]
+    base = owner.base
     if base:
         cs.append(f"internal {short}(Ref value, NativeObject keep_alive) : base(value, keep_alive) {{}}\n")
     if owner.comparable:
@@ -333,7 +337,7 @@ def write_class(tables, owner):
                   f"public static bool operator !=({short} a, {short} b) {{ return !AreEqual(a, b); }}\n"
                   "public override bool Equals(object other) { return ShowsSame(other); }\n"
                   "public override int GetHashCode() { return base.GetHashCode(); }\n")
-    text = f"public partial class {short}{f' : {base}' if base else ''} {{\n{''.join(cs)}}}\n"
+    text = f"{'internal' if owner.internal else 'public'} partial class {short}{f' : {base}' if base else ''} {{\n{''.join(cs)}}}\n"
     if outer:
         text = f"public partial class {outer} {{\n{text}}}\n"
     return "".join(cpp), f"namespace {owner.namespace} {{\n{text}}}\n"

@@ -128,6 +128,8 @@ public abstract class OwningObject : NativeObject, IDisposable {
         GC.SuppressFinalize(this);
     }
 
+    internal static void Release(ref Ref value, bool is_finaliser) { vnx_Release(ref value, is_finaliser); }
+
     [DllImport("corvix")] static extern void vnx_Release(ref Ref value, [MarshalAs(UnmanagedType.U1)] bool is_finaliser);
 }
 
