@@ -19,7 +19,7 @@ target_sources(DotNet PRIVATE ${functions})
 
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS DotNet/gelvane/*.cs)
 add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/gelvane.dll
-                   COMMAND ${CORVIX_MCS} -nologo -optimize -target:library -r:System.Drawing
+                   COMMAND ${CORVIX_MCS} -nologo -nowarn:0108 -optimize -target:library -r:System.Drawing
                            -out:${PROJECT_BINARY_DIR}/gelvane.dll ${sources} ${written}/Members.cs
                    DEPENDS ${sources} ${written}/Members.cs VERBATIM)
 add_custom_target(gelvane ALL DEPENDS ${PROJECT_BINARY_DIR}/gelvane.dll)

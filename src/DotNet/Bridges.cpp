@@ -60,4 +60,15 @@ PDF::Image ImportPixels(SDF::SDFDoc& doc, int64_t pixels, int width, int height,
     return PDF::Image::Create(doc, bitmap, encoder_hints);
 }
 
+extern "C" VNX_API const Failure* vnx_PDFDoc_ImportPages(const Ref* self, const Ref* pages, int32_t count,
+                                                         bool import_bookmarks, Ref* imported) {
+    return Run([&] {
+        std::vector<PDF::Page> sources;
+        for (const Ref& page : std::span(pages, count))
+            sources.push_back(GetView<PDF::Page>(page));
+        for (const PDF::Page& page : GetPointer<PDF::PDFDoc>(*self)->ImportPages(sources, import_bookmarks))
+            *imported++ = GetObjRef(page.GetSDFObj(), *self);
+    });
+}
+
 }  // namespace vnx::DotNet

@@ -3,6 +3,7 @@
 #include "DotNet/Calls.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Image/Image.h"
+#include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
@@ -22,6 +23,21 @@ struct PageWalk {
 /// An invalid page where the document has none of that number.
 inline PDF::Page FindPage(const PDF::PDFDoc& doc, int number) {
     return PageWalk{doc.PageFind(number), doc.PageEnd()}.GetPage();
+}
+
+/// Each is followed by a zero.
+inline UString JoinTexts(const std::vector<UString>& texts) {
+    UString joined;
+    for (const UString& text : texts)
+        joined += text + UString(u"\0", 1);
+    return joined;
+}
+inline std::vector<UString> SplitTexts(const UString& joined) {
+    std::vector<UString> texts;
+    const std::u16string_view units = joined.View();
+    for (size_t start = 0, end; (end = units.find(u'\0', start)) != units.npos; start = end + 1)
+        texts.emplace_back(units.data() + start, static_cast<int>(end - start));
+    return texts;
 }
 
 struct FieldWalk {
@@ -89,8 +105,26 @@ inline Data DrawPage(PDF::PDFDraw& draw, const PDF::Page& page, bool with_alpha,
     return {bitmap.pixels, static_cast<int64_t>(bitmap.stride) * bitmap.height};
 }
 
-struct Rasterizer : PDF::PDFRasterizer {
-    using PDFRasterizer::PDFRasterizer;
+/// A renderer with layers of its own, since the host may forget its copy at any time.
+template <class Renderer>
+class WithLayers : public Renderer {
+public:
+    using Renderer::Renderer;
+
+    void SetLayers(const PDF::OCG::Context* layers) {
+        m_layers.reset();
+        if (layers)
+            m_layers.emplace(*layers);
+        this->SetOCGContext(m_layers ? &*m_layers : nullptr);
+    }
+
+private:
+    std::optional<PDF::OCG::Context> m_layers;
+};
+using Draw = WithLayers<PDF::PDFDraw>;
+
+struct Rasterizer : WithLayers<PDF::PDFRasterizer> {
+    using WithLayers::WithLayers;
 
     /// Clears the buffer first. Throws where it is too small.
     void Draw(const PDF::Page& page, std::span<uint8_t> buffer, int width, int height, int stride, int num_comps,

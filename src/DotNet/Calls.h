@@ -11,6 +11,7 @@
 #include "Common/UString.h"
 #include "DotNet/Owners.h"
 #include "PDF/Date.h"
+#include "PDF/QuadPoint.h"
 #include "SDF/NameText.h"
 
 /// How the arguments and results of a call from C# travel. The exported functions are written from the tables in
@@ -91,6 +92,19 @@ inline std::optional<PDF::Date> GetNumbers<PDF::Date, 9>(const double* values) {
     date.UT_minutes = at(8);
     return date;
 }
+template <>
+inline std::optional<PDF::QuadPoint> GetNumbers<PDF::QuadPoint, 8>(const double* values) {
+    if (!values)
+        return std::nullopt;
+    const auto at = [values](int i) { return Point{values[2 * i], values[2 * i + 1]}; };
+    return PDF::QuadPoint(at(0), at(1), at(2), at(3));
+}
+inline void PutNumbers(double* out, const PDF::QuadPoint& quad) {
+    for (const Point& point : {quad.p1, quad.p2, quad.p3, quad.p4}) {
+        *out++ = point.x;
+        *out++ = point.y;
+    }
+}
 inline void PutNumbers(double* out, const PDF::Date& date) {
     for (const int value : {int{date.year}, int{date.month}, int{date.day}, int{date.hour}, int{date.minute},
                             int{date.second}, int{date.UT}, int{date.UT_hour}, int{date.UT_minutes}})
@@ -98,7 +112,22 @@ inline void PutNumbers(double* out, const PDF::Date& date) {
 }
 inline void PutNumbers(double* out, const CommonRect& rect) { rect.Get(out[0], out[1], out[2], out[3]); }
 inline void PutNumbers(double* out, const Point& point) { out[0] = point.x, out[1] = point.y; }
-inline void PutNumbers(double* out, const PDF::ColorPt& color) { std::memcpy(out, color.Data(), 4 * sizeof *out); }
+/// In C#, colours always have room for the most components.
+template <>
+inline std::optional<PDF::ColorPt> GetNumbers<PDF::ColorPt, 32>(const double* values) {
+    if (!values)
+        return std::nullopt;
+    int count = 32;
+    while (count > 4 && values[count - 1] == 0)
+        --count;
+    PDF::ColorPt color;
+    color.SetColorantNum(count);
+    std::memcpy(color.Data(), values, count * sizeof *values);
+    return color;
+}
+inline void PutNumbers(double* out, const PDF::ColorPt& color) {
+    std::memcpy(out, color.Data(), std::min(color.GetColorantNum(), 32) * sizeof *out);
+}
 inline void PutNumbers(double* out, const Common::Matrix2D& m) {
     const double values[] = {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v};
     std::memcpy(out, values, sizeof values);

@@ -4,8 +4,12 @@
 
 #include "Convert/Convert.h"
 #include "DotNet/Calls.h"
+#include "Filters/ASCII85Encode.h"
 #include "Filters/FilterReader.h"
+#include "Filters/FilterWriter.h"
+#include "Filters/FlateEncode.h"
 #include "Filters/MappedFile.h"
+#include "Filters/MemoryFilter.h"
 
 /// What members of C# do beyond passing a call on, for filters.
 namespace vnx::DotNet {
@@ -25,26 +29,86 @@ inline std::unique_ptr<Holder> HoldFilter(std::unique_ptr<Filters::Filter> filte
     return std::make_unique<OwnedFilter>(std::move(filter));
 }
 
-/// The filter may be gone by the time when it is read.
-class GuardedReader {
+/// Stands in a chain for a filter that C# owns, which may be gone by the time when it is used.
+class LentFilter final : public Filters::Filter {
+public:
+    explicit LentFilter(const Ref& ref) : m_ref(ref) {}
+    const char* GetName() const override { return Get().GetName(); }
+    const char* GetDecodeName() const override { return Get().GetDecodeName(); }
+    bool IsInputFilter() const override { return Get().IsInputFilter(); }
+    uint8_t* Begin() override { return Get().Begin(); }
+    size_t Size() override { return Get().Size(); }
+    void Consume(size_t num_bytes) override { Get().Consume(num_bytes); }
+    uint64_t Count() const override { return Get().Count(); }
+    uint64_t SetCount(uint64_t new_count) override { return Get().SetCount(new_count); }
+    void Flush() override { Get().FlushAll(); }
+
+private:
+    Filter& Get() const { return *GetPointer<Filter>(m_ref); }
+    size_t Process() override { return 0; }  // the window is the other's
+
+    const Ref m_ref;
+};
+
+inline std::unique_ptr<Filters::Filter> Lend(const Ref& output) {
+    return output.token ? std::make_unique<LentFilter>(output) : nullptr;
+}
+
+/// Reads or writes through a filter that C# owns.
+template <class Access>
+class Guarded {
 public:
     void AttachFilter(Filters::Filter& filter, const Ref& ref) {
-        m_reader.AttachFilter(filter);
+        m_access.AttachFilter(filter);
         m_filter = ref;
     }
-    Filters::FilterReader& Get() {
+    Access& Get() {
         Check(m_filter);
-        return m_reader;
-    }
-    std::vector<uint8_t> Read(int size) {
-        std::vector<uint8_t> bytes(size);
-        bytes.resize(Get().Read(bytes));
-        return bytes;
+        return m_access;
     }
 
 private:
-    Filters::FilterReader m_reader;
+    Access m_access;
     Ref m_filter;
 };
+
+using GuardedReader = Guarded<Filters::FilterReader>;
+using GuardedWriter = Guarded<Filters::FilterWriter>;
+
+/// What is left.
+inline std::vector<uint8_t> ReadRest(Filters::FilterReader& reader) {
+    std::vector<uint8_t> bytes;
+    for (size_t size = 0, read = 1; read > 0; bytes.resize(size += read)) {
+        bytes.resize(size + 65536);
+        read = reader.Read(std::span(bytes).subspan(size));
+    }
+    return bytes;
+}
+inline std::vector<uint8_t> Read(Filters::FilterReader& reader, int size) {
+    std::vector<uint8_t> bytes(size);
+    bytes.resize(reader.Read(bytes));
+    return bytes;
+}
+
+/// For what takes a filter over: reads the same data, and leaves the other where it is.
+inline std::unique_ptr<Filters::Filter> ReadAgain(Filters::Filter& filter) {
+    if (filter.CanSeek() && filter.IsInputFilter())
+        return filter.CreateInputIterator();
+    return Filters::MemoryFilter::FromCopy(Filters::ReadAll(filter));
+}
+
+/// The encoder for a stream: like one that C# has made, but with no output yet.
+inline std::unique_ptr<Filters::Filter> MakeEncoder(const Filters::Filter* like) {
+    if (!like)
+        return nullptr;
+    if (dynamic_cast<const Filters::FlateEncode*>(like))
+        return std::make_unique<Filters::FlateEncode>(nullptr);
+    VNX_CHECK(dynamic_cast<const Filters::ASCII85Encode*>(like), "The filter is no encoder");
+    return std::make_unique<Filters::ASCII85Encode>(nullptr);
+}
+
+inline Filters::MemoryFilter& GetMemory(Filters::Filter& filter) {
+    return dynamic_cast<Filters::MemoryFilter&>(filter);
+}
 
 }  // namespace vnx::DotNet

@@ -65,6 +65,31 @@ static class Objects {
         ExpectFailure(() => second.Get(), "a stream of a disposed document");
     }
 
+    static void WriteFilters(PDFDoc doc) {
+        var memory = new MemoryFilter(16, false);
+        var encoder = new ASCII85Encode(memory);
+        var writer = new FilterWriter(encoder);
+        writer.WriteString("Man ");
+        writer.FlushAll();
+        Expect(Encoding.ASCII.GetString(memory.GetBuffer()).Trim() == "9jqo^~>",
+               "text as ASCII: " + Encoding.ASCII.GetString(memory.GetBuffer()));
+        ExpectFailure(() => new MemoryFilter(0, false).AttachFilter(memory), "a filter that is attached already");
+        Expect(encoder.ReleaseAttachedFilter() == memory && encoder.GetAttachedFilter() == null, "filters are detached");
+        memory.SetAsInputFilter();
+        Expect(new FilterReader(memory).Get() == '9', "what was written is read");
+
+        memory.Reset();
+        var stream = doc.CreateIndirectStream(new FilterReader(memory), new FlateEncode(null));
+        Expect(stream.FindObj("Filter").GetName() == "FlateDecode", "streams take encoders");
+        Expect(new FilterReader(stream.GetDecodedStream()).Get() == '9', "and are decoded");
+
+        var gone = new MemoryFilter(16, false);
+        writer = new FilterWriter(new FlateEncode(gone));
+        writer.WriteString("text");
+        gone.Dispose();
+        ExpectFailure(() => writer.FlushAll(), "an encoder whose output is gone");
+    }
+
     static void Protect(PDFDoc doc) {
         foreach (StdSecurityHandler.AlgorithmType type in Enum.GetValues(typeof(StdSecurityHandler.AlgorithmType))) {
             byte[] file;
@@ -119,7 +144,7 @@ static class Objects {
 
     static int Main(string[] args) {
         Corvix.Initialize();
-        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ReadStreams, Protect, MultiplyMatrices, ExchangeFormData}) {
+        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, ExchangeFormData}) {
             try {
                 using (var doc = new PDFDoc(args[0]))
                     test(doc);

@@ -83,6 +83,14 @@ class Tables:
             else:
                 current.members.append(Member(text))
 
+    def is_kind_of(self, owner, base):
+        """Whether it derives from that class, which is another."""
+        while owner.base in self.classes:
+            owner = self.classes[owner.base]
+            if owner.name == base:
+                return True
+        return False
+
     def find_enum(self, name, current):
         """The class that holds it."""
         outer, _, short = name.rpartition(".")
@@ -183,7 +191,7 @@ class Writer:
             if p.joins:
                 self.cpp_prelude.append(f"Join(*raw_self, *{raw});")
                 self.cs_after.append(f"mp_keep_alive = {self.get_keeper(p.name, wrapper)};")
-            self.cpp_prelude.append(f"auto&& {p.name} = {self.get_native(wrapper, raw, p.optional)};")
+            self.cpp_prelude.append(f"[[maybe_unused]] auto&& {p.name} = {self.get_native(wrapper, raw, p.optional)};")
             self.add_import("ref Ref", p.name, f"ref NativeObject.{'OfOrNone' if p.optional else 'Of'}({p.name})")
             self.cs_alive.append(p.name)
             self.source = self.source or (p.name, wrapper)
@@ -223,6 +231,11 @@ class Writer:
             self.cs_after.append(f"mp_keep_alive = {self.get_keeper(name, wrapper)};")
             value = self.member.native or f"{self.owner.native}({', '.join(self.cpp_arguments)})"
             return f"*result = KeepIn(*raw_{name}, std::make_unique<Copy<{self.owner.native}>>({value}));", None, None
+        if self.is_new and self.owner.kind in ("view", "light"):
+            self.add_out("Ref", "Ref")
+            name, wrapper = self.source
+            self.cs_after.append(f"mp_keep_alive = {self.get_keeper(name, wrapper)};")
+            return f"*result = GetObjRef(({call}).GetSDFObj(), *raw_{name});", None, None
         if self.is_new:
             self.add_out("Ref", "Ref")
             return f"*result = {'KeepDocument' if self.owner.kind == 'document' else 'Keep'}({call});", None, None
@@ -296,7 +309,7 @@ class Writer:
         if self.member.overrides:
             access += " override"
         static = "static " if self.member.static or self.owner.kind == "static" else ""
-        if self.member.name == "GetType":
+        if self.member.name == "GetType" and not self.member.parameters:
             access += " new"  # every C# object has one
         short = self.owner.name.rpartition(".")[2]
         head = f"{short}" if self.is_new else f"{static}{cs_type} {self.member.name}"
@@ -304,7 +317,7 @@ class Writer:
         lines += [f"GC.KeepAlive({name});" for name in self.cs_alive]
         lines.append("if (failure != IntPtr.Zero) Failure.Throw(failure);")
         lines += self.cs_after
-        if self.is_new and self.owner.kind != "copy":
+        if self.is_new and self.owner.kind not in ("copy", "view", "light"):
             lines.append("Start();")
         elif value:
             lines.append(f"return {value};")
@@ -332,6 +345,9 @@ def write_class(tables, owner):
     base = owner.base
     if base:
         cs.append(f"internal {short}(Ref value, NativeObject keep_alive) : base(value, keep_alive) {{}}\n")
+    if owner.kind in ("view", "light"):
+        for source in ["Obj"] + ["Annot"] * tables.is_kind_of(owner, "Annot"):
+            cs.append(f"public {short}({source} source) : this(Of(source), source.mp_keep_alive) {{}}\n")
     if owner.comparable:
         cs.append(f"public static bool operator ==({short} a, {short} b) {{ return AreEqual(a, b); }}\n"
                   f"public static bool operator !=({short} a, {short} b) {{ return !AreEqual(a, b); }}\n"

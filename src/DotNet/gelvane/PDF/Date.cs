@@ -1,9 +1,11 @@
 using System;
+using gelvane.SDF;
 
 namespace gelvane.PDF {
 
 public class Date {
     internal readonly double[] m_values = {0, 1, 1, 0, 0, 0, 0, 0, 0};
+    Obj m_text;
 
     public Date() {}
     public Date(Date other) { Set(other); }
@@ -14,6 +16,19 @@ public class Date {
         this.hour = hour;
         this.minute = minute;
         this.second = second;
+    }
+
+    public Date(Obj d) { Attach(d); }
+
+    /// Reads the text, and writes to it with `Update`.
+    public void Attach(Obj d) {
+        m_text = NativeObject.Require(d);
+        Set(d.ReadDate());
+    }
+    /// False when there is no text to write to.
+    public bool Update(Obj d = null) {
+        m_text = d ?? m_text;
+        return !ReferenceEquals(m_text, null) && m_text.WriteDate(this);
     }
 
     public void Set(Date other) { NativeObject.Require(other).m_values.CopyTo(m_values, 0); }

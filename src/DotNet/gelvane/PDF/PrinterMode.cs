@@ -85,8 +85,8 @@ public partial class Print : IDisposable {
     /// Prints on a printer, by its name or "ipp://" address, or on the default one. With an output file the sheets go
     /// there as PDF, and no printer is needed. Without a page set all pages are printed.
     public static void StartPrintJob(PDFDoc in_pdfdoc, string in_printerName, string in_jobName, string in_outputFileName,
-                                     PageSet in_pagesToPrint, PrinterMode in_printerMode) {
-        Start(in_pdfdoc, in_printerName, in_jobName, in_outputFileName, in_pagesToPrint, in_printerMode?.m_obj);
+                                     PageSet in_pagesToPrint, PrinterMode in_printerMode, OCG.Context in_context = null) {
+        Start(in_pdfdoc, in_printerName, in_jobName, in_outputFileName, in_pagesToPrint, in_printerMode?.m_obj, in_context);
     }
 }
 
