@@ -75,7 +75,7 @@ bool PageDialog::Accept() {
         return false;
     }
     const wxString question = GetQuestion();
-    return question.empty() || Host::Confirm(GetOwner(), "Confirm", question);
+    return question.empty() || Host::Confirm(GetOwner(), "Confirm", question, m_asks_yes_or_no);
 }
 
 bool PageDialog::Perform() {

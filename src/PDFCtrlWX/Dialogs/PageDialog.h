@@ -51,7 +51,8 @@ protected:
 
     DialogView& m_view;
     const ShownDoc m_shown;
-    SortedPageList m_pages;  ///< That the user has chosen, of the document or of the one to take pages from.
+    bool m_asks_yes_or_no = false;  ///< Rather than for "OK" or "Cancel".
+    SortedPageList m_pages;         ///< That the user has chosen, of the document or of the one to take pages from.
 
 private:
     /// Whether the choice makes sense, and the user is sure of it.

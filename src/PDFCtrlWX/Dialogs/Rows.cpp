@@ -4,6 +4,7 @@
 #include <wx/intl.h>
 #include <wx/radiobut.h>
 #include <wx/sizer.h>
+#include <wx/spinbutt.h>
 #include <wx/spinctrl.h>
 #include <wx/statbox.h>
 #include <wx/stattext.h>
@@ -48,6 +49,20 @@ wxChoice* AddChoice(wxWindow& parent, std::initializer_list<const char*> entries
         choice->Append(wxGetTranslation(entry));
     choice->SetSelection(0);
     return choice;
+}
+
+wxWindow* AddArrows(wxWindow& parent, wxWindow& field, std::function<void(int)> step) {
+    auto* const arrows = new wxSpinButton(&parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_VERTICAL);
+    arrows->SetRange(0, 2);
+    arrows->SetValue(1);
+    const auto turn = [arrows, step](int count) {
+        step(count);
+        arrows->CallAfter([arrows] { arrows->SetValue(1); });  // at an end of its range it would be silent
+    };
+    arrows->Bind(wxEVT_SPIN_UP, [turn](wxSpinEvent&) { turn(1); });
+    arrows->Bind(wxEVT_SPIN_DOWN, [turn](wxSpinEvent&) { turn(-1); });
+    field.Bind(wxEVT_MOUSEWHEEL, [step](wxMouseEvent& event) { step(event.GetWheelRotation() > 0 ? 1 : -1); });
+    return arrows;
 }
 
 }  // namespace vnx::PDF

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 
 class wxChoice;
@@ -26,5 +27,7 @@ wxRadioButton* AddRadio(wxWindow& parent, const char* label, bool starts_group =
 wxSpinCtrl* AddSpin(wxWindow& parent);
 /// The first entry is selected.
 wxChoice* AddChoice(wxWindow& parent, std::initializer_list<const char*> entries);
+/// Two arrows for a field. They, and the mouse's wheel over the field, call `step` with 1 or -1.
+wxWindow* AddArrows(wxWindow& parent, wxWindow& field, std::function<void(int)> step);
 
 }  // namespace vnx::PDF

@@ -211,31 +211,27 @@ int ShowModal(wxDialog& dialog, const wxWindow& owner) {
     return answer;
 }
 
-namespace {
-
 /// The toolkit's own message boxes run a loop that nobody can end.
-int ShowBox(wxWindow& owner, const wxString& caption, const wxString& text, int buttons) {
+int Ask(wxWindow& owner, const wxString& caption, const wxString& text, int buttons) {
     wxDialog dialog(&owner, wxID_ANY, caption);
     auto* const sizer = new wxBoxSizer(wxVERTICAL);
     sizer->Add(dialog.CreateTextSizer(text), wxSizerFlags().Border(wxALL, 15));
     sizer->Add(dialog.CreateButtonSizer(buttons), wxSizerFlags().Expand().Border(wxALL, 10));
     dialog.SetSizerAndFit(sizer);
-    if (buttons == wxYES_NO) {
+    if (buttons & wxYES_NO) {
         dialog.SetAffirmativeId(wxID_YES);
-        dialog.SetEscapeId(wxID_NO);
+        dialog.SetEscapeId(buttons & wxCANCEL ? wxID_CANCEL : wxID_NO);
+        dialog.Bind(
+            wxEVT_BUTTON, [&](wxCommandEvent&) { dialog.EndModal(wxID_NO); }, wxID_NO);
     }
     dialog.CentreOnScreen();
     return ShowModal(dialog, owner);
 }
 
-}  // namespace
-
-void ShowMessage(wxWindow& owner, const wxString& caption, const wxString& text) {
-    ShowBox(owner, caption, text, wxOK);
-}
+void ShowMessage(wxWindow& owner, const wxString& caption, const wxString& text) { Ask(owner, caption, text, wxOK); }
 
 bool Confirm(wxWindow& owner, const wxString& caption, const wxString& text, bool is_question) {
-    const int answer = ShowBox(owner, caption, text, is_question ? wxYES_NO : wxOK | wxCANCEL);
+    const int answer = Ask(owner, caption, text, is_question ? wxYES_NO : wxOK | wxCANCEL);
     return answer == wxID_OK || answer == wxID_YES;
 }
 

@@ -55,6 +55,8 @@ void TakeKeyboard(wxWindow& window);
 int ShowModal(wxDialog& dialog, const wxWindow& owner);
 /// Returns when the user has read it.
 void ShowMessage(wxWindow& owner, const wxString& caption, const wxString& text);
+/// Which of the buttons, such as `wxYES_NO | wxCANCEL`, the user presses: `wxID_YES` for example.
+int Ask(wxWindow& owner, const wxString& caption, const wxString& text, int buttons);
 /// Whether the user agrees: by "OK", or by "Yes" where it is a `question`.
 bool Confirm(wxWindow& owner, const wxString& caption, const wxString& text, bool is_question = false);
 

@@ -38,8 +38,11 @@ private:
             return;
         dialog->SetName("answered");
         const size_t index = m_count++;
-        dialog->CallAfter(
-            [this, dialog, index] { index < m_answers.size() ? m_answers[index](*dialog) : Cancel(*dialog); });
+        dialog->CallAfter([this, dialog, index] {
+            index < m_answers.size() ? m_answers[index](*dialog) : Cancel(*dialog);
+            if (!dialog->IsModal())
+                dialog->SetName("shown before");  // it may be shown again
+        });
     }
 
     const std::vector<Answer> m_answers;

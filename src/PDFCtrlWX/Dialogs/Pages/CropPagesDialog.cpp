@@ -63,6 +63,7 @@ public:
         m_box->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { ShowBox(); });
         m_unit->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { ShowBox(); });
         m_show_all->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { ShowBox(); });
+        m_asks_yes_or_no = true;
         AddButtons(wxID_CANCEL);
     }
 

@@ -28,6 +28,7 @@ public:
           m_range(*this, AddGroup(*this, *GetSizer(), "Page Range"), nullptr, "&Apply To:"),
           m_delete(new wxCheckBox(this, wxID_ANY, wxGetTranslation("&Delete pages after extracting"))) {
         AddRow(*GetSizer(), {m_delete});
+        m_asks_yes_or_no = true;
         AddButtons();
     }
 

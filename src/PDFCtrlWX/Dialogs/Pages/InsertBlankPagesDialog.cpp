@@ -1,6 +1,5 @@
 #include <wx/choice.h>
 #include <wx/radiobut.h>
-#include <wx/spinbutt.h>
 #include <wx/spinctrl.h>
 #include <wx/stattext.h>
 
@@ -48,10 +47,10 @@ private:
         m_custom = AddRadio(*this, "&Custom");
         m_custom->SetValue(true);
         m_width = new LengthField(this, 2);
-        m_width_arrows = AddArrows(*m_width);
+        m_width_arrows = AddArrows(*this, *m_width, [this](int count) { m_width->Step(count); });
         auto* const label = AddLabel(*this, "x");
         m_height = new LengthField(this, 2);
-        m_height_arrows = AddArrows(*m_height);
+        m_height_arrows = AddArrows(*this, *m_height, [this](int count) { m_height->Step(count); });
         m_unit = AddChoice(*this, {"inch", "cm", "mm", "pica", "point"});
         m_unit->SetSelection(4);
         AddRow(size, {m_custom, m_width, m_width_arrows, label, m_height, m_height_arrows, m_unit});
@@ -65,21 +64,6 @@ private:
         m_count = AddSpin(*this);
         AddRow(*GetSizer(), {count_label, m_count});
         return AddGroup(*this, *GetSizer(), "&Destination");
-    }
-
-    /// They, and the mouse's wheel, count units.
-    wxSpinButton* AddArrows(LengthField& field) {
-        auto* const arrows = new wxSpinButton(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_VERTICAL);
-        arrows->SetRange(0, 100);
-        arrows->SetValue(50);
-        const auto step = [arrows, &field](int count) {
-            field.Step(count);
-            arrows->CallAfter([arrows] { arrows->SetValue(50); });  // at the end of its range it would be silent
-        };
-        arrows->Bind(wxEVT_SPIN_UP, [step](wxSpinEvent&) { step(1); });
-        arrows->Bind(wxEVT_SPIN_DOWN, [step](wxSpinEvent&) { step(-1); });
-        field.Bind(wxEVT_MOUSEWHEEL, [step](wxMouseEvent& event) { step(event.GetWheelRotation() > 0 ? 1 : -1); });
-        return arrows;
     }
 
     void UpdateSize() {
@@ -133,7 +117,7 @@ private:
     wxRadioButton *m_standard, *m_custom, *m_portrait, *m_landscape;
     wxChoice *m_paper, *m_unit;
     LengthField *m_width, *m_height;
-    wxSpinButton *m_width_arrows, *m_height_arrows;
+    wxWindow *m_width_arrows, *m_height_arrows;
     wxSpinCtrl* m_count;
     wxSizer& m_group;
     InsertPosition m_position;

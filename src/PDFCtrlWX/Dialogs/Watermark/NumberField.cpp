@@ -1,0 +1,62 @@
+#include "PDFCtrlWX/Dialogs/Watermark/NumberField.h"
+
+#include <cmath>
+
+#include "PDF/Pages/PageUtility.h"
+#include "PDFCtrlWX/Dialogs/Rows.h"
+
+namespace vnx::PDF {
+
+NumberField::NumberField(wxWindow* parent, Format format, Step step, std::function<void()> on_change)
+    : wxTextCtrl(parent, wxID_ANY), m_format(std::move(format)), m_on_change(std::move(on_change)) {
+    m_arrows = AddArrows(*parent, *this, [this, step](int count) {
+        const double value = step(m_value, count > 0);
+        if (value >= m_format.minimum && value <= m_format.maximum)
+            Change(value);
+    });
+    Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& event) {
+        ReadText();
+        event.Skip();
+    });
+}
+
+void NumberField::Show(double value) {
+    m_value = value;
+    wxString text = wxString::FromCDouble(value, m_format.decimals);  // at least one
+    while (text.EndsWith("0"))
+        text.RemoveLast();
+    if (text.EndsWith("."))
+        text.RemoveLast();
+    ChangeValue(text + m_format.suffix);
+}
+
+void NumberField::Change(double value) {
+    Show(value);
+    m_on_change();
+}
+
+void NumberField::ReadText() {
+    wxString text = GetValue();
+    if (!m_format.suffix.empty())
+        text.Replace(m_format.suffix, "", false);
+    double value;
+    if (IsModified() && text.Trim(true).Trim(false).ToCDouble(&value) && value >= m_format.minimum &&
+        value <= m_format.maximum)
+        Change(value);
+    else
+        Show(m_value);
+}
+
+double StepToWhole(double value, bool up) { return up ? std::floor(value + 1) : std::ceil(value - 1); }
+
+double StepOffset(double value, int unit, bool up) {
+    if (unit == e_point || unit == e_percent)
+        return StepToWhole(value, up);
+    if (!up)
+        return -StepOffset(-value, unit, true);
+    const double step = unit == e_millimetre ? 1 : unit == e_inch ? 0.125 : 0.1;
+    const double next = std::floor(value / step) * step + step;
+    return next - value < step / 2 ? next + step : next;
+}
+
+}  // namespace vnx::PDF
