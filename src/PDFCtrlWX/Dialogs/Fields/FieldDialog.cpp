@@ -206,6 +206,14 @@ void AddPages(WidgetPropDialog& dialog, DialogView& view, const ShownDoc& doc, c
     }
 }
 
+/// Wide enough for all pages and their titles.
+void FitToTitles(wxNotebook& book) {
+    int width = 0;
+    for (size_t i = 0; i < book.GetPageCount(); ++i)
+        width += book.GetTextExtent(book.GetPageText(i)).x + book.FromDIP(40);
+    book.SetMinSize(wxSize(std::max(width, book.GetBestSize().x), -1));
+}
+
 }  // namespace
 
 bool ShowFieldProperties(DialogView& view, Annot& widget) {
@@ -227,6 +235,7 @@ bool ShowFieldProperties(DialogView& view, Annot& widget) {
     WidgetPropDialog dialog(view.GetWindow(), wxGetTranslation(captions[static_cast<int>(*kind)]));
     dialog.SetData(data);
     AddPages(dialog, view, doc, widget, *kind);
+    FitToTitles(dialog.GetBook());
 
     std::optional<WidgetDialogData> shown;
     while (dialog.Ask(view.GetWindow()) && doc) {

@@ -166,6 +166,8 @@ void AddFormatPage(WidgetPropDialog& dialog) {
         10026
     });
 
+    page.GetSizer()->GetItem(size_t{0})->SetProportion(0);  // the room is for the options
+
     auto* const options = new wxStaticBoxSizer(wxVERTICAL, &page);
     wxStaticBox& box = *options->GetStaticBox();
     box.SetExtraStyle(wxWS_EX_VALIDATE_RECURSIVELY);

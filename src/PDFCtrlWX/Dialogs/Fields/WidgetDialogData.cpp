@@ -333,6 +333,7 @@ private:
         if (chosen != GetChosenOptions(m_field)) {  // the list may have been edited since the record was loaded
             m_is_changed = true;
             SetChosenOptions(m_field, chosen);
+            m_field.RefreshAppearance();
         }
         if (!IsCombo(m_field) &&
             HasChanged(&WidgetDialogData::m_no_selection_script, &WidgetDialogData::m_selection_script))
@@ -434,8 +435,7 @@ void RefreshWidgetLook(Annot& annot, const WidgetDialogData& edited, const Widge
         (type == Field::e_button && changes.Has(&Data::m_caption, &Data::m_icon_caption_relation)) ||
         ((type == Field::e_check || type == Field::e_radio) && changes.Has(&Data::m_check_style)) ||
         (type == Field::e_text && changes.Has(&Data::m_justification, &Data::m_default_value, &Data::m_multiline,
-                                              &Data::m_password, &Data::m_comb, &Data::m_comb_length)) ||
-        (type == Field::e_choice && changes.Has(&Data::m_selected_items));
+                                              &Data::m_password, &Data::m_comb, &Data::m_comb_length));
     // We draw no icons.
     if (!looks_different || (type == Field::e_button && widget.GetStaticIcon()))
         return;

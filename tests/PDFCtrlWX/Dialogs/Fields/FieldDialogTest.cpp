@@ -126,6 +126,16 @@ TEST(FieldDialog, ChangesTheOptionsOfAListAtOnce) {
     }});
     EXPECT_EQ(Syntax(GetWidget(*doc).GetSDFObj()->FindObj("I")), "[0]");
     EXPECT_EQ(doc->FieldFind("a")->GetValueAsString(), u"a");
+
+    Edit(*doc, {[&](wxDialog& dialog) {
+        auto& list = Find<wxListBox>(dialog, 10039);
+        list.Deselect(0);
+        list.SetSelection(1);
+        DialogAnswers::Press(dialog, 10038);
+        DialogAnswers::PressOK(dialog);
+    }});
+    EXPECT_EQ(get_options(), "[(b) (a) [(3) (c)]]");
+    EXPECT_EQ(doc->FieldFind("a")->GetValueAsString(), u"b");
 }
 
 TEST(FieldDialog, ShowsWhatFormatsDo) {
