@@ -26,11 +26,17 @@ struct ViewerKeyEvent {
     uint8_t m_after_default = 0;
 };
 
+struct AnnotationEditPermissionEvent {
+    const void* m_annot = nullptr;  ///< The `Annot`, during the call.
+    int32_t m_type = 21;
+};
+
 /// The host's procedures. One that returns true has dealt with the event, and the viewer does nothing. Otherwise it is
 /// called again when the viewer has done its part.
 struct EventHandlers {
     using MouseHandler = bool (*)(const ViewerMouseEvent* event, void* data);
     using KeyHandler = bool (*)(const ViewerKeyEvent* event, void* data);
+    using PermissionHandler = bool (*)(const AnnotationEditPermissionEvent* event, void* data);
 
     MouseHandler on_mouse_move = nullptr;
     MouseHandler on_mouse_enter = nullptr;
@@ -49,7 +55,8 @@ struct EventHandlers {
     KeyHandler on_key_down = nullptr;
     KeyHandler on_key_up = nullptr;
     KeyHandler on_character_entered = nullptr;
-    void* reserved[5] = {};
+    void* reserved[4] = {};
+    PermissionHandler on_annot_edit_permission = nullptr;  ///< True: the user may not change that annotation.
     void* user_data = nullptr;
 };
 

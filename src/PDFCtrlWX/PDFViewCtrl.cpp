@@ -93,6 +93,11 @@ void PDFViewCtrl::Refresh() {
     GetWindow().Refresh(false);
 }
 
+void PDFViewCtrl::CommitEditors() {
+    const Host::CallGuard guard;
+    GetWindow().GetEditors().Commit();
+}
+
 void PDFViewCtrl::SetCustomEventHandlers(const EventHandlers& handlers) {
     GetWindow().SetCustomEventHandlers(handlers);
 }

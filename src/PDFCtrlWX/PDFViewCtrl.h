@@ -39,6 +39,10 @@ public:
     void SelectAll();
     void Refresh();
 
+    /// Writes what the user is typing into the document. Call it before you save that: a click on a button of yours
+    /// comes before the viewer knows that its editor has lost the keyboard.
+    void CommitEditors();
+
     void SetCustomEventHandlers(const EventHandlers& handlers);
 
     /// Shows a picture as it grows, in place of the last one that was complete.

@@ -119,6 +119,8 @@ PDFViewWX::~PDFViewWX() {
     StopThreads();  // they post events to this window
     if (HasCapture())
         ReleaseMouse();
+    mp_editors->ForgetDocument();
+    mp_editors->DeleteRetired();
 }
 
 void PDFViewWX::RegisterProcs() {
@@ -170,6 +172,7 @@ void PDFViewWX::CancelReaders() {
 }
 
 void PDFViewWX::ForgetDocument() {
+    Common::RunContained([&] { mp_editors->Commit(); });
     mp_editors->ForgetDocument();
     for (Panel* panel : m_panels)
         panel->ForgetDocument();
@@ -248,6 +251,12 @@ void PDFViewWX::OnPaint(wxPaintEvent& /*event*/) {
     cairo_restore(context);
     cairo_surface_destroy(surface);
     mp_tool->OnDraw(dc);
+    mp_editors->Draw(dc);
+}
+
+wxRect PDFViewWX::ToScreen(const CommonRect& rect, int page_num) const {
+    const CommonRect place = rect.GetTransformedBBox(GetDeviceTransform(page_num));
+    return {Round(place.x1), Round(place.y1), Round(place.Width()), Round(place.Height())};
 }
 
 // ---- Size, zoom and scroll bars
@@ -284,6 +293,7 @@ void PDFViewWX::UpdateScrollbars() {
     };
     update(wxHORIZONTAL, GetCanvasWidth(), GetHScrollPos(), size.x);
     update(wxVERTICAL, GetCanvasHeight(), GetVScrollPos(), size.y);
+    mp_editors->FollowView();
     Refresh(false);
 }
 
@@ -320,6 +330,7 @@ void PDFViewWX::OnScroll(int dx, int dy, bool render) {
     PDFViewImplTiled::OnScroll(dx, dy, render);
     SetScrollPos(wxHORIZONTAL, std::max(0, Round(GetHScrollPos())));
     SetScrollPos(wxVERTICAL, std::max(0, Round(GetVScrollPos())));
+    mp_editors->FollowView();
     Refresh(false);
 }
 
@@ -357,6 +368,7 @@ void PDFViewWX::UpdatePageLayout(int page_num) {
     if (page_num < 0)
         for (Panel* panel : m_panels)
             panel->OnPagesChanged();
+    mp_editors->ForgetRemoved();
     UpdateScrollbars();
 }
 

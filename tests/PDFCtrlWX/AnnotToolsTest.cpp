@@ -128,10 +128,10 @@ TEST_F(AnnotToolsTest, PutsIconsWhereTheUserClicks) {
         Point point;
         Rect rect;
     } cases[] = {
-        {PDFView::e_text_annot_create, {50, 100},  Rect(50,  100, 70,  120)},
         {PDFView::e_stamp_create,      {100, 100}, Rect(100, 100, 200, 130)},
         {PDFView::e_sound_attachment,  {250, 100}, Rect(250, 100, 270, 120)},
         {PDFView::e_caret_create,      {300, 100}, Rect(297, 92,  303, 100)},
+        {PDFView::e_text_annot_create, {50, 100},  Rect(50,  100, 70,  120)}, // its note opens
     };
     size_t count = 0;
     for (const auto& c : cases) {

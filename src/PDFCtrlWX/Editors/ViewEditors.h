@@ -1,32 +1,106 @@
 #pragma once
 
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+#include "PDF/Annot.h"
+
+class wxDC;
+class wxKeyEvent;
+class wxWindow;
+
 namespace vnx::PDF {
 
-class Annot;
+class FieldHighlight;
+class PDFStickyNoteWX;
 class PDFViewWX;
 
-/// What lies over the pages of a view: editors of form fields and of free text, notes, and the outline of the field that
-/// has the keyboard.
+/// A control that lies over a part of a page while the user fills it in: a window whose parent is the view.
+class InPlaceEditor {
+public:
+    virtual ~InPlaceEditor() = default;
+
+    virtual wxWindow& GetWindow() = 0;
+    /// What it edits, or an invalid handle.
+    virtual Annot GetAnnot() const = 0;
+    virtual int GetPageNumber() const = 0;
+    /// After the page has been moved or zoomed.
+    virtual void FollowView() = 0;
+    /// Writes what the user has changed since the last time. It stays open.
+    virtual void Commit() = 0;
+};
+
+/// What lies over the pages of a view: the editor of a form field or of free text, notes, and the outline of the field
+/// that has the keyboard.
 class ViewEditors {
 public:
-    explicit ViewEditors(PDFViewWX& view) : m_view(view) {}
+    explicit ViewEditors(PDFViewWX& view);
+    ~ViewEditors();
 
     /// Whether the document and the host let the user change it.
     bool CanEditAnnot(const Annot& annot) const;
+    bool CanFillFields() const;
+
     /// Edits free text in its place, and shows the note of other comments.
     void OpenMarkup(const Annot& annot, int page_num);
     /// Returns whether a note is shown.
     bool OpenMarkupPopup(const Annot& annot, int page_num);
-    /// Before the annotation is deleted.
+    /// Before the annotation is deleted. Ends its editor too.
     void ClosePopupFor(const Annot& annot);
 
-    /// Writes what has been typed so far into the document.
+    /// A click at a horizontal position of the page. False: a field of this kind does nothing.
+    bool PressField(const Annot& widget, int page_num, double x);
+    /// Switches a check box or radio button; false for other fields. A click doesn't switch a radio button off.
+    bool ToggleButton(const Annot& widget, bool is_click = false);
+    /// From a widget to the next or the previous one that can be filled in.
+    void TabToField(const Annot& widget, int page_num, bool forward);
+    /// The outline of the field that has the keyboard; null: no field has it, or an editor does.
+    void SetFieldHighlight(std::unique_ptr<FieldHighlight> outline);
+
+    /// Shows the editor in place of the one before, which is ended, and gives it the keyboard.
+    void Open(InPlaceEditor& editor);
+    /// Ends the editor that is open. `is_kept` false: what has been typed is dropped.
+    void End(bool is_kept = true);
+    /// For an editor that has lost the keyboard. GTK takes it away and gives it back when the host's window is entered,
+    /// so it ends only if it stays without.
+    void EndUnlessFocused();
+
+    /// Writes what has been typed so far into the document, and forgets what has gone from its pages: for any save.
     void Commit();
     /// Ends everything, before the document goes. What has been typed is dropped.
     void ForgetDocument();
 
+    // The view calls these.
+
+    /// After anything that moves the pages or changes their size.
+    void FollowView();
+    /// Ends what belongs to annotations that have gone from their pages.
+    void ForgetRemoved();
+    void Draw(wxDC& dc);
+    /// Whether the outlined field has taken the key.
+    bool OnKeyDown(const wxKeyEvent& event);
+    /// The last thing before the view's own end.
+    void DeleteRetired();
+
 private:
+    void OpenField(const Annot& widget, int page_num, double x = 0);
+    void EditFreeText(const Annot& annot, int page_num);
+    /// The notes that the document has left open.
+    void ShowOpenPopups();
+    /// Hides the window, and deletes it when its handlers have ended.
+    void Retire(wxWindow& window);
+
+    // The view owns the windows.
+
     PDFViewWX& m_view;
+    InPlaceEditor* mp_editor = nullptr;
+    std::map<SDF::Obj*, PDFStickyNoteWX*> m_notes;
+    std::vector<wxWindow*> m_retired;
+    std::unique_ptr<FieldHighlight> mp_field_highlight;
+    std::set<int> m_pages_seen;  ///< Their open notes have been shown.
+    bool m_looks_for_notes = false;
 };
 
 }  // namespace vnx::PDF

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <wx/textctrl.h>
+
+#include <functional>
+
+#include "PDFCtrlWX/Editors/ViewEditors.h"
+
+namespace vnx::PDF {
+
+/// `size` is that at a zoom of 1.6.
+wxFont ZoomFont(wxFont font, int size, double zoom);
+
+/// How the text of an editor looks; `style` adds to the control's.
+struct EditorLook {
+    wxFont font;
+    wxColour color, background;
+    long style = 0;
+};
+
+/// A text control that lies over a rectangle of a page, in a font that is zoomed with it.
+class PDFTextCtrlWX : public wxTextCtrl, public InPlaceEditor {
+public:
+    wxWindow& GetWindow() override { return *this; }
+    int GetPageNumber() const override { return m_page_num; }
+    void FollowView() override;
+
+protected:
+    PDFTextCtrlWX(PDFViewWX& view, int page_num, const Rect& place, const EditorLook& look);
+
+    void SetText(const UString& text);
+    /// Since the text was set or this was called last.
+    bool HasNewText();
+    UString GetText() const;
+    /// Returns whether it has dealt with the key.
+    virtual bool ProcessKey(const wxKeyEvent& event);
+
+    PDFViewWX& m_view;
+    const int m_page_num;
+    Rect m_place;  ///< On the page.
+
+private:
+    const int m_font_size;
+    wxString m_known_text;
+};
+
+/// Edits free text where it stands, or has it made from what is typed.
+class FreeTextCtrlWX : public PDFTextCtrlWX {
+public:
+    /// Gets what has been typed, which isn't empty.
+    using Creator = std::function<Annot(const UString& text)>;
+
+    FreeTextCtrlWX(PDFViewWX& view, const Annot& annot, int page_num);
+    FreeTextCtrlWX(PDFViewWX& view, const Rect& place, int page_num, Creator create);
+
+    Annot GetAnnot() const override { return m_annot; }
+    void Commit() override;
+
+private:
+    Annot m_annot{nullptr};
+    Creator m_create;
+};
+
+}  // namespace vnx::PDF
