@@ -69,6 +69,8 @@ public:
     void Copy();
     void Paste();
     void SelectAllText();
+    /// Takes it off its page, and closes what is open for it.
+    void RemoveAnnot(const Annot& annot, int page_num);
     /// Shows a message as soon as the present handler has ended, unless the host wants no dialogs.
     void Tell(const wxString& caption, const wxString& text);
 

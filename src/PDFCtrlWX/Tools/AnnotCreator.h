@@ -40,4 +40,17 @@ private:
     const PDFView::ToolMode m_mode;
 };
 
+/// Spans something between press and release.
+class DragTool : public AnnotCreator {
+public:
+    using AnnotCreator::AnnotCreator;
+    bool NeedsDrag() const override { return true; }
+    void OnMouseMove(wxPoint point, int flags) override;
+    void OnDraw(wxDC& dc) override;
+
+protected:
+    /// A rectangle, unless a tool knows better.
+    virtual void DrawShape(wxDC& dc) const;
+};
+
 }  // namespace vnx::PDF::Tools

@@ -1,5 +1,6 @@
 // The tool that selects annotations, moves and resizes them, deletes, copies and pastes them.
 #include "PDFCtrlWX/AnnotCopy.h"
+#include "PDFCtrlWX/Images.h"
 #include "PDFCtrlWX/Tools/AnnotCreator.h"
 
 namespace vnx::PDF::Tools {
@@ -15,16 +16,16 @@ enum Edges { e_none = 0, e_left = 1, e_right = 2, e_top = 4, e_bottom = 8, e_ins
 /// The handles, the upper ones of two that lie on each other first.
 const struct {
     int edges;
-    wxStockCursor cursor;
+    const char* cursor;
 } handles[] = {
-    {e_left | e_top,     wxCURSOR_SIZENWSE},
-    {e_right | e_bottom, wxCURSOR_SIZENWSE},
-    {e_left | e_bottom,  wxCURSOR_SIZENESW},
-    {e_right | e_top,    wxCURSOR_SIZENESW},
-    {e_left,             wxCURSOR_SIZEWE  },
-    {e_right,            wxCURSOR_SIZEWE  },
-    {e_bottom,           wxCURSOR_SIZENS  },
-    {e_top,              wxCURSOR_SIZENS  },
+    {e_left | e_top,     "sizenwse"},
+    {e_right | e_bottom, "sizenwse"},
+    {e_left | e_bottom,  "sizenesw"},
+    {e_right | e_top,    "sizenesw"},
+    {e_left,             "sizewe"  },
+    {e_right,            "sizewe"  },
+    {e_bottom,           "sizens"  },
+    {e_top,              "sizens"  },
 };
 
 wxRect GetHandle(const wxRect& frame, int edges) {
@@ -84,6 +85,7 @@ private:
     std::vector<SelectedAnnot> m_before;  ///< The drag.
     size_t m_active = 0;                  ///< The one that is dragged, and what of it.
     int m_edges = e_none;
+    int m_cursor_edges = e_none;  ///< What the cursor tells that a press would take hold of.
     AnnotClipboard m_clipboard;
     int m_paste_count = 0;
 };
@@ -214,17 +216,13 @@ void AnnotEdit::OnMouseMove(wxPoint point, int /*flags*/) {
 }
 
 void AnnotEdit::ShowCursor(wxPoint point) {
-    for (const SelectedAnnot& entry : m_selection) {
-        const int edges = HitTest(entry, point);
-        for (const auto& handle : handles)
-            if (edges == handle.edges) {
-                m_view.SetCursor(wxCursor(handle.cursor));
-                return;
-            }
-        if (edges != e_none)
-            break;
-    }
-    m_view.SetCursor(MakeToolCursor(GetMode()));
+    int edges = e_none;
+    for (size_t i = 0; i < m_selection.size() && edges == e_none; ++i)
+        edges = HitTest(m_selection[i], point);
+    if (edges == std::exchange(m_cursor_edges, edges))
+        return;
+    const auto* const handle = std::ranges::find(handles, edges, [](const auto& row) { return row.edges; });
+    m_view.SetCursor(handle == std::end(handles) ? MakeToolCursor(GetMode()) : GetViewerCursor(handle->cursor));
 }
 
 void AnnotEdit::OnLeftUp(wxPoint point, int /*flags*/) {

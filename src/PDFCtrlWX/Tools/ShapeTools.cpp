@@ -7,21 +7,6 @@
 
 namespace vnx::PDF::Tools {
 
-void AnnotCreator::AddMarkup(Page& page, Annot annot) const {
-    page.AnnotPushBack(annot.GetSDFObj());
-    annot.RefreshAppearance();  // it may grow
-    page.AnnotPushBack(Annots::CreateDefaultPopup(Annots::Markup(annot.GetSDFObj()), GetDoc()).GetSDFObj());
-}
-
-void AnnotCreator::AddMarkup(Page& page, Annot annot, const Rect& popup_rect) const {
-    page.AnnotPushBack(annot.GetSDFObj());
-    annot.RefreshAppearance();
-    auto popup = Annots::Popup::Create(GetDoc(), popup_rect);
-    popup.SetParent(annot);
-    Annots::Markup(annot.GetSDFObj()).SetPopup(popup);
-    page.AnnotPushBack(popup.GetSDFObj());
-}
-
 namespace {
 
 constexpr int e_min_stroke_step = 2;  // pixels
@@ -33,25 +18,12 @@ void DrawInRed(wxDC& dc) {
 
 Rect RectOf(Point from, Point to) { return Rect(from.x, from.y, to.x, to.y); }
 
-/// Spans something between press and release.
-class DragCreator : public AnnotCreator {
+/// Makes an annotation out of what a drag spans.
+class ShapeCreator : public DragTool {
 public:
-    using AnnotCreator::AnnotCreator;
-    bool NeedsDrag() const override { return true; }
-
-    void OnMouseMove(wxPoint point, int /*flags*/) override {
-        if (m_mouse_down)
-            RefreshDrag(point);
-    }
+    using DragTool::DragTool;
 
     void OnLeftUp(wxPoint point, int /*flags*/) override { EndDrag(point); }
-
-    void OnDraw(wxDC& dc) override {
-        if (!m_mouse_down)
-            return;
-        DrawInRed(dc);
-        DrawShape(dc);
-    }
 
 protected:
     /// Returns whether something has been created.
@@ -62,11 +34,10 @@ protected:
                });
     }
     virtual void Create(Page& page, Point from, Point to) = 0;
-    virtual void DrawShape(wxDC& dc) const { dc.DrawRectangle(Span(m_down_pt, m_last_pt)); }
 };
 
-class RectCreate : public DragCreator {
-    using DragCreator::DragCreator;
+class RectCreate : public ShapeCreator {
+    using ShapeCreator::ShapeCreator;
 
     void Create(Page& page, Point from, Point to) override {
         Annot square = CreateAnnot("Square");
@@ -75,8 +46,8 @@ class RectCreate : public DragCreator {
     }
 };
 
-class OvalCreate : public DragCreator {
-    using DragCreator::DragCreator;
+class OvalCreate : public ShapeCreator {
+    using ShapeCreator::ShapeCreator;
 
     void Create(Page& page, Point from, Point to) override {
         Annots::Markup circle(CreateAnnot("Circle").GetSDFObj());
@@ -88,8 +59,8 @@ class OvalCreate : public DragCreator {
     void DrawShape(wxDC& dc) const override { dc.DrawEllipse(Span(m_down_pt, m_last_pt)); }
 };
 
-class LineCreate : public DragCreator {
-    using DragCreator::DragCreator;
+class LineCreate : public ShapeCreator {
+    using ShapeCreator::ShapeCreator;
 
     void Create(Page& page, Point from, Point to) override {
         Annots::Line line(CreateAnnot(GetMode() == PDFView::e_arrow_create ? "Arrow" : "Line").GetSDFObj());
@@ -102,9 +73,9 @@ class LineCreate : public DragCreator {
     void DrawShape(wxDC& dc) const override { dc.DrawLine(m_down_pt, m_last_pt); }
 };
 
-class RedactionCreate : public DragCreator {
+class RedactionCreate : public ShapeCreator {
 public:
-    using DragCreator::DragCreator;
+    using ShapeCreator::ShapeCreator;
 
     void OnLeftUp(wxPoint point, int /*flags*/) override {
         if (EndDrag(point))
@@ -120,7 +91,7 @@ private:
 
     void DrawShape(wxDC& dc) const override {
         dc.SetPen(*wxMEDIUM_GREY_PEN);
-        DragCreator::DrawShape(dc);
+        DragTool::DrawShape(dc);
     }
 };
 
