@@ -97,6 +97,14 @@ TEST_F(PageDialogsTest, NothingHappensToADocumentThatHasGone) {
     EXPECT_EQ(m_doc.GetPageCount(), 6);
 }
 
+TEST_F(PageDialogsTest, WhatLeavesAHandlerIsShown) {
+    m_view.GetWindow().Bind(wxEVT_MENU, [](wxCommandEvent&) { throw std::runtime_error("no such page"); });
+    wxCommandEvent command(wxEVT_MENU);
+    m_view.GetWindow().HandleWindowEvent(command);
+    const DialogAnswers user({Expect("Error!: no such page")});
+    Host::HostedWindow::PumpEvents();
+}
+
 TEST_F(PageDialogsTest, PagesOfAnotherFileAreInserted) {
     const DialogAnswers user({
         [](wxDialog& dialog) {

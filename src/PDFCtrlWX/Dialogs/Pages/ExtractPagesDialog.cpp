@@ -99,7 +99,9 @@ private:
             }
             extract.Save(path, SDF::SDFDoc::e_remove_unused);
         } catch (const Common::Exception& error) {
-            return {wxString::FromUTF8(error.GetMessage()), "Message"};
+            wxString text = wxString::FromUTF8(error.GetMessage());
+            text.Replace("\t", "");
+            return {text, "Message"};
         }
         return {};
     }
