@@ -107,12 +107,13 @@ std::unique_ptr<PDFDoc> OpenPageSource(DialogView& view, const UString& name, co
     std::unique_ptr<PDFDoc> source;
     try {
         source = std::make_unique<PDFDoc>(path);
+        if (!InitSecurityWithPrompt(*source, nullptr, owner, true))
+            return nullptr;
+        VNX_CHECK(source->GetPageCount() > 0, "The document has no pages");  // a damaged one throws itself
     } catch (const std::exception&) {
         Host::ShowMessage(owner, "Error!", failure);
         return nullptr;
     }
-    if (!InitSecurityWithPrompt(*source, nullptr, owner, true))
-        return nullptr;
     if (!IsAllowed(*source, SDF::SecurityHandler::e_extract_content)) {
         Host::ShowMessage(owner, "Message", "The document doesn't allow its pages to be copied.");
         return nullptr;

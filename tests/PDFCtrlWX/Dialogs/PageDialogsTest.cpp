@@ -3,6 +3,7 @@
 #include <wx/textctrl.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "PDF/Pages/PageUtility.h"
 #include "PDFCtrlWX/Dialogs/Pages/LengthField.h"
@@ -115,6 +116,13 @@ TEST_F(PageDialogsTest, PagesOfAnotherFileAreInserted) {
     });
     RunInsertPagesDialog(m_view, m_source_path);
     EXPECT_EQ(GetWidths(m_doc), std::vector({101, 102, 201, 203, 103, 104, 105, 106}));
+}
+
+TEST_F(PageDialogsTest, FilesWithoutPagesAreRefused) {
+    const std::string path = m_folder + "/broken.pdf";
+    std::ofstream(path) << "%PDF-1.4 broken";
+    const DialogAnswers user({Expect("Error!: Could not open a file.")});
+    RunInsertPagesDialog(m_view, UString::FromUtf8(path));
 }
 
 TEST_F(PageDialogsTest, PagesOfAnotherFileReplaceSome) {
