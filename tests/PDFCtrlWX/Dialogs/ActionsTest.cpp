@@ -107,11 +107,13 @@ TEST(ActionRecord, StoresTextsAsTyped) {
     const Annotated<> link("/Subtype /Link");
     const wxString text = wxString::FromUTF8("https://example.org/ü");
     ActionDialogData data;
-    data.m_url = data.m_script = text;
+    data.m_url = data.m_script = data.m_path = text;
     const Action uri = CreateAction(*link.doc, ActionKind::e_uri, data);
     EXPECT_EQ(uri.GetSDFObj()->FindObj("URI")->GetStringView(), "https://example.org/ü");
     const Action script = CreateAction(*link.doc, ActionKind::e_script, data);
     EXPECT_EQ(script.GetSDFObj()->FindObj("JS")->GetAsPDFText(), UString(u"https://example.org/ü"));
+    const Action launch = CreateAction(*link.doc, ActionKind::e_launch, data);
+    EXPECT_EQ(LoadActionData(*link.doc, ActionKind::e_launch, *launch.GetSDFObj()).m_path, text);
     const Action submit = CreateAction(*link.doc, ActionKind::e_submit, data);
     EXPECT_EQ(LoadActionData(*link.doc, ActionKind::e_submit, *submit.GetSDFObj()).m_url, text);
     EXPECT_FALSE(submit.GetSDFObj()->FindObj("Fields"));

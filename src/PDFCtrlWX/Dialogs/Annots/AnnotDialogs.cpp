@@ -234,7 +234,7 @@ void ShowAnnotProperties(DialogView& view, const Annot& annot) {
         FinishAppearancePage(appearance, annot);
         AddGeneralPage(dialog, dialog.GetData());
     }
-    if (!dialog.Ask(view.GetWindow()) || !doc)
+    if (!dialog.Ask(view.GetWindow()) || !doc || !annot.IsValid())
         return;
     const PDFDocLock lock = view.LockDocForEdit();
     StoreAnnotDialogData(annot, dialog.GetData(), dialog.GetShownData());
