@@ -6,6 +6,7 @@
 #include "PDF/Corvix.h"
 #include "PDF/FieldIterator.h"
 #include "PDF/PDFDoc.h"
+#include "PDFCtrlWX/Dialogs/Annots/AnnotDialogs.h"
 #include "PDFCtrlWX/Dialogs/DialogView.h"
 #include "PDFCtrlWX/Dialogs/Fields/FieldDialog.h"
 #include "PDFCtrlWX/Dialogs/Pages/PageDialogs.h"
@@ -16,18 +17,26 @@ using namespace vnx;
 
 namespace {
 
+void ShowFirstAnnot(PDF::DialogView& view) {
+    const PDF::Page page = view.GetDoc()->GetPage(1);
+    if (page.GetNumAnnots() == 0)
+        throw std::runtime_error("the first page has no annotation");
+    PDF::ShowAnnotProperties(view, PDF::Annot(page.GetAnnot(0)));
+}
+
 constexpr struct {
     std::string_view name;
     void (*run)(PDF::DialogView& view);
 } dialogs[] = {
-    {"delete",    &PDF::RunDeletePagesDialog                                     },
-    {"insert",    [](PDF::DialogView& view) { PDF::RunInsertPagesDialog(view); } },
-    {"blank",     &PDF::RunInsertBlankPagesDialog                                },
-    {"replace",   [](PDF::DialogView& view) { PDF::RunReplacePagesDialog(view); }},
-    {"rotate",    &PDF::RunRotatePagesDialog                                     },
-    {"extract",   &PDF::RunExtractPagesDialog                                    },
-    {"crop",      &PDF::RunCropPagesDialog                                       },
-    {"watermark", &PDF::RunAddWatermarkDialog                                    },
+    {"delete",     &PDF::RunDeletePagesDialog                                     },
+    {"insert",     [](PDF::DialogView& view) { PDF::RunInsertPagesDialog(view); } },
+    {"blank",      &PDF::RunInsertBlankPagesDialog                                },
+    {"replace",    [](PDF::DialogView& view) { PDF::RunReplacePagesDialog(view); }},
+    {"rotate",     &PDF::RunRotatePagesDialog                                     },
+    {"extract",    &PDF::RunExtractPagesDialog                                    },
+    {"crop",       &PDF::RunCropPagesDialog                                       },
+    {"watermark",  &PDF::RunAddWatermarkDialog                                    },
+    {"annotation", &ShowFirstAnnot                                                },
 };
 
 /// A document without a viewer: all that the dialogs need.
