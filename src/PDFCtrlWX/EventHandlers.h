@@ -31,12 +31,28 @@ struct AnnotationEditPermissionEvent {
     int32_t m_type = 21;
 };
 
+/// A dialog of the viewer is about to open, or has closed.
+struct PageOperationNotice {
+    enum Code : int32_t { e_before = 18, e_after = 19 };
+
+    int32_t m_code = e_before;
+    int32_t m_reserved = 8;
+};
+
+struct FindNotice {
+    uint8_t m_outcome = 0;  ///< The text was found, or the search was cancelled.
+    int32_t m_type = 20;
+    int32_t m_window_type = 0;
+};
+
 /// The host's procedures. One that returns true has dealt with the event, and the viewer does nothing. Otherwise it is
 /// called again when the viewer has done its part.
 struct EventHandlers {
     using MouseHandler = bool (*)(const ViewerMouseEvent* event, void* data);
     using KeyHandler = bool (*)(const ViewerKeyEvent* event, void* data);
     using PermissionHandler = bool (*)(const AnnotationEditPermissionEvent* event, void* data);
+    using PageOperationHandler = bool (*)(const PageOperationNotice* notice, void* data);
+    using FindHandler = bool (*)(const FindNotice* notice, void* data);
 
     MouseHandler on_mouse_move = nullptr;
     MouseHandler on_mouse_enter = nullptr;
@@ -55,9 +71,28 @@ struct EventHandlers {
     KeyHandler on_key_down = nullptr;
     KeyHandler on_key_up = nullptr;
     KeyHandler on_character_entered = nullptr;
-    void* reserved[4] = {};
+    void* reserved[2] = {};
+    PageOperationHandler on_page_operation = nullptr;
+    FindHandler on_find_notice = nullptr;  ///< True: the user needn't be told that there is no such text.
     PermissionHandler on_annot_edit_permission = nullptr;  ///< True: the user may not change that annotation.
     void* user_data = nullptr;
+};
+
+/// Held while a dialog is open, so that the host hears of its beginning and of its end.
+class DialogNotice {
+public:
+    explicit DialogNotice(const EventHandlers& handlers) : m_handlers(handlers) { Tell(PageOperationNotice::e_before); }
+    DialogNotice(const DialogNotice&) = delete;
+    ~DialogNotice() { Tell(PageOperationNotice::e_after); }
+
+private:
+    void Tell(PageOperationNotice::Code code) const {
+        const PageOperationNotice notice{.m_code = code};
+        if (m_handlers.on_page_operation)
+            m_handlers.on_page_operation(&notice, m_handlers.user_data);
+    }
+
+    const EventHandlers m_handlers;
 };
 
 }  // namespace vnx::PDF

@@ -13,6 +13,7 @@
 #include "PDFCtrlWX/Editors/ViewEditors.h"
 #include "PDFCtrlWX/EventHandlers.h"
 #include "PDFCtrlWX/Tools/Tool.h"
+#include "PDFCtrlWX/ViewFinder.h"
 
 namespace vnx::PDF {
 
@@ -56,6 +57,7 @@ public:
     void RemovePanel(Panel& panel) { std::erase(m_panels, &panel); }
     /// What it remembers for its user.
     PDFViewCtrlConfig& GetConfig() { return *mp_config; }
+    ViewFinder& GetFinder() { return *mp_finder; }
     const EventHandlers& GetHandlers() const { return m_handlers; }
     /// Grows with each change of document. Another document may lie at the same address as the last.
     int GetDocCount() const { return m_doc_count; }
@@ -109,6 +111,9 @@ public:
     void SetRenderFinishProc(PDFView::RenderFinishProc proc, void* data) override;
     void SetCurrentPageProc(PDFView::CurrentPageProc proc, void* data) override;
     void SetCurrentZoomProc(PDFView::CurrentZoomProc proc, void* data) override;
+    void SetFindTextProc(PDFView::FindTextProc proc, void* data) override;
+    void FindTextAsync(const UString& pattern, bool match_case, bool match_whole_word, bool search_up,
+                       bool reg_exp) override;
 
 protected:
     void RequestRepaint(bool erase_background) override;
@@ -206,6 +211,7 @@ private:
     std::unique_ptr<ViewEditors> mp_editors;
     std::vector<Panel*> m_panels;
     const std::unique_ptr<PDFViewCtrlConfig> mp_config;
+    std::unique_ptr<ViewFinder> mp_finder;
     std::unique_ptr<Tools::Tool> mp_tool;
     int m_saved_tool_mode = -1;  ///< While the space bar is held.
     Annot m_pressed_link;

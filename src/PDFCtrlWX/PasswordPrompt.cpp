@@ -8,18 +8,13 @@
 
 namespace vnx::PDF {
 
-namespace {
-
-/// Security handlers take UTF-8. Some old files were made with the password as a PDF string.
-bool Authorize(PDFDoc& doc, const wxString& typed) {
+bool OpenWithPassword(PDFDoc& doc, const wxString& typed) {
     const std::string password = typed.utf8_string();
     if (doc.InitStdSecurityHandler(password.c_str(), static_cast<int>(password.size())))
         return true;
     const std::string bytes = UString::FromUtf8(password).ConvertToPDFText();
     return bytes != password && doc.InitStdSecurityHandler(bytes.c_str(), static_cast<int>(bytes.size()));
 }
-
-}  // namespace
 
 bool InitSecurityWithPrompt(PDFDoc& doc, const char* password, wxWindow& parent, bool allow_prompt) {
     SDF::SecurityHandler* const handler = doc.GetSecurityHandler();
@@ -36,7 +31,7 @@ bool InitSecurityWithPrompt(PDFDoc& doc, const char* password, wxWindow& parent,
         wxPasswordEntryDialog dialog(&parent, "Please enter password", "Password:");
         if (Host::ShowModal(dialog, parent) != wxID_OK)
             return false;
-        if (Authorize(doc, dialog.GetValue()))
+        if (OpenWithPassword(doc, dialog.GetValue()))
             return true;
         if (tries == 3) {
             Host::ShowMessage(

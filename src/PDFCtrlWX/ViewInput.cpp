@@ -34,6 +34,8 @@ int GetFlags(const wxMouseEvent& event) {
 static_assert(sizeof(EventHandlers) == 23 * sizeof(void*) &&
               offsetof(EventHandlers, on_key_down) == 14 * sizeof(void*));
 static_assert(sizeof(ViewerMouseEvent) == 40 && offsetof(ViewerMouseEvent, m_type) == 28);
+static_assert(sizeof(PageOperationNotice) == 8 && sizeof(FindNotice) == 12 &&
+              offsetof(EventHandlers, on_find_notice) == 20 * sizeof(void*));
 static_assert(sizeof(ViewerKeyEvent) == 32 && offsetof(ViewerKeyEvent, m_type) == 20);
 static_assert(sizeof(AnnotationEditPermissionEvent) == 16 && offsetof(AnnotationEditPermissionEvent, m_type) == 8 &&
               offsetof(EventHandlers, on_annot_edit_permission) == 21 * sizeof(void*));
@@ -456,6 +458,12 @@ void PDFViewWX::OnKeyDown(wxKeyEvent& event) {
         Copy();
     else if (control && key == 'V')
         Paste();
+    else if (control && key == 'F')
+        CallAfter([this] { mp_finder->OpenFindDialog(); });
+    else if (key == WXK_F3)
+        CallAfter([this] { mp_finder->FindNext(); });
+    else if (control && shift && key == 'N')
+        CallAfter([this] { mp_finder->GoToPage(); });
     else if (key == '+' || key == '=' || key == WXK_NUMPAD_ADD)
         control&& shift ? RotateClockwise() : Zoom(e_wheel_zoom);
     else if (key == '-' || key == WXK_NUMPAD_SUBTRACT)

@@ -9,6 +9,7 @@
 #include "PDF/ElementWriter.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/Pages/PageImporter.h"
+#include "PDF/PaperSize.h"
 #include "SDF/Damage.h"
 
 namespace vnx::PDF::Print {
@@ -18,6 +19,14 @@ using SDF::Obj;
 namespace {
 
 constexpr uint32_t e_max_cells_each_way = 100;
+
+Rect GetPaper(const PrinterModeSettings& mode) {
+    if (mode.m_paperSize == static_cast<int32_t>(PaperSize::e_custom))
+        return mode.m_paperRect;
+    constexpr double e_points_per_millimetre = 2.83464567;
+    const PaperDimensions paper = GetPaperSize(static_cast<PaperSize>(mode.m_paperSize));
+    return {0, 0, paper.width * e_points_per_millimetre, paper.height * e_points_per_millimetre};
+}
 
 /// The layers came along with the pages, `first` being the first of them. Printers go by the document's initial states.
 void SetLayerStates(const OCG::Context* wanted, PDFDoc& src, PDFDoc& dst, size_t first) {
@@ -192,6 +201,21 @@ OrderedPageList GetPart(const OrderedPageList& pages, size_t sheet, size_t cell_
 }
 
 }  // namespace
+
+PrintLayout::PrintLayout(const PrinterModeSettings& mode, const OCG::Context* layers)
+    : m_nupX(mode.m_nupX),
+      m_nupY(mode.m_nupY),
+      m_scaleValue(mode.m_scaleValue),
+      m_autoCenter(mode.m_autoCenter),
+      m_autoRotate(mode.m_autoRotate),
+      m_outputPageBorder(mode.m_outputPageBorder),
+      m_nupPageOrder(mode.m_nupPageOrder),
+      m_scaleType(mode.m_scaleType),
+      m_printContent(mode.m_printContent),
+      mp_ocgContext(layers) {
+    SetPaper(GetPaper(mode));
+    m_orientation = mode.m_orientation;
+}
 
 void PrintLayout::SetPaper(const Rect& paper) {
     m_paperRect =

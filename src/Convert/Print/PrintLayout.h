@@ -16,6 +16,10 @@ namespace Print {
 
 /// How pages are laid out on the sheets of a print job: in the cells of a grid, in the order of its list.
 struct VNX_API PrintLayout {
+    PrintLayout() = default;
+    /// That of a print job, but for the margins of its printer.
+    PrintLayout(const PrinterModeSettings& mode, const OCG::Context* layers);
+
     void SetNUp(uint32_t x, uint32_t y) { m_nupX = x, m_nupY = y; }
     /// Without a size it becomes US letter. The orientation follows the paper.
     void SetPaper(const Rect& paper);

@@ -269,7 +269,8 @@ public:
 
     virtual void SetFindTextProc(PDFView::FindTextProc proc, void* data);
     /// Goes on behind the last match, or from the current page, and beyond the last page from the first.
-    void FindTextAsync(const UString& pattern, bool match_case, bool match_whole_word, bool search_up, bool reg_exp);
+    virtual void FindTextAsync(const UString& pattern, bool match_case, bool match_whole_word, bool search_up,
+                               bool reg_exp);
     void CancelFindText();
     /// The share of the pages that has been searched.
     double GetFindTextProgress() const;

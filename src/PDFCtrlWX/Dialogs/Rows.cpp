@@ -24,6 +24,21 @@ void AddRow(wxSizer& sizer, std::initializer_list<wxWindow*> controls, bool grow
     sizer.Add(row, wxSizerFlags().Expand());
 }
 
+wxSizer& AddGrid(wxSizer& sizer) {
+    auto* const grid = new wxFlexGridSizer(2, e_gap, 2 * e_gap);
+    grid->AddGrowableCol(1);
+    sizer.Add(grid, wxSizerFlags().Expand().Border(wxALL, e_gap));
+    return *grid;
+}
+
+void AddGridRow(wxWindow& parent, wxSizer& grid, const char* label, std::initializer_list<wxWindow*> controls) {
+    grid.Add(AddLabel(parent, label), wxSizerFlags().CentreVertical());
+    auto* const row = new wxBoxSizer(wxHORIZONTAL);
+    for (wxWindow* control : controls)
+        row->Add(control, wxSizerFlags(control == *controls.begin()).CentreVertical().Border(wxRIGHT, e_gap));
+    grid.Add(row, wxSizerFlags().Expand());
+}
+
 wxSizer& AddGroup(wxWindow& parent, wxSizer& sizer, const char* title) {
     auto* const group = new wxStaticBoxSizer(wxVERTICAL, &parent, wxGetTranslation(title));
     sizer.Add(group, wxSizerFlags().Expand().Border(wxALL, e_gap));

@@ -17,6 +17,9 @@ namespace vnx::PDF {
 
 /// Side by side, with their middles on one line. The last one takes what room there is, if it is to `grow`.
 void AddRow(wxSizer& sizer, std::initializer_list<wxWindow*> controls, bool grow = false);
+/// Two columns: labels, and what they name.
+wxSizer& AddGrid(wxSizer& sizer);
+void AddGridRow(wxWindow& parent, wxSizer& grid, const char* label, std::initializer_list<wxWindow*> controls);
 /// A box with a title. Make it before the controls inside, which belong to the same window.
 wxSizer& AddGroup(wxWindow& parent, wxSizer& sizer, const char* title);
 

@@ -50,6 +50,8 @@ void SetHostEventProc(HostEventProc proc, void* data);
 /// Sends keys to the window: only the host's has a window manager that would do so.
 void TakeKeyboard(wxWindow& window);
 
+/// Before a window is shown beside the host's: it then stays above that.
+void SetOwner(wxWindow& window, const wxWindow& owner);
 /// Shows a dialog above the host's window. When the host closes that, the dialog ends as if it were cancelled. Hold no
 /// document lock.
 int ShowModal(wxDialog& dialog, const wxWindow& owner);

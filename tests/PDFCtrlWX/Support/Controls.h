@@ -1,5 +1,6 @@
 #pragma once
 
+#include <wx/choice.h>
 #include <wx/dialog.h>
 #include <wx/radiobut.h>
 #include <wx/stattext.h>
@@ -37,6 +38,15 @@ inline void Select(const wxDialog& dialog, const wxString& label) {
             wxCommandEvent event(wxEVT_RADIOBUTTON, button->GetId());
             button->ProcessWindowEvent(event);
         }
+}
+
+/// Chooses an entry as a user does.
+inline void Choose(wxChoice& choice, int index) {
+    choice.SetSelection(index);
+    wxCommandEvent event(wxEVT_CHOICE, choice.GetId());
+    event.SetEventObject(&choice);
+    event.SetInt(index);
+    choice.ProcessWindowEvent(event);
 }
 
 /// The title of a message, and what it says.

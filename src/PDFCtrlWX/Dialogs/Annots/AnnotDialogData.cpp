@@ -13,6 +13,7 @@
 #include "PDF/Annots/Text.h"
 #include "PDF/Annots/Widget.h"
 #include "PDFCtrlWX/Bridges.h"
+#include "PDFCtrlWX/Dialogs/Properties/DocumentPropertyData.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
@@ -61,11 +62,6 @@ void ApplyDashChoice(int choice, BorderStyle& border) {
         return;
     border.style = choice == 0 ? BorderStyle::e_solid : BorderStyle::e_dashed;
     border.dash = GetDashes(choice);
-}
-
-wxString FormatPdfDate(const Date& date) {
-    return wxString::Format("%u-%02u-%02u %02u:%02u:%02u", date.year, date.month, date.day, date.hour, date.minute,
-                            date.second);
 }
 
 wxString DescribeDate(const wxString& label, const Date& date) {

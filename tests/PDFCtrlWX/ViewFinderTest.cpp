@@ -1,0 +1,100 @@
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
+#include "PDF/Font/Font.h"
+#include "PDF/PDFDoc.h"
+#include "PDFCtrlWX/Support/ViewerWindow.h"
+
+namespace vnx::PDF {
+namespace {
+
+/// Three pages, with their numbers in words.
+std::unique_ptr<PDFDoc> MakeDoc() {
+    auto doc = std::make_unique<PDFDoc>();
+    for (const char* const text : {"page one", "page two", "page three"}) {
+        const Page page = doc->PageCreate(Rect(0, 0, 400, 400));
+        doc->PagePushBack(page);
+        ElementBuilder builder;
+        ElementWriter writer;
+        writer.Begin(page);
+        writer.WriteElement(builder.CreateTextBegin(Font::Create(doc->GetSDFDoc(), Font::e_helvetica), 20));
+        Element* const run = builder.CreateTextRun(text);
+        run->SetTextMatrix(1, 0, 0, 1, 50, 200);
+        writer.WriteElement(run);
+        writer.WriteElement(builder.CreateTextEnd());
+        writer.End();
+    }
+    return doc;
+}
+
+class ViewFinderTest : public ViewerWindow {
+public:
+    ViewFinderTest() {
+        EventHandlers handlers;
+        handlers.user_data = this;
+        handlers.on_find_notice = [](const FindNotice* notice, void* test) {
+            static_cast<ViewFinderTest*>(test)->m_outcomes.push_back(notice->m_outcome);
+            return true;
+        };
+        handlers.on_page_operation = [](const PageOperationNotice* notice, void* test) {
+            static_cast<ViewFinderTest*>(test)->m_notices.push_back(notice->m_code);
+            return true;
+        };
+        m_viewer->SetCustomEventHandlers(handlers);
+        EXPECT_TRUE(m_viewer->SetDoc(*m_doc));
+        Do("mousemove 200 200 click 1");
+    }
+    ~ViewFinderTest() override { m_viewer.reset(); }
+
+    /// Nobody gives the keyboard to new windows on this screen.
+    void UseWindow(const std::string& title) {
+        Do("search --sync --onlyvisible --name '" + title + "' windowfocus --sync");
+    }
+
+    std::unique_ptr<PDFDoc> m_doc = MakeDoc();
+    std::vector<int> m_outcomes, m_notices;
+};
+
+TEST_F(ViewFinderTest, SelectsWhatTheUserLooksFor) {
+    Do("key ctrl+f");
+    UseWindow("Find Text");
+    Do("type three");
+    Do("key Return");
+    EXPECT_TRUE(WaitUntil([&] { return m_outcomes.size() == 1; }));
+    EXPECT_TRUE(m_outcomes[0]);
+    EXPECT_EQ(m_viewer->GetCurrentPage(), 3);
+    EXPECT_EQ(m_viewer->GetSelection().GetAsUnicode(), UString(u"three"));
+
+    Do("key ctrl+a");
+    Do("type four");
+    Do("key Return");
+    EXPECT_TRUE(WaitUntil([&] { return m_outcomes.size() == 2; }));
+    EXPECT_FALSE(m_outcomes[1]);
+    EXPECT_FALSE(m_viewer->HasSelection());
+}
+
+TEST_F(ViewFinderTest, ClosesDuringASearch) {
+    m_viewer->FindTextAsync(u"two");
+    m_viewer->CloseDoc();
+    m_viewer->SetDoc(*m_doc);
+    WaitUntil([&] { return m_viewer->GetFindTextProgress() == 1; });
+    EXPECT_FALSE(m_viewer->HasSelection());
+    m_viewer->FindTextAsync(u"two");
+    m_viewer.reset();
+}
+
+TEST_F(ViewFinderTest, GoesToAPage) {
+    // The dialog keeps the viewer's loop to itself, until somebody else presses a key there.
+    auto input = std::async(std::launch::async, [] {
+        return std::system(
+            "xdotool search --sync --onlyvisible --name 'Go to page' windowfocus --sync key ctrl+a type 2 && "
+            "xdotool key Return");
+    });
+    Do("key ctrl+shift+n");
+    EXPECT_TRUE(WaitUntil([&] { return m_notices.size() == 2; }));
+    EXPECT_EQ(input.get(), 0);
+    EXPECT_EQ(m_notices, (std::vector<int>{18, 19}));
+    EXPECT_EQ(m_viewer->GetCurrentPage(), 2);
+}
+
+}  // namespace
+}  // namespace vnx::PDF
