@@ -61,6 +61,7 @@ public:
         m_view.CallAfter([&view = m_view, shown = ShownDoc(m_view.GetDialogView()), mode = GetMode(), page_num, rect] {
             if (!shown)
                 return;
+            const DialogNotice notice(view.GetHandlers());
             if (mode == PDFView::e_link_create)
                 CreateLinkWithDialog(view.GetDialogView(), page_num, rect, view.GetConfig().GetDefaultAnnot("Link"));
             else
