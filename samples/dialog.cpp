@@ -10,6 +10,7 @@
 #include "PDFCtrlWX/Dialogs/DialogView.h"
 #include "PDFCtrlWX/Dialogs/Fields/FieldDialog.h"
 #include "PDFCtrlWX/Dialogs/Pages/PageDialogs.h"
+#include "PDFCtrlWX/Dialogs/Print/PrintDialog.h"
 #include "PDFCtrlWX/Dialogs/Properties/DocumentPropertyDialog.h"
 #include "PDFCtrlWX/Dialogs/Watermark/WatermarkDialog.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
@@ -39,6 +40,7 @@ constexpr struct {
     {"watermark",  &PDF::RunAddWatermarkDialog                                    },
     {"annotation", &ShowFirstAnnot                                                },
     {"properties", &PDF::ShowDocumentProperties                                   },
+    {"print",      &PDF::ShowPrintDialog                                          },
 };
 
 /// A document without a viewer: all that the dialogs need.

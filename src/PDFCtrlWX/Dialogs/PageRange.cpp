@@ -19,8 +19,8 @@ bool IsPageList(const std::string& text) {
     return true;
 }
 
-SortedPageList ReadPageList(const std::string& text, int page_count) {
-    SortedPageList pages;
+OrderedPageList ReadPageList(const std::string& text, int page_count) {
+    OrderedPageList pages;
     if (!IsPageList(text))
         return pages;
     try {
@@ -38,11 +38,16 @@ const char* GetSubsetName(PageSet::Filter subset) {
 }  // namespace
 
 SortedPageList PageRange::GetPages(int page_count) const {
-    SortedPageList pages;
+    const OrderedPageList pages = GetPagesInOrder(page_count);
+    return {pages.begin(), pages.end()};
+}
+
+OrderedPageList PageRange::GetPagesInOrder(int page_count) const {
+    OrderedPageList pages;
     if (m_kind == e_all)
-        pages = MakePageRange(1, page_count);
+        AppendPageRange(pages, 1, page_count);
     else if (m_kind == e_from_to)
-        pages = MakePageRange(m_first, std::min(m_last, page_count));
+        AppendPageRange(pages, m_first, std::min(m_last, page_count));
     else if (m_kind == e_list)
         pages = ReadPageList(m_text.utf8_string(), page_count);
     FilterPageList(pages, m_subset);

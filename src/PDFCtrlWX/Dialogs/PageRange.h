@@ -13,6 +13,8 @@ struct PageRange {
 
     /// Empty when the text makes no sense, or the document has none of the pages.
     SortedPageList GetPages(int page_count) const;
+    /// The same, in the order given and with duplicates.
+    OrderedPageList GetPagesInOrder(int page_count) const;
     /// For questions, such as "even pages from 3 to 8".
     wxString Describe() const;
     /// "Are you sure you want to rotate all even, portrait pages from 3 to 8?" `pages` are those that are left of the

@@ -56,7 +56,10 @@ PageRangeControls::PageRangeControls(wxWindow& parent, wxSizer& sizer, const cha
     KeepInOrder(*m_from, *m_to);
     for (wxRadioButton* button : {m_all, m_range, m_list})
         if (button)
-            button->Bind(wxEVT_RADIOBUTTON, [this](wxCommandEvent&) { Update(); });
+            button->Bind(wxEVT_RADIOBUTTON, [this](wxCommandEvent& event) {
+                Update();
+                event.Skip();  // the dialog may want to know
+            });
     Choose(PageRange::e_from_to);
 }
 
