@@ -10,6 +10,13 @@ target_compile_features(corvix INTERFACE cxx_std_20)
 
 install(TARGETS corvix EXPORT Corvix FILE_SET HEADERS DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/corvix)
 
+if(TARGET corvix_viewer)
+    set(headers EventHandlers.h Host/HostedWindow.h PDFViewCtrl.h PDFViewCtrlConfig.h)
+    list(TRANSFORM headers PREPEND ${PROJECT_SOURCE_DIR}/src/PDFCtrlWX/)
+    target_sources(corvix_viewer INTERFACE FILE_SET HEADERS BASE_DIRS src FILES ${headers})
+    install(TARGETS corvix_viewer EXPORT Corvix FILE_SET HEADERS DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/corvix)
+endif()
+
 if(TARGET gelvane)
     install(FILES ${PROJECT_BINARY_DIR}/gelvane.dll DESTINATION ${CMAKE_INSTALL_LIBDIR} OPTIONAL)
 endif()

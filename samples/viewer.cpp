@@ -59,6 +59,10 @@ int main(int argc, char** argv) try {
     host.viewer = &viewer;
     PDF::PDFViewCtrl::SetHostEventProc(&HandleEvents, &host);
     viewer.OnSize(0, 0, e_width, e_height);
+    viewer.ShowMenuBar(true);
+    viewer.ShowToolbar(true);
+    viewer.ShowNavToolbar(true);
+    viewer.ShowStatusBar(true);
     if (doc && !viewer.SetDoc(*doc, arguments.Has("--password") ? arguments.Get("--password").c_str() : nullptr))
         throw std::runtime_error("the file can't be shown");
 

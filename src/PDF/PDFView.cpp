@@ -9,6 +9,7 @@ namespace vnx::PDF {
 PDFView::PDFView() : PDFView(std::make_unique<PDFViewImpl>()) {}
 PDFView::PDFView(std::unique_ptr<PDFViewImpl> engine) : mp_view(std::move(engine)) {}
 PDFView::~PDFView() = default;
+std::unique_ptr<PDFViewImpl> PDFView::TakeEngine() { return std::move(mp_view); }
 
 // ---- The document
 

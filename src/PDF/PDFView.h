@@ -341,6 +341,8 @@ public:
 
 protected:
     PDFViewImpl& GetEngine() const { return *mp_view; }
+    /// For a derived class whose engine outlives it. Nothing may be called afterwards.
+    std::unique_ptr<PDFViewImpl> TakeEngine();
 
 private:
     PDFViewImplTiled& GetTiledEngine() const;

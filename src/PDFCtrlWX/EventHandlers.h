@@ -4,6 +4,8 @@
 
 namespace vnx::PDF {
 
+class Annot;
+
 /// What happens in a viewer, as its host hears of it. Hosts in other languages read these records byte by byte: never
 /// change their layout.
 struct ViewerMouseEvent {
@@ -26,9 +28,16 @@ struct ViewerKeyEvent {
     uint8_t m_after_default = 0;
 };
 
-struct AnnotationEditPermissionEvent {
-    const void* m_annot = nullptr;  ///< The `Annot`, during the call.
-    int32_t m_type = 21;
+/// The picture of the view, for a host that paints over it. The pixels are good during the call.
+struct ViewerPicture {
+    uint8_t* pixels;  ///< Rows of blue, green, red and a fourth byte that doesn't count.
+    int32_t width, height, stride;
+};
+
+struct ViewerPaintEvent {
+    const ViewerPicture* m_picture = nullptr;
+    int32_t m_window_type = 0;
+    uint8_t m_after_default = 1;
 };
 
 /// A dialog of the viewer is about to open, or has closed.
@@ -45,14 +54,20 @@ struct FindNotice {
     int32_t m_window_type = 0;
 };
 
-/// The host's procedures. One that returns true has dealt with the event, and the viewer does nothing. Otherwise it is
-/// called again when the viewer has done its part.
+struct AnnotationEditPermissionEvent {
+    const Annot* m_annot = nullptr;  ///< Good during the call.
+    int32_t m_type = 21;
+};
+
+/// The host's procedures. One that returns true has dealt with the event, and the viewer does nothing. Otherwise those
+/// for the pointer and the keys are called again when the viewer has done its part.
 struct EventHandlers {
     using MouseHandler = bool (*)(const ViewerMouseEvent* event, void* data);
     using KeyHandler = bool (*)(const ViewerKeyEvent* event, void* data);
-    using PermissionHandler = bool (*)(const AnnotationEditPermissionEvent* event, void* data);
+    using PaintHandler = bool (*)(const ViewerPaintEvent* event, void* data);
     using PageOperationHandler = bool (*)(const PageOperationNotice* notice, void* data);
     using FindHandler = bool (*)(const FindNotice* notice, void* data);
+    using PermissionHandler = bool (*)(const AnnotationEditPermissionEvent* event, void* data);
 
     MouseHandler on_mouse_move = nullptr;
     MouseHandler on_mouse_enter = nullptr;
@@ -71,7 +86,8 @@ struct EventHandlers {
     KeyHandler on_key_down = nullptr;
     KeyHandler on_key_up = nullptr;
     KeyHandler on_character_entered = nullptr;
-    void* reserved[2] = {};
+    PaintHandler on_paint = nullptr;
+    void* on_reserved = nullptr;
     PageOperationHandler on_page_operation = nullptr;
     FindHandler on_find_notice = nullptr;  ///< True: the user needn't be told that there is no such text.
     PermissionHandler on_annot_edit_permission = nullptr;  ///< True: the user may not change that annotation.
@@ -92,7 +108,7 @@ private:
             m_handlers.on_page_operation(&notice, m_handlers.user_data);
     }
 
-    const EventHandlers m_handlers;
+    const EventHandlers& m_handlers;  ///< The host may change them meanwhile.
 };
 
 }  // namespace vnx::PDF

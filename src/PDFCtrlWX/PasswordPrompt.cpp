@@ -27,11 +27,15 @@ bool InitSecurityWithPrompt(PDFDoc& doc, const char* password, wxWindow& parent,
                           "Sorry the file is encrypted.\nYou do not seem to have the correct password.");
         return false;
     }
+    return AskForPassword(parent, [&](const wxString& typed) { return OpenWithPassword(doc, typed); });
+}
+
+bool AskForPassword(wxWindow& parent, const std::function<bool(const wxString& password)>& opens) {
     for (int tries = 1;; ++tries) {
         wxPasswordEntryDialog dialog(&parent, "Please enter password", "Password:");
         if (Host::ShowModal(dialog, parent) != wxID_OK)
             return false;
-        if (OpenWithPassword(doc, dialog.GetValue()))
+        if (opens(dialog.GetValue()))
             return true;
         if (tries == 3) {
             Host::ShowMessage(

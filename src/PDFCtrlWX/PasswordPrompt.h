@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 class wxString;
 class wxWindow;
 
@@ -12,5 +14,7 @@ bool OpenWithPassword(PDFDoc& doc, const wxString& typed);
 
 /// Opens an encrypted document: with the password at hand, or else with what the user types, three times at most.
 bool InitSecurityWithPrompt(PDFDoc& doc, const char* password, wxWindow& parent, bool allow_prompt);
+/// Asks until `opens` returns true for what the user types, three times at most.
+bool AskForPassword(wxWindow& parent, const std::function<bool(const wxString& password)>& opens);
 
 }  // namespace vnx::PDF

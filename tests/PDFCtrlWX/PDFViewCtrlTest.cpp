@@ -144,6 +144,7 @@ TEST_F(PDFViewCtrlTest, EndsWhileItDraws) {
     for (int i = 0; i < 50; ++i) {
         m_viewer = std::make_unique<PDFViewCtrl>(m_window);
         m_viewer->OnSize(0, 0, e_size + i, e_size);
+        m_viewer->ShowDialogs(false);  // that nothing was found
         ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
         m_viewer->FindTextAsync(u"nowhere");
         if (i % 2)

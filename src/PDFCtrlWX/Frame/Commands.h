@@ -4,6 +4,8 @@ namespace vnx::PDF {
 
 /// What menus, tools and keys ask of the frame. A tool of the view is its `PDFView::ToolMode` minus 1, from 0 to 33.
 enum FrameCommand {
+    e_cmd_first_tool = 0,
+    e_cmd_last_tool = 33,
     e_cmd_zoom_in = 35,
     e_cmd_zoom_out,
     e_cmd_single_page,  ///< From here on a `PDFView::PagePresentationMode` plus 36.
@@ -54,6 +56,10 @@ enum FrameCommand {
     e_cmd_crop_pages,
     e_cmd_add_watermark,
     e_cmd_remove_watermark,
+    e_cmd_select_all,
+    e_cmd_deselect_all,
+    e_cmd_toggle_nav_pane,
+    e_cmd_edit_zoom,
 };
 
 }  // namespace vnx::PDF

@@ -2,14 +2,26 @@
 
 #include <wx/panel.h>
 
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "Common/UString.h"
 #include "PDFCtrlWX/Frame/Commands.h"
 
 class wxStatusBar;
 
 namespace vnx::PDF {
 
+class MenuBar;
+class NavPaneToolbarWX;
+class NavPaneViewWX;
+class Panel;
+class PDFDoc;
 class PDFViewCtrl;
 class PDFViewWX;
+class SplitterWX;
+class Toolbar;
 
 /// What surrounds the view in a host's window: menus, toolbars, status bar and the pane with thumbnails, bookmarks or
 /// layers.
@@ -18,16 +30,34 @@ public:
     static constexpr int e_window_id = 5999;
 
     explicit PDFLayoutManagerWX(wxWindow* parent);
+    ~PDFLayoutManagerWX() override;
 
-    void SetStatusText(const wxString& text);
+    /// Where the view has to be made.
+    SplitterWX& GetSplitter() const { return *mp_splitter; }
+    void Attach(PDFViewCtrl& control, PDFViewWX& view);
+    /// The control is about to end.
+    void Detach();
+    /// Deletes the document that the user has opened, once it isn't shown any more.
+    void DropOwnDoc();
+
     /// As if the user had chosen it from a menu; `is_checked` is the new state of an item that has one.
     void Execute(int command, bool is_checked = false);
+    void SetStatusText(const wxString& text);
 
-    // ---- The pane with a panel. Panels are bits of `PDFViewCtrl::PanelType`.
+    // ---- The bars: `e_cmd_menu_bar`, `e_cmd_toolbar`, `e_cmd_nav_toolbar` and `e_cmd_status_bar`
+
+    void ShowBar(int bar, bool show);
+    bool IsBarShown(int bar) const;
+
+    // ---- The pane beside the view. Panels are bits of `PDFViewCtrlConfig::Panels`.
 
     void ShowNavPane(bool show);
     bool IsNavPaneShown() const;
-    bool IsNavToolbarShown() const;
+    void SetEnabledPanels(uint32_t panels);
+    uint32_t GetEnabledPanels() const { return m_enabled_panels; }
+    /// Opens the pane with that panel, if it is enabled.
+    void SetSelectedPanel(uint32_t panel);
+    uint32_t GetSelectedPanel() const { return m_selected_panel; }
 
     // ---- What the view tells it
 
@@ -35,11 +65,57 @@ public:
     void UpdateUI();
     void UpdatePageDisplay();
     void UpdateZoomDisplay();
+    /// A document has come from the web.
+    void InitDocument();
     void RefreshBookmarks();
     void InvalidateThumbnail(int page_num);
 
+    // ---- The configuration
+
+    /// Writes the present layout into it, or takes it from there.
+    void StoreConfiguration();
+    void ApplyConfiguration();
+
 private:
+    void LayOut();
+    void BindEvents();
+    std::optional<bool> IsChecked(int command) const;
+    PDFDoc* GetDoc() const;
+
+    // `kind` is a place in the table of panels, and in `m_panels`.
+
+    Panel& GetPanel(size_t kind);
+    /// Closes the pane if it shows that panel already.
+    void TogglePanel(size_t kind);
+    void EnablePanel(int command, bool enable);
+    void ClosePane();
+
+    // ---- Commands
+
+    void Open();
+    void OpenFile(const UString& path);
+    void Save();
+    void SaveAs();
+    /// Returns whether that was possible.
+    bool SaveTo(const UString& path);
+    void TellSaveFailed();
+    void GoToTypedPage();
+    void SetTypedZoom();
+
+    PDFViewCtrl* mp_ctrl = nullptr;
+    PDFViewWX* mp_view = nullptr;
+    SplitterWX* mp_splitter;
     wxStatusBar* mp_status_bar;
+    // These are made when they are first shown.
+    MenuBar* mp_menu_bar = nullptr;
+    Toolbar* mp_toolbar = nullptr;
+    NavPaneToolbarWX* mp_nav_toolbar = nullptr;
+    NavPaneViewWX* mp_nav_pane = nullptr;
+    std::array<Panel*, 3> m_panels{};
+
+    uint32_t m_enabled_panels = 7, m_selected_panel = 4;
+    bool m_has_gdi_rasterizer = false;
+    std::unique_ptr<PDFDoc> mp_own_doc;  ///< That the user has opened.
 };
 
 /// The frame around a window; null when it stands alone.

@@ -4,6 +4,8 @@
 #include <memory>
 
 class wxDialog;
+class wxMenu;
+class wxPoint;
 class wxString;
 class wxWindow;
 
@@ -43,9 +45,18 @@ public:
     ~CallGuard();
 };
 
+/// Whether the host has destroyed its window around this one. The toolkit then can't paint.
+bool IsLost(const wxWindow& window);
+
+/// Deletes it at once, or within a call when the outermost one returns: handlers that still run may use it.
+void DeleteAfterCalls(std::shared_ptr<void> object);
+
 /// What handles the host's events while one of our calls takes long, because it shows a dialog for example.
 using HostEventProc = void (*)(void* data);
 void SetHostEventProc(HostEventProc proc, void* data);
+
+/// An X11 cursor of the host's.
+void SetNativeCursor(const wxWindow& window, uint64_t cursor);
 
 /// Sends keys to the window: only the host's has a window manager that would do so.
 void TakeKeyboard(wxWindow& window);
@@ -55,6 +66,8 @@ void SetOwner(wxWindow& window, const wxWindow& owner);
 /// Shows a dialog above the host's window. When the host closes that, the dialog ends as if it were cancelled. Hold no
 /// document lock.
 int ShowModal(wxDialog& dialog, const wxWindow& owner);
+/// Returns when it has gone, with the host's window at the latest. The point is one of the owner's.
+void ShowMenu(wxMenu& menu, wxWindow& owner, const wxPoint& point);
 /// Returns when the user has read it.
 void ShowMessage(wxWindow& owner, const wxString& caption, const wxString& text);
 /// Which of the buttons, such as `wxYES_NO | wxCANCEL`, the user presses: `wxID_YES` for example.

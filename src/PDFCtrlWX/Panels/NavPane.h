@@ -26,6 +26,8 @@ public:
     int GetStoredPosition() const { return m_stored_position; }
     void StorePosition(int position);
 
+    void SizeWindows() override;
+
 private:
     /// Leaves room for the view, and closes a pane that has none.
     void FitSash(wxSize size);

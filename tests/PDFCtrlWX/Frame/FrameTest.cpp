@@ -1,0 +1,150 @@
+#include <unistd.h>
+#include <wx/menu.h>
+
+#include "PDF/PDFDoc.h"
+#include "PDFCtrlWX/Frame/Menus.h"
+#include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
+#include "PDFCtrlWX/Support/ViewerWindow.h"
+
+namespace vnx::PDF {
+namespace {
+
+std::unique_ptr<PDFDoc> MakePages(int count) {
+    auto doc = std::make_unique<PDFDoc>();
+    for (int i = 0; i < count; ++i)
+        doc->PagePushBack(doc->PageCreate(Rect(0, 0, 400, 400)));
+    return doc;
+}
+
+class FrameTest : public ViewerWindow {
+public:
+    ~FrameTest() override {
+        m_viewer.reset();
+        std::remove(m_file.c_str());
+    }
+
+    PDFLayoutManagerWX& GetFrame() {
+        return dynamic_cast<PDFLayoutManagerWX&>(*wxWindow::FindWindowById(PDFLayoutManagerWX::e_window_id));
+    }
+    Rect GetViewPlace() const { return m_viewer->GetChildWIndowPosition(0); }
+    wxPoint GetMiddle(const wxWindow& window) const {
+        const wxRect place = window.GetScreenRect();
+        return {place.x + place.width / 2, place.y + place.height / 2};
+    }
+    void Click(const wxWindow& window) {
+        const wxPoint point = GetMiddle(window);
+        Do("mousemove " + std::to_string(point.x) + " " + std::to_string(point.y) + " click 1");
+    }
+
+    const std::string m_file = testing::TempDir() + "frame" + std::to_string(getpid()) + ".pdf";
+    std::unique_ptr<PDFDoc> m_doc = MakePages(5);
+};
+
+TEST_F(FrameTest, BarsMakeRoomForThemselves) {
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    EXPECT_EQ(GetViewPlace(), Rect(0, 0, e_size, e_size));
+    m_viewer->ShowMenuBar(true);
+    m_viewer->ShowToolbar(true);
+    m_viewer->ShowNavToolbar(true);
+    m_viewer->ShowStatusBar(true);
+    const Rect place = GetViewPlace();
+    EXPECT_GT(place.x1, 20);
+    EXPECT_GT(place.y1, 40);
+    EXPECT_LT(place.y2, e_size - 10);
+    EXPECT_EQ(place.x2, e_size);
+
+    for (const int bar : {e_cmd_menu_bar, e_cmd_toolbar, e_cmd_nav_toolbar, e_cmd_status_bar})
+        GetFrame().Execute(bar, false);
+    EXPECT_EQ(GetViewPlace(), Rect(0, 0, e_size, e_size));
+}
+
+TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
+    m_viewer->ShowToolbar(true);
+    m_viewer->OnSize(0, 0, 1000, e_size);
+    XResizeWindow(m_display, m_window, 1000, e_size);
+    XSync(m_display, False);
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+
+    auto* const page = dynamic_cast<wxTextCtrl*>(wxWindow::FindWindowById(Toolbar::e_page_field_id));
+    ASSERT_TRUE(page);
+    EXPECT_TRUE(WaitUntil([&] { return page->GetValue() == "1"; }));
+    Click(*page);
+    Do("key ctrl+a type --delay 50 a4b");
+    EXPECT_TRUE(WaitUntil([&] { return page->GetValue() == "4"; }));
+    Do("key Return");
+    EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetCurrentPage() == 4; }));
+
+    auto* const zoom = dynamic_cast<wxTextCtrl*>(wxWindow::FindWindowById(Toolbar::e_zoom_field_id));
+    Do("key ctrl+y type --delay 50 150");
+    EXPECT_TRUE(WaitUntil([&] { return zoom->GetValue() == "150%"; }));
+    Do("key Return");
+    EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetZoom() == 1.5; }));
+    GetFrame().Execute(e_cmd_zoom_in);
+    EXPECT_TRUE(WaitUntil([&] { return zoom->GetValue() == "187%"; }));
+}
+
+TEST_F(FrameTest, SavesWhatHasChanged) {
+    const UString path = UString::FromUtf8(m_file);
+    m_doc->Save(path);
+    m_doc = std::make_unique<PDFDoc>(path);
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    m_doc->PagePushBack(m_doc->PageCreate());
+    GetFrame().Execute(e_cmd_save);
+    EXPECT_EQ(PDFDoc(path).GetPageCount(), 6);
+    EXPECT_FALSE(m_doc->IsModified());
+}
+
+/// With each kind of window open, the host closes its own, and in the second round the viewer as well.
+TEST_F(FrameTest, WhatIsOpenEndsWithTheHostsWindow) {
+    static std::vector<int> notices;
+    EventHandlers handlers;
+    handlers.on_page_operation = [](const PageOperationNotice* notice, void*) {
+        notices.push_back(notice->m_code);
+        return false;
+    };
+    const struct {
+        const char* what;
+        std::function<void()> open;
+        std::vector<int> notices;
+    } cases[] = {
+        {"menu",         [&] { Click(*wxWindow::FindWindowByLabel("  File  ", &GetFrame())); }, {}      },
+        {"file chooser", [&] { GetFrame().Execute(e_cmd_open); },                           {18, 19}},
+        {"message",      [&] { GetFrame().Execute(e_cmd_about); },                          {}      },
+    };
+    for (const bool ends_viewer : {false, true}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(std::string(c.what) + (ends_viewer ? " of a viewer that ends" : ""));
+            notices.clear();
+            const struct Host {
+                FrameTest& test;
+                Window window;
+                bool ends_viewer;
+            } host{*this, XCreateSimpleWindow(m_display, DefaultRootWindow(m_display), 0, 0, e_size, e_size, 0, 0, 0),
+                   ends_viewer};
+            XMapWindow(m_display, host.window);
+            XSync(m_display, False);
+            m_viewer = std::make_unique<PDFViewCtrl>(host.window);
+            m_viewer->OnSize(0, 0, e_size, e_size);
+            m_viewer->ShowMenuBar(true);
+            m_viewer->SetCustomEventHandlers(handlers);
+            for (int i = 0; i < 10; ++i)
+                PDFViewCtrl::PumpEvents();
+
+            PDFViewCtrl::SetHostEventProc(
+                [](void* data) {
+                    const Host& host = *static_cast<Host*>(data);
+                    PDFViewCtrl::SetHostEventProc(nullptr, nullptr);
+                    if (host.ends_viewer)
+                        host.test.m_viewer.reset();
+                    XDestroyWindow(host.test.m_display, host.window);
+                    XSync(host.test.m_display, False);
+                },
+                const_cast<Host*>(&host));
+            c.open();
+            EXPECT_EQ(notices, ends_viewer && !c.notices.empty() ? std::vector{18} : c.notices);
+        }
+    }
+}
+
+}  // namespace
+}  // namespace vnx::PDF
