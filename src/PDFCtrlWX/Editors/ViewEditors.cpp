@@ -90,6 +90,8 @@ void ViewEditors::Open(InPlaceEditor& editor) {
     mp_editor = &editor;
     editor.FollowView();
     Host::TakeKeyboard(editor.GetWindow());
+    if (auto* const text = dynamic_cast<wxTextCtrl*>(&editor.GetWindow()))
+        text->SetInsertionPoint(0);  // GTK selects all, and the first key would replace that
 }
 
 void ViewEditors::End(bool is_kept) {
@@ -212,6 +214,8 @@ void ViewEditors::OpenMarkup(const Annot& annot, int page_num) {
 void ViewEditors::EditFreeText(const Annot& annot, int page_num) {
     if (CanEditAnnot(annot))
         Open(*new FreeTextCtrlWX(m_view, annot, page_num));
+    else if (!IsAllowed(*m_view.GetDoc(), SDF::SecurityHandler::e_mod_annot))
+        m_view.Tell("Annotations", "The document doesn't allow changes of this kind.");
 }
 
 bool ViewEditors::OpenMarkupPopup(const Annot& annot, int page_num) {

@@ -60,7 +60,8 @@ wxRect Tool::ToScreenRect(const CommonRect& rect, int page_num) const {
 }
 
 std::unique_ptr<Tool> CreateTool(PDFView::ToolMode mode, PDFViewWX& view) {
-    for (const auto create : {CreateNavigationTool, CreateAnnotEdit, CreateShapeTool, CreateMarkupTool, CreateFormTool})
+    for (const auto create :
+         {CreateNavigationTool, CreateAnnotEdit, CreateShapeTool, CreateMarkupTool, CreateFormTool, CreateFreeTextTool})
         if (std::unique_ptr<Tool> tool = create(mode, view))
             return tool;
     if (mode == PDFView::e_custom || mode == PDFView::e_file_attachment || mode == PDFView::e_movie_attachment)

@@ -83,6 +83,7 @@ std::unique_ptr<Tool> CreateAnnotEdit(PDFView::ToolMode mode, PDFViewWX& view);
 std::unique_ptr<Tool> CreateShapeTool(PDFView::ToolMode mode, PDFViewWX& view);
 std::unique_ptr<Tool> CreateMarkupTool(PDFView::ToolMode mode, PDFViewWX& view);
 std::unique_ptr<Tool> CreateFormTool(PDFView::ToolMode mode, PDFViewWX& view);
+std::unique_ptr<Tool> CreateFreeTextTool(PDFView::ToolMode mode, PDFViewWX& view);
 
 wxCursor MakeToolCursor(PDFView::ToolMode mode);
 

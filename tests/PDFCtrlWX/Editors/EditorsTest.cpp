@@ -230,6 +230,40 @@ TEST_F(EditorsTest, EditsFreeTextIfTheHostAllows) {
     EXPECT_EQ(type(), "older");
 }
 
+TEST_F(EditorsTest, MakesFreeTextOfWhatIsTyped) {
+    Show();
+    const auto get = [&](size_t index) { return Annots::FreeText(m_doc->GetPage(1).GetAnnot(index)); };
+    m_viewer->SetToolMode(PDFView::e_text_box_create);
+    Do(To(Point(100, 300)) + "mousedown 1 " + To(Point(200, 350)) + "mouseup 1");
+    WaitForEditor();
+    Do("type box");
+    m_viewer->CommitEditors();
+    ASSERT_EQ(m_doc->GetPage(1).GetNumAnnots(), 1u);
+    EXPECT_EQ(get(0).GetContents().ConvertToUtf8(), "box");
+    EXPECT_NEAR(get(0).GetContentRect().x1, 100, 1);
+    EXPECT_NEAR(get(0).GetContentRect().y2, 350, 1);
+    Do("type es");
+
+    m_viewer->SetToolMode(PDFView::e_calloutbox_create);  // which keeps what has been typed
+    EXPECT_EQ(get(0).GetContents().ConvertToUtf8(), "boxes");
+    for (const Point& point : {Point(50, 50), Point(100, 100), Point(200, 100), Point(300, 150)})
+        Do(To(point) + "click 1");
+    WaitForEditor();
+    Do("type callout");
+    m_viewer->SetToolMode(PDFView::e_pan);
+    ASSERT_EQ(m_doc->GetPage(1).GetNumAnnots(), 2u);
+    EXPECT_EQ(get(1).GetContents().ConvertToUtf8(), "callout");
+    EXPECT_NEAR(get(1).GetContentRect().x1, 200, 1)
+        << "the box begins at the end of the line, in the middle of its side";
+    EXPECT_NEAR(get(1).GetContentRect().y1, 75, 1);
+
+    m_viewer->SetToolMode(PDFView::e_typewriter_create);
+    Do(To(Point(100, 200)) + "mousedown 1 " + To(Point(200, 250)) + "mouseup 1");
+    WaitForEditor();
+    m_viewer->SetToolMode(PDFView::e_pan);
+    EXPECT_EQ(m_doc->GetPage(1).GetNumAnnots(), 2u) << "without a text";
+}
+
 TEST_F(EditorsTest, KeepsTypedTextWhenTheDocumentCloses) {
     AddField("name", Field::e_text);
     Show();
