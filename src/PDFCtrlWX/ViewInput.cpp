@@ -363,8 +363,8 @@ void PDFViewWX::ShowContextMenu(wxPoint point) {
     if (m_handlers.on_context_menu && m_handlers.on_context_menu(&record, m_handlers.user_data))
         return;
     wxMenu menu;
-    AppendAnnotMenu(menu, *this, point);
     AppendViewMenu(menu);
+    AppendAnnotMenu(menu, *this, point);
     Host::ShowMenu(menu, *this, point);
 }
 

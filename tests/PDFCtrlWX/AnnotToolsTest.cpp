@@ -230,6 +230,17 @@ TEST_F(AnnotToolsTest, MenusActOnTheAnnotationUnderThePointer) {
     EXPECT_TRUE(HasAnnots(0));
 }
 
+TEST_F(AnnotToolsTest, DeletesFromTheMenuOnlyWhatItWasOpenedFor) {
+    for (int i = 0; i < 4; ++i)
+        AddSquare(Rect(50 + 80 * i, 100, 100 + 80 * i, 150));
+    m_viewer->SetToolMode(PDFView::e_annot_edit);
+    Drag({20, 170}, {270, 80});  // three of them
+    Do(At({315, 125}) + "click 3 sleep 0.5 key Up key Up key Return");
+    EXPECT_TRUE(HasAnnots(3));
+    Do("key Delete");
+    EXPECT_TRUE(HasAnnots(0));
+}
+
 TEST_F(AnnotToolsTest, DrawsFieldsAndLinksOnceTheirDialogsAgree) {
     const struct {
         PDFView::ToolMode mode;
