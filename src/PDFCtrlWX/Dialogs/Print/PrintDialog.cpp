@@ -289,8 +289,12 @@ void PrintDialog::UpdateControls() {
     has_changed |= show(m_grid_controls, has_grid);
     has_changed |= show(m_custom_grid_controls, has_grid && m_grid->GetSelection() == int{std::size(grids)});
     m_collate->Enable(m_copies->GetValue() > 1);
-    if (has_changed)
-        Layout();
+    if (!has_changed)
+        return;
+    wxSize size = GetSize();
+    size.IncTo(GetSizer()->ComputeFittingWindowSize(this));
+    SetSize(size);
+    Layout();
 }
 
 // ---- The printer, and what goes there
@@ -412,7 +416,9 @@ void PrintDialog::Print() {
 void ShowPrintDialog(DialogView& view) {
     if (!CheckRight(view, {SDF::SecurityHandler::e_print}))
         return;
+    std::optional<wxBusyCursor> waiting(std::in_place);  // for the printers to answer
     PrintDialog dialog(view);
+    waiting.reset();
     if (Host::ShowModal(dialog, view.GetWindow()) != wxID_OK)
         return;
     if (const auto error = Common::RunContained([&] { dialog.Print(); }))
