@@ -259,8 +259,11 @@ void ThumbViewWX::DrawCell(wxDC& dc, int index) {
 /// What the view shows of its page, in red.
 void ThumbViewWX::DrawVisiblePart(wxDC& dc, const wxRect& picture) {
     const Rect page = mp_view->GetActualPageRect(m_current + 1);
+    const wxSize view = mp_view->GetSize();
+    const Point from = mp_view->ConvScreenPtToCanvasPt({0, 0});
+    const Point to = mp_view->ConvScreenPtToCanvasPt(Point(view.x, view.y));
     CommonRect shown;
-    if (page.Width() <= 0 || page.Height() <= 0 || !shown.IntersectRect(page, mp_view->GetVisibleCanvasRect()))
+    if (page.Width() <= 0 || page.Height() <= 0 || !shown.IntersectRect(page, CommonRect(from.x, from.y, to.x, to.y)))
         return;
     const double x = picture.width / page.Width(), y = picture.height / page.Height();
     const wxRect marker(static_cast<int>((shown.x1 - page.x1) * x) + picture.x,
@@ -360,6 +363,7 @@ void ThumbViewWX::OnKeyDown(wxKeyEvent& event) {
         case WXK_END:
             return Scroll(-1, GetVirtualSize().y / e_scroll_step);
         case '+':
+        case '=':  // the same key on many keyboards
         case WXK_NUMPAD_ADD:
             return Enlarge(true);
         case '-':
@@ -380,8 +384,13 @@ void ThumbViewWX::OnKeyDown(wxKeyEvent& event) {
 
 void ThumbViewWX::ShowMenu(wxPoint position) {
     wxMenu menu;
-    menu.Append(wxID_ZOOM_IN, "Enlarge Thumbnails")->SetBitmap(GetViewerImage("icon_zoom_in"));
-    menu.Append(wxID_ZOOM_OUT, "Reduce Thumbnails")->SetBitmap(GetViewerImage("icon_zoom_out"));
+    const auto add = [&](int id, const char* text, const char* image) {
+        auto* const item = new wxMenuItem(&menu, id, text);
+        item->SetBitmap(GetViewerImage(image));
+        menu.Append(item);
+    };
+    add(wxID_ZOOM_IN, "Enlarge Thumbnails", "icon_zoom_in");
+    add(wxID_ZOOM_OUT, "Reduce Thumbnails", "icon_zoom_out");
     menu.Bind(wxEVT_MENU, [this](wxCommandEvent& event) { Enlarge(event.GetId() == wxID_ZOOM_IN); });
     PopupMenu(&menu, position);
 }
