@@ -198,7 +198,7 @@ void NavPaneToolbarWX::ShowMenu() {
             entry->SetBitmap(GetViewerImage(item.image));
         menu.Append(entry);
     }
-    PopupMenu(&menu);
+    Host::ShowMenu(menu, *this, ScreenToClient(wxGetMousePosition()));
 }
 
 }  // namespace vnx::PDF
