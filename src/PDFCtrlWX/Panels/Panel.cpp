@@ -33,7 +33,7 @@ ShownDoc Panel::GetShownDoc() const { return ShownDoc(mp_view->GetDialogView());
 
 void Panel::LoadIfShown() {
     PDFDoc* const doc = GetDoc();
-    if (m_is_loaded || !doc || mp_view->IsOperationRunning() || !m_window.IsShownOnScreen())
+    if (m_is_loaded || !doc || mp_view->IsOperationRunning() || !m_window.IsShownOnScreen() || Host::IsLost(m_window))
         return;
     const PDFDocLock lock(doc, 0, false);
     if (!lock.IsLocked())

@@ -12,6 +12,10 @@ namespace vnx::PDF {
 
 /// Each item stands for an object of the document.
 class ObjectTree : public wxTreeCtrl, public Panel {
+public:
+    /// It measures texts, which the toolkit can't do once the host's window has gone.
+    void OnInternalIdle() override;
+
 protected:
     ObjectTree(wxWindow* parent, PDFViewWX& view, long style);
 
