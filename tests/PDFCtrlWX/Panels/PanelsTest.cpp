@@ -232,5 +232,19 @@ TEST_F(PanelsTest, APaneWithoutRoomCloses) {
     EXPECT_EQ(m_splitter->GetSashPosition(), e_pane_width);
 }
 
+class PanelOfAViewerTest : public ViewerWindow {};
+
+TEST_F(PanelOfAViewerTest, ReadsNothingOnceTheHostsWindowHasGone) {
+    const auto doc = MakeDocWithOutline({"One"});
+    ASSERT_TRUE(m_viewer->SetDoc(*doc));
+    m_viewer->SetSelectedPanel(PDFViewCtrlConfig::e_bookmarks);
+    EXPECT_TRUE(m_viewer->IsNavPanelVisible());
+    XDestroyWindow(m_display, m_window);
+    XSync(m_display, False);
+    for (int i = 0; i < 10; ++i)  // the toolkit would crash
+        PDFViewCtrl::PumpEvents();
+    m_viewer.reset();
+}
+
 }  // namespace
 }  // namespace vnx::PDF
