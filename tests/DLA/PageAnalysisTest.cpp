@@ -85,6 +85,11 @@ TEST(PageAnalysis, KeepsExponentsWhereTheyStand) {
         "Gal1, Eich2, Pry\n--\n");
 }
 
+TEST(PageAnalysis, KeepsBlanksInTightLines) {
+    EXPECT_EQ(Analyse({"BT /F 10 Tf -4.5 Tw 10 200 Td (because of) Tj ( the) Tj -3 Tw (se) Tj ET"}),
+              "because of these\n--\n");
+}
+
 TEST(PageAnalysis, HandsOutEachPageOnce) {
     std::vector<std::string> contents;
     std::string expected;

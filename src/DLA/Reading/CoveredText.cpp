@@ -71,6 +71,7 @@ TextNode MakePiece(const TextNode& node, const CommonRect& box, size_t start, si
     piece.SetQuad({cut(node.m_quad.p1), cut(node.m_quad.p2), cut(node.m_quad.p3), cut(node.m_quad.p4)});
     piece.m_text = UString(node.m_text.View().substr(start, count));
     piece.m_rtl_count = CountRightToLeft(piece.m_text.View());
+    piece.m_follows_blank = node.m_follows_blank && start == 0;
     return piece;
 }
 

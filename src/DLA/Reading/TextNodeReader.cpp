@@ -60,6 +60,7 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
         const CommonRect on_page = PDF::TransformRectBBox(m_state.matrix, box);
         if (!character.ink || !IsShown(on_page, clip)) {
             CloseWord(style, color);
+            m_follows_blank = !character.ink;
             continue;
         }
         if (spacing > 3 * on_page.Width())
@@ -138,6 +139,7 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
     node.m_text = UString(word.text);
     node.m_glyph_height = word.glyph_height;
     node.m_rtl_count = word.rtl_count;
+    node.m_follows_blank = std::exchange(m_follows_blank, false);
     m_page.char_count += node.m_text.GetLength();
     m_page.rtl_char_count += word.rtl_count;
     m_page.text_nodes.push_back(std::move(node));

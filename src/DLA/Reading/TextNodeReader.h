@@ -51,6 +51,7 @@ private:
     std::unordered_map<uint64_t, FontInfo> m_fonts;  // by serial number
     PDF::TextState m_state;
     Word m_word;
+    bool m_follows_blank = false;  ///< the word, or the next one
 };
 
 }  // namespace vnx::DLA

@@ -126,8 +126,9 @@ bool AreAdjacentRuns(const TextRegion& a, const TextRegion& b) {
         const double length = std::max(1u, run.m_text.GetLength());
         return std::max(0.3 * run.m_style.m_text_height, run.GetWidth() / length);
     };
-    const double limit = (get_char_width(a) + get_char_width(b)) * 0.15;
     const TextRegion &left = b.m_bbox.x1 < a.m_bbox.x1 ? b : a, &right = &left == &a ? b : a;
+    // Of a blank, little may be left: an "f" hangs over it, or the line is set tightly.
+    const double limit = (get_char_width(a) + get_char_width(b)) * (right.FollowsBlank() ? 0.03 : 0.15);
     const PDF::QuadPoint end = left.GetEndQuad(), start = right.GetStartQuad();
     return right.m_bbox.x1 - left.m_bbox.x2 < limit && start.p4.x - end.p3.x < limit && start.p1.x - end.p2.x < limit;
 }

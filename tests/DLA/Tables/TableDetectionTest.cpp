@@ -166,6 +166,18 @@ TEST(TableExpansion, TablesOfShortWordsStay) {
     EXPECT_EQ(Expand({MakeGroup(lines, Region::e_table)}), "#Apple,red,sweet,Lemon,yellow,sour,Plum,blue,sweet");
 }
 
+TEST(TableExpansion, HeadsAboveRightAlignedNumbersStay) {
+    TablePage page;
+    std::vector<TextSegment*> lines{page.AddLine(0, 100, u"Item"), page.AddLine(50, 100, u"Quantity"),
+                                    page.AddLine(125, 100, u"Price")};
+    for (const double y : {85, 70, 55})
+        for (TextSegment* line : {page.AddLine(0, y, u"Pencils"), page.AddLine(80, y, u"12"),
+                                  page.AddLine(115, y, u"$"), page.AddLine(130, y, u"0.50")})
+            lines.push_back(line);
+    EXPECT_EQ(Expand({MakeGroup(lines, Region::e_table)}),
+              "#Item,Quantity,Price,Pencils,12,$,0.50,Pencils,12,$,0.50,Pencils,12,$,0.50");
+}
+
 TEST(TableExpansion, LinesAreCutAtGapsBetweenRules) {
     TablePage page;
     const std::vector<TextSegment*> lines = page.AddRows(100,

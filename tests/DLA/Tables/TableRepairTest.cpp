@@ -115,6 +115,9 @@ TEST(TableRepair, FindsHeadersAndColumns) {
     const std::vector<Text> years{
         {158, 130, u"Years"}
     };
+    const std::vector<Text> half{
+        {105, 130, u"First half"}
+    };
     const std::vector<CommonRect> no_rules, rules{
                                                 {94, 128, 216, 128},
                                                 {0,  112, 216, 112}
@@ -137,6 +140,7 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         {                                            "nothing bold",    names, no_rules,                                                  nowhere, "Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
         {                           "a text on a rule",    Join(months,                    month),                                                                     rules,                                                               nowhere, "#|Month|<|<|\n" + month_rows},
         {                          "a text between columns",    Join(months,                     years),                                                                      no_rules,                                                               nowhere,  "#||Years|<|\n" + month_rows},
+        {"two words over two columns", Join(months, half), no_rules, nowhere, "#|First half|<||\n" + month_rows},
         { "a line over two columns",    Join(fruit,                                          MakeRow(10,                                                        {u"Kiwis               456", u"", u"456", u"456"})),
          no_rules,                                                             nowhere, fruit_rows + "Kiwis|456|456|456|\n"},
         {                                       "one table above the other",   Join(months,                                         herbs),         no_rules,                          nowhere,

@@ -129,6 +129,15 @@ private:
     size_t m_gap_count = 0;
 };
 
+/// Whether each text of the row begins or ends where one of the next row does.
+bool IsAligned(const TextLines& row, const TextLines& next) {
+    return std::ranges::all_of(row, [&](const TextSegment* line) {
+        return std::ranges::any_of(next, [&](const TextSegment* other) {
+            return std::abs(line->m_bbox.x1 - other->m_bbox.x1) < 2 || std::abs(line->m_bbox.x2 - other->m_bbox.x2) < 2;
+        });
+    });
+}
+
 /// Whether the first texts that stand above each other nearly touch.
 bool TitlePeeler::IsTight(const TextLines& row, const TextLines& next) {
     for (size_t i = 0, j = 0; i < row.size() && j < next.size();) {
@@ -163,12 +172,9 @@ bool TitlePeeler::IsTitle(const TextLines& row, const TextLines& next) const {
         return IsTitleLine(*row.front()) && !IsInterleaved(row, next);
     if (GetSummedWidth(row) > 0.8 * m_box.Width())
         return !IsInterleaved(row, next);
-    // Where the next row has the same columns, both belong to the table.
-    const bool has_same_columns =
-        next.size() == row.size() && std::ranges::equal(row, next, [](const TextSegment* a, const TextSegment* b) {
-            return std::abs(a->m_bbox.x1 - b->m_bbox.x1) < 2;
-        });
-    return !has_same_columns && IsLabelOf(*row[0], *row[1]) && AreMostlyLetters(std::span(row).subspan(1)) &&
+    // "Table 1", and what it shows. Three texts are rather the heads of columns, and so are two that stand like those
+    // of the next row.
+    return row.size() == 2 && !IsAligned(row, next) && IsLabelOf(*row[0], *row[1]) && IsMostlyLetters(*row[1]) &&
            row[0]->m_bbox.x1 < m_box.x1 + 2;
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "DLA/TextTests.h"
+
 namespace vnx::DLA {
 namespace {
 
@@ -25,6 +27,11 @@ double MeasureColumnGap(const Table& table, size_t column) {
     return std::max(narrowest, right - left);
 }
 
+/// Words of one text stand no farther apart than this. Numbers are no words.
+double GetBlankWidth(const TextSegment& line) {
+    return IsNumericText(line, false) ? 0 : 1.2 * line.GetWidth() / std::max(1u, line.m_text.GetLength());
+}
+
 struct Split {
     TextSegment* line;
     TextSegment left, right;
@@ -42,7 +49,8 @@ bool SortBySides(const Table& table, size_t row, size_t column, Table::Cell& lef
             Split& split = splits.emplace_back(Split{line, {}, {}});
             double width = 0;
             if (!line->SplitAtGap(split.left, split.right, gap.x1, gap.x2, &width) ||
-                width <= 0.25 * line->GetStyle().m_font_size || width <= 0.15 * std::abs(gap.x2 - gap.x1) ||
+                width <= std::max(0.25 * line->GetStyle().m_font_size, GetBlankWidth(*line)) ||
+                width <= 0.15 * std::abs(gap.x2 - gap.x1) ||
                 (cell.size() == 1 && width <= 0.15 * MeasureColumnGap(table, column)))
                 return false;
         } else if (box.x2 < gap.x2) {

@@ -138,19 +138,25 @@ public:
                 break;
             const size_t head_end = FindEndOfHead(*table, *row), text_end = FindEndOfText(*table, head_end);
             const PathGroup* const rules = FindCoveredGrid(*table, m_table_rules);
-            if (auto head = MakeTable(*table, 0, head_end, rules))
-                parts.push_back(std::move(head));
+            AddPart(MakeTable(*table, 0, head_end, rules), parts);
             if (auto text = MakePart<Paragraph>(*table, head_end, text_end, Region::e_paragraph))
                 parts.push_back(std::move(text));
             table = MakeTable(*table, text_end, table->GetRowCount(), rules);
             if (rules)
                 m_table_rules.EraseById(rules->m_id);
         }
-        if (table)
-            parts.push_back(std::move(table));
+        AddPart(std::move(table), parts);
     }
 
 private:
+    /// Without a grid, which could have too many cells, it is text.
+    static void AddPart(std::shared_ptr<Table> table, Regions& parts) {
+        if (table && table->GetRowCount() == 0)
+            parts.push_back(std::make_shared<Paragraph>(*table));
+        else if (table)
+            parts.push_back(std::move(table));
+    }
+
     /// A frame from top to bottom shows that it is one table.
     bool IsFramed(const Table& table) const {
         const PathGroup* const grid = FindCoveredGrid(table, m_table_grids);
