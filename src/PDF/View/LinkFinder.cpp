@@ -1,7 +1,5 @@
 #include "PDF/View/LinkFinder.h"
 
-#include <optional>
-
 #include "Common/Numeric.h"
 #include "PDF/PDFDocLock.h"
 
@@ -10,7 +8,10 @@ namespace vnx::PDF {
 void LinkFinder::Resume() {
     m_is_paused = false;
     if (m_is_enabled)
-        m_thread.Post([this] { Work(); });
+        m_thread.Post([this] {
+            while (SearchNextPage()) {
+            }
+        });
 }
 
 void LinkFinder::Add(PDFDoc& doc, int page_num) {
@@ -40,29 +41,26 @@ LinkifyPDF::LinkInfo LinkFinder::GetLinkAt(const Page& page, Point point) const 
     return m_links.GetLinkAt(page.GetSDFObj(), Common::SaturateCast<int>(point.x), Common::SaturateCast<int>(point.y));
 }
 
-void LinkFinder::Work() {
-    while (true) {
-        std::unique_lock lock(m_pages_mutex);
-        if (m_pages.empty())
-            return;
-        const WaitingPage page = m_pages.back();
-        lock.unlock();
-        if (!SearchPage(page))
-            return;
-        lock.lock();
-        std::erase(m_pages, page);
-    }
-}
-
-bool LinkFinder::SearchPage(const WaitingPage& page) {
+bool LinkFinder::SearchNextPage() {
+    // Locked first: a page that was chosen before `Forget` may be gone after it.
     const std::lock_guard reading(m_reading_mutex);
-    PDFDocLock doc_lock(m_is_paused ? nullptr : page.doc, 0, false);
+    std::unique_lock lock(m_pages_mutex);
+    if (m_is_paused || m_pages.empty())
+        return false;
+    const WaitingPage page = m_pages.back();
+    lock.unlock();
+
+    PDFDocLock doc_lock(page.doc, 0, false);
     while (!m_is_paused && !doc_lock.IsLocked())
         doc_lock.TryLock();
     if (m_is_paused)
         return false;
     Common::RunContained([&] { m_links.LinkifyPage(page.doc, page.page_num); });
-    return !m_is_paused;
+    if (m_is_paused)
+        return false;
+    lock.lock();
+    std::erase(m_pages, page);
+    return true;
 }
 
 }  // namespace vnx::PDF

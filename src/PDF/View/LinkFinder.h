@@ -36,9 +36,8 @@ private:
         bool operator==(const WaitingPage&) const = default;
     };
 
-    void Work();
-    /// False if it was interrupted.
-    bool SearchPage(const WaitingPage& page);
+    /// False if there is none, or it was interrupted.
+    bool SearchNextPage();
 
     LinkifyPDF m_links;
     std::atomic<bool> m_is_enabled = false;

@@ -81,13 +81,13 @@ bool PDFViewImpl::OnPageDownloaded(SDF::SDFDoc* doc, int page_num, int /*obj_num
         return false;
     }
 
-    const auto is_visible = [&] {
-        const std::vector<PagePlacement> pages = layout.GetPagesInRect(GetViewOnCanvas());
-        return std::ranges::find(pages, page_num, &PagePlacement::page_num) != pages.end();
+    const auto is_among = [&](const std::vector<int>& pages) {
+        return std::ranges::find(pages, page_num) != pages.end();
     };
-    const bool was_visible = is_visible();
+    const std::vector<int> old_pages = GetVisiblePages();
+    const int first_page = old_pages.empty() ? m_state.current_page : old_pages.front();
     const double old_zoom = GetZoom();
-    const PagePlacement before = layout.GetPagePlacement(m_state.current_page);
+    const PagePlacement before = layout.GetPagePlacement(first_page, false);
     const Point offset{m_state.x - before.x, m_state.y - before.y};
     bool has_changed = false;
     {
@@ -96,14 +96,14 @@ bool PDFViewImpl::OnPageDownloaded(SDF::SDFDoc* doc, int page_num, int /*obj_num
             has_changed = layout.pages.UpdatePage(*page, page_num);
     }
     if (has_changed) {
-        // The view stays where it is on the current page.
+        // The view still begins at the same place of the same page.
         ComputeFitZoom(true);
-        const PagePlacement after = layout.GetPagePlacement(m_state.current_page);
+        const PagePlacement after = layout.GetPagePlacement(first_page, false);
         m_state.x = after.x + offset.x;
         m_state.y = after.y + offset.y;
         ComputeFitZoom(false);
     }
-    if (was_visible || is_visible() || GetZoom() != old_zoom)
+    if (is_among(old_pages) || is_among(GetVisiblePages()) || GetZoom() != old_zoom)
         Update();
     else
         MarkPageStale(page_num);

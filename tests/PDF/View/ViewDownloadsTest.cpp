@@ -23,7 +23,7 @@ std::string MakeLargeFile(const TempFolder& folder) {
     const auto doc = MakeNumberedPages("p", 5);
     for (int page_num = 1; page_num <= 5; ++page_num) {
         SDF::Obj* page = doc->GetPage(page_num).GetSDFObj();
-        page->PutRect("MediaBox", 0, 0, 100, 60 + 20 * page_num);
+        page->PutRect("MediaBox", 0, 0, 80 + 20 * page_num, 60 + 20 * page_num);
         page->Put("Own", doc->GetSDFDoc().CreateIndirectStream(AsBytes(Noise(250000))));
     }
     return ReadFile(SaveIn(folder, *doc, SDF::SDFDoc::e_linearized));
@@ -37,7 +37,7 @@ public:
         view.SetPartialRenderProc([](void*) {}, nullptr);
         view.SetRenderFinishProc([](void*, bool) {}, nullptr);
         view.SetPartDownloadedProc(&Host::Take, this);
-        view.OnSize(150, 400);
+        view.OnSize(150, 200);
     }
 
     /// Answers all reports up to the first of that type.
@@ -110,6 +110,8 @@ TEST(ViewDownloads, InTheEndTheViewIsThatOfALocalFile) {
         // Some pages are reported after the end.
         while (host.view.GetCanvasHeight() != local.view.GetCanvasHeight())
             host.AnswerNext();
+        local.view.SetCurrentPage(3);
+        EXPECT_NEAR(host.view.GetVScrollPos(), local.view.GetVScrollPos(), 1e-6) << is_tiled;
         for (PDFView* view : {&host.view, &local.view})
             view->SetVScrollPos(150);
         EXPECT_TRUE(host.GetPicture() == local.GetPicture()) << is_tiled;
