@@ -8,6 +8,7 @@
 #include "PDF/PDFDocViewPrefs.h"
 #include "PDFCtrlWX/Bridges.h"
 #include "PDFCtrlWX/Dialogs/Pages/PageDialogs.h"
+#include "PDFCtrlWX/Dialogs/Print/PrintDialog.h"
 #include "PDFCtrlWX/Dialogs/Properties/DocumentPropertyDialog.h"
 #include "PDFCtrlWX/Dialogs/Watermark/WatermarkDialog.h"
 #include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
@@ -338,18 +339,9 @@ void PDFViewCtrl::ReplacePages(const UString& path) {
     ShowDialog([&](DialogView& view) { RunReplacePagesDialog(view, path); });
 }
 
-namespace {
-
-/// For dialogs that aren't built.
-void TellMissing(DialogView& view) {
-    Host::ShowMessage(view.GetWindow(), "Not available", "This version of the viewer can't do that.");
-}
-
-}  // namespace
-
-void PDFViewCtrl::Print() { ShowDialog(&TellMissing); }
+void PDFViewCtrl::Print() { ShowDialog(&ShowPrintDialog); }
 void PDFViewCtrl::AddWatermark() { ShowDialog(&RunAddWatermarkDialog); }
-void PDFViewCtrl::RemoveWatermark() { ShowDialog(&TellMissing); }
+void PDFViewCtrl::RemoveWatermark() { ShowDialog(&RemoveWatermarks); }
 
 void PDFViewCtrl::Print(int first_page, int last_page, int rotation, int copies, const UString& printer_name) {
     if (!GetDoc())

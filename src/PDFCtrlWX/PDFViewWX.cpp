@@ -248,6 +248,7 @@ void PDFViewWX::ForgetDocument() {
     for (Panel* panel : m_panels)
         panel->ForgetDocument();
     m_pressed_link = Annot(nullptr);
+    m_pressed_address.clear();
     ++m_doc_count;
 }
 

@@ -214,6 +214,9 @@ private:
     AnnotHit FindLinkOrField(wxPoint point);
     /// Whether something there answers to the pointer.
     bool IsOverActiveArea(wxPoint point);
+    /// A web address in the text there; empty if there is none.
+    std::string FindAddress(wxPoint point) const;
+    void PostAddress(const std::string& address);
     void ShowHand(bool is_shown);
 
     Relay<RasterizerOptions::ErrorReportProc> m_error_proc;
@@ -238,6 +241,7 @@ private:
     std::unique_ptr<Tools::Tool> mp_tool;
     int m_saved_tool_mode = -1;  ///< While the space bar is held.
     Annot m_pressed_link;
+    std::string m_pressed_address;  ///< Of the web, out of a page's text.
     int m_doc_count = 0;
     bool m_hand_cursor = false;
     int m_active_page = 0;                   ///< 0 once the document has changed.

@@ -6,6 +6,7 @@
 #include "PDF/Destination.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
+#include "PDF/Font/Font.h"
 #include "PDF/GState.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
@@ -66,6 +67,38 @@ TEST_F(PDFViewCtrlTest, FollowsLinks) {
     ASSERT_TRUE(Shows(e_red));
     Do("mousemove 100 200 click 1");
     EXPECT_TRUE(Shows(e_blue));
+}
+
+TEST_F(PDFViewCtrlTest, OpensWebAddressesInTheText) {
+    PDFDoc doc;
+    doc.PagePushBack(doc.PageCreate(Rect(0, 0, 400, 400)));
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(doc.GetPage(1));
+    writer.WriteElement(builder.CreateTextBegin(Font::Create(doc.GetSDFDoc(), Font::e_helvetica), 20));
+    Element* const run = builder.CreateTextRun("see www.example.org today");
+    run->SetTextMatrix(1, 0, 0, 1, 50, 200);
+    writer.WriteElement(run);
+    writer.WriteElement(builder.CreateTextEnd());
+    writer.End();
+    const std::string file = testing::TempDir() + "address" + std::to_string(getpid()) + ".pdf";
+    doc.Save(UString::FromUtf8(file));
+
+    std::string address;
+    m_viewer->SetActionHandler(
+        [](Action& action, void* data) {
+            *static_cast<std::string*>(data) = action.GetSDFObj()->FindObj("URI")->GetAsPDFText().ConvertToUtf8();
+            return true;
+        },
+        &address);
+    m_viewer->SetUrlExtraction(true);
+    ASSERT_TRUE(m_viewer->SetDoc(doc));
+    ASSERT_TRUE(WaitUntil([&] { return m_viewer->GetLinkAt(150, 193).is_valid; }));
+    Do("mousemove 150 193 click 1");
+    EXPECT_TRUE(WaitUntil([&] { return address == "www.example.org"; }));
+    EXPECT_FALSE(doc.IsModified());
+    m_viewer->CloseDoc();
+    std::remove(file.c_str());
 }
 
 TEST_F(PDFViewCtrlTest, TellsTheHostOfItsEvents) {

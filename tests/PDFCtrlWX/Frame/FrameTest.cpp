@@ -1,7 +1,9 @@
 #include <unistd.h>
 #include <wx/menu.h>
 
+#include "PDF/Annots/Widget.h"
 #include "PDF/PDFDoc.h"
+#include "PDFCtrlWX/Editors/ViewEditors.h"
 #include "PDFCtrlWX/Frame/Menus.h"
 #include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
@@ -94,6 +96,24 @@ TEST_F(FrameTest, SavesWhatHasChanged) {
     EXPECT_FALSE(m_doc->IsModified());
 }
 
+TEST_F(FrameTest, SavesWhatIsBeingTyped) {
+    const Field field = m_doc->FieldCreate(u"name", Field::e_text);
+    m_doc->GetPage(1).AnnotPushBack(
+        Annots::Widget::Create(m_doc->GetSDFDoc(), Rect(50, 150, 350, 250), field).GetSDFObj());
+    m_doc->Save(UString::FromUtf8(m_file));
+    m_doc = std::make_unique<PDFDoc>(UString::FromUtf8(m_file));
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    ASSERT_TRUE(WaitUntil([&] { return m_viewer->IsFinishedRendering(); }));
+    Do("mousemove 200 200 click 1");
+    EXPECT_TRUE(WaitUntil([] { return dynamic_cast<InPlaceEditor*>(wxWindow::FindFocus()); }));
+    Do("type --delay 50 typed");
+    Do("key ctrl+s");
+    EXPECT_TRUE(WaitUntil([&] {
+        const PDFDoc saved(UString::FromUtf8(m_file));
+        return saved.FieldFind(u"name")->GetValueAsString() == u"typed";
+    }));
+}
+
 /// With each kind of window open, the host closes its own, and in the second round the viewer as well.
 TEST_F(FrameTest, WhatIsOpenEndsWithTheHostsWindow) {
     static std::vector<int> notices;
@@ -108,8 +128,8 @@ TEST_F(FrameTest, WhatIsOpenEndsWithTheHostsWindow) {
         std::vector<int> notices;
     } cases[] = {
         {"menu",         [&] { Click(*wxWindow::FindWindowByLabel("  File  ", &GetFrame())); }, {}      },
-        {"file chooser", [&] { GetFrame().Execute(e_cmd_open); },                           {18, 19}},
-        {"message",      [&] { GetFrame().Execute(e_cmd_about); },                          {}      },
+        {"file chooser", [&] { GetFrame().Execute(e_cmd_open); },                               {18, 19}},
+        {"message",      [&] { GetFrame().Execute(e_cmd_about); },                              {}      },
     };
     for (const bool ends_viewer : {false, true}) {
         for (const auto& c : cases) {
