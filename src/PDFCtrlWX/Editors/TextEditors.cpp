@@ -1,5 +1,7 @@
 #include "PDFCtrlWX/Editors/TextEditors.h"
 
+#include <gtk/gtk.h>
+
 #include "PDF/Annots/FreeText.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Bridges.h"
@@ -20,6 +22,8 @@ PDFTextCtrlWX::PDFTextCtrlWX(PDFViewWX& view, int page_num, const Rect& place, c
       m_page_num(page_num),
       m_place(place),
       m_font_size(look.font.GetPointSize()) {
+    if (GTK_IS_ENTRY(GetHandle()))  // the toolkit leaves the frame, which takes more room than many fields have
+        gtk_entry_set_has_frame(GTK_ENTRY(GetHandle()), FALSE);
     SetFont(look.font);
     SetForegroundColour(look.color);
     SetBackgroundColour(look.background);
