@@ -7,10 +7,9 @@ namespace vnx::PDF::Annots {
 namespace {
 
 SDF::Obj* FindOrMakeAppearance(Annot annot) {
-    if (!annot.GetAppearance() && annot.GetType() != Annot::e_Popup && annot.CanRefreshAppearance())
+    if (!FindAppearanceStream(annot) && annot.GetType() != Annot::e_Popup && annot.CanRefreshAppearance())
         annot.RefreshAppearance(/*prepare=*/true);  // as it is drawn until then
-    SDF::Obj* appearance = annot.GetAppearance();
-    return appearance && appearance->IsStream() ? appearance : nullptr;
+    return FindAppearanceStream(annot);
 }
 
 }  // namespace
@@ -20,10 +19,10 @@ void AnnotFlattener::Add(Annot annot) {
         return;
     if (SDF::Obj* appearance = FindOrMakeAppearance(annot))
         // The rectangle may have grown with a new appearance.
-        if (const auto fit = FitAppearance(*appearance, annot.GetRect())) {
+        if (const CommonRect rect = annot.GetRect(); const auto fit = FitAppearance(*appearance, rect)) {
             if (!appearance->FindObj("BBox"))  // without it nothing would be cut off
                 appearance->PutRect("BBox", fit->bbox.x1, fit->bbox.y1, fit->bbox.x2, fit->bbox.y2);
-            Draw(*appearance, fit->placement);
+            Draw(*appearance, GetPlacement(annot, m_page.GetRotation(), rect) * fit->placement);
         }
     m_added.push_back(annot.GetSDFObj());
 }

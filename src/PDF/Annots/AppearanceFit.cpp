@@ -1,5 +1,7 @@
 #include "PDF/Annots/AppearanceFit.h"
 
+#include "SDF/Obj.h"
+
 namespace vnx::PDF::Annots {
 
 using Common::Matrix2D;
@@ -17,6 +19,11 @@ constexpr Matrix2D e_quarter_turns[] = {
 Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
 
 }  // namespace
+
+SDF::Obj* FindAppearanceStream(const Annot& annot) {
+    SDF::Obj* appearance = annot.GetAppearance();
+    return appearance && appearance->IsStream() ? appearance : nullptr;
+}
 
 Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect) {
     if (!annot.GetFlag(Annot::e_no_rotate))

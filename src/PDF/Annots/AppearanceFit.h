@@ -29,6 +29,9 @@ inline std::optional<AppearanceFit> FitAppearance(SDF::Obj& appearance, const Co
     return AppearanceFit{bbox, fit, fit * form.GetMatrix()};
 }
 
+/// The normal appearance. Null where something else than a stream stands in its place.
+SDF::Obj* FindAppearanceStream(const Annot& annot);
+
 /// Where on a turned page the annotation's rectangle comes to lie: one that must stay upright hangs from its upper left
 /// corner.
 Common::Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect);

@@ -1,20 +1,12 @@
 #include "PDF/Annots/ScratchAppearances.h"
 
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/ButtonAppearance.h"
 #include "PDF/Annots/TempAnnot.h"
 #include "PDF/Annots/TextAppearance.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Annots {
-namespace {
-
-SDF::Obj* FindAppearanceStream(const Annot& annot) {
-    SDF::Obj* appearance = annot.GetAppearance();
-    return appearance && appearance->IsStream() ? appearance : nullptr;
-}
-
-}  // namespace
-
 ScratchAppearances::ScratchAppearances() = default;
 ScratchAppearances::~ScratchAppearances() = default;
 

@@ -41,12 +41,12 @@ Appearance FindOrMakeAppearance(Annot annot) {
     Appearance found;
     SDF::SurviveDamage(*annot.GetSDFObj(), [&] {  // a broken annotation mustn't cost the page
         Obj& dict = *annot.GetSDFObj();
-        const bool is_missing = !annot.GetAppearance() && annot.CanRefreshAppearance();
+        const bool is_missing = !Annots::FindAppearanceStream(annot) && annot.CanRefreshAppearance();
         const SDF::ObjPtr rect = dict.GetValue("Rect")->Clone();
         const SDF::ObjPtr appearances = dict.FindObj("AP") ? dict.FindObj("AP")->Clone() : nullptr;
         if (is_missing)
             annot.RefreshAppearance();
-        found = {annot.GetAppearance(), annot.GetRect().Normalized()};
+        found = {Annots::FindAppearanceStream(annot), annot.GetRect().Normalized()};
         if (is_missing) {
             dict.Put("Rect", rect.get());
             PutOrErase(&dict, "AP", appearances.get());

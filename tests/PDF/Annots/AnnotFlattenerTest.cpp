@@ -36,14 +36,19 @@ TEST(AnnotFlattener, LeavesThePageAsItLooked) {
     }
 }
 
-TEST(AnnotFlattener, ShowsWhatWasShownOfFaultyAnnotations) {
+TEST(AnnotFlattener, ShowsWhatWasShownOfUnusualAnnotations) {
     for (const char* const annot : {
-             "/Subtype /Highlight /Rect [2 40 9 70] /QuadPoints [40 20 70 20 40 10 70 10]",  // lies beside its
-                                                                                             // rectangle
-             "/Subtype /Stamp /Rect [40 10 70 20] /AP <</N 6 0 R>>",                         // whose form has no box
+             // It lies beside its rectangle.
+             "/Subtype /Highlight /Rect [2 40 9 70] /QuadPoints [40 20 70 20 40 10 70 10]",
+             // Its form has no box.
+             "/Subtype /Stamp /Rect [40 10 70 20] /AP <</N 6 0 R>>",
+             // It stays upright on a turned page.
+             "/Subtype /Stamp /F 16 /Rect [40 10 70 20] /AP <</N 6 0 R>>",
+             // The appearance of its state is none.
+             "/Subtype /Widget /FT /Btn /Rect [40 10 60 30] /MK <</BC [0]>> /AS /Off /AP <</N <</Off /Off>> >>",
          }) {
         SCOPED_TRACE(annot);
-        Annotated<> made(annot, {Stream("/Subtype /Form", "0 0 60 15 re f")});
+        Annotated<> made(annot, {Stream("/Subtype /Form", "0 0 60 15 re f")}, "/Rotate 90");
         const std::string before = DrawPage(*made.doc);
         EXPECT_NE(before.find_first_not_of('\xFF'), std::string::npos);
         made.doc->FlattenAnnotations();
@@ -62,7 +67,7 @@ TEST(AnnotFlattener, DrawsWhatHasALook) {
         {"a line that is drawn first", "/Subtype /Line /C [0] /L [1 1 9 9]",    "",                       true                                      },
         {"a pop-up",                   "/Subtype /Popup",                       "",                       false                                     },
         {"an empty box",               "/Subtype /Stamp /AP <</N 6 0 R>>",      Stream("/BBox [0 0 0 9]", "0 0 9 9 re f"),                            false},
-        {"no stream",                            "/Subtype /Stamp /AP <</N 6 0 R>>",                                                         "[1]",                    false},
+        {"no stream",                            "/Subtype /Movie /AP <</N 6 0 R>>",                                                         "[1]",                    false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
