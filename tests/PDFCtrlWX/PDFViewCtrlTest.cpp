@@ -41,6 +41,21 @@ class PDFViewCtrlTest : public ViewerWindow {
 public:
     ~PDFViewCtrlTest() override { m_viewer.reset(); }
 
+    /// Whether the window manager keeps a window above the host's.
+    bool IsOwnerOfDialog() {
+        Window root, parent, *windows = nullptr, owner = 0;
+        unsigned count = 0;
+        XQueryTree(m_display, DefaultRootWindow(m_display), &root, &parent, &windows, &count);
+        for (unsigned i = 0; i < count && owner != m_window; ++i) {
+            XWindowAttributes attributes;
+            XGetWindowAttributes(m_display, windows[i], &attributes);
+            if (attributes.map_state != IsViewable || !XGetTransientForHint(m_display, windows[i], &owner))
+                owner = 0;
+        }
+        XFree(windows);
+        return owner == m_window;
+    }
+
     std::unique_ptr<PDFDoc> m_doc = MakeColoredDoc();
 };
 
@@ -152,7 +167,7 @@ TEST_F(PDFViewCtrlTest, OutlivesTheHostsWindow) {
         PDFViewCtrl::PumpEvents();
 }
 
-TEST_F(PDFViewCtrlTest, EndsItsDialogsWithTheHostsWindow) {
+TEST_F(PDFViewCtrlTest, KeepsItsDialogsAboveTheHostsWindowAndEndsThemWithIt) {
     const std::string folder = testing::TempDir() + std::to_string(getpid());
     m_doc->Save(UString::FromUtf8(folder + "plain.pdf"));
     const std::string command = "qpdf --encrypt user owner 256 -- " + folder + "plain.pdf " + folder + "locked.pdf";
@@ -161,9 +176,19 @@ TEST_F(PDFViewCtrlTest, EndsItsDialogsWithTheHostsWindow) {
     std::remove((folder + "plain.pdf").c_str());
     std::remove((folder + "locked.pdf").c_str());
 
+    const Atom state = XInternAtom(m_display, "WM_STATE", False);
+    const long normal[] = {1, 0};  // as a window manager says it
+    XChangeProperty(m_display, m_window, state, state, 32, PropModeReplace, reinterpret_cast<const uint8_t*>(normal),
+                    2);
+    XSync(m_display, False);
     PDFViewCtrl::SetHostEventProc(
         [](void* data) {  // while the dialog asks for the password
             auto& test = *static_cast<PDFViewCtrlTest*>(data);
+            static int rounds = 0;
+            const bool is_owner = test.IsOwnerOfDialog();
+            if (!is_owner && ++rounds < 500)
+                return;
+            EXPECT_TRUE(is_owner);
             PDFViewCtrl::SetHostEventProc(nullptr, nullptr);
             XDestroyWindow(test.m_display, test.m_window);
             XSync(test.m_display, False);
