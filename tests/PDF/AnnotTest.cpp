@@ -120,6 +120,13 @@ TEST(Link, KeepsAnActionOrADestination) {
     EXPECT_FAILS(made.annot.GetQuadPoint(3), "index out of bounds.");
 }
 
+TEST(Link, IsFramedWhateverTheOrderOfItsCorners) {
+    for (const char* corners : {"10 20 50 20 50 30 10 30", "10 30 50 30 10 20 50 20"}) {
+        const Annotated made("/Subtype /Link /Rect [0 0 99 99] /QuadPoints [" + std::string(corners) + ']');
+        EXPECT_THAT(Refreshed(made.annot), HasSubstr("10 20 m 50 20 l 50 30 l 10 30 l")) << corners;
+    }
+}
+
 TEST(TextMarkup, IsDrawnWithoutAnAppearanceAndLeavesTheDocumentAlone) {
     const struct {
         const char* subtype;

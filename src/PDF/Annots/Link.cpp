@@ -2,6 +2,7 @@
 
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
+#include "PDF/Annots/TextMarkup.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Annots {
@@ -66,7 +67,9 @@ void Link::RefreshAppearanceImpl() {
     writer.UseBorderAsPen();
     writer.WriteState();
     for (int i = 0; i < GetQuadPointCount(); ++i) {
-        const auto [p1, p2, p3, p4] = GetQuadPoint(i);
+        QuadPoint quad = GetQuadPoint(i);
+        NormalizeQuadOrder(quad);
+        const auto [p1, p2, p3, p4] = quad;
         const std::initializer_list<Point> outline = {p1, p2, p3, p4}, underline = {p1, p2};
         const auto& points = border.style == BorderStyle::e_underline ? underline : outline;
         TracePolygon(writer.BeginPath(), points);

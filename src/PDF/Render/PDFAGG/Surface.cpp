@@ -50,8 +50,8 @@ bool Surface::ClipToQuad(const Quad& quad) {
     return m_clip.IntersectPath(outline, QuadBounds(quad));
 }
 
-bool Surface::ClipToContentBox(const CommonRect& box) {
-    const Quad corners = TransformCorners(box, m_device_mtx);
+bool Surface::ClipToContentBox(const CommonRect& box, const Common::Matrix2D& to_device) {
+    const Quad corners = TransformCorners(box, to_device);
     Quad snapped = corners;
     m_hinter.SnapCorners(snapped);
     if (!IsAxisAligned(snapped))

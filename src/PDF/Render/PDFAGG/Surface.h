@@ -74,8 +74,10 @@ public:
     /// Narrows the clip by a quadrilateral, without touching the shape; true when anything is left.
     bool ClipToQuad(const Quad& quad);
 
-    /// The same for the box of a page, a mask or a pattern cell: an upright one keeps all the pixels it touches.
-    bool ClipToContentBox(const CommonRect& box);
+    /// The same for the box of a page, a form, a mask or a pattern cell: an upright one keeps all the pixels it
+    /// touches.
+    bool ClipToContentBox(const CommonRect& box, const Common::Matrix2D& to_device);
+    bool ClipToContentBox(const CommonRect& box) { return ClipToContentBox(box, m_device_mtx); }
 
     /// Drops the shape and begins a new one, cut to the present clip rectangle.
     ScanConverter& BeginShape(ScanConverter::FillRule rule = ScanConverter::e_non_zero);

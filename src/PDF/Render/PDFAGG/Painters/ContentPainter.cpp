@@ -178,12 +178,9 @@ void ContentPainter::DrawForm(Element& element, bool numbering) {
 
     const FormXObj form = element.GetFormXObj();
     const Surface::ClipScope clip(m_surface);
-    if (CommonRect box; form.GetBBox(box)) {
-        Quad corners = TransformCorners(box, m_surface.GetDeviceMatrix() * element.GetCTM() * form.GetMatrix());
-        m_surface.GetHinter().SnapCorners(corners);
-        if (!m_surface.ClipToQuad(corners))
-            return;
-    }
+    const Common::Matrix2D to_device = m_surface.GetDeviceMatrix() * element.GetCTM() * form.GetMatrix();
+    if (CommonRect box; form.GetBBox(box) && !m_surface.ClipToContentBox(box, to_device))
+        return;
 
     if (form.IsTransparencyGroup())
         DrawGroup(*this, element);
