@@ -26,26 +26,32 @@ TaggedCopy::TaggedCopy(const PDF::PDFDoc& source) : m_doc(PDF::CopyForConversion
 
 void TaggedCopy::TagPage(int page_num) {
     const PDF::Page page = m_doc.GetPage(page_num);
-    SDF::SDFDoc& doc = m_doc.GetSDFDoc();
-    PDF::Struct::STree tree = PDF::Struct::STree::Create(doc);
     PDF::ElementBuilder builder;
     PDF::ElementReaderImpl reader;
     PDF::ElementWriter writer;
     reader.Begin(page);
     writer.Begin(page, PDF::ElementWriter::e_replacement, /*page_coord_sys=*/false);
-    RewriteLevel(reader, writer, [&](Element& element) {
+    int text_count = 0;
+    const Obj* const content = RewriteLevel(reader, writer, [&](Element& element) {
         if (element.GetType() != Element::e_text) {
             writer.WriteElement(&element);
             return;
         }
-        auto paragraph = PDF::Struct::SElement::Create(doc, "P");
-        tree.Insert(paragraph, -1);
         auto properties = std::make_unique<SDF::Dict>();
-        properties->PutNumber("MCID", paragraph.CreateContentItem(doc, page.GetSDFObj()));
+        properties->PutNumber("MCID", text_count++);
         writer.WriteElement(builder.CreateMarkedContentBegin(std::move(properties)));
         writer.WriteElement(&element);
         writer.WriteElement(builder.CreateMarkedContentEnd());
     });
+    if (!content)  // it stays as it was
+        return;
+    SDF::SDFDoc& doc = m_doc.GetSDFDoc();
+    PDF::Struct::STree tree = PDF::Struct::STree::Create(doc);
+    for (int i = 0; i < text_count; ++i) {
+        auto paragraph = PDF::Struct::SElement::Create(doc, "P");
+        tree.Insert(paragraph, -1);
+        paragraph.CreateContentItem(doc, page.GetSDFObj());
+    }
 }
 
 void TaggedCopy::Save(const UString& path) {

@@ -75,5 +75,16 @@ TEST(ReflowByProducts, ShowWhatTheAnalysisHasFound) {
     EXPECT_EQ(report.GetFolders()[0].documents.size(), 2u);
 }
 
+TEST(ReflowByProducts, SurviveADamagedPage) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage("BT /F 5 Tf 9 9 Td (seen) Tj ET BT ) ( Tj",
+                                     "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >>"));
+    WebPageReflowConverter converter(*doc, UString::FromUtf8(folder / "out"), {});
+    converter.SetByProducts({.has_debug_pages = true, .has_tagged_copy = true});
+    converter.Convert();
+    const PDF::PDFDoc tagged(UString::FromUtf8(folder / "out/_Tagged.pdf"));
+    EXPECT_EQ(PDF::Struct::STree::Create(tagged.GetSDFDoc()).GetNumKids(), 0) << "what names no content";
+}
+
 }  // namespace
 }  // namespace vnx::pdf2html

@@ -31,10 +31,13 @@ ByProductWriter::ByProductWriter(const ReflowByProducts& wanted, const PDF::PDFD
 }
 
 void ByProductWriter::AddPage(const DLA::PageStore& page, int page_num) {
+    const auto note = [&](const Common::Exception& failure) {
+        SDF::NoteDamage(m_doc.GetSDFDoc(), {.message = failure.GetMessage(), .page = page_num});
+    };
     if (m_tagged_copy)
-        m_tagged_copy->TagPage(page_num);
+        SDF::SurviveDamage([&] { m_tagged_copy->TagPage(page_num); }, note);
     if (m_debug_pages)
-        m_debug_pages->Draw(page, page_num);
+        SDF::SurviveDamage([&] { m_debug_pages->Draw(page, page_num); }, note);
     if (m_wanted.has_xfdf || m_wanted.has_marked_copy)
         AddTableSquares(page, page_num - 1, m_squares);
     if (m_wanted.report)
