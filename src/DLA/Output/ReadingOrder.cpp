@@ -26,11 +26,14 @@ struct ColumnInterval {
     }
 };
 
-/// Boxes may overlap by a hair, as below a large title.
-bool AreOnOneRow(const Item& a, const Item& b) {
+/// Boxes may overlap by a hair, as below a large title. Within a chain that is enough for those that stand beside each
+/// other, since headings of two columns seldom have the same height. At its start it isn't: a date above a letter would
+/// come last.
+bool AreOnOneRow(const Item& a, const Item& b, bool starts_chain) {
     const double overlap = -GapY(a.box, b.box);
-    return overlap > 0.3 * std::min(a.text_height, b.text_height) ||
-           (overlap > 0 && overlap >= 0.5 * std::min(a.box.Height(), b.box.Height()));
+    return overlap > 0 &&
+           ((!starts_chain && GapX(a.box, b.box) >= 0) || overlap > 0.3 * std::min(a.text_height, b.text_height) ||
+            overlap >= 0.5 * std::min(a.box.Height(), b.box.Height()));
 }
 
 class OrderSorter {
@@ -50,23 +53,23 @@ private:
         ColumnInterval interval;
     };
 
-    ColumnInterval GetInterval(size_t place, bool ignores_far_neighbours, const ColumnInterval& bound) const;
-    size_t FindTopLeft(size_t first) const;
+    ColumnInterval GetInterval(size_t place, bool starts_chain, const ColumnInterval& bound) const;
+    size_t FindTopLeft(size_t first, bool starts_chain) const;
     size_t FindNextBelow(const Step& above) const;
     Step Take(size_t place, bool starts_chain, const ColumnInterval& bound);
 
     std::vector<Item> m_remaining;
 };
 
-ColumnInterval OrderSorter::GetInterval(size_t place, bool ignores_far_neighbours, const ColumnInterval& bound) const {
+ColumnInterval OrderSorter::GetInterval(size_t place, bool starts_chain, const ColumnInterval& bound) const {
     const Item& item = m_remaining[place];
     const CommonRect& box = item.box;
     ColumnInterval interval;
     for (size_t i = 0; i < m_remaining.size() && box.y1 <= m_remaining[i].box.y2; ++i) {
         const Item& other = m_remaining[i];
-        if (i == place || !AreOnOneRow(item, other))
+        if (i == place || !AreOnOneRow(item, other, starts_chain))
             continue;
-        if (ignores_far_neighbours && other.box.x1 - box.x2 > 5 * item.text_height)
+        if (starts_chain && other.box.x1 - box.x2 > 5 * item.text_height)
             continue;
         if (other.box.x1 < box.x1 && !bound.IsImageAcross(other, bound.low))
             interval.low = std::max(interval.low, std::min(other.box.x2, box.x1));
@@ -77,11 +80,11 @@ ColumnInterval OrderSorter::GetInterval(size_t place, bool ignores_far_neighbour
 }
 
 /// The leftmost on the row of the first.
-size_t OrderSorter::FindTopLeft(size_t first) const {
+size_t OrderSorter::FindTopLeft(size_t first, bool starts_chain) const {
     size_t best = first;
     for (size_t i = first + 1; i < m_remaining.size(); ++i) {
         const Item &item = m_remaining[i], &leader = m_remaining[best];
-        if (!AreOnOneRow(item, leader))
+        if (!AreOnOneRow(item, leader, starts_chain))
             break;
         const double tolerance = 0.3 * std::min(item.text_height, leader.text_height);
         const bool begins_further_left =
@@ -102,7 +105,7 @@ size_t OrderSorter::FindNextBelow(const Step& above) const {
         const double tolerance = 0.01 * std::min(item.box.Width(), next.box.Width());
         if (next.box.y1 < item.box.y2 && next.box.x1 >= above.interval.low - tolerance &&
             next.box.x2 <= above.interval.high)
-            return FindTopLeft(i);
+            return FindTopLeft(i, false);
     }
     return e_none;
 }
@@ -118,7 +121,7 @@ OrderSorter::Step OrderSorter::Take(size_t place, bool starts_chain, const Colum
 std::vector<std::shared_ptr<Region>> OrderSorter::Sort() {
     std::vector<std::shared_ptr<Region>> sorted;
     while (!m_remaining.empty()) {
-        std::vector<Step> chain{Take(FindTopLeft(0), true, {})};
+        std::vector<Step> chain{Take(FindTopLeft(0, true), true, {})};
         sorted.push_back(chain.back().item.region);
         while (!chain.empty()) {
             const size_t next = FindNextBelow(chain.back());
