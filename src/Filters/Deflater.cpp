@@ -70,6 +70,8 @@ void Deflater::Finish(FilterWriter& out) {
     VNX_CHECK(result == Z_STREAM_END, e_cannot_encode);
 }
 
+void Deflater::Restart() { VNX_CHECK(deflateReset(mp_stream.get()) == Z_OK, e_cannot_encode); }
+
 std::vector<uint8_t> FlateCompress(std::span<const uint8_t> data, int level) {
     const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
         libdeflate_alloc_compressor(EffectiveLevel(level)), libdeflate_free_compressor);

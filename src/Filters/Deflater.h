@@ -26,6 +26,8 @@ public:
 
     void Write(std::span<const uint8_t> data, FilterWriter& out);
     void Finish(FilterWriter& out);
+    /// Begins another stream, wherever the last one stands.
+    void Restart();
 
 private:
     int Step(int flush, FilterWriter& out);

@@ -20,6 +20,8 @@ using Filters::Filter;
 
 /// New data up to this size stays in memory.
 constexpr uint64_t e_max_held = 64 << 10;
+/// Keeping the books of a loan takes nearly as much as a copy of less.
+constexpr uint64_t e_min_lent = 512;
 
 /// Keeps the bytes alive, should their stream be given others meanwhile.
 class HeldDataReader : public Filters::MemoryFilter {
@@ -134,7 +136,7 @@ Obj* FileStream::CreateSharing(SDFDoc& doc, const FileStream& original) {
     DocImpl& lender = original.RequireDoc();
     const uint64_t length = original.GetLength();
     std::shared_ptr<const StreamLoan> loan = original.mp_loan;
-    if (!original.m_is_new && !lender.GetReadingHandler() && length > e_max_held)
+    if (!original.m_is_new && !lender.GetReadingHandler() && length > e_min_lent)
         loan = StreamLoan::Create(lender, original.m_offset, length, doc.GetImpl());
     if (!loan && !original.mp_held)
         return nullptr;

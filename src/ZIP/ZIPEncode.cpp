@@ -201,7 +201,9 @@ void ZIPEncode::AddEntry(const FileEntry& description) {
     entry.local_header_offset = m_output.Tell();
     WriteLocalHeader(m_output, entry);
 
-    if (m_method == e_deflated)
+    if (m_method == e_deflated && m_deflater)
+        m_deflater->Restart();  // its memory is large, and entries are many
+    else if (m_method == e_deflated)
         m_deflater.emplace(m_level, true);
     if (!m_password.empty())
         mp_cipher = std::make_unique<Cipher>(m_output, DeriveKey(m_password, entry.name));
@@ -213,7 +215,7 @@ void ZIPEncode::AddEntry(const FileEntry& description) {
 size_t ZIPEncode::Process() {
     if (!m_is_entry_open)
         return 0;
-    if (m_deflater)
+    if (IsDeflating())
         m_deflater->Write(Pending(), DataWriter());
     else
         DataWriter().WriteBuffer(Pending());
@@ -226,10 +228,9 @@ void ZIPEncode::FinishEntryData() {
     Drain();
     m_is_entry_open = false;
     m_window_size = 0;
-    if (m_deflater)
+    if (IsDeflating())
         m_deflater->Finish(DataWriter());
     m_to_cipher.Flush();
-    m_deflater.reset();
     mp_cipher.reset();
 }
 

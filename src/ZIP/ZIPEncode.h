@@ -47,6 +47,7 @@ private:
     class Cipher;
 
     FilterWriter& DataWriter() { return mp_cipher ? m_to_cipher : m_output; }
+    bool IsDeflating() const { return m_entries.back().method == zip::e_deflated; }
     void FinishEntryData();
 
     FilterWriter m_output;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "PDF/OCG/Context.h"
@@ -41,7 +42,10 @@ public:
     void Write(Filters::FilterWriter& part) const;
 
 private:
-    void KeepChanges(const std::vector<uint8_t>& plain);
+    using DrawRows = std::function<void(int first_row, int row_count, std::vector<uint8_t>& pixels)>;
+
+    /// `draw_plain` draws the page as markup shows it.
+    void KeepChanges(const DrawRows& draw_plain);
 
     Extent m_extent;
     CommonRect m_area;
