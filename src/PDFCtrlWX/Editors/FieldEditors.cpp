@@ -301,6 +301,10 @@ public:
     }
 
 private:
+    void OnOpened() override {
+        if (GetFieldChoice().empty())
+            SetSelection(wxNOT_FOUND);
+    }
     std::vector<int> GetChosen() const override {
         wxArrayInt selections;
         GetSelections(selections);

@@ -24,6 +24,7 @@ public:
     wxWindow& GetWindow() override { return *this; }
     int GetPageNumber() const override { return m_page_num; }
     void FollowView() override;
+    void OnOpened() override { SetInsertionPoint(0); }  // or the first key would replace all
 
 protected:
     PDFTextCtrlWX(PDFViewWX& view, int page_num, const Rect& place, const EditorLook& look);

@@ -90,8 +90,7 @@ void ViewEditors::Open(InPlaceEditor& editor) {
     mp_editor = &editor;
     editor.FollowView();
     Host::TakeKeyboard(editor.GetWindow());
-    if (auto* const text = dynamic_cast<wxTextCtrl*>(&editor.GetWindow()))
-        text->SetInsertionPoint(0);  // GTK selects all, and the first key would replace that
+    editor.OnOpened();
 }
 
 void ViewEditors::End(bool is_kept) {

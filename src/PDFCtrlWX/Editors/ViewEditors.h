@@ -28,6 +28,8 @@ public:
     virtual int GetPageNumber() const = 0;
     /// After the page has been moved or zoomed.
     virtual void FollowView() = 0;
+    /// It has got the keyboard for the first time. GTK selects something of its own then.
+    virtual void OnOpened() {}
     /// Writes what the user has changed since the last time. It stays open.
     virtual void Commit() = 0;
 };

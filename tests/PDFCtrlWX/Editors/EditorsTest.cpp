@@ -119,6 +119,7 @@ TEST_F(EditorsTest, TabsThroughFieldsWithoutAChange) {
     AddField("check", Field::e_check);
     AddChoice("combo", Field::e_combo, "none of them");
     AddChoice("list", Field::e_multiselect, "none of them");
+    AddField("short list", Field::e_choice).AddOpt(u"one", u"one");
     AddField("last", Field::e_text, u"last");
     const auto save = [&] {
         std::map<std::string, std::string> values;
@@ -130,15 +131,15 @@ TEST_F(EditorsTest, TabsThroughFieldsWithoutAChange) {
     Show();
 
     Edit("text");
-    for (int i = 0; i < 5; ++i)
+    for (int i = 0; i < 6; ++i)
         Do("key Tab");
     m_viewer->CommitEditors();
     EXPECT_EQ(save(), before);
 
     Do("type '!'");
     m_viewer->CommitEditors();
-    EXPECT_THAT(GetValue("last"), testing::HasSubstr("!")) << "five tabs lead from the first field to the last";
-    for (int i = 0; i < 5; ++i)
+    EXPECT_THAT(GetValue("last"), testing::HasSubstr("!")) << "six tabs lead from the first field to the last";
+    for (int i = 0; i < 6; ++i)
         Do("key shift+Tab");
     Do("key End key BackSpace");
     m_viewer->CommitEditors();
