@@ -9,6 +9,7 @@
 #include "PDF/Font/Font.h"
 #include "PDF/GState.h"
 #include "PDF/PDFDoc.h"
+#include "PDFCtrlWX/Rights.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
 
 namespace vnx::PDF {
@@ -56,6 +57,19 @@ public:
         return owner == m_window;
     }
 
+    /// The same document, which needs a password and can't be printed.
+    std::unique_ptr<PDFDoc> OpenLocked(const std::string& user_password) {
+        const std::string folder = testing::TempDir() + std::to_string(getpid());
+        m_doc->Save(UString::FromUtf8(folder + "plain.pdf"));
+        const std::string command = "qpdf --encrypt '" + user_password + "' owner 256 --print=none -- " + folder +
+                                    "plain.pdf " + folder + "locked.pdf";
+        EXPECT_EQ(std::system(command.c_str()), 0);
+        auto locked = std::make_unique<PDFDoc>(UString::FromUtf8(folder + "locked.pdf"));
+        std::remove((folder + "plain.pdf").c_str());
+        std::remove((folder + "locked.pdf").c_str());
+        return locked;
+    }
+
     std::unique_ptr<PDFDoc> m_doc = MakeColoredDoc();
 };
 
@@ -75,6 +89,26 @@ TEST_F(PDFViewCtrlTest, ShowsPagesAndFollowsThePointer) {
     EXPECT_TRUE(Shows(e_red));
     Do("mousemove 300 350 mousedown 1 mousemove 300 200 mousemove 300 50 mouseup 1");  // drags the page up
     EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetVScrollPos() >= 290; }));
+}
+
+TEST_F(PDFViewCtrlTest, TurnsPagesWithArrowKeys) {
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    m_viewer->SetPagePresentationMode(PDFView::e_single_page);
+    ASSERT_TRUE(Shows(e_red));
+    Do("mousemove 300 200 click 1 key Right");
+    EXPECT_TRUE(Shows(e_green));
+    Do("key Left");
+    EXPECT_TRUE(Shows(e_red));
+}
+
+/// Also where the file opens without any.
+TEST_F(PDFViewCtrlTest, TakesTheOwnersPassword) {
+    for (const char* password : {"", "owner"}) {
+        const auto locked = OpenLocked("");
+        ASSERT_TRUE(m_viewer->SetDoc(*locked, password));
+        EXPECT_EQ(IsAllowed(*locked, SDF::SecurityHandler::e_print), password == std::string("owner"));
+        m_viewer->CloseDoc();
+    }
 }
 
 TEST_F(PDFViewCtrlTest, FollowsLinks) {
@@ -168,14 +202,7 @@ TEST_F(PDFViewCtrlTest, OutlivesTheHostsWindow) {
 }
 
 TEST_F(PDFViewCtrlTest, KeepsItsDialogsAboveTheHostsWindowAndEndsThemWithIt) {
-    const std::string folder = testing::TempDir() + std::to_string(getpid());
-    m_doc->Save(UString::FromUtf8(folder + "plain.pdf"));
-    const std::string command = "qpdf --encrypt user owner 256 -- " + folder + "plain.pdf " + folder + "locked.pdf";
-    ASSERT_EQ(std::system(command.c_str()), 0);
-    PDFDoc locked(UString::FromUtf8(folder + "locked.pdf"));
-    std::remove((folder + "plain.pdf").c_str());
-    std::remove((folder + "locked.pdf").c_str());
-
+    const auto locked = OpenLocked("user");
     const Atom state = XInternAtom(m_display, "WM_STATE", False);
     const long normal[] = {1, 0};  // as a window manager says it
     XChangeProperty(m_display, m_window, state, state, 32, PropModeReplace, reinterpret_cast<const uint8_t*>(normal),
@@ -194,7 +221,7 @@ TEST_F(PDFViewCtrlTest, KeepsItsDialogsAboveTheHostsWindowAndEndsThemWithIt) {
             XSync(test.m_display, False);
         },
         this);
-    EXPECT_FALSE(m_viewer->SetDoc(locked));
+    EXPECT_FALSE(m_viewer->SetDoc(*locked));
     EXPECT_FALSE(m_viewer->GetDoc());
 }
 
