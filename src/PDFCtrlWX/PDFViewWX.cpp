@@ -291,8 +291,6 @@ void PDFViewWX::OnRenderPartial() {
 void PDFViewWX::OnRenderFinished() {
     m_render_timer.Stop();
     Refresh(false);
-    for (Panel* panel : m_panels)
-        panel->OnViewDrawn();
     SetFrameStatusText(*this, "Ready");
 }
 
@@ -406,6 +404,8 @@ void PDFViewWX::UpdateScrollbars() {
     update(wxHORIZONTAL, GetCanvasWidth(), GetHScrollPos(), size.x);
     update(wxVERTICAL, GetCanvasHeight(), GetVScrollPos(), size.y);
     mp_editors->FollowView();
+    for (Panel* panel : m_panels)
+        panel->OnViewMoved();
     Refresh(false);
 }
 
@@ -482,6 +482,8 @@ void PDFViewWX::UpdatePageLayout(int page_num) {
     if (page_num < 0)
         for (Panel* panel : m_panels)
             panel->OnPagesChanged();
+    if (PDFLayoutManagerWX* const frame = FindLayoutManager(*this))
+        frame->UpdatePageDisplay();
     mp_editors->ForgetRemoved();
     UpdateScrollbars();
 }

@@ -30,7 +30,7 @@ public:
     /// Pages have been added, removed or resized.
     virtual void OnPagesChanged() {}
     /// The view shows another page, or another part of it.
-    virtual void OnViewDrawn() {}
+    virtual void OnViewMoved() {}
     /// The view is about to end.
     void Detach();
 

@@ -204,7 +204,7 @@ void ThumbViewWX::Select(int index) {
     EnsureVisible(index);
 }
 
-void ThumbViewWX::OnViewDrawn() {
+void ThumbViewWX::OnViewMoved() {
     RefreshCell(m_current);  // another part of it may be in view
     const int current = mp_view->GetCurrentPage() - 1;
     if (current == m_current)

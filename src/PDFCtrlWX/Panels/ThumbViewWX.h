@@ -30,7 +30,7 @@ public:
 
     void CancelReading() override;
     void OnPagesChanged() override { RefreshDocument(); }
-    void OnViewDrawn() override;
+    void OnViewMoved() override;
 
 private:
     struct Thumb {

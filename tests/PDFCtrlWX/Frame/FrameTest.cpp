@@ -1,11 +1,13 @@
 #include <unistd.h>
 #include <wx/menu.h>
+#include <wx/statusbr.h>
 
 #include "PDF/Annots/Widget.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Editors/ViewEditors.h"
 #include "PDFCtrlWX/Frame/Menus.h"
 #include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
+#include "PDFCtrlWX/Support/Controls.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
 
 namespace vnx::PDF {
@@ -83,6 +85,16 @@ TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
     EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetZoom() == 1.5; }));
     GetFrame().Execute(e_cmd_zoom_in);
     EXPECT_TRUE(WaitUntil([&] { return zoom->GetValue() == "187%"; }));
+}
+
+TEST_F(FrameTest, CountsThePagesAnew) {
+    m_viewer->ShowStatusBar(true);
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    m_doc->PagePushBack(m_doc->PageCreate());
+    m_viewer->UpdatePageLayout();
+    std::vector<wxStatusBar*> bars;
+    ListControls(GetFrame(), bars);
+    EXPECT_EQ(bars.at(0)->GetStatusText(1), "Page: 1 / 6");
 }
 
 TEST_F(FrameTest, SavesWhatHasChanged) {

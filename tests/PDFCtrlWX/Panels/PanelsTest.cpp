@@ -221,6 +221,11 @@ TEST_F(PanelsTest, ThumbnailsShowPagesAndLeadThere) {
     EXPECT_EQ(m_view->GetCurrentPage(), 2);
     Do("key Return");
     EXPECT_TRUE(WaitUntil([&] { return m_view->GetCurrentPage() == 4; }));
+
+    // The highlight follows the view, also to pages that have been drawn long before.
+    EXPECT_TRUE(WaitUntil([&] { return m_view->IsFinishedRendering(true); }));
+    m_view->SetCurrentPage(2);
+    EXPECT_TRUE(WaitUntil([&] { return GetPixel(thumbs.GetScreenPosition().x + 2, second.y) == 0xa0b4ff; }));
 }
 
 TEST_F(PanelsTest, APaneWithoutRoomCloses) {
