@@ -44,7 +44,9 @@ PageDialog::PageDialog(DialogView& view, const char* title, bool is_resizable)
 
 void PageDialog::AddButtons(int default_button) {
     GetSizer()->Add(CreateButtonSizer(wxOK | wxCANCEL), wxSizerFlags().Expand().Border(wxALL, 10));
-    static_cast<wxButton*>(FindWindow(default_button))->SetDefault();
+    auto* const button = static_cast<wxButton*>(FindWindow(default_button));
+    button->SetDefault();
+    button->SetFocus();  // "OK" has it, and Enter would press that
     GetSizer()->SetSizeHints(this);
     Centre();
 }

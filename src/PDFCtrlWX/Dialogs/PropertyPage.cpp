@@ -114,6 +114,11 @@ wxWindow& PropertyPage::Add(const Row& row) {
     return *control;
 }
 
+void PropertyPage::AddUnit(const char* label) {
+    m_grid->Add(new wxStaticText(m_parent, wxID_ANY, wxGetTranslation(label)), wxGBPosition(m_row - 1, 2),
+                wxDefaultSpan, wxALIGN_CENTER_VERTICAL);
+}
+
 wxWindow& PropertyPage::AddButton(const char* label, int id) {
     if (!m_grid)
         BeginGroup(nullptr);

@@ -52,6 +52,8 @@ public:
     Window& Add(const Row& row) {
         return dynamic_cast<Window&>(Add(row));
     }
+    /// Behind the control of the last row.
+    void AddUnit(const char* label);
     /// A button that is bound to nothing.
     wxWindow& AddButton(const char* label, int id = wxID_ANY);
 

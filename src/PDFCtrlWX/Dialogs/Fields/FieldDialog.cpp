@@ -53,7 +53,7 @@ void AddGeneralPage(WidgetPropDialog& dialog) {
     page.Add({
         "Orientation:", Row::e_choice, &data.m_orientation, {"0", "90", "180", "270"}
     });
-    page.Add({" ", Row::e_label}).SetLabel(_("degrees"));
+    page.AddUnit("degrees");
 }
 
 void AddAppearancePage(WidgetPropDialog& dialog, bool is_button) {

@@ -211,7 +211,6 @@ private:
     }
 
     std::string_view m_rest;
-    bool m_is_in_list = false;
 };
 
 Call ReadCall(const wxString& script) { return CallReader(script.utf8_string()).Read(); }
