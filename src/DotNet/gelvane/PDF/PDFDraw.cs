@@ -87,14 +87,13 @@ public partial class PDFDraw {
         double dpi = 0;
         var pixels = Draw(page, true, ref width, ref height, ref stride, ref dpi);
         var format = m_page_transparent ? PixelFormat.Format32bppPArgb : PixelFormat.Format24bppRgb;
-        var bitmap = new Bitmap(width, height, format);
+        Bitmap bitmap;
+        // Both formats have four bytes for each pixel in memory. Locking such a bitmap would convert it.
+        using (var shown = new Bitmap(width, height, stride, format, pixels.data))
+            bitmap = (Bitmap)shown.Clone();
         NativeMemory.Take((long)stride * height);
         if (dpi > 0)
             bitmap.SetResolution((float)dpi, (float)dpi);
-        var bits = bitmap.LockBits(new Rectangle(0, 0, width, height), ImageLockMode.WriteOnly,
-                                   m_page_transparent ? format : PixelFormat.Format32bppRgb);
-        BitmapBridge.CopyRows(pixels.data, stride, bits, height);
-        bitmap.UnlockBits(bits);
         GC.KeepAlive(this);  // owns the pixels
         return bitmap;
     }
