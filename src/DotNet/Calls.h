@@ -27,7 +27,7 @@ struct Failure {
 };
 
 /// Of the exception at hand.
-const Failure* DescribeFailure() noexcept;
+VNX_API const Failure* DescribeFailure() noexcept;
 
 /// C++ exceptions would end the process if they got into the other runtime.
 template <class Work>
@@ -46,7 +46,7 @@ struct Data {
     int64_t size = 0;
 };
 
-void KeepForThread(std::shared_ptr<const void> values);
+VNX_API void KeepForThread(std::shared_ptr<const void> values);
 
 template <class Values>
 Data Lend(Values values) {

@@ -1,5 +1,7 @@
 #include "DotNet/HostCalls.h"
 
+#include <dlfcn.h>
+
 #include "Common/HostException.h"
 #include "DotNet/Calls.h"
 #include "SDF/SDFDoc.h"
@@ -22,6 +24,15 @@ extern "C" {
 
 VNX_API Thrown* vnx_KeepThrown(void* handle, const char16_t* message, int32_t length, void (*release)(void*)) {
     return new Thrown{SDF::TextToName(GetText(message, length)), std::shared_ptr<void>(handle, release)};
+}
+
+/// The runtime looks for libraries by a map, which says that these are elsewhere.
+VNX_API void vnx_KeepGtk2Away() {
+    using Insert = void (*)(void* assembly, const char* library, const char* function, const char* to_library,
+                            const char* to_function);
+    if (const auto insert = reinterpret_cast<Insert>(dlsym(RTLD_DEFAULT, "mono_dllmap_insert")))
+        for (const char* library : {"libgtk-x11-2.0", "libgdk-x11-2.0"})
+            insert(nullptr, library, nullptr, "no GTK 2", nullptr);
 }
 
 VNX_API const Failure* vnx_SDFDoc_SaveWithProgress(const Ref* self, const char16_t* path, int32_t path_length,

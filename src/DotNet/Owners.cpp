@@ -153,6 +153,23 @@ Ref KeepDocument(PDF::PDFDoc doc) {
     return ref;
 }
 
+Ref ShowDocument(PDF::PDFDoc& doc) {
+    class Shown final : public Holder {
+    public:
+        explicit Shown(PDF::PDFDoc& doc) : m_doc(doc) {}
+        void* GetObject() override { return &m_doc; }
+        bool LetGo() override { return false; }
+
+    private:
+        PDF::PDFDoc& m_doc;
+    };
+    SDF::DocImpl& impl = doc.GetSDFDoc().GetImpl();
+    impl.KeepAllRemoved();
+    const Ref ref = Keep(std::make_unique<Shown>(doc));
+    impl.GetAttachment<TokenAttachment>().token = ref.token;
+    return ref;
+}
+
 Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder) {
     const Ref ref = Keep(std::move(holder));
     Join(ref, origin);

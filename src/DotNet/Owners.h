@@ -31,7 +31,7 @@ struct Ref {
 };
 
 /// Owns the native object that C# made.
-class Holder {
+class VNX_API Holder {
 public:
     virtual ~Holder();
     virtual void* GetObject() = 0;
@@ -90,22 +90,24 @@ private:
 };
 
 /// From now on the reference's token owns the holder.
-Ref Keep(std::unique_ptr<Holder> holder);
+VNX_API Ref Keep(std::unique_ptr<Holder> holder);
 Ref KeepDocument(PDF::PDFDoc doc);
+/// For a document that somebody else owns: it goes when C# lets go of it, or else with its owner.
+VNX_API Ref ShowDocument(PDF::PDFDoc& doc);
 /// For one that can't outlive the document of `origin`.
-Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder);
+VNX_API Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder);
 
 /// The tool begins to look into another document; its old results are no longer good.
-void Join(const Ref& tool, const Ref& document);
+VNX_API void Join(const Ref& tool, const Ref& document);
 /// The same without a change of document.
 void RenewResults(const Ref& tool);
 /// For what belongs to a tool until its next `Join` or `RenewResults`.
-Ref GetResults(const Ref& tool);
+VNX_API Ref GetResults(const Ref& tool);
 
 /// Deletes what the reference owns, if it still does: of a document all that looks into it first. A finaliser's object
 /// waits for the next call on its document, so that nothing is deleted there while another thread is at work.
 void Release(const Ref& ref, bool is_finaliser);
-void DeleteWaiting(Token& document);
+VNX_API void DeleteWaiting(Token& document);
 
 inline void Check(const Ref& ref) {
     VNX_CHECK(ref.token && ref.token->stamp.load(std::memory_order_acquire) == ref.stamp,
@@ -129,6 +131,6 @@ private:
 
 /// For an object of a document that C# opened: whoever asks, it lives as long as that document. Others live with
 /// `origin`.
-Ref GetObjRef(SDF::Obj* obj, const Ref& origin);
+VNX_API Ref GetObjRef(SDF::Obj* obj, const Ref& origin);
 
 }  // namespace vnx::DotNet

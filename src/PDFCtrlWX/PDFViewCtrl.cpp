@@ -59,6 +59,8 @@ PDFViewCtrl::~PDFViewCtrl() {
     Host::DeleteAfterCalls(TakeEngine());
 }
 
+void PDFViewCtrl::StopThreads() { GetWindow().StopThreads(); }
+
 PDFViewWX& PDFViewCtrl::GetWindow() const { return static_cast<PDFViewWX&>(GetEngine()); }
 
 void PDFViewCtrl::PumpEvents() { HostedWindow::PumpEvents(); }

@@ -24,6 +24,8 @@ public:
     /// `keeps_tiles` false: it draws the whole view at each change, with less memory.
     explicit PDFViewCtrl(uint64_t host_window, bool keeps_tiles = true);
     ~PDFViewCtrl() override;
+    /// For a process that ends before the control does. It draws nothing more.
+    void StopThreads();
 
     static void PumpEvents();
     /// The procedure handles the host's events while one of our dialogs is open.

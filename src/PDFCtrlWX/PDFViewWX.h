@@ -54,6 +54,7 @@ public:
     void ShowContextMenu(wxPoint point);
     /// The control is about to end: closes the document, and leaves the host alone from now on.
     void Retire();
+    using PDFViewImplTiled::StopThreads;
 
     /// Makes the scroll bars follow the engine, and what lies over the pages.
     void UpdateScrollbars();

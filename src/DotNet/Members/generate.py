@@ -19,7 +19,7 @@ RESULTS = ("bits", "pointer")  # good until their tool goes on
 class Class:
     def __init__(self, namespace, kind, name, native, *marks):
         self.namespace, self.kind, self.name, self.native = namespace, kind, name, native
-        self.comparable, self.internal = "comparable" in marks, "internal" in marks
+        self.comparable, self.internal, self.hosted = (mark in marks for mark in ("comparable", "internal", "hosted"))
         self.base = marks[marks.index("is") + 1] if "is" in marks else BASES[kind]
         self.enums, self.members = {}, []
 
@@ -51,12 +51,14 @@ class Member:
 class Tables:
     def __init__(self, paths):
         self.classes, self.numbers, self.headers, self.by_table = {}, {}, {}, {}
+        self.library = "corvix"
         for path in paths:
             self.read(pathlib.Path(path))
 
     def read(self, path):
         self.headers[path.stem], self.by_table[path.stem] = [], []
         namespace = current = None
+        self.library = "corvix"
         for line in path.read_text().splitlines():
             words = line.split("  #")[0].split()
             if not words or words[0].startswith("#"):
@@ -66,10 +68,13 @@ class Tables:
                 self.headers[path.stem].append(words[1])
             elif words[0] == "namespace":
                 namespace = words[1]
+            elif words[0] == "library":
+                self.library = words[1]
             elif words[0] == "numbers":
                 self.numbers[words[1]] = (words[2], int(words[3]), namespace)
             elif line[0] != " ":
                 current = Class(namespace, *words)
+                current.library = self.library
                 self.classes[current.name] = current
                 self.by_table[path.stem].append(current)
             elif words[0] in ("enum", "flags"):
@@ -128,7 +133,7 @@ class Writer:
         self.cpp_parameters.append("const Ref* raw_self")
         self.cpp_prelude.append(f"[[maybe_unused]] auto&& self = {self.get_native(self.owner, 'raw_self', False)};")
         self.cs_imports.append("ref Ref self")
-        self.cs_arguments.append("ref m_ref")
+        self.cs_arguments.append("ref Native" if self.owner.hosted else "ref m_ref")
         self.cs_alive.append("this")
         self.source = ("this", self.owner)
 
@@ -322,7 +327,7 @@ class Writer:
         elif value:
             lines.append(f"return {value};")
         body = "".join(f"    {line}\n" for line in lines)
-        cs = (f"[DllImport(\"corvix\")] static extern IntPtr {self.symbol}({', '.join(self.cs_imports)});\n"
+        cs = (f"[DllImport(\"{self.owner.library}\")] static extern IntPtr {self.symbol}({', '.join(self.cs_imports)});\n"
               f"{access} {head}({', '.join(self.cs_parameters)}) {{\n{body}}}\n")
         return cpp, cs
 
@@ -342,7 +347,7 @@ def write_class(tables, owner):
         cpp.append(member_cpp)
         cs.append(member_cs)
     outer, _, short = owner.name.rpartition(".")
-    base = owner.base
+    base = None if owner.hosted else owner.base
     if base:
         cs.append(f"internal {short}(Ref value, NativeObject keep_alive) : base(value, keep_alive) {{}}\n")
     if owner.kind in ("view", "light"):

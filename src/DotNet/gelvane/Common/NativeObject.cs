@@ -121,7 +121,7 @@ public abstract class OwningObject : NativeObject, IDisposable {
 
     ~OwningObject() { vnx_Release(ref m_ref, true); }
 
-    public void Dispose() {
+    public virtual void Dispose() {
         vnx_Release(ref m_ref, false);
         m_ref = new Ref();
         mp_keep_alive = null;

@@ -51,7 +51,15 @@ public partial class PDFDoc {
     /// Reads the stream from where it stands to its end.
     public PDFDoc(Stream stream) : this(ReadAll(stream)) {}
 
+    /// For a viewer that shows it.
+    internal event System.Action Closing;
+
     public void Close() { Dispose(); }
+    public override void Dispose() {
+        if (Closing != null)
+            Closing();
+        base.Dispose();
+    }
 
     /// False for a wrong password.
     public bool InitStdSecurityHandler(string password) { return InitStdSecurityHandler(password, 0); }

@@ -1,0 +1,68 @@
+#include "PDFCtrlWX/DotNet/Viewer.h"
+
+#include <dlfcn.h>
+
+namespace vnx::DotNet {
+
+namespace {
+
+/// Something of the viewer's own.
+template <class T>
+class Borrowed final : public Holder {
+public:
+    explicit Borrowed(T* object) : mp_object(object) {}
+    void* GetObject() override { return mp_object; }
+    bool LetGo() override { return false; }
+
+private:
+    T* const mp_object;
+};
+
+}  // namespace
+
+extern "C" {
+
+VNX_API const Failure* vnx_PDFViewCtrl_Create(uint64_t host_window, bool keeps_tiles, Ref* result) {
+    return Run([&] {
+        VNX_CHECK(!dlopen("libgtk-x11-2.0.so.0", RTLD_LAZY | RTLD_NOLOAD),
+                  "The viewer needs GTK 3, but GTK 2 is loaded: call Corvix.Initialize before the first form is made");
+        *result = Keep(std::make_unique<ViewerHolder>(host_window, keeps_tiles));
+    });
+}
+
+VNX_API void vnx_PDFViewCtrl_PumpEvents() { PDF::PDFViewCtrl::PumpEvents(); }
+VNX_API void vnx_PDFViewCtrl_SetHostEventProc(void (*proc)(void*)) {
+    PDF::PDFViewCtrl::SetHostEventProc(proc, nullptr);
+}
+
+/// The document that the viewer has opened from the web, or nothing.
+VNX_API const Failure* vnx_PDFViewCtrl_FindDoc(const Ref* self, Ref* result) {
+    return Run([&] {
+        if (PDF::PDFDoc* const doc = GetPointer<Viewer>(*self)->GetDoc())
+            *result = ShowDocument(*doc);
+    });
+}
+
+/// The layers that the viewer shows: whoever changes them there sees it after the next `Update`.
+VNX_API const Failure* vnx_PDFViewCtrl_FindLayers(const Ref* self, Ref* result) {
+    return Run([&] {
+        if (PDF::OCG::Context* const layers = GetPointer<Viewer>(*self)->GetOCGContext())
+            *result = KeepIn(*self, std::make_unique<Borrowed<PDF::OCG::Context>>(layers));
+    });
+}
+
+VNX_API void vnx_PDFViewCtrl_ShowAnnot(const Ref* self, const PDF::Annot* annot, Ref* result) {
+    *result = GetObjRef(annot->GetSDFObj(), *self);
+}
+VNX_API void vnx_PDFViewCtrl_ShowAction(const Ref* self, const PDF::Action* action, Ref* result) {
+    *result = GetObjRef(action->GetSDFObj(), *self);
+}
+
+VNX_API void vnx_PDFViewCtrl_TakeSelection(PDF::PDFView::Selection* found, Ref* result) {
+    const std::unique_ptr<PDF::PDFView::Selection> owned(found);
+    if (owned)
+        *result = Keep(std::make_unique<Copy<PDF::PDFView::Selection>>(std::move(*owned)));
+}
+}
+
+}  // namespace vnx::DotNet
