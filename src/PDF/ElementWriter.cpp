@@ -46,7 +46,7 @@ void ElementWriter::FollowChangeLists() { GetImpl().FollowChangeLists(); }
 
 void ElementWriter::WriteElement(const Element* element) { GetImpl().WriteElement(Require(element)); }
 void ElementWriter::ContinueText(double adjustment, std::span<const uint8_t> text_data) {
-    GetImpl().GetOutput().ShowText(adjustment, text_data);
+    GetImpl().ContinueText(adjustment, text_data);
 }
 void ElementWriter::WritePlacedElement(const Element* element) { GetImpl().WritePlacedElement(Require(element)); }
 

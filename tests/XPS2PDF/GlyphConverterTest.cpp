@@ -78,6 +78,18 @@ TEST(GlyphConverter, KeepsTheTextOfGlyphs) {
     EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "office 😀a {R&D bold soft");
 }
 
+TEST(GlyphConverter, KeepsPostScriptGlyphsThatStandAnywhereInALine) {
+    PDF::PDFDoc doc;
+    Convert(doc,
+            {
+                MakeGlyphs("UnicodeString='serif' Indices=',44;,50;,41'", "/serif.otf")
+    },
+            {{"/serif.otf", ReadFile(FontPath("P052"))}});
+    const TempFolder folder;
+    SaveIn(folder, doc);
+    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "serif");
+}
+
 TEST(GlyphConverter, ReadsHiddenFontsAndLeavesOutLostOnes) {
     std::string font = ReadFile(FontPath("DejaVu Sans"));
     const std::string name = "/00112233-4455-6677-8899-AABBCCDDEEFF.odttf";

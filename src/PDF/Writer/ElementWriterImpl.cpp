@@ -16,14 +16,18 @@ using SDF::Obj;
 
 namespace {
 
-/// Notes a code in the sorted list from which a font is completed when its document is saved.
-void RecordSubstCode(const CharData& character, Obj* codes) {
-    const uint64_t length = std::min(character.bytes, 4u);
-    const auto entry = static_cast<double>((length << 32) + (uint64_t{character.char_code} << 8 * (4 - length)));
-    const auto recorded = codes->Elements();
-    const auto place = std::ranges::lower_bound(recorded, entry, {}, &Obj::GetNumber);
-    if (place == recorded.end() || (*place)->GetNumber() != entry)
-        codes->InsertNumber(place - recorded.begin(), entry);
+/// Notes codes in the sorted list from which a font is completed when its document is saved. They all have one length.
+void RecordSubstCodes(std::span<const uint8_t> text_data, size_t length, Obj* codes) {
+    for (; text_data.size() >= length; text_data = text_data.subspan(length)) {
+        uint64_t bytes = 0;
+        for (size_t i = 0; i < 4; ++i)
+            bytes = bytes << 8 | (i < length ? text_data[i] : 0);
+        const auto entry = static_cast<double>((uint64_t{length} << 32) + bytes);
+        const auto recorded = codes->Elements();
+        const auto place = std::ranges::lower_bound(recorded, entry, {}, &Obj::GetNumber);
+        if (place == recorded.end() || (*place)->GetNumber() != entry)
+            codes->InsertNumber(place - recorded.begin(), entry);
+    }
 }
 
 /// Content can't hold references.
@@ -159,14 +163,20 @@ void ElementWriterImpl::WriteSegments(const PathData& path) {
 }
 
 void ElementWriterImpl::WriteText(const Element& text) {
-    const Obj* font = text.GetGState()->GetFont().GetSDFObj();
-    if (Obj* codes = font ? font->FindArray("_Subst") : nullptr) {
-        if (codes->Size() == 0)  // the list that it was on may have gone with an earlier save
-            SDF::ListPrivateFont(*font);
-        for (const CharData& character : text.GetChars())
-            RecordSubstCode(character, codes);
+    const Font& font = text.GetGState()->GetFont();
+    mp_subst_codes = font ? font.GetSDFObj()->FindArray("_Subst") : nullptr;
+    if (mp_subst_codes) {
+        m_code_length = font.IsSimple() ? 1 : 2;
+        if (mp_subst_codes->Size() == 0)  // the list that it was on may have gone with an earlier save
+            SDF::ListPrivateFont(*font.GetSDFObj());
     }
-    m_out.ShowText(text.GetInheritedAdjustment() + text.GetPosAdjustment(), text.GetTextData());
+    ContinueText(text.GetInheritedAdjustment() + text.GetPosAdjustment(), text.GetTextData());
+}
+
+void ElementWriterImpl::ContinueText(double adjustment, std::span<const uint8_t> text_data) {
+    if (mp_subst_codes)
+        RecordSubstCodes(text_data, m_code_length, mp_subst_codes);
+    m_out.ShowText(adjustment, text_data);
 }
 
 void ElementWriterImpl::WriteTextNewLine(const Element& new_line) {

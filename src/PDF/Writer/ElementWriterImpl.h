@@ -17,6 +17,7 @@ public:
     void WritePlacedElement(const Element& element);
     void BeginGroup() { m_state.BeginGroup(); }
     void EndGroup() { m_state.EndGroup(); }
+    void ContinueText(double adjustment, std::span<const uint8_t> text_data);
     void WriteGState(const Element& element) { m_state.Write(element); }
     SDF::Obj* End() { return mp_target->Finish(m_out, m_resources, GetOpenGroupCount(), m_compress); }
 
@@ -37,6 +38,8 @@ private:
     ContentOutput m_out;
     ResourceNamer m_resources;
     GStateEmitter m_state;
+    SDF::Obj* mp_subst_codes = nullptr;  ///< of the last text's font, if saving completes that
+    size_t m_code_length = 1;
 };
 
 }  // namespace vnx::PDF
