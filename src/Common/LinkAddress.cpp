@@ -43,6 +43,17 @@ std::string EncodeLinkAddress(std::string_view address) {
     });
 }
 
+std::string GetBrowserAddress(std::string_view address) {
+    const size_t scheme_end = address.find_first_of(":/?#.@");
+    if (scheme_end == address.npos || address[scheme_end] != ':') {
+        const size_t name_end = address.find_first_of("/?#@");
+        const bool is_mail = name_end != address.npos && address[name_end] == '@';
+        return (is_mail ? "mailto:" : "http://") + EncodeLinkAddress(address);
+    }
+    const std::string scheme = Ascii::ToLowerCase(address.substr(0, scheme_end));
+    return scheme == "http" || scheme == "https" || scheme == "mailto" ? EncodeLinkAddress(address) : "";
+}
+
 std::string EncodeFileAddress(std::string_view name) {
     return Encode(name, [&](size_t i) { return std::string_view("-._~").find(name[i]) != name.npos; });
 }

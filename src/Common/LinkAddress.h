@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+#include "Common/Export.h"
+
 namespace vnx::Common {
 
 /// Whether a page that a browser shows may link to the address: http, https, ftp, file and mailto.
@@ -12,6 +14,10 @@ bool IsSafeLinkAddress(std::string_view address);
 /// Percent-encodes what an address can't hold, such as blanks, braces and letters beyond ASCII (in UTF-8). What is
 /// encoded already stays.
 std::string EncodeLinkAddress(std::string_view address);
+
+/// What a browser or a mail program may open: an address of the web or of mail, encoded, and completed where the text
+/// of a page holds only "www.example.com" or "joe@example.com". Empty for all others.
+VNX_API std::string GetBrowserAddress(std::string_view address);
 
 /// The address of a file in the same folder.
 std::string EncodeFileAddress(std::string_view name);

@@ -4,6 +4,7 @@
 #include <wx/dcclient.h>
 #include <wx/utils.h>
 
+#include "Common/LinkAddress.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
@@ -270,12 +271,8 @@ void PDFViewWX::CloseDoc() {
 void PDFViewWX::LaunchDefaultBrowser(const UString& address) {
     if (HasCapture())
         ReleaseMouse();
-    const wxString text = wxString::FromUTF8(address.ConvertToUtf8());
-    const wxString lower = text.Lower();
-    if (lower.StartsWith("http://") || lower.StartsWith("https://") || lower.StartsWith("mailto:"))
-        wxLaunchDefaultBrowser(text);
-    else if (!text.Contains(":"))
-        wxLaunchDefaultBrowser((text.Contains("@") ? "mailto:" : "http://") + text);
+    if (const std::string complete = Common::GetBrowserAddress(address.ConvertToUtf8()); !complete.empty())
+        wxLaunchDefaultBrowser(complete);
 }
 
 // ---- The picture

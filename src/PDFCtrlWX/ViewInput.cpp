@@ -383,9 +383,10 @@ void PDFViewWX::OnLeftDClick(wxMouseEvent& event) {
         return;
     mp_editors->End();
     mp_tool->m_mouse_down = false;
+    const bool opens_notes = m_forms_enabled && mp_tool->m_allow_interaction;
     if (mp_tool->HasMovedEnough(event.GetPosition()))
-        mp_tool->OnLeftDClick(event.GetPosition(), GetFlags(event));
-    if (m_forms_enabled && mp_tool->m_allow_interaction) {
+        mp_tool->OnLeftDClick(event.GetPosition(), GetFlags(event));  // another tool may follow
+    if (opens_notes) {
         const AnnotHit hit = FindAnnot(event.GetPosition(), [](const Annot& annot) { return annot.IsMarkup(); });
         if (hit.annot.IsValid())
             mp_editors->OpenMarkup(hit.annot, hit.page_num);

@@ -29,5 +29,18 @@ TEST(LinkAddress, EncodesWhatAnAddressCantHold) {
     EXPECT_EQ(EncodeLinkAddress("http://a.b/{x y}?q=100%25&r=5%#ü"), "http://a.b/%7Bx%20y%7D?q=100%25&r=5%25#%C3%BC");
 }
 
+TEST(LinkAddress, CompletesWhatTheTextOfAPageHolds) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"www.example.com:8080/a b?to=joe@example.com", "http://www.example.com:8080/a%20b?to=joe@example.com"},
+        {"joe@example.com",                             "mailto:joe@example.com"                              },
+        {"HTTPS://example.com",                         "HTTPS://example.com"                                 },
+        {"mailto:joe@example.com",                      "mailto:joe@example.com"                              },
+        {"file:///etc/passwd",                          ""                                                    },
+        {"javascript:alert(1)",                         ""                                                    },
+    };
+    for (const auto& [address, complete] : cases)
+        EXPECT_EQ(GetBrowserAddress(address), complete) << address;
+}
+
 }  // namespace
 }  // namespace vnx::Common

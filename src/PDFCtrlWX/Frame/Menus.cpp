@@ -250,7 +250,7 @@ Toolbar::Toolbar(wxWindow* parent)
     SetToolPacking(1);
     for (const auto& tool : tools) {
         if (tool.command == e_zoom_field_id)
-            mp_zoom_field = AddField(tool.command, "100%", 50);
+            mp_zoom_field = AddField(tool.command, "100%", 60);
         else if (tool.command == e_page_field_id)
             mp_page_field = AddField(tool.command, "", 35);
         else

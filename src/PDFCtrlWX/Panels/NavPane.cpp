@@ -84,7 +84,7 @@ NavPaneViewWX::NavPaneViewWX(wxWindow* parent)
       mp_close_button(new wxBitmapButton(this, wxID_ANY, GetViewerImage("close_icon_white_x"), wxDefaultPosition,
                                          wxSize(14, 14), wxNO_BORDER)) {
     SetBackgroundColour(pane_color);
-    mp_title->SetFont(mp_title->GetFont().Bold());
+    mp_title->SetFont(mp_title->GetFont().Bold().Smaller());
     mp_title->SetForegroundColour(*wxWHITE);
     mp_title->SetBackgroundColour(pane_color);
     mp_close_button->SetBitmapCurrent(GetViewerImage("close_icon_white_focus_x"));
