@@ -7,6 +7,7 @@
 #include "Common/UString.h"
 #include "PDF/Pages/PageUtility.h"
 #include "PDFCtrlWX/Dialogs/DialogView.h"
+#include "PDFCtrlWX/Dialogs/PageRange.h"
 
 namespace vnx::PDF {
 
@@ -47,7 +48,7 @@ protected:
     wxWindow& GetOwner() const { return m_view.GetWindow(); }
     void Tell(const Refusal& refusal) const;
 
-    static Refusal RefusePages() { return {"Please enter a valid page range"}; }
+    static Refusal RefusePages() { return {no_pages_text}; }
 
     DialogView& m_view;
     const ShownDoc m_shown;

@@ -35,6 +35,12 @@ const char* GetSubsetName(PageSet::Filter subset) {
     return subset == PageSet::e_even ? "even" : subset == PageSet::e_odd ? "odd" : "";
 }
 
+/// A question has room for the beginning.
+wxString Shorten(const wxString& text) {
+    constexpr size_t most = 80;
+    return text.length() <= most ? text : text.Left(text.rfind(',', most) + 1) + " ...";
+}
+
 }  // namespace
 
 SortedPageList PageRange::GetPages(int page_count) const {
@@ -60,7 +66,7 @@ wxString PageRange::Describe() const {
     if (m_kind == e_all)
         return "all " + start + "pages";
     if (m_kind == e_list)
-        return start + (subset.empty() ? "pages " : "pages in ") + m_text;
+        return start + (subset.empty() ? "pages " : "pages in ") + Shorten(m_text);
     if (m_first == m_last)
         return start + wxString::Format(subset.empty() ? "page %d" : "page in %d", m_first);
     return start + wxString::Format(subset.empty() ? "pages %d to %d" : "pages from %d to %d", m_first, m_last);
@@ -81,7 +87,7 @@ wxString PageRange::AskWhetherTo(const wxString& action, const SortedPageList& p
     if (m_kind == e_all)
         return chosen + (has_filter ? "?" : "all pages?");
     if (m_kind == e_list)
-        return chosen + (has_filter ? " in " : "pages ") + m_text + "?";
+        return chosen + (has_filter ? " in " : "pages ") + Shorten(m_text) + "?";
     return chosen + wxString::Format(has_filter ? " from %d to %d?" : "pages %d to %d?", m_first, m_last);
 }
 

@@ -27,6 +27,9 @@ struct PageRange {
     PageSet::Filter m_subset = PageSet::e_all;
 };
 
+/// What the user reads when nothing is left of the choice.
+constexpr const char* no_pages_text = "Please enter a valid page range";
+
 /// "of 12 pages"
 wxString DescribePageCount(int page_count);
 

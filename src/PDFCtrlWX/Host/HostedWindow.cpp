@@ -25,6 +25,7 @@ namespace {
 constexpr auto e_long_call = std::chrono::milliseconds(50);
 constexpr auto e_fault_pause = std::chrono::seconds(1);
 constexpr int e_host_interval = 10;  // milliseconds
+constexpr int e_widest_text = 600;   // pixels
 
 int call_depth = 0;
 steady_clock::time_point call_start;
@@ -290,7 +291,7 @@ void ShowMenu(wxMenu& menu, wxWindow& owner, const wxPoint& point) {
 int Ask(wxWindow& owner, const wxString& caption, const wxString& text, int buttons) {
     wxDialog dialog(&owner, wxID_ANY, caption);
     auto* const sizer = new wxBoxSizer(wxVERTICAL);
-    sizer->Add(dialog.CreateTextSizer(text), wxSizerFlags().Border(wxALL, 15));
+    sizer->Add(dialog.CreateTextSizer(text, e_widest_text), wxSizerFlags().Border(wxALL, 15));
     sizer->Add(dialog.CreateButtonSizer(buttons), wxSizerFlags().Expand().Border(wxALL, 10));
     dialog.SetSizerAndFit(sizer);
     if (buttons & wxYES_NO) {

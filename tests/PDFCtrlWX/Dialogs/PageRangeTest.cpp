@@ -51,6 +51,12 @@ TEST(PageRangeTest, QuestionsNameTheChoice) {
         EXPECT_EQ(entry.range.AskWhetherTo("crop", {1, 2}),
                   wxString("Are you sure you want to crop ") + entry.question);
     }
+    PageRange list{PageRange::e_list, 1, 1, "1", PageSet::e_all};
+    for (int page = 3; page < 1000; page += 2)
+        list.m_text << ", " << page;
+    EXPECT_EQ(list.Describe(),
+              "pages 1, 3, 5, 7, 9, 11, 13, 15, 17, 19, 21, 23, 25, 27, 29, 31, 33, 35, 37, 39, 41, ...");
+
     const PageRange range{PageRange::e_from_to, 3, 9, "", PageSet::e_even};
     EXPECT_EQ(range.AskWhetherTo("rotate", {4, 6}, "portrait"),
               "Are you sure you want to rotate all even, portrait pages from 3 to 9?");

@@ -52,6 +52,24 @@ TEST(PrintDialog, CountsTheSheets) {
     ShowPrintDialog(view);
 }
 
+TEST(PrintDialog, RefusesPagesThatAreNotThere) {
+    PDFDoc doc;
+    doc.PagePushBack(doc.PageCreate());
+    TestDialogView view(&doc);
+    const DialogAnswers answers({[](wxDialog& dialog) {
+                                     Select(dialog, "Pages");
+                                     GetControl<wxTextCtrl>(dialog).SetValue("2");
+                                     DialogAnswers::PressOK(dialog);  // at once
+                                     EXPECT_TRUE(dialog.IsModal());
+                                     DialogAnswers::Cancel(dialog);
+                                 },
+                                 [](wxDialog& message) {
+                                     EXPECT_EQ(GetText(message), "Error!: Please enter a valid page range");
+                                     DialogAnswers::PressOK(message);
+                                 }});
+    ShowPrintDialog(view);
+}
+
 TEST(PrintDialog, AddsASummaryOfTheComments) {
     PDFDoc doc;
     Page page = doc.PageCreate();

@@ -155,6 +155,13 @@ PrintDialog::PrintDialog(DialogView& view)
     auto* const buttons = new wxStdDialogButtonSizer;
     m_print = new wxButton(this, wxID_OK, _("Print"));
     m_print->SetDefault();
+    m_print->Bind(wxEVT_BUTTON, [this](wxCommandEvent& event) {
+        RefreshPreview();  // it may be due
+        if (m_pages.empty())
+            Host::ShowMessage(*this, "Error!", no_pages_text);
+        else
+            event.Skip();
+    });
     buttons->AddButton(m_print);
     buttons->AddButton(new wxButton(this, wxID_CANCEL, _("Cancel")));
     buttons->Realize();
@@ -367,10 +374,13 @@ Print::PrinterModeSettings PrintDialog::ReadMode() const {
 void PrintDialog::RefreshPreview() {
     if (!m_shown)
         return;
-    m_pages = m_range->Read().GetPagesInOrder(GetSource().GetPageCount());
+    const int page_count = GetSource().GetPageCount();
+    PageRange range = m_range->Read();
+    m_pages = range.GetPagesInOrder(page_count);
     if (m_reverse->GetValue())
         std::ranges::reverse(m_pages);
-    m_print->Enable(!m_pages.empty() && m_printers.GetPrinter());
+    range.m_subset = PageSet::e_all;  // where only that leaves nothing, the user is told
+    m_print->Enable(m_printers.GetPrinter() && !range.GetPagesInOrder(page_count).empty());
 
     const Grid grid = GetGrid();
     const int cells = grid.columns * grid.rows;
@@ -397,9 +407,6 @@ void PrintDialog::RenderSheet() {
 
 void PrintDialog::Print() {
     if (!m_shown)
-        return;
-    RefreshPreview();  // it may be due
-    if (m_pages.empty())
         return;
     PageSet pages;
     for (const int page : m_pages)
