@@ -19,7 +19,7 @@ set(CORVIX_VIEWER_FUNCTIONS ${written}/Viewer.cpp)  # for the viewer's library
 list(REMOVE_ITEM functions ${CORVIX_VIEWER_FUNCTIONS})
 target_sources(DotNet PRIVATE ${functions})
 
-file(GLOB_RECURSE sources CONFIGURE_DEPENDS DotNet/gelvane/*.cs)
+file(GLOB_RECURSE sources CONFIGURE_DEPENDS DotNet/gelvane/*.cs DotNet/Windows/*.cs)
 add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/gelvane.dll
                    COMMAND ${CORVIX_MCS} -nologo -nowarn:0108 -optimize -target:library -r:System.Drawing -r:System.Windows.Forms
                            -out:${PROJECT_BINARY_DIR}/gelvane.dll ${sources} ${written}/Members.cs

@@ -170,6 +170,25 @@ inline std::vector<double> GetCorners(const std::vector<PDF::QuadPoint>& quads) 
     return corners;
 }
 
+// Of the viewers
+
+inline void Replace(double& x, double& y, Point point) {
+    x = point.x;
+    y = point.y;
+}
+
+inline std::vector<double> ToDoubles(const std::vector<int>& numbers) { return {numbers.begin(), numbers.end()}; }
+
+/// Empty where there is no web address.
+template <class Viewer>
+UString FindLink(const Viewer& viewer, int x, int y, double& x1, double& y1, double& x2, double& y2) {
+    const auto link = viewer.GetLinkAt(x, y);
+    if (!link.is_valid)
+        return {};
+    link.rect.Get(x1, y1, x2, y2);
+    return UString::FromUtf8(link.address);
+}
+
 /// The thread keeps the bitmap until its next call. `palette` takes up to 256 entries of 4 bytes, blue first; `format`
 /// is that of System.Drawing.
 Data LendBitmap(std::unique_ptr<Platform::Bitmap> bitmap, int& width, int& height, int& stride, int& format,

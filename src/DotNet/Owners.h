@@ -78,6 +78,18 @@ private:
     T m_object;
 };
 
+/// Something that a tool has, for C# to change.
+template <class T>
+class Borrowed final : public Holder {
+public:
+    explicit Borrowed(T* object) : mp_object(object) {}
+    void* GetObject() override { return mp_object; }
+    bool LetGo() override { return false; }
+
+private:
+    T* const mp_object;
+};
+
 class Document final : public Holder {
 public:
     /// Hosts may still hold what is removed from it, so it keeps that.

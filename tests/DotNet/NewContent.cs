@@ -4,12 +4,17 @@ using System;
 using System.Drawing;
 using System.Drawing.Imaging;
 using System.IO;
+using System.Linq;
+using System.Windows.Media;
+using System.Windows.Media.Imaging;
 using gelvane;
 using gelvane.PDF;
 using gelvane.SDF;
 using static Faults;
 using Font = gelvane.PDF.Font;
+using Color = System.Drawing.Color;
 using Image = gelvane.PDF.Image;
+using PixelFormat = System.Drawing.Imaging.PixelFormat;
 
 class Progress : gelvane.Common.ProgressMonitor {
     public int m_steps;
@@ -138,6 +143,43 @@ static class NewContent {
             }
     }
 
+    /// Bitmaps of the viewer for WPF.
+    static void PlaceSources(PDFDoc doc) {
+        var cases = new[] {
+            new {format = PixelFormats.Bgr24, pixel = new byte[] {255, 128, 0}, has_mask = false},
+            new {format = PixelFormats.Bgr32, pixel = new byte[] {255, 128, 0, 9}, has_mask = false},
+            new {format = PixelFormats.Bgra32, pixel = new byte[] {255, 128, 0, 128}, has_mask = true},
+            new {format = PixelFormats.Pbgra32, pixel = new byte[] {128, 64, 0, 128}, has_mask = true},
+        };
+        var hints = doc.GetSDFDoc().CreateIndirectArray();
+        hints.PushBackName("Flate");
+        foreach (var one in cases) {
+            var source = new WriteableBitmap(3, 2, 96, 96, one.format);
+            var size = one.pixel.Length;
+            var pixels = new byte[6 * size];
+            one.pixel.CopyTo(pixels, 5 * size);
+            source.WritePixels(pixels, 3 * size);
+            var image = Image.Create(doc, source, hints);
+            var read = new byte[6 * 4];
+            image.GetBitmapSource().CopyPixels(read, 3 * 4, 0);
+            Expect(read.Skip(5 * 4).SequenceEqual(new byte[] {255, 128, 0, 255}) && image.GetSoftMask() != null == one.has_mask,
+                   "a source of " + one.format + ": " + string.Join(" ", read));
+        }
+
+        using (var draw = new PDFDraw(72)) {
+            var page = draw.GetBitmapSource(doc.GetPage(1));
+            var pixels = new byte[300 * 200 * 3];
+            page.CopyPixels(pixels, 300 * 3, 0);
+            var at = (140 * 300 + 150) * 3;
+            Expect(page.Format == PixelFormats.Bgr24 && pixels[at] == 0 && pixels[at + 2] == 255, "the disc of a page is red");
+            draw.SetPageTransparent(true);
+            page = draw.GetBitmapSource(doc.GetPage(1));
+            pixels = new byte[300 * 200 * 4];
+            page.CopyPixels(pixels, 300 * 4, 0);
+            Expect(page.Format == PixelFormats.Pbgra32 && pixels[3] == 0, "a transparent page");
+        }
+    }
+
     static void SetProperties(PDFDoc doc) {
         doc.GetDocInfo().SetCreationDate(new Date(2024, 2, 29, 23, 59, 58) {UT = (byte)'-', UT_hour = 5});
         var date = doc.GetDocInfo().GetCreationDate();
@@ -180,6 +222,7 @@ static class NewContent {
             FillForm(doc);
             AddOutline(doc);
             PlacePictures(doc);
+            PlaceSources(doc);
             SetProperties(doc);
             ThrowInCallback(doc);
             using (var saved = new PDFDoc(new MemoryStream(doc.Save(SDFDoc.SaveOptions.e_linearized)))) {

@@ -4,22 +4,6 @@
 
 namespace vnx::DotNet {
 
-namespace {
-
-/// Something of the viewer's own.
-template <class T>
-class Borrowed final : public Holder {
-public:
-    explicit Borrowed(T* object) : mp_object(object) {}
-    void* GetObject() override { return mp_object; }
-    bool LetGo() override { return false; }
-
-private:
-    T* const mp_object;
-};
-
-}  // namespace
-
 extern "C" {
 
 VNX_API const Failure* vnx_PDFViewCtrl_Create(uint64_t host_window, bool keeps_tiles, Ref* result) {

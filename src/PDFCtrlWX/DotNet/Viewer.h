@@ -45,20 +45,4 @@ inline void SetProcs(Viewer& viewer, int64_t action, int64_t error, int64_t page
         reinterpret_cast<void*>(download));
 }
 
-inline void Replace(double& x, double& y, Point point) {
-    x = point.x;
-    y = point.y;
-}
-
-inline std::vector<double> ToDoubles(const std::vector<int>& numbers) { return {numbers.begin(), numbers.end()}; }
-
-/// Empty where there is no web address.
-inline UString FindLink(const Viewer& viewer, int x, int y, double& x1, double& y1, double& x2, double& y2) {
-    const PDF::LinkifyPDF::LinkInfo link = viewer.GetLinkAt(x, y);
-    if (!link.is_valid)
-        return {};
-    link.rect.Get(x1, y1, x2, y2);
-    return UString::FromUtf8(link.address);
-}
-
 }  // namespace vnx::DotNet
