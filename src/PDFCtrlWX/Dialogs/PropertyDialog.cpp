@@ -64,6 +64,8 @@ bool PropertyDialog::TransferDataToWindow() {
     const bool is_shown = wxDialog::TransferDataToWindow();
     ReadControls(*this);
     KeepShown();
+    if (!m_book)
+        GetChildren().front()->SetFocus();  // rather than OK, so that one can type at once
     return is_shown;
 }
 
