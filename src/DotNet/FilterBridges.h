@@ -97,6 +97,12 @@ inline std::unique_ptr<Filters::Filter> ReadAgain(Filters::Filter& filter) {
     return Filters::MemoryFilter::FromCopy(Filters::ReadAll(filter));
 }
 
+/// Null makes a new document, without pages.
+inline PDF::PDFDoc OpenObjects(Filters::Filter* stream, bool check_root) {
+    return PDF::PDFDoc(stream ? std::make_unique<SDF::SDFDoc>(ReadAgain(*stream), check_root)
+                              : std::make_unique<SDF::SDFDoc>());
+}
+
 /// The encoder for a stream: like one that C# has made, but with no output yet.
 inline std::unique_ptr<Filters::Filter> MakeEncoder(const Filters::Filter* like) {
     if (!like)

@@ -17,6 +17,14 @@ inline SDF::SDFDoc& GetDocOf(const SDF::Obj& obj) {
     return *obj.GetDoc();
 }
 
+/// The document keeps the bytes until it is saved again.
+inline Data SaveToMemory(SDF::SDFDoc& doc, unsigned flags, const std::string& header) {
+    const char* bytes = nullptr;
+    size_t size = 0;
+    doc.Save(bytes, size, flags, nullptr, header.empty() ? nullptr : header.c_str());
+    return {bytes, static_cast<int64_t>(size)};
+}
+
 /// What an object of an `ObjSet` loses stays with the set, since C# may still show it. Null: the object has a document,
 /// which sees to that itself.
 inline SDF::ObjSet* FindSet(const Ref& ref, const SDF::Obj& obj) {

@@ -39,6 +39,29 @@ static class Objects {
         Expect(list.GetDoc().GetTrailer() != null, "an object knows its document");
     }
 
+    /// Without a PDFDoc around them.
+    static void OpenObjects(PDFDoc doc) {
+        var file = doc.Save(0);
+        var objects = new SDFDoc(file, file.Length);
+        objects.GetTrailer().FindObj("Root").PutText("Note", "Grüße");
+        var stream = objects.CreateIndirectStream(new byte[0]);
+        stream.SetStreamData(new byte[100], new FlateEncode(null));
+        Expect(stream.GetRawStreamLength() < 50, "stream data is encoded");
+        var saved = objects.Save(0, "%PDF-1.4");
+        Expect(Encoding.ASCII.GetString(saved, 0, 8) == "%PDF-1.4" && objects.GetHeader() == "%PDF-1.4", "the header is the program's");
+
+        var pages = new PDFDoc(objects);
+        ExpectFailure(() => new PDFDoc(objects), "a second owner of the same objects");
+        ExpectFailure(() => new PDFDoc(doc.GetSDFDoc()), "a second owner of a document");
+        objects.Close();
+        Expect(pages.GetPageCount() == 1 && pages.GetRoot().FindObj("Note").GetAsPDFText() == "Grüße", "a PDFDoc takes objects over");
+
+        var own = new SDFDoc();
+        var made = own.CreateIndirectName("Made");
+        own.Close();
+        ExpectFailure(() => made.GetName(), "an object of closed objects");
+    }
+
     static void LookUp(PDFDoc doc) {
         var tree = NameTree.Create(doc, "Dests");
         foreach (var name in new[] {"b", "a"})
@@ -144,7 +167,7 @@ static class Objects {
 
     static int Main(string[] args) {
         Corvix.Initialize();
-        foreach (var test in new Action<PDFDoc>[] {Store, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, ExchangeFormData}) {
+        foreach (var test in new Action<PDFDoc>[] {Store, OpenObjects, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, ExchangeFormData}) {
             try {
                 using (var doc = new PDFDoc(args[0]))
                     test(doc);

@@ -108,7 +108,7 @@ public abstract class ViewingObject : NativeObject, IDisposable {
     internal ViewingObject() {}
     internal ViewingObject(Ref value, NativeObject keep_alive) : base(value, keep_alive) {}
 
-    public void Dispose() {
+    public virtual void Dispose() {
         m_ref = new Ref();
         mp_keep_alive = null;
     }

@@ -17,26 +17,6 @@ public partial class Obj {
     public override int GetHashCode() { return base.GetHashCode(); }
 }
 
-/// The objects of a document.
-public partial class SDFDoc {
-    public static implicit operator SDFDoc(gelvane.PDF.PDFDoc doc) { return NativeObject.Require(doc).GetSDFDoc(); }
-
-    public void Save(string path, SaveOptions flags, string header) { Save(path, flags, null, header); }
-    public void Save(string path, SaveOptions flags, ProgressMonitor progress, string header) {
-        var call = progress == null ? null : new ProgressMonitor.Call(progress.Do);
-        var failure = vnx_SDFDoc_SaveWithProgress(ref m_ref, path, path == null ? 0 : path.Length, (uint)flags, call, header,
-                                                  header == null ? 0 : header.Length);
-        GC.KeepAlive(call);
-        GC.KeepAlive(this);
-        if (failure != IntPtr.Zero)
-            Failure.Throw(failure);
-    }
-
-    [DllImport("corvix")] static extern IntPtr vnx_SDFDoc_SaveWithProgress(
-        ref Ref self, [MarshalAs(UnmanagedType.LPWStr)] string path, int path_length, uint flags, ProgressMonitor.Call call,
-        [MarshalAs(UnmanagedType.LPWStr)] string header, int header_length);
-}
-
 }
 
 namespace gelvane.PDF {
@@ -50,6 +30,22 @@ public partial class PDFDoc {
     public PDFDoc(byte[] buf, int buf_size) : this(Cut(buf, buf_size)) {}
     /// Reads the stream from where it stands to its end.
     public PDFDoc(Stream stream) : this(ReadAll(stream)) {}
+
+    /// Takes over a document that was opened as an `SDFDoc`, which shows it from then on.
+    public PDFDoc(SDFDoc sdfdoc) {
+        m_ref = Require(sdfdoc).GiveTo(this);
+        Start();
+    }
+
+    /// To another owner. What the program has of the document looks for that through this one.
+    internal Ref GiveTo(PDFDoc owner) {
+        var document = m_ref;
+        m_ref = new Ref();
+        GC.SuppressFinalize(this);
+        mp_keep_alive = owner;
+        owner.m_handlers.AddRange(m_handlers);
+        return document;
+    }
 
     /// For a viewer that shows it.
     internal event System.Action Closing;

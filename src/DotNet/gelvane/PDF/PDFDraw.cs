@@ -34,7 +34,10 @@ public partial class PDFRasterizer {
     }
     public byte[] Rasterize(Page page, int width, int height, int stride, int num_comps, bool demult, Matrix2D device_mtx,
                             Rect clip = null) {
-        var buffer = new byte[checked(width * height * num_comps)];
+        var size = (double)width * height * num_comps;
+        if (!(size > 0 && size <= int.MaxValue))
+            throw new CorvixException("Bad size or number of components");
+        var buffer = new byte[(int)size];
         Rasterize(page, buffer, width, height, stride, num_comps, demult, device_mtx, clip);
         return buffer;
     }
