@@ -11,7 +11,8 @@ struct PDFDCEX::Job {
     static std::string GetFileName(int page) { return "page" + std::to_string(page) + ".ps"; }
 
     PDFDoc& doc;
-    double width, height;  ///< of the paper, in points
+    double width, height;  ///< of the paper, in units
+    double scale;          ///< from units to points
     int page_count = 0;
     bool is_in_page = false;
     SDF::PrivateFolder folder{};
@@ -20,10 +21,11 @@ struct PDFDCEX::Job {
 PDFDCEX::PDFDCEX() = default;
 PDFDCEX::~PDFDCEX() = default;
 
-void PDFDCEX::Begin(PDFDoc& doc, Point paper_size) {
+void PDFDCEX::Begin(PDFDoc& doc, Point paper_size, double units) {
     VNX_CHECK(!mp_job, "Attempt made to call Begin() twice without calling End().");
     VNX_CHECK(paper_size.x > 0 && paper_size.y > 0, "The paper has no size");
-    mp_job.reset(new Job{doc, paper_size.x * 72, paper_size.y * 72});
+    VNX_CHECK(units > 0, "The drawing has no units");
+    mp_job.reset(new Job{doc, paper_size.x * units, paper_size.y * units, 72 / units});
 }
 
 UString PDFDCEX::StartPage() {
@@ -46,6 +48,8 @@ void PDFDCEX::End() {
         Page page = pages.back()->GetPage(1);
         const Rect drawn = page.GetMediaBox().Normalized();  // its top left corner is that of the paper
         page.SetMediaBox({drawn.x1, drawn.y2 - job->height, drawn.x1 + job->width, drawn.y2});
+        if (job->scale != 1)
+            page.Scale(job->scale);
     }
     for (const std::unique_ptr<PDFDoc>& page : pages)
         job->doc.InsertPages(job->doc.GetPageCount() + 1, *page, 1, 1);

@@ -16,8 +16,9 @@ public:
     PDFDCEX();
     ~PDFDCEX();
 
-    /// The paper is measured in inches. The document must live until `End`.
-    void Begin(PDFDoc& doc, Point paper_size = {8.5, 11});
+    /// The paper is measured in inches, of which each has so many units of the drawings. The document must live until
+    /// `End`.
+    void Begin(PDFDoc& doc, Point paper_size = {8.5, 11}, double units = 72);
     /// Returns the path of the file to draw the next page into. Nobody else can read it, and it goes away at `End`.
     UString StartPage();
     /// The file is complete.

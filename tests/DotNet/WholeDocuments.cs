@@ -142,16 +142,32 @@ static class WholeDocuments {
                 drawing.End();
             }
             Expect(GetText(doc).Contains("Drawn here"), "what was drawn is text");
+            using (var drawing = new PDFDC()) {
+                var page = doc.PageCreate();
+                using (var graphics = drawing.Begin(page, new Rect(50, 50, 250, 150)))
+                    graphics.FillRectangle(Brushes.Black, 10, 10, 100, 50);
+                drawing.End();
+                Expect(Math.Round(page.GetVisibleContentBox().Width()) == 100, "a pixel is a point: " + page.GetVisibleContentBox().Width());
+            }
             using (var drawing = new PDFDCEX()) {
                 drawing.Begin(doc);
                 ExpectFailure(() => drawing.EndPage(), "the end of a page that never began");
-                drawing.StartPage().DrawString("A page of its own", font, Brushes.Black, 10, 10);
+                var graphics = drawing.StartPage();
+                graphics.DrawString("A page of its own", font, Brushes.Black, 100, 100);
+                graphics.FillRectangle(Brushes.Black, 100, 200, 700, 10);
                 drawing.EndPage();
                 drawing.End();
             }
             var last = doc.GetPageCount();
             Expect(GetText(doc, last).Contains("A page of its own") && doc.GetPage(last).GetPageHeight() == 792,
                    "a page is drawn: " + GetText(doc, last));
+            var text = new TextExtractor();
+            text.Begin(doc.GetPage(last));
+            var line = text.GetFirstLine();
+            var drawn = doc.GetPage(last).GetVisibleContentBox();
+            Expect(Math.Abs(line.GetStyle().GetFontSize() - 12) < 1 && Math.Abs(line.GetBBox().x1 - 72) < 4 &&
+                       Math.Abs(drawn.x1 - 72) < 1 && Math.Abs(drawn.x2 - 576) < 1,
+                   "it is measured as on paper: " + line.GetStyle().GetFontSize() + ", " + line.GetBBox().x1 + ", " + drawn.x2);
         }
     }
 

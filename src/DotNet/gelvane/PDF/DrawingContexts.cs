@@ -8,15 +8,18 @@ namespace gelvane.PDF {
 
 /// Writes what is drawn as PostScript, so that text and paths stay what they are.
 static class PostScriptGraphics {
-    internal static Graphics Create(string path, double width, double height, double dpi) {
+    /// System.Drawing converts the units of paths there, but not those of text. So both are in pixels, which are the same.
+    internal static Graphics Create(string path, double width, double height) {
         IntPtr context = IntPtr.Zero;
         using (new Bitmap(1, 1)) {}  // starts the library below
-        var status = GdipGetPostScriptGraphicsContext(path, (int)Math.Ceiling(width), (int)Math.Ceiling(height), dpi, dpi,
+        var status = GdipGetPostScriptGraphicsContext(path, (int)Math.Ceiling(width), (int)Math.Ceiling(height), 72, 72,
                                                       ref context);
         if (status != 0 || context == IntPtr.Zero)
             throw new CorvixException("System.Drawing can't write PostScript here");
-        return (Graphics)Activator.CreateInstance(typeof(Graphics), BindingFlags.NonPublic | BindingFlags.Instance, null,
-                                                  new object[] {context}, null);
+        var graphics = (Graphics)Activator.CreateInstance(typeof(Graphics), BindingFlags.NonPublic | BindingFlags.Instance, null,
+                                                          new object[] {context}, null);
+        graphics.PageUnit = GraphicsUnit.Pixel;
+        return graphics;
     }
 
     [DllImport("gdiplus")]
@@ -43,7 +46,7 @@ public partial class PDFDC {
     /// Dispose what this returns before `End`.
     public Graphics Begin(Page in_page, Rect in_bbox, bool in_preserveAspectRatio = true) {
         var path = BeginFile(in_page, in_bbox, in_preserveAspectRatio);
-        return PostScriptGraphics.Create(path, in_bbox.Width() * m_dpi / 72, in_bbox.Height() * m_dpi / 72, m_dpi);
+        return PostScriptGraphics.Create(path, in_bbox.Width() * m_dpi / 72, in_bbox.Height() * m_dpi / 72);
     }
 
     public IntPtr BeginHDC(Page in_page, Rect in_bbox, bool in_preserveAspectRatio = true) {
@@ -53,22 +56,24 @@ public partial class PDFDC {
     void Start() {}
 }
 
-/// Appends pages to a document that a program draws with System.Drawing. The `Graphics` of a page belongs to this object.
+/// Appends pages to a document that a program draws with System.Drawing, as it would print them: in 1/100 inch. The
+/// `Graphics` of a page belongs to this object.
 public partial class PDFDCEX {
+    const int UNITS = 100;  // to an inch
     Graphics m_graphics;
     Point m_size;
 
     /// The paper is measured in inches.
     public void Begin(PDFDoc in_pdfdoc, Point page_dimension = null) {
         var size = page_dimension ?? new Point(8.5, 11);
-        Begin(in_pdfdoc, size.x, size.y);
+        Begin(in_pdfdoc, size.x, size.y, UNITS);
         m_size = new Point(size.x, size.y);
     }
 
     public Graphics StartPage() {
         LetGraphicsGo();
         var path = StartFile();
-        m_graphics = PostScriptGraphics.Create(path, m_size.x * 72, m_size.y * 72, 72);
+        m_graphics = PostScriptGraphics.Create(path, m_size.x * UNITS, m_size.y * UNITS);
         return m_graphics;
     }
 
