@@ -78,6 +78,12 @@ TEST(PageAnalysis, JoinsBulletsWithTheirText) {
               "- first group\n- second group\n- third group\n--\n");
 }
 
+TEST(PageAnalysis, BulletsMayComeLastInTheContent) {
+    EXPECT_EQ(Analyse({At(20, 250, "first of the groups") + At(20, 238, "second of the groups") +
+                       At(40, 226, "a smaller one") + At(10, 250, "-") + At(10, 238, "-") + At(30, 226, "*")}),
+              "- first of the groups\n- second of the groups\n* a smaller one\n--\n");
+}
+
 TEST(PageAnalysis, KeepsExponentsWhereTheyStand) {
     EXPECT_EQ(
         Analyse({"BT /F 10 Tf 10 200 Td (Gal) Tj /F 7 Tf 5 Ts (1) Tj /F 10 Tf 0 Ts (, Eich) Tj /F 7 Tf 5 Ts (2) Tj "

@@ -120,9 +120,13 @@ bool LineBuilder::CanExtendLine(TextSegment& line, const TextNode& node) const {
     if (std::abs(line.m_bbox.x2 - node.m_bbox.x1) > 0.95 * 0.5 * (line.GetHeight() + node.GetHeight()) ||
         m_rules.Separate(line.m_bbox, node.m_bbox))
         return false;
-    const auto [first_id, last_id] = GetMemberIds(line);
-    if (node.m_id == last_id + 1 || node.m_id + 1 == first_id)
+    // Not only at the ends of the line: its bullet may come much later in the content.
+    const auto adjoins = [&](const TextNode* other) {
+        return other->m_id + 1 == node.m_id || node.m_id + 1 == other->m_id;
+    };
+    if (std::ranges::any_of(line.m_children, adjoins))
         return true;
+    const auto [first_id, last_id] = GetMemberIds(line);
     if (node.m_id > last_id && node.m_id - last_id < 10 && IsFragmentBetween(line, last_id + 1, node.m_id - 1))
         return true;
     if (node.m_id < first_id && first_id - node.m_id < 10 && IsFragmentBetween(line, node.m_id + 1, first_id - 1))
