@@ -9,7 +9,6 @@ namespace {
 
 /// XML readers refuse what is nested much deeper.
 constexpr size_t e_max_canvases = 100;
-constexpr size_t e_max_kept_elements = 1'000'000;
 
 }  // namespace
 
@@ -71,8 +70,8 @@ void PageMarkup::Write(const xps::Element& element,
 void PageMarkup::Emit(const xps::Element& element) {
     if (!mp_visual)
         return element.Write(m_context, *mp_part);
-    VNX_CHECK(++m_kept_count <= e_max_kept_elements || element.GetType() == xps::Element::e_canvas_end,
-              "The patterns of the page are too large.");
+    VNX_CHECK(!IsFull() || element.GetType() == xps::Element::e_canvas_end, e_too_large);
+    ++m_kept_count;
     mp_visual->elements.push_back(element.Clone());
 }
 

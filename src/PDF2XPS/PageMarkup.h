@@ -100,6 +100,7 @@ public:
     std::shared_ptr<xps::VisualData> MakeVisual(const Common::Matrix2D& matrix, Work&& work) {
         FlushPending();
         VNX_CHECK(m_visual_depth < e_max_visual_depth, "Patterns and masks are nested too deeply.");
+        VNX_CHECK(!IsFull(), e_too_large);
         ++m_visual_depth;
         auto visual = std::make_shared<xps::VisualData>();
         const Common::ScopeExit restore([this, outside = m_matrix, target = std::exchange(mp_visual, visual.get()),
@@ -121,9 +122,13 @@ public:
     bool IsInVisual() const { return mp_visual != nullptr; }
     /// How many elements the visuals of the page hold so far.
     size_t GetKeptCount() const { return m_kept_count; }
+    /// They may hold no more.
+    bool IsFull() const { return m_kept_count >= e_max_kept_elements; }
 
 private:
     static constexpr int e_max_visual_depth = 10;
+    static constexpr size_t e_max_kept_elements = 250'000;
+    static constexpr const char* e_too_large = "The patterns of the page are too large.";
 
     struct OpenCanvas {
         std::unique_ptr<xps::Canvas> pending;  ///< null once it is written

@@ -120,6 +120,8 @@ void PageWriter::VisitForm(ContentWalker& walker, Element& element) {
 }
 
 void PageWriter::OnDamage(ContentWalker&, const Common::Exception& failure, const Element* element) {
+    if (m_page.markup.IsInVisual() && m_page.markup.IsFull())
+        throw;  // the rest of the pattern or mask would fail too
     Note(failure, PDF::GetKindName(element));
 }
 

@@ -7,6 +7,9 @@
 namespace vnx::PDF {
 namespace {
 
+/// An exception takes as long as reading some hundred elements.
+constexpr uint64_t e_steps_per_failure = 200;
+
 /// What has no area adds nothing, but is an area of its own.
 void Extend(std::optional<CommonRect>& area, const CommonRect& box) {
     if (!area || !HasArea(*area))
@@ -142,6 +145,8 @@ void ContentWalker::Survive(const Element* element, Work&& work) {
         throw;
     } catch (const Common::Exception& failure) {
         m_has_damage = true;
+        if (RepeatBudget* const budget = m_reader.GetRepeatBudget())
+            budget->Spend(e_steps_per_failure);
         m_visitor.OnDamage(*this, failure, element);
     }
 }
