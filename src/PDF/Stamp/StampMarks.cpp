@@ -118,11 +118,14 @@ void RemoveStampLayers(SDF::SDFDoc& doc) {
         doc.GetRoot()->Erase("OCProperties");
 }
 
-bool HasStamps(const Page& page) { return !ListStampObjects(page.GetResourceDict()->FindDict("XObject")).empty(); }
+bool HasStamps(const Page& page) {
+    const Obj* const resources = page.FindInheritedAttribute("Resources");
+    return resources && !ListStampObjects(resources->FindDict("XObject")).empty();
+}
 
 bool RemoveStamps(const Page& page, bool others_keep_theirs) {
-    Obj* resources = page.GetResourceDict();
-    Obj* xobjects = resources->FindDict("XObject");
+    Obj* resources = page.FindInheritedAttribute("Resources");
+    Obj* xobjects = resources ? resources->FindDict("XObject") : nullptr;
     Obj* const contents = page.GetContents();
     const bool is_array = contents && contents->IsArray();
     if (!xobjects || !(is_array || IsMarked(contents)))

@@ -19,7 +19,6 @@ void AddStampLayer(SDF::SDFDoc& doc, SDF::Obj& xobject, bool shows_on_screen, bo
 /// Takes the layers of all stamps off the document's lists.
 void RemoveStampLayers(SDF::SDFDoc& doc);
 
-/// Throws when the page neither has nor inherits resources.
 bool HasStamps(const Page& page);
 /// False for a page whose content can't hold stamps. Where other pages are to keep theirs, what they share with this
 /// one isn't changed.

@@ -38,6 +38,7 @@ public:
     WatermarkTest() {
         for (int i = 0; i < 3; ++i)
             m_doc.PagePushBack(m_doc.PageCreate());
+        m_doc.GetPage(3).GetSDFObj()->Erase("Resources");  // many real ones have none
     }
     std::vector<int> GetStampedPages() const {
         std::vector<int> pages;
