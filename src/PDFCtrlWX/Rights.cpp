@@ -3,12 +3,20 @@
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Dialogs/DialogView.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
+#include "SDF/Security/StdSecurityHandler.h"
 
 namespace vnx::PDF {
 
 bool IsAllowed(const PDFDoc& doc, SDF::SecurityHandler::Permission right) {
     SDF::SecurityHandler* const handler = doc.GetSecurityHandler();
-    return !handler || handler->Authorize(SDF::SecurityHandler::e_owner) || handler->Authorize(right);
+    if (!handler || handler->Authorize(SDF::SecurityHandler::e_owner))
+        return true;
+    // Files protected in the oldest way have no such rights, and their bits are always set.
+    const auto* const standard = dynamic_cast<const SDF::StdSecurityHandler*>(handler);
+    if (standard && standard->GetRevisionNumber() < 3 &&
+        (right == SDF::SecurityHandler::e_fill_forms || right == SDF::SecurityHandler::e_assemble_doc))
+        return false;
+    return handler->Authorize(right);
 }
 
 bool CheckRight(DialogView& view, std::initializer_list<SDF::SecurityHandler::Permission> rights) {

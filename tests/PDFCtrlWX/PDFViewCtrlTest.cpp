@@ -4,6 +4,7 @@
 #include "PDF/Annots/Link.h"
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/Destination.h"
+#include "PDF/Download/DownloadConnection.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/Font.h"
@@ -11,9 +12,13 @@
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Rights.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
+#include "Support/Bytes.h"
+#include "Support/Files.h"
 
 namespace vnx::PDF {
 namespace {
+
+using Test::AsBytes, Test::ReadFile, Test::TempFolder;
 
 constexpr uint32_t e_red = 0xff0000, e_green = 0x00ff00, e_blue = 0x0000ff;
 
@@ -58,16 +63,15 @@ public:
     }
 
     /// The same document, which needs a password and can't be printed.
-    std::unique_ptr<PDFDoc> OpenLocked(const std::string& user_password) {
-        const std::string folder = testing::TempDir() + std::to_string(getpid());
-        m_doc->Save(UString::FromUtf8(folder + "plain.pdf"));
-        const std::string command = "qpdf --encrypt '" + user_password + "' owner 256 --print=none -- " + folder +
-                                    "plain.pdf " + folder + "locked.pdf";
+    std::unique_ptr<PDFDoc> OpenLocked(const std::string& user_password,
+                                       const std::string& protection = "256 --print=none") {
+        const TempFolder folder;
+        const std::string plain = folder / "plain.pdf", locked = folder / "locked.pdf";
+        m_doc->Save(UString::FromUtf8(plain));
+        const std::string command = "qpdf --allow-weak-crypto --encrypt '" + user_password + "' owner " + protection +
+                                    " -- " + plain + " " + locked;
         EXPECT_EQ(std::system(command.c_str()), 0);
-        auto locked = std::make_unique<PDFDoc>(UString::FromUtf8(folder + "locked.pdf"));
-        std::remove((folder + "plain.pdf").c_str());
-        std::remove((folder + "locked.pdf").c_str());
-        return locked;
+        return std::make_unique<PDFDoc>(UString::FromUtf8(locked));
     }
 
     std::unique_ptr<PDFDoc> m_doc = MakeColoredDoc();
@@ -109,6 +113,34 @@ TEST_F(PDFViewCtrlTest, TakesTheOwnersPassword) {
         EXPECT_EQ(IsAllowed(*locked, SDF::SecurityHandler::e_print), password == std::string("owner"));
         m_viewer->CloseDoc();
     }
+}
+
+/// Old files have no rights of their own for pages and forms.
+TEST_F(PDFViewCtrlTest, KeepsToTheRightsOfOldFiles) {
+    const auto locked = OpenLocked("", "40 --modify=n --annotate=n");
+    ASSERT_TRUE(m_viewer->SetDoc(*locked));
+    EXPECT_TRUE(IsAllowed(*locked, SDF::SecurityHandler::e_print));
+    for (const auto right : {SDF::SecurityHandler::e_doc_modify, SDF::SecurityHandler::e_assemble_doc,
+                             SDF::SecurityHandler::e_mod_annot, SDF::SecurityHandler::e_fill_forms})
+        EXPECT_FALSE(IsAllowed(*locked, right)) << right;
+    m_viewer->CloseDoc();
+}
+
+TEST_F(PDFViewCtrlTest, ShowsADocumentThatArrives) {
+    const TempFolder folder;
+    m_doc->Save(UString::FromUtf8(folder / "a.pdf"), SDF::SDFDoc::e_linearized);
+    const std::string file = ReadFile(folder / "a.pdf");
+    std::vector<std::future<void>> answers;
+    const auto request = [&](const auto& connection, uint64_t offset, uint64_t length) {
+        answers.push_back(std::async(std::launch::async, [=, &file] {
+            connection->Deliver(offset, AsBytes(std::string_view(file).substr(offset, length)));
+        }));
+    };
+    EXPECT_TRUE(m_viewer->OpenProgressive(file.size(), request));
+    EXPECT_TRUE(Shows(e_red));
+    m_viewer->GotoLastPage();
+    EXPECT_TRUE(Shows(e_blue));
+    m_viewer.reset();
 }
 
 TEST_F(PDFViewCtrlTest, FollowsLinks) {
