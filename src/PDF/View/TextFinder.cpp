@@ -65,13 +65,10 @@ std::unique_ptr<PDFView::Selection> TextFinder::Search(const Query& query, const
     if (result != TextSearch::e_found)
         return nullptr;
 
-    UString text;
     std::vector<QuadPoint> quads;
-    for (const Highlights::Run& run : highlights.GetRuns(*query.doc)) {
-        text += run.text;
+    for (const Highlights::Run& run : highlights.GetRuns(*query.doc))
         quads.push_back(run.quad);
-    }
-    return std::make_unique<PDFView::Selection>(m_match_page, std::move(quads), std::move(text));
+    return std::make_unique<PDFView::Selection>(m_match_page, std::move(quads), std::move(found));
 }
 
 void TextFinder::Prepare(const Query& query) {

@@ -143,6 +143,11 @@ TEST(ViewSearch, FindsEachMatchOnce) {
     }
 }
 
+TEST(ViewSearch, KeepsTheBlanksOfAMatch) {
+    const auto doc = MakePages(2);
+    EXPECT_EQ(Finder(doc.get()).Find("2 in hay")->GetAsUnicode().ConvertToUtf8(), "2 in hay");
+}
+
 TEST(ViewSearch, FollowsTheReader) {
     const auto doc = MakePages(9);
     Finder finder(doc.get());
