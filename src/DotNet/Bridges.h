@@ -25,6 +25,9 @@ inline PDF::Page FindPage(const PDF::PDFDoc& doc, int number) {
     return PageWalk{doc.PageFind(number), doc.PageEnd()}.GetPage();
 }
 
+/// Nothing, for a reference that leads nowhere.
+inline PDF::Page IfValid(const PDF::Page& page) { return page.IsValid() ? page : PDF::Page(); }
+
 /// Each is followed by a zero.
 inline UString JoinTexts(const std::vector<UString>& texts) {
     UString joined;

@@ -94,6 +94,10 @@ static class NewContent {
         mark.SetAction(gelvane.PDF.Action.CreateGoto(Destination.CreateFit(doc.GetPage(1))));
         Expect(doc.GetFirstBookmark().GetTitle() == "Grüße", "the outline has its title");
         Expect(doc.GetFirstBookmark().GetAction().GetDest().GetPage().GetIndex() == 1, "and leads to its page");
+        var nowhere = doc.GetRoot().PutArray("Nowhere");
+        nowhere.PushBackNull();
+        nowhere.PushBackName("Fit");
+        Expect(new Destination(nowhere).GetPage() == null, "a missing page is null");
         Expect(!doc.GetFirstBookmark().GetNext().IsValid(), "and ends");
         Expect(doc.GetFirstBookmark() == mark && mark != null && doc.GetRoot() == doc.GetRoot(), "what shows the same is equal");
     }

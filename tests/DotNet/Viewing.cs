@@ -114,6 +114,8 @@ static class Viewing {
             doc.Dispose();
             Expect(viewer.GetDoc() == null && viewer.GetVisiblePages() == null, "disposing a document leaves an empty view");
 
+            using (var empty = new PDFDoc())
+                Expect(!viewer.SetDoc(empty) && viewer.GetDoc() == null, "a document without pages isn't shown");
             using (var next = new PDFDoc(file)) {
                 Expect(viewer.SetDoc(next), "the next document is shown");
                 var found = "";

@@ -234,13 +234,11 @@ public partial class PDFViewCtrl : Control {
     public bool SetDoc(PDFDoc doc) { return SetDoc(doc, ""); }
     public bool SetDoc(PDFDoc doc, string password) {
         NativeObject.Require(doc);
-        var old = mp_keep_alive as PDFDoc;
-        var is_shown = ShowDoc(doc, password ?? "");  // closes the old one
-        Forget(old);
-        if (is_shown)
-            Hold(doc);
-        GC.KeepAlive(old);
-        return is_shown;
+        CloseDoc();
+        if (!ShowDoc(doc, password ?? ""))  // meanwhile the program may have shown another
+            return false;
+        Hold(doc);
+        return true;
     }
     public PDFDoc GetDoc() { return (PDFDoc)mp_keep_alive; }
 
