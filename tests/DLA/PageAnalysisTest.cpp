@@ -78,6 +78,23 @@ TEST(PageAnalysis, JoinsBulletsWithTheirText) {
               "- first group\n- second group\n- third group\n--\n");
 }
 
+TEST(PageAnalysis, KeepsTheEndOfAParagraphInTheNextColumn) {
+    std::string content = At(120, 284, "By A. Holm") + At(10, 250, "Abstract"), left, right;
+    for (int line = 0; line < 6; ++line) {
+        const std::string text = std::string(1, static_cast<char>('a' + line)) + " line of running text";
+        content += At(10, 228 - 12 * line, text);
+        left += text + "\n";
+    }
+    content += At(160, 258, "where one of them ends") + At(160, 246, "after a while.");
+    for (int line = 0; line < 6; ++line) {
+        const std::string text = std::string(1, static_cast<char>('p' + line)) + " line of another text";
+        content += At(160, 224 - 12 * line, text);
+        right += text + "\n";
+    }
+    EXPECT_EQ(Analyse({content}),
+              "By A. Holm\n\nAbstract\n\n" + left + "\nwhere one of them ends\nafter a while.\n\n" + right + "--\n");
+}
+
 TEST(PageAnalysis, BulletsMayComeLastInTheContent) {
     EXPECT_EQ(Analyse({At(20, 250, "first of the groups") + At(20, 238, "second of the groups") +
                        At(40, 226, "a smaller one") + At(10, 250, "-") + At(10, 238, "-") + At(30, 226, "*")}),

@@ -84,11 +84,12 @@ bool HasFewLetters(const TextSegment& line) {
            }) <= 2;
 }
 
-/// How much of the block's lines is covered with text. The first and the last line may be short, so they don't count.
+/// How much of the block's lines is covered with text. The first and the last line may be short, so they don't count;
+/// of two lines, the upper one does.
 double GetTextDensity(const TextLineGroup& block, const Rows& rows) {
     if (rows.empty())
         return 1;
-    const size_t first = rows.size() > 2 ? 1 : 0, end = rows.size() > 2 ? rows.size() - 1 : 1;
+    const size_t first = rows.size() > 1 ? 1 : 0, end = std::max(rows.size() - 1, first + 1);
     double area = 0, ink = 0;
     for (size_t i = first; i < end; ++i) {
         CommonRect box = rows[i].front()->m_bbox;

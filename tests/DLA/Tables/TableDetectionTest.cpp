@@ -178,6 +178,21 @@ TEST(TableExpansion, HeadsAboveRightAlignedNumbersStay) {
               "#Item,Quantity,Price,Pencils,12,$,0.50,Pencils,12,$,0.50,Pencils,12,$,0.50");
 }
 
+TEST(TableExpansion, HeadsOfNarrowColumnsStay) {
+    TablePage page;
+    const std::vector<double> columns{0, 30, 60};
+    const std::vector<TextSegment*> lines =
+        page.AddRows(100, columns,
+                     {
+                         {u"Hive", u"Honey", u"Bees"},
+                         {u"East", u"12.5",  u"41"  },
+                         {u"West", u"7.7",   u"29"  }
+    });
+    const TextLineGroup text = MakeGroup({page.AddLine(0, 20, u"A text as wide as the page")}, Region::e_paragraph);
+    EXPECT_EQ(Expand({MakeGroup(lines, Region::e_table), text}),
+              "#Hive,Honey,Bees,East,12.5,41,West,7.7,29/A text as wide as the page");
+}
+
 TEST(TableExpansion, LinesAreCutAtGapsBetweenRules) {
     TablePage page;
     const std::vector<TextSegment*> lines = page.AddRows(100,

@@ -170,11 +170,12 @@ bool TitlePeeler::IsTitleLine(const TextSegment& line) const {
 bool TitlePeeler::IsTitle(const TextLines& row, const TextLines& next) const {
     if (row.size() == 1)
         return IsTitleLine(*row.front()) && !IsInterleaved(row, next);
+    if (IsAligned(row, next))  // heads of columns
+        return false;
     if (GetSummedWidth(row) > 0.8 * m_box.Width())
         return !IsInterleaved(row, next);
-    // "Table 1", and what it shows. Three texts are rather the heads of columns, and so are two that stand like those
-    // of the next row.
-    return row.size() == 2 && !IsAligned(row, next) && IsLabelOf(*row[0], *row[1]) && IsMostlyLetters(*row[1]) &&
+    // "Table 1", and what it shows. Three texts are rather heads, too.
+    return row.size() == 2 && IsLabelOf(*row[0], *row[1]) && IsMostlyLetters(*row[1]) &&
            row[0]->m_bbox.x1 < m_box.x1 + 2;
 }
 
