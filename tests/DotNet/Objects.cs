@@ -70,6 +70,12 @@ static class Objects {
         for (var place = tree.GetIterator(); place.HasNext(); place.Next())
             names += place.Value().GetName();
         Expect(names == "ab", "names are sorted: " + names);
+        var first = tree.GetIterator();
+        var second = tree.GetIterator();
+        second.Next();
+        first.Set(second);
+        second.Next();
+        Expect(first.Value().GetName() == "b" && !second.HasNext(), "a copy of an iterator stays where it is");
         tree.Erase(tree.GetIterator(Encoding.ASCII.GetBytes("a")));
         Expect(tree.GetValue(Encoding.ASCII.GetBytes("a")) == null, "an erased name is gone");
     }

@@ -340,7 +340,8 @@ def write_class(tables, owner):
             cpp += [f"static_assert(static_cast<int>({owner.native}::{n}) == {v});\n" for n, v in values
                     if not (is_flags and v == 0)]
     counts = {}
-    for member in owner.members:
+    copying = [Member(f"internal {owner.name} MakeCopy() = self")] if owner.kind == "copy" else []
+    for member in owner.members + copying:
         counts[member.name] = counts.get(member.name, 0) + 1
         symbol = f"vnx_{owner.symbol}_{member.name}" + (f"_{counts[member.name]}" if counts[member.name] > 1 else "")
         member_cpp, member_cs = Writer(tables, owner, member, symbol).write()
@@ -353,6 +354,9 @@ def write_class(tables, owner):
     if owner.kind in ("view", "light"):
         for source in ["Obj"] + ["Annot"] * tables.is_kind_of(owner, "Annot"):
             cs.append(f"public {short}({source} source) : this(Of(source), source.mp_keep_alive) {{}}\n")
+        cs.append(f"public void Set({short} p) {{ m_ref = Of(p); mp_keep_alive = p.mp_keep_alive; }}\n")
+    if owner.kind == "copy":
+        cs.append(f"public void Set({short} p) {{ Take(Require(p).MakeCopy()); }}\n")
     if owner.comparable:
         cs.append(f"public static bool operator ==({short} a, {short} b) {{ return AreEqual(a, b); }}\n"
                   f"public static bool operator !=({short} a, {short} b) {{ return !AreEqual(a, b); }}\n"

@@ -128,6 +128,15 @@ public abstract class OwningObject : NativeObject, IDisposable {
         GC.SuppressFinalize(this);
     }
 
+    /// What the other one owns, in place of its own.
+    internal void Take(OwningObject other) {
+        vnx_Release(ref m_ref, false);
+        m_ref = other.m_ref;
+        mp_keep_alive = other.mp_keep_alive;
+        other.m_ref = new Ref();
+        GC.SuppressFinalize(other);
+    }
+
     internal static void Release(ref Ref value, bool is_finaliser) { vnx_Release(ref value, is_finaliser); }
 
     [DllImport("corvix")] static extern void vnx_Release(ref Ref value, [MarshalAs(UnmanagedType.U1)] bool is_finaliser);
