@@ -40,6 +40,8 @@ public:
     /// `work(std::string& text)` appends to the page. When it throws, all that it wrote is taken back.
     template <class Work>
     void Write(Work&& work) {
+        if (m_text.size() > e_large_text)
+            m_text.reserve(e_room_for_large_text);
         Common::ScopeExit undo([this, size = m_text.size()] { TakeBack(size); });
         work(m_text);
         undo.Dismiss();
@@ -69,6 +71,9 @@ public:
     void RememberId(const std::string& key, const std::string& id) { m_ids[key] = {id, m_text.size()}; }
 
 private:
+    /// Room that isn't used is never touched, and growing step by step takes up to three times what is written.
+    static constexpr size_t e_large_text = 1 << 20, e_room_for_large_text = 64 << 20;
+
     struct Group {
         size_t start, content_start;  ///< in the text
         Common::Matrix2D outside;
