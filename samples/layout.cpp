@@ -2,6 +2,7 @@
 // between the cells, pictures as their size. Between pages stands a form feed.
 
 #include <cstdio>
+#include <utility>
 
 #include "CommandLine.h"
 #include "DLA/PageAnalysis.h"
@@ -32,12 +33,23 @@ void Print(const DLA::Table& table) {
     }
 }
 
+void Print(const DLA::Paragraph& paragraph) {
+    std::string text;
+    const DLA::TextSegment* previous = nullptr;
+    for (const DLA::TextSegment* line : paragraph.m_children) {
+        // The words of a widely justified line stand apart.
+        if (const DLA::TextSegment* before = std::exchange(previous, line))
+            text += DLA::VerticalOverlap(before->m_bbox, line->m_bbox) > 0.5 * line->GetHeight() ? " " : "\n";
+        text += GetText(*line);
+    }
+    std::printf("%s\n", text.c_str());
+}
+
 void Print(const DLA::Region& region) {
     if (const auto* table = dynamic_cast<const DLA::Table*>(&region))
         Print(*table);
     else if (const auto* paragraph = dynamic_cast<const DLA::Paragraph*>(&region))
-        for (const DLA::TextSegment* line : paragraph->m_children)
-            std::printf("%s\n", GetText(*line).c_str());
+        Print(*paragraph);
     else
         std::printf("[picture, %.0f x %.0f points]\n", region.GetWidth(), region.GetHeight());
     std::printf("\n");

@@ -34,6 +34,24 @@ struct Line {
     TextSegment segment;
 };
 
+TEST(Paragraph, BeginsOnTheRightWhereItsLinesDo) {
+    for (const bool is_rtl : {false, true}) {
+        // Two words of a justified line stand apart, above a third.
+        std::deque<TextNode> words{MakeWord(0, {0, 20, 20, 30}, u"left"), MakeWord(1, {80, 20, 105, 30}, u"right"),
+                                   MakeWord(2, {0, 0, 25, 10}, u"below")};
+        std::deque<TextSegment> lines;
+        TextLineGroup group;
+        for (TextNode& word : words) {
+            word.m_rtl_count = is_rtl ? word.m_text.GetLength() : 0;
+            group.m_children.push_back(&lines.emplace_back(word));
+        }
+        std::string text;
+        for (const TextSegment* line : Paragraph(group).m_children)
+            text += line->m_text.ConvertToUtf8() + " ";
+        EXPECT_EQ(text, is_rtl ? "right left below " : "left right below ");
+    }
+}
+
 TEST(TextSegment, KeepsItsBlanksWhenSplit) {
     const Line line{
         {0,   u"Total"},

@@ -272,7 +272,7 @@ void TextLineGroup::UpdateProperties() { UpdateFromChildren(*this); }
 
 Paragraph::Paragraph(const TextLineGroup& group) : TextLineGroup(group) {
     SetBBox(group.m_bbox);
-    std::ranges::stable_sort(m_children, ReadingOrderLess{5});
+    std::ranges::stable_sort(m_children, ReadingOrderLess{5, false, IsRightToLeft()});
 }
 
 void PathGroup::UpdateBBox() { UniteChildren(*this); }

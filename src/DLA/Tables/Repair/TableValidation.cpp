@@ -180,6 +180,12 @@ private:
     Grouping<PathGroup>& m_table_rules;
 };
 
+/// Words of a justified text are lines by themselves, so what is read from the right must begin there.
+void SortForReading(Table::Cell& cell) {
+    const auto rtl_count = std::ranges::count_if(cell, &TextSegment::IsRightToLeft);
+    std::ranges::stable_sort(cell, ReadingOrderLess{2, false, 2 * rtl_count > std::ssize(cell)});
+}
+
 void RepairCells(Table& table, Grouping<TextSegment>& text_lines, const PathGroup* rules) {
     table.ComputeColumnGaps();
     table.ClassifyCells();
@@ -195,8 +201,7 @@ void RepairCells(Table& table, Grouping<TextSegment>& text_lines, const PathGrou
     if (rules)
         ApplyRuleSpans(table, *rules);
     for (std::vector<Table::Cell>& row : table.m_cells)
-        for (Table::Cell& cell : row)
-            std::ranges::stable_sort(cell, ReadingOrderLess{2});
+        std::ranges::for_each(row, SortForReading);
 }
 
 }  // namespace
