@@ -175,11 +175,18 @@ void StoreState(Widget widget, bool is_on, const std::string& name) {
         widget.GetSDFObj()->FindOrPutDict("AP")->FindOrPutDict(key)->Put(name, appearance);
 }
 
-/// The name of the state for on is the value that the form exports, so a widget that has one keeps it.
+/// It is the value that the form exports, so a widget that has one keeps it.
+std::string ChooseOnStateName(const Widget& widget, const std::string& state) {
+    if (!FindStates(widget))
+        for (const std::string& name : {state, std::string(widget.GetSDFObj()->FindName("AS"))})
+            if (!name.empty() && !IsOff(name))
+                return name;
+    return std::string(acroforms::GetOnStateName(widget.GetSDFObj()));
+}
+
 void RefreshCheckBoxAppearance(const Widget& widget, bool active_state_only) {
     const std::string state = ChooseButtonState(widget);
-    const std::string on_state =
-        FindStates(widget) || IsOff(state) ? std::string(acroforms::GetOnStateName(widget.GetSDFObj())) : state;
+    const std::string on_state = ChooseOnStateName(widget, state);
     if (!active_state_only || IsOff(state))
         StoreState(widget, false, "Off");
     if (!active_state_only || state == on_state)

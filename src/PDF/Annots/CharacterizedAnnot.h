@@ -27,7 +27,8 @@ public:
     int GetRotation() const;
     void SetRotation(int degrees);
 
-    // 1 component is gray, 3 are RGB, 4 CMYK; 0 is no colour.
+    // 1 component is gray, 3 are RGB, 4 CMYK; 0 is no colour, and at first there is none. A border without one isn't
+    // drawn.
 
     int GetBorderColorCompNum() const { return GetCompNum("BC"); }
     ColorPt GetBorderColor() const { return GetComponents("BC"); }

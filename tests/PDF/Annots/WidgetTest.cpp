@@ -102,5 +102,22 @@ TEST(Widget, ACheckBoxKeepsTheValueThatItExports) {
     EXPECT_THAT(StatesOf(active.annot), ElementsAre("B"));
 }
 
+TEST(Widget, RadioButtonsStandForTheValuesThatTheyAreGiven) {
+    PDFDoc doc;
+    const Field field = doc.FieldCreate("plan", Field::e_radio);
+    for (const char* value : {"basic", "gold"}) {
+        Widget button = Widget::Create(doc.GetSDFDoc(), {0, 0, 9, 9}, field);
+        button.SetActiveAppearanceState(value);
+        button.RefreshAppearance();
+        EXPECT_THAT(StatesOf(button), ElementsAre("Off", value));
+        EXPECT_STREQ(button.GetActiveAppearanceState(), "Off");
+    }
+    doc.FieldFind("plan")->SetValue("gold");
+    std::vector<std::string> shown;
+    for (SDF::Obj* button : field.GetWidgets())
+        shown.push_back(Widget(button).GetActiveAppearanceState());
+    EXPECT_THAT(shown, ElementsAre("Off", "gold"));
+}
+
 }  // namespace
 }  // namespace vnx::PDF::Annots
