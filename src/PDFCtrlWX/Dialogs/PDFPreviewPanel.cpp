@@ -14,6 +14,13 @@ constexpr int e_refresh_interval = 50;  // milliseconds
 
 }  // namespace
 
+std::unique_ptr<PDFDoc> CopyPage(const PDFDoc& doc, int page_num) {
+    auto copy = std::make_unique<PDFDoc>();
+    copy->PagePushBack(
+        IMPL_VNX_PDFDocImportPages(copy->GetSDFDoc(), {doc.GetPage(page_num)}, ImportMode::e_for_drawing).at(0));
+    return copy;
+}
+
 PDFPreviewPanel::PDFPreviewPanel(wxWindow* parent, wxSize size)
     : wxPanel(parent, wxID_ANY, wxDefaultPosition, size, wxBORDER_NONE | wxFULL_REPAINT_ON_RESIZE) {
     SetMinSize(size);
@@ -51,13 +58,7 @@ PDFPreviewPanel::PDFPreviewPanel(wxWindow* parent, wxSize size)
 PDFPreviewPanel::~PDFPreviewPanel() { m_view.CloseDoc(); }
 
 void PDFPreviewPanel::SetDoc(const PDFDoc& doc, int page_num, bool use_media_box) {
-    std::unique_ptr<PDFDoc> copy;
-    if (doc.GetPageCount() > 0) {
-        copy = std::make_unique<PDFDoc>();
-        copy->PagePushBack(
-            IMPL_VNX_PDFDocImportPages(copy->GetSDFDoc(), {doc.GetPage(page_num)}, ImportMode::e_for_drawing).at(0));
-    }
-    SetDoc(std::move(copy), use_media_box);
+    SetDoc(doc.GetPageCount() > 0 ? CopyPage(doc, page_num) : nullptr, use_media_box);
 }
 
 void PDFPreviewPanel::SetDoc(std::unique_ptr<PDFDoc> doc, bool use_media_box) {

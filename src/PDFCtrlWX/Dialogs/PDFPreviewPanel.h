@@ -13,6 +13,9 @@
 
 namespace vnx::PDF {
 
+/// A new document with that page alone, for a panel to show.
+std::unique_ptr<PDFDoc> CopyPage(const PDFDoc& doc, int page_num);
+
 /// Shows one page, as large as its own size allows. Put it into a sizer, and give it the size that it needs at least.
 class PDFPreviewPanel : public wxPanel {
 public:

@@ -12,7 +12,6 @@
 #include "Common/Exception.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/Pages/PageImporter.h"
 #include "PDF/Stamper.h"
 #include "PDFCtrlWX/Bridges.h"
 #include "PDFCtrlWX/Dialogs/PDFPreviewPanel.h"
@@ -352,12 +351,6 @@ private:
             stamper.StampImage(doc, m_file.image, pages, progress);
     }
 
-    std::unique_ptr<PDFDoc> CopyPage(const PDFDoc& doc, int page_num) const {
-        auto copy = std::make_unique<PDFDoc>();
-        copy->PagePushBack(
-            IMPL_VNX_PDFDocImportPages(copy->GetSDFDoc(), {doc.GetPage(page_num)}, ImportMode::e_for_drawing).at(0));
-        return copy;
-    }
     void CopyPreviewPage(const PDFDoc& doc) {
         m_clean_page = CopyPage(doc, std::clamp(m_preview_page->GetValue(), 1, doc.GetPageCount()));
         if (m_erases_others)
