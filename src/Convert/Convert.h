@@ -11,9 +11,9 @@ namespace vnx::PDF {
 
 /// Turns files of almost any type into PDF pages, and documents into other formats. Extensions alone tell the types.
 ///
-/// `options` are dictionaries with upper-case keys (Convert/OutputOptions.h); without one, the defaults hold.
-/// An output appears once it is complete, and a document that is converted stays as it was. What had to be left out is
-/// noted with the document; a conversion throws when there can be no output, or when writing fails.
+/// `options` are dictionaries, which `SDF::ObjSet` makes; their keys stand below. Null is an empty one. An output
+/// appears once it is complete, and a document that is converted stays as it was. What had to be left out is noted with
+/// the document; a conversion throws when there can be no output, or when writing fails.
 class VNX_API Convert {
 public:
     Convert() = delete;
@@ -39,6 +39,24 @@ public:
     static void AppendPages(PDFDoc& target, PDFDoc& source);
 
     // ---- From PDF, or from a file that `OpenDoc` takes
+    //
+    // The keys of options, with what holds without them. What is quoted is a name (`PutName`), its default first.
+    //     all but TIFF     DPI 150, MAX_IMAGE_PIXELS 2000000: of what becomes a picture. PREFER_JPEG true, JPEG_QUALITY
+    //     XPS, .zbv, SVG   FLATTEN_CONTENT "FAST" "SIMPLE" "OFF": whether pages are simplified first
+    //                      FLATTEN_THRESHOLD "DEFAULT" "VERY_STRICT" "STRICT" "KEEP_MOST" "KEEP_ALL"
+    //     XPS, .zbv        RENDER, THICKENLINES true; PRINTMODE, URL_LINKS false; OVERPRINT_MODE "PDFX" "ON" "OFF"
+    //     XPS              OPENXPS false
+    //     .zbv             ANNOTATION_OUTPUT "INTERNAL" "EXTERNAL" "FLATTEN"; EXTERNAL_PARTS false; ENCRYPT_PASSWORD
+    //                      ELEMENTLIMIT 30000; MASKRENDER, REMOVE_ROTATED_TEXT false
+    //     .zbv, SVG        NOTHUMBS false, THUMB_SIZE 400
+    //     SVG              EMBEDIMAGES, EMBEDFONTS, SVGFONTS, SVGZ, OMITDTD, INDIVIDUALCHARPLACEMENT,
+    //                      REMOVECHARPLACEMENT, NOFONTS, NOUNICODE, NOANNOTS, NOXMLDOC false
+    //     web pages        REFLOW, EXTERNAL_LINKS, INTERNAL_LINKS, SIMPLIFY_TEXT false; SCALE 1
+    //     books            EPUB_EXPANDED, EPUB_REUSE_COVER false, in `epub_options`
+    //     TIFF             PAGES "1-3,7"; BOX "crop" "media" "bleed" "trim" "art"; ROTATE "0" "90" "180" "270"; DPI 92,
+    //                      or HRES and VRES in pixels; CLIP_X1, CLIP_Y1, CLIP_X2, CLIP_Y2 in page space; GAMMA
+    //                      GRAY, MONO, DITHER, PALETTIZED, PRINTMODE false; ANNOTS, SMOOTH true
+    //                      OVERPRINT "pdfx" "on" "off"
 
     static void ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Obj* options = nullptr);
     /// A file that is XPS already is copied.

@@ -57,7 +57,8 @@ public:
     /// `demult` asks for straight alpha.
     BitmapInfo GetBitmap(const Page& page, PixelFormat format = e_bgra, bool demult = false);
 
-    /// `format`: "PNG", "PNG8", "JPEG", "JPG", "TIFF", "TIF", "TIFF8", "TIF8", "BMP" or "RAW", or that in lower case.
+    /// `format`: "PNG", "PNG8", "JPEG", "JPG", "TIFF", "TIF", "TIFF8", "TIF8", "BMP" or "RAW", or that in lower case,
+    /// whatever the file's name ends in.
     /// `hints` is a dictionary: /ColorSpace /Gray, or /CMYK for TIFF; /BPC 1; /Dither true; /Quality 10 to 100.
     /// The file is replaced only when the new one is complete.
     void Export(const Page& page, const UString& filename, std::string_view format = "PNG",
