@@ -1,4 +1,5 @@
 #include <unistd.h>
+#include <wx/dialog.h>
 #include <wx/menu.h>
 #include <wx/statusbr.h>
 
@@ -7,6 +8,7 @@
 #include "PDFCtrlWX/Editors/ViewEditors.h"
 #include "PDFCtrlWX/Frame/Menus.h"
 #include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
+#include "PDFCtrlWX/Host/HostedWindow.h"
 #include "PDFCtrlWX/Support/Controls.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
 
@@ -139,9 +141,16 @@ TEST_F(FrameTest, WhatIsOpenEndsWithTheHostsWindow) {
         std::function<void()> open;
         std::vector<int> notices;
     } cases[] = {
-        {"menu",         [&] { Click(*wxWindow::FindWindowByLabel("  File  ", &GetFrame())); }, {}      },
-        {"file chooser", [&] { GetFrame().Execute(e_cmd_open); },                               {18, 19}},
-        {"message",      [&] { GetFrame().Execute(e_cmd_about); },                              {}      },
+        {"menu",                   [&] { Click(*wxWindow::FindWindowByLabel("  File  ", &GetFrame())); }, {}      },
+        {"file chooser",           [&] { GetFrame().Execute(e_cmd_open); },                               {18, 19}},
+        {"message",                [&] { GetFrame().Execute(e_cmd_about); },                              {}      },
+        {"message above a dialog",
+         [&] {
+             const Host::CallGuard guard;  // as in a call of the viewer's
+             wxDialog dialog(&GetFrame(), wxID_ANY, "dialog");
+             dialog.CallAfter([&] { Host::ShowMessage(dialog, "message", "text"); });
+             Host::ShowModal(dialog, GetFrame());
+         },                                                                                               {}      },
     };
     for (const bool ends_viewer : {false, true}) {
         for (const auto& c : cases) {
