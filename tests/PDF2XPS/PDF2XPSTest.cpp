@@ -229,13 +229,22 @@ TEST_F(PDF2XPSTest, DrawsOutlinesOfText) {
 }
 
 TEST_F(PDF2XPSTest, TextOfDrawnGlyphsCanBeFound) {
-    const std::string font =
-        "/Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 "
-        "/LastChar 98 /Widths [10 10] /Encoding <</Differences [97 /a /b]>> "
-        "/CharProcs <</a 6 0 R /b 6 0 R>>";
-    EXPECT_THAT(MakePage("BT /F 10 Tf 10 20 Td (ab) Tj ET", "/Font <</F 5 0 R>>",
-                         {font, Stream("", "10 0 0 0 9 9 d1 0 0 7 8 re f")}),
-                AllOf(HasSubstr("h7 v8"), HasSubstr("UnicodeString=\"ab\""), HasSubstr("Fill=\"#00000000\"")));
+    const struct {
+        const char *what, *box, *size;
+    } cases[] = {
+        {"as high as its box",       "[0 0 9 10]", "UnicodeString=\"ab\" RenderTransform=\"10,0,0,-10,"},
+        {"a box that means nothing", "[0 0 1 -1]", "UnicodeString=\"ab\" RenderTransform=\"20,0,0,-20,"},
+    };
+    for (const auto& c : cases) {
+        const std::string font =
+            "/Type /Font /Subtype /Type3 /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 /LastChar 98 /Widths [10 10] "
+            "/Encoding <</Differences [97 /a /b]>> /CharProcs <</a 6 0 R /b 6 0 R>> /FontBBox "s +
+            c.box;
+        EXPECT_THAT(MakePage("BT /F 10 Tf 10 20 Td (ab) Tj ET", "/Font <</F 5 0 R>>",
+                             {font, Stream("", "10 0 0 0 9 9 d1 0 0 7 8 re f")}),
+                    AllOf(HasSubstr("h7 v8"), HasSubstr("Fill=\"#00000000\""), HasSubstr(c.size)))
+            << c.what;
+    }
 }
 
 TEST_F(PDF2XPSTest, KeepsWholeFontPrograms) {

@@ -5,6 +5,22 @@
 #include "PDF/Font/GlyphOutlineCache.h"
 
 namespace vnx::PDF {
+namespace {
+
+/// Of the letters that a simple font has.
+double GetMeanWidth(const Font& font) {
+    double sum = 0;
+    int count = 0;
+    for (uint32_t code = 0; code < 256; ++code) {
+        if (const double width = font.GetWidth(code); width > 0) {
+            sum += width;
+            ++count;
+        }
+    }
+    return count > 0 ? sum / count : 0;
+}
+
+}  // namespace
 
 Common::Matrix2D GetGlyphUnitMatrix(const Font& font) {
     if (font.GetType() == Font::e_Type3)
@@ -16,7 +32,12 @@ Common::Matrix2D GetGlyphUnitMatrix(const Font& font) {
 double GetLetterSize(const Font& font) {
     if (font.GetType() != Font::e_Type3)
         return 1;
-    const double height = std::abs(font.GetBBox().Height() * font.GetType3FontMatrix().m_d);
+    const Common::Matrix2D matrix = font.GetType3FontMatrix();
+    const double height = std::abs(font.GetBBox().Height() * matrix.m_d);
+    // Many writers only put a box there because there must be one. Most letters are about twice as high as wide.
+    const double usual_height = 2 * GetMeanWidth(font) * std::abs(matrix.m_a);
+    if (height < usual_height / 4)
+        return usual_height;
     return height > 0 ? height : 1;
 }
 
