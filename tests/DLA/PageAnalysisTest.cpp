@@ -61,15 +61,14 @@ TEST(PageAnalysis, TakesNarrowColumnsOfTextForNoTable) {
     std::string content, expected;
     for (int column = 0; column < 3; ++column) {
         for (int line = 0; line < 6; ++line) {
-            const std::string text = std::string(1, static_cast<char>('a' + column)) +
-                                     " line of text that goes on and on in " +
+            const std::string text = std::string(1, static_cast<char>('a' + column)) + " line of a story in " +
                                      std::string(1, static_cast<char>('a' + line));
-            content += At(10 + 300 * column, 250 - 12 * line, text);
+            content += At(10 + 160 * column, 250 - 12 * line, text);
             expected += text + "\n";
         }
         expected += column < 2 ? "\n" : "--\n";
     }
-    EXPECT_EQ(Analyse({content}, "/MediaBox [0 0 900 300]"), expected);
+    EXPECT_EQ(Analyse({content}, "/MediaBox [0 0 500 300]"), expected);
 }
 
 TEST(PageAnalysis, JoinsBulletsWithTheirText) {

@@ -148,7 +148,7 @@ bool IsClearlyParagraph(const Measures& block, double page_width) {
            (block.line_count > 1 && width > 0.4 && block.density > 0.75 && block.width_deviation < 0.2) ||
            (block.line_count > 4 && width > 0.4 && block.density > 0.95) ||
            // Three columns or more: what stands in cells is shorter.
-           (block.line_count > 4 && width > 0.2 && block.density > 0.8 && block.line_length > 25);
+           (block.line_count > 4 && width > 0.2 && block.density > 0.8 && block.line_length > 19);
 }
 
 /// What is as wide and dense as the clear paragraphs is one, too.
