@@ -400,6 +400,10 @@ void PDFViewWX::UpdateScrollbars() {
     };
     update(wxHORIZONTAL, GetCanvasWidth(), GetHScrollPos(), size.x);
     update(wxVERTICAL, GetCanvasHeight(), GetVScrollPos(), size.y);
+    OnMoved();
+}
+
+void PDFViewWX::OnMoved() {
     mp_editors->FollowView();
     for (Panel* panel : m_panels)
         panel->OnViewMoved();
@@ -439,8 +443,7 @@ void PDFViewWX::OnScroll(int dx, int dy, bool render) {
     PDFViewImplTiled::OnScroll(dx, dy, render);
     SetScrollPos(wxHORIZONTAL, std::max(0, Round(GetHScrollPos())));
     SetScrollPos(wxVERTICAL, std::max(0, Round(GetVScrollPos())));
-    mp_editors->FollowView();
-    Refresh(false);
+    OnMoved();
 }
 
 void PDFViewWX::SetHScrollPos(double position) {

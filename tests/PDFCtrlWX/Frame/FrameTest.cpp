@@ -81,7 +81,9 @@ TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
     EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetCurrentPage() == 4; }));
 
     auto* const zoom = dynamic_cast<wxTextCtrl*>(wxWindow::FindWindowById(Toolbar::e_zoom_field_id));
-    Do("key ctrl+y type --delay 50 150");
+    Do("key ctrl+y");
+    EXPECT_TRUE(WaitUntil([&] { return zoom->HasFocus(); }));
+    Do("type --delay 50 150");
     EXPECT_TRUE(WaitUntil([&] { return zoom->GetValue() == "150%"; }));
     Do("key Return");
     EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetZoom() == 1.5; }));

@@ -225,7 +225,13 @@ TEST_F(PanelsTest, ThumbnailsShowPagesAndLeadThere) {
     // The highlight follows the view, also to pages that have been drawn long before.
     EXPECT_TRUE(WaitUntil([&] { return m_view->IsFinishedRendering(true); }));
     m_view->SetCurrentPage(2);
-    EXPECT_TRUE(WaitUntil([&] { return GetPixel(thumbs.GetScreenPosition().x + 2, second.y) == 0xa0b4ff; }));
+    const auto is_first_row_highlighted = [&] {  // that of the second page by then
+        const wxPoint corner = thumbs.GetScreenPosition();
+        return GetPixel(corner.x + 2, corner.y + 50) == 0xa0b4ff;
+    };
+    EXPECT_TRUE(WaitUntil(is_first_row_highlighted));
+    m_view->OnScroll(0, 2 * m_view->GetBufferHeight());
+    EXPECT_TRUE(WaitUntil([&] { return !is_first_row_highlighted(); }));
 }
 
 TEST_F(PanelsTest, APaneWithoutRoomCloses) {
