@@ -33,8 +33,7 @@ void AppendFile(PDFDoc& doc, const UString& filename) {
         case FileType::e_web_page:
             if (!HTML2PDF::IsModuleAvailable())
                 return convert_detail::PrintToPdf(doc, filename, type);
-            VNX_CHECK(HTML2PDF::Convert(doc, filename),
-                      "Error converting HTML content using HTML2PDF module Add-On.");
+            VNX_CHECK(HTML2PDF::Convert(doc, filename), "Error converting HTML content using HTML2PDF module Add-On.");
             return;
         default:
             return convert_detail::PrintToPdf(doc, filename, type);

@@ -60,9 +60,8 @@ namespace {
 
 // The start-up lies below this layer and can't do it.
 [[maybe_unused]] const bool has_filled_hook = [] {
-    ModelHooks::import_form_data.Set([](SDF::SDFDoc& doc, const std::vector<uint8_t>& file) {
-        FDF::MergeFormData(doc, FDF::FDFDoc(file));
-    });
+    ModelHooks::import_form_data.Set(
+        [](SDF::SDFDoc& doc, const std::vector<uint8_t>& file) { FDF::MergeFormData(doc, FDF::FDFDoc(file)); });
     return true;
 }();
 

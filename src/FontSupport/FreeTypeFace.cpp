@@ -4,7 +4,6 @@
 #include <freetype/ftsnames.h>
 #include <freetype/ttnameid.h>
 
-
 #include "Common/UString.h"
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeException.h"

@@ -22,9 +22,9 @@ public:
     /// Made at the first call.
     TextFaces& GetTextFaces();
 
-    uint32_t m_actual_page_num = 0;    ///< counts all pages from 1
-    IntVec2 m_column_origin;           ///< the top left corner of the column that is being filled
-    int32_t m_free_top = 0;            ///< between these the page has room for another section
+    uint32_t m_actual_page_num = 0;  ///< counts all pages from 1
+    IntVec2 m_column_origin;         ///< the top left corner of the column that is being filled
+    int32_t m_free_top = 0;          ///< between these the page has room for another section
     int32_t m_free_bottom = 0;
 
 private:

@@ -81,8 +81,8 @@ public:
     /// Deletes the object. References to it count as null until `AddObj` gives its number to another.
     void FreeObj(Obj* indirect);
     void Swap(uint32_t obj_num1, uint32_t obj_num2);
-    /// Shows `stand_in` in place of a record's own object, which keeps its place in the file. Whoever looks sees a change,
-    /// but there is nothing to save.
+    /// Shows `stand_in` in place of a record's own object, which keeps its place in the file. Whoever looks sees a
+    /// change, but there is nothing to save.
     void Cover(Indirect& record, ObjPtr stand_in);
     /// From its next use on, the record shows the file's object again.
     void Uncover(Indirect& record) { Cover(record, nullptr); }

@@ -63,8 +63,7 @@ public:
         if (obj_num != 0 || !m_converter)
             return 0;
         const PDF::Page page = m_converter->ConvertPage(m_package.GetPages()[page_num - 1], page_num);
-        const std::vector<SDF::ObjPtr> annots =
-            PDF::Download::TakeAnnots(*m_doc.GetPage(page_num).GetSDFObj());
+        const std::vector<SDF::ObjPtr> annots = PDF::Download::TakeAnnots(*m_doc.GetPage(page_num).GetSDFObj());
         m_doc.PageInsert(m_doc.PageFind(page_num), page);
         m_doc.PageRemove(m_doc.PageFind(page_num + 1));
         PDF::Download::PutAnnots(page, annots);

@@ -1,9 +1,8 @@
-#include "PDFCtrlWX/Dialogs/Validators.h"
-
 #include <gtest/gtest.h>
 #include <wx/textctrl.h>
 
 #include "PDFCtrlWX/Bridges.h"
+#include "PDFCtrlWX/Dialogs/Validators.h"
 #include "PDFCtrlWX/Support/TestDialogView.h"
 
 namespace vnx::PDF {

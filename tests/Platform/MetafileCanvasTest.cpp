@@ -36,8 +36,8 @@ TEST(MetafileCanvas, WritesAFileThatHoldsTogether) {
     EXPECT_EQ(types.front(), 1u);
     EXPECT_EQ(types.back(), 14u);
     EXPECT_EQ(std::vector(file.begin() + 4, file.begin() + 14),
-              std::vector<uint32_t>(
-                  {7199, 14399, 0, 0, 2540, 5080, 0x464D4520, 0x10000, uint32_t(4 * file.size()), uint32_t(types.size())}));
+              std::vector<uint32_t>({7199, 14399, 0, 0, 2540, 5080, 0x464D4520, 0x10000, uint32_t(4 * file.size()),
+                                     uint32_t(types.size())}));
 }
 
 TEST(MetafileCanvas, TellsWhatItCannotHold) {

@@ -69,7 +69,8 @@ public:
     }
     testing::AssertionResult Hears(const std::string& report) {
         std::unique_lock lock(m_mutex);
-        const bool is_here = m_changed.wait_for(lock, std::chrono::seconds(20), [&] { return std::ranges::count(m_reports, report) > 0; });
+        const bool is_here = m_changed.wait_for(lock, std::chrono::seconds(20),
+                                                [&] { return std::ranges::count(m_reports, report) > 0; });
         return is_here ? testing::AssertionSuccess() : testing::AssertionFailure() << "no report of " << report;
     }
 

@@ -72,7 +72,8 @@ PageBreaks FindPageBreaks(const Page& page) {
 
     // Other clips belong to single words or pictures.
     const auto has_all_text = [&](const CommonRect& clip) {
-        return std::ranges::all_of(texts, [&](const CommonRect& text) { return CommonRect().IntersectRect(clip, text); });
+        return std::ranges::all_of(texts,
+                                   [&](const CommonRect& text) { return CommonRect().IntersectRect(clip, text); });
     };
     PageBreaks breaks;
     const auto clip = std::ranges::find_if(clips, has_all_text);
@@ -94,7 +95,10 @@ PageBreaks FindPageBreaks(const Page& page) {
 void ExtendClip(Element& clip, const PageBreaks& breaks) {
     const CommonRect area(breaks.area.x1, breaks.below.box.y1, breaks.area.x2, breaks.area.y2);
     const CommonRect box = area.GetTransformedBBox(clip.GetCTM().Inverse());
-    clip.SetPathData({.operators = {PathData::e_rect}, .points = {box.x1, box.y1, box.Width(), box.Height()}});
+    clip.SetPathData({
+        .operators = {PathData::e_rect},
+          .points = { box.x1, box.y1, box.Width(), box.Height()}
+    });
 }
 
 bool IsLeftOver(const Element& element, const CutText& above) {

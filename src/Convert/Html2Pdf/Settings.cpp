@@ -151,9 +151,7 @@ void HTML2PDF::WebPageSettings::SetPassword(const UString& password) {
     m_password = Unquoted(password);
     m_options[13] = {"--password", "env:"};  // completed when the program is started
 }
-void HTML2PDF::WebPageSettings::SetUsername(const UString& username) {
-    m_options[14] = Option("--username", username);
-}
+void HTML2PDF::WebPageSettings::SetUsername(const UString& username) { m_options[14] = Option("--username", username); }
 void HTML2PDF::WebPageSettings::SetAllowPlugins(bool enable) {
     m_options[15] = Switch(enable, "--enable-plugins", "--disable-plugins");
 }

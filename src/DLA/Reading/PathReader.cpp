@@ -132,9 +132,8 @@ void PathReader::AddLine(Point start, Point end) {
 void PathReader::AddSegment(Region::Kind kind, Point start, Point end, double width) {
     if (!std::isfinite(start.x + start.y + end.x + end.y) || m_page.path_segments.size() == e_max_segments)
         return;
-    PathSegment& segment =
-        m_page.path_segments.emplace_back(static_cast<uint32_t>(m_page.path_segments.size()), kind,
-                                          CommonRect(start.x, start.y, end.x, end.y).Normalized());
+    PathSegment& segment = m_page.path_segments.emplace_back(static_cast<uint32_t>(m_page.path_segments.size()), kind,
+                                                             CommonRect(start.x, start.y, end.x, end.y).Normalized());
     segment.m_x1 = start.x;
     segment.m_y1 = start.y;
     segment.m_x2 = end.x;

@@ -17,8 +17,8 @@ bool Covers(const Element& path, const CommonRect& clip) {
 }
 
 bool IsNoColor(const ColorSpace& space) {
-    const bool has_names = space.IsNotNull() &&
-                           (space.GetType() == ColorSpace::e_separation || space.GetType() == ColorSpace::e_device_n);
+    const bool has_names =
+        space.IsNotNull() && (space.GetType() == ColorSpace::e_separation || space.GetType() == ColorSpace::e_device_n);
     return has_names && space.IsNone();
 }
 

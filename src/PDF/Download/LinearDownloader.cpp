@@ -291,8 +291,9 @@ LinearDownloader::Reports LinearDownloader::ShowPage(int page_num) {
     const DocLock lock(*this);
     if (!lock.IsLocked())
         return {};
-    const uint32_t obj_num =
-        m_is_making_pages ? mp_handler->MakePage(page_num) : m_placeholders ? m_placeholders->ShowPage(page_num) : 0;
+    const uint32_t obj_num = m_is_making_pages ? mp_handler->MakePage(page_num)
+                             : m_placeholders  ? m_placeholders->ShowPage(page_num)
+                                               : 0;
     if (obj_num == 0)
         return {};
     m_shown_pages.insert(page_num);

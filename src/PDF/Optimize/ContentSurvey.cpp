@@ -46,8 +46,8 @@ void ContentSurvey::ReadPage(const Page& page, bool collect_images) {
     });
     for (Obj* annot : ElementsOf(page.GetAnnots()))
         for (Obj* appearance : GetAppearances(*annot))
-            m_is_complete &= SDF::SurviveDamage(
-                *appearance, [&] { ReadAppearance(*appearance, Annot(annot).GetRect()); });
+            m_is_complete &=
+                SDF::SurviveDamage(*appearance, [&] { ReadAppearance(*appearance, Annot(annot).GetRect()); });
 
     if (!m_is_complete) {
         KeepAllReached(mp_resources);

@@ -1,10 +1,9 @@
-#include "Convert/Html2Pdf/HTML2PDF.h"
-
 #include <gmock/gmock.h>
 
 #include <filesystem>
 
 #include "Convert/Convert.h"
+#include "Convert/Html2Pdf/HTML2PDF.h"
 #include "Convert/Html2Pdf/PageRepair.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -153,7 +152,8 @@ TEST(HTML2PDF, PrintsRealPages) {
     const TempFolder folder;
     const std::string page = folder.Write(
         "a page.html",
-        "<meta charset=utf-8><link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a href='https://a.org/'>link</a>"
+        "<meta charset=utf-8><link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
+        "href='https://a.org/'>link</a>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words"
         "<p style='page-break-before: always'>second</p>");
     HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));

@@ -21,7 +21,8 @@ TEST(Reflow, WritesOnePageWithAllThatItNeeds) {
         "q 40 0 0 10 10 80 cm /Sound Do Q BT /F 9 Tf 10 50 Td (ab&cd) Tj ET q 40 0 0 10 10 10 cm /Broken Do Q",
         "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> /XObject << /Sound 5 0 R /Broken 6 0 R >>",
         {Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray", "x"),
-         Stream("/Subtype /Image /Width 9 /Height 9 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /Unknown", "x")}));
+         Stream("/Subtype /Image /Width 9 /Height 9 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /Unknown",
+                "x")}));
     const TempFolder folder;
     SDF::ObjSet objects;
     SDF::Obj* options = objects.CreateDict();

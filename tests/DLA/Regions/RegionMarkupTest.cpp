@@ -54,13 +54,15 @@ TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
         std::vector<std::vector<Word>> lines;
         std::string expected;
     } cases[] = {
-        {"words in any order", {{{u"a<b", 0}, {u"d", 40}, {u"c", 20}}}, "<span style=\"" + plain + "a&lt;b c d</span>"},
-        {"a bold word", {{{u"a", 0}, {u"b", 20, true}, {u"c", 40}}},
+        {"words in any order",   {{{u"a<b", 0}, {u"d", 40}, {u"c", 20}}}, "<span style=\"" + plain + "a&lt;b c d</span>"},
+        {"a bold word",
+         {{{u"a", 0}, {u"b", 20, true}, {u"c", 40}}},
          "<span style=\"" + plain + "a </span><span style=\"font-weight:700;" + plain + "b </span><span style=\"" +
-             plain + "c</span>"},
-        {"a word in two pieces", {{{u"W", 0}, {u"ord", 5}}}, "<span style=\"" + plain + "Word</span>"},
-        {"a word that goes on", {{{u"hy-", 0}}, {{u"phen", 0}}},
-         "<span style=\"" + plain + "hy</span><span style=\"" + "color:#000000\" dir=\"ltr\">phen</span>"},
+             plain + "c</span>"                                                                                         },
+        {"a word in two pieces", {{{u"W", 0}, {u"ord", 5}}},              "<span style=\"" + plain + "Word</span>"      },
+        {"a word that goes on",
+         {{{u"hy-", 0}}, {{u"phen", 0}}},
+         "<span style=\"" + plain + "hy</span><span style=\"" + "color:#000000\" dir=\"ltr\">phen</span>"               },
     };
     for (const auto& c : cases) {
         std::string expected = start + c.expected + end;
@@ -73,7 +75,8 @@ TEST(Paragraph, PutsHebrewIntoTheOrderOfReading) {
     const std::string text = Write({
         {{u"\u05D2", 0, false, true}, {u"\u05D1", 20, true, true}, {u"\u05D0", 40, false, true}}
     });
-    const size_t alef = text.find("\u05D0 </span>"), bet = text.find("\u05D1 </span>"), gimel = text.find("\u05D2</span>");
+    const size_t alef = text.find("\u05D0 </span>"), bet = text.find("\u05D1 </span>"),
+                 gimel = text.find("\u05D2</span>");
     EXPECT_TRUE(alef < bet && bet < gimel && gimel != text.npos) << text;
 }
 

@@ -19,7 +19,7 @@ public:
     struct Options {
         bool keeps_programs =
             false;  ///< embedded TrueType and OpenType files that are complete are written as they are
-        bool includes_type3 = false;  ///< `PopPending` gives them too
+        bool includes_type3 = false;     ///< `PopPending` gives them too
         bool ignores_tounicode = false;  ///< and a character that has no text without it gets its code as text
     };
     struct UsedChar {
