@@ -87,10 +87,11 @@ TEST(InkEraser, LeavesAllInkThatItDoesNotTouch) {
                 const Point p = stroke[i - 1] + t * (stroke[i] - stroke[i - 1]);
                 const double beside = std::abs(Cross(along, p - from)) - width;
                 const double beyond = std::max(-Dot(along, p - from), Dot(along, p - to)) - width;
-                if (std::max(beside, beyond) > 1)
+                if (std::max(beside, beyond) > 1) {
                     ASSERT_TRUE(IsOnInk(strokes, p)) << round;
-                else if (std::max(beside, beyond) < -0.2)
+                } else if (std::max(beside, beyond) < -0.2) {
                     ASSERT_FALSE(IsOnInk(strokes, p)) << round;
+                }
             }
         }
     }

@@ -123,8 +123,9 @@ TEST_F(LargeFile, ShowsThumbnailsBeforeTheirPages) {
     const std::string file = ReadFile(SaveIn(folder, original, SDF::SDFDoc::e_linearized));
     Source source(file, FindByteOfPage(file, 6));
     const auto doc = Open(source, host);
-    if (!doc->GetPage(6).GetThumb())
+    if (!doc->GetPage(6).GetThumb()) {
         EXPECT_TRUE(host.Hears("thumb 6"));
+    }
     const PDFDocLock lock(doc.get(), false);
     EXPECT_TRUE(IsPlaceholder(*doc, 6));
     ASSERT_NE(doc->GetPage(6).GetThumb(), nullptr);

@@ -64,8 +64,9 @@ TEST(PDFLinearHandler, FindsThePagesOfLinearizedFiles) {
                 EXPECT_TRUE(Covers(ranges, needed->GetOffset())) << name << ", page " << page_num;
         }
         const SDF::Obj* outline = doc.GetRoot()->FindObj("Outlines");
-        if (outline->GetIndirect()->GetState() == SDF::Indirect::e_in_use)
+        if (outline->GetIndirect()->GetState() == SDF::Indirect::e_in_use) {
             EXPECT_TRUE(Covers({handler->GetOutlineRange()}, outline->GetOffset())) << name;
+        }
     }
 
     const PDFDoc ours(UString::FromUtf8(folder / "ours.pdf"));

@@ -156,7 +156,6 @@ bool IsSame(const Value& a, const Value& b) {
 }
 /// A list without a selection leaves things as they are.
 bool IsSame(int edited, int loaded) { return edited == loaded || edited < 0; }
-bool IsSame(const wxArrayInt& a, const wxArrayInt& b) { return std::ranges::equal(a, b); }
 
 class Changes {
 public:
