@@ -1,5 +1,6 @@
 #include "DotNet/TileEngine.h"
 
+#include "Common/LinkAddress.h"
 #include "PDF/PDFDoc.h"
 
 namespace vnx::DotNet {
@@ -137,17 +138,13 @@ CommonRect TileEngine::GetPageBox(int page_num) const {
     return {from.x + x, from.y + y, to.x + x, to.y + y};
 }
 
-/// The address comes out of the document: only what belongs into a browser gets there.
 void TileEngine::LaunchDefaultBrowser(const UString& address) {
-    std::string text = address.ConvertToUtf8(), lower = text;
-    std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    if (lower.find(':') == lower.npos)
-        text = (text.find('@') == text.npos ? "http://" : "mailto:") + text;
-    else if (!lower.starts_with("http://") && !lower.starts_with("https://") && !lower.starts_with("mailto:"))
+    const std::string complete = Common::GetBrowserAddress(address.ConvertToUtf8());
+    if (complete.empty())
         return;
     Event event;
     event.kind = TileEvent::e_browse;
-    event.bytes = GetBytes(text);
+    event.bytes = GetBytes(complete);
     Add(std::move(event));
 }
 

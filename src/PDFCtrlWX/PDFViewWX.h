@@ -206,6 +206,7 @@ private:
 
     bool IsContinuous() const;
     bool TurnPage(int key, bool control);
+    bool ScrollByKey(int key, bool control);
     /// The one from before the space bar was pressed.
     void RestoreTool();
     void Zoom(double factor);

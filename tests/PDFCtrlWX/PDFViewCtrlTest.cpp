@@ -2,15 +2,14 @@
 
 #include "PDF/Action.h"
 #include "PDF/Annots/Link.h"
-#include "PDF/Color/ColorSpace.h"
 #include "PDF/Destination.h"
 #include "PDF/Download/DownloadConnection.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/Font.h"
-#include "PDF/GState.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Rights.h"
+#include "PDFCtrlWX/Support/ColoredPages.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
 #include "Support/Bytes.h"
 #include "Support/Files.h"
@@ -25,19 +24,8 @@ constexpr uint32_t e_red = 0xff0000, e_green = 0x00ff00, e_blue = 0x0000ff;
 /// A red page, a green one and a blue one. The left half of the first leads to the last.
 std::unique_ptr<PDFDoc> MakeColoredDoc() {
     auto doc = std::make_unique<PDFDoc>();
-    for (const ColorPt& color : {ColorPt(1, 0, 0), ColorPt(0, 1, 0), ColorPt(0, 0, 1)}) {
-        const Page page = doc->PageCreate(Rect(0, 0, 400, 400));
-        doc->PagePushBack(page);
-        ElementBuilder builder;
-        ElementWriter writer;
-        writer.Begin(page);
-        Element* const area = builder.CreateRect(0, 0, 400, 400);
-        area->SetPathFill(true);
-        area->GetGState()->SetFillColorSpace(ColorSpace::CreateDeviceRGB());
-        area->GetGState()->SetFillColor(color);
-        writer.WriteElement(area);
-        writer.End();
-    }
+    for (const ColorPt& color : {ColorPt(1, 0, 0), ColorPt(0, 1, 0), ColorPt(0, 0, 1)})
+        AddColoredPage(*doc, 400, color);
     const Action action = Action::CreateGoto(Destination::CreateFit(doc->GetPage(3)));
     doc->GetPage(1).AnnotPushBack(Annots::Link::Create(doc->GetSDFDoc(), Rect(0, 0, 200, 400), action).GetSDFObj());
     return doc;

@@ -2,11 +2,7 @@
 #include <wx/frame.h>
 
 #include "PDF/Action.h"
-#include "PDF/Color/ColorSpace.h"
 #include "PDF/Destination.h"
-#include "PDF/ElementBuilder.h"
-#include "PDF/ElementWriter.h"
-#include "PDF/GState.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Bridges.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
@@ -14,6 +10,7 @@
 #include "PDFCtrlWX/Panels/NavPane.h"
 #include "PDFCtrlWX/Panels/ThumbViewWX.h"
 #include "PDFCtrlWX/Panels/Trees.h"
+#include "PDFCtrlWX/Support/ColoredPages.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
 
 namespace vnx::PDF {
@@ -27,19 +24,8 @@ constexpr int e_pane_width = 200;
 /// Red pages.
 std::unique_ptr<PDFDoc> MakeRedDoc(int page_count) {
     auto doc = std::make_unique<PDFDoc>();
-    for (int i = 0; i < page_count; ++i) {
-        const Page page = doc->PageCreate(Rect(0, 0, 100, 100));
-        doc->PagePushBack(page);
-        ElementBuilder builder;
-        ElementWriter writer;
-        writer.Begin(page);
-        Element* const area = builder.CreateRect(0, 0, 100, 100);
-        area->SetPathFill(true);
-        area->GetGState()->SetFillColorSpace(ColorSpace::CreateDeviceRGB());
-        area->GetGState()->SetFillColor(ColorPt(1, 0, 0));
-        writer.WriteElement(area);
-        writer.End();
-    }
+    for (int i = 0; i < page_count; ++i)
+        AddColoredPage(*doc, 100, ColorPt(1, 0, 0));
     return doc;
 }
 

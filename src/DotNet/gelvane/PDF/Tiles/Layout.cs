@@ -68,6 +68,13 @@ public partial class PDFViewWPF {
         TakeEvents();
         m_zoom_timer.Stop();
         m_progress_timer.Stop();
+        DropGroups();
+        foreach (var thumb in m_thumbs.Values)
+            thumb.Dispose();
+        m_thumbs.Clear();
+    }
+
+    void DropGroups() {
         Content = null;
         m_group = null;
         foreach (var group in m_groups.Values) {
@@ -75,9 +82,6 @@ public partial class PDFViewWPF {
             group.RemoveTiles();
         }
         m_groups.Clear();
-        foreach (var thumb in m_thumbs.Values)
-            thumb.Dispose();
-        m_thumbs.Clear();
     }
 
     // ---- Groups
@@ -453,13 +457,7 @@ public partial class PDFViewWPF {
         TakeEvents();
         LayOut(() => {
             change();
-            Content = null;
-            m_group = null;
-            foreach (var group in m_groups.Values) {
-                group.EndZoom();
-                group.RemoveTiles();
-            }
-            m_groups.Clear();
+            DropGroups();
         });
     }
 

@@ -285,10 +285,9 @@ public partial class PDFViewWPF : ContentControl {
         RequestRendering();
     }
 
-    /// Only web and mail addresses get here.
+    /// Only web and mail addresses get here, and encoded ones.
     static void OpenBrowser(string address) {
-        var quoted = '"' + address.Replace("\\", "%5C").Replace("\"", "%22") + '"';
-        using (Process.Start(new ProcessStartInfo("xdg-open", quoted) { UseShellExecute = false })) {}
+        using (Process.Start(new ProcessStartInfo("xdg-open", '"' + address + '"') { UseShellExecute = false })) {}
     }
 
     // ---- What the engine tells
