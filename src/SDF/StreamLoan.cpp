@@ -4,7 +4,8 @@
 
 #include "Filters/FilterReader.h"
 #include "Filters/FilterWriter.h"
-#include "Filters/MappedFile.h"
+#include "Filters/RandomAccessFilter.h"
+#include "Platform/File.h"
 #include "SDF/DocImpl.h"
 #include "SDF/InputWatch.h"
 #include "SDF/TempFile.h"
@@ -49,6 +50,25 @@ private:
     const std::shared_ptr<Refuge> mp_refuge = std::make_shared<Refuge>();
 };
 
+class StreamLoan::Reader : public Filters::RandomAccessFilter {
+public:
+    explicit Reader(std::shared_ptr<const StreamLoan> loan) : mp_loan(std::move(loan)) {
+        SetStreamLength(mp_loan->m_length);
+    }
+
+    const char* GetName() const override { return "StreamLoan"; }
+    std::unique_ptr<Filter> CreateInputIterator() const override { return std::make_unique<Reader>(mp_loan); }
+
+protected:
+    size_t ReadAt(int64_t offset, std::span<uint8_t> buffer) override {
+        return mp_loan->ReadAt(static_cast<uint64_t>(offset), buffer);
+    }
+    int64_t GetTotalSize() const override { return static_cast<int64_t>(mp_loan->m_length); }
+
+private:
+    const std::shared_ptr<const StreamLoan> mp_loan;
+};
+
 std::shared_ptr<StreamLoan> StreamLoan::Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower) {
     const std::shared_ptr<InputWatch> watch = InputWatch::Of(lender);
     if (!watch || !borrower.IsDiskCachingEnabled())
@@ -72,10 +92,14 @@ std::unique_ptr<Filters::Filter> StreamLoan::Open() const {
     const std::lock_guard lock(m_mutex);
     if (mp_watch)
         mp_watch->Check();
-    auto reader = std::make_unique<Filters::MappedFile>(mp_file, UString());
-    reader->Seek(static_cast<int64_t>(m_offset));
-    reader->SetStreamLength(m_length);
-    return reader;
+    return std::make_unique<Reader>(shared_from_this());
+}
+
+size_t StreamLoan::ReadAt(uint64_t offset, std::span<uint8_t> buffer) const {
+    const uint64_t available = m_length - std::min(offset, m_length);
+    const std::lock_guard lock(m_mutex);
+    return mp_file->ReadAt(static_cast<int64_t>(m_offset + offset),
+                           buffer.first(std::min<uint64_t>(buffer.size(), available)));
 }
 
 void StreamLoan::MoveToRefuge() {

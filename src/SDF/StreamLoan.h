@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <span>
 
 namespace vnx::Filters {
 class Filter;
@@ -19,20 +20,22 @@ class InputWatch;
 /// Stream data that one document reads from the file of another, so that it needn't be copied.
 /// Once the lender is saved or closed, anybody may overwrite that file: data that is still on loan then moves to a
 /// temporary one. So the borrower may outlive the lender, and each may be used on a thread of its own.
-class StreamLoan {
+class StreamLoan : public std::enable_shared_from_this<StreamLoan> {
 public:
     /// Null when the lender doesn't read from a file, or the borrower may not use temporary ones.
     static std::shared_ptr<StreamLoan> Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower);
     /// For a lender whose file may be written over: its borrowers get their copies now.
     static void RecallAll(DocImpl& lender);
 
-    /// A reader of its own.
+    /// A reader of its own. It goes on when the data moves meanwhile.
     std::unique_ptr<Filters::Filter> Open() const;
 
 private:
     class Ledger;
+    class Reader;
     struct Refuge;
 
+    size_t ReadAt(uint64_t offset, std::span<uint8_t> buffer) const;
     void MoveToRefuge();
 
     mutable std::mutex m_mutex;  ///< For the file, its watch and the offset, which a move changes.

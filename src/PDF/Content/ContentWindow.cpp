@@ -46,7 +46,7 @@ private:
 };
 
 std::shared_ptr<ContentWindow> ContentWindow::OpenIfLarge(const SDF::Obj& stream) {
-    if (!stream.IsStream() || !stream.GetDoc() || stream.IsModified() || !IsLarge(stream))
+    if (!stream.IsStream() || !stream.GetDoc() || !IsLarge(stream))
         return nullptr;
     auto window = std::make_shared<ContentWindow>(stream);
     stream.GetDoc()->GetImpl().GetAttachment<Ledger>().Add(window);

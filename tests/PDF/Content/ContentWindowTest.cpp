@@ -4,6 +4,7 @@
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/DispCache/DispCache.h"
 #include "PDF/ElementReader.h"
+#include "PDF/Pages/PageImporter.h"
 #include "Support/Bytes.h"
 #include "Support/MakeDoc.h"
 
@@ -103,6 +104,22 @@ TEST(ContentWindow, OutlastsASaveOverItsFile) {
         SaveIn(folder, doc, flags);
         EXPECT_TRUE(first + ' ' + DescribeLevel(reader) == expected) << flags;
     }
+}
+
+TEST(ContentWindow, OfBorrowedContentOutlastsTheFileItCameFrom) {
+    const Parts parts = MakeParts("");
+    const TempFolder folder;
+    const std::string file = MakeFile(PageOf({Join(parts)}));
+    const std::string path = folder.Write("lender.pdf", file);
+    auto lender = std::make_unique<PDFDoc>(UString::FromUtf8(path));
+    const PDFDoc borrower = CopyForConversion(*lender);
+    ElementReader reader;
+    reader.Begin(borrower.GetPage(1));
+    const std::string first = Describe(*reader.Next());
+
+    lender = nullptr;  // from now on anybody may write to its file
+    folder.Write("lender.pdf", std::string(file.size(), 'x'));
+    EXPECT_TRUE(first + ' ' + DescribeLevel(reader) == Read(PageOf(parts)));
 }
 
 }  // namespace
