@@ -7,16 +7,18 @@
 #include "Common/PathKey.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
+#include "Platform/Process.h"
 
 namespace vnx::Filters {
 namespace {
 
 std::shared_ptr<Platform::File> OpenToRead(const std::string& path) {
     const auto file = Platform::File::Open(path, Platform::File::e_read);
-    VNX_CHECK_AS(
-        Common::IOException, file,
-        path + (Platform::Exists(path) && !Platform::IsFolder(path) ? ": Unknown Exception while trying to open file."
-                                                                    : ": File does not exist."));
+    const std::string reason = file ? "" : Platform::FormatSystemError();
+    VNX_CHECK_AS(Common::IOException, file,
+                 path + (Platform::Exists(path) && !Platform::IsFolder(path)
+                             ? ": Unknown Exception while trying to open file. " + reason
+                             : ": File does not exist."));
     return file;
 }
 

@@ -4,6 +4,7 @@
 #include "Common/PathKey.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
+#include "Platform/Process.h"
 
 namespace vnx::Filters {
 namespace {
@@ -29,7 +30,8 @@ StdFile::StdFile(const UString& path, OpenMode mode) : m_mode(mode), m_path(Full
     VNX_CHECK(!m_path.Empty(), "Invalid filename");
     VNX_CHECK(static_cast<size_t>(mode) < std::size(file_modes), "Unable to open the file");
     mp_file = File::Open(Common::ToPath(path), file_modes[mode]);
-    VNX_CHECK_AS(IOException, mp_file, Common::ToPath(path) + ": Unable to open the file");
+    VNX_CHECK_AS(IOException, mp_file,
+                 Common::ToPath(path) + ": Unable to open the file: " + Platform::FormatSystemError());
     if (mode == e_append_mode)
         m_count = m_position = mp_file->GetSize();
 }

@@ -17,7 +17,7 @@ namespace {
 
 using Common::IOException;
 
-std::string CannotOpen(const std::string& path) { return path + ": Unable to open the file"; }
+std::string CannotOpen(const std::string& path) { return path + ": Unable to open the file: " + FormatSystemError(); }
 
 bool IsDiskFull() { return errno == ENOSPC || errno == EDQUOT; }
 

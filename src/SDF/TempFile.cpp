@@ -59,7 +59,9 @@ void TempFile::OpenTempFile() {
     if (mp_file)
         return;
     mp_file = Platform::File::Open(GetTempFilePath().ConvertToUtf8(), Platform::File::e_create_private);
-    VNX_CHECK_AS(Common::IOException, mp_file, "Could not open a temporary file. Make sure to close unused documents.");
+    VNX_CHECK_AS(
+        Common::IOException, mp_file,
+        "Could not open a temporary file. Make sure to close unused documents. " + Platform::FormatSystemError());
     mp_file->TryLock();
 }
 

@@ -127,7 +127,7 @@ TEST(StdFile, WritesInEachMode) {
         file.Close();
         EXPECT_EQ(ReadFile(path), expected);
     }
-    EXPECT_FAILS(StdFile(UString::FromUtf8(folder / "none")), "Unable to open the file");
+    EXPECT_FAILS(StdFile(UString::FromUtf8(folder / "none")), "Unable to open the file: No such file or directory");
 }
 
 TEST(StdFile, ReportsAFullDisk) {

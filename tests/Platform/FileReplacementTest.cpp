@@ -27,7 +27,7 @@ TEST(FileReplacement, LeavesTheTargetAloneUntilItIsCommitted) {
     FileReplacement(target).GetFile()->WriteAt(0, AsBytes("abandoned"));
     EXPECT_EQ(ReadFile(target), "old");
     EXPECT_EQ(ListFolder(folder.GetPath()).size(), 1u);
-    EXPECT_FAILS(FileReplacement(folder / "missing/a.pdf"), "Unable to open the file");
+    EXPECT_FAILS(FileReplacement(folder / "missing/a.pdf"), "Unable to open the file: No such file or directory");
 }
 
 TEST(FileReplacement, KeepsLinksModeAndOpenReaders) {
