@@ -102,12 +102,13 @@ wxFont MakeFieldFont(const Field& field, wxColour& out_color, double height) {
     int size = static_cast<int>(appearance.GetFontSize());
     if (size < 5)  // 0 leaves it to us
         size = field.GetFlag(Field::e_multiline) ? 12 : static_cast<int>(height > 12 ? height - 2 : height);
+    size = std::max(size, 1);
     const Font& font = appearance.GetFont();
     if (!font.IsValid())
-        return *wxNORMAL_FONT;
+        return wxFontInfo(size).Family(wxFONTFAMILY_SWISS).FaceName("Arial");
     ColorPt color(0, 0, 0);
     appearance.GetFillColorSpace().Convert2RGB(appearance.GetFillColor(), color);
-    return PDFFontToWxFont(font, color, std::max(size, 1), out_color);
+    return PDFFontToWxFont(font, color, size, out_color);
 }
 
 }  // namespace vnx::PDF

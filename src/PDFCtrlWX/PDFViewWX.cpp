@@ -190,6 +190,7 @@ void PDFViewWX::TakeDownloadReport(const DownloadReport& report) {
             OnPageDownloaded(report.doc, report.page_num, report.obj_num);
             if (frame)
                 frame->InvalidateThumbnail(report.page_num);
+            UpdateScrollbars();
             break;
         case Download::e_outline:
             OnOutlineDownloaded(report.doc);
@@ -198,6 +199,10 @@ void PDFViewWX::TakeDownloadReport(const DownloadReport& report) {
             break;
         case Download::e_finished:
             OnPartDownloaded(report.doc);
+            UpdateScrollbars();
+            break;
+        case Download::e_failed:
+            SetFrameStatusText(*this, wxString::FromUTF8(report.message.value_or("")));
             break;
         default:
             break;
@@ -266,6 +271,12 @@ void PDFViewWX::CloseDoc() {
     PDFViewImplTiled::CloseDoc();
     m_picture.clear();
     UpdateScrollbars();
+}
+
+void PDFViewWX::OpenURLAsync(const std::string& url, const char* password, bool host_owns, const UString& cache_file,
+                             const HTTPRequestOptions& options) {
+    PDFViewImplTiled::OpenURLAsync(url, password, host_owns, cache_file, options);
+    SetFrameStatusText(*this, "Opening...");
 }
 
 void PDFViewWX::LaunchDefaultBrowser(const UString& address) {

@@ -84,6 +84,7 @@ TEST_F(EditorsTest, FillsInFields) {
     Show();
 
     Edit("name");
+    EXPECT_GT(wxWindow::FindFocus()->GetFont().GetPointSize(), 15) << "as large as the page will show it";
     Do("key End type ' L.'");
     m_viewer->CommitEditors();
     EXPECT_EQ(GetValue("name"), "Ada L.");
