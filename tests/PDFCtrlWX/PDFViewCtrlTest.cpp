@@ -50,6 +50,13 @@ public:
         return owner == m_window;
     }
 
+    Window GetKeyboardOwner() const {
+        Window window = 0;
+        int revert_to;
+        XGetInputFocus(m_display, &window, &revert_to);
+        return window;
+    }
+
     /// The same document, which needs a password and can't be printed.
     std::unique_ptr<PDFDoc> OpenLocked(const std::string& user_password,
                                        const std::string& protection = "256 --print=none") {
@@ -236,6 +243,10 @@ TEST_F(PDFViewCtrlTest, KeepsItsDialogsAboveTheHostsWindowAndEndsThemWithIt) {
             if (!is_owner && ++rounds < 500)
                 return;
             EXPECT_TRUE(is_owner);
+            const Window keyboard_owner = test.GetKeyboardOwner();
+            test.m_viewer->SetFocus();
+            test.m_viewer->SetFocus();  // waits until the first has happened
+            EXPECT_EQ(test.GetKeyboardOwner(), keyboard_owner);
             PDFViewCtrl::SetHostEventProc(nullptr, nullptr);
             XDestroyWindow(test.m_display, test.m_window);
             XSync(test.m_display, False);
