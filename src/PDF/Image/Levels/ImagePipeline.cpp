@@ -9,7 +9,7 @@
 #include "Filters/MemoryFilter.h"
 #include "Filters/ReducibleImage.h"
 #include "PDF/Image/ImageGeometry.h"
-#include "PDF/Image/Levels/ImageThreads.h"
+#include "PDF/Utility/Threads.h"
 #include "PDF/Image/Levels/LevelBuilders.h"
 
 namespace vnx::PDF {
@@ -76,7 +76,7 @@ bool ImagePipeline::Run(int threads, const Common::CancelFlag* cancel) {
     mp_cancel = cancel;
     m_first_row = m_target.m_first_row >> m_decoder_level;
     m_end_row = SizeAtLevel(m_target.m_end_row, m_decoder_level);
-    RunOnImageThreads(m_is_heavy ? threads : 1, [this] { Work(); });
+    RunOnThreads(m_is_heavy ? threads : 1, [this] { Work(); });
     if (!m_has_ended && m_next_row < m_end_row)
         return false;
 

@@ -7,6 +7,7 @@
 #include "Common/Limits.h"
 #include "PDF/Shading/MeshReader.h"
 #include "PDF/Shading/Patches/Folds.h"
+#include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF::Shd {
 
@@ -17,8 +18,6 @@ constexpr size_t e_all_points = 16;
 
 constexpr size_t e_max_breakpoints = 1024;
 constexpr int64_t e_max_patch_cells = 1 << 20;
-/// About a second's work.
-constexpr int64_t e_max_fold_comparisons = 1 << 25;
 
 /// The points and corner colours of a record, as the stream orders them.
 struct PatchRecord {
@@ -83,22 +82,35 @@ std::vector<ShadingPatch> PatchShading::Parse() const {
 }
 
 void PatchShading::RebuildMeshes(const MeshRequest& request, bool keep_whole) const {
-    Budget budget = {Common::Limits::e_max_mesh_elements, e_max_fold_comparisons};
-    PatchGrid::Memory memory;
-    m_tessellations.resize(m_patches->size());
-    for (size_t i = 0; i < m_patches->size(); ++i) {
+    const std::vector<Tessellation> previous =
+        std::exchange(m_tessellations, std::vector<Tessellation>(m_patches->size()));
+    const auto build = [&](size_t i, Budget& budget, PatchGrid::Memory& memory) {
         const ShadingPatch& patch = (*m_patches)[i];
-        Tessellation& tessellation = m_tessellations[i];
         const CommonRect box = patch.GetDeviceBBox(request.matrix);
         const bool is_whole = request.clip.ContainsRect(box);
 
         if (!std::isfinite(box.Width() + box.Height()) || !request.Shows(box))
-            tessellation = {};
-        else if (keep_whole && is_whole && tessellation.is_whole)
-            budget.cells -= tessellation.mesh->triangles.size() / 2;
+            m_tessellations[i] = {};
+        else if (keep_whole && is_whole && previous[i].is_whole)
+            budget.cells -= (m_tessellations[i] = previous[i]).mesh->triangles.size() / 2;
         else
-            tessellation = {std::make_shared<const GouraudMesh>(Tessellate(patch, request, budget, memory)), is_whole};
-    }
+            m_tessellations[i] = {std::make_shared<const GouraudMesh>(Tessellate(patch, request, budget, memory)),
+                                  is_whole};
+    };
+
+    const auto build_all = [&](int threads) {
+        Budget budget;
+        std::atomic<size_t> next = 0;
+        RunOnThreads(threads, [&] {
+            PatchGrid::Memory memory;
+            for (size_t i; (i = next++) < m_patches->size();)
+                build(i, budget, memory);
+        });
+        return budget.cells >= e_max_patch_cells && budget.fold_comparisons > 0;
+    };
+    // Which patches go short must not depend on the threads.
+    if (!build_all(m_patches->size() > 1 ? PlanThreads(0) : 1))
+        build_all(1);
 }
 
 GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshRequest& request, Budget& budget,
@@ -119,8 +131,12 @@ GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshReques
     PatchGrid grid(patch, breakpoints, max_cells, memory);
     if (!is_regridded)
         grid.RefineByColor(request);
-    if (is_folded)
-        ResolveFolds(grid, request, budget.fold_comparisons);
+    if (is_folded) {
+        const int64_t comparisons = budget.fold_comparisons;
+        int64_t left = comparisons;
+        ResolveFolds(grid, request, left);
+        budget.fold_comparisons -= comparisons - left;
+    }
 
     budget.cells -= grid.GetCells().size();
     GouraudMesh mesh = grid.Triangulate(request);

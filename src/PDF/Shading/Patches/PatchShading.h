@@ -1,9 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <optional>
 #include <vector>
 
+#include "Common/Limits.h"
 #include "PDF/Shading/MeshShading.h"
 #include "PDF/Shading/Patches/PatchGrid.h"
 
@@ -23,10 +25,10 @@ private:
         std::shared_ptr<const GouraudMesh> mesh;
         bool is_whole = false;  ///< the clip took nothing away from the mesh
     };
-    /// What the patches of one request may still spend together.
+    /// What the patches of one request may still spend together. The comparisons are about a second's work.
     struct Budget {
-        int64_t cells;
-        int64_t fold_comparisons;
+        std::atomic<int64_t> cells = Common::Limits::e_max_mesh_elements;
+        std::atomic<int64_t> fold_comparisons = 1 << 25;
     };
 
     std::vector<ShadingPatch> Parse() const;

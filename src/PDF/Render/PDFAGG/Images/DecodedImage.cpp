@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "PDF/Image/Levels/ImagePipeline.h"
-#include "PDF/Image/Levels/ImageThreads.h"
+#include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF {
 namespace {
@@ -27,7 +27,7 @@ DecodedImage::~DecodedImage() = default;
 bool DecodedImage::Prepare(ImagePlacement& band) {
     if (m_pixels->PaintsNothing())
         return false;
-    const int threads = PlanImageThreads(m_context.options.GetImageThreadRequest());
+    const int threads = PlanThreads(m_context.options.GetImageThreadRequest());
     if (mp_bands) {
         const auto [first, end] = band.FindRows(m_pixels->GetHeight(), m_pixels->GetMipLevels().last);
         m_pixels->DecodeBand(*mp_bands, first, end, threads, m_context.cancel);

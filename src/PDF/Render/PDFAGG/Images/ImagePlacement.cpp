@@ -7,7 +7,7 @@
 
 #include "Common/Numeric.h"
 #include "PDF/Image/Levels/CachedImage.h"
-#include "PDF/Image/Levels/ImageThreads.h"
+#include "PDF/Utility/Threads.h"
 #include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Images/SimpleScaledSampler.h"
 
@@ -97,7 +97,7 @@ void ImagePlacement::KeepTop(double fraction) {
 
 void ImagePlacement::PaintSpans(int threads, const std::function<PaintSpan()>& make_painter) const {
     std::atomic<int> next_row = m_box.y1;
-    RunOnImageThreads(m_is_large ? threads : 1, [&] {
+    RunOnThreads(m_is_large ? threads : 1, [&] {
         const PaintSpan paint = make_painter();
         const CoverSpan whole_row{m_box.x1, m_box.Width(), nullptr, 255};
         std::optional<QuadCoverage> outline;

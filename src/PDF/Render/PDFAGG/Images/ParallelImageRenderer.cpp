@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "PDF/Element.h"
-#include "PDF/Image/Levels/ImageThreads.h"
+#include "PDF/Utility/Threads.h"
 #include "PDF/Render/PDFAGG/Images/ImageSampler.h"
 #include "PDF/Render/PDFAGG/Images/SourcePixelMaker.h"
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"
@@ -15,8 +15,8 @@ namespace {
 
 using PaintSpan = ImagePlacement::PaintSpan;
 
-int PlanThreads(const Surface& surface) {
-    return PlanImageThreads(surface.GetContext().options.GetImageThreadRequest());
+int GetThreads(const Surface& surface) {
+    return PlanThreads(surface.GetContext().options.GetImageThreadRequest());
 }
 
 bool HasPixels(const ImageBase& image) { return image.GetImageWidth() > 0 && image.GetImageHeight() > 0; }
@@ -173,7 +173,7 @@ void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, const
         if (mask)
             mask_sampler.emplace(mask->GetPixels(), mask_image, band, surface);
         surface.NotePainted(band.GetBox());
-        band.PaintSpans(PlanThreads(surface), [&] {
+        band.PaintSpans(GetThreads(surface), [&] {
             return ColorPainter{surface,         sampler, maker, mask_sampler ? &*mask_sampler : nullptr,
                                 is_mask_opacity, matte};
         });
@@ -188,7 +188,7 @@ void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, cons
             if (!stencil.Prepare(band))
                 return;
             const MaskSampler sampler(stencil.GetPixels(), image, band, surface);
-            band.PaintSpans(PlanThreads(surface), [&] {
+            band.PaintSpans(GetThreads(surface), [&] {
                 return [&, scratch = ImageSampler::Scratch()](int y, const CoverSpan& span) mutable {
                     paint(y, sampler.Apply(y, span, scratch));
                 };

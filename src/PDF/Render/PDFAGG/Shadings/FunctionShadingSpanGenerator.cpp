@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "PDF/Image/Levels/ImageThreads.h"
+#include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF {
 
@@ -20,13 +20,13 @@ FunctionShadingSpanGenerator::FunctionShadingSpanGenerator(ShadingColors& colors
 }
 
 const uint8_t* FunctionShadingSpanGenerator::Generate(uint8_t* scratch, int x, int y, int length) {
-    const int shares = std::min(PlanImageThreads(0), length / e_shortest_share);
+    const int shares = std::min(PlanThreads(0), length / e_shortest_share);
     if (shares <= 1) {
         Compute(m_colors, scratch, x, y, length);
         return scratch;
     }
     std::atomic<int> next_share = 0;
-    RunOnImageThreads(shares, [&] {
+    RunOnThreads(shares, [&] {
         ShadingColors colors = m_colors;
         const int share = next_share++, first = length * share / shares, end = length * (share + 1) / shares;
         Compute(colors, scratch + first * colors.GetPixelSize(), x + first, y, end - first);

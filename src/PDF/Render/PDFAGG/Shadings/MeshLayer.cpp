@@ -15,10 +15,11 @@ void MeshLayer::Reset(const PixelBox& box) {
     m_box = box;
 }
 
-void MeshLayer::Fill(const SpanColor& color) {
-    std::ranges::fill(m_covers, 255);
+void MeshLayer::FillBare(const SpanColor& color) {
     for (size_t i = 0; i < m_covers.size(); ++i)
-        ShadingColors::Put(color.data(), m_pixel_size, &m_colors[i * m_pixel_size]);
+        if (m_covers[i] == 0)
+            std::memcpy(&m_colors[i * m_pixel_size], color.data(), m_pixel_size);
+    std::ranges::fill(m_covers, 255);
 }
 
 void MeshLayer::PaintPixel(int x, int y, int cover, GouraudSpanGenerator& generator) {

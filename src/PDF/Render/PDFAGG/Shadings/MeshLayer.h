@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -19,10 +20,22 @@ public:
     void Reset(const PixelBox& box);
     const PixelBox& GetBox() const { return m_box; }
 
-    void Fill(const SpanColor& color);
+    /// Paints all that nothing has covered.
+    void FillBare(const SpanColor& color);
 
     // The pixels of these must lie in the box.
     bool IsCovered(int x, int y) const { return m_covers[m_box.IndexOf(x, y)] == 255; }
+    /// The first pixel of a run that has no coverage, or its end.
+    int FindBare(int x, int end, int y) const {
+        const uint8_t* const cover = m_covers.data() + m_box.IndexOf(x, y);
+        const void* const found = std::memchr(cover, 0, end - x);
+        return found ? x + static_cast<int>(static_cast<const uint8_t*>(found) - cover) : end;
+    }
+    /// The first pixel of a run that has some, or its end.
+    int FindCovered(int x, int end, int y) const {
+        const uint8_t* const cover = m_covers.data() + m_box.IndexOf(x, y);
+        return x + static_cast<int>(std::find_if(cover, cover + end - x, [](int c) { return c != 0; }) - cover);
+    }
     /// Paints a run over what is there.
     void PaintRun(int x, int y, int length, GouraudSpanGenerator& generator) {
         const size_t index = m_box.IndexOf(x, y);

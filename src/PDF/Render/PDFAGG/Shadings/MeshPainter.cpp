@@ -2,15 +2,15 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cstring>
 #include <memory>
+#include <ranges>
 
 #include "Common/PlaneGeometry.h"
-#include "PDF/Image/Levels/ImageThreads.h"
 #include "PDF/Render/PDFAGG/Shadings/MeshLayer.h"
+#include "PDF/Render/PDFAGG/Shadings/PlacedMesh.h"
 #include "PDF/Render/PDFAGG/Shadings/SeamlessCoverage.h"
 #include "PDF/Render/PDFAGG/Shadings/ShadingColorTable.h"
-#include "PDF/Shading/GouraudMesh.h"
+#include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF {
 
@@ -18,14 +18,8 @@ namespace {
 
 using Shd::GouraudMesh;
 
-// All in pixels.
+/// In pixels.
 constexpr double e_patch_tolerance = 2;
-constexpr double e_max_widening = 0.75;
-constexpr double e_smallest_widened_mesh = 0.45, e_fully_widened_mesh = 3.5;
-constexpr double e_shortest_widened_edge = 0.1;
-
-/// Steps of a /Function from one end of its parameter's range to the other.
-constexpr int e_function_steps = 4096;
 
 /// The layer holds one band of rows at a time. Each band looks through all meshes, so there are few.
 constexpr int e_max_bands = 24;
@@ -67,118 +61,56 @@ std::pair<int, int> FindCenters(double low, double high, double limit_low, doubl
     return {count_from_limit(low - e_slack), count_from_limit(high + e_slack)};
 }
 
-/// The vertices of a mesh as the surface has them: positions in pixels, and source colours or entries of the table.
-class PlacedVertices {
-public:
-    PlacedVertices(const GouraudMesh& mesh, const Common::Matrix2D& matrix, ShadingColors& colors)
-        : m_color_size(mesh.is_parametric ? sizeof(float) : colors.GetPixelSize()),
-          m_positions(mesh.vertices.size()),
-          m_colors(mesh.vertices.size() * m_color_size + sizeof(SpanColor)) {
-        uint8_t* color = m_colors.data();
-        for (size_t i = 0; i < mesh.vertices.size(); ++i) {
-            m_positions[i] = matrix.Mult(mesh.vertices[i]);
-            if (mesh.is_parametric) {
-                const float entry = mesh.GetColor(i)[0] * e_function_steps;
-                std::memcpy(std::exchange(color, color + sizeof(entry)), &entry, sizeof(entry));
-            } else {
-                color = ShadingColors::Put(colors.OfVertex(mesh.GetColor(i)).data(), m_color_size, color);
-            }
-        }
-        Widen(mesh);
-    }
-
-    Point GetPosition(size_t vertex) const { return m_positions[vertex]; }
-    GouraudSpanGenerator::Corner GetCorner(size_t vertex) const {
-        return {m_positions[vertex], &m_colors[vertex * m_color_size]};
-    }
-
-private:
-    /// The outward normals of the outline's edges that meet in a vertex.
-    struct Normals {
-        Point arriving, leaving;
-    };
-
-    /// Patches that share a curve cut it into different chords. Moving their outlines out closes the gaps.
-    void Widen(const GouraudMesh& mesh) {
-        if (mesh.boundary.empty())
-            return;
-        const CommonRect box = BoundingBox(m_positions);
-        const double excess = std::max(box.Width(), box.Height()) - e_smallest_widened_mesh;
-        const double distance =
-            e_max_widening * std::clamp(excess / (e_fully_widened_mesh - e_smallest_widened_mesh), 0.0, 1.0);
-
-        std::vector<Normals> normals(m_positions.size());
-        for (const Shd::MeshEdge& edge : mesh.boundary)
-            normals[edge.from].leaving = normals[edge.to].arriving = GetOutwardNormal(edge);
-
-        for (const Shd::MeshEdge& edge : mesh.boundary) {
-            const auto [arriving, leaving] = normals[edge.from];
-            const Point direction = arriving + leaving;
-            if (arriving != Point{} && leaving != Point{} && direction != Point{})
-                m_positions[edge.from] = m_positions[edge.from] + distance / Length(direction) * direction;
-        }
-    }
-
-    Point GetOutwardNormal(const Shd::MeshEdge& edge) const {
-        const Point along = m_positions[edge.to] - m_positions[edge.from];
-        const double length = Length(along);
-        if (!(length > e_shortest_widened_edge))
-            return {};
-        const bool is_inside_left = Cross(along, m_positions[edge.opposite] - m_positions[edge.from]) > 0;
-        return (is_inside_left ? 1 : -1) / length * Point{along.y, -along.x};
-    }
-
-    size_t m_color_size;
-    std::vector<Point> m_positions;
-    std::vector<uint8_t> m_colors;
-};
-
-/// Paints the pixels whose centres lie in a triangle, and then smooths the sides that nothing has covered. The exact
-/// coverage of each triangle would cost more than everything else: most are a few pixels large.
+/// Paints the pixels whose centres lie in the triangles of a mesh, and then smooths the sides that nothing has covered.
+/// The exact coverage of each triangle would cost more than everything else: most are a few pixels large.
 class MeshPainter {
 public:
     /// The layer is a band of `area`. Positions are rounded from the area, so that the bands change no pixel.
-    MeshPainter(const RenderContext& context, const PlacedVertices& vertices, size_t pixel_size,
+    MeshPainter(const RenderContext& context, const GouraudMesh& mesh, const PlacedMesh& placed, size_t pixel_size,
                 ShadingColorTable* table, const PixelBox& area, MeshLayer& layer)
         : m_context(context),
-          m_vertices(vertices),
+          m_mesh(mesh),
+          m_placed(placed),
           m_layer(layer),
           m_band(layer.GetBox()),
           m_area(ToRect(area)),
           m_generator(pixel_size, table) {}
 
-    void PaintPatch(const GouraudMesh& mesh) {
-        for (const Shd::MeshTriangle& triangle : mesh.triangles)
-            if (IsNearBand(triangle))
-                PaintCenters(triangle);
-        for (const Shd::MeshEdge& edge : mesh.boundary)
-            if (IsNearBand({edge.from, edge.to, edge.to}))
-                PaintFringe(edge);
-        if (std::ranges::all_of(mesh.triangles, [this](const auto& triangle) { return IsSpeck(triangle); }))
-            for (const Shd::MeshTriangle& triangle : mesh.triangles)
-                PaintSpeck(triangle);
+    /// Covered pixels stay as they are, so what lies on top comes first.
+    void PaintCenters(int band) {
+        for (const Shd::MeshTriangle& triangle : m_placed.GetTriangles(band) | std::views::reverse)
+            PaintTriangle(triangle);
     }
 
-    /// Of these, any side may lie on the outline.
-    void PaintTriangles(const GouraudMesh& mesh) {
-        std::vector<const Shd::MeshTriangle*> painted;
-        for (const Shd::MeshTriangle& triangle : mesh.triangles)
-            if (IsNearBand(triangle))
-                PaintCenters(*painted.emplace_back(&triangle));
-        for (const Shd::MeshTriangle* triangle : painted) {
-            const auto [a, b, c] = *triangle;
-            PaintFringe({a, b, c});
-            PaintFringe({b, c, a});
-            PaintFringe({c, a, b});
-            if (IsSpeck(*triangle))
-                PaintSpeck(*triangle);
-        }
+    /// Of a patch, only the outline has such sides. After the centres of all meshes, what lies on top comes last.
+    void PaintSides(int band) {
+        if (m_mesh.boundary.empty())
+            return PaintSidesOfTriangles(band);
+        for (const Shd::MeshEdge& edge : m_mesh.boundary)
+            if (IsNearBand({edge.from, edge.to, edge.to}))
+                PaintFringe(edge);
+        if (std::ranges::all_of(m_mesh.triangles, [this](const auto& triangle) { return IsSpeck(triangle); }))
+            for (const Shd::MeshTriangle& triangle : m_mesh.triangles)
+                PaintSpeck(triangle);
     }
 
 private:
     bool IsNearBand(const Shd::MeshTriangle& triangle) const {
-        const auto y = [&](int i) { return m_vertices.GetPosition(triangle[i]).y; };
+        const auto y = [&](int i) { return m_placed.GetPosition(triangle[i]).y; };
         return std::max({y(0), y(1), y(2)}) >= m_band.y1 - 1.0 && std::min({y(0), y(1), y(2)}) <= m_band.y2 + 1.0;
+    }
+
+    void PaintSidesOfTriangles(int band) {
+        for (const Shd::MeshTriangle& triangle : m_placed.GetTriangles(band)) {
+            if (!IsNearBand(triangle))
+                continue;
+            const auto [a, b, c] = triangle;
+            PaintFringe({a, b, c});
+            PaintFringe({b, c, a});
+            PaintFringe({c, a, b});
+            if (IsSpeck(triangle))
+                PaintSpeck(triangle);
+        }
     }
 
     std::pair<int, int> WithinBand(std::pair<int, int> rows) const {
@@ -187,14 +119,14 @@ private:
 
     /// False if it has no area.
     bool SelectTriangle(const Shd::MeshTriangle& triangle) {
-        const auto corner = [&](int i) { return m_vertices.GetCorner(triangle[i]); };
+        const auto corner = [&](int i) { return m_placed.GetCorner(triangle[i]); };
         return m_generator.SetTriangle(corner(0), corner(1), corner(2));
     }
 
-    /// The pixels whose centres lie in the triangle or on its sides.
-    void PaintCenters(const Shd::MeshTriangle& triangle) {
-        Point top = m_vertices.GetPosition(triangle[0]), middle = m_vertices.GetPosition(triangle[1]),
-              bottom = m_vertices.GetPosition(triangle[2]);
+    /// The pixels whose centres lie in the triangle or on its sides, but for those that are covered.
+    void PaintTriangle(const Shd::MeshTriangle& triangle) {
+        Point top = m_placed.GetPosition(triangle[0]), middle = m_placed.GetPosition(triangle[1]),
+              bottom = m_placed.GetPosition(triangle[2]);
         const auto order = [](Point& upper, Point& lower) {
             if (lower.y < upper.y)
                 std::swap(upper, lower);
@@ -203,23 +135,28 @@ private:
         order(middle, bottom);
         order(top, middle);
         const auto [first_row, end_row] = WithinBand(FindCenters(top.y, bottom.y, m_area.y1, m_area.y2));
-        if (first_row >= end_row || m_context.IsCancelled() || !SelectTriangle(triangle))
+        if (first_row >= end_row || m_context.IsCancelled())
             return;
 
+        bool is_selected = false;
         const Side whole(top, bottom), upper(top, middle), lower(middle, bottom);
         for (int y = first_row; y < end_row; ++y) {
             const double center = std::min(std::max(y + 0.5, top.y), bottom.y);
             const double a = whole.XAt(center), b = (center < middle.y ? upper : lower).XAt(center);
             const auto [first, end] = FindCenters(std::min(a, b), std::max(a, b), m_area.x1, m_area.x2);
-            if (first < end)
-                m_layer.PaintRun(first, y, end - first, m_generator);
+            for (int x = first, run_end; (x = m_layer.FindBare(x, end, y)) < end; x = run_end) {
+                if (!is_selected && !(is_selected = SelectTriangle(triangle)))
+                    return;
+                run_end = m_layer.FindCovered(x, end, y);
+                m_layer.PaintRun(x, y, run_end - x, m_generator);
+            }
         }
     }
 
     /// In each row, or in each column if it is flat, the edge cuts a piece off one pixel. If that is not painted yet,
     /// its centre lies outside, and so the triangle has the smaller piece.
     void PaintFringe(const Shd::MeshEdge& edge) {
-        Point from = m_vertices.GetPosition(edge.from), to = m_vertices.GetPosition(edge.to);
+        Point from = m_placed.GetPosition(edge.from), to = m_placed.GetPosition(edge.to);
         CommonRect area = m_area;
         const bool is_flat = std::abs(to.x - from.x) > std::abs(to.y - from.y);
         if (is_flat) {
@@ -247,7 +184,7 @@ private:
     /// A triangle between the centre lines: it has neither a centre nor a fringe.
     bool IsSpeck(const Shd::MeshTriangle& triangle) const {
         const auto crosses_line = [&](int i, int j) {
-            const Point from = m_vertices.GetPosition(triangle[i]), to = m_vertices.GetPosition(triangle[j]);
+            const Point from = m_placed.GetPosition(triangle[i]), to = m_placed.GetPosition(triangle[j]);
             const bool is_flat = std::abs(to.x - from.x) > std::abs(to.y - from.y);
             const auto [first, end] =
                 is_flat ? FindCenters(std::min(from.x, to.x), std::max(from.x, to.x), m_area.x1, m_area.x2)
@@ -258,8 +195,8 @@ private:
     }
 
     void PaintSpeck(const Shd::MeshTriangle& triangle) {
-        const Point a = m_vertices.GetPosition(triangle[0]), b = m_vertices.GetPosition(triangle[1]),
-                    c = m_vertices.GetPosition(triangle[2]);
+        const Point a = m_placed.GetPosition(triangle[0]), b = m_placed.GetPosition(triangle[1]),
+                    c = m_placed.GetPosition(triangle[2]);
         const Point middle = 1 / 3.0 * (a + b + c);
         if (!(middle.x >= m_band.x1 && middle.x < m_band.x2 && middle.y >= m_band.y1 && middle.y < m_band.y2))
             return;
@@ -270,7 +207,8 @@ private:
     }
 
     const RenderContext& m_context;
-    const PlacedVertices& m_vertices;
+    const GouraudMesh& m_mesh;
+    const PlacedMesh& m_placed;
     MeshLayer& m_layer;
     PixelBox m_band;
     CommonRect m_area;
@@ -281,33 +219,42 @@ private:
 struct PendingMesh {
     const GouraudMesh& mesh;
     PixelBox box;
-    std::unique_ptr<PlacedVertices> vertices;  ///< from the first band that it touches to the last
+    std::unique_ptr<PlacedMesh> placed;  ///< from the first band that it touches to the last
 };
 
 /// Prepares the meshes that the rows need, and lets go of those that end above.
-void PlaceVertices(std::span<PendingMesh> meshes, int first_row, int end_row, const Common::Matrix2D& matrix,
-                   ShadingColors& colors) {
-    for (auto& [mesh, box, vertices] : meshes) {
-        if (box.y2 <= first_row)
-            vertices.reset();
-        else if (!vertices && box.y1 < end_row)
-            vertices = std::make_unique<PlacedVertices>(mesh, matrix, colors);
+void PlaceMeshes(std::span<PendingMesh> meshes, int first_row, int end_row, const Common::Matrix2D& matrix,
+                 const ShadingColors& colors, const RowBands& bands) {
+    std::vector<PendingMesh*> starting;
+    for (PendingMesh& pending : meshes) {
+        if (pending.box.y2 <= first_row)
+            pending.placed.reset();
+        else if (!pending.placed && pending.box.y1 < end_row)
+            starting.push_back(&pending);
     }
+    std::atomic<size_t> next = 0;
+    RunOnThreads(std::min<int>(PlanThreads(0), std::ssize(starting)), [&] {
+        ShadingColors own_colors = colors;
+        for (size_t i; (i = next++) < starting.size();)
+            starting[i]->placed = std::make_unique<PlacedMesh>(starting[i]->mesh, matrix, own_colors, bands);
+    });
 }
 
 void PaintBand(std::span<const PendingMesh> meshes, const RenderContext& context, const ShadingColors& colors,
-               ShadingColorTable* table, const PixelBox& area, MeshLayer& layer) {
-    const PixelBox& band = layer.GetBox();
-    const bool are_patches = colors.GetShading().GetType() >= Shading::e_coons_shading;
-    for (const auto& [mesh, box, vertices] : meshes) {
-        if (box.y2 <= band.y1 || box.y1 >= band.y2 || context.IsCancelled())
-            continue;
-        MeshPainter painter(context, *vertices, colors.GetPixelSize(), table, area, layer);
-        if (are_patches)
-            painter.PaintPatch(mesh);
-        else
-            painter.PaintTriangles(mesh);
-    }
+               ShadingColorTable* table, const PixelBox& area, int band, MeshLayer& layer) {
+    const auto paint = [&](const PendingMesh& pending, void (MeshPainter::*step)(int)) {
+        if (pending.box.y2 <= layer.GetBox().y1 || pending.box.y1 >= layer.GetBox().y2 || context.IsCancelled())
+            return;
+        MeshPainter painter(context, pending.mesh, *pending.placed, colors.GetPixelSize(), table, area, layer);
+        (painter.*step)(band);
+    };
+    for (const PendingMesh& pending : meshes | std::views::reverse)
+        paint(pending, &MeshPainter::PaintCenters);
+    if (colors.GetOutside() != SpanColor{})
+        layer.FillBare(colors.GetOutside());
+    else
+        for (const PendingMesh& pending : meshes)
+            paint(pending, &MeshPainter::PaintSides);
 }
 
 }  // namespace
@@ -315,8 +262,7 @@ void PaintBand(std::span<const PendingMesh> meshes, const RenderContext& context
 void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D& matrix) {
     const PixelBox clip = surface.GetClip().GetPixelBox();
     const Shd::GouraudMeshes meshes = GetMeshes(colors.GetShading(), matrix, ToRect(clip));
-    const bool has_background = colors.GetOutside() != SpanColor{};
-    PixelBox area = has_background ? clip : PixelBox{};
+    PixelBox area = colors.GetOutside() != SpanColor{} ? clip : PixelBox{};
     std::vector<PendingMesh> pending;
     for (const auto& mesh : meshes) {
         if (const PixelBox box = GetBox(*mesh, matrix, clip); !box.IsEmpty()) {
@@ -334,24 +280,21 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
         table.emplace(colors, e_function_steps);
     const int band_height =
         std::min(std::max(area.Height() / e_max_bands, e_min_band_area / area.Width()) + 1, area.Height());
+    const RowBands bands{area.y1, band_height, (area.Height() + band_height - 1) / band_height};
 
     // Bands are painted side by side, but for those that look up their colours in one table.
     std::vector<MeshLayer> layers;
-    for (int i = table ? 1 : PlanImageThreads(0); i > 0; --i)
+    for (int i = table ? 1 : std::min(PlanThreads(0), bands.count); i > 0; --i)
         layers.emplace_back(static_cast<size_t>(area.Width()) * band_height, colors.GetPixelSize());
-    for (int y = area.y1; y < area.y2 && !surface.GetContext().IsCancelled();) {
-        const int first_row = y;
-        int count = 0;
-        for (; count < std::ssize(layers) && y < area.y2; ++count) {
-            layers[count].Reset({area.x1, y, area.x2, y + std::min(band_height, area.y2 - y)});
-            y = layers[count].GetBox().y2;
-            if (has_background)
-                layers[count].Fill(colors.GetOutside());
-        }
-        PlaceVertices(pending, first_row, y, matrix, colors);
+    for (int first = 0; first < bands.count && !surface.GetContext().IsCancelled(); first += std::ssize(layers)) {
+        const int count = std::min<int>(std::ssize(layers), bands.count - first);
+        const int first_row = area.y1 + first * band_height;
+        PlaceMeshes(pending, first_row, std::min(first_row + count * band_height, area.y2), matrix, colors, bands);
         std::atomic<int> next = 0;
-        RunOnImageThreads(count, [&] {
-            PaintBand(pending, surface.GetContext(), colors, table ? &*table : nullptr, area, layers[next++]);
+        RunOnThreads(count, [&] {
+            const int i = next++, y = first_row + i * band_height;
+            layers[i].Reset({area.x1, y, area.x2, std::min(y + band_height, area.y2)});
+            PaintBand(pending, surface.GetContext(), colors, table ? &*table : nullptr, area, first + i, layers[i]);
         });
         for (int i = 0; i < count; ++i)
             layers[i].PaintOnto(surface);

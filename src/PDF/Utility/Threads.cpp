@@ -1,4 +1,4 @@
-#include "PDF/Image/Levels/ImageThreads.h"
+#include "PDF/Utility/Threads.h"
 
 #include <tbb/parallel_for.h>
 #include <tbb/task_arena.h>
@@ -10,14 +10,14 @@
 
 namespace vnx::PDF {
 
-int PlanImageThreads(int request) {
+int PlanThreads(int request) {
     if (request == 1)
         return 1;
     static const int most = std::clamp<int>(std::thread::hardware_concurrency(), 1, 4);
     return std::clamp(request < 1 ? most + request : request, 1, most);
 }
 
-void RunOnImageThreads(int count, const std::function<void()>& work) {
+void RunOnThreads(int count, const std::function<void()>& work) {
     if (count <= 1)
         return work();
 #ifdef __SANITIZE_THREAD__

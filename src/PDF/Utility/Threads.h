@@ -5,9 +5,9 @@
 namespace vnx::PDF {
 
 /// How many threads a request gets: at most four and the number of cores. A request below 1 counts down from there.
-int PlanImageThreads(int request);
+int PlanThreads(int request);
 
 /// Calls `work` so many times, side by side as far as there are threads to spare. What one call throws is thrown on.
-void RunOnImageThreads(int count, const std::function<void()>& work);
+void RunOnThreads(int count, const std::function<void()>& work);
 
 }  // namespace vnx::PDF
