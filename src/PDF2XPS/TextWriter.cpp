@@ -73,23 +73,21 @@ void TextWriter::WriteRun(PDF::ContentWalker& walker, const Element& run) {
     if (is_type3) {
         if (run.IsFilled() || run.IsStroked())
             DrawType3Glyphs(walker, run);
-        return WriteGlyphs(run, {from_em, GetInvisiblePaint(), nullptr});
+        return WriteGlyphs(run, {from_em, GetInvisiblePaint()});
     }
-    if (IsStrokeVisible(run) || (m_page.options.remove_rotated_text && !IsUpright(from_em)))
-        return WriteOutlinedRun(walker, run, from_em);
+    if (IsStrokeVisible(run) || state.GetSoftMask() || (m_page.options.remove_rotated_text && !IsUpright(from_em)))
+        return WriteGroupedRun(walker, run, from_em);
 
     CommonRect box;
     run.GetBBox(box);
-    Look look{from_em, GetInvisiblePaint(), nullptr};
-    if (IsFillVisible(run)) {
-        look.fill = m_paints.GetPaint(walker, state, GState::e_fill, from_em, box, state.GetFillOpacity());
-        look.mask = m_paints.GetOpacityMask(walker, state, from_em);
-    }
-    if (look.fill.brush)
-        WriteGlyphs(run, look);
+    const Paint fill = IsFillVisible(run)
+                           ? m_paints.GetPaint(walker, state, GState::e_fill, from_em, box, state.GetFillOpacity())
+                           : GetInvisiblePaint();
+    if (fill.brush)
+        WriteGlyphs(run, {from_em, fill});
 }
 
-void TextWriter::WriteOutlinedRun(PDF::ContentWalker& walker, const Element& run, const Matrix2D& from_em) {
+void TextWriter::WriteGroupedRun(PDF::ContentWalker& walker, const Element& run, const Matrix2D& from_em) {
     const GState& state = *run.GetGState();
     const Matrix2D& ctm = run.GetCTM();
     const bool is_filled = IsFillVisible(run), is_stroked = IsStrokeVisible(run);
@@ -111,7 +109,7 @@ void TextWriter::WriteOutlinedRun(PDF::ContentWalker& walker, const Element& run
         };
         if (has_glyphs)
             if (const Paint fill = is_filled ? get_fill(from_em) : GetInvisiblePaint(); fill.brush)
-                WriteGlyphs(run, {from_em, fill, nullptr});
+                WriteGlyphs(run, {from_em, fill});
 
         xps::Path path;
         const Paint fill = is_filled && !has_glyphs ? get_fill(ctm) : Paint();
@@ -167,12 +165,12 @@ void TextWriter::WriteGlyphs(const Element& run, const Look& look) {
         AddGlyph(used.record, place, GetWrittenAdvance(font, character.char_code));
         is_first = false;
     }
-    if (!IsSolid(look.fill) || look.mask)
+    if (!IsSolid(look.fill))
         m_page.markup.FlushPending();
 }
 
 std::optional<Point> TextWriter::GetShift(const Look& look) const {
-    if (m_glyphs.indices.empty() || !IsSolid(look.fill) || look.mask || !IsSameColor(look.fill, m_look.fill))
+    if (m_glyphs.indices.empty() || !IsSolid(look.fill) || !IsSameColor(look.fill, m_look.fill))
         return std::nullopt;
     const Matrix2D step = m_look.from_em.Inverse() * look.from_em;
     constexpr double e_same = 1e-6;
@@ -219,7 +217,6 @@ void TextWriter::Flush() {
         if (std::abs(*coordinate + 1) < 1e-5)
             *coordinate = -1.00001;  // there are readers that take -1 for missing
     m_glyphs.fill = m_look.fill.brush;
-    m_glyphs.opacity_mask = m_look.mask;
     const Common::ScopeExit clear([this] { m_glyphs.Clear(); });
     ++m_page.element_count;
     m_page.markup.Write(m_glyphs, {m_look.fill.dictionary});

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 
 #include "PDF2XPS/Paint/PaintWriter.h"
@@ -25,10 +24,10 @@ private:
     struct Look {
         Common::Matrix2D from_em;  ///< from ems, with y pointing down, to page space
         Paint fill;
-        std::shared_ptr<const xps::Brush> mask;
     };
 
-    void WriteOutlinedRun(PDF::ContentWalker& walker, const PDF::Element& run, const Common::Matrix2D& from_em);
+    /// With outlines, or under a mask: in a canvas of its own.
+    void WriteGroupedRun(PDF::ContentWalker& walker, const PDF::Element& run, const Common::Matrix2D& from_em);
     /// Whether it stands upright on the page as displayed, and isn't stretched.
     bool IsUpright(const Common::Matrix2D& from_em) const;
 

@@ -133,6 +133,16 @@ TEST_F(PDF2XPSTest, DrawsGroupsAsOne) {
               HasSubstr("Fill=\"#000000\"")));
 }
 
+// Some readers hide all that a brush with a transform masks, and what they scale up.
+TEST_F(PDF2XPSTest, PutsMasksIntoTheSpaceOfWhatTheyMask) {
+    const std::string mask =
+        Stream("/Type /XObject /Subtype /Form /BBox [0 0 60 60] /Group <</S /Transparency>>", "0 0 40 40 re f");
+    EXPECT_THAT(MakePage("/M gs 20 0 0 20 0 0 cm 0 0 3 3 re f", "/ExtGState <</M <</SMask <</S /Alpha /G 5 0 R>> >> >>",
+                         {mask}),
+                AllOf(HasSubstr("<VisualBrush Viewbox=\"0,0,3,3\" Viewport=\"0,0,3,3\""),
+                      HasSubstr("<Canvas RenderTransform=\"0.05,")));
+}
+
 TEST_F(PDF2XPSTest, GoesOnAfterDamageAndNotesIt) {
     const auto doc = MakeDoc(OnePage("1 1 3 3 re f q /Q cs 1 scn 2 2 1 1 re f Q 5 5 1 1 re f",
                                      "/ColorSpace <</Q [/Separation /X /DeviceRGB 42]>>"));

@@ -45,6 +45,15 @@ private:
     int m_paint_count = 0;
 };
 
+/// The visual as it lies in an element's own space.
+std::shared_ptr<xps::VisualData> Place(const xps::VisualData& visual, const Matrix2D& matrix) {
+    const auto placed = std::make_shared<xps::VisualData>();
+    for (const auto& element : visual.elements)
+        placed->elements.push_back(element->Clone());
+    placed->elements.front()->transform = matrix;
+    return placed;
+}
+
 bool HasTransferFunction(const SoftMask& mask) {
     const SDF::Obj* const transfer = mask.GetTransferFunct();
     return transfer && !transfer->IsName();  // "Identity"
@@ -68,19 +77,22 @@ std::shared_ptr<const xps::Brush> MaskWriter::GetOpacityMask(PDF::ContentWalker&
         return std::make_shared<xps::SolidColorBrush>(xps::Color(0, 0, 0, 0));
     VNX_CHECK(area.Width() < e_max_side && area.Height() < e_max_side, "A conversion error has occurred.");
 
-    std::shared_ptr<xps::TileBrush> brush;
-    if (IsMarkup(*mask)) {
-        const std::shared_ptr<xps::VisualData> visual = GetVisual(walker, state);
-        if (visual->elements.empty())
-            return std::make_shared<xps::SolidColorBrush>(xps::Color(0, 0, 0, 0));
-        const auto visual_brush = std::make_shared<xps::VisualBrush>();
-        visual_brush->visual = visual;
-        visual_brush->viewbox = visual_brush->viewport = area;
-        brush = visual_brush;
-    } else {
-        brush = MakeDrawingBrush(m_page.images.Draw(*mask, state.GetSoftMaskTransform(), area), area);
+    const Matrix2D to_element = matrix.Inverse();
+    if (!IsMarkup(*mask)) {
+        const auto brush = MakeDrawingBrush(m_page.images.Draw(*mask, state.GetSoftMaskTransform(), area), area);
+        brush->transform = to_element;
+        return brush;
     }
-    brush->transform = matrix.Inverse();
+    const std::shared_ptr<xps::VisualData> visual = GetVisual(walker, state);
+    if (visual->elements.empty())
+        return std::make_shared<xps::SolidColorBrush>(xps::Color(0, 0, 0, 0));
+    const auto brush = std::make_shared<xps::VisualBrush>();
+    // Some readers hide all that a brush with a transform masks, so it has none where that can be.
+    const bool can_be_placed = visual->key.empty() && to_element.m_b == 0 && to_element.m_c == 0;
+    brush->visual = can_be_placed ? Place(*visual, to_element) : visual;
+    brush->viewbox = brush->viewport = can_be_placed ? TransformRectBBox(to_element, area) : area;
+    if (!can_be_placed)
+        brush->transform = to_element;
     return brush;
 }
 
