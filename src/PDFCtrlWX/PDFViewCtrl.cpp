@@ -353,6 +353,8 @@ void PDFViewCtrl::Print(int first_page, int last_page, int rotation, int copies,
     PDFDoc& doc = *GetDoc();
     if (!IsAllowed(doc, SDF::SecurityHandler::e_print))
         return Host::ShowMessage(GetWindow(), "Print", "The document doesn't allow to be printed.");
+    if (!CheckHasArrived(GetWindow().GetDialogView()))
+        return;
     Print::PrinterModeSettings settings;
     settings.m_copyCount = copies;
     settings.m_orientation =

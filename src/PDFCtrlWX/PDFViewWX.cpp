@@ -299,7 +299,7 @@ void PDFViewWX::OnRenderPartial() {
 void PDFViewWX::OnRenderFinished() {
     m_render_timer.Stop();
     Refresh(false);
-    SetFrameStatusText(*this, "Ready");
+    SetFrameStatusText(*this, IsDownloading() ? "Downloading..." : "Ready");
 }
 
 void PDFViewWX::OnPaint(wxPaintEvent& /*event*/) {

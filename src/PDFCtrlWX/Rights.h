@@ -11,7 +11,14 @@ class PDFDoc;
 
 /// Whether the document lets its user do that. Whoever opened it with the owner's password may do everything.
 bool IsAllowed(const PDFDoc& doc, SDF::SecurityHandler::Permission right);
-/// Whether the view shows a document that allows one of these. If it forbids them, the user is told.
+/// Whether all of the document has arrived. What stands in for its pages, its form and its properties can't be changed
+/// or printed.
+bool HasArrived(PDFDoc& doc);
+inline constexpr const char* not_arrived_text =
+    "Not all of the document has arrived yet. Please try again in a moment.";
+/// If something is missing, the user is told.
+bool CheckHasArrived(DialogView& view);
+/// Whether the view shows a document that allows one of these, and is complete. If not, the user is told.
 bool CheckRight(DialogView& view, std::initializer_list<SDF::SecurityHandler::Permission> rights);
 
 }  // namespace vnx::PDF

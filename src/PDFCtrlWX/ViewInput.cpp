@@ -168,6 +168,8 @@ void PDFViewWX::SetToolMode(PDFView::ToolMode mode) {
     if (mode >= PDFView::e_annot_edit && GetDoc() &&
         !IsAllowed(*GetDoc(), is_for_fields ? SDF::SecurityHandler::e_doc_modify : SDF::SecurityHandler::e_mod_annot))
         return Tell("Annotations", "The document doesn't allow changes of this kind.");
+    if (is_for_fields && GetDoc() && !HasArrived(*GetDoc()))
+        return Tell("Message", not_arrived_text);
     std::unique_ptr<Tool> tool = Tools::CreateTool(mode, *this);
     if (!tool)
         return;

@@ -10,6 +10,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Rights.h"
 #include "PDFCtrlWX/Support/ColoredPages.h"
+#include "PDFCtrlWX/Support/DialogAnswers.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
 #include "Support/Bytes.h"
 #include "Support/Files.h"
@@ -135,6 +136,41 @@ TEST_F(PDFViewCtrlTest, ShowsADocumentThatArrives) {
     EXPECT_TRUE(Shows(e_red));
     m_viewer->GotoLastPage();
     EXPECT_TRUE(Shows(e_blue));
+    m_viewer.reset();
+}
+
+/// What is changed before that would be lost.
+TEST_F(PDFViewCtrlTest, ChangesNoPagesBeforeAllHaveArrived) {
+    const TempFolder folder;
+    const std::string bulk(500000, 'x');
+    m_doc->GetPage(3).GetSDFObj()->Put("Bulk", m_doc->GetSDFDoc().CreateIndirectStream(AsBytes(bulk)));
+    m_doc->Save(UString::FromUtf8(folder / "a.pdf"), SDF::SDFDoc::e_linearized);
+    const std::string file = ReadFile(folder / "a.pdf");
+    std::promise<void> may_go_on;
+    const std::shared_future<void> goes_on = may_go_on.get_future();
+    std::vector<std::future<void>> answers;
+    const auto request = [&](const auto& connection, uint64_t offset, uint64_t length) {
+        answers.push_back(std::async(std::launch::async, [=, &file] {
+            if (offset > 200000 && offset < 400000)
+                goes_on.wait();
+            connection->Deliver(offset, AsBytes(std::string_view(file).substr(offset, length)));
+        }));
+    };
+    EXPECT_TRUE(m_viewer->OpenProgressive(file.size(), request));
+    ASSERT_TRUE(Shows(e_red));
+    {
+        const DialogAnswers answers({DialogAnswers::PressOK, DialogAnswers::PressOK});
+        m_viewer->DeletePages();
+        m_viewer->Print();
+    }
+    may_go_on.set_value();
+    m_viewer->GotoLastPage();
+    ASSERT_TRUE(Shows(e_blue));
+    {
+        const DialogAnswers answers({DialogAnswers::PressOK, DialogAnswers::PressOK});
+        m_viewer->DeletePages();
+    }
+    EXPECT_EQ(m_viewer->GetPageCount(), 2);
     m_viewer.reset();
 }
 

@@ -350,9 +350,13 @@ LinearDownloader::Reports LinearDownloader::MakeAllPages() {
 
 // ---- What others ask
 
-void CheckHasArrived(const SDFDoc& doc) {
+bool HasArrived(const SDFDoc& doc) {
     const LinearDownloader* download = LinearDownloader::Find(doc);
-    VNX_CHECK(!download || !download->HasPlaceholders(), "The document can't be saved before all of it has arrived.");
+    return !download || !download->HasPlaceholders();
+}
+
+void CheckHasArrived(const SDFDoc& doc) {
+    VNX_CHECK(HasArrived(doc), "The document can't be saved before all of it has arrived.");
 }
 
 Obj* FindThumb(Page page) {

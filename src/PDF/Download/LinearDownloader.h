@@ -100,7 +100,9 @@ private:
     ReportThread m_reports;
 };
 
-/// Throws while something stands in for a part of the document.
+/// Whether nothing stands in for a part of the document. Changes to what does so get lost.
+VNX_API bool HasArrived(const SDF::SDFDoc& doc);
+/// Throws before that.
 void CheckHasArrived(const SDF::SDFDoc& doc);
 /// What a download has brought for a page; null if its document has none.
 SDF::Obj* FindThumb(Page page);

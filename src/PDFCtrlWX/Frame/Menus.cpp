@@ -252,7 +252,7 @@ Toolbar::Toolbar(wxWindow* parent)
         if (tool.command == e_zoom_field_id)
             mp_zoom_field = AddField(tool.command, "100%", 60);
         else if (tool.command == e_page_field_id)
-            mp_page_field = AddField(tool.command, "", 35);
+            mp_page_field = AddField(tool.command, "", 55);
         else
             AddTool(tool.command, tool.label, GetViewerImage(tool.icon), tool.help, tool.kind);
     }
@@ -291,7 +291,9 @@ void Toolbar::FilterDigits(wxTextCtrl& field, const wxString& suffix) {
     field.SetInsertionPoint(new_cursor);
 }
 
-void Toolbar::ShowPage(int page_num) { SetFieldText(*mp_page_field, wxString::Format("%d", page_num)); }
+void Toolbar::ShowPage(int page_num) {
+    SetFieldText(*mp_page_field, page_num > 0 ? wxString::Format("%d", page_num) : wxString());
+}
 void Toolbar::ShowZoom(double zoom) {
     SetFieldText(*mp_zoom_field, wxString::Format("%d%%", static_cast<int>(100 * zoom)));
 }

@@ -304,10 +304,9 @@ std::optional<bool> PDFLayoutManagerWX::IsChecked(int command) const {
 }
 
 void PDFLayoutManagerWX::UpdatePageDisplay() {
-    if (!GetDoc())
-        return;
-    const int page = mp_view->GetCurrentPage();
-    mp_status_bar->SetStatusText(wxString::Format("Page: %d / %d", page, mp_view->GetPageCount()), 1);
+    const int page = GetDoc() ? mp_view->GetCurrentPage() : 0;
+    mp_status_bar->SetStatusText(
+        page > 0 ? wxString::Format("Page: %d / %d", page, mp_view->GetPageCount()) : wxString("Page:"), 1);
     if (mp_toolbar)
         mp_toolbar->ShowPage(page);
 }

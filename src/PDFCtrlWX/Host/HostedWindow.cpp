@@ -158,6 +158,7 @@ public:
     }
     /// Menus too, as if the user had cancelled them.
     void EndDialogs() {
+        m_has_ended_dialogs = true;
         std::ranges::copy_if(open_dialogs, std::back_inserter(ending_dialogs),
                              [this](const wxDialog* dialog) { return IsAncestorOf(dialog); });
         EndLastDialog();
@@ -166,6 +167,7 @@ public:
                 gtk_menu_shell_deactivate(GTK_MENU_SHELL(menu->m_menu));
     }
     bool IsDestroyed() const { return m_is_destroyed; }
+    bool HasEndedDialogs() const { return m_has_ended_dialogs; }
 
 private:
     /// Also through other dialogs.
@@ -175,7 +177,7 @@ private:
         return window;
     }
 
-    bool m_is_destroyed = false;
+    bool m_is_destroyed = false, m_has_ended_dialogs = false;
 };
 
 HostedWindow::HostedWindow(uint64_t host_window) {
@@ -234,11 +236,19 @@ CallGuard::~CallGuard() {
     --call_depth;
 }
 
-bool IsLost(const wxWindow& window) {
+namespace {
+
+const CorvixTopLevelWindow* FindContainer(const wxWindow& window) {
     const wxWindow* top = &window;
     while (top->GetParent())
         top = top->GetParent();
-    const auto* const container = dynamic_cast<const CorvixTopLevelWindow*>(top);
+    return dynamic_cast<const CorvixTopLevelWindow*>(top);
+}
+
+}  // namespace
+
+bool IsLost(const wxWindow& window) {
+    const CorvixTopLevelWindow* const container = FindContainer(window);
     return container && container->IsDestroyed();
 }
 
@@ -281,6 +291,8 @@ void SetOwner(wxWindow& window, const wxWindow& owner) {
 }
 
 int ShowModal(wxDialog& dialog, const wxWindow& owner) {
+    if (const CorvixTopLevelWindow* const container = FindContainer(owner); container && container->HasEndedDialogs())
+        return wxID_CANCEL;  // the last dialog of the view leads to another
     const CallGuard guard;
     // Else the toolkit would make the view its owner, which no window manager knows: it could get behind the host's
     // window.

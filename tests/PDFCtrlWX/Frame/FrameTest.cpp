@@ -99,6 +99,8 @@ TEST_F(FrameTest, CountsThePagesAnew) {
     std::vector<wxStatusBar*> bars;
     ListControls(GetFrame(), bars);
     EXPECT_EQ(bars.at(0)->GetStatusText(1), "Page: 1 / 6");
+    m_viewer->CloseDoc();
+    EXPECT_EQ(bars.at(0)->GetStatusText(1), "Page:");
 }
 
 TEST_F(FrameTest, SavesWhatHasChanged) {
@@ -143,16 +145,24 @@ TEST_F(FrameTest, WhatIsOpenEndsWithTheHostsWindow) {
         std::function<void()> open;
         std::vector<int> notices;
     } cases[] = {
-        {"menu",                   [&] { Click(*wxWindow::FindWindowByLabel("  File  ", &GetFrame())); }, {}      },
-        {"file chooser",           [&] { GetFrame().Execute(e_cmd_open); },                               {18, 19}},
-        {"message",                [&] { GetFrame().Execute(e_cmd_about); },                              {}      },
+        {"menu",                    [&] { Click(*wxWindow::FindWindowByLabel("  File  ", &GetFrame())); }, {}      },
+        {"file chooser",            [&] { GetFrame().Execute(e_cmd_open); },                               {18, 19}},
+        {"message",                 [&] { GetFrame().Execute(e_cmd_about); },                              {}      },
         {"message above a dialog",
          [&] {
              const Host::CallGuard guard;  // as in a call of the viewer's
              wxDialog dialog(&GetFrame(), wxID_ANY, "dialog");
              dialog.CallAfter([&] { Host::ShowMessage(dialog, "message", "text"); });
              Host::ShowModal(dialog, GetFrame());
-         },                                                                                               {}      },
+         },                                                                                                {}      },
+        {"dialog that opens again",
+         [&] {
+             const Host::CallGuard guard;
+             PDFLayoutManagerWX& frame = GetFrame();
+             wxDialog dialog(&frame, wxID_ANY, "dialog");
+             EXPECT_EQ(Host::ShowModal(dialog, frame), wxID_CANCEL);
+             EXPECT_EQ(Host::ShowModal(dialog, frame), wxID_CANCEL);
+         },                                                                                                {}      },
     };
     for (const bool ends_viewer : {false, true}) {
         for (const auto& c : cases) {
