@@ -1,6 +1,5 @@
 #include "Filters/PixelDeflater.h"
 
-#include <emmintrin.h>
 #include <libdeflate.h>
 
 #include <algorithm>
@@ -10,6 +9,7 @@
 #include <utility>
 
 #include "Filters/HuffmanCode.h"
+#include "Filters/MatchLength.h"
 
 namespace vnx::Filters {
 namespace {
@@ -45,18 +45,6 @@ uint32_t Load32(const uint8_t* bytes) {
     uint32_t value;
     std::memcpy(&value, bytes, sizeof value);
     return value;
-}
-
-/// How many bytes from `here` up to `end` repeat those that lie `distance` before them.
-inline size_t MatchLength(const uint8_t* here, size_t distance, const uint8_t* end) {
-    const auto load = [](const uint8_t* bytes) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(bytes)); };
-    const uint8_t* at = here;
-    for (; end - at >= 16; at += 16)
-        if (const unsigned equal = _mm_movemask_epi8(_mm_cmpeq_epi8(load(at), load(at - distance))); equal != 0xFFFF)
-            return at - here + std::countr_one(equal);
-    while (at < end && *at == *(at - distance))
-        ++at;
-    return at - here;
 }
 
 /// A copy from far away pays for its distance in each of its parts. So it ends early where a long run begins, as

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Common/Exception.h"
+#include "Filters/LZWCompressor.h"
 #include "Filters/TIFFFile.h"
 
 namespace vnx::Filters::TIF {
@@ -57,6 +58,41 @@ void SetImageTags(TIFF* tif, uint32_t width, uint32_t height, uint32_t color_mod
         SetColorMap(tif, palette);
 }
 
+/// Takes the rows of an image from above. LZW is ours: that of the library takes longer than drawing a page.
+class RowWriter {
+public:
+    explicit RowWriter(TIFF* tif) : mp_tiff(tif), m_row_length(TIFFScanlineSize64(tif)) {
+        uint16_t compression = 0;
+        TIFFGetField(tif, TIFFTAG_COMPRESSION, &compression);
+        TIFFGetField(tif, TIFFTAG_IMAGELENGTH, &m_height);
+        if (compression == COMPRESSION_LZW)
+            TIFFGetField(tif, TIFFTAG_ROWSPERSTRIP, &m_strip_height);
+    }
+
+    /// The library may change the row.
+    void Write(uint8_t* row) {
+        const uint32_t y = m_next_row++;
+        if (m_strip_height == 0) {
+            VNX_CHECK(TIFFWriteScanline(mp_tiff, row, y, 0) == 1, e_failure);
+            return;
+        }
+        m_strip.insert(m_strip.end(), row, row + m_row_length);
+        if (m_next_row % m_strip_height > 0 && m_next_row < m_height)
+            return;
+        const std::span<const uint8_t> data = m_compressor.Compress(m_strip);
+        VNX_CHECK(TIFFWriteRawStrip(mp_tiff, y / m_strip_height, const_cast<uint8_t*>(data.data()), data.size()) >= 0,
+                  e_failure);
+        m_strip.clear();
+    }
+
+private:
+    TIFF* mp_tiff;
+    size_t m_row_length;
+    uint32_t m_height = 0, m_strip_height = 0, m_next_row = 0;
+    std::vector<uint8_t> m_strip;
+    LZWCompressor m_compressor;
+};
+
 }  // namespace
 
 void TIFFCompress(FilterWriter& out, FilterReader& in, uint32_t height, uint32_t width, int32_t row_bytes,
@@ -77,16 +113,21 @@ void TIFFCompress(FilterWriter& out, FilterReader& in, uint32_t height, uint32_t
 
     const size_t stride = std::max(row_bytes, 0);
     std::vector<uint8_t> row(std::max<size_t>(stride, TIFFScanlineSize64(tif)));
-    bool is_written = !row.empty();
-    for (uint32_t y = 0; y < height && is_written; ++y) {
-        std::fill(row.begin() + in.Read(row.data(), stride), row.end(), 0);
-        if (is_fax)
-            std::ranges::transform(row, row.begin(), [](uint8_t byte) { return ~byte; });
-        is_written = TIFFWriteScanline(tif, row.data(), y, 0) == 1;
+    VNX_CHECK(!row.empty(), e_failure);
+    try {
+        RowWriter writer(tif);
+        for (uint32_t y = 0; y < height; ++y) {
+            std::fill(row.begin() + in.Read(row.data(), stride), row.end(), 0);
+            if (is_fax)
+                std::ranges::transform(row, row.begin(), [](uint8_t byte) { return ~byte; });
+            writer.Write(row.data());
+        }
+        VNX_CHECK(TIFFWriteDirectory(tif), e_failure);
+    } catch (...) {
+        file.CheckFilter();  // knows better what went wrong
+        throw;
     }
-    is_written = is_written && TIFFWriteDirectory(tif);
     file.CheckFilter();
-    VNX_CHECK(is_written, e_failure);
     out.Seek(0, Filter::e_end);
     out.FlushAll();
 }
@@ -100,8 +141,9 @@ void TIFFSetupPage(tiff* tif, int page, int page_count, uint32_t width, uint32_t
 }
 
 void TIFFWriteRows(tiff* tif, uint8_t* buffer, uint32_t rows, ptrdiff_t stride) {
+    RowWriter writer(tif);
     for (uint32_t y = 0; y < rows; ++y)
-        VNX_CHECK(TIFFWriteScanline(tif, buffer + y * stride, y, 0) == 1, e_failure);
+        writer.Write(buffer + y * stride);
 }
 
 }  // namespace vnx::Filters::TIF

@@ -146,6 +146,19 @@ TEST(TIFFCompress, WritesPixelsThatOthersReadBack) {
     }
 }
 
+TEST(TIFFCompress, KeepsRunsAndNoiseOfAnyLength) {
+    std::string data = Noise(100'000, 2) + Noise(100'000);
+    for (size_t length = 1; length < 2000; length += 3)
+        data.append(length, static_cast<char>(length % 5));
+    for (const uint32_t width : {7u, 1000u, 300'000u}) {  // many rows in a strip, a few, and one that fills tables
+        const uint32_t height = data.size() / width;
+        const std::string file = FileOf(data, [&](FilterWriter& out, FilterReader& in) {
+            TIF::TIFFCompress(out, in, height, width, width, TIF::e_gray, 8);
+        });
+        EXPECT_TRUE(PixelsOf(file, "L") == data.substr(0, size_t{width} * height)) << width;
+    }
+}
+
 TEST(TIFFCompress, WritesSeveralPagesToAFile) {
     const TempFolder folder;
     StdFile output(UString::FromUtf8(folder / "a.tif"), StdFile::e_write_mode);
