@@ -21,6 +21,7 @@ struct EMF_GdiObject {
     GState::LineCap m_line_cap = GState::e_round_cap;
     GState::LineJoin m_line_join = GState::e_round_join;
     std::vector<double> m_dash{};  ///< in points
+    bool m_scales_dash = false;    ///< the dashes are in logical units, like the width
 
     PatternColor m_pattern{};
     double m_brush_alpha = 1;

@@ -25,8 +25,9 @@ enum PenStyle : uint32_t {
     e_type_mask = 0xF0000,
 };
 
+bool IsCosmetic(uint32_t style) { return (style & e_type_mask) == 0; }
+
 std::vector<double> BuildDashPattern(uint32_t style, std::vector<double> entries) {
-    const bool is_cosmetic = (style & e_type_mask) == 0;
     switch (style & e_style_mask) {
         case e_dash:
             return {18, 6};
@@ -37,11 +38,9 @@ std::vector<double> BuildDashPattern(uint32_t style, std::vector<double> entries
         case e_dash_dot_dot:
             return {9, 3, 3, 3, 3, 3};
         case e_user_style:
-            if (!is_cosmetic || std::ranges::count(entries, 0) == std::ssize(entries))
-                return {};
             return entries;
         case e_alternate:
-            return is_cosmetic ? std::vector<double>{1, 1} : std::vector<double>();
+            return IsCosmetic(style) ? std::vector<double>{1, 1} : std::vector<double>();
         default:
             return {};
     }
@@ -114,7 +113,8 @@ void EMF_Converter::Process_EMR_EXTCREATEPEN(Record record) {
                                         .m_line_join = join == e_round   ? GState::e_round_join
                                                        : join == e_bevel ? GState::e_bevel_join
                                                                          : GState::e_miter_join,
-                                        .m_dash = BuildDashPattern(style, std::move(entries))});
+                                        .m_dash = BuildDashPattern(style, std::move(entries)),
+                                        .m_scales_dash = (style & e_style_mask) == e_user_style && !IsCosmetic(style)});
 }
 
 void EMF_Converter::Process_EMR_CREATEBRUSHINDIRECT(Record record) {

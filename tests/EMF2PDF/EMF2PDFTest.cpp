@@ -149,6 +149,11 @@ TEST(EMF2PDF, DrawsFigures) {
          Record(EMR::CREATEPEN, {1, 0, 6, 0, 0}) + Select(1) +
              Record(EMR::POLYLINE16, {0, 0, 99, 99, 3, 10 | 10 << 16, 90 | 10 << 16, 90 | 90 << 16}),
          {{50, 10, 0}, {90, 50, 0}, {50, 50, 10}}},
+        {"a wide line with dashes of its own, enlarged",
+         Record(EMR::SETWORLDTRANSFORM, {0x40000000, 0, 0, 0x40000000, 0, 0}) +
+             Record(EMR::EXTCREATEPEN, {1, 0, 0, 0, 0, 0x10207, 5, 0, 0, 0, 2, 10, 15}) + Select(1) +
+             Record(EMR::POLYLINE16, {0, 0, 99, 99, 2, 25 << 16, 50 | 25 << 16}),
+         {{10, 50, 0}, {35, 50, 10}, {60, 50, 0}, {85, 50, 10}}},
     });
     // clang-format on
 }
