@@ -43,10 +43,13 @@ double GetRelativeWidth(const TextSegment& line) {
     return height > 0 ? line.GetWidth() / height : line.GetWidth();
 }
 
-/// Whether `part` could be a small piece beside a higher line, such as an exponent.
+/// Whether `part` could be a small piece beside a higher line, such as an exponent. The box of a symbol may also reach
+/// into the next line.
 bool IsFragmentOf(const TextSegment& part, const TextSegment& line) {
     const double reach = 0.95 * std::max(part.m_style.m_text_height, line.m_style.m_text_height);
-    return std::abs(part.m_angle - line.m_angle) < 1e-6 && line.GetHeight() > part.GetHeight() &&
+    const double size = std::max(part.m_style.m_font_size, line.m_style.m_font_size);
+    return part.m_children.front()->GetBaselineDistance(*line.m_children.front()) < 0.8 * size &&
+           std::abs(part.m_angle - line.m_angle) < 1e-6 && line.GetHeight() > part.GetHeight() &&
            VerticalOverlap(part.m_bbox, line.m_bbox) > 0.2 * line.GetHeight() &&
            RectDistance(part.m_bbox, line.m_bbox) <= reach;
 }
@@ -61,6 +64,34 @@ bool AreCompatibleNeighbours(const TextSegment& line, const std::vector<TextSegm
         return std::abs(neighbours[0]->m_style.m_text_height - other->m_style.m_text_height) <= 1.5 &&
                (text_height > 0 ? distance / text_height : distance) <= 0.65 && !is_level;
     });
+}
+
+const TextNode& FindLongest(const std::vector<TextNode*>& row) {
+    return **std::ranges::max_element(row, {}, [](const TextNode* node) { return node->m_text.GetLength(); });
+}
+
+/// The box of a symbol may reach into the next row: that on whose baseline it stands has it.
+void MoveSymbols(std::vector<TextNode*>& row, std::vector<TextNode*>& neighbour) {
+    if (row.empty() || neighbour.empty())
+        return;
+    const TextNode &own = FindLongest(row), &other = FindLongest(neighbour);
+    const auto stays = std::ranges::stable_partition(row, [&](const TextNode* node) {
+        const double limit = 0.1 * other.m_style.m_text_height;
+        return node->GetBaselineDistance(own) < 5 * limit || node->GetBaselineDistance(other) > limit;
+    });
+    neighbour.insert(neighbour.end(), stays.begin(), stays.end());
+    row.erase(stays.begin(), stays.end());
+}
+
+std::vector<std::vector<TextNode*>> SplitIntoRows(const std::vector<TextNode*>& nodes) {
+    std::vector<std::vector<TextNode*>> rows = SplitIntoLines(nodes);
+    for (size_t i = 1; i < rows.size(); ++i) {
+        MoveSymbols(rows[i - 1], rows[i]);
+        MoveSymbols(rows[i], rows[i - 1]);
+    }
+    for (std::vector<TextNode*>& row : rows)
+        std::ranges::stable_sort(row, LeftEdgeLess());
+    return rows;
 }
 
 bool IsRuleText(std::u16string_view text) {
@@ -253,10 +284,8 @@ Grouping<TextSegment> CombineTextRuns(const Grouping<TextSegment>& segments, Gro
         const AlignedNodes aligned(nodes, rotation);
         LineBuilder builder(nodes, graph, VerticalRules(path_lines, visible_area));
         for (const TextSegment& segment : segments)
-            for (std::vector<TextNode*>& row : SplitIntoLines(segment.m_children)) {
-                std::ranges::stable_sort(row, LeftEdgeLess());
+            for (const std::vector<TextNode*>& row : SplitIntoRows(segment.m_children))
                 builder.AddRow(row);
-            }
         builder.AbsorbNeighbours();
         builder.JoinTouchingLines();
         lines = builder.TakeLines();

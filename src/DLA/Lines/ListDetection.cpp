@@ -171,15 +171,20 @@ public:
     /// The line on the right that has the label's text. Null if there is none.
     TextSegment* Find(const TextSegment& label, const std::set<const TextSegment*>& used) const {
         const double height = label.GetHeight();
+        // The box of a bullet may reach into the next line.
+        const auto get_distance = [&](const TextSegment* line) {
+            return label.m_children.front()->GetBaselineDistance(*line->m_children.front());
+        };
+        TextSegment* best = nullptr;
         for (TextSegment* line : m_graph.GetNeighbours(label.m_id)[e_right]) {
             const std::u16string_view text = line->m_text.View();
             const bool is_amount = text.find_first_not_of(u"0123456789.$%,()-\u00A3") == text.npos;
             if (text.size() > 2 && !is_amount && std::abs(height - line->GetHeight()) < 0.5 * height &&
                 RectDistance(label.m_bbox, line->m_bbox) < 3 * height && !used.contains(line) &&
-                !m_rules.Separate(label.m_bbox, line->m_bbox))
-                return line;
+                !m_rules.Separate(label.m_bbox, line->m_bbox) && (!best || get_distance(line) < get_distance(best)))
+                best = line;
         }
-        return nullptr;
+        return best;
     }
 
 private:

@@ -65,6 +65,8 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
         }
         if (spacing > 3 * on_page.Width())
             CloseWord(style, color);
+        if (!m_word.box)
+            m_word.origin = {glyph_matrix.m_h + c.x, glyph_matrix.m_v + c.y};
         m_word.text += character.text;
         m_word.box = UniteBoxes(m_word.box.value_or(box), box);
         m_word.glyph_height = std::max(m_word.glyph_height, glyph_scale * character.ink->Height());
@@ -137,6 +139,7 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
     node.m_angle = GetAngle(m_state.direction);
     node.m_fill_color = color;
     node.m_text = UString(word.text);
+    node.m_origin = m_state.matrix.Mult(word.origin);
     node.m_glyph_height = word.glyph_height;
     node.m_rtl_count = word.rtl_count;
     node.m_follows_blank = std::exchange(m_follows_blank, false);

@@ -35,6 +35,7 @@ private:
     struct Word {
         std::u16string text;
         std::optional<CommonRect> box;  ///< in text space
+        Point origin;                   ///< of its first glyph, there too
         double glyph_height = 0;
         uint32_t rtl_count = 0;
     };

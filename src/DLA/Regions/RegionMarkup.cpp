@@ -87,8 +87,9 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
     std::vector<Span> spans = MakeSpans(line);
     OrderForReading(spans, line.IsRightToLeft());
 
+    const bool breaks_line = breaks_lines && line.m_hard_break;
     const bool joins_next =
-        joins_hyphens && !spans.empty() && !spans.back().has_rtl && EndsWithHyphen(spans.back().text);
+        joins_hyphens && !breaks_line && !spans.empty() && !spans.back().has_rtl && EndsWithHyphen(spans.back().text);
     if (joins_next)
         spans.back().text.pop_back();
     for (const Span& span : spans) {
@@ -102,7 +103,7 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
     if (!spans.empty() && !spans.back().has_rtl)
         out.AddAttribute("dir", "ltr");
 
-    if (breaks_lines && line.m_hard_break)
+    if (breaks_line)
         out.WriteEmptyElement("br");
     else if (!joins_next)
         out.WriteElement("span", "&#32;");

@@ -1,6 +1,7 @@
 #include "DLA/Regions/TextRegions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <map>
 
@@ -131,6 +132,11 @@ bool AreAdjacentRuns(const TextRegion& a, const TextRegion& b) {
     const double limit = (get_char_width(a) + get_char_width(b)) * (right.FollowsBlank() ? 0.03 : 0.15);
     const PDF::QuadPoint end = left.GetEndQuad(), start = right.GetStartQuad();
     return right.m_bbox.x1 - left.m_bbox.x2 < limit && start.p4.x - end.p3.x < limit && start.p1.x - end.p2.x < limit;
+}
+
+double TextNode::GetBaselineDistance(const TextNode& other) const {
+    const Point way{other.m_origin.x - m_origin.x, other.m_origin.y - m_origin.y};
+    return std::abs(way.x * std::sin(m_angle) - way.y * std::cos(m_angle));
 }
 
 TextSegment::TextSegment(TextNode& node) : TextRegion(node), m_children{&node} {
@@ -272,7 +278,9 @@ void TextLineGroup::UpdateProperties() { UpdateFromChildren(*this); }
 
 Paragraph::Paragraph(const TextLineGroup& group) : TextLineGroup(group) {
     SetBBox(group.m_bbox);
-    std::ranges::stable_sort(m_children, ReadingOrderLess{5, false, IsRightToLeft()});
+    // Of small text, several rows would fit into five points.
+    const double tolerance = m_style.m_text_height > 0 ? std::min(5.0, 0.5 * m_style.m_text_height) : 5;
+    std::ranges::stable_sort(m_children, ReadingOrderLess{tolerance, false, IsRightToLeft()});
 }
 
 void PathGroup::UpdateBBox() { UniteChildren(*this); }

@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "DLA/PageAnalysis.h"
+#include "DLA/Regions/TextRegions.h"
+#include "Markup/ResourceTracker.h"
+#include "Support/TextDoc.h"
+
+namespace vnx::DLA {
+namespace {
+
+struct Line {
+    int x, y;
+    const char* text;
+    int size = 10;
+};
+
+/// Each paragraph ends in "|", each line that ends there in the output, too, in "/".
+std::string Analyse(const std::vector<Line>& lines) {
+    std::string content;
+    for (const Line& line : lines)
+        content += "BT /F " + std::to_string(line.size) + " Tf " + std::to_string(line.x) + " " +
+                   std::to_string(line.y) + " Td (" + line.text + ") Tj ET\n";
+    const auto doc = Test::MakeTextDoc({content});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis({doc->GetPage(1)}, resources);
+    std::string text;
+    for (const auto& region : analysis.Next()->regions) {
+        const auto* paragraph = dynamic_cast<const Paragraph*>(region.get());
+        for (const TextSegment* line : paragraph ? paragraph->m_children : std::vector<TextSegment*>())
+            text += line->m_text.ConvertToUtf8() + (line == paragraph->m_children.back() ? "|"
+                                                    : line->m_hard_break                 ? "/"
+                                                                                         : " ");
+    }
+    return text;
+}
+
+TEST(ParagraphBreaks, FollowsThePage) {
+    const struct {
+        const char* what;
+        std::vector<Line> lines;
+        const char* expected;
+    } cases[] = {
+        {"first lines are indented",
+         {{22, 250, "one of the lines that run on"},
+          {10, 238, "to the edge, as most of them do"},
+          {10, 226, "and end."},
+          {22, 214, "two of the lines that run on"},
+          {10, 202, "to the edge, as the others did"},
+          {22, 190, "then begins the third of them"}},
+         "one of the lines that run on to the edge, as most of them do and end.|"
+         "two of the lines that run on to the edge, as the others did|then begins the third of them|"             },
+        {"more space between paragraphs",
+         {{10, 250, "one of the lines that run on to"},
+          {10, 238, "the edge."},
+          {10, 220, "two of the lines that run on to"},
+          {10, 208, "the edge, as most of them do"}},
+         "one of the lines that run on to the edge.|two of the lines that run on to the edge, as most of them do|"},
+        {"a heading",
+         {{10, 250, "Heading", 12}, {10, 237, "and of the lines below it there"}, {10, 225, "is more than one"}},
+         "Heading|and of the lines below it there is more than one|"                                              },
+        {"items, of which one fills its line",
+         {{10, 250, "1. the first item of those here"},
+          {10, 238, "2. the second"},
+          {10, 226, "3. the third of them, which has"},
+          {22, 214, "two lines"}},
+         "1. the first item of those here/2. the second/3. the third of them, which has two lines|"               },
+        {"an address above running text",
+         {{10, 250, "Ann Holm"},
+          {10, 238, "12 Hill St"},
+          {10, 226, "Northtown"},
+          {10, 190, "and of the running text that follows"},
+          {10, 178, "there are some lines as well, and it"},
+          {10, 166, "goes on, and on"}},
+         "Ann Holm/12 Hill St/Northtown|and of the running text that follows there are some lines as well, and it goes "
+         "on, "
+         "and on|"                                                                                                },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Analyse(c.lines), c.expected) << c.what;
+}
+
+}  // namespace
+}  // namespace vnx::DLA
