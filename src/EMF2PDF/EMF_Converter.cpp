@@ -135,6 +135,9 @@ struct EMF_Converter::Handlers {
         {EMR::MASKBLT,                 &C::Process_EMR_MASKBLT               },
         {EMR::PLGBLT,                  &C::Process_EMR_PLGBLT                },
         {EMR::ALPHABLEND,              &C::Process_EMR_ALPHABLEND            },
+        {EMR::EXTFLOODFILL,            &C::Process_Missing                   },
+        {EMR::INVERTRGN,               &C::Process_Missing                   },
+        {EMR::GRADIENTFILL,            &C::Process_Missing                   },
     };
 };
 
@@ -203,6 +206,8 @@ void EMF_Converter::Process(Record record) {
                                          " left out: " + error.GetMessage());
                           });
 }
+
+void EMF_Converter::Process_Missing(Record) { VNX_THROW("It can't be drawn"); }
 
 void EMF_Converter::Process_EMR_HEADER(Record record) {
     constexpr uint32_t e_signature = 0x464D4520, e_version = 0x00010000;

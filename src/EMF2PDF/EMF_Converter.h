@@ -49,6 +49,8 @@ private:
     void AddWarning(const std::string& text);
 
     void Process_EMR_HEADER(Record record);
+    /// What paints, but isn't drawn.
+    void Process_Missing(Record record);
     void Process_Setting(Record record);
     void Process_EMR_SETMAPMODE(Record record);
     void Process_Extent(Record record);

@@ -57,6 +57,7 @@ enum class EMR : uint32_t {
     ARC = 45,
     CHORD = 46,
     PIE = 47,
+    EXTFLOODFILL = 53,
     LINETO = 54,
     ARCTO = 55,
     POLYDRAW = 56,
@@ -72,6 +73,7 @@ enum class EMR : uint32_t {
     ABORTPATH = 68,
     FILLRGN = 71,
     FRAMERGN = 72,
+    INVERTRGN = 73,
     PAINTRGN = 74,
     EXTSELECTCLIPRGN = 75,
     BITBLT = 76,
@@ -99,6 +101,7 @@ enum class EMR : uint32_t {
     SMALLTEXTOUT = 108,
     ALPHABLEND = 114,
     TRANSPARENTBLT = 116,
+    GRADIENTFILL = 118,
     LAST = 122,  ///< no type is higher
 };
 

@@ -382,6 +382,7 @@ TEST(EMF2PDF, GoesOnBehindADamagedRecord) {
         Stretch(e_src_copy, Info(0x7FFFFFFF, 0x7FFFFFFF, 24), "abc"),
         Stretch(e_src_copy, Info(30'000, 30'000, 8, 1, black_and_white), Bytes({0, 1})),
         Record(EMR::FRAMERGN, {0, 0, 99, 99}),
+        Record(EMR::GRADIENTFILL),
     };
     for (const std::string& bad : bad_records) {
         const TempFolder folder;
