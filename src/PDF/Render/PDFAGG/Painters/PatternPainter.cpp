@@ -90,9 +90,32 @@ private:
     }
 
     void FillWithCells(const PixelBox& area) {
-        const PixelStore cells = DrawCells(area, m_mtx, m_surface.GetHinter());
-        TileCopySpanGenerator generator(cells.View());
+        const TileCache::Key key = MakeKey(0, 0, m_mtx);
+        std::shared_ptr<const PixelStore> cells = m_context.GetTiles().Find(key);
+        if (!cells || !cells->View().box.Contains(area)) {
+            const PixelBox drawn = cells ? GetLargerArea(area, cells->View().box) : area;
+            cells = m_context.GetTiles().Add(key, DrawCells(drawn, m_mtx, m_surface.GetHinter()));
+        }
+        TileCopySpanGenerator generator(cells->View());
         m_surface.FillSpans(generator);
+    }
+
+    /// Many shapes may follow, each beside the last. As what is drawn grows in proportion, few of them need new cells.
+    PixelBox GetLargerArea(const PixelBox& area, const PixelBox& previous) const {
+        const PixelBox both = area.Union(previous);
+        const int x = both.Width() / 2, y = both.Height() / 2;
+        const PixelBox larger = PixelBox{both.x1 - x, both.y1 - y, both.x2 + x, both.y2 + y}.Intersection(
+            m_surface.GetPixFmt().GetBuffer().box);
+        return larger.Area() <= TileCache::e_max_pixels && m_context.HasRoomFor(larger) ? larger : area;
+    }
+
+    TileCache::Key MakeKey(int width, int height, const Common::Matrix2D& to_tile) const {
+        TileCache::Key key{m_paint.pattern.GetSDFObj(), width, height, GetComponents(), to_tile};
+        if (m_paint.pattern.GetType() == PatternColor::e_uncolored_tiling_pattern) {
+            key.space = m_paint.color_space;
+            key.color = m_paint.color;
+        }
+        return key;
     }
 
     void FillWithTile(const PixelBox& area, bool repeats_x, bool repeats_y) {
@@ -102,12 +125,7 @@ private:
         const TileAxis y = repeats_y ? TileAxis::Repeating(m_y_period, m_y_step, m_cell.y1, m_mtx.m_d < 0)
                                      : TileAxis::Fixed(surface.y1, surface.y2, m_mtx.m_d, m_mtx.m_v);
         const Common::Matrix2D to_tile(x.scale, 0, 0, y.scale, x.offset, y.offset);
-        TileCache::Key key{m_paint.pattern.GetSDFObj(), x.size, y.size, GetComponents(), to_tile};
-        if (m_paint.pattern.GetType() == PatternColor::e_uncolored_tiling_pattern) {
-            key.space = m_paint.color_space;
-            key.color = m_paint.color;
-        }
-
+        const TileCache::Key key = MakeKey(x.size, y.size, to_tile);
         std::shared_ptr<const PixelStore> tile = m_context.GetTiles().Find(key);
         if (!tile) {
             const auto hinter = std::make_unique<PathHinter>();

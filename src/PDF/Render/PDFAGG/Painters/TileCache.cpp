@@ -4,7 +4,6 @@ namespace vnx::PDF {
 namespace {
 
 constexpr size_t e_max_tiles = 64;
-constexpr size_t e_max_pixels = 4 << 20;
 
 }  // namespace
 
@@ -17,13 +16,22 @@ std::shared_ptr<const PixelStore> TileCache::Find(const Key& key) {
 }
 
 std::shared_ptr<const PixelStore> TileCache::Add(const Key& key, PixelStore tile) {
-    m_pixel_count += tile.View().box.Area();
-    while (!m_entries.empty() && (m_entries.size() >= e_max_tiles || m_pixel_count > e_max_pixels)) {
-        m_pixel_count -= m_entries.back().tile->View().box.Area();
-        m_entries.pop_back();
-    }
-    m_entries.push_front({key, std::make_shared<const PixelStore>(std::move(tile))});
-    return m_entries.front().tile;
+    const auto added = std::make_shared<const PixelStore>(std::move(tile));
+    const size_t pixels = added->View().box.Area();
+    if (pixels > e_max_pixels)
+        return added;
+    if (const auto previous = std::ranges::find(m_entries, key, &Entry::key); previous != m_entries.end())
+        Remove(previous);
+    while (!m_entries.empty() && (m_entries.size() >= e_max_tiles || m_pixel_count + pixels > e_max_pixels))
+        Remove(std::prev(m_entries.end()));
+    m_entries.push_front({key, added});
+    m_pixel_count += pixels;
+    return added;
+}
+
+void TileCache::Remove(std::list<Entry>::iterator entry) {
+    m_pixel_count -= entry->tile->View().box.Area();
+    m_entries.erase(entry);
 }
 
 }  // namespace vnx::PDF

@@ -23,6 +23,9 @@ public:
     /// The weight of the next index, in 256ths.
     uint32_t GetFraction() const { return (m_value >> 24) & 255; }
 
+    /// Whether it stays on one index and takes nothing of the next.
+    bool IsFixed() const { return m_step == 0 && GetFraction() == 0; }
+
     void Advance() {
         m_value += m_step;
         m_value -= m_value >= m_period ? m_period : 0;
@@ -43,9 +46,13 @@ uint8_t Mix(uint8_t a, uint8_t b, uint16_t weight_of_b) {
 }
 
 /// The same for eight values of 16 bits.
-__m128i Mix(__m128i a, __m128i b, uint32_t weight_of_b) {
-    const __m128i change = _mm_mullo_epi16(_mm_sub_epi16(b, a), _mm_set1_epi16(static_cast<int16_t>(weight_of_b)));
+__m128i Mix(__m128i a, __m128i b, __m128i weights_of_b) {
+    const __m128i change = _mm_mullo_epi16(_mm_sub_epi16(b, a), weights_of_b);
     return _mm_srli_epi16(_mm_add_epi16(_mm_add_epi16(_mm_slli_epi16(a, 8), _mm_set1_epi16(128)), change), 8);
+}
+
+__m128i Mix(__m128i a, __m128i b, uint32_t weight_of_b) {
+    return Mix(a, b, _mm_set1_epi16(static_cast<int16_t>(weight_of_b)));
 }
 
 /// Four bytes from each of two places, in 16 bits each.
@@ -72,7 +79,28 @@ void SamplePixels(const PixelBuffer tile, WrappedPosition u, WrappedPosition v, 
     }
 }
 
+/// Pixels of four bytes from a single row, two at a time.
+void SampleRow(const uint8_t* row, WrappedPosition u, uint8_t* out, int length) {
+    for (int i = 0; i < length; i += 2, out += 8) {
+        const int left = u.GetIndex() * 4, right = u.GetNextIndex() * 4;
+        const __m128i weight = _mm_set1_epi16(static_cast<int16_t>(u.GetFraction()));
+        u.Advance();
+        const __m128i next_weight = _mm_set1_epi16(static_cast<int16_t>(u.GetFraction()));
+        const __m128i mixed =
+            Mix(LoadPair(row + left, row + u.GetIndex() * 4), LoadPair(row + right, row + u.GetNextIndex() * 4),
+                _mm_unpacklo_epi64(weight, next_weight));
+        u.Advance();
+        const __m128i bytes = _mm_packus_epi16(mixed, mixed);
+        if (i + 1 < length)
+            _mm_storeu_si64(out, bytes);
+        else
+            _mm_storeu_si32(out, bytes);
+    }
+}
+
 void Sample(const PixelBuffer& tile, const WrappedPosition& u, const WrappedPosition& v, uint8_t* out, int length) {
+    if (tile.components == 4 && v.IsFixed())
+        return SampleRow(tile.first_row + v.GetIndex() * tile.stride, u, out, length);
     const auto sample = tile.components == 4   ? SamplePixels<4>
                         : tile.components == 5 ? SamplePixels<5>
                                                : SamplePixels<2>;

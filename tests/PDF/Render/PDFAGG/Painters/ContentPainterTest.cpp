@@ -108,7 +108,7 @@ TEST(ContentPainter, BoundsRepeatsByTheSizeOfTheFile) {
         {"groups",   "/Group <</S /Transparency /I true>>",               square + "/A Do /A Do "                                         },
         {"masks",    group,                                               square + "/M gs " + square + "1 0 0 1 0.01 0 cm /M gs " + square},
         {"patterns", "/PatternType 1 /PaintType 1 /XStep 999 /YStep 999",
-         square + "/Pattern cs /P scn " + square + square                                                                                 },
+         square + "/Pattern cs /P scn " + square + "1 0 0 1 0.01 0 cm /A Do "                                                                                },
     };
     for (const auto& c : cases) {
         const Drawing drawing("q " + c.content + "Q 50 50 9 9 re f", holding("5 0 R"),
@@ -275,6 +275,10 @@ TEST(PatternPainter, Tiles) {
              filled,
              {{2, 2, red}, {12, 2, white}},
              {Pattern("/BBox [0 0 10 10] /XStep 9999 /YStep 9999", square)}},
+            {"one cell through shapes all over the page",
+             "/Pattern cs /P scn 40 40 9 9 re f 52 40 9 9 re f 0 80 99 9 re f 45 0 9 99 re f 80 10 9 9 re f",
+             {{45, 45, red}, {55, 45, blue}, {5, 85, red}, {95, 85, blue}, {45, 5, red}, {85, 15, blue}, {65, 45, white}},
+             {Pattern("/BBox [0 0 100 100] /XStep 9999 /YStep 9999", "1 0 0 rg 0 0 50 100 re f 0 0 1 rg 50 0 50 100 re f")}},
             {"a single row of them",
              "/Pattern cs /P scn 0 0 100 100 re f",
              {{5, 22, red}, {15, 22, red}, {10, 22, white}, {5, 18, white}, {5, 27, white}},
