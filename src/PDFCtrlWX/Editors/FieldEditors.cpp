@@ -129,9 +129,10 @@ public:
         : PDFFieldCtrlWX(view, widget, page_num, widget.GetRect(), GetCombLook(widget)),
           m_cells(HasBorder(widget) ? GetInnerRect(widget) : widget.GetRect()),
           m_cell_count(widget.GetField().GetMaxLen()),
+          m_fills_last_cells(widget.GetField().GetJustification() != Field::e_left_justified),
           m_old_value(widget.GetField().GetValueAsString().ConvertToWString()),
           m_value(m_old_value) {
-        MoveTo(static_cast<int>((x - m_cells.x1) / GetCellWidth()));
+        MoveTo(static_cast<int>((x - m_cells.x1) / GetCellWidth()) - GetFirstCell());
         Bind(wxEVT_CHAR, [this](wxKeyEvent& event) { TypeKey(event); });
     }
 
@@ -146,20 +147,26 @@ private:
 
     double GetCellWidth() const { return m_cells.Width() / m_cell_count; }
 
-    void MoveTo(int cell) {
-        m_is_behind_last = cell == m_cell_count;
-        m_cell = std::clamp(cell, 0, std::min(m_cell_count - 1, static_cast<int>(m_value.size())));
+    int GetLength() const { return std::min(static_cast<int>(m_value.size()), m_cell_count); }
+    /// That of the value's first character.
+    int GetFirstCell() const { return m_fills_last_cells ? m_cell_count - GetLength() : 0; }
+
+    void MoveTo(int index) {
+        const int first_cell = GetFirstCell();
+        m_is_behind_last = GetLength() > 0 && index >= GetLength() && first_cell + GetLength() == m_cell_count;
+        m_index = std::clamp(index, 0, m_is_behind_last ? GetLength() - 1 : GetLength());
         m_place = m_cells;
-        m_place.x1 = m_cells.x1 + m_cell * GetCellWidth();
+        m_place.x1 = m_cells.x1 + std::min(first_cell + m_index, m_cell_count - 1) * GetCellWidth();
         m_place.x2 = m_place.x1 + GetCellWidth();
-        SetText(UString(m_value.substr(m_cell, 1)));
+        SetText(UString(m_value.substr(m_index, 1)));
+        SetInsertionPoint(m_is_behind_last ? 1 : 0);
         FollowView();
     }
 
-    void Change(const std::u16string& value, int cell) {
+    void Change(const std::u16string& value, int index) {
         m_value = value;
         Write(UString(value));
-        MoveTo(cell);
+        MoveTo(index);
     }
 
     void TypeKey(const wxKeyEvent& event) {
@@ -168,32 +175,33 @@ private:
             m_value.size() + typed.size() > static_cast<size_t>(m_cell_count))
             return;
         std::u16string value = m_value;
-        value.insert(m_cell, typed);
-        Change(value, m_cell + static_cast<int>(typed.size()));
+        const int index = m_is_behind_last ? m_index + 1 : m_index;
+        value.insert(index, typed);
+        Change(value, index + static_cast<int>(typed.size()));
     }
 
     bool ProcessKey(const wxKeyEvent& event) override {
         std::u16string value = m_value;
         switch (event.GetKeyCode()) {
             case WXK_LEFT:
-                MoveTo(m_cell - 1);
+                MoveTo(m_index - 1);
                 return true;
             case WXK_RIGHT:
-                MoveTo(m_cell + 1);
+                MoveTo(m_index + 1);
                 return true;
             case WXK_HOME:
                 MoveTo(0);
                 return true;
             case WXK_END:
-                MoveTo(static_cast<int>(m_value.size()) - 1);
+                MoveTo(GetLength() - 1);
                 return true;
             case WXK_BACK:
-                if (const int end = m_is_behind_last ? m_cell_count : m_cell; end > 0)
+                if (const int end = m_is_behind_last ? m_index + 1 : m_index; end > 0)
                     Change(value.erase(end - 1, 1), end - 1);
                 return true;
             case WXK_DELETE:
-                if (m_cell < std::ssize(m_value))
-                    Change(value.erase(m_cell, 1), m_cell);
+                if (m_index < std::ssize(m_value))
+                    Change(value.erase(m_index, 1), m_index);
                 return true;
             case WXK_ESCAPE:
                 if (m_value != m_old_value)
@@ -205,10 +213,11 @@ private:
 
     const Rect m_cells;
     const int m_cell_count;
+    const bool m_fills_last_cells;  ///< As what isn't aligned to the left does.
     const std::u16string m_old_value;
     std::u16string m_value;
-    int m_cell = 0;
-    bool m_is_behind_last = false;  ///< The last character has just been typed.
+    int m_index = 0;                ///< Of the character that it shows.
+    bool m_is_behind_last = false;  ///< The next key comes behind that.
 };
 
 // ---- Choices

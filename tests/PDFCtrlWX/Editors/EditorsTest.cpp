@@ -78,6 +78,9 @@ TEST_F(EditorsTest, FillsInFields) {
     AddField("name", Field::e_text, u"Ada");
     AddField("plate", Field::e_text).SetFlag(Field::e_comb, true);
     m_doc->FieldFind(u"plate")->SetMaxLen(3);
+    AddField("amount", Field::e_text).SetFlag(Field::e_comb, true);
+    m_doc->FieldFind(u"amount")->SetMaxLen(5);
+    m_doc->FieldFind(u"amount")->SetJustification(Field::e_right_justified);
     AddField("agreed", Field::e_check);
     AddChoice("combo", Field::e_combo, "two");
     AddChoice("list", Field::e_multiselect, "one");
@@ -98,6 +101,14 @@ TEST_F(EditorsTest, FillsInFields) {
     EXPECT_TRUE(Has("plate", "abc"));
     Do("key BackSpace");
     EXPECT_TRUE(Has("plate", "ab"));
+
+    Edit("amount");  // each character goes to the last cell
+    Do("type 123");
+    EXPECT_TRUE(Has("amount", "123"));
+    const double right_edge = m_viewer->ConvPagePtToScreenPt(Point(250, 0), 1).x;
+    EXPECT_NEAR(wxWindow::FindFocus()->GetRect().GetRight(), right_edge, 3);
+    Do("key Left type 9");
+    EXPECT_TRUE(Has("amount", "1923"));
 
     Click("agreed");
     EXPECT_TRUE(WaitUntil([&] { return m_doc->FieldFind(u"agreed")->GetValueAsBool(); }));

@@ -94,7 +94,7 @@ void LoadDescription(const PDFDoc& doc, Data& data) {
         data.*entry.text = UStringToWxString((info.*entry.get)());
     data.m_file = UStringToWxString(doc.GetFileName());
     data.m_creator = UStringToWxString(info.GetCreator());
-    data.m_producer = UStringToWxString(info.GetProducer());
+    data.m_producer = UStringToWxString(info.GetProducer()).Trim();  // some end with a line break
     data.m_created = FormatPdfDate(info.GetCreationDate());
     data.m_modified = FormatPdfDate(info.GetModDate());
     data.m_header = wxString::From8BitData(doc.GetSDFDoc().GetHeader());
