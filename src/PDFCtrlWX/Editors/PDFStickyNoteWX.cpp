@@ -1,5 +1,6 @@
 #include "PDFCtrlWX/Editors/PDFStickyNoteWX.h"
 
+#include <gtk/gtk.h>
 #include <wx/dcclient.h>
 #include <wx/textctrl.h>
 
@@ -50,6 +51,16 @@ wxRect MoveInto(const wxRect& area, wxRect rect) {
     rect.x = std::max(std::min(rect.x, area.x + area.width - rect.width), area.x);
     rect.y = std::max(std::min(rect.y, area.y + area.height - rect.height), area.y);
     return rect;
+}
+
+/// On the screen. An event tells its place in the window, which may have moved since then.
+wxPoint GetEventPlace() {
+    GdkEvent* const event = gtk_get_current_event();
+    double x = 0, y = 0;
+    const bool has_place = event && gdk_event_get_root_coords(event, &x, &y);
+    if (event)
+        gdk_event_free(event);
+    return has_place ? wxPoint(wxRound(x), wxRound(y)) : wxGetMousePosition();
 }
 
 }  // namespace
@@ -150,7 +161,7 @@ void PDFStickyNoteWX::OnLeftDown(wxMouseEvent& event) {
         return;
     }
     m_drag = FindDrag(point);
-    m_drag_start = ClientToScreen(point);
+    m_drag_start = GetEventPlace();
     m_drag_place = GetRect();
     if (!HasCapture())
         CaptureMouse();
@@ -168,7 +179,7 @@ void PDFStickyNoteWX::OnMotion(wxMouseEvent& event) {
         return;
     }
     const wxRect area = GetArea(m_view, m_page_num);
-    const wxPoint by = ClientToScreen(event.GetPosition()) - m_drag_start;
+    const wxPoint by = GetEventPlace() - m_drag_start;
     wxRect place = m_drag_place;
     if (m_drag == e_all) {
         place.Offset(by);
