@@ -18,7 +18,8 @@ void PaintFunction(Surface& surface, ShadingColors& colors, const Common::Matrix
     ScanConverter& shape = surface.GetShape();
     const Common::ScopeExit restore([&shape, table = shape.GetCoverageTable()] { shape.SetCoverageTable(table); });
     shape.SetCoverageTable(&e_seamless_coverage);
-    FunctionShadingSpanGenerator generator(colors, from_domain);
+    const PixelBox area = shape.Rewind().Intersection(surface.GetClip().GetPixelBox());
+    FunctionShadingSpanGenerator generator(colors, from_domain, area);
     surface.FillSpans(generator);
 }
 
