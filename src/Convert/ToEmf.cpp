@@ -6,6 +6,7 @@
 #include "Filters/WriteFileSafely.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDraw.h"
+#include "PDF/Render/DrawnBox.h"
 #include "Platform/Bitmap.h"
 #include "Platform/MetafileCanvas.h"
 #include "SDF/Damage.h"
@@ -51,7 +52,9 @@ std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area, OCG::
 
 void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
     // as displayed; a page without a width still has one in its file
-    const CommonRect area(0, 0, std::max(in_page.GetPageWidth(), 0.0001), std::max(in_page.GetPageHeight(), 0.0001));
+    const Page::Box box = GetDrawnBox(in_page, Page::e_crop);
+    const CommonRect area(0, 0, std::max(in_page.GetPageWidth(box), 0.0001),
+                          std::max(in_page.GetPageHeight(box), 0.0001));
     std::optional<OCG::Context> initial_layers;
     if (SDF::SDFDoc* const doc = in_page.GetSDFObj()->GetDoc(); doc && IMPL_VNX_PDFDocHasOC(*doc))
         initial_layers.emplace(OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(*doc)));

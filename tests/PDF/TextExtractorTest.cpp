@@ -338,6 +338,13 @@ TEST(TextExtractor, ReadsAPageAsItIsDisplayedWhenAsked) {
     EXPECT_NEAR(extractor.GetFirstLine().GetNextLine().GetBBox().x1, 10, 1e-9);
 }
 
+TEST(TextExtractor, ReadsWhatIsDrawnThoughTheCropBoxLiesBesideThePage) {
+    TextExtractor extractor;
+    const auto doc = MakeDoc(OnePage("/F 10 Tf " + At(10, 80, "seen"), courier, {}, "/CropBox [200 200 300 300]"));
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), UString("seen\n"));
+}
+
 /// A Type 3 font whose "a" is a square, `unit` glyph units wide and high, with the given scale as its matrix.
 std::vector<std::string> SquareFont(const std::string& unit, const std::string& scale) {
     return {"/Type /Font /Subtype /Type3 /FontMatrix [" + scale + " 0 0 " + scale + " 0 0] /FontBBox [0 0 " + unit +

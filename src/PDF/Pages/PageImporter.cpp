@@ -7,6 +7,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/WidgetImport.h"
+#include "PDF/Render/DrawnBox.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/NameTree.h"
@@ -59,8 +60,11 @@ PDFDoc CopyForConversion(const PDFDoc& source) {
     for (PageIterator page = source.PageBegin(); page != source.PageEnd(); ++page)
         pages.push_back(*page);
     PDFDoc copy;
-    for (const Page& page : IMPL_VNX_PDFDocImportPages(copy.GetSDFDoc(), pages, ImportMode::e_for_conversion))
+    for (Page& page : IMPL_VNX_PDFDocImportPages(copy.GetSDFDoc(), pages, ImportMode::e_for_conversion)) {
+        if (GetDrawnBox(page, Page::e_crop) == Page::e_media)
+            page.SetBox(Page::e_crop, page.GetBox(Page::e_media));
         copy.PagePushBack(page);
+    }
     if (const Obj* info = source.GetTrailer()->FindDict("Info"))
         copy.GetTrailer()->Put("Info", copy.GetSDFDoc().ImportObj(info, /*deep_copy=*/true));
     return copy;

@@ -8,6 +8,7 @@
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PathBounds.h"
+#include "PDF/Render/DrawnBox.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/TextExtractor.h"
 
@@ -49,7 +50,7 @@ TextPageBuilder::TextPageBuilder(uint32_t flags, bool is_right_to_left, const Co
 }
 
 void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as_displayed) {
-    CommonRect box = page.GetCropBox().Normalized();
+    CommonRect box = page.GetBox(GetDrawnBox(page, Page::e_crop)).Normalized();
     if (m_is_right_to_left)
         m_mirror = {-1, 0, 0, 1, box.Width(), 0};
     if (clip && !box.IntersectRect(CommonRect(box), *clip))

@@ -213,5 +213,10 @@ TEST(PageImporter, AConversionWorksOnACopyOfItsOwn) {
     EXPECT_EQ(ContentOf(copy.GetPage(2).GetContents()), "0 g" + padding);
 }
 
+TEST(PageImporter, AConversionShowsAPageWhoseCropBoxLiesBesideIt) {
+    const auto source = MakeDoc(OnePage("", "", {}, "/MediaBox [0 0 50 50] /CropBox [60 60 90 90]"));
+    EXPECT_EQ(CopyForConversion(*source).GetPage(1).GetCropBox(), Rect(0, 0, 50, 50));
+}
+
 }  // namespace
 }  // namespace vnx::PDF
