@@ -18,6 +18,7 @@
 #include "PDF/Font/Type0Font.h"
 #include "PDF/Font/Type1Font.h"
 #include "PDF/Font/Type3Font.h"
+#include "PDF/PathBounds.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
@@ -265,6 +266,19 @@ bool FontImpl::GetGlyphPath(const char* glyph_name, PathData& path, bool conics2
     Fnt::FontProgram* program = glyph_name ? LoadFace() : nullptr;
     const uint32_t glyph = program ? program->FindNamedGlyph(glyph_name) : 0;
     return glyph != 0 && program->GetOutline(glyph, path, conics2cubics);
+}
+
+std::shared_ptr<const CachedGlyphOutline> FontImpl::GetOutline(uint32_t char_code) {
+    return m_outlines.Get(char_code, [&]() -> CachedGlyphOutline {
+        CachedGlyphOutline outline;
+        PathData& path = outline.path;
+        if (!GetGlyphPath(char_code, path, true, false, nullptr) ||
+            !CalcPathBBox(path.points, path.operators, outline.box))
+            return {};
+        path.operators.shrink_to_fit();
+        path.points.shrink_to_fit();
+        return outline;
+    });
 }
 
 double FontImpl::GetBuiltInWidth(uint32_t char_code) {

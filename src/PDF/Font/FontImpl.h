@@ -7,6 +7,7 @@
 #include "PDF/Font/CMap/CMap.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Font/FontProgram.h"
+#include "PDF/Font/SharedOutlines.h"
 #include "PDF/Font/Subst/FontSubst.h"
 #include "PDF/Rect.h"
 #include "SDF/Obj.h"
@@ -102,6 +103,8 @@ public:
                               int* out_glyph_index);
     /// From the embedded program only. False for a name that it lacks.
     bool GetGlyphPath(const char* glyph_name, PathData& path, bool conics2cubics);
+    /// As `Font::GetGlyphPath` gives it, with cubic curves. All threads share it.
+    std::shared_ptr<const CachedGlyphOutline> GetOutline(uint32_t char_code);
     virtual double GetBuiltInWidth(uint32_t char_code);
     enum GlyphMetric { e_horizontal_advance, e_vertical_advance, e_descender };
     double GetGlyphMetric(uint32_t glyph_index, GlyphMetric metric);
@@ -163,6 +166,7 @@ private:
 
     std::unique_ptr<Fnt::FontProgram> mp_program;
     std::atomic<Fnt::FontProgram*> mp_open_program = nullptr;
+    Fnt::SharedOutlines m_outlines;
     std::unique_ptr<Fnt::FontSubst> mp_substitute;
     std::atomic<bool> m_has_substitute = false;
     Fnt::CMap::Ptr mp_to_unicode;

@@ -2,23 +2,13 @@
 
 #include <algorithm>
 
-#include "PDF/Font/Font.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Font/FontImpl.h"
 
 namespace vnx::PDF {
 namespace {
 
 constexpr size_t e_max_fonts = 31;
 constexpr size_t e_max_glyphs_per_font = 257;
-
-CachedGlyphOutline LoadOutline(const Font& font, uint32_t char_code) {
-    CachedGlyphOutline outline;
-    PathData& path = outline.path;
-    if (!font.GetGlyphPath(char_code, path.operators, path.points, true) ||
-        !CalcPathBBox(path.points, path.operators, outline.box))
-        return {};
-    return outline;
-}
 
 }  // namespace
 
@@ -37,15 +27,15 @@ GlyphOutlineCache::FontGlyphCache& GlyphOutlineCache::SelectFont(const Font& fon
 const CachedGlyphOutline& GlyphOutlineCache::GetGlyph(const Font& font, uint32_t char_code) {
     FontGlyphCache& cache = SelectFont(font);
     if (const auto known = cache.outlines.find(char_code); known != cache.outlines.end())
-        return known->second;
+        return *known->second;
 
-    CachedGlyphOutline outline = LoadOutline(font, char_code);
+    auto outline = font.GetImpl()->GetOutline(char_code);
     if (cache.codes.size() == e_max_glyphs_per_font) {
         cache.outlines.erase(cache.codes.front());
         cache.codes.pop_front();
     }
     cache.codes.push_back(char_code);
-    return cache.outlines[char_code] = std::move(outline);
+    return *(cache.outlines[char_code] = std::move(outline));
 }
 
 }  // namespace vnx::PDF

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <list>
+#include <memory>
 #include <unordered_map>
 
 #include "Common/CommonRect.h"
@@ -17,7 +18,7 @@ struct CachedGlyphOutline {
     CommonRect box;
 };
 
-/// The outlines of the glyphs drawn last: up to 257 each of 31 fonts. It keeps no font alive.
+/// The outlines of the glyphs that one thread drew last: up to 257 each of 31 fonts. It keeps no font alive.
 class GlyphOutlineCache {
 public:
     /// Good until the next call.
@@ -26,7 +27,7 @@ public:
 private:
     struct FontGlyphCache {
         uint64_t serial_number;
-        std::unordered_map<uint32_t, CachedGlyphOutline> outlines;
+        std::unordered_map<uint32_t, std::shared_ptr<const CachedGlyphOutline>> outlines;
         std::deque<uint32_t> codes;  // the oldest first
     };
 

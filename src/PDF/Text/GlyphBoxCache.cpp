@@ -7,7 +7,7 @@
 #include "Common/LockBriefly.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/ElementReaderImpl.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Font/FontImpl.h"
 #include "PDF/Text/TextQuad.h"
 #include "PDF/Text/Type3GlyphBox.h"
 #include "SDF/Damage.h"
@@ -97,11 +97,9 @@ std::optional<CommonRect> GlyphBoxCache::Measure(const Font& font, uint32_t char
                 ink = GetType3GlyphBox(*this, *font.GetSDFObj(), *procedure, open ? *open : none);
             return;
         }
-        PathData outline;
-        CommonRect box;
-        font.GetGlyphPath(char_code, outline.operators, outline.points, true);
-        if (CalcPathBBox(outline.points, outline.operators, box))
-            ink = box;
+        const auto outline = font.GetImpl()->GetOutline(char_code);
+        if (!outline->path.operators.empty())
+            ink = outline->box;
     });
     return ink;
 }
