@@ -148,6 +148,7 @@ EMF_Converter::EMF_Converter(SDF::SDFDoc& doc, ElementWriter& writer, Common::By
       m_file(file),
       m_settings(settings),
       m_point_budget(e_max_clip_points + file.size()),
+      m_character_budget(file.size()),
       m_pixel_budget(e_max_pixels) {
     mp_flate_hint = m_hint_objects.CreateArray();
     mp_flate_hint->PushBackName("Flate");

@@ -162,6 +162,7 @@ private:
     void Process_EMR_ALPHABLEND(Record record);
 
     struct Piece;
+    void SpendPixels(uint64_t width, uint64_t height);
     std::unique_ptr<Platform::Bitmap> DibToBitmap(const EMF_Transfer& transfer,
                                                   Platform::Dib::Alpha alpha = Platform::Dib::e_ignored);
     /// The part of the bitmap that shows, and the matrix that places it.
@@ -230,6 +231,7 @@ private:
     bool m_is_clip_open = false;
     std::shared_ptr<const Common::Outlines> mp_open_clip, mp_open_meta;
     size_t m_point_budget;
+    uint64_t m_character_budget;
 
     bool m_wants_alpha_brush = false;  ///< of the next pattern brush
     uint64_t m_pixel_budget;

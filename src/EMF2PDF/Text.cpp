@@ -80,6 +80,8 @@ EMF_TextRequest EMF_Converter::ReadText(Record record, uint64_t offset, bool is_
         request.box = record.GetRect(offset + 20);
 
     const uint64_t count = record.GetUnsigned(offset + 8);
+    VNX_CHECK(count <= m_character_budget, "The texts share their characters");  // small files could make huge pages
+    m_character_budget -= count;
     request.text =
         ReadCharacters(record.GetBytes(record.GetUnsigned(offset + 12), is_wide ? 2 * count : count), is_wide);
     if (const uint64_t spacing_at = record.GetUnsigned(offset + 36); spacing_at > 0) {

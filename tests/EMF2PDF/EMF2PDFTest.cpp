@@ -394,5 +394,19 @@ TEST(EMF2PDF, GoesOnBehindADamagedRecord) {
     }
 }
 
+TEST(EMF2PDF, TextsThatShareTheirCharactersEnd) {
+    constexpr int e_count = 1000, e_first_text = 40, e_text_size = 40;
+    const std::string shared(10'000, 'a');
+    std::string texts;
+    for (int i = 0; i < e_count; ++i)
+        texts += Words({0, 0, int64_t(shared.size()), e_first_text + e_count * e_text_size, 0, 0, 0, 0, 0, 0});
+    const std::string file = MakeMetafile(Record(EMR::POLYTEXTOUTA, {0, 0, 0, 0, 2, 0, 0, e_count}, texts + shared));
+    const TempFolder folder;
+    PDFDoc doc;
+    AddPage(doc, file);
+    EXPECT_NE(NotesOf(doc), "");
+    EXPECT_LT(ReadFile(SaveIn(folder, doc)).size(), file.size());
+}
+
 }  // namespace
 }  // namespace vnx::PDF::EMF

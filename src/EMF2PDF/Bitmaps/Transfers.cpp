@@ -74,17 +74,22 @@ Matrix2D EMF_Converter::PlaceRect(const EMF_Transfer& transfer) {
     return {across.x, across.y, up.x, up.y, corner.x, corner.y};
 }
 
+void EMF_Converter::SpendPixels(uint64_t width, uint64_t height) {
+    VNX_CHECK(width * height <= m_pixel_budget, "The metafile has too many pixels");
+    m_pixel_budget -= width * height;
+}
+
 std::unique_ptr<Bitmap> EMF_Converter::DibToBitmap(const EMF_Transfer& transfer, Dib::Alpha alpha) {
     const std::optional<Dib> dib = ReadDib(transfer);
     VNX_CHECK(dib, "C Failed to create bitmap from EMF record");
-    const uint64_t pixels = uint64_t(dib->GetWidth()) * dib->GetHeight();
-    VNX_CHECK(pixels <= m_pixel_budget, "The metafile has too many pixels");
-    m_pixel_budget -= pixels;
     std::unique_ptr<Bitmap> bitmap;
     if (dib->IsImageFile()) {
         SDF::SDFDoc scratch;
-        bitmap = Image::Create(scratch, dib->GetImageFile()).GetBitmap();
+        const Image image = Image::Create(scratch, dib->GetImageFile());
+        SpendPixels(image.GetImageWidth(), image.GetImageHeight());
+        bitmap = image.GetBitmap();
     } else {
+        SpendPixels(dib->GetWidth(), dib->GetHeight());
         bitmap = dib->Decode(alpha);
     }
     VNX_CHECK(bitmap, "D Failed to create Gdiplus bitmap from EMF record");
