@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "Common/ByteSpan.h"
 #include "Document.h"
 #include "FDF/FDFDoc.h"
 #include "PDF/Flattener.h"
@@ -79,11 +80,14 @@ constexpr void (*changes[])(PDF::PDFDoc& doc) = {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     return UseDocument(data, size, [size](PDF::PDFDoc& doc) {
         changes[size % std::size(changes)](doc);
-        const int page_count = doc.GetPageCount();
         const char* bytes = nullptr;
         size_t length = 0;
         doc.Save(bytes, length, SDF::SDFDoc::e_remove_unused);
-        if (PDF::PDFDoc(std::span(reinterpret_cast<const uint8_t*>(bytes), length)).GetPageCount() != page_count)
+        try {
+            if (SDF::SDFDoc(Common::AsBytes({bytes, length})).IsRepaired())
+                std::abort();
+        } catch (const Common::Exception&) {
             std::abort();
+        }
     });
 }

@@ -2,20 +2,14 @@
 
 #include <algorithm>
 
-#include "Common/Exception.h"
-#include "Common/Limits.h"
-#include "PDF/Content/RepeatBudget.h"
-#include "PDF/Corvix.h"
-#include "PDF/PDFDoc.h"
+#include "Document.h"
 #include "PDF/PDFRasterizer.h"
 #include "PDF/Page.h"
 #include "PDF/Rect.h"
-#include "TokenMutator.h"
 
 namespace {
 
 constexpr int e_side = 64;
-constexpr int e_max_pages = 20;
 
 /// The length of the input chooses among the engine's ways.
 void Draw(const vnx::PDF::Page& page, size_t variant) {
@@ -33,21 +27,9 @@ void Draw(const vnx::PDF::Page& page, size_t variant) {
 
 }  // namespace
 
-extern "C" int LLVMFuzzerInitialize(int*, char***) {
-    vnx::Corvix::Initialize();
-    vnx::Common::Limits::max_stream_bytes = 32 << 20;
-    vnx::Common::Limits::max_image_pixels = 16 << 20;
-    vnx::PDF::RepeatBudget::least_steps = 1 << 20;
-    return 0;
-}
-
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    try {
-        vnx::PDF::PDFDoc doc(std::span(data, size));
-        doc.InitSecurityHandler();
-        for (int number = 1; number <= std::min<int>(doc.GetPageCount(), e_max_pages); ++number)
+    return UseDocument(data, size, [size](const vnx::PDF::PDFDoc& doc) {
+        for (int number = 1; number <= doc.GetPageCount(); ++number)
             Draw(doc.GetPage(number), size);
-    } catch (const vnx::Common::Exception&) {
-    }
-    return 0;
+    });
 }
