@@ -123,8 +123,8 @@ void TextWriter::WriteGroupedRun(PDF::ContentWalker& walker, const Element& run,
             return;
         path.fill = fill.brush;
         path.stroke = stroke.brush;
-        if (stroke.brush)
-            SetStroke(state, ctm, m_page.options.dpi, m_page.options.thicken_lines, path);
+        if (stroke.brush)  // thickened, outlines that make letters bold would fill them
+            SetStroke(state, ctm, m_page.options.dpi, /*thicken_lines=*/false, path);
         path.transform = m_page.markup.GetPlacement(ctm);
         ++m_page.element_count;
         m_page.markup.Write(path, {fill.dictionary, stroke.dictionary});

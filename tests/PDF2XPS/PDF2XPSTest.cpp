@@ -234,6 +234,8 @@ TEST_F(PDF2XPSTest, PutsEachGlyphWhereItBelongs) {
 TEST_F(PDF2XPSTest, DrawsOutlinesOfText) {
     EXPECT_THAT(MakeTextPage("BT /F 10 Tf 1 Tr 1 0 0 RG 10 200 Td (ab) Tj ET"),
                 AllOf(HasSubstr("Fill=\"#00000000\""), HasSubstr("Stroke=\"#FF0000\"")));
+    EXPECT_THAT(MakePage(*MakeTextDoc({"BT /F 10 Tf 2 Tr .2 w 10 200 Td (ab) Tj ET"}), {.thicken_lines = true}),
+                HasSubstr("StrokeThickness=\"0.2\""));
     EXPECT_THAT(MakeTextPage("BT /F 10 Tf 7 Tr 10 200 Td (ab) Tj ET 10 200 99 99 re f"),
                 AllOf(HasSubstr("<Canvas Clip=\"F1 M"), HasSubstr("h99")));
 }
