@@ -22,6 +22,8 @@ constexpr double e_visible = 1e-6;
 constexpr double e_opaque = 0.999999;
 /// Groups and masks reach a little beyond what they hold, or its smooth edges would be cut twice.
 constexpr double e_smooth_edge = 1;
+/// Coordinates of resources, in all that draws them: far more than any page has.
+constexpr size_t e_most_shared_numbers = 20'000'000;
 
 /// Null for a brush that shows nothing.
 const Brush* FindVisible(const std::shared_ptr<const Brush>& brush) {
@@ -62,6 +64,7 @@ ElementConverter::ElementConverter(ContentStack& content, LinkCollector& links, 
       m_links(links),
       m_glyphs(glyphs),
       m_package(package),
+      m_shared_numbers(e_most_shared_numbers),
       m_brushes(content, package, [this](const xps::VisualData& visual) { DrawVisual(visual); }) {}
 
 template <std::invocable Work>
@@ -118,7 +121,7 @@ void ElementConverter::BeginCanvas(const xps::Element& canvas) {
     }
     // Without its clip or mask a canvas still shows what it holds.
     if (!open.is_hidden && canvas.clip)
-        Try("Canvas", [&] { Clip(*canvas.clip); });
+        Try("Canvas", [&] { Clip(canvas.clip); });
     if (const Brush* mask = FindMask(canvas); !open.is_hidden && (mask || GetOpacity(canvas) < e_opaque))
         open.is_group = Try("Canvas", [&] { BeginGroup(GetOpacity(canvas), mask); });
     m_canvases.push_back(open);
@@ -146,8 +149,17 @@ void ElementConverter::Transform(const xps::Element& element) {
         m_content.Transform(element.transform);
 }
 
-void ElementConverter::Clip(const xps::PathGeometry& geometry) {
-    WriteClip(ConvertGeometry(geometry, PathUse::e_clip));
+/// A large one could be drawn again for every few bytes of a page.
+void ElementConverter::SpendIfShared(const std::shared_ptr<const xps::PathGeometry>& geometry) {
+    if (geometry.use_count() <= 1)
+        return;
+    VNX_CHECK(geometry->points.size() <= m_shared_numbers, "The resources are drawn too often");
+    m_shared_numbers -= geometry->points.size();
+}
+
+void ElementConverter::Clip(const std::shared_ptr<const xps::PathGeometry>& geometry) {
+    SpendIfShared(geometry);
+    WriteClip(ConvertGeometry(*geometry, PathUse::e_clip));
 }
 
 void ElementConverter::WriteClip(const ConvertedPath& clip) {
@@ -194,6 +206,7 @@ void ElementConverter::DrawPath(const xps::Path& path) {
     const Brush* stroke = path.thickness > e_visible ? FindVisible(path.stroke) : nullptr;
     if (!fill && !stroke)
         return m_links.IsMeasuring() ? MeasurePath(path) : void();
+    SpendIfShared(path.shared_data);
 
     const Brush* mask = FindMask(path);
     const double opacity = GetOpacity(path);
@@ -208,7 +221,7 @@ void ElementConverter::DrawPath(const xps::Path& path) {
         m_content.Save();
     Transform(path);
     if (path.clip)
-        Clip(*path.clip);
+        Clip(path.clip);
     if (mask || is_group)
         NarrowTo(ConvertGeometry(path.GetData(), PathUse::e_clip).path, stroke ? GetReach(path) : 0);
     if (is_group) {
@@ -345,7 +358,7 @@ void ElementConverter::DrawGlyphs(const xps::Glyphs& glyphs) {
         m_content.Save();
     Transform(glyphs);
     if (glyphs.clip)
-        Clip(*glyphs.clip);
+        Clip(glyphs.clip);
     if (is_group)
         BeginGroup(opacity, mask);
     else if (mask)

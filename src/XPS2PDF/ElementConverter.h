@@ -51,7 +51,8 @@ private:
     void DrawGlyphs(const xps::Glyphs& glyphs);
 
     void Transform(const xps::Element& element);
-    void Clip(const xps::PathGeometry& geometry);
+    void SpendIfShared(const std::shared_ptr<const xps::PathGeometry>& geometry);
+    void Clip(const std::shared_ptr<const xps::PathGeometry>& geometry);
     void WriteClip(const ConvertedPath& clip);
     void BeginGroup(double opacity, const xps::Brush* mask);
     void EndGroup();
@@ -63,6 +64,7 @@ private:
     GlyphConverter& m_glyphs;
     xps::Package& m_package;
     BrushConverter m_brushes;
+    size_t m_shared_numbers;
     int m_page_number = 0;
     std::vector<OpenCanvas> m_canvases;
 };

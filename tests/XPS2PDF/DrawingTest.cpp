@@ -229,6 +229,19 @@ TEST(Drawing, GoesOnAfterWhatItCantDraw) {
     }
 }
 
+TEST(Drawing, LargeResourcesCantBeDrawnForever) {
+    std::string lines = "M0,0", uses;
+    for (int i = 0; i < 100'000; ++i)
+        lines += " L9,9 0,9";
+    for (int i = 0; i < 100; ++i)
+        uses += "<Path Data='{StaticResource shape}' Fill='#000000'/>";
+    const TempFolder folder;
+    EXPECT_THAT(Convert(MakeXps({"<FixedPage.Resources><ResourceDictionary><PathGeometry x:Key='shape' Figures='" +
+                                 lines + "'/></ResourceDictionary></FixedPage.Resources>" + uses}),
+                        folder),
+                testing::HasSubstr("drawn too often"));
+}
+
 TEST(Drawing, PagesKeepTheirSizeAndBoxes) {
     const std::string page = "<FixedPage xmlns='http://schemas.microsoft.com/xps/2005/06' Width='816' Height='1056' ";
     const TempFolder folder;
