@@ -1,5 +1,6 @@
 #include "PDF/Image/Import/ImportedColorSpace.h"
 
+#include <algorithm>
 #include <string>
 
 #include "Common/ByteSpan.h"
@@ -49,6 +50,24 @@ ColorSpace CreateICCBased(SDF::SDFDoc& doc, Filters::Filter& profile, int count)
     return ColorSpace(space);
 }
 
+/// Of a palette with opacities. Viewers shrink these apart from the colours, so where all that can be seen has one
+/// colour, what can't be seen has it too: any other would show at the edges.
+std::vector<uint8_t> SpreadOnlyColor(std::vector<uint8_t> palette) {
+    constexpr size_t e_entry_size = 4, e_opacity = 3;
+    const uint8_t* seen = nullptr;
+    for (size_t at = 0; at + e_entry_size <= palette.size(); at += e_entry_size) {
+        const uint8_t* const entry = &palette[at];
+        if (entry[e_opacity] == 0)
+            continue;
+        if (seen && !std::equal(seen, seen + e_opacity, entry))
+            return palette;
+        seen = entry;
+    }
+    for (size_t at = 0; seen && at + e_entry_size <= palette.size(); at += e_entry_size)
+        std::copy_n(seen, e_opacity, &palette[at]);
+    return palette;
+}
+
 }  // namespace
 
 ColorSpace CreatePaletteCS(SDF::SDFDoc& doc, std::span<const uint8_t> palette, size_t entry_size) {
@@ -77,7 +96,8 @@ ColorSpace CreateColorSpaceForImage(SDF::SDFDoc& doc, const Img::Image& image) {
         case Img::e_cmyk:
             return ColorSpace::CreateDeviceCMYK();
         case Img::e_indexed:
-            return CreatePaletteCS(doc, image.m_palette, 3 + image.m_has_alpha);
+            return image.m_has_alpha ? CreatePaletteCS(doc, SpreadOnlyColor(image.m_palette), 4)
+                                     : CreatePaletteCS(doc, image.m_palette, 3);
         case Img::e_devicen:
             return CreateDeviceN(doc, colors);
         case Img::e_icc:

@@ -112,6 +112,15 @@ INSTANTIATE_TEST_SUITE_P(
                     "rgb.quantize(9), 'GIF', transparency=7", "rgb.quantize(200), 'GIF', transparency=0",
                     "rgb.convert('1'), 'PPM'", "rgba, 'WEBP', lossless=True, exact=True"));
 
+TEST(ImageImport, StaysDarkAtTheEdgesWhenColoursAndOpacitiesShrinkApart) {
+    const std::string file = Python(
+        "image = Image.frombytes('P', (2, 1), bytes([0, 1]))\n"
+        "image.putpalette([255, 255, 255, 10, 20, 30])\n"
+        "out(written(image, 'PNG', transparency=0))");
+    SDF::SDFDoc doc;
+    EXPECT_EQ(WithMasks(Image::Create(doc, AsBytes(file))), Bytes({10, 20, 30, 0, 10, 20, 30, 255}));
+}
+
 TEST(ImageImport, EmbedsJPEGAsItIsAndInvertsOnlyAdobeCMYK) {
     std::string file = Python("out(written(Image.new('CMYK', (2, 2)), 'JPEG', dpi=(300, 150)))");
     SDF::SDFDoc doc;
