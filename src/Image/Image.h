@@ -15,7 +15,8 @@ enum ImageType { e_jpeg, e_jpeg2000, e_png, e_tiff, e_hdphoto };
 enum ColorModel { e_gray, e_rgb, e_cmyk, e_indexed, e_devicen, e_icc, e_none };
 
 /// What an image file holds. A subclass for each format fills it in its constructor.
-/// JPEG and JPEG 2000 files stay as they are, in m_file_data; all others are decoded into m_samples.
+/// JPEG and JPEG 2000 files stay as they are, in m_file_data; all others are decoded into m_samples. Of a PNG file that
+/// has no transparency, m_file_data may hold the same once more: its rows, as a Flate stream with PNG predictors.
 class Image {
 public:
     /// Tells the format by the first bytes. Null when it is none of ours; nothing is consumed then.

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/ByteOrder.h"
+#include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
 #include "Filters/FilterReader.h"
@@ -20,7 +22,7 @@ struct PNGReader {
         png = png_create_read_struct(
             PNG_LIBPNG_VER_STRING, this,
             [](png_structp self, const char*) { static_cast<PNGReader*>(png_get_error_ptr(self))->guard.Fail(); },
-            [](png_structp, const char*) {});
+            [](png_structp self, const char*) { static_cast<PNGReader*>(png_get_error_ptr(self))->has_faults = true; });
         info = png_create_info_struct(png);
         png_set_read_fn(png, this, Read);
     }
@@ -29,7 +31,10 @@ struct PNGReader {
     static void Read(png_structp png, uint8_t* buffer, size_t size) {
         PNGReader& self = *static_cast<PNGReader*>(png_get_io_ptr(png));
         size_t count = 0;
-        self.guard.InCallback([&] { count = self.source.Read(buffer, size); });
+        self.guard.InCallback([&] {
+            count = self.source.Read(buffer, size);
+            self.file_data.insert(self.file_data.end(), buffer, buffer + count);
+        });
         if (count < size)
             png_error(png, "The file is cut short");
     }
@@ -54,7 +59,27 @@ struct PNGReader {
         });
     }
 
+    /// The rows as they are stored, or nothing where they aren't stored as PDF has them, too.
+    std::vector<uint8_t> TakeStoredRows() const {
+        std::vector<uint8_t> rows;
+        if (has_faults || png_get_interlace_type(png, info) != PNG_INTERLACE_NONE)
+            return rows;
+        constexpr size_t signature_size = 8, head_size = 8, checksum_size = 4;
+        for (size_t offset = signature_size; offset + head_size <= file_data.size();) {
+            const size_t length = Common::ReadBigEndian(file_data, offset, 4);
+            const std::span chunk = std::span(file_data).subspan(offset);
+            if (length > chunk.size() - head_size)
+                return {};
+            if (Common::AsText(chunk).substr(4).starts_with("IDAT"))
+                rows.insert(rows.end(), chunk.begin() + head_size, chunk.begin() + head_size + length);
+            offset += head_size + length + checksum_size;
+        }
+        return rows;
+    }
+
     Filters::FilterReader source;
+    std::vector<uint8_t> file_data;  // all that was read of it
+    bool has_faults = false;
     Filters::JumpGuard guard;
     png_structp png = nullptr;
     png_infop info = nullptr;
@@ -102,6 +127,8 @@ PNGImage::PNGImage(Filters::Filter& file) : Image(e_png) {
 
     SetLayout(layout);
     ReadColors(reader, *this);
+    if (!m_has_alpha)
+        m_file_data = reader.TakeStoredRows();
     uint32_t x = 0, y = 0;
     int unit = PNG_RESOLUTION_UNKNOWN;
     png_get_pHYs(reader.png, reader.info, &x, &y, &unit);

@@ -65,6 +65,8 @@ Image StoreSamples(SDFDoc& doc, Img::Image& decoded, const ColorSpace& color_spa
     SDF::ObjSet objects;
     Obj* const lossless = objects.CreateArray();
     lossless->PushBackName("Flate");
+    lossless->PushBackName("Level");
+    lossless->PushBackNumber(6);  // for photographs, 9 takes twelve times as long to save 5 percent
     if (!hints)
         hints = lossless;
 
@@ -83,9 +85,19 @@ Image StoreSamples(SDFDoc& doc, Img::Image& decoded, const ColorSpace& color_spa
 }
 
 Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_space) {
-    const Image image =
-        Image::Create(doc, decoded.m_file_data, static_cast<int>(decoded.m_width), static_cast<int>(decoded.m_height),
-                      decoded.m_bpc, color_space, decoded.GetType() == Img::e_jpeg ? Image::e_jpeg : Image::e_jp2);
+    const auto format = decoded.GetType() == Img::e_jpeg  ? Image::e_jpeg
+                        : decoded.GetType() == Img::e_png ? Image::e_flate
+                                                          : Image::e_jp2;
+    const Image image = Image::Create(doc, decoded.m_file_data, static_cast<int>(decoded.m_width),
+                                      static_cast<int>(decoded.m_height), decoded.m_bpc, color_space, format);
+    if (format == Image::e_flate) {
+        constexpr int any_png_predictor = 15;
+        Obj* const parms = image.GetSDFObj()->PutDict("DecodeParms");
+        parms->PutNumber("Predictor", any_png_predictor);
+        parms->PutNumber("Colors", decoded.m_comps);
+        parms->PutNumber("BitsPerComponent", decoded.m_bpc);
+        parms->PutNumber("Columns", decoded.m_width);
+    }
     if (decoded.m_is_inverted) {
         Obj* const decode = image.GetSDFObj()->PutArray("Decode");
         for (int i = 0; i < 2 * decoded.m_comps; ++i)
@@ -96,7 +108,7 @@ Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_
 
 Image CreateImageFromDecodedImage(SDFDoc& doc, Img::Image&& decoded, const Obj* hints) {
     const ColorSpace color_space = CreateColorSpaceForImage(doc, decoded);
-    const bool stays_encoded = decoded.GetType() == Img::e_jpeg || decoded.GetType() == Img::e_jpeg2000;
+    const bool stays_encoded = !decoded.m_file_data.empty() && (decoded.GetType() != Img::e_png || !hints);
     const Image image =
         stays_encoded ? StoreFile(doc, decoded, color_space) : StoreSamples(doc, decoded, color_space, hints);
     image.GetSDFObj()->PutNumber("HRes", decoded.m_xres);

@@ -102,6 +102,18 @@ TEST_P(ImageImport, ShowsWhatTheFileShows) {
     EXPECT_EQ(WithMasks(Image::Create(*doc, AsBytes(file), doc->GetObj(2))), PixelsOf(file, "RGBA"));
 }
 
+TEST(ImageImport, TakesTheRowsOfPNGFilesAsTheyAre) {
+    for (const std::string mode : {"1", "P", "L", "RGB"}) {
+        const std::string file =
+            Python("out(written(Image.frombytes('RGB', (130, 50), data).convert('" + mode + "'), 'PNG'))",
+                   Noise(130 * 50 * 3));
+        SDF::SDFDoc doc;
+        const Image image = Image::Create(doc, AsBytes(file));
+        EXPECT_NE(file.find(ReadText(*image.GetSDFObj()->GetRawStream(false))), std::string::npos) << mode;
+        EXPECT_EQ(WithMasks(image), PixelsOf(file, "RGBA")) << mode;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Formats, ImageImport,
     testing::Values("rgba, 'PNG'", "rgba.convert('LA'), 'PNG'", "rgb.quantize(12), 'PNG', transparency=bytes([0, 90])",
