@@ -18,15 +18,20 @@ std::string BoxToText(const CommonRect& box) {
 
 class TableWriter {
 public:
-    TableWriter(const Table& table, pdf2html::XmlWriter& out, bool is_rtl)
-        : m_table(table), m_out(out), m_is_rtl(is_rtl), m_style(table.GetStyle()), m_color(table.GetColor()) {
+    TableWriter(const Table& table, pdf2html::XmlWriter& out, const pdf2html::ResourceTracker& owner, bool is_rtl)
+        : m_table(table),
+          m_out(out),
+          m_owner(owner),
+          m_is_rtl(is_rtl),
+          m_style(table.GetStyle()),
+          m_color(table.GetColor()) {
         for (const auto& row : table.m_cells) {
             m_is_empty_row.push_back(std::ranges::all_of(row, &Table::Cell::empty));
             m_is_covered.emplace_back(row.size());
         }
     }
 
-    void Write(pdf2html::ResourceTracker& owner, double rotation);
+    void Write(double rotation);
 
 private:
     void WriteCell(size_t row, size_t column);
@@ -35,6 +40,7 @@ private:
 
     const Table& m_table;
     pdf2html::XmlWriter& m_out;
+    const pdf2html::ResourceTracker& m_owner;
     const bool m_is_rtl;
     const TextStyle m_style;
     const RegionColor m_color;
@@ -42,11 +48,11 @@ private:
     std::vector<std::vector<char>> m_is_covered;
 };
 
-void TableWriter::Write(pdf2html::ResourceTracker& owner, double rotation) {
+void TableWriter::Write(double rotation) {
     const CommonRect box = m_table.m_bbox.GetTransformedBBox(Common::Matrix2D::RotationMatrix(-rotation));
     m_out.AddAttribute("border", "1").AddAttribute("bbox", BoxToText(box));
     if (m_style.m_font)
-        m_out.AddAttribute("class", owner.GetFontClass(PDF::Font(m_style.m_font)));
+        m_out.AddAttribute("class", m_owner.GetFontClass(PDF::Font(m_style.m_font)));
     // Columns stay where the page has them. Without this a browser begins on the right.
     m_out.AddAttribute("style", (m_is_rtl ? "direction:ltr;" : "") + m_style.ToCSS() + "color:" + ColorToHex(m_color));
     m_out.StartElement("table");
@@ -100,14 +106,14 @@ void TableWriter::WriteCell(size_t row, size_t column) {
         m_out.AddAttribute("style", "direction:rtl");
     m_out.StartElement(is_header ? "th" : "td");
     for (const TextSegment* line : cell)
-        m_table.TextLineToHTML(m_out, *line, m_style, m_color, false, false);
+        m_table.TextLineToHTML(m_out, *line, m_style, m_owner, nullptr);
     m_out.EndElement();
 }
 
 }  // namespace
 
 void Table::GetHTML(pdf2html::XmlWriter& out, pdf2html::ResourceTracker& owner, double rotation, bool is_rtl) const {
-    TableWriter(*this, out, is_rtl).Write(owner, rotation);
+    TableWriter(*this, out, owner, is_rtl).Write(rotation);
 }
 
 std::vector<TextSegment*> Table::GetHeaderMembers() const {

@@ -70,6 +70,32 @@ TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
     }
 }
 
+TEST(Paragraph, KeepsHyphensThatBelongToAWord) {
+    const struct {
+        const char16_t *line, *next;
+        const char* expected;
+    } cases[] = {
+        {u"hy-",        u"phen",     "hyphen"        },
+        {u"2019-",      u"2020",     "2019-2020"     },
+        {u"FAA-",       u"approved", "FAA-approved"  },
+        {u"Smith-",     u"Jones",    "Smith-Jones"   },
+        {u"stop-the-",  u"world",    "stop-the-world"},
+        {u"soft\u00AD", u"ware",     "software"      },
+        {u"a -",        u"b",        "a -&#32;b"     },
+    };
+    for (const auto& c : cases) {
+        std::string text;
+        bool is_tag = false;
+        for (const char letter : Write({{{c.line, 0}}, {{c.next, 0}}})) {
+            is_tag |= letter == '<';
+            if (!is_tag)
+                text += letter;
+            is_tag &= letter != '>';
+        }
+        EXPECT_EQ(text, std::string(c.expected) + "&#32;");
+    }
+}
+
 TEST(Paragraph, PutsHebrewIntoTheOrderOfReading) {
     // On the page stands "ג ב א", read from the right: alef, bet in bold, gimel.
     const std::string text = Write({

@@ -26,7 +26,8 @@ void WebPageReflowConverter::Convert() {
         pages.push_back(*page);
 
     XmlWriter body;
-    body.StartElement("body");
+    // The fonts are bold or slanted by themselves.
+    body.AddAttribute("style", "font-synthesis:none").StartElement("body");
     DLA::PageAnalysis analysis(std::move(pages), m_resources);
     const UString stem(std::filesystem::path(m_doc.GetFileName().ConvertToWString()).stem().u16string());
     ByProductWriter by_products(m_by_products, m_doc, m_folder, stem);
