@@ -23,6 +23,7 @@ TEST(Element, KnowsItsBox) {
         {"an image", "2 0 0 3 10 20 cm BI /W 1 /H 1 /IM true ID x EI", {10, 20, 12, 23}},
         {"a form at an angle", "/A Do", {-10, 0, 10, 20}},
         {"text without a height", "/T 10 Tf 1 0 0 1 5 5 Tm (aa) Tj", {5, 1.5, 15, 14.5}},
+        {"text whose spacing leads back", "/T 10 Tf -7 Tc 1 0 0 1 5 5 Tm (aa) Tj", {1, 1.5, 10, 14.5}},
     };
     // clang-format on
     for (const auto& c : cases) {

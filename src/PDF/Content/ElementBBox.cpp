@@ -65,8 +65,15 @@ CommonRect GetRunBox(const Element& element) {
     const double ascent = height.ascent * size / 1000;
     const double descent = height.descent * size / 1000;
     const CharData &first = element.GetChars().front(), &last = element.GetChars().back();
-    if (font.IsHorizontalMode())
-        return {first.x, first.y + descent, first.x + element.GetTextLength(), first.y + ascent};
+    if (font.IsHorizontalMode()) {
+        const GState& state = *element.GetGState();
+        const double end = first.x + element.GetTextLength();
+        // Spacing that leads back makes no character narrower, but it can put the last one before the first.
+        const double way_back = std::min(state.GetCharSpacing() * state.GetHorizontalScale() / 100, 0.0);
+        const double last_width = end - last.x - way_back;
+        const auto [left, right] = std::minmax({first.x, end, last.x, std::max(first.x, last.x) + last_width});
+        return {left, first.y + descent, right, first.y + ascent};
+    }
     const double middle = element.GetTextStartPoint().x;
     return {middle - size / 2, last.y + descent, middle + size / 2, first.y + ascent};
 }
