@@ -139,6 +139,18 @@ std::string MakePattern(std::string_view steps) {
                     Line("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 12 12] /Resources <<>>", steps), cell)});
 }
 
+/// Shapes all over the page, through which cells with steps larger than the page show.
+std::string MakeLargePattern(std::string_view box, std::string_view entries) {
+    std::string cell, content = "/Pattern cs /P scn\n";
+    for (int i = 0; i < 300; ++i)
+        cell += Line(Random(1), Random(1), Random(1), "rg", Random(e_width), Random(e_height), "m", Random(e_width),
+                     Random(e_height), Random(e_width), Random(e_height), Random(e_width), Random(e_height), "c f");
+    for (int i = 0; i < 500; ++i)
+        content += Line(Random(e_width), Random(e_height), 20, 20, "re f");
+    return Page(content, "/Pattern <</P 5 0 R>>",
+                {Test::Stream(Line("/PatternType 1 /PaintType 1 /TilingType 1 /Resources <<>>", box, entries), cell)});
+}
+
 std::string MakeFunctionShading() {
     return Page("/S sh",
                 Line("/Shading <</S <</ShadingType 1 /ColorSpace /DeviceRGB /Function 5 0 R /Matrix [", e_width, "0 0",
@@ -287,6 +299,10 @@ constexpr struct {
     {"pattern-tiles",   [] { return MakePattern("/XStep 12.3 /YStep 12.3"); }},
     {"pattern-turned",  [] { return MakePattern("/XStep 12 /YStep 12 /Matrix [.8 .6 -.6 .8 0 0]"); }},
     {"pattern-row",     [] { return MakePattern("/XStep 0.5 /YStep 2000 /Matrix [1 0 0 1 0 400]"); }},
+    {"pattern-large",   [] { return MakeLargePattern("/BBox [0 0 612 792]", "/XStep 2000 /YStep 2000"); }},
+    {"pattern-slant",   [] {
+        return MakeLargePattern("/BBox [0 0 612 20]", "/XStep 2000 /YStep 20 /Matrix [.9 .1 -.1 .9 0 0]");
+    }},
     {"path-filled",     [] { return MakeTrails("", "f*"); }},
     {"path-stroked",    [] { return MakeTrails("", "S"); }},
     {"path-clip",       [] { return MakeTrails("", "W* n 0 0 612 792 re f"); }},
