@@ -11,7 +11,9 @@ namespace vnx::DLA {
 /// others.
 class BoxGrid {
 public:
-    explicit BoxGrid(std::span<const CommonRect> boxes);
+    /// An empty one has room for the boxes, and the caller adds those that count, in their order.
+    explicit BoxGrid(std::span<const CommonRect> boxes, bool is_empty = false);
+    void Add(uint32_t place, const CommonRect& box);
 
     /// Columns and rows of cells, both ends included.
     struct Range {
@@ -20,7 +22,7 @@ public:
     Range GetRange(const CommonRect& box) const;
     const std::vector<uint32_t>& GetCell(int row, int column) const { return m_cells[GetPlace(row, column)]; }
 
-    /// The places of all boxes that may touch this one, ascending.
+    /// The places of all added boxes that may touch this one, ascending.
     std::vector<uint32_t> FindNear(const CommonRect& box) const;
 
     int GetSize() const { return m_size; }

@@ -159,6 +159,17 @@ std::vector<uint32_t> Order(const std::vector<CommonRect>& boxes, bool is_rtl = 
     return ids;
 }
 
+/// Each took minutes when all was compared with all.
+TEST(PageAnalysis, EndsSoonWhateverLiesOnTopOfEachOther) {
+    std::string words = "BT /F 10 Tf 10 100 Td ", lines = "0 0 m ";
+    for (int i = 0; i < 30'000; ++i) {
+        words += "(word) Tj 0 0 Td ";
+        lines += std::to_string(i * 7919 % 301) + " " + std::to_string(i * 104'729 % 307) + " l ";
+    }
+    EXPECT_EQ(Analyse({words + "ET"}), "word\n--\n");
+    Analyse({lines + "S"});
+}
+
 TEST(ReadingOrder, BeginsOnTheRightWhereThePageDoes) {
     const std::vector<CommonRect> boxes = {
         {10,  90, 290, 101},

@@ -198,19 +198,18 @@ Grouping<PathGroup> ConnectSegments(Grouping<PathSegment>& segments) {
             lines.push_back(&segment);
             line_boxes.push_back(segment.m_bbox);
         }
-    const BoxList boxes(line_boxes);
-    std::vector<char> is_found(lines.size());
+    BoxList left(line_boxes);  // those in no group yet
     Grouping<PathGroup> groups;
     for (uint32_t first = 0; first < lines.size(); ++first) {
-        if (is_found[first])
+        if (!left.Has(first))
             continue;
-        is_found[first] = true;
+        left.Remove(first);
         std::vector<uint32_t> connected{first};
         for (size_t i = 0; i < connected.size(); ++i) {
             const uint32_t place = connected[i];
-            for (const uint32_t other : boxes.FindNear(Grown(line_boxes[place], 1)))
-                if (!is_found[other] && SegmentsCross(*lines[place], *lines[other])) {
-                    is_found[other] = true;
+            for (const uint32_t other : left.FindNear(Grown(line_boxes[place], 1)))
+                if (SegmentsCross(*lines[place], *lines[other])) {
+                    left.Remove(other);
                     connected.push_back(other);
                 }
         }
