@@ -74,7 +74,7 @@ PDFStickyNoteWX* PDFStickyNoteWX::Open(PDFViewWX& view, const Annots::Markup& an
     const PDFDocLock lock(view.GetDoc(), false);
     Rect rect = annot.GetRect();
     rect = Rect(rect.x2 + 60, rect.y2 - 100, rect.x2 + 260, rect.y2 + 100);
-    if (const Annots::Popup popup = annot.GetPopup(); popup.IsValid())
+    if (const Annots::Popup popup = annot.GetPopup(); popup.IsValid() && popup.GetSDFObj()->FindArray("Rect"))
         rect = popup.GetRect();
     const auto limit = [](double size, int room) {
         return static_cast<int>(std::max<double>(std::min<double>(size, room - 20), e_min_size));

@@ -203,6 +203,7 @@ TEST_F(EditorsTest, ShowsNotesThatWereLeftOpenWithTheirPage) {
     Annots::Text comment = Annots::Text::Create(m_doc->GetSDFDoc(), Rect(50, 300, 70, 320), u"open");
     Annots::Popup popup = Annots::CreateDefaultPopup(comment, m_doc->GetSDFDoc());
     popup.SetOpen(true);
+    popup.GetSDFObj()->Erase("Rect");  // some writers give none
     m_doc->GetPage(2).AnnotPushBack(comment.GetSDFObj());
     m_doc->GetPage(2).AnnotPushBack(popup.GetSDFObj());
     m_viewer->SetPagePresentationMode(PDFView::e_single_page);
@@ -212,6 +213,7 @@ TEST_F(EditorsTest, ShowsNotesThatWereLeftOpenWithTheirPage) {
     EXPECT_FALSE(FindNote());
     m_viewer->GotoLastPage();
     EXPECT_TRUE(WaitUntil([&] { return FindNote() && FindNote()->IsShown(); }));
+    EXPECT_LT(FindNote()->GetPosition().y, 100) << "beside the comment, not in the page's corner";
     m_viewer->GotoFirstPage();
     EXPECT_TRUE(WaitUntil([&] { return !FindNote()->IsShown(); }));
 }
