@@ -166,11 +166,14 @@ TEST_F(PDFViewCtrlTest, ChangesNoPagesBeforeAllHaveArrived) {
     may_go_on.set_value();
     m_viewer->GotoLastPage();
     ASSERT_TRUE(Shows(e_blue));
+    Do("mousemove 300 200 click 1");
     {
         const DialogAnswers answers({DialogAnswers::PressOK, DialogAnswers::PressOK});
         m_viewer->DeletePages();
     }
     EXPECT_EQ(m_viewer->GetPageCount(), 2);
+    Do("key Home");
+    EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetCurrentPage() == 1; })) << "the view has the keyboard again";
     m_viewer.reset();
 }
 

@@ -13,12 +13,16 @@ constexpr auto e_interval = std::chrono::milliseconds(50);
 
 ProgressDialog::ProgressDialog(DialogView& view, const char* title, const char* message, int maximum)
     : m_view(view),
-      m_dialog(title, message, std::max(maximum, 1), &view.GetWindow(), wxPD_APP_MODAL | wxPD_AUTO_HIDE),
+      m_dialog(std::in_place, title, message, std::max(maximum, 1), &view.GetWindow(), wxPD_APP_MODAL | wxPD_AUTO_HIDE),
       m_maximum(maximum) {
     m_view.SetOperationRunning(true);
 }
 
-ProgressDialog::~ProgressDialog() { m_view.SetOperationRunning(false); }
+ProgressDialog::~ProgressDialog() {
+    m_view.SetOperationRunning(false);
+    m_dialog.reset();
+    m_view.GetWindow().SetFocus();  // the dialog had disabled all other windows, and so taken the keyboard from it
+}
 
 void ProgressDialog::GetRange(int& start, int& finish) const {
     start = 0;
@@ -30,7 +34,7 @@ int ProgressDialog::SetPos(int pos) {
     const int previous = std::exchange(m_pos, pos);
     const auto now = std::chrono::steady_clock::now();
     if (pos == m_maximum || now - m_last_drawn >= e_interval) {
-        m_dialog.Update(pos);
+        m_dialog->Update(pos);
         m_last_drawn = std::chrono::steady_clock::now();
     }
     return previous;

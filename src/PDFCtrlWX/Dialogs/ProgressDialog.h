@@ -3,6 +3,7 @@
 #include <wx/progdlg.h>
 
 #include <chrono>
+#include <optional>
 
 #include "Common/ProgressMonitor.h"
 
@@ -29,7 +30,7 @@ public:
 
 private:
     DialogView& m_view;
-    wxProgressDialog m_dialog;
+    std::optional<wxProgressDialog> m_dialog;
     const int m_maximum;
     int m_pos = 0, m_step = 1;
     std::chrono::steady_clock::time_point m_last_drawn;

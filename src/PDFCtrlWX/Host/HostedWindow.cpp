@@ -271,8 +271,8 @@ void SetNativeCursor(const wxWindow& window, uint64_t cursor) {
 }
 
 void TakeKeyboard(wxWindow& window) {
-    if (!open_dialogs.empty())
-        return;  // the user is there
+    if (std::ranges::any_of(open_dialogs, &wxDialog::IsModal))  // not one that is just closing
+        return;                                                 // the user is there
     GdkWindow* const top = gdk_window_get_toplevel(gtk_widget_get_window(window.GetHandle()));
     const CallGuard guard;
     XSetInputFocus(GDK_WINDOW_XDISPLAY(top), GDK_WINDOW_XID(top), RevertToParent, gdk_x11_get_server_time(top));
