@@ -1,5 +1,6 @@
 #include "XPS2PDF/GlyphConverter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -9,6 +10,7 @@
 #include "PDF/Font/Font.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
+#include "Platform/SystemFonts.h"
 #include "XPS/Elements/XPSFont.h"
 
 namespace vnx::xps2pdf {
@@ -49,9 +51,16 @@ struct EmbeddedFont {
     }
 
     xps::XPSFont program;
-    PDF::Font font;  ///< its character codes are glyph indices
+    PDF::Font font;              ///< its character codes are glyph indices
+    bool is_substitute = false;  ///< for one that can't be read, so Indices count other glyphs
     std::vector<Glyph> glyphs;
 };
+
+xps::Package::Font ReadSubstitute() {
+    const Platform::SystemFont* const face = Platform::SystemFonts::Match({});
+    VNX_CHECK(face, "No font is installed");
+    return {Platform::SystemFonts::ReadProgram(*face), static_cast<uint32_t>(face->index)};
+}
 
 /// Lengths are in thousandths of an em.
 struct Glyph {
@@ -78,7 +87,7 @@ Glyph MakeGlyph(uint16_t index, const xps::GlyphIndex& entry) {
 }  // namespace
 
 struct GlyphConverter::Impl {
-    EmbeddedFont& GetFont(const xps::Package& package, const std::string& font_uri);
+    EmbeddedFont& GetFont(xps::Package& package, const std::string& font_uri);
     void AddCharacter(std::u16string_view& text, const xps::GlyphIndex& entry, EmbeddedFont& font);
     void ReadGlyphs(const xps::Glyphs& element, EmbeddedFont& font);
     double GetAdvance(const Glyph& glyph, double font_advance, bool is_bold) const;
@@ -100,11 +109,16 @@ struct GlyphConverter::Impl {
     std::optional<double> last_rise;  ///< of the last run, if any
 };
 
-EmbeddedFont& GlyphConverter::Impl::GetFont(const xps::Package& package, const std::string& font_uri) {
+EmbeddedFont& GlyphConverter::Impl::GetFont(xps::Package& package, const std::string& font_uri) {
     const auto found = fonts.find(font_uri);
     if (found != fonts.end())
         return found->second;
-    return fonts.try_emplace(font_uri, content.GetDoc(), package.ReadFont(font_uri)).first->second;
+    const auto add = [&](xps::Package::Font part) -> EmbeddedFont& {
+        return fonts.try_emplace(font_uri, content.GetDoc(), std::move(part)).first->second;
+    };
+    if (!package.Survive("Glyphs", [&] { add(package.ReadFont(font_uri)); }))
+        add(ReadSubstitute()).is_substitute = true;  // a text is worth more than its look
+    return fonts.at(font_uri);
 }
 
 /// Takes a character off the text, and adds the glyph that the font has for it.
@@ -129,11 +143,20 @@ void GlyphConverter::Impl::ReadGlyphs(const xps::Glyphs& element, EmbeddedFont& 
             ++i;
             continue;
         }
-        for (const size_t end = std::min(i + entry.glyph_count, indices.size()); i < end; ++i)
-            glyphs.push_back(MakeGlyph(indices[i].glyph_index, indices[i]));
-        const std::u16string_view cluster = text.substr(0, entry.code_unit_count);
-        font.MapGlyph(glyphs.back().index, cluster);
+        std::u16string_view cluster = text.substr(0, entry.code_unit_count);
         text.remove_prefix(cluster.size());
+        const size_t end = std::min(i + entry.glyph_count, indices.size());
+        if (font.is_substitute) {
+            xps::GlyphIndex share = entry;  // a ligature falls apart
+            share.advance /= std::max<size_t>(cluster.size(), 1);
+            while (!cluster.empty())
+                AddCharacter(cluster, share, font);
+            i = end;
+            continue;
+        }
+        for (; i < end; ++i)
+            glyphs.push_back(MakeGlyph(indices[i].glyph_index, indices[i]));
+        font.MapGlyph(glyphs.back().index, cluster);
     }
     while (!text.empty())
         AddCharacter(text, {}, font);

@@ -90,12 +90,13 @@ TEST(GlyphConverter, KeepsPostScriptGlyphsThatStandAnywhereInALine) {
     EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "serif");
 }
 
-TEST(GlyphConverter, ReadsHiddenFontsAndLeavesOutLostOnes) {
+TEST(GlyphConverter, ReadsHiddenFontsAndReplacesLostOnes) {
     std::string font = ReadFile(FontPath("DejaVu Sans"));
     const std::string name = "/00112233-4455-6677-8899-AABBCCDDEEFF.odttf";
     xps::DeobfuscateFont({reinterpret_cast<uint8_t*>(font.data()), font.size()}, name);
     PDF::PDFDoc doc;
-    const std::string page = MakeGlyphs("UnicodeString='lost'", "/lost.ttf") +
+    const std::string page = "<Canvas RenderTransform='1,0,0,1,0,-20'>" +
+                             MakeGlyphs("UnicodeString='lost' Indices='7,22;999;8'", "/lost.ttf") + "</Canvas>" +
                              MakeGlyphs("UnicodeString='found'", name) + "<Canvas RenderTransform='1,0,0,1,0,20'>" +
                              MakeGlyphs("UnicodeString='plain'", "/plain.odttf") + "</Canvas>";
     Convert(doc,
@@ -105,7 +106,7 @@ TEST(GlyphConverter, ReadsHiddenFontsAndLeavesOutLostOnes) {
             {{name, font}, {"/plain.odttf", ReadFile(FontPath("DejaVu Sans"))}});
     const TempFolder folder;
     SaveIn(folder, doc);
-    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "found plain");
+    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "lost found plain");
     const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc.GetSDFDoc());
     ASSERT_EQ(notes.size(), 1);
     EXPECT_THAT(notes[0].ToString(), testing::HasSubstr("Invalid font part /lost.ttf"));
