@@ -43,13 +43,14 @@ double GetRelativeWidth(const TextSegment& line) {
     return height > 0 ? line.GetWidth() / height : line.GetWidth();
 }
 
-/// Whether `part` could be a small piece beside a higher line, such as an exponent. The box of a symbol may also reach
-/// into the next line.
+/// Whether `part` could be a small piece beside a higher line, such as an exponent. It is none of a symbol whose box
+/// reaches into the next line.
 bool IsFragmentOf(const TextSegment& part, const TextSegment& line) {
     const double reach = 0.95 * std::max(part.m_style.m_text_height, line.m_style.m_text_height);
-    const double size = std::max(part.m_style.m_font_size, line.m_style.m_font_size);
-    return part.m_children.front()->GetBaselineDistance(*line.m_children.front()) < 0.8 * size &&
-           std::abs(part.m_angle - line.m_angle) < 1e-6 && line.GetHeight() > part.GetHeight() &&
+    const bool is_on_next_line =
+        part.m_text.GetLength() > line.m_text.GetLength() &&
+        part.m_children.front()->GetBaselineDistance(*line.m_children.front()) > 0.8 * part.m_style.m_font_size;
+    return !is_on_next_line && std::abs(part.m_angle - line.m_angle) < 1e-6 && line.GetHeight() > part.GetHeight() &&
            VerticalOverlap(part.m_bbox, line.m_bbox) > 0.2 * line.GetHeight() &&
            RectDistance(part.m_bbox, line.m_bbox) <= reach;
 }
@@ -77,7 +78,8 @@ void MoveSymbols(std::vector<TextNode*>& row, std::vector<TextNode*>& neighbour)
     const TextNode &own = FindLongest(row), &other = FindLongest(neighbour);
     const auto stays = std::ranges::stable_partition(row, [&](const TextNode* node) {
         const double limit = 0.1 * other.m_style.m_text_height;
-        return node->GetBaselineDistance(own) < 5 * limit || node->GetBaselineDistance(other) > limit;
+        return node->m_style.m_font == own.m_style.m_font || node->GetBaselineDistance(own) < 5 * limit ||
+               node->GetBaselineDistance(other) > limit;
     });
     neighbour.insert(neighbour.end(), stays.begin(), stays.end());
     row.erase(stays.begin(), stays.end());

@@ -8,17 +8,16 @@
 #include "DLA/Lines/ListDetection.h"
 #include "DLA/Regions/TextRegions.h"
 #include "DLA/RowSplitter.h"
+#include "DLA/TextTests.h"
 
 namespace vnx::DLA {
 namespace {
-
-constexpr bool IsIdeograph(char16_t c) { return c >= 0x2E80 && c < 0xD7B0; }
 
 /// Up to the next place where a line could break: in Chinese and Japanese, after a few characters.
 double GetUnbreakableWidth(const TextNode& word) {
     constexpr double e_characters = 3;
     const std::u16string_view text = word.m_text.View();
-    return text.size() <= e_characters || !IsIdeograph(text[0])
+    return text.size() <= e_characters || !IsIdeographic(text[0])
                ? word.GetWidth()
                : word.GetWidth() * e_characters / static_cast<double>(text.size());
 }
@@ -43,6 +42,9 @@ struct Row {
 
     bool IsCentredLike(const Row& other) const {
         return std::abs(box.x1 + box.x2 - other.box.x1 - other.box.x2) < 2 && std::abs(box.x1 - other.box.x1) > 2;
+    }
+    bool HasExponentsIn(const Row& above) const {
+        return GapY(box, above.box) < 0 && GetDistance(above) < std::max(largest_size, above.largest_size) / 2;
     }
     double GetDistance(const Row& other) const { return longest_word->GetBaselineDistance(*other.longest_word); }
     std::u16string_view GetText() const { return lines.front()->m_text.View(); }
@@ -137,8 +139,16 @@ private:
 
 BlockReader::BlockReader(const Paragraph& block, const CommonRect& column, const std::vector<CommonRect>& others) {
     const bool is_rtl = block.IsRightToLeft();
-    for (auto& lines : SplitIntoLines(block.m_children))
-        m_rows.emplace_back(std::move(lines), is_rtl);
+    for (std::vector<TextSegment*>& lines : SplitIntoLines(block.m_children)) {
+        Row row(lines, is_rtl);
+        if (!m_rows.empty() && m_rows.back().HasExponentsIn(row)) {
+            std::ranges::copy(m_rows.back().lines, std::back_inserter(lines));
+            std::ranges::stable_sort(lines, LeftEdgeLess());
+            m_rows.back() = Row(std::move(lines), is_rtl);
+        } else {
+            m_rows.push_back(std::move(row));
+        }
+    }
     std::ranges::reverse(m_rows);
     m_left = std::ranges::min(m_rows, {}, [](const Row& row) { return row.box.x1; }).box.x1;
     FindRightEdge();

@@ -7,6 +7,7 @@
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/ImageOrientation.h"
 #include "DLA/Regions/TextRegions.h"
+#include "DLA/TextTests.h"
 #include "Markup/ResourceTracker.h"
 #include "Markup/XmlWriter.h"
 #include "icu/BIDIwrap.h"
@@ -36,9 +37,15 @@ bool PartsSyllables(std::u16string_view line, std::u16string_view next) {
     if (line.ends_with(u'\u00AD'))
         return true;
     line.remove_suffix(1);
-    const std::u16string_view word = line.substr(line.find_last_of(u' ') + 1);
+    std::u16string_view word = line.substr(line.find_last_of(u' ') + 1);
+    if (word.find(u':') == word.npos)
+        word = word.substr(word.find_last_of(u'/') + 1);
     return !word.empty() && IsSmallLetter(word.back()) && !next.empty() && IsSmallLetter(next.front()) &&
-           word.find_first_of(u"0123456789/@.") == word.npos && word.find_first_of(e_hyphens) == word.npos;
+           word.find_first_of(u"0123456789:@.") == word.npos && word.find_first_of(e_hyphens) == word.npos;
+}
+
+bool MeetWithoutBlank(std::u16string_view line, std::u16string_view next) {
+    return !line.empty() && !next.empty() && IsIdeographic(line.back()) && IsIdeographic(next.front());
 }
 
 bool LookAlike(const TextNode& a, const TextNode& b) {
@@ -123,7 +130,7 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
 
     if (breaks_line)
         out.WriteEmptyElement("br");
-    else if (!joins_next)
+    else if (!joins_next && !(next && MeetWithoutBlank(line.m_text.View(), next->m_text.View())))
         out.WriteElement("span", "&#32;");
 }
 

@@ -70,18 +70,20 @@ TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
     }
 }
 
-TEST(Paragraph, KeepsHyphensThatBelongToAWord) {
+TEST(Paragraph, JoinsLinesAsTheirWordsWant) {
     const struct {
         const char16_t *line, *next;
         const char* expected;
     } cases[] = {
-        {u"hy-",        u"phen",     "hyphen"        },
-        {u"2019-",      u"2020",     "2019-2020"     },
-        {u"FAA-",       u"approved", "FAA-approved"  },
-        {u"Smith-",     u"Jones",    "Smith-Jones"   },
-        {u"stop-the-",  u"world",    "stop-the-world"},
-        {u"soft\u00AD", u"ware",     "software"      },
-        {u"a -",        u"b",        "a -&#32;b"     },
+        {u"hy-",          u"phen",     "hyphen"            },
+        {u"2019-",        u"2020",     "2019-2020"         },
+        {u"FAA-",         u"approved", "FAA-approved"      },
+        {u"Smith-",       u"Jones",    "Smith-Jones"       },
+        {u"stop-the-",    u"world",    "stop-the-world"    },
+        {u"ship/cur-", u"rent", "ship/current"},
+        {u"\u8DEF\u6BB5", u"\u7684",   "\u8DEF\u6BB5\u7684"},
+        {u"soft\u00AD",   u"ware",     "software"          },
+        {u"a -",          u"b",        "a -&#32;b"         },
     };
     for (const auto& c : cases) {
         std::string text;
