@@ -90,12 +90,11 @@ public:
         std::string closing = " Q ";  // not in the new stream, which may be taken out again
         for (size_t i = wraps ? CountOpenGroups(m_page) : 0; i > 0; --i)
             closing += " Q\r";
-        std::string content(Common::AsText(out.GetData()));
         for (size_t i = Replaces() ? 0 : open_groups + 1; i > 0; --i)
-            content += " Q ";
+            out.Text(" Q ");
 
         Obj* stream = m_doc.CreateIndirectStream();
-        SetContent(stream, Common::AsBytes(content), compress);
+        SetContent(stream, out.GetData(), compress);
         StoreResources(names);
         if (Replaces() || !has_content)
             return m_page.GetSDFObj()->Put("Contents", stream);
