@@ -1,7 +1,6 @@
 // Prints the text of a document's first page, draws the page, and saves the document.
 
 using System;
-using System.Drawing.Imaging;
 using System.Text;
 using gelvane;
 using gelvane.Common;
@@ -29,8 +28,7 @@ static class FirstPage {
                     Console.Write(extractor.GetAsText());
                 }
                 using (var draw = new PDFDraw(92))
-                using (var bitmap = draw.GetBitmap(page))
-                    bitmap.Save(arguments[1], ImageFormat.Png);
+                    draw.Export(page, arguments[1]);
                 doc.Save(arguments[2], SDFDoc.SaveOptions.e_remove_unused);
             }
             return 0;
