@@ -159,12 +159,19 @@ Package::Font Package::ReadFont(const std::string& font_uri) const {
     return font;
 }
 
+std::string Package::FindStartPart() const {
+    if (const PackageRelationship* const start = FindType(m_relationships, e_start_suffix))
+        return start->target;
+    const auto& entries = m_zip.GetEntries();
+    const auto named = std::ranges::find_if(entries, [](const auto& entry) { return entry.name.ends_with(".fdseq"); });
+    VNX_CHECK(named != entries.end(), "Unable to read the document.");
+    return "/" + named->name;
+}
+
 const FixedDocumentSequence& Package::GetSequence() {
     if (m_sequence)
         return *m_sequence;
-    const PackageRelationship* const start = FindType(m_relationships, e_start_suffix);
-    VNX_CHECK(start, "Unable to read the document.");
-    FixedDocumentSequence sequence{start->target, {}};
+    FixedDocumentSequence sequence{FindStartPart(), {}};
     if (auto part = GetPartStream(sequence.part_name)) {
         MarkupReader reader(std::move(part), sequence.part_name);
         VNX_CHECK(reader.Next() && reader.IsElement("FixedDocumentSequence"),

@@ -89,6 +89,8 @@ public:
 private:
     void ReadContentTypes();
     void ReadCoreProperties();
+    /// By its name where no relationship leads there.
+    std::string FindStartPart() const;
     const FixedDocumentSequence& GetSequence();
     void ReadDocument(const std::string& part_name, std::vector<PageContent>& pages);
     std::string GetDocumentStructureName(const std::string& document);

@@ -94,6 +94,15 @@ TEST(Package, ListsThePagesOfAllDocumentsWithTheirTargets) {
                                    "/_rels/2.fdoc.rels: PackageRelationships: target attribute is not defined"));
 }
 
+TEST(Package, FindsItsStartThoughNoRelationshipLeadsThere) {
+    Package package(vnx::Test::Input(vnx::Test::MakeXps(
+        {
+            "", ""
+    },
+        {{"/_rels/.rels", "<broken"}})));
+    EXPECT_EQ(package.GetPages().size(), 2);
+}
+
 TEST(Package, ReadsDictionariesOnceAndNeverInCircles) {
     const auto make_dictionary = [](const std::string& content) {
         return "<ResourceDictionary xmlns='" + xps + "' xmlns:x='" + xps +
