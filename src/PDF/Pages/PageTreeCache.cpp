@@ -14,23 +14,32 @@ using SDF::Obj;
 PageTreeCache& PageTreeCache::Of(const Obj* node) { return node->GetDoc()->GetImpl().GetAttachment<PageTreeCache>(); }
 
 std::optional<PageTreeCache::KidPosition> PageTreeCache::FindKid(const std::vector<PageIterator::Level>& path, int n) {
-    const auto lock = Common::LockBriefly(m_mutex);
-    DropIfStale();
-
     Obj* node = path.back().node;
     const size_t kid_count = PageTree::GetKids(node).size();
-    std::vector<int>& totals = m_running_totals[node];
-    for (int total = totals.empty() ? 0 : totals.back(); total < n && totals.size() < kid_count;) {
-        Obj* kid = PageTree::GetKid(node, totals.size());
-        if (PageTree::IsPageNode(kid) || PageIterator::CanDescend(path, kid))
-            total = std::min(total + PageTree::CountPages(kid), Common::Limits::e_max_pages);
-        totals.push_back(total);
-    }
+    while (true) {
+        auto lock = Common::LockBriefly(m_mutex);
+        DropIfStale();
+        const std::vector<int>& totals = m_running_totals[node];
+        const size_t counted = totals.size();
+        const int total = totals.empty() ? 0 : totals.back();
+        if (total >= n || counted >= kid_count) {
+            const auto found = std::ranges::lower_bound(totals, n);
+            if (found == totals.end())
+                return std::nullopt;
+            return KidPosition{static_cast<uint32_t>(found - totals.begin()), found == totals.begin() ? 0 : found[-1]};
+        }
+        lock.unlock();
 
-    const auto found = std::ranges::lower_bound(totals, n);
-    if (found == totals.end())
-        return std::nullopt;
-    return KidPosition{static_cast<uint32_t>(found - totals.begin()), found == totals.begin() ? 0 : found[-1]};
+        // The kid may have to be loaded, and others needn't wait for that.
+        Obj* kid = PageTree::GetKid(node, counted);
+        const bool is_counted = PageTree::IsPageNode(kid) || PageIterator::CanDescend(path, kid);
+        const int pages = is_counted ? PageTree::CountPages(kid) : 0;
+
+        lock.lock();
+        DropIfStale();
+        if (std::vector<int>& now = m_running_totals[node]; now.size() == counted)
+            now.push_back(std::min(total + pages, Common::Limits::e_max_pages));
+    }
 }
 
 int PageTreeCache::GetPageNumber(Obj* root, const Obj* page) {

@@ -1,5 +1,6 @@
 #include "SDF/Parser/ObjLoader.h"
 
+#include <chrono>
 #include <set>
 
 #include "Common/Numeric.h"
@@ -137,6 +138,11 @@ Obj* ObjLoader::LoadFromObjStream(Indirect& record, uint32_t stream_num, const S
         if (m_exhausted_streams.contains(search))
             return record.Resolve(false);
     }
+    // Two streams of a malformed file may need each other's members, and would wait for ever.
+    constexpr std::chrono::milliseconds e_longest_wait(20);
+    std::unique_lock one_reader(m_stream_mutexes[stream_num % m_stream_mutexes.size()], e_longest_wait);
+    if (Obj* loaded_meanwhile = record.Resolve(false))
+        return loaded_meanwhile;
     SurviveDamage([&] {
         const Indirect* stream = m_doc.GetXRef().Find(stream_num);
         const ObjStmParser parser(stream);

@@ -14,8 +14,9 @@ namespace vnx::SDF {
 class ObjParser;
 using StrayMembers = std::unordered_map<uint32_t, uint32_t>;
 
-/// Loads the objects of a document's file on demand. Threads don't wait for each other: each parses with a parser of
-/// its own, and where two load the same object, the first to finish binds it.
+/// Loads the objects of a document's file on demand. Threads hardly wait for each other: each parses with a parser of
+/// its own, and where two load the same object, the first to finish binds it. Only who wants a member of an object
+/// stream that is being read gives that a moment, since it brings all members.
 class ObjLoader {
 public:
     explicit ObjLoader(DocImpl& doc) : m_doc(doc) {}
@@ -42,6 +43,8 @@ private:
     DocImpl& m_doc;
     std::array<Slot, 16> m_slots;
     std::atomic<uint64_t> m_long_reads = 0;  ///< Bytes that were parsed for large objects.
+
+    std::array<std::recursive_timed_mutex, 16> m_stream_mutexes;  ///< By the number of an object stream.
 
     std::mutex m_mutex;  ///< For what follows, which only damaged files need.
     std::optional<std::unordered_map<uint32_t, uint64_t>> m_scanned_offsets;

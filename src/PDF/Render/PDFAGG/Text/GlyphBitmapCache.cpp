@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "PDF/Render/PDFAGG/Text/SharedGlyphBitmaps.h"
+
 namespace vnx::PDF {
 namespace {
 
@@ -49,13 +51,29 @@ std::optional<PixelBuffer> GlyphBitmapCache::Get(uint32_t char_code, Point origi
     auto entry = glyphs.find(key);
     if (entry == glyphs.end()) {
         m_allocated = {};
-        const bool is_kept = source.Draw(*this, {1.0 * x_phase / e_phases, 1.0 * y_phase / e_phases});
+        const bool is_kept = TakeOrDraw(key, {1.0 * x_phase / e_phases, 1.0 * y_phase / e_phases}, source);
         entry = glyphs.emplace(key, Glyph{m_allocated.box, m_allocated.offset, is_kept}).first;
         ++m_entry_count;
     }
     if (!entry->second.is_kept)
         return std::nullopt;
     return View(entry->second, x >> e_phase_bits, y >> e_phase_bits);
+}
+
+bool GlyphBitmapCache::TakeOrDraw(uint64_t key, Point origin, Source& source) {
+    SharedGlyphBitmaps* shared = source.GetShared();
+    if (!shared)
+        return source.Draw(*this, origin);
+    const SharedGlyphBitmaps::Key shared_key{m_strike.font, m_strike.mtx, key};
+    if (const auto drawn = shared->Find(shared_key)) {
+        m_allocated = {drawn->box, m_bytes.size()};
+        m_bytes.insert(m_bytes.end(), drawn->covers.begin(), drawn->covers.end());
+        return true;
+    }
+    if (!source.Draw(*this, origin))
+        return false;
+    shared->Add(shared_key, m_allocated.box, std::span(m_bytes).subspan(m_allocated.offset));
+    return true;
 }
 
 PixelBuffer GlyphBitmapCache::Allocate(PixelBox box) {

@@ -9,6 +9,8 @@
 
 namespace vnx::PDF {
 
+class SharedGlyphBitmaps;
+
 /// Small glyphs, ready to be painted. A page shows few glyphs many times, and painting one from here costs a small
 /// part of drawing it. Glyphs are placed to the nearest quarter of a pixel.
 class GlyphBitmapCache {
@@ -22,6 +24,8 @@ public:
         /// Draws a glyph into pixels from `Allocate`, with its origin at `origin`, which lies within pixel (0, 0).
         /// False when the glyph can't be kept as a bitmap.
         virtual bool Draw(GlyphBitmapCache& cache, Point origin) = 0;
+        /// Where a glyph whose pixels depend on nothing but font and matrix is looked up first, and left for others.
+        virtual SharedGlyphBitmaps* GetShared() const { return nullptr; }
 
     protected:
         ~Source() = default;
@@ -55,6 +59,7 @@ private:
     };
 
     Glyphs& GetCurrentGlyphs();
+    bool TakeOrDraw(uint64_t key, Point origin, Source& source);
     PixelBuffer View(const Glyph& glyph, int x, int y);
 
     std::map<Strike, Glyphs> m_strikes;

@@ -7,6 +7,7 @@
 #include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
 #include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
+#include "PDF/Render/PDFAGG/Text/SharedGlyphBitmaps.h"
 #include "PDF/Render/PDFAGG/Text/Type3Painter.h"
 
 namespace vnx::PDF {
@@ -46,6 +47,10 @@ public:
             }
         }
         return true;
+    }
+
+    SharedGlyphBitmaps* GetShared() const override {
+        return m_surface.GetContext().gamma ? nullptr : SharedGlyphBitmaps::Of(m_font);
     }
 
 private:

@@ -1,5 +1,6 @@
 #include "Common/ByteSpan.h"
 #include "FontSupport/Sfnt.h"
+#include "PDF/PDFDraw.h"
 #include "PDF/Render/PDFAGG/Drawing.h"
 #include "Support/TestFonts.h"
 
@@ -52,6 +53,22 @@ TEST(TextPainter, DrawsType3Glyphs) {
                         {{15, 15, red}},
                         {Stream("", "2 0 0 0 1 1 d1 0 0 1 1 re f BT /T 1 Tf (a) Tj ET")}},
                    });
+}
+
+TEST(TextPainter, GlyphsThatAnotherHasDrawnLookTheSame) {
+    const std::string file = MakeFile(OnePage("BT /D 12 Tf 10 10 Td (nut) Tj 3.3 7.1 Td (tun) Tj ET", resources));
+    const auto draw = [](const PDF::PDFDoc& doc, double gamma) {
+        PDF::PDFDraw draw(72);
+        draw.SetGamma(gamma);
+        const PDF::PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc.GetPage(1));
+        return std::vector<uint8_t>(bitmap.pixels, bitmap.pixels + bitmap.stride * bitmap.height);
+    };
+    const PDF::PDFDoc doc(Common::AsBytes(file)), untouched(Common::AsBytes(file));
+    const auto first = draw(doc, -1);
+    EXPECT_EQ(draw(doc, -1), first);
+    EXPECT_NE(draw(doc, 2.5), first);
+    EXPECT_EQ(draw(doc, 2.5), draw(untouched, 2.5));
+    EXPECT_EQ(draw(untouched, -1), first);
 }
 
 TEST(TextPainter, AFontOfAnotherDocumentGetsItsOwnGlyphs) {
