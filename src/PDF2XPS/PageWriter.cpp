@@ -171,7 +171,7 @@ void PageWriter::PaintPath(ContentWalker& walker, const Element& path) {
     if (!fill.brush && !stroke.brush)
         return;
     xps::Path markup;
-    AddPath(path, is_filled && path.IsWindingFill(), markup.data);
+    AddPath(path, is_filled && path.IsWindingFill(), markup.data, is_filled ? GetHairline(ctm, m_page.options.dpi) : 0);
     markup.opacity = opacity.shared;
     markup.fill = fill.brush;
     markup.stroke = stroke.brush;

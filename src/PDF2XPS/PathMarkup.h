@@ -8,14 +8,23 @@
 
 namespace vnx::pdf2xps {
 
+/// How to show what has no extent, and so is nothing in markup.
+struct FlatParts {
+    double rect_side = 0;  ///< of filled rectangles without a width or a height, which rule tables; 0 to hide them
+    bool has_dots = true;  ///< for lines without a length
+};
+
 /// Appends the path of a document: see `PDF::PathData`. Throws for one that is damaged.
 void AddPath(std::span<const uint8_t> operators, std::span<const double> points, bool is_winding,
-             xps::PathGeometry& geometry);
+             xps::PathGeometry& geometry, const FlatParts& flat_parts = {});
 /// That of an element, for filling and stroking or for clipping.
-void AddPath(const PDF::Element& path, bool is_winding, xps::PathGeometry& geometry);
+void AddPath(const PDF::Element& path, bool is_winding, xps::PathGeometry& geometry, double flat_rect_side = 0);
 
 /// In multiples of the line's width. Empty for a solid line.
 std::vector<double> ScaleDashes(std::span<const double> dashes, double width);
+
+/// The width of a line that has none, in the units that `ctm` leads from. 0 when these have no extent.
+double GetHairline(const Common::Matrix2D& ctm, uint32_t dpi);
 
 /// All but the brush. `ctm` leads from the path's own space to the page. With `thicken_lines`, a line is at least three
 /// quarters of a pixel wide, else only one that has no width.

@@ -168,6 +168,8 @@ TEST_F(PDF2XPSTest, WritesStrokes) {
     } cases[] = {
         {"a closed line has no join", "0 0 m 9 9 l s",             "Data=\"M0,0 L9,9 \" Stroke=\"#000000\""              },
         {"a dot",                     "1 J 5 5 m 5 5 l S",         "M5,5 L5.00001,5 "                                    },
+        {"no dot",                    "2 J 5 5 m 5 5 l S",         "M5,5 L5,5 "                                          },
+        {"a rule without a height",   "0 5 9 0 re f",              "M0,4.625 h9 v0.75 h-9 Z"                             },
         {"ends and joins",            "3 w 1 J 2 j 0 0 m 9 9 l S",
          "StrokeEndLineCap=\"Round\" StrokeStartLineCap=\"Round\" StrokeLineJoin=\"Bevel\" StrokeThickness=\"3\""        },
         {"dashes in widths",          "2 w [3] 1 d 0 0 m 9 9 l S", "StrokeDashArray=\"1.5 1.5\" StrokeDashOffset=\"0.5\""},
