@@ -103,6 +103,58 @@ bool Tame(double& coordinate) {
     return is_finite;
 }
 
+/// The first polygon of a shape as long as it may be all of it, and an upright rectangle. Rules, bars and the cells of
+/// tables are: their rows are alike, and need no cells.
+class FirstPolygon {
+public:
+    void Clear() {
+        m_size = 0;
+        m_is_closed = false;
+    }
+    bool IsEmpty() const { return m_size == 0; }
+    std::span<const Point> GetCorners() const { return std::span(m_corners).first(m_size); }
+
+    /// False if that makes it something else.
+    bool Add(Point corner) {
+        if (m_size < m_corners.size()) {
+            m_corners[m_size++] = corner;
+            return true;
+        }
+        const bool closes = corner == m_corners[0] && IsUpright();
+        m_is_closed = m_is_closed || closes;
+        return closes;
+    }
+
+    /// By a line back to the first corner that isn't among the corners.
+    bool IsClosed() const { return m_is_closed; }
+    bool IsUpright() const {
+        const auto& [a, b, c, d] = m_corners;
+        return m_size == 4 && ((a.x == b.x && b.y == c.y && c.x == d.x && d.y == a.y) ||
+                               (a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x));
+    }
+
+private:
+    std::array<Point, 4> m_corners;
+    size_t m_size = 0;
+    bool m_is_closed = false;
+};
+
+/// A vertical side of a rectangle, in the library's subpixels.
+struct UprightSide {
+    int x, from_y, to_y;
+
+    /// What it would leave in a row.
+    Cell GetCell(int y) const {
+        constexpr int e_scale = agg::poly_subpixel_scale;
+        const auto within_row = [=](int side_y) { return std::clamp(side_y, y * e_scale, (y + 1) * e_scale); };
+        Cell cell;
+        cell.x = x >> agg::poly_subpixel_shift;
+        cell.cover = within_row(to_y) - within_row(from_y);
+        cell.area = 2 * (x & agg::poly_subpixel_mask) * cell.cover;
+        return cell;
+    }
+};
+
 }  // namespace
 
 struct ScanConverter::Impl {
@@ -113,7 +165,11 @@ struct ScanConverter::Impl {
     const CoverageTable* table = nullptr;
 
     enum { e_no_point, e_closed, e_open } status = e_no_point;
-    double start_x = 0, start_y = 0;
+    Point start;
+    FirstPolygon first_polygon;  // what of the shape the clipper hasn't seen
+    bool has_polygons = false;
+    bool is_upright = false;  // between `Rewind` and `Reset`: the shape consists of these two sides
+    UprightSide sides[2];
 
     size_t most_kept_cells = 0;
     PixelStore grid;  // of a shape with many cells: the change at each pixel of the clip box, in four bytes
@@ -124,6 +180,8 @@ struct ScanConverter::Impl {
     int next_y = 0, end_y = 0;
     RowChanges changes;  // counted from the left of the box
     std::vector<CoverSpan> spans;
+    size_t span_count = 0;
+    int swept_cover = 0;  // of the row of a rectangle that `spans` holds
     std::vector<uint8_t> covers;
 
     uint8_t CoverageOf(int area) const {
@@ -138,12 +196,19 @@ struct ScanConverter::Impl {
 
     uint32_t* GridAt(int x, int y) const { return reinterpret_cast<uint32_t*>(grid.View().At(x, y)); }
 
-    void AddLine(double x, double y) {
-        clipper.line_to(cells, x, y);
+    void AddLine(Point to) {
+        if (!first_polygon.IsEmpty()) {
+            if (first_polygon.Add(to))
+                return;
+            PassFirstPolygon();
+        }
+        clipper.line_to(cells, to.x, to.y);
         if (cells.total_cells() > most_kept_cells) [[unlikely]]
             MoveCellsToGrid();
     }
 
+    void PassFirstPolygon();
+    void FindSides();
     void MoveCellsToGrid();
     std::pair<int, int> LoadRow(int y);
     size_t SweepRow(int y);
@@ -173,6 +238,35 @@ void ScanConverter::Impl::MoveCellsToGrid() {
     VNX_CHECK(grid_cell_count <= e_max_cells, "The path is too complex to draw");
 }
 
+/// The shape is no rectangle, so the clipper gets it after all.
+void ScanConverter::Impl::PassFirstPolygon() {
+    const FirstPolygon polygon = std::exchange(first_polygon, {});
+    clipper.move_to(start.x, start.y);
+    for (const Point& corner : polygon.GetCorners().subspan(1))
+        AddLine(corner);
+    if (polygon.IsClosed())
+        AddLine(start);
+}
+
+void ScanConverter::Impl::FindSides() {
+    using Convert = agg::ras_conv_dbl;
+    const std::span<const Point> corners = first_polygon.GetCorners();
+    const CommonRect limit = clip_box.Normalized();
+    const size_t first = corners[0].x == corners[1].x && corners[2].x == corners[3].x ? 0 : 1;
+    for (size_t i = 0; i < 2; ++i) {
+        const Point from = corners[first + 2 * i], to = corners[(first + 2 * i + 1) % 4];
+        sides[i] = {Convert::xi(std::clamp(from.x, limit.x1, limit.x2)),
+                    Convert::yi(std::clamp(from.y, limit.y1, limit.y2)),
+                    Convert::yi(std::clamp(to.y, limit.y1, limit.y2))};
+    }
+    const auto [left, right] = std::minmax(sides[0].x, sides[1].x);
+    const auto [top, bottom] = std::minmax(sides[0].from_y, sides[0].to_y);
+    constexpr int e_shift = agg::poly_subpixel_shift;
+    box = left == right || top == bottom
+              ? PixelBox{}
+              : PixelBox{left >> e_shift, top >> e_shift, (right >> e_shift) + 1, (bottom >> e_shift) + 1};
+}
+
 /// Fills `changes`, and returns the first and the last pixel that may have one.
 std::pair<int, int> ScanConverter::Impl::LoadRow(int y) {
     const int left = box.x1, width = box.Width();
@@ -185,18 +279,30 @@ std::pair<int, int> ScanConverter::Impl::LoadRow(int y) {
     }
 
     int first = width, last = 0;
-    for (const Cell* cell : cells.GetRow(y)) {
-        const int x = cell->x - left;
-        changes.Add(x, cell->GetChange());
-        changes.Add(x + 1, cell->GetChangeOfNext());
+    const auto add = [&](const Cell& cell) {
+        const int x = cell.x - left;
+        changes.Add(x, cell.GetChange());
+        changes.Add(x + 1, cell.GetChangeOfNext());
         first = std::min(first, x);
         last = std::max(last, x + 1);
-    }
+    };
+    if (is_upright)
+        for (const UprightSide& side : sides)
+            add(side.GetCell(y));
+    else
+        for (const Cell* cell : cells.GetRow(y))
+            add(*cell);
     return {first, last};
 }
 
 /// Fills `spans` with those of a row and returns their number.
 size_t ScanConverter::Impl::SweepRow(int y) {
+    if (is_upright) {
+        const int cover = sides[0].GetCell(y).cover;
+        if (cover == swept_cover)
+            return span_count;
+        swept_cover = cover;
+    }
     CoverSpan* const first_span = spans.data();
     CoverSpan* span = first_span;  // the one after the last
     uint8_t* next_cover = covers.data();
@@ -216,7 +322,7 @@ size_t ScanConverter::Impl::SweepRow(int y) {
             *span++ = {left + x, length, nullptr, cover};
         }
     });
-    return span - first_span;
+    return span_count = span - first_span;
 }
 
 ScanConverter::ScanConverter() : mp_impl(std::make_unique<Impl>()) { Reset({}); }
@@ -229,6 +335,8 @@ void ScanConverter::Reset(const CommonRect& clip_box, FillRule rule) {
     s.clip_box = clip_box;
     s.rule = rule;
     s.status = Impl::e_no_point;
+    s.first_polygon.Clear();
+    s.has_polygons = s.is_upright = false;
     const double area = HasArea(clip_box) ? clip_box.Width() * clip_box.Height() : 0;
     s.most_kept_cells =
         static_cast<size_t>(std::clamp<double>(area / e_pixels_per_kept_cell, e_batch_cells, e_most_kept_cells));
@@ -243,7 +351,10 @@ void ScanConverter::Reset(const CommonRect& clip_box, FillRule rule) {
 const CommonRect& ScanConverter::GetClipBox() const { return mp_impl->clip_box; }
 void ScanConverter::SetCoverageTable(const CoverageTable* table) { mp_impl->table = table; }
 const CoverageTable* ScanConverter::GetCoverageTable() const { return mp_impl->table; }
-uint64_t ScanConverter::GetCellCount() const { return mp_impl->grid_cell_count + mp_impl->cells.total_cells(); }
+uint64_t ScanConverter::GetCellCount() const {
+    return mp_impl->grid_cell_count + mp_impl->cells.total_cells() +
+           (mp_impl->is_upright ? 2 * mp_impl->box.Height() : 0);
+}
 
 void ScanConverter::MoveTo(double x, double y) {
     Impl& s = *mp_impl;
@@ -251,8 +362,15 @@ void ScanConverter::MoveTo(double x, double y) {
         Reset(CommonRect(s.clip_box), s.rule);
     ClosePolygon();
     s.status = Tame(x) && Tame(y) ? Impl::e_closed : Impl::e_no_point;
-    if (s.status == Impl::e_closed)
-        s.clipper.move_to(s.start_x = x, s.start_y = y);
+    if (s.status != Impl::e_closed)
+        return;
+    if (!s.first_polygon.IsEmpty())
+        s.PassFirstPolygon();
+    s.start = {x, y};
+    if (std::exchange(s.has_polygons, true))
+        s.clipper.move_to(x, y);
+    else
+        s.first_polygon.Add(s.start);
 }
 
 void ScanConverter::LineTo(double x, double y) {
@@ -260,7 +378,7 @@ void ScanConverter::LineTo(double x, double y) {
     if (s.status == Impl::e_no_point) {
         MoveTo(x, y);
     } else if (Tame(x) && Tame(y)) {
-        s.AddLine(x, y);
+        s.AddLine({x, y});
         s.status = Impl::e_open;
     }
 }
@@ -268,7 +386,7 @@ void ScanConverter::LineTo(double x, double y) {
 void ScanConverter::ClosePolygon() {
     Impl& s = *mp_impl;
     if (s.status == Impl::e_open) {
-        s.AddLine(s.start_x, s.start_y);
+        s.AddLine(s.start);
         s.status = Impl::e_closed;
     }
 }
@@ -285,7 +403,14 @@ PixelBox ScanConverter::Rewind() {
     ClosePolygon();
     s.status = Impl::e_no_point;
     s.is_swept = true;
-    if (s.grid) {
+    s.swept_cover = 0;
+    s.span_count = 0;
+    s.is_upright = s.first_polygon.IsUpright();
+    if (!s.is_upright && !s.first_polygon.IsEmpty())
+        s.PassFirstPolygon();
+    if (s.is_upright) {
+        s.FindSides();
+    } else if (s.grid) {
         s.MoveCellsToGrid();
     } else {
         s.cells.sort_cells();
