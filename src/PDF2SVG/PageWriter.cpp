@@ -172,7 +172,9 @@ void PageWriter::PaintPath(ContentWalker& walker, const Element& path) {
             classes += ' ' + m_classes.Get(StyleClasses::e_stroke,
                                            MakeStrokeStyle(*path.GetGState(), m_body.GetPageScale(path.GetCTM())));
         out += "<path";
-        AppendPath(path.GetPathTypes(), path.GetPathPoints(), out, GetDigits(path));
+        constexpr double e_thinnest_rule = 0.5;  // many tables are ruled by rectangles without a height
+        AppendPath(path.GetPathTypes(), path.GetPathPoints(), out, GetDigits(path),
+                   path.IsFilled() ? e_thinnest_rule / m_body.GetPageScale(path.GetCTM()) : 0);
         AppendAttribute("class", classes, out);
         out += "/>\n";
     });

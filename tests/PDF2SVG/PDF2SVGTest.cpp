@@ -137,6 +137,10 @@ TEST_F(PDF2SVGTest, WritesNumbersThatSurvive) {
     EXPECT_THAT(MakePage("1000 0 0 1000 0 0 cm 0.01234567 0 m 1 1 l 0 1 l f"), HasSubstr("M0.01234567 0"));
 }
 
+TEST_F(PDF2SVGTest, ShowsRulesWithoutAHeight) {
+    EXPECT_THAT(MakePage("2 0 0 2 0 0 cm 3 5 9 0 re f"), HasSubstr("M3 5 L12 5 L12 5.25 L3 5.25 Z"));
+}
+
 // ---- Patterns and shadings
 
 constexpr const char* cell = "/PatternType 1 /PaintType 1 /TilingType 1 /Resources <<>> ";
