@@ -8,6 +8,7 @@
 
 #include "PDF/PDFView.h"
 #include "PDFCtrlWX/Frame/Commands.h"
+#include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
 #include "PDFCtrlWX/Images.h"
 
@@ -194,6 +195,8 @@ MenuBar::MenuBar(wxWindow* parent) : wxPanel(parent) {
                                           wxDefaultSize, wxBORDER_NONE | wxBU_EXACTFIT);
         button->Bind(wxEVT_BUTTON, [this, button, menu = m_menus.back().get()](wxCommandEvent&) {
             Host::ShowMenu(*menu, *button, wxPoint(0, button->GetSize().y));
+            if (PDFLayoutManagerWX* const frame = FindLayoutManager(*button))
+                frame->ReturnKeyboard();
         });
         sizer->Add(button);
         row = AppendRows(*m_menus.back(), row + 1);

@@ -66,6 +66,8 @@ PDFLayoutManagerWX::~PDFLayoutManagerWX() = default;
 void PDFLayoutManagerWX::BindEvents() {
     Bind(wxEVT_SIZE, [this](wxSizeEvent&) { LayOut(); });
     Bind(wxEVT_MENU, [this](wxCommandEvent& event) {
+        if (event.GetEventObject())  // a click, which may have taken it from the pages; shortcuts tell no source
+            ReturnKeyboard();
         // The command may close the document, or the whole viewer, so this handler ends first.
         CallAfter([this, command = event.GetId(), is_checked = event.IsChecked()] { Execute(command, is_checked); });
     });
@@ -108,6 +110,11 @@ void PDFLayoutManagerWX::DropOwnDoc() {
 }
 
 void PDFLayoutManagerWX::SetStatusText(const wxString& text) { mp_status_bar->SetStatusText(text); }
+
+void PDFLayoutManagerWX::ReturnKeyboard() {
+    if (mp_ctrl)
+        mp_ctrl->SetFocus();
+}
 
 // ---- The bars
 

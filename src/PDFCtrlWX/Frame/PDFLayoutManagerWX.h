@@ -43,6 +43,8 @@ public:
     /// As if the user had chosen it from a menu; `is_checked` is the new state of an item that has one.
     void Execute(int command, bool is_checked = false);
     void SetStatusText(const wxString& text);
+    /// After something around the pages has had it.
+    void ReturnKeyboard();
 
     // ---- The bars: `e_cmd_menu_bar`, `e_cmd_toolbar`, `e_cmd_nav_toolbar` and `e_cmd_status_bar`
 

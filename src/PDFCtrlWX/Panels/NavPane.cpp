@@ -142,7 +142,9 @@ NavPaneToolbarWX::NavPaneToolbarWX(wxWindow* parent)
             wxPaintDC(button).DrawBitmap(image, margin.x, margin.y, true);
         });
         button->Bind(wxEVT_LEFT_DOWN, [this, command = tool.command](wxMouseEvent&) {
-            wxQueueEvent(GetParent(), new wxCommandEvent(wxEVT_MENU, command));
+            auto* const event = new wxCommandEvent(wxEVT_MENU, command);
+            event->SetEventObject(this);
+            wxQueueEvent(GetParent(), event);
         });
         button->Bind(wxEVT_RIGHT_UP, [this](wxMouseEvent&) { ShowMenu(); });
         m_tools.push_back({tool.command, y - 2, false});

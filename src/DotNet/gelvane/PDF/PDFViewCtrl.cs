@@ -457,6 +457,12 @@ public partial class PDFViewCtrl : Control {
     protected override void OnMouseEnter(EventArgs e) { DoMouse(); }
     protected override void OnMouseLeave(EventArgs e) { DoMouse(); }
     protected override void OnMouseClick(MouseEventArgs e) {}
+    /// The program's window has the keyboard, and this control is the active one: the keys are for the viewer inside.
+    protected override void OnGotFocus(EventArgs e) {
+        base.OnGotFocus(e);
+        if (m_initialized)
+            SetFocus();
+    }
     protected override void OnKeyDown(KeyEventArgs e) { DoKey(); }
     protected override void OnKeyUp(KeyEventArgs e) { DoKey(); }
     protected override void OnKeyPress(KeyPressEventArgs e) { DoKey(); }
