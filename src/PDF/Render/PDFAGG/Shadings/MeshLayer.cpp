@@ -13,6 +13,20 @@ MeshLayer::MeshLayer(size_t max_area, size_t pixel_size)
 void MeshLayer::Reset(const PixelBox& box) {
     m_covers.assign(box.Area(), 0);
     m_box = box;
+    m_square_columns = (box.Width() + e_square - 1) / e_square;
+    m_bare_counts.clear();
+    for (int y = 0; y < box.Height(); y += e_square)
+        for (int x = 0; x < box.Width(); x += e_square)
+            m_bare_counts.push_back(std::min(e_square, box.Width() - x) * std::min(e_square, box.Height() - y));
+}
+
+bool MeshLayer::IsCovered(const PixelBox& box) const {
+    const int last_column = (box.x2 - 1 - m_box.x1) / e_square, last_row = (box.y2 - 1 - m_box.y1) / e_square;
+    for (int row = (box.y1 - m_box.y1) / e_square; row <= last_row; ++row)
+        for (int column = (box.x1 - m_box.x1) / e_square; column <= last_column; ++column)
+            if (m_bare_counts[row * m_square_columns + column] != 0)
+                return false;
+    return true;
 }
 
 void MeshLayer::FillBare(const SpanColor& color) {

@@ -36,8 +36,11 @@ public:
         const uint8_t* const cover = m_covers.data() + m_box.IndexOf(x, y);
         return x + static_cast<int>(std::find_if(cover, cover + end - x, [](int c) { return c != 0; }) - cover);
     }
-    /// Paints a run over what is there.
+    /// False also for a box that only has a bare pixel near it.
+    bool IsCovered(const PixelBox& box) const;
+    /// Paints a run that has no coverage yet.
     void PaintRun(int x, int y, int length, GouraudSpanGenerator& generator) {
+        CountPainted(x - m_box.x1, y - m_box.y1, length);
         const size_t index = m_box.IndexOf(x, y);
         generator.Generate(&m_colors[index * m_pixel_size], x, y, length);
         std::memset(&m_covers[index], 255, length);
@@ -48,9 +51,23 @@ public:
     void PaintOnto(Surface& surface) const;
 
 private:
+    /// Most triangles of a folded patch lie under others: a look at the squares around them tells.
+    static constexpr int e_square = 16;
+
+    void CountPainted(int column, int row, int length) {
+        uint16_t* const squares = &m_bare_counts[size_t(row / e_square) * m_square_columns];
+        for (const int end = column + length; column < end;) {
+            const int next = std::min(end, (column / e_square + 1) * e_square);
+            squares[column / e_square] -= next - column;
+            column = next;
+        }
+    }
+
     PixelBox m_box;
     size_t m_pixel_size;
     std::vector<uint8_t> m_covers;
+    std::vector<uint16_t> m_bare_counts;  // of each square; only runs count
+    int m_square_columns = 0;
     std::unique_ptr<uint8_t[]> m_colors;  // set only where there is coverage
 };
 

@@ -135,7 +135,10 @@ private:
         order(middle, bottom);
         order(top, middle);
         const auto [first_row, end_row] = WithinBand(FindCenters(top.y, bottom.y, m_area.y1, m_area.y2));
-        if (first_row >= end_row || m_context.IsCancelled())
+        const auto [left, right] = std::minmax({top.x, middle.x, bottom.x});
+        const auto [first_column, end_column] = FindCenters(left, right, m_area.x1, m_area.x2);
+        if (first_row >= end_row || first_column >= end_column || m_context.IsCancelled() ||
+            m_layer.IsCovered({first_column, first_row, end_column, end_row}))
             return;
 
         bool is_selected = false;
