@@ -13,6 +13,7 @@
 #include "SDF/CacheInvalidator.h"
 #include "SDF/DamageNotes.h"
 #include "SDF/Dict.h"
+#include "SDF/DocWorker.h"
 #include "SDF/InputWatch.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/FileHeader.h"
@@ -77,6 +78,9 @@ DocImpl::DocImpl(SDFDoc& owner)
 }
 
 DocImpl::~DocImpl() {
+    for (DocAttachment* attachment : GetAttachments())
+        if (auto* worker = dynamic_cast<DocWorker*>(attachment))
+            worker->End();
     // Caches and resources go while the objects that they were built from still exist.
     for (auto& attachment : GetAttachments())
         delete attachment.exchange(nullptr);

@@ -2,7 +2,7 @@
 
 #include "SDF/Describe.h"
 #include "SDF/Dict.h"
-#include "SDF/DocImpl.h"
+#include "SDF/DocWorker.h"
 #include "SDF/Null.h"
 #include "SDF/SDFDoc.h"
 #include "SDF/StandIns.h"
@@ -152,6 +152,23 @@ TEST(ObjImporter, LeavesOutWhatIsSkipped) {
     EXPECT_EQ(Describe(*doc.ImportObj(root[0], false)), "<</Kids [null 7]/P null>>");
     EXPECT_FAILS(doc.ImportObjs(root, root), "Obj is in both Import list and Skip list");
     EXPECT_FAILS(doc.ImportObjs(std::vector{root[0], doc.GetObj(1)}), "the same source document");
+}
+
+TEST(SDFDoc, EndsWorkOnOtherThreadsBeforeAnythingGoes) {
+    struct Cache : DocAttachment {};
+    struct Worker : DocWorker {
+        explicit Worker(DocImpl& document) : doc(document) {}
+        void End() override { *found_cache = doc.FindAttachment<Cache>(); }
+        DocImpl& doc;
+        bool* found_cache = nullptr;
+    };
+    bool found_cache = false;
+    {
+        const SDFDoc doc;
+        doc.GetImpl().GetAttachment<Cache>();
+        doc.GetImpl().GetAttachment<Worker>().found_cache = &found_cache;
+    }
+    EXPECT_TRUE(found_cache);
 }
 
 }  // namespace

@@ -8,7 +8,7 @@
 #include "PDF/Download/PDFLinearHandler.h"
 #include "PDF/PDFDoc.h"
 #include "SDF/Damage.h"
-#include "SDF/DocImpl.h"
+#include "SDF/DocWorker.h"
 
 namespace vnx::PDF::Download {
 
@@ -18,11 +18,12 @@ using SDF::SDFDoc;
 namespace {
 
 /// Ends the download before the document goes, and when the document begins to read from elsewhere.
-struct DocDownload : SDF::DocAttachment {
-    ~DocDownload() override { BeforeReOpen(); }
-    void BeforeReOpen() override {
-        if (const auto ended = std::exchange(downloader, nullptr))
-            ended->Close();
+struct DocDownload : SDF::DocWorker {
+    void BeforeReOpen() override { End(); }
+    void End() override {
+        if (downloader)
+            downloader->Close();
+        downloader = nullptr;  // only now: its last work may ask for it
     }
 
     std::shared_ptr<LinearDownloader> downloader;
