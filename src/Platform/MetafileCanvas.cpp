@@ -106,11 +106,7 @@ bool IsOpaque(const Bitmap& bitmap) {
 }  // namespace
 
 MetafileCanvas::MetafileCanvas(double width, double height)
-    : m_width(width),
-      m_height(height),
-      m_clip_bounds{
-          {0, 0, width, height}
-} {
+    : m_width(width), m_height(height), m_states{{{0, 0, width, height}}} {
     constexpr uint32_t e_halftone = 4;
     Write(e_header, {}, std::vector<uint32_t>(25));  // filled in at the end
     Write(e_stretch_mode, {e_halftone});
@@ -160,24 +156,33 @@ void MetafileCanvas::Write(uint32_t type, std::initializer_list<uint32_t> fields
 
 void MetafileCanvas::Save() {
     Write(e_save);
-    m_clip_bounds.push_back(m_clip_bounds.back());
+    m_states.push_back({m_states.back().clip_bounds, m_states.back().is_clipped});
 }
 
 void MetafileCanvas::Restore() {
-    if (m_clip_bounds.size() == 1)
+    if (m_states.size() == 1)
         return;
-    Write(e_restore, {uint32_t(-1)});
-    m_clip_bounds.pop_back();
+    for (int i = 0; i < std::max(m_states.back().clip_count, 1); ++i)
+        Write(e_restore, {uint32_t(-1)});
+    m_states.pop_back();
     m_brush.is_selected = m_pen.is_selected = false;
 }
 
 void MetafileCanvas::Clip(const Path& path, const Matrix2D& matrix, FillRule rule) {
     constexpr uint32_t e_and = 1;
     const CommonRect box = GetBounds(path, matrix);
-    CommonRect& bounds = m_clip_bounds.back();
+    const bool is_rect = IsStraightRect(path, matrix);
+    State& state = m_states.back();
+    CommonRect& bounds = state.clip_bounds;
+    // Some programs show nothing when the same clip is set again, and others mix up two of one state.
+    if (state.is_clipped && is_rect && box.ContainsRect(bounds))
+        return;
+    if (state.clip_count++ > 0)
+        Write(e_save);
+    state.is_clipped = true;
     if (!bounds.IntersectRect(bounds, box))
         bounds = {0, 0, 0, 0};
-    if (bounds.Width() == 0 || bounds.Height() == 0 || IsStraightRect(path, matrix)) {
+    if (bounds.Width() == 0 || bounds.Height() == 0 || is_rect) {
         Write(e_clip_to_rect, {ToPixels(bounds.x1), ToPixels(bounds.y1), ToPixels(bounds.x2), ToPixels(bounds.y2)});
     } else {
         Write(e_fill_mode, {rule == e_even_odd ? 1u : 2u});

@@ -23,7 +23,7 @@ public:
     void Restore() override;
     void Clip(const Path& path, const Common::Matrix2D& matrix, FillRule rule) override;
     void ClipToStroke(const Path& path, const Common::Matrix2D& matrix, const Pen& pen) override;
-    CommonRect GetClipBounds() const override { return m_clip_bounds.back(); }
+    CommonRect GetClipBounds() const override { return m_states.back().clip_bounds; }
     void Fill(const Path& path, const Common::Matrix2D& matrix, FillRule rule, Color color) override;
     void Stroke(const Path& path, const Common::Matrix2D& matrix, const Pen& pen, Color color) override;
     void DrawBitmap(const Bitmap& bitmap, const Common::Matrix2D& matrix, bool interpolate) override;
@@ -45,7 +45,12 @@ private:
     const double m_width, m_height;
     std::vector<uint32_t> m_words;
     uint32_t m_record_count = 0;
-    std::vector<CommonRect> m_clip_bounds;  // the first, and one for each Save
+    struct State {
+        CommonRect clip_bounds;
+        bool is_clipped = false;  ///< here or further out
+        int clip_count = 0;       ///< here
+    };
+    std::vector<State> m_states;  // the first, and one for each Save
     Tool m_brush, m_pen;
     bool m_is_complete = true;
 };

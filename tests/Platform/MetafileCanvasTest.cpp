@@ -40,6 +40,18 @@ TEST(MetafileCanvas, WritesAFileThatHoldsTogether) {
                                      uint32_t(types.size())}));
 }
 
+TEST(MetafileCanvas, HasOneClipInEachState) {
+    constexpr uint32_t e_clip = 30, e_save = 33, e_restore = 34;
+    MetafileCanvas canvas(72, 72);
+    canvas.Save();
+    for (const double side : {50, 60, 30})  // the second changes nothing
+        canvas.Clip(Canvas::Path::OfRect({0, 0, side, side}), {}, Canvas::e_winding);
+    canvas.Restore();
+    std::vector<uint32_t> types = GetRecordTypes(canvas.Finish());
+    std::erase_if(types, [](uint32_t type) { return type != e_clip && type != e_save && type != e_restore; });
+    EXPECT_EQ(types, (std::vector{e_save, e_clip, e_save, e_clip, e_restore, e_restore}));
+}
+
 TEST(MetafileCanvas, TellsWhatItCannotHold) {
     const std::pair<const char*, void (*)(Canvas&)> cases[] = {
         {"a half-transparent colour", [](Canvas& c) { c.Fill(e_square, {}, Canvas::e_winding, e_half_red); }},
