@@ -1,4 +1,4 @@
-// Serves any bytes as a document on the web, which a viewer opens while it arrives.
+// Serves any bytes as a document on the web, which a viewer opens while it arrives. Linearized files make good seeds.
 
 #include <semaphore>
 
