@@ -271,8 +271,9 @@ void SetNativeCursor(const wxWindow& window, uint64_t cursor) {
 }
 
 void TakeKeyboard(wxWindow& window) {
-    if (std::ranges::any_of(open_dialogs, &wxDialog::IsModal))  // not one that is just closing
-        return;                                                 // the user is there
+    // While a dialog is open, the user is there. One that is just closing isn't modal any more.
+    if (IsLost(window) || std::ranges::any_of(open_dialogs, &wxDialog::IsModal))
+        return;
     GdkWindow* const top = gdk_window_get_toplevel(gtk_widget_get_window(window.GetHandle()));
     const CallGuard guard;
     XSetInputFocus(GDK_WINDOW_XDISPLAY(top), GDK_WINDOW_XID(top), RevertToParent, gdk_x11_get_server_time(top));
