@@ -138,8 +138,9 @@ Obj* ObjLoader::LoadFromObjStream(Indirect& record, uint32_t stream_num, const S
         if (m_exhausted_streams.contains(search))
             return record.Resolve(false);
     }
-    // Two streams of a malformed file may need each other's members, and would wait for ever.
-    constexpr std::chrono::milliseconds e_longest_wait(20);
+    // Reading one takes about 100 microseconds. Who waits longer is better off reading it too: the other may be held up
+    // by the kernel, or, in a malformed file, want a member of a stream that this thread is reading.
+    constexpr std::chrono::milliseconds e_longest_wait(1);
     std::unique_lock one_reader(m_stream_mutexes[stream_num % m_stream_mutexes.size()], e_longest_wait);
     if (Obj* loaded_meanwhile = record.Resolve(false))
         return loaded_meanwhile;
