@@ -112,6 +112,11 @@ TEST(PageAnalysis, KeepsBlanksInTightLines) {
               "because of these\n--\n");
 }
 
+TEST(PageAnalysis, KeepsBlanksBesideCapitals) {
+    // The blank has a fifth of the size.
+    EXPECT_EQ(Analyse({"BT /F 10 Tf 150 Tz 10 200 Td (VM) Tj 100 Tz 20 0 Td (would) Tj ET"}), "VM would\n--\n");
+}
+
 TEST(PageAnalysis, HandsOutEachPageOnce) {
     std::vector<std::string> contents;
     std::string expected;

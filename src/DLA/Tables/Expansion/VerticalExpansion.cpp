@@ -200,6 +200,7 @@ private:
     Verdict JudgeLine(Position place);
     Verdict JudgeLines(Position place);
     Fit JudgeRow(const TextLines& row) const;
+    bool IsTextBeside(const TextLineGroup& group) const;
 
     const CommonRect m_start;  ///< The table's box before it grew.
     const PathGroup* const mp_grid;
@@ -211,7 +212,7 @@ DownwardExpansion::Verdict DownwardExpansion::Judge(Position place) {
     TextLineGroup& group = **place;
     if (group.m_label == Region::e_table)
         return e_stop;
-    if (m_start.x1 + 2 > group.m_bbox.x2)
+    if (m_start.x1 + 2 > group.m_bbox.x2 || IsTextBeside(group))
         return e_skip;
     if (!m_has_split && FollowsBelow(group, m_table)) {
         m_list.SplitAroundTable(group, m_table, mp_grid);
@@ -229,6 +230,16 @@ DownwardExpansion::Verdict DownwardExpansion::Judge(Position place) {
     return group.GetChildren().size() == 1 ? JudgeLine(place) : JudgeLines(place);
 }
 
+/// A column of running text to the right of the table.
+bool DownwardExpansion::IsTextBeside(const TextLineGroup& group) const {
+    constexpr size_t e_shortest_line = 20;
+    size_t length = 0;
+    for (const TextSegment* line : group.GetChildren())
+        length += line->m_text.GetLength();
+    const size_t count = group.GetChildren().size();
+    return group.m_bbox.x1 > m_start.x2 && count > 4 && length > e_shortest_line * count;
+}
+
 DownwardExpansion::Verdict DownwardExpansion::JudgeLine(Position place) {
     if ((*place)->GetWidth() > 0.7 * m_start.Width())
         return e_stop;
@@ -244,10 +255,12 @@ DownwardExpansion::Verdict DownwardExpansion::JudgeLine(Position place) {
         return e_skip;
     // The row ends in a number: it is the table's, with all before it.
     m_pending.clear();
-    for (bool is_last = false; !is_last;) {
-        const Position next = std::next(m_place);
-        is_last = next == last;
-        m_list.Absorb(m_place, next);
+    bool is_last = false;
+    for (Position next = std::next(m_place); !is_last;) {
+        const Position taken = next++;
+        is_last = taken == last;
+        if (is_last || !IsTextBeside(**taken))
+            m_list.Absorb(m_place, taken);
     }
     m_has_split = false;
     return e_absorbed;
