@@ -83,7 +83,10 @@ std::vector<uint32_t> NeighbourSearch::TakeNearest(Nearest& side) const {
 }
 
 std::array<std::vector<uint32_t>, 4> NeighbourSearch::Find(uint32_t self) {
-    m_sides = {};
+    for (Nearest& side : m_sides) {
+        side.distance = std::numeric_limits<double>::infinity();
+        side.found.clear();
+    }
     const BoxGrid::Range own = m_grid.GetRange(m_boxes[self]);
     LookAt(self, own);
     // Then away from the box, side by side, until all that can follow is farther than what is found. The first strip
@@ -113,6 +116,7 @@ std::vector<std::array<std::vector<uint32_t>, 4>> FindNeighbours(std::span<const
     std::vector<std::array<std::vector<uint32_t>, 4>> neighbours;
     if (boxes.empty())
         return neighbours;
+    neighbours.reserve(boxes.size());
     NeighbourSearch search(boxes);
     for (uint32_t i = 0; i < boxes.size(); ++i)
         neighbours.push_back(search.Find(i));

@@ -67,10 +67,14 @@ Graph<T> BuildNeighbourGraph(Grouping<T>& grouping) {
     }
     Graph<T> graph(grouping);
     const auto neighbours = FindNeighbours(boxes);
-    for (size_t i = 0; i < regions.size(); ++i)
-        for (size_t side = 0; side < 4; ++side)
+    for (size_t i = 0; i < regions.size(); ++i) {
+        typename Graph<T>::Neighbours& around = graph[regions[i]->m_id].neighbours;
+        for (size_t side = 0; side < 4; ++side) {
+            around[side].reserve(neighbours[i][side].size());
             for (const uint32_t place : neighbours[i][side])
-                graph[regions[i]->m_id].neighbours[side].push_back(regions[place]);
+                around[side].push_back(regions[place]);
+        }
+    }
     return graph;
 }
 

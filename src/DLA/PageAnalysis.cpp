@@ -128,6 +128,8 @@ bool Survive(const PageStore& page, Work&& work) {
 void PageAnalysis::BeginPage(PageStore& page) const {
     const bool is_sound = Survive(page, [&] {
         ReadElements(page, m_resources);
+        if (page.text_nodes.empty())
+            return;  // rules count for nothing but text, and a map has hundreds of thousands
         page.merged_path_lines = MergeLines(page.path_segments);
         page.merged_filled_paths = MergeFilledPaths(page.filled_paths);
         page.merged_path_segments = ConnectSegments(page.merged_path_lines);

@@ -121,8 +121,13 @@ void RemoveCoveredText(std::vector<TextNode>& text_nodes, const std::vector<Opaq
     std::vector<TextNode> visible;
     visible.reserve(text_nodes.size());
     for (size_t i = 0; i < text_nodes.size(); ++i) {
+        const auto areas_above = index.Find(text_nodes[i].m_bbox, i);
+        if (areas_above.empty()) {
+            visible.push_back(std::move(text_nodes[i]));
+            continue;
+        }
         std::vector<TextNode> pieces = {std::move(text_nodes[i])};
-        for (const OpaqueArea* area : index.Find(pieces[0].m_bbox, i)) {
+        for (const OpaqueArea* area : areas_above) {
             std::vector<TextNode> rest;
             for (TextNode& piece : pieces) {
                 if (BoxesOverlap(piece.m_bbox, area->box))
