@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <set>
+#include <thread>
 
 #include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
@@ -140,8 +141,12 @@ Obj* ObjLoader::LoadFromObjStream(Indirect& record, uint32_t stream_num, const S
     }
     // Reading one takes about 100 microseconds. Who waits longer is better off reading it too: the other may be held up
     // by the kernel, or, in a malformed file, want a member of a stream that this thread is reading.
-    constexpr std::chrono::milliseconds e_longest_wait(1);
-    std::unique_lock one_reader(m_stream_mutexes[stream_num % m_stream_mutexes.size()], e_longest_wait);
+    constexpr int e_most_naps = 10;
+    std::unique_lock one_reader(m_stream_mutexes[stream_num % m_stream_mutexes.size()], std::try_to_lock);
+    for (int naps = 0; !one_reader && naps < e_most_naps && !record.IsLoaded(); ++naps) {
+        std::this_thread::sleep_for(std::chrono::microseconds(50));
+        std::ignore = one_reader.try_lock();
+    }
     if (Obj* loaded_meanwhile = record.Resolve(false))
         return loaded_meanwhile;
     SurviveDamage([&] {

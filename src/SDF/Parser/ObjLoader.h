@@ -44,7 +44,7 @@ private:
     std::array<Slot, 16> m_slots;
     std::atomic<uint64_t> m_long_reads = 0;  ///< Bytes that were parsed for large objects.
 
-    std::array<std::recursive_timed_mutex, 16> m_stream_mutexes;  ///< By the number of an object stream.
+    std::array<std::recursive_mutex, 16> m_stream_mutexes;  ///< By the number of an object stream.
 
     std::mutex m_mutex;  ///< For what follows, which only damaged files need.
     std::optional<std::unordered_map<uint32_t, uint64_t>> m_scanned_offsets;
