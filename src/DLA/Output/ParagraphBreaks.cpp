@@ -289,7 +289,7 @@ void SeparateParagraphs(std::vector<std::shared_ptr<Region>>& regions) {
     std::vector<std::shared_ptr<Region>> separated;
     for (size_t i = 0; i < regions.size(); ++i) {
         const auto* block = dynamic_cast<const Paragraph*>(regions[i].get());
-        if (!block || block->m_children.empty()) {
+        if (!block || block->m_children.size() < 2) {
             separated.push_back(regions[i]);
             continue;
         }
