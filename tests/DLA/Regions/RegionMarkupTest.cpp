@@ -80,7 +80,7 @@ TEST(Paragraph, JoinsLinesAsTheirWordsWant) {
         {u"FAA-",         u"approved", "FAA-approved"      },
         {u"Smith-",       u"Jones",    "Smith-Jones"       },
         {u"stop-the-",    u"world",    "stop-the-world"    },
-        {u"ship/cur-", u"rent", "ship/current"},
+        {u"ship/cur-",    u"rent",     "ship/current"      },
         {u"\u8DEF\u6BB5", u"\u7684",   "\u8DEF\u6BB5\u7684"},
         {u"soft\u00AD",   u"ware",     "software"          },
         {u"a -",          u"b",        "a -&#32;b"         },

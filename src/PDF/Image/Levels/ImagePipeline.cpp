@@ -9,8 +9,8 @@
 #include "Filters/MemoryFilter.h"
 #include "Filters/ReducibleImage.h"
 #include "PDF/Image/ImageGeometry.h"
-#include "PDF/Utility/Threads.h"
 #include "PDF/Image/Levels/LevelBuilders.h"
+#include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF {
 namespace {

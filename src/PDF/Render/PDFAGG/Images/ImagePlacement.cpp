@@ -7,9 +7,9 @@
 
 #include "Common/Numeric.h"
 #include "PDF/Image/Levels/CachedImage.h"
-#include "PDF/Utility/Threads.h"
 #include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Images/SimpleScaledSampler.h"
+#include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF {
 namespace {

@@ -4,20 +4,18 @@
 #include <optional>
 
 #include "PDF/Element.h"
-#include "PDF/Utility/Threads.h"
 #include "PDF/Render/PDFAGG/Images/ImageSampler.h"
 #include "PDF/Render/PDFAGG/Images/SourcePixelMaker.h"
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"
 #include "PDF/Utility/ObjReading.h"
+#include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF {
 namespace {
 
 using PaintSpan = ImagePlacement::PaintSpan;
 
-int GetThreads(const Surface& surface) {
-    return PlanThreads(surface.GetContext().options.GetImageThreadRequest());
-}
+int GetThreads(const Surface& surface) { return PlanThreads(surface.GetContext().options.GetImageThreadRequest()); }
 
 bool HasPixels(const ImageBase& image) { return image.GetImageWidth() > 0 && image.GetImageHeight() > 0; }
 
