@@ -164,7 +164,7 @@ std::vector<uint32_t> Order(const std::vector<CommonRect>& boxes, bool is_rtl = 
     return ids;
 }
 
-/// Each took minutes when all was compared with all.
+/// Comparing all with all would take far too long.
 TEST(PageAnalysis, EndsSoonWhateverLiesOnTopOfEachOther) {
     std::string words = "BT /F 10 Tf 10 100 Td ", lines = "0 0 m ";
     for (int i = 0; i < 30'000; ++i) {
