@@ -94,6 +94,24 @@ TEST(ElementReader, ReadsTheStreamsOfAPageAsOne) {
     EXPECT_FAILS(ElementReader().Begin(Page()), "The page is not valid");
 }
 
+TEST(ElementReader, JoinsStringsThatTheStreamsOfAPageCutInTwo) {
+    const struct {
+        const char *first, *second, *expected;
+    } cases[] = {
+        {"/F 10 Tf (a",      "b) Tj q",     "ab@0,0 q"                },
+        {"/F 10 Tf [ (a\\(", "b\\)) 1] TJ", "a(b)@0,0"                },
+        {"/F 10 Tf <61",     "62> Tj",      "ab@0,0"                  },
+        {"/F 10 Tf (a",      "q (b) Tj",    "[Corrupt string] q b@0,0"},
+        {"/F 10 Tf <61",     "q Q",         "[Bad String] q Q"        },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(DescribePage({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R]",
+                                "/Type /Page /Parent 2 0 R /Contents [4 0 R 5 0 R] /Resources <<" + courier + ">>",
+                                Stream("", c.first), Stream("", c.second)}),
+                  c.expected)
+            << c.first;
+}
+
 TEST(ElementReader, FindsTheEndOfAnInlineImage) {
     // clang-format off
     const struct {

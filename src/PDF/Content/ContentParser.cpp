@@ -31,6 +31,17 @@ Obj* FindPlainColorSpace(std::string_view name) {
     return nullptr;
 }
 
+/// Whether a stream that ends with an unfinished string goes on in this one. It would nearly always open a string of
+/// its own first.
+bool HasEndOfString(Common::ByteSpan cut, Common::ByteSpan next) {
+    Lexer lexer(cut);
+    lexer.SkipWhiteSpace();
+    const std::string_view text = Common::AsText(next);
+    const size_t end =
+        lexer.PeekByte() == '(' ? text.find_first_of("()") : text.find_first_not_of("0123456789ABCDEFabcdef \t\r\n");
+    return end != text.npos && text[end] == (lexer.PeekByte() == '(' ? ')' : '>');
+}
+
 }  // namespace
 
 // Streams
@@ -119,6 +130,24 @@ bool ContentParser::OpenNextStream() {
     return false;
 }
 
+/// Where the rest of a stream is a string that the next one ends, puts it before that.
+bool ContentParser::JoinCutString(uint64_t start) {
+    const bool has_next = mp_content && mp_content->IsArray() && m_next_stream < mp_content->Size();
+    if (!has_next || mp_window || m_decoding_error || m_lexer.PeekByte() != Lexer::e_eof)
+        return false;
+    const Obj& next = *mp_content->GetAt(m_next_stream);
+    const std::vector<uint8_t> cut(m_data.begin() + static_cast<ptrdiff_t>(start), m_data.end());
+    bool goes_on = false;
+    SDF::SurviveDamage([&] { goes_on = next.IsStream() && HasEndOfString(cut, SDF::ReadDecodedStream(next)); });
+    if (!goes_on)
+        return false;
+    OpenNextStream();
+    LeaveWindow();
+    m_data.insert(m_data.begin(), cut.begin(), cut.end());
+    m_lexer.SetInput(m_data);
+    return true;
+}
+
 // Tokens
 
 const Operation* ContentParser::Next() {
@@ -135,10 +164,22 @@ const Operation* ContentParser::Next() {
     }
 }
 
+/// Some programs cut content into streams without looking, also in the middle of a string.
+Lexer::Token ContentParser::ReadToken() {
+    const uint64_t start = m_lexer.Tell();
+    try {
+        return m_lexer.Next();
+    } catch (const Common::Exception&) {
+        if (!JoinCutString(start))
+            throw;
+        return m_lexer.Next();
+    }
+}
+
 /// Up to the next operator; null at the end of the content.
 const OperatorSyntax* ContentParser::ReadOperands() {
     for (;;) {
-        const Lexer::Token token = m_lexer.Next();
+        const Lexer::Token token = ReadToken();
         switch (token) {
             case Lexer::e_number:
                 m_operands.Push({.type = Obj::e_number, .number = m_lexer.GetNumber()});

@@ -52,7 +52,9 @@ private:
     void Decode(const SDF::Obj& stream);
     void LeaveWindow();
     bool OpenNextStream();
+    bool JoinCutString(uint64_t start);
 
+    SDF::Lexer::Token ReadToken();
     const OperatorSyntax* ReadOperands();
     const OperatorSyntax* ReadKeyword(std::string_view token);
     void CloseContainer();
