@@ -186,11 +186,11 @@ void CheckDocument(ComplianceContext& run) {
     CheckPages(run);
     CheckOutline(run);
     if (run.Converts()) {
-        RewriteContents(run);
         RebuildFonts(run);
         for (const auto& [state, keys] : run.obsolete_state)
             for (const std::string& key : keys)
                 state->Erase(key);
+        RewriteContents(run);  // last, since new content gets copies of its resources
     }
     AddDefaultOutputIntent(run);
 }
