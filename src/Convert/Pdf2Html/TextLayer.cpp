@@ -74,8 +74,7 @@ void TextLayer::WriteText(const PDF::Element& text) {
 bool TextLayer::IsShown(const PDF::Element& text) const {
     const PDF::GState& state = *text.GetGState();
     CommonRect box;
-    return text.IsOCVisible() && !text.GetChars().empty() &&
-           state.GetTextRenderMode() <= PDF::GState::e_invisible_text &&
+    return text.IsOCVisible() && !text.GetChars().empty() && state.GetTextRenderMode() != PDF::GState::e_clip_text &&
            state.GetFont().GetType() != PDF::Font::e_Type3 &&
            (!text.GetBBox(box) || BoxesTouch(box.Normalized(), m_settings.visible_box));
 }

@@ -66,7 +66,7 @@ TEST_F(Pdf2HtmlTest, WritesCharactersThatTheFontShows) {
 TEST_F(Pdf2HtmlTest, LeavesOutWhatIsHiddenOrBroken) {
     const std::string page =
         MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td 7 Tr (CLIP) Tj 0 Tr /Missing gs (ONE) Tj 900 0 Td (OUTSIDE) Tj "
-                               "-900 0 Td (TWO) Tj ET"}));
+                               "-900 0 Td 4 Tr (TWO) Tj ET"}));
     EXPECT_THAT(page,
                 testing::AllOf(HasSubstr("ONE"), HasSubstr("TWO"), Not(HasSubstr("CLIP")), Not(HasSubstr("OUTSIDE"))));
 }
