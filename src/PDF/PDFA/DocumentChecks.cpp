@@ -186,11 +186,13 @@ void CheckDocument(ComplianceContext& run) {
     CheckPages(run);
     CheckOutline(run);
     if (run.Converts()) {
-        RebuildFonts(run);
+        GlyphFontEmbedder embedder(run.doc);
+        RebuildFonts(run, embedder);
         for (const auto& [state, keys] : run.obsolete_state)
             for (const std::string& key : keys)
                 state->Erase(key);
-        RewriteContents(run);  // last, since new content gets copies of its resources
+        RewriteContents(run);  // now, since new content gets copies of its resources
+        embedder.FreeOldFonts();
     }
     AddDefaultOutputIntent(run);
 }
