@@ -94,6 +94,8 @@ static class NewContent {
         mark.SetAction(gelvane.PDF.Action.CreateGoto(Destination.CreateFit(doc.GetPage(1))));
         Expect(doc.GetFirstBookmark().GetTitle() == "Grüße", "the outline has its title");
         Expect(doc.GetFirstBookmark().GetAction().GetDest().GetPage().GetIndex() == 1, "and leads to its page");
+        mark.SetAction(gelvane.PDF.Action.CreateGoto("Anfang", Destination.CreateFit(doc.GetPage(1))));
+        Expect(mark.GetAction().GetDest().GetPage().GetIndex() == 1, "so does a name that the document gives to the page");
         var nowhere = doc.GetRoot().PutArray("Nowhere");
         nowhere.PushBackNull();
         nowhere.PushBackName("Fit");
