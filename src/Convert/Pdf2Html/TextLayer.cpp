@@ -120,6 +120,10 @@ std::string TextLayer::GetPaint(const PDF::Element& text, double scale) const {
         AppendStyle("-webkit-text-stroke", pixels + get_color(PDF::GState::e_stroke), style);
         AppendStyle("-webkit-text-fill-color", text.IsFilled() ? get_color(PDF::GState::e_fill) : "transparent", style);
     }
+    const PDF::GState& state = *text.GetGState();
+    const double opacity = text.IsFilled() ? state.GetFillOpacity() : state.GetStrokeOpacity();
+    if (opacity < 1)
+        AppendStyle("opacity", std::max(opacity, 0.0), "", style);
     return style;
 }
 

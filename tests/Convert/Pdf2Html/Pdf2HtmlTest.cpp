@@ -63,6 +63,12 @@ TEST_F(Pdf2HtmlTest, WritesCharactersThatTheFontShows) {
     EXPECT_THAT(page, HasSubstr("color:black"));
 }
 
+TEST_F(Pdf2HtmlTest, ShowsWhatIsUnderAWatermark) {
+    const auto doc = MakeTextDoc({"/G gs BT /F 40 Tf 10 100 Td (DRAFT) Tj ET"},
+                                 "/Resources <</Font <</F 3 0 R>> /ExtGState <</G <</ca 0.5>> >> >>");
+    EXPECT_THAT(MakePage(*doc), HasSubstr("color:black;opacity:0.5;"));
+}
+
 TEST_F(Pdf2HtmlTest, LeavesOutWhatIsHiddenOrBroken) {
     const std::string page =
         MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td 7 Tr (CLIP) Tj 0 Tr /Missing gs (ONE) Tj 900 0 Td (OUTSIDE) Tj "
