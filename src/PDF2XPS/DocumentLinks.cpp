@@ -107,9 +107,11 @@ std::optional<LinkTarget> GetLinkTarget(const PDF::Action& action) {
     const SDF::Obj* const text =
         action.GetType() == PDF::Action::e_URI ? action.GetSDFObj()->FindObj("URI", SDF::Obj::e_string) : nullptr;
     const std::string address = text ? Common::UStringToUtf8(text->GetAsPDFText()) : "";
-    if (!Common::IsSafeLinkAddress(address))
+    const std::string target =
+        Common::IsSafeLinkAddress(address) ? Common::EncodeLinkAddress(address) : Common::GetBrowserAddress(address);
+    if (address.empty() || target.empty())
         return std::nullopt;
-    return LinkTarget{.part = Common::EncodeLinkAddress(address)};
+    return LinkTarget{.part = target};
 }
 
 xps::CoreProperties MakeCoreProperties(PDF::PDFDoc& doc) {

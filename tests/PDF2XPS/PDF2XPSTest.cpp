@@ -281,10 +281,12 @@ TEST_F(PDF2XPSTest, LeadsToPagesAndSafeAddresses) {
     const struct {
         const char *what, *action, *target;
     } cases[] = {
-        {"a page",             "/Dest [3 0 R /Fit]",                            "\"/FixedDocumentSequence.fdseq#1\""},
-        {"an address",         "/A <</S /URI /URI (https://a.test/a b)>>",      "\"https://a.test/a%20b\""          },
-        {"what runs a script", "/A <</S /URI /URI (javascript:alert\\(1\\))>>", nullptr                             },
-        {"a page that's gone", "/Dest [99 0 R /Fit]",                           nullptr                             },
+        {"a page",                 "/Dest [3 0 R /Fit]",                            "\"/FixedDocumentSequence.fdseq#1\""},
+        {"an address",             "/A <</S /URI /URI (https://a.test/a b)>>",      "\"https://a.test/a%20b\""          },
+        {"one as people write it", "/A <</S /URI /URI (www.a.test)>>",              "\"http://www.a.test\""             },
+        {"a mail address",         "/A <</S /URI /URI (joe@a.test)>>",              "\"mailto:joe@a.test\""             },
+        {"what runs a script",     "/A <</S /URI /URI (javascript:alert\\(1\\))>>", nullptr                             },
+        {"a page that's gone",     "/Dest [99 0 R /Fit]",                           nullptr                             },
     };
     for (const auto& c : cases) {
         const std::string page =
