@@ -12,15 +12,22 @@ using SDF::Obj;
 
 namespace {
 
-/// Adds to the counts of the item and its ancestors. The count of a closed item is negative, and grows downward.
+/// So many more items show below this one when it is open. The count of a closed item is negative, and what it hides is
+/// counted nowhere above it. Wrong counts of other writers never open or close an item.
 void UpdateBookmarkCount(Obj* item, double delta) {
     for (Obj* node : Ancestry(item)) {
         if (!node->FindObj("Count"))
             break;
         const int count = node->FindInt("Count");
-        node->PutNumber("Count", count >= 0 ? count + delta : count - delta);
+        const double shown = std::max(std::abs(static_cast<double>(count)) + delta, 1.0);
+        node->PutNumber("Count", count >= 0 ? shown : -shown);
+        if (count < 0)
+            break;
     }
 }
+
+/// The item itself, and what shows below it.
+double CountShown(const Obj& item) { return 1.0 + std::max(item.FindInt("Count"), 0); }
 
 /// Makes `second` follow `first` among the children of `parent`. Null stands for the end of the list on that side.
 void Join(Obj* parent, Obj* first, Obj* second) {
@@ -52,8 +59,7 @@ void LinkBetween(Obj* parent, Obj* prev, Obj* item, Obj* next) {
         parent->PutNumber("Count", 0);
     Join(parent, prev, item);
     Join(parent, item, next);
-    const int count = item->FindInt("Count", 1);
-    UpdateBookmarkCount(parent, count < 0 ? 1 : count);
+    UpdateBookmarkCount(parent, CountShown(*item));
 }
 
 }  // namespace
@@ -147,9 +153,9 @@ void Bookmark::Unlink() {
     Obj* prev = FindChildBefore(parent, mp_obj);
     Obj* next = GetNext().mp_obj;
     Join(parent, prev, next);
+    UpdateBookmarkCount(parent, -CountShown(*mp_obj));
     if (!prev && !next)
         parent->Erase("Count");
-    UpdateBookmarkCount(parent, -std::abs(static_cast<double>(mp_obj->FindInt("Count", 1))));
     for (const char* link : {"Prev", "Next", "Parent"})
         mp_obj->Erase(link);
 }
@@ -233,7 +239,7 @@ void AppendTopLevelBookmark(SDF::SDFDoc& doc, const Bookmark& bookmark) {
     Join(outlines, last, item);
     Join(outlines, item, nullptr);
     item->Put("Parent", outlines);
-    UpdateBookmarkCount(outlines, 1);
+    UpdateBookmarkCount(outlines, CountShown(*item));
 }
 
 Bookmark PDFDoc::GetFirstBookmark() const { return PDF::GetFirstBookmark(GetSDFDoc()); }

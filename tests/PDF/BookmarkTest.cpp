@@ -84,6 +84,20 @@ TEST(Bookmark, ClosingAndOpeningIsCounted) {
         EXPECT_EQ(top.GetParent().GetOpenCount(), 2);
         branch.SetOpen(true);
     }
+
+    top.AddChild("leaf");
+    for (const bool is_open : {true, false}) {
+        branch.SetOpen(is_open);
+        branch.Unlink();
+        EXPECT_EQ(top.GetOpenCount(), 1) << is_open;
+        EXPECT_EQ(top.GetParent().GetOpenCount(), 2) << is_open;
+        top.AddChild(branch);
+        EXPECT_EQ(top.GetOpenCount(), is_open ? 4 : 2);
+    }
+    top.SetOpen(false);
+    top.AddChild("hidden");
+    EXPECT_EQ(top.GetOpenCount(), -3);
+    EXPECT_EQ(top.GetParent().GetOpenCount(), 1);
 }
 
 TEST(Bookmark, LoopsAreCut) {
