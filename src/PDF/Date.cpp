@@ -106,11 +106,11 @@ void Date::Parse(std::string_view text) {
     if (!Skip(text, "+-Zz"))
         return;
     UT = zone[0] == 'z' ? 'Z' : zone[0];
-    if (text.size() < 3)
-        return;
-    ReadUnchecked(text, 2, UT_hour);
-    text.remove_prefix(1);
-    ReadUnchecked(text, 2, UT_minutes);
+    if (StartsWithDigit(text) && ReadUnchecked(text, 2, UT_hour)) {
+        Skip(text, "':");
+        if (StartsWithDigit(text))
+            ReadUnchecked(text, 2, UT_minutes);
+    }
 }
 
 bool Date::Update(SDF::Obj* str) {
