@@ -1,6 +1,7 @@
 #include "Filters/JPXFrame.h"
 
 #include <algorithm>
+#include <array>
 
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
@@ -199,6 +200,19 @@ std::optional<JPXFrame> ReadComposition(ByteSpan file) {
 }
 
 }  // namespace
+
+std::vector<uint8_t> WrapCodestream(ByteSpan codestream) {
+    const uint64_t channels = ReadBigEndian(codestream, 40, 2);
+    const auto depth = static_cast<uint8_t>(ReadBigEndian(codestream, 42, 1));
+    const uint8_t color_space = channels < 3    ? JP2Header::e_gray
+                                : channels == 4 ? JP2Header::e_cmyk
+                                                : JP2Header::e_srgb;
+    std::vector<uint8_t> header;
+    // `MakeFile` fills in the size and the channels.
+    AppendBox(header, "ihdr", std::array<uint8_t, 14>{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, depth, 7});
+    AppendBox(header, "colr", std::array<uint8_t, 7>{1, 0, 0, 0, 0, 0, color_space});
+    return MakeFile(std::move(header), codestream);
+}
 
 std::optional<JPXFrame> JPXFrame::Read(ByteSpan file) {
     if (!JP2Header::HasSignature(file))

@@ -26,4 +26,7 @@ struct JPXFrame {
     std::vector<Layer> layers;  ///< From below.
 };
 
+/// The codestream as a JP2 file, with the colour space that goes with its number of channels.
+std::vector<uint8_t> WrapCodestream(std::span<const uint8_t> codestream);
+
 }  // namespace vnx::Filters

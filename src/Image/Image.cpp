@@ -27,7 +27,7 @@ std::unique_ptr<Image> Decode(Filter& file, Filter* profile) {
     const std::string_view text = Common::AsText(start);
     if (text.starts_with("\xFF\xD8"))
         return std::make_unique<JPEGImage>(file);
-    if (Filters::JP2Header::HasSignature(start))
+    if (Filters::JP2Header::HasSignature(start) || text.starts_with("\xFF\x4F\xFF\x51"))
         return std::make_unique<JPEG2000Image>(file);
     if (text.starts_with("\x89PNG\r\n\x1A\n"))
         return std::make_unique<PNGImage>(file);

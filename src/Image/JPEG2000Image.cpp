@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "Filters/FilterReader.h"
 #include "Filters/JP2Header.h"
+#include "Filters/JPXFrame.h"
 
 namespace vnx::Img {
 namespace {
@@ -28,6 +29,8 @@ ColorModel ModelOf(const JP2Header& header) {
 
 JPEG2000Image::JPEG2000Image(Filters::Filter& file) : Image(e_jpeg2000) {
     m_file_data = Filters::ReadAll(file);
+    if (!JP2Header::HasSignature(m_file_data))
+        m_file_data = Filters::WrapCodestream(m_file_data);
     const std::optional<JP2Header> header = JP2Header::Read(m_file_data);
     VNX_CHECK(header && header->channels > 0 && header->height > 0 && (header->width | header->height) <= INT32_MAX,
               "JPEG2000: failed to get image parameters");
