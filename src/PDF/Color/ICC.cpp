@@ -32,7 +32,7 @@ ICC::ICC(SDF::Obj* cs_obj)
         m_range.push_back(NumberAt(range, i, i % 2));
 
     if (SDF::PDFA::GetErrors(cs_obj->GetDoc()))
-        GetProfile();
+        ReadProfile();  // which reports what is wrong with it
 }
 
 void ICC::ReadAlternate() {
@@ -69,7 +69,7 @@ CMS::ProfilePtr ICC::ReadProfile() const {
     }
     uint8_t major, minor;
     profile->GetVersion(major, minor);
-    if (errors && errors->IsPDFA1() && major > 2)
+    if (errors && major > (errors->IsPDFA1() ? 2 : 4))
         record(SDF::PDFA::e_PDFA2_3_2);
 
     if (profile->GetComponentNum() != GetComponentNum()) {

@@ -129,7 +129,7 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
 
     std::shared_ptr<DefaultColorSpaces> defaults;
     if (mp_level)
-        defaults = mp_level->element.GetDefaultColorSpaces();
+        defaults = LendsDefaultColorSpaces(nesting.resources) ? mp_level->element.GetDefaultColorSpaces() : nullptr;
     else if (m_resources.Size() > 0)  // those that the caller gave beside the stream's own
         defaults = DefaultColorSpaces::Read(m_resources.GetAt(0), nullptr);
     level.element.Reset(nesting.state);

@@ -47,6 +47,8 @@ public:
     void SetStartMatrix(const Common::Matrix2D& matrix);
 
     const ContentResources& GetResources() const { return m_resources; }
+    /// The state in which the content that is being read paints.
+    const GStateImpl& GetState() const { return GetElement().State(); }
     /// What the glyph procedure being read has declared with "d0" or "d1".
     Point GetGlyphWidth() const { return GetElement().GetGlyphWidth(); }
 
@@ -56,6 +58,8 @@ protected:
     virtual OperationSource* OpenSource(size_t level, SDF::Obj* content, SDF::Obj* own_resources) = 0;
     /// Follows each `OpenSource` that didn't return null, unless the reader is destroyed first.
     virtual void CloseSource(size_t level) = 0;
+    /// Whether nested content without default colour spaces of its own takes those of the content around it.
+    virtual bool LendsDefaultColorSpaces(const SDF::Obj* /*own_resources*/) const { return true; }
     /// Closes all levels. The document and the context of the reading may be gone by now.
     void Discard();
 

@@ -21,8 +21,10 @@ public:
     /// One that reads through the document's display-list cache where that serves viewing, else the plain one.
     static std::unique_ptr<IPDFElementReader> CreateForDoc(SDF::SDFDoc& doc);
 
-private:
+protected:
     OperationSource* OpenSource(size_t level, SDF::Obj* content, SDF::Obj* own_resources) override;
+
+private:
     void CloseSource(size_t level) override;
     const std::vector<uint8_t>* FindDecoded(SDF::Obj& stream);
 

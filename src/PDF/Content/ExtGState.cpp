@@ -39,12 +39,6 @@ void SetOverprint(const Entry& e) {
         e.state.SetFillOverprint(e.value.GetBool());
 }
 
-void SetTransfer(const Entry& e) {
-    if (e.value.IsName("Default") && SDF::PDFA::GetErrors(e.dict.GetDoc()))
-        e.value.SetName("Bad");  // the check allows this name only for /TR2
-    e.state.SetTransferFunct(&e.value);
-}
-
 /// The first known name of a list counts.
 void SetBlendMode(const Entry& e) {
     if (!e.value.IsName() && !e.value.IsArray())
@@ -102,7 +96,7 @@ constexpr struct Setter {
     {"SM",    [](const Entry& e) { e.state.SetSmoothnessTolerance(e.value.GetNumber()); }},
     {"SMask", SetSoftMask},
     {"TK",    [](const Entry& e) { e.state.SetTextKnockout(e.value.GetBool()); }},
-    {"TR",    SetTransfer},
+    {"TR",    [](const Entry& e) { e.state.SetTransferFunct(&e.value); }},
     {"TR2",   [](const Entry& e) { e.state.SetTransferFunct(&e.value); }},
     {"UCR",   [](const Entry& e) { e.state.SetUCRFunct(&e.value); }},
     {"UCR2",  [](const Entry& e) { e.state.SetUCRFunct(&e.value); }},

@@ -5,9 +5,9 @@
 #include <set>
 #include <string>
 
-#include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/OCG/Context.h"
+#include "PDF/PDFA/ObservedReader.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/SDFDoc.h"
 
@@ -18,10 +18,9 @@ using SDF::Obj;
 using enum SDF::PDFA::Conformance;
 using enum SDF::PDFA::ErrorCode;
 
-// Codes without a name of their own.
-constexpr int32_t e_invalid_structure = 10;
-constexpr int32_t e_incomplete_cid_set = 356;
-constexpr int32_t e_missing_appearance = 5340;
+using SDF::PDFA::e_incomplete_cid_set;
+using SDF::PDFA::e_invalid_structure;
+using SDF::PDFA::e_missing_appearance;
 
 /// PDF/A rounds nothing, but writers do.
 constexpr double e_opacity_tolerance = 1e-6;
@@ -53,7 +52,7 @@ struct EmbeddedFiles {
 /// The state of one run, which all checks share.
 struct ComplianceContext {
     ComplianceContext(SDF::SDFDoc& doc, SDF::PDFAComplianceImpl& errors, EmbeddedFiles& embedded)
-        : doc(doc), errors(errors), embedded(embedded) {}
+        : doc(doc), errors(errors), embedded(embedded), reader(!errors.IsPDFA1()) {}
 
     bool IsPDFA1() const { return errors.IsPDFA1(); }
     bool IsPDFA3() const { return errors.GetConformance() >= e_Level3A; }
@@ -80,7 +79,7 @@ struct ComplianceContext {
     SDF::SDFDoc& doc;
     SDF::PDFAComplianceImpl& errors;
     EmbeddedFiles& embedded;
-    ElementReaderImpl reader;
+    ObservedReader reader;
 
     int intent_components = 0;  ///< of the output intent; 0 when there is none that counts
     Obj* default_gray = nullptr;

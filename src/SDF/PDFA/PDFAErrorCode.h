@@ -217,6 +217,11 @@ enum ErrorCode : int32_t {
     e_PDFA_LAST = 4,
 };
 
+// Codes without a name of their own. The first also stands for the rules that have no code.
+constexpr int32_t e_invalid_structure = 10;
+constexpr int32_t e_incomplete_cid_set = 356;
+constexpr int32_t e_missing_appearance = 5340;
+
 /// "Bad id" for a value that is no code.
 VNX_API const char* GetPDFAErrorMessage(int32_t code);
 

@@ -30,6 +30,19 @@ void CheckName(PDFAComplianceImpl& errors, std::string_view name) {
         errors.AddError(PDFA::e_PDFA1_8_7);
 }
 
+void CheckString(PDFAComplianceImpl& errors, std::string_view text) {
+    if (text.size() > (errors.IsPDFA1() ? 65535 : 32767))
+        errors.AddError(PDFA::e_invalid_structure);
+}
+
+/// Real numbers are limited on their own: 40000 is an integer and may stand where 40000.0 may not.
+void CheckReal(PDFAComplianceImpl& errors, std::string_view text) {
+    constexpr double e_largest = 3.403e38, e_smallest = 1.175e-38;
+    const double size = std::abs(Common::TakeNumber(text).value_or(0));
+    if (errors.IsPDFA1() ? size > 32767 : size > e_largest || (size > 0 && size < e_smallest))
+        errors.AddError(PDFA::e_invalid_structure);
+}
+
 /// Where another keyword begins in a word, as in "3endobj", "4 0R" and "4 0obj"; npos for none.
 size_t FindKeywordWithin(std::string_view word) {
     if (const size_t end = word.find(e_object_end, 1); end != word.npos)
@@ -38,7 +51,7 @@ size_t FindKeywordWithin(std::string_view word) {
     return start != word.npos && (word.substr(start) == "R" || word.substr(start) == "obj") ? start : word.npos;
 }
 
-/// PDF/A limits integers. A real number may have more digits than we read.
+/// It may have more digits than we read.
 bool IsReal(std::string_view text) {
     text.remove_prefix(text.starts_with('-') || text.starts_with('+') ? 1 : 0);
     return std::ranges::count(text, '.') == 1 && text.find_first_not_of(".0123456789") == std::string_view::npos;
@@ -181,13 +194,18 @@ Lexer::Token Lexer::LexDelimited() {
         m_text = text;
         return token;
     };
+    const auto checked = [this](Token string) {
+        if (mp_pdfa)
+            CheckString(*mp_pdfa, m_text);
+        return string;
+    };
     switch (*mp_next++) {
         case '/':
             return LexName();
         case '(':
-            return LexLiteralString();
+            return checked(LexLiteralString());
         case '<':
-            return SkipByte('<') ? bracket(e_dict_begin, "<<") : LexHexString();
+            return SkipByte('<') ? bracket(e_dict_begin, "<<") : checked(LexHexString());
         case '>':
             return SkipByte('>') ? bracket(e_dict_end, ">>") : bracket(e_keyword, ">");
         case '[':
@@ -257,7 +275,9 @@ Lexer::Token Lexer::LexOddNumber() {
     if (!is_number)
         m_number = ReadMisprintedNumber(m_text);
     const bool is_too_large = m_number > INT32_MAX || m_number < INT32_MIN;
-    if (mp_pdfa && (!is_number || is_too_large) && !IsReal(m_text))
+    if (mp_pdfa && IsReal(m_text))
+        CheckReal(*mp_pdfa, m_text);
+    else if (mp_pdfa && (!is_number || is_too_large))
         mp_pdfa->AddError(PDFA::e_PDFA1_12_4);
     return e_number;
 }
