@@ -146,10 +146,15 @@ private:
     void Process_PolyTextOut(Record record);
     void Process_EMR_SMALLTEXTOUT(Record record);
     EMF_TextRequest ReadText(Record record, uint64_t offset, bool is_wide);
-    void DrawTextRecord(const EMF_TextRequest& request);
+    void DrawTextRecord(EMF_TextRequest request);
     struct Glyph;
+    /// Another font than the one asked for, which lacks the character.
+    void UseFontWith(char32_t character, const Platform::SystemFontRequest& logfont, Glyph& glyph);
     std::vector<Glyph> ConvertCharacters(const EMF_TextRequest& request, const Platform::SystemFontRequest& logfont,
                                          const EMF_FontMetrics& font);
+    static void ShareRoomOfLigatures(std::vector<Glyph>& glyphs, double em);
+    static double FitLetters(const std::vector<Glyph>& glyphs, double size, double asked_stretch,
+                             const EMF_FontMetrics& font);
     void ShowGlyphs(const std::vector<Glyph>& glyphs, double size, const Common::Matrix2D& matrix);
     void DrawTextLine(double from, double to, double y, double width, const Common::Matrix2D& matrix);
 

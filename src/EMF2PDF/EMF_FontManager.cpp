@@ -30,6 +30,16 @@ EMF_FontEntry::EMF_FontEntry(const Platform::SystemFont& face)
              std::make_shared<const std::vector<uint8_t>>(Platform::SystemFonts::ReadProgram(face)), face.index),
       m_metrics(Platform::SystemFonts::GetMetrics(face, e_metrics_em)) {}
 
+double EMF_FontEntry::GetAverageWidth() const {
+    constexpr int frequencies[] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3,  6, 35, 20,
+                                   56, 56, 17, 4,  49,  56, 71, 31, 10, 18, 3, 18, 2};
+    constexpr int e_blanks = 166;
+    double width = GetAdvance(GetGlyphIndex(' ')) * e_blanks;
+    for (size_t i = 0; i < std::size(frequencies); ++i)
+        width += GetAdvance(GetGlyphIndex('a' + i)) * frequencies[i];
+    return width > 0 ? width / 1000 : InEms(&Platform::SystemFontMetrics::average_width);
+}
+
 const Font& EMF_FontEntry::GetFont(SDF::SDFDoc& doc) {
     if (!m_font)
         m_font = Font::CreateCIDTrueTypeFont(doc, m_face);
@@ -78,6 +88,7 @@ const EMF_FontMetrics& EMF_FontManager::Load(const Platform::SystemFontRequest& 
         if (font.entry && !request.family.Empty()) {
             const std::string name = request.family.ConvertToUtf8();
             font.is_substitute = !HasFamily(font.entry->GetSystemFont(), name);
+            font.has_its_widths = !font.is_substitute || Platform::SystemFonts::FindFamily(name, 400, false);
             if (font.is_substitute && (request.char_set == Platform::SystemFontRequest::e_symbol ||
                                        FontSupport::SystemFontLookup::IsSymbolFontName(request.family.View())))
                 font.symbol_font = Ascii::ToLowerCase(name);

@@ -21,6 +21,8 @@ public:
     double InEms(int Platform::SystemFontMetrics::*metric) const { return m_metrics.*metric / double{e_metrics_em}; }
     uint32_t GetGlyphIndex(char32_t character) const { return m_face.GetGlyphIndex(character); }
     double GetAdvance(uint32_t glyph) const { return m_face.GetGlyphWidth(glyph) / 1000; }
+    /// What fonts call their average width, in ems: of letters as often as they are in English.
+    double GetAverageWidth() const;
 
     /// The document's font, whose codes are glyph indices. It is made at the first call.
     const Font& GetFont(SDF::SDFDoc& doc);
@@ -45,6 +47,7 @@ struct EMF_FontMetrics {
     EMF_FontEntry* entry = nullptr;
     std::string symbol_font;  ///< its name, in lower case, where it has signs for letters but isn't installed
     bool is_substitute = false;
+    bool has_its_widths = true;  ///< a substitute may have them, too
 
     /// Of a font as high as was asked: with its accents, or below 0 without.
     double GetEmHeight(int32_t height) const;

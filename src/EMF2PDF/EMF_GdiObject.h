@@ -24,6 +24,7 @@ struct EMF_GdiObject {
     bool m_scales_dash = false;    ///< the dashes are in logical units, like the width
 
     PatternColor m_pattern{};
+    bool m_has_text_color = false;  ///< it is painted in the colour that texts have by then
     double m_brush_alpha = 1;
 
     Platform::SystemFontRequest m_font{};

@@ -27,6 +27,18 @@ enum PenStyle : uint32_t {
 
 bool IsCosmetic(uint32_t style) { return (style & e_type_mask) == 0; }
 
+GState::LineCap GetLineCap(uint32_t style) {
+    constexpr uint32_t e_mask = 0xF00, e_round = 0, e_square = 0x100;
+    const uint32_t cap = style & e_mask;
+    return cap == e_round ? GState::e_round_cap : cap == e_square ? GState::e_square_cap : GState::e_butt_cap;
+}
+
+GState::LineJoin GetLineJoin(uint32_t style) {
+    constexpr uint32_t e_mask = 0xF000, e_round = 0, e_bevel = 0x1000;
+    const uint32_t join = style & e_mask;
+    return join == e_round ? GState::e_round_join : join == e_bevel ? GState::e_bevel_join : GState::e_miter_join;
+}
+
 std::vector<double> BuildDashPattern(uint32_t style, std::vector<double> entries) {
     switch (style & e_style_mask) {
         case e_dash:
@@ -88,13 +100,13 @@ void EMF_Converter::Process_EMR_CREATEPEN(Record record) {
     StoreObject(record.GetUnsigned(8), {.m_kind = e_pen,
                                         .m_color = record.GetColor(24),
                                         .m_width = std::abs(double(record.GetInt(16))),
+                                        .m_line_cap = GetLineCap(style),
+                                        .m_line_join = GetLineJoin(style),
                                         .m_dash = BuildDashPattern(style, {})});
 }
 
 void EMF_Converter::Process_EMR_EXTCREATEPEN(Record record) {
-    constexpr uint32_t e_cap_mask = 0xF00, e_round = 0, e_square = 0x100;
-    constexpr uint32_t e_join_mask = 0xF000, e_bevel = 0x1000;
-    const uint32_t style = record.GetUnsigned(28), cap = style & e_cap_mask, join = style & e_join_mask;
+    const uint32_t style = record.GetUnsigned(28);
     if ((style & e_style_mask) == e_null)
         return StoreObject(record.GetUnsigned(8), {.m_kind = e_null_pen});
     std::vector<double> entries;
@@ -108,12 +120,8 @@ void EMF_Converter::Process_EMR_EXTCREATEPEN(Record record) {
     StoreObject(record.GetUnsigned(8), {.m_kind = e_pen,
                                         .m_color = record.GetColor(40),
                                         .m_width = double(record.GetUnsigned(32)),
-                                        .m_line_cap = cap == e_round    ? GState::e_round_cap
-                                                      : cap == e_square ? GState::e_square_cap
-                                                                        : GState::e_butt_cap,
-                                        .m_line_join = join == e_round   ? GState::e_round_join
-                                                       : join == e_bevel ? GState::e_bevel_join
-                                                                         : GState::e_miter_join,
+                                        .m_line_cap = GetLineCap(style),
+                                        .m_line_join = GetLineJoin(style),
                                         .m_dash = BuildDashPattern(style, std::move(entries)),
                                         .m_scales_dash = (style & e_style_mask) == e_user_style && !IsCosmetic(style)});
 }

@@ -9,17 +9,26 @@
 namespace vnx::ICU {
 namespace {
 
+using Bidi = std::unique_ptr<UBiDi, decltype(&ubidi_close)>;
+
+/// It reads the text where that stands.
+Bidi Analyze(const UString& text, UBiDiReorderingMode mode, UBiDiLevel level) {
+    Bidi bidi(ubidi_open(), &ubidi_close);
+    VNX_CHECK(bidi != nullptr, "ubidi_open failed");
+    ubidi_setReorderingMode(bidi.get(), mode);
+    UErrorCode ec = U_ZERO_ERROR;
+    ubidi_setPara(bidi.get(), text.GetBuffer(), static_cast<int32_t>(text.GetLength()), level, nullptr, &ec);
+    VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
+    return bidi;
+}
+
 UString Reorder(const UString& text, UBiDiReorderingMode mode, UBiDiLevel level, uint16_t options) {
     if (text.Empty())
         return {};
-    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), &ubidi_close);
-    VNX_CHECK(bidi != nullptr, "ubidi_open failed");
-    ubidi_setReorderingMode(bidi.get(), mode);
-
+    const Bidi bidi = Analyze(text, mode, level);
     const auto length = static_cast<int32_t>(text.GetLength());
     std::u16string reordered(length, u'\0');
     UErrorCode ec = U_ZERO_ERROR;
-    ubidi_setPara(bidi.get(), text.GetBuffer(), length, level, nullptr, &ec);
     const int32_t written = ubidi_writeReordered(bidi.get(), reordered.data(), length, options, &ec);
     VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
     reordered.resize(written);
@@ -34,6 +43,17 @@ UString TransformInverseBidi(const UString& visual) {
 
 UString TransformBidi(const UString& logical, bool is_right_to_left) {
     return Reorder(logical, UBIDI_REORDER_DEFAULT, is_right_to_left ? UBIDI_RTL : UBIDI_LTR, UBIDI_DO_MIRRORING);
+}
+
+std::vector<int32_t> FindVisualOrder(const UString& logical, bool is_right_to_left) {
+    std::vector<int32_t> order(logical.GetLength());
+    if (order.empty())
+        return order;
+    UErrorCode ec = U_ZERO_ERROR;
+    ubidi_getVisualMap(Analyze(logical, UBIDI_REORDER_DEFAULT, is_right_to_left ? UBIDI_RTL : UBIDI_LTR).get(),
+                       order.data(), &ec);
+    VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
+    return order;
 }
 
 }  // namespace vnx::ICU

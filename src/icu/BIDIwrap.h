@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <vector>
+
 #include "Common/UString.h"
 
 namespace vnx::ICU {
@@ -8,5 +11,7 @@ namespace vnx::ICU {
 UString TransformInverseBidi(const UString& visual);
 /// The other way round. Brackets in right-to-left text are mirrored.
 UString TransformBidi(const UString& logical, bool is_right_to_left);
+/// Which unit of the text stands at each place of that painted line.
+std::vector<int32_t> FindVisualOrder(const UString& logical, bool is_right_to_left);
 
 }  // namespace vnx::ICU

@@ -149,6 +149,9 @@ TEST(EMF2PDF, DrawsFigures) {
          Record(EMR::CREATEPEN, {1, 0, 6, 0, 0}) + Select(1) +
              Record(EMR::POLYLINE16, {0, 0, 99, 99, 3, 10 | 10 << 16, 90 | 10 << 16, 90 | 90 << 16}),
          {{50, 10, 0}, {90, 50, 0}, {50, 50, 10}}},
+        {"a wide line that ends flat", Record(EMR::CREATEPEN, {1, 0x2200, 20, 0, 0}) + Select(1) +
+             Record(EMR::POLYLINE16, {0, 0, 99, 99, 2, 30 | 50 << 16, 70 | 50 << 16}),
+         {{25, 50, 10}, {35, 50, 0}, {75, 50, 10}}},
         {"a wide line with dashes of its own, enlarged",
          Record(EMR::SETWORLDTRANSFORM, {0x40000000, 0, 0, 0x40000000, 0, 0}) +
              Record(EMR::EXTCREATEPEN, {1, 0, 0, 0, 0, 0x10207, 5, 0, 0, 0, 2, 10, 15}) + Select(1) +
@@ -249,6 +252,10 @@ TEST(EMF2PDF, FillsWithPatterns) {
          Select(e_no_pen) + Record(EMR::CREATEBRUSHINDIRECT, {1, 2, 0x808080, 0}) + Select(1) +
              Record(EMR::SETBKMODE, {2}) + Record(EMR::SETBKCOLOR, {0}) + whole_page,
          {{50, 2, 0}}},
+        {"a bitmap without colours, in that of texts", Select(e_no_pen) + Record(EMR::SETTEXTCOLOR, {0x808080}) +
+             Record(EMR::CREATEMONOBRUSH, {1, 0, 32, 48, 80, 32}, Info(8, 8, 1, 0, black_and_white) + std::string(32, '\0')) +
+             Select(1) + whole_page,
+         {{50, 50, 5}}},
     });
     // clang-format on
 }
@@ -293,22 +300,22 @@ TEST(EMF2PDF, DrawsSequencesOfRasterOperationsOnce) {
 // ---- Texts
 
 /// A font called Arial, 10 pixels high, as object 1.
-std::string Font(int escapement = 0) {
-    std::string font = Words({-10, 0, escapement, escapement, 400, 0, 0});
+std::string Font(int escapement = 0, int width = 0, int char_set = 0) {
+    std::string font = Words({-10, width, escapement, escapement, 400, char_set << 24, 0});
     for (const char c : std::string_view("Arial"))
         font += {c, '\0'};
     font.resize(320);
     return Record(EMR::EXTCREATEFONTINDIRECTW, {1}, font) + Select(1);
 }
 
-std::string Text(int x, int y, std::string_view text, int spacing = 0) {
+std::string Text(int x, int y, std::string_view text, const std::vector<int64_t>& spacing = {}) {
     const int64_t length = text.size(), padded = (length + 3) / 4 * 4;
     std::string data(text);
     data.resize(padded);
-    for (int i = 0; i < length && spacing; ++i)
-        data += Words({spacing});
+    for (const int64_t step : spacing)
+        data += Words({step});
     return Record(EMR::EXTTEXTOUTA,
-                  {0, 0, 99, 99, 1, 0, 0, x, y, length, 76, 0, 0, 0, -1, -1, spacing ? 76 + padded : 0}, data);
+                  {0, 0, 99, 99, 1, 0, 0, x, y, length, 76, 0, 0, 0, -1, -1, spacing.empty() ? 0 : 76 + padded}, data);
 }
 
 std::string WordsOf(const std::string& metafile) {
@@ -318,19 +325,44 @@ std::string WordsOf(const std::string& metafile) {
     return CheckedWords(SaveIn(folder, doc));
 }
 
+std::string WideText(std::u16string_view text) {
+    std::string data;
+    for (const char16_t unit : text)
+        data += {char(unit), char(unit >> 8)};
+    return Record(EMR::EXTTEXTOUTW, {0, 0, 99, 99, 1, 0, 0, 5, 10, int64_t(text.size()), 76, 0, 0, 0, -1, -1, 0}, data);
+}
+
+TEST(EMF2PDF, WritesTextOfAllLanguages) {
+    // clang-format off
+    const std::pair<std::string, const char*> cases[] = {
+        {Font() + Text(5, 10, "10 \x80 \x96 20 \xB5"), "10 € – 20 µ"},
+        {Font(0, 0, 204) + Text(5, 10, "\xCC\xE8\xF0"), "Мир"},
+        {Font(0, 0, 128) + Text(5, 10, "\x93\xFA\x61"), "日a"},
+        {Font() + WideText(u"Arial has no 日本"), "Arial has no 日本"},
+        {Font() + Text(5, 10, "office", {6, 9, 0, 0, 5, 6}), "office"},
+        {Font() + WideText(u"\u05E9\u05DC\u05D5\u05DD"), "\u202B\u05E9\u05DC\u05D5\u05DD\u202C"},
+    };
+    // clang-format on
+    for (const auto& [records, words] : cases)
+        EXPECT_EQ(WordsOf(MakeMetafile(records)), words);
+}
+
 TEST(EMF2PDF, WritesText) {
-    EXPECT_EQ(WordsOf(MakeMetafile(Font() + Text(5, 10, "Hello") + Text(5, 40, "noon", 6))), "Hello noon");
+    EXPECT_EQ(WordsOf(MakeMetafile(Font() + Text(5, 10, "Hello") + Text(5, 40, "noon", {6, 6, 6, 6}))), "Hello noon");
+    const std::vector<int64_t> steps(10, 5);
     const std::string boxed = Record(EMR::SETBKMODE, {2}) + Record(EMR::SETBKCOLOR, {0});
     // clang-format off
     ExpectDrawn({
         {"below its point, or above with the other alignment",
-         boxed + Font() + Text(10, 10, "          ", 5) + Record(EMR::SETTEXTALIGN, {24}) + Text(10, 60, "          ", 5),
+         boxed + Font() + Text(10, 10, "          ", steps) + Record(EMR::SETTEXTALIGN, {24}) + Text(10, 60, "          ", steps),
          {{30, 8, 10}, {30, 12, 0}, {30, 48, 10}, {30, 55, 0}, {30, 65, 10}}},
         {"upward, also where y points up",
-         boxed + Font(900) + Text(20, 90, "          ", 5) + MapMode(2) +
+         boxed + Font(900) + Text(20, 90, "          ", steps) + MapMode(2) +
              Record(EMR::SETWORLDTRANSFORM, {0x41200000, 0, 0, 0x41200000, 0, 0}) + Font(-900) +
-             Text(60, -90, "          ", 5),
+             Text(60, -90, "          ", steps),
          {{26, 70, 0}, {26, 95, 10}, {66, 70, 0}, {66, 95, 10}}},
+        {"in letters twice as wide as usual", boxed + Font(0, 9) + Text(10, 10, "          "),
+         {{20, 12, 0}, {60, 12, 0}, {75, 12, 10}}},
     });
     // clang-format on
 }

@@ -93,7 +93,8 @@ void EMF_Converter::Process_PatternBrush(Record record) {
                                                    .m_brush_alpha = GetPatternDensityAlpha(*DibToBitmap(transfer))});
     }
     StoreObject(record.GetUnsigned(8), {.m_kind = e_pattern_brush,
-                                        .m_pattern = CreateTilingPattern(*DibToBitmap(transfer), is_uncolored, false)});
+                                        .m_pattern = CreateTilingPattern(*DibToBitmap(transfer), is_uncolored, false),
+                                        .m_has_text_color = is_uncolored});
 }
 
 }  // namespace vnx::PDF::EMF

@@ -46,7 +46,7 @@ bool EMF_Converter::MixColor(ColorPt& color, GState::BlendMode& mode) {
 }
 
 void EMF_Converter::SetFill(GState& state, const EMF_GdiObject& brush) {
-    ColorPt color = brush.m_color;
+    ColorPt color = brush.m_has_text_color ? DC().m_text_color : brush.m_color;
     GState::BlendMode mode;
     MixColor(color, mode);
     state.SetBlendMode(mode);

@@ -207,13 +207,16 @@ double FontCreator::WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t
 }
 
 std::string FontCreator::MakeIndicesToUnicode() {
-    // Of the characters that share a glyph the lowest is the usual one: the space, not the no-break space.
+    // Of the characters that share a glyph the lowest is the usual one: the space, not the no-break space. But Chinese
+    // characters come behind the radicals that look like them.
+    const auto is_radical = [](char32_t character) { return character >= 0x2E80 && character <= 0x2FDF; };
     std::map<uint32_t, char32_t> character_of;
     FT_UInt glyph = 0;
     for (FT_ULong code = FT_Get_Next_Char(mp_face, ' ' - 1, &glyph); glyph;
          code = FT_Get_Next_Char(mp_face, code, &glyph))
         if (glyph < e_cid_count && code <= 0x10FFFF && !Uni::IsSurrogate(code))
-            character_of.emplace(glyph, code);
+            if (char32_t& character = character_of.try_emplace(glyph, code).first->second; is_radical(character))
+                character = code;
 
     std::vector<CMapText::Character> characters;
     for (const auto& [index, character] : character_of) {

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vnx::ICU {
+
+struct DecodedText {
+    std::u16string text;
+    std::vector<size_t> ends;  ///< for each unit of it, how many bytes it and those before it took
+};
+
+/// By an encoding's common name, such as "windows-1251". Bytes that stand for nothing become U+FFFD.
+DecodedText DecodeCodePage(std::string_view bytes, const char* name);
+
+}  // namespace vnx::ICU
