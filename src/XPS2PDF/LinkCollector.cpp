@@ -41,6 +41,16 @@ struct Anchor {
     double top;
 };
 
+/// For a bookmark whose page the package doesn't tell.
+Link AsLink(const xps::OutlineEntry& entry) {
+    Link link{};
+    const bool is_address = entry.target_part.find(':') != std::string::npos;
+    link.target = is_address ? entry.target_part : entry.target_name;
+    if (!is_address)
+        link.target_part = link.document = entry.target_part;
+    return link;
+}
+
 UString ToText(const std::string& utf8) { return UString::FromUtf8(utf8); }
 
 }  // namespace
@@ -199,6 +209,8 @@ void LinkCollector::CreateBookmarks() {
             const CommonRect visible = page.GetBox(PDF::Page::e_crop);
             open.back().bookmark.SetAction(PDF::Action::CreateGoto(PDF::Destination::CreateXYZ(
                 page, e_points * entry.position.x, visible.y2 - e_points * entry.position.y, 0)));
+        } else if (const PDF::Action action = mp_impl->MakeAction(AsLink(entry)); action.IsValid()) {
+            open.back().bookmark.SetAction(action);
         }
     };
     for (const xps::OutlineEntry& entry : mp_impl->package.GetDocumentStructure().outline) {

@@ -332,6 +332,7 @@ TEST_F(PDF2XPSTest, TellsTitleDatesAndBookmarks) {
     doc->AddRootBookmark(chapter);
     PDF::Bookmark section = chapter.AddChild("Section");
     section.SetAction(PDF::Action::CreateGoto(PDF::Destination::CreateXYZ(doc->GetPage(2), 30, 210, 0)));
+    section.AddNext("Web").SetAction(PDF::Action::CreateURI(doc->GetSDFDoc(), "http://a.test/b#c"));
     doc->GetDocInfo().SetTitle("Plan #3");
     SDF::Obj* const info = doc->GetDocInfo().GetSDFObj()->FindObj("Info");
     info->PutString("CreationDate", "D:20100501012000+02'00'");
@@ -341,11 +342,12 @@ TEST_F(PDF2XPSTest, TellsTitleDatesAndBookmarks) {
         EXPECT_EQ(mp_package->GetCoreProperties().title, "Plan #3");
         EXPECT_EQ(mp_package->GetCoreProperties().created, "2010-04-30T23:20:00Z");
         const auto& outline = mp_package->GetDocumentStructure().outline;
-        ASSERT_EQ(outline.size(), 2u);
+        ASSERT_EQ(outline.size(), 3u);
         EXPECT_EQ(outline[0].description, "Söhne & \xF0\x9F\x98\x80");
         EXPECT_EQ(outline[0].page_number, 1);
         EXPECT_EQ(outline[1].level, 2);
         EXPECT_EQ(outline[1].page_number, 2);
+        EXPECT_EQ(outline[2].target_part, "http://a.test/b#c");
     }
 }
 

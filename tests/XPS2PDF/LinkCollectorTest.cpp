@@ -105,6 +105,25 @@ TEST(LinkCollector, LeadsToTheRightPagesOfADocumentThatHadSome) {
     EXPECT_EQ(Outline(doc->GetFirstBookmark()), outline("7", "8") + outline("10", "11"));
 }
 
+TEST(LinkCollector, FollowsBookmarksToTheWebAndToPlacesThatNoListNames) {
+    const std::string relationships =
+        "<Relationships xmlns='http://schemas.openxmlformats.org/package/2006/relationships'><Relationship Id='1' ";
+    std::string outline =
+        "<DocumentStructure xmlns='" + xps + "/documentstructure'><DocumentStructure.Outline><DocumentOutline>";
+    for (const char* target : {"http://host/a#b", "1.fdoc#Place", "1.fdoc#lost"})
+        outline += std::string("<OutlineEntry Description='x' OutlineTarget='") + target + "'/>";
+    xps::Package package(Input(MakeXps(
+        {
+            Square(""), Square("Name='Place'")
+    },
+        {{"/_rels/1.fdoc.rels",
+          relationships + "Type='" + xps + "/documentstructure' Target='/1.struct'/></Relationships>"},
+         {"/1.struct", outline + "</DocumentOutline></DocumentStructure.Outline></DocumentStructure>"}})));
+    PDF::PDFDoc doc;
+    XPS2PDFConverter::Convert(doc, package);
+    EXPECT_EQ(Outline(doc.GetFirstBookmark()), "x=http://host/a#b()x=place on 2()x=nowhere()");
+}
+
 TEST(LinkCollector, WaitsForPagesThatAreStillToCome) {
     PDF::PDFDoc doc;
     xps::Package package(Input(MakeLinkedXps()));
