@@ -5,8 +5,8 @@
 namespace vnx::DLA {
 namespace {
 
-constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-constexpr bool IsLetter(char16_t c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c >= 0x81; }
+using Ascii::IsDigit;
+
 constexpr bool IsApostrophe(char16_t c) { return c == u'\'' || c == 0x2019 || c == 0x2032 || c == 0x02B9; }
 
 struct Counts {

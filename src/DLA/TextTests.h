@@ -3,11 +3,13 @@
 #include <span>
 #include <string_view>
 
+#include "Common/Ascii.h"
 #include "DLA/Regions/TextRegions.h"
 
 /// What a text looks like: rough rules that steer the search for tables. Letters are a-z, A-Z and all from U+0081 on.
 namespace vnx::DLA {
 
+constexpr bool IsLetter(char16_t c) { return Ascii::IsLetter(c) || c >= 0x81; }
 constexpr bool IsDash(char16_t c) { return c == u'-' || c == 0x2013 || c == 0x2014 || c == 0xFF0D; }
 
 /// Chinese and Japanese, with their full-width marks: written without blanks.

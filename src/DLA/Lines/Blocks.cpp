@@ -5,6 +5,7 @@
 
 #include "DLA/RowSplitter.h"
 #include "DLA/Tables/Table.h"
+#include "DLA/TextTests.h"
 
 namespace vnx::DLA {
 namespace {
@@ -78,11 +79,7 @@ void AddBlock(const Lines& lines, Grouping<TextLineGroup>& blocks) {
 
 // What tells running text.
 
-bool HasFewLetters(const TextSegment& line) {
-    return std::ranges::count_if(line.m_text.View(), [](char16_t c) {
-               return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c >= 0x81;
-           }) <= 2;
-}
+bool HasFewLetters(const TextSegment& line) { return std::ranges::count_if(line.m_text.View(), IsLetter) <= 2; }
 
 /// How much of the block's lines is covered with text. The first and the last line may be short, so they don't count;
 /// of two lines, the upper one does.

@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 
+#include "Common/Ascii.h"
 #include "DLA/Lines/VerticalRules.h"
 
 namespace vnx::DLA {
@@ -13,16 +14,12 @@ namespace {
 
 using Runs = std::vector<std::u16string_view>;
 
-constexpr bool IsLetterOrDigit(char16_t c) {
-    return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
-}
-
 /// The first word in runs of symbols and of letters or digits, by turns. The first run has symbols, perhaps none.
 Runs SplitLabelRuns(std::u16string_view text) {
     text = text.substr(0, text.find(u' '));
     Runs runs;
     for (bool is_symbol = true; !text.empty(); is_symbol = !is_symbol) {
-        const auto end = std::ranges::find_if(text, [&](char16_t c) { return IsLetterOrDigit(c) == is_symbol; });
+        const auto end = std::ranges::find_if(text, [&](char16_t c) { return Ascii::IsLetterOrDigit(c) == is_symbol; });
         const auto length = static_cast<size_t>(end - text.begin());
         runs.push_back(text.substr(0, length));
         text.remove_prefix(length);
@@ -30,7 +27,9 @@ Runs SplitLabelRuns(std::u16string_view text) {
     return runs;
 }
 
-constexpr bool IsBulletCharacter(char16_t c) { return c == u'o' || c == u'O' || (c != u' ' && !IsLetterOrDigit(c)); }
+constexpr bool IsBulletCharacter(char16_t c) {
+    return c == u'o' || c == u'O' || (c != u' ' && !Ascii::IsLetterOrDigit(c));
+}
 
 bool IsBulletText(std::u16string_view text) {
     return !text.empty() && IsBulletCharacter(text[0]) && (text.size() == 1 || text[1] == u' ');

@@ -4,10 +4,12 @@
 #include <optional>
 #include <set>
 
+#include "Common/Ascii.h"
+
 namespace vnx::DLA {
 namespace {
 
-bool IsDigit(char16_t c) { return c >= '0' && c <= '9'; }
+using Ascii::IsDigit;
 
 std::optional<int64_t> ReadDecimal(std::u16string_view digits) {
     int64_t value = 0;

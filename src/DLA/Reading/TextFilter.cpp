@@ -5,6 +5,7 @@
 #include <map>
 #include <numbers>
 
+#include "Common/Ascii.h"
 #include "Common/Numeric.h"
 #include "DLA/BoxGrid.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 constexpr bool IsLetterOrDigit(char16_t c) {
     if (c < 0x80)
-        return (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z');
+        return Ascii::IsLetterOrDigit(c);
     // Above ASCII nearly all are letters, but for signs, punctuation, arrows and boxes.
     return c >= 0xC0 && !(c >= 0x2000 && c < 0x2C00) && !(c >= 0x3000 && c < 0x3040);
 }

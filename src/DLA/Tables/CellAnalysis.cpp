@@ -16,19 +16,14 @@ bool IsSingleDash(const Table::Cell& cell) {
     return cell.size() == 1 && cell.front()->m_text.GetLength() == 1 && IsDash(cell.front()->m_text.View()[0]);
 }
 
-bool IsMarked(const Table& table, size_t row) {
-    const std::vector<char>& flags = table.m_header_cells[row];
-    return !flags.empty() && flags.front();
-}
-
 void MarkRows(Table& table, size_t begin, size_t end, bool is_header) {
     for (size_t row = begin; row < end; ++row)
         std::ranges::fill(table.m_header_cells[row], is_header);
 }
 
-/// The first row from `row` on that is marked or not.
-size_t FindRow(const Table& table, size_t row, bool is_marked) {
-    while (row < table.GetRowCount() && IsMarked(table, row) != is_marked)
+/// The first row from `row` on that is a header or not.
+size_t FindRow(const Table& table, size_t row, bool is_header) {
+    while (row < table.GetRowCount() && table.IsHeaderRow(row) != is_header)
         ++row;
     return row;
 }
@@ -159,7 +154,7 @@ void Table::DetectHeaderRows() {
 
     // Everything above the highest header belongs to it.
     size_t row = GetRowCount() - 1;
-    while (row > 0 && !IsMarked(*this, row) && !m_data_rows[row])
+    while (row > 0 && !IsHeaderRow(row) && !m_data_rows[row])
         --row;
     if (row > 0 && !m_data_rows[row])
         MarkRows(*this, row, GetRowCount(), true);

@@ -9,6 +9,7 @@
 #include "FDF/XFDF/Vocabulary.h"
 #include "Filters/Base64Decode.h"
 #include "Filters/MemoryFilter.h"
+#include "SDF/Parser/CharClass.h"
 
 namespace vnx::FDF::xfdf {
 
@@ -34,13 +35,6 @@ std::vector<uint8_t> DecodePicture(std::string_view data_url) {
     auto text = std::make_unique<Filters::ExtBufInputFilter>(Common::AsBytes(data_url.substr(start + mark.size())));
     Filters::Base64Decode decoder(std::move(text));
     return Filters::ReadAll(decoder);
-}
-
-int GetHexDigit(char c) {
-    return c >= '0' && c <= '9'   ? c - '0'
-           : c >= 'A' && c <= 'F' ? c - 'A' + 10
-           : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                                  : -1;
 }
 
 }  // namespace
@@ -246,7 +240,7 @@ bool XFDFReader::ReadFileAttribute(std::string_view name, std::string_view value
 /// As it arrives: held as text, the data of a large file would take several times its size.
 void XFDFReader::DecodeHex(std::string_view text) {
     for (const char c : text) {
-        const int digit = GetHexDigit(c);
+        const int digit = SDF::CharClass::HexValue(c);
         if (digit < 0)
             continue;
         if (m_high_digit < 0)

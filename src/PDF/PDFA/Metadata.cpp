@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdio>
 
+#include "Common/Ascii.h"
 #include "Common/XMLEscape.h"
 #include "PDF/PDFA/Conversions.h"
 #include "PDF/PDFA/XmpSchemas.h"
@@ -169,9 +170,8 @@ void MetadataCheck::CheckIdentification() {
         Report(e_PDFA7_11_2);
     if (const XmpNode* amendment = m_packet.Find(Xmp::pdfaid, "amd")) {
         const std::string_view text = amendment->GetText();
-        const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
-        if (text.empty() || text.find(':') == std::string_view::npos || !is_digit(text.front()) ||
-            !is_digit(text.back()))
+        if (text.empty() || text.find(':') == std::string_view::npos || !Ascii::IsDigit(text.front()) ||
+            !Ascii::IsDigit(text.back()))
             Report(e_PDFA7_11_5);
     }
     m_properties.found_part = own_part ? own_part->GetText() : "";

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "PDF/Date.h"
 
 namespace vnx::PDF::PDFA {
@@ -221,7 +222,7 @@ bool IsCoordinate(std::string_view text) {
         return false;
     text.remove_suffix(1);
     return TakeDigits(text) > 0 && text.starts_with(',') &&
-           std::ranges::all_of(text, [](char c) { return (c >= '0' && c <= '9') || c == ',' || c == '.'; });
+           std::ranges::all_of(text, [](char c) { return Ascii::IsDigit(c) || c == ',' || c == '.'; });
 }
 
 bool IsLanguageAlternative(const XmpNode& value) {

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "Common/Ascii.h"
+
 // The classes of bytes in PDF syntax.
 namespace vnx::SDF::CharClass {
 
@@ -27,7 +29,7 @@ constexpr bool EndsToken(uint8_t c) { return e_flags[c] & e_ends_token; }
 constexpr bool IsDelimiter(uint8_t c) { return e_flags[c] & e_delimiter; }
 /// Needs no escape in a name.
 constexpr bool IsPlain(uint8_t c) { return e_flags[c] & e_plain; }
-constexpr bool IsDigit(int c) { return c >= '0' && c <= '9'; }
+using Ascii::IsDigit;
 constexpr bool IsEol(int c) { return c == '\r' || c == '\n'; }
 
 /// -1 for anything but a hexadecimal digit.

@@ -247,9 +247,8 @@ bool CellCheck::IsFootRow(size_t row) {
         }
         has_filled_numeric_column = true;
         has_number |= m_table.m_cell_types[row][column] == Table::e_numeric;
-        const bool has_digit = std::ranges::any_of(cell, [](const TextSegment* line) {
-            return std::ranges::any_of(line->m_text.View(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
-        });
+        const bool has_digit = std::ranges::any_of(
+            cell, [](const TextSegment* line) { return std::ranges::any_of(line->m_text.View(), Ascii::IsDigit); });
         has_text_among_numbers |= !has_digit && !AreNumericTexts(cell, false);
     }
     return (!has_filled_numeric_column || (has_text_among_numbers && !has_number)) && (filled_count < 2 || has_span);

@@ -10,11 +10,6 @@ constexpr double e_tolerance = 2;
 
 double GetMiddle(const CommonRect& box) { return (box.x1 + box.x2) / 2; }
 
-bool IsHeaderRow(const Table& table, size_t row) {
-    const std::vector<char>& flags = table.m_header_cells[row];
-    return !flags.empty() && flags.front();
-}
-
 /// Moves the lines that `belongs` to the neighbouring cell, where they begin; the others end in theirs.
 template <class Belongs>
 void MoveBehindBorder(Table& table, size_t row, size_t column, Belongs&& belongs) {
@@ -211,7 +206,7 @@ void SplitHeaderCellsAtGaps(Table& table) {
 
 void ExtendHeaderSpansByAlignment(Table& table) {
     for (size_t row = 0; row < table.GetRowCount(); ++row) {
-        if (!IsHeaderRow(table, row))
+        if (!table.IsHeaderRow(row))
             continue;
         for (size_t column = 0; column < table.GetColumnCount(); ++column) {
             const Table::Cell& cell = table.m_cells[row][column];
@@ -250,7 +245,7 @@ void SplitWideTextColumn(Table& table) {
         const Table::Cell& cell = table.m_cells[row][widest];
         if (cell.empty() || table.m_last_column[cell.front()->m_id] <= static_cast<int>(widest))
             continue;
-        if (!IsHeaderRow(table, row)) {
+        if (!table.IsHeaderRow(row)) {
             if (row + 1 < top_row)
                 MoveBehindBorder(table, row, widest,
                                  [&](const TextSegment& line) { return GetMiddle(line.m_bbox) > right; });

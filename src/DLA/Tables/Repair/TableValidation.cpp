@@ -14,11 +14,6 @@ namespace {
 
 using Regions = std::vector<std::shared_ptr<Region>>;
 
-bool IsHeaderRow(const Table& table, size_t row) {
-    const std::vector<char>& flags = table.m_header_cells[row];
-    return 10 * std::ranges::count(flags, char{true}) > 7 * static_cast<ptrdiff_t>(flags.size());
-}
-
 /// Whether all cells that hold something hold the same.
 bool IsUniform(const std::vector<Table::Cell>& row) {
     const Table::Cell* first = nullptr;
@@ -37,10 +32,10 @@ bool IsUniform(const std::vector<Table::Cell>& row) {
 std::optional<size_t> FindBreak(const Table& table) {
     const size_t row_count = table.GetRowCount();
     for (size_t row = 0; row < row_count; ++row) {
-        if (!IsHeaderRow(table, row))
+        if (!table.IsHeaderRow(row))
             continue;
         bool is_uniform = true;
-        for (; row < row_count && IsHeaderRow(table, row); ++row)
+        for (; row < row_count && table.IsHeaderRow(row); ++row)
             is_uniform = is_uniform && IsUniform(table.m_cells[row]);
         if (!is_uniform && row + 3 < row_count)
             return row;
@@ -169,10 +164,9 @@ private:
             return nullptr;
         part->BuildFullGrid(rules ? AddRulesOfPart(*rules, *part, m_table_rules) : nullptr,
                             FindCoveredGrid(*part, m_table_grids));
-        for (size_t row = 0; row < part->GetRowCount(); ++row) {
-            const std::vector<char>& flags = whole.m_header_cells[std::min(begin + row, whole.GetRowCount() - 1)];
-            std::ranges::fill(part->m_header_cells[row], !flags.empty() && flags.front());
-        }
+        for (size_t row = 0; row < part->GetRowCount(); ++row)
+            std::ranges::fill(part->m_header_cells[row],
+                              whole.IsHeaderRow(std::min(begin + row, whole.GetRowCount() - 1)));
         return part;
     }
 
