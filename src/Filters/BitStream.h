@@ -25,8 +25,6 @@ public:
     }
     /// Drops what is left of the current byte.
     void SkipToNextByte() { m_bit_count = 0; }
-    /// Whether not a bit is left.
-    bool IsAtEnd() { return m_bit_count == 0 && Peek() < 0; }
 
 private:
     [[noreturn]] void FailAtEnd();

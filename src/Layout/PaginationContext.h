@@ -18,7 +18,6 @@ public:
     const PaginationDescription& Description() const { return m_description; }
     /// Where finished content goes.
     iContentHandler& Stream() const { return m_stream; }
-    FT::FreeTypeLibrary& FontLibrary() { return m_font_library; }
     /// Made at the first call.
     TextFaces& GetTextFaces();
 

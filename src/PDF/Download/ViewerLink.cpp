@@ -48,11 +48,6 @@ void ViewerLink::Report(DownloadedType type, SDF::SDFDoc* doc, int page_num, int
     proc(type, doc, page_num, obj_num, message, data);
 }
 
-bool ViewerLink::HasReportProc() const {
-    const std::lock_guard lock(m_mutex);
-    return m_proc != nullptr;
-}
-
 bool ViewerLink::IsCurrentDoc(const SDF::SDFDoc* doc) const {
     const std::lock_guard lock(m_mutex);
     return doc && doc == (mp_doc ? mp_doc : mp_pending_doc);

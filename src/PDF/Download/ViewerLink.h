@@ -26,7 +26,6 @@ public:
     /// Calls the host, unless the viewer has ended or shows another document. `doc` is null for an open that failed.
     void Report(DownloadedType type, SDF::SDFDoc* doc, int page_num = 0, int obj_num = 0,
                 const char* message = nullptr);
-    bool HasReportProc() const;
     /// Whether the viewer shows the document, or would if its host said so.
     bool IsCurrentDoc(const SDF::SDFDoc* doc) const;
     /// From 1; 0 when there is none.

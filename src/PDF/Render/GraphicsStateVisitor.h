@@ -16,8 +16,7 @@ public:
     void Visit(const SDF::Obj* resources);
 
     bool HasFound() const { return m_has_found; }
-    /// There were too many objects to tell.
-    bool HasGivenUp() const { return m_has_given_up; }
+    /// It does, or there were too many objects to tell.
     bool MayUseBlending() const { return m_has_found || m_has_given_up; }
 
 private:

@@ -126,8 +126,6 @@ GlyphBoxCache::FontSummary GlyphBoxCache::GetSummary(const Font& font) const {
 
 CommonRect GlyphBoxCache::GetFontBox(const Font& font) const { return GetSummary(font).box; }
 
-CommonRect GlyphBoxCache::GetFontExtent(const Font& font) const { return UniteBoxes(GetFontBox(font), {}); }
-
 size_t GlyphBoxCache::GetBoxCount(const Font& font) const { return GetSummary(font).with_ink; }
 
 bool GlyphBoxCache::HasOnlyApproxBoxes(const Font& font) const {

@@ -43,8 +43,6 @@ public:
 
     /// Around their ink; all zeros when there is none.
     CommonRect GetFontBox(const Font& font) const;
-    /// The same, with the origin.
-    CommonRect GetFontExtent(const Font& font) const;
     /// How many have ink.
     size_t GetBoxCount(const Font& font) const;
     /// There are some, and none has ink: so it is with fonts made for the invisible text over scans.

@@ -25,11 +25,6 @@ void AppendRest(const PixelBox& box, const PixelBox& cut, std::vector<PixelBox>&
 
 }  // namespace
 
-size_t PixelArea::CountPixels() const {
-    return std::accumulate(m_boxes.begin(), m_boxes.end(), size_t{0},
-                           [](size_t sum, const PixelBox& box) { return sum + box.Area(); });
-}
-
 void PixelArea::Add(const PixelBox& box) {
     if (box.IsEmpty())
         return;

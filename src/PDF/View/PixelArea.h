@@ -15,7 +15,6 @@ public:
 
     bool IsEmpty() const { return m_boxes.empty(); }
     std::span<const PixelBox> GetBoxes() const { return m_boxes; }
-    size_t CountPixels() const;
 
     void Add(const PixelBox& box);
     void Remove(const PixelBox& box);

@@ -219,12 +219,6 @@ std::span<int8_t> RenderPage::GetElementStates() {
     return mp_impl->analysis ? mp_impl->analysis->GetStates() : std::span<int8_t>();
 }
 
-void RenderPage::ResetElementStates(size_t count) {
-    if (!mp_impl->analysis)
-        mp_impl->analysis.emplace(PixelBox{}, GetOptions().analysis);
-    mp_impl->analysis->ResetStates(count);
-}
-
 void RenderPage::ReleaseMemory() {
     mp_impl->context.ReleaseMemory();
     mp_impl->output.Release();

@@ -88,8 +88,6 @@ public:
     uint32_t GetElementId(int x, int y) const;
     /// Its verdict on each element (`OverlapAnalysis::State`), by id, up to the last id given.
     std::span<int8_t> GetElementStates();
-    /// Makes that a table of `count` zeros.
-    void ResetElementStates(size_t count);
 
     /// Drops caches and buffers; the engine stays usable.
     void ReleaseMemory();

@@ -94,10 +94,4 @@ uint32_t OverlapAnalysis::GetElementId(int x, int y) const {
     return m_box.Contains(x, y) ? m_owners[m_box.IndexOf(x, y)] : e_no_element;
 }
 
-void OverlapAnalysis::ResetStates(size_t count) {
-    m_states.assign(count, e_untracked);
-    m_counts.assign(count, {});
-    m_tracked_below.clear();
-}
-
 }  // namespace vnx::PDF

@@ -53,7 +53,6 @@ public:
 
     uint32_t GetElementId(int x, int y) const;
     std::span<int8_t> GetStates() { return m_states; }
-    void ResetStates(size_t count);
 
 private:
     struct Counts {

@@ -84,12 +84,4 @@ void ClipMask::Append(int y, const CoverSpan& span) {
     m_row_starts.back() = static_cast<uint32_t>(m_runs.size());
 }
 
-size_t ClipMask::GetByteSize() const {
-    size_t size = 8 * m_runs.size() + m_covers.size();
-    size += std::ranges::count_if(m_runs, [](const Run& run) { return run.cover != 0; });
-    for (int y = m_bounds.y1; y < m_bounds.y2; ++y)
-        size += GetRow(y).empty() ? 0 : 12;
-    return size;
-}
-
 }  // namespace vnx::PDF

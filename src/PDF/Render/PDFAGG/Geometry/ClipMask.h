@@ -42,8 +42,6 @@ public:
         });
     }
 
-    /// A measure of the amount of detail: 12 for each row, 8 for each run and 1 for each coverage.
-    size_t GetByteSize() const;
     size_t GetMemorySize() const {
         return m_row_starts.size() * sizeof(uint32_t) + m_runs.size() * sizeof(Run) + m_covers.size();
     }
