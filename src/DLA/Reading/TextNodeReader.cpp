@@ -28,6 +28,16 @@ double GetAngle(Point direction) {
     return std::atan2(direction.y, direction.x);
 }
 
+/// Fonts of mathematical signs have such a high box that a bullet would reach into the next line.
+CommonRect CutToLine(CommonRect metric, const CommonRect& ink, double baseline, double font_size) {
+    if (metric.Height() < 1.5 * std::abs(font_size))
+        return metric;
+    const auto [descent, ascent] = std::minmax({-0.25 * font_size, 0.75 * font_size});
+    metric.y1 = std::max(metric.y1, std::min(ink.y1, baseline + descent));
+    metric.y2 = std::min(metric.y2, std::max(ink.y2, baseline + ascent));
+    return metric;
+}
+
 }  // namespace
 
 uint32_t CountRightToLeft(std::u16string_view text) {
@@ -119,7 +129,7 @@ CommonRect TextNodeReader::MeasureGlyph(const FontInfo& font, const CommonRect& 
     ExtendBoxByAdvance(c, m_state, box);
     if (font.has_few_boxes)
         if (const CommonRect metric = GetGlyphBox(c, m_state); metric.Height() > 2 * box.Height())
-            return metric;
+            return m_state.is_horizontal ? CutToLine(metric, box, c.y, m_state.font_size) : metric;
     return box;
 }
 
