@@ -90,7 +90,9 @@ std::string PDF2SVGIMPL::MakeHead(const StyleClasses& classes) {
     if (m_parts.options.write_fonts && m_parts.options.embed_fonts)
         std::tie(elements, font_rules) = m_parts.fonts.TakeEmbeddedFonts(
             [this](const pdf2xps::XPSFont& font, const std::string& family) { return MakeSvgFont(font, family); });
-    return "<defs>\n" + elements + "</defs>\n<style type=\"text/css\">\n<![CDATA[\n" + font_rules +
+    // Some browsers keep the root's xml:space from texts, and a lost blank moves all characters behind it.
+    constexpr const char* text_rule = "text { white-space:pre; }\n";
+    return "<defs>\n" + elements + "</defs>\n<style type=\"text/css\">\n<![CDATA[\n" + text_rule + font_rules +
            classes.MakeRules() + "]]>\n</style>\n";
 }
 

@@ -272,7 +272,8 @@ TEST_F(PDF2SVGTest, PlacesCharacters) {
 TEST_F(PDF2SVGTest, WritesTextWithItsFontOrForTheViewers) {
     const auto doc = MakeTextDoc({"BT /F 10 Tf 20 30 Td (a<\\001\\003) Tj ET"});
     const std::string page = MakePage(*doc);
-    EXPECT_THAT(page, AllOf(HasSubstr(">a&lt;\uFB03\uE004</tspan>"), HasSubstr("href=\"out.css\"")));
+    EXPECT_THAT(page, AllOf(HasSubstr(">a&lt;\uFB03\uE004</tspan>"), HasSubstr("href=\"out.css\""),
+                            HasSubstr("text { white-space:pre; }")));
     EXPECT_THAT(Read("out.css"), HasSubstr("src:url(\"./out_fnt0.otf\") format(\"opentype\")"));
     EXPECT_EQ(Read("out_fnt0.otf").substr(0, 4), "OTTO");
 
