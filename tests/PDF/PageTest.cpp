@@ -87,13 +87,14 @@ TEST(Page, RemovesAPopupWithItsLastAnnotation) {
 }
 
 TEST(Page, ScalesContentBoxesAndAnnotations) {
-    const auto doc = MakeDoc(OnePage("0 0 9 9 re f", "", {"/Rect [8 8 16 16]"}, "/Annots [5 0 R]"));
+    const auto doc =
+        MakeDoc(OnePage("0 0 9 9 re f", "", {"/Rect [8 8 16 16] /L [8 8 16 16] /InkList [[8 16]]"}, "/Annots [5 0 R]"));
     Page page = doc->GetPage(1);
     page.Scale(0.5);
     page.Scale(0.5);
     EXPECT_EQ(ContentOf(page.GetContents()), "0.25 0 0 0.25 0 0 cm 0 0 9 9 re f");
     EXPECT_EQ(page.GetBox(Page::e_art), CommonRect(0, 0, 25, 25));
-    EXPECT_EQ(Syntax(page.GetAnnot(0)), "<</Rect [2 2 4 4]>>");
+    EXPECT_EQ(Syntax(page.GetAnnot(0)), "<</InkList [[2 4]] /L [2 2 4 4] /Rect [2 2 4 4]>>");
     EXPECT_FAILS(page.Scale(0), "Scale factor must be positive");
 }
 

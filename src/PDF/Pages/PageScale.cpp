@@ -33,6 +33,26 @@ void ScaleContent(const Page& page, double factor) {
     streams->PushFront(prefix);
 }
 
+void AppendScaled(Obj& array, const Obj* numbers, double factor) {
+    for (const Obj* number : ElementsOf(numbers))
+        array.PushBackNumber(number->IsNumber() ? number->GetNumber() * factor : 0);
+}
+
+/// Scales what is drawn within the annotation's rectangle. Other annotations may share the old arrays.
+void ScaleGeometry(Obj& annot, double factor) {
+    for (const char* const key : {"QuadPoints", "L", "CL", "Vertices", "RD"})
+        if (annot.FindArray(key)) {
+            const SDF::ObjPtr numbers = annot.Take(key);
+            AppendScaled(*annot.PutArray(key), numbers.get(), factor);
+        }
+    if (annot.FindArray("InkList")) {
+        const SDF::ObjPtr paths = annot.Take("InkList");
+        Obj* scaled = annot.PutArray("InkList");
+        for (const Obj* path : ElementsOf(paths.get()))
+            AppendScaled(*scaled->PushBackArray(), path, factor);
+    }
+}
+
 }  // namespace
 
 void Page::Scale(double sc) {
@@ -53,6 +73,7 @@ void Page::Scale(double sc) {
             continue;
         const Rect rect = Scaled(Rect(corners), sc);
         GetAnnot(i)->PutRect("Rect", rect.x1, rect.y1, rect.x2, rect.y2);
+        ScaleGeometry(*GetAnnot(i), sc);
     }
 }
 
