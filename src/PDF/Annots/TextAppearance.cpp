@@ -28,9 +28,9 @@ bool HasRect(const Widget& widget) {
     return StartsWithNumbers(rect, 4) && rect->Size() == 4;
 }
 
-/// A widget that says nothing of its own rotation keeps its text upright on a page that is turned.
+/// A widget without a rotation of its own keeps its text upright on a page that is turned.
 Page::Rotate GetTextTurn(const Widget& widget) {
-    const bool has_rotation = FindEntry(widget.GetSDFObj()->FindDict("MK"), "R");
+    const bool has_rotation = FindEntry(widget.GetSDFObj()->FindDict("MK"), "R") || GetFrameTurn(widget) != Page::e_0;
     return has_rotation ? Page::e_0 : annotdetail::GetPageRotation(widget);
 }
 

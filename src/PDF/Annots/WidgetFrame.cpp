@@ -79,15 +79,25 @@ bool PaintInFrameColor(Element& path, const Widget& widget, GState::Side side) {
     return true;
 }
 
-Page::Rotate GetMKRotation(const Widget& widget) {
-    const SDF::Obj* characteristics = widget.GetSDFObj()->FindDict("MK");
-    const double degrees = characteristics ? characteristics->FindNumber("R") : 0;
-    return degrees == 90 ? Page::e_90 : degrees == 180 ? Page::e_180 : degrees == 270 ? Page::e_270 : Page::e_0;
+Page::Rotate GetFrameTurn(const Widget& widget) {
+    const SDF::Obj* dict = widget.GetSDFObj();
+    if (const SDF::Obj* characteristics = dict->FindDict("MK"); FindEntry(characteristics, "R")) {
+        const double degrees = characteristics->FindNumber("R");
+        return degrees == 90 ? Page::e_90 : degrees == 180 ? Page::e_180 : degrees == 270 ? Page::e_270 : Page::e_0;
+    }
+    SDF::Obj* matrix = FindEntry(FindEntry(dict->FindDict("AP"), "N", SDF::Obj::e_stream), "Matrix");
+    if (!StartsWithNumbers(matrix, 6))
+        return Page::e_0;
+    const auto [a, b, c, d, h, v] = MatrixFromArray(matrix);
+    const bool is_on_its_side = a == 0 && d == 0;
+    if (is_on_its_side && b * c < 0)
+        return b > 0 ? Page::e_90 : Page::e_270;
+    return b == 0 && c == 0 && a < 0 && d < 0 ? Page::e_180 : Page::e_0;
 }
 
 CommonRect GetFrameBox(const Widget& widget) {
     const Rect rect = widget.GetRect();
-    const bool is_on_its_side = GetMKRotation(widget) % 2 == 1;
+    const bool is_on_its_side = GetFrameTurn(widget) % 2 == 1;
     return is_on_its_side ? CommonRect(0, 0, rect.Height(), rect.Width())
                           : CommonRect(0, 0, rect.Width(), rect.Height());
 }
@@ -123,7 +133,7 @@ void WriteWidgetFrame(ElementWriter& writer, const Widget& widget) {
 
 SDF::Obj* SetupAppearanceForm(SDF::Obj* stream, const Widget& widget) {
     const CommonRect frame = GetFrameBox(widget);
-    stream->PutMatrix("Matrix", TurnInto(frame, GetMKRotation(widget)));
+    stream->PutMatrix("Matrix", TurnInto(frame, GetFrameTurn(widget)));
     return Annot::AddDefaultApp(stream, frame);
 }
 

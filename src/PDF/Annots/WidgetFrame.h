@@ -7,8 +7,8 @@
 // by the form's matrix. Buttons share its colours.
 namespace vnx::PDF::Annots {
 
-/// No turn for an angle that is no right one.
-Page::Rotate GetMKRotation(const Widget& widget);
+/// The rotation that the widget asks for, or else that of its present appearance. Only quarter turns count.
+Page::Rotate GetFrameTurn(const Widget& widget);
 
 /// The box of the appearance: the widget's rectangle at the origin, lying on its side when the widget is turned so.
 CommonRect GetFrameBox(const Widget& widget);

@@ -93,6 +93,29 @@ TEST(FieldAppearance, TurnsWithTheWidgetOrElseWithThePage) {
     EXPECT_THAT(ContentOf(GetWidget(*doc, 6).GetAppearance()), HasSubstr("0 1 -1 0 53.5 1 Tm"));
 }
 
+TEST(FieldAppearance, KeepsTheTurnOfTheOldOne) {
+    const struct {
+        const char *entries, *matrix, *turned;
+    } cases[] = {
+  // clang-format off
+        {"",            "0 1 -1 0 5 5",  "[0 1 -1 0 20 0]"},
+        {"",            "-2 0 0 -2 0 0", "[-1 0 0 -1 100 20]"},
+        {"",            "0 -1 1 0 0 0",  "[0 -1 1 0 0 100]"},
+        {"",            "0 1 1 0 0 0",   "[1 0 0 1 0 0]"},
+        {"",            "1 1 -1 1 0 0",  "[1 0 0 1 0 0]"},
+        {"/MK <</R 0>>", "0 1 -1 0 0 0", "[1 0 0 1 0 0]"},
+  // clang-format on
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(FormPage({text_field + c.entries + "/P 3 0 R /AP <</N 6 0 R>>",
+                                           Stream("/BBox [0 0 20 100] /Matrix ["s + c.matrix + "]", "")}));
+        for (int round = 0; round < 2; ++round) {
+            GetWidget(*doc).RefreshAppearance();
+            EXPECT_EQ(Syntax(GetWidget(*doc).GetAppearance()->FindObj("Matrix")), c.turned) << c.matrix;
+        }
+    }
+}
+
 TEST(FieldAppearance, WidgetsThatSharedOneGetTheirOwn) {
     const auto doc =
         MakeDoc(FormPage({"/FT /Tx /Rect [0 0 50 20] /V (a) /AP 7 0 R", "/FT /Tx /Rect [0 0 50 20] /V (b) /AP 7 0 R",
