@@ -59,7 +59,7 @@ std::string Text2PDF::Decode(std::string_view bytes) {
     constexpr char16_t e_swapped_mark = 0xFFFE;
     const bool has_mark = bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
     if (!has_mark && bytes.find('\0') == bytes.npos)
-        return std::string(bytes);
+        return IsValidUtf8(bytes) ? std::string(bytes) : UString(bytes, UString::e_win1252).ConvertToUtf8();
     if (!has_mark && IsUtf8WithZeros(bytes)) {
         std::string text(bytes);
         std::erase(text, '\0');

@@ -152,7 +152,7 @@ TEST(HTML2PDF, PrintsRealPages) {
     const TempFolder folder;
     const std::string page = folder.Write(
         "a page.html",
-        "<meta charset=utf-8><link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
+        "<link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
         "href='https://a.org/'>link</a>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words"
         "<p style='page-break-before: always'>second</p>");

@@ -32,6 +32,7 @@ TEST(Text2PDF, FindsTheEncoding) {
     } cases[] = {
         {"nothing",                 "",                                ""                },
         {"UTF-8",                   greek,                             greek             },
+        {"Windows-1252",            "Gru\xDF",                         "Gru\u00df"       },
         {"UTF-16",                  "A\0b\0\n\0\xB1\3\xB2\3"s,         greek             },
         {"UTF-16, a mark alone",    "\xFF\xFE\x2D\x4E"s,               "\uFEFF\u4E2D"    },
         {"UTF-16, high byte first", "\xFE\xFF\0A\0b\0\n\3\xB1\3\xB2"s, "\uFEFF" + greek  },
@@ -78,7 +79,7 @@ TEST(Text2PDF, KeepsTheIndentationOfCode) {
 TEST(Text2PDF, LeavesTheDocumentAloneWhenItFails) {
     const TempFolder folder;
     PDFDoc doc;
-    EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("latin.txt", "caf\xE9"))), "Not valid utf8");
+    EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("data.txt", "A\0\0\0\0\0\0\0"s))), "something non-text");
     EXPECT_EQ(doc.GetPageCount(), 0);
 }
 
