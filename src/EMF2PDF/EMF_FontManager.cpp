@@ -88,10 +88,11 @@ const EMF_FontMetrics& EMF_FontManager::Load(const Platform::SystemFontRequest& 
         if (font.entry && !request.family.Empty()) {
             const std::string name = request.family.ConvertToUtf8();
             font.is_substitute = !HasFamily(font.entry->GetSystemFont(), name);
-            font.has_its_widths = !font.is_substitute || Platform::SystemFonts::FindFamily(name, 400, false);
             if (font.is_substitute && (request.char_set == Platform::SystemFontRequest::e_symbol ||
                                        FontSupport::SystemFontLookup::IsSymbolFontName(request.family.View())))
                 font.symbol_font = Ascii::ToLowerCase(name);
+            font.fits_the_room =
+                font.is_substitute && font.symbol_font.empty() && !Platform::SystemFonts::FindFamily(name, 400, false);
         }
     }
     VNX_CHECK(font.entry, "Failed to load font");

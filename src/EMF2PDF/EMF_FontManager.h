@@ -47,7 +47,7 @@ struct EMF_FontMetrics {
     EMF_FontEntry* entry = nullptr;
     std::string symbol_font;  ///< its name, in lower case, where it has signs for letters but isn't installed
     bool is_substitute = false;
-    bool has_its_widths = true;  ///< a substitute may have them, too
+    bool fits_the_room = false;  ///< its letters are to be as wide as those of the missing font
 
     /// Of a font as high as was asked: with its accents, or below 0 without.
     double GetEmHeight(int32_t height) const;

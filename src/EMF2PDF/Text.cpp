@@ -74,6 +74,8 @@ const char* GetCodePage(uint8_t char_set) {
     return page != std::end(pages) ? page->second : "windows-1252";
 }
 
+bool IsControl(char32_t character) { return character < 0x20 || (character >= 0x7F && character < 0xA0); }
+
 bool IsPair(std::u16string_view text) {
     return text.size() > 1 && text[0] >> 10 == 0xD800 >> 10 && text[1] >> 10 == 0xDC00 >> 10;
 }
@@ -206,7 +208,7 @@ std::vector<EMF_Converter::Glyph> EMF_Converter::ConvertCharacters(const EMF_Tex
             }
         }
         glyph.index = is_index && !font.is_substitute ? character : glyph.font->GetGlyphIndex(character);
-        if (character < 0x20 && !is_index)
+        if (IsControl(character) && !is_index)
             glyph.index = 0;  // a font would show a box
         else if (glyph.index == 0 && !is_index)
             UseFontWith(character, logfont, glyph);
@@ -248,7 +250,7 @@ double EMF_Converter::FitLetters(const std::vector<Glyph>& glyphs, double size, 
     }
     if (room < e_least_room * width || room > e_most_room * width || width == 0)
         return asked_stretch;
-    const double stretch = font.has_its_widths ? std::min(room / width, asked_stretch) : room / width;
+    const double stretch = font.fits_the_room ? room / width : std::min(room / width, asked_stretch);
     return std::abs(stretch - 1) < e_unseen ? 1 : stretch;
 }
 
@@ -286,7 +288,7 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
             request.spacing.empty() ? glyph.width * em * line_scale * asked_stretch : glyph.advance * line_scale;
         width += glyph.advance;
     }
-    const bool is_as_asked = request.spacing.empty() || (logfont.width == 0 && font.has_its_widths);
+    const bool is_as_asked = request.spacing.empty() || (logfont.width == 0 && !font.fits_the_room);
     const double stretch = is_as_asked ? asked_stretch : FitLetters(glyphs, size, asked_stretch, font);
     const auto in_points = [&](int SystemFontMetrics::*metric) { return font.entry->InEms(metric) * size; };
     const double ascent = in_points(&SystemFontMetrics::cell_ascent);
