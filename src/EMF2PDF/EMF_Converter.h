@@ -176,6 +176,8 @@ private:
     Image BitmapToImage(const Platform::Bitmap& bitmap);
     /// A stencil that paints the black pixels, or with `invert` the others.
     Image BitmapToImageMask(const Platform::Bitmap& bitmap, bool invert);
+    /// One in shades of gray: black shows the picture wholly, or with `invert` white.
+    Image BitmapToSoftMask(const Platform::Bitmap& bitmap, bool invert);
     void DrawDib(const EMF_Transfer& transfer, uint32_t rop, double alpha = 1);
     /// Paints the selected brush through the bitmap's black pixels.
     void DrawStencil(const EMF_Transfer& transfer);

@@ -272,11 +272,17 @@ TEST(EMF2PDF, DrawsSequencesOfRasterOperationsOnce) {
                dither + checks) +
         Select(1);
     const std::string invert = Stretch(e_src_invert, gray, picture);
+    std::string grays = Words({0xFFFFFF, 0x808080});
+    grays.resize(1024);
     // clang-format off
     ExpectDrawn({
         {"a brush through a mask",
          Select(e_gray_brush) + Blit(e_pat_invert) + Stretch(e_src_and, bw, Corner1()) + Blit(e_pat_invert),
          {{25, 25, 5}, {75, 25, 10}, {25, 75, 10}}},
+        {"a picture through a mask in shades of gray",
+         fill_black + Box(50, 0, 100, 100) + Stretch(e_src_paint, Info(10, 10, 8, 0, grays), std::string(120, '\1')) +
+             Stretch(e_src_and, gray, std::string(320, '\xFF')),
+         {{25, 50, 10}, {75, 50, 5}}},
         {"a half-transparent brush", fill_black + Blit(e_pat_invert) + half_brush + Box(0, 0, 50, 100) + Blit(e_pat_invert),
          {{25, 50, 5}, {75, 50, 10}}},
         {"nothing in between", Select(e_black_brush) + Blit(e_pat_invert) + Blit(e_pat_invert), {{50, 50, 10}}},

@@ -132,6 +132,17 @@ Image EMF_Converter::BitmapToImageMask(const Bitmap& bitmap, bool invert) {
     return Image::CreateImageMask(m_doc, bits, bitmap.GetWidth(), bitmap.GetHeight(), mp_flate_hint);
 }
 
+Image EMF_Converter::BitmapToSoftMask(const Bitmap& bitmap, bool invert) {
+    std::vector<uint8_t> opacity;
+    opacity.reserve(size_t(bitmap.GetWidth()) * bitmap.GetHeight());
+    for (int y = 0; y < bitmap.GetHeight(); ++y)
+        for (int x = 0; x < bitmap.GetWidth(); ++x) {
+            const uint8_t green = bitmap.GetPixel(x, y) >> 8;
+            opacity.push_back(invert ? green : 0xFF - green);
+        }
+    return Image::CreateSoftMask(m_doc, opacity, bitmap.GetWidth(), bitmap.GetHeight(), 8, mp_flate_hint);
+}
+
 /// Equal bitmaps become one image, and image files stay as they are.
 Image EMF_Converter::DibToImage(const EMF_Transfer& transfer, Piece& piece) {
     if (!piece.is_whole)
@@ -194,7 +205,10 @@ void EMF_Converter::DrawMaskedDib(const EMF_Transfer& image, const EMF_Transfer&
     if (!shown.bitmap || !stencil.bitmap)
         return;
     Image picture = BitmapToImage(*shown.bitmap);  // not one that others share
-    picture.SetMask(BitmapToImageMask(*stencil.bitmap, invert));
+    if (ReadDib(mask)->GetBitsPerPixel() > 1)
+        picture.SetSoftMask(BitmapToSoftMask(*stencil.bitmap, invert));
+    else
+        picture.SetMask(BitmapToImageMask(*stencil.bitmap, invert));
     DrawImage(picture, shown.matrix, GState::e_bl_normal, 1);
 }
 
