@@ -239,10 +239,8 @@ const OperatorSyntax* ContentParser::Recognize(std::string_view token) {
 
 void ContentParser::CloseContainer() {
     const Operand& closed = m_operands.Close();
-    if (closed.type == Obj::e_array && closed.size > SDF::PDFA::e_max_array_size)
-        Report(SDF::PDFA::e_PDFA1_12_1);
-    if (closed.type == Obj::e_dict && closed.size / 2 > SDF::PDFA::e_max_dict_size)
-        Report(SDF::PDFA::e_PDFA1_12_2);
+    SDF::PDFA::CheckContainerSize(m_lexer.GetPDFAErrors(), closed.type,
+                                  closed.type == Obj::e_array ? closed.size : closed.size / 2, mp_content);
 }
 
 bool ContentParser::Report(SDF::PDFA::ErrorCode code) const {

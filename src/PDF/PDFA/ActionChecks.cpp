@@ -117,6 +117,13 @@ bool CheckAdditionalActions(ComplianceContext& run, const Obj* actions) {
     return is_good || !run.Converts();
 }
 
+void RemoveFieldActions(ComplianceContext& run, Obj& field) {
+    if ((field.FindObj("A") || field.FindObj("AA")) && run.Report(e_PDFA9_1, &field)) {
+        field.Erase("A");
+        field.Erase("AA");
+    }
+}
+
 void CheckOutline(ComplianceContext& run) {
     std::set<const Obj*> seen;
     std::vector<Bookmark> waiting{GetFirstBookmark(run.doc)};

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "PDF/Annots/Link.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Field.h"
 #include "PDF/PDFA/ActionChecks.h"
@@ -117,7 +116,7 @@ void AnnotationCheck::CheckFlags() {
         {Annot::e_toggle_no_view, false, e_PDFA5_3_2_5},
     };
     for (const auto& row : rows)
-        if (m_annot.GetFlag(row.flag) != row.expected && m_type != Annot::e_Popup && m_run.Report(row.code, &m_dict))
+        if (m_annot.GetFlag(row.flag) != row.expected && m_run.Report(row.code, &m_dict))
             m_annot.SetFlag(row.flag, row.expected);
 }
 
@@ -145,18 +144,11 @@ void AnnotationCheck::CheckColors() {
 }
 
 void AnnotationCheck::CheckActions() {
-    if (m_type == Annot::e_Widget) {
-        if ((m_dict.FindObj("A") || m_dict.FindObj("AA")) && m_run.Report(e_PDFA9_1, &m_dict)) {
-            m_dict.Erase("A");
-            m_dict.Erase("AA");
-        }
-        return;
-    }
-    if (m_type == Annot::e_Link) {
-        Annots::Link link(&m_dict);
-        if (Obj* const action = link.GetAction().GetSDFObj(); action && !CheckAction(m_run, action) && m_run.Converts())
-            link.RemoveAction();
-    }
+    if (m_type == Annot::e_Widget)
+        return RemoveFieldActions(m_run, m_dict);
+    for (const char* key : {"A", "PA", "Dest"})
+        if (Obj* const action = m_dict.FindObj(key); action && !CheckAction(m_run, action) && m_run.Converts())
+            m_dict.Erase(key);
     if (!CheckAdditionalActions(m_run, m_dict.FindObj("AA")) && m_run.Converts())
         m_dict.Erase("AA");
 }

@@ -9,6 +9,7 @@
 #include "PDF/PDFA/ColorChecks.h"
 #include "PDF/PDFA/FontChecks.h"
 #include "PDF/PDFA/HalftoneChecks.h"
+#include "PDF/PDFA/StructureChecks.h"
 #include "PDF/Page.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/BorrowedResources.h"
@@ -67,7 +68,8 @@ private:
     template <class Begin>
     void CheckGlyphWidth(const Font& font, uint32_t char_code, Begin&& begin);
     void CheckImage(const Element& image);
-    void CheckImageXObject(const Element& image, Obj& xobject);
+    void CheckImageXObject(Obj& xobject);
+    void CheckImageEntries(Obj& image);
     void CheckFormXObject(Obj& form);
     void CheckMarkedContent(const Element& element);
 
@@ -421,7 +423,7 @@ void ContentCheck::CheckGlyphWidth(const Font& font, uint32_t char_code, Begin&&
 
 void ContentCheck::CheckImage(const Element& image) {
     if (Obj* const xobject = image.GetXObject()) {
-        CheckImageXObject(image, *xobject);
+        CheckImageXObject(*xobject);
     } else {
         if (image.GetImageRenderingIntent() == GState::e_unknown_intent)
             m_run.Report(e_PDFA2_4_3, m_site.owner);
@@ -434,25 +436,33 @@ void ContentCheck::CheckImage(const Element& image) {
         CheckColorSpace(m_run, m_site, image.GetImageColorSpace());
 }
 
-void ContentCheck::CheckImageXObject(const Element& image, Obj& xobject) {
-    const bool is_masked = xobject.FindStream("SMask");
-    m_site.is_transparent |= is_masked;
-    if (!m_run.contents.try_emplace(SDF::Identity(&xobject), is_masked).second)
-        return;
-
+void ContentCheck::CheckImageEntries(Obj& image) {
+    const std::string_view intent = image.FindName("Intent");
     const struct {
         const char* key;
         int32_t code;
         bool is_bad;
     } rows[] = {
-        {"Intent",      e_PDFA2_4_3, image.GetImageRenderingIntent() == GState::e_unknown_intent},
-        {"Interpolate", e_PDFA2_4_4, image.IsImageInterpolate()                                 },
-        {"Alternates",  e_PDFA2_4_1, xobject.FindObj("Alternates") != nullptr                   },
-        {"OPI",         e_PDFA2_4_2, xobject.FindObj("OPI") != nullptr                          },
+        {"Intent",      e_PDFA2_4_3, !intent.empty() && GState::GetRenderingIntentType(intent) == GState::e_unknown_intent},
+        {"Interpolate", e_PDFA2_4_4, image.FindBool("Interpolate")                                                        },
+        {"Alternates",  e_PDFA2_4_1, image.FindObj("Alternates") != nullptr                                               },
+        {"OPI",         e_PDFA2_4_2, image.FindObj("OPI") != nullptr                                                      },
     };
     for (const auto& row : rows)
-        if (row.is_bad && m_run.Report(row.code, &xobject))
-            xobject.Erase(row.key);
+        if (row.is_bad && m_run.Report(row.code, &image))
+            image.Erase(row.key);
+}
+
+void ContentCheck::CheckImageXObject(Obj& xobject) {
+    const bool is_masked = xobject.FindStream("SMask");
+    m_site.is_transparent |= is_masked;
+    if (!m_run.contents.try_emplace(SDF::Identity(&xobject), is_masked).second)
+        return;
+
+    CheckImageEntries(xobject);
+    for (const char* key : {"Mask", "SMask"})
+        if (Obj* const mask = xobject.FindStream(key))
+            CheckImageEntries(*mask);
     if (m_run.Converts())
         xobject.Erase("Metadata");
     if (m_run.IsPDFA1() && is_masked && m_run.Report(e_PDFA4_2, &xobject))
@@ -487,7 +497,10 @@ void ContentCheck::CheckMarkedContent(const Element& element) {
         depth -= depth > 0;
         return;
     }
-    const Obj* const text = FindEntry(element.GetMCPropertyDict(), "ActualText", Obj::e_string);
+    Obj* const properties = element.GetMCPropertyDict();
+    if (properties)
+        CheckLanguage(m_run, *properties);
+    const Obj* const text = FindEntry(properties, "ActualText", Obj::e_string);
     depth += depth > 0 || (text && text->Size() > 0);
 }
 

@@ -76,6 +76,51 @@ bool CheckNames(ComplianceContext& run) {
                       RemoveForbidden(run, *names, "AlternatePresentations", e_PDFA6_10_1));
 }
 
+/// The layers that an /Order, which is a tree of arrays, doesn't name.
+std::vector<Obj*> FindUnnamedLayers(const Obj& order, const Obj* layers) {
+    std::set<const Obj*> named, seen;
+    std::vector<const Obj*> waiting{&order};
+    while (!waiting.empty()) {
+        const Obj* const current = waiting.back();
+        waiting.pop_back();
+        if (!seen.insert(SDF::Identity(current)).second)
+            continue;
+        for (const Obj* entry : ElementsOf(current))
+            entry->IsArray() ? waiting.push_back(entry) : void(named.insert(SDF::Identity(entry)));
+    }
+    std::vector<Obj*> unnamed;
+    std::ranges::copy_if(ElementsOf(layers), std::back_inserter(unnamed),
+                         [&](const Obj* layer) { return !named.contains(SDF::Identity(layer)); });
+    return unnamed;
+}
+
+/// Each needs a name of its own, shows all layers or none, and changes nothing by itself.
+void CheckLayerConfigurations(ComplianceContext& run, Obj& properties) {
+    std::vector<Obj*> configurations;
+    if (Obj* const usual = properties.FindDict("D"))
+        configurations.push_back(usual);
+    for (Obj* configuration : FindElements(&properties, "Configs"))
+        if (configuration->IsDict())
+            configurations.push_back(configuration);
+
+    std::set<UString> names;
+    for (Obj* configuration : configurations) {
+        UString name = FindText(configuration, "Name");
+        if ((name.Empty() || names.contains(name)) && run.Report(e_invalid_structure, configuration)) {
+            for (size_t i = 1; name.Empty() || names.contains(name); ++i)
+                name = UString::FromUtf8(i == 1 ? "Auto" : "Auto " + std::to_string(i));
+            configuration->PutText("Name", name);
+        }
+        names.insert(name);
+        if (Obj* const order = configuration->FindArray("Order"))
+            for (const Obj* layer : FindUnnamedLayers(*order, properties.FindObj("OCGs")))
+                if (run.Report(e_invalid_structure, configuration))
+                    order->PushBack(layer);
+        if (configuration->FindObj("AS") && run.Report(e_invalid_structure, configuration))
+            configuration->Erase("AS");
+    }
+}
+
 bool CheckLayers(ComplianceContext& run) {
     Obj* const catalog = run.doc.GetRoot();
     Obj* const properties = catalog->FindDict("OCProperties");
@@ -93,12 +138,10 @@ bool CheckLayers(ComplianceContext& run) {
             catalog->Erase("OCProperties");
         return true;
     }
-    Obj* configuration = properties->FindDict("D");
-    if (!configuration && run.Report(e_invalid_structure, properties))
-        configuration = properties->PutDict("D");
-    if (configuration && !configuration->FindString("Name"))
-        configuration->PutString("Name", "Auto");
-    return configuration || !run.StopsEarly();
+    if (!properties->FindDict("D") && run.Report(e_invalid_structure, properties))
+        properties->PutDict("D");
+    CheckLayerConfigurations(run, *properties);
+    return properties->FindDict("D") || !run.StopsEarly();
 }
 
 bool CheckRequirements(ComplianceContext& run) {

@@ -19,7 +19,7 @@ static_assert(std::ranges::is_sorted(e_standard_types));
 
 bool IsStandardType(std::string_view type) { return std::ranges::binary_search(e_standard_types, type); }
 
-/// Whether the role map leads from the type to a standard one. It must not map those themselves.
+/// Whether the role map leads from the type to a standard one.
 bool IsKnownType(const Obj* role_map, std::string_view type) {
     std::set<std::string_view> seen;
     while (!IsStandardType(type)) {
@@ -31,10 +31,15 @@ bool IsKnownType(const Obj* role_map, std::string_view type) {
 }
 
 void CheckElement(ComplianceContext& run, Obj& element, Obj& root) {
+    CheckLanguage(run, element);
     if (element.FindObj("Type") && !element.FindObj("Type")->IsName("StructElem") && run.Report(e_PDFA8_3_3_2))
         element.PutName("Type", "StructElem");
 
     const std::string type(element.FindName("S"));
+    // From PDF/A-2 on, a standard type means what it means everywhere.
+    Obj* const roles = run.IsPDFA1() || !IsStandardType(type) ? nullptr : root.FindDict("RoleMap");
+    if (roles && roles->FindObj(type) && roles->FindName(type) != type && run.Report(e_PDFA8_3_4_1, &element))
+        roles->Erase(type);
     if (IsKnownType(root.FindDict("RoleMap"), type) || !run.Report(e_PDFA8_3_4_1, &element))
         return;
     if (type.empty())
@@ -43,10 +48,38 @@ void CheckElement(ComplianceContext& run, Obj& element, Obj& root) {
         root.FindOrPutDict("RoleMap")->PutName(type, "Private");
 }
 
+/// Letters, and from PDF/A-2 on also digits behind the first hyphen: "en-US". Empty for a language that isn't known.
+bool IsLanguageTag(std::string_view tag, bool is_pdfa1) {
+    constexpr size_t e_max_part = 8;
+    const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
+    for (bool is_first = true; !tag.empty(); is_first = false) {
+        const size_t size = std::min(tag.find('-'), tag.size());
+        const bool may_have_digits = !is_first && !is_pdfa1;
+        const bool is_good = size > 0 && size <= e_max_part && std::ranges::all_of(tag.substr(0, size), [&](char c) {
+                                 return is_letter(c) || (may_have_digits && is_digit(c));
+                             });
+        if (!is_good || size + 1 == tag.size())
+            return false;
+        tag.remove_prefix(std::min(size + 1, tag.size()));
+    }
+    return true;
+}
+
 }  // namespace
+
+void CheckLanguage(ComplianceContext& run, Obj& dict) {
+    const Obj* const entry = run.IsAccessible() ? dict.FindObj("Lang") : nullptr;
+    if (!entry)
+        return;
+    const std::string tag = entry->IsString() ? entry->GetAsPDFText().ConvertToUtf8() : "-";
+    if (!IsLanguageTag(tag, run.IsPDFA1()) && run.Report(e_invalid_structure, &dict))
+        dict.Erase("Lang");
+}
 
 void CheckStructure(ComplianceContext& run) {
     Obj* const catalog = run.doc.GetRoot();
+    CheckLanguage(run, *catalog);
     const Obj* const mark_info = catalog->FindDict("MarkInfo");
     if ((!mark_info || !mark_info->FindBool("Marked")) && run.Report(e_PDFA8_2_2))
         catalog->FindOrPutDict("MarkInfo")->PutBool("Marked", true);

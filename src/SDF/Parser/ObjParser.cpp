@@ -122,6 +122,7 @@ ObjPtr ObjParser::MakeStream(const Header& header) {
 
     // Later, other threads may be reading the dictionary.
     if (!dict->HasKey("Length")) {
+        Report(PDFA::e_PDFA1_7_3);
         if (const std::optional<uint64_t> length = CalcStmLength(m_lexer, place.offset)) {
             place.length = *length;
             dict->PutNumber("Length", static_cast<double>(*length));

@@ -14,14 +14,25 @@ namespace {
 
 using namespace CharClass;
 
-bool IsVersionLine(std::string_view start) {
-    return start.size() >= 13 && start.starts_with("%PDF-1.") && start[7] >= '0' && start[7] <= '7' &&
-           IsEol(start[8]) && (start[9] == '%' || start[10] == '%');
+/// Takes one end-of-line marker off the front.
+bool TakeEol(std::string_view& text) {
+    const size_t size = text.starts_with("\r\n") ? 2 : !text.empty() && IsEol(text.front()) ? 1 : 0;
+    text.remove_prefix(size);
+    return size > 0;
+}
+
+/// Takes the first line off the front, such as "%PDF-1.4". From PDF/A-2 on, the versions behind 1.7 aren't known yet.
+bool TakeVersionLine(std::string_view& text, bool is_pdfa1) {
+    constexpr std::string_view e_start = "%PDF-";
+    std::string_view version = text.substr(0, text.find_first_of("\r\n"));
+    text.remove_prefix(version.size());
+    const bool has_start = version.starts_with(e_start);
+    version.remove_prefix(has_start ? e_start.size() : 0);
+    return TakeEol(text) && has_start && version.size() == 3 && IsDigit(version[0]) && version[1] == '.' &&
+           IsDigit(version[2]) && (is_pdfa1 || (version[0] == '1' && version[2] <= '7'));
 }
 
 bool IsBinaryMarker(std::string_view text) {
-    while (!text.empty() && IsWhiteSpace(text.front()))
-        text.remove_prefix(1);
     return text.size() >= 5 && text.front() == '%' &&
            std::ranges::all_of(text.substr(1, 4), [](uint8_t c) { return c >= 128; });
 }
@@ -29,7 +40,7 @@ bool IsBinaryMarker(std::string_view text) {
 const Obj* FindFileID(const Obj& trailer) {
     const Obj* id = trailer.FindArray("ID");
     const bool is_valid =
-        id && !id->IsIndirect() && id->Size() == 2 && id->GetAt(0)->IsString() && id->GetAt(1)->IsString();
+        id && !id->IsIndirect() && id->Size() == 2 && std::ranges::all_of(id->Elements(), [](const Obj* part) { return part->IsString() && part->Size() > 0; });
     return is_valid ? id : nullptr;
 }
 
@@ -73,12 +84,18 @@ void CheckObjectEnd(Lexer& lexer, const Indirect& record) {
 
 }  // namespace
 
+void CheckContainerSize(PDFAComplianceImpl* errors, Obj::Type type, size_t size, const Obj* owner) {
+    constexpr size_t e_max_array_size = 8191, e_max_dict_size = 4095;
+    if (errors && errors->IsPDFA1() && size > (type == Obj::e_array ? e_max_array_size : e_max_dict_size))
+        errors->AddErrorRef(type == Obj::e_array ? e_PDFA1_12_1 : e_PDFA1_12_2, owner);
+}
+
 void CheckFileHeader(PDFAComplianceImpl& errors, std::string_view file_start, const std::optional<FileHeader>& header) {
-    if (!errors.IsPDFA1() && !IsVersionLine(file_start))
+    if (!TakeVersionLine(file_start, errors.IsPDFA1()))
         errors.AddError(e_PDFA1_2_3);
     if (!header || header->offset != 0)
         errors.AddError(e_PDFA1_2_1);
-    else if (!IsBinaryMarker(file_start.substr(header->text.size())))
+    else if (!IsBinaryMarker(file_start))
         errors.AddError(e_PDFA1_2_2);
 }
 

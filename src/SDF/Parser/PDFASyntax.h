@@ -13,8 +13,8 @@ class PDFAComplianceImpl;
 // What PDF/A asks of the layout of a file. Violations are recorded, and never stop the reading.
 namespace vnx::SDF::PDFA {
 
-/// The largest containers that it allows, in objects and in content streams alike.
-inline constexpr size_t e_max_array_size = 8191, e_max_dict_size = 4095;
+/// Reports a container that PDF/A-1 finds too large. Later parts set no limit.
+void CheckContainerSize(PDFAComplianceImpl* errors, Obj::Type type, size_t size, const Obj* owner = nullptr);
 
 void CheckFileHeader(PDFAComplianceImpl& errors, std::string_view file_start, const std::optional<FileHeader>& header);
 /// The lexer stands behind the number that follows "startxref".

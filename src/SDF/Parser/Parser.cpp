@@ -136,8 +136,7 @@ bool Parser::ReadContent(Lexer::Token closing) {
 
 ObjPtr Parser::MakeArray() {
     const size_t count = m_stack.size() - m_floor;
-    if (count > PDFA::e_max_array_size)
-        Report(PDFA::e_PDFA1_12_1);
+    PDFA::CheckContainerSize(m_lexer.GetPDFAErrors(), Obj::e_array, count);
     auto array = std::make_unique<Array>(count);
     for (size_t i = m_floor; i < m_stack.size(); ++i)
         array->m_elements.push_back(TakeOperand(i).release());
@@ -162,8 +161,7 @@ ObjPtr Parser::MakeDict() {
         dict->AppendEntry(std::unique_ptr<Name>(static_cast<Name*>(key.release())), std::move(value));
     }
     dict->SortEntries();
-    if (dict->Size() > PDFA::e_max_dict_size)
-        Report(PDFA::e_PDFA1_12_2);
+    PDFA::CheckContainerSize(m_lexer.GetPDFAErrors(), Obj::e_dict, dict->Size());
     return dict;
 }
 

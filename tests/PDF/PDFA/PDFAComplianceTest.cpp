@@ -173,6 +173,75 @@ TEST(PDFACompliance, ReadsContentWhereverItStands) {
     }
 }
 
+TEST(PDFACompliance, ChecksWhatNoContentShows) {
+    const std::string layers = "/OCProperties << /OCGs [5 0 R 6 0 R] /D << /Name (a) ";
+    const std::vector<std::string> layer = {"/Type /OCG /Name (a)", "/Type /OCG /Name (b)"};
+    const std::string script = "/S /JavaScript /JS (1) >>";
+    const std::string stamp = "/Annots [<< /Type /Annot /Subtype /Stamp /F 4 /Rect [0 0 0 0] ";
+    const std::string file = "/Names << /EmbeddedFiles << /Names [(a) << /F (a) /UF (a) /EF << /F 5 0 R >> ";
+    const std::string elements = "/StructTreeRoot << /K << /S /P ";
+    const struct {
+        const char* what;
+        SDF::PDFA::Conformance level;
+        std::string catalog, page;
+        std::vector<std::string> more;
+        Codes expected;
+    } cases[] = {
+        {"a crop box too small",                 e_Level2B, "",                                                             "/CropBox [0 0 2 9]",               {},                {1135}},
+        {"layers in order",                      e_Level2B, layers + "/Order [5 0 R [6 0 R]] >> >>",                        "",                                 layer,             {}    },
+        {"a layer left out of it",               e_Level2B, layers + "/Order [5 0 R] >> >>",                                "",                                 layer,             {10}  },
+        {"layers that switch themselves",        e_Level2B, layers + "/AS [] >> >>",                                        "",                                 layer,             {10}  },
+        {"two configurations, one name",         e_Level2B, layers + ">> /Configs [<< /Name (a) >>] >>",                    "",                                 layer,             {10}  },
+        {"a field that acts, on no page",        e_Level2B, "/AcroForm << /Fields [5 0 R] >>",                              "",                                 {"/AA << >>"},     {91}  },
+        {"a stamp that runs a script",           e_Level2B, "",                                                             stamp + "/A << " + script + " >>]", {},                {611} },
+        {"a file without a type of its own",     e_Level2B, file + ">>] >> >>",                                             "",                                 {Stream("", "a")}, {1111}},
+        {"a language",                           e_Level2A, elements + "/Lang (de-1996) >> >>",                             "",                                 {},                {}    },
+        {"one in PDF/A-1",                       e_Level1A, elements + "/Lang (de-1996) >> >>",                             "",                                 {},                {10}  },
+        {"no language",                          e_Level2A, elements + "/Lang (de_DE) >> >>",                               "",                                 {},                {10}  },
+        {"a standard type with another meaning",
+         e_Level2A,                                         "/StructTreeRoot << /RoleMap << /P /Span >> /K << /S /P >> >>",
+         "",                                                                                                                                                    {},
+         {8341}                                                                                                                                                                          },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(CheckAdded(c.level, c.catalog, c.page, "", "", c.more), c.expected) << c.what;
+}
+
+TEST(PDFACompliance, ReadsEmbeddedCMaps) {
+    const auto check = [](const std::string& entries, const std::string& program) {
+        const std::string collection = " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> ";
+        const Codes codes = CheckAdded(
+            e_Level2B, "", "", "/Font << /F 5 0 R >>", "BT /F 9 Tf <0001> Tj ET",
+            {"/Type /Font /Subtype /Type0 /BaseFont /A /Encoding 7 0 R /DescendantFonts [6 0 R]",
+             "/Type /Font /Subtype /CIDFontType2 /BaseFont /A /CIDToGIDMap /Identity" + collection,
+             Stream("/Type /CMap /CMapName /A" + collection + entries,
+                    "begincmap " + program + " 1 begincodespacerange <0000> <ffff> endcodespacerange endcmap")});
+        return codes == Codes{341, 2331} ? 0 : codes.empty() ? -1 : codes[0] == 341 ? codes.back() : codes[0];
+    };
+    const std::string range = " 1 begincidrange <0000> <ffff> ";
+    EXPECT_EQ(check("/WMode 1", "/WMode 1 def"), 0);
+    EXPECT_EQ(check("/WMode 1", "/WMode 0 def"), 3332);
+    EXPECT_EQ(check("", "/Own usecmap"), 3331);
+    EXPECT_EQ(check("", range + "0 endcidrange"), 0);
+    EXPECT_EQ(check("", range + "1 endcidrange"), 10);
+}
+
+TEST(PDFACompliance, ReadsTheFirstLines) {
+    const std::string file = MakeFile(OnePage(""));
+    const size_t start = file.find("1 0 obj");
+    const auto check = [&](const std::string& lines, SDF::PDFA::Conformance level) {
+        const Codes known = Check("%PDF-1.4\n%\xE2\xE3\xCF\xD3\n" + file.substr(start), level);
+        Codes added;
+        std::ranges::set_difference(Check(lines + file.substr(start), level), known, std::back_inserter(added));
+        return added;
+    };
+    const std::string marker = "%\xE2\xE3\xCF\xD3\n";
+    EXPECT_EQ(check("%PDF-2.0\r\n" + marker, e_Level1B), Codes{});
+    EXPECT_EQ(check("%PDF-2.0\r\n" + marker, e_Level2B), Codes{123});
+    EXPECT_EQ(check("%PDF-1.44\n" + marker, e_Level1B), Codes{123});
+    EXPECT_EQ(check("%PDF-1.4\n\n" + marker, e_Level2B), Codes{122});
+}
+
 TEST(PDFACompliance, ChecksTheProfilesOfColorSpaces) {
     const auto check = [](SDF::PDFA::Conformance level, int count, std::vector<uint8_t> profile) {
         return CheckAdded(level, "", "", "/ColorSpace << /C [/ICCBased 5 0 R] >>", "/C cs",
