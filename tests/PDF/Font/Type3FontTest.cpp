@@ -26,7 +26,7 @@ TEST(Type3Font, KnowsItsLettersByTheirCodesWhereTheNamesSayNothing) {
 TEST(Type3Font, HandsOutItsProcedures) {
     const TestFont font(
         "/Subtype /Type3 /Widths [] /FontBBox [10 20 0 0] /FontMatrix [2 0 0 2 0 0] "
-        "/Encoding << /Differences [65 /square] >> /CharProcs << /square 3 0 R /b 4 0 R >>",
+        "/Encoding << /Differences [65 /blot] >> /CharProcs << /blot 3 0 R /b 4 0 R >>",
         {Stream("", ""), Stream("", "")});
     EXPECT_EQ(font->GetType3GlyphStream('A'), font.doc->GetObj(3));
     EXPECT_EQ(font->GetType3GlyphStream('b'), font.doc->GetObj(4));

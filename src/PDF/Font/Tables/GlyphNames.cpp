@@ -23,11 +23,49 @@ struct Variant {
 
 #include "PDF/Font/Tables/GlyphList.inc"
 
+struct MathGlyph {
+    char name[20];
+    char16_t unicode;
+};
+
+// What the mathematical fonts of TeX call their glyphs, where the Adobe Glyph List has no such name.
+// clang-format off
+constexpr MathGlyph math_glyphs[] = {
+    {"Ifractur", 0x2111}, {"Rfractur", 0x211C}, {"angbracketleft", 0x27E8}, {"angbracketright", 0x27E9},
+    {"arrowbothv", 0x2195}, {"arrowdblbothv", 0x21D5}, {"arrowhookleft", 0x21AA}, {"arrowhookright", 0x21A9},
+    {"arrowleftbothalf", 0x21BD}, {"arrowlefttophalf", 0x21BC}, {"arrownortheast", 0x2197}, {"arrownorthwest", 0x2196},
+    {"arrowrightbothalf", 0x21C1}, {"arrowrighttophalf", 0x21C0}, {"arrowsoutheast", 0x2198},
+    {"arrowsouthwest", 0x2199}, {"bardbl", 0x2016}, {"ceilingleft", 0x2308}, {"ceilingright", 0x2309},
+    {"circlecopyrt", 0x20DD}, {"circledivide", 0x2298}, {"circledot", 0x2299}, {"circleminus", 0x2296},
+    {"contintegral", 0x222E}, {"coproduct", 0x2210}, {"diamondmath", 0x22C4}, {"epsilon1", 0x03F5},
+    {"equivasymptotic", 0x224D}, {"flat", 0x266D}, {"floorleft", 0x230A}, {"floorright", 0x230B}, {"follows", 0x227B},
+    {"followsequal", 0x2AB0}, {"greatermuch", 0x226B}, {"greaterorequalslant", 0x2A7E}, {"greaterorsimilar", 0x2273},
+    {"hatwide", 0x02C6}, {"hatwider", 0x02C6}, {"hatwidest", 0x02C6}, {"intersectionsq", 0x2293},
+    {"latticetop", 0x22A4}, {"lessmuch", 0x226A}, {"lessorequalslant", 0x2A7D}, {"lessorsimilar", 0x2272},
+    {"lscript", 0x2113}, {"mapsto", 0x21A6}, {"natural", 0x266E}, {"negationslash", 0x0338}, {"owner", 0x220B},
+    {"planckover2pi1", 0x210F}, {"precedesequal", 0x2AAF}, {"prime", 0x2032}, {"rho1", 0x03F1}, {"sharp", 0x266F},
+    {"similarequal", 0x2243}, {"square", 0x25A1}, {"star", 0x22C6}, {"subsetsqequal", 0x2291},
+    {"supersetsqequal", 0x2292}, {"tildewide", 0x02DC}, {"tildewider", 0x02DC}, {"tildewidest", 0x02DC},
+    {"triangle", 0x25B3}, {"triangleinv", 0x25BD}, {"triangleleft", 0x25C1}, {"triangleright", 0x25B7},
+    {"turnstileleft", 0x22A2}, {"turnstileright", 0x22A3}, {"unionmulti", 0x228E}, {"unionsq", 0x2294},
+    {"vector", 0x20D7}, {"vextenddouble", 0x2016}, {"vextendsingle", 0x007C}, {"visiblespace", 0x2423},
+    {"wreathproduct", 0x2240},
+};
+// clang-format on
+
 /// The entry of a sorted table that has the key, or null.
 template <class Table, class Key, class GetKey>
 auto Bisect(const Table& table, Key key, GetKey get_key) {
     const auto entry = std::ranges::lower_bound(table, key, {}, get_key);
     return entry != std::end(table) && get_key(*entry) == key ? entry : nullptr;
+}
+
+char32_t FindListed(std::string_view name) {
+    if (const GlyphListEntry* entry = FindGlyphListEntry(name))
+        return entry->unicode[0];
+    const MathGlyph* glyph =
+        Bisect(math_glyphs, name, [](const MathGlyph& entry) { return std::string_view(entry.name); });
+    return glyph ? glyph->unicode : 0;
 }
 
 constexpr std::string_view e_hex_digits = "0123456789ABCDEFabcdef";
@@ -37,6 +75,14 @@ std::string_view GetUniDigits(std::string_view name) {
     const bool fits =
         name.starts_with("uni") && name.size() % 4 == 3 && name.find_first_not_of(e_hex_digits, 3) == name.npos;
     return fits ? name.substr(3) : "";
+}
+
+/// Without the word for its size: TeX has "parenleftbig", "parenleftBigg", "summationtext" and "summationdisplay".
+std::string_view WithoutMathSize(std::string_view name) {
+    for (const std::string_view size : {"big", "Big", "bigg", "Bigg", "text", "display"})
+        if (name.ends_with(size))
+            return name.substr(0, name.size() - size.size());
+    return name;
 }
 
 char32_t ParseCodePoint(std::string_view digits) {
@@ -83,8 +129,10 @@ char16_t FindDingbat(std::string_view name) {
 }
 
 char32_t GlyphNameToUnicode(std::string_view name) {
-    if (const GlyphListEntry* entry = FindGlyphListEntry(name))
-        return entry->unicode[0];
+    if (const char32_t listed = FindListed(name))
+        return listed;
+    if (const char32_t listed = FindListed(WithoutMathSize(name)))
+        return listed;
     if (const std::string_view digits = GetUniDigits(name); digits.size() == 4)
         return ParseCodePoint(digits);
     return name.size() >= 5 && name.size() <= 7 && name[0] == 'u' ? ParseCodePoint(name.substr(1)) : 0;
