@@ -45,7 +45,12 @@ public:
             std::swap(m_width, m_height);
     }
 
-    bool IsTooNarrow() const { return !(m_size / 2 <= GetUsableWidth()); }
+    /// A box around a letter or two may be no wider than they are.
+    bool IsTooNarrowFor(const UString& text) const {
+        constexpr double e_rounding = 1.01;
+        return !(m_size / 2 <= GetUsableWidth()) &&
+               !(MeasureTextBlock(m_font, m_size, text).Width() <= e_rounding * m_width);
+    }
     double GetLineHeight() const { return m_size < 1 ? 1 : e_line_pitch * m_size; }
     /// A last line may lack a tenth of its height.
     bool HasRoomForLine(size_t number) const { return m_height / GetLineHeight() > number - 0.1; }
@@ -72,9 +77,16 @@ public:
         return WithoutLineBreak(line);
     }
 
-    /// Lines count from 1.
-    Common::Matrix2D GetTextMatrix(Text line, size_t number) const {
-        const double along = GetIndent(MeasureText(m_font, m_size, line)), down = e_line_pitch * m_size * number;
+    /// How far all lines move up, so that the box doesn't cut off what the last one has below its baseline.
+    double GetLift(size_t line_count) const {
+        constexpr double e_depth = 0.2, e_max_lift = 0.3;
+        const double lowest = (e_line_pitch * line_count + e_depth) * m_size;
+        return std::max(0., std::min(lowest - m_height, e_max_lift * m_size));
+    }
+
+    /// `down`: from the top of the box to the baseline.
+    Common::Matrix2D GetTextMatrix(Text line, double down) const {
+        const double along = GetIndent(MeasureText(m_font, m_size, line));
         const CommonRect& rect = m_box.rect;
         switch (m_box.orientation) {
             case Page::e_90:
@@ -144,22 +156,26 @@ double FitCaptionSize(const UString& text, const Font& font, const CommonRect& f
 UString LayoutTextInBox(const TextBox& box, const UString& text, const Font& font, double size, ElementBuilder& builder,
                         ElementWriter* writer, CommonRect* space_left) {
     const LineSetter setter(box, font, size);
-    if (setter.IsTooNarrow())
+    if (setter.IsTooNarrowFor(text))
         return text;
 
     Text rest = text.View();
-    size_t number = 1;
-    for (; !rest.empty() && setter.HasRoomForLine(number); ++number) {
-        const Text line = setter.TakeLine(rest);
+    std::vector<Text> lines;
+    while (!rest.empty() && setter.HasRoomForLine(lines.size() + 1))
+        lines.push_back(setter.TakeLine(rest));
+
+    double down = -setter.GetLift(lines.size());
+    for (const Text line : lines) {
+        down += e_line_pitch * size;
         if (writer && !line.empty()) {
             Element* run = builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line).View()), font, size);
-            run->SetTextMatrix(setter.GetTextMatrix(line, number));
+            run->SetTextMatrix(setter.GetTextMatrix(line, down));
             writer->WriteElement(run);
         }
     }
     if (space_left) {
         *space_left = box.rect;
-        space_left->y2 = std::max(box.rect.y1, box.rect.y2 - number * setter.GetLineHeight());
+        space_left->y2 = std::max(box.rect.y1, box.rect.y2 - (lines.size() + 1) * setter.GetLineHeight());
     }
     return UString(rest);
 }

@@ -28,13 +28,15 @@ TEST(TextInBox, FillsTheBoxAndReturnsTheRest) {
         const char *text, *runs, *rest;
     } cases[] = {
   // clang-format off
-        {"wrapped",         {{0, 0, 50, 24}},     "one two three four", "one  2,12 10|two  2,0 10|", "three four"},
+        {"wrapped",         {{0, 0, 50, 24}},     "one two three four", "one  2,14 10|two  2,2 10|", "three four"},
         {"centred",         {{0, 0, 100, 20}, 1}, "abcde",      "abcde 35,8 10|",            ""},
         {"right",           {{0, 0, 100, 20}, 2}, "abcde\n",    "abcde 68,8 10|",            ""},
         {"a tight box",     {{0, 0, 42, 14}},     "one two",    "one two 0,2 10|",           ""},
+        {"one as high as the line", {{0, 0, 42, 11}}, "one two", "one two 0,2 10|",          ""},
+        {"one as wide as the letter", {{0, 0, 6, 14}}, "a",  "a 0,2 10|",                    ""},
         {"a wide word",     {{0, 0, 20, 30}},     "abcdef g",   "abcdef  2,18 10|g 2,6 10|", ""},
-        {"an empty line",   {{0, 0, 50, 35}},     "a\r\n\rb",   "a 2,23 10|b 2,-1 10|",      ""},
-        {"too narrow",      {{0, 0, 8, 90}},      "a",          "",                          "a"},
+        {"an empty line",   {{0, 0, 50, 35}},     "a\r\n\rb",   "a 2,26 10|b 2,2 10|",      ""},
+        {"too narrow",      {{0, 0, 8, 90}},      "ab",         "",                          "ab"},
         {"too low",         {{0, 0, 90, 10}},     "a",          "",                          "a"},
         {"on a turned page", {{0, 0, 20, 100}, 2, Page::e_90},  "a", "a 12,92 10|",          ""},
         {"the other way",   {{0, 0, 20, 100}, 0, Page::e_270},  "a", "a 8,98 10|",           ""},
