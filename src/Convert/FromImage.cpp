@@ -4,6 +4,8 @@
 #include "Common/Ascii.h"
 #include "Convert/Convert.h"
 #include "Convert/InputFile.h"
+#include "Filters/FilterReader.h"
+#include "Image/JPEGImage.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Image/Image.h"
@@ -27,14 +29,25 @@ Rect FitLetter(double aspect) {
     return aspect > 1 ? Rect(0, 0, 612, whole(612 / aspect)) : Rect(0, 0, whole(792 * aspect), 792);
 }
 
+/// Pages are turned, since the pixels of a photo are kept as they are.
+Page::Rotate GetRotation(const Image& image) {
+    if (image.GetCompressionType() != e_comp_dct)
+        return Page::e_0;
+    return static_cast<Page::Rotate>(Img::GetQuarterTurns(Filters::ReadAll(*image.GetSDFObj()->GetRawStream(true))));
+}
+
 void AppendPage(PDFDoc& doc, const Image& image, double aspect) {
-    const Rect box = FitLetter(aspect);
-    const Page page = doc.PageCreate(box);
+    const Page::Rotate rotation = GetRotation(image);
+    const bool is_sideways = rotation == Page::e_90 || rotation == Page::e_270;
+    const Rect shown = FitLetter(is_sideways ? 1 / aspect : aspect);
+    const Rect box = is_sideways ? Rect(0, 0, shown.y2, shown.x2) : shown;
+    Page page = doc.PageCreate(box);
     ElementBuilder builder;
     ElementWriter writer;
     writer.Begin(page);
     writer.WritePlacedElement(builder.CreateImage(image, 0, 0, box.x2, box.y2));
     writer.End();
+    page.SetRotation(rotation);  // only now: the writer would undo it
     doc.PagePushBack(page);
 }
 

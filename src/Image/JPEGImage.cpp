@@ -30,50 +30,50 @@ jpeg_decompress_struct ReadHeader(ByteSpan file) {
     return info;
 }
 
-/// What isn't given is 0.
-struct Resolution {
-    double x = 0, y = 0;
-    bool is_per_centimetre = false;
+/// What a camera says of its picture: a small TIFF file. What it doesn't say is 0.
+class ExifData {
+public:
+    enum Tag : uint16_t { e_orientation = 274, e_x_resolution = 282, e_y_resolution = 283, e_resolution_unit = 296 };
+
+    explicit ExifData(ByteSpan jpeg) {
+        constexpr std::string_view identifier = "Exif\0\0"sv;
+        for (const Segment& segment : FindSegments(jpeg))
+            if (segment.marker == e_exif) {  // only the first of its kind counts, be it Exif or not
+                const ByteSpan data = jpeg.subspan(segment.data, segment.end - segment.data);
+                if (AsText(data).starts_with(identifier))
+                    m_tiff = data.subspan(identifier.size());
+                break;
+            }
+        m_is_little_endian = AsText(m_tiff).starts_with("II*\0"sv);
+        if (!m_is_little_endian && !AsText(m_tiff).starts_with("MM\0*"sv))
+            m_tiff = {};
+    }
+
+    uint64_t GetShort(Tag tag) const { return Read(FindValue(tag), 2); }
+
+    double GetFraction(Tag tag) const {
+        const uint64_t place = Read(FindValue(tag), 4), denominator = Read(place + 4, 4);
+        return denominator ? static_cast<double>(Read(place, 4)) / static_cast<double>(denominator) : 0;
+    }
+
+private:
+    uint64_t Read(uint64_t offset, size_t size) const {
+        return m_is_little_endian ? Common::ReadLittleEndian(m_tiff, offset, size)
+                                  : Common::ReadBigEndian(m_tiff, offset, size);
+    }
+
+    /// Beyond the end when there is none.
+    uint64_t FindValue(Tag tag) const {
+        const uint64_t directory = Read(4, 4);
+        for (uint64_t i = 0, count = Read(directory, 2); i < count; ++i)
+            if (const uint64_t entry = directory + 2 + 12 * i; Read(entry, 2) == tag)
+                return entry + 8;
+        return m_tiff.size();
+    }
+
+    ByteSpan m_tiff;
+    bool m_is_little_endian = false;
 };
-
-/// Exif data is a small TIFF file.
-Resolution ReadExifResolution(ByteSpan tiff) {
-    enum Tag { e_x_resolution = 282, e_y_resolution = 283, e_resolution_unit = 296 };
-    const bool is_little_endian = AsText(tiff).starts_with("II*\0"sv);
-    if (!is_little_endian && !AsText(tiff).starts_with("MM\0*"sv))
-        return {};
-    const auto number = [&](uint64_t offset, size_t size) {
-        return is_little_endian ? Common::ReadLittleEndian(tiff, offset, size)
-                                : Common::ReadBigEndian(tiff, offset, size);
-    };
-    const auto fraction = [&](uint64_t offset) {
-        const uint64_t denominator = number(offset + 4, 4);
-        return denominator ? static_cast<double>(number(offset, 4)) / static_cast<double>(denominator) : 0;
-    };
-
-    Resolution resolution;
-    const uint64_t directory = number(4, 4);
-    for (uint64_t i = 0, count = number(directory, 2); i < count; ++i) {
-        const uint64_t entry = directory + 2 + 12 * i, tag = number(entry, 2);
-        if (tag == e_x_resolution || tag == e_y_resolution)
-            (tag == e_x_resolution ? resolution.x : resolution.y) = fraction(number(entry + 8, 4));
-        else if (tag == e_resolution_unit)
-            resolution.is_per_centimetre = number(entry + 8, 2) == 3;
-    }
-    return resolution;
-}
-
-/// Only the first segment of its kind counts, be it Exif or not.
-Resolution FindExifResolution(ByteSpan file) {
-    constexpr std::string_view identifier = "Exif\0\0"sv;
-    for (const Segment& segment : FindSegments(file)) {
-        const ByteSpan data = file.subspan(segment.data, segment.end - segment.data);
-        if (segment.marker == e_exif)
-            return AsText(data).starts_with(identifier) ? ReadExifResolution(data.subspan(identifier.size()))
-                                                        : Resolution();
-    }
-    return {};
-}
 
 }  // namespace
 
@@ -90,9 +90,24 @@ JPEGImage::JPEGImage(Filters::Filter& file) : Image(e_jpeg) {
     m_height = header.image_height;
     m_bpc = static_cast<uint16_t>(header.data_precision);
 
-    const Resolution exif = FindExifResolution(m_file_data);
-    if (!SetResolution(exif.x, exif.y, exif.is_per_centimetre) && header.density_unit != 0)
+    const ExifData exif(m_file_data);
+    if (!SetResolution(exif.GetFraction(ExifData::e_x_resolution), exif.GetFraction(ExifData::e_y_resolution),
+                       exif.GetShort(ExifData::e_resolution_unit) == 3) &&
+        header.density_unit != 0)
         SetResolution(header.X_density, header.Y_density, header.density_unit == 2);
+}
+
+int GetQuarterTurns(ByteSpan file) {
+    switch (ExifData(file).GetShort(ExifData::e_orientation)) {
+        case 3:
+            return 2;
+        case 6:
+            return 1;
+        case 8:
+            return 3;
+        default:
+            return 0;  // mirrored ones come from no camera
+    }
 }
 
 bool IsProgressiveJPEG(ByteSpan file) { return ReadHeader(file).progressive_mode; }

@@ -1,4 +1,5 @@
 #include "Convert/Convert.h"
+#include "PDF/PDFDraw.h"
 #include "SDF/Obj.h"
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
@@ -47,6 +48,23 @@ TEST(ConvertToPdf, GivesImagesPagesOfTheirProportions) {
         EXPECT_EQ(PageSizes(doc), c.sizes) << c.name;
         EXPECT_FALSE(Convert::RequiresPrinter(Path(path)));
     }
+}
+
+TEST(ConvertToPdf, TurnsPhotosAsTheirCameraWasHeld) {
+    const TempFolder folder;
+    // Dark in the upper left corner, which belongs to the upper right.
+    const std::string photo = folder.Write("photo.jpg", Python("image = Image.new('L', (64, 32), 255)\n"
+                                                               "image.paste(0, (0, 0, 16, 16))\n"
+                                                               "exif = Image.Exif()\n"
+                                                               "exif[274] = 6\n"
+                                                               "out(written(image, 'JPEG', exif=exif))"));
+    PDFDoc doc;
+    Convert::ToPdf(doc, Path(photo));
+    EXPECT_EQ(PageSizes(doc), "396x792 ");
+    PDFDraw draw(72);
+    const PDFDraw::BitmapInfo page = draw.GetBitmap(doc.GetPage(1), PDFDraw::e_gray);
+    EXPECT_GT(page.pixels[100 * page.stride + 50], 250);
+    EXPECT_LT(page.pixels[100 * page.stride + 350], 5);
 }
 
 TEST(ConvertToPdf, AppendsThePagesOfADocument) {
