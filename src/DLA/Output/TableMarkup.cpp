@@ -105,8 +105,8 @@ void TableWriter::WriteCell(size_t row, size_t column) {
     if (m_is_rtl)
         m_out.AddAttribute("style", "direction:rtl");
     m_out.StartElement(is_header ? "th" : "td");
-    for (const TextSegment* line : cell)
-        m_table.TextLineToHTML(m_out, *line, m_style, m_owner, nullptr);
+    for (size_t i = 0; i < cell.size(); ++i)
+        m_table.TextLineToHTML(m_out, *cell[i], m_style, m_owner, i + 1 < cell.size() ? cell[i + 1] : nullptr);
     m_out.EndElement();
 }
 

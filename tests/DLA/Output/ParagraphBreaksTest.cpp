@@ -50,6 +50,13 @@ TEST(ParagraphBreaks, FollowsThePage) {
           {10, 178, "all."}},
          "one of the lines that run on to the edge, as most of them do and end.|"
          "two of the lines that run on to the edge, as the others did|then begins the third of them all.|"        },
+        {"a table of contents",
+         {{10, 250, "Why a book has chapters.......... 3"},
+          {10, 238, "1. First"},
+          {10, 226, "chapters........................ 12"},
+          {10, 214, "Words.......................... xiv"}},
+         "Why a book has chapters.......... 3/1. First chapters........................ 12/"
+         "Words.......................... xiv|"                                                                   },
         {"more space between paragraphs",
          {{10, 250, "one of the lines that run on to"},
           {10, 238, "the edge."},

@@ -3,6 +3,7 @@
 #include <numbers>
 #include <regex>
 
+#include "DLA/Output/ParagraphBreaks.h"
 #include "DLA/Tables/TablePage.h"
 #include "Markup/ResourceTracker.h"
 #include "Markup/XmlWriter.h"
@@ -39,6 +40,25 @@ TEST(TableMarkup, TellsSpansAndHeaders) {
         "<tr><td rowspan=\"1\">a</td><td rowspan=\"1\">11</td><td rowspan=\"1\">12</td><td rowspan=\"1\">13</td></tr>"
         "<tr><td rowspan=\"1\">b &amp; c</td><td rowspan=\"1\">21</td><td></td><td rowspan=\"1\">23</td></tr></table>");
     EXPECT_EQ(table.GetHeaderMembers().size(), 1u);
+}
+
+TEST(TableMarkup, EndsTheLinesOfACellWhereThePageDoes) {
+    TablePage page;
+    const std::vector<TextSegment*> lines = {page.AddLine(0, 100, u"two items"),
+                                             page.AddLine(100, 100, u"apples"),
+                                             page.AddLine(100, 85, u"pears"),
+                                             page.AddLine(0, 70, u"one that wraps"),
+                                             page.AddLine(100, 70, u"it is a long sen-"),
+                                             page.AddLine(100, 55, u"tence")};
+    const auto table = std::make_shared<Table>(MakeGroup(lines));
+    table->m_row_separators.emplace_back(0, 82, 300, 82);
+    table->m_column_separators.emplace_back(90, 0, 90, 120);
+    table->AssignCells(table->m_row_separators, table->m_column_separators, true);
+    std::vector<std::shared_ptr<Region>> regions = {table};
+    SeparateParagraphs(regions);
+    EXPECT_EQ(GetCells(*table),
+              "<tr><td rowspan=\"1\">two items</td><td rowspan=\"1\">apples<br dir=\"ltr\"/>pears</td></tr>"
+              "<tr><td rowspan=\"1\">one that wraps</td><td rowspan=\"1\">it is a long sentence</td></tr></table>");
 }
 
 TEST(TableMarkup, TellsPlaceAndDirection) {
