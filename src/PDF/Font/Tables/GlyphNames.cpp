@@ -47,9 +47,9 @@ constexpr MathGlyph math_glyphs[] = {
     {"similarequal", 0x2243}, {"square", 0x25A1}, {"star", 0x22C6}, {"subsetsqequal", 0x2291},
     {"supersetsqequal", 0x2292}, {"tildewide", 0x02DC}, {"tildewider", 0x02DC}, {"tildewidest", 0x02DC},
     {"triangle", 0x25B3}, {"triangleinv", 0x25BD}, {"triangleleft", 0x25C1}, {"triangleright", 0x25B7},
-    {"turnstileleft", 0x22A2}, {"turnstileright", 0x22A3}, {"unionmulti", 0x228E}, {"unionsq", 0x2294},
-    {"vector", 0x20D7}, {"vextenddouble", 0x2016}, {"vextendsingle", 0x007C}, {"visiblespace", 0x2423},
-    {"wreathproduct", 0x2240},
+    {"trianglerightsld", 0x25B6}, {"turnstileleft", 0x22A2}, {"turnstileright", 0x22A3}, {"unionmulti", 0x228E},
+    {"unionsq", 0x2294}, {"vector", 0x20D7}, {"vextenddouble", 0x2016}, {"vextendsingle", 0x007C},
+    {"visiblespace", 0x2423}, {"wreathproduct", 0x2240},
 };
 // clang-format on
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "Common/Unicode.h"
+
 namespace vnx::PDF::Fnt::CMapText {
 namespace {
 
@@ -62,7 +64,8 @@ std::string MakeToUnicode(std::string_view name, std::span<const Character> char
     for (const Character& character : characters) {
         std::string units;
         for (const char16_t unit : character.text)
-            units += ToHex(unit, 2);
+            for (const char16_t letter : Uni::DecomposeLigature(unit))
+                units += ToHex(letter, 2);
         if (!units.empty())
             lines.push_back('<' + ToHex(character.code, character.length) + "> <" + units + ">");
     }

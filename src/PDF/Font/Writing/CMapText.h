@@ -13,7 +13,8 @@ struct Character {
     std::u16string text;  ///< empty when it isn't known
 };
 
-/// A /ToUnicode for the characters, which are sorted by the bytes of their codes.
+/// A /ToUnicode for the characters, which are sorted by the bytes of their codes. Ligatures are spelt out: few programs
+/// that search find a word otherwise.
 std::string MakeToUnicode(std::string_view name, std::span<const Character> characters);
 /// A /ToUnicode by which each code of two bytes is its own character.
 std::string MakeIdentityToUnicode();

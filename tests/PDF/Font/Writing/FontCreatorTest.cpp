@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include <bit>
 #include <numeric>
 
@@ -9,6 +11,7 @@
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/CIDFont.h"
 #include "PDF/Font/Subst/StdFontSingleton.h"
+#include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/Type1Sections.h"
@@ -253,6 +256,14 @@ TEST_F(FontCreation, RebuiltJapaneseFontKeepsEachGlyphWithItsCode) {
         EXPECT_NEAR(InkOf(rebuilt, codes[i]).y2, inks[i].y2, 2) << i;
     }
     EXPECT_TRUE(rebuilt.IsEmbedded() && rebuilt.IsCFF());
+}
+
+TEST(FontObjects, SpellOutLigatures) {
+    const Fnt::CMapText::Character characters[] = {
+        {0x0C, 1, u"\uFB01"},
+        {0x41, 1, u"A"     }
+    };
+    EXPECT_THAT(Fnt::CMapText::MakeToUnicode("Name", characters), testing::HasSubstr("<0C> <00660069>\n<41> <0041>\n"));
 }
 
 TEST(FontObjects, SetsABitForEachCid) {
