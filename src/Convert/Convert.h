@@ -77,7 +77,8 @@ public:
     static void ToSvg(const Page& in_page, const UString& in_filename, const SDF::Obj* options = nullptr);
     static void ToSvg(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Obj* options = nullptr);
 
-    /// A folder with a web page for each page, which looks like it; or flowing text with "REFLOW".
+    /// A folder with a web page for each page, which looks like it; or with "REFLOW" flowing text in one, "NAME.html".
+    /// The name is that of the document's file: without one, it is ".html", which folders don't show.
     static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
     /// A packed book, or a folder with "EPUB_EXPANDED".
