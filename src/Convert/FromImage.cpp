@@ -4,8 +4,6 @@
 #include "Common/Ascii.h"
 #include "Convert/Convert.h"
 #include "Convert/InputFile.h"
-#include "Filters/FilterReader.h"
-#include "Image/JPEGImage.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Image/Image.h"
@@ -29,25 +27,32 @@ Rect FitLetter(double aspect) {
     return aspect > 1 ? Rect(0, 0, 612, whole(612 / aspect)) : Rect(0, 0, whole(792 * aspect), 792);
 }
 
-/// Pages are turned, since the pixels of a photo are kept as they are.
-Page::Rotate GetRotation(const Image& image) {
-    if (image.GetCompressionType() != e_comp_dct)
-        return Page::e_0;
-    return static_cast<Page::Rotate>(Img::GetQuarterTurns(Filters::ReadAll(*image.GetSDFObj()->GetRawStream(true))));
+/// Where the unit square of an image goes, so that it stands upright.
+Common::Matrix2D GetTurn(int orientation) {
+    static const Common::Matrix2D turns[] = {
+        {1,  0,  0,  1,  0, 0},
+        {-1, 0,  0,  1,  1, 0},
+        {-1, 0,  0,  -1, 1, 1},
+        {1,  0,  0,  -1, 0, 1},
+        {0,  -1, -1, 0,  1, 1},
+        {0,  -1, 1,  0,  0, 1},
+        {0,  1,  1,  0,  0, 0},
+        {0,  1,  -1, 0,  1, 0}
+    };
+    return turns[std::clamp(orientation, 1, 8) - 1];
 }
 
+/// `aspect` is that of the image as it is stored.
 void AppendPage(PDFDoc& doc, const Image& image, double aspect) {
-    const Page::Rotate rotation = GetRotation(image);
-    const bool is_sideways = rotation == Page::e_90 || rotation == Page::e_270;
-    const Rect shown = FitLetter(is_sideways ? 1 / aspect : aspect);
-    const Rect box = is_sideways ? Rect(0, 0, shown.y2, shown.x2) : shown;
-    Page page = doc.PageCreate(box);
+    const SDF::Obj* orientation = image.GetSDFObj()->FindObj("Orientation");
+    const Common::Matrix2D turn = GetTurn(orientation ? static_cast<int>(orientation->GetNumber()) : 1);
+    const Rect box = FitLetter(turn.m_a == 0 ? 1 / aspect : aspect);
+    const Page page = doc.PageCreate(box);
     ElementBuilder builder;
     ElementWriter writer;
     writer.Begin(page);
-    writer.WritePlacedElement(builder.CreateImage(image, 0, 0, box.x2, box.y2));
+    writer.WritePlacedElement(builder.CreateImage(image, Common::Matrix2D(box.x2, 0, 0, box.y2, 0, 0) * turn));
     writer.End();
-    page.SetRotation(rotation);  // only now: the writer would undo it
     doc.PagePushBack(page);
 }
 

@@ -43,6 +43,7 @@ public:
     bool m_is_inverted = false;  ///< as the CMYK of a JPEG file with an Adobe marker is
     double m_xres = 96;          ///< pixels per inch; always finite and above 0
     double m_yres = 96;
+    int m_orientation = 1;  ///< as in Exif: 1 is upright; 2 to 8 are mirrored, turned or both
 
     /// Transparency lies in the palette, or else in the colour key, or else in the last sample of each pixel.
     bool m_has_alpha = false;
@@ -57,6 +58,7 @@ protected:
     explicit Image(ImageType type) : m_type(type) {}
 
     void SetLayout(const SampleLayout& layout);
+    void SetOrientation(int orientation) { m_orientation = orientation >= 1 && orientation <= 8 ? orientation : 1; }
     /// Changes nothing, and returns false, unless both make sense.
     bool SetResolution(double x, double y, bool is_per_centimetre = false);
 

@@ -91,23 +91,11 @@ JPEGImage::JPEGImage(Filters::Filter& file) : Image(e_jpeg) {
     m_bpc = static_cast<uint16_t>(header.data_precision);
 
     const ExifData exif(m_file_data);
+    SetOrientation(static_cast<int>(exif.GetShort(ExifData::e_orientation)));
     if (!SetResolution(exif.GetFraction(ExifData::e_x_resolution), exif.GetFraction(ExifData::e_y_resolution),
                        exif.GetShort(ExifData::e_resolution_unit) == 3) &&
         header.density_unit != 0)
         SetResolution(header.X_density, header.Y_density, header.density_unit == 2);
-}
-
-int GetQuarterTurns(ByteSpan file) {
-    switch (ExifData(file).GetShort(ExifData::e_orientation)) {
-        case 3:
-            return 2;
-        case 6:
-            return 1;
-        case 8:
-            return 3;
-        default:
-            return 0;  // mirrored ones come from no camera
-    }
 }
 
 bool IsProgressiveJPEG(ByteSpan file) { return ReadHeader(file).progressive_mode; }

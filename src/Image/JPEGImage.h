@@ -10,9 +10,6 @@ public:
     explicit JPEGImage(Filters::Filter& file);
 };
 
-/// Clockwise, until a photo stands upright that was taken with the camera held sideways.
-int GetQuarterTurns(std::span<const uint8_t> file);
-
 /// Throws when the header is damaged.
 bool IsProgressiveJPEG(std::span<const uint8_t> file);
 

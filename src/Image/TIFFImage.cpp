@@ -156,6 +156,7 @@ void TIFFImage::ReadPage(TIFFReader& reader, bool may_guess) {
     if (page.photometric == PHOTOMETRIC_MINISWHITE)
         InvertSamples(m_samples, layout, m_has_alpha);
     SetLayout(layout);
+    SetOrientation(reader.GetTag<uint16_t>(TIFFTAG_ORIENTATION, 1));
     SetResolution(reader.GetTag(TIFFTAG_XRESOLUTION, 0.0f), reader.GetTag(TIFFTAG_YRESOLUTION, 0.0f),
                   reader.GetTag<uint16_t>(TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH) == RESUNIT_CENTIMETER);
 }

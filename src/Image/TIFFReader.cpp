@@ -15,7 +15,8 @@ constexpr const char* e_corrupt = "Corrupt TIFF image\n";
 
 bool TIFFReader::HasSignature(std::span<const uint8_t> file) {
     using namespace std::string_view_literals;
-    return Common::AsText(file).starts_with("MM\0*"sv) || Common::AsText(file).starts_with("II*\0"sv);
+    constexpr std::string_view signatures[] = {"II*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv};  // "+": of large files
+    return std::ranges::any_of(signatures, [&](std::string_view s) { return Common::AsText(file).starts_with(s); });
 }
 
 TIFFReader::TIFFReader(Filters::Filter& file) : m_data(Filters::ReadAll(file)), m_input(m_data), m_file(m_input) {

@@ -50,21 +50,41 @@ TEST(ConvertToPdf, GivesImagesPagesOfTheirProportions) {
     }
 }
 
-TEST(ConvertToPdf, TurnsPhotosAsTheirCameraWasHeld) {
+TEST(ConvertToPdf, TurnsPhotosAndScansUpright) {
+    // By their orientations: whether the page is high, and where the black corner of the image belongs
+    constexpr struct {
+        bool is_high, is_right, is_low;
+    } places[] = {
+        {false, false, false},
+        {false, true,  false},
+        {false, true,  true },
+        {false, false, true },
+        {true,  false, false},
+        {true,  true,  false},
+        {true,  true,  true },
+        {true,  false, true },
+    };
     const TempFolder folder;
-    // Dark in the upper left corner, which belongs to the upper right.
-    const std::string photo = folder.Write("photo.jpg", Python("image = Image.new('L', (64, 32), 255)\n"
-                                                               "image.paste(0, (0, 0, 16, 16))\n"
-                                                               "exif = Image.Exif()\n"
-                                                               "exif[274] = 6\n"
-                                                               "out(written(image, 'JPEG', exif=exif))"));
-    PDFDoc doc;
-    Convert::ToPdf(doc, Path(photo));
-    EXPECT_EQ(PageSizes(doc), "396x792 ");
-    PDFDraw draw(72);
-    const PDFDraw::BitmapInfo page = draw.GetBitmap(doc.GetPage(1), PDFDraw::e_gray);
-    EXPECT_GT(page.pixels[100 * page.stride + 50], 250);
-    EXPECT_LT(page.pixels[100 * page.stride + 350], 5);
+    for (int i = 0; i < 8; ++i) {
+        const auto [name, format] = i % 2 ? std::pair("photo.jpg", "JPEG") : std::pair("scan.tif", "TIFF");
+        const std::string path =
+            folder.Write(name, Python("image = Image.new('L', (64, 32), 255)\n"
+                                      "image.paste(0, (0, 0, 32, 16))\n"
+                                      "exif = Image.Exif()\nexif[274] = " +
+                                      std::to_string(i + 1) + "\nout(written(image, '" + format + "', exif=exif))"));
+        PDFDoc doc;
+        Convert::ToPdf(doc, Path(path));
+        EXPECT_EQ(PageSizes(doc), places[i].is_high ? "396x792 " : "612x306 ") << i;
+        PDFDraw draw(72);
+        const PDFDraw::BitmapInfo page = draw.GetBitmap(doc.GetPage(1), PDFDraw::e_gray);
+        const auto get = [&](int x, int y) {
+            return page.pixels[y * page.height / 4 * page.stride + x * page.width / 4];
+        };
+        const int x = places[i].is_right ? 3 : 1, y = places[i].is_low ? 3 : 1;
+        EXPECT_LT(get(x, y), 5) << i;
+        EXPECT_GT(get(4 - x, y), 250) << i;
+        EXPECT_GT(get(x, 4 - y), 250) << i;
+    }
 }
 
 TEST(ConvertToPdf, AppendsThePagesOfADocument) {

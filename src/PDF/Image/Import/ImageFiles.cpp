@@ -113,6 +113,8 @@ Image CreateImageFromDecodedImage(SDFDoc& doc, Img::Image&& decoded, const Obj* 
         stays_encoded ? StoreFile(doc, decoded, color_space) : StoreSamples(doc, decoded, color_space, hints);
     image.GetSDFObj()->PutNumber("HRes", decoded.m_xres);
     image.GetSDFObj()->PutNumber("VRes", decoded.m_yres);
+    if (decoded.m_orientation != 1)
+        image.GetSDFObj()->PutNumber("Orientation", decoded.m_orientation);
     return image;
 }
 
