@@ -7,6 +7,8 @@
 namespace vnx::PDF::Fnt {
 namespace {
 
+using namespace std::string_view_literals;
+
 /// A glyph procedure begins with "d0" or "d1", whose first operand is the width.
 double ReadDeclaredWidth(const SDF::Obj& procedure) {
     constexpr uint64_t e_max_bytes = 1 << 20;
@@ -17,6 +19,15 @@ double ReadDeclaredWidth(const SDF::Obj& procedure) {
             width = lexer.GetNumber();
     });
     return width;
+}
+
+/// What the bitmap fonts of TeX have in place of a control character, or 0. Left out is what differs between its two
+/// encodings, which have the ligatures in different places.
+char16_t FindTeXSign(char16_t control) {
+    constexpr std::u16string_view signs =
+        u"\0\0\0\0\0\0\0\0\0\0\0\uFB00\uFB01\uFB02\uFB03\uFB04"
+        u"\u201C\u201D\0\0\0\u2013\u2014\0\0\0\0\uFB00\uFB01\uFB02\uFB03\uFB04"sv;
+    return control < signs.size() ? signs[control] : 0;
 }
 
 }  // namespace
@@ -50,6 +61,8 @@ FontImpl::UnicodeText Type3Font::MapToUnicode(uint32_t char_code, std::span<char
     if (char_code >= e_code_count)
         return WriteUnknown(char_code, out);
     const UnicodeText text = SimpleFont::MapToUnicode(char_code, out, use_tounicode);
+    if (text.is_known && text.count == 1 && FindTeXSign(out[0]))
+        out[0] = FindTeXSign(out[0]);
     if (text.is_known || char_code < ' ' || char_code > '~')
         return text;
 

@@ -23,6 +23,14 @@ TEST(Type3Font, KnowsItsLettersByTheirCodesWhereTheNamesSayNothing) {
     EXPECT_EQ(TextOf(font.font, 'p'), u"+");
 }
 
+TEST(Type3Font, KnowsTheLigaturesOfTeX) {
+    const TestFont font(
+        "/Subtype /Type3 /Widths [] /Encoding << /Differences [12 /a12 16 /a16 30 /a30] >> /CharProcs << >>");
+    EXPECT_EQ(TextOf(font.font, 12), u"\uFB01");
+    EXPECT_EQ(TextOf(font.font, 16), u"\u201C");
+    EXPECT_EQ(TextOf(font.font, 30), u"\uFB03");
+}
+
 TEST(Type3Font, HandsOutItsProcedures) {
     const TestFont font(
         "/Subtype /Type3 /Widths [] /FontBBox [10 20 0 0] /FontMatrix [2 0 0 2 0 0] "
