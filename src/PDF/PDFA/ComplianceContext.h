@@ -93,6 +93,7 @@ struct ComplianceContext {
     std::map<Obj*, FontRecord> fonts;                    ///< by identity
     std::map<std::string, Obj*, std::less<>> colorants;  ///< the first Separation space of each
     std::map<Obj*, std::set<std::string>> obsolete_state;  ///< entries of graphics states to erase when all is read
+    std::vector<Obj*> metadata_holders;                    ///< pages, images and others that have metadata
     std::set<const Obj*> associated_files;                 ///< those that an /AF names, by identity
 };
 

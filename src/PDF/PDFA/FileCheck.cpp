@@ -158,6 +158,7 @@ void CheckAndWriteMetadata(ComplianceContext& run) {
     CheckMetadata(run, properties);
     if (run.Converts() && run.errors.AnyFlagged())
         WriteMetadata(run, properties);
+    CheckOtherMetadata(run);
     run.errors.ClearFlags();
 }
 

@@ -5,11 +5,13 @@
 #include <cstdio>
 
 #include "Common/Ascii.h"
+#include "Common/ByteSpan.h"
 #include "Common/XMLEscape.h"
 #include "PDF/PDFA/Conversions.h"
 #include "PDF/PDFA/XmpSchemas.h"
 #include "PDF/PDFA/XmpTypes.h"
 #include "PDF/PDFDocInfo.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/StreamFilters.h"
 
@@ -33,17 +35,32 @@ const XmpNode* FindDefaultText(const XmpNode& alternatives) {
     return alternatives.children.empty() ? nullptr : &alternatives.children.front();
 }
 
+/// What holds for the packets of pages and images, too.
+void CheckPacket(ComplianceContext& run, const Obj& metadata, const XmpPacket& packet) {
+    if (packet.HasObsoleteHeader())
+        run.Report(e_PDFA7_5_1, &metadata);
+    if (!packet.IsWrapped())
+        run.Report(e_PDFA7_2_5, &metadata);
+    for (const XmpNode& property : packet.GetProperties()) {
+        if (!IsPredefinedNamespace(property.ns))
+            continue;
+        const std::string_view type = FindXmpType(property.ns, property.name, run.IsPDFA1());
+        if (!type.empty() ? !HasXmpType(property, type) : FindDescribedType(packet, property.ns, property.name).empty())
+            run.Report(type.empty() && property.ns == Xmp::basic ? e_PDFA7_2_4 : e_PDFA7_3_9, &metadata);
+    }
+}
+
+XmpPacket ReadPacket(const Obj& metadata) { return XmpPacket(Common::AsText(SDF::ReadDecodedStream(metadata))); }
+
 class MetadataCheck {
 public:
     MetadataCheck(ComplianceContext& run, const Obj& metadata, const XmpPacket& packet, DocProperties& properties)
         : m_run(run), m_metadata(metadata), m_packet(packet), m_properties(properties), m_info(run.doc.GetTrailer()) {}
 
     void Run() {
-        if (m_packet.HasObsoleteHeader())
-            Report(e_PDFA7_5_1);
-        if (!m_packet.IsWrapped())
-            Report(e_PDFA7_2_5);
-        CheckTypes();
+        if (m_run.IsPDFA1() && m_metadata.FindObj("Filter"))
+            Report(e_PDFA7_2_2);
+        CheckPacket(m_run, m_metadata, m_packet);
         CompareDates();
         CompareTexts();
         CheckIdentification();
@@ -58,7 +75,6 @@ private:
             Report(code);
     }
 
-    void CheckTypes();
     void CompareDates();
     void CompareTexts();
     void CompareText(const char* key, const XmpNode* value, UString& own, int32_t code);
@@ -71,17 +87,6 @@ private:
     const PDFDocInfo m_info;
     bool m_is_packet_newer = false;
 };
-
-void MetadataCheck::CheckTypes() {
-    for (const XmpNode& property : m_packet.GetProperties()) {
-        if (!IsPredefinedNamespace(property.ns))
-            continue;
-        const std::string_view type = FindXmpType(property.ns, property.name, m_run.IsPDFA1());
-        if (!type.empty() ? !HasXmpType(property, type)
-                          : FindDescribedType(m_packet, property.ns, property.name).empty())
-            Report(type.empty() && property.ns == Xmp::basic ? e_PDFA7_2_4 : e_PDFA7_3_9);
-    }
-}
 
 void MetadataCheck::CompareDates() {
     const struct {
@@ -287,15 +292,44 @@ void CheckMetadata(ComplianceContext& run, DocProperties& properties) {
         run.Report(e_PDFA7_2_1, catalog);
         return;
     }
-    if (metadata->FindObj("Filter"))
-        run.Report(e_PDFA7_2_2, metadata);
-    const bool is_readable = SDF::SurviveDamage([&] {
-        const std::vector<uint8_t> data = SDF::ReadDecodedStream(*metadata);
-        const XmpPacket packet(std::string_view(reinterpret_cast<const char*>(data.data()), data.size()));
-        MetadataCheck(run, *metadata, packet, properties).Run();
-    });
-    if (!is_readable)
+    if (!SDF::SurviveDamage([&] { MetadataCheck(run, *metadata, ReadPacket(*metadata), properties).Run(); }))
         run.Report(e_PDFA7_2_3, metadata);
+}
+
+void CheckOtherMetadata(ComplianceContext& run) {
+    const Obj* const catalog = run.doc.GetRoot();
+    std::optional<XmpPacket> common;  // which may describe the properties of the others
+    if (const Obj* const metadata = catalog->FindStream("Metadata"))
+        SDF::SurviveDamage([&] { common = ReadPacket(*metadata); });
+    const auto is_described = [&](const XmpPacket& packet, const XmpNode& property) {
+        return !FindDescribedType(packet, property.ns, property.name).empty() ||
+               (common && !FindDescribedType(*common, property.ns, property.name).empty());
+    };
+    const auto is_good = [&](const Obj& metadata) {
+        run.errors.ClearFlags();
+        const bool is_readable = SDF::SurviveDamage([&] {
+            const XmpPacket packet = ReadPacket(metadata);
+            CheckPacket(run, metadata, packet);
+            for (const XmpNode& property : packet.GetProperties())
+                if (!IsPredefinedNamespace(property.ns) && !is_described(packet, property))
+                    run.Report(e_PDFA7_2_4, &metadata);
+        });
+        if (!is_readable)
+            run.Report(e_PDFA7_2_3, &metadata);
+        return !run.errors.AnyFlagged();
+    };
+
+    std::map<const Obj*, bool> verdicts;
+    for (Obj* holder : run.metadata_holders) {
+        const Obj* const metadata = holder->FindStream("Metadata");
+        if (IsSameObj(holder, catalog) || !metadata)
+            continue;
+        const auto [known, is_new] = verdicts.try_emplace(SDF::Identity(metadata), false);
+        if (is_new)
+            known->second = is_good(*metadata);
+        if (!known->second && run.Converts())
+            holder->Erase("Metadata");
+    }
 }
 
 void WriteMetadata(ComplianceContext& run, const DocProperties& given) {

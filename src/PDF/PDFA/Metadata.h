@@ -18,6 +18,9 @@ struct DocProperties {
 /// Checks the packet and compares it with the properties. Where they differ, the later of the two sides replaces them.
 void CheckMetadata(ComplianceContext& run, DocProperties& properties);
 
+/// Checks the packets of pages, images and other parts. A conversion takes the bad ones away.
+void CheckOtherMetadata(ComplianceContext& run);
+
 /// Writes the properties into a new packet, which holds nothing else but the level, and into the information.
 void WriteMetadata(ComplianceContext& run, const DocProperties& properties);
 

@@ -232,7 +232,8 @@ void CheckFileSpecs(ComplianceContext& run, Obj& obj) {
     std::vector<std::string> specs;
     for (const auto [key, value] : obj.Entries())
         if (is_direct(value))
-            must_number && IsFileSpec(*value) ? specs.emplace_back(key->GetNameView()), void() : CheckFileSpecs(run, *value);
+            must_number &&IsFileSpec(*value) ? specs.emplace_back(key->GetNameView()),
+                void()                       : CheckFileSpecs(run, *value);
     for (const std::string& key : specs)
         CheckFileSpecs(run, *obj.Put(key, run.doc.GetImpl().AddObj(obj.FindObj(key)->Clone())));
 }
@@ -242,6 +243,8 @@ void CheckObject(ComplianceContext& run, Obj& obj) {
         CheckStream(run, obj);
     if (obj.HasDict() || obj.IsArray())
         CheckFileSpecs(run, obj);
+    if (obj.HasDict() && obj.FindStream("Metadata"))
+        run.metadata_holders.push_back(&obj);
 }
 
 /// Any /AF may name a file, not only the catalog's.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "PDF/Utility/Entries.h"
 
 namespace vnx::PDF::PDFA {
@@ -51,13 +52,11 @@ void CheckElement(ComplianceContext& run, Obj& element, Obj& root) {
 /// Letters, and from PDF/A-2 on also digits behind the first hyphen: "en-US". Empty for a language that isn't known.
 bool IsLanguageTag(std::string_view tag, bool is_pdfa1) {
     constexpr size_t e_max_part = 8;
-    const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
-    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
     for (bool is_first = true; !tag.empty(); is_first = false) {
         const size_t size = std::min(tag.find('-'), tag.size());
         const bool may_have_digits = !is_first && !is_pdfa1;
         const bool is_good = size > 0 && size <= e_max_part && std::ranges::all_of(tag.substr(0, size), [&](char c) {
-                                 return is_letter(c) || (may_have_digits && is_digit(c));
+                                 return Ascii::IsLetter(c) || (may_have_digits && Ascii::IsDigit(c));
                              });
         if (!is_good || size + 1 == tag.size())
             return false;

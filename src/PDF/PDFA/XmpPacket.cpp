@@ -144,12 +144,16 @@ const std::string* XmpPacket::FindPrefix(std::string_view ns) const {
 
 void XmpPacket::ReadWrapper(std::string_view utf8) {
     constexpr std::string_view e_start = "<?xpacket";
+    bool has_begin = false, has_end = false;
     for (size_t pos = utf8.find(e_start); pos != std::string_view::npos; pos = utf8.find(e_start, pos + 1)) {
         const std::string_view instruction = utf8.substr(pos, utf8.find("?>", pos) - pos);
-        m_is_wrapped = true;
+        has_begin |= instruction.find("begin=") != std::string_view::npos;
+        for (const char* end : {"end=\"w\"", "end='w'", "end=\"r\"", "end='r'"})
+            has_end |= instruction.find(end) != std::string_view::npos;
         m_has_obsolete_header |= instruction.find("bytes") != std::string_view::npos ||
                                  instruction.find("encoding") != std::string_view::npos;
     }
+    m_is_wrapped = has_begin && has_end;
 }
 
 XmpPacket::XmpPacket(std::string_view data) {

@@ -19,6 +19,7 @@ private:
     void CheckPrefixes();
     void CheckSchema(const XmpNode& schema, const PropertyUse& use);
     void CheckProperties(const XmpNode& properties, const PropertyUse& use);
+    void CheckValues(std::string_view ns, const XmpNode& descriptions);
     void CheckValueTypes(const XmpNode* types, const PropertyUse& use);
     void CheckValueType(const XmpNode& type, const PropertyUse& use);
     bool CheckFields(const XmpNode* fields);
@@ -51,11 +52,11 @@ void SchemaCheck::Run() {
     for (const XmpNode& property : m_packet.GetProperties())
         if (!IsPredefinedNamespace(property.ns))
             undeclared[property.ns][property.name] = property.kind != XmpNode::e_simple;
-    if (undeclared.empty())
+    const XmpNode* const schemas = m_packet.Find(Xmp::extension, "schemas");
+    if (undeclared.empty() && !schemas)
         return;
 
     CheckPrefixes();
-    const XmpNode* const schemas = m_packet.Find(Xmp::extension, "schemas");
     if (!schemas)
         return Report(m_packet.FindPrefix(Xmp::extension) ? e_PDFA7_8_3 : e_PDFA7_8_1);
     if (schemas->kind != XmpNode::e_bag)
@@ -67,10 +68,9 @@ void SchemaCheck::Run() {
         if (!ns)
             return Report(e_PDFA7_8_2);
         const auto use = undeclared.find(ns->GetText());
-        if (use == undeclared.end())
-            continue;
-        described.insert(use->first);
-        CheckSchema(schema, use->second);
+        if (use != undeclared.end())
+            described.insert(use->first);
+        CheckSchema(schema, use != undeclared.end() ? use->second : PropertyUse());
     }
     if (described.size() != undeclared.size())
         Report(e_PDFA7_8_1);
@@ -97,10 +97,13 @@ void SchemaCheck::CheckSchema(const XmpNode& schema, const PropertyUse& use) {
     m_described_types.clear();
     m_field_types.clear();
 
+    for (const char* name : {"schema", "prefix"})
+        ReadText(schema, Xmp::schema, name, e_PDFA7_8_2, e_PDFA7_8_2);
     const XmpNode* const properties = schema.Find(Xmp::schema, "property");
     if (!properties || properties->kind != XmpNode::e_seq)
         return Report(properties ? e_PDFA7_8_6 : e_PDFA7_8_5);
     CheckProperties(*properties, use);
+    CheckValues(schema.Find(Xmp::schema, "namespaceURI")->GetText(), *properties);
     if (!m_custom_types.empty())
         CheckValueTypes(schema.Find(Xmp::schema, "valueType"), use);
     for (const std::string& type : m_field_types)
@@ -108,13 +111,28 @@ void SchemaCheck::CheckSchema(const XmpNode& schema, const PropertyUse& use) {
             return Report(e_PDFA7_8_30);
 }
 
+/// Whether the properties of the packet are what their descriptions say.
+void SchemaCheck::CheckValues(std::string_view ns, const XmpNode& descriptions) {
+    for (const XmpNode& description : descriptions.children) {
+        const XmpNode* const name = description.Find(Xmp::property, "name");
+        const XmpNode* const type = description.Find(Xmp::property, "valueType");
+        const XmpNode* const value = name ? m_packet.Find(ns, name->GetText()) : nullptr;
+        if (value && type && !HasXmpType(*value, GetUsualTypeName(type->GetText())))
+            Report(e_PDFA7_8_31);
+    }
+}
+
 void SchemaCheck::CheckProperties(const XmpNode& properties, const PropertyUse& use) {
     std::set<std::string_view> described;
     for (const XmpNode& property : properties.children) {
         const std::string_view name = ReadText(property, Xmp::property, "name", e_PDFA7_8_7, e_PDFA7_8_8);
         const std::string_view type = ReadText(property, Xmp::property, "valueType", e_PDFA7_8_10, e_PDFA7_8_10);
+        ReadText(property, Xmp::property, "description", e_PDFA7_8_9, e_PDFA7_8_9);
+        const std::string_view category = ReadText(property, Xmp::property, "category", e_PDFA7_8_9, e_PDFA7_8_9);
+        if (!category.empty() && category != "internal" && category != "external")
+            Report(e_PDFA7_8_9);
         described.insert(name);
-        if (!type.empty() && !IsPredefinedValueType(type))
+        if (!type.empty() && !IsPredefinedValueType(GetUsualTypeName(type)))
             m_custom_types[std::string(type)] = name;
     }
     for (const auto& [name, is_structured] : use)
@@ -136,6 +154,7 @@ void SchemaCheck::CheckValueTypes(const XmpNode* types, const PropertyUse& use) 
 void SchemaCheck::CheckValueType(const XmpNode& type, const PropertyUse& use) {
     const std::string_view name = ReadText(type, Xmp::type, "type", e_PDFA7_8_19, e_PDFA7_8_20);
     ReadText(type, Xmp::type, "description", e_PDFA7_8_21, e_PDFA7_8_21);
+    ReadText(type, Xmp::type, "prefix", e_PDFA7_8_2, e_PDFA7_8_2);
     if (!type.Find(Xmp::type, "namespaceURI"))
         Report(e_PDFA7_8_22);
     const bool has_fields = CheckFields(type.Find(Xmp::type, "field"));
@@ -157,7 +176,7 @@ bool SchemaCheck::CheckFields(const XmpNode* fields) {
         ReadText(field, Xmp::field, "name", e_PDFA7_8_24, e_PDFA7_8_25);
         ReadText(field, Xmp::field, "description", e_PDFA7_8_28, e_PDFA7_8_29);
         const std::string_view type = ReadText(field, Xmp::field, "valueType", e_PDFA7_8_26, e_PDFA7_8_27);
-        if (!type.empty() && !IsPredefinedValueType(type))
+        if (!type.empty() && !IsPredefinedValueType(GetUsualTypeName(type)))
             m_field_types.emplace(type);
     }
     return true;

@@ -166,7 +166,7 @@ constexpr std::string_view e_namespaces[] = {
 };
 
 constexpr std::string_view e_value_types[] = {
-    "Alt", "Bag", "Seq", "Boolean", "Choice", "Colorant", "Date", "Dimensions", "Font", "Integer", "Lang Alt", "Locale",
+    "Alt", "Bag", "Seq", "alt ", "bag ", "seq ", "Boolean", "Choice", "Colorant", "Date", "Dimensions", "Font", "Integer", "Lang Alt", "Locale",
     "MIMEType", "ProperName", "Real", "Text", "Thumbnail", "URI", "URL", "XPath", "AgentName", "Part", "RenditionClass",
     "ResourceEvent", "ResourceRef", "Version", "Job", "CFAPattern", "DeviceSettings", "Flash", "GPSCoordinate",
     "OECF/SFR", "Rational",
@@ -277,6 +277,26 @@ std::string_view FindXmpType(std::string_view ns, std::string_view name, bool is
 }
 
 bool IsPredefinedNamespace(std::string_view ns) { return BeginsWithOneOf(ns, e_namespaces); }
+
+std::string GetUsualTypeName(std::string_view type) {
+    const auto take = [&type](std::string_view word) {
+        const bool is_there = Ascii::EqualsIgnoringCase(type.substr(0, word.size()), word);
+        type.remove_prefix(is_there ? word.size() : 0);
+        return is_there;
+    };
+    for (const char* array : {"bag ", "seq ", "alt "})
+        if (take(array))
+            return array + GetUsualTypeName(type);
+    const bool is_open = take("open "), is_closed = take("closed ");
+    if (take("choice of "))
+        return GetUsualTypeName(type);
+    if (take("choice") || is_open || is_closed)
+        return "Text";
+    for (const std::string_view usual : e_value_types)
+        if (Ascii::EqualsIgnoringCase(type, usual))
+            return std::string(usual);
+    return std::string(type);
+}
 
 bool IsPredefinedValueType(std::string_view type) { return BeginsWithOneOf(type, e_value_types); }
 

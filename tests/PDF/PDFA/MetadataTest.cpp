@@ -39,8 +39,9 @@ TEST(PDFAMetadata, PropertiesHaveTheirForms) {
     const std::string schema =
         "<e:schemas xmlns:e='http://www.aiim.org/pdfa/ns/extension/' xmlns:s='http://www.aiim.org/pdfa/ns/schema#' "
         "xmlns:p='http://www.aiim.org/pdfa/ns/property#'><rdf:Bag><rdf:li rdf:parseType='Resource'>"
-        "<s:namespaceURI>http://example.com/own/</s:namespaceURI><s:property><rdf:Seq><rdf:li "
-        "rdf:parseType='Resource'><p:name>A</p:name><p:valueType>Text</p:valueType></rdf:li></rdf:Seq></s:property>"
+        "<s:namespaceURI>http://example.com/own/</s:namespaceURI><s:schema>Own</s:schema><s:prefix>own</s:prefix>"
+        "<s:property><rdf:Seq><rdf:li rdf:parseType='Resource'><p:name>A</p:name><p:valueType>Text</p:valueType>"
+        "<p:category>external</p:category><p:description>D</p:description></rdf:li></rdf:Seq></s:property>"
         "</rdf:li></rdf:Bag></e:schemas>";
     const struct {
         const char* what;
@@ -59,6 +60,54 @@ TEST(PDFAMetadata, PropertiesHaveTheirForms) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(Check(MakePacket(c.properties)), c.expected) << c.what;
+}
+
+/// A description of one property, with the prefixes that it needs.
+std::string Describe(const std::string& property,
+                     const std::string& prefix = "<pdfaSchema:prefix>own</pdfaSchema:prefix>") {
+    return "<pdfaExtension:schemas xmlns:pdfaExtension='http://www.aiim.org/pdfa/ns/extension/' "
+           "xmlns:pdfaSchema='http://www.aiim.org/pdfa/ns/schema#' "
+           "xmlns:pdfaProperty='http://www.aiim.org/pdfa/ns/property#'><rdf:Bag><rdf:li rdf:parseType='Resource'>"
+           "<pdfaSchema:namespaceURI>http://example.com/own/</pdfaSchema:namespaceURI>"
+           "<pdfaSchema:schema>Own</pdfaSchema:schema>" +
+           prefix + "<pdfaSchema:property><rdf:Seq><rdf:li rdf:parseType='Resource'>" +
+           "<pdfaProperty:name>A</pdfaProperty:name><pdfaProperty:description>D</pdfaProperty:description>" + property +
+           "</rdf:li></rdf:Seq></pdfaSchema:property></rdf:li></rdf:Bag></pdfaExtension:schemas>";
+}
+
+TEST(PDFAMetadata, DescriptionsAreWholeAndTrue) {
+    const std::string category = "<pdfaProperty:category>internal</pdfaProperty:category>";
+    const auto typed = [&](const std::string& type) {
+        return Describe(category + "<pdfaProperty:valueType>" + type + "</pdfaProperty:valueType>");
+    };
+    const std::string list = "<own:A><rdf:Seq><rdf:li>1</rdf:li></rdf:Seq></own:A>";
+    const std::string type = "<pdfaProperty:valueType>Text</pdfaProperty:valueType>";
+    const auto check = [](const std::string& properties) { return Check(MakePacket(properties)); };
+    EXPECT_EQ(check("<own:A>a</own:A>" + typed("Text")), Codes{});
+    EXPECT_EQ(check("<own:A>a</own:A>" + typed("closed Choice of Text")), Codes{});
+    EXPECT_EQ(check("<own:A>a</own:A>" + typed("Integer")), Codes{7831});
+    EXPECT_EQ(check(list + typed("Seq Text")), Codes{});
+    EXPECT_EQ(check(list + typed("Text")), Codes{7831});
+    EXPECT_EQ(check(Describe(type)), Codes{789});  // no category, although nothing uses the description
+    EXPECT_EQ(check(Describe(category + type, "")), Codes{782});
+}
+
+TEST(PDFAMetadata, OfPagesFollowTheSameRules) {
+    const auto check = [](const std::string& properties) {
+        const std::string common = Stream("/Type /Metadata /Subtype /XML", MakePacket(""));
+        const std::string own = Stream("/Type /Metadata /Subtype /XML", MakePacket(properties, "part='2'"));
+        std::vector<std::string> objects = OnePage("", "", {common, own}, "/Metadata 6 0 R");
+        objects[0] += "/Metadata 5 0 R";
+        const PDFACompliance document(false, AsBytes(MakeFile(objects)), nullptr, e_Level2B);
+        Codes codes;
+        for (size_t i = 0; i < document.GetErrorCount(); ++i)
+            if (std::to_string(document.GetError(i)).starts_with('7'))
+                codes.push_back(document.GetError(i));
+        return codes;
+    };
+    EXPECT_EQ(check(""), Codes{});
+    EXPECT_EQ(check("<own:A>1</own:A>"), Codes{724});
+    EXPECT_EQ(check("<"), Codes{723});
 }
 
 TEST(PDFAMetadata, NameTheLevelAndAgreeWithTheInformation) {

@@ -180,6 +180,7 @@ TEST(PDFACompliance, ChecksWhatNoContentShows) {
     const std::string stamp = "/Annots [<< /Type /Annot /Subtype /Stamp /F 4 /Rect [0 0 0 0] ";
     const std::string file = "/Names << /EmbeddedFiles << /Names [(a) << /F (a) /UF (a) /EF << /F 5 0 R >> ";
     const std::string elements = "/StructTreeRoot << /K << /S /P ";
+    const std::string roles = "/StructTreeRoot << /RoleMap << /P /Span >> /K << /S /P >> >>";
     const struct {
         const char* what;
         SDF::PDFA::Conformance level;
@@ -187,21 +188,18 @@ TEST(PDFACompliance, ChecksWhatNoContentShows) {
         std::vector<std::string> more;
         Codes expected;
     } cases[] = {
-        {"a crop box too small",                 e_Level2B, "",                                                             "/CropBox [0 0 2 9]",               {},                {1135}},
-        {"layers in order",                      e_Level2B, layers + "/Order [5 0 R [6 0 R]] >> >>",                        "",                                 layer,             {}    },
-        {"a layer left out of it",               e_Level2B, layers + "/Order [5 0 R] >> >>",                                "",                                 layer,             {10}  },
-        {"layers that switch themselves",        e_Level2B, layers + "/AS [] >> >>",                                        "",                                 layer,             {10}  },
-        {"two configurations, one name",         e_Level2B, layers + ">> /Configs [<< /Name (a) >>] >>",                    "",                                 layer,             {10}  },
-        {"a field that acts, on no page",        e_Level2B, "/AcroForm << /Fields [5 0 R] >>",                              "",                                 {"/AA << >>"},     {91}  },
-        {"a stamp that runs a script",           e_Level2B, "",                                                             stamp + "/A << " + script + " >>]", {},                {611} },
-        {"a file without a type of its own",     e_Level2B, file + ">>] >> >>",                                             "",                                 {Stream("", "a")}, {1111}},
-        {"a language",                           e_Level2A, elements + "/Lang (de-1996) >> >>",                             "",                                 {},                {}    },
-        {"one in PDF/A-1",                       e_Level1A, elements + "/Lang (de-1996) >> >>",                             "",                                 {},                {10}  },
-        {"no language",                          e_Level2A, elements + "/Lang (de_DE) >> >>",                               "",                                 {},                {10}  },
-        {"a standard type with another meaning",
-         e_Level2A,                                         "/StructTreeRoot << /RoleMap << /P /Span >> /K << /S /P >> >>",
-         "",                                                                                                                                                    {},
-         {8341}                                                                                                                                                                          },
+        {"a crop box too small",               e_Level2B, "",                                          "/CropBox [0 0 2 9]",               {},                {1135}},
+        {"layers in order",                    e_Level2B, layers + "/Order [5 0 R [6 0 R]] >> >>",     "",                                 layer,             {}    },
+        {"a layer left out of it",             e_Level2B, layers + "/Order [5 0 R] >> >>",             "",                                 layer,             {10}  },
+        {"layers that switch themselves",      e_Level2B, layers + "/AS [] >> >>",                     "",                                 layer,             {10}  },
+        {"two configurations, one name",       e_Level2B, layers + ">> /Configs [<< /Name (a) >>] >>", "",                                 layer,             {10}  },
+        {"a field that acts, on no page",      e_Level2B, "/AcroForm << /Fields [5 0 R] >>",           "",                                 {"/AA << >>"},     {91}  },
+        {"a stamp that runs a script",         e_Level2B, "",                                          stamp + "/A << " + script + " >>]", {},                {611} },
+        {"a file without a type of its own",   e_Level2B, file + ">>] >> >>",                          "",                                 {Stream("", "a")}, {1111}},
+        {"a language",                         e_Level2A, elements + "/Lang (de-1996) >> >>",          "",                                 {},                {}    },
+        {"one in PDF/A-1",                     e_Level1A, elements + "/Lang (de-1996) >> >>",          "",                                 {},                {10}  },
+        {"no language",                        e_Level2A, elements + "/Lang (de_DE) >> >>",            "",                                 {},                {10}  },
+        {"a standard type that means another", e_Level2A, roles,                                       "",                                 {},                {8341}},
     };
     for (const auto& c : cases)
         EXPECT_EQ(CheckAdded(c.level, c.catalog, c.page, "", "", c.more), c.expected) << c.what;
