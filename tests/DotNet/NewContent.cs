@@ -86,6 +86,10 @@ static class NewContent {
         for (var walk = doc.GetFieldIterator(); walk.HasNext(); walk.Next())
             ++fields;
         Expect(fields == 1, "the form has one field");
+        field.GetSDFObj().PutRect("Rect", 0, 0, 90, 20);
+        doc.GetAcroForm().PutBool("NeedAppearances", true);
+        doc.InitSecurityHandler();
+        Expect(field.GetSDFObj().FindObj("AP") != null, "fields get their looks when a form asks for them");
     }
 
     static void AddOutline(PDFDoc doc) {

@@ -163,10 +163,10 @@ public partial class SDFDoc {
     }
 
     /// Throws where the document can't be opened.
-    public bool InitSecurityHandler() { return InitSecurityHandler(0); }
-    internal bool InitSecurityHandler(int custom_data) {
+    public bool InitSecurityHandler() { return Authorize(() => TryInitSecurityHandler(0)); }
+    internal bool Authorize(Func<bool> initialize) {
         try {
-            if (!TryInitSecurityHandler(custom_data))
+            if (!initialize())
                 throw new CorvixException("Document authorization failed.");
             return true;
         } finally {
@@ -190,7 +190,9 @@ public partial class PDFDoc {
     public void SetSecurityHandler(SecurityHandler handler) { GetSDFDoc().SetSecurityHandler(handler); }
     /// Throws where the document can't be opened.
     public bool InitSecurityHandler() { return InitSecurityHandler(0); }
-    public bool InitSecurityHandler(int custom_data) { return GetSDFDoc().InitSecurityHandler(custom_data); }
+    public bool InitSecurityHandler(int custom_data) {
+        return GetSDFDoc().Authorize(() => TryInitSecurityHandler(custom_data));
+    }
 }
 
 }
