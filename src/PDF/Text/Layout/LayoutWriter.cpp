@@ -113,6 +113,9 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
     if (m_is_right_to_left)
         return run.box.x1 - before.box.x2 > 0.75 * glyph_width;
+    const bool are_words = before.glyphs.size() > 1 && run.glyphs.size() > 1;  // not signs, braces or accents
+    if (are_words && before.end - run.start > 1.5 * glyph_width)
+        return true;  // the first runs into another that begins a cell
     // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.
     const double by_glyphs = 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
     return run.start - before.end > std::max(by_glyphs, 0.145 * std::min(before.em_width, run.em_width));

@@ -19,11 +19,19 @@ CommonRect MeasureFrom(Point origin, const CommonRect& box) {
     return {box.x1 - origin.x, box.y1 - origin.y, box.x2 - origin.x, box.y2 - origin.y};
 }
 
+bool HasBlank(const Element& text) {
+    return std::ranges::any_of(text.GetChars(), [](const CharData& c) { return c.char_code == ' ' && c.bytes == 1; });
+}
+
 /// Some writers make the gap between two words, or between the cells of a table, with the character spacing.
-/// Spaced-out headings are longer than the one kind, and narrower than the other.
+/// Spaced-out headings are longer than the one kind, and narrower than the other. Their blanks don't shrink, either.
 bool SpacingPartsWords(const Element& text, double em) {
-    const double spacing = text.GetGState()->GetCharSpacing() / em;
-    return spacing > (text.GetChars().size() <= 3 ? 0.15 : 0.6);
+    const GState& state = *text.GetGState();
+    const double spacing = state.GetCharSpacing() / em;
+    if (spacing <= 0.15)
+        return false;
+    const bool shrinks_blanks = state.GetWordSpacing() / em < -spacing && HasBlank(text);
+    return spacing > 0.6 || text.GetChars().size() <= 3 || shrinks_blanks;
 }
 
 /// Word spacing follows code 32, also where that shows a letter.
