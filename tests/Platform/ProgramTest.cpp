@@ -5,11 +5,13 @@
 
 #include "Common/Exception.h"
 #include "Platform/Program.h"
+#include "Support/WaitUntil.h"
 
 namespace vnx::Platform {
 namespace {
 
 using namespace std::chrono_literals;
+using Test::WaitUntil;
 
 ProgramResult RunScript(const std::string& script, std::chrono::milliseconds time_limit = 30s) {
     return RunProgram({
@@ -42,9 +44,7 @@ TEST(Program, EndsWithItsWholeGroupAtTheTimeLimit) {
     const ProgramResult result = RunScript("sleep 100 & printf $!; wait", 200ms);
     EXPECT_TRUE(result.was_stopped);
     EXPECT_EQ(result.status, 128 + SIGKILL);
-    for (int i = 0; i < 1000 && IsRunning(result.output); ++i)
-        usleep(1000);
-    EXPECT_FALSE(IsRunning(result.output));
+    EXPECT_TRUE(WaitUntil([&] { return !IsRunning(result.output); }));
 }
 
 TEST(Program, WaitsForNobodyElse) {

@@ -12,6 +12,7 @@ namespace {
 using Test::Lines;
 using Test::MakeTextDoc;
 using Test::Viewer;
+using Test::WaitUntil;
 
 TEST(ViewActions, FindAnnotationsUnderThePointer) {
     const struct {
@@ -75,10 +76,10 @@ TEST(ViewActions, FindAddressesInTheText) {
     viewer.engine.Update();
     const Point point = viewer.engine.ConvPagePtToScreenPt({60, 153}, 1);
     LinkifyPDF::LinkInfo link;
-    for (int i = 0; i < 1000 && !link.is_valid; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    EXPECT_TRUE(WaitUntil([&] {
         link = viewer.engine.GetLinkAt(static_cast<int>(point.x), static_cast<int>(point.y));
-    }
+        return link.is_valid;
+    }));
     EXPECT_EQ(link.address, "www.example.org");
     EXPECT_FALSE(viewer.engine.GetLinkAt(5, 5).is_valid);
 }

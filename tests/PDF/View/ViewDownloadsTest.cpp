@@ -10,6 +10,7 @@
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/WaitUntil.h"
 #include "Support/WebServer.h"
 
 namespace vnx::PDF {
@@ -64,8 +65,7 @@ public:
 
 private:
     void Wait() {
-        while (!view.IsFinishedRendering())
-            std::this_thread::yield();
+        EXPECT_TRUE(WaitUntil([&] { return view.IsFinishedRendering(); }));
     }
 
     struct Report {

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <atomic>
-#include <chrono>
 #include <cstring>
-#include <thread>
 
 #include "PDF/View/PDFViewImpl.h"
 #include "Support/TextDoc.h"
+#include "Support/WaitUntil.h"
 
 namespace vnx::Test {
 
@@ -25,8 +26,7 @@ struct Viewer {
     }
 
     void Wait() {
-        while (!engine.IsFinishedRendering())
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        EXPECT_TRUE(WaitUntil([&] { return engine.IsFinishedRendering(); }));
     }
 
     /// Blue, green, red, alpha of all pixels, once the view is complete.

@@ -14,6 +14,7 @@ namespace {
 using Test::Lines;
 using Test::MakeTextDoc;
 using Test::Viewer;
+using Test::WaitUntil;
 
 std::unique_ptr<PDFDoc> MakePages(int count, const std::string& page_entries = "") {
     std::vector<std::string> contents;
@@ -36,8 +37,7 @@ public:
     ~TiledViewer() override { StopThreads(); }
 
     void Wait() {
-        while (!IsFinishedRendering())
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        EXPECT_TRUE(WaitUntil([&] { return IsFinishedRendering(); }));
     }
     void FinishView() {
         for (Wait(); !IsFinishedRendering(true); Wait())
@@ -291,8 +291,7 @@ TEST(PDFViewImplTiled, ShowsThumbnailsUntilTheTilesAreThere) {
     EXPECT_NE(viewer.GetBuffer(), nullptr);
     viewer.FinishAll();
     EXPECT_EQ(get_pixel(60, 60), 0xFF0000);
-    while (thumb_count < 2)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_TRUE(WaitUntil([&] { return thumb_count >= 2; }));
 
     doc->Lock();  // nothing can be drawn now, and a quarter turn is needed
     viewer.RotateClockwise();

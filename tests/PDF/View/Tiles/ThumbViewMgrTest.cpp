@@ -4,12 +4,14 @@
 #include "PDF/View/Tiles/ThumbViewMgr.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
+#include "Support/WaitUntil.h"
 
 namespace vnx::PDF {
 namespace {
 
 using Test::MakeDoc;
 using Test::Stream;
+using Test::WaitUntil;
 
 /// The second page brings a thumbnail of one red pixel; the document has no third.
 std::unique_ptr<PDFDoc> MakePages() {
@@ -113,13 +115,10 @@ TEST(ThumbViewMgr, KeepsThoseAroundTheCurrentPage) {
     thumbs.SetDoc(doc.get());
     const auto fill = [&](int page_num, int first, int last) {
         thumbs.FillAround(page_num, 60);
-        for (int i = 0; i < 5000; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return WaitUntil([&] {
             const std::lock_guard lock(mutex);
-            if (held.size() == 25 && *held.begin() == first && *held.rbegin() == last)
-                return true;
-        }
-        return false;
+            return held.size() == 25 && *held.begin() == first && *held.rbegin() == last;
+        });
     };
     EXPECT_TRUE(fill(1, 1, 25));
     EXPECT_TRUE(fill(30, 18, 42));
@@ -129,12 +128,9 @@ TEST(ThumbViewMgr, KeepsThoseAroundTheCurrentPage) {
     const auto before = thumbs.Find(50);
     doc->GetPage(50).SetMediaBox(Rect(0, 0, 10, 20));
     EXPECT_TRUE(fill(59, 36, 60));
-    for (int i = 0; i < 5000 && thumbs.Find(50) == before; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_TRUE(WaitUntil([&] { return thumbs.Find(50) != before; }));
     thumbs.FillAround(59, 60);
-    for (int i = 0; i < 5000 && !thumbs.Find(50); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    ASSERT_TRUE(thumbs.Find(50));
+    ASSERT_TRUE(WaitUntil([&] { return thumbs.Find(50); }));
     EXPECT_EQ(thumbs.Find(50)->height, 250u);
     thumbs.SetDoc(nullptr);
     EXPECT_TRUE(held.empty());
