@@ -10,6 +10,7 @@
 #include "Common/Allocators.h"
 #include "Common/Exception.h"
 #include "Common/Numeric.h"
+#include "Common/Owned.h"
 #include "Filters/FilterWriter.h"
 
 namespace vnx::Filters {
@@ -73,8 +74,8 @@ void Deflater::Finish(FilterWriter& out) {
 void Deflater::Restart() { VNX_CHECK(deflateReset(mp_stream.get()) == Z_OK, e_cannot_encode); }
 
 std::vector<uint8_t> FlateCompress(std::span<const uint8_t> data, int level) {
-    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
-        libdeflate_alloc_compressor(EffectiveLevel(level)), libdeflate_free_compressor);
+    const Common::Owned<libdeflate_compressor, libdeflate_free_compressor> compressor(
+        libdeflate_alloc_compressor(EffectiveLevel(level)));
     if (!compressor)
         FailToAllocate(e_state_size);
 

@@ -8,6 +8,7 @@
 
 #include "Common/Allocators.h"
 #include "Common/Numeric.h"
+#include "Common/Owned.h"
 
 namespace vnx::Filters {
 namespace {
@@ -51,8 +52,8 @@ bool FlateDecode::DecodeAtOnce(size_t& size) {
     const std::span<const uint8_t> input = mp_attached->PeekRest(e_max_input_at_once);
     if (input.empty())
         return false;
-    const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
-        libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+    const Common::Owned<libdeflate_decompressor, libdeflate_free_decompressor> decompressor(
+        libdeflate_alloc_decompressor());
     const auto decompress = m_is_raw ? libdeflate_deflate_decompress_ex : libdeflate_zlib_decompress_ex;
 
     // Room that isn't used is never touched, so a generous guess costs nothing.

@@ -4,6 +4,7 @@
 
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
+#include "Common/Owned.h"
 #include "Filters/FilterReader.h"
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
@@ -57,8 +58,7 @@ TIFFFile::TIFFFile(Filter& filter) : m_filter(filter), m_start(filter.Tell()) {
     const auto close = [](thandle_t) { return 0; };
     const auto ignore_message = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
 
-    const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
-                                                                                   TIFFOpenOptionsFree);
+    const Common::Owned<TIFFOpenOptions, TIFFOpenOptionsFree> options(TIFFOpenOptionsAlloc());
     if (!options)
         return;
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), ignore_message, nullptr);

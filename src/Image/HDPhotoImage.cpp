@@ -9,6 +9,7 @@
 #include "Common/ByteOrder.h"
 #include "Common/Exception.h"
 #include "Common/Fractions.h"
+#include "Common/Owned.h"
 #include "Filters/FilterReader.h"
 #include "Image/JXRDecoder.h"
 
@@ -72,21 +73,17 @@ void ConvByProf(JXRPixels& pixels) {
     if (layout.bpc != 8)
         NormalizeTo8Bits(pixels.samples, layout);
 
-    const std::unique_ptr<_cmsContext_struct, decltype(&cmsDeleteContext)> context(cmsCreateContext(nullptr, nullptr),
-                                                                                   cmsDeleteContext);
-    using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
-    const Profile input(cmsOpenProfileFromMemTHR(context.get(), pixels.profile.data(), pixels.profile.size()),
-                        cmsCloseProfile);
+    const Common::Owned<_cmsContext_struct, cmsDeleteContext> context(cmsCreateContext(nullptr, nullptr));
+    using Profile = Common::Owned<void, cmsCloseProfile>;
+    const Profile input(cmsOpenProfileFromMemTHR(context.get(), pixels.profile.data(), pixels.profile.size()));
     VNX_CHECK(input, "Import HDPhoto: Cannot open input color profile");
-    const Profile output(cmsCreate_sRGBProfileTHR(context.get()), cmsCloseProfile);
+    const Profile output(cmsCreate_sRGBProfileTHR(context.get()));
     VNX_CHECK(output, "Import HDPhoto: Cannot open output color profile");
 
     const uint32_t colors = layout.spp - pixels.has_alpha, alpha = pixels.has_alpha;
-    const std::unique_ptr<void, decltype(&cmsDeleteTransform)> transform(
-        cmsCreateTransformTHR(context.get(), input.get(), CHANNELS_SH(colors) | EXTRA_SH(alpha) | BYTES_SH(1),
-                              output.get(), alpha ? TYPE_RGBA_8 : TYPE_RGB_8, INTENT_PERCEPTUAL,
-                              cmsFLAGS_NOOPTIMIZE | cmsFLAGS_COPY_ALPHA),
-        cmsDeleteTransform);
+    const Common::Owned<void, cmsDeleteTransform> transform(cmsCreateTransformTHR(
+        context.get(), input.get(), CHANNELS_SH(colors) | EXTRA_SH(alpha) | BYTES_SH(1), output.get(),
+        alpha ? TYPE_RGBA_8 : TYPE_RGB_8, INTENT_PERCEPTUAL, cmsFLAGS_NOOPTIMIZE | cmsFLAGS_COPY_ALPHA));
     VNX_CHECK(transform && cmsChannelsOf(cmsGetColorSpace(input.get())) == colors,
               "Import HDPhoto: Cannot create transformation");
 

@@ -6,6 +6,7 @@
 
 #include "Common/Ascii.h"
 #include "Common/Exception.h"
+#include "Common/Owned.h"
 #include "Common/ScopeExit.h"
 
 namespace vnx::Platform {
@@ -18,10 +19,6 @@ constexpr long e_idle_seconds = 30;
 
 constexpr const char* method_names[] = {"POST", "GET", "PUT", "DELETE", "HEAD"};
 
-template <class T, void (*release)(T*)>
-struct Release {
-    void operator()(T* handle) const { release(handle); }
-};
 /// Without blanks and a carriage return at its ends.
 std::string_view Trim(std::string_view text) {
     constexpr std::string_view blanks = " \t\r";
@@ -29,8 +26,8 @@ std::string_view Trim(std::string_view text) {
     return text.substr(begin, text.find_last_not_of(blanks) + 1 - begin);
 }
 
-using HeaderList = std::unique_ptr<curl_slist, Release<curl_slist, curl_slist_free_all>>;
-using Address = std::unique_ptr<CURLU, Release<CURLU, curl_url_cleanup>>;
+using HeaderList = Common::Owned<curl_slist, curl_slist_free_all>;
+using Address = Common::Owned<CURLU, curl_url_cleanup>;
 
 /// What the callbacks fill in.
 struct Receiver {
@@ -101,6 +98,47 @@ Address ParseAddress(const std::string& url) {
     return address;
 }
 
+/// What holds for every request.
+void SetRules(CURL* easy) {
+    curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
+    curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
+    curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long{CURL_HTTP_VERSION_1_1});  // later ones have no status text
+    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // else a cancelled request waits for the name server
+    curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, e_connect_seconds);
+    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, e_idle_seconds);
+}
+
+void SetMethod(CURL* easy, const HTTPRequest& request) {
+    if (request.method == HTTPRequest::e_head)
+        curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
+    if (request.method == HTTPRequest::e_post || !request.body.empty()) {
+        curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
+        curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.data());
+    }
+    if (request.method != HTTPRequest::e_head && request.method != HTTPRequest::e_post)
+        curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, method_names[request.method]);
+}
+
+/// Returns once the whole response has come, or the request has failed.
+CURLcode Perform(CURLM* multi, CURL* easy, const std::atomic<bool>& is_cancelled) {
+    CURLMcode state = curl_multi_add_handle(multi, easy);
+    const Common::ScopeExit remove([&] { curl_multi_remove_handle(multi, easy); });
+    int running = 1;
+    while (state == CURLM_OK && running > 0 && !is_cancelled) {
+        state = curl_multi_perform(multi, &running);
+        if (state == CURLM_OK && running > 0)
+            state = curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
+    }
+    VNX_CHECK_AS(IOException, !is_cancelled, "The request was cancelled.");
+    VNX_CHECK_AS(IOException, state == CURLM_OK, std::string("The request failed: ") + curl_multi_strerror(state));
+    const CURLMsg* const message = curl_multi_info_read(multi, &running);
+    return message ? message->data.result : CURLE_RECV_ERROR;
+}
+
 }  // namespace
 
 void HTTPRequest::NormalizeURL() {
@@ -148,58 +186,26 @@ void HTTPClient::Cancel() {
 
 HTTPResponse HTTPClient::Send(const HTTPRequest& request) {
     CURL* const easy = mp_handles->easy;
-    CURLM* const multi = mp_handles->multi;
     const Address address = ParseAddress(request.url);
     const HeaderList headers = MakeHeaderList(request.headers);
     Receiver receiver{easy, {}, request.max_response_size};
     char details[CURL_ERROR_SIZE] = "";
 
-    curl_easy_reset(easy);  // keeps the connection
-    curl_easy_setopt(easy, CURLOPT_CURLU, address.get());
-    curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
-    curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
-    curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long{CURL_HTTP_VERSION_1_1});  // later ones have no status text
-    curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
+    curl_easy_reset(easy);                                           // keeps the connection
+    const Common::ScopeExit forget([&] { curl_easy_reset(easy); });  // it points at what ends here
+    SetRules(easy);
+    SetMethod(easy, request);
     if (!request.proxy.empty())
         curl_easy_setopt(easy, CURLOPT_PROXY, request.proxy.c_str());
-    if (request.method == HTTPRequest::e_head)
-        curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
-    if (request.method == HTTPRequest::e_post || !request.body.empty()) {
-        curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
-        curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.data());
-    }
-    if (request.method != HTTPRequest::e_head && request.method != HTTPRequest::e_post)
-        curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, method_names[request.method]);
-
-    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // else a cancelled request waits for the name server
-    curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, e_connect_seconds);
-    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
-    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, e_idle_seconds);
-    curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, details);
+    curl_easy_setopt(easy, CURLOPT_CURLU, address.get());
+    curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
     curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, TakeHeader);
     curl_easy_setopt(easy, CURLOPT_HEADERDATA, &receiver);
     curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, TakeBody);
     curl_easy_setopt(easy, CURLOPT_WRITEDATA, &receiver);
+    curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, details);
 
-    CURLMcode state = curl_multi_add_handle(multi, easy);
-    const Common::ScopeExit remove([&] {
-        curl_multi_remove_handle(multi, easy);
-        curl_easy_reset(easy);  // it points at what ends here
-    });
-    int running = 1;
-    while (state == CURLM_OK && running > 0 && !m_is_cancelled) {
-        state = curl_multi_perform(multi, &running);
-        if (state == CURLM_OK && running > 0)
-            state = curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
-    }
-    VNX_CHECK_AS(IOException, !m_is_cancelled, "The request was cancelled.");
-    VNX_CHECK_AS(IOException, state == CURLM_OK, std::string("The request failed: ") + curl_multi_strerror(state));
-
-    const CURLMsg* const message = curl_multi_info_read(multi, &running);
-    const CURLcode result = message ? message->data.result : CURLE_RECV_ERROR;
+    const CURLcode result = Perform(mp_handles->multi, easy, m_is_cancelled);
     VNX_CHECK_AS(IOException, result == CURLE_OK,
                  std::string("The request failed: ") + (details[0] ? details : curl_easy_strerror(result)));
     long status = 0;

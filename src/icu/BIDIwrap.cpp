@@ -2,18 +2,17 @@
 
 #include <unicode/ubidi.h>
 
-#include <memory>
-
 #include "Common/Exception.h"
+#include "Common/Owned.h"
 
 namespace vnx::ICU {
 namespace {
 
-using Bidi = std::unique_ptr<UBiDi, decltype(&ubidi_close)>;
+using Bidi = Common::Owned<UBiDi, ubidi_close>;
 
 /// It reads the text where that stands.
 Bidi Analyze(const UString& text, UBiDiReorderingMode mode, UBiDiLevel level) {
-    Bidi bidi(ubidi_open(), &ubidi_close);
+    Bidi bidi(ubidi_open());
     VNX_CHECK(bidi != nullptr, "ubidi_open failed");
     ubidi_setReorderingMode(bidi.get(), mode);
     UErrorCode ec = U_ZERO_ERROR;
