@@ -26,7 +26,7 @@ int main(int argc, char** argv) try {
 
     // Without a context, layers that the document turns off would be drawn too.
     std::optional<PDF::OCG::Context> layers;
-    if (doc.HasOC() && doc.GetOCGConfig().GetSDFObj())
+    if (doc.HasOC())
         draw.SetOCGContext(&layers.emplace(doc.GetOCGConfig()));
 
     const std::string folder = arguments.Get("--out", ".");

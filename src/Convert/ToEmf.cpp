@@ -4,7 +4,7 @@
 #include "Convert/Convert.h"
 #include "Convert/PageFiles.h"
 #include "Filters/WriteFileSafely.h"
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/Render/DrawnBox.h"
 #include "Platform/Bitmap.h"
@@ -55,16 +55,14 @@ void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
     const Page::Box box = GetDrawnBox(in_page, Page::e_crop);
     const CommonRect area(0, 0, std::max(in_page.GetPageWidth(box), 0.0001),
                           std::max(in_page.GetPageHeight(box), 0.0001));
-    std::optional<OCG::Context> initial_layers;
-    if (SDF::SDFDoc* const doc = in_page.GetSDFObj()->GetDoc(); doc && IMPL_VNX_PDFDocHasOC(*doc))
-        initial_layers.emplace(OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(*doc)));
-    OCG::Context* const layers = initial_layers ? &*initial_layers : nullptr;
-    std::vector<uint32_t> file = DrawPaths(in_page, area, layers);
+    SDF::SDFDoc* const doc = in_page.GetSDFObj()->GetDoc();
+    const auto layers = doc ? OCG::MakeInitialContext(*doc) : nullptr;
+    std::vector<uint32_t> file = DrawPaths(in_page, area, layers.get());
     // A page that can't be drawn is empty, so that the others have their files.
     const auto note = [&](const Common::Exception& error) {
         SDF::NoteDamage(*in_page.GetSDFObj(), {error.GetMessage(), in_page.GetIndex()});
     };
-    if (file.empty() && !Common::SurviveDamage([&] { file = DrawBitmap(in_page, area, layers); }, note))
+    if (file.empty() && !Common::SurviveDamage([&] { file = DrawBitmap(in_page, area, layers.get()); }, note))
         file = MakeEmptyPage(area).Finish();
     Filters::WriteFileSafely(in_filename,
                              [&](Filters::FilterWriter& out) { out.WriteBuffer(file.data(), 4 * file.size()); });

@@ -12,7 +12,7 @@
 #include "Filters/StdFile.h"
 #include "Filters/TIFFCompress.h"
 #include "Filters/TIFFFile.h"
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Pages/PageUtility.h"
@@ -120,6 +120,36 @@ void WritePage(Filters::TIFFFile& file, const Picture& picture, int number, int 
     file.CheckFilter();
 }
 
+/// While one page is being compressed, the next is drawn. `note` hears of pages that can't be drawn.
+void WritePages(Filters::TIFFFile& file, const std::vector<Page>& pages, const std::vector<int>& numbers,
+                PageDrawer (&drawers)[2], const std::function<void(const Common::Exception&, int number)>& note) {
+    Picture pictures[2];
+    std::future<void> writing;
+    for (size_t i = 0; i < pages.size(); ++i) {
+        Picture& picture = pictures[i % 2];
+        PageDrawer& drawer = drawers[i % 2];
+        const bool is_drawn = Common::SurviveDamage([&] { picture = drawer.Draw(pages[i]); },
+                                                    [&](const auto& error) { note(error, numbers[i]); });
+        if (!is_drawn)  // an empty page, so that the others keep their numbers
+            picture = drawer.Draw(PDFDoc().PageCreate());
+        if (writing.valid())
+            writing.get();
+        writing = std::async(std::launch::async, [&file, &picture, number = numbers[i], count = pages.size()] {
+            WritePage(file, picture, number, static_cast<int>(count));
+        });
+    }
+    writing.get();
+}
+
+Platform::FileReplacement OpenOutput(const UString& path) {
+    try {
+        return Platform::FileReplacement(Common::ToPath(path));
+    } catch (const Common::IOException&) {
+        VNX_THROW_AS(Common::IOException,
+                     "Failed to create the file: " + path.ConvertToUtf8() + ".\n The file may be locked.\n");
+    }
+}
+
 }  // namespace
 
 void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options) {
@@ -132,47 +162,23 @@ void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::O
     if (settings.clip)
         pages = ClipCopies(clipped, pages, *settings.clip);
 
-    PDFDoc& drawn_doc = settings.clip ? clipped : in_pdfdoc;
-    std::optional<OCG::Context> layers;
-    if (drawn_doc.HasOC() && drawn_doc.GetOCGConfig().GetSDFObj())
-        layers.emplace(drawn_doc.GetOCGConfig());
+    const auto layers = OCG::MakeInitialContext((settings.clip ? clipped : in_pdfdoc).GetSDFDoc());
 
-    std::optional<Platform::FileReplacement> replacement;
-    try {
-        replacement.emplace(Common::ToPath(output_path));
-    } catch (const Common::IOException&) {
-        VNX_THROW_AS(Common::IOException,
-                     "Failed to create the file: " + output_path.ConvertToUtf8() + ".\n The file may be locked.\n");
-    }
-    Filters::StdFile output(replacement->GetFile());
+    Platform::FileReplacement replacement = OpenOutput(output_path);
+    Filters::StdFile output(replacement.GetFile());
     {
         Filters::TIFFFile file(output);
         VNX_CHECK(file.Get(), "TIFFCompress: Failed to open the image.");
-        // While one page is being compressed, the next is drawn.
         PageDrawer drawers[] = {
-            {settings, layers ? &*layers : nullptr},
-            {settings, layers ? &*layers : nullptr}
+            {settings, layers.get()},
+            {settings, layers.get()}
         };
-        Picture pictures[2];
-        std::future<void> writing;
-        for (size_t i = 0; i < pages.size(); ++i) {
-            Picture& picture = pictures[i % 2];
-            // A page that can't be drawn is empty, so that the others keep their numbers.
-            const auto note = [&](const Common::Exception& error) {
-                SDF::NoteDamage(in_pdfdoc.GetSDFDoc(), {error.GetMessage(), numbers[i]});
-            };
-            if (!Common::SurviveDamage([&] { picture = drawers[i % 2].Draw(pages[i]); }, note))
-                picture = drawers[i % 2].Draw(PDFDoc().PageCreate());
-            if (writing.valid())
-                writing.get();
-            writing = std::async(std::launch::async, [&, i] {
-                WritePage(file, pictures[i % 2], numbers[i], static_cast<int>(pages.size()));
-            });
-        }
-        writing.get();
+        WritePages(file, pages, numbers, drawers, [&](const Common::Exception& error, int number) {
+            SDF::NoteDamage(in_pdfdoc.GetSDFDoc(), {error.GetMessage(), number});
+        });
     }
     output.Flush();
-    replacement->Commit(Platform::FileReplacement::e_cached);
+    replacement.Commit(Platform::FileReplacement::e_cached);
 }
 
 void Convert::ToTiff(const UString& in_filename, const UString& output_path, const SDF::Obj* options) {

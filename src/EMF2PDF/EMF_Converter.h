@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <unordered_map>
 #include <vector>
@@ -155,7 +156,11 @@ private:
     static void ShareRoomOfLigatures(std::vector<Glyph>& glyphs, double em);
     static double FitLetters(const std::vector<Glyph>& glyphs, double size, double asked_stretch,
                              const EMF_FontMetrics& font);
+    Common::Matrix2D PlaceText(Point reference, Point direction, const CommonRect& box);
+    void FillBehindText(const std::optional<CommonRect>& given, const CommonRect& own, const Common::Matrix2D& matrix);
+    /// Inside a path bracket, their outlines become part of the path.
     void ShowGlyphs(const std::vector<Glyph>& glyphs, double size, const Common::Matrix2D& matrix);
+    void AddGlyphsToPath(const std::vector<Glyph>& glyphs, double size, const Common::Matrix2D& matrix);
     void DrawTextLine(double from, double to, double y, double width, const Common::Matrix2D& matrix);
 
     // ---- Pictures: Bitmaps/Transfers.cpp

@@ -258,8 +258,7 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
     if (const std::string options = DescribeOptions(request.options); !options.empty())
         AddWarning("EMR_EXTTEXTOUTW does not implement all fOptions, specifically record contains:" + options);
 
-    EMF_DCState& dc = DC();
-    const EMF_GdiObject* object = GetObject(dc.m_font);
+    const EMF_GdiObject* object = GetObject(DC().m_font);
     Platform::SystemFontRequest logfont = object ? object->m_font : Platform::SystemFontRequest();
     if (!object)
         logfont.weight = 700;
@@ -293,40 +292,10 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
     const auto in_points = [&](int SystemFontMetrics::*metric) { return font.entry->InEms(metric) * size; };
     const double ascent = in_points(&SystemFontMetrics::cell_ascent);
     const double descent = in_points(&SystemFontMetrics::cell_descent);
-
-    const uint32_t align = dc.m_text_align;
-    const double left = align & EMF_DCState::e_center ? -width / 2 : align & EMF_DCState::e_right ? -width : 0;
-    const double baseline = align & EMF_DCState::e_top ? -ascent : align & EMF_DCState::e_bottom ? descent : 0;
-    const Point reference = dc.m_update_cp ? dc.m_cur_pos : TransformPoint(request.reference);
-    const auto snap = [](double part) { return std::abs(part) < 1e-9 ? 0 : part; };
-    const double x = snap(along.x / line_scale), y = snap(along.y / line_scale);
-    const Matrix2D on_line(x, y, -y, x, reference.x, reference.y);
-    const Matrix2D matrix = on_line * Matrix2D(1, 0, 0, 1, left, baseline);
-    if (dc.m_update_cp)
-        dc.m_cur_pos = LimitPoint(on_line.Mult(Point{left + width, 0}));
-
-    if (request.box || dc.m_bk_mode == EMF_DCState::e_opaque) {
-        CommonRect box = request.box.value_or(CommonRect(0, -descent, width, ascent));
-        const bool is_own = !request.box || *request.box == CommonRect(0, 0, -1, -1);
-        if (is_own)
-            box = {0, -descent, width, ascent};
-        PathData path;
-        for (const Point corner : {
-                 Point{box.x1, box.y1},
-                 {box.x2, box.y1},
-                 {box.x2, box.y2},
-                 {box.x1, box.y2}
-        }) {
-            const Point point = is_own ? LimitPoint(matrix.Mult(corner)) : TransformPoint(corner);
-            path.operators.empty() ? path.MoveTo(point.x, point.y) : path.LineTo(point.x, point.y);
-        }
-        path.Close();
-        const EMF_GdiObject brush{.m_kind = e_solid_brush, .m_color = dc.m_bk_color};
-        if (m_in_path)
-            FinishFigure(std::move(path), true);
-        else
-            PaintPath(path, nullptr, &brush);
-    }
+    const CommonRect box(0, -descent, width, ascent);
+    const Matrix2D matrix = PlaceText(request.reference, {along.x / line_scale, along.y / line_scale}, box);
+    if (request.box || DC().m_bk_mode == EMF_DCState::e_opaque)
+        FillBehindText(request.box, box, matrix);
     for (Glyph& glyph : glyphs)
         glyph.advance /= stretch;
     ShowGlyphs(glyphs, size, matrix * Matrix2D(stretch, 0, 0, 1, 0, 0));
@@ -338,20 +307,59 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
                      in_points(&SystemFontMetrics::underline_thickness), matrix);
 }
 
-/// Inside a path bracket the glyphs' outlines become part of the path.
-void EMF_Converter::ShowGlyphs(const std::vector<Glyph>& glyphs, double size, const Matrix2D& matrix) {
-    double wanted = 0;  // from the start of the line
-    if (m_in_path) {
-        for (const Glyph& glyph : glyphs) {
-            if (glyph.index) {
-                PathData outline = glyph.font->GetOutline(glyph.index);
-                outline.Transform(matrix * Matrix2D(size, 0, 0, -size, wanted, 0));
-                FinishFigure(std::move(outline), true);
-            }
-            wanted += glyph.advance;
-        }
-        return;
+/// From the text's own space, whose origin is the start of its baseline, to the page. `direction` has the length 1.
+Matrix2D EMF_Converter::PlaceText(Point reference, Point direction, const CommonRect& box) {
+    EMF_DCState& dc = DC();
+    const uint32_t align = dc.m_text_align;
+    const double left = align & EMF_DCState::e_center ? -box.x2 / 2 : align & EMF_DCState::e_right ? -box.x2 : 0;
+    const double baseline = align & EMF_DCState::e_top ? -box.y2 : align & EMF_DCState::e_bottom ? -box.y1 : 0;
+    const Point start = dc.m_update_cp ? dc.m_cur_pos : TransformPoint(reference);
+    const auto snap = [](double part) { return std::abs(part) < 1e-9 ? 0 : part; };
+    const double x = snap(direction.x), y = snap(direction.y);
+    const Matrix2D on_line(x, y, -y, x, start.x, start.y);
+    if (dc.m_update_cp)
+        dc.m_cur_pos = LimitPoint(on_line.Mult(Point{left + box.x2, 0}));
+    return on_line * Matrix2D(1, 0, 0, 1, left, baseline);
+}
+
+/// Fills the box that the record gives, or else the text's own.
+void EMF_Converter::FillBehindText(const std::optional<CommonRect>& given, const CommonRect& own,
+                                   const Matrix2D& matrix) {
+    const bool is_given = given && *given != CommonRect(0, 0, -1, -1);
+    const CommonRect& box = is_given ? *given : own;
+    PathData path;
+    for (const Point corner : {
+             Point{box.x1, box.y1},
+             {box.x2, box.y1},
+             {box.x2, box.y2},
+             {box.x1, box.y2}
+    }) {
+        const Point point = is_given ? TransformPoint(corner) : LimitPoint(matrix.Mult(corner));
+        path.operators.empty() ? path.MoveTo(point.x, point.y) : path.LineTo(point.x, point.y);
     }
+    path.Close();
+    const EMF_GdiObject brush{.m_kind = e_solid_brush, .m_color = DC().m_bk_color};
+    if (m_in_path)
+        FinishFigure(std::move(path), true);
+    else
+        PaintPath(path, nullptr, &brush);
+}
+
+void EMF_Converter::AddGlyphsToPath(const std::vector<Glyph>& glyphs, double size, const Matrix2D& matrix) {
+    double x = 0;
+    for (const Glyph& glyph : glyphs) {
+        if (glyph.index) {
+            PathData outline = glyph.font->GetOutline(glyph.index);
+            outline.Transform(matrix * Matrix2D(size, 0, 0, -size, x, 0));
+            FinishFigure(std::move(outline), true);
+        }
+        x += glyph.advance;
+    }
+}
+
+void EMF_Converter::ShowGlyphs(const std::vector<Glyph>& glyphs, double size, const Matrix2D& matrix) {
+    if (m_in_path)
+        return AddGlyphsToPath(glyphs, size, matrix);
     const EMF_GdiObject brush{.m_kind = e_solid_brush, .m_color = DC().m_text_color};
     ColorPt unused;
     GState::BlendMode mode;
@@ -362,7 +370,8 @@ void EMF_Converter::ShowGlyphs(const std::vector<Glyph>& glyphs, double size, co
     EMF_FontEntry* font = nullptr;
     std::string run;
     bool is_placed = false;  // else the run begins at a place of its own
-    double start = 0, adjustment = 0, pen = 0;
+    double start = 0, adjustment = 0;
+    double wanted = 0, pen = 0;  // from the start of the line: where the glyph belongs, and where a viewer puts it
     const auto write = [&] {
         if (run.empty())
             return;

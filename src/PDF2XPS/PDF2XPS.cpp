@@ -1,6 +1,6 @@
 #include "PDF2XPS/PDF2XPS.h"
 
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDocInfo.h"
 #include "PDF2XPS/DocumentLinks.h"
 #include "PDF2XPS/PageWriter.h"
@@ -89,10 +89,7 @@ const std::vector<xps::PageContent>& PDF2XPS::GetPages() const { return mp_impl-
 void PDF2XPS::Impl::ProcessPage(const PDF::Page& page) {
     const int number = ++context.page_number;
     const std::string name = context.pages_folder + std::to_string(number) + (context.is_xps ? ".fpage" : ".xaml");
-    std::optional<PDF::OCG::Context> layers;
-    if (PDF::IMPL_VNX_PDFDocHasOC(doc.GetSDFDoc()))
-        layers.emplace(PDF::OCG::Config(PDF::IMPL_VNX_PDFDocGetOCGConfig(doc.GetSDFDoc())));
-    PDF::OCG::Context* const shown = layers ? &*layers : nullptr;
+    const auto layers = PDF::OCG::MakeInitialContext(doc.GetSDFDoc());
 
     parts.BeginPage();
     state.simulates_overprint = SimulatesOverprint();
@@ -104,10 +101,11 @@ void PDF2XPS::Impl::ProcessPage(const PDF::Page& page) {
     std::string picture_name;
     package.WritePart(name, [&](FilterWriter& part) {
         BeginPage(page, part);
-        writer.WritePage(page, shown, number);
+        writer.WritePage(page, layers.get(), number);
         if (const PagePicture::Extent extent = GetPictureExtent(); extent != PagePicture::e_nothing)
-            SDF::SurviveDamage(*page.GetSDFObj(),
-                               [&] { picture.emplace(page, extent, options, state.simulates_overprint, shown); });
+            SDF::SurviveDamage(*page.GetSDFObj(), [&] {
+                picture.emplace(page, extent, options, state.simulates_overprint, layers.get());
+            });
         if (picture && picture->GetExtent() == PagePicture::e_changes) {
             picture_name = parts.Use("", picture->GetKind(), nullptr);
             ShowPicture(*picture, picture_name);

@@ -13,7 +13,7 @@
 #include "Convert/Pdf2Html/TextLayer.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Text/LinkifyPDF.h"
 #include "PDF/Text/TextOptimizingReader.h"
@@ -207,10 +207,10 @@ void HtmlConverter::WriteText(const PDF::Page& page, bool is_transparent, XmlWri
         else if (element.GetType() == PDF::Element::e_text_end)
             text.EndLine();
     };
-    std::optional<PDF::OCG::Context> layers = GetInitialLayers(m_copy);
+    const auto layers = PDF::OCG::MakeInitialContext(m_copy.GetSDFDoc());
     const auto report = [&](const Common::Exception& failure) { NoteLoss(page.GetIndex(), failure); };
     const auto read = [&](auto&& reader) {
-        reader.Begin(page, layers ? &*layers : nullptr);
+        reader.Begin(page, layers.get());
         VisitElements(reader, write, report);
     };
     const auto read_page = [&] {

@@ -6,6 +6,7 @@
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDraw.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
@@ -41,12 +42,6 @@ bool ShowsOnlyText(const PDF::Page& page) {
 }
 
 }  // namespace
-
-std::optional<PDF::OCG::Context> GetInitialLayers(const PDF::PDFDoc& doc) {
-    if (!doc.HasOC() || !doc.GetOCGConfig().GetSDFObj())
-        return std::nullopt;
-    return PDF::OCG::Context(doc.GetOCGConfig());
-}
 
 PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options)
     : m_doc(doc), m_options(options), m_flattener(doc.GetSDFDoc()), m_page(doc.PageBegin()) {
@@ -84,8 +79,8 @@ PageBackgrounds::Picture PageBackgrounds::Draw(const PDF::Page& page) const {
     PDF::PDFDraw draw;
     draw.SetImageSize(size.width, size.height, false);
     draw.SetDrawAnnotations(false);
-    std::optional<PDF::OCG::Context> layers = GetInitialLayers(m_doc);
-    draw.SetOCGContext(layers ? &*layers : nullptr);
+    const auto layers = PDF::OCG::MakeInitialContext(m_doc.GetSDFDoc());
+    draw.SetOCGContext(layers.get());
     SDF::ObjSet objects;
     SDF::Obj* hints = nullptr;
     if (m_options.images.jpeg_quality >= 0) {

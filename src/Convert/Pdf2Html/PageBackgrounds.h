@@ -5,13 +5,9 @@
 
 #include "Convert/Pdf2Html/HtmlOptions.h"
 #include "PDF/Flatten/FlattenerImpl.h"
-#include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 
 namespace vnx::pdf2html {
-
-/// As a viewer would show them. None for a document without layers.
-std::optional<PDF::OCG::Context> GetInitialLayers(const PDF::PDFDoc& doc);
 
 /// Makes the pictures that lie behind the text of pages.
 class PageBackgrounds {

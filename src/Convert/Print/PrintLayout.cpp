@@ -7,7 +7,7 @@
 #include "PDF/Annot.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/PaperSize.h"
 #include "SDF/Damage.h"
@@ -79,14 +79,12 @@ std::vector<Page> ImportForPrinting(const PrintLayout& layout, PDFDoc& src, cons
     std::vector<Page> copies = IMPL_VNX_PDFDocImportPages(dst.GetSDFDoc(), pages, ImportMode::e_for_drawing);
     SetLayerStates(layout.mp_ocgContext, src, dst, old_layers);
 
-    std::optional<OCG::Context> layers;
-    if (dst.HasOC())
-        layers.emplace(dst.GetOCGConfig());
+    const auto layers = OCG::MakeInitialContext(dst.GetSDFDoc());
     for (const Page& copy : copies)
         if (layout.m_printContent == e_PrintContent_DocumentOnly)
             copy.GetSDFObj()->Erase("Annots");
         else
-            PrepareAnnots(copy, layers ? &*layers : nullptr);
+            PrepareAnnots(copy, layers.get());
     return copies;
 }
 

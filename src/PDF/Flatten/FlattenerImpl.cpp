@@ -15,6 +15,7 @@
 #include "PDF/Image/Image.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Image/PixelConversion.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Utility/Entries.h"
@@ -98,10 +99,8 @@ void FlattenerImpl::SetThreshold(int level) {
 }
 
 void FlattenerImpl::Prepare() {
-    m_layers.reset();
-    if (IMPL_VNX_PDFDocHasOC(m_doc))
-        m_layers.emplace(OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(m_doc)));
-    m_rasterizer.SetOCGContext(GetLayers());
+    mp_layers = OCG::MakeInitialContext(m_doc);
+    m_rasterizer.SetOCGContext(mp_layers.get());
 
     m_overprint = m_rasterizer.GetOverprint() == RasterizerOptions::e_op_on;
     if (m_rasterizer.GetOverprint() == RasterizerOptions::e_op_pdfx_on) {
@@ -134,7 +133,7 @@ bool FlattenerImpl::PageNeedsFlattening(const Page& page) {
     ElementReaderImpl reader;
     bool is_needed = true;
     const bool is_readable = SDF::SurviveDamage([&] {
-        reader.Begin(page, GetLayers());
+        reader.Begin(page, mp_layers.get());
         is_needed = selection.NeedsFlattening(reader);
     });
     return is_needed || !is_readable;
@@ -172,7 +171,7 @@ std::vector<RasterRecord> FlattenerImpl::GetPageRecords(int page_number) const {
 bool FlattenerImpl::FlattenPage(const Page& page) {
     Flatten::PageAnalysis analysis(*this, m_overprint, GlyphBoxCache::Of(m_doc), page.GetCropBox().Normalized());
     Flatten::FlattenPageReader reader(analysis.GetElements(), m_accepts_gaps);
-    reader.Begin(page, GetLayers());
+    reader.Begin(page, mp_layers.get());
     analysis.Run(reader);
     VNX_CHECK(!reader.GetRepeatBudget()->IsUsedUp(), "The page repeats its content too often");
     if (const auto region = analysis.GetDoubtfulRegion())
@@ -293,7 +292,7 @@ void FlattenerImpl::ReplacePage(const Page& page, const RasterRecord& picture, c
     writer.Begin(Page(new_page), ElementWriter::e_replacement, /*page_coord_sys=*/false);
     writer.WritePlacedElement(builder.CreateImage(
         Image(picture.image), to_display.Inverse() * Scaling(displayed.Width(), displayed.Height())));
-    reader.Begin(page, GetLayers());
+    reader.Begin(page, mp_layers.get());
     m_text_writer.WritePage(reader, elements, writer, m_overprint);
     if (!m_keep_color_spaces)  // or they would hold for the colours that were converted already
         if (Obj* spaces = FindEntry(new_page->FindDict("Resources"), "ColorSpace", Obj::e_dict))

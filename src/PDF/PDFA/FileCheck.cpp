@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "Filters/Filter.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFA/DocumentChecks.h"
 #include "PDF/PDFA/Metadata.h"
 #include "PDF/PDFA/ObjectChecks.h"
@@ -126,8 +127,8 @@ bool CheckLayers(ComplianceContext& run) {
     Obj* const properties = catalog->FindDict("OCProperties");
     if (run.IsPDFA1()) {
         // Without the layers, what they hide would show.
-        if (run.Converts() && IMPL_VNX_PDFDocHasOC(run.doc))
-            run.layers = std::make_unique<OCG::Context>(OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(run.doc)));
+        if (run.Converts())
+            run.layers = OCG::MakeInitialContext(run.doc);
         return RemoveForbidden(run, *catalog, "OCProperties", e_PDFA1_13_1);
     }
 

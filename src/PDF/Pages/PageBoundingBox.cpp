@@ -4,7 +4,7 @@
 #include "PDF/Content/TextOutline.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Font/GlyphOutlineCache.h"
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDoc.h"
 
 namespace vnx::PDF {
@@ -48,12 +48,9 @@ Rect Page::GetBoundingBox(IPDFElementReader& reader, GlyphOutlineCache& glyphs) 
     SDF::SDFDoc* doc = IsValid() ? mp_leaf_node->GetDoc() : nullptr;
     if (!doc)
         return {};
-    std::optional<OCG::Context> layers;
-    if (IMPL_VNX_PDFDocHasOC(*doc))
-        layers.emplace(OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(*doc)));
-
+    const auto layers = OCG::MakeInitialContext(*doc);
     PaintedArea area(glyphs);
-    reader.Begin(*this, layers ? &*layers : nullptr);
+    reader.Begin(*this, layers.get());
     ContentWalker(reader, area).Walk(GetCropBox().Normalized());
     reader.End();
     return area.Get();

@@ -185,7 +185,7 @@ void PDFViewImpl::SetOCGContext(const OCG::Context* context) {
 void PDFViewImpl::ResetOCGContext() {
     m_layers.reset();
     m_has_own_layers = false;
-    if (mp_doc && mp_doc->HasOC() && mp_doc->GetOCGConfig().GetSDFObj())
+    if (mp_doc && mp_doc->HasOC())
         m_layers.emplace(mp_doc->GetOCGConfig()).ApplyAutoStates(OCG::Context::e_view);
     OnLookChanged();
 }

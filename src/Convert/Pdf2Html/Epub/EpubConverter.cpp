@@ -16,6 +16,7 @@
 #include "PDF/Action.h"
 #include "PDF/Destination.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDraw.h"
 #include "Platform/Process.h"
 #include "SDF/Damage.h"
@@ -167,8 +168,8 @@ void EpubConverter::WriteCoverImage() {
                                m_epub_options.reuses_cover ? GetOptions().images.max_pixels : e_max_cover_pixels);
     PDF::PDFDraw draw;
     draw.SetImageSize(size.width, size.height);
-    std::optional<PDF::OCG::Context> layers = GetInitialLayers(GetDoc());
-    draw.SetOCGContext(layers ? &*layers : nullptr);
+    const auto layers = PDF::OCG::MakeInitialContext(GetDoc().GetSDFDoc());
+    draw.SetOCGContext(layers.get());
     WriteFile(std::string("images/cover") + GetImageExtension(),
               Filters::WriteToMemory([&](Filters::FilterWriter& file) {
                   draw.Export(page, file, GetOptions().images.prefers_jpeg ? "JPEG" : "PNG");

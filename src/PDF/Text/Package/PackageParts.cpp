@@ -7,7 +7,7 @@
 #include "Filters/FilterReader.h"
 #include "PDF/Image/Export/ImageExport.h"
 #include "PDF/Image/Image.h"
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Text/Package/TextData.h"
 #include "SDF/Obj.h"
@@ -23,12 +23,9 @@ void DrawThumbnail(const PackageSettings& settings, const Page& page, Filters::F
     const auto to_pixels = [&](double side) {
         return std::max(Common::SaturateCast<int>(side / std::max(width, height) * settings.thumbnail_size + 0.5), 1);
     };
-    SDF::SDFDoc& doc = *page.GetSDFObj()->GetDoc();
-    std::optional<OCG::Context> layers;
-    if (IMPL_VNX_PDFDocHasOC(doc))
-        layers.emplace(OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(doc)));
+    const auto layers = OCG::MakeInitialContext(*page.GetSDFObj()->GetDoc());
     PDFDraw draw;
-    draw.SetOCGContext(layers ? &*layers : nullptr);
+    draw.SetOCGContext(layers.get());
     draw.SetCaching(true);
     draw.SetOverprint(settings.overprint);
     draw.SetDrawAnnotations(settings.flattens_annotations);

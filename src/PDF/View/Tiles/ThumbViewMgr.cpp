@@ -6,7 +6,7 @@
 #include "Common/ScopeExit.h"
 #include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 #include "PDF/Image/SampleConverters.h"
-#include "PDF/OCG/Context.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
 #include "SDF/DocImpl.h"
@@ -183,10 +183,10 @@ CachedBitmap ThumbViewMgr::ReadEmbedded(const Page& page) const {
 }
 
 CachedBitmap ThumbViewMgr::Draw(const Page& page) {
-    std::optional<OCG::Context> layers;
-    if (mp_doc->HasOC() && mp_doc->GetOCGConfig().GetSDFObj())
-        layers.emplace(mp_doc->GetOCGConfig()).ApplyAutoStates(OCG::Context::e_view);
-    m_draw.SetOCGContext(layers ? &*layers : nullptr);
+    const auto layers = OCG::MakeInitialContext(mp_doc->GetSDFDoc());
+    if (layers)
+        layers->ApplyAutoStates(OCG::Context::e_view);
+    m_draw.SetOCGContext(layers.get());
     const Common::ScopeExit forget_layers([this] { m_draw.SetOCGContext(nullptr); });
 
     const PDFDraw::BitmapInfo drawn = m_draw.GetBitmap(page);
