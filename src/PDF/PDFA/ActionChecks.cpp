@@ -44,64 +44,83 @@ bool IsPermitted(ComplianceContext& run, Obj* obj) {
     return violation == 0;
 }
 
+/// Looks at an action and at all that follow it. What leads to a refused one is refused, too.
+class ActionWalk {
+public:
+    explicit ActionWalk(ComplianceContext& run) : m_run(run) {}
+
+    bool Check(Obj* start) {
+        m_callers[SDF::Identity(start)];
+        for (m_waiting = {start}; !m_waiting.empty();) {
+            Obj* const action = m_waiting.back();
+            m_waiting.pop_back();
+            Visit(action);
+        }
+        const std::set<const Obj*> refused = FindRefused();
+        for (const auto& [action, callers] : m_callers)
+            if (action->IsIndirect())  // the place of another may be taken once it is erased
+                m_run.actions[action] = !refused.contains(action);
+        return !refused.contains(SDF::Identity(start));
+    }
+
+private:
+    void Visit(Obj* action) {
+        const Obj* const caller = SDF::Identity(action);
+        if (!IsPermitted(m_run, action)) {
+            m_refused.push_back(caller);
+            return;
+        }
+        Obj* const next = FindEntry(action, "Next");
+        if (next && !next->IsDict() && !next->IsArray()) {
+            m_run.Report(e_PDFA0_1_1, next);
+            m_refused.push_back(caller);
+        }
+        for (Obj* follower : OneOrMany(next))
+            if (IsDict(follower) && !Follow(caller, follower, next->IsDict()))
+                m_refused.push_back(caller);
+    }
+
+    /// False when the caller is refused for it.
+    bool Follow(const Obj* caller, Obj* follower, bool is_only_one) {
+        if (const auto known = m_run.actions.find(SDF::Identity(follower)); known != m_run.actions.end())
+            return known->second;
+        const auto [met, is_new] = m_callers.try_emplace(SDF::Identity(follower));
+        met->second.push_back(caller);
+        if (is_new) {
+            m_waiting.push_back(follower);
+        } else if (is_only_one) {  // of an array, several elements may well lead to the same action
+            m_run.Report(e_PDFA0_1_1, follower);
+            return false;
+        }
+        return true;
+    }
+
+    /// With all that lead to them.
+    std::set<const Obj*> FindRefused() {
+        std::set<const Obj*> all;
+        while (!m_refused.empty()) {
+            const Obj* const action = m_refused.back();
+            m_refused.pop_back();
+            if (all.insert(action).second)
+                m_refused.insert(m_refused.end(), m_callers[action].begin(), m_callers[action].end());
+        }
+        return all;
+    }
+
+    ComplianceContext& m_run;
+    std::map<const Obj*, std::vector<const Obj*>> m_callers;  ///< of each action that was met
+    std::vector<const Obj*> m_refused;
+    std::vector<Obj*> m_waiting;
+};
+
 }  // namespace
 
 /// Many actions may lead to the same ones: each indirect one is looked at once in the run.
 bool CheckAction(ComplianceContext& run, Obj* action) {
     if (!action || action->IsFree())
         return false;
-    const Obj* const start = SDF::Identity(action);
-    if (const auto known = run.actions.find(start); known != run.actions.end())
-        return known->second;
-
-    std::map<const Obj*, std::vector<const Obj*>> callers{
-        {start, {}}
-    };  // of all that were met
-    std::vector<const Obj*> refused;
-    std::vector<Obj*> waiting{action};
-    while (!waiting.empty()) {
-        Obj* const current = waiting.back();
-        const Obj* const caller = SDF::Identity(current);
-        waiting.pop_back();
-        if (!IsPermitted(run, current)) {
-            refused.push_back(caller);
-            continue;
-        }
-        Obj* const next = FindEntry(current, "Next");
-        if (next && !next->IsDict() && !next->IsArray()) {
-            run.Report(e_PDFA0_1_1, next);
-            refused.push_back(caller);
-        }
-        for (Obj* follower : OneOrMany(next)) {
-            if (!IsDict(follower))
-                continue;
-            if (const auto known = run.actions.find(SDF::Identity(follower)); known != run.actions.end()) {
-                if (!known->second)
-                    refused.push_back(caller);
-                continue;
-            }
-            const auto [met, is_new] = callers.try_emplace(SDF::Identity(follower));
-            met->second.push_back(caller);
-            if (is_new) {
-                waiting.push_back(follower);
-            } else if (next->IsDict()) {  // of an array, several elements may well lead to the same action
-                run.Report(e_PDFA0_1_1, follower);
-                refused.push_back(caller);
-            }
-        }
-    }
-
-    std::set<const Obj*> bad;  // with all that lead to them
-    while (!refused.empty()) {
-        const Obj* const current = refused.back();
-        refused.pop_back();
-        if (bad.insert(current).second)
-            refused.insert(refused.end(), callers[current].begin(), callers[current].end());
-    }
-    for (const auto& [met, its_callers] : callers)
-        if (met->IsIndirect())  // the place of another may be taken once it is erased
-            run.actions[met] = !bad.contains(met);
-    return !bad.contains(start);
+    const auto known = run.actions.find(SDF::Identity(action));
+    return known != run.actions.end() ? known->second : ActionWalk(run).Check(action);
 }
 
 bool CheckAdditionalActions(ComplianceContext& run, const Obj* actions) {
