@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <set>
-#include <unordered_map>
 
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/Expansion/TableExpansion.h"
@@ -108,6 +108,9 @@ private:
 
     /// Where texts run on from one column to the next lower row of those before it, two blocks stand side by side.
     bool SplitOffWrappedColumns();
+    std::optional<size_t> FindWrapBorder();
+    bool WrapsTo(size_t row, size_t column, size_t next_row, size_t next_column) const;
+    bool IsEmpty(size_t row, size_t begin, size_t end) const;
     bool SplitOffTurnedLabels(double page_angle);
     void SplitOffFootRows();
     void SplitOffHeadRows();
@@ -162,41 +165,31 @@ void CellCheck::Run(double page_angle) {
     SplitOffHeadRows();
 }
 
-bool CellCheck::SplitOffWrappedColumns() {
-    const auto& cells = m_table.m_cells;
+/// The column before the border where texts wrap: they run on in a lower row, left of where they end.
+std::optional<size_t> CellCheck::FindWrapBorder() {
     const size_t columns = m_table.GetColumnCount();
     if (columns < 3)
-        return false;
-    std::unordered_map<uint32_t, const TextSegment*> lines;
+        return std::nullopt;
+    std::set<uint32_t> ids;
     for (const TextSegment* line : m_table.GetChildren())
-        lines.emplace(line->m_id, line);
-    const auto are_empty = [&](size_t row, size_t from, size_t to) {
-        for (size_t column = from; column < to; ++column)
-            if (!cells[row][column].empty())
-                return false;
-        return true;
-    };
+        ids.insert(line->m_id);
 
     std::vector<int> wraps(columns - 1), continues(columns - 1);
-    for (size_t row = 0; row < cells.size(); ++row)
+    for (size_t row = 0; row < m_table.GetRowCount(); ++row)
         for (size_t column = 0; column + 1 < columns; ++column) {
-            const Table::Cell& cell = cells[row][column];
+            const Table::Cell& cell = m_table.m_cells[row][column];
             if (cell.empty())
                 continue;
             const uint32_t next = std::ranges::max(cell, {}, &TextSegment::m_id)->m_id + 1;
-            if (!lines.contains(next))
+            if (!ids.contains(next))
                 continue;
             const auto next_row = static_cast<size_t>(m_table.m_first_row[next]),
                        next_column = static_cast<size_t>(m_table.m_first_column[next]);
-            if (next_row == row && column < next_column && are_empty(row, column + 1, next_column)) {
+            if (next_row == row && column < next_column && IsEmpty(row, column + 1, next_column)) {
                 for (size_t i = column; i < next_column; ++i)
                     ++continues[i];
-            } else if (next_row < row && next_column < column && !cells[row][column + 1].empty() &&
-                       !AreNumericTexts(cells[row][column + 1], false) && are_empty(next_row, 0, next_column)) {
-                bool is_free = true;
-                for (size_t between = next_row + 1; between < row; ++between)
-                    is_free = is_free && are_empty(between, 0, column + 1);
-                wraps[column] += is_free;
+            } else if (next_row < row && next_column < column && WrapsTo(row, column, next_row, next_column)) {
+                ++wraps[column];
             }
         }
     for (size_t i = 0; i < wraps.size(); ++i)
@@ -204,11 +197,38 @@ bool CellCheck::SplitOffWrappedColumns() {
             wraps[i] = 0;
     const auto best = std::ranges::max_element(wraps);
     if (*best <= 3 || std::ranges::count_if(wraps, [](int count) { return count > 0; }) >= 3)
+        return std::nullopt;
+    return static_cast<size_t>(best - wraps.begin());
+}
+
+/// Whether a text beside others goes on below: nothing lies between its end and the rest.
+bool CellCheck::WrapsTo(size_t row, size_t column, size_t next_row, size_t next_column) const {
+    const Table::Cell& neighbour = m_table.m_cells[row][column + 1];
+    if (neighbour.empty() || AreNumericTexts(neighbour, false) || !IsEmpty(next_row, 0, next_column))
+        return false;
+    for (size_t between = next_row + 1; between < row; ++between)
+        if (!IsEmpty(between, 0, column + 1))
+            return false;
+    return true;
+}
+
+/// Whether the row has nothing in the columns from `begin` to before `end`.
+bool CellCheck::IsEmpty(size_t row, size_t begin, size_t end) const {
+    const std::vector<Table::Cell>& cells = m_table.m_cells[row];
+    return std::all_of(cells.begin() + begin, cells.begin() + end,
+                       [](const Table::Cell& cell) { return cell.empty(); });
+}
+
+bool CellCheck::SplitOffWrappedColumns() {
+    const std::optional<size_t> border = FindWrapBorder();
+    if (!border)
         return false;
     TextLines block;
-    for (size_t column = static_cast<size_t>(best - wraps.begin()) + 1; column < columns; ++column)
-        for (size_t row = cells.size(); row-- > 0;)
-            block.insert(block.end(), cells[row][column].begin(), cells[row][column].end());
+    for (size_t column = *border + 1; column < m_table.GetColumnCount(); ++column)
+        for (size_t row = m_table.GetRowCount(); row-- > 0;) {
+            const Table::Cell& cell = m_table.m_cells[row][column];
+            block.insert(block.end(), cell.begin(), cell.end());
+        }
     MoveOut(block, Region::e_table);
     return true;
 }
