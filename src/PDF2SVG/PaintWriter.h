@@ -21,9 +21,6 @@ public:
     /// "#RRGGBB", "url(#pat1)", or "none" for what can't be shown.
     std::string GetPaint(PDF::ContentWalker& walker, const PDF::Element& element, PDF::GState::Side side,
                          const Common::Matrix2D& from_user);
-    static bool IsPattern(const PDF::GState& state, PDF::GState::Side side) {
-        return state.GetPaint(side).color_space.GetType() == PDF::ColorSpace::e_pattern;
-    }
 
     /// All that can be seen of the shading where it stands.
     void WriteShading(PDF::ContentWalker& walker, const PDF::Element& element);

@@ -52,6 +52,7 @@ private:
     };
 
     std::optional<Layout> GetLayout(const PDF::Element& run) const;
+    std::string GetPaintClasses(PDF::ContentWalker& walker, const PDF::Element& run, const Common::Matrix2D& matrix);
     void WriteCharacters(PDF::ContentWalker& walker, const PDF::Element& run, const Layout& layout, bool is_drawn);
     std::string MakeTextStyle(const PDF::Element& run, const Layout& layout, const std::string& font_style,
                               bool has_places) const;

@@ -543,7 +543,7 @@ void PDFViewWX::OnKeyDown(wxKeyEvent& event) {
     if (mp_editors->OnKeyDown(event) || ScrollByKey(key, event.ControlDown()))
         return;
 
-    const bool control = event.ControlDown(), shift = event.ShiftDown();
+    const bool control = event.ControlDown(), shift = event.ShiftDown(), rotates = control && shift;
     if (control && key == '0')
         SetPageViewMode(PDFView::e_fit_page);
     else if (control && key == '1')
@@ -561,9 +561,9 @@ void PDFViewWX::OnKeyDown(wxKeyEvent& event) {
     else if (control && shift && key == 'N')
         CallAfter([this] { mp_finder->GoToPage(); });
     else if (key == '+' || key == '=' || key == WXK_NUMPAD_ADD)
-        control&& shift ? RotateClockwise() : Zoom(e_wheel_zoom);
+        rotates ? RotateClockwise() : Zoom(e_wheel_zoom);
     else if (key == '-' || key == WXK_NUMPAD_SUBTRACT)
-        control&& shift ? RotateCounterClockwise() : Zoom(1 / e_wheel_zoom);
+        rotates ? RotateCounterClockwise() : Zoom(1 / e_wheel_zoom);
     else if (key == WXK_ESCAPE && GetToolMode() != PDFView::e_text_rect_select &&
              GetToolMode() != PDFView::e_text_struct_select)
         SetToolMode(PDFView::e_pan);
@@ -595,7 +595,7 @@ void PDFViewWX::RestoreTool() {
 
 void PDFViewWX::ProcessMouseEvent(const ViewerMouseEvent& record) {
     static const struct {
-        int type;
+        int type;  ///< the place of its handler among those of the host
         wxEventType event;
         void (PDFViewWX::*process)(wxMouseEvent&);
     } kinds[] = {

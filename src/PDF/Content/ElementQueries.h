@@ -14,6 +14,9 @@ VNX_API bool Covers(const Element& path, const CommonRect& clip);
 /// Whether a colour is the colourant "None", which leaves no mark.
 VNX_API bool IsNoColor(const ColorSpace& space);
 
+/// Whether it paints with a pattern rather than a colour.
+inline bool IsPattern(const GState::Paint& paint) { return paint.color_space.GetType() == ColorSpace::e_pattern; }
+
 /// For notes of damage: "path", "text", "image", "shading", "form", or nothing.
 VNX_API const char* GetKindName(const Element* element);
 

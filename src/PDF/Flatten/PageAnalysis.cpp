@@ -2,6 +2,7 @@
 
 #include "Common/Boxes.h"
 #include "Common/ScopeExit.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 #include "PDF/Text/GlyphBoxCache.h"
@@ -217,8 +218,8 @@ int8_t PageAnalysis::ClassifyText(const Element& text) const {
         return e_type3_text;
     if (IsClippingElement(text))
         return e_clipped_text;
-    const bool has_pattern = (text.IsFilled() && state.GetFillColorSpace().GetType() == ColorSpace::e_pattern) ||
-                             (text.IsStroked() && state.GetStrokeColorSpace().GetType() == ColorSpace::e_pattern);
+    const bool has_pattern = (text.IsFilled() && IsPattern(state.GetPaint(GState::e_fill))) ||
+                             (text.IsStroked() && IsPattern(state.GetPaint(GState::e_stroke)));
     if (m_settings.m_check_text_patterns && has_pattern)
         return e_specially_painted_text;
     if (m_settings.m_rasterize_stroked_text && mode == GState::e_stroke_text)

@@ -4,6 +4,7 @@
 
 #include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Image/Image.h"
 #include "SDF/Obj.h"
 
@@ -15,10 +16,6 @@ using Common::SaturateCast;
 constexpr uint64_t e_most_elements = 10'000;
 /// Of the picture's bytes, what one segment of a path counts for.
 constexpr uint64_t e_segment_share = 10'000;
-
-bool IsPattern(const GState& state, GState::Side side) {
-    return state.GetPaint(side).color_space.GetType() == ColorSpace::e_pattern;
-}
 
 }  // namespace
 
@@ -52,7 +49,7 @@ void PageSelection::PrescanElement(const Element& element) {
     if (m_is_needed)
         return;
     for (const GState::Side side : {GState::e_fill, GState::e_stroke})
-        if (IsPattern(state, side))
+        if (IsPattern(state.GetPaint(side)))
             PrescanPattern(state, side == GState::e_fill);
 
     switch (element.GetType()) {
@@ -84,7 +81,7 @@ bool PageSelection::HasEffects(const GState& state) const {
     const auto is_set = [this](GState::GStateAttribute attribute) { return mp_reader->IsChanged(attribute); };
     return state.GetSoftMask() ||
            (m_settings.m_check_text_patterns &&
-            (IsPattern(state, GState::e_fill) || IsPattern(state, GState::e_stroke))) ||
+            (IsPattern(state.GetPaint(GState::e_fill)) || IsPattern(state.GetPaint(GState::e_stroke)))) ||
            (is_set(GState::e_blend_mode) && state.GetBlendMode() != GState::e_bl_normal) ||
            (m_overprint && is_set(GState::e_stroke_overprint) && state.GetStrokeOverprint()) ||
            (m_overprint && is_set(GState::e_fill_overprint) && state.GetFillOverprint());

@@ -5,6 +5,7 @@
 
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Pages/ResourceUsageScanner.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
@@ -110,7 +111,7 @@ void ContentSurvey::VisitPaint(ContentWalker& walker, const GState& state) {
         const GState::Paint& paint = state.GetPaint(side);
         const Obj* const cell = paint.pattern.GetSDFObj();
         const bool is_fill = side == GState::e_fill;
-        if (paint.color_space.GetType() == ColorSpace::e_pattern && cell && cell->IsStream() &&
+        if (IsPattern(paint) && cell && cell->IsStream() &&
             IsNew(cell, walker.GetReader().GetPatternBaseMatrix(&state, is_fill), state))
             walker.Enter([&](IElementReader& reader) { reader.PatternBegin(&state, is_fill); },
                          ContentWalker::e_everywhere);

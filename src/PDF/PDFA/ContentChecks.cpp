@@ -4,6 +4,7 @@
 
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ContentWalker.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/ExtGState.h"
 #include "PDF/Image/BitmapConversion.h"
 #include "PDF/PDFA/ColorChecks.h"
@@ -329,7 +330,7 @@ void ContentCheck::CheckPaint(ContentWalker& walker, const Element& element, GSt
     const GState::Paint& paint = element.GetGState()->GetPaint(side);
     if (!m_run.IsPDFA1())
         CheckOverprint(*element.GetGState(), side);
-    if (paint.color_space.GetType() == ColorSpace::e_pattern && paint.pattern.IsValid()) {
+    if (IsPattern(paint) && paint.pattern.IsValid()) {
         if (paint.pattern.GetType() == PatternColor::e_shading)
             CheckShadingPattern(paint.pattern);
         else if (Obj* const cell = paint.pattern.GetSDFObj(); paint.pattern.GetType() != PatternColor::e_null)

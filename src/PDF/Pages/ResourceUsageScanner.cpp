@@ -1,5 +1,6 @@
 #include "PDF/Pages/ResourceUsageScanner.h"
 
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/ObjGraph.h"
@@ -152,7 +153,7 @@ void ResourceUsageScanner::ScanElement(const Element& element, const Obj* resour
     for (const GState::Side side : {GState::e_stroke, GState::e_fill}) {
         const GState::Paint& paint = state.GetPaint(side);
         const Obj* cell = paint.pattern.GetSDFObj();
-        if (paint.color_space.GetType() != ColorSpace::e_pattern || !cell || !cell->IsStream())
+        if (!IsPattern(paint) || !cell || !cell->IsStream())
             continue;
         if (MayPaint(element, side))
             MarkResourceUsed(cell);

@@ -5,6 +5,7 @@
 
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/RepeatBudget.h"
 #include "PDF/Content/ShadowElement.h"
 #include "PDF/Content/TextPen.h"
@@ -37,7 +38,7 @@ constexpr uint64_t e_steps_to_rewrite = 300;
 
 bool PaintsWithTiles(const Element& element, GState::Side side) {
     const GState::Paint& paint = element.GetGState()->GetPaint(side);
-    return MayPaint(element, side) && paint.color_space.GetType() == ColorSpace::e_pattern && paint.pattern.IsValid() &&
+    return MayPaint(element, side) && IsPattern(paint) && paint.pattern.IsValid() &&
            paint.pattern.GetType() <= PatternColor::e_colored_tiling_pattern && paint.pattern.GetSDFObj()->IsStream();
 }
 

@@ -6,6 +6,7 @@
 
 #include "PDF/OCG/Context.h"
 #include "PDF/Page.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF2XPS/PageOptions.h"
 #include "XPS/WriteContext.h"
 
@@ -44,8 +45,17 @@ public:
 private:
     using DrawRows = std::function<void(int first_row, int row_count, std::vector<uint8_t>& pixels)>;
 
+    class ChangeFinder;
+    struct Changes {
+        size_t count = 0;
+        PDF::PixelBox box;
+    };
+
     /// `draw_plain` draws the page as markup shows it.
     void KeepChanges(const DrawRows& draw_plain);
+    Changes MarkChanges(const DrawRows& draw_plain);
+    void CutOut(const PDF::PixelBox& part);
+    uint8_t* GetPixel(int x, int y) { return &m_pixels[4 * (size_t(m_width) * y + x)]; }
 
     Extent m_extent;
     CommonRect m_area;

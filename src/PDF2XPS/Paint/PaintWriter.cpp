@@ -38,7 +38,7 @@ bool FitsMask(const Element& image) {
 Paint PaintWriter::GetPaint(ContentWalker& walker, const GState& state, GState::Side side, const Matrix2D& matrix,
                             const CommonRect& box, double opacity) {
     const GState::Paint& paint = state.GetPaint(side);
-    if (!IsPattern(state, side)) {
+    if (!PDF::IsPattern(paint)) {
         if (PDF::IsNoColor(paint.color_space))
             return {};
         const auto brush =
@@ -119,52 +119,54 @@ void PaintWriter::WriteImage(ContentWalker& walker, const Element& image) {
         return;
     const GState& state = *image.GetGState();
     const Matrix2D to_page = image.GetCTM() * Matrix2D(1, 0, 0, -1, 0, 1);  // images begin at the top
-    const double opacity = state.GetFillOpacity();
-
-    xps::Path path;
-    path.shared_data = MakeRect({0, 0, 1, 1});
-    const xps::ResourceDictionary* dictionary = nullptr;
-    std::shared_ptr<const xps::Brush> own_mask;
-    if (image.IsImageMask() && IsPattern(state, GState::e_fill)) {
-        const Paint paint = GetPaint(walker, state, GState::e_fill, to_page, *area, opacity);
-        path.fill = paint.brush;
-        dictionary = paint.dictionary;
-        own_mask = MakeImageBrush(image, ImageParts::e_stencil);
-    } else if (image.IsImageMask()) {
-        const GState::Paint& paint = state.GetPaint(GState::e_fill);
-        if (PDF::IsNoColor(paint.color_space))
-            return;
-        const xps::Color color = MakeColor(paint.color, paint.color_space, m_page.is_in_luminosity);
-        const auto brush = MakeImageBrush(image, ImageParts::e_stencil, color.components);
-        brush->opacity = opacity * color.alpha;
-        path.fill = brush;
-    } else {
-        const bool is_merged = !m_page.is_in_luminosity && FitsMask(image);
-        const auto brush = MakeImageBrush(image, m_page.is_in_luminosity ? ImageParts::e_soft_mask
-                                                 : is_merged             ? ImageParts::e_masked_picture
-                                                                         : ImageParts::e_picture);
-        brush->opacity = opacity;
-        path.fill = brush;
-        if (!is_merged)
-            own_mask = MakeOwnMask(image);
-    }
-    if (!path.fill)
+    const ImagePaint own = image.IsImageMask() ? PaintStencil(walker, image, to_page, *area) : PaintPicture(image);
+    if (!own.paint.brush)
         return;
 
     PageMarkup& markup = m_page.markup;
+    xps::Path path;
+    path.shared_data = MakeRect({0, 0, 1, 1});
+    path.fill = own.paint.brush;
     const bool replaces_mask = image.GetSoftMask() != nullptr;  // that of the state, as the standard has it
     const auto soft_mask =
-        replaces_mask ? nullptr : GetOpacityMask(walker, state, own_mask ? markup.GetMatrix() : to_page);
-    path.opacity_mask = own_mask ? own_mask : soft_mask;
+        replaces_mask ? nullptr : GetOpacityMask(walker, state, own.mask ? markup.GetMatrix() : to_page);
+    path.opacity_mask = own.mask ? own.mask : soft_mask;
     markup.WithinLevel([&] {
-        if (own_mask && soft_mask) {
+        if (own.mask && soft_mask) {
             xps::Canvas canvas;
             canvas.opacity_mask = soft_mask;
             markup.Open(std::move(canvas));
         }
         path.transform = markup.GetPlacement(to_page);
-        markup.Write(path, {dictionary});
+        markup.Write(path, {own.paint.dictionary});
     });
+}
+
+/// A stencil's own brush has its colour. A pattern is painted through the stencil.
+PaintWriter::ImagePaint PaintWriter::PaintStencil(ContentWalker& walker, const Element& image, const Matrix2D& to_page,
+                                                  const CommonRect& area) {
+    const GState& state = *image.GetGState();
+    const GState::Paint& paint = state.GetPaint(GState::e_fill);
+    const double opacity = state.GetFillOpacity();
+    if (PDF::IsPattern(paint))
+        return {GetPaint(walker, state, GState::e_fill, to_page, area, opacity),
+                MakeImageBrush(image, ImageParts::e_stencil)};
+    if (PDF::IsNoColor(paint.color_space))
+        return {};
+    const xps::Color color = MakeColor(paint.color, paint.color_space, m_page.is_in_luminosity);
+    const auto brush = MakeImageBrush(image, ImageParts::e_stencil, color.components);
+    brush->opacity = opacity * color.alpha;
+    return {{brush}};
+}
+
+/// One file holds the picture and its mask where that can be.
+PaintWriter::ImagePaint PaintWriter::PaintPicture(const Element& image) {
+    const bool is_merged = !m_page.is_in_luminosity && FitsMask(image);
+    const auto brush = MakeImageBrush(image, m_page.is_in_luminosity ? ImageParts::e_soft_mask
+                                             : is_merged             ? ImageParts::e_masked_picture
+                                                                     : ImageParts::e_picture);
+    brush->opacity = image.GetGState()->GetFillOpacity();
+    return {{brush}, is_merged ? nullptr : MakeOwnMask(image)};
 }
 
 std::shared_ptr<xps::ImageBrush> PaintWriter::MakeImageBrush(const PDF::ImageBase& image, ImageParts::Kind kind,

@@ -11,10 +11,6 @@ class PaintWriter {
 public:
     explicit PaintWriter(PageState& page) : m_page(page), m_tilings(page), m_masks(page) {}
 
-    static bool IsPattern(const PDF::GState& state, PDF::GState::Side side) {
-        return state.GetPaint(side).color_space.GetType() == PDF::ColorSpace::e_pattern;
-    }
-
     /// `matrix` leads from the element's own space to page space, and `box` is around what is painted, there.
     Paint GetPaint(PDF::ContentWalker& walker, const PDF::GState& state, PDF::GState::Side side,
                    const Common::Matrix2D& matrix, const CommonRect& box, double opacity);
@@ -32,6 +28,14 @@ public:
     void WriteShading(PDF::ContentWalker& walker, const PDF::Element& element);
 
 private:
+    struct ImagePaint {
+        Paint paint;
+        std::shared_ptr<const xps::Brush> mask;  ///< null for none, or where the brush has it
+    };
+
+    ImagePaint PaintStencil(PDF::ContentWalker& walker, const PDF::Element& image, const Common::Matrix2D& to_page,
+                            const CommonRect& area);
+    ImagePaint PaintPicture(const PDF::Element& image);
     std::shared_ptr<xps::Brush> MakeShadingBrush(const PDF::Shading& shading, const Common::Matrix2D& to_page,
                                                  const Common::Matrix2D& matrix, const CommonRect& area,
                                                  double opacity);

@@ -5,6 +5,7 @@
 #include "Common/Limits.h"
 #include "Common/NestingGuard.h"
 #include "Common/ScopeExit.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/FormXObj.h"
 #include "PDF/IElementReader.h"
 #include "PDF/PathBounds.h"
@@ -71,8 +72,6 @@ Canvas::Path GetFlatRects(const PathData& data) {
     }
     return lines;
 }
-
-bool IsPattern(const GState::Paint& paint) { return paint.color_space.GetType() == ColorSpace::e_pattern; }
 
 /// Whether a canvas lacks the means to paint the element.
 bool IsBeyondCanvas(const Element& element) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/GState.h"
 #include "PDF/Render/PDFAGG/Compositor/PixFmt.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
@@ -23,9 +24,7 @@ inline bool IsOverprinting(const GState& state, PaintOp op) {
 
 inline bool IsNormal(GState::BlendMode mode) { return mode == GState::e_bl_compatible || mode == GState::e_bl_normal; }
 
-inline bool IsPattern(const GState& state, PaintOp op) {
-    return state.GetPaint(SideOf(op)).color_space.GetType() == ColorSpace::e_pattern;
-}
+inline bool IsPattern(const GState& state, PaintOp op) { return IsPattern(state.GetPaint(SideOf(op))); }
 
 /// While it lives, the surface is set to paint with the plain colour that a state has for `op`.
 class SolidPaint {
