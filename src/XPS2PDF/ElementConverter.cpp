@@ -64,8 +64,8 @@ ElementConverter::ElementConverter(ContentStack& content, LinkCollector& links, 
       m_links(links),
       m_glyphs(glyphs),
       m_package(package),
-      m_shared_numbers(e_most_shared_numbers),
-      m_brushes(content, package, [this](const xps::VisualData& visual) { DrawVisual(visual); }) {}
+      m_brushes(content, package, [this](const xps::VisualData& visual) { DrawVisual(visual); }),
+      m_shared_numbers(e_most_shared_numbers) {}
 
 template <std::invocable Work>
 bool ElementConverter::Try(std::string_view element, Work&& work) {

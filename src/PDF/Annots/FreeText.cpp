@@ -58,12 +58,12 @@ std::string_view ReadDefaultAppearance(const Obj& dict) {
 
 FreeText::FreeText(Obj* dict) : Markup(dict) {
     if (IsValid() && GetType() == Annot::e_FreeText && !dict->FindObj("DA"))
-        dict->PutString("DA", std::string(e_default_colors) + "/Helv 12 Tf ");
+        dict->PutString("DA", std::string(e_default_colors).append("/Helv 12 Tf "));
 }
 
 FreeText FreeText::Create(SDF::SDFDoc& doc, const Rect& pos) {
     FreeText text(Annot::Create(doc, Annot::e_FreeText, pos).GetSDFObj());
-    text.GetDict().PutString("DA", std::string(e_default_colors) + " /Helv 12 Tf ");
+    text.GetDict().PutString("DA", std::string(e_default_colors).append(" /Helv 12 Tf "));
     return text;
 }
 

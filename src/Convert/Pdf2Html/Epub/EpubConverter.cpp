@@ -25,7 +25,7 @@
 namespace vnx::pdf2html {
 namespace {
 
-constexpr const char *content_folder = "OEBPS/", *package_file = "package.opf", *navigation_file = "nav.xhtml";
+constexpr const char *content_folder = "OEBPS/", *package_path = "OEBPS/package.opf", *navigation_file = "nav.xhtml";
 constexpr int e_cover_side = 2400;
 /// Ordinary pages stay far below.
 constexpr uint64_t e_max_cover_pixels = 23'000'000;
@@ -170,7 +170,7 @@ void EpubConverter::WriteCoverImage() {
     draw.SetImageSize(size.width, size.height);
     const auto layers = PDF::OCG::MakeInitialContext(GetDoc().GetSDFDoc());
     draw.SetOCGContext(layers.get());
-    WriteFile(std::string("images/cover") + GetImageExtension(),
+    WriteFile(std::string("images/cover").append(GetImageExtension()),
               Filters::WriteToMemory([&](Filters::FilterWriter& file) {
                   draw.Export(page, file, GetOptions().images.prefers_jpeg ? "JPEG" : "PNG");
               }));
@@ -199,7 +199,7 @@ void EpubConverter::WriteCoverPage() {
     out.AddAttribute("style", "margin:0;background-color:#808080;width:" + width + "px;height:" + height + "px;");
     out.StartElement("body");
     out.StartElement("div");
-    out.AddAttribute("src", std::string("images/cover") + GetImageExtension());
+    out.AddAttribute("src", std::string("images/cover").append(GetImageExtension()));
     out.AddAttribute("style", "position:absolute").AddAttribute("alt", "background image");
     out.AddAttribute("height", height).AddAttribute("width", width).WriteEmptyElement("img");
     out.EndAll();
@@ -215,7 +215,7 @@ void EpubConverter::WriteContainer() {
                           out.StartElement("container");
                           out.StartElement("rootfiles");
                           out.AddAttribute("media-type", "application/oebps-package+xml");
-                          out.AddAttribute("full-path", std::string(content_folder) + package_file);
+                          out.AddAttribute("full-path", package_path);
                           out.StartElement("rootfile");
                       }));
 }
@@ -302,7 +302,7 @@ void EpubConverter::WritePackageDocument() {
                 out.WriteElement("itemref", "");
             }
     });
-    mp_package->Write(std::string(content_folder) + package_file, content);
+    mp_package->Write(package_path, content);
 }
 
 void EpubConverter::WriteMetadata(Common::IndentingXMLWriter& out) const {

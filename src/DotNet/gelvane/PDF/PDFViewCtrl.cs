@@ -572,7 +572,7 @@ public partial class PDFViewCtrl : Control {
             RequestThumb(page_num, Marshal.GetFunctionPointerForDelegate(s_take_thumb).ToInt64(),
                          GCHandle.ToIntPtr(request).ToInt64());
         } catch (CorvixException) {
-            System.Threading.Interlocked.Decrement(ref m_thumbs);
+            EndThumbRequest();
             request.Free();
             throw;
         }
@@ -589,8 +589,10 @@ public partial class PDFViewCtrl : Control {
                     thumb = (Bitmap)shown.Clone();
             request.proc(page_num, was_found, thumb, width, height, request.data);
         });
-        System.Threading.Interlocked.Decrement(ref request.viewer.m_thumbs);
+        request.viewer.EndThumbRequest();
     }
+
+    void EndThumbRequest() { System.Threading.Interlocked.Decrement(ref m_thumbs); }
 
     [DllImport("corvix_viewer")] static extern IntPtr vnx_PDFViewCtrl_Create(
         ulong host_window, [MarshalAs(UnmanagedType.U1)] bool keeps_tiles, out Ref result);
