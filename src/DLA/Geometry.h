@@ -1,9 +1,15 @@
 #pragma once
 
+#include "Common/Boxes.h"
 #include "Common/Matrix2D.h"
 #include "Common/Point.h"
 
 namespace vnx::DLA {
+
+inline double GetArea(const CommonRect& box) { return box.Width() * box.Height(); }
+
+/// Whether half of the box lies in the other. One without an area only has to touch it.
+bool IsMostlyInside(const CommonRect& box, const CommonRect& other);
 
 /// Whether upright rectangles stay upright.
 bool KeepsRectangles(const Common::Matrix2D& matrix);

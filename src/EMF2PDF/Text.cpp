@@ -134,7 +134,7 @@ EMF_TextRequest EMF_Converter::ReadText(Record record, uint64_t offset, bool is_
         request.box = record.GetRect(offset + 20);
 
     const uint64_t count = record.GetUnsigned(offset + 8);
-    VNX_CHECK(count <= m_character_budget, "The texts share their characters");  // small files could make huge pages
+    VNX_CHECK(count <= m_character_budget, "The texts have more characters than the file");  // several may share theirs
     m_character_budget -= count;
     request.text =
         ReadCharacters(record.GetBytes(record.GetUnsigned(offset + 12), is_wide ? 2 * count : count), is_wide);

@@ -5,14 +5,13 @@
 #include <cmath>
 
 #include "Common/PlaneGeometry.h"
+#include "DLA/Geometry.h"
 #include "Markup/ResourceTracker.h"
 #include "PDF/PathBounds.h"
 #include "SDF/Obj.h"
 
 namespace vnx::DLA {
 namespace {
-
-double GetArea(const CommonRect& box) { return box.Width() * box.Height(); }
 
 /// What shows less than a fifth of itself counts as hidden.
 bool IsShown(const CommonRect& glyph, const CommonRect& clip) {

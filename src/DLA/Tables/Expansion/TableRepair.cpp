@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "DLA/Geometry.h"
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/Expansion/TableExpansion.h"
 #include "DLA/Tables/Table.h"
@@ -12,12 +13,6 @@
 
 namespace vnx::DLA {
 namespace {
-
-/// Whether half of the box lies in the other.
-bool IsMostlyInside(const CommonRect& box, const CommonRect& other) {
-    const CommonRect shared = Intersection(box, other);
-    return BoxesTouch(box, other) && 2 * shared.Width() * shared.Height() >= box.Width() * box.Height();
-}
 
 bool BelongsToTable(const PathGroup& paths, const TextLineGroup& table, const Grouping<TextLineGroup>& groups) {
     return IsMostlyInside(paths.m_bbox, table.m_bbox) && std::ranges::none_of(groups, [&](const TextLineGroup& other) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "DLA/Geometry.h"
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/Repair/ColumnRepair.h"
 #include "DLA/Tables/Repair/HeaderSpans.h"
@@ -92,12 +93,9 @@ size_t FindEndOfText(const Table& table, size_t row) {
 /// What is drawn within a part of a table, from what is drawn within the whole.
 const PathGroup* AddRulesOfPart(const PathGroup& rules, const Region& part, Grouping<PathGroup>& table_rules) {
     PathGroup own_rules;
-    for (PathNode* path : rules.GetChildren()) {
-        const CommonRect shared = Intersection(path->m_bbox, part.m_bbox);
-        if (BoxesTouch(path->m_bbox, part.m_bbox) &&
-            2 * shared.Width() * shared.Height() >= path->GetWidth() * path->GetHeight())
+    for (PathNode* path : rules.GetChildren())
+        if (IsMostlyInside(path->m_bbox, part.m_bbox))
             own_rules.m_children.push_back(path);
-    }
     if (own_rules.m_children.empty())
         return nullptr;
     own_rules.UpdateBBox();
