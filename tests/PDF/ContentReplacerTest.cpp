@@ -39,19 +39,21 @@ std::unique_ptr<PDFDoc> MakeTemplate(const std::string& content, const std::stri
 // A character of Courier is 6 units wide at the size of 10, and so it is in the font that stands in for it.
 TEST(ContentReplacer, FillsInPlaceholders) {
     const std::string form = "BT /F 10 Tf 10 50 Td ([A] is) Tj ET";
+    // clang-format off
     const struct {
         const char* what;
         std::string content, expected;
     } cases[] = {
-        {"what follows moves",    Lines("Dear [Name] and all\nof you"),                                 "Dear@10 Ann@40 and@64 all@88 of@10 you@28 "     },
-        {"to the right too",      Lines("[A] is"),                                                      "wide@10 text@40 is@70 "                         },
-        {"twice on a line",       Lines("[Name], [A] is"),                                              "Ann,@10 wide@40 text@70 is@100 "                },
-        {"in pieces",             "BT /F 10 Tf 10 50 Td [([N) 0 (ame) -100 (]) -500 (x)] TJ (y) Tj ET", "Ann@10 xy@33 "                                  },
-        {"larger, and raised",    "BT /F 5 Tf 2 0 0 2 10 50 Tm 3 Ts ([Name] x) Tj ET",                  "Ann@10 x@34 "                                   },
-        {"upside down",           "BT /F 10 Tf -1 0 0 -1 200 50 Tm ([Name] x) Tj ET",                   "Ann@182 x@170 "                                 },
-        {"what is not asked for", Lines("[name] [First-name] Name]"),                                   "[name]@10 [First-name]@52 Name]@130 "           },
-        {"in a form drawn twice", "/Fm Do 1 0 0 1 100 99 cm /Fm Do",                                    "wide@110 text@140 is@170 wide@10 text@40 is@70 "},
+        {"what follows moves", Lines("Dear [Name] and all\nof you"), "Dear@10 Ann@40 and@64 all@88 of@10 you@28 "},
+        {"to the right too", Lines("[A] is"), "wide@10 text@40 is@70 "},
+        {"twice on a line", Lines("[Name], [A] is"), "Ann,@10 wide@40 text@70 is@100 "},
+        {"in pieces", "BT /F 10 Tf 10 50 Td [([N) 0 (ame) -100 (]) -500 (x)] TJ (y) Tj ET", "Ann@10 xy@33 "},
+        {"larger, and raised", "BT /F 5 Tf 2 0 0 2 10 50 Tm 3 Ts ([Name] x) Tj ET", "Ann@10 x@34 "},
+        {"upside down", "BT /F 10 Tf -1 0 0 -1 200 50 Tm ([Name] x) Tj ET", "Ann@182 x@170 "},
+        {"what is not asked for", Lines("[name] [First-name] Name]"), "[name]@10 [First-name]@52 Name]@130 "},
+        {"in a form drawn twice", "/Fm Do 1 0 0 1 100 99 cm /Fm Do", "wide@110 text@140 is@170 wide@10 text@40 is@70 "},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto doc = MakeTemplate(c.content, form);
         ContentReplacer replacer;

@@ -23,6 +23,7 @@ Grouping<TextSegment> MakePage(const std::vector<Text>& texts) {
 }
 
 TEST(PageNumbers, AreWhatDiffersByANumber) {
+    // clang-format off
     const struct {
         const char* what;
         std::vector<Text> page, other;
@@ -31,42 +32,43 @@ TEST(PageNumbers, AreWhatDiffersByANumber) {
         {"alone at the bottom",
          {{50, 700, u"Some text"}, {300, 30, u"7"}},
          {{50, 700, u"Other text"}, {300, 30, u"8"}},
-         {1}                                                                                                                                                  },
+         {1}},
         {"with a word beside it",
          {{50, 700, u"Text"}, {270, 30, u"Page"}, {300, 30, u"12"}},
          {{50, 600, u"Much"}, {270, 30, u"Page"}, {300, 30, u"13"}},
-         {1, 2}                                                                                                                                               },
+         {1, 2}},
         {"in a line",
          {{50, 750, u"The Book, 99"}, {50, 700, u"Text"}},
          {{50, 750, u"The Book, 100"}, {50, 600, u"Much"}},
-         {0}                                                                                                                                                  },
-        {"Roman",                            {{50, 700, u"Text"}, {300, 30, u"iv"}},                               {{50, 600, u"Much"}, {300, 30, u"vi"}}, {1}},
-        {"pages further apart",              {{50, 700, u"Text"}, {300, 30, u"7"}},                                {{50, 600, u"Much"}, {300, 30, u"10"}}, {} },
-        {"the same number",                  {{50, 700, u"Text"}, {300, 30, u"7"}},                                {{50, 600, u"Much"}, {300, 30, u"7"}},  {} },
+         {0}},
+        {"Roman", {{50, 700, u"Text"}, {300, 30, u"iv"}}, {{50, 600, u"Much"}, {300, 30, u"vi"}}, {1}},
+        {"pages further apart", {{50, 700, u"Text"}, {300, 30, u"7"}}, {{50, 600, u"Much"}, {300, 30, u"10"}}, {}},
+        {"the same number", {{50, 700, u"Text"}, {300, 30, u"7"}}, {{50, 600, u"Much"}, {300, 30, u"7"}}, {}},
         {"above a line that all pages have",
          {{50, 700, u"Text"}, {300, 30, u"7"}, {270, 18, u"Final report"}},
          {{50, 600, u"Much"}, {300, 30, u"8"}, {270, 18, u"Final report"}},
-         {1}                                                                                                                                                  },
+         {1}},
         {"in the middle of the page",
          {{50, 700, u"Text"}, {50, 400, u"7 of them"}, {50, 30, u"End"}},
          {{50, 600, u"Much"}, {50, 400, u"8 of them"}, {50, 30, u"End"}},
-         {}                                                                                                                                                   },
+         {}},
         {"a number too long to read",
          {{50, 700, u"Text"}, {9, 30, u"99999999999999999999999"}},
          {{50, 600, u"Much"}, {9, 30, u"11111111111111111111111"}},
-         {}                                                                                                                                                   },
-        {"counting down",                    {{50, 700, u"Text"}, {300, 30, u"7"}},                                {{50, 600, u"Much"}, {300, 30, u"6"}},  {} },
+         {}},
+        {"counting down", {{50, 700, u"Text"}, {300, 30, u"7"}}, {{50, 600, u"Much"}, {300, 30, u"6"}}, {}},
         {"the end of a table",
          {{50, 700, u"Text"}, {50, 30, u"7"}, {100, 30, u"a"}, {150, 30, u"b"}, {200, 30, u"c"}, {250, 30, u"d"}},
          {{50, 600, u"Much"}, {50, 30, u"8"}, {100, 30, u"e"}, {150, 30, u"f"}, {200, 30, u"g"}, {250, 30, u"h"}},
-         {}                                                                                                                                                   },
+         {}},
         {"years above a table",
          {{50, 750, u"2019"}, {150, 750, u"2020"}, {50, 700, u"Text"}},
          {{50, 750, u"2019"}, {150, 750, u"2020"}, {50, 600, u"Much"}},
-         {}                                                                                                                                                   },
-        {"numbers at other heights",         {{50, 700, u"Text"}, {50, 30, u"7"}},                                 {{50, 700, u"Text"}, {50, 680, u"8"}},  {} },
-        {"an empty page",                    {},                                                                   {{300, 30, u"7"}},                      {} },
+         {}},
+        {"numbers at other heights", {{50, 700, u"Text"}, {50, 30, u"7"}}, {{50, 700, u"Text"}, {50, 680, u"8"}}, {}},
+        {"an empty page", {}, {{300, 30, u"7"}}, {}},
     };
+    // clang-format on
     const CommonRect page_box(0, 0, 600, 800);
     for (const auto& c : cases) {
         const std::vector<PageLine> lines = ListPageLines(MakePage(c.page)), other = ListPageLines(MakePage(c.other));

@@ -127,6 +127,7 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         "Dates|56|56|56|\n";
     const std::string month_rows = "#Fruit|Jan|Feb|Mar|\n" + fruit_rows;
     constexpr double nowhere = 1000;
+    // clang-format off
     const struct {
         const char* what;
         std::vector<Text> texts;
@@ -134,18 +135,19 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         double bold_from;
         std::string expected;
     } cases[] = {
-        {"no header", fruit,                                         no_rules,                                          nowhere,           fruit_rows    },
-        {                                                    "no digits in the header",     months,                                      no_rules,                                           nowhere,        month_rows              },
-        {                                      "a bold header",   names,                                              no_rules, 60,                  "#Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n" },
-        {                                            "nothing bold",    names, no_rules,                                                  nowhere, "Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
-        {                           "a text on a rule",    Join(months,                    month),                                                                     rules,                                                               nowhere, "#|Month|<|<|\n" + month_rows},
-        {                          "a text between columns",    Join(months,                     years),                                                                      no_rules,                                                               nowhere,  "#||Years|<|\n" + month_rows},
+        {"no header", fruit, no_rules, nowhere, fruit_rows},
+        {"no digits in the header", months, no_rules, nowhere, month_rows},
+        {"a bold header", names, no_rules, 60, "#Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
+        {"nothing bold", names, no_rules, nowhere, "Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
+        {"a text on a rule", Join(months, month), rules, nowhere, "#|Month|<|<|\n" + month_rows},
+        {"a text between columns", Join(months, years), no_rules, nowhere, "#||Years|<|\n" + month_rows},
         {"two words over two columns", Join(months, half), no_rules, nowhere, "#|First half|<||\n" + month_rows},
-        { "a line over two columns",    Join(fruit,                                          MakeRow(10,                                                        {u"Kiwis               456", u"", u"456", u"456"})),
-         no_rules,                                                             nowhere, fruit_rows + "Kiwis|456|456|456|\n"},
-        {                                       "one table above the other",   Join(months,                                         herbs),         no_rules,                          nowhere,
+        {"a line over two columns", Join(fruit, MakeRow(10, {u"Kiwis               456", u"", u"456", u"456"})),
+         no_rules, nowhere, fruit_rows + "Kiwis|456|456|456|\n"},
+        {"one table above the other", Join(months, herbs), no_rules, nowhere,
          month_rows + "--\n#Herb|Apr|May|Jun|\nBeans|1234|1234|1234|\nPeas|56|56|56|\nLeeks|1234|1234|1234|\n"},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(Page(c.texts, c.bold_from).Analyse(c.rules), c.expected) << c.what;
 }

@@ -79,25 +79,28 @@ TEST(XFDF, FieldsComeBack) {
 }
 
 TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
+    // clang-format off
     const struct {
         const char *what, *annot, *tag, *read;
     } cases[] = {
-        {"colours",                    "/Subtype /Square /C [0 1 0 0.5] /IC [0.5]",                           R"(square color="#800080" interior-color="#808080")",
-         "/C [0.501961 0 0.501961] /IC [0.501961 0.501961 0.501961]"                                                                                                                                                     },
+        {"colours", "/Subtype /Square /C [0 1 0 0.5] /IC [0.5]", R"(square color="#800080" interior-color="#808080")",
+         "/C [0.501961 0 0.501961] /IC [0.501961 0.501961 0.501961]"},
         {"a cloudy and dashed border",
-         "/Subtype /Polygon /BS <</S /D /W 2 /D [3 2]>> /BE <</S /C /I 1 /W 7>> /W 9 /S /X /I 3",             R"(polygon dashes="3,2" intensity="1" style="cloudy" width="2")",
-         "/BE <</I 1 /S /C>> /BS <</D [3 2] /S /D /W 2>>"                                                                                                                                                                },
-        {"the old border",             "/Subtype /Circle /Border [0 0 3 [1 2]]",                              R"(circle dashes="1,2" style="dash" width="3")",
-         "/BS <</D [1 2] /S /D /W 3>>"                                                                                                                                                                                   },
-        {"flags",                      "/Subtype /Text /F 516",                                               R"(text flags="print")",                                          "/F 4"                                   },
-        {"a line",                     "/Subtype /Line /L [1 2 3 4] /LE [/None /OpenArrow]",
-         R"(line end="3,4" head="None" start="1,2" tail="OpenArrow")",                                                                                                          "/L [1 2 3 4] /LE [/None /OpenArrow]"    },
-        {"a callout",                  "/Subtype /FreeText /CL [1 2 3 4] /LE /Circle",                        R"(freetext callout="1,2,3,4" head="Circle")",
-         "/CL [1 2 3 4] /LE /Circle"                                                                                                                                                                                     },
-        {"a reply",                    "/Subtype /Text /IRT (x) /RT /Group /NM (y) /Open false",
-         R"(text inreplyto="x" name="y" open="no" replyType="group")",                                                                                                          "/IRT (x) /NM (y) /Open false /RT /Group"},
-        {"what has the wrong kind",    "/Subtype /Line /L [1 2] /LE [] /C [] /Rect 7 /BS [] /FS /X /T [(a)]", "line",                                                           ""                                       },
+         "/Subtype /Polygon /BS <</S /D /W 2 /D [3 2]>> /BE <</S /C /I 1 /W 7>> /W 9 /S /X /I 3",
+         R"(polygon dashes="3,2" intensity="1" style="cloudy" width="2")",
+         "/BE <</I 1 /S /C>> /BS <</D [3 2] /S /D /W 2>>"},
+        {"the old border", "/Subtype /Circle /Border [0 0 3 [1 2]]", R"(circle dashes="1,2" style="dash" width="3")",
+         "/BS <</D [1 2] /S /D /W 3>>"},
+        {"flags", "/Subtype /Text /F 516", R"(text flags="print")", "/F 4"},
+        {"a line", "/Subtype /Line /L [1 2 3 4] /LE [/None /OpenArrow]",
+         R"(line end="3,4" head="None" start="1,2" tail="OpenArrow")", "/L [1 2 3 4] /LE [/None /OpenArrow]"},
+        {"a callout", "/Subtype /FreeText /CL [1 2 3 4] /LE /Circle", R"(freetext callout="1,2,3,4" head="Circle")",
+         "/CL [1 2 3 4] /LE /Circle"},
+        {"a reply", "/Subtype /Text /IRT (x) /RT /Group /NM (y) /Open false",
+         R"(text inreplyto="x" name="y" open="no" replyType="group")", "/IRT (x) /NM (y) /Open false /RT /Group"},
+        {"what has the wrong kind", "/Subtype /Line /L [1 2] /LE [] /C [] /Rect 7 /BS [] /FS /X /T [(a)]", "line", ""},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const std::string xfdf = MakeFDF("/Annots [7 <<"s + c.annot + ">>]")->SaveAsXFDF();
         EXPECT_EQ(FirstTag(xfdf), c.tag) << c.what;

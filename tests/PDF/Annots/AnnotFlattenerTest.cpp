@@ -58,17 +58,19 @@ TEST(AnnotFlattener, ShowsWhatWasShownOfUnusualAnnotations) {
 
 TEST(AnnotFlattener, DrawsWhatHasALook) {
     const std::string form = Stream("/BBox [0 0 10 10]", "0 0 10 10 re f");
+    // clang-format off
     const struct {
         const char *what, *annot;
         std::string appearance;
         bool is_drawn;
     } cases[] = {
-        {"a hidden one",               "/Subtype /Stamp /F 2 /AP <</N 6 0 R>>", form,                     true                                      },
-        {"a line that is drawn first", "/Subtype /Line /C [0] /L [1 1 9 9]",    "",                       true                                      },
-        {"a pop-up",                   "/Subtype /Popup",                       "",                       false                                     },
-        {"an empty box",               "/Subtype /Stamp /AP <</N 6 0 R>>",      Stream("/BBox [0 0 0 9]", "0 0 9 9 re f"),                            false},
-        {"no stream",                            "/Subtype /Movie /AP <</N 6 0 R>>",                                                         "[1]",                    false},
+        {"a hidden one", "/Subtype /Stamp /F 2 /AP <</N 6 0 R>>", form, true},
+        {"a line that is drawn first", "/Subtype /Line /C [0] /L [1 1 9 9]", "", true},
+        {"a pop-up", "/Subtype /Popup", "", false},
+        {"an empty box", "/Subtype /Stamp /AP <</N 6 0 R>>", Stream("/BBox [0 0 0 9]", "0 0 9 9 re f"), false},
+        {"no stream", "/Subtype /Movie /AP <</N 6 0 R>>", "[1]", false},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         Annotated<> made(std::string("/Rect [0 0 10 10] ") + c.annot, {c.appearance});

@@ -32,22 +32,24 @@ TEST(Ink, MovesWithItsRectangle) {
 }
 
 TEST(Ink, IsErasedWhereTheRubberPasses) {
+    // clang-format off
     const struct {
         const char *what, *strokes;
         Point from, to;
         double width;
         const char* left;
     } cases[] = {
-        {"between two points",                  "[0 0 10 0 20 0 30 0]", {15, -10},         {15, 10}, 2, "[[0 0 10 0 13 0] [17 0 20 0 30 0]]"},
-        {"over a point",                        "[0 0 10 0 20 0 30 0]", {20, -10},         {20, 10}, 2, "[[0 0 10 0 18 0] [22 0 30 0]]"     },
-        {"with a tap",                          "[0 50 10 50 30 50]",   {15, 50},          {15, 50}, 2, "[[0 50 10 50 13 50] [22 50 30 50]]"},
-        {"beside its path",                     "[0 5 30 5]",           {10, 0},           {20, 0},  6, "[[0 5 4 5] [26 5 30 5]]"           },
-        {"left of the axis",                    "[-30 -5 -10 -5]",      {-20, -9},         {-20, 0}, 1, "[[-30 -5 -21 -5] [-19 -5 -10 -5]]" },
-        {"over a dot, but not the other",       "[5 5] [50 50]",        {4, 5},            {6, 5},   1, "[[50 50]]"                         },
-        {"past the end of a line through both", "[0 0 10 0]",           {14, -9},          {14, 9},  2, "[[0 0 10 0]]"                      },
-        {"without width",                       "[0 0 10 0]",           {5, 0},            {6, 0},   0, "[[0 0 10 0]]"                      },
-        {"from nowhere",                        "[0 0 10 0]",           {5, std::nan("")}, {6, 0},   1, "[[0 0 10 0]]"                      },
+        {"between two points", "[0 0 10 0 20 0 30 0]", {15, -10}, {15, 10}, 2, "[[0 0 10 0 13 0] [17 0 20 0 30 0]]"},
+        {"over a point", "[0 0 10 0 20 0 30 0]", {20, -10}, {20, 10}, 2, "[[0 0 10 0 18 0] [22 0 30 0]]"},
+        {"with a tap", "[0 50 10 50 30 50]", {15, 50}, {15, 50}, 2, "[[0 50 10 50 13 50] [22 50 30 50]]"},
+        {"beside its path", "[0 5 30 5]", {10, 0}, {20, 0}, 6, "[[0 5 4 5] [26 5 30 5]]"},
+        {"left of the axis", "[-30 -5 -10 -5]", {-20, -9}, {-20, 0}, 1, "[[-30 -5 -21 -5] [-19 -5 -10 -5]]"},
+        {"over a dot, but not the other", "[5 5] [50 50]", {4, 5}, {6, 5}, 1, "[[50 50]]"},
+        {"past the end of a line through both", "[0 0 10 0]", {14, -9}, {14, 9}, 2, "[[0 0 10 0]]"},
+        {"without width", "[0 0 10 0]", {5, 0}, {6, 0}, 0, "[[0 0 10 0]]"},
+        {"from nowhere", "[0 0 10 0]", {5, std::nan("")}, {6, 0}, 1, "[[0 0 10 0]]"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         Annotated<Ink> made("/Rect [-99 -99 99 99] /InkList [" + std::string(c.strokes) + "]");
         EXPECT_EQ(made.annot.Erase(c.from, c.to, c.width), c.width > 0 && !std::isnan(c.from.y)) << c.what;

@@ -67,19 +67,21 @@ struct Walk {
 };
 
 TEST(ContentWalker, KeepsTheClip) {
+    // clang-format off
     const struct {
         const char *what, *content, *met;
     } cases[] = {
-        {"from the next element on, until the group ends",      "q 10 10 30 30 re W* f 0 0 9 9 re f Q 0 0 8 8 re f",
-         " r(10 10 30 30)fW* r(0 0 9 9)f/10,10,40,40 Q r(0 0 8 8)f"                                                                                          },
+        {"from the next element on, until the group ends", "q 10 10 30 30 re W* f 0 0 9 9 re f Q 0 0 8 8 re f",
+         " r(10 10 30 30)fW* r(0 0 9 9)f/10,10,40,40 Q r(0 0 8 8)f"},
         {"of the form's box, and of what the form leaves open", "/X Do 0 0 8 8 re f",
-         " { r(1 1 8 8)f/10,0,15,5 } r(0 0 8 8)f"                                                                                                            },
-        {"of text, when the text object ends",                  "BT 7 Tr /F 10 Tf (a) Tj 10 0 Td (b) Tj 0 0 8 8 re f ET 0 0 9 9 re f",
-         " r(0 0 8 8)f r(0 0 9 9)f/0,0,16,6.29"                                                                                                              },
-        {"of text beside the page",                             "BT 7 Tr /F 10 Tf 200 0 Td (a) Tj ET 0 0 9 9 re f",                    " r(0 0 9 9)f/0,0,0,0"},
-        {"of what a hidden layer holds",                        "/OC /Off BDC /X Do 5 5 9 9 re W f EMC 0 0 9 9 re f",
-         " r(0 0 9 9)f/5,5,14,14"                                                                                                                            },
+         " { r(1 1 8 8)f/10,0,15,5 } r(0 0 8 8)f"},
+        {"of text, when the text object ends", "BT 7 Tr /F 10 Tf (a) Tj 10 0 Td (b) Tj 0 0 8 8 re f ET 0 0 9 9 re f",
+         " r(0 0 8 8)f r(0 0 9 9)f/0,0,16,6.29"},
+        {"of text beside the page", "BT 7 Tr /F 10 Tf 200 0 Td (a) Tj ET 0 0 9 9 re f", " r(0 0 9 9)f/0,0,0,0"},
+        {"of what a hidden layer holds", "/OC /Off BDC /X Do 5 5 9 9 re W f EMC 0 0 9 9 re f",
+         " r(0 0 9 9)f/5,5,14,14"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         Recorder recorder;
         EXPECT_TRUE(Walk(c.content, recorder).walker.IsComplete()) << c.what;

@@ -43,21 +43,23 @@ TEST(PDFAMetadata, PropertiesHaveTheirForms) {
         "<s:property><rdf:Seq><rdf:li rdf:parseType='Resource'><p:name>A</p:name><p:valueType>Text</p:valueType>"
         "<p:category>external</p:category><p:description>D</p:description></rdf:li></rdf:Seq></s:property>"
         "</rdf:li></rdf:Bag></e:schemas>";
+    // clang-format off
     const struct {
         const char* what;
         std::string properties;
         Codes expected;
     } cases[] = {
-        {"a date",                                      "<xmp:CreateDate>2020-01-02T03:04:05Z</xmp:CreateDate>",                           {}                     },
-        {"no date",                                     "<xmp:CreateDate>soon</xmp:CreateDate>",                                           {739}                  },
-        {"a title in one language",                     "<dc:title>T</dc:title>",                                                          {739}                  },
-        {"a title in several",                          "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>T</rdf:li></rdf:Alt></dc:title>", {}                     },
-        {"a property that XMP doesn't have",            "<xmp:Foo>1</xmp:Foo>",                                                            {724}                  },
-        {"one of a namespace that nobody describes",    "<own:A>1</own:A>",                                                                {781}                  },
-        {"one that is described, under other prefixes", "<own:A>1</own:A>" + schema,                                                       {7811, 7812, 7813}     },
-        {"another of that namespace",                   "<own:B>1</own:B>" + schema,                                                       {789, 7811, 7812, 7813}},
-        {"no XML",                                      "<",                                                                               {723}                  },
+        {"a date", "<xmp:CreateDate>2020-01-02T03:04:05Z</xmp:CreateDate>", {}},
+        {"no date", "<xmp:CreateDate>soon</xmp:CreateDate>", {739}},
+        {"a title in one language", "<dc:title>T</dc:title>", {739}},
+        {"a title in several", "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>T</rdf:li></rdf:Alt></dc:title>", {}},
+        {"a property that XMP doesn't have", "<xmp:Foo>1</xmp:Foo>", {724}},
+        {"one of a namespace that nobody describes", "<own:A>1</own:A>", {781}},
+        {"one that is described, under other prefixes", "<own:A>1</own:A>" + schema, {7811, 7812, 7813}},
+        {"another of that namespace", "<own:B>1</own:B>" + schema, {789, 7811, 7812, 7813}},
+        {"no XML", "<", {723}},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(Check(MakePacket(c.properties)), c.expected) << c.what;
 }

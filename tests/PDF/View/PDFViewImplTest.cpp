@@ -112,25 +112,27 @@ TEST(PDFViewImpl, TellsItsHostWhatHappens) {
 }
 
 TEST(PDFViewImpl, ScrollsToWhatAFreshDrawingShows) {
+    // clang-format off
     const struct {
         const char* what;
         PDFView::PagePresentationMode mode;
         void (*set_up)(PDFViewImpl& engine);
         const char* page_entries = "";
     } cases[] = {
-        {"pages",             PDFView::e_single_continuous,       [](PDFViewImpl&) {}},
-        {"pairs",             PDFView::e_facing_continuous_cover, [](PDFViewImpl&) {}},
-        {"inverted colours",  PDFView::e_single_continuous,
+        {"pages", PDFView::e_single_continuous, [](PDFViewImpl&) {}},
+        {"pairs", PDFView::e_facing_continuous_cover, [](PDFViewImpl&) {}},
+        {"inverted colours", PDFView::e_single_continuous,
          [](PDFViewImpl& engine) {
              engine.SetOptions([](auto& options) { options.SetColorPostProcessMode(options.e_postprocess_invert); });
-         }                                                                           },
+         }},
         {"transparent pages", PDFView::e_single_continuous,
          [](PDFViewImpl& engine) { engine.SetPageTransparencyGrid(true); },
          "/Resources <</ExtGState <</G <</BM /Multiply>> >> /Font <</F 3 0 R>> >>"},
-        {"the other rasterizer",                   PDFView::e_single_continuous,
-         [](PDFViewImpl& engine) { engine.SetRasterizerType(PDFRasterizer::e_GDIPlus); }    },
-        {"selected text",                   PDFView::e_facing_continuous,                                       [](PDFViewImpl& engine) { engine.SelectAll(); }       },
+        {"the other rasterizer", PDFView::e_single_continuous,
+         [](PDFViewImpl& engine) { engine.SetRasterizerType(PDFRasterizer::e_GDIPlus); }},
+        {"selected text", PDFView::e_facing_continuous, [](PDFViewImpl& engine) { engine.SelectAll(); }},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto doc = MakePages(12, c.page_entries);
         Viewer viewer(doc.get(), 160, 130);

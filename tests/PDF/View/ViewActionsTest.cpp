@@ -15,41 +15,44 @@ using Test::Viewer;
 using Test::WaitUntil;
 
 TEST(ViewActions, FindAnnotationsUnderThePointer) {
+    // clang-format off
     const struct {
         const char *what, *annots;
         double x, y;
         int expected;  ///< the position in /Annots; -1 for none
     } cases[] = {
-        {"an outline, from outside",  "<</Subtype /Square /Rect [50 50 150 150]>>",                                            48,  100, 0 },
-        {"too far outside",           "<</Subtype /Square /Rect [50 50 150 150]>>",                                            42,  100, -1},
-        {"inside an outline",         "<</Subtype /Square /Rect [50 50 150 150]>>",                                            100, 100, -1},
-        {"inside a filled shape",     "<</Subtype /Square /Rect [50 50 150 150] /IC [1 0 0]>>",                                100, 100, 0 },
-        {"the upper of two",          "<</Subtype /Text /Rect [50 50 150 150]>> <</Subtype /Text /Rect [50 50 150 150]>>",     100,
-         100,                                                                                                                            1 },
+        {"an outline, from outside", "<</Subtype /Square /Rect [50 50 150 150]>>", 48, 100, 0},
+        {"too far outside", "<</Subtype /Square /Rect [50 50 150 150]>>", 42, 100, -1},
+        {"inside an outline", "<</Subtype /Square /Rect [50 50 150 150]>>", 100, 100, -1},
+        {"inside a filled shape", "<</Subtype /Square /Rect [50 50 150 150] /IC [1 0 0]>>", 100, 100, 0},
+        {"the upper of two", "<</Subtype /Text /Rect [50 50 150 150]>> <</Subtype /Text /Rect [50 50 150 150]>>", 100,
+         100, 1},
         {"the nearer of two",
          "<</Subtype /Line /Rect [50 50 150 150] /L [50 50 150 150]>> <</Subtype /Line /Rect [50 50 150 150] /L [50 58 "
          "142 "
-         "150]>>",                                                                                                             100, 101, 0 },
-        {"hidden",                    "<</Subtype /Text /Rect [50 50 150 150] /F 2>>",                                         100, 100, -1},
-        {"a pop-up",                  "<</Subtype /Popup /Rect [50 50 150 150]>>",                                             100, 100, -1},
-        {"a line without its points", "<</Subtype /Line /Rect [50 50 150 150]>>",                                              100, 100, -1},
+         "150]>>",
+         100, 101, 0},
+        {"hidden", "<</Subtype /Text /Rect [50 50 150 150] /F 2>>", 100, 100, -1},
+        {"a pop-up", "<</Subtype /Popup /Rect [50 50 150 150]>>", 100, 100, -1},
+        {"a line without its points", "<</Subtype /Line /Rect [50 50 150 150]>>", 100, 100, -1},
         {"beside damage",
-         "<</Subtype /Text /Rect [50 50 150 150]>> null (text) <</Subtype /Ink /Rect [0 0 300 300] /InkList 5>>",              100,
-         100,                                                                                                                            0 },
-        {"a circle's corner",         "<</Subtype /Circle /Rect [50 50 150 150] /IC [1]>>",                                    52,  52,  -1},
-        {"a circle's edge",           "<</Subtype /Circle /Rect [50 50 150 150]>>",                                            100, 52,  0 },
-        {"within a polygon",          "<</Subtype /Polygon /Rect [50 50 150 150] /IC [1] /Vertices [50 50 150 50 100 150]>>",
-         100,                                                                                                                       80,  0 },
-        {"on its closing edge",       "<</Subtype /Polygon /Rect [50 50 150 150] /Vertices [50 50 150 50 100 150]>>",          75,  100,
-         0                                                                                                                                 },
-        {"an open line there",        "<</Subtype /PolyLine /Rect [50 50 150 150] /Vertices [50 50 150 50 100 150]>>",         75,  100,
-         -1                                                                                                                                },
-        {"a stroke",                  "<</Subtype /Ink /Rect [50 50 150 150] /InkList [[50 50 60 60] [100 100 150 100]]>>",    120, 101, 0 },
-        {"marked text",               "<</Subtype /Highlight /Rect [50 50 150 150] /QuadPoints [50 50 150 50 150 60 50 60]>>", 100,
-         55,                                                                                                                             0 },
-        {"beside marked text",        "<</Subtype /Highlight /Rect [50 50 150 150] /QuadPoints [50 50 150 50 150 60 50 60]>>",
-         100,                                                                                                                       100, -1},
+         "<</Subtype /Text /Rect [50 50 150 150]>> null (text) <</Subtype /Ink /Rect [0 0 300 300] /InkList 5>>", 100,
+         100, 0},
+        {"a circle's corner", "<</Subtype /Circle /Rect [50 50 150 150] /IC [1]>>", 52, 52, -1},
+        {"a circle's edge", "<</Subtype /Circle /Rect [50 50 150 150]>>", 100, 52, 0},
+        {"within a polygon", "<</Subtype /Polygon /Rect [50 50 150 150] /IC [1] /Vertices [50 50 150 50 100 150]>>",
+         100, 80, 0},
+        {"on its closing edge", "<</Subtype /Polygon /Rect [50 50 150 150] /Vertices [50 50 150 50 100 150]>>", 75, 100,
+         0},
+        {"an open line there", "<</Subtype /PolyLine /Rect [50 50 150 150] /Vertices [50 50 150 50 100 150]>>", 75, 100,
+         -1},
+        {"a stroke", "<</Subtype /Ink /Rect [50 50 150 150] /InkList [[50 50 60 60] [100 100 150 100]]>>", 120, 101, 0},
+        {"marked text", "<</Subtype /Highlight /Rect [50 50 150 150] /QuadPoints [50 50 150 50 150 60 50 60]>>", 100,
+         55, 0},
+        {"beside marked text", "<</Subtype /Highlight /Rect [50 50 150 150] /QuadPoints [50 50 150 50 150 60 50 60]>>",
+         100, 100, -1},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto doc = MakeTextDoc({""}, "/Annots [" + std::string(c.annots) + "]");
         Viewer viewer(doc.get(), 320, 320);

@@ -29,31 +29,39 @@ std::string Listed(const Annot& annot) {
 }
 
 TEST(ActionList, ShowsWhatUsersCanChange) {
+    // clang-format off
     const struct {
         const char *what, *entries;
         std::vector<std::string> more;
         const char* expected;
     } cases[] = {
-        {"none",                 "",                                                  {},                                                                               ""},
+        {"none", "", {}, ""},
         {"a circle",
-         "/A 6 0 R",                                                                  {"/S /JavaScript /Next 7 0 R", "/S /URI /URI (http://a.b/\303\274) /Next 6 0 R"},
-         "Mouse Up: Run a JavaScript Open a web link (http://a.b/ü)"                                                                                                     },
+         "/A 6 0 R",
+         {"/S /JavaScript /Next 7 0 R", "/S /URI /URI (http://a.b/\303\274) /Next 6 0 R"},
+         "Mouse Up: Run a JavaScript Open a web link (http://a.b/ü)"},
         {"an array",
-         "/A <</S /JavaScript /Next [<</S /ResetForm>> <</S /Hide>>]>>",              {},
-         "Mouse Up: Run a JavaScript Reset a form Show/Hide a field"                                                                                                      },
+         "/A <</S /JavaScript /Next [<</S /ResetForm>> <</S /Hide>>]>>",
+         {},
+         "Mouse Up: Run a JavaScript Reset a form Show/Hide a field"},
         {"a missing page",
-         "/A <</S /GoTo /D [99 0 R /Fit]>>",                                          {},
-         "Mouse Up: Go to a page in this document (Page: ?) (Unknown)"                                                                                                    },
+         "/A <</S /GoTo /D [99 0 R /Fit]>>",
+         {},
+         "Mouse Up: Go to a page in this document (Page: ?) (Unknown)"},
         {"a page and its zoom",
-         "/A <</S /GoTo /D [3 0 R /XYZ 10 20 null]>>",                                {},
-         "Mouse Up: Go to a page in this document (Page: 1) (Inherit Zoom)"                                                                                               },
+         "/A <</S /GoTo /D [3 0 R /XYZ 10 20 null]>>",
+         {},
+         "Mouse Up: Go to a page in this document (Page: 1) (Inherit Zoom)"},
         {"a place without more",
-         "/Dest [3 0 R /XYZ 10 20 1]",                                                {},
-         "Mouse Up: Go to a page in this document (Page: 1) (Actual Size)"                                                                                                },
+         "/Dest [3 0 R /XYZ 10 20 1]",
+         {},
+         "Mouse Up: Go to a page in this document (Page: 1) (Actual Size)"},
         {"two kinds of a click",
-         "/A <</S /URI>> /AA <</U <</S /Hide>> /PO <</S /Hide>> /D <</S /Sound>> >>", {},
-         "Mouse Up: Open a web link. Mouse Down:. Mouse Up: Show/Hide a field"                                                                                            },
+         "/A <</S /URI>> /AA <</U <</S /Hide>> /PO <</S /Hide>> /D <</S /Sound>> >>",
+         {},
+         "Mouse Up: Open a web link. Mouse Down:. Mouse Up: Show/Hide a field"},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(Listed(Annotated<>(std::string("/Subtype /Link ") + c.entries, c.more).annot), c.expected) << c.what;
 }

@@ -78,26 +78,28 @@ TEST(AnnotDialogs, ChangeNothingThatWasNotTouched) {
 }
 
 TEST(AnnotDialogs, StoreWhatWasChanged) {
+    // clang-format off
     const struct {
         const char* entries;
         std::function<void(wxDialog&)> use;
         const char *key, *expected;
     } cases[] = {
-        {"/Subtype /Text",                       [](wxDialog& dialog) { Find<wxListBox>(dialog, 10010).SetSelection(1); },  "Name",    "/Key"   },
-        {"/Subtype /FileAttachment",             [](wxDialog& dialog) { Find<wxListBox>(dialog, 10010).SetSelection(2); },  "Name",
-         "/Paperclip"                                                                                                                           },
-        {"/Subtype /Stamp /Name /Draft",         [](wxDialog& dialog) { Find<wxListBox>(dialog, 10010).SetSelection(14); },
-         "Name",                                                                                                                       "/Draft" },
-        {"/Subtype /Highlight",                  [](wxDialog& dialog) { Find<wxChoice>(dialog, 10010).SetSelection(3); },   "Subtype",
-         "/StrikeOut"                                                                                                                           },
-        {"/Subtype /Line /L [0 0 9 9]",          [](wxDialog& dialog) { Find<wxChoice>(dialog, 10010).SetSelection(3); },   "LE",
-         "[/None /OpenArrow]"                                                                                                                   },
-        {"/Subtype /Square",                     [](wxDialog& dialog) { PickColor(dialog, 10008, *wxBLACK); },              "IC",      "[0 0 0]"},
+        {"/Subtype /Text", [](wxDialog& dialog) { Find<wxListBox>(dialog, 10010).SetSelection(1); }, "Name", "/Key"},
+        {"/Subtype /FileAttachment", [](wxDialog& dialog) { Find<wxListBox>(dialog, 10010).SetSelection(2); }, "Name",
+         "/Paperclip"},
+        {"/Subtype /Stamp /Name /Draft", [](wxDialog& dialog) { Find<wxListBox>(dialog, 10010).SetSelection(14); },
+         "Name", "/Draft"},
+        {"/Subtype /Highlight", [](wxDialog& dialog) { Find<wxChoice>(dialog, 10010).SetSelection(3); }, "Subtype",
+         "/StrikeOut"},
+        {"/Subtype /Line /L [0 0 9 9]", [](wxDialog& dialog) { Find<wxChoice>(dialog, 10010).SetSelection(3); }, "LE",
+         "[/None /OpenArrow]"},
+        {"/Subtype /Square", [](wxDialog& dialog) { PickColor(dialog, 10008, *wxBLACK); }, "IC", "[0 0 0]"},
         {"/Subtype /Square /BS <</W 25 /S /D>>",
-         [](wxDialog& dialog) { Find<wxTextCtrl>(dialog, 10011).SetValue("A & B"); },                                       "T",       "(A & B)"},
-        {"/Subtype /Square",                     [](wxDialog& dialog) { Find<wxSpinCtrl>(dialog, 10012).SetValue(7); },     "Border",
-         "[0 0 7]"                                                                                                                              },
+         [](wxDialog& dialog) { Find<wxTextCtrl>(dialog, 10011).SetValue("A & B"); }, "T", "(A & B)"},
+        {"/Subtype /Square", [](wxDialog& dialog) { Find<wxSpinCtrl>(dialog, 10012).SetValue(7); }, "Border",
+         "[0 0 7]"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const Annotated<> made(c.entries);
         Edit(made, c.use);

@@ -263,15 +263,17 @@ TEST_P(EachSaveMode, RefusesACatalogThatIsNoDictionary) {
 }
 
 TEST_P(EachSaveMode, KeepsPagesThatAreOddlyWritten) {
+    // clang-format off
     const struct {
         const char* what;
         size_t obj_num;
         std::string object;
     } cases[] = {
-        {"with the type of a node", 3,                                                    "/Type /Pages /Parent 2 0 R /Contents 6 0 R"},
-        {                              "with kids",                        3, "/Type /Page /Kids [] /Parent 2 0 R /Contents 6 0 R"                                            },
-        { "with content of a wrong type",     6,                                           Stream("/Type /XRef",                                             "(Page 1) Tj")},
+        {"with the type of a node", 3, "/Type /Pages /Parent 2 0 R /Contents 6 0 R"},
+        {"with kids", 3, "/Type /Page /Kids [] /Parent 2 0 R /Contents 6 0 R"},
+        {"with content of a wrong type", 6, Stream("/Type /XRef", "(Page 1) Tj")},
     };
+    // clang-format on
     for (const auto& c : cases) {
         std::vector<std::string> objects = Book();
         objects[c.obj_num - 1] = c.object;

@@ -195,27 +195,29 @@ TEST_F(WidgetDialogDataTest, FormatsComeBack) {
 }
 
 TEST_F(WidgetDialogDataTest, ValidationsAndCalculationsComeBack) {
+    // clang-format off
     const struct {
         const char *script, *written;  // null: as it was
         bool WidgetDialogData::*kind;
         const char* text;
         wxString WidgetDialogData::*member;
     } cases[] = {
-        {"AFRange_Validate(true,10,true,20)",                                                                           "AFRange_Validate(true, 10, true, 20);",
-         &WidgetDialogData::m_validate_range,                                                                                                                                                                          "20",        &WidgetDialogData::m_range_to          },
-        {"AFRange_Validate(true, -5, false, 0);",                                                                       nullptr,                                             &WidgetDialogData::m_validate_range,      "-5",
-         &WidgetDialogData::m_range_from                                                                                                                                                                                                                                   },
-        {"AFRange_Validate(true, low(), true, 20);",                                                                    nullptr,                                             &WidgetDialogData::m_custom_validation,
-         "AFRange_Validate(true, low(), true, 20);",                                                                                                                                                                                &WidgetDialogData::m_validation_script },
-        {R"(AFSimple_Calculate("AVG", new Array ("a", "b.c"));)",                                                       nullptr,                                             &WidgetDialogData::m_simple_calculation,
-         "a, b.c",                                                                                                                                                                                                                  &WidgetDialogData::m_calculation_fields},
-        {R"(AFSimple_Calculate('MAX', ['a\"b']);)",                                                                     R"(AFSimple_Calculate("MAX", new Array ("a\"b"));)",
-         &WidgetDialogData::m_simple_calculation,                                                                                                                                                                      "a\"b",      &WidgetDialogData::m_calculation_fields},
-        {R"(if (x) AFSimple_Calculate("AVG", new Array ("a"));)",                                                       nullptr,                                             &WidgetDialogData::m_custom_calculation,
-         R"(if (x) AFSimple_Calculate("AVG", new Array ("a"));)",                                                                                                                                                                   &WidgetDialogData::m_calculation_script},
+        {"AFRange_Validate(true,10,true,20)", "AFRange_Validate(true, 10, true, 20);",
+         &WidgetDialogData::m_validate_range, "20", &WidgetDialogData::m_range_to},
+        {"AFRange_Validate(true, -5, false, 0);", nullptr, &WidgetDialogData::m_validate_range, "-5",
+         &WidgetDialogData::m_range_from},
+        {"AFRange_Validate(true, low(), true, 20);", nullptr, &WidgetDialogData::m_custom_validation,
+         "AFRange_Validate(true, low(), true, 20);", &WidgetDialogData::m_validation_script},
+        {R"(AFSimple_Calculate("AVG", new Array ("a", "b.c"));)", nullptr, &WidgetDialogData::m_simple_calculation,
+         "a, b.c", &WidgetDialogData::m_calculation_fields},
+        {R"(AFSimple_Calculate('MAX', ['a\"b']);)", R"(AFSimple_Calculate("MAX", new Array ("a\"b"));)",
+         &WidgetDialogData::m_simple_calculation, "a\"b", &WidgetDialogData::m_calculation_fields},
+        {R"(if (x) AFSimple_Calculate("AVG", new Array ("a"));)", nullptr, &WidgetDialogData::m_custom_calculation,
+         R"(if (x) AFSimple_Calculate("AVG", new Array ("a"));)", &WidgetDialogData::m_calculation_script},
         {R"(/** BVCALC (A+B)*2.5 EVCALC **/(AFMakeNumber(getField("A").value)+AFMakeNumber(getField("B").value))*2.5)",
-         nullptr,                                                                                                                                                            &WidgetDialogData::m_simplified_notation, "(A+B)*2.5", &WidgetDialogData::m_notation          },
+         nullptr, &WidgetDialogData::m_simplified_notation, "(A+B)*2.5", &WidgetDialogData::m_notation},
     };
+    // clang-format on
     for (const auto& entry : cases) {
         WidgetDialogData data;
         const bool is_validation = entry.member == &WidgetDialogData::m_range_to ||
