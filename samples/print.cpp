@@ -5,7 +5,6 @@
 #include <cstdio>
 
 #include "CommandLine.h"
-#include "Common/Ascii.h"
 #include "PDF/Corvix.h"
 #include "PDF/PaperSize.h"
 

@@ -1,4 +1,3 @@
-#include "Common/Exception.h"
 #include "Convert/Convert.h"
 #include "Filters/MemoryFilter.h"
 #include "XPS/Package.h"

@@ -8,7 +8,6 @@
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/ThreadSafeFilter.h"
-#include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "SDF/CacheInvalidator.h"
 #include "SDF/DamageNotes.h"

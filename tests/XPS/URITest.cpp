@@ -1,5 +1,4 @@
 #include "Support/Expect.h"
-#include "Support/Files.h"
 #include "XPS/URI.h"
 
 namespace vnx::xps {

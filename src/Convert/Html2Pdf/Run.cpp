@@ -3,7 +3,6 @@
 #include <mutex>
 
 #include "Common/Exception.h"
-#include "Common/NumberText.h"
 #include "Common/PathKey.h"
 #include "Convert/Convert.h"
 #include "Convert/Html2Pdf/CommandLine.h"

@@ -6,7 +6,6 @@
 #include "Common/ByteSpan.h"
 #include "Common/NumberText.h"
 #include "Common/Numeric.h"
-#include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/LinkLayer.h"
 #include "Convert/Pdf2Html/PageBackgrounds.h"
 #include "Convert/Pdf2Html/SharedFiles.h"

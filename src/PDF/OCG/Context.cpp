@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "Common/Exception.h"
 #include "PDF/OCG/OCMD.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"

@@ -3,7 +3,6 @@
 
 #include <thread>
 
-#include "Common/WorkerThread.h"
 #include "PDF/Annots/Text.h"
 #include "PDF/Download/LinearDownloader.h"
 #include "PDF/Download/PDFLinearHandler.h"

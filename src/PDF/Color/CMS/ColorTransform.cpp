@@ -2,7 +2,6 @@
 
 #include "Common/Fractions.h"
 #include "PDF/Color/CMS/LCMSHandles.h"
-#include "PDF/Color/DeviceModel.h"
 
 namespace vnx::CMS {
 
