@@ -178,6 +178,45 @@ std::optional<size_t> FindSharedColumn(const Table& table, size_t row, size_t co
     return std::nullopt;
 }
 
+struct Extent {
+    double left, right;
+    double GetWidth() const { return right - left; }
+};
+
+/// Between the gaps that its texts leave.
+Extent GetColumnExtent(const Table& table, size_t column) {
+    const std::vector<CommonRect>& gaps = table.m_column_gaps;
+    return {column == 0 ? table.m_bbox.x1 : gaps[column - 1].x2,
+            column == gaps.size() ? table.m_bbox.x2 : gaps[column].x1};
+}
+
+size_t FindWidestColumn(const Table& table) {
+    size_t widest = 0;
+    double width = 0;
+    for (size_t column = 0; column < table.GetColumnCount(); ++column)
+        if (const double own_width = GetColumnExtent(table, column).GetWidth(); own_width > width) {
+            width = own_width;
+            widest = column;
+        }
+    return widest;
+}
+
+/// Two heads that stand apart get a column each. One that begins far to the right belongs to the next.
+void SplitHeaderCell(Table& table, size_t row, size_t column, const Extent& extent) {
+    const double middle = (extent.left + extent.right) / 2;
+    const auto is_right = [&](const TextSegment& line) { return GetMiddle(line.m_bbox) >= middle; };
+    double right_begin = extent.right, left_end = extent.left;
+    for (const TextSegment* line : table.m_cells[row][column])
+        if (is_right(*line))
+            right_begin = std::min(right_begin, line->m_bbox.x1);
+        else
+            left_end = std::max(left_end, line->m_bbox.x2);
+    if (right_begin - left_end > 0.3 * extent.GetWidth())
+        MoveBehindBorder(table, row, column, is_right);
+    else if (extent.left + 0.6 * extent.GetWidth() < table.GetCellBBox(row, column).x1)
+        MoveBehindBorder(table, row, column, [](const TextSegment&) { return true; });
+}
+
 }  // namespace
 
 void ApplyRuleSpans(Table& table, const PathGroup& rules) {
@@ -221,48 +260,26 @@ void ExtendHeaderSpansByAlignment(Table& table) {
 }
 
 void SplitWideTextColumn(Table& table) {
-    const std::vector<CommonRect>& gaps = table.m_column_gaps;
-    const auto get_left = [&](size_t column) { return column == 0 ? table.m_bbox.x1 : gaps[column - 1].x2; };
-    const auto get_right = [&](size_t column) { return column == gaps.size() ? table.m_bbox.x2 : gaps[column].x1; };
-    size_t widest = 0;
-    double width = 0;
-    for (size_t column = 0; column < table.GetColumnCount(); ++column)
-        if (const double own_width = get_right(column) - get_left(column); own_width > width) {
-            width = own_width;
-            widest = column;
-        }
+    const size_t column = FindWidestColumn(table), end = table.GetColumnCount();
     const auto first_numeric =
         static_cast<size_t>(std::ranges::find(table.m_numeric_columns, char{true}) - table.m_numeric_columns.begin());
-    if (first_numeric == 0 || first_numeric == table.GetColumnCount() || widest == gaps.size() ||
-        (widest != first_numeric && widest + 1 != first_numeric))
+    if (first_numeric == 0 || first_numeric == end || column + 1 >= end ||
+        (column != first_numeric && column + 1 != first_numeric))
         return;
 
     size_t top_row = table.GetRowCount();
-    while (top_row > 0 && table.m_cells[top_row - 1][widest].empty())
+    while (top_row > 0 && table.m_cells[top_row - 1][column].empty())
         --top_row;
-    const double left = get_left(widest), right = get_right(widest);
+    const Extent extent = GetColumnExtent(table, column);
     for (size_t row = 0; row < top_row; ++row) {
-        const Table::Cell& cell = table.m_cells[row][widest];
-        if (cell.empty() || table.m_last_column[cell.front()->m_id] <= static_cast<int>(widest))
+        const Table::Cell& cell = table.m_cells[row][column];
+        if (cell.empty() || table.m_last_column[cell.front()->m_id] <= static_cast<int>(column))
             continue;
-        if (!table.IsHeaderRow(row)) {
-            if (row + 1 < top_row)
-                MoveBehindBorder(table, row, widest,
-                                 [&](const TextSegment& line) { return GetMiddle(line.m_bbox) > right; });
-            continue;
-        }
-        const double middle = (left + right) / 2;
-        const auto is_right = [&](const TextSegment& line) { return GetMiddle(line.m_bbox) >= middle; };
-        double right_begin = right, left_end = left;
-        for (const TextSegment* line : cell)
-            if (is_right(*line))
-                right_begin = std::min(right_begin, line->m_bbox.x1);
-            else
-                left_end = std::max(left_end, line->m_bbox.x2);
-        if (right_begin - left_end > 0.3 * width)
-            MoveBehindBorder(table, row, widest, is_right);
-        else if (left + 0.6 * width < table.GetCellBBox(row, widest).x1)
-            MoveBehindBorder(table, row, widest, [](const TextSegment&) { return true; });
+        if (table.IsHeaderRow(row))
+            SplitHeaderCell(table, row, column, extent);
+        else if (row + 1 < top_row)
+            MoveBehindBorder(table, row, column,
+                             [&](const TextSegment& line) { return GetMiddle(line.m_bbox) > extent.right; });
     }
 }
 
