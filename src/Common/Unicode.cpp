@@ -180,6 +180,22 @@ std::string FromUTF16Native(std::u16string_view utf16) { return ConvertText<UTF1
 
 std::string FromUTF32Native(std::u32string_view utf32) { return ConvertText<UTF32Nat, UTF8>(utf32, 4); }
 
+bool IsValidUtf8(std::string_view text) {
+    try {
+        while (!text.empty()) {
+            char32_t character = 0;
+            const bool is_ascii = static_cast<uint8_t>(text[0]) < 0x80;
+            const size_t length = is_ascii ? 1 : CodePoint_from_UTF8_Multi(text.data(), text.size(), character);
+            if (length == 0)
+                return false;
+            text.remove_prefix(length);
+        }
+    } catch (const Common::Exception&) {
+        return false;
+    }
+    return true;
+}
+
 std::u16string ReplaceNonCharacters(std::u16string_view text) {
     std::u16string result(text);
     for (size_t i = 0; i < result.size(); ++i) {

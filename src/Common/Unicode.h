@@ -63,6 +63,9 @@ std::u16string ToUTF16Native(std::string_view utf8);
 std::string FromUTF16Native(std::u16string_view utf16);
 std::string FromUTF32Native(std::u32string_view utf32);
 
+/// From the first byte to the last.
+bool IsValidUtf8(std::string_view text);
+
 /// U+FFFD takes the place of lone surrogates, U+FFFE and U+FFFF, which XML and HTML must not hold.
 std::u16string ReplaceNonCharacters(std::u16string_view text);
 

@@ -14,6 +14,7 @@
 #include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PageSet.h"
+#include "PDF/Pages/PageUtility.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Stamp/StampMarks.h"
 #include "PDF/Stamp/StampText.h"
@@ -60,11 +61,6 @@ double Align(int alignment, double available, double size, double distance) {
     if (alignment < 0)
         return distance;
     return alignment == 0 ? (available - size) / 2 + distance : available - size - distance;
-}
-
-void Advance(Common::ProgressMonitor* monitor) {
-    if (monitor)
-        monitor->SetPos(monitor->GetPos() + 1);
 }
 
 }  // namespace

@@ -38,19 +38,10 @@ std::basic_string<Unit> ReadUnits(std::string_view bytes) {
     return units;
 }
 
-bool IsValidUtf8(std::string_view text) {
-    try {
-        Uni::ToUTF16Native(text);
-        return true;
-    } catch (const Common::Exception&) {
-        return false;
-    }
-}
-
 /// Some logs hold a stray zero. In UTF-16 and UTF-32 at least a quarter of the bytes are control characters.
 bool IsUtf8WithZeros(std::string_view bytes) {
     const auto controls = std::ranges::count_if(bytes, [](char byte) { return static_cast<uint8_t>(byte) < 0x20; });
-    return static_cast<size_t>(controls) < bytes.size() / 4 && IsValidUtf8(bytes);
+    return static_cast<size_t>(controls) < bytes.size() / 4 && Uni::IsValidUtf8(bytes);
 }
 
 }  // namespace
@@ -59,7 +50,7 @@ std::string Text2PDF::Decode(std::string_view bytes) {
     constexpr char16_t e_swapped_mark = 0xFFFE;
     const bool has_mark = bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
     if (!has_mark && bytes.find('\0') == bytes.npos)
-        return IsValidUtf8(bytes) ? std::string(bytes) : UString(bytes, UString::e_win1252).ConvertToUtf8();
+        return Uni::IsValidUtf8(bytes) ? std::string(bytes) : UString(bytes, UString::e_win1252).ConvertToUtf8();
     if (!has_mark && IsUtf8WithZeros(bytes)) {
         std::string text(bytes);
         std::erase(text, '\0');

@@ -10,22 +10,6 @@
 namespace vnx::Layout {
 namespace {
 
-bool IsValidUtf8(std::string_view text) {
-    try {
-        while (!text.empty()) {
-            char32_t character = 0;
-            const bool is_ascii = static_cast<uint8_t>(text[0]) < 0x80;
-            const size_t length = is_ascii ? 1 : Uni::CodePoint_from_UTF8_Multi(text.data(), text.size(), character);
-            if (length == 0)
-                return false;
-            text.remove_prefix(length);
-        }
-    } catch (const Common::Exception&) {
-        return false;
-    }
-    return true;
-}
-
 size_t FindSignal(std::string_view text, size_t offset) {
     return std::min(text.find_first_of("\t\n\f\r", offset), text.size());
 }
@@ -38,7 +22,7 @@ constexpr bool IsClosingPunctuation(char32_t c) {
 }  // namespace
 
 bool SimpleTextRun::Validate(std::vector<std::string>& errors) const {
-    if (IsValidUtf8(m_text))
+    if (Uni::IsValidUtf8(m_text))
         return true;
     errors.emplace_back("Bad text run! Not valid utf8.");
     return false;
