@@ -6,8 +6,10 @@
 #include "PDF/Annot.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Image/Image.h"
+#include "PDF/Optimizer.h"
 #include "PDF/PageSet.h"
 #include "PDF/PathBounds.h"
+#include "PDF/Redactor.h"
 #include "PDF/Stamper.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -180,6 +182,22 @@ TEST(Stamper, TakesItsStampsOffAgain) {
         EXPECT_EQ(draw(page), first[page - 1]) << page;
     EXPECT_FALSE(Stamper::HasStamps(*doc, PageSet(1, 3)));
     EXPECT_EQ(doc->GetRoot()->FindObj("OCProperties"), nullptr);
+}
+
+TEST(Stamper, TakesStampsOffOptimizedDocumentsToo) {
+    const auto doc = MakeTextDoc({Lines("one"), Lines("two")});
+    const TempFolder folder;
+    const std::string first = PeerPixels(SaveIn(folder, *doc), 2);
+    Stamper(Stamper::e_relative_scale, 0.9, 0.9).StampText(*doc, u"OVER", PageSet(1, 2));
+
+    Redactor::Redact(*doc,
+                     {
+                         {1, Rect(0, 0, 5, 5)}
+    },
+                     {});
+    Optimizer::Optimize(*doc);
+    Stamper::DeleteStamps(*doc, PageSet(1, 2));
+    EXPECT_EQ(PeerPixels(SaveIn(folder, *doc), 2), first);
 }
 
 TEST(Stamper, RefusesWhatItCantDo) {

@@ -6,6 +6,7 @@
 #include "Filters/MemoryFilter.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Stamp/StampMarks.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/Damage.h"
@@ -61,7 +62,8 @@ void RewritePages(PDFDoc& doc) {
     for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page) {
         Obj* const contents = page->GetContents();
         const auto is_shared = [&](const Obj* stream) { return users[SDF::Identity(stream)] > 1; };
-        if (contents && std::ranges::none_of(OneOrMany(contents), is_shared))
+        // Stamps stay in streams of their own, so that they can be taken off.
+        if (contents && std::ranges::none_of(OneOrMany(contents), is_shared) && !Stamp::HasStampContent(*page))
             SDF::SurviveDamage(*page->GetSDFObj(), [&] { RewritePage(*page); });
     }
 }

@@ -10,6 +10,7 @@
 
 #include "Filters/Deflater.h"
 #include "Filters/FilterReader.h"
+#include "PDF/Stamp/StampMarks.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjGraph.h"
@@ -249,7 +250,10 @@ void RemoveCustomEntries(Obj& dict, Owner owner) {
         if (std::ranges::find(allowed, key->GetNameView()) == allowed.end())
             custom.emplace_back(key->GetNameView());
     for (const std::string& key : custom)
-        dict.Erase(key);
+        if (owner == e_form && key == "PieceInfo")
+            Stamp::ErasePrivateData(dict);
+        else
+            dict.Erase(key);
 }
 
 }  // namespace vnx::PDF::Optimize

@@ -15,6 +15,7 @@
 #include "PDF/Redact/PageTraces.h"
 #include "PDF/Redact/PathCutter.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Stamp/StampMarks.h"
 #include "PDF/Struct/SElement.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Text/TextState.h"
@@ -78,7 +79,7 @@ void ContentRedactor::RewriteStream(Obj& stream, const Matrix2D& m, double font_
     enter();
     m_reader.GetRepeatBudget()->Spend(e_steps_to_rewrite);
     Rewrite(writer);
-    stream.Erase("PieceInfo");
+    Stamp::ErasePrivateData(stream);
 }
 
 void ContentRedactor::WriteElement(Element& element, Level& level) {

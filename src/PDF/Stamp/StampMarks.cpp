@@ -78,6 +78,13 @@ void MarkStampObject(Obj& xobject) {
     now.Update(info.FindDict(e_mark)->PutString("LastModified", ""));
 }
 
+void ErasePrivateData(Obj& form) {
+    if (!IsStampObject(&form))
+        return form.Erase("PieceInfo");
+    const SDF::ObjPtr mark = form.FindDict("PieceInfo")->FindObj(e_mark)->Resolve()->Clone();
+    form.PutDict("PieceInfo")->Put(e_mark, mark.get());
+}
+
 void AddStampLayer(SDF::SDFDoc& doc, Obj& xobject, bool shows_on_screen, bool shows_on_print) {
     Obj* const layer = doc.CreateIndirectDict();
     layer->PutName("Type", "OCG");
@@ -122,6 +129,8 @@ bool HasStamps(const Page& page) {
     const Obj* const resources = page.FindInheritedAttribute("Resources");
     return resources && !ListStampObjects(resources->FindDict("XObject")).empty();
 }
+
+bool HasStampContent(const Page& page) { return std::ranges::any_of(OneOrMany(page.GetContents()), IsMarked); }
 
 bool RemoveStamps(const Page& page, bool others_keep_theirs) {
     Obj* resources = page.FindInheritedAttribute("Resources");

@@ -14,12 +14,17 @@ void MarkStamp(SDF::Obj& dict);
 /// Of the form or image that is drawn.
 void MarkStampObject(SDF::Obj& xobject);
 
+/// Removes what other programs have noted about a form.
+void ErasePrivateData(SDF::Obj& form);
+
 /// Gives the form or image a new layer, which viewers switch by these two settings.
 void AddStampLayer(SDF::SDFDoc& doc, SDF::Obj& xobject, bool shows_on_screen, bool shows_on_print);
 /// Takes the layers of all stamps off the document's lists.
 void RemoveStampLayers(SDF::SDFDoc& doc);
 
 bool HasStamps(const Page& page);
+/// Whether a stream of the page's content is marked.
+bool HasStampContent(const Page& page);
 /// False for a page whose content can't hold stamps. Where other pages are to keep theirs, what they share with this
 /// one isn't changed.
 bool RemoveStamps(const Page& page, bool others_keep_theirs);
