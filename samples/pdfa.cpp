@@ -7,6 +7,20 @@
 using namespace vnx;
 using PDF::PDFA::PDFACompliance;
 
+namespace {
+
+void PrintViolations(const PDFACompliance& document, std::FILE* output) {
+    for (size_t i = 0; i < document.GetErrorCount(); ++i) {
+        const PDFACompliance::ErrorCode error = document.GetError(i);
+        std::fprintf(output, "%d %s", error, PDFACompliance::GetPDFAErrorMessage(error));
+        for (size_t k = 0; k < document.GetRefObjCount(error); ++k)
+            std::fprintf(output, "%s%u", k == 0 ? ": " : ", ", document.GetRefObj(error, k));
+        std::fprintf(output, "\n");
+    }
+}
+
+}  // namespace
+
 int main(int argc, char** argv) try {
     const std::string usage = "pdfa check|convert [--level 2b] [--password P] FILE.pdf [OUT.pdf]";
     const bool converts = argc > 1 && std::string_view(argv[1]) == "convert";
@@ -31,18 +45,17 @@ int main(int argc, char** argv) try {
                             password.empty() ? nullptr : password.c_str(), level->second);
     PrintDamage(document.GetSDFDoc());
     if (converts) {
-        document.SaveAs(UString::FromUtf8(arguments.GetFile(2)));
+        const UString path = UString::FromUtf8(arguments.GetFile(2));
+        document.SaveAs(path);
+        const PDFACompliance copy(false, path, nullptr, level->second);
+        if (copy.GetErrorCount() > 0)
+            std::fprintf(stderr, "Some of it couldn't be mended, so the copy is not PDF/A yet:\n");
+        PrintViolations(copy, stderr);
         return 0;
     }
 
     std::printf("compliant: %s\n", document.GetErrorCount() == 0 ? "yes" : "no");
-    for (size_t i = 0; i < document.GetErrorCount(); ++i) {
-        const PDFACompliance::ErrorCode error = document.GetError(i);
-        std::printf("%d %s", error, PDFACompliance::GetPDFAErrorMessage(error));
-        for (size_t k = 0; k < document.GetRefObjCount(error); ++k)
-            std::printf("%s%u", k == 0 ? ": " : ", ", document.GetRefObj(error, k));
-        std::printf("\n");
-    }
+    PrintViolations(document, stdout);
     return 0;
 } catch (const std::exception& error) {
     return Fail(error);

@@ -1,8 +1,12 @@
 #include "PDF/PDFA/ColorChecks.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "Filters/FlateEncode.h"
 #include "PDF/Color/CMS/BuiltInProfiles.h"
 #include "PDF/Color/DeviceN.h"
+#include "PDF/Function/Function.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
@@ -57,6 +61,56 @@ void CheckSeparation(ComplianceContext& run, Obj* space) {
         run.Report(e_PDFA2_4_2_12, space);
 }
 
+/// The space of one colourant alone: its tints lead to the same colours as in the DeviceN space.
+Obj* CreateSeparation(ComplianceContext& run, const Color::DeviceN& device_n, size_t index) {
+    constexpr int e_sample_count = 256;
+    const Obj& source = *device_n.GetSDFObj();
+    const Function tint_transform(source.GetAt(3));
+    std::vector<double> lows, ranges;
+    device_n.GetAlternateColorSpace().GetImpl()->InitComponentRanges(lows, ranges);
+    std::vector<double> tints(std::max<size_t>(tint_transform.GetInputCardinality(), index + 1));
+    std::vector<double> color(std::max<size_t>(tint_transform.GetOutputCardinality(), lows.size()));
+    std::vector<uint8_t> samples;
+    for (int i = 0; i < e_sample_count; ++i) {
+        tints[index] = i / (e_sample_count - 1.0);
+        tint_transform.Eval(tints.data(), color.data());
+        for (size_t k = 0; k < lows.size(); ++k)
+            samples.push_back(
+                static_cast<uint8_t>(std::lround(255 * std::clamp((color[k] - lows[k]) / ranges[k], 0.0, 1.0))));
+    }
+
+    Obj* const function = run.doc.CreateIndirectStream(samples, std::make_unique<Filters::FlateEncode>(nullptr));
+    function->PutNumber("FunctionType", 0);
+    function->PutNumber("BitsPerSample", 8);
+    function->PutArray("Size")->PushBackNumber(e_sample_count);
+    Obj* const domain = function->PutArray("Domain");
+    domain->PushBackNumber(0);
+    domain->PushBackNumber(1);
+    Obj* const range = function->PutArray("Range");
+    for (size_t k = 0; k < lows.size(); ++k) {
+        range->PushBackNumber(lows[k]);
+        range->PushBackNumber(lows[k] + ranges[k]);
+    }
+
+    Obj* const separation = run.doc.CreateIndirectArray();
+    separation->PushBackName("Separation");
+    separation->PushBackName(device_n.GetColorantNames()[index]);
+    separation->PushBack(source.GetAt(2));
+    separation->PushBack(function);
+    return separation;
+}
+
+void DescribeColorant(ComplianceContext& run, const Color::DeviceN& device_n, size_t index) {
+    Obj& space = *device_n.GetSDFObj();
+    const std::string& name = device_n.GetColorantNames()[index];
+    Obj*& separation = run.colorants[name];  // all spaces for a colourant must be the same
+    if (!separation)
+        separation = CreateSeparation(run, device_n, index);
+    if (space.Size() == 4)
+        space.PushBackDict();
+    space.GetAt(4)->FindOrPutDict("Colorants")->Put(name, separation);
+}
+
 /// Each colourant that isn't one of the process must have a Separation space in the attributes.
 void CheckDeviceN(ComplianceContext& run, ContentSite& site, const ColorSpace& color_space) {
     const auto& device_n = dynamic_cast<const Color::DeviceN&>(color_space.Impl());
@@ -67,18 +121,20 @@ void CheckDeviceN(ComplianceContext& run, ContentSite& site, const ColorSpace& c
         return;
     }
     const Obj* const colorants = device_n.GetColorants();
-    bool is_good = true;
-    for (const std::string& name : device_n.GetColorantNames()) {
+    std::vector<size_t> undescribed;
+    for (size_t i = 0; i < device_n.GetColorantNames().size(); ++i) {
+        const std::string& name = device_n.GetColorantNames()[i];
         if (device_n.IsProcessColorant(name) || name == "None")
             continue;
         Obj* const separation = colorants ? colorants->FindObj(name) : nullptr;
         if (separation && ColorSpace::GetType(separation) == ColorSpace::e_separation)
             CheckColorSpace(run, site, ColorSpace(separation));
         else
-            is_good = false;
+            undescribed.push_back(i);
     }
-    if (!is_good)
-        run.Report(e_PDFA2_4_2_11, color_space.GetSDFObj());
+    if (!undescribed.empty() && run.Report(e_PDFA2_4_2_11, color_space.GetSDFObj()))
+        for (const size_t index : undescribed)
+            DescribeColorant(run, device_n, index);
 }
 
 /// Whether the output intent says what the numbers of a device space mean.

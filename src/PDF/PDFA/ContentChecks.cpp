@@ -44,7 +44,8 @@ private:
         ColorSpace checked_spaces[2];  ///< by side: most paint follows in the same colour space
         /// The entries of graphics states that a conversion must change.
         bool has_bad_transfer = false, has_bad_soft_mask = false, has_bad_blend_mode = false,
-             has_bad_stroke_opacity = false, has_bad_fill_opacity = false, has_bad_overprint_mode = false;
+             has_bad_stroke_opacity = false, has_bad_fill_opacity = false, has_bad_overprint_mode = false,
+             has_bad_intent = false;
         bool HasBadState() const {
             return has_bad_transfer || has_bad_soft_mask || has_bad_blend_mode || has_bad_stroke_opacity ||
                    has_bad_fill_opacity;
@@ -155,7 +156,7 @@ void ContentCheck::Enter(ContentWalker& walker, Obj& content, Site site, Begin&&
 /// Reading has flagged what the content stream itself must be free of.
 void ContentCheck::NoteContentToRewrite() {
     bool must_rewrite = m_run.layers != nullptr || m_site.must_rewrite;
-    for (const int32_t code : {e_PDFA1_10_1, e_PDFA2_10_1}) {
+    for (const int32_t code : {e_PDFA1_10_1, e_PDFA2_10_1, e_PDFA1_6_1}) {
         must_rewrite |= m_run.errors.IsFlagged(code);
         m_run.errors.ClearFlag(code);
     }
@@ -246,6 +247,7 @@ void ContentCheck::CheckOperation(const Operation& operation, const GStateImpl& 
             break;
         case Operator::e_intent:
             CheckState(state);
+            m_site.must_rewrite |= state.GetRenderingIntent() == GState::e_unknown_intent;
             break;
         case Operator::e_fill_color_space:
         case Operator::e_fill_device_color:
@@ -281,7 +283,7 @@ void ContentCheck::CheckState(const GStateImpl& state) {
         switch (*change) {
             case GState::e_rendering_intent:
                 if (state.GetRenderingIntent() == GState::e_unknown_intent)
-                    m_run.Report(e_PDFA2_9_1, m_site.owner);
+                    m_site.has_bad_intent |= m_run.Report(e_PDFA2_9_1, m_site.owner);
                 break;
             case GState::e_transfer_funct:
                 if (state.GetTransferFunct() && !state.GetTransferFunct()->IsName("Default"))
@@ -402,7 +404,8 @@ void ContentCheck::CheckType3Text(ContentWalker& walker, const Element& text) {
             reader.Type3FontBegin(character, m_run.IsPDFA1() ? m_site.resources : nullptr);
         };
         CheckGlyphWidth(font, character.char_code, begin);
-        Site site(dict, dict->FindDict("Resources"));
+        Obj* const own_resources = glyph->FindDict("Resources");
+        Site site(dict, own_resources ? own_resources : dict->FindDict("Resources"));
         site.is_glyph = true;
         Enter(walker, *glyph, site, begin);
     }
@@ -427,9 +430,9 @@ void ContentCheck::CheckImage(const Element& image) {
         CheckImageXObject(*xobject);
     } else {
         if (image.GetImageRenderingIntent() == GState::e_unknown_intent)
-            m_run.Report(e_PDFA2_4_3, m_site.owner);
+            m_site.must_rewrite |= m_run.Report(e_PDFA2_4_3, m_site.owner);
         if (image.IsImageInterpolate())
-            m_run.Report(e_PDFA2_4_4, m_site.owner);
+            m_site.must_rewrite |= m_run.Report(e_PDFA2_4_4, m_site.owner);
     }
     // The data of a JPEG 2000 image may say itself what its colours are.
     const bool has_space = !image.GetXObject() || image.GetXObject()->FindObj("ColorSpace");
@@ -576,6 +579,8 @@ void ContentCheck::MendGraphicsStates() {
             state->PutNumber("CA", 1);
         if (m_site.has_bad_fill_opacity)
             state->PutNumber("ca", 1);
+        if (m_site.has_bad_intent && GState::GetRenderingIntentType(state->FindName("RI")) == GState::e_unknown_intent)
+            state->Erase("RI");
         if (m_site.has_bad_overprint_mode && state->FindInt("OPM") != 0)
             state->PutNumber("OPM", 0);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "PDF/Content/InlineImage.h"
 #include "PDF/Page.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
@@ -19,6 +20,16 @@ bool IsCutShort(Obj& content) {
                                [](const Obj* stream) { return stream->IsStream() && SDF::IsCutShort(*stream); });
 }
 
+/// The reader's own element: it can be changed before it is written.
+void ForbidInterpolation(Element& element) {
+    const std::shared_ptr<const InlineImage> image = element.GetInlineImage();
+    if (element.GetType() != Element::e_inline_image || !image->interpolate)
+        return;
+    const auto plain = std::make_shared<InlineImage>(*image);
+    plain->interpolate = false;
+    static_cast<ElementBuilderImpl&>(element).SetInlineImage(plain);
+}
+
 void Rewrite(ComplianceContext& run, Obj& content, Obj* resources) {
     if (IsCutShort(content))
         return;
@@ -32,6 +43,7 @@ void Rewrite(ComplianceContext& run, Obj& content, Obj* resources) {
         writer.Begin(Page(&content), ElementWriter::e_replacement, /*page_coord_sys=*/false);
     }
     RewriteLevel(reader, writer, [&](Element& element) {
+        ForbidInterpolation(element);
         if (element.IsOCVisible() || !ElementMarksPage(element))
             writer.WriteElement(&element);
     });

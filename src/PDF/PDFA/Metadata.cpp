@@ -104,7 +104,9 @@ void MetadataCheck::CompareDates() {
         if (!date) {
             if (is_in_info)
                 ReportDifference(row.code);
-        } else if (!is_in_info) {
+        } else if (!is_in_info || row.own.year == 0) {
+            if (is_in_info)
+                ReportDifference(row.code);
             row.own = *date;
         } else if (row.own.UT == 0) {
             ReportDifference(row.code);
@@ -273,10 +275,12 @@ std::string WritePacket(const DocProperties& properties, const Identification& i
 
 DocProperties::DocProperties(const SDF::SDFDoc& doc) {
     const PDFDocInfo info(doc.GetTrailer());
-    if (info.GetEntry("CreationDate"))
-        creation_date = info.GetCreationDate();
-    if (info.GetEntry("ModDate"))
-        mod_date = info.GetModDate();
+    const auto read = [&info](const char* key, const Date& date) {
+        const bool is_real = date.year > 0 && date.month >= 1 && date.month <= 12 && date.day >= 1 && date.day <= 31;
+        return info.GetEntry(key) && is_real ? date : Date();
+    };
+    creation_date = read("CreationDate", info.GetCreationDate());
+    mod_date = read("ModDate", info.GetModDate());
     title = info.GetTitle();
     author = info.GetAuthor();
     subject = info.GetSubject();
@@ -353,6 +357,9 @@ void WriteMetadata(ComplianceContext& run, const DocProperties& given) {
     info.SetKeywords(as_in_xml(properties.keywords));
     info.SetCreator(as_in_xml(properties.creator));
     info.SetProducer(as_in_xml(properties.producer));
+    Obj& dict = *run.doc.GetTrailer()->FindDict("Info");
+    dict.Erase("ModDate");  // unless it is a date
+    dict.Erase("CreationDate");
     if (properties.mod_date.year != 0)
         info.SetModDate(properties.mod_date);
     if (properties.creation_date.year != 0)

@@ -280,6 +280,28 @@ TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
     }
 }
 
+TEST(PDFACompliance, MendsWhatLooksTheSameAfterwards) {
+    const std::string tint = "{ 0 exch 0 }";  // from two inks to a colour
+    const std::string image = "q 20 0 0 20 60 0 cm BI /W 2 /H 1 /BPC 8 /CS /G /I true ID aa EI Q ";
+    const std::string borrowed = "/G gs /N cs 0.3 0.6 sc 0 0 20 20 re f";
+    std::vector<std::string> objects =
+        OnePage("/Custom ri " + image + "/X Do",
+                "/ColorSpace << /N [/DeviceN [/Own /Other] /DeviceRGB 5 0 R] >> /XObject << /X 6 0 R >> "
+                "/ExtGState << /G << /RI /Custom /LW 2 >> >>",
+                {Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1]", tint),
+                 Stream("/Subtype /Form /BBox [0 0 50 50] /Resources << /ColorSpace << >> >>", borrowed),
+                 "/Type /OCG /Name (L)"},
+                "/CropBox [0 0 90 90]");
+    objects[0] += "/OCProperties << /OCGs [7 0 R] /D << /Order [] /AS [] >> >>";
+    const TempFolder folder;
+    const std::string original = folder.Write("original.pdf", MakeFile(objects)), path = folder / "converted.pdf";
+    for (const auto level : {e_Level2B, e_Level3B}) {
+        PDFACompliance(true, UString::FromUtf8(original), nullptr, level).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
+    }
+}
+
 TEST(PDFACompliance, WritesContentAnewWhereItMust) {
     const TempFolder folder;
     const std::string path = folder / "converted.pdf";
