@@ -21,7 +21,7 @@ struct Tangents {
 struct Fit {
     BezierSegment segment;
     double max_error = 0;  ///< A squared distance.
-    size_t worst = 1;      ///< The inner sample that has it.
+    size_t worst = 1;      ///< The inner sample that has it, or is next to it.
 };
 
 template <size_t count>
@@ -79,12 +79,27 @@ BezierSegment GenerateBezier(Samples samples, const Parameters& parameters, Tang
     return MakeSegment(samples, tangents, first_handle, last_handle);
 }
 
+/// How far the curve bulges out between sample `index` and the next, beyond what a good curve may.
+double GetExcessiveBulge(Samples samples, const Parameters& parameters, const BezierSegment& segment, size_t index) {
+    const Point from = samples[index], to = samples[index + 1];
+    const Point between = Evaluate(segment, (parameters[index] + parameters[index + 1]) / 2);
+    return std::max(0., Length(between - Midpoint(from, to)) - Length(to - from) / 8);
+}
+
 Fit ComputeMaxError(Samples samples, const Parameters& parameters, const BezierSegment& segment) {
     Fit fit{segment};
     for (size_t i = 1; i + 1 < samples.size(); ++i) {
         if (const double error = SquaredLength(Evaluate(segment, parameters[i]) - samples[i]); error >= fit.max_error) {
             fit.max_error = error;
             fit.worst = i;
+        }
+    }
+    // The samples of a quick pen lie far apart.
+    for (size_t i = 0; i + 1 < samples.size(); ++i) {
+        const double bulge = GetExcessiveBulge(samples, parameters, segment, i);
+        if (bulge * bulge > fit.max_error) {
+            fit.max_error = bulge * bulge;
+            fit.worst = std::min(i + 1, samples.size() - 2);
         }
     }
     return fit;

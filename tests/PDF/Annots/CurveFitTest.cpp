@@ -41,6 +41,17 @@ TEST(CurveFit, FollowsASpiralWithFewSegments) {
         EXPECT_LT(GetDistance(sample, segments), 2.1);
 }
 
+TEST(CurveFit, DoesNotBulgeWhereAQuickPenTurns) {
+    for (const BezierSegment& segment : Fit({
+             {470, 340},
+             {474, 355},
+             {473, 357},
+             {353, 338},
+             {343, 305}
+    }))
+        EXPECT_LT(BoundingBox(segment).y2, 365);
+}
+
 TEST(CurveFit, TakesStraightAndStandingPens) {
     const Point origin, spot{3, 4};
     EXPECT_EQ(Fit({
