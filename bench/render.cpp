@@ -300,6 +300,7 @@ constexpr struct {
     {"pattern-turned",  [] { return MakePattern("/XStep 12 /YStep 12 /Matrix [.8 .6 -.6 .8 0 0]"); }},
     {"pattern-row",     [] { return MakePattern("/XStep 0.5 /YStep 2000 /Matrix [1 0 0 1 0 400]"); }},
     {"pattern-large",   [] { return MakeLargePattern("/BBox [0 0 612 792]", "/XStep 2000 /YStep 2000"); }},
+    {"pattern-small",   [] { return MakeLargePattern("/BBox [0 0 16 16]", "/XStep 2000 /YStep 2000"); }},
     {"pattern-slant",   [] {
         return MakeLargePattern("/BBox [0 0 612 20]", "/XStep 2000 /YStep 20 /Matrix [.9 .1 -.1 .9 0 0]");
     }},

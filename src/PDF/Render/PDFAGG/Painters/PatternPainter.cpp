@@ -89,7 +89,22 @@ private:
                 CellRange::Touching(r.y1, r.y2, m_cell.y1, m_cell.y2, m_y_step)};
     }
 
-    void FillWithCells(const PixelBox& area) {
+    /// The part of an area that the cells reach: some writers place a picture as the one cell of a page-wide step.
+    PixelBox FindCovered(const PixelBox& area) const {
+        const auto [columns, rows] = FindCells(area, m_mtx);
+        if (columns.count == 0 || rows.count == 0)
+            return {};
+        const double left = columns.first * m_x_step, bottom = rows.first * m_y_step;
+        const CommonRect cells(m_cell.x1 + left, m_cell.y1 + bottom, m_cell.x2 + left + (columns.count - 1) * m_x_step,
+                               m_cell.y2 + bottom + (rows.count - 1) * m_y_step);
+        return RoundOut(Grown(TransformRect(cells, m_mtx), 1), area);
+    }
+
+    void FillWithCells(const PixelBox& shape) {
+        const PixelBox area = FindCovered(shape);
+        const Surface::ClipScope clip(m_surface);
+        if (area.IsEmpty() || !m_surface.GetClip().IntersectRect(ToRect(area)))
+            return;
         const TileCache::Key key = MakeKey(0, 0, m_mtx);
         std::shared_ptr<const PixelStore> cells = m_context.GetTiles().Find(key);
         if (!cells || !cells->View().box.Contains(area)) {
