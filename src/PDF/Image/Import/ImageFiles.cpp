@@ -1,6 +1,7 @@
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
 #include "Filters/FilterReader.h"
+#include "Filters/JPXDecode.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/StdFile.h"
 #include "Image/TIFFImage.h"
@@ -61,14 +62,18 @@ Plane TakeMask(Plane& colors, const Img::Image& image) {
     return mask;
 }
 
+const Obj* CreateLosslessHints(SDF::ObjSet& objects) {
+    Obj* const hints = objects.CreateArray();
+    hints->PushBackName("Flate");
+    hints->PushBackName("Level");
+    hints->PushBackNumber(6);  // for photographs, 9 takes twelve times as long to save 5 percent
+    return hints;
+}
+
 Image StoreSamples(SDFDoc& doc, Img::Image& decoded, const ColorSpace& color_space, const Obj* hints) {
     SDF::ObjSet objects;
-    Obj* const lossless = objects.CreateArray();
-    lossless->PushBackName("Flate");
-    lossless->PushBackName("Level");
-    lossless->PushBackNumber(6);  // for photographs, 9 takes twelve times as long to save 5 percent
     if (!hints)
-        hints = lossless;
+        hints = CreateLosslessHints(objects);
 
     Plane colors{std::move(decoded.m_samples), decoded.GetLayout()};
     const Plane mask = decoded.m_has_alpha ? TakeMask(colors, decoded) : Plane();
@@ -84,12 +89,25 @@ Image StoreSamples(SDFDoc& doc, Img::Image& decoded, const ColorSpace& color_spa
     return image;
 }
 
+/// Readers take the opacity from a mask, and few from the file itself.
+void AddMaskOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, Image& image) {
+    constexpr int e_own_colors = -1;
+    Filters::JPXDecode pixels(decoded.GetEncodedData(), e_own_colors, true);
+    const SampleLayout rgba{decoded.m_width, decoded.m_height, 8, 4};
+    const size_t alpha = 3;
+    const std::vector<uint8_t> mask = Img::PickSamples(Filters::ReadAll(pixels), rgba, {&alpha, 1});
+    SDF::ObjSet objects;
+    if (std::ranges::any_of(mask, [](uint8_t opacity) { return opacity != 0xFF; }))
+        image.SetSoftMask(Image::CreateSoftMask(doc, mask, static_cast<int>(decoded.m_width),
+                                                static_cast<int>(decoded.m_height), 8, CreateLosslessHints(objects)));
+}
+
 Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_space) {
     const auto format = decoded.GetType() == Img::e_jpeg  ? Image::e_jpeg
                         : decoded.GetType() == Img::e_png ? Image::e_flate
                                                           : Image::e_jp2;
-    const Image image = Image::Create(doc, decoded.m_file_data, static_cast<int>(decoded.m_width),
-                                      static_cast<int>(decoded.m_height), decoded.m_bpc, color_space, format);
+    Image image = Image::Create(doc, decoded.m_file_data, static_cast<int>(decoded.m_width),
+                                static_cast<int>(decoded.m_height), decoded.m_bpc, color_space, format);
     if (format == Image::e_flate) {
         constexpr int any_png_predictor = 15;
         Obj* const parms = image.GetSDFObj()->PutDict("DecodeParms");
@@ -98,6 +116,8 @@ Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_
         parms->PutNumber("BitsPerComponent", decoded.m_bpc);
         parms->PutNumber("Columns", decoded.m_width);
     }
+    if (format == Image::e_jp2 && decoded.m_has_alpha)
+        AddMaskOfJPEG2000(doc, decoded, image);
     if (decoded.m_is_inverted) {
         Obj* const decode = image.GetSDFObj()->PutArray("Decode");
         for (int i = 0; i < 2 * decoded.m_comps; ++i)

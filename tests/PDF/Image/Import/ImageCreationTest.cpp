@@ -146,11 +146,11 @@ TEST(ImageImport, EmbedsJPEGAsItIsAndInvertsOnlyAdobeCMYK) {
     EXPECT_EQ(Image::Create(doc, AsBytes(file)).GetDecodeArray(), nullptr);
 }
 
-TEST(ImageImport, JPEG2000WithAlphaKeepsItsColours) {
+TEST(ImageImport, JPEG2000WithAlphaKeepsItsColoursAndOpacity) {
     using namespace Filters::JPX;
     const std::tuple<ColorModel, std::string, std::string> cases[] = {
-        {e_gray_alpha, "g-",   "ggg\xFF"},
-        {e_rgb_alpha,  "rgb-", "rgb\xFF"}
+        {e_gray_alpha, "g-",   "ggg-"},
+        {e_rgb_alpha,  "rgb-", "rgb-"}
     };
     for (const auto& [model, pixel, expected] : cases) {
         const auto input = Input(pixel);
