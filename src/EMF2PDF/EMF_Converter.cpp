@@ -131,7 +131,7 @@ struct EMF_Converter::Handlers {
         {EMR::STRETCHBLT,              &C::Process_Stretch                   },
         {EMR::SETDIBITSTODEVICE,       &C::Process_Stretch                   },
         {EMR::STRETCHDIBITS,           &C::Process_Stretch                   },
-        {EMR::TRANSPARENTBLT,          &C::Process_Stretch                   },
+        {EMR::TRANSPARENTBLT,          &C::Process_EMR_TRANSPARENTBLT        },
         {EMR::MASKBLT,                 &C::Process_EMR_MASKBLT               },
         {EMR::PLGBLT,                  &C::Process_EMR_PLGBLT                },
         {EMR::ALPHABLEND,              &C::Process_EMR_ALPHABLEND            },

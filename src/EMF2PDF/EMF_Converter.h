@@ -129,6 +129,7 @@ private:
     void Process_EMR_FRAMERGN(Record record);
 
     Common::Outlines PathToPolygon(const PathData& path);
+    Common::Outlines RectToPolygon(const CommonRect& rect);
     Common::Outlines RegionToPolygon(Record record, uint64_t offset, const Common::Matrix2D& matrix);
     const EMF_GdiObject* GetRegionBrush(Record record);
     Common::Outlines Combine(Common::PolygonOperation operation, const Common::Outlines& a, const Common::Outlines& b,
@@ -157,6 +158,7 @@ private:
     static double FitLetters(const std::vector<Glyph>& glyphs, double size, double asked_stretch,
                              const EMF_FontMetrics& font);
     Common::Matrix2D PlaceText(Point reference, Point direction, const CommonRect& box);
+    void ClipText(const CommonRect& clip, const CommonRect& text, double tolerance);
     void FillBehindText(const std::optional<CommonRect>& given, const CommonRect& own, const Common::Matrix2D& matrix);
     /// Inside a path bracket, their outlines become part of the path.
     void ShowGlyphs(const std::vector<Glyph>& glyphs, double size, const Common::Matrix2D& matrix);
@@ -170,15 +172,18 @@ private:
     void Process_EMR_MASKBLT(Record record);
     void Process_EMR_PLGBLT(Record record);
     void Process_EMR_ALPHABLEND(Record record);
+    void Process_EMR_TRANSPARENTBLT(Record record);
 
     struct Piece;
     void SpendPixels(uint64_t width, uint64_t height);
     std::unique_ptr<Platform::Bitmap> DibToBitmap(const EMF_Transfer& transfer,
                                                   Platform::Dib::Alpha alpha = Platform::Dib::e_ignored);
     /// The part of the bitmap that shows, and the matrix that places it.
-    Piece ExtractSourceRect(const EMF_Transfer& transfer);
+    Piece ExtractSourceRect(const EMF_Transfer& transfer, Platform::Dib::Alpha alpha = Platform::Dib::e_ignored);
     Image DibToImage(const EMF_Transfer& transfer, Piece& piece);
     Image BitmapToImage(const Platform::Bitmap& bitmap);
+    template <class Predicate>
+    Image MakeStencil(const Platform::Bitmap& bitmap, Predicate is_painted);
     /// A stencil that paints the black pixels, or with `invert` the others.
     Image BitmapToImageMask(const Platform::Bitmap& bitmap, bool invert);
     /// One in shades of gray: black shows the picture wholly, or with `invert` white.

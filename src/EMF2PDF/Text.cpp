@@ -34,7 +34,6 @@ constexpr double e_max_drift = 0.005;
 
 std::string DescribeOptions(uint32_t options) {
     constexpr std::pair<uint32_t, const char*> names[] = {
-        {e_clipped,          "ETO_CLIPPED"       },
         {e_local_digits,     "ETO_NUMERICSLOCAL" },
         {e_latin_digits,     "ETO_NUMERICSLATIN" },
         {e_ignores_language, "ETO_IGNORELANGUAGE"},
@@ -85,7 +84,9 @@ bool IsPair(std::u16string_view text) {
 struct EMF_TextRequest {
     Point reference;  ///< in logical units
     uint32_t options = 0;
+    bool is_advanced = false;       ///< letters are stretched as the transforms want it
     std::optional<CommonRect> box;  ///< to be filled, in logical units
+    std::optional<CommonRect> clip;
     std::u16string text;
     bool is_wide = true;          ///< else each unit is a byte, which only the font's character set explains
     std::vector<double> spacing;  ///< from each unit to the next, in logical units; or none at all
@@ -125,13 +126,18 @@ struct EMF_Converter::Glyph {
     double advance;  ///< along the line, in logical units and then in points
 };
 
+bool IsAdvanced(const MetafileRecord& record) { return record.GetUnsigned(24) == 2; }
+
 EMF_TextRequest EMF_Converter::ReadText(Record record, uint64_t offset, bool is_wide) {
     EMF_TextRequest request;
     request.reference = record.GetPoint(offset);
     request.is_wide = is_wide;
     request.options = record.GetUnsigned(offset + 16);
+    request.is_advanced = IsAdvanced(record);
     if (request.options & e_fills_box)
         request.box = record.GetRect(offset + 20);
+    if (request.options & e_clipped)
+        request.clip = record.GetRect(offset + 20);
 
     const uint64_t count = record.GetUnsigned(offset + 8);
     VNX_CHECK(count <= m_character_budget, "The texts have more characters than the file");  // several may share theirs
@@ -162,8 +168,11 @@ void EMF_Converter::Process_EMR_SMALLTEXTOUT(Record record) {
     request.reference = record.GetPoint(8);
     request.options = record.GetUnsigned(20);
     const bool has_rect = !(request.options & e_no_rect), is_wide = !(request.options & e_small_chars);
+    request.is_advanced = IsAdvanced(record);
     if (has_rect && request.options & e_fills_box)
         request.box = record.GetRect(36);
+    if (has_rect && request.options & e_clipped)
+        request.clip = record.GetRect(36);
     request.is_wide = is_wide;
     const uint64_t count = record.GetUnsigned(16);
     request.text = ReadCharacters(record.GetBytes(has_rect ? 52 : 36, is_wide ? 2 * count : count), is_wide);
@@ -279,12 +288,13 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
     }
     std::vector<Glyph> glyphs = ConvertCharacters(request, logfont, font);
     const double asked_stretch =
-        logfont.width ? std::abs(double(logfont.width)) * line_scale / (font.entry->GetAverageWidth() * size) : 1;
+        logfont.width         ? std::abs(double(logfont.width)) * line_scale / (font.entry->GetAverageWidth() * size)
+        : request.is_advanced ? line_scale * em / size
+                              : 1;
     ShareRoomOfLigatures(glyphs, em);
     double width = 0;
     for (Glyph& glyph : glyphs) {
-        glyph.advance =
-            request.spacing.empty() ? glyph.width * em * line_scale * asked_stretch : glyph.advance * line_scale;
+        glyph.advance = request.spacing.empty() ? glyph.width * size * asked_stretch : glyph.advance * line_scale;
         width += glyph.advance;
     }
     const bool is_as_asked = request.spacing.empty() || (logfont.width == 0 && !font.fits_the_room);
@@ -294,6 +304,9 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
     const double descent = in_points(&SystemFontMetrics::cell_descent);
     const CommonRect box(0, -descent, width, ascent);
     const Matrix2D matrix = PlaceText(request.reference, {along.x / line_scale, along.y / line_scale}, box);
+    const size_t level = m_dc_stack.size();
+    if (request.clip && !m_in_path)
+        ClipText(*request.clip, box.GetTransformedBBox(matrix), size / 10);
     if (request.box || DC().m_bk_mode == EMF_DCState::e_opaque)
         FillBehindText(request.box, box, matrix);
     for (Glyph& glyph : glyphs)
@@ -305,6 +318,17 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
     if (logfont.underline)
         DrawTextLine(0, width, in_points(&SystemFontMetrics::underline_position),
                      in_points(&SystemFontMetrics::underline_thickness), matrix);
+    m_dc_stack.resize(level);
+}
+
+/// In a state of its own, which the caller drops. Text that hardly sticks out is left alone, since most of it does.
+void EMF_Converter::ClipText(const CommonRect& clip, const CommonRect& text, double tolerance) {
+    CommonRect place = clip.GetTransformedBBox(DC().m_full_matrix);
+    place.Inflate(tolerance);
+    if (clip == CommonRect(0, 0, -1, -1) || place.ContainsRect(text))
+        return;
+    m_dc_stack.push_back(EMF_DCState(DC()));
+    IntersectClip(RectToPolygon(clip));
 }
 
 /// From the text's own space, whose origin is the start of its baseline, to the page. `direction` has the length 1.

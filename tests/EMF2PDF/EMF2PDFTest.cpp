@@ -152,6 +152,9 @@ TEST(EMF2PDF, DrawsFigures) {
         {"a wide line that ends flat", Record(EMR::CREATEPEN, {1, 0x2200, 20, 0, 0}) + Select(1) +
              Record(EMR::POLYLINE16, {0, 0, 99, 99, 2, 30 | 50 << 16, 70 | 50 << 16}),
          {{25, 50, 10}, {35, 50, 0}, {75, 50, 10}}},
+        {"a wide dotted line", Record(EMR::CREATEPEN, {1, 2, 10, 0, 0}) + Select(1) +
+             Record(EMR::POLYLINE16, {0, 0, 99, 99, 2, 10 | 50 << 16, 99 | 50 << 16}),
+         {{15, 50, 0}, {30, 50, 10}, {45, 50, 0}, {60, 50, 10}}},
         {"a wide line with dashes of its own, enlarged",
          Record(EMR::SETWORLDTRANSFORM, {0x40000000, 0, 0, 0x40000000, 0, 0}) +
              Record(EMR::EXTCREATEPEN, {1, 0, 0, 0, 0, 0x10207, 5, 0, 0, 0, 2, 10, 15}) + Select(1) +
@@ -237,6 +240,22 @@ TEST(EMF2PDF, DrawsBitmapsUpright) {
     // clang-format on
 }
 
+TEST(EMF2PDF, LeavesOutTheColourThatDoesNotShow) {
+    const std::string info = Info(10, 10, 24);
+    const auto copy = [&](EMR type, int64_t operation, int left, int side) {
+        return Record(type, {0, 0, 99, 99, 0, 0, 100, 100, operation, left, 0,    0,   0,
+                             0, 0, 0,  0,  0, 0, 108, 40,  148,       320,  side, side},
+                      info + Corner24(false));
+    };
+    const std::string gray_page = Select(e_no_pen) + Select(e_gray_brush) + whole_page;
+    ExpectDrawn({
+        {"white",              gray_page + copy(EMR::TRANSPARENTBLT, 0xFFFFFF, 0, 10), {{25, 25, 0}, {75, 25, 5}, {25, 75, 5}}},
+        {"a part of a bitmap",
+         gray_page + copy(EMR::ALPHABLEND,                           0xFF0000, 5, 5),
+         {{25, 25, 10}, {75, 25, 10}, {25, 75, 10}}                                                                           },
+    });
+}
+
 TEST(EMF2PDF, FillsWithPatterns) {
     std::string large;  // 64 pixels square: black, but for the right half
     for (int i = 0; i < 64 * 2; ++i)
@@ -314,14 +333,19 @@ std::string Font(int escapement = 0, int width = 0, int char_set = 0) {
     return Record(EMR::EXTCREATEFONTINDIRECTW, {1}, font) + Select(1);
 }
 
-std::string Text(int x, int y, std::string_view text, const std::vector<int64_t>& spacing = {}) {
+/// `clip` has a left, a top, a right and a bottom side, or none.
+std::string Text(int x, int y, std::string_view text, const std::vector<int64_t>& spacing = {},
+                 const std::vector<int64_t>& clip = {}) {
     const int64_t length = text.size(), padded = (length + 3) / 4 * 4;
     std::string data(text);
     data.resize(padded);
+    const std::vector<int64_t> box = clip.empty() ? std::vector<int64_t>{0, 0, -1, -1} : clip;
     for (const int64_t step : spacing)
         data += Words({step});
     return Record(EMR::EXTTEXTOUTA,
-                  {0, 0, 99, 99, 1, 0, 0, x, y, length, 76, 0, 0, 0, -1, -1, spacing.empty() ? 0 : 76 + padded}, data);
+                  {0, 0, 99, 99, 1, 0, 0, x, y, length, 76, clip.empty() ? 0 : 4, box[0], box[1], box[2], box[3],
+                   spacing.empty() ? 0 : 76 + padded},
+                  data);
 }
 
 std::string WordsOf(const std::string& metafile) {
@@ -367,6 +391,8 @@ TEST(EMF2PDF, WritesText) {
              Record(EMR::SETWORLDTRANSFORM, {0x41200000, 0, 0, 0x41200000, 0, 0}) + Font(-900) +
              Text(60, -90, "          ", steps),
          {{26, 70, 0}, {26, 95, 10}, {66, 70, 0}, {66, 95, 10}}},
+        {"within its box", boxed + Font() + Text(10, 10, "          ", steps, {0, 0, 40, 100}),
+         {{20, 12, 0}, {50, 12, 10}}},
         {"in letters twice as wide as usual", boxed + Font(0, 9) + Text(10, 10, "          "),
          {{20, 12, 0}, {60, 12, 0}, {75, 12, 10}}},
     });

@@ -16,8 +16,8 @@ constexpr struct {
     {EMR::PLGBLT,            0,  0,  0,  0,   0,  92, 96, 104},
     {EMR::SETDIBITSTODEVICE, 24, 40, 32, 40,  0,  64, 48, 56 },
     {EMR::STRETCHDIBITS,     24, 72, 32, 40,  68, 64, 48, 56 },
-    {EMR::ALPHABLEND,        24, 32, 0,  0,   0,  80, 84, 92 },
-    {EMR::TRANSPARENTBLT,    24, 32, 0,  0,   0,  80, 84, 92 },
+    {EMR::ALPHABLEND,        24, 32, 44, 100, 0,  80, 84, 92 },
+    {EMR::TRANSPARENTBLT,    24, 32, 44, 100, 0,  80, 84, 92 },
 };
 
 }  // namespace

@@ -96,8 +96,8 @@ std::unique_ptr<Bitmap> EMF_Converter::DibToBitmap(const EMF_Transfer& transfer,
     return bitmap;
 }
 
-EMF_Converter::Piece EMF_Converter::ExtractSourceRect(const EMF_Transfer& transfer) {
-    Piece piece{DibToBitmap(transfer)};
+EMF_Converter::Piece EMF_Converter::ExtractSourceRect(const EMF_Transfer& transfer, Dib::Alpha alpha) {
+    Piece piece{DibToBitmap(transfer, alpha)};
     const int width = piece.bitmap->GetWidth(), height = piece.bitmap->GetHeight();
     EMF_Transfer cut = transfer;
     EMF_Transfer::Area &from = cut.source, &to = cut.destination;
@@ -121,15 +121,20 @@ EMF_Converter::Piece EMF_Converter::ExtractSourceRect(const EMF_Transfer& transf
 
 Image EMF_Converter::BitmapToImage(const Bitmap& bitmap) { return Image::Create(m_doc, bitmap, mp_flate_hint); }
 
-Image EMF_Converter::BitmapToImageMask(const Bitmap& bitmap, bool invert) {
-    constexpr uint32_t e_green = 0xFF00;  // tells black from white as well as any
+template <class Predicate>
+Image EMF_Converter::MakeStencil(const Bitmap& bitmap, Predicate is_painted) {
     const size_t row_size = Common::PackedSize(bitmap.GetWidth(), 1);
     std::vector<uint8_t> bits(row_size * bitmap.GetHeight(), 0xFF);
     for (int y = 0; y < bitmap.GetHeight(); ++y)
         for (int x = 0; x < bitmap.GetWidth(); ++x)
-            if (((bitmap.GetPixel(x, y) & e_green) == 0) != invert)
+            if (is_painted(bitmap.GetPixel(x, y)))
                 bits[y * row_size + x / 8] &= ~(0x80 >> x % 8);
     return Image::CreateImageMask(m_doc, bits, bitmap.GetWidth(), bitmap.GetHeight(), mp_flate_hint);
+}
+
+Image EMF_Converter::BitmapToImageMask(const Bitmap& bitmap, bool invert) {
+    constexpr uint32_t e_green = 0xFF00;  // tells black from white as well as any
+    return MakeStencil(bitmap, [&](uint32_t color) { return ((color & e_green) == 0) != invert; });
 }
 
 Image EMF_Converter::BitmapToSoftMask(const Bitmap& bitmap, bool invert) {
@@ -306,8 +311,27 @@ void EMF_Converter::Process_EMR_ALPHABLEND(Record record) {
     if (!transfer.HasBitmap())
         return;
     const bool has_alpha = record.GetByte(e_alpha_format) == 1;
-    DrawImage(BitmapToImage(*DibToBitmap(transfer, has_alpha ? Dib::e_premultiplied : Dib::e_ignored)),
-              PlaceRect(transfer), GState::e_bl_normal, record.GetByte(e_constant_alpha) / 255.0);
+    const Piece piece = ExtractSourceRect(transfer, has_alpha ? Dib::e_premultiplied : Dib::e_ignored);
+    if (piece.bitmap)
+        DrawImage(BitmapToImage(*piece.bitmap), piece.matrix, GState::e_bl_normal,
+                  record.GetByte(e_constant_alpha) / 255.0);
+}
+
+/// One colour of the bitmap doesn't show.
+void EMF_Converter::Process_EMR_TRANSPARENTBLT(Record record) {
+    constexpr uint64_t e_transparent_color = 40;
+    constexpr uint32_t e_rgb = 0xFFFFFF;
+    const EMF_Transfer transfer(record);
+    if (!transfer.HasBitmap())
+        return;
+    const Piece piece = ExtractSourceRect(transfer);
+    if (!piece.bitmap)
+        return;
+    const uint32_t hidden = record.GetByte(e_transparent_color) << 16 | record.GetByte(e_transparent_color + 1) << 8 |
+                            record.GetByte(e_transparent_color + 2);
+    Image picture = BitmapToImage(*piece.bitmap);
+    picture.SetMask(MakeStencil(*piece.bitmap, [&](uint32_t color) { return (color & e_rgb) != hidden; }));
+    DrawImage(picture, piece.matrix, GState::e_bl_normal, 1);
 }
 
 }  // namespace vnx::PDF::EMF

@@ -142,6 +142,13 @@ Outlines EMF_Converter::PathToPolygon(const PathData& path) {
     return Combine(e_union, area, {}, DC().m_poly_fill_mode == EMF_DCState::e_winding ? e_non_zero : e_even_odd);
 }
 
+Outlines EMF_Converter::RectToPolygon(const CommonRect& rect) {
+    Outlines area = ToOutlines(rect.Normalized());
+    for (Point& point : area[0])
+        point = TransformPoint(point);
+    return area;
+}
+
 /// The rectangles of a region record, whose data begin at `offset`.
 Outlines EMF_Converter::RegionToPolygon(Record record, uint64_t offset, const Common::Matrix2D& matrix) {
     constexpr uint64_t e_header = 32, e_rect = 16;
@@ -173,10 +180,7 @@ void EMF_Converter::CombineClip(Outlines area, uint32_t mode) {
 void EMF_Converter::IntersectClip(Outlines area) { CombineClip(std::move(area), 1); }
 
 void EMF_Converter::Process_ClipRect(Record record) {
-    Outlines area = ToOutlines(record.GetRect(8).Normalized());
-    for (Point& point : area[0])
-        point = TransformPoint(point);
-    CombineClip(std::move(area), record.GetType() == EMR::INTERSECTCLIPRECT ? 1 : 4);
+    CombineClip(RectToPolygon(record.GetRect(8)), record.GetType() == EMR::INTERSECTCLIPRECT ? 1 : 4);
 }
 
 void EMF_Converter::Process_EMR_SELECTCLIPPATH(Record record) {

@@ -33,6 +33,14 @@ constexpr struct {
     {Mix::e_white,    GState::e_bl_normal  },
 };
 
+/// The caps of a wide line would close the gaps.
+double FitDash(double length, bool is_gap, double line_width) {
+    constexpr double e_thin = 1.5, e_dot = 3;
+    if (line_width <= e_thin)
+        return length;
+    return std::max(length, line_width * (is_gap ? 2 : length > e_dot ? 3 : 1));
+}
+
 }  // namespace
 
 bool EMF_Converter::MixColor(ColorPt& color, GState::BlendMode& mode) {
@@ -70,15 +78,15 @@ void EMF_Converter::SetStroke(GState& state, const EMF_GdiObject& pen) {
     state.SetBlendMode(mode);
     state.SetStrokeColorSpace(ColorSpace::CreateDeviceRGB());
     state.SetStrokeColor(color);
-    state.SetLineWidth(pen.m_width > 0 ? TransformedWidth(pen.m_width)
-                                       : m_settings.m_hairline_width * m_placement.scale_x);
+    const double width =
+        pen.m_width > 0 ? TransformedWidth(pen.m_width) : m_settings.m_hairline_width * m_placement.scale_x;
+    state.SetLineWidth(width);
     state.SetLineCap(pen.m_line_cap);
     state.SetLineJoin(pen.m_line_join);
     state.SetMiterLimit(std::max(DC().m_miter_limit, 1u));
     std::vector<double> dash = pen.m_dash;
-    if (pen.m_scales_dash)
-        for (double& length : dash)
-            length = TransformedWidth(length);
+    for (size_t i = 0; i < dash.size(); ++i)
+        dash[i] = pen.m_scales_dash ? TransformedWidth(dash[i]) : FitDash(dash[i], i % 2, width);
     if (std::ranges::count(dash, 0) == std::ssize(dash))
         dash.clear();
     state.SetDashPattern(dash, 0);
