@@ -1,5 +1,7 @@
 // Bringing appearances in line with values: for one field, and for a whole form that asks for it when it is opened.
 
+#include "PDF/Annots/FieldAppearance.h"
+
 #include <algorithm>
 
 #include "PDF/Annots/ButtonAppearance.h"
@@ -88,17 +90,21 @@ void Field::RefreshAppearance() {
         RefreshWidget(Widget(widget), type);
 }
 
+void RefreshFieldAppearances(SDF::SDFDoc& doc) {
+    WorkLimit limit;
+    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator() && limit.Admits(*field); ++field)
+        if (field->IsValid() && !IsButtonWithoutAppearance(*field))
+            SDF::SurviveDamage(*field->GetSDFObj(),
+                               [&] { RefreshWidget(Widget(field->GetSDFObj()), field->GetType()); });
+}
+
 // The flag stays set: other programs may show more than we can (formatted and rich text), and a document that is
 // merely saved again must look to them as it did.
 void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc) {
     Obj* form = FindEntry(doc.GetTrailer()->FindDict("Root"), "AcroForm", Obj::e_dict);
     if (!form || !form->FindBool("NeedAppearances") || doc.GetImpl().GetPDFAErrors() || IsSigned(doc))
         return;
-    WorkLimit limit;
-    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator() && limit.Admits(*field); ++field)
-        if (field->IsValid() && !IsButtonWithoutAppearance(*field))
-            SDF::SurviveDamage(*field->GetSDFObj(),
-                               [&] { RefreshWidget(Widget(field->GetSDFObj()), field->GetType()); });
+    RefreshFieldAppearances(doc);
 }
 
 }  // namespace vnx::PDF

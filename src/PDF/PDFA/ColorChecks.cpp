@@ -48,10 +48,30 @@ Obj* GetDefaultSpace(ComplianceContext& run, ColorSpace::Type device) {
     return space;
 }
 
+/// Whether the output intent says what the numbers of a device space mean.
+bool IsCovered(int intent_components, ColorSpace::Type device) {
+    switch (device) {
+        case ColorSpace::e_device_gray:
+            return intent_components != 0;
+        case ColorSpace::e_device_rgb:
+            return intent_components == 3;
+        case ColorSpace::e_device_cmyk:
+            return intent_components == 4;
+        default:
+            return true;
+    }
+}
+
 // ---- Spot colours
 
 /// All spaces for a colourant must turn it into the same colour.
 void CheckSeparation(ComplianceContext& run, Obj* space) {
+    // Where a DeviceN space describes it, no default colour space stands in for the alternate one.
+    const ColorSpace::Type alternate = ColorSpace::GetType(space->GetAt(2));
+    if (run.Converts() && !IsCovered(run.intent_components ? run.intent_components : 3, alternate)) {
+        space->EraseAt(2);
+        space->Insert(2, GetDefaultSpace(run, alternate));
+    }
     const auto [known, is_new] = run.colorants.try_emplace(space->GetAt(1)->GetName(), space);
     if (is_new || SDF::Identity(known->second) == SDF::Identity(space))
         return;
@@ -135,20 +155,6 @@ void CheckDeviceN(ComplianceContext& run, ContentSite& site, const ColorSpace& c
     if (!undescribed.empty() && run.Report(e_PDFA2_4_2_11, color_space.GetSDFObj()))
         for (const size_t index : undescribed)
             DescribeColorant(run, device_n, index);
-}
-
-/// Whether the output intent says what the numbers of a device space mean.
-bool IsCovered(int intent_components, ColorSpace::Type device) {
-    switch (device) {
-        case ColorSpace::e_device_gray:
-            return intent_components != 0;
-        case ColorSpace::e_device_rgb:
-            return intent_components == 3;
-        case ColorSpace::e_device_cmyk:
-            return intent_components == 4;
-        default:
-            return true;
-    }
 }
 
 }  // namespace

@@ -43,6 +43,12 @@ struct FontRecord {
     GlyphFontEmbedder::CodeSet invisible_codes;
 };
 
+/// What a conversion needs to know of a font without a /ToUnicode.
+struct UnnamedCodes {
+    bool is_needed = false;
+    GlyphFontEmbedder::CodeSet codes;
+};
+
 /// What is known of the files that lie within the one being checked, and within those.
 struct EmbeddedFiles {
     int depth = 0;
@@ -91,6 +97,7 @@ struct ComplianceContext {
     std::map<Obj*, Obj*> contents_to_rewrite;            ///< pages and streams, with the resources around them
     std::unique_ptr<OCG::Context> layers;                ///< when those of a document go, and what is hidden with them
     std::map<Obj*, FontRecord> fonts;                    ///< by identity
+    std::map<Obj*, UnnamedCodes> unnamed_codes;          ///< by identity of their fonts
     std::map<std::string, Obj*, std::less<>> colorants;  ///< the first Separation space of each
     std::map<Obj*, std::set<std::string>> obsolete_state;  ///< entries of graphics states to erase when all is read
     std::vector<Obj*> metadata_holders;                    ///< pages, images and others that have metadata

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "PDF/Annots/FieldAppearance.h"
 #include "PDF/Color/CMS/ColorProfile.h"
 #include "PDF/Font/CMap/CMap.h"
 #include "PDF/PDFA/ActionChecks.h"
@@ -121,6 +122,8 @@ void CheckForm(ComplianceContext& run) {
             run.Report(e_PDFA0_1_1, form);
         else if (needs->GetBool())
             run.Report(e_PDFA9_2, form);
+        if (run.Converts() && needs->IsBool() && needs->GetBool())
+            RefreshFieldAppearances(run.doc);  // what the file has may show other values
         if (run.Converts())
             form->Erase("NeedAppearances");
     }

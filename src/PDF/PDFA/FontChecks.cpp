@@ -5,15 +5,16 @@
 
 #include "Common/ByteSpan.h"
 #include "Common/Unicode.h"
-#include "Filters/FlateEncode.h"
 #include "PDF/Font/CIDFont.h"
 #include "PDF/Font/CharacterCollection.h"
 #include "PDF/Font/FontName.h"
 #include "PDF/Font/Tables/GlyphNames.h"
+#include "PDF/Font/Writing/CMapText.h"
+#include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/PDFA/CMapChecks.h"
 #include "PDF/Struct/SElement.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/BuiltInResourceDoc.h"
+#include "SDF/Damage.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::PDFA {
@@ -350,8 +351,17 @@ bool CanShow(const Font& font, const GlyphFontEmbedder::CodeSet& codes) {
 
 void CheckToUnicode(ComplianceContext& run, const Element& text) {
     const Font& font = text.GetGState()->GetFont();
-    if (run.NeedsUnicode() && !HasUnicode(font, text.GetChars(), run.IsPDFA1()))
+    if (!run.NeedsUnicode())
+        return;
+    const bool is_good = HasUnicode(font, text.GetChars(), run.IsPDFA1());
+    if (!is_good)
         run.Report(e_PDFA3_8_1, font.GetSDFObj());
+    if (run.Converts() && !font.GetSDFObj()->FindStream("ToUnicode")) {
+        UnnamedCodes& unnamed = run.unnamed_codes[SDF::Identity(font.GetSDFObj())];
+        unnamed.is_needed |= !is_good;
+        for (const CharData& character : text.GetChars())
+            unnamed.codes.insert(ToKey(character));
+    }
 }
 
 void CheckFont(ComplianceContext& run, const Element& text) {
@@ -393,7 +403,30 @@ void CheckUnicode(ComplianceContext& run, const ContentSite& site, const Element
     }
 }
 
+/// Says in the file what we know of the codes.
+void WriteToUnicode(ComplianceContext& run, Obj& dict, const GlyphFontEmbedder::CodeSet& codes) {
+    const Font font(&dict);
+    std::vector<Fnt::CMapText::Character> characters;
+    for (const uint64_t key : codes) {
+        const int length = static_cast<int>(key >> 32);
+        const uint32_t code = static_cast<uint32_t>(key) >> (8 * (4 - length));
+        char16_t units[8];
+        int count = 0;
+        if (font.MapToUnicode(code, units, std::size(units), count) && count > 0)
+            characters.push_back({
+                code, length, {units, std::min<size_t>(count, std::size(units))}
+            });
+    }
+    if (!characters.empty())
+        dict.Put("ToUnicode",
+                 Fnt::CreateFlateStream(run.doc, Fnt::CMapText::MakeToUnicode(font.GetName(), characters)));
+}
+
 void RebuildFonts(ComplianceContext& run, GlyphFontEmbedder& embedder) {
+    for (const auto& [dict, unnamed] : run.unnamed_codes)
+        if (unnamed.is_needed)
+            SDF::SurviveDamage([&, dict = dict, &codes = unnamed.codes] { WriteToUnicode(run, *dict, codes); });
+
     std::map<uint32_t, std::pair<Obj*, FontRecord*>> fonts;  // in an order that each run has
     for (auto& [dict, record] : run.fonts)
         if (record.must_rebuild && dict->IsIndirect() && !dict->IsFree())  // free: it stands in for a missing font

@@ -302,6 +302,32 @@ TEST(PDFACompliance, MendsWhatLooksTheSameAfterwards) {
     }
 }
 
+TEST(PDFACompliance, ShowsTheValuesOfFieldsWhoseAppearancesAreStale) {
+    std::vector<std::string> objects =
+        OnePage("", "",
+                {"/Type /Annot /Subtype /Widget /FT /Tx /T (a) /V (new) /DA (/Helv 9 Tf 0 g) /F 4 "
+                 "/Rect [10 10 90 30] /AP << /N 6 0 R >>",
+                 Stream("/Subtype /Form /BBox [0 0 80 20]", "")},
+                "/Annots [5 0 R]");
+    objects[0] += "/AcroForm << /Fields [5 0 R] /NeedAppearances true >>";
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(MakeFile(objects)), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
+    EXPECT_EQ(CheckedWords(path), "new");
+}
+
+TEST(PDFACompliance, SaysWhatGlyphsOfItsOwnStandFor) {
+    const std::string font =
+        "/Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 97 "
+        "/Widths [9] /Encoding << /Differences [97 /uni0041.own] >> /CharProcs << /uni0041.own 6 0 R >>";
+    const std::string file =
+        MakeFile(OnePage("BT /F 1 Tf (a) Tj ET", "/Font << /F 5 0 R >>", {font, Stream("", "9 0 d0 0 0 9 9 re f")}));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(file), nullptr, e_Level2U).SaveAs(UString::FromUtf8(path));
+    EXPECT_THAT(Check(ReadFile(path), e_Level2U), IsEmpty());
+}
+
 TEST(PDFACompliance, WritesContentAnewWhereItMust) {
     const TempFolder folder;
     const std::string path = folder / "converted.pdf";
