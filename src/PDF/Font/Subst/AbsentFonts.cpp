@@ -11,20 +11,34 @@ char32_t GetCharacter(const GlyphNames& encoding, uint32_t code) {
     return encoding[code] ? GlyphNameToUnicode(encoding[code]) : 0;
 }
 
-/// Those that word processors offer as bullets and tick boxes.
+/// Those that common fonts have.
 char32_t TranslateWingding(uint8_t code) {
     // clang-format off
     static constexpr std::pair<uint8_t, char16_t> symbols[] = {
-        {0x22, u'✂'}, {0x28, u'☎'}, {0x2A, u'✉'}, {0x46, u'☞'}, {0x4A, u'☺'}, {0x4C, u'☹'}, {0x6C, u'●'}, {0x6D, u'❍'},
-        {0x6E, u'■'}, {0x6F, u'□'}, {0x70, u'□'}, {0x71, u'❑'}, {0x72, u'❒'}, {0x73, u'⬩'}, {0x74, u'⧫'}, {0x75, u'◆'},
-        {0x76, u'❖'}, {0x77, u'⬩'}, {0x78, u'☒'}, {0x9E, u'·'}, {0x9F, u'•'}, {0xA1, u'○'}, {0xA4, u'◉'}, {0xA7, u'▪'},
-        {0xA8, u'◻'}, {0xAB, u'★'}, {0xD8, u'➢'}, {0xDF, u'←'}, {0xE0, u'→'}, {0xE1, u'↑'}, {0xE2, u'↓'}, {0xE8, u'➔'},
-        {0xEF, u'⇦'}, {0xF0, u'⇨'}, {0xFB, u'✗'}, {0xFC, u'✓'}, {0xFD, u'☒'}, {0xFE, u'☑'},
+        {0x22, u'✂'}, {0x23, u'✁'}, {0x28, u'☎'}, {0x29, u'✆'}, {0x2A, u'✉'}, {0x36, u'⌛'}, {0x3E, u'✇'}, {0x3F, u'✍'},
+        {0x41, u'✌'}, {0x45, u'☜'}, {0x46, u'☞'}, {0x47, u'☝'}, {0x48, u'☟'}, {0x4A, u'☺'}, {0x4C, u'☹'}, {0x4E, u'☠'},
+        {0x51, u'✈'}, {0x52, u'☼'}, {0x54, u'❄'}, {0x56, u'✞'}, {0x58, u'✠'}, {0x59, u'✡'}, {0x5A, u'☪'}, {0x5B, u'☯'},
+        {0x5D, u'☸'}, {0x6C, u'●'}, {0x6D, u'❍'}, {0x6E, u'■'}, {0x6F, u'□'}, {0x70, u'□'}, {0x71, u'❑'}, {0x72, u'❒'},
+        {0x73, u'⬩'}, {0x74, u'⧫'}, {0x75, u'◆'}, {0x76, u'❖'}, {0x77, u'⬩'}, {0x78, u'☒'}, {0x7A, u'⌘'}, {0x9E, u'·'},
+        {0x9F, u'•'}, {0xA1, u'○'}, {0xA4, u'◉'}, {0xA5, u'◎'}, {0xA7, u'▪'}, {0xA8, u'◻'}, {0xAA, u'✦'}, {0xAB, u'★'},
+        {0xAC, u'✶'}, {0xAD, u'✴'}, {0xAE, u'✹'}, {0xAF, u'✵'}, {0xB1, u'⌖'}, {0xB5, u'✪'}, {0xB6, u'✰'}, {0xD8, u'➢'},
+        {0xDF, u'←'}, {0xE0, u'→'}, {0xE1, u'↑'}, {0xE2, u'↓'}, {0xE3, u'↖'}, {0xE4, u'↗'}, {0xE5, u'↙'}, {0xE6, u'↘'},
+        {0xE8, u'➔'}, {0xEF, u'⇦'}, {0xF0, u'⇨'}, {0xF1, u'⇧'}, {0xF2, u'⇩'}, {0xFB, u'✗'}, {0xFC, u'✓'}, {0xFD, u'☒'},
+        {0xFE, u'☑'},
+    };
+    static constexpr struct {
+        uint8_t first, last;
+        char16_t character;
+    } runs[] = {
+        {0x5E, 0x69, u'♈'}, {0x81, 0x8A, u'①'}, {0x8C, 0x95, u'❶'},
     };
     // clang-format on
     for (const auto& [place, character] : symbols)
         if (place == code)
             return character;
+    for (const auto& run : runs)
+        if (code >= run.first && code <= run.last)
+            return run.character + (code - run.first);
     return 0;
 }
 

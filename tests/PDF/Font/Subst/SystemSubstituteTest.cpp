@@ -72,6 +72,7 @@ TEST(SystemSubstitute, KnowsWhatAbsentFontsMean) {
     EXPECT_EQ(ink("Arial", "", 3000), CommonRect());
     EXPECT_EQ(ink("SymbolMT", "/ToUnicode /Identity-H", 0xF0B7), character(u'•'));
     EXPECT_EQ(ink("Wingdings-Regular", "/ToUnicode /Identity-H", 0xF0FC), character(u'✓'));
+    EXPECT_EQ(ink("Wingdings-Regular", "/ToUnicode /Identity-H", 0xF061), character(u'♋'));
 }
 
 }  // namespace
