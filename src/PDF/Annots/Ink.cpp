@@ -155,6 +155,8 @@ void Ink::RefreshAppearanceImpl() {
     writer.SetOpacity(GetOpacity());
     writer.GetState().SetLineCap(GState::e_round_cap);
     writer.GetState().SetLineJoin(GState::e_round_join);
+    if (GetDict().FindName("IT") == "InkHighlight")
+        writer.GetState().SetBlendMode(GState::e_bl_multiply);
     writer.WriteState();
 
     std::optional<CommonRect> drawn;

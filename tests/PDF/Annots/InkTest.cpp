@@ -99,6 +99,13 @@ TEST(InkEraser, LeavesAllInkThatItDoesNotTouch) {
     }
 }
 
+TEST(Ink, AHighlighterLetsTheTextThrough) {
+    Annotated<Ink> made("/Subtype /Ink /Rect [0 0 9 9] /C [1 1 0] /IT /InkHighlight /InkList [[1 1 8 8]]");
+    made.annot.RefreshAppearance();
+    const SDF::Obj* states = made.annot.GetAppearance()->FindDict("Resources")->FindDict("ExtGState");
+    EXPECT_EQ(states->FindDict("G0")->FindName("BM"), "Multiply");
+}
+
 TEST(Ink, IsDrawn) {
     const std::string plain = "/MK <</__smooth_with_bezier_curve false>> ";
     const struct {
