@@ -112,7 +112,8 @@ void HtmlConverter::WritePage(int page_num) {
     if (picture) {
         const double scale = m_options.scale * GetFitScale(page);
         out.AddAttribute("id", "ImageContainer" + std::to_string(page_num)).StartElement("div");
-        out.AddAttribute("src", picture->path).AddAttribute("style", "position:absolute");
+        // The attributes count in whole pixels, which would shift rules against the text between them.
+        out.AddAttribute("src", picture->path).AddAttribute("style", "position:absolute;width:100%;height:100%");
         out.AddAttribute("alt", "background image");
         out.AddAttribute("height", std::round(picture->box.Height() * scale));
         out.AddAttribute("width", std::round(picture->box.Width() * scale)).WriteEmptyElement("img");
