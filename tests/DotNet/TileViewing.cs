@@ -2,6 +2,7 @@
 
 using System;
 using System.Collections.Generic;
+using System.Diagnostics;
 using System.Drawing;
 using System.Drawing.Imaging;
 using System.Net;
@@ -58,11 +59,10 @@ static class TileViewing {
     }
 
     static bool Wait(Func<bool> holds) {
-        for (var i = 0; i < 2000; ++i) {
+        for (var clock = Stopwatch.StartNew(); clock.Elapsed.TotalSeconds < 30; Thread.Sleep(2)) {
             Application.DoEvents();
             if (holds())
                 return true;
-            Thread.Sleep(2);
         }
         return false;
     }
@@ -276,7 +276,8 @@ static class TileViewing {
                    "a document comes from the web: " + string.Join(", ", reports));
             viewer.SetCurrentPage(8);
             local.SetCurrentPage(8);
-            Expect(CountDifferences(GetPixels(viewer), GetPixels(local)) == 0, "it looks like that on disk");
+            // The news of the last pages may still wait for this thread.
+            Expect(Wait(() => CountDifferences(GetPixels(viewer), GetPixels(local)) == 0), "it looks like that on disk");
 
             viewer.OpenURLAsync(address + "b.pdf");
             Application.DoEvents();

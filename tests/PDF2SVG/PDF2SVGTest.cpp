@@ -116,16 +116,18 @@ TEST_F(PDF2SVGTest, HidesLayersThatAreOff) {
 // ---- Paths
 
 TEST_F(PDF2SVGTest, TakesStrokesFromTheWholeState) {
+    // clang-format off
     const struct {
         const char *what, *content, *style;
     } cases[] = {
-        {"as set",                  "3 w 1 J 2 j 0 0 m 9 9 l S",                  "stroke-width:3;stroke-linecap:round;stroke-linejoin:bevel;"},
-        {"set before a state",      "3 w q 0 0 m 9 9 l S Q",                      "stroke-width:3;stroke-miterlimit:10;"                      },
-        {"a form's own is its own", "/X Do 0 0 m 9 9 l S",                        "stroke-width:1;stroke-miterlimit:10;"                      },
-        {"as thin as it gets",      "0 w 0 0 m 9 9 l S",                          "stroke-width:0.5;vector-effect:non-scaling-stroke;"        },
-        {"thin under a matrix",     "2 w [4] 1 d .1 0 0 .1 0 0 cm 0 0 m 9 9 l S",
-         "non-scaling-stroke;stroke-miterlimit:10;stroke-dasharray:0.4;stroke-dashoffset:0.1;"                                                },
+        {"as set", "3 w 1 J 2 j 0 0 m 9 9 l S", "stroke-width:3;stroke-linecap:round;stroke-linejoin:bevel;"},
+        {"set before a state", "3 w q 0 0 m 9 9 l S Q", "stroke-width:3;stroke-miterlimit:10;"},
+        {"a form's own is its own", "/X Do 0 0 m 9 9 l S", "stroke-width:1;stroke-miterlimit:10;"},
+        {"as thin as it gets", "0 w 0 0 m 9 9 l S", "stroke-width:0.5;vector-effect:non-scaling-stroke;"},
+        {"thin under a matrix", "2 w [4] 1 d .1 0 0 .1 0 0 cm 0 0 m 9 9 l S",
+         "non-scaling-stroke;stroke-miterlimit:10;stroke-dasharray:0.4;stroke-dashoffset:0.1;"},
     };
+    // clang-format on
     const std::string form = Stream("/Type /XObject /Subtype /Form /BBox [0 0 50 50]", "7 w 0 0 m 9 9 l S");
     for (const auto& c : cases)
         EXPECT_THAT(MakePage(c.content, "/XObject <</X 5 0 R>>", {form}), HasSubstr(c.style)) << c.what;
@@ -178,21 +180,23 @@ TEST_F(PDF2SVGTest, ShowsEveryKindOfShading) {
     const std::string colors =
         "/ColorSpace /DeviceRGB /Function <</FunctionType 2 /N 1 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1]>> ";
     const std::string by_place = "/ShadingType 1 /ColorSpace /DeviceGray /Domain [0 9 0 9] /Function 6 0 R";
+    // clang-format off
     const struct {
         const char* what;
         std::string shading;
         const char *alone, *in_pattern;
     } cases[] = {
-        {"axial",                     "/ShadingType 2 /Coords [0 0 9 0] " + colors,
-         "<linearGradient id=\"AX_SHAD_1\" x1=\"0\" y1=\"0\" x2=\"9\" y2=\"0\"",                                                          "<linearGradient id=\"pat1\""},
-        {"a glow",                    "/ShadingType 3 /Coords [5 5 9 5 5 1] " + colors,             "r=\"9\" fx=\"5\" fy=\"5\" fr=\"1\"",
-         "<radialGradient id=\"pat1\""                                                                                                                                 },
-        {"circles beside each other", "/ShadingType 3 /Coords [0 0 1 9 9 2] " + colors,             "<image",
-         "<pattern id=\"pat1\""                                                                                                                                        },
-        {"with edges",                "/ShadingType 2 /Coords [0 0 9 0] /BBox [1 1 5 5] " + colors,
-         " x=\"1\" y=\"1\" width=\"4\" height=\"4\"/>",                                                                                   "<pattern id=\"pat1\""       },
-        {"a function of the place",   by_place,                                                     "<image",                             "<pattern id=\"pat1\""       },
+        {"axial", "/ShadingType 2 /Coords [0 0 9 0] " + colors,
+         "<linearGradient id=\"AX_SHAD_1\" x1=\"0\" y1=\"0\" x2=\"9\" y2=\"0\"", "<linearGradient id=\"pat1\""},
+        {"a glow", "/ShadingType 3 /Coords [5 5 9 5 5 1] " + colors, "r=\"9\" fx=\"5\" fy=\"5\" fr=\"1\"",
+         "<radialGradient id=\"pat1\""},
+        {"circles beside each other", "/ShadingType 3 /Coords [0 0 1 9 9 2] " + colors, "<image",
+         "<pattern id=\"pat1\""},
+        {"with edges", "/ShadingType 2 /Coords [0 0 9 0] /BBox [1 1 5 5] " + colors,
+         " x=\"1\" y=\"1\" width=\"4\" height=\"4\"/>", "<pattern id=\"pat1\""},
+        {"a function of the place", by_place, "<image", "<pattern id=\"pat1\""},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const std::vector<std::string> objects = {
             c.shading, Stream("/FunctionType 4 /Domain [0 9 0 9] /Range [0 1]", "{pop 9 div}"),
@@ -242,27 +246,30 @@ TEST_F(PDF2SVGTest, PutsAPixelInPlaceOfABrokenImage) {
 // ---- Text
 
 TEST_F(PDF2SVGTest, PlacesCharacters) {
+    // clang-format off
     const struct {
         const char *what, *content, *text;
     } cases[] = {
-        {"a run",                        "BT /F 10 Tf 20 30 Td (ab) Tj ET",
-         "matrix(1 0 0 -1 0 0)\"><tspan x=\"20 26\" y=\"-30\" class=\"ps00 ps20\">ab</tspan></text>"                                                                                                              },
-        {"joined runs",                  "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -100 (b)] TJ ET",
-         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 7\" y=\"0\" class=\"ps00 ps20\">ab</tspan></text>"                                                                                                                },
-        {"a scaled matrix",              "BT /F 1 Tf 10 0 0 10 20 30 Tm (ab) Tj ET",
-         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                      },
-        {"tiny units",                   "0.001 0 0 0.001 0 0 cm BT /F 10000 Tf 1 0 0 1 20000 30000 Tm (ab) Tj ET",
-         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                      },
-        {"words without blanks",         "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -300 (b)] TJ ET",
-         "<tspan x=\"0 6 9\" y=\"0\" class=\"ps00 ps20\">a b</tspan>"                                                                                                                                             },
+        {"a run", "BT /F 10 Tf 20 30 Td (ab) Tj ET",
+         "matrix(1 0 0 -1 0 0)\"><tspan x=\"20 26\" y=\"-30\" class=\"ps00 ps20\">ab</tspan></text>"},
+        {"joined runs", "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -100 (b)] TJ ET",
+         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 7\" y=\"0\" class=\"ps00 ps20\">ab</tspan></text>"},
+        {"a scaled matrix", "BT /F 1 Tf 10 0 0 10 20 30 Tm (ab) Tj ET",
+         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""},
+        {"tiny units", "0.001 0 0 0.001 0 0 cm BT /F 10000 Tf 1 0 0 1 20000 30000 Tm (ab) Tj ET",
+         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""},
+        {"words without blanks", "BT /F 10 Tf 1 0 0 1 20 30 Tm [(a) -300 (b)] TJ ET",
+         "<tspan x=\"0 6 9\" y=\"0\" class=\"ps00 ps20\">a b</tspan>"},
         {"letters placed by themselves",
          "BT /F 10 Tf 1 0 0 1 20 30 Tm (a) Tj 1 0 0 1 26 30 Tm (b) Tj ET BT 1 0 0 1 32 30 Tm (c) Tj 1 0 0 1 45 30 Tm "
-         "(d) Tj ET",                                                                                               "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6 12 18 25\" y=\"0\" class=\"ps00 ps20\">abc d</tspan>"},
-        {"narrow letters",               "BT /F 10 Tf 80 Tz 1 0 0 1 20 30 Tm (ab) Tj ET",
-         "matrix(0.8 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                    },
-        {"a negative size",              "BT /F -10 Tf 1 0 0 1 20 30 Tm (ab) Tj ET",
-         "matrix(-1 0 0 1 20 30)\"><tspan x=\"0 6\" y=\"0\""                                                                                                                                                      },
+         "(d) Tj ET",
+         "matrix(1 0 0 -1 20 30)\"><tspan x=\"0 6 12 18 25\" y=\"0\" class=\"ps00 ps20\">abc d</tspan>"},
+        {"narrow letters", "BT /F 10 Tf 80 Tz 1 0 0 1 20 30 Tm (ab) Tj ET",
+         "matrix(0.8 0 0 -1 20 30)\"><tspan x=\"0 6\" y=\"0\""},
+        {"a negative size", "BT /F -10 Tf 1 0 0 1 20 30 Tm (ab) Tj ET",
+         "matrix(-1 0 0 1 20 30)\"><tspan x=\"0 6\" y=\"0\""},
     };
+    // clang-format on
     for (const auto& c : cases) {
         std::string page = MakePage(*MakeTextDoc({c.content}));
         EXPECT_THAT(page, HasSubstr(c.text)) << c.what;

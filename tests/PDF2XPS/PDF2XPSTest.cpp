@@ -162,22 +162,24 @@ TEST_F(PDF2XPSTest, PutsABlankInPlaceOfABrokenJpeg) {
 // ---- Paths
 
 TEST_F(PDF2XPSTest, WritesStrokes) {
+    // clang-format off
     const struct {
         const char *what, *content, *stroke;
         bool thickens = false;
     } cases[] = {
-        {"a closed line has no join", "0 0 m 9 9 l s",             "Data=\"M0,0 L9,9 \" Stroke=\"#000000\""              },
-        {"a dot",                     "1 J 5 5 m 5 5 l S",         "M5,5 L5.00001,5 "                                    },
-        {"no dot",                    "2 J 5 5 m 5 5 l S",         "M5,5 L5,5 "                                          },
-        {"a rule without a height",   "0 5 9 0 re f",              "M0,4.625 h9 v0.75 h-9 Z"                             },
-        {"ends and joins",            "3 w 1 J 2 j 0 0 m 9 9 l S",
-         "StrokeEndLineCap=\"Round\" StrokeStartLineCap=\"Round\" StrokeLineJoin=\"Bevel\" StrokeThickness=\"3\""        },
-        {"dashes in widths",          "2 w [3] 1 d 0 0 m 9 9 l S", "StrokeDashArray=\"1.5 1.5\" StrokeDashOffset=\"0.5\""},
-        {"thin",                      "0.1 w 0 0 m 9 9 l S",       "StrokeThickness=\"0.1\""                             },
-        {"thickened",                 "0.1 w 0 0 m 9 9 l S",       "StrokeThickness=\"0.75\"",                             true},
-        {"as thin as it gets",                           "0 w 0 0 m 9 9 l S",                                   "StrokeThickness=\"0.75\""                                           },
-        {"both translucent",                           "/G gs 0 0 m 9 9 l 9 0 l B",                                     "Fill=\"#000000\" Stroke=\"#7F000000\" Opacity=\"0.5\""},
+        {"a closed line has no join", "0 0 m 9 9 l s", "Data=\"M0,0 L9,9 \" Stroke=\"#000000\""},
+        {"a dot", "1 J 5 5 m 5 5 l S", "M5,5 L5.00001,5 "},
+        {"no dot", "2 J 5 5 m 5 5 l S", "M5,5 L5,5 "},
+        {"a rule without a height", "0 5 9 0 re f", "M0,4.625 h9 v0.75 h-9 Z"},
+        {"ends and joins", "3 w 1 J 2 j 0 0 m 9 9 l S",
+         "StrokeEndLineCap=\"Round\" StrokeStartLineCap=\"Round\" StrokeLineJoin=\"Bevel\" StrokeThickness=\"3\""},
+        {"dashes in widths", "2 w [3] 1 d 0 0 m 9 9 l S", "StrokeDashArray=\"1.5 1.5\" StrokeDashOffset=\"0.5\""},
+        {"thin", "0.1 w 0 0 m 9 9 l S", "StrokeThickness=\"0.1\""},
+        {"thickened", "0.1 w 0 0 m 9 9 l S", "StrokeThickness=\"0.75\"", true},
+        {"as thin as it gets", "0 w 0 0 m 9 9 l S", "StrokeThickness=\"0.75\""},
+        {"both translucent", "/G gs 0 0 m 9 9 l 9 0 l B", "Fill=\"#000000\" Stroke=\"#7F000000\" Opacity=\"0.5\""},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_THAT(MakePage(c.content, "/ExtGState <</G <</ca .5 /CA .25>> >>", {}, "", {.thicken_lines = c.thickens}),
                     HasSubstr(c.stroke))

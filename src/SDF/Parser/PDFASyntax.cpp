@@ -40,7 +40,8 @@ bool IsBinaryMarker(std::string_view text) {
 const Obj* FindFileID(const Obj& trailer) {
     const Obj* id = trailer.FindArray("ID");
     const bool is_valid =
-        id && !id->IsIndirect() && id->Size() == 2 && std::ranges::all_of(id->Elements(), [](const Obj* part) { return part->IsString() && part->Size() > 0; });
+        id && !id->IsIndirect() && id->Size() == 2 &&
+        std::ranges::all_of(id->Elements(), [](const Obj* part) { return part->IsString() && part->Size() > 0; });
     return is_valid ? id : nullptr;
 }
 

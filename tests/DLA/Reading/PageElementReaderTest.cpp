@@ -43,34 +43,36 @@ constexpr const char* sample = "/Subtype /Image /Width 1 /Height 1 /BitsPerCompo
 TEST(PageElementReader, ReadsTheWordsThatShow) {
     // 6 points for each character, with their feet at 20
     const std::string word = "BT /F 10 Tf 10 20 Td (ABCDEFGH) Tj ET ";
+    // clang-format off
     const struct {
         const char* what;
         std::string content, expected;
     } cases[] = {
-        {"words",                                      "BT /F 10 Tf 10 20 Td (The  cat) Tj ET",                                "The cat"            },
-        {"no characters",                              "BT /F 10 Tf 10 20 Td () Tj (   ) Tj ET",                               ""                   },
-        {"invisible",                                  "BT /F 10 Tf 3 Tr 10 20 Td (a) Tj 0 Tr (b) Tj ET",                      "b"                  },
-        {"letter-spaced ligature and emoji",           "BT /U 10 Tf 3 Tc 10 20 Td (a\001\002) Tj ET",                          "a fi \U0001F600"    },
-        {"a hidden layer",                             "/OC /Off BDC " + word + picture + "EMC BT /F 9 Tf 10 20 Td (x) Tj ET", "x"                  },
-        {"a word half outside the clip",               "q 0 0 34 100 re W n " + word + "Q",                                    "ABCD"               },
-        {"a form that clips without saving the state", "/Clips Do " + word,                                                    "inside ABCDEFGH"    },
-        {"under a rectangle",                          word + "1 g 0 0 90 90 re f",                                            ""                   },
-        {"on a rectangle",                             "1 g 0 0 90 90 re f 0 g " + word,                                       "ABCDEFGH"           },
-        {"a white word half covered",                  "1 g " + word + "0 g 22 0 24 90 re f",                                  "AB#FFFFFF GH#FFFFFF"},
-        {"a rectangle over its feet",                  word + "0 0 90 22 re f",                                                "ABCDEFGH"           },
-        {"a frame of thin rules",                      word + "0 0 90 1 re 0 89 90 1 re 0 0 1 90 re 89 0 1 90 re f",           "ABCDEFGH"           },
-        {"a rectangle with a hole",                    word + "0 0 90 90 re 5 5 80 80 re f*",                                  "ABCDEFGH"           },
-        {"a rectangle that shows through",             word + "/Half gs 0 0 90 90 re f",                                       "ABCDEFGH"           },
-        {"a rectangle that the clip holds back",       word + "0 0 100 5 re W n 0 0 90 90 re f",                               "ABCDEFGH"           },
-        {"under a picture",                            word + "q 90 0 0 90 0 0 cm /I Do Q",                                    ""                   },
-        {"under a slanted picture",                    word + "q 90 20 -20 90 0 0 cm /I Do Q",                                 "ABCDEFGH"           },
-        {"under a picture with Multiply",              word + "/Multiply gs q 90 0 0 90 0 0 cm /I Do Q",                       "ABCDEFGH"           },
-        {"under a group with Multiply",                word + "/Multiply gs /Veil Do",                                         "ABCDEFGH"           },
-        {"under a group",                              word + "/Veil Do",                                                      ""                   },
-        {"upwards, the first half covered",            "BT /F 10 Tf 0 1 -1 0 50 10 Tm (ABCD) Tj ET 0 0 90 22 re f",            "CD"                 },
-        {"upside down, the first half covered",        "BT /F 10 Tf -1 0 0 -1 50 50 Tm (ABCD) Tj ET 38 0 50 90 re f",          "CD"                 },
-        {"slanted, half covered",                      "BT /F 10 Tf 1 1 -1 1 20 20 Tm (ABCD) Tj ET 0 0 40 90 re f",            "ABCD"               },
+        {"words", "BT /F 10 Tf 10 20 Td (The  cat) Tj ET", "The cat"},
+        {"no characters", "BT /F 10 Tf 10 20 Td () Tj (   ) Tj ET", ""},
+        {"invisible", "BT /F 10 Tf 3 Tr 10 20 Td (a) Tj 0 Tr (b) Tj ET", "b"},
+        {"letter-spaced ligature and emoji", "BT /U 10 Tf 3 Tc 10 20 Td (a\001\002) Tj ET", "a fi \U0001F600"},
+        {"a hidden layer", "/OC /Off BDC " + word + picture + "EMC BT /F 9 Tf 10 20 Td (x) Tj ET", "x"},
+        {"a word half outside the clip", "q 0 0 34 100 re W n " + word + "Q", "ABCD"},
+        {"a form that clips without saving the state", "/Clips Do " + word, "inside ABCDEFGH"},
+        {"under a rectangle", word + "1 g 0 0 90 90 re f", ""},
+        {"on a rectangle", "1 g 0 0 90 90 re f 0 g " + word, "ABCDEFGH"},
+        {"a white word half covered", "1 g " + word + "0 g 22 0 24 90 re f", "AB#FFFFFF GH#FFFFFF"},
+        {"a rectangle over its feet", word + "0 0 90 22 re f", "ABCDEFGH"},
+        {"a frame of thin rules", word + "0 0 90 1 re 0 89 90 1 re 0 0 1 90 re 89 0 1 90 re f", "ABCDEFGH"},
+        {"a rectangle with a hole", word + "0 0 90 90 re 5 5 80 80 re f*", "ABCDEFGH"},
+        {"a rectangle that shows through", word + "/Half gs 0 0 90 90 re f", "ABCDEFGH"},
+        {"a rectangle that the clip holds back", word + "0 0 100 5 re W n 0 0 90 90 re f", "ABCDEFGH"},
+        {"under a picture", word + "q 90 0 0 90 0 0 cm /I Do Q", ""},
+        {"under a slanted picture", word + "q 90 20 -20 90 0 0 cm /I Do Q", "ABCDEFGH"},
+        {"under a picture with Multiply", word + "/Multiply gs q 90 0 0 90 0 0 cm /I Do Q", "ABCDEFGH"},
+        {"under a group with Multiply", word + "/Multiply gs /Veil Do", "ABCDEFGH"},
+        {"under a group", word + "/Veil Do", ""},
+        {"upwards, the first half covered", "BT /F 10 Tf 0 1 -1 0 50 10 Tm (ABCD) Tj ET 0 0 90 22 re f", "CD"},
+        {"upside down, the first half covered", "BT /F 10 Tf -1 0 0 -1 50 50 Tm (ABCD) Tj ET 38 0 50 90 re f", "CD"},
+        {"slanted, half covered", "BT /F 10 Tf 1 1 -1 1 20 20 Tm (ABCD) Tj ET 0 0 40 90 re f", "ABCD"},
     };
+    // clang-format on
     const std::string resources = courier +
                                   "/XObject << /I 5 0 R /Clips 6 0 R /Veil 10 0 R >> /Properties << /Off 7 0 R >> "
                                   "/ExtGState << /Half << /ca 0.5 >> /Multiply << /BM /Multiply >> >> ";
@@ -131,21 +133,23 @@ TEST(PageElementReader, BulletsOfHighFontsStayWithinTheirLine) {
 }
 
 TEST(PageElementReader, TellsLinesFromAreas) {
+    // clang-format off
     const struct {
         const char *what, *content, *expected;
     } cases[] = {
         {"a table's rules in one path", "10 80 60 0.5 re 10 20 60 0.5 re 40 20 0.5 60 re f",
-         "6:10,80.25-70,80.25 6:10,20.25-70,20.25 7:40.25,20-40.25,80 "                                                                                   },
-        {"an area",                     "10 10 50 20 re f",                                  "area:10,10-60,30 "                                          },
-        {"a frame",                     "10 10 50 20 re S",                                  "6:10,10-60,10 6:10,30-60,30 7:10,10-10,30 7:60,10-60,30 "   },
-        {"nearly straight",             "60 13 m 10 10 l S",                                 "6:10,10-60,13 "                                             },
-        {"slanted",                     "10 10 m 60 40 l S",                                 "8:10,10-60,40 "                                             },
-        {"a curve",                     "10 10 m 0 90 90 90 60 10 c S",                      "3:10,10-60,10 "                                             },
-        {"a dot",                       "10 10 1 1 re f",                                    "10:10,10-11,11 "                                            },
-        {"a triangle",                  "10 10 m 60 10 l 60 40 l h f",                       "6:10,10-60,10 7:60,10-60,40 8:60,40-10,10 area:10,10-60,40 "},
-        {"only a clip",                 "10 10 50 20 re W n",                                ""                                                           },
-        {"a turned page",               "0 1 -1 0 90 0 cm 10 80 60 0.5 re f",                "7:9.75,10-9.75,70 "                                         },
+         "6:10,80.25-70,80.25 6:10,20.25-70,20.25 7:40.25,20-40.25,80 "},
+        {"an area", "10 10 50 20 re f", "area:10,10-60,30 "},
+        {"a frame", "10 10 50 20 re S", "6:10,10-60,10 6:10,30-60,30 7:10,10-10,30 7:60,10-60,30 "},
+        {"nearly straight", "60 13 m 10 10 l S", "6:10,10-60,13 "},
+        {"slanted", "10 10 m 60 40 l S", "8:10,10-60,40 "},
+        {"a curve", "10 10 m 0 90 90 90 60 10 c S", "3:10,10-60,10 "},
+        {"a dot", "10 10 1 1 re f", "10:10,10-11,11 "},
+        {"a triangle", "10 10 m 60 10 l 60 40 l h f", "6:10,10-60,10 7:60,10-60,40 8:60,40-10,10 area:10,10-60,40 "},
+        {"only a clip", "10 10 50 20 re W n", ""},
+        {"a turned page", "0 1 -1 0 90 0 cm 10 80 60 0.5 re f", "7:9.75,10-9.75,70 "},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const PageElements page = Read(OnePage(c.content));
         std::ostringstream found;

@@ -1,9 +1,8 @@
-#include "XPS/Resources/Color.h"
-
 #include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/MakeXps.h"
 #include "XPS/Package.h"
+#include "XPS/Resources/Color.h"
 #include "XPS/Resources/ColorProfiles.h"
 #include "XPS/WriteContext.h"
 
@@ -19,6 +18,7 @@ std::string WrittenAgain(std::string_view text, double opacity = 1) {
 }
 
 TEST(Color, ReadsAndWritesItsSyntaxes) {
+    // clang-format off
     const struct {
         const char *text, *written;
         double opacity = 1;
@@ -33,6 +33,7 @@ TEST(Color, ReadsAndWritesItsSyntaxes) {
         {"ContextColor ../inks.icc 1.0, 0.1,0.2,,1", "\"ContextColor /inks.icc 1,0.1,0.2,1\""    },
         {"ContextColor /a,b.icc 0.5,1",              "\"ContextColor /a,b.icc 0.25,1\"",      0.5},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(WrittenAgain(c.text, c.opacity), c.written) << c.text;
     EXPECT_FAILS(Color("sc#1,2,3,4,5", "/"), "wrong pattern");
@@ -40,9 +41,13 @@ TEST(Color, ReadsAndWritesItsSyntaxes) {
 }
 
 TEST(Color, BecomesSRGB) {
-    const std::string gray_profile = Python("from PIL import ImageCms; out(ImageCms.ImageCmsProfile("
-                                            "ImageCms.createProfile('sRGB')).tobytes())");
-    const Package package(Input(MakeXps({""}, {{"/rgb.icc", gray_profile}, {"/none.icc", "no profile"}})));
+    const std::string rgb_profile =
+        Python("from PIL import ImageCms; out(ImageCms.ImageCmsProfile(ImageCms.createProfile('sRGB')).tobytes())");
+    const Parts parts = {
+        {"/rgb.icc",  rgb_profile },
+        {"/none.icc", "no profile"}
+    };
+    const Package package(Input(MakeXps({""}, parts)));
     ColorProfiles profiles(package);
 
     const Color linear = profiles.ConvertToRGB(Color("sc#0.5,0.002,0.2140,1", "/"));
