@@ -103,6 +103,9 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
          At(10, 90, "Name") + At(60, 90, "Size ") + At(300, 90, "Price") + At(10, 78, "Pen") + At(60, 78, "5 in") +
              At(300, 78, "2.50"),
          "Name Size Price\nPen 5 in 2.50\n"},
+        {"short terms above their definitions",
+         At(10, 90, "-F") + At(30, 80, "first") + At(10, 70, "-h") + At(30, 60, "second") + At(10, 50, "-k"),
+         "-F\nfirst\n-h\nsecond\n-k\n"},
         {"centred lines that touch", "/H 12 Tf 100 90 Td (Pig) Tj -20 -11 Td (and the \\311lan) Tj",
          "Pig\nand the \u00C9lan\n"},
         {"drawn twice", At(10, 50, "bold") + At(10.3, 50, "bold"), "bold\n"},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <utility>
 
 namespace vnx::PDF {
@@ -235,6 +236,28 @@ bool CanStack(const Block& a, const Block& b) {
            (spacing == 0 || (step >= 0.9 * spacing && step <= 1.1 * spacing));
 }
 
+/// Where the line ends that is indented below a line, or to which that is indented. What follows there doesn't continue
+/// the first: terms alternate with their definitions.
+std::unordered_map<const Block*, double> FindIndentedSteps(const Blocks& blocks) {
+    constexpr size_t e_most_between = 12;  // lines of other columns
+    std::unordered_map<const Block*, double> ends;
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        const CommonRect& box = blocks[i]->box;
+        const double size = blocks[i]->size;
+        for (const Block* below : std::span(blocks).subspan(i + 1, std::min(e_most_between, blocks.size() - i - 1))) {
+            const double indent = std::abs(below->box.x1 - box.x1);
+            if (below->box.y2 < box.y1 - size)
+                break;
+            if (indent < 0.8 * size || indent > 5 * size)
+                continue;
+            if (below->box.y2 <= box.y1 + 0.4 * size)
+                ends[blocks[i]] = below->box.y1 + 0.4 * size;
+            break;  // else it stands beside the line, as in a table
+        }
+    }
+    return ends;
+}
+
 Block* TryStack(Block& a, Block& b, BlockArena& arena) {
     if (b.kind == Block::e_paragraph || !CanStack(a, b))
         return nullptr;
@@ -257,12 +280,16 @@ void MergeBlocks(Blocks& blocks, BlockArena& arena, bool removes_repeats, const 
         RemoveRepeats(blocks, cancel);
     while (Sweep(blocks, cancel, GetLineReach, by(TryMerge))) {
     }
+    const auto step_ends = FindIndentedSteps(blocks);
     Sweep(
         blocks, cancel,
         [](const Block& block) {
             return Reach{1.5 * block.size, 0};
         },
-        by(TryStack));
+        by([&](Block& a, Block& b, BlockArena& lines) {
+            const auto end = step_ends.find(&a);
+            return end != step_ends.end() && b.box.y2 <= end->second ? nullptr : TryStack(a, b, lines);
+        }));
     SortFromTop(blocks);
 }
 
