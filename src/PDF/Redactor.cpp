@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "PDF/Font/TextCodes.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PageIterator.h"
 #include "PDF/Pages/ResourceUsageScanner.h"
@@ -63,7 +64,9 @@ void Run::PrepareFont(const std::vector<Redactor::Redaction>& redactions) {
         texts += redaction.text;
     if (!m_appearance.Overlay || !m_appearance.OverlayText || texts.Empty())
         return;
-    m_font = m_appearance.Font ? m_appearance.Font : Font::Create(m_doc.GetSDFDoc(), "Arial Unicode MS", texts);
+    SDF::SDFDoc& doc = m_doc.GetSDFDoc();
+    m_font = m_appearance.Font ? ChooseFontForText(doc, m_appearance.Font, texts)
+                               : Font::Create(doc, "Arial Unicode MS", texts);
 }
 
 void Run::RemoveContent(Page page, PageRedactions& redactions) {

@@ -34,7 +34,7 @@ public:
         ColorPt NegativeOverlayColor{1, 0, 0};
         bool Border = true;
         bool OverlayText = true;
-        PDF::Font Font;  ///< one is found when it is empty
+        PDF::Font Font;  ///< another is found when it is empty or lacks a character
         double MinFontSize = 2;
         double MaxFontSize = 24;
         ColorPt TextColor{0, 0, 0};

@@ -237,6 +237,22 @@ TEST(Redactor, TakesAreasAsThePageIsDisplayed) {
     EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), "20 30 1 1 re|f|");
 }
 
+TEST(Redactor, WritesLabelsInAnyScript) {
+    const TempFolder folder;
+    const std::pair<UString, std::string> labels[] = {
+        {u"Začerněno", "Začerněno"         },
+        {u"שלום",    "\u202Bשלום\u202C"}
+    };
+    for (const auto& [label, found] : labels) {
+        const auto doc = MakeDoc(OnePage(""));
+        Redactor::Appearance appearance;
+        appearance.Font = Font::Create(doc->GetSDFDoc(), Font::e_helvetica);
+        const Redactor::Redaction redaction(1, Rect(10, 10, 90, 60), false, label);
+        Redactor::Redact(*doc, {redaction}, appearance);
+        EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), found);
+    }
+}
+
 TEST(Redactor, RefusesFormsThatAreNestedTooDeeplyToBeRead) {
     std::vector<std::string> forms;
     for (int i = 0; i < Common::Limits::e_max_content_levels + 2; ++i)

@@ -6,24 +6,13 @@
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/GlyphOutlineCache.h"
+#include "PDF/Font/TextCodes.h"
 
 namespace vnx::PDF {
 
 namespace {
 
 constexpr double e_margin = 2;
-
-/// What the font has no code for becomes a question mark.
-std::string ToSimpleCodes(const UString& text, const Font& font) {
-    std::string codes;
-    for (const char16_t unit : text) {
-        uint32_t code = 0;
-        if (!font.MapUnicodeToCharCode(unit, code))
-            code = unit < 128 ? unit : '?';
-        codes += static_cast<char>(code);
-    }
-    return codes;
-}
 
 CommonRect GetBox(const Element& run) {
     CommonRect box;
@@ -33,8 +22,7 @@ CommonRect GetBox(const Element& run) {
 
 Element* CreateRun(ElementBuilder& builder, const UString& text, const Font& font, double size) {
     builder.CreateTextBegin(font, size);
-    return font.IsSimple() ? builder.CreateTextRun(ToSimpleCodes(text, font))
-                           : builder.CreateUnicodeTextRun(text.View());
+    return builder.CreateTextRun(EncodeText(font, ToPaintedOrder(text.View()).View()));
 }
 
 /// Halves the range of sizes until it is narrow; the run keeps the size that was tried last.
