@@ -78,6 +78,17 @@ std::unique_ptr<PDFDoc> GetPDFDocFromFilename(const UString& in_filename) {
 }
 
 void Convert::AppendPages(PDFDoc& target, PDFDoc& source) {
+    const PDFDocInfo told = source.GetDocInfo();
+    PDFDocInfo info = target.GetDocInfo();
+    if (target.GetPageCount() == 0)
+        for (const auto& [get, set] : {
+                 std::pair(&PDFDocInfo::GetTitle, &PDFDocInfo::SetTitle),
+                 {&PDFDocInfo::GetAuthor,   &PDFDocInfo::SetAuthor  },
+                 {&PDFDocInfo::GetSubject,  &PDFDocInfo::SetSubject },
+                 {&PDFDocInfo::GetKeywords, &PDFDocInfo::SetKeywords}
+        })
+            if ((info.*get)().Empty() && !(told.*get)().Empty())
+                (info.*set)((told.*get)());
     target.InsertPages(target.GetPageCount() + 1, source, 1, source.GetPageCount(), PDFDoc::e_insert_bookmark);
 }
 

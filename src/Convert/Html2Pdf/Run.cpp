@@ -94,9 +94,6 @@ bool HTML2PDF::Convert(PDFDoc& doc) {
         failure = "Post Process Error: ";
         convert_detail::RepairImages(converted);
         convert_detail::RepairPageBreaks(converted);
-        const bool needs_title = doc.GetPageCount() == 0 && doc.GetDocInfo().GetTitle().Empty();
-        if (const UString title = converted.GetDocInfo().GetTitle(); needs_title && !title.Empty())
-            doc.GetDocInfo().SetTitle(title);
         PDF::Convert::AppendPages(doc, converted);
         return true;
     } catch (const std::exception& error) {
