@@ -60,8 +60,10 @@ Common::Matrix2D Type3Font::GetType3FontMatrix() const {
 FontImpl::UnicodeText Type3Font::MapToUnicode(uint32_t char_code, std::span<char16_t> out, bool use_tounicode) {
     if (char_code >= e_code_count)
         return WriteUnknown(char_code, out);
-    const UnicodeText text = SimpleFont::MapToUnicode(char_code, out, use_tounicode);
-    if (text.is_known && text.count == 1 && FindTeXSign(out[0]))
+    UnicodeText text = SimpleFont::MapToUnicode(char_code, out, use_tounicode);
+    if (text.is_known && text.count == 1 && out[0] < ' ' && char_code > ' ' && m_dict.FindObj("ToUnicode"))
+        text.is_known = false;  // no letter is a control character
+    else if (text.is_known && text.count == 1 && FindTeXSign(out[0]))
         out[0] = FindTeXSign(out[0]);
     if (text.is_known || char_code < ' ' || char_code > '~')
         return text;

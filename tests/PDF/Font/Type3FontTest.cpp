@@ -31,6 +31,12 @@ TEST(Type3Font, KnowsTheLigaturesOfTeX) {
     EXPECT_EQ(TextOf(font.font, 30), u"\uFB03");
 }
 
+TEST(Type3Font, DoesntBelieveThatLettersAreControlCharacters) {
+    const TestFont font("/Subtype /Type3 /Widths [] /ToUnicode 3 0 R /CharProcs << >>",
+                        {Stream("", "1 beginbfrange <63> <63> <000D> endbfrange")});
+    EXPECT_EQ(TextOf(font.font, 'c'), u"c");
+}
+
 TEST(Type3Font, HandsOutItsProcedures) {
     const TestFont font(
         "/Subtype /Type3 /Widths [] /FontBBox [10 20 0 0] /FontMatrix [2 0 0 2 0 0] "
