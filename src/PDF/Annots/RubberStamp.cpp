@@ -9,6 +9,7 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/TextInBox.h"
+#include "PDF/Font/TextCodes.h"
 #include "PDF/Utility/NameEntry.h"
 
 namespace vnx::PDF::Annots {
@@ -59,8 +60,10 @@ constexpr Point directions[] = {
 
 ColorPt ToColor(const std::array<double, 3>& rgb) { return {rgb[0], rgb[1], rgb[2]}; }
 
-/// "AsIs" gives "AS IS".
+/// "AsIs" gives "AS IS". Names with other letters stay as they are.
 std::string SpellOut(std::string_view name) {
+    if (std::ranges::any_of(name, [](unsigned char byte) { return byte >= 128; }))
+        return std::string(name);
     std::string text;
     for (const char letter : name) {
         if (letter >= 'A' && letter <= 'Z' && !text.empty())
@@ -119,8 +122,10 @@ void RubberStamp::RefreshAppearanceImpl() {
 
     writer.SetColor(GState::e_fill, ToColor(colors.text));
     writer.SetOpacity(GetOpacity());
-    const Font font = Font::Create(GetDocOf(*this), Font::e_helvetica_bold_oblique);
-    DrawText(writer, text.c_str(), font, frame, GetPageRotation(*this));
+    SDF::SDFDoc& doc = GetDocOf(*this);
+    const UString label = UString::FromUtf8(text);
+    const Font font = ChooseFontForText(doc, Font::Create(doc, Font::e_helvetica_bold_oblique), label);
+    DrawText(writer, label, font, frame, GetPageRotation(*this));
     writer.End();
 }
 

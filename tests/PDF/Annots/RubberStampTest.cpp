@@ -16,6 +16,8 @@ TEST(RubberStamp, SpellsItsNameOrKeepsItsPicture) {
         {"/Name /NotForPublicRelease",          "",             "(NOT FOR PUBLIC RELEASE)"},
         {"/Name /Sold",                         "",             "0 0 1 scn"},
         {"/Name /MySeal",                       "",             "0.15 0.5 0 scn"},
+        {"/Name /Gesch#C3#A4ft",                "",             "(Gesch\\344ft)"},
+        {"/Name /#D0#A3",                       "",             "(\\004#)"},
         {"/Name /Final",                        "/Rotate 90",   "0 1 -1 0 "},
         {"/Name /Final /AP <</N 6 0 R>>",       "",             "(FINAL)"},
         {"/Name /MySeal /AP <</N 6 0 R>>",      "",             "{picture}"},
