@@ -182,7 +182,7 @@ void EMF_Converter::Process_EMR_SMALLTEXTOUT(Record record) {
 void EMF_Converter::UseFontWith(char32_t character, const Platform::SystemFontRequest& logfont, Glyph& glyph) {
     EMF_FontEntry* const font = m_fonts.FindCharacter(logfont, character);
     if (!font)
-        return AddWarning("No font has the character " + std::to_string(character));
+        return AddWarning("Characters are missing that no installed font has");
     glyph.font = font;
     glyph.index = font->GetGlyphIndex(character);
 }
