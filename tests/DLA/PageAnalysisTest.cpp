@@ -107,6 +107,13 @@ TEST(PageAnalysis, KeepsExponentsWhereTheyStand) {
         "Gal1, Eich2, Pry\n--\n");
 }
 
+TEST(PageAnalysis, LoweredLettersStayOnTheirLine) {
+    const std::string name = "(L) Tj /F 7 Tf 4.8 Ts (A) Tj /F 10 Tf 0 Ts (T) Tj -2.2 Ts (E) Tj 0 Ts (X) Tj ";
+    EXPECT_EQ(Analyse({"BT /F 10 Tf 10 200 Td (documentation in a single ) Tj " + name + "( file) Tj 0 -12 Td " + name +
+                       "( has a package that documents it) Tj ET"}),
+              "documentation in a single LATEX file\nLATEX has a package that documents it\n--\n");
+}
+
 TEST(PageAnalysis, KeepsBlanksInTightLines) {
     EXPECT_EQ(Analyse({"BT /F 10 Tf -4.5 Tw 10 200 Td (because of) Tj ( the) Tj -3 Tw (se) Tj ET"}),
               "because of these\n--\n");

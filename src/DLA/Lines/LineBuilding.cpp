@@ -71,15 +71,16 @@ const TextNode& FindLongest(const std::vector<TextNode*>& row) {
     return **std::ranges::max_element(row, {}, [](const TextNode* node) { return node->m_text.GetLength(); });
 }
 
-/// The box of a symbol may reach into the next row: that on whose baseline it stands has it.
+/// The box of a symbol may reach into the next row: that on whose baseline it stands has it. The letters of a row may
+/// be lowered, as in the name of LaTeX.
 void MoveSymbols(std::vector<TextNode*>& row, std::vector<TextNode*>& neighbour) {
     if (row.empty() || neighbour.empty())
         return;
     const TextNode &own = FindLongest(row), &other = FindLongest(neighbour);
     const auto stays = std::ranges::stable_partition(row, [&](const TextNode* node) {
-        const double limit = 0.1 * other.m_style.m_text_height;
-        return node->m_style.m_font == own.m_style.m_font || node->GetBaselineDistance(own) < 5 * limit ||
-               node->GetBaselineDistance(other) > limit;
+        const double height = other.m_style.m_text_height;
+        const double reach = node->m_style.m_font == own.m_style.m_font ? 0.3 : 0.1;
+        return node->GetBaselineDistance(own) < 0.5 * height || node->GetBaselineDistance(other) > reach * height;
     });
     neighbour.insert(neighbour.end(), stays.begin(), stays.end());
     row.erase(stays.begin(), stays.end());
