@@ -287,10 +287,11 @@ void EMF_Converter::DrawTextRecord(EMF_TextRequest request) {
         request.ArrangeFromLeftToRight();
     }
     std::vector<Glyph> glyphs = ConvertCharacters(request, logfont, font);
-    const double asked_stretch =
+    const double wanted_stretch =
         logfont.width         ? std::abs(double(logfont.width)) * line_scale / (font.entry->GetAverageWidth() * size)
         : request.is_advanced ? line_scale * em / size
                               : 1;
+    const double asked_stretch = std::clamp(wanted_stretch, 0.01, 100.0);  // nobody could read more
     ShareRoomOfLigatures(glyphs, em);
     double width = 0;
     for (Glyph& glyph : glyphs) {
