@@ -108,10 +108,13 @@ TEST(PageAnalysis, KeepsExponentsWhereTheyStand) {
 }
 
 TEST(PageAnalysis, LoweredLettersStayOnTheirLine) {
-    const std::string name = "(L) Tj /F 7 Tf 4.8 Ts (A) Tj /F 10 Tf 0 Ts (T) Tj -2.2 Ts (E) Tj 0 Ts (X) Tj ";
-    EXPECT_EQ(Analyse({"BT /F 10 Tf 10 200 Td (documentation in a single ) Tj " + name + "( file) Tj 0 -12 Td " + name +
-                       "( has a package that documents it) Tj ET"}),
-              "documentation in a single LATEX file\nLATEX has a package that documents it\n--\n");
+    const std::string name = "(L) Tj /S 7 Tf 3 Ts (A) Tj /F 10 Tf 0 Ts (T) Tj -2.2 Ts (E) Tj 0 Ts (X) Tj ";
+    // The font of the "A" has no letters that reach below the baseline.
+    const std::string fonts = "/Font <</F 3 0 R /S <</Type /Font /Subtype /Type1 /BaseFont /Courier>> >>";
+    EXPECT_EQ(Analyse({"BT /F 10 Tf 10 200 Td (pages in a single ) Tj " + name + "( file) Tj 0 -11 Td " + name +
+                       "( has a package for them) Tj /S 10 Tf 0 -50 Td (BCD) Tj ET"},
+                      "/Resources <<" + fonts + ">>"),
+              "pages in a single LATEX file\nLATEX has a package for them\n\nBCD\n--\n");
 }
 
 TEST(PageAnalysis, KeepsBlanksInTightLines) {
