@@ -155,8 +155,9 @@ void ContentCheck::Enter(ContentWalker& walker, Obj& content, Site site, Begin&&
 
 /// Reading has flagged what the content stream itself must be free of.
 void ContentCheck::NoteContentToRewrite() {
+    constexpr int32_t content_errors[] = {e_PDFA1_10_1, e_PDFA2_10_1, e_PDFA1_6_1, e_invalid_structure};
     bool must_rewrite = m_run.layers != nullptr || m_site.must_rewrite;
-    for (const int32_t code : {e_PDFA1_10_1, e_PDFA2_10_1, e_PDFA1_6_1}) {
+    for (const int32_t code : content_errors) {
         must_rewrite |= m_run.errors.IsFlagged(code);
         m_run.errors.ClearFlag(code);
     }

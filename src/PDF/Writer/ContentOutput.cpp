@@ -1,5 +1,7 @@
 #include "PDF/Writer/ContentOutput.h"
 
+#include <cmath>
+
 #include "Common/ByteSpan.h"
 #include "Common/NumberText.h"
 #include "SDF/Name.h"
@@ -53,8 +55,9 @@ void ContentOutput::WriteRuns() {
     if (!is_plain)
         m_writer.WriteUChar('[');
     for (const Run& run : m_runs) {
+        const bool is_long = std::abs(run.adjustment) > 32767;  // PDF/A-1 allows only integers beyond it
         if (run.adjustment != 0)
-            m_writer.WriteNum(run.adjustment);
+            m_writer.WriteNum(is_long ? std::round(run.adjustment) : run.adjustment);
         SDF::Str(run.text).Write(m_writer);
     }
     m_writer.WriteString(is_plain ? " Tj\r" : "] TJ\r");

@@ -328,6 +328,15 @@ TEST(PDFACompliance, SaysWhatGlyphsOfItsOwnStandFor) {
     EXPECT_THAT(Check(ReadFile(path), e_Level2U), IsEmpty());
 }
 
+TEST(PDFACompliance, RoundsWideGapsInText) {
+    const std::string file = MakeFile(OnePage("BT /F 1 Tf [(a) -37471.7 (b)] TJ ET",
+                                              "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>"));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(file), nullptr, e_Level1B).SaveAs(UString::FromUtf8(path));
+    EXPECT_THAT(Check(ReadFile(path), e_Level1B), IsEmpty());
+}
+
 TEST(PDFACompliance, WritesContentAnewWhereItMust) {
     const TempFolder folder;
     const std::string path = folder / "converted.pdf";
