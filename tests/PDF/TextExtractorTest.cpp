@@ -25,8 +25,8 @@ using namespace Test;
 using namespace std::string_literals;
 
 /// Courier at 10 points is selected, so a glyph is 6 wide. The font /U has the same glyphs, but "1" stands for a
-/// ligature, "2" for an emoji, "3" for no character, "#" for an accent, "$" for a control character, and "a" to "c" for
-/// Hebrew letters; "d" for two of them.
+/// ligature, "2" for an emoji, "3" for no character, "#" for an accent, "$" for a control character, "%" for a blank
+/// without width, and "a" to "c" for Hebrew letters; "d" for two of them.
 std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
     return MakeDoc(OnePage(
         "/F 10 Tf " + content,
@@ -36,7 +36,8 @@ std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
         ">> /ExtGState << /Half << /ca 0.5 >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
          Stream("",
-                "1 begincodespacerange <00> <FF> endcodespacerange 9 beginbfchar <23> <0301> <24> <001C> <31> <FB03> "
+                "1 begincodespacerange <00> <FF> endcodespacerange 10 beginbfchar <23> <0301> <24> <001C> <25> <200B> "
+                "<31> <FB03> "
                 "<32> <D83DDE00> <33> <FFFE> "
                 "<61> <05D0> <62> <05D1> <63> <05D2> <64> <05DC05DE> endbfchar"),
          "/Subtype /TrueType /BaseFont /ABCDEF+Arial,Bold /FirstChar 97 /LastChar 97 /Widths [600] /FontDescriptor << "
@@ -125,8 +126,9 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         EXPECT_EQ(Extracted(c.content).Text(), c.expected) << c.what;
 }
 
-TEST(TextExtractor, KeepsTheBlankBeforeAControlCharacter) {
+TEST(TextExtractor, KeepsTheBlankBesideCharactersThatTakeNoRoom) {
     EXPECT_EQ(Extracted("/U 10 Tf " + At(10, 50, "the $rst")).Text(true), "the \x1Crst\n");
+    EXPECT_EQ(Extracted("/U 10 Tf " + At(10, 50, "the %rst")).Text(true), "the \u200Brst\n");
 }
 
 TEST(TextExtractor, HeedsItsFlags) {

@@ -19,8 +19,11 @@ namespace {
 using Common::FormatGeneral;
 
 /// A control character on a page is a glyph whose font gives no better name, often a quote or a ligature. Were it white
-/// space, it would swallow the blank before it.
-bool IsWhite(char16_t c) { return c == '\n' || (c >= ' ' && Common::IsUnicodeSpace(c)); }
+/// space, it would swallow the blank before it. So would joiners, direction marks and blanks without width.
+bool IsWhite(char16_t c) {
+    const bool is_zero_width = c >= 0x200B && c <= 0x200F;
+    return c == '\n' || (c >= ' ' && Common::IsUnicodeSpace(c) && !is_zero_width);
+}
 
 bool IsLetter(char16_t c) { return c < 0x80 ? Ascii::IsLetter(c) : u_isalpha(c); }
 bool IsSmallLetter(char16_t c) { return c < 0x80 ? c >= 'a' && c <= 'z' : u_islower(c); }
