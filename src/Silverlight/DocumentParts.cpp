@@ -1,6 +1,7 @@
 #include "Silverlight/DocumentParts.h"
 
 #include "Common/NumberText.h"
+#include "Common/Numeric.h"
 #include "PDF2XPS/DocumentLinks.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
@@ -61,7 +62,7 @@ std::string ListPages(PDF::PDFDoc& doc, const SilverOptions& options) {
 
     const auto format = [](double points) {
         const double units = points * 96 / 72;
-        return Common::FormatGeneral(static_cast<uint32_t>(units), 4);
+        return Common::FormatGeneral(Common::SaturateCast<uint32_t>(units), 4);
     };
     for (PDF::PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page)
         text += "<PageContent Source=\"/Pages/" + std::to_string(page.GetPageNumber()) + ".xaml\" Width=\"" +

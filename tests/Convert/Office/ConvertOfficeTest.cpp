@@ -33,7 +33,8 @@ TEST(ConvertOffice, AppendsTheDocumentsPages) {
     if (RunProgram({"which", "soffice"}).status != 0)
         GTEST_SKIP() << "there is no LibreOffice";
     const TempFolder folder;
-    const std::string letter = folder.Write("a letter.RTF", "{\\rtf1{\\info{\\title A letter}} Dear reader\\page yours}");
+    const std::string letter =
+        folder.Write("a letter.RTF", "{\\rtf1{\\info{\\title A letter}} Dear reader\\page yours}");
     const auto doc = MakeNumberedPages("old", 1);
     Convert::ToPdf(*doc, Path(letter));
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "old1 Dear reader yours");
