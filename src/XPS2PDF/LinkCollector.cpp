@@ -43,7 +43,7 @@ struct Anchor {
 
 /// For a bookmark whose page the package doesn't tell.
 Link AsLink(const xps::OutlineEntry& entry) {
-    Link link{};
+    Link link{PDF::Page()};
     const bool is_address = entry.target_part.find(':') != std::string::npos;
     link.target = is_address ? entry.target_part : entry.target_name;
     if (!is_address)
