@@ -328,6 +328,15 @@ TEST(PDFACompliance, SaysWhatGlyphsOfItsOwnStandFor) {
     EXPECT_THAT(Check(ReadFile(path), e_Level2U), IsEmpty());
 }
 
+TEST(PDFACompliance, ReadsResourcesThatItReplaces) {
+    const std::string page_as_fonts = "/Font 3 0 R";
+    const std::string file = MakeFile(OnePage("BT /F 9 Tf /G gs (a) Tj ET", page_as_fonts));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(file), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
+    EXPECT_EQ(PDFDoc(UString::FromUtf8(path)).GetPageCount(), 1);
+}
+
 TEST(PDFACompliance, RoundsWideGapsInText) {
     const std::string file = MakeFile(OnePage("BT /F 1 Tf [(a) -37471.7 (b)] TJ ET",
                                               "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>"));
