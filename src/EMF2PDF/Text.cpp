@@ -73,6 +73,8 @@ const char* GetCodePage(uint8_t char_set) {
     return page != std::end(pages) ? page->second : "windows-1252";
 }
 
+bool IsAdvanced(const MetafileRecord& record) { return record.GetUnsigned(24) == 2; }
+
 bool IsControl(char32_t character) { return character < 0x20 || (character >= 0x7F && character < 0xA0); }
 
 bool IsPair(std::u16string_view text) {
@@ -125,8 +127,6 @@ struct EMF_Converter::Glyph {
     double width;    ///< in ems
     double advance;  ///< along the line, in logical units and then in points
 };
-
-bool IsAdvanced(const MetafileRecord& record) { return record.GetUnsigned(24) == 2; }
 
 EMF_TextRequest EMF_Converter::ReadText(Record record, uint64_t offset, bool is_wide) {
     EMF_TextRequest request;

@@ -23,9 +23,6 @@ double GetExtension(const MarkupReader& reader, std::string_view name) {
     return value ? Common::ToNumber(*value) : 0;
 }
 
-/// As against a place in a package.
-bool IsWebAddress(std::string_view target) { return target.substr(0, target.find('#')).find(':') != target.npos; }
-
 OutlineEntry ReadEntry(const MarkupReader& reader, Package& package) {
     OutlineEntry entry;
     entry.level = Common::SaturateCast<int>(reader.GetNumber("OutlineLevel", 1));
@@ -54,6 +51,8 @@ void ReadOutline(MarkupReader& reader, Package& package, DocumentStructure& stru
 }
 
 }  // namespace
+
+bool IsWebAddress(std::string_view target) { return target.substr(0, target.find('#')).find(':') != target.npos; }
 
 DocumentStructure DocumentStructure::Read(Package& package, std::unique_ptr<Filters::Filter> input,
                                           const std::string& part_name) {

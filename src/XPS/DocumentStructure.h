@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Common/Point.h"
@@ -11,6 +12,9 @@ namespace vnx::xps {
 
 class Package;
 struct WriteContext;
+
+/// As against a place in a package.
+bool IsWebAddress(std::string_view target);
 
 struct OutlineEntry {
     int level = 1;                  ///< 1 is the top

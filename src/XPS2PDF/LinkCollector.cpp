@@ -44,7 +44,7 @@ struct Anchor {
 /// For a bookmark whose page the package doesn't tell.
 Link AsLink(const xps::OutlineEntry& entry) {
     Link link{PDF::Page()};
-    const bool is_address = entry.target_part.find(':') != std::string::npos;
+    const bool is_address = xps::IsWebAddress(entry.target_part);
     link.target = is_address ? entry.target_part : entry.target_name;
     if (!is_address)
         link.target_part = link.document = entry.target_part;

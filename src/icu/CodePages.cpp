@@ -2,16 +2,15 @@
 
 #include <unicode/ucnv.h>
 
-#include <memory>
-
 #include "Common/Exception.h"
+#include "Common/Owned.h"
 #include "Common/Unicode.h"
 
 namespace vnx::ICU {
 
 DecodedText DecodeCodePage(std::string_view bytes, const char* name) {
     UErrorCode ec = U_ZERO_ERROR;
-    const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open(name, &ec), &ucnv_close);
+    const Common::Owned<UConverter, ucnv_close> converter(ucnv_open(name, &ec));
     VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
 
     DecodedText decoded;

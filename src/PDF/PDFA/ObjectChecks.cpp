@@ -230,10 +230,12 @@ void CheckFileSpecs(ComplianceContext& run, Obj& obj) {
         return;
     }
     std::vector<std::string> specs;
-    for (const auto [key, value] : obj.Entries())
-        if (is_direct(value))
-            must_number &&IsFileSpec(*value) ? specs.emplace_back(key->GetNameView()),
-                void()                       : CheckFileSpecs(run, *value);
+    for (const auto [key, value] : obj.Entries()) {
+        if (must_number && is_direct(value) && IsFileSpec(*value))
+            specs.emplace_back(key->GetNameView());
+        else if (is_direct(value))
+            CheckFileSpecs(run, *value);
+    }
     for (const std::string& key : specs)
         CheckFileSpecs(run, *obj.Put(key, run.doc.GetImpl().AddObj(obj.FindObj(key)->Clone())));
 }

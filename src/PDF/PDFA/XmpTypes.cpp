@@ -166,10 +166,10 @@ constexpr std::string_view e_namespaces[] = {
 };
 
 constexpr std::string_view e_value_types[] = {
-    "Alt", "Bag", "Seq", "alt ", "bag ", "seq ", "Boolean", "Choice", "Colorant", "Date", "Dimensions", "Font", "Integer", "Lang Alt", "Locale",
-    "MIMEType", "ProperName", "Real", "Text", "Thumbnail", "URI", "URL", "XPath", "AgentName", "Part", "RenditionClass",
-    "ResourceEvent", "ResourceRef", "Version", "Job", "CFAPattern", "DeviceSettings", "Flash", "GPSCoordinate",
-    "OECF/SFR", "Rational",
+    "Alt", "Bag", "Seq", "alt ", "bag ", "seq ", "Boolean", "Choice", "Colorant", "Date", "Dimensions", "Font",
+    "Integer", "Lang Alt", "Locale", "MIMEType", "ProperName", "Real", "Text", "Thumbnail", "URI", "URL", "XPath",
+    "AgentName", "Part", "RenditionClass", "ResourceEvent", "ResourceRef", "Version", "Job", "CFAPattern",
+    "DeviceSettings", "Flash", "GPSCoordinate", "OECF/SFR", "Rational",
 };
 // clang-format on
 

@@ -7,8 +7,8 @@
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Common/NumberText.h"
+#include "Common/Unicode.h"
 #include "Filters/Filter.h"
-#include "SDF/Damage.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
 
@@ -26,7 +26,7 @@ constexpr double e_powers_of_ten[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e
 void CheckName(PDFAComplianceImpl& errors, std::string_view name) {
     if (name.size() > 127)
         errors.AddError(PDFA::e_PDFA1_12_3);
-    if (!errors.IsPDFA1() && !SurviveDamage([name] { UString::FromUtf8(name); }))
+    if (!errors.IsPDFA1() && !Uni::IsValidUtf8(name))
         errors.AddError(PDFA::e_PDFA1_8_7);
 }
 
