@@ -53,6 +53,7 @@ void TextSearch::Prepare(const UString& pattern, uint32_t mode) {
     mp_pattern = std::make_unique<SearchPattern>(pattern.View(), mode);
     m_pattern_text = pattern;
     m_mode = mode;
+    ChooseDirection();
     if (mp_text && mp_text->GetForm() != mp_pattern->GetForm()) {
         const bool is_at_end = m_position == mp_text->Size();
         mp_text = std::make_unique<SearchText>(mp_text->GetStore(), mp_pattern->GetForm());
@@ -161,9 +162,15 @@ void TextSearch::SetCurrentPage(int page_num, bool defer) {
 }
 
 void TextSearch::SetRightToLeftLanguage(bool right_to_left) {
-    if (right_to_left != m_extractor.IsRightToLeft())
+    m_is_right_to_left = right_to_left;
+    ChooseDirection();
+}
+
+void TextSearch::ChooseDirection() {
+    const bool is_right_to_left = m_is_right_to_left || (mp_pattern && mp_pattern->IsRightToLeft());
+    if (is_right_to_left != m_extractor.IsRightToLeft())
         LeavePage();
-    m_extractor.SetRightToLeft(right_to_left);
+    m_extractor.SetRightToLeft(is_right_to_left);
 }
 
 float TextSearch::GetProgress() const {

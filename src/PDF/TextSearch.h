@@ -18,14 +18,15 @@ class SearchText;
 ///     while (search.Run(page_num, found, ambient, highlights) == TextSearch::e_found)
 ///         ...
 ///
-/// Lines are joined, and a literal finds a word that is split at a line's end. One thread uses it at a time, except
+/// Lines are joined, and a literal finds a word that is split at a line's end. Accents and their letters are found
+/// however they were typed. One thread uses it at a time, except
 /// where stated.
 class VNX_API TextSearch {
 public:
     /// Callers store the values of both enumerations: never renumber them.
     enum SearchMode : uint32_t {
         e_reg_expression = 1,  ///< in Perl's syntax
-        e_case_sensitive = 2,  ///< without it, a literal ignores the case of A to Z only
+        e_case_sensitive = 2,  ///< without it, "ß" is also "ss", and all letters I of Turkish are one
         e_whole_word = 4,
         e_search_up = 8,
         e_page_stop = 16,       ///< `Run` also returns when it is through with a page
@@ -55,7 +56,8 @@ public:
     /// The page that is being searched keeps its place, and one that the document hasn't is ignored.
     void SetCurrentPage(int page_num, bool defer = false);
 
-    /// A change starts the current page again.
+    /// Reads all pages from the right, as is done for a pattern with Hebrew or Arabic letters in any case. A change
+    /// starts the current page again.
     void SetRightToLeftLanguage(bool right_to_left);
     /// Goes on at the other end of the range, and is done when it is back at the page of the start. A further `Run`
     /// begins the next round.
@@ -75,6 +77,7 @@ public:
 
 private:
     void Prepare(const UString& pattern, uint32_t mode);
+    void ChooseDirection();
     void TurnAround();
     /// Does nothing if it is cancelled.
     void LoadPage();
@@ -88,6 +91,7 @@ private:
     uint32_t m_mode = e_case_sensitive | e_whole_word;
     std::unique_ptr<SearchPattern> mp_pattern;
     bool m_wraps_around = false;
+    bool m_is_right_to_left = false;  // by the owner's word
 
     int m_first_page = 0, m_last_page = 0, m_start_page = 0;
     int m_page = 0;

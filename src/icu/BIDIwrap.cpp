@@ -36,6 +36,10 @@ UString Reorder(const UString& text, UBiDiReorderingMode mode, UBiDiLevel level,
 
 }  // namespace
 
+bool IsRightToLeft(char16_t unit) {
+    return (unit >= 0x590 && unit <= 0x8FF) || (unit >= 0xFB1D && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFE);
+}
+
 UString TransformInverseBidi(const UString& visual) {
     return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, UBIDI_DEFAULT_LTR, 0);
 }

@@ -60,6 +60,40 @@ TEST(TextSearch, Finds) {
     }
 }
 
+TEST(TextSearch, FindsWordsOfAnyLanguage) {
+    const auto doc =
+        MakeUnicodeDoc({u"Größe STRASSE Ёлка ёлка", u"IŞIK ışık İSTANBUL", u"Nguye\u0302\u0303n Nguyễn",
+                        u"ΚΟΣΜΟΣ κόσμος", u"test \u05DD\u05DC\u05D5\u05E2 \u05DD\u05D5\u05DC\u05E9", u"a\u200Bb"});
+    // clang-format off
+    const struct {
+        const char16_t* pattern;
+        uint32_t mode;
+        const char16_t* expected;
+    } cases[] = {
+        {u"GRÖSSE", 0, u"Größe"},
+        {u"straße", e_whole_word, u"STRASSE"},
+        {u"ЁЛКА", 0, u"Ёлка|ёлка"},
+        {u"ёлка", e_case_sensitive, u"ёлка"},
+        {u"ışık", 0, u"IŞIK|ışık"},
+        {u"istanbul", 0, u"İSTANBUL"},
+        {u"NGUYỄN", e_whole_word, u"Nguye\u0302\u0303n|Nguyễn"},
+        {u"nguye\u0302\u0303n", 0, u"Nguye\u0302\u0303n|Nguyễn"},
+        {u"nguyen", 0, u""},
+        {u"κοσμοσ", 0, u"ΚΟΣΜΟΣ"},
+        {u"\u05E9\u05DC\u05D5\u05DD\u00A0\u05E2\u05D5", 0, u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5"},
+        {u"ab\u200D", 0, u"a\u200Bb"},
+    };
+    // clang-format on
+    for (const auto& c : cases) {
+        Search search;
+        ASSERT_TRUE(search.Begin(*doc, c.pattern, c.mode));
+        UString all;
+        while (search.Step() == e_found)
+            all += (all.Empty() ? UString() : UString("|")) + search.found;
+        EXPECT_EQ(all, c.expected) << UString(c.pattern).ConvertToUtf8();
+    }
+}
+
 TEST(TextSearch, WalksThePages) {
     const auto doc = MakeTextDoc({Lines("x1"), "", Lines("x3 y x4"), Lines("y")});
     Search search;

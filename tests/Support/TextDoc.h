@@ -38,4 +38,25 @@ inline std::string Lines(std::string_view text, int top = 200) {
     return content + ") Tj ET\n";
 }
 
+/// A page that shows lines of any characters, from left to right in the order given.
+inline std::unique_ptr<PDF::PDFDoc> MakeUnicodeDoc(std::initializer_list<std::u16string_view> lines) {
+    std::string content = "BT /U 10 Tf 12 TL 10 280 Td ";
+    for (const std::u16string_view line : lines) {
+        content += "<";
+        for (const char16_t unit : line)
+            for (const int shift : {12, 8, 4, 0})
+                content += "0123456789ABCDEF"[unit >> shift & 15];
+        content += "> Tj T* ";
+    }
+    const std::string ranges =
+        "1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfrange <0000> <FFFF> <0000> endbfrange";
+    return MakeDoc(OnePage(content + "ET", "/Font << /U 5 0 R >>",
+                           {"/Type /Font /Subtype /Type0 /BaseFont /Any /Encoding /Identity-H /ToUnicode 7 0 R "
+                            "/DescendantFonts [6 0 R]",
+                            "/Type /Font /Subtype /CIDFontType2 /BaseFont /Any /DW 600 /CIDSystemInfo << /Registry "
+                            "(Adobe) /Ordering (Identity) /Supplement 0 >>",
+                            Stream("", ranges)},
+                           "/MediaBox [0 0 400 300]"));
+}
+
 }  // namespace vnx::Test

@@ -49,12 +49,6 @@ Font Adopt(SDF::SDFDoc& doc, const Font& font) {
     return Font(SDF::FindPrivateFontEntry(&doc, key));
 }
 
-/// Hebrew or Arabic.
-bool IsRightToLeft(char16_t unit) {
-    return (unit >= 0x0590 && unit <= 0x06FF) || (unit >= 0x0750 && unit <= 0x077F) ||
-           (unit >= 0xFB50 && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFF);
-}
-
 }  // namespace
 
 Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text) {
@@ -77,7 +71,7 @@ std::string EncodeText(const Font& font, std::u16string_view text) {
 }
 
 UString ToPaintedOrder(std::u16string_view line) {
-    const auto count = std::ranges::count_if(line, IsRightToLeft);
+    const auto count = std::ranges::count_if(line, ICU::IsRightToLeft);
     return count == 0 ? UString(line) : ICU::TransformBidi(UString(line), 2 * count >= std::ssize(line));
 }
 

@@ -5,6 +5,12 @@
 // The classes of characters that text extraction and search go by.
 namespace vnx::PDF {
 
+/// What parts words. Joiners and direction marks belong to theirs.
+constexpr bool IsBlank(char16_t c) {
+    return c == ' ' || c == '\t' || c == '\n' || c == '\r' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) ||
+           c == 0x202F || c == 0x205F || c == 0x3000;
+}
+
 /// What may split a word at a line's end.
 constexpr bool IsHyphen(char16_t c) { return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011 || c == 0xFF0D; }
 

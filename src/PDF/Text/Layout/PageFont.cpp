@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/Unicode.h"
+#include "PDF/Text/Characters.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Text/TextQuad.h"
 
@@ -13,12 +14,6 @@ namespace {
 constexpr int e_max_units = 10;
 constexpr char16_t e_no_character = 0xFFFE;
 constexpr char16_t e_replacement = 0xFFFD;
-
-/// Joiners and direction marks belong to their words.
-bool IsSpace(char16_t c) {
-    return c == ' ' || c == '\t' || c == '\n' || c == '\r' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) ||
-           c == 0x202F || c == 0x205F || c == 0x3000;
-}
 
 void MendSurrogates(std::u16string& text) {
     for (size_t i = 0; i < text.size(); ++i) {
@@ -61,7 +56,7 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     glyph.has_ink = !goes_by_metrics && m_boxes.GetGlyphCellBox(m_font, char_code, glyph.cell);
     const double advance = GetGlyphUnitAdvance(m_font, char_code);
     glyph.overhang = glyph.has_ink && advance > 0 ? 1 - advance / glyph.cell.x2 : 0;
-    glyph.is_blank = std::ranges::all_of(glyph.text, IsSpace);
+    glyph.is_blank = std::ranges::all_of(glyph.text, PDF::IsBlank);
     if (glyph.has_ink && !glyph.is_blank)
         m_box = HasInk() ? UniteBoxes(m_box, glyph.cell) : glyph.cell;
     return m_glyphs.emplace(char_code, std::move(glyph)).first->second;

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "Common/Ascii.h"
 #include "PDF/Text/Characters.h"
 #include "PDF/TextSearch.h"
+#include "icu/BIDIwrap.h"
+#include "icu/TextFolding.h"
 
 namespace vnx::PDF {
 
@@ -13,8 +14,10 @@ namespace {
 std::u16string Normalize(std::u16string_view pattern) {
     std::u16string normalized;
     for (const char16_t unit : pattern)
-        if (unit != ' ' || !normalized.ends_with(u' '))
+        if (!IsBlank(unit))
             normalized += FoldQuote(unit);
+        else if (!normalized.ends_with(u' '))
+            normalized += u' ';
     return normalized;
 }
 
@@ -23,6 +26,7 @@ std::u16string Normalize(std::u16string_view pattern) {
 SearchPattern::SearchPattern(std::u16string_view pattern, uint32_t mode) : m_mode(mode) {
     const std::u16string normalized = Normalize(pattern);
     const bool ignores_case = !(mode & TextSearch::e_case_sensitive);
+    m_is_right_to_left = std::ranges::any_of(pattern, ICU::IsRightToLeft);
     if (mode & TextSearch::e_reg_expression) {
         m_expression.emplace(normalized, ignores_case);
         return;
@@ -32,7 +36,7 @@ SearchPattern::SearchPattern(std::u16string_view pattern, uint32_t mode) : m_mod
         if (m_form.drops_hyphens && IsHyphen(unit))
             m_hyphens.push_back(m_literal.size());
         else
-            m_literal += ignores_case ? Ascii::ToLower(unit) : unit;
+            ICU::AppendFolded(m_literal, unit, ignores_case);
     }
 }
 
@@ -66,7 +70,7 @@ std::optional<TextRange> SearchPattern::FindLast(std::u16string_view text) {
 }
 
 std::optional<TextRange> SearchPattern::LiteralAt(size_t begin) const {
-    if (begin == std::u16string_view::npos)
+    if (begin == std::u16string_view::npos || m_literal.empty())
         return std::nullopt;
     return TextRange{begin, begin + m_literal.size()};
 }

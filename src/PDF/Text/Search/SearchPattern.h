@@ -16,6 +16,8 @@ public:
 
     /// The form that the texts below must have.
     SearchText::Form GetForm() const { return m_form; }
+    /// Whether the pages must be read from the right to find it.
+    bool IsRightToLeft() const { return m_is_right_to_left; }
 
     /// Downward, the first match from the unit `position` on; upward, the last that ends there at the latest.
     /// Moves `position` past it. The size of the text stands for its end in both directions.
@@ -32,6 +34,7 @@ private:
 
     uint32_t m_mode;
     SearchText::Form m_form = {};
+    bool m_is_right_to_left = false;
     std::optional<ICU::RegularExpression> m_expression;
     std::u16string m_literal;
     std::vector<size_t> m_hyphens;  // the units of the literal before which one was dropped

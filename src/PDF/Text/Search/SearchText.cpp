@@ -5,6 +5,7 @@
 #include "Common/Ascii.h"
 #include "Common/Unicode.h"
 #include "PDF/Text/Characters.h"
+#include "icu/TextFolding.h"
 
 namespace vnx::PDF {
 
@@ -43,8 +44,8 @@ SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form
         if (form.drops_hyphens && IsHyphen(unit)) {
             m_hyphens.push_back({m_search.size(), next == '\n'});
         } else {
-            m_search.push_back(FoldQuote(form.folds_case ? Ascii::ToLower(m_raw.back()) : m_raw.back()));
-            m_raw_indices.push_back(m_raw.size() - 1);
+            ICU::AppendFolded(m_search, FoldQuote(m_raw.back()), form.folds_case);
+            m_raw_indices.resize(m_search.size(), m_raw.size() - 1);
         }
     }
 }
@@ -62,8 +63,10 @@ bool SearchText::IsWordBoundary(size_t unit) const {
 TextRange SearchText::ToRaw(TextRange range, bool with_leading_hyphens, bool with_trailing_hyphens) const {
     const size_t outer_begin = range.begin > 0 ? m_raw_indices[range.begin - 1] + 1 : 0;
     const size_t outer_end = range.end < Size() ? m_raw_indices[range.end] : m_raw.size();
-    return {with_leading_hyphens ? outer_begin : m_raw_indices[range.begin],
-            with_trailing_hyphens ? outer_end : m_raw_indices[range.end - 1] + 1};
+    size_t end = m_raw_indices[range.end - 1] + 1;
+    while (end < outer_end && (with_trailing_hyphens || !IsHyphen(m_raw[end])))  // the accents of the last letter
+        ++end;
+    return {with_leading_hyphens ? outer_begin : m_raw_indices[range.begin], end};
 }
 
 std::u16string_view SearchText::GetRaw(TextRange range) const {

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+namespace vnx::ICU {
+
+/// Appends a unit of UTF-16 in the form in which texts are compared, however they were typed: an accent joins the
+/// letter before it, and characters that only steer how others are shown are left out. With `ignores_case`, so is case:
+/// "ß" is "ss", and the four letters I of Turkish are one.
+void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case);
+
+}  // namespace vnx::ICU
