@@ -17,10 +17,6 @@ using Common::Matrix2D;
 namespace {
 
 constexpr double e_farthest = 1e6;
-/// Points of clips that are written or combined, beyond one for each byte, and pixels that are decoded: far more than
-/// any drawing has.
-constexpr size_t e_max_clip_points = 2'000'000;
-constexpr uint64_t e_max_pixels = uint64_t{1} << 30;
 
 double Limit(double value) { return std::isfinite(value) ? std::clamp(value, -e_farthest, e_farthest) : 0; }
 
@@ -147,20 +143,14 @@ EMF_Converter::EMF_Converter(SDF::SDFDoc& doc, ElementWriter& writer, Common::By
       m_writer(writer),
       m_file(file),
       m_settings(settings),
-      m_point_budget(e_max_clip_points + file.size()),
-      m_character_budget(file.size()),
-      m_pixel_budget(e_max_pixels) {
-    mp_flate_hint = m_hint_objects.CreateArray();
-    mp_flate_hint->PushBackName("Flate");
-}
+      m_typesetter(doc),
+      m_clipper(writer, file.size()),
+      m_images(doc),
+      m_character_budget(file.size()) {}
 
 EMF_Converter::~EMF_Converter() = default;
 
-void EMF_Converter::AddWarning(const std::string& text) {
-    constexpr size_t e_enough = 100;
-    if (m_warnings.size() < e_enough && m_warnings.insert(text).second)
-        SDF::NoteDamage(m_doc, {.message = text});
-}
+void EMF_Converter::AddWarning(const std::string& text) { SDF::NoteDamage(m_doc, {.message = text}); }
 
 void EMF_Converter::Run() {
     const MetafileRecord header(m_file, 0);
@@ -173,7 +163,7 @@ void EMF_Converter::Run() {
         EndPath();
         PaintPath(m_path, GetObject(DC().m_pen), nullptr);
     }
-    CloseClip();
+    m_clipper.Close();
 }
 
 void EMF_Converter::Play(size_t end) {

@@ -30,7 +30,7 @@ double GetPatternDensityAlpha(const Platform::Bitmap& bitmap) {
 }  // namespace
 
 PatternColor EMF_Converter::CreateTilingPattern(const Platform::Bitmap& bitmap, bool is_uncolored, bool is_hatch) {
-    const Image image = is_uncolored ? BitmapToImageMask(bitmap, false) : BitmapToImage(bitmap);
+    const Image image = is_uncolored ? m_images.BitmapToImageMask(bitmap, false) : m_images.BitmapToImage(bitmap);
     const double width = bitmap.GetWidth(), height = bitmap.GetHeight();
     const double scale = 100 * e_hatch_side * m_settings.m_pattern_scale * m_placement.scale_x;
     ElementBuilder builder;
@@ -88,13 +88,15 @@ void EMF_Converter::Process_PatternBrush(Record record) {
         transfer.usage = Platform::Dib::e_palette_indices;
         const EMF_GdiObject* selected = GetObject(DC().m_brush);
         DC().m_rop2 = EMF_DCState::e_copy_pen;
-        return StoreObject(record.GetUnsigned(8), {.m_kind = e_solid_brush,
-                                                   .m_color = selected ? selected->m_color : ColorPt(),
-                                                   .m_brush_alpha = GetPatternDensityAlpha(*DibToBitmap(transfer))});
+        return StoreObject(record.GetUnsigned(8),
+                           {.m_kind = e_solid_brush,
+                            .m_color = selected ? selected->m_color : ColorPt(),
+                            .m_brush_alpha = GetPatternDensityAlpha(*m_images.DibToBitmap(transfer))});
     }
-    StoreObject(record.GetUnsigned(8), {.m_kind = e_pattern_brush,
-                                        .m_pattern = CreateTilingPattern(*DibToBitmap(transfer), is_uncolored, false),
-                                        .m_has_text_color = is_uncolored});
+    StoreObject(record.GetUnsigned(8),
+                {.m_kind = e_pattern_brush,
+                 .m_pattern = CreateTilingPattern(*m_images.DibToBitmap(transfer), is_uncolored, false),
+                 .m_has_text_color = is_uncolored});
 }
 
 }  // namespace vnx::PDF::EMF

@@ -99,7 +99,7 @@ void EMF_Converter::PaintPath(const PathData& path, const EMF_GdiObject* pen, co
         brush = nullptr;
     ColorPt unused;
     GState::BlendMode mode;
-    if ((!pen && !brush) || path.operators.size() < 2 || !MixColor(unused, mode) || !OpenClip())
+    if ((!pen && !brush) || path.operators.size() < 2 || !MixColor(unused, mode) || !m_clipper.Open(DC()))
         return;
 
     Element* element = m_builder.CreatePath(path.points, path.operators);
