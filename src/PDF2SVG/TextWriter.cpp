@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/TextOutline.h"
@@ -195,7 +196,7 @@ void TextWriter::AppendSpan(const Span& span, std::string& out) {
 
 void TextWriter::AppendCharacters(const Span& span, const Matrix2D& matrix, std::string& out) {
     for (size_t i = 0, length = 1; i < span.text.size(); i += length) {
-        length = (span.text[i] & 0xFC00) == 0xD800 && i + 1 < span.text.size() ? 2 : 1;
+        length = Uni::IsHighSurrogate(span.text[i]) && i + 1 < span.text.size() ? 2 : 1;
         out += "<text";
         AppendTransform(matrix * Matrix2D(1, 0, 0, 1, span.places[i].x, span.places[i].y), out);
         out += " class=\"" + span.classes + "\">" + Common::XMLEscapeToUtf8(UString(span.text.substr(i, length))) +

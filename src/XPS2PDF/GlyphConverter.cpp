@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "Common/ByteSpan.h"
+#include "Common/Unicode.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Font/Writing/CMapText.h"
@@ -72,12 +73,12 @@ struct Glyph {
 
 /// The first character with both its units, if it has two.
 std::u16string_view GetCharacter(std::u16string_view text) {
-    const bool is_pair = text.size() > 1 && (text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00;
+    const bool is_pair = text.size() > 1 && Uni::IsHighSurrogate(text[0]) && Uni::IsLowSurrogate(text[1]);
     return text.substr(0, is_pair ? 2 : 1);
 }
 
 char32_t GetCodePoint(std::u16string_view character) {
-    return character.size() == 2 ? 0x10000 + ((character[0] & 0x3FF) << 10 | (character[1] & 0x3FF)) : character[0];
+    return character.size() == 2 ? Uni::CombineSurrogates(character[0], character[1]) : character[0];
 }
 
 Glyph MakeGlyph(uint16_t index, const xps::GlyphIndex& entry) {

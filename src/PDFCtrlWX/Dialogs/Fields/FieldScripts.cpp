@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Common/Ascii.h"
+#include "Common/Unicode.h"
 
 namespace vnx::PDF {
 
@@ -202,8 +203,7 @@ private:
         const std::string_view code = m_rest.substr(1, digits);
         uint32_t value = 0;
         const auto [end, error] = std::from_chars(code.data(), code.data() + code.size(), value, 16);
-        if (code.size() < digits || error != std::errc() || end != code.data() + digits ||
-            (value >= 0xD800 && value < 0xE000))
+        if (code.size() < digits || error != std::errc() || end != code.data() + digits || Uni::IsSurrogate(value))
             return false;
         AppendUtf8(text, value);
         m_rest.remove_prefix(digits);
