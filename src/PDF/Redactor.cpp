@@ -76,6 +76,16 @@ void Run::RemoveContent(Page page, PageRedactions& redactions) {
     Redact::ErasePrivateData(page);
 }
 
+/// The texts over the places are to stand upright on a page that is turned.
+void MapToDisplay(const Page& page, PageRedactions& redactions) {
+    const Common::Matrix2D to_display = page.GetDefaultMatrix();
+    for (auto* places : {&redactions.positive, &redactions.negative})
+        for (Redactor::Redaction& place : *places)
+            place.bbox = TransformRectBBox(to_display, place.bbox);
+    for (CommonRect& region : redactions.regions)
+        region = TransformRectBBox(to_display, region);
+}
+
 void Run::RedactPages() {
     for (auto& [number, redactions] : m_pages) {
         const Page page = m_doc.GetPage(number);
@@ -83,8 +93,10 @@ void Run::RedactPages() {
         if (!m_appearance.Overlay)
             continue;
         ElementWriter writer;
-        writer.Begin(page, ElementWriter::e_overlay, /*page_coord_sys=*/false);
-        Redact::OverlayWriter(writer, m_appearance, m_font).Write(page.GetCropBox().Normalized(), redactions);
+        writer.Begin(page, ElementWriter::e_overlay, /*page_coord_sys=*/true);
+        MapToDisplay(page, redactions);
+        Redact::OverlayWriter(writer, m_appearance, m_font)
+            .Write(Rect(0, 0, page.GetPageWidth(), page.GetPageHeight()), redactions);
         writer.End();
     }
 }

@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "PDF/ElementWriter.h"
+#include "PDF/PDFDraw.h"
+#include "PDF/PageSet.h"
+#include "PDF/Redactor.h"
+#include "PDF/Stamper.h"
+#include "Support/MakeDoc.h"
+
+// What is done to a page shows as on an upright one, wherever the page lies and however it is turned.
+namespace vnx::PDF {
+namespace {
+
+using namespace Test;
+
+/// A page that shows 200 by 120 points, and places of it as a reader sees them.
+struct PlacedPage {
+    explicit PlacedPage(const std::string& entries)
+        : doc(MakeDoc(OnePage("", "/Font <</F <</Subtype /Type1 /BaseFont /Helvetica>>>>", {}, entries))),
+          page(doc->GetPage(1)),
+          to_page(page.GetDefaultMatrix().Inverse()) {
+        ElementWriter writer;
+        writer.Begin(page);
+        writer.WriteString("1 0.8 0.8 rg 5 90 60 20 re f 0 g BT /F 12 Tf 10 60 Td (Some words of text) Tj ET ");
+        writer.End();
+    }
+
+    Point At(double x, double y) const { return to_page.Mult(Point{x, y}); }
+    Rect Area(double x1, double y1, double x2, double y2) const {
+        return Rect(At(x1, y1).x, At(x1, y1).y, At(x2, y2).x, At(x2, y2).y).Normalized();
+    }
+
+    std::unique_ptr<PDFDoc> doc;
+    Page page;
+    Common::Matrix2D to_page;
+};
+
+std::vector<uint8_t> Draw(const Page& page) {
+    PDFDraw draw(72);
+    const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(page, PDFDraw::e_gray);
+    std::vector<uint8_t> pixels;
+    for (int row = 0; row < bitmap.height; ++row)
+        pixels.insert(pixels.end(), bitmap.pixels + row * bitmap.stride,
+                      bitmap.pixels + row * bitmap.stride + bitmap.width);
+    return pixels;
+}
+
+/// How many pixels differ clearly: smooth edges may fall a little otherwise.
+int CountDifferences(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
+    if (a.size() != b.size())
+        return INT_MAX;
+    int count = 0;
+    for (size_t i = 0; i < a.size(); ++i)
+        count += std::abs(a[i] - b[i]) > 60;
+    return count;
+}
+
+void StampText(PlacedPage& placed) {
+    Stamper stamper(Stamper::e_relative_scale, 0.4, 0.4);
+    stamper.SetAlignment(Stamper::e_horizontal_right, Stamper::e_vertical_top);
+    stamper.SetPosition(10, 5);
+    stamper.StampText(*placed.doc, u"Draft", PageSet(1, 1));
+}
+
+void RedactUnderALabel(PlacedPage& placed) {
+    Redactor::Redact(*placed.doc,
+                     {
+                         {1, Rect(40, 50, 120, 80), false, u"Gone"}
+    },
+                     Redactor::Appearance());
+}
+
+void RedactAroundALabel(PlacedPage& placed) {
+    Redactor::Redact(*placed.doc,
+                     {
+                         {1, Rect(40, 50, 120, 80), true, u"Kept"}
+    },
+                     Redactor::Appearance());
+}
+
+TEST(PagePlaces, EveryFeatureShowsWhereItShowsOnAnUprightPage) {
+    const struct {
+        const char* what;
+        void (*apply)(PlacedPage& placed);
+    } features[] = {
+        {"a stamp",               StampText         },
+        {"a redaction",           RedactUnderALabel },
+        {"a redaction around it", RedactAroundALabel},
+    };
+    const std::pair<const char*, const char*> places[] = {
+        {"far from the origin",            "/MediaBox [1000 -700 1200 -580]"                                      },
+        {"turned by 90",                   "/MediaBox [0 0 120 200] /Rotate 90"                                   },
+        {"turned by 180, cropped",         "/MediaBox [-500 -500 500 500] /CropBox [37 -421 237 -301] /Rotate 180"},
+        {"turned by 270, corners swapped", "/MediaBox [500 -500 -500 500] /CropBox [157 -221 37 -421] /Rotate 270"},
+    };
+    for (const auto& feature : features) {
+        PlacedPage upright("/MediaBox [0 0 200 120]");
+        const std::vector<uint8_t> before = Draw(upright.page);
+        feature.apply(upright);
+        const std::vector<uint8_t> expected = Draw(upright.page);
+        EXPECT_GT(CountDifferences(before, expected), 50) << feature.what;
+        for (const auto& [what, entries] : places) {
+            PlacedPage placed(entries);
+            feature.apply(placed);
+            EXPECT_LE(CountDifferences(Draw(placed.page), expected), 10) << feature.what << " on a page " << what;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace vnx::PDF
