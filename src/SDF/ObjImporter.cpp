@@ -6,6 +6,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
+#include "SDF/PrivateData.h"
 
 namespace vnx::SDF {
 namespace {
@@ -139,6 +140,8 @@ void ObjImporter::CompletePending() {
         if (!source.IsStream()) {
             if (ObjPtr content = CloneObj(nullptr, source))
                 copy.SetObj(std::move(content));
+            if (copy.IsDict() && copy.FindObj("_Subst"))
+                ListPrivateFont(copy);  // its source would have been finished at the next save, too
         } else if (!m_skip || !m_skip(nullptr, &source)) {
             CloneEntries(source, copy);
         }

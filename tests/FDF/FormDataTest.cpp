@@ -2,6 +2,7 @@
 
 #include "FDF/FormData.h"
 #include "PDF/Action.h"
+#include "PDF/Annots/FreeText.h"
 #include "PDF/OCG/Context.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -89,6 +90,20 @@ TEST(FormData, AnnotationsComeBackToTheirPages) {
     EXPECT_EQ(Syntax(page.GetAnnot(0)->FindObj("A")->FindObj("D")), "[4 0 R /FitH 7]");
     EXPECT_EQ(Syntax(page.GetAnnot(1)->FindObj("A")->FindObj("Next")->GetAt(1)->FindObj("D")), "[3 0 R /Fit]");
     EXPECT_EQ(page.GetAnnot(2)->FindObj("IRT"), page.GetAnnot(2));
+}
+
+TEST(FormData, CommentsTakeFontsAlongThatAwaitASave) {
+    const TempFolder folder;
+    const auto source = MakeForm("", "", {}), target = MakeForm("", "", {});
+    auto note = Annots::FreeText::Create(source->GetSDFDoc(), Rect(10, 10, 200, 50));
+    note.SetContents(u"Größe");
+    note.RefreshAppearance();
+    source->GetPage(1).AnnotPushBack(note.GetSDFObj());
+    const std::string path = folder / "notes.fdf";
+    source->FDFExtract(PDFDoc::e_annots_only)->Save(UString::FromUtf8(path));
+
+    target->FDFMerge(FDFDoc(UString::FromUtf8(path)));
+    EXPECT_TRUE(PeerPixels(SaveIn(folder, *target)) == PeerPixels(SaveIn(folder, *source)));
 }
 
 TEST(FormData, MergingIntoACopyOfTheFormAddsNoWidgetTwice) {

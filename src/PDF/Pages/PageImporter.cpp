@@ -12,7 +12,6 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/NameTree.h"
 #include "SDF/Null.h"
-#include "SDF/PrivateData.h"
 
 namespace vnx::PDF {
 
@@ -99,7 +98,6 @@ std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
     }
     if (m_mode == ImportMode::e_with_bookmarks)
         ImportBookmarks();
-    RecordPendingFonts();
 
     std::vector<Page> copies;
     for (const Page& page : pages)
@@ -281,16 +279,6 @@ void PageImporter::MergeScripts() {
     for (auto script = scripts.Begin(); script.HasNext(); ++script)
         if (script.Key()->IsString())
             merged.Put(script.Key()->GetStringView(), Copy(script.Value()));
-}
-
-/// Fonts that the source would have finished at its next save are finished, as copies, at that of the target.
-void PageImporter::RecordPendingFonts() {
-    const Obj* pending = FindEntry(m_source.GetRoot()->FindDict(SDF::e_private_dict_key), "Font", Obj::e_dict);
-    if (!pending)
-        return;
-    for (const auto [key, font] : pending->Entries())
-        if (const Obj* copy = m_objects.FindCopy(font))
-            SDF::PutPrivateFontEntry(&m_target, "imported " + std::to_string(copy->GetObjNum()), copy);
 }
 
 // Bookmarks

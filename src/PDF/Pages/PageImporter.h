@@ -53,7 +53,6 @@ private:
     void MergeLayers();
     void MergeFormResources();
     void MergeScripts();
-    void RecordPendingFonts();
     void ImportBookmarks();
     Bookmark ImportBookmarkTree(const Bookmark& original);
 
