@@ -118,6 +118,13 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"off the page", At(-50, 50, "gone") + At(394, 50, "abc"), "ab\n"},
         {"outside a form's box", "/X Do", "in\n"},
         {"a ligature", "/U 10 Tf " + At(10, 50, "o1e"), "offie\n"},
+        {"a ligature that only its span names",
+         "10 50 Td (o) Tj /Span << /ActualText (ffi) >> BDC (#) Tj EMC (ce) Tj", "office\n"},
+        {"a syllable that its span puts in order",
+         "10 50 Td (a ) Tj /Span << /ActualText (xyz) >> BDC (yx) Tj (z) Tj EMC (b) Tj", "a xyzb\n"},
+        {"a blank that is a soft hyphen", "10 50 Td (so) Tj /Span << /ActualText <FEFF00AD> >> BDC ( ) Tj EMC 12 0 Td (ft) Tj",
+         "soft\n"},
+        {"a span with a description", "10 50 Td /Span << /ActualText (a b) >> BDC (on) Tj EMC", "on\n"},
         {"damage", ") /x w " + At(10, 50, "on"), "on\n"},
         {"no size", "0 0 0 0 0 0 Tm (flat) Tj " + At(10, 50, "on"), "on\n"},
     };
@@ -242,6 +249,13 @@ TEST(TextExtractor, ReadsFromTheRightButKeepsNumbersAndLigatures) {
     EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D1\u05D2\u05DC\u05DE 4,567\n"));
     EXPECT_NEAR(page.GetFirstLine().GetBBox().x2, 390, 1e-9);
     EXPECT_NEAR(TransformRectBBox(page.GetMirror(), page.GetFirstLine().GetBBox()).x1, 10, 1e-9);
+}
+
+TEST(TextExtractor, ReadsFromTheRightWhatIsDrawnFromTheLeft) {
+    Extracted page("22 50 Td [( ) -1200 ( )] TJ /U 10 Tf -12 0 Td [(ab) -600 (bc) -600 (ca)] TJ");
+    page.SetRightToLeft(true);
+    page.Begin(page.doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D2 \u05D2\u05D1 \u05D1\u05D0\n"));
 }
 
 TEST(TextExtractor, ReadsKernedNumbersFromTheRight) {

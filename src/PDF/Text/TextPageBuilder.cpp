@@ -95,6 +95,10 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
             ReadText(*element, clip);
         else if (element->GetType() == Element::e_form)
             ReadForm(*element, clip);
+        else if (element->GetType() == Element::e_marked_content_begin)
+            SDF::SurviveDamage([&] { m_runs->BeginSpan(element->GetMCPropertyDict()); });
+        else if (element->GetType() == Element::e_marked_content_end)
+            m_runs->EndSpan();
         else if (m_flags & TextExtractor::e_remove_hidden_text)
             SDF::SurviveDamage([&] { TrackHiding(*element, clip, saved_clips); });
     }

@@ -95,8 +95,9 @@ bool LayoutBuilder::GoesOn(const TRun& last, const TRun& run, double pos_adjustm
     const double gap = GapX(last.box, run.box);
     if (gap < 0.03 * last.size)
         return true;
-    // The cells of a table, or the words of a justified line
-    if (run.previous == &last && run.box.x1 > last.box.x1 && std::abs(last.baseline - run.baseline) < 0.01 * last.size)
+    // The cells of a table, or the words of a justified line. Those that are read from the right are drawn either way.
+    if ((m_is_right_to_left || (run.previous == &last && run.box.x1 > last.box.x1)) &&
+        std::abs(last.baseline - run.baseline) < 0.01 * last.size)
         return true;
 
     // A gap that a text array makes is more likely one between words than one between columns.

@@ -146,6 +146,8 @@ void LayoutWriter::WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyph
     for (const TextGlyph& glyph : glyphs) {
         if (glyph.starts_word)
             m_store.EndWord();
+        if (glyph.unit == 0)
+            continue;
         if (!occluders.empty() && !FindCovering(MapBoxToQuad(glyph.GetBox(), run.matrix), occluders).empty())
             continue;
         const CommonRect box = font_box.y1 == font_box.y2 ? glyph.GetBox()

@@ -19,10 +19,20 @@ public:
     void AddElement(const Element& text, const CommonRect& clip, uint64_t element_index, int32_t source_offset);
     /// At the start of other content: a blank before it doesn't reach into it.
     void ForgetBlank() { m_has_blank = false; }
+    /// Around marked content. Browsers and office programs say in its /ActualText what a ligature or a syllable stands
+    /// for, whose glyphs alone don't tell, or tell in another order.
+    void BeginSpan(const SDF::Obj* properties);
+    void EndSpan();
     uint64_t GetCharacterCount() const { return m_character_count; }
     uint64_t GetRunCount() const { return m_run_count; }
 
 private:
+    struct Span {
+        std::u16string text;
+        bool is_invisible = false;  ///< soft hyphens and the like
+        std::vector<TRun*> runs;
+    };
+
     void SelectFont();
     bool IsBlank(const PageFont::Glyph& glyph, const Element& text) const;
     CommonRect GetBox(const PageFont::Glyph& glyph, const CharData& c) const;
@@ -40,6 +50,7 @@ private:
     uint64_t m_character_count = 0;
     uint64_t m_run_count = 0;
     bool m_has_blank = false;  // after the last glyph
+    Span m_span;
 
     // Of the element
     TextState m_state;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory_resource>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "Common/Matrix2D.h"
@@ -25,7 +26,7 @@ struct TextGlyph {
     float left, bottom, right, top;
     float origin_y;
     int32_t source_offset;
-    char16_t unit;
+    char16_t unit;     ///< 0 says nothing
     bool starts_word;  ///< a blank parts it from the one before it in its run
 };
 
@@ -92,6 +93,8 @@ struct TPara : Block {
 class BlockArena {
 public:
     TRun* NewRun(std::span<const TextGlyph> glyphs, const RunFormat& format);
+    /// Makes one glyph of the run's, which stands for that text; it may be empty.
+    void SetText(TRun& run, std::u16string_view text);
     /// A line is itself; a run gets a new one.
     TLine* AsLine(Block* run_or_line);
     /// A paragraph is itself; anything else gets a new one.
