@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "Common/ByteSpan.h"
@@ -11,6 +12,7 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
+#include "icu/LineBreaks.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -92,6 +94,16 @@ Text TakeWord(Text& text) {
     return word;
 }
 
+/// Where its language lets a line end. Most words stay whole.
+std::vector<Text> SplitWord(Text word) {
+    std::vector<size_t> ends = ICU::FindLineBreaks(word);
+    ends.push_back(word.size());
+    std::vector<Text> pieces;
+    for (size_t start = 0; const size_t end : ends)
+        pieces.push_back(word.substr(std::exchange(start, end), end - start));
+    return pieces;
+}
+
 /// Appends one line at least. A word that is wider than a line is broken anywhere.
 void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, std::vector<Text>& lines) {
     double width = 0;
@@ -105,12 +117,13 @@ void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, 
         width += piece_width;
     };
     while (!paragraph.empty()) {
-        const Text word = TakeWord(paragraph);
-        if (const double word_width = setter.Measure(word); word_width <= line_width)
-            add(word, word_width);
-        else
-            for (size_t i = 0; i < word.size(); ++i)
-                add(word.substr(i, 1), setter.Measure(word.substr(i, 1)));
+        for (const Text word : SplitWord(TakeWord(paragraph))) {
+            if (const double word_width = setter.Measure(word); word_width <= line_width)
+                add(word, word_width);
+            else
+                for (size_t i = 0; i < word.size(); ++i)
+                    add(word.substr(i, 1), setter.Measure(word.substr(i, 1)));
+        }
     }
 }
 
@@ -138,9 +151,11 @@ void FitLinesSize(Typesetter& setter, Text text, double line_width) {
     setter.SetSize(std::clamp(setter.GetSize(), e_least_size, e_largest_size));
 }
 
-double GetFirstBaseline(double height, double size, size_t line_count) {
-    if (line_count > 1)
-        return height - 0.8 * size;
+double GetFirstBaseline(double height, double size, const std::vector<Text>& lines) {
+    // The dots of "Ü" are higher than any letter without marks, and so are ideographs.
+    const auto is_tall = [](char16_t unit) { return unit >= 0xC0; };
+    if (lines.size() > 1)
+        return height - (std::ranges::any_of(lines[0], is_tall) ? 0.95 : 0.8) * size;
     const double below = height - (e_line_pitch * size > height ? 0.8 * height : e_line_pitch * size);
     return below > 3 ? below - 1.5 : below;
 }
@@ -156,7 +171,7 @@ void WriteWrappedLines(Typesetter& setter, Text text, double alignment) {
 
     const std::vector<Text> lines = WrapLines(setter, text, line_width);
     const double left = box.border + (alignment == 0 ? 2 : 0);
-    double baseline = GetFirstBaseline(box.height, setter.GetSize(), lines.size());
+    double baseline = GetFirstBaseline(box.height, setter.GetSize(), lines);
     setter.BeginText();
     for (const Text line : lines) {
         setter.WriteLine(line, left + alignment * (line_width - setter.Measure(line)), baseline);

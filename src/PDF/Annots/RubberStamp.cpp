@@ -77,7 +77,10 @@ void DrawText(AppearanceWriter& writer, const UString& text, const Font& font, c
               Page::Rotate rotation) {
     const double size = FitCaptionSize(text, font, frame, rotation == Page::e_90 || rotation == Page::e_270);
     Common::Matrix2D place = MakeFrame(Midpoint({frame.x1, frame.y1}, {frame.x2, frame.y2}), directions[rotation]);
-    place.Concat(1, 0, 0, 1, 0, -e_line_pitch * size / 2);
+    // Capitals fill their line from its bottom up. Other letters reach below it.
+    const bool is_in_capitals = std::ranges::none_of(text.View(), [](char16_t unit) { return unit >= 128; });
+    const double depth = is_in_capitals ? 0 : 0.25;
+    place.Concat(1, 0, 0, 1, 0, (depth - e_line_pitch / 2) * size);
     writer.WriteCenteredText(text, font, size, place);
 }
 

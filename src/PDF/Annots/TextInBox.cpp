@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "Common/Unicode.h"
 #include "PDF/Font/TextCodes.h"
+#include "icu/LineBreaks.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -63,9 +65,15 @@ public:
         for (double width = 0; length < text.size() && (length == 0 || !IsLineBreak(text[length - 1]));) {
             const Text word = text.substr(length, GetWordLength(text.substr(length)));
             const double word_width = MeasureText(m_font, m_size, WithoutLineBreak(word));
-            if (width > e_least_width && width + word_width > m_width) {
-                length = length_between_margins;
-                break;
+            if (width + word_width > m_width) {
+                if (const size_t part = FitPartOf(word, GetUsableWidth() - width); part > 0) {
+                    length += part;
+                    break;
+                }
+                if (width > e_least_width) {
+                    length = length_between_margins;
+                    break;
+                }
             }
             if (width <= e_least_width || width + word_width <= GetUsableWidth())
                 length_between_margins = length + word.size();
@@ -101,6 +109,14 @@ public:
     }
 
 private:
+    /// How much of a word that may be broken fits into the room: none, as a rule.
+    size_t FitPartOf(Text word, double room) const {
+        const std::vector<size_t> breaks = ICU::FindLineBreaks(word);
+        const auto is_too_wide = [&](size_t end) { return MeasureText(m_font, m_size, word.substr(0, end)) > room; };
+        const auto end = std::ranges::partition_point(breaks, std::not_fn(is_too_wide));
+        return end == breaks.begin() ? 0 : end[-1];
+    }
+
     double GetMargin() const { return m_size / 5; }
     double GetUsableWidth() const { return m_width - 2 * GetMargin(); }
 

@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "PDF/Annots/TextInBox.h"
@@ -19,6 +20,24 @@ TEST(TextInBox, SplitsWords) {
             words += UString(word) + "|";
         EXPECT_EQ(words, UString(expected));
     }
+}
+
+TEST(TextInBox, BreaksWordsOfLanguagesWithoutBlanks) {
+    PDFDoc doc;
+    const UString text(u"ab 人人生。人 가가가가");
+    const Font font = Font::Create(doc.GetSDFDoc(), "Arial", text);
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(doc.GetSDFDoc());
+    writer.WriteElement(builder.CreateTextBegin());
+    EXPECT_EQ(LayoutTextInBox(
+                  {
+                      {0, 0, 44, 60}
+    },
+                  text, font, 10, builder, &writer),
+              UString());
+    writer.WriteElement(builder.CreateTextEnd());
+    EXPECT_THAT(vnx::Test::RunsOf(writer.End()), testing::MatchesRegex("ab 人人 .*\\|生。人  .*\\|가가가가 .*\\|"));
 }
 
 TEST(TextInBox, FillsTheBoxAndReturnsTheRest) {
