@@ -104,12 +104,16 @@ std::vector<Text> SplitWord(Text word) {
     return pieces;
 }
 
-/// Appends one line at least. A word that is wider than a line is broken anywhere.
+/// Appends one line at least. A word that is wider than a line is broken anywhere. Blanks may stand beyond the end.
 void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, std::vector<Text>& lines) {
     double width = 0;
     lines.push_back(paragraph.substr(0, 0));
+    const double blank_width = setter.Measure(u" ");
+    const auto get_width_of_blanks = [&](Text piece) {
+        return (piece.size() - (piece.find_last_not_of(u' ') + 1)) * blank_width;
+    };
     const auto add = [&](Text piece, double piece_width) {
-        if (width + piece_width > line_width && !lines.back().empty()) {
+        if (width + piece_width - get_width_of_blanks(piece) > line_width && !lines.back().empty()) {
             lines.push_back(piece.substr(0, 0));
             width = 0;
         }
@@ -118,7 +122,7 @@ void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, 
     };
     while (!paragraph.empty()) {
         for (const Text word : SplitWord(TakeWord(paragraph))) {
-            if (const double word_width = setter.Measure(word); word_width <= line_width)
+            if (const double word_width = setter.Measure(word); word_width - get_width_of_blanks(word) <= line_width)
                 add(word, word_width);
             else
                 for (size_t i = 0; i < word.size(); ++i)
@@ -163,14 +167,13 @@ double GetFirstBaseline(double height, double size, const std::vector<Text>& lin
 void WriteWrappedLines(Typesetter& setter, Text text, double alignment) {
     const FieldBox& box = setter.GetBox();
     const bool is_automatic = setter.GetSize() == 0;
-    const double line_width = is_automatic ? box.width : box.width - 2 * box.border;
+    const double left = box.border + (alignment == 0 ? 2 : 0), line_width = box.width - box.border - left;
     if (is_automatic)
         FitLinesSize(setter, text, line_width);
     const double advance =
         is_automatic || setter.GetLeading() == 0 ? e_line_pitch * setter.GetSize() : setter.GetLeading();
 
     const std::vector<Text> lines = WrapLines(setter, text, line_width);
-    const double left = box.border + (alignment == 0 ? 2 : 0);
     double baseline = GetFirstBaseline(box.height, setter.GetSize(), lines);
     setter.BeginText();
     for (const Text line : lines) {

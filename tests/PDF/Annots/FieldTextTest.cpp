@@ -64,7 +64,7 @@ TEST(FieldText, WrapsLines) {
         {"at blanks",       "/V (one two three)",         "one two  3,42 10|three 3,30 10|"},
         {"right",           "/V (a\\rbc) /Q 2",           "a 43,42 10|bc 37,30 10|"},
         {"CR LF is one",    "/V (a\\r\\nb\\n\\nc)",       "a 3,42 10|b 3,30 10|c 3,6 10|"},
-        {"a long word",     "/V (0123456789)",            "01234567 3,42 10|89 3,30 10|"},
+        {"a long word",     "/V (0123456789)",            "0123456 3,42 10|789 3,30 10|"},
         {"Japanese",        "/V <FEFF3042304430463048304A3002>", "あいうえ 3,40.5 10|お。 3,28.5 10|"},
         {"its own leading", "/V (a\\rb) /DA (/Cour 10 Tf 20 TL)", "a 3,42 10|b 3,22 10|"},
         {"12 at most",      "/V (a) /DA (/Cour 0 Tf)",    "a 3,34.1 12|"},
