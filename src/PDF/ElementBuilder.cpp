@@ -1,8 +1,12 @@
 #include "PDF/ElementBuilder.h"
 
+#include <algorithm>
+
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
+#include "Common/Unicode.h"
 #include "PDF/Content/ElementBuilderImpl.h"
+#include "PDF/Font/TextCodes.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageForm.h"
@@ -121,6 +125,9 @@ Element* ElementBuilder::CreateTextRun(std::string_view text_data, const Font& f
 
 Element* ElementBuilder::CreateUnicodeTextRun(std::u16string_view text_data) {
     CheckState(mp_impl->State());
+    const Font& font = mp_impl->State().GetFont();
+    if (font && !font.IsSimple() && std::ranges::any_of(text_data, Uni::IsHighSurrogate))
+        return CreateTextRun(EncodeText(font, text_data));
     Start().SetTextData(text_data);
     mp_impl->SetTextElement(mp_impl->GetTextData());
     return mp_impl.get();

@@ -10,7 +10,7 @@
 namespace vnx::ICU {
 namespace {
 
-constexpr char16_t e_first_mark = 0x300;
+constexpr char16_t e_soft_hyphen = 0xAD, e_first_mark = 0x300;
 
 const UNormalizer2& GetComposer() {
     static const UNormalizer2* const composer = [] {
@@ -20,11 +20,6 @@ const UNormalizer2& GetComposer() {
         return instance;
     }();
     return *composer;
-}
-
-/// Soft hyphens aside, which search treats as hyphens.
-bool IsInvisible(char16_t unit) {
-    return unit != 0xAD && u_hasBinaryProperty(unit, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
 }
 
 void AppendComposed(std::u16string& text, char16_t unit) {
@@ -38,7 +33,13 @@ void AppendComposed(std::u16string& text, char16_t unit) {
 
 }  // namespace
 
+bool IsInvisible(char16_t unit) {
+    return unit >= e_soft_hyphen && u_hasBinaryProperty(unit, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
 void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case) {
+    if (unit != e_soft_hyphen && IsInvisible(unit))
+        return;
     constexpr char16_t e_capital_dotted_i = 0x130, e_small_dotless_i = 0x131;
     if (unit < 0x80) {
         text += ignores_case ? Ascii::ToLower(unit) : unit;
@@ -50,9 +51,8 @@ void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case) {
         const int32_t count = u_strFoldCase(folded, std::size(folded), &unit, 1, U_FOLD_CASE_DEFAULT, &ec);
         VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
         for (const char16_t part : std::u16string_view(folded, count))
-            if (!IsInvisible(part))
-                AppendComposed(text, part);
-    } else if (!IsInvisible(unit)) {
+            AppendComposed(text, part);
+    } else {
         AppendComposed(text, unit);
     }
 }

@@ -4,8 +4,11 @@
 
 namespace vnx::ICU {
 
+/// Whether it only steers how others are shown: soft hyphens, joiners, marks of direction.
+bool IsInvisible(char16_t unit);
+
 /// Appends a unit of UTF-16 in the form in which texts are compared, however they were typed: an accent joins the
-/// letter before it, and characters that only steer how others are shown are left out. With `ignores_case`, so is case:
+/// letter before it, and invisible characters but soft hyphens are left out. With `ignores_case`, so is case:
 /// "ß" is "ss", and the four letters I of Turkish are one.
 void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case);
 

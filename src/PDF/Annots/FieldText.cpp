@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Common/ByteSpan.h"
+#include "Common/Unicode.h"
 #include "PDF/Annots/ListBox.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Font/TextCodes.h"
@@ -13,6 +14,7 @@
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 #include "icu/LineBreaks.h"
+#include "icu/TextFolding.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -43,6 +45,19 @@ double ReadAlignment(const Field& field) {
     return justification == Field::e_centered ? 0.5 : justification == Field::e_right_justified ? 1 : 0;
 }
 
+/// A letter with its accents is one, and so is a pair of surrogates.
+std::vector<Text> SplitIntoCharacters(Text text) {
+    const auto goes_on = [](char16_t unit) {
+        return (unit >= 0x300 && unit <= 0x36F) || Uni::IsLowSurrogate(unit) || ICU::IsInvisible(unit);
+    };
+    std::vector<Text> characters;
+    for (size_t length; !text.empty(); text.remove_prefix(length)) {
+        length = std::find_if_not(text.begin() + 1, text.end(), goes_on) - text.begin();
+        characters.push_back(text.substr(0, length));
+    }
+    return characters;
+}
+
 // ---- One line
 
 double FitLineSize(const Typesetter& setter, Text text) {
@@ -62,14 +77,17 @@ double GetBaseline(const Typesetter& setter) {
 
 /// Text that isn't aligned to the left fills the last cells.
 void WriteCombText(Typesetter& setter, Text text, int cell_count, double alignment) {
-    const UString painted = ToPaintedOrder(text.substr(0, cell_count));
-    text = painted.View();
+    std::vector<Text> characters = SplitIntoCharacters(text);
+    if (std::ssize(characters) > cell_count)
+        text = text.substr(0, characters[cell_count].data() - text.data());
+    const UString painted = ToPaintedOrder(text);
+    characters = SplitIntoCharacters(painted.View());
+
     const double cell_width = setter.GetBox().width / cell_count, baseline = GetBaseline(setter);
-    const size_t first_cell = alignment > 0 ? cell_count - text.size() : 0;
-    for (size_t i = 0; i < text.size(); ++i) {
-        const Text character = text.substr(i, 1);
-        setter.WriteLine(character, (first_cell + i + 0.5) * cell_width - setter.Measure(character) / 2, baseline);
-    }
+    const size_t first_cell = alignment > 0 ? cell_count - characters.size() : 0;
+    for (size_t i = 0; i < characters.size(); ++i)
+        setter.WriteLine(characters[i], (first_cell + i + 0.5) * cell_width - setter.Measure(characters[i]) / 2,
+                         baseline);
 }
 
 void WriteSingleLine(Typesetter& setter, Text text, int comb_cells, double alignment) {
@@ -125,8 +143,8 @@ void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, 
             if (const double word_width = setter.Measure(word); word_width - get_width_of_blanks(word) <= line_width)
                 add(word, word_width);
             else
-                for (size_t i = 0; i < word.size(); ++i)
-                    add(word.substr(i, 1), setter.Measure(word.substr(i, 1)));
+                for (const Text character : SplitIntoCharacters(word))
+                    add(character, setter.Measure(character));
         }
     }
 }

@@ -10,6 +10,7 @@
 #include "Filters/FilterReader.h"
 #include "FontSupport/FontCommon.h"
 #include "PDF/Font/CharacterCollection.h"
+#include "PDF/Font/RareCharacters.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::Fnt {
@@ -79,7 +80,8 @@ CIDFont::CIDFont(SDF::Obj& font_dict, Font::Type type)
     : FontImpl(font_dict),
       m_type(type),
       m_default_width(font_dict.FindNumber("DW", 1000)),
-      m_has_subst_widths(font_dict.FindObj("_CharSet")) {
+      m_has_subst_widths(font_dict.FindObj("_CharSet")),
+      m_rare_characters(ReadRareCharacters(font_dict)) {
     ReadMetrics(font_dict.FindArray("W"), m_widths);
     ReadMetrics(font_dict.FindArray("W2"), m_vertical_metrics);
     if (const SDF::Obj* defaults = font_dict.FindArray("DW2"); defaults && defaults->Size() == 2) {
@@ -105,7 +107,15 @@ double CIDFont::GetWidth(uint32_t cid) {
 
     const std::lock_guard lock(m_mutex);
     const auto known = m_subst_widths.find(cid);
-    return known != m_subst_widths.end() ? known->second : m_subst_widths[cid] = GetSubstGlyphWidth(cid);
+    return known != m_subst_widths.end() ? known->second
+                                         : m_subst_widths[cid] = GetSubstGlyphWidth(GetCharacterToMeasure(cid));
+}
+
+char32_t CIDFont::GetCharacterToMeasure(uint32_t cid) const {
+    const size_t index = 2 * (size_t{cid} - e_first_rare_code);
+    return cid >= e_first_rare_code && index + 1 < m_rare_characters.size()
+               ? Uni::CombineSurrogates(m_rare_characters[index], m_rare_characters[index + 1])
+               : cid;
 }
 
 double CIDFont::GetMaxWidth() {

@@ -38,6 +38,7 @@ public:
 private:
     using VerticalMetrics = std::array<float, 3>;  // the advance, then x and y of the origin
 
+    char32_t GetCharacterToMeasure(uint32_t cid) const;
     bool IsTrickyFont() const override;
     void OnProgramOpened(FontProgram& program) override;
     std::optional<SubstGlyph> DescribeSubstGlyph(uint32_t code) override;
@@ -52,6 +53,7 @@ private:
     RangeMap<VerticalMetrics> m_vertical_metrics;
     const bool m_has_subst_widths;  ///< it was made for an installed font, whose widths it has until it is saved
     std::map<uint32_t, uint32_t> m_subst_widths;
+    const std::u16string m_rare_characters;  ///< what the codes of surrogates stand for then
 
     std::vector<uint16_t> m_glyph_of_cid;  ///< empty: each CID is its own glyph index
     std::atomic<bool> m_has_subst_glyph_map = false;

@@ -5,10 +5,13 @@
 #include <set>
 
 #include "Common/ByteSpan.h"
+#include "Common/Unicode.h"
+#include "PDF/Font/RareCharacters.h"
 #include "SDF/DocImpl.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SDFDoc.h"
 #include "icu/BIDIwrap.h"
+#include "icu/TextFolding.h"
 
 namespace vnx::PDF {
 namespace {
@@ -49,6 +52,25 @@ Font Adopt(SDF::SDFDoc& doc, const Font& font) {
     return Font(SDF::FindPrivateFontEntry(&doc, key));
 }
 
+std::string EncodeForComposite(const Font& font, std::u16string_view text) {
+    const auto rare_characters = std::ranges::any_of(text, Uni::IsHighSurrogate)
+                                     ? Fnt::ReadRareCharacters(*font.GetDescendant().GetSDFObj())
+                                     : std::u16string();
+    std::string codes;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char16_t code = Printable(text[i]);
+        if (ICU::IsInvisible(code))
+            continue;
+        if (Uni::IsHighSurrogate(code)) {
+            const size_t place = rare_characters.find(text.substr(i++, 2));
+            code =
+                place == rare_characters.npos ? u'\uFFFD' : static_cast<char16_t>(Fnt::e_first_rare_code + place / 2);
+        }
+        codes += {static_cast<char>(code >> 8), static_cast<char>(code)};
+    }
+    return codes;
+}
+
 }  // namespace
 
 Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text) {
@@ -56,13 +78,14 @@ Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& t
 }
 
 std::string EncodeText(const Font& font, std::u16string_view text) {
-    const bool is_simple = font.IsSimple();
+    if (!font.IsSimple())
+        return EncodeForComposite(font, text);
     std::string codes;
     for (char16_t unit : text) {
         unit = Printable(unit);
-        if (!is_simple)
-            codes += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
-        else if (const std::optional<uint32_t> code = FindSimpleCode(font, unit))
+        if (ICU::IsInvisible(unit) && !font.IsSymbolic())
+            continue;
+        if (const std::optional<uint32_t> code = FindSimpleCode(font, unit))
             codes += static_cast<char>(*code);
         else
             codes += UString(&unit, 1).ConvertToAscii();

@@ -11,12 +11,6 @@ constexpr bool IsBlank(char16_t c) {
            c == 0x202F || c == 0x205F || c == 0x3000;
 }
 
-/// What only steers how the characters beside it are shown.
-constexpr bool IsInvisible(char16_t c) {
-    return c == 0xAD || (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) ||
-           c == 0xFEFF;
-}
-
 /// What may split a word at a line's end.
 constexpr bool IsHyphen(char16_t c) { return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011 || c == 0xFF0D; }
 

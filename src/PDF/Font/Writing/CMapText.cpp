@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Common/Unicode.h"
+#include "PDF/Font/RareCharacters.h"
 
 namespace vnx::PDF::Fnt::CMapText {
 namespace {
@@ -73,9 +74,17 @@ std::string MakeToUnicode(std::string_view name, std::span<const Character> char
                        MakeSections("codespacerange", MakeCodeSpaces(characters)) + MakeSections("bfchar", lines));
 }
 
-std::string MakeIdentityToUnicode() {
+std::string MakeIdentityToUnicode(std::u16string_view rare_characters) {
+    std::vector<std::string> ranges = {"<0000> <FFFF> <0000>"};
+    if (!rare_characters.empty())
+        ranges = {"<0000> <D7FF> <0000>", "<E000> <FFFF> <E000>"};
+    std::vector<std::string> pairs;
+    for (size_t i = 0; i + 1 < rare_characters.size(); i += 2)
+        pairs.push_back('<' + ToHex(e_first_rare_code + i / 2, 2) + "> <" + ToHex(rare_characters[i], 2) +
+                        ToHex(rare_characters[i + 1], 2) + '>');
     return MakeProgram("Adobe", "Adobe-Identity-UCS", 2,
-                       MakeSection("codespacerange", "<0000> <FFFF>") + MakeSection("bfrange", "<0000> <FFFF> <0000>"));
+                       MakeSection("codespacerange", "<0000> <FFFF>") + MakeSections("bfrange", ranges) +
+                           MakeSections("bfchar", pairs));
 }
 
 std::string MakeOneByteIdentity() {

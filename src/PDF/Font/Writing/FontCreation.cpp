@@ -10,9 +10,11 @@
 #include "FontSupport/FreeTypeFace.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Font/FontName.h"
+#include "PDF/Font/RareCharacters.h"
 #include "PDF/Font/Subst/StdFontSingleton.h"
 #include "PDF/Font/Tables/GlyphNames.h"
 #include "PDF/Font/Tables/StdFontInfo.h"
+#include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontCreator.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "Platform/SystemFonts.h"
@@ -25,12 +27,28 @@ using Fnt::FontCreator;
 
 std::vector<uint8_t> ReadFile(const UString& path) { return FontSupport::ReadFontFile(path.ConvertToUtf8()); }
 
-SDF::Obj* CreateDictsForInstalled(SDF::SDFDoc& doc, const std::string& name, int char_set) {
+/// Each of those beyond U+FFFF, once.
+std::u16string FindRareCharacters(std::u16string_view text) {
+    std::u16string characters;
+    for (size_t i = 0; i + 1 < text.size() && characters.size() < 2 * Fnt::e_num_rare_codes; ++i)
+        if (Uni::IsHighSurrogate(text[i]) && Uni::IsLowSurrogate(text[i + 1]) &&
+            characters.find(text.substr(i, 2)) == characters.npos)
+            characters += text.substr(i, 2);
+    return characters;
+}
+
+SDF::Obj* CreateDictsForInstalled(SDF::SDFDoc& doc, const std::string& name, int char_set,
+                                  const std::u16string& rare_characters) {
     const Fnt::CompositeDicts dicts(doc, "CIDFontType0", name);
     dicts.font->PutName("Encoding", "Identity-H");
-    dicts.font->PutName("ToUnicode", "Identity-H");
+    if (rare_characters.empty())
+        dicts.font->PutName("ToUnicode", "Identity-H");
+    else
+        dicts.font->Put("ToUnicode",
+                        Fnt::CreateFlateStream(doc, Fnt::CMapText::MakeIdentityToUnicode(rare_characters)));
     Fnt::MarkForRebuilding(*dicts.font);
     dicts.descendant->PutNumber("_CharSet", char_set);
+    Fnt::WriteRareCharacters(*dicts.descendant, rare_characters);
     dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(doc, "Adobe"));
     dicts.descendant->PutDict("FontDescriptor")->PutName("Type", "FontDescriptor");
     return dicts.font;
@@ -40,11 +58,12 @@ Font CreateForInstalled(SDF::SDFDoc& doc, const Fnt::FontName& wanted, const USt
     const std::string name = wanted.family + (wanted.bold || wanted.italic ? "-" : "") + wanted.GetStyleWords();
     const int char_set =
         sample.Empty() ? Platform::SystemFontRequest::e_default : Uni::GuessWindowsCharset(sample.View());
-    const std::string key = name + "_" + std::to_string(char_set) + "\n";
+    const std::u16string rare_characters = FindRareCharacters(sample.View());
+    const std::string key = name + "_" + std::to_string(char_set) + UString(rare_characters).ConvertToUtf8() + "\n";
     if (SDF::Obj* known = SDF::FindPrivateFontEntry(&doc, key))
         return Font(known);
 
-    Font font(CreateDictsForInstalled(doc, name, char_set));
+    Font font(CreateDictsForInstalled(doc, name, char_set, rare_characters));
     SDF::Obj* descriptor = font.InitSubstFontDescriptor();
     descriptor->PutName("FontName", name);
     descriptor->PutString("FontFamily", name);

@@ -9,6 +9,7 @@
 #include "PDF/PathBounds.h"
 #include "PDF/Text/Characters.h"
 #include "SDF/Obj.h"
+#include "icu/TextFolding.h"
 
 namespace vnx::PDF {
 namespace {
@@ -87,7 +88,7 @@ void RunBuilder::BeginSpan(const SDF::Obj* properties) {
     if (!text || text->Size() > e_max_text_bytes)
         return;
     m_span.text = MendSurrogates(std::u16string(text->GetAsPDFText().View()));
-    m_span.is_invisible = std::ranges::all_of(m_span.text, IsInvisible);
+    m_span.is_invisible = std::ranges::all_of(m_span.text, ICU::IsInvisible);
 }
 
 void RunBuilder::EndSpan() {
