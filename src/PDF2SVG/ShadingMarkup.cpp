@@ -1,6 +1,7 @@
 #include "PDF2SVG/ShadingMarkup.h"
 
 #include "Common/Fractions.h"
+#include "Common/HexText.h"
 #include "Common/Numeric.h"
 #include "Filters/FilterReader.h"
 #include "Filters/FilterWriter.h"
@@ -16,13 +17,6 @@ namespace vnx::pdf2svg {
 namespace {
 
 using PDF::Shading;
-
-std::string ToHex(const Rgb& rgb) {
-    std::string text = "#";
-    for (const uint8_t byte : rgb)
-        text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
-    return text;
-}
 
 void AppendStop(double offset, const std::string& attributes, std::string& out) {
     out += "<stop";
@@ -104,7 +98,7 @@ void AppendGradient(const Shading& shading, ShadingUse use, const std::string& i
 }
 
 std::string MakeColor(const PDF::ColorPt& color, const PDF::ColorSpace& color_space) {
-    return ToHex(ToRgb(color, color_space));
+    return '#' + Common::ToHex(ToRgb(color, color_space));
 }
 
 std::vector<uint8_t> DrawShading(const Shading& shading, ShadingUse use, const Common::Matrix2D& matrix,

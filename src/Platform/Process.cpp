@@ -12,8 +12,10 @@
 #include <cstring>
 #include <ctime>
 
+#include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
+#include "Common/HexText.h"
 #include "Platform/File.h"
 #include "Platform/SystemCall.h"
 
@@ -87,13 +89,9 @@ std::string NewUuid() {
     bytes[6] = 0x40 | (bytes[6] & 0x0F);  // version 4: random
     bytes[8] = 0x80 | (bytes[8] & 0x3F);
 
-    std::string text;
-    for (size_t i = 0; i < sizeof bytes; ++i) {
-        if (i == 4 || i == 6 || i == 8 || i == 10)
-            text += '-';
-        for (const int digit : {bytes[i] >> 4, bytes[i] & 15})
-            text += "0123456789abcdef"[digit];
-    }
+    std::string text = Ascii::ToLowerCase(Common::ToHex(bytes));
+    for (const size_t place : {8, 13, 18, 23})
+        text.insert(place, "-");
     return text;
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "Common/HexText.h"
 #include "Common/NumberText.h"
 #include "Common/Numeric.h"
 #include "Common/PlaneGeometry.h"
@@ -11,13 +12,8 @@
 namespace vnx::DLA {
 
 std::string ColorToHex(const RegionColor& color) {
-    std::string text = "#";
-    for (const double component : {color.r, color.g, color.b}) {
-        const auto byte = Common::SaturateCast<uint8_t>(component * 255);
-        text += "0123456789ABCDEF"[byte >> 4];
-        text += "0123456789ABCDEF"[byte & 15];
-    }
-    return text;
+    const auto to_byte = [](double component) { return Common::SaturateCast<uint8_t>(component * 255); };
+    return '#' + Common::ToHex(std::array{to_byte(color.r), to_byte(color.g), to_byte(color.b)});
 }
 
 std::string TextStyle::ToCSS() const {

@@ -1,9 +1,10 @@
 #include "FDF/XFDF/FreeTextStyle.h"
 
 #include <algorithm>
-#include <cstdio>
+#include <array>
 #include <map>
 
+#include "Common/HexText.h"
 #include "Common/PlaneGeometry.h"
 #include "PDF/Annot.h"
 #include "PDF/ElementReader.h"
@@ -32,10 +33,8 @@ Value MostFrequent(const Tally<Value>& tally) {
 std::string ToHex(const GState& state) {
     ColorPt rgb;
     state.GetFillColorSpace().Convert2RGB(state.GetFillColor(), rgb);
-    const auto byte = [&](int i) { return static_cast<unsigned>(255 * std::clamp(rgb.Get(i), 0.0, 1.0)); };
-    char text[8];
-    std::snprintf(text, sizeof text, "#%02X%02X%02X", byte(0), byte(1), byte(2));
-    return text;
+    const auto byte = [&](int i) { return static_cast<uint8_t>(255 * std::clamp(rgb.Get(i), 0.0, 1.0)); };
+    return '#' + Common::ToHex(std::array{byte(0), byte(1), byte(2)});
 }
 
 /// The height of text that was set at size 1, whatever way it is turned.

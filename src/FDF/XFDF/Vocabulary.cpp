@@ -1,12 +1,14 @@
 #include "FDF/XFDF/Vocabulary.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
 #include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
+#include "Common/HexText.h"
 #include "Common/NumberText.h"
 #include "Common/XMLEscape.h"
 #include "PDF/Utility/Entries.h"
@@ -331,15 +333,13 @@ std::optional<std::string> WriteColor(const Obj& components) {
     if (values.size() != 1 && values.size() != 3 && values.size() != 4)
         return std::nullopt;
 
-    std::string text = "#";
+    std::array<uint8_t, 3> rgb;
     for (size_t i = 0; i < 3; ++i) {
         // Black ink alone must stay black, which a colour profile doesn't give.
         const double level = values.size() == 4 ? (1 - get(i)) * (1 - get(3)) : get(values.size() == 1 ? 0 : i);
-        const auto byte = static_cast<unsigned>(std::lround(255 * level));
-        for (const unsigned digit : {byte >> 4, byte & 15})
-            text += "0123456789ABCDEF"[digit];
+        rgb[i] = static_cast<uint8_t>(std::lround(255 * level));
     }
-    return text;
+    return '#' + Common::ToHex(rgb);
 }
 
 void ReadNumbers(Obj& array, std::string_view text, std::string_view separators) {

@@ -1,7 +1,6 @@
 #include "PDF/Text/StyleAttribute.h"
 
-#include <cstdio>
-
+#include "Common/HexText.h"
 #include "Common/NumberText.h"
 
 namespace vnx::PDF {
@@ -9,12 +8,10 @@ namespace vnx::PDF {
 std::string FormatStyleAttribute(const TextExtractor::Style& style, std::string_view font_family) {
     uint8_t rgb[3];
     style.GetColor(rgb);
-    char color[8];
-    std::snprintf(color, sizeof color, "#%02X%02X%02X", rgb[0], rgb[1], rgb[2]);
 
     // Yes, the mark "sans-serif" stands on fonts with serifs: those who read this go by it.
     return "font-family:" + std::string(font_family) + "; font-size:" + Common::FormatGeneral(style.GetFontSize()) +
-           (style.IsSerif() ? "; sans-serif; color: " : "; color: ") + color + ';';
+           (style.IsSerif() ? "; sans-serif; color: #" : "; color: #") + Common::ToHex(rgb) + ';';
 }
 
 }  // namespace vnx::PDF
