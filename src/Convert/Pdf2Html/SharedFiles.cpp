@@ -10,13 +10,10 @@
 #include "SDF/Damage.h"
 
 namespace vnx::pdf2html {
-namespace {
 
 UString GetStem(const UString& path) {
     return UString(std::filesystem::path(path.ConvertToWString()).stem().u16string());
 }
-
-}  // namespace
 
 void LinkStyleSheet(const char* path, XmlWriter& out) {
     out.AddAttribute("href", path).AddAttribute("rel", "stylesheet").AddAttribute("type", "text/css");

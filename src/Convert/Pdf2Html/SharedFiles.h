@@ -21,6 +21,9 @@ void WriteFontFiles(const ResourceTracker& resources, const WriteFileFunction& w
 /// Of blanks and control characters alone: XML has nothing to show of these.
 bool IsBlank(const UString& text);
 
+/// The name of a file without its folder and its ending.
+UString GetStem(const UString& path);
+
 /// The title in the document's information, or a name taken from a file's.
 UString GetDocumentTitle(const PDF::PDFDoc& doc, const UString& out_path);
 

@@ -1,7 +1,5 @@
 #include "Convert/Pdf2Html/Reflow/WebPageReflowConverter.h"
 
-#include <filesystem>
-
 #include "Common/ByteSpan.h"
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/OutputFolder.h"
@@ -29,7 +27,7 @@ void WebPageReflowConverter::Convert() {
     // The fonts are bold or slanted by themselves.
     body.AddAttribute("style", "font-synthesis:none").StartElement("body");
     DLA::PageAnalysis analysis(std::move(pages), m_resources);
-    const UString stem(std::filesystem::path(m_doc.GetFileName().ConvertToWString()).stem().u16string());
+    const UString stem = GetStem(m_doc.GetFileName());
     ByProductWriter by_products(m_by_products, m_doc, m_folder, stem);
     for (int page_num = 1; const DLA::PageStore* page = analysis.Next(); ++page_num) {
         WritePage(*page, page_num, body);
