@@ -5,6 +5,7 @@
 #include "Common/Fractions.h"
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Link.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
@@ -198,7 +199,7 @@ void PageWriter::WriteAnnotations(const PDF::Page& page, AnnotationPass pass) {
 }
 
 void PageWriter::WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot) {
-    if (!IsShown(annot))
+    if (!PDF::Annots::IsShown(annot, mp_layers, m_page.options.print_mode))
         return;
     const auto [appearance, rect] = m_appearances.FindOrCreate(annot);
     std::optional<PDF::Annots::AppearanceFit> fit;
@@ -225,17 +226,6 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot)
             WriteBorder(annot);
         WriteLink(annot);
     }
-}
-
-bool PageWriter::IsShown(const PDF::Annot& annot) const {
-    const bool is_left_out =
-        m_page.options.print_mode ? !annot.GetFlag(PDF::Annot::e_print) : annot.GetFlag(PDF::Annot::e_no_view);
-    if (is_left_out || annot.GetFlag(PDF::Annot::e_hidden) || annot.GetSDFObj()->FindObj("removed"))
-        return false;
-    bool is_visible = true;
-    if (SDF::Obj* const layer = annot.GetSDFObj()->FindDict("OC"); layer && mp_layers)
-        mp_layers->EvaluateOC(layer, is_visible);
-    return is_visible;
 }
 
 void PageWriter::WriteBorder(const PDF::Annot& link) {

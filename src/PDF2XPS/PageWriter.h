@@ -31,7 +31,6 @@ private:
     enum AnnotationPass { e_highlights, e_all, e_all_but_highlights };
     void WriteAnnotations(const PDF::Page& page, AnnotationPass pass);
     void WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot);
-    bool IsShown(const PDF::Annot& annot) const;
     void WriteBorder(const PDF::Annot& link);
     void WriteLink(const PDF::Annot& link);
 

@@ -12,7 +12,6 @@
 #include "Convert/Pdf2Html/TextLayer.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
-#include "PDF/OCG/InitialContext.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Text/LinkifyPDF.h"
 #include "PDF/Text/TextOptimizingReader.h"
@@ -48,7 +47,10 @@ std::string ToPixels(double length) { return Common::FormatGeneral(length) + "px
 }  // namespace
 
 HtmlConverter::HtmlConverter(const PDF::PDFDoc& doc, const HtmlOptions& options)
-    : m_doc(doc), m_options(options), m_copy(PDF::CopyForConversion(doc)) {
+    : m_doc(doc),
+      m_options(options),
+      m_copy(PDF::CopyForConversion(doc)),
+      mp_layers(PDF::OCG::MakeInitialContext(m_copy.GetSDFDoc())) {
     m_resources.images = options.images;
 }
 
@@ -126,6 +128,7 @@ void HtmlConverter::WritePage(int page_num) {
     LinkLayer({.external_links = m_options.external_links,
                .internal_links = m_options.internal_links,
                .scale = m_options.scale * GetFitScale(page),
+               .layers = mp_layers.get(),
                .get_page_file = [this](int target) { return GetPageFileName(target); }})
         .Write(page, out);
     out.EndAll();
@@ -207,10 +210,9 @@ void HtmlConverter::WriteText(const PDF::Page& page, bool is_transparent, XmlWri
         else if (element.GetType() == PDF::Element::e_text_end)
             text.EndLine();
     };
-    const auto layers = PDF::OCG::MakeInitialContext(m_copy.GetSDFDoc());
     const auto report = [&](const Common::Exception& failure) { NoteLoss(page.GetIndex(), failure); };
     const auto read = [&](auto&& reader) {
-        reader.Begin(page, layers.get());
+        reader.Begin(page, mp_layers.get());
         VisitElements(reader, write, report);
     };
     const auto read_page = [&] {

@@ -6,6 +6,7 @@
 #include "Convert/Pdf2Html/HtmlOptions.h"
 #include "Markup/FontCollector.h"
 #include "Markup/XmlWriter.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDoc.h"
 
 namespace vnx::pdf2html {
@@ -74,6 +75,7 @@ private:
     const PDF::PDFDoc& m_doc;
     const HtmlOptions m_options;
     PDF::PDFDoc m_copy;
+    const std::unique_ptr<PDF::OCG::Context> mp_layers;  ///< those that the document shows when it is opened
     ResourceTracker m_resources;
     FontCollector m_fonts{m_resources};
     std::unique_ptr<PageBackgrounds> mp_backgrounds;

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "Markup/XmlWriter.h"
-#include "PDF/Annot.h"
+#include "PDF/Annots/Visibility.h"
 
 namespace vnx::pdf2html {
 
@@ -15,6 +15,7 @@ public:
     struct Settings {
         bool external_links = false, internal_links = false;
         double scale = 1;  ///< pixels to a point
+        const PDF::OCG::Context* layers = nullptr;
         std::function<std::string(int page_num)> get_page_file;
     };
 

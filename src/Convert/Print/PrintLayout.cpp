@@ -4,7 +4,7 @@
 #include <map>
 
 #include "Common/Exception.h"
-#include "PDF/Annot.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/OCG/InitialContext.h"
@@ -43,22 +43,13 @@ void SetLayerStates(const OCG::Context* wanted, PDFDoc& src, PDFDoc& dst, size_t
     config.GetSDFObj()->Erase("AS");
 }
 
-bool IsPrinted(const Annot& annot, const OCG::Context* layers) {
-    if (annot.GetType() == Annot::e_Popup || annot.GetFlag(Annot::e_hidden) || !annot.GetFlag(Annot::e_print))
-        return false;
-    bool is_visible = true;
-    if (layers)
-        layers->EvaluateOC(annot.GetOptionalContent(), is_visible);
-    return is_visible;
-}
-
 /// The forms on the sheets show all that a page lists, so it is to list what is printed, looking as it is drawn.
 void PrepareAnnots(Page page, const OCG::Context* layers) {
     for (size_t i = page.GetNumAnnots(); i-- > 0;) {
         bool is_printed = false;
         SDF::SurviveDamage([&] {
             Annot annot(page.GetAnnot(i));
-            is_printed = annot.IsValid() && IsPrinted(annot, layers);
+            is_printed = Annots::IsShown(annot, layers, /*on_paper=*/true) && annot.GetType() != Annot::e_Popup;
             if (!is_printed || annot.GetAppearance() || annot.GetType() == Annot::e_Widget)
                 return;
             is_printed = annot.GetType() != Annot::e_Link && !annot.GetFlag(Annot::e_invisible);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "PDF/Annots/Markup.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/Field.h"
 #include "PDF/PDFA/ActionChecks.h"
 #include "PDF/PDFA/ColorChecks.h"
@@ -55,7 +56,6 @@ public:
     bool IsTransparent() const { return m_is_transparent; }
 
 private:
-    bool IsVisible() const;
     void CheckFlags();
     void CheckColors();
     void CheckActions();
@@ -81,7 +81,7 @@ bool AnnotationCheck::Run() {
         if (m_run.IsPDFA1() && m_run.Report(e_PDFA5_3_1, &m_dict))
             m_dict.Erase("CA");
     }
-    const bool is_visible = IsVisible();
+    const bool is_visible = Annots::IsShown(m_annot, m_run.layers.get());
     CheckFlags();
     if (!is_visible && m_run.Converts())
         PutEmptyAppearance();  // the flags that hide it are forbidden, and in PDF/A-1 layers are too
@@ -89,13 +89,6 @@ bool AnnotationCheck::Run() {
     const bool may_stay = CheckAppearances();
     CheckActions();
     return may_stay;
-}
-
-bool AnnotationCheck::IsVisible() const {
-    bool is_in_visible_layer = true;
-    if (m_run.layers)
-        m_run.layers->EvaluateOC(m_annot.GetOptionalContent(), is_in_visible_layer);
-    return is_in_visible_layer && !m_annot.GetFlag(Annot::e_hidden) && !m_annot.GetFlag(Annot::e_no_view);
 }
 
 void AnnotationCheck::CheckFlags() {

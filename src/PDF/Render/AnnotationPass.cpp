@@ -2,6 +2,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/IPDFElementReader.h"
 #include "PDF/OCG/Context.h"
 #include "SDF/Obj.h"
@@ -29,9 +30,7 @@ bool AnnotationPass::Run() {
 }
 
 bool AnnotationPass::IsShown(const Annot& annot) const {
-    if (!annot.IsValid() || annot.GetSDFObj()->FindObj("removed") || annot.GetFlag(Annot::e_hidden))
-        return false;
-    if (m_options.print_mode ? !annot.GetFlag(Annot::e_print) : annot.GetFlag(Annot::e_no_view))
+    if (!Annots::IsShown(annot, nullptr, m_options.print_mode))  // its layer counts when it is drawn
         return false;
     // An appearance that is yet to be made may need more room than the annotation has, except for a widget's.
     return annot.GetType() != Annot::e_Widget || IsInView(annot, annot.GetRect());

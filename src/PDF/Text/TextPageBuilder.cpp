@@ -4,6 +4,7 @@
 #include "Common/Numeric.h"
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/Content/NextReadable.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
@@ -23,13 +24,6 @@ std::unique_ptr<OCG::Context> MakeViewingContext(SDF::SDFDoc& doc) {
     auto context = std::make_unique<OCG::Context>(OCG::Config(config));
     context->ApplyAutoStates(OCG::Context::e_view);
     return context;
-}
-
-bool IsShown(const Annot& annot, const OCG::Context* layers) {
-    bool is_shown = annot.IsValid() && !annot.GetFlag(Annot::e_hidden) && !annot.GetFlag(Annot::e_no_view);
-    if (SDF::Obj* membership = is_shown && layers ? annot.GetSDFObj()->FindDict("OC") : nullptr)
-        layers->EvaluateOC(membership, is_shown);
-    return is_shown;
 }
 
 bool IsOpaque(const Element& image) {
@@ -69,7 +63,7 @@ void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as
 void TextPageBuilder::ReadAppearance(const Annot& annot, const CommonRect& clip, OCG::Context* layers) {
     CommonRect shown;
     SDF::SurviveDamage([&] {
-        if (!IsShown(annot, layers))
+        if (!Annots::IsShown(annot, layers))
             return;
         const auto [appearance, rect] = mp_scratch->FindOrCreate(annot);
         if (const auto fit = appearance ? Annots::FitAppearance(*appearance, rect) : std::nullopt) {

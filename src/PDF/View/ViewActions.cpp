@@ -34,7 +34,7 @@ SDF::Obj* PDFViewImpl::GetAnnotationAt(int x, int y, double tolerance, double mi
     if (!lock.IsLocked())
         return nullptr;
     return FindAnnotAt(*mp_doc->PageFind(page_num), ConvScreenPtToPagePt(point, page_num), tolerance / GetZoom(),
-                       min_width / GetZoom());
+                       min_width / GetZoom(), m_layers ? &*m_layers : nullptr);
 }
 
 // ---- Actions

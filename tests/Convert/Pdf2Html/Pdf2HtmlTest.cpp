@@ -116,6 +116,15 @@ TEST_F(Pdf2HtmlTest, LinksPagesAndAddressesAndLeavesTheDocumentAlone) {
     EXPECT_FALSE(doc->IsModified());
 }
 
+TEST_F(Pdf2HtmlTest, LeavesOutLinksInLayersThatAreOff) {
+    auto objects = OnePage("", "", {"/Type /OCG", "/Type /OCG"},
+                           "/Annots [<</Subtype /Link /Rect [1 1 9 9] /OC 5 0 R /A <</S /URI /URI (http://off.org)>>>> "
+                           "<</Subtype /Link /Rect [1 1 9 9] /OC 6 0 R /A <</S /URI /URI (http://on.org)>>>>]");
+    objects[0] += " /OCProperties <</OCGs [5 0 R 6 0 R] /D <</OFF [5 0 R]>>>>";
+    EXPECT_THAT(MakePage(*MakeDoc(objects), {.external_links = true}),
+                testing::AllOf(HasSubstr("http://on.org"), Not(HasSubstr("http://off.org"))));
+}
+
 TEST_F(Pdf2HtmlTest, WritesAnIndex) {
     const auto doc = MakeTextDoc({"", ""}, "/Rotate 90 /CropBox [0 0 100 200]");
     doc->GetDocInfo().SetTitle(u"A&B 😀");

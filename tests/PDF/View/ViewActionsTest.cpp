@@ -10,7 +10,9 @@ namespace vnx::PDF {
 namespace {
 
 using Test::Lines;
+using Test::MakeDoc;
 using Test::MakeTextDoc;
+using Test::OnePage;
 using Test::Viewer;
 using Test::WaitUntil;
 
@@ -33,6 +35,7 @@ TEST(ViewActions, FindAnnotationsUnderThePointer) {
          "150]>>",
          100, 101, 0},
         {"hidden", "<</Subtype /Text /Rect [50 50 150 150] /F 2>>", 100, 100, -1},
+        {"only printed", "<</Subtype /Text /Rect [50 50 150 150] /F 36>>", 100, 100, -1},
         {"a pop-up", "<</Subtype /Popup /Rect [50 50 150 150]>>", 100, 100, -1},
         {"a line without its points", "<</Subtype /Line /Rect [50 50 150 150]>>", 100, 100, -1},
         {"beside damage",
@@ -68,6 +71,19 @@ TEST(ViewActions, FindAnnotationsUnderThePointer) {
         std::thread([&] { EXPECT_EQ(viewer.engine.GetAnnotationAt(160, 160, 6, 3), nullptr); }).join();
         doc->Unlock();
     }
+}
+
+TEST(ViewActions, PassOverWhatIsInALayerThatIsOff) {
+    auto objects = OnePage("", "", {"/Type /OCG"}, "/Annots [<</Subtype /Text /Rect [50 50 90 90] /OC 5 0 R>>]");
+    objects[0] += " /OCProperties <</OCGs [5 0 R] /D <</OFF [5 0 R]>>>>";
+    const auto doc = MakeDoc(objects);
+    Viewer viewer(doc.get());
+    viewer.engine.SetZoom(1);
+    const Point point = viewer.engine.ConvPagePtToScreenPt({70, 70}, 1);
+    const auto find = [&] { return viewer.engine.GetAnnotationAt(std::lround(point.x), std::lround(point.y), 6, 3); };
+    EXPECT_EQ(find(), nullptr);
+    viewer.engine.SetOCGContext(nullptr);
+    EXPECT_NE(find(), nullptr);
 }
 
 TEST(ViewActions, FindAddressesInTheText) {

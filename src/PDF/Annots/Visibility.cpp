@@ -1,0 +1,19 @@
+#include "PDF/Annots/Visibility.h"
+
+#include "PDF/OCG/Context.h"
+#include "SDF/Obj.h"
+
+namespace vnx::PDF::Annots {
+
+bool IsShown(const Annot& annot, const OCG::Context* layers, bool on_paper) {
+    if (!annot.IsValid() || annot.GetFlag(Annot::e_hidden) || annot.GetSDFObj()->FindObj("removed"))
+        return false;
+    if (on_paper ? !annot.GetFlag(Annot::e_print) : annot.GetFlag(Annot::e_no_view))
+        return false;
+    bool is_in_visible_layer = true;
+    if (SDF::Obj* const membership = layers ? annot.GetSDFObj()->FindDict("OC") : nullptr)
+        layers->EvaluateOC(membership, is_in_visible_layer);
+    return is_in_visible_layer;
+}
+
+}  // namespace vnx::PDF::Annots

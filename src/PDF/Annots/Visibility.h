@@ -1,0 +1,14 @@
+#pragma once
+
+#include "PDF/Annot.h"
+
+namespace vnx::PDF::OCG {
+class Context;
+}
+
+namespace vnx::PDF::Annots {
+
+/// Whether the annotation's flags and its layer let it show on the screen, or on paper. Without `layers` all are on.
+VNX_API bool IsShown(const Annot& annot, const OCG::Context* layers, bool on_paper = false);
+
+}  // namespace vnx::PDF::Annots
