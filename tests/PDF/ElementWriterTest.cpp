@@ -83,7 +83,9 @@ TEST(ElementWriter, WritesOnlyWhatChanges) {
 TEST(ElementWriter, KeepsOldAndNewContentApart) {
     const auto doc = MakeDoc(OnePage("Q q (q) Tj q BI /W 3 /H 1 /BPC 8 /CS /G ID  Q  EI"));
     const Page page = doc->GetPage(1);
-    const std::string old = ContentOf(page.GetContents()), stamp = " q|0 0 20 5 re|f| Q ";
+    std::string old = ContentOf(page.GetContents()) + "|";
+    old[0] = ' ';  // this "Q" would end the group around the old content
+    const std::string stamp = " q|0 0 20 5 re|f| Q ";
     Stamp(page);
     Stamp(page);
     Stamp(page, ElementWriter::e_underlay);

@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
+#include <climits>
+#include <sstream>
 
-#include "PDF/ElementWriter.h"
+#include "Common/ByteSpan.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/PageSet.h"
 #include "PDF/Redactor.h"
@@ -15,16 +16,26 @@ namespace {
 
 using namespace Test;
 
+constexpr const char* e_upright = "/MediaBox [0 0 200 120]";
+
+struct Place {
+    const char* what;
+    std::string entries;
+    std::string before, after;  ///< content that leaves its state behind
+};
+
 /// A page that shows 200 by 120 points, and places of it as a reader sees them.
 struct PlacedPage {
-    explicit PlacedPage(const std::string& entries)
-        : doc(MakeDoc(OnePage("", "/Font <</F <</Subtype /Type1 /BaseFont /Helvetica>>>>", {}, entries))),
+    explicit PlacedPage(const Place& place)
+        : doc(MakeDoc(OnePage("", "/Font <</F <</Subtype /Type1 /BaseFont /Helvetica>>>>", {}, place.entries))),
           page(doc->GetPage(1)),
           to_page(page.GetDefaultMatrix().Inverse()) {
-        ElementWriter writer;
-        writer.Begin(page);
-        writer.WriteString("1 0.8 0.8 rg 5 90 60 20 re f 0 g BT /F 12 Tf 10 60 Td (Some words of text) Tj ET ");
-        writer.End();
+        std::ostringstream content;
+        content << place.before << " q " << to_page.m_a << ' ' << to_page.m_b << ' ' << to_page.m_c << ' '
+                << to_page.m_d << ' ' << to_page.m_h << ' ' << to_page.m_v
+                << " cm 1 0.8 0.8 rg 5 90 60 20 re f 0 g BT /F 12 Tf 10 60 Td (Some words of text) Tj ET Q "
+                << place.after;
+        page.GetContents()->SetStreamData(Common::AsBytes(content.str()).data(), content.str().size());
     }
 
     Point At(double x, double y) const { return to_page.Mult(Point{x, y}); }
@@ -89,22 +100,26 @@ TEST(PagePlaces, EveryFeatureShowsWhereItShowsOnAnUprightPage) {
         {"a redaction",           RedactUnderALabel },
         {"a redaction around it", RedactAroundALabel},
     };
-    const std::pair<const char*, const char*> places[] = {
-        {"far from the origin",            "/MediaBox [1000 -700 1200 -580]"                                      },
-        {"turned by 90",                   "/MediaBox [0 0 120 200] /Rotate 90"                                   },
-        {"turned by 180, cropped",         "/MediaBox [-500 -500 500 500] /CropBox [37 -421 237 -301] /Rotate 180"},
+    // clang-format off
+    const Place places[] = {
+        {"far from the origin", "/MediaBox [1000 -700 1200 -580]"},
+        {"turned by 90", "/MediaBox [0 0 120 200] /Rotate 90"},
+        {"turned by 180, cropped", "/MediaBox [-500 -500 500 500] /CropBox [37 -421 237 -301] /Rotate 180"},
         {"turned by 270, corners swapped", "/MediaBox [500 -500 -500 500] /CropBox [157 -221 37 -421] /Rotate 270"},
+        {"that leaves its state behind", e_upright, "q", "0.5 0 0 0.5 9 9 cm 0 0 9 9 re W n BT 3 Tr"},
+        {"with stray Q", e_upright, "0.5 0 0 0.5 0 0 cm Q 2 0 0 2 0 0 cm", "Q Q"},
     };
+    // clang-format on
     for (const auto& feature : features) {
-        PlacedPage upright("/MediaBox [0 0 200 120]");
+        PlacedPage upright({"", e_upright});
         const std::vector<uint8_t> before = Draw(upright.page);
         feature.apply(upright);
         const std::vector<uint8_t> expected = Draw(upright.page);
         EXPECT_GT(CountDifferences(before, expected), 50) << feature.what;
-        for (const auto& [what, entries] : places) {
-            PlacedPage placed(entries);
+        for (const Place& place : places) {
+            PlacedPage placed(place);
             feature.apply(placed);
-            EXPECT_LE(CountDifferences(Draw(placed.page), expected), 10) << feature.what << " on a page " << what;
+            EXPECT_LE(CountDifferences(Draw(placed.page), expected), 10) << feature.what << " on a page " << place.what;
         }
     }
 }

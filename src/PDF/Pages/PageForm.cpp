@@ -1,6 +1,5 @@
 #include "PDF/Pages/PageForm.h"
 
-#include "Common/ByteSpan.h"
 #include "Filters/FlateEncode.h"
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
@@ -10,7 +9,6 @@
 #include "PDF/Writer/ResourceNamer.h"
 #include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
-#include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
 
@@ -24,10 +22,9 @@ void WritePageContent(const Page& page, ContentOutput& out) {
 
     // A form inherits the state of whoever draws it; a page's content expects the default one.
     out.Text("q 0 G 0 g 1 w 1 i 0 j 0 J 10 M [] 0 d\n");
-    for (const Obj* stream : OneOrMany(contents))
-        if (stream->IsStream())  // a line break, since the stream may end in a comment
-            out.Text(Common::AsText(SDF::ReadDecodedStream(*stream))).Text("\n");
-    for (size_t groups = CountOpenGroups(page) + 1; groups > 0; --groups)
+    const auto [text, open_groups] = JoinPageContents(page);
+    out.Text(text);
+    for (size_t groups = open_groups + 1; groups > 0; --groups)
         out.Text(" Q\n");
 }
 

@@ -87,8 +87,9 @@ public:
         const bool has_content =
             m_page.GetContents() && (m_page.GetContents()->IsStream() || !ElementsOf(m_page.GetContents()).empty());
         const bool wraps = has_content && m_mode == ElementWriter::e_overlay && !IsWrapped();
+        const UnpairedGroups unpaired = wraps ? CountUnpairedGroups(m_page) : UnpairedGroups();
         std::string closing = " Q ";  // not in the new stream, which may be taken out again
-        for (size_t i = wraps ? CountOpenGroups(m_page) : 0; i > 0; --i)
+        for (size_t i = unpaired.open; i > 0; --i)
             closing += " Q\r";
         for (size_t i = Replaces() ? 0 : open_groups + 1; i > 0; --i)
             out.Text(" Q ");
@@ -99,6 +100,9 @@ public:
         if (Replaces() || !has_content)
             return m_page.GetSDFObj()->Put("Contents", stream);
 
+        if (unpaired.stray > 0)
+            SetContent(m_page.GetSDFObj()->Put("Contents", m_doc.CreateIndirectStream()),
+                       Common::AsBytes(JoinPageContents(m_page).text), compress);
         Obj* streams = MakeOwnContentsArray(m_page);
         if (m_mode == ElementWriter::e_underlay)
             return streams->PushFront(stream);

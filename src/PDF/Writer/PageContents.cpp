@@ -1,10 +1,12 @@
 #include "PDF/Writer/PageContents.h"
 
+#include "Common/ByteSpan.h"
 #include "PDF/Content/ContentParser.h"
 #include "PDF/Content/ContentResources.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Array.h"
 #include "SDF/Damage.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
 
@@ -15,12 +17,40 @@ namespace {
 /// Sees nothing but groups, and inline images, whose data might look like one.
 class GroupParser final : public ContentParser {
 public:
-    using ContentParser::ContentParser;
+    explicit GroupParser(const Page& page) : ContentParser(m_resources) {
+        m_resources.Reset(page.GetSDFObj()->GetDoc());
+        m_resources.Push(page.FindInheritedAttribute("Resources"));
+    }
+
+    /// `pass_stray` gets where in its stream's data each stray "Q" stands.
+    template <class PassStray>
+    UnpairedGroups Count(PassStray pass_stray) {
+        UnpairedGroups groups;
+        const auto count = [&] {
+            while (const Operation* operation = Next()) {
+                if (operation->op == Operator::e_save) {
+                    ++groups.open;
+                } else if (operation->op == Operator::e_restore && groups.open > 0) {
+                    --groups.open;
+                } else if (operation->op == Operator::e_restore) {
+                    ++groups.stray;
+                    pass_stray(mp_token);
+                }
+            }
+        };
+        while (!SDF::SurviveDamage(count)) {  // viewers read on behind a fault, and so does the parser
+        }
+        return groups;
+    }
 
 private:
     const OperatorSyntax* Recognize(std::string_view token) override {
+        mp_token = token.data();
         return token == "q" || token == "Q" || token == "BI" || token == "ID" ? FindOperator(token) : nullptr;
     }
+
+    ContentResources m_resources;
+    const char* mp_token = nullptr;
 };
 
 }  // namespace
@@ -35,27 +65,25 @@ Obj* MakeOwnContentsArray(const Page& page) {
     return page.GetSDFObj()->Put("Contents", std::move(streams));
 }
 
-size_t CountOpenGroups(const Page& page) {
+UnpairedGroups CountUnpairedGroups(const Page& page) {
     Obj* contents = page.GetContents();
-    ContentResources resources;
-    resources.Reset(page.GetSDFObj()->GetDoc());
-    resources.Push(page.FindInheritedAttribute("Resources"));
-    GroupParser parser(resources);
+    GroupParser parser(page);
     if (!contents || !SDF::SurviveDamage(*contents, [&] { parser.Open(contents); }))
-        return 0;
+        return {};
+    return parser.Count([](const char*) {});
+}
 
-    size_t open_groups = 0;
-    const auto count = [&] {
-        while (const Operation* operation = parser.Next()) {
-            if (operation->op == Operator::e_save)
-                ++open_groups;
-            else if (operation->op == Operator::e_restore && open_groups > 0)
-                --open_groups;
-        }
-    };
-    while (!SDF::SurviveDamage(count)) {  // viewers read on behind a fault, and so does the parser
-    }
-    return open_groups;
+JoinedContent JoinPageContents(const Page& page) {
+    JoinedContent joined;
+    for (const Obj* stream : OneOrMany(page.GetContents()))
+        if (stream->IsStream())  // a line break, since the stream may end in a comment
+            joined.text.append(Common::AsText(SDF::ReadDecodedStream(*stream))) += '\n';
+
+    GroupParser parser(page);
+    parser.Open(Common::AsBytes(joined.text), nullptr);
+    const auto blank_out = [&](const char* stray) { joined.text[stray - joined.text.data()] = ' '; };
+    joined.open_groups = parser.Count(blank_out).open;
+    return joined;
 }
 
 }  // namespace vnx::PDF

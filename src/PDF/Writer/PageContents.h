@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 
 #include "PDF/Page.h"
 
@@ -10,7 +11,17 @@ namespace vnx::PDF {
 /// An indirect array may be that of other pages too.
 SDF::Obj* MakeOwnContentsArray(const Page& page);
 
-/// How many "q" the page's content leaves without their "Q".
-size_t CountOpenGroups(const Page& page);
+/// How many "q" of some content lack their "Q", and how many "Q" have nothing to end.
+struct UnpairedGroups {
+    size_t open = 0, stray = 0;
+};
+UnpairedGroups CountUnpairedGroups(const Page& page);
+
+struct JoinedContent {
+    std::string text;
+    size_t open_groups = 0;
+};
+/// All streams in one, without stray "Q": viewers pass over them, but within another group they would end that.
+JoinedContent JoinPageContents(const Page& page);
 
 }  // namespace vnx::PDF
