@@ -213,14 +213,18 @@ std::unique_ptr<SDFDoc> IMPL_VNX_PDFDocCreateNew() {
 }
 
 void IMPL_VNX_PDFDocFindCatalog(SDFDoc& doc) {
-    if (doc.GetImpl().IsLocked() || doc.GetTrailer()->FindObj("Root"))
+    Obj* trailer = doc.GetTrailer();
+    if (doc.GetImpl().IsLocked() || trailer->FindObj("Root"))
         return;
+    const bool has_info = trailer->FindObj("Info");
     for (uint32_t obj_num = 1; obj_num < doc.XRefSize(); ++obj_num) {
         Obj* obj = doc.GetObj(obj_num);
-        if (!obj->IsFree() && obj->IsDict() && obj->FindName("Type") == "Catalog" && obj->FindDict("Pages")) {
-            doc.GetTrailer()->Put("Root", obj);
-            return;
-        }
+        if (obj->IsFree() || !obj->IsDict())
+            continue;
+        if (!trailer->FindObj("Root") && obj->FindName("Type") == "Catalog" && obj->FindDict("Pages"))
+            trailer->Put("Root", obj);
+        if (!has_info && !obj->HasKey("Type") && obj->FindString("Producer"))
+            trailer->Put("Info", obj);
     }
 }
 

@@ -46,9 +46,11 @@ TEST(PDFDoc, SavesDamagedAndEncryptedFilesWhole) {
     const TempFolder folder;
     const auto original = MakeNumberedPages("p", 2);
     original->GetDocInfo().SetTitle("Kept");
+    original->GetDocInfo().SetProducer("By this a file without a trailer knows its title");
     const std::string plain = folder.Write("plain.pdf", ReadFile(SaveIn(folder, *original)));
 
     const auto lose_xref = [](std::string& file) { file.replace(file.rfind("startxref") + 10, 2, "11"); };
+    const auto lose_end = [](std::string& file) { file.resize(std::stoul(file.substr(file.rfind("startxref") + 10))); };
     const auto put_junk_first = [](std::string& file) { file.insert(0, 100, 'x'); };
     const std::vector<std::string> encrypt = {"--encrypt", "secret", "owner", "256", "--"};
     const struct {
@@ -59,6 +61,8 @@ TEST(PDFDoc, SavesDamagedAndEncryptedFilesWhole) {
         {"no cross references",                           false, false, lose_xref     },
         {"encrypted, no cross references",                true,  false, lose_xref     },
         {"linearized and encrypted, no cross references", true,  true,  lose_xref     },
+        {"cut off",                                       false, false, lose_end      },
+        {"encrypted, cut off",                            true,  false, lose_end      },
         {"junk before the header",                        false, false, put_junk_first},
     };
     for (const auto& c : cases) {
@@ -78,6 +82,7 @@ TEST(PDFDoc, SavesDamagedAndEncryptedFilesWhole) {
         EXPECT_NE(RunProgram({"pdfinfo", "-upw", "secret", path}).output.find("Kept"), std::string::npos);
         doc.RemoveSecurity();
         EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "p1 p2");
+        EXPECT_EQ(ReadFile(path).find("/Standard"), std::string::npos);
     }
 }
 

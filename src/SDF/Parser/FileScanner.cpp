@@ -93,6 +93,8 @@ void FileScanner::NoteValue(Lexer::Token token) {
                                                 : Object::e_plain;
         else if (name == "Length" || name == "Type")
             open.last_key = name == "Type" ? OpenObject::e_type : OpenObject::e_length;
+        else if (name == "Standard" || name == "O" || name == "U" || name == "P")
+            ++open.encryption_names;
     }
 }
 
@@ -155,6 +157,8 @@ void FileScanner::OnStream() {
 
 void FileScanner::CloseObject() {
     if (m_open && m_open->has_value && m_open->object.obj_num != 0) {
+        if (m_open->encryption_names == 4 && m_open->object.kind == Object::e_plain)
+            m_open->object.kind = Object::e_encryption;
         m_result.objects.push_back(m_open->object);
         if (m_open->integer)
             m_integers[m_open->object.obj_num] = *m_open->integer;

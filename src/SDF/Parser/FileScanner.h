@@ -16,7 +16,7 @@ class DocImpl;
 class FileScanner {
 public:
     struct Object {
-        enum Kind : uint8_t { e_plain, e_obj_stream, e_xref_stream };
+        enum Kind : uint8_t { e_plain, e_obj_stream, e_xref_stream, e_encryption };
 
         uint64_t offset;
         uint32_t obj_num;
@@ -59,6 +59,7 @@ private:
         std::optional<uint32_t> length_num = {};  ///< The object that holds the length.
         std::optional<uint64_t> integer = {};     ///< If that is all there is.
         Object::Kind stream_kind = Object::e_plain;
+        int encryption_names = 0;  ///< How many of those that only an encryption dictionary has together.
     };
 
     /// The end of a stream whose length had to be guessed, since another object holds it.

@@ -17,6 +17,7 @@ constexpr size_t e_header_range = 4096;
 struct Candidate {
     std::unique_ptr<Dict> dict;
     bool is_stream;
+    bool ends_file;
 };
 
 std::unique_ptr<Dict> ReadTrailer(ObjParser& parser, const FileScanner::Trailer& trailer) {
@@ -38,7 +39,9 @@ std::vector<Candidate> ReadTrailers(DocImpl& doc, const std::vector<FileScanner:
     for (size_t i = 0; i < trailers.size() && failures < e_max_failures; ++i) {
         const FileScanner::Trailer& trailer = trailers[i];
         const bool is_sound = SurviveDamage([&] {
-            candidates.push_back({ReadTrailer(parser, trailer), trailer.is_stream});
+            auto dict = ReadTrailer(parser, trailer);
+            parser.GetLexer().SkipWhiteSpace();
+            candidates.push_back({std::move(dict), trailer.is_stream, parser.GetLexer().PeekByte() == Lexer::e_eof});
         });
         const bool runs_on = i + 1 < trailers.size() && parser.GetLexer().Tell() > trailers[i + 1].offset;
         failures += !is_sound || runs_on;
@@ -97,14 +100,25 @@ void XRefRebuilder::ChooseTrailer(const FileScanner::Result& scan, bool has_obj_
         if (!dict.HasKey(key))
             return false;
         const Obj* value = dict.GetValue(key);
-        return value->IsIndirect() ? has_obj_streams || !value->IsFree() : !value->IsNull();
+        return value->IsIndirect() ? has_obj_streams || !value->IsFree() : value->IsContainer();
     };
     // The last trailer of a linearized file may hold nothing but /Size.
     auto trailer = winner ? std::make_unique<Dict>(*winner->dict) : std::make_unique<Dict>();
-    for (const DictKey key : {"Root", "Info", "ID", "Encrypt"})
+    for (const DictKey key : {"Root", "Info", "ID", "Encrypt"}) {
         for (const Candidate& other : candidates | std::views::reverse)
             if (!has(*trailer, key) && has(*other.dict, key))
                 trailer->Put(key, other.dict->GetValue(key));
+        if (!has(*trailer, key))
+            trailer->Erase(key);  // of "/Root 1 0 R" the end of the file may have left "/Root 1"
+    }
+
+    // A file that lost its end may be encrypted all the same. Else what we read is noise, and would be saved as such.
+    const bool may_lack_key =
+        !trailer->HasKey("Encrypt") && (!trailer->HasKey("Root") || (winner && winner->ends_file));
+    for (const FileScanner::Object& object : scan.objects)
+        if (may_lack_key && object.kind == FileScanner::Object::e_encryption)
+            if (Indirect* record = m_doc.GetXRef().Find(object.obj_num); record->GetOffset() == object.offset)
+                trailer->Put("Encrypt", record);
 
     m_doc.GetFileInfo().has_xref_streams = has_obj_streams || (winner && winner->is_stream);
     XRefParser::BindTrailer(m_doc.GetXRef(), std::move(trailer)).NotifyModified(true);

@@ -98,8 +98,8 @@ void DocWriter::WriteRecord(Indirect& record) {
         return ListFree(record);
 
     Obj* obj = LoadIfSound(record);
-    if (obj && !m_writes_changes_only && IsFileStructure(*obj))
-        obj = nullptr;  // its members are written anew
+    if (obj && !m_writes_changes_only && (IsFileStructure(*obj) || IsFormerKey(m_doc, record)))
+        obj = nullptr;  // what is still needed is written anew
     if (!std::exchange(m_has_written, true)) {
         if (!m_is_incremental)
             m_file.info.first_obj_num = obj_num;

@@ -41,6 +41,11 @@ bool IsFileStructure(const Obj& obj) {
     return (type == "ObjStm" && obj.HasKey("First")) || (type == "XRef" && obj.HasKey("W"));
 }
 
+bool IsFormerKey(DocImpl& doc, const Indirect& record) {
+    return record.IsDict() && record.FindName("Filter") == "Standard" && record.HasKey("O") && record.HasKey("U") &&
+           Identity(doc.GetTrailer()->FindObj("Encrypt")) != &record;
+}
+
 std::set<const Obj*> CollectKeyMaterial(DocImpl& doc) {
     std::set<const Obj*> records;
     if (!doc.GetTrailer()->FindObj("Encrypt"))

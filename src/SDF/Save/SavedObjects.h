@@ -18,6 +18,9 @@ void CheckObjectStreams(DocImpl& doc);
 /// Object streams and cross-reference streams: they belong to the layout of a file, not to the document in it.
 bool IsFileStructure(const Obj& obj);
 
+/// An encryption dictionary that is no longer that of the document.
+bool IsFormerKey(DocImpl& doc, const Indirect& record);
+
 /// What a reader needs before it can decrypt: the encryption dictionary and the identifier, with all they refer to.
 std::set<const Obj*> CollectKeyMaterial(DocImpl& doc);
 

@@ -66,6 +66,7 @@ TEST(XRefRebuilder, ChoosesATrailerAndFillsItsGaps) {
         {"trailer<</Root 1 0 R>> trailer<</Root 2 0 R/Prev 9>>", "<</Root 1R>>"},
         {"trailer<</Root 1 0 R/Info 2 0 R/Prev 9>> trailer<</Size 3>>", "<</Info 2R/Root 1R/Size 3>>"},
         {"trailer<</Root 1 0 R>> trailer<</Root 8 0 R>>", "<</Root 1R>>"},
+        {"trailer<</Root 1 0 R/Info 2", "<</Root 1R>>"},
         {XRefStream("/Root 2 0 R", "") + "trailer<</Root 1 0 R>>", "<</Root 2R>>"},
     };
     // clang-format on
