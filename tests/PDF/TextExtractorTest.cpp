@@ -122,6 +122,8 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
          "10 50 Td (o) Tj /Span << /ActualText (ffi) >> BDC (#) Tj EMC (ce) Tj", "office\n"},
         {"a syllable that its span puts in order",
          "10 50 Td (a ) Tj /Span << /ActualText (xyz) >> BDC (yx) Tj (z) Tj EMC (b) Tj", "a xyzb\n"},
+        {"nothing but what its span has told before",
+         "10 50 Td (on) Tj /Span << /ActualText (z) >> BDC 50 20 Td (x) Tj 0 -50 Td (y) Tj EMC", "z\non\n"},
         {"a blank that is a soft hyphen", "10 50 Td (so) Tj /Span << /ActualText <FEFF00AD> >> BDC ( ) Tj EMC 12 0 Td (ft) Tj",
          "soft\n"},
         {"a span with a description", "10 50 Td /Span << /ActualText (a b) >> BDC (on) Tj EMC", "on\n"},

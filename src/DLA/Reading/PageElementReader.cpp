@@ -47,6 +47,12 @@ private:
                 if (m_page.char_count > Common::Limits::e_max_page_characters)
                     walker.Stop();
                 break;
+            case PDF::Element::e_marked_content_begin:
+                m_text.BeginSpan(PDF::SpanText(element));
+                break;
+            case PDF::Element::e_marked_content_end:
+                m_text.EndSpan();
+                break;
             case PDF::Element::e_path:
                 m_paths.ReadPath(element, walker.GetClip(), m_is_opaque);
                 break;

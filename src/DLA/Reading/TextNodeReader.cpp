@@ -67,6 +67,8 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
         const Character& character = GetCharacter(font, c);
         const CommonRect box = character.ink ? MeasureGlyph(font, *character.ink, c, glyph_matrix) : CommonRect();
         const CommonRect on_page = PDF::TransformRectBBox(m_state.matrix, box);
+        if (!character.ink && m_span.is_invisible)
+            continue;
         if (!character.ink || !IsShown(on_page, clip)) {
             CloseWord(style, color);
             m_follows_blank = !character.ink;
@@ -76,10 +78,9 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
             CloseWord(style, color);
         if (!m_word.box)
             m_word.origin = {glyph_matrix.m_h + c.x, glyph_matrix.m_v + c.y};
-        m_word.text += character.text;
+        AddMeaning(character);
         m_word.box = UniteBoxes(m_word.box.value_or(box), box);
         m_word.glyph_height = std::max(m_word.glyph_height, glyph_scale * character.ink->Height());
-        m_word.rtl_count += character.rtl_count;
     }
     CloseWord(style, color);
 }
@@ -130,6 +131,16 @@ CommonRect TextNodeReader::MeasureGlyph(const FontInfo& font, const CommonRect& 
         if (const CommonRect metric = GetGlyphBox(c, m_state); metric.Height() > 2 * box.Height())
             return m_state.is_horizontal ? CutToLine(metric, box, c.y, m_state.font_size) : metric;
     return box;
+}
+
+void TextNodeReader::AddMeaning(const Character& character) {
+    if (m_span.text.empty() || m_span.is_invisible) {
+        m_word.text += character.text;
+        m_word.rtl_count += character.rtl_count;
+    } else if (!std::exchange(m_is_span_told, true)) {
+        m_word.text += m_span.text;
+        m_word.rtl_count += CountRightToLeft(m_span.text);
+    }
 }
 
 void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color) {

@@ -6,6 +6,7 @@
 
 #include "DLA/Reading/PageElements.h"
 #include "DLA/Reading/PaintColors.h"
+#include "PDF/Text/SpanText.h"
 #include "PDF/Text/TextState.h"
 
 namespace vnx::DLA {
@@ -17,6 +18,12 @@ public:
         : m_resources(resources), m_colors(colors), m_page(page) {}
 
     void ReadText(const PDF::Element& text, const CommonRect& clip);
+    // Around marked content
+    void BeginSpan(PDF::SpanText text) {
+        m_span = std::move(text);
+        m_is_span_told = false;
+    }
+    void EndSpan() { m_span = PDF::SpanText(); }
 
 private:
     struct Character {
@@ -44,6 +51,7 @@ private:
     const Character& GetCharacter(FontInfo& font, const PDF::CharData& c);
     CommonRect MeasureGlyph(const FontInfo& font, const CommonRect& ink, const PDF::CharData& c,
                             Common::Matrix2D glyph_matrix) const;
+    void AddMeaning(const Character& character);
     void CloseWord(const TextStyle& style, const RegionColor& color);
 
     pdf2html::ResourceTracker& m_resources;
@@ -52,6 +60,8 @@ private:
     std::unordered_map<uint64_t, FontInfo> m_fonts;  // by serial number
     PDF::TextState m_state;
     Word m_word;
+    PDF::SpanText m_span;
+    bool m_is_span_told = false;   ///< by the first of its glyphs
     bool m_follows_blank = false;  ///< the word, or the next one
 };
 

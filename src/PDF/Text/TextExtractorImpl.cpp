@@ -144,7 +144,7 @@ void TextExtractorImpl::EndLine() {
     EndWord();
     TextLineRecord& line = m_lines.back();
     if (line.word_count == 0)
-        return;
+        return m_lines.pop_back();
     m_text.back() = '\n';
     m_source_offsets.back() = e_line_end;
     line.ends_with_hyphen = m_text.size() >= 4 && m_words.back().char_count > 1 && IsHyphen(m_text[m_text.size() - 2]);

@@ -90,7 +90,7 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
         else if (element->GetType() == Element::e_form)
             ReadForm(*element, clip);
         else if (element->GetType() == Element::e_marked_content_begin)
-            SDF::SurviveDamage([&] { m_runs->BeginSpan(element->GetMCPropertyDict()); });
+            SDF::SurviveDamage([&] { m_runs->BeginSpan(SpanText(*element)); });
         else if (element->GetType() == Element::e_marked_content_end)
             m_runs->EndSpan();
         else if (m_flags & TextExtractor::e_remove_hidden_text)

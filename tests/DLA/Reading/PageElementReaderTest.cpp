@@ -52,6 +52,8 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         {"no characters", "BT /F 10 Tf 10 20 Td () Tj (   ) Tj ET", ""},
         {"invisible", "BT /F 10 Tf 3 Tr 10 20 Td (a) Tj 0 Tr (b) Tj ET", "b"},
         {"letter-spaced ligature and emoji", "BT /U 10 Tf 3 Tc 10 20 Td (a\001\002) Tj ET", "a fi \U0001F600"},
+        {"a syllable that its span puts in order",
+         "BT /F 10 Tf 10 20 Td (a) Tj /Span << /ActualText (xyz) >> BDC (zyx) Tj EMC (b) Tj ET", "a xyz b"},
         {"a hidden layer", "/OC /Off BDC " + word + picture + "EMC BT /F 9 Tf 10 20 Td (x) Tj ET", "x"},
         {"a word half outside the clip", "q 0 0 34 100 re W n " + word + "Q", "ABCD"},
         {"a form that clips without saving the state", "/Clips Do " + word, "inside ABCDEFGH"},

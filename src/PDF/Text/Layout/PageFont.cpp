@@ -15,6 +15,15 @@ constexpr int e_max_units = 10;
 constexpr char16_t e_no_character = 0xFFFE;
 constexpr char16_t e_replacement = 0xFFFD;
 
+void MendSurrogates(std::u16string& text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (Uni::IsHighSurrogate(text[i]) && Uni::IsLowSurrogate(text[i + 1]))
+            ++i;
+        else if (Uni::IsSurrogate(text[i]) || text[i] == 0)
+            text[i] = e_replacement;
+    }
+}
+
 double EstimateSize(const Font& font) {
     if (font.GetType() != Font::e_Type3)
         return 1;
@@ -25,16 +34,6 @@ double EstimateSize(const Font& font) {
 }
 
 }  // namespace
-
-std::u16string MendSurrogates(std::u16string text) {
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (Uni::IsHighSurrogate(text[i]) && Uni::IsLowSurrogate(text[i + 1]))
-            ++i;
-        else if (Uni::IsSurrogate(text[i]) || text[i] == 0)
-            text[i] = e_replacement;
-    }
-    return text;
-}
 
 PageFont::PageFont(const Font& font, GlyphBoxCache& boxes)
     : m_font(font), m_boxes(boxes), m_matrix(GetGlyphUnitMatrix(font)), m_apparent_size(EstimateSize(font)) {}
@@ -48,7 +47,8 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     char16_t units[e_max_units] = {e_no_character};
     int count = 0;
     glyph.is_unknown = !m_font.MapToUnicode(char_code, units, e_max_units, count) || count == 0 || units[0] < ' ';
-    glyph.text = MendSurrogates({units, units + std::max(count, 1)});
+    glyph.text.assign(units, std::max(count, 1));
+    MendSurrogates(glyph.text);
 
     // Finding and opening a stand-in for a composite font takes longer than reading a small document, and its ink says
     // no more about ideographs than their metrics do.

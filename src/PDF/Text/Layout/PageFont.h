@@ -11,9 +11,6 @@ namespace vnx::PDF {
 
 class GlyphBoxCache;
 
-/// Lone surrogates and U+0000 become U+FFFD.
-std::u16string MendSurrogates(std::u16string text);
-
 /// What text extraction needs to know of the glyphs that one page shows of a font, without a lock for each letter.
 class PageFont {
 public:

@@ -7,9 +7,6 @@
 
 #include "Common/Ascii.h"
 #include "PDF/PathBounds.h"
-#include "PDF/Text/Characters.h"
-#include "SDF/Obj.h"
-#include "icu/TextFolding.h"
 
 namespace vnx::PDF {
 namespace {
@@ -63,7 +60,7 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
         const auto offset = static_cast<int32_t>(source_offset + (c.char_data - text.GetTextData().data()));
         const PageFont::Glyph& glyph = mp_font->GetGlyph(c.char_code);
         if (IsBlank(glyph, text)) {
-            if (m_span.is_invisible && !m_span.text.empty())
+            if (m_span.meaning.is_invisible)
                 continue;
             if (glyph.is_blank || m_state.font.GetWidth(c.char_code) != 0)  // or else nothing shows of it
                 AddBlank(glyph, c, offset);
@@ -80,20 +77,9 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     EndRun();
 }
 
-void RunBuilder::BeginSpan(const SDF::Obj* properties) {
-    constexpr size_t e_max_text_bytes = 32;  // more than a syllable is a description
-    m_span = {};
-    const SDF::Obj* text =
-        properties && properties->IsDict() ? properties->FindObj("ActualText", SDF::Obj::e_string) : nullptr;
-    if (!text || text->Size() > e_max_text_bytes)
-        return;
-    m_span.text = MendSurrogates(std::u16string(text->GetAsPDFText().View()));
-    m_span.is_invisible = std::ranges::all_of(m_span.text, ICU::IsInvisible);
-}
-
 void RunBuilder::EndSpan() {
     const Span span = std::exchange(m_span, {});
-    if (span.runs.empty() || span.is_invisible || std::ranges::any_of(span.text, PDF::IsBlank))
+    if (span.runs.empty() || span.meaning.is_invisible)
         return;
     std::u16string shown;
     for (const TRun* run : span.runs) {
@@ -103,12 +89,12 @@ void RunBuilder::EndSpan() {
             shown += glyph.unit;
         }
     }
-    if (shown == span.text)
+    if (shown == span.meaning.text)
         return;
-    m_arena.SetText(*span.runs[0], span.text);
+    m_arena.SetText(*span.runs[0], span.meaning.text);
     for (TRun* run : std::span(span.runs).subspan(1))
         m_arena.SetText(*run, {});
-    m_character_count += span.text.size();
+    m_character_count += span.meaning.text.size();
 }
 
 void RunBuilder::SelectFont() {
@@ -188,7 +174,7 @@ void RunBuilder::EndRun() {
         return;
     TRun* run = m_arena.NewRun(m_glyphs, {m_state.style, m_glyph_matrix, &mp_font->GetBox()});
     ++m_run_count;
-    if (!m_span.text.empty())
+    if (!m_span.meaning.text.empty())
         m_span.runs.push_back(run);
     m_character_count += m_glyphs.size();
     m_glyphs.clear();

@@ -4,6 +4,7 @@
 
 #include "PDF/Text/Layout/LayoutBuilder.h"
 #include "PDF/Text/Layout/PageFont.h"
+#include "PDF/Text/SpanText.h"
 #include "PDF/Text/TextState.h"
 
 namespace vnx::PDF {
@@ -19,17 +20,15 @@ public:
     void AddElement(const Element& text, const CommonRect& clip, uint64_t element_index, int32_t source_offset);
     /// At the start of other content: a blank before it doesn't reach into it.
     void ForgetBlank() { m_has_blank = false; }
-    /// Around marked content. Browsers and office programs say in its /ActualText what a ligature or a syllable stands
-    /// for, whose glyphs alone don't tell, or tell in another order.
-    void BeginSpan(const SDF::Obj* properties);
+    // Around marked content
+    void BeginSpan(SpanText text) { m_span = {std::move(text), {}}; }
     void EndSpan();
     uint64_t GetCharacterCount() const { return m_character_count; }
     uint64_t GetRunCount() const { return m_run_count; }
 
 private:
     struct Span {
-        std::u16string text;
-        bool is_invisible = false;  ///< soft hyphens and the like
+        SpanText meaning;
         std::vector<TRun*> runs;
     };
 
