@@ -70,6 +70,27 @@ bool NTreeNode::Enter(Obj* node, const Obj* key) {
     return true;
 }
 
+/// Finds a key that stands where it belongs in this leaf. Some programs don't sort: a failure says nothing.
+bool NTreeNode::JumpTo(const Obj& key) {
+    Level& leaf = m_levels.back();
+    size_t first = 0, end = leaf.array->Size() / 2;
+    while (first < end) {
+        const size_t middle = first + (end - first) / 2;
+        const Obj& other = *leaf.array->GetAt(2 * middle);
+        if (!IsSameKind(key, other))
+            return false;
+        if (CompareKeys(other, key) < 0)
+            first = middle + 1;
+        else
+            end = middle;
+    }
+    if (2 * first == leaf.array->Size() || CompareKeys(key, *leaf.array->GetAt(2 * first)) != 0 ||
+        leaf.array->GetAt(2 * first + 1)->IsNull())
+        return false;
+    leaf.pos = 2 * first;
+    return true;
+}
+
 /// Moves on until it stands at a pair, one with that key if one is given, or at the end.
 void NTreeNode::Settle(const Obj* key) {
     while (!m_levels.empty()) {
@@ -81,6 +102,8 @@ void NTreeNode::Settle(const Obj* key) {
         } else if (!level.is_leaf) {
             if (!Enter(level.array->GetAt(level.pos), key))
                 ++level.pos;
+        } else if (key && level.pos == 0 && JumpTo(*key)) {
+            return;
         } else if (!key || (IsSameKind(*key, *Key()) && CompareKeys(*key, *Key()) == 0 && !Value()->IsNull())) {
             return;
         } else {

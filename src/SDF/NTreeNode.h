@@ -45,6 +45,7 @@ private:
 
     bool Enter(Obj* node, const Obj* key);
     void Settle(const Obj* key);
+    bool JumpTo(const Obj& key);
     Obj* GetPairElement(size_t offset) const;
 
     std::vector<Level> m_levels;

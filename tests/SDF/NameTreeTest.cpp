@@ -63,6 +63,18 @@ TEST(NameTree, PutsReplacesAndErases) {
     EXPECT_FAILS(tree.End().Key(), "Dereferencing NULL NameTreeIterator");
 }
 
+TEST(NameTree, FindsKeysInLeavesThatAreNotSorted) {
+    const auto doc = MakeSDFDoc({"/Names <</Dests 2 0 R>>", "/Names [(d) 1 5 0 (a) null (c) 2 (a) 3 (b) 4]"});
+    const NameTree tree = NameTree::Find(*doc, "Dests");
+    for (const auto& [key, value] : {
+             std::pair("d", 1), {"c", 2},
+               {"a", 3},
+               {"b", 4}
+    })
+        EXPECT_EQ(tree.GetValue(key)->GetInt(), value) << key;
+    EXPECT_FALSE(tree.GetValue("e"));
+}
+
 TEST(NameTree, SurvivesCirclesAndEmptyLeaves) {
     const auto doc = MakeSDFDoc({"/Names <</Dests 2 0 R>>", "/Kids [3 0 R 4 0 R 2 0 R] /Limits [(a) (z)]",
                                  "/Names [] /Limits [(a) (a)]", "/Names [(k) 1 (n) null] /Limits [(k) (n)]"});
