@@ -4,6 +4,10 @@
 #include <sstream>
 
 #include "Common/ByteSpan.h"
+#include "PDF/Annots/FileAttachment.h"
+#include "PDF/Annots/FreeText.h"
+#include "PDF/Annots/RubberStamp.h"
+#include "PDF/ContentReplacer.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/PageSet.h"
 #include "PDF/Redactor.h"
@@ -91,6 +95,27 @@ void RedactAroundALabel(PlacedPage& placed) {
                      Redactor::Appearance());
 }
 
+void ReplaceText(PlacedPage& placed) {
+    ContentReplacer replacer;
+    replacer.AddText(placed.Area(5, 50, 180, 80), u"New words");
+    replacer.Process(placed.page);
+}
+
+template <class Kind>
+void Comment(PlacedPage& placed, Kind comment) {
+    placed.page.AnnotPushBack(comment.GetSDFObj());  // first, so that it knows how the page is turned
+    comment.RefreshAppearance();
+}
+
+void AddComments(PlacedPage& placed) {
+    SDF::SDFDoc& doc = placed.doc->GetSDFDoc();
+    Comment(placed, Annots::RubberStamp::Create(doc, placed.Area(100, 5, 190, 25)));
+    Comment(placed, Annots::FileAttachment::Create(doc, placed.Area(5, 5, 25, 25), u"/dev/null"));
+    auto text = Annots::FreeText::Create(doc, placed.Area(30, 5, 90, 45));
+    text.SetContents(u"Upright");
+    Comment(placed, text);
+}
+
 TEST(PagePlaces, EveryFeatureShowsWhereItShowsOnAnUprightPage) {
     const struct {
         const char* what;
@@ -99,6 +124,8 @@ TEST(PagePlaces, EveryFeatureShowsWhereItShowsOnAnUprightPage) {
         {"a stamp",               StampText         },
         {"a redaction",           RedactUnderALabel },
         {"a redaction around it", RedactAroundALabel},
+        {"text for text",         ReplaceText       },
+        {"comments",              AddComments       },
     };
     // clang-format off
     const Place places[] = {

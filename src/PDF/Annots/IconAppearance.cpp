@@ -24,7 +24,9 @@ std::string MakeFillOperator(const Annot& annot) {
 
 }  // namespace
 
-void WriteIconAppearance(Annot annot, const NamedIcon& icon, Page::Rotate rotation) {
+void WriteIconAppearance(Annot annot, const NamedIcon& icon) {
+    // With the flag, whoever draws the page turns the icon upright already.
+    const Page::Rotate rotation = annot.GetFlag(Annot::e_no_rotate) ? Page::e_0 : annotdetail::GetPageRotation(annot);
     std::string content(turns[rotation]);
     content.append(icon.background).append(MakeFillOperator(annot)).append(icon.body);
     if (rotation != Page::e_0)

@@ -15,7 +15,7 @@ struct NamedIcon {
     std::string_view background = {};  ///< Comes before that.
 };
 
-/// Makes the icon the normal appearance, turned so that it stands upright on a page with that rotation.
-void WriteIconAppearance(Annot annot, const NamedIcon& icon, Page::Rotate rotation = Page::e_0);
+/// Makes the icon the normal appearance, upright on the page as displayed.
+void WriteIconAppearance(Annot annot, const NamedIcon& icon);
 
 }  // namespace vnx::PDF::Annots

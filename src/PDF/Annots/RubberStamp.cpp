@@ -108,11 +108,14 @@ void RubberStamp::RefreshAppearanceImpl() {
 
     const Colors& colors = stamps[GetIcon()].colors;
     const std::string text = SpellOut(GetIconName());
+    const Page::Rotate rotation = GetPageRotation(*this);
+    const bool is_sideways = rotation == Page::e_90 || rotation == Page::e_270;
+    const double least_width = 5.0 * text.size(), least_height = 15;
     CommonRect frame = GetRect();
-    frame.x2 = std::max(frame.x2, frame.x1 + 5.0 * text.size());
-    frame.y2 = std::max(frame.y2, frame.y1 + 15);
+    frame.x2 = std::max(frame.x2, frame.x1 + (is_sideways ? least_height : least_width));
+    frame.y2 = std::max(frame.y2, frame.y1 + (is_sideways ? least_width : least_height));
     SetRect(frame);
-    const double radius = frame.Height() / 10;
+    const double radius = (is_sideways ? frame.Width() : frame.Height()) / 10;
     frame.Inflate(-0.5);
 
     AppearanceWriter writer(*this);
@@ -128,7 +131,7 @@ void RubberStamp::RefreshAppearanceImpl() {
     SDF::SDFDoc& doc = GetDocOf(*this);
     const UString label = UString::FromUtf8(text);
     const Font font = ChooseFontForText(doc, Font::Create(doc, Font::e_helvetica_bold_oblique), label);
-    DrawText(writer, label, font, frame, GetPageRotation(*this));
+    DrawText(writer, label, font, frame, rotation);
     writer.End();
 }
 

@@ -141,9 +141,6 @@ void Text::PrepareRefreshImpl() {
         SetRect({rect.x1, rect.y2 - e_icon_size, rect.x1 + e_icon_size, rect.y2});
 }
 
-void Text::RefreshAppearanceImpl() {
-    // With the flag, whoever draws the page turns the icon upright already.
-    WriteIconAppearance(*this, icons[GetIcon()], GetFlag(e_no_rotate) ? Page::e_0 : GetPageRotation(*this));
-}
+void Text::RefreshAppearanceImpl() { WriteIconAppearance(*this, icons[GetIcon()]); }
 
 }  // namespace vnx::PDF::Annots

@@ -49,11 +49,19 @@ Point FindPen(const Element& text, const CharData& c) {
     return {c.x + shift.x * scale * state.GetHorizontalScale() / 100, c.y + shift.y * scale - state.GetTextRise()};
 }
 
+/// Of a page on which text that runs along the vector reads upright, to the nearest quarter turn.
+Page::Rotate GetOrientation(double x, double y) {
+    if (std::abs(x) >= std::abs(y))
+        return x < 0 ? Page::e_180 : Page::e_0;
+    return y > 0 ? Page::e_90 : Page::e_270;
+}
+
 void Capture(const TextState& state, const Element& text, SDF::SDFDoc& doc, bool is_removed, TextRect& region) {
     const GState::Paint& paint = text.GetGState()->GetPaint(GState::e_fill);
     CapturedStyle& style = region.style;
     style.font = SDF::Identity(Font::Create(doc, state.font, region.text).GetSDFObj());
     style.font_size = state.style.size;
+    style.orientation = GetOrientation(state.matrix.m_a, state.matrix.m_b);
     for (int i = 0; i < 3; ++i)
         style.rgb.Set(i, state.style.rgb[i] / 255.0);
     const bool is_pattern = paint.color_space.GetType() == ColorSpace::e_pattern;
@@ -283,8 +291,8 @@ void WriteTextRect(const Page& page, const TextRect& region) {
     begin->GetGState()->SetFillColorSpace(has_space ? style.color_space : ColorSpace::CreateDeviceRGB());
     begin->GetGState()->SetFillColor(has_space ? style.color : style.rgb);
     writer.WriteElement(begin);
-    Annots::LayoutTextInBox({.rect = region.rect, .quadding = -1}, region.text, font, style.font_size, builder,
-                            &writer);
+    Annots::LayoutTextInBox({region.rect, /*quadding=*/-1, style.orientation}, region.text, font, style.font_size,
+                            builder, &writer);
     writer.WriteElement(builder.CreateTextEnd());
     writer.End();
 }

@@ -9,6 +9,7 @@
 #include "Common/CommonRect.h"
 #include "Common/UString.h"
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/Page.h"
 
 namespace vnx::PDF::Replace {
 
@@ -17,6 +18,7 @@ namespace vnx::PDF::Replace {
 struct CapturedStyle {
     SDF::Obj* font = nullptr;  ///< made for the new text
     double font_size = 0;
+    Page::Rotate orientation = Page::e_0;  ///< of a page on which it reads upright
     ColorSpace color_space;
     ColorPt color, rgb;
     bool is_of_removed_text = false;  ///< and not just of a neighbour that touches the region

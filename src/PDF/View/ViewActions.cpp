@@ -109,6 +109,11 @@ void PDFViewImpl::GoToDestination(const Destination& dest) {
     const auto show = [&](double x, double y) {
         ShowPagePoint(page_num, std::clamp(x, paper.x1, paper.x2), std::clamp(y, paper.y1, paper.y2));
     };
+    const Common::Matrix2D to_canvas = m_state.layout.GetPagePlacement(page_num).GetMatrix();
+    const auto get_top_left = [&](const CommonRect& box) {
+        const CommonRect on_canvas = box.GetTransformedBBox(to_canvas);
+        return to_canvas.Inverse().Mult({on_canvas.x1, on_canvas.y1});
+    };
 
     switch (dest.GetFitType()) {
         case Destination::e_XYZ:
@@ -117,10 +122,10 @@ void PDFViewImpl::GoToDestination(const Destination& dest) {
             return show(find(0).value_or(corner.x), find(1).value_or(corner.y));
         case Destination::e_FitH:
             SetPageViewMode(PDFView::e_fit_width);
-            return show(paper.x1, find(0).value_or(corner.y));
+            return show(get_top_left(paper).x, find(0).value_or(corner.y));
         case Destination::e_FitV:
             SetPageViewMode(PDFView::e_fit_height);
-            return show(find(0).value_or(corner.x), paper.y2);
+            return show(find(0).value_or(corner.x), get_top_left(paper).y);
         case Destination::e_FitR:
             SetCurrentPage(page_num);
             if (find(0) && find(1) && find(2) && find(3))
@@ -135,11 +140,11 @@ void PDFViewImpl::GoToDestination(const Destination& dest) {
             if (dest.GetFitType() == Destination::e_FitB) {
                 ShowRect(page_num, box);
             } else if (dest.GetFitType() == Destination::e_FitBH) {
-                ZoomTo(box.Width(), 1);
-                show(box.x1, find(0).value_or(corner.y));
+                ZoomTo(box.GetTransformedBBox(to_canvas).Width(), 1);
+                show(get_top_left(box).x, find(0).value_or(corner.y));
             } else {
-                ZoomTo(1, box.Height());
-                show(find(0).value_or(corner.x), box.y2);
+                ZoomTo(1, box.GetTransformedBBox(to_canvas).Height());
+                show(find(0).value_or(corner.x), get_top_left(box).y);
             }
             return;
         }

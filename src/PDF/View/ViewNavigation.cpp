@@ -112,6 +112,7 @@ void PDFViewImpl::SmartZoom(int x, int y) {
         TextExtractor extractor;
         extractor.SetRightToLeft(m_state.layout.pages.IsRightToLeft());
         extractor.Begin(page);
+        const Common::Matrix2D to_display = page.GetDefaultMatrix();
         std::map<int, std::pair<CommonRect, int>> paragraphs;  // with the number of lines
         for (auto line = extractor.GetFirstLine(); line.IsValid(); line = line.GetNextLine()) {
             const CommonRect box = line.GetBBox().GetTransformedBBox(extractor.GetMirror());
@@ -122,7 +123,7 @@ void PDFViewImpl::SmartZoom(int x, int y) {
         for (const auto& [id, entry] : paragraphs) {
             const auto& [box, line_count] = entry;
             if (!paragraph && id > 0 && line_count > 1 && box.Contains(point.x, point.y) &&
-                box.Width() >= page.GetPageWidth() / 5)
+                box.GetTransformedBBox(to_display).Width() >= page.GetPageWidth() / 5)
                 paragraph = Grown(box, 10);
         }
     }

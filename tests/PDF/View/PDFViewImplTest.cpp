@@ -292,6 +292,15 @@ TEST(PDFViewImpl, ZoomsToAParagraph) {
     EXPECT_NEAR(engine.GetZoom(), 200. / (29 * 6 + 20), 0.02) << "29 characters and a margin";
 }
 
+TEST(PDFViewImpl, ZoomsToAParagraphOnATurnedPage) {
+    const auto doc =
+        MakeTextDoc({"0 1 -1 0 300 0 cm " + Lines("Here is a paragraph\nof two lines.", 150)}, "/Rotate 90");
+    Viewer viewer(doc.get(), 200, 150);
+    const Point in_text = viewer.engine.ConvPagePtToScreenPt({300 - 140, 50}, 1);
+    viewer.engine.SmartZoom(static_cast<int>(in_text.x), static_cast<int>(in_text.y));
+    EXPECT_NEAR(viewer.engine.GetZoom(), 200. / (19 * 6 + 20), 0.02) << "19 characters and a margin";
+}
+
 TEST(PDFViewImpl, GoesToPages) {
     const auto doc = MakePages(5);
     Viewer viewer(doc.get());

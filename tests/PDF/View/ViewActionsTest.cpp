@@ -131,6 +131,22 @@ TEST(ViewActions, GoWhereDestinationsLead) {
     }
 }
 
+TEST(ViewActions, ShowTheTopOfTurnedPages) {
+    for (const char* fit : {"/FitH 100", "/FitBH 100"}) {
+        for (const auto& [degrees, top] : {
+                 std::pair(90, 0), {270, 300}
+        }) {
+            const auto doc = MakeTextDoc({"", "", "0 0 300 300 re f"},
+                                         "/Rotate " + std::to_string(degrees) + " /Dest [2 " + fit + "]");
+            const Action action = Action::CreateGoto(Destination(doc->GetPage(1).GetSDFObj()->FindObj("Dest")));
+            Viewer viewer(doc.get(), 200, 150);
+            viewer.engine.ExecuteAction(action);
+            viewer.Wait();
+            EXPECT_NEAR(viewer.engine.ConvScreenPtToPagePt({0, 0}, 3).x, top, 1e-6) << fit << " at " << degrees;
+        }
+    }
+}
+
 TEST(ViewActions, AreCarriedOut) {
     const auto doc = MakeTextDoc({"", "", ""});
     auto square = Annots::Square::Create(doc->GetSDFDoc(), Rect(0, 0, 300, 300));
