@@ -63,38 +63,6 @@ private:
 
 }  // namespace
 
-// ---- The thread that shows a picture while it grows
-
-PDFViewWX::ProgressWorker::~ProgressWorker() {
-    {
-        const std::lock_guard lock(m_mutex);
-        m_has_ended = true;
-    }
-    m_changed.notify_one();
-    m_thread.join();
-}
-
-void PDFViewWX::ProgressWorker::Wake() {
-    {
-        const std::lock_guard lock(m_mutex);
-        m_is_awake = true;
-    }
-    m_changed.notify_one();
-}
-
-void PDFViewWX::ProgressWorker::Run() {
-    std::unique_lock lock(m_mutex);
-    while (true) {
-        m_changed.wait(lock, [this] { return m_is_awake || m_has_ended; });
-        if (m_has_ended)
-            return;
-        m_is_awake = false;
-        lock.unlock();
-        Common::RunContained([this] { m_engine.WorkerStep(); });
-        lock.lock();
-    }
-}
-
 // ---- Its life
 
 PDFViewWX::PDFViewWX(wxWindow* parent, bool is_tiled)

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "PDF/Annots/Markup.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Editors/FieldEditors.h"
 #include "PDFCtrlWX/Editors/FieldHighlight.h"
@@ -29,20 +30,13 @@ std::vector<Annot> GetAnnots(PDFDoc& doc, int page_num) {
     return annots;
 }
 
-bool CanBeFilled(const Annot& annot) {
-    if (annot.GetType() != Annot::e_Widget || annot.GetFlag(Annot::e_hidden) || annot.GetFlag(Annot::e_no_view))
-        return false;
-    const Field field = Annots::Widget(annot.GetSDFObj()).GetField();
-    return field.IsValid() && !field.GetFlag(Field::e_read_only);
-}
-
 struct PlacedWidget {
     Annot annot{nullptr};
     int page_num = 0;
 };
 
 /// Passes over the other widgets of the same field.
-PlacedWidget FindNextWidget(PDFDoc& doc, const Annot& from, int page_num, bool forward) {
+PlacedWidget FindNextWidget(PDFDoc& doc, const OCG::Context* layers, const Annot& from, int page_num, bool forward) {
     const std::vector<SDF::Obj*> siblings = Annots::Widget(from.GetSDFObj()).GetField().GetWidgets();
     const int page_count = doc.GetPageCount();
     bool has_passed = false;
@@ -53,7 +47,7 @@ PlacedWidget FindNextWidget(PDFDoc& doc, const Annot& from, int page_num, bool f
         for (const Annot& annot : annots) {
             if (annot == from)
                 has_passed = true;
-            else if ((has_passed || page != page_num) && CanBeFilled(annot) &&
+            else if ((has_passed || page != page_num) && Annots::IsShown(annot, layers) && IsFillable(annot) &&
                      std::find(siblings.begin(), siblings.end(), annot.GetSDFObj()) == siblings.end())
                 return {annot, page};
         }
@@ -171,7 +165,7 @@ void ViewEditors::TabToField(const Annot& widget, int page_num, bool forward) {
     CommonRect rect;
     {
         const PDFDocLock lock(m_view.GetDoc(), false);
-        next = FindNextWidget(*m_view.GetDoc(), from, page_num, forward);
+        next = FindNextWidget(*m_view.GetDoc(), m_view.GetOCGContext(), from, page_num, forward);
         if (!next.annot.IsValid())
             return;
         rect = next.annot.GetRect();
@@ -257,7 +251,8 @@ void ViewEditors::ShowOpenPopups() {
                 continue;
             for (const Annot& annot : GetAnnots(*doc, page_num))
                 if (const Annots::Popup popup = Annots::Markup(annot.GetSDFObj()).GetPopup();
-                    annot.IsMarkup() && annot.GetType() != Annot::e_FreeText && popup.IsValid() && popup.IsOpen())
+                    Annots::IsShown(annot, m_view.GetOCGContext()) && annot.IsMarkup() &&
+                    annot.GetType() != Annot::e_FreeText && popup.IsValid() && popup.IsOpen())
                     open.emplace_back(annot, page_num);
         }
     }
