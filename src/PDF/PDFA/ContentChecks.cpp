@@ -6,15 +6,15 @@
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/ExtGState.h"
-#include "PDF/Image/BitmapConversion.h"
 #include "PDF/PDFA/ColorChecks.h"
 #include "PDF/PDFA/FontChecks.h"
 #include "PDF/PDFA/HalftoneChecks.h"
+#include "PDF/PDFA/ResourceRepair.h"
 #include "PDF/PDFA/StructureChecks.h"
+#include "PDF/PDFA/XObjectChecks.h"
 #include "PDF/Page.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/BorrowedResources.h"
-#include "SDF/DocImpl.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
@@ -42,14 +42,7 @@ private:
         bool must_rewrite = false;
         int group_depth = 0;
         ColorSpace checked_spaces[2];  ///< by side: most paint follows in the same colour space
-        /// The entries of graphics states that a conversion must change.
-        bool has_bad_transfer = false, has_bad_soft_mask = false, has_bad_blend_mode = false,
-             has_bad_stroke_opacity = false, has_bad_fill_opacity = false, has_bad_overprint_mode = false,
-             has_bad_intent = false;
-        bool HasBadState() const {
-            return has_bad_transfer || has_bad_soft_mask || has_bad_blend_mode || has_bad_stroke_opacity ||
-                   has_bad_fill_opacity;
-        }
+        StateFaults faults;
     };
 
     template <class Begin>
@@ -70,16 +63,10 @@ private:
     template <class Begin>
     void CheckGlyphWidth(const Font& font, uint32_t char_code, Begin&& begin);
     void CheckImage(const Element& image);
-    void CheckImageXObject(Obj& xobject);
-    void CheckImageEntries(Obj& image);
-    void CheckFormXObject(Obj& form);
     void CheckMarkedContent(const Element& element);
 
-    void MakeFontsIndirect();
     void CheckForeignName();
     void CheckHalftones();
-    void MendGraphicsStates();
-    void ReplacePostScript();
 
     ComplianceContext& m_run;
     Site m_site;
@@ -101,7 +88,7 @@ ContentCheck::ContentCheck(ComplianceContext& run, Obj& owner, const Page& page)
 }
 
 bool ContentCheck::Run() {
-    MakeFontsIndirect();
+    MakeFontsIndirect(m_run, m_site.resources);
     m_run.reader.ClearChangeList();
     m_run.reader.on_operation = [this](const Operation& operation, const GStateImpl& state) {
         CheckOperation(operation, state);
@@ -137,12 +124,12 @@ void ContentCheck::Enter(ContentWalker& walker, Obj& content, Site site, Begin&&
         site.resources = m_site.resources;
     site.actual_text_depth = m_site.actual_text_depth > 0;
     std::swap(m_site, site);
-    MakeFontsIndirect();
+    MakeFontsIndirect(m_run, m_site.resources);
     const Common::ScopeExit restore([&] {
         known->second = m_site.is_transparent;
         std::swap(m_site, site);
         m_site.is_transparent |= known->second;
-        m_site.has_bad_overprint_mode |= site.has_bad_overprint_mode;  // it may have come from out here
+        m_site.faults.overprint_mode |= site.faults.overprint_mode;  // it may have come from out here
     });
     walker.Enter(
         [&](IElementReader& reader) {
@@ -173,9 +160,9 @@ void ContentCheck::FinishSite() {
     if (m_run.Converts()) {
         AddDefaultSpaces(m_run, m_site);
         // The inks of what was DeviceCMYK are mixed by a profile now.
-        m_site.has_bad_overprint_mode |= m_site.uses_cmyk && !m_run.IsPDFA1() && m_run.intent_components != 4;
-        ReplacePostScript();
-        MendGraphicsStates();
+        m_site.faults.overprint_mode |= m_site.uses_cmyk && !m_run.IsPDFA1() && m_run.intent_components != 4;
+        ReplacePostScript(m_run, m_site.resources);
+        MendGraphicsStates(m_run, m_site.resources, m_site.faults);
     }
 }
 
@@ -228,7 +215,7 @@ void ContentCheck::VisitForm(ContentWalker& walker, Element& form) {
     CheckState(m_run.reader.GetState());
     CheckSoftMask(walker, form);
     if (Obj* const xobject = form.GetXObject()) {
-        CheckFormXObject(*xobject);
+        CheckFormXObject(m_run, m_site, *xobject);
         Enter(walker, *xobject, {xobject, xobject->FindDict("Resources")},
               [](IElementReader& reader) { reader.FormBegin(); });
     } else {
@@ -266,10 +253,10 @@ void ContentCheck::CheckOperation(const Operation& operation, const GStateImpl& 
 /// What the state that it leads to doesn't tell.
 void ContentCheck::CheckExtGState(const Obj& dict) {
     if (dict.FindObj("TR"))
-        m_site.has_bad_transfer |= m_run.Report(e_PDFA2_8_1, m_site.owner);
+        m_site.faults.transfer |= m_run.Report(e_PDFA2_8_1, m_site.owner);
     const Obj* const soft_mask = dict.FindObj("SMask");
     if (m_run.IsPDFA1() && soft_mask && !soft_mask->IsName("None"))
-        m_site.has_bad_soft_mask |= m_run.Report(e_PDFA4_1, soft_mask);
+        m_site.faults.soft_mask |= m_run.Report(e_PDFA4_1, soft_mask);
 }
 
 void ContentCheck::CheckState(const GStateImpl& state) {
@@ -284,24 +271,24 @@ void ContentCheck::CheckState(const GStateImpl& state) {
         switch (*change) {
             case GState::e_rendering_intent:
                 if (state.GetRenderingIntent() == GState::e_unknown_intent)
-                    m_site.has_bad_intent |= m_run.Report(e_PDFA2_9_1, m_site.owner);
+                    m_site.faults.intent |= m_run.Report(e_PDFA2_9_1, m_site.owner);
                 break;
             case GState::e_transfer_funct:
                 if (state.GetTransferFunct() && !state.GetTransferFunct()->IsName("Default"))
-                    m_site.has_bad_transfer |= m_run.Report(e_PDFA2_8_1, m_site.owner);
+                    m_site.faults.transfer |= m_run.Report(e_PDFA2_8_1, m_site.owner);
                 break;
             case GState::e_soft_mask:
-                forbid_in_pdfa1(state.GetSoftMask(), e_PDFA4_1, m_site.has_bad_soft_mask,
+                forbid_in_pdfa1(state.GetSoftMask(), e_PDFA4_1, m_site.faults.soft_mask,
                                 state.GetSoftMask() ? state.GetSoftMask()->GetSDFObj() : nullptr);
                 break;
             case GState::e_blend_mode:
-                forbid_in_pdfa1(state.GetBlendMode() != GState::e_bl_normal, e_PDFA4_4, m_site.has_bad_blend_mode);
+                forbid_in_pdfa1(state.GetBlendMode() != GState::e_bl_normal, e_PDFA4_4, m_site.faults.blend_mode);
                 break;
             case GState::e_opacity_fill:
-                forbid_in_pdfa1(!is_opaque(state.GetFillOpacity()), e_PDFA4_6, m_site.has_bad_fill_opacity);
+                forbid_in_pdfa1(!is_opaque(state.GetFillOpacity()), e_PDFA4_6, m_site.faults.fill_opacity);
                 break;
             case GState::e_opacity_stroke:
-                forbid_in_pdfa1(!is_opaque(state.GetStrokeOpacity()), e_PDFA4_5, m_site.has_bad_stroke_opacity);
+                forbid_in_pdfa1(!is_opaque(state.GetStrokeOpacity()), e_PDFA4_5, m_site.faults.stroke_opacity);
                 break;
             default:
                 break;
@@ -314,7 +301,7 @@ void ContentCheck::CheckSoftMask(ContentWalker& walker, const Element& element) 
     if (!mask || m_run.IsPDFA1())
         return;
     Obj* const form = mask->GetGroupForm();
-    CheckFormXObject(*form);
+    CheckFormXObject(m_run, m_site, *form);
     Enter(walker, *form, {form, form->FindDict("Resources")}, [](IElementReader& reader) { reader.SoftMaskBegin(); });
 }
 
@@ -324,7 +311,7 @@ void ContentCheck::CheckOverprint(const GState& state, GState::Side side) {
     const bool overprints = side == GState::e_fill ? state.GetFillOverprint() : state.GetStrokeOverprint();
     if (overprints && state.GetOverprintMode() == 1 && space.GetType() == ColorSpace::e_icc &&
         space.GetComponentNum() == 4)
-        m_site.has_bad_overprint_mode |= m_run.Report(e_PDFA2_4_2_10, m_site.owner);
+        m_site.faults.overprint_mode |= m_run.Report(e_PDFA2_4_2_10, m_site.owner);
 }
 
 // ---- Paint
@@ -367,7 +354,7 @@ void ContentCheck::CheckShadingPattern(const PatternColor& pattern) {
     CheckState(state);
     std::swap(m_site, site);
     m_site.is_transparent |= site.is_transparent;
-    if (site.HasBadState())
+    if (site.faults != StateFaults())
         dict->Erase("ExtGState");
 }
 
@@ -428,7 +415,7 @@ void ContentCheck::CheckGlyphWidth(const Font& font, uint32_t char_code, Begin&&
 
 void ContentCheck::CheckImage(const Element& image) {
     if (Obj* const xobject = image.GetXObject()) {
-        CheckImageXObject(*xobject);
+        CheckImageXObject(m_run, m_site, *xobject);
     } else {
         if (image.GetImageRenderingIntent() == GState::e_unknown_intent)
             m_site.must_rewrite |= m_run.Report(e_PDFA2_4_3, m_site.owner);
@@ -439,59 +426,6 @@ void ContentCheck::CheckImage(const Element& image) {
     const bool has_space = !image.GetXObject() || image.GetXObject()->FindObj("ColorSpace");
     if (!image.IsImageMask() && has_space)
         CheckColorSpace(m_run, m_site, image.GetImageColorSpace());
-}
-
-void ContentCheck::CheckImageEntries(Obj& image) {
-    const std::string_view intent = image.FindName("Intent");
-    const struct {
-        const char* key;
-        int32_t code;
-        bool is_bad;
-    } rows[] = {
-        {"Intent",      e_PDFA2_4_3, !intent.empty() && GState::GetRenderingIntentType(intent) == GState::e_unknown_intent},
-        {"Interpolate", e_PDFA2_4_4, image.FindBool("Interpolate")                                                        },
-        {"Alternates",  e_PDFA2_4_1, image.FindObj("Alternates") != nullptr                                               },
-        {"OPI",         e_PDFA2_4_2, image.FindObj("OPI") != nullptr                                                      },
-    };
-    for (const auto& row : rows)
-        if (row.is_bad && m_run.Report(row.code, &image))
-            image.Erase(row.key);
-}
-
-void ContentCheck::CheckImageXObject(Obj& xobject) {
-    const bool is_masked = xobject.FindStream("SMask");
-    m_site.is_transparent |= is_masked;
-    if (!m_run.contents.try_emplace(SDF::Identity(&xobject), is_masked).second)
-        return;
-
-    CheckImageEntries(xobject);
-    for (const char* key : {"Mask", "SMask"})
-        if (Obj* const mask = xobject.FindStream(key))
-            CheckImageEntries(*mask);
-    if (m_run.Converts())
-        xobject.Erase("Metadata");
-    if (m_run.IsPDFA1() && is_masked && m_run.Report(e_PDFA4_2, &xobject))
-        ConvertSoftMaskToMask(Image(&xobject), xobject.FindObj("SMask"));
-}
-
-void ContentCheck::CheckFormXObject(Obj& form) {
-    const bool is_new = !m_run.contents.contains(SDF::Identity(&form));
-    Obj* const group = form.FindDict("Group");
-    const bool is_transparency_group = group && group->FindName("S") == "Transparency";
-    m_site.is_transparent |= is_transparency_group;
-    if (!is_new)
-        return;
-
-    if (form.FindObj("OPI") && m_run.Report(e_PDFA2_5_1, &form))
-        form.Erase("OPI");
-    if (form.FindObj("PS") || form.FindName("Subtype2") == "PS")
-        m_run.Report(e_PDFA2_5_2, &form);
-    if (form.FindObj("Ref") && m_run.Report(e_PDFA2_6_1, &form))
-        form.Erase("Ref");
-    if (is_transparency_group && !m_run.IsPDFA1())
-        CheckGroupColorSpace(m_run, m_site, *group);
-    else if (is_transparency_group && m_run.Report(e_PDFA4_3, &form))
-        form.Erase("Group");
 }
 
 // ---- Marked content
@@ -511,28 +445,6 @@ void ContentCheck::CheckMarkedContent(const Element& element) {
 
 // ---- Resources
 
-/// Puts what the own resources lack into them. False: nobody has anything that they lack.
-bool AdoptNames(Obj& own, const ContentResources& all) {
-    bool is_any_new = false;
-    for (size_t i = all.Size(); i-- > 0;) {
-        const Obj* const resources = all.GetAt(i);
-        if (!resources || IsSameObj(resources, &own))
-            continue;
-        for (const auto [category, entries] : resources->Entries()) {
-            if (!entries->IsDict())
-                continue;
-            for (const auto [name, value] : entries->Entries()) {
-                Obj* const names = own.FindOrPutDict(category->GetNameView());
-                if (names->FindObj(name->GetNameView()) || name->GetNameView().starts_with("Default"))
-                    continue;
-                names->Put(name->GetNameView(), value);
-                is_any_new = true;
-            }
-        }
-    }
-    return is_any_new;
-}
-
 /// From PDF/A-2 on, content can use only what its own resources name.
 void ContentCheck::CheckForeignName() {
     if (m_run.IsPDFA1() || !m_run.Report(e_invalid_structure, m_site.owner))
@@ -542,16 +454,6 @@ void ContentCheck::CheckForeignName() {
         m_site.must_rewrite = true;
 }
 
-/// For a conversion: only an object with a number can be replaced by another.
-void ContentCheck::MakeFontsIndirect() {
-    Obj* const fonts = m_run.Converts() ? FindEntry(m_site.resources, "Font", Obj::e_dict) : nullptr;
-    if (!fonts)
-        return;
-    for (const auto [name, font] : fonts->Entries())
-        if (font->IsDict() && !font->IsIndirect())
-            fonts->Put(name->GetName(), m_run.doc.GetImpl().AddObj(font->Clone()));
-}
-
 void ContentCheck::CheckHalftones() {
     const Obj* const states = FindEntry(m_site.resources, "ExtGState", Obj::e_dict);
     if (!states || !m_run.contents.try_emplace(SDF::Identity(states), false).second)
@@ -559,51 +461,6 @@ void ContentCheck::CheckHalftones() {
     for (const auto [name, state] : states->Entries())
         if (state->IsDict())
             CheckHalftone(m_run, *state);
-}
-
-/// Puts what is neutral into all graphics states, and not only the one that was in force.
-void ContentCheck::MendGraphicsStates() {
-    const Obj* const states = FindEntry(m_site.resources, "ExtGState", Obj::e_dict);
-    if (!states)
-        return;
-    for (const auto [name, state] : states->Entries()) {
-        if (!state->IsDict())
-            continue;
-        // What elements of this and other content refer to goes last.
-        if (m_site.has_bad_transfer)
-            m_run.obsolete_state[state].insert({"TR", "TR2"});
-        if (m_site.has_bad_soft_mask)
-            m_run.obsolete_state[state].insert("SMask");
-        if (m_site.has_bad_blend_mode)
-            state->PutName("BM", "Normal");
-        if (m_site.has_bad_stroke_opacity)
-            state->PutNumber("CA", 1);
-        if (m_site.has_bad_fill_opacity)
-            state->PutNumber("ca", 1);
-        if (m_site.has_bad_intent && GState::GetRenderingIntentType(state->FindName("RI")) == GState::e_unknown_intent)
-            state->Erase("RI");
-        if (m_site.has_bad_overprint_mode && state->FindInt("OPM") != 0)
-            state->PutNumber("OPM", 0);
-    }
-}
-
-/// What can't be drawn, PostScript among it, becomes an empty form.
-void ContentCheck::ReplacePostScript() {
-    Obj* const xobjects = FindEntry(m_site.resources, "XObject", Obj::e_dict);
-    if (!xobjects)
-        return;
-    for (const auto [name, entry] : xobjects->Entries()) {
-        const bool is_stream = entry->IsStream();
-        const std::string_view subtype = is_stream ? entry->FindName("Subtype", "Image") : "";
-        if (subtype == "Image" || (subtype == "Form" && entry->FindName("Subtype2") != "PS"))
-            continue;
-        Obj* const xobject = is_stream ? entry : xobjects->Put(name->GetName(), m_run.doc.CreateIndirectStream());
-        xobject->SetStreamData(nullptr, 0);
-        for (const char* key : {"Subtype2", "PS", "Level1"})
-            xobject->Erase(key);
-        xobject->PutName("Subtype", "Form");
-        xobject->PutRect("BBox", 0, 0, 0, 0);
-    }
 }
 
 }  // namespace
