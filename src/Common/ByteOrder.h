@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 namespace vnx::Common {
 
@@ -23,6 +24,11 @@ constexpr uint64_t ReadLittleEndian(std::span<const uint8_t> data, uint64_t offs
 constexpr void StoreBigEndian(uint8_t* out, uint64_t value, size_t size) {
     for (; size > 0; value >>= 8)
         out[--size] = static_cast<uint8_t>(value);
+}
+
+inline void AppendBigEndian(std::vector<uint8_t>& out, uint64_t value, size_t size) {
+    while (size-- > 0)
+        out.push_back(static_cast<uint8_t>(value >> 8 * size));
 }
 
 }  // namespace vnx::Common

@@ -26,11 +26,6 @@ uint32_t ReadNumber(Common::ByteSpan data, uint64_t offset, int size) {
     return static_cast<uint32_t>(Common::ReadBigEndian(Slice(data, offset, size), 0, size));
 }
 
-void AppendNumber(std::vector<uint8_t>& out, int64_t value, int size) {
-    while (size-- > 0)
-        out.push_back(static_cast<uint8_t>(value >> 8 * size));
-}
-
 std::vector<Table> ReadTables(Common::ByteSpan file, uint64_t offset) {
     std::vector<Table> tables;
     for (uint32_t i = 0, count = ReadNumber(file, offset + 4, 2); i < count; ++i) {
@@ -44,18 +39,18 @@ std::vector<Table> ReadTables(Common::ByteSpan file, uint64_t offset) {
 std::vector<uint8_t> Assemble(std::string_view version, std::span<const Table> tables) {
     const uint64_t searched = std::bit_floor(std::max<uint64_t>(tables.size(), 1));
     std::vector<uint8_t> font(version.begin(), version.end());
-    AppendNumber(font, tables.size(), 2);
-    AppendNumber(font, searched * e_record_size, 2);
-    AppendNumber(font, std::countr_zero(searched), 2);
-    AppendNumber(font, (tables.size() - searched) * e_record_size, 2);
+    Common::AppendBigEndian(font, tables.size(), 2);
+    Common::AppendBigEndian(font, searched * e_record_size, 2);
+    Common::AppendBigEndian(font, std::countr_zero(searched), 2);
+    Common::AppendBigEndian(font, (tables.size() - searched) * e_record_size, 2);
 
     uint64_t end = e_header_size + tables.size() * e_record_size;
     for (const Table& table : tables) {
         VNX_CHECK(end + table.data.size() <= Common::Limits::e_max_font_bytes, "The font program is too large.");
         font.insert(font.end(), table.tag.begin(), table.tag.end());
-        AppendNumber(font, Checksum(table.data), 4);
-        AppendNumber(font, end, 4);
-        AppendNumber(font, table.data.size(), 4);
+        Common::AppendBigEndian(font, Checksum(table.data), 4);
+        Common::AppendBigEndian(font, end, 4);
+        Common::AppendBigEndian(font, table.data.size(), 4);
         end += Padded(table.data.size());
     }
 

@@ -17,9 +17,6 @@ struct Table {
 Common::ByteSpan Slice(Common::ByteSpan data, uint64_t offset, uint64_t size);
 uint32_t ReadNumber(Common::ByteSpan data, uint64_t offset, int size);
 
-/// Appends the low `size` bytes of `value`.
-void AppendNumber(std::vector<uint8_t>& out, int64_t value, int size);
-
 /// The tables of the font whose directory starts at `offset`.
 std::vector<Table> ReadTables(Common::ByteSpan file, uint64_t offset);
 /// A font file of the tables, in their order. `version` has four bytes.

@@ -1,5 +1,6 @@
 #include "Support/TestFonts.h"
 
+#include "Common/ByteOrder.h"
 #include "Common/Exception.h"
 #include "FontSupport/Sfnt.h"
 #include "Platform/SystemFonts.h"
@@ -13,16 +14,16 @@ namespace Sfnt = FontSupport::Sfnt;
 /// Each subtable has format 12, a group for each code.
 std::vector<uint8_t> MakeCmapTable(const std::vector<Charmap>& charmaps) {
     std::vector<uint8_t> table, subtables;
-    Sfnt::AppendNumber(table, charmaps.size(), 4);
+    Common::AppendBigEndian(table, charmaps.size(), 4);
     for (const Charmap& charmap : charmaps) {
-        Sfnt::AppendNumber(table, charmap.platform << 16 | charmap.encoding, 4);
-        Sfnt::AppendNumber(table, 4 + 8 * charmaps.size() + subtables.size(), 4);
+        Common::AppendBigEndian(table, charmap.platform << 16 | charmap.encoding, 4);
+        Common::AppendBigEndian(table, 4 + 8 * charmaps.size() + subtables.size(), 4);
         const int count = static_cast<int>(charmap.glyphs.size());
         for (const int field : {12 << 16, 16 + 12 * count, 0, count})
-            Sfnt::AppendNumber(subtables, field, 4);
+            Common::AppendBigEndian(subtables, field, 4);
         for (const auto& [code, glyph] : charmap.glyphs)
             for (const int field : {code, code, glyph})
-                Sfnt::AppendNumber(subtables, field, 4);
+                Common::AppendBigEndian(subtables, field, 4);
     }
     table.insert(table.end(), subtables.begin(), subtables.end());
     return table;

@@ -5,6 +5,7 @@
 #include <span>
 #include <utility>
 
+#include "Common/ByteOrder.h"
 #include "Filters/JBIG2/ArithmeticEncoder.h"
 
 namespace vnx::Filters {
@@ -19,11 +20,6 @@ constexpr int e_max_symbol_side = 256;
 /// Saying where a symbol stands costs about as much as coding a speck.
 constexpr size_t e_least_symbol_area = 16;
 
-void AppendNumber(Bytes& bytes, uint32_t value, int size = 4) {
-    while (size-- > 0)
-        bytes.push_back(static_cast<uint8_t>(value >> 8 * size));
-}
-
 template <class Range>
 void Append(Bytes& bytes, const Range& more) {
     bytes.insert(bytes.end(), std::begin(more), std::end(more));
@@ -31,14 +27,14 @@ void Append(Bytes& bytes, const Range& more) {
 
 /// The dictionary is segment 0 and belongs to no page; a text region refers to it.
 void AppendSegment(Bytes& stream, uint32_t number, SegmentType type, const Bytes& data) {
-    AppendNumber(stream, number);
+    Common::AppendBigEndian(stream, number, 4);
     stream.push_back(type);
     if (type == e_text_region)
         stream.insert(stream.end(), {0x23, 0});
     else
         stream.push_back(type == e_symbol_dictionary);
     stream.push_back(type != e_symbol_dictionary);
-    AppendNumber(stream, static_cast<uint32_t>(data.size()));
+    Common::AppendBigEndian(stream, static_cast<uint32_t>(data.size()), 4);
     Append(stream, data);
 }
 
@@ -46,7 +42,7 @@ void AppendSegment(Bytes& stream, uint32_t number, SegmentType type, const Bytes
 Bytes BeginArea(int width, int height, uint8_t flags) {
     Bytes bytes;
     for (const int value : {width, height, 0, 0})
-        AppendNumber(bytes, value);
+        Common::AppendBigEndian(bytes, value, 4);
     bytes.push_back(flags);
     return bytes;
 }
@@ -153,8 +149,8 @@ Bytes JBIG2Encoder::EncodeGlobals() {
 
     Bytes dictionary = {0, 0};  // arithmetic coding, template 0, no refinement
     Append(dictionary, ArithmeticEncoder::e_adaptive_pixels);
-    AppendNumber(dictionary, m_symbol_count);
-    AppendNumber(dictionary, m_symbol_count);
+    Common::AppendBigEndian(dictionary, m_symbol_count, 4);
+    Common::AppendBigEndian(dictionary, m_symbol_count, 4);
     Append(dictionary, encoder.Finish());
     Bytes stream;
     AppendSegment(stream, 0, e_symbol_dictionary, dictionary);
@@ -185,8 +181,8 @@ Bytes JBIG2Encoder::EncodeTextRegion(const Page& page, std::vector<Instance> ins
     }
 
     Bytes bytes = BeginArea(page.width, page.height, 0);
-    AppendNumber(bytes, 0, 2);  // arithmetic coding; symbols are placed by their lower left corner
-    AppendNumber(bytes, static_cast<uint32_t>(instances.size()));
+    Common::AppendBigEndian(bytes, 0, 2);  // arithmetic coding; symbols are placed by their lower left corner
+    Common::AppendBigEndian(bytes, static_cast<uint32_t>(instances.size()), 4);
     Append(bytes, encoder.Finish());
     return bytes;
 }
@@ -208,7 +204,7 @@ Bytes JBIG2Encoder::EncodePage(size_t index) {
 
     constexpr uint8_t e_lossless = 1;
     Bytes stream, information = BeginArea(page.width, page.height, e_lossless);
-    AppendNumber(information, 0, 2);  // no stripes
+    Common::AppendBigEndian(information, 0, 2);  // no stripes
     AppendSegment(stream, 1, e_page_information, information);
     AppendSegment(stream, 2, e_generic_region, EncodeGenericRegion(rest));
     if (!symbols.empty())

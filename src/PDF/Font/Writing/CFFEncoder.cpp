@@ -4,8 +4,8 @@
 #include <cmath>
 #include <string_view>
 
+#include "Common/ByteOrder.h"
 #include "Common/Numeric.h"
-#include "FontSupport/Sfnt.h"
 
 namespace vnx::CFF {
 namespace {
@@ -14,7 +14,7 @@ constexpr int e_add = 0x0C0A, e_mul = 0x0C18;
 
 }  // namespace
 
-void CFFEncoder::WriteNumber(int64_t value, int size) { FontSupport::Sfnt::AppendNumber(m_bytes, value, size); }
+void CFFEncoder::WriteNumber(int64_t value, int size) { Common::AppendBigEndian(m_bytes, value, size); }
 
 void CFFEncoder::WriteOperator(int op) { WriteNumber(op, op > 0xFF ? 2 : 1); }
 

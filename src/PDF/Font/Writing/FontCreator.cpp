@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 
+#include "Common/ByteOrder.h"
 #include "Common/Unicode.h"
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeException.h"
@@ -65,7 +66,7 @@ void WriteWidthRuns(SDF::Obj& array, std::span<const double> widths, double defa
 std::vector<uint8_t> MakeIdentityMap(uint32_t glyph_count) {
     std::vector<uint8_t> map;
     for (uint32_t glyph = 0; glyph < std::min(glyph_count, e_cid_count); ++glyph)
-        FontSupport::Sfnt::AppendNumber(map, glyph, 2);
+        Common::AppendBigEndian(map, glyph, 2);
     return map;
 }
 
@@ -186,8 +187,7 @@ std::vector<uint8_t> FontCreator::MakeCIDToGIDMap(FT_Face face) {
     std::vector<uint8_t> map;
     map.reserve(2 * e_cid_count);
     for (uint32_t code = 0; code < e_cid_count; ++code)
-        FontSupport::Sfnt::AppendNumber(
-            map, is_symbol ? FontSupport::FindGlyph(face, code) : FT_Get_Char_Index(face, code), 2);
+        Common::AppendBigEndian(map, is_symbol ? FontSupport::FindGlyph(face, code) : FT_Get_Char_Index(face, code), 2);
     return map;
 }
 

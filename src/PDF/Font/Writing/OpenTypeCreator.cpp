@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 
+#include "Common/ByteOrder.h"
 #include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
 #include "Filters/MemoryFilter.h"
@@ -22,7 +23,7 @@ constexpr char16_t e_no_character = u'\uFFFD';
 /// The tables are rows of 16-bit words; a field of 32 bits is written as two.
 void Append(Bytes& table, std::initializer_list<int> words) {
     for (const int word : words)
-        Sfnt::AppendNumber(table, word, 2);
+        Common::AppendBigEndian(table, word, 2);
 }
 
 Bytes Words(std::initializer_list<int> words) {
@@ -98,7 +99,7 @@ Bytes MakeName(const std::string& full_name, const std::string& family_name) {
             Append(table, {platform.id, platform.encoding, platform.language, id,
                            static_cast<int>(text.size()) * platform.character_size, static_cast<int>(strings.size())});
             for (const uint8_t character : Common::AsBytes(text))
-                Sfnt::AppendNumber(strings, character, platform.character_size);
+                Common::AppendBigEndian(strings, character, platform.character_size);
         }
     }
     table.insert(table.end(), strings.begin(), strings.end());
@@ -171,7 +172,7 @@ Bytes MakeFile(std::span<const std::pair<std::string_view, Bytes>> contents) {
     std::ranges::sort(std::span(reinterpret_cast<Record*>(&file[12]), tables.size()));
 
     Bytes adjustment;
-    Sfnt::AppendNumber(adjustment, 0xB1B0AFBA - Sfnt::Checksum(file), 4);
+    Common::AppendBigEndian(adjustment, 0xB1B0AFBA - Sfnt::Checksum(file), 4);
     std::ranges::copy(adjustment, &file[12 + sizeof(Record) * tables.size() + 8]);
     return file;
 }
