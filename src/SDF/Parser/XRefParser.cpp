@@ -12,6 +12,7 @@
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/Parser/FileHeader.h"
+#include "SDF/Parser/FileScanner.h"
 #include "SDF/Parser/PDFASyntax.h"
 #include "SDF/StreamFilters.h"
 
@@ -56,11 +57,25 @@ void XRefParser::Parse() {
     FreeUnsetRecords(table);
     // New objects keep clear of the numbers below /Size, as far as a file of this size can have used them.
     const int size = newest->FindInt("Size");
-    if (size > 0 && size <= e_max_obj_num && static_cast<uint64_t>(size) <= m_doc.GetInputSize())
+    if (size > 0 && size <= e_max_obj_num && static_cast<uint64_t>(size) <= m_doc.GetInputSize()) {
+        if (m_listed_end < size)
+            FindUnlistedObjects(size);
         table.Resize(size);
+    }
     if (PDFAComplianceImpl* errors = m_doc.GetPDFAErrors())
         PDFA::CheckTrailers(*errors, *newest, oldest.get());
     BindTrailer(table, std::move(newest));
+}
+
+/// Some tables end before the last objects.
+void XRefParser::FindUnlistedObjects(int64_t size) {
+    for (const FileScanner::Object& object : FileScanner(m_doc).Scan().objects) {
+        if (object.obj_num < m_listed_end || object.obj_num >= size ||
+            object.kind == FileScanner::Object::e_xref_stream)
+            continue;
+        m_doc.GetXRef().FindOrCreate(object.obj_num).SetLocation({Indirect::e_in_use, object.offset, object.gen_num});
+        m_doc.GetFileInfo().is_repaired = true;  // an update must not lean on this table
+    }
 }
 
 std::unique_ptr<Dict> XRefParser::MakeTrailer(const Obj& xref_stream) {
@@ -283,6 +298,7 @@ void XRefParser::Insert(int64_t obj_num, const Indirect::Location& location) {
     Indirect& record = m_doc.GetXRef().FindOrCreate(obj_num, location);
     if (record.GetLocation().offset == Indirect::e_unset_offset)
         record.SetLocation(location);
+    m_listed_end = std::max(m_listed_end, obj_num + 1);
 }
 
 }  // namespace vnx::SDF

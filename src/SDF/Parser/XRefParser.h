@@ -41,6 +41,7 @@ private:
         std::vector<Line> entries;
     };
 
+    void FindUnlistedObjects(int64_t size);
     void ReadFileHeader();
     uint64_t FindXRefOffset();
     std::optional<uint64_t> GetSectionOffset(const Dict& trailer, DictKey key);
@@ -59,6 +60,7 @@ private:
 
     uint64_t m_header_offset = 0;
     uint64_t m_stream_entry_count = 0;
+    int64_t m_listed_end = 0;  ///< Behind the largest number that a section lists.
     std::unordered_set<uint64_t> m_visited;
 };
 

@@ -69,6 +69,12 @@ TEST(XRefParser, ReadsEveryKindOfSectionWithoutARepair) {
     }
 }
 
+TEST(XRefParser, FindsWhatATableTooShortForItsSizeLeavesOut) {
+    const auto doc = OpenSDFDoc(Replaced(Replaced(sound, "xref\n0 4", "xref\n0 3"), Entry(body, "3 0 obj"), ""));
+    EXPECT_EQ(Describe(*doc->GetObj(3)), "(three)");
+    EXPECT_TRUE(doc->IsRepaired());
+}
+
 TEST(XRefParser, RefusesAStreamThatNeedsTheTableToBeRead) {
     EXPECT_TRUE(OpenSDFDoc(Replaced(Packed(false), "/Size 6", "/Size 6/DecodeParms 2 0 R"))->IsRepaired());
 }
