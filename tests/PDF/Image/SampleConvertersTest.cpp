@@ -61,6 +61,7 @@ TEST(SampleConverters, DeliverPixels) {
         {"missing colours are 0", e_rgb, Layout("/RGB", 8, 1, 2), {1, 2}, {1, 2, 0, 0, 0, 0}},
         {"missing indices end it", e_rgb, Layout(palette, 8, 2, 2), {0}, {1, 2, 3}},
         {"an unknown depth", e_rgb, Layout("/G", 3, 2), {0xFF}, {}},
+        {"a large image of no depth", e_rgb, Layout("/G", 0, 200, 200), {0xFF}, {}},
         {"no width", e_rgb, Layout("/RGB", 8, 0, 2147483647), {1}, {}},
     };
     // clang-format on

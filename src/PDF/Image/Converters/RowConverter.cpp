@@ -28,7 +28,7 @@ public:
 
         if (rows.GetBitsPerSample() == 8)
             m_is_identity = IsIdentity();
-        else if (rows.GetBitsPerSample() < 8 && pixel_count >= e_pixels_worth_byte_table)
+        else if (rows.HasKnownDepth() && rows.GetBitsPerSample() < 8 && pixel_count >= e_pixels_worth_byte_table)
             MakeByteTable();
     }
 
