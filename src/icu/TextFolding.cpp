@@ -4,6 +4,8 @@
 #include <unicode/unorm2.h>
 #include <unicode/ustring.h>
 
+#include <span>
+
 #include "Common/Ascii.h"
 #include "Common/Exception.h"
 
@@ -12,19 +14,35 @@ namespace {
 
 constexpr char16_t e_soft_hyphen = 0xAD, e_first_mark = 0x300;
 
-const UNormalizer2& GetComposer() {
-    static const UNormalizer2* const composer = [] {
+using GetInstance = const UNormalizer2*(UErrorCode*);
+
+template <GetInstance get_instance>
+const UNormalizer2* GetNormalizer() {
+    static const UNormalizer2* const normalizer = [] {
         UErrorCode ec = U_ZERO_ERROR;
-        const UNormalizer2* const instance = unorm2_getNFCInstance(&ec);
+        const UNormalizer2* const instance = get_instance(&ec);
         VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
         return instance;
     }();
-    return *composer;
+    return normalizer;
+}
+
+/// What a character is another form of, such as a joined Arabic letter, a wide digit, or a radical for the ideograph.
+/// Few have any. Hangul counts as whole.
+std::u16string_view FindPlainForm(char16_t unit, std::span<char16_t> buffer) {
+    constexpr char16_t e_first_radical = 0x2E80, e_first_hangul = 0xAC00, e_last_surrogate = 0xDFFF;
+    if (unit < e_first_radical || (unit >= e_first_hangul && unit <= e_last_surrogate))
+        return {};
+    UErrorCode ec = U_ZERO_ERROR;
+    const int32_t count = unorm2_getDecomposition(GetNormalizer<unorm2_getNFKCInstance>(), unit, buffer.data(),
+                                                  static_cast<int32_t>(buffer.size()), &ec);
+    return U_FAILURE(ec) || count <= 0 ? std::u16string_view() : std::u16string_view(buffer.data(), count);
 }
 
 void AppendComposed(std::u16string& text, char16_t unit) {
-    const UChar32 composed =
-        unit >= e_first_mark && !text.empty() ? unorm2_composePair(&GetComposer(), text.back(), unit) : U_SENTINEL;
+    const UChar32 composed = unit >= e_first_mark && !text.empty()
+                                 ? unorm2_composePair(GetNormalizer<unorm2_getNFCInstance>(), text.back(), unit)
+                                 : U_SENTINEL;
     if (composed > 0 && composed <= 0xFFFF)
         text.back() = static_cast<char16_t>(composed);
     else
@@ -40,6 +58,12 @@ bool IsInvisible(char16_t unit) {
 void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case) {
     if (unit != e_soft_hyphen && IsInvisible(unit))
         return;
+    char16_t buffer[18];  // the longest is a blessing
+    if (const std::u16string_view plain = FindPlainForm(unit, buffer); !plain.empty()) {
+        for (const char16_t part : plain)
+            AppendFolded(text, part, ignores_case);
+        return;
+    }
     constexpr char16_t e_capital_dotted_i = 0x130, e_small_dotless_i = 0x131;
     if (unit < 0x80) {
         text += ignores_case ? Ascii::ToLower(unit) : unit;

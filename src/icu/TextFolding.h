@@ -8,8 +8,8 @@ namespace vnx::ICU {
 bool IsInvisible(char16_t unit);
 
 /// Appends a unit of UTF-16 in the form in which texts are compared, however they were typed: an accent joins the
-/// letter before it, and invisible characters but soft hyphens are left out. With `ignores_case`, so is case:
-/// "ß" is "ss", and the four letters I of Turkish are one.
+/// letter before it, joined Arabic letters and wide digits are plain ones, and invisible characters but soft hyphens
+/// are left out. With `ignores_case`, so is case: "ß" is "ss", and the four letters I of Turkish are one.
 void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case);
 
 }  // namespace vnx::ICU

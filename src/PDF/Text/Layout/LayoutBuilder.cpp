@@ -31,11 +31,11 @@ bool Overlap(const TRun& a, const TRun& b) {
 }
 
 /// What follows a piece in the content stays behind it while the two start at about one place, or one covers the other:
-/// marks and their letters do so.
+/// marks and their letters do so. Blanks, which are pieces where text is read from the right, may lie under anything.
 bool StandsBefore(const TRun& run, const TRun& other) {
     const double step_back = other.box.x1 - run.box.x1, overlap = -GapX(run.box, other.box);
     return step_back >= 0 &&
-           !(run.previous == &other &&
+           !(run.previous == &other && other.glyphs.front().unit != ' ' &&
              (step_back < 0.1 * run.size || overlap > 0.5 * std::min(run.box.Width(), other.box.Width())));
 }
 

@@ -111,9 +111,7 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
     if (IsCombiningAccent(run.glyphs.front().unit))
         return false;  // its ink lies left of its origin, which may well be beyond its letter
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
-    if (m_is_right_to_left)
-        return run.box.x1 - before.box.x2 > 0.75 * glyph_width;
-    const bool are_words = before.glyphs.size() > 1 && run.glyphs.size() > 1;  // not signs, braces or accents
+    const bool are_words = !m_is_right_to_left && before.glyphs.size() > 1 && run.glyphs.size() > 1;  // not signs, braces or accents
     if (are_words && before.end - run.start > 1.5 * glyph_width)
         return true;  // the first runs into another that begins a cell
     // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.

@@ -193,6 +193,7 @@ void RunBuilder::EndRun() {
     if (m_is_right_to_left) {
         run->box = TransformRectBBox(m_mirror, run->box);
         run->matrix = m_mirror * run->matrix;
+        std::tie(run->start, run->end) = std::pair(m_mirror.m_h - run->end, m_mirror.m_h - run->start);
     }
     m_layout.AddRun(run, m_state.orientation, m_is_right_to_left ? -m_state.pos_adjustment : m_state.pos_adjustment);
 }
