@@ -245,10 +245,10 @@ TEST(TextExtractor, NamesAFontWithoutItsTagAndStyle) {
 }
 
 TEST(TextExtractor, ReadsFromTheRightButKeepsNumbersAndLigatures) {
-    Extracted page("/U 10 Tf " + At(10, 50, "4,567 dcba"));
+    Extracted page("/U 10 Tf " + At(10, 50, "4,567 dcba") + At(10, 20, "x://e@f"));
     page.SetRightToLeft(true);
     page.Begin(page.doc->GetPage(1));
-    EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D1\u05D2\u05DC\u05DE 4,567\n"));
+    EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D1\u05D2\u05DC\u05DE 4,567\nx://e@f\n"));
     EXPECT_NEAR(page.GetFirstLine().GetBBox().x2, 390, 1e-9);
     EXPECT_NEAR(TransformRectBBox(page.GetMirror(), page.GetFirstLine().GetBBox()).x1, 10, 1e-9);
 }

@@ -7,6 +7,7 @@
 #include "Common/Ascii.h"
 #include "Common/Unicode.h"
 #include "PDF/PathBounds.h"
+#include "PDF/Text/Characters.h"
 
 namespace vnx::PDF {
 namespace {
@@ -35,10 +36,17 @@ struct PlacedGlyph {
     const TextGlyph* glyph;
 };
 
+/// Whether it is a sign within a number or an address, such as "4,567" or "https://a.b": no more than three in a row
+/// are.
 bool IsInsideNumber(std::span<const PlacedGlyph> glyphs, size_t i) {
-    return std::u16string_view(u".,:/-").find(glyphs[i].glyph->unit) != std::u16string_view::npos && i > 0 &&
-           i + 1 < glyphs.size() && IsLeftToRight(glyphs[i - 1].glyph->unit) &&
-           IsLeftToRight(glyphs[i + 1].glyph->unit);
+    constexpr size_t e_max_signs = 3;
+    const auto is_sign = [](const PlacedGlyph& placed) { return IsPunctuation(placed.glyph->unit); };
+    const auto before = glyphs.first(i).last(std::min(i, e_max_signs));
+    const auto behind = glyphs.subspan(i, std::min(glyphs.size() - i, e_max_signs + 1));
+    const auto last = std::ranges::find_if_not(before | std::views::reverse, is_sign);
+    const auto next = std::ranges::find_if_not(behind, is_sign);
+    return is_sign(glyphs[i]) && last != std::ranges::rend(before) && next != behind.end() &&
+           IsLeftToRight(last->glyph->unit) && IsLeftToRight(next->glyph->unit);
 }
 
 /// The glyphs of a word's runs. Their order turns round, but not that of one glyph's units, nor of numbers and Latin
@@ -111,7 +119,8 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
     if (IsCombiningAccent(run.glyphs.front().unit))
         return false;  // its ink lies left of its origin, which may well be beyond its letter
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
-    const bool are_words = !m_is_right_to_left && before.glyphs.size() > 1 && run.glyphs.size() > 1;  // not signs, braces or accents
+    const bool are_words =
+        !m_is_right_to_left && before.glyphs.size() > 1 && run.glyphs.size() > 1;  // not signs, braces or accents
     if (are_words && before.end - run.start > 1.5 * glyph_width)
         return true;  // the first runs into another that begins a cell
     // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.
