@@ -1,7 +1,7 @@
 // Blacks out every place of a word, in the text of the pages and in form fields and comments.
 
 #include <algorithm>
-#include <cctype>
+#include <locale>
 
 #include "CommandLine.h"
 #include "PDF/Annot.h"
@@ -16,9 +16,12 @@ using namespace vnx;
 namespace {
 
 bool Holds(const UString& text, const std::string& word) {
-    const auto is_same = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
-    const std::string bytes = text.ConvertToUtf8();
-    return std::search(bytes.begin(), bytes.end(), word.begin(), word.end(), is_same) != bytes.end();
+    static const std::locale any_language("C.UTF-8");
+    const auto is_same = [](wchar_t a, wchar_t b) {
+        return std::toupper(a, any_language) == std::toupper(b, any_language);
+    };
+    const std::u32string characters = text.ConvertToUtf32(), wanted = UString::FromUtf8(word).ConvertToUtf32();
+    return std::ranges::search(characters, wanted, is_same).begin() != characters.end();
 }
 
 /// In any of its own texts: comments, captions, addresses.

@@ -6,6 +6,7 @@
 #include "PDF/Annots/WidgetFrame.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
+#include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
 #include "Support/Run.h"
@@ -207,6 +208,16 @@ TEST(FieldAppearance, OtherProgramsShowWhatWasFilledIn) {
     EXPECT_TRUE(ReadFile(path).starts_with(original));
     EXPECT_THAT(RunProgram({"qpdf", "--qdf", "--preserve-unreferenced", path, "-"}).output,
                 Not(HasSubstr("regretted")));
+}
+
+TEST(FieldAppearance, TellsOfCharactersThatNoFontHas) {
+    const TempFolder folder;
+    for (const char* value : {"<FEFF0416D83DDE00>", "<FEFF0378>"}) {  // the second is no character yet
+        const auto doc = MakeDoc(FormPage({"/Subtype /Widget /FT /Tx /Rect [0 0 100 20] /V "s + value}));
+        GetWidget(*doc).RefreshAppearance();
+        SaveIn(folder, *doc, 0);
+        EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).empty(), value == "<FEFF0416D83DDE00>"s) << value;
+    }
 }
 
 TEST(FieldAppearance, SurvivesHostileFields) {

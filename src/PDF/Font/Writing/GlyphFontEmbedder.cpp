@@ -2,10 +2,12 @@
 
 #include <map>
 
+#include "Common/Unicode.h"
 #include "PDF/Font/Writing/CFFWriter.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Rect.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Indirect.h"
 #include "SDF/ObjGraph.h"
@@ -43,6 +45,12 @@ CodeOfCID MapToCIDs(const Font& font, const std::vector<Character>& characters) 
         if (const uint32_t cid = font.IsSimple() ? character.code : font.MapToCID(character.code); cid <= UINT16_MAX)
             cids.emplace(cid, character.code);
     return cids;
+}
+
+bool LacksCharacters(const Font& font, const GlyphFontEmbedder::CodeSet& codes) {
+    return std::ranges::any_of(ReadCharacters(font, codes), [&](const Character& character) {
+        return !std::ranges::all_of(character.text, Common::IsUnicodeSpace) && !font.IsVisible(character.code);
+    });
 }
 
 std::vector<uint8_t> WriteProgram(const Font& font, const CodeOfCID& glyphs, const std::string& family) {
@@ -215,8 +223,11 @@ void GlyphFontEmbedder::FreeOldFonts() {
 void EmbedRecordedFonts(SDF::SDFDoc& doc) {
     GlyphFontEmbedder embedder(doc);
     int count = 0;
-    for (const SDF::RecordedFont& recorded : SDF::GetRecordedFonts(doc))
+    for (const SDF::RecordedFont& recorded : SDF::GetRecordedFonts(doc)) {
+        if (LacksCharacters(Font(recorded.font), recorded.codes))
+            SDF::NoteDamage(doc, {.message = "Characters are missing that no installed font has"});
         embedder.ReplaceFont(*recorded.font, recorded.codes, std::to_string(count++));
+    }
     embedder.FreeOldFonts();
 }
 
