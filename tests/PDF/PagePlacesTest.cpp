@@ -7,11 +7,13 @@
 #include "PDF/Annots/FileAttachment.h"
 #include "PDF/Annots/FreeText.h"
 #include "PDF/Annots/RubberStamp.h"
+#include "PDF/Annots/TextMarkup.h"
 #include "PDF/ContentReplacer.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/PageSet.h"
 #include "PDF/Redactor.h"
 #include "PDF/Stamper.h"
+#include "PDF/TextSearch.h"
 #include "Support/MakeDoc.h"
 
 // What is done to a page shows as on an upright one, wherever the page lies and however it is turned.
@@ -116,16 +118,32 @@ void AddComments(PlacedPage& placed) {
     Comment(placed, text);
 }
 
+void UnderlineAWord(PlacedPage& placed) {
+    TextSearch search;
+    search.Begin(*placed.doc, u"words", TextSearch::e_highlight);
+    int page_num = 0;
+    UString found, around;
+    Highlights hit;
+    search.Run(page_num, found, around, hit);
+    auto line = Annots::Underline::Create(placed.doc->GetSDFDoc(), Rect());
+    line.SetBorderStyle(Annot::BorderStyle(Annot::BorderStyle::e_solid, 3));
+    hit.Begin(*placed.doc);
+    for (const QuadPoint& quad : hit.GetCurrentQuads())
+        line.SetQuadPoint(line.GetQuadPointCount(), quad);
+    Comment(placed, line);
+}
+
 TEST(PagePlaces, EveryFeatureShowsWhereItShowsOnAnUprightPage) {
     const struct {
         const char* what;
         void (*apply)(PlacedPage& placed);
     } features[] = {
-        {"a stamp",               StampText         },
-        {"a redaction",           RedactUnderALabel },
-        {"a redaction around it", RedactAroundALabel},
-        {"text for text",         ReplaceText       },
-        {"comments",              AddComments       },
+        {"a stamp",                            StampText         },
+        {"a redaction",                        RedactUnderALabel },
+        {"a redaction around it",              RedactAroundALabel},
+        {"text for text",                      ReplaceText       },
+        {"a line under a word that was found", UnderlineAWord    },
+        {"comments",                           AddComments       },
     };
     // clang-format off
     const Place places[] = {

@@ -22,7 +22,8 @@ constexpr TextQuad BoxToQuad(const CommonRect& box) {
     };
 }
 
-/// The corners of a normalised box under a matrix. Where that only mirrors it, they keep the order of `BoxToQuad`.
+/// The corners of a box under a matrix. Where that mirrors it, they keep the order of `BoxToQuad`; a box whose corners
+/// are swapped gives them from the opposite one.
 constexpr TextQuad MapBoxToQuad(const CommonRect& box, const Common::Matrix2D& matrix) {
     const double left = matrix.m_a >= 0 ? box.x1 : box.x2, right = matrix.m_a >= 0 ? box.x2 : box.x1;
     const double bottom = matrix.m_d >= 0 ? box.y1 : box.y2, top = matrix.m_d >= 0 ? box.y2 : box.y1;

@@ -12,7 +12,7 @@
 namespace vnx::PDF {
 namespace {
 
-TextQuad GetQuad(const TRun& run) { return MapBoxToQuad(run.text_box, run.matrix); }
+TextQuad GetQuad(const TRun& run) { return run.GetQuad(run.text_box); }
 
 bool IsCombiningAccent(char16_t c) { return c >= 0x300 && c <= 0x36F; }
 
@@ -155,12 +155,12 @@ void LayoutWriter::WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyph
             m_store.EndWord();
         if (glyph.unit == 0)
             continue;
-        if (!occluders.empty() && !FindCovering(MapBoxToQuad(glyph.GetBox(), run.matrix), occluders).empty())
+        if (!occluders.empty() && !FindCovering(run.GetQuad(glyph.GetBox()), occluders).empty())
             continue;
         const CommonRect box = font_box.y1 == font_box.y2 ? glyph.GetBox()
                                                           : CommonRect(glyph.left, glyph.origin_y + font_box.y1,
                                                                        glyph.right, glyph.origin_y + font_box.y2);
-        m_store.AddChar(glyph.unit, glyph.source_offset, box, run.matrix);
+        m_store.AddChar(glyph.unit, glyph.source_offset, run.FromStart(box), run.matrix);
     }
 }
 

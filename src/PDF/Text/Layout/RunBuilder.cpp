@@ -40,6 +40,13 @@ bool IsBeforeGap(const CharData& c, const Element& text, double em) {
     return c.char_code == ' ' && c.bytes == 1 && text.GetGState()->GetWordSpacing() / em > 0.15;
 }
 
+/// Rather than mirrored. A negative font size turns text round, too.
+bool IsUpsideDown(const TextState& state) {
+    const bool runs_back = (state.matrix.m_a < 0) != (state.font_size * state.horizontal_scale < 0);
+    const bool grows_down = (state.matrix.m_d < 0) != (state.font_size < 0);
+    return runs_back && grows_down;
+}
+
 }  // namespace
 
 void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_t element_index,
@@ -185,8 +192,9 @@ void RunBuilder::EndRun() {
     run->baseline = m_baseline;
     run->has_blank_before = m_has_blank_before;
     run->has_blank_after = m_has_blank;
-    run->is_upright =
-        m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 && std::abs(m_state.matrix.m_c) < 0.0001;
+    run->is_upside_down = IsUpsideDown(m_state);
+    run->is_upright = m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 &&
+                      std::abs(m_state.matrix.m_c) < 0.0001 && !run->is_upside_down;
     run->element_index = m_element_index;
     run->text_box = MeasureFrom(m_origin, m_box);
     run->matrix = m_state.matrix * Common::Matrix2D(1, 0, 0, 1, m_origin.x, m_origin.y);

@@ -55,6 +55,11 @@ struct TRun : Block {
     double GetGlyphWidth() const {
         return std::max(0.3 * size, (box.x2 - box.x1) / static_cast<double>(glyphs.size()));
     }
+    /// From the corner where a reader begins. `box` is measured like the glyphs.
+    TextQuad GetQuad(const CommonRect& box) const { return MapBoxToQuad(FromStart(box), matrix); }
+    CommonRect FromStart(const CommonRect& box) const {
+        return is_upside_down ? CommonRect(box.x2, box.y2, box.x1, box.y1) : box;
+    }
 
     std::span<TextGlyph> glyphs;
     double baseline = 0;
@@ -64,6 +69,7 @@ struct TRun : Block {
     bool has_blank_before = false;
     bool has_blank_after = false;
     bool is_upright = false;
+    bool is_upside_down = false;
     uint64_t element_index = 0;
     const RunFormat* format = nullptr;
 
