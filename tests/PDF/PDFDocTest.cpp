@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "Filters/Filter.h"
+#include "PDF/FileSpec.h"
 #include "PDF/PDFDoc.h"
+#include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Run.h"
@@ -104,6 +107,20 @@ TEST(PDFDoc, KnowsOfSignatures) {
     EXPECT_FALSE(has_signatures("/AcroForm <</Fields [<</FT /Tx>> <</T (no type)>>]>> /Perms <<>>"));
     EXPECT_TRUE(has_signatures("/AcroForm <</Fields [<</FT /Sig>>]>>"));
     EXPECT_TRUE(has_signatures("/Perms <</DocMDP <<>>>>"));
+}
+
+TEST(PDFDoc, KeepsTheFilesOfCommentsThatItFlattens) {
+    const std::string comment =
+        "/Subtype /FileAttachment /Rect [0 0 9 9] /FS <</Type /Filespec /F (a) /EF <</F 5 0 R>>>>";
+    const auto doc =
+        MakeDoc(OnePage("", "", {Stream("", "one"), comment, comment}, "/Annots [6 0 R 7 0 R <</Subtype /Text>>]"));
+    doc->FlattenAnnotations();
+    EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 0u);
+    const auto files = SDF::NameTree::Find(doc->GetSDFDoc(), "EmbeddedFiles");
+    for (const char* name : {"a", "a (2)"}) {
+        ASSERT_TRUE(files.GetValue(name)) << name;
+        EXPECT_TRUE(FileSpec(files.GetValue(name)).GetFileData()) << name;
+    }
 }
 
 TEST(PDFDoc, FlattensFormsAlone) {

@@ -10,6 +10,7 @@
 #include "PDF/PDFA/ColorChecks.h"
 #include "PDF/PDFA/ContentChecks.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
@@ -238,8 +239,11 @@ bool CheckAnnotations(ComplianceContext& run, Page page) {
         AnnotationCheck check(run, page, *dict);
         const bool may_stay = check.Run();
         is_transparent |= check.IsTransparent();
-        if (!may_stay)
-            page.AnnotRemove(static_cast<int>(i));
+        if (may_stay)
+            continue;
+        NoteDamage(*dict, {"The annotation is left out, since this level of PDF/A doesn't allow it", page.GetIndex(),
+                           std::string(dict->FindName("Subtype"))});
+        page.AnnotRemove(static_cast<int>(i));
     }
     return is_transparent;
 }

@@ -88,6 +88,9 @@ void CheckFileSpec(ComplianceContext& run, Obj& spec) {
     if (run.IsPDFA3())
         return CheckPDFA3Files(run, spec, *files);
     if ((run.IsPDFA1() || !HasOnlyCompliantFiles(run, *files)) && run.Report(e_PDFA1_11_1, &spec)) {
+        NoteDamage(spec, {"The attached file " + FileSpec(&spec).GetFilePath().ConvertToUtf8() +
+                          " is left out, since this level of PDF/A allows " +
+                          (run.IsPDFA1() ? "none" : "only files that are PDF/A themselves")});
         spec.Erase("EF");
         spec.Erase("RF");
     }

@@ -104,6 +104,8 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
             NoteRepair();
     }
     VNX_CHECK(header, "Object header not found");
+    if (header->gen_num != record.GetGenNum())
+        NoteRepair();
 
     VNX_CHECK(m_long_reads / e_max_rereading <= m_doc.GetInputSize(), "Corrupt PDF");
     const Common::ScopeExit count_bytes([&] {

@@ -75,6 +75,12 @@ TEST(XRefParser, FindsWhatATableTooShortForItsSizeLeavesOut) {
     EXPECT_TRUE(doc->IsRepaired());
 }
 
+TEST(XRefParser, AnUpdateDoesNotLeanOnATableWithOtherGenerations) {
+    const auto doc = OpenSDFDoc(Replaced(sound, "2 0 obj", "2 1 obj"));
+    EXPECT_EQ(Describe(*doc->GetObj(2)), "(two)");
+    EXPECT_TRUE(doc->IsRepaired());
+}
+
 TEST(XRefParser, RefusesAStreamThatNeedsTheTableToBeRead) {
     EXPECT_TRUE(OpenSDFDoc(Replaced(Packed(false), "/Size 6", "/Size 6/DecodeParms 2 0 R"))->IsRepaired());
 }
