@@ -10,6 +10,7 @@
 #include "DLA/TextTests.h"
 #include "Markup/ResourceTracker.h"
 #include "Markup/XmlWriter.h"
+#include "PDF/Text/Characters.h"
 #include "icu/BIDIwrap.h"
 
 namespace vnx::DLA {
@@ -51,6 +52,11 @@ bool MeetWithoutBlank(std::u16string_view line, std::u16string_view next) {
 bool LookAlike(const TextNode& a, const TextNode& b) {
     return a.m_fill_color == b.m_fill_color && a.m_style.m_font == b.m_style.m_font &&
            TextStyle::DiffToCSS(a.m_style, b.m_style).empty();
+}
+
+/// Such as brackets in a font of their own: nothing in them tells which way they run.
+bool HasOnlySigns(std::u16string_view text) {
+    return std::ranges::all_of(text, [](char16_t unit) { return unit == ' ' || PDF::IsPunctuation(unit); });
 }
 
 /// Finds the blanks between words in the text of their line. Where that has the words in another order, their distance
@@ -115,7 +121,9 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
     if (joins_next && PartsSyllables(line.m_text.View(), next->m_text.View()))
         spans.back().text.pop_back();
     for (const Span& span : spans) {
-        const UString text(span.text);
+        const UString text = line.IsRightToLeft() && HasOnlySigns(span.text)
+                                 ? UString(std::u16string(span.text.rbegin(), span.text.rend()))
+                                 : UString(span.text);
         const TextStyle& style = span.first->m_style;
         if (style.m_font != base_style.m_font)
             out.AddAttribute("class", owner.GetFontClass(PDF::Font(style.m_font)));

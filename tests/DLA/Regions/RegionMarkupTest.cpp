@@ -106,6 +106,11 @@ TEST(Paragraph, PutsHebrewIntoTheOrderOfReading) {
     const size_t alef = text.find("\u05D0 </span>"), bet = text.find("\u05D1 </span>"),
                  gimel = text.find("\u05D2</span>");
     EXPECT_TRUE(alef < bet && bet < gimel && gimel != text.npos) << text;
+
+    const std::string with_signs = Write({
+        {{u".)", 0, true}, {u"\u05D0\u05D1", 10, false, true}, {u"\u05D2", 30, false, true}}
+    });
+    EXPECT_NE(with_signs.find(">).<"), with_signs.npos) << with_signs;
 }
 
 TEST(Image, HasTheSidesOfTheWholePicture) {
