@@ -6,6 +6,7 @@
 #include "Layout/LayoutException.h"
 #include "Layout/PaginationContext.h"
 #include "Layout/iDescriptionWriter.h"
+#include "icu/LineBreaks.h"
 
 namespace vnx::Layout {
 namespace {
@@ -17,6 +18,26 @@ size_t FindSignal(std::string_view text, size_t offset) {
 constexpr bool IsIdeograph(char32_t c) { return c >= 0x2E80 && c <= 0x9FFF; }
 constexpr bool IsClosingPunctuation(char32_t c) {
     return std::u32string_view(U"、。〉》」』】〕〗〙〛〞〟").find(c) != std::u32string_view::npos;
+}
+
+/// Thai, Lao, Burmese and Khmer are written without blanks between words.
+constexpr bool IsSoutheastAsian(char16_t c) {
+    return (c >= 0x0E00 && c <= 0x0EFF) || (c >= 0x1000 && c <= 0x109F) || (c >= 0x1780 && c <= 0x17FF);
+}
+
+std::vector<size_t> FindHiddenWordStarts(std::string_view text) {
+    if (text.find_first_of("\xE0\xE1") == text.npos)  // what the letters of these scripts begin with
+        return {};
+    const std::u16string units = Uni::ToUTF16Native(text);
+    std::vector<size_t> starts;
+    size_t offset = 0, index = 0;
+    for (const size_t start : ICU::FindLineBreaks(units)) {
+        offset += Uni::FromUTF16Native(std::u16string_view(units).substr(index, start - index)).size();
+        index = start;
+        if (IsSoutheastAsian(units[start - 1]))
+            starts.push_back(offset);
+    }
+    return starts;
 }
 
 }  // namespace
@@ -55,6 +76,7 @@ void SimpleTextRun::Describe(iDescriptionWriter& writer) const {
 
 MutableTextRun::MutableTextRun(const SimpleTextRun& run)
     : m_text(run.GetText()),
+      m_word_starts(FindHiddenWordStarts(m_text)),
       m_style(run.GetStyle()),
       m_paragraph_style(run.GetParagraphStyle()),
       m_signal(FindSignal(m_text, 0)) {}
@@ -152,7 +174,7 @@ size_t MutableTextRun::FillLine(TextFont& font, int32_t room, bool is_forced, Gl
 bool MutableTextRun::MayBreakBefore(size_t offset) const {
     const auto first = static_cast<uint8_t>(m_text[offset]);
     if (first < 0xE2 || first > 0xE9)
-        return first == ' ' || first == '-';
+        return first == ' ' || first == '-' || std::ranges::binary_search(m_word_starts, offset);
     char32_t character = 0;
     Uni::CodePoint_from_UTF8_Multi(m_text.data() + offset, m_text.size() - offset, character);
     return IsIdeograph(character) && !IsClosingPunctuation(character);

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "Layout/Text/TextFaces.h"
 #include "Layout/iContentElement.h"
@@ -54,6 +55,7 @@ private:
     iContentElement* GetRest() { return m_position < m_text.size() ? this : Next(); }
 
     const std::string_view m_text;
+    const std::vector<size_t> m_word_starts;  // as far as no blanks show them
     const SimpleTextStyle& m_style;
     const SimpleParagraphStyle& m_paragraph_style;
     size_t m_position = 0;

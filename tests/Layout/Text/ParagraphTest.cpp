@@ -28,6 +28,7 @@ TEST_F(ParagraphTest, BreaksLines) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(Place(c.text), c.expected) << c.what;
+    EXPECT_THAT(Place("12345ชาวโลก"), testing::EndsWith("|0,1 โลก")) << "between Thai words, in whatever font";
 }
 
 TEST_F(ParagraphTest, FollowsTabs) {
