@@ -78,6 +78,7 @@ TEST(TextSearch, FindsWordsOfAnyLanguage) {
         {u"istanbul", 0, u"İSTANBUL"},
         {u"NGUYỄN", e_whole_word, u"Nguye\u0302\u0303n|Nguyễn"},
         {u"nguye\u0302\u0303n", 0, u"Nguye\u0302\u0303n|Nguyễn"},
+        {u"Ngu.*?e\u0302\u0303n", e_reg_expression, u"Nguye\u0302\u0303n|Nguyễn"},
         {u"nguyen", 0, u""},
         {u"κοσμοσ", 0, u"ΚΟΣΜΟΣ"},
         {u"\u05E9\u05DC\u05D5\u05DD\u00A0\u05E2\u05D5", 0, u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5"},

@@ -28,7 +28,10 @@ SearchPattern::SearchPattern(std::u16string_view pattern, uint32_t mode) : m_mod
     const bool ignores_case = !(mode & TextSearch::e_case_sensitive);
     m_is_right_to_left = std::ranges::any_of(pattern, ICU::IsRightToLeft);
     if (mode & TextSearch::e_reg_expression) {
-        m_expression.emplace(normalized, ignores_case);
+        std::u16string folded;
+        for (const char16_t unit : normalized)
+            ICU::AppendFolded(folded, unit, false);
+        m_expression.emplace(folded, ignores_case);
         return;
     }
     m_form = {.drops_hyphens = !std::ranges::all_of(normalized, IsHyphen), .folds_case = ignores_case};
