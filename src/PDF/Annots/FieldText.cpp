@@ -13,6 +13,7 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
+#include "icu/BIDIwrap.h"
 #include "icu/LineBreaks.h"
 #include "icu/TextFolding.h"
 
@@ -193,9 +194,12 @@ void WriteWrappedLines(Typesetter& setter, Text text, double alignment) {
 
     const std::vector<Text> lines = WrapLines(setter, text, line_width);
     double baseline = GetFirstBaseline(box.height, setter.GetSize(), lines);
+    const bool begins_on_left = alignment == 0 && std::ranges::none_of(text, ICU::IsRightToLeft);
     setter.BeginText();
-    for (const Text line : lines) {
-        setter.WriteLine(line, left + alignment * (line_width - setter.Measure(line)), baseline);
+    for (Text line : lines) {
+        if (!begins_on_left)
+            line = WithoutTrailingBlanks(line);
+        setter.WriteLineOf(text, line, left + alignment * (line_width - setter.Measure(line)), baseline);
         baseline -= advance;
     }
     setter.EndText();

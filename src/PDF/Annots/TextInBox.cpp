@@ -6,6 +6,7 @@
 
 #include "Common/Unicode.h"
 #include "PDF/Font/TextCodes.h"
+#include "icu/BIDIwrap.h"
 #include "icu/LineBreaks.h"
 
 namespace vnx::PDF::Annots {
@@ -181,10 +182,13 @@ UString LayoutTextInBox(const TextBox& box, const UString& text, const Font& fon
         lines.push_back(setter.TakeLine(rest));
 
     double down = -setter.GetLift(lines.size());
-    for (const Text line : lines) {
+    const bool begins_on_left = box.quadding == 0 && std::ranges::none_of(text.View(), ICU::IsRightToLeft);
+    for (Text line : lines) {
+        if (!begins_on_left)
+            line = WithoutTrailingBlanks(line);
         down += e_line_pitch * size;
         if (writer && !line.empty()) {
-            Element* run = builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line).View()), font, size);
+            Element* run = builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line, text.View()).View()), font, size);
             run->SetTextMatrix(setter.GetTextMatrix(line, down));
             writer->WriteElement(run);
         }

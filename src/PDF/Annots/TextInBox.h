@@ -24,6 +24,11 @@ VNX_API std::vector<std::u16string_view> SplitTextIntoWords(std::u16string_view 
 /// One at least. CR, LF and the pair of them each end a line.
 VNX_API std::vector<std::u16string_view> SplitTextIntoLines(std::u16string_view text);
 
+/// What is to be shown of a line that was broken off. The blanks at its end would set it apart from the right margin.
+inline std::u16string_view WithoutTrailingBlanks(std::u16string_view line) {
+    return line.substr(0, line.find_last_not_of(u' ') + 1);
+}
+
 /// From the origin: as wide as the widest line and as high as all, with no line wrapped.
 VNX_API CommonRect MeasureTextBlock(const Font& font, double size, const UString& text);
 

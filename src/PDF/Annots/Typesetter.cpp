@@ -28,11 +28,11 @@ void Typesetter::BeginText() {
     m_canvas.writer.WriteElement(m_builder.CreateTextBegin(m_font, GetSize()));
 }
 
-void Typesetter::WriteLine(std::u16string_view line, double x, double y, bool in_black) {
+void Typesetter::WriteLineOf(std::u16string_view text, std::u16string_view line, double x, double y, bool in_black) {
     if (line.empty())
         return;
     m_builder.Reset(&m_appearance.state);
-    Element* run = m_builder.CreateTextRun(EncodeText(m_font, ToPaintedOrder(line).View()), m_font, GetSize());
+    Element* run = m_builder.CreateTextRun(EncodeText(m_font, ToPaintedOrder(line, text).View()), m_font, GetSize());
     run->SetTextMatrix(GetBox().to_writer * Common::Matrix2D(1, 0, 0, 1, x, y));
     if (in_black)
         SetDeviceColor(*run->GetGState(), GState::e_fill, ColorPt(), 3);

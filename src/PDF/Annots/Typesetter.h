@@ -41,7 +41,11 @@ public:
 
     void BeginText();
     /// The line is in reading order; (x, y) is the left end of its baseline.
-    void WriteLine(std::u16string_view line, double x, double y, bool in_black = false);
+    void WriteLine(std::u16string_view line, double x, double y, bool in_black = false) {
+        WriteLineOf(line, line, x, y, in_black);
+    }
+    /// The same for one of several lines of a text.
+    void WriteLineOf(std::u16string_view text, std::u16string_view line, double x, double y, bool in_black = false);
     void EndText();
     /// Outside of a text object.
     void FillRect(const CommonRect& rect, const ColorPt& rgb);

@@ -93,9 +93,11 @@ std::string EncodeText(const Font& font, std::u16string_view text) {
     return codes;
 }
 
-UString ToPaintedOrder(std::u16string_view line) {
-    const auto count = std::ranges::count_if(line, ICU::IsRightToLeft);
-    return count == 0 ? UString(line) : ICU::TransformBidi(UString(line), 2 * count >= std::ssize(line));
+UString ToPaintedOrder(std::u16string_view line, std::u16string_view text) {
+    if (std::ranges::none_of(text, ICU::IsRightToLeft))
+        return UString(line);
+    const auto count = std::ranges::count_if(text, ICU::IsRightToLeft);
+    return ICU::TransformBidi(UString(line), 2 * count >= std::ssize(text));
 }
 
 double MeasureText(const Font& font, double size, std::u16string_view text) {

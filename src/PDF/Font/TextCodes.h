@@ -18,7 +18,9 @@ Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& t
 std::string EncodeText(const Font& font, std::u16string_view text);
 
 /// A whole line, as it stands on the page from left to right. Hebrew and Arabic run the other way, their numbers not.
-UString ToPaintedOrder(std::u16string_view line);
+/// Its beginning is on the right if half of the text that it belongs to is such.
+UString ToPaintedOrder(std::u16string_view line, std::u16string_view text);
+inline UString ToPaintedOrder(std::u16string_view line) { return ToPaintedOrder(line, line); }
 
 /// The advance of the encoded text at that size, without any extra spacing.
 double MeasureText(const Font& font, double size, std::u16string_view text);
