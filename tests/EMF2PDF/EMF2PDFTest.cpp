@@ -1,6 +1,5 @@
 // What metafiles look like as pages, as another program draws them.
 
-#include <cmath>
 
 #include "EMF2PDF/Bitmaps/EMF_Transfer.h"
 #include "EMF2PDF/EMF2PDF.h"
@@ -11,6 +10,7 @@
 #include "SDF/Damage.h"
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
+#include "Support/DrawingChecks.h"
 #include "Support/Expect.h"
 
 namespace vnx::PDF::EMF {
@@ -31,18 +31,6 @@ Page AddPage(PDFDoc& doc, const std::string& metafile) {
     return page;
 }
 
-std::string NotesOf(const PDFDoc& doc) {
-    std::string notes;
-    for (const SDF::DamageNote& note : SDF::GetDamageNotes(doc.GetSDFDoc()))
-        notes += note.ToString() + '\n';
-    return notes;
-}
-
-/// A place on the page, from the top left corner, and how bright it is: from 0 for black to 10 for white.
-struct Shade {
-    int x, y, brightness;
-};
-
 struct Case {
     const char* what;
     std::string records;
@@ -56,11 +44,7 @@ void ExpectDrawn(std::initializer_list<Case> cases) {
         PDFDoc doc;
         AddPage(doc, MakeMetafile(c.records, c.left, c.top));
         EXPECT_EQ(NotesOf(doc), "") << c.what;
-        const std::string pixels = PeerPixels(SaveIn(folder, doc));
-        ASSERT_EQ(pixels.size(), 10'000u) << c.what;
-        for (const Shade& shade : c.shades)
-            EXPECT_EQ(std::lround(static_cast<uint8_t>(pixels[shade.y * 100 + shade.x]) * 10 / 255.0), shade.brightness)
-                << c.what << " at " << shade.x << ", " << shade.y;
+        ExpectShades(c.what, SaveIn(folder, doc), c.shades);
     }
 }
 
