@@ -1,6 +1,6 @@
 #include "PDFCtrlWX/Bridges.h"
 
-#include "PDF/Color/ColorSpace.h"
+#include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Field.h"
 #include "PDF/Font/Font.h"
 #include "PDF/GState.h"
@@ -45,6 +45,14 @@ ColorPt WxColourToColorPt(const wxColour& color) {
 wxColour ColorPtToWxColour(const ColorPt& color) {
     const auto convert = [&](int component) { return static_cast<uint8_t>(color.Get(component) * 255); };
     return wxColour(convert(0), convert(1), convert(2));
+}
+
+wxColour AnnotColorToWxColour(const ColorPt& color, int comp_num) {
+    if (comp_num == 0)
+        return {};
+    ColorPt rgb;
+    Annots::annotdetail::ColorSpaceFromCompNum(comp_num).Convert2RGB(color, rgb);
+    return ColorPtToWxColour(rgb);
 }
 
 wxImage BufferToImage(const uint8_t* buffer, int width, int height, bool with_alpha) {

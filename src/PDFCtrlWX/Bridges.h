@@ -27,6 +27,8 @@ std::vector<wxString> UStringsToWxStrings(const std::vector<UString>& texts);
 /// Colours of a document are RGB here, with components from 0 to 1.
 ColorPt WxColourToColorPt(const wxColour& color);
 wxColour ColorPtToWxColour(const ColorPt& color);
+/// Of an annotation, which tells the colour space by the number of components. Unset for 0.
+wxColour AnnotColorToWxColour(const ColorPt& color, int comp_num);
 
 /// From rows of blue, green, red and alpha. A null buffer gives a blank image.
 wxImage BufferToImage(const uint8_t* buffer, int width, int height, bool with_alpha);

@@ -14,7 +14,7 @@
 namespace vnx::PDF::Annots::annotdetail {
 
 /// DeviceGray for 1, DeviceRGB for 3, else DeviceCMYK.
-ColorSpace ColorSpaceFromCompNum(int comp_num);
+VNX_API ColorSpace ColorSpaceFromCompNum(int comp_num);
 void SetDeviceColor(GState& state, GState::Side side, const ColorPt& color, int comp_num);
 /// Components after the fourth are left out.
 ColorPt ReadColorArray(const SDF::Obj& array);
