@@ -272,10 +272,9 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, size_t index) {
         return;
     const auto [appearance, rect] = m_parts.appearances.FindOrCreate(annot);
     if (appearance) {
-        std::optional<PDF::Annots::AppearanceFit> fit = PDF::Annots::FitAppearance(*appearance, rect);
+        const auto fit = PDF::Annots::PlaceAppearance(annot, page.GetRotation(), *appearance, rect);
         if (!fit)
             return;
-        fit->form_to_page = PDF::Annots::GetPlacement(annot, page.GetRotation(), rect) * fit->form_to_page;
         m_body.Write([&](std::string& out) {
             const size_t start = out.size();
             out += "<g id=\"annot" + std::to_string(index) + "\"";

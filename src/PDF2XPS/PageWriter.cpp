@@ -204,9 +204,7 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot)
     const auto [appearance, rect] = m_appearances.FindOrCreate(annot);
     std::optional<PDF::Annots::AppearanceFit> fit;
     if (appearance)
-        fit = PDF::Annots::FitAppearance(*appearance, rect);
-    if (fit)
-        fit->form_to_page = PDF::Annots::GetPlacement(annot, page.GetRotation(), rect) * fit->form_to_page;
+        fit = PDF::Annots::PlaceAppearance(annot, page.GetRotation(), *appearance, rect);
     if (fit && PDF::IsInvertible(fit->form_to_page)) {
         m_reader.Begin(appearance, nullptr, mp_layers, /*ignore_matrix=*/true);
         m_reader.SetStartMatrix(fit->form_to_page);

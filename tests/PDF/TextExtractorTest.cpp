@@ -362,6 +362,19 @@ TEST(TextExtractor, ReadsAPageAsItIsDisplayedWhenAsked) {
     EXPECT_NEAR(extractor.GetFirstLine().GetNextLine().GetBBox().x1, 10, 1e-9);
 }
 
+TEST(TextExtractor, FindsNotesThatStayUprightOnATurnedPageWhereTheyAreDrawn) {
+    const auto doc = MakeDoc(
+        OnePage("", "", {Stream("/BBox [0 0 40 10] /Resources <<" + courier + ">>", "/F 10 Tf 0 2 Td (value) Tj")},
+                "/Rotate 90 /Annots [<</Subtype /FreeText /Rect [30 40 70 50] /F 16 /AP <</N 5 0 R>>>>]"));
+    TextExtractor extractor;
+    extractor.SetAsDisplayed(true);
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), UString("value\n"));
+    const Rect box = extractor.GetFirstLine().GetBBox();  // the page shows it from left to right
+    EXPECT_TRUE(CommonRect(30, 50, 40, 90).ContainsRect(box)) << box.x1 << ' ' << box.y1;
+    EXPECT_GT(box.Height(), box.Width());
+}
+
 TEST(TextExtractor, ReadsWhatIsDrawnThoughTheCropBoxLiesBesideThePage) {
     TextExtractor extractor;
     const auto doc = MakeDoc(OnePage("/F 10 Tf " + At(10, 80, "seen"), courier, {}, "/CropBox [200 200 300 300]"));

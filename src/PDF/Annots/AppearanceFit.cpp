@@ -31,4 +31,15 @@ Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const Comm
     return Shift(rect.x1, rect.y2) * e_quarter_turns[page_rotation] * Shift(-rect.x1, -rect.y2);
 }
 
+std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate page_rotation, SDF::Obj& appearance,
+                                             const CommonRect& rect) {
+    std::optional<AppearanceFit> fit = FitAppearance(appearance, rect);
+    if (fit) {
+        const Matrix2D placement = GetPlacement(annot, page_rotation, rect);
+        fit->placement = placement * fit->placement;
+        fit->form_to_page = placement * fit->form_to_page;
+    }
+    return fit;
+}
+
 }  // namespace vnx::PDF::Annots

@@ -36,4 +36,8 @@ SDF::Obj* FindAppearanceStream(const Annot& annot);
 /// corner.
 Common::Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect);
 
+/// `FitAppearance`, and where that comes to lie.
+std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate page_rotation, SDF::Obj& appearance,
+                                             const CommonRect& rect);
+
 }  // namespace vnx::PDF::Annots

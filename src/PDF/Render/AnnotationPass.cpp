@@ -70,16 +70,14 @@ bool AnnotationPass::IsInView(const Annot& annot, const CommonRect& rect) const 
 
 /// False when nothing of it can be seen.
 bool AnnotationPass::DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance) {
-    const std::optional<Annots::AppearanceFit> fit = Annots::FitAppearance(appearance, rect);
+    const auto fit = Annots::PlaceAppearance(annot, m_request.page.GetRotation(), appearance, rect);
     if (!fit)
         return false;
-    const Matrix2D form_to_page = GetPlacement(annot, rect) * fit->form_to_page;
-
     RenderJob job = MakeJob();
-    if (!job.page_rect.IntersectRect(m_area.GetTransformedBBox(form_to_page.Inverse()).Normalized(), fit->bbox))
+    if (!job.page_rect.IntersectRect(m_area.GetTransformedBBox(fit->form_to_page.Inverse()).Normalized(), fit->bbox))
         return false;
     job.mode = RenderJob::e_direct_locked;
-    job.device_mtx = m_request.job.device_mtx * form_to_page;
+    job.device_mtx = m_request.job.device_mtx * fit->form_to_page;
     m_request.reader.Begin(&appearance, nullptr, m_options.oc_context, true);
     m_rasterizer.Draw(m_request, job, {.is_annotation = true});
     return true;

@@ -56,20 +56,22 @@ void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as
     if (SDF::SurviveDamage([&] { m_reader.Begin(page, layers.get()); }))
         ReadContent(box);
     for (size_t i = 0, count = as_displayed ? page.GetNumAnnots() : 0; i < count; ++i)
-        ReadAppearance(Annot(page.GetAnnot(i)), box, layers.get());
+        ReadAppearance(Annot(page.GetAnnot(i)), page.GetRotation(), box, layers.get());
     m_flows = m_layout.Finish(mp_cancel);
 }
 
-void TextPageBuilder::ReadAppearance(const Annot& annot, const CommonRect& clip, OCG::Context* layers) {
+void TextPageBuilder::ReadAppearance(const Annot& annot, Page::Rotate page_rotation, const CommonRect& clip,
+                                     OCG::Context* layers) {
     CommonRect shown;
     SDF::SurviveDamage([&] {
         if (!Annots::IsShown(annot, layers))
             return;
         const auto [appearance, rect] = mp_scratch->FindOrCreate(annot);
-        if (const auto fit = appearance ? Annots::FitAppearance(*appearance, rect) : std::nullopt) {
+        const auto fit = appearance ? Annots::PlaceAppearance(annot, page_rotation, *appearance, rect) : std::nullopt;
+        if (fit) {
             m_reader.Begin(appearance, nullptr, layers);
             m_reader.SetStartMatrix(fit->form_to_page);
-            shown = Intersection(clip, rect);
+            shown = Intersection(clip, rect.GetTransformedBBox(Annots::GetPlacement(annot, page_rotation, rect)));
         }
     });
     if (shown != CommonRect())

@@ -32,7 +32,7 @@ public:
     std::vector<Paragraph> GetParagraphs() const;
 
 private:
-    void ReadAppearance(const Annot& annot, const CommonRect& clip, OCG::Context* layers);
+    void ReadAppearance(const Annot& annot, Page::Rotate page_rotation, const CommonRect& clip, OCG::Context* layers);
     void ReadContent(CommonRect clip);
     void ReadForm(const Element& form, const CommonRect& clip);
     void ReadText(const Element& text, const CommonRect& clip);
