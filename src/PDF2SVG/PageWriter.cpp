@@ -203,7 +203,7 @@ void PageWriter::WriteImage(ContentWalker& walker, const Element& image) {
         const PDF::GState::Paint& paint = image.GetGState()->GetPaint(PDF::GState::e_fill);
         if (!image.IsImageMask())
             WritePicture(image, ImageFiles::e_picture, {}, out);
-        else if (PDF::IsPattern(image.GetGState()->GetPaint(PDF::GState::e_fill)))
+        else if (PDF::IsPattern(*image.GetGState(), PDF::GState::e_fill))
             FillStencil(walker, image, out);
         else if (m_paints.GetPaint(walker, image, PDF::GState::e_fill, {}) != "none")
             WritePicture(image, ImageFiles::e_stencil, ToRgb(paint.color, paint.color_space), out);

@@ -53,7 +53,7 @@ std::string PaintWriter::GetPaint(ContentWalker& walker, const Element& element,
                                   const Matrix2D& from_user) {
     const GState& state = *element.GetGState();
     const GState::Paint& paint = state.GetPaint(side);
-    if (!PDF::IsPattern(state.GetPaint(side)))
+    if (!PDF::IsPattern(state, side))
         return PDF::IsNoColor(paint.color_space) ? "none" : MakeColor(paint.color, paint.color_space);
 
     std::string text = "none";

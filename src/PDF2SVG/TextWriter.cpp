@@ -65,7 +65,7 @@ std::optional<TextWriter::Layout> TextWriter::GetLayout(const Element& run) cons
 
 std::string TextWriter::GetPaintClasses(PDF::ContentWalker& walker, const Element& run, const Matrix2D& matrix) {
     const GState& state = *run.GetGState();
-    if (PDF::IsPattern(state.GetPaint(GState::e_fill)) || PDF::IsPattern(state.GetPaint(GState::e_stroke)))
+    if (PDF::IsPattern(state, GState::e_fill) || PDF::IsPattern(state, GState::e_stroke))
         Flush();  // the pattern is defined first
     const std::string paint = m_paints.MakeStyle(walker, run, matrix);
     std::string stroke_class;
@@ -229,7 +229,7 @@ void TextWriter::DrawGlyphs(PDF::ContentWalker& walker, const Element& run) {
     const GState& state = *run.GetGState();
     const GState::Paint& paint = state.GetPaint(GState::e_fill);
     std::string look;  // of two that are equal, the glyphs are equal
-    if (!PDF::IsPattern(state.GetPaint(GState::e_fill)))
+    if (!PDF::IsPattern(state, GState::e_fill))
         look = MakeColor(paint.color, paint.color_space) + ' ' + std::to_string(state.GetFillOpacity()) + ' ';
 
     // A glyph may show text itself.

@@ -131,7 +131,7 @@ void PageWriter::Note(const Common::Exception& failure, const char* element) con
 }
 
 void PageWriter::CheckCompositing(const GState& state) {
-    m_page.needs_overlay |= state.GetBlendMode() > GState::e_bl_normal ||
+    m_page.needs_overlay |= !PDF::IsNormal(state.GetBlendMode()) ||
                             (m_page.simulates_overprint && (state.GetFillOverprint() || state.GetStrokeOverprint()));
 }
 

@@ -7,6 +7,7 @@
 #include "Common/NumberText.h"
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
+#include "PDF/Content/ElementQueries.h"
 
 namespace vnx::pdf2html {
 namespace {
@@ -121,7 +122,7 @@ std::string TextLayer::GetPaint(const PDF::Element& text, double scale) const {
         AppendStyle("-webkit-text-fill-color", text.IsFilled() ? get_color(PDF::GState::e_fill) : "transparent", style);
     }
     const PDF::GState& state = *text.GetGState();
-    const double opacity = text.IsFilled() ? state.GetFillOpacity() : state.GetStrokeOpacity();
+    const double opacity = PDF::GetOpacity(state, text.IsFilled() ? PDF::GState::e_fill : PDF::GState::e_stroke);
     if (opacity < 1)
         AppendStyle("opacity", std::max(opacity, 0.0), "", style);
     return style;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "PDF/Content/ElementQueries.h"
 #include "SDF/Damage.h"
 
 namespace vnx::DLA {
@@ -22,9 +23,7 @@ const RegionColor& PaintColors::Get(const PDF::GState& state, PDF::GState::Side 
 }
 
 bool FillsOpaquely(const PDF::GState& state) {
-    const PDF::GState::BlendMode mode = state.GetBlendMode();
-    return state.GetFillOpacity() >= 1 && !state.GetSoftMask() &&
-           (mode == PDF::GState::e_bl_normal || mode == PDF::GState::e_bl_compatible);
+    return state.GetFillOpacity() >= 1 && !state.GetSoftMask() && PDF::IsNormal(state.GetBlendMode());
 }
 
 }  // namespace vnx::DLA

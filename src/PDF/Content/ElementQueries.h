@@ -16,6 +16,18 @@ VNX_API bool IsNoColor(const ColorSpace& space);
 
 /// Whether it paints with a pattern rather than a colour.
 inline bool IsPattern(const GState::Paint& paint) { return paint.color_space.GetType() == ColorSpace::e_pattern; }
+inline bool IsPattern(const GState& state, GState::Side side) { return IsPattern(state.GetPaint(side)); }
+
+inline double GetOpacity(const GState& state, GState::Side side) {
+    return side == GState::e_fill ? state.GetFillOpacity() : state.GetStrokeOpacity();
+}
+
+inline bool IsOverprinting(const GState& state, GState::Side side) {
+    return side == GState::e_fill ? state.GetFillOverprint() : state.GetStrokeOverprint();
+}
+
+/// Whether what is painted covers what lies below, as far as the mode tells.
+inline bool IsNormal(GState::BlendMode mode) { return mode == GState::e_bl_compatible || mode == GState::e_bl_normal; }
 
 /// For notes of damage: "path", "text", "image", "shading", "form", or nothing.
 VNX_API const char* GetKindName(const Element* element);

@@ -218,8 +218,8 @@ int8_t PageAnalysis::ClassifyText(const Element& text) const {
         return e_type3_text;
     if (IsClippingElement(text))
         return e_clipped_text;
-    const bool has_pattern = (text.IsFilled() && IsPattern(state.GetPaint(GState::e_fill))) ||
-                             (text.IsStroked() && IsPattern(state.GetPaint(GState::e_stroke)));
+    const bool has_pattern = (text.IsFilled() && IsPattern(state, GState::e_fill)) ||
+                             (text.IsStroked() && IsPattern(state, GState::e_stroke));
     if (m_settings.m_check_text_patterns && has_pattern)
         return e_specially_painted_text;
     if (m_settings.m_rasterize_stroked_text && mode == GState::e_stroke_text)
@@ -229,8 +229,7 @@ int8_t PageAnalysis::ClassifyText(const Element& text) const {
 
 /// Whether only drawing shows what the text looks like on what lies below.
 bool PageAnalysis::IsDoubtful(const GState& state) const {
-    return state.GetSoftMask() || state.GetBlendMode() > GState::e_bl_normal ||
-           (m_overprint && state.GetFillOverprint());
+    return state.GetSoftMask() || !IsNormal(state.GetBlendMode()) || (m_overprint && state.GetFillOverprint());
 }
 
 void PageAnalysis::AnalysePath(const Element& path, Clip& clip, uint32_t number) {

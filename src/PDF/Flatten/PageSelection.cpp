@@ -49,7 +49,7 @@ void PageSelection::PrescanElement(const Element& element) {
     if (m_is_needed)
         return;
     for (const GState::Side side : {GState::e_fill, GState::e_stroke})
-        if (IsPattern(state.GetPaint(side)))
+        if (IsPattern(state, side))
             PrescanPattern(state, side == GState::e_fill);
 
     switch (element.GetType()) {
@@ -81,8 +81,8 @@ bool PageSelection::HasEffects(const GState& state) const {
     const auto is_set = [this](GState::GStateAttribute attribute) { return mp_reader->IsChanged(attribute); };
     return state.GetSoftMask() ||
            (m_settings.m_check_text_patterns &&
-            (IsPattern(state.GetPaint(GState::e_fill)) || IsPattern(state.GetPaint(GState::e_stroke)))) ||
-           (is_set(GState::e_blend_mode) && state.GetBlendMode() != GState::e_bl_normal) ||
+            (IsPattern(state, GState::e_fill) || IsPattern(state, GState::e_stroke))) ||
+           (is_set(GState::e_blend_mode) && !IsNormal(state.GetBlendMode())) ||
            (m_overprint && is_set(GState::e_stroke_overprint) && state.GetStrokeOverprint()) ||
            (m_overprint && is_set(GState::e_fill_overprint) && state.GetFillOverprint());
 }

@@ -282,7 +282,7 @@ void ContentCheck::CheckState(const GStateImpl& state) {
                                 state.GetSoftMask() ? state.GetSoftMask()->GetSDFObj() : nullptr);
                 break;
             case GState::e_blend_mode:
-                forbid_in_pdfa1(state.GetBlendMode() != GState::e_bl_normal, e_PDFA4_4, m_site.faults.blend_mode);
+                forbid_in_pdfa1(!IsNormal(state.GetBlendMode()), e_PDFA4_4, m_site.faults.blend_mode);
                 break;
             case GState::e_opacity_fill:
                 forbid_in_pdfa1(!is_opaque(state.GetFillOpacity()), e_PDFA4_6, m_site.faults.fill_opacity);
@@ -308,8 +308,7 @@ void ContentCheck::CheckSoftMask(ContentWalker& walker, const Element& element) 
 /// Inks that an ICC space mixes can't be told apart, so none of them can be left alone.
 void ContentCheck::CheckOverprint(const GState& state, GState::Side side) {
     const ColorSpace& space = state.GetPaint(side).color_space;
-    const bool overprints = side == GState::e_fill ? state.GetFillOverprint() : state.GetStrokeOverprint();
-    if (overprints && state.GetOverprintMode() == 1 && space.GetType() == ColorSpace::e_icc &&
+    if (IsOverprinting(state, side) && state.GetOverprintMode() == 1 && space.GetType() == ColorSpace::e_icc &&
         space.GetComponentNum() == 4)
         m_site.faults.overprint_mode |= m_run.Report(e_PDFA2_4_2_10, m_site.owner);
 }

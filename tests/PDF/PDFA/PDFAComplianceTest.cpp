@@ -7,6 +7,7 @@
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
+#include "Support/Repeated.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
@@ -43,63 +44,43 @@ Codes CheckAdded(SDF::PDFA::Conformance level, const std::string& catalog, const
 
 TEST(PDFACompliance, NamesTheRulesThatADocumentBreaks) {
     const std::string link = "/Annots [<< /Type /Annot /Subtype /Link /F 4 /Rect [0 0 9 9] /A << /S ";
+    // clang-format off
     const struct {
         const char* what;
         SDF::PDFA::Conformance level;
         std::string catalog, page, resources, content;
         Codes expected;
     } cases[] = {
-        {"nothing",                       e_Level2B, "",                                                                        "",                               "",                                                                      "",                      {}         },
-        {"RGB without an output intent",  e_Level2B, "",                                                                        "",                               "",                                                                      "1 0 0 rg 0 0 9 9 re f", {2331}     },
-        {"a blend mode in PDF/A-1",
-         e_Level1B,                                  "",
-         "",                                                                                                                                                      "/ExtGState << /G << /BM /Darken >> >>",
-         "/G gs 0 0 9 9 re n",                                                                                                                                                                                                                                      {44}       },
-        {"opacity in PDF/A-1",            e_Level1B, "",                                                                        "",                               "/ExtGState << /G << /ca 0.5 >> >>",                                     "/G gs 0 0 9 9 re n",    {46}       },
-        {"opacity without a group",
-         e_Level2B,                                  "",
-         "",                                                                                                                                                      "/ExtGState << /G << /ca 0.5 >> >>",
-         "/G gs 0 0 9 9 re n",                                                                                                                                                                                                                                      {21020}    },
-        {"a transfer function",
-         e_Level2B,                                  "",
-         "",                                                                                                                                                      "/ExtGState << /G << /TR /Identity >> >>",
-         "/G gs 0 0 9 9 re n",                                                                                                                                                                                                                                      {281}      },
-        {"a font that isn't embedded",
-         e_Level2B,                                  "",
-         "",                                                                                                                                                      "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>",
-         "BT /F 9 Tf (a) Tj ET",                                                                                                                                                                                                                                    {341, 2331}},
-        {"the same in invisible text",
-         e_Level2B,                                  "",
-         "",                                                                                                                                                      "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>",
-         "BT /F 9 Tf 3 Tr (a) Tj ET",                                                                                                                                                                                                                               {}         },
-        {"29 groups in each other",
-         e_Level2B,                                  "",
-         "",                                                                                                                                                      "",
-         [] {
-             std::string s;
-             for (int i = 0; i < 29; ++i)
-                 s += "q ";
-             return s;
-         }(),
-         {1126}                                                                                                                                                                                                                                                                },
-        {"an unknown operator",           e_Level2B, "",                                                                        "",                               "",                                                                      "0 0 9 9 re n foo",      {2101}     },
-        {"a script as it opens",          e_Level2B, "/OpenAction << /S /JavaScript /JS (1) >>",                                "",                               "",                                                                      "",                      {611}      },
-        {"a link that prints",            e_Level2B, "",                                                                        link + "/Named /N /Print >> >>]", "",                                                                      "",                      {612}      },
-        {"a script behind a web address",
-         e_Level2B,                                  "",
-         link + "/URI /URI (a) /Next [<< /S /JavaScript >>] >> >>]",
-         "",                                                                                                                                                                                                                               "",
-         {611}                                                                                                                                                                                                                                                                 },
-        {"layers in PDF/A-1",             e_Level1B, "/OCProperties << /D << >> /OCGs [] >>",                                   "",                               "",                                                                      "",                      {1131}     },
-        {"a form with XFA",               e_Level2B, "/AcroForm << /Fields [] /XFA [] >>",                                      "",                               "",                                                                      "",                      {93}       },
-        {"a page too small",              e_Level2B, "",                                                                        "/MediaBox [0 0 2 9]",            "",                                                                      "",                      {1135}     },
-        {"no tags at level A",            e_Level2A, "",                                                                        "",                               "",                                                                      "",                      {}         },
-        {"a type without a meaning",      e_Level2A, "/StructTreeRoot << /K << /S /Foo >> >>",                                  "",                               "",                                                                      "",                      {8341}     },
-        {"a type with one",
-         e_Level2A,                                  "/StructTreeRoot << /RoleMap << /Foo /Bar /Bar /P >> /K << /S /Foo >> >>",
-         "",                                                                                                                                                      "",
-         "",                                                                                                                                                                                                                                                        {}         },
+        {"nothing", e_Level2B, "", "", "", "", {}},
+        {"RGB without an output intent", e_Level2B, "", "", "", "1 0 0 rg 0 0 9 9 re f", {2331}},
+        {"a blend mode in PDF/A-1", e_Level1B, "", "", "/ExtGState << /G << /BM /Darken >> >>", "/G gs 0 0 9 9 re n",
+         {44}},
+        {"a mode that is as good as none", e_Level1B, "", "", "/ExtGState << /G << /BM /Compatible >> >>",
+         "/G gs 0 0 9 9 re n", {}},
+        {"opacity in PDF/A-1", e_Level1B, "", "", "/ExtGState << /G << /ca 0.5 >> >>", "/G gs 0 0 9 9 re n", {46}},
+        {"opacity without a group", e_Level2B, "", "", "/ExtGState << /G << /ca 0.5 >> >>", "/G gs 0 0 9 9 re n",
+         {21020}},
+        {"a transfer function", e_Level2B, "", "", "/ExtGState << /G << /TR /Identity >> >>", "/G gs 0 0 9 9 re n",
+         {281}},
+        {"a font that isn't embedded", e_Level2B, "", "",
+         "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>", "BT /F 9 Tf (a) Tj ET", {341, 2331}},
+        {"the same in invisible text", e_Level2B, "", "",
+         "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>", "BT /F 9 Tf 3 Tr (a) Tj ET", {}},
+        {"29 groups in each other", e_Level2B, "", "", "", Repeated("q ", 29), {1126}},
+        {"an unknown operator", e_Level2B, "", "", "", "0 0 9 9 re n foo", {2101}},
+        {"a script as it opens", e_Level2B, "/OpenAction << /S /JavaScript /JS (1) >>", "", "", "", {611}},
+        {"a link that prints", e_Level2B, "", link + "/Named /N /Print >> >>]", "", "", {612}},
+        {"a script behind a web address", e_Level2B, "", link + "/URI /URI (a) /Next [<< /S /JavaScript >>] >> >>]",
+         "", "", {611}},
+        {"layers in PDF/A-1", e_Level1B, "/OCProperties << /D << >> /OCGs [] >>", "", "", "", {1131}},
+        {"a form with XFA", e_Level2B, "/AcroForm << /Fields [] /XFA [] >>", "", "", "", {93}},
+        {"a page too small", e_Level2B, "", "/MediaBox [0 0 2 9]", "", "", {1135}},
+        {"no tags at level A", e_Level2A, "", "", "", "", {}},
+        {"a type without a meaning", e_Level2A, "/StructTreeRoot << /K << /S /Foo >> >>", "", "", "", {8341}},
+        {"a type with one", e_Level2A, "/StructTreeRoot << /RoleMap << /Foo /Bar /Bar /P >> /K << /S /Foo >> >>", "",
+         "", "", {}},
     };
+    // clang-format on
     for (const auto& c : cases)
         EXPECT_EQ(CheckAdded(c.level, c.catalog, c.page, c.resources, c.content), c.expected) << c.what;
 }

@@ -82,7 +82,7 @@ bool IsBeyondCanvas(const Element& element) {
     if (!paints || !element.IsOCVisible())
         return type == Element::e_shading && element.IsOCVisible();
     const GState& state = *element.GetGState();
-    return state.GetBlendMode() > GState::e_bl_normal || state.GetSoftMask() ||
+    return !IsNormal(state.GetBlendMode()) || state.GetSoftMask() ||
            (type == Element::e_form && state.GetFillOpacity() < 1);
 }
 

@@ -195,8 +195,8 @@ void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, cons
     };
 
     const PixelBox& box = placement.GetBox();
-    if (!IsPattern(*image.GetGState(), PaintOp::e_fill)) {
-        const SolidPaint paint(surface, *image.GetGState(), PaintOp::e_fill);
+    if (!IsPattern(*image.GetGState(), GState::e_fill)) {
+        const SolidPaint paint(surface, *image.GetGState(), GState::e_fill);
         surface.NotePainted(box);
         return paint_coverage([&](int y, const CoverSpan& span) { surface.PaintSolidRow(y, span, paint.GetColor()); });
     }
@@ -213,7 +213,7 @@ void ParallelImageRenderer::RenderStencil(Surface& surface, Element& image, cons
     });
     soft_mask = MaskView{bitmap, 0};
     surface.BeginShape().AddQuad(TransformCorners(ToRect(box), {}));
-    PaintShape(surface, image, PaintOp::e_fill);
+    PaintShape(surface, image, GState::e_fill);
 }
 
 }  // namespace vnx::PDF

@@ -128,7 +128,7 @@ private:
         add_outline(shape);
         TestClippedElement(add_outline);
         if (!NeedsKnockoutGroup())
-            return PaintShape(m_surface, m_element, PaintOp::e_fill);
+            return PaintShape(m_surface, m_element, GState::e_fill);
 
         const Surface::ClipScope scope(m_surface);
         ClipStack& clip = m_surface.GetClip();
@@ -136,14 +136,14 @@ private:
         stroke.Reset(clip.GetRect());
         AddStrokeOutline(stroke);
         clip.IntersectCoverage(ClipMask::Difference(shape, stroke, clip.GetMask()), CommonRect(clip.GetRect()));
-        PaintShape(m_surface, m_element, PaintOp::e_fill);
+        PaintShape(m_surface, m_element, GState::e_fill);
     }
 
     void Stroke() {
         const auto add_outline = [this](ScanConverter& shape) { AddStrokeOutline(shape); };
         add_outline(m_surface.BeginShape());
         TestClippedElement(add_outline);
-        PaintShape(m_surface, m_element, PaintOp::e_stroke);
+        PaintShape(m_surface, m_element, GState::e_stroke);
     }
 
     void Clip() {
@@ -249,21 +249,21 @@ void DrawPath(Surface& surface, Element& element, const PathPaint& paint) {
     PathPainter(surface, element, paint).Draw();
 }
 
-SolidPaint::SolidPaint(Surface& surface, const GState& state, PaintOp op)
-    : m_scope(surface.GetPixFmt(), state.GetPaint(SideOf(op)).color_space, IsOverprinting(state, op),
+SolidPaint::SolidPaint(Surface& surface, const GState& state, GState::Side side)
+    : m_scope(surface.GetPixFmt(), state.GetPaint(side).color_space, IsOverprinting(state, side),
               state.GetOverprintMode(), PixFmt::e_current_color) {
-    const GState::Paint& paint = state.GetPaint(SideOf(op));
-    surface.GetPixFmt().SetFillAlpha(state.GetAISFlag(), GetOpacity(state, op), true);
-    m_color = surface.PrepareColor(paint.color_space, paint.color, GetOpacity(state, op));
+    const GState::Paint& paint = state.GetPaint(side);
+    surface.GetPixFmt().SetFillAlpha(state.GetAISFlag(), GetOpacity(state, side), true);
+    m_color = surface.PrepareColor(paint.color_space, paint.color, GetOpacity(state, side));
 }
 
-void PaintShape(Surface& surface, Element& element, PaintOp op) {
+void PaintShape(Surface& surface, Element& element, GState::Side side) {
     const GState& state = *element.GetGState();
-    if (IsPattern(state, op)) {
-        surface.GetPixFmt().SetFillAlpha(state.GetAISFlag(), GetOpacity(state, op), false);
-        FillPattern(surface, state, op);
+    if (IsPattern(state, side)) {
+        surface.GetPixFmt().SetFillAlpha(state.GetAISFlag(), GetOpacity(state, side), false);
+        FillPattern(surface, state, side);
     } else {
-        surface.FillSolid(SolidPaint(surface, state, op).GetColor());
+        surface.FillSolid(SolidPaint(surface, state, side).GetColor());
     }
 }
 

@@ -10,26 +10,10 @@ namespace vnx::PDF {
 class Element;
 class Surface;
 
-enum class PaintOp { e_fill, e_stroke };
-
-inline GState::Side SideOf(PaintOp op) { return op == PaintOp::e_fill ? GState::e_fill : GState::e_stroke; }
-
-inline double GetOpacity(const GState& state, PaintOp op) {
-    return op == PaintOp::e_fill ? state.GetFillOpacity() : state.GetStrokeOpacity();
-}
-
-inline bool IsOverprinting(const GState& state, PaintOp op) {
-    return op == PaintOp::e_fill ? state.GetFillOverprint() : state.GetStrokeOverprint();
-}
-
-inline bool IsNormal(GState::BlendMode mode) { return mode == GState::e_bl_compatible || mode == GState::e_bl_normal; }
-
-inline bool IsPattern(const GState& state, PaintOp op) { return IsPattern(state.GetPaint(SideOf(op))); }
-
-/// While it lives, the surface is set to paint with the plain colour that a state has for `op`.
+/// While it lives, the surface is set to paint with the plain colour that a state has for `side`.
 class SolidPaint {
 public:
-    SolidPaint(Surface& surface, const GState& state, PaintOp op);
+    SolidPaint(Surface& surface, const GState& state, GState::Side side);
 
     const SpanColor& GetColor() const { return m_color; }
 
@@ -52,7 +36,7 @@ struct PathPaint {
 /// Fills, strokes and clips, in that order, with the CTM and the graphics state of `element`.
 void DrawPath(Surface& surface, Element& element, const PathPaint& paint);
 
-/// Paints the surface's shape with the colour or pattern, opacity and overprint that `element` has for `op`.
-void PaintShape(Surface& surface, Element& element, PaintOp op);
+/// Paints the surface's shape with the colour or pattern, opacity and overprint that `element` has for `side`.
+void PaintShape(Surface& surface, Element& element, GState::Side side);
 
 }  // namespace vnx::PDF

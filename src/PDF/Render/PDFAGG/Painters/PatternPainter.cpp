@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Common/Limits.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Render/PDFAGG/Compositor/SpotPlateSet.h"
 #include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
@@ -51,12 +52,12 @@ struct TileAxis {
 /// One shape being filled with a tiling pattern.
 class TilingFill {
 public:
-    TilingFill(Surface& surface, const GState& state, PaintOp op, const Common::Matrix2D& mtx)
+    TilingFill(Surface& surface, const GState& state, GState::Side side, const Common::Matrix2D& mtx)
         : m_surface(surface),
           m_context(surface.GetContext()),
           m_state(state),
-          m_op(op),
-          m_paint(state.GetPaint(SideOf(op))),
+          m_side(side),
+          m_paint(state.GetPaint(side)),
           m_mtx(mtx),
           m_cell(m_paint.pattern.GetBBox().Normalized()),
           m_x_step(std::abs(m_paint.pattern.GetXStep())),
@@ -173,7 +174,7 @@ private:
             const Surface::ClipScope clip(*surface);
             if (surface->ClipToContentBox(m_cell))
                 painter.DrawNested(
-                    [this](IElementReader& reader) { reader.PatternBegin(&m_state, m_op == PaintOp::e_fill, true); });
+                    [this](IElementReader& reader) { reader.PatternBegin(&m_state, m_side == GState::e_fill, true); });
             if (m_context.IsBudgetUsedUp())
                 break;
         }
@@ -184,7 +185,7 @@ private:
     Surface& m_surface;
     RenderContext& m_context;
     const GState& m_state;
-    const PaintOp m_op;
+    const GState::Side m_side;
     const GState::Paint& m_paint;
     const Common::Matrix2D m_mtx;  // from pattern space to the device
     const CommonRect m_cell;
@@ -194,11 +195,11 @@ private:
 
 }  // namespace
 
-void FillPattern(Surface& surface, const GState& state, PaintOp op) {
-    const PatternColor& pattern = state.GetPaint(SideOf(op)).pattern;
+void FillPattern(Surface& surface, const GState& state, GState::Side side) {
+    const PatternColor& pattern = state.GetPaint(side).pattern;
     if (pattern.GetType() == PatternColor::e_null)
         return;
-    const Common::Matrix2D base = surface.GetContext().reader->GetPatternBaseMatrix(&state, op == PaintOp::e_fill);
+    const Common::Matrix2D base = surface.GetContext().reader->GetPatternBaseMatrix(&state, side == GState::e_fill);
     const Common::Matrix2D mtx = surface.GetDeviceMatrix() * base * pattern.GetMatrix();
 
     if (pattern.GetType() == PatternColor::e_shading)
@@ -206,10 +207,10 @@ void FillPattern(Surface& surface, const GState& state, PaintOp op) {
                     {.matrix = mtx,
                      .paint_whole_clip = false,
                      .paint_background = true,
-                     .overprint = IsOverprinting(state, op),
+                     .overprint = IsOverprinting(state, side),
                      .overprint_mode = state.GetOverprintMode()});
     else
-        TilingFill(surface, state, op, mtx).Fill();
+        TilingFill(surface, state, side, mtx).Fill();
 }
 
 }  // namespace vnx::PDF

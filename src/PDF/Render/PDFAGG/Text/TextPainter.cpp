@@ -156,7 +156,7 @@ void TextPainter::DrawOutlineGlyphs(Element& text) {
     if (!(paint.fill || paint.stroke) || area.IsEmpty() || !m_painter.PrepareCompositing(state, area))
         return;
 
-    if (!paint.stroke && !analysis && !IsPattern(state, PaintOp::e_fill))
+    if (!paint.stroke && !analysis && !IsPattern(state, GState::e_fill))
         return PaintFromCache(text, placement);
     for (const CharData& character : text.GetChars())
         PaintOutline(text, placement, character, paint);
@@ -177,7 +177,7 @@ void TextPainter::PaintFromCache(Element& text, const GlyphPlacement& placement)
         const CommonRect& box = context.GetGlyphOutlines().GetGlyph(font, c.char_code).box;
         return BoxesTouch(clip, Grown(TransformRect(box, placement.ToDevice(c)), 1));
     };
-    const SolidPaint paint(m_surface, *text.GetGState(), PaintOp::e_fill);
+    const SolidPaint paint(m_surface, *text.GetGState(), GState::e_fill);
     for (const CharData& character : text.GetChars()) {
         const Point origin = placement.GetDeviceOrigin(character);
         if (!BoxesTouch(near, {origin.x, origin.y, origin.x, origin.y}) && !reaches_clip(character))
@@ -226,7 +226,7 @@ void TextPainter::AddToClip(Element& text, const GlyphPlacement& placement) {
 void TextPainter::MarkForAnalysis(OverlapAnalysis& analysis, const GState& state, const PathPaint& paint) const {
     const AnalysisSettings& settings = m_surface.GetContext().options.analysis;
     const bool has_pattern =
-        (paint.fill && IsPattern(state, PaintOp::e_fill)) || (paint.stroke && IsPattern(state, PaintOp::e_stroke));
+        (paint.fill && IsPattern(state, GState::e_fill)) || (paint.stroke && IsPattern(state, GState::e_stroke));
     if (m_is_clipping)
         analysis.MarkElement(OverlapAnalysis::e_clipped);
     else if ((settings.mark_pattern_text && has_pattern) || (settings.mark_stroked_text && paint.stroke))

@@ -16,7 +16,7 @@ void DrawGlyph(ContentPainter& painter, const CharData& character) {
 
 /// Whether what is filled in this state looks the same wherever it is, and whatever lies below.
 bool FillsPlainly(const GState& state) {
-    return IsNormal(state.GetBlendMode()) && !state.GetSoftMask() && !IsPattern(state, PaintOp::e_fill);
+    return IsNormal(state.GetBlendMode()) && !state.GetSoftMask() && !IsPattern(state, GState::e_fill);
 }
 
 /// Draws a glyph that is made of plain fills and images, as those of nearly all such fonts are, into the cache.
