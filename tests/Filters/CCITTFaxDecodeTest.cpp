@@ -1,6 +1,7 @@
 #include "Filters/CCITTFaxDecode.h"
 #include "Support/Bytes.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 
 namespace vnx::Filters {
 namespace {
@@ -64,9 +65,7 @@ TEST(CCITTFaxDecode, FramesAndRepairsRows) {
 }
 
 TEST(CCITTFaxDecode, SurvivesHostileRuns) {
-    std::string empty_runs;
-    for (int i = 0; i < 1000; ++i)
-        empty_runs += "00110101 0000110111";
+    const std::string empty_runs = Repeated("00110101 0000110111", 1000);
     EXPECT_EQ(Decoded<CCITTFaxDecode>(Bits(empty_runs + white_4_black_4), 0, false, false, 8), "\xF0");
     EXPECT_FAILS(Decoded<CCITTFaxDecode>(Bits("001 1111 0000110111 0000010"), -1, false, false, 8), "Bad stream");
     EXPECT_FAILS(Decoded<CCITTFaxDecode>("", 0, false, false, -8), "Bad image row");

@@ -12,6 +12,7 @@
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
+#include "Support/Repeated.h"
 
 namespace vnx::PDF {
 namespace {
@@ -175,9 +176,7 @@ TEST(ElementReader, EndsAChainOfFormsThatIsTooDeep) {
 }
 
 TEST(ElementReader, LimitsTheSavedStatesOfAllLevelsTogether) {
-    std::string saves;
-    for (int i = 0; i < 30'000; ++i)
-        saves += "q ";
+    const std::string saves = Repeated("q ", 30'000);
     const std::string text = DescribePage(OnePage(saves + "/X Do", "/XObject << /X 5 0 R >>", {Form(saves + "n")}));
     EXPECT_LE(std::ranges::count(text, 'q'), 32'768);
     EXPECT_TRUE(text.ends_with("q ()}"));

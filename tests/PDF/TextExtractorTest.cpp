@@ -16,6 +16,7 @@
 #include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
+#include "Support/Repeated.h"
 #include "Support/Run.h"
 
 namespace vnx::PDF {
@@ -455,9 +456,7 @@ TEST(TextExtractor, PassesOverFormsThatDrawEachOtherBillionsOfTimes) {
 }
 
 TEST(TextExtractor, DoesNotDecodeContentThatIsPackedLikeAnImageOverAndOver) {
-    std::string content;
-    for (int i = 0; i < 100; ++i)
-        content += "/X Do ";
+    const std::string content = Repeated("/X Do ", 100);
     const std::string form = Stream("/Subtype /Form /Filter /JBIG2Decode /Width 8 /Height 8", "x");
     const auto doc = MakeDoc(OnePage(content, "/XObject << /X 5 0 R >>", {form}));
     EXPECT_FAILS(TextExtractor().Begin(doc->GetPage(1)), "The page repeats its content too often");

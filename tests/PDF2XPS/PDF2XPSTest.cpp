@@ -8,6 +8,7 @@
 #include "PDF/Font/Font.h"
 #include "PDF2XPS/PDF2XPS.h"
 #include "SDF/Damage.h"
+#include "Support/Repeated.h"
 #include "Support/TestFonts.h"
 #include "Support/TextDoc.h"
 #include "Support/XpsChecks.h"
@@ -114,9 +115,7 @@ TEST_F(PDF2XPSTest, WritesNoCanvasForNothing) {
 }
 
 TEST_F(PDF2XPSTest, LeavesOutWhatIsNestedTooDeeply) {
-    std::string content;
-    for (int i = 0; i < 200; ++i)
-        content += "q 0 0 m 99 0 l 0 99 l W n ";
+    const std::string content = Repeated("q 0 0 m 99 0 l 0 99 l W n ", 200);
     const auto doc = MakeDoc(OnePage(content + "1 1 3 3 re f"));
     EXPECT_THAT(MakePage(*doc), Not(HasSubstr("M1,1")));
     EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).size(), 1u);

@@ -5,6 +5,7 @@
 #include "SDF/FileStream.h"
 #include "Support/Expect.h"
 #include "Support/MakeSDFDoc.h"
+#include "Support/Repeated.h"
 
 namespace vnx::SDF {
 namespace {
@@ -67,9 +68,7 @@ TEST(FileStream, ReadsAFaxBeyondADamagedRow) {
 }
 
 TEST(FileStream, RefusesChainsThatCannotWork) {
-    std::string many;
-    for (int i = 0; i < 65; ++i)
-        many += "/AHx";
+    const std::string many = Repeated("/AHx", 65);
     const std::pair<std::string, const char*> cases[] = {
         {"/Filter /FLATEDECODE",                                      "Unknown filter"             },
         {"/Filter /Fl /DecodeParms <</Predictor 5>>",                 "Unknown predictor function."},

@@ -1,5 +1,6 @@
 #include "Support/Bytes.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 #include "XPS/MarkupReader.h"
 
 namespace vnx::xps {
@@ -71,9 +72,7 @@ TEST(MarkupReader, IsBackAtItsLevelWhereverAReaderStops) {
 }
 
 TEST(MarkupReader, DoesNotFollowAnyDepth) {
-    std::string markup;
-    for (int i = 0; i < 100'000; ++i)
-        markup += "<a>";
+    const std::string markup = vnx::Test::Repeated("<a>", 100'000);
     MarkupReader reader(vnx::Test::Input(markup));
     ASSERT_TRUE(reader.Next());
     EXPECT_FAILS(Outline(reader), "Exceeds maximum nesting level");

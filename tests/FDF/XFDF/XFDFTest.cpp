@@ -10,6 +10,7 @@
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/GermanLocale.h"
+#include "Support/Repeated.h"
 
 namespace vnx::FDF {
 namespace {
@@ -274,9 +275,7 @@ TEST(XFDF, IsTheSameUnderEveryLocale) {
 }
 
 TEST(XFDF, HostileFilesEndSoon) {
-    std::string nested;
-    for (int i = 0; i < 100'000; ++i)
-        nested += "<field name='abcdefgh'><value>x</value>";
+    const std::string nested = Repeated("<field name='abcdefgh'><value>x</value>", 100'000);
     EXPECT_FAILS(ReadXFDF("<fields>" + nested), "The name of a field is too long");
 
     EXPECT_NO_THROW(ReadXFDF(

@@ -3,6 +3,7 @@
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/Color/DeviceN.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 #include "Support/Resources.h"
 
 namespace vnx::PDF {
@@ -125,9 +126,7 @@ TEST(ColorSpace, RowsAgreeWithSingleColorsAlsoInPlace) {
 }
 
 TEST(ColorSpace, RefusesWhatIsBroken) {
-    std::string many_names;
-    for (int i = 0; i < 33; ++i)
-        many_names += "/Ink";
+    const std::string many_names = Repeated("/Ink", 33);
     // clang-format off
     const struct {
         std::string space;

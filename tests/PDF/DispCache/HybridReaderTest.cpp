@@ -13,6 +13,7 @@
 #include "PDF/Render/BuiltInRasterizer.h"
 #include "Platform/FileSystem.h"
 #include "Support/MakeDoc.h"
+#include "Support/Repeated.h"
 #include "Support/Run.h"
 
 namespace vnx::PDF {
@@ -49,13 +50,6 @@ std::string TracePage(const PDFDoc& doc, int number = 1) {
     Reader reader;
     reader.Begin(doc.GetPage(number));
     return Trace(reader);
-}
-
-std::string Repeated(std::string_view text, int count) {
-    std::string result;
-    while (count-- > 0)
-        result += text;
-    return result;
 }
 
 const std::string many_paths = Repeated("1 2 m 3 4 l S 0.5 0 0 1 2 3 cm 2 0 0 1 0 0 cm ", 4000);

@@ -1,5 +1,6 @@
 #include "PDF/Function/Function.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 #include "Support/Resources.h"
 
 namespace vnx::PDF {
@@ -21,9 +22,7 @@ std::string Sampled(const std::string& entries, const std::string& samples) {
 }
 
 std::string Calculator(const std::string& program, int outputs) {
-    std::string range;
-    for (int i = 0; i < outputs; ++i)
-        range += "-5000000000 5000000000 ";
+    const std::string range = Repeated("-5000000000 5000000000 ", outputs);
     return Stream("/FunctionType 4 /Domain [0 1] /Range [" + range + "]", program);
 }
 

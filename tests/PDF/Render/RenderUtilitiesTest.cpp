@@ -3,6 +3,7 @@
 #include "PDF/Render/GraphicsStateVisitor.h"
 #include "PDF/Render/RenderUtilities.h"
 #include "Support/MakeDoc.h"
+#include "Support/Repeated.h"
 
 namespace vnx::PDF {
 namespace {
@@ -10,9 +11,7 @@ namespace {
 using namespace Test;
 
 TEST(GraphicsStateVisitor, FindsBlendModesOfThePageOnly) {
-    std::string many = "/Many [";
-    for (int i = 0; i < 1001; ++i)
-        many += "<<>>";
+    const std::string many = "/Many [" + Repeated("<<>>", 1001);
     // clang-format off
     const struct {
         std::string resources;

@@ -6,6 +6,7 @@
 #include "PDF2XPS/Paint/PaintWriter.h"
 #include "SDF/Damage.h"
 #include "Support/MakeDoc.h"
+#include "Support/Repeated.h"
 #include "Support/Run.h"
 #include "Support/XpsChecks.h"
 
@@ -66,9 +67,7 @@ TEST(PaintWriter, PaintsLikeThePage) {
         samples += {static_cast<char>(i % 80 * 3), static_cast<char>(i / 80 * 3), '\x40'};
     const std::string light(80 * 40, '\xFF'), dark(80 * 40, '\x20');
 
-    std::string rows;
-    for (int i = 0; i < 80; ++i)
-        rows += "0000000000FFFFFFFFFF";
+    const std::string rows = Repeated("0000000000FFFFFFFFFF", 80);
 
     // clang-format off
     const struct {

@@ -7,18 +7,12 @@
 #include "SDF/Describe.h"
 #include "SDF/Parser/FileParts.h"
 #include "Support/MakeSDFDoc.h"
+#include "Support/Repeated.h"
 
 namespace vnx::SDF {
 namespace {
 
 using namespace Test;
-
-std::string Repeated(std::string_view text, size_t count) {
-    std::string result;
-    for (size_t i = 0; i < count; ++i)
-        result += text;
-    return result;
-}
 
 long GetPeakKilobytes() {
     rusage usage;

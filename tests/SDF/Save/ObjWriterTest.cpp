@@ -2,6 +2,7 @@
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "SaveSupport.h"
+#include "Support/Repeated.h"
 
 namespace vnx::SDF {
 namespace {
@@ -46,9 +47,7 @@ TEST(ObjWriter, WritesNumbersAsTheyWereRead) {
 }
 
 TEST(ObjWriter, BreaksLongArrays) {
-    std::string elements;
-    for (int i = 0; i < 50; ++i)
-        elements += "1 ";
+    const std::string elements = vnx::Test::Repeated("1 ", 50);
     EXPECT_EQ(Rewrite("[" + elements + "2 3]"), "[" + elements + "2\n3]");
 }
 

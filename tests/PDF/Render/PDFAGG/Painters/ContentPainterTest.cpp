@@ -6,6 +6,7 @@
 #include "PDF/Render/PDFAGG/Drawing.h"
 #include "PDF/Render/PDFAGG/Surface.h"
 #include "Support/Files.h"
+#include "Support/Repeated.h"
 
 namespace vnx::Test {
 namespace {
@@ -124,9 +125,7 @@ TEST(ContentPainter, BoundsRepeatsByTheSizeOfTheFile) {
         EXPECT_THAT(drawing.errors, testing::Contains("Error: The page repeats its content too often")) << c.what;
     }
 
-    std::string symbols;
-    for (int i = 0; i < 10'000; ++i)
-        symbols += "/A Do ";
+    const std::string symbols = vnx::Test::Repeated("/A Do ", 10'000);
     const Drawing map(symbols + "1 0 0 1 50 50 cm /A Do", resources, {Form("", square)});
     map.Expect(
         {
