@@ -18,7 +18,7 @@
 #include "PDF/Pages/PageUtility.h"
 #include "PDF/Render/PaletteImage.h"
 #include "Platform/FileReplacement.h"
-#include "SDF/Damage.h"
+#include "SDF/DamageRelay.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
@@ -177,6 +177,8 @@ void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::O
             SDF::NoteDamage(in_pdfdoc.GetSDFDoc(), {error.GetMessage(), number});
         });
     }
+    if (settings.clip)
+        SDF::DamageRelay(clipped.GetSDFDoc(), in_pdfdoc.GetSDFDoc()).PassOn();
     output.Flush();
     replacement.Commit(Platform::FileReplacement::e_cached);
 }

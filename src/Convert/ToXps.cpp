@@ -4,7 +4,7 @@
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Text/LinkifyPDF.h"
 #include "PDF2XPS/PDF2XPS.h"
-#include "SDF/Damage.h"
+#include "SDF/DamageRelay.h"
 
 namespace vnx::PDF {
 
@@ -28,9 +28,7 @@ void Convert::ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Ob
                 converter.ProcessPage(copy.GetPage(page.GetPageNumber()));
             return converter.WriteDocumentParts(in_pdfdoc);
         });
-        for (const SDF::DamageNote& note : SDF::GetDamageNotes(copy.GetSDFDoc()))
-            SDF::NoteDamage(in_pdfdoc.GetSDFDoc(),  // the caller never sees the copy, whose objects have other numbers
-                            {.message = note.message, .page = note.page, .element = note.element});
+        SDF::DamageRelay(copy.GetSDFDoc(), in_pdfdoc.GetSDFDoc()).PassOn();
     });
 }
 

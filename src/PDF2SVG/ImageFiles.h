@@ -20,7 +20,7 @@ public:
         e_soft_mask,  ///< as light as it is opaque
     };
 
-    /// The files are named "`path_start`_img1.png" and so on.
+    /// The files are named "`base_name`_img1.png" and so on.
     ImageFiles(const PageOptions& options, std::string folder, std::string base_name)
         : m_options(options), m_folder(std::move(folder)), m_base_name(std::move(base_name)) {}
 

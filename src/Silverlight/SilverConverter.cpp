@@ -67,7 +67,8 @@ SilverConverter::SilverConverter(PDFDoc& doc, const SilverOptions& options, Pack
     Prepare();
     m_pages.emplace(m_work, m_options.page, m_context, m_package);
     WriteOpeningParts(m_doc, m_options, m_context, m_package);
-    PassOnNotes();
+    if (m_copy)
+        m_notes.emplace(m_copy->GetSDFDoc(), m_doc.GetSDFDoc()).PassOn();
 }
 
 void SilverConverter::Convert(PDFDoc& doc, const UString& path, const SilverOptions& options, bool as_folder) {
@@ -192,7 +193,8 @@ bool SilverConverter::Step() {
         case Next::e_nothing:
             break;
     }
-    PassOnNotes();
+    if (m_notes)
+        m_notes->PassOn();
     return m_next != Next::e_nothing;
 }
 
@@ -234,14 +236,4 @@ void SilverConverter::WriteThumbnail() {
 }
 
 /// The caller never sees the copy, whose objects have other numbers.
-void SilverConverter::PassOnNotes() {
-    if (!m_copy)
-        return;
-    const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(m_copy->GetSDFDoc());
-    for (; m_noted < notes.size(); ++m_noted)
-        SDF::NoteDamage(
-            m_doc.GetSDFDoc(),
-            {.message = notes[m_noted].message, .page = notes[m_noted].page, .element = notes[m_noted].element});
-}
-
 }  // namespace vnx::silverlight

@@ -4,6 +4,7 @@
 
 #include "PDF/Flatten/FlattenerImpl.h"
 #include "PDF2XPS/PDF2XPS.h"
+#include "SDF/DamageRelay.h"
 #include "Silverlight/ResourceMap.h"
 #include "Silverlight/SilverOptions.h"
 
@@ -33,7 +34,6 @@ private:
     void WriteAnnotations();
     void WriteText();
     void WriteThumbnail();
-    void PassOnNotes();
 
     PDF::PDFDoc& m_doc;
     const SilverOptions m_options;
@@ -49,7 +49,7 @@ private:
     Next m_next = Next::e_page;
     int m_page_number = 1;
     const int m_page_count;
-    size_t m_noted = 0;
+    std::optional<SDF::DamageRelay> m_notes;  ///< from the copy
 };
 
 }  // namespace vnx::silverlight

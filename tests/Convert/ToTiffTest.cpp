@@ -1,4 +1,5 @@
 #include "Convert/Convert.h"
+#include "Filters/Deflater.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Bytes.h"
@@ -134,6 +135,23 @@ TEST(ConvertToTiff, LeavesAPageEmptyThatCannotBeDrawn) {
     const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc->GetSDFDoc());
     ASSERT_EQ(notes.size(), 1u);
     EXPECT_EQ(notes[0].page, 2);
+}
+
+TEST(ConvertToTiff, TellsWhatIsMissingOfAPageThatIsCutOut) {
+    const std::string packed = AsText(Filters::FlateCompress(AsBytes(e_red_half + std::string(9000, ' '))));
+    auto objects = OnePage("", "", {}, e_wide);
+    objects[3] = Stream("/Filter /FlateDecode", packed.substr(0, packed.size() - 9));
+    const auto doc = MakeDoc(objects);
+    const TempFolder folder;
+    SDF::ObjSet options;
+    Convert::ToTiff(*doc, UString::FromUtf8(folder / "out.tif"),
+                    MakeRecord(options, {
+                                            {"CLIP_X1", 0. },
+                                            {"CLIP_Y1", 0. },
+                                            {"CLIP_X2", 60.},
+                                            {"CLIP_Y2", 50.}
+    }));
+    EXPECT_FALSE(SDF::GetDamageNotes(doc->GetSDFDoc()).empty());
 }
 
 }  // namespace

@@ -15,7 +15,7 @@
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Text/LinkifyPDF.h"
 #include "PDF/Text/TextOptimizingReader.h"
-#include "SDF/Damage.h"
+#include "SDF/DamageRelay.h"
 
 namespace vnx::pdf2html {
 namespace {
@@ -59,12 +59,10 @@ HtmlConverter::~HtmlConverter() = default;
 void HtmlConverter::Convert() {
     if (m_options.external_links)
         PDF::LinkifyPDF(m_copy).CreateLinkAnnots();
-    size_t noted = 0;
+    SDF::DamageRelay notes(m_copy.GetSDFDoc(), m_doc.GetSDFDoc());
     for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page) {
         SDF::SurviveDamage([&] { MeasureText(*page); });
-        const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(m_copy.GetSDFDoc());
-        for (; noted < notes.size(); ++noted)  // the caller never sees the copy, whose objects have other numbers
-            SDF::NoteDamage(m_doc.GetSDFDoc(), {.message = notes[noted].message, .page = page->GetIndex()});
+        notes.PassOn(page->GetIndex());
     }
     mp_backgrounds = std::make_unique<PageBackgrounds>(m_copy, m_options);
 

@@ -10,7 +10,7 @@
 #include "PDF/OCG/InitialContext.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/PaperSize.h"
-#include "SDF/Damage.h"
+#include "SDF/DamageRelay.h"
 
 namespace vnx::PDF::Print {
 
@@ -257,14 +257,9 @@ int PrintLayout::BuildSheets(PDFDoc& src, const OrderedPageList& pages, PDFDoc& 
     const OrderedPageList numbers = sheet > 0 ? GetPart(pages, sheet, sheets.GetCellCount()) : pages;
     if (numbers.empty())
         return 0;
-    size_t noted = SDF::GetDamageNotes(dst.GetSDFDoc()).size();
-    const auto pass_notes_on = [&](int page) {  // without objects, which have other numbers in the source
-        const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(dst.GetSDFDoc());
-        for (; noted < notes.size(); ++noted)
-            SDF::NoteDamage(src.GetSDFDoc(), {.message = notes[noted].message, .page = page});
-    };
+    SDF::DamageRelay notes(dst.GetSDFDoc(), src.GetSDFDoc(), SDF::GetDamageNotes(dst.GetSDFDoc()).size());
     std::vector<Page> copies = ImportForPrinting(*this, src, numbers, dst);
-    pass_notes_on(0);
+    notes.PassOn(0);
     if (m_printContent == e_PrintContent_DocumentAnnotationsAndComments) {
         NumberComments(src, numbers, copies, dst);
         if (sheet <= 0)
@@ -276,7 +271,7 @@ int PrintLayout::BuildSheets(PDFDoc& src, const OrderedPageList& pages, PDFDoc& 
         const int page = is_summary ? 0 : numbers[i];
         if (!sheets.GetFailure().empty())
             SDF::NoteDamage(src.GetSDFDoc(), {.message = sheets.GetFailure(), .page = page});
-        pass_notes_on(page);
+        notes.PassOn(page);
     }
     sheets.Finish();
     return static_cast<int>(copies.size() - numbers.size());
