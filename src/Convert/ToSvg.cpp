@@ -18,12 +18,8 @@ class PageFlattener {
 public:
     PageFlattener(SDF::SDFDoc& doc, const FlattenOptions& options) : m_flattener(doc) {
         m_flattener.SetThreshold(static_cast<int>(options.threshold));
-        m_flattener.SetImageCompression(1);
-        const bool is_simple = options.content == FlattenOptions::e_simple;
-        m_flattener.m_check_text_patterns = is_simple;
-        m_flattener.m_check_type3_text = is_simple;
-        m_flattener.m_flatten_paths = is_simple;
-        m_flattener.m_flatten_images = is_simple;
+        m_flattener.m_image_encoding = "TMPPNG";
+        m_flattener.SetSimple(options.content == FlattenOptions::e_simple);
         m_flattener.m_dpi = options.dpi;
         m_flattener.m_max_image_pixels = options.max_image_pixels;
         m_flattener.m_keep_text_invisible = true;

@@ -18,11 +18,7 @@ void Flattener::Process(SDF::SDFDoc& doc, const SDF::Obj* page, FlattenMode mode
     if (m_has_max_image_pixels)
         flattener.m_max_image_pixels = m_max_image_pixels;
     flattener.m_dpi = m_dpi;
-    const bool is_simple = mode == e_simple;
-    flattener.m_check_text_patterns = is_simple;
-    flattener.m_check_type3_text = is_simple;
-    flattener.m_flatten_paths = is_simple;
-    flattener.m_flatten_images = is_simple;
+    flattener.SetSimple(mode == e_simple);
     flattener.m_keep_text_invisible = true;
     flattener.m_image_encoding = m_prefer_jpg ? "JPEG" : "Flate";
     flattener.m_jpeg_quality = m_jpg_quality;

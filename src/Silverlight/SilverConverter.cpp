@@ -97,19 +97,14 @@ void SilverConverter::Prepare() {
 }
 
 void SilverConverter::PrepareFlattener() {
-    constexpr int e_flate = 0, e_jpeg = 2;
-    const bool is_simple = m_options.flattening == SilverOptions::e_simple;
     PDF::FlattenerImpl& flattener = m_flattener.emplace(m_work.GetSDFDoc());
     flattener.m_dpi = m_options.page.dpi;
     flattener.m_max_image_pixels = m_options.page.max_image_pixels;
     flattener.m_jpeg_quality = m_options.page.jpeg_quality;
-    flattener.SetImageCompression(m_options.page.prefer_jpeg ? e_jpeg : e_flate);
+    flattener.m_image_encoding = m_options.page.prefer_jpeg ? "JPEG" : "Flate";
     flattener.SetThreshold(m_options.flatten_threshold);
     flattener.GetRasterizer().SetOverprint(m_options.page.overprint);
-    flattener.m_check_text_patterns = is_simple;
-    flattener.m_check_type3_text = is_simple;
-    flattener.m_flatten_paths = is_simple;
-    flattener.m_flatten_images = is_simple;
+    flattener.SetSimple(m_options.flattening == SilverOptions::e_simple);
     flattener.m_keep_text_invisible = true;
     flattener.m_accepts_gaps = true;
     flattener.Prepare();

@@ -45,11 +45,8 @@ bool ShowsOnlyText(const PDF::Page& page) {
 
 PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options)
     : m_doc(doc), m_options(options), m_flattener(doc.GetSDFDoc()), m_page(doc.PageBegin()) {
-    m_flattener.m_check_text_patterns = true;
-    m_flattener.m_check_type3_text = true;
+    m_flattener.SetSimple(true);
     m_flattener.m_rasterize_stroked_text = true;
-    m_flattener.m_flatten_paths = true;
-    m_flattener.m_flatten_images = true;
     m_flattener.m_dpi = options.dpi;
     m_flattener.m_max_image_pixels = options.images.max_pixels;
     m_flattener.m_image_encoding = options.images.prefers_jpeg ? "JPEG" : "TMPPNG";

@@ -19,6 +19,10 @@ struct FlattenSettings {
     bool m_rasterize_stroked_text = false;
     bool m_flatten_paths = false;
     bool m_flatten_images = false;
+    /// All of these: nothing but plain text stays beside the picture.
+    void SetSimple(bool is_simple) {
+        m_check_text_patterns = m_check_type3_text = m_flatten_paths = m_flatten_images = is_simple;
+    }
     /// Weighs images as large as the output will have them.
     bool m_output_image_cost = false;
 

@@ -89,10 +89,6 @@ FlattenerImpl::FlattenerImpl(SDF::SDFDoc& doc)
     m_rasterizer.SetOverprint(RasterizerOptions::e_op_off);
 }
 
-void FlattenerImpl::SetImageCompression(int compression) {
-    m_image_encoding = compression == 1 ? "TMPPNG" : compression == 2 ? "JPEG" : "Flate";
-}
-
 void FlattenerImpl::SetThreshold(int level) {
     if (level >= 0 && level < std::ssize(e_thresholds))
         m_thresholds = e_thresholds[level];

@@ -30,8 +30,6 @@ class FlattenerImpl : public FlattenSettings {
 public:
     explicit FlattenerImpl(SDF::SDFDoc& doc);
 
-    /// 1 for "TMPPNG", 2 for "JPEG", anything else for "Flate".
-    void SetImageCompression(int compression);
     /// A `Flattener::Threshold`. Other values change nothing.
     void SetThreshold(int level);
     /// For options such as overprint and path hinting.
