@@ -61,13 +61,10 @@ std::string ImageFiles::GetAddress(const PDF::ImageBase& image, Kind kind, const
     bool is_jpeg = false;
     Bytes file;
     const auto make = [&] {
-        if (kind == e_picture && object && PDF::HasJpegFile(xobject) && !HasColorKey(image)) {
-            file = Filters::WriteToMemory([&](Filters::FilterWriter& out) { xobject.ExportAsJpeg(out); });
-            // Browsers don't search for the start, as our decoder does.
-            is_jpeg = file.size() > 2 && file[0] == 0xFF && file[1] == 0xD8;
-        }
-        if (!is_jpeg)
-            file = Filters::WriteToMemory([&](Filters::FilterWriter& out) { WritePngFile(image, kind, color, out); });
+        is_jpeg = kind == e_picture && object && PDF::HasJpegFile(xobject) && !HasColorKey(image);
+        file = Filters::WriteToMemory([&](Filters::FilterWriter& out) {
+            is_jpeg ? xobject.ExportAsJpeg(out) : WritePngFile(image, kind, color, out);
+        });
     };
     const bool is_whole = object ? SDF::SurviveDamage(*object, make) : SDF::SurviveDamage(make);
     if (!is_whole)

@@ -58,23 +58,11 @@ struct Stencil {
 
 Stencil ToBytes(const PDF::ColorPt& rgb) { return {ToByte(rgb.Get(0)), ToByte(rgb.Get(1)), ToByte(rgb.Get(2))}; }
 
-/// Readers of packages don't search for a file's start, as our decoder does.
-bool IsJpegFile(const PDF::Image& image) {
-    bool is_file = false;
-    SDF::SurviveDamage([&] {
-        const auto data = image.GetSDFObj()->GetDecodedStream(/*stop_at_image=*/true);
-        Filters::FilterReader reader(*data);
-        uint8_t start[2] = {};
-        is_file = reader.Read(start, 2) == 2 && start[0] == 0xFF && start[1] == 0xD8;
-    });
-    return is_file;
-}
-
 WriteContext::PartKind ChooseFormat(const PDF::ImageBase& image, bool allows_cmyk) {
     const PDF::Image xobject(image.GetImageXObject());
     if (xobject.IsValid() && !image.IsImageMask()) {
         const PDF::ImageCompression compression = xobject.GetCompressionType();
-        if (compression == PDF::e_comp_jpx || (compression == PDF::e_comp_dct && IsJpegFile(xobject)))
+        if (compression == PDF::e_comp_jpx || compression == PDF::e_comp_dct)
             return WriteContext::e_jpeg;
     }
     return allows_cmyk && FamilyOf(ColorSpaceOf(image)) == PDF::ColorFamily::e_cmyk ? WriteContext::e_tiff

@@ -1,5 +1,6 @@
 #include "PDF/Image/Export/ImageExport.h"
 
+#include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Filters/JPEGCompress.h"
 #include "Filters/TIFFCompress.h"
@@ -37,7 +38,13 @@ bool HasPlainDecode(const Image& image) {
 /// False when the image is better encoded anew.
 bool CopyJpegFile(const Image& image, FilterWriter& writer, double dpi) {
     constexpr int64_t large_image = 1 << 21;
+    constexpr uint8_t start_of_image[] = {0xFF, 0xD8};
     std::vector<uint8_t> file = Filters::ReadAll(*image.GetSDFObj()->GetDecodedStream(true));
+    const ptrdiff_t start =
+        Common::Find(file, start_of_image);  // other readers don't search for it, as our decoder does
+    if (start < 0)
+        return false;
+    file.erase(file.begin(), file.begin() + start);
     if (dpi > 0) {
         if (int64_t{image.GetImageWidth()} * image.GetImageHeight() >= large_image && !Img::IsProgressiveJPEG(file))
             return false;
@@ -162,9 +169,7 @@ void Image::ExportAsTiff(const UString& path) const {
 
 void Image::ExportAsJpeg(FilterWriter& writer, int quality) const {
     TranslateExceptions([&] {
-        if (HasJpegFile(*this))
-            CopyJpegFile(*this, writer, -1);
-        else
+        if (!HasJpegFile(*this) || !CopyJpegFile(*this, writer, -1))
             EncodeJpeg(*this, FamilyOf(ColorSpaceOf(*this)) == ColorFamily::e_gray, writer, {.quality = quality});
     });
 }

@@ -68,6 +68,8 @@ TEST(ImageExport, CopiesJPEGDataOnlyWhereItShowsTheImage) {
     const std::string hex = Written([&](FilterWriter& writer) { writer.WriteHex(file.data(), file.size()); });
     const Picture wrapped(gray8 + "/Filter [/ASCIIHexDecode /DCTDecode]", hex);
     EXPECT_EQ(Written([&](FilterWriter& writer) { wrapped.image.ExportAsJpeg(writer, 99); }), file);
+    const Picture late(gray8 + "/Filter /DCTDecode", "\r\n" + file);
+    EXPECT_EQ(Written([&](FilterWriter& writer) { late.image.ExportAsJpeg(writer); }), file);
 }
 
 TEST(ImageExport, TiffOf16BitsKeepsItsValuesAlsoWhereItCannotSeek) {
