@@ -23,8 +23,8 @@ int main(int argc, char** argv) try {
         widget.SetBorderColor(PDF::ColorPt(0.5), 1);
         if (value)
             widget.SetActiveAppearanceState(value);
-        widget.RefreshAppearance();
         page.AnnotPushBack(widget.GetSDFObj());
+        widget.RefreshAppearance();
     };
 
     show(doc.FieldCreate("person.name", Field::e_text), {60, 750, 300, 770});  // "name" in the group "person"

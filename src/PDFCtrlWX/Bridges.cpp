@@ -1,7 +1,7 @@
 #include "PDFCtrlWX/Bridges.h"
 
 #include "PDF/Annots/AnnotDetail.h"
-#include "PDF/Field.h"
+#include "PDF/Annots/Widget.h"
 #include "PDF/Font/Font.h"
 #include "PDF/GState.h"
 #include "PDF/PDFView.h"
@@ -105,7 +105,10 @@ wxFont PDFFontToWxFont(const Font& font, const ColorPt& color, int size, wxColou
     return info.Italic(font.IsItalic()).Bold(is_named("Bold"));
 }
 
-wxFont MakeFieldFont(const Field& field, wxColour& out_color, double height) {
+wxFont MakeFieldFont(const Annots::Widget& widget, wxColour& out_color) {
+    const Field field = widget.GetField();
+    const Rect rect = widget.GetRect();
+    const double height = widget.GetRotation() % 180 == 0 ? rect.Height() : rect.Width();  // of the text's box
     const GState& appearance = *field.GetDefaultAppearance();
     int size = static_cast<int>(appearance.GetFontSize());
     if (size < 5)  // 0 leaves it to us

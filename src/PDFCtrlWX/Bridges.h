@@ -12,9 +12,11 @@
 
 namespace vnx::PDF {
 
-class Field;
 class Font;
 class PDFView;
+namespace Annots {
+class Widget;
+}
 
 // Between the toolkit's types and ours.
 
@@ -37,8 +39,7 @@ wxImage ViewBufferToGreyImage(PDFView& view);
 
 /// An installed font that looks similar, and the colour as the toolkit has it. Size 0 is the usual size.
 wxFont PDFFontToWxFont(const Font& font, const ColorPt& color, int size, wxColour& out_color);
-/// The font for an editor of that height over the field. A field without a font gives the toolkit's own, and leaves the
-/// colour alone.
-wxFont MakeFieldFont(const Field& field, wxColour& out_color, double height);
+/// The font for an editor over the field. A field without a font gives the toolkit's own, and leaves the colour alone.
+wxFont MakeFieldFont(const Annots::Widget& widget, wxColour& out_color);
 
 }  // namespace vnx::PDF

@@ -203,6 +203,38 @@ TEST_F(AnnotToolsTest, PastesWhatHasBeenDeletedAndSavedAway) {
     EXPECT_TRUE(HasAnnots(0));
 }
 
+TEST_F(AnnotToolsTest, GoesByWhatTheUserSeesOfATurnedPage) {
+    const Page page = m_doc->GetPage(1);
+    {
+        const PDFDocLock lock = m_viewer->LockDocForEdit();
+        Page(page).SetRotation(Page::e_90);
+        Page(page).SetCropBox(Rect(0, 100, 400, 400));
+        m_viewer->UpdatePageLayout();
+    }
+    const auto get_shown = [&](const Annot& annot) {
+        return annot.GetRect().GetTransformedBBox(page.GetDefaultMatrix());
+    };
+    m_viewer->SetToolMode(PDFView::e_stamp_create);
+    const Point point = page.GetDefaultMatrix().Inverse().Mult({100, 100});
+    Click(point);
+    ASSERT_TRUE(HasAnnots(1));
+    EXPECT_TRUE(IsNear(get_shown(GetAnnots()[0]), Rect(100, 100, 200, 130)));
+
+    m_viewer->SetToolMode(PDFView::e_annot_edit);
+    Click(page.GetDefaultMatrix().Inverse().Mult({150, 115}));
+    Do("key ctrl+c key ctrl+v");
+    ASSERT_TRUE(HasAnnots(2));
+    EXPECT_TRUE(IsNear(get_shown(GetAnnots()[1]), Rect(0, 370, 100, 400)));
+
+    m_viewer->SetToolMode(PDFView::e_text_annot_create);
+    Click(point);
+    ASSERT_TRUE(HasAnnots(3));
+    const Rect note = GetAnnots()[2].GetRect();
+    const Point corner = page.GetDefaultMatrix().Mult({note.x1, note.y2});  // from there the icon hangs
+    EXPECT_NEAR(corner.x, 100, 3);
+    EXPECT_NEAR(corner.y, 120, 3);
+}
+
 TEST_F(AnnotToolsTest, MenusActOnTheAnnotationUnderThePointer) {
     const Annot first = AddSquare(Rect(100, 100, 150, 150));
     AddSquare(Rect(200, 100, 250, 150));

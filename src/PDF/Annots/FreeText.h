@@ -14,7 +14,8 @@ public:
 
     /// Gives one that lacks a default appearance ours.
     explicit FreeText(SDF::Obj* dict = nullptr);
-    /// Red text of 12 points in a blue frame.
+    /// Red text of 12 points in a blue frame. On a page that is turned it stands upright if it was put there before
+    /// `RefreshAppearance`.
     static FreeText Create(SDF::SDFDoc& doc, const Rect& pos);
 
     /// Content that selects the font and the colours.

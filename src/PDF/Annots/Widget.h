@@ -17,6 +17,7 @@ public:
 
     explicit Widget(SDF::Obj* dict = nullptr) : CharacterizedAnnot(dict) {}
     /// The field's first widget shares its dictionary. It is as yet on no page, and has no flags: it isn't printed.
+    /// Put it on its page before the first `RefreshAppearance`, and it stands upright on a page that is turned.
     /// A check box or radio button stands for "Yes", or for the value that `SetActiveAppearanceState` gives it before
     /// the first `RefreshAppearance`.
     static Widget Create(SDF::SDFDoc& doc, const Rect& pos, const Field& field);

@@ -35,7 +35,7 @@ bool HasBorder(const Annots::Widget& widget) {
 
 EditorLook GetFieldLook(const Annots::Widget& widget, long style = 0) {
     EditorLook look{.color = *wxBLACK, .style = style};
-    look.font = MakeFieldFont(widget.GetField(), look.color, widget.GetRect().Height());
+    look.font = MakeFieldFont(widget, look.color);
     look.background = ColorPtToWxColour(Annots::GetWidgetBackgroundColor(widget));
     return look;
 }

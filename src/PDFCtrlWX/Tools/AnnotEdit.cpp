@@ -1,4 +1,5 @@
 // The tool that selects annotations, moves and resizes them, deletes, copies and pastes them.
+#include "Common/PlaneGeometry.h"
 #include "PDFCtrlWX/AnnotCopy.h"
 #include "PDFCtrlWX/Images.h"
 #include "PDFCtrlWX/Tools/AnnotCreator.h"
@@ -329,12 +330,14 @@ bool AnnotEdit::Paste() {
     m_selection.clear();
     const int page_num = m_view.GetCurrentPage();
     ChangePage(page_num, [&](Page& page) {
-        // Each time a little further from the corner of the page, as long as it fits.
-        const CommonRect media = page.GetMediaBox(), &box = m_clipboard.GetBox();
+        // Each time a little further from the corner of the page as it is shown, as long as it fits.
+        const Common::Matrix2D to_display = page.GetDefaultMatrix(/*flip=*/true);
+        const CommonRect shown = Rect(m_clipboard.GetBox()).GetTransformedBBox(to_display);
         double step = e_paste_step * m_paste_count;
-        if (media.x1 + step + box.Width() > media.x2 || media.y2 - step - box.Height() < media.y1)
+        if (step + shown.Width() > page.GetPageWidth() || step + shown.Height() > page.GetPageHeight())
             step = m_paste_count = 0;
-        const Point offset(media.x1 + step - box.x1, media.y2 - step - box.y2);
+        const Common::Matrix2D to_page = to_display.Inverse();
+        const Point offset = to_page.Mult({step, step}) - to_page.Mult({shown.x1, shown.y1});
         for (const Annot& annot : m_clipboard.Paste(*m_view.GetDoc(), page, offset))
             Select(annot, page_num);
     });

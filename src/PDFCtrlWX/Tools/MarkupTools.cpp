@@ -79,17 +79,23 @@ public:
 private:
     Annot Create(Page& page, Point point) {
         const Rect fixed_popup(272, 300, 450, 450);
+        // From the point, as the page is shown.
+        Common::Matrix2D turned = page.GetDefaultMatrix().Inverse();
+        turned.m_h = point.x;
+        turned.m_v = point.y;
         switch (GetMode()) {
-            case PDFView::e_text_annot_create:
-                return Add(page, "Text", RectAt(point, 20, 20),
+            case PDFView::e_text_annot_create: {
+                const Point top = turned.Mult({0, 20});  // there the icon hangs, however the page is turned
+                return Add(page, "Text", RectAt(top, 20, -20),
                            Rect(point.x + 20, point.y + 20, point.x + 90, point.y + 50));
+            }
             case PDFView::e_caret_create:
                 return Add(page, "Caret", Rect(point.x - 3, point.y - 8, point.x + 3, point.y),
                            Rect(point.x + 20, point.y + 20, point.x + 120, point.y + 90));
             case PDFView::e_stamp_create:
-                return Add(page, "Stamp", GetStampRect(page, point), fixed_popup);
+                return AddStamp(page, turned, fixed_popup);
             default:
-                return Add(page, "Sound", RectAt(point, 20, 20), fixed_popup);
+                return Add(page, "Sound", Rect(0, 0, 20, 20).GetTransformedBBox(turned), fixed_popup);
         }
     }
 
@@ -100,21 +106,16 @@ private:
         return annot;
     }
 
-    /// To the right of the point and above it, as the page is shown.
-    Rect GetStampRect(const Page& page, Point point) const {
+    Annot AddStamp(Page& page, const Common::Matrix2D& turned, const Rect& popup) {
         const Annot model = m_view.GetConfig().GetDefaultAnnot("Stamp");
-        if (Annots::RubberStamp(model.GetSDFObj()).GetIcon() == Annots::RubberStamp::e_Unknown)
-            return RectAt(point, model.GetRect().x2, model.GetRect().y2);  // a picture of the user's
-        switch (page.GetRotation()) {
-            case Page::e_90:
-                return RectAt(point, -30, 100);
-            case Page::e_180:
-                return RectAt(point, -100, -30);
-            case Page::e_270:
-                return RectAt(point, 30, -100);
-            default:
-                return RectAt(point, 100, 30);
-        }
+        if (Annots::RubberStamp(model.GetSDFObj()).GetIcon() != Annots::RubberStamp::e_Unknown)
+            return Add(page, "Stamp", Rect(0, 0, 100, 30).GetTransformedBBox(turned), popup);
+        // A picture of the user's, which nobody draws anew for a page that is turned.
+        const Rect size(0, 0, model.GetRect().x2, model.GetRect().y2);
+        const Annot stamp = Add(page, "Stamp", size.GetTransformedBBox(turned), popup);
+        if (SDF::Obj* picture = stamp.GetAppearance(); picture && picture->IsStream())
+            picture->PutMatrix("Matrix", turned * MatrixFromArray(picture->FindArray("Matrix")));
+        return stamp;
     }
 
     Annot m_made;

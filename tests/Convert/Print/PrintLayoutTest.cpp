@@ -99,6 +99,17 @@ TEST(PrintLayout, PutsPagesWholeAndUprightIntoTheirCells) {
     EXPECT_EQ(GetGray(PeerPixels(path, 2), 200, 125, 25), 255);
 }
 
+TEST(PrintLayout, PrintsPagesInTheirTrueSize) {
+    const auto doc = MakeDoc(OnePage("0 0 100 100 re f", "", {}, "/UserUnit 1.5"));
+    PrintLayout layout;
+    layout.SetPaper({0, 0, 200, 200});
+    PDFDoc sheets;
+    layout.BuildSheets(*doc, {1}, sheets);
+    const TempFolder folder;
+    const std::string pixels = PeerPixels(SaveIn(folder, sheets));
+    EXPECT_EQ(std::ranges::count(pixels, '\0'), 150 * 150);
+}
+
 TEST(PrintLayout, TurnsOnlyPagesThatLieAcrossTheirCell) {
     const struct {
         const char* what;

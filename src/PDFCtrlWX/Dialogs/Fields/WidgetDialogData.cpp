@@ -88,7 +88,7 @@ void LoadLook(const Widget& widget, WidgetDialogData& data) {
     data.m_line_thickness = border.width < 2 ? 0 : border.width < 3 ? 1 : 2;
     data.m_line_style = border.style;
     wxColour text_color;
-    data.m_font = MakeFieldFont(widget.GetField(), text_color, static_cast<int>(widget.GetRect().Height()));
+    data.m_font = MakeFieldFont(widget, text_color);
 }
 
 void LoadCheckBox(const Widget& widget, WidgetDialogData& data) {
