@@ -5,6 +5,7 @@
 #include "Common/Exception.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AnnotFlattener.h"
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/ScratchAppearances.h"
@@ -125,6 +126,7 @@ void Annot::Resize(const Rect& new_rect) {
 
 Rect Annot::GetVisibleContentBox() const {
     CommonRect box = GetAppearance() ? CommonRect(GetRect()) : Annots::ScratchAppearances().Create(*this).rect;
+    box = box.GetTransformedBBox(Annots::GetPlacement(*this, GetPageRotation(*this), box));
     if (HasPageDict(*this))
         box.IntersectRect(CommonRect(box), GetPage().GetCropBox().Normalized());
     return box;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Visibility.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/PDFDoc.h"
@@ -25,13 +26,14 @@ void PointerTargets::EnableLinks(bool enabled) {
     ForgetPage();
 }
 
-/// Calls `visit` with each annotation that shows, the topmost first, until it returns true.
+/// Calls `visit` with each annotation that shows and its area, the topmost first, until it returns true.
 template <class Visit>
 void PointerTargets::VisitAnnots(int page_num, Visit visit) const {
     Common::RunContained([&] {
         const Page page = m_view.GetDoc()->GetPage(page_num);
         for (size_t i = page.GetNumAnnots(); i-- > 0;)
-            if (const Annot annot(page.GetAnnot(i)); Annots::IsShown(annot, m_view.GetOCGContext()) && visit(annot))
+            if (const Annot annot(page.GetAnnot(i)); Annots::IsShown(annot, m_view.GetOCGContext()) &&
+                                                     visit(annot, Annots::GetShownRect(annot, page.GetRotation())))
                 return;
     });
 }
@@ -46,8 +48,8 @@ PointerTargets::Hit PointerTargets::FindAnnot(wxPoint point, Accepts accepts) co
         return hit;
     hit.page_num = page_num;
     hit.point = m_view.ConvScreenPtToPagePt(Point(point.x, point.y), page_num);
-    VisitAnnots(page_num, [&](const Annot& annot) {
-        if (annot.GetRect().Contains(hit.point.x, hit.point.y) && accepts(annot))
+    VisitAnnots(page_num, [&](const Annot& annot, const CommonRect& area) {
+        if (area.Contains(hit.point.x, hit.point.y) && accepts(annot))
             hit.annot = annot;
         return hit.annot.IsValid();
     });
@@ -83,11 +85,11 @@ bool PointerTargets::IsActive(wxPoint point) {
             return m_is_active;
         m_page = page_num;
         m_areas.clear();
-        VisitAnnots(page_num, [&](const Annot& annot) {
+        VisitAnnots(page_num, [&](const Annot& annot, const CommonRect& area) {
             const bool is_active =
                 annot.GetType() == Annot::e_Link ? m_has_links : m_has_forms && (annot.IsMarkup() || IsFillable(annot));
             if (is_active)
-                m_areas.push_back(annot.GetRect());
+                m_areas.push_back(area);
             return false;
         });
     }

@@ -7,8 +7,12 @@
 #include "PDF/Annots/FileAttachment.h"
 #include "PDF/Annots/FreeText.h"
 #include "PDF/Annots/RubberStamp.h"
+#include "PDF/Annots/Text.h"
 #include "PDF/Annots/TextMarkup.h"
+#include "PDF/Annots/Widget.h"
 #include "PDF/ContentReplacer.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/PageSet.h"
 #include "PDF/Redactor.h"
@@ -118,6 +122,13 @@ void AddComments(PlacedPage& placed) {
     Comment(placed, text);
 }
 
+void TickABox(PlacedPage& placed) {
+    auto box = Annots::Widget::Create(placed.doc->GetSDFDoc(), placed.Area(150, 10, 190, 50),
+                                      placed.doc->FieldCreate(u"box", Field::e_check));
+    box.GetField().SetValue(true);
+    Comment(placed, box);
+}
+
 void UnderlineAWord(PlacedPage& placed) {
     TextSearch search;
     search.Begin(*placed.doc, u"words", TextSearch::e_highlight);
@@ -143,6 +154,7 @@ TEST(PagePlaces, EveryFeatureShowsWhereItShowsOnAnUprightPage) {
         {"a redaction around it",              RedactAroundALabel},
         {"text for text",                      ReplaceText       },
         {"a line under a word that was found", UnderlineAWord    },
+        {"a check box",                        TickABox          },
         {"comments",                           AddComments       },
     };
     // clang-format off
@@ -166,6 +178,24 @@ TEST(PagePlaces, EveryFeatureShowsWhereItShowsOnAnUprightPage) {
             feature.apply(placed);
             EXPECT_LE(CountDifferences(Draw(placed.page), expected), 10) << feature.what << " on a page " << place.what;
         }
+    }
+}
+
+TEST(PagePlaces, AsAFormAPageLooksAsOnScreen) {
+    for (const int degrees : {0, 90, 180, 270}) {
+        const PlacedPage placed({"", "/MediaBox [0 0 200 200] /Rotate " + std::to_string(degrees)});
+        auto note = Annots::Text::Create(placed.doc->GetSDFDoc(), Rect(90, 90, 110, 110));  // it doesn't turn
+        note.RefreshAppearance();
+        Page(placed.page).AnnotPushBack(note.GetSDFObj());
+
+        PDFDoc sheets;
+        const Page sheet = sheets.PageCreate(Rect(0, 0, 200, 200));
+        ElementBuilder builder;
+        ElementWriter writer;
+        writer.Begin(sheet);
+        writer.WritePlacedElement(builder.CreateForm(placed.page, sheets));
+        writer.End();
+        EXPECT_LE(CountDifferences(Draw(sheet), Draw(placed.page)), 10) << degrees;
     }
 }
 

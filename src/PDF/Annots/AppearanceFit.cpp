@@ -31,6 +31,11 @@ Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const Comm
     return Shift(rect.x1, rect.y2) * e_quarter_turns[page_rotation] * Shift(-rect.x1, -rect.y2);
 }
 
+CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation) {
+    const CommonRect rect = annot.GetRect();
+    return rect.GetTransformedBBox(GetPlacement(annot, page_rotation, rect));
+}
+
 std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate page_rotation, SDF::Obj& appearance,
                                              const CommonRect& rect) {
     std::optional<AppearanceFit> fit = FitAppearance(appearance, rect);

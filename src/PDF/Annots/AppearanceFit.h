@@ -35,6 +35,8 @@ SDF::Obj* FindAppearanceStream(const Annot& annot);
 /// Where on a turned page the annotation's rectangle comes to lie: one that must stay upright hangs from its upper left
 /// corner.
 Common::Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect);
+/// The rectangle there.
+VNX_API CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation);
 
 /// `FitAppearance`, and where that comes to lie.
 std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate page_rotation, SDF::Obj& appearance,

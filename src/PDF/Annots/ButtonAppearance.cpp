@@ -81,9 +81,15 @@ private:
 
     double GetShorterSide() const { return std::min(m_box.Width(), m_box.Height()); }
 
+    /// Counter-clockwise, in degrees. A widget without a rotation of its own stands upright on a page that is turned.
+    int GetTurn() const {
+        const bool has_rotation = FindEntry(m_widget.GetSDFObj()->FindDict("MK"), "R");
+        return has_rotation ? m_widget.GetRotation() : 90 * annotdetail::GetPageRotation(m_widget);
+    }
+
     /// From a space that is turned as the widget is, and has its origin in the middle.
     Matrix2D GetCentredToPage() const {
-        const double angle = m_widget.GetRotation() * std::numbers::pi / 180;
+        const double angle = GetTurn() * std::numbers::pi / 180;
         const double cos = std::cos(angle), sin = std::sin(angle);
         return {cos, sin, -sin, cos, (m_box.x1 + m_box.x2) / 2, (m_box.y1 + m_box.y2) / 2};
     }
@@ -133,7 +139,7 @@ private:
     void WriteCaption(const UString& caption) {
         constexpr double e_descent = 0.25;
         const Font font = ChooseFontForText(m_doc, Font::Create(m_doc, Font::e_helvetica_bold), caption);
-        const double size = FitCaptionSize(caption, font, m_box, m_widget.GetRotation() % 180 != 0);
+        const double size = FitCaptionSize(caption, font, m_box, GetTurn() % 180 != 0);
 
         const DefaultAppearance appearance(m_widget.GetField());
         m_builder.Reset();

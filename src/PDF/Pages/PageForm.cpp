@@ -52,14 +52,16 @@ Appearance FindOrMakeAppearance(Annot annot) {
     return found;
 }
 
-void WriteAnnot(Obj* annot, ContentOutput& out, ResourceNamer& names) {
+void WriteAnnot(Obj* annot, Page::Rotate page_rotation, ContentOutput& out, ResourceNamer& names) {
     if (!StartsWithNumbers(annot->FindArray("Rect"), 4))
         return;
     const auto [appearance, rect] = FindOrMakeAppearance(Annot(annot));
     if (!appearance)
         return;
-    if (const auto fit = Annots::FitAppearance(*appearance, rect))
-        out.Text("q ").Matrix(fit->placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
+    if (const auto fit = Annots::FitAppearance(*appearance, rect)) {
+        const Common::Matrix2D placement = Annots::GetPlacement(Annot(annot), page_rotation, rect) * fit->placement;
+        out.Text("q ").Matrix(placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
+    }
 }
 
 }  // namespace
@@ -75,7 +77,7 @@ Obj* CreateFormFromPage(const Page& page) {
     names.ShareNumbers();
     WritePageContent(page, out);
     for (size_t i = 0; i < page.GetNumAnnots(); ++i)
-        WriteAnnot(page.GetAnnot(i), out, names);
+        WriteAnnot(page.GetAnnot(i), page.GetRotation(), out, names);
 
     Obj* form = doc.CreateIndirectStream(out.GetData(), std::make_unique<Filters::FlateEncode>(nullptr));
     form->PutName("Type", "XObject");

@@ -54,6 +54,8 @@ TEST(ViewActions, FindAnnotationsUnderThePointer) {
          55, 0},
         {"beside marked text", "<</Subtype /Highlight /Rect [50 50 150 150] /QuadPoints [50 50 150 50 150 60 50 60]>>",
          100, 100, -1},
+        {"a note where it hangs upright", "<</Subtype /Text /Rect [50 50 150 150] /F 16>>] /Rotate 90 /Unused [", 100,
+         200, 0},
     };
     // clang-format on
     for (const auto& c : cases) {
