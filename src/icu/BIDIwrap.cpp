@@ -1,6 +1,7 @@
 #include "icu/BIDIwrap.h"
 
 #include <unicode/ubidi.h>
+#include <unicode/uchar.h>
 
 #include "Common/Exception.h"
 #include "Common/Owned.h"
@@ -38,6 +39,19 @@ UString Reorder(const UString& text, UBiDiReorderingMode mode, UBiDiLevel level,
 
 bool IsRightToLeft(char16_t unit) {
     return (unit >= 0x590 && unit <= 0x8FF) || (unit >= 0xFB1D && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFE);
+}
+
+bool IsLeftToRight(char16_t unit) {
+    switch (u_charDirection(unit)) {
+        case U_LEFT_TO_RIGHT:
+        case U_EUROPEAN_NUMBER:
+        case U_ARABIC_NUMBER:
+            return true;
+        case U_DIR_NON_SPACING_MARK:
+            return !IsRightToLeft(unit);
+        default:
+            return false;
+    }
 }
 
 UString TransformInverseBidi(const UString& visual) {

@@ -10,6 +10,9 @@ namespace vnx::ICU {
 /// Whether it belongs to Hebrew, Arabic or another script that is read from the right.
 bool IsRightToLeft(char16_t unit);
 
+/// Whether it is a digit, or a letter of a script that is read from the left, or a mark on one.
+bool IsLeftToRight(char16_t unit);
+
 /// Turns a line from the order in which it is painted, left to right, into the order in which it is read.
 UString TransformInverseBidi(const UString& visual);
 /// The other way round. Brackets in right-to-left text are mirrored.

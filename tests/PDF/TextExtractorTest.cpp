@@ -261,6 +261,13 @@ TEST(TextExtractor, ReadsFromTheRightWhatIsDrawnFromTheLeft) {
     EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D2 \u05D2\u05D1 \u05D1\u05D0\n"));
 }
 
+TEST(TextExtractor, EnglishWithinHebrewKeepsItsOrder) {
+    Extracted page("/U 10 Tf " + At(10, 50, "ba, Fine Toy 45 cb") + At(10, 20, "(My) toy, 4 !"));
+    page.SetRightToLeft(true);
+    page.Begin(page.doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText(), UString(u"\u05D1\u05D2 Fine Toy 45 ,\u05D0\u05D1\n(My) toy, 4 !\n"));
+}
+
 TEST(TextExtractor, ReadsKernedNumbersFromTheRight) {
     Extracted page("10 50 Td [(201) 74 (1) -600] TJ /U 10 Tf [(b) 20 (a)] TJ");
     page.SetRightToLeft(true);

@@ -1,5 +1,7 @@
 #include "PDF/Text/Layout/LayoutWriter.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <ranges>
 #include <string_view>
@@ -8,6 +10,7 @@
 #include "Common/Unicode.h"
 #include "PDF/PathBounds.h"
 #include "PDF/Text/Characters.h"
+#include "icu/BIDIwrap.h"
 
 namespace vnx::PDF {
 namespace {
@@ -25,12 +28,6 @@ std::span<const OccluderRect> FindCovering(const TextQuad& quad, std::span<const
             occluders.end()};
 }
 
-/// What keeps its order inside a word that is read from the right: Latin letters, and digits of any script.
-bool IsLeftToRight(char16_t c) {
-    return Ascii::IsLetterOrDigit(c) || (c >= 0xC0 && c < 0x590) || (c >= 0x660 && c <= 0x669) ||
-           (c >= 0x6F0 && c <= 0x6F9);
-}
-
 struct PlacedGlyph {
     const TRun* run;
     const TextGlyph* glyph;
@@ -46,7 +43,7 @@ bool IsInsideNumber(std::span<const PlacedGlyph> glyphs, size_t i) {
     const auto last = std::ranges::find_if_not(before | std::views::reverse, is_sign);
     const auto next = std::ranges::find_if_not(behind, is_sign);
     return is_sign(glyphs[i]) && last != std::ranges::rend(before) && next != behind.end() &&
-           IsLeftToRight(last->glyph->unit) && IsLeftToRight(next->glyph->unit);
+           ICU::IsLeftToRight(last->glyph->unit) && ICU::IsLeftToRight(next->glyph->unit);
 }
 
 /// The glyphs of a word's runs. Their order turns round, but not that of one glyph's units, nor of numbers and Latin
@@ -57,7 +54,9 @@ std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
         for (const TextGlyph& glyph : run->glyphs)
             shown.push_back({run, &glyph});
 
-    const auto keeps_order = [&](size_t i) { return IsLeftToRight(shown[i].glyph->unit) || IsInsideNumber(shown, i); };
+    const auto keeps_order = [&](size_t i) {
+        return ICU::IsLeftToRight(shown[i].glyph->unit) || IsInsideNumber(shown, i);
+    };
     for (size_t end = shown.size(), start; end > 0; end = start) {
         start = end - 1;
         while (start > 0 && (shown[start - 1].glyph->source_offset == shown[start].glyph->source_offset ||
@@ -66,6 +65,21 @@ std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
         read.insert(read.end(), shown.begin() + start, shown.begin() + end);
     }
     return read;
+}
+
+enum Direction { e_none, e_number, e_left_to_right, e_right_to_left };
+
+Direction GetDirection(std::span<TRun* const> word) {
+    Direction direction = e_none;
+    for (const TRun* run : word) {
+        for (const TextGlyph& glyph : run->glyphs) {
+            if (ICU::IsLeftToRight(glyph.unit))
+                direction = std::max(direction, u_isdigit(glyph.unit) ? e_number : e_left_to_right);
+            else if (ICU::IsRightToLeft(glyph.unit))
+                return e_right_to_left;
+        }
+    }
+    return direction;
 }
 
 }  // namespace
@@ -101,13 +115,45 @@ void LayoutWriter::WriteFlow(const TextBlockList& flow) {
 
 void LayoutWriter::WriteLine(std::span<TRun* const> runs, int paragraph) {
     m_store.BeginLine(GetRunsQuad(runs), AreUpright(runs), m_flow_count, paragraph);
+    m_words.clear();
     for (size_t start = 0, end = 1; start < runs.size(); start = end++) {
         while (end < runs.size() && !StartsWord(*runs[end - 1], *runs[end]))
             ++end;
+        m_words.push_back({runs.subspan(start, end - start), /*reads_from_left=*/!m_is_right_to_left});
+    }
+    if (m_is_right_to_left)
+        OrderFromTheRight();
+    for (const Word& word : m_words) {
         m_store.EndWord();
-        WriteWord(runs.subspan(start, end - start));
+        WriteWord(word);
     }
     m_store.EndLine();
+}
+
+/// Words of a language from the left keep their order among others, with the numbers behind them: "Windows 10".
+void LayoutWriter::OrderFromTheRight() {
+    std::vector<Direction> directions;
+    for (const Word& word : m_words)
+        directions.push_back(GetDirection(word.runs));
+    const bool is_foreign = std::ranges::find(directions, e_right_to_left) == directions.end();
+
+    for (size_t end = m_words.size(); end > 0; --end) {
+        if (directions[end - 1] != e_left_to_right)
+            continue;
+        size_t first = end - 1;
+        for (size_t i = first; i > 0 && directions[i - 1] != e_right_to_left; --i)
+            if (directions[i - 1] != e_none)
+                first = i - 1;
+        if (is_foreign) {
+            first = 0;
+            end = m_words.size();
+        }
+        // The signs at the ends of such words may belong to what is around them.
+        for (size_t i = first; i < end; ++i)
+            m_words[i].reads_from_left = is_foreign || (i > first && i + 1 < end);
+        std::reverse(m_words.begin() + first, m_words.begin() + end);
+        end = first + 1;
+    }
 }
 
 bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
@@ -135,12 +181,15 @@ std::span<const OccluderRect> LayoutWriter::FindOccluders(const TRun& run) const
                                       : std::span<const OccluderRect>();
 }
 
-void LayoutWriter::WriteWord(std::span<TRun* const> runs) {
-    if (m_is_right_to_left) {
-        for (const auto& [run, glyph] : ReadFromTheRight(runs))
+void LayoutWriter::WriteWord(const Word& word) {
+    if (!word.reads_from_left) {
+        for (const auto& [run, glyph] : ReadFromTheRight(word.runs))
             WriteGlyphs(*run, {glyph, 1});
+    } else if (m_is_right_to_left) {
+        for (const TRun* run : word.runs | std::views::reverse)
+            WriteGlyphs(*run, run->glyphs);
     } else {
-        for (const TRun* run : runs)
+        for (const TRun* run : word.runs)
             WriteGlyphs(*run, run->glyphs);
     }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "PDF/Text/Layout/TextBlocks.h"
 #include "PDF/Text/TextExtractorImpl.h"
 
@@ -21,9 +23,15 @@ public:
     void WriteFlow(const TextBlockList& flow);
 
 private:
-    void WriteLine(std::span<TRun* const> runs, int paragraph);
     /// Runs that nothing parts.
-    void WriteWord(std::span<TRun* const> runs);
+    struct Word {
+        std::span<TRun* const> runs;
+        bool reads_from_left;
+    };
+
+    void WriteLine(std::span<TRun* const> runs, int paragraph);
+    void OrderFromTheRight();
+    void WriteWord(const Word& word);
     void WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyphs);
     bool StartsWord(const TRun& before, const TRun& run) const;
     std::span<const OccluderRect> FindOccluders(const TRun& run) const;
@@ -31,6 +39,7 @@ private:
     TextExtractorImpl& m_store;
     std::span<const OccluderRect> m_occluders;
     bool m_is_right_to_left;
+    std::vector<Word> m_words;  // of the line
     int m_flow_count = 0;
     int m_paragraph_count = 0;
 };
