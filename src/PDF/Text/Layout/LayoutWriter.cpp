@@ -17,7 +17,11 @@ namespace {
 
 TextQuad GetQuad(const TRun& run) { return run.GetQuad(run.text_box); }
 
-bool IsCombiningAccent(char16_t c) { return c >= 0x300 && c <= 0x36F; }
+/// An accent, or a vowel sign above or below its letter.
+bool IsMark(const TRun& run) {
+    const char16_t first = run.glyphs.front().unit;
+    return first >= 0x300 && u_charDirection(first) == U_DIR_NON_SPACING_MARK;
+}
 
 bool AreUpright(std::span<TRun* const> runs) { return std::ranges::all_of(runs, &TRun::is_upright); }
 
@@ -162,7 +166,7 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
     if (m_is_right_to_left &&
         (Common::IsUnicodeSpace(before.glyphs.back().unit) || Common::IsUnicodeSpace(run.glyphs.front().unit)))
         return true;
-    if (IsCombiningAccent(run.glyphs.front().unit))
+    if (IsMark(run) || (m_is_right_to_left && IsMark(before)))
         return false;  // its ink lies left of its origin, which may well be beyond its letter
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
     const bool are_words =
@@ -186,7 +190,11 @@ void LayoutWriter::WriteWord(const Word& word) {
         for (const auto& [run, glyph] : ReadFromTheRight(word.runs))
             WriteGlyphs(*run, {glyph, 1});
     } else if (m_is_right_to_left) {
-        for (const TRun* run : word.runs | std::views::reverse)
+        std::vector<const TRun*> runs(word.runs.rbegin(), word.runs.rend());
+        for (size_t i = 0; i + 1 < runs.size(); ++i)
+            if (IsMark(*runs[i]) && runs[i]->previous == runs[i + 1])
+                std::swap(runs[i], runs[i + 1]);  // marks stand behind their letters
+        for (const TRun* run : runs)
             WriteGlyphs(*run, run->glyphs);
     } else {
         for (const TRun* run : word.runs)

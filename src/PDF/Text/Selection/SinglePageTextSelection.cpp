@@ -1,5 +1,6 @@
 #include "PDF/Text/Selection/SinglePageTextSelection.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "Common/PlaneGeometry.h"
@@ -9,6 +10,7 @@
 #include "PDF/TextExtractor.h"
 #include "SDF/CacheIdentifier.h"
 #include "SDF/Obj.h"
+#include "icu/BIDIwrap.h"
 
 namespace vnx::PDF {
 
@@ -24,6 +26,12 @@ void CutAt(TextQuad& word, const TextQuad& glyph, int lower, int upper, Point di
     const Point shift = Dot(glyph[lower] - word[lower], direction) * direction;
     word[lower] = word[lower] + shift;
     word[upper] = word[upper] + shift;
+}
+
+/// Whether most of a text is Hebrew or Arabic.
+bool IsMostlyRightToLeft(std::u16string_view text) {
+    const auto count = std::ranges::count_if(text, ICU::IsRightToLeft);
+    return count > 0 && 2 * count >= std::ranges::count_if(text, [](char16_t unit) { return !IsBlank(unit); });
 }
 
 }  // namespace
@@ -49,6 +57,11 @@ bool SinglePageTextSelection::LoadPage(const Page& page, int page_num) {
         TextExtractor extractor;
         extractor.SetRightToLeft(m_is_right_to_left);
         extractor.Begin(page, nullptr, TextExtractor::e_no_ligature_exp);
+        m_reads_from_right = m_is_right_to_left || IsMostlyRightToLeft(extractor.GetStore()->GetText());
+        if (m_reads_from_right != m_is_right_to_left) {
+            extractor.SetRightToLeft(true);
+            extractor.Begin(page, nullptr, TextExtractor::e_no_ligature_exp);
+        }
         mp_text = std::make_unique<SelectableText>(extractor.GetStore());
         if (page.IsValid() && page_dict->IsIndirect())
             mp_page_key = std::make_unique<SDF::CacheIdentifier>(page_dict);
@@ -120,7 +133,7 @@ bool SinglePageTextSelection::SelectBetween(Point from, Point to, bool html) {
 
         if (&lines[at.line] != &previous) {
             const bool is_same_paragraph = lines[at.line].paragraph == previous.paragraph && previous.paragraph != 0;
-            output.ResolveLineEnd(is_same_paragraph && !m_is_right_to_left ? u" " : u"\r\n");
+            output.ResolveLineEnd(is_same_paragraph && !m_reads_from_right ? u" " : u"\r\n");
             output.AddMarkup(is_same_paragraph ? "" : "\n<br>\n<br>\n");
         }
         const int to_character =
@@ -163,7 +176,7 @@ void SinglePageTextSelection::AddWordQuad(SelectionOutput& output, const TextPos
 
 bool SinglePageTextSelection::Finish(SelectionOutput& output) {
     output.Finish();
-    if (m_is_right_to_left) {
+    if (m_reads_from_right) {
         for (QuadPoint& quad : m_selection.quads)
             quad = quad.Mapped(mp_text->GetStore().GetMirror());
         output.CollapseWhiteSpace();

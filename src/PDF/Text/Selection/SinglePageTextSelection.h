@@ -18,6 +18,7 @@ struct TextPosition;
 /// Points and results are in page space. Each Select replaces the selection and tells whether there is one.
 class VNX_API SinglePageTextSelection {
 public:
+    /// Pages that are mostly Hebrew or Arabic are read from the right in any case.
     explicit SinglePageTextSelection(bool right_to_left);
     ~SinglePageTextSelection();
 
@@ -53,7 +54,8 @@ private:
     void AddWordQuad(SelectionOutput& output, const TextPosition& from, int to_character, bool is_only_word) const;
     bool Finish(SelectionOutput& output);
 
-    bool m_is_right_to_left;
+    const bool m_is_right_to_left;
+    bool m_reads_from_right = false;  ///< the page of mp_text
     int m_page_num = -1;
     Selection m_selection;
     std::unique_ptr<SelectableText> mp_text;

@@ -58,6 +58,14 @@ TEST(TextSelection, CutsWordsAtThePointer) {
     EXPECT_NEAR(selection.GetQuads(1).at(0).p3.x, At(0, 8).x, 1);
 }
 
+TEST(TextSelection, CopiesHebrewAsItIsRead) {
+    const auto doc = MakeUnicodeDoc({u"\u05D3\u05D2 \u05D1\u05D0"});
+    TextSelectionData selection;
+    selection.SelectRect({0, 0, 400, 300}, doc->GetPage(1), 1, false, false);
+    EXPECT_EQ(Utf8(selection.GetText(1)), "\u05D0\u05D1 \u05D2\u05D3");
+    EXPECT_LT(selection.GetQuads(1).at(0).p1.x, 50);
+}
+
 TEST(TextSelection, TakesWhatARectangleTouches) {
     const auto doc = MakeTextDoc({two_paragraphs});
     TextSelectionData selection;
