@@ -72,6 +72,8 @@ void CheckPermissions(ComplianceContext& run) {
 
 bool CheckNames(ComplianceContext& run) {
     Obj* const names = run.doc.GetRoot()->FindDict("Names");
+    if (run.IsPDFA1() && run.Converts())
+        run.doc.GetRoot()->Erase("Collection");  // some viewers would show an empty list of files in place of the pages
     return !names || ((!run.IsPDFA1() || RemoveForbidden(run, *names, "EmbeddedFiles", e_PDFA1_11_2)) &&
                       RemoveForbidden(run, *names, "JavaScript", e_PDFA6_2_2) &&
                       RemoveForbidden(run, *names, "AlternatePresentations", e_PDFA6_10_1));

@@ -23,7 +23,7 @@ FileScanner::Result FileScanner::Scan() {
     m_lengths = std::exchange(m_integers, {});
     if (std::ranges::any_of(std::exchange(m_guesses, {}), [this](const Guess& guess) { return IsWrong(guess); })) {
         m_result = {};
-        m_searched_in_vain = 0;
+        m_searched_in_vain = m_unended_count = 0;
         ScanOnce();
     }
     return std::move(m_result);
@@ -53,7 +53,17 @@ void FileScanner::ScanOnce() {
             m_number_count = 0;
         }
     }
+    const bool is_cut_off = m_open || m_unended_count == m_result.objects.size();
     CloseObject();
+    if (is_cut_off)
+        KeepOlderVersionOfLastObject();
+}
+
+/// An update that broke off must not cost the object that it was about to replace.
+void FileScanner::KeepOlderVersionOfLastObject() {
+    std::vector<Object>& objects = m_result.objects;
+    if (!objects.empty() && std::ranges::count(objects, objects.back().obj_num, &Object::obj_num) > 1)
+        objects.pop_back();
 }
 
 /// Takes what the lexer might fail on, or follow for too long. The digits of a hexadecimal string are left as words.
@@ -152,6 +162,7 @@ void FileScanner::OnStream() {
             return;
         m_searched_in_vain = m_lexer.Tell();
     }
+    m_unended_count = m_result.objects.size();
     m_lexer.Seek(data_offset);  // without an "endstream", the next object may begin anywhere
 }
 

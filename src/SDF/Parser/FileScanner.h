@@ -69,6 +69,7 @@ private:
     };
 
     void ScanOnce();
+    void KeepOlderVersionOfLastObject();
     bool IsWrong(const Guess& guess);
     bool SkipStringOrJunk();
     void NoteValue(Lexer::Token token);
@@ -88,6 +89,7 @@ private:
     Integers m_lengths;      ///< The same, as the first scan found them.
     std::vector<Guess> m_guesses;
     std::optional<OpenObject> m_open;
+    size_t m_unended_count = 0;       ///< How many objects there were with the last stream that has no end.
     uint64_t m_searched_in_vain = 0;  ///< No "endstream" lies before this offset: spares searching again.
 };
 

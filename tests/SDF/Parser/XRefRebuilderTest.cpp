@@ -58,6 +58,12 @@ TEST(XRefRebuilder, TheLaterOfTwoObjectsCounts) {
             EXPECT_EQ(Describe(*OpenSDFDoc(header + first + second)->GetObj(1)), "(new)") << first << second;
 }
 
+TEST(XRefRebuilder, AnUpdateThatBrokeOffCostsNothing) {
+    const std::string file = header + Object(1, "(old)") + Object(2, "(two)") + "trailer<</Root 2 0 R>>\n";
+    for (const char* update : {"1 0 obj <</Type /Pa", "1 0 obj [3 0 R", "1 0 obj <</Length 900>> stream\nq 1 0 0"})
+        EXPECT_EQ(Describe(*OpenSDFDoc(file + update)->GetObj(1)), "(old)") << update;
+}
+
 TEST(XRefRebuilder, ChoosesATrailerAndFillsItsGaps) {
     const std::string objects = header + Object(1, "<<>>") + Object(2, "<<>>");
     // clang-format off
