@@ -2,7 +2,9 @@
 
 #include <array>
 
+#include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
+#include "PDF/Annots/WidgetFrame.h"
 #include "PDF/Utility/NameEntry.h"
 
 namespace vnx::PDF::Annots {
@@ -78,6 +80,12 @@ void Caret::RefreshAppearanceImpl() {
         DrawParagraphSign(writer, rect.x2, rect.y1);
     }
     writer.End();
+
+    // Upright on a page that is turned, too. One with a sign would leave its place for that.
+    SDF::Obj& picture = *GetAppearance();
+    picture.Erase("Matrix");
+    if (const Page::Rotate rotation = annotdetail::GetPageRotation(*this); rotation != Page::e_0 && !has_sign)
+        picture.PutMatrix("Matrix", TurnInto(rect, rotation));
 }
 
 }  // namespace vnx::PDF::Annots

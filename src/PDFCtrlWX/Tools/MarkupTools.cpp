@@ -90,7 +90,7 @@ private:
                            Rect(point.x + 20, point.y + 20, point.x + 90, point.y + 50));
             }
             case PDFView::e_caret_create:
-                return Add(page, "Caret", Rect(point.x - 3, point.y - 8, point.x + 3, point.y),
+                return Add(page, "Caret", Rect(-3, -8, 3, 0).GetTransformedBBox(turned),
                            Rect(point.x + 20, point.y + 20, point.x + 120, point.y + 90));
             case PDFView::e_stamp_create:
                 return AddStamp(page, turned, fixed_popup);
