@@ -86,13 +86,21 @@ Obj* CreateFieldNodes(Obj* container, std::u16string_view name, Field::Type type
     return container;
 }
 
+/// Where a field stands among its siblings.
+std::optional<size_t> FindPlace(const Obj* siblings, const Obj* field) {
+    const auto likely = FieldNameIndex::GetCandidates(siblings, FindText(field, "T").View());
+    if (likely.size() == 1 && SDF::Identity(likely.front()) == SDF::Identity(field))
+        return &likely.front() - siblings->Elements().data();
+    return IndexOf(siblings, field);
+}
+
 /// Makes a dictionary that is field and widget at once the widget of a new field, which it returns.
 Obj* SplitMergedField(Obj* merged, Obj* fields) {
     constexpr const char* field_keys[] = {"T",  "FT", "TU",  "TM",     "Ff", "AA", "DA",   "Q",  "V",
                                           "DS", "RV", "Opt", "MaxLen", "TI", "I",  "Lock", "SV", "DV"};
     Obj* parent = merged->FindDict("Parent");
     Obj* siblings = parent ? parent->FindArray("Kids") : fields;
-    const std::optional<size_t> index = IndexOf(siblings, merged);
+    const std::optional<size_t> index = FindPlace(siblings, merged);
     VNX_CHECK(index && merged->IsIndirect(), "corrupt forms");
 
     Obj* field = merged->GetDoc()->CreateIndirectDict();

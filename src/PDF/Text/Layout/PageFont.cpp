@@ -36,7 +36,11 @@ double EstimateSize(const Font& font) {
 }  // namespace
 
 PageFont::PageFont(const Font& font, GlyphBoxCache& boxes)
-    : m_font(font), m_boxes(boxes), m_matrix(GetGlyphUnitMatrix(font)), m_apparent_size(EstimateSize(font)) {}
+    : m_font(font),
+      m_boxes(boxes),
+      m_needs_stand_in(font.GetType() == Font::e_Type0 && !font.IsEmbedded()),
+      m_matrix(m_needs_stand_in ? Common::Matrix2D(0.001, 0, 0, -0.001, 0, 0) : GetGlyphUnitMatrix(font)),
+      m_apparent_size(EstimateSize(font)) {}
 
 const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     if (const auto known = m_glyphs.find(char_code); known != m_glyphs.end())
@@ -52,10 +56,16 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
 
     // Finding and opening a stand-in for a composite font takes longer than reading a small document, and its ink says
     // no more about ideographs than their metrics do.
-    const bool goes_by_metrics = m_font.GetType() == Font::e_Type0 && !glyph.is_unknown && !m_font.IsEmbedded();
+    const bool goes_by_metrics = m_needs_stand_in && !glyph.is_unknown;
     glyph.has_ink = !goes_by_metrics && m_boxes.GetGlyphCellBox(m_font, char_code, glyph.cell);
-    const double advance = GetGlyphUnitAdvance(m_font, char_code);
-    glyph.overhang = glyph.has_ink && advance > 0 ? 1 - advance / glyph.cell.x2 : 0;
+    if (glyph.has_ink) {
+        const double advance = GetGlyphUnitAdvance(m_font, char_code);
+        glyph.overhang = advance > 0 ? 1 - advance / glyph.cell.x2 : 0;
+        if (m_needs_stand_in) {
+            const double scale = 1000.0 / m_font.GetUnitsPerEm();
+            glyph.cell = {glyph.cell.x1 * scale, glyph.cell.y1 * scale, glyph.cell.x2 * scale, glyph.cell.y2 * scale};
+        }
+    }
     glyph.is_blank = std::ranges::all_of(glyph.text, PDF::IsBlank);
     if (glyph.has_ink && !glyph.is_blank)
         m_box = HasInk() ? UniteBoxes(m_box, glyph.cell) : glyph.cell;

@@ -49,6 +49,8 @@ private:
     std::unordered_map<uint32_t, Glyph> m_glyphs;
     std::array<const Glyph*, 256> m_recent{};
     CommonRect m_box;
+    /// Then its glyph units are thousandths of an em here: nobody looks for the other font unless its ink counts.
+    bool m_needs_stand_in;
     Common::Matrix2D m_matrix;
     double m_apparent_size;
 };
