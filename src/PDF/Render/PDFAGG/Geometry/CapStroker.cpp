@@ -1,7 +1,6 @@
 #include "PDF/Render/PDFAGG/Geometry/CapStroker.h"
 
 #include <agg_math_stroke.h>
-#include <agg_shorten_path.h>
 
 namespace vnx::PDF {
 namespace {
@@ -17,7 +16,7 @@ struct Figure {
     bool is_closed;
 };
 
-std::vector<Figure> GetFigures(const Polylines& lines, double shorten) {
+std::vector<Figure> GetFigures(const Polylines& lines) {
     std::vector<Figure> figures;
     agg::vertex_sequence<Vertex, 6> sequence;
     for (size_t i = 0; i < lines.GetCount(); ++i) {
@@ -29,11 +28,6 @@ std::vector<Figure> GetFigures(const Polylines& lines, double shorten) {
             sequence.add({point.x, point.y});
         sequence.close(line.is_closed);
 
-        const bool has_length = sequence.size() > 1;
-        if (has_length)
-            agg::shorten_path(sequence, shorten, line.is_closed);
-        if (has_length && sequence.size() < 2)
-            continue;
         figures.push_back({{}, line.is_closed && sequence.size() > 2});
         for (unsigned k = 0; k < sequence.size(); ++k)
             figures.back().vertices.push_back(sequence[k]);
@@ -46,10 +40,9 @@ class Outliner {
 public:
     Outliner(const CapStroker& pen, Polylines& outline) : m_outline(outline) {
         m_math.width(pen.width);
-        m_math.line_join(static_cast<agg::line_join_e>(pen.join));
-        m_math.inner_join(static_cast<agg::inner_join_e>(pen.inner_join));
+        constexpr agg::line_join_e joins[] = {agg::miter_join, agg::round_join, agg::bevel_join};
+        m_math.line_join(joins[pen.join]);
         m_math.miter_limit(pen.miter_limit);
-        m_math.inner_miter_limit(pen.inner_miter_limit);
         m_math.approximation_scale(pen.approximation_scale);
     }
 
@@ -127,7 +120,7 @@ void CapStroker::Stroke(const Polylines& path, Polylines& outline) const {
     Polylines dashed;
     const CommonRect everywhere(-INFINITY, -INFINITY, INFINITY, INFINITY);
     const bool is_dashed = !dashes.IsSolid() && dashes.Apply(path, everywhere, dashed, e_dash_tolerance);
-    const std::vector<Figure> figures = GetFigures(is_dashed ? dashed : path, shorten);
+    const std::vector<Figure> figures = GetFigures(is_dashed ? dashed : path);
 
     const Point start = path.Get(0).points.front(), end = path.Get(path.GetCount() - 1).points.back();
     Outliner outliner(*this, outline);

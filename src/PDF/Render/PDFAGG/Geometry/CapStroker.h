@@ -8,20 +8,16 @@ namespace vnx::PDF {
 /// with triangles for caps. Figures without length show their caps.
 struct CapStroker {
     enum Cap { e_butt_cap, e_square_cap, e_round_cap, e_triangle_cap };
-    /// Beyond the limit, a miter is cut off, or becomes a bevel ("revert") or round.
-    enum Join { e_miter_join, e_miter_revert_join, e_round_join, e_bevel_join, e_miter_round_join };
-    enum InnerJoin { e_inner_bevel, e_inner_miter, e_inner_jag, e_inner_round };
+    /// Beyond the limit, a miter is cut off.
+    enum Join { e_miter_join, e_round_join, e_bevel_join };
 
     double width = 1;
     Cap start_cap = e_butt_cap;  ///< at the first point of the whole path
     Cap end_cap = e_butt_cap;    ///< at its last point
     Cap dash_cap = e_butt_cap;   ///< at every other end
     Join join = e_miter_join;
-    InnerJoin inner_join = e_inner_miter;
     double miter_limit = 4;
-    double inner_miter_limit = 1.01;
     double approximation_scale = 1;  ///< more gives finer arcs
-    double shorten = 0;              ///< taken off the end of each figure or dash
     DashPattern dashes;
 
     /// Replaces `outline` by closed polygons, to be filled by the non-zero rule.
