@@ -35,8 +35,6 @@ PaginationCtx MutableElementGroup::MakeChildContext(const PaginationCtx& ctx, co
     PaginationCtx child_ctx = ctx;
     child_ctx.SetFlag(eRightDir, PaginationCtx::e_force, false);
     child_ctx.SetFlag(ctx.m_flow, PaginationCtx::e_force, true);
-    if (m_should_force_height)
-        child_ctx.SetFlag(eDownDir, PaginationCtx::e_force, true);
     for (const Direction d : {eLeftDir, eUpDir, eRightDir, eDownDir}) {
         child_ctx.m_available.extent[d] -= Collapse(ctx.m_available.margin[d], result.Shape().margin[d]);
         child_ctx.m_available.margin[d] = 0;

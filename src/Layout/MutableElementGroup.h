@@ -46,7 +46,6 @@ protected:
     /// What goes on in the next region where the elements stand side by side; `NullElement`s hold the places of the
     /// rest.
     std::vector<iMutableElement*> m_continuation;
-    bool m_should_force_height = false;
 
 private:
     void StartContinuation();

@@ -100,6 +100,7 @@ void SilverConverter::PrepareFlattener() {
     PDF::FlattenerImpl& flattener = m_flattener.emplace(m_work.GetSDFDoc());
     flattener.m_dpi = m_options.page.dpi;
     flattener.m_max_image_pixels = m_options.page.max_image_pixels;
+    flattener.m_output_image_cost = true;
     flattener.m_jpeg_quality = m_options.page.jpeg_quality;
     flattener.m_image_encoding = m_options.page.prefer_jpeg ? "JPEG" : "Flate";
     flattener.SetThreshold(m_options.flatten_threshold);

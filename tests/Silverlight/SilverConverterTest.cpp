@@ -87,6 +87,16 @@ TEST(SilverConverter, DoesAsItsOptionsSay) {
     EXPECT_THAT(ReadFile(folder / "parts/Thumbs/1.jpg"), testing::StartsWith("\xFF\xD8"));
 }
 
+TEST(SilverConverter, DrawsNoPageForAnImageThatWillBeSmall) {
+    const auto doc =
+        MakeDoc(OnePage("1 0 0 rg 0 0 50 50 re f q 9 0 0 9 60 60 cm /I Do Q", "/XObject <</I 5 0 R>>",
+                        {Stream("/Subtype /Image /Width 1000 /Height 1000 /BitsPerComponent 8 /ColorSpace /DeviceGray",
+                                std::string(1'000'000, 'x'))}));
+    const TempFolder folder;
+    SilverConverter::Convert(*doc, UString::FromUtf8(folder / "out.zbv"), {});
+    EXPECT_THAT(ReadPart(folder / "out.zbv", "Pages/1.xaml"), HasSubstr("#FF0000"));
+}
+
 TEST(SilverConverter, LeavesTheDocumentAlone) {
     const auto doc = MakeTextDoc({"/M gs 1 1 0 rg 0 0 50 50 re f 0 1 1 rg 20 20 60 60 re f " + Lines("www.a.test")},
                                  "/Resources <</ExtGState <</M <</BM /Multiply>> >> /Font <</F 3 0 R>> >>");
