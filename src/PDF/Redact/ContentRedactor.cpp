@@ -298,7 +298,7 @@ bool ContentRedactor::HasPictureInPattern(const Element& element) {
 
 // Text
 
-void ContentRedactor::WriteText(Element& text, Level& level) {
+ContentRedactor::KeptText ContentRedactor::FindKeptText(const Element& text) const {
     TextState state;
     const bool is_measured = GetTextElementInfo(text, state);
     const Matrix2D to_page = text.GetCTM() * text.GetTextMatrix();
@@ -315,38 +315,40 @@ void ContentRedactor::WriteText(Element& text, Level& level) {
         return IsCharRemoved(boxes, m_redactions);
     };
 
-    const std::span<const CharData> chars = text.GetChars();
-    std::vector<std::span<const CharData>> runs;  // what stays
-    bool has_lost_ink = false;
+    KeptText kept;
     bool continues = false;
-    size_t kept_count = 0;
-    for (size_t i = 0; i < chars.size(); ++i) {
-        if (is_removed(chars[i])) {
-            has_lost_ink |= chars[i].char_code != ' ';
+    for (const CharData& c : text.GetChars()) {
+        if (is_removed(c)) {
+            kept.has_lost_ink |= c.char_code != ' ';
             continues = false;
             continue;
         }
         if (continues)
-            runs.back() = {runs.back().data(), runs.back().size() + 1};
+            kept.runs.back() = {kept.runs.back().data(), kept.runs.back().size() + 1};
         else
-            runs.push_back(chars.subspan(i, 1));
+            kept.runs.emplace_back(&c, 1);
         continues = true;
-        ++kept_count;
+        ++kept.char_count;
     }
+    return kept;
+}
 
+void ContentRedactor::WriteText(Element& text, Level& level) {
+    const KeptText kept = FindKeptText(text);
+    const bool is_whole = kept.char_count == text.GetChars().size();
     if (IsClippingElement(text)) {
         level.has_clip_text = true;
-        level.keeps_clip_text |= kept_count > 0;
+        level.keeps_clip_text |= kept.char_count > 0;
     }
     level.is_pen_right |= text.HasTextMatrix();
-    if (kept_count == chars.size() && level.is_pen_right)
+    if (is_whole && level.is_pen_right)
         return level.writer.WriteElement(&text);
-    if (kept_count < chars.size()) {
+    if (!is_whole) {
         NoteLoss();
-        if (has_lost_ink && text.GetGState()->GetTextRenderMode() != GState::e_invisible_text)
+        if (kept.has_lost_ink && text.GetGState()->GetTextRenderMode() != GState::e_invisible_text)
             KeepRegion(text);
     }
-    for (const std::span<const CharData> run : runs)
+    for (const std::span<const CharData> run : kept.runs)
         WriteRun(text, run, level);
     level.is_pen_right = false;
 }

@@ -37,6 +37,12 @@ private:
         bool is_pen_right = true;  ///< text can go on where the text before it ended
         bool has_clip_text = false, keeps_clip_text = false;
     };
+    /// What is left of a text.
+    struct KeptText {
+        std::vector<std::span<const CharData>> runs;
+        size_t char_count = 0;      ///< of all runs
+        bool has_lost_ink = false;  ///< more than blanks are gone
+    };
     /// A form or soft mask where it lies, and the size of text that it may take over.
     using Place = std::pair<const SDF::Obj*, std::array<double, 7>>;
 
@@ -48,6 +54,7 @@ private:
     void WritePath(Element& path, Level& level);
     void WritePathRemainder(Element& path, const Common::Outlines& kept_area, Level& level);
     void WriteText(Element& text, Level& level);
+    KeptText FindKeptText(const Element& text) const;
     void WriteRun(const Element& text, std::span<const CharData> chars, Level& level);
     void WriteImage(Element& image, Level& level);
     void WriteForm(Element& form, Level& level);
