@@ -103,24 +103,8 @@ const TileEvent& TileEngine::TakeEvent() {
 }
 
 bool TileEngine::TakeDownload(int type, SDF::SDFDoc* doc, int page_num, int obj_num) {
-    switch (type) {
-        case PDF::Download::e_opened:
-            SetDownloadedDoc(doc);
-            return true;
-        case PDF::Download::e_page:
-            return GetDoc() && OnPageDownloaded(&GetDoc()->GetSDFDoc(), page_num, obj_num);
-        case PDF::Download::e_thumb:
-            OnThumbDownloaded(doc, page_num, obj_num);
-            return false;
-        case PDF::Download::e_outline:
-            OnOutlineDownloaded(doc);
-            return false;
-        case PDF::Download::e_finished:
-            OnPartDownloaded(doc);
-            return true;
-        default:
-            return false;
-    }
+    SDF::SDFDoc* const shown = GetDoc() ? &GetDoc()->GetSDFDoc() : nullptr;
+    return TakeDownloadReport(static_cast<PDF::Download::DownloadedType>(type), doc ? doc : shown, page_num, obj_num);
 }
 
 std::vector<double> TileEngine::ListPages(double x1, double y1, double x2, double y2) const {

@@ -42,7 +42,7 @@ public:
 
     /// Of the event at hand.
     const PDF::PDFView::Selection& GetFound() const { return m_taken.selection; }
-    /// Shows what a download has reported. Returns whether pages have moved.
+    /// Shows what a download has reported, with null of the document on view. Returns whether pages may have moved.
     bool TakeDownload(int type, SDF::SDFDoc* doc, int page_num, int obj_num);
     /// Five numbers for each page in that part of the canvas: its own, and its rectangle in pixels.
     std::vector<double> ListPages(double x1, double y1, double x2, double y2) const;

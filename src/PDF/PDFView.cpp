@@ -41,21 +41,7 @@ void PDFView::SetPartDownloadedProc(Download::DownloadReportProc proc, void* dat
     mp_view->SetDownloadReportProc(proc, data);
 }
 void PDFView::TakeDownloadReport(DownloadedType type, SDF::SDFDoc* doc, int page_num, int obj_num) {
-    switch (type) {
-        case Download::e_opened:
-            return mp_view->SetDownloadedDoc(doc);
-        case Download::e_page:
-            mp_view->OnPageDownloaded(doc, page_num, obj_num);
-            return;
-        case Download::e_thumb:
-            return mp_view->OnThumbDownloaded(doc, page_num, obj_num);
-        case Download::e_outline:
-            return mp_view->OnOutlineDownloaded(doc);
-        case Download::e_finished:
-            return mp_view->OnPartDownloaded(doc);
-        default:
-            return;
-    }
+    mp_view->TakeDownloadReport(type, doc, page_num, obj_num);
 }
 bool PDFView::IsPageDownloaded(int page_num) const { return mp_view->IsPageDownloaded(page_num); }
 

@@ -138,35 +138,32 @@ void PDFViewWX::RegisterProcs() {
             frame->UpdateZoomDisplay();
     });
     Bind(vnxEVT_DOWNLOAD_REPORT,
-         [this](wxThreadEvent& event) { TakeDownloadReport(event.GetPayload<DownloadReport>()); });
+         [this](wxThreadEvent& event) { OnDownloadReport(event.GetPayload<DownloadReport>()); });
     Bind(vnxEVT_RENDER_REQUEST, [this](wxThreadEvent&) { RequestRendering(); });
     Bind(vnxEVT_REPAINT, [this](wxThreadEvent&) { Refresh(false); });
     m_render_timer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { mp_progress->Wake(); });
 }
 
-void PDFViewWX::TakeDownloadReport(const DownloadReport& report) {
+void PDFViewWX::OnDownloadReport(const DownloadReport& report) {
     if (!IsCurrentDoc(report.doc) && report.type != Download::e_failed)
         return;
+    TakeDownloadReport(report.type, report.doc, report.page_num, report.obj_num);
     PDFLayoutManagerWX* const frame = FindLayoutManager(*this);
     switch (report.type) {
         case Download::e_opened:
-            SetDownloadedDoc(report.doc);
             if (frame)
                 frame->InitDocument();
             break;
         case Download::e_page:
-            OnPageDownloaded(report.doc, report.page_num, report.obj_num);
             if (frame)
                 frame->InvalidateThumbnail(report.page_num);
             UpdateScrollbars();
             break;
         case Download::e_outline:
-            OnOutlineDownloaded(report.doc);
             if (frame)
                 frame->RefreshBookmarks();
             break;
         case Download::e_finished:
-            OnPartDownloaded(report.doc);
             UpdateScrollbars();
             break;
         case Download::e_failed:

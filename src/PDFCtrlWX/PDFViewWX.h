@@ -157,7 +157,7 @@ private:
     };
 
     void RegisterProcs();
-    void TakeDownloadReport(const DownloadReport& report);
+    void OnDownloadReport(const DownloadReport& report);
     void BindEvents();
     /// Has the host hear of the event before and after `process`, which may be null.
     template <class Event>

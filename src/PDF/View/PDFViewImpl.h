@@ -88,6 +88,8 @@ public:
     virtual bool OpenProgressive(uint64_t length, Download::DownloadRequestProc request, const char* password = nullptr,
                                  const UString& cache_file = {});
 
+    /// Does what a report is for, by calling one of those below. Returns whether pages may lie elsewhere now.
+    bool TakeDownloadReport(Download::DownloadedType type, SDF::SDFDoc* doc, int page_num, int obj_num);
     /// Whether the view shows that document, or waits for `SetDownloadedDoc` to do so.
     bool IsCurrentDoc(const SDF::SDFDoc* doc) const;
     /// After `e_opened`: shows the document.

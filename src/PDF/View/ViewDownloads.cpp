@@ -53,6 +53,27 @@ void PDFViewImpl::StopDownload() {
 
 bool PDFViewImpl::IsCurrentDoc(const SDF::SDFDoc* doc) const { return mp_link->IsCurrentDoc(doc); }
 
+bool PDFViewImpl::TakeDownloadReport(Download::DownloadedType type, SDF::SDFDoc* doc, int page_num, int obj_num) {
+    switch (type) {
+        case Download::e_opened:
+            SetDownloadedDoc(doc);
+            return true;
+        case Download::e_page:
+            return OnPageDownloaded(doc, page_num, obj_num);
+        case Download::e_thumb:
+            OnThumbDownloaded(doc, page_num, obj_num);
+            return false;
+        case Download::e_outline:
+            OnOutlineDownloaded(doc);
+            return false;
+        case Download::e_finished:
+            OnPartDownloaded(doc);
+            return true;
+        default:
+            return false;
+    }
+}
+
 void PDFViewImpl::SetDownloadedDoc(SDF::SDFDoc* doc) {
     if (!IsCurrentDoc(doc))
         return;
