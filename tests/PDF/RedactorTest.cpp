@@ -237,6 +237,13 @@ TEST(Redactor, TakesAreasAsThePageIsDisplayed) {
     EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), "20 30 1 1 re|f|");
 }
 
+TEST(Redactor, RemovesNotesWhereTheyAreSeen) {
+    const auto doc = MakeDoc(
+        OnePage("", "", {"/Subtype /Text /Contents (secret) /F 16 /Rect [50 50 70 70]"}, "/Rotate 90 /Annots [5 0 R]"));
+    Remove(*doc, Rect(55, 75, 60, 80));  // it stays upright, and so hangs above
+    EXPECT_EQ(Dump(*doc).find("secret"), std::string::npos);
+}
+
 TEST(Redactor, WritesLabelsInAnyScript) {
     const TempFolder folder;
     const std::pair<UString, std::string> labels[] = {

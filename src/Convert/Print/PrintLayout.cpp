@@ -150,7 +150,8 @@ private:
     }
 
     double GetScale(double true_size, double fitting, bool at_most_cell) const {
-        double scale = true_size > 0 ? true_size : 1;
+        constexpr double e_max_unit = 75'000;  // in points
+        double scale = true_size > 0 && true_size <= e_max_unit ? true_size : 1;
         if (m_layout.m_scaleType == e_ScaleType_Grid || m_layout.m_scaleType == e_ScaleType_FitToOutputPage)
             scale = fitting;
         else if (m_layout.m_scaleType == e_ScaleType_Custom)

@@ -4,6 +4,7 @@
 #include <set>
 #include <vector>
 
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PageIterator.h"
 #include "SDF/DocImpl.h"
@@ -27,6 +28,14 @@ void EraseAllEntries(Obj& dict) {
 CommonRect ReadRect(const Obj& annot) {
     Obj* rect = annot.FindArray("Rect");
     return rect && rect->Size() >= 4 ? Rect(rect).Normalized() : CommonRect();
+}
+
+/// Also where it is seen: on a page that is turned, notes hang beside their rectangle.
+bool IsUntouched(Obj* annot, Page::Rotate page_rotation, const PageRedactions& redactions) {
+    const CommonRect rect = ReadRect(*annot);
+    const Common::Matrix2D placement = Annots::GetPlacement(Annot(annot), page_rotation, rect);
+    return ClassifyBox(rect, redactions) == e_untouched &&
+           ClassifyBox(rect.GetTransformedBBox(placement), redactions) == e_untouched;
 }
 
 /// Of a reference.
@@ -94,8 +103,8 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions)
     for (size_t i = annots ? annots->Size() : 0; i-- > 0;) {
         if (i >= annots->Size())  // a pop-up has gone with its annotation
             continue;
-        const Obj* entry = annots->GetAt(i);
-        if (entry->IsDict() && entry->Size() > 0 && ClassifyBox(ReadRect(*entry), redactions) == e_untouched)
+        Obj* entry = annots->GetAt(i);
+        if (entry->IsDict() && entry->Size() > 0 && IsUntouched(entry, page.GetRotation(), redactions))
             continue;
         const SDF::ObjPtr annot = annots->TakeAt(i);
         if (!annot->IsDict())
