@@ -210,5 +210,22 @@ TEST(Optimizer, FontsKeepWhatTextMayNeed) {
     EXPECT_TRUE(replaced.GetGlyphPath('Z', operators, points, true)) << "a field may yet be filled in with it";
 }
 
+TEST(Optimizer, FontsThatComeOutAlikeShareTheirData) {
+    const std::string helvetica = "/Type /Font /Subtype /Type1 /BaseFont /Helvetica";
+    const auto doc = MakeDoc(OnePage("BT /F 20 Tf (one) Tj /G 20 Tf (two) Tj /H 20 Tf (three) Tj ET",
+                                     "/Font <</F 5 0 R /G 6 0 R /H 7 0 R>>",
+                                     {helvetica, helvetica, "/Type /Font /Subtype /Type1 /BaseFont /Courier"}));
+    OptimizerSettings settings;
+    settings.m_text_settings.EmbedFonts(true);
+    Optimizer::Optimize(*doc, settings);
+
+    std::vector<const SDF::Obj*> programs;
+    for (const auto [name, font] : doc->GetPage(1).GetResourceDict()->FindObj("Font")->Entries())
+        programs.push_back(SDF::Identity(Font(font).GetDescendant().GetEmbeddedFont()));
+    ASSERT_EQ(programs.size(), 3u);
+    EXPECT_EQ(programs[0], programs[1]);
+    EXPECT_NE(programs[0], programs[2]);
+}
+
 }  // namespace
 }  // namespace vnx::PDF

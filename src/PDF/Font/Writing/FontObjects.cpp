@@ -1,5 +1,6 @@
 #include "PDF/Font/Writing/FontObjects.h"
 
+#include "Crypto/SHA2.h"
 #include "Filters/Deflater.h"
 
 namespace vnx::PDF::Fnt {
@@ -29,6 +30,11 @@ SDF::Obj* CreateFlateStream(SDF::SDFDoc& doc, Common::ByteSpan data) {
     SDF::Obj* stream = doc.CreateIndirectStream(Filters::FlateCompress(data));
     stream->PutName("Filter", "FlateDecode");
     return stream;
+}
+
+SDF::Obj* SharedStreams::FindOrCreate(Common::ByteSpan data, Common::ByteSpan key) {
+    SDF::Obj*& stream = m_by_hash[Common::Sha256(key)];
+    return stream ? stream : stream = CreateFlateStream(m_doc, data);
 }
 
 std::vector<uint8_t> CidSetToBits(const std::set<uint16_t>& cids) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -27,6 +29,25 @@ SDF::Obj* CreateFlateStream(SDF::SDFDoc& doc, Common::ByteSpan data);
 inline SDF::Obj* CreateFlateStream(SDF::SDFDoc& doc, const std::string& text) {
     return CreateFlateStream(doc, Common::AsBytes(text));
 }
+
+/// The compressed streams of new fonts, one for all that hold the same: a document that was merged from many has
+/// hundreds of fonts that come out alike.
+class SharedStreams {
+public:
+    explicit SharedStreams(SDF::SDFDoc& doc) : m_doc(doc) {}
+
+    SDF::SDFDoc& GetDoc() const { return m_doc; }
+    /// What has the same `key` counts as the same.
+    SDF::Obj* FindOrCreate(Common::ByteSpan data, Common::ByteSpan key);
+    SDF::Obj* FindOrCreate(Common::ByteSpan data) { return FindOrCreate(data, data); }
+    SDF::Obj* FindOrCreate(const std::string& text) { return FindOrCreate(Common::AsBytes(text)); }
+    /// Before streams are freed.
+    void Forget() { m_by_hash.clear(); }
+
+private:
+    SDF::SDFDoc& m_doc;
+    std::map<std::array<uint8_t, 32>, SDF::Obj*> m_by_hash;
+};
 
 /// The data of a /CIDSet stream: one bit for each CID up to the largest, the highest bit of a byte first.
 std::vector<uint8_t> CidSetToBits(const std::set<uint16_t>& cids);

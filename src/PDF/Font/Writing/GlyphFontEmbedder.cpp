@@ -53,7 +53,12 @@ bool LacksCharacters(const Font& font, const GlyphFontEmbedder::CodeSet& codes) 
     });
 }
 
-std::vector<uint8_t> WriteProgram(const Font& font, const CodeOfCID& glyphs, const std::string& family) {
+struct Program {
+    std::vector<uint8_t> data;
+    std::vector<uint8_t> nameless;  ///< the same for all fonts with the same glyphs and widths
+};
+
+Program WriteProgram(const Font& font, const CodeOfCID& glyphs, const std::string& family) {
     constexpr double e_notdef_width = 800;
     const double scale = 1000.0 / font.GetUnitsPerEm();
     const Common::Matrix2D to_thousandths(scale, 0, 0, scale, 0, 0);
@@ -69,7 +74,8 @@ std::vector<uint8_t> WriteProgram(const Font& font, const CodeOfCID& glyphs, con
         if (cid != 0)
             cids.insert(cid);
     }
-    return writer.WriteCIDFont(family + "-Regular", family, cids);
+    CFF::CFFWriter nameless_writer = writer;
+    return {writer.WriteCIDFont(family + "-Regular", family, cids), nameless_writer.WriteCIDFont("", "", cids)};
 }
 
 /// "ABCDEF+": programs that merge files tell subsets of one font apart by it.
@@ -114,29 +120,31 @@ void WriteWidths(const Font& old_font, const CodeOfCID& glyphs, SDF::Obj& descen
     }
 }
 
-void DescribeSimpleCodes(SDF::SDFDoc& doc, const Font& old_font, const CodeOfCID& glyphs,
+void DescribeSimpleCodes(Fnt::SharedStreams& streams, const Font& old_font, const CodeOfCID& glyphs,
                          const Fnt::CompositeDicts& dicts) {
-    SDF::Obj* encoding = dicts.font->Put("Encoding", Fnt::CreateFlateStream(doc, Fnt::CMapText::MakeOneByteIdentity()));
-    encoding->PutName("Type", "CMap");
-    encoding->PutName("CMapName", "Generic");
-    encoding->PutNumber("WMode", 0);
-    encoding->Put("CIDSystemInfo",
-                  dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(doc, "Gelvane")));
+    SDF::Obj* encoding = dicts.font->Put("Encoding", streams.FindOrCreate(Fnt::CMapText::MakeOneByteIdentity()));
+    if (!encoding->FindObj("CIDSystemInfo")) {
+        encoding->PutName("Type", "CMap");
+        encoding->PutName("CMapName", "Generic");
+        encoding->PutNumber("WMode", 0);
+        encoding->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(streams.GetDoc(), "Gelvane"));
+    }
+    dicts.descendant->Put("CIDSystemInfo", encoding->FindObj("CIDSystemInfo"));
     WriteWidths(old_font, glyphs, *dicts.descendant);
 }
 
-void DescribeCompositeCodes(SDF::SDFDoc& doc, const Font& old_font, const CodeOfCID& glyphs,
+void DescribeCompositeCodes(Fnt::SharedStreams& streams, const Font& old_font, const CodeOfCID& glyphs,
                             const Fnt::CompositeDicts& dicts) {
     const SDF::Obj& old_descendant = *old_font.GetDescendant().GetSDFObj();
     CopyEntries(*old_font.GetSDFObj(), *dicts.font, {"Encoding"});
     CopyEntries(old_descendant, *dicts.descendant, {"CIDSystemInfo", "DW", "W2", "DW2"});
     if (!dicts.descendant->FindObj("CIDSystemInfo"))
-        dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(doc, "Gelvane"));
+        dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(streams.GetDoc(), "Gelvane"));
     WriteWidths(old_font, glyphs, *dicts.descendant);
 }
 
-SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::string& name, Common::ByteSpan program,
-                           const CodeOfCID& glyphs) {
+SDF::Obj* CreateDescriptor(Fnt::SharedStreams& streams, const Font& old_font, const std::string& name,
+                           const Program& program, const CodeOfCID& glyphs) {
     static constexpr std::pair<const char*, double> defaults[] = {
         {"Flags",       4   },
         {"ItalicAngle", 0   },
@@ -145,7 +153,7 @@ SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::st
         {"CapHeight",   950 },
         {"StemV",       0   },
     };
-    SDF::Obj* descriptor = doc.CreateIndirectDict();
+    SDF::Obj* descriptor = streams.GetDoc().CreateIndirectDict();
     for (const auto& [key, value] : defaults)
         descriptor->PutNumber(key, value);
     if (const SDF::Obj* old_descriptor = old_font.GetDescriptor())
@@ -158,8 +166,9 @@ SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& old_font, const std::st
     descriptor->PutName("Type", "FontDescriptor");
     descriptor->PutName("FontName", name);
     descriptor->PutRect("FontBBox", box.x1, box.y1, box.x2, box.y2);
-    descriptor->Put("FontFile3", Fnt::CreateFlateStream(doc, program))->PutName("Subtype", "CIDFontType0C");
-    descriptor->Put("CIDSet", Fnt::CreateFlateStream(doc, ListCIDs(glyphs)));
+    descriptor->Put("FontFile3", streams.FindOrCreate(program.data, program.nameless))
+        ->PutName("Subtype", "CIDFontType0C");
+    descriptor->Put("CIDSet", streams.FindOrCreate(ListCIDs(glyphs)));
     return descriptor;
 }
 
@@ -185,17 +194,17 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
         return false;
     const auto characters = ReadCharacters(font, codes);
     const CodeOfCID glyphs = MapToCIDs(font, characters);
-    const auto program = glyphs.empty() ? std::vector<uint8_t>() : WriteProgram(font, glyphs, "Generic" + suffix);
-    if (program.empty())
+    const Program program = glyphs.empty() ? Program() : WriteProgram(font, glyphs, "Generic" + suffix);
+    if (program.data.empty())
         return false;
 
     std::string name(font_dict.FindName("BaseFont", "DefaultName"));
-    name.replace(0, name.find('+') + 1, MakeSubsetTag(program));
+    name.replace(0, name.find('+') + 1, MakeSubsetTag(program.nameless));
     const Fnt::CompositeDicts dicts(m_doc, "CIDFontType0", name);
-    (font.IsSimple() ? DescribeSimpleCodes : DescribeCompositeCodes)(m_doc, font, glyphs, dicts);
+    (font.IsSimple() ? DescribeSimpleCodes : DescribeCompositeCodes)(m_streams, font, glyphs, dicts);
     const SDF::Obj* const descriptor =
-        dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_doc, font, name, program, glyphs));
-    dicts.font->Put("ToUnicode", Fnt::CreateFlateStream(m_doc, Fnt::CMapText::MakeToUnicode("Generic", characters)));
+        dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_streams, font, name, program, glyphs));
+    dicts.font->Put("ToUnicode", m_streams.FindOrCreate(Fnt::CMapText::MakeToUnicode("Generic", characters)));
 
     if (descriptor->FindObj("FontFile3")->GetRawStreamLength() >= max_size) {
         m_old_fonts.push_back(dicts.font);
@@ -211,6 +220,7 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
 void GlyphFontEmbedder::FreeOldFonts() {
     if (m_old_fonts.empty())
         return;
+    m_streams.Forget();
     std::set<SDF::Indirect*> parts;
     for (const SDF::Obj* font : std::exchange(m_old_fonts, {}))
         SDF::CollectReachable(*font, [&](SDF::Indirect& part) { return parts.insert(&part).second; });

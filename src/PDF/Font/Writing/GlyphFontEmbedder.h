@@ -6,6 +6,7 @@
 
 #include "PDF/CharData.h"
 #include "PDF/Font/Font.h"
+#include "PDF/Font/Writing/FontObjects.h"
 
 namespace vnx::PDF {
 
@@ -16,7 +17,7 @@ public:
     /// Each holds the bytes of a code from bit 31 down, and their number from bit 32 on: as /_Subst lists them.
     using CodeSet = std::set<uint64_t>;
 
-    explicit GlyphFontEmbedder(SDF::SDFDoc& doc) : m_doc(doc) {}
+    explicit GlyphFontEmbedder(SDF::SDFDoc& doc) : m_doc(doc), m_streams(doc) {}
 
     static void AddCodes(std::span<const CharData> characters, CodeSet& codes);
     /// All that a simple font has glyphs for: fields may yet be filled in with any of them.
@@ -34,6 +35,7 @@ public:
 
 private:
     SDF::SDFDoc& m_doc;
+    Fnt::SharedStreams m_streams;
     std::vector<SDF::Obj*> m_old_fonts;  ///< and new ones that were too large
 };
 
