@@ -52,7 +52,8 @@ void AppendComposed(std::u16string& text, char16_t unit) {
 }  // namespace
 
 bool IsInvisible(char16_t unit) {
-    return unit >= e_soft_hyphen && u_hasBinaryProperty(unit, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+    return unit == e_soft_hyphen ||
+           (unit >= e_first_mark && u_hasBinaryProperty(unit, UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
 }
 
 void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case) {

@@ -17,11 +17,12 @@ namespace {
 
 TextQuad GetQuad(const TRun& run) { return run.GetQuad(run.text_box); }
 
-/// An accent, or a vowel sign above or below its letter. Arrows over symbols are drawn first, and so begin their word.
+/// An accent, or a vowel sign above or below its letter, as they are from Hebrew to Mongolian. Only such text is worth
+/// loading the tables for. Arrows over symbols are no marks here: they are drawn first, and so begin their word.
 bool IsMark(const TRun& run) {
     const char16_t first = run.glyphs.front().unit;
-    const bool is_for_symbols = first >= 0x20D0 && first <= 0x20FF;
-    return first >= 0x300 && !is_for_symbols && u_charDirection(first) == U_DIR_NON_SPACING_MARK;
+    return (first >= 0x300 && first <= 0x36F) ||
+           (first >= 0x590 && first < 0x1E00 && u_charDirection(first) == U_DIR_NON_SPACING_MARK);
 }
 
 bool AreUpright(std::span<TRun* const> runs) { return std::ranges::all_of(runs, &TRun::is_upright); }
