@@ -167,10 +167,14 @@ void SinglePageTextSelection::AddWordQuad(SelectionOutput& output, const TextPos
     const int share_count = is_only_word ? to_character : std::max(to_character, word.char_count);
     const double distance = e_structural_gap * GetWidth(quad) / share_count;
     const Point direction = Normalized(quad[1] - quad[0]);
+    const auto get_glyph = [&](int character) { return mp_text->GetGlyphQuad(line, word.first_glyph + character); };
+    // An English word on a page that is read from the right begins at the far end.
+    const Point course = GetQuadCenter(get_glyph(word.glyph_count - 1)) - GetQuadCenter(get_glyph(0));
+    const bool runs_back = Dot(course, direction) < 0;
     if (from.character > 0)
-        CutAt(quad, mp_text->GetGlyphQuad(line, word.first_glyph + from.character), 0, 3, direction);
+        CutAt(quad, get_glyph(from.character), runs_back ? 1 : 0, runs_back ? 2 : 3, direction);
     if (to_character < word.glyph_count)
-        CutAt(quad, mp_text->GetGlyphQuad(line, word.first_glyph + to_character - 1), 1, 2, direction);
+        CutAt(quad, get_glyph(to_character - 1), runs_back ? 0 : 1, runs_back ? 3 : 2, direction);
     output.AddQuad(ToQuadPoint(quad), distance);
 }
 

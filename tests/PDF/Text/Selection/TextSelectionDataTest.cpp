@@ -66,6 +66,16 @@ TEST(TextSelection, CopiesHebrewAsItIsRead) {
     EXPECT_LT(selection.GetQuads(1).at(0).p1.x, 50);
 }
 
+TEST(TextSelection, CutsEnglishWordsOnHebrewPages) {
+    const auto doc = MakeUnicodeDoc({u"Windows \u05D3\u05D2\u05D1\u05D0\u05D3\u05D2\u05D1\u05D0"});
+    TextSelectionData selection;
+    selection.SelectStructural({28.5, 283}, {51, 283}, doc->GetPage(1), 1, false);  // 6 points a letter, from 10 on
+    EXPECT_EQ(Utf8(selection.GetText(1)), "dows");
+    const QuadPoint& quad = selection.GetQuads(1).at(0);
+    EXPECT_NEAR(std::min(quad.p1.x, quad.p2.x), 28, 0.5);
+    EXPECT_NEAR(std::max(quad.p1.x, quad.p2.x), 52, 0.5);
+}
+
 TEST(TextSelection, TakesWhatARectangleTouches) {
     const auto doc = MakeTextDoc({two_paragraphs});
     TextSelectionData selection;
