@@ -18,7 +18,7 @@ class PageFlattener {
 public:
     PageFlattener(SDF::SDFDoc& doc, const FlattenOptions& options) : m_flattener(doc) {
         m_flattener.SetThreshold(static_cast<int>(options.threshold));
-        m_flattener.m_image_encoding = "TMPPNG";
+        m_flattener.SetImageCompression(FlattenerImpl::e_png);
         m_flattener.SetSimple(options.content == FlattenOptions::e_simple);
         m_flattener.m_dpi = options.dpi;
         m_flattener.m_max_image_pixels = options.max_image_pixels;

@@ -20,7 +20,7 @@ void Flattener::Process(SDF::SDFDoc& doc, const SDF::Obj* page, FlattenMode mode
     flattener.m_dpi = m_dpi;
     flattener.SetSimple(mode == e_simple);
     flattener.m_keep_text_invisible = true;
-    flattener.m_image_encoding = m_prefer_jpg ? "JPEG" : "Flate";
+    flattener.SetImageCompression(m_prefer_jpg ? FlattenerImpl::e_jpeg : FlattenerImpl::e_flate);
     flattener.m_jpeg_quality = m_jpg_quality;
     flattener.SetThreshold(m_threshold);
     flattener.GetRasterizer().SetPathHinting(m_path_hinting);

@@ -17,12 +17,12 @@ bool IsFillable(const Annot& annot) {
 }
 
 void PointerTargets::EnableForms(bool enabled) {
-    m_has_forms = enabled;
+    m_forms_enabled = enabled;
     ForgetPage();
 }
 
 void PointerTargets::EnableLinks(bool enabled) {
-    m_has_links = enabled;
+    m_links_enabled = enabled;
     ForgetPage();
 }
 
@@ -58,8 +58,8 @@ PointerTargets::Hit PointerTargets::FindAnnot(wxPoint point, Accepts accepts) co
 
 PointerTargets::Hit PointerTargets::FindLinkOrField(wxPoint point) const {
     Hit hit = FindAnnot(point, [this](const Annot& annot) {
-        return annot.GetType() == Annot::e_Link ? m_has_links
-                                                : m_has_forms && annot.GetType() == Annot::e_Widget &&
+        return annot.GetType() == Annot::e_Link ? m_links_enabled
+                                                : m_forms_enabled && annot.GetType() == Annot::e_Widget &&
                                                       Annots::Widget(annot.GetSDFObj()).GetField().IsValid();
     });
     if (hit.annot.IsValid() && hit.annot.GetType() == Annot::e_Widget && !IsFillable(hit.annot))
@@ -72,7 +72,7 @@ PointerTargets::Hit PointerTargets::FindMarkup(wxPoint point) const {
 }
 
 std::string PointerTargets::FindAddress(wxPoint point) const {
-    return m_has_links && m_view.GetUrlExtraction() ? m_view.GetLinkAt(point.x, point.y).address : "";
+    return m_links_enabled && m_view.GetUrlExtraction() ? m_view.GetLinkAt(point.x, point.y).address : "";
 }
 
 bool PointerTargets::IsActive(wxPoint point) {
@@ -86,8 +86,9 @@ bool PointerTargets::IsActive(wxPoint point) {
         m_page = page_num;
         m_areas.clear();
         VisitAnnots(page_num, [&](const Annot& annot, const CommonRect& area) {
-            const bool is_active =
-                annot.GetType() == Annot::e_Link ? m_has_links : m_has_forms && (annot.IsMarkup() || IsFillable(annot));
+            const bool is_active = annot.GetType() == Annot::e_Link
+                                       ? m_links_enabled
+                                       : m_forms_enabled && (annot.IsMarkup() || IsFillable(annot));
             if (is_active)
                 m_areas.push_back(area);
             return false;

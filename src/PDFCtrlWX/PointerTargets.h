@@ -26,7 +26,7 @@ public:
     explicit PointerTargets(PDFViewImpl& view) : m_view(view) {}
 
     void EnableForms(bool enabled);
-    bool AreFormsEnabled() const { return m_has_forms; }
+    bool AreFormsEnabled() const { return m_forms_enabled; }
     void EnableLinks(bool enabled);
     /// The pages have changed.
     void ForgetPage() { m_page = 0; }
@@ -46,7 +46,7 @@ private:
     Hit FindAnnot(wxPoint point, Accepts accepts) const;
 
     PDFViewImpl& m_view;
-    bool m_has_forms = true, m_has_links = true;
+    bool m_forms_enabled = true, m_links_enabled = true;
     int m_page = 0;                   ///< 0 once it has changed.
     std::vector<CommonRect> m_areas;  ///< What answers on that page.
     bool m_is_active = false;

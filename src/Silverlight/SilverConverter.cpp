@@ -102,7 +102,8 @@ void SilverConverter::PrepareFlattener() {
     flattener.m_max_image_pixels = m_options.page.max_image_pixels;
     flattener.m_output_image_cost = true;
     flattener.m_jpeg_quality = m_options.page.jpeg_quality;
-    flattener.m_image_encoding = m_options.page.prefer_jpeg ? "JPEG" : "Flate";
+    flattener.SetImageCompression(m_options.page.prefer_jpeg ? PDF::FlattenerImpl::e_jpeg
+                                                             : PDF::FlattenerImpl::e_flate);
     flattener.SetThreshold(m_options.flatten_threshold);
     flattener.GetRasterizer().SetOverprint(m_options.page.overprint);
     flattener.SetSimple(m_options.flattening == SilverOptions::e_simple);

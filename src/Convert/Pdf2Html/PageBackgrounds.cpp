@@ -49,7 +49,8 @@ PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options)
     m_flattener.m_rasterize_stroked_text = true;
     m_flattener.m_dpi = options.dpi;
     m_flattener.m_max_image_pixels = options.images.max_pixels;
-    m_flattener.m_image_encoding = options.images.prefers_jpeg ? "JPEG" : "TMPPNG";
+    m_flattener.SetImageCompression(options.images.prefers_jpeg ? PDF::FlattenerImpl::e_jpeg
+                                                                : PDF::FlattenerImpl::e_png);
     m_flattener.m_jpeg_quality = options.images.jpeg_quality;
     m_flattener.m_render_rotated = true;
     m_flattener.m_accepts_gaps = true;

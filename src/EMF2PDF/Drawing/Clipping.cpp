@@ -143,7 +143,7 @@ void EMF_Converter::Process_EMR_FRAMERGN(Record record) {
     if (area.empty() || !brush || brush->m_kind == e_null_brush || !m_clipper.Open(DC()))
         return;
     m_writer.BeginGroup();
-    m_clipper.Narrow(area);
+    m_clipper.EmitClipPath(area);
     const EMF_GdiObject pen{.m_kind = e_pen,
                             .m_color = brush->m_color,
                             .m_width = 2 * std::abs(double(record.GetInt(32))),

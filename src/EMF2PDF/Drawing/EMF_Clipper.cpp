@@ -77,7 +77,7 @@ Outlines EMF_Clipper::Move(const Outlines& area, Point offset) {
     return moved;
 }
 
-void EMF_Clipper::Narrow(const Outlines& area) {
+void EMF_Clipper::EmitClipPath(const Outlines& area) {
     std::string content;  // without the state that an element would bring along
     for (const std::vector<Point>& outline : area) {
         for (const Point& point : outline)
@@ -118,7 +118,7 @@ bool EMF_Clipper::Open(const EMF_DCState& dc) {
     mp_open_meta = dc.mp_meta;
     for (const auto& area : {mp_open_meta, mp_open_clip})
         if (area)
-            Narrow(*area);
+            EmitClipPath(*area);
     return true;
 }
 

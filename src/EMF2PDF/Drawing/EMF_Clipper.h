@@ -21,7 +21,7 @@ public:
     bool Open(const EMF_DCState& dc);
     void Close();
     /// Narrows the clip that is in force. For use within a group of the writer's.
-    void Narrow(const Common::Outlines& area);
+    void EmitClipPath(const Common::Outlines& area);
 
 private:
     void SpendPoints(size_t count);

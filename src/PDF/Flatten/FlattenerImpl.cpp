@@ -89,6 +89,10 @@ FlattenerImpl::FlattenerImpl(SDF::SDFDoc& doc)
     m_rasterizer.SetOverprint(RasterizerOptions::e_op_off);
 }
 
+void FlattenerImpl::SetImageCompression(int compression) {
+    m_image_encoding = compression == e_png ? "TMPPNG" : compression == e_jpeg ? "JPEG" : "Flate";
+}
+
 void FlattenerImpl::SetThreshold(int level) {
     if (level >= 0 && level < std::ssize(e_thresholds))
         m_thresholds = e_thresholds[level];

@@ -30,6 +30,9 @@ class FlattenerImpl : public FlattenSettings {
 public:
     explicit FlattenerImpl(SDF::SDFDoc& doc);
 
+    enum ImageCompression { e_flate, e_png, e_jpeg };
+    /// Of the picture. Whatever isn't one of these is `e_flate`.
+    void SetImageCompression(int compression);
     /// A `Flattener::Threshold`. Other values change nothing.
     void SetThreshold(int level);
     /// For options such as overprint and path hinting.
