@@ -9,6 +9,7 @@
 #include "Markup/ResourceTracker.h"
 #include "PDF/PathBounds.h"
 #include "SDF/Obj.h"
+#include "icu/BIDIwrap.h"
 
 namespace vnx::DLA {
 namespace {
@@ -40,12 +41,7 @@ CommonRect CutToLine(CommonRect metric, const CommonRect& ink, double baseline, 
 }  // namespace
 
 uint32_t CountRightToLeft(std::u16string_view text) {
-    constexpr std::array<std::pair<char16_t, char16_t>, 5> blocks = {
-        {{0x0590, 0x05FF}, {0x0600, 0x06FF}, {0x0750, 0x077F}, {0xFB50, 0xFDFF}, {0xFE70, 0xFEFF}}
-    };
-    return static_cast<uint32_t>(std::ranges::count_if(text, [&](char16_t unit) {
-        return std::ranges::any_of(blocks, [&](auto block) { return unit >= block.first && unit <= block.second; });
-    }));
+    return static_cast<uint32_t>(std::ranges::count_if(text, ICU::IsRightToLeft));
 }
 
 void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) {

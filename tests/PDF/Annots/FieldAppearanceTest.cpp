@@ -212,11 +212,11 @@ TEST(FieldAppearance, OtherProgramsShowWhatWasFilledIn) {
 
 TEST(FieldAppearance, TellsOfCharactersThatNoFontHas) {
     const TempFolder folder;
-    for (const char* value : {"<FEFF0416D83DDE00>", "<FEFF0378>"}) {  // the second is no character yet
+    for (const char* value : {"<FEFF04163000D83DDE00>", "<FEFF0378>"}) {  // the second is no character yet
         const auto doc = MakeDoc(FormPage({"/Subtype /Widget /FT /Tx /Rect [0 0 100 20] /V "s + value}));
         GetWidget(*doc).RefreshAppearance();
         SaveIn(folder, *doc, 0);
-        EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).empty(), value == "<FEFF0416D83DDE00>"s) << value;
+        EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).empty(), value == "<FEFF04163000D83DDE00>"s) << value;
     }
 }
 

@@ -1,8 +1,9 @@
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 
+#include <unicode/uchar.h>
+
 #include <map>
 
-#include "Common/Unicode.h"
 #include "PDF/Font/Writing/CFFWriter.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
@@ -47,9 +48,12 @@ CodeOfCID MapToCIDs(const Font& font, const std::vector<Character>& characters) 
     return cids;
 }
 
+/// Whether a font that is made of what is installed can't show all of its text.
 bool LacksCharacters(const Font& font, const GlyphFontEmbedder::CodeSet& codes) {
+    if (font.GetType() != Font::e_Type0 || !font.GetDescendant().GetSDFObj()->FindObj("_CharSet"))
+        return false;
     return std::ranges::any_of(ReadCharacters(font, codes), [&](const Character& character) {
-        return !std::ranges::all_of(character.text, Common::IsUnicodeSpace) && !font.IsVisible(character.code);
+        return !std::ranges::all_of(character.text, u_isUWhiteSpace) && !font.IsVisible(character.code);
     });
 }
 
