@@ -73,6 +73,8 @@ void XRefParser::FindUnlistedObjects(int64_t size) {
         if (object.obj_num < m_listed_end || object.obj_num >= size ||
             object.kind == FileScanner::Object::e_xref_stream)
             continue;
+        // Its members are missing, too: better to build the table anew.
+        VNX_CHECK(object.kind != FileScanner::Object::e_obj_stream, "Cross reference table is corrupt.");
         m_doc.GetXRef().FindOrCreate(object.obj_num).SetLocation({Indirect::e_in_use, object.offset, object.gen_num});
         m_doc.GetFileInfo().is_repaired = true;  // an update must not lean on this table
     }

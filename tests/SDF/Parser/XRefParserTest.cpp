@@ -73,6 +73,9 @@ TEST(XRefParser, FindsWhatATableTooShortForItsSizeLeavesOut) {
     const auto doc = OpenSDFDoc(Replaced(Replaced(sound, "xref\n0 4", "xref\n0 3"), Entry(body, "3 0 obj"), ""));
     EXPECT_EQ(Describe(*doc->GetObj(3)), "(three)");
     EXPECT_TRUE(doc->IsRepaired());
+
+    const auto packed = OpenSDFDoc(Replaced(Packed(false), "/Index[1 2 3 3]", "/Index[1 1]"));
+    EXPECT_EQ(Describe(*packed->GetObj(2)), "(two)");
 }
 
 TEST(XRefParser, AnUpdateDoesNotLeanOnATableWithOtherGenerations) {
