@@ -12,7 +12,8 @@ public:
     explicit NeighbourSearch(std::span<const CommonRect> boxes)
         : m_boxes(boxes), m_grid(boxes), m_seen_by(boxes.size(), e_nobody) {}
 
-    std::array<std::vector<uint32_t>, 4> Find(uint32_t self);
+    /// Good until the next call.
+    const NearestBoxes& Find(uint32_t self);
 
 private:
     static constexpr uint32_t e_nobody = std::numeric_limits<uint32_t>::max();
@@ -27,12 +28,13 @@ private:
 
     void LookAt(uint32_t self, const BoxGrid::Range& cells);
     void Judge(uint32_t self, uint32_t other);
-    std::vector<uint32_t> TakeNearest(Nearest& side) const;
+    static void TakeNearest(const Nearest& side, std::vector<uint32_t>& places);
 
     std::span<const CommonRect> m_boxes;
     BoxGrid m_grid;
     std::vector<uint32_t> m_seen_by;
     std::array<Nearest, 4> m_sides;
+    NearestBoxes m_nearest;
 };
 
 void NeighbourSearch::Judge(uint32_t self, uint32_t other) {
@@ -72,17 +74,16 @@ void NeighbourSearch::LookAt(uint32_t self, const BoxGrid::Range& cells) {
                     Judge(self, other);
 }
 
-std::vector<uint32_t> NeighbourSearch::TakeNearest(Nearest& side) const {
-    std::vector<uint32_t> places;
+void NeighbourSearch::TakeNearest(const Nearest& side, std::vector<uint32_t>& places) {
+    places.clear();
     for (const auto& [distance, place] : side.found)
         if (distance <= side.distance + e_tolerance)
             places.push_back(place);
     std::ranges::sort(places);
     places.resize(std::min(places.size(), e_max_count));
-    return places;
 }
 
-std::array<std::vector<uint32_t>, 4> NeighbourSearch::Find(uint32_t self) {
+const NearestBoxes& NeighbourSearch::Find(uint32_t self) {
     for (Nearest& side : m_sides) {
         side.distance = std::numeric_limits<double>::infinity();
         side.found.clear();
@@ -104,23 +105,18 @@ std::array<std::vector<uint32_t>, 4> NeighbourSearch::Find(uint32_t self) {
     for (int i = 1; own.row2 + i < m_grid.GetSize() && is_worth_it(e_above, i, height); ++i)
         LookAt(self, {own.column1, own.row2 + i, own.column2, own.row2 + i});
 
-    std::array<std::vector<uint32_t>, 4> places;
-    for (size_t side = 0; side < places.size(); ++side)
-        places[side] = TakeNearest(m_sides[side]);
-    return places;
+    for (size_t side = 0; side < m_nearest.size(); ++side)
+        TakeNearest(m_sides[side], m_nearest[side]);
+    return m_nearest;
 }
 
 }  // namespace
 
-std::vector<std::array<std::vector<uint32_t>, 4>> FindNeighbours(std::span<const CommonRect> boxes) {
-    std::vector<std::array<std::vector<uint32_t>, 4>> neighbours;
-    if (boxes.empty())
-        return neighbours;
-    neighbours.reserve(boxes.size());
+void FindNeighbours(std::span<const CommonRect> boxes,
+                    const std::function<void(uint32_t place, const NearestBoxes& nearest)>& tell) {
     NeighbourSearch search(boxes);
     for (uint32_t i = 0; i < boxes.size(); ++i)
-        neighbours.push_back(search.Find(i));
-    return neighbours;
+        tell(i, search.Find(i));
 }
 
 }  // namespace vnx::DLA

@@ -134,10 +134,12 @@ TEST(Graph, FindsTheNearestOnEachSide) {
         const double x = draw(600), y = draw(800), size = i % 50 ? 30 : 400;
         boxes.emplace_back(x, y, x + draw(static_cast<int>(size)), y + draw(static_cast<int>(size) / 2));
     }
-    const auto neighbours = FindNeighbours(boxes);
-    for (uint32_t i = 0; i < boxes.size(); ++i)
-        EXPECT_EQ(neighbours[i], FindSlowly(boxes, i)) << i;
-    EXPECT_TRUE(FindNeighbours({}).empty());
+    uint32_t count = 0;
+    FindNeighbours(boxes, [&](uint32_t i, const NearestBoxes& nearest) {
+        EXPECT_EQ(nearest, FindSlowly(boxes, i)) << i;
+        ++count;
+    });
+    EXPECT_EQ(count, boxes.size());
 }
 
 TEST(RowSplitter, OpensARowWhereOneBeginsAbove) {

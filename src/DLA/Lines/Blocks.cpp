@@ -211,7 +211,7 @@ Grouping<TextLineGroup> TransferSegments(const Grouping<TextSegment>& segments, 
 Graph<TextLineGroup> BuildSegmentGraph(Grouping<TextLineGroup>& blocks, const Graph<TextSegment>& line_graph) {
     const MemberIndex<TextLineGroup, TextSegment> block_of_line(blocks);
     Graph<TextLineGroup> graph(blocks);
-    for (const auto& [id, node] : line_graph)
+    for (const auto& node : line_graph.GetNodes())
         if (const TextLineGroup* block = block_of_line.Find(node.region))
             for (size_t side = 0; side < 4; ++side)
                 for (const TextSegment* neighbour : node.neighbours[side])

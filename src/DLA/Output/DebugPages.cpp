@@ -79,7 +79,7 @@ void DrawOutlines(DebugPageWriter& writer, const PageStore& page) {
 
 template <auto graph>
 void DrawGraph(DebugPageWriter& writer, const PageStore& page) {
-    for (const auto& [id, node] : page.*graph) {
+    for (const auto& node : (page.*graph).GetNodes()) {
         writer.DrawRect(node.region->m_bbox, e_black, 0.25);
         writer.DrawLabel(*node.region, 1.8);
         for (const auto& side : node.neighbours)

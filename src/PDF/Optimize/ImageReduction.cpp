@@ -8,6 +8,7 @@
 #include "Common/PackedSamples.h"
 #include "Filters/FilterReader.h"
 #include "Filters/ReducibleImage.h"
+#include "Filters/RowSize.h"
 #include "PDF/Image/SampleConverters.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjSet.h"
@@ -172,6 +173,7 @@ Raster ReadRaster(const Image& image, Plan& plan) {
     if (!raster.is_converted) {
         const std::unique_ptr<Filters::Filter> data = image.GetImageData();
         ReduceWhileDecoding(*data, raster, plan);
+        Filters::ImageSize(raster.GetRowSize(), raster.height);  // too large a picture is refused before it is read
         raster.data = Filters::ReadAll(*data);
         return raster;
     }
