@@ -1,6 +1,7 @@
 #include "SDF/Parser/XRefParser.h"
 
 #include <algorithm>
+#include <set>
 
 #include "Common/Allocators.h"
 #include "Common/Limits.h"
@@ -69,15 +70,22 @@ void XRefParser::Parse() {
 
 /// Some tables end before the last objects.
 void XRefParser::FindUnlistedObjects(int64_t size) {
-    for (const FileScanner::Object& object : FileScanner(m_doc).Scan().objects) {
-        if (object.obj_num < m_listed_end || object.obj_num >= size ||
-            object.kind == FileScanner::Object::e_xref_stream)
+    const std::vector<FileScanner::Object> objects = FileScanner(m_doc).Scan().objects;
+    std::set<uint32_t> found;
+    for (const FileScanner::Object& object : objects) {
+        if (object.obj_num < m_listed_end || object.obj_num >= size)
             continue;
-        // Its members are missing, too: better to build the table anew.
-        VNX_CHECK(object.kind != FileScanner::Object::e_obj_stream, "Cross reference table is corrupt.");
+        found.insert(object.obj_num);
+        if (object.kind == FileScanner::Object::e_xref_stream)
+            continue;
         m_doc.GetXRef().FindOrCreate(object.obj_num).SetLocation({Indirect::e_in_use, object.offset, object.gen_num});
         m_doc.GetFileInfo().is_repaired = true;  // an update must not lean on this table
     }
+    // The others may be members of object streams, which takes a table that is built anew.
+    const bool has_obj_streams =
+        std::ranges::count(objects, FileScanner::Object::e_obj_stream, &FileScanner::Object::kind);
+    VNX_CHECK(!has_obj_streams || static_cast<int64_t>(found.size()) == size - m_listed_end,
+              "Cross reference table is corrupt.");
 }
 
 std::unique_ptr<Dict> XRefParser::MakeTrailer(const Obj& xref_stream) {

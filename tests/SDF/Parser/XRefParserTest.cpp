@@ -74,8 +74,10 @@ TEST(XRefParser, FindsWhatATableTooShortForItsSizeLeavesOut) {
     EXPECT_EQ(Describe(*doc->GetObj(3)), "(three)");
     EXPECT_TRUE(doc->IsRepaired());
 
-    const auto packed = OpenSDFDoc(Replaced(Packed(false), "/Index[1 2 3 3]", "/Index[1 1]"));
-    EXPECT_EQ(Describe(*packed->GetObj(2)), "(two)");
+    for (const char* entries : {"/Index[1 1]", "/Index[4 1]"}) {  // without the object stream, and without its members
+        const auto packed = OpenSDFDoc(Replaced(Packed(false), "/Index[1 2 3 3]", entries));
+        EXPECT_EQ(Describe(*packed->GetObj(2)), "(two)") << entries;
+    }
 }
 
 TEST(XRefParser, AnUpdateDoesNotLeanOnATableWithOtherGenerations) {
