@@ -13,7 +13,8 @@ public:
     enum Icon : int { e_Comment, e_Key, e_Help, e_NewParagraph, e_Paragraph, e_Insert, e_Note, e_Unknown };
 
     explicit Text(SDF::Obj* dict = nullptr) : Markup(dict) {}
-    /// It neither zooms nor turns with its page.
+    /// It neither zooms nor turns with its page: on one that is turned it hangs from the upper left corner of `pos`,
+    /// and `GetVisibleContentBox` tells where.
     static Text Create(SDF::SDFDoc& doc, const Rect& pos, const UString& contents = {});
 
     bool IsOpen() const;

@@ -6,6 +6,7 @@
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/BorrowedResources.h"
 #include "PDF/Writer/PageContents.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
 
@@ -101,8 +102,11 @@ public:
             return m_page.GetSDFObj()->Put("Contents", stream);
 
         if (unpaired.stray > 0)
-            SetContent(m_page.GetSDFObj()->Put("Contents", m_doc.CreateIndirectStream()),
-                       Common::AsBytes(JoinPageContents(m_page).text), compress);
+            SDF::SurviveDamage([&] {  // content that can't be read whole stays as it is
+                const std::string text = JoinPageContents(m_page).text;
+                SetContent(m_page.GetSDFObj()->Put("Contents", m_doc.CreateIndirectStream()), Common::AsBytes(text),
+                           compress);
+            });
         Obj* streams = MakeOwnContentsArray(m_page);
         if (m_mode == ElementWriter::e_underlay)
             return streams->PushFront(stream);
