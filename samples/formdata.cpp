@@ -18,7 +18,7 @@ int main(int argc, char** argv) try {
     const UString out = UString::FromUtf8(arguments.GetFile(1));
     if (arguments.Has("--data")) {
         doc.FDFMerge(*FDF::FDFDoc::CreateFromXFDF(UString::FromUtf8(arguments.Get("--data"))));
-        doc.Save(out);
+        doc.Save(out, SDF::SDFDoc::e_incremental);  // signatures stay good
     } else {
         doc.FDFExtract(PDF::PDFDoc::e_both)->SaveAsXFDF(out);
     }

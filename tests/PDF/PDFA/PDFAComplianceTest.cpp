@@ -371,6 +371,11 @@ TEST(PDFACompliance, SaysWhatAConversionLeavesOut) {
         notes += note.ToString() + '\n';
     EXPECT_NE(notes.find("page 1, Movie"), std::string::npos) << notes;
     EXPECT_NE(notes.find("The attached file a is left out"), std::string::npos) << notes;
+
+    std::string portfolio = MakeFile(OnePage(""));
+    portfolio.replace(portfolio.find("/Pages"), 0, "/Collection <<>> ");
+    EXPECT_FALSE(
+        PDFACompliance(true, AsBytes(portfolio), nullptr, e_Level1B).GetSDFDoc().GetRoot()->HasKey("Collection"));
 }
 
 TEST(PDFACompliance, RemovesEachActionThatLeadsToAForbiddenOne) {
