@@ -90,26 +90,29 @@ Obj* SplitOff(Obj& node, std::string_view array_key, size_t first) {
     return sibling;
 }
 
-void SplitRoot(Obj& root, std::string_view array_key) {
-    const Obj* right = SplitOff(root, array_key, e_kept_elements);
-    const Obj* left = SplitOff(root, array_key, 0);
+/// Gives the root a single kid that takes its elements.
+Obj* PushDown(Obj& root, std::string_view array_key) {
+    Obj* kid = SplitOff(root, array_key, 0);
     root.Erase(array_key);
     root.Erase("Limits");
-    Obj* kids = root.PutArray("Kids");
-    kids->PushBack(left);
-    kids->PushBack(right);
+    return root.PutArray("Kids")->PushBack(kid);
 }
 
+/// Some programs write a single leaf, whatever its size: that becomes many at once.
 void RebalanceTree(Obj* node, std::string_view array_key, std::vector<Step>& path) {
     for (; node->GetValue(array_key)->Size() > e_max_elements; path.pop_back()) {
-        if (path.empty())
-            return SplitRoot(*node, array_key);
-        const Obj* sibling = SplitOff(*node, array_key, e_kept_elements);
+        if (path.empty()) {
+            path.push_back({node, 0});
+            node = PushDown(*node, array_key);
+        }
+        const auto [parent, kid] = path.back();
+        for (size_t size; (size = node->GetValue(array_key)->Size()) > e_max_elements;) {
+            const size_t kept = size > e_kept_elements + e_max_elements ? size - e_max_elements : e_kept_elements;
+            parent->GetValue("Kids")->Insert(kid + 1, SplitOff(*node, array_key, kept));
+        }
         RenewLimits(*node, array_key);
-
-        node = path.back().node;
+        node = parent;
         array_key = "Kids";
-        node->GetValue(array_key)->Insert(path.back().kid + 1, sibling);
     }
 }
 

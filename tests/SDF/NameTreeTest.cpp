@@ -50,6 +50,21 @@ TEST(NumberTree, StaysOrderedAndBalancedAsItGrows) {
     }
 }
 
+TEST(NumberTree, DividesALeafOfAnySize) {
+    std::string pairs;
+    for (int i = 0; i < 5000; ++i)
+        pairs += std::to_string(2 * i) + " 0 ";
+    const auto doc = MakeSDFDoc({"", "/Nums [" + pairs + "]"});
+    NumberTree tree(doc->GetObj(2));
+    tree.Put(4999, std::make_unique<Number>(1));
+    CheckNode(*tree.GetSDFObj(), true);
+    int count = 0, last = -1;
+    for (NumberTreeIterator pos = tree.Begin(); pos != tree.End(); pos.Increment(), ++count)
+        ASSERT_LT(std::exchange(last, pos.Key()->GetInt()), pos.Key()->GetInt());
+    EXPECT_EQ(count, 5001);
+    EXPECT_EQ(tree.GetValue(4999)->GetInt(), 1);
+}
+
 TEST(NameTree, PutsReplacesAndErases) {
     SDFDoc doc;
     EXPECT_FALSE(NameTree::Find(doc, "Dests").IsValid());
