@@ -108,7 +108,9 @@ wxFont PDFFontToWxFont(const Font& font, const ColorPt& color, int size, wxColou
 wxFont MakeFieldFont(const Annots::Widget& widget, wxColour& out_color) {
     const Field field = widget.GetField();
     const Rect rect = widget.GetRect();
-    const double height = widget.GetRotation() % 180 == 0 ? rect.Height() : rect.Width();  // of the text's box
+    const Page page = widget.GetPage();
+    const bool is_sideways = page.IsValid() && page.GetRotation() % 2 == 1;
+    const double height = is_sideways ? rect.Width() : rect.Height();
     const GState& appearance = *field.GetDefaultAppearance();
     int size = static_cast<int>(appearance.GetFontSize());
     if (size < 5)  // 0 leaves it to us

@@ -74,6 +74,18 @@ public:
     std::map<std::string, Point> m_places;
 };
 
+TEST_F(EditorsTest, HaveLettersThatFitIntoFieldsOfTurnedPages) {
+    m_doc->GetPage(1).SetRotation(Page::e_90);
+    const Field field = m_doc->FieldCreate(u"long", Field::e_text, UString(u"text"));
+    auto widget = Annots::Widget::Create(m_doc->GetSDFDoc(), Rect(100, 50, 120, 250), field);
+    m_doc->GetPage(1).AnnotPushBack(widget.GetSDFObj());
+    widget.RefreshAppearance();
+    Show();
+    Do(To({110, 150}) + "click 1");
+    ASSERT_TRUE(WaitUntil([] { return dynamic_cast<wxTextCtrl*>(wxWindow::FindFocus()) != nullptr; }));
+    EXPECT_LT(wxWindow::FindFocus()->GetFont().GetPointSize(), 30);
+}
+
 TEST_F(EditorsTest, FillsInFields) {
     AddField("name", Field::e_text, u"Ada");
     AddField("plate", Field::e_text).SetFlag(Field::e_comb, true);
