@@ -125,7 +125,10 @@ PageLabel PDFDoc::GetPageLabel(int page_num) const {
 
     Obj* dict = nullptr;
     int first_page = 0;
-    for (auto entry = labels.Begin(); entry.HasNext(); ++entry) {
+    auto entry = labels.Find(page_num - 1);  // some documents have thousands: one for each page
+    if (!entry.HasNext())
+        entry = labels.Begin();
+    for (; entry.HasNext(); ++entry) {
         const int key = entry.Key()->GetInt();
         if (key >= page_num)
             return PageLabel(dict, first_page, key);
