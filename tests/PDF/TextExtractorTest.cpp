@@ -127,6 +127,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
          "10 50 Td (on) Tj /Span << /ActualText (z) >> BDC 50 20 Td (x) Tj 0 -50 Td (y) Tj EMC", "z\non\n"},
         {"a blank that is a soft hyphen", "10 50 Td (so) Tj /Span << /ActualText <FEFF00AD> >> BDC ( ) Tj EMC 12 0 Td (ft) Tj",
          "soft\n"},
+        {"a span of unknown characters", "10 50 Td /Span << /ActualText <FEFF0008FFFD> >> BDC (on) Tj EMC", "on\n"},
         {"a span with a description", "10 50 Td /Span << /ActualText (a b) >> BDC (on) Tj EMC", "on\n"},
         {"damage", ") /x w " + At(10, 50, "on"), "on\n"},
         {"no size", "0 0 0 0 0 0 Tm (flat) Tj " + At(10, 50, "on"), "on\n"},

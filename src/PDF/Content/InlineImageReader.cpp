@@ -173,7 +173,8 @@ size_t DecodeSamples(const Obj& dict, ByteSpan data, size_t size, std::vector<ui
 
 /// All 0 unless the data is JPEG or JPEG 2000 with a header that can be read.
 Filters::CodedGeometry ReadCodedGeometry(const Obj& dict, ByteSpan data, const InlineImage& image) {
-    const std::string_view codec = OneOrMany(dict.FindObj("Filter")).back()->GetNameView();
+    Obj* const filter = dict.FindObj("Filter");
+    const std::string_view codec = OneOrMany(filter).back()->GetNameView();
     Filters::CodedGeometry geometry;
     if (codec != "DCT" && codec != "DCTDecode" && codec != "JPXDecode")
         return geometry;

@@ -130,7 +130,10 @@ bool HasStamps(const Page& page) {
     return resources && !ListStampObjects(resources->FindDict("XObject")).empty();
 }
 
-bool HasStampContent(const Page& page) { return std::ranges::any_of(OneOrMany(page.GetContents()), IsMarked); }
+bool HasStampContent(const Page& page) {
+    Obj* const contents = page.GetContents();
+    return std::ranges::any_of(OneOrMany(contents), IsMarked);
+}
 
 bool RemoveStamps(const Page& page, bool others_keep_theirs) {
     Obj* resources = page.FindInheritedAttribute("Resources");

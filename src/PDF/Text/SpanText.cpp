@@ -18,7 +18,8 @@ SpanText::SpanText(const Element& marked_content) {
         return;
     text = Uni::ReplaceNonCharacters(actual_text->GetAsPDFText().View());
     is_invisible = !text.empty() && std::ranges::all_of(text, ICU::IsInvisible);
-    if (std::ranges::any_of(text, IsBlank))
+    const auto tells_nothing = [](char16_t unit) { return unit < 0x20 || unit == u'\uFFFD'; };
+    if (std::ranges::any_of(text, IsBlank) || std::ranges::any_of(text, tells_nothing))
         text.clear();
 }
 

@@ -49,6 +49,7 @@ inline bool StartsWithNumbers(const SDF::Obj* array, size_t count) {
 inline std::span<SDF::Obj* const> OneOrMany(SDF::Obj* const& obj) {
     return obj && !obj->IsArray() ? std::span(&obj, 1) : ElementsOf(obj);
 }
+std::span<SDF::Obj* const> OneOrMany(SDF::Obj*&&) = delete;
 
 /// Where that very object stands in the array.
 inline std::optional<size_t> IndexOf(const SDF::Obj* array, const SDF::Obj* obj) {

@@ -75,7 +75,7 @@ UnpairedGroups CountUnpairedGroups(const Page& page) {
 
 JoinedContent JoinPageContents(const Page& page) {
     JoinedContent joined;
-    for (const Obj* stream : OneOrMany(page.GetContents()))
+    for (Obj* const contents = page.GetContents(); const Obj* stream : OneOrMany(contents))
         if (stream->IsStream())  // a line break, since the stream may end in a comment
             joined.text.append(Common::AsText(SDF::ReadDecodedStream(*stream))) += '\n';
 
