@@ -1,6 +1,5 @@
 // What metafiles look like as pages, as another program draws them.
 
-
 #include "EMF2PDF/Bitmaps/EMF_Transfer.h"
 #include "EMF2PDF/EMF2PDF.h"
 #include "EMF2PDF/MakeMetafile.h"

@@ -19,7 +19,8 @@ void AnnotFlattener::Add(Annot annot) {
         return;
     if (SDF::Obj* appearance = FindOrMakeAppearance(annot))
         // The rectangle may have grown with a new appearance.
-        if (const CommonRect rect = annot.GetRect(); const auto fit = PlaceAppearance(annot, m_page.GetRotation(), *appearance, rect)) {
+        if (const CommonRect rect = annot.GetRect();
+            const auto fit = PlaceAppearance(annot, m_page.GetRotation(), *appearance, rect)) {
             if (!appearance->FindObj("BBox"))  // without it nothing would be cut off
                 appearance->PutRect("BBox", fit->bbox.x1, fit->bbox.y1, fit->bbox.x2, fit->bbox.y2);
             Draw(*appearance, fit->placement);

@@ -188,7 +188,8 @@ UString LayoutTextInBox(const TextBox& box, const UString& text, const Font& fon
             line = WithoutTrailingBlanks(line);
         down += e_line_pitch * size;
         if (writer && !line.empty()) {
-            Element* run = builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line, text.View()).View()), font, size);
+            Element* run =
+                builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line, text.View()).View()), font, size);
             run->SetTextMatrix(setter.GetTextMatrix(line, down));
             writer->WriteElement(run);
         }
