@@ -126,7 +126,7 @@ void Annot::Resize(const Rect& new_rect) {
 
 Rect Annot::GetVisibleContentBox() const {
     CommonRect box = GetAppearance() ? CommonRect(GetRect()) : Annots::ScratchAppearances().Create(*this).rect;
-    box = box.GetTransformedBBox(Annots::GetPlacement(*this, GetPageRotation(*this), box));
+    box = Annots::GetShownRect(*this, GetPageRotation(*this), box);
     if (HasPageDict(*this))
         box.IntersectRect(CommonRect(box), GetPage().GetCropBox().Normalized());
     return box;

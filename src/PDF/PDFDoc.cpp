@@ -53,9 +53,11 @@ void KeepAttachedFile(PDFDoc& doc, const Annot& annot) {
     Obj* const spec = annot.GetSDFObj()->FindDict("FS");
     if (annot.GetType() != Annot::e_FileAttachment || !spec || !spec->FindDict("EF"))
         return;
-    const UString name = FileSpec(spec).GetFilePath();
+    UString name = FileSpec(spec).GetFilePath();
+    if (name.Empty())
+        name = "file";
     const auto files = SDF::NameTree::Create(doc.GetSDFDoc(), "EmbeddedFiles");
-    UString key = name.Empty() ? UString("file") : name;
+    UString key = name;
     for (int number = 2; const Obj* other = files.GetValue(key.ConvertToPDFText()); ++number) {
         if (SDF::Identity(other) == SDF::Identity(spec))
             return;

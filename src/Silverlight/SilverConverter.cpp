@@ -232,5 +232,4 @@ void SilverConverter::WriteThumbnail() {
     write(blank.PageCreate());
 }
 
-/// The caller never sees the copy, whose objects have other numbers.
 }  // namespace vnx::silverlight

@@ -54,6 +54,12 @@ bool IsLeftToRight(char16_t unit) {
     }
 }
 
+bool IsMark(char16_t unit) {
+    // Only text of these scripts is worth loading the tables for.
+    return (unit >= 0x300 && unit <= 0x36F) ||
+           (unit >= 0x590 && unit < 0x1E00 && u_charDirection(unit) == U_DIR_NON_SPACING_MARK);
+}
+
 UString TransformInverseBidi(const UString& visual) {
     return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, UBIDI_DEFAULT_LTR, 0);
 }

@@ -13,6 +13,10 @@ bool IsRightToLeft(char16_t unit);
 /// Whether it is a digit, or a letter of a script that is read from the left, or a mark on one.
 bool IsLeftToRight(char16_t unit);
 
+/// An accent, or a vowel sign above or below its letter, as they are from Hebrew to Mongolian. Arrows over symbols are
+/// none: they are drawn first, and so begin their word.
+bool IsMark(char16_t unit);
+
 /// Turns a line from the order in which it is painted, left to right, into the order in which it is read.
 UString TransformInverseBidi(const UString& visual);
 /// The other way round. Brackets in right-to-left text are mirrored.

@@ -228,12 +228,18 @@ TEST_F(AnnotToolsTest, GoesByWhatTheUserSeesOfATurnedPage) {
     EXPECT_TRUE(IsNear(get_shown(GetAnnots()[1]), Rect(0, 370, 100, 400)));
 
     m_viewer->SetToolMode(PDFView::e_text_annot_create);
-    Click(point);
+    Click(page.GetDefaultMatrix().Inverse().Mult({250, 200}));
     ASSERT_TRUE(HasAnnots(3));
     const Rect note = GetAnnots()[2].GetRect();
     const Point corner = page.GetDefaultMatrix().Mult({note.x1, note.y2});  // from there the icon hangs
-    EXPECT_NEAR(corner.x, 100, 3);
-    EXPECT_NEAR(corner.y, 120, 3);
+    EXPECT_NEAR(corner.x, 250, 3);
+    EXPECT_NEAR(corner.y, 220, 3);
+
+    auto& view = dynamic_cast<PDFViewWX&>(*wxWindow::FindWindowById(PDFViewWX::e_window_id));
+    const Point icon = view.ConvPagePtToScreenPt(page.GetDefaultMatrix().Inverse().Mult({260, 210}), 1);
+    wxMenu menu;
+    AppendAnnotMenu(menu, view, wxPoint(icon.x, icon.y));
+    EXPECT_GT(menu.GetMenuItemCount(), 0u);
 }
 
 TEST_F(AnnotToolsTest, PutsPicturesUprightOntoTurnedPages) {

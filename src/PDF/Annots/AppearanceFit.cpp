@@ -31,8 +31,7 @@ Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const Comm
     return Shift(rect.x1, rect.y2) * e_quarter_turns[page_rotation] * Shift(-rect.x1, -rect.y2);
 }
 
-CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation) {
-    const CommonRect rect = annot.GetRect();
+CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect) {
     return rect.GetTransformedBBox(GetPlacement(annot, page_rotation, rect));
 }
 

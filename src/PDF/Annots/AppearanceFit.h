@@ -36,7 +36,10 @@ SDF::Obj* FindAppearanceStream(const Annot& annot);
 /// corner.
 Common::Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect);
 /// The rectangle there.
-VNX_API CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation);
+VNX_API CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect);
+inline CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation) {
+    return GetShownRect(annot, page_rotation, annot.GetRect());
+}
 
 /// `FitAppearance`, and where that comes to lie.
 std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate page_rotation, SDF::Obj& appearance,

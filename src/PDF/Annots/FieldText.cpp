@@ -46,10 +46,12 @@ double ReadAlignment(const Field& field) {
     return justification == Field::e_centered ? 0.5 : justification == Field::e_right_justified ? 1 : 0;
 }
 
-/// A letter with its accents is one, and so is a pair of surrogates.
+/// A letter with its marks is one, and so is a pair of surrogates.
 std::vector<Text> SplitIntoCharacters(Text text) {
     const auto goes_on = [](char16_t unit) {
-        return (unit >= 0x300 && unit <= 0x36F) || Uni::IsLowSurrogate(unit) || ICU::IsInvisible(unit);
+        // Those of Hebrew and Arabic stand before their letters where text is in painted order.
+        const bool is_mark = ICU::IsMark(unit) && !ICU::IsRightToLeft(unit);
+        return is_mark || Uni::IsLowSurrogate(unit) || ICU::IsInvisible(unit);
     };
     std::vector<Text> characters;
     for (size_t length; !text.empty(); text.remove_prefix(length)) {
@@ -129,7 +131,7 @@ void WrapParagraph(const Typesetter& setter, Text paragraph, double line_width, 
     lines.push_back(paragraph.substr(0, 0));
     const double blank_width = setter.Measure(u" ");
     const auto get_width_of_blanks = [&](Text piece) {
-        return (piece.size() - (piece.find_last_not_of(u' ') + 1)) * blank_width;
+        return (piece.size() - WithoutTrailingBlanks(piece).size()) * blank_width;
     };
     const auto add = [&](Text piece, double piece_width) {
         if (width + piece_width - get_width_of_blanks(piece) > line_width && !lines.back().empty()) {

@@ -58,10 +58,8 @@ void WriteAnnot(Obj* annot, Page::Rotate page_rotation, ContentOutput& out, Reso
     const auto [appearance, rect] = FindOrMakeAppearance(Annot(annot));
     if (!appearance)
         return;
-    if (const auto fit = Annots::FitAppearance(*appearance, rect)) {
-        const Common::Matrix2D placement = Annots::GetPlacement(Annot(annot), page_rotation, rect) * fit->placement;
-        out.Text("q ").Matrix(placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
-    }
+    if (const auto fit = Annots::PlaceAppearance(Annot(annot), page_rotation, *appearance, rect))
+        out.Text("q ").Matrix(fit->placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
 }
 
 }  // namespace

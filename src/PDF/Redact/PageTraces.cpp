@@ -33,9 +33,8 @@ CommonRect ReadRect(const Obj& annot) {
 /// Also where it is seen: on a page that is turned, notes hang beside their rectangle.
 bool IsUntouched(Obj* annot, Page::Rotate page_rotation, const PageRedactions& redactions) {
     const CommonRect rect = ReadRect(*annot);
-    const Common::Matrix2D placement = Annots::GetPlacement(Annot(annot), page_rotation, rect);
     return ClassifyBox(rect, redactions) == e_untouched &&
-           ClassifyBox(rect.GetTransformedBBox(placement), redactions) == e_untouched;
+           ClassifyBox(Annots::GetShownRect(Annot(annot), page_rotation, rect), redactions) == e_untouched;
 }
 
 /// Of a reference.

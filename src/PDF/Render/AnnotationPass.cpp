@@ -9,8 +9,6 @@
 
 namespace vnx::PDF {
 
-using Common::Matrix2D;
-
 AnnotationPass::AnnotationPass(RasterizerBase& rasterizer, const RasterizeRequest& request, const CommonRect& area)
     : m_rasterizer(rasterizer), m_options(rasterizer.GetOptions()), m_request(request), m_area(area) {}
 
@@ -60,12 +58,8 @@ void AnnotationPass::Draw(const Annot& annot) {
         HighlightField(annot, rect);
 }
 
-Matrix2D AnnotationPass::GetPlacement(const Annot& annot, const CommonRect& rect) const {
-    return Annots::GetPlacement(annot, m_request.page.GetRotation(), rect);
-}
-
 bool AnnotationPass::IsInView(const Annot& annot, const CommonRect& rect) const {
-    return CommonRect().IntersectRect(rect.GetTransformedBBox(GetPlacement(annot, rect)), m_area);
+    return CommonRect().IntersectRect(Annots::GetShownRect(annot, m_request.page.GetRotation(), rect), m_area);
 }
 
 /// False when nothing of it can be seen.

@@ -18,7 +18,6 @@ public:
 private:
     bool IsShown(const Annot& annot) const;
     void Draw(const Annot& annot);
-    Common::Matrix2D GetPlacement(const Annot& annot, const CommonRect& rect) const;
     bool IsInView(const Annot& annot, const CommonRect& rect) const;
     bool DrawAppearance(const Annot& annot, const CommonRect& rect, SDF::Obj& appearance);
     RenderJob MakeJob() const;

@@ -18,8 +18,8 @@ SpanText::SpanText(const Element& marked_content) {
         return;
     text = Uni::ReplaceNonCharacters(actual_text->GetAsPDFText().View());
     is_invisible = !text.empty() && std::ranges::all_of(text, ICU::IsInvisible);
-    const auto tells_nothing = [](char16_t unit) { return unit < 0x20 || unit == u'\uFFFD'; };
-    if (std::ranges::any_of(text, IsBlank) || std::ranges::any_of(text, tells_nothing))
+    const auto is_no_letter = [](char16_t unit) { return unit < 0x20 || unit == u'\uFFFD' || IsBlank(unit); };
+    if (std::ranges::any_of(text, is_no_letter))
         text.clear();
 }
 

@@ -71,7 +71,7 @@ void TextPageBuilder::ReadAppearance(const Annot& annot, Page::Rotate page_rotat
         if (fit) {
             m_reader.Begin(appearance, nullptr, layers);
             m_reader.SetStartMatrix(fit->form_to_page);
-            shown = Intersection(clip, rect.GetTransformedBBox(Annots::GetPlacement(annot, page_rotation, rect)));
+            shown = Intersection(clip, Annots::GetShownRect(annot, page_rotation, rect));
         }
     });
     if (shown != CommonRect())

@@ -54,11 +54,19 @@ TEST(FieldText, ShowsTheValueInOneLine) {
     });
 }
 
-TEST(FieldText, NumbersInAHebrewCombKeepTheirOrder) {
-    const auto doc = MakeDoc(FormPage(
-        {"/Subtype /Widget /FT /Tx /Rect [10 10 110 30] /V <FEFF05D000310032> /Ff 16777216 /MaxLen 5"}));
-    GetWidget(*doc).RefreshAppearance();
-    EXPECT_THAT(RunsOf(GetWidget(*doc).GetAppearance()), testing::MatchesRegex("1 .*\\|2 .*\\|א .*"));
+TEST(FieldText, CombsPutEachCharacterIntoItsCell) {
+    const struct {
+        const char *value, *runs;
+    } cases[] = {
+        {"<FEFF05D000310032>", "1 .*\\|2 .*\\|א .*"},  // numbers in Hebrew keep their order
+        {"<FEFF0E010E340078>", "กิ .*\\|x .*"},         // a Thai letter keeps its vowel
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(FormPage({"/Subtype /Widget /FT /Tx /Rect [10 10 110 30] /Ff 16777216 /MaxLen 5 /V "s +
+                                           c.value}));
+        GetWidget(*doc).RefreshAppearance();
+        EXPECT_THAT(RunsOf(GetWidget(*doc).GetAppearance()), testing::MatchesRegex(c.runs));
+    }
 }
 
 TEST(FieldText, WrapsLines) {

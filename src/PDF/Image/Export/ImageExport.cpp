@@ -40,8 +40,8 @@ bool CopyJpegFile(const Image& image, FilterWriter& writer, double dpi) {
     constexpr int64_t large_image = 1 << 21;
     constexpr uint8_t start_of_image[] = {0xFF, 0xD8};
     std::vector<uint8_t> file = Filters::ReadAll(*image.GetSDFObj()->GetDecodedStream(true));
-    const ptrdiff_t start =
-        Common::Find(file, start_of_image);  // other readers don't search for it, as our decoder does
+    // Other readers don't search for the start, as our decoder does.
+    const ptrdiff_t start = Common::Find(file, start_of_image);
     if (start < 0)
         return false;
     file.erase(file.begin(), file.begin() + start);

@@ -17,13 +17,7 @@ namespace {
 
 TextQuad GetQuad(const TRun& run) { return run.GetQuad(run.text_box); }
 
-/// An accent, or a vowel sign above or below its letter, as they are from Hebrew to Mongolian. Only such text is worth
-/// loading the tables for. Arrows over symbols are no marks here: they are drawn first, and so begin their word.
-bool IsMark(const TRun& run) {
-    const char16_t first = run.glyphs.front().unit;
-    return (first >= 0x300 && first <= 0x36F) ||
-           (first >= 0x590 && first < 0x1E00 && u_charDirection(first) == U_DIR_NON_SPACING_MARK);
-}
+bool IsMark(const TRun& run) { return ICU::IsMark(run.glyphs.front().unit); }
 
 bool AreUpright(std::span<TRun* const> runs) { return std::ranges::all_of(runs, &TRun::is_upright); }
 
