@@ -62,6 +62,7 @@ private:
     void CheckActions();
     bool CheckAppearances();
     bool CheckNormalAppearance(Obj& appearances);
+    void PutAppearanceOfState(Obj* form);
     void PutEmptyAppearance();
     bool IsButton() const;
 
@@ -157,11 +158,18 @@ bool AnnotationCheck::IsButton() const {
     return type == Field::e_button || type == Field::e_check || type == Field::e_radio;
 }
 
+/// Buttons have an appearance for each state, even those that know only one.
+void AnnotationCheck::PutAppearanceOfState(Obj* form) {
+    const std::string state(m_dict.FindName("AS", "Off"));
+    m_dict.PutDict("AP")->PutDict("N")->Put(state, form);
+    m_dict.PutName("AS", state);
+}
+
 void AnnotationCheck::PutEmptyAppearance() {
     const Rect box = m_annot.GetRect();
     Obj* const form = Annot::AddDefaultApp(m_run.doc.CreateIndirectStream(), Rect(0, 0, box.Width(), box.Height()));
     if (IsButton())
-        m_dict.PutDict("AP")->PutDict("N")->Put(m_dict.FindName("AS", "Off"), form);
+        PutAppearanceOfState(form);
     else
         m_dict.PutDict("AP")->Put("N", form);
 }
@@ -214,8 +222,7 @@ bool AnnotationCheck::CheckNormalAppearance(Obj& appearances) {
     if (is_good || !m_run.Report(e_PDFA5_3_4_3, &appearances))
         return true;
     if (IsButton()) {
-        Obj* const form = normal->IsStream() ? normal : m_run.doc.CreateIndirectStream();
-        appearances.PutDict("N")->Put(m_dict.FindName("AS", "Off"), form);
+        PutAppearanceOfState(normal->IsStream() ? normal : m_run.doc.CreateIndirectStream());
         return true;
     }
     Obj* const active = m_annot.GetAppearance();

@@ -298,6 +298,21 @@ TEST(PDFACompliance, ShowsTheValuesOfFieldsWhoseAppearancesAreStale) {
     EXPECT_EQ(CheckedWords(path), "new");
 }
 
+TEST(PDFACompliance, KeepsTheLookOfButtonsThatKnowOneState) {
+    std::vector<std::string> objects = OnePage(
+        "", "",
+        {"/Type /Annot /Subtype /Widget /FT /Btn /Ff 65536 /T (a) /MK << /CA (caption) >> /F 4 /Rect [10 10 90 30] "
+         "/AP << /N 6 0 R /D 6 0 R >>",
+         Stream("/Subtype /Form /BBox [0 0 80 20]", "0 1 0 rg 0 0 40 20 re f")},
+        "/Annots [5 0 R]");
+    objects[0] += "/AcroForm << /Fields [5 0 R] >>";
+    const TempFolder folder;
+    const std::string original = folder.Write("original.pdf", MakeFile(objects)), path = folder / "converted.pdf";
+    PDFACompliance(true, UString::FromUtf8(original), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
+    EXPECT_THAT(Check(ReadFile(path), e_Level2B), IsEmpty());
+    EXPECT_EQ(PeerPixels(path), PeerPixels(original));
+}
+
 TEST(PDFACompliance, SaysWhatGlyphsOfItsOwnStandFor) {
     const std::string font =
         "/Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 97 "
