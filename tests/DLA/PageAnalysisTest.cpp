@@ -127,6 +127,13 @@ TEST(PageAnalysis, KeepsBlanksBesideCapitals) {
     EXPECT_EQ(Analyse({"BT /F 10 Tf 150 Tz 10 200 Td (VM) Tj 100 Tz 20 0 Td (would) Tj ET"}), "VM would\n--\n");
 }
 
+TEST(PageAnalysis, KeepsBlanksThatLettersHangOver) {
+    // The last but one gap isn't a blank: it makes room for the ink of the "f".
+    EXPECT_EQ(Analyse({"BT /I 10 Tf 10 200 Td [(of)-250(f)-250(is)-250(\\(f)-150(\\))-250(for)] TJ ET"},
+                      "/Resources <</Font <</I <</Type /Font /Subtype /Type1 /BaseFont /Times-Italic>> >> >>"),
+              "of f is (f) for\n--\n");
+}
+
 TEST(PageAnalysis, HandsOutEachPageOnce) {
     std::vector<std::string> contents;
     std::string expected;

@@ -74,6 +74,7 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
             CloseWord(style, color);
         if (!m_word.box)
             m_word.origin = {glyph_matrix.m_h + c.x, glyph_matrix.m_v + c.y};
+        m_word.last = c;
         AddMeaning(character);
         m_word.box = UniteBoxes(m_word.box.value_or(box), box);
         m_word.glyph_height = std::max(m_word.glyph_height, glyph_scale * character.ink->Height());
@@ -139,6 +140,20 @@ void TextNodeReader::AddMeaning(const Character& character) {
     }
 }
 
+void TextNodeReader::MeasureOverhang(const Word& word, TextNode& node) const {
+    if (!m_state.is_horizontal || node.HasRightToLeft())
+        return;
+    CommonRect last(word.last.x, 0, word.last.x, 0);
+    ExtendBoxByAdvance(word.last, m_state, last);
+    const double scale = std::hypot(m_state.matrix.m_a, m_state.matrix.m_b);
+    const auto measure = [&](double distance) {
+        // More than that hangs over only where the font lies about its widths.
+        return scale * distance < 0.3 * m_state.style.size ? std::max(0.0, scale * distance) : 0;
+    };
+    node.m_overhang_before = measure(word.origin.x - word.box->x1);
+    node.m_overhang_behind = measure(word.box->x2 - last.x2);
+}
+
 void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color) {
     const Word word = std::exchange(m_word, {});
     if (!word.box)
@@ -159,6 +174,7 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
     node.m_glyph_height = word.glyph_height;
     node.m_rtl_count = word.rtl_count;
     node.m_follows_blank = std::exchange(m_follows_blank, false);
+    MeasureOverhang(word, node);
     m_page.char_count += node.m_text.GetLength();
     m_page.rtl_char_count += word.rtl_count;
     m_page.text_nodes.push_back(std::move(node));

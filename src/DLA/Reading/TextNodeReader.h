@@ -43,6 +43,7 @@ private:
         std::u16string text;
         std::optional<CommonRect> box;  ///< in text space
         Point origin;                   ///< of its first glyph, there too
+        PDF::CharData last;
         double glyph_height = 0;
         uint32_t rtl_count = 0;
     };
@@ -52,6 +53,7 @@ private:
     CommonRect MeasureGlyph(const FontInfo& font, const CommonRect& ink, const PDF::CharData& c,
                             Common::Matrix2D glyph_matrix) const;
     void AddMeaning(const Character& character);
+    void MeasureOverhang(const Word& word, TextNode& node) const;
     void CloseWord(const TextStyle& style, const RegionColor& color);
 
     pdf2html::ResourceTracker& m_resources;

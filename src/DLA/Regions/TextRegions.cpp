@@ -129,8 +129,10 @@ bool AreAdjacentRuns(const TextRegion& a, const TextRegion& b) {
         return std::clamp(run.GetWidth() / length, 0.3 * run.m_style.m_text_height, 0.6 * run.m_style.m_text_height);
     };
     const TextRegion &left = b.m_bbox.x1 < a.m_bbox.x1 ? b : a, &right = &left == &a ? b : a;
-    // Of a blank, little may be left: an "f" hangs over it, or the line is set tightly.
-    const double limit = (get_char_width(a) + get_char_width(b)) * (right.FollowsBlank() ? 0.03 : 0.15);
+    // Of a blank, little may be left, since the line is set tightly, or an "f" hangs over it. But room for the end of
+    // an italic "f" is also made before a bracket, so half of that counts.
+    const double limit = (get_char_width(a) + get_char_width(b)) * (right.FollowsBlank() ? 0.03 : 0.15) -
+                         left.GetOverhangBehind() / 2 - right.GetOverhangBefore();
     const PDF::QuadPoint end = left.GetEndQuad(), start = right.GetStartQuad();
     return right.m_bbox.x1 - left.m_bbox.x2 < limit && start.p4.x - end.p3.x < limit && start.p1.x - end.p2.x < limit;
 }
