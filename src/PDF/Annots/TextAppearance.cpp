@@ -68,6 +68,19 @@ Obj* FindFittingAppearance(const Widget& widget) {
     return appearance;
 }
 
+/// Whether what was made says nothing new, as when a form that asks for appearances is opened once more.
+bool IsRepeated(const Obj& present, const Obj& made) {
+    const auto is_same = [](const Obj* a, const Obj* b) {  // but for what a file rounds
+        return a->IsNumber() && b->IsNumber() && std::abs(a->GetNumber() - b->GetNumber()) < 0.001;
+    };
+    const auto have_same = [&](const char* key) {
+        return std::ranges::equal(ElementsOf(present.FindArray(key)), ElementsOf(made.FindArray(key)), is_same);
+    };
+    return present.IsStream() && have_same("BBox") && have_same("Matrix") && present.FindObj("Resources") &&
+           present.FindObj("Resources")->IsEqualValue(made.FindObj("Resources")) &&
+           ReadBytes(present, e_max_kept_appearance_bytes) == ReadBytes(made, e_max_kept_appearance_bytes);
+}
+
 /// Copies an appearance without its text, and sets the present value in the place of that.
 class AppearanceRewriter {
 public:
@@ -165,10 +178,14 @@ struct MadeAppearances : SDF::DocAttachment {
 
     void Note(const Obj* old, const Obj* made) {
         if (current.erase(old))
-            for (const Obj* part : std::initializer_list<const Obj*>{old, FindEntry(old, "Resources")})
-                if (part && part->IsIndirect())
-                    replaced.push_back(part->GetIndirect());
+            Drop(*old);
         current.insert(made);
+    }
+
+    void Drop(const Obj& appearance) {
+        for (const Obj* part : std::initializer_list<const Obj*>{&appearance, appearance.FindObj("Resources")})
+            if (part && part->IsIndirect())
+                replaced.push_back(part->GetIndirect());
     }
 };
 
@@ -186,7 +203,11 @@ void RefreshTextAppearance(Widget widget) {
     if (is_fresh)
         appearance = BuildFreshAppearance(widget, *dict->GetDoc(), box);
 
-    dict->GetDoc()->GetImpl().GetAttachment<MadeAppearances>().Note(FindEntry(dict->FindDict("AP"), "N"), appearance);
+    auto& made = dict->GetDoc()->GetImpl().GetAttachment<MadeAppearances>();
+    const Obj* const present = FindEntry(dict->FindDict("AP"), "N");
+    if (present && IsRepeated(*present, *appearance))
+        return made.Drop(*appearance);
+    made.Note(present, appearance);
     if (is_fresh)
         dict->PutDict("AP");
     else

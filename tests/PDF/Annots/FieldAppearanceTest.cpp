@@ -167,6 +167,21 @@ TEST(FieldAppearance, AreMadeAtOpeningOnlyWhereTheFormAsksAndIsNotSigned) {
     }
 }
 
+TEST(FieldAppearance, OpeningAFormAgainAndAgainLeavesNothingBehind) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(FormPage({text_field}, "/NeedAppearances true"));
+    std::vector<int> looks;
+    std::string path = SaveIn(folder, *doc);
+    for (int i = 0; i < 4; ++i) {
+        PDFDoc again{UString::FromUtf8(path)};
+        again.InitSecurityHandler();
+        looks.push_back(static_cast<int>(GetWidget(again).GetAppearance()->GetObjNum()));
+        again.Save(UString::FromUtf8(path), SDF::SDFDoc::e_incremental);
+    }
+    EXPECT_EQ(looks[2], looks[1]);
+    EXPECT_EQ(looks[3], looks[1]);
+}
+
 TEST(FieldAppearance, ThreadsDrawAFormWithoutAppearancesAndLeaveItAlone) {
     const auto objects = FormPage(
         {"/Subtype /Widget /Parent 8 0 R /Rect [0 0 100 20] /MK <</BC [1 0 0]>>",
