@@ -75,6 +75,8 @@ void Link::RefreshAppearanceImpl() {
         TracePolygon(writer.BeginPath(), points);
         writer.WritePath(GState::e_stroke);
 
+        if (!GetDict().FindArray("QuadPoints"))  // the outline follows the rectangle, not the other way round
+            continue;
         CommonRect box(p1.x, p1.y, p1.x, p1.y);
         for (const Point& point : points)
             box.ExtendToPoint(point.x, point.y);
