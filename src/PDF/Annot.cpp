@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
+#include "Common/RequireText.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/ScratchAppearances.h"
+#include "PDF/Utility/GivenRect.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/SDFDoc.h"
 
@@ -114,10 +116,7 @@ Rect Annot::GetRect() const {
     return rect;
 }
 
-void Annot::SetRect(const Rect& pos) {
-    const CommonRect rect = pos.Normalized();
-    GetDict().PutRect("Rect", rect.x1, rect.y1, rect.x2, rect.y2);
-}
+void Annot::SetRect(const Rect& pos) { PutGivenRect(GetDict(), "Rect", pos.Normalized()); }
 
 void Annot::Resize(const Rect& new_rect) {
     if (IsValid() && mp_annot->FindObj("Subtype"))
@@ -169,7 +168,7 @@ void Annot::SetDate(const Date& date) { WriteDate(GetDict(), "M", date); }
 Obj* Annot::GetUniqueID() const { return GetDict().FindObj("NM"); }
 
 void Annot::SetUniqueID(const char* id, size_t length) {
-    GetDict().PutString("NM", length > 0 ? std::string_view(id, length) : std::string_view(id));
+    GetDict().PutString("NM", id && length > 0 ? std::string_view(id, length) : Common::RequireText(id));
 }
 
 Annot Annot::GetContentsHolder() const {
@@ -289,7 +288,7 @@ const char* Annot::GetActiveAppearanceState() const {
     return name ? name->GetName() : nullptr;
 }
 
-void Annot::SetActiveAppearanceState(const char* app_state) { GetDict().PutName("AS", app_state); }
+void Annot::SetActiveAppearanceState(const char* app_state) { GetDict().PutName("AS", Common::RequireText(app_state)); }
 
 Obj* Annot::AddDefaultApp(Obj* app_stream, const Rect& bbox) {
     VNX_CHECK(app_stream, " Annot::AddDefaultApp(): argument is a 0 pointer.");

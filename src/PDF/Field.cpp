@@ -3,6 +3,7 @@
 #include "PDF/Field.h"
 
 #include "Common/Exception.h"
+#include "Common/RequireText.h"
 #include "PDF/Annot.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Ancestry.h"
@@ -203,7 +204,7 @@ Obj* Field::UseSignatureHandler(uint64_t signature_handler_id) {
 
 /// A string, a stream, or null.
 Obj* Field::FindTriggerScript(const char* trigger) const {
-    Obj* script = FindEntry(FindEntry(GetTerminalNode()->FindDict("AA"), trigger), "JS");
+    Obj* script = FindEntry(FindEntry(GetTerminalNode()->FindDict("AA"), Common::RequireText(trigger)), "JS");
     return script && (script->IsString() || script->IsStream()) ? script : nullptr;
 }
 
@@ -228,7 +229,8 @@ bool Field::GetTriggerJavaScript(const char* trigger, std::vector<uint8_t>& byte
 }
 
 Obj* Field::GetOrCreateTrigger(const char* trigger) {
-    Obj* action = GetTerminalNode()->FindOrPutDict("AA")->FindOrPutDict(trigger);
+    const std::string_view key = Common::RequireText(trigger);
+    Obj* action = GetTerminalNode()->FindOrPutDict("AA")->FindOrPutDict(key);
     if (!action->FindObj("S"))
         action->PutName("S", "JavaScript");
     return action;
@@ -239,12 +241,13 @@ void Field::SetTriggerJavaScript(const char* trigger, const UString& script) {
 }
 
 void Field::SetTriggerJavaScript(const char* trigger, const char* bytes) {
-    GetOrCreateTrigger(trigger)->PutString("JS", bytes);
+    const std::string_view script = Common::RequireText(bytes);
+    GetOrCreateTrigger(trigger)->PutString("JS", script);
 }
 
 void Field::RemoveTriggerAction(const char* trigger) {
     if (Obj* triggers = GetTerminalNode()->FindDict("AA"))
-        triggers->Erase(trigger);
+        triggers->Erase(Common::RequireText(trigger));
 }
 
 }  // namespace vnx::PDF

@@ -14,6 +14,7 @@ void Flattener::Process(const Page& page, FlattenMode mode) const {
 }
 
 void Flattener::Process(SDF::SDFDoc& doc, const SDF::Obj* page, FlattenMode mode) const {
+    VNX_CHECK(m_dpi > 0, "DPI must be larger than 0.");
     FlattenerImpl flattener(doc);
     if (m_has_max_image_pixels)
         flattener.m_max_image_pixels = m_max_image_pixels;

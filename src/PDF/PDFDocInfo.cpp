@@ -1,5 +1,6 @@
 #include "PDF/PDFDocInfo.h"
 
+#include "Common/RequireText.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/SDFDoc.h"
 
@@ -7,7 +8,9 @@ namespace vnx::PDF {
 
 using SDF::Obj;
 
-Obj* PDFDocInfo::GetEntry(const char* key) const { return FindEntry(mp_trailer->FindDict("Info"), key); }
+Obj* PDFDocInfo::GetEntry(const char* key) const {
+    return FindEntry(mp_trailer->FindDict("Info"), Common::RequireText(key));
+}
 
 Obj* PDFDocInfo::GetOrCreateEntry(const char* key) {
     Obj* entry = GetEntry(key);

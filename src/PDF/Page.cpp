@@ -6,6 +6,7 @@
 #include "PDF/Pages/PageTreeCache.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Utility/GivenRect.h"
 
 namespace vnx::PDF {
 
@@ -90,7 +91,7 @@ Rect Page::GetBox(Box type) const {
 
 void Page::SetBox(Box type, const Rect& box) {
     if (IsValid())
-        mp_leaf_node->PutRect(GetBoxName(type), box.x1, box.y1, box.x2, box.y2);
+        PutGivenRect(*mp_leaf_node, GetBoxName(type), box);
 }
 
 Page::Rotate Page::GetRotation() const {

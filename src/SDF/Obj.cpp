@@ -430,6 +430,7 @@ std::unique_ptr<Filters::Filter> Obj::GetDecodedStream(bool stop_before_last) co
 }
 
 void Obj::SetStreamData(const uint8_t* data, size_t size, std::unique_ptr<Filters::Filter> encoder) {
+    VNX_CHECK(data || size == 0, "The data is null");
     Filters::ExtBufInputFilter source(data, size);
     Require<FileStream>("SetStreamData").SetData(source, std::move(encoder));
 }

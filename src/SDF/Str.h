@@ -14,7 +14,7 @@ public:
     explicit Str(std::string_view bytes) : Obj(e_string), m_bytes(bytes) {}
     explicit Str(const char* text) : Str(std::string_view(text)) {}
     explicit Str(const std::string& bytes) : Str(std::string_view(bytes)) {}
-    Str(const uint8_t* bytes, size_t size) : Str(std::string_view(reinterpret_cast<const char*>(bytes), size)) {}
+    Str(const uint8_t* bytes, size_t size);
     /// A PDF text string: PDFDocEncoding if that can hold the text, else UTF-16.
     explicit Str(const UString& text);
 

@@ -27,6 +27,16 @@ TEST(Annot, IsCreatedForEveryKind) {
     EXPECT_FAILS(Annotated("").annot.GetFlag(static_cast<Annot::Flag>(10)), "Enum value out of range");
 }
 
+TEST(Annot, RefusesWhatNoFileCanHold) {
+    const Annotated made("/Subtype /Square /Rect [1 2 3 4]");
+    const double huge = std::numeric_limits<double>::infinity();
+    for (const double corner : {huge, -huge, std::nan(""), 1e300})
+        EXPECT_FAILS(Annot(made.annot).SetRect({0, 0, 9, corner}), "The rectangle is not finite") << corner;
+    EXPECT_FAILS(Annot(made.annot).SetUniqueID(nullptr), "The text is null");
+    EXPECT_FAILS(Annot(made.annot).SetActiveAppearanceState(nullptr), "The text is null");
+    EXPECT_EQ(made.Entry("Rect") + made.Entry("NM") + made.Entry("AS"), "[1 2 3 4]nonenone");
+}
+
 TEST(Annot, ReadsItsBorderFromEitherEntry) {
     using Border = Annot::BorderStyle;
     const struct {
@@ -125,6 +135,13 @@ TEST(Link, IsFramedWhateverTheOrderOfItsCorners) {
         const Annotated made("/Subtype /Link /Rect [0 0 99 99] /QuadPoints [" + std::string(corners) + ']');
         EXPECT_THAT(Refreshed(made.annot), HasSubstr("10 20 m 50 20 l 50 30 l 10 30 l")) << corners;
     }
+}
+
+TEST(Link, ATwiceDrawnFrameStaysInItsPlace) {
+    const Annotated made("/Subtype /Link /Rect [10 10 50 30] /BS <</W 0.4>>");
+    for (int i = 0; i < 3; ++i)
+        Refreshed(made.annot);
+    EXPECT_EQ(made.Entry("Rect"), "[10 10 50 30]");
 }
 
 TEST(TextMarkup, IsDrawnWithoutAnAppearanceAndLeavesTheDocumentAlone) {

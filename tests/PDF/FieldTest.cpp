@@ -171,6 +171,7 @@ TEST(Field, CreationKeepsNamesUnique) {
     EXPECT_FAILS(doc.FieldCreate("a.b.c.d", Field::e_text), "already has this name");
     EXPECT_FAILS(doc.FieldCreate(u"a.名前", Field::e_check), "differet type");
     EXPECT_FAILS(doc.FieldCreate("x.y", Field::e_null), "Unknown field type");
+    EXPECT_FAILS(doc.FieldCreate("x.z", Field::e_text, PDFDoc().GetRoot()), "belong to different documents");
 
     EXPECT_FALSE(first.IsAnnot());
     first.GetSDFObj()->PutName("Subtype", "Widget");

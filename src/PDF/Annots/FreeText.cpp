@@ -5,6 +5,7 @@
 
 #include "Common/Exception.h"
 #include "Common/NumberText.h"
+#include "Common/RequireText.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/DefaultAppearance.h"
@@ -71,7 +72,7 @@ FreeText FreeText::Create(SDF::SDFDoc& doc, const Rect& pos) {
 
 UString FreeText::GetDefaultAppearance() const { return FindText(&GetDict(), "DA"); }
 
-void FreeText::SetDefaultAppearance(const char* content) { GetDict().PutString("DA", content); }
+void FreeText::SetDefaultAppearance(const char* content) { GetDict().PutString("DA", Common::RequireText(content)); }
 
 double FreeText::GetFontSize() const {
     const Obj* da_obj = GetDict().FindObj("DA");
@@ -133,7 +134,7 @@ void FreeText::SetEndingStyle(Line::EndingStyle style) { SetEndingStyle(std::str
 
 void FreeText::SetEndingStyle(const char* name) {
     if (IsValid())
-        GetDict().PutName("LE", name);
+        GetDict().PutName("LE", Common::RequireText(name));
 }
 
 void FreeText::ChangeRectImpl(const Rect& new_rect) {

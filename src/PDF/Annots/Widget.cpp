@@ -4,6 +4,7 @@
 #include "PDF/Annots/ButtonAppearance.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Utility/GivenRect.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -19,8 +20,8 @@ Widget Widget::Create(SDF::SDFDoc& doc, const Rect& pos, const Field& field) {
         return Widget(Annot::Create(doc, e_Widget, pos).GetSDFObj());
     if (dict->FindObj("Subtype") || dict->FindObj("Kids"))
         dict = acroforms::InteractiveFieldCreate(doc, field.GetName(), field.GetType()).GetSDFObj();
+    PutGivenRect(*dict, "Rect", pos);
     dict->PutName("Subtype", "Widget");
-    dict->PutRect("Rect", pos.x1, pos.y1, pos.x2, pos.y2);
     return Widget(dict);
 }
 

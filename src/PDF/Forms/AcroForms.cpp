@@ -268,6 +268,9 @@ FieldIterator PDFDoc::FieldFind(const UString& field_name) const {
 void PDFDoc::RefreshFieldAppearances() { acroforms::RefreshFieldAppearances(GetSDFDoc()); }
 
 Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, Obj* field_value, Obj* def_field_value) {
+    for (const Obj* value : {field_value, def_field_value})  // before anything is changed
+        VNX_CHECK(!value || !value->IsIndirect() || value->GetDoc() == &GetSDFDoc(),
+                  "Objects cannot belong to different documents");
     Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
     if (field_value)
         field.SetValue(field_value);

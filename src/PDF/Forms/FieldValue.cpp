@@ -4,6 +4,7 @@
 
 #include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
+#include "Common/RequireText.h"
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Ancestry.h"
@@ -160,7 +161,7 @@ void Field::SetValue(Obj* value) {
 }
 
 void Field::SetValue(const UString& text) { SetValueBytes(text.ConvertToPDFText()); }
-void Field::SetValue(const char* utf8_text) { SetValue(UString::FromUtf8(utf8_text)); }
+void Field::SetValue(const char* utf8_text) { SetValue(UString::FromUtf8(Common::RequireText(utf8_text))); }
 void Field::SetValue(bool is_checked) { SetValueBytes(is_checked ? "Yes" : "Off"); }
 
 void Field::SetValueBytes(std::string_view bytes) {
@@ -176,6 +177,9 @@ void Field::SetValueBytes(std::string_view bytes) {
 void Field::SetDefaultValue(const UString& text) {
     PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), text.ConvertToPDFText());
 }
-void Field::SetDefaultValue(const char* bytes) { PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), bytes); }
+void Field::SetDefaultValue(const char* bytes) {
+    const std::string_view value = Common::RequireText(bytes);
+    PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), value);
+}
 
 }  // namespace vnx::PDF

@@ -1,6 +1,7 @@
 #include "PDF/OCG/Config.h"
 
 #include "Common/Exception.h"
+#include "Common/RequireText.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
 
@@ -37,7 +38,7 @@ const char* Config::GetInitBaseState() const {
     return state ? state->GetName() : "ON";
 }
 
-void Config::SetInitBaseState(const char* state) { GetDict()->PutName("BaseState", state); }
+void Config::SetInitBaseState(const char* state) { GetDict()->PutName("BaseState", Common::RequireText(state)); }
 Obj* Config::GetInitOnStates() const { return FindEntry(mp_dict, "ON", Obj::e_array); }
 void Config::SetInitOnStates(Obj* on_array) { PutOrErase(GetDict(), "ON", on_array); }
 Obj* Config::GetInitOffStates() const { return FindEntry(mp_dict, "OFF", Obj::e_array); }

@@ -1,6 +1,7 @@
 #include "PDF/OCG/Group.h"
 
 #include "Common/Exception.h"
+#include "Common/RequireText.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
@@ -68,6 +69,8 @@ bool Group::HasUsage() const {
     return usage && usage->Size() > 0 && IsValid();
 }
 
-Obj* Group::GetUsage(const char* key) const { return HasUsage() ? mp_dict->FindDict("Usage")->FindObj(key) : nullptr; }
+Obj* Group::GetUsage(const char* key) const {
+    return HasUsage() ? mp_dict->FindDict("Usage")->FindObj(Common::RequireText(key)) : nullptr;
+}
 
 }  // namespace vnx::PDF::OCG

@@ -87,6 +87,7 @@ Page PDFDoc::PageCreate(const Rect& media_box) {
 
 void PDFDoc::PageInsert(PageIterator& where, const Page& page) {
     VNX_CHECK(page.IsValid(), "NULL page can't be added to the document");
+    VNX_CHECK(!page.GetSDFObj()->HasKey("Kids") && !page.GetSDFObj()->HasKey("Pages"), "The object is not a page");
     VNX_CHECK(where->GetSDFObj(), "invalid iterator");
     const bool appends = where.GetPageNumber() == 0;
     PageTreeEditor editor = appends ? PageTreeEditor(GetSDFDoc()) : PageTreeEditor(GetSDFDoc(), where);

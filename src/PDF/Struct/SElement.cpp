@@ -1,6 +1,7 @@
 #include "PDF/Struct/SElement.h"
 
 #include "Common/Exception.h"
+#include "Common/RequireText.h"
 #include "PDF/Struct/ContentItem.h"
 #include "PDF/Struct/Kids.h"
 #include "PDF/Struct/STree.h"
@@ -52,7 +53,7 @@ bool HasItemsOnOtherPage(Obj* element, const Obj* page) {
 
 SElement SElement::Create(SDF::SDFDoc& doc, const char* struct_type) {
     Obj* dict = doc.CreateIndirectDict();
-    dict->PutName("S", struct_type);
+    dict->PutName("S", Common::RequireText(struct_type));
     return SElement(dict);
 }
 

@@ -45,6 +45,14 @@ TEST(PageEditing, RandomEditsKeepTheTreeSound) {
     EXPECT_EQ(std::vector(doc.PageBegin(), doc.PageEnd()), expected);
 }
 
+TEST(PageEditing, TakesNothingButPages) {
+    const auto doc = MakeNumberedPages("a", 2);
+    for (SDF::Obj* other : {doc->GetRoot(), doc->GetPages()})
+        EXPECT_FAILS(doc->PagePushBack(Page(other)), "The object is not a page");
+    EXPECT_FAILS(doc->PageCreate(Rect(0, 0, std::nan(""), 9)), "The rectangle is not finite");
+    EXPECT_EQ(CheckTree(doc->GetPages()), 2);
+}
+
 TEST(PageEditing, MovesPagesBetweenDocuments) {
     const TempFolder folder;
     const auto a = MakeNumberedPages("a", 3), b = MakeNumberedPages("b", 5);
