@@ -257,7 +257,8 @@ TEST_F(PDF2XPSTest, TextOfDrawnGlyphsCanBeFound) {
             c.box;
         EXPECT_THAT(MakePage("BT /F 10 Tf 10 20 Td (ab) Tj ET", "/Font <</F 5 0 R>>",
                              {font, Stream("", "10 0 0 0 9 9 d1 0 0 7 8 re f")}),
-                    AllOf(HasSubstr("h7 v8"), HasSubstr("Fill=\"#00000000\""), HasSubstr(c.size)))
+                    AllOf(HasSubstr("h7 v8"), HasSubstr("Fill=\"#00000000\""), HasSubstr(c.size),
+                          Not(HasSubstr("Indices"))))  // the letters are as wide as on the page
             << c.what;
     }
 }

@@ -7,6 +7,7 @@
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
 #include "Filters/TIFFCompress.h"
+#include "PDF/Content/TextOutline.h"
 #include "PDF/Font/Writing/OpenTypeCreator.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
@@ -35,11 +36,11 @@ Bytes MakeFont(const XPSFont& font) {
 
 /// With nothing to see for any character.
 Bytes MakeBlankFont(const XPSFont& font) {
-    constexpr double e_width = ResourceParts::e_blank_advance * 10;
+    const WrittenAdvances advances{PDF::Font(font.font_dict)};
     CFF::OpenTypeCreator creator;
-    creator.AddGlyph(u'\uFFFD', e_width, {});
+    creator.AddGlyph(u'\uFFFD', 500, {});
     for (const uint32_t code : font.first_use_order)
-        creator.AddGlyph(font.chars.at(code).cmap_code, e_width, {});
+        creator.AddGlyph(font.chars.at(code).cmap_code, 10 * advances.Get(code), {});
     return creator.BuildFont("Blank", "Blank", 1000);
 }
 
@@ -61,6 +62,16 @@ void WriteBlankPicture(WriteContext::PartKind kind, Filters::FilterWriter& part)
 }
 
 }  // namespace
+
+WrittenAdvances::WrittenAdvances(const PDF::Font& font) : m_font(font) {
+    if (font.GetType() == PDF::Font::e_Type3) {
+        m_units_per_em = 1000;
+        m_scale = m_units_per_em * std::abs(font.GetType3FontMatrix().m_a) / PDF::GetLetterSize(font);
+    } else {
+        m_units_per_em = font.GetUnitsPerEm();
+        m_scale = m_units_per_em / 1000;
+    }
+}
 
 ResourceParts::ResourceParts(const SDF::SDFDoc& doc, const PageOptions& options, WriteContext& context,
                              PackageWriter& package)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <deque>
 #include <functional>
 #include <map>
@@ -10,20 +11,33 @@
 
 #include "Common/ScopeExit.h"
 #include "PDF/CharData.h"
+#include "PDF/Font/Font.h"
 #include "PDF/Font/Writing/PDF2XPSFontMap.h"
 #include "PDF2XPS/PackageWriter.h"
 #include "PDF2XPS/PageOptions.h"
 
 namespace vnx::pdf2xps {
 
+/// The widths of letters in the font that is written. Glyphs of a Type 3 font are drawn by themselves; the font for it
+/// has only blanks, which are as wide, so that the text can be found.
+class WrittenAdvances {
+public:
+    explicit WrittenAdvances(const PDF::Font& font);
+    /// In hundredths of an em. Fonts count in whole units.
+    double Get(uint32_t char_code) const {
+        return std::trunc(m_font.GetWidth(char_code) * m_scale) / m_units_per_em * 100;
+    }
+
+private:
+    PDF::Font m_font;
+    double m_units_per_em, m_scale;
+};
+
 /// What becomes a part of its own: fonts, pictures and dictionaries. A part has its name from the moment that a page
 /// needs it, and is written later. Each name is complete, with its folder.
 class ResourceParts {
 public:
     using Write = std::function<void(Filters::FilterWriter& part)>;
-    /// Of each letter in the font for a Type 3 font, in hundredths of an em. Its glyphs are drawn by themselves; that
-    /// font has only blanks, so that the text can be found.
-    static constexpr double e_blank_advance = 50;
     /// Names of parts.
     using Uses = std::set<std::string>;
 
