@@ -109,6 +109,14 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         Join(MakeRows(160, {u"Beans", u"Peas", u"Leeks"}), MakeRow(175, {u"Herb", u"Apr", u"May", u"Jun"}));
     const auto names = Join(Join(MakeRow(60, {u"Name", u"Town"}), MakeRow(45, {u"Ann", u"Rome"})),
                             Join(MakeRow(30, {u"Bob", u"Paris"}), MakeRow(15, {u"Cid", u"Oslo"})));
+    const std::vector<Text> code{
+        {0,   60, u">>> a = 1"},
+        {0,   45, u">>> b = 2"},
+        {0,   30, u"[ 1"      },
+        {100, 30, u"2 ]"      },
+        {0,   15, u">>> c = 3"},
+        {0,   0,  u">>> d = 4"}
+    };
     const std::vector<Text> month{
         {145, 130, u"Month"}
     };
@@ -146,6 +154,8 @@ TEST(TableRepair, FindsHeadersAndColumns) {
          no_rules, nowhere, fruit_rows + "Kiwis|456|456|456|\n"},
         {"one table above the other", Join(months, herbs), no_rules, nowhere,
          month_rows + "--\n#Herb|Apr|May|Jun|\nBeans|1234|1234|1234|\nPeas|56|56|56|\nLeeks|1234|1234|1234|\n"},
+        {"lines of text, one with a gap", code, no_rules, nowhere,
+         ">>> a = 1\n>>> b = 2\n[ 1\n2 ]\n>>> c = 3\n>>> d = 4\n"},
     };
     // clang-format on
     for (const auto& c : cases)
