@@ -119,7 +119,8 @@ bool TextSearch::FindOnPage(UString& found, UString& ambient, Highlights& highli
 }
 
 void TextSearch::LoadPage() {
-    m_extractor.Begin(mp_doc->GetPage(m_page), nullptr, TextExtractor::e_none,
+    const PageIterator page = mp_doc->PageFind(m_page);  // it may have gone since the search began
+    m_extractor.Begin(page != mp_doc->PageEnd() ? *page : Page(), nullptr, TextExtractor::e_none,
                       mp_owner_cancel ? mp_owner_cancel : &m_is_cancelled);
     if (IsCancelled())
         return;

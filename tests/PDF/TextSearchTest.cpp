@@ -125,6 +125,19 @@ TEST(TextSearch, WalksThePages) {
     EXPECT_EQ(search.GetProgress(), 1);
 }
 
+TEST(TextSearch, EndsWherePagesHaveGoneMeanwhile) {
+    const auto doc = MakeTextDoc({Lines("x"), Lines("x"), Lines("x")});
+    TextSearch search;
+    search.Begin(*doc, "x", 0);
+    int page = 0;
+    UString found, around;
+    Highlights hit;
+    EXPECT_EQ(search.Run(page, found, around, hit), TextSearch::e_found);
+    doc->PageRemove(doc->PageFind(3));
+    EXPECT_EQ(search.Run(page, found, around, hit), TextSearch::e_found);
+    EXPECT_EQ(search.Run(page, found, around, hit), TextSearch::e_done);
+}
+
 TEST(TextSearch, GoesOnFromTheSamePlaceAfterAChange) {
     const auto doc = MakeTextDoc({Lines("cat Cat - - - - CAT dog")});
     Search search;
