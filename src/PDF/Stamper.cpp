@@ -244,7 +244,7 @@ void Stamper::DeleteStamps(PDFDoc& doc, const PageSet& page_set, Common::Progres
         if (step_every_page || had_content)
             Advance(monitor);
     }
-    if (is_whole_doc)
+    if (is_whole_doc || std::none_of(doc.PageBegin(), doc.PageEnd(), &Stamp::HasStampContent))
         Stamp::RemoveStampLayers(doc.GetSDFDoc());
 }
 

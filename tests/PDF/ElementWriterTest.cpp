@@ -90,6 +90,11 @@ TEST(ElementWriter, KeepsOldAndNewContentApart) {
     Stamp(page);
     Stamp(page, ElementWriter::e_underlay);
     EXPECT_EQ(ContentOf(page.GetContents()), stamp + " q " + old + " Q  Q| Q|" + stamp + stamp);
+
+    Stamp(page);  // below all, too, it needs no more groups around the old content
+    page.GetContents()->EraseAt(4, 3);
+    Stamp(page);
+    EXPECT_EQ(ContentOf(page.GetContents()), stamp + " q " + old + " Q  Q| Q|" + stamp);
 }
 
 TEST(ElementWriter, StampsATurnedPageUpright) {

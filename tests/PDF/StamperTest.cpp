@@ -184,6 +184,19 @@ TEST(Stamper, TakesItsStampsOffAgain) {
     EXPECT_EQ(doc->GetRoot()->FindObj("OCProperties"), nullptr);
 }
 
+TEST(Stamper, StampingAgainAndAgainLeavesNothingBehind) {
+    const auto doc = MakeTextDoc({Lines("one"), Lines("two")});
+    const auto stamp = [&](const PageSet& pages) {
+        Stamper(Stamper::e_relative_scale, 0.5, 0.5).StampText(*doc, u"DRAFT", pages);
+        Stamper::DeleteStamps(*doc, pages);
+        return doc->GetPage(1).GetContents()->Size();
+    };
+    const size_t first = stamp(PageSet(1));
+    EXPECT_EQ(doc->GetRoot()->FindObj("OCProperties"), nullptr);
+    EXPECT_EQ(stamp(PageSet(1, 2)), first);
+    EXPECT_EQ(stamp(PageSet(1)), first);
+}
+
 TEST(Stamper, TakesStampsOffOptimizedDocumentsToo) {
     const auto doc = MakeTextDoc({Lines("one"), Lines("two")});
     const TempFolder folder;

@@ -59,7 +59,7 @@ private:
 };
 
 /// Under an overlay the old content is wrapped in streams of "q" and "Q", so that its state can't reach the new.
-/// The streams are marked, and the next overlay needs no more of them.
+/// The streams are marked, and later overlays need no more of them, be the first one still there or not.
 class PageTarget final : public ContentTarget {
 public:
     PageTarget(const Page& page, ElementWriter::WriteMode mode, bool page_coord_sys, Obj* resources)
@@ -108,13 +108,13 @@ public:
                            compress);
             });
         Obj* streams = MakeOwnContentsArray(m_page);
+        stream->PutBool("_qQ", true);
         if (m_mode == ElementWriter::e_underlay)
             return streams->PushFront(stream);
         if (wraps) {
             streams->PushFront(CreateMarkedStream(" q ", "_q"));
             streams->PushBack(CreateMarkedStream(closing, "_Q"));
         }
-        stream->PutBool("_qQ", true);
         return streams->PushBack(stream);
     }
 
@@ -122,8 +122,12 @@ private:
     bool Replaces() const { return m_mode == ElementWriter::e_replacement; }
 
     bool IsWrapped() const {
-        const auto streams = ElementsOf(m_page.GetContents());
-        return streams.size() >= 4 && FindEntry(streams.front(), "_q") && FindEntry(streams.back(), "_qQ");
+        std::span<Obj* const> streams = ElementsOf(m_page.GetContents());
+        while (!streams.empty() && FindEntry(streams.front(), "_qQ"))
+            streams = streams.subspan(1);
+        while (!streams.empty() && FindEntry(streams.back(), "_qQ"))
+            streams = streams.first(streams.size() - 1);
+        return streams.size() > 1 && FindEntry(streams.front(), "_q") && FindEntry(streams.back(), "_Q");
     }
 
     Obj* FindPageResources() const {
