@@ -97,6 +97,9 @@ private:
 };
 
 void PageVisitor::ReadImage(const PDF::Element& element, const CommonRect& box) {
+    // So some writers draw each rule.
+    if (element.IsImageMask() && element.GetImageWidth() == 1 && element.GetImageHeight() == 1)
+        return m_paths.ReadRectangle(box, m_colors.Get(*element.GetGState(), PDF::GState::e_fill));
     Image image;
     image.m_id = static_cast<uint32_t>(m_page.images.size());
     image.m_kind = Region::e_image;

@@ -43,6 +43,14 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
         AddOpaqueAreas(clip);
 }
 
+void PathReader::ReadRectangle(const CommonRect& box, const RegionColor& color) {
+    m_is_stroked = false;
+    m_fill_color = color;
+    m_parts.clear();
+    AddRectangle({box.x1, box.y1}, {box.x2, box.y2});
+    AddFilledAreas();
+}
+
 void PathReader::ReadOperators(const PDF::PathData& path) {
     Point current, start;
     const double* next = path.points.data();

@@ -14,6 +14,8 @@ public:
 
     /// What is painted may hide the text under it, unless `can_hide` is off.
     void ReadPath(const PDF::Element& path, const CommonRect& clip, bool can_hide);
+    /// A filled rectangle that is no path.
+    void ReadRectangle(const CommonRect& box, const RegionColor& color);
 
 private:
     /// One of a path's closed lines.

@@ -148,6 +148,7 @@ TEST(PageElementReader, TellsLinesFromAreas) {
         {"a curve", "10 10 m 0 90 90 90 60 10 c S", "3:10,10-60,10 "},
         {"a dot", "10 10 1 1 re f", "10:10,10-11,11 "},
         {"a triangle", "10 10 m 60 10 l 60 40 l h f", "6:10,10-60,10 7:60,10-60,40 8:60,40-10,10 area:10,10-60,40 "},
+        {"a rule drawn as a picture", "60 0 0 0.5 10 80 cm BI /W 1 /H 1 /IM true ID x EI", "6:10,80.25-70,80.25 "},
         {"only a clip", "10 10 50 20 re W n", ""},
         {"a turned page", "0 1 -1 0 90 0 cm 10 80 60 0.5 re f", "7:9.75,10-9.75,70 "},
     };
@@ -171,7 +172,7 @@ TEST(PageElementReader, NamesPicturesByWhatTheirFilesShow) {
                                 inline_image;
     const PageElements page =
         Read(OnePage(content, "/XObject << /I 5 0 R /Stencil 6 0 R >>",
-                     {Stream(sample, "x"), Stream("/Subtype /Image /Width 1 /Height 1 /ImageMask true", "x")}));
+                     {Stream(sample, "x"), Stream("/Subtype /Image /Width 2 /Height 1 /ImageMask true", "x")}));
     std::vector<std::string> names;
     for (const Image& image : page.images)
         names.push_back(image.m_name);
