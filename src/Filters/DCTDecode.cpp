@@ -9,9 +9,11 @@
 namespace vnx::Filters {
 namespace {
 
-/// An Adobe marker in the data holds over the stream's dictionary.
+/// An Adobe marker in the data holds over the stream's dictionary, and over a JFIF marker.
 void ChooseColorSpace(jpeg_decompress_struct& info, int color_transform) {
-    if (info.saw_Adobe_marker || color_transform < 0)
+    if (info.saw_Adobe_marker)
+        color_transform = info.Adobe_transform;
+    if (color_transform < 0)
         return;
     if (info.num_components == 3)
         info.jpeg_color_space = color_transform ? JCS_YCbCr : JCS_RGB;
@@ -41,6 +43,14 @@ int DCTDecode::Reduce(int width, int height, int levels) {
     levels = std::min(levels, e_max_levels);
     info.scale_denom = 1 << levels;
     return levels;
+}
+
+bool DCTDecode::HasFileColors() {
+    ReadHeader();
+    jpeg_decompress_struct& info = mp_decompressor->Info();
+    const J_COLOR_SPACE of_file = info.jpeg_color_space;
+    ChooseColorSpace(info, m_color_transform);
+    return info.jpeg_color_space == of_file;
 }
 
 void DCTDecode::Initialize() {

@@ -17,6 +17,9 @@ public:
 
     const char* GetName() const override { return "DCTDecode"; }
     int Reduce(int width, int height, int levels) override;
+    /// Whether the data, taken for a file, shows the same colours: browsers know no ColorTransform, and heed a JFIF
+    /// marker before an Adobe marker. Ask before reading.
+    bool HasFileColors();
 
 protected:
     size_t Process() override;

@@ -14,6 +14,7 @@
 #include "PDF/Image/Export/ExportRaster.h"
 #include "PDF/Image/Export/ImageExport.h"
 #include "PDF/Image/Image.h"
+#include "PDF/Image/Matte.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
 
@@ -22,15 +23,10 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-/// Colours that aren't shown. All other masks are images of their own.
-bool HasColorKey(const PDF::ImageBase& image) {
-    const SDF::Obj* const mask = image.GetMask();
-    return mask && mask->IsArray() && !image.GetSoftMask();
-}
-
 void WritePngFile(const PDF::ImageBase& image, ImageFiles::Kind kind, const Rgb& color, Filters::FilterWriter& out) {
     if (kind == ImageFiles::e_picture || image.IsImageMask())
-        return ExportImageAsPng(image, out, -1, {.mask_color = color.data()}, /*apply_masks=*/HasColorKey(image));
+        return ExportImageAsPng(image, out, -1, {.mask_color = color.data()},
+                                /*apply_masks=*/ImageFiles::HoldsMask(image));
 
     PDF::ExportRaster raster = PDF::ConvertRasterToGray(image);
     PDF::Palette levels;
@@ -52,8 +48,15 @@ Bytes MakePixel(ImageFiles::Kind kind) {
 
 }  // namespace
 
+/// Colours that aren't shown, and colours that were blended by their mask beforehand.
+bool ImageFiles::HoldsMask(const PDF::ImageBase& image) {
+    if (image.GetSoftMask())
+        return PDF::FindMatte(image).has_value();
+    return image.GetMask() && image.GetMask()->IsArray();
+}
+
 std::string ImageFiles::GetAddress(const PDF::ImageBase& image, Kind kind, const Rgb& color) {
-    const SDF::Obj* const object = SDF::Identity(image.GetImageXObject());
+    const SDF::Obj* const object = PDF::HasOwnColors(image) ? SDF::Identity(image.GetImageXObject()) : nullptr;
     if (const auto known = m_addresses.find({object, kind, color}); object && known != m_addresses.end())
         return known->second;
 
@@ -61,7 +64,7 @@ std::string ImageFiles::GetAddress(const PDF::ImageBase& image, Kind kind, const
     bool is_jpeg = false;
     Bytes file;
     const auto make = [&] {
-        is_jpeg = kind == e_picture && object && PDF::HasJpegFile(xobject) && !HasColorKey(image);
+        is_jpeg = kind == e_picture && object && PDF::HasJpegFile(xobject) && !HoldsMask(image);
         file = Filters::WriteToMemory([&](Filters::FilterWriter& out) {
             is_jpeg ? xobject.ExportAsJpeg(out) : WritePngFile(image, kind, color, out);
         });

@@ -20,6 +20,9 @@ public:
         e_soft_mask,  ///< as light as it is opaque
     };
 
+    /// Whether a picture's file is as transparent as the picture. All other masks are images of their own.
+    static bool HoldsMask(const PDF::ImageBase& image);
+
     /// The files are named "`base_name`_img1.png" and so on.
     ImageFiles(const PageOptions& options, std::string folder, std::string base_name)
         : m_options(options), m_folder(std::move(folder)), m_base_name(std::move(base_name)) {}

@@ -11,6 +11,7 @@
 #include "PDF/Annots/Link.h"
 #include "PDF/Annots/Visibility.h"
 #include "PDF/Content/ElementQueries.h"
+#include "PDF/Image/ColorFamily.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PathBounds.h"
 #include "PDF2SVG/SvgMarkup.h"
@@ -191,7 +192,7 @@ Common::Digits PageWriter::GetDigits(const Element& path) const {
 
 void PageWriter::WriteImage(ContentWalker& walker, const Element& image) {
     m_text.Flush();
-    if (!m_body.PlaceAt(image.GetCTM()))
+    if (PDF::HasNoColor(image) || !m_body.PlaceAt(image.GetCTM()))
         return;
     const double opacity = image.GetGState()->GetFillOpacity();
     m_body.Write([&](std::string& out) {
@@ -205,7 +206,7 @@ void PageWriter::WriteImage(ContentWalker& walker, const Element& image) {
             WritePicture(image, ImageFiles::e_picture, {}, out);
         else if (PDF::IsPattern(*image.GetGState(), PDF::GState::e_fill))
             FillStencil(walker, image, out);
-        else if (m_paints.GetPaint(walker, image, PDF::GState::e_fill, {}) != "none")
+        else
             WritePicture(image, ImageFiles::e_stencil, ToRgb(paint.color, paint.color_space), out);
         if (opacity < 1)
             out += "</g>\n";
@@ -213,7 +214,7 @@ void PageWriter::WriteImage(ContentWalker& walker, const Element& image) {
 }
 
 void PageWriter::WritePicture(const Element& image, ImageFiles::Kind kind, const Rgb& color, std::string& out) {
-    const SDF::Obj* const object = SDF::Identity(image.GetImageXObject());
+    const SDF::Obj* const object = PDF::HasOwnColors(image) ? SDF::Identity(image.GetImageXObject()) : nullptr;
     const std::string key =
         std::string("img").append(color.begin(), color.end()) + std::to_string(reinterpret_cast<uintptr_t>(object));
     if (const std::string* known = object ? m_body.FindId(key) : nullptr) {
@@ -222,7 +223,7 @@ void PageWriter::WritePicture(const Element& image, ImageFiles::Kind kind, const
     }
 
     std::string mask;
-    if (SDF::Obj* const soft_mask = image.GetSoftMask())
+    if (SDF::Obj* const soft_mask = ImageFiles::HoldsMask(image) ? nullptr : image.GetSoftMask())
         mask = soft_mask->IsStream() ? DefineMask(PDF::Image(soft_mask), ImageFiles::e_soft_mask, out) : "";
     else if (SDF::Obj* const stencil = image.GetMask(); stencil && stencil->IsStream())
         mask = DefineMask(PDF::Image(stencil), ImageFiles::e_stencil, out);

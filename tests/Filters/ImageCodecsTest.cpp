@@ -51,6 +51,15 @@ TEST(JPEG, ColorTransformZeroLeavesTheSamplesAlone) {
     EXPECT_EQ(Decoded<DCTDecode>(gray, 0), "\x20\x80\x80");
 }
 
+TEST(JPEG, AnAdobeMarkerHoldsOverAllElse) {
+    const std::string marker = "\xFF\xEE\0\x0E\x41\x64obe\0\x64\0\0\0\0\0"s;
+    const std::string file = Jpeg("\x20\x20\x20", 1, 1), marked = std::string(file).insert(2, marker);
+    EXPECT_EQ(Decoded<DCTDecode>(marked, 1), "\x20\x80\x80");
+    EXPECT_TRUE(DCTDecode(Input(file), 1).HasFileColors());
+    EXPECT_FALSE(DCTDecode(Input(file), 0).HasFileColors());
+    EXPECT_FALSE(DCTDecode(Input(marked)).HasFileColors()) << "browsers look at the JFIF marker";
+}
+
 TEST(JPEG, FailsOnlyWhereThereIsNoImage) {
     const std::string file = Jpeg(Noise(3 * 64 * 64), 64, 64);
     EXPECT_EQ(Decoded<DCTDecode>(file.substr(0, file.size() / 2)).size(), 3u * 64 * 64);

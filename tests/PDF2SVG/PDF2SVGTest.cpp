@@ -232,9 +232,24 @@ TEST_F(PDF2SVGTest, PaintsStencils) {
     EXPECT_THAT(Read("out_stn2.png"), HasSubstr("PLTE\xFF" + std::string(2, '\0')));
 }
 
+TEST_F(PDF2SVGTest, ShowsImagesInTheColoursOfTheirPage) {
+    const std::string gray =
+        "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 ";
+    const std::string tint = "/DeviceRGB <</FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1>>]";
+    const std::string spaces = "/XObject <</A 5 0 R>> /ColorSpace <</DefaultGray [/Separation ";
+    EXPECT_THAT(MakePage("/A Do", spaces + "/Tint " + tint + ">>", {Stream(gray, "\xFF")}),
+                HasSubstr("data:image/png;base64"))
+        << "another page may show it otherwise";
+    EXPECT_THAT(MakePage("/A Do", spaces + "/None " + tint + ">>", {Stream(gray, "\xFF")}), Not(HasSubstr("<image")));
+    EXPECT_THAT(MakePage("/A Do", "/XObject <</A 5 0 R>>",
+                         {Stream(gray + "/SMask 6 0 R", "\x60"), Stream(gray + "/Matte [0]", "\x80")}),
+                Not(HasSubstr("<mask")))
+        << "colours blended beforehand";
+}
+
 TEST_F(PDF2SVGTest, PutsAPixelInPlaceOfABrokenImage) {
     const auto doc = MakeDoc(OnePage("/A Do 1 1 3 3 re f", "/XObject <</A 5 0 R>>",
-                                     {Stream("/Type /XObject /Subtype /Image /Width 9 /Height 9 /ColorSpace /Nonsense "
+                                     {Stream("/Type /XObject /Subtype /Image /Width 9 /Height 9 /ColorSpace /DeviceGray "
                                              "/BitsPerComponent 8 /Filter /DCTDecode",
                                              "no JPEG")}));
     EXPECT_THAT(MakePage(*doc), AllOf(HasSubstr("out_img1.png"), HasSubstr("M1 1")));

@@ -190,6 +190,7 @@ TEST_F(PDF2XPSTest, PaintsNothingWithAColourantThatIsNone) {
         "/ColorSpace <</N [/Separation /None /DeviceGray <</FunctionType 2 /Domain [0 1] /N 1>>]>>";
     EXPECT_THAT(MakePage("/N cs 1 scn 0 0 m 9 9 l B 5 5 1 1 re S", none),
                 AllOf(Not(HasSubstr("L9,9")), HasSubstr("M5,5")));
+    EXPECT_THAT(MakePage("BI /W 1 /H 1 /BPC 8 /CS /N ID a EI", none), Not(HasSubstr("<Path")));
 }
 
 // ---- Text

@@ -17,9 +17,22 @@ bool Covers(const Element& path, const CommonRect& clip) {
 }
 
 bool IsNoColor(const ColorSpace& space) {
-    const bool has_names =
-        space.IsNotNull() && (space.GetType() == ColorSpace::e_separation || space.GetType() == ColorSpace::e_device_n);
-    return has_names && space.IsNone();
+    switch (space.GetType()) {
+        case ColorSpace::e_indexed:
+            return IsNoColor(space.GetBaseColorSpace());
+        case ColorSpace::e_separation:
+        case ColorSpace::e_device_n:
+            return space.IsNone();
+        default:
+            return false;
+    }
+}
+
+bool HasNoColor(const Element& element) {
+    if (element.GetType() == Element::e_shading)
+        return IsNoColor(element.GetShading().GetBaseColorSpace());
+    return IsNoColor(element.IsImageMask() ? element.GetGState()->GetPaint(GState::e_fill).color_space
+                                           : element.GetImageColorSpace());
 }
 
 const char* GetKindName(const Element* element) {

@@ -11,8 +11,10 @@ VNX_API bool Covers(const CommonRect& rect, const Common::Matrix2D& ctm, const C
 /// The same for a path.
 VNX_API bool Covers(const Element& path, const CommonRect& clip);
 
-/// Whether a colour is the colourant "None", which leaves no mark.
+/// Whether the colours of a space, or those of its palette, are the colourant "None", which leaves no mark.
 VNX_API bool IsNoColor(const ColorSpace& space);
+/// The same for all colours of an image or a shading.
+VNX_API bool HasNoColor(const Element& element);
 
 /// Whether it paints with a pattern rather than a colour.
 inline bool IsPattern(const GState::Paint& paint) { return paint.color_space.GetType() == ColorSpace::e_pattern; }

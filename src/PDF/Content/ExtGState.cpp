@@ -46,15 +46,20 @@ void SetBlendMode(const Entry& e) {
     SDF::PDFAComplianceImpl* errors = SDF::PDFA::GetErrors(e.dict.GetDoc());
     Obj* const value = &e.value;
     int mode = -1;
+    std::vector<Obj*> unknown;
     for (Obj* name : OneOrMany(value)) {
         const int named = GState::GetBlendModeType(name->GetNameView());
         if (mode < 0)
             mode = named;
         if (!errors && mode >= 0)
             break;
-        if (errors && !errors->IsPDFA1() && named < 0) {
+        if (named < 0)
+            unknown.push_back(name);
+    }
+    if (errors && !errors->IsPDFA1()) {
+        for (Obj* name : unknown) {
             errors->AddError(SDF::PDFA::e_PDFA2_10_21);
-            name->SetName("Normal");
+            name->SetName(mode < 0 ? "Normal" : GState::GetBlendModeName(GState::BlendMode{mode}));
         }
     }
     e.state.SetBlendMode(mode < 0 ? GState::e_bl_compatible : GState::BlendMode{mode});

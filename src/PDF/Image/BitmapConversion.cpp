@@ -162,7 +162,7 @@ std::unique_ptr<Bitmap> IMPL_VNX_ImageGetBitmap(const ImageBase& image, const Co
     return Common::TranslateExceptions([&] {
         const int width = image.GetImageWidth(), height = image.GetImageHeight(), bpc = image.GetBitsPerComponent();
         const ColorSpace color_space = ColorSpaceOf(image);
-        if (FamilyOf(color_space) == ColorFamily::e_gray)
+        if (FileFamilyOf(image) == ColorFamily::e_gray)
             return image_conv::CreateGray(width, height, image.GetImageData(), bpc, image.GetDecodeArray(),
                                           std::nullopt, cancel);
         if (color_space.GetType() == ColorSpace::e_indexed)

@@ -35,4 +35,10 @@ inline ColorSpace ColorSpaceOf(const ImageBase& image) {
     return image.IsImageMask() ? ColorSpace::CreateDeviceGray() : image.GetImageColorSpace();
 }
 
+/// The kind of file that shows the image's samples as the page does. Calibrated gray can be far from a screen's.
+VNX_API ColorFamily FileFamilyOf(const ImageBase& image);
+
+/// Whether a page shows the XObject in its own colours, and not in those of the page's default colour spaces.
+VNX_API bool HasOwnColors(const ImageBase& image);
+
 }  // namespace vnx::PDF

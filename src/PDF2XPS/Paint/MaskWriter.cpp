@@ -69,7 +69,7 @@ std::shared_ptr<const xps::Brush> MaskWriter::GetOpacityMask(PDF::ContentWalker&
 
     CommonRect area = walker.GetClip(), box;
     PDF::ColorPt backdrop;
-    const bool shows_outside = !mask->IsAlpha() && (mask->GetBackdropColor(backdrop) || HasTransferFunction(*mask));
+    const bool shows_outside = HasTransferFunction(*mask) || (!mask->IsAlpha() && mask->GetBackdropColor(backdrop));
     if (!shows_outside && mask->GetBBox(box))
         area =
             Intersection(area, TransformRectBBox(state.GetSoftMaskTransform() * mask->GetMatrix(), box.Normalized()));

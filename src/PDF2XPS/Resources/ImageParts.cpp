@@ -60,13 +60,12 @@ Stencil ToBytes(const PDF::ColorPt& rgb) { return {ToByte(rgb.Get(0)), ToByte(rg
 
 WriteContext::PartKind ChooseFormat(const PDF::ImageBase& image, bool allows_cmyk) {
     const PDF::Image xobject(image.GetImageXObject());
-    if (xobject.IsValid() && !image.IsImageMask()) {
+    if (xobject.IsValid() && !image.IsImageMask() && HasOwnColors(image)) {
         const PDF::ImageCompression compression = xobject.GetCompressionType();
         if (compression == PDF::e_comp_jpx || compression == PDF::e_comp_dct)
             return WriteContext::e_jpeg;
     }
-    return allows_cmyk && FamilyOf(ColorSpaceOf(image)) == PDF::ColorFamily::e_cmyk ? WriteContext::e_tiff
-                                                                                    : WriteContext::e_png;
+    return allows_cmyk && FileFamilyOf(image) == PDF::ColorFamily::e_cmyk ? WriteContext::e_tiff : WriteContext::e_png;
 }
 
 void WriteJpeg(const PDF::Image& image, Filters::FilterWriter& part) {
@@ -96,12 +95,12 @@ std::string ImageParts::Use(const PDF::ImageBase& image, Kind kind, const PDF::C
     const Stencil color = ToBytes(rgb);
     const bool is_xps = m_context.is_xps;
     const WriteContext::PartKind format = kind == e_picture ? ChooseFormat(image, is_xps) : WriteContext::e_png;
-    if (SDF::Obj* const object = image.GetImageXObject())
+    if (SDF::Obj* const object = image.GetImageXObject(); object && HasOwnColors(image))
         return m_parts.Use(
             (Key("image") << SDF::Identity(object) << kind << color).Get(), format,
             [=](Filters::FilterWriter& part) { WriteImage(PDF::Image(object), kind, color, format, is_xps, part); });
 
-    // The samples of inline images go with their element, and are few.
+    // The samples of inline images go with their element, and are few; the page's colours go with it, too.
     const auto file = std::make_shared<Filters::MemoryFilter>();
     Filters::FilterWriter writer(*file);
     WriteImage(image, kind, color, format, is_xps, writer);
@@ -143,6 +142,14 @@ public:
                                     .page_rect = box})) {
             draw(*surface, to_pixels);
             engine.EndRender();
+        }
+    }
+
+    /// Opaque pixels, as light as they were opaque.
+    void ShowOpacity() {
+        for (size_t i = 0; i < m_pixels.size(); i += 4) {
+            std::fill_n(&m_pixels[i], 3, m_pixels[i + 3]);
+            m_pixels[i + 3] = 255;
         }
     }
 
@@ -210,9 +217,8 @@ ImageParts::Drawing ImageParts::Draw(const PDF::SoftMask& mask, const Matrix2D& 
             const bool is_usable =
                 !transfer.IsNull() && transfer.GetInputCardinality() == 1 && transfer.GetOutputCardinality() == 1;
             if (mask.IsAlpha())
-                canvas.WriteColors(part);
-            else
-                canvas.WriteLuminosity(part, is_xps, is_usable ? &transfer : nullptr);
+                canvas.ShowOpacity();
+            canvas.WriteLuminosity(part, is_xps, is_usable ? &transfer : nullptr);
         });
     return {name, static_cast<int>(size.width), static_cast<int>(size.height)};
 }

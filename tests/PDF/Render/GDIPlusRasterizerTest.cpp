@@ -16,7 +16,9 @@ using namespace Test;
 
 const std::string resources =
     "/Font <</F <</Subtype /Type1 /BaseFont /Helvetica-Bold>> /T3 5 0 R>> /ExtGState <</Half <</ca 0.5>>>> "
-    "/ColorSpace <</Tinted [/Pattern /DeviceRGB]>> /Pattern <</Checks 7 0 R /Plain 8 0 R /Dust 9 0 R>> "
+    "/ColorSpace <</Tinted [/Pattern /DeviceRGB] "
+    "/None [/Separation /None /DeviceGray <</FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1>>]>> /Pattern <</Checks "
+    "7 0 R /Plain 8 0 R /Dust 9 0 R>> "
     "/XObject <</Form 10 0 R /Soft 11 0 R /Keyed 13 0 R /Cut 14 0 R /Stencil 15 0 R /Broken 16 0 R>>";
 
 std::unique_ptr<PDFDoc> MakePage(const std::string& content, const std::string& page_entries = "") {
@@ -88,6 +90,7 @@ TEST(GDIPlusRasterizer, DrawsWhatTheBuiltInEngineDraws) {
         "0 80 80 0 10 10 cm /Cut Do",
         "0 1 0 rg 80 0 0 80 10 10 cm /Stencil Do",
         "80 0 0 80 10 10 cm BI /W 2 /H 1 /BPC 8 /CS /G /F /AHx ID 00FF> EI",
+        "0 0 50 50 re f /None cs 1 scn 0 0 100 100 re f 100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /None ID a EI",
     };
     const Picture blank = Draw(PDFRasterizer::e_GDIPlus, *MakePage(""));
     for (const char* content : cases) {

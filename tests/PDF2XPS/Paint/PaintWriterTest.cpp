@@ -161,6 +161,17 @@ TEST(PaintWriter, PaintsLikeThePage) {
          "2 0 0 2 0 0 cm /M gs .5 0 0 .5 0 0 cm 1 0 0 rg 10 10 80 80 re f",
          mask,
          {Mask("Alpha", "6 0 R", ""), Group("/BBox [0 0 50 50]", "10 10 15 30 re f")}},
+        {"a mask of opacities, turned round",
+         "/M gs 1 0 0 rg 10 10 80 80 re f",
+         mask,
+         {Mask("Alpha", "6 0 R", "/TR <</FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1>>"),
+          Group("/BBox [0 0 100 100]", "20 20 30 60 re f")}},
+        {"a picture in the page's own gray",
+         "80 0 0 80 10 10 cm /X Do",
+         "/ColorSpace <</DefaultGray [/Separation /Tint /DeviceRGB <</FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 "
+         "[0 0 1] /N 1>>]>> " +
+             image,
+         {Stream(picture + "/ColorSpace /DeviceGray", light + dark)}},
         {"a picture", "80 0 0 80 10 10 cm /X Do", image, {Stream(picture + "/ColorSpace /DeviceRGB", samples)}},
         {"one with a mask",
          "80 0 0 80 10 10 cm /X Do",

@@ -13,6 +13,7 @@
 #include "PDF/Image/Converters/ImageByteNormalizer.h"
 #include "PDF/Image/Converters/PDFImageDecode.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "PDF/Image/Matte.h"
 #include "PDF/Image/SampleConverters.h"
 #include "SDF/Obj.h"
 
@@ -66,13 +67,14 @@ ExportRaster Converted(const ImageBase& image, int components) {
 /// A mask's opacity, row by row at the size of its image: the nearest sample counts.
 class MaskRows {
 public:
-    MaskRows(const Image& mask, bool is_stencil, const ExportRaster& image)
+    MaskRows(const Image& mask, bool is_stencil, const ImageBase& image)
         : m_mask(ConvertRasterToGray(mask)),
           m_reader(*m_mask.source),
           m_row(std::max(m_mask.width, 1)),
           m_flip(is_stencil ? 255 : 0),
-          m_width(image.width),
-          m_height(image.height) {}
+          m_matte(image),
+          m_width(image.GetImageWidth()),
+          m_height(image.GetImageHeight()) {}
 
     void operator()(std::span<uint8_t> rgba) {
         const auto nearest = [](uint64_t index, uint64_t count, uint64_t mask_count) {
@@ -80,8 +82,10 @@ public:
         };
         for (const uint64_t wanted = nearest(m_y++, m_height, m_mask.height); m_rows_read <= wanted; ++m_rows_read)
             std::fill(m_row.begin() + m_reader.Read(m_row), m_row.end(), 0);
-        for (size_t x = 0; x < m_width; ++x)
+        for (size_t x = 0; x < m_width; ++x) {
             rgba[4 * x + 3] = m_row[nearest(x, m_width, m_mask.width)] ^ m_flip;
+            m_matte.Remove(&rgba[4 * x], rgba[4 * x + 3]);
+        }
     }
 
 private:
@@ -89,6 +93,7 @@ private:
     Filters::FilterReader m_reader;
     std::vector<uint8_t> m_row;
     uint8_t m_flip;
+    MatteRemover m_matte;
     size_t m_width, m_height;
     size_t m_y = 0, m_rows_read = 0;
 };
@@ -171,7 +176,7 @@ ExportRaster MaskToAlpha(const ImageBase& image) {
     ExportRaster raster = Converted<Image2RGBA>(image, 4);
     SDF::Obj* const soft_mask = image.GetSoftMask();
     if (SDF::Obj* const mask = soft_mask ? soft_mask : image.GetMask(); mask && mask->IsStream())
-        ChangeRows(raster, raster.GetStride(), MaskRows(Image(mask), !soft_mask, raster));
+        ChangeRows(raster, raster.GetStride(), MaskRows(Image(mask), !soft_mask, image));
     return raster;
 }
 

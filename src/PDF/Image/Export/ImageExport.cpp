@@ -1,7 +1,9 @@
 #include "PDF/Image/Export/ImageExport.h"
 
 #include "Common/ByteSpan.h"
+#include "Common/Damage.h"
 #include "Common/Exception.h"
+#include "Filters/DCTDecode.h"
 #include "Filters/JPEGCompress.h"
 #include "Filters/TIFFCompress.h"
 #include "Filters/WriteFileSafely.h"
@@ -35,8 +37,21 @@ bool HasPlainDecode(const Image& image) {
     return true;
 }
 
+/// What can't be read has no other colours either.
+bool HasFileColors(const Image& image) {
+    bool is_same = true;
+    Common::SurviveDamage([&] {
+        const auto decoder = image.GetImageData();
+        if (auto* const jpeg = dynamic_cast<Filters::DCTDecode*>(decoder.get()))
+            is_same = jpeg->HasFileColors();
+    });
+    return is_same;
+}
+
 /// False when the image is better encoded anew.
 bool CopyJpegFile(const Image& image, FilterWriter& writer, double dpi) {
+    if (!HasFileColors(image))
+        return false;
     constexpr int64_t large_image = 1 << 21;
     constexpr uint8_t start_of_image[] = {0xFF, 0xD8};
     std::vector<uint8_t> file = Filters::ReadAll(*image.GetSDFObj()->GetDecodedStream(true));
@@ -89,7 +104,7 @@ Image::ExportFormat ChooseFormat(const Image& image) {
 
 void EncodeTiff(const ImageBase& image, FilterWriter& writer, double dpi) {
     using namespace Filters::TIF;
-    const ColorFamily family = FamilyOf(ColorSpaceOf(image));
+    const ColorFamily family = FileFamilyOf(image);
     ExportRaster raster = family == ColorFamily::e_other ? ConvertRasterToRGB(image) : DescribeRaster(image);
     if (family != ColorFamily::e_other)
         ApplyDecode(raster, image.GetDecodeArray(), false);
@@ -107,7 +122,7 @@ void EncodeTiff(const ImageBase& image, FilterWriter& writer, double dpi) {
 
 bool HasJpegFile(const Image& image) {
     return image.GetCompressionType() == e_comp_dct && image.GetSDFObj()->FindObj("ColorSpace") &&
-           IsGrayOrRGB(FamilyOf(ColorSpaceOf(image))) && HasPlainDecode(image);
+           IsGrayOrRGB(FileFamilyOf(image)) && HasPlainDecode(image);
 }
 
 void WriteTiff(const ImageBase& image, FilterWriter& writer, double dpi) {
@@ -170,7 +185,7 @@ void Image::ExportAsTiff(const UString& path) const {
 void Image::ExportAsJpeg(FilterWriter& writer, int quality) const {
     TranslateExceptions([&] {
         if (!HasJpegFile(*this) || !CopyJpegFile(*this, writer, -1))
-            EncodeJpeg(*this, FamilyOf(ColorSpaceOf(*this)) == ColorFamily::e_gray, writer, {.quality = quality});
+            EncodeJpeg(*this, FileFamilyOf(*this) == ColorFamily::e_gray, writer, {.quality = quality});
     });
 }
 

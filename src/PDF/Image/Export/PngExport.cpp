@@ -71,7 +71,7 @@ void WritePng(const ImageBase& image, FilterWriter& writer, double dpi, bool mas
     if (options.alpha_only || options.luminance_alpha)
         return WriteAsAlpha(image, writer, dpi, 2);
 
-    const ColorFamily family = FamilyOf(ColorSpaceOf(image));
+    const ColorFamily family = FileFamilyOf(image);
     if (family != ColorFamily::e_gray && (family != ColorFamily::e_rgb || image.GetBitsPerComponent() < 8))
         return WriteConverted(image, writer, dpi);
     ExportRaster raster = DecodedRaster(image);
@@ -91,7 +91,7 @@ void ExportImageAsPng(const ImageBase& image, FilterWriter& writer, double dpi, 
     if (options.alpha_only || options.luminance_alpha)
         return WriteAsAlpha(image, writer, dpi, 4);
 
-    const ColorFamily family = FamilyOf(ColorSpaceOf(image));
+    const ColorFamily family = FileFamilyOf(image);
     const int bits = image.GetBitsPerComponent();
     const bool is_plain_gray = family == ColorFamily::e_gray && (bits == 1 || bits == 4 || bits == 8);
     if (!is_plain_gray && (family != ColorFamily::e_rgb || bits != 8))

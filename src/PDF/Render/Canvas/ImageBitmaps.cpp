@@ -6,7 +6,9 @@
 #include "Common/Numeric.h"
 #include "Filters/FilterReader.h"
 #include "PDF/Image/BitmapConversion.h"
+#include "PDF/Image/ColorFamily.h"
 #include "PDF/Image/Image.h"
+#include "PDF/Image/Matte.h"
 #include "PDF/Image/SampleConverters.h"
 #include "Platform/PixelCanvas.h"
 #include "SDF/Damage.h"
@@ -49,6 +51,7 @@ std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask, bool is_s
     auto bitmap = std::make_unique<Bitmap>(image.GetImageWidth(), image.GetImageHeight(), Bitmap::e_32bpp_argb);
     DrawMask(*bitmap, Image(mask), cancel);
 
+    const MatteRemover matte(image);
     Image2RGB colors(image);
     Filters::FilterReader reader(colors);
     std::vector<uint8_t> rgb(size_t{3} * bitmap->GetWidth());
@@ -59,6 +62,7 @@ std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask, bool is_s
         uint8_t* pixel = bitmap->GetRow(y);
         for (size_t i = 0; i < rgb.size(); i += 3, pixel += 4) {
             pixel[3] = is_soft ? pixel[0] : 255 - pixel[0];
+            matte.Remove(&rgb[i], pixel[3]);
             std::reverse_copy(&rgb[i], &rgb[i] + 3, pixel);
         }
     }
@@ -89,7 +93,7 @@ Platform::Canvas::Color ToCanvasColor(const GState::Paint& paint, double opacity
 
 std::shared_ptr<const Bitmap> ImageBitmaps::Get(const Element& image, bool caching, const CancelFlag* cancel) {
     const Obj* stream = image.GetXObject();
-    if (!caching || !stream || image.IsImageMask())
+    if (!caching || !stream || image.IsImageMask() || !HasOwnColors(image))
         return Convert(image, cancel);
 
     SDF::DocImpl& doc = stream->GetDoc()->GetImpl();

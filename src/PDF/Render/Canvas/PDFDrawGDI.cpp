@@ -185,7 +185,8 @@ void PDFDrawGDI::RenderPath(const Element& element, const Level& level) {
     if (!CanBeSeen(element, level))
         return;
     const GState& state = *element.GetGState();
-    if (const GState::Paint& fill = state.GetPaint(GState::e_fill); element.IsFilled() && !IsPattern(fill))
+    if (const GState::Paint& fill = state.GetPaint(GState::e_fill);
+        element.IsFilled() && !IsPattern(fill) && !IsNoColor(fill.color_space))
         if (const Path lines = GetFlatRects(element.GetPathData()); !lines.segments.empty())
             m_canvas.Stroke(lines, level.to_canvas * element.GetCTM(), {.width = 0},
                             ToCanvasColor(fill, state.GetFillOpacity()));
@@ -202,7 +203,7 @@ void PDFDrawGDI::Paint(const Path& path, const Element& element, Canvas::FillRul
         const CanvasState saved(m_canvas);
         m_canvas.Clip(path, matrix, rule);
         FillWithPattern(state, GState::e_fill, level);
-    } else if (element.IsFilled()) {
+    } else if (element.IsFilled() && !IsNoColor(fill.color_space)) {
         m_canvas.Fill(path, matrix, rule, ToCanvasColor(fill, state.GetFillOpacity()));
     }
 
@@ -210,7 +211,7 @@ void PDFDrawGDI::Paint(const Path& path, const Element& element, Canvas::FillRul
         const CanvasState saved(m_canvas);
         m_canvas.ClipToStroke(path, matrix, GetPen(state));
         FillWithPattern(state, GState::e_stroke, level);
-    } else if (element.IsStroked()) {
+    } else if (element.IsStroked() && !IsNoColor(stroke.color_space)) {
         m_canvas.Stroke(path, matrix, GetPen(state), ToCanvasColor(stroke, state.GetStrokeOpacity()));
     }
 }
@@ -268,7 +269,7 @@ void PDFDrawGDI::RenderForm(const Element& element, const Level& level) {
 }
 
 void PDFDrawGDI::RenderImage(const Element& element, const Level& level) {
-    if (!CanBeSeen(element, level))
+    if (!CanBeSeen(element, level) || HasNoColor(element))
         return;
     const auto bitmap = m_caches.images.Get(element, m_options.caching, m_job.cancel);
     if (Common::IsCancelled(m_job.cancel))

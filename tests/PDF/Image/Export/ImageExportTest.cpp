@@ -43,6 +43,8 @@ TEST(ImageExport, ChoosesAFormatAndKeepsTheColours) {
         {"RGB of 16 bits", "/ColorSpace /DeviceRGB /BitsPerComponent 16", "a-b-c-d-e-f-", Image::e_export_png,
          "abcdef"},
         {"palette, reversed", indexed + "1 /Decode [1 0]", "\x40", Image::e_export_png, "defabc"},
+        {"gray as light as its numbers", "/ColorSpace [/CalGray << /WhitePoint [1 1 1] >>] /BitsPerComponent 8",
+         "\x40\xFF", Image::e_export_png, "\x7F\x7F\x7F\xFF\xFF\xFF"},
         {"index beyond the palette", indexed + "4", "\x0F", Image::e_export_png, "abcdef"},
         {"palette of 2 bits", indexed + "2", "\x40", Image::e_export_png, "defabc"},
   // clang-format on
@@ -68,6 +70,14 @@ TEST(ImageExport, CopiesJPEGDataOnlyWhereItShowsTheImage) {
     const std::string hex = Written([&](FilterWriter& writer) { writer.WriteHex(file.data(), file.size()); });
     const Picture wrapped(gray8 + "/Filter [/ASCIIHexDecode /DCTDecode]", hex);
     EXPECT_EQ(Written([&](FilterWriter& writer) { wrapped.image.ExportAsJpeg(writer, 99); }), file);
+
+    const std::string rgb = Python("out(written(Image.new('RGB', (2, 1), (32, 32, 32)), 'JPEG', quality=99))");
+    const Picture raw(
+        "/ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode /DecodeParms <</ColorTransform 0>>", rgb);
+    const std::string green = PixelsOf(Written([&](FilterWriter& writer) { raw.image.Export(&writer); }), "RGB");
+    EXPECT_NEAR(static_cast<uint8_t>(green.at(0)), 32, 3) << "not what other programs make of the data";
+    EXPECT_NEAR(static_cast<uint8_t>(green.at(1)), 128, 3);
+
     const Picture late(gray8 + "/Filter /DCTDecode", "\r\n" + file);
     EXPECT_EQ(Written([&](FilterWriter& writer) { late.image.ExportAsJpeg(writer); }), file);
 }
@@ -109,6 +119,9 @@ TEST(ImageExport, ShowsMasksAsAlpha) {
         {"soft mask of another size", gray8 + "/SMask 3 0 R", "ab", larger_soft_mask, {}, "aaa1bbb2"},
         {"stencil of another size", gray8 + "/Mask 3 0 R", "ab", smaller_stencil, {},
          Bytes({97, 97, 97, 0, 98, 98, 98, 0})},
+        {"colours blended beforehand", gray8 + "/SMask 3 0 R", "\x60\x60",
+         Stream("/Width 2 /Height 1 /Matte [0.25] " + gray8, "\x80\xFF"), {},
+         Bytes({128, 128, 128, 128, 96, 96, 96, 255})},
         {"colour key", gray8 + "/Mask [97 97]", "ab", "", {}, Bytes({97, 97, 97, 0, 98, 98, 98, 255})},
         {"a stencil itself", "/ImageMask true /Decode [1 0]", "\x80", "", {red},
          Bytes({255, 0, 0, 255, 255, 255, 255, 0})},

@@ -4,11 +4,12 @@
 #include <optional>
 
 #include "PDF/Element.h"
+#include "PDF/Image/Matte.h"
 #include "PDF/Render/PDFAGG/Images/ImageSampler.h"
 #include "PDF/Render/PDFAGG/Images/SourcePixelMaker.h"
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"
-#include "PDF/Utility/ObjReading.h"
 #include "PDF/Utility/Threads.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF {
 namespace {
@@ -70,8 +71,8 @@ struct ColorPainter {
         const size_t channels = maker.GetPixelSize() - 1;
         for (uint8_t* pixel = colors.data(); count > 0; --count, pixel += channels + 1) {
             const int opacity = *opacities++;
-            for (size_t i = 0; i < channels && opacity > 0 && opacity < 255; ++i)
-                pixel[i] = std::clamp((*matte)[i] + (pixel[i] - (*matte)[i]) * 255 / opacity, 0, 255);
+            for (size_t i = 0; i < channels; ++i)
+                pixel[i] = WithoutMatte(pixel[i], (*matte)[i], opacity);
         }
     }
 
@@ -95,19 +96,6 @@ struct ColorPainter {
 ColorSpace GetPaintedSpace(const ImageBase& image) {
     const ColorSpace space = image.GetImageColorSpace();
     return space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space;
-}
-
-/// The colour with which the image's samples were blended beforehand, as far as its soft mask is transparent.
-std::optional<SpanColor> FindMatte(const ImageBase& image, const PixFmt& pixels) {
-    const SDF::Obj* matte = image.GetSoftMask()->FindArray("Matte");
-    const ColorSpace space = GetPaintedSpace(image);
-    if (!matte || matte->Size() != size_t(space.GetComponentNum()))
-        return std::nullopt;
-    ColorPt color;
-    color.SetColorantNum(space.GetComponentNum());
-    for (size_t i = 0; i < matte->Size(); ++i)
-        color.Data()[i] = NumberAt(matte, i, 0);
-    return pixels.PrepareSourceColorSpace(space, color);
 }
 
 /// An image's soft mask, or else its stencil. The handle is empty when there is neither.
@@ -160,7 +148,9 @@ void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, const
     // Shape and opacity differ only where knockout groups are about, and coverage is the faster to paint.
     const PixFmt::GroupBuffers& group = pixels.GetGroupBuffers();
     const bool is_mask_opacity = has_soft_mask && !state.GetAISFlag() && (group.shape || group.knockout_result);
-    const auto matte = has_soft_mask && !is_black ? FindMatte(image, pixels) : std::nullopt;
+    std::optional<SpanColor> matte;
+    if (const auto color = has_soft_mask && !is_black ? FindMatte(image) : std::nullopt)
+        matte = pixels.PrepareSourceColorSpace(GetPaintedSpace(image), *color);
 
     for (ImagePlacement& band : placement.Split(std::max(colors.GetBandCount(), mask ? mask->GetBandCount() : 1))) {
         if ((mask && !mask->Prepare(band)) || !colors.Prepare(band))
