@@ -1,6 +1,7 @@
 #include "DLA/PageAnalysis.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "DLA/Lines/Blocks.h"
 #include "DLA/Lines/LineBuilding.h"
@@ -75,15 +76,33 @@ void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
 /// Lines become blocks, and these paragraphs.
 void BuildBlocks(PageStore& page) {
     page.line_graph = BuildNeighbourGraph(page.text_lines);
-    page.blocks = TransferSegments(page.segmentation, page.text_lines);
+    page.columns = TextColumns(page.text_lines);
+    page.blocks = TransferSegments(page.segmentation, page.text_lines, page.columns);
     page.block_graph = BuildSegmentGraph(page.blocks, page.line_graph);
     page.paragraphs = DetectParagraphs(page.blocks, page.block_graph);
 }
 
-/// What is no paragraph may be a table.
+/// Copies those that `is_wanted` accepts, so that a walk meets them in the same order.
+template <class Test>
+void CopyGroups(const Grouping<TextLineGroup>& source, Grouping<TextLineGroup>& target, Test&& is_wanted) {
+    std::vector<const TextLineGroup*> groups;
+    for (const TextLineGroup& group : source)
+        if (is_wanted(group))
+            groups.push_back(&group);
+    for (const TextLineGroup* group : groups | std::views::reverse)
+        target.Add(*group);
+}
+
+/// What is no paragraph may be a table. None reaches from one column of text into another.
 void FindTables(PageStore& page) {
-    page.paragraphs_and_tables =
-        ExpandTables(DetectTables(page.paragraphs, page.blocks, page.block_graph, page.table_grids), page.table_grids);
+    for (size_t column = 0; column <= page.columns.size(); ++column) {
+        const auto is_inside = [&](const TextLineGroup& group) { return page.columns.Find(group.m_bbox) == column; };
+        Grouping<TextLineGroup> paragraphs, blocks;
+        CopyGroups(page.paragraphs, paragraphs, is_inside);
+        CopyGroups(page.blocks, blocks, is_inside);
+        CopyGroups(ExpandTables(DetectTables(paragraphs, blocks, page.block_graph, page.table_grids), page.table_grids),
+                   page.paragraphs_and_tables, [](const TextLineGroup&) { return true; });
+    }
     Grouping<TextLineGroup>& groups = page.paragraphs_and_tables;
     page.expanded_table_grids =
         CollectTableRules(groups, page.merged_path_segments, page.merged_filled_paths, GetVisibleArea(page));

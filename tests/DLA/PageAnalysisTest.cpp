@@ -71,6 +71,20 @@ TEST(PageAnalysis, TakesNarrowColumnsOfTextForNoTable) {
     EXPECT_EQ(Analyse({content}, "/MediaBox [0 0 500 300]"), expected);
 }
 
+TEST(PageAnalysis, ReadsAnIndexDownItsColumns) {
+    const char* const words[] = {"apple", "banana tree", "cherry", "date", "elderberry wine", "fig", "grape", "haw"};
+    std::string content, expected;
+    for (int column = 0; column < 2; ++column) {
+        for (int line = 0; line < 8; ++line) {
+            const std::string entry = std::string(words[(line + 3 * column) % 8]) + ", " + std::to_string(10 + line);
+            content += At(10 + 150 * column, 250 - 12 * line, entry);
+            expected += entry + "\n";
+        }
+        expected += column < 1 ? "\n" : "--\n";
+    }
+    EXPECT_EQ(Analyse({content}), expected);
+}
+
 TEST(PageAnalysis, JoinsBulletsWithTheirText) {
     EXPECT_EQ(Analyse({At(10, 250, "-") + At(40, 250, "first group") + At(10, 230, "-") + At(40, 230, "second group") +
                        At(10, 210, "-") + At(40, 210, "third group")}),

@@ -1,13 +1,16 @@
 #pragma once
 
 #include "DLA/Graph.h"
+#include "DLA/Lines/TextColumns.h"
 #include "DLA/Regions/TextRegions.h"
 
 namespace vnx::DLA {
 
 /// Groups the lines by the segments that their words lie in. Where a segment mixes whole lines with rows of several
-/// columns, its pieces and columns become groups of their own. Each line is in exactly one group.
-Grouping<TextLineGroup> TransferSegments(const Grouping<TextSegment>& segments, Grouping<TextSegment>& lines);
+/// columns, its pieces and columns become groups of their own, and none reaches from one of `columns` into another.
+/// Each line is in exactly one group.
+Grouping<TextLineGroup> TransferSegments(const Grouping<TextSegment>& segments, Grouping<TextSegment>& lines,
+                                         const TextColumns& columns);
 
 /// A block's neighbour is whoever has a line beside one of its lines, as often as that happens.
 Graph<TextLineGroup> BuildSegmentGraph(Grouping<TextLineGroup>& blocks, const Graph<TextSegment>& line_graph);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <vector>
+
+#include "DLA/Grouping.h"
+#include "DLA/Regions/TextRegions.h"
+
+namespace vnx::DLA {
+
+/// Columns that the content writes one after the other, each from its head to its foot: so columns of an index are told
+/// from those of a table, which is written row by row.
+class TextColumns {
+public:
+    TextColumns() = default;
+    /// Takes the lines with their ids in the order of the content.
+    explicit TextColumns(const Grouping<TextSegment>& lines);
+
+    size_t size() const { return m_boxes.size(); }
+    /// Which column holds the box; `size()` for none.
+    size_t Find(const CommonRect& box) const;
+
+private:
+    std::vector<CommonRect> m_boxes;
+};
+
+}  // namespace vnx::DLA
