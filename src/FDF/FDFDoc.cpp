@@ -43,10 +43,8 @@ FDFFieldIterator FDFDoc::FieldBegin() const {
 }
 
 FDFFieldIterator FDFDoc::FieldFind(const UString& field_name) const {
-    FDFFieldIterator field = FieldBegin();
-    while (field->GetSDFObj() && field.GetName() != field_name)
-        ++field;
-    return field;
+    Obj* fields = PDF::FindEntry(GetRoot()->FindDict("FDF"), "Fields");
+    return FDFFieldIterator(fields, PDF::acroforms::FindLeaf(fields, field_name));
 }
 
 FDFField FDFDoc::FieldCreate(const UString& field_name, Field::Type, const Obj* field_value) {

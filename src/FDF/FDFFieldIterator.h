@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "Common/Exception.h"
 #include "Common/IteratorBase.h"
 #include "FDF/FDFField.h"
@@ -13,7 +15,10 @@ public:
     /// The end.
     FDFFieldIterator() = default;
     /// Stands on the first leaf below the array `fields`.
-    explicit FDFFieldIterator(SDF::Obj* fields) : mp_root(fields), m_walk(fields), m_field(m_walk.GetLeaf(), fields) {}
+    explicit FDFFieldIterator(SDF::Obj* fields) : FDFFieldIterator(fields, PDF::FieldTreeWalk(fields)) {}
+    /// Goes on from where `walk` stands below `fields`.
+    FDFFieldIterator(SDF::Obj* fields, PDF::FieldTreeWalk walk)
+        : mp_root(fields), m_walk(std::move(walk)), m_field(m_walk.GetLeaf(), fields) {}
 
     /// The fully qualified name of the present field.
     UString GetName() const { return m_walk.GetName(); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "Common/Export.h"
 #include "Common/IteratorBase.h"
 #include "PDF/Field.h"
@@ -13,7 +15,9 @@ public:
     /// The end.
     FieldIterator() = default;
     /// Stands on the first leaf below the form's /Fields array.
-    explicit FieldIterator(SDF::Obj* fields) : m_walk(fields), m_field(m_walk.GetLeaf()) {}
+    explicit FieldIterator(SDF::Obj* fields) : FieldIterator(FieldTreeWalk(fields)) {}
+    /// Goes on from where `walk` stands.
+    explicit FieldIterator(FieldTreeWalk walk) : m_walk(std::move(walk)), m_field(m_walk.GetLeaf()) {}
 
     void increment();
     bool equal(const FieldIterator& other) const { return m_field.GetSDFObj() == other.m_field.GetSDFObj(); }

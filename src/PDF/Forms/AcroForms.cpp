@@ -1,7 +1,6 @@
 #include "PDF/Forms/AcroForms.h"
 
 #include "Common/Exception.h"
-#include "PDF/Forms/FieldNameIndex.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
@@ -15,47 +14,6 @@ using SDF::SDFDoc;
 namespace acroforms {
 
 namespace {
-
-/// Compares partial names with one text. Forms have thousands, so only those in Unicode are decoded.
-class WantedName {
-public:
-    explicit WantedName(std::u16string_view text) : m_text(text), m_bytes(m_text.ConvertToPDFText()) {}
-
-    bool Matches(const Obj& name) const {
-        const std::string_view bytes = name.GetStringView();
-        return IsPlain(bytes) ? bytes == m_bytes : name.GetAsPDFText() == m_text;
-    }
-
-    /// False when the text surely doesn't end with that partial name, which may be null.
-    bool MayEndWith(const Obj* name) const {
-        return !name || !IsPlain(m_bytes) || !IsPlain(name->GetStringView()) ||
-               m_bytes.ends_with(name->GetStringView());
-    }
-
-private:
-    static bool IsPlain(std::string_view bytes) {
-        return bytes.empty() || (static_cast<uint8_t>(bytes.front()) < 0xEF && bytes.back() != 0);
-    }
-
-    UString m_text;
-    std::string m_bytes;
-};
-
-/// Looks through nodes that have no name.
-Obj* FindFieldByPartialName(const Obj* siblings, std::u16string_view partial_name) {
-    const WantedName wanted(partial_name);
-    for (Obj* node : FieldNameIndex::GetCandidates(siblings, partial_name)) {
-        if (const Obj* name = node->FindString("T")) {
-            if (wanted.Matches(*name))
-                return node;
-            continue;
-        }
-        for (Obj* below : GetDescendants(node, false))
-            if (const Obj* name = below->FindString("T"); name && wanted.Matches(*name))
-                return below;
-    }
-    return nullptr;
-}
 
 Obj* GetOrCreateFields(SDFDoc& doc) {
     Obj* form = GetAcroForm(doc);
@@ -84,14 +42,6 @@ Obj* CreateFieldNodes(Obj* container, std::u16string_view name, Field::Type type
     }
     container->PutName("FT", field_types[type]);
     return container;
-}
-
-/// Where a field stands among its siblings.
-std::optional<size_t> FindPlace(const Obj* siblings, const Obj* field) {
-    const auto likely = FieldNameIndex::GetCandidates(siblings, FindText(field, "T").View());
-    if (likely.size() == 1 && SDF::Identity(likely.front()) == SDF::Identity(field))
-        return &likely.front() - siblings->Elements().data();
-    return IndexOf(siblings, field);
 }
 
 /// Makes a dictionary that is field and widget at once the widget of a new field, which it returns.
@@ -145,15 +95,6 @@ Obj* FindInFieldOrForm(const Field& field, SDF::DictKey key) {
 
 FieldIterator FieldBegin(const SDFDoc& doc) { return FieldIterator(FindEntry(GetAcroForm(doc), "Fields")); }
 
-FieldIterator FieldFind(const SDFDoc& doc, const UString& field_name) {
-    const WantedName wanted(field_name.View());
-    FieldIterator field = FieldBegin(doc);
-    for (; field->GetSDFObj(); ++field)
-        if (wanted.MayEndWith(field->GetSDFObj()->FindString("T")) && field->GetName() == field_name)
-            break;
-    return field;
-}
-
 Obj* FindInheritableAttribute(Obj*& node, SDF::DictKey key) {
     VNX_CHECK(node, "Field is not valid.");
     for (Obj* holder : Ancestry(node)) {
@@ -193,25 +134,6 @@ std::vector<Obj*> GetDescendants(Obj* node, bool below_names) {
             enter(kid);
     }
     return descendants;
-}
-
-std::u16string_view TakePartialName(std::u16string_view& name) {
-    const std::u16string_view part = name.substr(0, name.find(u'.'));
-    name.remove_prefix(std::min(part.size() + 1, name.size()));
-    return part;
-}
-
-Obj* FindFieldPrefix(Obj* fields, std::u16string_view& name) {
-    Obj* node = nullptr;
-    for (const Obj* siblings = fields; !name.empty(); siblings = node->FindArray("Kids")) {
-        std::u16string_view rest = name;
-        Obj* kid = FindFieldByPartialName(siblings, TakePartialName(rest));
-        if (!kid)
-            break;
-        node = kid;
-        name = rest;
-    }
-    return node;
 }
 
 Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type type, bool& was_split) {

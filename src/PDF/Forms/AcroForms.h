@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -36,8 +37,15 @@ bool IsTerminalFieldNode(SDF::Obj* node);
 std::vector<SDF::Obj*> GetDescendants(SDF::Obj* node, bool below_names = true);
 
 /// The deepest node below the array `fields` that a dotted name leads to, or null; `name` keeps what is left over.
-/// It goes by /Kids alone, so it serves FDF documents too. Not for holders of a mere read lock.
+/// It goes by /Kids alone, so it serves FDF documents too.
 SDF::Obj* FindFieldPrefix(SDF::Obj* fields, std::u16string_view& name);
+
+/// Stands on the first leaf below the array `fields` that the name leads to, or at the end. It, too, goes by /Kids
+/// alone.
+FieldTreeWalk FindLeaf(SDF::Obj* fields, const UString& name);
+
+/// Where a field stands among its siblings.
+std::optional<size_t> FindPlace(const SDF::Obj* siblings, const SDF::Obj* field);
 
 /// "a.b.c" gives "a" and leaves "b.c".
 std::u16string_view TakePartialName(std::u16string_view& name);

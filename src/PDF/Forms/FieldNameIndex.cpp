@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unordered_set>
 
 #include "PDF/Utility/Entries.h"
 #include "SDF/CacheInvalidator.h"
@@ -14,10 +15,37 @@ namespace {
 
 constexpr size_t e_least_indexed_nodes = 32;
 
+bool IsSound(const Obj* node, const Obj* parent) {
+    const Obj* name = node->FindObj("T");
+    return IsSameObj(node->FindObj("Parent"), parent) && (!name || name->IsString());
+}
+
+bool AreAllSound(const Obj* fields) {
+    std::vector<const Obj*> pending;
+    std::unordered_set<const Obj*> seen;
+    const auto enter = [&](std::span<Obj* const> nodes, const Obj* parent) {
+        for (const Obj* node : nodes) {
+            if (!node->IsDict() || !seen.insert(SDF::Identity(node)).second)
+                continue;
+            if (!IsSound(node, parent))
+                return false;
+            pending.push_back(node);
+        }
+        return true;
+    };
+    bool are_sound = enter(ElementsOf(fields), nullptr);
+    while (are_sound && !pending.empty()) {
+        const Obj* node = pending.back();
+        pending.pop_back();
+        are_sound = enter(FindElements(node, "Kids"), node);
+    }
+    return are_sound;
+}
+
 }  // namespace
 
 FieldNameIndex::FieldNameIndex(SDF::DocImpl& doc) : m_doc(doc) {
-    m_doc.GetCacheInvalidator().SetListener([this](const SDF::Indirect& record) { OnModified(record); });
+    m_doc.GetCacheInvalidator().SetListener([this](const SDF::Indirect& record) { Forget(record); });
 }
 
 FieldNameIndex::~FieldNameIndex() { m_doc.GetCacheInvalidator().SetListener(nullptr); }
@@ -26,21 +54,33 @@ FieldNameIndex::~FieldNameIndex() { m_doc.GetCacheInvalidator().SetListener(null
 void FieldNameIndex::BeforeReOpen() {
     m_places.clear();
     m_lists.clear();
+    m_is_sound_tree.reset();
+}
+
+bool FieldNameIndex::IsSoundTree(const Obj* fields) {
+    if (!fields)
+        return true;
+    auto& index = fields->GetDoc()->GetImpl().GetAttachment<FieldNameIndex>();
+    const std::lock_guard lock(index.m_mutex);
+    if (!index.m_is_sound_tree)
+        index.m_is_sound_tree = AreAllSound(fields);
+    return *index.m_is_sound_tree;
 }
 
 std::span<Obj* const> FieldNameIndex::GetCandidates(const Obj* siblings, std::u16string_view partial_name) {
     const auto nodes = ElementsOf(siblings);
     if (nodes.size() < e_least_indexed_nodes || !nodes.front()->IsIndirect())
         return nodes;
-    const List& list = siblings->GetDoc()->GetImpl().GetAttachment<FieldNameIndex>().Update(siblings);
+    auto& index = siblings->GetDoc()->GetImpl().GetAttachment<FieldNameIndex>();
+    const std::lock_guard lock(index.m_mutex);
+    const List& list = index.Update(siblings);
     if (list.has_gaps)
         return nodes;
     const auto found = list.positions.find(std::u16string(partial_name));
     if (found == list.positions.end())
         return {};
-    const size_t position = found->second;
-    const bool is_still_there = position < nodes.size() && FindText(nodes[position], "T").View() == partial_name;
-    return is_still_there ? nodes.subspan(position, 1) : nodes;
+    const auto [first, last] = found->second;
+    return first < nodes.size() ? nodes.subspan(first, std::min(last + 1, nodes.size()) - first) : nodes.first(0);
 }
 
 /// Only compares pointers for the nodes that it knows.
@@ -61,24 +101,33 @@ const FieldNameIndex::List& FieldNameIndex::Update(const Obj* siblings) {
 }
 
 void FieldNameIndex::Enter(List& list, size_t position, const Obj* node) {
-    OnModified(*node);  // where it stood before, it is no longer followed
+    const std::optional<Place> before = Forget(*node);
     list.nodes[position] = node;
     const Obj* name = node->FindString("T");
     if (!name || name->IsIndirect() || !node->IsIndirect()) {
         list.has_gaps = true;
         return;
     }
+    const UString text = name->GetAsPDFText();
+    list.has_gaps |= text.View().find(u'.') != text.View().npos;
     m_places[node] = {&list, position};
-    size_t& lowest = list.positions.try_emplace(std::u16string(name->GetAsPDFText().View()), position).first->second;
-    lowest = std::min(lowest, position);
+
+    auto& [first, last] = list.positions.try_emplace(std::u16string(text.View()), position, position).first->second;
+    const bool has_moved = before && before->list == &list && first == last && first == before->position;
+    first = has_moved ? position : std::min(first, position);
+    last = has_moved ? position : std::max(last, position);
 }
 
-void FieldNameIndex::OnModified(const Obj& record) {
-    const auto found = m_places.find(&record);
+/// Returns where the node was followed until now.
+std::optional<FieldNameIndex::Place> FieldNameIndex::Forget(const Obj& node) {
+    const auto found = m_places.find(&node);
     if (found == m_places.end())
-        return;
-    if (const auto [list, position] = found->second; position < list->nodes.size())
-        list->nodes[position] = nullptr;
+        return std::nullopt;
+    const auto [list, position] = found->second;
+    if (position >= list->nodes.size() || list->nodes[position] != &node)
+        return std::nullopt;
+    list->nodes[position] = nullptr;
+    return found->second;
 }
 
 }  // namespace vnx::PDF

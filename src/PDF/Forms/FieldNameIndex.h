@@ -1,32 +1,40 @@
 #pragma once
 
+#include <mutex>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF {
 
-/// The partial names in a document's long lists of sibling fields, so that creating a field takes no look at each of
-/// the others. It stays true however the objects are edited. Using it takes the document's write lock.
+/// The partial names in a document's long lists of sibling fields, so that finding and creating a field takes no look
+/// at each of the others. It stays true however the objects are edited. Several readers may use it at once.
 class FieldNameIndex : public SDF::DocAttachment {
 public:
     explicit FieldNameIndex(SDF::DocImpl& doc);
     ~FieldNameIndex() override;
     void BeforeReOpen() override;
 
-    /// The part of the array `siblings` that is worth searching for a name: mostly one node, or none.
+    /// The part of the array `siblings` that holds all nodes of that name: mostly one node, or none.
     static std::span<SDF::Obj* const> GetCandidates(const SDF::Obj* siblings, std::u16string_view partial_name);
+
+    /// Whether the way down to each field of a document's form gives the same name as the way up from it. Asked of the
+    /// objects only once: those added later are taken for sound.
+    static bool IsSoundTree(const SDF::Obj* fields);
 
 private:
     struct List {
         /// The nodes as they were entered; null for one that has changed since.
         std::vector<const SDF::Obj*> nodes;
-        /// The lowest position at which each name was ever seen.
-        std::unordered_map<std::u16string, size_t> positions;
-        /// It has held a node that has no name, or whose renaming we would not hear of.
+        /// Where each name may stand: from the first of these positions to the second.
+        std::unordered_map<std::u16string, std::pair<size_t, size_t>> positions;
+        /// It has held a node that has no name or several in one, or whose renaming we would not hear of.
         bool has_gaps = false;
     };
     struct Place {
@@ -36,9 +44,11 @@ private:
 
     const List& Update(const SDF::Obj* siblings);
     void Enter(List& list, size_t position, const SDF::Obj* node);
-    void OnModified(const SDF::Obj& record);
+    std::optional<Place> Forget(const SDF::Obj& node);
 
     SDF::DocImpl& m_doc;
+    std::mutex m_mutex;
+    std::optional<bool> m_is_sound_tree;
     std::unordered_map<const SDF::Obj*, List> m_lists;
     std::unordered_map<const SDF::Obj*, Place> m_places;
 };

@@ -23,7 +23,7 @@ Obj* GetSiblings(const Obj* node) {
 void RemoveFromTree(Obj* leaf) {
     for (const Obj* node : Ancestry(leaf)) {
         Obj* siblings = GetSiblings(node);
-        const std::optional<size_t> index = IndexOf(siblings, node);
+        const std::optional<size_t> index = acroforms::FindPlace(siblings, node);
         VNX_CHECK(index, "corrupt forms");
         siblings->EraseAt(*index);
         if (siblings->Size() > 0)
@@ -68,12 +68,13 @@ Obj* JoinWidgets(const Obj* old_field, Obj* placeholder) {
 
 void ReplaceOnPages(SDF::SDFDoc& doc, const Obj* old_node, const Obj* new_node) {
     for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page) {
-        for (size_t i = 0; i < page->GetNumAnnots(); ++i) {
-            Obj* annot = page->GetAnnot(i);
-            if (annot == old_node)
-                page->GetAnnots()->Replace(i, new_node);
-            else if (annot->FindDict("Parent") == old_node)
-                annot->Put("Parent", new_node);
+        Obj* annots = page->GetAnnots();
+        const auto elements = ElementsOf(annots);
+        for (size_t i = 0; i < elements.size(); ++i) {
+            if (IsSameObj(elements[i], old_node))
+                annots->Replace(i, new_node);
+            else if (elements[i]->FindDict("Parent") == old_node)
+                elements[i]->Put("Parent", new_node);
         }
     }
 }
@@ -90,7 +91,7 @@ void ReplaceInCalculationOrder(const SDF::SDFDoc& doc, const Obj* old_node, cons
 void Field::Rename(const UString& field_name) {
     VNX_CHECK(mp_leaf_node, "corrupt forms");
     Obj* const old_node = acroforms::FindTerminalNode(mp_leaf_node);  // this may be one of several widgets
-    VNX_CHECK(old_node->IsIndirect() && IndexOf(GetSiblings(old_node), old_node), "corrupt forms");
+    VNX_CHECK(old_node->IsIndirect() && acroforms::FindPlace(GetSiblings(old_node), old_node), "corrupt forms");
     if (field_name == GetName())
         return;
 

@@ -10,6 +10,12 @@ FieldTreeWalk::FieldTreeWalk(Obj* fields) : m_stack{{fields, 0}}, m_entered{fiel
     Settle();
 }
 
+FieldTreeWalk::FieldTreeWalk(std::vector<Level> path) : m_stack(std::move(path)) {
+    for (const Level& level : m_stack)
+        m_entered.insert(level.kids);
+    Settle();
+}
+
 void FieldTreeWalk::Next() {
     if (m_stack.empty())
         return;

@@ -17,9 +17,17 @@ namespace vnx::PDF {
 /// whatever is no dictionary, and enters no node twice, so it ends whatever the links say.
 class VNX_API FieldTreeWalk {
 public:
+    /// One step down: which element of an array of nodes.
+    struct Level {
+        SDF::Obj* kids;
+        size_t index;
+    };
+
     FieldTreeWalk() = default;
     /// Stands on the first leaf below the array `fields`, which may be null.
     explicit FieldTreeWalk(SDF::Obj* fields);
+    /// Stands on the leaf at the end of `path`, which leads down from the top.
+    explicit FieldTreeWalk(std::vector<Level> path);
 
     /// Null at the end.
     SDF::Obj* GetLeaf() const { return mp_leaf; }
@@ -31,11 +39,6 @@ public:
     UString FindNameOf(const SDF::Obj* node);
 
 private:
-    struct Level {
-        SDF::Obj* kids;
-        size_t index;
-    };
-
     void Settle();
     UString GetName(size_t depth) const;
 

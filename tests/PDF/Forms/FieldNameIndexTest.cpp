@@ -34,5 +34,52 @@ TEST(FieldNameIndex, FollowsEveryEditOfTheObjects) {
     }
 }
 
+/// What FieldFind answers, without any index.
+const Obj* FindByWalking(const PDFDoc& doc, const UString& name) {
+    for (FieldIterator field = doc.FieldBegin(); field != doc.FieldEnd(); ++field)
+        if (field->GetName() == name)
+            return field->GetSDFObj();
+    return nullptr;
+}
+
+TEST(FieldNameIndex, FindsTheFirstLeafOfAName) {
+    const struct {
+        const char* what;
+        void (*edit)(Obj* fields);
+    } edits[] = {
+        {"nothing",                 [](Obj*) {}                                                       },
+        {"two of a name",           [](Obj* fields) { fields->GetAt(70)->PutString("T", "f7"); }      },
+        {"the second comes first",  [](Obj* fields) { fields->PushFront(fields->TakeAt(70)); }        },
+        {"one less before them",    [](Obj* fields) { fields->EraseAt(2); }                           },
+        {"one goes to the end",     [](Obj* fields) { fields->PushBack(fields->TakeAt(20)); }         },
+        {"several names in one",    [](Obj* fields) { fields->GetAt(10)->PutString("T", "tree.b.c"); }},
+        {"a tree without its name", [](Obj* fields) { fields->GetAt(1)->Erase("T"); }                 },
+        {"a field without a name",  [](Obj* fields) { fields->GetAt(12)->Erase("T"); }                },
+    };
+    PDFDoc doc;
+    for (int i = 0; i < 80; ++i) {
+        const std::string number = std::to_string(i);
+        doc.FieldCreate(("tree.b.x" + number).c_str(), Field::e_text);
+        doc.FieldCreate(("f" + number).c_str(), Field::e_text);
+        doc.FieldCreate("twins", Field::e_text);
+    }
+    for (const auto& [what, edit] : edits) {
+        edit(doc.GetAcroForm()->FindObj("Fields"));
+        std::vector<UString> names{"", "f", "f100", "tree", "tree.b", "tree.b.c", "tree.b.x", ".", "f1."};
+        doc.GetFieldNames(names);
+        for (const UString& name : names)
+            ASSERT_EQ(doc.FieldFind(name)->GetSDFObj(), FindByWalking(doc, name)) << what << ": " << name;
+    }
+    FieldIterator field = doc.FieldFind("b.x7");
+    EXPECT_EQ((++field)->GetName(), u"b.x8");
+}
+
+TEST(FieldNameIndex, GoesByTheParentsWhereTheyContradictTheKids) {
+    PDFDoc doc;
+    doc.FieldCreate("a.b", Field::e_text).GetSDFObj()->Erase("Parent");
+    EXPECT_EQ(doc.FieldFind("a.b"), doc.FieldEnd());
+    EXPECT_NE(doc.FieldFind("b"), doc.FieldEnd());
+}
+
 }  // namespace
 }  // namespace vnx::PDF
