@@ -83,7 +83,7 @@ void WriteCombText(Typesetter& setter, Text text, int cell_count, double alignme
     std::vector<Text> characters = SplitIntoCharacters(text);
     if (std::ssize(characters) > cell_count)
         text = text.substr(0, characters[cell_count].data() - text.data());
-    const UString painted = ToPaintedOrder(text);
+    const UString painted = ICU::TransformBidi(UString(text), BeginsOnRight(text));
     characters = SplitIntoCharacters(painted.View());
 
     const double cell_width = setter.GetBox().width / cell_count, baseline = GetBaseline(setter);

@@ -10,6 +10,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SDFDoc.h"
+#include "icu/ArabicLetters.h"
 #include "icu/BIDIwrap.h"
 #include "icu/TextFolding.h"
 
@@ -74,7 +75,8 @@ std::string EncodeForComposite(const Font& font, std::u16string_view text) {
 }  // namespace
 
 Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& text) {
-    return CanShow(preferred, text.View()) ? Adopt(doc, preferred) : Font::Create(doc, preferred, text);
+    return CanShow(preferred, ICU::JoinLetters(text).View()) ? Adopt(doc, preferred)
+                                                             : Font::Create(doc, preferred, text);
 }
 
 std::string EncodeText(const Font& font, std::u16string_view text) {
@@ -93,15 +95,19 @@ std::string EncodeText(const Font& font, std::u16string_view text) {
     return codes;
 }
 
+bool BeginsOnRight(std::u16string_view text) {
+    const auto count = std::ranges::count_if(text, ICU::IsRightToLeft);
+    return count > 0 && 2 * count >= std::ssize(text);
+}
+
 UString ToPaintedOrder(std::u16string_view line, std::u16string_view text) {
     if (std::ranges::none_of(text, ICU::IsRightToLeft))
         return UString(line);
-    const auto count = std::ranges::count_if(text, ICU::IsRightToLeft);
-    return ICU::TransformBidi(UString(line), 2 * count >= std::ssize(text));
+    return ICU::TransformBidi(ICU::JoinLetters(UString(line)), BeginsOnRight(text));
 }
 
 double MeasureText(const Font& font, double size, std::u16string_view text) {
-    const std::string codes = EncodeText(font, text);
+    const std::string codes = EncodeText(font, ICU::JoinLetters(UString(text)).View());
     double width = 0;
     for (Common::ByteSpan rest = Common::AsBytes(codes); !rest.empty();) {
         const FontChar character = font.ReadChar(rest);

@@ -17,8 +17,11 @@ Font ChooseFontForText(SDF::SDFDoc& doc, const Font& preferred, const UString& t
 /// lacks is spelled as `UString::ConvertToAscii` does.
 std::string EncodeText(const Font& font, std::u16string_view text);
 
-/// A whole line, as it stands on the page from left to right. Hebrew and Arabic run the other way, their numbers not.
-/// Its beginning is on the right if half of the text that it belongs to is such.
+/// Whether a text begins on the right: half of it is Hebrew or Arabic.
+bool BeginsOnRight(std::u16string_view text);
+
+/// A whole line, as it stands on the page from left to right. Hebrew and Arabic run the other way, their numbers not,
+/// and Arabic letters are joined. The line begins where the text does that it belongs to.
 UString ToPaintedOrder(std::u16string_view line, std::u16string_view text);
 inline UString ToPaintedOrder(std::u16string_view line) { return ToPaintedOrder(line, line); }
 

@@ -32,7 +32,8 @@ Common::Matrix2D GetVerticalForm(char32_t character) {
 Type0Font::Type0Font(SDF::Obj& font_dict)
     : FontImpl(font_dict),
       mp_encoding(CMap::Create(*font_dict.GetValue("Encoding"))),
-      m_descendant(GetDescendantDict(font_dict)) {
+      m_descendant(GetDescendantDict(font_dict)),
+      m_is_made_for_text(m_descendant.GetSDFObj()->FindObj("_CharSet")) {
     m_descendant.SetHMode(IsHorizontalMode());
 }
 
@@ -79,6 +80,8 @@ size_t Type0Font::LookUpInCollection(uint32_t char_code, std::span<char16_t> out
 }
 
 char32_t Type0Font::FindCharacterToDraw(uint32_t char_code) {
+    if (m_is_made_for_text && !Uni::IsSurrogate(char_code))
+        return char_code;  // it may read as another: joined letters do
     char16_t units[2];
     size_t count = LookUpInCollection(char_code, units);
     if (count == 0)

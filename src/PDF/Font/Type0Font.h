@@ -35,6 +35,7 @@ private:
 
     CMap::Ptr mp_encoding;  ///< null when it can't be had
     Font m_descendant;
+    const bool m_is_made_for_text;  ///< by `Font::Create`: the codes are characters
     CMap::Ptr mp_cid_to_unicode;
     std::atomic<bool> m_has_read_collection = false;
 };

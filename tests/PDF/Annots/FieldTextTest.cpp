@@ -42,6 +42,7 @@ TEST(FieldText, ShowsTheValueInOneLine) {
         {"soft hyphens",           "/V <FEFF006100AD0062>",          "ab 1,6.5 10|"},
         {"an accent in a comb",    "/V <FEFF006503010078> /Ff 16777216 /MaxLen 2", "é 22,6.5 10|x 72,6.5 10|"},
         {"Hebrew with a number",   "/V <FEFF05D005D1002000310032>",  "12 בא 1,6.5 10|"},
+        {"joined Arabic letters",  "/V <FEFF0633064406270645>",       "ملاس 1,6.5 10|"},
         {"a font that is missing", "/V (abc) /DA (/Xyz 8 Tf)",       "abc 1,7.5 8|"},
         {"as high as fits",        "/V (abc) /DA (/Cour 0 Tf)",      "abc 1,3 17|"},
         {"as wide as fits",        "/V (0123456789) /DA (/Cour 0 Tf)", "0123456789 1,3.8 15.3|"},
@@ -59,6 +60,7 @@ TEST(FieldText, CombsPutEachCharacterIntoItsCell) {
         const char *value, *runs;
     } cases[] = {
         {"<FEFF05D000310032>", "1 .*\\|2 .*\\|א .*"},  // numbers in Hebrew keep their order
+        {"<FEFF06440627>", "ا .*\\|ل .*"},              // and Arabic letters stand apart
         {"<FEFF0E010E340078>", "กิ .*\\|x .*"},         // a Thai letter keeps its vowel
     };
     for (const auto& c : cases) {

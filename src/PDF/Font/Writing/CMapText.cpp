@@ -1,10 +1,10 @@
 #include "PDF/Font/Writing/CMapText.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "Common/Unicode.h"
-#include "PDF/Font/RareCharacters.h"
 
 namespace vnx::PDF::Fnt::CMapText {
 namespace {
@@ -16,6 +16,13 @@ std::string ToHex(uint32_t value, int bytes) {
     std::string digits;
     for (int shift = 8 * bytes - 4; shift >= 0; shift -= 4)
         digits += "0123456789ABCDEF"[value >> shift & 15];
+    return digits;
+}
+
+std::string ToHex(std::u16string_view text) {
+    std::string digits;
+    for (const char16_t unit : text)
+        digits += ToHex(unit, 2);
     return digits;
 }
 
@@ -74,14 +81,18 @@ std::string MakeToUnicode(std::string_view name, std::span<const Character> char
                        MakeSections("codespacerange", MakeCodeSpaces(characters)) + MakeSections("bfchar", lines));
 }
 
-std::string MakeIdentityToUnicode(std::u16string_view rare_characters) {
-    std::vector<std::string> ranges = {"<0000> <FFFF> <0000>"};
-    if (!rare_characters.empty())
-        ranges = {"<0000> <D7FF> <0000>", "<E000> <FFFF> <E000>"};
-    std::vector<std::string> pairs;
-    for (size_t i = 0; i + 1 < rare_characters.size(); i += 2)
-        pairs.push_back('<' + ToHex(e_first_rare_code + i / 2, 2) + "> <" + ToHex(rare_characters[i], 2) +
-                        ToHex(rare_characters[i + 1], 2) + '>');
+std::string MakeIdentityToUnicode(std::span<const Character> others) {
+    std::vector<std::string> ranges, pairs;
+    const auto add_range = [&](uint32_t first, uint32_t end) {
+        if (first < end)
+            ranges.push_back('<' + ToHex(first, 2) + "> <" + ToHex(end - 1, 2) + "> <" + ToHex(first, 2) + '>');
+    };
+    uint32_t next = 0;
+    for (const Character& other : others) {
+        add_range(std::exchange(next, other.code + 1), other.code);
+        pairs.push_back('<' + ToHex(other.code, 2) + "> <" + ToHex(other.text) + '>');
+    }
+    add_range(next, 0x10000);
     return MakeProgram("Adobe", "Adobe-Identity-UCS", 2,
                        MakeSection("codespacerange", "<0000> <FFFF>") + MakeSections("bfrange", ranges) +
                            MakeSections("bfchar", pairs));

@@ -16,8 +16,8 @@ struct Character {
 /// A /ToUnicode for the characters, which are sorted by the bytes of their codes. Ligatures are spelt out: few programs
 /// that search find a word otherwise.
 std::string MakeToUnicode(std::string_view name, std::span<const Character> characters);
-/// A /ToUnicode by which each code of two bytes is its own character, but for those of the rare ones.
-std::string MakeIdentityToUnicode(std::u16string_view rare_characters = {});
+/// A /ToUnicode by which each code of two bytes is its own character, but for `others`, which are sorted.
+std::string MakeIdentityToUnicode(std::span<const Character> others = {});
 /// An /Encoding by which each byte is its own CID.
 std::string MakeOneByteIdentity();
 

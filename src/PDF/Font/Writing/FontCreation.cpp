@@ -19,11 +19,13 @@
 #include "PDF/Font/Writing/FontObjects.h"
 #include "Platform/SystemFonts.h"
 #include "SDF/PrivateData.h"
+#include "icu/ArabicLetters.h"
 
 namespace vnx::PDF {
 namespace {
 
 using Fnt::FontCreator;
+using Fnt::CMapText::Character;
 
 std::vector<uint8_t> ReadFile(const UString& path) { return FontSupport::ReadFontFile(path.ConvertToUtf8()); }
 
@@ -37,15 +39,29 @@ std::u16string FindRareCharacters(std::u16string_view text) {
     return characters;
 }
 
+/// The codes that read as something else: those that stand for rare characters, and those of joined Arabic letters.
+std::vector<Character> ListSpecialCodes(std::u16string_view rare_characters, bool has_arabic) {
+    std::vector<Character> codes;
+    for (size_t i = 0; i + 1 < rare_characters.size(); i += 2)
+        codes.push_back(
+            {static_cast<uint32_t>(Fnt::e_first_rare_code + i / 2), 2, std::u16string(rare_characters.substr(i, 2))});
+    constexpr uint32_t e_first_joined = 0xFB50, e_last_joined = 0xFEFC;
+    for (uint32_t code = e_first_joined; has_arabic && code <= e_last_joined; ++code) {
+        const UString joined(std::u16string(1, static_cast<char16_t>(code)));
+        if (const UString letters = ICU::SeparateLetters(joined); letters != joined)
+            codes.push_back({code, 2, std::u16string(letters.View())});
+    }
+    return codes;
+}
+
 SDF::Obj* CreateDictsForInstalled(SDF::SDFDoc& doc, const std::string& name, int char_set,
-                                  const std::u16string& rare_characters) {
+                                  const std::u16string& rare_characters, bool has_arabic) {
     const Fnt::CompositeDicts dicts(doc, "CIDFontType0", name);
     dicts.font->PutName("Encoding", "Identity-H");
-    if (rare_characters.empty())
+    if (const auto special_codes = ListSpecialCodes(rare_characters, has_arabic); special_codes.empty())
         dicts.font->PutName("ToUnicode", "Identity-H");
     else
-        dicts.font->Put("ToUnicode",
-                        Fnt::CreateFlateStream(doc, Fnt::CMapText::MakeIdentityToUnicode(rare_characters)));
+        dicts.font->Put("ToUnicode", Fnt::CreateFlateStream(doc, Fnt::CMapText::MakeIdentityToUnicode(special_codes)));
     Fnt::MarkForRebuilding(*dicts.font);
     dicts.descendant->PutNumber("_CharSet", char_set);
     Fnt::WriteRareCharacters(*dicts.descendant, rare_characters);
@@ -59,11 +75,13 @@ Font CreateForInstalled(SDF::SDFDoc& doc, const Fnt::FontName& wanted, const USt
     const int char_set =
         sample.Empty() ? Platform::SystemFontRequest::e_default : Uni::GuessWindowsCharset(sample.View());
     const std::u16string rare_characters = FindRareCharacters(sample.View());
-    const std::string key = name + "_" + std::to_string(char_set) + UString(rare_characters).ConvertToUtf8() + "\n";
+    const bool has_arabic = ICU::JoinLetters(sample) != sample;
+    const std::string key = name + "_" + std::to_string(char_set) + (has_arabic ? "joined" : "") +
+                            UString(rare_characters).ConvertToUtf8() + "\n";
     if (SDF::Obj* known = SDF::FindPrivateFontEntry(&doc, key))
         return Font(known);
 
-    Font font(CreateDictsForInstalled(doc, name, char_set, rare_characters));
+    Font font(CreateDictsForInstalled(doc, name, char_set, rare_characters, has_arabic));
     SDF::Obj* descriptor = font.InitSubstFontDescriptor();
     descriptor->PutName("FontName", name);
     descriptor->PutString("FontFamily", name);
