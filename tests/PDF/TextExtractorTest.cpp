@@ -289,6 +289,19 @@ std::string ParagraphsOf(const Extracted& page) {
     return text;
 }
 
+TEST(TextExtractor, ReadsVerticalTextThatIsSetLetterByLetter) {
+    const auto letter = [](double x, double y, const std::string& unit) {
+        return "/Span <</ActualText <FEFF" + unit + ">>> BDC " + At(x, y, "x") + "EMC ";
+    };
+    std::string column;
+    for (int i = 0; i < 5; ++i)
+        column += letter(50, 90 - 10 * i, "304" + std::to_string(i + 1));
+    EXPECT_EQ(Extracted(column + letter(35, 90, "3046") + letter(35, 80, "3002")).Text(), "ぁあぃいぅ\nう。\n");
+
+    const std::string lines = letter(50, 90, "3042") + letter(50, 77, "3044") + letter(50, 64, "3046");
+    EXPECT_EQ(Extracted(lines + letter(50, 51, "3048")).Text(), "あ\nい\nう\nえ\n");
+}
+
 TEST(TextExtractor, TellsParagraphsByWholeLines) {
     const std::string rest = " [(a) 9 (nd so it goes on)] TJ ";
     const auto line = [&](int x, int y, const char* word) {

@@ -9,7 +9,7 @@
 #include "DLA/Regions/TextRegions.h"
 #include "DLA/RowSplitter.h"
 #include "DLA/Tables/Table.h"
-#include "DLA/TextTests.h"
+#include "PDF/Text/Characters.h"
 
 namespace vnx::DLA {
 namespace {
@@ -18,7 +18,7 @@ namespace {
 double GetUnbreakableWidth(const TextNode& word) {
     constexpr double e_characters = 3;
     const std::u16string_view text = word.m_text.View();
-    return text.size() <= e_characters || !IsIdeographic(text[0])
+    return text.size() <= e_characters || !PDF::IsIdeographic(text[0])
                ? word.GetWidth()
                : word.GetWidth() * e_characters / static_cast<double>(text.size());
 }

@@ -7,7 +7,6 @@
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/ImageOrientation.h"
 #include "DLA/Regions/TextRegions.h"
-#include "DLA/TextTests.h"
 #include "Markup/ResourceTracker.h"
 #include "Markup/XmlWriter.h"
 #include "PDF/Text/Characters.h"
@@ -46,7 +45,7 @@ bool PartsSyllables(std::u16string_view line, std::u16string_view next) {
 }
 
 bool MeetWithoutBlank(std::u16string_view line, std::u16string_view next) {
-    return !line.empty() && !next.empty() && IsIdeographic(line.back()) && IsIdeographic(next.front());
+    return !line.empty() && !next.empty() && PDF::IsIdeographic(line.back()) && PDF::IsIdeographic(next.front());
 }
 
 bool LookAlike(const TextNode& a, const TextNode& b) {

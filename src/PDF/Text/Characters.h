@@ -34,6 +34,12 @@ constexpr bool IsPunctuation(char16_t c) {
     return std::ranges::any_of(ranges, [c](const auto& range) { return c >= range[0] && c <= range[1]; });
 }
 
+/// Chinese and Japanese, with their full-width marks: written without blanks.
+constexpr bool IsIdeographic(char16_t c) {
+    return (c >= 0x2E80 && c < 0xA000) || (c >= 0xD840 && c < 0xD880) || (c >= 0xF900 && c < 0xFB00) ||
+           (c >= 0xFF01 && c < 0xFFA0);
+}
+
 /// One of the ligatures that `Uni::DecomposeLigature` knows, or a place between them.
 constexpr bool IsLigature(char16_t c) { return c >= 0xFB00 && c <= 0xFB17; }
 

@@ -57,6 +57,7 @@ void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as
         ReadContent(box);
     for (size_t i = 0, count = as_displayed ? page.GetNumAnnots() : 0; i < count; ++i)
         ReadAppearance(Annot(page.GetAnnot(i)), page.GetRotation(), box, layers.get());
+    m_runs->Finish();
     m_flows = m_layout.Finish(mp_cancel);
 }
 

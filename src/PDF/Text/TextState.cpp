@@ -15,7 +15,6 @@
 namespace vnx::PDF {
 namespace {
 
-constexpr double e_orientations_per_radian = 15.91549;
 /// Sums and products of such numbers are still numbers.
 constexpr double e_max_magnitude = 1e60;
 
@@ -57,7 +56,7 @@ bool ReadDirection(TextState& state) {
     const Point direction{run.x / length, run.y / length};
     if (direction != state.direction) {
         state.direction = direction;
-        state.orientation = static_cast<int>(std::acos(std::clamp(direction.x, -1.0, 1.0)) * e_orientations_per_radian);
+        state.orientation = GetOrientation(direction);
     }
     state.derotated_matrix = Common::Matrix2D(direction.x, -direction.y, direction.y, direction.x, 0, 0) * m;
     return true;
@@ -92,6 +91,11 @@ CommonRect GetInkBox(const CharData& c, const TextState& state) {
 }
 
 }  // namespace
+
+int GetOrientation(const Point& direction) {
+    constexpr double e_per_radian = 15.91549;
+    return static_cast<int>(std::acos(std::clamp(direction.x, -1.0, 1.0)) * e_per_radian);
+}
 
 bool GetTextElementInfo(const Element& text, TextState& state) {
     const GState& gs = *text.GetGState();

@@ -27,6 +27,9 @@ struct TextState {
     ColorPt color;
 };
 
+/// The angle of a unit vector, as above.
+int GetOrientation(const Point& direction);
+
 /// False when the element can't be measured: its matrix or size is zero or beyond all numbers.
 bool GetTextElementInfo(const Element& text, TextState& state);
 

@@ -202,8 +202,11 @@ void RunBuilder::EndRun() {
         run->box = TransformRectBBox(m_mirror, run->box);
         run->matrix = m_mirror * run->matrix;
         std::tie(run->start, run->end) = std::pair(m_mirror.m_h - run->end, m_mirror.m_h - run->start);
+        m_layout.AddRun(run, m_state.orientation, -m_state.pos_adjustment);
+    } else {
+        const std::u16string_view shown(&run->glyphs[0].unit, 1), meant = m_span.meaning.text;
+        m_stacked_letters.AddRun(run, meant.empty() ? shown : meant, m_state.orientation, m_state.pos_adjustment);
     }
-    m_layout.AddRun(run, m_state.orientation, m_is_right_to_left ? -m_state.pos_adjustment : m_state.pos_adjustment);
 }
 
 }  // namespace vnx::PDF

@@ -4,6 +4,7 @@
 
 #include "PDF/Text/Layout/LayoutBuilder.h"
 #include "PDF/Text/Layout/PageFont.h"
+#include "PDF/Text/Layout/StackedLetters.h"
 #include "PDF/Text/SpanText.h"
 #include "PDF/Text/TextState.h"
 
@@ -23,6 +24,8 @@ public:
     // Around marked content
     void BeginSpan(SpanText text) { m_span = {std::move(text), {}}; }
     void EndSpan();
+    /// At the end of the page.
+    void Finish() { m_stacked_letters.Flush(); }
     uint64_t GetCharacterCount() const { return m_character_count; }
     uint64_t GetRunCount() const { return m_run_count; }
 
@@ -42,6 +45,7 @@ private:
 
     BlockArena& m_arena;
     LayoutBuilder& m_layout;
+    StackedLetters m_stacked_letters{m_layout};
     GlyphBoxCache& m_boxes;
     const Common::Matrix2D m_mirror;
     const bool m_is_right_to_left;
