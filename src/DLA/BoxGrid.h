@@ -11,9 +11,9 @@ namespace vnx::DLA {
 /// others.
 class BoxGrid {
 public:
-    /// An empty one has room for the boxes, and the caller adds those that count, in their order.
+    /// An empty one has room for the boxes, and the caller adds those that count, in their order. They must outlive it.
     explicit BoxGrid(std::span<const CommonRect> boxes, bool is_empty = false);
-    void Add(uint32_t place, const CommonRect& box);
+    void Add(uint32_t place);
 
     /// Columns and rows of cells, both ends included.
     struct Range {
@@ -22,8 +22,8 @@ public:
     Range GetRange(const CommonRect& box) const;
     const std::vector<uint32_t>& GetCell(int row, int column) const { return m_cells[GetPlace(row, column)]; }
 
-    /// The places of all added boxes that may touch this one, ascending.
-    std::vector<uint32_t> FindNear(const CommonRect& box) const;
+    /// The places of all added boxes that touch this one, ascending.
+    std::vector<uint32_t> FindTouching(const CommonRect& box) const;
 
     int GetSize() const { return m_size; }
     double GetColumnWidth() const { return (m_bounds.x2 - m_bounds.x1) / m_size; }
@@ -35,6 +35,7 @@ private:
 
     size_t GetPlace(int row, int column) const { return static_cast<size_t>(row * m_size + column); }
 
+    std::span<const CommonRect> m_boxes;
     CommonRect m_bounds;
     int m_size;
     std::vector<std::vector<uint32_t>> m_cells;

@@ -17,10 +17,27 @@ enum Side { e_above, e_left, e_below, e_right };
 template <class T>
 class Graph {
 public:
-    using Neighbours = std::array<std::vector<T*>, 4>;
+    class Neighbours {
+    public:
+        void Add(size_t side, T* region) {
+            m_regions.insert(m_regions.begin() + m_ends[side], region);
+            for (; side < m_ends.size(); ++side)
+                ++m_ends[side];
+        }
+        std::span<T* const> operator[](size_t side) const {
+            const uint32_t begin = side == 0 ? 0 : m_ends[side - 1];
+            return std::span(m_regions).subspan(begin, m_ends[side] - begin);
+        }
+        /// Above, left, below, right.
+        std::span<T* const> GetAll() const { return m_regions; }
+
+    private:
+        std::vector<T*> m_regions;
+        std::array<uint32_t, 4> m_ends{};  // by `Side`
+    };
     struct Node {
         T* region = nullptr;
-        Neighbours neighbours;  ///< By `Side`.
+        Neighbours neighbours;
     };
 
     Graph() = default;
@@ -39,8 +56,7 @@ public:
         static const Neighbours none;
         return id < m_nodes.size() ? m_nodes[id].neighbours : none;
     }
-    /// Above, left, below, right.
-    auto GetAllNeighbours(uint32_t id) const { return GetNeighbours(id) | std::views::join; }
+    std::span<T* const> GetAllNeighbours(uint32_t id) const { return GetNeighbours(id).GetAll(); }
 
     /// By ascending id.
     auto GetNodes() const {
@@ -71,11 +87,9 @@ Graph<T> BuildNeighbourGraph(Grouping<T>& grouping) {
     Graph<T> graph(grouping);
     FindNeighbours(boxes, [&](uint32_t i, const NearestBoxes& nearest) {
         typename Graph<T>::Neighbours& around = graph[regions[i]->m_id].neighbours;
-        for (size_t side = 0; side < 4; ++side) {
-            around[side].reserve(nearest[side].size());
+        for (size_t side = 0; side < nearest.size(); ++side)
             for (const uint32_t place : nearest[side])
-                around[side].push_back(regions[place]);
-        }
+                around.Add(side, regions[place]);
     });
     return graph;
 }

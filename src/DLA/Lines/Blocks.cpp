@@ -229,7 +229,7 @@ Graph<TextLineGroup> BuildSegmentGraph(Grouping<TextLineGroup>& blocks, const Gr
             for (size_t side = 0; side < 4; ++side)
                 for (const TextSegment* neighbour : node.neighbours[side])
                     if (TextLineGroup* other = block_of_line.Find(neighbour))
-                        graph[block->m_id].neighbours[side].push_back(other);
+                        graph[block->m_id].neighbours.Add(side, other);
     return graph;
 }
 

@@ -9,6 +9,8 @@ namespace vnx::DLA {
 namespace {
 
 constexpr uint32_t e_no_group = 0xFFFFFFFF;
+/// Between words side by side, in their heights.
+constexpr double e_max_gap = 0.95;
 
 struct Word {
     TextNode* node;
@@ -67,6 +69,15 @@ Edge MakeEdge(Word& first, Word& second, int angle_bin) {
             GetRelativeDifference(first.node->m_glyph_height, second.node->m_glyph_height)};
 }
 
+/// Whether the two words may belong together, whatever is joined to them.
+bool IsCandidate(const Edge& edge) {
+    if (edge.first->node->m_angle != edge.second->node->m_angle)
+        return false;
+    if (edge.is_side_by_side)
+        return edge.gap_ratio < e_max_gap && (edge.height_difference <= 0.3 || edge.glyph_height_difference <= 0.3);
+    return edge.distance <= 6 && edge.height_difference <= 0.3;
+}
+
 class PageSegmenter {
 public:
     PageSegmenter(Grouping<TextNode>& nodes, double rotation);
@@ -105,17 +116,19 @@ std::vector<Edge> PageSegmenter::CollectEdges(const Graph<TextNode>& graph) {
     std::vector<Edge> edges;
     for (Word& word : m_words) {
         const int angle_bin = GetAngleBin(word.node->m_angle);
-        for (const TextNode* neighbour : graph.GetAllNeighbours(word.node->m_id))
-            if (word.node->m_id < neighbour->m_id && GetAngleBin(neighbour->m_angle) == angle_bin)
-                edges.push_back(MakeEdge(word, m_words[m_place_by_id[neighbour->m_id]], angle_bin));
+        for (const TextNode* neighbour : graph.GetAllNeighbours(word.node->m_id)) {
+            if (word.node->m_id >= neighbour->m_id || GetAngleBin(neighbour->m_angle) != angle_bin)
+                continue;
+            const Edge edge = MakeEdge(word, m_words[m_place_by_id[neighbour->m_id]], angle_bin);
+            if (IsCandidate(edge))
+                edges.push_back(edge);
+        }
     }
     std::ranges::stable_sort(edges, {}, &Edge::GetOrder);
     return edges;
 }
 
 bool PageSegmenter::CanMergeStacked(const Edge& edge) const {
-    if (edge.distance > 6 || edge.height_difference > 0.3)
-        return false;
     const Group *first = FindGroup(*edge.first), *second = FindGroup(*edge.second);
     if (first && second && std::abs(first->GetMeanGap() - second->GetMeanGap()) >= 0.3)
         return false;
@@ -124,16 +137,14 @@ bool PageSegmenter::CanMergeStacked(const Edge& edge) const {
 }
 
 bool PageSegmenter::CanMergeSideBySide(const Edge& edge) const {
-    if (edge.height_difference > 0.3 && edge.glyph_height_difference > 0.3)
-        return false;
     const auto has_lines = [](const Group* group) { return group && group->GetMeanGap() > 0; };
     const bool is_in_block = has_lines(FindGroup(*edge.first)) || has_lines(FindGroup(*edge.second));
-    return edge.gap_ratio < (is_in_block ? 0.75 : 0.95);
+    return edge.gap_ratio < (is_in_block ? 0.75 : e_max_gap);
 }
 
 bool PageSegmenter::CanMerge(const Edge& edge) const {
     const Word &first = *edge.first, &second = *edge.second;
-    if ((first.group != e_no_group && first.group == second.group) || first.node->m_angle != second.node->m_angle)
+    if (first.group != e_no_group && first.group == second.group)
         return false;
     return edge.is_side_by_side ? CanMergeSideBySide(edge) : CanMergeStacked(edge);
 }

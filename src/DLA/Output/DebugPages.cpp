@@ -82,9 +82,8 @@ void DrawGraph(DebugPageWriter& writer, const PageStore& page) {
     for (const auto& node : (page.*graph).GetNodes()) {
         writer.DrawRect(node.region->m_bbox, e_black, 0.25);
         writer.DrawLabel(*node.region, 1.8);
-        for (const auto& side : node.neighbours)
-            for (const Region* neighbour : side)
-                writer.DrawLine(GetCenter(*node.region), GetCenter(*neighbour), e_red, 0.25);
+        for (const Region* neighbour : node.neighbours.GetAll())
+            writer.DrawLine(GetCenter(*node.region), GetCenter(*neighbour), e_red, 0.25);
     }
 }
 

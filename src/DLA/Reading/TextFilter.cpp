@@ -41,8 +41,9 @@ bool ContainsAlongText(const CommonRect& outer, const CommonRect& inner, double 
 
 enum Verdict { e_keep_both, e_drop_earlier, e_drop_later };
 
+/// Of two whose boxes touch.
 Verdict Compare(TextNode& earlier, TextNode& later) {
-    if (earlier.m_angle != later.m_angle || !BoxesTouch(earlier.m_bbox, later.m_bbox))
+    if (earlier.m_angle != later.m_angle)
         return e_keep_both;
     const CommonRect &first = earlier.m_bbox, &second = later.m_bbox;
     const double tolerance_y = 0.2 * earlier.m_style.m_text_height;
@@ -72,7 +73,7 @@ void FilterTextNodes(std::vector<TextNode>& nodes) {
     BoxGrid kept(boxes, /*is_empty=*/true);  // some pages paint a word thousands of times
     std::vector<char> is_dropped(nodes.size());
     for (uint32_t i = 0; i < nodes.size(); ++i) {
-        for (const uint32_t earlier : kept.FindNear(boxes[i])) {
+        for (const uint32_t earlier : kept.FindTouching(boxes[i])) {
             if (is_dropped[i])
                 break;
             if (is_dropped[earlier])
@@ -85,7 +86,7 @@ void FilterTextNodes(std::vector<TextNode>& nodes) {
             }
         }
         if (!is_dropped[i])
-            kept.Add(i, boxes[i]);
+            kept.Add(i);
     }
 
     size_t place = 0;
