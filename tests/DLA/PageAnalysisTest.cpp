@@ -131,6 +131,18 @@ TEST(PageAnalysis, LoweredLettersStayOnTheirLine) {
               "pages in a single LATEX file\nLATEX has a package for them\n\nBCD\n--\n");
 }
 
+TEST(PageAnalysis, SignsOfOtherFontsStayInTheirWord) {
+    const std::string apostrophe = "/S 10 Tf (') Tj /F 10 Tf ";
+    const std::string fonts =
+        "/Font <</F 3 0 R /S <</Type /Font /Subtype /Type1 /BaseFont /Helvetica /FontDescriptor <</Type "
+        "/FontDescriptor /FontName /Helvetica /Flags 32 /Ascent 1125 /Descent -307 /FontBBox [-500 -307 1300 1125]>> "
+        ">> >>";
+    EXPECT_EQ(Analyse({"BT /F 10 Tf 10 200 Td (la compilation d) Tj " + apostrophe + "(une distribution) Tj 0 -12 Td " +
+                       "(pour l) Tj " + apostrophe + "(automatiser) Tj ET"},
+                      "/Resources <<" + fonts + ">>"),
+              "la compilation d’une distribution\npour l’automatiser\n--\n");
+}
+
 TEST(PageAnalysis, KeepsBlanksInTightLines) {
     EXPECT_EQ(Analyse({"BT /F 10 Tf -4.5 Tw 10 200 Td (because of) Tj ( the) Tj -3 Tw (se) Tj ET"}),
               "because of these\n--\n");

@@ -51,19 +51,21 @@ bool IsFragmentOf(const TextSegment& part, const TextSegment& line) {
         part.m_text.GetLength() > line.m_text.GetLength() &&
         part.m_children.front()->GetBaselineDistance(*line.m_children.front()) > 0.8 * part.m_style.m_font_size;
     return !is_on_next_line && std::abs(part.m_angle - line.m_angle) < 1e-6 && line.GetHeight() > part.GetHeight() &&
-           VerticalOverlap(part.m_bbox, line.m_bbox) > 0.2 * line.GetHeight() &&
+           VerticalOverlap(part.m_bbox, line.m_bbox) > std::min(0.2 * line.GetHeight(), 0.9 * part.GetHeight()) &&
            RectDistance(part.m_bbox, line.m_bbox) <= reach;
 }
 
-/// Whether all of them stand close to the line, have text of one height, and none lies level with it.
+/// Whether all of them stand close to the line, have text of one height or on one baseline, and none lies level with
+/// it.
 bool AreCompatibleNeighbours(const TextSegment& line, const std::vector<TextSegment*>& neighbours) {
     return !neighbours.empty() && std::ranges::all_of(neighbours, [&](const TextSegment* other) {
         const double text_height = std::max(other->m_style.m_text_height, line.m_style.m_text_height);
         const double distance = RectDistance(line.m_bbox, other->m_bbox);
         const bool is_level =
             std::abs(line.m_bbox.y1 - other->m_bbox.y1) < 0.3 && std::abs(line.m_bbox.y2 - other->m_bbox.y2) < 0.3;
-        return std::abs(neighbours[0]->m_style.m_text_height - other->m_style.m_text_height) <= 1.5 &&
-               (text_height > 0 ? distance / text_height : distance) <= 0.65 && !is_level;
+        const bool is_alike = std::abs(neighbours[0]->m_style.m_text_height - other->m_style.m_text_height) <= 1.5 ||
+                              neighbours[0]->m_children.front()->GetBaselineDistance(*other->m_children.front()) < 0.5;
+        return is_alike && (text_height > 0 ? distance / text_height : distance) <= 0.65 && !is_level;
     });
 }
 

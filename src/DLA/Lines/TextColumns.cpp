@@ -19,12 +19,12 @@ public:
     ColumnPair(const Lines& lines, size_t next)
         : m_lines(lines),
           m_begin(next - 1),
+          m_middle(next),
           m_end(next + 1),
           m_box(lines[next - 1]->m_bbox),
           m_next_box(lines[next]->m_bbox) {
         while (Grow())
             ;
-        m_middle = next;
     }
 
     const CommonRect& GetBox() const { return m_box; }
@@ -57,16 +57,18 @@ private:
         return begin != m_begin || end != m_end;
     }
 
-    /// Columns of numbers belong to a table, however it is written.
+    /// Columns of numbers belong to a table, however it is written. An index has one beside each word at most.
     bool HoldsText(size_t begin, size_t end) const {
         const auto numbers = std::count_if(m_lines.begin() + static_cast<ptrdiff_t>(begin),
                                            m_lines.begin() + static_cast<ptrdiff_t>(end),
                                            [](const TextSegment* line) { return IsNumericText(*line, false); });
-        return 2 * static_cast<size_t>(numbers) < end - begin;
+        return 4 * static_cast<size_t>(numbers) < 3 * (end - begin);
     }
 
     const Lines& m_lines;
-    size_t m_begin, m_middle = 0, m_end;
+    size_t m_begin;
+    const size_t m_middle;
+    size_t m_end;
     CommonRect m_box, m_next_box;
 };
 

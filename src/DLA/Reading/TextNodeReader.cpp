@@ -28,10 +28,8 @@ double GetAngle(Point direction) {
     return std::atan2(direction.y, direction.x);
 }
 
-/// Fonts of mathematical signs have such a high box that a bullet would reach into the next line.
+/// Many fonts, those of mathematical signs above all, have such a high box that a sign would reach into the next line.
 CommonRect CutToLine(CommonRect metric, const CommonRect& ink, double baseline, double font_size) {
-    if (metric.Height() < 1.5 * std::abs(font_size))
-        return metric;
     const auto [descent, ascent] = std::minmax({-0.25 * font_size, 0.75 * font_size});
     metric.y1 = std::max(metric.y1, std::min(ink.y1, baseline + descent));
     metric.y2 = std::min(metric.y2, std::max(ink.y2, baseline + ascent));
