@@ -19,7 +19,8 @@ std::unique_ptr<PDFDoc> MakePage(const std::string& content, const std::string& 
     const std::string resources =
         "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier>> /T3 <</Type /Font /Subtype /Type3 /FirstChar 97 "
         "/LastChar 97 /Widths [1000] /FontBBox [0 0 0 0] /FontMatrix [0.001 0 0 0.001 0 0] /Encoding <</Differences "
-        "[97 /a]>> /CharProcs <</a 6 0 R>>>>>> /XObject <</Fm 5 0 R>> /ColorSpace <</Tiles [/Pattern]>> /Pattern <</P "
+        "[97 /a]>> /CharProcs <</a 6 0 R>>>>>> /XObject <</Fm 5 0 R>> /ColorSpace <</Tiles [/Pattern] "
+        "/None [/Separation /None /DeviceGray <</FunctionType 2 /Domain [0 1] /N 1>>]>> /Pattern <</P "
         "7 0 R>> /ExtGState <</Multiply <</BM /Multiply>> /Plain <</BM /Normal>> /Mask <</SMask <</S /Alpha /G 8 0 "
         "R>>>> /Over <</op true>>>>";
     return MakeDoc(OnePage(
@@ -65,6 +66,8 @@ TEST(Flattener, KeepsTextAboveAPictureOfTheRest) {
         {"text in the clip of text", square + "q BT /F 9 Tf 60 60 Td 7 Tr (x) Tj ET BT 0 Tr 9 9 Td (gone) Tj ET Q",
          picture + "BT|1 0 0 1 60 60 Tm|/F1 9 Tf|3 Tr|(x) Tj|1 0 0 1 9 9 Tm|(gone) Tj|ET|"},
         {"glyphs that are drawings", square + "BT /T3 9 Tf 9 9 Td (a) Tj ET", picture},
+        {"text without ink", square + "/None cs BT /F 9 Tf 9 9 Td (a) Tj ET",
+         picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|3 Tr|(a) Tj|ET|"},
         {"colours are converted", "0 1 1 0 k " + square + "BT /F 9 Tf 9 9 Td (a) Tj ET",
          picture + "BT|0.9294 0.1098 0.1412 rg|1 0 0 1 9 9 Tm|/F1 9 Tf|(a) Tj|ET|"},
     };
@@ -72,6 +75,11 @@ TEST(Flattener, KeepsTextAboveAPictureOfTheRest) {
         const auto doc = MakePage(c.content);
         EXPECT_EQ(Flattened(*doc), c.expected) << c.what;
     }
+}
+
+TEST(Flattener, DrawsGlyphsThatAreBlendedIntoThePage) {
+    const auto doc = MakePage("0 0 50 50 re f /Multiply gs BT /T3 9 Tf 9 9 Td (a) Tj ET");
+    EXPECT_EQ(Flattened(*doc, Flattener::e_fast), "q|50.88 0 0 50.88 0 0 cm|/Im0 Do|Q|");
 }
 
 TEST(Flattener, ChoosesPages) {

@@ -6,6 +6,7 @@
 #include "PDF/PDFDoc.h"
 #include "Support/DocChecks.h"
 #include "Support/Files.h"
+#include "Support/Repeated.h"
 #include "Support/TestFonts.h"
 
 namespace vnx::PDF {
@@ -28,7 +29,8 @@ std::string MakePhoto(int width, int height) {
 std::string MakeImage(int width, int height, const std::string& entries = "", size_t missing = 0) {
     const std::string samples = MakePhoto(width, height);
     return Stream("/Type /XObject /Subtype /Image /Width " + std::to_string(width) + " /Height " +
-                      std::to_string(height) + " /BitsPerComponent 8 /ColorSpace /DeviceGray " + entries,
+                      std::to_string(height) + " /BitsPerComponent 8 " +
+                      (entries.starts_with("/ColorSpace") ? entries : "/ColorSpace /DeviceGray " + entries),
                   samples.substr(0, samples.size() - missing));
 }
 
@@ -80,6 +82,17 @@ TEST(Optimizer, ImagesKeepWhatBelongsToThem) {
     EXPECT_EQ(image->FindObj("OC")->GetObjNum(), 7u);
     EXPECT_EQ(image->FindInt("StructParent"), 3);
     EXPECT_EQ(Syntax(image->FindObj("Decode")), "[1 0]");
+}
+
+TEST(Optimizer, PalettesGiveTheirColoursInTheirOwnSpace) {
+    const std::string palette = "/ColorSpace [/Indexed [/Separation /Ink /DeviceRGB 7 0 R] 255 <" + Repeated("AA", 256) + ">]";
+    const auto doc = MakePage("24 0 0 24 0 0 cm /Im Do", MakeImage(200, 200, palette), "",
+                              {"/FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [1 0 0] /N 1"});
+    Optimizer::Optimize(*doc);
+    const Image image(doc->GetSDFDoc().GetObj(5));
+    EXPECT_LT(image.GetImageWidth(), 200);
+    EXPECT_EQ(image.GetImageColorSpace().GetType(), ColorSpace::e_separation);
+    EXPECT_EQ(ContentOf(image.GetSDFObj()).front(), '\xAA');
 }
 
 // clang-format on

@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "Common/Limits.h"
 #include "Filters/JPXEncode.h"
+#include "PDF/Color/ColorSpace.h"
 #include "PDF/Redactor.h"
 #include "Support/DocChecks.h"
 #include "Support/Run.h"
@@ -189,6 +190,32 @@ TEST(Redactor, PaintsOverThePixelsOfImagesAndMasks) {
     const std::string dump = Dump(*doc);
     EXPECT_EQ(dump.find("AB\n"), dump.npos);
     EXPECT_EQ(dump.find("CD\n"), dump.npos);
+}
+
+TEST(Redactor, ImagesKeepTheirColourSpace) {
+    const std::string ink =
+        "[/Separation /Ink /DeviceRGB <</FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [1 0 0] /N 1>>]";
+    const struct {
+        const char* what;
+        std::string color_space, samples, expected;
+        ColorSpace::Type type;
+    } cases[] = {
+        {"an ink",    ink,                               "AB",     "\0B"s, ColorSpace::e_separation},
+        {"a palette", "[/Indexed " + ink + " 1 <4142>]", "\0\1"s,  "\0B"s, ColorSpace::e_separation},
+        {"Lab",       "[/Lab <</WhitePoint [1 1 1]>>]",  "ABCDEF",
+         "\xFF\x80\x80"
+         "DEF",                                                            ColorSpace::e_lab       },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(
+            OnePage("100 0 0 100 0 0 cm /I Do", "/XObject <</I 5 0 R>>",
+                    {Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace " + c.color_space,
+                            c.samples)}));
+        Remove(*doc, {0, 0, 45, 50});
+        const SDF::Obj* image = doc->GetSDFDoc().GetObj(5);
+        EXPECT_EQ(ContentOf(image), c.expected) << c.what;
+        EXPECT_EQ(ColorSpace(image->FindObj("ColorSpace")).GetType(), c.type) << c.what;
+    }
 }
 
 TEST(Redactor, CutsTheCellOfAPatternThatShowsOnce) {

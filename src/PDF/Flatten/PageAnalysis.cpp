@@ -214,13 +214,17 @@ void PageAnalysis::AnalyseText(const Element& text, const Clip& clip, uint32_t n
 int8_t PageAnalysis::ClassifyText(const Element& text) const {
     const GState& state = *text.GetGState();
     const GState::TextRenderingMode mode = state.GetTextRenderMode();
-    if (m_settings.m_check_type3_text && IsType3(text))
+    if (IsType3(text) && (m_settings.m_check_type3_text || IsDoubtful(state)))
         return e_type3_text;
     if (IsClippingElement(text))
         return e_clipped_text;
-    const bool has_pattern = (text.IsFilled() && IsPattern(state, GState::e_fill)) ||
-                             (text.IsStroked() && IsPattern(state, GState::e_stroke));
-    if (m_settings.m_check_text_patterns && has_pattern)
+    const auto is_painted = [&](auto&& with) {
+        return (text.IsFilled() && with(state.GetPaint(GState::e_fill))) ||
+               (text.IsStroked() && with(state.GetPaint(GState::e_stroke)));
+    };
+    if (m_settings.m_check_text_patterns && is_painted([](const GState::Paint& paint) { return IsPattern(paint); }))
+        return e_specially_painted_text;
+    if (is_painted([](const GState::Paint& paint) { return IsNoColor(paint.color_space); }))
         return e_specially_painted_text;
     if (m_settings.m_rasterize_stroked_text && mode == GState::e_stroke_text)
         return e_specially_painted_text;

@@ -177,10 +177,11 @@ Raster ReadRaster(const Image& image, Plan& plan) {
         raster.data = Filters::ReadAll(*data);
         return raster;
     }
-    raster.components = plan.is_gray ? 1 : 3;
+    if (has_palette)
+        raster.color_space = raster.color_space.GetBaseColorSpace();
+    raster.components = raster.color_space.GetComponentNum();
     raster.bpc = 8;
-    raster.color_space = plan.is_gray ? ColorSpace::CreateDeviceGray() : ColorSpace::CreateDeviceRGB();
-    SampleConverter pixels(plan.is_gray ? PixelLayout::e_gray : PixelLayout::e_rgb, ImageSamples::Of(image));
+    Image2DeviceN pixels(image);
     raster.data = Filters::ReadAll(pixels);
     return raster;
 }
