@@ -130,7 +130,7 @@ void CollectRegions(PageStore& page) {
                                  [&](const TextLineGroup& group) { return image.m_bbox.ContainsRect(group.m_bbox); }))
             page.regions.push_back(std::make_shared<Image>(image));
     ValidateTables(page.regions, page.text_lines, page.table_grids, page.expanded_table_grids);
-    SortReadingOrder(page.regions, page.is_rtl);
+    SortReadingOrder(page.regions, page.is_rtl, page.columns);
     SeparateParagraphs(page.regions);
 }
 

@@ -73,12 +73,13 @@ TEST(PageAnalysis, TakesNarrowColumnsOfTextForNoTable) {
 
 TEST(PageAnalysis, ReadsAnIndexDownItsColumns) {
     const char* const words[] = {"apple", "banana tree", "cherry", "date", "elderberry wine", "fig", "grape", "haw"};
-    std::string content, expected;
+    // Both columns begin with a line that stands alone.
+    std::string content = "BT /F 12 Tf 50 286 Td (A) Tj ET\n", expected = "A\n\n";
     for (int column = 0; column < 2; ++column) {
         for (int line = 0; line < 8; ++line) {
             const std::string entry = std::string(words[(line + 3 * column) % 8]) + ", " + std::to_string(10 + line);
-            content += At(10 + 150 * column, 250 - 12 * line, entry);
-            expected += entry + "\n";
+            content += At(10 + 150 * column, (line == 0 && column == 1 ? 288 : 240) - 12 * line, entry);
+            expected += entry + (line == 0 && column == 1 ? "\n\n" : "\n");
         }
         expected += column < 1 ? "\n" : "--\n";
     }

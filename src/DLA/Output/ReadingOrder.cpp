@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 
 #include "DLA/Regions/TextRegions.h"
 
@@ -146,11 +147,36 @@ Item MakeItem(const std::shared_ptr<Region>& region, bool is_rtl) {
 
 }  // namespace
 
-void SortReadingOrder(std::vector<std::shared_ptr<Region>>& regions, bool is_rtl) {
+void SortReadingOrder(std::vector<std::shared_ptr<Region>>& regions, bool is_rtl, const TextColumns& columns) {
     std::vector<Item> items;
-    for (const std::shared_ptr<Region>& region : regions)
-        items.push_back(MakeItem(region, is_rtl));
-    regions = OrderSorter(std::move(items)).Sort();
+    std::vector<std::vector<Item>> in_columns(columns.size());
+    for (const std::shared_ptr<Region>& region : regions) {
+        const size_t column = columns.Find(region->m_bbox);
+        (column < columns.size() ? in_columns[column] : items).push_back(MakeItem(region, is_rtl));
+    }
+    // The first region of a column stands for the whole column.
+    std::map<std::shared_ptr<Region>, std::vector<std::shared_ptr<Region>>> column_of_first;
+    for (std::vector<Item>& column : in_columns) {
+        if (column.empty())
+            continue;
+        Item whole = column.front();
+        for (const Item& item : column)
+            whole.box = UniteBoxes(whole.box, item.box);
+        whole.is_image = false;
+        std::vector<std::shared_ptr<Region>> sorted = OrderSorter(std::move(column)).Sort();
+        whole.region = sorted.front();
+        column_of_first.emplace(whole.region, std::move(sorted));
+        items.push_back(std::move(whole));
+    }
+
+    regions.clear();
+    for (std::shared_ptr<Region>& region : OrderSorter(std::move(items)).Sort()) {
+        const auto column = column_of_first.find(region);
+        if (column == column_of_first.end())
+            regions.push_back(std::move(region));
+        else
+            std::ranges::move(column->second, std::back_inserter(regions));
+    }
 }
 
 }  // namespace vnx::DLA
