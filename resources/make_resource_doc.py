@@ -107,15 +107,15 @@ def read_glyphs(program):
 def pack_outlines(program):
     operator_of = {"moveTo": 1, "lineTo": 2, "curveTo": 3, "closePath": 6, "endPath": 6}
     glyphs = read_glyphs(program)
-    packed = bytearray()
+    index, outlines = bytearray(), bytearray()
     for name in sorted(glyphs.keys() - {".notdef"}):
         pen = DecomposingRecordingPen(glyphs)
         glyphs[name].draw(pen)
         operators = bytes(operator_of[operator] for operator, _ in pen.value)
         numbers = [round(number) for _, points in pen.value for x, y in points for number in (x, -y)]
-        packed += struct.pack(">BHH", len(name), len(operators), len(numbers))
-        packed += name.encode() + operators + struct.pack(f">{len(numbers)}h", *numbers)
-    return bytes(packed)
+        index += struct.pack(">BHH", len(name), len(operators), len(numbers)) + name.encode()
+        outlines += operators + struct.pack(f">{len(numbers)}h", *numbers)
+    return struct.pack(">H", len(glyphs) - (".notdef" in glyphs)) + index + outlines
 
 
 def add_program(doc, name, program):

@@ -2,6 +2,7 @@
 
 #include "Filters/MemoryFilter.h"
 #include "SDF/Damage.h"
+#include "SDF/FileStream.h"
 #include "SDF/SDFDoc.h"
 
 // See resources/ResourceDoc.s.
@@ -11,6 +12,11 @@ namespace vnx::SDF {
 
 std::span<const uint8_t> GetBuiltInResourceImage() {
     return {static_cast<const uint8_t*>(vnx_resource_doc_begin), static_cast<const uint8_t*>(vnx_resource_doc_end)};
+}
+
+std::span<const uint8_t> GetBuiltInData(const Obj& stream) {
+    const uint64_t offset = stream.As<FileStream>()->GetPlace().offset;
+    return GetBuiltInResourceImage().subspan(offset, stream.GetRawStreamLength());
 }
 
 SDFDoc* GetBuiltInResourceDoc() {

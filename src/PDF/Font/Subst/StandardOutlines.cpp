@@ -7,13 +7,18 @@
 
 namespace vnx::PDF::Fnt {
 
-StandardOutlines::StandardOutlines(std::vector<uint8_t> packed) : m_packed(std::move(packed)) {
-    Common::ByteSpan rest = m_packed;
-    const auto take = [&](size_t size) { return std::exchange(rest, rest.subspan(size)).first(size); };
-    while (!rest.empty()) {
-        const Common::ByteSpan sizes = take(5);
-        m_glyphs.push_back({Common::AsText(take(sizes[0])), take(Common::ReadBigEndian(sizes, 1, 2)),
-                            take(2 * Common::ReadBigEndian(sizes, 3, 2))});
+StandardOutlines::StandardOutlines(Common::ByteSpan packed) {
+    const auto take = [&](size_t size) { return std::exchange(packed, packed.subspan(size)).first(size); };
+    std::vector<std::pair<size_t, size_t>> sizes(Common::ReadBigEndian(take(2), 0, 2));
+    m_glyphs.resize(sizes.size());
+    for (size_t i = 0; i < sizes.size(); ++i) {
+        const Common::ByteSpan header = take(5);
+        sizes[i] = {Common::ReadBigEndian(header, 1, 2), 2 * Common::ReadBigEndian(header, 3, 2)};
+        m_glyphs[i].name = Common::AsText(take(header[0]));
+    }
+    for (size_t i = 0; i < sizes.size(); ++i) {
+        m_glyphs[i].operators = take(sizes[i].first);
+        m_glyphs[i].coordinates = take(sizes[i].second);
     }
 }
 

@@ -12,9 +12,11 @@ namespace vnx::PDF::Fnt {
 /// Type 1 program took three quarters of the time for a small page (measured); these need neither, nor a lock.
 class StandardOutlines {
 public:
-    /// `packed` holds for each glyph, in the order of their names: the length of the name (one byte), the numbers of
-    /// operators and of coordinates (two each), the name, the operators, and the coordinates (two each, signed).
-    explicit StandardOutlines(std::vector<uint8_t> packed);
+    /// `packed` begins with the number of glyphs (two bytes), and for each, in the order of their names, the length of
+    /// the name (one byte), the numbers of operators and of coordinates (two each), and the name. The operators and the
+    /// coordinates (two bytes each, signed) of all follow, so that only the glyphs in use are ever read. It must
+    /// outlive this object.
+    explicit StandardOutlines(Common::ByteSpan packed);
 
     /// Fills the empty `path`, in thousandths of an em. False when the glyph isn't among them.
     bool GetGlyphPath(std::string_view name, PathData& path) const;
@@ -25,7 +27,6 @@ private:
         Common::ByteSpan operators, coordinates;
     };
 
-    const std::vector<uint8_t> m_packed;
     std::vector<Glyph> m_glyphs;
 };
 

@@ -4,7 +4,6 @@
 #include "PDF/Font/Tables/StdFontInfo.h"
 #include "SDF/BuiltInResourceDoc.h"
 #include "SDF/SDFDoc.h"
-#include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::Fnt {
 namespace {
@@ -37,7 +36,7 @@ Type1Font* StdFontSingleton::Get(Font::StandardType1Font type) {
 SDF::Obj& StdFontSingleton::GetDict(Font::StandardType1Font type) { return GetResource("F", type); }
 
 bool StdFontSingleton::GetGlyphPath(Font::StandardType1Font type, const char* glyph_name, PathData& path) {
-    const auto read = [](Font::StandardType1Font of) { return SDF::ReadDecodedStream(GetResource("O", of)); };
+    const auto read = [](Font::StandardType1Font of) { return SDF::GetBuiltInData(GetResource("O", of)); };
     return FindOrMake<StandardOutlines>(type, read).GetGlyphPath(glyph_name, path) ||
            (std::string_view(glyph_name) != ".notdef" && Get(type)->GetGlyphPath(glyph_name, path, true));
 }
