@@ -64,7 +64,7 @@ import_library(openjpeg   libopenjp2)
 import_library(png        libpng)
 import_library(tbb        tbb)
 import_library(tiff       libtiff-4)
-import_library(zlib       zlib       LINKED)
+import_library(zlib       zlib)
 
 # CUPS has no pkg-config file.
 find_library(CUPS_LIBRARY cups REQUIRED)

@@ -84,10 +84,7 @@ void FillHooks() {
     SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
 }
 
-void RemoveStaleTempFiles() {
-    SDF::RemoveStaleTempFiles("Gelvane");
-    SDF::RemoveStaleTempFiles("Vnx");
-}
+void RemoveStaleTempFiles() { SDF::RemoveStaleTempFiles({"Gelvane", "Vnx"}); }
 
 bool CanRead(const UString& path) {
     return Platform::File::Open(path.ConvertToUtf8(), Platform::File::e_read) != nullptr;

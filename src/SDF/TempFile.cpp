@@ -98,10 +98,13 @@ bool TempFile::Close() {
     return m_path.Empty() || Platform::Remove(m_path.ConvertToUtf8());
 }
 
-void RemoveStaleTempFiles(std::string_view prefix) {
+void RemoveStaleTempFiles(std::initializer_list<std::string_view> prefixes) {
     const std::string folder = Platform::GetTempFolder();
     for (const std::string& name : Platform::ListFolder(folder)) {
-        const std::optional<uint32_t> process_id = GetOwnerProcess(name, prefix);
+        std::optional<uint32_t> process_id;
+        for (const std::string_view prefix : prefixes)
+            if (!process_id)
+                process_id = GetOwnerProcess(name, prefix);
         if (!process_id || Platform::GetProcessStartTime(*process_id) != 0)
             continue;
         // A process in another container that shares the folder can't be seen, but its lock can.

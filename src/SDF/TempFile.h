@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -46,7 +47,7 @@ private:
     UString m_error_text;
 };
 
-/// Removes the entries "`prefix`-PID-TIME-..." that ended processes of this user left in the temporary folder.
-void RemoveStaleTempFiles(std::string_view prefix);
+/// Removes the entries "PREFIX-PID-TIME-..." that ended processes of this user left in the temporary folder.
+void RemoveStaleTempFiles(std::initializer_list<std::string_view> prefixes);
 
 }  // namespace vnx::SDF

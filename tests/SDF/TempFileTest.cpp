@@ -56,7 +56,7 @@ TEST_F(TempFileTest, CleanUpTakesOnlyWhatEndedProcessesLeft) {
     const auto locked = Platform::File::Open(m_folder / cases[1].first, Platform::File::e_read);
     ASSERT_TRUE(locked->TryLock());
 
-    RemoveStaleTempFiles("Vnx");
+    RemoveStaleTempFiles({"Gelvane", "Vnx"});
     for (const auto& [name, stays] : cases)
         EXPECT_EQ(Platform::Exists(m_folder / name), stays) << name;
 }
