@@ -17,7 +17,7 @@ BoxGrid::BoxGrid(std::span<const CommonRect> boxes, bool is_empty)
     const auto count = static_cast<double>(boxes.size());
     const double side_by_side =
         std::max(m_bounds.Width() * count / std::max(width, 1e-6), m_bounds.Height() * count / std::max(height, 1e-6));
-    m_size = static_cast<int>(std::clamp(std::min(std::sqrt(count / 4), side_by_side), 1.0, double{e_max_size}));
+    m_size = static_cast<int>(std::clamp(std::min(std::sqrt(count), side_by_side), 1.0, double{e_max_size}));
     m_cells.resize(static_cast<size_t>(m_size * m_size));
     for (uint32_t i = 0; i < boxes.size() && !is_empty; ++i)
         Add(i);

@@ -35,8 +35,8 @@ void MoveIntoFrame(std::vector<T>& regions, const Common::Matrix2D& frame, Group
     }
 }
 
-void ReadElements(PageStore& page, pdf2html::ResourceTracker& resources) {
-    PageElements elements = PageElementReader(resources).ReadPage(page.page);
+void ReadElements(PageStore& page, PageElementReader& reader) {
+    PageElements elements = reader.ReadPage(page.page);
     page.is_rtl = 2 * uint64_t{elements.rtl_char_count} > elements.char_count;
     FilterTextNodes(elements.text_nodes);
     page.rotation = DominantAngle(elements.text_nodes);
@@ -45,6 +45,7 @@ void ReadElements(PageStore& page, pdf2html::ResourceTracker& resources) {
     MoveIntoFrame(elements.path_segments, frame, page.path_segments);
     MoveIntoFrame(elements.path_nodes, frame, page.filled_paths);
     MoveIntoFrame(elements.images, frame, page.images);
+    reader.Recycle(std::move(elements.text_nodes));
 }
 
 CommonRect GetVisibleArea(const PageStore& page) {
@@ -144,9 +145,9 @@ bool Survive(const PageStore& page, Work&& work) {
 
 }  // namespace
 
-void PageAnalysis::BeginPage(PageStore& page) const {
+void PageAnalysis::BeginPage(PageStore& page) {
     const bool is_sound = Survive(page, [&] {
-        ReadElements(page, m_resources);
+        ReadElements(page, m_reader);
         if (page.text_nodes.empty())
             return;  // rules count for nothing but text, and a map has hundreds of thousands
         page.merged_path_lines = MergeLines(page.path_segments);

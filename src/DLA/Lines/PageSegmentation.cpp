@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <tuple>
+#include <optional>
+#include <utility>
 
 namespace vnx::DLA {
 namespace {
@@ -18,20 +19,27 @@ struct Word {
     uint32_t group = e_no_group;
 };
 
-/// Two neighbouring words.
+/// Two neighbouring words that may belong together.
 struct Edge {
     Word *first, *second;
     int angle_bin;
     bool is_side_by_side;
-    double distance, gap_ratio;  ///< The second in heights of the words.
+    double gap_ratio;  ///< In heights of the words.
     double center_offset;
-    double height_difference, glyph_height_difference;  ///< Against the larger one.
-
-    auto GetOrder() const {
-        return std::make_tuple(angle_bin, is_side_by_side, gap_ratio, center_offset, first->node->m_id,
-                               second->node->m_id);
-    }
 };
+
+/// Those close together come first. Pages have thousands: comparing tuples took twice as long.
+bool ComesBefore(const Edge& a, const Edge& b) {
+    if (a.angle_bin != b.angle_bin)
+        return a.angle_bin < b.angle_bin;
+    if (a.is_side_by_side != b.is_side_by_side)
+        return b.is_side_by_side;
+    if (a.gap_ratio != b.gap_ratio)
+        return a.gap_ratio < b.gap_ratio;
+    if (a.center_offset != b.center_offset)
+        return a.center_offset < b.center_offset;
+    return std::pair(a.first->node->m_id, a.second->node->m_id) < std::pair(b.first->node->m_id, b.second->node->m_id);
+}
 
 struct Group {
     std::vector<Word*> words;
@@ -52,30 +60,26 @@ double GetRelativeDifference(double a, double b) {
     return larger > 0 ? std::abs(a - b) / larger : 0;
 }
 
-Edge MakeEdge(Word& first, Word& second, int angle_bin) {
+/// None where the two don't belong together, whatever is joined to them.
+std::optional<Edge> FindEdge(Word& first, Word& second) {
+    if (first.node->m_angle != second.node->m_angle)
+        return std::nullopt;
     const double height = first.box.Height(), other_height = second.box.Height();
     const double distance = RectDistance(first.box, second.box);
+    const double gap_ratio = distance / std::max(1e-9, (height + other_height) / 2);
+    const bool are_alike = GetRelativeDifference(height, other_height) <= 0.3;
     // A small overlap still leaves one above the other.
     const bool is_stacked = GapY(first.box, second.box) > -0.05 * std::min(height, other_height);
+    if (is_stacked) {
+        if (distance > 6 || !are_alike)
+            return std::nullopt;
+    } else if (gap_ratio >= e_max_gap ||
+               (!are_alike && GetRelativeDifference(first.node->m_glyph_height, second.node->m_glyph_height) > 0.3)) {
+        return std::nullopt;
+    }
     const double center_offset = std::abs(first.box.x1 + first.box.x2 - second.box.x1 - second.box.x2) / 2;
-    return {&first,
-            &second,
-            angle_bin,
-            !is_stacked,
-            distance,
-            distance / std::max(1e-9, (height + other_height) / 2),
-            is_stacked ? center_offset : 0,
-            GetRelativeDifference(height, other_height),
-            GetRelativeDifference(first.node->m_glyph_height, second.node->m_glyph_height)};
-}
-
-/// Whether the two words may belong together, whatever is joined to them.
-bool IsCandidate(const Edge& edge) {
-    if (edge.first->node->m_angle != edge.second->node->m_angle)
-        return false;
-    if (edge.is_side_by_side)
-        return edge.gap_ratio < e_max_gap && (edge.height_difference <= 0.3 || edge.glyph_height_difference <= 0.3);
-    return edge.distance <= 6 && edge.height_difference <= 0.3;
+    return Edge{&first,      &second,   GetAngleBin(first.node->m_angle),
+                !is_stacked, gap_ratio, is_stacked ? center_offset : 0};
 }
 
 class PageSegmenter {
@@ -114,17 +118,12 @@ PageSegmenter::PageSegmenter(Grouping<TextNode>& nodes, double rotation) {
 
 std::vector<Edge> PageSegmenter::CollectEdges(const Graph<TextNode>& graph) {
     std::vector<Edge> edges;
-    for (Word& word : m_words) {
-        const int angle_bin = GetAngleBin(word.node->m_angle);
-        for (const TextNode* neighbour : graph.GetAllNeighbours(word.node->m_id)) {
-            if (word.node->m_id >= neighbour->m_id || GetAngleBin(neighbour->m_angle) != angle_bin)
-                continue;
-            const Edge edge = MakeEdge(word, m_words[m_place_by_id[neighbour->m_id]], angle_bin);
-            if (IsCandidate(edge))
-                edges.push_back(edge);
-        }
-    }
-    std::ranges::stable_sort(edges, {}, &Edge::GetOrder);
+    for (Word& word : m_words)
+        for (const TextNode* neighbour : graph.GetAllNeighbours(word.node->m_id))
+            if (word.node->m_id < neighbour->m_id)
+                if (const auto edge = FindEdge(word, m_words[m_place_by_id[neighbour->m_id]]))
+                    edges.push_back(*edge);
+    std::ranges::stable_sort(edges, ComesBefore);
     return edges;
 }
 

@@ -24,8 +24,11 @@ bool HasMask(const PDF::Element& image) {
 
 class PageVisitor final : public PDF::ContentVisitor {
 public:
-    PageVisitor(const PDF::Page& page, pdf2html::ResourceTracker& resources, bool reads_invisible_text)
-        : m_pdf_page(page), m_resources(resources), m_reads_invisible_text(reads_invisible_text) {}
+    PageVisitor(const PDF::Page& page, pdf2html::ResourceTracker& resources, bool reads_invisible_text,
+                std::vector<TextNode>&& spare_nodes)
+        : m_pdf_page(page), m_resources(resources), m_reads_invisible_text(reads_invisible_text) {
+        m_page.text_nodes = std::move(spare_nodes);
+    }
 
     PageElements TakeElements(bool removes_covered_text) {
         if (removes_covered_text)
@@ -136,7 +139,7 @@ std::optional<PDF::OCG::Context> GetLayers(const PDF::Page& page) {
 }  // namespace
 
 PageElements PageElementReader::ReadPage(const PDF::Page& page, uint32_t flags) {
-    PageVisitor visitor(page, m_resources, flags & e_keep_invisible_text);
+    PageVisitor visitor(page, m_resources, flags & e_keep_invisible_text, std::exchange(m_spare_nodes, {}));
     std::optional<PDF::OCG::Context> layers = GetLayers(page);
     SDF::SurviveDamage(
         [&] {
@@ -148,6 +151,11 @@ PageElements PageElementReader::ReadPage(const PDF::Page& page, uint32_t flags) 
         },
         [&](const Common::Exception& failure) { visitor.NoteLoss(failure); });
     return visitor.TakeElements(!(flags & e_keep_covered_text));
+}
+
+void PageElementReader::Recycle(std::vector<TextNode>&& text_nodes) {
+    m_spare_nodes = std::move(text_nodes);
+    m_spare_nodes.clear();
 }
 
 }  // namespace vnx::DLA

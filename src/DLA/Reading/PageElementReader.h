@@ -19,9 +19,12 @@ public:
 
     /// What can't be read is noted with the document.
     PageElements ReadPage(const PDF::Page& page, uint32_t flags = 0);
+    /// Gives their memory back for those of the next page: touching new memory took a tenth of the time.
+    void Recycle(std::vector<TextNode>&& text_nodes);
 
 private:
     pdf2html::ResourceTracker& m_resources;
+    std::vector<TextNode> m_spare_nodes;  // none
 };
 
 }  // namespace vnx::DLA

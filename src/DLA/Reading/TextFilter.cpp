@@ -91,7 +91,8 @@ void FilterTextNodes(std::vector<TextNode>& nodes) {
 
     size_t place = 0;
     std::erase_if(nodes, [&](const TextNode&) { return is_dropped[place++]; });
-    std::ranges::stable_sort(nodes, {}, &TextNode::m_id);
+    if (!std::ranges::is_sorted(nodes, {}, &TextNode::m_id))
+        std::ranges::stable_sort(nodes, {}, &TextNode::m_id);
     for (uint32_t i = 0; i < nodes.size(); ++i)
         nodes[i].m_id = i;
 }
