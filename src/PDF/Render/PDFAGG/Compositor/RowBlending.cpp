@@ -77,10 +77,28 @@ template <CompOp op>
     return _mm_or_si128(_mm_and_si128(untouched, below), _mm_andnot_si128(untouched, painted));
 }
 
+/// One to three pixels; the others are transparent.
+[[gnu::always_inline]] inline __m128i LoadSome(const uint8_t* pixels, int count) {
+    if (count == 1)
+        return _mm_cvtsi32_si128(static_cast<int>(Load32(pixels)));
+    const __m128i two = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixels));
+    return count == 2 ? two : _mm_unpacklo_epi64(two, _mm_cvtsi32_si128(static_cast<int>(Load32(pixels + 8))));
+}
+
+[[gnu::always_inline]] inline void StoreSome(uint8_t* pixels, int count, __m128i value) {
+    if (count > 1) {
+        _mm_storel_epi64(reinterpret_cast<__m128i*>(pixels), value);
+        if (count == 2)
+            return;
+        pixels += 8;
+        value = _mm_unpackhi_epi64(value, value);
+    }
+    Store32(pixels, _mm_cvtsi128_si32(value));
+}
+
 template <CompOp op, bool is_solid>
 void BlendBgra(uint8_t* pixels, int length, const RowSource source) {
-    const auto load_one = [](const uint8_t* pixel) { return _mm_cvtsi32_si128(static_cast<int>(Load32(pixel))); };
-    const __m128i solid = _mm_shuffle_epi32(load_one(source.colors), 0);
+    const __m128i solid = _mm_shuffle_epi32(_mm_cvtsi32_si128(static_cast<int>(Load32(source.colors))), 0);
     int i = 0;
     for (; i + 4 <= length; i += 4) {
         const uint32_t covers = source.covers ? Load32(source.covers + i) : source.cover * 0x01010101u;
@@ -92,10 +110,13 @@ void BlendBgra(uint8_t* pixels, int length, const RowSource source) {
         const bool replaces = op == CompOp::e_src_over && AreAllAlphas(colors, -1);
         Store128(pixels + 4 * i, replaces ? colors : BlendFour<op>(colors, Load128(pixels + 4 * i)));
     }
-    for (; i < length; ++i) {
-        const __m128i color = is_solid ? solid : load_one(source.colors + 4 * i);
-        const __m128i covered = Products::Of(color, SpreadCovers(source.CoverAt(i))).ToBytes();
-        Store32(pixels + 4 * i, _mm_cvtsi128_si32(BlendFour<op>(covered, load_one(pixels + 4 * i))));
+    if (const int count = length - i; count > 0) {
+        uint32_t covers = 0;
+        for (int last = length - 1; last >= i; --last)
+            covers = covers << 8 | source.CoverAt(last);
+        const __m128i colors = is_solid ? solid : LoadSome(source.colors + 4 * i, count);
+        const __m128i covered = Products::Of(colors, SpreadCovers(covers)).ToBytes();
+        StoreSome(pixels + 4 * i, count, BlendFour<op>(covered, LoadSome(pixels + 4 * i, count)));
     }
 }
 
