@@ -44,6 +44,31 @@ bool HasLargePixels(const Element& image) {
            std::hypot(ctm.m_c, ctm.m_d) > e_large * image.GetImageHeight();
 }
 
+/// Finds the blend mode of what is painted first.
+class BlendModeFinder final : public PDF::ContentVisitor {
+public:
+    void Visit(ContentWalker& walker, Element& element) override {
+        if (!PDF::ElementMarksPage(element))
+            return;
+        mode = element.GetGState()->GetBlendMode();
+        walker.Stop();
+    }
+
+    PDF::GState::BlendMode mode = PDF::GState::e_bl_normal;
+};
+
+/// "ColorDodge" is "color-dodge" in style sheets.
+std::string ToCssName(std::string_view name) {
+    std::string css_name;
+    for (const char letter : name) {
+        const bool is_capital = letter >= 'A' && letter <= 'Z';
+        if (is_capital && !css_name.empty())
+            css_name += '-';
+        css_name += static_cast<char>(is_capital ? letter - 'A' + 'a' : letter);
+    }
+    return css_name;
+}
+
 }  // namespace
 
 PageWriter::PageWriter(SharedParts& parts, StyleClasses& classes, int page_number)
@@ -276,11 +301,12 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, size_t index) {
         const auto fit = PDF::Annots::PlaceAppearance(annot, page.GetRotation(), *appearance, rect);
         if (!fit)
             return;
+        const PDF::GState::BlendMode blend_mode = FindBlendMode(annot, *appearance);
         m_body.Write([&](std::string& out) {
             const size_t start = out.size();
             out += "<g id=\"annot" + std::to_string(index) + "\"";
-            if (annot.GetType() == PDF::Annot::e_Highlight)
-                out += " style=\"mix-blend-mode:multiply\"";
+            if (!PDF::IsNormal(blend_mode))
+                out += " style=\"mix-blend-mode:" + ToCssName(PDF::GState::GetBlendModeName(blend_mode)) + '"';
             out += ">\n";
             const size_t content_start = out.size();
             WriteAppearance(*appearance, *fit, page.GetCropBox().Normalized());
@@ -295,6 +321,17 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, size_t index) {
             WriteBorder(annot);
         WriteLink(annot);
     }
+}
+
+/// That of the whole annotation: its clip keeps its parts from blending with the page.
+PDF::GState::BlendMode PageWriter::FindBlendMode(const PDF::Annot& annot, SDF::Obj& appearance) {
+    if (annot.GetType() == PDF::Annot::e_Highlight)
+        return PDF::GState::e_bl_multiply;
+    BlendModeFinder finder;
+    m_reader.Begin(&appearance, nullptr, mp_layers);
+    ContentWalker(m_reader, finder).Walk();
+    m_reader.End();
+    return finder.mode;
 }
 
 void PageWriter::WriteAppearance(SDF::Obj& appearance, const PDF::Annots::AppearanceFit& fit,

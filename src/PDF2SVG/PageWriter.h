@@ -49,6 +49,7 @@ private:
     std::string DefineMask(const PDF::ImageBase& mask, ImageFiles::Kind kind, std::string& out);
 
     void WriteAnnotation(const PDF::Page& page, size_t index);
+    PDF::GState::BlendMode FindBlendMode(const PDF::Annot& annot, SDF::Obj& appearance);
     void WriteAppearance(SDF::Obj& appearance, const PDF::Annots::AppearanceFit& fit, const CommonRect& page_box);
     void WriteBorder(const PDF::Annot& link);
     void WriteLink(const PDF::Annot& link);

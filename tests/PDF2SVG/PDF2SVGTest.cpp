@@ -248,10 +248,11 @@ TEST_F(PDF2SVGTest, ShowsImagesInTheColoursOfTheirPage) {
 }
 
 TEST_F(PDF2SVGTest, PutsAPixelInPlaceOfABrokenImage) {
-    const auto doc = MakeDoc(OnePage("/A Do 1 1 3 3 re f", "/XObject <</A 5 0 R>>",
-                                     {Stream("/Type /XObject /Subtype /Image /Width 9 /Height 9 /ColorSpace /DeviceGray "
-                                             "/BitsPerComponent 8 /Filter /DCTDecode",
-                                             "no JPEG")}));
+    const auto doc =
+        MakeDoc(OnePage("/A Do 1 1 3 3 re f", "/XObject <</A 5 0 R>>",
+                        {Stream("/Type /XObject /Subtype /Image /Width 9 /Height 9 /ColorSpace /DeviceGray "
+                                "/BitsPerComponent 8 /Filter /DCTDecode",
+                                "no JPEG")}));
     EXPECT_THAT(MakePage(*doc), AllOf(HasSubstr("out_img1.png"), HasSubstr("M1 1")));
     EXPECT_TRUE(Exists("out_img1.png"));
     EXPECT_FALSE(SDF::GetDamageNotes(doc->GetSDFDoc()).empty());
@@ -349,6 +350,15 @@ TEST_F(PDF2SVGTest, ShowsAnnotationsAndSafeLinks) {
                 AllOf(HasSubstr("<g id=\"annot0\">"), HasSubstr("matrix(2 0 0 2 20 20)"), Not(HasSubstr("annot1")),
                       HasSubstr("<a xlink:href=\"http://example.com/?a=1&amp;b=2\"><rect x=\"10\" y=\"10\""),
                       Not(HasSubstr("javascript"))));
+}
+
+TEST_F(PDF2SVGTest, BlendsAnnotationsIntoThePage) {
+    const std::string appearance =
+        Stream("/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources <</ExtGState <</B <</BM /ColorBurn>> >> >>",
+               "/B gs 1 1 3 3 re f");
+    EXPECT_THAT(MakePage("", "", {appearance, "/Type /Annot /Subtype /Ink /Rect [20 20 40 40] /AP <</N 5 0 R>>"},
+                         "/Annots [6 0 R]"),
+                HasSubstr("<g id=\"annot0\" style=\"mix-blend-mode:color-burn\">"));
 }
 
 }  // namespace

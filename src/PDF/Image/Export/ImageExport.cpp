@@ -106,8 +106,9 @@ void EncodeTiff(const ImageBase& image, FilterWriter& writer, double dpi) {
     using namespace Filters::TIF;
     const ColorFamily family = FileFamilyOf(image);
     ExportRaster raster = family == ColorFamily::e_other ? ConvertRasterToRGB(image) : DescribeRaster(image);
+    const bool is_unusual = raster.components > 1 && raster.bits_per_component < 8;  // few viewers show such colours
     if (family != ColorFamily::e_other)
-        ApplyDecode(raster, image.GetDecodeArray(), false);
+        ApplyDecode(raster, image.GetDecodeArray(), is_unusual);
     if (raster.bits_per_component == 16)
         SwapBytes(raster);
     FilterReader rows(*raster.source);

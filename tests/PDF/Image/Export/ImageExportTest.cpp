@@ -36,6 +36,8 @@ TEST(ImageExport, ChoosesAFormatAndKeepsTheColours) {
         {"stencil", "/ImageMask true /Decode [1 0]", "\x80", Image::e_export_tiff, Bytes({0, 0, 0, 255, 255, 255})},
         {"CMYK", "/ColorSpace /DeviceCMYK /BitsPerComponent 8", Bytes({255, 0, 0, 0, 0, 0, 0, 0}), Image::e_export_tiff,
          Bytes({0, 255, 255, 255, 255, 255})},
+        {"CMYK of 4 bits", "/ColorSpace /DeviceCMYK /BitsPerComponent 4", Bytes({0xF0, 0, 0, 0}), Image::e_export_tiff,
+         Bytes({0, 255, 255, 255, 255, 255})},
         {"gray of 2 bits, dimmed", "/ColorSpace /DeviceGray /BitsPerComponent 2 /Decode [0 0.2]", "\xC0",
          Image::e_export_png, Bytes({51, 51, 51, 0, 0, 0})},
         {"RGB of 4 bits", "/ColorSpace /DeviceRGB /BitsPerComponent 4", "\x12\x34\x56", Image::e_export_png,
