@@ -11,6 +11,9 @@
 namespace vnx::Filters::JPEG {
 namespace {
 
+/// Colours have half the resolution, which would leave little of them in smaller images.
+constexpr uint32_t e_small_side = 64;
+
 /// Lets libjpeg write straight into a filter's window.
 struct FilterDestination : jpeg_destination_mgr {
     explicit FilterDestination(Filter& filter) : jpeg_destination_mgr{}, writer(filter) {
@@ -57,6 +60,8 @@ void JPEGCompress(Filter& out, FilterReader& in, uint32_t height, uint32_t width
         info.input_components = color_model == e_cmyk ? 4 : color_model == e_rgb ? 3 : 1;
         info.in_color_space = color_model == e_cmyk ? JCS_CMYK : color_model == e_rgb ? JCS_RGB : JCS_GRAYSCALE;
         jpeg_set_defaults(&info);
+        if (std::min(width, height) < e_small_side)
+            info.comp_info[0].h_samp_factor = info.comp_info[0].v_samp_factor = 1;
         if (dpi >= 1) {
             info.density_unit = 1;
             info.X_density = info.Y_density = Common::SaturateCast<uint16_t>(dpi);

@@ -51,6 +51,12 @@ TEST(JPEG, ColorTransformZeroLeavesTheSamplesAlone) {
     EXPECT_EQ(Decoded<DCTDecode>(gray, 0), "\x20\x80\x80");
 }
 
+TEST(JPEG, SmallImagesKeepTheirColours) {
+    const std::string red_and_blue = "\xFF\0\0\0\0\xFF"s, pixels = Decoded<DCTDecode>(Jpeg(red_and_blue, 2, 1));
+    for (size_t i = 0; i < pixels.size(); ++i)
+        EXPECT_NEAR(static_cast<uint8_t>(pixels[i]), static_cast<uint8_t>(red_and_blue[i]), 30);
+}
+
 TEST(JPEG, AnAdobeMarkerHoldsOverAllElse) {
     const std::string marker = "\xFF\xEE\0\x0E\x41\x64obe\0\x64\0\0\0\0\0"s;
     const std::string file = Jpeg("\x20\x20\x20", 1, 1), marked = std::string(file).insert(2, marker);
