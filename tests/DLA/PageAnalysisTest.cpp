@@ -189,6 +189,8 @@ TEST(PageAnalysis, DropsWhatIsPaintedTwiceAndLeaders) {
     EXPECT_EQ(Analyse({At(10, 200, "Twice") + "1 0 0 1 0.3 0 cm " + At(10, 200, "Twice") + At(10, 100, "Contents") +
                        At(64, 100, "............") + At(142, 100, "99999")}),
               "Twice\n\nContents\n99999\n--\n");
+    EXPECT_EQ(Analyse({At(10, 200, "Wait . . . Contents . . . ....") + At(196, 200, "7")}),
+              "Wait . . . Contents\n7\n--\n");
 }
 
 /// The places of paragraphs in the list, in the order of reading.
