@@ -63,7 +63,9 @@ public:
         m_filter = ref;
     }
     Access& Get() {
-        Check(m_filter);
+        constexpr bool reads = std::is_same_v<Access, Filters::FilterReader>;
+        VNX_CHECK(GetPointer<Filters::Filter>(m_filter)->IsInputFilter() == reads,
+                  reads ? "The filter can only be written to" : "The filter can only be read from");
         return m_access;
     }
 
@@ -74,6 +76,11 @@ private:
 
 using GuardedReader = Guarded<Filters::FilterReader>;
 using GuardedWriter = Guarded<Filters::FilterWriter>;
+
+inline void Consume(Filters::Filter& filter, int64_t num_bytes) {
+    VNX_CHECK(num_bytes >= 0 && static_cast<uint64_t>(num_bytes) <= filter.Size(), "The window is smaller");
+    filter.Consume(num_bytes);
+}
 
 /// What is left.
 inline std::vector<uint8_t> ReadRest(Filters::FilterReader& reader) {
@@ -92,7 +99,8 @@ inline std::vector<uint8_t> Read(Filters::FilterReader& reader, int size) {
 
 /// For what takes a filter over: reads the same data, and leaves the other where it is.
 inline std::unique_ptr<Filters::Filter> ReadAgain(Filters::Filter& filter) {
-    if (filter.CanSeek() && filter.IsInputFilter())
+    VNX_CHECK(filter.IsInputFilter(), "The filter can only be written to");
+    if (filter.CanSeek())
         return filter.CreateInputIterator();
     return Filters::MemoryFilter::FromCopy(Filters::ReadAll(filter));
 }

@@ -82,6 +82,8 @@ struct Pool {
     }
 
     Ref GetResults(const Ref& tool) {
+        if (!tool.token)
+            return {};  // such as the word behind one that isn't there
         Holder* holder = tool.token->holder.get();
         if (!holder)
             return {tool.token, tool.stamp};  // is a result itself
@@ -171,6 +173,8 @@ Ref ShowDocument(PDF::PDFDoc& doc) {
 }
 
 Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder) {
+    if (!holder->GetObject())
+        return {};
     const Ref ref = Keep(std::move(holder));
     Join(ref, origin);
     return ref;

@@ -106,7 +106,7 @@ VNX_API Ref Keep(std::unique_ptr<Holder> holder);
 Ref KeepDocument(PDF::PDFDoc doc);
 /// For a document that somebody else owns: it goes when C# lets go of it, or else with its owner.
 VNX_API Ref ShowDocument(PDF::PDFDoc& doc);
-/// For one that can't outlive the document of `origin`.
+/// For one that can't outlive the document of `origin`. Empty for a holder without an object.
 VNX_API Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder);
 
 /// The tool begins to look into another document; its old results are no longer good.

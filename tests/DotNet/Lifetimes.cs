@@ -7,6 +7,7 @@ using System.Linq;
 using System.Threading;
 using gelvane;
 using gelvane.Common;
+using gelvane.Filters;
 using gelvane.PDF;
 using gelvane.SDF;
 using static Faults;
@@ -106,6 +107,14 @@ static class Lifetimes {
         ExpectFailure(() => new TextExtractor().Begin(null), "null for a page");
         ExpectFailure(() => new PDFDoc(new byte[10], 11), "a size beyond the buffer");
         ExpectFailure(() => new PDFDoc((Stream)null), "null for a stream");
+        var output = new MemoryFilter(100, false);
+        ExpectFailure(() => new FilterReader(output).Get(), "reading from a filter that is written");
+        ExpectFailure(() => new PDFDoc(output), "a document out of a filter that is written");
+        ExpectFailure(() => new FilterWriter(new MappedFile(file)).WriteUChar(1), "writing to a file that is read");
+        ExpectFailure(() => output.Consume(101), "more than the window holds");
+        using (var doc = new PDFDoc())
+            Expect(FileSpec.Create(doc, "/no/such/file", false).GetFileData() == null, "a missing file has no data");
+        Expect(!new TextExtractor.Word().GetNextWord().IsValid(), "nothing follows a word that isn't there");
         var bytes = File.ReadAllBytes(file);
         var stream = new MemoryStream(new byte[5].Concat(bytes).ToArray()) {Position = 5};
         using (var doc = new PDFDoc(stream)) {
