@@ -54,6 +54,13 @@ inline std::unique_ptr<Filters::Filter> Lend(const Ref& output) {
     return output.token ? std::make_unique<LentFilter>(output) : nullptr;
 }
 
+/// Decoders of a document's data hold on to the source that they came with.
+inline void Attach(Filters::Filter& filter, const Ref& attached) {
+    const Filters::Filter* const present = filter.GetAttachedFilter();
+    VNX_CHECK(!present || dynamic_cast<const LentFilter*>(present), "The filter has a source of its own");
+    filter.AttachFilter(Lend(attached));
+}
+
 /// Reads or writes through a filter that C# owns.
 template <class Access>
 class Guarded {

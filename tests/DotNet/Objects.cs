@@ -111,6 +111,7 @@ static class Objects {
         var stream = doc.CreateIndirectStream(new FilterReader(memory), new FlateEncode(null));
         Expect(stream.FindObj("Filter").GetName() == "FlateDecode", "streams take encoders");
         Expect(new FilterReader(stream.GetDecodedStream()).Get() == '9', "and are decoded");
+        ExpectFailure(() => stream.GetDecodedStream().AttachFilter(new MemoryFilter(9, true)), "a decoder's other source");
 
         var gone = new MemoryFilter(16, false);
         writer = new FilterWriter(new FlateEncode(gone));
