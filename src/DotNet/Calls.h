@@ -33,6 +33,7 @@ VNX_API const Failure* DescribeFailure() noexcept;
 template <class Work>
 const Failure* Run(Work&& work) noexcept {
     try {
+        const CallScope scope;
         work();
         return nullptr;
     } catch (...) {

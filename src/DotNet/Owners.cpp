@@ -1,6 +1,8 @@
 #include "DotNet/Owners.h"
 
+#include <algorithm>
 #include <deque>
+#include <iterator>
 #include <mutex>
 
 #include "SDF/DocImpl.h"
@@ -22,9 +24,19 @@ void Delete(Holders holders) {
         holder.reset();
 }
 
+thread_local int open_calls = 0;
+thread_local Holders disposed_by_callbacks;
+
 }  // namespace
 
 Holder::~Holder() = default;
+
+CallScope::CallScope() { ++open_calls; }
+
+CallScope::~CallScope() {
+    if (--open_calls == 0 && !disposed_by_callbacks.empty())
+        Delete(std::exchange(disposed_by_callbacks, {}));
+}
 
 /// All tokens, and who has joined whom. Nothing of a document is deleted under the lock.
 struct Pool {
@@ -208,7 +220,10 @@ void Release(const Ref& ref, bool is_finaliser) {
         const std::lock_guard lock(pool.mutex);
         closed = pool.Release(ref, is_finaliser);
     }
-    Delete(std::move(closed));
+    if (open_calls > 1)  // this call is the other
+        std::ranges::move(closed, std::back_inserter(disposed_by_callbacks));
+    else
+        Delete(std::move(closed));
 }
 
 void DeleteWaiting(Token& document) {

@@ -116,6 +116,15 @@ void RenewResults(const Ref& tool);
 /// For what belongs to a tool until its next `Join` or `RenewResults`.
 VNX_API Ref GetResults(const Ref& tool);
 
+/// Lives as long as a call from C#. What the host's callbacks dispose of meanwhile, such as the document that is being
+/// saved, is deleted when the outermost call on the thread is done.
+class VNX_API CallScope {
+public:
+    CallScope();
+    CallScope(const CallScope&) = delete;
+    ~CallScope();
+};
+
 /// Deletes what the reference owns, if it still does: of a document all that looks into it first. A finaliser's object
 /// waits for the next call on its document, so that nothing is deleted there while another thread is at work.
 void Release(const Ref& ref, bool is_finaliser);

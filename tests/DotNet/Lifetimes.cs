@@ -12,6 +12,24 @@ using gelvane.PDF;
 using gelvane.SDF;
 using static Faults;
 
+class DisposingMonitor : ProgressMonitor {
+    readonly PDFDoc m_doc;
+
+    public DisposingMonitor(PDFDoc doc) { m_doc = doc; }
+
+    int Dispose(int position) {
+        m_doc.Dispose();
+        return position;
+    }
+    public override void SetRange(int start, int finish) { Dispose(start); }
+    public override int GetRange(ref int start, ref int finish) { return 0; }
+    public override int GetPos() { return 0; }
+    public override int SetPos(int pos) { return Dispose(pos); }
+    public override int OffsetPos(int offset) { return Dispose(offset); }
+    public override int SetStep(int nstep) { return 0; }
+    public override int StepIt() { return Dispose(0); }
+}
+
 static class Lifetimes {
     static void Collect() {
         GC.Collect();
@@ -46,6 +64,17 @@ static class Lifetimes {
             extractor.Begin(next.GetPage(1));
             Expect(reader.Next() != null && extractor.GetWordCount() > 0, "tools serve the next document");
         }
+    }
+
+    static void DisposeWithinACall(string file) {
+        var path = Path.GetTempFileName();
+        var doc = new PDFDoc(file);
+        doc.GetDocInfo().SetTitle("changed");
+        doc.GetSDFDoc().Save(path, 0, new DisposingMonitor(doc), "%PDF-1.7");
+        ExpectFailure(() => doc.GetPageCount(), "a document disposed of while it was saved");
+        using (var saved = new PDFDoc(path))
+            Expect(saved.GetDocInfo().GetTitle() == "changed", "the save came to its end");
+        File.Delete(path);
     }
 
     static void LeaveWorkHalfDone(string file) {
@@ -185,6 +214,7 @@ static class Lifetimes {
         var file = arguments[0];
         Corvix.Initialize();
         UseAfterDispose(file);
+        DisposeWithinACall(file);
         LeaveWorkHalfDone(file);
         UseOldResults(file);
         ReadRemovedValues(file);
