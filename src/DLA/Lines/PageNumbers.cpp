@@ -88,9 +88,10 @@ SameHeight Compare(const PageLine& line, std::span<const OtherPage> pages, const
     const double height = line.box.Height();
     const auto get_top = [](const PageLine& other) { return other.box.y2; };
     SameHeight found;
-    for (const OtherPage& page : pages)
+    for (const OtherPage& page : pages) {
         // On pages of another size it is as far from one of the edges.
-        for (const double shift : {page.box.y1 - page_box.y1, page.box.y2 - page_box.y2}) {
+        const double shifts[] = {page.box.y1 - page_box.y1, page.box.y2 - page_box.y2};
+        for (const double shift : std::span(shifts).first(shifts[0] == shifts[1] ? 1 : 2)) {
             const CommonRect box(line.box.x1, line.box.y1 + shift, line.box.x2, line.box.y2 + shift);
             auto other = std::ranges::lower_bound(page.lines, box.y2 + height, std::greater(), get_top);
             for (; other != page.lines.end() && other->box.y2 >= box.y2 - height; ++other) {
@@ -100,6 +101,7 @@ SameHeight Compare(const PageLine& line, std::span<const OtherPage> pages, const
                 found.counts_up |= page.is_later ? CountsUp(line.text, other->text) : CountsUp(other->text, line.text);
             }
         }
+    }
     return found;
 }
 

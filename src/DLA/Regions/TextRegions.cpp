@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <map>
 
 #include "Common/NumberText.h"
 #include "DLA/Regions/Graphics.h"
@@ -19,18 +18,27 @@ template <class Value, class Key = Value>
 class Votes {
 public:
     void Add(const Value& value, const Key& key, size_t count = 1) {
-        m_entries.try_emplace(key, value, 0).first->second.second += count;
+        auto entry = std::ranges::lower_bound(m_entries, key, {}, &Entry::key);
+        if (entry == m_entries.end() || entry->key != key)
+            entry = m_entries.insert(entry, {key, value, 0});
+        entry->count += count;
     }
     Value GetWinner() const {
-        const std::pair<Value, size_t>* best = nullptr;
-        for (const auto& [key, entry] : m_entries)
-            if (entry.second > 0 && (!best || entry.second > best->second))
+        const Entry* best = nullptr;
+        for (const Entry& entry : m_entries)
+            if (entry.count > (best ? best->count : 0))
                 best = &entry;
-        return best ? best->first : Value();
+        return best ? best->value : Value();
     }
 
 private:
-    std::map<Key, std::pair<Value, size_t>> m_entries;
+    struct Entry {
+        Key key;
+        Value value;
+        size_t count;
+    };
+
+    std::vector<Entry> m_entries;  // by their keys, of which there are few
 };
 
 class StyleVotes {
