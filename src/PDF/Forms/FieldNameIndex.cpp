@@ -13,7 +13,7 @@ using SDF::Obj;
 
 namespace {
 
-constexpr size_t e_least_indexed_nodes = 32;
+constexpr size_t e_least_indexed_nodes = 32, e_most_erased = 256;
 
 bool IsSound(const Obj* node, const Obj* parent) {
     const Obj* name = node->FindObj("T");
@@ -79,8 +79,9 @@ std::span<Obj* const> FieldNameIndex::GetCandidates(const Obj* siblings, std::u1
     const auto found = list.positions.find(std::u16string(partial_name));
     if (found == list.positions.end())
         return {};
-    const auto [first, last] = found->second;
-    return first < nodes.size() ? nodes.subspan(first, std::min(last + 1, nodes.size()) - first) : nodes.first(0);
+    const size_t first = found->second.first - std::min(found->second.first, list.erased_count);
+    const size_t end = std::min(found->second.second + 1, nodes.size());
+    return first < end ? nodes.subspan(first, end - first) : nodes.first(0);
 }
 
 /// Only compares pointers for the nodes that it knows.
@@ -88,6 +89,10 @@ const FieldNameIndex::List& FieldNameIndex::Update(const Obj* siblings) {
     constexpr size_t block = 256;
     const auto nodes = siblings->Elements();
     List& list = m_lists[siblings];
+    if (nodes.size() + 1 == list.nodes.size() && ++list.erased_count <= e_most_erased)
+        list.nodes.erase(std::ranges::mismatch(list.nodes, nodes).in1);  // the others stay known
+    else if (list.erased_count > e_most_erased)
+        list = {};
     list.nodes.resize(nodes.size());
     for (size_t first = 0; first < nodes.size(); first += block) {
         const size_t end = std::min(first + block, nodes.size());
@@ -123,11 +128,14 @@ std::optional<FieldNameIndex::Place> FieldNameIndex::Forget(const Obj& node) {
     const auto found = m_places.find(&node);
     if (found == m_places.end())
         return std::nullopt;
-    const auto [list, position] = found->second;
-    if (position >= list->nodes.size() || list->nodes[position] != &node)
-        return std::nullopt;
-    list->nodes[position] = nullptr;
-    return found->second;
+    const auto [list, entered_at] = found->second;
+    const size_t first = entered_at - std::min(entered_at, list->erased_count);
+    for (size_t i = std::min(entered_at + 1, list->nodes.size()); i > first; --i)
+        if (const Obj*& followed = list->nodes[i - 1]; followed == &node) {
+            followed = nullptr;
+            return Place{list, i - 1};
+        }
+    return std::nullopt;
 }
 
 }  // namespace vnx::PDF

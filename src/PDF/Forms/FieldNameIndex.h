@@ -32,8 +32,10 @@ private:
     struct List {
         /// The nodes as they were entered; null for one that has changed since.
         std::vector<const SDF::Obj*> nodes;
-        /// Where each name may stand: from the first of these positions to the second.
+        /// Where each name may stand: from the first of these positions to the second, or before them by as many as
+        /// were erased since.
         std::unordered_map<std::u16string, std::pair<size_t, size_t>> positions;
+        size_t erased_count = 0;
         /// It has held a node that has no name or several in one, or whose renaming we would not hear of.
         bool has_gaps = false;
     };

@@ -144,9 +144,9 @@ FieldTreeWalk FindLeaf(Obj* fields, const UString& name) {
 }
 
 std::optional<size_t> FindPlace(const Obj* siblings, const Obj* field) {
-    const auto likely = FieldNameIndex::GetCandidates(siblings, FindText(field, "T").View());
-    if (likely.size() == 1 && SDF::Identity(likely.front()) == SDF::Identity(field))
-        return &likely.front() - siblings->Elements().data();
+    for (Obj* const& likely : FieldNameIndex::GetCandidates(siblings, FindText(field, "T").View()))
+        if (IsSameObj(likely, field))
+            return &likely - siblings->Elements().data();
     return IndexOf(siblings, field);
 }
 

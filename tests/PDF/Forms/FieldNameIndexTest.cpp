@@ -74,6 +74,19 @@ TEST(FieldNameIndex, FindsTheFirstLeafOfAName) {
     EXPECT_EQ((++field)->GetName(), u"b.x8");
 }
 
+TEST(FieldNameIndex, KeepsUpWithManyRenamedFields) {
+    constexpr int e_count = 600;
+    PDFDoc doc;
+    for (int i = 0; i < e_count; ++i)
+        doc.FieldCreate(("old" + std::to_string(i)).c_str(), Field::e_text);
+    for (int i = 0; i < e_count; ++i) {
+        Field field = *doc.FieldFind(("old" + std::to_string(i * 7 % e_count)).c_str());
+        field.Rename(("new" + std::to_string(i)).c_str());
+        ASSERT_EQ(doc.FieldFind(field.GetName())->GetSDFObj(), field.GetSDFObj()) << i;
+    }
+    EXPECT_EQ(doc.GetAcroForm()->FindObj("Fields")->Size(), e_count);
+}
+
 TEST(FieldNameIndex, GoesByTheParentsWhereTheyContradictTheKids) {
     PDFDoc doc;
     doc.FieldCreate("a.b", Field::e_text).GetSDFObj()->Erase("Parent");
