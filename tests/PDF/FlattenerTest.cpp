@@ -109,6 +109,28 @@ TEST(Flattener, ChoosesPages) {
 
 // clang-format on
 
+TEST(Flattener, LeavesAloneWhatItHasFlattened) {
+    for (const char* page : {"", "/Rotate 90", "/CropBox [10 20 80 70]"}) {
+        const auto doc = MakePage("0 0 50 50 re f BT /F 9 Tf 9 9 Td (a) Tj ET", "", "", page);
+        const auto flatten = [&](int dpi) {
+            Flattener flattener;
+            flattener.SetDPI(dpi);
+            flattener.Process(*doc, Flattener::e_simple);
+            return doc->GetPage(1).GetResourceDict()->FindDict("XObject")->FindObj("Im0")->GetObjNum();
+        };
+        const uint32_t first = flatten(150);
+        EXPECT_EQ(flatten(150), first) << page;
+        EXPECT_NE(flatten(70), first) << page;
+    }
+    EXPECT_FAILS(
+        [&] {
+            Flattener flattener;
+            flattener.SetDPI(0);
+            flattener.Process(*MakePage(""), Flattener::e_simple);
+        }(),
+        "DPI must be larger than 0.");
+}
+
 TEST(Flattener, FormsWithTextComeAgainAsForms) {
     const std::string form = "BT /F 9 Tf 9 9 Td (x) Tj ET q 0 1 0 rg BT 0 9 Td (y) Tj ET Q BT 0 20 Td (z) Tj ET";
     const auto doc = MakePage("0 0 5 5 re f q 2 0 0 2 1 1 cm 1 0 0 rg /Fm Do Q /Fm Do", form, "/Matrix [1 0 0 1 0 0]");

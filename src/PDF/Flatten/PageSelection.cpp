@@ -37,8 +37,8 @@ void PageSelection::PrescanContent() {
 }
 
 bool PageSelection::IsCostly() const {
-    return (m_settings.m_flatten_paths && m_segment_count > 0) || (m_settings.m_flatten_images && m_image_cost > 0) ||
-           m_element_count > e_most_elements ||
+    return (m_settings.m_flatten_paths && m_segment_count > 0) ||
+           (m_settings.m_flatten_images && m_has_images_to_join) || m_element_count > e_most_elements ||
            m_picture_bytes / e_segment_share * m_segment_count + m_image_cost > m_picture_bytes;
 }
 
@@ -97,7 +97,21 @@ void PageSelection::PrescanPattern(const GState& state, bool fill) {
     PrescanContent();
 }
 
+/// A picture such as flattening makes them. To make it again would only cost quality.
+bool PageSelection::IsFlattened(const Element& image) const {
+    const Common::Matrix2D& m = image.GetCTM();
+    const bool is_upright = (m.m_b == 0 && m.m_c == 0) || (m.m_a == 0 && m.m_d == 0);
+    if (!is_upright || image.GetType() != Element::e_image || image.GetMask() || image.GetSoftMask() ||
+        image.GetBitsPerComponent() != 8 || image.GetImageColorSpace().GetType() != ColorSpace::e_device_rgb)
+        return false;
+    const ImageCompression compression = Image(image.GetXObject()).GetCompressionType();
+    const double dots = std::hypot(image.GetImageWidth(), image.GetImageHeight());
+    return (compression == e_comp_dct || compression == e_comp_flate) &&
+           dots * 72 <= 1.02 * m_settings.m_dpi * std::hypot(m.m_a + m.m_b, m.m_c + m.m_d);
+}
+
 void PageSelection::AddImage(const Element& image) {
+    m_has_images_to_join |= m_image_cost > 0 || !IsFlattened(image);
     const Common::Matrix2D& m = image.GetCTM();
     const double scale = std::hypot(m.m_a + m.m_b, m.m_c + m.m_d) * M_SQRT1_2;
     ImageCost(image, scale);

@@ -22,6 +22,7 @@ private:
     void PrescanElement(const Element& element);
     void PrescanPattern(const GState& state, bool fill);
     bool HasEffects(const GState& state) const;
+    bool IsFlattened(const Element& image) const;
     void AddImage(const Element& image);
     void ImageCost(const ImageBase& image, double scale);
     uint64_t ConvertedImageCost(const ImageBase& image, double scale) const;
@@ -34,6 +35,7 @@ private:
     uint64_t m_element_count = 0;
     uint64_t m_segment_count = 0;
     uint64_t m_image_cost = 0;
+    bool m_has_images_to_join = false;
     bool m_is_needed = false;
     std::set<const SDF::Obj*> m_visited_patterns;
 };
