@@ -141,8 +141,10 @@ static class Lifetimes {
         ExpectFailure(() => new PDFDoc(output), "a document out of a filter that is written");
         ExpectFailure(() => new FilterWriter(new MappedFile(file)).WriteUChar(1), "writing to a file that is read");
         ExpectFailure(() => output.Consume(101), "more than the window holds");
-        using (var doc = new PDFDoc())
+        using (var doc = new PDFDoc()) {
             Expect(FileSpec.Create(doc, "/no/such/file", false).GetFileData() == null, "a missing file has no data");
+            ExpectFailure(() => doc.Save((Stream)null, 0), "null for a stream to write");
+        }
         Expect(!new TextExtractor.Word().GetNextWord().IsValid(), "nothing follows a word that isn't there");
         var bytes = File.ReadAllBytes(file);
         var stream = new MemoryStream(new byte[5].Concat(bytes).ToArray()) {Position = 5};

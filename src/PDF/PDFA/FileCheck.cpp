@@ -169,6 +169,7 @@ void CheckAndWriteMetadata(ComplianceContext& run) {
 
 std::unique_ptr<SDF::SDFDoc> OpenForCheck(std::unique_ptr<Filters::Filter> input, const char* password,
                                           SDF::PDFA::Conformance level) {
+    VNX_CHECK(level <= SDF::PDFA::e_Level3U, "There is no such level of PDF/A");
     auto doc = std::make_unique<SDF::SDFLinarDoc>(std::move(input), /*check_root=*/true, level);
     const bool security_ok = password ? doc->InitStdSecurityHandler(password) : doc->InitSecurityHandler();
     VNX_CHECK(security_ok, "Document is password protected");

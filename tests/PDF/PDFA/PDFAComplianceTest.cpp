@@ -206,6 +206,10 @@ TEST(PDFACompliance, ReadsEmbeddedCMaps) {
     EXPECT_EQ(check("", range + "1 endcidrange"), 10);
 }
 
+TEST(PDFACompliance, RefusesLevelsThatDontExist) {
+    EXPECT_FAILS(Check(MakeFile(OnePage("")), static_cast<SDF::PDFA::Conformance>(9)), "There is no such level");
+}
+
 TEST(PDFACompliance, ReadsTheFirstLines) {
     const std::string file = MakeFile(OnePage(""));
     const size_t start = file.find("1 0 obj");

@@ -193,6 +193,7 @@ public partial class PDFACompliance {
         : this(convert, filepath, password, conf, GetValues(exceptions), max_ref_objs, first_stop) {}
 
     public void SaveAs(Stream stm, bool linearized) {
+        NativeObject.Require(stm);
         var bytes = SaveAs(linearized);
         stm.Write(bytes, 0, bytes.Length);
         stm.Flush();

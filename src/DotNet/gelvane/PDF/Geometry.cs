@@ -44,7 +44,7 @@ public class Rect {
     public double x2 { get { return m_values[2]; } set { m_values[2] = value; } }
     public double y2 { get { return m_values[3]; } set { m_values[3] = value; } }
 
-    public void Set(Rect other) { Set(other.x1, other.y1, other.x2, other.y2); }
+    public void Set(Rect other) { Set(NativeObject.Require(other).x1, other.y1, other.x2, other.y2); }
     public void Set(double left, double bottom, double right, double top) {
         x1 = left;
         y1 = bottom;

@@ -63,6 +63,7 @@ public partial class PDFDoc {
     public void Save(string path, SaveOptions flags) { SaveTo(path, (uint)flags); }
     public byte[] Save(SaveOptions flags) { return SaveToMemory((uint)flags); }
     public void Save(Stream stm, SaveOptions flags) {
+        Require(stm);
         var bytes = Save(flags);
         stm.Write(bytes, 0, bytes.Length);
         stm.Flush();
