@@ -32,6 +32,70 @@ struct Cell : agg::cell_aa {
     uint32_t GetChangeOfNext() const { return area; }
 };
 
+/// A vertical line, in the library's subpixels.
+struct UprightSide {
+    int x, from_y, to_y;
+
+    /// What it would leave in a row.
+    Cell GetCell(int y) const {
+        constexpr int e_scale = agg::poly_subpixel_scale;
+        const auto within_row = [=](int side_y) { return std::clamp(side_y, y * e_scale, (y + 1) * e_scale); };
+        Cell cell;
+        cell.x = x >> agg::poly_subpixel_shift;
+        cell.cover = within_row(to_y) - within_row(from_y);
+        cell.area = 2 * (x & agg::poly_subpixel_mask) * cell.cover;
+        return cell;
+    }
+};
+
+/// What a shape with many cells has instead: the change at each pixel of the clip box.
+class CellGrid {
+public:
+    explicit operator bool() const { return static_cast<bool>(m_pixels); }
+    void Create(const CommonRect& clip_box) {
+        constexpr int e_far = 1 << 30;
+        m_pixels = PixelStore(RoundOut(Grown(clip_box, 2), {-e_far, -e_far, e_far, e_far}), sizeof(uint32_t));
+        m_room = m_pixels.View().box;
+        --m_room.x2;  // a cell changes the next pixel, too
+    }
+
+    /// Of the cells, and their number.
+    const PixelBox& GetBox() const { return m_box; }
+    uint64_t GetCellCount() const { return m_cell_count; }
+    const uint32_t* GetRow(int x, int y) const { return reinterpret_cast<const uint32_t*>(m_pixels.View().At(x, y)); }
+
+    /// `get_row(y)` gives pointers to the cells of a row, all of which lie in the box.
+    template <class GetRow>
+    void Add(const PixelBox& box, uint64_t count, GetRow get_row) {
+        const PixelBox inside = box.Intersection(m_room);
+        for (int y = inside.y1; y < inside.y2; ++y) {
+            auto* const row = reinterpret_cast<uint32_t*>(m_pixels.View().At(inside.x1, y));
+            for (const Cell* cell : get_row(y)) {
+                uint32_t* const pixel = row + (std::clamp(cell->x, inside.x1, inside.x2 - 1) - inside.x1);
+                pixel[0] += cell->GetChange();
+                pixel[1] += cell->GetChangeOfNext();
+            }
+        }
+        m_box = m_box.Union(inside);
+        m_cell_count += count;
+        VNX_CHECK(m_cell_count <= e_max_cells, "The path is too complex to draw");
+    }
+    void Add(const UprightSide& line) {
+        const auto [top, bottom] = std::minmax(line.from_y, line.to_y);
+        constexpr int e_shift = agg::poly_subpixel_shift;
+        const PixelBox box{line.x >> e_shift, top >> e_shift, (line.x >> e_shift) + 1, (bottom >> e_shift) + 1};
+        Add(box, box.Height(), [&, cell = Cell()](int y) mutable {
+            cell = line.GetCell(y);
+            return std::array{&cell};
+        });
+    }
+
+private:
+    PixelStore m_pixels;
+    PixelBox m_room, m_box;
+    uint64_t m_cell_count = 0;
+};
+
 /// The library calls this to order the cells of a row. We only add them up, and sorting took a fifth of the time.
 void qsort_cells(Cell**, unsigned) {}
 
@@ -45,7 +109,10 @@ struct Cells : agg::rasterizer_cells_aa<Cell> {
     }
     std::span<const Cell* const> GetRow(int y) const { return {scanline_cells(y), scanline_num_cells(y)}; }
 
+    /// Once there is a grid, vertical lines go right into it: a plan can have thousands that are as high as the page.
     void line(int x1, int y1, int x2, int y2) {
+        if (x1 == x2 && grid)
+            return grid.Add(UprightSide{x1, y1, y2});
         if (std::abs(int64_t{x2} - x1) < 16384 * agg::poly_subpixel_scale) [[likely]] {
             rasterizer_cells_aa::line(x1, y1, x2, y2);
         } else {
@@ -54,6 +121,8 @@ struct Cells : agg::rasterizer_cells_aa<Cell> {
             line(x, y, x2, y2);
         }
     }
+
+    CellGrid grid;
 };
 
 /// The changes of the covered area along one row, with a mark on each pixel that has one.
@@ -139,22 +208,6 @@ private:
     bool m_is_closed = false;
 };
 
-/// A vertical side of a rectangle, in the library's subpixels.
-struct UprightSide {
-    int x, from_y, to_y;
-
-    /// What it would leave in a row.
-    Cell GetCell(int y) const {
-        constexpr int e_scale = agg::poly_subpixel_scale;
-        const auto within_row = [=](int side_y) { return std::clamp(side_y, y * e_scale, (y + 1) * e_scale); };
-        Cell cell;
-        cell.x = x >> agg::poly_subpixel_shift;
-        cell.cover = within_row(to_y) - within_row(from_y);
-        cell.area = 2 * (x & agg::poly_subpixel_mask) * cell.cover;
-        return cell;
-    }
-};
-
 }  // namespace
 
 struct ScanConverter::Impl {
@@ -172,11 +225,9 @@ struct ScanConverter::Impl {
     UprightSide sides[2];
 
     size_t most_kept_cells = 0;
-    PixelStore grid;  // of a shape with many cells: the change at each pixel of the clip box, in four bytes
-    uint64_t grid_cell_count = 0;
 
     bool is_swept = false;
-    PixelBox box;  // of the cells in the grid and, after `Rewind`, of the shape
+    PixelBox box;  // of the shape
     int next_y = 0, end_y = 0;
     RowChanges changes;  // counted from the left of the box
     std::vector<CoverSpan> spans;
@@ -193,8 +244,6 @@ struct ScanConverter::Impl {
         cover = std::min(cover, 255);
         return table ? (*table)[cover] : cover;
     }
-
-    uint32_t* GridAt(int x, int y) const { return reinterpret_cast<uint32_t*>(grid.View().At(x, y)); }
 
     void AddLine(Point to) {
         if (!first_polygon.IsEmpty()) {
@@ -215,27 +264,12 @@ struct ScanConverter::Impl {
 };
 
 void ScanConverter::Impl::MoveCellsToGrid() {
-    constexpr int e_far = 1 << 30;
-    if (!grid)
-        grid = PixelStore(RoundOut(Grown(clip_box, 2), {-e_far, -e_far, e_far, e_far}), sizeof(uint32_t));
+    if (!cells.grid)
+        cells.grid.Create(clip_box);
     most_kept_cells = e_batch_cells;
-
     cells.sort_cells();
-    PixelBox room = grid.View().box;
-    --room.x2;
-    const PixelBox batch = cells.GetBox().Intersection(room);
-    for (int y = batch.y1; y < batch.y2; ++y) {
-        uint32_t* const row = GridAt(batch.x1, y);
-        for (const Cell* cell : cells.GetRow(y)) {
-            uint32_t* const pixel = row + (std::clamp(cell->x, batch.x1, batch.x2 - 1) - batch.x1);
-            pixel[0] += cell->GetChange();
-            pixel[1] += cell->GetChangeOfNext();
-        }
-    }
-    box = box.Union(batch);
-    grid_cell_count += cells.total_cells();
+    cells.grid.Add(cells.GetBox(), cells.total_cells(), [&](int y) { return cells.GetRow(y); });
     cells.reset();
-    VNX_CHECK(grid_cell_count <= e_max_cells, "The path is too complex to draw");
 }
 
 /// The shape is no rectangle, so the clipper gets it after all.
@@ -270,8 +304,8 @@ void ScanConverter::Impl::FindSides() {
 /// Fills `changes`, and returns the first and the last pixel that may have one.
 std::pair<int, int> ScanConverter::Impl::LoadRow(int y) {
     const int left = box.x1, width = box.Width();
-    if (grid) {
-        const uint32_t* const row = GridAt(left, y);
+    if (cells.grid) {
+        const uint32_t* const row = cells.grid.GetRow(left, y);
         for (int x = 0; x <= width; ++x)
             if (row[x] != 0)
                 changes.Add(x, row[x]);
@@ -340,9 +374,8 @@ void ScanConverter::Reset(const CommonRect& clip_box, FillRule rule) {
     const double area = HasArea(clip_box) ? clip_box.Width() * clip_box.Height() : 0;
     s.most_kept_cells =
         static_cast<size_t>(std::clamp<double>(area / e_pixels_per_kept_cell, e_batch_cells, e_most_kept_cells));
-    if (s.grid)
-        s.grid = {};
-    s.grid_cell_count = 0;
+    if (s.cells.grid)
+        s.cells.grid = {};
     s.box = {};
     s.is_swept = false;
     s.next_y = s.end_y = 0;
@@ -352,7 +385,7 @@ const CommonRect& ScanConverter::GetClipBox() const { return mp_impl->clip_box; 
 void ScanConverter::SetCoverageTable(const CoverageTable* table) { mp_impl->table = table; }
 const CoverageTable* ScanConverter::GetCoverageTable() const { return mp_impl->table; }
 uint64_t ScanConverter::GetCellCount() const {
-    return mp_impl->grid_cell_count + mp_impl->cells.total_cells() +
+    return mp_impl->cells.grid.GetCellCount() + mp_impl->cells.total_cells() +
            (mp_impl->is_upright ? 2 * mp_impl->box.Height() : 0);
 }
 
@@ -410,8 +443,9 @@ PixelBox ScanConverter::Rewind() {
         s.PassFirstPolygon();
     if (s.is_upright) {
         s.FindSides();
-    } else if (s.grid) {
+    } else if (s.cells.grid) {
         s.MoveCellsToGrid();
+        s.box = s.cells.grid.GetBox();
     } else {
         s.cells.sort_cells();
         s.box = s.cells.GetBox();
