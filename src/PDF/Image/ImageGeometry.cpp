@@ -29,8 +29,9 @@ RasterSize ComputeRasterSize(double width, double height, uint32_t dpi, uint64_t
                           SaturateCast<uint32_t>(resolution)};
     };
     RasterSize size = measure(dpi);
-    if (const uint64_t pixels = uint64_t{size.width} * size.height; pixels > max_pixels)
-        size = measure(std::trunc(std::sqrt(static_cast<double>(max_pixels) / static_cast<double>(pixels)) * dpi));
+    const double pixels = std::ceil(dpi / 72.0 * width) * std::ceil(dpi / 72.0 * height);
+    if (const auto most = static_cast<double>(max_pixels); pixels > most)
+        size = measure(std::trunc(std::sqrt(most / pixels) * dpi));
     if (const uint32_t longer_side = std::max(size.width, size.height); longer_side > e_longest_side)
         for (uint32_t* value : {&size.width, &size.height, &size.dpi})
             *value = static_cast<uint32_t>(*value * e_longest_side / longer_side);
