@@ -1,7 +1,6 @@
 #include "PDF2SVG/PageWriter.h"
 
 #include <array>
-#include <cmath>
 
 #include "Common/Boxes.h"
 #include "Common/LinkAddress.h"
@@ -34,14 +33,6 @@ std::string MakeRectElement(const CommonRect& rect) {
     std::string text = "<rect";
     AppendRect(rect, text);
     return text + "/>\n";
-}
-
-/// Whether one can tell its pixels apart on the page, so that smoothing them would show.
-bool HasLargePixels(const Element& image) {
-    constexpr double e_large = 2;  // points
-    const Matrix2D& ctm = image.GetCTM();
-    return std::hypot(ctm.m_a, ctm.m_b) > e_large * image.GetImageWidth() &&
-           std::hypot(ctm.m_c, ctm.m_d) > e_large * image.GetImageHeight();
 }
 
 /// Finds the blend mode of what is painted first.
@@ -256,7 +247,7 @@ void PageWriter::WritePicture(const Element& image, ImageFiles::Kind kind, const
     out += "<image id=\"" + id + "\"";
     out += e_upright_square;
     AppendAttribute("preserveAspectRatio", "none", out);
-    if (!image.IsImageInterpolate() && HasLargePixels(image))
+    if (!image.IsImageInterpolate() && PDF::HasLargePixels(image, image.GetCTM()))
         AppendAttribute("image-rendering", "pixelated", out);
     out += mask + " xlink:href=\"" + m_parts.images.GetAddress(image, kind, color) + "\"/>\n";
     if (object)

@@ -1,5 +1,7 @@
 #include "PDF/Content/ElementQueries.h"
 
+#include <cmath>
+
 #include "PDF/PathBounds.h"
 
 namespace vnx::PDF {
@@ -33,6 +35,12 @@ bool HasNoColor(const Element& element) {
         return IsNoColor(element.GetShading().GetBaseColorSpace());
     return IsNoColor(element.IsImageMask() ? element.GetGState()->GetPaint(GState::e_fill).color_space
                                            : element.GetImageColorSpace());
+}
+
+bool HasLargePixels(const ImageBase& image, const Common::Matrix2D& matrix) {
+    constexpr double e_large = 2;
+    return std::hypot(matrix.m_a, matrix.m_b) > e_large * image.GetImageWidth() &&
+           std::hypot(matrix.m_c, matrix.m_d) > e_large * image.GetImageHeight();
 }
 
 const char* GetKindName(const Element* element) {

@@ -16,6 +16,10 @@ VNX_API bool IsNoColor(const ColorSpace& space);
 /// The same for all colours of an image or a shading.
 VNX_API bool HasNoColor(const Element& element);
 
+/// Whether one can tell an image's pixels apart, so that smoothing them would show. The matrix leads from its unit
+/// square to points.
+VNX_API bool HasLargePixels(const ImageBase& image, const Common::Matrix2D& matrix);
+
 /// Whether it paints with a pattern rather than a colour.
 inline bool IsPattern(const GState::Paint& paint) { return paint.color_space.GetType() == ColorSpace::e_pattern; }
 inline bool IsPattern(const GState& state, GState::Side side) { return IsPattern(state.GetPaint(side)); }

@@ -39,8 +39,8 @@ private:
     std::shared_ptr<xps::Brush> MakeShadingBrush(const PDF::Shading& shading, const Common::Matrix2D& to_page,
                                                  const Common::Matrix2D& matrix, const CommonRect& area,
                                                  double opacity);
-    std::shared_ptr<xps::ImageBrush> MakeImageBrush(const PDF::ImageBase& image, ImageParts::Kind kind,
-                                                    const PDF::ColorPt& rgb = {});
+    std::shared_ptr<xps::ImageBrush> MakeImageBrush(const PDF::ImageBase& image, const Common::Matrix2D& ctm,
+                                                    ImageParts::Kind kind, const PDF::ColorPt& rgb = {});
     std::shared_ptr<xps::ImageBrush> MakeOwnMask(const PDF::Element& image);
 
     PageState& m_page;

@@ -172,6 +172,13 @@ TEST(PaintWriter, PaintsLikeThePage) {
          "[0 0 1] /N 1>>]>> " +
              image,
          {Stream(picture + "/ColorSpace /DeviceGray", light + dark)}},
+        {"large pixels",
+         "q 80 0 0 40 10 10 cm BI /W 2 /H 1 /BPC 8 /CS /RGB /F /AHx ID FF0000 0000FF> EI Q 80 0 0 40 10 50 cm /X Do",
+         image,
+         {Stream("/Type /XObject /Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB /SMask 6 0 R",
+                 samples.substr(0, 6)),
+          Stream("/Type /XObject /Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray",
+                 "\xFF\x20")}},
         {"a picture", "80 0 0 80 10 10 cm /X Do", image, {Stream(picture + "/ColorSpace /DeviceRGB", samples)}},
         {"one with a mask",
          "80 0 0 80 10 10 cm /X Do",
