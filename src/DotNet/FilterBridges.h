@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <memory>
 
 #include "Convert/Convert.h"
@@ -65,15 +66,35 @@ inline void Attach(Filters::Filter& filter, const Ref& attached) {
 template <class Access>
 class Guarded {
 public:
+    /// One call. At its end the filter gets its window back, since C# may use it in other ways before the next.
+    class Turn {
+    public:
+        explicit Turn(Access& access) : m_access(access) {}
+        Turn(const Turn&) = delete;
+        ~Turn() noexcept(false) {
+            if (std::uncaught_exceptions() == m_old_exceptions)
+                m_access.CleanUp();
+            else
+                m_access.AttachFilter(m_access.GetAttachedFilter());  // what the call has done isn't reported
+        }
+        Access& operator*() { return m_access; }
+        Access* operator->() { return &m_access; }
+        operator Access&() { return m_access; }
+
+    private:
+        Access& m_access;
+        const int m_old_exceptions = std::uncaught_exceptions();
+    };
+
     void AttachFilter(Filters::Filter& filter, const Ref& ref) {
         m_access.AttachFilter(filter);
         m_filter = ref;
     }
-    Access& Get() {
+    Turn Get() {
         constexpr bool reads = std::is_same_v<Access, Filters::FilterReader>;
         VNX_CHECK(GetPointer<Filters::Filter>(m_filter)->IsInputFilter() == reads,
                   reads ? "The filter can only be written to" : "The filter can only be read from");
-        return m_access;
+        return Turn(m_access);
     }
 
 private:

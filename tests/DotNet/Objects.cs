@@ -113,6 +113,13 @@ static class Objects {
         Expect(new FilterReader(stream.GetDecodedStream()).Get() == '9', "and are decoded");
         ExpectFailure(() => stream.GetDecodedStream().AttachFilter(new MemoryFilter(9, true)), "a decoder's other source");
 
+        var shared = new MemoryFilter(16, false);
+        FilterWriter first = new FilterWriter(shared), second = new FilterWriter(shared);
+        first.WriteString("a");
+        second.WriteString(new string('b', 5000));  // the filter moves its bytes as it grows
+        first.WriteString("c");
+        Expect(shared.GetBuffer().Length == 5002 && shared.GetBuffer()[5001] == 'c', "writers take turns");
+
         var gone = new MemoryFilter(16, false);
         writer = new FilterWriter(new FlateEncode(gone));
         writer.WriteString("text");
