@@ -3,6 +3,7 @@
 #include "PDF/Page.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Forms.h"
 
 namespace vnx::PDF {
 namespace {
@@ -96,6 +97,20 @@ TEST(Page, ScalesContentBoxesAndAnnotations) {
     EXPECT_EQ(page.GetBox(Page::e_art), CommonRect(0, 0, 25, 25));
     EXPECT_EQ(Syntax(page.GetAnnot(0)), "<</InkList [[2 4]] /L [2 2 4 4] /Rect [2 2 4 4]>>");
     EXPECT_FAILS(page.Scale(0), "Scale factor must be positive");
+}
+
+TEST(Page, ScalesWhatAnnotationsAreDrawnWithLater) {
+    const auto doc = MakeDoc(FormPage({"/FT /Tx /Subtype /Widget /Rect [0 0 50 20] /BS <</W 2>>",
+                                       "/Subtype /FreeText /Rect [0 0 50 20] /DA (0 g /Helv 12 Tf) /Border [0 0 4 [6]]",
+                                       "/FT /Tx /Subtype /Widget /Rect [0 0 50 20] /DA (/Cour 0 Tf)"},
+                                      "", 3));
+    Page page = doc->GetPage(1);
+    page.Scale(0.5);
+    const auto entry = [&](int annot, const char* key) { return Syntax(page.GetAnnot(annot)->FindObj(key)); };
+    EXPECT_EQ(entry(0, "DA"), "(/Cour 5 Tf)");  // it had the form's
+    EXPECT_EQ(page.GetAnnot(0)->FindDict("BS")->FindNumber("W"), 1);
+    EXPECT_EQ(entry(1, "DA") + entry(1, "Border"), "(0 g /Helv 6 Tf)[0 0 2 [3]]");
+    EXPECT_EQ(entry(2, "DA"), "(/Cour 0 Tf)");
 }
 
 TEST(Page, MeasuresWhatItPaints) {

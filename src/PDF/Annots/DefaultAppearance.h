@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "PDF/Content/GStateImpl.h"
 #include "PDF/Field.h"
@@ -18,5 +19,8 @@ struct DefaultAppearance {
     std::string font_name;  ///< of the resource
     double font_size = 0;   ///< 0: as large as fits
 };
+
+/// The content of a /DA string with another size where it selects a font.
+std::string WithFontSize(std::string_view content, double size);
 
 }  // namespace vnx::PDF::Annots

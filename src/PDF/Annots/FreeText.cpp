@@ -31,18 +31,6 @@ bool HasCalloutLine(const Obj& dict) { return FindElements(&dict, "CL").size() >
 std::string FormatNumber(double value) { return value == 0 ? "0" : Common::DoubleToAscii(value); }
 
 /// At every single blank, so that joining them gives the text back.
-std::vector<std::string> SplitAtBlanks(std::string_view text) {
-    std::vector<std::string> tokens(1);
-    for (const char c : text)
-        c == ' ' ? void(tokens.emplace_back()) : tokens.back().push_back(c);
-    return tokens;
-}
-
-bool IsFontOperator(const std::string& token) {
-    return token.size() >= 2 && (token[0] | 0x20) == 't' && (token[1] | 0x20) == 'f' &&
-           (token.size() == 2 || token[2] == '\r' || token[2] == '\n');
-}
-
 /// The last "/Name size Tf" with a blank behind it; empty when there is none.
 std::string FindFontSelection(std::string_view content) {
     const size_t end = content.rfind(" Tf");
@@ -81,15 +69,7 @@ double FreeText::GetFontSize() const {
 }
 
 void FreeText::SetFontSize(double size) {
-    std::vector<std::string> tokens = SplitAtBlanks(ReadDefaultAppearance(GetDict()));
-    for (size_t i = 2; i < tokens.size(); ++i)
-        if (IsFontOperator(tokens[i]))
-            tokens[i - 1] = FormatNumber(size);
-    std::string content;
-    for (const std::string& token : tokens)
-        content += token + ' ';
-    content.pop_back();
-    GetDict().PutString("DA", content);
+    GetDict().PutString("DA", WithFontSize(ReadDefaultAppearance(GetDict()), size));
 }
 
 int FreeText::GetQuaddingFormat() const { return GetDict().FindInt("Q"); }

@@ -3,6 +3,9 @@
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Common/NumberText.h"
+#include "PDF/Annot.h"
+#include "PDF/Annots/DefaultAppearance.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/Page.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Utility/Entries.h"
@@ -53,6 +56,24 @@ void ScaleGeometry(Obj& annot, double factor) {
     }
 }
 
+/// What the next drawing of the annotation goes by: else a changed text would get letters of the old size.
+void ScaleStyle(Obj& annot, double factor) {
+    const bool is_widget = annot.FindName("Subtype") == "Widget";
+    const Obj* font = is_widget ? acroforms::FindInFieldOrForm(Field(&annot), "DA") : annot.FindString("DA");
+    if (const double size = Annots::DefaultAppearance(font).font_size; size > 0)  // 0 fits in any case
+        annot.PutString("DA", Annots::WithFontSize(font->GetStringView(), size * factor));
+
+    const bool has_style = annot.FindDict("BS");
+    if (!has_style && !annot.FindArray("Border"))
+        return;
+    Annot::BorderStyle border = Annot(&annot).GetBorderStyle();
+    for (double* length : {&border.width, &border.hr, &border.vr})
+        *length *= factor;
+    for (double& length : border.dash)
+        length *= factor;
+    Annot(&annot).SetBorderStyle(border, !has_style);
+}
+
 }  // namespace
 
 void Page::Scale(double sc) {
@@ -74,6 +95,7 @@ void Page::Scale(double sc) {
         const Rect rect = Scaled(Rect(corners), sc);
         GetAnnot(i)->PutRect("Rect", rect.x1, rect.y1, rect.x2, rect.y2);
         ScaleGeometry(*GetAnnot(i), sc);
+        ScaleStyle(*GetAnnot(i), sc);
     }
 }
 
