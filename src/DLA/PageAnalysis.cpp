@@ -132,7 +132,7 @@ void CollectRegions(PageStore& page) {
             page.regions.push_back(std::make_shared<Image>(image));
     ValidateTables(page.regions, page.text_lines, page.table_grids, page.expanded_table_grids);
     SortReadingOrder(page.regions, page.is_rtl, page.columns);
-    SeparateParagraphs(page.regions);
+    SeparateParagraphs(page.regions, page.columns);
 }
 
 /// False where the page can't be analysed, which is noted with its document.

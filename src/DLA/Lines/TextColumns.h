@@ -16,6 +16,7 @@ public:
     explicit TextColumns(const Grouping<TextSegment>& lines);
 
     size_t size() const { return m_boxes.size(); }
+    const CommonRect& GetBox(size_t column) const { return m_boxes[column]; }
     /// Which column holds the box; `size()` for none.
     size_t Find(const CommonRect& box) const;
 

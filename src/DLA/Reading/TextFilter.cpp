@@ -39,11 +39,13 @@ void DropLeaders(std::vector<TextNode>& nodes) {
         size_t dots = 0;
         for (; end < nodes.size() && is_dotted(nodes[end]) && nodes[end].GetBaselineDistance(nodes[first]) < 1; ++end)
             dots += nodes[end].m_text.GetLength();
-        if (end == first)
-            is_leader[end++] = IsLeader(nodes[first].m_text.View());
-        else if (dots >= 5)
-            std::fill(is_leader.begin() + static_cast<ptrdiff_t>(first),
-                      is_leader.begin() + static_cast<ptrdiff_t>(end), 1);
+        end = std::max(end, first + 1);
+        if (dots < 5 && !IsLeader(nodes[first].m_text.View()))
+            continue;
+        std::fill(is_leader.begin() + static_cast<ptrdiff_t>(first), is_leader.begin() + static_cast<ptrdiff_t>(end),
+                  1);
+        if (end < nodes.size() && nodes[end].GetBaselineDistance(nodes[first]) < 1)
+            nodes[end].m_follows_leader = true;
     }
     EraseMarked(nodes, is_leader);
 }

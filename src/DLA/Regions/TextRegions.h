@@ -57,6 +57,7 @@ public:
     double m_glyph_height = 0;  ///< Of the highest glyph, on the page.
     uint32_t m_rtl_count = 0;   ///< Characters of scripts that are written to the left.
     bool m_follows_blank = false;
+    bool m_follows_leader = false;  ///< As the pages do in a table of contents. The dots are gone.
     double m_overhang_before = 0, m_overhang_behind = 0;
 };
 

@@ -57,6 +57,13 @@ TEST(ParagraphBreaks, FollowsThePage) {
           {10, 214, "Words.......................... xiv"}},
          "Why a book has chapters.......... 3/1. First chapters........................ 12/"
          "Words.......................... xiv|"                                                                   },
+        {"entries, some of them almost as long as the next needs",
+         {{10, 250, "apples, 12"},
+          {10, 238, "cinnamon, 7"},
+          {10, 226, "elderberries, 4"},
+          {10, 214, "gooseberries and plums, 5"},
+          {10, 202, "raspberries, 9"}},
+         "apples, 12/cinnamon, 7/elderberries, 4/gooseberries and plums, 5/raspberries, 9|"             },
         {"more space between paragraphs",
          {{10, 250, "one of the lines that run on to"},
           {10, 238, "the edge."},

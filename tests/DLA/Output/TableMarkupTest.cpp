@@ -55,7 +55,7 @@ TEST(TableMarkup, EndsTheLinesOfACellWhereThePageDoes) {
     table->m_column_separators.emplace_back(90, 0, 90, 120);
     table->AssignCells(table->m_row_separators, table->m_column_separators, true);
     std::vector<std::shared_ptr<Region>> regions = {table};
-    SeparateParagraphs(regions);
+    SeparateParagraphs(regions, {});
     EXPECT_EQ(GetCells(*table),
               "<tr><td rowspan=\"1\">two items</td><td rowspan=\"1\">apples<br dir=\"ltr\"/>pears</td></tr>"
               "<tr><td rowspan=\"1\">one that wraps</td><td rowspan=\"1\">it is a long sentence</td></tr></table>");
