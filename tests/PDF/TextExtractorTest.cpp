@@ -13,6 +13,7 @@
 #include "PDF/Text/TextPageBuilder.h"
 #include "PDF/TextExtractor.h"
 #include "SDF/Damage.h"
+#include "SDF/ObjSet.h"
 #include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
@@ -532,6 +533,11 @@ TEST(TextExtractor, HasNoTextOfAnInvalidOrCancelledPage) {
     const CommonRect clip(0, 0, 19, 400);
     page.Begin(page.doc->GetPage(1), &clip);
     EXPECT_EQ(page.Text(), "wo\n");
+}
+
+TEST(TextExtractor, RefusesAPageWithoutADocument) {
+    SDF::ObjSet objects;
+    EXPECT_FAILS(TextExtractor().Begin(Page(objects.CreateDict())), "The page belongs to no document");
 }
 
 TEST(TextExtractor, GivesEveryThreadTheSameText) {

@@ -1,5 +1,6 @@
 #include "PDF/Text/TextPageBuilder.h"
 
+#include "Common/Exception.h"
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
 #include "PDF/Annot.h"
@@ -44,6 +45,7 @@ TextPageBuilder::TextPageBuilder(uint32_t flags, bool is_right_to_left, const Co
 }
 
 void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as_displayed) {
+    VNX_CHECK(page.GetSDFObj()->GetDoc(), "The page belongs to no document");
     CommonRect box = page.GetBox(GetDrawnBox(page, Page::e_crop)).Normalized();
     if (m_is_right_to_left)
         m_mirror = {-1, 0, 0, 1, box.Width(), 0};
