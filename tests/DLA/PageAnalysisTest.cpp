@@ -57,6 +57,14 @@ TEST(PageAnalysis, ReadsDownTheColumnsWhateverTheDirection) {
             << c.what;
 }
 
+TEST(PageAnalysis, ReadsVerticalTextThatIsSetLetterByLetter) {
+    std::string content;
+    for (int letter = 0; letter < 12; ++letter)
+        content += "/Span <</ActualText <FEFF304" + std::to_string(letter % 6 + 1) + ">>> BDC " +
+                   At(letter < 6 ? 100 : 85, 250 - 10 * (letter % 6), "x") + "EMC ";
+    EXPECT_EQ(Analyse({content}), "ぁあぃいぅう\nぁあぃいぅう\n--\n");
+}
+
 TEST(PageAnalysis, TakesNarrowColumnsOfTextForNoTable) {
     std::string content, expected;
     for (int column = 0; column < 3; ++column) {

@@ -33,6 +33,7 @@ public:
     PageElements TakeElements(bool removes_covered_text) {
         if (removes_covered_text)
             RemoveCoveredText(m_page.text_nodes, m_opaque_areas);
+        TurnStackedLetters(m_page.text_nodes);
         return std::move(m_page);
     }
 

@@ -107,7 +107,9 @@ UString ToPaintedOrder(std::u16string_view line, std::u16string_view text) {
 }
 
 double MeasureText(const Font& font, double size, std::u16string_view text) {
-    const std::string codes = EncodeText(font, ICU::JoinLetters(UString(text)).View());
+    const std::string codes = std::ranges::none_of(text, ICU::IsRightToLeft)
+                                  ? EncodeText(font, text)
+                                  : EncodeText(font, ICU::JoinLetters(UString(text)).View());
     double width = 0;
     for (Common::ByteSpan rest = Common::AsBytes(codes); !rest.empty();) {
         const FontChar character = font.ReadChar(rest);

@@ -1,9 +1,9 @@
 #include "PDF/Text/Layout/StackedLetters.h"
 
-#include <cmath>
 #include <utility>
 
 #include "PDF/Text/Characters.h"
+#include "PDF/Text/LetterSquare.h"
 #include "PDF/Text/TextState.h"
 
 namespace vnx::PDF {
@@ -11,23 +11,10 @@ namespace {
 
 constexpr Point e_down{0, -1};
 
-/// As high as it is wide, whatever of that is ink.
-CommonRect GetSquare(const TRun& letter) {
-    constexpr double e_depth = 0.12;  // below the baseline
-    const double center = (letter.box.x1 + letter.box.x2) / 2, bottom = letter.baseline - e_depth * letter.size;
-    return {center - letter.size / 2, bottom, center + letter.size / 2, bottom + letter.size};
-}
+CommonRect GetSquare(const TRun& letter) { return GetLetterSquare(letter.box, letter.baseline, letter.size); }
 
 bool IsLetter(const TRun& run, std::u16string_view text) {
     return run.is_upright && run.size > 0 && run.glyphs.size() == 1 && text.size() == 1 && IsIdeographic(text[0]);
-}
-
-/// Lines of single letters are farther apart.
-bool StandsBelow(const TRun& letter, const TRun& above) {
-    const CommonRect square = GetSquare(letter), other = GetSquare(above);
-    const double step = (other.y1 - square.y1) / above.size;
-    return std::abs(letter.size - above.size) < 0.01 * above.size &&
-           std::abs(square.x1 - other.x1) < 0.2 * above.size && step > 0.8 && step < 1.2;
 }
 
 void TurnDown(TRun& letter) {
@@ -44,7 +31,7 @@ void TurnDown(TRun& letter) {
 
 void StackedLetters::AddRun(TRun* run, std::u16string_view text, int orientation, double pos_adjustment) {
     const bool is_letter = IsLetter(*run, text);
-    if (!m_letters.empty() && !(is_letter && StandsBelow(*run, *m_letters.back().run)))
+    if (!m_letters.empty() && !(is_letter && StandsBelow(GetSquare(*run), GetSquare(*m_letters.back().run))))
         Flush();
     if (is_letter) {
         m_letters.push_back({run, orientation, pos_adjustment});
@@ -55,8 +42,7 @@ void StackedLetters::AddRun(TRun* run, std::u16string_view text, int orientation
 }
 
 void StackedLetters::Flush() {
-    constexpr size_t e_least_telling_count = 4;
-    m_is_vertical = m_letters.size() >= (m_is_vertical ? 1 : e_least_telling_count);
+    m_is_vertical = m_letters.size() >= (m_is_vertical ? 1 : e_least_stacked_letters);
     for (const auto& [run, orientation, pos_adjustment] : std::exchange(m_letters, {})) {
         if (m_is_vertical)
             TurnDown(*run);
