@@ -20,6 +20,13 @@ using Write = void (*)(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* opt
 void SaveAsPdf(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { doc.Save(out); }
 void MakeMetafiles(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { PDF::Convert::ToEmf(doc, out); }
 void MakeSvg(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) { PDF::Convert::ToSvg(doc, out, options); }
+void MakeWebPages(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) {
+    PDF::Convert::ToHtml(doc, out, options);
+    // Flowing text is named after the document's file. Pages that were taken out of it have none.
+    const std::filesystem::path folder = out.ConvertToUtf8();
+    if (std::filesystem::exists(folder / ".html"))
+        std::filesystem::rename(folder / ".html", folder / "index.html");
+}
 void MakeBook(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) {
     PDF::Convert::ToEpub(doc, out, options);
 }
@@ -35,7 +42,7 @@ constexpr struct {
     {".oxps", &PDF::Convert::ToXps        },
     {".zbv",  &PDF::Convert::ToSilverlight},
     {".svg",  &MakeSvg                    },
-    {".html", &PDF::Convert::ToHtml       },
+    {".html", &MakeWebPages               },
     {".epub", &MakeBook                   },
 };
 

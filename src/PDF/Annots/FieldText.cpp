@@ -74,8 +74,10 @@ double FitLineSize(const Typesetter& setter, Text text) {
 
 double GetBaseline(const Typesetter& setter) {
     const double size = setter.GetSize(), height = setter.GetBox().height;
-    const double descent = size > height ? std::abs(setter.GetFont().GetDescent()) / 1000 : 0;
-    return (height - size) / 2 + descent * size + 1.5;
+    const double descent = std::abs(setter.GetFont().GetDescent()) / 1000 * size;
+    const double centred = (height - size) / 2 + 1.5;
+    // The box cuts off what hangs below it: the tail of a "g" in a high field, for example.
+    return size > height ? centred + descent : std::max(centred, descent);
 }
 
 /// Text that isn't aligned to the left fills the last cells.

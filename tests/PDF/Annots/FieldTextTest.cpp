@@ -46,6 +46,7 @@ TEST(FieldText, ShowsTheValueInOneLine) {
         {"a font that is missing", "/V (abc) /DA (/Xyz 8 Tf)",       "abc 1,7.5 8|"},
         {"as high as fits",        "/V (abc) /DA (/Cour 0 Tf)",      "abc 1,3 17|"},
         {"as wide as fits",        "/V (0123456789) /DA (/Cour 0 Tf)", "0123456789 1,3.8 15.3|"},
+        {"tails within the box",   "/V (g) /DA (/Cour 19 Tf)",       "g 1,3 19|"},
         {"letter spacing",         "/V (abc) /Q 2 /DA (/Cour 10 Tf 2 Tc)", "abc 75,6.5 10|"},
         {"turned",                 "/V (a) /Q 1 /MK <</R 90>>",      "a 7,46.5 10|"},
         {"a comb",                 "/V (ab) /Ff 16777216 /MaxLen 5", "a 7,6.5 10|b 27,6.5 10|"},
