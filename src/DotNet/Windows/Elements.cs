@@ -154,7 +154,7 @@ public class ScrollViewer : UIElement {
     Canvas m_content;
     ScrollBarVisibility m_horizontal = ScrollBarVisibility.Auto, m_vertical = ScrollBarVisibility.Auto;
     double m_x, m_y, m_reported_x, m_reported_y;
-    bool m_is_report_due;
+    bool m_is_report_due, m_has_scrolled;
 
     public ScrollViewer(Canvas content) {
         m_content = content;
@@ -173,6 +173,8 @@ public class ScrollViewer : UIElement {
 
     /// Comes after the scrolling, once for all that has been done at a time.
     public event EventHandler<ScrollChangedEventArgs> ScrollChanged;
+    /// In place of that, when the view is back where it was.
+    internal event System.Action ScrollReturned;
 
     static bool IsShown(ScrollBarVisibility visibility, bool is_needed) {
         return visibility == ScrollBarVisibility.Visible || (visibility == ScrollBarVisibility.Auto && is_needed);
@@ -200,6 +202,7 @@ public class ScrollViewer : UIElement {
     public void ScrollTo(double x, double y) {
         m_x = Math.Max(0, Math.Min(x, ScrollableWidth));
         m_y = Math.Max(0, Math.Min(y, ScrollableHeight));
+        m_has_scrolled = true;
         InvalidateVisual();
         OnLayoutChanged();
     }
@@ -225,8 +228,12 @@ public class ScrollViewer : UIElement {
         };
         m_reported_x = x;
         m_reported_y = y;
-        if (ScrollChanged != null && (change.HorizontalChange != 0 || change.VerticalChange != 0))
-            ScrollChanged(this, change);
+        var has_scrolled = m_has_scrolled;
+        m_has_scrolled = false;
+        if (change.HorizontalChange != 0 || change.VerticalChange != 0)
+            ScrollChanged?.Invoke(this, change);
+        else if (has_scrolled)
+            ScrollReturned?.Invoke();
     }
 
     protected override void OnRender(Graphics graphics, RectangleF visible) {

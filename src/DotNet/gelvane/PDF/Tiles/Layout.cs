@@ -106,12 +106,14 @@ public partial class PDFViewWPF {
             return;
         if (m_group != null) {
             m_group.scroller.ScrollChanged -= OnScrolled;
+            m_group.scroller.ScrollReturned -= FollowScroller;
             m_group.EndZoom();
             m_group.RemovePages();
         }
         m_group = group;
         group.scroller.Content.Add(m_overlay);
         group.scroller.ScrollChanged += OnScrolled;
+        group.scroller.ScrollReturned += FollowScroller;
         Content = group.scroller;
     }
 
@@ -168,16 +170,20 @@ public partial class PDFViewWPF {
             m_group.scroller.UpdateLayout();
     }
 
-    void OnScrolled(object sender, ScrollChangedEventArgs change) {
+    void FollowScroller() {
         if (m_doc == null)
             return;
-        var dx = Math.Floor(change.HorizontalOffset * m_scale - m_engine.GetHScrollPos() + 0.5);
-        var dy = Math.Floor(change.VerticalOffset * m_scale - m_engine.GetVScrollPos() + 0.5);
+        var dx = Math.Floor(m_group.scroller.HorizontalOffset * m_scale - m_engine.GetHScrollPos() + 0.5);
+        var dy = Math.Floor(m_group.scroller.VerticalOffset * m_scale - m_engine.GetVScrollPos() + 0.5);
         if (dx != 0 || dy != 0)
             m_engine.OnScroll((int)dx, (int)dy);
         ShowPages();
         Publish();
-        if (CurrentScrollChanged != null)
+    }
+
+    void OnScrolled(object sender, ScrollChangedEventArgs change) {
+        FollowScroller();
+        if (m_doc != null && CurrentScrollChanged != null)
             CurrentScrollChanged(this, change);
     }
 
