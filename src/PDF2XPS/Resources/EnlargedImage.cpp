@@ -31,7 +31,8 @@ std::unique_ptr<Filters::Filter> EnlargedImage::GetImageData() const {
 
 int FindEnlargement(const PDF::ImageBase& image, const Common::Matrix2D& matrix) {
     const double width = image.GetImageWidth(), height = image.GetImageHeight();
-    if (width * height <= 1 || image.IsImageInterpolate() || !PDF::HasLargePixels(image, matrix))
+    const bool is_sound = width >= 1 && height >= 1 && Common::IsSampleDepth(image.GetBitsPerComponent());
+    if (!is_sound || width * height == 1 || image.IsImageInterpolate() || !PDF::HasLargePixels(image, matrix))
         return 1;
     constexpr double e_sharpness = 2, e_most = 32;  // pixels for each point, and for each old pixel
     constexpr double e_max_pixels = 1'000'000;
