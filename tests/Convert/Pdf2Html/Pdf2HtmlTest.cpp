@@ -23,6 +23,7 @@ namespace vnx::PDF {
 namespace {
 
 using namespace Test;
+using namespace std::string_literals;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -96,6 +97,24 @@ TEST_F(Pdf2HtmlTest, NotesContentThatIsCutShort) {
     ASSERT_FALSE(notes.empty());
     EXPECT_EQ(notes[0].page, 1);
     EXPECT_THAT(notes[0].message, HasSubstr("cut short"));
+}
+
+TEST_F(Pdf2HtmlTest, NotesThatCommentsAreLeftOut) {
+    const struct {
+        const char *what, *annot;
+        bool is_noted;
+    } cases[] = {
+        {"a comment",        "/Subtype /Square",                true },
+        {"a field",          "/Subtype /Widget /FT /Tx /T (a)", true },
+        {"a hidden comment", "/Subtype /Square /F 2",           false},
+        {"a link",           "/Subtype /Link",                  false},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeTextDoc({Lines("ONE")}, "/Annots [<</Rect [9 9 99 99] "s + c.annot + ">>]");
+        Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"));
+        const auto is_about_comments = [](const SDF::DamageNote& note) { return note.message.starts_with("Comments"); };
+        EXPECT_EQ(std::ranges::any_of(SDF::GetDamageNotes(doc->GetSDFDoc()), is_about_comments), c.is_noted) << c.what;
+    }
 }
 
 TEST_F(Pdf2HtmlTest, JoinsTheRunsOfALine) {
