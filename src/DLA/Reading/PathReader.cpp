@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/PlaneGeometry.h"
+#include "Common/ScopeExit.h"
 #include "DLA/Geometry.h"
 
 namespace vnx::DLA {
@@ -15,6 +16,8 @@ constexpr double e_min_area_side = 2;
 constexpr double e_max_slope = 0.0871557;
 /// Where there are more, it's a drawing: nothing is missed when the rest is left out, but memory and time are saved.
 constexpr size_t e_max_segments = 200'000;
+/// A line with more corners is a curve of a chart, and no rule.
+constexpr size_t e_max_corners = 100;
 
 bool IsArea(const CommonRect& box) { return box.Width() >= e_min_area_side && box.Height() >= e_min_area_side; }
 
@@ -54,6 +57,13 @@ void PathReader::ReadRectangle(const CommonRect& box, const RegionColor& color) 
 void PathReader::ReadOperators(const PDF::PathData& path) {
     Point current, start;
     const double* next = path.points.data();
+    size_t first_segment = m_page.path_segments.size(), corner_count = 0;
+    const auto drop_curve = [&] {
+        if (std::exchange(corner_count, 0) > e_max_corners)
+            m_page.path_segments.resize(first_segment);
+        first_segment = m_page.path_segments.size();
+    };
+    const Common::ScopeExit finish(drop_curve);
     for (const uint8_t op : path.operators) {
         const double* points = next;
         next += PDF::PathData::CoordinateCount(op);
@@ -62,12 +72,14 @@ void PathReader::ReadOperators(const PDF::PathData& path) {
         const auto get_point = [&](int i) { return m_ctm.Mult(Point{points[2 * i], points[2 * i + 1]}); };
         switch (op) {
             case PDF::PathData::e_moveto:
+                drop_curve();
                 current = start = get_point(0);
                 m_parts.push_back({
                     Part::e_other, {current.x, current.y, current.x, current.y}
                 });
                 break;
             case PDF::PathData::e_lineto:
+                ++corner_count;
                 AddLine(current, get_point(0));
                 current = get_point(0);
                 ExtendPart(current);
@@ -79,6 +91,7 @@ void PathReader::ReadOperators(const PDF::PathData& path) {
                 current = get_point(2);
                 break;
             case PDF::PathData::e_rect: {
+                drop_curve();
                 const double x = points[0], y = points[1], right = x + points[2], top = y + points[3];
                 current = start = m_ctm.Mult(Point{x, y});
                 const Point corners[] = {current, m_ctm.Mult(Point{right, y}), m_ctm.Mult(Point{right, top}),

@@ -165,6 +165,14 @@ TEST(PageElementReader, TellsLinesFromAreas) {
     }
 }
 
+TEST(PageElementReader, TakesTheCurvesOfChartsForNoRules) {
+    std::string curve = "10 10 m ";
+    for (int x = 11; x < 200; ++x)
+        curve += std::to_string(x) + (x % 2 ? " 10 l " : " 10.01 l ");
+    const PageElements page = Read(OnePage("10 50 m 90 50 l S " + curve + "S 10 70 m 90 70 l S"));
+    EXPECT_EQ(page.path_segments.size(), 2u);
+}
+
 TEST(PageElementReader, NamesPicturesByWhatTheirFilesShow) {
     const std::string inline_image = "q 10 0 0 10 50 50 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ";
     const std::string content = std::string(picture) + picture + "q 0 40 -10 0 60 20 cm /I Do Q 1 0 0 rg " +
