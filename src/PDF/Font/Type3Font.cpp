@@ -27,6 +27,8 @@ char16_t FindTeXSign(char16_t control) {
     constexpr std::u16string_view signs =
         u"\0\0\0\0\0\0\0\0\0\0\0\uFB00\uFB01\uFB02\uFB03\uFB04"
         u"\u201C\u201D\0\0\0\u2013\u2014\0\0\0\0\uFB00\uFB01\uFB02\uFB03\uFB04"sv;
+    if (control == 0x88)  // the font of symbols: before the items of a list
+        return u'\u2022';
     return control < signs.size() ? signs[control] : 0;
 }
 

@@ -23,12 +23,13 @@ TEST(Type3Font, KnowsItsLettersByTheirCodesWhereTheNamesSayNothing) {
     EXPECT_EQ(TextOf(font.font, 'p'), u"+");
 }
 
-TEST(Type3Font, KnowsTheLigaturesOfTeX) {
+TEST(Type3Font, KnowsTheSignsOfTeX) {
     const TestFont font(
-        "/Subtype /Type3 /Widths [] /Encoding << /Differences [12 /a12 16 /a16 30 /a30] >> /CharProcs << >>");
+        "/Subtype /Type3 /Widths [] /Encoding << /Differences [12 /a12 16 /a16 30 /a30 136 /a136] >> /CharProcs << >>");
     EXPECT_EQ(TextOf(font.font, 12), u"\uFB01");
     EXPECT_EQ(TextOf(font.font, 16), u"\u201C");
     EXPECT_EQ(TextOf(font.font, 30), u"\uFB03");
+    EXPECT_EQ(TextOf(font.font, 136), u"\u2022");
 }
 
 TEST(Type3Font, DoesntBelieveThatLettersAreControlCharacters) {
