@@ -27,8 +27,11 @@ char16_t FindTeXSign(char16_t control) {
     constexpr std::u16string_view signs =
         u"\0\0\0\0\0\0\0\0\0\0\0\uFB00\uFB01\uFB02\uFB03\uFB04"
         u"\u201C\u201D\0\0\0\u2013\u2014\0\0\0\0\uFB00\uFB01\uFB02\uFB03\uFB04"sv;
-    if (control == 0x88)  // the font of symbols: before the items of a list
-        return u'\u2022';
+    // Of its font of symbols: marks of footnotes, and the bullet before the items of a list.
+    constexpr std::u16string_view symbols = u"\u2020\u2021\u2016\u2030\u2022";
+    constexpr char16_t e_first_symbol = 0x84;
+    if (control >= e_first_symbol && control < e_first_symbol + symbols.size())
+        return symbols[control - e_first_symbol];
     return control < signs.size() ? signs[control] : 0;
 }
 

@@ -25,10 +25,12 @@ TEST(Type3Font, KnowsItsLettersByTheirCodesWhereTheNamesSayNothing) {
 
 TEST(Type3Font, KnowsTheSignsOfTeX) {
     const TestFont font(
-        "/Subtype /Type3 /Widths [] /Encoding << /Differences [12 /a12 16 /a16 30 /a30 136 /a136] >> /CharProcs << >>");
+        "/Subtype /Type3 /Widths [] /Encoding << /Differences [12 /a12 16 /a16 30 /a30 132 /a132 136 /a136] >> "
+        "/CharProcs << >>");
     EXPECT_EQ(TextOf(font.font, 12), u"\uFB01");
     EXPECT_EQ(TextOf(font.font, 16), u"\u201C");
     EXPECT_EQ(TextOf(font.font, 30), u"\uFB03");
+    EXPECT_EQ(TextOf(font.font, 132), u"\u2020");
     EXPECT_EQ(TextOf(font.font, 136), u"\u2022");
 }
 
