@@ -13,6 +13,7 @@ namespace vnx::ICU {
 namespace {
 
 constexpr char16_t e_soft_hyphen = 0xAD, e_first_mark = 0x300;
+constexpr char16_t e_capital_dotted_i = 0x130, e_small_dotless_i = 0x131;
 
 using GetInstance = const UNormalizer2*(UErrorCode*);
 
@@ -56,6 +57,20 @@ bool IsInvisible(char16_t unit) {
            (unit >= e_first_mark && u_hasBinaryProperty(unit, UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
 }
 
+char16_t JoinAccent(char16_t accent, char16_t letter) {
+    constexpr std::u16string_view accents =
+        u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8\u02DB";
+    constexpr std::u16string_view marks =
+        u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327\u0328";
+    static_assert(accents.size() == marks.size());
+    const size_t index = accents.find(accent);
+    if (index == accents.npos)
+        return 0;
+    const UChar32 joined = unorm2_composePair(GetNormalizer<unorm2_getNFCInstance>(),
+                                              letter == e_small_dotless_i ? u'i' : letter, marks[index]);
+    return joined > 0 && joined <= 0xFFFF ? static_cast<char16_t>(joined) : 0;
+}
+
 void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case) {
     if (unit != e_soft_hyphen && IsInvisible(unit))
         return;
@@ -65,7 +80,6 @@ void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case) {
             AppendFolded(text, part, ignores_case);
         return;
     }
-    constexpr char16_t e_capital_dotted_i = 0x130, e_small_dotless_i = 0x131;
     if (unit < 0x80) {
         text += ignores_case ? Ascii::ToLower(unit) : unit;
     } else if (ignores_case && (unit == e_capital_dotted_i || unit == e_small_dotless_i)) {

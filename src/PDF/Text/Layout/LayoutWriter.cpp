@@ -11,6 +11,7 @@
 #include "PDF/PathBounds.h"
 #include "PDF/Text/Characters.h"
 #include "icu/BIDIwrap.h"
+#include "icu/TextFolding.h"
 
 namespace vnx::PDF {
 namespace {
@@ -65,6 +66,21 @@ std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
         read.insert(read.end(), shown.begin() + start, shown.begin() + end);
     }
     return read;
+}
+
+/// TeX draws many accents as characters of their own, and then the letter under them.
+void JoinAccents(std::span<TRun* const> runs) {
+    for (size_t i = 1; i < runs.size(); ++i) {
+        TRun &accent = *runs[i - 1], &next = *runs[i];
+        const double center = (accent.box.x1 + accent.box.x2) / 2;
+        if (accent.glyphs.size() != 1 || next.previous != &accent || center < next.box.x1 ||
+            center > next.box.x1 + next.size)
+            continue;
+        if (const char16_t joined = ICU::JoinAccent(accent.glyphs[0].unit, next.glyphs[0].unit)) {
+            next.glyphs[0].unit = joined;
+            accent.glyphs[0].unit = 0;
+        }
+    }
 }
 
 enum Direction { e_none, e_number, e_left_to_right, e_right_to_left };
@@ -193,6 +209,7 @@ void LayoutWriter::WriteWord(const Word& word) {
         for (const TRun* run : runs)
             WriteGlyphs(*run, run->glyphs);
     } else {
+        JoinAccents(word.runs);
         for (const TRun* run : word.runs)
             WriteGlyphs(*run, run->glyphs);
     }
