@@ -83,26 +83,33 @@ void BuildBlocks(PageStore& page) {
     page.paragraphs = DetectParagraphs(page.blocks, page.block_graph);
 }
 
-/// Copies those that `is_wanted` accepts, so that a walk meets them in the same order.
-template <class Test>
-void CopyGroups(const Grouping<TextLineGroup>& source, Grouping<TextLineGroup>& target, Test&& is_wanted) {
-    std::vector<const TextLineGroup*> groups;
-    for (const TextLineGroup& group : source)
-        if (is_wanted(group))
-            groups.push_back(&group);
+using GroupList = std::vector<const TextLineGroup*>;
+
+/// One list for each column of text, and one for what lies in none.
+std::vector<GroupList> SplitByTextColumns(const Grouping<TextLineGroup>& groups, const TextColumns& columns) {
+    std::vector<GroupList> parts(columns.size() + 1);
+    for (const TextLineGroup& group : groups)
+        parts[columns.Find(group.m_bbox)].push_back(&group);
+    return parts;
+}
+
+/// So that a walk meets them in the same order.
+void CopyGroups(const GroupList& groups, Grouping<TextLineGroup>& target) {
     for (const TextLineGroup* group : groups | std::views::reverse)
         target.Add(*group);
 }
 
 /// What is no paragraph may be a table. None reaches from one column of text into another.
 void FindTables(PageStore& page) {
-    for (size_t column = 0; column <= page.columns.size(); ++column) {
-        const auto is_inside = [&](const TextLineGroup& group) { return page.columns.Find(group.m_bbox) == column; };
+    const std::vector<GroupList> all_paragraphs = SplitByTextColumns(page.paragraphs, page.columns);
+    const std::vector<GroupList> all_blocks = SplitByTextColumns(page.blocks, page.columns);
+    for (size_t column = 0; column < all_blocks.size(); ++column) {
         Grouping<TextLineGroup> paragraphs, blocks;
-        CopyGroups(page.paragraphs, paragraphs, is_inside);
-        CopyGroups(page.blocks, blocks, is_inside);
-        CopyGroups(ExpandTables(DetectTables(paragraphs, blocks, page.block_graph, page.table_grids), page.table_grids),
-                   page.paragraphs_and_tables, [](const TextLineGroup&) { return true; });
+        CopyGroups(all_paragraphs[column], paragraphs);
+        CopyGroups(all_blocks[column], blocks);
+        const Grouping<TextLineGroup> found =
+            ExpandTables(DetectTables(paragraphs, blocks, page.block_graph, page.table_grids), page.table_grids);
+        CopyGroups(SplitByTextColumns(found, {}).front(), page.paragraphs_and_tables);
     }
     Grouping<TextLineGroup>& groups = page.paragraphs_and_tables;
     page.expanded_table_grids =

@@ -1,6 +1,8 @@
 #include "DLA/Lines/Blocks.h"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
 #include <unordered_map>
 
 #include "DLA/RowSplitter.h"
@@ -43,10 +45,11 @@ std::vector<Lines> CollectBlocks(const Grouping<TextSegment>& segments, Grouping
 std::vector<Lines> SplitByTextColumns(const std::vector<Lines>& blocks, const TextColumns& columns) {
     std::vector<Lines> pieces;
     for (const Lines& block : blocks) {
-        std::vector<Lines> parts(columns.size() + 1);
+        std::map<size_t, Lines> parts;
         for (TextSegment* line : block)
             parts[columns.Find(line->m_bbox)].push_back(line);
-        std::ranges::move(parts, std::back_inserter(pieces));
+        for (Lines& part : parts | std::views::values)
+            pieces.push_back(std::move(part));
     }
     return pieces;
 }
