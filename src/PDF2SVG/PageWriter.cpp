@@ -239,10 +239,9 @@ void PageWriter::WritePicture(const Element& image, ImageFiles::Kind kind, const
     }
 
     std::string mask;
-    if (SDF::Obj* const soft_mask = ImageFiles::HoldsMask(image) ? nullptr : image.GetSoftMask())
-        mask = soft_mask->IsStream() ? DefineMask(PDF::Image(soft_mask), ImageFiles::e_soft_mask, out) : "";
-    else if (SDF::Obj* const stencil = image.GetMask(); stencil && stencil->IsStream())
-        mask = DefineMask(PDF::Image(stencil), ImageFiles::e_stencil, out);
+    SDF::Obj *const soft_mask = image.GetSoftMask(), *const mask_object = soft_mask ? soft_mask : image.GetMask();
+    if (mask_object && mask_object->IsStream() && !ImageFiles::HoldsMask(image))
+        mask = DefineMask(PDF::Image(mask_object), soft_mask ? ImageFiles::e_soft_mask : ImageFiles::e_stencil, out);
     const std::string id = m_body.MakeId("img");
     out += "<image id=\"" + id + "\"";
     out += e_upright_square;

@@ -242,9 +242,10 @@ TEST_F(PDF2SVGTest, ShowsImagesInTheColoursOfTheirPage) {
         << "another page may show it otherwise";
     EXPECT_THAT(MakePage("/A Do", spaces + "/None " + tint + ">>", {Stream(gray, "\xFF")}), Not(HasSubstr("<image")));
     EXPECT_THAT(MakePage("/A Do", "/XObject <</A 5 0 R>>",
-                         {Stream(gray + "/SMask 6 0 R", "\x60"), Stream(gray + "/Matte [0]", "\x80")}),
+                         {Stream(gray + "/SMask 6 0 R /Mask 7 0 R", "\x60"), Stream(gray + "/Matte [0]", "\x80"),
+                          Stream("/Subtype /Image /Width 1 /Height 1 /ImageMask true", "\x80")}),
                 Not(HasSubstr("<mask")))
-        << "colours blended beforehand";
+        << "colours blended beforehand, and a stencil that counts only for older readers";
 }
 
 TEST_F(PDF2SVGTest, PutsAPixelInPlaceOfABrokenImage) {
