@@ -12,6 +12,7 @@
 namespace vnx::PDF::Annots {
 namespace {
 
+/// At every single blank, so that joining them gives the text back.
 std::vector<std::string> SplitAtBlanks(std::string_view text) {
     std::vector<std::string> tokens(1);
     for (const char c : text)

@@ -30,7 +30,6 @@ bool HasCalloutLine(const Obj& dict) { return FindElements(&dict, "CL").size() >
 
 std::string FormatNumber(double value) { return value == 0 ? "0" : Common::DoubleToAscii(value); }
 
-/// At every single blank, so that joining them gives the text back.
 /// The last "/Name size Tf" with a blank behind it; empty when there is none.
 std::string FindFontSelection(std::string_view content) {
     const size_t end = content.rfind(" Tf");

@@ -18,18 +18,6 @@ bool Covers(const Element& path, const CommonRect& clip) {
            Covers({p[0], p[1], p[0] + p[2], p[1] + p[3]}, path.GetCTM(), clip);
 }
 
-bool IsNoColor(const ColorSpace& space) {
-    switch (space.GetType()) {
-        case ColorSpace::e_indexed:
-            return IsNoColor(space.GetBaseColorSpace());
-        case ColorSpace::e_separation:
-        case ColorSpace::e_device_n:
-            return space.IsNone();
-        default:
-            return false;
-    }
-}
-
 bool HasNoColor(const Element& element) {
     if (element.GetType() == Element::e_shading)
         return IsNoColor(element.GetShading().GetBaseColorSpace());

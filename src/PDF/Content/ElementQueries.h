@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PDF/Color/SpaceQueries.h"
 #include "PDF/Element.h"
 
 /// What converters ask about elements.
@@ -11,9 +12,7 @@ VNX_API bool Covers(const CommonRect& rect, const Common::Matrix2D& ctm, const C
 /// The same for a path.
 VNX_API bool Covers(const Element& path, const CommonRect& clip);
 
-/// Whether the colours of a space, or those of its palette, are the colourant "None", which leaves no mark.
-VNX_API bool IsNoColor(const ColorSpace& space);
-/// The same for all colours of an image or a shading.
+/// Whether all colours of an image or a shading leave no mark.
 VNX_API bool HasNoColor(const Element& element);
 
 /// Whether one can tell an image's pixels apart, so that smoothing them would show. The matrix leads from its unit

@@ -23,7 +23,6 @@ using SDF::Obj;
 struct Plan {
     bool is_mono = false;       ///< one bit per pixel
     bool becomes_gray = false;  ///< from one bit to eight, so that small lettering stays legible
-    bool is_gray = false;       ///< as far as colours go
     double scale = 1;
     bool is_scaled = false;
     bool is_recoded = false;
@@ -102,10 +101,9 @@ void MakePlan(Plan& plan, const Image& image, double size, const OptimizerSettin
     const double dpi = (width + height) / 2 / size * 72;
     const ColorSpace space = image.GetImageColorSpace();
     plan.is_mono = image.GetBitsPerComponent() == 1 && image.GetComponentNum() == 1;
-    plan.is_gray = plan.is_mono || IsGray(space);
 
     const ImageSettings& color_settings =
-        plan.is_gray && !plan.is_mono ? settings.m_grayscale_image_settings : settings.m_color_image_settings;
+        !plan.is_mono && IsGray(space) ? settings.m_grayscale_image_settings : settings.m_color_image_settings;
     const ImageCompression old = image.GetCompressionType();
     bool is_forced = false;
     if (plan.is_mono) {

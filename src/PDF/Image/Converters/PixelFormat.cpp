@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
+#include "PDF/Color/SpaceQueries.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {
@@ -39,7 +40,7 @@ PixelFormat::PixelFormat(PixelLayout pixel_layout, const ImageSamples& samples, 
         hidden_value = 0;
 
     if (layout == e_device_n) {
-        channels = (space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space).GetComponentNum();
+        channels = ResolveIndexed(space).GetComponentNum();
         has_alpha = !color_key.empty();
     } else {
         target = layout == e_cmyk || layout == e_cmyka ? DeviceModel::e_cmyk : DeviceModel::e_rgb;

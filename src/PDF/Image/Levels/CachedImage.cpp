@@ -7,6 +7,7 @@
 
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
+#include "PDF/Color/SpaceQueries.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Image/Levels/ImagePipeline.h"
 #include "PDF/Image/Palette.h"
@@ -70,9 +71,8 @@ void CachedImage::DescribeMask(const ImageBase& image) {
 void CachedImage::DescribeColors(const ImageBase& image) {
     const ColorSpace space = image.GetImageColorSpace();
     const bool is_indexed = space.GetType() == ColorSpace::e_indexed;
-    const ColorSpace base = is_indexed ? space.GetBaseColorSpace() : space;
-    const bool has_colorants = base.GetType() == ColorSpace::e_separation || base.GetType() == ColorSpace::e_device_n;
-    m_paints_nothing = has_colorants && base.IsNone();
+    const ColorSpace base = ResolveIndexed(space);
+    m_paints_nothing = IsNoColor(space);
 
     const SDF::Obj* key = image.GetSoftMask() ? nullptr : image.GetMask();
     m_has_alpha = key && key->IsArray() && key->Size() >= 2 * static_cast<size_t>(space.GetComponentNum());

@@ -5,6 +5,7 @@
 
 #include "Common/Exception.h"
 #include "Common/Limits.h"
+#include "PDF/Color/SpaceQueries.h"
 #include "PDF/Shading/MeshReader.h"
 #include "PDF/Shading/Patches/Folds.h"
 #include "PDF/Utility/Threads.h"
@@ -118,8 +119,8 @@ GouraudMesh PatchShading::Tessellate(const ShadingPatch& patch, const MeshReques
     const ColorSpace space = IsParametric() ? ColorSpace::CreateDeviceGray() : GetBaseColorSpace();
     const size_t max_cells = std::clamp<int64_t>(budget.cells, 1, e_max_patch_cells);
     Breakpoints breakpoints =
-        SubdividePatchEdges(patch, space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space,
-                            request, std::min(e_max_breakpoints, static_cast<size_t>(std::sqrt(max_cells)) + 1));
+        SubdividePatchEdges(patch, ResolveIndexed(space), request,
+                            std::min(e_max_breakpoints, static_cast<size_t>(std::sqrt(max_cells)) + 1));
 
     // A folded patch gets as many rows as columns. If that changes its grid, its colours are not refined.
     const bool is_cut = breakpoints.u.size() > 2 || breakpoints.v.size() > 2;

@@ -4,6 +4,7 @@
 
 #include "Common/Numeric.h"
 #include "PDF/Color/ColorSpaceImpl.h"
+#include "PDF/Color/SpaceQueries.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
 #include "PDF/Render/PDFAGG/Compositor/RowBlending.h"
 #include "PDF/Render/PDFAGG/Compositor/SpotPlateSet.h"
@@ -12,14 +13,6 @@ namespace vnx::PDF {
 namespace {
 
 void KeepColor(uint8_t*, const uint8_t*, int) {}
-
-ColorSpace ResolveIndexed(const ColorSpace& space) {
-    return space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space;
-}
-
-bool HasColorants(const ColorSpace& space) {
-    return space.GetType() == ColorSpace::e_separation || space.GetType() == ColorSpace::e_device_n;
-}
 
 void Scale(uint8_t* bytes, int count, int factor) {
     if (factor != 255)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "PDF/Color/SpaceQueries.h"
 #include "PDF/Element.h"
 #include "PDF/Image/Matte.h"
 #include "PDF/Render/PDFAGG/Images/ImageSampler.h"
@@ -93,10 +94,7 @@ struct ColorPainter {
     int last_row = INT32_MIN;
 };
 
-ColorSpace GetPaintedSpace(const ImageBase& image) {
-    const ColorSpace space = image.GetImageColorSpace();
-    return space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space;
-}
+ColorSpace GetPaintedSpace(const ImageBase& image) { return ResolveIndexed(image.GetImageColorSpace()); }
 
 /// An image's soft mask, or else its stencil. The handle is empty when there is neither.
 Image FindMask(const ImageBase& image) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "PDF/Color/SpaceQueries.h"
 #include "SDF/Damage.h"
 
 namespace vnx::PDF {
@@ -17,10 +18,7 @@ ShadingColors::ShadingColors(const PixFmt& pixels, const Shading& shading, bool 
                            [&] { m_outside = pixels.PrepareSourceColorSpace(m_space, shading.GetBackground()); });
 }
 
-ColorSpace ShadingColors::GetVertexSpace(const Shading& shading) {
-    const ColorSpace space = shading.GetBaseColorSpace();
-    return space.GetType() == ColorSpace::e_indexed ? space.GetBaseColorSpace() : space;
-}
+ColorSpace ShadingColors::GetVertexSpace(const Shading& shading) { return ResolveIndexed(shading.GetBaseColorSpace()); }
 
 SpanColor ShadingColors::AtParameter(double t) {
     m_shading.GetColor(t, m_color);
