@@ -90,6 +90,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"a code without glyph or width", "/I 10 Tf " + At(10, 50, "on\\002e"), "one\n"},
         {"an accent placed apart", "/U 10 Tf 10 50 Td [(e) -200 (#)] TJ", "e\u0301\n"},
         {"an accent under its letter", "10 50 Td [(voil) (\\301) 600 (a!)] TJ", "voil\u00E0!\n"},
+        {"the same behind others", "10 50 Td [(voil\\301) 600 (a!)] TJ", "voil\u00E0!\n"},
         {"an accent before a letter", "10 50 Td [(voil) (\\301) (a!)] TJ", "voil`a!\n"},
         {"drawn backwards", At(10, 38, "third") + At(40, 50, "second") + At(10, 50, "1st"), "1st second\nthird\n"},
         {"a kerned word put in front", At(30, 50, "12") + "BT 10 50 Td [(n) 9 (o)] TJ ET", "no 12\n"},

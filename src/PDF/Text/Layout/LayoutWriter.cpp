@@ -68,17 +68,18 @@ std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
     return read;
 }
 
-/// TeX draws many accents as characters of their own, and then the letter under them.
+/// TeX draws many accents as characters of their own, then steps back and draws the letter under them.
 void JoinAccents(std::span<TRun* const> runs) {
     for (size_t i = 1; i < runs.size(); ++i) {
-        TRun &accent = *runs[i - 1], &next = *runs[i];
-        const double center = (accent.box.x1 + accent.box.x2) / 2;
-        if (accent.glyphs.size() != 1 || next.previous != &accent || center < next.box.x1 ||
-            center > next.box.x1 + next.size)
+        const TRun &before = *runs[i - 1], &run = *runs[i];
+        TextGlyph &accent = before.glyphs.back(), &letter = run.glyphs.front();
+        const double width = before.box.Width() * (accent.right - accent.left) / before.text_box.Width();
+        const double center = before.box.x2 - width / 2;
+        if (run.previous != &before || !(center > run.box.x1 && center < run.box.x1 + run.size))
             continue;
-        if (const char16_t joined = ICU::JoinAccent(accent.glyphs[0].unit, next.glyphs[0].unit)) {
-            next.glyphs[0].unit = joined;
-            accent.glyphs[0].unit = 0;
+        if (const char16_t joined = ICU::JoinAccent(accent.unit, letter.unit)) {
+            letter.unit = joined;
+            accent.unit = 0;
         }
     }
 }
