@@ -76,8 +76,10 @@ double GetBaseline(const Typesetter& setter) {
     const double size = setter.GetSize(), height = setter.GetBox().height;
     const double descent = std::abs(setter.GetFont().GetDescent()) / 1000 * size;
     const double centred = (height - size) / 2 + 1.5;
-    // The box cuts off what hangs below it: the tail of a "g" in a high field, for example.
-    return size > height ? centred + descent : std::max(centred, descent);
+    if (size > height)
+        return centred + descent;
+    // The box cuts off what hangs below it: the tail of a "g" in a high field, for example. Some fonts exaggerate.
+    return std::max(centred, std::min(descent, 0.25 * size));
 }
 
 /// Text that isn't aligned to the left fills the last cells.
