@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Common/Exception.h"
+#include "Common/RequireText.h"
 #include "Filters/FilterReader.h"
 #include "PDF/Annot.h"
 #include "PDF/FileSpec.h"
@@ -123,7 +124,7 @@ Action Action::CreateJavaScript(SDFDoc& doc, const UString& script) {
 }
 
 Action Action::CreateJavaScript(SDFDoc& doc, const char* script) {
-    return CreateWithString(doc, e_JavaScript, "JS", script);
+    return CreateWithString(doc, e_JavaScript, "JS", Common::RequireText(script));
 }
 
 bool Action::IsValid() const { return mp_obj && !mp_obj->IsNull(); }

@@ -20,7 +20,7 @@ public:
 
     /// `child` is the direct object that the change concerns, or null.
     void OnModified(const Indirect& record, const Obj* child);
-    /// For a cache that needs no keys, since only writers use it: `listener` hears of each change at once.
+    /// For a cache that needs no keys: `listener` hears of each change at once, from the one who writes.
     void SetListener(std::function<void(const Indirect& record)> listener) { m_listener = std::move(listener); }
     /// The keys of this page become invalid.
     void RemoveObject(const Indirect& record);

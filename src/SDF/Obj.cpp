@@ -284,6 +284,7 @@ void Obj::SetString(const UString& text) {
 }
 
 void Obj::SetString(const uint8_t* bytes, size_t size) {
+    VNX_CHECK(bytes || size == 0, "The text is null");
     Str& string = Require<Str>("SetString");
     string.m_bytes = Common::AsText({bytes, size});
     string.m_is_as_in_file = false;

@@ -24,7 +24,7 @@ public:
 
 private:
     pdf2html::ResourceTracker& m_resources;
-    std::vector<TextNode> m_spare_nodes;  // none
+    std::vector<TextNode> m_spare_nodes;  // empty, but with room for many
 };
 
 }  // namespace vnx::DLA

@@ -18,10 +18,11 @@ Widget Widget::Create(SDF::SDFDoc& doc, const Rect& pos, const Field& field) {
     SDF::Obj* dict = field.GetSDFObj();
     if (!dict)
         return Widget(Annot::Create(doc, e_Widget, pos).GetSDFObj());
+    RequireFinite(pos);  // before the field gets another node
     if (dict->FindObj("Subtype") || dict->FindObj("Kids"))
         dict = acroforms::InteractiveFieldCreate(doc, field.GetName(), field.GetType()).GetSDFObj();
-    PutGivenRect(*dict, "Rect", pos);
     dict->PutName("Subtype", "Widget");
+    dict->PutRect("Rect", pos.x1, pos.y1, pos.x2, pos.y2);
     return Widget(dict);
 }
 

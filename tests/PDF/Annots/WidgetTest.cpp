@@ -24,6 +24,8 @@ TEST(Widget, ASecondOneSplitsItsField) {
     EXPECT_EQ(first.GetSDFObj(), field.GetSDFObj());
     EXPECT_THAT(field.GetWidgets(), ElementsAre(first.GetSDFObj(), second.GetSDFObj()));
     EXPECT_EQ(second.GetField().GetName(), "a.b");
+    EXPECT_FAILS(Widget::Create(doc.GetSDFDoc(), {0, 0, 9, std::nan("")}, field), "The rectangle is not finite");
+    EXPECT_EQ(field.GetWidgets().size(), 2u);
 
     Widget loose = Widget::Create(doc.GetSDFDoc(), {0, 0, 9, 9}, Field());
     loose.SetTooltip("tip");
