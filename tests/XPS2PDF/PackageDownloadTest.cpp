@@ -1,5 +1,3 @@
-#include "XPS2PDF/PackageDownload.h"
-
 #include "PDF/Annots/Text.h"
 #include "PDF/PDFDocLock.h"
 #include "PDF/Pages/PageTree.h"
@@ -9,6 +7,7 @@
 #include "Support/MakeXps.h"
 #include "Support/TestFonts.h"
 #include "XPS/Package.h"
+#include "XPS2PDF/PackageDownload.h"
 
 namespace vnx::xps2pdf {
 namespace {
@@ -33,10 +32,11 @@ bool IsPlaceholder(const PDF::PDFDoc& doc, int page_num) {
 }
 
 TEST(PackageDownload, MakesEachPageOnceItIsHere) {
-    const std::string file = MakeXps({MakePage("one", "FixedPage.NavigateUri='1.fdoc#three'"), MakePage("two"), MakePage("three")},
-                                     {
-                                         {"/mono.ttf", ReadFile(FontPath("DejaVu Sans Mono"))}
-    });
+    const std::string file = MakeXps(
+        {
+            MakePage("one", "FixedPage.NavigateUri='1.fdoc#three'"), MakePage("two"), MakePage("three")
+    },
+        {{"/mono.ttf", ReadFile(FontPath("DejaVu Sans Mono"))}});
     const xps::Package::Range held = xps::Package(Input(file)).GetPageRanges(3).front();
     Source source(file, held.offset + held.length / 2);
     Host host;
@@ -67,10 +67,11 @@ TEST(PackageDownload, MakesEachPageOnceItIsHere) {
 }
 
 TEST(PackageDownload, EndsWithItsDocument) {
-    const std::string file = MakeXps({MakePage("one"), MakePage("two"), MakePage("three")},
-                                     {
-                                         {"/mono.ttf", ReadFile(FontPath("DejaVu Sans Mono"))}
-    });
+    const std::string file = MakeXps(
+        {
+            MakePage("one"), MakePage("two"), MakePage("three")
+    },
+        {{"/mono.ttf", ReadFile(FontPath("DejaVu Sans Mono"))}});
     const xps::Package::Range held = xps::Package(Input(file)).GetPageRanges(3).front();
     Source source(file, held.offset + held.length / 2);
     Host host;

@@ -63,7 +63,7 @@ TEST(ParagraphBreaks, FollowsThePage) {
           {10, 226, "elderberries, 4"},
           {10, 214, "gooseberries and plums, 5"},
           {10, 202, "raspberries, 9"}},
-         "apples, 12/cinnamon, 7/elderberries, 4/gooseberries and plums, 5/raspberries, 9|"             },
+         "apples, 12/cinnamon, 7/elderberries, 4/gooseberries and plums, 5/raspberries, 9|"                       },
         {"more space between paragraphs",
          {{10, 250, "one of the lines that run on to"},
           {10, 238, "the edge."},
