@@ -42,8 +42,9 @@ bool IsFileStructure(const Obj& obj) {
 }
 
 bool IsFormerKey(DocImpl& doc, const Indirect& record) {
+    const auto is_in_use = [&](const char* key) { return Identity(doc.GetTrailer()->FindObj(key)) == &record; };
     return record.IsDict() && record.FindName("Filter") == "Standard" && record.HasKey("O") && record.HasKey("U") &&
-           Identity(doc.GetTrailer()->FindObj("Encrypt")) != &record;
+           !is_in_use("Encrypt") && !is_in_use("Root");  // damaged files mix them up
 }
 
 std::set<const Obj*> CollectKeyMaterial(DocImpl& doc) {

@@ -262,6 +262,14 @@ TEST_P(EachSaveMode, RefusesACatalogThatIsNoDictionary) {
     EXPECT_FAILS(SaveToText(doc, flags), "Doc root not found");
 }
 
+TEST_P(EachSaveMode, KeepsACatalogThatLooksLikeAFormerKey) {
+    SDFLinarDoc doc(AsBytes(BookFile()));
+    doc.GetRoot()->PutName("Filter", "Standard");
+    doc.GetRoot()->PutString("O", "");
+    doc.GetRoot()->PutString("U", "");
+    EXPECT_TRUE(SDFLinarDoc(AsBytes(SaveToText(doc, flags))).GetRoot()->HasKey("Pages"));
+}
+
 TEST_P(EachSaveMode, KeepsPagesThatAreOddlyWritten) {
     // clang-format off
     const struct {
