@@ -15,9 +15,13 @@
 namespace vnx::DLA {
 namespace {
 
+/// Exponents, indices and the marks of notes.
+enum Shift { e_on_baseline, e_raised, e_lowered };
+
 /// Words of one look that follow each other on a line.
 struct Span {
     const TextNode* first;
+    Shift shift;
     std::u16string text;  ///< as it stands on the page, from left to right
     bool has_rtl = false;
     bool has_blank_behind = false;
@@ -79,15 +83,33 @@ private:
     std::u16string_view m_rest;
 };
 
+/// The longest word of those with the largest letters: it stands on the line's baseline.
+const TextNode* FindLeadingWord(const std::vector<TextNode*>& words) {
+    const auto leads = [](const TextNode* a, const TextNode* b) {
+        return std::pair(a->m_style.m_font_size, a->m_text.GetLength()) <
+               std::pair(b->m_style.m_font_size, b->m_text.GetLength());
+    };
+    return words.empty() ? nullptr : *std::ranges::max_element(words, leads);
+}
+
+Shift GetShift(const TextNode& word, const TextNode& leading_word) {
+    const double size = leading_word.m_style.m_font_size, rise = leading_word.GetRise(word);
+    if (word.m_style.m_font_size > 0.9 * size || std::abs(rise) < 0.08 * size)
+        return e_on_baseline;
+    return rise > 0 ? e_raised : e_lowered;
+}
+
 std::vector<Span> MakeSpans(const TextSegment& line) {
     std::vector<TextNode*> words = line.m_children;
     std::ranges::stable_sort(words, LeftEdgeLess());
+    const TextNode* leading_word = FindLeadingWord(words);
     std::vector<Span> spans;
     BlankFinder blanks(line);
     for (size_t i = 0; i < words.size(); ++i) {
         const TextNode& word = *words[i];
-        if (i == 0 || !LookAlike(*words[i - 1], word))
-            spans.push_back({&word});
+        const Shift shift = GetShift(word, *leading_word);
+        if (i == 0 || spans.back().shift != shift || !LookAlike(*words[i - 1], word))
+            spans.push_back({&word, shift});
         else if (spans.back().has_blank_behind)
             spans.back().text += u' ';
         Span& span = spans.back();
@@ -126,8 +148,10 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
         const TextStyle& style = span.first->m_style;
         if (style.m_font != base_style.m_font)
             out.AddAttribute("class", owner.GetFontClass(PDF::Font(style.m_font)));
-        out.AddAttribute("style",
-                         TextStyle::DiffToCSS(base_style, style) + "color:" + ColorToHex(span.first->m_fill_color));
+        constexpr const char* shifts[] = {"", "vertical-align:super;line-height:0;",
+                                          "vertical-align:sub;line-height:0;"};
+        out.AddAttribute("style", TextStyle::DiffToCSS(base_style, style) + shifts[span.shift] +
+                                      "color:" + ColorToHex(span.first->m_fill_color));
         out.WriteElement("span", Common::XMLEscapeToUtf8(span.has_rtl ? ICU::TransformInverseBidi(text) : text) +
                                      (span.has_blank_behind ? " " : ""));
     }

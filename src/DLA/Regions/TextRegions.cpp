@@ -145,9 +145,9 @@ bool AreAdjacentRuns(const TextRegion& a, const TextRegion& b) {
     return right.m_bbox.x1 - left.m_bbox.x2 < limit && start.p4.x - end.p3.x < limit && start.p1.x - end.p2.x < limit;
 }
 
-double TextNode::GetBaselineDistance(const TextNode& other) const {
+double TextNode::GetRise(const TextNode& other) const {
     const Point way{other.m_origin.x - m_origin.x, other.m_origin.y - m_origin.y};
-    return std::abs(way.x * std::sin(m_angle) - way.y * std::cos(m_angle));
+    return way.y * std::cos(m_angle) - way.x * std::sin(m_angle);
 }
 
 TextSegment::TextSegment(TextNode& node) : TextRegion(node), m_children{&node} {

@@ -12,6 +12,7 @@ struct Word {
     const char16_t* text;
     double x;
     bool is_bold = false, is_rtl = false;
+    double rise = 0;  ///< then it is small
 };
 
 /// Lines of words that are 5 points wide for each character, joined as the analysis does.
@@ -27,8 +28,11 @@ std::string Write(const std::vector<std::vector<Word>>& lines) {
             TextNode& node = nodes.emplace_back(
                 uint32_t(nodes.size()),
                 PDF::QuadPoint(CommonRect(word.x, top - 10, word.x + 5 * text.GetLength(), top)), Common::Matrix2D(),
-                TextStyle{.m_font_size = 10, .m_font_weight = word.is_bold ? 700.0 : 400.0, .m_text_height = 10});
+                TextStyle{.m_font_size = word.rise ? 7.0 : 10.0,
+                          .m_font_weight = word.is_bold ? 700.0 : 400.0,
+                          .m_text_height = 10});
             node.m_text = text;
+            node.m_origin = {word.x, top - 8 + word.rise};
             node.m_rtl_count = word.is_rtl ? text.GetLength() : 0;
             if (segment)
                 segment->Merge(TextSegment(node), false);
@@ -54,15 +58,20 @@ TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
         std::vector<std::vector<Word>> lines;
         std::string expected;
     } cases[] = {
-        {"words in any order",   {{{u"a<b", 0}, {u"d", 40}, {u"c", 20}}}, "<span style=\"" + plain + "a&lt;b c d</span>"},
+        {"words in any order",       {{{u"a<b", 0}, {u"d", 40}, {u"c", 20}}},                               "<span style=\"" + plain + "a&lt;b c d</span>"},
         {"a bold word",
          {{{u"a", 0}, {u"b", 20, true}, {u"c", 40}}},
          "<span style=\"" + plain + "a </span><span style=\"font-weight:700;" + plain + "b </span><span style=\"" +
-             plain + "c</span>"                                                                                         },
-        {"a word in two pieces", {{{u"W", 0}, {u"ord", 5}}},              "<span style=\"" + plain + "Word</span>"      },
+             plain + "c</span>"                                                                                                                           },
+        {"a word in two pieces",     {{{u"W", 0}, {u"ord", 5}}},                                            "<span style=\"" + plain + "Word</span>"      },
+        {"an index and an exponent",
+         {{{u"so", 0}, {u"x", 20}, {u"i", 25, false, false, -2}, {u"y", 40}, {u"2", 45, false, false, 4}}},
+         "<span style=\"" + plain + "so x</span><span style=\"font-size:7pt;vertical-align:sub;line-height:0;" + plain +
+             "i </span><span style=\"" + plain +
+             "y</span><span style=\"font-size:7pt;vertical-align:super;line-height:0;" + plain + "2</span>"                                               },
         {"a word that goes on",
          {{{u"hy-", 0}}, {{u"phen", 0}}},
-         "<span style=\"" + plain + "hy</span><span style=\"" + "color:#000000\" dir=\"ltr\">phen</span>"               },
+         "<span style=\"" + plain + "hy</span><span style=\"" + "color:#000000\" dir=\"ltr\">phen</span>"                                                 },
     };
     for (const auto& c : cases) {
         std::string expected = start + c.expected + end;
