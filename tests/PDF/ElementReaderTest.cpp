@@ -313,16 +313,18 @@ TEST(ElementReader, HidesOptionalContent) {
 
 TEST(ElementReader, PutsDefaultSpacesInThePlaceOfDeviceSpaces) {
     const std::string spot = "[/Separation /Spot /DeviceGray << /FunctionType 2 /Domain [0 1] /N 1 >>]";
-    Reading page(OnePage(
-        "0.5 g /Other CS 1 1 1 rg n 0.5 g /A Do",
-        "/XObject << /A 5 0 R >> /ColorSpace << /DefaultRGB /DeviceGray /DefaultGray " + spot + " /Other 6 0 R >>",
-        {Form("n"), spot}));
+    Reading page(OnePage("0.5 g /Other CS 1 1 1 rg n /Copy cs n 0.5 g /A Do",
+                         "/XObject << /A 5 0 R >> /ColorSpace << /DefaultRGB /DeviceGray /DefaultGray " + spot +
+                             " /Copy " + spot + " /Other 6 0 R >>",
+                         {Form("n"), "[/Separation /Other /DeviceGray << /FunctionType 2 /Domain [0 1] /N 1 >>]"}));
     const GState& state = page.FindPathState();
     EXPECT_EQ(state.GetFillColorSpace().GetType(), ColorSpace::e_device_rgb) << "a default that doesn't fit";
     EXPECT_EQ(state.GetStrokeColorSpace().GetAlternateColorSpace().GetType(), ColorSpace::e_separation);
     EXPECT_EQ(ColorSpace(page.reader.GetColorSpace("Other")).GetAlternateColorSpace().GetType(),
               ColorSpace::e_device_gray)
         << "the document's own space is shared with other pages";
+    EXPECT_EQ(page.FindPathState().GetFillColorSpace().GetAlternateColorSpace().GetType(), ColorSpace::e_device_gray)
+        << "content that was written anew names the default so";
 
     page.Find(Element::e_form);
     page.reader.FormBegin();

@@ -68,15 +68,17 @@ ColorSpace DefaultColorSpaces::Map(const ColorSpace& space) {
         return space;
     if (space.GetType() == device_type)
         return m_defaults[device_type];
-    if (std::ranges::find(m_defaults, space) != std::end(m_defaults))
-        return space;  // or it would become its own alternate
-
     for (const auto& [original, copy] : m_copies)
         if (original == space)
             return copy;
     if (m_copies.size() == e_max_copies)
         m_copies.clear();
-    return m_copies.emplace_back(space, space.WithDefault(m_defaults[device_type], device_type)).second;
+    // A default would become its own alternate. Content that was written anew names it as a space like any other.
+    const bool is_default = std::ranges::any_of(m_defaults, [&](const ColorSpace& accepted) {
+        return accepted == space || (!accepted.IsNull() && accepted.GetSDFObj()->IsEqualValue(space.GetSDFObj()));
+    });
+    return m_copies.emplace_back(space, is_default ? space : space.WithDefault(m_defaults[device_type], device_type))
+        .second;
 }
 
 }  // namespace vnx::PDF
