@@ -62,7 +62,7 @@ void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
     m_decoding_error = nullptr;
     m_keeps_operands = false;
     m_lexer.SetInput(content);
-    m_lexer.SetPDFAErrors(stream ? SDF::PDFA::GetErrors(stream->GetDoc()) : nullptr);
+    m_lexer.SetPDFAErrors(stream ? SDF::PDFA::GetErrors(stream->GetDoc()) : nullptr, stream);
 }
 
 void ContentParser::Open(Obj* content) {
@@ -239,13 +239,11 @@ const OperatorSyntax* ContentParser::Recognize(std::string_view token) {
 
 void ContentParser::CloseContainer() {
     const Operand& closed = m_operands.Close();
-    SDF::PDFA::CheckContainerSize(m_lexer.GetPDFAErrors(), closed.type,
-                                  closed.type == Obj::e_array ? closed.size : closed.size / 2, mp_content);
+    SDF::PDFA::CheckContainerSize(m_lexer, closed.type, closed.type == Obj::e_array ? closed.size : closed.size / 2);
 }
 
 bool ContentParser::Report(SDF::PDFA::ErrorCode code) const {
-    if (SDF::PDFAComplianceImpl* errors = m_lexer.GetPDFAErrors())
-        errors->AddErrorRef(code, mp_content);
+    m_lexer.Report(code);
     return false;
 }
 

@@ -23,24 +23,24 @@ constexpr std::string_view e_object_end = "endobj";
 constexpr double e_powers_of_ten[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
                                       1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
 
-void CheckName(PDFAComplianceImpl& errors, std::string_view name) {
+void CheckName(const Lexer& lexer, std::string_view name) {
     if (name.size() > 127)
-        errors.AddError(PDFA::e_PDFA1_12_3);
-    if (!errors.IsPDFA1() && !Uni::IsValidUtf8(name))
-        errors.AddError(PDFA::e_PDFA1_8_7);
+        lexer.Report(PDFA::e_PDFA1_12_3);
+    if (!lexer.GetPDFAErrors()->IsPDFA1() && !Uni::IsValidUtf8(name))
+        lexer.Report(PDFA::e_PDFA1_8_7);
 }
 
-void CheckString(PDFAComplianceImpl& errors, std::string_view text) {
-    if (text.size() > (errors.IsPDFA1() ? 65535 : 32767))
-        errors.AddError(PDFA::e_invalid_structure);
+void CheckString(const Lexer& lexer, std::string_view text) {
+    if (text.size() > (lexer.GetPDFAErrors()->IsPDFA1() ? 65535 : 32767))
+        lexer.Report(PDFA::e_invalid_structure);
 }
 
 /// Real numbers are limited on their own: 40000 is an integer and may stand where 40000.0 may not.
-void CheckReal(PDFAComplianceImpl& errors, std::string_view text) {
+void CheckReal(const Lexer& lexer, std::string_view text) {
     constexpr double e_largest = 3.403e38, e_smallest = 1.175e-38;
     const double size = std::abs(Common::TakeNumber(text).value_or(0));
-    if (errors.IsPDFA1() ? size > 32767 : size > e_largest || (size > 0 && size < e_smallest))
-        errors.AddError(PDFA::e_invalid_structure);
+    if (lexer.GetPDFAErrors()->IsPDFA1() ? size > 32767 : size > e_largest || (size > 0 && size < e_smallest))
+        lexer.Report(PDFA::e_invalid_structure);
 }
 
 /// Where another keyword begins in a word, as in "3endobj", "4 0R" and "4 0obj"; npos for none.
@@ -65,6 +65,11 @@ double ReadMisprintedNumber(std::string_view text) {
 }
 
 }  // namespace
+
+void Lexer::Report(int32_t pdfa_error) const {
+    if (mp_pdfa)
+        mp_pdfa->AddErrorRef(pdfa_error, mp_object);
+}
 
 void Lexer::SetInput(std::span<const uint8_t> input) {
     mp_filter = nullptr;
@@ -196,7 +201,7 @@ Lexer::Token Lexer::LexDelimited() {
     };
     const auto checked = [this](Token string) {
         if (mp_pdfa)
-            CheckString(*mp_pdfa, m_text);
+            CheckString(*this, m_text);
         return string;
     };
     switch (*mp_next++) {
@@ -276,9 +281,9 @@ Lexer::Token Lexer::LexOddNumber() {
         m_number = ReadMisprintedNumber(m_text);
     const bool is_too_large = m_number > INT32_MAX || m_number < INT32_MIN;
     if (mp_pdfa && IsReal(m_text))
-        CheckReal(*mp_pdfa, m_text);
-    else if (mp_pdfa && (!is_number || is_too_large))
-        mp_pdfa->AddError(PDFA::e_PDFA1_12_4);
+        CheckReal(*this, m_text);
+    else if (!is_number || is_too_large)
+        Report(PDFA::e_PDFA1_12_4);
     return e_number;
 }
 
@@ -293,7 +298,7 @@ Lexer::Token Lexer::LexName() {
         LexEscapedName();
     }
     if (mp_pdfa)
-        CheckName(*mp_pdfa, m_text);
+        CheckName(*this, m_text);
     return e_name;
 }
 
@@ -393,8 +398,7 @@ Lexer::Token Lexer::LexHexString() {
         const int low = GetHexDigit();
         m_buffer += static_cast<char>(high << 4 | std::max(low, 0));
         if (low < 0) {
-            if (mp_pdfa)
-                mp_pdfa->AddError(PDFA::e_PDFA1_6_1);
+            Report(PDFA::e_PDFA1_6_1);
             break;
         }
     }
@@ -418,8 +422,7 @@ int Lexer::GetHexDigit() {
         if (HexValue(c) >= 0 || c == '>')
             return HexValue(c);
         VNX_CHECK(m_is_forgiving, "Bad String");
-        if (mp_pdfa)
-            mp_pdfa->AddError(PDFA::e_PDFA1_6_1);
+        Report(PDFA::e_PDFA1_6_1);
     }
 }
 

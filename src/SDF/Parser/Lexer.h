@@ -11,6 +11,7 @@ class Filter;
 
 namespace vnx::SDF {
 
+class Obj;
 class PDFAComplianceImpl;
 
 /// Cuts PDF syntax into tokens: files, page content, CMaps and calculator functions alike. It makes no objects and
@@ -37,9 +38,15 @@ public:
     /// The input is borrowed. A filter is read from where it stands, and is told late how much of it was used.
     void SetInput(std::span<const uint8_t> input);
     void SetInput(Filters::Filter& input);
-    /// Where to record what PDF/A forbids: `DocImpl::GetPDFAErrors`, which is null for ordinary documents.
-    void SetPDFAErrors(PDFAComplianceImpl* errors) { mp_pdfa = errors; }
+    /// Where to record what PDF/A forbids: `DocImpl::GetPDFAErrors`, which is null for ordinary documents. What is
+    /// found is said to stand in `object`, if that is known.
+    void SetPDFAErrors(PDFAComplianceImpl* errors, const Obj* object = nullptr) {
+        mp_pdfa = errors;
+        mp_object = object;
+    }
     PDFAComplianceImpl* GetPDFAErrors() const { return mp_pdfa; }
+    /// Does nothing for an ordinary document.
+    void Report(int32_t pdfa_error) const;
 
     /// For the objects of a file, where other programs pass over such slips too: a stray ")" is then a keyword, a
     /// hexadecimal string ignores what is no digit, and whatever was never closed ends with its object.
@@ -94,6 +101,7 @@ private:
     uint64_t m_window_offset = 0;
     Filters::Filter* mp_filter = nullptr;
     PDFAComplianceImpl* mp_pdfa = nullptr;
+    const Obj* mp_object = nullptr;
     bool m_is_forgiving = false;
 
     double m_number = 0;

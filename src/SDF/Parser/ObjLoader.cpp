@@ -112,6 +112,7 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
         if (const uint64_t end = parser.GetLexer().Tell(); end > offset + e_long_read)
             m_long_reads += end - offset;
     });
+    parser.GetLexer().SetPDFAErrors(m_doc.GetPDFAErrors(), &record);
     ObjPtr value = parser.ReadValue(*header);
     if (SecurityHandler* handler = m_doc.GetReadingHandler())
         StringDecrypter(*handler, static_cast<uint32_t>(header->obj_num), header->gen_num).Decrypt(*value);

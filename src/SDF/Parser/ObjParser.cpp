@@ -98,7 +98,7 @@ bool ObjParser::ContainerOperator(std::string_view token) {
     if (token != "R" || !PopReference(obj_num)) {
         if (EndsContainer(token))
             return false;
-        Report(PDFA::e_PDFA0_1_1);
+        m_lexer.Report(PDFA::e_PDFA0_1_1);
         if (!CharClass::IsDelimiter(token.front()))
             Push(std::make_unique<Null>());  // a misspelt value keeps its place
         return true;
@@ -122,7 +122,7 @@ ObjPtr ObjParser::MakeStream(const Header& header) {
 
     // Later, other threads may be reading the dictionary.
     if (!dict->HasKey("Length")) {
-        Report(PDFA::e_PDFA1_7_3);
+        m_lexer.Report(PDFA::e_PDFA1_7_3);
         if (const std::optional<uint64_t> length = CalcStmLength(m_lexer, place.offset)) {
             place.length = *length;
             dict->PutNumber("Length", static_cast<double>(*length));

@@ -51,6 +51,7 @@ void ObjStmParser::LoadMembers(const StrayMembers& strays) const {
         Indirect* record = doc.GetXRef().Find(member.obj_num);
         if (!record || !IsExpected(*record, strays))
             continue;
+        parser.GetLexer().SetPDFAErrors(doc.GetPDFAErrors(), record);
         const auto read = [&](uint64_t end) {
             parser.GetLexer().SetInput(std::span(data).subspan(member.offset, end - member.offset));
             parser.ClearStack();

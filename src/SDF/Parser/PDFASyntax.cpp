@@ -85,10 +85,11 @@ void CheckObjectEnd(Lexer& lexer, const Indirect& record) {
 
 }  // namespace
 
-void CheckContainerSize(PDFAComplianceImpl* errors, Obj::Type type, size_t size, const Obj* owner) {
+void CheckContainerSize(const Lexer& lexer, Obj::Type type, size_t size) {
     constexpr size_t e_max_array_size = 8191, e_max_dict_size = 4095;
-    if (errors && errors->IsPDFA1() && size > (type == Obj::e_array ? e_max_array_size : e_max_dict_size))
-        errors->AddErrorRef(type == Obj::e_array ? e_PDFA1_12_1 : e_PDFA1_12_2, owner);
+    if (size > (type == Obj::e_array ? e_max_array_size : e_max_dict_size) && lexer.GetPDFAErrors() &&
+        lexer.GetPDFAErrors()->IsPDFA1())
+        lexer.Report(type == Obj::e_array ? e_PDFA1_12_1 : e_PDFA1_12_2);
 }
 
 void CheckFileHeader(PDFAComplianceImpl& errors, std::string_view file_start, const std::optional<FileHeader>& header) {

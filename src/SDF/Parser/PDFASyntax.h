@@ -14,7 +14,7 @@ class PDFAComplianceImpl;
 namespace vnx::SDF::PDFA {
 
 /// Reports a container that PDF/A-1 finds too large. Later parts set no limit.
-void CheckContainerSize(PDFAComplianceImpl* errors, Obj::Type type, size_t size, const Obj* owner = nullptr);
+void CheckContainerSize(const Lexer& lexer, Obj::Type type, size_t size);
 
 void CheckFileHeader(PDFAComplianceImpl& errors, std::string_view file_start, const std::optional<FileHeader>& header);
 /// The lexer stands behind the number that follows "startxref".

@@ -8,7 +8,7 @@
 #include "SDF/Dict.h"
 #include "SDF/Null.h"
 #include "SDF/Number.h"
-#include "SDF/PDFA/PDFAComplianceImpl.h"
+#include "SDF/PDFA/PDFAErrorCode.h"
 #include "SDF/Parser/PDFASyntax.h"
 #include "SDF/Str.h"
 
@@ -56,11 +56,6 @@ bool Parser::PopReference(int64_t& obj_num) {
     obj_num = Common::SaturateCast<int64_t>(GetNumberOperand(size - 2));
     m_stack.resize(size - 2);
     return true;
-}
-
-void Parser::Report(int32_t pdfa_error) const {
-    if (PDFAComplianceImpl* errors = m_lexer.GetPDFAErrors())
-        errors->AddError(pdfa_error);
 }
 
 bool Parser::PushObject(Lexer::Token token) {
@@ -128,7 +123,7 @@ bool Parser::ReadContent(Lexer::Token closing) {
             return true;
         VNX_CHECK(closing != Lexer::e_dict_end || text != ">" || m_lexer.IsForgiving(), "'<<' is not matched");
         if (!ContainerOperator(text) || text.empty()) {
-            Report(PDFA::e_PDFA0_1_1);
+            m_lexer.Report(PDFA::e_PDFA0_1_1);
             return false;
         }
     }
@@ -136,7 +131,7 @@ bool Parser::ReadContent(Lexer::Token closing) {
 
 ObjPtr Parser::MakeArray() {
     const size_t count = m_stack.size() - m_floor;
-    PDFA::CheckContainerSize(m_lexer.GetPDFAErrors(), Obj::e_array, count);
+    PDFA::CheckContainerSize(m_lexer, Obj::e_array, count);
     auto array = std::make_unique<Array>(count);
     for (size_t i = m_floor; i < m_stack.size(); ++i)
         array->m_elements.push_back(TakeOperand(i).release());
@@ -152,7 +147,7 @@ ObjPtr Parser::MakeDict() {
         ObjPtr& key = m_stack[i].obj;
         if (!key || key->IsIndirect() || !key->IsName() || i + 1 == m_stack.size()) {
             VNX_CHECK(m_lexer.IsForgiving(), "Bad key");
-            Report(PDFA::e_PDFA0_1_1);
+            m_lexer.Report(PDFA::e_PDFA0_1_1);
             continue;
         }
         ObjPtr value = TakeOperand(++i);
@@ -161,7 +156,7 @@ ObjPtr Parser::MakeDict() {
         dict->AppendEntry(std::unique_ptr<Name>(static_cast<Name*>(key.release())), std::move(value));
     }
     dict->SortEntries();
-    PDFA::CheckContainerSize(m_lexer.GetPDFAErrors(), Obj::e_dict, dict->Size());
+    PDFA::CheckContainerSize(m_lexer, Obj::e_dict, dict->Size());
     return dict;
 }
 

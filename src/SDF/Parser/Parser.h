@@ -52,8 +52,6 @@ protected:
     /// For the operator "R": pops the object number and the generation, if the open container ends with two plain
     /// numbers.
     bool PopReference(int64_t& obj_num);
-    /// Does nothing unless the document is being checked for PDF/A.
-    void Report(int32_t pdfa_error) const;
 
     Lexer m_lexer;
 

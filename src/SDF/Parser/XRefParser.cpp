@@ -54,7 +54,7 @@ void XRefParser::Parse() {
 
     XRefTable& table = m_doc.GetXRef();
     if (const Indirect* record = table.Find(0); record && !record->IsFree())
-        Report(PDFA::e_PDFA0_1_1);
+        m_lexer.Report(PDFA::e_PDFA0_1_1);
     FreeUnsetRecords(table);
     // New objects keep clear of the numbers below /Size, as far as a file of this size can have used them.
     const int size = newest->FindInt("Size");
@@ -165,7 +165,7 @@ std::unique_ptr<Dict> XRefParser::ReadSection(uint64_t offset) {
 std::unique_ptr<Dict> XRefParser::ReadTable() {
     VNX_CHECK(m_lexer.SkipText("xref"), "xref table not found");
     if (!m_lexer.SkipEol() || !CharClass::IsDigit(m_lexer.PeekByte()))
-        Report(PDFA::e_PDFA1_4_2);
+        m_lexer.Report(PDFA::e_PDFA1_4_2);
 
     std::vector<Subsection> subsections;
     for (m_lexer.SkipWhiteSpace(); CharClass::IsDigit(m_lexer.PeekByte()); m_lexer.SkipWhiteSpace())
@@ -189,7 +189,7 @@ std::unique_ptr<Dict> XRefParser::ReadTable() {
 XRefParser::Subsection XRefParser::ReadSubsection() {
     Subsection subsection{ReadInteger("Bad xref"), {}};
     if (!m_lexer.SkipByte(' ') || !CharClass::IsDigit(m_lexer.PeekByte()))
-        Report(PDFA::e_PDFA1_4_1);
+        m_lexer.Report(PDFA::e_PDFA1_4_1);
     const int64_t count = ReadInteger("Bad xref");
     CheckRange(subsection.first, count);
 
@@ -228,7 +228,7 @@ void XRefParser::MendNumbering(Subsection& subsection) {
     const int64_t first = header->obj_num - (used - subsection.entries.begin());
     CheckRange(first, static_cast<int64_t>(subsection.entries.size()));
     if (std::exchange(subsection.first, first) != first)
-        Report(PDFA::e_PDFA0_1_1);
+        m_lexer.Report(PDFA::e_PDFA0_1_1);
 }
 
 void XRefParser::InsertEntries(const std::vector<Subsection>& subsections, bool with_place) {

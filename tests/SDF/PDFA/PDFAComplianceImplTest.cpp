@@ -42,6 +42,14 @@ TEST(PDFAComplianceImpl, RecordsWhatTheParsersNotice) {
     EXPECT_FALSE(PDFA::GetErrors(OpenSDFDoc(clean + "x").get()));
 }
 
+TEST(PDFAComplianceImpl, NamesTheObjectWhoseTextIsWrong) {
+    const std::string file = MakeChecked(Object(1, "[(" + std::string(40000, 'a') + ") /#FF]"));
+    const SDFDoc doc(AsBytes(file), false, PDFA::e_Level2B);
+    doc.GetObj(1)->Resolve();
+    for (const int32_t code : {PDFA::e_invalid_structure, int32_t{PDFA::e_PDFA1_8_7}})
+        EXPECT_EQ(PDFA::GetErrors(&doc)->GetRefObj(code, 0), 1u) << code;
+}
+
 TEST(PDFAComplianceImpl, KeepsTheFirstObjectsOfEachCode) {
     SDFDoc doc;
     PDFAComplianceImpl errors(PDFA::e_Level1B);
