@@ -1,5 +1,6 @@
 #include "Common/Exception.h"
 #include "Convert/Convert.h"
+#include "Convert/LostAnnots.h"
 #include "Convert/OutputOptions.h"
 #include "Convert/PageFiles.h"
 #include "PDF/Flatten/FlattenerImpl.h"
@@ -61,6 +62,8 @@ void WriteSvg(SDF::SDFDoc& doc, PDFDoc& copy, int first_number, const UString& p
     if (options.xml_index)
         writer.WriteXmlIndex(doc);
     writer.WriteFontStyleSheet();
+    convert_detail::NoteLostLinks(copy, {Action::e_URI});
+    notes.PassOn();
 }
 
 }  // namespace

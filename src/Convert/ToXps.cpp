@@ -1,5 +1,6 @@
 #include "Common/Exception.h"
 #include "Convert/Convert.h"
+#include "Convert/LostAnnots.h"
 #include "Convert/OutputOptions.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Text/LinkifyPDF.h"
@@ -29,6 +30,7 @@ void Convert::ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Ob
             return converter.WriteDocumentParts(in_pdfdoc);
         });
         SDF::DamageRelay(copy.GetSDFDoc(), in_pdfdoc.GetSDFDoc()).PassOn();
+        convert_detail::NoteLostLinks(in_pdfdoc, {Action::e_URI, Action::e_GoTo});
     });
 }
 
