@@ -15,6 +15,7 @@ class PDFDoc;
 
 /// Removes what lies in some areas of the pages for good: text, lines, pixels, annotations and form fields, and not
 /// only from sight. What can't be cut goes whole. Titles, bookmarks, metadata and attached files aren't looked at.
+/// A form or an image that is drawn in several places, such as a letterhead, loses what was removed in all of them.
 class VNX_API Redactor {
 public:
     struct Redaction {
