@@ -42,11 +42,13 @@ DefaultAppearance::DefaultAppearance(const Field& field)
     : DefaultAppearance(acroforms::FindInFieldOrForm(field, "DA"), acroforms::FindInForm(field, "DR"),
                         field.FindInheritedAttribute("DR")) {}
 
+std::string FormatNumber(double value) { return value == 0 ? "0" : Common::DoubleToAscii(value); }
+
 std::string WithFontSize(std::string_view content, double size) {
     std::vector<std::string> tokens = SplitAtBlanks(content);
     for (size_t i = 2; i < tokens.size(); ++i)
         if (IsFontOperator(tokens[i]))
-            tokens[i - 1] = size == 0 ? "0" : Common::DoubleToAscii(size);
+            tokens[i - 1] = FormatNumber(size);
     std::string result;
     for (const std::string& token : tokens)
         result += token + ' ';

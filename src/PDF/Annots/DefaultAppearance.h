@@ -20,6 +20,8 @@ struct DefaultAppearance {
     double font_size = 0;   ///< 0: as large as fits
 };
 
+/// An operand of a /DA string.
+std::string FormatNumber(double value);
 /// The content of a /DA string with another size where it selects a font.
 std::string WithFontSize(std::string_view content, double size);
 

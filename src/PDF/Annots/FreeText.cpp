@@ -4,7 +4,6 @@
 #include <string>
 
 #include "Common/Exception.h"
-#include "Common/NumberText.h"
 #include "Common/RequireText.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
@@ -27,8 +26,6 @@ constexpr const char* intent_names[] = {"FreeText", "FreeTextCallout", "FreeText
 constexpr std::string_view e_default_colors = " 1 0 0 RG 0 0 1 rg ";
 
 bool HasCalloutLine(const Obj& dict) { return FindElements(&dict, "CL").size() >= 4; }
-
-std::string FormatNumber(double value) { return value == 0 ? "0" : Common::DoubleToAscii(value); }
 
 /// The last "/Name size Tf" with a blank behind it; empty when there is none.
 std::string FindFontSelection(std::string_view content) {
