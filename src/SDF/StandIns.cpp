@@ -1,5 +1,7 @@
 #include "SDF/StandIns.h"
 
+#include <mutex>
+
 #include "SDF/Dict.h"
 #include "SDF/DocImpl.h"
 
@@ -7,13 +9,14 @@ namespace vnx::SDF {
 namespace {
 
 struct StandIns : DocAttachment {
+    void BeforeReOpen() override { pages.clear(); }
     void BeforeFree(const Indirect& record) override {
-        if (&record == page)
-            page = nullptr;
+        std::erase_if(pages, [&](const auto& entry) { return entry.second == &record; });
     }
 
     Indirect* font = nullptr;
-    Indirect* page = nullptr;
+    std::mutex mutex;
+    std::unordered_map<const Obj*, Indirect*> pages;  ///< by their gaps
 };
 
 ObjPtr MakeDefaultFont() {
@@ -41,8 +44,22 @@ Obj* GetDefaultFont(DocImpl& doc) {
     return &doc.GetXRef().Publish(doc.GetAttachment<StandIns>().font, Indirect::e_free, MakeDefaultFont);
 }
 
-Obj* GetPlaceholderPage(DocImpl& doc) {
-    return &doc.GetXRef().Publish(doc.GetAttachment<StandIns>().page, Indirect::e_in_use, MakeBlankPage);
+Obj* GetPlaceholderPage(DocImpl& doc, const Obj& gap) {
+    constexpr size_t e_most_pages = 1000;  // a small file may lack a million: the others share one
+    auto& stand_ins = doc.GetAttachment<StandIns>();
+    const std::lock_guard lock(stand_ins.mutex);
+    const bool has_own = stand_ins.pages.size() < e_most_pages || stand_ins.pages.contains(&gap);
+    return &doc.GetXRef().Publish(stand_ins.pages[has_own ? &gap : nullptr], Indirect::e_in_use, MakeBlankPage);
+}
+
+std::unordered_map<const Obj*, Obj*> GetChangedPlaceholders(DocImpl& doc) {
+    auto& stand_ins = doc.GetAttachment<StandIns>();
+    const std::lock_guard lock(stand_ins.mutex);
+    std::unordered_map<const Obj*, Obj*> changed;
+    for (const auto& [gap, page] : stand_ins.pages)
+        if (page && page->IsModified())
+            changed.emplace(gap, page);
+    return changed;
 }
 
 }  // namespace vnx::SDF

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_map>
+
 namespace vnx::SDF {
 
 class DocImpl;
@@ -9,7 +11,9 @@ class Obj;
 
 /// Helvetica.
 Obj* GetDefaultFont(DocImpl& doc);
-/// A blank page.
-Obj* GetPlaceholderPage(DocImpl& doc);
+/// A blank page in place of `gap`, a kid of the page tree that is none.
+Obj* GetPlaceholderPage(DocImpl& doc, const Obj& gap);
+/// Those that somebody has drawn or written on, by their gaps.
+std::unordered_map<const Obj*, Obj*> GetChangedPlaceholders(DocImpl& doc);
 
 }  // namespace vnx::SDF

@@ -16,7 +16,9 @@ Indirect* XRefTable::At(uint64_t obj_num) const {
 }
 
 bool XRefTable::IsModified() const {
-    return std::ranges::any_of(m_main, [](const Indirect* record) { return record && record->m_is_modified; });
+    const auto is_modified = [](const Indirect* record) { return record && record->m_is_modified; };
+    const std::lock_guard lock(m_pending_mutex);
+    return std::ranges::any_of(m_main, is_modified) || std::ranges::any_of(m_pending, is_modified);
 }
 
 Indirect& XRefTable::FindOrCreate(uint64_t obj_num, const Indirect::Location& location) {

@@ -56,8 +56,8 @@ TEST(SDFDoc, SwapsObjectsOrNumbers) {
 
 TEST(SDFDoc, RecordsMadeByReadersWaitForTheNextChange) {
     SDFDoc doc;
-    const Obj* page = GetPlaceholderPage(doc.GetImpl());
-    EXPECT_EQ(GetPlaceholderPage(doc.GetImpl()), page);
+    const Obj* page = GetPlaceholderPage(doc.GetImpl(), *doc.GetTrailer());
+    EXPECT_EQ(GetPlaceholderPage(doc.GetImpl(), *doc.GetTrailer()), page);
     EXPECT_EQ(GetDefaultFont(doc.GetImpl())->FindName("BaseFont"), "Helvetica");
     EXPECT_EQ(doc.XRefSize(), 2u);
 

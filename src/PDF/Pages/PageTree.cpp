@@ -27,7 +27,7 @@ std::span<Obj* const> GetKids(Obj* node) { return ElementsOf(Watched(Watched(nod
 
 Obj* GetKid(Obj* node, size_t index) {
     Obj* kid = node->GetValue("Kids")->GetAt(index);
-    return kid->IsDict() ? kid : SDF::GetPlaceholderPage(node->GetDoc()->GetImpl());
+    return kid->IsDict() ? kid : SDF::GetPlaceholderPage(node->GetDoc()->GetImpl(), *kid);
 }
 
 int CountPages(Obj* kid) {

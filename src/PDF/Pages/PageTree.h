@@ -26,8 +26,7 @@ bool IsPageNode(const SDF::Obj* node);
 /// Empty for a node without an array of kids.
 std::span<SDF::Obj* const> GetKids(SDF::Obj* node);
 
-/// In place of a kid that is missing or no dictionary stands the document's blank page, so that the other pages keep
-/// their numbers.
+/// In place of a kid that is missing or no dictionary stands a blank page, so that the other pages keep their numbers.
 SDF::Obj* GetKid(SDF::Obj* node, size_t index);
 
 /// How many pages a kid claims to stand for.

@@ -176,6 +176,7 @@ void DocSaver::CheckLosses(const Obj& catalog) {
     const bool is_update = m_request.Has(SDFDoc::e_incremental) && !m_doc.GetFileInfo().is_repaired;
     if (!is_update || m_request.Has(SDFDoc::e_remove_unused))
         CheckObjectStreams(m_doc);
+    KeepChangedPlaceholders(m_doc);
     if (!m_is_linearized)  // that makes a new tree where there are gaps
         FillPageGaps(m_doc, is_update);
     if (!is_update)

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "SDF/DocImpl.h"
+#include "SDF/StandIns.h"
 
 namespace vnx::SDF {
 namespace {
@@ -72,6 +73,12 @@ private:
     size_t m_repeats = 0;
 };
 
+void PutInGap(Obj& node, size_t index, Obj* page) {
+    if (node.IsIndirect())
+        page->Put("Parent", node);
+    node.FindArray("Kids")->Replace(index, page);
+}
+
 bool FillGapsIn(Obj& node, bool keeps_unreadable) {
     Obj* kids = node.FindArray("Kids");
     bool has_gaps = false;
@@ -82,12 +89,17 @@ bool FillGapsIn(Obj& node, bool keeps_unreadable) {
         Obj* page = node.GetDoc()->CreateIndirectDict();
         page->PutName("Type", "Page");
         page->PutDict("Resources");
-        if (node.IsIndirect())
-            page->Put("Parent", node);
-        kids->Replace(i, page);
+        PutInGap(node, i, page);
         has_gaps = true;
     }
     return has_gaps;
+}
+
+/// A count that left out what was a gap would now leave out the last pages.
+void RaiseCounts(const DocImpl& doc) {
+    for (const auto& [node, page_count] : PageLeaves(*doc.GetRoot()).nodes)
+        if (const auto count = static_cast<double>(page_count); node->FindNumber("Count") < count)
+            node->PutNumber("Count", count);
 }
 
 void MendPageSize(Obj& node) {
@@ -118,6 +130,19 @@ PageLeaves::PageLeaves(const Obj& catalog) {
         Walk(*this).Run(catalog, root);
 }
 
+void KeepChangedPlaceholders(DocImpl& doc) {
+    const std::unordered_map<const Obj*, Obj*> changed = GetChangedPlaceholders(doc);
+    if (changed.empty())
+        return;
+    for (const PageLeaves::Node& node : PageLeaves(*doc.GetRoot()).nodes) {
+        const Obj* kids = node.dict->FindArray("Kids");
+        for (size_t i = 0; i < kids->Size(); ++i)
+            if (const auto page = changed.find(kids->GetAt(i)); page != changed.end())
+                PutInGap(*node.dict, i, page->second);
+    }
+    RaiseCounts(doc);
+}
+
 void FillPageGaps(DocImpl& doc, bool only_in_changes) {
     std::vector<Obj*> nodes;
     if (only_in_changes) {
@@ -132,12 +157,8 @@ void FillPageGaps(DocImpl& doc, bool only_in_changes) {
     bool has_gaps = false;
     for (Obj* node : nodes)
         has_gaps |= FillGapsIn(*node, only_in_changes);
-    if (!has_gaps)
-        return;
-    // A count that left them out would now leave out the last pages.
-    for (const auto& [node, page_count] : PageLeaves(*doc.GetRoot()).nodes)
-        if (const auto count = static_cast<double>(page_count); node->FindNumber("Count") < count)
-            node->PutNumber("Count", count);
+    if (has_gaps)
+        RaiseCounts(doc);
 }
 
 void MendPageSizes(DocImpl& doc) {

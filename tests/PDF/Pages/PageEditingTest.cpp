@@ -28,6 +28,22 @@ int CheckTree(SDF::Obj* node) {
     return pages;
 }
 
+TEST(PageEditing, KeepsWhatIsDoneToMissingPages) {
+    const TempFolder folder;
+    for (const int flags :
+         {0, +SDF::SDFDoc::e_incremental, +SDF::SDFDoc::e_remove_unused, +SDF::SDFDoc::e_linearized}) {
+        const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 4 /Kids [3 0 R 9 0 R null null]",
+                                  "/Type /Page /Parent 2 0 R"});
+        doc->GetPage(2).SetRotation(Page::e_90);
+        doc->GetPage(3).SetRotation(Page::e_180);
+        const PDFDoc saved(UString::FromUtf8(SaveIn(folder, *doc, flags)));
+        ASSERT_EQ(saved.GetPageCount(), 4) << flags;
+        EXPECT_EQ(saved.GetPage(2).GetRotation(), Page::e_90) << flags;
+        EXPECT_EQ(saved.GetPage(3).GetRotation(), Page::e_180) << flags;
+        EXPECT_EQ(saved.GetPage(4).GetRotation(), Page::e_0) << flags;
+    }
+}
+
 TEST(PageEditing, RandomEditsKeepTheTreeSound) {
     PDFDoc doc;
     std::vector<Page> expected;

@@ -330,7 +330,7 @@ TEST(DocSaver, LinearizesOddPageTreesAsOthersExpectThem) {
 TEST(DocSaver, AnUpdateHoldsTheStandInsThatItMayReferTo) {
     const std::string file = MakeFile(Book(), "/ID [(a) (a)]");
     const auto doc = OpenSDFDoc(file);
-    const Obj* blank = GetPlaceholderPage(doc->GetImpl());
+    const Obj* blank = GetPlaceholderPage(doc->GetImpl(), *doc->GetTrailer());
     EXPECT_EQ(SaveToText(*doc, SDFDoc::e_incremental), file + '\n');
     doc->GetRoot()->Put("Blank", blank);
     EXPECT_TRUE(OpenSDFDoc(SaveToText(*doc, SDFDoc::e_incremental))->GetRoot()->FindDict("Blank"));
