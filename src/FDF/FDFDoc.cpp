@@ -11,6 +11,19 @@ using PDF::Field;
 using SDF::Obj;
 using SDF::SDFDoc;
 
+namespace {
+
+Obj* FindOrAppendField(Obj& fdf, const UString& name) {
+    Obj* fields = fdf.FindOrPutArray("Fields");
+    std::u16string_view rest = name.View();
+    Obj* node = PDF::acroforms::FindFieldPrefix(fields, rest);
+    while (!rest.empty())
+        node = AppendFieldNode(node ? node : fields, PDF::acroforms::TakePartialName(rest));
+    return node;
+}
+
+}  // namespace
+
 std::unique_ptr<SDFDoc> CreateFDF() {
     auto doc = std::make_unique<SDFDoc>();
     doc->GetTrailer()->Erase("Info");
@@ -54,24 +67,25 @@ FDFField FDFDoc::FieldCreate(const UString& field_name, Field::Type, const Obj* 
     VNX_CHECK(!field_name.Empty(), "Field is not valid.");
     VNX_CHECK(FieldNodes::IsNameFit(field_name.View()), "The name of a field is too long");
 
-    Obj* fields = fdf->FindOrPutArray("Fields");
-    std::u16string_view rest = field_name.View();
-    Obj* node = PDF::acroforms::FindFieldPrefix(fields, rest);
-    while (!rest.empty())
-        node = AppendFieldNode(node ? node : fields, PDF::acroforms::TakePartialName(rest));
+    auto& known_fields = mp_doc->GetImpl().GetAttachment<KnownFields>();
+    FieldNodes* nodes = known_fields.Find(fdf);
+    Obj* node = nodes ? nodes->FindOrCreate(field_name).node : FindOrAppendField(*fdf, field_name);
     if (field_value)
         node->Put("V", field_value);
-    return FDFField(node, fields);
+    known_fields.Confirm();
+    return FDFField(node, fdf->FindArray("Fields"));
 }
 
 FDFField FDFDoc::FieldCreate(const UString& field_name, Field::Type type, const UString& field_value) {
     const FDFField field = FieldCreate(field_name, type);
     if (!field.GetSDFObj() || field_value.Empty())
         return field;
-    if (type == Field::e_check || type == Field::e_radio)
-        field.GetSDFObj()->PutName("V", field_value.ConvertToPDFText());
-    else if (type == Field::e_text || type == Field::e_choice)
-        field.GetSDFObj()->PutText("V", field_value);
+    mp_doc->GetImpl().GetAttachment<KnownFields>().Keep([&] {
+        if (type == Field::e_check || type == Field::e_radio)
+            field.GetSDFObj()->PutName("V", field_value.ConvertToPDFText());
+        else if (type == Field::e_text || type == Field::e_choice)
+            field.GetSDFObj()->PutText("V", field_value);
+    });
     return field;
 }
 

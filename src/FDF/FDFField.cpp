@@ -1,6 +1,7 @@
 #include "FDF/FDFField.h"
 
 #include "Common/Exception.h"
+#include "FDF/FieldNodes.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/FieldTreeWalk.h"
 
@@ -10,7 +11,11 @@ SDF::Obj* FDFField::FindAttribute(SDF::DictKey key) const { return PDF::FindEntr
 
 void FDFField::SetValue(const SDF::Obj* value) {
     VNX_CHECK(mp_leaf_node, "Field is not valid.");
-    PDF::PutOrErase(mp_leaf_node, "V", value);
+    const auto put = [&] { PDF::PutOrErase(mp_leaf_node, "V", value); };
+    if (const SDF::SDFDoc* doc = mp_leaf_node->GetDoc())
+        doc->GetImpl().GetAttachment<KnownFields>().Keep(put);
+    else
+        put();
 }
 
 UString FDFField::GetPartialName() const { return PDF::FindText(mp_leaf_node, "T"); }

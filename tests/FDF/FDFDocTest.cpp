@@ -35,6 +35,21 @@ TEST(FDFDoc, FieldsSurviveSaving) {
     EXPECT_EQ(read.GetTrailer()->FindObj("Info"), nullptr);
 }
 
+TEST(FDFDoc, FindsFieldsWhoeverNamedThem) {
+    FDFDoc doc(
+        AsBytes("%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (read)>> <</Kids [<</T (below)>>]>>]>>>> endobj\n"
+                "trailer <</Root 1 0 R>>\n%%EOF"));
+    const auto create = [&](const char* name) { return doc.FieldCreate(name, Field::e_text, "value").GetSDFObj(); };
+    SDF::Obj* const made = create("made");
+    EXPECT_EQ(create("read"), doc.FieldFind("read")->GetSDFObj());
+    EXPECT_EQ(create("below"), doc.FieldFind("below")->GetSDFObj());
+    EXPECT_EQ(create("made"), made);
+
+    made->PutText("T", "renamed");
+    EXPECT_EQ(create("renamed"), made);
+    EXPECT_NE(create("made"), made);
+}
+
 TEST(FDFDoc, ReadsWhatOtherProgramsWrite) {
     const FDFDoc doc(
         AsBytes("%FDF-1.2\n1 0 obj <</FDF <</Fields [2 0 R]>>>> endobj\n"
