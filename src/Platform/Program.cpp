@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <optional>
 #include <thread>
 
 #include "Common/Exception.h"
@@ -49,21 +50,29 @@ std::vector<char*> ToPointers(const std::vector<std::string>& texts) {
     return pointers;
 }
 
-pid_t Start(const Program& program, const File& output, const File& errors) {
+/// What a program has for its first three files. It gets no other one of ours.
+struct Streams {
+    const File &input, &output, &errors;
+};
+
+/// In that process group, or in one of its own when `group` is 0.
+pid_t Start(const Program& program, const Streams& streams, pid_t group) {
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     const Common::ScopeExit destroy_files([&] { posix_spawn_file_actions_destroy(&files); });
-    // By way of a free number: where the host has closed its own three, our files have theirs.
-    const int copy = std::max({output.GetDescriptor(), errors.GetDescriptor(), STDERR_FILENO}) + 1;
-    posix_spawn_file_actions_adddup2(&files, output.GetDescriptor(), copy);
-    posix_spawn_file_actions_adddup2(&files, errors.GetDescriptor(), STDERR_FILENO);
-    posix_spawn_file_actions_adddup2(&files, copy, STDOUT_FILENO);
-    posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    // By way of free numbers: where the host has closed its own three, our files have theirs.
+    const int sources[] = {streams.input.GetDescriptor(), streams.output.GetDescriptor(),
+                           streams.errors.GetDescriptor()};
+    const int free_number = std::max(std::ranges::max(sources), STDERR_FILENO) + 1;
+    for (int number = 0; number < 3; ++number)
+        posix_spawn_file_actions_adddup2(&files, sources[number], free_number + number);
+    for (int number = 0; number < 3; ++number)
+        posix_spawn_file_actions_adddup2(&files, free_number + number, number);
     posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
     if (!program.folder.empty())
         posix_spawn_file_actions_addchdir_np(&files, program.folder.c_str());
 
-    // A process group of its own, and no signals that the host has blocked or ignores.
+    // No signals that the host has blocked or ignores.
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     const Common::ScopeExit destroy_attributes([&] { posix_spawnattr_destroy(&attributes); });
@@ -72,6 +81,7 @@ pid_t Start(const Program& program, const File& output, const File& errors) {
     posix_spawnattr_setsigmask(&attributes, &signals);
     sigfillset(&signals);
     posix_spawnattr_setsigdefault(&attributes, &signals);
+    posix_spawnattr_setpgroup(&attributes, group);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
     const std::vector<std::string> environment = MakeEnvironment(program.environment);
@@ -82,19 +92,52 @@ pid_t Start(const Program& program, const File& output, const File& errors) {
     return process;
 }
 
+/// A process group that ends with us, even when we are killed: its first process waits for the end of a pipe that only
+/// we hold.
+class ProcessGroup {
+public:
+    ProcessGroup() {
+        int ends[2];
+        VNX_CHECK_AS(Common::IOException, pipe2(ends, O_CLOEXEC) == 0,
+                     "Unable to start a program: " + FormatSystemError());
+        const File input(ends[0], "");
+        m_pipe.emplace(ends[1], "");
+        m_leader = Start(
+            {
+                .command = {"/bin/sh", "-c", "read line; kill -KILL 0"}
+        },
+            {input, input, input}, 0);
+    }
+    ~ProcessGroup() {
+        kill(m_leader, SIGKILL);
+        Uninterrupted([&] { return waitpid(m_leader, nullptr, 0); });
+    }
+    ProcessGroup(const ProcessGroup&) = delete;
+    ProcessGroup& operator=(const ProcessGroup&) = delete;
+
+    pid_t GetId() const { return m_leader; }
+
+private:
+    std::optional<File> m_pipe;
+    pid_t m_leader;
+};
+
 }  // namespace
 
 ProgramResult RunProgram(const Program& program) {
     const auto deadline = std::chrono::steady_clock::now() + program.time_limit;
+    const auto input = File::Open("/dev/null", File::e_read);
+    VNX_CHECK_AS(Common::IOException, input, "Unable to start a program: " + FormatSystemError());
     const File output(CreateOutput(), ""), errors(CreateOutput(), "");
-    const pid_t process = Start(program, output, errors);
+    const ProcessGroup group;
+    const pid_t process = Start(program, {*input, output, errors}, group.GetId());
 
     ProgramResult result;
     int status = 0;
     pid_t ended = 0;
     while ((ended = Uninterrupted([&] { return waitpid(process, &status, WNOHANG); })) == 0) {
         if (!result.was_stopped && std::chrono::steady_clock::now() >= deadline) {
-            kill(-process, SIGKILL);
+            kill(-group.GetId(), SIGKILL);
             result.was_stopped = true;
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -19,9 +19,9 @@ struct ProgramResult {
     std::string output, errors;
 };
 
-/// Runs a program to its end, or to its time limit, when all that it started and kept in its process group ends with
-/// it. It reads an empty input and shares no other open file with us. Throws Common::IOException when it can't be
-/// started.
+/// Runs a program to its end. At its time limit, and when we are killed, all that it started and kept in its process
+/// group ends with it. It reads an empty input and shares no other open file with us. Throws Common::IOException when
+/// it can't be started.
 ProgramResult RunProgram(const Program& program);
 
 }  // namespace vnx::Platform

@@ -1,16 +1,21 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/wait.h>
 #include <unistd.h>
+
+#include <fstream>
 
 #include "Common/Exception.h"
 #include "Platform/Program.h"
+#include "Support/Files.h"
 #include "Support/WaitUntil.h"
 
 namespace vnx::Platform {
 namespace {
 
 using namespace std::chrono_literals;
+using Test::TempFolder;
 using Test::WaitUntil;
 
 ProgramResult RunScript(const std::string& script, std::chrono::milliseconds time_limit = 30s) {
@@ -45,6 +50,22 @@ TEST(Program, EndsWithItsWholeGroupAtTheTimeLimit) {
     EXPECT_TRUE(result.was_stopped);
     EXPECT_EQ(result.status, 128 + SIGKILL);
     EXPECT_TRUE(WaitUntil([&] { return !IsRunning(result.output); }));
+}
+
+TEST(Program, EndsWhenItsHostIsKilled) {
+    const TempFolder folder;
+    const std::string note = folder / "process";
+    const pid_t host = fork();
+    if (host == 0) {
+        RunScript("sleep 100 & echo $! >" + note + "; wait");
+        _exit(0);
+    }
+    std::string process;
+    EXPECT_TRUE(WaitUntil([&] { return std::getline(std::ifstream(note), process) && !process.empty(); }));
+    EXPECT_TRUE(IsRunning(process));
+    kill(host, SIGKILL);
+    waitpid(host, nullptr, 0);
+    EXPECT_TRUE(WaitUntil([&] { return !IsRunning(process); }));
 }
 
 TEST(Program, WaitsForNobodyElse) {
