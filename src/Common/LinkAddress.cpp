@@ -58,4 +58,8 @@ std::string EncodeFileAddress(std::string_view name) {
     return Encode(name, [&](size_t i) { return std::string_view("-._~").find(name[i]) != name.npos; });
 }
 
+std::string GetFileAddress(std::string_view path) {
+    return "file://" + Encode(path, [&](size_t i) { return std::string_view("/-._~").find(path[i]) != path.npos; });
+}
+
 }  // namespace vnx::Common

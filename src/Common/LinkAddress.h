@@ -21,5 +21,7 @@ VNX_API std::string GetBrowserAddress(std::string_view address);
 
 /// The address of a file in the same folder.
 std::string EncodeFileAddress(std::string_view name);
+/// "file:///...", for an absolute path.
+std::string GetFileAddress(std::string_view path);
 
 }  // namespace vnx::Common

@@ -35,8 +35,8 @@ public:
     /// A new document. Unlike `ToPdf` it takes no web pages and no texts but .txt, and gives null for these. A document
     /// without pages says that the file takes an Office application, and there is none.
     static std::unique_ptr<PDFDoc> OpenDoc(const UString& in_filename);
-    /// Appends all pages, and the bookmarks. A document without pages also takes the title, author, subject and
-    /// keywords that it lacks.
+    /// Appends all pages, and the bookmarks. A document without pages also takes the title, author, subject,
+    /// keywords, language and viewer preferences that it lacks.
     static void AppendPages(PDFDoc& target, PDFDoc& source);
 
     // ---- From PDF, or from a file that `OpenDoc` takes

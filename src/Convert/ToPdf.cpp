@@ -40,6 +40,23 @@ void AppendFile(PDFDoc& doc, const UString& filename) {
     }
 }
 
+/// Completes what the document says about itself.
+void DescribeLike(PDFDoc& doc, const PDFDoc& model) {
+    const PDFDocInfo told = model.GetDocInfo();
+    PDFDocInfo info = doc.GetDocInfo();
+    for (const auto& [get, set] : {
+             std::pair(&PDFDocInfo::GetTitle, &PDFDocInfo::SetTitle),
+             {&PDFDocInfo::GetAuthor,   &PDFDocInfo::SetAuthor  },
+             {&PDFDocInfo::GetSubject,  &PDFDocInfo::SetSubject },
+             {&PDFDocInfo::GetKeywords, &PDFDocInfo::SetKeywords}
+    })
+        if ((info.*get)().Empty() && !(told.*get)().Empty())
+            (info.*set)((told.*get)());
+    for (const char* key : {"Lang", "ViewerPreferences"})
+        if (const SDF::Obj* value = model.GetRoot()->FindObj(key); value && !doc.GetRoot()->FindObj(key))
+            doc.GetRoot()->Put(key, doc.GetSDFDoc().ImportObj(value, /*deep_copy=*/true));
+}
+
 }  // namespace
 
 void Convert::ToPdf(PDFDoc& in_pdfdoc, const UString& in_filename) {
@@ -78,17 +95,8 @@ std::unique_ptr<PDFDoc> GetPDFDocFromFilename(const UString& in_filename) {
 }
 
 void Convert::AppendPages(PDFDoc& target, PDFDoc& source) {
-    const PDFDocInfo told = source.GetDocInfo();
-    PDFDocInfo info = target.GetDocInfo();
     if (target.GetPageCount() == 0)
-        for (const auto& [get, set] : {
-                 std::pair(&PDFDocInfo::GetTitle, &PDFDocInfo::SetTitle),
-                 {&PDFDocInfo::GetAuthor,   &PDFDocInfo::SetAuthor  },
-                 {&PDFDocInfo::GetSubject,  &PDFDocInfo::SetSubject },
-                 {&PDFDocInfo::GetKeywords, &PDFDocInfo::SetKeywords}
-        })
-            if ((info.*get)().Empty() && !(told.*get)().Empty())
-                (info.*set)((told.*get)());
+        DescribeLike(target, source);
     target.InsertPages(target.GetPageCount() + 1, source, 1, source.GetPageCount(), PDFDoc::e_insert_bookmark);
 }
 

@@ -81,7 +81,9 @@ bool HTML2PDF::Convert(PDFDoc& doc) {
     m_log.clear();
     const SDF::PrivateFolder folder;
     const std::string output = folder / "out.pdf";
-    RunModule(MakeCommandLine(folder / "", output));
+    CommandLine command = MakeCommandLine(folder / "", output);
+    command.environment.push_back("TMPDIR=" + folder / "");  // what it leaves there goes away with ours
+    RunModule(command);
 
     // The exit status says nothing.
     if (!Platform::IsRegularFile(output)) {

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "Common/Exception.h"
+#include "Common/LinkAddress.h"
 #include "Common/PathKey.h"
 #include "Convert/Convert.h"
 #include "Convert/Office/PrintToPdf.h"
@@ -24,14 +25,15 @@ constexpr const char* e_profile_settings = R"(<?xml version="1.0" encoding="UTF-
 </oor:items>
 )";
 
-/// With a profile of its own, else a LibreOffice that the user has open would take the job.
+/// With a profile of its own, else a LibreOffice that the user has open would take the job. What it leaves in its
+/// temporary folder when it crashes goes away with ours.
 Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const UString& document) {
     const std::string profile = folder / "profile";
     std::filesystem::create_directories(profile + "/user");
     std::ofstream(profile + "/user/registrymodifications.xcu") << e_profile_settings;
     Platform::Program program;
     program.command = {"soffice",
-                       "-env:UserInstallation=file://" + profile,
+                       "-env:UserInstallation=" + Common::GetFileAddress(profile),
                        "--headless",
                        "--norestore",
                        "--convert-to",
@@ -39,6 +41,7 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const UStrin
                        "--outdir",
                        folder / "out",
                        std::filesystem::absolute(Common::ToPath(document))};
+    program.environment = {"TMPDIR=" + folder / ""};
     return Platform::RunProgram(program);
 }
 
@@ -59,6 +62,7 @@ Result Convert::ConvertOfficeDocumentToPdf(PDFDoc& in_pdfdoc, const UString& in_
     std::error_code none_made;
     for (const auto& file : std::filesystem::directory_iterator(folder / "out", none_made)) {
         PDFDoc converted(UString::FromUtf8(file.path().string()));
+        converted.InitSecurityHandler();  // draws the values of form fields, which LibreOffice leaves to viewers
         AppendPages(in_pdfdoc, converted);
         return {};
     }

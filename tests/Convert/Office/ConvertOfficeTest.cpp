@@ -1,9 +1,12 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "Common/ScopeExit.h"
 #include "Convert/Convert.h"
+#include "PDF/Corvix.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Forms.h"
 #include "Support/Run.h"
 
 namespace vnx::PDF {
@@ -39,7 +42,9 @@ TEST(ConvertOffice, AppendsTheDocumentsPages) {
     Convert::ToPdf(*doc, Path(letter));
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "old1 Dear reader yours");
     EXPECT_EQ(doc->GetDocInfo().GetTitle(), UString());
-    EXPECT_EQ(GetPDFDocFromFilename(Path(letter))->GetDocInfo().GetTitle(), UString("A letter"));
+    const auto converted = GetPDFDocFromFilename(Path(letter));
+    EXPECT_EQ(converted->GetDocInfo().GetTitle(), UString("A letter"));
+    EXPECT_TRUE(converted->GetRoot()->FindString("Lang"));
 }
 
 TEST(ConvertOffice, SaysWhyThereAreNoPages) {
@@ -65,6 +70,28 @@ TEST(ConvertOffice, SaysWhyThereAreNoPages) {
         EXPECT_FAILS(Convert::ToPdf(doc, Path(c.file)), c.message) << c.file;
     }
     Convert::Printer::SetMode(Convert::Printer::e_auto);
+}
+
+TEST(ConvertOffice, ShowsTheValuesOfFields) {
+    const TempFolder folder;
+    const std::string form = folder.Write(
+        "form.pdf", MakeFile(FormPage({"/Type /Annot /Subtype /Widget /FT /Tx /T (a) /V (filled) /Rect [0 0 90 20]"},
+                                      "/NeedAppearances true")));
+    const FakeOffice office("while [ \"$1\" != --outdir ]; do shift; done; mkdir \"$2\"; cp '" + form + "' \"$2\"");
+    const auto doc = GetPDFDocFromFilename(Path(folder.Write("form.odt", "x")));
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "filled");
+}
+
+TEST(ConvertOffice, LeavesNothingInTheTemporaryFolder) {
+    const TempFolder folder;
+    const std::string letter = folder.Write("letter.odt", "x"), temp = folder / "a b";
+    std::filesystem::create_directory(temp);
+    Corvix::SetTempPath(Path(temp));
+    const Common::ScopeExit restore([] { Corvix::SetTempPath({}); });
+    const FakeOffice office("touch \"$TMPDIR/rest\"; echo $1 >&2");
+    PDFDoc doc;
+    EXPECT_FAILS(Convert::ToPdf(doc, Path(letter)), "/a%20b/");  // where its profile is
+    EXPECT_TRUE(std::filesystem::is_empty(temp));
 }
 
 TEST(ConvertOffice, OpensDocumentsForOtherFormats) {
