@@ -4,6 +4,7 @@
 #include <locale>
 
 #include "CommandLine.h"
+#include "Filters/FilterReader.h"
 #include "PDF/Annot.h"
 #include "PDF/Corvix.h"
 #include "PDF/Field.h"
@@ -71,6 +72,23 @@ void AddAnnots(const PDF::PDFDoc& doc, const std::string& word, std::vector<PDF:
     }
 }
 
+/// Whether bookmarks, properties or others that redactions don't reach have it.
+bool IsLeftElsewhere(const SDF::SDFDoc& doc, const std::string& word) {
+    for (uint32_t number = 1; number < doc.XRefSize(); ++number) {
+        const SDF::Obj* obj = doc.GetObj(number);
+        if (obj->IsFree())
+            continue;
+        if (Holds(*obj->Resolve(), word))
+            return true;
+        if (obj->IsStream() && obj->FindName("Type") == "Metadata") {
+            const std::vector<uint8_t> text = Filters::ReadAll(*obj->GetDecodedStream());
+            if (Holds(UString::FromUtf8(std::string(text.begin(), text.end())), word))
+                return true;
+        }
+    }
+    return false;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) try {
@@ -90,6 +108,8 @@ int main(int argc, char** argv) try {
 
     doc.Save(UString::FromUtf8(arguments.GetFile(2)), SDF::SDFDoc::e_remove_unused);
     std::printf("%zu places\n", places.size());
+    if (IsLeftElsewhere(doc.GetSDFDoc(), arguments.GetFile(0)))
+        std::fprintf(stderr, "The word is still in bookmarks, properties or other texts that no page shows\n");
     PrintDamage(doc.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
