@@ -85,8 +85,15 @@ void BuildBlocks(PageStore& page) {
 
 using GroupList = std::vector<const TextLineGroup*>;
 
+GroupList ListGroups(const Grouping<TextLineGroup>& groups) {
+    GroupList list;
+    for (const TextLineGroup& group : groups)
+        list.push_back(&group);
+    return list;
+}
+
 /// One list for each column of text, and one for what lies in none.
-std::vector<GroupList> SplitByTextColumns(const Grouping<TextLineGroup>& groups, const TextColumns& columns) {
+std::vector<GroupList> ListGroupsByColumn(const Grouping<TextLineGroup>& groups, const TextColumns& columns) {
     std::vector<GroupList> parts(columns.size() + 1);
     for (const TextLineGroup& group : groups)
         parts[columns.Find(group.m_bbox)].push_back(&group);
@@ -101,15 +108,15 @@ void CopyGroups(const GroupList& groups, Grouping<TextLineGroup>& target) {
 
 /// What is no paragraph may be a table. None reaches from one column of text into another.
 void FindTables(PageStore& page) {
-    const std::vector<GroupList> all_paragraphs = SplitByTextColumns(page.paragraphs, page.columns);
-    const std::vector<GroupList> all_blocks = SplitByTextColumns(page.blocks, page.columns);
+    const std::vector<GroupList> all_paragraphs = ListGroupsByColumn(page.paragraphs, page.columns);
+    const std::vector<GroupList> all_blocks = ListGroupsByColumn(page.blocks, page.columns);
     for (size_t column = 0; column < all_blocks.size(); ++column) {
         Grouping<TextLineGroup> paragraphs, blocks;
         CopyGroups(all_paragraphs[column], paragraphs);
         CopyGroups(all_blocks[column], blocks);
         const Grouping<TextLineGroup> found =
             ExpandTables(DetectTables(paragraphs, blocks, page.block_graph, page.table_grids), page.table_grids);
-        CopyGroups(SplitByTextColumns(found, {}).front(), page.paragraphs_and_tables);
+        CopyGroups(ListGroups(found), page.paragraphs_and_tables);
     }
     Grouping<TextLineGroup>& groups = page.paragraphs_and_tables;
     page.expanded_table_grids =
