@@ -43,6 +43,7 @@ function(import_library name module)
 endfunction()
 
 import_library(agg        libagg     LINKED)
+import_library(brotli     libbrotlidec)
 import_library(cairo      cairo)
 import_library(crypto     libcrypto)
 import_library(curl       libcurl)
@@ -65,6 +66,12 @@ import_library(png        libpng)
 import_library(tbb        tbb)
 import_library(tiff       libtiff-4)
 import_library(zlib       zlib)
+
+# FreeType as a part of the program, for one that must start at once; what FreeType calls is loaded as above.
+find_library(FREETYPE_ARCHIVE libfreetype.a REQUIRED)
+add_library(Lib::freetype_inside INTERFACE IMPORTED)
+target_link_libraries(Lib::freetype_inside INTERFACE $<LINK_LIBRARY:WHOLE_ARCHIVE,${FREETYPE_ARCHIVE}>
+                                                     Lib::brotli Lib::png Lib::zlib)
 
 # CUPS has no pkg-config file.
 find_library(CUPS_LIBRARY cups REQUIRED)

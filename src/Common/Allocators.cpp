@@ -50,6 +50,12 @@ void PreferHugePages(void* block, size_t size) {
         madvise(block, size - size % e_huge_page_size, MADV_HUGEPAGE);
 }
 
+void PrepareToFill(void* block, size_t size) {
+    constexpr size_t e_page_size = 4096, e_worth_a_call = 4 * e_page_size;
+    if (std::align(e_page_size, e_page_size, block, size) && size >= e_worth_a_call)
+        madvise(block, size - size % e_page_size, MADV_POPULATE_WRITE);
+}
+
 void FailToAllocate(size_t size) {
     throw Common::BadAllocException("failed to allocate", __LINE__, __FILE__, "Allocate(UInt32 num_bytes)",
                                     "Bad Allocation", Common::SaturateCast<uint32_t>(size));

@@ -37,6 +37,9 @@ void* AllocateAligned(size_t size, size_t alignment);
 /// Asks for huge pages for as much of a block that is yet untouched as they can hold.
 void PreferHugePages(void* block, size_t size);
 
+/// Gives a block its memory at once, for who is about to fill it: page by page that takes up to ten times as long.
+void PrepareToFill(void* block, size_t size);
+
 /// Throws Common::BadAllocException, with the size as its error code.
 [[noreturn]] void FailToAllocate(size_t size);
 

@@ -12,8 +12,13 @@ namespace {
 
 /// Growing to many megabytes in small pages took a quarter of the time for drawing a large map.
 void MakeRoom(std::vector<uint8_t>& buffer, size_t size) {
-    if (size <= buffer.capacity() || size < e_huge_page_size / 2)
+    if (size <= buffer.capacity())
         return;
+    if (size < e_huge_page_size / 2) {
+        buffer.reserve(std::max(size, 2 * buffer.capacity()));
+        PrepareToFill(buffer.data() + buffer.size(), size - buffer.size());
+        return;
+    }
     std::vector<uint8_t> larger;
     larger.reserve(std::max(size, 2 * buffer.capacity()) + 3 * e_huge_page_size);
     PreferHugePages(larger.data(), larger.capacity());

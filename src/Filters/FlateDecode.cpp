@@ -56,10 +56,11 @@ bool FlateDecode::DecodeAtOnce(size_t& size) {
         libdeflate_alloc_decompressor());
     const auto decompress = m_is_raw ? libdeflate_deflate_decompress_ex : libdeflate_zlib_decompress_ex;
 
-    // Room that isn't used is never touched, so a generous guess costs nothing.
+    // Room beyond the usual size isn't touched unless it is used, so a generous guess costs nothing.
     for (const size_t guess : {12 * input.size() + 4096, 1100 * input.size()}) {
         const size_t capacity = std::min(guess, e_max_output_at_once);
         mp_output = std::make_unique_for_overwrite<uint8_t[]>(capacity);
+        PrepareToFill(mp_output.get(), std::min({capacity, 4 * input.size(), e_huge_page_size / 2}));
         size_t used = 0;
         const libdeflate_result result = decompressor ? decompress(decompressor.get(), input.data(), input.size(),
                                                                    mp_output.get(), capacity, &used, &size)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Common/Allocators.h"
 #include "Common/Exception.h"
 
 namespace vnx::Filters {
@@ -22,6 +23,7 @@ void RandomAccessFilter::ReadBlock(size_t size) {
     m_block_size = 0;
     if (size > m_block_capacity) {
         mp_block = std::make_unique_for_overwrite<uint8_t[]>(size);
+        PrepareToFill(mp_block.get(), size);
         m_block_capacity = size;
     }
     m_block_offset = m_position;

@@ -67,6 +67,8 @@ void ObjArena::StartChunk() {
     void* memory = AllocateAligned(size, alignof(std::max_align_t));
     if (!memory)
         FailToAllocate(size);
+    if (size < e_huge_page_size)
+        PrepareToFill(memory, size);
     LeaveChunk();
     mp_chunk = new (memory) Chunk;
     mp_next = reinterpret_cast<std::byte*>(mp_chunk + 1);

@@ -46,7 +46,7 @@ void* BlockArena::Heap::do_allocate(size_t size, size_t) {
     void* block = std::malloc(size);
     if (!block)
         FailToAllocate(size);
-    PreferHugePages(block, size);
+    size < e_huge_page_size ? PrepareToFill(block, size) : PreferHugePages(block, size);
     return block;
 }
 
