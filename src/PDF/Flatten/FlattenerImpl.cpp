@@ -196,22 +196,10 @@ Page::Rotate FlattenerImpl::GetTurn(const Page& page) const {
     return m_render_rotated ? Page::e_0 : static_cast<Page::Rotate>((4 - page.GetRotation()) % 4);
 }
 
-void FlattenerImpl::Draw(const Page& page, IPDFElementReader& reader, int width, int height,
-                         const Matrix2D& to_pixels) {
-    const size_t size = Common::CheckedProduct(width, height, 4);
-    if (m_pixels.GetSize() < size)
-        m_pixels.Allocate(size);
-    std::memset(m_pixels.GetData(), 255, size);
-
+void FlattenerImpl::Draw(const Page& page, IPDFElementReader& reader, const RenderJob& job) {
     DrawingFailure failure{m_accepts_gaps};
     m_rasterizer.SetErrorReportProc(&DrawingFailure::Note, &failure);
-    m_rasterizer.Rasterize({
-        .reader = reader,
-        .page = page,
-        .job = {.target = PixelBuffer::Over(m_pixels.GetData(), width, height, 0, 4),
-                .device_mtx = to_pixels,
-                .target_is_blank = true}
-    });
+    m_rasterizer.Rasterize({.reader = reader, .page = page, .job = job});
     m_rasterizer.SetErrorReportProc(nullptr, nullptr);
     VNX_CHECK(failure.message.empty(), failure.message);
 }
@@ -234,8 +222,16 @@ void FlattenerImpl::JudgeByDrawing(const Page& page, const CommonRect& region, F
         m_rasterizer.SetElementIdTracking(false);
         m_rasterizer.SetElementIds({});
     });
-    Draw(page, reader, pixels(region.Width()), pixels(region.Height()),
-         Scaling(scale, scale) * page.GetDefaultMatrixForBox(region, /*flip=*/true, GetTurn(page)));
+    const int width = pixels(region.Width()), height = pixels(region.Height());
+    std::vector<uint8_t> row(size_t{4} * width, 255);  // the analysis blends no colours, so all rows can share one
+    const PixelBox area{0, 0, width, height};
+    const Matrix2D to_pixels =
+        Scaling(scale, scale) * page.GetDefaultMatrixForBox(region, /*flip=*/true, GetTurn(page));
+    Draw(page, reader,
+         {
+             .target = {row.data(), 0, area, 4},
+               .device_mtx = to_pixels
+    });
     analysis.ApplyDrawing(m_rasterizer.GetElementIdTable());
 }
 
@@ -245,8 +241,16 @@ RasterRecord FlattenerImpl::DrawPicture(const Page& page, const CommonRect& regi
     const CommonRect displayed = TransformRectBBox(to_display, region);
     const RasterSize size = ComputeRasterSize(displayed.Width(), displayed.Height(), m_dpi, m_max_image_pixels);
     const auto width = static_cast<int>(size.width), height = static_cast<int>(size.height);
+    const size_t num_bytes = Common::CheckedProduct(width, height, 4);
+    if (m_pixels.GetSize() < num_bytes)
+        m_pixels.Allocate(num_bytes);
+    std::memset(m_pixels.GetData(), 255, num_bytes);
     reader.SetPurpose(Flatten::FlattenPageReader::e_picture);
-    Draw(page, reader, width, height, Scaling(width / displayed.Width(), height / displayed.Height()) * to_display);
+    const Matrix2D to_pixels = Scaling(width / displayed.Width(), height / displayed.Height()) * to_display;
+    Draw(page, reader,
+         {.target = PixelBuffer::Over(m_pixels.GetData(), width, height, 0, 4),
+          .device_mtx = to_pixels,
+          .target_is_blank = true});
     reader.SetPurpose(Flatten::FlattenPageReader::e_everything);
 
     SDF::Array hints;
@@ -255,8 +259,9 @@ RasterRecord FlattenerImpl::DrawPicture(const Page& page, const CommonRect& regi
         hints.PushBackName("Quality");
         hints.PushBackNumber(m_jpeg_quality);
     }
-    const size_t stride = ConvertInPlace(m_pixels.GetData(), width, height, size_t{4} * width, e_bgra_to_rgb);
-    const Image image = Image::Create(m_doc, m_pixels.GetData(), width, height, static_cast<ptrdiff_t>(stride), 8,
+    const size_t stride =
+        ConvertInPlace(m_pixels.GetData(), width, height, size_t{4} * width, e_bgra_to_rgb, /*alignment=*/1);
+    const Image image = Image::Create(m_doc, m_pixels.Bytes().first(stride * height), width, height, 8,
                                       ColorSpace::CreateDeviceRGB(), &hints);
     return {image.GetSDFObj(), region};
 }

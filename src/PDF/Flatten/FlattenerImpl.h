@@ -54,7 +54,7 @@ private:
     void JudgeByDrawing(const Page& page, const CommonRect& region, Flatten::PageAnalysis& analysis,
                         Flatten::FlattenPageReader& reader);
     RasterRecord DrawPicture(const Page& page, const CommonRect& region, Flatten::FlattenPageReader& reader);
-    void Draw(const Page& page, IPDFElementReader& reader, int width, int height, const Common::Matrix2D& to_pixels);
+    void Draw(const Page& page, IPDFElementReader& reader, const RenderJob& job);
     void ReplacePage(const Page& page, const RasterRecord& picture, const Flatten::PageElements& elements,
                      Flatten::FlattenPageReader& reader);
     Page::Rotate GetTurn(const Page& page) const;

@@ -26,7 +26,7 @@ constexpr uint32_t ToGray(uint32_t pixel) {
 constexpr uint32_t ToGrayAlpha(uint32_t pixel) { return ToGray(pixel) | pixel >> 24 << 8; }
 constexpr uint32_t ToPrinterGray(uint32_t pixel) { return Luminance(Red(pixel), Green(pixel), Blue(pixel)); }
 
-constexpr size_t RoundUpToWord(size_t size) { return (size + 3) & ~size_t{3}; }
+constexpr size_t RoundUp(size_t size, size_t alignment) { return (size + alignment - 1) / alignment * alignment; }
 
 /// `out` may be `in`, or lie before it.
 template <size_t in_size, size_t out_size, uint32_t (*convert)(uint32_t)>
@@ -58,9 +58,10 @@ constexpr struct {
 
 }  // namespace
 
-size_t ConvertInPlace(uint8_t* pixels, size_t width, size_t rows, size_t stride, PixelConversion conversion) {
+size_t ConvertInPlace(uint8_t* pixels, size_t width, size_t rows, size_t stride, PixelConversion conversion,
+                      size_t alignment) {
     const size_t row_size = conversions[conversion].pixel_size * width;
-    const size_t new_stride = RoundUpToWord(row_size);
+    const size_t new_stride = RoundUp(row_size, alignment);
     for (size_t y = 0; y < rows; ++y) {
         uint8_t* row = pixels + y * new_stride;
         conversions[conversion].convert_row(pixels + y * stride, row, width);
@@ -75,7 +76,7 @@ int CountWholePixels(double length) { return std::max(Common::SaturateCast<int>(
 
 size_t GetBufferStride(int width, int height, int pixel_size) {
     VNX_CHECK(width > 0 && height > 0, "Bad image dimensions");
-    const size_t stride = RoundUpToWord(Common::CheckedProduct(width, pixel_size));
+    const size_t stride = RoundUp(Common::CheckedProduct(width, pixel_size), 4);
     VNX_CHECK(stride <= INT32_MAX && Common::CheckedProduct(stride, height) <= Common::Limits::e_max_page_bitmap_bytes,
               "Bad image dimensions");
     return stride;

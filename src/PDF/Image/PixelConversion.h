@@ -16,8 +16,10 @@ enum PixelConversion {
     e_cmyka_to_cmyk,
 };
 
-/// Converts all rows, none of which grows, and clears what pads them. Returns the new stride, a multiple of 4.
-size_t ConvertInPlace(uint8_t* pixels, size_t width, size_t rows, size_t stride, PixelConversion conversion);
+/// Converts all rows, none of which grows, and clears what pads them. Returns the new stride, a multiple of
+/// `alignment`.
+size_t ConvertInPlace(uint8_t* pixels, size_t width, size_t rows, size_t stride, PixelConversion conversion,
+                      size_t alignment = 4);
 
 /// Of BGRA pixels; alpha stays.
 void InvertColors(uint8_t* pixels, int count);

@@ -22,7 +22,8 @@ void CheckBuffer(const PixelBuffer& target) {
         return;
     VNX_CHECK(!target.box.IsEmpty(),
               "Both the width and the height of the rasterizer's output image have to be greater than zero.");
-    VNX_CHECK(target.stride >= ptrdiff_t{target.box.Width()} * target.components, "Bad image dimensions");
+    VNX_CHECK(target.stride == 0 || target.stride >= ptrdiff_t{target.box.Width()} * target.components,
+              "Bad image dimensions");
 }
 
 std::vector<PixelRect> GetPostProcessRects(const RasterizeRequest& request) {

@@ -80,6 +80,7 @@ void RenderPage::Impl::BeginJob(const RenderJob& new_job) {
     CheckTarget(new_job.target);
     job = new_job;
     const RenderOptions& options = context.options;
+    analysis.reset();
     if (options.overlap_analysis)
         context.analysis = &analysis.emplace(job.target.box, options.analysis);
     context.page_box = job.target.box;

@@ -39,7 +39,9 @@ struct PixelBox {
 /// The buffer of a group or a mask covers only a part of the page, so `box` need not begin at (0, 0).
 struct PixelBuffer {
     uint8_t* first_row = nullptr;
-    ptrdiff_t stride = 0;  ///< from one row to the next; negative when the first row is the last in memory
+    /// From one row to the next: negative when the first row is the last in memory, 0 when all rows share one, as they
+    /// can where only coverage counts.
+    ptrdiff_t stride = 0;
     PixelBox box;
     int components = 0;  ///< bytes per pixel, alpha included
 
