@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "DLA/Lines/Blocks.h"
+#include "DLA/Lines/Formulas.h"
 #include "DLA/Lines/LineBuilding.h"
 #include "DLA/Lines/ListDetection.h"
 #include "DLA/Lines/PageSegmentation.h"
@@ -19,6 +20,7 @@
 #include "DLA/Tables/Repair/TableValidation.h"
 #include "DLA/Tables/Table.h"
 #include "DLA/Tables/TableDetection.h"
+#include "Markup/ResourceTracker.h"
 #include "SDF/Damage.h"
 
 namespace vnx::DLA {
@@ -139,6 +141,8 @@ void CollectRegions(PageStore& page) {
     for (const TextLineGroup& group : page.paragraphs_and_tables)
         page.regions.push_back(group.m_label == Region::e_table ? MakeTable(page, group)
                                                                 : std::make_shared<Paragraph>(group));
+    for (const Cutout& formula : page.formulas)
+        page.regions.push_back(std::make_shared<Cutout>(formula));
     for (const Image& image : page.images)
         // A picture under text is a background.
         if (std::ranges::none_of(page.paragraphs_and_tables,
@@ -165,6 +169,9 @@ void PageAnalysis::BeginPage(PageStore& page) {
         if (page.text_nodes.empty())
             return;  // rules count for nothing but text, and a map has hundreds of thousands
         page.merged_path_lines = MergeLines(page.path_segments);
+        page.formulas = TakeFormulas(page.text_nodes, page.merged_path_lines, page.rotation);
+        for (Cutout& formula : page.formulas)
+            formula.m_name = m_resources.MakeInlineImageName() + ".png";
         page.merged_filled_paths = MergeFilledPaths(page.filled_paths);
         page.merged_path_segments = ConnectSegments(page.merged_path_lines);
         page.table_grids = DetectTableGrids(page.merged_path_segments);

@@ -13,7 +13,7 @@ class PageAnalysis {
 public:
     /// `resources` names fonts and pictures.
     PageAnalysis(std::vector<PDF::Page> pages, pdf2html::ResourceTracker& resources)
-        : m_pages(std::move(pages)), m_reader(resources) {}
+        : m_resources(resources), m_pages(std::move(pages)), m_reader(resources) {}
 
     /// The next page, with its regions in the order of reading; null after the last. It is good until the next call.
     /// A page that can't be analysed has no regions, and is noted with the document.
@@ -23,6 +23,7 @@ private:
     void BeginPage(PageStore& page);
     void FinishPage(PageStore& page) const;
 
+    pdf2html::ResourceTracker& m_resources;
     std::vector<PDF::Page> m_pages;
     PageElementReader m_reader;
     std::deque<PageStore> m_window;  ///< At most five, from two before to two after the one at work.

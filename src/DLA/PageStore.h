@@ -34,6 +34,7 @@ struct PageStore {
     Grouping<PathSegment> merged_path_lines;  ///< Rules, each in one piece.
     Grouping<PathGroup> merged_filled_paths;
     Grouping<PathGroup> merged_path_segments;  ///< Those that cross.
+    std::vector<Cutout> formulas;              ///< Their words and rules are no longer among those above.
     Grouping<PathGroup> table_grids;
     /// Lines of text; the second pass takes the page numbers away.
     Grouping<TextSegment> text_lines;
@@ -49,7 +50,7 @@ struct PageStore {
     Grouping<TextLineGroup> paragraphs_and_tables;  ///< By their labels.
     Grouping<PathGroup> expanded_table_grids;
 
-    /// The outcome: `Paragraph`, `Table` and `Image`.
+    /// The outcome: `Paragraph`, `Table`, `Image` and `Cutout`.
     std::vector<std::shared_ptr<Region>> regions;
 };
 

@@ -10,6 +10,8 @@ void PageToHTML(pdf2html::XmlWriter& out, const PageStore& page, pdf2html::Resou
             table->GetHTML(out, owner, page.rotation, page.is_rtl);
         else if (const auto* paragraph = dynamic_cast<const Paragraph*>(region.get()))
             paragraph->GetHTML(out, owner);
+        else if (const auto* cutout = dynamic_cast<const Cutout*>(region.get()))
+            cutout->GetHTML(out);
         else if (const auto* image = dynamic_cast<const Image*>(region.get()))
             image->GetHTML(out);
 }

@@ -54,6 +54,7 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
     const RegionColor& color = m_colors.Get(state, PDF::GState::e_fill);
     const Common::Matrix2D glyph_matrix = PDF::GetGlyphMatrix(text), glyph_to_page = m_state.matrix * glyph_matrix;
     const double glyph_scale = std::hypot(glyph_to_page.m_c, glyph_to_page.m_d);
+    const bool is_mirrored = glyph_to_page.m_a * glyph_to_page.m_d < glyph_to_page.m_b * glyph_to_page.m_c;
     const double spacing = state.GetCharSpacing() * state.GetHorizontalScale();  // the scale is in percent
 
     m_word = {};
@@ -76,6 +77,9 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
         AddMeaning(character);
         m_word.box = UniteBoxes(m_word.box.value_or(box), box);
         m_word.glyph_height = std::max(m_word.glyph_height, glyph_scale * character.ink->Height());
+        const auto& [left, bottom, right, top] = *character.ink;
+        m_word.ink_bottom = std::min(m_word.ink_bottom, glyph_scale * (is_mirrored ? -top : bottom));
+        m_word.ink_top = std::max(m_word.ink_top, glyph_scale * (is_mirrored ? -bottom : top));
     }
     CloseWord(style, color);
 }
@@ -170,6 +174,8 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
     node.m_text = UString(word.text);
     node.m_origin = m_state.matrix.Mult(word.origin);
     node.m_glyph_height = word.glyph_height;
+    node.m_ink_bottom = word.ink_bottom;
+    node.m_ink_top = word.ink_top;
     node.m_rtl_count = word.rtl_count;
     node.m_follows_blank = std::exchange(m_follows_blank, false);
     MeasureOverhang(word, node);

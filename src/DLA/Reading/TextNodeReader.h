@@ -44,7 +44,7 @@ private:
         std::optional<CommonRect> box;  ///< in text space
         Point origin;                   ///< of its first glyph, there too
         PDF::CharData last;
-        double glyph_height = 0;
+        double glyph_height = 0, ink_bottom = 0, ink_top = 0;
         uint32_t rtl_count = 0;
     };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/NumberText.h"
 #include "Common/XMLEscape.h"
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/ImageOrientation.h"
@@ -15,13 +16,10 @@
 namespace vnx::DLA {
 namespace {
 
-/// Exponents, indices and the marks of notes.
-enum Shift { e_on_baseline, e_raised, e_lowered };
-
 /// Words of one look that follow each other on a line.
 struct Span {
     const TextNode* first;
-    Shift shift;
+    double rise;          ///< above the baseline of the line, in points
     std::u16string text;  ///< as it stands on the page, from left to right
     bool has_rtl = false;
     bool has_blank_behind = false;
@@ -92,11 +90,10 @@ const TextNode* FindLeadingWord(const std::vector<TextNode*>& words) {
     return words.empty() ? nullptr : *std::ranges::max_element(words, leads);
 }
 
-Shift GetShift(const TextNode& word, const TextNode& leading_word) {
+/// Exponents, indices and the marks of notes stand above or below the baseline; roots and sums hang from their own.
+double GetRise(const TextNode& word, const TextNode& leading_word) {
     const double size = leading_word.m_style.m_font_size, rise = leading_word.GetRise(word);
-    if (word.m_style.m_font_size > 0.9 * size || std::abs(rise) < 0.08 * size)
-        return e_on_baseline;
-    return rise > 0 ? e_raised : e_lowered;
+    return std::abs(rise) < 0.08 * size || std::abs(rise) > size ? 0 : std::round(10 * rise) / 10;
 }
 
 std::vector<Span> MakeSpans(const TextSegment& line) {
@@ -107,9 +104,9 @@ std::vector<Span> MakeSpans(const TextSegment& line) {
     BlankFinder blanks(line);
     for (size_t i = 0; i < words.size(); ++i) {
         const TextNode& word = *words[i];
-        const Shift shift = GetShift(word, *leading_word);
-        if (i == 0 || spans.back().shift != shift || !LookAlike(*words[i - 1], word))
-            spans.push_back({&word, shift});
+        const double rise = GetRise(word, *leading_word);
+        if (i == 0 || spans.back().rise != rise || !LookAlike(*words[i - 1], word))
+            spans.push_back({&word, rise});
         else if (spans.back().has_blank_behind)
             spans.back().text += u' ';
         Span& span = spans.back();
@@ -148,10 +145,10 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
         const TextStyle& style = span.first->m_style;
         if (style.m_font != base_style.m_font)
             out.AddAttribute("class", owner.GetFontClass(PDF::Font(style.m_font)));
-        constexpr const char* shifts[] = {"", "vertical-align:super;line-height:0;",
-                                          "vertical-align:sub;line-height:0;"};
-        out.AddAttribute("style", TextStyle::DiffToCSS(base_style, style) + shifts[span.shift] +
-                                      "color:" + ColorToHex(span.first->m_fill_color));
+        const std::string shift =
+            span.rise == 0 ? "" : "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;line-height:0;";
+        out.AddAttribute(
+            "style", TextStyle::DiffToCSS(base_style, style) + shift + "color:" + ColorToHex(span.first->m_fill_color));
         out.WriteElement("span", Common::XMLEscapeToUtf8(span.has_rtl ? ICU::TransformInverseBidi(text) : text) +
                                      (span.has_blank_behind ? " " : ""));
     }
@@ -183,6 +180,15 @@ void Image::GetHTML(pdf2html::XmlWriter& out) const {
         std::swap(width, height);
     out.AddAttribute("width", width).AddAttribute("height", height).AddAttribute("src", "images/" + m_name);
     out.WriteEmptyElement("img");
+}
+
+void Cutout::GetHTML(pdf2html::XmlWriter& out) const {
+    out.StartElement("p");
+    out.AddAttribute("style", "width:" + Common::FormatGeneral(GetWidth()) + "pt;max-width:100%")
+        .AddAttribute("alt", Common::XMLEscapeToUtf8(m_text))
+        .AddAttribute("src", "images/" + m_name);
+    out.WriteEmptyElement("img");
+    out.EndElement();
 }
 
 }  // namespace vnx::DLA

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <string>
 #include <vector>
 
 #include "Common/UString.h"
@@ -58,7 +59,9 @@ public:
 
     Point m_origin;             ///< On the baseline, as the page has it: it isn't turned with the region.
     double m_glyph_height = 0;  ///< Of the highest glyph, on the page.
-    uint32_t m_rtl_count = 0;   ///< Characters of scripts that are written to the left.
+    /// How far the ink reaches above the baseline. The lower end is negative where it reaches below.
+    double m_ink_bottom = 0, m_ink_top = 0;
+    uint32_t m_rtl_count = 0;  ///< Characters of scripts that are written to the left.
     bool m_follows_blank = false;
     bool m_follows_leader = false;  ///< As the pages do in a table of contents. The dots are gone.
     double m_overhang_before = 0, m_overhang_behind = 0;
@@ -145,6 +148,16 @@ public:
     explicit Paragraph(const TextLineGroup& group);
 
     void GetHTML(pdf2html::XmlWriter& out, pdf2html::ResourceTracker& owner) const;
+};
+
+/// A piece of the page that is shown as a picture, since its words alone don't say it: a formula in several storeys.
+class Cutout final : public TextRegion {
+public:
+    using TextRegion::TextRegion;
+
+    void GetHTML(pdf2html::XmlWriter& out) const;
+
+    std::string m_name;  ///< Of its file, in the output's folder "images".
 };
 
 }  // namespace vnx::DLA

@@ -66,9 +66,9 @@ TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
         {"a word in two pieces",     {{{u"W", 0}, {u"ord", 5}}},                                            "<span style=\"" + plain + "Word</span>"      },
         {"an index and an exponent",
          {{{u"so", 0}, {u"x", 20}, {u"i", 25, false, false, -2}, {u"y", 40}, {u"2", 45, false, false, 4}}},
-         "<span style=\"" + plain + "so x</span><span style=\"font-size:7pt;vertical-align:sub;line-height:0;" + plain +
-             "i </span><span style=\"" + plain +
-             "y</span><span style=\"font-size:7pt;vertical-align:super;line-height:0;" + plain + "2</span>"                                               },
+         "<span style=\"" + plain + "so x</span><span style=\"font-size:7pt;vertical-align:-2pt;line-height:0;" +
+             plain + "i </span><span style=\"" + plain +
+             "y</span><span style=\"font-size:7pt;vertical-align:4pt;line-height:0;" + plain + "2</span>"                                                 },
         {"a word that goes on",
          {{{u"hy-", 0}}, {{u"phen", 0}}},
          "<span style=\"" + plain + "hy</span><span style=\"" + "color:#000000\" dir=\"ltr\">phen</span>"                                                 },

@@ -4,6 +4,7 @@
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/OutputFolder.h"
 #include "Convert/Pdf2Html/SharedFiles.h"
+#include "DLA/Output/CutoutFile.h"
 #include "DLA/Output/ImageFile.h"
 #include "DLA/Output/PageMarkup.h"
 #include "DLA/PageAnalysis.h"
@@ -56,19 +57,23 @@ void WebPageReflowConverter::WritePage(const DLA::PageStore& page, int page_num,
     out.WriteRaw("\n");
     for (const auto& region : page.regions)
         if (const auto* image = dynamic_cast<const DLA::Image*>(region.get()))
-            WriteImageFile(*image, page_num);
+            WriteImageFile(image->m_name, page_num,
+                           [&] { return MakeImageFile(*image, m_resources.images.jpeg_quality); });
+        else if (const auto* cutout = dynamic_cast<const DLA::Cutout*>(region.get()))
+            WriteImageFile(cutout->m_name, page_num, [&] { return MakeCutoutFile(*cutout, page.page, page.rotation); });
 }
 
-void WebPageReflowConverter::WriteImageFile(const DLA::Image& image, int page_num) {
-    if (!m_image_files.insert(image.m_name).second)
+template <class MakeFile>
+void WebPageReflowConverter::WriteImageFile(const std::string& name, int page_num, MakeFile&& make_file) {
+    if (!m_image_files.insert(name).second)
         return;
     std::vector<uint8_t> file;
     const auto report = [&](const Common::Exception& failure) {
         SDF::NoteDamage(m_doc.GetSDFDoc(), {.message = failure.GetMessage(), .page = page_num, .element = "image"});
         file = DLA::MakeBlankImageFile();
     };
-    SDF::SurviveDamage([&] { file = MakeImageFile(image, m_resources.images.jpeg_quality); }, report);
-    WriteFile(images_folder + image.m_name, file);
+    SDF::SurviveDamage([&] { file = make_file(); }, report);
+    WriteFile(images_folder + name, file);
 }
 
 void WebPageReflowConverter::WriteFile(const std::string& path, std::span<const uint8_t> content) const {

@@ -23,7 +23,9 @@ public:
 
 private:
     void WritePage(const DLA::PageStore& page, int page_num, XmlWriter& out);
-    void WriteImageFile(const DLA::Image& image, int page_num);
+    /// Each name once. `make_file` returns the content.
+    template <class MakeFile>
+    void WriteImageFile(const std::string& name, int page_num, MakeFile&& make_file);
     void WriteFile(const std::string& path, std::span<const uint8_t> content) const;
     std::string MakeHead() const;
 

@@ -1,0 +1,65 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "DLA/Lines/Formulas.h"
+#include "DLA/Output/CutoutFile.h"
+#include "DLA/PageAnalysis.h"
+#include "Markup/ResourceTracker.h"
+#include "PDF/Image/Image.h"
+#include "Platform/Bitmap.h"
+#include "Support/TextDoc.h"
+
+namespace vnx::DLA {
+namespace {
+
+std::string At(int x, int y, const std::string& text) {
+    return "BT /F 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET\n";
+}
+
+std::string Rule(int x1, int x2, int y) {
+    return std::to_string(x1) + " " + std::to_string(y) + " " + std::to_string(x2 - x1) + " 0.4 re f\n";
+}
+
+TEST(Formulas, AreTakenWholeWhereTheyStandBetweenLines) {
+    const std::string text =
+        At(10, 250, "The area of the triangle on the left is") + At(10, 150, "where the height is known to us.");
+    const struct {
+        const char *what, *formula;
+        std::string content;
+    } cases[] = {
+        {"a fraction",     "A = b h 2 (1)",
+         At(80,                                     200, "A = ") + At(104, 207, "b h") + Rule(104, 122,                                                                                 203) + At(110,              193, "2") + At(270, 200, "(1)")},
+        {"one within a line",   "",
+         At(10,               238,                  "since both halves are as large as") + At(214,                242,               "x") + Rule(214,                                                                                    220,                                                                                                                                                      240) +
+             At(214,                                                                                                                  231, "2") + At(226, 238, "= 4")},
+        {"a word that is underlined", "",             At(80, 200, "Name") + Rule(80,    104,198) + At(80,188, "Anne")},
+    };
+    for (const auto& c : cases) {
+        const auto doc = vnx::Test::MakeTextDoc({text + c.content});
+        pdf2html::ResourceTracker resources;
+        PageAnalysis analysis(std::vector{doc->GetPage(1)}, resources);
+        std::string found;
+        for (const auto& region : analysis.Next()->regions)
+            if (const auto* formula = dynamic_cast<const Cutout*>(region.get()))
+                found += formula->m_text.ConvertToUtf8();
+        EXPECT_EQ(found, c.formula) << c.what;
+    }
+}
+
+TEST(Formulas, BecomePicturesThatStandUpright) {
+    // A black square left of a white one, as text that runs up the page sees them.
+    const auto doc = vnx::Test::MakeTextDoc({"10 10 5 5 re f"});
+    const Cutout cutout(0, Region::e_text, CommonRect(10, -15, 20, -10));
+    PDF::PDFDoc images;
+    const PDF::Image image =
+        PDF::Image::Create(images.GetSDFDoc(), MakeCutoutFile(cutout, doc->GetPage(1), std::numbers::pi / 2));
+    const auto pixels = image.GetBitmap();
+    ASSERT_EQ(pixels->GetWidth(), 30);
+    ASSERT_EQ(pixels->GetHeight(), 15);
+    EXPECT_EQ(pixels->GetPixel(7, 7) & 0xFF, 0u);
+    EXPECT_EQ(pixels->GetPixel(22, 7) & 0xFF, 255u);
+}
+
+}  // namespace
+}  // namespace vnx::DLA
