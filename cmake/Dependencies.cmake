@@ -67,11 +67,12 @@ import_library(tbb        tbb)
 import_library(tiff       libtiff-4)
 import_library(zlib       zlib)
 
-# FreeType as a part of the program, for one that must start at once; what FreeType calls is loaded as above.
+# For a program that must start at once: what it uses of these becomes a part of it. Only mold, which takes the first
+# definition that it finds, can link it beside the stubs. What FreeType calls in turn is loaded as above.
 find_library(FREETYPE_ARCHIVE libfreetype.a REQUIRED)
-add_library(Lib::freetype_inside INTERFACE IMPORTED)
-target_link_libraries(Lib::freetype_inside INTERFACE $<LINK_LIBRARY:WHOLE_ARCHIVE,${FREETYPE_ARCHIVE}>
-                                                     Lib::brotli Lib::png Lib::zlib)
+find_library(DEFLATE_ARCHIVE libdeflate.a REQUIRED)
+add_library(Lib::built_in INTERFACE IMPORTED)
+target_link_libraries(Lib::built_in INTERFACE ${FREETYPE_ARCHIVE} ${DEFLATE_ARCHIVE} Lib::brotli Lib::png Lib::zlib)
 
 # CUPS has no pkg-config file.
 find_library(CUPS_LIBRARY cups REQUIRED)
