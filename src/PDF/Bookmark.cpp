@@ -39,7 +39,7 @@ void Join(Obj* parent, Obj* first, Obj* second) {
 /// forward, so some writers omit the others or get them wrong; to trust those would cut items off the outline.
 Obj* FindChildBefore(const Obj* parent, const Obj* item) {
     Obj* stated = item ? item->FindDict("Prev") : parent->FindDict("Last");
-    if (stated && IsSameObj(stated->FindDict("Next"), item))
+    if (stated && IsSameObj(stated->FindDict("Next"), item) && IsSameObj(stated->FindDict("Parent"), parent))
         return stated;
     Obj* before = nullptr;
     for (Obj* child : Ancestry(parent->FindDict("First"), "Next")) {

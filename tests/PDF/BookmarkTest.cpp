@@ -149,5 +149,12 @@ TEST(Bookmark, EditingNeedsNoLinksThatLeadBack) {
     EXPECT_EQ(Titles(doc->GetFirstBookmark()), "a(b new d last) root");
 }
 
+TEST(Bookmark, ALastOneFromALowerLevelIsNotFollowed) {  // TeX names the last of all
+    const auto doc = MakeOutline({"/Title (a) /First 6 0 R /Last 6 0 R /Count -1", "/Title (b) /Parent 5 0 R"});
+    doc->GetRoot()->FindDict("Outlines")->Put("Last", doc->GetSDFDoc().GetObj(6));
+    doc->AddRootBookmark(Bookmark::Create(*doc, "root"));
+    EXPECT_EQ(Titles(doc->GetFirstBookmark()), "a(b) root");
+}
+
 }  // namespace
 }  // namespace vnx::PDF
