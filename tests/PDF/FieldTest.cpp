@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "PDF/Annots/Widget.h"
 #include "PDF/Field.h"
 #include "PDF/GState.h"
 #include "Support/DocChecks.h"
@@ -180,6 +181,17 @@ TEST(Field, CreationKeepsNamesUnique) {
     EXPECT_EQ(Names(doc), "a.b.c a.b.c a.名前 ");
     EXPECT_EQ(doc.FieldFind("a.b.C"), doc.FieldEnd());
     EXPECT_NE(doc.FieldFind(u"a.名前"), doc.FieldEnd());
+}
+
+TEST(Field, OthersShowWhatIsTypedIntoANewOne) {
+    const TempFolder folder;
+    const auto doc = MakeNumberedPages("p", 1);
+    const auto widget =
+        Annots::Widget::Create(doc->GetSDFDoc(), Rect(10, 10, 90, 30), doc->FieldCreate("name", Field::e_text));
+    doc->GetPage(1).AnnotPushBack(widget.GetSDFObj());
+    widget.GetSDFObj()->PutString("V", "typed");
+    doc->GetAcroForm()->PutBool("NeedAppearances", true);
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "p1 typed");
 }
 
 TEST(Field, ASecondWidgetLeavesTheValueToTheField) {

@@ -1,6 +1,7 @@
 #include "PDF/Forms/AcroForms.h"
 
 #include "Common/Exception.h"
+#include "PDF/Font/Font.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
@@ -66,6 +67,18 @@ Obj* SplitMergedField(Obj* merged, Obj* fields) {
     if (const std::optional<size_t> place = IndexOf(calculated, merged))
         calculated->Replace(*place, field);
     return field;
+}
+
+/// Other programs show no text in a field that names no font.
+void NameFont(const Field& field) {
+    const Field::Type type = field.GetType();
+    if ((type != Field::e_text && type != Field::e_choice) || FindInFieldOrForm(field, "DA"))
+        return;
+    SDFDoc& doc = *field.GetSDFObj()->GetDoc();
+    Obj* fonts = GetAcroForm(doc)->FindOrPutDict("DR")->FindOrPutDict("Font");
+    if (!fonts->FindObj("Helv"))
+        fonts->Put("Helv", Font::Create(doc, Font::e_helvetica).GetSDFObj());
+    FindTerminalNode(field.GetSDFObj())->PutString("DA", "/Helv 0 Tf 0 g");
 }
 
 /// One handle for each field.
@@ -194,6 +207,7 @@ Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, Obj* fiel
         VNX_CHECK(!value || !value->IsIndirect() || value->GetDoc() == &GetSDFDoc(),
                   "Objects cannot belong to different documents");
     Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
+    acroforms::NameFont(field);
     if (field_value)
         field.SetValue(field_value);
     if (def_field_value)
@@ -204,6 +218,7 @@ Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, Obj* fiel
 Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, const UString& field_value,
                           const UString& def_field_value) {
     Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
+    acroforms::NameFont(field);
     if (!def_field_value.Empty()) {
         // SetValue knows what kind of object each type of field takes.
         Obj* terminal = acroforms::FindTerminalNode(field.GetSDFObj());
