@@ -116,8 +116,8 @@ private:
     bool BelongsTo(const Run& run, const CommonRect& formula) const;
     void Grow(Formula& formula);
     void AddNumbers(Formula& formula);
-    bool StandsAlone(const Formula& formula) const;
-    Cutout MakeCutout(Formula& formula);
+    bool StandsAlone(const Formula& formula, const Grouping<PathSegment>& rules) const;
+    Cutout MakeCutout(const Formula& formula);
 
     std::vector<Word> m_words;
     double m_size = 0;
@@ -286,27 +286,37 @@ void FormulaFinder::AddNumbers(Formula& formula) {
     }
 }
 
-bool FormulaFinder::StandsAlone(const Formula& formula) const {
+/// Tables have rules as wide as themselves.
+bool FormulaFinder::StandsAlone(const Formula& formula, const Grouping<PathSegment>& rules) const {
+    const CommonRect around = Grown(formula.box, 0.7 * m_size);
+    const auto is_table_rule = [&](const PathSegment& rule) {
+        return rule.m_kind == Region::e_horizontal && BoxesTouch(rule.m_bbox, around) &&
+               rule.GetWidth() > 0.8 * formula.box.Width();
+    };
+    const auto overlaps_prose = [&](uint32_t place) {
+        const Run& run = m_runs[place];
+        return run.is_prose && GapY(run.box, formula.box) < -0.5 * run.box.Height();
+    };
     return std::ranges::any_of(formula.runs, [&](uint32_t run) { return m_runs[run].has_signs; }) &&
-           std::ranges::none_of(m_run_grid->FindTouching(formula.box), [&](uint32_t place) {
-               const Run& run = m_runs[place];
-               return run.is_prose && GapY(run.box, formula.box) < -0.5 * run.box.Height();
-           });
+           std::ranges::none_of(m_run_grid->FindTouching(formula.box), overlaps_prose) &&
+           std::ranges::count_if(rules, is_table_rule) < 2;
 }
 
-Cutout FormulaFinder::MakeCutout(Formula& formula) {
-    std::ranges::sort(formula.runs);
+/// In the order of the content, which is how somebody wrote it.
+Cutout FormulaFinder::MakeCutout(const Formula& formula) {
+    std::vector<std::pair<const TextNode*, uint32_t>> words;  // with their runs
+    for (const uint32_t run : formula.runs)
+        for (const TextNode* word : m_runs[run].words)
+            words.emplace_back(word, run);
+    std::ranges::sort(words, {}, [](const auto& word) { return word.first->m_id; });
+
     Cutout cutout(Region::e_last_id, Region::e_text, Grown(formula.box, 1));
-    for (const uint32_t place : formula.runs) {
-        TextSegment line;
-        for (const TextNode* word : m_runs[place].words) {
-            if (line.m_text.Empty())
-                static_cast<TextRegion&>(line) = *word;
-            else
-                line.Append(*word);
-            m_taken_words.push_back(word->m_id);
-        }
-        cutout.m_text += cutout.m_text.Empty() ? line.m_text : UString(u" ") + line.m_text;
+    for (size_t i = 0; i < words.size(); ++i) {
+        const auto& [word, run] = words[i];
+        if (i > 0 && (run != words[i - 1].second || !AreAdjacentRuns(*words[i - 1].first, *word)))
+            cutout.m_text.PushBack(u' ');
+        cutout.m_text += word->m_text;
+        m_taken_words.push_back(word->m_id);
     }
     cutout.m_style.m_font_size = cutout.m_style.m_text_height = m_size;
     return cutout;
@@ -330,7 +340,7 @@ std::vector<Cutout> FormulaFinder::Find(Grouping<PathSegment>& rules) {
         for (const uint32_t run : seed.runs)
             Add(run, formula);
         Grow(formula);
-        if (!StandsAlone(formula))
+        if (!StandsAlone(formula, rules))
             continue;
         AddNumbers(formula);
         cutouts.push_back(MakeCutout(formula));

@@ -10,6 +10,7 @@
 #include "PDF/PathBounds.h"
 #include "SDF/Obj.h"
 #include "icu/BIDIwrap.h"
+#include "icu/TextFolding.h"
 
 namespace vnx::DLA {
 namespace {
@@ -74,7 +75,8 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
         if (!m_word.box)
             m_word.origin = {glyph_matrix.m_h + c.x, glyph_matrix.m_v + c.y};
         m_word.last = c;
-        AddMeaning(character);
+        const std::u16string joined = JoinAccent(character.text, on_page);
+        AddMeaning(joined.empty() ? character.text : joined, character.rtl_count);
         m_word.box = UniteBoxes(m_word.box.value_or(box), box);
         m_word.glyph_height = std::max(m_word.glyph_height, glyph_scale * character.ink->Height());
         const auto& [left, bottom, right, top] = *character.ink;
@@ -132,10 +134,45 @@ CommonRect TextNodeReader::MeasureGlyph(const FontInfo& font, const CommonRect& 
     return box;
 }
 
-void TextNodeReader::AddMeaning(const Character& character) {
+/// TeX draws many accents as characters of their own, then steps back and draws the letter under them.
+std::u16string TextNodeReader::JoinAccent(std::u16string_view letter, const CommonRect& box) {
+    const Point middle{(box.x1 + box.x2) / 2, (box.y1 + box.y2) / 2};
+    const std::optional<Accent> accent = std::exchange(m_accent, std::nullopt);
+    if (letter.size() != 1)
+        return {};
+    if (ICU::JoinAccent(letter[0], u'o'))
+        m_accent = {letter[0], middle};
+    if (!accent)
+        return {};
+    const double angle = GetAngle(m_state.direction), width = std::abs(std::cos(angle)),
+                 height = std::abs(std::sin(angle));
+    const Point way = accent->middle - middle;
+    const char16_t joined = ICU::JoinAccent(accent->unit, letter[0]);
+    if (!joined ||
+        std::abs(way.x) * width + std::abs(way.y) * height > (box.Width() * width + box.Height() * height) / 2)
+        return {};
+
+    if (!m_word.text.empty()) {
+        if (m_word.text.back() != accent->unit)
+            return {};  // its span gives it another meaning
+        m_word.text.pop_back();
+    } else {
+        std::vector<TextNode>& words = m_page.text_nodes;
+        if (words.empty() || !words.back().m_text.View().ends_with(accent->unit))
+            return {};
+        words.back().m_text = UString(words.back().m_text.View().substr(0, words.back().m_text.GetLength() - 1));
+        if (words.back().m_text.Empty()) {
+            m_follows_blank = words.back().m_follows_blank;
+            words.pop_back();
+        }
+    }
+    return {joined};
+}
+
+void TextNodeReader::AddMeaning(std::u16string_view text, uint32_t rtl_count) {
     if (m_span.text.empty() || m_span.is_invisible) {
-        m_word.text += character.text;
-        m_word.rtl_count += character.rtl_count;
+        m_word.text += text;
+        m_word.rtl_count += rtl_count;
     } else if (!std::exchange(m_is_span_told, true)) {
         m_word.text += m_span.text;
         m_word.rtl_count += CountRightToLeft(m_span.text);

@@ -48,11 +48,19 @@ private:
         uint32_t rtl_count = 0;
     };
 
+    /// A character that may be an accent, and its middle on the page.
+    struct Accent {
+        char16_t unit;
+        Point middle;
+    };
+
     FontInfo& GetFont(const PDF::Font& font);
     const Character& GetCharacter(FontInfo& font, const PDF::CharData& c);
     CommonRect MeasureGlyph(const FontInfo& font, const CommonRect& ink, const PDF::CharData& c,
                             Common::Matrix2D glyph_matrix) const;
-    void AddMeaning(const Character& character);
+    void AddMeaning(std::u16string_view text, uint32_t rtl_count);
+    /// The letter with the accent that was drawn right before it, which is taken back; empty without one.
+    std::u16string JoinAccent(std::u16string_view letter, const CommonRect& box);
     void MeasureOverhang(const Word& word, TextNode& node) const;
     void CloseWord(const TextStyle& style, const RegionColor& color);
 
@@ -62,6 +70,7 @@ private:
     std::unordered_map<uint64_t, FontInfo> m_fonts;  // by serial number
     PDF::TextState m_state;
     Word m_word;
+    std::optional<Accent> m_accent;  ///< the last character
     PDF::SpanText m_span;
     bool m_is_span_told = false;   ///< by the first of its glyphs
     bool m_follows_blank = false;  ///< the word, or the next one

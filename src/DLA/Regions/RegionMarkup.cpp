@@ -81,6 +81,11 @@ private:
     std::u16string_view m_rest;
 };
 
+/// White text stands on a dark ground, which isn't written.
+std::string GetTextColor(const RegionColor& color) {
+    return ColorToHex(std::min({color.r, color.g, color.b}) > 0.85 ? RegionColor() : color);
+}
+
 /// The longest word of those with the largest letters: it stands on the line's baseline.
 const TextNode* FindLeadingWord(const std::vector<TextNode*>& words) {
     const auto leads = [](const TextNode* a, const TextNode* b) {
@@ -147,8 +152,8 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
             out.AddAttribute("class", owner.GetFontClass(PDF::Font(style.m_font)));
         const std::string shift =
             span.rise == 0 ? "" : "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;line-height:0;";
-        out.AddAttribute(
-            "style", TextStyle::DiffToCSS(base_style, style) + shift + "color:" + ColorToHex(span.first->m_fill_color));
+        out.AddAttribute("style", TextStyle::DiffToCSS(base_style, style) + shift +
+                                      "color:" + GetTextColor(span.first->m_fill_color));
         out.WriteElement("span", Common::XMLEscapeToUtf8(span.has_rtl ? ICU::TransformInverseBidi(text) : text) +
                                      (span.has_blank_behind ? " " : ""));
     }
@@ -165,7 +170,7 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
 void Paragraph::GetHTML(pdf2html::XmlWriter& out, pdf2html::ResourceTracker& owner) const {
     const TextStyle style = GetStyle();
     const RegionColor color = GetColor();
-    out.AddAttribute("style", style.ToCSS() + "color:" + ColorToHex(color));
+    out.AddAttribute("style", style.ToCSS() + "color:" + GetTextColor(color));
     out.AddAttribute("class", owner.GetFontClass(PDF::Font(style.m_font)));
     out.StartElement("p");
     for (size_t i = 0; i < m_children.size(); ++i)

@@ -29,11 +29,14 @@ TEST(Formulas, AreTakenWholeWhereTheyStandBetweenLines) {
         std::string content;
     } cases[] = {
         {"a fraction",     "A = b h 2 (1)",
-         At(80,                                     200, "A = ") + At(104, 207, "b h") + Rule(104, 122,                                                                                 203) + At(110,              193, "2") + At(270, 200, "(1)")},
+         At(80,                                     200, "A = ") + At(104, 207, "b h") + Rule(104, 122,203) + At(110,193, "2") + At(270, 200, "(1)")},
         {"one within a line",   "",
-         At(10,               238,                  "since both halves are as large as") + At(214,                242,               "x") + Rule(214,                                                                                    220,                                                                                                                                                      240) +
-             At(214,                                                                                                                  231, "2") + At(226, 238, "= 4")},
-        {"a word that is underlined", "",             At(80, 200, "Name") + Rule(80,    104,198) + At(80,188, "Anne")},
+         At(10,               238,                  "since both halves are as large as") + At(214,                242,               "x") + Rule(214,                                                                                    220,240) +
+             At(214,231, "2") + At(226, 238, "= 4")},
+        {"a table", "",
+         Rule(80, 140, 222) + At(80,    212,"Total") + Rule(80,140,209) + At(80,200, "x = 4.123") +
+             Rule(80, 140, 197)},
+        {"a word that is underlined",          "",                      At(80,                200,                "Name") + Rule(80,           104,                      198) + At(80,                                                                                                              188,                                                                                                                                                                                              "Anne")                                                                                               },
     };
     for (const auto& c : cases) {
         const auto doc = vnx::Test::MakeTextDoc({text + c.content});

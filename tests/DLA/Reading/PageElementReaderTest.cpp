@@ -54,6 +54,8 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         {"letter-spaced ligature and emoji", "BT /U 10 Tf 3 Tc 10 20 Td (a\001\002) Tj ET", "a fi \U0001F600"},
         {"a syllable that its span puts in order",
          "BT /F 10 Tf 10 20 Td (a) Tj /Span << /ActualText (xyz) >> BDC (zyx) Tj EMC (b) Tj ET", "a xyz b"},
+        {"an accent under its letter", "BT /F 10 Tf 10 20 Td [(voil) (\\301) 600 (a) (l\\301) 600 (a)] TJ ET", "voil \u00E0 l \u00E0"},
+        {"an accent before a letter", "BT /F 10 Tf 10 20 Td [(\\301) (a)] TJ ET", "` a"},
         {"a hidden layer", "/OC /Off BDC " + word + picture + "EMC BT /F 9 Tf 10 20 Td (x) Tj ET", "x"},
         {"a word half outside the clip", "q 0 0 34 100 re W n " + word + "Q", "ABCD"},
         {"a form that clips without saving the state", "/Clips Do " + word, "inside ABCDEFGH"},
