@@ -63,8 +63,8 @@ void BuildLines(PageStore& page) {
     RefineLines(page.text_lines, BuildNeighbourGraph(page.text_lines), page.merged_path_lines);
 }
 
-/// They would stand in the midst of text that runs from page to page.
-void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
+/// Page numbers and running heads would stand in the midst of text that runs from page to page.
+void RemoveMarginalia(PageStore& page, const std::deque<PageStore>& window) {
     std::vector<OtherPage> others;
     bool is_later = false;
     for (const PageStore& other : window)
@@ -72,8 +72,11 @@ void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
             is_later = true;
         else
             others.push_back({other.compared_lines, GetVisibleArea(other), is_later});
-    for (const uint32_t id : FindPageNumbers(page.compared_lines, others, GetVisibleArea(page)))
-        page.text_lines.EraseById(id);
+    const CommonRect area = GetVisibleArea(page);
+    const std::vector<uint32_t> numbers = FindPageNumbers(page.compared_lines, others, area);
+    for (const auto& ids : {numbers, FindRunningHeads(page.compared_lines, others, area, numbers)})
+        for (const uint32_t id : ids)
+            page.text_lines.EraseById(id);
 }
 
 /// Lines become blocks, and these paragraphs.
@@ -184,7 +187,7 @@ void PageAnalysis::BeginPage(PageStore& page) {
 
 void PageAnalysis::FinishPage(PageStore& page) const {
     const bool is_sound = Survive(page, [&] {
-        RemovePageNumbers(page, m_window);
+        RemoveMarginalia(page, m_window);
         BuildBlocks(page);
         FindTables(page);
         CollectRegions(page);

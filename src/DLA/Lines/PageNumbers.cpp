@@ -121,6 +121,24 @@ bool IsTableRow(const std::vector<PageLine>& lines, const PageLine& line) {
     return std::ranges::count_if(lines, [&](const PageLine& other) { return ShareBand(line, other); }) > max_texts;
 }
 
+/// The lines from `first` on that belong to running heads, where `first` is the first or the last of the page. Between
+/// them and the text is room for a line, as there is none below the head of a table.
+std::vector<uint32_t> CollectHeads(std::span<const PageLine* const> lines, const std::set<uint32_t>& repeated,
+                                   std::span<const uint32_t> numbers) {
+    constexpr size_t e_max_lines = 6;
+    std::vector<uint32_t> passed, heads;
+    for (size_t i = 0; i < std::min(lines.size(), e_max_lines + 1); ++i) {
+        const PageLine& line = *lines[i];
+        if (i > 0 && GapY(line.box, lines[i - 1]->box) > std::min(line.box.Height(), lines[i - 1]->box.Height()))
+            heads = passed;
+        if (repeated.contains(line.id))
+            passed.push_back(line.id);
+        else if (std::ranges::find(numbers, line.id) == numbers.end())
+            return heads;
+    }
+    return heads;
+}
+
 /// Of the lines that are numbered, those in the row that is nearest to the end of the page. `first` and `last` are the
 /// lines where the page begins and ends.
 std::vector<size_t> ChooseRow(const std::vector<PageLine>& lines, const std::vector<size_t>& numbered,
@@ -189,6 +207,26 @@ std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::s
             ids.insert(lines[i - 1].id);
     }
     return {ids.begin(), ids.end()};
+}
+
+std::vector<uint32_t> FindRunningHeads(const std::vector<PageLine>& lines, std::span<const OtherPage> other_pages,
+                                       const CommonRect& page_box, std::span<const uint32_t> numbers) {
+    std::vector<OtherPage> earlier_pages;
+    std::ranges::copy_if(other_pages, std::back_inserter(earlier_pages),
+                         [](const OtherPage& page) { return !page.is_later; });
+    std::set<uint32_t> repeated;
+    std::vector<const PageLine*> sorted;
+    for (const PageLine& line : lines) {
+        if (Compare(line, earlier_pages, page_box).is_repeated)
+            repeated.insert(line.id);
+        sorted.push_back(&line);
+    }
+    if (2 * repeated.size() > lines.size())
+        return {};  // a form, filled in again on each page
+    std::vector<uint32_t> heads = CollectHeads(sorted, repeated, numbers);
+    std::ranges::sort(sorted, {}, [](const PageLine* line) { return line->box.y1; });
+    std::ranges::copy(CollectHeads(sorted, repeated, numbers), std::back_inserter(heads));
+    return heads;
 }
 
 }  // namespace vnx::DLA

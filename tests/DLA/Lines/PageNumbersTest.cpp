@@ -78,5 +78,39 @@ TEST(PageNumbers, AreWhatDiffersByANumber) {
     }
 }
 
+TEST(RunningHeads, AreWhatAnEarlierPageHasToo) {
+    // clang-format off
+    const struct {
+        const char* what;
+        std::vector<Text> page, other;
+        std::vector<uint32_t> heads;
+    } cases[] = {
+        {"a head and a foot",
+         {{50, 750, u"The Book"}, {500, 750, u"7"}, {50, 700, u"Text"}, {50, 690, u"goes on"}, {50, 30, u"A. Holm"}},
+         {{50, 750, u"The Book"}, {500, 750, u"6"}, {50, 700, u"Much"}, {50, 690, u"begins"}, {50, 30, u"A. Holm"}},
+         {0, 4}},
+        {"the head of a table",
+         {{50, 750, u"Name"}, {200, 750, u"Amount"}, {50, 735, u"Anne"}, {200, 735, u"12"}, {50, 720, u"Ben"}},
+         {{50, 750, u"Name"}, {200, 750, u"Amount"}, {50, 735, u"Cleo"}, {200, 735, u"99"}, {50, 720, u"Dan"}},
+         {}},
+        {"a form",
+         {{50, 750, u"Order"}, {50, 700, u"Name"}, {50, 650, u"Street"}, {50, 600, u"Town"}, {90, 600, u"Bonn"}},
+         {{50, 750, u"Order"}, {50, 700, u"Name"}, {50, 650, u"Street"}, {50, 600, u"Town"}, {90, 600, u"Köln"}},
+         {}},
+    };
+    // clang-format on
+    const CommonRect page_box(0, 0, 600, 800);
+    for (const auto& c : cases) {
+        const std::vector<PageLine> lines = ListPageLines(MakePage(c.page)), other = ListPageLines(MakePage(c.other));
+        for (const bool is_later : {false, true}) {
+            const OtherPage neighbour{other, page_box, is_later};
+            const std::span others(&neighbour, 1);
+            const std::vector<uint32_t> numbers = FindPageNumbers(lines, others, page_box);
+            EXPECT_EQ(FindRunningHeads(lines, others, page_box, numbers), is_later ? std::vector<uint32_t>() : c.heads)
+                << c.what;
+        }
+    }
+}
+
 }  // namespace
 }  // namespace vnx::DLA
