@@ -2,12 +2,14 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "Common/Exception.h"
 #include "Common/LinkAddress.h"
 #include "Common/PathKey.h"
 #include "Convert/Convert.h"
 #include "Convert/Office/PrintToPdf.h"
+#include "Filters/StdFile.h"
 #include "Platform/Program.h"
 #include "SDF/PrivateFolder.h"
 
@@ -30,7 +32,8 @@ constexpr const char* e_profile_settings = R"(<?xml version="1.0" encoding="UTF-
 Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const UString& document) {
     const std::string profile = folder / "profile";
     std::filesystem::create_directories(profile + "/user");
-    std::ofstream(profile + "/user/registrymodifications.xcu") << e_profile_settings;
+    std::ofstream settings(profile + "/user/registrymodifications.xcu");
+    VNX_CHECK(settings << e_profile_settings << std::flush, "Unable to write into the temporary folder");
     Platform::Program program;
     program.command = {"soffice",
                        "-env:UserInstallation=" + Common::GetFileAddress(profile),
@@ -45,9 +48,20 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const UStrin
     return Platform::RunProgram(program);
 }
 
+/// What LibreOffice says about the document. Its warnings are about this machine.
+std::string WithoutWarnings(const std::string& messages) {
+    std::istringstream lines(messages);
+    std::string line, rest;
+    while (std::getline(lines, line))
+        if (!line.starts_with("Warning: "))
+            rest += line + '\n';
+    return rest;
+}
+
 }  // namespace
 
 Result Convert::ConvertOfficeDocumentToPdf(PDFDoc& in_pdfdoc, const UString& in_filename) {
+    const Filters::StdFile readable(in_filename);  // LibreOffice takes seconds to say no more than that it isn't
     const PrivateFolder folder;
     Platform::ProgramResult run;
     try {
@@ -66,7 +80,9 @@ Result Convert::ConvertOfficeDocumentToPdf(PDFDoc& in_pdfdoc, const UString& in_
         AppendPages(in_pdfdoc, converted);
         return {};
     }
-    return {ConvertOfficeResult::e_OfficeFailed, "The Office application can't convert the file. " + run.errors};
+    return {ConvertOfficeResult::e_OfficeFailed,
+            "The Office application can't convert the file, which may be damaged or need a password. " +
+                WithoutWarnings(run.errors)};
 }
 
 void convert_detail::PrintToPdf(PDFDoc& doc, const UString& filename, FileType type) {

@@ -50,7 +50,8 @@ TEST(ConvertOffice, AppendsTheDocumentsPages) {
 TEST(ConvertOffice, SaysWhyThereAreNoPages) {
     const TempFolder folder;
     const std::string letter = folder.Write("letter.docx", "x"), other = folder.Write("model.vsdx", "x"),
-                      unknown = folder.Write("data.xyz", "x");
+                      unknown = folder.Write("data.xyz", "x"), no_file = folder / "folder.odt";
+    std::filesystem::create_directory(no_file);
     const char* const nobody = "Unable to find application to convert file to pdf";
     const struct {
         std::string office, file;
@@ -62,6 +63,7 @@ TEST(ConvertOffice, SaysWhyThereAreNoPages) {
         {"",                    other,   Convert::Printer::e_interop_only, nobody                        },
         {"exit 0",              unknown, Convert::Printer::e_auto,         nobody                        },
         {"echo it is torn >&2", letter,  Convert::Printer::e_auto,         "it is torn"                  },
+        {"echo no >&2",         no_file, Convert::Printer::e_auto,         "Unable to open the file"     },
     };
     for (const auto& c : cases) {
         const FakeOffice office(c.office);
