@@ -38,6 +38,61 @@ std::basic_string<Unit> ReadUnits(std::string_view bytes) {
     return units;
 }
 
+/// 0 unless a character beyond ASCII begins there.
+size_t GetUtf8Length(std::string_view bytes) {
+    const size_t length = std::countl_one(static_cast<uint8_t>(bytes[0]));
+    const std::string_view rest = bytes.substr(1, length - 1);
+    const bool is_whole = length >= 2 && rest.size() == length - 1 &&
+                          std::ranges::all_of(rest, [](char byte) { return (byte & 0xC0) == 0x80; });
+    return is_whole && Uni::IsValidUtf8(bytes.substr(0, length)) ? length : 0;
+}
+
+std::string FromWindows(std::string_view bytes) { return UString(bytes, UString::e_win1252).ConvertToUtf8(); }
+
+/// Logs and files that were cut or put together hold some bytes that are no UTF-8. Where they are the most, none is.
+std::string DecodeBytes(std::string_view bytes) {
+    if (Uni::IsValidUtf8(bytes))
+        return std::string(bytes);
+    std::string text;
+    size_t num_characters = 0, num_strays = 0;
+    for (size_t i = 0, length; i < bytes.size(); i += length) {
+        length = 1;
+        if (static_cast<uint8_t>(bytes[i]) < 0x80) {
+            text += bytes[i];
+        } else if (const size_t whole = GetUtf8Length(bytes.substr(i))) {
+            length = whole;
+            text += bytes.substr(i, length);
+            ++num_characters;
+        } else {
+            text += FromWindows(bytes.substr(i, 1));
+            ++num_strays;
+        }
+    }
+    return num_characters > num_strays ? text : FromWindows(bytes);
+}
+
+/// Without a mark, blanks and line ends tell the order of the bytes.
+bool IsSwapped(std::u16string_view text) {
+    constexpr char16_t e_mark = 0xFEFF, e_swapped_mark = 0xFFFE;
+    if (text.front() == e_mark || text.front() == e_swapped_mark)
+        return text.front() == e_swapped_mark;
+    return std::ranges::count_if(text, [](char16_t unit) { return (unit & 0xFF) == 0; }) >
+           std::ranges::count_if(text, [](char16_t unit) { return unit <= 0xFF; });
+}
+
+bool IsSwapped(std::u32string_view text) {
+    return std::ranges::any_of(text, [](char32_t unit) { return unit > 0x10FFFF; });
+}
+
+template <class Unit>
+std::basic_string<Unit> InOurOrder(std::basic_string<Unit> text) {
+    const bool is_swapped = IsSwapped(text);
+    for (Unit& unit : text)
+        if (auto* bytes = reinterpret_cast<char*>(&unit); is_swapped)
+            std::reverse(bytes, bytes + sizeof(Unit));
+    return text;
+}
+
 /// Some logs hold a stray zero. In UTF-16 and UTF-32 at least a quarter of the bytes are control characters.
 bool IsUtf8WithZeros(std::string_view bytes) {
     const auto controls = std::ranges::count_if(bytes, [](char byte) { return static_cast<uint8_t>(byte) < 0x20; });
@@ -47,26 +102,22 @@ bool IsUtf8WithZeros(std::string_view bytes) {
 }  // namespace
 
 std::string Text2PDF::Decode(std::string_view bytes) {
-    constexpr char16_t e_swapped_mark = 0xFFFE;
     const bool has_mark = bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
     if (!has_mark && bytes.find('\0') == bytes.npos)
-        return Uni::IsValidUtf8(bytes) ? std::string(bytes) : UString(bytes, UString::e_win1252).ConvertToUtf8();
+        return DecodeBytes(bytes);
     if (!has_mark && IsUtf8WithZeros(bytes)) {
         std::string text(bytes);
         std::erase(text, '\0');
         return text;
     }
     if (bytes.size() % 2 == 0) {
-        std::u16string text = ReadUnits<char16_t>(bytes);
-        if (text.find(u'\0') == text.npos) {
-            if (text.front() == e_swapped_mark)
-                std::ranges::transform(text, text.begin(), [](char16_t unit) { return unit << 8 | unit >> 8; });
-            return Uni::FromUTF16Native(text);
-        }
+        const std::u16string text = ReadUnits<char16_t>(bytes);
+        if (text.find(u'\0') == text.npos)
+            return Uni::FromUTF16Native(InOurOrder(text));
     }
     const std::u32string text = bytes.size() % 4 == 0 ? ReadUnits<char32_t>(bytes) : std::u32string(1, 0);
     VNX_CHECK(text.find(U'\0') == text.npos, "Unsupported: buffer is something non-text");
-    return Uni::FromUTF32Native(text);
+    return Uni::FromUTF32Native(InOurOrder(text));
 }
 
 void Text2PDF::Convert(PDFDoc& doc, const UString& filename) {
