@@ -179,8 +179,11 @@ void DocSaver::CheckLosses(const Obj& catalog) {
     KeepChangedPlaceholders(m_doc);
     if (!m_is_linearized)  // that makes a new tree where there are gaps
         FillPageGaps(m_doc, is_update);
-    if (!is_update)
-        MendPageSizes(m_doc);
+    if (is_update)
+        return;
+    if (m_is_linearized || m_request.Has(SDFDoc::e_remove_unused))
+        FreeRemovedPages(m_doc);
+    MendPageSizes(m_doc);
 }
 
 void DocSaver::PrepareEncryption() {

@@ -3,6 +3,8 @@
 #include <unordered_set>
 
 #include "SDF/DocImpl.h"
+#include "SDF/NameTree.h"
+#include "SDF/Save/SavedObjects.h"
 #include "SDF/StandIns.h"
 
 namespace vnx::SDF {
@@ -159,6 +161,27 @@ void FillPageGaps(DocImpl& doc, bool only_in_changes) {
         has_gaps |= FillGapsIn(*node, only_in_changes);
     if (has_gaps)
         RaiseCounts(doc);
+}
+
+void FreeRemovedPages(DocImpl& doc) {
+    std::vector<Indirect*> removed;
+    for (Indirect* record : doc.GetXRef().Records())
+        if (const Obj* obj = record && !record->IsFree() ? LoadIfSound(*record) : nullptr;
+            obj && obj->IsDict() && obj->FindName("Type") == "Page" && !obj->HasKey("Parent"))
+            removed.push_back(record);
+    if (removed.empty())
+        return;
+
+    std::unordered_set<const Obj*> kept;
+    for (const PageLeaves::Leaf& leaf : PageLeaves(*doc.GetRoot()).leaves)
+        kept.insert(Identity(leaf.page));
+    for (const char* key : {"Pages", "Templates"})  // what forms may add, or show elsewhere
+        if (const NameTree tree = NameTree::Find(doc.GetOwner(), key); tree.IsValid())
+            for (NameTreeIterator page = tree.Begin(); page != tree.End(); ++page)
+                kept.insert(Identity(page.Value()));
+    for (Indirect* record : removed)
+        if (!kept.contains(record))
+            doc.FreeObj(record);
 }
 
 void MendPageSizes(DocImpl& doc) {

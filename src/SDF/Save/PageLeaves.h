@@ -39,6 +39,9 @@ void KeepChangedPlaceholders(DocImpl& doc);
 /// Puts a blank page where a page is missing: other readers would stop there. With `only_in_changes`, it looks only at
 /// the nodes that an update writes.
 void FillPageGaps(DocImpl& doc, bool only_in_changes);
+/// Frees the pages that were taken out of the tree: links and bookmarks that lead there would keep in the file all that
+/// stands on them.
+void FreeRemovedPages(DocImpl& doc);
 /// Pages whose size has no area are shown in letter format, but not by all: writes that format.
 void MendPageSizes(DocImpl& doc);
 

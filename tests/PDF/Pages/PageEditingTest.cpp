@@ -44,6 +44,30 @@ TEST(PageEditing, KeepsWhatIsDoneToMissingPages) {
     }
 }
 
+TEST(PageEditing, RemovedPagesLeaveTheFileThoughLinksLeadThere) {
+    const TempFolder folder;
+    const struct {
+        const char *what, *catalog;
+        int flags;
+        bool is_kept;
+    } cases[] = {
+        {"without what is unused", "",                                             SDF::SDFDoc::e_remove_unused, false},
+        {"linearized",             "",                                             SDF::SDFDoc::e_linearized,    false},
+        {"as an update",           "",                                             SDF::SDFDoc::e_incremental,   true },
+        {"a form's template",      "/Names <</Templates <</Names [(t) 4 0 R]>>>>", SDF::SDFDoc::e_remove_unused, true },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R "s + c.catalog,
+                                  "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99]",
+                                  "/Type /Page /Parent 2 0 R /Annots [<</Subtype /Link /Dest [4 0 R /Fit]>>]",
+                                  "/Type /Page /Parent 2 0 R /Contents 5 0 R", Stream("", "% SECRET")});
+        doc->PageRemove(doc->PageFind(2));
+        const std::string file = ReadFile(SaveIn(folder, *doc, c.flags));
+        EXPECT_EQ(file.find("SECRET") != file.npos, c.is_kept) << c.what;
+        EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 1u) << c.what;
+    }
+}
+
 TEST(PageEditing, RandomEditsKeepTheTreeSound) {
     PDFDoc doc;
     std::vector<Page> expected;
