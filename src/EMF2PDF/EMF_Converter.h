@@ -154,8 +154,8 @@ private:
     /// The part of the bitmap that shows, and the matrix that places it.
     Piece ExtractSourceRect(const EMF_Transfer& transfer, Platform::Dib::Alpha alpha = Platform::Dib::e_ignored);
     void DrawDib(const EMF_Transfer& transfer, uint32_t rop, double alpha = 1);
-    /// Paints the selected brush through the bitmap's black pixels.
-    void DrawStencil(const EMF_Transfer& transfer);
+    /// Paints the selected brush through the bitmap's black pixels, or its white ones.
+    void DrawStencil(const EMF_Transfer& transfer, bool paints_white);
     void DrawMaskedDib(const EMF_Transfer& image, const EMF_Transfer& mask, bool invert);
     void DrawImage(const Image& image, const Common::Matrix2D& matrix, GState::BlendMode mode, double alpha);
     GState::BlendMode ApplyRop3(uint32_t rop);

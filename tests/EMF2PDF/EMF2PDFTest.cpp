@@ -110,6 +110,15 @@ TEST(EMF2PDF, ClipsAsStatesWantIt) {
     // clang-format on
 }
 
+/// Straight ones, from corner to corner.
+std::string Curves(const std::vector<Point>& corners) {
+    std::string points;
+    for (const Point& corner : corners)
+        for (int i = 0; i < (points.empty() ? 1 : 3); ++i)
+            points += Words({int(corner.x) | int(corner.y) << 16});
+    return Record(EMR::POLYBEZIER16, {0, 0, 99, 99, int64_t(points.size() / 4)}, points);
+}
+
 TEST(EMF2PDF, DrawsFigures) {
     // clang-format off
     ExpectDrawn({
@@ -135,6 +144,12 @@ TEST(EMF2PDF, DrawsFigures) {
         {"a wide line that ends flat", Record(EMR::CREATEPEN, {1, 0x2200, 20, 0, 0}) + Select(1) +
              Record(EMR::POLYLINE16, {0, 0, 99, 99, 2, 30 | 50 << 16, 70 | 50 << 16}),
          {{25, 50, 10}, {35, 50, 0}, {75, 50, 10}}},
+        {"curves that end where they began have no gap there",
+         Record(EMR::CREATEPEN, {1, 0x2200, 20, 0, 0}) + Select(1) + Curves({{30, 30}, {70, 30}, {70, 70}, {30, 30}}),
+         {{22, 22, 0}, {50, 30, 0}, {30, 60, 10}}},
+        {"curves that only pass there stay open", Record(EMR::CREATEPEN, {1, 0x2200, 6, 0, 0}) + Select(1) +
+             Curves({{30, 30}, {30, 30}, {70, 30}, {70, 70}}),
+         {{50, 30, 0}, {70, 50, 0}, {50, 50, 10}}},
         {"a wide dotted line", Record(EMR::CREATEPEN, {1, 2, 10, 0, 0}) + Select(1) +
              Record(EMR::POLYLINE16, {0, 0, 99, 99, 2, 10 | 50 << 16, 99 | 50 << 16}),
          {{15, 50, 0}, {30, 50, 10}, {45, 50, 0}, {60, 50, 10}}},
@@ -281,6 +296,12 @@ TEST(EMF2PDF, DrawsSequencesOfRasterOperationsOnce) {
         {"a brush through a mask",
          Select(e_gray_brush) + Blit(e_pat_invert) + Stretch(e_src_and, bw, Corner1()) + Blit(e_pat_invert),
          {{25, 25, 5}, {75, 25, 10}, {25, 75, 10}}},
+        {"a brush where a bitmap is black",
+         fill_black + Box(50, 0, 100, 100) + Select(e_gray_brush) + Stretch(e_psdpxax, bw, Corner1()),
+         {{25, 25, 5}, {75, 25, 0}, {25, 75, 10}}},
+        {"a brush where a bitmap is white",
+         fill_black + Box(50, 0, 100, 50) + Select(e_gray_brush) + Stretch(e_dspdxax, bw, Corner1(true)),
+         {{25, 25, 5}, {75, 25, 0}, {25, 75, 10}}},
         {"a picture through a mask in shades of gray",
          fill_black + Box(50, 0, 100, 100) + Stretch(e_src_paint, Info(10, 10, 8, 0, grays), std::string(120, '\1')) +
              Stretch(e_src_and, gray, std::string(320, '\xFF')),

@@ -1,6 +1,9 @@
 #include "EMF2PDF/Bitmaps/EMF_Transfer.h"
 
 #include <algorithm>
+#include <optional>
+
+#include "Platform/Dib.h"
 
 namespace vnx::PDF::EMF {
 namespace {
@@ -38,6 +41,11 @@ EMF_Transfer::EMF_Transfer(const MetafileRecord& record) {
     counts_from_bottom = record.GetType() == EMR::SETDIBITSTODEVICE || record.GetType() == EMR::STRETCHDIBITS;
     info = record.GetRest(record.GetUnsigned(layout->info));
     pixels = record.GetRest(record.GetUnsigned(layout->pixels));
+}
+
+bool EMF_Transfer::IsBlackAndWhite() const {
+    const std::optional<Platform::Dib> dib = Platform::Dib::Read(info, pixels);
+    return dib && dib->GetBitsPerPixel() == 1;
 }
 
 }  // namespace vnx::PDF::EMF

@@ -12,7 +12,9 @@ enum Rop3 : uint32_t {
     e_src_and = 0x008800C6,
     e_dpa = 0x00A000C9,  ///< pattern AND destination
     e_no_operation = 0x00AA0029,
+    e_psdpxax = 0x00B8074A,  ///< the brush where the source is black
     e_src_copy = 0x00CC0020,
+    e_dspdxax = 0x00E20746,  ///< the brush where the source is white
     e_src_paint = 0x00EE0086,
     e_pat_copy = 0x00F00021,
     e_whiteness = 0x00FF0062,
@@ -26,6 +28,7 @@ struct EMF_Transfer {
         : usage(usage), info(info), pixels(pixels) {}
 
     bool HasBitmap() const { return !info.empty() && !pixels.empty(); }
+    bool IsBlackAndWhite() const;
     /// Of rectangles without a source size, only the corners count.
     bool HasSamePlaces(const EMF_Transfer& other) const {
         return source == other.source && destination == other.destination;

@@ -24,11 +24,6 @@ bool IsInverting(const MetafileRecord& record, const EMF_Transfer& first) {
     return transfer.rop == e_src_invert && transfer.HasSamePlaces(first);
 }
 
-bool IsBlackAndWhite(const EMF_Transfer& transfer) {
-    const std::optional<Platform::Dib> dib = Platform::Dib::Read(transfer.info, transfer.pixels);
-    return dib && dib->GetBitsPerPixel() == 1;
-}
-
 }  // namespace
 
 template <class Predicate>
@@ -65,8 +60,8 @@ bool EMF_Converter::TryPatInvertIdiom(Record record) {
 
     const MetafileRecord between(m_file, record.GetEnd());
     if (!has_and && between.GetEnd() == closing.GetBegin() && IsStretch(between.GetType()) &&
-        EMF_Transfer(between).rop == e_src_and && IsBlackAndWhite(EMF_Transfer(between)))
-        DrawStencil(EMF_Transfer(between));
+        EMF_Transfer(between).rop == e_src_and && EMF_Transfer(between).IsBlackAndWhite())
+        DrawStencil(EMF_Transfer(between), false);
     else
         PlayWithAlphaBrush(closing.GetBegin());
     m_position = closing.GetEnd();

@@ -131,7 +131,8 @@ void EMF_Converter::Process_Polygon(Record record) {
             i += 2;
         }
     }
-    if (type == EMR::POLYGON || (type == EMR::POLYBEZIER && points.size() > 3 && points[3] == points[0]))
+    const size_t last_of_curves = (points.size() - 1) / 3 * 3;  // too few points for another curve draw nothing
+    if (type == EMR::POLYGON || (type == EMR::POLYBEZIER && last_of_curves > 0 && points[last_of_curves] == points[0]))
         path.Close();
     if (continues)
         DC().m_cur_pos = points.back();
