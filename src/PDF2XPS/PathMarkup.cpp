@@ -154,14 +154,8 @@ bool Paints(const PDF::Element& element, GState::Side side) {
 
 }  // namespace
 
-bool IsFillVisible(const PDF::Element& element) {
-    return element.IsFilled() && Paints(element, GState::e_fill) &&
-           (!element.IsStroked() || Paints(element, GState::e_stroke));
-}
+bool IsFillVisible(const PDF::Element& element) { return element.IsFilled() && Paints(element, GState::e_fill); }
 
-bool IsStrokeVisible(const PDF::Element& element) {
-    return element.IsStroked() && Paints(element, GState::e_stroke) &&
-           (!element.IsFilled() || Paints(element, GState::e_fill));
-}
+bool IsStrokeVisible(const PDF::Element& element) { return element.IsStroked() && Paints(element, GState::e_stroke); }
 
 }  // namespace vnx::pdf2xps
