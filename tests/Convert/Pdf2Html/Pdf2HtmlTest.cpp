@@ -161,6 +161,9 @@ TEST_F(Pdf2HtmlTest, MakesABook) {
     doc->AddRootBookmark(Bookmark::Create(*doc, u" "));
     doc->GetFirstBookmark().SetAction(Action::CreateGoto(Destination::CreateFit(doc->GetPage(2))));
     doc->GetFirstBookmark().AddChild(u"leads nowhere");
+    Bookmark heading = Bookmark::Create(*doc, u"Heading");
+    doc->AddRootBookmark(heading);
+    heading.AddChild(u"First").SetAction(Action::CreateGoto(Destination::CreateFit(doc->GetPage(1))));
     doc->GetRoot()->PutString("Lang", "de_CH");
     doc->GetDocInfo().SetTitle(u"\1 ");
     doc->GetDocInfo().SetAuthor(u" ");
@@ -171,6 +174,7 @@ TEST_F(Pdf2HtmlTest, MakesABook) {
     EXPECT_EQ(RunProgram({"unzip", "-tq", path}).status, 0);
     EXPECT_EQ(ReadFile(path).substr(30, 28), "mimetypeapplication/epub+zip");
     EXPECT_THAT(get("OEBPS/nav.xhtml"), HasSubstr("<a href=\"page002.xhtml\">_</a>\n\t\t\t\t</li>"));
+    EXPECT_THAT(get("OEBPS/nav.xhtml"), HasSubstr("<span>Heading</span>\n\t\t\t\t\t<ol>"));
     EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:language>de-CH</dc:language>"));
     EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:title>a</dc:title>"));
     EXPECT_THAT(get("OEBPS/package.opf"), Not(HasSubstr("dc:creator"))) << "readers refuse an empty one";

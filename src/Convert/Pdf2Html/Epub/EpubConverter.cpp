@@ -251,30 +251,38 @@ void EpubConverter::WriteNavigation() {
                   out.AddAttribute("href", GetPageFileName(1));
                   out.WriteElement("a", "Cover");
                   out.EndElement();
-                  WriteBookmarks(GetDoc().GetFirstBookmark(), false, out);
+                  WriteChapters(ListChapters(GetDoc().GetFirstBookmark()), out);
               }));
 }
 
-/// A list that would be empty is left out: readers refuse it.
-void EpubConverter::WriteBookmarks(PDF::Bookmark bookmark, bool is_nested, Common::IndentingXMLWriter& out) const {
-    bool has_list = !is_nested;
+/// Bookmarks that lead to no page are kept where they head others that do.
+std::vector<EpubConverter::Chapter> EpubConverter::ListChapters(PDF::Bookmark bookmark) {
+    std::vector<Chapter> chapters;
     for (; bookmark.IsValid(); bookmark = bookmark.GetNext()) {
-        int page_num = 0;
-        SDF::SurviveDamage([&] { page_num = GetTargetPage(bookmark); });
-        if (page_num < 1)
-            continue;
-        if (!has_list)
-            out.StartElement("ol");
-        has_list = true;
         const UString title = bookmark.GetTitle();
+        Chapter chapter{.title = IsBlank(title) ? "_" : Common::UStringToUtf8(title),
+                        .parts = ListChapters(bookmark.GetFirstChild())};
+        SDF::SurviveDamage([&] { chapter.page_num = GetTargetPage(bookmark); });
+        if (chapter.page_num > 0 || !chapter.parts.empty())
+            chapters.push_back(std::move(chapter));
+    }
+    return chapters;
+}
+
+void EpubConverter::WriteChapters(const std::vector<Chapter>& chapters, Common::IndentingXMLWriter& out) const {
+    for (const Chapter& chapter : chapters) {
         out.StartElement("li");
-        out.AddAttribute("href", GetPageFileName(page_num));
-        out.WriteElement("a", IsBlank(title) ? "_" : Common::UStringToUtf8(title));
-        WriteBookmarks(bookmark.GetFirstChild(), true, out);
+        if (chapter.page_num > 0)
+            out.AddAttribute("href", GetPageFileName(chapter.page_num));
+        out.WriteElement(chapter.page_num > 0 ? "a" : "span", chapter.title);
+        // Readers refuse an empty list.
+        if (!chapter.parts.empty()) {
+            out.StartElement("ol");
+            WriteChapters(chapter.parts, out);
+            out.EndElement();
+        }
         out.EndElement();
     }
-    if (is_nested && has_list)
-        out.EndElement();
 }
 
 void EpubConverter::WritePackageDocument() {

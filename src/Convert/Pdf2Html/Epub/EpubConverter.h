@@ -19,6 +19,12 @@ public:
                   const EpubOptions& epub_options);
 
 private:
+    struct Chapter {
+        std::string title;
+        int page_num = 0;
+        std::vector<Chapter> parts;
+    };
+
     using HtmlConverter::WriteFile;
     void WriteFile(const std::string& path, std::span<const uint8_t> content) override;
     void BeginDocument() override;
@@ -34,7 +40,8 @@ private:
     void WriteContainer();
     void WriteDisplayOptions();
     void WriteNavigation();
-    void WriteBookmarks(PDF::Bookmark bookmark, bool is_nested, Common::IndentingXMLWriter& out) const;
+    static std::vector<Chapter> ListChapters(PDF::Bookmark bookmark);
+    void WriteChapters(const std::vector<Chapter>& chapters, Common::IndentingXMLWriter& out) const;
     void WritePackageDocument();
     void WriteMetadata(Common::IndentingXMLWriter& out) const;
 
