@@ -1,5 +1,7 @@
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "Common/Exception.h"
@@ -13,13 +15,22 @@ constexpr int e_least_hiding_alpha = 51;
 }  // namespace
 
 OverlapAnalysis::OverlapAnalysis(const PixelBox& box, const AnalysisSettings& settings)
-    : m_box(box), m_settings(settings), m_owners(box.Area(), e_no_element) {}
+    : m_box(box), m_settings(settings), m_owners(box.Area()) {}
+
+void OverlapAnalysis::Owners::MakeRoomFor(uint32_t id) {
+    if (id < e_none || !m_wide.empty())
+        return;
+    m_wide.reserve(m_short.size());
+    std::ranges::transform(m_short, std::back_inserter(m_wide), Widen);
+    m_short = {};
+}
 
 void OverlapAnalysis::IncrementZId() {
     m_last_below = e_no_element;
     m_z_id = m_settings.get_element_id ? m_settings.get_element_id() : m_z_id + 1;
     if (m_z_id == e_no_element)
         return;
+    m_owners.MakeRoomFor(m_z_id);
     VNX_CHECK(m_z_id < MaxZElements(), "Document has too many elements for flattener");
     if (!HasElement()) {
         m_states.resize(m_z_id + 1);
@@ -55,7 +66,9 @@ void OverlapAnalysis::Mark(uint32_t id, State reason) {
 }
 
 void OverlapAnalysis::NotePixel(int x, int y, const PaintedPixel& paint) {
-    const uint32_t below = std::exchange(m_owners[m_box.IndexOf(x, y)], m_z_id);
+    const size_t pixel = m_box.IndexOf(x, y);
+    const uint32_t below = m_owners.Get(pixel);
+    m_owners.Set(pixel, m_z_id);
 
     if (!HasElement() || m_states[m_z_id] == e_untracked) {
         if (paint.alpha >= e_least_hiding_alpha && paint.cover >= e_least_hiding_alpha)
@@ -91,7 +104,7 @@ void OverlapAnalysis::NoteCovered(uint32_t id, State reason) {
 }
 
 uint32_t OverlapAnalysis::GetElementId(int x, int y) const {
-    return m_box.Contains(x, y) ? m_owners[m_box.IndexOf(x, y)] : e_no_element;
+    return m_box.Contains(x, y) ? m_owners.Get(m_box.IndexOf(x, y)) : e_no_element;
 }
 
 }  // namespace vnx::PDF

@@ -59,6 +59,28 @@ private:
         uint32_t painted = 0, covered = 0;
     };
 
+    /// An element for each pixel. Most pages have few enough for 16 bits, which halves what is most of the memory.
+    class Owners {
+    public:
+        explicit Owners(size_t count) : m_short(count, e_none) {}
+
+        void MakeRoomFor(uint32_t id);
+        uint32_t Get(size_t pixel) const { return m_wide.empty() ? Widen(m_short[pixel]) : m_wide[pixel]; }
+        void Set(size_t pixel, uint32_t id) {
+            if (m_wide.empty())
+                m_short[pixel] = static_cast<uint16_t>(id);
+            else
+                m_wide[pixel] = id;
+        }
+
+    private:
+        static constexpr uint16_t e_none = 0xFFFF;
+        static uint32_t Widen(uint16_t id) { return id == e_none ? e_no_element : id; }
+
+        std::vector<uint16_t> m_short;
+        std::vector<uint32_t> m_wide;
+    };
+
     bool HasElement() const { return m_z_id < m_states.size(); }
     bool IsTracked(uint32_t id) const { return id < m_states.size() && m_states[id] == e_tracked; }
     void Mark(uint32_t id, State reason);
@@ -68,7 +90,7 @@ private:
     PixelBox m_box;
     AnalysisSettings m_settings;
     uint32_t m_z_id = e_no_element;
-    std::vector<uint32_t> m_owners;  // of each pixel
+    Owners m_owners;
     std::vector<int8_t> m_states;
     std::vector<Counts> m_counts;
     std::map<uint32_t, std::set<uint32_t>> m_tracked_below;
