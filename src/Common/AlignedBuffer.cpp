@@ -1,6 +1,7 @@
 #include "Common/AlignedBuffer.h"
 
 #include "Common/Allocators.h"
+#include "Common/LargeBlocks.h"
 
 namespace vnx::Common {
 
@@ -9,14 +10,19 @@ void AlignedBuffer::Allocate(size_t num_bytes) {
     Free();
     if (num_bytes == 0)
         return;
-    mp_data = static_cast<uint8_t*>(AllocateAligned(num_bytes, cache_line));
+    mp_data = num_bytes < e_large_block ? static_cast<uint8_t*>(AllocateAligned(num_bytes, cache_line))
+                                        : TakeLargeBlock(num_bytes);
     if (!mp_data)
         FailToAllocate(num_bytes);
     m_size = num_bytes;
 }
 
 void AlignedBuffer::Free() {
-    Mallocator().Free(std::exchange(mp_data, nullptr));
+    if (m_size < e_large_block)
+        Mallocator().Free(mp_data);
+    else
+        ReturnLargeBlock(mp_data, m_size);
+    mp_data = nullptr;
     m_size = 0;
 }
 
