@@ -63,8 +63,11 @@ std::optional<PageBackgrounds::Picture> PageBackgrounds::Make(int page_num) {
         m_flattener.QueuePage(m_page);
         m_flattener.ProcessNextPage();
     }
-    for (const PDF::RasterRecord& record : m_flattener.GetPageRecords(page_num))
-        return Picture{Filters::ReadAll(*record.image->GetRawStream(true)), record.region, false};
+    for (const PDF::RasterRecord& record : m_flattener.GetPageRecords(page_num)) {
+        Picture picture{Filters::ReadAll(*record.image->GetRawStream(true)), record.region, false};
+        record.image->SetStreamData(nullptr, 0);  // nobody draws this page any more
+        return picture;
+    }
     const PDF::Page page = m_doc.GetPage(page_num);
     if (ShowsOnlyText(page))
         return std::nullopt;
