@@ -297,8 +297,10 @@ void PDFViewWX::Copy() {
         return Tell("Copy", "The document doesn't allow its text to be copied.");
     UString text;
     for (int page = GetSelectionBeginPage(); page <= GetSelectionEndPage(); ++page)
-        if (HasSelectionOnPage(page))
-            text += GetSelection(page).GetAsUnicode();
+        if (HasSelectionOnPage(page)) {
+            const UString on_page = GetSelection(page).GetAsUnicode();
+            text += text.Empty() || on_page.Empty() ? on_page : u"\r\n" + on_page;
+        }
     const wxClipboardLocker lock;
     if (!lock)
         return;

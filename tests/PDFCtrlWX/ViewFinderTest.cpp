@@ -1,3 +1,5 @@
+#include <wx/clipbrd.h>
+
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/Font.h"
@@ -70,6 +72,15 @@ TEST_F(ViewFinderTest, SelectsWhatTheUserLooksFor) {
     EXPECT_TRUE(WaitUntil([&] { return m_outcomes.size() == 2; }));
     EXPECT_FALSE(m_outcomes[1]);
     EXPECT_FALSE(m_viewer->HasSelection());
+}
+
+TEST_F(ViewFinderTest, CopiesEachPageOntoLinesOfItsOwn) {
+    Do("key ctrl+a ctrl+c");
+    EXPECT_TRUE(WaitUntil([&] {
+        wxTextDataObject copied;
+        const wxClipboardLocker lock;
+        return wxTheClipboard->GetData(copied) && copied.GetText() == "page one\r\npage two\r\npage three";
+    }));
 }
 
 TEST_F(ViewFinderTest, ClosesDuringASearch) {
