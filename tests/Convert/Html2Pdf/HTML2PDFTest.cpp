@@ -153,7 +153,7 @@ TEST(HTML2PDF, PrintsRealPages) {
     const std::string page = folder.Write(
         "a page.html",
         "<link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
-        "href='https://a.org/'>link</a>"
+        "href='https://a.org/'>link</a><svg viewBox='0 0 1 1' width=9><path fill='currentColor' d='M0 0h1v1z'/></svg>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words"
         "<p style='page-break-before: always'>second</p>");
     HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
