@@ -28,7 +28,7 @@ TEST(PDF2XPSFontMap, ChoosesCodesThatBrowsersShowAsTheyAre) {
     } cases[] = {
         {"a letter",            0x41, u"A",      u'A'     },
         {"the same once more",  0x42, u"A",      0xE002   },
-        {"a ligature",          0x43, u"fi",     0xE003   },
+        {"a ligature",          0x43, u"fi",     0xFB01   },
         {"Hebrew",              0x44, u"א",     0xE004   },
         {"Thai",                0x45, u"ำ",    0xE005   },
         {"a combining accent",  0x46, u"\u0301", 0xE006   },
@@ -60,7 +60,7 @@ TEST(PDF2XPSFontMap, KeepsBlanksOfTwoWidthsApart) {
 }
 
 TEST(PDF2XPSFontMap, BeginsASuccessorWhenAFontIsFull) {
-    const TestFont font = WithText("1 beginbfrange <0000> <FFFF> <00660000> endbfrange");
+    const TestFont font = WithText("1 beginbfrange <0000> <FFFF> <00670000> endbfrange");
     PDF2XPSFontMap fonts;
     std::map<std::pair<uint32_t, char16_t>, uint32_t> codes;
     for (uint32_t code = 0; code < 7000; ++code) {
