@@ -43,7 +43,7 @@ void ResourceTracker::WriteStyleClasses(XmlWriter& out) const {
     }
     for (const pdf2xps::XPSFont* font : GetFonts()) {
         const std::string name = GetFontClass(*font);
-        out.AddStyle("font-family", name + "generic")
+        out.AddStyle("font-family", GetFontFamily(name))
             .AddStyle("font-style", "normal")
             .AddStyle("font-weight", "normal");
         out.WriteStyleRule("." + name);
@@ -55,7 +55,7 @@ void ResourceTracker::WriteFontFaces(XmlWriter& out, std::string_view folder) co
     for (const pdf2xps::XPSFont* font : GetFonts()) {
         const std::string url = std::string(folder) + GetFontFileName(*font);
         out.AddStyle("src", "url(" + url + ") format(\"opentype\")");
-        out.AddStyle("font-family", GetFontClass(*font) + "generic");
+        out.AddStyle("font-family", GetFontFamily(GetFontClass(*font)));
         out.AddStyle("font-weight", "normal").AddStyle("font-style", "normal");
         out.WriteStyleRule("@font-face");
         out.WriteRaw("\n");

@@ -35,6 +35,8 @@ public:
     static std::string GetFontClass(const pdf2xps::XPSFont& font) { return "f" + std::to_string(font.index); }
     /// Of the web font that had the last new character; empty when there was none.
     std::string GetFontClass(const PDF::Font& font) const;
+    /// The name under which style sheets know the font of a class.
+    static std::string GetFontFamily(const std::string& font_class) { return font_class + "generic"; }
     std::string GetFontSizeClass(const CssLength& size) { return m_font_sizes.Get(size); }
     std::string GetLineHeightClass(const CssLength& height) { return m_line_heights.Get(height); }
     std::string GetTransformClass(const Common::Matrix2D& matrix);

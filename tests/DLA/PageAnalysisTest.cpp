@@ -218,6 +218,15 @@ std::vector<uint32_t> Order(const std::vector<CommonRect>& boxes, bool is_rtl = 
     return ids;
 }
 
+TEST(ReadingOrder, AllAuthorsComeBeforeTheAbstract) {
+    const CommonRect title(50, 270, 250, 280), first(10, 230, 80, 250), second(100, 230, 190, 250),
+        third(210, 230, 290, 250), heading(125, 210, 175, 220), text(10, 150, 290, 200);
+    EXPECT_EQ(Order({title, first, second, third, heading, text}), (std::vector<uint32_t>{0, 1, 2, 3, 4, 5}));
+    // The end of a column
+    const CommonRect right(210, 150, 290, 250), last(125, 150, 175, 160), foot(10, 130, 290, 140);
+    EXPECT_EQ(Order({title, first, second, right, last, foot}), (std::vector<uint32_t>{0, 1, 2, 4, 3, 5}));
+}
+
 /// Comparing all with all would take far too long.
 TEST(PageAnalysis, EndsSoonWhateverLiesOnTopOfEachOther) {
     std::string words = "BT /F 10 Tf 10 100 Td ", lines = "0 0 m ";

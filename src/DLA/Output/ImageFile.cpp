@@ -31,6 +31,12 @@ PDF::Image ImportInlineImage(SDF::SDFDoc& scratch, const PDF::InlineImage& image
     return imported;
 }
 
+PDF::Image ImportWithColorSpace(SDF::SDFDoc& scratch, SDF::Obj& image, SDF::Obj& color_space) {
+    SDF::Obj* imported = scratch.ImportObj(&image, true);
+    imported->Put("ColorSpace", scratch.ImportObj(&color_space, true));
+    return PDF::Image(imported);
+}
+
 /// One value for each pixel, in rows from the top.
 template <class Pixel>
 struct Raster {
@@ -77,8 +83,10 @@ PDF::Image MakeTurnedImage(SDF::SDFDoc& scratch, const PDF::Image& image, const 
 
 Bytes MakeImageFile(const Image& image, int jpeg_quality) {
     SDF::SDFDoc scratch;
-    PDF::Image source =
-        image.m_inline_image ? ImportInlineImage(scratch, *image.m_inline_image) : PDF::Image(image.m_xobject);
+    PDF::Image source = image.m_inline_image ? ImportInlineImage(scratch, *image.m_inline_image)
+                        : image.m_default_color_space
+                            ? ImportWithColorSpace(scratch, *image.m_xobject, *image.m_default_color_space)
+                            : PDF::Image(image.m_xobject);
     const auto to_byte = [](double component) { return Common::SaturateCast<uint8_t>(component * 255); };
     const RegionColor& color = image.m_fill_color;
     const uint8_t stencil_color[] = {to_byte(color.r), to_byte(color.g), to_byte(color.b)};

@@ -57,6 +57,7 @@ private:
     ColumnInterval GetInterval(size_t place, bool starts_chain, const ColumnInterval& bound) const;
     size_t FindTopLeft(size_t first, bool starts_chain) const;
     size_t FindNextBelow(const Step& above) const;
+    bool IsHeadingBelowAll(size_t place, const Item& above) const;
     Step Take(size_t place, bool starts_chain, const ColumnInterval& bound);
 
     std::vector<Item> m_remaining;
@@ -96,6 +97,25 @@ size_t OrderSorter::FindTopLeft(size_t first, bool starts_chain) const {
     return best;
 }
 
+/// Whether it stands alone below several regions side by side, with text below it that is as wide as they are together:
+/// "Abstract" below the authors. Then those on the right come first.
+bool OrderSorter::IsHeadingBelowAll(size_t place, const Item& above) const {
+    const Item& heading = m_remaining[place];
+    if (heading.is_image || heading.box.Height() > 1.8 * heading.text_height)
+        return false;
+    const auto is_on_its_row = [&](const Item& other) { return GapY(other.box, heading.box) < 0; };
+    const auto is_beside = [&](const Item& other) {
+        return other.box.x1 > above.box.x2 && GapY(other.box, above.box) < 0 && other.box.y1 >= heading.box.y2;
+    };
+    const auto right = std::ranges::find_if(m_remaining, is_beside);
+    if (right == m_remaining.end() || std::ranges::count_if(m_remaining, is_on_its_row) > 1)
+        return false;
+    return std::ranges::any_of(m_remaining, [&](const Item& text) {
+        const double gap = heading.box.y1 - text.box.y2;
+        return gap >= 0 && gap < 3 * heading.text_height && text.box.x1 < above.box.x2 && text.box.x2 > right->box.x1;
+    });
+}
+
 size_t OrderSorter::FindNextBelow(const Step& above) const {
     const Item& item = above.item;
     for (size_t i = 0; i < m_remaining.size(); ++i) {
@@ -106,7 +126,7 @@ size_t OrderSorter::FindNextBelow(const Step& above) const {
         const double tolerance = 0.01 * std::min(item.box.Width(), next.box.Width());
         if (next.box.y1 < item.box.y2 && next.box.x1 >= above.interval.low - tolerance &&
             next.box.x2 <= above.interval.high)
-            return FindTopLeft(i, false);
+            return IsHeadingBelowAll(i, item) ? e_none : FindTopLeft(i, false);
     }
     return e_none;
 }

@@ -10,6 +10,7 @@
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/InlineImage.h"
 #include "PDF/ElementReader.h"
+#include "PDF/Image/ColorFamily.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 #include "SDF/Damage.h"
@@ -114,6 +115,8 @@ void PageVisitor::ReadImage(const PDF::Element& element, const CommonRect& box) 
     const bool is_stencil = element.IsImageMask(), is_transparent = is_stencil || HasMask(element);
     if (is_stencil)
         image.m_fill_color = m_colors.Get(*element.GetGState(), PDF::GState::e_fill);
+    else if (!HasOwnColors(element))
+        image.m_default_color_space = element.GetImageColorSpace().GetSDFObj();
     image.m_name = GetFileName(image, is_stencil, is_transparent);
     m_page.images.push_back(std::move(image));
 
@@ -126,6 +129,8 @@ std::string PageVisitor::GetFileName(const Image& image, bool is_stencil, bool i
     std::string name = image.m_xobject ? m_resources.GetImageName(image.m_xobject) : m_resources.MakeInlineImageName();
     if (is_stencil)
         name += "-" + ColorToHex(image.m_fill_color).substr(1);
+    if (image.m_default_color_space)
+        name += "-c" + std::to_string(image.m_default_color_space->GetObjNum());
     if (const ImageOrientation turn(image.m_matrix); !turn.IsUpright())
         name += "-" + std::to_string(4 * turn.swaps_axes + 2 * turn.mirrors_x + turn.mirrors_y);
     return name + (m_resources.images.prefers_jpeg && !is_transparent ? ".jpeg" : ".png");

@@ -27,6 +27,8 @@ public:
     std::string m_name;  ///< Of its file, in the output's folder "images".
     /// What it shows: one of the two.
     SDF::Obj* m_xobject = nullptr;
+    /// What the page gives it in place of its own colour space; null for none.
+    SDF::Obj* m_default_color_space = nullptr;
     std::shared_ptr<const PDF::InlineImage> m_inline_image;
 };
 

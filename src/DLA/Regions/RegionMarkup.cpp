@@ -22,7 +22,7 @@ struct Span {
     double rise;          ///< above the baseline of the line, in points
     std::u16string text;  ///< as it stands on the page, from left to right
     bool has_rtl = false;
-    bool has_blank_behind = false;
+    std::u16string blanks_behind;
 };
 
 constexpr std::u16string_view e_hyphens = u"-\u00AD\u2010\u2011\u2043";
@@ -101,6 +101,13 @@ double GetRise(const TextNode& word, const TextNode& leading_word) {
     return std::abs(rise) < 0.08 * size || std::abs(rise) > size ? 0 : std::round(10 * rise) / 10;
 }
 
+/// As many as the words of a program stand apart. Browsers take several for one, unless they are of the kind that
+/// doesn't break.
+std::u16string MakeBlanks(const TextSegment& line, const TextNode& word, const TextNode* next) {
+    const double gap = next && line.m_char_width > 0 ? GapX(word.m_bbox, next->m_bbox) / line.m_char_width : 1;
+    return std::u16string(std::clamp<size_t>(std::lround(gap), 1, 100) - 1, u'\u00A0') + u' ';
+}
+
 std::vector<Span> MakeSpans(const TextSegment& line) {
     std::vector<TextNode*> words = line.m_children;
     std::ranges::stable_sort(words, LeftEdgeLess());
@@ -112,13 +119,16 @@ std::vector<Span> MakeSpans(const TextSegment& line) {
         const double rise = GetRise(word, *leading_word);
         if (i == 0 || spans.back().rise != rise || !LookAlike(*words[i - 1], word))
             spans.push_back({&word, rise});
-        else if (spans.back().has_blank_behind)
-            spans.back().text += u' ';
+        else
+            spans.back().text += spans.back().blanks_behind;
         Span& span = spans.back();
         span.text += word.m_text.View();
         span.has_rtl |= word.HasRightToLeft();
-        span.has_blank_behind = blanks.HasBlankBehind(word, i + 1 < words.size() ? words[i + 1] : nullptr);
+        const TextNode* next = i + 1 < words.size() ? words[i + 1] : nullptr;
+        span.blanks_behind = blanks.HasBlankBehind(word, next) ? MakeBlanks(line, word, next) : std::u16string();
     }
+    if (!spans.empty())
+        spans.front().text.insert(0, static_cast<size_t>(line.m_indent), u'\u00A0');
     return spans;
 }
 
@@ -127,7 +137,7 @@ void OrderForReading(std::vector<Span>& spans, bool is_right_to_left) {
     if (!is_right_to_left)
         return;
     for (size_t i = spans.size(); i-- > 0;)
-        spans[i].has_blank_behind = i > 0 && spans[i - 1].has_blank_behind;
+        spans[i].blanks_behind = i > 0 ? spans[i - 1].blanks_behind : std::u16string();
     std::ranges::reverse(spans);
 }
 
@@ -148,14 +158,17 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
                                  ? UString(std::u16string(span.text.rbegin(), span.text.rend()))
                                  : UString(span.text);
         const TextStyle& style = span.first->m_style;
+        const std::string font_class = owner.GetFontClass(PDF::Font(style.m_font));
         if (style.m_font != base_style.m_font)
-            out.AddAttribute("class", owner.GetFontClass(PDF::Font(style.m_font)));
-        const std::string shift =
-            span.rise == 0 ? "" : "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;line-height:0;";
-        out.AddAttribute("style", TextStyle::DiffToCSS(base_style, style) + shift +
-                                      "color:" + GetTextColor(span.first->m_fill_color));
-        out.WriteElement("span", Common::XMLEscapeToUtf8(span.has_rtl ? ICU::TransformInverseBidi(text) : text) +
-                                     (span.has_blank_behind ? " " : ""));
+            out.AddAttribute("class", font_class);
+        std::string css = TextStyle::DiffToCSS(base_style, style);
+        if (span.rise != 0)
+            css += "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;line-height:0;";
+        if (line.m_char_width > 0)  // web fonts have no blanks, and those of others are narrow
+            css += "font-family:" + owner.GetFontFamily(font_class) + ",monospace;";
+        out.AddAttribute("style", css + "color:" + GetTextColor(span.first->m_fill_color));
+        out.WriteElement("span", Common::XMLEscapeToUtf8((span.has_rtl ? ICU::TransformInverseBidi(text) : text) +
+                                                         span.blanks_behind));
     }
     // For the next element, whichever that is.
     if (!spans.empty() && !spans.back().has_rtl)

@@ -65,5 +65,18 @@ TEST(MakeImageFile, ShowsThePictureAsThePageDoes) {
     }
 }
 
+TEST(MakeImageFile, TakesThePagesDefaultColors) {
+    const auto doc = MakeDoc(OnePage(
+        "20 0 0 20 0 0 cm /I Do",
+        "/XObject << /I 5 0 R >> /ColorSpace << /DefaultGray [/Separation /Ink /DeviceGray "
+        "<< /FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1 >>] >>",
+        {Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray", "\x1D\xE3")}));
+    pdf2html::ResourceTracker resources;
+    resources.images.prefers_jpeg = false;
+    const PageElements page = PageElementReader(resources).ReadPage(doc->GetPage(1));
+    ASSERT_EQ(page.images.size(), 1u);
+    EXPECT_EQ(Show(MakeImageFile(page.images[0])), "70");
+}
+
 }  // namespace
 }  // namespace vnx::DLA

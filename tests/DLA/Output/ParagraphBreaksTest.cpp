@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "DLA/PageAnalysis.h"
 #include "DLA/Regions/TextRegions.h"
 #include "Markup/ResourceTracker.h"
+#include "Markup/XmlWriter.h"
 #include "Support/TextDoc.h"
 
 namespace vnx::DLA {
@@ -97,6 +100,40 @@ TEST(ParagraphBreaks, FollowsThePage) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(Analyse(c.lines), c.expected) << c.what;
+}
+
+TEST(ParagraphBreaks, KeepTheBlanksOfPrograms) {
+    // Text whose letters have several widths, and below it a program.
+    std::string content;
+    for (const int y : {250, 238})
+        content += "BT /F 10 Tf 10 " + std::to_string(y) +
+                   " Td 80 Tz (Running text ) Tj 95 Tz (whose letters are ) Tj 70 Tz (not alike) Tj ET\n";
+    const auto doc = vnx::Test::MakeTextDoc({content + vnx::Test::Lines("if x:\n    y =  1\nelse:\n    z = 2", 200)});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis(std::vector{doc->GetPage(1)}, resources);
+    const auto& regions = analysis.Next()->regions;
+    ASSERT_EQ(regions.size(), 2u);
+    pdf2html::XmlWriter out;
+    dynamic_cast<const Paragraph&>(*regions[1]).GetHTML(out, resources);
+    const std::string text = std::regex_replace(out.GetText(), std::regex("<br[^>]*>"), "/");
+    EXPECT_EQ(std::regex_replace(text, std::regex("<[^>]*>"), ""),
+              "if x:/\u00A0\u00A0\u00A0\u00A0y =&#32;\u00A01/else:/\u00A0\u00A0\u00A0\u00A0z = 2&#32;");
+}
+
+TEST(ParagraphBreaks, SentencesGoOnInTheNextColumn) {
+    std::vector<Line> lines;
+    int y = 250;
+    for (const char* text : {"The sentences of the left column are", "written from one edge to the other,",
+                             "and fill it down to its foot. There", "the last of them does not end, as it",
+                             "would in a book, but it just goes on"})
+        lines.push_back({10, y -= 7, text, 6});
+    y = 250;
+    for (const char* text : {"in the column that is on the right of", "it. So there is no paragraph between",
+                             "them, and whoever reads this will see", "one, and not two of them, whatever it",
+                             "was that the page has made of it all."})
+        lines.push_back({160, y -= 7, text, 6});
+    const std::string text = Analyse(lines);
+    EXPECT_NE(text.find("it just goes on in the column"), text.npos) << text;
 }
 
 }  // namespace
