@@ -1,8 +1,8 @@
 #include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 
-#include <agg_vcgen_stroke.h>
-
 #include <cmath>
+
+#include "PDF/Render/PDFAGG/Geometry/LineOutliner.h"
 
 namespace vnx::PDF {
 namespace {
@@ -19,7 +19,7 @@ constexpr double e_solid_period = 1.0 / 256;
 
 constexpr size_t e_points_at_once = 4096;
 
-constexpr agg::line_cap_e caps[] = {agg::butt_cap, agg::round_cap, agg::square_cap};
+constexpr CapStroker::Cap caps[] = {CapStroker::e_butt_cap, CapStroker::e_round_cap, CapStroker::e_square_cap};
 // A miter beyond the limit becomes a bevel, where the library's default would cut it off.
 constexpr agg::line_join_e joins[] = {agg::miter_join_revert, agg::round_join, agg::bevel_join};
 
@@ -30,7 +30,7 @@ bool IsDot(const Polylines::Line& line) {
 
 }  // namespace
 
-PathOutliner::PathOutliner() : mp_stroker(std::make_unique<agg::vcgen_stroke>()) {}
+PathOutliner::PathOutliner() : mp_stroker(std::make_unique<LineOutliner>()) {}
 PathOutliner::~PathOutliner() = default;
 
 void PathOutliner::AddFill(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx, double fineness) {
@@ -53,18 +53,30 @@ void PathOutliner::AddStroke(ScanConverter& shape, const PathView& path, const C
     if (!IsInvertible(mtx) || !std::isnormal(scale) || !std::isfinite(width) || style.dashes.IsBlank())
         return;
 
-    mp_stroker->line_cap(caps[style.cap]);
-    mp_stroker->line_join(joins[style.join]);
-    mp_stroker->miter_limit(style.miter_limit);
+    mp_stroker->pen.line_join(joins[style.join]);
+    mp_stroker->pen.miter_limit(style.miter_limit);
 
     m_lines.Flatten(path, {}, {.scale = scale, .angle_tolerance = width * scale > 1 ? 0.2 : 0});
     const Polylines& lines = CutIntoDashes(style, width, shape.GetClipBox(), mtx);
 
+    // `to_pen` leads to the space in which the pen is round.
     const auto stroke = [&](double pen, const Common::Matrix2D& to_pen, const Common::Matrix2D& to_device) {
-        mp_stroker->width(pen);
-        mp_stroker->approximation_scale(std::min(GetTransformScale(to_device), e_widest_fine_stroke / pen));
-        for (size_t i = 0; i < lines.GetCount(); ++i)
-            AddStrokedLine(shape, lines.Get(i), to_pen, to_device);
+        mp_stroker->pen.width(pen);
+        mp_stroker->pen.approximation_scale(std::min(GetTransformScale(to_device), e_widest_fine_stroke / pen));
+        const auto add_polygon = [&](std::span<const Point> polygon) {
+            const Point start = to_device.Mult(polygon[0]);
+            shape.MoveTo(start.x, start.y);
+            for (const Point& point : polygon.subspan(1)) {
+                const Point next = to_device.Mult(point);
+                shape.LineTo(next.x, next.y);
+            }
+        };
+        for (size_t i = 0; i < lines.GetCount(); ++i) {
+            const Polylines::Line line = lines.Get(i);
+            // A line without length shows only by its round caps.
+            if (style.cap == StrokeStyle::e_round_cap ? line.points.size() > 1 || line.is_closed : !IsDot(line))
+                mp_stroker->Outline(line, to_pen, caps[style.cap], caps[style.cap], add_polygon);
+        }
     };
     if (std::isnormal(width))
         stroke(width, {}, mtx);
@@ -88,37 +100,6 @@ const Polylines& PathOutliner::CutIntoDashes(const StrokeStyle& style, double wi
     if (dashes.GetPeriod() * most_scale < e_solid_period)
         return m_lines;
     return dashes.WithLeastPeriod(e_least_period / most_scale).Apply(m_lines, visible, m_dashes) ? m_dashes : m_lines;
-}
-
-void PathOutliner::AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& to_pen,
-                                  const Common::Matrix2D& mtx) {
-    agg::vcgen_stroke& stroker = *mp_stroker;
-    const auto add_point = [&](Point point, double shift = 0) {
-        point = to_pen.Mult(point);
-        stroker.add_vertex(point.x + shift, point.y, agg::path_cmd_line_to);
-    };
-    stroker.remove_all();
-    for (const Point& point : line.points)
-        add_point(point);
-
-    if (IsDot(line)) {
-        // A line without length shows only by its round caps, and the stroker needs a direction for those.
-        if (stroker.line_cap() != agg::round_cap || (line.points.size() == 1 && !line.is_closed))
-            return;
-        add_point(line.points[0], stroker.width() / 1024);
-    } else if (line.is_closed) {
-        stroker.add_vertex(0, 0, unsigned{agg::path_cmd_end_poly} | agg::path_flags_close);
-    }
-
-    stroker.rewind(0);
-    double x = 0, y = 0;
-    for (unsigned command; !agg::is_stop(command = stroker.vertex(&x, &y));) {
-        const Point point = mtx.Mult(Point{x, y});
-        if (agg::is_move_to(command))
-            shape.MoveTo(point.x, point.y);
-        else if (agg::is_vertex(command))
-            shape.LineTo(point.x, point.y);
-    }
 }
 
 }  // namespace vnx::PDF

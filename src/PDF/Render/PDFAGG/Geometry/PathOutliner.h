@@ -3,11 +3,9 @@
 #include "PDF/Render/PDFAGG/Geometry/DashPattern.h"
 #include "PDF/Render/PDFAGG/Geometry/ScanConverter.h"
 
-namespace agg {
-class vcgen_stroke;
-}
-
 namespace vnx::PDF {
+
+class LineOutliner;
 
 /// The pen of a stroke, in the units of its path.
 struct StrokeStyle {
@@ -38,12 +36,9 @@ public:
 private:
     const Polylines& CutIntoDashes(const StrokeStyle& style, double width, const CommonRect& clip_box,
                                    const Common::Matrix2D& mtx);
-    /// `to_pen` leads to the space in which the pen is round, `mtx` from there to the device.
-    void AddStrokedLine(ScanConverter& shape, const Polylines::Line& line, const Common::Matrix2D& to_pen,
-                        const Common::Matrix2D& mtx);
 
     Polylines m_lines, m_dashes;
-    std::unique_ptr<agg::vcgen_stroke> mp_stroker;
+    std::unique_ptr<LineOutliner> mp_stroker;
 };
 
 }  // namespace vnx::PDF

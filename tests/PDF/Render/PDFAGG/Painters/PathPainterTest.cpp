@@ -46,6 +46,10 @@ TEST(PathPainter, Strokes) {
                        {"not over its own fill",
                         "/Half gs 1 0 0 rg 20 w 20 20 60 60 re B",
                         {{25, 50, {127, 127, 127}}, {50, 50, {255, 127, 127}}}},
+                       {"smaller than its own line", "20 w 45 45 10 10 re S", {{50, 50, black}, {34, 50, white}}},
+                       {"almost as large", "40 w 35 32 30 36 re S", {{50, 50, black}}},
+                       {"a tight curve", "20 w 45 50 m 45 56 55 56 55 50 c 55 44 45 44 45 50 c S", {{48, 48, black}}},
+                       {"a bow", "20 w 48 48 m 52 52 l 52 48 l 48 52 l h S", {{52, 50, black}}},
                        {"an enormous width", huge + " w 1 j 1 J 0 0 m 50 50 l 90 0 l S", {{0, 99, black}}},
                    });
 }
