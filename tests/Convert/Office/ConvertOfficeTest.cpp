@@ -84,6 +84,20 @@ TEST(ConvertOffice, ShowsTheValuesOfFields) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "filled");
 }
 
+TEST(ConvertOffice, TellsHowATableInPlainTextIsWritten) {
+    const TempFolder folder;
+    const std::pair<const char*, const char*> cases[] = {
+        {"a,b\n\"1;2;3\"",         "44,34,76,1 a,b"              },
+        {"\"a,,,\";b\nGr\xFC\xDF", "59,34,76,1 \"a,,,\";b Grüß"},
+        {"a\tb",                   "9,34,76,1 a\tb"              },
+    };
+    const FakeOffice office("for file; do :; done; echo \"$8\" | sed 's/.*://' | cat - \"$file\" | tr '\\n' ' ' >&2");
+    for (const auto& [table, told] : cases) {
+        PDFDoc doc;
+        EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.CSV", table))), told) << table;
+    }
+}
+
 TEST(ConvertOffice, LeavesNothingInTheTemporaryFolder) {
     const TempFolder folder;
     const std::string letter = folder.Write("letter.odt", "x"), temp = folder / "a b";
