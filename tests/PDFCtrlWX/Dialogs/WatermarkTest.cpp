@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <wx/spinctrl.h>
 #include <wx/textctrl.h>
 
 #include "PDF/PDFDoc.h"
@@ -72,6 +73,24 @@ TEST_F(WatermarkTest, TextIsStampedAsItStandsWhenTheUserPressesOK) {
     const DialogAnswers user({agree, type("FINAL", "2"), agree});  // in place of the first one
     RunAddWatermarkDialog(m_view);
     EXPECT_EQ(GetStampedPages(), std::vector({2}));
+}
+
+TEST_F(WatermarkTest, LettersHaveTheSizeThatTheUserTypes) {
+    const DialogAnswers user({[](wxDialog& dialog) {
+        auto& size = GetControl<wxSpinCtrl>(dialog);
+        const auto enter = [&](int value) {
+            size.SetValue(value);
+            wxSpinEvent event(wxEVT_SPINCTRL, size.GetId());
+            size.ProcessWindowEvent(event);
+            return size.GetValue();
+        };
+        EXPECT_EQ(enter(24), 24);
+        EXPECT_EQ(enter(0), 0);   // as large as the page wants it
+        EXPECT_EQ(enter(1), 24);  // the arrow's first step
+        EXPECT_EQ(enter(1), 1);
+        DialogAnswers::Cancel(dialog);
+    }});
+    RunAddWatermarkDialog(m_view);
 }
 
 TEST_F(WatermarkTest, WatermarksAreRemoved) {

@@ -246,7 +246,8 @@ private:
     /// A size makes the text absolute, and none relative to the page.
     void OnFontSize() {
         const int size = m_font_size->GetValue();
-        if (size > 0 && HasFontSize())
+        const bool is_first_step = !HasFontSize() && size == 1;  // from none, which brings the last size back
+        if (size > 0 && !is_first_step)
             m_last_font_size = size;
         m_scale_kind->SetSelection(size > 0 ? 1 : 0);
         OnChange();
