@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <wx/spinctrl.h>
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 
@@ -47,6 +48,21 @@ TEST(PrintDialog, CountsTheSheets) {
         EXPECT_TRUE(Says(dialog, "of 1 page"));
         ChooseEntry(dialog, "None");
         EXPECT_TRUE(Says(dialog, "of 4 pages"));
+        DialogAnswers::Cancel(dialog);
+    }});
+    ShowPrintDialog(view);
+}
+
+TEST(PrintDialog, AnotherTypeOfScalingBeginsWithTheFullSize) {
+    PDFDoc doc;
+    doc.PagePushBack(doc.PageCreate());
+    TestDialogView view(&doc);
+    const DialogAnswers answers({[](wxDialog& dialog) {
+        auto& zoom = GetControl<wxSpinCtrlDouble>(dialog);
+        ChooseEntry(dialog, "Custom scale");
+        zoom.SetValue(50);
+        ChooseEntry(dialog, "Reduce to printer margins");
+        EXPECT_EQ(zoom.GetValue(), 100);
         DialogAnswers::Cancel(dialog);
     }});
     ShowPrintDialog(view);

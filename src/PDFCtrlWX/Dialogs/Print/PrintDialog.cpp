@@ -223,6 +223,10 @@ void PrintDialog::AddScalingGroup(wxSizer& sizer) {
                                          "Multiple pages per sheet"})
                   .second;
     m_scale->SetSelection(2);
+    m_scale->Bind(wxEVT_CHOICE, [this](wxCommandEvent& event) {
+        m_zoom->SetValue(100);  // the last one belonged to another type
+        event.Skip();
+    });
 
     wxStaticText* const zoom_label = AddLabel(*this, "Page Zoom:");
     m_zoom =
