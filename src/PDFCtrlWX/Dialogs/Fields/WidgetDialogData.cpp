@@ -12,6 +12,7 @@
 #include "PDFCtrlWX/Dialogs/Fields/FieldScripts.h"
 #include "SDF/Name.h"
 #include "SDF/NameText.h"
+#include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
 
@@ -311,7 +312,8 @@ private:
     /// With 0 nobody could type anything.
     void WriteMaxLen(const wxString& text) {
         long length = 0;
-        if (text.ToCLong(&length) && length > 0 && length <= std::numeric_limits<int>::max())
+        text.ToCLong(&length);  // also the number that other text follows
+        if (length > 0 && length <= std::numeric_limits<int>::max())
             m_field.SetMaxLen(static_cast<int>(length));
     }
 
@@ -352,8 +354,10 @@ private:
 
     void CalculateLast() {
         Obj* const field = acroforms::FindTerminalNode(m_field.GetSDFObj());
-        Obj* const form = acroforms::GetAcroForm(*field->GetDoc());
-        VNX_CHECK(form, "corrupt forms");
+        SDF::SDFDoc& doc = *field->GetDoc();
+        Obj* form = acroforms::GetAcroForm(doc);
+        if (!form)  // the widget is all that the document has of one
+            form = doc.GetRoot()->Put("AcroForm", doc.CreateIndirectDict());
         Obj* const order = form->FindOrPutArray("CO");
         while (const std::optional<size_t> place = IndexOf(order, field))
             order->EraseAt(*place);

@@ -142,6 +142,8 @@ TEST_F(WidgetDialogDataTest, LengthsNeedANumber) {
         data.m_comb_length = "8";
     });
     EXPECT_EQ(Load(widget).m_comb_length, "8");
+    Change(widget, [](WidgetDialogData& data) { data.m_comb_length = " 12 cells"; });
+    EXPECT_EQ(Load(widget).m_comb_length, "12");
 }
 
 TEST_F(WidgetDialogDataTest, ChosenOptionsSurviveChangesOfTheList) {
@@ -255,6 +257,10 @@ TEST_F(WidgetDialogDataTest, ANewCalculationIsTheLast) {
     const Obj* order = m_doc.GetAcroForm()->FindArray("CO");
     ASSERT_EQ(order->Size(), 2u);
     EXPECT_EQ(order->GetAt(1), total.GetSDFObj());
+
+    m_doc.GetRoot()->Erase("AcroForm");  // some programs lose it
+    Change(tax, [](WidgetDialogData& data) { data.m_calculation_operation = 0; });
+    EXPECT_EQ(m_doc.GetAcroForm()->FindArray("CO")->GetAt(0), tax.GetSDFObj());
 }
 
 }  // namespace
