@@ -1,5 +1,6 @@
 #include "PDFCtrlWX/Bridges.h"
 
+#include "Common/Fractions.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/Font/Font.h"
@@ -43,8 +44,7 @@ ColorPt WxColourToColorPt(const wxColour& color) {
 }
 
 wxColour ColorPtToWxColour(const ColorPt& color) {
-    const auto convert = [&](int component) { return static_cast<uint8_t>(color.Get(component) * 255); };
-    return wxColour(convert(0), convert(1), convert(2));
+    return wxColour(TruncateToByte(color.Get(0)), TruncateToByte(color.Get(1)), TruncateToByte(color.Get(2)));
 }
 
 wxColour AnnotColorToWxColour(const ColorPt& color, int comp_num) {

@@ -39,7 +39,7 @@ wxImage ViewBufferToGreyImage(PDFView& view);
 
 /// An installed font that looks similar, and the colour as the toolkit has it. Size 0 is the usual size.
 wxFont PDFFontToWxFont(const Font& font, const ColorPt& color, int size, wxColour& out_color);
-/// The font for an editor over the field. A field without a font gives the toolkit's own, and leaves the colour alone.
+/// The font for an editor over the field. A field without a font gives Arial, and leaves the colour alone.
 wxFont MakeFieldFont(const Annots::Widget& widget, wxColour& out_color);
 
 }  // namespace vnx::PDF

@@ -61,6 +61,7 @@ TEST(BridgesTest, TextsKeepTheirCharacters) {
 
 TEST(BridgesTest, ColorsAreTruncated) {
     EXPECT_EQ(ColorPtToWxColour(ColorPt(0.999, 0.5, 0)), wxColour(254, 127, 0));
+    EXPECT_EQ(ColorPtToWxColour(ColorPt(1.5, -1, 1)), wxColour(255, 0, 255));
     EXPECT_EQ(WxColourToColorPt(wxColour(255, 0, 51)), ColorPt(1, 0, 0.2));
 }
 
