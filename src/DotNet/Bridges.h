@@ -16,6 +16,7 @@ namespace vnx::DotNet {
 struct PageWalk {
     PDF::PageIterator current, end;
 
+    bool operator==(const PageWalk& other) const { return current.equal(other.current); }
     bool HasNext() const { return !current.equal(end); }
     PDF::Page GetPage() const { return HasNext() ? current.dereference() : PDF::Page(); }
 };
@@ -46,6 +47,7 @@ inline std::vector<UString> SplitTexts(const UString& joined) {
 struct FieldWalk {
     PDF::FieldIterator current;
 
+    bool operator==(const FieldWalk& other) const { return current.equal(other.current); }
     bool HasNext() const { return !current.equal({}); }
     PDF::Field GetField() const { return HasNext() ? current.dereference() : PDF::Field(); }
 };

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "Common/Unicode.h"
 #include "DotNet/HostCalls.h"
 #include "Filters/Filter.h"
 #include "SDF/SDFDoc.h"
@@ -210,6 +211,15 @@ SDF::StdSecurityHandler* StdHandler::operator->() const { return mp_shown; }
 std::unique_ptr<SDF::SecurityHandler> StdHandler::Give() {
     const std::lock_guard lock(LinkMutex());
     return mp_own ? std::move(mp_own) : mp_shown->Clone();
+}
+
+std::unique_ptr<SDF::StdSecurityHandler> CopyStandard(const SDF::SecurityHandler& handler) {
+    VNX_CHECK(dynamic_cast<const SDF::StdSecurityHandler*>(&handler), "The handler isn't a standard one");
+    return std::unique_ptr<SDF::StdSecurityHandler>(static_cast<SDF::StdSecurityHandler*>(handler.Clone().release()));
+}
+
+UString ReadPassword(std::string_view bytes) {
+    return UString(bytes, Uni::IsValidUtf8(bytes) ? UString::e_utf8 : UString::e_pdfdoc);
 }
 
 void* FindHost(const SDF::SecurityHandler* handler) {

@@ -60,6 +60,12 @@ private:
     HostStdHandler* mp_shown;
 };
 
+/// Throws for a handler without passwords.
+std::unique_ptr<SDF::StdSecurityHandler> CopyStandard(const SDF::SecurityHandler& handler);
+
+/// It is UTF-8, but for some old files.
+UString ReadPassword(std::string_view bytes);
+
 /// The handle of the C# object behind a handler, or null.
 void* FindHost(const SDF::SecurityHandler* handler);
 void* FindHost(const SDF::SignatureHandler* handler);

@@ -69,9 +69,15 @@ inline std::unique_ptr<Holder> ReadFormData(const UString& source, bool is_xfdf)
     return is_xfdf ? std::make_unique<FormData>(FDF::FDFDoc::CreateFromXFDF(source)) : MakeFormData(source);
 }
 
+/// `form` is the dictionary that lists the fields, or the list itself.
+inline FDF::FDFField MakeField(SDF::Obj* node, SDF::Obj* form) {
+    return FDF::FDFField(node, form->IsDict() ? form->FindArray("Fields") : form);
+}
+
 struct FDFFieldWalk {
     FDF::FDFFieldIterator current;
 
+    bool operator==(const FDFFieldWalk& other) const { return current.equal(other.current); }
     bool HasNext() const { return !current.equal({}); }
     FDF::FDFField GetField() const { return HasNext() ? current.dereference() : FDF::FDFField(); }
 };

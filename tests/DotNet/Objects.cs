@@ -72,12 +72,17 @@ static class Objects {
         Expect(names == "ab", "names are sorted: " + names);
         var first = tree.GetIterator();
         var second = tree.GetIterator();
+        Expect(first == second && first != null, "iterators at one place are equal");
         second.Next();
+        Expect(first != second && !first.Equals(null), "others aren't");
         first.Set(second);
         second.Next();
         Expect(first.Value().GetName() == "b" && !second.HasNext(), "a copy of an iterator stays where it is");
         tree.Erase(tree.GetIterator(Encoding.ASCII.GetBytes("a")));
         Expect(tree.GetValue(Encoding.ASCII.GetBytes("a")) == null, "an erased name is gone");
+        Expect(new NameTree(tree).IsValid() && doc.GetRoot().Find("Pages") == doc.GetRoot().Find("Pages"), "places in a dictionary are equal, too");
+        var label = PageLabel.Create(doc.GetSDFDoc(), PageLabel.Style.e_roman_uppercase, "A-");
+        Expect(new PageLabel(label.GetSDFObj()).GetPrefix() == "A-", "a label is made of its dictionary");
     }
 
     static void ReadStreams(PDFDoc doc) {
@@ -139,6 +144,16 @@ static class Objects {
             using (var locked = new PDFDoc(file, file.Length)) {
                 Expect(!locked.InitStdSecurityHandler("Grusse"), type + ": a wrong password");
                 Expect(locked.InitStdSecurityHandler("Grüße") && locked.GetPageCount() == 1, type + ": the right one");
+                var copy = new StdSecurityHandler(locked.GetSecurityHandler());
+                Expect(copy.GetUserPassword() == "Grüße" && copy.IsUserPasswordRequired(), type + ": the document's handler is read");
+                copy.ChangeUserPassword("new");
+                copy.ChangeMasterPassword("newer");
+                locked.SetSecurityHandler(new StdSecurityHandler(copy));
+                file = locked.Save(SDFDoc.SaveOptions.e_remove_unused);
+            }
+            using (var changed = new PDFDoc(file, file.Length)) {
+                Expect(!changed.InitStdSecurityHandler("Grüße") && changed.InitStdSecurityHandler("new"), type + ": a new password");
+                Expect(!changed.GetSecurityHandler().GetPermission(SecurityHandler.Permission.e_print), type + ": the old permissions");
             }
         }
         doc.SetSecurityHandler(null);
@@ -163,6 +178,15 @@ static class Objects {
         var data = doc.FDFExtract();
         Expect(data.GetField("name").GetValue().GetAsPDFText() == "Ann", "the data has the value");
         Expect(data.GetField("nobody") == null && !data.GetFieldIterator("nobody").HasNext(), "a missing field is null");
+        Expect(data.GetFieldIterator() == data.GetFieldIterator("name"), "iterators at one field are equal");
+        var made = new FDFField(data.GetField("name").GetSDFObj(), data.GetFDF());
+        made.Set(new FDFField(made));
+        Expect(made.GetName() == "name" && made.GetValue().GetAsPDFText() == "Ann", "a field is made of its dictionary");
+        var file = new MemoryFilter(16, false);
+        new FilterWriter(file).WriteString("%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(b)>>]>>>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF");
+        file.SetAsInputFilter();
+        Expect(new FDFDoc(file).GetField("a").GetValue().GetAsPDFText() == "b", "form data comes from a filter");
+
         var xfdf = data.SaveAsXFDF().Replace("Ann", "Jürgen");
 
         var objects = FDFDoc.CreateFromXFDF(xfdf);

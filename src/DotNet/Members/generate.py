@@ -236,11 +236,12 @@ class Writer:
             self.cs_after.append(f"mp_keep_alive = {self.get_keeper(name, wrapper)};")
             value = self.member.native or f"{self.owner.native}({', '.join(self.cpp_arguments)})"
             return f"*result = KeepIn(*raw_{name}, std::make_unique<Copy<{self.owner.native}>>({value}));", None, None
-        if self.is_new and self.owner.kind in ("view", "light"):
+        if self.is_new and self.owner.kind in ("view", "light", "bits"):
             self.add_out("Ref", "Ref")
             name, wrapper = self.source
             self.cs_after.append(f"mp_keep_alive = {self.get_keeper(name, wrapper)};")
-            return f"*result = GetObjRef(({call}).GetSDFObj(), *raw_{name});", None, None
+            give = f"GiveBits({call}" if self.owner.kind == "bits" else f"GetObjRef(({call}).GetSDFObj()"
+            return f"*result = {give}, *raw_{name});", None, None
         if self.is_new:
             self.add_out("Ref", "Ref")
             return f"*result = {'KeepDocument' if self.owner.kind == 'document' else 'Keep'}({call});", None, None
@@ -322,7 +323,7 @@ class Writer:
         lines += [f"GC.KeepAlive({name});" for name in self.cs_alive]
         lines.append("if (failure != IntPtr.Zero) Failure.Throw(failure);")
         lines += self.cs_after
-        if self.is_new and self.owner.kind not in ("copy", "view", "light"):
+        if self.is_new and self.owner.kind not in ("copy", "view", "light", "bits"):
             lines.append("Start();")
         elif value:
             lines.append(f"return {value};")
@@ -340,8 +341,12 @@ def write_class(tables, owner):
             cpp += [f"static_assert(static_cast<int>({owner.native}::{n}) == {v});\n" for n, v in values
                     if not (is_flags and v == 0)]
     counts = {}
-    copying = [Member(f"internal {owner.name} MakeCopy() = self")] if owner.kind == "copy" else []
-    for member in owner.members + copying:
+    extra = []
+    if owner.kind == "copy":
+        extra.append(Member(f"internal {owner.name} MakeCopy() = self"))
+        if owner.comparable:
+            extra.append(Member(f"internal bool IsAt({owner.name} other) = self == other"))
+    for member in owner.members + extra:
         counts[member.name] = counts.get(member.name, 0) + 1
         symbol = f"vnx_{owner.symbol}_{member.name}" + (f"_{counts[member.name]}" if counts[member.name] > 1 else "")
         member_cpp, member_cs = Writer(tables, owner, member, symbol).write()
@@ -354,14 +359,17 @@ def write_class(tables, owner):
     if owner.kind in ("view", "light"):
         for source in ["Obj"] + ["Annot"] * tables.is_kind_of(owner, "Annot"):
             cs.append(f"public {short}({source} source) : this(Of(source), source.mp_keep_alive) {{}}\n")
+    if owner.kind in ("view", "light", "bits"):
         cs.append(f"public void Set({short} p) {{ m_ref = Of(p); mp_keep_alive = p.mp_keep_alive; }}\n")
     if owner.kind == "copy":
         cs.append(f"public void Set({short} p) {{ Take(Require(p).MakeCopy()); }}\n")
     if owner.comparable:
+        is_same = f"other is {short} && IsAt(({short})other)" if owner.kind == "copy" else "ShowsSame(other)"
+        same_hash = "0" if owner.kind == "copy" else "base.GetHashCode()"
         cs.append(f"public static bool operator ==({short} a, {short} b) {{ return AreEqual(a, b); }}\n"
                   f"public static bool operator !=({short} a, {short} b) {{ return !AreEqual(a, b); }}\n"
-                  "public override bool Equals(object other) { return ShowsSame(other); }\n"
-                  "public override int GetHashCode() { return base.GetHashCode(); }\n")
+                  f"public override bool Equals(object other) {{ return {is_same}; }}\n"
+                  f"public override int GetHashCode() {{ return {same_hash}; }}\n")
     text = f"{'internal' if owner.internal else 'public'} partial class {short}{f' : {base}' if base else ''} {{\n{''.join(cs)}}}\n"
     if outer:
         text = f"public partial class {outer} {{\n{text}}}\n"

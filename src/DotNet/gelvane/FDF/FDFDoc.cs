@@ -40,6 +40,10 @@ public partial class FDFDoc {
     void Start() { mp_keep_alive = this; }
 }
 
+public partial class FDFField {
+    public FDFField(FDFField other) { Set(other); }
+}
+
 }
 
 namespace gelvane.PDF {

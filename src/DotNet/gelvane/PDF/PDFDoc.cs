@@ -136,30 +136,6 @@ public partial class PageSet {
     void Start() {}
 }
 
-public partial class PageIterator {
-    public static bool operator ==(PageIterator a, PageIterator b) {
-        return ReferenceEquals(a, null) ? ReferenceEquals(b, null) : a.Equals(b);
-    }
-    public static bool operator !=(PageIterator a, PageIterator b) { return !(a == b); }
-    public override bool Equals(object other) {
-        var iterator = other as PageIterator;
-        return !ReferenceEquals(iterator, null) && IsAt(iterator);
-    }
-    public override int GetHashCode() { return GetPageNumber(); }
-}
-
-public partial class FieldIterator {
-    public static bool operator ==(FieldIterator a, FieldIterator b) {
-        return ReferenceEquals(a, null) ? ReferenceEquals(b, null) : a.Equals(b);
-    }
-    public static bool operator !=(FieldIterator a, FieldIterator b) { return !(a == b); }
-    public override bool Equals(object other) {
-        var iterator = other as FieldIterator;
-        return !ReferenceEquals(iterator, null) && IsAt(iterator);
-    }
-    public override int GetHashCode() { return HasNext() ? 1 : 0; }
-}
-
 public partial class Action {
     public static Action CreateHideField(SDFDoc doc, System.Collections.Generic.List<string> field_list) {
         return CreateHide(doc, string.Concat(NativeObject.Require(field_list).ConvertAll(name => name + "\0")));

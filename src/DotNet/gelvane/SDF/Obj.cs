@@ -16,6 +16,14 @@ public partial class Obj {
     public Obj PutString(string key, byte[] value) { return value == null ? null : StoreBytes(key, value); }
 }
 
+public partial class NameTree {
+    public NameTree(NameTree other) { Set(other); }
+}
+
+public partial class NumberTree {
+    public NumberTree(NumberTree other) { Set(other); }
+}
+
 /// Owns objects that belong to no document, such as options.
 public partial class ObjSet {
     void Start() { mp_keep_alive = this; }

@@ -90,6 +90,8 @@ public partial class StdSecurityHandler {
     public StdSecurityHandler() : this(AlgorithmType.e_RC4_128) {}
     public StdSecurityHandler(AlgorithmType type) : this((long)Handlers.GetHandle(null), type) {}
     public StdSecurityHandler(int key_len, int enc_code) : this((long)Handlers.GetHandle(null), key_len, enc_code) {}
+    /// With the passwords and permissions of that one, such as the handler of a document that has been opened.
+    public StdSecurityHandler(SecurityHandler s) : this(GetNative(s), (long)Handlers.GetHandle(null)) {}
 
     ~StdSecurityHandler() { OwningObject.Release(ref m_ref, true); }
 
@@ -105,6 +107,13 @@ public partial class StdSecurityHandler {
     public override SecurityHandler Clone() { return this; }
 
     internal override void Give(ref HandlerCall made) { made.obj = m_ref; }
+
+    static SecHdlrFwd GetNative(SecurityHandler s) {
+        var native = Require(s) as SecHdlrFwd ?? (s as StdSecurityHandler)?.GetNative();
+        if (native == null)
+            throw new CorvixException("The handler isn't a standard one");
+        return native;
+    }
 
     void Start() {
         mp_keep_alive = this;
