@@ -22,12 +22,20 @@ struct MeshEdge {
     uint32_t opposite;  ///< the triangle's third vertex
 };
 
+/// A vertex halfway between two others, on a side that a larger neighbour has in one piece.
+struct MeshMiddle {
+    uint32_t vertex;
+    std::array<uint32_t, 2> side;
+};
+
 /// Triangles with a colour at each vertex, in the order of painting. Once handed out, a mesh never changes.
 struct GouraudMesh {
     std::vector<MeshVertex> vertices;
     std::vector<MeshTriangle> triangles;
     /// Of a patch: the edges on its outline, all running the same way round.
     std::vector<MeshEdge> boundary;
+    /// Those that must follow when vertices on the outline are moved, in an order that allows it.
+    std::vector<MeshMiddle> middles;
 
     /// In the shading's colour space, or in its base space if that is Indexed; vertex after vertex. Of a parametric
     /// mesh: where the vertex lies in the range of the shading's parameter, from 0 to 1.

@@ -82,8 +82,10 @@ bool PatchGrid::SplitCell(size_t index) {
     // The middles of the sides stay on the straight sides, where those of the neighbours run: no cracks open.
     uint32_t middles[4];
     for (int i = 0; i < 4; ++i) {
-        const PatchVertex &from = GetCorner(cell, i), &to = GetCorner(cell, (i + 1) % 4);
-        middles[i] = AddVertex({Midpoint(from.position, to.position), (from.u + to.u) * 0.5, (from.v + to.v) * 0.5});
+        const std::array side{cell.corners[i], cell.corners[(i + 1) % 4]};
+        const PatchVertex &from = m_vertices[side[0]], &to = m_vertices[side[1]];
+        middles[i] =
+            AddVertex({Midpoint(from.position, to.position), (from.u + to.u) * 0.5, (from.v + to.v) * 0.5, side});
     }
     const double u = m_vertices[middles[0]].u, v = m_vertices[middles[1]].v;
     const uint32_t center = AddVertex({mp_patch->Evaluate(u, v), u, v});
@@ -132,6 +134,7 @@ GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
         return mesh_indices[index];
     };
 
+    std::vector<bool> may_move(m_vertices.size());
     for (const PatchCell& cell : m_cells) {
         const CellQuad quad = GetQuad(cell);
         if (!request.Shows(BoundingBox(Transformed(quad, request.matrix))))
@@ -146,6 +149,21 @@ GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
                 mesh.boundary.push_back({a, b, c});
             if (cell.outline_sides & 1 << next_side)
                 mesh.boundary.push_back({b, c, a});
+        }
+        for (int i = 0; i < 4; ++i)
+            if (cell.outline_sides & 1 << i)
+                may_move[cell.corners[i]] = may_move[cell.corners[(i + 1) % 4]] = true;
+    }
+
+    for (uint32_t i = 0; i < m_vertices.size(); ++i) {
+        if (mesh_indices[i] == e_unused || !m_vertices[i].side)
+            continue;
+        const auto [from, to] = *m_vertices[i].side;
+        if ((may_move[from] || may_move[to]) && mesh_indices[from] != e_unused && mesh_indices[to] != e_unused) {
+            may_move[i] = true;
+            mesh.middles.push_back({
+                mesh_indices[i], {mesh_indices[from], mesh_indices[to]}
+            });
         }
     }
     return mesh;

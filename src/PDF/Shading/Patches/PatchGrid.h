@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "PDF/Shading/GouraudMesh.h"
@@ -13,6 +14,8 @@ namespace vnx::PDF::Shd {
 struct PatchVertex {
     Point position;  ///< in the shading's space
     double u, v;
+    /// Of the middle of a side that was split: its two ends, which are older.
+    std::optional<std::array<uint32_t, 2>> side = {};
 };
 
 /// A quadrilateral of a patch.

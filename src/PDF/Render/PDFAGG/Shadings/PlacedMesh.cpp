@@ -69,6 +69,8 @@ void PlacedMesh::Widen() {
         if (arrival->normal != Point{} && leaving[i] != Point{} && direction != Point{})
             m_positions[vertex] = m_positions[vertex] + distance / Length(direction) * direction;
     }
+    for (const auto& [vertex, side] : m_mesh.middles)
+        m_positions[vertex] = Midpoint(m_positions[side[0]], m_positions[side[1]]);
 }
 
 Point PlacedMesh::GetOutwardNormal(const Shd::MeshEdge& edge) const {

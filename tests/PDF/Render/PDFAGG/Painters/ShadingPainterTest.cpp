@@ -146,6 +146,18 @@ TEST(ShadingPainter, PatchesHaveNoHoles) {
     for (int y = 32; y < 70; ++y)
         for (int x = 32; x < 70; ++x)
             ASSERT_EQ(drawing.At(x, y)[0], 0) << x << ", " << y;
+
+    // Here neighbouring cells are of different sizes.
+    const Drawing colored(".9 0 0 .9 5 5 cm /S sh", resources, {Mesh(6, wavy_outline + four_colors)});
+    for (int y = 32; y < 68; ++y) {
+        int x = 0, end = Drawing::e_size;
+        while (colored.At(x, y) == white)
+            ++x;
+        while (colored.At(end - 1, y) == white)
+            --end;
+        for (; x < end; ++x)
+            ASSERT_NE(colored.At(x, y), white) << x << ", " << y;
+    }
 }
 
 TEST(ShadingPainter, ALargeMeshShowsNoBands) {
