@@ -53,11 +53,8 @@ FileSpec FileSpec::Create(SDF::SDFDoc& doc, const UString& path, bool embed) {
         Filters::StdFile file(path);
         stream = SDF::FileStream::CreateIndirect(&doc, file, std::make_unique<Filters::FlateEncode>(nullptr));
     }
-    std::string name = path.ConvertToUtf8();
-    if (embed)  // other programs save it where its name says, and our folders are nobody's business
-        name.erase(0, name.rfind('/') + 1);
-    Obj* dict = CreateDict(doc, name);
-    dict->PutText("UF", UString::FromUtf8(name));
+    Obj* dict = CreateDict(doc, path.ConvertToUtf8());
+    dict->PutText("UF", path);
     if (stream)
         dict->PutDict("EF")->Put("F", stream);
     return FileSpec(dict);

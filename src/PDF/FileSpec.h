@@ -23,7 +23,6 @@ public:
     explicit FileSpec(SDF::Obj* obj = nullptr) : mp_obj(obj) {}
     bool operator==(const FileSpec&) const = default;
 
-    /// An embedded file keeps its name, but not its folder.
     static FileSpec Create(SDF::SDFDoc& doc, const UString& path, bool embed = true);
     static FileSpec CreateURL(SDF::SDFDoc& doc, std::string_view url);
 

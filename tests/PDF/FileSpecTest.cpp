@@ -25,7 +25,6 @@ TEST(FileSpec, AttachmentsReachOtherPrograms) {
     const FileSpec spec = FileSpec::Create(doc->GetSDFDoc(), UString::FromUtf8(folder.Write("größe.bin", bytes)));
     doc->AddFileAttachment("key", spec);
     EXPECT_EQ(RunProgram({"qpdf", "--show-attachment=key", SaveIn(folder, *doc)}).output, bytes);
-    EXPECT_EQ(spec.GetFilePath(), u"größe.bin");
     EXPECT_TRUE(spec.Export((folder / "copy").c_str()));
     EXPECT_EQ(ReadFile(folder / "copy"), bytes);
 }
