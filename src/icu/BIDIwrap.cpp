@@ -64,9 +64,8 @@ UString TransformInverseBidi(const UString& visual) {
     return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, UBIDI_DEFAULT_LTR, 0);
 }
 
-UString TransformBidi(const UString& logical, bool is_right_to_left, Marks marks) {
-    return Reorder(logical, UBIDI_REORDER_DEFAULT, is_right_to_left ? UBIDI_RTL : UBIDI_LTR,
-                   UBIDI_DO_MIRRORING | (marks == Marks::e_last ? UBIDI_KEEP_BASE_COMBINING : 0));
+UString TransformBidi(const UString& logical, bool is_right_to_left) {
+    return Reorder(logical, UBIDI_REORDER_DEFAULT, is_right_to_left ? UBIDI_RTL : UBIDI_LTR, UBIDI_DO_MIRRORING);
 }
 
 std::vector<int32_t> FindVisualOrder(const UString& logical, bool is_right_to_left) {

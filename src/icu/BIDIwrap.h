@@ -19,10 +19,8 @@ bool IsMark(char16_t unit);
 
 /// Turns a line from the order in which it is painted, left to right, into the order in which it is read.
 UString TransformInverseBidi(const UString& visual);
-/// The other way round. Brackets in right-to-left text are mirrored. Its marks come before their letters, as fonts draw
-/// them, or stay behind them for whoever shapes the two as one.
-enum class Marks { e_first, e_last };
-UString TransformBidi(const UString& logical, bool is_right_to_left, Marks marks = Marks::e_first);
+/// The other way round. Brackets in right-to-left text are mirrored.
+UString TransformBidi(const UString& logical, bool is_right_to_left);
 /// Which unit of the text stands at each place of that painted line.
 std::vector<int32_t> FindVisualOrder(const UString& logical, bool is_right_to_left);
 

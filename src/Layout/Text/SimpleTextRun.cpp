@@ -2,14 +2,10 @@
 
 #include <algorithm>
 
-#include "Common/Ascii.h"
-#include "Common/UString.h"
 #include "Common/Unicode.h"
 #include "Layout/LayoutException.h"
 #include "Layout/PaginationContext.h"
 #include "Layout/iDescriptionWriter.h"
-#include "icu/ArabicLetters.h"
-#include "icu/BIDIwrap.h"
 #include "icu/LineBreaks.h"
 
 namespace vnx::Layout {
@@ -44,43 +40,6 @@ std::vector<size_t> FindHiddenWordStarts(std::string_view text) {
     return starts;
 }
 
-UString ToUString(std::string_view text) { return UString(text, UString::e_utf8); }
-
-/// Arabic letters join their neighbours before anybody measures them.
-bool HasArabic(std::string_view text) { return text.find_first_of("\xD8\xD9\xDA\xDB\xDD") != text.npos; }
-
-bool HasRightToLeft(std::string_view text) {
-    constexpr std::string_view first_bytes = "\xD6\xD7\xD8\xD9\xDA\xDB\xDC\xDD\xDE\xDF\xE0\xEF";
-    return text.find_first_of(first_bytes) != text.npos &&
-           std::ranges::any_of(ToUString(text).View(), ICU::IsRightToLeft);
-}
-
-/// Its first letter says so.
-bool BeginsOnRight(std::string_view text) {
-    for (size_t offset = 0, length; offset < text.size(); offset += length) {
-        char32_t character = static_cast<uint8_t>(text[offset]);
-        length = character < 0x80 ? 1 : Uni::CodePoint_from_UTF8_Multi(&text[offset], text.size() - offset, character);
-        const auto unit = static_cast<char16_t>(character);
-        if (length == 0 || character > 0xFFFF || Ascii::IsLetter(character))
-            return false;
-        if (character >= 0x80 && (ICU::IsRightToLeft(unit) || ICU::IsLeftToRight(unit)))
-            return ICU::IsRightToLeft(unit);
-    }
-    return false;
-}
-
-/// As a line stands on the page from left to right.
-std::string ToPaintedOrder(std::string_view line, bool begins_on_right) {
-    return ICU::TransformBidi(ToUString(line), begins_on_right, ICU::Marks::e_last).ConvertToUtf8();
-}
-
-GlyphLine SetLine(TextFont& font, std::string_view text) {
-    GlyphLine line;
-    for (size_t offset = 0; offset < text.size();)
-        offset = font.AddCharacter(text, offset, line);
-    return line;
-}
-
 }  // namespace
 
 bool SimpleTextRun::Validate(std::vector<std::string>& errors) const {
@@ -104,9 +63,6 @@ iMutableElement* SimpleTextRun::AsMutable(const PaginationCtx& ctx) {
             text += run->m_text;
         whole = &ctx.Make<SimpleTextRun>(std::move(text), m_style, m_paragraph_style);
     }
-    if (HasArabic(whole->m_text))
-        whole = &ctx.Make<SimpleTextRun>(ICU::JoinLetters(ToUString(whole->m_text)).ConvertToUtf8(), m_style,
-                                         m_paragraph_style);
     auto& run = ctx.Make<MutableTextRun>(*whole);
     run.SetNext(next);
     return &run;
@@ -123,15 +79,12 @@ MutableTextRun::MutableTextRun(const SimpleTextRun& run)
       m_word_starts(FindHiddenWordStarts(m_text)),
       m_style(run.GetStyle()),
       m_paragraph_style(run.GetParagraphStyle()),
-      m_signal(FindSignal(m_text, 0)),
-      m_begins_on_right(BeginsOnRight(m_text.substr(0, m_signal))) {}
+      m_signal(FindSignal(m_text, 0)) {}
 
 void MutableTextRun::MoveTo(size_t offset) {
     m_position = offset;
-    if (offset <= m_signal)
-        return;
-    m_signal = FindSignal(m_text, offset);
-    m_begins_on_right = BeginsOnRight(m_text.substr(offset, m_signal - offset));
+    if (offset > m_signal)
+        m_signal = FindSignal(m_text, offset);
 }
 
 SignalID MutableTextRun::GetSignal() const {
@@ -174,20 +127,11 @@ void MutableTextRun::PlaceContent(const PaginationCtx& ctx, ResultBox& result) {
         return;
     }
 
-    std::string_view text = m_text.substr(0, end);
-    std::string painted;
-    if (HasRightToLeft(text.substr(m_position))) {
-        painted = ToPaintedOrder(text.substr(m_position), m_begins_on_right);
-        line = SetLine(font, painted);
-        text = painted;
-    }
     result.Shape().extent[ctx.m_flow] = line.width;
     result.Block().SetTextStyle(m_style);
-    line.Show(text, result.Block());
+    line.Show(m_text.substr(0, end), result.Block());
     DrawDecorations(ctx, line.width, result.Block());
 
-    if (m_begins_on_right)
-        result.m_flags |= ResultBox::e_begins_on_right;
     const bool is_full = end < m_signal;
     MoveTo(end);
     if (is_full) {

@@ -60,7 +60,6 @@ private:
     const SimpleParagraphStyle& m_paragraph_style;
     size_t m_position = 0;
     size_t m_signal;                 // where the text from there ends: at a signal, or the end
-    bool m_begins_on_right;          // that text, as Hebrew and Arabic do
     bool m_begins_with_tab = false;  // a line of code that goes on
 };
 

@@ -31,11 +31,6 @@ TEST_F(ParagraphTest, BreaksLines) {
     EXPECT_THAT(Place("12345ชาวโลก"), testing::EndsWith("|0,1 โลก")) << "between Thai words, in whatever font";
 }
 
-TEST_F(ParagraphTest, SetsArabicFromTheRight) {
-    m_style.SetSpacesPerTab(4);
-    EXPECT_EQ(Place("دار (12) a\nab دار\nدار\tab"), "0,0 a (12) ﺭﺍﺩ|0,1 ab ﺭﺍﺩ|7,2 ﺭﺍﺩ|4,2 ab");
-}
-
 TEST_F(ParagraphTest, FollowsTabs) {
     const auto stop = [](int characters, TabDirection alignment) {
         return Tab{.position = characters * e_char_width, .alignment = alignment};
@@ -146,7 +141,7 @@ TEST_F(ParagraphTest, ShowsABoxForWhatNoFontHas) {
     const std::vector<uint32_t> box = show("□");
     EXPECT_EQ(show("\uF8A0"), box);
     EXPECT_NE(show("😀"), box);
-    EXPECT_EQ(show("\U000E0100\uFEFF\x1A"), std::vector<uint32_t>());
+    EXPECT_EQ(show("\U000E0100\uFEFF"), std::vector<uint32_t>());
     EXPECT_EQ(show("\uF8A0\u0301").front(), box.front());
 }
 

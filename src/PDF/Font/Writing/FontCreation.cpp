@@ -45,7 +45,8 @@ std::vector<Character> ListSpecialCodes(std::u16string_view rare_characters, boo
     for (size_t i = 0; i + 1 < rare_characters.size(); i += 2)
         codes.push_back(
             {static_cast<uint32_t>(Fnt::e_first_rare_code + i / 2), 2, std::u16string(rare_characters.substr(i, 2))});
-    for (uint32_t code = ICU::e_first_joined; has_arabic && code <= ICU::e_last_joined; ++code) {
+    constexpr uint32_t e_first_joined = 0xFB50, e_last_joined = 0xFEFC;
+    for (uint32_t code = e_first_joined; has_arabic && code <= e_last_joined; ++code) {
         const UString joined(std::u16string(1, static_cast<char16_t>(code)));
         if (const UString letters = ICU::SeparateLetters(joined); letters != joined)
             codes.push_back({code, 2, std::u16string(letters.View())});
