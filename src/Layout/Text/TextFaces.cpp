@@ -148,7 +148,7 @@ TextFont::CharGlyph TextFont::FindGlyph(char32_t character) {
     CharGlyph found;
     found.is_known = true;
     found.is_mark = U_GET_GC_MASK(code_point) & U_GC_M_MASK;
-    if (u_hasBinaryProperty(code_point, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+    if (u_iscntrl(code_point) || u_hasBinaryProperty(code_point, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
         return found;
 
     found.face = &m_face;

@@ -141,7 +141,7 @@ TEST_F(ParagraphTest, ShowsABoxForWhatNoFontHas) {
     const std::vector<uint32_t> box = show("□");
     EXPECT_EQ(show("\uF8A0"), box);
     EXPECT_NE(show("😀"), box);
-    EXPECT_EQ(show("\U000E0100\uFEFF"), std::vector<uint32_t>());
+    EXPECT_EQ(show("\U000E0100\uFEFF\x1A"), std::vector<uint32_t>());
     EXPECT_EQ(show("\uF8A0\u0301").front(), box.front());
 }
 
