@@ -173,6 +173,23 @@ static class Objects {
         Expect(m != null && new Matrix2D() == Matrix2D.IdentityMatrix(), "matrices compare by value");
     }
 
+    static void MeasureRectangles(PDFDoc doc) {
+        var array = doc.CreateIndirectArray();
+        foreach (var number in new double[] {90, 80, 10, 20})
+            array.PushBackNumber(number);
+        var rect = new Rect(array);
+        Expect(rect.Contains(90, 20) && !rect.Contains(91, 20), "any two corners make a rectangle");
+        rect.Inflate(5);
+        rect.Update();
+        Expect(array.GetAt(0).GetNumber() == 5 && array.GetAt(3).GetNumber() == 85, "it grows to all sides");
+        Expect(!rect.IntersectRect(rect, new Rect(95, 0, 99, 99)) && rect.x2 == 0, "rectangles that only touch have nothing in common");
+        var place = new Rect(1, 2, 3, 4);
+        place.Update(array);
+        place.x1 = 0;
+        place.Update();
+        Expect(array.GetAt(0).GetNumber() == 0, "a rectangle stays with its array");
+    }
+
     static void ExchangeFormData(PDFDoc doc) {
         doc.FieldCreate("name", Field.Type.e_text, "Ann", "");
         var data = doc.FDFExtract();
@@ -205,7 +222,7 @@ static class Objects {
 
     static int Main(string[] args) {
         Corvix.Initialize();
-        foreach (var test in new Action<PDFDoc>[] {Store, OpenObjects, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, ExchangeFormData}) {
+        foreach (var test in new Action<PDFDoc>[] {Store, OpenObjects, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, MeasureRectangles, ExchangeFormData}) {
             try {
                 using (var doc = new PDFDoc(args[0]))
                     test(doc);

@@ -31,11 +31,11 @@ public class Rect {
     }
     /// False unless there is an array of four numbers.
     public bool Update(Obj rect = null) {
-        rect = rect ?? m_array;
-        if (ReferenceEquals(rect, null) || !rect.IsArray() || rect.Size() != 4)
+        m_array = rect ?? m_array;
+        if (ReferenceEquals(m_array, null) || !m_array.IsArray() || m_array.Size() != 4)
             return false;
         for (var i = 0; i < 4; ++i)
-            rect.GetAt(i).SetNumber(m_values[i]);
+            m_array.GetAt(i).SetNumber(m_values[i]);
         return true;
     }
 
@@ -60,21 +60,28 @@ public class Rect {
 
     public double Width() { return Math.Abs(x2 - x1); }
     public double Height() { return Math.Abs(y2 - y1); }
-    /// Of normalised rectangles, edges included.
-    public bool Contains(double x, double y) { return x1 <= x && x <= x2 && y1 <= y && y <= y2; }
-    /// Becomes what the two have in common. False when that is nothing: then this one stays as it is.
+    /// Edges count as inside.
+    public bool Contains(double x, double y) {
+        return Math.Min(x1, x2) <= x && x <= Math.Max(x1, x2) && Math.Min(y1, y2) <= y && y <= Math.Max(y1, y2);
+    }
+    /// Becomes what the two have in common. When that has no area, becomes (0, 0, 0, 0) and returns false.
     public bool IntersectRect(Rect rect1, Rect rect2) {
         var a = Normalized(rect1);
         var b = Normalized(rect2);
         double left = Math.Max(a.x1, b.x1), bottom = Math.Max(a.y1, b.y1);
         double right = Math.Min(a.x2, b.x2), top = Math.Min(a.y2, b.y2);
-        if (left >= right || bottom >= top)
-            return false;
-        Set(left, bottom, right, top);
-        return true;
+        var has_area = left < right && bottom < top;
+        if (has_area)
+            Set(left, bottom, right, top);
+        else
+            Set(0, 0, 0, 0);
+        return has_area;
     }
     public void Inflate(double amount) { Inflate(amount, amount); }
-    public void Inflate(double x, double y) { Set(x1 - x, y1 - y, x2 + x, y2 + y); }
+    public void Inflate(double x, double y) {
+        Normalize();
+        Set(x1 - x, y1 - y, x2 + x, y2 + y);
+    }
     static Rect Normalized(Rect rect) {
         var copy = new Rect();
         copy.Set(NativeObject.Require(rect));
