@@ -46,6 +46,24 @@ Data LendBitmap(std::unique_ptr<Platform::Bitmap> bitmap, int& width, int& heigh
     return data;
 }
 
+namespace {
+
+/// Of the pixels, since palettes often have clear colours that none of them uses.
+uint32_t FindAlphaFlags(const Platform::Bitmap& bitmap) {
+    using Platform::Bitmap;
+    uint32_t flags = 0;
+    for (int y = 0; y < bitmap.GetHeight(); ++y) {
+        for (int x = 0; x < bitmap.GetWidth(); ++x) {
+            const uint32_t alpha = bitmap.GetPixel(x, y) >> 24;
+            if (alpha < 255)
+                flags |= alpha == 0 ? Bitmap::e_has_alpha : Bitmap::e_has_alpha | Bitmap::e_has_translucent;
+        }
+    }
+    return flags;
+}
+
+}  // namespace
+
 PDF::Image ImportPixels(SDF::SDFDoc& doc, int64_t pixels, int width, int height, int stride, int format,
                         std::span<const uint8_t> palette, const SDF::Obj* encoder_hints) {
     const auto pixel_format = static_cast<Platform::Bitmap::PixelFormat>(format);
@@ -55,7 +73,10 @@ PDF::Image ImportPixels(SDF::SDFDoc& doc, int64_t pixels, int width, int height,
     if (bitmap.IsIndexed()) {
         std::vector<uint32_t> entries(palette.size() / 4);
         std::memcpy(entries.data(), palette.data(), entries.size() * 4);
+        const bool has_clear_colors = std::ranges::any_of(entries, [](uint32_t argb) { return argb >> 24 < 255; });
         bitmap.SetPalette(std::move(entries));
+        if (has_clear_colors)
+            bitmap.SetFlags(FindAlphaFlags(bitmap));
     }
     return PDF::Image::Create(doc, bitmap, encoder_hints);
 }

@@ -151,6 +151,12 @@ static class NewContent {
                     Expect(copy.Width == 20 && copy.GetPixel(3, 2) == picture.GetPixel(3, 2) &&
                            image.GetSoftMask() != null == (format == PixelFormat.Format32bppArgb), "a picture of " + format);
             }
+        using (var picture = new Bitmap(20, 10, PixelFormat.Format8bppIndexed)) {
+            var palette = picture.Palette;
+            palette.Entries[0] = Color.FromArgb(0, 255, 0, 0);
+            picture.Palette = palette;
+            Expect(Image.Create(doc, picture).GetMask() != null, "a picture with a transparent colour");
+        }
     }
 
     /// Bitmaps of the viewer for WPF.
