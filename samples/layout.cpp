@@ -50,7 +50,7 @@ void Print(const DLA::Region& region) {
         Print(*table);
     else if (const auto* paragraph = dynamic_cast<const DLA::Paragraph*>(&region))
         Print(*paragraph);
-    else if (const auto* cutout = dynamic_cast<const DLA::Cutout*>(&region))
+    else if (const auto* cutout = dynamic_cast<const DLA::Cutout*>(&region); cutout && !cutout->m_text.Empty())
         std::printf("%s\n", cutout->m_text.ConvertToUtf8().c_str());
     else
         std::printf("[picture, %.0f x %.0f points]\n", region.GetWidth(), region.GetHeight());

@@ -47,6 +47,10 @@ void ReadElements(PageStore& page, PageElementReader& reader) {
     MoveIntoFrame(elements.path_segments, frame, page.path_segments);
     MoveIntoFrame(elements.path_nodes, frame, page.filled_paths);
     MoveIntoFrame(elements.images, frame, page.images);
+    for (Cutout& drawing : elements.drawings) {
+        drawing.Transform(frame);
+        page.cutouts.push_back(std::move(drawing));
+    }
     reader.Recycle(std::move(elements.text_nodes));
 }
 
@@ -144,8 +148,8 @@ void CollectRegions(PageStore& page) {
     for (const TextLineGroup& group : page.paragraphs_and_tables)
         page.regions.push_back(group.m_label == Region::e_table ? MakeTable(page, group)
                                                                 : std::make_shared<Paragraph>(group));
-    for (const Cutout& formula : page.formulas)
-        page.regions.push_back(std::make_shared<Cutout>(formula));
+    for (const Cutout& cutout : page.cutouts)
+        page.regions.push_back(std::make_shared<Cutout>(cutout));
     for (const Image& image : page.images)
         // A picture under text is a background.
         if (std::ranges::none_of(page.paragraphs_and_tables,
@@ -172,15 +176,16 @@ void PageAnalysis::BeginPage(PageStore& page) {
         if (page.text_nodes.empty())
             return;  // rules count for nothing but text, and a map has hundreds of thousands
         page.merged_path_lines = MergeLines(page.path_segments);
-        page.formulas = TakeFormulas(page.text_nodes, page.merged_path_lines, page.rotation);
-        for (Cutout& formula : page.formulas)
-            formula.m_name = m_resources.MakeInlineImageName() + ".png";
+        std::ranges::move(TakeFormulas(page.text_nodes, page.merged_path_lines, page.rotation),
+                          std::back_inserter(page.cutouts));
         page.merged_filled_paths = MergeFilledPaths(page.filled_paths);
         page.merged_path_segments = ConnectSegments(page.merged_path_lines);
         page.table_grids = DetectTableGrids(page.merged_path_segments);
         BuildLines(page);
         page.compared_lines = ListPageLines(page.text_lines);
     });
+    for (Cutout& cutout : page.cutouts)
+        cutout.m_name = m_resources.MakeInlineImageName() + ".png";
     if (!is_sound)
         page = PageStore{.page = page.page};
 }

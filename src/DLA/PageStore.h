@@ -34,7 +34,7 @@ struct PageStore {
     Grouping<PathSegment> merged_path_lines;  ///< Rules, each in one piece.
     Grouping<PathGroup> merged_filled_paths;
     Grouping<PathGroup> merged_path_segments;  ///< Those that cross.
-    std::vector<Cutout> formulas;              ///< Their words and rules are no longer among those above.
+    std::vector<Cutout> cutouts;  ///< Drawings and formulas: what they hold is no longer among the elements above.
     Grouping<PathGroup> table_grids;
     /// Lines of text; the second pass takes the page numbers away.
     Grouping<TextSegment> text_lines;

@@ -286,7 +286,7 @@ void FormulaFinder::AddNumbers(Formula& formula) {
     }
 }
 
-/// Tables have rules as wide as themselves.
+/// Tables have rules as wide as themselves, and columns beside each other.
 bool FormulaFinder::StandsAlone(const Formula& formula, const Grouping<PathSegment>& rules) const {
     const CommonRect around = Grown(formula.box, 0.7 * m_size);
     const auto is_table_rule = [&](const PathSegment& rule) {
@@ -297,8 +297,13 @@ bool FormulaFinder::StandsAlone(const Formula& formula, const Grouping<PathSegme
         const Run& run = m_runs[place];
         return run.is_prose && GapY(run.box, formula.box) < -0.5 * run.box.Height();
     };
+    const CommonRect& box = formula.box;
+    const auto is_other_cell = [&](uint32_t place) { return !m_runs[place].is_taken && !m_runs[place].is_prose; };
+    const double reach = 5 * m_size;
     return std::ranges::any_of(formula.runs, [&](uint32_t run) { return m_runs[run].has_signs; }) &&
-           std::ranges::none_of(m_run_grid->FindTouching(formula.box), overlaps_prose) &&
+           std::ranges::none_of(m_run_grid->FindTouching(box), overlaps_prose) &&
+           std::ranges::count_if(m_run_grid->FindTouching({box.x1 - reach, box.y1, box.x1, box.y2}), is_other_cell) <
+               3 &&
            std::ranges::count_if(rules, is_table_rule) < 2;
 }
 

@@ -1,8 +1,10 @@
 #include "DLA/Output/CutoutFile.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Common/Numeric.h"
+#include "DLA/Geometry.h"
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
@@ -14,15 +16,16 @@
 
 namespace vnx::DLA {
 
-std::vector<uint8_t> MakeCutoutFile(const Cutout& cutout, const PDF::Page& page, double rotation) {
+std::vector<uint8_t> MakeCutoutFile(const Cutout& cutout, const PDF::Page& page, double rotation, uint64_t max_pixels) {
     constexpr double e_scale = 3;  // pixels for a point: sharp on fine screens, and on paper
     const CommonRect& box = cutout.m_bbox;
-    const auto to_pixels = [](double length) { return Common::SaturateCast<int>(std::ceil(e_scale * length)); };
+    const double scale = std::min(e_scale, std::sqrt(static_cast<double>(max_pixels) / GetArea(box)));
+    const auto to_pixels = [&](double length) { return Common::SaturateCast<int>(std::ceil(scale * length)); };
     const int width = to_pixels(box.Width()), height = to_pixels(box.Height()), stride = 4 * width;
     std::vector<uint8_t> pixels(static_cast<size_t>(stride) * height, 255);
 
     const auto frame = Common::Matrix2D::RotationMatrix(rotation);
-    const Common::Matrix2D to_image(e_scale, 0, 0, -e_scale, -e_scale * box.x1, e_scale * box.y2);
+    const Common::Matrix2D to_image(scale, 0, 0, -scale, -scale * box.x1, scale * box.y2);
     const PDF::Rect clip = box.GetTransformedBBox(Common::Matrix2D::RotationMatrix(-rotation));
     PDF::PDFRasterizer rasterizer;
     rasterizer.SetDrawAnnotations(false);

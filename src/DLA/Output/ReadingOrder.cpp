@@ -159,7 +159,7 @@ std::vector<std::shared_ptr<Region>> OrderSorter::Sort() {
 }
 
 Item MakeItem(const std::shared_ptr<Region>& region, bool is_rtl) {
-    const auto* text = dynamic_cast<const TextRegion*>(region.get());
+    const auto* text = dynamic_cast<const TextLineGroup*>(region.get());
     const CommonRect& box = region->m_bbox;
     return {region, is_rtl ? CommonRect(-box.x2, box.y1, -box.x1, box.y2) : box, !text,
             text ? text->m_style.m_text_height : 8};

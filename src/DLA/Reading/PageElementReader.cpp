@@ -74,11 +74,26 @@ private:
     void VisitForm(PDF::ContentWalker& walker, PDF::Element& form) override {
         const bool is_opaque = std::exchange(m_is_opaque, m_is_opaque && FillsOpaquely(*form.GetGState()));
         const Common::ScopeExit leave([&] { m_is_opaque = is_opaque; });
+        const std::optional<CommonRect> box = walker.GetVisibleBox(form);
+        const Counts before = Count();
         walker.EnterForm();
+        if (box && IsDrawing(*box, before))
+            TakeDrawing(*box, before);
     }
     void OnDamage(PDF::ContentWalker&, const Common::Exception& failure, const PDF::Element*) override {
         NoteLoss(failure);
     }
+
+    /// How many there were of each before a form.
+    struct Counts {
+        size_t text_nodes, path_segments, path_nodes, images, curves, drawings, opaque_areas;
+    };
+    Counts Count() const {
+        return {m_page.text_nodes.size(), m_page.path_segments.size(), m_page.path_nodes.size(), m_page.images.size(),
+                m_page.curves.size(),     m_page.drawings.size(),      m_opaque_areas.size()};
+    }
+    bool IsDrawing(const CommonRect& box, const Counts& before) const;
+    void TakeDrawing(const CommonRect& box, const Counts& before);
 
     bool IsRead(const PDF::Element& text) const {
         const PDF::GState& state = *text.GetGState();
@@ -100,6 +115,43 @@ private:
     TextNodeReader m_text{m_resources, m_colors, m_page};
     PathReader m_paths{m_colors, m_page, m_opaque_areas};
 };
+
+/// Whether a form is a chart or a diagram: its curves fill much of it, and its words don't.
+bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
+    constexpr double e_min_side = 50;
+    if (m_page.curves.size() == before.curves || std::min(box.Width(), box.Height()) < e_min_side ||
+        GetArea(box) > 0.7 * GetArea(m_pdf_page.GetCropBox().Normalized()))
+        return false;
+    CommonRect curves = m_page.curves[before.curves];
+    for (size_t i = before.curves; i < m_page.curves.size(); ++i)
+        curves = UniteBoxes(curves, m_page.curves[i]);
+    double text_area = 0;
+    for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)
+        text_area += GetArea(m_page.text_nodes[i].m_bbox);
+    return GetArea(Intersection(curves, box)) > 0.25 * GetArea(box) && text_area < 0.2 * GetArea(box);
+}
+
+void PageVisitor::TakeDrawing(const CommonRect& box, const Counts& before) {
+    Cutout drawing(Region::e_last_id, Region::e_image, box);
+    const auto add_text = [&](const UString& text) {
+        if (!drawing.m_text.Empty() && !text.Empty())
+            drawing.m_text.PushBack(u' ');
+        drawing.m_text += text;
+    };
+    for (size_t i = before.drawings; i < m_page.drawings.size(); ++i)
+        add_text(m_page.drawings[i].m_text);
+    for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)
+        add_text(m_page.text_nodes[i].m_text);
+
+    m_page.text_nodes.resize(before.text_nodes);
+    m_page.path_segments.resize(before.path_segments);
+    m_page.path_nodes.resize(before.path_nodes);
+    m_page.images.resize(before.images);
+    m_page.drawings.resize(before.drawings);
+    for (size_t i = before.opaque_areas; i < m_opaque_areas.size(); ++i)
+        m_opaque_areas[i].text_count = std::min(m_opaque_areas[i].text_count, before.text_nodes);
+    m_page.drawings.push_back(std::move(drawing));
+}
 
 void PageVisitor::ReadImage(const PDF::Element& element, const CommonRect& box) {
     // So some writers draw each rule.

@@ -11,6 +11,8 @@ struct PageElements {
     std::vector<PathSegment> path_segments;
     std::vector<PathNode> path_nodes;  ///< areas that are filled
     std::vector<Image> images;
+    std::vector<CommonRect> curves;  ///< around each path that no table has
+    std::vector<Cutout> drawings;    ///< with their words, which the page has no more
 
     uint32_t char_count = 0;  ///< in UTF-16 units
     uint32_t rtl_char_count = 0;

@@ -36,9 +36,12 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
     m_stroke_color = m_is_stroked ? m_colors.Get(state, PDF::GState::e_stroke) : RegionColor();
     m_fill_color = path.IsFilled() ? m_colors.Get(state, PDF::GState::e_fill) : RegionColor();
     m_has_axis_lines = false;
+    m_corner_count = 0;
+    m_longest_bend = 0;
     m_parts.clear();
 
     ReadOperators(path.GetPathData());
+    AddCurve(clip);
     if (!path.IsFilled())
         return;
     AddFilledAreas();
@@ -59,6 +62,7 @@ void PathReader::ReadOperators(const PDF::PathData& path) {
     const double* next = path.points.data();
     size_t first_segment = m_page.path_segments.size(), corner_count = 0;
     const auto drop_curve = [&] {
+        m_corner_count = std::max(m_corner_count, corner_count);
         if (std::exchange(corner_count, 0) > e_max_corners)
             m_page.path_segments.resize(first_segment);
         first_segment = m_page.path_segments.size();
@@ -151,6 +155,8 @@ void PathReader::AddLine(Point start, Point end) {
 }
 
 void PathReader::AddSegment(Region::Kind kind, Point start, Point end, double width) {
+    if (kind == Region::e_curve_chord || kind == Region::e_other_line)
+        m_longest_bend = std::max(m_longest_bend, Length(end - start));
     if (!std::isfinite(start.x + start.y + end.x + end.y) || m_page.path_segments.size() == e_max_segments)
         return;
     PathSegment& segment = m_page.path_segments.emplace_back(static_cast<uint32_t>(m_page.path_segments.size()), kind,
@@ -170,6 +176,19 @@ void PathReader::ExtendPart(Point p) {
             Part::e_other, {p.x, p.y, p.x, p.y}
         });
     m_parts.back().box = UniteBoxes(m_parts.back().box, {p.x, p.y, p.x, p.y});
+}
+
+/// A frame may have round corners.
+void PathReader::AddCurve(const CommonRect& clip) {
+    constexpr size_t e_min_corners = 8;
+    std::optional<CommonRect> box;
+    for (const Part& part : m_parts)
+        if (part.shape == Part::e_other)
+            box = UniteBoxes(box.value_or(part.box), part.box);
+    if (box && BoxesTouch(*box, clip) &&
+        (m_corner_count >= e_min_corners || m_longest_bend > 0.3 * std::min(box->Width(), box->Height())))
+        m_page.curves.push_back({std::max(box->x1, clip.x1), std::max(box->y1, clip.y1), std::min(box->x2, clip.x2),
+                                 std::min(box->y2, clip.y2)});
 }
 
 /// Each rectangle is one, and all that has another shape is one together.

@@ -153,7 +153,8 @@ public:
     void GetHTML(pdf2html::XmlWriter& out, pdf2html::ResourceTracker& owner) const;
 };
 
-/// A piece of the page that is shown as a picture, since its words alone don't say it: a formula in several storeys.
+/// A piece of the page that is shown as a picture, since its words alone don't say it: a drawing, or a formula in
+/// several storeys.
 class Cutout final : public TextRegion {
 public:
     using TextRegion::TextRegion;

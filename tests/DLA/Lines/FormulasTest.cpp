@@ -56,7 +56,7 @@ TEST(Formulas, BecomePicturesThatStandUpright) {
     const Cutout cutout(0, Region::e_text, CommonRect(10, -15, 20, -10));
     PDF::PDFDoc images;
     const PDF::Image image =
-        PDF::Image::Create(images.GetSDFDoc(), MakeCutoutFile(cutout, doc->GetPage(1), std::numbers::pi / 2));
+        PDF::Image::Create(images.GetSDFDoc(), MakeCutoutFile(cutout, doc->GetPage(1), std::numbers::pi / 2, 1000));
     const auto pixels = image.GetBitmap();
     ASSERT_EQ(pixels->GetWidth(), 30);
     ASSERT_EQ(pixels->GetHeight(), 15);

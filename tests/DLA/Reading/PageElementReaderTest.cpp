@@ -198,5 +198,33 @@ TEST(PageElementReader, GoesOnAfterDamage) {
     EXPECT_EQ(page.text_nodes.back().m_text, u"c");
 }
 
+TEST(PageElementReader, TakesAFormWithCurvesForADrawing) {
+    const std::string
+        label = "BT /F 8 Tf 2 50 Td (Height) Tj ET ",
+        curve = "0 0 m 20 90 60 90 100 0 c S ",
+        text =
+            "BT /F 9 Tf 10 TL 2 90 Td (Text in a) ' (frame is) ' (text that) ' (somebody) ' (will read) ' "
+            "(as such.) ' ET ";
+    const struct {
+        const char* what;
+        std::string content, drawing, words;
+    } cases[] = {
+        {"a chart",            label + curve,                             "Height", "Outside"       },
+        {"rules",              label + "0 0 m 100 0 l S 0 0 m 0 90 l S ", "",       "Height Outside"},
+        {"a sign beside text", text + "0 0 m 4 9 l 8 0 l S ",             "",
+         "Text in a frame is text that somebody will read as such. Outside"                         },
+    };
+    for (const auto& c : cases) {
+        const auto objects =
+            OnePage("q 1 0 0 1 20 20 cm /Form Do Q BT /F 9 Tf 20 180 Td (Outside) Tj ET",
+                    courier + "/XObject << /Form 5 0 R >>",
+                    {Stream("/Subtype /Form /BBox [0 0 100 100] /Resources << " + courier + ">>", c.content)},
+                    "/MediaBox [0 0 200 200]");
+        const PageElements page = Read(objects);
+        EXPECT_EQ(page.drawings.empty() ? "" : page.drawings[0].m_text.ConvertToUtf8(), c.drawing) << c.what;
+        EXPECT_EQ(ReadText(objects), c.words) << c.what;
+    }
+}
+
 }  // namespace
 }  // namespace vnx::DLA

@@ -60,7 +60,9 @@ void WebPageReflowConverter::WritePage(const DLA::PageStore& page, int page_num,
             WriteImageFile(image->m_name, page_num,
                            [&] { return MakeImageFile(*image, m_resources.images.jpeg_quality); });
         else if (const auto* cutout = dynamic_cast<const DLA::Cutout*>(region.get()))
-            WriteImageFile(cutout->m_name, page_num, [&] { return MakeCutoutFile(*cutout, page.page, page.rotation); });
+            WriteImageFile(cutout->m_name, page_num, [&] {
+                return MakeCutoutFile(*cutout, page.page, page.rotation, m_resources.images.max_pixels);
+            });
 }
 
 template <class MakeFile>
