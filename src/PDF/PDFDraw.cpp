@@ -117,7 +117,8 @@ PDFDraw::Layout PDFDraw::CalcDevMtx(const Page& page, double dpi, int width, int
     return {width, height, 72 * std::max(scale_x, scale_y), centred * upright};
 }
 
-PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format, Backdrop backdrop, bool demult) {
+PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format, Backdrop backdrop, bool demult,
+                                            int first_row, int end_row) {
     VNX_CHECK(static_cast<size_t>(format) < std::size(formats), "Enum value out of range");
     const int num_comps = format == e_cmyk ? 5 : 4;
     RasterizerBase::CheckFormat(m_options, num_comps);
@@ -128,13 +129,17 @@ PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format
     if (SDF::SDFDoc* doc = m_notes_page ? page.GetSDFObj()->GetDoc() : nullptr)
         DispCache::Get(*doc)->SetCurrentPage(page.GetIndex());
     const std::array<uint8_t, 5> pixel = GetBackdropPixel(format, backdrop);
-    BitmapInfo bitmap = PrepareBuffer(layout, std::span(pixel).first(num_comps));
+    const PixelBox whole{0, 0, layout.width, layout.height};
+    const PixelBox part = whole.Intersection({0, first_row, layout.width, end_row});
+    BitmapInfo bitmap = PrepareBuffer(part.Width(), part.Height(), std::span(pixel).first(num_comps));
+    bitmap.dpi = layout.dpi;
 
     m_rasterizer.CopyOptionsFrom(*this);
     m_rasterizer.SetDefaultPageColor(m_page_color.red, m_page_color.green, m_page_color.blue,
                                      backdrop == e_opaque ? 255 : m_page_color.alpha);
-    m_rasterizer.Draw(page, {.target = PixelBuffer::Over(bitmap.pixels, bitmap.width, bitmap.height,
-                                                         static_cast<ptrdiff_t>(bitmap.stride), num_comps),
+    const PixelBuffer target{bitmap.pixels, static_cast<ptrdiff_t>(bitmap.stride), part, num_comps};
+    m_rasterizer.Draw(page, {.target = target,
+                             .whole = whole,
                              .straight_alpha = demult && formats[format].has_alpha,
                              .device_mtx = layout.device_mtx,
                              .cancel = mp_cancel,
@@ -145,9 +150,9 @@ PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format
     return bitmap;
 }
 
-PDFDraw::BitmapInfo PDFDraw::PrepareBuffer(const Layout& layout, std::span<const uint8_t> pixel) {
-    const size_t stride = GetBufferStride(layout.width, layout.height, static_cast<int>(pixel.size()));
-    const size_t size = stride * layout.height;
+PDFDraw::BitmapInfo PDFDraw::PrepareBuffer(int width, int height, std::span<const uint8_t> pixel) {
+    const size_t stride = GetBufferStride(width, height, static_cast<int>(pixel.size()));
+    const size_t size = stride * height;
     if (m_buffer.GetSize() < size || m_buffer.GetSize() / 2 > size)
         m_buffer.Allocate(size);
 
@@ -157,10 +162,10 @@ PDFDraw::BitmapInfo PDFDraw::PrepareBuffer(const Layout& layout, std::span<const
     } else {
         for (size_t i = 0; i < stride; ++i)
             pixels[i] = pixel[i % pixel.size()];
-        for (int y = 1; y < layout.height; ++y)
+        for (int y = 1; y < height; ++y)
             std::memcpy(pixels + y * stride, pixels, stride);
     }
-    return {pixels, layout.width, layout.height, stride, layout.dpi};
+    return {pixels, width, height, stride};
 }
 
 std::array<uint8_t, 5> PDFDraw::GetBackdropPixel(PixelFormat format, Backdrop backdrop) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <climits>
 #include <string_view>
 
 #include "Common/AlignedBuffer.h"
@@ -88,8 +89,10 @@ private:
     template <class Target>
     void DrawOnto(Target& device, const Page& page, const Rect& rect);
     Layout CalcDevMtx(const Page& page, double dpi, int width, int height) const;
-    BitmapInfo RenderToBuffer(const Page& page, PixelFormat format, Backdrop backdrop, bool demult);
-    BitmapInfo PrepareBuffer(const Layout& layout, std::span<const uint8_t> pixel);
+    /// Draws all rows, or those from `first_row` to before `end_row`.
+    BitmapInfo RenderToBuffer(const Page& page, PixelFormat format, Backdrop backdrop, bool demult, int first_row = 0,
+                              int end_row = INT_MAX);
+    BitmapInfo PrepareBuffer(int width, int height, std::span<const uint8_t> pixel);
     std::array<uint8_t, 5> GetBackdropPixel(PixelFormat format, Backdrop backdrop) const;
 
     PDFRasterizer m_rasterizer;

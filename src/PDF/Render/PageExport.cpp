@@ -1,12 +1,17 @@
 #include "PDF/Render/PageExport.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 #include "Common/Exception.h"
+#include "Filters/BufFilter.h"
 #include "Filters/JPEGCompress.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
 #include "Filters/TIFFCompress.h"
+#include "PDF/Image/PixelConversion.h"
+#include "PDF/Render/PageBands.h"
 #include "PDF/Render/PaletteImage.h"
 #include "SDF/Obj.h"
 
@@ -104,9 +109,8 @@ void WriteTIFF(const Picture& picture, FilterReader& rows, FilterWriter& out) {
     out.WriteBuffer(file.GetData());
 }
 
-void Encode(const Picture& picture, PageExport::FileType type, int quality, FilterWriter& out) {
-    ExtBufInputFilter pixels(picture.pixels, picture.stride * picture.height);
-    FilterReader rows(pixels);
+/// `rows` gives all pixels; those in `picture` are for formats that are written from the bottom up.
+void Encode(const Picture& picture, FilterReader& rows, PageExport::FileType type, int quality, FilterWriter& out) {
     const auto stride = static_cast<int32_t>(picture.stride);
     switch (type) {
         case PageExport::e_png:
@@ -129,6 +133,34 @@ void Encode(const Picture& picture, PageExport::FileType type, int quality, Filt
     }
     out.FlushAll();
 }
+
+/// The rows of a page, drawn as they are read.
+class DrawnRows final : public BufFilter {
+public:
+    using DrawBand = std::function<PDFDraw::BitmapInfo(int first_row, int end_row)>;
+
+    DrawnRows(int height, int band_height, DrawBand draw_band)
+        : BufFilter(nullptr, 0, true),
+          m_height(height),
+          m_band_height(band_height),
+          m_draw_band(std::move(draw_band)) {}
+
+    const char* GetName() const override { return "DrawnRows"; }
+
+private:
+    size_t Process() override {
+        if (m_next_row >= m_height)
+            return 0;
+        const PDFDraw::BitmapInfo band = m_draw_band(m_next_row, m_next_row + m_band_height);
+        m_next_row += m_band_height;
+        UseBuffer({band.pixels, band.stride * band.height});
+        return band.stride * band.height;
+    }
+
+    const int m_height, m_band_height;
+    const DrawBand m_draw_band;
+    int m_next_row = 0;
+};
 
 }  // namespace
 
@@ -167,7 +199,34 @@ void PageExport::Write(const Page& page, FilterWriter& out) const {
         picture.samples = e_index_samples;
         picture.palette = indexed.palette.data();
     }
-    Encode(picture, m_type, m_quality, out);
+    ExtBufInputFilter pixels(picture.pixels, picture.stride * picture.height);
+    FilterReader rows(pixels);
+    Encode(picture, rows, m_type, m_quality, out);
+}
+
+void PageExport::WriteInBands(const Page& page, FilterWriter& out) const {
+    constexpr int e_band_pixels = 2 << 20;
+    const PDFDraw::Layout layout = m_draw.CalcDevMtx(page, m_draw.m_dpi, m_draw.m_width, m_draw.m_height);
+    const int band_height = std::max(1, e_band_pixels / std::max(1, layout.width));
+    const bool is_plain = (m_type == e_png || m_type == e_jpeg) && m_colors == e_color && !m_draw.m_is_transparent &&
+                          m_draw.GetColorPostProcessMode() == RasterizerOptions::e_postprocess_none;
+    if (!is_plain || layout.height <= band_height ||
+        !CanDrawInBands(page, m_draw.m_options.oc_context, layout.device_mtx, band_height))
+        return Write(page, out);
+
+    DrawnRows pixels(layout.height, band_height, [&](int first_row, int end_row) {
+        const auto band = m_draw.RenderToBuffer(page, PDFDraw::e_rgb, PDFDraw::e_opaque, false, first_row, end_row);
+        VNX_CHECK(!Common::IsCancelled(m_draw.mp_cancel), "The export was cancelled");
+        return band;
+    });
+    FilterReader rows(pixels);
+    Picture picture;
+    picture.width = layout.width;
+    picture.height = layout.height;
+    picture.stride = GetBufferStride(layout.width, layout.height, 3);
+    picture.dpi = layout.dpi;
+    picture.samples = GetSamples(PDFDraw::e_rgb);
+    Encode(picture, rows, m_type, m_quality, out);
 }
 
 void PageExport::ReadHints(const SDF::Obj& hints) {

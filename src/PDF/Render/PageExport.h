@@ -15,6 +15,8 @@ public:
 
     /// Flushes the chain of `out`.
     void Write(const Page& page, Filters::FilterWriter& out) const;
+    /// The same file, of which only some rows at a time are in memory where that takes hardly longer.
+    void WriteInBands(const Page& page, Filters::FilterWriter& out) const;
 
 private:
     void ReadHints(const SDF::Obj& hints);

@@ -12,12 +12,14 @@
 #include "Convert/Pdf2Html/PageBackgrounds.h"
 #include "Convert/Pdf2Html/SharedFiles.h"
 #include "Filters/IndentingXMLWriter.h"
+#include "Filters/MemoryFilter.h"
 #include "Filters/WriteToMemory.h"
 #include "PDF/Action.h"
 #include "PDF/Destination.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDraw.h"
+#include "PDF/Render/PageExport.h"
 #include "Platform/Process.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
@@ -170,10 +172,11 @@ void EpubConverter::WriteCoverImage() {
     draw.SetImageSize(size.width, size.height);
     const auto layers = PDF::OCG::MakeInitialContext(GetDoc().GetSDFDoc());
     draw.SetOCGContext(layers.get());
-    WriteFile(std::string("images/cover").append(GetImageExtension()),
-              Filters::WriteToMemory([&](Filters::FilterWriter& file) {
-                  draw.Export(page, file, GetOptions().images.prefers_jpeg ? "JPEG" : "PNG");
-              }));
+
+    Filters::MemoryFilter file;
+    Filters::FilterWriter writer(file);
+    PDF::PageExport(draw, GetOptions().images.prefers_jpeg ? "JPEG" : "PNG", nullptr).WriteInBands(page, writer);
+    WriteFile(std::string("images/cover").append(GetImageExtension()), file.GetData());
 }
 
 void EpubConverter::WriteCoverPage() {

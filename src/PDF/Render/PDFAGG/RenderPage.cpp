@@ -83,7 +83,7 @@ void RenderPage::Impl::BeginJob(const RenderJob& new_job) {
     analysis.reset();
     if (options.overlap_analysis)
         context.analysis = &analysis.emplace(job.target.box, options.analysis);
-    context.page_box = job.target.box;
+    context.page_box = job.whole.IsEmpty() ? job.target.box : job.whole;
     context.reader = job.reader;
     context.budget = job.reader ? job.reader->GetRepeatBudget() : nullptr;
     context.cancel = job.cancel;

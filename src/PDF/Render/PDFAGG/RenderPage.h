@@ -29,6 +29,7 @@ struct RenderJob {
     };
 
     PixelBuffer target = {.components = 4};  ///< see `PixelBuffer::Over`; CMYK targets hold ink amounts
+    PixelBox whole;                          ///< the image that the target is a part of, if it isn't all of it
     int render_components = 4;               ///< of the own buffer: 4 or 5
     Mode mode = e_direct;
     bool straight_alpha = false;  ///< the target is not premultiplied; not for `e_direct`
