@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Common/TextEncodings.h"
+#include "Image/Samples.h"
 #include "Platform/Bitmap.h"
 
 namespace vnx::DotNet {
@@ -48,6 +49,17 @@ Data LendBitmap(std::unique_ptr<Platform::Bitmap> bitmap, int& width, int& heigh
 
 namespace {
 
+constexpr int e_32bpp_pargb = 0xE200B;  ///< Beside the formats of `Platform::Bitmap`: premultiplied.
+
+std::vector<uint8_t> CopyUnpremultiplied(const uint8_t* pixels, int width, int height, int stride) {
+    const Img::SampleLayout layout{static_cast<size_t>(width), static_cast<size_t>(height), 8, 4};
+    std::vector<uint8_t> copy(layout.GetSize());
+    for (int y = 0; y < height; ++y)
+        std::copy_n(pixels + ptrdiff_t{y} * stride, layout.GetRowSize(), copy.data() + y * layout.GetRowSize());
+    Img::Unpremultiply(copy, layout);
+    return copy;
+}
+
 /// Of the pixels, since palettes often have clear colours that none of them uses.
 uint32_t FindAlphaFlags(const Platform::Bitmap& bitmap) {
     using Platform::Bitmap;
@@ -66,8 +78,14 @@ uint32_t FindAlphaFlags(const Platform::Bitmap& bitmap) {
 
 PDF::Image ImportPixels(SDF::SDFDoc& doc, int64_t pixels, int width, int height, int stride, int format,
                         std::span<const uint8_t> palette, const SDF::Obj* encoder_hints) {
+    auto* const top_row = reinterpret_cast<uint8_t*>(pixels);
+    if (format == e_32bpp_pargb) {
+        const std::vector<uint8_t> plain = CopyUnpremultiplied(top_row, width, height, stride);
+        return ImportPixels(doc, reinterpret_cast<int64_t>(plain.data()), width, height, 4 * width,
+                            Platform::Bitmap::e_32bpp_argb, {}, encoder_hints);
+    }
     const auto pixel_format = static_cast<Platform::Bitmap::PixelFormat>(format);
-    Platform::Bitmap bitmap(width, height, pixel_format, stride, reinterpret_cast<uint8_t*>(pixels));
+    Platform::Bitmap bitmap(width, height, pixel_format, stride, top_row);
     if (pixel_format == Platform::Bitmap::e_32bpp_argb)
         bitmap.SetFlags(Platform::Bitmap::e_has_alpha | Platform::Bitmap::e_has_translucent);
     if (bitmap.IsIndexed()) {

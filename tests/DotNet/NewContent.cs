@@ -140,12 +140,12 @@ static class NewContent {
     static void PlacePictures(PDFDoc doc) {
         var formats = new[] {PixelFormat.Format24bppRgb, PixelFormat.Format32bppArgb, PixelFormat.Format8bppIndexed,
                              PixelFormat.Format1bppIndexed};
+        var hints = doc.GetSDFDoc().CreateIndirectArray();
+        hints.PushBackName("Flate");
         foreach (var format in formats)
             using (var picture = new Bitmap(20, 10, format)) {
                 if ((format & PixelFormat.Indexed) == 0)
                     picture.SetPixel(3, 2, Color.FromArgb(255, 0, 128, 255));
-                var hints = doc.GetSDFDoc().CreateIndirectArray();
-                hints.PushBackName("Flate");
                 var image = Image.Create(doc, picture, hints);
                 using (var copy = image.GetBitmap())
                     Expect(copy.Width == 20 && copy.GetPixel(3, 2) == picture.GetPixel(3, 2) &&
@@ -156,6 +156,11 @@ static class NewContent {
             palette.Entries[0] = Color.FromArgb(0, 255, 0, 0);
             picture.Palette = palette;
             Expect(Image.Create(doc, picture).GetMask() != null, "a picture with a transparent colour");
+        }
+        using (var picture = new Bitmap(20, 10, PixelFormat.Format32bppPArgb)) {
+            picture.SetPixel(3, 2, Color.FromArgb(128, 255, 0, 0));
+            var image = Image.Create(doc, picture, hints);
+            Expect(image.GetBitmap().GetPixel(3, 2).R == 255 && image.GetSoftMask() != null, "a premultiplied picture");
         }
     }
 

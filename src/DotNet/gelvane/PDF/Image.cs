@@ -58,7 +58,7 @@ public partial class Image {
     public static Image Create(SDFDoc doc, Bitmap bitmap, Obj encoder_hints = null) {
         var format = Require(bitmap).PixelFormat;
         var is_indexed = (format & PixelFormat.Indexed) != 0;
-        if (!is_indexed)
+        if (!is_indexed && format != PixelFormat.Format32bppPArgb)
             format = (format & PixelFormat.Alpha) != 0 ? PixelFormat.Format32bppArgb : PixelFormat.Format24bppRgb;
         var bits = bitmap.LockBits(new Rectangle(0, 0, bitmap.Width, bitmap.Height), ImageLockMode.ReadOnly, format);
         try {
