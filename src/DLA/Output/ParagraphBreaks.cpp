@@ -5,6 +5,7 @@
 #include <limits>
 #include <span>
 
+#include "Common/Ascii.h"
 #include "DLA/Lines/ListDetection.h"
 #include "DLA/Regions/TextRegions.h"
 #include "DLA/RowSplitter.h"
@@ -31,9 +32,9 @@ bool HasBullet(std::u16string_view text) {
            (text.size() == 1 || text[1] == u' ');
 }
 
-/// Many symbol fonts give their bullets the codes of letters.
+/// Many symbol fonts give their bullets the codes of letters. A slanted letter is a variable.
 bool IsSymbolBefore(const TextNode& word, const TextNode& next) {
-    return word.m_text.GetLength() == 1 && word.m_style.m_font != next.m_style.m_font &&
+    return word.m_text.GetLength() == 1 && !word.m_style.m_italic && word.m_style.m_font != next.m_style.m_font &&
            GapX(word.m_bbox, next.m_bbox) > 0.4 * next.m_style.m_text_height;
 }
 
@@ -154,6 +155,8 @@ private:
     void FindIndents();
     void FindEntries();
 
+    /// Short rows below each other that all begin with a capital or a digit.
+    bool LooksLikeAddress() const;
     bool IsIndented(size_t row) const;
     /// The next row is full, and begins further left.
     bool LooksLikeFirstLine(size_t row) const;
@@ -264,8 +267,16 @@ void BlockReader::FindEntries() {
     size_t count = 0;
     for (size_t i = 0; i + 1 < m_rows.size(); ++i)
         count += EndsEarly(i) || m_rows[i].right_limit - m_rows[i].box.x2 > (m_right - m_left) / 4;
-    m_has_entries = m_rows.size() > 2 && 2 * count > m_rows.size() - 1;
+    m_has_entries = m_rows.size() > 2 && (2 * count > m_rows.size() - 1 || LooksLikeAddress());
     m_indents_first_lines = m_indents_first_lines && !m_has_entries;
+}
+
+bool BlockReader::LooksLikeAddress() const {
+    return std::ranges::all_of(m_rows, [&](const Row& row) {
+        const char16_t first = row.GetText().empty() ? u' ' : row.GetText()[0];
+        const bool is_capital = (first >= u'A' && first <= u'Z') || (first >= 0xC0 && first < 0xDF);
+        return row.length < 36 && std::abs(row.box.x1 - m_left) < 1 && (is_capital || Ascii::IsDigit(first));
+    });
 }
 
 bool BlockReader::IsIndented(size_t row) const {

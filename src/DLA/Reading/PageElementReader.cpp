@@ -119,7 +119,9 @@ private:
 /// Whether a form is a chart or a diagram: its curves fill much of it, and its words don't.
 bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
     constexpr double e_min_side = 50;
-    if (m_page.curves.size() == before.curves || std::min(box.Width(), box.Height()) < e_min_side ||
+    constexpr size_t e_max_drawings = 100;
+    if (m_page.drawings.size() >= e_max_drawings || m_page.curves.size() == before.curves ||
+        std::min(box.Width(), box.Height()) < e_min_side ||
         GetArea(box) > 0.7 * GetArea(m_pdf_page.GetCropBox().Normalized()))
         return false;
     CommonRect curves = m_page.curves[before.curves];

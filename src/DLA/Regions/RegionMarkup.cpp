@@ -163,7 +163,10 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
             out.AddAttribute("class", font_class);
         std::string css = TextStyle::DiffToCSS(base_style, style);
         if (span.rise != 0)
-            css += "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;line-height:0;";
+            css += "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;";
+        // The box of a font may reach far above or below its letters, and would drive the lines apart.
+        if (span.rise != 0 || (style.m_font != base_style.m_font && style.m_font_size <= base_style.m_font_size))
+            css += "line-height:0;";
         if (line.m_char_width > 0)  // web fonts have no blanks, and those of others are narrow
             css += "font-family:" + owner.GetFontFamily(font_class) + ",monospace;";
         out.AddAttribute("style", css + "color:" + GetTextColor(span.first->m_fill_color));

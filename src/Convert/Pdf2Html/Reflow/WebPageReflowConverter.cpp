@@ -26,7 +26,7 @@ void WebPageReflowConverter::Convert() {
 
     XmlWriter body;
     // The fonts are bold or slanted by themselves.
-    body.AddAttribute("style", "font-synthesis:none").StartElement("body");
+    body.AddAttribute("style", "font-synthesis:none;line-height:1.3").StartElement("body");
     DLA::PageAnalysis analysis(std::move(pages), m_resources);
     const UString stem = GetStem(m_doc.GetFileName());
     ByProductWriter by_products(m_by_products, m_doc, m_folder, stem);
@@ -55,14 +55,13 @@ void WebPageReflowConverter::WritePage(const DLA::PageStore& page, int page_num,
     out.WriteRaw("\n");
     out.EndElement();
     out.WriteRaw("\n");
+    DLA::CutoutDrawer drawer(page, m_resources.images.max_pixels);
     for (const auto& region : page.regions)
         if (const auto* image = dynamic_cast<const DLA::Image*>(region.get()))
             WriteImageFile(image->m_name, page_num,
                            [&] { return MakeImageFile(*image, m_resources.images.jpeg_quality); });
         else if (const auto* cutout = dynamic_cast<const DLA::Cutout*>(region.get()))
-            WriteImageFile(cutout->m_name, page_num, [&] {
-                return MakeCutoutFile(*cutout, page.page, page.rotation, m_resources.images.max_pixels);
-            });
+            WriteImageFile(cutout->m_name, page_num, [&] { return drawer.MakeFile(*cutout); });
 }
 
 template <class MakeFile>
