@@ -154,8 +154,14 @@ bool Paints(const PDF::Element& element, GState::Side side) {
 
 }  // namespace
 
-bool IsFillVisible(const PDF::Element& element) { return element.IsFilled() && Paints(element, GState::e_fill); }
+bool IsFillVisible(const PDF::Element& element) {
+    return element.IsFilled() && Paints(element, GState::e_fill) &&
+           (!element.IsStroked() || Paints(element, GState::e_stroke));
+}
 
-bool IsStrokeVisible(const PDF::Element& element) { return element.IsStroked() && Paints(element, GState::e_stroke); }
+bool IsStrokeVisible(const PDF::Element& element) {
+    return element.IsStroked() && Paints(element, GState::e_stroke) &&
+           (!element.IsFilled() || Paints(element, GState::e_fill));
+}
 
 }  // namespace vnx::pdf2xps

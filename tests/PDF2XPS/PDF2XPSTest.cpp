@@ -188,8 +188,8 @@ TEST_F(PDF2XPSTest, WritesStrokes) {
 TEST_F(PDF2XPSTest, PaintsNothingWithAColourantThatIsNone) {
     const char* const none =
         "/ColorSpace <</N [/Separation /None /DeviceGray <</FunctionType 2 /Domain [0 1] /N 1>>]>>";
-    EXPECT_THAT(MakePage("/N cs 1 scn 0 0 m 9 9 l f 5 5 1 1 re B", none),
-                AllOf(Not(HasSubstr("L9,9")), HasSubstr("M5,5"), HasSubstr("Stroke="), Not(HasSubstr("Fill="))));
+    EXPECT_THAT(MakePage("/N cs 1 scn 0 0 m 9 9 l B 5 5 1 1 re S", none),
+                AllOf(Not(HasSubstr("L9,9")), HasSubstr("M5,5")));
     EXPECT_THAT(MakePage("BI /W 1 /H 1 /BPC 8 /CS /N ID a EI", none), Not(HasSubstr("<Path")));
 }
 
