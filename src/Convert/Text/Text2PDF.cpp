@@ -71,13 +71,19 @@ std::string DecodeBytes(std::string_view bytes) {
     return num_characters > num_strays ? text : FromWindows(bytes);
 }
 
-/// Without a mark, blanks and line ends tell the order of the bytes.
+/// Without a mark, blanks and line ends tell the order of the bytes, or else what most characters are: Chinese has
+/// many whose lower byte is zero.
 bool IsSwapped(std::u16string_view text) {
     constexpr char16_t e_mark = 0xFEFF, e_swapped_mark = 0xFFFE;
     if (text.front() == e_mark || text.front() == e_swapped_mark)
         return text.front() == e_swapped_mark;
-    return std::ranges::count_if(text, [](char16_t unit) { return (unit & 0xFF) == 0; }) >
-           std::ranges::count_if(text, [](char16_t unit) { return unit <= 0xFF; });
+    const auto count = [&](std::u16string_view units) {
+        return std::ranges::count_if(text, [&](char16_t unit) { return units.find(unit) != units.npos; });
+    };
+    const auto blanks = count(u" \n\r"), swapped_blanks = count(u"\x2000\x0A00\x0D00");
+    if (blanks != swapped_blanks)
+        return swapped_blanks > blanks;
+    return 2 * std::ranges::count_if(text, [](char16_t unit) { return (unit & 0xFF) == 0; }) > std::ssize(text);
 }
 
 bool IsSwapped(std::u32string_view text) {
@@ -86,10 +92,9 @@ bool IsSwapped(std::u32string_view text) {
 
 template <class Unit>
 std::basic_string<Unit> InOurOrder(std::basic_string<Unit> text) {
-    const bool is_swapped = IsSwapped(text);
-    for (Unit& unit : text)
-        if (auto* bytes = reinterpret_cast<char*>(&unit); is_swapped)
-            std::reverse(bytes, bytes + sizeof(Unit));
+    if (IsSwapped(text))
+        for (Unit& unit : text)
+            std::ranges::reverse(std::as_writable_bytes(std::span(&unit, 1)));
     return text;
 }
 

@@ -30,18 +30,19 @@ TEST(Text2PDF, FindsTheEncoding) {
         const char* what;
         std::string bytes, expected;
     } cases[] = {
-        {"nothing",                 "",                                 ""                            },
-        {"UTF-8",                   greek,                              greek                         },
-        {"Windows-1252",            "Gru\xDF",                          "Gru\u00df"                   },
-        {"UTF-16",                  "A\0b\0\n\0\xB1\3\xB2\3"s,         greek                         },
-        {"UTF-16, a mark alone",    "\xFF\xFE\x2D\x4E"s,                "\uFEFF\u4E2D"                },
-        {"UTF-16, high byte first", "\xFE\xFF\0A\0b\0\n\3\xB1\3\xB2"s, "\uFEFF" + greek              },
-        {"the same, without mark",  "\0A\0b\0\n\3\xB1\3\xB2"s,         greek                         },
-        {"UTF-32",                  "A\0\0\0\xB1\3\0\0"s,               "A\u03b1"                     },
-        {"UTF-32, high byte first", "\0\0\0A\0\0\3\xB1"s,               "A\u03b1"                     },
-        {"a log with a stray zero", "connection\0 lost."s,              "connection lost."            },
-        {"UTF-8 with a stray byte", "\u03b1\u03b2 \xFC\u03b1",          "\u03b1\u03b2 \u00fc\u03b1"   },
-        {"UTF-8 that was cut",      "\u03b1\u03b2\xCE",                 "\u03b1\u03b2\u00ce"          },
+        {"nothing",                 "",                                ""                         },
+        {"UTF-8",                   greek,                             greek                      },
+        {"Windows-1252",            "Gru\xDF",                         "Gru\u00df"                },
+        {"UTF-16",                  "A\0b\0\n\0\xB1\3\xB2\3"s,         greek                      },
+        {"UTF-16, a mark alone",    "\xFF\xFE\x2D\x4E"s,               "\uFEFF\u4E2D"             },
+        {"UTF-16, high byte first", "\xFE\xFF\0A\0b\0\n\3\xB1\3\xB2"s, "\uFEFF" + greek           },
+        {"the same, without mark",  "\0A\0b\0\n\3\xB1\3\xB2"s,         greek                      },
+        {"UTF-16, Chinese",         "\0\x4E\0\x30\n\0"s,               "\u4E00\u3000\n"           },
+        {"UTF-32",                  "A\0\0\0\xB1\3\0\0"s,              "A\u03b1"                  },
+        {"UTF-32, high byte first", "\0\0\0A\0\0\3\xB1"s,              "A\u03b1"                  },
+        {"a log with a stray zero", "connection\0 lost."s,             "connection lost."         },
+        {"UTF-8 with a stray byte", "\u03b1\u03b2 \xFC\u03b1",         "\u03b1\u03b2 \u00fc\u03b1"},
+        {"UTF-8 that was cut",      "\u03b1\u03b2\xCE",                "\u03b1\u03b2\u00ce"       },
     };
     for (const auto& c : cases)
         EXPECT_EQ(Text2PDF::Decode(c.bytes), c.expected) << c.what;
