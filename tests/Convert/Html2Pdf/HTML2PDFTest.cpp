@@ -155,13 +155,13 @@ TEST(HTML2PDF, PrintsRealPages) {
         "<link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
         "href='https://a.org/'>link</a><svg viewBox='0 0 1 1' width=9><path fill='currentColor' d='M0 0h1v1z'/></svg>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words"
-        "<p style='page-break-before: always'>second</p>"
+        "<ol start=5 style='page-break-before: always'><li>second</ol>"
         "<div style='float: left'><p style='height: 20cm'>beside</p><p style='height: 20cm'>it</p></div>");
     HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
-    EXPECT_EQ(CheckedWords(saved), "Größe link some marked words second beside it");
+    EXPECT_EQ(CheckedWords(saved), "Größe link some marked words 5. second beside it");
     EXPECT_EQ(RunProgram({"pdfdetach", "-list", saved}).output, "0 embedded files\n");
     EXPECT_THAT(RunProgram({"pdfinfo", "-url", saved}).output, testing::HasSubstr("https://a.org/"));
     HTML2PDF::SetModulePath({});
