@@ -24,20 +24,23 @@ std::string Rule(int x1, int x2, int y) {
 TEST(Formulas, AreTakenWholeWhereTheyStandBetweenLines) {
     const std::string text =
         At(10, 250, "The area of the triangle on the left is") + At(10, 150, "where the height is known to us.");
+    // clang-format off
     const struct {
         const char *what, *formula;
         std::string content;
     } cases[] = {
-        {"a fraction",     "A = b h 2 (1)",
-         At(80,                                     200, "A = ") + At(104, 207, "b h") + Rule(104, 122,203) + At(110,193, "2") + At(270, 200, "(1)")},
-        {"one within a line",   "",
-         At(10,               238,                  "since both halves are as large as") + At(214,                242,               "x") + Rule(214,                                                                                    220,240) +
-             At(214,231, "2") + At(226, 238, "= 4")},
+        {"a fraction", "A = b h 2 (1)",
+         At(80, 200, "A = ") + At(104, 207, "b h") + Rule(104, 122, 203) + At(110, 193, "2") + At(270, 200, "(1)")},
+        {"one within a line", "",
+         At(10, 238, "since both halves are as large as") + At(214, 242, "x") + Rule(214, 220, 240) +
+             At(214, 231, "2") + At(226, 238, "= 4")},
         {"a table", "",
-         Rule(80, 140, 222) + At(80,    212,"Total") + Rule(80,140,209) + At(80,200, "x = 4.123") +
+         Rule(80, 140, 222) + At(80, 212, "Total") + Rule(80, 140, 209) + At(80, 200, "x = 4.123") +
              Rule(80, 140, 197)},
-        {"a word that is underlined",          "",                      At(80,                200,                "Name") + Rule(80,           104,                      198) + At(80,                                                                                                              188,                                                                                                                                                                                              "Anne")                                                                                               },
+        {"a word that is underlined", "",
+         At(80, 200, "Name") + Rule(80, 104, 198) + At(80, 188, "Anne")},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto doc = vnx::Test::MakeTextDoc({text + c.content});
         pdf2html::ResourceTracker resources;

@@ -51,28 +51,30 @@ std::string Write(const std::vector<std::vector<Word>>& lines) {
 }
 
 TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
-    const std::string start = "<p class=\"\" style=\"font-size:10pt;color:#000000\">", plain = "color:#000000\">",
+    const std::string start = "<p class=\"\" style=\"font-size:10pt;color:#000000\">",
                       end = "<span dir=\"ltr\">&#32;</span></p>";
+    const auto span = [](const std::string& text, const std::string& style = "") {
+        return "<span style=\"" + style + "color:#000000\">" + text + "</span>";
+    };
+    const std::string lowered = "font-size:7pt;vertical-align:-2pt;line-height:0;",
+                      raised = "font-size:7pt;vertical-align:4pt;line-height:0;";
+    // clang-format off
     const struct {
         const char* what;
         std::vector<std::vector<Word>> lines;
         std::string expected;
     } cases[] = {
-        {"words in any order",       {{{u"a<b", 0}, {u"d", 40}, {u"c", 20}}},                               "<span style=\"" + plain + "a&lt;b c d</span>"},
-        {"a bold word",
-         {{{u"a", 0}, {u"b", 20, true}, {u"c", 40}}},
-         "<span style=\"" + plain + "a </span><span style=\"font-weight:700;" + plain + "b </span><span style=\"" +
-             plain + "c</span>"                                                                                                                           },
-        {"a word in two pieces",     {{{u"W", 0}, {u"ord", 5}}},                                            "<span style=\"" + plain + "Word</span>"      },
+        {"words in any order", {{{u"a<b", 0}, {u"d", 40}, {u"c", 20}}}, span("a&lt;b c d")},
+        {"a bold word", {{{u"a", 0}, {u"b", 20, true}, {u"c", 40}}},
+         span("a ") + span("b ", "font-weight:700;") + span("c")},
+        {"a word in two pieces", {{{u"W", 0}, {u"ord", 5}}}, span("Word")},
         {"an index and an exponent",
          {{{u"so", 0}, {u"x", 20}, {u"i", 25, false, false, -2}, {u"y", 40}, {u"2", 45, false, false, 4}}},
-         "<span style=\"" + plain + "so x</span><span style=\"font-size:7pt;vertical-align:-2pt;line-height:0;" +
-             plain + "i </span><span style=\"" + plain +
-             "y</span><span style=\"font-size:7pt;vertical-align:4pt;line-height:0;" + plain + "2</span>"                                                 },
-        {"a word that goes on",
-         {{{u"hy-", 0}}, {{u"phen", 0}}},
-         "<span style=\"" + plain + "hy</span><span style=\"" + "color:#000000\" dir=\"ltr\">phen</span>"                                                 },
+         span("so x") + span("i ", lowered) + span("y") + span("2", raised)},
+        {"a word that goes on", {{{u"hy-", 0}}, {{u"phen", 0}}},
+         span("hy") + "<span style=\"color:#000000\" dir=\"ltr\">phen</span>"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         std::string expected = start + c.expected + end;
         EXPECT_EQ(Write(c.lines), expected) << c.what;
