@@ -6,6 +6,7 @@
 #include "PDF/Annots/Widget.h"
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "PDFCtrlWX/Bridges.h"
 #include "PDFCtrlWX/Dialogs/Fields/ChosenOptions.h"
@@ -356,8 +357,13 @@ private:
         Obj* const field = acroforms::FindTerminalNode(m_field.GetSDFObj());
         SDF::SDFDoc& doc = *field->GetDoc();
         Obj* form = acroforms::GetAcroForm(doc);
-        if (!form)  // the widget is all that the document has of one
+        if (!form) {  // the widget is all that the document has of one
             form = doc.GetRoot()->Put("AcroForm", doc.CreateIndirectDict());
+            Obj* top = field;
+            for (Obj* node : Ancestry(field))
+                top = node;
+            form->PutArray("Fields")->PushBack(top);
+        }
         Obj* const order = form->FindOrPutArray("CO");
         while (const std::optional<size_t> place = IndexOf(order, field))
             order->EraseAt(*place);

@@ -261,6 +261,7 @@ TEST_F(WidgetDialogDataTest, ANewCalculationIsTheLast) {
     m_doc.GetRoot()->Erase("AcroForm");  // some programs lose it
     Change(tax, [](WidgetDialogData& data) { data.m_calculation_operation = 0; });
     EXPECT_EQ(m_doc.GetAcroForm()->FindArray("CO")->GetAt(0), tax.GetSDFObj());
+    EXPECT_NE(m_doc.FieldFind("tax"), m_doc.FieldEnd());
 }
 
 }  // namespace
