@@ -19,9 +19,14 @@ int ChooseDiagonal(const CellQuad& p) {
 }  // namespace
 
 PatchGrid::PatchGrid(const ShadingPatch& patch, const Breakpoints& breakpoints, size_t max_cells, Memory& memory)
-    : mp_patch(&patch), m_max_cells(max_cells), m_vertices(memory.vertices), m_cells(memory.cells) {
+    : mp_patch(&patch),
+      m_max_cells(max_cells),
+      m_vertices(memory.vertices),
+      m_cells(memory.cells),
+      m_splits(memory.splits) {
     m_vertices.clear();
     m_cells.clear();
+    m_splits.clear();
     const uint32_t columns = breakpoints.u.size(), rows = breakpoints.v.size();
     m_vertices.reserve(columns * rows);
     for (const double v : breakpoints.v) {
@@ -81,11 +86,10 @@ bool PatchGrid::SplitCell(size_t index) {
 
     // The middles of the sides stay on the straight sides, where those of the neighbours run: no cracks open.
     uint32_t middles[4];
+    m_splits.push_back({cell.corners, static_cast<uint32_t>(m_vertices.size())});
     for (int i = 0; i < 4; ++i) {
-        const std::array side{cell.corners[i], cell.corners[(i + 1) % 4]};
-        const PatchVertex &from = m_vertices[side[0]], &to = m_vertices[side[1]];
-        middles[i] =
-            AddVertex({Midpoint(from.position, to.position), (from.u + to.u) * 0.5, (from.v + to.v) * 0.5, side});
+        const PatchVertex &from = GetCorner(cell, i), &to = GetCorner(cell, (i + 1) % 4);
+        middles[i] = AddVertex({Midpoint(from.position, to.position), (from.u + to.u) * 0.5, (from.v + to.v) * 0.5});
     }
     const double u = m_vertices[middles[0]].u, v = m_vertices[middles[1]].v;
     const uint32_t center = AddVertex({mp_patch->Evaluate(u, v), u, v});
@@ -134,7 +138,7 @@ GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
         return mesh_indices[index];
     };
 
-    std::vector<bool> may_move(m_vertices.size());
+    std::vector<uint8_t> may_move(m_vertices.size());
     for (const PatchCell& cell : m_cells) {
         const CellQuad quad = GetQuad(cell);
         if (!request.Shows(BoundingBox(Transformed(quad, request.matrix))))
@@ -150,20 +154,22 @@ GouraudMesh PatchGrid::Triangulate(const MeshRequest& request) const {
             if (cell.outline_sides & 1 << next_side)
                 mesh.boundary.push_back({b, c, a});
         }
-        for (int i = 0; i < 4; ++i)
+        for (int i = 0; i < 4 && cell.outline_sides; ++i)
             if (cell.outline_sides & 1 << i)
                 may_move[cell.corners[i]] = may_move[cell.corners[(i + 1) % 4]] = true;
     }
 
-    for (uint32_t i = 0; i < m_vertices.size(); ++i) {
-        if (mesh_indices[i] == e_unused || !m_vertices[i].side)
-            continue;
-        const auto [from, to] = *m_vertices[i].side;
-        if ((may_move[from] || may_move[to]) && mesh_indices[from] != e_unused && mesh_indices[to] != e_unused) {
-            may_move[i] = true;
-            mesh.middles.push_back({
-                mesh_indices[i], {mesh_indices[from], mesh_indices[to]}
-            });
+    for (const SplitSides& split : m_splits) {
+        for (int i = 0; i < 4; ++i) {
+            const uint32_t middle = split.first_middle + i, from = split.corners[i], to = split.corners[(i + 1) % 4];
+            if (!may_move[from] && !may_move[to])
+                continue;
+            may_move[middle] = true;
+            const MeshMiddle moved{
+                mesh_indices[middle], {mesh_indices[from], mesh_indices[to]}
+            };
+            if (std::max({moved.vertex, moved.side[0], moved.side[1]}) != e_unused)
+                mesh.middles.push_back(moved);
         }
     }
     return mesh;

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "PDF/Shading/GouraudMesh.h"
@@ -14,8 +13,6 @@ namespace vnx::PDF::Shd {
 struct PatchVertex {
     Point position;  ///< in the shading's space
     double u, v;
-    /// Of the middle of a side that was split: its two ends, which are older.
-    std::optional<std::array<uint32_t, 2>> side = {};
 };
 
 /// A quadrilateral of a patch.
@@ -28,6 +25,12 @@ struct PatchCell {
     bool is_split = false;
 };
 
+/// The corners of a cell that was split, and the first of four vertices in the middles of its sides.
+struct SplitSides {
+    std::array<uint32_t, 4> corners;
+    uint32_t first_middle;
+};
+
 /// A patch cut into cells, in the order of painting.
 class PatchGrid {
 public:
@@ -35,6 +38,7 @@ public:
     struct Memory {
         std::vector<PatchVertex> vertices;
         std::vector<PatchCell> cells;
+        std::vector<SplitSides> splits;
     };
 
     /// The patch and the memory must outlive the grid. No splitting takes the cells beyond `max_cells`.
@@ -64,6 +68,7 @@ private:
     size_t m_max_cells;
     std::vector<PatchVertex>& m_vertices;
     std::vector<PatchCell>& m_cells;
+    std::vector<SplitSides>& m_splits;
 };
 
 }  // namespace vnx::PDF::Shd
