@@ -7,8 +7,7 @@
 namespace vnx::PDF {
 
 MeshLayer::MeshLayer(size_t max_area, size_t pixel_size)
-    : m_pixel_size(pixel_size),
-      m_colors(std::make_unique_for_overwrite<uint8_t[]>(max_area * pixel_size + sizeof(SpanColor))) {}
+    : m_pixel_size(pixel_size), m_colors(max_area * pixel_size + sizeof(SpanColor)) {}
 
 void MeshLayer::Reset(const PixelBox& box) {
     m_covers.assign(box.Area(), 0);
@@ -32,13 +31,13 @@ bool MeshLayer::IsCovered(const PixelBox& box) const {
 void MeshLayer::FillBare(const SpanColor& color) {
     for (size_t i = 0; i < m_covers.size(); ++i)
         if (m_covers[i] == 0)
-            std::memcpy(&m_colors[i * m_pixel_size], color.data(), m_pixel_size);
+            std::memcpy(m_colors.GetData() + i * m_pixel_size, color.data(), m_pixel_size);
     std::ranges::fill(m_covers, 255);
 }
 
 void MeshLayer::PaintPixel(int x, int y, int cover, GouraudSpanGenerator& generator) {
     const size_t index = m_box.IndexOf(x, y);
-    uint8_t* const pixel = &m_colors[index * m_pixel_size];
+    uint8_t* const pixel = m_colors.GetData() + index * m_pixel_size;
     const int total = m_covers[index] = UnionAlpha(m_covers[index], cover);
     if (cover == total) {
         generator.Generate(pixel, x, y, 1);
@@ -59,7 +58,7 @@ void MeshLayer::PaintOnto(Surface& surface) const {
             run_end = std::find_if(run, row_end, [cover = *run](uint8_t other) { return other != cover; });
             if (*run != 0)
                 surface.PaintRow(y, {m_box.x1 + int(run - row), int(run_end - run), nullptr, *run},
-                                 &m_colors[(run - m_covers.data()) * m_pixel_size]);
+                                 m_colors.GetData() + (run - m_covers.data()) * m_pixel_size);
         }
     }
 }

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <memory>
 #include <vector>
 
+#include "Common/AlignedBuffer.h"
 #include "PDF/Render/PDFAGG/Shadings/GouraudSpanGenerator.h"
 
 namespace vnx::PDF {
@@ -42,7 +42,7 @@ public:
     void PaintRun(int x, int y, int length, GouraudSpanGenerator& generator) {
         CountPainted(x - m_box.x1, y - m_box.y1, length);
         const size_t index = m_box.IndexOf(x, y);
-        generator.Generate(&m_colors[index * m_pixel_size], x, y, length);
+        generator.Generate(m_colors.GetData() + index * m_pixel_size, x, y, length);
         std::memset(&m_covers[index], 255, length);
     }
     /// Paints a part of a pixel.
@@ -68,7 +68,7 @@ private:
     std::vector<uint8_t> m_covers;
     std::vector<uint16_t> m_bare_counts;  // of each square; only runs count
     int m_square_columns = 0;
-    std::unique_ptr<uint8_t[]> m_colors;  // set only where there is coverage
+    Common::AlignedBuffer m_colors;  // set only where there is coverage
 };
 
 }  // namespace vnx::PDF
