@@ -156,12 +156,13 @@ TEST(HTML2PDF, PrintsRealPages) {
         "href='https://a.org/'>link</a><svg viewBox='0 0 1 1' width=9><path fill='currentColor' d='M0 0h1v1z'/></svg>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
-        "<div style='float: left'><p style='height: 20cm'>beside</p><p style='height: 20cm'>it</p></div>");
+        "<div style='float: left'><p style='height: 25cm'>beside</p><p style='height: 25cm'>it</p></div>"
+        "<table><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
     HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
-    EXPECT_EQ(CheckedWords(saved), "Größe link some marked words 5. second beside it");
+    EXPECT_EQ(CheckedWords(saved), "Größe link some marked words 5. second beside it wide table");
     EXPECT_EQ(RunProgram({"pdfdetach", "-list", saved}).output, "0 embedded files\n");
     EXPECT_THAT(RunProgram({"pdfinfo", "-url", saved}).output, testing::HasSubstr("https://a.org/"));
     HTML2PDF::SetModulePath({});
