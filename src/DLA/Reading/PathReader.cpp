@@ -40,7 +40,9 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
     m_longest_bend = 0;
     m_parts.clear();
 
+    const size_t first_segment = m_page.path_segments.size();
     ReadOperators(path.GetPathData());
+    DropHatching(first_segment);
     AddCurve(clip);
     if (!path.IsFilled())
         return;
@@ -176,6 +178,19 @@ void PathReader::ExtendPart(Point p) {
             Part::e_other, {p.x, p.y, p.x, p.y}
         });
     m_parts.back().box = UniteBoxes(m_parts.back().box, {p.x, p.y, p.x, p.y});
+}
+
+/// Thousands of short lines in one path paint an area: comparing them with each other takes minutes.
+void PathReader::DropHatching(size_t first_segment) {
+    constexpr size_t e_min_count = 1000;
+    constexpr double e_max_length = 5;  // on average
+    std::vector<PathSegment>& segments = m_page.path_segments;
+    const size_t count = segments.size() - first_segment;
+    double length = 0;
+    for (size_t i = first_segment; count >= e_min_count && i < segments.size(); ++i)
+        length += segments[i].GetWidth() + segments[i].GetHeight();
+    if (count >= e_min_count && length < e_max_length * static_cast<double>(count))
+        segments.resize(first_segment);
 }
 
 /// A frame may have round corners.

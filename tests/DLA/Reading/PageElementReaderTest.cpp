@@ -173,6 +173,12 @@ TEST(PageElementReader, TakesTheCurvesOfChartsForNoRules) {
         curve += std::to_string(x) + (x % 2 ? " 10 l " : " 10.01 l ");
     const PageElements page = Read(OnePage("10 50 m 90 50 l S " + curve + "S 10 70 m 90 70 l S"));
     EXPECT_EQ(page.path_segments.size(), 2u);
+
+    std::string hatching;
+    for (int i = 0; i < 1200; ++i)
+        hatching += std::to_string(i % 90) + " " + std::to_string(i % 70) + " m " + std::to_string(i % 90 + 2) + " " +
+                    std::to_string(i % 70) + " l ";
+    EXPECT_EQ(Read(OnePage(hatching + "S 10 70 m 90 70 l S")).path_segments.size(), 1u);
 }
 
 TEST(PageElementReader, NamesPicturesByWhatTheirFilesShow) {
