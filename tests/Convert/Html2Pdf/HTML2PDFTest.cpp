@@ -155,7 +155,8 @@ TEST(HTML2PDF, PrintsRealPages) {
         "<link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
         "href='https://a.org/'>link</a><svg viewBox='0 0 1 1' width=9><path fill='currentColor' d='M0 0h1v1z'/></svg>"
         "<p dir=rtl>שלום one</p>"
-        "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words"
+        "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words <input "
+        "value=typed>"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
         "<div style='float: left'><p style='height: 25cm'>beside</p><p style='height: 25cm'>it</p></div>"
         "<table><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
@@ -163,7 +164,8 @@ TEST(HTML2PDF, PrintsRealPages) {
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
-    EXPECT_EQ(CheckedWords(saved), "Größe link one \u202Bשלום\u202C some marked words 5. second beside it wide table");
+    EXPECT_EQ(CheckedWords(saved),
+              "Größe link one \u202Bשלום\u202C some marked words typed 5. second beside it wide table");
     EXPECT_EQ(RunProgram({"pdfdetach", "-list", saved}).output, "0 embedded files\n");
     EXPECT_THAT(RunProgram({"pdfinfo", "-url", saved}).output, testing::HasSubstr("https://a.org/"));
     HTML2PDF::SetModulePath({});
