@@ -301,6 +301,7 @@ bool FormulaFinder::StandsAlone(const Formula& formula, const Grouping<PathSegme
     const auto is_other_cell = [&](uint32_t place) { return !m_runs[place].is_taken && !m_runs[place].is_prose; };
     const double reach = 5 * m_size;
     return std::ranges::any_of(formula.runs, [&](uint32_t run) { return m_runs[run].has_signs; }) &&
+           std::ranges::any_of(formula.runs, [&](uint32_t run) { return !m_runs[run].is_tall; }) &&
            std::ranges::none_of(m_run_grid->FindTouching(box), overlaps_prose) &&
            std::ranges::count_if(m_run_grid->FindTouching({box.x1 - reach, box.y1, box.x1, box.y2}), is_other_cell) <
                3 &&

@@ -206,6 +206,10 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
     TextNode node(static_cast<uint32_t>(m_page.text_nodes.size()), {corners[0], corners[1], corners[2], corners[3]},
                   m_state.matrix, style);
     node.m_style.m_text_height = Length(corners[0] - corners[m_state.is_horizontal ? 3 : 1]);
+    // Bitmap fonts are free to call any size 1.
+    if (const double height = node.m_style.m_text_height;
+        m_state.font_type == PDF::Font::e_Type3 && (style.m_font_size < height / 2 || style.m_font_size > 4 * height))
+        node.m_style.m_font_size = std::round(height);
     node.m_angle = GetAngle(m_state.direction);
     node.m_fill_color = color;
     node.m_text = UString(word.text);
