@@ -156,8 +156,9 @@ Annot AnnotClipboard::PasteEntry(const Entry& entry, PDFDoc& doc) {
     if (entry.field_name.Empty())
         return Annot(copy);
     const Field field = doc.FieldCreate(entry.field_name, entry.field_type);
+    // A new field has a font and colour of its own already.
     for (const auto [key, value] : copy->Entries())
-        if (!field.FindInheritedAttribute(key->GetName()))
+        if (key->GetName() == std::string_view("DA") || !field.FindInheritedAttribute(key->GetName()))
             field.GetSDFObj()->Put(key->GetName(), value);
     return Annot(field.GetSDFObj());
 }

@@ -5,6 +5,7 @@
 #include "PDF/Annots/Widget.h"
 #include "PDF/Destination.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Utility/Entries.h"
 #include "PDFCtrlWX/AnnotCopy.h"
 
 namespace vnx::PDF {
@@ -40,6 +41,13 @@ TEST(AnnotClipboard, KeepsTheTargetsOfLinksAndTheFieldsOfWidgets) {
 
     copy.GetField().SetValue(u"new");
     EXPECT_EQ(widget.GetField().GetValueAsString(), u"new");
+
+    widget.GetSDFObj()->PutString("DA", "/Cour 14 Tf 1 0 0 rg");
+    clipboard.Copy({widget});
+    PDFDoc other;
+    other.PagePushBack(other.PageCreate());
+    const Annot moved = clipboard.Paste(other, other.GetPage(1), Point()).front();
+    EXPECT_EQ(FindText(moved.GetSDFObj(), "DA"), u"/Cour 14 Tf 1 0 0 rg");
 
     int pages = 0;
     for (uint32_t i = 1; i < doc.GetSDFDoc().XRefSize(); ++i)
