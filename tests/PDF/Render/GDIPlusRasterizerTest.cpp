@@ -19,7 +19,7 @@ const std::string resources =
     "/ColorSpace <</Tinted [/Pattern /DeviceRGB] "
     "/None [/Separation /None /DeviceGray <</FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1>>]>> /Pattern <</Checks "
     "7 0 R /Plain 8 0 R /Dust 9 0 R>> "
-    "/XObject <</Form 10 0 R /Soft 11 0 R /Keyed 13 0 R /Cut 14 0 R /Stencil 15 0 R /Broken 16 0 R>>";
+    "/XObject <</Form 10 0 R /Soft 11 0 R /Keyed 13 0 R /Cut 14 0 R /Stencil 15 0 R /Broken 16 0 R /Shape 17 0 R>>";
 
 std::unique_ptr<PDFDoc> MakePage(const std::string& content, const std::string& page_entries = "") {
     const std::string tile = "/PatternType 1 /TilingType 1 /Resources <<>> /BBox [0 0 10 10] ";
@@ -38,7 +38,8 @@ std::unique_ptr<PDFDoc> MakePage(const std::string& content, const std::string& 
          Stream("/Subtype /Image /Width 1 /Height 2 /BitsPerComponent 8 /ColorSpace /DeviceGray", "\x80\xFF"),
          Stream(rgb + "/Mask [255 255 0 0 0 0]", samples), Stream(rgb + "/Mask 15 0 R", samples),
          Stream("/Subtype /Image /Width 2 /Height 2 /ImageMask true", "\x40\x80"),
-         Stream(rgb + "/Filter /Nonsense", "")},
+         Stream(rgb + "/Filter /Nonsense", ""),
+         Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Mask 15 0 R", "abc")},
         page_entries));
 }
 
@@ -89,6 +90,7 @@ TEST(GDIPlusRasterizer, DrawsWhatTheBuiltInEngineDraws) {
         "80 0 0 80 10 10 cm /Keyed Do",
         "0 80 80 0 10 10 cm /Cut Do",
         "0 1 0 rg 80 0 0 80 10 10 cm /Stencil Do",
+        "80 0 0 80 10 10 cm /Shape Do",
         "80 0 0 80 10 10 cm BI /W 2 /H 1 /BPC 8 /CS /G /F /AHx ID 00FF> EI",
         "0 0 50 50 re f /None cs 1 scn 0 0 100 100 re f 100 0 0 100 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /None ID a EI",
     };

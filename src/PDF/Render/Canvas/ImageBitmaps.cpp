@@ -47,23 +47,34 @@ void DrawMask(Bitmap& bitmap, const Image& mask, const CancelFlag* cancel) {
     VNX_CHECK(canvas.Finish(), "GDI Plus failed to access bitmap data");
 }
 
-std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask, bool is_soft, const CancelFlag* cancel) {
-    auto bitmap = std::make_unique<Bitmap>(image.GetImageWidth(), image.GetImageHeight(), Bitmap::e_32bpp_argb);
-    DrawMask(*bitmap, Image(mask), cancel);
+/// A finer mask keeps its detail: each pixel of the image becomes several.
+std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask_stream, bool is_soft, const CancelFlag* cancel) {
+    const Image mask(mask_stream);
+    const int width = image.GetImageWidth(), height = image.GetImageHeight();
+    int columns = 1, rows = 1;
+    SDF::SurviveDamage(*mask_stream, [&] {
+        columns = std::max(mask.GetImageWidth() / std::max(width, 1), 1);
+        rows = std::max(mask.GetImageHeight() / std::max(height, 1), 1);
+    });
+    auto bitmap = std::make_unique<Bitmap>(width * columns, height * rows, Bitmap::e_32bpp_argb);
+    DrawMask(*bitmap, mask, cancel);
 
     const MatteRemover matte(image);
     Image2RGB colors(image);
     Filters::FilterReader reader(colors);
-    std::vector<uint8_t> rgb(size_t{3} * bitmap->GetWidth());
+    std::vector<uint8_t> rgb(size_t{3} * width);
     for (int y = 0; y < bitmap->GetHeight(); ++y) {
         if (Common::IsCancelled(cancel))
             return nullptr;
-        std::fill(rgb.begin() + reader.Read(rgb), rgb.end(), 255);
+        if (y % rows == 0)
+            std::fill(rgb.begin() + reader.Read(rgb), rgb.end(), 255);
         uint8_t* pixel = bitmap->GetRow(y);
-        for (size_t i = 0; i < rgb.size(); i += 3, pixel += 4) {
+        for (int x = 0; x < bitmap->GetWidth(); ++x, pixel += 4) {
+            std::array<uint8_t, 3> color;
+            std::copy_n(&rgb[x / columns * 3], 3, color.begin());
             pixel[3] = is_soft ? pixel[0] : 255 - pixel[0];
-            matte.Remove(&rgb[i], pixel[3]);
-            std::reverse_copy(&rgb[i], &rgb[i] + 3, pixel);
+            matte.Remove(color.data(), pixel[3]);
+            std::ranges::reverse_copy(color, pixel);
         }
     }
     return bitmap;
