@@ -48,20 +48,22 @@ char FindSeparator(std::string_view table) {
     return std::ranges::max({',', ';', '\t', '|'}, {}, [&](char separator) { return counts[separator]; });
 }
 
-/// The file, with what LibreOffice must know to read it.
+/// The file, with what LibreOffice must know to read it. Plain texts it gets in UTF-8.
 std::vector<std::string> DescribeInput(const PrivateFolder& folder, const UString& document) {
     const std::filesystem::path path = std::filesystem::absolute(Common::ToPath(document));
-    if (!Ascii::EqualsIgnoringCase(path.extension().string(), ".csv"))
+    const std::string extension = Ascii::ToLowerCase(path.extension().string());
+    if (extension != ".csv" && extension != ".txt")
         return {path};
     Common::AlignedBuffer file;
     Filters::StdFile::FileIntoBuffer(document, file);
-    const std::string table = Text2PDF::Decode(Common::AsText(file.Bytes()));
+    const std::string text = Text2PDF::Decode(Common::AsText(file.Bytes()));
     const std::string copy = folder / path.filename().string();
-    WriteFile(copy, table);
+    WriteFile(copy, text);
+    if (extension == ".txt")
+        return {"--infilter=Text (encoded):UTF8", copy};
     constexpr const char* e_quotes_utf8_from_line_1 = ",34,76,1";
-    return {
-        "--infilter=Text - txt - csv (StarCalc):" + std::to_string(FindSeparator(table)) + e_quotes_utf8_from_line_1,
-        copy};
+    return {"--infilter=Text - txt - csv (StarCalc):" + std::to_string(FindSeparator(text)) + e_quotes_utf8_from_line_1,
+            copy};
 }
 
 /// With a profile of its own, else a LibreOffice that the user has open would take the job. What it leaves in its

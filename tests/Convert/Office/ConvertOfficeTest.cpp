@@ -84,7 +84,7 @@ TEST(ConvertOffice, ShowsTheValuesOfFields) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "filled");
 }
 
-TEST(ConvertOffice, TellsHowATableInPlainTextIsWritten) {
+TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
     const TempFolder folder;
     const std::pair<const char*, const char*> cases[] = {
         {"a,b\n\"1;2;3\"",         "44,34,76,1 a,b"              },
@@ -96,6 +96,7 @@ TEST(ConvertOffice, TellsHowATableInPlainTextIsWritten) {
         PDFDoc doc;
         EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.CSV", table))), told) << table;
     }
+    EXPECT_FAILS(Convert::OpenDoc(Path(folder.Write("text.txt", "Gr\xFC\xDF"))), "UTF8 Grüß");
 }
 
 TEST(ConvertOffice, LeavesNothingInTheTemporaryFolder) {
