@@ -38,13 +38,17 @@ void CapStroker::Stroke(const Polylines& path, Polylines& outline) const {
         const bool begins_path = &figure == &figures.front() && IsAt(figure.points.front(), start);
         const bool ends_path = &figure == &figures.back() && IsAt(figure.points.back(), end);
         outliner.Outline(figure, {}, begins_path ? start_cap : dash_cap, ends_path ? end_cap : dash_cap,
-                         [&outline](std::span<const Point> polygon) {
-                             outline.MoveTo(polygon[0]);
-                             for (const Point& point : polygon.subspan(1))
+                         [&outline](std::span<const Point> part, bool begins_polygon) {
+                             if (begins_polygon) {
+                                 outline.Close();
+                                 outline.MoveTo(part[0]);
+                                 part = part.subspan(1);
+                             }
+                             for (const Point& point : part)
                                  outline.LineTo(point);
-                             outline.Close();
                          });
     }
+    outline.Close();
 }
 
 }  // namespace vnx::PDF

@@ -3,6 +3,11 @@
 #include <numbers>
 
 namespace vnx::PDF {
+namespace {
+
+constexpr size_t e_points_at_once = 1024;
+
+}  // namespace
 
 /// Leaves out repeated points.
 void LineOutliner::ReadLine(const Polylines::Line& line, const Common::Matrix2D& to_pen) {
@@ -22,27 +27,34 @@ void LineOutliner::ReadLine(const Polylines::Line& line, const Common::Matrix2D&
 
 void LineOutliner::Outline(const Polylines::Line& line, const Common::Matrix2D& to_pen, Cap first, Cap last,
                            const PolygonUser& use) {
+    m_polygon.points.clear();  // a failure may have left some
+    m_is_polygon_begun = false;
     ReadLine(line, to_pen);
     const std::vector<Vertex>& v = m_vertices;
     const size_t count = v.size();
+    const auto add_corner = [&](size_t i, bool is_way_back) {
+        AddCorner(i, is_way_back);
+        if (m_polygon.points.size() > e_points_at_once)
+            PassOn(use, false);
+    };
     if (m_is_closed) {
         for (size_t i = 0; i < count; ++i)
-            AddCorner(i, false);
-        EndPolygon(use);
+            add_corner(i, false);
+        PassOn(use, true);
         for (size_t i = count; i-- > 0;)
-            AddCorner(i, true);
+            add_corner(i, true);
     } else if (count == 1) {
         AddCap(first, v[0], Vertex(v[0].x, v[0].y + 1), 1);
         AddCap(last, v[0], Vertex(v[0].x, v[0].y - 1), 1);
     } else {
         AddCap(first, v[0], v[1], v[0].dist);
         for (size_t i = 1; i + 1 < count; ++i)
-            AddCorner(i, false);
+            add_corner(i, false);
         AddCap(last, v[count - 1], v[count - 2], v[count - 2].dist);
         for (size_t i = count - 1; i-- > 1;)
-            AddCorner(i, true);
+            add_corner(i, true);
     }
-    EndPolygon(use);
+    PassOn(use, true);
 }
 
 void LineOutliner::AddCorner(size_t index, bool is_way_back) {
@@ -107,9 +119,10 @@ void LineOutliner::AddCap(Cap cap, const Vertex& end, const Vertex& inward, doub
     }
 }
 
-void LineOutliner::EndPolygon(const PolygonUser& use) {
-    use(m_polygon.points);
+void LineOutliner::PassOn(const PolygonUser& use, bool ends_polygon) {
+    use(m_polygon.points, !m_is_polygon_begun);
     m_polygon.points.clear();
+    m_is_polygon_begun = !ends_polygon;
 }
 
 }  // namespace vnx::PDF

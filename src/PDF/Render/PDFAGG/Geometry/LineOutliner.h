@@ -12,7 +12,8 @@ namespace vnx::PDF {
 class LineOutliner {
 public:
     using Cap = CapStroker::Cap;
-    using PolygonUser = std::function<void(std::span<const Point>)>;
+    /// Gets each polygon in one part or several.
+    using PolygonUser = std::function<void(std::span<const Point> part, bool begins_polygon)>;
 
     /// `to_pen` leads to the space of the polygons, in which the pen is round.
     /// A line without length is taken to run upward.
@@ -34,12 +35,13 @@ private:
     void AddCorner(size_t index, bool is_way_back);
     void FindTightBends();
     void AddCap(Cap cap, const Vertex& end, const Vertex& inward, double distance);
-    void EndPolygon(const PolygonUser& use);
+    void PassOn(const PolygonUser& use, bool ends_polygon);
 
     std::vector<Vertex> m_vertices;  ///< each with the distance to the next one
     std::vector<bool> m_is_tight;    ///< for each vertex; empty until it matters
     bool m_is_closed = false;
-    Polygon m_polygon;
+    Polygon m_polygon;  ///< what has not been passed on
+    bool m_is_polygon_begun = false;
 
 public:
     agg::math_stroke<Polygon> pen;

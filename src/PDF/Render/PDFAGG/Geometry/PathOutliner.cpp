@@ -1,6 +1,7 @@
 #include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 
 #include <cmath>
+#include <utility>
 
 #include "PDF/Render/PDFAGG/Geometry/LineOutliner.h"
 
@@ -63,19 +64,20 @@ void PathOutliner::AddStroke(ScanConverter& shape, const PathView& path, const C
     const auto stroke = [&](double pen, const Common::Matrix2D& to_pen, const Common::Matrix2D& to_device) {
         mp_stroker->pen.width(pen);
         mp_stroker->pen.approximation_scale(std::min(GetTransformScale(to_device), e_widest_fine_stroke / pen));
-        const auto add_polygon = [&](std::span<const Point> polygon) {
-            const Point start = to_device.Mult(polygon[0]);
-            shape.MoveTo(start.x, start.y);
-            for (const Point& point : polygon.subspan(1)) {
+        const auto add_part = [&](std::span<const Point> part, bool begins_polygon) {
+            for (const Point& point : part) {
                 const Point next = to_device.Mult(point);
-                shape.LineTo(next.x, next.y);
+                if (std::exchange(begins_polygon, false))
+                    shape.MoveTo(next.x, next.y);
+                else
+                    shape.LineTo(next.x, next.y);
             }
         };
         for (size_t i = 0; i < lines.GetCount(); ++i) {
             const Polylines::Line line = lines.Get(i);
             // A line without length shows only by its round caps.
             if (style.cap == StrokeStyle::e_round_cap ? line.points.size() > 1 || line.is_closed : !IsDot(line))
-                mp_stroker->Outline(line, to_pen, caps[style.cap], caps[style.cap], add_polygon);
+                mp_stroker->Outline(line, to_pen, caps[style.cap], caps[style.cap], add_part);
         }
     };
     if (std::isnormal(width))
