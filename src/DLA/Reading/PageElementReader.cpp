@@ -32,6 +32,7 @@ public:
     }
 
     PageElements TakeElements(bool removes_covered_text) {
+        TakeDrawings(m_page, m_opaque_areas, GetArea(m_pdf_page.GetCropBox().Normalized()));
         if (removes_covered_text)
             RemoveCoveredText(m_page.text_nodes, m_opaque_areas);
         TurnStackedLetters(m_page.text_nodes);
@@ -86,11 +87,11 @@ private:
 
     /// How many there were of each before a form.
     struct Counts {
-        size_t text_nodes, path_segments, path_nodes, images, curves, drawings, opaque_areas;
+        size_t text_nodes, path_segments, path_nodes, images, paths, drawings, opaque_areas;
     };
     Counts Count() const {
         return {m_page.text_nodes.size(), m_page.path_segments.size(), m_page.path_nodes.size(), m_page.images.size(),
-                m_page.curves.size(),     m_page.drawings.size(),      m_opaque_areas.size()};
+                m_page.paths.size(),      m_page.drawings.size(),      m_opaque_areas.size()};
     }
     bool IsDrawing(const CommonRect& box, const Counts& before) const;
     void TakeDrawing(const CommonRect& box, const Counts& before);
@@ -120,17 +121,17 @@ private:
 bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
     constexpr double e_min_side = 50;
     constexpr size_t e_max_drawings = 100;
-    if (m_page.drawings.size() >= e_max_drawings || m_page.curves.size() == before.curves ||
-        std::min(box.Width(), box.Height()) < e_min_side ||
+    if (m_page.drawings.size() >= e_max_drawings || std::min(box.Width(), box.Height()) < e_min_side ||
         GetArea(box) > 0.7 * GetArea(m_pdf_page.GetCropBox().Normalized()))
         return false;
-    CommonRect curves = m_page.curves[before.curves];
-    for (size_t i = before.curves; i < m_page.curves.size(); ++i)
-        curves = UniteBoxes(curves, m_page.curves[i]);
+    std::optional<CommonRect> curves;
+    for (size_t i = before.paths; i < m_page.paths.size(); ++i)
+        if (const DrawnPath& path = m_page.paths[i]; path.is_curve)
+            curves = UniteBoxes(curves.value_or(path.box), path.box);
     double text_area = 0;
     for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)
         text_area += GetArea(m_page.text_nodes[i].m_bbox);
-    return GetArea(Intersection(curves, box)) > 0.25 * GetArea(box) && text_area < 0.2 * GetArea(box);
+    return curves && GetArea(Intersection(*curves, box)) > 0.25 * GetArea(box) && text_area < 0.2 * GetArea(box);
 }
 
 void PageVisitor::TakeDrawing(const CommonRect& box, const Counts& before) {

@@ -5,14 +5,21 @@
 
 namespace vnx::DLA {
 
+/// A path that is painted.
+struct DrawnPath {
+    CommonRect box;
+    size_t text_count;  ///< how many text nodes there were by then
+    bool is_curve;      ///< such as no table has
+};
+
 /// What a page shows, in page space and in the order of its content. The id of each is its place in its list.
 struct PageElements {
     std::vector<TextNode> text_nodes;  ///< words, or pieces of them
     std::vector<PathSegment> path_segments;
     std::vector<PathNode> path_nodes;  ///< areas that are filled
     std::vector<Image> images;
-    std::vector<CommonRect> curves;  ///< around each path that no table has
-    std::vector<Cutout> drawings;    ///< with their words, which the page has no more
+    std::vector<DrawnPath> paths;  ///< each as a whole
+    std::vector<Cutout> drawings;  ///< with their words, which the page has no more
 
     uint32_t char_count = 0;  ///< in UTF-16 units
     uint32_t rtl_char_count = 0;
@@ -23,6 +30,9 @@ struct OpaqueArea {
     size_t text_count;  ///< how many text nodes there were by then
     CommonRect box;
 };
+
+/// Charts and diagrams become cutouts, with the words in them. Takes what is opaque along.
+void TakeDrawings(PageElements& page, std::vector<OpaqueArea>& areas, double page_area);
 
 /// How many units belong to scripts that are written to the left.
 uint32_t CountRightToLeft(std::u16string_view text);

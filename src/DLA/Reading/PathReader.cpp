@@ -43,7 +43,7 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
     const size_t first_segment = m_page.path_segments.size();
     ReadOperators(path.GetPathData());
     DropHatching(first_segment);
-    AddCurve(clip);
+    AddPath(clip);
     if (!path.IsFilled())
         return;
     AddFilledAreas();
@@ -194,16 +194,24 @@ void PathReader::DropHatching(size_t first_segment) {
 }
 
 /// A frame may have round corners.
-void PathReader::AddCurve(const CommonRect& clip) {
+void PathReader::AddPath(const CommonRect& clip) {
     constexpr size_t e_min_corners = 8;
-    std::optional<CommonRect> box;
-    for (const Part& part : m_parts)
+    std::optional<CommonRect> box, bent;
+    for (const Part& part : m_parts) {
+        box = UniteBoxes(box.value_or(part.box), part.box);
         if (part.shape == Part::e_other)
-            box = UniteBoxes(box.value_or(part.box), part.box);
-    if (box && BoxesTouch(*box, clip) &&
-        (m_corner_count >= e_min_corners || m_longest_bend > 0.3 * std::min(box->Width(), box->Height())))
-        m_page.curves.push_back({std::max(box->x1, clip.x1), std::max(box->y1, clip.y1), std::min(box->x2, clip.x2),
-                                 std::min(box->y2, clip.y2)});
+            bent = UniteBoxes(bent.value_or(part.box), part.box);
+    }
+    if (!box || !BoxesTouch(*box, clip))
+        return;
+    const bool is_curve =
+        bent && (m_corner_count >= e_min_corners || m_longest_bend > 0.3 * std::min(bent->Width(), bent->Height()));
+    m_page.paths.push_back({
+        {std::max(box->x1, clip.x1), std::max(box->y1, clip.y1), std::min(box->x2, clip.x2),
+         std::min(box->y2, clip.y2)},
+        m_page.text_nodes.size(),
+        is_curve
+    });
 }
 
 /// Each rectangle is one, and all that has another shape is one together.

@@ -30,7 +30,7 @@ private:
     void AddSegment(Region::Kind kind, Point start, Point end, double width);
     void ExtendPart(Point p);
     void DropHatching(size_t first_segment);
-    void AddCurve(const CommonRect& clip);
+    void AddPath(const CommonRect& clip);
     void AddFilledAreas();
     void AddOpaqueAreas(const CommonRect& clip);
 

@@ -204,6 +204,30 @@ TEST(PageElementReader, GoesOnAfterDamage) {
     EXPECT_EQ(page.text_nodes.back().m_text, u"c");
 }
 
+TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
+    const std::string before = "BT /F 10 Tf 10 180 Td (Before) Tj ET ",
+                      after = "BT /F 10 Tf 10 5 Td (After the chart) Tj ET ",
+                      chart = "20 40 m 40 150 90 150 120 40 c S 20 40 m 130 40 l S ",
+                      label = "BT /L 8 Tf 20 30 Td (Years) Tj ET ",
+                      fonts =
+                          "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> /L << /Type /Font /Subtype "
+                          "/Type1 /BaseFont /Helvetica >> >> ";
+    const struct {
+        const char* what;
+        std::string content, drawing, words;
+    } cases[] = {
+        {"labels behind it",          before + chart + label + after,                                 "Years", "Before After the chart"},
+        {"text that runs through it", before + chart + "BT /F 10 Tf 30 60 Td (In it) Tj ET " + after, "",
+         "Before In it After the chart"                                                                                                },
+    };
+    for (const auto& c : cases) {
+        const auto objects = OnePage(c.content, fonts, {}, "/MediaBox [0 0 200 200]");
+        const PageElements page = Read(objects);
+        EXPECT_EQ(page.drawings.empty() ? "" : page.drawings[0].m_text.ConvertToUtf8(), c.drawing) << c.what;
+        EXPECT_EQ(ReadText(objects), c.words) << c.what;
+    }
+}
+
 TEST(PageElementReader, TakesAFormWithCurvesForADrawing) {
     const std::string
         label = "BT /F 8 Tf 2 50 Td (Height) Tj ET ",

@@ -1,0 +1,152 @@
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
+
+#include "DLA/Geometry.h"
+#include "DLA/Reading/PageElements.h"
+
+namespace vnx::DLA {
+namespace {
+
+/// Paths that follow each other in the content and on the page.
+struct PathRun {
+    CommonRect box;
+    size_t first_text, end_text;  ///< the text nodes between them
+    double curve_area = 0;
+    std::optional<CommonRect> curves;
+
+    void Add(const DrawnPath& path) {
+        box = UniteBoxes(box, path.box);
+        end_text = path.text_count;
+        if (path.is_curve) {
+            curve_area += GetArea(path.box);
+            curves = UniteBoxes(curves.value_or(path.box), path.box);
+        }
+    }
+    void Add(const PathRun& next) {
+        box = UniteBoxes(box, next.box);
+        end_text = next.end_text;
+        curve_area += next.curve_area;
+        if (next.curves)
+            curves = UniteBoxes(curves.value_or(*next.curves), *next.curves);
+    }
+};
+
+bool Contains(const CommonRect& box, const CommonRect& other) {
+    return box.Contains((other.x1 + other.x2) / 2, (other.y1 + other.y2) / 2);
+}
+
+std::vector<PathRun> CollectRuns(const PageElements& page) {
+    constexpr double e_reach = 20;
+    std::vector<PathRun> runs;
+    for (const DrawnPath& path : page.paths) {
+        if (std::ranges::any_of(page.drawings,
+                                [&](const Cutout& drawing) { return Contains(drawing.m_bbox, path.box); }))
+            continue;
+        if (runs.empty() || !BoxesTouch(Grown(runs.back().box, e_reach), path.box))
+            runs.push_back({path.box, path.text_count, path.text_count});
+        runs.back().Add(path);
+        // The panels of a chart are drawn one by one.
+        while (runs.size() > 1 && BoxesTouch(runs.back().box, runs[runs.size() - 2].box)) {
+            const PathRun last = runs.back();
+            runs.pop_back();
+            runs.back().Add(last);
+        }
+    }
+    return runs;
+}
+
+class DrawingFinder {
+public:
+    DrawingFinder(const PageElements& page, double page_area) : m_page(page), m_page_area(page_area) {
+        std::map<const SDF::Obj*, size_t> lengths;
+        for (const TextNode& node : page.text_nodes)
+            lengths[node.m_style.m_font] += node.m_text.GetLength();
+        const auto usual = std::ranges::max_element(lengths, {}, [](const auto& entry) { return entry.second; });
+        m_usual_font = usual == lengths.end() ? nullptr : usual->first;
+    }
+
+    /// Takes in the words that belong to it. False where it is no drawing, or text runs through it.
+    bool Complete(PathRun& run) const;
+
+private:
+    const PageElements& m_page;
+    const double m_page_area;
+    const SDF::Obj* m_usual_font;
+};
+
+bool DrawingFinder::Complete(PathRun& run) const {
+    constexpr double e_min_side = 50, e_reach = 30;
+    if (!run.curves || std::min(run.box.Width(), run.box.Height()) < e_min_side ||
+        GetArea(run.box) > 0.6 * m_page_area || GetArea(*run.curves) < 0.25 * GetArea(run.box) ||
+        run.curve_area < 0.1 * GetArea(run.box))
+        return false;
+    for (const Image& image : m_page.images)  // arrows may point into a picture
+        if (BoxesOverlap(run.box, image.m_bbox))
+            run.box = UniteBoxes(run.box, image.m_bbox);
+    if (GetArea(run.box) > 0.6 * m_page_area)
+        return false;
+    const std::vector<TextNode>& words = m_page.text_nodes;
+    const CommonRect around = Grown(run.box, e_reach);
+    std::set<const SDF::Obj*> fonts;
+    for (size_t i = run.first_text; i < run.end_text; ++i) {
+        if (!Contains(around, words[i].m_bbox))
+            return false;
+        fonts.insert(words[i].m_style.m_font);
+    }
+    const auto is_label = [&](const TextNode& word) {
+        return Contains(around, word.m_bbox) && word.m_style.m_font != m_usual_font &&
+               (fonts.empty() || fonts.contains(word.m_style.m_font));
+    };
+    while (run.end_text < words.size() && is_label(words[run.end_text]))
+        fonts.insert(words[run.end_text++].m_style.m_font);
+    while (run.first_text > 0 && is_label(words[run.first_text - 1]))
+        --run.first_text;
+
+    double text_area = 0;
+    for (size_t i = run.first_text; i < run.end_text; ++i) {
+        run.box = UniteBoxes(run.box, words[i].m_bbox);
+        text_area += GetArea(words[i].m_bbox);
+    }
+    for (size_t i = 0; i < words.size(); ++i)
+        if ((i < run.first_text || i >= run.end_text) && BoxesOverlap(run.box, words[i].m_bbox))
+            return false;
+    return text_area < 0.2 * GetArea(run.box);
+}
+
+}  // namespace
+
+void TakeDrawings(PageElements& page, std::vector<OpaqueArea>& areas, double page_area) {
+    constexpr size_t e_max_drawings = 100;
+    const DrawingFinder finder(page, page_area);
+    std::vector<char> is_taken(page.text_nodes.size());
+    std::vector<Cutout> drawings;
+    for (PathRun& run : CollectRuns(page)) {
+        if (drawings.size() == e_max_drawings || !finder.Complete(run))
+            continue;
+        Cutout& drawing = drawings.emplace_back(Region::e_last_id, Region::e_image, Grown(run.box, 1));
+        for (size_t i = run.first_text; i < run.end_text; ++i) {
+            drawing.m_text += (drawing.m_text.Empty() ? UString() : UString(u" ")) + page.text_nodes[i].m_text;
+            is_taken[i] = true;
+        }
+        const auto is_inside = [&](const Region& region) { return Contains(run.box, region.m_bbox); };
+        std::erase_if(page.path_segments, is_inside);
+        std::erase_if(page.path_nodes, is_inside);
+        std::erase_if(page.images, is_inside);
+    }
+    if (drawings.empty())
+        return;
+    std::ranges::move(drawings, std::back_inserter(page.drawings));
+    std::vector<size_t> kept_before{0};
+    for (const char taken : is_taken)
+        kept_before.push_back(kept_before.back() + !taken);
+    for (OpaqueArea& area : areas)
+        area.text_count = kept_before[std::min(area.text_count, is_taken.size())];
+    size_t place = 0;
+    std::erase_if(page.text_nodes, [&](const TextNode&) { return is_taken[place++]; });
+    for (uint32_t i = 0; i < page.text_nodes.size(); ++i)
+        page.text_nodes[i].m_id = i;
+}
+
+}  // namespace vnx::DLA
