@@ -158,16 +158,30 @@ TEST(HTML2PDF, PrintsRealPages) {
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words <input "
         "value=typed>"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
-        "<div style='float: left'><p style='height: 25cm'>beside</p><p style='height: 25cm'>it</p></div>"
         "<table><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
     HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
-    EXPECT_EQ(CheckedWords(saved),
-              "Größe link one \u202Bשלום\u202C some marked words typed 5. second beside it wide table");
+    EXPECT_EQ(CheckedWords(saved), "Größe link one \u202Bשלום\u202C some marked words typed 5. second wide table");
     EXPECT_EQ(RunProgram({"pdfdetach", "-list", saved}).output, "0 embedded files\n");
     EXPECT_THAT(RunProgram({"pdfinfo", "-url", saved}).output, testing::HasSubstr("https://a.org/"));
+    HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    const TempFolder folder;
+    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    for (const std::string style : {"float: left", "display: inline-block", "position: absolute"}) {
+        std::string text = "<div style='" + style + "'>";
+        for (const char* word : {"one", "two", "three", "four", "five"})
+            text += std::string("<p style='height: 11cm'>") + word + "</p>";
+        PDFDoc doc;
+        Convert::ToPdf(doc, Text(folder.Write("page.html", text)));
+        EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "one two three four five") << style;
+    }
     HTML2PDF::SetModulePath({});
 }
 
