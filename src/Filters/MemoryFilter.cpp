@@ -26,6 +26,13 @@ std::unique_ptr<MemoryFilter> MemoryFilter::FromCopy(std::span<const uint8_t> by
     return filter;
 }
 
+std::unique_ptr<MemoryFilter> MemoryFilter::Holding(std::vector<uint8_t> bytes) {
+    const auto held = std::make_shared<std::vector<uint8_t>>(std::move(bytes));
+    auto filter = std::make_unique<MemoryFilter>(*held);
+    filter->mp_storage = std::shared_ptr<uint8_t[]>(held, held->data());
+    return filter;
+}
+
 void MemoryFilter::Reserve(size_t capacity) {
     std::shared_ptr<uint8_t[]> storage(new uint8_t[capacity]);
     std::copy_n(mp_data, m_size, storage.get());

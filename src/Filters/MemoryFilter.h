@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <span>
+#include <vector>
 
 #include "Filters/Filter.h"
 
@@ -17,6 +18,7 @@ public:
     explicit MemoryFilter(std::span<const uint8_t> bytes);
     /// An input that owns a copy of the bytes.
     static std::unique_ptr<MemoryFilter> FromCopy(std::span<const uint8_t> bytes);
+    static std::unique_ptr<MemoryFilter> Holding(std::vector<uint8_t> bytes);
 
     /// The buffer moves when it grows.
     uint8_t* GetBuffer() const { return mp_data; }

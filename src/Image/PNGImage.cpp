@@ -18,7 +18,7 @@ namespace {
 
 /// libpng, reading from a filter.
 struct PNGReader {
-    explicit PNGReader(Filters::Filter& file) : source(file) {
+    PNGReader(Filters::Filter& file, bool keeps_file) : source(file), keeps_file(keeps_file) {
         png = png_create_read_struct(
             PNG_LIBPNG_VER_STRING, this,
             [](png_structp self, const char*) { static_cast<PNGReader*>(png_get_error_ptr(self))->guard.Fail(); },
@@ -33,7 +33,8 @@ struct PNGReader {
         size_t count = 0;
         self.guard.InCallback([&] {
             count = self.source.Read(buffer, size);
-            self.file_data.insert(self.file_data.end(), buffer, buffer + count);
+            if (self.keeps_file)
+                self.file_data.insert(self.file_data.end(), buffer, buffer + count);
         });
         if (count < size)
             png_error(png, "The file is cut short");
@@ -78,6 +79,7 @@ struct PNGReader {
     }
 
     Filters::FilterReader source;
+    const bool keeps_file;
     std::vector<uint8_t> file_data;  // all that was read of it
     bool has_faults = false;
     Filters::JumpGuard guard;
@@ -114,8 +116,8 @@ void ReadColors(const PNGReader& reader, Image& image) {
 
 }  // namespace
 
-PNGImage::PNGImage(Filters::Filter& file) : Image(e_png) {
-    PNGReader reader(file);
+PNGImage::PNGImage(Filters::Filter& file, bool keeps_rows) : Image(e_png) {
+    PNGReader reader(file, keeps_rows);
     if (!reader.ReadHeader())
         return;
     const SampleLayout layout{png_get_image_width(reader.png, reader.info),
@@ -127,7 +129,7 @@ PNGImage::PNGImage(Filters::Filter& file) : Image(e_png) {
 
     SetLayout(layout);
     ReadColors(reader, *this);
-    if (!m_has_alpha)
+    if (keeps_rows && !m_has_alpha)
         m_file_data = reader.TakeStoredRows();
     uint32_t x = 0, y = 0;
     int unit = PNG_RESOLUTION_UNKNOWN;
@@ -139,10 +141,10 @@ PNGImage::PNGImage(Filters::Filter& file) : Image(e_png) {
 }
 
 std::unique_ptr<Filters::Filter> DecodePNGSamples(std::unique_ptr<Filters::Filter> file) {
-    const PNGImage image(*file);
+    PNGImage image(*file, /*keeps_rows=*/false);
     VNX_CHECK(image.IsValid(), "Failed to embed PNG image\n");
     if (image.m_color != e_indexed)
-        return image.GetSampleFilter();
+        return Filters::MemoryFilter::Holding(std::move(image.m_samples));
 
     const size_t entry_size = 3 + image.m_has_alpha, row_size = image.GetLayout().GetRowSize();
     auto colors =

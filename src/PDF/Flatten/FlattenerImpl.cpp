@@ -223,15 +223,11 @@ void FlattenerImpl::JudgeByDrawing(const Page& page, const CommonRect& region, F
         m_rasterizer.SetElementIds({});
     });
     const int width = pixels(region.Width()), height = pixels(region.Height());
-    std::vector<uint8_t> row(size_t{4} * width, 255);  // the analysis blends no colours, so all rows can share one
-    const PixelBox area{0, 0, width, height};
-    const Matrix2D to_pixels =
-        Scaling(scale, scale) * page.GetDefaultMatrixForBox(region, /*flip=*/true, GetTurn(page));
-    Draw(page, reader,
-         {
-             .target = {row.data(), 0, area, 4},
-               .device_mtx = to_pixels
-    });
+    std::vector<uint8_t> row(size_t{4} * width, 255);
+    RenderJob job{.target = PixelBuffer::Over(row.data(), width, height, 0, 4)};
+    job.target.stride = 0;  // the analysis blends no colours, so all rows can share one
+    job.device_mtx = Scaling(scale, scale) * page.GetDefaultMatrixForBox(region, /*flip=*/true, GetTurn(page));
+    Draw(page, reader, job);
     analysis.ApplyDrawing(m_rasterizer.GetElementIdTable());
 }
 
