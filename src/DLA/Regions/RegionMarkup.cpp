@@ -153,6 +153,11 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
                             !spans.back().text.empty() && EndsWithHyphen(line.m_text.View());
     if (joins_next && PartsSyllables(line.m_text.View(), next->m_text.View()))
         spans.back().text.pop_back();
+    // The boxes of other fonts may reach far above or below their letters, and would drive the lines apart. Words in
+    // the usual font beside them hold the line open.
+    constexpr size_t e_short = 20;
+    const bool has_usual_font = std::ranges::any_of(
+        spans, [&](const Span& span) { return span.rise == 0 && span.first->m_style.m_font == base_style.m_font; });
     for (const Span& span : spans) {
         const UString text = line.IsRightToLeft() && HasOnlySigns(span.text)
                                  ? UString(std::u16string(span.text.rbegin(), span.text.rend()))
@@ -164,8 +169,8 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
         std::string css = TextStyle::DiffToCSS(base_style, style);
         if (span.rise != 0)
             css += "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;";
-        // The box of a font may reach far above or below its letters, and would drive the lines apart.
-        if (span.rise != 0 || (style.m_font != base_style.m_font && style.m_font_size <= base_style.m_font_size))
+        if (span.rise != 0 || (has_usual_font && style.m_font != base_style.m_font && span.text.size() <= e_short &&
+                               style.m_font_size <= base_style.m_font_size))
             css += "line-height:0;";
         if (line.m_char_width > 0)  // web fonts have no blanks, and those of others are narrow
             css += "font-family:" + owner.GetFontFamily(font_class) + ",monospace;";
