@@ -1,12 +1,12 @@
 #include "Image/JPEGImage.h"
 
-#include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
 #include "Common/Damage.h"
 #include "Common/Numeric.h"
 #include "Filters/JPEGDecompressor.h"
 #include "Filters/JPEGSegments.h"
 #include "Filters/MemoryFilter.h"
+#include "Image/ExifData.h"
 
 namespace vnx::Img {
 namespace {
@@ -30,50 +30,16 @@ jpeg_decompress_struct ReadHeader(ByteSpan file) {
     return info;
 }
 
-/// What a camera says of its picture: a small TIFF file. What it doesn't say is 0.
-class ExifData {
-public:
-    enum Tag : uint16_t { e_orientation = 274, e_x_resolution = 282, e_y_resolution = 283, e_resolution_unit = 296 };
-
-    explicit ExifData(ByteSpan jpeg) {
-        constexpr std::string_view identifier = "Exif\0\0"sv;
-        for (const Segment& segment : FindSegments(jpeg))
-            if (segment.marker == e_exif) {  // only the first of its kind counts, be it Exif or not
-                const ByteSpan data = jpeg.subspan(segment.data, segment.end - segment.data);
-                if (AsText(data).starts_with(identifier))
-                    m_tiff = data.subspan(identifier.size());
-                break;
-            }
-        m_is_little_endian = AsText(m_tiff).starts_with("II*\0"sv);
-        if (!m_is_little_endian && !AsText(m_tiff).starts_with("MM\0*"sv))
-            m_tiff = {};
-    }
-
-    uint64_t GetShort(Tag tag) const { return Read(FindValue(tag), 2); }
-
-    double GetFraction(Tag tag) const {
-        const uint64_t place = Read(FindValue(tag), 4), denominator = Read(place + 4, 4);
-        return denominator ? static_cast<double>(Read(place, 4)) / static_cast<double>(denominator) : 0;
-    }
-
-private:
-    uint64_t Read(uint64_t offset, size_t size) const {
-        return m_is_little_endian ? Common::ReadLittleEndian(m_tiff, offset, size)
-                                  : Common::ReadBigEndian(m_tiff, offset, size);
-    }
-
-    /// Beyond the end when there is none.
-    uint64_t FindValue(Tag tag) const {
-        const uint64_t directory = Read(4, 4);
-        for (uint64_t i = 0, count = Read(directory, 2); i < count; ++i)
-            if (const uint64_t entry = directory + 2 + 12 * i; Read(entry, 2) == tag)
-                return entry + 8;
-        return m_tiff.size();
-    }
-
-    ByteSpan m_tiff;
-    bool m_is_little_endian = false;
-};
+/// Empty when there is none.
+ByteSpan FindExifData(ByteSpan jpeg) {
+    constexpr std::string_view identifier = "Exif\0\0"sv;
+    for (const Segment& segment : FindSegments(jpeg))
+        if (segment.marker == e_exif) {  // only the first of its kind counts, be it Exif or not
+            const ByteSpan data = jpeg.subspan(segment.data, segment.end - segment.data);
+            return AsText(data).starts_with(identifier) ? data.subspan(identifier.size()) : ByteSpan();
+        }
+    return {};
+}
 
 }  // namespace
 
@@ -90,7 +56,7 @@ JPEGImage::JPEGImage(Filters::Filter& file) : Image(e_jpeg) {
     m_height = header.image_height;
     m_bpc = static_cast<uint16_t>(header.data_precision);
 
-    const ExifData exif(m_file_data);
+    const ExifData exif(FindExifData(m_file_data));
     SetOrientation(static_cast<int>(exif.GetShort(ExifData::e_orientation)));
     if (!SetResolution(exif.GetFraction(ExifData::e_x_resolution), exif.GetFraction(ExifData::e_y_resolution),
                        exif.GetShort(ExifData::e_resolution_unit) == 3) &&

@@ -12,6 +12,7 @@
 #include "Filters/FilterReader.h"
 #include "Filters/JumpGuard.h"
 #include "Filters/MemoryFilter.h"
+#include "Image/ExifData.h"
 
 namespace vnx::Img {
 namespace {
@@ -45,7 +46,8 @@ struct PNGReader {
         return info && guard.Run([this] {
             png_set_user_limits(png, max_side, max_side);
             png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);  // text and profiles are of no use
-            png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, reinterpret_cast<const uint8_t*>("pHYs"), 1);
+            png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT,
+                                        reinterpret_cast<const uint8_t*>("pHYs\0eXIf"), 2);
             png_read_info(png, info);
         });
     }
@@ -138,6 +140,11 @@ PNGImage::PNGImage(Filters::Filter& file, bool keeps_rows) : Image(e_png) {
         return unit == PNG_RESOLUTION_METER ? std::trunc(value * 0.0254 + 0.5) : value;
     };
     SetResolution(per_inch(x), per_inch(y));
+
+    png_bytep exif = nullptr;
+    uint32_t exif_size = 0;
+    if (png_get_eXIf_1(reader.png, reader.info, &exif_size, &exif))
+        SetOrientation(static_cast<int>(ExifData({exif, exif_size}).GetShort(ExifData::e_orientation)));
 }
 
 std::unique_ptr<Filters::Filter> DecodePNGSamples(std::unique_ptr<Filters::Filter> file) {

@@ -66,7 +66,12 @@ TEST(ConvertToPdf, TurnsPhotosAndScansUpright) {
     };
     const TempFolder folder;
     for (int i = 0; i < 8; ++i) {
-        const auto [name, format] = i % 2 ? std::pair("photo.jpg", "JPEG") : std::pair("scan.tif", "TIFF");
+        constexpr std::pair<const char*, const char*> formats[] = {
+            {"photo.jpg", "JPEG"},
+            {"scan.tif",  "TIFF"},
+            {"photo.png", "PNG" }
+        };
+        const auto [name, format] = formats[i % 3];
         const std::string path =
             folder.Write(name, Python("image = Image.new('L', (64, 32), 255)\n"
                                       "image.paste(0, (0, 0, 32, 16))\n"
