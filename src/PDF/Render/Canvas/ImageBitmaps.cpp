@@ -53,8 +53,12 @@ std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask_stream, bo
     const int width = image.GetImageWidth(), height = image.GetImageHeight();
     int columns = 1, rows = 1;
     SDF::SurviveDamage(*mask_stream, [&] {
-        columns = std::max(mask.GetImageWidth() / std::max(width, 1), 1);
-        rows = std::max(mask.GetImageHeight() / std::max(height, 1), 1);
+        constexpr uint64_t e_most_pixels = 64 << 20;  // a letter at 600 dpi has half as many
+        const int mask_width = mask.GetImageWidth(), mask_height = mask.GetImageHeight();
+        if (Common::CheckedProduct(mask_width, mask_height) > e_most_pixels)
+            return;
+        columns = std::max(mask_width / std::max(width, 1), 1);
+        rows = std::max(mask_height / std::max(height, 1), 1);
     });
     auto bitmap = std::make_unique<Bitmap>(width * columns, height * rows, Bitmap::e_32bpp_argb);
     DrawMask(*bitmap, mask, cancel);
