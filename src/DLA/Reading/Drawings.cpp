@@ -18,7 +18,7 @@ struct PathRun {
 
     void Add(const DrawnPath& path) {
         box = UniteBoxes(box, path.box);
-        end_text = path.text_count;
+        end_text = std::max(end_text, path.text_count);
         if (path.is_curve) {
             curve_area += GetArea(path.box);
             curves = UniteBoxes(curves.value_or(path.box), path.box);
@@ -26,7 +26,7 @@ struct PathRun {
     }
     void Add(const PathRun& next) {
         box = UniteBoxes(box, next.box);
-        end_text = next.end_text;
+        end_text = std::max(end_text, next.end_text);
         curve_area += next.curve_area;
         if (next.curves)
             curves = UniteBoxes(curves.value_or(*next.curves), *next.curves);
@@ -40,7 +40,9 @@ bool Contains(const CommonRect& box, const CommonRect& other) {
 std::vector<PathRun> CollectRuns(const PageElements& page) {
     constexpr double e_reach = 20;
     std::vector<PathRun> runs;
-    for (const DrawnPath& path : page.paths) {
+    for (DrawnPath path : page.paths) {
+        // Words may be gone since: an accent joins the letter behind it.
+        path.text_count = std::min(path.text_count, page.text_nodes.size());
         if (std::ranges::any_of(page.drawings,
                                 [&](const Cutout& drawing) { return Contains(drawing.m_bbox, path.box); }))
             continue;

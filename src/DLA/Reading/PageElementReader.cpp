@@ -146,13 +146,17 @@ void PageVisitor::TakeDrawing(const CommonRect& box, const Counts& before) {
     for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)
         add_text(m_page.text_nodes[i].m_text);
 
-    m_page.text_nodes.resize(before.text_nodes);
+    // An accent before the form may have joined a letter in it.
+    const size_t text_count = std::min(before.text_nodes, m_page.text_nodes.size());
+    m_page.text_nodes.resize(text_count);
+    for (size_t i = before.paths; i < m_page.paths.size(); ++i)
+        m_page.paths[i].text_count = text_count;
     m_page.path_segments.resize(before.path_segments);
     m_page.path_nodes.resize(before.path_nodes);
     m_page.images.resize(before.images);
     m_page.drawings.resize(before.drawings);
     for (size_t i = before.opaque_areas; i < m_opaque_areas.size(); ++i)
-        m_opaque_areas[i].text_count = std::min(m_opaque_areas[i].text_count, before.text_nodes);
+        m_opaque_areas[i].text_count = std::min(m_opaque_areas[i].text_count, text_count);
     m_page.drawings.push_back(std::move(drawing));
 }
 

@@ -228,6 +228,17 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
     }
 }
 
+TEST(PageElementReader, AnAccentMayJoinALetterBehindAPath) {
+    const std::string curve = "20 40 m 40 150 90 150 120 40 c S ";
+    const auto objects =
+        OnePage("BT /F 10 Tf 10 180 Td (\\301) Tj ET " + curve + "/Form Do BT /F 10 Tf 10 20 Td (End) Tj ET",
+                courier + "/XObject << /Form 5 0 R >>",
+                {Stream("/Subtype /Form /BBox [0 0 200 200] /Resources << " + courier + ">>",
+                        "BT /F 10 Tf 10 180 Td (a) Tj ET " + curve)},
+                "/MediaBox [0 0 300 300]");
+    EXPECT_EQ(ReadText(objects), "\u00E0 End");
+}
+
 TEST(PageElementReader, TakesAFormWithCurvesForADrawing) {
     const std::string
         label = "BT /F 8 Tf 2 50 Td (Height) Tj ET ",
