@@ -125,8 +125,30 @@ SDF::Obj* FontCreator::CreateTrueType() {
         SDF::Obj* font = WriteSimpleFont(HasTrueTypeOutlines() ? "TrueType" : "Type1", descriptor, glyph_of);
         if (is_windows || is_mac)
             font->PutName("Encoding", is_windows ? "WinAnsiEncoding" : "MacRomanEncoding");
+        if (is_windows && !HasTrueTypeOutlines())
+            WriteDifferences(*font, glyph_of);
         return font;
     });
+}
+
+/// PostScript outlines are found by name, and not every program has the names of the encoding: "Alpha" for A,
+/// "uni20AC".
+template <class GlyphOf>
+void FontCreator::WriteDifferences(SDF::Obj& font, GlyphOf glyph_of) {
+    SDF::Obj* differences = nullptr;
+    for (int code = 0; code <= 255; ++code) {
+        const char* const usual_name = win_ansi_encoding[code];
+        const std::string name = m_program.GetGlyphName(glyph_of(code));
+        if (!usual_name || name.empty() || name == ".notdef" || FT_Get_Name_Index(mp_face, usual_name) != 0)
+            continue;
+        if (!differences) {
+            SDF::Obj* const encoding = font.PutDict("Encoding");
+            encoding->PutName("BaseEncoding", "WinAnsiEncoding");
+            differences = encoding->PutArray("Differences");
+        }
+        differences->PushBackNumber(code);
+        differences->PushBackName(name.c_str());
+    }
 }
 
 template <class GlyphOf>

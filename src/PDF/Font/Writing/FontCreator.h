@@ -38,6 +38,8 @@ private:
     /// `glyph_of` gives the glyph of each one-byte code.
     template <class GlyphOf>
     SDF::Obj* WriteSimpleFont(const char* subtype, FontDescriptor& descriptor, GlyphOf glyph_of);
+    template <class GlyphOf>
+    void WriteDifferences(SDF::Obj& font, GlyphOf glyph_of);
     SDF::Obj* WriteComposite(Font::Encoding encoding);
     double WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t> cid_to_gid);
     std::string MakeIndicesToUnicode();

@@ -194,6 +194,14 @@ TEST_F(FontCreation, GoesByTheUnicodeCharmap) {
               Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(plain)).GetWidth('A'));
 }
 
+TEST_F(FontCreation, TellsTheNamesOfSymbols) {
+    const UString path = UString::FromUtf8(FontPath("Standard Symbols PS"));
+    Show(Font::CreateTrueTypeFont(m_doc, path, true, false), "AB");
+    Save();
+    EXPECT_EQ(GetText(), "ΑΒ");
+    EXPECT_GT(InkOf(GetSavedFont(), 'B').Width(), 100);
+}
+
 TEST_F(FontCreation, RefusesWhatIsNoFont) {
     EXPECT_FAILS(Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(m_folder.Write("empty", ""))),
                  "could not be opened or read");
