@@ -136,19 +136,29 @@ SDF::Obj* FontCreator::CreateTrueType() {
 template <class GlyphOf>
 void FontCreator::WriteDifferences(SDF::Obj& font, GlyphOf glyph_of) {
     SDF::Obj* differences = nullptr;
-    for (int code = 0; code <= 255; ++code) {
+    std::vector<CMapText::Character> characters;
+    for (uint32_t code = 0; code <= 255; ++code) {
         const char* const usual_name = win_ansi_encoding[code];
-        const std::string name = m_program.GetGlyphName(glyph_of(code));
-        if (!usual_name || name.empty() || name == ".notdef" || FT_Get_Name_Index(mp_face, usual_name) != 0)
+        if (!usual_name)
             continue;
-        if (!differences) {
-            SDF::Obj* const encoding = font.PutDict("Encoding");
-            encoding->PutName("BaseEncoding", "WinAnsiEncoding");
-            differences = encoding->PutArray("Differences");
+        char32_t character = GlyphNameToUnicode(usual_name);
+        const std::string name = m_program.GetGlyphName(glyph_of(code));
+        if (!name.empty() && name != ".notdef" && FT_Get_Name_Index(mp_face, usual_name) == 0) {
+            if (!differences) {
+                SDF::Obj* const encoding = font.PutDict("Encoding");
+                encoding->PutName("BaseEncoding", "WinAnsiEncoding");
+                differences = encoding->PutArray("Differences");
+            }
+            differences->PushBackNumber(code);
+            differences->PushBackName(name.c_str());
+            if (const char32_t meant = std::max<char32_t>(GlyphNameToUnicode(name), FindDingbat(name)))
+                character = meant;
         }
-        differences->PushBackNumber(code);
-        differences->PushBackName(name.c_str());
+        char16_t units[2];
+        characters.push_back({code, 1, std::u16string(units, Uni::CodePoint_to_UTF16Nat(character, units, 2))});
     }
+    if (differences)
+        font.Put("ToUnicode", CreateFlateStream(m_doc, CMapText::MakeToUnicode("Generic", characters)));
 }
 
 template <class GlyphOf>

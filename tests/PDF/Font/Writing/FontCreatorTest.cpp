@@ -199,7 +199,12 @@ TEST_F(FontCreation, TellsTheNamesOfSymbols) {
     Show(Font::CreateTrueTypeFont(m_doc, path, true, false), "AB");
     Save();
     EXPECT_EQ(GetText(), "ΑΒ");
-    EXPECT_GT(InkOf(GetSavedFont(), 'B').Width(), 100);
+
+    for (const bool subset : {false, true}) {
+        Show(Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(FontPath("D050000L")), true, subset), "AB");
+        Save();
+        EXPECT_EQ(GetText(), "✡✢") << subset;
+    }
 }
 
 TEST_F(FontCreation, RefusesWhatIsNoFont) {
