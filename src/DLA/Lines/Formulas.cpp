@@ -116,7 +116,8 @@ private:
     bool BelongsTo(const Run& run, const CommonRect& formula) const;
     void Grow(Formula& formula);
     void AddNumbers(Formula& formula);
-    bool StandsAlone(const Formula& formula, const Grouping<PathSegment>& rules) const;
+    bool IsInTable(const CommonRect& formula, const Grouping<PathSegment>& rules) const;
+    bool StandsAlone(const Formula& formula) const;
     Cutout MakeCutout(const Formula& formula);
 
     std::vector<Word> m_words;
@@ -287,25 +288,26 @@ void FormulaFinder::AddNumbers(Formula& formula) {
 }
 
 /// Tables have rules as wide as themselves, and columns beside each other.
-bool FormulaFinder::StandsAlone(const Formula& formula, const Grouping<PathSegment>& rules) const {
-    const CommonRect around = Grown(formula.box, 0.7 * m_size);
+bool FormulaFinder::IsInTable(const CommonRect& formula, const Grouping<PathSegment>& rules) const {
+    const CommonRect around = Grown(formula, 0.7 * m_size);
     const auto is_table_rule = [&](const PathSegment& rule) {
         return rule.m_kind == Region::e_horizontal && BoxesTouch(rule.m_bbox, around) &&
-               rule.GetWidth() > 0.8 * formula.box.Width();
+               rule.GetWidth() > 0.8 * formula.Width();
     };
+    const auto is_other_cell = [&](uint32_t place) { return !m_runs[place].is_taken && !m_runs[place].is_prose; };
+    const CommonRect left(formula.x1 - 5 * m_size, formula.y1, formula.x1, formula.y2);
+    return std::ranges::count_if(rules, is_table_rule) > 1 ||
+           std::ranges::count_if(m_run_grid->FindTouching(left), is_other_cell) > 2;
+}
+
+bool FormulaFinder::StandsAlone(const Formula& formula) const {
     const auto overlaps_prose = [&](uint32_t place) {
         const Run& run = m_runs[place];
         return run.is_prose && GapY(run.box, formula.box) < -0.5 * run.box.Height();
     };
-    const CommonRect& box = formula.box;
-    const auto is_other_cell = [&](uint32_t place) { return !m_runs[place].is_taken && !m_runs[place].is_prose; };
-    const double reach = 5 * m_size;
     return std::ranges::any_of(formula.runs, [&](uint32_t run) { return m_runs[run].has_signs; }) &&
-           std::ranges::any_of(formula.runs, [&](uint32_t run) { return !m_runs[run].is_tall; }) &&
-           std::ranges::none_of(m_run_grid->FindTouching(box), overlaps_prose) &&
-           std::ranges::count_if(m_run_grid->FindTouching({box.x1 - reach, box.y1, box.x1, box.y2}), is_other_cell) <
-               3 &&
-           std::ranges::count_if(rules, is_table_rule) < 2;
+           !std::ranges::all_of(formula.runs, [&](uint32_t run) { return m_runs[run].is_tall; }) &&
+           std::ranges::none_of(m_run_grid->FindTouching(formula.box), overlaps_prose);
 }
 
 /// In the order of the content, which is how somebody wrote it.
@@ -346,7 +348,7 @@ std::vector<Cutout> FormulaFinder::Find(Grouping<PathSegment>& rules) {
         for (const uint32_t run : seed.runs)
             Add(run, formula);
         Grow(formula);
-        if (!StandsAlone(formula, rules))
+        if (!StandsAlone(formula) || IsInTable(formula.box, rules))
             continue;
         AddNumbers(formula);
         cutouts.push_back(MakeCutout(formula));

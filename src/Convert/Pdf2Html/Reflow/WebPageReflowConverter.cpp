@@ -4,7 +4,7 @@
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/OutputFolder.h"
 #include "Convert/Pdf2Html/SharedFiles.h"
-#include "DLA/Output/CutoutFile.h"
+#include "DLA/Output/CutoutDrawer.h"
 #include "DLA/Output/ImageFile.h"
 #include "DLA/Output/PageMarkup.h"
 #include "DLA/PageAnalysis.h"

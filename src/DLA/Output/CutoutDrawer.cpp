@@ -1,4 +1,4 @@
-#include "DLA/Output/CutoutFile.h"
+#include "DLA/Output/CutoutDrawer.h"
 
 #include <algorithm>
 #include <cmath>
