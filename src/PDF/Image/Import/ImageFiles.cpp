@@ -1,3 +1,4 @@
+#include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
 #include "Filters/FilterReader.h"
@@ -138,10 +139,19 @@ Image CreateImageFromDecodedImage(SDFDoc& doc, Img::Image&& decoded, const Obj* 
     return image;
 }
 
+/// A photograph that lost something already: kept exactly, it would take ten times the room.
+bool IsLossyWebP(std::span<const uint8_t> file) {
+    const std::string_view head = Common::AsText(file.first(std::min<size_t>(file.size(), 4096)));
+    return head.starts_with("RIFF") && head.find("VP8 ") != head.npos;
+}
+
 Image CreateThroughBitmap(SDFDoc& doc, std::span<const uint8_t> file, const Obj* hints) {
     try {
         const auto bitmap = Platform::Bitmap::Decode(file);
         VNX_CHECK(bitmap, "Failed to create bitmap object from stream");
+        SDF::ObjSet objects;
+        if (!hints && !IsLossyWebP(file))
+            hints = CreateLosslessHints(objects);
         const Image image = image_conv::Bitmap2PDF(doc, *bitmap, hints);
         image.GetSDFObj()->PutNumber("HRes", bitmap->GetHorizontalResolution());
         image.GetSDFObj()->PutNumber("VRes", bitmap->GetVerticalResolution());

@@ -177,6 +177,16 @@ TEST(ImageImport, KnowsTheResolutionOfEveryFormat) {
     }
 }
 
+TEST(ImageImport, LosesNothingOfFilesThatAreExact) {
+    for (const std::string format :
+         {"rgb, 'BMP'", "rgb.quantize(9), 'GIF', transparency=7", "rgb, 'WEBP', lossless=True"}) {
+        const std::string file =
+            Python("rgb = Image.frombytes('RGB', (40, 30), data)\nout(written(" + format + "))", Noise(40 * 30 * 3));
+        SDF::SDFDoc doc;
+        EXPECT_EQ(WithMasks(Image::Create(doc, AsBytes(file))), PixelsOf(file, "RGBA")) << format;
+    }
+}
+
 TEST(ImageImport, MakesAnImageOfEachTIFFPage) {
     const TempFolder folder;
     const std::string file = Python(
