@@ -167,6 +167,8 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
         if (style.m_font != base_style.m_font)
             out.AddAttribute("class", font_class);
         std::string css = TextStyle::DiffToCSS(base_style, style);
+        if (style.m_font != base_style.m_font && font_class.empty())  // else it takes letters of the paragraph's font
+            css += "font-family:initial;";
         if (span.rise != 0)
             css += "vertical-align:" + Common::FormatGeneral(span.rise) + "pt;";
         if (span.rise != 0 || (has_usual_font && style.m_font != base_style.m_font && span.text.size() <= e_short &&

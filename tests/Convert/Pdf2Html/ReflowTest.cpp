@@ -13,6 +13,7 @@ namespace vnx::PDF {
 namespace {
 
 using namespace Test;
+using testing::ContainsRegex;
 using testing::HasSubstr;
 
 TEST(Reflow, WritesOnePageWithAllThatItNeeds) {
@@ -40,6 +41,21 @@ TEST(Reflow, WritesOnePageWithAllThatItNeeds) {
     ASSERT_FALSE(notes.empty());
     EXPECT_EQ(notes.back().page, 1);
     EXPECT_EQ(notes.back().element, "image");
+}
+
+TEST(Reflow, WordsWithoutWebFontTakeNoLettersOfTheirParagraphs) {
+    const auto doc = MakeDoc(OnePage(
+        "BT /F 9 Tf 10 50 Td (paragraph in ) Tj /Drawn 9 Tf (aaa) Tj ET",
+        "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> /Drawn << /Type /Font /Subtype /Type3 "
+        "/FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 97 /Widths [0.6] "
+        "/Encoding << /Differences [97 /a] >> /CharProcs << /a 5 0 R >> >> >>",
+        {Stream("", "0.6 0 0 0 0.5 0.5 d1 0 0 0.5 0.5 re f")}));
+    const TempFolder folder;
+    SDF::ObjSet objects;
+    SDF::Obj* options = objects.CreateDict();
+    options->PutBool("REFLOW", true);
+    Convert::ToHtml(*doc, UString::FromUtf8(folder / "out"), options);
+    EXPECT_THAT(ReadFile(folder / "out/.html"), ContainsRegex("font-family:initial;[^>]*>aaa<"));
 }
 
 }  // namespace
