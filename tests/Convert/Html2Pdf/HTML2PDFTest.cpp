@@ -185,5 +185,22 @@ TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
     HTML2PDF::SetModulePath({});
 }
 
+TEST(HTML2PDF, PutsNothingOverWhatFloats) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    const TempFolder folder;
+    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    for (const std::string style : {"display: flex", "overflow: hidden"}) {
+        PDFDoc doc;
+        Convert::ToPdf(
+            doc, Text(folder.Write("page.html", "<div style='float: left; width: 5cm'>side</div><div style='" + style +
+                                                    "'><div>text</div></div>")));
+        EXPECT_THAT(RunProgram({"pdftotext", "-layout", SaveIn(folder, doc), "-"}).output,
+                    testing::ContainsRegex("side +text"))
+            << style;
+    }
+    HTML2PDF::SetModulePath({});
+}
+
 }  // namespace
 }  // namespace vnx::PDF
