@@ -217,6 +217,13 @@ std::u16string_view DecomposeLigature(const char16_t& character) {
     return {&character, 1};
 }
 
+char16_t FindLigature(std::u16string_view letters) {
+    for (char16_t ligature = 0xFB00; letters.size() > 1 && ligature <= 0xFB17; ++ligature)
+        if (DecomposeLigature(ligature) == letters)
+            return ligature;
+    return 0;
+}
+
 int GuessWindowsCharset(std::u16string_view text) {
     using namespace std::string_view_literals;
     // The first rule that any character meets decides. A rule has single letters, or blocks as first and last unit.

@@ -71,6 +71,8 @@ std::u16string ReplaceNonCharacters(std::u16string_view text);
 
 /// The letters of a ligature from U+FB00 to U+FB17. Any other character gives itself: a view of the argument.
 std::u16string_view DecomposeLigature(const char16_t& character);
+/// The one with these letters; 0 when there is none.
+char16_t FindLigature(std::u16string_view letters);
 
 /// The GDI character set (128 Shift-JIS, 204 Russian, 1 default...) that a font needs for the text.
 int GuessWindowsCharset(std::u16string_view text);

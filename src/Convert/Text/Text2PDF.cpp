@@ -38,7 +38,7 @@ std::basic_string<Unit> ReadUnits(std::string_view bytes) {
     return units;
 }
 
-/// 0 unless a character beyond ASCII begins there.
+/// 0 unless a character beyond ASCII begins there. It looks first: most stray bytes cost no exception.
 size_t GetUtf8Length(std::string_view bytes) {
     const size_t length = std::countl_one(static_cast<uint8_t>(bytes[0]));
     const std::string_view rest = bytes.substr(1, length - 1);

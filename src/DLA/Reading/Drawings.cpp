@@ -79,8 +79,8 @@ private:
 };
 
 bool DrawingFinder::Complete(PathRun& run) const {
-    constexpr double e_min_side = 50, e_reach = 30;
-    if (!run.curves || std::min(run.box.Width(), run.box.Height()) < e_min_side ||
+    constexpr double e_reach = 30;
+    if (!run.curves || std::min(run.box.Width(), run.box.Height()) < e_min_drawing_side ||
         GetArea(run.box) > 0.6 * m_page_area || GetArea(*run.curves) < 0.25 * GetArea(run.box) ||
         run.curve_area < 0.1 * GetArea(run.box))
         return false;
@@ -120,7 +120,6 @@ bool DrawingFinder::Complete(PathRun& run) const {
 }  // namespace
 
 void TakeDrawings(PageElements& page, std::vector<OpaqueArea>& areas, double page_area) {
-    constexpr size_t e_max_drawings = 100;
     const DrawingFinder finder(page, page_area);
     std::vector<char> is_taken(page.text_nodes.size());
     std::vector<Cutout> drawings;
@@ -129,7 +128,7 @@ void TakeDrawings(PageElements& page, std::vector<OpaqueArea>& areas, double pag
             continue;
         Cutout& drawing = drawings.emplace_back(Region::e_last_id, Region::e_image, Grown(run.box, 1));
         for (size_t i = run.first_text; i < run.end_text; ++i) {
-            drawing.m_text += (drawing.m_text.Empty() ? UString() : UString(u" ")) + page.text_nodes[i].m_text;
+            drawing.AddText(page.text_nodes[i].m_text);
             is_taken[i] = true;
         }
         const auto is_inside = [&](const Region& region) { return Contains(run.box, region.m_bbox); };

@@ -119,9 +119,7 @@ private:
 
 /// Whether a form is a chart or a diagram: its curves fill much of it, and its words don't.
 bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
-    constexpr double e_min_side = 50;
-    constexpr size_t e_max_drawings = 100;
-    if (m_page.drawings.size() >= e_max_drawings || std::min(box.Width(), box.Height()) < e_min_side ||
+    if (m_page.drawings.size() >= e_max_drawings || std::min(box.Width(), box.Height()) < e_min_drawing_side ||
         GetArea(box) > 0.7 * GetArea(m_pdf_page.GetCropBox().Normalized()))
         return false;
     std::optional<CommonRect> curves;
@@ -136,15 +134,10 @@ bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
 
 void PageVisitor::TakeDrawing(const CommonRect& box, const Counts& before) {
     Cutout drawing(Region::e_last_id, Region::e_image, box);
-    const auto add_text = [&](const UString& text) {
-        if (!drawing.m_text.Empty() && !text.Empty())
-            drawing.m_text.PushBack(u' ');
-        drawing.m_text += text;
-    };
     for (size_t i = before.drawings; i < m_page.drawings.size(); ++i)
-        add_text(m_page.drawings[i].m_text);
+        drawing.AddText(m_page.drawings[i].m_text);
     for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)
-        add_text(m_page.text_nodes[i].m_text);
+        drawing.AddText(m_page.text_nodes[i].m_text);
 
     // An accent before the form may have joined a letter in it.
     const size_t text_count = std::min(before.text_nodes, m_page.text_nodes.size());

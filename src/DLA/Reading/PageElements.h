@@ -31,6 +31,10 @@ struct OpaqueArea {
     CommonRect box;
 };
 
+/// Smaller ones are signs and ornaments, and a page with more of them is a map.
+constexpr double e_min_drawing_side = 50;
+constexpr size_t e_max_drawings = 100;
+
 /// Charts and diagrams become cutouts, with the words in them. Takes what is opaque along.
 void TakeDrawings(PageElements& page, std::vector<OpaqueArea>& areas, double page_area);
 

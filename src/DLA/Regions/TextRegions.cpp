@@ -150,6 +150,12 @@ double TextNode::GetRise(const TextNode& other) const {
     return way.y * std::cos(m_angle) - way.x * std::sin(m_angle);
 }
 
+void Cutout::AddText(const UString& text) {
+    if (!m_text.Empty() && !text.Empty())
+        m_text.PushBack(u' ');
+    m_text += text;
+}
+
 TextSegment::TextSegment(TextNode& node) : TextRegion(node), m_children{&node} {
     SetBBox(node.m_bbox);
     m_stroke_color = m_fill_color = {};

@@ -159,6 +159,8 @@ class Cutout final : public TextRegion {
 public:
     using TextRegion::TextRegion;
 
+    /// Behind a blank.
+    void AddText(const UString& text);
     void GetHTML(pdf2html::XmlWriter& out) const;
 
     std::string m_name;  ///< Of its file, in the output's folder "images".

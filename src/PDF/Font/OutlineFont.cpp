@@ -16,10 +16,8 @@ namespace {
 char32_t ToOneCharacter(std::u16string_view text) {
     if (text.size() > 1 && Uni::IsHighSurrogate(text[0]))
         return Uni::CombineSurrogates(text[0], text[1]);
-    for (char16_t ligature = 0xFB00; text.size() > 1 && ligature <= 0xFB17; ++ligature)
-        if (Uni::DecomposeLigature(ligature) == text)
-            return ligature;
-    return text[0];
+    const char16_t ligature = Uni::FindLigature(text);
+    return ligature ? ligature : text[0];
 }
 
 void SelectBuiltInEncoding(FT_Face face) {

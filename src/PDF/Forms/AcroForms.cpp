@@ -16,14 +16,6 @@ namespace acroforms {
 
 namespace {
 
-Obj* GetOrCreateFields(SDFDoc& doc) {
-    Obj* form = GetAcroForm(doc);
-    if (!form)
-        form = doc.GetRoot()->Put("AcroForm", doc.CreateIndirectDict());
-    Obj* fields = form->FindArray("Fields");
-    return fields ? fields : form->Put("Fields", doc.CreateIndirectArray());
-}
-
 /// A new, empty node at the end of `container`: a field, or the array of top-level fields.
 Obj* AddKid(Obj* container) {
     Obj* kid = container->GetDoc()->CreateIndirectDict();
@@ -94,6 +86,14 @@ std::vector<Field> GetDistinctFields(SDFDoc& doc) {
 }  // namespace
 
 Obj* GetAcroForm(const SDFDoc& doc) { return doc.GetRoot()->FindDict("AcroForm"); }
+
+Obj* GetOrCreateFields(SDFDoc& doc) {
+    Obj* form = GetAcroForm(doc);
+    if (!form)
+        form = doc.GetRoot()->Put("AcroForm", doc.CreateIndirectDict());
+    Obj* fields = form->FindArray("Fields");
+    return fields ? fields : form->Put("Fields", doc.CreateIndirectArray());
+}
 
 Obj* FindInForm(const Field& field, SDF::DictKey key) {
     const SDFDoc* doc = field.GetSDFObj()->GetDoc();

@@ -16,6 +16,8 @@ namespace vnx::PDF::acroforms {
 
 /// Null for a document without a form.
 VNX_API SDF::Obj* GetAcroForm(const SDF::SDFDoc& doc);
+/// The array of top-level fields. A document without a form gets one.
+VNX_API SDF::Obj* GetOrCreateFields(SDF::SDFDoc& doc);
 
 /// An entry of the form that the field belongs to. The second looks at the field and its ancestors first.
 SDF::Obj* FindInForm(const Field& field, SDF::DictKey key);

@@ -75,14 +75,6 @@ std::u16string GetText(const PDF::Font& font, uint32_t char_code, bool ignores_t
     return count == 0 || units[0] == 0 || units[0] == u'\uFFFD' ? u" " : std::u16string(units, count);
 }
 
-/// The one character for "ffi" and the like: browsers find its letters. 0 when there is none.
-char16_t FindLigature(std::u16string_view letters) {
-    for (char16_t character = 0xFB00; character <= 0xFB17; ++character)
-        if (Uni::DecomposeLigature(character) == letters)
-            return character;
-    return 0;
-}
-
 /// Whether the font has a blank of another width under the usual code, to which U+0020 then belongs.
 bool HasOtherBlank(const PDF::Font& font, uint32_t char_code) {
     const double width = font.IsSimple() ? font.GetWidth(' ') : 0;
@@ -106,7 +98,8 @@ char16_t ChooseCmapCode(XPSFont& font, const PDF::Font& source, uint32_t char_co
         record.text = u" ";
         return u' ';
     }
-    const char16_t unit = record.text.size() == 1 ? record.text[0] : FindLigature(record.text);
+    // Browsers find the letters of "ffi" in its one character.
+    const char16_t unit = record.text.size() == 1 ? record.text[0] : Uni::FindLigature(record.text);
     if (unit != 0 && !IsReshaped(unit) && !font.used_cmap_codes.contains(unit)) {
         const bool is_blank = unit == u'\u00A0' || (unit == u' ' && !HasOtherBlank(source, char_code));
         if (!IsSpecial(unit) || (is_blank && !source.IsVisible(char_code))) {

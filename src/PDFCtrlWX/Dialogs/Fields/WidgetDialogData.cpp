@@ -356,15 +356,13 @@ private:
     void CalculateLast() {
         Obj* const field = acroforms::FindTerminalNode(m_field.GetSDFObj());
         SDF::SDFDoc& doc = *field->GetDoc();
-        Obj* form = acroforms::GetAcroForm(doc);
-        if (!form) {  // the widget is all that the document has of one
-            form = doc.GetRoot()->Put("AcroForm", doc.CreateIndirectDict());
+        if (!acroforms::GetAcroForm(doc)) {  // the widget is all that the document has of one
             Obj* top = field;
             for (Obj* node : Ancestry(field))
                 top = node;
-            form->PutArray("Fields")->PushBack(top);
+            acroforms::GetOrCreateFields(doc)->PushBack(top);
         }
-        Obj* const order = form->FindOrPutArray("CO");
+        Obj* const order = acroforms::GetAcroForm(doc)->FindOrPutArray("CO");
         while (const std::optional<size_t> place = IndexOf(order, field))
             order->EraseAt(*place);
         order->PushBack(field);
