@@ -79,6 +79,8 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"narrow letters spread out", "/I 10 Tf 10 50 Td [(l) -130 (i) -130 (s) -130 (t)] TJ", "list\n"},
         {"condensed", "/I 10 Tf 50 Tz 10 50 Td [(it) -250 (is)] TJ", "it is\n"},
         {"a spaced heading", "10 50 Td 2 Tc (HEADING) Tj", "HEADING\n"},
+        {"letters over a scan, the last one of each word apart",
+         "3 Tr 10 50 Td 3 Tc (Nort) Tj 36 0 Td 0 Tc (h) Tj 3 Tc ( Th) Tj 33 0 Td 0 Tc (e ) Tj", "North The\n"},
         {"not quite level, just near enough", At(10, 50, "aa") + At(39.4, 51, "bb"), "aa bb\n"},
         {"not quite level, just too far", At(10, 50, "aa") + At(40.6, 51, "bb"), "aa\nbb\n"},
         {"a justified line", "BT 10 50 Td (aa ) Tj 55 0 Td (bb) Tj ET", "aa bb\n"},

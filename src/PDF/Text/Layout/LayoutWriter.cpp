@@ -188,7 +188,9 @@ bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
         return true;  // the first runs into another that begins a cell
     // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.
     const double by_glyphs = 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
-    return run.start - before.end > std::max(by_glyphs, 0.145 * std::min(before.em_width, run.em_width));
+    const double by_em = 0.145 * std::min(before.em_width, run.em_width);
+    // Text over a scan often has the last letter of each word apart, as far off as the others are from each other.
+    return run.start - before.end > std::max({by_glyphs, by_em, 1.1 * before.letter_gap});
 }
 
 /// From the first later image that covers the whole run on; none when there is no such image.

@@ -26,13 +26,15 @@ bool HasBlank(const Element& text) {
 
 /// Some writers make the gap between two words, or between the cells of a table, with the character spacing.
 /// Spaced-out headings are longer than the one kind, and narrower than the other. Their blanks don't shrink, either.
+/// Text over a scan is spaced until it is as wide as the picture of each word.
 bool SpacingPartsWords(const Element& text, double em) {
     const GState& state = *text.GetGState();
     const double spacing = state.GetCharSpacing() / em;
     if (spacing <= 0.15)
         return false;
     const bool shrinks_blanks = state.GetWordSpacing() / em < -spacing && HasBlank(text);
-    return spacing > 0.6 || text.GetChars().size() <= 3 || shrinks_blanks;
+    const bool is_short = text.GetChars().size() <= 3 && state.GetTextRenderMode() != GState::e_invisible_text;
+    return spacing > 0.6 || is_short || shrinks_blanks;
 }
 
 /// Word spacing follows code 32, also where that shows a letter.
@@ -61,6 +63,7 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     const double em = m_state.is_horizontal ? m_state.font_size : -m_state.font_size;
     const bool heeds_spacing = !m_is_right_to_left && m_state.font_type != Font::e_Type3;
     const bool parts_words = heeds_spacing && SpacingPartsWords(text, em);
+    m_letter_spacing = parts_words ? 0 : text.GetGState()->GetCharSpacing();
     const CommonRect shown = Grown(clip, e_clip_tolerance);
 
     for (const CharData& c : text.GetChars()) {
@@ -172,8 +175,12 @@ void RunBuilder::MeasureAlongLine(TRun& run) const {
     const double first = matrix.Mult(Point{m_box.x1, m_origin.y}).x;
     const double last = matrix.Mult(Point{m_box.x2 - m_overhang, m_origin.y}).x;
     std::tie(run.start, run.end) = std::minmax(first, last);
-    if (m_state.font_type != Font::e_Type3)
-        run.em_width = std::abs(m_state.font_size * m_state.horizontal_scale * matrix.m_a);
+    if (m_state.font_type == Font::e_Type3)
+        return;
+    const double scale = m_state.horizontal_scale * matrix.m_a;
+    run.em_width = std::abs(m_state.font_size * scale);
+    if (run.glyphs.size() > 1)
+        run.letter_gap = m_letter_spacing * scale;
 }
 
 void RunBuilder::EndRun() {

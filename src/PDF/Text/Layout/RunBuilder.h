@@ -62,6 +62,7 @@ private:
     Common::Matrix2D m_glyph_matrix;
     uint64_t m_element_index = 0;
     double m_baseline = 0;
+    double m_letter_spacing = 0;  // unless it parts words
 
     // Of the run
     std::vector<TextGlyph> m_glyphs;

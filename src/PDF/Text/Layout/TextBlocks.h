@@ -65,6 +65,7 @@ struct TRun : Block {
     double baseline = 0;
     double start = 0, end = 0;       ///< of the baseline; italic and slanted glyphs reach beyond
     double em_width = 0;             ///< 0 in vertical writing and for Type 3 fonts, whose em can be anything
+    double letter_gap = 0;           ///< what spacing puts between its letters, and behind the last one
     const TRun* previous = nullptr;  ///< in the content
     bool has_blank_before = false;
     bool has_blank_after = false;
