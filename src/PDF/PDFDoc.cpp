@@ -11,6 +11,7 @@
 #include "PDF/OCG/Config.h"
 #include "PDF/PDFDocViewPrefs.h"
 #include "PDF/Pages/PageTree.h"
+#include "PDF/Pages/PageTreeRepair.h"
 #include "PDF/Struct/STree.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
@@ -33,6 +34,7 @@ std::unique_ptr<SDFDoc> Open(Source&& source) {
     return Common::TranslateExceptions([&] {
         auto doc = std::make_unique<SDF::SDFLinarDoc>(std::forward<Source>(source), /*check_root=*/true);
         IMPL_VNX_PDFDocFindCatalog(*doc);
+        RepairPageTree(*doc);
         return doc;
     });
 }
@@ -41,6 +43,7 @@ std::unique_ptr<SDFDoc> Open(Source&& source) {
 bool FinishAuthorization(SDFDoc& doc, bool is_authorized) {
     if (is_authorized) {
         IMPL_VNX_PDFDocFindCatalog(doc);
+        RepairPageTree(doc);
         IMPL_VNX_PDFDocHandleNeedAppearances(doc);
     }
     return is_authorized;

@@ -65,9 +65,10 @@ std::vector<uint32_t> XRefRebuilder::Run() {
     const std::vector<uint32_t> obj_streams = RegisterObjects(scan);
     ChooseTrailer(scan, !obj_streams.empty());
 
-    // Objects that are read before the password is known may refer to members of object streams.
-    if (!obj_streams.empty() && m_doc.GetTrailer()->HasKey("Encrypt"))
-        for (const uint32_t obj_num : scan.referenced)
+    // What refers to a lost object must still say to which, and objects that are read before the password is known may
+    // refer to members of object streams. A file of this size can't have used larger numbers.
+    for (const uint32_t obj_num : scan.referenced)
+        if (obj_num <= m_doc.GetInputSize())
             m_doc.GetXRef().FindOrCreate(obj_num);
     XRefParser::FreeUnsetRecords(m_doc.GetXRef());
     return obj_streams;

@@ -97,13 +97,6 @@ bool FillGapsIn(Obj& node, bool keeps_unreadable) {
     return has_gaps;
 }
 
-/// A count that left out what was a gap would now leave out the last pages.
-void RaiseCounts(const DocImpl& doc) {
-    for (const auto& [node, page_count] : PageLeaves(*doc.GetRoot()).nodes)
-        if (const auto count = static_cast<double>(page_count); node->FindNumber("Count") < count)
-            node->PutNumber("Count", count);
-}
-
 void MendPageSize(Obj& node) {
     const Obj* box = node.FindArray("MediaBox");
     if (!box || box->Size() < 4)
@@ -132,6 +125,12 @@ PageLeaves::PageLeaves(const Obj& catalog) {
         Walk(*this).Run(catalog, root);
 }
 
+void RaisePageCounts(const DocImpl& doc) {
+    for (const auto& [node, page_count] : PageLeaves(*doc.GetRoot()).nodes)
+        if (const auto count = static_cast<double>(page_count); node->FindNumber("Count") < count)
+            node->PutNumber("Count", count);
+}
+
 void KeepChangedPlaceholders(DocImpl& doc) {
     const std::unordered_map<const Obj*, Obj*> changed = GetChangedPlaceholders(doc);
     if (changed.empty())
@@ -142,7 +141,7 @@ void KeepChangedPlaceholders(DocImpl& doc) {
             if (const auto page = changed.find(kids->GetAt(i)); page != changed.end())
                 PutInGap(*node.dict, i, page->second);
     }
-    RaiseCounts(doc);
+    RaisePageCounts(doc);
 }
 
 void FillPageGaps(DocImpl& doc, bool only_in_changes) {
@@ -160,7 +159,7 @@ void FillPageGaps(DocImpl& doc, bool only_in_changes) {
     for (Obj* node : nodes)
         has_gaps |= FillGapsIn(*node, only_in_changes);
     if (has_gaps)
-        RaiseCounts(doc);
+        RaisePageCounts(doc);
 }
 
 void FreeRemovedPages(DocImpl& doc) {

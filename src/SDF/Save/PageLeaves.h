@@ -34,6 +34,8 @@ struct PageLeaves {
     bool is_regular = true;
 };
 
+/// A node whose count left out what was a gap would leave out its last pages once the gap is filled.
+void RaisePageCounts(const DocImpl& doc);
 /// The blank pages that were shown in place of missing ones, and changed, become pages of the document.
 void KeepChangedPlaceholders(DocImpl& doc);
 /// Puts a blank page where a page is missing: other readers would stop there. With `only_in_changes`, it looks only at
