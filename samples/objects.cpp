@@ -19,7 +19,9 @@ int main(int argc, char** argv) try {
     const SDF::SDFDoc& objects = doc.GetSDFDoc();
     unsigned count = 0;
     for (uint32_t number = 1; number < objects.XRefSize(); ++number)
-        if (!objects.GetObj(number)->IsNull())  // asking for its kind loads it; a free or damaged one counts as null
+        // Asking for its kind loads an object; a free or damaged one counts as null, and an unused number gives object
+        // 0.
+        if (const SDF::Obj* obj = objects.GetObj(number); obj->GetObjNum() == number && !obj->IsNull())
             ++count;
 
     std::printf("objects: %u, pages: %d, repaired: %s\n", count, doc.GetPageCount(),

@@ -62,8 +62,12 @@ void FileScanner::ScanOnce() {
 /// An update that broke off must not cost the object that it was about to replace.
 void FileScanner::KeepOlderVersionOfLastObject() {
     std::vector<Object>& objects = m_result.objects;
-    if (!objects.empty() && std::ranges::count(objects, objects.back().obj_num, &Object::obj_num) > 1)
+    if (objects.empty())
+        return;
+    if (std::ranges::count(objects, objects.back().obj_num, &Object::obj_num) > 1)
         objects.pop_back();
+    else
+        m_result.cut_off = objects.back().obj_num;
 }
 
 /// Takes what the lexer might fail on, or follow for too long. The digits of a hexadecimal string are left as words.

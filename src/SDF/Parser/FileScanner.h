@@ -34,6 +34,8 @@ public:
         std::vector<Object> objects;
         std::vector<Trailer> trailers;
         std::vector<uint32_t> referenced;  ///< The numbers that references name.
+        /// The object that the end of the file has cut short, unless an older version of it was taken instead.
+        std::optional<uint32_t> cut_off = {};
     };
 
     explicit FileScanner(const DocImpl& doc);

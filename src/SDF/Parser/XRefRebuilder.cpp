@@ -8,6 +8,7 @@
 #include "SDF/Parser/ObjParser.h"
 #include "SDF/Parser/ObjStmParser.h"
 #include "SDF/Parser/XRefParser.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::SDF {
 namespace {
@@ -71,6 +72,7 @@ std::vector<uint32_t> XRefRebuilder::Run() {
         if (obj_num <= m_doc.GetInputSize())
             m_doc.GetXRef().FindOrCreate(obj_num);
     XRefParser::FreeUnsetRecords(m_doc.GetXRef());
+    KeepPagesWithoutNewContent(scan);
     return obj_streams;
 }
 
@@ -88,6 +90,37 @@ std::vector<uint32_t> XRefRebuilder::RegisterObjects(const FileScanner::Result& 
             table.Find(object.obj_num)->GetOffset() == object.offset)
             obj_streams.push_back(object.obj_num);
     return obj_streams;
+}
+
+/// An update that broke off may have replaced a page without having come to its content.
+void XRefRebuilder::KeepPagesWithoutNewContent(const FileScanner::Result& scan) {
+    if (scan.trailers.empty())
+        return;
+    const uint64_t update_offset = scan.trailers.back().offset;
+    const auto is_lost = [&](const Obj* content) {
+        const Indirect* record = content->IsIndirect() ? content->GetIndirect() : nullptr;
+        return record && (record->IsFree() || record->GetObjNum() == scan.cut_off);
+    };
+    ObjParser parser(m_doc, ObjParser::e_become_null);
+    const auto lacks_content = [&](const FileScanner::Object& object) {
+        const std::optional<ObjParser::Header> header = parser.ReadHeader(object.offset);
+        const ObjPtr page = header ? parser.ReadValue(*header) : nullptr;
+        if (!page || page->IsIndirect() || page->FindName("Type") != "Page" || !page->HasKey("Contents"))
+            return false;
+        const Obj* content = page->GetValue("Contents");
+        return is_lost(content) ||
+               (!content->IsIndirect() && content->IsArray() && std::ranges::any_of(content->Elements(), is_lost));
+    };
+
+    for (const FileScanner::Object& object : scan.objects)
+        if (object.offset > update_offset && object.kind == FileScanner::Object::e_plain)
+            SurviveDamage([&] {
+                if (lacks_content(object))
+                    m_unfinished.insert(object.obj_num);
+            });
+    for (const FileScanner::Object& object : scan.objects | std::views::reverse)
+        if (object.offset < update_offset && m_unfinished.erase(object.obj_num) > 0)
+            TakeOlderPage(object.obj_num, {Indirect::e_in_use, object.offset, object.gen_num});
 }
 
 void XRefRebuilder::ChooseTrailer(const FileScanner::Result& scan, bool has_obj_streams) {
@@ -125,25 +158,40 @@ void XRefRebuilder::ChooseTrailer(const FileScanner::Result& scan, bool has_obj_
     XRefParser::BindTrailer(m_doc.GetXRef(), std::move(trailer)).NotifyModified(true);
 }
 
-void XRefRebuilder::RegisterMembers(std::span<const uint32_t> obj_streams) {
-    for (const uint32_t stream_num : obj_streams) {
-        SurviveDamage([&] {
-            const Indirect* stream = m_doc.GetXRef().Find(stream_num);
-            const std::vector<ObjStmParser::Member> members = ObjStmParser(stream).ListMembers();
-            const uint64_t stream_offset = stream->GetOffset();
-            for (uint32_t i = 0; i < members.size(); ++i)
-                RegisterMember(members[i].obj_num, i, stream_num, stream_offset);
-        });
-    }
+void XRefRebuilder::TakeOlderPage(uint32_t obj_num, const Indirect::Location& location) {
+    Indirect* page = m_doc.GetXRef().Find(obj_num);
+    page->SetLocation(location);
+    NoteDamage(*page, {"An update of the page broke off, and it is shown as it was before"});
 }
 
-void XRefRebuilder::RegisterMember(uint32_t obj_num, uint32_t index, uint32_t stream_num, uint64_t stream_offset) {
-    Indirect& record = m_doc.GetXRef().FindOrCreate(obj_num);
-    if (record.GetState() == Indirect::e_in_use && record.GetOffset() >= stream_offset)
-        return;
-    m_doc.KeepRemoved(record.TakeObj());
-    record.SetLocation({Indirect::e_compressed, stream_num, index});
-    record.NotifyModified(true);
+void XRefRebuilder::RegisterMembers(std::span<const uint32_t> obj_streams) {
+    for (const uint32_t stream_num : obj_streams)
+        SurviveDamage([&] { RegisterMembersOf(*m_doc.GetXRef().Find(stream_num)); });
+}
+
+void XRefRebuilder::RegisterMembersOf(const Indirect& stream) {
+    const std::vector<ObjStmParser::Member> members = ObjStmParser(&stream).ListMembers();
+    std::optional<bool> is_damaged;  // then its list may name objects that it never had
+    for (uint32_t i = 0; i < members.size(); ++i) {
+        const uint32_t obj_num = members[i].obj_num;
+        if (obj_num > m_doc.GetInputSize())
+            continue;
+        const Indirect::Location location{Indirect::e_compressed, stream.GetObjNum(), i};
+        if (m_unfinished.erase(obj_num) > 0) {
+            TakeOlderPage(obj_num, location);
+            continue;
+        }
+        Indirect& record = m_doc.GetXRef().FindOrCreate(obj_num);
+        if (record.GetState() == Indirect::e_in_use && record.GetOffset() >= stream.GetOffset())
+            continue;
+        if (!record.IsFree() && !is_damaged)
+            is_damaged = IsCutShort(stream);
+        if (!record.IsFree() && *is_damaged)
+            continue;
+        m_doc.KeepRemoved(record.TakeObj());
+        record.SetLocation(location);
+        record.NotifyModified(true);
+    }
 }
 
 }  // namespace vnx::SDF

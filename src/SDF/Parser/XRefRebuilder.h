@@ -1,8 +1,10 @@
 #pragma once
 
+#include <set>
 #include <span>
 #include <vector>
 
+#include "SDF/Indirect.h"
 #include "SDF/Parser/FileScanner.h"
 
 namespace vnx::SDF {
@@ -20,10 +22,13 @@ public:
 
 private:
     std::vector<uint32_t> RegisterObjects(const FileScanner::Result& scan);
+    void KeepPagesWithoutNewContent(const FileScanner::Result& scan);
+    void TakeOlderPage(uint32_t obj_num, const Indirect::Location& location);
     void ChooseTrailer(const FileScanner::Result& scan, bool has_obj_streams);
-    void RegisterMember(uint32_t obj_num, uint32_t index, uint32_t stream_num, uint64_t stream_offset);
+    void RegisterMembersOf(const Indirect& stream);
 
     DocImpl& m_doc;
+    std::set<uint32_t> m_unfinished;  ///< Objects that any older version is better than.
 };
 
 }  // namespace vnx::SDF

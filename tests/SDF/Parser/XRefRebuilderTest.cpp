@@ -7,6 +7,7 @@
 namespace vnx::SDF {
 namespace {
 
+using namespace std::string_literals;
 using namespace Test;
 
 const std::string header = "%PDF-1.5\n";
@@ -62,6 +63,34 @@ TEST(XRefRebuilder, AnUpdateThatBrokeOffCostsNothing) {
     const std::string file = header + Object(1, "(old)") + Object(2, "(two)") + "trailer<</Root 2 0 R>>\n";
     for (const char* update : {"1 0 obj <</Type /Pa", "1 0 obj [3 0 R", "1 0 obj <</Length 900>> stream\nq 1 0 0"})
         EXPECT_EQ(Describe(*OpenSDFDoc(file + update)->GetObj(1)), "(old)") << update;
+}
+
+TEST(XRefRebuilder, AnUpdateThatBrokeOffCostsNoContent) {
+    const std::string page = "<</Type/Page/Contents 2 0 R>>",
+                      tree = Object(1, "[3 0 R]") + Object(2, Stream("", "old"));
+    const std::string files[] = {
+        Object(3, page), Object(5, ObjStream({{3, page}}
+           ))
+    };
+    // clang-format off
+    const std::pair<const char*, const char*> updates[] = {
+        {"3 0 obj <</Type/Page/Contents 4 0 R>> endobj", "/Contents 2R"},
+        {"3 0 obj <</Type/Page/Contents[2 0 R 4 0 R]>> endobj 4 0 obj <<>> stream\nne", "/Contents 2R"},
+        {"3 0 obj <</Type/Page/Contents 4 0 R>> endobj 4 0 obj <<>> stream\nnew\nendstream endobj", "/Contents 4R"},
+        {"3 0 obj <</Type/Page/Contents 2 0 R/Annots[4 0 R]>> endobj", "/Annots [4R]/Contents 2R"},
+    };
+    // clang-format on
+    for (const std::string& file : files)
+        for (const auto& [update, expected] : updates) {
+            const auto doc = OpenSDFDoc(header + tree + file + "trailer<</Root 1 0 R>>\n" + update);
+            EXPECT_EQ(Describe(*doc->GetObj(3)), "<<"s + expected + "/Type /Page>>") << file << update;
+        }
+}
+
+TEST(XRefRebuilder, ADamagedObjectStreamReplacesNothing) {
+    const std::string unfinished = "\x78\x01\x00\x08\x00\xF7\xFF"s + "1 0 2 1 ";
+    const std::string stream = Object(5, Stream("/Type/ObjStm/N 2/First 8/Filter/FlateDecode", unfinished));
+    EXPECT_EQ(Describe(*OpenSDFDoc(header + Object(1, "(good)") + stream)->GetObj(1)), "(good)");
 }
 
 TEST(XRefRebuilder, ChoosesATrailerAndFillsItsGaps) {
