@@ -175,10 +175,12 @@ void PDFDoc::UnlockRead() { GetSDFDoc().UnlockRead(); }
 bool PDFDoc::TimedLockRead(int milliseconds) { return GetSDFDoc().TryLockRead(milliseconds); }
 
 void PDFDoc::Save(const UString& path, unsigned flags, Common::ProgressMonitor* progress) {
+    GetRoot();  // rather than save a file that nobody can open
     GetSDFDoc().Save(path, flags, progress, ChooseHeader(flags));
 }
 
 void PDFDoc::Save(const char*& out_buf, size_t& out_size, unsigned flags, Common::ProgressMonitor* progress) {
+    GetRoot();
     GetSDFDoc().Save(out_buf, out_size, flags, progress, ChooseHeader(flags));
 }
 

@@ -161,7 +161,9 @@ void DocImpl::ReOpen(std::unique_ptr<Filter> input) {
 Obj* DocImpl::GetRoot() const {
     const Indirect* trailer = m_xref.Find(0);
     Obj* root = trailer && trailer->IsLoaded() ? trailer->FindObj("Root") : nullptr;
-    VNX_CHECK(root, "Doc root not found");
+    VNX_CHECK(root, m_file_info.is_repaired
+                        ? "Doc root not found. The file is damaged or incomplete, and has no pages that could be shown."
+                        : "Doc root not found");
     return root;
 }
 

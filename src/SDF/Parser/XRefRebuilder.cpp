@@ -67,9 +67,10 @@ std::vector<uint32_t> XRefRebuilder::Run() {
     ChooseTrailer(scan, !obj_streams.empty());
 
     // What refers to a lost object must still say to which, and objects that are read before the password is known may
-    // refer to members of object streams. A file of this size can't have used larger numbers.
+    // refer to members of object streams.
+    const auto size = std::max<double>(m_doc.GetInputSize(), m_doc.GetTrailer()->FindNumber("Size"));
     for (const uint32_t obj_num : scan.referenced)
-        if (obj_num <= m_doc.GetInputSize())
+        if (obj_num < size)
             m_doc.GetXRef().FindOrCreate(obj_num);
     XRefParser::FreeUnsetRecords(m_doc.GetXRef());
     KeepPagesWithoutNewContent(scan);
@@ -170,27 +171,31 @@ void XRefRebuilder::RegisterMembers(std::span<const uint32_t> obj_streams) {
 }
 
 void XRefRebuilder::RegisterMembersOf(const Indirect& stream) {
+    XRefTable& table = m_doc.GetXRef();
+    std::optional<bool> is_damaged;
+    const auto is_newest = [&](uint32_t obj_num) {
+        const Indirect* known = table.Find(obj_num);
+        if (known && known->GetState() == Indirect::e_in_use && known->GetOffset() >= stream.GetOffset())
+            return false;
+        if ((!known || known->IsFree()) && obj_num < m_doc.GetInputSize())
+            return true;
+        // The list of a damaged stream may name objects that it never had.
+        if (!is_damaged)
+            is_damaged = IsCutShort(stream);
+        return !*is_damaged;
+    };
     const std::vector<ObjStmParser::Member> members = ObjStmParser(&stream).ListMembers();
-    std::optional<bool> is_damaged;  // then its list may name objects that it never had
     for (uint32_t i = 0; i < members.size(); ++i) {
         const uint32_t obj_num = members[i].obj_num;
-        if (obj_num > m_doc.GetInputSize())
-            continue;
         const Indirect::Location location{Indirect::e_compressed, stream.GetObjNum(), i};
         if (m_unfinished.erase(obj_num) > 0) {
             TakeOlderPage(obj_num, location);
-            continue;
+        } else if (is_newest(obj_num)) {
+            Indirect& record = table.FindOrCreate(obj_num);
+            m_doc.KeepRemoved(record.TakeObj());
+            record.SetLocation(location);
+            record.NotifyModified(true);
         }
-        Indirect& record = m_doc.GetXRef().FindOrCreate(obj_num);
-        if (record.GetState() == Indirect::e_in_use && record.GetOffset() >= stream.GetOffset())
-            continue;
-        if (!record.IsFree() && !is_damaged)
-            is_damaged = IsCutShort(stream);
-        if (!record.IsFree() && *is_damaged)
-            continue;
-        m_doc.KeepRemoved(record.TakeObj());
-        record.SetLocation(location);
-        record.NotifyModified(true);
     }
 }
 

@@ -183,7 +183,7 @@ void DocSaver::CheckLosses(const Obj& catalog) {
         return;
     if (m_is_linearized || m_request.Has(SDFDoc::e_remove_unused))
         FreeRemovedPages(m_doc);
-    MendPageSizes(m_doc);
+    MendPages(m_doc);
 }
 
 void DocSaver::PrepareEncryption() {

@@ -109,6 +109,13 @@ void MendPageSize(Obj& node) {
         node.PutRect("MediaBox", 0, 0, 612, 792);
 }
 
+void DropMissingContent(Obj& page) {
+    Obj* parts = page.FindArray("Contents");
+    for (size_t i = parts ? parts->Size() : 0; i-- > 0;)
+        if (!parts->GetAt(i)->IsStream())
+            parts->EraseAt(i);
+}
+
 }  // namespace
 
 bool PageLeaves::IsPage(const Obj& node) {
@@ -183,13 +190,15 @@ void FreeRemovedPages(DocImpl& doc) {
             doc.FreeObj(record);
 }
 
-void MendPageSizes(DocImpl& doc) {
+void MendPages(DocImpl& doc) {
     const PageLeaves tree(*doc.GetRoot());
     for (const PageLeaves::Node& node : tree.nodes)
         MendPageSize(*node.dict);
     for (const PageLeaves::Leaf& leaf : tree.leaves)
-        if (leaf.page->IsDict())
+        if (leaf.page->IsDict()) {
             MendPageSize(*leaf.page);
+            DropMissingContent(*leaf.page);
+        }
 }
 
 }  // namespace vnx::SDF

@@ -117,8 +117,12 @@ void StdSecurityHandler::ReadCryptFilters(Obj& encrypt_dict) {
         for (const auto [name, filter] : filters->Entries())
             m_crypt_filters.emplace(name->GetNameView(), CryptHandler::FindMethod(filter->FindName("CFM")));
     m_crypt_filters["Identity"] = CryptHandler();
-    m_strings = m_crypt_filters[std::string(encrypt_dict.FindName("StrF", "Identity"))];
-    m_streams = m_crypt_filters[std::string(encrypt_dict.FindName("StmF", "Identity"))];
+    // A damaged dictionary may lack the filter that it names. The algorithm's own cipher then stays: with none at all,
+    // noise would count as the document's content.
+    for (const auto& [key, cipher] : {std::pair("StrF", &m_strings), std::pair("StmF", &m_streams)})
+        if (const auto found = m_crypt_filters.find(encrypt_dict.FindName(key, "Identity"));
+            found != m_crypt_filters.end())
+            *cipher = found->second;
     m_attachment_filter = encrypt_dict.FindName("EFF");
 }
 

@@ -59,6 +59,11 @@ TEST(XRefRebuilder, TheLaterOfTwoObjectsCounts) {
             EXPECT_EQ(Describe(*OpenSDFDoc(header + first + second)->GetObj(1)), "(new)") << first << second;
 }
 
+TEST(XRefRebuilder, NumbersMayBeLargerThanTheFile) {
+    const auto doc = OpenSDFDoc(header + Object(5, ObjStream({{300000, "(packed)"}})) + "trailer<</Root 300000 0 R>>");
+    EXPECT_EQ(Describe(*doc->GetRoot()), "(packed)");
+}
+
 TEST(XRefRebuilder, AnUpdateThatBrokeOffCostsNothing) {
     const std::string file = header + Object(1, "(old)") + Object(2, "(two)") + "trailer<</Root 2 0 R>>\n";
     for (const char* update : {"1 0 obj <</Type /Pa", "1 0 obj [3 0 R", "1 0 obj <</Length 900>> stream\nq 1 0 0"})

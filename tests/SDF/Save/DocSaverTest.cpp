@@ -399,6 +399,15 @@ TEST_P(EachSaveMode, OthersSeeTheSamePagesOfADamagedFile) {
     }
 }
 
+TEST(DocSaver, OthersShowPagesThatLackAPartOfTheirContent) {
+    const TempFolder folder;
+    std::vector<std::string> objects = Book();
+    objects[2] = Replaced(objects[2], "/Contents 6 0 R", "/Contents [77 0 R 6 0 R null]");
+    SDFLinarDoc doc(AsBytes(MakeFile(objects)));
+    doc.GetRoot()->PutBool("Changed", true);
+    EXPECT_TRUE(Has(ReadWords(SaveAs(doc, folder / "saved.pdf", 0)), "Page 1"));
+}
+
 TEST_P(EachSaveMode, RefusesToLoseWhatOnlyOthersCanRead) {
     const bool is_update = (flags & SDFDoc::e_incremental) != 0;
     const std::string packed = "%PDF-1.5\n" + Object(1, "<</Pages 2 0 R/Packed 3 0 R>>") +

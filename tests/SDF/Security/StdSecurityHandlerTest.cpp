@@ -243,6 +243,13 @@ TEST(StdSecurityHandler, DoesNotDropAnEncryptionDictionaryThatItCannotRead) {
     EXPECT_FAILS(SaveToText(*doc, SDFDoc::e_compatibility), "has not been authorized");
 }
 
+TEST(StdSecurityHandler, StaysLockedWhenItsCryptFilterIsDamaged) {
+    const auto doc = OpenSDFDoc(EncryptWith("/CF <</StdCF", "/CF <</StdXX", Book(), "key"));
+    EXPECT_FALSE(doc->InitStdSecurityHandler(""));
+    ASSERT_TRUE(doc->InitStdSecurityHandler("key"));
+    EXPECT_NE(AsText(ReadDecodedStream(*doc->GetObj(6))).find("Page 1"), std::string::npos);
+}
+
 TEST(StdSecurityHandler, TheOwnerOfAFileThatAnybodyOpensDoesNotLockIt) {
     const auto doc = OpenSDFDoc(BookFile());
     auto handler = std::make_unique<Handler>(Handler::e_AES_256);
