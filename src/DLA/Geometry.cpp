@@ -27,11 +27,6 @@ bool IsMostlyInside(const CommonRect& box, const CommonRect& other) {
     return BoxesTouch(box, other) && 2 * GetArea(Intersection(box, other)) >= GetArea(box);
 }
 
-bool KeepsRectangles(const Common::Matrix2D& m) {
-    const double along = std::abs(m.m_a) + std::abs(m.m_d), across = std::abs(m.m_b) + std::abs(m.m_c);
-    return std::min(along, across) <= 1e-6 * std::max(along, across);
-}
-
 double SegmentDistance(Point a1, Point a2, Point b1, Point b2) {
     if (DoCross(a1, a2, b1, b2))
         return 0;

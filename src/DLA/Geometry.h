@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Common/Boxes.h"
-#include "Common/Matrix2D.h"
 #include "Common/Point.h"
 
 namespace vnx::DLA {
@@ -10,9 +9,6 @@ inline double GetArea(const CommonRect& box) { return box.Width() * box.Height()
 
 /// Whether half of the box lies in the other. One without an area only has to touch it.
 bool IsMostlyInside(const CommonRect& box, const CommonRect& other);
-
-/// Whether upright rectangles stay upright.
-bool KeepsRectangles(const Common::Matrix2D& matrix);
 
 /// The shortest way between the lines from `a1` to `a2` and from `b1` to `b2`.
 double SegmentDistance(Point a1, Point a2, Point b1, Point b2);

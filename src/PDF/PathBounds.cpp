@@ -1,6 +1,7 @@
 #include "PDF/PathBounds.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "PDF/PathData.h"
 
@@ -54,6 +55,33 @@ bool IsAxisAlignedPath(std::span<const double> points, std::span<const uint8_t> 
         points = points.subspan(count);
     }
     return !operators.empty();
+}
+
+bool IsRectangularPath(std::span<const double> points, std::span<const uint8_t> operators) {
+    CommonRect box;
+    if (!CalcPathBBox(points, operators, box))
+        return false;
+    if (operators[0] != PathData::e_moveto)
+        return operators[0] == PathData::e_rect && operators.size() == 1;
+    size_t corner_count = 1;
+    while (corner_count < operators.size() && operators[corner_count] == PathData::e_lineto)
+        ++corner_count;
+    const std::span<const uint8_t> rest = operators.subspan(corner_count);
+    if (rest.size() > 1 || (rest.size() == 1 && rest[0] != PathData::e_closepath))
+        return false;
+    // No other polygon is as large as its box.
+    double doubled_area = 0;
+    for (size_t i = 0; i < corner_count; ++i) {
+        const size_t next = (i + 1) % corner_count;
+        doubled_area += (points[2 * i] - box.x1) * (points[2 * next + 1] - box.y1) -
+                        (points[2 * next] - box.x1) * (points[2 * i + 1] - box.y1);
+    }
+    return std::abs(doubled_area) >= 1.999 * box.Width() * box.Height();
+}
+
+bool KeepsRectangles(const Common::Matrix2D& m) {
+    const double along = std::abs(m.m_a) + std::abs(m.m_d), across = std::abs(m.m_b) + std::abs(m.m_c);
+    return std::min(along, across) <= 1e-6 * std::max(along, across);
 }
 
 CommonRect TransformRectBBox(const Common::Matrix2D& matrix, const CommonRect& rect) {

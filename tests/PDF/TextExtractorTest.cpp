@@ -35,7 +35,7 @@ std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
         "/Font << /F 5 0 R /U 6 0 R /B 8 0 R /I << /Subtype /Type1 /BaseFont /Times-Italic >> "
         "/H << /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >> "
         "/S << /Subtype /Type1 /BaseFont /Courier /Encoding << /Differences [32 /x] >> >> >> /XObject << /X 9 0 R "
-        ">> /ExtGState << /Half << /ca 0.5 >> >>",
+        ">> /ExtGState << /Half << /ca 0.5 >> /Multiply << /BM /Multiply >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
          Stream("",
                 "1 begincodespacerange <00> <FF> endcodespacerange 10 beginbfchar <23> <0301> <24> <001C> <25> <200B> "
@@ -165,6 +165,9 @@ TEST(TextExtractor, HeedsItsFlags) {
         {word + image, TextExtractor::e_remove_hidden_text, "word\n", ""},
         {image + word, TextExtractor::e_remove_hidden_text, "word\n", "word\n"},
         {word + "/Half gs " + image, TextExtractor::e_remove_hidden_text, "word\n", "word\n"},
+        {word + "/Multiply gs " + image, TextExtractor::e_remove_hidden_text, "word\n", "word\n"},
+        {word + "0 0 100 100 re 5 5 90 90 re W* n " + image, TextExtractor::e_remove_hidden_text, "word\n", "word\n"},
+        {"7 Tr " + word + image, TextExtractor::e_remove_hidden_text, "word\n", "word\n"},
     };
     // clang-format on
     for (const auto& c : cases) {

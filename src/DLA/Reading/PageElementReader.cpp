@@ -8,6 +8,7 @@
 #include "DLA/Regions/ImageOrientation.h"
 #include "Markup/ResourceTracker.h"
 #include "PDF/Content/ContentWalker.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/InlineImage.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Image/ColorFamily.h"
@@ -17,11 +18,6 @@
 
 namespace vnx::DLA {
 namespace {
-
-bool HasMask(const PDF::Element& image) {
-    const SDF::Obj *soft_mask = image.GetSoftMask(), *mask = image.GetMask();
-    return (soft_mask && soft_mask->IsStream()) || (mask && (mask->IsStream() || mask->IsArray()));
-}
 
 class PageVisitor final : public PDF::ContentVisitor {
 public:
@@ -60,12 +56,12 @@ private:
                 m_text.EndSpan();
                 break;
             case PDF::Element::e_path:
-                m_paths.ReadPath(element, walker.GetClip(), m_is_opaque);
+                m_paths.ReadPath(element, walker.GetClip(), m_is_opaque && walker.IsClipRectangular());
                 break;
             case PDF::Element::e_image:
             case PDF::Element::e_inline_image:
                 if (const std::optional<CommonRect> box = walker.GetVisibleBox(element))
-                    ReadImage(element, *box);
+                    ReadImage(element, *box, m_is_opaque && walker.IsClipRectangular());
                 break;
             default:
                 break;
@@ -73,7 +69,7 @@ private:
     }
     /// A group is blended as a whole, whatever holds within it.
     void VisitForm(PDF::ContentWalker& walker, PDF::Element& form) override {
-        const bool is_opaque = std::exchange(m_is_opaque, m_is_opaque && FillsOpaquely(*form.GetGState()));
+        const bool is_opaque = std::exchange(m_is_opaque, m_is_opaque && PDF::FillsOpaquely(*form.GetGState()));
         const Common::ScopeExit leave([&] { m_is_opaque = is_opaque; });
         const std::optional<CommonRect> box = walker.GetVisibleBox(form);
         const Counts before = Count();
@@ -102,7 +98,7 @@ private:
                state.GetFont().GetType() == PDF::Font::e_Type3;
     }
 
-    void ReadImage(const PDF::Element& element, const CommonRect& box);
+    void ReadImage(const PDF::Element& element, const CommonRect& box, bool can_hide);
     std::string GetFileName(const Image& image, bool is_stencil, bool is_transparent) const;
 
     const PDF::Page& m_pdf_page;
@@ -153,7 +149,7 @@ void PageVisitor::TakeDrawing(const CommonRect& box, const Counts& before) {
     m_page.drawings.push_back(std::move(drawing));
 }
 
-void PageVisitor::ReadImage(const PDF::Element& element, const CommonRect& box) {
+void PageVisitor::ReadImage(const PDF::Element& element, const CommonRect& box, bool can_hide) {
     // So some writers draw each rule.
     if (element.IsImageMask() && element.GetImageWidth() == 1 && element.GetImageHeight() == 1)
         return m_paths.ReadRectangle(box, m_colors.Get(*element.GetGState(), PDF::GState::e_fill));
@@ -164,15 +160,15 @@ void PageVisitor::ReadImage(const PDF::Element& element, const CommonRect& box) 
     image.m_matrix = m_to_display * element.GetCTM();
     image.m_xobject = element.GetXObject();
     image.m_inline_image = element.GetInlineImage();
-    const bool is_stencil = element.IsImageMask(), is_transparent = is_stencil || HasMask(element);
+    const bool is_stencil = element.IsImageMask();
     if (is_stencil)
         image.m_fill_color = m_colors.Get(*element.GetGState(), PDF::GState::e_fill);
     else if (!HasOwnColors(element))
         image.m_default_color_space = element.GetImageColorSpace().GetSDFObj();
-    image.m_name = GetFileName(image, is_stencil, is_transparent);
+    image.m_name = GetFileName(image, is_stencil, PDF::HasMask(element));
     m_page.images.push_back(std::move(image));
 
-    if (!is_transparent && m_is_opaque && FillsOpaquely(*element.GetGState()) && KeepsRectangles(element.GetCTM()))
+    if (can_hide && PDF::HidesWhatLiesBelow(element))
         m_opaque_areas.push_back({m_page.text_nodes.size(), box});
 }
 

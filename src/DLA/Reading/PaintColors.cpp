@@ -22,8 +22,4 @@ const RegionColor& PaintColors::Get(const PDF::GState& state, PDF::GState::Side 
     return known.rgb;
 }
 
-bool FillsOpaquely(const PDF::GState& state) {
-    return state.GetFillOpacity() >= 1 && !state.GetSoftMask() && PDF::IsNormal(state.GetBlendMode());
-}
-
 }  // namespace vnx::DLA

@@ -20,7 +20,4 @@ private:
     Known m_known[2];
 };
 
-/// Whether what is filled hides what lies under it, as far as the graphics state tells.
-bool FillsOpaquely(const PDF::GState& state);
-
 }  // namespace vnx::DLA

@@ -6,6 +6,8 @@
 #include "Common/PlaneGeometry.h"
 #include "Common/ScopeExit.h"
 #include "DLA/Geometry.h"
+#include "PDF/Content/ElementQueries.h"
+#include "PDF/PathBounds.h"
 
 namespace vnx::DLA {
 namespace {
@@ -47,7 +49,7 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
     if (!path.IsFilled())
         return;
     AddFilledAreas();
-    if (can_hide && FillsOpaquely(state) && state.GetFillColorSpace().GetType() != PDF::ColorSpace::e_pattern)
+    if (can_hide && PDF::FillsOpaquely(state) && !PDF::IsPattern(state, PDF::GState::e_fill))
         AddOpaqueAreas(clip);
 }
 
@@ -102,7 +104,7 @@ void PathReader::ReadOperators(const PDF::PathData& path) {
                 current = start = m_ctm.Mult(Point{x, y});
                 const Point corners[] = {current, m_ctm.Mult(Point{right, y}), m_ctm.Mult(Point{right, top}),
                                          m_ctm.Mult(Point{x, top})};
-                if (KeepsRectangles(m_ctm)) {
+                if (PDF::KeepsRectangles(m_ctm)) {
                     AddRectangle(corners[0], corners[2]);
                     break;
                 }

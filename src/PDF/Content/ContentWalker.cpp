@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/RepeatBudget.h"
 
 namespace vnx::PDF {
@@ -40,7 +41,8 @@ ContentWalker::~ContentWalker() {
         m_reader.SetCancelFlag(nullptr);
 }
 
-void ContentWalker::Walk(const CommonRect& clip) {
+void ContentWalker::Walk(const CommonRect& box) {
+    const Clip clip{box, IsClipRectangular()};
     const Level outer = std::exchange(m_level, {clip, clip, {}, m_saved_clips.size()});
     const Common::ScopeExit leave([&] {
         m_saved_clips.resize(m_level.first_saved_clip);
@@ -103,7 +105,7 @@ void ContentWalker::FollowClip(const Element& element) {
             return;
         case Element::e_path:
             if (CommonRect box; element.IsClippingPath() && m_visitor.GetBox(element, box))
-                m_level.next_clip = Intersection(GetClip(), box);
+                m_level.next_clip = {Intersection(GetClip(), box), IsClipRectangular() && IsUprightRectangle(element)};
             return;
         case Element::e_text:
             if (CommonRect box; IsClippingElement(element) && m_visitor.GetBox(element, box))
@@ -111,7 +113,7 @@ void ContentWalker::FollowClip(const Element& element) {
             return;
         case Element::e_text_end:
             if (m_level.text_clip)
-                m_level.next_clip = *std::exchange(m_level.text_clip, std::nullopt);
+                m_level.next_clip = {*std::exchange(m_level.text_clip, std::nullopt), false};
             return;
         default:
             return;

@@ -50,7 +50,7 @@ public:
     ~ContentWalker();
 
     /// Walks the rest of the reader's present level, which shows within a normalised box.
-    void Walk(const CommonRect& clip = e_everywhere);
+    void Walk(const CommonRect& box = e_everywhere);
 
     // For the visitor
 
@@ -74,7 +74,9 @@ public:
     IElementReader& GetReader() const { return m_reader; }
     /// The box around what can be seen here; all zeros when that is nothing. Clipping paths and text count as their
     /// boxes.
-    const CommonRect& GetClip() const { return m_level.clip; }
+    const CommonRect& GetClip() const { return m_level.clip.box; }
+    /// Whether all of that box can be seen: no clip has another shape.
+    bool IsClipRectangular() const { return m_level.clip.is_rectangular; }
     /// What the clip leaves of an element's box. Forms and shadings without a box fill the clip. None when nothing is
     /// left, or when the element has no extent.
     std::optional<CommonRect> GetVisibleBox(const Element& element) const;
@@ -85,10 +87,14 @@ public:
     bool IsComplete() const;
 
 private:
+    struct Clip {
+        CommonRect box;
+        bool is_rectangular = true;
+    };
     /// What holds for one level of the content.
     struct Level {
-        CommonRect clip;
-        CommonRect next_clip;                 // from the next element on
+        Clip clip;
+        Clip next_clip;                       // from the next element on
         std::optional<CommonRect> text_clip;  // takes effect at the end of the text object
         size_t first_saved_clip = 0;
     };
@@ -105,8 +111,8 @@ private:
 
     uint64_t m_element_count = 0;
     bool m_is_stopped = false, m_has_damage = false;
-    Level m_level{e_everywhere, e_everywhere};
-    std::vector<CommonRect> m_saved_clips;  // of all levels
+    Level m_level{{e_everywhere}, {e_everywhere}};
+    std::vector<Clip> m_saved_clips;  // of all levels
 };
 
 }  // namespace vnx::PDF

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "PDF/PathBounds.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF {
 
@@ -16,6 +17,24 @@ bool Covers(const Element& path, const CommonRect& clip) {
     const std::span<const double> p = path.GetPathPoints();
     return operators.size() == 1 && operators[0] == PathData::e_rect && p.size() == 4 &&
            Covers({p[0], p[1], p[0] + p[2], p[1] + p[3]}, path.GetCTM(), clip);
+}
+
+bool IsUprightRectangle(const Element& path) {
+    return KeepsRectangles(path.GetCTM()) && IsRectangularPath(path.GetPathPoints(), path.GetPathTypes());
+}
+
+bool FillsOpaquely(const GState& state) {
+    return state.GetFillOpacity() >= 1 && !state.GetSoftMask() && IsNormal(state.GetBlendMode());
+}
+
+bool HasMask(const Element& image) {
+    const SDF::Obj *soft_mask = image.GetSoftMask(), *mask = image.GetMask();
+    return image.IsImageMask() || (soft_mask && soft_mask->IsStream()) ||
+           (mask && (mask->IsStream() || mask->IsArray()));
+}
+
+bool HidesWhatLiesBelow(const Element& image) {
+    return !HasMask(image) && FillsOpaquely(*image.GetGState()) && KeepsRectangles(image.GetCTM());
 }
 
 bool HasNoColor(const Element& element) {

@@ -12,6 +12,16 @@ VNX_API bool Covers(const CommonRect& rect, const Common::Matrix2D& ctm, const C
 /// The same for a path.
 VNX_API bool Covers(const Element& path, const CommonRect& clip);
 
+/// Whether clipping to the path is the same as clipping to its box.
+VNX_API bool IsUprightRectangle(const Element& path);
+
+/// Whether what is filled in this state hides what lies below, as far as that tells.
+VNX_API bool FillsOpaquely(const GState& state);
+/// Whether some of an image may be left out, or show through: it is a stencil, or has a mask.
+VNX_API bool HasMask(const Element& image);
+/// Whether an image hides all that lies below its box.
+VNX_API bool HidesWhatLiesBelow(const Element& image);
+
 /// Whether all colours of an image or a shading leave no mark.
 VNX_API bool HasNoColor(const Element& element);
 

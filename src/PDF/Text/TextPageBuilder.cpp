@@ -6,6 +6,7 @@
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Visibility.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/NextReadable.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
@@ -25,13 +26,6 @@ std::unique_ptr<OCG::Context> MakeViewingContext(SDF::SDFDoc& doc) {
     auto context = std::make_unique<OCG::Context>(OCG::Config(config));
     context->ApplyAutoStates(OCG::Context::e_view);
     return context;
-}
-
-bool IsOpaque(const Element& image) {
-    const GState& state = *image.GetGState();
-    const SDF::Obj *soft_mask = image.GetSoftMask(), *mask = image.GetMask();
-    return state.GetFillOpacity() >= 1 && !state.GetSoftMask() && !image.IsImageMask() &&
-           !(soft_mask && soft_mask->IsStream()) && !(mask && (mask->IsStream() || mask->IsArray()));
 }
 
 }  // namespace
@@ -56,7 +50,7 @@ void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, bool as
     const std::unique_ptr<OCG::Context> layers = as_displayed ? MakeViewingContext(doc) : nullptr;
 
     if (SDF::SurviveDamage([&] { m_reader.Begin(page, layers.get()); }))
-        ReadContent(box);
+        ReadContent({box});
     for (size_t i = 0, count = as_displayed ? page.GetNumAnnots() : 0; i < count; ++i)
         ReadAppearance(Annot(page.GetAnnot(i)), page.GetRotation(), box, layers.get());
     m_runs->Finish();
@@ -78,21 +72,22 @@ void TextPageBuilder::ReadAppearance(const Annot& annot, Page::Rotate page_rotat
         }
     });
     if (shown != CommonRect())
-        ReadContent(shown);
+        ReadContent({shown});
 }
 
 /// Reads the level that was just begun, and ends it.
-void TextPageBuilder::ReadContent(CommonRect clip) {
+void TextPageBuilder::ReadContent(Clip clip) {
     m_runs->ForgetBlank();
-    std::vector<CommonRect> saved_clips;
+    std::vector<Clip> saved_clips;
     while (const Element* element = NextReadable(m_reader)) {
         VNX_CHECK(++m_element_count <= Common::Limits::e_max_page_elements, "The page has too many elements");
         m_text_count += element->GetType() == Element::e_text || element->GetType() == Element::e_text_begin;
         if (!element->IsOCVisible() && ElementMarksPage(*element))
             continue;
-        if (element->GetType() == Element::e_text)
-            ReadText(*element, clip);
-        else if (element->GetType() == Element::e_form)
+        if (element->GetType() == Element::e_text) {
+            ReadText(*element, clip.box);
+            clip.is_rectangular = clip.is_rectangular && !IsClippingElement(*element);
+        } else if (element->GetType() == Element::e_form)
             ReadForm(*element, clip);
         else if (element->GetType() == Element::e_marked_content_begin)
             SDF::SurviveDamage([&] { m_runs->BeginSpan(SpanText(*element)); });
@@ -104,7 +99,7 @@ void TextPageBuilder::ReadContent(CommonRect clip) {
     m_reader.End();
 }
 
-void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
+void TextPageBuilder::ReadForm(const Element& form, const Clip& clip) {
     const SDF::Obj* stream = SDF::Identity(form.GetXObject());
     if (m_forms_without_text.contains(stream))
         return;
@@ -112,11 +107,11 @@ void TextPageBuilder::ReadForm(const Element& form, const CommonRect& clip) {
 
     CommonRect box;
     const auto begin = [&] {
-        box = form.GetBBox(box) ? Intersection(clip, box) : clip;
+        box = form.GetBBox(box) ? Intersection(clip.box, box) : clip.box;
         m_reader.FormBegin();
     };
     if (SDF::SurviveDamage(begin))
-        ReadContent(box);
+        ReadContent({box, clip.is_rectangular});
     VNX_CHECK(!m_reader.GetRepeatBudget()->IsUsedUp(), "The page repeats its content too often");
 
     // Drawings use their symbols thousands of times. A form that borrows its resources may be another one each time.
@@ -135,7 +130,7 @@ void TextPageBuilder::ReadText(const Element& text, const CommonRect& clip) {
     VNX_CHECK(m_runs->GetCharacterCount() <= Common::Limits::e_max_page_characters, "The page has too much text");
 }
 
-void TextPageBuilder::TrackHiding(const Element& element, CommonRect& clip, std::vector<CommonRect>& saved_clips) {
+void TextPageBuilder::TrackHiding(const Element& element, Clip& clip, std::vector<Clip>& saved_clips) {
     CommonRect box;
     switch (element.GetType()) {
         case Element::e_group_begin:
@@ -147,12 +142,13 @@ void TextPageBuilder::TrackHiding(const Element& element, CommonRect& clip, std:
             break;
         case Element::e_path:
             if (element.IsClippingPath() && element.GetBBox(box))
-                clip = Intersection(clip, box);
+                clip = {Intersection(clip.box, box), clip.is_rectangular && IsUprightRectangle(element)};
             break;
         case Element::e_image:
         case Element::e_inline_image:
-            if (element.GetBBox(box) && BoxesOverlap(box, clip) && IsOpaque(element))
-                m_occluders.push_back({m_element_count, TransformRectBBox(m_mirror, Intersection(clip, box))});
+            if (clip.is_rectangular && element.GetBBox(box) && BoxesOverlap(box, clip.box) &&
+                HidesWhatLiesBelow(element))
+                m_occluders.push_back({m_element_count, TransformRectBBox(m_mirror, Intersection(clip.box, box))});
             break;
         default:
             break;

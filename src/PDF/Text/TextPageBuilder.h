@@ -32,11 +32,16 @@ public:
     std::vector<Paragraph> GetParagraphs() const;
 
 private:
+    struct Clip {
+        CommonRect box;
+        bool is_rectangular = true;  ///< all of the box can be seen
+    };
+
     void ReadAppearance(const Annot& annot, Page::Rotate page_rotation, const CommonRect& clip, OCG::Context* layers);
-    void ReadContent(CommonRect clip);
-    void ReadForm(const Element& form, const CommonRect& clip);
+    void ReadContent(Clip clip);
+    void ReadForm(const Element& form, const Clip& clip);
     void ReadText(const Element& text, const CommonRect& clip);
-    void TrackHiding(const Element& element, CommonRect& clip, std::vector<CommonRect>& saved_clips);
+    void TrackHiding(const Element& element, Clip& clip, std::vector<Clip>& saved_clips);
 
     const uint32_t m_flags;
     const bool m_is_right_to_left;
