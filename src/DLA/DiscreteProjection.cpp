@@ -30,9 +30,9 @@ void DiscreteProjection::MergeNarrowPeaks(double tolerance) {
     std::vector<Bin> kept;
     for (size_t i = 0; i < m_bins.size(); ++i) {
         const Bin& bin = m_bins[i];
-        const bool is_narrow_peak = !kept.empty() && i + 1 < m_bins.size() &&
-                                    bin.position - kept.back().position < tolerance && bin.count > kept.back().count &&
-                                    bin.count > m_bins[i + 1].count;
+        const bool is_narrow_peak = !kept.empty() && (kept.back().count > 0 || bin.count == 1) &&
+                                    i + 1 < m_bins.size() && bin.position - kept.back().position < tolerance &&
+                                    bin.count > kept.back().count && bin.count > m_bins[i + 1].count;
         if (!is_narrow_peak)
             kept.push_back(bin);
     }

@@ -66,5 +66,20 @@ TEST(DiscreteProjection, LevelsNarrowPeaks) {
     EXPECT_THAT(profile.GetBins(), ElementsAre(FieldsAre(0, 1), FieldsAre(10, 1), FieldsAre(20, 0)));
 }
 
+TEST(DiscreteProjection, KeepsTheStartOfANearColumn) {
+    // the first column, one of texts of different lengths close behind it, and a title between that and the next
+    const CommonRect boxes[] = {
+        {0,  0, 10, 5},
+        {14, 0, 20, 5},
+        {14, 0, 30, 5},
+        {34, 0, 38, 5},
+        {41, 0, 60, 5},
+        {41, 0, 50, 5}
+    };
+    DiscreteProjection profile(boxes, {0, 0, 60, 5}, DiscreteProjection::e_onto_x);
+    profile.MergeNarrowPeaks(10);
+    EXPECT_THAT(profile.FindGaps(0, true), ElementsAre(CommonRect(10, 0, 14, 5), CommonRect(30, 0, 41, 5)));
+}
+
 }  // namespace
 }  // namespace vnx::DLA

@@ -131,12 +131,16 @@ void Table::AddHorizontalRules(const PathGroup& rules) {
             rule.Width() >= 1.5 * GetWidth())
             continue;
         // Without text between the two, the border stands on the rule.
-        const auto separator = std::ranges::find_if(m_row_separators, [&](const CommonRect& border) {
+        const auto is_on_rule = [&](const CommonRect& border) {
             return rule.y1 <= border.y1 ? !lines.HasBetween(rule.y2, border.y1) : !lines.HasBetween(border.y2, rule.y1);
-        });
+        };
+        const auto separator = std::ranges::find_if(m_row_separators, is_on_rule);
         if (separator != m_row_separators.end()) {
             separator->y1 = rule.y1;
             separator->y2 = rule.y2;
+            // A text that the rule would cross spans both rows: it has none of its own.
+            m_row_separators.erase(std::remove_if(std::next(separator), m_row_separators.end(), is_on_rule),
+                                   m_row_separators.end());
         } else if (lowest_top < rule.y1 && highest_bottom > rule.y2) {
             m_row_separators.emplace_back(m_bbox.x1, rule.y1, m_bbox.x2, rule.y2);
         }

@@ -45,6 +45,81 @@ TEST(Table, LinesThatGoOnStayInOneRow) {
     EXPECT_EQ(ToText(table), "staff of the firm+Wages paid to the|12.5/Rent of the office|99.1/Heat|3.0");
 }
 
+TEST(Table, CentredTextsStandInTheirRow) {
+    const struct {
+        const char* what;
+        std::vector<std::tuple<double, double, const char16_t*>> lines;
+        double rule;  ///< beside the first column, if there is one
+        const char* expected;
+        int row_span;  ///< of the first text
+    } cases[] = {
+        {"one line beside two",
+         {{0, 100, u"Printer"},
+          {100, 106, u"prints by night, so"},
+          {100, 94, u"that it is ready"},
+          {0, 70, u"Author"},
+          {100, 70, u"writes"}},
+         0,   "Printer|that it is ready+prints by night, so/Author|writes",
+         1},
+        {"two lines beside three",
+         {{0, 112, u"Murder"},
+          {0, 100, u"And"},
+          {0, 88, u"Robbery"},
+          {100, 106, u"Motor"},
+          {100, 94, u"Theft"},
+          {0, 70, u"12"},
+          {100, 70, u"13"}},
+         0,   "Robbery+And+Murder|Theft+Motor/12|13",
+         1},
+        {"one line beside two rows",
+         {{0, 100, u"Region"},
+          {100, 106, u"Sales"},
+          {200, 106, u"Costs"},
+          {100, 94, u"Units"},
+          {200, 94, u"Value"},
+          {0, 70, u"North"},
+          {100, 70, u"12"},
+          {200, 70, u"13"}},
+         0,   "Region|Sales|Costs/|Units|Value/North|12|13",
+         2},
+        {"the same, with a rule between the rows",
+         {{0, 100, u"Region"}, {100, 112, u"Sales"}, {100, 88, u"Units"}, {0, 70, u"North"}, {100, 70, u"12"}},
+         105, "Region|Sales/|Units/North|12",
+         2},
+    };
+    for (const auto& c : cases) {
+        TablePage page;
+        std::vector<TextSegment*> lines;
+        for (const auto& [x, y, text] : c.lines)
+            lines.push_back(page.AddLine(x, y, text));
+        PathGroup rules;
+        if (c.rule > 0)
+            rules.m_children = {page.AddRule(90, c.rule, 150, c.rule)};
+        Table table(MakeGroup(lines));
+        ASSERT_TRUE(table.BuildFullGrid(&rules, nullptr)) << c.what;
+        EXPECT_EQ(ToText(table), c.expected) << c.what;
+        EXPECT_EQ(table.m_last_row[0] - table.m_first_row[0] + 1, c.row_span) << c.what;
+    }
+}
+
+TEST(Table, CellsThatNearlyTouchGoOnWithNoText) {
+    TablePage page;
+    std::vector<TextSegment*> lines;
+    for (const auto& [x, y, text] : std::vector<std::tuple<double, double, const char16_t*>>{
+             {0,  100, u"Monday"            },
+             {55, 100, u"nine to one"       },
+             {0,  88,  u"Tuesday"           },
+             {55, 88,  u"closed"            },
+             {0,  76,  u"Wednesday  at noon"},
+             {0,  64,  u"Friday"            },
+             {55, 64,  u"at noon"           }
+    })
+        lines.push_back(page.AddLine(x, y, text));
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildFullGrid(nullptr, nullptr));
+    EXPECT_EQ(ToText(table), "Monday|nine to one/Tuesday|closed/Wednesday at noon|/Friday|at noon");
+}
+
 TEST(Table, CellsSpanWhatTheyReachOver) {
     TablePage page;
     std::vector<TextSegment*> lines = page.AddRows(100,

@@ -27,9 +27,11 @@ double MeasureColumnGap(const Table& table, size_t column) {
     return std::max(narrowest, right - left);
 }
 
-/// Words of one text stand no farther apart than this. Numbers are no words.
-double GetBlankWidth(const TextSegment& line) {
-    return IsNumericText(line, false) ? 0 : 1.2 * line.GetWidth() / std::max(1u, line.m_text.GetLength());
+/// Words of one text stand no farther apart than this. Numbers are no words, nor is one at the end that stands in a
+/// column of numbers.
+double GetBlankWidth(const TextSegment& line, const TextSegment& end, bool is_among_numbers) {
+    const bool has_number = IsNumericText(line, false) || (is_among_numbers && IsNumericText(end, true));
+    return has_number ? 0 : 1.2 * line.GetWidth() / std::max(1u, line.m_text.GetLength());
 }
 
 struct Split {
@@ -49,7 +51,8 @@ bool SortBySides(const Table& table, size_t row, size_t column, Table::Cell& lef
             Split& split = splits.emplace_back(Split{line, {}, {}});
             double width = 0;
             if (!line->SplitAtGap(split.left, split.right, gap.x1, gap.x2, &width) ||
-                width <= std::max(0.25 * line->GetStyle().m_font_size, GetBlankWidth(*line)) ||
+                width <= std::max(0.25 * line->GetStyle().m_font_size,
+                                  GetBlankWidth(*line, split.right, table.m_numeric_columns[column + 1])) ||
                 width <= 0.15 * std::abs(gap.x2 - gap.x1) ||
                 (cell.size() == 1 && width <= 0.15 * MeasureColumnGap(table, column)))
                 return false;
