@@ -78,6 +78,7 @@ void Stamper::SetSize(SizeType size_type, double a, double b) {
 
 void Stamper::SetFont(const Font& font) {
     auto doc = std::make_unique<SDF::SDFDoc>();
+    doc->GetTrailer()->Put("Root", doc->CreateIndirectDict());  // lists fonts that are to be embedded
     m_font = Font(doc->ImportObj(font.GetSDFObj(), true));
     mp_font_doc = std::move(doc);
 }

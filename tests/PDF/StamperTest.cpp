@@ -14,6 +14,7 @@
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
+#include "Support/TestFonts.h"
 #include "Support/TextDoc.h"
 
 namespace vnx::PDF {
@@ -211,6 +212,16 @@ TEST(Stamper, TakesStampsOffOptimizedDocumentsToo) {
     Optimizer::Optimize(*doc);
     Stamper::DeleteStamps(*doc, PageSet(1, 2));
     EXPECT_EQ(PeerPixels(SaveIn(folder, *doc), 2), first);
+}
+
+TEST(Stamper, TakesFontsThatAreYetToBeEmbedded) {
+    const auto doc = MakeTextDoc({""});
+    PDFDoc other;
+    Stamper stamper(Stamper::e_font_size, 20);
+    stamper.SetFont(Font::CreateCIDTrueTypeFont(other.GetSDFDoc(), UString::FromUtf8(FontPath("DejaVu Sans Mono"))));
+    stamper.StampText(*doc, u"Größe", PageSet(1));
+    const TempFolder folder;
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "Größe");
 }
 
 TEST(Stamper, RefusesWhatItCantDo) {
