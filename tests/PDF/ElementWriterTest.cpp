@@ -154,6 +154,23 @@ TEST(ElementWriter, ReplacedResourcesGoOnServingThoseWhoBorrowedThem) {
                   "/XObject <</Inner 6 0 R /Innermost 9 0 R>>>>");
 }
 
+TEST(ElementWriter, RefusesTheStateOfAnotherDocument) {
+    const auto doc = MakeDoc(OnePage("", ""));
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(doc->GetPage(1));
+    {
+        PDFDoc other;
+        Element* path = builder.CreateRect(0, 0, 1, 1);
+        path->GetGState()->SetHalftone(other.GetSDFDoc().CreateIndirectDict());
+        EXPECT_FAILS(writer.WriteElement(path), "Objects cannot belong to different documents");
+        builder.Reset();
+    }
+    writer.WriteElement(builder.CreateRect(0, 0, 1, 1));
+    writer.End();
+    EXPECT_EQ(doc->GetPage(1).GetResourceDict()->FindObj("ExtGState"), nullptr);
+}
+
 TEST(ElementWriter, RewritesAStreamWhateverItsFilterWas) {
     const auto doc = MakeDoc(OnePage("", "", {Stream("/Filter /FlateDecode /DecodeParms <</Predictor 12>>", "")}));
     ElementBuilder builder;

@@ -56,6 +56,8 @@ std::string ResourceNamer::Add(Kind kind, const Obj* resource) {
 }
 
 std::string ResourceNamer::AddExtGState(const Obj& parameters) {
+    for (const auto [key, value] : parameters.Entries())
+        VNX_CHECK(!value->IsIndirect() || value->GetDoc() == &m_doc, "Objects cannot belong to different documents");
     ContentOutput syntax;
     std::string& name = m_ext_gstate_names[Common::ToStdString(syntax.Object(parameters).GetData())];
     if (name.empty())
