@@ -83,7 +83,7 @@ inline Data SaveToMemory(PDF::PDFDoc& doc, unsigned flags) {
     const char* bytes = nullptr;
     size_t size = 0;
     doc.Save(bytes, size, flags);
-    return {bytes, static_cast<int64_t>(size)};
+    return LendMemory(bytes, static_cast<int64_t>(size));
 }
 
 inline std::vector<double> GetCorners(const PDF::TextQuad& quad) {
@@ -107,7 +107,7 @@ inline Data DrawPage(PDF::PDFDraw& draw, const PDF::Page& page, bool with_alpha,
     height = bitmap.height;
     stride = static_cast<int>(bitmap.stride);
     dpi = bitmap.dpi;
-    return {bitmap.pixels, static_cast<int64_t>(bitmap.stride) * bitmap.height};
+    return LendMemory(bitmap.pixels, static_cast<int64_t>(bitmap.stride) * bitmap.height);
 }
 
 /// A renderer with layers of its own, since the host may forget its copy at any time.

@@ -49,6 +49,11 @@ extern "C" {
 /// C# has taken its own exception back. The thread may end when nobody there can release it any more.
 VNX_API void vnx_ForgetThrown() { owned.thrown.reset(); }
 
+/// C# has copied what it was lent.
+VNX_API void vnx_EndLoan() {
+    Run([] {});
+}
+
 VNX_API void vnx_Release(const Ref* ref, bool is_finaliser) {
     Run([&] { Release(*ref, is_finaliser); });
 }

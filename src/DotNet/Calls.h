@@ -60,6 +60,11 @@ Data Lend(std::span<Value> values) {
     return Lend(std::vector<std::remove_const_t<Value>>(values.begin(), values.end()));
 }
 inline Data Lend(Data data) { return data; }
+/// Memory of an object, which stays until C# has copied that and says so, or else until the thread's next call.
+inline Data LendMemory(const void* data, int64_t size) {
+    CallScope::KeepObjects();
+    return {data, size};
+}
 inline Data Lend(const UString& text) { return Lend(text.ConvertToWString()); }
 inline Data LendName(std::string_view name) { return Lend(SDF::NameToText(name)); }
 

@@ -149,7 +149,7 @@ inline Data SaveToMemory(PDF::PDFA::PDFACompliance& compliance, bool linearized)
     const char* bytes = nullptr;
     size_t size = 0;
     compliance.SaveAs(bytes, size, linearized);
-    return {bytes, static_cast<int64_t>(size)};
+    return LendMemory(bytes, static_cast<int64_t>(size));
 }
 
 }  // namespace vnx::DotNet

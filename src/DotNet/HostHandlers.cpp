@@ -255,10 +255,13 @@ VNX_API const Failure* vnx_SDFDoc_AddHostSigner(const Ref* self, void* handle, u
     });
 }
 
-VNX_API void vnx_RegisterHandler(const char16_t* name, int32_t name_length, const char16_t* gui_name,
-                                 int32_t gui_name_length) {
-    SDF::SecurityManagerSingleton::Instance()->RegisterSecurityHandler(
-        GetText(name, name_length).ConvertToUtf8(), {GetText(gui_name, gui_name_length).ConvertToUtf8(), &MakeHandler});
+VNX_API const Failure* vnx_RegisterHandler(const char16_t* name, int32_t name_length, const char16_t* gui_name,
+                                           int32_t gui_name_length) {
+    return Run([&] {
+        SDF::SecurityManagerSingleton::Instance()->RegisterSecurityHandler(
+            GetText(name, name_length).ConvertToUtf8(),
+            {GetText(gui_name, gui_name_length).ConvertToUtf8(), &MakeHandler});
+    });
 }
 }
 

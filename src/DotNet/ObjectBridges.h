@@ -22,7 +22,7 @@ inline Data SaveToMemory(SDF::SDFDoc& doc, unsigned flags, const std::string& he
     const char* bytes = nullptr;
     size_t size = 0;
     doc.Save(bytes, size, flags, nullptr, header.empty() ? nullptr : header.c_str());
-    return {bytes, static_cast<int64_t>(size)};
+    return LendMemory(bytes, static_cast<int64_t>(size));
 }
 
 /// What an object of an `ObjSet` loses stays with the set, since C# may still show it. Null: the object has a document,

@@ -1,6 +1,7 @@
 #include "DotNet/Owners.h"
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <iterator>
 #include <mutex>
@@ -24,19 +25,47 @@ void Delete(Holders holders) {
         holder.reset();
 }
 
-thread_local int open_calls = 0;
-thread_local Holders disposed_by_callbacks;
-
 }  // namespace
 
+/// The calls of one thread, each from within the one before, and what they are using.
+class OpenCalls {
+public:
+    OpenCalls();
+    OpenCalls(const OpenCalls&) = delete;
+    ~OpenCalls();
+
+    /// False: it did already.
+    bool Use(Token& token) {
+        for (size_t i = 0; i < m_count; ++i)
+            if (m_used[i].load(std::memory_order_relaxed) == &token)
+                return false;
+        if (m_count == m_used.size())
+            return false;  // no call takes so many objects
+        m_used[m_count++].store(&token, std::memory_order_relaxed);
+        return true;
+    }
+    bool IsUsing(const Token& token) const {
+        return std::ranges::any_of(m_used, [&](const auto& used) { return used == &token; });
+    }
+    /// What the calls at hand are using; the innermost one lets go of the rest at its end.
+    size_t GetCount() const { return m_count; }
+    void LetGo(size_t count_before) {
+        while (m_count > count_before)
+            m_used[--m_count].store(nullptr, std::memory_order_release);
+    }
+
+    int depth = 0;
+    bool keeps_objects = false;
+    Holders disposed_by_callbacks;
+
+private:
+    std::array<std::atomic<Token*>, 32> m_used = {};  // others read it
+    size_t m_count = 0;
+};
+
+static thread_local OpenCalls calls;
+
 Holder::~Holder() = default;
-
-CallScope::CallScope() { ++open_calls; }
-
-CallScope::~CallScope() {
-    if (--open_calls == 0 && !disposed_by_callbacks.empty())
-        Delete(std::exchange(disposed_by_callbacks, {}));
-}
 
 /// All tokens, and who has joined whom. Nothing of a document is deleted under the lock.
 struct Pool {
@@ -44,6 +73,9 @@ struct Pool {
     std::deque<Token> tokens;
     std::vector<Token*> unused;
     uint64_t last_stamp = 0;
+    std::vector<OpenCalls*> threads;
+    std::vector<Token*> disposed_in_use;
+    std::atomic<bool> has_disposed_in_use = false;
 
     static Pool& Get() {
         static Pool& pool = *new Pool;  // never deleted, since finalisers come late
@@ -62,6 +94,7 @@ struct Pool {
     void PutBack(Token& token) {
         token.stamp = 0;
         token.has_waiting = false;
+        token.owner = nullptr;
         unused.push_back(&token);
     }
 
@@ -79,12 +112,12 @@ struct Pool {
         return holder;
     }
 
-    static bool IsAlive(const Ref& ref) { return ref.token && ref.token->stamp == ref.stamp; }
+    static bool IsAlive(const Ref& ref) { return ref.token && ref.stamp != 0 && ref.token->stamp == ref.stamp; }
 
     static Token* FindDocument(const Ref& ref) {
         if (!IsAlive(ref) || !ref.token->holder)
             return nullptr;
-        Token* document = ref.token->holder->mp_document;
+        Token* document = ref.token->owner;
         return document ? document : ref.token;
     }
 
@@ -99,8 +132,10 @@ struct Pool {
         Holder* holder = tool.token->holder.get();
         if (!holder)
             return {tool.token, tool.stamp};  // is a result itself
-        if (!holder->mp_results)
+        if (!holder->mp_results) {
             holder->mp_results = &Take();
+            holder->mp_results->owner = tool.token;
+        }
         return {holder->mp_results, holder->mp_results->stamp};
     }
 
@@ -109,46 +144,159 @@ struct Pool {
         return document.holder ? std::exchange(document.holder->m_waiting, {}) : Holders();
     }
 
-    void Leave(Token& member) {
-        if (Token* document = std::exchange(member.holder->mp_document, nullptr))
-            document->holder->m_members.erase(&member);
+    /// Into another document than so far, or into none.
+    void Move(Token& member, Token* document) {
+        if (document == &member)
+            document = nullptr;
+        if (Token* old = member.owner.exchange(document); old && !member.holder->m_lenders.contains(old))
+            old->holder->m_members.erase(&member);
+        if (document)
+            document->holder->m_members.insert(&member);
     }
 
-    void Enter(Token& member, Token* document) {
-        Leave(member);
-        if (!document || document == &member)
+    void Leave(Token& member) {
+        Move(member, nullptr);
+        for (Token* lender : std::exchange(member.holder->m_lenders, {}))
+            lender->holder->m_members.erase(&member);
+    }
+
+    void Borrow(const Ref& result, const Ref& object) {
+        Token* tool = result.token->owner;
+        Token* document = object.token->owner;
+        Holder* holder = object.token->holder.get();
+        if (!document && holder && holder->GetObject() != object.parts[0])  // a part of it
+            document = object.token;
+        if (!tool || !tool->holder || !document || document == tool)
             return;
-        member.holder->mp_document = document;
-        document->holder->m_members.insert(&member);
+        tool->holder->m_lenders.insert(document);
+        document->holder->m_members.insert(tool);
     }
 
     Holders Close(Token& token) {
         Holders closed;
         for (Token* member : std::exchange(token.holder->m_members, {})) {
-            member->holder->mp_document = nullptr;
+            Leave(*member);
             Renew(*member->holder);
-            if (!member->holder->LetGo())
+            if (!member->holder->LetGo()) {
+                std::erase(disposed_in_use, member);
                 closed.push_back(Remove(*member));
+            }
         }
         for (auto& waiting : token.holder->m_waiting)
             closed.push_back(std::move(waiting));
         token.holder->m_waiting.clear();
+        Leave(token);
         closed.push_back(Remove(token));
         return closed;
+    }
+
+    bool IsInUse(const Token& token) const {
+        return std::ranges::any_of(threads, [&](const OpenCalls* thread) { return thread->IsUsing(token); });
     }
 
     Holders Release(const Ref& ref, bool is_finaliser) {
         if (!IsAlive(ref) || !ref.token->holder)
             return {};
-        Token* document = ref.token->holder->mp_document;
-        Leave(*ref.token);
-        if (!document || !is_finaliser)
-            return Close(*ref.token);
-        document->holder->m_waiting.push_back(Remove(*ref.token));
-        document->has_waiting = true;
-        return {};
+        Token& token = *ref.token;
+        Token* document = token.owner;
+        if (const auto& lenders = token.holder->m_lenders; !document && !lenders.empty())
+            document = *lenders.begin();
+        if (document && is_finaliser) {
+            Leave(token);
+            document->holder->m_waiting.push_back(Remove(token));
+            document->has_waiting = true;
+            return {};
+        }
+        // From here on no other call begins to use it. `Check` and `CallScope` look in the opposite order.
+        token.stamp = 0;
+        disposed_in_use.push_back(&token);
+        has_disposed_in_use = true;
+        return CloseUnused();
+    }
+
+    Holders CloseUnused() {
+        Holders closed;
+        const auto find = [&] {
+            return std::ranges::find_if(disposed_in_use, [&](const Token* token) { return !IsInUse(*token); });
+        };
+        for (auto unused = find(); unused != disposed_in_use.end(); unused = find()) {
+            Token& token = **unused;
+            disposed_in_use.erase(unused);
+            std::ranges::move(Close(token), std::back_inserter(closed));
+        }
+        has_disposed_in_use = !disposed_in_use.empty();
+        return closed;
     }
 };
+
+OpenCalls::OpenCalls() {
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    pool.threads.push_back(this);
+}
+
+OpenCalls::~OpenCalls() {
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    std::erase(pool.threads, this);
+}
+
+void CallScope::KeepObjects() { calls.keeps_objects = calls.depth == 1; }
+
+CallScope::CallScope() : m_calls(calls), m_used_before(m_calls.depth > 0 ? m_calls.GetCount() : 0) {
+    if (m_calls.depth++ == 0) {
+        m_calls.keeps_objects = false;
+        m_calls.LetGo(0);
+    }
+}
+
+CallScope::~CallScope() {
+    if (--m_calls.depth == 0 && m_calls.keeps_objects)
+        return;
+    m_calls.LetGo(m_used_before);
+    if (m_calls.depth > 0)
+        return;
+    if (!m_calls.disposed_by_callbacks.empty())
+        Delete(std::exchange(m_calls.disposed_by_callbacks, {}));
+    Pool& pool = Pool::Get();
+    if (!pool.has_disposed_in_use)
+        return;
+    Holders unused;
+    {
+        const std::lock_guard lock(pool.mutex);
+        unused = pool.CloseUnused();
+    }
+    Delete(std::move(unused));
+}
+
+static void DeleteWaiting(Token& document) {
+    Holders waiting;
+    {
+        Pool& pool = Pool::Get();
+        const std::lock_guard lock(pool.mutex);
+        waiting = pool.TakeWaiting(document);
+    }
+    Delete(std::move(waiting));
+}
+
+void Check(const Ref& ref) {
+    const uint64_t stamp = ref.stamp;  // another thread may dispose of it right now
+    const auto is_alive = [&] { return stamp != 0 && ref.token->stamp == stamp; };
+    VNX_CHECK(ref.token && is_alive(), "The object is gone, or what it belonged to");
+    if (OpenCalls& mine = calls; mine.depth > 0 && mine.Use(*ref.token)) {
+        for (Token* owner = ref.token->owner; owner; owner = owner->owner)
+            mine.Use(*owner);
+        // Another thread that disposes of one now either sees that it is in use, or is seen here.
+        std::atomic_thread_fence(std::memory_order_seq_cst);
+        for (Token* owner = ref.token->owner; owner; owner = owner->owner)
+            if (owner->stamp == 0) {
+                const std::lock_guard until_it_is_closed(Pool::Get().mutex);
+            }
+        VNX_CHECK(is_alive(), "The object is gone, or what it belonged to");
+    }
+    if (ref.token->has_waiting.load(std::memory_order_relaxed)) [[unlikely]]
+        DeleteWaiting(*ref.token);
+}
 
 Document::Document(PDF::PDFDoc doc) : m_doc(std::move(doc)) { m_doc.GetSDFDoc().GetImpl().KeepAllRemoved(); }
 
@@ -197,8 +345,18 @@ void Join(const Ref& tool, const Ref& document) {
     Check(document);
     Pool& pool = Pool::Get();
     const std::lock_guard lock(pool.mutex);
-    pool.Enter(*tool.token, Pool::FindDocument(document));
+    pool.Move(*tool.token, Pool::FindDocument(document));
     pool.Renew(*tool.token->holder);
+}
+
+void Borrow(const Ref& result, const Ref& object) {
+    if (!object.token)
+        return;
+    Check(result);
+    Check(object);
+    Pool& pool = Pool::Get();
+    const std::lock_guard lock(pool.mutex);
+    pool.Borrow(result, object);
 }
 
 void RenewResults(const Ref& tool) {
@@ -220,20 +378,10 @@ void Release(const Ref& ref, bool is_finaliser) {
         const std::lock_guard lock(pool.mutex);
         closed = pool.Release(ref, is_finaliser);
     }
-    if (open_calls > 1)  // this call is the other
-        std::ranges::move(closed, std::back_inserter(disposed_by_callbacks));
+    if (calls.depth > 1)  // this call is the other
+        std::ranges::move(closed, std::back_inserter(calls.disposed_by_callbacks));
     else
         Delete(std::move(closed));
-}
-
-void DeleteWaiting(Token& document) {
-    Holders waiting;
-    {
-        Pool& pool = Pool::Get();
-        const std::lock_guard lock(pool.mutex);
-        waiting = pool.TakeWaiting(document);
-    }
-    Delete(std::move(waiting));
 }
 
 ShownDocument::ShownDocument(SDF::SDFDoc& doc) {

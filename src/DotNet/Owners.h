@@ -14,12 +14,15 @@
 namespace vnx::DotNet {
 
 class Holder;
+class OpenCalls;
 
 /// Tells whether what a C# object shows is still there. A token is used again but never freed, and no stamp comes
 /// twice: so one may ask at any time, even from a finaliser that runs after the document's.
 struct Token {
     std::atomic<uint64_t> stamp = 0;
     std::atomic<bool> has_waiting = false;  ///< of a document: there are finalised objects to delete
+    /// The tool that a result is from, or the document that a tool looks into.
+    std::atomic<Token*> owner = nullptr;
     std::unique_ptr<Holder> holder;
 };
 
@@ -41,8 +44,8 @@ public:
 private:
     friend struct Pool;
 
-    Token* mp_document = nullptr;
     Token* mp_results = nullptr;  // what its lines, elements and the like ask
+    std::set<Token*> m_lenders;   // documents that it has a font of, say, besides the one that it looks into
 
     // of a document
     std::set<Token*> m_members;
@@ -111,6 +114,8 @@ VNX_API Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder);
 
 /// The tool begins to look into another document; its old results are no longer good.
 VNX_API void Join(const Ref& tool, const Ref& document);
+/// The tool that the result is from remembers something of another document, too.
+VNX_API void Borrow(const Ref& result, const Ref& object);
 /// The same without a change of document.
 void RenewResults(const Ref& tool);
 /// For what belongs to a tool until its next `Join` or `RenewResults`.
@@ -123,19 +128,22 @@ public:
     CallScope();
     CallScope(const CallScope&) = delete;
     ~CallScope();
+
+    /// What the outermost call is using, until the next one.
+    static void KeepObjects();
+
+private:
+    OpenCalls& m_calls;
+    const size_t m_used_before;
 };
 
-/// Deletes what the reference owns, if it still does: of a document all that looks into it first. A finaliser's object
-/// waits for the next call on its document, so that nothing is deleted there while another thread is at work.
+/// Deletes what the reference owns, if it still does: of a document all that looks into it first. What a call is using
+/// meanwhile, on any thread, goes at the end of that call. A finaliser's object waits for the next call on its
+/// document, so that nothing is deleted there while another thread is at work.
 void Release(const Ref& ref, bool is_finaliser);
-VNX_API void DeleteWaiting(Token& document);
 
-inline void Check(const Ref& ref) {
-    VNX_CHECK(ref.token && ref.token->stamp.load(std::memory_order_acquire) == ref.stamp,
-              "The object is gone, or what it belonged to");
-    if (ref.token->has_waiting.load(std::memory_order_relaxed)) [[unlikely]]
-        DeleteWaiting(*ref.token);
-}
+/// Throws where the object is gone. Else it stays until the end of the call at hand.
+VNX_API void Check(const Ref& ref);
 
 /// A document for a callback in C#. One that C# hasn't opened is shown only during the call.
 class ShownDocument {

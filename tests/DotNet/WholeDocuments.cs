@@ -149,6 +149,17 @@ static class WholeDocuments {
                 drawing.End();
                 Expect(Math.Round(page.GetVisibleContentBox().Width()) == 100, "a pixel is a point: " + page.GetVisibleContentBox().Width());
             }
+            using (var drawing = new PDFDC()) {
+                drawing.SetDPI(144);
+                for (int i = 0; i < 2; ++i)  // the documents close in between
+                    using (var other = new PDFDoc()) {
+                        var page = other.PageCreate();
+                        using (var graphics = drawing.Begin(page, new Rect(0, 0, 300, 300)))
+                            graphics.FillRectangle(Brushes.Black, 0, 0, 200, 200);
+                        drawing.End();
+                        Expect(Math.Round(page.GetVisibleContentBox().Width()) == 100, "the resolution holds for document " + i);
+                    }
+            }
             using (var drawing = new PDFDCEX()) {
                 drawing.Begin(doc);
                 ExpectFailure(() => drawing.EndPage(), "the end of a page that never began");

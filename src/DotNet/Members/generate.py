@@ -39,12 +39,12 @@ class Parameter:
 
 class Member:
     def __init__(self, text):
-        match = re.fullmatch(r"((?:static |internal |override )*)(?:([\w.]+)(\?)? )?(\w+)\((.*?)\)(?: = (.+))?", text)
+        match = re.fullmatch(r"((?:static |internal |override |unlocked )*)(?:([\w.]+)(\?)? )?(\w+)\((.*?)\)(?: = (.+))?", text)
         if not match:
             raise ValueError(f"not a member: {text}")
         modifiers, self.result, optional, self.name, parameters, self.native = match.groups()
         self.static, self.internal, self.optional = "static" in modifiers, "internal" in modifiers, bool(optional)
-        self.overrides = "override" in modifiers
+        self.overrides, self.unlocked = "override" in modifiers, "unlocked" in modifiers
         self.parameters = [Parameter(p) for p in re.split(r", (?=[^)]*$)", parameters)] if parameters else []
 
 
@@ -193,7 +193,10 @@ class Writer:
         elif wrapper:
             cs_type = wrapper.name
             self.cpp_parameters.append(f"const Ref* {raw}")
-            if p.joins:
+            if p.joins and self.owner.kind in RESULTS:
+                self.cpp_prelude.append(f"Borrow(*raw_self, *{raw});")
+                self.cs_after.append(f"(mp_keep_alive as OwningObject)?.Borrow({p.name});")
+            elif p.joins:
                 self.cpp_prelude.append(f"Join(*raw_self, *{raw});")
                 self.cs_after.append(f"mp_keep_alive = {self.get_keeper(p.name, wrapper)};")
             self.cpp_prelude.append(f"[[maybe_unused]] auto&& {p.name} = {self.get_native(wrapper, raw, p.optional)};")
@@ -263,10 +266,10 @@ class Writer:
         if result == "data":
             self.add_out("Data", "Data")
             return f"*result = Lend({call});", "Data", "result"
-        if result in LISTS:
+        if result in (*LISTS, "lent"):
             self.add_out("Data", "Data")
             lend = "LendName" if result == "name" else "Lend"
-            cs_type, read = {"bytes": ("byte[]", "GetBytes"), "doubles": ("double[]", "GetDoubles")}.get(
+            cs_type, read = {"bytes": ("byte[]", "GetBytes"), "lent": ("byte[]", "TakeBytes"), "doubles": ("double[]", "GetDoubles")}.get(
                 result, ("string", "GetText"))
             return f"*result = {lend}({call});", cs_type, f"result.{read}()"
         if result in self.tables.numbers:
@@ -305,6 +308,13 @@ class Writer:
             self.cs_before.append(f"{cs_type} result;")
             self.cs_arguments.append("out result")
 
+    def get_lock(self):
+        """A tool serves one thread at a time, also through its results. Viewers see to that themselves."""
+        member, owner = self.member, self.owner
+        if self.is_new or member.static or member.unlocked or owner.hosted or owner.internal:
+            return ""
+        return {"tool": "lock (this) ", **dict.fromkeys(RESULTS, "lock (mp_keep_alive ?? this) ")}.get(owner.kind, "")
+
     def write(self):
         statement, cs_type, value = self.write_result()
         body = "".join(f"        {line}\n" for line in [*self.cpp_prelude, statement])
@@ -319,7 +329,8 @@ class Writer:
             access += " new"  # every C# object has one
         short = self.owner.name.rpartition(".")[2]
         head = f"{short}" if self.is_new else f"{static}{cs_type} {self.member.name}"
-        lines = [*self.cs_before, f"var failure = {self.symbol}({', '.join(self.cs_arguments)});"]
+        lines = [*self.cs_before, "IntPtr failure;",
+                 f"{self.get_lock()}failure = {self.symbol}({', '.join(self.cs_arguments)});"]
         lines += [f"GC.KeepAlive({name});" for name in self.cs_alive]
         lines.append("if (failure != IntPtr.Zero) Failure.Throw(failure);")
         lines += self.cs_after

@@ -74,6 +74,10 @@ public partial class Element {
 public partial class PDFDraw {
     /// With alpha, premultiplied, if the page is transparent.
     public BitmapSource GetBitmapSource(Page page) {
+        lock (this)  // the pixels are good until it draws again
+            return DrawBitmapSource(page);
+    }
+    BitmapSource DrawBitmapSource(Page page) {
         ShowLayers();
         int width = 0, height = 0, stride = 0;
         double dpi = 0;
@@ -82,7 +86,7 @@ public partial class PDFDraw {
         var source = new WriteableBitmap(width, height, dpi, dpi, format);
         NativeMemory.Take((long)stride * height);
         source.WritePixels(pixels.data, pixels.size, stride);
-        GC.KeepAlive(this);  // owns the pixels
+        Data.vnx_EndLoan();
         return source;
     }
 }

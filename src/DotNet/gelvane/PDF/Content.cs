@@ -38,7 +38,13 @@ public class CharData {
     /// Of its code.
     public int bytes { get { return m_bytes.Length; } }
     [System.Runtime.CompilerServices.IndexerName("char_data")]
-    public byte this[int index] { get { return m_bytes[index]; } }
+    public byte this[int index] {
+        get {
+            if (index < 0 || index >= m_bytes.Length)
+                throw new CorvixException("The character has fewer bytes");
+            return m_bytes[index];
+        }
+    }
 }
 
 /// Walks through values that were fetched in one call. Those at the same place are equal.

@@ -12,7 +12,7 @@ public partial class Convert {
 
     /// Appends the pages of the file.
     public static void ToPdf(PDFDoc in_pdfdoc, string in_filename) {
-        if (Path.GetExtension(in_filename) == ".xaml")
+        if (in_filename != null && in_filename.EndsWith(".xaml", StringComparison.Ordinal))
             throw new CorvixException(new NotSupportedException("XAML takes WPF, which isn't on this system"));
         AppendFile(in_pdfdoc, in_filename);
     }

@@ -39,12 +39,12 @@ public partial class PDFDC {
     public void SetDPI(int in_dpi) {
         if (in_dpi <= 0)
             throw new CorvixException("The resolution must be positive");
-        SetResolution((uint)in_dpi);
         m_dpi = in_dpi;
     }
 
     /// Dispose what this returns before `End`.
     public Graphics Begin(Page in_page, Rect in_bbox, bool in_preserveAspectRatio = true) {
+        SetResolution((uint)m_dpi);  // it forgets that with each document that closes
         var path = BeginFile(in_page, in_bbox, in_preserveAspectRatio);
         return PostScriptGraphics.Create(path, in_bbox.Width() * m_dpi / 72, in_bbox.Height() * m_dpi / 72);
     }

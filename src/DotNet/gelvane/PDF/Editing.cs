@@ -192,12 +192,7 @@ public partial class PDFACompliance {
                           int max_ref_objs, bool first_stop)
         : this(convert, filepath, password, conf, GetValues(exceptions), max_ref_objs, first_stop) {}
 
-    public void SaveAs(Stream stm, bool linearized) {
-        NativeObject.Require(stm);
-        var bytes = SaveAs(linearized);
-        stm.Write(bytes, 0, bytes.Length);
-        stm.Flush();
-    }
+    public void SaveAs(Stream stm, bool linearized) { PDFDoc.WriteAll(Require(stm), SaveAs(linearized)); }
 
     static double[] GetValues(ErrorCode[] codes) { return codes?.Select(code => (double)code).ToArray(); }
     void Start() {}

@@ -1,5 +1,6 @@
 using System;
 using System.Linq;
+using gelvane.Common;
 using gelvane.SDF;
 
 namespace gelvane.PDF {
@@ -106,9 +107,14 @@ public class ColorPt {
         m_values[2] = z;
         m_values[3] = w;
     }
-    public void Set(int colorant_index, double colorant_value) { m_values[colorant_index] = colorant_value; }
+    public void Set(int colorant_index, double colorant_value) { m_values[Check(colorant_index)] = colorant_value; }
     public void Set(ColorPt other) { NativeObject.Require(other).m_values.CopyTo(m_values, 0); }
-    public double Get(int colorant_index) { return m_values[colorant_index]; }
+    public double Get(int colorant_index) { return m_values[Check(colorant_index)]; }
+    int Check(int colorant_index) {
+        if (colorant_index < 0 || colorant_index >= m_values.Length)
+            throw new CorvixException("A colour has no more than 32 components");
+        return colorant_index;
+    }
     /// There is always room for all of them.
     public void SetColorantNum(int num) {}
 

@@ -62,12 +62,7 @@ public partial class PDFDoc {
 
     public void Save(string path, SaveOptions flags) { SaveTo(path, (uint)flags); }
     public byte[] Save(SaveOptions flags) { return SaveToMemory((uint)flags); }
-    public void Save(Stream stm, SaveOptions flags) {
-        Require(stm);
-        var bytes = Save(flags);
-        stm.Write(bytes, 0, bytes.Length);
-        stm.Flush();
-    }
+    public void Save(Stream stm, SaveOptions flags) { WriteAll(Require(stm), Save(flags)); }
 
     // The same as the document's own.
 
@@ -123,9 +118,19 @@ public partial class PDFDoc {
 
     internal static byte[] ReadAll(Stream stream) {
         try {
+            if (Require(stream).CanSeek && stream.Length > 0 && stream.Position >= stream.Length)
+                throw new CorvixException("The stream stands at its end: set its Position to where the file begins");
             var bytes = new MemoryStream();
-            Require(stream).CopyTo(bytes);
+            stream.CopyTo(bytes);
             return bytes.ToArray();
+        } catch (Exception error) when (!(error is CorvixException)) {
+            throw new CorvixException(error);
+        }
+    }
+    internal static void WriteAll(Stream stream, byte[] bytes) {
+        try {
+            stream.Write(bytes, 0, bytes.Length);
+            stream.Flush();
         } catch (Exception error) when (!(error is CorvixException)) {
             throw new CorvixException(error);
         }

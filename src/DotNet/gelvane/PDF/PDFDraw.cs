@@ -10,7 +10,7 @@ struct Layers {
     OCG.Context m_context;
 
     internal void Set(OCG.Context context) { m_context = context; }
-    internal OCG.Context Find() { return m_context == null || m_context.m_ref.IsEmpty ? null : m_context; }
+    internal OCG.Context Find() { return m_context == null || m_context.m_ref.IsGone ? null : m_context; }
 }
 
 public partial class PDFRasterizer {
@@ -85,6 +85,10 @@ public partial class PDFDraw {
 
     /// With alpha, premultiplied, if the page is transparent.
     public Bitmap GetBitmap(Page page) {
+        lock (this)  // the pixels are good until it draws again
+            return DrawBitmap(page);
+    }
+    Bitmap DrawBitmap(Page page) {
         ShowLayers();
         int width = 0, height = 0, stride = 0;
         double dpi = 0;
@@ -94,10 +98,10 @@ public partial class PDFDraw {
         // Both formats have four bytes for each pixel in memory. Locking such a bitmap would convert it.
         using (var shown = new Bitmap(width, height, stride, format, pixels.data))
             bitmap = (Bitmap)shown.Clone();
+        Data.vnx_EndLoan();
         NativeMemory.Take((long)stride * height);
         if (dpi > 0)
             bitmap.SetResolution((float)dpi, (float)dpi);
-        GC.KeepAlive(this);  // owns the pixels
         return bitmap;
     }
 }

@@ -72,7 +72,7 @@ public partial class PrinterMode : OptionRecord, IDisposable {
     }
 
     void PutPaperRect(Rect size) {
-        Put("PaperSizeX1", size.x1);
+        Put("PaperSizeX1", NativeObject.Require(size).x1);
         Put("PaperSizeX2", size.x2);
         Put("PaperSizeY1", size.y1);
         Put("PaperSizeY2", size.y2);

@@ -5,15 +5,17 @@ public partial class TextSearch {
 
     /// Sets the page and the texts only when something was found.
     public ResultCode Run(ref int page_num, ref string result_str, ref string ambient_str, Highlights hlts) {
-        var page = 0;
-        var result = (ResultCode)Continue(ref page, hlts);
-        if (result != ResultCode.e_found)
+        lock (this) {
+            var page = 0;
+            var result = (ResultCode)Continue(ref page, hlts);
+            if (result != ResultCode.e_found)
+                return result;
+            page_num = page;
+            result_str = GetFound();
+            if ((GetMode() & (int)SearchMode.e_ambient_string) != 0)
+                ambient_str = GetAmbient();
             return result;
-        page_num = page;
-        result_str = GetFound();
-        if ((GetMode() & (int)SearchMode.e_ambient_string) != 0)
-            ambient_str = GetAmbient();
-        return result;
+        }
     }
 }
 

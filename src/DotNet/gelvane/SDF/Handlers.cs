@@ -70,7 +70,9 @@ static class Handlers {
     }
 
     internal static void Register(string name, string gui_name) {
-        vnx_RegisterHandler(name, name.Length, gui_name, gui_name.Length);
+        var failure = vnx_RegisterHandler(name, name.Length, gui_name, gui_name.Length);
+        if (failure != IntPtr.Zero)
+            Failure.Throw(failure);
     }
 
     static IntPtr Call(IntPtr handle, int operation, ref HandlerCall call) {
@@ -100,7 +102,7 @@ static class Handlers {
     }
 
     [DllImport("corvix")] static extern void vnx_ConnectHandlers(CallHandler call, ReleaseHandler release, MakeHandler make);
-    [DllImport("corvix")] static extern void vnx_RegisterHandler(
+    [DllImport("corvix")] static extern IntPtr vnx_RegisterHandler(
         [MarshalAs(UnmanagedType.LPWStr)] string name, int name_length, [MarshalAs(UnmanagedType.LPWStr)] string gui_name,
         int gui_name_length);
 }

@@ -52,9 +52,7 @@ public partial class SDFDoc {
 
     public byte[] Save(SaveOptions flags, string header) { return SaveToMemory((uint)flags, header); }
     public void Save(Stream stm, SaveOptions flags, string header) {
-        var bytes = Save(flags, header);
-        NativeObject.Require(stm).Write(bytes, 0, bytes.Length);
-        stm.Flush();
+        PDFDoc.WriteAll(NativeObject.Require(stm), Save(flags, header));
     }
 
     [DllImport("corvix")] static extern IntPtr vnx_SDFDoc_SaveWithProgress(

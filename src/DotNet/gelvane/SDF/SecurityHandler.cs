@@ -97,7 +97,7 @@ public partial class StdSecurityHandler {
 
     public override void Dispose() {
         OwningObject.Release(ref m_ref, false);
-        m_ref = new Ref();
+        m_ref.Forget();
         GC.SuppressFinalize(this);
     }
 

@@ -100,7 +100,7 @@ public partial class PDFViewWPF : ContentControl {
     }
 
     protected override void Dispose(bool disposing) {
-        if (disposing && !m_engine.m_ref.IsEmpty) {
+        if (disposing && !m_engine.m_ref.IsGone) {
             lock (s_open) {
                 s_open.Remove(this);
                 if (s_open.Count == 0)
@@ -114,7 +114,7 @@ public partial class PDFViewWPF : ContentControl {
         base.Dispose(disposing);
     }
 
-    bool IsGone { get { return m_engine.m_ref.IsEmpty; } }
+    bool IsGone { get { return m_engine.m_ref.IsGone; } }
 
     /// What the program hears comes later, when all that is under way has been done.
     void Post(System.Action work) {
