@@ -1,6 +1,7 @@
 // How tables are written for browsers.
 
 #include <algorithm>
+#include <ranges>
 
 #include "Common/NumberText.h"
 #include "DLA/Tables/Table.h"
@@ -35,8 +36,12 @@ public:
 
 private:
     void WriteCell(size_t row, size_t column);
-    /// Counts the rows that will be written, and marks what the cell spans.
-    int Cover(const Table::Cell& cell);
+    struct Span {
+        uint32_t row_count, column_count;
+    };
+    /// Marks what the cell spans: no place that holds text, or that another spans. Empty rows aren't written, nor
+    /// counted.
+    Span Cover(size_t row, size_t column);
 
     const Table& m_table;
     pdf2html::XmlWriter& m_out;
@@ -67,20 +72,27 @@ void TableWriter::Write(double rotation) {
     m_out.EndElement();
 }
 
-int TableWriter::Cover(const Table::Cell& cell) {
-    int row_span = 0;
-    for (const TextSegment* line : cell) {
-        int count = 0;
-        for (int row = m_table.m_first_row.at(line->m_id); row <= m_table.m_last_row.at(line->m_id); ++row) {
-            if (m_is_empty_row[static_cast<size_t>(row)])
-                continue;
-            ++count;
-            for (int i = m_table.m_first_column.at(line->m_id); i <= m_table.m_last_column.at(line->m_id); ++i)
-                m_is_covered[static_cast<size_t>(row)][static_cast<size_t>(i)] = true;
-        }
-        row_span = std::max(row_span, count);
+TableWriter::Span TableWriter::Cover(size_t row, size_t column) {
+    size_t lowest_row = row, last_column = column;
+    for (const TextSegment* line : m_table.m_cells[row][column]) {
+        lowest_row = std::min(lowest_row, static_cast<size_t>(m_table.m_first_row.at(line->m_id)));
+        last_column = std::max(last_column, static_cast<size_t>(m_table.m_last_column.at(line->m_id)));
     }
-    return row_span;
+    const auto is_free = [&](size_t at_row, size_t at_column) {
+        return m_table.m_cells[at_row][at_column].empty() && !m_is_covered[at_row][at_column];
+    };
+    Span span{0, 1};
+    while (column + span.column_count <= last_column && is_free(row, column + span.column_count))
+        ++span.column_count;
+    const auto columns = std::views::iota(column, column + span.column_count);
+    for (size_t i = row + 1; i-- > lowest_row;) {
+        if (i < row && !std::ranges::all_of(columns, [&](size_t at_column) { return is_free(i, at_column); }))
+            break;
+        for (const size_t at_column : columns)
+            m_is_covered[i][at_column] = true;
+        span.row_count += !m_is_empty_row[i];
+    }
+    return span;
 }
 
 void TableWriter::WriteCell(size_t row, size_t column) {
@@ -90,17 +102,11 @@ void TableWriter::WriteCell(size_t row, size_t column) {
     const auto& headers = m_table.m_header_cells;
     const bool is_header = row < headers.size() && column < headers[row].size() && headers[row][column];
     if (!cell.empty()) {
-        const int row_span = Cover(cell);
-        int first = static_cast<int>(column), last = 0;
-        for (const TextSegment* line : cell) {
-            first = std::min(first, m_table.m_first_column.at(line->m_id));
-            last = std::max(last, m_table.m_last_column.at(line->m_id));
-        }
+        const Span span = Cover(row, column);
         m_out.AddAttribute("bbox", BoxToText(m_table.GetGridCellRect(row, column)));
-        if (last > first)
-            m_out.AddAttribute("colspan", last - first + 1);
-        if (row_span > 0)
-            m_out.AddAttribute("rowspan", row_span);
+        if (span.column_count > 1)
+            m_out.AddAttribute("colspan", span.column_count);
+        m_out.AddAttribute("rowspan", span.row_count);
     }
     if (m_is_rtl)
         m_out.AddAttribute("style", "direction:rtl");

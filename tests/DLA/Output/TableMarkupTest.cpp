@@ -42,6 +42,22 @@ TEST(TableMarkup, TellsSpansAndHeaders) {
     EXPECT_EQ(table.GetHeaderMembers().size(), 1u);
 }
 
+TEST(TableMarkup, CellsPushNoOthersAside) {
+    TablePage page;
+    const std::vector<TextSegment*> lines = {page.AddLine(0, 100, u"Year"),    page.AddLine(100, 100, u"Number"),
+                                             page.AddLine(200, 100, u"Total"), page.AddLine(0, 85, u"1999"),
+                                             page.AddLine(200, 85, u"12"),     page.AddLine(0, 70, u"2000"),
+                                             page.AddLine(100, 70, u"3"),      page.AddLine(200, 70, u"13")};
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildSimpleGrid());
+    table.m_last_column[lines[1]->m_id] = 2;
+    table.m_first_row[lines[1]->m_id] = 0;
+    EXPECT_EQ(GetCells(table),
+              "<tr><td rowspan=\"1\">Year</td><td rowspan=\"2\">Number</td><td rowspan=\"1\">Total</td></tr>"
+              "<tr><td rowspan=\"1\">1999</td><td rowspan=\"1\">12</td></tr>"
+              "<tr><td rowspan=\"1\">2000</td><td rowspan=\"1\">3</td><td rowspan=\"1\">13</td></tr></table>");
+}
+
 TEST(TableMarkup, EndsTheLinesOfACellWhereThePageDoes) {
     TablePage page;
     const std::vector<TextSegment*> lines = {page.AddLine(0, 100, u"two items"),
