@@ -214,6 +214,16 @@ TEST(PageAnalysis, DropsWhatIsPaintedTwiceAndLeaders) {
               "Wait . . . Contents\n7\n--\n");
 }
 
+TEST(PageAnalysis, TextHasNotTheColourOfItsShadow) {
+    const auto doc = vnx::Test::MakeTextDoc(
+        {"0.7 g " + At(10, 200, "Title") + "1 0 0 rg 1 0 0 1 -0.3 0.3 cm " + At(10, 200, "Title")});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis({doc->GetPage(1)}, resources);
+    const auto title = std::dynamic_pointer_cast<Paragraph>(analysis.Next()->regions.at(0));
+    ASSERT_TRUE(title);
+    EXPECT_EQ(title->GetColor(), (RegionColor{1, 0, 0}));
+}
+
 /// The places of paragraphs in the list, in the order of reading.
 std::vector<uint32_t> Order(const std::vector<CommonRect>& boxes, bool is_rtl = false) {
     std::vector<std::shared_ptr<Region>> regions;

@@ -77,6 +77,7 @@ Verdict Compare(TextNode& earlier, TextNode& later) {
         if (earlier.m_text != later.m_text)
             return e_keep_both;
         earlier.m_style.m_font_weight = 700;
+        earlier.m_fill_color = later.m_fill_color;  // what lies below may be a shadow
         return e_drop_later;
     }
     if (!AreClose(first, second, std::max(first.Width(), second.Width()), 1.2 * tolerance_y))

@@ -52,7 +52,8 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
                           .m_font_size = m_state.style.size,
                           .m_font_weight = font.weight,
                           .m_font = state.GetFont().GetSDFObj()};
-    const RegionColor& color = m_colors.Get(state, PDF::GState::e_fill);
+    const bool is_outline = text.IsStroked() && !text.IsFilled();
+    const RegionColor& color = m_colors.Get(state, is_outline ? PDF::GState::e_stroke : PDF::GState::e_fill);
     const Common::Matrix2D glyph_matrix = PDF::GetGlyphMatrix(text), glyph_to_page = m_state.matrix * glyph_matrix;
     const double glyph_scale = std::hypot(glyph_to_page.m_c, glyph_to_page.m_d);
     const bool is_mirrored = glyph_to_page.m_a * glyph_to_page.m_d < glyph_to_page.m_b * glyph_to_page.m_c;

@@ -51,6 +51,7 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         {"words", "BT /F 10 Tf 10 20 Td (The  cat) Tj ET", "The cat"},
         {"no characters", "BT /F 10 Tf 10 20 Td () Tj (   ) Tj ET", ""},
         {"invisible", "BT /F 10 Tf 3 Tr 10 20 Td (a) Tj 0 Tr (b) Tj ET", "b"},
+        {"outlines", "BT /F 10 Tf 1 Tr 1 0 0 RG 10 20 Td (a) Tj ET", "a#FF0000"},
         {"letter-spaced ligature and emoji", "BT /U 10 Tf 3 Tc 10 20 Td (a\001\002) Tj ET", "a fi \U0001F600"},
         {"a syllable that its span puts in order",
          "BT /F 10 Tf 10 20 Td (a) Tj /Span << /ActualText (xyz) >> BDC (zyx) Tj EMC (b) Tj ET", "a xyz b"},
