@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "Common/ByteSpan.h"
 #include "Common/Limits.h"
 #include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
@@ -134,6 +135,7 @@ struct EMF_Converter::Handlers {
         {EMR::EXTFLOODFILL,            &C::Process_Missing                   },
         {EMR::INVERTRGN,               &C::Process_Missing                   },
         {EMR::GRADIENTFILL,            &C::Process_Missing                   },
+        {EMR::COMMENT,                 &C::Process_EMR_COMMENT               },
     };
 };
 
@@ -199,6 +201,10 @@ void EMF_Converter::Process(Record record) {
 }
 
 void EMF_Converter::Process_Missing(Record) { VNX_THROW("It can't be drawn"); }
+
+void EMF_Converter::Process_EMR_COMMENT(Record record) {
+    m_has_plus_records |= Common::AsText(record.GetRest(12)).starts_with("EMF+");
+}
 
 void EMF_Converter::Process_EMR_HEADER(Record record) {
     constexpr uint32_t e_signature = 0x464D4520, e_version = 0x00010000;

@@ -28,6 +28,8 @@ public:
 
     /// Throws for a header that isn't that of a metafile, and writes nothing then.
     void Run();
+    /// EMF+ records stand in comments, mostly beside plain ones that draw the same. They aren't read.
+    bool HasPlusRecords() const { return m_has_plus_records; }
 
 private:
     using Record = const MetafileRecord&;
@@ -44,6 +46,7 @@ private:
     void Process_EMR_HEADER(Record record);
     /// What paints, but isn't drawn.
     void Process_Missing(Record record);
+    void Process_EMR_COMMENT(Record record);
     void Process_Setting(Record record);
     void Process_EMR_SETMAPMODE(Record record);
     void Process_Extent(Record record);
@@ -187,6 +190,7 @@ private:
     size_t m_position = 0, m_end = 0;  ///< of the next record, and where a sequence that is being played ends
     uint32_t m_record_index = 0;
     int m_play_depth = 0;
+    bool m_has_plus_records = false;
 
     CommonRect m_target;  ///< from the origin
     Point m_frame_org;    ///< the picture's corner, in pixels of the metafile's device

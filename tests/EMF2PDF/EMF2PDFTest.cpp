@@ -462,6 +462,24 @@ TEST(EMF2PDF, GoesOnBehindADamagedRecord) {
     }
 }
 
+TEST(EMF2PDF, TellsOfPicturesThatItCannotRead) {
+    const std::string plus = Record(EMR::COMMENT, {4}, "EMF+");
+    const struct {
+        const char* what;
+        std::string records;
+        bool is_told;
+    } cases[] = {
+        {"nothing but EMF+", save + plus + restore, true            },
+        {                                "the same in plain records",           plus + fill_black + whole_page,                                  false},
+        { "another comment", Record(EMR::COMMENT,                                  {4},                                                   "GDIC"), false},
+    };
+    for (const auto& [what, records, is_told] : cases) {
+        PDFDoc doc;
+        AddPage(doc, MakeMetafile(records));
+        EXPECT_EQ(NotesOf(doc) != "", is_told) << what;
+    }
+}
+
 TEST(EMF2PDF, TextsThatShareTheirCharactersEnd) {
     constexpr int e_count = 1000, e_first_text = 40, e_text_size = 40;
     const std::string shared(10'000, 'a');
