@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <utility>
-#include <vector>
 
 #include "Common/Unicode.h"
+#include "PDF/Font/RareCharacters.h"
 
 namespace vnx::PDF::Fnt::CMapText {
 namespace {
@@ -66,6 +66,14 @@ std::vector<std::string> MakeCodeSpaces(std::span<const Character> characters) {
 }
 
 }  // namespace
+
+std::vector<Character> ListRareCodes(std::u16string_view rare_characters) {
+    std::vector<Character> codes;
+    for (size_t i = 0; i + 1 < rare_characters.size(); i += 2)
+        codes.push_back(
+            {static_cast<uint32_t>(e_first_rare_code + i / 2), 2, std::u16string(rare_characters.substr(i, 2))});
+    return codes;
+}
 
 std::string MakeToUnicode(std::string_view name, std::span<const Character> characters) {
     std::vector<std::string> lines;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <vector>
 
 /// The programs of the CMaps that our own fonts have.
 namespace vnx::PDF::Fnt::CMapText {
@@ -12,6 +13,9 @@ struct Character {
     int length;           ///< of the code, in bytes
     std::u16string text;  ///< empty when it isn't known
 };
+
+/// What the codes of rare characters stand for.
+std::vector<Character> ListRareCodes(std::u16string_view rare_characters);
 
 /// A /ToUnicode for the characters, which are sorted by the bytes of their codes. Ligatures are spelt out: few programs
 /// that search find a word otherwise.

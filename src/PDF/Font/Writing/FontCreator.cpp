@@ -13,6 +13,7 @@
 #include "FontSupport/FreeTypeException.h"
 #include "FontSupport/Sfnt.h"
 #include "PDF/Font/FontImpl.h"
+#include "PDF/Font/RareCharacters.h"
 #include "PDF/Font/Tables/GlyphNames.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
@@ -61,6 +62,23 @@ void WriteWidthRuns(SDF::Obj& array, std::span<const double> widths, double defa
         }
         first += run.size();
     }
+}
+
+/// Gives codes to the characters beyond U+FFFF that the face has.
+std::u16string AddRareCharacters(FT_Face face, std::vector<uint8_t>& cid_to_gid) {
+    std::u16string characters;
+    uint32_t code = e_first_rare_code;
+    FT_UInt glyph = 0;
+    for (FT_ULong character = FT_Get_Next_Char(face, 0xFFFF, &glyph);
+         glyph && character <= 0x10FFFF && code < e_first_rare_code + e_num_rare_codes;
+         character = FT_Get_Next_Char(face, character, &glyph)) {
+        char16_t units[2];
+        characters.append(units, Uni::CodePoint_to_UTF16Nat(character, units, 2));
+        cid_to_gid[2 * code] = static_cast<uint8_t>(glyph >> 8);
+        cid_to_gid[2 * code + 1] = static_cast<uint8_t>(glyph);
+        ++code;
+    }
+    return characters;
 }
 
 std::vector<uint8_t> MakeIdentityMap(uint32_t glyph_count) {
@@ -193,13 +211,19 @@ SDF::Obj* FontCreator::CreateComposite(Font::Encoding encoding) {
 SDF::Obj* FontCreator::WriteComposite(Font::Encoding encoding) {
     FontSupport::SelectBestCharmap(mp_face);
     const bool by_index = encoding == Font::e_Indices;
-    const auto cid_to_gid = by_index ? MakeIdentityMap(mp_face->num_glyphs) : MakeCIDToGIDMap(mp_face);
+    auto cid_to_gid = by_index ? MakeIdentityMap(mp_face->num_glyphs) : MakeCIDToGIDMap(mp_face);
+    std::u16string rare_characters;
+    if (!by_index && m_options.embed && m_options.subset)  // else their list would stay in the file
+        rare_characters = AddRareCharacters(mp_face, cid_to_gid);
     FontDescriptor descriptor(m_program);
 
     const CompositeDicts dicts(m_doc, HasTrueTypeOutlines() ? "CIDFontType2" : "CIDFontType0", descriptor.font_name);
     dicts.font->PutName("Encoding", "Identity-H");
-    dicts.font->Put("ToUnicode",
-                    CreateFlateStream(m_doc, by_index ? MakeIndicesToUnicode() : CMapText::MakeIdentityToUnicode()));
+    dicts.font->Put(
+        "ToUnicode",
+        CreateFlateStream(m_doc, by_index ? MakeIndicesToUnicode()
+                                          : CMapText::MakeIdentityToUnicode(CMapText::ListRareCodes(rare_characters))));
+    WriteRareCharacters(*dicts.descendant, rare_characters);
     dicts.descendant->Put("CIDSystemInfo", CreateIdentityCollection(m_doc, "Adobe"));
     if (by_index && HasTrueTypeOutlines())
         dicts.descendant->PutName("CIDToGIDMap", "Identity");

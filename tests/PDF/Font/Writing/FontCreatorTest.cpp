@@ -11,6 +11,7 @@
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/CIDFont.h"
 #include "PDF/Font/Subst/StdFontSingleton.h"
+#include "PDF/Font/TextCodes.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
@@ -120,6 +121,8 @@ TEST_F(FontCreation, EveryKindShowsItsText) {
         {"simple, installed", [&] { return Font::CreateTrueTypeFont2(m_doc, arial, true, true);}, "\xE4\x80", "ä€"},
         {"from a filter", [&] { return Font::CreateCIDTrueTypeFont(m_doc, stream(), Font::e_IdentityH, 0);},
          Wide(u"Жé"), "Жé"},
+        {"beyond 16 bits", [&] { return Font::CreateCIDTrueTypeFont(m_doc, Path("DejaVu Sans"));},
+         EncodeText(Font::CreateCIDTrueTypeFont(m_doc, Path("DejaVu Sans")), u"a😀𝔸"), "a😀𝔸"},
         {"by name", [&] { return Font::Create(m_doc, "Arial,Bold", u"日本");}, Wide(u"日本"), "日本"},
         {"a Type 1 face", [&] { return Font::CreateCIDTrueTypeFont(m_doc, face);}, Wide({std::u16string(1,
          face.GetGlyphIndex('Q'))}), "Q"},
