@@ -95,6 +95,7 @@ struct Pool {
         token.stamp = 0;
         token.has_waiting = false;
         token.owner = nullptr;
+        token.has_lost_document = false;
         unused.push_back(&token);
     }
 
@@ -150,8 +151,10 @@ struct Pool {
             document = nullptr;
         if (Token* old = member.owner.exchange(document); old && !member.holder->m_lenders.contains(old))
             old->holder->m_members.erase(&member);
-        if (document)
+        if (document) {
             document->holder->m_members.insert(&member);
+            member.has_lost_document = false;
+        }
     }
 
     void Leave(Token& member) {
@@ -175,6 +178,8 @@ struct Pool {
     Holders Close(Token& token) {
         Holders closed;
         for (Token* member : std::exchange(token.holder->m_members, {})) {
+            if (member->owner == &token)
+                member->has_lost_document = true;
             Leave(*member);
             Renew(*member->holder);
             if (!member->holder->LetGo()) {
@@ -358,6 +363,8 @@ void Borrow(const Ref& result, const Ref& object) {
     const std::lock_guard lock(pool.mutex);
     pool.Borrow(result, object);
 }
+
+void CheckDocument(const Ref& tool) { VNX_CHECK(!tool.token->has_lost_document, "The document has been closed"); }
 
 void RenewResults(const Ref& tool) {
     Pool& pool = Pool::Get();

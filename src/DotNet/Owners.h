@@ -23,6 +23,7 @@ struct Token {
     std::atomic<bool> has_waiting = false;  ///< of a document: there are finalised objects to delete
     /// The tool that a result is from, or the document that a tool looks into.
     std::atomic<Token*> owner = nullptr;
+    std::atomic<bool> has_lost_document = false;  ///< of a tool, until it looks into the next one
     std::unique_ptr<Holder> holder;
 };
 
@@ -116,8 +117,10 @@ VNX_API Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder);
 VNX_API void Join(const Ref& tool, const Ref& document);
 /// The tool that the result is from remembers something of another document, too.
 VNX_API void Borrow(const Ref& result, const Ref& object);
-/// The same without a change of document.
+/// Its results are no longer good, though its document stays.
 void RenewResults(const Ref& tool);
+/// Throws for a tool that was at work on a document when that was closed.
+VNX_API void CheckDocument(const Ref& tool);
 /// For what belongs to a tool until its next `Join` or `RenewResults`.
 VNX_API Ref GetResults(const Ref& tool);
 

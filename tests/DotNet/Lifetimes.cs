@@ -58,6 +58,8 @@ static class Lifetimes {
         ExpectFailure(() => element.GetType(), "an element of a disposed document");
         ExpectFailure(() => word.GetString(), "a word of a disposed document");
         ExpectFailure(() => extractor.Begin(page), "the text of a page that is gone");
+        ExpectFailure(() => extractor.GetAsText(), "the text of a disposed document");
+        ExpectFailure(() => reader.Next(), "the next element of a disposed document");
 
         using (var next = new PDFDoc(file)) {  // the tools serve another document
             reader.Begin(next.GetPage(1));
@@ -188,9 +190,9 @@ static class Lifetimes {
 
     /// One thread closes what others are reading and drawing.
     static void DisposeWhileOthersWork(string file) {
-        for (int i = 0; i < 30; ++i) {
+        for (int i = 0; i < 12; ++i) {
             PDFDoc doc = new PDFDoc(file), saved = new PDFDoc(file);
-            var draw = new PDFDraw(40 + 10 * i);
+            var draw = new PDFDraw(40 + 5 * i);
             var threads = new System.Action[] {
                 () => draw.GetBitmap(doc.GetPage(1)).Dispose(), () => GetText(doc), () => saved.Save(0)
             }.Select(

@@ -39,12 +39,12 @@ class Parameter:
 
 class Member:
     def __init__(self, text):
-        match = re.fullmatch(r"((?:static |internal |override |unlocked )*)(?:([\w.]+)(\?)? )?(\w+)\((.*?)\)(?: = (.+))?", text)
+        match = re.fullmatch(r"((?:static |internal |override |unlocked |reading )*)(?:([\w.]+)(\?)? )?(\w+)\((.*?)\)(?: = (.+))?", text)
         if not match:
             raise ValueError(f"not a member: {text}")
         modifiers, self.result, optional, self.name, parameters, self.native = match.groups()
         self.static, self.internal, self.optional = "static" in modifiers, "internal" in modifiers, bool(optional)
-        self.overrides, self.unlocked = "override" in modifiers, "unlocked" in modifiers
+        self.overrides, self.unlocked, self.reads = (word in modifiers for word in ("override", "unlocked", "reading"))
         self.parameters = [Parameter(p) for p in re.split(r", (?=[^)]*$)", parameters)] if parameters else []
 
 
@@ -136,6 +136,8 @@ class Writer:
         self.cs_arguments.append("ref Native" if self.owner.hosted else "ref m_ref")
         self.cs_alive.append("this")
         self.source = ("this", self.owner)
+        if self.member.reads:
+            self.cpp_prelude.append("CheckDocument(*raw_self);")
 
     @staticmethod
     def get_native(owner, raw, optional):

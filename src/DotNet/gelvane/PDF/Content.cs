@@ -95,7 +95,8 @@ public partial class ElementReader {
     }
 }
 
-/// Makes one element after the other; each is good until the next.
+/// Makes one element after the other; each is good until the next. What is set in the state of one, such as its colour,
+/// also holds for those that follow: `Reset` ends that.
 public partial class ElementBuilder {
     void Start() { NativeMemory.Take(100 << 10); }
 
