@@ -5,7 +5,8 @@
 
 #include "Common/Ascii.h"
 #include "Common/LinkAddress.h"
-#include "PDF/Text/LinkifyPDF.h"
+#include "Common/UString.h"
+#include "PDF/Text/FindAddresses.h"
 
 namespace vnx::pdf2html {
 namespace {
@@ -42,11 +43,11 @@ std::string CompleteLinkAddress(const std::string& address) {
     const std::string_view view = address;
     if (Ascii::EqualsIgnoringCase(view.substr(0, mail_scheme.size()), mail_scheme)) {
         const std::string_view rest = view.substr(mail_scheme.size());
-        return PDF::IsMailAddress(DecodePercent(rest.substr(0, rest.find('?')))) ? address : "";
+        return PDF::IsMailAddress(DecodePercent(rest.substr(0, rest.find('?'))).View()) ? address : "";
     }
     if (view.find("://") != view.npos || HasScheme(view))
         return Common::IsSafeLinkAddress(view) ? address : "";
-    if (PDF::IsMailAddress(DecodePercent(view)))
+    if (PDF::IsMailAddress(DecodePercent(view).View()))
         return std::string(mail_scheme) + address;
     return view.empty() ? "" : "http://" + address;
 }

@@ -1,9 +1,9 @@
 #include "icu/TextFolding.h"
 
-#include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 #include <unicode/ustring.h>
 
+#include <algorithm>
 #include <span>
 
 #include "Common/Ascii.h"
@@ -12,7 +12,7 @@
 namespace vnx::ICU {
 namespace {
 
-constexpr char16_t e_soft_hyphen = 0xAD, e_first_mark = 0x300;
+constexpr char16_t e_soft_hyphen = 0xAD, e_micro = 0xB5, e_times = 0xD7, e_sharp_s = 0xDF, e_first_mark = 0x300;
 constexpr char16_t e_capital_dotted_i = 0x130, e_small_dotless_i = 0x131;
 
 using GetInstance = const UNormalizer2*(UErrorCode*);
@@ -31,8 +31,8 @@ const UNormalizer2* GetNormalizer() {
 /// What a character is another form of, such as a joined Arabic letter, a wide digit, or a radical for the ideograph.
 /// Few have any. Hangul counts as whole.
 std::u16string_view FindPlainForm(char16_t unit, std::span<char16_t> buffer) {
-    constexpr char16_t e_first_radical = 0x2E80, e_first_hangul = 0xAC00, e_last_surrogate = 0xDFFF;
-    if (unit < e_first_radical || (unit >= e_first_hangul && unit <= e_last_surrogate))
+    constexpr char16_t e_first_radical = 0x2E80, e_first_hangul = 0xAC00, e_last_private = 0xF8FF;
+    if (unit < e_first_radical || (unit >= e_first_hangul && unit <= e_last_private))
         return {};
     UErrorCode ec = U_ZERO_ERROR;
     const int32_t count = unorm2_getDecomposition(GetNormalizer<unorm2_getNFKCInstance>(), unit, buffer.data(),
@@ -40,8 +40,22 @@ std::u16string_view FindPlainForm(char16_t unit, std::span<char16_t> buffer) {
     return U_FAILURE(ec) || count <= 0 ? std::u16string_view() : std::u16string_view(buffer.data(), count);
 }
 
+/// Dashes, quotes, currencies, arrows, mathematics, frames, bullets, and what only a font of its own can tell.
+bool IsSymbol(char16_t unit) {
+    return (unit >= 0x2000 && unit < 0x20D0) || (unit >= 0x2190 && unit < 0x2460) ||
+           (unit >= 0x2500 && unit < 0x2C00) || (unit >= 0xE000 && unit < 0xF900);
+}
+
+/// Whether neither marks nor case need ICU's tables, which take longer to load than a page to read.
+bool IsPlain(char16_t unit) { return (unit < 0x100 && unit != e_micro && unit != e_sharp_s) || IsSymbol(unit); }
+
+char16_t ToLowerPlain(char16_t unit) {
+    const bool is_upper_latin = unit >= 0xC0 && unit <= 0xDE && unit != e_times;
+    return is_upper_latin ? unit + 0x20 : Ascii::ToLower(unit);
+}
+
 void AppendComposed(std::u16string& text, char16_t unit) {
-    const UChar32 composed = unit >= e_first_mark && !text.empty()
+    const UChar32 composed = unit >= e_first_mark && !IsSymbol(unit) && !text.empty()
                                  ? unorm2_composePair(GetNormalizer<unorm2_getNFCInstance>(), text.back(), unit)
                                  : U_SENTINEL;
     if (composed > 0 && composed <= 0xFFFF)
@@ -52,9 +66,26 @@ void AppendComposed(std::u16string& text, char16_t unit) {
 
 }  // namespace
 
+// Nearly every text asks, so this must not load ICU.
 bool IsInvisible(char16_t unit) {
-    return unit == e_soft_hyphen ||
-           (unit >= e_first_mark && u_hasBinaryProperty(unit, UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
+    constexpr std::pair<char16_t, char16_t> e_ranges[] = {
+        {e_soft_hyphen, e_soft_hyphen},
+        {0x034F,        0x034F       }, // joins letters for sorting
+        {0x061C,        0x061C       },
+        {0x115F,        0x1160       }, // fillers of Korean syllables
+        {0x17B4,        0x17B5       },
+        {0x180B,        0x180F       },
+        {0x200B,        0x200F       }, // joiners and directions, as the next two
+        {0x202A,        0x202E       },
+        {0x2060,        0x206F       },
+        {0x3164,        0x3164       },
+        {0xFE00,        0xFE0F       }, // variation selectors
+        {0xFEFF,        0xFEFF       }, // byte order mark
+        {0xFFA0,        0xFFA0       },
+        {0xFFF0,        0xFFF8       },
+    };
+    const auto holds_unit = [=](const auto& range) { return unit >= range.first && unit <= range.second; };
+    return unit >= e_soft_hyphen && std::ranges::any_of(e_ranges, holds_unit);
 }
 
 char16_t JoinAccent(char16_t accent, char16_t letter) {
@@ -80,8 +111,8 @@ void AppendFolded(std::u16string& text, char16_t unit, bool ignores_case) {
             AppendFolded(text, part, ignores_case);
         return;
     }
-    if (unit < 0x80) {
-        text += ignores_case ? Ascii::ToLower(unit) : unit;
+    if (IsPlain(unit)) {
+        text += ignores_case ? ToLowerPlain(unit) : unit;
     } else if (ignores_case && (unit == e_capital_dotted_i || unit == e_small_dotless_i)) {
         text += u'i';
     } else if (ignores_case && !U16_IS_SURROGATE(unit)) {

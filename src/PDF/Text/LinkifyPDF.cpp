@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
+#include "Common/Ascii.h"
 #include "PDF/Annots/Link.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/Text/Search/SearchPattern.h"
+#include "PDF/Text/FindAddresses.h"
+#include "PDF/Text/Search/SearchText.h"
 #include "PDF/Text/SourceIndex.h"
-#include "PDF/TextSearch.h"
+#include "PDF/TextExtractor.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
-#include "icu/RegularExpression.h"
 
 namespace vnx::PDF {
 
@@ -17,20 +18,14 @@ namespace {
 
 constexpr const char* e_no_such_page = "The instance hasn't been initialized yet.";
 
-/// It may hold groups in parentheses, and doesn't end in punctuation.
-constexpr std::u16string_view e_web_address =
-    uR"((?:(?:https?|ftp|file)://|www\.|ftp\.))"
-    uR"((?:\([-a-zA-Z0-9+&@#/%=~_|$?!:,.]*\)|[-a-zA-Z0-9+&@#/%=~_|$?!:,.])*)"
-    uR"((?:\([-a-zA-Z0-9+&@#/%=~_|$?!:,.]*\)|[a-zA-Z0-9+&@#/%=~_|$]))";
-/// Its host has a full stop.
-constexpr std::u16string_view e_mail_address =
-    uR"([a-z0-9!#$%&'*+/=?^_`{|}~-]+(?:\.[a-z0-9!#$%&'*+/=?^_`{|}~-]+)*)"
-    uR"(@(?:[a-z0-9](?:[a-z0-9-]*[a-z0-9])?\.)+[a-z0-9](?:[a-z0-9-]*[a-z0-9])?)";
-
-/// Most pages have none, and this is far quicker than the expression. `text` is in lower case.
+/// Most pages have none, and this is far quicker than making their text ready for a search.
 bool MayHoldAddress(std::u16string_view text) {
     constexpr std::u16string_view e_signs[] = {u"@", u"://", u"www.", u"ftp."};
-    return std::ranges::any_of(e_signs, [&](std::u16string_view sign) { return text.find(sign) != text.npos; });
+    const auto has_sign = [&](std::u16string_view sign) {
+        return !std::ranges::search(text, sign, {}, Ascii::ToLower<char16_t>).empty();
+    };
+    const auto is_wide_letter = [](char16_t unit) { return unit > 0xFF00 && unit < 0xFF5F; };
+    return std::ranges::any_of(e_signs, has_sign) || std::ranges::any_of(text, is_wide_letter);
 }
 
 std::vector<Rect> GetLinkRects(const Page& page) {
@@ -94,17 +89,13 @@ bool LinkifyPDF::LinkifyPage(const PDFDoc* doc, int page_num) {
 std::vector<LinkifyPDF::LinkInfo> LinkifyPDF::FindLinks(const Page& page, int page_num) {
     TextExtractor extractor;
     extractor.Begin(page, nullptr, TextExtractor::e_none, mp_cancel);
-    const SearchText text(extractor.GetStore(), {.drops_hyphens = false, .folds_case = true});
-    if (!MayHoldAddress(text.Get()))
+    if (!MayHoldAddress(extractor.GetStore()->GetText()))
         return {};
-    if (!mp_pattern)
-        mp_pattern = std::make_unique<SearchPattern>(std::u16string(e_web_address).append(u"|").append(e_mail_address),
-                                                     TextSearch::e_reg_expression | TextSearch::e_case_sensitive);
-
+    const SearchText text(extractor.GetStore(), {.drops_hyphens = false, .folds_case = true});
     const SourceIndex source_index(extractor.GetStore(), page_num);
     std::vector<LinkInfo> links;
-    for (size_t position = 0; const auto match = mp_pattern->FindNext(text, position);) {
-        const TextRange raw = mp_pattern->ToRaw(text, *match);
+    for (const ICU::TextRange address : FindAddresses(text.Get())) {
+        const TextRange raw = text.ToRaw(address, false, false);
         std::vector<Highlights::Run> runs;
         for (const Highlights::Highlight& range : source_index.FindRanges(text.GetSourceOffsets(raw)))
             source_index.AppendRuns(range, runs);
@@ -121,11 +112,6 @@ LinkifyPDF::LinkInfo LinkifyPDF::GetLinkAt(const SDF::Obj* page_dict, int x, int
             if (link.rect.Contains(x, y))
                 return link;
     return {};
-}
-
-bool IsMailAddress(const UString& text) {
-    const std::u16string pattern = std::u16string(u"^(?:").append(e_mail_address).append(u")$");
-    return ICU::RegularExpression(pattern, true).Find(text.View(), 0).has_value();
 }
 
 void LinkifyPDF::Reset() {

@@ -13,7 +13,6 @@
 namespace vnx::PDF {
 
 class PDFDoc;
-class SearchPattern;
 
 /// Finds web and e-mail addresses in the text of pages. A converter makes links of those in a whole document; a viewer
 /// has them looked for page by page, and asks what lies under the pointer. Any thread may call while another searches.
@@ -52,15 +51,11 @@ private:
     PDFDoc* mp_doc = nullptr;
     const Common::CancelFlag* mp_cancel = nullptr;
 
-    std::mutex m_search_mutex;  // for the next two; taken before the other
-    std::unique_ptr<SearchPattern> mp_pattern;
+    std::mutex m_search_mutex;  // for the next; taken before the other
     std::map<int, SDF::Obj*> m_done_pages;
 
     mutable std::mutex m_links_mutex;
     std::map<const SDF::Obj*, std::vector<LinkInfo>> m_links;
 };
-
-/// Whether the whole text is an e-mail address, in letters of any case.
-bool IsMailAddress(const UString& text);
 
 }  // namespace vnx::PDF
