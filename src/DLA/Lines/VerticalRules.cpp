@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "Common/PlaneGeometry.h"
 #include "DLA/Geometry.h"
@@ -19,12 +20,14 @@ VerticalRules::VerticalRules(const Grouping<PathSegment>& lines, const CommonRec
     std::ranges::sort(m_rules, {}, &CommonRect::x1);
 }
 
-bool VerticalRules::Separate(const CommonRect& left, const CommonRect& right) const {
-    const Point from = Midpoint({left.x1, left.y1}, {left.x2, left.y2});
-    const Point to = Midpoint({right.x1, right.y1}, {right.x2, right.y2});
+bool VerticalRules::Separate(const CommonRect& a, const CommonRect& b, double min_height) const {
+    Point from = Midpoint({a.x1, a.y1}, {a.x2, a.y2}), to = Midpoint({b.x1, b.y1}, {b.x2, b.y2});
+    if (from.x > to.x)
+        std::swap(from, to);
     for (auto rule = std::ranges::upper_bound(m_rules, from.x, {}, &CommonRect::x1);
          rule != m_rules.end() && rule->x1 < to.x; ++rule)
-        if (SegmentDistance(from, to, {rule->x1, rule->y1}, {rule->x2, rule->y2}) < 1e-6)
+        if (rule->Height() >= min_height &&
+            SegmentDistance(from, to, {rule->x1, rule->y1}, {rule->x2, rule->y2}) < 1e-6)
             return true;
     return false;
 }

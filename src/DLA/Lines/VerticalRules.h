@@ -14,8 +14,8 @@ public:
     /// Only those that lie in a box.
     VerticalRules(const Grouping<PathSegment>& lines, const CommonRect& within);
 
-    /// Whether one crosses the way from the middle of a box to the middle of another on its right.
-    bool Separate(const CommonRect& left, const CommonRect& right) const;
+    /// Whether one that is no lower crosses the way from the middle of a box to the middle of another.
+    bool Separate(const CommonRect& a, const CommonRect& b, double min_height = 0) const;
 
 private:
     std::vector<CommonRect> m_rules;  ///< From left to right.
