@@ -11,6 +11,12 @@
 
 namespace vnx::SDF {
 
+namespace {
+
+constexpr std::string_view e_encryption_names[] = {"Filter", "Standard", "O", "U", "P"};
+
+}  // namespace
+
 FileScanner::FileScanner(const DocImpl& doc)
     : mp_input(doc.CreateInputIterator()), m_file_size(doc.GetInputSize()), m_lexer(*mp_input) {
     m_lexer.SetForgiving(true);
@@ -107,8 +113,9 @@ void FileScanner::NoteValue(Lexer::Token token) {
                                                 : Object::e_plain;
         else if (name == "Length" || name == "Type")
             open.last_key = name == "Type" ? OpenObject::e_type : OpenObject::e_length;
-        else if (name == "Standard" || name == "O" || name == "U" || name == "P")
-            ++open.encryption_names;
+        for (size_t i = 0; i < open.encryption_names.size(); ++i)
+            if (name == e_encryption_names[i])
+                open.encryption_names.set(i);
     }
 }
 
@@ -172,7 +179,7 @@ void FileScanner::OnStream() {
 
 void FileScanner::CloseObject() {
     if (m_open && m_open->has_value && m_open->object.obj_num != 0) {
-        if (m_open->encryption_names == 4 && m_open->object.kind == Object::e_plain)
+        if (m_open->encryption_names.all() && m_open->object.kind == Object::e_plain)
             m_open->object.kind = Object::e_encryption;
         m_result.objects.push_back(m_open->object);
         if (m_open->integer)

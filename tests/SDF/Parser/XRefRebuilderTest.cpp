@@ -59,8 +59,21 @@ TEST(XRefRebuilder, TheLaterOfTwoObjectsCounts) {
             EXPECT_EQ(Describe(*OpenSDFDoc(header + first + second)->GetObj(1)), "(new)") << first << second;
 }
 
+TEST(XRefRebuilder, TellsAnEncryptionDictionaryFromOthers) {
+    const std::string keys = "<</Filter/Standard/V 1/R 2/O(o)/U(u)/P -4>>";
+    const auto is_encrypted = [](const std::string& objects) {
+        return OpenSDFDoc(header + Object(1, "<</Pages[]>>") + objects)->GetTrailer()->HasKey("Encrypt");
+    };
+    EXPECT_TRUE(is_encrypted(Object(2, keys)));
+    EXPECT_FALSE(is_encrypted(Object(2, "<</S/P/P 1 0 R/O/Standard/U/P>>")));
+}
+
 TEST(XRefRebuilder, NumbersMayBeLargerThanTheFile) {
-    const auto doc = OpenSDFDoc(header + Object(5, ObjStream({{300000, "(packed)"}})) + "trailer<</Root 300000 0 R>>");
+    const auto doc = OpenSDFDoc(header +
+                                Object(5, ObjStream({
+                                              {300000, "(packed)"}
+    })) +
+                                "trailer<</Root 300000 0 R>>");
     EXPECT_EQ(Describe(*doc->GetRoot()), "(packed)");
 }
 
