@@ -246,19 +246,31 @@ bool FontImpl::GetGlyphPath(uint32_t char_code, PathData& path, bool conics2cubi
                             int* out_glyph_index) {
     const auto lock = Common::LockBriefly(m_mutex);
     Fnt::FontProgram* program = LoadFace();
-    if (!program) {
-        auto glyph = DescribeSubstGlyph(char_code);
-        if (glyph && !glyph->is_glyph_index && HasFlag(e_all_cap))
-            glyph->code = u_toupper(static_cast<UChar32>(glyph->code));
-        return glyph && FindSubstFont().GetGlyphPath(*glyph, path, conics2cubics);
-    }
+    if (!program)
+        return GetSubstGlyphPath(char_code, path, conics2cubics);
 
     const auto glyph = is_glyph_index ? char_code : GetGlyphIndex(char_code);
     if (!glyph || *glyph >= program->GetFace()->num_glyphs)
         return false;
     if (out_glyph_index)
         *out_glyph_index = static_cast<int>(*glyph);
-    return program->GetOutline(*glyph, path, conics2cubics);
+    if (program->GetOutline(*glyph, path, conics2cubics))
+        return true;
+
+    // The same letter in another font is better than the gap that a damaged glyph would leave.
+    path.Clear();
+    if (is_glyph_index || !IsSimple() || !GetSubstGlyphPath(char_code, path, conics2cubics))
+        return false;
+    const double scale = static_cast<double>(program->GetUnitsPerEm()) / FindSubstFont().GetUnitsPerEm();
+    path.Transform({scale, 0, 0, scale, 0, 0});
+    return true;
+}
+
+bool FontImpl::GetSubstGlyphPath(uint32_t char_code, PathData& path, bool conics2cubics) {
+    auto glyph = DescribeSubstGlyph(char_code);
+    if (glyph && !glyph->is_glyph_index && HasFlag(e_all_cap))
+        glyph->code = u_toupper(static_cast<UChar32>(glyph->code));
+    return glyph && FindSubstFont().GetGlyphPath(*glyph, path, conics2cubics);
 }
 
 bool FontImpl::GetGlyphPath(const char* glyph_name, PathData& path, bool conics2cubics) {

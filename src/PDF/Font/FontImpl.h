@@ -137,6 +137,7 @@ protected:
     /// What the substitute is to draw for a code; nothing when there is nothing to draw.
     virtual std::optional<Fnt::SubstGlyph> DescribeSubstGlyph(uint32_t) { return std::nullopt; }
     Fnt::FontSubst& FindSubstFont();
+    bool GetSubstGlyphPath(uint32_t char_code, PathData& path, bool conics2cubics);
 
     /// The /Subtype of the descriptor's /FontFile3, or nothing.
     std::string_view GetProgramSubtype() const;

@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "Common/ByteOrder.h"
 #include "FontFixture.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Font/Tables/StdFontInfo.h"
@@ -88,6 +89,20 @@ TEST(Font, UnreadableProgramGivesWayToASubstitute) {
     EXPECT_TRUE(font->IsVisible('A'));
     EXPECT_FALSE(font->IsEmbedded());
     EXPECT_EQ(font->GetGIDHorzAdvance(1), -1);
+}
+
+TEST(Font, ADamagedGlyphIsTakenFromASubstitute) {
+    std::string program = ReadFile(FontPath("DejaVu Sans"));
+    const auto find_table = [&](const char* tag) {
+        return Common::ReadBigEndian(AsBytes(program), program.find(tag) + 8, 4);
+    };
+    constexpr size_t e_glyph_of_h = 43;
+    program[find_table("glyf") + Common::ReadBigEndian(AsBytes(program), find_table("loca") + 4 * e_glyph_of_h, 4)] =
+        99;
+    const TestFont font("/Subtype /TrueType /BaseFont /Plain /Widths [] /FontDescriptor << /FontFile2 3 0 R >>",
+                        {Stream("", program)});
+    EXPECT_NEAR(InkOf(font.font, 'H').y2, InkOf(font.font, 'I').y2, 60);
+    EXPECT_TRUE(font->IsEmbedded());
 }
 
 TEST(Font, TrickyFontKeepsItsSize) {
