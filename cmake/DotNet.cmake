@@ -13,15 +13,19 @@ set(written ${CMAKE_CURRENT_BINARY_DIR}/DotNet)
 file(MAKE_DIRECTORY ${written})
 list(TRANSFORM tables REPLACE ".*/(.+).txt" "${written}/\\1.cpp" OUTPUT_VARIABLE functions)
 set(generate ${CMAKE_CURRENT_SOURCE_DIR}/DotNet/Members/generate.py)
+set(comments ${CMAKE_CURRENT_SOURCE_DIR}/DotNet/Members/comments.py)
 add_custom_command(OUTPUT ${functions} ${written}/Members.cs COMMAND ${generate} ${written} ${tables}
-                   DEPENDS ${generate} ${tables} VERBATIM)
+                   DEPENDS ${generate} ${comments} ${tables} VERBATIM)
 set(CORVIX_VIEWER_FUNCTIONS ${written}/Viewer.cpp)  # for the viewer's library
 list(REMOVE_ITEM functions ${CORVIX_VIEWER_FUNCTIONS})
 target_sources(DotNet PRIVATE ${functions})
 
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS DotNet/gelvane/*.cs DotNet/Windows/*.cs)
-add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/gelvane.dll
-                   COMMAND ${CORVIX_MCS} -nologo -nowarn:0108 -optimize -target:library -r:System.Drawing -r:System.Windows.Forms
+# gelvane.xml has the comments, for IDEs.
+add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/gelvane.dll BYPRODUCTS ${PROJECT_BINARY_DIR}/gelvane.xml
+                   COMMAND ${CORVIX_MCS} -nologo -nowarn:0108,1591 -optimize -target:library -r:System.Drawing
+                           -r:System.Windows.Forms -doc:${PROJECT_BINARY_DIR}/gelvane.xml
                            -out:${PROJECT_BINARY_DIR}/gelvane.dll ${sources} ${written}/Members.cs
+                   COMMAND ${comments} ${PROJECT_BINARY_DIR}/gelvane.xml
                    DEPENDS ${sources} ${written}/Members.cs VERBATIM)
 add_custom_target(gelvane ALL DEPENDS ${PROJECT_BINARY_DIR}/gelvane.dll)

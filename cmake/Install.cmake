@@ -18,7 +18,7 @@ if(TARGET corvix_viewer)
 endif()
 
 if(TARGET gelvane)
-    install(FILES ${PROJECT_BINARY_DIR}/gelvane.dll DESTINATION ${CMAKE_INSTALL_LIBDIR} OPTIONAL)
+    install(FILES ${PROJECT_BINARY_DIR}/gelvane.dll ${PROJECT_BINARY_DIR}/gelvane.xml DESTINATION ${CMAKE_INSTALL_LIBDIR} OPTIONAL)
 endif()
 
 set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/Corvix)

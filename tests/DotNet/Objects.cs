@@ -3,6 +3,7 @@
 using System;
 using System.IO;
 using System.Text;
+using System.Xml;
 using gelvane;
 using gelvane.Common;
 using gelvane.FDF;
@@ -220,9 +221,18 @@ static class Objects {
         ExpectFailure(() => objects.GetTrailer(), "objects of closed form data");
     }
 
+    /// For IDEs.
+    static void ReadComments(PDFDoc doc) {
+        var comments = new XmlDocument();
+        comments.Load(Path.Combine(AppDomain.CurrentDomain.BaseDirectory, "gelvane.xml"));
+        foreach (var member in new[] {"T:gelvane.PDF.PDFDoc", "M:gelvane.PDF.Page.GetRotation"})
+            Expect(comments.SelectSingleNode("//member[@name='" + member + "']/summary") != null,
+                   "the comment of " + member);
+    }
+
     static int Main(string[] args) {
         Corvix.Initialize();
-        foreach (var test in new Action<PDFDoc>[] {Store, OpenObjects, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, MeasureRectangles, ExchangeFormData}) {
+        foreach (var test in new Action<PDFDoc>[] {Store, OpenObjects, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, MeasureRectangles, ExchangeFormData, ReadComments}) {
             try {
                 using (var doc = new PDFDoc(args[0]))
                     test(doc);

@@ -6,6 +6,9 @@ import pathlib
 import re
 import sys
 
+sys.dont_write_bytecode = True  # it runs in the source tree
+from comments import Comments, list_described
+
 PLAIN = {"int": "int32_t", "uint": "uint32_t", "long": "int64_t", "double": "double", "byte": "uint8_t", "bool": "bool"}
 LISTS = {"buffer": "uint8_t", "text": "char16_t", "name": "char16_t", "utf8": "char16_t", "bytes": "uint8_t", "doubles": "double"}
 BASES = {
@@ -346,7 +349,7 @@ class Writer:
         return cpp, cs
 
 
-def write_class(tables, owner):
+def write_class(tables, owner, comments):
     cpp, cs = [], []
     for name, (is_flags, values) in owner.enums.items():
         cs.append(f"{'[Flags] ' if is_flags else ''}public enum {name} {{ {', '.join(f'{n} = {v}' for n, v in values)} }}\n")
@@ -364,6 +367,9 @@ def write_class(tables, owner):
         symbol = f"vnx_{owner.symbol}_{member.name}" + (f"_{counts[member.name]}" if counts[member.name] > 1 else "")
         member_cpp, member_cs = Writer(tables, owner, member, symbol).write()
         cpp.append(member_cpp)
+        if not (member.internal or member.native):
+            comment = comments.find(member.name, [p.name for p in member.parameters])
+            member_cs = member_cs.replace("\npublic ", f"\n/// {comment}\npublic ", 1) if comment else member_cs
         cs.append(member_cs)
     outer, _, short = owner.name.rpartition(".")
     base = None if owner.hosted else owner.base
@@ -383,7 +389,9 @@ def write_class(tables, owner):
                   f"public static bool operator !=({short} a, {short} b) {{ return !AreEqual(a, b); }}\n"
                   f"public override bool Equals(object other) {{ return {is_same}; }}\n"
                   f"public override int GetHashCode() {{ return {same_hash}; }}\n")
-    text = f"{'internal' if owner.internal else 'public'} partial class {short}{f' : {base}' if base else ''} {{\n{''.join(cs)}}}\n"
+    is_described = owner.internal or not comments.of_class or short in list_described()
+    comment = "" if is_described else f"/// {comments.of_class}\n"
+    text = f"{comment}{'internal' if owner.internal else 'public'} partial class {short}{f' : {base}' if base else ''} {{\n{''.join(cs)}}}\n"
     if outer:
         text = f"public partial class {outer} {{\n{text}}}\n"
     return "".join(cpp), f"namespace {owner.namespace} {{\n{text}}}\n"
@@ -397,7 +405,7 @@ def main(out, *paths):
         includes = "".join(f'#include "{header}"\n' for header in ["DotNet/Calls.h", *tables.headers[table]])
         functions = []
         for owner in classes:
-            cpp, cs = write_class(tables, owner)
+            cpp, cs = write_class(tables, owner, Comments(tables.headers[table], owner.native))
             functions.append(cpp)
             members.append(cs)
         pathlib.Path(out, f"{table}.cpp").write_text(

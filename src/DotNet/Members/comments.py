@@ -1,0 +1,78 @@
+#!/usr/bin/python3
+"""What the C++ headers say of a member goes for the same one in C#, too.
+
+comments.py FILE.xml: makes summaries of the comments that the C# compiler has collected, for IDEs to show."""
+
+import functools
+import html
+import pathlib
+import re
+import sys
+
+SOURCES = pathlib.Path(__file__).resolve().parents[2]
+COMMENT = r"((?:^ *///.*\n)*)"
+
+
+class Comments:
+    """Of a C++ class, as its header has them."""
+
+    def __init__(self, headers, native):
+        self.of_class, self.overloads = "", {}
+        names = native.removeprefix("vnx::").split("::")
+        for header in headers:
+            if pathlib.Path(header).stem in names:
+                self.read((SOURCES / header).read_text(), names[names.index(pathlib.Path(header).stem):])
+                return
+
+    def read(self, text, names):
+        for name in names:
+            head = re.search(rf"{COMMENT}^ *(?:class|struct) (?:VNX_API )?{name}\b[^;{{]*\{{", text, re.MULTILINE)
+            if not head:
+                return
+            self.of_class, text = clean(head[1]), cut_block(text[head.end():])
+        for comment, name, parameters in re.findall(rf"{COMMENT}^    (?! |//).*?(\w+)\(([^;{{]*)\)", text, re.MULTILINE):
+            names = re.findall(r"(\w+)(?: = [^,]*)?(?:,|$)", parameters)
+            self.overloads.setdefault(name, []).append((names, clean(comment)))
+
+    def find(self, name, parameters):
+        """Nothing, rather than what is said of another overload."""
+        overloads = self.overloads.get(name, [])
+        fitting = [comment for names, comment in overloads if names == parameters]
+        fitting = fitting or [comment for names, comment in overloads if len(names) == len(parameters)]
+        if len(overloads) == 1 or len(fitting) == 1:
+            return (fitting or [overloads[0][1]])[0]
+        return ""
+
+
+@functools.cache
+def list_described():
+    """The classes that have a comment in C#."""
+    sources = "".join(path.read_text() for path in (SOURCES / "DotNet/gelvane").rglob("*.cs"))
+    return set(re.findall(r"^ *///.*\n *public (?:abstract )?partial class (\w+)", sources, re.MULTILINE))
+
+
+def cut_block(text):
+    """Up to the brace that closes it."""
+    depth = 1
+    for place, sign in enumerate(text):
+        depth += {"{": 1, "}": -1}.get(sign, 0)
+        if depth == 0:
+            return text[:place]
+    return text
+
+
+def clean(comment):
+    """Without examples, which are C++."""
+    lines = [line.strip().removeprefix("///") for line in comment.splitlines()]
+    text = " ".join(line.strip() for line in lines if not line.startswith("     "))
+    return html.escape(re.sub(r"\s+", " ", text).replace("::", "."), quote=False).strip()
+
+
+def main(path):
+    file = pathlib.Path(path)
+    file.write_text(re.sub(r"(<member name=\"[^\"]+\">)\s*(.+?)\s*(</member>)", r"\1<summary>\2</summary>\3",
+                           file.read_text(), flags=re.DOTALL))
+
+
+if __name__ == "__main__":
+    main(*sys.argv[1:])
