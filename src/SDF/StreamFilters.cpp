@@ -126,6 +126,11 @@ bool HasEndedEarly(const Filter& decoder) {
 
 }  // namespace
 
+std::string_view GetLongFilterName(std::string_view name) {
+    const Decoder* const decoder = FindDecoder(name);
+    return decoder ? decoder->name : name;
+}
+
 FilterPtr StreamCreateDecodeFilter(std::string_view name, const Obj* parms, FilterPtr input, const Obj* stream) {
     const Null none;
     return GetDecoder(name).make(std::move(input), parms ? *parms : none, stream ? *stream : none);

@@ -22,6 +22,9 @@ std::unique_ptr<Filters::Filter> StreamCreateDecodeChain(const Obj* filter, cons
                                                          std::unique_ptr<Filters::Filter> input, const Obj* stream,
                                                          bool stop_before_last = false);
 
+/// The long name for a short one, which only inline images may have. Others stay as they are.
+std::string_view GetLongFilterName(std::string_view name);
+
 bool HasImageFilter(const Obj& stream);
 /// Throws when the stream names a decoder for images. Those consult other objects, so data that is needed while objects
 /// are being loaded or decoded may not use them.

@@ -32,7 +32,7 @@ ICC::ICC(SDF::Obj* cs_obj)
         m_range.push_back(NumberAt(range, i, i % 2));
 
     if (SDF::PDFA::GetErrors(cs_obj->GetDoc()))
-        ReadProfile();  // which reports what is wrong with it
+        m_has_unusable_profile = !ReadProfile();  // which reports what is wrong with it
 }
 
 void ICC::ReadAlternate() {

@@ -19,6 +19,8 @@ public:
     /// Null while colour management is off, and if the profile is unusable or hasn't /N components.
     /// During a check for PDF/A, reading it records what is wrong with it.
     CMS::ProfilePtr GetProfile() const;
+    /// Known during a check for PDF/A only.
+    bool HasUnusableProfile() const { return m_has_unusable_profile; }
 
 private:
     void ReadAlternate();
@@ -28,6 +30,7 @@ private:
     SDF::Obj* mp_stream;
     ColorSpace m_alternate;
     std::vector<double> m_range;  // two numbers for each component
+    bool m_has_unusable_profile = false;
 
     mutable std::once_flag m_profile_once;
     mutable CMS::ProfilePtr mp_profile;

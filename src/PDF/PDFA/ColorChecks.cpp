@@ -6,6 +6,7 @@
 #include "Filters/FlateEncode.h"
 #include "PDF/Color/CMS/BuiltInProfiles.h"
 #include "PDF/Color/DeviceN.h"
+#include "PDF/Color/ICC.h"
 #include "PDF/Function/Function.h"
 
 namespace vnx::PDF::PDFA {
@@ -59,6 +60,23 @@ bool IsCovered(int intent_components, ColorSpace::Type device) {
             return intent_components == 4;
         default:
             return true;
+    }
+}
+
+/// Readers make do with the alternate space then. A profile of ours for as many components looks the same.
+void ReplaceUnusableProfile(ComplianceContext& run, const ColorSpace& icc_space) {
+    Obj& space = *icc_space.GetSDFObj();
+    const int components = icc_space.GetComponentNum();
+    if (!space.IsArray() || !dynamic_cast<const Color::ICC&>(icc_space.Impl()).HasUnusableProfile())
+        return;
+    for (const auto model : {Color::DeviceModel::e_gray, Color::DeviceModel::e_rgb, Color::DeviceModel::e_cmyk}) {
+        if (Channels(model) != components)
+            continue;
+        Obj*& profile = run.profiles[components];
+        if (!profile)
+            profile = CreateProfile(run.doc, model, components);
+        space.EraseAt(1);
+        space.Insert(1, profile);
     }
 }
 
@@ -181,6 +199,8 @@ void CheckColorSpace(ComplianceContext& run, ContentSite& site, const ColorSpace
     site.uses_cmyk |= type == ColorSpace::e_device_cmyk;
     if (type == ColorSpace::e_icc && !space.GetSDFObj()->GetAt(1)->IsStream())
         run.Report(e_PDFA2_3_2, space.GetSDFObj());
+    if (type == ColorSpace::e_icc && run.Converts())
+        ReplaceUnusableProfile(run, space);
     if (!IsCovered(run.intent_components, type))
         run.Report(is_tint ? e_PDFA2_3_4_1 : !run.intent_components ? e_PDFA2_3_3_1 : e_PDFA2_3_3_2, site.owner);
 }

@@ -91,6 +91,7 @@ struct ComplianceContext {
     Obj* default_gray = nullptr;
     Obj* default_rgb = nullptr;
     Obj* default_cmyk = nullptr;
+    std::map<int, Obj*> profiles;  ///< in place of unusable ones, by their components
 
     std::map<const Obj*, bool> contents;                 ///< those read, by identity: whether they are transparent
     std::map<const Obj*, bool> actions;                  ///< indirect ones, by identity: whether they may stay

@@ -266,6 +266,24 @@ TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
     }
 }
 
+TEST(PDFACompliance, MendsWhatWritersOfPicturesOftenGetWrong) {
+    const auto data = CMS::GetBuiltInProfile(Color::DeviceModel::e_rgb)->GetData();
+    const std::string file = MakeFile(
+        OnePage("q 50 0 0 50 0 0 cm /I Do Q 50 0 0 50 50 50 cm /J Do", "/XObject << /I 5 0 R /J 6 0 R >>",
+                {Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace [/ICCBased 7 0 R]", "a"),
+                 Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+                        "/Filter [/A85 /AHx]",
+                        "1b_)~>"),
+                 Stream("/N 1 /Alternate /DeviceGray", std::string(data.begin(), data.end()))}));
+    const TempFolder folder;
+    const std::string original = folder.Write("original.pdf", file), path = folder / "converted.pdf";
+    for (const auto level : {e_Level1B, e_Level2B}) {
+        PDFACompliance(true, UString::FromUtf8(original), nullptr, level).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
+    }
+}
+
 TEST(PDFACompliance, MendsWhatLooksTheSameAfterwards) {
     const std::string tint = "{ 0 exch 0 }";  // from two inks to a colour
     const std::string image = "q 20 0 0 20 60 0 cm BI /W 2 /H 1 /BPC 8 /CS /G /I true ID aa EI Q ";
