@@ -66,6 +66,8 @@ inline Data LendMemory(const void* data, int64_t size) {
     return {data, size};
 }
 inline Data Lend(const UString& text) { return Lend(text.ConvertToWString()); }
+inline Data LendText(const UString& text) { return Lend(text); }
+Data LendText(std::string_view bytes) = delete;  ///< that is `LendName`
 inline Data LendName(std::string_view name) { return Lend(SDF::NameToText(name)); }
 
 inline UString GetText(const char16_t* units, int length) { return units ? UString(units, length) : UString(); }

@@ -28,6 +28,8 @@ static class Annotations {
         foreach (var annot in made)
             page.AnnotPushBack(annot);
         Expect(made.Select(annot => annot.GetType()).Distinct().Count() == made.Length, "each kind has a type of its own");
+        made[0].SetActiveAppearanceState("Größe");
+        Expect(made[0].GetActiveAppearanceState() == "Größe", "the name of a look comes back");
         Expect(new RubberStamp(made[17]).GetIcon() == RubberStamp.Icon.e_Draft, "stamps are drafts at first");
 
         var highlight = (Highlight)made[0];

@@ -271,9 +271,9 @@ class Writer:
         if result == "data":
             self.add_out("Data", "Data")
             return f"*result = Lend({call});", "Data", "result"
-        if result in (*LISTS, "lent"):
+        if result in (*LISTS, "lent") and result != "utf8":
             self.add_out("Data", "Data")
-            lend = "LendName" if result == "name" else "Lend"
+            lend = {"name": "LendName", "text": "LendText"}.get(result, "Lend")
             cs_type, read = {"bytes": ("byte[]", "GetBytes"), "lent": ("byte[]", "TakeBytes"), "doubles": ("double[]", "GetDoubles")}.get(
                 result, ("string", "GetText"))
             return f"*result = {lend}({call});", cs_type, f"result.{read}()"
