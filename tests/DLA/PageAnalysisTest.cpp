@@ -120,6 +120,25 @@ TEST(PageAnalysis, LinesEndAtTheBorderOfTheirCell) {
     EXPECT_EQ(ToText(*table), "Production+in tonnes|Surplus+in all+of it/12.5|2.1");
 }
 
+TEST(PageAnalysis, TheHeadOfALetterBelongsToNoTableBelow) {
+    const std::string letter = vnx::Test::Lines("Mr Smith\n\nDear Mr Smith,\n\nthese come:", 220) +
+                               At(180, 270, "Miller Ltd") + At(180, 258, "London");
+    const std::string table = At(10, 150, "Name") + At(100, 150, "Town") + At(200, 150, "Job") + At(10, 135, "Anna") +
+                              At(100, 135, "Paris") + At(200, 135, "writer") + At(10, 120, "Ben") +
+                              At(100, 120, "Rome") + At(200, 120, "baker");
+    const std::string rules =
+        "5 117 250 0 re 5 132 250 0 re 5 147 250 0 re 5 162 250 0 re 5 117 0 45 re 95 117 0 45 re 195 117 0 45 re "
+        "255 117 0 45 re S ";
+    for (const std::string& content : {letter + table, letter + rules + table}) {
+        const auto doc = vnx::Test::MakeTextDoc({content});
+        pdf2html::ResourceTracker resources;
+        PageAnalysis analysis({doc->GetPage(1)}, resources);
+        const auto found = std::dynamic_pointer_cast<Table>(analysis.Next()->regions.back());
+        ASSERT_TRUE(found);
+        EXPECT_EQ(ToText(*found), "Name|Town|Job/Anna|Paris|writer/Ben|Rome|baker");
+    }
+}
+
 TEST(PageAnalysis, JoinsBulletsWithTheirText) {
     EXPECT_EQ(Analyse({At(10, 250, "-") + At(40, 250, "first group") + At(10, 230, "-") + At(40, 230, "second group") +
                        At(10, 210, "-") + At(40, 210, "third group")}),

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/TableSplitting.h"
 
 namespace vnx::DLA {
@@ -79,6 +80,31 @@ void CandidateMerger::Grow(TextLineGroup& group) {
         group.SetBBox(UniteBoxes(group.m_bbox, next->m_bbox));
         QueueNeighbours(next->m_id);
     }
+}
+
+/// The lowest row that stands too far above the first full one to hold the head of a column. From there on there are no
+/// more of the table.
+size_t FindDetachedRow(const Table& table) {
+    const size_t count = table.GetRowCount();
+    const auto is_filled = [](const Table::Cell& cell) { return !cell.empty(); };
+    size_t row = count;
+    while (row > 0 && std::ranges::count_if(table.m_cells[row - 1], is_filled) < 2)
+        --row;
+    if (row == 0)
+        return count;
+    TextLines first_row;
+    for (const Table::Cell& cell : table.m_cells[row - 1])
+        first_row.insert(first_row.end(), cell.begin(), cell.end());
+    for (double top = GetBounds(first_row).y2; row < count; ++row) {
+        const std::vector<Table::Cell>& cells = table.m_cells[row];
+        const auto filled = std::find_if(cells.begin() + 1, cells.end(), is_filled);
+        if (filled == cells.end())
+            continue;
+        if (!MayHeadColumn(*filled->front(), top, first_row))
+            break;
+        top = filled->front()->m_bbox.y2;
+    }
+    return row;
 }
 
 /// Judges pieces of text until only tables and paragraphs are left.
@@ -167,7 +193,7 @@ bool Judge::SplitOffTitleRows(Table& table) {
         const uint32_t id = filled->front()->m_id;
         return filled == cells.begin() || (is_below && table.m_last_column[id] - table.m_first_column[id] > 1);
     };
-    size_t first = 0, end = count;
+    size_t first = 0, end = FindDetachedRow(table);
     while (first + 1 < count && is_title(first, true))
         ++first;
     while (end > std::max<size_t>(first, 1) && is_title(end - 1, false))

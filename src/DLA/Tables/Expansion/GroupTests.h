@@ -38,6 +38,10 @@ bool FollowsBelow(const TextLineGroup& a, const TextLineGroup& b);
 
 bool AnyNumericText(std::span<TextSegment* const> lines, bool strict);
 
+/// Whether a text above a table is near enough to its top to be the head of a column. Above words that is none far up,
+/// such as the sender of a letter, whatever stands between.
+bool MayHeadColumn(const Region& text, double top, const TextLines& first_row);
+
 CommonRect GetBounds(std::span<TextSegment* const> lines);
 double GetSummedWidth(std::span<TextSegment* const> lines);
 

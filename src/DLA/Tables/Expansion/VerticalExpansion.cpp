@@ -56,7 +56,7 @@ private:
     Verdict JudgeTable(Position place);
     Verdict JudgeLine(Position place);
     Verdict JudgeLines(Position place);
-    Fit JudgeRow(const TextLines& row, const TextLines& first_row);
+    Fit JudgeRow(const TextLines& row, double top, const TextLines& first_row);
     bool IsClose(const TextLineGroup& group) const {
         return m_first_row.front()->GetHeight() > group.m_bbox.y1 - GetBox().y2;
     }
@@ -115,6 +115,8 @@ UpwardExpansion::Verdict UpwardExpansion::JudgeLine(Position place) {
     if (group.GetWidth() > 0.7 * m_table.GetWidth() && (!IsClose(group) || !m_has_strict_numbers))
         return e_stop;
     if (group.m_bbox.x2 < GetBox().x2 + 2 && group.m_bbox.x1 > GetX(0.5)) {
+        if (!MayHeadColumn(group, GetBox().y2, m_first_row))
+            return e_stop;
         m_goes_on = m_goes_on && IsNumericText(*group.m_children.front(), false);
         Absorb(place);
         UpdateFirstRow();
@@ -126,7 +128,7 @@ UpwardExpansion::Verdict UpwardExpansion::JudgeLine(Position place) {
     return e_skip;
 }
 
-UpwardExpansion::Fit UpwardExpansion::JudgeRow(const TextLines& row, const TextLines& first_row) {
+UpwardExpansion::Fit UpwardExpansion::JudgeRow(const TextLines& row, double top, const TextLines& first_row) {
     const TextSegment& last = *row.front();
     if (row.size() > 1) {
         if (last.m_bbox.x2 < GetX(0.65))
@@ -141,6 +143,8 @@ UpwardExpansion::Fit UpwardExpansion::JudgeRow(const TextLines& row, const TextL
         return e_differs;
     if (last.m_bbox.x2 >= GetBox().x2 + 2 || last.m_bbox.x1 <= GetX(0.5))
         return m_goes_on ? e_unclear : e_differs;
+    if (!MayHeadColumn(last, top, first_row))
+        return e_differs;
     m_goes_on = false;
     return e_fits;
 }
@@ -153,13 +157,17 @@ UpwardExpansion::Verdict UpwardExpansion::JudgeLines(Position place) {
     TextLines& lines = (*place)->GetChildren();
     size_t rest = lines.size();
     bool has_found = false;
+    double top = GetBox().y2;
     while (rest > 0) {
         TextLines row = CollectRowBackward(lines, rest - 1);
         std::ranges::stable_sort(row, LeftEdgeLess{true});
-        const Fit fit = JudgeRow(row, first_row);
+        const Fit fit = JudgeRow(row, top, first_row);
         if (fit == e_differs)
             break;
-        has_found |= fit == e_fits;
+        if (fit == e_fits) {
+            has_found = true;
+            top = GetBounds(row).y2;
+        }
         rest -= row.size();
     }
     if (!has_found) {
