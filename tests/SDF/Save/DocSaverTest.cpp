@@ -307,7 +307,7 @@ TEST_P(EachSaveMode, DoesNotListMillionsOfUnusedNumbers) {
     EXPECT_EQ(OpenSDFDoc(saved)->GetRoot()->GetValue("Far")->GetStringView(), "far");
 }
 
-TEST(DocSaver, LinearizesOddPageTreesAsOthersExpectThem) {
+TEST(DocSaver, LinearizesAsOthersExpectIt) {
     const struct {
         const char* what;
         std::vector<std::string> objects;
@@ -315,6 +315,10 @@ TEST(DocSaver, LinearizesOddPageTreesAsOthersExpectThem) {
   // clang-format off
         {"the count is wrong", {"/Pages 2 0 R", "/Count 1 /Kids [3 0 R 4 0 R]", "/Type /Page", "/Type /Page"}},
         {"a page has kids", OnePage("", "", {}, "/Kids []")},
+        {"thumbnails share what pages use",
+         {"/Pages 2 0 R", "/Type /Pages /Count 3 /Kids [3 0 R 4 0 R 5 0 R]", "/Type /Page /Thumb 6 0 R",
+          "/Type /Page /Own 8 0 R /Thumb 7 0 R", "/Type /Page /Own 9 0 R /Thumb 7 0 R", Stream("/Shared 9 0 R", ""),
+          Stream("/Shared 8 0 R", ""), Stream("", "for page 2"), Stream("", "for page 3")}},
         {"the root has a parent",
          {"/Pages 2 0 R", "/Count 1 /Kids [3 0 R] /Parent 4 0 R", "/Parent 2 0 R", "/Count 1 /Kids [2 0 R]"}},
   // clang-format on

@@ -22,21 +22,22 @@ bool IsBulky(const Obj& obj) {
 }  // namespace
 
 void Users::Add(const Users& more) {
-    const uint16_t common = flags & more.flags;
-    if ((common & e_later_page) && page != more.page)
+    constexpr uint16_t e_by_page = e_later_page | e_thumbnail;
+    const bool is_another_page = (flags & e_by_page) && (more.flags & e_by_page) && page != more.page;
+    if (is_another_page && (flags & more.flags & e_later_page))
         flags |= e_several_pages;
-    if ((common & e_thumbnail) && page != more.page)
+    if (is_another_page && ((flags | more.flags) & e_thumbnail))
         flags |= e_other;
-    if (!(flags & e_later_page) && (more.flags & (e_later_page | e_thumbnail)))
+    if (!(flags & e_later_page) && (more.flags & e_by_page))
         page = more.page;
     flags |= more.flags;
 }
 
 Section Users::GetSection(bool are_outlines_first) const {
-    if (flags == e_later_page)
-        return Section::e_page;
     if (flags == e_thumbnail)
         return Section::e_thumbnail;
+    if ((flags & ~e_thumbnail) == e_later_page)
+        return Section::e_page;  // its own thumbnail often shares the colour space of its picture
     const Section outlines = are_outlines_first ? Section::e_first_outlines : Section::e_outlines;
     const std::pair<Flag, Section> by_priority[] = {
         {e_catalog,       Section::e_document    },
