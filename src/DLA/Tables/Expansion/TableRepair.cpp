@@ -314,7 +314,9 @@ bool CellCheck::IsApart(size_t row, bool fills_columns) {
         std::ranges::max(lines_below, {}, [](const TextSegment* line) { return line->m_bbox.y2; });
     const bool is_close = box.y1 - highest->m_bbox.y2 < 0.8 * highest->m_style.m_font_size;
     const auto cell_count = std::ranges::count_if(cells[row], [](const Table::Cell& cell) { return !cell.empty(); });
-    return (!mp_grid || mp_grid->m_bbox.y2 + 2 <= box.y2) && !fills_columns && !is_close && cell_count < 3;
+    const bool is_title = cell_count == 1 && !cells[row].front().empty();
+    return (!mp_grid || mp_grid->m_bbox.y2 + 2 <= box.y2) && (!fills_columns || is_title) && !is_close &&
+           cell_count < 3;
 }
 
 void CellCheck::SplitOffHeadRows() {

@@ -38,7 +38,9 @@ protected:
 
 class UpwardExpansion : Expansion {
 public:
-    UpwardExpansion(WorkingList& list, Position table) : Expansion(list, table) { UpdateFirstRow(); }
+    UpwardExpansion(WorkingList& list, Position table) : Expansion(list, table), mp_grid(list.FindGrid(m_table)) {
+        UpdateFirstRow();
+    }
 
     void Run() {
         for (Position place = m_place; place != m_list.begin();) {
@@ -53,6 +55,7 @@ public:
 private:
     void UpdateFirstRow();
     Verdict Judge(Position place);
+    bool IsTextAboveFrame(const TextLineGroup& group) const;
     Verdict JudgeTable(Position place);
     Verdict JudgeLine(Position place);
     Verdict JudgeLines(Position place);
@@ -61,6 +64,7 @@ private:
         return m_first_row.front()->GetHeight() > group.m_bbox.y1 - GetBox().y2;
     }
 
+    const PathGroup* const mp_grid;
     TextLines m_first_row;
     bool m_has_numbers = false, m_has_strict_numbers = false;  ///< In the first row.
     bool m_goes_on = true;                                     ///< It may still pass over groups.
@@ -72,10 +76,18 @@ void UpwardExpansion::UpdateFirstRow() {
     m_has_strict_numbers = AnyNumericText(m_first_row, true);
 }
 
+/// Heads of columns have others beside them.
+bool UpwardExpansion::IsTextAboveFrame(const TextLineGroup& group) const {
+    return mp_grid && group.m_label == Region::e_paragraph && group.m_bbox.y1 > mp_grid->m_bbox.y2 - 2 &&
+           std::none_of(m_list.begin(), m_list.end(),
+                        [&](const TextLineGroup* other) { return other != &group && AreOnSameRow(*other, group); });
+}
+
 UpwardExpansion::Verdict UpwardExpansion::Judge(Position place) {
     const TextLineGroup& group = **place;
     const double top = m_pending.empty() ? GetBox().y2 : (*m_pending.back())->m_bbox.y2;
-    if (group.m_bbox.y1 - top > 8 * m_first_row.front()->GetHeight())
+    const double gap = group.m_bbox.y1 - top, height = m_first_row.front()->GetHeight();
+    if (gap > 8 * height || (gap > height && IsTextAboveFrame(group)))
         return e_stop;
     if (GetBox().x1 + 2 > group.m_bbox.x2 || group.m_bbox.x1 > GetBox().x2 - 2)
         return e_skip;
