@@ -55,7 +55,7 @@ public:
 private:
     void UpdateFirstRow();
     Verdict Judge(Position place);
-    bool IsTextAboveFrame(const TextLineGroup& group) const;
+    bool IsOtherText(const TextLineGroup& group, double gap) const;
     Verdict JudgeTable(Position place);
     Verdict JudgeLine(Position place);
     Verdict JudgeLines(Position place);
@@ -76,9 +76,14 @@ void UpwardExpansion::UpdateFirstRow() {
     m_has_strict_numbers = AnyNumericText(m_first_row, true);
 }
 
-/// Heads of columns have others beside them.
-bool UpwardExpansion::IsTextAboveFrame(const TextLineGroup& group) const {
-    return mp_grid && group.m_label == Region::e_paragraph && group.m_bbox.y1 > mp_grid->m_bbox.y2 - 2 &&
+/// Whether a text ends the table: one far above a frame, or a heading in larger letters. Heads of columns have others
+/// beside them.
+bool UpwardExpansion::IsOtherText(const TextLineGroup& group, double gap) const {
+    const TextSegment& head = *m_first_row.front();
+    const bool is_above_frame = mp_grid && group.m_bbox.y1 > mp_grid->m_bbox.y2 - 2 && gap > head.GetHeight();
+    const bool is_large = CollectRow(group.m_children, 0).size() == 1 &&
+                          group.m_children.front()->GetStyle().m_font_size > 1.2 * head.GetStyle().m_font_size;
+    return group.m_label == Region::e_paragraph && (is_above_frame || is_large) &&
            std::none_of(m_list.begin(), m_list.end(),
                         [&](const TextLineGroup* other) { return other != &group && AreOnSameRow(*other, group); });
 }
@@ -86,8 +91,8 @@ bool UpwardExpansion::IsTextAboveFrame(const TextLineGroup& group) const {
 UpwardExpansion::Verdict UpwardExpansion::Judge(Position place) {
     const TextLineGroup& group = **place;
     const double top = m_pending.empty() ? GetBox().y2 : (*m_pending.back())->m_bbox.y2;
-    const double gap = group.m_bbox.y1 - top, height = m_first_row.front()->GetHeight();
-    if (gap > 8 * height || (gap > height && IsTextAboveFrame(group)))
+    const double gap = group.m_bbox.y1 - top;
+    if (gap > 8 * m_first_row.front()->GetHeight() || IsOtherText(group, gap))
         return e_stop;
     if (GetBox().x1 + 2 > group.m_bbox.x2 || group.m_bbox.x1 > GetBox().x2 - 2)
         return e_skip;
