@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <numeric>
 
 #include "Common/Limits.h"
 #include "Filters/ASCII85Decode.h"
@@ -158,6 +159,23 @@ FilterPtr StreamCreateDecodeChain(const Obj* filter, const Obj* parms, FilterPtr
         input =
             StreamCreateDecodeFilter(GetItem(filter, i)->GetNameView(), GetItem(parms, i), std::move(input), stream);
     return input;
+}
+
+void MendFilterNames(const Obj& dict) {
+    const auto mend = [](Obj* filter) {
+        if (filter->IsIndirect() || !filter->IsName() || FindDecoder(filter->GetNameView()))
+            return;
+        const std::string name(filter->GetNameView());
+        for (const Decoder& decoder : decoders)
+            if (name.size() == decoder.name.size() && std::inner_product(name.begin(), name.end(), decoder.name.begin(),
+                                                                         0, std::plus(), std::not_equal_to()) == 1)
+                filter->SetName(decoder.name);
+    };
+    Obj* filters = dict.HasKey("Filter") ? dict.GetValue("Filter") : nullptr;
+    if (filters && !filters->IsIndirect() && filters->IsArray())
+        std::ranges::for_each(filters->Elements(), mend);
+    else if (filters)
+        mend(filters);
 }
 
 bool HasImageFilter(const Obj& stream) {

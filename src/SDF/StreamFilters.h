@@ -25,6 +25,10 @@ std::unique_ptr<Filters::Filter> StreamCreateDecodeChain(const Obj* filter, cons
 /// The long name for a short one, which only inline images may have. Others stay as they are.
 std::string_view GetLongFilterName(std::string_view name);
 
+/// In a damaged file, one letter of a filter's name may be wrong. Sets it right in a dictionary that belongs to no
+/// document yet.
+void MendFilterNames(const Obj& dict);
+
 bool HasImageFilter(const Obj& stream);
 /// Throws when the stream names a decoder for images. Those consult other objects, so data that is needed while objects
 /// are being loaded or decoded may not use them.

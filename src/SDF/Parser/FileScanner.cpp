@@ -157,6 +157,7 @@ void FileScanner::OnStream() {
     std::optional<uint64_t> length = m_open->length;
     if (const auto held = m_lengths.find(length_num.value_or(0)); held != m_lengths.end())
         length = held->second;
+    const bool is_compressed = m_open->encryption_names.test(0);
     m_open->object.kind = m_open->stream_kind;
     if (m_open->stream_kind == Object::e_xref_stream)
         m_result.trailers.push_back({m_open->object.offset, true});
@@ -166,7 +167,13 @@ void FileScanner::OnStream() {
     if (length && *length <= m_file_size - data_offset && IsStreamEnd(m_lexer, data_offset, *length))
         return;
     if (data_offset >= m_searched_in_vain) {
-        const std::optional<uint64_t> found = CalcStmLength(m_lexer, data_offset, length);
+        std::optional<uint64_t> found = CalcStmLength(m_lexer, data_offset, length);
+        const uint64_t behind = m_lexer.Tell();
+        // Compressed data holds no objects: it was cut short, and the end is that of another stream.
+        if (found && is_compressed && HoldsObjects(m_lexer, data_offset, data_offset + *found))
+            found.reset();
+        else
+            m_lexer.Seek(behind);
         if (found && length_num)
             m_guesses.push_back({data_offset, *found, *length_num});
         if (found && found != length)

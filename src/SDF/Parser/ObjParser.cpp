@@ -11,6 +11,7 @@
 #include "SDF/PDFA/PDFAErrorCode.h"
 #include "SDF/Parser/CharClass.h"
 #include "SDF/Parser/StreamBounds.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::SDF {
 namespace {
@@ -117,6 +118,8 @@ bool ObjParser::ContainerOperator(std::string_view token) {
 
 ObjPtr ObjParser::MakeStream(const Header& header) {
     std::unique_ptr<Dict> dict = TakeDict("Stream expects a dictionary as an argument");
+    if (!m_doc.GetPDFAErrors())
+        MendFilterNames(*dict);
     UnreadAfter(m_lexer, "stream");
     FileStream::Place place{SkipToStreamData(m_lexer), Common::SaturateCast<uint32_t>(header.obj_num), header.gen_num};
 

@@ -38,12 +38,6 @@ bool IsAtObjectEnd(Lexer& lexer) {
            SkipKeyword(lexer, "trailer");
 }
 
-/// The data may be a PDF file: an "endobj" in it belongs to an object that began in it.
-bool HoldsObjects(Lexer& lexer, uint64_t data_offset, uint64_t end) {
-    lexer.Seek(data_offset);
-    return lexer.SkipPast("0 obj", end);
-}
-
 struct End {
     uint64_t length;
     bool is_endstream;
@@ -60,6 +54,7 @@ std::optional<End> FindEnd(Lexer& lexer, uint64_t data_offset, std::optional<uin
         const uint64_t behind = lexer.Tell();
         if (!IsAtObjectEnd(lexer))
             continue;
+        // In an attached PDF file, an "endobj" belongs to an object that began in the data.
         if (!end.is_endstream && !least_before_endobj && HoldsObjects(lexer, data_offset, behind)) {
             least_before_endobj = UINT64_MAX;
             lexer.Seek(behind);
@@ -80,6 +75,11 @@ std::optional<End> FindEnd(Lexer& lexer, uint64_t data_offset, std::optional<uin
 
 void UnreadAfter(Lexer& lexer, std::string_view keyword) {
     lexer.Seek(lexer.Tell() - (lexer.GetText().size() - keyword.size()));
+}
+
+bool HoldsObjects(Lexer& lexer, uint64_t data_offset, uint64_t end) {
+    lexer.Seek(data_offset);
+    return lexer.SkipPast("0 obj", end);
 }
 
 uint64_t SkipToStreamData(Lexer& lexer) {

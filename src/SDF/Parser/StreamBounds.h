@@ -10,6 +10,9 @@ namespace vnx::SDF {
 /// The lexer has just read a token that begins with `keyword`: gives back the rest, as in "obj12" or "endobj5".
 void UnreadAfter(Lexer& lexer, std::string_view keyword);
 
+/// Whether an object begins there, as it does in the data of an attached PDF file.
+bool HoldsObjects(Lexer& lexer, uint64_t data_offset, uint64_t end);
+
 /// The lexer stands behind "stream": moves to the data and returns its offset.
 uint64_t SkipToStreamData(Lexer& lexer);
 

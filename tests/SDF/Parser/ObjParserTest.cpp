@@ -30,6 +30,12 @@ TEST(ObjParser, ASlipCostsOnlyTheValueThatItIsIn) {
         EXPECT_EQ(Describe(*MakeSDFDoc({"", object})->GetObj(2)), expected) << object;
 }
 
+TEST(ObjParser, ReadsAFilterWhoseNameHasOneWrongLetter) {
+    for (const char* filter : {"/Filter/ASCIIHexDekode", "/Filter[/ASCIJHexDecode]"})
+        EXPECT_EQ(Describe(*MakeSDFDoc({"", Stream(filter, "41>")})->GetObj(2)), "{A}") << filter;
+    EXPECT_FAILS(Describe(*MakeSDFDoc({"", Stream("/Filter/AnotherDecode", "")})->GetObj(2)), "Unknown filter");
+}
+
 TEST(ObjParser, SaysWhyAnObjectCannotBeRead) {
     EXPECT_FAILS(MakeSDFDoc({" "})->GetObj(1)->Resolve(), "Operator endobj expects a single argument");
     EXPECT_FAILS(MakeSDFDoc({"[1 2 stream"})->GetObj(1)->Resolve(), "Stream expects a dictionary as an argument");

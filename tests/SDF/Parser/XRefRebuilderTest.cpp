@@ -35,6 +35,8 @@ TEST(XRefRebuilder, DamageCostsOnlyItsOwnObject) {
         {"a garbled endstream", Object(3, "(older)") + Object(2, "<</Length 3>>stream\nabc\nend?tream") +
                                 Object(3, "(before)") + Object(4, Stream("", "x"))},
         {"an attached file", Object(2, Stream("", attached))},
+        {"a packed stream that is cut off", Object(3, "(older)") + "2 0 obj <</Length 90/Filter/X>> stream\nab " +
+                                            Object(3, "(before)") + Object(4, Stream("", "x"))},
         {"a bad object stream", Object(2, Stream("/Type/ObjStm/N 1/First 0", "x"))},
         {"a bad trailer", "trailer [\n"},
     };
