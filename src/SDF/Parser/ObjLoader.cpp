@@ -47,7 +47,7 @@ StrayMembers ListStrayMembers(DocImpl& doc) {
             const Indirect* record = table.Find(member.obj_num);
             if (record && record->GetState() == Indirect::e_compressed && record->GetOffset() == stream_num)
                 in_place.insert(member.obj_num);
-            else if (record && record->GetState() == Indirect::e_compressed)
+            else if (record && !record->IsFree())
                 strays[member.obj_num] = stream_num;
         }
     };
@@ -103,6 +103,9 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
         if (header)
             NoteRepair();
     }
+    if (!header)
+        if (ObjPtr older = ReadOlderVersion(record.GetObjNum()))
+            return older;
     VNX_CHECK(header, "Object header not found");
     if (header->gen_num != record.GetGenNum())
         NoteRepair();
@@ -176,6 +179,20 @@ const StrayMembers& ObjLoader::FindStrayMembers() {
     StrayMembers strays = ListStrayMembers(m_doc);
     const std::lock_guard lock(m_mutex);
     return m_strays ? *m_strays : m_strays.emplace(std::move(strays));
+}
+
+/// An update may have lost an object that an object stream still has as it was before.
+ObjPtr ObjLoader::ReadOlderVersion(uint32_t obj_num) {
+    constexpr int e_most = 100;  // each takes the decoding of a whole stream
+    if (m_doc.IsLocked() || m_older_versions >= e_most)
+        return nullptr;
+    const StrayMembers& strays = FindStrayMembers();
+    const auto stray = strays.find(obj_num);
+    if (stray == strays.end())
+        return nullptr;
+    ++m_older_versions;
+    NoteRepair();
+    return ObjStmParser(m_doc.GetXRef().Find(stray->second)).ReadMember(obj_num);
 }
 
 std::optional<uint64_t> ObjLoader::FindByScanning(uint32_t obj_num) {

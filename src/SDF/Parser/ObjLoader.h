@@ -37,12 +37,14 @@ private:
     Obj* LoadFromObjStream(Indirect& record);
     Obj* LoadFromObjStream(Indirect& record, uint32_t stream_num, const StrayMembers& strays);
     const StrayMembers& FindStrayMembers();
+    ObjPtr ReadOlderVersion(uint32_t obj_num);
     std::optional<uint64_t> FindByScanning(uint32_t obj_num);
     void NoteRepair();
 
     DocImpl& m_doc;
     std::array<Slot, 16> m_slots;
     std::atomic<uint64_t> m_long_reads = 0;  ///< Bytes that were parsed for large objects.
+    std::atomic<int> m_older_versions = 0;   ///< How many objects were read from before an update.
 
     std::array<std::recursive_mutex, 16> m_stream_mutexes;  ///< By the number of an object stream.
 

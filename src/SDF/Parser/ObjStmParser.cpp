@@ -73,6 +73,18 @@ void ObjStmParser::LoadMembers(const StrayMembers& strays) const {
     }
 }
 
+ObjPtr ObjStmParser::ReadMember(uint32_t obj_num) const {
+    const std::vector<uint8_t> data = ReadDecodedStream(m_record);
+    Lexer list(data);
+    const std::vector<Member> members = ReadMembers(list);
+    const auto member = std::ranges::find(members, obj_num, &Member::obj_num);
+    if (member == members.end() || member->offset >= data.size())
+        return nullptr;
+    ObjParser parser(m_record.GetDocImpl(), std::span(data).subspan(member->offset));
+    parser.GetObj();
+    return parser.GetOperandCount() > 0 ? parser.TakeOperand(0) : nullptr;
+}
+
 bool ObjStmParser::IsExpected(const Indirect& member, const StrayMembers& strays) const {
     if (member.GetState() != Indirect::e_compressed || member.IsLoaded())
         return false;

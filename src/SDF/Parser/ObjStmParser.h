@@ -9,7 +9,7 @@ namespace vnx::SDF {
 
 class Lexer;
 
-/// From the numbers of members to the object stream that has them, where the cross-reference table names another.
+/// From the numbers of members to the object stream that has them, where the cross-reference table names another place.
 using StrayMembers = std::unordered_map<uint32_t, uint32_t>;
 
 /// Reads an object stream.
@@ -28,6 +28,9 @@ public:
     /// Binds the members that aren't loaded yet and whose records, or else `strays`, name this stream. A damaged one
     /// costs only itself.
     void LoadMembers(const StrayMembers& strays = {}) const;
+
+    /// A member whatever its record says; null if the stream doesn't have it.
+    ObjPtr ReadMember(uint32_t obj_num) const;
 
 private:
     bool IsExpected(const Indirect& member, const StrayMembers& strays) const;

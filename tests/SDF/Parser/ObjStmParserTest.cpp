@@ -51,5 +51,15 @@ TEST(ObjStmParser, FindsMembersThatTheTableSeeksElsewhere) {
     EXPECT_EQ(DescribeMembers({Packed(2, "2 0 4 2 ", "1 2"), ""}, 7), "1 null 2 repaired");
 }
 
+TEST(ObjStmParser, HasWhatAnUpdateHasLost) {
+    const std::string file = "%PDF-1.5\n" + Object(5, ObjStream({
+                                                          {1, "(old)"},
+                                                          {2, "(two)"}
+    }));
+    const std::string rows = Row(0, 0) + Row(1, 2) + Row(2, 5) + Row(0, 0) + Row(0, 0) + Row(1, 9);
+    const auto doc = OpenSDFDoc(WithSection(file, XRefStream("/Root 1 0 R/W[1 2 0]/Size 6", rows)));
+    EXPECT_EQ(Describe(*doc->GetRoot()) + Describe(*doc->GetObj(2)), "(old)(two)");
+}
+
 }  // namespace
 }  // namespace vnx::SDF
