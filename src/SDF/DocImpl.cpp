@@ -123,8 +123,11 @@ bool DocImpl::ReadCrossReferences(bool check_root) {
         XRefParser(*this).Parse();
         bool is_readable = false;
         SurviveDamage([&] { is_readable = TryEmptyPassword(); });
-        if (is_readable && check_root)
-            VNX_CHECK(GetRoot()->FindObj("Pages"), "Bad Root");
+        if (!is_readable || !check_root)
+            return;
+        VNX_CHECK(GetRoot()->FindObj("Pages"), "Bad Root");
+        // What is damaged so near the root has probably cost parts of the page tree, too.
+        VNX_CHECK(GetAttachment<DamageNotes>().Get().empty(), "The page tree is damaged");
     };
     return Common::SurviveDamage(read, [&](const Common::Exception& error) {
         GetAttachment<DamageNotes>().Clear();  // what couldn't be found with this table may be found by its successor

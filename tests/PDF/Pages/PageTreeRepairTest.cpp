@@ -57,5 +57,18 @@ TEST(PageTreeRepair, PutsPagesBackWhoseNodesAreLost) {
     }
 }
 
+TEST(PageTreeRepair, LooksFurtherWhereTheRootLiesInDamagedData) {
+    const std::string members = "<</Type/Catalog/Pages 2 0 R>> <</Type/Pages/Count 1/Kids[3 0 R]>> ";
+    const std::string list = "1 0 2 30 3 66 ", size(1, static_cast<char>(list.size() + members.size()));
+    const std::string cut_short = "\x78\x01" + std::string(1, 0) + size + std::string(1, 0) +
+                                  static_cast<char>(~size[0]) + '\xFF' + list + members;
+    const std::string entries = "/Type/ObjStm/Filter/FlateDecode/N 3/First " + std::to_string(list.size());
+    const std::string file = "%PDF-1.5\n" + Object(5, Stream(entries, cut_short)) + Object(6, below_3);
+    const std::string rows =
+        Row(0, 0) + Row(2, 5) + Row(2, 5) + Row(2, 5) + Row(0, 0) + Row(1, 9) + Row(1, file.find("6 0 obj"));
+    PDFDoc doc(AsBytes(WithSection(file, XRefStream("/Root 1 0 R/W[1 2 0]/Size 7", rows))));
+    EXPECT_EQ(ListPages(doc), "6");
+}
+
 }  // namespace
 }  // namespace vnx::PDF
