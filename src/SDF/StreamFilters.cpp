@@ -117,14 +117,6 @@ const Obj* GetItem(const Obj* list, size_t index) {
     return list->IsArray() ? list->GetAt(index) : list;
 }
 
-/// Of a decoder that was read to its end.
-bool HasEndedEarly(const Filter& decoder) {
-    for (const Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
-        if (const auto* flate = dynamic_cast<const FlateDecode*>(filter); flate && flate->HasEndedEarly())
-            return true;
-    return false;
-}
-
 }  // namespace
 
 std::string_view GetLongFilterName(std::string_view name) {
@@ -196,6 +188,13 @@ std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) {
     std::vector<uint8_t> data = ReadAll(*decoder, max_size);
     NoteIfCutShort(stream, *decoder);
     return data;
+}
+
+bool HasEndedEarly(const Filter& decoder) {
+    for (const Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
+        if (const auto* flate = dynamic_cast<const FlateDecode*>(filter); flate && flate->HasEndedEarly())
+            return true;
+    return false;
 }
 
 void NoteIfCutShort(const Obj& stream, Filter& decoder) {

@@ -37,8 +37,10 @@ void CheckNoImageFilter(const Obj& stream);
 /// All decoded data of a stream. Throws above `max_size` or `Limits::max_stream_bytes`.
 VNX_API std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size = UINT64_MAX);
 
-/// Once all of a stream is read: notes when its compressed data was damaged or ended too soon, for which decoders don't
+/// Once all of a stream is read: whether its compressed data was damaged or ended too soon, for which decoders don't
 /// throw.
+bool HasEndedEarly(const Filters::Filter& decoder);
+/// Notes it if so.
 void NoteIfCutShort(const Obj& stream, Filters::Filter& decoder);
 /// The same question, for which it reads the stream.
 VNX_API bool IsCutShort(const Obj& stream);

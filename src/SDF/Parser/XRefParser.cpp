@@ -280,7 +280,19 @@ std::unique_ptr<Dict> XRefParser::ReadStreamSection(uint64_t offset) {
     } else {
         ReadXRefStream(reader, widths, 0, size);
     }
+    if (HasEndedEarly(*data))
+        CheckPlaces();
     return trailer;
+}
+
+/// Some writers only omit the checksum of the compressed data. Damage shows in places where no object begins.
+void XRefParser::CheckPlaces() {
+    for (const Indirect* record : m_doc.GetXRef().Records()) {
+        if (!record || record->GetState() != Indirect::e_in_use)
+            continue;
+        const std::optional<Header> header = ReadHeader(record->GetOffset());
+        VNX_CHECK(header && header->obj_num == record->GetObjNum(), "Cross reference table is corrupt.");
+    }
 }
 
 void XRefParser::ReadXRefStream(Filters::FilterReader& data, const int (&widths)[3], int64_t first, int64_t count) {

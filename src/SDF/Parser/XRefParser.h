@@ -55,6 +55,7 @@ private:
     void InsertEntries(const std::vector<Subsection>& subsections, bool with_place);
 
     std::unique_ptr<Dict> ReadStreamSection(uint64_t offset);
+    void CheckPlaces();
     void ReadXRefStream(Filters::FilterReader& data, const int (&widths)[3], int64_t first, int64_t count);
     void Insert(int64_t obj_num, const Indirect::Location& location);
 

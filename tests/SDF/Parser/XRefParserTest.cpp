@@ -90,6 +90,18 @@ TEST(XRefParser, RefusesAStreamThatNeedsTheTableToBeRead) {
     EXPECT_TRUE(OpenSDFDoc(Replaced(Packed(false), "/Size 6", "/Size 6/DecodeParms 2 0 R"))->IsRepaired());
 }
 
+TEST(XRefParser, DoesNotTrustDamagedData) {
+    for (const bool is_right : {true, false}) {
+        std::string rows = {1, static_cast<char>(header.size()), 1,
+                            static_cast<char>(body.find("2 0 obj") + !is_right)};
+        const std::string without_checksum = "\x78\x01\x01\x04" + std::string(1, 0) + "\xFB\xFF" + rows;
+        const std::string entries = "/Type/XRef/Filter/FlateDecode/Root 1 0 R/Size 3/W[1 1 0]/Index[1 2]";
+        const auto doc = OpenSDFDoc(WithSection(body, Object(99, Stream(entries, without_checksum))));
+        EXPECT_EQ(doc->IsRepaired(), !is_right);
+        EXPECT_EQ(Describe(*doc->GetObj(2)), "(two)") << is_right;
+    }
+}
+
 TEST(XRefParser, NewObjectsDoNotTakeTheFilesFreeNumbers) {
     const auto doc = OpenSDFDoc(Replaced(Updated(PrevOf(sound)), "0 65535 f", "3 65535 f"));
     EXPECT_EQ(doc->CreateIndirectNull()->GetObjNum(), 4u);
