@@ -110,6 +110,26 @@ TEST(PageAnalysis, FindsANumberCloseBehindItsText) {
     EXPECT_EQ(ToText(*table), "Paper|10|12.00/Ink, black|20|30.00/Service in March|1|99.00/Pencils|5|14.00");
 }
 
+TEST(PageAnalysis, WatermarksLeaveTheRowsOfTablesAlone) {
+    std::string content, expected;
+    for (int row = 0; row < 7; ++row) {
+        const std::string letter(1, static_cast<char>('a' + row)), number = std::to_string(row + 10);
+        content += At(10, 250 - 15 * row, "Service " + letter) + At(126, 250 - 15 * row, number) +
+                   At(200, 250 - 15 * row, number + ".00");
+        expected += (row > 0 ? "/" : "") + ("Service " + letter + "|" + number + "|" + number + ".00");
+    }
+    const auto doc = vnx::Test::MakeTextDoc({content + "0.8 0.6 -0.6 0.8 60 130 cm BT /F 40 Tf (NO COPY) Tj ET"});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis({doc->GetPage(1)}, resources);
+    const auto& regions = analysis.Next()->regions;
+    ASSERT_EQ(regions.size(), 2u);
+    const auto table = std::dynamic_pointer_cast<Table>(regions[0]);
+    const auto watermark = std::dynamic_pointer_cast<Paragraph>(regions[1]);
+    ASSERT_TRUE(table && watermark);
+    EXPECT_EQ(ToText(*table), expected);
+    EXPECT_EQ(watermark->m_children.at(0)->m_text, u"NO COPY");
+}
+
 TEST(PageAnalysis, LinesEndAtTheBorderOfTheirCell) {
     const auto doc = vnx::Test::MakeTextDoc(
         {"10 180 180 0 re 10 230 180 0 re 10 270 180 0 re 10 180 0 90 re 100 180 0 90 re 190 180 0 90 re S " +
