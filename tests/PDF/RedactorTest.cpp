@@ -172,6 +172,17 @@ TEST(Redactor, RemovesAFieldWithItsLastWidget) {
     EXPECT_NE(dump.find("(kept)"), dump.npos);
 }
 
+TEST(Redactor, ACommentStaysWithoutItsPopup) {
+    const auto doc = MakeDoc(OnePage("", "",
+                                     {"/Subtype /Text /Rect [80 80 90 90] /Contents (kept) /Popup 6 0 R",
+                                      "/Subtype /Popup /Rect [10 10 20 20] /Parent 5 0 R"},
+                                     "/Annots [5 0 R 6 0 R]"));
+    Remove(*doc, {0, 0, 15, 15});
+    ASSERT_EQ(doc->GetPage(1).GetNumAnnots(), 1u);
+    EXPECT_EQ(doc->GetPage(1).GetAnnot(0)->FindObj("Contents")->GetAsPDFText(), u"kept");
+    EXPECT_FALSE(doc->GetPage(1).GetAnnot(0)->HasKey("Popup"));
+}
+
 TEST(Redactor, PaintsOverThePixelsOfImagesAndMasks) {
     // Two pixels side by side; the left one goes.
     const auto doc = MakeDoc(

@@ -114,10 +114,13 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions)
             EraseElement(*annots, popup);
         }
         // Replies and others may still refer to it.
-        if (annot->FindName("Subtype") == "Widget")
+        if (annot->FindName("Subtype") == "Widget") {
             RemoveWidget(doc, annot.get());
-        else
-            EraseAllEntries(*annot);
+            continue;
+        }
+        if (Obj* owner = annot->FindDict("Parent"); owner && owner->HasKey("Popup"))  // a comment that stays
+            owner->Erase("Popup");
+        EraseAllEntries(*annot);
     }
 }
 
