@@ -25,9 +25,10 @@ int main(int argc, char** argv) try {
         std::printf("page %d: %s\n", page_num, around.ConvertToUtf8().c_str());
 
         auto mark = PDF::Annots::Highlight::Create(doc.GetSDFDoc(), PDF::Rect());  // grows over what it marks
+        int count = 0;
         for (hit.Begin(doc); hit.HasNext(); hit.Next())
             for (const PDF::QuadPoint& quad : hit.GetCurrentQuads())
-                mark.SetQuadPoint(mark.GetQuadPointCount(), quad);
+                mark.SetQuadPoint(count++, quad);
         mark.SetColor(PDF::ColorPt(1, 0.9, 0));
         mark.SetContents(UString::FromUtf8(arguments.Get("--comment")));
         mark.RefreshAppearance();

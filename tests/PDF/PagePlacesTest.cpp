@@ -141,8 +141,8 @@ void UnderlineAWord(PlacedPage& placed) {
     auto line = Annots::Underline::Create(placed.doc->GetSDFDoc(), Rect());
     line.SetBorderStyle(Annot::BorderStyle(Annot::BorderStyle::e_solid, 3));
     hit.Begin(*placed.doc);
-    for (const QuadPoint& quad : hit.GetCurrentQuads())
-        line.SetQuadPoint(line.GetQuadPointCount(), quad);
+    for (int count = 0; const QuadPoint& quad : hit.GetCurrentQuads())
+        line.SetQuadPoint(count++, quad);
     Comment(placed, line);
 }
 

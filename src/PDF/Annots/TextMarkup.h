@@ -15,6 +15,7 @@ class VNX_API TextMarkup : public Markup {
 public:
     explicit TextMarkup(SDF::Obj* dict = nullptr) : Markup(dict) {}
 
+    /// 1 for a new annotation: its rectangle counts until the first is set, at index 0.
     int GetQuadPointCount() const;
     /// As a polygon that begins with the bottom edge, also where the file has the points crossed.
     QuadPoint GetQuadPoint(int index) const;
