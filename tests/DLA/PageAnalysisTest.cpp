@@ -118,16 +118,18 @@ TEST(PageAnalysis, WatermarksLeaveTheRowsOfTablesAlone) {
                    At(200, 250 - 15 * row, number + ".00");
         expected += (row > 0 ? "/" : "") + ("Service " + letter + "|" + number + "|" + number + ".00");
     }
-    const auto doc = vnx::Test::MakeTextDoc({content + "0.8 0.6 -0.6 0.8 60 130 cm BT /F 40 Tf (NO COPY) Tj ET"});
-    pdf2html::ResourceTracker resources;
-    PageAnalysis analysis({doc->GetPage(1)}, resources);
-    const auto& regions = analysis.Next()->regions;
-    ASSERT_EQ(regions.size(), 2u);
-    const auto table = std::dynamic_pointer_cast<Table>(regions[0]);
-    const auto watermark = std::dynamic_pointer_cast<Paragraph>(regions[1]);
-    ASSERT_TRUE(table && watermark);
-    EXPECT_EQ(ToText(*table), expected);
-    EXPECT_EQ(watermark->m_children.at(0)->m_text, u"NO COPY");
+    for (const std::string place : {"0.8 0.6 -0.6 0.8 60 130", "1 0 0 1 60 180", "0 1 -1 0 144 130"}) {
+        const auto doc = vnx::Test::MakeTextDoc({content + place + " cm BT /F 40 Tf (NO COPY) Tj ET"});
+        pdf2html::ResourceTracker resources;
+        PageAnalysis analysis({doc->GetPage(1)}, resources);
+        const auto& regions = analysis.Next()->regions;
+        ASSERT_EQ(regions.size(), 2u) << place;
+        const auto table = std::dynamic_pointer_cast<Table>(regions[0]);
+        const auto watermark = std::dynamic_pointer_cast<Paragraph>(regions[1]);
+        ASSERT_TRUE(table && watermark) << place;
+        EXPECT_EQ(ToText(*table), expected) << place;
+        EXPECT_EQ(watermark->m_children.at(0)->m_text, u"NO COPY") << place;
+    }
 }
 
 TEST(PageAnalysis, LinesEndAtTheBorderOfTheirCell) {
