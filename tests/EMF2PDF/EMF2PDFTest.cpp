@@ -463,15 +463,15 @@ TEST(EMF2PDF, GoesOnBehindADamagedRecord) {
 }
 
 TEST(EMF2PDF, TellsOfPicturesThatItCannotRead) {
-    const std::string plus = Record(EMR::COMMENT, {4}, "EMF+");
+    const std::string plus = Record(EMR::COMMENT, {4}, "EMF+"), other = Record(EMR::COMMENT, {4}, "GDIC");
     const struct {
         const char* what;
         std::string records;
         bool is_told;
     } cases[] = {
-        {"nothing but EMF+", save + plus + restore, true            },
-        {                                "the same in plain records",           plus + fill_black + whole_page,                                  false},
-        { "another comment", Record(EMR::COMMENT,                                  {4},                                                   "GDIC"), false},
+        {"nothing but EMF+",          save + plus + restore,          true },
+        {"the same in plain records", plus + fill_black + whole_page, false},
+        {"another comment",           other,                          false},
     };
     for (const auto& [what, records, is_told] : cases) {
         PDFDoc doc;
