@@ -19,8 +19,7 @@ int main(int argc, char** argv) try {
     const SDF::SDFDoc& objects = doc.GetSDFDoc();
     unsigned count = 0;
     for (uint32_t number = 1; number < objects.XRefSize(); ++number)
-        // Asking for its kind loads an object; a free or damaged one counts as null, and an unused number gives object
-        // 0.
+        // Asking for its kind loads an object. Free and damaged ones count as null; an unused number gives object 0.
         if (const SDF::Obj* obj = objects.GetObj(number); obj->GetObjNum() == number && !obj->IsNull())
             ++count;
 

@@ -45,6 +45,12 @@ bool HasLetterOrDigit(const TextNode& word) {
     return std::ranges::any_of(word.m_text.View(), [](char16_t c) { return IsLetter(c) || Ascii::IsDigit(c); });
 }
 
+bool IsBorderBetween(double left, double right, std::span<const CommonRect> column_separators) {
+    return std::ranges::any_of(column_separators, [=](const CommonRect& separator) {
+        return left - 3 < separator.x1 && separator.x1 < right + 3;
+    });
+}
+
 /// Whether words stand apart at a border between columns.
 bool HoldsCells(const TextSegment& line, std::span<const CommonRect> column_separators) {
     std::vector<const TextNode*> words(line.m_children.begin(), line.m_children.end());
@@ -52,25 +58,18 @@ bool HoldsCells(const TextSegment& line, std::span<const CommonRect> column_sepa
     for (size_t i = 1; i < words.size(); ++i) {
         const double left = words[i - 1]->m_bbox.x2, right = words[i]->m_bbox.x1;
         if (right - left > 0.7 * words[i]->m_style.m_text_height && HasLetterOrDigit(*words[i]) &&
-            std::ranges::any_of(column_separators, [&](const CommonRect& separator) {
-                return left - 3 < separator.x1 && separator.x1 < right + 3;
-            }))
+            IsBorderBetween(left, right, column_separators))
             return true;
     }
     return false;
 }
 
 std::vector<Piece> JoinWords(std::vector<TextSegment*> row, std::span<const CommonRect> column_separators) {
-    const auto is_between = [&](double left, double right) {
-        return std::ranges::any_of(column_separators, [&](const CommonRect& separator) {
-            return left - 3 < separator.x1 && separator.x1 < right + 3;
-        });
-    };
     std::ranges::stable_sort(row, LeftEdgeLess());
     std::vector<Piece> pieces;
     for (const TextSegment* line : row) {
         const bool goes_on = !pieces.empty() && line->m_id == pieces.back().last_id + 1 &&
-                             !is_between(pieces.back().text.m_bbox.x2, line->m_bbox.x1);
+                             !IsBorderBetween(pieces.back().text.m_bbox.x2, line->m_bbox.x1, column_separators);
         if (goes_on)
             pieces.back().text.Merge(*line, false);
         else

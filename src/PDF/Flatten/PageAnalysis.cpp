@@ -33,27 +33,6 @@ bool IsWithin(const CommonRect& inner, const CommonRect& outer, double tolerance
            inner.y2 <= outer.y2 + tolerance;
 }
 
-/// Whether the sides of a rectangle stay horizontal and vertical.
-bool IsUpright(const Matrix2D& matrix) {
-    return (matrix.m_b == 0 && matrix.m_c == 0) || (matrix.m_a == 0 && matrix.m_d == 0);
-}
-
-/// Whether the path is one rectangle with upright sides on the page.
-bool IsUprightRect(const Element& path) {
-    const PathData& data = path.GetPathData();
-    const std::vector<double>& p = data.points;
-    if (!IsUpright(path.GetCTM()))
-        return false;
-    if (data.operators.size() == 1)
-        return data.operators[0] == PathData::e_rect;
-    constexpr uint8_t corners[] = {PathData::e_moveto, PathData::e_lineto, PathData::e_lineto, PathData::e_lineto,
-                                   PathData::e_closepath};
-    if (!std::ranges::equal(data.operators, corners) || p.size() != 8)
-        return false;
-    return (p[2] == p[0] && p[3] == p[5] && p[6] == p[4] && p[7] == p[1]) ||
-           (p[2] == p[4] && p[3] == p[1] && p[6] == p[0] && p[7] == p[5]);
-}
-
 /// Whether a stroke, such as a frame around the page, runs by a rectangle although its box covers that.
 bool StrokeAvoidsRect(const CommonRect& rect, const Element& path) {
     if (!path.IsStroked() || path.IsFilled())
@@ -247,7 +226,7 @@ void PageAnalysis::AnalysePath(const Element& path, Clip& clip, uint32_t number)
             m_elements.marks[number] = e_left_out;
     }
     if (path.IsClippingPath())
-        Narrow(clip, has_box ? box : clip.box, has_box && !path.IsStroked() && IsUprightRect(path));
+        Narrow(clip, has_box ? box : clip.box, has_box && !path.IsStroked() && IsUprightRectangle(path));
 }
 
 void PageAnalysis::AnalyseForm(const Element& form, Clip clip, uint32_t number) {
@@ -256,7 +235,7 @@ void PageAnalysis::AnalyseForm(const Element& form, Clip clip, uint32_t number) 
     const FormXObj view = form.GetFormXObj();
     const Matrix2D matrix = form.GetCTM() * view.GetMatrix();
     if (CommonRect box; view.GetBBox(box))
-        Narrow(clip, TransformRectBBox(matrix, box), IsUpright(matrix));
+        Narrow(clip, TransformRectBBox(matrix, box), KeepsRectangles(matrix));
 
     const size_t element_count = m_elements.marks.size(), text_count = m_text_count;
     const bool is_group = view.IsTransparencyGroup();

@@ -62,8 +62,8 @@ private:
         std::optional<uint32_t> length_num = {};  ///< The object that holds the length.
         std::optional<uint64_t> integer = {};     ///< If that is all there is.
         Object::Kind stream_kind = Object::e_plain;
-        std::bitset<5> encryption_names =
-            {};  ///< Those met of the names that only an encryption dictionary has together.
+        /// Those met of the names that only an encryption dictionary has together.
+        std::bitset<5> encryption_names = {};
     };
 
     /// The end of a stream whose length had to be guessed, since another object holds it.
