@@ -13,6 +13,7 @@ PLATFORM_ONLY = ("fontconfig/", "cairo", "cups/", "curl/")
 # sources there stand above all rooms.
 ROOMS = {
     "Utility": "",
+    "Geometry": "",
     "Function": "",
     "Color": "",
     "Shading": "",

@@ -3,10 +3,10 @@
 #include <map>
 
 #include "PDF/Font/TextCodes.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PageIterator.h"
 #include "PDF/Pages/ResourceUsageScanner.h"
-#include "PDF/PathBounds.h"
 #include "PDF/Redact/ContentRedactor.h"
 #include "PDF/Redact/Overlay.h"
 #include "PDF/Redact/PageTraces.h"

@@ -11,11 +11,11 @@
 #include "PDF/Annots/RubberStamp.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PageSet.h"
 #include "PDF/Pages/PageUtility.h"
-#include "PDF/PathBounds.h"
 #include "PDF/Stamp/StampMarks.h"
 #include "PDF/Stamp/StampText.h"
 

@@ -1,6 +1,6 @@
 #include "PDF2SVG/PageBody.h"
 
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF2SVG/SvgMarkup.h"
 
 namespace vnx::pdf2svg {

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "PDF/Content/ElementQueries.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF2SVG/ImageFiles.h"
 #include "PDF2SVG/SvgMarkup.h"
 #include "SDF/Damage.h"

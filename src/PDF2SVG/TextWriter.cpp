@@ -8,7 +8,7 @@
 #include "Common/XMLEscape.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/TextOutline.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF2SVG/SvgMarkup.h"
 #include "SDF/Damage.h"
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "PDF/Content/TextOutline.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF2XPS/PathMarkup.h"
 
 namespace vnx::pdf2xps {

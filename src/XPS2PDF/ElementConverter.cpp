@@ -4,8 +4,8 @@
 
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
-#include "PDF/PathBounds.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "SDF/Damage.h"
 #include "XPS/Resources/VisualData.h"
 #include "XPS2PDF/PathConversion.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "PDF/Render/PDFAGG/Geometry/CapStroker.h"
-#include "PDF/Render/PDFAGG/Geometry/Polylines.h"
+#include "PDF/Geometry/CapStroker.h"
+#include "PDF/Geometry/Polylines.h"
 
 namespace vnx::xps2pdf {
 

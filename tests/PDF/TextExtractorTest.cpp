@@ -8,7 +8,7 @@
 #include "Filters/Deflater.h"
 #include "PDF/Annot.h"
 #include "PDF/Content/Describe.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
 #include "PDF/TextExtractor.h"

@@ -7,7 +7,7 @@
 #include "Common/ScopeExit.h"
 #include "DLA/Geometry.h"
 #include "PDF/Content/ElementQueries.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 
 namespace vnx::DLA {
 namespace {

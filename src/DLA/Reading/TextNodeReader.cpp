@@ -7,7 +7,7 @@
 #include "Common/PlaneGeometry.h"
 #include "DLA/Geometry.h"
 #include "Markup/ResourceTracker.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "SDF/Obj.h"
 #include "icu/BIDIwrap.h"
 #include "icu/TextFolding.h"

@@ -7,7 +7,7 @@
 
 #include "PDF/Element.h"
 #include "PDF/Font/FontHeight.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Rect.h"
 
 namespace vnx::PDF {

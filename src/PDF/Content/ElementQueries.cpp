@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF {

@@ -5,7 +5,7 @@
 
 #include "Common/Boxes.h"
 #include "PDF/Element.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 
 namespace vnx::PDF {
 

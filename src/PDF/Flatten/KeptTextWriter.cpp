@@ -1,7 +1,7 @@
 #include "PDF/Flatten/KeptTextWriter.h"
 
 #include "PDF/Content/TextPen.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"

@@ -3,8 +3,8 @@
 #include "Common/Boxes.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ElementQueries.h"
-#include "PDF/PathBounds.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "SDF/Damage.h"
 

@@ -18,7 +18,7 @@
 #include "PDF/Font/Type0Font.h"
 #include "PDF/Font/Type1Font.h"
 #include "PDF/Font/Type3Font.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"

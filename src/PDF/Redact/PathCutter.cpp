@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "PDF/PathBounds.h"
-#include "PDF/Render/PDFAGG/Geometry/Polylines.h"
+#include "PDF/Geometry/PathBounds.h"
+#include "PDF/Geometry/Polylines.h"
 
 namespace vnx::PDF::Redact {
 

@@ -2,8 +2,8 @@
 
 #include "Common/Fractions.h"
 #include "Common/Numeric.h"
-#include "PDF/PathBounds.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Render/PDFAGG/OutputComposition.h"
 #include "Platform/PixelCanvas.h"
 

@@ -4,7 +4,7 @@
 
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
 

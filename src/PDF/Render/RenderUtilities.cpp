@@ -6,7 +6,7 @@
 #include "Common/Numeric.h"
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/FormXObj.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 
 namespace vnx::PDF {
 namespace {

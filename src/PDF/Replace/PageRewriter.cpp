@@ -10,7 +10,7 @@
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Content/ShadowElement.h"
 #include "PDF/Font/TextCodes.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/SDFDoc.h"
 

@@ -8,7 +8,7 @@
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/FontHeight.h"
 #include "PDF/Font/TextCodes.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 
 namespace vnx::PDF::Stamp {
 

@@ -6,7 +6,7 @@
 #include "Common/Fractions.h"
 #include "Common/Numeric.h"
 #include "PDF/Font/FontHeight.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Rect.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "SDF/Damage.h"

@@ -4,7 +4,7 @@
 
 #include "Common/Unicode.h"
 #include "PDF/Annots/TextMarkup.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/TextExtractor.h"
 

@@ -6,7 +6,7 @@
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/ElementReaderImpl.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/TextQuad.h"
 
 namespace vnx::PDF {

@@ -5,8 +5,8 @@
 
 #include "Common/Fractions.h"
 #include "Common/Numeric.h"
-#include "PDF/Render/PDFAGG/Geometry/ScanConverter.h"
 #include "PDF/Render/PDFAGG/OutputComposition.h"
+#include "PDF/Render/PDFAGG/Paths/ScanConverter.h"
 
 namespace vnx::PDF {
 

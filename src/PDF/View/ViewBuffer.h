@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "PDF/QuadPoint.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/View/PixelArea.h"
 
 namespace vnx::PDF {

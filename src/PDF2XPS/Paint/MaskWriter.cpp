@@ -4,7 +4,7 @@
 
 #include "Common/Boxes.h"
 #include "PDF/Content/ElementReaderImpl.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF2XPS/Paint/MarkupValues.h"
 #include "SDF/Obj.h"
 

@@ -4,9 +4,9 @@
 #include <functional>
 #include <vector>
 
+#include "PDF/Geometry/PixelBox.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/Page.h"
-#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF2XPS/PageOptions.h"
 #include "XPS/WriteContext.h"
 

@@ -4,8 +4,8 @@
 
 #include "Common/Boxes.h"
 #include "PDF/Content/ElementQueries.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Image/Image.h"
-#include "PDF/PathBounds.h"
 #include "PDF2XPS/Paint/GradientBrush.h"
 #include "PDF2XPS/Paint/MarkupValues.h"
 #include "PDF2XPS/Resources/EnlargedImage.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "Common/Boxes.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF2XPS/Paint/MarkupValues.h"
 #include "SDF/Obj.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "PDF/Font/Font.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/PathData.h"
 #include "Support/MakeSDFDoc.h"
 

@@ -3,7 +3,7 @@
 #include "Common/Numeric.h"
 #include "FontSupport/FontCommon.h"
 #include "PDF/Font/FontDescriptor.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 
 namespace vnx::PDF::Fnt {
 

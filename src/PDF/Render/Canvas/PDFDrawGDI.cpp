@@ -7,8 +7,8 @@
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/FormXObj.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/IElementReader.h"
-#include "PDF/PathBounds.h"
 #include "PDF/Rect.h"
 
 namespace vnx::PDF {

@@ -4,9 +4,9 @@
 
 #include "PDF/Content/RepeatBudget.h"
 #include "PDF/Font/GlyphOutlineCache.h"
-#include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/ImageRenderer.h"
 #include "PDF/Render/PDFAGG/Painters/TileCache.h"
+#include "PDF/Render/PDFAGG/Paths/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
 
 namespace vnx::PDF {

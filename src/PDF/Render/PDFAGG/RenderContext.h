@@ -4,7 +4,7 @@
 #include <string>
 
 #include "Common/CancelFlag.h"
-#include "PDF/Render/PDFAGG/Geometry/ScanConverter.h"
+#include "PDF/Render/PDFAGG/Paths/ScanConverter.h"
 #include "PDF/Render/PDFAGG/RenderOptions.h"
 
 namespace vnx::PDF {

@@ -5,9 +5,9 @@
 #include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Painters/AnnotationMarks.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
 #include "PDF/Render/PDFAGG/RenderOutput.h"
 
 namespace vnx::PDF {

@@ -6,7 +6,8 @@
 #include <string_view>
 
 #include "Common/CancelFlag.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/RenderOptions.h"
 
 namespace vnx::PDF {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
 
 namespace vnx::PDF {
 

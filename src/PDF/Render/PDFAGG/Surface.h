@@ -4,7 +4,7 @@
 
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/Render/PDFAGG/Compositor/PixFmt.h"
-#include "PDF/Render/PDFAGG/Geometry/ClipStack.h"
+#include "PDF/Render/PDFAGG/Paths/ClipStack.h"
 #include "PDF/Render/PDFAGG/RenderContext.h"
 
 namespace vnx::PDF {

@@ -8,7 +8,7 @@
 
 #include "Common/Ascii.h"
 #include "Common/Unicode.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/Characters.h"
 #include "icu/BIDIwrap.h"
 #include "icu/TextFolding.h"

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "Common/Ascii.h"
-#include "PDF/PathBounds.h"
+#include "PDF/Geometry/PathBounds.h"
 
 namespace vnx::PDF {
 namespace {

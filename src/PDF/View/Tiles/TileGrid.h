@@ -3,7 +3,7 @@
 #include <map>
 #include <vector>
 
-#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
+#include "PDF/Geometry/PixelBox.h"
 
 namespace vnx::PDF {
 

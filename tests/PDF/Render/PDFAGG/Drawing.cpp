@@ -3,6 +3,7 @@
 #include "PDF/ElementReader.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/Page.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "Support/Files.h"
 
 namespace vnx::Test {

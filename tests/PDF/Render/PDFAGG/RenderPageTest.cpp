@@ -2,6 +2,7 @@
 
 #include "Common/ColorPt.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/Drawing.h"
 
 namespace vnx::Test {

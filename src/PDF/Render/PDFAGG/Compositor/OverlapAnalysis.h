@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
+#include "PDF/Geometry/PixelBox.h"
 #include "PDF/Render/PDFAGG/RenderOptions.h"
 
 namespace vnx::PDF {

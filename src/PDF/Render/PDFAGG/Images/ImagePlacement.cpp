@@ -7,8 +7,8 @@
 
 #include "Common/Numeric.h"
 #include "PDF/Image/Levels/CachedImage.h"
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Images/SimpleScaledSampler.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
 #include "PDF/Utility/Threads.h"
 
 namespace vnx::PDF {

@@ -2,8 +2,8 @@
 
 #include <memory>
 
+#include "PDF/Geometry/PixelBox.h"
 #include "PDF/Image/Levels/CachedImage.h"
-#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/Images/SliceSampler.h"
 
 namespace vnx::PDF {

@@ -2,8 +2,8 @@
 
 #include "Common/AlignedBuffer.h"
 #include "Common/Matrix2D.h"
+#include "PDF/Geometry/PixelBox.h"
 #include "PDF/Image/Levels/ImageSlice.h"
-#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/Images/AxisMapTable.h"
 
 namespace vnx::PDF {

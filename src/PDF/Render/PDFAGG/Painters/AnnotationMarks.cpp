@@ -4,8 +4,8 @@
 #include <numbers>
 
 #include "PDF/PathData.h"
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
-#include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
+#include "PDF/Render/PDFAGG/Paths/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Surface.h"
 
 namespace vnx::PDF {

@@ -2,11 +2,11 @@
 
 #include "Common/ScopeExit.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/ImageRenderer.h"
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"
 #include "PDF/Render/PDFAGG/Painters/ShadingPainter.h"
 #include "PDF/Render/PDFAGG/Painters/TransparencyGroup.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
 #include "PDF/Render/PDFAGG/Text/TextPainter.h"
 
 namespace vnx::PDF {

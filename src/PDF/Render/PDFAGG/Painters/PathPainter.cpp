@@ -4,9 +4,9 @@
 
 #include "PDF/Element.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
-#include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Painters/PatternPainter.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
+#include "PDF/Render/PDFAGG/Paths/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Surface.h"
 
 namespace vnx::PDF {

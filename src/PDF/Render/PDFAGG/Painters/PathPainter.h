@@ -2,8 +2,8 @@
 
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/GState.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF/Render/PDFAGG/Compositor/PixFmt.h"
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
 
 namespace vnx::PDF {
 

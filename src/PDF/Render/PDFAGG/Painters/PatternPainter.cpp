@@ -5,11 +5,11 @@
 #include "Common/Limits.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Render/PDFAGG/Compositor/SpotPlateSet.h"
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
 #include "PDF/Render/PDFAGG/Painters/ShadingPainter.h"
 #include "PDF/Render/PDFAGG/Painters/TileCache.h"
 #include "PDF/Render/PDFAGG/Painters/TileSpanGenerator.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
 
 namespace vnx::PDF {
 namespace {

@@ -5,7 +5,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "PDF/Render/PDFAGG/Geometry/DeviceGeometry.h"
+#include "PDF/Geometry/DeviceGeometry.h"
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 
 namespace vnx::PDF {
 

@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
+#include "PDF/Geometry/PixelBox.h"
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF {

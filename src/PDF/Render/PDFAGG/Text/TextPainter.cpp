@@ -4,8 +4,8 @@
 
 #include "PDF/Font/GlyphOutlineCache.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
-#include "PDF/Render/PDFAGG/Geometry/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
+#include "PDF/Render/PDFAGG/Paths/PathOutliner.h"
 #include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
 #include "PDF/Render/PDFAGG/Text/SharedGlyphBitmaps.h"
 #include "PDF/Render/PDFAGG/Text/Type3Painter.h"

@@ -2,9 +2,9 @@
 
 #include "Common/ScopeExit.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
-#include "PDF/Render/PDFAGG/Geometry/PathHinter.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"
+#include "PDF/Render/PDFAGG/Paths/PathHinter.h"
 #include "PDF/Render/PDFAGG/Text/GlyphBitmapCache.h"
 
 namespace vnx::PDF {

@@ -1,5 +1,6 @@
 #include <random>
 
+#include "PDF/Render/PDFAGG/Compositor/PixelBuffer.h"
 #include "PDF/Render/PDFAGG/Drawing.h"
 
 namespace vnx::Test {
