@@ -17,6 +17,9 @@ if(TARGET corvix_viewer)
     install(TARGETS corvix_viewer EXPORT Corvix FILE_SET HEADERS DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/corvix)
 endif()
 
+# Web pages become PDF through this program, which the library looks for beside itself.
+install(PROGRAMS samples/html2pdf DESTINATION ${CMAKE_INSTALL_LIBDIR})
+
 if(TARGET gelvane)
     install(FILES ${PROJECT_BINARY_DIR}/gelvane.dll ${PROJECT_BINARY_DIR}/gelvane.xml DESTINATION ${CMAKE_INSTALL_LIBDIR} OPTIONAL)
 endif()

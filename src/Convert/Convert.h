@@ -21,6 +21,10 @@ public:
     // ---- To PDF. The new pages follow those that the document has.
 
     /// All failures begin with "An error occurred while converting the file."
+    ///
+    /// Office documents and web pages name other files. What lies in the document's own folder or below is read: give
+    /// each stranger's document a folder of its own. Web pages also find style sheets and fonts elsewhere, and what is
+    /// on the web; addresses of this machine and its network are closed to them.
     static void ToPdf(PDFDoc& in_pdfdoc, const UString& in_filename);
     /// Whether the name is that of a file which only another application can read. Also true for texts and web pages.
     static bool RequiresPrinter(const UString& in_filename);
@@ -49,6 +53,7 @@ public:
     //     XPS              OPENXPS false
     //     .zbv             ANNOTATION_OUTPUT "INTERNAL" "EXTERNAL" "FLATTEN"; EXTERNAL_PARTS false; ENCRYPT_PASSWORD
     //                      ELEMENTLIMIT 30000; MASKRENDER, REMOVE_ROTATED_TEXT false
+    //                      The password keeps honest people out, and nobody else: it is no encryption.
     //     .zbv, SVG        NOTHUMBS false, THUMB_SIZE 400
     //     SVG              EMBEDIMAGES, EMBEDFONTS, SVGFONTS, SVGZ, OMITDTD, INDIVIDUALCHARPLACEMENT,
     //                      REMOVECHARPLACEMENT, NOFONTS, NOUNICODE, NOANNOTS, NOXMLDOC false
@@ -107,7 +112,9 @@ public:
         std::string message;
     };
 
-    /// Takes any file that LibreOffice opens, and appends its pages and bookmarks.
+    /// Takes any file that LibreOffice opens, and appends its pages and bookmarks. LibreOffice gets no network, and of
+    /// the user's files only those in the document's folder. Where the system has no Landlock it follows no links at
+    /// all.
     static ConvertOfficeResult ConvertOfficeDocumentToPdf(PDFDoc& in_pdfdoc, const UString& in_filename);
 
     /// The printer through which files go that only their own application can read. There is none on this system, so

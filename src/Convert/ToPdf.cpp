@@ -30,11 +30,15 @@ void AppendFile(PDFDoc& doc, const UString& filename) {
             return Convert::FromImage(doc, filename);
         case FileType::e_plain_text:
             return Text2PDF::Convert(doc, filename);
-        case FileType::e_web_page:
+        case FileType::e_web_page: {
             if (!HTML2PDF::IsModuleAvailable())
                 return convert_detail::PrintToPdf(doc, filename, type);
-            VNX_CHECK(HTML2PDF::Convert(doc, filename), "Error converting HTML content using HTML2PDF module Add-On.");
+            HTML2PDF converter;
+            converter.InsertFromURL(UString::FromUtf8(std::filesystem::absolute(Common::ToPath(filename)).string()));
+            VNX_CHECK(converter.Convert(doc),
+                      "Error converting HTML content using HTML2PDF module Add-On. " + converter.GetLog());
             return;
+        }
         default:
             return convert_detail::PrintToPdf(doc, filename, type);
     }

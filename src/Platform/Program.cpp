@@ -8,7 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <optional>
+#include <future>
 #include <thread>
 
 #include "Common/Exception.h"
@@ -26,9 +26,9 @@ int CreateOutput() {
     return descriptor;
 }
 
-std::string ReadOutput(const File& output) {
-    std::string text(output.GetSize(), '\0');
-    text.resize(output.ReadAt(0, {reinterpret_cast<uint8_t*>(text.data()), text.size()}));
+std::string ReadOutput(const File& output, size_t start = 0) {
+    std::string text(output.GetSize() - start, '\0');
+    text.resize(output.ReadAt(start, {reinterpret_cast<uint8_t*>(text.data()), text.size()}));
     return text;
 }
 
@@ -92,6 +92,16 @@ pid_t Start(const Program& program, const Streams& streams, pid_t group) {
     return process;
 }
 
+/// A sandbox holds the thread that enters it, and what that starts.
+pid_t StartInSandbox(const Program& program, const Streams& streams, pid_t group) {
+    const auto start = [&] {
+        VNX_CHECK(EnterSandbox(*program.sandbox) || !HasSandbox(),
+                  "Unable to make a sandbox for " + program.command[0] + ": " + FormatSystemError());
+        return Start(program, streams, group);
+    };
+    return std::async(std::launch::async, start).get();
+}
+
 /// A process group that ends with us, even when we are killed: its first process waits for the end of a pipe that only
 /// we hold.
 class ProcessGroup {
@@ -129,9 +139,17 @@ ProgramResult RunProgram(const Program& program) {
     const auto input = File::Open("/dev/null", File::e_read);
     VNX_CHECK_AS(Common::IOException, input, "Unable to start a program: " + FormatSystemError());
     const File output(CreateOutput(), ""), errors(CreateOutput(), "");
+    const Streams streams{*input, output, program.listener ? output : errors};
     const ProcessGroup group;
-    const pid_t process = Start(program, {*input, output, errors}, group.GetId());
+    const pid_t process = (program.sandbox ? StartInSandbox : Start)(program, streams, group.GetId());
 
+    size_t heard = 0;
+    const auto listen = [&] {
+        const std::string text = program.listener ? ReadOutput(output, heard) : "";
+        if (!text.empty())
+            program.listener(text);
+        heard += text.size();
+    };
     ProgramResult result;
     int status = 0;
     pid_t ended = 0;
@@ -140,13 +158,13 @@ ProgramResult RunProgram(const Program& program) {
             kill(-group.GetId(), SIGKILL);
             result.was_stopped = true;
         }
+        listen();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    VNX_CHECK_AS(Common::IOException, ended == process,
-                 "The host has collected the exit status of " + program.command[0]);
-
-    result.status = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
-    result.output = ReadOutput(output);
+    listen();
+    if (ended == process)
+        result.status = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    result.output = ReadOutput(output, heard);
     result.errors = ReadOutput(errors);
     return result;
 }

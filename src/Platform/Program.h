@@ -1,8 +1,13 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
+
+#include "Platform/Sandbox.h"
 
 namespace vnx::Platform {
 
@@ -11,10 +16,16 @@ struct Program {
     std::vector<std::string> environment;  ///< "NAME=value": added to ours, or in place of it
     std::string folder;                    ///< to start in; empty means ours
     std::chrono::milliseconds time_limit = std::chrono::minutes(10);
+    std::optional<Sandbox> sandbox;  ///< as far as the system has one
+
+    /// Gets what the program says while it runs, its errors where they come: the result then has neither.
+    std::function<void(std::string_view text)> listener;
 };
 
 struct ProgramResult {
-    int status = 0;            ///< the exit status, or 128 plus the number of the signal that ended the program
+    /// The exit status, or 128 plus the number of the signal that ended the program. None where the host ignores
+    /// SIGCHLD or collects all children itself: what the program made tells how it went.
+    std::optional<int> status;
     bool was_stopped = false;  ///< it had reached its time limit
     std::string output, errors;
 };

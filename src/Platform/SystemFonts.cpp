@@ -280,6 +280,19 @@ const SystemFont* MatchCharacter(const SystemFontRequest& request, char32_t char
     return std::ranges::any_of(List(), has_it) ? MatchKind(request, has_it) : nullptr;
 }
 
+std::vector<std::string> ListPlaces() {
+    std::vector<std::string> places;
+    FcConfig* const config = GetCatalog().config;
+    for (FcStrList* list :
+         {FcConfigGetFontDirs(config), FcConfigGetConfigFiles(config), FcConfigGetCacheDirs(config)}) {
+        while (const FcChar8* place = list ? FcStrListNext(list) : nullptr)
+            places.emplace_back(reinterpret_cast<const char*>(place));
+        if (list)
+            FcStrListDone(list);
+    }
+    return places;
+}
+
 std::vector<uint8_t> ReadProgram(const SystemFont& font) {
     const auto file = File::Open(std::string(font.path), File::e_read);
     VNX_CHECK(file, "The font file could not be opened or read");

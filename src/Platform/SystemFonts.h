@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -90,6 +91,9 @@ const SystemFont* FindFamilyByPrefix(std::string_view prefix, int weight, bool i
 const SystemFont* Match(const SystemFontRequest& request);
 /// A face like the one asked for that has a glyph for `character`, or null.
 const SystemFont* MatchCharacter(const SystemFontRequest& request, char32_t character);
+
+/// The folders and files that programs read to find fonts: the fonts themselves, the configuration and its caches.
+std::vector<std::string> ListPlaces();
 
 /// The whole file: of a collection, `font.index` is the member. Throws when it can't be read.
 std::vector<uint8_t> ReadProgram(const SystemFont& font);

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <filesystem>
+#include <fstream>
 #include <string>
+#include <string_view>
 
 #include "Common/Exception.h"
 #include "Common/PathKey.h"
@@ -14,7 +16,8 @@ namespace vnx::SDF {
 class PrivateFolder {
 public:
     PrivateFolder() : m_path(Common::ToPath(m_name.GetTempFilePath())) {
-        VNX_CHECK_AS(Common::IOException, Platform::MakePrivateFolder(m_path), "Unable to create the folder " + m_path);
+        VNX_CHECK_AS(Common::IOException, Platform::MakePrivateFolder(m_path),
+                     "Could not make a temporary folder. " + DescribeTempFailure());
     }
     ~PrivateFolder() {
         std::error_code ignored;
@@ -24,6 +27,14 @@ public:
     PrivateFolder& operator=(const PrivateFolder&) = delete;
 
     std::string operator/(const std::string& name) const { return m_path + '/' + name; }
+
+    /// The path of a new file with that text.
+    std::string Write(const std::string& name, std::string_view text) const {
+        const std::string path = *this / name;
+        std::ofstream file(path, std::ios::binary);
+        VNX_CHECK_AS(Common::IOException, file << text << std::flush, "Unable to write the file " + path);
+        return path;
+    }
 
 private:
     TempFile m_name;

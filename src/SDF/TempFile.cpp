@@ -44,6 +44,11 @@ std::optional<uint32_t> GetOwnerProcess(std::string_view name, std::string_view 
 
 }  // namespace
 
+std::string DescribeTempFailure() {
+    const std::string reason = Platform::FormatSystemError();
+    return Platform::GetTempFolder() + ": " + reason + ". Corvix::SetTempPath chooses another folder.";
+}
+
 TempFile::TempFile() = default;
 
 TempFile::~TempFile() { Close(); }
@@ -59,9 +64,8 @@ void TempFile::OpenTempFile() {
     if (mp_file)
         return;
     mp_file = Platform::File::Open(GetTempFilePath().ConvertToUtf8(), Platform::File::e_create_private);
-    VNX_CHECK_AS(
-        Common::IOException, mp_file,
-        "Could not open a temporary file. Make sure to close unused documents. " + Platform::FormatSystemError());
+    VNX_CHECK_AS(Common::IOException, mp_file,
+                 "Could not open a temporary file. Make sure to close unused documents. " + DescribeTempFailure());
     mp_file->TryLock();
 }
 

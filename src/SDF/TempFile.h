@@ -47,6 +47,9 @@ private:
     UString m_error_text;
 };
 
+/// Why nothing can be made in the temporary folder, after a call there that has just failed.
+std::string DescribeTempFailure();
+
 /// Removes the entries "PREFIX-PID-TIME-..." that ended processes of this user left in the temporary folder.
 void RemoveStaleTempFiles(std::initializer_list<std::string_view> prefixes);
 

@@ -75,6 +75,32 @@ TEST(Program, WaitsForNobodyElse) {
     kill(std::stoi(result.output), SIGKILL);
 }
 
+TEST(Program, TellsWhatItSaysWhileItRuns) {
+    const TempFolder folder;
+    std::string heard;
+    Program program;
+    program.command = {"sh", "-c", "echo one; echo two >&2; until [ -e answer ]; do sleep 0.01; done; echo three"};
+    program.folder = folder.GetPath();
+    program.time_limit = 30s;
+    program.listener = [&](std::string_view text) {
+        heard += text;
+        if (heard == "one\ntwo\n")
+            folder.Write("answer", "");
+    };
+    const ProgramResult result = RunProgram(program);
+    EXPECT_FALSE(result.was_stopped);
+    EXPECT_EQ(heard, "one\ntwo\nthree\n");
+    EXPECT_EQ(result.output + result.errors, "");
+}
+
+TEST(Program, NeedsNoStatusFromAHostThatIgnoresItsChildren) {
+    const auto old = signal(SIGCHLD, SIG_IGN);
+    const ProgramResult result = RunScript("echo done; exit 3");
+    signal(SIGCHLD, old);
+    EXPECT_EQ(result.output, "done\n");
+    EXPECT_EQ(result.status, std::nullopt);
+}
+
 TEST(Program, InheritsThreeFilesOnly) {
     const int file = fcntl(STDERR_FILENO, F_DUPFD, 50);  // stays open when another program starts
     EXPECT_NE(RunScript("test -e /proc/$$/fd/" + std::to_string(file)).status, 0);

@@ -5,6 +5,7 @@
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
 #include "SDF/TempFile.h"
+#include "Support/Expect.h"
 #include "Support/Files.h"
 
 namespace vnx::SDF {
@@ -40,6 +41,12 @@ TEST_F(TempFileTest, IsPrivateGrowsAndGoesWithItsOwner) {
         EXPECT_FALSE(file.GetErrorText().Empty());
     }
     EXPECT_FALSE(Platform::Exists(path));
+}
+
+TEST_F(TempFileTest, SaysWhichFolderTakesNoFile) {
+    Platform::SetTempFolder("/no/folder");
+    TempFile file;
+    EXPECT_FAILS(file.OpenTempFile(), "/no/folder: No such file or directory. Corvix::SetTempPath");
 }
 
 TEST_F(TempFileTest, CleanUpTakesOnlyWhatEndedProcessesLeft) {

@@ -11,6 +11,7 @@ struct HTML2PDF::Source {
     WebPageSettings page = {};
     std::string address = {};
     std::string html = {};
+    std::string picture = {};  ///< its address, where `html` was only made to show it
     std::optional<TOCSettings> contents = {};
 };
 

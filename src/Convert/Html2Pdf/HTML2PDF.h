@@ -65,6 +65,9 @@ public:
         void SetAllowJavaScript(bool enable);
         void SetJavaScriptDelay(int msec);
         void SetLoadErrorHandling(ErrorHandling type);
+        /// Unless this is false, a page sees nothing of this machine and its network but what lies there as it does: a
+        /// file's page the files in its folder and below, and style sheets and fonts anywhere. With true it sees no
+        /// files. The page of a string never does. What the caller names himself is always read.
         void SetBlockLocalFileAccess(bool block);
         void SetMinimumFontSize(int size);
         void SetIncludeInOutline(bool include);

@@ -21,7 +21,10 @@ namespace {
 
 void RepairImage(Obj& stream) {
     const Image image(&stream);
-    if (!image.IsValid() || image.GetCompressionType() != e_comp_dct || image.GetComponentNum() != 3)
+    if (!image.IsValid() || image.GetCompressionType() != e_comp_dct)
+        return;
+    Obj* const stated = stream.FindObj("ColorSpace");  // the image itself goes by its data
+    if (!stated || ColorSpace(stated).GetComponentNum() != 3)
         return;
     const Img::JPEGImage jpeg(*stream.GetRawStream(/*decrypt=*/true));
     if (jpeg.m_comps == 1)

@@ -1,6 +1,7 @@
 #include <cctype>
 #include <cstdio>
 #include <mutex>
+#include <sstream>
 
 #include "Common/Exception.h"
 #include "Common/PathKey.h"
@@ -10,6 +11,7 @@
 #include "PDF/PDFDocInfo.h"
 #include "Platform/Process.h"
 #include "Platform/Program.h"
+#include "SDF/Damage.h"
 #include "SDF/PrivateFolder.h"
 
 namespace vnx::PDF {
@@ -28,6 +30,15 @@ std::string GetModulePath() {
     return Platform::IsFolder(path) ? path + "/" + e_module_name : path;
 }
 
+/// What the pages lack, by what the program said.
+void NoteMissingParts(const PDFDoc& doc, const std::string& log) {
+    std::istringstream lines(log);
+    for (std::string line; std::getline(lines, line);)
+        for (const char* part : {"image", "stylesheet", "inline SVG"})
+            if (line.starts_with(std::string("Failed to load ") + part))
+                SDF::NoteDamage(doc.GetSDFDoc(), {line});
+}
+
 }  // namespace
 
 void HTML2PDF::SetModulePath(const UString& path) {
@@ -44,12 +55,24 @@ UString HTML2PDF::GetModule() {
     return UString::FromUtf8(path);
 }
 
-bool HTML2PDF::IsModuleAvailable() { return Platform::IsRegularFile(GetModulePath()); }
+bool HTML2PDF::IsModuleAvailable() {
+    const std::string path = GetModulePath();
+    if (!Platform::IsRegularFile(path))
+        return false;
+    try {
+        // Called without arguments it says how to call it, or else what it misses on this machine.
+        return !Platform::RunProgram({.command = {path}}).errors.starts_with("unavailable: ");
+    } catch (const Common::IOException&) {
+        return false;
+    }
+}
 
 void HTML2PDF::Report(const std::string& text) {
     m_log += text;
-    if (!m_quiet)
+    if (!m_quiet) {
         std::fputs(text.c_str(), stdout);
+        std::fflush(stdout);
+    }
 }
 
 void HTML2PDF::ReadHTTPErrorCode() {
@@ -69,11 +92,13 @@ void HTML2PDF::RunModule(const CommandLine& command) {
     program.command.insert(program.command.end(), command.arguments.begin(), command.arguments.end());
     program.environment = command.environment;
     program.time_limit = std::chrono::hours(24);  // pages may be many
+    program.listener = [&](std::string_view text) { Report(std::string(text)); };
     const Platform::ProgramResult run = Platform::RunProgram(program);
 
-    char status[16];
-    std::snprintf(status, sizeof status, run.status == 0 ? "%X" : "0X%X", static_cast<unsigned>(run.status));
-    Report(run.output + run.errors + "Exit code: " + status + "\n");
+    char status[16] = "unknown";
+    if (run.status)
+        std::snprintf(status, sizeof status, *run.status == 0 ? "%X" : "0X%X", static_cast<unsigned>(*run.status));
+    Report("Exit code: " + std::string(status) + "\n");
     ReadHTTPErrorCode();
 }
 
@@ -97,6 +122,7 @@ bool HTML2PDF::Convert(PDFDoc& doc) {
         convert_detail::RepairImages(converted);
         convert_detail::RepairPageBreaks(converted);
         PDF::Convert::AppendPages(doc, converted);
+        NoteMissingParts(doc, m_log);
         return true;
     } catch (const std::exception& error) {
         Report(std::string(failure) + error.what());

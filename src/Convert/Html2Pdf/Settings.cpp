@@ -5,9 +5,11 @@
 
 #include "Common/Ascii.h"
 #include "Common/Exception.h"
+#include "Common/LinkAddress.h"
 #include "Common/NumberText.h"
 #include "Common/XMLEscape.h"
 #include "Convert/Html2Pdf/CommandLine.h"
+#include "Platform/FileSystem.h"
 
 namespace vnx::PDF {
 
@@ -53,6 +55,14 @@ const char* GetPictureType(std::string_view address) {
     return nullptr;
 }
 
+/// A path becomes one, since the page lies elsewhere.
+std::string MakeAddress(const std::string& address) {
+    const size_t scheme_length = address.find(':');
+    const bool has_scheme = scheme_length != address.npos && scheme_length > 1 &&
+                            std::ranges::all_of(address.substr(0, scheme_length), Ascii::IsLetterOrDigit);
+    return has_scheme ? address : Common::GetFileAddress(Platform::AbsolutePath(address));
+}
+
 std::string MakePageAround(const std::string& picture, const char* type) {
     return "<html>\r\n<body>\r\n\t<object width=\"100%\" height=\"100%\" data=\"" + Common::XMLEscapeUtf8(picture) +
            "\" type=\"" + type + "\" />\r\n</body>\r\n</html>";
@@ -65,7 +75,7 @@ void WriteTextFile(const std::string& path, const std::string& text) {
     VNX_CHECK_AS(Common::IOException, file.good(), "Failed to write html string to file.");
 }
 
-constexpr size_t e_encoding_slot = 2;
+constexpr size_t e_encoding_slot = 2, e_local_access_slot = 10;
 
 }  // namespace
 
@@ -141,7 +151,7 @@ void HTML2PDF::WebPageSettings::SetLoadErrorHandling(ErrorHandling type) {
         m_options[9] = {"--load-error-handling", names[type]};
 }
 void HTML2PDF::WebPageSettings::SetBlockLocalFileAccess(bool block) {
-    m_options[10] = Switch(block, "--disable-local-file-access", "--enable-local-file-access");
+    m_options[e_local_access_slot] = Switch(block, "--disable-local-file-access", "--enable-local-file-access");
 }
 void HTML2PDF::WebPageSettings::SetMinimumFontSize(int size) { m_options[11] = Option("--minimum-font-size", size); }
 void HTML2PDF::WebPageSettings::SetIncludeInOutline(bool include) {
@@ -252,8 +262,11 @@ HTML2PDF::~HTML2PDF() = default;
 void HTML2PDF::InsertFromURL(const UString& url, const WebPageSettings& settings) {
     std::string address = Unquoted(url);
     VNX_CHECK(!address.starts_with('-'), "An address can't begin with \"-\".");
-    if (const char* picture_type = GetPictureType(address))
-        return InsertFromHtmlString(UString::FromUtf8(MakePageAround(address, picture_type)), settings);
+    if (const char* picture_type = GetPictureType(address)) {
+        InsertFromHtmlString(UString::FromUtf8(MakePageAround(MakeAddress(address), picture_type)), settings);
+        m_sources.back()->picture = MakeAddress(address);
+        return;
+    }
     m_sources.push_back(std::make_unique<Source>(Source{.page = settings, .address = std::move(address)}));
 }
 
@@ -317,6 +330,10 @@ void HTML2PDF::CommandLine::Add(const Source& source, const std::string& free_pa
         WriteTextFile(arguments.back(), source.html);
         if (source.page.m_options[e_encoding_slot].empty())
             Append(arguments, {"--encoding", "UTF-8"});
+        if (source.page.m_options[e_local_access_slot].empty())
+            Append(arguments, {"--disable-local-file-access"});
+        if (!source.picture.empty())
+            environment.push_back("CORVIX_PICTURE_" + std::to_string(environment.size() + 1) + "=" + source.picture);
     } else {
         arguments.push_back(source.address);
     }

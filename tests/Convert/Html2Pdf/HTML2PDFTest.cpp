@@ -1,19 +1,25 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <set>
 
 #include "Convert/Convert.h"
 #include "Convert/Html2Pdf/HTML2PDF.h"
 #include "Convert/Html2Pdf/PageRepair.h"
+#include "PDF/TextExtractor.h"
+#include "SDF/Damage.h"
+#include "Support/Bytes.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Run.h"
 #include "Support/TextDoc.h"
+#include "Support/WebServer.h"
 
 namespace vnx::PDF {
 namespace {
 
 using namespace Test;
+using namespace std::string_literals;
 
 UString Text(const std::string& text) { return UString::FromUtf8(text); }
 
@@ -89,7 +95,7 @@ TEST(HTML2PDF, WritesPagesAndStyleSheetsAsEscapedUtf8) {
     HTML2PDF::TOCSettings contents;
     contents.SetCaptionText(u"Übersicht R&D");
     converter.InsertTOC(contents);
-    const FakeModule module("cat \"$1\"; xmllint --noout \"$6\" && grep '<h1>' \"$6\"");
+    const FakeModule module("sheet=${@: -2:1}; cat \"$1\"; xmllint --noout \"$sheet\" && grep '<h1>' \"$sheet\"");
     PDFDoc doc;
     converter.Convert(doc);
     EXPECT_THAT(converter.GetLog(), testing::HasSubstr("data=\"http://a/&quot;&gt;&lt;script&gt;.JPG\""));
@@ -124,6 +130,32 @@ TEST(HTML2PDF, JudgesByTheFileThatWasWritten) {
     EXPECT_FALSE(HTML2PDF::IsModuleAvailable());
     EXPECT_THROW(converter.Convert(*doc), Common::Exception);
     HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, TakesItsProgramForMissingWhenThatLacksSomething) {
+    for (const auto& [script, is_available] : {
+             std::pair("echo 'unavailable: no such thing' >&2; exit 1", false), {"echo usage >&2; exit 1", true}
+    }) {
+        const FakeModule module(script);
+        EXPECT_EQ(HTML2PDF::IsModuleAvailable(), is_available) << script;
+    }
+}
+
+TEST(HTML2PDF, CorrectsWhatAPictureIsSaidToHold) {
+    const auto picture = [](const char* mode) {
+        const std::string data = Python("out(written(Image.new('" + std::string(mode) + "', (8, 8)), 'jpeg'))");
+        return Stream(
+            "/Type /XObject /Subtype /Image /Width 8 /Height 8 /BitsPerComponent 8 /ColorSpace /DeviceRGB "
+            "/Filter /DCTDecode",
+            data);
+    };
+    const auto doc = MakeDoc(OnePage("", "", {picture("L"), picture("CMYK"), picture("RGB")}));
+    convert_detail::RepairImages(*doc);
+    for (const auto& [number, space] : {
+             std::pair(5, "/DeviceGray"), {6, "/DeviceCMYK"},
+               {7, "/DeviceRGB" }
+    })
+        EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(number)->FindObj("ColorSpace")), space);
 }
 
 std::string Shown(const char* text, int height) {
@@ -166,6 +198,133 @@ TEST(HTML2PDF, PrintsRealPages) {
     EXPECT_EQ(CheckedWords(saved), "Größe link one \u202Bשלום\u202C some marked words typed 5. second wide table");
     EXPECT_EQ(RunProgram({"pdfdetach", "-list", saved}).output, "0 embedded files\n");
     EXPECT_THAT(RunProgram({"pdfinfo", "-url", saved}).output, testing::HasSubstr("https://a.org/"));
+    HTML2PDF::SetModulePath({});
+}
+
+/// The colours that a page shows.
+std::set<std::string> ColorsOf(PDFDoc& doc) {
+    const TempFolder folder;
+    RunProgram({"pdftoppm", "-r", "36", "-singlefile", SaveIn(folder, doc), folder / "page"});
+    const std::string pixels = PixelsOf(ReadFile(folder / "page.ppm"), "RGB");
+    std::set<std::string> colors;
+    for (size_t i = 0; i + 3 <= pixels.size(); i += 3)
+        for (const auto& [color, name] : {
+                 std::pair("\xFF\0\0"s, "red"), {"\0\xFF\0"s, "green"},
+                   {"\0\0\xFF"s, "blue" }
+        })
+            if (pixels.compare(i, 3, color) == 0)
+                colors.insert(name);
+    return colors;
+}
+
+std::string MakePicture(const std::string& color) {
+    return Python("out(written(Image.new('RGB', (90, 90), '" + color + "'), 'png'))");
+}
+
+TEST(HTML2PDF, ShowsStrangersPagesNothingOfThisMachine) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    const TempFolder folder;
+    std::filesystem::create_directories(folder / "page/below");
+    const std::string secret = folder.Write("secret.png", MakePicture("red"));
+    folder.Write("style.css", "div {background: #0F0; width: 2cm; height: 2cm}");
+    const std::string own = folder.Write("page/below/own.png", MakePicture("blue"));
+    std::filesystem::create_symlink(secret, folder / "page/link.png");
+    const WebServer server([&](const WebServer::Request&) {
+        return WebServer::Answer{.body = ReadFile(secret), .headers = {"Content-Type: image/png"}};
+    });
+    const std::string html =
+        "<link rel=stylesheet href=../style.css><div></div><img src=below/own.png>"
+        "<img src=../secret.png><img src=link.png><img src=/dev/zero><img src='file://" +
+        secret + "'><img src='" + server.GetURL("/a.png") + "'>";
+    const std::string page = folder.Write("page/page.html", html);
+    using Colors = std::set<std::string>;
+
+    PDFDoc doc;
+    Convert::ToPdf(doc, Text(page));
+    EXPECT_EQ(ColorsOf(doc), (Colors{"green", "blue"}));
+    EXPECT_EQ(SDF::GetDamageNotes(doc.GetSDFDoc()).size(), 4) << "what is missing is noted";
+    EXPECT_THAT(SDF::GetDamageNotes(doc.GetSDFDoc())[0].message, testing::HasSubstr("SetBlockLocalFileAccess(false)"));
+
+    HTML2PDF of_string;
+    of_string.InsertFromHtmlString(Text("<img src='file://" + own + "'><img src='" + server.GetURL() + "'>"));
+    PDFDoc string_doc;
+    EXPECT_TRUE(of_string.Convert(string_doc));
+    EXPECT_EQ(ColorsOf(string_doc), Colors());
+    EXPECT_THAT(server.GetRequests(), testing::IsEmpty());
+
+    HTML2PDF::WebPageSettings settings;
+    settings.SetBlockLocalFileAccess(false);
+    PDFDoc open_doc;
+    EXPECT_TRUE(HTML2PDF::Convert(open_doc, Text(page), settings));
+    EXPECT_EQ(ColorsOf(open_doc), (Colors{"red", "green", "blue"}));
+    EXPECT_EQ(server.GetRequests().size(), 1);
+
+    // What the caller names is his own affair.
+    const std::string old_folder = std::filesystem::current_path();
+    std::filesystem::current_path(folder.GetPath());
+    PDFDoc picture_doc;
+    EXPECT_TRUE(HTML2PDF::Convert(picture_doc, u"secret.png"));
+    EXPECT_EQ(ColorsOf(picture_doc), Colors{"red"});
+    std::filesystem::current_path(old_folder);
+    HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, OpensPagesThatWereSavedWithTheirPictures) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    const TempFolder folder;
+    const std::string picture = Python("import base64; out(base64.b64encode(data))", MakePicture("red"));
+    const std::string archive =
+        folder.Write("page.mht",
+                     "Subject: A page\r\nMIME-Version: 1.0\r\n"
+                     "Content-Type: multipart/related; boundary=next\r\n\r\n"
+                     "--next\r\nContent-Type: text/html; charset=iso-8859-1\r\n"
+                     "Content-Location: http://no.where/page\r\n\r\n"
+                     "<p>Gr\xFC\xDF</p><img src=a.png>\r\n"
+                     "--next\r\nContent-Type: image/png\r\nContent-Transfer-Encoding: base64\r\n"
+                     "Content-Location: http://no.where/a.png\r\n\r\n" +
+                         picture + "\r\n--next--\r\n");
+    PDFDoc nothing;
+    EXPECT_FAILS(Convert::ToPdf(nothing, Text(archive)), "take the program html2pdf");
+    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    PDFDoc doc;
+    Convert::ToPdf(doc, Text(archive));
+    HTML2PDF::SetModulePath({});
+    EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "Grüß");
+    EXPECT_EQ(ColorsOf(doc), std::set<std::string>{"red"});
+}
+
+TEST(HTML2PDF, MakesPagesAsLargeAsAsked) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    const TempFolder folder;
+    const auto measure = [&](const HTML2PDF::WebPageSettings& settings) {
+        HTML2PDF converter;
+        converter.SetDPI(300);
+        converter.InsertFromHtmlString(
+            u"<style>@page {margin: 0} body {margin: 0}</style><img width=200 height=100 "
+            u"src='data:image/svg+xml,<svg xmlns=\"http://www.w3.org/2000/svg\"><rect "
+            u"width=\"900\" height=\"900\"/></svg>'><p style='font-size: 5px'>tiny",
+            settings);
+        PDFDoc doc;
+        EXPECT_TRUE(converter.Convert(doc));
+        EXPECT_THAT(converter.GetLog(), testing::HasSubstr("--dpi changes nothing"));
+        EXPECT_NEAR(doc.GetPage(1).GetPageWidth(), 595, 1);
+        const std::string pixels = PeerPixels(SaveIn(folder, doc));
+        const size_t width = pixels.find('\xFF') / 10 * 10;
+        TextExtractor text;
+        text.Begin(doc.GetPage(1));
+        return std::pair(width, std::lround(text.GetFirstLine().GetFirstWord().GetStyle().GetFontSize()));
+    };
+    HTML2PDF::WebPageSettings settings;
+    EXPECT_EQ(measure(settings), std::pair(size_t{150}, 4l));
+    settings.SetMinimumFontSize(20);
+    EXPECT_EQ(measure(settings), std::pair(size_t{150}, 15l));
+    settings.SetZoom(2);
+    EXPECT_EQ(measure(settings), std::pair(size_t{300}, 30l));
     HTML2PDF::SetModulePath({});
 }
 

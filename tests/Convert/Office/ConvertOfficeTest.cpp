@@ -3,7 +3,9 @@
 
 #include "Common/ScopeExit.h"
 #include "Convert/Convert.h"
+#include "Convert/Office/OfficeInput.h"
 #include "PDF/Corvix.h"
+#include "Platform/Sandbox.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Forms.h"
@@ -97,6 +99,55 @@ TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
         EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.CSV", table))), told) << table;
     }
     EXPECT_FAILS(Convert::OpenDoc(Path(folder.Write("text.txt", "Gr\xFC\xDF"))), "UTF8 Grüß");
+}
+
+TEST(ConvertOffice, TellsWhatAFileHoldsWhateverItsName) {
+    const TempFolder folder;
+    const std::string all_types = "generic_Text removed, ", web_page = "--infilter=HTML (StarWriter)";
+    const struct {
+        const char *name, *content;
+        std::string told;
+    } cases[] = {
+        {"page.doc",    "\xEF\xBB\xBF<!-- saved -->\n<HTML><h1>a</h1>", web_page                                          },
+        {"part.doc",    "<h1>a</h1>",                                   web_page                                          },
+        {"table.xls",   "<table><tr><td>a</table>",                     all_types + "--outdir"                            },
+        {"flat.doc",    "<?xml version='1.0'?><a xmlns='b'/>",          all_types + "--outdir"                            },
+        {"letter.doc",  "{\\rtf1 a}",                                   all_types + "--outdir"                            },
+        {"damaged.doc", "PK\x03\x04 a",                                 all_types + "--outdir"                            },
+        {"text.docx",   "Gr\xFC\xDF",                                   "--infilter=Text (encoded):UTF8"                  },
+        {"tabs.xls",    "a\tb\r\n",                                     "--infilter=Text - txt - csv (StarCalc):9,34,76,1"},
+    };
+    const FakeOffice office(
+        "grep -q generic_Text \"${1#*=file://}/user/registrymodifications.xcu\" && printf 'generic_Text removed, ' "
+        ">&2\n"
+        "case $8 in --*) echo \"$8\";; *) echo $6;; esac >&2");
+    for (const auto& c : cases) {
+        PDFDoc doc;
+        EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write(c.name, c.content))), ". " + c.told) << c.name;
+    }
+}
+
+TEST(ConvertOffice, FindsOnlyFilesBesideTheDocument) {
+    if (!Platform::HasSandbox())
+        GTEST_SKIP() << "this kernel has no sandbox";
+    const TempFolder folder, elsewhere;
+    folder.Write("picture", "seen");
+    elsewhere.Write("secret", "secret");
+    const FakeOffice office("cd " + folder.GetPath() + "; { cat picture " + elsewhere / "secret" +
+                            " 2>/dev/null; } >&2");
+    PDFDoc doc;
+    EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("letter.odt", "x\x01"))), "password. seen\n");
+}
+
+TEST(ConvertOffice, KnowsDrawingsThatNeedOtherFiles) {
+    const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink'>";
+    const std::pair<const char*, bool> cases[] = {
+        {"<a x:href='http://a.org/'><use x:href='#b'/></a><image href='data:,'/>", false},
+        {"<g><image x:href='b.png'/></g>",                                         true },
+        {"<feImage href='file:///b.png'/>",                                        true },
+    };
+    for (const auto& [content, needs] : cases)
+        EXPECT_EQ(convert_detail::NeedsOtherFiles(svg + content + "</svg>"), needs) << content;
 }
 
 TEST(ConvertOffice, LeavesNothingInTheTemporaryFolder) {

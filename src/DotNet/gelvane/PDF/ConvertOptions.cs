@@ -44,6 +44,7 @@ public partial class Convert {
             PutChoice("ANNOTATION_OUTPUT", (int)annots, "INTERNAL", "EXTERNAL", "FLATTEN");
         }
         public void SetExternalParts(bool value) { Put("EXTERNAL_PARTS", value); }
+        /// The password keeps honest people out, and nobody else: it is no encryption.
         public void SetEncryptPassword(string value) { Put("ENCRYPT_PASSWORD", value); }
     }
 

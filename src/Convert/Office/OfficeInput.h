@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "SDF/PrivateFolder.h"
+
+namespace vnx::PDF::convert_detail {
+
+struct OfficeInput {
+    std::string path;
+    std::string filter = {};      ///< empty: LibreOffice finds out what the file is
+    bool is_web_archive = false;  ///< a web page and its pictures in one MIME message, which it can't read
+};
+
+/// How LibreOffice reads a file, whose content counts more than its name. Plain texts it gets as a copy in UTF-8.
+OfficeInput DescribeInput(const SDF::PrivateFolder& folder, const std::string& path, std::string_view file);
+
+/// Whether a program that shows the SVG file would open others.
+bool NeedsOtherFiles(std::string_view svg);
+
+}  // namespace vnx::PDF::convert_detail

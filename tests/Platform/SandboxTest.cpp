@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "Platform/Program.h"
+#include "Platform/Sandbox.h"
+#include "Support/Files.h"
+#include "Support/WebServer.h"
+
+namespace vnx::Platform {
+namespace {
+
+using vnx::Test::TempFolder;
+using vnx::Test::WebServer;
+
+const std::vector<std::string> programs = {"/bin", "/lib", "/lib64", "/usr", "/etc/ld.so.cache"};
+
+std::string RunInSandbox(const std::string& script, Sandbox sandbox) {
+    sandbox.readable.insert(sandbox.readable.end(), programs.begin(), programs.end());
+    Program program;
+    program.command = {"bash", "-c", script};
+    program.sandbox = std::move(sandbox);
+    return RunProgram(program).output;
+}
+
+TEST(Sandbox, LeavesProgramsOnlyTheListedPlaces) {
+    if (!HasSandbox())
+        GTEST_SKIP() << "this kernel has none";
+    const TempFolder folder;
+    std::filesystem::create_directories(folder / "open/below");
+    std::filesystem::create_directories(folder / "out");
+    folder.Write("secret", "secret");
+    folder.Write("open/below/file", "file ");
+    std::filesystem::create_symlink(folder / "secret", folder / "open/link");
+    const std::string script = "cd " + folder.GetPath() +
+                               "/open; cat below/file; cat link; cat ../secret; cat /proc/self/environ; "
+                               "echo x > new; echo done > ../out/new; cat ../out/new; ls";
+    Sandbox sandbox;
+    sandbox.readable = {folder / "open", "/no/such/place"};
+    sandbox.writable = {folder / "out"};
+    EXPECT_EQ(RunInSandbox(script, sandbox), "file done\nbelow\nlink\n");
+    EXPECT_TRUE(std::filesystem::exists(folder.Write("after", ""))) << "this process is outside";
+}
+
+TEST(Sandbox, HasNoNetwork) {
+    if (!HasSandbox())
+        GTEST_SKIP() << "this kernel has none";
+    const WebServer server([](const auto&) { return WebServer::Answer(); });
+    const std::string url = server.GetURL(""), port = url.substr(url.rfind(':') + 1);
+    const std::string script = "exec 3<>/dev/tcp/127.0.0.1/" + port + " && echo connected";
+    EXPECT_EQ(RunInSandbox(script, {}), "");
+    EXPECT_EQ(RunProgram({
+                             .command = {"bash", "-c", script}
+    })
+                  .output,
+              "connected\n");
+}
+
+}  // namespace
+}  // namespace vnx::Platform
