@@ -7,8 +7,14 @@ find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
 
 add_library(DelayLoad STATIC cmake/DelayLoad/Bind.cpp)
+target_include_directories(DelayLoad PRIVATE src)
+target_link_libraries(DelayLoad PRIVATE Common)  # for the exception
+
+# Those that are loaded late. `corvix_dependencies` is linked with them.
+define_property(GLOBAL PROPERTY CORVIX_LATE_LIBRARIES)
 
 function(add_stubs name library)
+    set_property(GLOBAL APPEND PROPERTY CORVIX_LATE_LIBRARIES ${library})
     set(generator ${PROJECT_SOURCE_DIR}/cmake/DelayLoad/stubs.py)
     add_custom_command(OUTPUT ${name}_stubs.s COMMAND ${generator} ${library} ${name}_stubs.s
                        DEPENDS ${generator} ${library})

@@ -20,6 +20,13 @@ set(CORVIX_VIEWER_FUNCTIONS ${written}/Viewer.cpp)  # for the viewer's library
 list(REMOVE_ITEM functions ${CORVIX_VIEWER_FUNCTIONS})
 target_sources(DotNet PRIVATE ${functions})
 
+# By this Mono knows which version of the libraries the assembly was made for.
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/gelvane.dll.config @ONLY CONTENT "<configuration>
+  <dllmap dll=\"corvix\" target=\"libcorvix.so.@PROJECT_VERSION_MAJOR@\"/>
+  <dllmap dll=\"corvix_viewer\" target=\"libcorvix_viewer.so.@PROJECT_VERSION_MAJOR@\"/>
+</configuration>
+")
+
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS DotNet/gelvane/*.cs DotNet/Windows/*.cs)
 # gelvane.xml has the comments, for IDEs.
 add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/gelvane.dll BYPRODUCTS ${PROJECT_BINARY_DIR}/gelvane.xml

@@ -21,7 +21,8 @@ endif()
 install(PROGRAMS samples/html2pdf DESTINATION ${CMAKE_INSTALL_LIBDIR})
 
 if(TARGET gelvane)
-    install(FILES ${PROJECT_BINARY_DIR}/gelvane.dll ${PROJECT_BINARY_DIR}/gelvane.xml DESTINATION ${CMAKE_INSTALL_LIBDIR} OPTIONAL)
+    install(FILES ${PROJECT_BINARY_DIR}/gelvane.dll ${PROJECT_BINARY_DIR}/gelvane.dll.config ${PROJECT_BINARY_DIR}/gelvane.xml
+            DESTINATION ${CMAKE_INSTALL_LIBDIR} OPTIONAL)
 endif()
 
 set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/Corvix)
@@ -29,9 +30,9 @@ install(EXPORT Corvix FILE CorvixConfig.cmake NAMESPACE Corvix:: DESTINATION ${p
 write_basic_package_version_file(CorvixConfigVersion.cmake COMPATIBILITY SameMajorVersion)
 install(FILES ${PROJECT_BINARY_DIR}/CorvixConfigVersion.cmake DESTINATION ${package_folder})
 
-file(RELATIVE_PATH prefix /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
+file(RELATIVE_PATH headers ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_FULL_INCLUDEDIR}/corvix)
 file(CONFIGURE OUTPUT corvix.pc @ONLY CONTENT "libdir=\${pcfiledir}/..
-includedir=\${pcfiledir}/@prefix@@CMAKE_INSTALL_INCLUDEDIR@/corvix
+includedir=\${pcfiledir}/@headers@
 
 Name: Corvix
 Description: A PDF development kit

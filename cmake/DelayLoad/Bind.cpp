@@ -3,8 +3,9 @@
 #include <dlfcn.h>
 
 #include <atomic>
-#include <stdexcept>
 #include <string>
+
+#include "Common/Exception.h"
 
 struct Slot {
     std::atomic<void*> target;  // vnx_first_call, until the function is bound
@@ -13,11 +14,15 @@ struct Slot {
 };
 
 // Threads that come at once find the same address, so no lock is needed. Libraries are never unloaded.
+// A missing library says nothing about the document, so nobody may go on as if the document were damaged: IOException.
 extern "C" [[gnu::used]] void* vnx_bind(Slot* slot) {
     void* library = dlopen(slot->library, RTLD_LAZY | RTLD_LOCAL);
     void* function = library ? dlsym(library, slot->function) : nullptr;
-    if (!function)
-        throw std::runtime_error(std::string("Unable to load ") + slot->function + " from " + slot->library);
+    if (!function) {
+        const char* reason = dlerror();  // names the missing file, which may be one that the library itself needs
+        VNX_THROW_AS(vnx::Common::IOException, std::string("Unable to load ") + slot->function + " from " + slot->library +
+                                                   ": " + (reason ? reason : "no reason given"));
+    }
     slot->target.store(function, std::memory_order_release);
     return function;
 }
