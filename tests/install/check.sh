@@ -16,6 +16,13 @@ cmake -S . -B "$folder/build" -DCMAKE_PREFIX_PATH="$folder/usr"
 cmake --build "$folder/build"
 [ "$("$folder/build/outside" ../../samples/welcome.pdf)" = 1 ]
 
+# The viewer finds the library beside it, and a host with an AGG of its own keeps that.
+libraries=$LD_LIBRARY_PATH
+if [ -e "$libraries/libcorvix_viewer.so" ]; then
+    LD_LIBRARY_PATH= ldd "$libraries/libcorvix_viewer.so" | grep -q "libcorvix.so.1 => /"
+fi
+if nm -DC --defined-only "$libraries/libcorvix.so" | grep "agg::"; then exit 1; fi
+
 # by pkg-config, with each public header alone
 read -ra flags <<<"$(pkg-config --cflags corvix)"
 c++ $CXXFLAGS "${flags[@]}" outside.cpp -o "$folder/outside" $(pkg-config --libs corvix)
