@@ -22,6 +22,7 @@
 #include "DLA/Tables/Table.h"
 #include "DLA/Tables/TableDetection.h"
 #include "Markup/ResourceTracker.h"
+#include "PDF/PDFDoc.h"
 #include "SDF/Damage.h"
 
 namespace vnx::DLA {
@@ -68,8 +69,8 @@ void BuildLines(PageStore& page) {
     RefineLines(page.text_lines, BuildNeighbourGraph(page.text_lines), page.merged_path_lines);
 }
 
-/// Page numbers and running heads would stand in the midst of text that runs from page to page.
-void RemoveMarginalia(PageStore& page, const std::deque<PageStore>& window) {
+/// They would stand in the midst of text that runs from page to page.
+void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
     std::vector<OtherPage> others;
     bool is_later = false;
     for (const PageStore& other : window)
@@ -77,11 +78,9 @@ void RemoveMarginalia(PageStore& page, const std::deque<PageStore>& window) {
             is_later = true;
         else
             others.push_back({other.compared_lines, GetVisibleArea(other), is_later});
-    const CommonRect area = GetVisibleArea(page);
-    const std::vector<uint32_t> numbers = FindPageNumbers(page.compared_lines, others, area);
-    for (const auto& ids : {numbers, FindRunningHeads(page.compared_lines, others, area, numbers)})
-        for (const uint32_t id : ids)
-            page.text_lines.EraseById(id);
+    const int page_count = PDF::IMPL_VNX_PDFDocGetPageCount(*page.page.GetSDFObj()->GetDoc());
+    for (const uint32_t id : FindPageNumbers(page.compared_lines, others, GetVisibleArea(page), page_count))
+        page.text_lines.EraseById(id);
 }
 
 /// Lines become blocks, and these paragraphs.
@@ -210,7 +209,7 @@ void PageAnalysis::BeginPage(PageStore& page) {
 
 void PageAnalysis::FinishPage(PageStore& page) const {
     const bool is_sound = Survive(page, [&] {
-        RemoveMarginalia(page, m_window);
+        RemovePageNumbers(page, m_window);
         BuildBlocks(page);
         FindTables(page);
         CollectRegions(page);

@@ -279,6 +279,25 @@ TEST(PageAnalysis, KeepsBlanksThatLettersHangOver) {
               "of f is (f) for\n--\n");
 }
 
+TEST(PageAnalysis, KerningPartsNoWordWhicheverWayItRuns) {
+    const struct {
+        const char *what, *matrix;
+        int font_size;
+    } cases[] = {
+        {"upright",                    "1 0 0 1 100 100",   10 },
+        {"upside down",                "-1 0 0 -1 200 200", 10 },
+        {"upwards",                    "0 1 -1 0 100 100",  10 },
+        {"downwards",                  "0 -1 1 0 100 200",  10 },
+        {"upside down by its size",    "1 0 0 1 200 200",   -10},
+        {"upright, turned twice over", "-1 0 0 -1 100 100", -10},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Analyse({"BT /F " + std::to_string(c.font_size) + " Tf " + c.matrix +
+                           " Tm [(W)80(ater)-250(is)-250(W)80(et)] TJ ET"}),
+                  "Water is Wet\n--\n")
+            << c.what;
+}
+
 TEST(PageAnalysis, HandsOutEachPageOnce) {
     std::vector<std::string> contents;
     std::string expected;

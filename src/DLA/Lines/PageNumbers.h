@@ -7,8 +7,8 @@
 #include "DLA/Grouping.h"
 #include "DLA/Regions/TextRegions.h"
 
-/// What stands at the top and bottom of the pages and isn't part of their text. Page numbers are lines there that read
-/// the same on other pages but for a number, running heads those that read the same.
+/// Page numbers are lines at the top or bottom of a page that read the same on other pages but for a number. All else
+/// that repeats stays: nothing tells a running head from the sender of four invoices in one file.
 namespace vnx::DLA {
 
 /// What pages are compared by. It stays as it was when their lines change.
@@ -27,13 +27,9 @@ struct OtherPage {
     bool is_later;
 };
 
-/// The ids of the lines that make up the page's number, with short texts beside it. `page_box` is what the page shows.
+/// The ids of the lines that make up the page's number, with short texts beside it. `page_box` is what the page shows,
+/// `page_count` how many the document has: "Lesson 3" may number a page, "Invoice 2041" hardly.
 std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::span<const OtherPage> other_pages,
-                                      const CommonRect& page_box);
-
-/// The ids of running heads and feet that an earlier page has, too: the first of them stays. `numbers` are the ids of
-/// the page's number.
-std::vector<uint32_t> FindRunningHeads(const std::vector<PageLine>& lines, std::span<const OtherPage> other_pages,
-                                       const CommonRect& page_box, std::span<const uint32_t> numbers);
+                                      const CommonRect& page_box, int page_count);
 
 }  // namespace vnx::DLA

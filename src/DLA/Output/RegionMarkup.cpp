@@ -81,9 +81,15 @@ private:
     std::u16string_view m_rest;
 };
 
-/// White text stands on a dark ground, which isn't written.
+/// From 1 for white to 21 for black, as people see it.
+double GetContrastWithWhite(const RegionColor& color) {
+    const auto get_light = [](double c) { return c <= 0.04045 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4); };
+    return 1.05 / (0.05 + 0.2126 * get_light(color.r) + 0.7152 * get_light(color.g) + 0.0722 * get_light(color.b));
+}
+
+/// White, yellow or light blue text stands on a dark ground, which isn't written.
 std::string GetTextColor(const RegionColor& color) {
-    return ColorToHex(std::min({color.r, color.g, color.b}) > 0.85 ? RegionColor() : color);
+    return ColorToHex(GetContrastWithWhite(color) < 2 ? RegionColor() : color);
 }
 
 /// The longest word of those with the largest letters: it stands on the line's baseline.

@@ -32,6 +32,7 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
     if (path.IsClippingPath() || (!path.IsStroked() && !path.IsFilled()))
         return;
     const PDF::GState& state = *path.GetGState();
+    m_clip = clip;
     m_ctm = path.GetCTM();
     m_is_stroked = path.IsStroked();
     m_stroke_width = state.GetLineWidth() * GetStrokeScale(m_ctm);
@@ -54,6 +55,7 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
 }
 
 void PathReader::ReadRectangle(const CommonRect& box, const RegionColor& color) {
+    m_clip = box;
     m_is_stroked = false;
     m_fill_color = color;
     m_parts.clear();
@@ -125,7 +127,10 @@ void PathReader::ReadOperators(const PDF::PathData& path) {
 }
 
 void PathReader::AddRectangle(Point first, Point second) {
-    const CommonRect box = CommonRect(first.x, first.y, second.x, second.y).Normalized();
+    CommonRect box = CommonRect(first.x, first.y, second.x, second.y).Normalized();
+    // Many writers fill the whole page through a clip as large as the cell, or as thin as the rule.
+    if (!m_is_stroked && BoxesOverlap(box, m_clip))
+        box = Intersection(box, m_clip);
     const CommonRect inked = m_is_stroked ? Grown(box, m_stroke_width / 2) : box;
     const bool is_wide = inked.Width() >= e_min_area_side, is_high = inked.Height() >= e_min_area_side;
     const double middle_x = (box.x1 + box.x2) / 2, middle_y = (box.y1 + box.y2) / 2;

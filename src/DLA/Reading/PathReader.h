@@ -39,6 +39,7 @@ private:
     std::vector<OpaqueArea>& m_opaque_areas;
 
     // Of the path that is being read.
+    CommonRect m_clip;
     Common::Matrix2D m_ctm;
     bool m_is_stroked = false;
     double m_stroke_width = 0;  // on the page

@@ -37,6 +37,27 @@ CommonRect CutToLine(CommonRect metric, const CommonRect& ink, double baseline, 
     return metric;
 }
 
+/// On the page: along the line in which the text runs, and back above it.
+std::array<Point, 4> GetCorners(const CommonRect& box, const PDF::TextState& state) {
+    std::array<Point, 4> corners = Transformed(
+        std::array<Point, 4>{
+            {{box.x1, box.y1}, {box.x2, box.y1}, {box.x2, box.y2}, {box.x1, box.y2}}
+    },
+        state.matrix);
+    if (!state.is_horizontal)
+        std::ranges::rotate(corners, corners.begin() + 1);
+    auto& [start, end, above_end, above_start] = corners;
+    if (Dot(end - start, state.direction) < 0) {
+        std::swap(start, end);
+        std::swap(above_start, above_end);
+    }
+    if (Cross(state.direction, above_start - start) < 0) {
+        std::swap(start, above_start);
+        std::swap(end, above_end);
+    }
+    return corners;
+}
+
 }  // namespace
 
 uint32_t CountRightToLeft(std::u16string_view text) {
@@ -198,15 +219,14 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
     const Word word = std::exchange(m_word, {});
     if (!word.box)
         return;
-    CommonRect box = *word.box;
-    std::array<Point, 4> corners;
-    Common::RectToQuad(box, m_state.matrix, corners);
+    const std::array<Point, 4> corners = GetCorners(*word.box, m_state);
+    const CommonRect box = BoundingBox(corners);
     if (!std::isfinite(box.Width() + box.Height()) || box.Width() == 0)
         return;
 
     TextNode node(static_cast<uint32_t>(m_page.text_nodes.size()), {corners[0], corners[1], corners[2], corners[3]},
                   m_state.matrix, style);
-    node.m_style.m_text_height = Length(corners[0] - corners[m_state.is_horizontal ? 3 : 1]);
+    node.m_style.m_text_height = Length(corners[0] - corners[3]);
     // Bitmap fonts are free to call any size 1.
     if (const double height = node.m_style.m_text_height;
         m_state.font_type == PDF::Font::e_Type3 && (style.m_font_size < height / 2 || style.m_font_size > 4 * height))

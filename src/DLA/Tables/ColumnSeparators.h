@@ -21,4 +21,11 @@ void DropWeakSeparators(std::vector<CommonRect>& separators, const TextRows& row
 /// line.
 void PruneColumnSeparators(std::vector<CommonRect>& separators, const TextRows& rows, bool keeps_uncrossed);
 
+/// Moves those that cut a text although there is room beside it: a lone number close to its head.
+void MoveSeparatorsOffTexts(std::vector<CommonRect>& separators, const TextRows& rows);
+/// Erases those between a head and its column, where the two stand side by side: left-aligned heads over right-aligned
+/// numbers, say, or centred ones over short names. Where columns are close, the numbers of one may stand below the next
+/// head; then the separators move.
+void JoinHeadsWithColumns(std::vector<CommonRect>& separators, const TextRows& rows);
+
 }  // namespace vnx::DLA

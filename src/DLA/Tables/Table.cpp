@@ -83,6 +83,7 @@ void Resize(std::vector<std::vector<T>>& cells, size_t rows, size_t columns, con
 Table::Table(const TextLineGroup& group) : TextLineGroup(group) { SetBBox(group.m_bbox); }
 
 void Table::ClearGrid() {
+    m_borders = {};
     m_row_separators.clear();
     m_column_separators.clear();
     m_cells.clear();
@@ -110,6 +111,8 @@ bool Table::BuildGrid(bool uses_all, const PathGroup* rules, const PathGroup* ru
     if (rules)
         AddHorizontalRules(*rules);
     EraseCloseRows(m_row_separators);
+    if (rules)
+        m_borders = FindCellBorders(*rules, *this, m_column_separators, m_row_separators);
     if ((m_row_separators.size() + 1) * (m_column_separators.size() + 1) > e_max_cells) {
         ClearGrid();
         return false;
@@ -156,6 +159,10 @@ void Table::FindTextColumns(const TextRows& rows, bool refines) {
         DropWeakSeparators(m_column_separators, rows);
     }
     PruneColumnSeparators(m_column_separators, rows, true);
+    if (refines) {
+        MoveSeparatorsOffTexts(m_column_separators, rows);
+        JoinHeadsWithColumns(m_column_separators, rows);
+    }
 }
 
 void Table::FindRuledColumns(const PathGroup& ruled_grid) {
@@ -240,6 +247,10 @@ void Table::AssignCells(std::vector<CommonRect>& row_separators, std::vector<Com
     TrimSpans();
     JoinOverlappingCells();
     MoveToHighestRow();
+    if (!m_borders.at_rows.empty()) {
+        JoinOpenRows();
+        SpanOpenColumns();
+    }
 }
 
 void Table::TrimSpans() {

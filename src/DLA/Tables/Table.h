@@ -5,6 +5,7 @@
 
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/TextRegions.h"
+#include "DLA/Tables/CellBorders.h"
 
 namespace vnx::DLA {
 
@@ -80,6 +81,10 @@ private:
     void TrimSpans();
     void JoinOverlappingCells();
     void MoveToHighestRow();
+    void JoinOpenRows();
+    void SpanOpenColumns();
+
+    CellBorders m_borders;  ///< Empty where the texts alone tell the rows.
 };
 
 }  // namespace vnx::DLA

@@ -65,6 +65,24 @@ TEST(PageNumbers, AreWhatDiffersByANumber) {
          {{50, 750, u"2019"}, {150, 750, u"2020"}, {50, 700, u"Text"}},
          {{50, 750, u"2019"}, {150, 750, u"2020"}, {50, 600, u"Much"}},
          {}},
+        {"a preface of three letters", {{50, 700, u"Text"}, {300, 30, u"ii"}}, {{50, 600, u"Much"}, {300, 30, u"iii"}}, {1}},
+        {"Roman, much shorter", {{50, 700, u"Text"}, {300, 30, u"viii"}}, {{50, 600, u"Much"}, {300, 30, u"ix"}}, {1}},
+        {"a title with a number", {{50, 750, u"Lesson 3"}, {50, 700, u"Text"}}, {{50, 750, u"Lesson 4"}, {50, 600, u"Much"}}, {0}},
+        {"what pages don't count to",
+         {{50, 750, u"Invoice 2041"}, {50, 700, u"Text"}},
+         {{50, 750, u"Invoice 2042"}, {50, 600, u"Much"}},
+         {}},
+        {"the same, in two columns",
+         {{50, 750, u"Invoice no.:"}, {300, 750, u"2041"}, {50, 700, u"Text"}},
+         {{50, 750, u"Invoice no.:"}, {300, 750, u"2042"}, {50, 600, u"Much"}},
+         {}},
+        {"a page of a long series", {{50, 750, u"2041"}, {50, 700, u"Text"}}, {{50, 750, u"2042"}, {50, 600, u"Much"}}, {0}},
+        {"numbers that end alike",
+         {{50, 700, u"Text"}, {50, 30, u"Customers: 101"}},
+         {{50, 600, u"Much"}, {50, 30, u"Customers: 111"}},
+         {}},
+        {"an amount", {{50, 700, u"Text"}, {50, 30, u"Total: 12.50"}}, {{50, 600, u"Much"}, {50, 30, u"Total: 13.50"}}, {}},
+        {"cents", {{50, 700, u"Text"}, {50, 30, u"Total: 12,50"}}, {{50, 600, u"Much"}, {50, 30, u"Total: 12,51"}}, {}},
         {"numbers at other heights", {{50, 700, u"Text"}, {50, 30, u"7"}}, {{50, 700, u"Text"}, {50, 680, u"8"}}, {}},
         {"an empty page", {}, {{300, 30, u"7"}}, {}},
     };
@@ -73,42 +91,8 @@ TEST(PageNumbers, AreWhatDiffersByANumber) {
     for (const auto& c : cases) {
         const std::vector<PageLine> lines = ListPageLines(MakePage(c.page)), other = ListPageLines(MakePage(c.other));
         const OtherPage next{other, page_box, true};
-        EXPECT_EQ(FindPageNumbers(lines, std::span(&next, 1), page_box), c.numbers) << c.what;
-        EXPECT_TRUE(FindPageNumbers(lines, {}, page_box).empty()) << c.what;
-    }
-}
-
-TEST(RunningHeads, AreWhatAnEarlierPageHasToo) {
-    // clang-format off
-    const struct {
-        const char* what;
-        std::vector<Text> page, other;
-        std::vector<uint32_t> heads;
-    } cases[] = {
-        {"a head and a foot",
-         {{50, 750, u"The Book"}, {500, 750, u"7"}, {50, 700, u"Text"}, {50, 690, u"goes on"}, {50, 30, u"A. Holm"}},
-         {{50, 750, u"The Book"}, {500, 750, u"6"}, {50, 700, u"Much"}, {50, 690, u"begins"}, {50, 30, u"A. Holm"}},
-         {0, 4}},
-        {"the head of a table",
-         {{50, 750, u"Name"}, {200, 750, u"Amount"}, {50, 735, u"Anne"}, {200, 735, u"12"}, {50, 720, u"Ben"}},
-         {{50, 750, u"Name"}, {200, 750, u"Amount"}, {50, 735, u"Cleo"}, {200, 735, u"99"}, {50, 720, u"Dan"}},
-         {}},
-        {"a form",
-         {{50, 750, u"Order"}, {50, 700, u"Name"}, {50, 650, u"Street"}, {50, 600, u"Town"}, {90, 600, u"Bonn"}},
-         {{50, 750, u"Order"}, {50, 700, u"Name"}, {50, 650, u"Street"}, {50, 600, u"Town"}, {90, 600, u"Köln"}},
-         {}},
-    };
-    // clang-format on
-    const CommonRect page_box(0, 0, 600, 800);
-    for (const auto& c : cases) {
-        const std::vector<PageLine> lines = ListPageLines(MakePage(c.page)), other = ListPageLines(MakePage(c.other));
-        for (const bool is_later : {false, true}) {
-            const OtherPage neighbour{other, page_box, is_later};
-            const std::span others(&neighbour, 1);
-            const std::vector<uint32_t> numbers = FindPageNumbers(lines, others, page_box);
-            EXPECT_EQ(FindRunningHeads(lines, others, page_box, numbers), is_later ? std::vector<uint32_t>() : c.heads)
-                << c.what;
-        }
+        EXPECT_EQ(FindPageNumbers(lines, std::span(&next, 1), page_box, 20), c.numbers) << c.what;
+        EXPECT_TRUE(FindPageNumbers(lines, {}, page_box, 20).empty()) << c.what;
     }
 }
 

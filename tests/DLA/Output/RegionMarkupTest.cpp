@@ -109,6 +109,32 @@ TEST(Paragraph, JoinsLinesAsTheirWordsWant) {
     }
 }
 
+TEST(Paragraph, CanBeReadOnWhite) {
+    const struct {
+        const char* what;
+        RegionColor color;
+        const char* expected;
+    } cases[] = {
+        {"white",       {1, 1, 1},         "#000000"},
+        {"yellow",      {1, 1, 0},         "#000000"},
+        {"light blue",  {0.68, 0.85, 0.9}, "#000000"},
+        {"grey",        {0.6, 0.6, 0.6},   "#999999"},
+        {"clear green", {0, 0.6, 0},       "#009900"},
+    };
+    for (const auto& c : cases) {
+        TextNode node;
+        node.m_text = u"Title";
+        node.m_fill_color = c.color;
+        TextSegment line(node);
+        TextLineGroup group;
+        group.m_children = {&line};
+        pdf2html::XmlWriter out;
+        pdf2html::ResourceTracker resources;
+        Paragraph(group).GetHTML(out, resources);
+        EXPECT_NE(out.GetText().find("<span style=\"color:" + std::string(c.expected)), std::string::npos) << c.what;
+    }
+}
+
 TEST(Paragraph, PutsHebrewIntoTheOrderOfReading) {
     // On the page stands "ג ב א", read from the right: alef, bet in bold, gimel.
     const std::string text = Write({

@@ -190,14 +190,15 @@ TEST(PageElementReader, NamesPicturesByWhatTheirFilesShow) {
     const std::string inline_image = "q 10 0 0 10 50 50 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ";
     const std::string content = std::string(picture) + picture + "q 0 40 -10 0 60 20 cm /I Do Q 1 0 0 rg " +
                                 "q 40 0 0 10 10 20 cm /Stencil Do Q q 5 0 0 5 900 900 cm /I Do Q " + inline_image +
-                                inline_image;
+                                inline_image + "1 0 0 1 20 0 cm " + inline_image;
     const PageElements page =
         Read(OnePage(content, "/XObject << /I 5 0 R /Stencil 6 0 R >>",
                      {Stream(sample, "x"), Stream("/Subtype /Image /Width 2 /Height 1 /ImageMask true", "x")}));
     std::vector<std::string> names;
     for (const Image& image : page.images)
         names.push_back(image.m_name);
-    EXPECT_THAT(names, ElementsAre("i0.jpeg", "i0.jpeg", "i0-5.jpeg", "i1-FF0000.png", "inline0.jpeg", "inline1.jpeg"));
+    // What is painted twice in one place is one picture.
+    EXPECT_THAT(names, ElementsAre("i0.jpeg", "i0-5.jpeg", "i1-FF0000.png", "inline0.jpeg", "inline2.jpeg"));
     EXPECT_EQ(page.images[0].m_bbox, CommonRect(10, 20, 50, 30));
 }
 

@@ -109,16 +109,14 @@ std::vector<CommonRect> CutAtCrossings(BandRules rules, const std::vector<double
     return pieces;
 }
 
-/// The column of the only cell in the row that stands on the rule.
+/// The column of the only cell in the row that stands on the rule. Others may reach below it.
 std::optional<size_t> FindCellOnRule(const Table& table, size_t row, const CommonRect& rule) {
     std::optional<size_t> found;
     for (size_t column = 0; column < table.GetColumnCount(); ++column) {
         if (table.m_cells[row][column].empty())
             continue;
         const CommonRect box = table.GetCellBBox(row, column);
-        if (box.y1 < rule.y1 - e_tolerance)
-            return std::nullopt;
-        if (rule.x1 - e_tolerance < box.x1 && box.x2 < rule.x2 + e_tolerance) {
+        if (box.y1 >= rule.y1 - e_tolerance && rule.x1 - e_tolerance < box.x1 && box.x2 < rule.x2 + e_tolerance) {
             if (found)
                 return std::nullopt;
             found = column;

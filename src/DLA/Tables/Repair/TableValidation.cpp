@@ -6,6 +6,7 @@
 #include "DLA/Geometry.h"
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/Repair/ColumnRepair.h"
+#include "DLA/Tables/Repair/FalseTables.h"
 #include "DLA/Tables/Repair/HeaderSpans.h"
 #include "DLA/Tables/Repair/LineSplitting.h"
 #include "DLA/TextTests.h"
@@ -196,17 +197,6 @@ void RepairCells(Table& table, Grouping<TextSegment>& text_lines, const PathGrou
         std::ranges::for_each(row, SortForReading);
 }
 
-/// Lines of text, a program for example, that a few gaps or a frame made look like a table: hardly a row has two cells.
-bool IsPlainText(const Table& table) {
-    size_t filled = 0, wide = 0;
-    for (const std::vector<Table::Cell>& row : table.m_cells) {
-        const auto count = std::ranges::count_if(row, [](const Table::Cell& cell) { return !cell.empty(); });
-        filled += count > 0;
-        wide += count > 1;
-    }
-    return 10 * wide < 3 * filled;
-}
-
 }  // namespace
 
 void ValidateTables(Regions& regions, Grouping<TextSegment>& text_lines, const Grouping<PathGroup>& table_grids,
@@ -229,7 +219,7 @@ void ValidateTables(Regions& regions, Grouping<TextSegment>& text_lines, const G
     for (Table* table : tables)
         RepairCells(*table, text_lines, FindCoveredGrid(*table, table_rules));
     for (std::shared_ptr<Region>& region : regions)
-        if (const auto* table = dynamic_cast<const Table*>(region.get()); table && IsPlainText(*table))
+        if (const auto* table = dynamic_cast<const Table*>(region.get()); table && IsFalseTable(*table))
             region = std::make_shared<Paragraph>(*table);
 }
 
