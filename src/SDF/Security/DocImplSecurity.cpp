@@ -18,13 +18,6 @@ constexpr std::string_view e_standard_filter = "Standard";
 
 constexpr int e_default_key_bits = 40;
 
-/// Some writers give the length in bytes, or one that the algorithm has no use for.
-int MendKeyBits(int length, int algorithm) {
-    if (algorithm == 2 || algorithm == 3)
-        return length >= 5 && length <= 16 ? length * 8 : length;
-    return algorithm == 4 ? 128 : algorithm == 5 ? 256 : e_default_key_bits;
-}
-
 }  // namespace
 
 std::optional<DocImpl::SecHdlrInfo> DocImpl::GetDocSecHdlrInfo() const {
@@ -38,7 +31,7 @@ std::optional<DocImpl::SecHdlrInfo> DocImpl::GetDocSecHdlrInfo() const {
         info = {dict, dict->GetValue("Filter")->GetName(), v ? v->GetInt() : 0,
                 length ? length->GetInt() : e_default_key_bits};
         if (info->filter == e_standard_filter)
-            info->length = MendKeyBits(info->length, info->v);
+            info->length = StdSecurityHandler::ReadKeyLength(*dict);
     });
     return info;
 }

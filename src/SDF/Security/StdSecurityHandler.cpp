@@ -55,6 +55,21 @@ StdSecurityHandler::StdSecurityHandler(AlgorithmType type) : SecurityHandler(0, 
 
 StdSecurityHandler::StdSecurityHandler(int key_len, int enc_code, std::string name)
     : SecurityHandler(key_len, enc_code, std::move(name)) {
+    SetAlgorithm(key_len, enc_code);
+}
+
+int StdSecurityHandler::ReadKeyLength(const Obj& encrypt_dict) {
+    constexpr int e_default = 40;
+    const Obj *const v = encrypt_dict.FindObj("V"), *const length = encrypt_dict.FindObj("Length");
+    const int algorithm = v ? v->GetInt() : 0, bits = length ? length->GetInt() : e_default;
+    if (algorithm == 2 || algorithm == 3)
+        return bits >= 5 && bits <= 16 ? bits * 8 : bits;
+    return algorithm == 4 ? 128 : algorithm == 5 ? 256 : e_default;
+}
+
+void StdSecurityHandler::SetAlgorithm(int key_len, int enc_code) {
+    m_algorithm_id = enc_code;
+    m_key_len = static_cast<int>((int64_t{key_len} + 7) / 8);
     if (enc_code == 1 && key_len != 40)
         VNX_THROW("The encryption algorithm V=1 supports only 40 bits keys.");
     if (enc_code == 2 && key_len < 40)
@@ -92,6 +107,8 @@ void StdSecurityHandler::Initialize(SDFDoc* doc, Obj* encrypt_dict, void*) {
     m_is_owner = false;
     m_is_master_password_required = true;
 
+    const Obj* const v = encrypt_dict->FindObj("V");
+    SetAlgorithm(ReadKeyLength(*encrypt_dict), v ? v->GetInt() : 0);
     const int revision = encrypt_dict->GetValue("R")->GetInt();
     VNX_CHECK(revision > 1 && revision <= 6, "Invalid revision number");
     m_lock.revision = revision;

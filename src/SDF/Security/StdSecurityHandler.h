@@ -20,7 +20,11 @@ public:
     /// Throws for a key length (in bits) that the algorithm can't have. 40 bits, which is what a missing /Length means,
     /// stand for the only length there is with V 4 and 5.
     StdSecurityHandler(int key_len, int enc_code, std::string name = "Standard");
+    /// In bits, as a file's encryption dictionary means it. Some writers give bytes, or what the algorithm has no use
+    /// for.
+    static int ReadKeyLength(const Obj& encrypt_dict);
 
+    /// Takes the document's algorithm and key length, whatever it was made with.
     void Initialize(SDFDoc* doc, Obj* encrypt_dict, void* custom_data) override;
     /// Permission bits are answered as they stand, also for the owner: ask for `e_owner` first.
     bool Authorize(Permission p) override;
@@ -77,6 +81,7 @@ private:
 
     bool HasCryptFilters() const { return m_algorithm_id == 4 || m_algorithm_id == 5; }
     void SetAlgorithm(int revision);
+    void SetAlgorithm(int key_len, int enc_code);
     void UseCipherOfAlgorithm();
     void ChangePassword(std::string& target, const char* password, size_t length, Outdated outdated);
     void ReadCryptFilters(Obj& encrypt_dict);
