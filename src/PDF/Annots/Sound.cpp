@@ -46,7 +46,9 @@ SDF::Obj* Sound::GetSoundStream() const { return GetDict().FindObj("Sound"); }
 
 void Sound::SetSoundStream(SDF::Obj* stream) { GetDict().Put("Sound", stream); }
 
-Sound::Icon Sound::GetIcon() const { return FindRowByName<Icon>(icons, GetDict().FindName("Name")); }
+Sound::Icon Sound::GetIcon() const {
+    return FindRowByName<Icon>(icons, GetDict().FindName("Name", icons[e_Speaker].name));
+}
 
 const char* Sound::GetIconName() const { return GetNameEntryText(&GetDict(), "Name"); }
 

@@ -49,10 +49,12 @@ TEST(Text, KeepsItsIconAndState) {
     EXPECT_EQ(note.GetState(), UString("Marked"));
 }
 
-TEST(Sound, HasNoIconUnlessItNamesOne) {
+TEST(Sound, IsASpeakerUnlessItNamesAnotherIcon) {
     Annotated<Sound> made("");
-    EXPECT_EQ(made.annot.GetIcon(), Sound::e_Unknown);
+    EXPECT_EQ(made.annot.GetIcon(), Sound::e_Speaker);
     EXPECT_EQ(made.annot.GetIconName(), nullptr);
+    made.annot.SetIcon("Drum");
+    EXPECT_EQ(made.annot.GetIcon(), Sound::e_Unknown);
     EXPECT_EQ(Sound::Create(made.doc->GetSDFDoc(), {}, Sound::e_Mic).GetIcon(), Sound::e_Mic);
 }
 
