@@ -1,5 +1,7 @@
 #include "PDFCtrlWX/Bridges.h"
 
+#include <gdk/gdk.h>
+
 #include "Common/Fractions.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/Widget.h"
@@ -21,6 +23,24 @@ wxImage ConvertBuffer(const uint8_t* buffer, int width, int height, Convert conv
     for (const uint8_t *from = buffer, *end = buffer + size_t{4} * width * height; from != end; from += 4, to += 3)
         convert(from, to);
     return image;
+}
+
+/// What the system shows in place of a font that isn't installed. The toolkit's controls would know none.
+wxString FindInstalledFace(const char* face) {
+    PangoContext* const context = gdk_pango_context_get();
+    PangoFontDescription* const wanted = pango_font_description_new();
+    pango_font_description_set_family(wanted, face);
+    PangoFont* const font = pango_context_load_font(context, wanted);
+    wxString found = face;
+    if (font) {
+        PangoFontDescription* const description = pango_font_describe(font);
+        found = wxString::FromUTF8(pango_font_description_get_family(description));
+        pango_font_description_free(description);
+        g_object_unref(font);
+    }
+    pango_font_description_free(wanted);
+    g_object_unref(context);
+    return found;
 }
 
 }  // namespace
@@ -94,13 +114,13 @@ wxFont PDFFontToWxFont(const Font& font, const ColorPt& color, int size, wxColou
 
     wxFontInfo info(size ? size : 10);
     if (is_named("Times"))
-        info.Family(wxFONTFAMILY_ROMAN).FaceName("Times New Roman");
+        info.Family(wxFONTFAMILY_ROMAN).FaceName(FindInstalledFace("Times New Roman"));
     else if (is_named("Helvetica") || is_named("Arial"))
-        info.Family(wxFONTFAMILY_SWISS).FaceName("Arial");
+        info.Family(wxFONTFAMILY_SWISS).FaceName(FindInstalledFace("Arial"));
     else if (is_named("Courier"))
-        info.Family(wxFONTFAMILY_TELETYPE).FaceName("Courier");
+        info.Family(wxFONTFAMILY_TELETYPE).FaceName(FindInstalledFace("Courier"));
     else
-        info.FaceName("Arial");
+        info.FaceName(FindInstalledFace("Arial"));
     out_color = ColorPtToWxColour(color);
     return info.Italic(font.IsItalic()).Bold(is_named("Bold"));
 }
@@ -118,7 +138,7 @@ wxFont MakeFieldFont(const Annots::Widget& widget, wxColour& out_color) {
     size = std::max(size, 1);
     const Font& font = appearance.GetFont();
     if (!font.IsValid())
-        return wxFontInfo(size).Family(wxFONTFAMILY_SWISS).FaceName("Arial");
+        return wxFontInfo(size).Family(wxFONTFAMILY_SWISS).FaceName(FindInstalledFace("Arial"));
     ColorPt color(0, 0, 0);
     appearance.GetFillColorSpace().Convert2RGB(appearance.GetFillColor(), color);
     return PDFFontToWxFont(font, color, size, out_color);

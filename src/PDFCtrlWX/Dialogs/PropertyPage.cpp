@@ -114,6 +114,14 @@ wxWindow& PropertyPage::Add(const Row& row) {
     return *control;
 }
 
+wxWindow& PropertyPage::AddBeside(const Row& row) {
+    wxWindow* const control = MakeControl(row);
+    std::visit([&](auto value) { BindTo(*control, value); }, row.value);
+    m_grid->FindItemAtPosition(wxGBPosition(m_row - 1, 0))->SetSpan(wxGBSpan(1, 1));
+    m_grid->Add(control, wxGBPosition(m_row - 1, 1), wxDefaultSpan, wxEXPAND);
+    return *control;
+}
+
 void PropertyPage::AddUnit(const char* label) {
     m_grid->Add(new wxStaticText(m_parent, wxID_ANY, wxGetTranslation(label)), wxGBPosition(m_row - 1, 2),
                 wxDefaultSpan, wxALIGN_CENTER_VERTICAL);

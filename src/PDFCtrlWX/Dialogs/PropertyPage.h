@@ -52,6 +52,8 @@ public:
     Window& Add(const Row& row) {
         return dynamic_cast<Window&>(Add(row));
     }
+    /// A control without a label of its own in the last row, behind a check box.
+    wxWindow& AddBeside(const Row& row);
     /// Behind the control of the last row.
     void AddUnit(const char* label);
     /// A button that is bound to nothing.

@@ -170,8 +170,10 @@ void AddTextOptions(PropertyPage& page, WidgetDialogData& data) {
     for (size_t i = 0; i < boxes.size(); ++i) {
         wxCheckBox* const box = boxes[i] =
             &page.Add<wxCheckBox>({options[i].label, Row::e_check, options[i].value, {}, options[i].id});
-        if (options[i].length)
-            EnableWhile(page.Add({"characters", Row::e_text, options[i].length}), [box] { return box->GetValue(); });
+        if (!options[i].length)
+            continue;
+        EnableWhile(page.AddBeside({"", Row::e_text, options[i].length}), [box] { return box->GetValue(); });
+        page.AddUnit("characters");
     }
     for (size_t i = 0; i < boxes.size(); ++i)
         EnableWhile(*boxes[i], [boxes, i] { return GetUsableOptions(boxes).test(i); });

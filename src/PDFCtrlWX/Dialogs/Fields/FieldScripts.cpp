@@ -51,22 +51,22 @@ constexpr ListedFormat time_formats[] = {
     {"Custom",     ""         },
 };
 
-constexpr struct {
-    const char *escaped, *text;
-} currencies[] = {
-    {"",                             ""    },
-    {"\\u0024",                      "$"   },
-    {"\\u20ac",                      "€" },
-    {"\\u0020\\u006b\\u0072",        " kr" },
-    {"\\u004c",                      "L"   },
-    {"\\u0020\\u0050\\u0074\\u0073", " Pts"},
-    {"\\u00a3",                      "£"  },
-    {"\\u00a5",                      "¥"  },
+constexpr Currency currencies[] = {
+    {"None",         "",     false},
+    {"Dollar ($)",   "$",    true },
+    {"Euro (EUR)",   "€",  true },
+    {"Krona (kr.)",  " kr",  false},
+    {"Lira (L.)",    "L",    true },
+    {"Peseta (Pts)", " Pts", false},
+    {"Pound (GBP)",  "£",   true },
+    {"Yen (JPY)",    "¥",   true },
 };
 
 constexpr const char* operations[] = {"SUM", "PRD", "AVG", "MAX", "MIN"};
 
-constexpr int e_most_decimals = 10, e_separators = 4, e_special_formats = 5;
+constexpr int e_most_decimals = 10, e_separators = 4;
+// The last one of each list is the user's own.
+constexpr int e_own_date = std::size(date_formats) - 1, e_own_time = std::size(time_formats) - 1, e_own_mask = 4;
 
 constexpr std::string_view notation_begin = "/** BVCALC ", notation_end = " EVCALC **/";
 
@@ -256,11 +256,11 @@ bool ReadNumberFormat(const std::vector<Literal>& arguments, WidgetDialogData& d
         return false;
     data.m_negative_red = negative_style & 1;
     data.m_negative_parentheses = negative_style & 2;
-    data.m_currency = 0;
-    for (size_t i = 0; arguments.size() > 4 && i < std::size(currencies); ++i)
-        if (arguments[4].text == currencies[i].text)
-            data.m_currency = static_cast<int>(i);
-    return true;
+    const std::string sign = arguments.size() > 4 ? arguments[4].text : "";
+    const auto* const currency = std::ranges::find(currencies, sign, &Currency::sign);
+    data.m_currency = currency != std::end(currencies) ? static_cast<int>(currency - currencies) : 0;
+    data.m_is_currency_in_front = arguments.size() > 5 && arguments[5].text == "true";
+    return currency != std::end(currencies);  // another sign would get lost
 }
 
 bool ReadPercentFormat(const std::vector<Literal>& arguments, WidgetDialogData& data) {
@@ -269,40 +269,62 @@ bool ReadPercentFormat(const std::vector<Literal>& arguments, WidgetDialogData& 
                     .Read(1, e_separators, data.m_percent_separator));
 }
 
-bool ReadDateFormat(const std::vector<Literal>& arguments, WidgetDialogData& data) {
+bool ReadOwnFormat(const std::vector<Literal>& arguments, wxString& format) {
     if (arguments.size() != 1 || arguments[0].kind != Literal::e_text)
         return false;
-    const auto found = std::ranges::find(date_formats, arguments[0].text, &ListedFormat::format);
-    data.m_date_format = found != std::end(date_formats) ? static_cast<int>(found - date_formats) : -1;
+    format = wxString::FromUTF8(arguments[0].text);
+    return true;
+}
+
+bool ReadDateFormat(const std::vector<Literal>& arguments, WidgetDialogData& data) {
+    if (!ReadOwnFormat(arguments, data.m_own_date))
+        return false;
+    const auto* const found = std::ranges::find(date_formats, arguments[0].text, &ListedFormat::format);
+    data.m_date_format = found != std::end(date_formats) ? static_cast<int>(found - date_formats) : e_own_date;
+    if (found != std::end(date_formats))
+        data.m_own_date.clear();
     return true;
 }
 
 bool ReadTimeFormat(const std::vector<Literal>& arguments, WidgetDialogData& data) {
-    return bool(PositionReader(arguments).Read(0, std::size(time_formats), data.m_time_format));
+    return bool(PositionReader(arguments).Read(0, e_own_time + 1, data.m_time_format));
+}
+
+bool ReadOwnTimeFormat(const std::vector<Literal>& arguments, WidgetDialogData& data) {
+    data.m_time_format = e_own_time;
+    return ReadOwnFormat(arguments, data.m_own_time);
 }
 
 bool ReadSpecialFormat(const std::vector<Literal>& arguments, WidgetDialogData& data) {
-    return bool(PositionReader(arguments).Read(0, e_special_formats, data.m_special_format));
+    return bool(PositionReader(arguments).Read(0, e_own_mask + 1, data.m_special_format));
 }
 
-// By category.
 constexpr struct {
-    const char *format, *keystroke;
+    int category;
+    const char* function;
     bool (*read)(const std::vector<Literal>& arguments, WidgetDialogData& data);
 } standard_formats[] = {
-    {"",                 "",                    nullptr           },
-    {"AFNumber_Format",  "AFNumber_Keystroke",  &ReadNumberFormat },
-    {"AFPercent_Format", "AFPercent_Keystroke", &ReadPercentFormat},
-    {"AFDate_FormatEx",  "AFDate_KeystrokeEx",  &ReadDateFormat   },
-    {"AFTime_Format",    "AFTime_Keystroke",    &ReadTimeFormat   },
-    {"AFSpecial_Format", "AFSpecial_Keystroke", &ReadSpecialFormat},
+    {WidgetDialogData::e_number,     "AFNumber_Format",  &ReadNumberFormat },
+    {WidgetDialogData::e_percentage, "AFPercent_Format", &ReadPercentFormat},
+    {WidgetDialogData::e_date,       "AFDate_FormatEx",  &ReadDateFormat   },
+    {WidgetDialogData::e_time,       "AFTime_Format",    &ReadTimeFormat   },
+    {WidgetDialogData::e_time,       "AFTime_FormatEx",  &ReadOwnTimeFormat},
+    {WidgetDialogData::e_special,    "AFSpecial_Format", &ReadSpecialFormat},
 };
 
-int ReadFormatCategory(const wxString& script, WidgetDialogData& data) {
-    const Call call = ReadCall(script);
-    for (int category = WidgetDialogData::e_number; category < WidgetDialogData::e_custom; ++category)
-        if (call.function == standard_formats[category].format && standard_formats[category].read(call.arguments, data))
-            return category;
+int ReadFormatCategory(const FieldScripts& scripts, WidgetDialogData& data) {
+    data.m_own_date = data.m_own_time = data.m_own_mask = wxString();
+    if (!scripts.format) {
+        const Call call = ReadCall(scripts.keystroke.value_or(wxString()));
+        if (call.function != "AFSpecial_KeystrokeEx" || !ReadOwnFormat(call.arguments, data.m_own_mask))
+            return WidgetDialogData::e_none;
+        data.m_special_format = e_own_mask;
+        return WidgetDialogData::e_special;
+    }
+    const Call call = ReadCall(*scripts.format);
+    for (const auto& standard : standard_formats)
+        if (call.function == standard.function && standard.read(call.arguments, data))
+            return standard.category;
     return WidgetDialogData::e_custom;
 }
 
@@ -367,22 +389,57 @@ std::string Join(std::initializer_list<int> numbers) {
     return text;
 }
 
-std::string MakeFormatArguments(const WidgetDialogData& data) {
+/// In the form that older programs write, whatever the encoding of the script.
+std::string QuoteEscaped(const wxString& text) {
+    std::string quoted;
+    for (const wxUniChar character : text)
+        quoted += wxString::Format("\\u%04x", static_cast<unsigned>(character.GetValue())).utf8_string();
+    return '"' + quoted + '"';
+}
+
+struct FormatCalls {
+    std::string format, keystroke;  ///< Empty: there is no such script.
+};
+
+/// Both get the same arguments.
+FormatCalls CallBoth(const std::string& category, const char* format, const char* keystroke,
+                     const std::string& arguments) {
+    const std::string call = "(" + arguments + ");";
+    return {category + format + call, category + keystroke + call};
+}
+
+FormatCalls MakeFormat(const WidgetDialogData& data) {
+    // An own format that is empty leaves the text as it is.
+    const auto make_own = [](const wxString& format, const char* function) {
+        return format.empty() ? "" : function + ("(" + Quote(format.utf8_string())) + ");";
+    };
     switch (data.m_format_category) {
         case WidgetDialogData::e_number: {
             const int negative_style = 2 * data.m_negative_parentheses + data.m_negative_red;
-            const char* const currency = currencies[data.m_currency].escaped;
-            return Join({data.m_number_decimals, data.m_number_separator, negative_style, 0}) + ", \"" + currency +
-                   "\", false";
+            const wxString sign = wxString::FromUTF8(currencies[data.m_currency].sign);
+            return CallBoth("AFNumber_", "Format", "Keystroke",
+                            Join({data.m_number_decimals, data.m_number_separator, negative_style, 0}) + ", " +
+                                QuoteEscaped(sign) + (data.m_is_currency_in_front ? ", true" : ", false"));
         }
         case WidgetDialogData::e_percentage:
-            return Join({data.m_percent_decimals, data.m_percent_separator});
-        case WidgetDialogData::e_date:
-            return Quote(date_formats[std::max(data.m_date_format, 0)].format);
+            return CallBoth("AFPercent_", "Format", "Keystroke",
+                            Join({data.m_percent_decimals, data.m_percent_separator}));
+        case WidgetDialogData::e_date: {
+            const int listed = std::max(data.m_date_format, 0);
+            const wxString format = listed == e_own_date ? data.m_own_date : wxString(date_formats[listed].format);
+            return {make_own(format, "AFDate_FormatEx"), make_own(format, "AFDate_KeystrokeEx")};
+        }
         case WidgetDialogData::e_time:
-            return Join({std::max(data.m_time_format, 0)});
+            if (data.m_time_format == e_own_time)
+                return {make_own(data.m_own_time, "AFTime_FormatEx"),
+                        data.m_own_time.empty() ? "" : "AFTime_Keystroke(0);"};
+            return CallBoth("AFTime_", "Format", "Keystroke", Join({std::max(data.m_time_format, 0)}));
+        case WidgetDialogData::e_special:
+            if (data.m_special_format == e_own_mask)
+                return {"", make_own(data.m_own_mask, "AFSpecial_KeystrokeEx")};
+            return CallBoth("AFSpecial_", "Format", "Keystroke", Join({std::max(data.m_special_format, 0)}));
         default:
-            return Join({std::max(data.m_special_format, 0)});
+            return {};
     }
 }
 
@@ -444,16 +501,17 @@ std::optional<wxString> MakeCalculation(const WidgetDialogData& data) {
         return data.m_calculation_script;
     const std::string notation = data.m_notation.utf8_string();
     return wxString::FromUTF8(std::string(notation_begin) + notation + std::string(notation_end) +
-                              TranslateNotation(notation));
+                              " event.value = " + TranslateNotation(notation) + ";");
 }
 
 }  // namespace
 
 std::span<const ListedFormat> GetDateFormats() { return date_formats; }
 std::span<const ListedFormat> GetTimeFormats() { return time_formats; }
+std::span<const Currency> GetCurrencies() { return currencies; }
 
 void ReadFieldScripts(const FieldScripts& scripts, WidgetDialogData& data) {
-    data.m_format_category = scripts.format ? ReadFormatCategory(*scripts.format, data) : WidgetDialogData::e_none;
+    data.m_format_category = ReadFormatCategory(scripts, data);
     const bool is_custom = data.m_format_category == WidgetDialogData::e_custom;
     data.m_custom_format_script = is_custom ? *scripts.format : wxString();
     // One without a format is at hand where the user chooses a custom one.
@@ -479,11 +537,13 @@ FieldScripts MakeFieldScripts(const WidgetDialogData& data) {
     if (data.m_format_category == WidgetDialogData::e_custom) {
         scripts.format = data.m_custom_format_script;
         scripts.keystroke = data.m_custom_keystroke_script;
-    } else if (data.m_format_category != WidgetDialogData::e_none) {
-        const auto& functions = standard_formats[data.m_format_category];
-        const std::string arguments = "(" + MakeFormatArguments(data) + ");";
-        scripts.format = functions.format + arguments;
-        scripts.keystroke = functions.keystroke + arguments;
+    } else {
+        const FormatCalls calls = MakeFormat(data);
+        const auto keep = [](const std::string& call) {
+            return call.empty() ? std::nullopt : std::optional(wxString::FromUTF8(call));
+        };
+        scripts.format = keep(calls.format);
+        scripts.keystroke = keep(calls.keystroke);
     }
     scripts.validation = MakeValidation(data);
     scripts.calculation = MakeCalculation(data);

@@ -17,11 +17,19 @@ struct FieldScripts {
 void ReadFieldScripts(const FieldScripts& scripts, WidgetDialogData& data);
 FieldScripts MakeFieldScripts(const WidgetDialogData& data);
 
-/// An entry of the lists that `m_date_format` and `m_time_format` count, and what it makes of an example.
+/// An entry of the lists that `m_date_format` and `m_time_format` count, and what it makes of an example. The last is
+/// for a format that the user types.
 struct ListedFormat {
     const char *format, *example;
 };
 std::span<const ListedFormat> GetDateFormats();
 std::span<const ListedFormat> GetTimeFormats();
+
+/// What `m_currency` counts.
+struct Currency {
+    const char *name, *sign;  ///< The sign with the blank that parts it from the number.
+    bool is_in_front;         ///< Usually.
+};
+std::span<const Currency> GetCurrencies();
 
 }  // namespace vnx::PDF

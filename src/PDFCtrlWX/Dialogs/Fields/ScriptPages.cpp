@@ -46,8 +46,6 @@ void KeepText(wxWindow& label, std::function<wxString()> make) {
 
 const std::vector<const char*> decimals = {"0", "1", "2", "3", "4", "5", "6", "7", "8", "9", "10"};
 const std::vector<const char*> separators = {"1,234.56", "1234.56", "1.234,56", "1234,56"};
-const std::vector<const char*> currencies = {"None",      "Dollar ($)",   "Euro (EUR)",  "Krona (kr.)",
-                                             "Lira (L.)", "Peseta (Pts)", "Pound (GBP)", "Yen (JPY)"};
 
 wxString MakeExample(int decimal_count, int separator) {
     constexpr struct {
@@ -68,8 +66,14 @@ void AddNumberFormat(PropertyPage& group, WidgetDialogData& data) {
         group.Add<wxChoice>({"Decimal Places:", Row::e_choice, &data.m_number_decimals, decimals, 10046});
     const auto& separator =
         group.Add<wxChoice>({"Separator Sytle:", Row::e_choice, &data.m_number_separator, separators, 10047});
-    const auto& currency =
-        group.Add<wxChoice>({"Currency Symbol:", Row::e_choice, &data.m_currency, currencies, 10048});
+    std::vector<const char*> currencies;
+    for (const Currency& currency : GetCurrencies())
+        currencies.push_back(currency.name);
+    auto& currency = group.Add<wxChoice>({"Currency Symbol:", Row::e_choice, &data.m_currency, currencies, 10048});
+    currency.Bind(wxEVT_CHOICE, [&](wxCommandEvent& event) {
+        event.Skip();
+        data.m_is_currency_in_front = GetCurrencies()[event.GetSelection()].is_in_front;
+    });
     group.Add({"Negative Number Style:", Row::e_label});
     const auto& parentheses =
         group.Add<wxCheckBox>({"Show parenthesis", Row::e_check, &data.m_negative_parentheses, {}, 10049});
@@ -78,7 +82,7 @@ void AddNumberFormat(PropertyPage& group, WidgetDialogData& data) {
     KeepText(example, [&] {
         example.SetForegroundColour(red.GetValue() ? *wxRED : *wxBLACK);
         return MakeNumberExample(places.GetSelection(), separator.GetSelection(), currency.GetSelection(),
-                                 parentheses.GetValue(), red.GetValue());
+                                 data.m_is_currency_in_front, parentheses.GetValue(), red.GetValue());
     });
 }
 
@@ -119,11 +123,19 @@ wxListBox& AddList(PropertyPage& group, int& position, const std::vector<const c
     return list;
 }
 
-void AddListedFormat(PropertyPage& group, int& position, std::span<const ListedFormat> formats, int id) {
+/// For the last entry of the list.
+void AddOwnFormat(PropertyPage& group, const wxListBox& list, const char* label, wxString& format) {
+    EnableWhile(group.Add({label, Row::e_text, &format}),
+                [&list] { return list.GetSelection() == static_cast<int>(list.GetCount()) - 1; });
+}
+
+void AddListedFormat(PropertyPage& group, int& position, std::span<const ListedFormat> formats, wxString& own_format,
+                     int id) {
     std::vector<const char*> entries;
     for (const ListedFormat& format : formats)
         entries.push_back(format.format);
     const auto& list = AddList(group, position, entries, id);
+    AddOwnFormat(group, list, "Custom format:", own_format);
     KeepText(group.Add({"Example:", Row::e_label}), [&list, formats] {
         const int chosen = list.GetSelection();
         return wxString(chosen >= 0 ? formats[chosen].example : "");
@@ -132,22 +144,11 @@ void AddListedFormat(PropertyPage& group, int& position, std::span<const ListedF
 
 }  // namespace
 
-wxString MakeNumberExample(int decimal_count, int separator, int currency, bool in_parentheses, bool in_red) {
-    constexpr struct {
-        const char *before, *after;
-    } symbols[] = {
-        {"",    ""    },
-        {"$",   ""    },
-        {"€", ""    },
-        {"",    " kr" },
-        {"L. ", ""    },
-        {"",    " Pts"},
-        {"£",  ""    },
-        {"¥",  ""    },
-    };
-    const auto& symbol = symbols[std::clamp(currency, 0, 7)];
-    const wxString number =
-        wxString::FromUTF8(symbol.before) + MakeExample(decimal_count, separator) + wxString::FromUTF8(symbol.after);
+wxString MakeNumberExample(int decimal_count, int separator, int currency, bool is_in_front, bool in_parentheses,
+                           bool in_red) {
+    const wxString sign = wxString::FromUTF8(GetCurrencies()[std::max(currency, 0)].sign);
+    const wxString digits = MakeExample(decimal_count, separator);
+    const wxString number = is_in_front ? sign + digits : digits + sign;
     return in_parentheses ? "(" + number + ")" : in_red ? number : "-" + number;
 }
 
@@ -181,10 +182,13 @@ void AddFormatPage(WidgetPropDialog& dialog) {
     add_group();
     AddNumberFormat(add_group(), data);
     AddPercentFormat(add_group(), data);
-    AddListedFormat(add_group(), data.m_date_format, GetDateFormats(), 10051);
-    AddListedFormat(add_group(), data.m_time_format, GetTimeFormats(), 10024);
-    AddList(add_group(), data.m_special_format,
-            {"Zip Code", "Zip Code + 4", "Phone Number", "Social Security Number", "Arbitrary Mask"}, wxID_ANY);
+    AddListedFormat(add_group(), data.m_date_format, GetDateFormats(), data.m_own_date, 10051);
+    AddListedFormat(add_group(), data.m_time_format, GetTimeFormats(), data.m_own_time, 10024);
+    PropertyPage& special = add_group();
+    const auto& masks =
+        AddList(special, data.m_special_format,
+                {"Zip Code", "Zip Code + 4", "Phone Number", "Social Security Number", "Arbitrary Mask"}, wxID_ANY);
+    AddOwnFormat(special, masks, "Mask:", data.m_own_mask);
     PropertyPage& custom = add_group();
     AddScript(custom, "Custom Format Script:", data.m_custom_format_script, 10054, nullptr);
     AddScript(custom, "Custom Keystroke Script:", data.m_custom_keystroke_script, 10055, nullptr);

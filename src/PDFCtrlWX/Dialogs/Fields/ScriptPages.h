@@ -18,7 +18,8 @@ void AddSelectionChangePage(WidgetPropDialog& dialog);
 
 // What formats make of an example. The positions are those of `WidgetDialogData`.
 
-wxString MakeNumberExample(int decimals, int separator, int currency, bool in_parentheses, bool in_red);
+wxString MakeNumberExample(int decimals, int separator, int currency, bool is_in_front, bool in_parentheses,
+                           bool in_red);
 wxString MakePercentExample(int decimals, int separator);
 
 }  // namespace vnx::PDF

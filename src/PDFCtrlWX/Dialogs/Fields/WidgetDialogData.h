@@ -58,9 +58,11 @@ struct WidgetDialogData {
     enum FormatCategory : int { e_none, e_number, e_percentage, e_date, e_time, e_special, e_custom };
     int m_format_category = e_none;
     int m_number_decimals = 2, m_number_separator = 0, m_currency = 0;
+    bool m_is_currency_in_front = false;
     bool m_negative_parentheses = false, m_negative_red = false;
     int m_percent_decimals = 2, m_percent_separator = 0;
-    int m_date_format = 0, m_time_format = 0, m_special_format = 0;  ///< -1: one that isn't listed.
+    int m_date_format = 0, m_time_format = 0, m_special_format = 0;
+    wxString m_own_date, m_own_time, m_own_mask;  ///< Where the last of the list is chosen.
     wxString m_custom_format_script, m_custom_keystroke_script;
 
     // Of each group the first that is true counts.

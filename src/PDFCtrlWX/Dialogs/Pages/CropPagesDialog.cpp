@@ -83,7 +83,7 @@ private:
         static const char* const names[] = {"Top:", "Bottom:", "Left:", "Right:"};
         for (int side = 0; side < 4; ++side) {
             grid->Add(AddLabel(*this, names[side]), wxSizerFlags().CentreVertical());
-            m_fields[side] = new LengthField(this, 3);
+            m_fields[side] = new LengthField(this, 3, true);
             m_fields[side]->m_on_change = [this, side] {
                 m_margins[m_box->GetSelection()].*sides[side] = m_fields[side]->GetLength();
                 m_preview->Refresh();

@@ -22,7 +22,8 @@ public:
 
 }  // namespace
 
-LengthField::LengthField(wxWindow* parent, int decimals) : wxTextCtrl(parent, wxID_ANY), m_decimals(decimals) {
+LengthField::LengthField(wxWindow* parent, int decimals, bool allows_none)
+    : wxTextCtrl(parent, wxID_ANY), m_decimals(decimals), m_allows_none(allows_none) {
     SetValidator(NumberFilter());
     Bind(wxEVT_TEXT, [this](wxCommandEvent&) { ReadText(); });
     Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& event) {
@@ -47,8 +48,8 @@ void LengthField::Step(int count) {
 void LengthField::ReadText() {
     const std::string text = GetValue().utf8_string();
     double number;
-    if (text.find_first_not_of("0123456789.") != text.npos || !GetValue().ToCDouble(&number) || number <= 0 ||
-        number >= e_max_number)
+    if (text.find_first_not_of("0123456789.") != text.npos || !GetValue().ToCDouble(&number) ||
+        (number == 0 && !m_allows_none) || number >= e_max_number)
         return;
     m_length = ConvertUnits(number, m_unit, e_point);
     if (m_on_change)

@@ -9,7 +9,7 @@ namespace vnx::PDF {
 /// A text field for a length. What it shows is rounded; only what the user types changes the length.
 class LengthField : public wxTextCtrl {
 public:
-    LengthField(wxWindow* parent, int decimals);
+    LengthField(wxWindow* parent, int decimals, bool allows_none = false);
 
     /// In points, shown in the unit, a LengthUnit.
     void Show(double length, int unit);
@@ -24,7 +24,8 @@ private:
     void ReadText();
 
     const int m_decimals;
-    double m_length = 0;  ///< In points.
+    const bool m_allows_none;  ///< A length of 0.
+    double m_length = 0;       ///< In points.
     int m_unit = 0;
 };
 

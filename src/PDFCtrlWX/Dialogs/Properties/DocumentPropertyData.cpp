@@ -323,10 +323,22 @@ wxString StoreDocumentProperties(PDFDoc& doc, const DocumentPropertyData& edited
     return refused;
 }
 
-bool IsUserPasswordMissing(const DocumentPropertyData& edited, const DocumentPropertyData& loaded) {
-    return loaded.m_user_password_required && edited.m_user_password_required && edited.m_user_password.empty() &&
-           (edited.m_encryption_level != loaded.m_encryption_level ||
-            (loaded.m_owner_password_required && edited.m_owner_password.empty()));
+wxString FindMissingPassword(const DocumentPropertyData& edited, const DocumentPropertyData& loaded) {
+    // A document keeps the one that it has, also where it doesn't reveal it.
+    const auto is_missing = [&](bool Data::*is_required, wxString Data::*password) {
+        const bool stays = loaded.*is_required && (loaded.*password).empty();
+        return edited.*is_required && (edited.*password).empty() && !stays;
+    };
+    if (is_missing(&Data::m_user_password_required, &Data::m_user_password))
+        return "Please enter the user password, or clear its check box.";
+    if (is_missing(&Data::m_owner_password_required, &Data::m_owner_password))
+        return "Please enter the owner password, or clear its check box.";
+    // Some changes have it written anew.
+    if (edited.m_user_password_required && edited.m_user_password.empty() &&
+        (edited.m_encryption_level != loaded.m_encryption_level ||
+         (loaded.m_owner_password_required && edited.m_owner_password.empty())))
+        return "The document doesn't reveal its user password. Please enter it, too.";
+    return {};
 }
 
 wxString FormatPdfDate(const Date& date) {

@@ -48,8 +48,8 @@ void LoadPasswords(PDFDoc& doc, DocumentPropertyData& data);
 /// Writes what differs from `loaded`. Returns what couldn't be stored, for the user to read; empty when all is well.
 wxString StoreDocumentProperties(PDFDoc& doc, const DocumentPropertyData& edited, const DocumentPropertyData& loaded);
 
-/// Whether the changes need the user's password written anew, but nobody has told it.
-bool IsUserPasswordMissing(const DocumentPropertyData& edited, const DocumentPropertyData& loaded);
+/// What the user has yet to enter before the security settings can be stored; empty when nothing is missing.
+wxString FindMissingPassword(const DocumentPropertyData& edited, const DocumentPropertyData& loaded);
 
 /// Empty for no date. The time zone isn't shown.
 wxString FormatPdfDate(const Date& date);

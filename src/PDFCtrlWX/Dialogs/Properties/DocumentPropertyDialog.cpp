@@ -49,7 +49,8 @@ private:
     void AddCheckBox(wxWindow& page, wxSizer& group, const char* label, bool& flag);
 
     void OnSecurityMethodSelected();
-    void ChangeSecuritySettings();
+    /// Returns whether the user agreed to them.
+    bool ChangeSecuritySettings();
     /// Whether the user may change the security settings.
     bool AskOwnerPassword();
 
@@ -197,7 +198,10 @@ void DocumentPropertyDialog::FillViewPage(wxWindow& page, wxSizer& sizer) {
 
 void DocumentPropertyDialog::OnSecurityMethodSelected() {
     if (m_security_method->GetSelection() != Data::e_no_security) {
-        ChangeSecuritySettings();
+        if (!ChangeSecuritySettings() && m_loaded.m_security_method == Data::e_no_security) {
+            m_security_method->SetSelection(Data::e_no_security);  // protected by no password, it wouldn't be protected
+            m_change_settings->Disable();
+        }
         return;
     }
     m_change_settings->Disable();
@@ -207,12 +211,12 @@ void DocumentPropertyDialog::OnSecurityMethodSelected() {
     }
 }
 
-void DocumentPropertyDialog::ChangeSecuritySettings() {
+bool DocumentPropertyDialog::ChangeSecuritySettings() {
     m_change_settings->Enable();
     if (!AskOwnerPassword())
-        return;
+        return false;
     DocumentSecurityDialog dialog(*this, m_data, m_loaded);
-    Host::ShowModal(dialog, *this);
+    return Host::ShowModal(dialog, *this) == wxID_OK;
 }
 
 bool DocumentPropertyDialog::AskOwnerPassword() {

@@ -111,8 +111,8 @@ void DocumentSecurityDialog::AddPassword(wxSizer& group, const char* condition, 
 bool DocumentSecurityDialog::TransferDataFromWindow() {
     if (!wxDialog::TransferDataFromWindow())
         return false;
-    if (IsUserPasswordMissing(m_edited, m_loaded)) {
-        Host::ShowMessage(*this, "Message", "The document doesn't reveal its user password. Please enter it, too.");
+    if (const wxString missing = FindMissingPassword(m_edited, m_loaded); !missing.empty()) {
+        Host::ShowMessage(*this, "Message", missing);
         return false;
     }
     m_data = m_edited;

@@ -10,6 +10,7 @@
 #include <wx/timer.h>
 
 #include "Common/Exception.h"
+#include "Convert/Convert.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Stamper.h"
@@ -30,9 +31,9 @@ namespace {
 
 constexpr int e_typing_delay = 500;  // milliseconds
 constexpr const char* file_types =
-    "All supported formats|*.pdf;*.bmp;*.jpeg;*.jpg;*.jpe;*.JPEG;*.png;*.gif;*.tif|PDF (*.pdf)|*.pdf|"
+    "All supported formats|*.pdf;*.bmp;*.jpeg;*.jpg;*.jpe;*.JPEG;*.png;*.gif;*.tif;*.emf;*.wmf|PDF (*.pdf)|*.pdf|"
     "Bitmap (*.bmp)|*.bmp|JPEG (*.jpeg, *.jpg, *.jpe, *.JPEG)|*.jpeg;*.jpg;*.jpe;*.JPEG|PNG (*.png)|*.png|"
-    "GIF (*.gif)|*.gif|TIFF (*.tif)|*.tif";
+    "GIF (*.gif)|*.gif|TIFF (*.tif)|*.tif|Metafile (*.emf, *.wmf)|*.emf;*.wmf";
 
 constexpr struct {
     const char* name;
@@ -51,6 +52,15 @@ struct WatermarkFile {
     std::unique_ptr<PDFDoc> doc;
     Image image;  ///< In `doc`. Not valid where a page is shown.
 };
+
+/// A page that is as large as the picture. Throws where it can't be read.
+std::unique_ptr<PDFDoc> OpenMetafile(const UString& path) {
+    auto doc = std::make_unique<PDFDoc>();
+    Convert::ToPdf(*doc, path);
+    Page page = doc->GetPage(1);
+    page.SetCropBox(page.GetBoundingBox());
+    return doc;
+}
 
 PageSet GetAllPages(const PDFDoc& doc) { return PageSet(1, doc.GetPageCount()); }
 
@@ -274,14 +284,19 @@ private:
             return;
         const wxString path = chooser.GetPath();
         WatermarkFile file;
-        if (path.Lower().EndsWith(".pdf")) {
+        const wxString extension = path.AfterLast('.').Lower();
+        if (extension == "pdf") {
             file.doc = OpenPageSource(m_view, ToUString(path), "", "File could not be opened");
             if (!file.doc)
                 return;
         } else {
             try {
-                file.doc = std::make_unique<PDFDoc>();
-                file.image = Image::Create(file.doc->GetSDFDoc(), ToUString(path));
+                if (extension == "emf" || extension == "wmf") {
+                    file.doc = OpenMetafile(ToUString(path));
+                } else {
+                    file.doc = std::make_unique<PDFDoc>();
+                    file.image = Image::Create(file.doc->GetSDFDoc(), ToUString(path));
+                }
             } catch (const Common::Exception&) {
                 Tell({"File could not be opened", "Message"});
                 return;

@@ -7,6 +7,7 @@
 
 #include "PDFCtrlWX/Dialogs/Fields/FieldDialog.h"
 #include "PDFCtrlWX/Dialogs/Fields/ScriptPages.h"
+#include "PDFCtrlWX/Support/Controls.h"
 #include "PDFCtrlWX/Support/DialogAnswers.h"
 #include "PDFCtrlWX/Support/TestDialogView.h"
 #include "Support/DocChecks.h"
@@ -90,13 +91,13 @@ TEST(FieldDialog, StoresFormats) {
     const auto doc = MakeDoc(FormPage({"/Subtype /Widget /Rect [0 0 9 9] /FT /Tx /T (a)"}));
     Edit(*doc, {[](wxDialog& dialog) {
         Find<wxChoice>(dialog, 10026).SetSelection(1);
-        Find<wxChoice>(dialog, 10048).SetSelection(2);
+        Choose(Find<wxChoice>(dialog, 10048), 2);
         Find<wxCheckBox>(dialog, 10049).SetValue(true);
         DialogAnswers::PressOK(dialog);
     }});
     UString script;
     EXPECT_TRUE(doc->FieldFind("a")->GetTriggerJavaScript("F", script));
-    EXPECT_EQ(script, u"AFNumber_Format(2, 0, 2, 0, \"\\u20ac\", false);");
+    EXPECT_EQ(script, u"AFNumber_Format(2, 0, 2, 0, \"\\u20ac\", true);");
     Edit(*doc, {[](wxDialog& dialog) {
         Find<wxChoice>(dialog, 10026).SetSelection(3);
         Find<wxListBox>(dialog, 10051).SetSelection(1);
@@ -139,10 +140,10 @@ TEST(FieldDialog, ChangesTheOptionsOfAListAtOnce) {
 }
 
 TEST(FieldDialog, ShowsWhatFormatsDo) {
-    EXPECT_EQ(MakeNumberExample(2, 0, 0, false, false), "-1,234.56");
-    EXPECT_EQ(MakeNumberExample(2, 0, 1, true, false), "($1,234.56)");
-    EXPECT_EQ(MakeNumberExample(2, 0, 1, false, true), "$1,234.56");
-    EXPECT_EQ(MakeNumberExample(0, 1, 3, false, false), "-1234 kr");
+    EXPECT_EQ(MakeNumberExample(2, 0, 0, false, false, false), "-1,234.56");
+    EXPECT_EQ(MakeNumberExample(2, 0, 1, true, true, false), "($1,234.56)");
+    EXPECT_EQ(MakeNumberExample(2, 0, 1, false, false, true), "1,234.56$");
+    EXPECT_EQ(MakeNumberExample(0, 1, 3, false, false, false), "-1234 kr");
     EXPECT_EQ(MakePercentExample(0, 2), "1.234%");
 }
 

@@ -182,17 +182,24 @@ TEST_F(WidgetDialogDataTest, FormatsComeBack) {
         {R"(AFDate_FormatEx("dd-mmm-yyyy");)",                           R"(AFDate_KeystrokeEx("dd-mmm-yyyy");)",               3},
         {"AFTime_Format(2);",                                            "AFTime_Keystroke(2);",                                4},
         {"AFSpecial_Format(3);",                                         "AFSpecial_Keystroke(3);",                             5},
+        {R"(AFNumber_Format(2, 0, 0, 0, "\u0024", true);)",              R"(AFNumber_Keystroke(2, 0, 0, 0, "\u0024", true);)",  1},
+        {R"(AFNumber_Format(2, 0, 0, 0, "CHF ", true);)",                "",                                                    6},
+        {R"(AFDate_FormatEx("d.m.yyyy");)",                              R"(AFDate_KeystrokeEx("d.m.yyyy");)",                  3},
+        {R"(AFTime_FormatEx("HH.MM");)",                                 "AFTime_Keystroke(0);",                                4},
+        {nullptr,                                                        R"(AFSpecial_KeystrokeEx("999-AA");)",                 5},
+        {nullptr,                                                        nullptr,                                               0},
         {"AFPercent_Format(1, 2); more();",                              "own();",                                              6},
         {"AFNumber_Format(decimals, 0, 0, 0, \"\", true)",               "",                                                    6},
         {"AFPercent_Format(11, 2);",                                     "",                                                    6},
     };
     for (const auto& entry : cases) {
         WidgetDialogData data;
-        ReadFieldScripts({entry.format, entry.keystroke, {}, {}}, data);
-        EXPECT_EQ(data.m_format_category, entry.category) << entry.format;
+        const auto make = [](const char* script) { return script ? std::optional(wxString(script)) : std::nullopt; };
+        ReadFieldScripts({make(entry.format), make(entry.keystroke), {}, {}}, data);
+        EXPECT_EQ(data.m_format_category, entry.category) << entry.keystroke;
         const FieldScripts scripts = MakeFieldScripts(data);
-        EXPECT_EQ(scripts.format, wxString(entry.format));
-        EXPECT_EQ(scripts.keystroke, wxString(entry.keystroke));
+        EXPECT_EQ(scripts.format, make(entry.format)) << entry.keystroke;
+        EXPECT_EQ(scripts.keystroke, make(entry.keystroke));
     }
 }
 
@@ -216,7 +223,7 @@ TEST_F(WidgetDialogDataTest, ValidationsAndCalculationsComeBack) {
          &WidgetDialogData::m_simple_calculation, "a\"b", &WidgetDialogData::m_calculation_fields},
         {R"(if (x) AFSimple_Calculate("AVG", new Array ("a"));)", nullptr, &WidgetDialogData::m_custom_calculation,
          R"(if (x) AFSimple_Calculate("AVG", new Array ("a"));)", &WidgetDialogData::m_calculation_script},
-        {R"(/** BVCALC (A+B)*2.5 EVCALC **/(AFMakeNumber(getField("A").value)+AFMakeNumber(getField("B").value))*2.5)",
+        {R"(/** BVCALC (A+B)*2.5 EVCALC **/ event.value = (AFMakeNumber(getField("A").value)+AFMakeNumber(getField("B").value))*2.5;)",
          nullptr, &WidgetDialogData::m_simplified_notation, "(A+B)*2.5", &WidgetDialogData::m_notation},
     };
     // clang-format on

@@ -155,7 +155,7 @@ TEST_P(SecuritySettingsTest, KeepThemWithANewLevel) {
     const DocumentPropertyData loaded = LoadDocumentProperties(doc);
     DocumentPropertyData edited = loaded;
     edited.m_encryption_level = loaded.m_encryption_level == 3 ? 2 : 3;
-    const bool is_missing = IsUserPasswordMissing(edited, loaded);
+    const bool is_missing = !FindMissingPassword(edited, loaded).empty();
     EXPECT_EQ(is_missing, GetParam() == 6);  // the file doesn't tell it to the owner
     if (is_missing)
         edited.m_user_password = wxString::FromUTF8("größe");
@@ -178,6 +178,33 @@ TEST_P(SecuritySettingsTest, ChangeOnePasswordAlone) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Revisions, SecuritySettingsTest, testing::Values(2, 3, 4, 6));
+
+TEST(DocumentPropertyData, ARequiredPasswordHasToBeEntered) {
+    const struct {
+        const char* what;
+        bool was_required;
+        const char *old_password, *password;
+        bool is_missing;
+    } cases[] = {
+        {"a new one",                          false, "",  "a", false},
+        {"none",                               false, "",  "",  true },
+        {"one that was there, and is cleared", true,  "a", "",  true },
+        {"one that the document hides",        true,  "",  "",  false},
+    };
+    for (const auto& c : cases)
+        for (const bool is_owners : {false, true}) {
+            bool DocumentPropertyData::*const required = is_owners ? &DocumentPropertyData::m_owner_password_required
+                                                                   : &DocumentPropertyData::m_user_password_required;
+            wxString DocumentPropertyData::*const password =
+                is_owners ? &DocumentPropertyData::m_owner_password : &DocumentPropertyData::m_user_password;
+            DocumentPropertyData loaded, edited;
+            loaded.*required = c.was_required;
+            loaded.*password = c.old_password;
+            edited.*required = true;
+            edited.*password = c.password;
+            EXPECT_EQ(!FindMissingPassword(edited, loaded).empty(), c.is_missing) << c.what << is_owners;
+        }
+}
 
 TEST(DocumentPropertyData, NoSecurityRemovesItOrDoesNothing) {
     PDFDoc doc = OpenDoc("");
