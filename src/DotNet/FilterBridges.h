@@ -44,8 +44,9 @@ public:
     uint64_t SetCount(uint64_t new_count) override { return Get().SetCount(new_count); }
     void Flush() override { Get().FlushAll(); }
 
-private:
     Filter& Get() const { return *GetPointer<Filter>(m_ref); }
+
+private:
     size_t Process() override { return 0; }  // the window is the other's
 
     const Ref m_ref;
@@ -54,6 +55,26 @@ private:
 inline std::unique_ptr<Filters::Filter> Lend(const Ref& output) {
     return output.token ? std::make_unique<LentFilter>(output) : nullptr;
 }
+
+/// An encoder that can be made again for a stream, which takes its encoders over.
+class Pattern {
+public:
+    virtual ~Pattern() = default;
+    virtual std::unique_ptr<Filters::Filter> MakeAlike(std::unique_ptr<Filters::Filter> output) const = 0;
+};
+
+/// The setting is the level, or the width of the lines.
+template <class Encoder>
+class HostsEncoder final : public Encoder, public Pattern {
+public:
+    HostsEncoder(const Ref& output, int setting, int size) : Encoder(Lend(output), setting, size), m_setting(setting) {}
+    std::unique_ptr<Filters::Filter> MakeAlike(std::unique_ptr<Filters::Filter> output) const override {
+        return std::make_unique<Encoder>(std::move(output), m_setting);
+    }
+
+private:
+    const int m_setting;
+};
 
 /// Decoders of a document's data hold on to the source that they came with.
 inline void Attach(Filters::Filter& filter, const Ref& attached) {
@@ -139,14 +160,15 @@ inline PDF::PDFDoc OpenObjects(Filters::Filter* stream, bool check_root) {
                               : std::make_unique<SDF::SDFDoc>());
 }
 
-/// The encoder for a stream: like one that C# has made, but with no output yet.
+/// The encoders for a stream: like the chain that C# has made, but with no output yet.
 inline std::unique_ptr<Filters::Filter> MakeEncoder(const Filters::Filter* like) {
     if (!like)
         return nullptr;
-    if (dynamic_cast<const Filters::FlateEncode*>(like))
-        return std::make_unique<Filters::FlateEncode>(nullptr);
-    VNX_CHECK(dynamic_cast<const Filters::ASCII85Encode*>(like), "The filter is no encoder");
-    return std::make_unique<Filters::ASCII85Encode>(nullptr);
+    const auto* const pattern = dynamic_cast<const Pattern*>(like);
+    VNX_CHECK(pattern, "The filter is no encoder");
+    const auto* const lent = dynamic_cast<const LentFilter*>(like->GetAttachedFilter());
+    const Filters::Filter* const next = lent ? &lent->Get() : nullptr;
+    return pattern->MakeAlike(dynamic_cast<const Pattern*>(next) ? MakeEncoder(next) : nullptr);
 }
 
 inline Filters::MemoryFilter& GetMemory(Filters::Filter& filter) {

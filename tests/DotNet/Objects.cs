@@ -119,6 +119,13 @@ static class Objects {
         Expect(new FilterReader(stream.GetDecodedStream()).Get() == '9', "and are decoded");
         ExpectFailure(() => stream.GetDecodedStream().AttachFilter(new MemoryFilter(9, true)), "a decoder's other source");
 
+        var chained = doc.CreateIndirectStream(new byte[20000], new ASCII85Encode(new FlateEncode(null)));
+        var names = chained.FindObj("Filter");
+        Expect(names.Size() == 2 && names.GetAt(0).GetName() == "FlateDecode" && chained.GetRawStreamLength() < 100,
+               "chains of encoders are used whole: " + chained.GetRawStreamLength());
+        chained.SetStreamData(new byte[20000], new FlateEncode(null, 0));
+        Expect(chained.GetRawStreamLength() > 20000, "with their settings");
+
         var shared = new MemoryFilter(16, false);
         FilterWriter first = new FilterWriter(shared), second = new FilterWriter(shared);
         first.WriteString("a");

@@ -172,10 +172,16 @@ static class NativeMemory {
     static int s_rounds;
 
     internal static void Take(long bytes) {
-        if (Interlocked.Add(ref s_taken, bytes) < LIMIT)
+        if (Interlocked.Add(ref s_taken, bytes) - bytes < LIMIT)
             return;
-        Interlocked.Exchange(ref s_taken, 0);
+        Interlocked.Exchange(ref s_taken, bytes);  // this is in use
         GC.Collect(Interlocked.Increment(ref s_rounds) % 4 == 0 ? GC.MaxGeneration : 0);
+    }
+
+    /// What a program has let go of is no reason to collect.
+    internal static void Return(long bytes) {
+        if (Interlocked.Add(ref s_taken, -bytes) < 0)
+            Interlocked.Exchange(ref s_taken, 0);
     }
 }
 

@@ -168,7 +168,8 @@ public partial class Redactor {
     }
 }
 
-/// Fills in pages that serve as templates: `AddString("Name", "Ann")` is for "[Name]" on the page.
+/// Fills in pages that serve as templates: `AddString("Name", "Ann")` is for "[Name]" on the page. What follows on the same
+/// line moves along.
 public partial class ContentReplacer {
     void Start() {}
 }

@@ -1,6 +1,6 @@
 namespace gelvane.PDF {
 
-/// Makes PDF pages of web pages, with a program that runs beside the library. What was never set is left to it.
+/// Makes PDF pages of web pages, with a program that lies beside the library, `html2pdf`. What was never set is left to it.
 public partial class HTML2PDF {
     void Start() {}
 

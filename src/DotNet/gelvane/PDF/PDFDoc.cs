@@ -55,6 +55,8 @@ public partial class PDFDoc {
         if (Closing != null)
             Closing();
         base.Dispose();
+        NativeMemory.Return(m_size);
+        m_size = 0;
     }
 
     /// False for a wrong password.
@@ -105,8 +107,11 @@ public partial class PDFDoc {
 
     void Start() {
         mp_keep_alive = this;
-        NativeMemory.Take(100 << 10);  // what even a small file takes
+        m_size = (long)GetSDFDoc().XRefSize() << 10;
+        NativeMemory.Take((100 << 10) + m_size);  // what even a small file takes, and what its objects do
     }
+
+    long m_size;
 
     internal static byte[] Cut(byte[] bytes, int size) {
         Require(bytes);
