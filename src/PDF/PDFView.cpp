@@ -65,7 +65,9 @@ void PDFView::SetErrorReportProc(RasterizerOptions::ErrorReportProc proc, void* 
     mp_view->SetErrorReportProc(proc, data);
 }
 void PDFView::CancelRendering() { mp_view->CancelRendering(); }
-bool PDFView::IsFinishedRendering() const { return mp_view->IsFinishedRendering(); }
+bool PDFView::IsFinishedRendering(bool visible_region_only) const {
+    return mp_view->IsFinishedRendering(visible_region_only);
+}
 void PDFView::RequestRender() { mp_view->RequestRendering(); }
 void PDFView::Update() { mp_view->Update(); }
 void PDFView::Update(const Rect& rect) { mp_view->Update(rect); }

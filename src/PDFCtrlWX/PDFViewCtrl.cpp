@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "Common/Exception.h"
+#include "Common/ScopeExit.h"
 #include "Convert/Print/Print.h"
 #include "PDF/Action.h"
 #include "PDF/PDFDoc.h"
@@ -63,7 +65,10 @@ void PDFViewCtrl::StopThreads() { GetWindow().StopThreads(); }
 
 PDFViewWX& PDFViewCtrl::GetWindow() const { return static_cast<PDFViewWX&>(GetEngine()); }
 
-void PDFViewCtrl::PumpEvents() { HostedWindow::PumpEvents(); }
+bool PDFViewCtrl::PumpEvents() { return HostedWindow::PumpEvents(); }
+void PDFViewCtrl::WaitForEvents(int host_file, int milliseconds) {
+    HostedWindow::WaitForEvents(host_file, milliseconds);
+}
 void PDFViewCtrl::SetHostEventProc(void (*proc)(void* data), void* data) { Host::SetHostEventProc(proc, data); }
 
 // ---- The document
@@ -78,11 +83,10 @@ bool PDFViewCtrl::SetDoc(PDFDoc& doc, const char* password) {
     if (!is_open || window.GetDocCount() != doc_count || doc.GetPageCount() < 1)
         return false;
 
-    if (doc.GetPageCount() >= e_many_pages) {
+    if (doc.GetPageCount() >= e_many_pages)
         window.SetPagePresentationMode(PDFView::e_single_page);  // before the pages are laid out
-        window.EnableInteractiveForms(false);
-    }
     window.SuspendTileUpdates(true);
+    const Common::ScopeExit resume([&] { window.SuspendTileUpdates(false); });
     window.SetDoc(&doc);
     InitDocument();
     return true;
@@ -106,14 +110,16 @@ void PDFViewCtrl::InitDocument() {
     PDFViewWX& window = GetWindow();
     PDFDoc& doc = *GetDoc();
     const bool has_many_pages = doc.GetPageCount() >= e_many_pages;
+    if (has_many_pages)
+        window.SwitchOffForms();
     const PDFDocViewPrefs prefs = doc.GetViewPrefs();
     if (prefs.GetPref(PDFDocViewPrefs::e_HideWindowUI))
         for (const int bar : {e_cmd_menu_bar, e_cmd_toolbar, e_cmd_nav_toolbar, e_cmd_status_bar})
-            m_frame.ShowBar(bar, false);
+            m_frame.SwitchOffBar(bar);
     if (prefs.GetPref(PDFDocViewPrefs::e_HideToolbar))
-        m_frame.ShowBar(e_cmd_toolbar, false);
+        m_frame.SwitchOffBar(e_cmd_toolbar);
     if (prefs.GetPref(PDFDocViewPrefs::e_HideMenubar))
-        m_frame.ShowBar(e_cmd_menu_bar, false);
+        m_frame.SwitchOffBar(e_cmd_menu_bar);
     if (!has_many_pages && prefs.GetPageMode() == PDFDocViewPrefs::e_UseThumbs)
         m_frame.SetSelectedPanel(PDFViewCtrlConfig::e_thumbnails);
     if (!has_many_pages && prefs.GetPageMode() == PDFDocViewPrefs::e_UseBookmarks)
@@ -124,19 +130,12 @@ void PDFViewCtrl::InitDocument() {
     window.SuspendTileUpdates(false);
     window.Update();
     m_frame.UpdateUI();
-    const Action open_action = doc.GetOpenAction();
-    if (open_action.IsValid())
-        window.ExecuteAction(open_action);
+    window.ExecuteOpenAction(doc.GetOpenAction());
 }
 
 void PDFViewCtrl::CloseDoc() {
     const Host::CallGuard guard;
-    CommitEditors();
-    m_frame.ShowNavPane(false);
     GetWindow().CloseDoc();
-    m_frame.DropOwnDoc();
-    m_frame.SetStatusText("Ready");
-    m_frame.UpdateUI();
 }
 
 void PDFViewCtrl::CommitEditors() {
@@ -178,8 +177,8 @@ void PDFViewCtrl::ReleaseMouse() {
 bool PDFViewCtrl::HasCapture() const { return GetWindow().HasCapture(); }
 
 void PDFViewCtrl::SetWindowCursor(int window_type, uint64_t cursor) {
-    if (const wxWindow* const window = m_frame.FindWindow(PDFViewWX::e_window_id + window_type))
-        Host::SetNativeCursor(*window, cursor);
+    if (window_type == 0)
+        GetWindow().SetHostCursor(cursor);
 }
 
 Rect PDFViewCtrl::GetChildWIndowPosition(int window_type) const {
@@ -230,12 +229,18 @@ PDFViewCtrlConfig::Panels PDFViewCtrl::GetSelectedPanel() const {
 
 void PDFViewCtrl::SetSplitPosition(int position) {
     const Host::CallGuard guard;
-    m_frame.GetSplitter().SetSashPosition(position);
+    m_frame.GetSplitter().SetPosition(position);
 }
 
-int PDFViewCtrl::GetSplitPosition() const { return m_frame.GetSplitter().GetSashPosition(); }
+int PDFViewCtrl::GetSplitPosition() const { return m_frame.GetSplitter().GetPosition(); }
 
 PDFViewCtrlConfig& PDFViewCtrl::GetConfiguration() { return GetWindow().GetConfig(); }
+
+void PDFViewCtrl::Refuse(const char* caption, const wxString& text) {
+    if (!GetWindow().GetShowDialogs())
+        VNX_THROW(text.utf8_string());
+    Host::ShowMessage(GetWindow(), caption, text);
+}
 
 void PDFViewCtrl::LoadCurrentConfiguration(const UString& path) {
     const Host::CallGuard guard;
@@ -245,7 +250,7 @@ void PDFViewCtrl::LoadCurrentConfiguration(const UString& path) {
         GetConfiguration().Load(path);
         m_frame.ApplyConfiguration();
     } catch (const std::exception&) {
-        Host::ShowMessage(GetWindow(), "Message", "Could not load configuration.");
+        Refuse("Message", "Could not load configuration.");
     }
 }
 
@@ -255,7 +260,7 @@ void PDFViewCtrl::SaveCurrentConfiguration(const UString& path) {
         m_frame.StoreConfiguration();
         GetConfiguration().Save(path);
     } catch (const std::exception&) {
-        Host::ShowMessage(GetWindow(), "Message", "Error saving configuration to " + UStringToWxString(path));
+        Refuse("Message", "Error saving configuration to " + UStringToWxString(path));
     }
 }
 
@@ -287,7 +292,10 @@ void PDFViewCtrl::SetProgressiveRendering(bool enabled) { GetWindow().SetProgres
 void PDFViewCtrl::EnableInteractiveForms(bool enabled) { GetWindow().EnableInteractiveForms(enabled); }
 void PDFViewCtrl::EnableLinkActivation(bool enabled) { GetWindow().EnableLinkActivation(enabled); }
 void PDFViewCtrl::EnableScrollbar(bool enabled) { GetWindow().EnableScrollbar(enabled); }
-void PDFViewCtrl::ShowDialogs(bool enabled) { GetWindow().ShowDialogs(enabled); }
+void PDFViewCtrl::ShowDialogs(bool enabled) {
+    GetWindow().ShowDialogs(enabled);
+    ShowFaults(enabled);
+}
 
 void PDFViewCtrl::Copy() {
     const Host::CallGuard guard;
@@ -352,9 +360,9 @@ void PDFViewCtrl::Print(int first_page, int last_page, int rotation, int copies,
     CommitEditors();
     PDFDoc& doc = *GetDoc();
     if (!IsAllowed(doc, SDF::SecurityHandler::e_print))
-        return Host::ShowMessage(GetWindow(), "Print", "The document doesn't allow to be printed.");
-    if (!CheckHasArrived(GetWindow().GetDialogView()))
-        return;
+        return Refuse("Print", "The document doesn't allow to be printed.");
+    if (!HasArrived(doc))
+        return Refuse("Print", not_arrived_text);
     Print::PrinterModeSettings settings;
     settings.m_copyCount = copies;
     settings.m_orientation =

@@ -16,7 +16,7 @@ class PDFViewWX;
 ///     viewer.OnSize(0, 0, width, height);
 ///     viewer.SetDoc(doc);
 ///     while (HandleMyEvents())
-///         PDFViewCtrl::PumpEvents();  // every 10 ms
+///         PDFViewCtrl::WaitForEvents(ConnectionNumber(my_display));
 ///
 /// One thread makes all calls.
 class VNX_API PDFViewCtrl : private Host::HostedWindow, public PDFView {
@@ -27,7 +27,13 @@ public:
     /// For a process that ends before the control does. It draws nothing more.
     void StopThreads();
 
-    static void PumpEvents();
+    /// Handles the viewer's events, and returns at once: for a loop that waits elsewhere. Call it every 10 ms. Returns
+    /// whether there was anything to do; where there isn't for a while, less often will do.
+    static bool PumpEvents();
+    /// The same, but while nothing happens, it waits: until something does in the viewer, the host's file or X11
+    /// connection has data, or the time is over. -1 stands for none. It may return early, and doesn't know of events
+    /// that Xlib has read already: handle yours until `XPending` finds no more.
+    static void WaitForEvents(int host_file, int milliseconds = -1);
     /// The procedure handles the host's events while one of our dialogs is open.
     static void SetHostEventProc(void (*proc)(void* data), void* data);
 
@@ -51,7 +57,8 @@ public:
     void CaptureMouse();
     void ReleaseMouse();
     bool HasCapture() const;
-    /// An X11 cursor. Types of windows are those of the events: 0 is the view.
+    /// An X11 cursor, in place of those of the viewer's tools; 0 brings these back. Types of windows are those of the
+    /// events: 0 is the view, and has it alone.
     void SetWindowCursor(int window_type, uint64_t cursor);
     /// Within this control; all zeros for a window that doesn't exist.
     Rect GetChildWIndowPosition(int window_type) const;
@@ -69,6 +76,7 @@ public:
     uint32_t GetEnabledPanels() const;
     void SetSelectedPanel(PDFViewCtrlConfig::Panels panel);
     PDFViewCtrlConfig::Panels GetSelectedPanel() const;
+    /// The width of the pane. While that is closed, it is the one with which it will open.
     void SetSplitPosition(int position);
     int GetSplitPosition() const;
     /// What the user has set, also the look of new annotations. Where there is no file, loading does nothing.
@@ -92,7 +100,8 @@ public:
     void EnableInteractiveForms(bool enabled);
     void EnableLinkActivation(bool enabled);
     void EnableScrollbar(bool enabled);
-    /// Without dialogs nobody is asked for a password.
+    /// Without dialogs nobody is asked for a password, and no message opens unless you have called for a dialog: what
+    /// it would say is thrown.
     void ShowDialogs(bool enabled);
 
     /// The selected text, to the clipboard.
@@ -127,6 +136,8 @@ private:
     PDFViewWX& GetWindow() const;
     void InitDocument();
     void ShowBar(int bar, bool show);
+    /// Tells the user, or the host where that wants no dialogs.
+    void Refuse(const char* caption, const wxString& text);
     template <class Show>
     void ShowDialog(Show show);
 

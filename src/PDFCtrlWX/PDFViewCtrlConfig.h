@@ -9,7 +9,7 @@ namespace vnx::PDF {
 
 /// What a viewer remembers for its user from one day to the next: which bars and panels are shown, and how new
 /// annotations look. Only the window's thread uses it.
-class PDFViewCtrlConfig {
+class VNX_API PDFViewCtrlConfig {
 public:
     enum Panels : uint32_t { e_bookmarks = 1, e_layers = 2, e_thumbnails = 4 };
 

@@ -25,12 +25,7 @@ bool InitSecurityWithPrompt(PDFDoc& doc, const char* password, wxWindow& parent,
                                         !IsAllowed(doc, SDF::SecurityHandler::e_owner));
     if ((password && is_of_use && doc.InitStdSecurityHandler(password)) || is_open)
         return true;
-    if (!allow_prompt) {
-        Host::ShowMessage(parent, "Access Denied",
-                          "Sorry the file is encrypted.\nYou do not seem to have the correct password.");
-        return false;
-    }
-    return AskForPassword(parent, [&](const wxString& typed) { return OpenWithPassword(doc, typed); });
+    return allow_prompt && AskForPassword(parent, [&](const wxString& typed) { return OpenWithPassword(doc, typed); });
 }
 
 bool AskForPassword(wxWindow& parent, const std::function<bool(const wxString& password)>& opens) {

@@ -75,14 +75,14 @@ std::string PointerTargets::FindAddress(wxPoint point) const {
     return m_links_enabled && m_view.GetUrlExtraction() ? m_view.GetLinkAt(point.x, point.y).address : "";
 }
 
-bool PointerTargets::IsActive(wxPoint point) {
+PointerTargets::Kind PointerTargets::GetKindAt(wxPoint point) {
     const int page_num = m_view.GetPageNumberFromScreenPt(Point(point.x, point.y));
     if (page_num < 1)
-        return m_is_active = false;
+        return m_last_kind = e_nothing;
     if (page_num != m_page) {
         const PDFDocLock lock(m_view.GetDoc(), 0, false);
         if (!lock.IsLocked())
-            return m_is_active;
+            return m_last_kind;
         m_page = page_num;
         m_areas.clear();
         VisitAnnots(page_num, [&](const Annot& annot, const CommonRect& area) {
@@ -96,7 +96,9 @@ bool PointerTargets::IsActive(wxPoint point) {
     }
     const Point on_page = m_view.ConvScreenPtToPagePt(Point(point.x, point.y), page_num);
     const auto is_there = [&](const CommonRect& area) { return area.Contains(on_page.x, on_page.y); };
-    return m_is_active = std::ranges::any_of(m_areas, is_there) || !FindAddress(point).empty();
+    return m_last_kind = std::ranges::any_of(m_areas, is_there) ? e_annot
+                         : FindAddress(point).empty()           ? e_nothing
+                                                                : e_address;
 }
 
 }  // namespace vnx::PDF

@@ -17,6 +17,7 @@ bool IsFillable(const Annot& annot);
 /// the view. While another thread changes the document, there is nothing.
 class PointerTargets {
 public:
+    enum Kind { e_nothing, e_annot, e_address };
     struct Hit {
         Annot annot{nullptr};  ///< Invalid where there is none.
         int page_num = 0;
@@ -36,8 +37,8 @@ public:
     Hit FindMarkup(wxPoint point) const;
     /// A web address in the text there; empty if there is none.
     std::string FindAddress(wxPoint point) const;
-    /// Whether there is anything at all. As it was before, while another thread changes the document.
-    bool IsActive(wxPoint point);
+    /// As it was before, while another thread changes the document.
+    Kind GetKindAt(wxPoint point);
 
 private:
     template <class Visit>
@@ -49,7 +50,7 @@ private:
     bool m_forms_enabled = true, m_links_enabled = true;
     int m_page = 0;                   ///< 0 once it has changed.
     std::vector<CommonRect> m_areas;  ///< What answers on that page.
-    bool m_is_active = false;
+    Kind m_last_kind = e_nothing;
 };
 
 }  // namespace vnx::PDF

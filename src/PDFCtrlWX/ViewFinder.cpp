@@ -90,7 +90,7 @@ void ViewFinder::OnFound(bool found, const PDFView::Selection& match) {
     if (m_host_proc)
         m_host_proc(found, std::make_unique<PDFView::Selection>(match), m_host_data);
     // The host may close the view while the message is open, so it comes last.
-    if (!TellHost(!is_missing) && is_missing && search.m_is_users)
+    if (!TellHost(!is_missing) && is_missing && (search.m_is_users || !m_host_proc) && m_view.GetShowDialogs())
         Host::ShowMessage(m_dialog && m_dialog->IsShown() ? static_cast<wxWindow&>(*m_dialog) : m_view,
                           "Text Not Found", "Specified text was not found.");
 }

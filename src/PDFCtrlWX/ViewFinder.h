@@ -28,7 +28,7 @@ public:
 private:
     struct Search {
         int m_doc_count;
-        bool m_is_users = false;  ///< And not the host's, who sees to the result himself.
+        bool m_is_users = false;  ///< And not the host's, who may see to the result himself.
         bool m_is_cancelled = false;
     };
 

@@ -39,13 +39,13 @@ int GetFlags(const wxMouseEvent& event) {
 template <class Event>
 void PDFViewWX::BindInput(const wxEventTypeTag<Event>& type, int slot, void (PDFViewWX::*process)(Event&)) {
     Bind(type, [this, slot, process](Event& event) {
-        if (TellHost(m_handlers, event, slot, false))
+        if (PDF::TellHost(m_handlers, event, slot, false))
             return;
         if (process)
             (this->*process)(event);
         else
             event.Skip();
-        TellHost(m_handlers, event, slot, true);
+        PDF::TellHost(m_handlers, event, slot, true);
     });
 }
 
@@ -79,6 +79,10 @@ void PDFViewWX::BindEvents() {
         m_pressed_address.clear();
         Refresh(false);
     });
+    Bind(wxEVT_SET_CURSOR, [this](wxSetCursorEvent& event) {
+        event.Skip();
+        CallAfter([this] { ShowHostCursor(); });
+    });
     Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& event) {
         event.Skip();
         RestoreTool();  // the release of the space bar goes elsewhere
@@ -104,7 +108,7 @@ void PDFViewWX::SetToolMode(PDFView::ToolMode mode) {
     if (!tool)
         return;
     mp_editors->End();
-    m_hand_cursor = false;
+    m_hand_cursor = PointerTargets::e_nothing;
     if (HasSelection() && (mode < PDFView::e_pan || mode > PDFView::e_zoom_out))
         ClearSelection();
     SetCursor(Tools::MakeToolCursor(mode));
@@ -122,6 +126,8 @@ void PDFViewWX::SetToolMode(PDFView::ToolMode mode) {
 void PDFViewWX::Update(bool cancel_first) {
     m_targets.ForgetPage();
     PDFViewImplTiled::Update(cancel_first);
+    if (!GetDoc())
+        Refresh(false);
 }
 
 void PDFViewWX::Update(const Rect& rect, int page_num) {
@@ -129,11 +135,27 @@ void PDFViewWX::Update(const Rect& rect, int page_num) {
     PDFViewImplTiled::Update(rect, page_num);
 }
 
-void PDFViewWX::ShowHand(bool is_shown) {
-    if (is_shown == m_hand_cursor)
+void PDFViewWX::ShowHand(PointerTargets::Kind kind) {
+    if (kind == m_hand_cursor)
         return;
-    m_hand_cursor = is_shown;
-    SetCursor(is_shown ? GetViewerCursor("pointhand") : Tools::MakeToolCursor(GetToolMode()));
+    m_hand_cursor = kind;
+    SetCursor(kind == PointerTargets::e_annot     ? GetViewerCursor("pointhand")
+              : kind == PointerTargets::e_address ? GetViewerCursor("pointhandweb")
+                                                  : Tools::MakeToolCursor(GetToolMode()));
+}
+
+void PDFViewWX::SetHostCursor(uint64_t cursor) {
+    m_host_cursor = cursor;
+    SetCursor(Tools::MakeToolCursor(GetToolMode()));
+    m_hand_cursor = PointerTargets::e_nothing;
+    ShowHostCursor();
+}
+
+/// The toolkit has put its own there as the pointer came, and whenever a tool wants another one.
+void PDFViewWX::ShowHostCursor() const {
+    if (m_host_cursor && m_hand_cursor == PointerTargets::e_nothing &&
+        wxRect(GetSize()).Contains(ScreenToClient(wxGetMousePosition())))
+        Host::ShowNativeCursor(*this, m_host_cursor);
 }
 
 void PDFViewWX::PostAddress(const std::string& address) {
@@ -163,7 +185,7 @@ void PDFViewWX::OnMotion(wxMouseEvent& event) {
     if (m_has_coordinates)
         RefreshRect(wxRect(0, GetSize().y - 50, GetSize().x, 50), false);
     if (mp_tool->m_allow_interaction && !mp_tool->m_mouse_down)
-        ShowHand(m_targets.IsActive(event.GetPosition()));
+        ShowHand(m_targets.GetKindAt(event.GetPosition()));
 }
 
 void PDFViewWX::ScrollToPointer() {
@@ -263,7 +285,8 @@ void PDFViewWX::ShowContextMenu(wxPoint point) {
         return;
     wxMenu menu;
     AppendViewMenu(menu);
-    AppendAnnotMenu(menu, *this, point);
+    if (m_targets.AreFormsEnabled())
+        AppendAnnotMenu(menu, *this, point);
     Host::ShowMenu(menu, *this, point);
 }
 
@@ -275,9 +298,7 @@ void PDFViewWX::OnWheel(wxMouseEvent& event) {
         SetZoom(event.GetX(), event.GetY(), rotation > 0 ? GetZoom() * e_wheel_zoom : GetZoom() / e_wheel_zoom);
     } else if (event.GetWheelAxis() == wxMOUSE_WHEEL_HORIZONTAL) {
         OnScroll(rotation, 0);
-    } else if (!IsContinuous() && (rotation > 0 ? ScrollUpToPreviousPage() : ScrollDownToNextPage())) {
-        UpdateScrollbars();
-    } else {
+    } else if (IsContinuous() || !(rotation > 0 ? ScrollUpToPreviousPage() : ScrollDownToNextPage())) {
         OnScroll(0, -rotation);
     }
     mp_tool->OnMouseWheel(rotation, GetFlags(event));
@@ -352,11 +373,8 @@ bool PDFViewWX::TurnPage(int key, bool control) {
             SetVScrollPos(0);
         return true;
     }
-    if (IsContinuous() ||
-        !(key == WXK_PAGEUP ? ScrollUpToPreviousPage() : key == WXK_PAGEDOWN && ScrollDownToNextPage()))
-        return false;
-    UpdateScrollbars();
-    return true;
+    return !IsContinuous() &&
+           (key == WXK_PAGEUP ? ScrollUpToPreviousPage() : key == WXK_PAGEDOWN && ScrollDownToNextPage());
 }
 
 /// Whether it is one of the keys that do so.

@@ -33,7 +33,7 @@ TEST(PointerTargets, AreWhatAUserSees) {
         PointerTargets targets(viewer.engine);
         const Point point = viewer.engine.ConvPagePtToScreenPt({70, 70}, 1);
         const wxPoint place(std::lround(point.x), std::lround(point.y));
-        EXPECT_EQ(targets.IsActive(place), c.answers) << c.what;
+        EXPECT_EQ(targets.GetKindAt(place) == PointerTargets::e_annot, c.answers) << c.what;
         EXPECT_EQ(targets.FindLinkOrField(place).annot.IsValid(), c.is_used) << c.what;
     }
 }

@@ -14,10 +14,11 @@ void LinkFinder::Resume() {
         });
 }
 
-void LinkFinder::Add(PDFDoc& doc, int page_num) {
+void LinkFinder::Add(PDFDoc& doc, int page_num, bool is_on_view) {
+    const WaitingPage page{&doc, page_num};
     const std::lock_guard lock(m_pages_mutex);
-    std::erase(m_pages, WaitingPage{&doc, page_num});
-    m_pages.push_back({&doc, page_num});
+    std::erase(m_pages, page);
+    m_pages.insert(is_on_view ? m_pages.begin() : m_pages.end(), page);
 }
 
 void LinkFinder::Cancel() {
@@ -47,7 +48,7 @@ bool LinkFinder::SearchNextPage() {
     std::unique_lock lock(m_pages_mutex);
     if (m_is_paused || m_pages.empty())
         return false;
-    const WaitingPage page = m_pages.back();
+    const WaitingPage page = m_pages.front();
     lock.unlock();
 
     PDFDocLock doc_lock(page.doc, 0, false);

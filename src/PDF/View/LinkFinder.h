@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vector>
+#include <deque>
 
 #include "Common/WorkerThread.h"
 #include "PDF/Text/LinkifyPDF.h"
@@ -19,8 +19,8 @@ public:
     /// The thread leaves the page at hand, and comes back to it later.
     void Pause() { m_is_paused = true; }
     void Resume();
-    /// A page of the document, for the next `Resume`.
-    void Add(PDFDoc& doc, int page_num);
+    /// A page of the document, for the next `Resume`. One on view comes before all others.
+    void Add(PDFDoc& doc, int page_num, bool is_on_view);
     /// Pauses, and waits until the document isn't read any more.
     void Cancel();
     /// The same, for good.
@@ -44,7 +44,7 @@ private:
     Common::CancelFlag m_is_paused = true;
     std::mutex m_reading_mutex;  ///< Held as long as a document is read.
     std::mutex m_pages_mutex;
-    std::vector<WaitingPage> m_pages;
+    std::deque<WaitingPage> m_pages;
     Common::WorkerThread m_thread;
 };
 

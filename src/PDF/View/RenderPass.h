@@ -29,6 +29,7 @@ struct RenderPass {
     PixelArea area;                        ///< What is drawn of the buffer.
     std::vector<PagePlacement> pages;      ///< Those that the area shows.
     int current_page = 0, page_count = 0;  ///< What the host hears; with page 0, nothing.
+    bool is_ahead = false;                 ///< None of it is on view as yet.
 
     CanvasLook look;
     std::vector<QuadPoint> highlight;  ///< Selected text, in pixels.

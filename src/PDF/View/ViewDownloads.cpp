@@ -123,6 +123,7 @@ bool PDFViewImpl::OnPageDownloaded(SDF::SDFDoc* doc, int page_num, int /*obj_num
         m_state.x = after.x + offset.x;
         m_state.y = after.y + offset.y;
         ComputeFitZoom(false);
+        OnViewChanged();
     }
     if (is_among(old_pages) || is_among(GetVisiblePages()) || GetZoom() != old_zoom)
         Update();

@@ -14,7 +14,7 @@ VNX_API const Failure* vnx_PDFViewCtrl_Create(uint64_t host_window, bool keeps_t
     });
 }
 
-VNX_API void vnx_PDFViewCtrl_PumpEvents() { PDF::PDFViewCtrl::PumpEvents(); }
+VNX_API bool vnx_PDFViewCtrl_PumpEvents() { return PDF::PDFViewCtrl::PumpEvents(); }
 VNX_API void vnx_PDFViewCtrl_SetHostEventProc(void (*proc)(void*)) {
     PDF::PDFViewCtrl::SetHostEventProc(proc, nullptr);
 }

@@ -104,11 +104,6 @@ void PDFLayoutManagerWX::Detach() {
 
 PDFDoc* PDFLayoutManagerWX::GetDoc() const { return mp_view ? mp_view->GetDoc() : nullptr; }
 
-void PDFLayoutManagerWX::DropOwnDoc() {
-    if (mp_own_doc.get() != GetDoc())
-        mp_own_doc.reset();
-}
-
 void PDFLayoutManagerWX::SetStatusText(const wxString& text) { mp_status_bar->SetStatusText(text); }
 
 void PDFLayoutManagerWX::ReturnKeyboard() {
@@ -158,6 +153,18 @@ bool PDFLayoutManagerWX::IsBarShown(int bar) const {
 }
 
 void PDFLayoutManagerWX::ShowBar(int bar, bool show) {
+    m_switched_off_bars.erase(bar);
+    PutBar(bar, show);
+}
+
+void PDFLayoutManagerWX::SwitchOffBar(int bar) {
+    if (!IsBarShown(bar))
+        return;
+    PutBar(bar, false);
+    m_switched_off_bars.insert(bar);
+}
+
+void PDFLayoutManagerWX::PutBar(int bar, bool show) {
     if (!mp_view || IsBarShown(bar) == show)
         return;
     const auto show_window = [&](auto*& window) {
@@ -215,7 +222,10 @@ void PDFLayoutManagerWX::SetSelectedPanel(uint32_t panel) {
     const auto kind = std::ranges::find(panel_kinds, panel, [](const auto& entry) { return entry.bit; });
     VNX_CHECK(kind != std::end(panel_kinds),
               "Non-existant panel type passed in PDFPaneControllerWX::SetSelectedPanel()");
-    TogglePanel(kind - panel_kinds);
+    if (GetDoc())
+        TogglePanel(kind - panel_kinds);
+    else
+        m_selected_panel = panel;  // it will be the first to open
 }
 
 Panel& PDFLayoutManagerWX::GetPanel(size_t kind) {
@@ -247,6 +257,15 @@ void PDFLayoutManagerWX::TogglePanel(size_t kind) {
 void PDFLayoutManagerWX::InitDocument() {
     if (GetDoc())
         mp_ctrl->InitDocument();
+}
+
+void PDFLayoutManagerWX::ForgetDocument() {
+    ClosePane();
+    for (const int bar : std::exchange(m_switched_off_bars, {}))
+        PutBar(bar, true);
+    mp_own_doc.reset();
+    SetStatusText("Ready");
+    UpdateUI();
 }
 
 void PDFLayoutManagerWX::RefreshBookmarks() {
@@ -329,11 +348,11 @@ void PDFLayoutManagerWX::StoreConfiguration() {
     if (!mp_view)
         return;
     Config& config = mp_view->GetConfig();
-    config.SetShowMenuBar(IsBarShown(e_cmd_menu_bar));
-    config.SetShowToolbar(IsBarShown(e_cmd_toolbar));
-    config.SetShowNavToolbar(IsBarShown(e_cmd_nav_toolbar));
-    config.SetShowStatusBar(IsBarShown(e_cmd_status_bar));
-    config.SetSashPosition(mp_splitter->GetStoredPosition());
+    config.SetShowMenuBar(IsBarWanted(e_cmd_menu_bar));
+    config.SetShowToolbar(IsBarWanted(e_cmd_toolbar));
+    config.SetShowNavToolbar(IsBarWanted(e_cmd_nav_toolbar));
+    config.SetShowStatusBar(IsBarWanted(e_cmd_status_bar));
+    config.SetSashPosition(mp_splitter->GetPosition());
     config.SetEnabledPanels(m_enabled_panels);
     if (const auto* const thumbs = static_cast<const ThumbViewWX*>(m_panels[e_thumbnails]))
         config.SetThumbnailArea(thumbs->GetThumbnailArea());
@@ -349,7 +368,7 @@ void PDFLayoutManagerWX::ApplyConfiguration() {
     ShowBar(e_cmd_nav_toolbar, config.GetShowNavToolbar());
     ShowBar(e_cmd_toolbar, config.GetShowToolbar());
     ShowBar(e_cmd_status_bar, config.GetShowStatusBar());
-    mp_splitter->StorePosition(config.GetSashPosition());
+    mp_splitter->SetPosition(config.GetSashPosition());
     SetEnabledPanels(config.GetEnabledPanels());
     if (auto* const thumbs = static_cast<ThumbViewWX*>(m_panels[e_thumbnails]))
         thumbs->SetThumbnailArea(config.GetThumbnailArea());

@@ -5,6 +5,7 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <set>
 
 #include "Common/UString.h"
 #include "PDFCtrlWX/Frame/Commands.h"
@@ -37,8 +38,6 @@ public:
     void Attach(PDFViewCtrl& control, PDFViewWX& view);
     /// The control is about to end.
     void Detach();
-    /// Deletes the document that the user has opened, once it isn't shown any more.
-    void DropOwnDoc();
 
     /// As if the user had chosen it from a menu; `is_checked` is the new state of an item that has one.
     void Execute(int command, bool is_checked = false);
@@ -49,6 +48,8 @@ public:
     // ---- The bars: `e_cmd_menu_bar`, `e_cmd_toolbar`, `e_cmd_nav_toolbar` and `e_cmd_status_bar`
 
     void ShowBar(int bar, bool show);
+    /// For the document on view alone.
+    void SwitchOffBar(int bar);
     bool IsBarShown(int bar) const;
 
     // ---- The pane beside the view. Panels are bits of `PDFViewCtrlConfig::Panels`.
@@ -69,6 +70,8 @@ public:
     void UpdateZoomDisplay();
     /// A document has come from the web.
     void InitDocument();
+    /// The view has closed it.
+    void ForgetDocument();
     void RefreshBookmarks();
     void InvalidateThumbnail(int page_num);
 
@@ -81,6 +84,9 @@ public:
 private:
     void LayOut();
     void BindEvents();
+    void PutBar(int bar, bool show);
+    /// Also one that the document on view has switched off.
+    bool IsBarWanted(int bar) const { return IsBarShown(bar) || m_switched_off_bars.contains(bar); }
     std::optional<bool> IsChecked(int command) const;
     PDFDoc* GetDoc() const;
 
@@ -115,6 +121,7 @@ private:
     NavPaneViewWX* mp_nav_pane = nullptr;
     std::array<Panel*, 3> m_panels{};
 
+    std::set<int> m_switched_off_bars;
     uint32_t m_enabled_panels = 7, m_selected_panel = 4;
     bool m_has_gdi_rasterizer = false;
     std::unique_ptr<PDFDoc> mp_own_doc;  ///< That the user has opened.

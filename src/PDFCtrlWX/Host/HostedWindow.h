@@ -26,11 +26,15 @@ public:
     wxWindow* GetContainer() const;
     /// In pixels of the host's window. What lies in the container isn't resized.
     void Place(int x, int y, int width, int height);
+    /// Whether a message tells the user when something goes wrong while events are handled.
+    void ShowFaults(bool enabled);
     /// Whether the host has destroyed its window, and ours with it.
     bool IsDestroyed() const;
 
-    /// Handles what has happened in all our windows. It waits for nothing.
-    static void PumpEvents();
+    /// Handles what has happened in all our windows. It waits for nothing. Returns whether there was anything.
+    static bool PumpEvents();
+    /// The same, but where there is nothing, it first waits: for that, for data of the host's, or for the time to pass.
+    static void WaitForEvents(int host_file, int milliseconds);
 
 private:
     std::unique_ptr<CorvixTopLevelWindow> mp_top_window;
@@ -55,8 +59,8 @@ void DeleteAfterCalls(std::shared_ptr<void> object);
 using HostEventProc = void (*)(void* data);
 void SetHostEventProc(HostEventProc proc, void* data);
 
-/// An X11 cursor of the host's.
-void SetNativeCursor(const wxWindow& window, uint64_t cursor);
+/// An X11 cursor of the host's, until the pointer leaves the window or that sets one of its own.
+void ShowNativeCursor(const wxWindow& window, uint64_t cursor);
 
 /// Sends keys to the window: only the host's has a window manager that would do so.
 void TakeKeyboard(wxWindow& window);

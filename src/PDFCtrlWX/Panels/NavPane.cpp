@@ -37,24 +37,25 @@ SplitterWX::SplitterWX(wxWindow* parent)
         event.Skip();
         // The pane may close now, which this event wouldn't survive.
         CallAfter([this, position = event.GetSashPosition()] {
-            StorePosition(position);
+            if (position >= e_least_pane_width)
+                m_position = position;
             FitSash(GetSize());
         });
     });
 }
 
-void SplitterWX::Split(wxWindow& pane, PDFViewWX& view, int position) {
-    if (position < 1)
-        position = m_stored_position;
-    if (position < e_least_pane_width)
-        position = std::max(std::min(GetSize().x / 3, 100), e_least_pane_width);
-    SplitVertically(&pane, &view, position);
-    StorePosition(position);
+void SplitterWX::Split(wxWindow& pane, PDFViewWX& view) {
+    if (m_position < e_least_pane_width)
+        m_position = std::max(std::min(GetSize().x / 3, 100), e_least_pane_width);
+    SplitVertically(&pane, &view, m_position);
 }
 
-void SplitterWX::StorePosition(int position) {
-    if (position >= e_least_pane_width)
-        m_stored_position = position;
+void SplitterWX::SetPosition(int position) {
+    if (position < e_least_pane_width)
+        return;
+    m_position = position;
+    if (IsSplit())
+        SetSashPosition(position);
 }
 
 void SplitterWX::SizeWindows() {

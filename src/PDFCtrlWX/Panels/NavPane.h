@@ -20,11 +20,11 @@ public:
 
     explicit SplitterWX(wxWindow* parent);
 
-    /// With the sash at that position, or with 0 where it was last.
-    void Split(wxWindow& pane, PDFViewWX& view, int position = 0);
-    /// Where the user wants the sash. 0: anywhere.
-    int GetStoredPosition() const { return m_stored_position; }
-    void StorePosition(int position);
+    void Split(wxWindow& pane, PDFViewWX& view);
+    /// Where the user wants the sash, also while there is none. 0: anywhere.
+    int GetPosition() const { return m_position; }
+    /// Ignores one that leaves no room for the pane.
+    void SetPosition(int position);
 
     void SizeWindows() override;
 
@@ -32,7 +32,7 @@ private:
     /// Leaves room for the view, and closes a pane that has none.
     void FitSash(wxSize size);
 
-    int m_stored_position = 0;
+    int m_position = 0;
 };
 
 /// Holds the open panel, under a title with a button that closes the pane.

@@ -5,12 +5,19 @@
 
 namespace vnx::PDF {
 
+namespace {
+
+constexpr int e_retry_delay = 50;  // milliseconds
+
+}  // namespace
+
 Panel::Panel(wxWindow& window, PDFViewWX& view) : m_window(window), mp_view(&view) {
     view.AddPanel(*this);
     m_window.Bind(wxEVT_IDLE, [this](wxIdleEvent& event) {
         event.Skip();
         LoadIfShown();
     });
+    m_retry.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { LoadIfShown(); });
     m_window.Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& event) {
         event.Skip();
         Host::TakeKeyboard(m_window);
@@ -31,13 +38,20 @@ Panel::~Panel() {
 PDFDoc* Panel::GetDoc() const { return mp_view ? mp_view->GetDoc() : nullptr; }
 ShownDoc Panel::GetShownDoc() const { return ShownDoc(mp_view->GetDialogView()); }
 
+void Panel::RefreshDocument() {
+    m_is_loaded = false;
+    wxWakeUpIdle();
+}
+
 void Panel::LoadIfShown() {
     PDFDoc* const doc = GetDoc();
     if (m_is_loaded || !doc || mp_view->IsOperationRunning() || !m_window.IsShownOnScreen() || Host::IsLost(m_window))
         return;
     const PDFDocLock lock(doc, 0, false);
-    if (!lock.IsLocked())
+    if (!lock.IsLocked()) {
+        m_retry.StartOnce(e_retry_delay);
         return;
+    }
     m_is_loaded = true;  // what can't be read now can't be read later
     Load(*doc);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <wx/timer.h>
 #include <wx/window.h>
 
 #include "PDFCtrlWX/Dialogs/DialogView.h"
@@ -19,7 +20,7 @@ public:
     wxWindow& GetWindow() const { return m_window; }
 
     /// Reads the document anew when the present change is over.
-    void RefreshDocument() { m_is_loaded = false; }
+    void RefreshDocument();
 
     // ---- What the view tells its panels
 
@@ -58,6 +59,7 @@ private:
     void LoadIfShown();
 
     bool m_is_loaded = false;
+    wxTimer m_retry;  ///< Runs while another thread changes the document.
 };
 
 }  // namespace vnx::PDF

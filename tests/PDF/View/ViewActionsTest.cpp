@@ -105,6 +105,21 @@ TEST(ViewActions, FindAddressesInTheText) {
     EXPECT_FALSE(viewer.engine.GetLinkAt(5, 5).is_valid);
 }
 
+TEST(ViewActions, FindAddressesOnAllPagesOnView) {
+    const auto doc =
+        MakeTextDoc({Lines("See www.example.org today", 150), Lines("See www.example.com today", 150), Lines("", 150)});
+    Viewer viewer(doc.get(), 200, 700);
+    viewer.engine.SetUrlExtraction(true);
+    viewer.engine.SetZoom(0.7);
+    viewer.Wait();
+    for (const int page_num : {1, 2}) {
+        const Point point = viewer.engine.ConvPagePtToScreenPt({60, 153}, page_num);
+        EXPECT_TRUE(WaitUntil([&] {
+            return viewer.engine.GetLinkAt(static_cast<int>(point.x), static_cast<int>(point.y)).is_valid;
+        })) << page_num;
+    }
+}
+
 TEST(ViewActions, GoWhereDestinationsLead) {
     const struct {
         const char *what, *dest;
@@ -185,6 +200,32 @@ TEST(ViewActions, AreCarriedOut) {
     EXPECT_EQ(engine.GetCurrentPage(), 2) << "the host has taken care of it";
     engine.ExecuteAction(last_page);
     EXPECT_EQ(engine.GetCurrentPage(), 3);
+}
+
+/// What reaches beyond the document is left to the host.
+TEST(ViewActions, OfOpeningStayWithinTheDocument) {
+    const auto doc = MakeTextDoc({"", "", ""});
+    const auto make = [&](const char* type) {
+        SDF::Obj* const action = doc->GetSDFDoc().CreateIndirectDict();
+        action->PutName("S", type);
+        action->PutString("URI", "http://example.org");
+        action->PutString("F", "/dev/null");
+        action->PutName("N", "LastPage");
+        return Action(action);
+    };
+    Viewer viewer(doc.get());
+    for (const char* const type : {"URI", "SubmitForm", "ImportData"}) {
+        viewer.engine.SetWrapperDoActionProc(nullptr, nullptr);
+        EXPECT_NO_THROW(viewer.engine.ExecuteOpenAction(make(type))) << type;  // this engine has no browser
+        int told = 0;
+        viewer.engine.SetWrapperDoActionProc([](Action&, void* data) { return ++*static_cast<int*>(data) == 0; },
+                                             &told);
+        viewer.engine.ExecuteOpenAction(make(type));
+        EXPECT_EQ(told, 1) << type;
+    }
+    viewer.engine.ExecuteOpenAction(Action());
+    viewer.engine.ExecuteOpenAction(make("Named"));
+    EXPECT_EQ(viewer.engine.GetCurrentPage(), 3);
 }
 
 TEST(ViewActions, LeadBack) {

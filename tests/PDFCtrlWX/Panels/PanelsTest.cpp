@@ -48,7 +48,8 @@ public:
         m_splitter = new SplitterWX(m_frame);
         m_view = std::make_unique<PDFViewWX>(m_splitter, true);
         m_pane = new NavPaneViewWX(m_splitter);
-        m_splitter->Split(*m_pane, *m_view, e_pane_width);
+        m_splitter->SetPosition(e_pane_width);
+        m_splitter->Split(*m_pane, *m_view);
         m_frame->Show();
         WaitUntil([&] { return m_view->IsShownOnScreen() && m_view->GetBufferWidth() > 100; });
     }

@@ -83,7 +83,11 @@ public partial class PDFViewCtrl : Control {
 
     static readonly HostEventProc s_handle_events = data => Contain(HandleEvents);
     static readonly ThumbProc s_take_thumb = TakeThumb;
+    const int BUSY_INTERVAL = 10, RESTING_INTERVAL = 50;  // milliseconds
+    const int ROUNDS_TO_REST = 30;
     static Timer s_pump;
+    static System.Threading.Thread s_pump_thread;
+    static int s_quiet_rounds;
     static bool s_has_closed;  // the program's main form
     /// Those whose threads must end before the process does.
     static readonly List<PDFViewCtrl> s_open = new List<PDFViewCtrl>();
@@ -94,6 +98,7 @@ public partial class PDFViewCtrl : Control {
     internal NativeObject mp_keep_alive;  // the document on display
     IntPtr m_event;                       // the record at hand
     int m_thumbs;                         // requests that wait for an answer
+    long m_found;                         // what the library calls with the result of a search
 
     PDFViewErrorDelegate m_error;
     PDFViewCurrentPageDelegate m_page;
@@ -111,6 +116,7 @@ public partial class PDFViewCtrl : Control {
     ref Ref Native {
         get {
             Create();
+            Wake();
             return ref m_ref;
         }
     }
@@ -124,12 +130,10 @@ public partial class PDFViewCtrl : Control {
             Check(vnx_PDFViewCtrl_Create((ulong)Handle.ToInt64(), !m_compatibility, out m_ref));
             if (s_pump == null) {
                 vnx_PDFViewCtrl_SetHostEventProc(s_handle_events);
-                s_pump = new Timer { Interval = 10 };
-                s_pump.Tick += (sender, arguments) => {
-                    s_has_closed = false;
-                    vnx_PDFViewCtrl_PumpEvents();
-                };
+                s_pump = new Timer { Interval = BUSY_INTERVAL };
+                s_pump.Tick += (sender, arguments) => Pump();
                 s_pump.Start();
+                s_pump_thread = System.Threading.Thread.CurrentThread;
                 AppDomain.CurrentDomain.ProcessExit += (sender, arguments) => EndAll();
             }
             lock (s_open)
@@ -138,10 +142,26 @@ public partial class PDFViewCtrl : Control {
             SetProcs(Keep(new EventProc((action, data) => Ask(() => OnAction(MakeAction(action))))),
                      Keep(new ErrorProc((message, data) => Contain(() => m_error?.Invoke(message, m_error_data)))),
                      Keep(new PageProc((page, count, data) => Contain(() => m_page?.Invoke(page, count, m_page_data)))),
-                     Keep(new FoundProc(TakeFound)), Keep(new DownloadProc(TakeDownload)));
+                     Keep(new DownloadProc(TakeDownload)));
+            m_found = Keep(new FoundProc(TakeFound));
             Place(0, 0, ClientSize.Width, ClientSize.Height);
             SetFocus();
         }
+    }
+
+    /// While nothing moves, the viewer is asked less often. Calls and events of its own wake it at once.
+    static void Pump() {
+        s_has_closed = false;
+        s_quiet_rounds = vnx_PDFViewCtrl_PumpEvents() ? 0 : s_quiet_rounds + 1;
+        var interval = s_quiet_rounds < ROUNDS_TO_REST ? BUSY_INTERVAL : RESTING_INTERVAL;
+        if (s_pump.Interval != interval)
+            s_pump.Interval = interval;
+    }
+
+    static void Wake() {
+        s_quiet_rounds = 0;
+        if (System.Threading.Thread.CurrentThread == s_pump_thread && s_pump.Interval != BUSY_INTERVAL)
+            s_pump.Interval = BUSY_INTERVAL;
     }
 
     void SetHandlers() {
@@ -319,6 +339,7 @@ public partial class PDFViewCtrl : Control {
         Create();
         m_find_data = data;
         m_find = proc;
+        SetFound(proc == null ? 0 : m_found);
     }
 
     void TakeFound(bool found, IntPtr selection) {
@@ -481,7 +502,7 @@ public partial class PDFViewCtrl : Control {
         var view = (Picture)Marshal.PtrToStructure(picture, typeof(Picture));
         using (var bitmap = new Bitmap(view.width, view.height, view.stride, PixelFormat.Format32bppRgb, view.pixels))
         using (var graphics = Graphics.FromImage(bitmap))
-            OnPaint(new PaintEventArgs(graphics, ClientRectangle));
+            OnPaint(new PaintEventArgs(graphics, new Rectangle(0, 0, view.width, view.height)));
         return false;
     }
 
@@ -494,7 +515,10 @@ public partial class PDFViewCtrl : Control {
         if (m_initialized && !m_ref.IsEmpty)
             Repaint();
     }
-    protected override void OnCursorChanged(EventArgs e) { SetCursor(Cursor.Handle.ToInt64()); }
+    /// The default is the viewer's own, which goes with the tool.
+    protected override void OnCursorChanged(EventArgs e) {
+        SetCursor(Cursor == Cursors.Default ? 0 : Cursor.Handle.ToInt64());
+    }
     protected override void OnBackColorChanged(EventArgs e) {
         base.OnBackColorChanged(e);
         SetBackgroundColor(BackColor);
@@ -596,7 +620,7 @@ public partial class PDFViewCtrl : Control {
 
     [DllImport("corvix_viewer")] static extern IntPtr vnx_PDFViewCtrl_Create(
         ulong host_window, [MarshalAs(UnmanagedType.U1)] bool keeps_tiles, out Ref result);
-    [DllImport("corvix_viewer")] static extern void vnx_PDFViewCtrl_PumpEvents();
+    [DllImport("corvix_viewer")] [return: MarshalAs(UnmanagedType.U1)] static extern bool vnx_PDFViewCtrl_PumpEvents();
     [DllImport("corvix_viewer")] static extern void vnx_PDFViewCtrl_SetHostEventProc(HostEventProc proc);
     [DllImport("corvix_viewer")] static extern IntPtr vnx_PDFViewCtrl_FindDoc(ref Ref self, out Ref result);
     [DllImport("corvix_viewer")] static extern IntPtr vnx_PDFViewCtrl_FindLayers(ref Ref self, out Ref result);

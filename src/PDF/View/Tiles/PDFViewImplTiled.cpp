@@ -150,15 +150,15 @@ void PDFViewImplTiled::OnScroll(int dx, int dy, bool render) {
         return;
     m_state.x += dx / GetZoom();
     m_state.y += dy / GetZoom();
-    if (!render)
-        return;
-    if (IsDrawingEnough()) {
+    if (render && IsDrawingEnough()) {
         UpdateCurrentPage();
         ReportPageAndZoom(m_state.current_page, m_page_count, GetZoom());
-    } else {
+    } else if (render) {
         RenderVisible();
     }
-    RequestRepaint(false);
+    OnViewChanged();
+    if (render)
+        RequestRepaint(false);
 }
 
 // ---- What has changed
@@ -221,6 +221,12 @@ void PDFViewImplTiled::MarkPageStale(int page_num) {
                to_pixel(page.x2, shape.x) + e_page_margin, to_pixel(page.y2, shape.y) + e_page_margin});
 }
 
+void PDFViewImplTiled::MarkHiddenStale() {
+    const std::lock_guard lock(m_mutex);
+    m_cache.MarkStale(true);
+    m_batch.is_outdated |= m_batch.is_ahead;
+}
+
 /// Of a spread that isn't on view, this takes all tiles.
 void PDFViewImplTiled::MarkStale(int spread, const CanvasBox& box) {
     const bool is_on_view = spread == GetSpread();
@@ -233,11 +239,13 @@ void PDFViewImplTiled::MarkStale(int spread, const CanvasBox& box) {
 }
 
 void PDFViewImplTiled::UpdatePageLayout(int page_num) {
+    if (IsTiled()) {
+        CancelRendering();
+        m_thumbs.ForgetChanged();
+        const std::lock_guard lock(m_mutex);
+        m_cache.DropAll();
+    }
     PDFViewImpl::UpdatePageLayout(page_num);
-    if (!IsTiled())
-        return;
-    const std::lock_guard lock(m_mutex);
-    m_cache.DropAll();
 }
 
 // ---- Thumbnails
@@ -247,7 +255,7 @@ void PDFViewImplTiled::SetupThumbnails(bool use_embedded, bool generate_at_runti
     VNX_CHECK(!use_disk_cache || SDF::DocDefaults::disk_caching,
               "Cannot enabled Thumbnail Disk Cache, since you have disabled disk caching in Corvix. Make a decision!");
     ThumbViewMgr::Settings settings = m_thumbs.GetSettings();
-    settings.uses_embedded = use_embedded;
+    m_uses_embedded_thumbs = settings.uses_embedded = use_embedded;
     settings.makes_missing = generate_at_runtime;
     settings.uses_disk = use_disk_cache;
     if (max_side_length > 0)

@@ -73,6 +73,7 @@ public:
     void Update(bool cancel_first = true) override;
     void Update(const Rect& rect, int page_num = -1) override;
     void MarkPageStale(int page_num) override;
+    void MarkHiddenStale() override;
     void UpdatePageLayout(int page_num = -1) override;
     void OnScroll(int dx, int dy, bool render = true) override;
     double GetHScrollPos() const override;

@@ -41,6 +41,8 @@ public:
     void GetThumbAsync(int page_num, PDFView::ThumbProc proc, void* data);
     /// Has the nearest thumbnails made that are missing, one after the other.
     void FillAround(int page_num, int page_count);
+    /// Those of pages that have gone, moved or changed. `CancelAll` before the change.
+    void ForgetChanged();
     /// Ends all reading of the document. Whoever waits for a thumbnail hears that there is none.
     void CancelAll();
     void Stop();
@@ -65,7 +67,6 @@ private:
     CachedBitmap Draw(const Page& page);
     CachedBitmap Make(int page_num);
     void Fill();
-    void ForgetChanged();
     int FindNextPage();
     void Keep(int page_num, CachedBitmap thumb);
 

@@ -147,6 +147,7 @@ PDFViewImplTiled::Outcome PDFViewImplTiled::DrawMissing(const CanvasBox& part, b
     RenderPass pass = MakePass(batch.area, pixels);
     pass.highlight.clear();
     pass.current_page = 0;
+    pass.is_ahead = is_ahead;
     {
         const std::lock_guard lock(m_mutex);
         m_batch = std::move(batch);

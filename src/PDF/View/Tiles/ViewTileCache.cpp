@@ -51,10 +51,11 @@ void ViewTileCache::Recycle(TileGrid& grid) {
         m_pool.Give(std::move(tile.pixels));
 }
 
-void ViewTileCache::MarkStale() {
+void ViewTileCache::MarkStale(bool only_hidden) {
     for (auto& [spread, grid] : m_grids)
         for (auto& [id, tile] : grid.tiles)
-            tile.is_ready = false;
+            if (!only_hidden || GetDistance(spread, grid.GetBox(id)) > Distance())
+                tile.is_ready = false;
 }
 
 void ViewTileCache::SetView(int spread, const CanvasBox& view) {

@@ -32,8 +32,8 @@ public:
     void DropAll();
     /// As if nothing had ever been drawn.
     void Free();
-    /// All tiles have yet to be drawn again, and stay until then.
-    void MarkStale();
+    /// All tiles, or those outside the view, have yet to be drawn again. They stay until then.
+    void MarkStale(bool only_hidden = false);
 
     /// What the user sees. The farther a tile is from there, the sooner it goes.
     void SetView(int spread, const CanvasBox& view);

@@ -71,6 +71,19 @@ int CountDifferences(const std::vector<uint8_t>& a, const std::vector<uint8_t>& 
     return count;
 }
 
+TEST(PDFViewImplTiled, ForgetsPagesThatAreGone) {
+    const auto doc = MakePages(3);
+    TiledViewer viewer(doc.get());
+    viewer.FinishAll();  // with its thumbnails
+    viewer.DocLock(true);
+    doc->PageRemove(doc->PageBegin());
+    viewer.DocUnlock();
+    viewer.UpdatePageLayout();
+    const std::vector<uint8_t> shown = viewer.GetPicture();
+    TiledViewer fresh(doc.get());
+    EXPECT_EQ(CountDifferences(shown, fresh.GetPicture()), 0);
+}
+
 TEST(PDFViewImplTiled, ShowsWhatTheOtherEngineShows) {
     const auto doc = MakePages(6, "/Rotate 90");
     Viewer plain(doc.get(), 210, 150);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "PDF/BitmapCache/CacheFixture.h"
+#include "PDF/Pages/PageTree.h"
 #include "PDF/View/Tiles/ThumbViewMgr.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
@@ -87,6 +88,20 @@ TEST(ThumbViewMgr, AnswersEachRequestOnce) {
                                       {2, false, 0, 0, 0}
     }));
     doc->Unlock();
+}
+
+/// Its thumbnail may come first.
+TEST(ThumbViewMgr, ShowsWhatAPageBringsThatHasYetToArrive) {
+    const auto doc = MakePages();
+    doc->GetPage(2).GetSDFObj()->PutBool(PageTree::e_placeholder_key, true);
+    Answers answers;
+    ThumbViewMgr thumbs([](int, const CachedBitmap*) {});
+    thumbs.SetDoc(doc.get());
+    for (const bool uses_embedded : {false, true}) {
+        thumbs.Setup({.uses_embedded = uses_embedded});
+        thumbs.GetThumbAsync(2, &Answers::Take, &answers);
+        EXPECT_EQ(answers.WaitFor(1)[0], (uses_embedded ? Answer{2, true, 1, 1, 0xFF0102} : Answer{2, false, 0, 0, 0}));
+    }
 }
 
 std::unique_ptr<PDFDoc> MakeEmptyPages(int count) {
