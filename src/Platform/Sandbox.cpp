@@ -57,20 +57,25 @@ bool CloseFolders(const Sandbox& sandbox) {
            syscall(SYS_landlock_restrict_self, rules.GetDescriptor(), 0) == 0;
 }
 
-/// Leaves the sockets that processes of one machine talk through.
+/// Leaves the sockets that processes of one machine talk through, but lets nobody change who may use them: LibreOffice
+/// opens its own to everybody where it can't find out its user's name.
 bool CloseNetwork() {
     constexpr uint32_t e_first_x32_call = 0x40000000;
     // Jumps count the instructions that they pass over, when the comparison holds and when it doesn't.
     sock_filter code[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, arch)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AUDIT_ARCH_X86_64, 0, 7),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AUDIT_ARCH_X86_64, 0, 11),
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, e_first_x32_call, 5, 0),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_io_uring_setup, 4, 0),  // opens sockets, too
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, e_first_x32_call, 9, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_io_uring_setup, 8, 0),  // opens sockets, too
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_chmod, 6, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmod, 5, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmodat, 4, 0),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_socket, 0, 2),
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AF_UNIX, 0, 1),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AF_UNIX, 0, 2),
         BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | 0),  // as if it had worked
         BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EACCES),
     };
     const sock_fprog program{std::size(code), code};

@@ -34,11 +34,12 @@ TEST(Sandbox, LeavesProgramsOnlyTheListedPlaces) {
     std::filesystem::create_symlink(folder / "secret", folder / "open/link");
     const std::string script = "cd " + folder.GetPath() +
                                "/open; cat below/file; cat link; cat ../secret; cat /proc/self/environ; "
-                               "echo x > new; echo done > ../out/new; cat ../out/new; ls";
+                               "echo x > new; echo done > ../out/new; cat ../out/new; ls; umask 077; touch ../out/own; "
+                               "chmod 777 ../out/own && stat -c %a ../out/own";
     Sandbox sandbox;
     sandbox.readable = {folder / "open", "/no/such/place"};
     sandbox.writable = {folder / "out"};
-    EXPECT_EQ(RunInSandbox(script, sandbox), "file done\nbelow\nlink\n");
+    EXPECT_EQ(RunInSandbox(script, sandbox), "file done\nbelow\nlink\n600\n");
     EXPECT_TRUE(std::filesystem::exists(folder.Write("after", ""))) << "this process is outside";
 }
 

@@ -83,7 +83,7 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::s
         program.command.push_back("--infilter=" + input.filter);
     program.command.push_back(input.path);
     // What it leaves in its temporary folder when it crashes goes away with ours.
-    program.environment = {"TMPDIR=" + folder / "", "GSETTINGS_BACKEND=memory"};
+    program.environment = {"TMPDIR=" + folder / "", "XDG_RUNTIME_DIR=" + folder / ""};
     program.sandbox = MakeSandbox(folder, document);
     return Platform::RunProgram(program);
 }
