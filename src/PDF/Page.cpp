@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/PageTreeCache.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
@@ -55,9 +56,11 @@ Obj* DetachAnnot(Obj* annots, Obj* annot) {
     return popup;
 }
 
+void CheckIsPage(const Page& page) { VNX_CHECK(page.IsValid(), "The page does not exist"); }
+
 }  // namespace
 
-bool Page::IsValid() const { return IsDict(mp_leaf_node); }
+bool Page::IsValid() const { return IsDict(mp_leaf_node) && PageTree::IsPageNode(mp_leaf_node); }
 
 int Page::GetIndex() const {
     SDF::SDFDoc* doc = mp_leaf_node ? mp_leaf_node->GetDoc() : nullptr;
@@ -90,8 +93,8 @@ Rect Page::GetBox(Box type) const {
 }
 
 void Page::SetBox(Box type, const Rect& box) {
-    if (IsValid())
-        PutGivenRect(*mp_leaf_node, GetBoxName(type), box);
+    CheckIsPage(*this);
+    PutGivenRect(*mp_leaf_node, GetBoxName(type), box);
 }
 
 Page::Rotate Page::GetRotation() const {
@@ -101,8 +104,8 @@ Page::Rotate Page::GetRotation() const {
 }
 
 void Page::SetRotation(Rotate angle) {
-    if (IsValid())
-        mp_leaf_node->PutNumber("Rotate", 90 * QuarterTurns(angle));
+    CheckIsPage(*this);
+    mp_leaf_node->PutNumber("Rotate", 90 * QuarterTurns(angle));
 }
 
 double Page::GetPageWidth(Box region) const {
@@ -151,8 +154,8 @@ bool Page::HasTransition() const { return FindEntry(mp_leaf_node, "Trans") != nu
 double Page::GetUserUnitSize() const { return IsValid() ? mp_leaf_node->FindNumber("UserUnit", 1) : 1; }
 
 void Page::SetUserUnitSize(double unit_size) {
-    if (IsValid())
-        mp_leaf_node->PutNumber("UserUnit", unit_size);
+    CheckIsPage(*this);
+    mp_leaf_node->PutNumber("UserUnit", unit_size);
 }
 
 Obj* Page::GetAnnots() const { return FindEntry(mp_leaf_node, "Annots", Obj::e_array); }
@@ -162,7 +165,8 @@ size_t Page::GetNumAnnots() const { return ElementsOf(GetAnnots()).size(); }
 Obj* Page::GetAnnot(size_t index) const { return index < GetNumAnnots() ? GetAnnots()->GetAt(index) : nullptr; }
 
 void Page::AnnotInsert(size_t pos, Obj* annot) {
-    if (!IsValid() || !IsDict(annot))
+    CheckIsPage(*this);
+    if (!IsDict(annot))
         return;
     Obj* annots = GetAnnots();
     if (!annots)

@@ -7,6 +7,7 @@
 #include "Common/Limits.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/PageTreeCache.h"
+#include "SDF/StandIns.h"
 
 namespace vnx::PDF {
 
@@ -15,10 +16,14 @@ using SDF::Obj;
 
 namespace {
 
-/// A root with more kids than this, and as many as pages, is taken to be flat without a look at each kid.
-constexpr size_t e_flat_tree_kids = 1000;
 /// Steps forward onto index 0.
 constexpr uint32_t e_before_first = UINT32_MAX;
+
+/// For a kid that was counted as one page. Where it is a node after all, its first page stands for it.
+Obj* GetPage(Obj* kid) {
+    Obj* page = FindFirstPage(kid);
+    return page ? page : SDF::GetPlaceholderPage(kid->GetDoc()->GetImpl(), *kid);
+}
 
 }  // namespace
 
@@ -70,45 +75,18 @@ Obj* PageIterator::Find(int page_number) {
         VNX_CHECK(page_number == 1 && mp_root->FindName("Type") == "Page", "Page root is not valid.");
         return mp_root;
     }
-    if (Obj* page = FindByCounts(page_number))
-        return page;
-    // The root promises the page, so the counts of the inner nodes are wrong or missing.
-    return page_number <= GetPageCount(mp_root) ? FindByStepping(page_number) : nullptr;
-}
-
-Obj* PageIterator::FindByCounts(int page_number) {
-    const size_t kid_count = GetKids(mp_root).size();
-    if (kid_count > e_flat_tree_kids && kid_count == static_cast<size_t>(GetPageCount(mp_root))) {
-        const uint32_t index = page_number - 1;
-        if (index >= kid_count)
-            return nullptr;
-        if (Obj* kid = GetKid(mp_root, index); IsPageNode(kid)) {
-            m_page_pos.push_back({index, mp_root});
-            return kid;
-        }
-    }
-
     PageTreeCache& cache = PageTreeCache::Of(mp_root);
     for (Obj* node = mp_root; CanDescend(m_page_pos, node);) {
-        m_page_pos.push_back({0, node});
-        const auto kid = cache.FindKid(m_page_pos, page_number);
+        const auto kid = cache.FindKid(mp_root, node, page_number);
         if (!kid)
             break;
-        m_page_pos.back().kid_index = kid->index;
+        m_page_pos.push_back({kid->index, node});
         page_number -= kid->pages_before;
         node = GetKid(node, kid->index);
-        if (IsPageNode(node))
-            return node;
+        if (kid->is_page || IsPageNode(node))
+            return GetPage(node);
     }
     return nullptr;
-}
-
-Obj* PageIterator::FindByStepping(int page_number) {
-    m_page_pos.assign(1, {e_before_first, mp_root});
-    Obj* page = StepToLeaf(+1);
-    while (page && --page_number > 0)
-        page = StepToLeaf(+1);
-    return page;
 }
 
 Obj* PageIterator::StepToLeaf(int direction) {
@@ -124,8 +102,8 @@ Obj* PageIterator::StepToLeaf(int direction) {
         }
         level.kid_index = index;
         Obj* kid = GetKid(level.node, index);
-        if (IsPageNode(kid))
-            return kid;
+        if (IsPageNode(kid) || PageTreeCache::Of(mp_root).HasOnlyPages(level.node))
+            return GetPage(kid);
         if (CanDescend(m_page_pos, kid) && entered.insert(kid).second)
             m_page_pos.push_back({direction > 0 ? e_before_first : static_cast<uint32_t>(GetKids(kid).size()), kid});
     }

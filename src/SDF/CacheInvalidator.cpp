@@ -24,8 +24,8 @@ CacheInvalidator::~CacheInvalidator() {
 }
 
 void CacheInvalidator::OnModified(const Indirect& record, const Obj* child) {
-    if (m_listener)
-        m_listener(record);
+    for (const auto& [owner, listener] : m_listeners)
+        listener(record);
     if (!m_has_keys)
         return;
     const Change change(&record, FindPageEntry(record, child));
@@ -33,6 +33,12 @@ void CacheInvalidator::OnModified(const Indirect& record, const Obj* child) {
     for (const auto& live : m_states)
         if (const auto state = live.lock())
             state->insert(change);
+}
+
+void CacheInvalidator::SetListener(const DocAttachment* owner, std::function<void(const Indirect&)> listener) {
+    std::erase_if(m_listeners, [owner](const auto& entry) { return entry.first == owner; });
+    if (listener)
+        m_listeners.emplace_back(owner, std::move(listener));
 }
 
 void CacheInvalidator::RemoveObject(const Indirect& record) {

@@ -13,6 +13,8 @@
 
 namespace vnx::SDF {
 
+struct DocAttachment;
+
 /// Records the changes of a document for as long as it has cache keys, which ask it whether they still hold.
 class CacheInvalidator {
 public:
@@ -20,8 +22,9 @@ public:
 
     /// `child` is the direct object that the change concerns, or null.
     void OnModified(const Indirect& record, const Obj* child);
-    /// For a cache that needs no keys: `listener` hears of each change at once, from the one who writes.
-    void SetListener(std::function<void(const Indirect& record)> listener) { m_listener = std::move(listener); }
+    /// For a cache that needs no keys: `listener` hears of each change at once, from the one who writes. To be called
+    /// by an attachment when it is made; with nothing when it ends.
+    void SetListener(const DocAttachment* owner, std::function<void(const Indirect& record)> listener);
     /// The keys of this page become invalid.
     void RemoveObject(const Indirect& record);
     /// Takes the document's read lock.
@@ -39,7 +42,7 @@ private:
     void Unregister(CacheIdentifier& key);
     std::shared_ptr<InvalidationState> GetCurrentState();
 
-    std::function<void(const Indirect&)> m_listener;
+    std::vector<std::pair<const DocAttachment*, std::function<void(const Indirect&)>>> m_listeners;
     std::mutex m_mutex;  ///< Innermost. Readers make, check and drop keys side by side.
     std::atomic<bool> m_has_keys = false;
     std::map<CacheIdentifier*, std::shared_ptr<InvalidationState>> m_keys;

@@ -37,9 +37,15 @@ TEST(PageIterator, SteppingAndFindingAgreeOnOddTrees) {
         {"an empty node", {"/Count 2 /Kids [3 0 R 4 0 R 5 0 R]", page, "/Count 0 /Kids []", page}, {3, 5}},
         {"a missing kid keeps its place", {"/Count 3 /Kids [3 0 R null 4 0 R]", page, page}, {3, 0, 4}},
         {"a page without a type", {"/Count 1 /Kids [3 0 R]", "/MediaBox [0 0 9 9]"}, {3}},
-        {"more pages than the root counts", {"/Count 1 /Kids [3 0 R 4 0 R]", page, page}, {3}},
+        {"more pages than the root counts", {"/Count 1 /Kids [3 0 R 4 0 R]", page, page}, {3, 4}},
         {"fewer pages than the root counts", {"/Count 2000000000 /Kids [3 0 R]", page}, {3}},
         {"a node without a count", {"/Count 2 /Kids [3 0 R]", "/Kids [4 0 R 5 0 R]", page, page}, {4, 5}},
+        {"a node that counts too few", {"/Count 3 /Kids [3 0 R 6 0 R]", "/Count 1 /Kids [4 0 R 5 0 R]", page, page, page},
+         {4, 5, 6}},
+        {"a node that counts too many", {"/Count 3 /Kids [3 0 R 6 0 R]", "/Count 3 /Kids [4 0 R 5 0 R]", page, page, page},
+         {4, 5, 6}},
+        {"a root that counts its kids", {"/Count 3 /Kids [3 0 R 4 0 R 7 0 R]", page, "/Count 2 /Kids [5 0 R 6 0 R]", page,
+         page, page}, {3, 5, 6, 7}},
         {"the root among its kids", {"/Count 2 /Kids [3 0 R 2 0 R 4 0 R]", page, page}, {3, 4}},
         {"nothing but a circle", {"/Count 5 /Kids [3 0 R]", "/Count 5 /Kids [2 0 R]"}, {}},
   // clang-format on
@@ -49,7 +55,9 @@ TEST(PageIterator, SteppingAndFindingAgreeOnOddTrees) {
         std::vector<std::string> objects = c.objects;
         objects.insert(objects.begin(), catalog);
         const auto doc = MakeDoc(objects);
+        EXPECT_EQ(doc->GetPageCount(), std::ssize(c.pages));
         EXPECT_EQ(Walk(*doc, objects.size()), c.pages);
+        EXPECT_FALSE(doc->IsModified());
         for (PageIterator it = doc->PageBegin(); it != doc->PageEnd(); ++it) {
             EXPECT_EQ(doc->PageFind(it.GetPageNumber()), it);
             EXPECT_EQ(it->GetIndex(), it.GetPageNumber());
@@ -90,6 +98,14 @@ TEST(PageIterator, SeesChangesMadeThroughTheObjects) {
     kids->PushFront(kids->TakeAt(2));
     EXPECT_EQ(last.GetIndex(), 1);
     EXPECT_EQ(doc->GetPage(1), last);
+}
+
+TEST(PageIterator, TheEndIsNoPage) {
+    const auto doc = MakeNumberedPages("p", 1);
+    Page end = *doc->PageFind(99);
+    EXPECT_FALSE(end.IsValid());
+    EXPECT_FAILS(end.SetRotation(Page::e_90), "The page does not exist");
+    EXPECT_EQ(doc->GetPage(1).GetRotation(), Page::e_0);
 }
 
 TEST(PageIterator, ServesManyReadersAtOnce) {

@@ -85,9 +85,10 @@ bool PlaceholderPages::Put(const LinearHandler* handler) {
     if (m_has_own_numbers) {
         shape = GetShape(Page(pages.front()));
     } else {
-        // A page is an object, whatever the count says.
-        page_count = std::min<size_t>(IMPL_VNX_PDFDocGetPageCount(m_doc), m_doc.XRefSize());
-        SDF::SurviveDamage([&] { shape = GetShape(*IMPL_VNX_PDFDocPageBegin(m_doc)); });
+        // To count the pages would be to wait for them. Each is an object, whatever the root says.
+        Obj* root = IMPL_VNX_PDFDocGetPages(m_doc);
+        page_count = std::min<size_t>(PageTree::GetOwnCount(root, 1), m_doc.XRefSize());
+        SDF::SurviveDamage([&] { shape = GetShape(Page(PageTree::FindFirstPage(root))); });
     }
 
     // All that can fail has been done.

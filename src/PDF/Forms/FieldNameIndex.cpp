@@ -45,10 +45,10 @@ bool AreAllSound(const Obj* fields) {
 }  // namespace
 
 FieldNameIndex::FieldNameIndex(SDF::DocImpl& doc) : m_doc(doc) {
-    m_doc.GetCacheInvalidator().SetListener([this](const SDF::Indirect& record) { Forget(record); });
+    m_doc.GetCacheInvalidator().SetListener(this, [this](const SDF::Indirect& record) { Forget(record); });
 }
 
-FieldNameIndex::~FieldNameIndex() { m_doc.GetCacheInvalidator().SetListener(nullptr); }
+FieldNameIndex::~FieldNameIndex() { m_doc.GetCacheInvalidator().SetListener(this, nullptr); }
 
 /// A save may delete records, and new ones come to lie at their addresses.
 void FieldNameIndex::BeforeReOpen() {

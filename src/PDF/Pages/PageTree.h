@@ -5,7 +5,7 @@
 
 #include "SDF/Obj.h"
 
-/// How the nodes of a page tree are read. What is read here is watched, which keeps PageTreeCache true.
+/// How the nodes of a page tree are read.
 namespace vnx::PDF::PageTree {
 
 /// The entries that a page takes from the nodes above it.
@@ -29,11 +29,14 @@ std::span<SDF::Obj* const> GetKids(SDF::Obj* node);
 /// In place of a kid that is missing or no dictionary stands a blank page, so that the other pages keep their numbers.
 SDF::Obj* GetKid(SDF::Obj* node, size_t index);
 
-/// How many pages a kid claims to stand for.
-int CountPages(SDF::Obj* kid);
+/// How many pages the node itself claims to have. Many are wrong.
+int GetOwnCount(SDF::Obj* node, int fallback);
 
-/// How many pages the whole tree claims to have.
+/// How many pages there are.
 int GetPageCount(SDF::Obj* root);
+
+/// The first page that the nodes lead to, whatever they count; null if there is none.
+SDF::Obj* FindFirstPage(SDF::Obj* node);
 
 /// Copies onto the page what it inherits, so that it looks the same wherever it is put.
 void MakeSelfContained(SDF::Obj* page);

@@ -3,7 +3,9 @@
 #include <cstdint>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "PDF/PageIterator.h"
@@ -11,32 +13,62 @@
 
 namespace vnx::PDF {
 
-/// What has been counted in a document's page tree, so that going from number to page and back takes no new count.
-/// It reads no further than it is asked, and forgets everything when the tree changes. Any thread may ask.
+/// The pages of a document's tree, counted: many a file says that it has fewer, or more, than there are. They are
+/// counted when somebody first asks, and then only a change of the tree changes the result. Any thread may ask.
 class PageTreeCache : public SDF::DocAttachment {
 public:
     struct KidPosition {
         uint32_t index;
         int pages_before;
+        bool is_page;  ///< It has been counted as one page, without a look at it.
     };
 
-    explicit PageTreeCache(SDF::DocImpl& doc) : m_doc(doc) {}
+    explicit PageTreeCache(SDF::DocImpl& doc);
+    ~PageTreeCache() override;
     static PageTreeCache& Of(const SDF::Obj* node);
 
-    /// The kid that holds the n-th page below the last node of `path`, going by the counts that the kids claim.
-    std::optional<KidPosition> FindKid(const std::vector<PageIterator::Level>& path, int n);
-
+    int GetPageCount(SDF::Obj* root);
+    /// The kid of `node`, which lies in the tree, that holds the n-th page below it.
+    std::optional<KidPosition> FindKid(SDF::Obj* root, SDF::Obj* node, int n);
+    /// Whether each kid of the node has been counted as a page.
+    bool HasOnlyPages(SDF::Obj* node);
     /// 0 for a page that is not in the tree.
     int GetPageNumber(SDF::Obj* root, const SDF::Obj* page);
 
+    // For the editor of the tree, which tells what it does: many changes must not take as many counts.
+
+    /// Writes the counts into the nodes that say otherwise.
+    void CorrectNodes(SDF::Obj* root);
+    /// At the end of the path a page has come (+1) or gone (-1).
+    void Shift(std::span<const PageIterator::Level> path, int delta);
+    /// The node has other kids than before.
+    void Recount(SDF::Obj* node);
+    /// All changes have been told.
+    void Accept();
+
 private:
+    struct Node {
+        void Add(int pages, bool is_page, bool is_readable);
+
+        std::vector<int> running_totals;  ///< For each kid, the pages up to and including it. Empty if each is a page.
+        int page_count = 0;
+        bool has_only_pages = true;
+        bool is_readable = true;  ///< Other programs can't find more below it than we do.
+    };
+
     void DropIfStale();
+    void Prepare(SDF::Obj* root);
+    void Count(SDF::Obj* root);
+    std::span<SDF::Obj* const> WatchKids(SDF::Obj* node);
+    void AddKid(Node& node, SDF::Obj* kid) const;
+    void Store(SDF::Obj* node, Node counted);
 
     SDF::DocImpl& m_doc;
     std::recursive_mutex m_mutex;
-    uint64_t m_change_count = 0;
-    /// For each node, the pages up to and including each of its first kids.
-    std::unordered_map<const SDF::Obj*, std::vector<int>> m_running_totals;
+    bool m_is_stale = false, m_was_locked;
+    std::unordered_set<const SDF::Indirect*> m_watched;  ///< The nodes' own, and those of their entries.
+    std::unordered_map<SDF::Obj*, Node> m_nodes;
+    bool m_are_nodes_correct = false;
 
     const SDF::Obj* mp_numbered_root = nullptr;
     std::unordered_map<const SDF::Obj*, int> m_page_numbers;

@@ -26,10 +26,13 @@ Obj* CreateNode(SDF::SDFDoc& doc) {
 
 void CountKids(Obj* node) {
     double count = 0;
-    for (size_t i = 0; i < GetKids(node).size(); ++i)
-        count += CountPages(GetKid(node, i));
+    for (Obj* kid : GetKids(node))
+        count += IsPageNode(kid) ? 1 : GetOwnCount(kid, 0);
     node->PutNumber("Count", count);
 }
+
+/// Only then is it known how many pages each half has.
+bool CanSplit(Obj* node) { return std::ranges::all_of(GetKids(node), &Obj::IsDict); }
 
 /// Hands what the node passes on to its kids, so that a page which joins them doesn't inherit it.
 void PushDownInheritables(Obj* node) {
@@ -61,14 +64,17 @@ Obj* SplitOffTail(Obj* node) {
 }  // namespace
 
 PageTreeEditor::PageTreeEditor(SDF::SDFDoc& doc)
-    : m_doc(doc), m_path(IMPL_VNX_PDFDocPageFind(doc, IMPL_VNX_PDFDocGetPageCount(doc)).GetPath()) {
+    : m_doc(doc),
+      m_counts(doc.GetImpl().GetAttachment<PageTreeCache>()),
+      m_path(IMPL_VNX_PDFDocPageFind(doc, IMPL_VNX_PDFDocGetPageCount(doc)).GetPath()) {
     if (m_path.size() > 1)
         ++m_path.back().kid_index;
     else
         m_path.assign(1, {e_after_last, IMPL_VNX_PDFDocGetPages(doc)});
 }
 
-PageTreeEditor::PageTreeEditor(SDF::SDFDoc& doc, const PageIterator& page) : m_doc(doc), m_path(page.GetPath()) {
+PageTreeEditor::PageTreeEditor(SDF::SDFDoc& doc, const PageIterator& page)
+    : m_doc(doc), m_counts(doc.GetImpl().GetAttachment<PageTreeCache>()), m_path(page.GetPath()) {
     VNX_CHECK(!m_path.empty(), "Page root is not valid.");
     VNX_CHECK(m_path.front().node == IMPL_VNX_PDFDocGetPages(doc), "invalid iterator");
 }
@@ -76,6 +82,7 @@ PageTreeEditor::PageTreeEditor(SDF::SDFDoc& doc, const PageIterator& page) : m_d
 void PageTreeEditor::InsertBefore(Obj* page) {
     Obj* kids = m_path.back().node->GetValue("Kids");
     MakeNodesIndirect();
+    m_counts.CorrectNodes(m_path.front().node);
     for (const auto& level : m_path)
         PushDownInheritables(level.node);
 
@@ -83,12 +90,14 @@ void PageTreeEditor::InsertBefore(Obj* page) {
     page->Put("Parent", m_path.back().node);
     AddToCounts(+1);
     SplitFullNodes();
+    m_counts.Accept();
 }
 
 void PageTreeEditor::Remove(Obj* page) {
     const auto [index, parent] = m_path.back();
     VNX_CHECK(index < GetKids(parent).size() && GetKid(parent, index) == page,
               "Page can't be removed. PageIterator does not point to an existing page");
+    m_counts.CorrectNodes(m_path.front().node);
     MakeSelfContained(page);  // it may be inserted again
     page->Erase("Parent");
     if (page->IsIndirect())
@@ -96,6 +105,7 @@ void PageTreeEditor::Remove(Obj* page) {
     else
         m_doc.GetImpl().AddObj(parent->GetValue("Kids")->TakeAt(index));  // handles to it stay good
     AddToCounts(-1);
+    m_counts.Accept();
 }
 
 /// Only an indirect object can be named as a parent.
@@ -115,24 +125,24 @@ void PageTreeEditor::MakeNodesIndirect() {
 }
 
 void PageTreeEditor::AddToCounts(int delta) {
-    for (auto level = m_path.rbegin(); level != m_path.rend(); ++level) {
-        if (const Obj* count = level->node->FindObj("Count", Obj::e_number))
-            level->node->PutNumber("Count", std::max(count->GetInt(), 0) + static_cast<double>(delta));
-        else
-            CountKids(level->node);
-    }
+    for (const auto& [index, node] : m_path)
+        node->PutNumber("Count", GetOwnCount(node, 0) + static_cast<double>(delta));
+    m_counts.Shift(m_path, delta);
 }
 
 /// A node that came with too many kids keeps them: moving them would change every one of its pages.
 void PageTreeEditor::SplitFullNodes() {
-    while (GetKids(m_path.back().node).size() == e_max_kids + 1) {
+    while (GetKids(m_path.back().node).size() == e_max_kids + 1 && CanSplit(m_path.back().node)) {
         if (m_path.size() == 1)
             AddNewRoot();
         Obj* sibling = SplitOffTail(m_path.back().node);
+        m_counts.Recount(m_path.back().node);
+        m_counts.Recount(sibling);
         m_path.pop_back();
         const auto [index, parent] = m_path.back();
         parent->GetValue("Kids")->Insert(index + 1, sibling);
         sibling->Put("Parent", parent);
+        m_counts.Recount(parent);
     }
 }
 
@@ -140,7 +150,7 @@ void PageTreeEditor::AddNewRoot() {
     Obj* old_root = m_path.front().node;
     Obj* root = m_doc.GetRoot()->Put("Pages", CreateNode(m_doc));
     root->GetValue("Kids")->PushBack(old_root);
-    root->PutNumber("Count", GetPageCount(old_root));
+    root->PutNumber("Count", GetOwnCount(old_root, 0));
     old_root->Put("Parent", root);
     m_path.insert(m_path.begin(), {0, root});
 }

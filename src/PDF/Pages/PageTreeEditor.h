@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "PDF/PageIterator.h"
+#include "PDF/Pages/PageTreeCache.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
@@ -27,6 +27,7 @@ private:
     void AddNewRoot();
 
     SDF::SDFDoc& m_doc;
+    PageTreeCache& m_counts;
     std::vector<PageIterator::Level> m_path;
 };
 

@@ -192,8 +192,13 @@ void FreeRemovedPages(DocImpl& doc) {
 
 void MendPages(DocImpl& doc) {
     const PageLeaves tree(*doc.GetRoot());
-    for (const PageLeaves::Node& node : tree.nodes)
-        MendPageSize(*node.dict);
+    for (const auto& [node, page_count] : tree.nodes) {
+        MendPageSize(*node);
+        if (node->FindName("Type") != "Pages")
+            node->PutName("Type", "Pages");
+        if (const auto count = static_cast<double>(page_count); node->FindNumber("Count", -1) != count)
+            node->PutNumber("Count", count);
+    }
     for (const PageLeaves::Leaf& leaf : tree.leaves)
         if (leaf.page->IsDict()) {
             MendPageSize(*leaf.page);

@@ -44,8 +44,8 @@ void FillPageGaps(DocImpl& doc, bool only_in_changes);
 /// Frees the pages that were taken out of the tree: links and bookmarks that lead there would keep in the file all that
 /// stands on them.
 void FreeRemovedPages(DocImpl& doc);
-/// Writes pages so that all readers show them as we do: in letter format where their size has no area, and without the
-/// places of content that is missing.
+/// Writes pages so that all readers show them as we do: all that the tree has, in letter format where their size has no
+/// area, and without the places of content that is missing.
 void MendPages(DocImpl& doc);
 
 }  // namespace vnx::SDF

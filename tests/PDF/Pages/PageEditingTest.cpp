@@ -85,6 +85,68 @@ TEST(PageEditing, RandomEditsKeepTheTreeSound) {
     EXPECT_EQ(std::vector(doc.PageBegin(), doc.PageEnd()), expected);
 }
 
+TEST(PageEditing, WrongCountsHideNoPage) {
+    const TempFolder folder;
+    const std::string counts[] = {"/Count 1", "/Count 5", "/Count 0", "/Count 2000000000", ""};
+    const char* const true_counts[] = {"/Count 4", "/Count 3", "/Count 2"};
+    const int save_flags[] = {0, +SDF::SDFDoc::e_incremental, +SDF::SDFDoc::e_linearized};
+    for (size_t wrong_node = 0; wrong_node < std::size(true_counts); ++wrong_node)
+        for (const std::string& wrong_count : counts)
+            for (const int flags : save_flags) {
+                const auto count = [&](size_t node) { return node == wrong_node ? wrong_count : true_counts[node]; };
+                std::vector<std::string> objects = {
+                    "/Type /Catalog /Pages 2 0 R",
+                    "/Type /Pages /Kids [3 0 R 8 0 R] /MediaBox [0 0 99 99] /Resources <</Font <</F 13 0 R>>>>" +
+                        count(0),
+                    "/Type /Pages /Parent 2 0 R /Kids [4 0 R 7 0 R]" + count(1),
+                    "/Type /Pages /Parent 3 0 R /Kids [5 0 R 6 0 R]" + count(2),
+                    "/Type /Page /Parent 4 0 R /Contents 9 0 R",
+                    "/Type /Page /Parent 4 0 R /Contents 10 0 R",
+                    "/Type /Page /Parent 3 0 R /Contents 11 0 R",
+                    "/Type /Page /Parent 2 0 R /Contents 12 0 R"};
+                for (const char* word : {"a", "b", "c", "d"})
+                    objects.push_back(Stream("", "BT /F 20 Tf 10 40 Td ("s + word + ") Tj ET"));
+                objects.push_back("/Type /Font /Subtype /Type1 /BaseFont /Helvetica");
+
+                const auto doc = MakeDoc(objects), more = MakeNumberedPages("n", 3);
+                doc->PageInsert(doc->PageFind(3), more->GetPage(2));
+                doc->PagePushBack(more->GetPage(3));
+                doc->PagePushFront(more->GetPage(1));
+                doc->PageRemove(doc->PageFind(3));
+                EXPECT_EQ(CheckedWords(SaveIn(folder, *doc, flags)), "n1 a n2 c d n3")
+                    << wrong_node << wrong_count << ' ' << flags;
+                EXPECT_EQ(doc->GetPageCount(), 6);
+            }
+}
+
+TEST(PageEditing, AnUpdateHoldsTheTreeOnlyWherePagesComeOrGo) {
+    const TempFolder folder;
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R 4 0 R] /MediaBox [0 0 9 9]",
+                 "/Type /Page /Parent 2 0 R", "/Type /Page /Parent 2 0 R"});
+    const auto save = [&] { return ReadFile(SaveIn(folder, *doc, SDF::SDFDoc::e_incremental)); };
+    for (PageIterator page = doc->PageBegin(); page != doc->PageEnd(); ++page)
+        EXPECT_EQ(page->GetIndex(), page.GetPageNumber());
+    doc->GetPage(2).SetRotation(Page::e_90);
+    const size_t first_size = save().size();
+    EXPECT_EQ(save().find("/Pages", ReadFile(folder / "saved.pdf").find("%%EOF")), std::string::npos);
+    doc->PageRemove(doc->PageFind(2));
+    EXPECT_NE(save().find("/Pages", first_size), std::string::npos);
+    EXPECT_EQ(PDFDoc(UString::FromUtf8(folder / "saved.pdf")).GetPageCount(), 1);
+}
+
+TEST(PageEditing, AnUpdateLeavesOthersWhatWeCannotRead) {
+    const TempFolder folder;
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 7 /Kids [3 0 R 4 0 R] /MediaBox [0 0 9 9]",
+                 "/Type /Page /Parent 2 0 R", "<</Type /Pages /Count 6 /Kids " + std::string(2000, '[')});
+    EXPECT_EQ(doc->GetPageCount(), 2);
+    doc->PagePushFront(doc->PageCreate());
+    EXPECT_EQ(doc->GetPageCount(), 3);
+    SaveIn(folder, *doc, SDF::SDFDoc::e_incremental);
+    EXPECT_EQ(doc->GetPages()->FindInt("Count"), 8);
+}
+
 TEST(PageEditing, TakesNothingButPages) {
     const auto doc = MakeNumberedPages("a", 2);
     for (SDF::Obj* other : {doc->GetRoot(), doc->GetPages()})
