@@ -15,6 +15,7 @@ STree STree::Create(SDF::SDFDoc& doc) {
         root = doc.GetRoot()->Put("StructTreeRoot", doc.CreateIndirectDict());
         root->PutName("Type", "StructTreeRoot");
         root->PutNumber("ParentTreeNextKey", 0);
+        doc.GetRoot()->FindOrPutDict("MarkInfo")->PutBool("Marked", true);
     }
     return STree(root);
 }

@@ -21,6 +21,7 @@ TEST(SElement, ContentItemsCanBeTracedBothWays) {
     EXPECT_FAILS(section.CreateContentItem(objects, first), "no structure tree");
 
     STree tree = STree::Create(objects);
+    EXPECT_TRUE(doc->IsTagged());
     tree.Insert(section, 0);
     EXPECT_EQ(section.CreateContentItem(objects, first), 0);
     section.Insert(paragraph, -1);
