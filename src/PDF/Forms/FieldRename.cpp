@@ -66,7 +66,20 @@ Obj* JoinWidgets(const Obj* old_field, Obj* placeholder) {
     return widgets->GetAt(first);
 }
 
+bool IsOnItsPage(const Obj* widget) {
+    return acroforms::FindPlace(FindEntry(widget->FindDict("P"), "Annots", Obj::e_array), widget).has_value();
+}
+
+/// Most widgets say which page they are on. Only for others is each page searched: forms have thousands of both.
 void ReplaceOnPages(SDF::SDFDoc& doc, const Obj* old_node, const Obj* new_node) {
+    const auto widgets = FindElements(old_node, "Kids");
+    if (!widgets.empty() && std::ranges::all_of(widgets, IsOnItsPage))
+        return;  // they have been told of their new parent
+    if (IsOnItsPage(old_node)) {
+        Obj* annots = old_node->FindDict("P")->FindArray("Annots");
+        annots->Replace(*acroforms::FindPlace(annots, old_node), new_node);
+        return;
+    }
     for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page) {
         Obj* annots = page->GetAnnots();
         const auto elements = ElementsOf(annots);
