@@ -73,16 +73,6 @@ void NameFont(const Field& field) {
     FindTerminalNode(field.GetSDFObj())->PutString("DA", "/Helv 0 Tf 0 g");
 }
 
-/// One handle for each field.
-std::vector<Field> GetDistinctFields(SDFDoc& doc) {
-    std::vector<Field> fields;
-    std::unordered_set<const Obj*> seen;
-    for (FieldIterator field = FieldBegin(doc); field != FieldIterator(); ++field)
-        if (seen.insert(FindTerminalNode(field->GetSDFObj())).second)
-            fields.push_back(*field);
-    return fields;
-}
-
 }  // namespace
 
 Obj* GetAcroForm(const SDFDoc& doc) { return doc.GetRoot()->FindDict("AcroForm"); }
@@ -149,8 +139,13 @@ std::vector<Obj*> GetDescendants(Obj* node, bool below_names) {
     return descendants;
 }
 
-Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type type, bool& was_split) {
-    was_split = false;
+Obj* AddWidget(Obj* field) {
+    if (field->FindObj("Subtype") && !field->FindObj("Kids"))
+        field = SplitMergedField(field, GetOrCreateFields(*field->GetDoc()));
+    return field->FindObj("Kids") ? AddKid(field) : field;
+}
+
+Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type type) {
     Obj* fields = GetOrCreateFields(doc);
     std::u16string_view rest = field_name.View();
     Obj* node = FindFieldPrefix(fields, rest);
@@ -159,10 +154,7 @@ Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type
 
     if (node && rest.empty()) {
         VNX_CHECK(type == Field(node).GetType(), "An existing field with the same name has a differet type");
-        was_split = node->FindObj("Subtype") && !node->FindObj("Kids");
-        if (was_split)
-            node = SplitMergedField(node, fields);
-        return Field(node->FindObj("Kids") ? AddKid(node) : node);
+        return Field(AddWidget(node));
     }
 
     Field field(CreateFieldNodes(node ? node : fields, rest, type));
@@ -174,9 +166,13 @@ Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type
     return field;
 }
 
-Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type type) {
-    bool was_split;
-    return InteractiveFieldCreate(doc, field_name, type, was_split);
+std::vector<Field> GetDistinctFields(const SDFDoc& doc) {
+    std::vector<Field> fields;
+    std::unordered_set<const Obj*> seen;
+    for (FieldIterator field = FieldBegin(doc); field != FieldIterator(); ++field)
+        if (seen.insert(FindTerminalNode(field->GetSDFObj())).second)
+            fields.push_back(*field);
+    return fields;
 }
 
 std::string_view GetOnStateName(const Obj* widget) {

@@ -53,9 +53,12 @@ std::optional<size_t> FindPlace(const SDF::Obj* siblings, const SDF::Obj* field)
 std::u16string_view TakePartialName(std::u16string_view& name);
 
 /// Creates the field, or adds a widget to the field that has the name already, and returns the new node.
-/// `was_split` tells that the existing field was one dictionary with its widget, and had to be made two.
-Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field::Type type, bool& was_split);
 Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field::Type type);
+/// Gives a field of the form one more widget. One that has none yet becomes its own.
+SDF::Obj* AddWidget(SDF::Obj* field);
+
+/// One handle for each field, however many widgets it has.
+std::vector<Field> GetDistinctFields(const SDF::SDFDoc& doc);
 
 /// Of a check box or radio button; "Yes" when its appearances name none.
 VNX_API std::string_view GetOnStateName(const SDF::Obj* widget);

@@ -22,11 +22,13 @@ namespace {
 /// Replaces the annotations that the page has in common with another by its own. Widgets stay with their fields.
 void SeparateAnnots(const Page& page) {
     const auto share = [](const Obj* value) { return value->Clone(); };
+    SDF::SDFDoc& doc = *page.GetSDFObj()->GetDoc();
+    FormMerger form(doc, doc);
     std::unordered_map<const Obj*, Obj*> copies;
     for (size_t i = 0; i < page.GetNumAnnots(); ++i) {
         Obj* annot = page.GetAnnot(i);
         if (annot->FindName("Subtype") == "Widget") {
-            ReplaceByFieldWidget(page, i, annot, share);
+            ReplaceByFieldWidget(page, i, annot, form, share);
         } else if (annot->IsDict() && annot->IsIndirect()) {
             Obj* copy = copies[annot] = annot->GetDoc()->GetImpl().AddObj(annot->Resolve()->Clone());
             copy->Put("P", page.GetSDFObj());
@@ -86,8 +88,9 @@ Page PDFDoc::PageCreate(const Rect& media_box) {
 }
 
 void PDFDoc::PageInsert(PageIterator& where, const Page& page) {
-    VNX_CHECK(page.IsValid(), "NULL page can't be added to the document");
-    VNX_CHECK(!page.GetSDFObj()->HasKey("Kids") && !page.GetSDFObj()->HasKey("Pages"), "The object is not a page");
+    VNX_CHECK(IsDict(page.GetSDFObj()), "NULL page can't be added to the document");
+    VNX_CHECK(page.IsValid() && !page.GetSDFObj()->HasKey("Kids") && !page.GetSDFObj()->HasKey("Pages"),
+              "The object is not a page");
     VNX_CHECK(where->GetSDFObj(), "invalid iterator");
     const bool appends = where.GetPageNumber() == 0;
     PageTreeEditor editor = appends ? PageTreeEditor(GetSDFDoc()) : PageTreeEditor(GetSDFDoc(), where);

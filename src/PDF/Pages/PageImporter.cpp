@@ -5,12 +5,12 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/FieldActions.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/WidgetImport.h"
 #include "PDF/Render/DrawnBox.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/NameTree.h"
 #include "SDF/Null.h"
 
 namespace vnx::PDF {
@@ -73,7 +73,8 @@ PageImporter::PageImporter(SDFDoc& target, SDFDoc& source, ImportMode mode)
     : m_target(target),
       m_source(source),
       m_mode(mode),
-      m_objects(target, [this](Obj* container, Obj* value) { return IsCut(container, value); }) {
+      m_objects(target, [this](Obj* container, Obj* value) { return IsCut(container, value); }),
+      m_form(target, source) {
     if (mode == ImportMode::e_for_drawing || mode == ImportMode::e_for_conversion)
         m_objects.ShareStreamData();
 }
@@ -90,11 +91,16 @@ std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
 
     CopyPages(distinct);
     MergeLayers();
+    const auto copy_value = [this](Obj* value) { return Copy(value); };
+    if (m_mode != ImportMode::e_for_drawing)
+        m_form.MergeResources(copy_value);
     for (Obj* page : distinct)
         PrepareImportedAnnots(Page(m_page_copies[page]), Page(page));
     if (m_mode != ImportMode::e_for_drawing) {
-        MergeFormResources();
-        MergeScripts();
+        for (Obj* page : distinct)
+            RenameFieldsInActions(Page(m_page_copies[page]), Page(page));
+        m_form.MergeResources(copy_value);  // for a form that came with the pages
+        m_form.MergeScripts(copy_value);
     }
     if (m_mode == ImportMode::e_with_bookmarks)
         ImportBookmarks();
@@ -188,23 +194,36 @@ void PageImporter::CopyPages(const std::vector<Obj*>& pages) try {
     VNX_THROW("An unknown error occurred during page import");
 }
 
+/// Calls `visit` with the index of each annotation that came along, and its original.
+template <class Visit>
+void PageImporter::VisitAnnots(const Page& original, Visit visit) {
+    size_t index = 0;
+    for (Obj* annot : ElementsOf(original.GetAnnots()))
+        if (!IsCut(original.GetAnnots()->Resolve(), annot))
+            visit(index++, annot);
+}
+
 void PageImporter::PrepareImportedAnnots(const Page& page, const Page& original) {
     const auto copy_value = [this](Obj* value) { return Copy(value); };
-    size_t index = 0;
-    for (Obj* annot : ElementsOf(original.GetAnnots())) {
-        if (IsCut(original.GetAnnots()->Resolve(), annot))
-            continue;
+    VisitAnnots(original, [&](size_t index, Obj* annot) {
         const std::string_view subtype = annot->FindName("Subtype");
         if (m_mode == ImportMode::e_for_drawing) {
             if (subtype == "Widget")
                 CopyFieldEntries(page.GetAnnot(index), annot, copy_value);
         } else if (CanJump(subtype)) {
             if (subtype == "Widget")
-                ReplaceByFieldWidget(page, index, annot, copy_value);
+                ReplaceByFieldWidget(page, index, annot, m_form, copy_value);
             RetargetJumps(page.GetAnnot(index), annot);
         }
-        ++index;
-    }
+    });
+}
+
+void PageImporter::RenameFieldsInActions(const Page& page, const Page& original) {
+    PDF::RenameFieldsInActions(original.GetSDFObj(), page.GetSDFObj(), m_form);
+    VisitAnnots(original, [&](size_t index, const Obj* annot) {
+        if (annot->IsDict() && IsDict(page.GetAnnot(index)))
+            PDF::RenameFieldsInActions(annot, page.GetAnnot(index), m_form);
+    });
 }
 
 void PageImporter::RetargetJumps(Obj* annot, const Obj* original) {
@@ -257,30 +276,6 @@ void PageImporter::MergeLayers() {
         to->FindOrPutArray(states.GetState(OCG::Group(group)) ? "ON" : "OFF")->PushBack(group);
 }
 
-void PageImporter::MergeFormResources() {
-    const Obj* resources = FindEntry(acroforms::GetAcroForm(m_source), "DR", Obj::e_dict);
-    Obj* form = acroforms::GetAcroForm(m_target);
-    if (!resources || !form)
-        return;
-    for (const auto [category, entries] : resources->Entries()) {
-        if (!entries->IsDict())
-            continue;
-        Obj* merged = form->FindOrPutDict("DR")->FindOrPutDict(category->GetNameView());
-        for (const auto [name, resource] : entries->Entries())
-            merged->Put(name->GetNameView(), Copy(resource));
-    }
-}
-
-void PageImporter::MergeScripts() {
-    const SDF::NameTree scripts = SDF::NameTree::Find(m_source, "JavaScript");
-    if (!scripts.IsValid())
-        return;
-    SDF::NameTree merged = SDF::NameTree::Create(m_target, "JavaScript");
-    for (auto script = scripts.Begin(); script.HasNext(); ++script)
-        if (script.Key()->IsString())
-            merged.Put(script.Key()->GetStringView(), Copy(script.Value()));
-}
-
 // Bookmarks
 
 void PageImporter::ImportBookmarks() {
@@ -299,7 +294,9 @@ Bookmark PageImporter::ImportBookmarkTree(const Bookmark& original) {
 
     Action action = original.GetAction();
     if (action.IsValid() && action.GetType() != Action::e_GoTo) {
-        action = Action(m_objects.Import(action.GetSDFObj(), /*deep_copy=*/true));
+        Obj* copy = m_objects.Import(action.GetSDFObj(), /*deep_copy=*/true);
+        RenameFieldsInAction(action.GetSDFObj(), copy, m_form);
+        action = Action(copy);
     } else {
         Obj* dest = Retarget(action.GetDest());
         action = dest ? Action::CreateGoto(Destination(dest)) : Action();

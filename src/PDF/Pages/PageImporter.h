@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "PDF/Page.h"
+#include "PDF/Pages/FormMerger.h"
 #include "SDF/ObjImporter.h"
 
 namespace vnx::PDF {
@@ -46,13 +47,14 @@ private:
 
     SDF::ObjPtr Copy(SDF::Obj* value);
     void CopyPages(const std::vector<SDF::Obj*>& pages);
+    template <class Visit>
+    void VisitAnnots(const Page& original, Visit visit);
     void PrepareImportedAnnots(const Page& page, const Page& original);
+    void RenameFieldsInActions(const Page& page, const Page& original);
     void RetargetJumps(SDF::Obj* annot, const SDF::Obj* original);
     SDF::Obj* Retarget(const Destination& dest);
 
     void MergeLayers();
-    void MergeFormResources();
-    void MergeScripts();
     void ImportBookmarks();
     Bookmark ImportBookmarkTree(const Bookmark& original);
 
@@ -60,6 +62,7 @@ private:
     SDF::SDFDoc& m_source;
     const ImportMode m_mode;
     SDF::ObjImporter m_objects;
+    FormMerger m_form;
     std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_cuts;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_page_copies;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_container_copies;

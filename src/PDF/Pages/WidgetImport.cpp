@@ -4,6 +4,7 @@
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
+#include "SDF/Str.h"
 
 namespace vnx::PDF {
 
@@ -12,13 +13,10 @@ using SDF::Obj;
 namespace {
 
 constexpr const char* inheritable_field_keys[] = {"Ff", "V", "DV", "DA", "Q", "Opt", "MaxLen"};
+/// They, too, say something of the field rather than of one widget.
+constexpr const char* other_field_keys[] = {"TU", "TM", "DS", "RV", "TI", "I", "Lock", "SV"};
 
-void CopyWidgetEntries(const Obj* from, Obj* to) {
-    constexpr std::string_view tree_keys[] = {"P", "T", "Parent", "Kids", "V", "DV", "FT"};
-    for (const auto [key, value] : from->Entries())
-        if (std::ranges::count(tree_keys, key->GetNameView()) == 0)
-            to->Put(key->GetNameView(), value);
-}
+bool Contains(const auto& keys, std::string_view key) { return std::ranges::find(keys, key) != std::end(keys); }
 
 /// What a field shows itself in may stand in its document's form, which doesn't come along.
 Obj* FindFormDefault(Obj* original, const SDF::SDFDoc* target, std::string_view key) {
@@ -26,31 +24,60 @@ Obj* FindFormDefault(Obj* original, const SDF::SDFDoc* target, std::string_view 
     return is_default && original->GetDoc() != target ? acroforms::FindInForm(Field(original), key) : nullptr;
 }
 
+SDF::ObjPtr CopyFieldValue(std::string_view key, Obj* value, const FormMerger& form, const CopyValue& copy_value) {
+    return key == "DA" && value->IsString() ? std::make_unique<SDF::Str>(form.RenameFont(*value)) : copy_value(value);
+}
+
+/// A new field takes all that the original has, and that its form gives it.
+void FillField(Obj* field, Obj* original, const FormMerger& form, const CopyValue& copy_value) {
+    for (const char* key : inheritable_field_keys) {
+        Obj* value = Field(original).FindInheritedAttribute(key);
+        if (!value && !field->FindObj(key))
+            value = FindFormDefault(original, field->GetDoc(), key);
+        if (value)
+            field->Put(key, CopyFieldValue(key, value, form, copy_value));
+    }
+    const Obj* original_field = acroforms::FindTerminalNode(original);
+    for (const char* key : other_field_keys)
+        if (Obj* value = field->FindObj(key) ? nullptr : original_field->FindObj(key))
+            field->Put(key, copy_value(value));
+    if (Obj* scripts = field->FindObj("AA") ? nullptr : original_field->FindObj("AA"))
+        field->Put("AA", copy_value(scripts));
+}
+
+/// One more widget of a field leaves that as it is, but looks as it did.
+void KeepLook(Obj* widget, Obj* original, const FormMerger& form, const CopyValue& copy_value) {
+    for (const char* key : {"DA", "Q"}) {
+        Obj* value = Field(original).FindInheritedAttribute(key);
+        if (!value)
+            value = FindFormDefault(original, widget->GetDoc(), key);
+        if (!value)
+            continue;
+        SDF::ObjPtr copy = CopyFieldValue(key, value, form, copy_value);
+        if (const Obj* present = Field(widget).FindInheritedAttribute(key);
+            !present || !present->IsEqualValue(copy.get()))
+            widget->Put(key, std::move(copy));
+    }
+}
+
 }  // namespace
 
-void ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, const CopyValue& copy_value) {
+void ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, FormMerger& form,
+                          const CopyValue& copy_value) {
     SDF::SurviveDamage(*original, [&] {
-        bool was_split = false;
-        const Field source(original);
-        Obj* widget = acroforms::InteractiveFieldCreate(*page.GetSDFObj()->GetDoc(), source.GetName(), source.GetType(),
-                                                        was_split)
-                          .GetSDFObj();
-        CopyWidgetEntries(page.GetAnnot(index), widget);
-        widget->Put("P", page.GetSDFObj());
-
-        Obj* field = acroforms::FindTerminalNode(widget);
-        for (const std::string_view key : inheritable_field_keys) {
-            Obj* value = source.FindInheritedAttribute(key);
-            if (!value && !field->FindObj(key))
-                value = FindFormDefault(original, page.GetSDFObj()->GetDoc(), key);
-            if (!value)
-                continue;
-            field->Put(key, copy_value(value));
-            if (widget != field)
-                widget->Erase(key);
-            if (was_split)  // the older widget would hide the field's value behind its own
-                FindElements(field, "Kids").front()->Erase(key);
+        const auto [widget, is_new_field] = form.AddWidget(Field(original));
+        constexpr std::string_view tree_keys[] = {"P", "T", "Parent", "Kids", "V", "DV", "FT"};
+        for (const auto [key, value] : page.GetAnnot(index)->Entries()) {
+            const std::string_view name = key->GetNameView();
+            const bool is_fields = Contains(inheritable_field_keys, name) || Contains(other_field_keys, name);
+            if (!Contains(tree_keys, name) && (is_new_field || !is_fields))
+                widget->Put(name, value);
         }
+        widget->Put("P", page.GetSDFObj());
+        if (is_new_field)
+            FillField(widget, original, form, copy_value);
+        else
+            KeepLook(widget, original, form, copy_value);
         page.GetAnnots()->Replace(index, widget);
     });
 }

@@ -87,7 +87,7 @@ TEST(PageImporter, WidgetsJoinTheForm) {
     PDFDoc clashing;
     clashing.FieldCreate("a.b", Field::e_check);
     clashing.PagePushBack(page);
-    EXPECT_EQ(Syntax(clashing.GetPage(1).GetAnnot(0)), "<</Subtype /Widget /T (b)>>");
+    EXPECT_EQ(Field(clashing.GetPage(1).GetAnnot(0)).GetName(), "a.b_2");
 
     PDFDoc picture;
     const Page drawn = IMPL_VNX_PDFDocImportPages(picture.GetSDFDoc(), {page}, ImportMode::e_for_drawing)[0];

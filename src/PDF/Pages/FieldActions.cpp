@@ -1,0 +1,128 @@
+#include "PDF/Pages/FieldActions.h"
+
+#include <set>
+
+#include "PDF/Action.h"
+#include "PDF/Forms/AcroForms.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/Str.h"
+
+namespace vnx::PDF {
+
+using SDF::Obj;
+using SDF::ObjPtr;
+
+namespace {
+
+constexpr int e_excludes = 1 << Action::e_exclude;
+
+/// Calls `visit` for an action and all that follow it, each with its copy, which has the same form.
+template <class Visit>
+void VisitActions(const Obj* original, Obj* copy, Visit visit) {
+    std::set<const Obj*> seen;
+    std::vector<std::pair<const Obj*, Obj*>> pending{
+        {original, copy}
+    };
+    while (!pending.empty()) {
+        const auto [action, action_copy] = pending.back();
+        pending.pop_back();
+        if (!IsDict(action) || !IsDict(action_copy) || !seen.insert(SDF::Identity(action)).second)
+            continue;
+        visit(*action, *action_copy);
+        Obj *const next = action->FindObj("Next"), *const next_copy = action_copy->FindObj("Next");
+        const auto followers = OneOrMany(next), copies = OneOrMany(next_copy);
+        for (size_t i = 0; i < followers.size() && followers.size() == copies.size(); ++i)
+            pending.emplace_back(followers[i], copies[i]);
+    }
+}
+
+template <class Visit>
+void VisitActionsOf(const Obj* original, Obj* copy, Visit visit) {
+    VisitActions(original->FindObj("A"), copy->FindObj("A"), visit);
+    const Obj *triggers = original->FindDict("AA"), *triggers_copy = copy->FindDict("AA");
+    if (triggers && triggers_copy)
+        for (const auto [trigger, action] : triggers->Entries())
+            VisitActions(action, triggers_copy->FindObj(trigger->GetNameView()), visit);
+}
+
+void PutAll(Obj& dict, const char* key, std::vector<ObjPtr> names) {
+    if (names.size() == 1 && dict.FindObj(key) && !dict.FindObj(key)->IsArray()) {
+        dict.Put(key, std::move(names.front()));
+        return;
+    }
+    Obj* list = dict.PutArray(key);
+    for (ObjPtr& name : names)
+        list->PushBack(std::move(name));
+}
+
+void RenameFields(const Obj& original, Obj& copy, const char* key, FormMerger& form) {
+    Obj *const named = original.FindObj(key), *const named_copy = copy.FindObj(key);
+    const auto elements = OneOrMany(named), copies = OneOrMany(named_copy);
+    if (elements.empty() || elements.size() != copies.size())
+        return;
+    std::vector<ObjPtr> names;
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const Obj* widget = form.FindNewWidget(elements[i]);
+        const std::vector<Field> fields = form.FindFields(elements[i]);
+        const auto keeps_name = [&](const Field& field) { return form.GetNewName(field) == field.GetName(); };
+        if (widget && std::string_view(key) == "T")  // which may be one of several
+            names.push_back(widget->Clone());
+        else if (fields.empty() || (elements[i]->IsString() && std::ranges::all_of(fields, keeps_name)))
+            names.push_back(copies[i]->Clone());
+        else
+            for (const Field& field : fields)
+                names.push_back(std::make_unique<SDF::Str>(form.GetNewName(field)));
+    }
+    PutAll(copy, key, std::move(names));
+}
+
+/// Names all fields but those that the action leaves out. `get_name` says what they are called.
+template <class GetName>
+void NameFieldsToReset(const std::vector<Field>& fields, Obj& action, GetName get_name) {
+    const int flags = action.FindInt("Flags");
+    if (action.FindName("S") != "ResetForm" || (action.FindObj("Fields") && (flags & e_excludes) == 0))
+        return;
+    std::set<UString> left_out;
+    for (const Obj* name : FindElements(&action, "Fields"))
+        left_out.insert(TextOf(name));
+    std::vector<ObjPtr> names;
+    for (const Field& field : fields)
+        if (const UString name = get_name(field); !left_out.contains(name))
+            names.push_back(std::make_unique<SDF::Str>(name));
+    PutAll(action, "Fields", std::move(names));
+    action.PutNumber("Flags", flags & ~e_excludes);
+}
+
+auto RenameIn(FormMerger& form) {
+    return [&form](const Obj& action, Obj& copy) {
+        RenameFields(action, copy, action.FindName("S") == "Hide" ? "T" : "Fields", form);
+        if (form.HasSeveralCopies())
+            NameFieldsToReset(form.GetFields(), copy, [&](const Field& field) { return form.GetNewName(field); });
+    };
+}
+
+}  // namespace
+
+void RenameFieldsInAction(const Obj* original, Obj* copy, FormMerger& form) {
+    VisitActions(original, copy, RenameIn(form));
+}
+
+void RenameFieldsInActions(const Obj* original, Obj* copy, FormMerger& form) {
+    VisitActionsOf(original, copy, RenameIn(form));
+    const Obj* lock = original->FindDict("Lock");
+    if (Obj* lock_copy = copy->FindDict("Lock"); lock && lock_copy)
+        RenameFields(*lock, *lock_copy, "Fields", form);
+}
+
+void NameFieldsToReset(SDF::SDFDoc& doc) {
+    const std::vector<Field> fields = acroforms::GetDistinctFields(doc);
+    const auto get_name = [](const Field& field) { return field.GetName(); };
+    const auto visit = [&](const Obj&, Obj& action) { NameFieldsToReset(fields, action, get_name); };
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
+        for (Obj* annot : ElementsOf(page->GetAnnots()))
+            if (annot->IsDict())
+                VisitActionsOf(annot, annot, visit);
+}
+
+}  // namespace vnx::PDF

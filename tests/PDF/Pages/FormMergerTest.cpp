@@ -1,0 +1,185 @@
+#include <gtest/gtest.h>
+
+#include "PDF/PageSet.h"
+#include "SDF/NameTree.h"
+#include "Support/DocChecks.h"
+#include "Support/Signatures.h"
+
+namespace vnx::PDF {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+/// Two pages: the first asks for a name and a town, the second again for the name, and for a date. Buttons follow from
+/// object 9.
+std::unique_ptr<PDFDoc> MakeForm(const std::string& name, const std::string& date, const std::string& form_entries = "",
+                                 const std::vector<std::string>& buttons = {}) {
+    std::vector<std::string> objects = {
+        "/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 7 0 R 8 0 R] " + form_entries + ">>",
+        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99]",
+        "",
+        "/Type /Page /Parent 2 0 R /Annots [10 0 R 8 0 R]",
+        "/FT /Tx /T (name) /Kids [9 0 R 10 0 R] /DA (/F1 9 Tf 0 g) " + name,
+        "null",
+        "/Subtype /Widget /FT /Tx /T (town) /DA (/F1 9 Tf 0 g) /Rect [9 9 90 20]",
+        "/Subtype /Widget /FT /Tx /T (date) /DA (/F1 9 Tf 0 g) /Rect [9 9 90 20] " + date,
+        "/Subtype /Widget /Parent 5 0 R /Rect [9 30 90 40]",
+        "/Subtype /Widget /Parent 5 0 R /Rect [9 30 90 40]"};
+    std::string annots = "9 0 R 7 0 R";
+    for (const std::string& button : buttons) {
+        objects.push_back("/Subtype /Link /Rect [9 50 20 60] " + button);
+        annots += ' ' + std::to_string(objects.size()) + " 0 R";
+    }
+    objects[2] = "/Type /Page /Parent 2 0 R /Annots [" + annots + "]";
+    return MakeDoc(objects);
+}
+
+std::string ListAnswers(const PDFDoc& doc) {
+    std::string answers;
+    for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page)
+        for (size_t i = 0; i < page->GetNumAnnots(); ++i)
+            if (const Field field(page->GetAnnot(i)); field.FindInheritedAttribute("T"))
+                answers += field.GetName().ConvertToUtf8() + '=' + field.GetValueAsString().ConvertToUtf8() + ' ';
+    return answers;
+}
+
+TEST(FormMerger, EachCopyOfAFormKeepsItsAnswers) {
+    const std::unique_ptr<PDFDoc> forms[] = {MakeForm("/V (Ann)", "/V (1)"), MakeForm("", ""),
+                                             MakeForm("/V (Bob)", "/V (1)")};
+    const std::string expected =
+        "name=Ann town= name=Ann date=1 name_2= town_2= name_2= date_2= name_3=Bob town_3= name_3=Bob date_3=1 ";
+    PDFDoc at_once, by_pages;
+    for (const auto& form : forms) {
+        at_once.InsertPages(99, *form, 1, 2);
+        for (int page = 1; page <= 2; ++page)
+            by_pages.PagePushBack(form->GetPage(page));
+    }
+    EXPECT_EQ(ListAnswers(at_once), expected);
+    EXPECT_EQ(ListAnswers(by_pages), expected);
+
+    PDFDoc shuffled;
+    for (const int page : {1, 2})
+        for (const int form : {2, 0, 1})
+            shuffled.PagePushBack(forms[form]->GetPage(page));
+    EXPECT_EQ(ListAnswers(shuffled),
+              "name=Bob town= name_2=Ann town_2= name_3= town_3= "
+              "name=Bob date=1 name_2=Ann date_2=1 name_3= date_3= ");
+}
+
+TEST(FormMerger, EqualCopiesShareTheirFields) {
+    const auto form = MakeForm("/V (Ann)", ""), same = MakeForm("/V <FEFF0041006E006E>", "/V ()");
+    form->InsertPages(99, *same, 1, 2);
+    EXPECT_EQ(ListAnswers(*form), "name=Ann town= name=Ann date= name=Ann town= name=Ann date= ");
+    form->FieldFind("town")->SetValue("Ulm");
+    EXPECT_EQ(Field(form->GetPage(3).GetAnnot(1)).GetValueAsString(), "Ulm");
+}
+
+TEST(FormMerger, ATemplateFilledAgainAndAgainGivesEachItsOwn) {
+    const auto form = MakeForm("/V (Ann)", "");
+    PDFDoc target;
+    target.PagePushBack(form->GetPage(1));
+    form->FieldFind("name")->SetValue("Bob");
+    target.PagePushBack(form->GetPage(1));
+    EXPECT_EQ(ListAnswers(target), "name=Ann town= name_2=Bob town_2= ");
+}
+
+TEST(FormMerger, FieldsThatCannotBeOneBothStay) {
+    const struct {
+        const char *what, *present, *newcomer, *expected;
+    } cases[] = {
+        {"another kind",          "/FT /Tx /T (a)",          "/FT /Ch /T (a)",            "a a_2 "  },
+        {"other flags",           "/FT /Tx /T (a) /Ff 1",    "/FT /Tx /T (a)",            "a a_2 "  },
+        {"other options",         "/FT /Ch /T (a)",          "/FT /Ch /T (a) /Opt [(1)]", "a a_2 "  },
+        {"a field above a field", "/FT /Tx /T (a)",          "/FT /Tx /T (a.b)",          "a a_2.b "},
+        {"signatures",            "/FT /Sig /T (a)",         "/FT /Sig /T (a)",           "a a_2 "  },
+        {"an empty check box",    "/FT /Btn /T (a) /V /Off", "/FT /Btn /T (a)",           "a a "    },
+    };
+    const auto make_form = [](const std::string& field) {
+        auto objects = OnePage("", "", {"/Subtype /Widget /Rect [1 1 9 9] " + field}, "/Annots [5 0 R]");
+        objects[0] += " /AcroForm <</Fields [5 0 R]>>";
+        return MakeDoc(objects);
+    };
+    for (const auto& c : cases) {
+        const auto doc = make_form(c.present);
+        doc->PagePushBack(make_form(c.newcomer)->GetPage(1));
+        std::string names;
+        for (const int page : {1, 2})
+            names += Field(doc->GetPage(page).GetAnnot(0)).GetName().ConvertToUtf8() + ' ';
+        EXPECT_EQ(names, c.expected) << c.what;
+    }
+}
+
+TEST(FormMerger, ASignatureOutlivesCopiesOfItsPage) {
+    const TempFolder folder;
+    const std::string identity = MakeIdentity(folder);
+    const auto make_signed = [&](const char* name) {
+        PDFDoc doc;
+        doc.PagePushBack(doc.PageCreate());
+        Field field = doc.FieldCreate("signature", Field::e_signature);
+        field.GetSDFObj()->PutName("Subtype", "Widget");
+        field.GetSDFObj()->PutRect("Rect", 0, 0, 0, 0);
+        doc.GetPage(1).AnnotPushBack(field.GetSDFObj());
+        field.UseSignatureHandler(doc.AddStdSignatureHandler(UString::FromUtf8(identity), "secret"));
+        doc.Save(UString::FromUtf8(folder / name));
+        return PDFDoc(UString::FromUtf8(folder / name));
+    };
+    PDFDoc first = make_signed("first.pdf"), second = make_signed("second.pdf");
+    first.PagePushBack(second.GetPage(1));
+    first.PagePushBack(first.GetPage(1));
+    EXPECT_GE(CountValidSignatures(SaveIn(folder, first, SDF::SDFDoc::e_incremental)), 1u);
+    std::vector<std::string> names;
+    first.GetFieldNames(names);
+    EXPECT_EQ(names, (std::vector<std::string>{"signature", "signature_2", "signature_3"}));
+}
+
+TEST(FormMerger, WhatTheFormHasStaysWhereNamesClash) {
+    const auto make_form = [](const std::string& font, const std::string& script) {
+        return MakeForm("", "",
+                        "/DR <</Font <</F1 <</Type /Font /BaseFont /" + font +
+                            ">>>>>>>> /Names <</JavaScript <</Names "
+                            "[(s) <</S /JavaScript /JS (" +
+                            script + ")>>]>>");
+    };
+    const auto doc = make_form("Helvetica", "1"), other = make_form("ZapfDingbats", "2");
+    for (int i = 0; i < 2; ++i)
+        doc->PagePushBack(other->GetPage(1));
+    const SDF::Obj* fonts = doc->GetAcroForm()->FindDict("DR")->FindDict("Font");
+    EXPECT_EQ(fonts->Size(), 2u);
+    EXPECT_EQ(fonts->FindDict("F1")->FindName("BaseFont"), "Helvetica");
+    EXPECT_EQ(fonts->FindDict("F1_2")->FindName("BaseFont"), "ZapfDingbats");
+    EXPECT_EQ(Syntax(Field(doc->GetPage(1).GetAnnot(0)).FindInheritedAttribute("DA")), "(/F1 9 Tf 0 g)");
+    EXPECT_EQ(Syntax(Field(doc->GetPage(3).GetAnnot(0)).FindInheritedAttribute("DA")), "(/F1_2 9 Tf 0 g)");
+    const SDF::NameTree scripts = SDF::NameTree::Find(doc->GetSDFDoc(), "JavaScript");
+    EXPECT_EQ(Syntax(scripts.GetValue("s")->FindObj("JS")), "(1)");
+    EXPECT_EQ(Syntax(scripts.GetValue("s_2")->FindObj("JS")), "(2)");
+}
+
+TEST(FormMerger, ButtonsMeanTheFieldsOfTheirOwnForm) {
+    const std::vector<std::string> buttons = {
+        "/A <</S /ResetForm /Fields [(name) 8 0 R (elsewhere)]>>",
+        "/A <</S /URI /Next [<</S /Hide /T (date)>>]>>",
+        "/A <</S /Hide /T 9 0 R>>",
+        "/A <</S /ResetForm>>",
+        "/A <</S /ResetForm /Flags 1 /Fields [(town)]>>",
+    };
+    const auto doc = MakeForm("/V (Ann)", "", "", buttons), other = MakeForm("/V (Bob)", "", "", buttons);
+    doc->InsertPages(99, *other, 1, 1);
+    const auto get = [&](int page, size_t button, const char* key) {
+        const SDF::Obj* action = doc->GetPage(page).GetAnnot(button + 2)->FindObj("A");
+        if (const SDF::Obj* next = action->FindArray("Next"))
+            action = next->GetAt(0);
+        return Syntax(action->FindObj(key));
+    };
+    EXPECT_EQ(get(3, 0, "Fields"), "[(name_2) (date_2) (elsewhere)]");
+    EXPECT_EQ(get(3, 1, "T"), "(date_2)");
+    EXPECT_EQ(doc->GetPage(3).GetAnnot(4)->FindObj("A")->FindObj("T"), doc->GetPage(3).GetAnnot(0));
+    EXPECT_EQ(get(3, 3, "Fields"), "[(name_2) (town_2) (date_2)]");
+    EXPECT_EQ(get(3, 4, "Fields"), "[(name_2) (date_2)]");
+    EXPECT_EQ(get(1, 0, "Fields"), "[(name) 8 0 R (elsewhere)]");
+    EXPECT_EQ(get(1, 3, "Fields"), "[(name) (town) (date)]");
+    EXPECT_EQ(get(1, 4, "Fields"), "[(name) (date)]");
+}
+
+}  // namespace
+}  // namespace vnx::PDF
