@@ -2,6 +2,9 @@
 
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
 
 #include "Common/Exception.h"
 #include "Common/Owned.h"
@@ -54,6 +57,20 @@ bool IsLeftToRight(char16_t unit) {
     }
 }
 
+bool IsMostlyRightToLeft(std::u16string_view text) {
+    if (std::ranges::none_of(text, IsRightToLeft))
+        return false;
+    size_t from_right = 0, from_left = 0;
+    for (size_t i = 0; i < text.size();) {
+        UChar32 character = 0;
+        U16_NEXT(text.data(), i, text.size(), character);
+        const UCharDirection direction = u_charDirection(character);
+        from_left += direction == U_LEFT_TO_RIGHT;
+        from_right += direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+    }
+    return from_right > 0 && from_right >= from_left;
+}
+
 bool IsMark(char16_t unit) {
     // Only text of these scripts is worth loading the tables for.
     return (unit >= 0x300 && unit <= 0x36F) ||
@@ -64,8 +81,9 @@ UString TransformInverseBidi(const UString& visual) {
     return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, UBIDI_DEFAULT_LTR, 0);
 }
 
-UString TransformBidi(const UString& logical, bool is_right_to_left) {
-    return Reorder(logical, UBIDI_REORDER_DEFAULT, is_right_to_left ? UBIDI_RTL : UBIDI_LTR, UBIDI_DO_MIRRORING);
+UString TransformBidi(const UString& logical, bool is_right_to_left, Marks marks) {
+    return Reorder(logical, UBIDI_REORDER_DEFAULT, is_right_to_left ? UBIDI_RTL : UBIDI_LTR,
+                   UBIDI_DO_MIRRORING | (marks == Marks::e_last ? UBIDI_KEEP_BASE_COMBINING : 0));
 }
 
 std::vector<int32_t> FindVisualOrder(const UString& logical, bool is_right_to_left) {

@@ -19,14 +19,18 @@ bool IsWrittenWithoutBlanks(char16_t unit) { return unit >= 0x0E00 && !(unit >= 
 std::vector<size_t> FindLineBreaks(std::u16string_view word) {
     if (std::ranges::none_of(word, IsWrittenWithoutBlanks))
         return {};
+    return FindLineBreaks(word, [](char16_t before, char16_t) { return IsWrittenWithoutBlanks(before); });
+}
+
+std::vector<size_t> FindLineBreaks(std::u16string_view text, bool (*counts)(char16_t before, char16_t after)) {
     UErrorCode ec = U_ZERO_ERROR;
     const Common::Owned<UBreakIterator, ubrk_close> breaks(
-        ubrk_open(UBRK_LINE, "", word.data(), Common::SaturateCast<int32_t>(word.size()), &ec));
+        ubrk_open(UBRK_LINE, "", text.data(), Common::SaturateCast<int32_t>(text.size()), &ec));
     VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
 
     std::vector<size_t> places;
     for (int32_t place; (place = ubrk_next(breaks.get())) != UBRK_DONE;)
-        if (static_cast<size_t>(place) < word.size() && IsWrittenWithoutBlanks(word[place - 1]))
+        if (static_cast<size_t>(place) < text.size() && counts(text[place - 1], text[place]))
             places.push_back(place);
     return places;
 }

@@ -10,4 +10,7 @@ namespace vnx::ICU {
 /// characters, as Thai and Chinese: how much of the text stands before each such place.
 std::vector<size_t> FindLineBreaks(std::u16string_view word);
 
+/// The places that count are for the caller to say, by what stands before and after them.
+std::vector<size_t> FindLineBreaks(std::u16string_view text, bool (*counts)(char16_t before, char16_t after));
+
 }  // namespace vnx::ICU

@@ -1,11 +1,17 @@
 #include "Layout/Text/SimpleTextRun.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
+#include "Common/Ascii.h"
+#include "Common/UString.h"
 #include "Common/Unicode.h"
 #include "Layout/LayoutException.h"
 #include "Layout/PaginationContext.h"
 #include "Layout/iDescriptionWriter.h"
+#include "icu/ArabicLetters.h"
+#include "icu/BIDIwrap.h"
 #include "icu/LineBreaks.h"
 
 namespace vnx::Layout {
@@ -15,29 +21,76 @@ size_t FindSignal(std::string_view text, size_t offset) {
     return std::min(text.find_first_of("\t\n\f\r", offset), text.size());
 }
 
-constexpr bool IsIdeograph(char32_t c) { return c >= 0x2E80 && c <= 0x9FFF; }
-constexpr bool IsClosingPunctuation(char32_t c) {
-    return std::u32string_view(U"、。〉》」』】〕〗〙〛〞〟").find(c) != std::u32string_view::npos;
-}
-
 /// Thai, Lao, Burmese and Khmer are written without blanks between words.
 constexpr bool IsSoutheastAsian(char16_t c) {
     return (c >= 0x0E00 && c <= 0x0EFF) || (c >= 0x1000 && c <= 0x109F) || (c >= 0x1780 && c <= 0x17FF);
 }
 
-std::vector<size_t> FindHiddenWordStarts(std::string_view text) {
-    if (text.find_first_of("\xE0\xE1") == text.npos)  // what the letters of these scripts begin with
+/// Chinese and Japanese, with its wide punctuation. Of rare ideographs it knows the first half.
+constexpr bool IsEastAsian(char16_t c) {
+    return (c >= 0x2E80 && c <= 0xA4CF) || (c >= 0xD840 && c <= 0xD8BF) || (c >= 0xF900 && c <= 0xFAFF) ||
+           (c >= 0xFE30 && c <= 0xFE4F) || (c >= 0xFF00 && c <= 0xFFEF);
+}
+
+/// Elsewhere lines end at blanks and hyphens alone, although dashes and arrows would let them.
+bool MayEndLine(char16_t before, char16_t after) {
+    return IsSoutheastAsian(before) || IsEastAsian(before) || IsEastAsian(after);
+}
+
+/// For each byte of the text whether a line may begin there, as far as no blank shows it. Empty when none may.
+std::vector<bool> FindLineStarts(std::string_view text) {
+    const auto begins_some = [](uint8_t byte) {
+        return byte == 0xE0 || byte == 0xE1 || (byte >= 0xE3 && byte <= 0xF0);
+    };
+    if (std::ranges::none_of(text, begins_some))
         return {};
     const std::u16string units = Uni::ToUTF16Native(text);
-    std::vector<size_t> starts;
+    std::vector<bool> starts(text.size());
     size_t offset = 0, index = 0;
-    for (const size_t start : ICU::FindLineBreaks(units)) {
-        offset += Uni::FromUTF16Native(std::u16string_view(units).substr(index, start - index)).size();
-        index = start;
-        if (IsSoutheastAsian(units[start - 1]))
-            starts.push_back(offset);
+    for (const size_t start : ICU::FindLineBreaks(units, MayEndLine)) {
+        for (; index < start; ++index)
+            offset += units[index] < 0x80 ? 1 : units[index] < 0x800 || Uni::IsSurrogate(units[index]) ? 2 : 3;
+        starts[offset] = true;
     }
     return starts;
+}
+
+UString ToUString(std::string_view text) { return UString(text, UString::e_utf8); }
+
+bool HasRightToLeft(std::string_view text) {
+    const auto begins_some = [](uint8_t byte) { return (byte >= 0xD6 && byte <= 0xE0) || byte == 0xEF; };
+    return std::ranges::any_of(text, begins_some) && std::ranges::any_of(ToUString(text).View(), ICU::IsRightToLeft);
+}
+
+/// Whether the paragraph at the start of the text does: its first letter says so.
+bool BeginsOnRight(std::string_view text) {
+    for (size_t length; !text.empty(); text.remove_prefix(length)) {
+        length = 1;
+        if (const char byte = text[0]; Ascii::IsLetter(byte) || byte == '\n' || byte == '\f' || byte == '\r')
+            return false;
+        if (static_cast<uint8_t>(text[0]) < 0x80)
+            continue;
+        char32_t character = 0;
+        length = Uni::CodePoint_from_UTF8_Multi(text.data(), text.size(), character);
+        const UCharDirection direction = u_charDirection(static_cast<UChar32>(character));
+        if (length == 0 || direction == U_LEFT_TO_RIGHT)
+            return false;
+        if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
+            return true;
+    }
+    return false;
+}
+
+/// As a line stands on the page from left to right.
+std::string ToPaintedOrder(std::string_view line, bool begins_on_right) {
+    return ICU::TransformBidi(ToUString(line), begins_on_right, ICU::Marks::e_last).ConvertToUtf8();
+}
+
+GlyphLine SetLine(TextFont& font, std::string_view text) {
+    GlyphLine line;
+    for (size_t offset = 0; offset < text.size();)
+        offset = font.AddCharacter(text, offset, line);
+    return line;
 }
 
 }  // namespace
@@ -63,7 +116,11 @@ iMutableElement* SimpleTextRun::AsMutable(const PaginationCtx& ctx) {
             text += run->m_text;
         whole = &ctx.Make<SimpleTextRun>(std::move(text), m_style, m_paragraph_style);
     }
-    auto& run = ctx.Make<MutableTextRun>(*whole);
+    const bool has_right_to_left = HasRightToLeft(whole->m_text);
+    if (has_right_to_left)  // Arabic letters join their neighbours before anybody measures them
+        whole = &ctx.Make<SimpleTextRun>(ICU::JoinLetters(ToUString(whole->m_text)).ConvertToUtf8(), m_style,
+                                         m_paragraph_style);
+    auto& run = ctx.Make<MutableTextRun>(*whole, has_right_to_left);
     run.SetNext(next);
     return &run;
 }
@@ -74,12 +131,21 @@ void SimpleTextRun::Describe(iDescriptionWriter& writer) const {
     writer.WriteText("Content", m_text);
 }
 
-MutableTextRun::MutableTextRun(const SimpleTextRun& run)
+MutableTextRun::MutableTextRun(const SimpleTextRun& run, bool has_right_to_left)
     : m_text(run.GetText()),
-      m_word_starts(FindHiddenWordStarts(m_text)),
+      m_line_starts(FindLineStarts(m_text)),
       m_style(run.GetStyle()),
       m_paragraph_style(run.GetParagraphStyle()),
-      m_signal(FindSignal(m_text, 0)) {}
+      m_has_right_to_left(has_right_to_left),
+      m_signal(FindSignal(m_text, 0)) {
+    BeginParagraph();
+}
+
+void MutableTextRun::BeginParagraph() {
+    // Comments in a source file keep the indents of their lines.
+    const bool is_code = m_paragraph_style.GetLineBreakingRule() == LineBreakCode;
+    m_begins_on_right = m_has_right_to_left && !is_code && BeginsOnRight(m_text.substr(m_position));
+}
 
 void MutableTextRun::MoveTo(size_t offset) {
     m_position = offset;
@@ -109,6 +175,8 @@ iContentElement* MutableTextRun::SkipSignal() {
     }
     const std::string_view pair = m_text.substr(m_position, 2);
     MoveTo(m_position + (pair == "\r\n" || pair == "\n\r" ? 2 : 1));
+    if (pair[0] != '\t')
+        BeginParagraph();
     return GetRest();
 }
 
@@ -127,11 +195,20 @@ void MutableTextRun::PlaceContent(const PaginationCtx& ctx, ResultBox& result) {
         return;
     }
 
+    std::string_view text = m_text.substr(0, end);
+    std::string painted;
+    if (m_has_right_to_left) {
+        painted = ToPaintedOrder(text.substr(m_position), m_begins_on_right);
+        line = SetLine(font, painted);
+        text = painted;
+    }
     result.Shape().extent[ctx.m_flow] = line.width;
     result.Block().SetTextStyle(m_style);
-    line.Show(m_text.substr(0, end), result.Block());
+    line.Show(text, result.Block());
     DrawDecorations(ctx, line.width, result.Block());
 
+    if (m_begins_on_right)
+        result.m_flags |= ResultBox::e_begins_on_right;
     const bool is_full = end < m_signal;
     MoveTo(end);
     if (is_full) {
@@ -172,12 +249,7 @@ size_t MutableTextRun::FillLine(TextFont& font, int32_t room, bool is_forced, Gl
 }
 
 bool MutableTextRun::MayBreakBefore(size_t offset) const {
-    const auto first = static_cast<uint8_t>(m_text[offset]);
-    if (first < 0xE2 || first > 0xE9)
-        return first == ' ' || first == '-' || std::ranges::binary_search(m_word_starts, offset);
-    char32_t character = 0;
-    Uni::CodePoint_from_UTF8_Multi(m_text.data() + offset, m_text.size() - offset, character);
-    return IsIdeograph(character) && !IsClosingPunctuation(character);
+    return m_text[offset] == ' ' || m_text[offset] == '-' || (!m_line_starts.empty() && m_line_starts[offset]);
 }
 
 /// Blanks at the end of a full line vanish, and a line end behind them is the end of that line.

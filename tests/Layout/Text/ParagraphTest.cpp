@@ -11,24 +11,35 @@ TEST_F(ParagraphTest, BreaksLines) {
     const struct {
         const char *what, *text, *expected;
     } cases[] = {
-        {"at blanks, which vanish",        "Hello nice   world",   "0,0 Hello nice|0,1 world"     },
-        {"before hyphens",                 "Hello-nice-world",     "0,0 Hello-nice|0,1 -world"    },
-        {"before blanks that don't fit",   "1234567890 x",         "0,0 1234567890|0,1 x"         },
-        {"within a long word",             "x 1234567890123",      "0,0 x|0,1 1234567890|0,2 123" },
-        {"at line ends of any kind",       "a\r\nb\n\rc\rd",       "0,0 a|0,1 b|0,2 c|0,3 d"      },
-        {"keeping empty lines",            "a\n\nb",               "0,0 a|0,2 b"                  },
-        {"once behind padding",            "a                \nb", "0,0 a         |0,1 b"         },
-        {"keeping indents",                "a\n  b",               "0,0 a|0,1   b"                },
-        {"before ideographs",              "123456789漢字",      "0,0 123456789|0,1 漢字"     },
-        {"but not before their full stop", "123456漢字。",      "0,0 123456|6,0 漢|0,1 字。"},
-        {"not within an accented letter",  "123456789e\xCC\x81",   "0,0 123456789e\xCC\x81"       },
-        {"into the next region",           "1\n2\n3\n4\n5",        "0,0 1|0,1 2|0,2 3|0,3 4/0,0 5"},
-        {"at form feeds",                  "\fa\f\fb\nc\f",        "/0,0 a//0,0 b|0,1 c"          },
-        {"at a form feed behind padding",  "a                \fb", "0,0 a         /0,0 b"         },
+        {"at blanks, which vanish",        "Hello nice   world",   "0,0 Hello nice|0,1 world"         },
+        {"before hyphens",                 "Hello-nice-world",     "0,0 Hello-nice|0,1 -world"        },
+        {"before blanks that don't fit",   "1234567890 x",         "0,0 1234567890|0,1 x"             },
+        {"within a long word",             "x 1234567890123",      "0,0 x|0,1 1234567890|0,2 123"     },
+        {"at line ends of any kind",       "a\r\nb\n\rc\rd",       "0,0 a|0,1 b|0,2 c|0,3 d"          },
+        {"keeping empty lines",            "a\n\nb",               "0,0 a|0,2 b"                      },
+        {"once behind padding",            "a                \nb", "0,0 a         |0,1 b"             },
+        {"keeping indents",                "a\n  b",               "0,0 a|0,1   b"                    },
+        {"before ideographs",              "123456789漢字",      "0,0 123456789|0,1 漢字"         },
+        {"but not before their full stop", "123456漢字。",      "0,0 123456|6,0 漢|0,1 字。"    },
+        {"not behind an opening bracket",  "1234567漢（字）",  "0,0 1234567|7,0 漢|0,1 （字）"},
+        {"not behind dashes and arrows",   "12 456—8→90",      "0,0 12|0,1 456—8→90"          },
+        {"not within an accented letter",  "123456789e\xCC\x81",   "0,0 123456789e\xCC\x81"           },
+        {"into the next region",           "1\n2\n3\n4\n5",        "0,0 1|0,1 2|0,2 3|0,3 4/0,0 5"    },
+        {"at form feeds",                  "\fa\f\fb\nc\f",        "/0,0 a//0,0 b|0,1 c"              },
+        {"at a form feed behind padding",  "a                \fb", "0,0 a         /0,0 b"             },
     };
     for (const auto& c : cases)
         EXPECT_EQ(Place(c.text), c.expected) << c.what;
     EXPECT_THAT(Place("12345ชาวโลก"), testing::EndsWith("|0,1 โลก")) << "between Thai words, in whatever font";
+}
+
+TEST_F(ParagraphTest, SetsArabicFromTheRight) {
+    m_style.SetSpacesPerTab(4);
+    EXPECT_EQ(Place("دار (12) a\nab دار\nدار\tab"), "0,0 a (12) ﺭﺍﺩ|0,1 ab ﺭﺍﺩ|7,2 ﺭﺍﺩ|4,2 ab");
+    EXPECT_EQ(Place("1.\tדג\n12345 678 דג x."), "8,0 .1|4,0 גד|1,1 678 12345|5,2 .x |8,2 גד")
+        << "as the first letter of the paragraph says";
+    m_style.SetLineBreakingRule(LineBreakCode);
+    EXPECT_EQ(Place("  דג (\nx"), "0,0   |2,0 גד|3,0  (|0,1 x") << "source files keep their indents";
 }
 
 TEST_F(ParagraphTest, FollowsTabs) {

@@ -42,8 +42,7 @@ std::u16string FindRareCharacters(std::u16string_view text) {
 /// The codes that read as something else: those that stand for rare characters, and those of joined Arabic letters.
 std::vector<Character> ListSpecialCodes(std::u16string_view rare_characters, bool has_arabic) {
     std::vector<Character> codes = Fnt::CMapText::ListRareCodes(rare_characters);
-    constexpr uint32_t e_first_joined = 0xFB50, e_last_joined = 0xFEFC;
-    for (uint32_t code = e_first_joined; has_arabic && code <= e_last_joined; ++code) {
+    for (uint32_t code = ICU::e_first_joined; has_arabic && code <= ICU::e_last_joined; ++code) {
         const UString joined(std::u16string(1, static_cast<char16_t>(code)));
         if (const UString letters = ICU::SeparateLetters(joined); letters != joined)
             codes.push_back({code, 2, std::u16string(letters.View())});
