@@ -2,7 +2,6 @@
 
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/TextInBox.h"
-#include "PDF/Font/TextCodes.h"
 #include "PDF/Utility/Entries.h"
 
 namespace vnx::PDF::Annots {
@@ -72,17 +71,8 @@ CommonRect AppearanceWriter::WritePath(Painting painting) {
 
 CommonRect AppearanceWriter::WriteCenteredText(const UString& text, const Font& font, double size,
                                                const Common::Matrix2D& frame) {
-    CommonRect drawn = m_annot.GetRect();
     m_writer.WriteElement(m_builder.CreateTextBegin(font, size));
-    const std::vector<std::u16string_view> lines = SplitTextIntoLines(text.View());
-    for (size_t lines_below = lines.size(); const std::u16string_view line : lines) {
-        const double x = -MeasureText(font, size, line) / 2, y = --lines_below * e_line_pitch * size;
-        Element* run = m_builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line).View()));
-        run->SetTextMatrix(frame * Common::Matrix2D(1, 0, 0, 1, x, y));
-        if (CommonRect box; run->GetBBox(box))
-            drawn.UnionWith(box);
-        m_writer.WriteElement(run);
-    }
+    const CommonRect drawn = Annots::WriteCenteredText(text, font, size, frame, m_builder, m_writer);
     m_writer.WriteElement(m_builder.CreateTextEnd());
     return drawn;
 }

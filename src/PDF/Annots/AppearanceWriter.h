@@ -40,8 +40,7 @@ public:
     CommonRect WritePath(Painting painting);
     CommonRect WritePath(GState::Side side) { return WritePath({side == GState::e_stroke, side == GState::e_fill}); }
 
-    /// Writes the lines of a text with the middle of the last baseline at the origin of `frame`, and returns the
-    /// annotation's rectangle grown over them.
+    /// As the function of that name, with a text object around it.
     CommonRect WriteCenteredText(const UString& text, const Font& font, double size, const Common::Matrix2D& frame);
 
     /// The box of the appearance is the annotation's rectangle as it is now.

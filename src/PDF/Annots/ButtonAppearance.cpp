@@ -147,15 +147,9 @@ private:
         begin->GetGState()->SetFillColorSpace(appearance.state.GetFillColorSpace());
         begin->GetGState()->SetFillColor(appearance.state.GetFillColor());
         m_writer.WriteElement(begin);
-        const std::vector<std::u16string_view> lines = SplitTextIntoLines(caption.View());
-        double bottom = lines.size() * e_line_pitch / 2;
-        for (const std::u16string_view line : lines) {
-            bottom -= e_line_pitch;
-            Element* run = m_builder.CreateTextRun(EncodeText(font, ToPaintedOrder(line).View()));
-            run->SetTextMatrix(GetCentredToPage() *
-                               Matrix2D(1, 0, 0, 1, -MeasureText(font, size, line) / 2, (bottom + e_descent) * size));
-            m_writer.WriteElement(run);
-        }
+        const double last_baseline = e_descent * size - MeasureTextBlock(font, size, caption).Height() / 2;
+        WriteCenteredText(caption, font, size, GetCentredToPage() * Matrix2D(1, 0, 0, 1, 0, last_baseline), m_builder,
+                          m_writer);
         m_writer.WriteElement(m_builder.CreateTextEnd());
     }
 

@@ -93,12 +93,14 @@ void FreeText::GetCalloutLinePoints(Point& p1, Point& p2, Point& p3) const {
 }
 
 void FreeText::SetCalloutLine(std::initializer_list<Point> points) {
+    const CommonRect content = GetContentRect();
     Obj* line = GetDict().PutArray("CL");
     for (const Point& point : points) {
         line->PushBackNumber(point.x);
         line->PushBackNumber(point.y);
         IncludePointImpl(point);
     }
+    SetContentRect(content);  // the text stays in its own box, however the rectangle grows for the line
     SetIntentName(e_FreeTextCallout);
 }
 
@@ -114,11 +116,16 @@ void FreeText::SetEndingStyle(const char* name) {
 }
 
 void FreeText::ChangeRectImpl(const Rect& new_rect) {
+    const CommonRect old_content = GetContentRect();
     const Common::Matrix2D map = ChangeRectAroundStroke(new_rect);
-    Point p1{0, 0}, p2{0, 0}, p3{0, 0};
-    GetCalloutLinePoints(p1, p2, p3);
-    if (p1.x != p2.x || p1.y != p2.y)
-        SetCalloutLinePoints(map.Mult(p1), map.Mult(p2), map.Mult(p3));
+    Point target{0, 0}, knee{0, 0}, start{0, 0};
+    GetCalloutLinePoints(target, knee, start);
+    if (target == knee)
+        return;
+    const Common::Matrix2D content_map = MapRect(old_content, GetContentRect());  // the line begins at the text's box
+    const bool is_straight = knee == start;
+    start = content_map.Mult(start);
+    SetCalloutLinePoints(map.Mult(target), is_straight ? start : map.Mult(knee), start);
 }
 
 // ---- Colours
@@ -163,12 +170,19 @@ public:
         const CommonRect content = m_annot.GetContentRect().Normalized();
         if (content.Width() < m_border.width || content.Height() < m_border.width)
             return;
-        CommonRect inner = content;
+        CommonRect inner = content, outer = content;
         inner.Inflate(-m_border.width / 2);
+        outer.Inflate(m_border.width / 2);
+        const bool is_callout = m_annot.GetIntentName() == e_FreeTextCallout && HasCalloutLine(m_dict);
+        const bool has_own_box = is_callout || !content.ApproxEqual(m_annot.GetRect());
+        if (has_own_box) {
+            m_annot.SetContentRect(content);  // it stays where it is while the rectangle grows
+            m_annot.IncludeRectImpl(outer);
+        }
 
         m_writer.Begin(GetDocOf(m_annot));
-        WriteBorder(content.ApproxEqual(m_annot.GetRect()) ? inner : content);
-        if (m_annot.GetIntentName() == e_FreeTextCallout && HasCalloutLine(m_dict))
+        WriteBorder(has_own_box ? content : inner);
+        if (is_callout)
             WriteCallout();
         if (content.Width() > 12 * m_border.width && content.Height() > 6 * m_border.width)
             WriteText(inner);
@@ -251,7 +265,7 @@ private:
         const std::string& name = m_appearance.font_name;
         const Font font =
             Font::Create(GetDocOf(m_annot), name.empty() || name.starts_with("Helv") ? "Arial" : name.c_str(), text);
-        const TextBox box{rect, m_annot.GetQuaddingFormat(), GetPageRotation(m_annot)};
+        const TextBox box{rect, m_annot.GetQuaddingFormat(), GetPageRotation(m_annot), /*always_begins=*/true};
         const double size =
             m_appearance.font_size > 0 ? m_appearance.font_size : FindFittingFontSize(box, text, font, 20);
 

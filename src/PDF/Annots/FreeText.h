@@ -33,7 +33,7 @@ public:
 
     /// `p1` is pointed at, `p2` is the knee, `p3` lies at the box. Without a callout line they stay as they are.
     void GetCalloutLinePoints(Point& p1, Point& p2, Point& p3) const;
-    /// These make it a callout, and grow the rectangle over the points.
+    /// These make it a callout, and grow the rectangle over the points. The text keeps its box.
     void SetCalloutLinePoints(Point p1, Point p2, Point p3) { SetCalloutLine({p1, p2, p3}); }
     void SetCalloutLinePoints(Point p1, Point p2) { SetCalloutLine({p1, p2}); }
     /// The shape at `p1`. Quiet on a handle that isn't valid.

@@ -16,21 +16,19 @@ struct TextBox {
     CommonRect rect;                       ///< normalised
     int quadding = 0;                      ///< 0 left, 1 centred, 2 right
     Page::Rotate orientation = Page::e_0;  ///< The text reads upright on a page that is turned so.
+    bool always_begins = false;            ///< The first line is there even if the box is lower.
 };
-
-/// The places where a line may break. Joined, the words give the text back.
-VNX_API std::vector<std::u16string_view> SplitTextIntoWords(std::u16string_view text);
 
 /// One at least. CR, LF and the pair of them each end a line.
 VNX_API std::vector<std::u16string_view> SplitTextIntoLines(std::u16string_view text);
 
-/// What is to be shown of a line that was broken off. The blanks at its end would set it apart from the right margin.
-inline std::u16string_view WithoutTrailingBlanks(std::u16string_view line) {
-    return line.substr(0, line.find_last_not_of(u' ') + 1);
-}
-
 /// From the origin: as wide as the widest line and as high as all, with no line wrapped.
 VNX_API CommonRect MeasureTextBlock(const Font& font, double size, const UString& text);
+
+/// Writes those lines, centred, with the middle of the last baseline at the origin of `frame`. The caller begins and
+/// ends the text object. Returns the box around them.
+CommonRect WriteCenteredText(const UString& text, const Font& font, double size, const Common::Matrix2D& frame,
+                             ElementBuilder& builder, ElementWriter& writer);
 
 /// Comes down from the frame's height in steps of 5 %, until the text takes no more than nine tenths either way.
 double FitCaptionSize(const UString& text, const Font& font, const CommonRect& frame, bool is_sideways);
@@ -40,7 +38,8 @@ double FitCaptionSize(const UString& text, const Font& font, const CommonRect& f
 VNX_API UString LayoutTextInBox(const TextBox& box, const UString& text, const Font& font, double size,
                                 ElementBuilder& builder, ElementWriter* writer, CommonRect* space_left = nullptr);
 
-/// The largest of the usual sizes up to `max_size` at which all the text fits; the least, 8, when there is none.
+/// The largest of the usual sizes up to `max_size` at which all the text fits and no word is cut; else the largest at
+/// which all fits; else the least, 8.
 VNX_API double FindFittingFontSize(const TextBox& box, const UString& text, const Font& font, double max_size);
 
 }  // namespace vnx::PDF::Annots

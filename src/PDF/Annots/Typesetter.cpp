@@ -1,8 +1,14 @@
 #include "PDF/Annots/Typesetter.h"
 
 #include <algorithm>
+#include <cmath>
+#include <set>
+#include <string>
 
+#include "Common/ByteSpan.h"
 #include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Content/TextOutline.h"
+#include "PDF/Font/GlyphOutlineCache.h"
 #include "PDF/Font/TextCodes.h"
 
 namespace vnx::PDF::Annots {
@@ -23,6 +29,29 @@ double Typesetter::Measure(std::u16string_view text, double size) const {
     return (MeasureText(m_font, size, text) + spacing) * state.GetHorizontalScale() / 100;
 }
 
+LetterHeight Typesetter::MeasureHeight(std::u16string_view line) const {
+    std::set<uint32_t> char_codes;
+    const std::string codes = EncodeLine(m_font, line);
+    for (Common::ByteSpan rest = Common::AsBytes(codes); !rest.empty();) {
+        const FontChar character = m_font.ReadChar(rest);
+        char_codes.insert(character.char_code);
+        rest = rest.subspan(character.length);
+    }
+    const Common::Matrix2D to_text = GetGlyphUnitMatrix(m_font);
+    LetterHeight height;
+    GlyphOutlineCache glyphs;
+    for (const uint32_t code : char_codes) {
+        const CommonRect box = TransformRectBBox(to_text, glyphs.GetGlyph(m_font, code).box);
+        height.below = std::max(height.below, -box.y1);
+        height.above = std::max(height.above, box.y2);
+    }
+    // Each viewer has another font in place of one that isn't embedded. What that declares is all that can be said.
+    if (const double descent = std::abs(m_font.GetDescent()) / 1000;
+        descent > 0 && m_font.IsSimple() && !m_font.IsEmbedded())
+        height.below = std::min(height.below, descent);
+    return height;
+}
+
 void Typesetter::BeginText() {
     m_builder.Reset(&m_appearance.state);
     m_canvas.writer.WriteElement(m_builder.CreateTextBegin(m_font, GetSize()));
@@ -32,7 +61,7 @@ void Typesetter::WriteLineOf(std::u16string_view text, std::u16string_view line,
     if (line.empty())
         return;
     m_builder.Reset(&m_appearance.state);
-    Element* run = m_builder.CreateTextRun(EncodeText(m_font, ToPaintedOrder(line, text).View()), m_font, GetSize());
+    Element* run = m_builder.CreateTextRun(EncodeLine(m_font, line, text), m_font, GetSize());
     run->SetTextMatrix(GetBox().to_writer * Common::Matrix2D(1, 0, 0, 1, x, y));
     if (in_black)
         SetDeviceColor(*run->GetGState(), GState::e_fill, ColorPt(), 3);

@@ -11,8 +11,14 @@ namespace vnx::PDF::Annots {
 /// Where the text of a widget goes: a box from the origin, as the text sees it.
 struct FieldBox {
     double width, height;
-    double border;               ///< the width that it takes on each side
+    double border;               ///< the width that it takes on each side within the box
+    double hidden;               ///< and how much more of the widget it covers around the box
     Common::Matrix2D to_writer;  ///< from the box to the space that the writer is in
+};
+
+/// How far letters reach below and above their baseline, in font sizes.
+struct LetterHeight {
+    double below = 0, above = 0;
 };
 
 /// The content stream that the text of a widget is written to. Its document need not be the widget's.
@@ -38,6 +44,9 @@ public:
 
     double Measure(std::u16string_view text) const { return Measure(text, GetSize()); }
     double Measure(std::u16string_view text, double size) const;
+
+    /// Of the letters as they are drawn, whatever the font says of itself.
+    LetterHeight MeasureHeight(std::u16string_view line) const;
 
     void BeginText();
     /// The line is in reading order; (x, y) is the left end of its baseline.

@@ -1,5 +1,7 @@
 #include "PDF/Annots/WidgetFrame.h"
 
+#include <algorithm>
+
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Utility/Entries.h"
@@ -113,6 +115,14 @@ Common::Matrix2D TurnInto(const CommonRect& frame, Page::Rotate turn) {
 double GetFrameWidth(const Widget& widget) {
     const Border border = widget.GetBorderStyle();
     return HasBevel(border) ? 2 * border.width : border.width;
+}
+
+double GetHiddenWidth(const Widget& widget) {
+    if (!widget.GetSDFObj()->FindDict("MK"))
+        return 0;  // neither a frame nor a clip
+    if (HasBevel(widget.GetBorderStyle()))
+        return GetFrameWidth(widget);
+    return HasFrameColor(widget, GState::e_stroke) ? std::max(0., GetFrameWidth(widget) - 1) : 0;
 }
 
 void WriteWidgetFrame(ElementWriter& writer, const Widget& widget) {

@@ -17,6 +17,8 @@ Common::Matrix2D TurnInto(const CommonRect& frame, Page::Rotate turn);
 
 /// What the border takes on each side, with its bevel.
 double GetFrameWidth(const Widget& widget);
+/// How much of that no text may lie under: a bevel with its border, and of other borders what is wider than a point.
+double GetHiddenWidth(const Widget& widget);
 
 /// The border of a widget has a colour for strokes, and its background one for fills. Neither is there unless it is
 /// gray, RGB or CMYK.

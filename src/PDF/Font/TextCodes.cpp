@@ -13,6 +13,7 @@
 #include "icu/ArabicLetters.h"
 #include "icu/BIDIwrap.h"
 #include "icu/TextFolding.h"
+#include "icu/VowelSigns.h"
 
 namespace vnx::PDF {
 namespace {
@@ -95,15 +96,12 @@ std::string EncodeText(const Font& font, std::u16string_view text) {
     return codes;
 }
 
-bool BeginsOnRight(std::u16string_view text) {
-    const auto count = std::ranges::count_if(text, ICU::IsRightToLeft);
-    return count > 0 && 2 * count >= std::ssize(text);
-}
-
-UString ToPaintedOrder(std::u16string_view line, std::u16string_view text) {
+std::string EncodeLine(const Font& font, std::u16string_view line, std::u16string_view text) {
+    const std::u16string letters = ICU::PutVowelSignsInFront(line);
     if (std::ranges::none_of(text, ICU::IsRightToLeft))
-        return UString(line);
-    return ICU::TransformBidi(ICU::JoinLetters(UString(line)), BeginsOnRight(text));
+        return EncodeText(font, letters);
+    const UString joined = ICU::JoinLetters(UString(letters));
+    return EncodeText(font, ICU::TransformBidi(joined, ICU::IsMostlyRightToLeft(text)).View());
 }
 
 double MeasureText(const Font& font, double size, std::u16string_view text) {

@@ -124,7 +124,7 @@ void PageRewriter::SurveyText(const Element& text) {
         if (Placeholders::Placeholder* placeholder = m_placeholders.Find(start + GetOffset(c, text))) {
             const GState& state = *text.GetGState();
             placeholder->font = Font::Create(m_doc, state.GetFont(), placeholder->text);
-            placeholder->codes = EncodeText(placeholder->font, ToPaintedOrder(placeholder->text.View()).View());
+            placeholder->codes = EncodeLine(placeholder->font, placeholder->text.View());
             ShadowElement measured(&text);
             measured.GetGState()->SetFont(placeholder->font, state.GetFontSize());
             measured.SetTextData(Common::AsBytes(placeholder->codes));
@@ -291,8 +291,8 @@ void WriteTextRect(const Page& page, const TextRect& region) {
     begin->GetGState()->SetFillColorSpace(has_space ? style.color_space : ColorSpace::CreateDeviceRGB());
     begin->GetGState()->SetFillColor(has_space ? style.color : style.rgb);
     writer.WriteElement(begin);
-    Annots::LayoutTextInBox({region.rect, /*quadding=*/-1, style.orientation}, region.text, font, style.font_size,
-                            builder, &writer);
+    const Annots::TextBox box{region.rect, /*quadding=*/-1, style.orientation, /*always_begins=*/true};
+    Annots::LayoutTextInBox(box, region.text, font, style.font_size, builder, &writer);
     writer.WriteElement(builder.CreateTextEnd());
     writer.End();
 }

@@ -61,7 +61,7 @@ void StampText::AddRun(Text text, double& x, double y) {
     const FontHeight height = FontHeight::Of(m_font);
     const CommonRect box(x, y + height.descent / 1000, x + width, y + height.ascent / 1000);
     m_box = UniteBoxes(m_box, TransformRectBBox(m_matrix, box));
-    m_runs.push_back({EncodeText(m_font, ToPaintedOrder(text).View()), x, y});
+    m_runs.push_back({EncodeLine(m_font, text), x, y});
     x += width;
 }
 

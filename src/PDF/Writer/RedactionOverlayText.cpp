@@ -22,7 +22,7 @@ CommonRect GetBox(const Element& run) {
 
 Element* CreateRun(ElementBuilder& builder, const UString& text, const Font& font, double size) {
     builder.CreateTextBegin(font, size);
-    return builder.CreateTextRun(EncodeText(font, ToPaintedOrder(text.View()).View()));
+    return builder.CreateTextRun(EncodeLine(font, text.View()));
 }
 
 /// Halves the range of sizes until it is narrow; the run keeps the size that was tried last.

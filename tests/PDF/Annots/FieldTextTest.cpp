@@ -42,14 +42,19 @@ TEST(FieldText, ShowsTheValueInOneLine) {
         {"soft hyphens",           "/V <FEFF006100AD0062>",          "ab 1,6.5 10|"},
         {"an accent in a comb",    "/V <FEFF006503010078> /Ff 16777216 /MaxLen 2", "é 22,6.5 10|x 72,6.5 10|"},
         {"Hebrew with a number",   "/V <FEFF05D005D1002000310032>",  "12 בא 1,6.5 10|"},
+        {"Hebrew with more digits", "/V <FEFF05D005D1002000310032003300340035>", "12345 בא 1,6.5 10|"},
         {"joined Arabic letters",  "/V <FEFF0633064406270645>",       "ملاس 1,6.5 10|"},
         {"a font that is missing", "/V (abc) /DA (/Xyz 8 Tf)",       "abc 1,7.5 8|"},
         {"as high as fits",        "/V (abc) /DA (/Cour 0 Tf)",      "abc 1,3 17|"},
         {"as wide as fits",        "/V (0123456789) /DA (/Cour 0 Tf)", "0123456789 1,3.8 15.3|"},
         {"tails within the box",   "/V (g) /DA (/Cour 19 Tf)",       "g 1,3 19|"},
+        {"within a bevel",         "/V (gW) /DA (/Cour 0 Tf) /MK <</BC [0]>> /BS <</W 2 /S /B>>", "gW 4,6.4 10.2|"},
+        {"a bevel that isn't there", "/V (gW) /DA (/Cour 0 Tf) /BS <</W 2 /S /B>>", "gW 4,3 17|"},
+        {"above a thick border",   "/V (g) /MK <</BC [0]>> /BS <</W 3>>", "g 3,6.5 10|"},
         {"letter spacing",         "/V (abc) /Q 2 /DA (/Cour 10 Tf 2 Tc)", "abc 75,6.5 10|"},
         {"turned",                 "/V (a) /Q 1 /MK <</R 90>>",      "a 7,46.5 10|"},
         {"a comb",                 "/V (ab) /Ff 16777216 /MaxLen 5", "a 7,6.5 10|b 27,6.5 10|"},
+        {"a comb, as wide as fits", "/V (WW) /Ff 16777216 /MaxLen 10 /DA (/Cour 0 Tf)", "W 1.1,4.9 13.2|W 11.1,4.9 13.2|"},
         {"a comb, right",          "/V (ab) /Ff 16777216 /MaxLen 5 /Q 2", "a 67,6.5 10|b 87,6.5 10|"},
         {"a comb that is full",    "/V (ab) /Ff 16777216 /MaxLen 1", "a 47,6.5 10|"},
         {"a comb without cells",   "/V (ab) /Ff 16777216",           "ab 1,6.5 10|"},
@@ -81,6 +86,7 @@ TEST(FieldText, WrapsLines) {
         {"a long word",     "/V (0123456789)",            "0123456 3,42 10|789 3,30 10|"},
         {"Japanese",        "/V <FEFF3042304430463048304A3002>", "あいうえ 3,40.5 10|お。 3,28.5 10|"},
         {"English within Hebrew", "/V <FEFF05D005D105D205D305D405D505D605D7002000610062002E>", "חזוהדגבא 3,40.5 10|.ab 3,28.5 10|"},
+        {"within a bevel",  "/V (a\\rb) /MK <</BC [0]>> /BS <</W 2 /S /I>>", "a 6,38 10|b 6,26 10|"},
         {"its own leading", "/V (a\\rb) /DA (/Cour 10 Tf 20 TL)", "a 3,42 10|b 3,22 10|"},
         {"12 at most",      "/V (a) /DA (/Cour 0 Tf)",    "a 3,34.1 12|"},
         {"no room at all",  "/V (ab) /BS <</W 30>>",      "a 32,42 10|b 32,30 10|"},
@@ -106,6 +112,10 @@ TEST(ListBox, ScrollsToTheChosenOption) {
     ExpectRuns("/FT /Ch /Rect [0 0 60 44]", {
         {"a short list",    "/Opt [(a) (b)] /V (b)",                  "a 3,30.5 10|b 3,18.5 10|"},
         {"as wide as fits", "/Opt [(0123456789)] /DA (/Cour 0 Tf)",   "0123456789 3,31.7 9|"},
+    });
+    ExpectRuns("/FT /Ch /Rect [0 0 60 39]", {
+        {"the last row's tails",   "/Opt [(a) (b) (g)]", "a 3,26.6 10|b 3,14.6 10|g 3,2.6 10|"},
+        {"a last row without any", "/Opt [(g) (g) (b)]", "g 3,25.5 10|g 3,13.5 10|b 3,1.5 10|"},
     });
 }
 // clang-format on

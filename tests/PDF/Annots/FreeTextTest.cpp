@@ -66,6 +66,34 @@ TEST(FreeText, ACalloutGrowsTheRectangleAndFollowsIt) {
     EXPECT_EQ(FreeText().GetEndingStyle(), Line::e_None);
 }
 
+TEST(FreeText, ACalloutKeepsItsTextInItsOwnBox) {
+    for (const Point target : {
+             Point{200, 200},
+             Point{12,  35 }
+    }) {  // far outside, and where only its arrow is
+        Annotated<FreeText> made(free_text + "/LE /OpenArrow /Border [0 0 2]");
+        made.annot.SetCalloutLinePoints(target, {50, 35}, {90, 35});
+        EXPECT_EQ(made.annot.GetContentRect(), CommonRect(10, 10, 90, 60));
+        EXPECT_THAT(Refreshed(made.annot), HasSubstr("10 10 80 50 re S"));
+        const CommonRect rect = made.annot.GetRect();
+        EXPECT_TRUE(rect.Contains(9, 9) && rect.Contains(91, 61)) << "with the whole frame";
+        made.annot.RefreshAppearance();
+        EXPECT_EQ(made.annot.GetRect(), rect);
+        EXPECT_TRUE(made.annot.GetContentRect().ApproxEqual({10, 10, 90, 60}));
+
+        made.annot.Resize({rect.x1, rect.y1, rect.x1 + 3 * rect.Width(), rect.y2});
+        Point ignored, start;
+        made.annot.GetCalloutLinePoints(ignored, ignored, start);
+        EXPECT_NEAR(start.x, made.annot.GetContentRect().x2, 0.01) << "the line still begins at the box";
+    }
+}
+
+TEST(FreeText, ShowsItsLineInABoxThatIsHardlyHigher) {
+    Annotated<> low("/Subtype /FreeText /Rect [10 10 90 20] /Contents (Hi) /DA (/Helv 9 Tf) /Border [0 0 0]");
+    low.annot.RefreshAppearance();
+    EXPECT_EQ(RunsOf(low.annot.GetAppearance()), "Hi 11.8,11.8 9|");
+}
+
 TEST(FreeText, IsReadWithoutAnAppearanceAndItsFontOutlivesTheReading) {
     const Annotated<> made(free_text);
     TextExtractor extractor;

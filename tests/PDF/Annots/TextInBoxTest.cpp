@@ -7,21 +7,6 @@
 namespace vnx::PDF::Annots {
 namespace {
 
-TEST(TextInBox, SplitsWords) {
-    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
-        {u"one, two.three", u"one, |two.|three|"},
-        {u"a    b",         u"a  |  |b|"        },
-        {u" ,a\n\nb\r",     u" ,|a\n|\n|b\r|"   },
-        {u"a\rb \r\nc",     u"a\r|b \r\n|c|"    },
-    };
-    for (const auto& [text, expected] : cases) {
-        UString words;
-        for (const std::u16string_view word : SplitTextIntoWords(text))
-            words += UString(word) + "|";
-        EXPECT_EQ(words, UString(expected));
-    }
-}
-
 TEST(TextInBox, BreaksWordsOfLanguagesWithoutBlanks) {
     PDFDoc doc;
     const UString text(u"ab 人人生。人 가가가가");
@@ -53,10 +38,11 @@ TEST(TextInBox, FillsTheBoxAndReturnsTheRest) {
         {"a tight box",     {{0, 0, 42, 14}},     "one two",    "one two 0,2 10|",           ""},
         {"one as high as the line", {{0, 0, 42, 11}}, "one two", "one two 0,2 10|",          ""},
         {"one as wide as the letter", {{0, 0, 6, 14}}, "a",  "a 0,2 10|",                    ""},
-        {"a wide word",     {{0, 0, 20, 30}},     "abcdef g",   "abcdef  2,18 10|g 2,6 10|", ""},
+        {"a wide word",     {{0, 0, 22, 40}},     "abcdef g",   "abc 2,28 10|def  2,16 10|g 2,4 10|", ""},
         {"an empty line",   {{0, 0, 50, 35}},     "a\r\n\rb",   "a 2,26 10|b 2,2 10|",      ""},
         {"too narrow",      {{0, 0, 8, 90}},      "ab",         "",                          "ab"},
         {"too low",         {{0, 0, 90, 10}},     "a",          "",                          "a"},
+        {"too low, but begun", {{0, 0, 20, 10}, 0, Page::e_0, true}, "a b c", "a  2,2 10|",  "b c"},
         {"on a turned page", {{0, 0, 20, 100}, 2, Page::e_90},  "a", "a 12,92 10|",          ""},
         {"the other way",   {{0, 0, 20, 100}, 0, Page::e_270},  "a", "a 8,98 10|",           ""},
   // clang-format on
@@ -79,6 +65,20 @@ TEST(TextInBox, FillsTheBoxAndReturnsTheRest) {
     },
                   "a", font, 20),
               18);
+    EXPECT_EQ(FindFittingFontSize(
+                  {
+                      {0, 0, 60, 60}
+    },
+                  "unforget moments", font, 20),
+              11)
+        << "no word is cut";
+    EXPECT_EQ(FindFittingFontSize(
+                  {
+                      {0, 0, 40, 30}
+    },
+                  "unforgettable", font, 20),
+              9)
+        << "but one that no size keeps whole";
     EXPECT_EQ(FindFittingFontSize(
                   {
                       {0, 0, 2, 2}
