@@ -11,6 +11,9 @@ cmake --install "$build" --prefix "$folder/usr"
 PKG_CONFIG_PATH=$(dirname "$(find "$folder/usr" -name corvix.pc)")
 LD_LIBRARY_PATH=$(pkg-config --variable libdir corvix)
 
+# web pages become PDF through it
+[ -x "$LD_LIBRARY_PATH/html2pdf" ]
+
 # by CMake
 cmake -S . -B "$folder/build" -DCMAKE_PREFIX_PATH="$folder/usr"
 cmake --build "$folder/build"

@@ -34,13 +34,13 @@ std::string WithoutWarnings(const std::string& messages) {
 }
 
 /// LibreOffice then follows no links, but for those in drawings.
-void CheckWithoutSandbox(const std::string& extension, std::string_view file) {
+void CheckWithoutSandbox(std::string_view file) {
     static std::once_flag told;
     std::call_once(told, [] {
         std::fputs("Without Landlock and seccomp, Office documents are converted without what they link to.\n", stderr);
     });
-    VNX_CHECK(extension != ".svg" || !NeedsOtherFiles(file),
-              "The drawing refers to other files. Only where the system has Landlock is it safe to open.");
+    VNX_CHECK(!HasOpenDrawing(file),
+              "A drawing refers to other files. Only where the system has Landlock is it safe to open.");
 }
 
 OfficeInput ReadInput(const SDF::PrivateFolder& folder, const UString& filename, const std::string& path) {
@@ -48,7 +48,7 @@ OfficeInput ReadInput(const SDF::PrivateFolder& folder, const UString& filename,
     Filters::StdFile::FileIntoBuffer(filename, buffer);
     const std::string_view file = Common::AsText(buffer.Bytes());
     if (!Platform::HasSandbox())
-        CheckWithoutSandbox(GetExtension(filename), file);
+        CheckWithoutSandbox(file);
     return DescribeInput(folder, path, file);
 }
 

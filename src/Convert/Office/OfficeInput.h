@@ -16,7 +16,7 @@ struct OfficeInput {
 /// How LibreOffice reads a file, whose content counts more than its name. Plain texts it gets as a copy in UTF-8.
 OfficeInput DescribeInput(const SDF::PrivateFolder& folder, const std::string& path, std::string_view file);
 
-/// Whether a program that shows the SVG file would open others.
-bool NeedsOtherFiles(std::string_view svg);
+/// Whether a program that shows the SVG drawing would open other files. It may be a part of a zipped document.
+bool HasOpenDrawing(std::string_view file);
 
 }  // namespace vnx::PDF::convert_detail

@@ -9,6 +9,7 @@
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Forms.h"
+#include "Support/MakeXps.h"
 #include "Support/Run.h"
 
 namespace vnx::PDF {
@@ -146,8 +147,15 @@ TEST(ConvertOffice, KnowsDrawingsThatNeedOtherFiles) {
         {"<g><image x:href='b.png'/></g>",                                         true },
         {"<feImage href='file:///b.png'/>",                                        true },
     };
-    for (const auto& [content, needs] : cases)
-        EXPECT_EQ(convert_detail::NeedsOtherFiles(svg + content + "</svg>"), needs) << content;
+    for (const auto& [content, needs] : cases) {
+        const std::string drawing = svg + content + "</svg>";
+        EXPECT_EQ(convert_detail::HasOpenDrawing(drawing), needs) << content;
+        EXPECT_EQ(convert_detail::HasOpenDrawing(MakePackage({
+                      {"content.xml", "<a/>" },
+                      {"a.png",       drawing}
+        })),
+                  needs);
+    }
 }
 
 TEST(ConvertOffice, LeavesNothingInTheTemporaryFolder) {
