@@ -14,8 +14,6 @@ using static Faults;
 class AskingHandler : StdSecurityHandler {
     public static int asked;
 
-    public AskingHandler(int key_len, int enc_code) : base(key_len, enc_code) {}
-
     public override bool GetAuthorizationData(Permission req_opr) {
         InitPassword("Grüße");
         return ++asked == 1;
@@ -104,21 +102,23 @@ static class Handlers {
         handler.ChangeUserPassword("Grüße");
         handler.ChangeMasterPassword("owner");
         handler.SetPermission(SecurityHandler.Permission.e_print, false);
-        var locked = s_folder + "/locked.pdf";
+        string locked = s_folder + "/locked.pdf", title = "Title of some length";
         for (var i = 0; i < 2; ++i)  // it serves one document after the other
             using (var doc = new PDFDoc(file)) {
                 doc.SetSecurityHandler(handler);
                 Expect(ReferenceEquals(doc.GetSecurityHandler(), handler), "a document gives its handler back");
                 handler.SetPermission(SecurityHandler.Permission.e_mod_annot, false);  // of the document's, too
+                doc.GetDocInfo().SetTitle(title);
                 doc.Save(locked, 0);
             }
         Expect(handler.GetUserPassword() == "Grüße", "a handler outlives its document");
 
         SecurityManagerSingleton.Instance().RegisterSecurityHandler("Standard", new SecurityDescriptor {
-            m_gui_name = "Asking", m_factory_method = (name, key_len, enc_code) => new AskingHandler(key_len, enc_code)
+            m_gui_name = "Asking", m_factory_method = (name, key_len, enc_code) => new AskingHandler()
         });
         using (var doc = new PDFDoc(locked)) {
             Expect(doc.InitSecurityHandler() && AskingHandler.asked == 1, "a handler asks for the password");
+            Expect(doc.GetDocInfo().GetTitle() == title, "whatever it was made for, it decrypts the document");
             GC.Collect();
             var found = doc.GetSecurityHandler();
             Expect(found is AskingHandler && !found.GetPermission(SecurityHandler.Permission.e_print) &&

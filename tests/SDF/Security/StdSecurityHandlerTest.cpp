@@ -60,6 +60,16 @@ TEST_P(EachAlgorithm, OpensWithEitherPasswordAndNoOther) {
     }
 }
 
+/// Hosts make their own, whatever the document needs.
+TEST_P(EachAlgorithm, AHandlerTakesThatOfItsDocument) {
+    SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+    Handler handler;
+    handler.InitPassword("owner", 5);
+    handler.Initialize(&doc, doc.GetTrailer()->FindDict("Encrypt"), nullptr);
+    EXPECT_TRUE(handler.Authorize(Handler::e_doc_open));
+    EXPECT_EQ(handler.IsAES(), GetParam().type >= Handler::e_AES);
+}
+
 TEST_P(EachAlgorithm, ALockedFileCanOnlyBeCopied) {
     const std::string path = EncryptWithQpdf();
     SDFLinarDoc doc = OpenPath(path);

@@ -83,7 +83,7 @@ public partial class PDFViewCtrl : Control {
 
     static readonly HostEventProc s_handle_events = data => Contain(HandleEvents);
     static readonly ThumbProc s_take_thumb = TakeThumb;
-    const int BUSY_INTERVAL = 10, RESTING_INTERVAL = 50;  // milliseconds
+    const int BUSY_INTERVAL = 10, RESTING_INTERVAL = 80;  // milliseconds
     const int ROUNDS_TO_REST = 30;
     static Timer s_pump;
     static System.Threading.Thread s_pump_thread;

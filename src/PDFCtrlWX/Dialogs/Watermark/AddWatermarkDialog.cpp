@@ -58,7 +58,8 @@ std::unique_ptr<PDFDoc> OpenMetafile(const UString& path) {
     auto doc = std::make_unique<PDFDoc>();
     Convert::ToPdf(*doc, path);
     Page page = doc->GetPage(1);
-    page.SetCropBox(page.GetBoundingBox());
+    if (const Rect picture = page.GetBoundingBox(); picture.Width() > 0 && picture.Height() > 0)
+        page.SetCropBox(picture);
     return doc;
 }
 
