@@ -45,7 +45,11 @@ bool AreAllSound(const Obj* fields) {
 }  // namespace
 
 FieldNameIndex::FieldNameIndex(SDF::DocImpl& doc) : m_doc(doc) {
-    m_doc.GetCacheInvalidator().SetListener(this, [this](const SDF::Indirect& record) { Forget(record); });
+    m_doc.GetCacheInvalidator().SetListener(this, [this](const SDF::Indirect& record) {
+        Forget(record);
+        const auto [first, last] = m_lists_by_holder.equal_range(&record);
+        std::for_each(first, last, [](const auto& entry) { ++entry.second->change_count; });
+    });
 }
 
 FieldNameIndex::~FieldNameIndex() { m_doc.GetCacheInvalidator().SetListener(this, nullptr); }
@@ -53,6 +57,7 @@ FieldNameIndex::~FieldNameIndex() { m_doc.GetCacheInvalidator().SetListener(this
 /// A save may delete records, and new ones come to lie at their addresses.
 void FieldNameIndex::BeforeReOpen() {
     m_places.clear();
+    m_lists_by_holder.clear();
     m_lists.clear();
     m_is_sound_tree.reset();
 }
@@ -84,11 +89,38 @@ std::span<Obj* const> FieldNameIndex::GetCandidates(const Obj* siblings, std::u1
     return first < end ? nodes.subspan(first, end - first) : nodes.first(0);
 }
 
-/// Only compares pointers for the nodes that it knows.
 const FieldNameIndex::List& FieldNameIndex::Update(const Obj* siblings) {
-    constexpr size_t block = 256;
     const auto nodes = siblings->Elements();
-    List& list = m_lists[siblings];
+    const auto [entry, is_new] = m_lists.try_emplace(siblings);
+    List& list = entry->second;
+    if (is_new)
+        m_lists_by_holder.emplace(siblings->GetIndirect(), &list);
+    if (is_new || !UpdateByChanges(list, nodes))
+        Compare(list, nodes);
+    list.change_count = 0;
+    list.last_node = nodes.back();
+    return list;
+}
+
+/// False if more has happened than that nodes have changed, or one has come at the end.
+bool FieldNameIndex::UpdateByChanges(List& list, std::span<Obj* const> nodes) {
+    const size_t known = list.nodes.size();
+    const bool has_grown =
+        list.change_count == 1 && nodes.size() == known + 1 && known > 0 && nodes[known - 1] == list.last_node;
+    if (!has_grown && (list.change_count > 0 || nodes.size() != known))
+        return false;
+    list.nodes.resize(nodes.size());
+    if (has_grown)
+        Enter(list, known, nodes[known]);
+    for (const size_t i : std::exchange(list.changed_positions, {}))
+        if (list.nodes[i] != nodes[i])
+            Enter(list, i, nodes[i]);
+    return true;
+}
+
+/// Only compares pointers for the nodes that it knows.
+void FieldNameIndex::Compare(List& list, std::span<Obj* const> nodes) {
+    constexpr size_t block = 256;
     if (nodes.size() + 1 == list.nodes.size() && ++list.erased_count <= e_most_erased)
         list.nodes.erase(std::ranges::mismatch(list.nodes, nodes).in1);  // the others stay known
     else if (list.erased_count > e_most_erased)
@@ -102,7 +134,7 @@ const FieldNameIndex::List& FieldNameIndex::Update(const Obj* siblings) {
             if (list.nodes[i] != nodes[i])
                 Enter(list, i, nodes[i]);
     }
-    return list;
+    list.changed_positions.clear();
 }
 
 void FieldNameIndex::Enter(List& list, size_t position, const Obj* node) {
@@ -133,6 +165,7 @@ std::optional<FieldNameIndex::Place> FieldNameIndex::Forget(const Obj& node) {
     for (size_t i = std::min(entered_at + 1, list->nodes.size()); i > first; --i)
         if (const Obj*& followed = list->nodes[i - 1]; followed == &node) {
             followed = nullptr;
+            list->changed_positions.push_back(i - 1);
             return Place{list, i - 1};
         }
     return std::nullopt;

@@ -36,6 +36,10 @@ private:
         /// were erased since.
         std::unordered_map<std::u16string, std::pair<size_t, size_t>> positions;
         size_t erased_count = 0;
+        /// Since the last look: how often the object that holds the array has changed, and which nodes have.
+        int change_count = 0;
+        std::vector<size_t> changed_positions;
+        const SDF::Obj* last_node = nullptr;
         /// It has held a node that has no name or several in one, or whose renaming we would not hear of.
         bool has_gaps = false;
     };
@@ -45,6 +49,8 @@ private:
     };
 
     const List& Update(const SDF::Obj* siblings);
+    bool UpdateByChanges(List& list, std::span<SDF::Obj* const> nodes);
+    void Compare(List& list, std::span<SDF::Obj* const> nodes);
     void Enter(List& list, size_t position, const SDF::Obj* node);
     std::optional<Place> Forget(const SDF::Obj& node);
 
@@ -52,6 +58,7 @@ private:
     std::mutex m_mutex;
     std::optional<bool> m_is_sound_tree;
     std::unordered_map<const SDF::Obj*, List> m_lists;
+    std::unordered_multimap<const SDF::Indirect*, List*> m_lists_by_holder;
     std::unordered_map<const SDF::Obj*, Place> m_places;
 };
 

@@ -19,6 +19,18 @@ Obj* GetSiblings(const Obj* node) {
     return parent ? parent->FindArray("Kids") : FindEntry(acroforms::GetAcroForm(*node->GetDoc()), "Fields");
 }
 
+/// Where only the last part of a name is new, and free, the field can stay where it is.
+bool RenameInPlace(Obj* node, const UString& field_name) {
+    std::u16string_view own_name = field_name.View();
+    const Obj* group =
+        acroforms::FindFieldPrefix(FindEntry(acroforms::GetAcroForm(*node->GetDoc()), "Fields"), own_name);
+    if (!node->FindObj("T") || own_name.empty() || own_name.find(u'.') != own_name.npos ||
+        !IsSameObj(group, node->FindDict("Parent")))
+        return false;
+    node->PutText("T", UString(own_name));
+    return true;
+}
+
 /// Also removes the ancestors that have nothing else below them.
 void RemoveFromTree(Obj* leaf) {
     for (const Obj* node : Ancestry(leaf)) {
@@ -105,7 +117,7 @@ void Field::Rename(const UString& field_name) {
     VNX_CHECK(mp_leaf_node, "corrupt forms");
     Obj* const old_node = acroforms::FindTerminalNode(mp_leaf_node);  // this may be one of several widgets
     VNX_CHECK(old_node->IsIndirect() && acroforms::FindPlace(GetSiblings(old_node), old_node), "corrupt forms");
-    if (field_name == GetName())
+    if (field_name == GetName() || RenameInPlace(old_node, field_name))
         return;
 
     SDF::SDFDoc& doc = *old_node->GetDoc();
