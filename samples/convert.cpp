@@ -4,46 +4,69 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <optional>
 
 #include "CommandLine.h"
 #include "Common/Ascii.h"
 #include "Convert/Html2Pdf/HTML2PDF.h"
 #include "PDF/Corvix.h"
-#include "SDF/ObjSet.h"
 
 using namespace vnx;
 
 namespace {
 
-using Write = void (*)(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options);
+/// What the command line asks for.
+struct Wishes {
+    std::optional<int> dpi;
+    bool reflow = false;
 
-void SaveAsPdf(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { doc.Save(out); }
-void MakeMetafiles(PDF::PDFDoc& doc, const UString& out, const SDF::Obj*) { PDF::Convert::ToEmf(doc, out); }
-void MakeSvg(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) { PDF::Convert::ToSvg(doc, out, options); }
-void MakeWebPages(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) {
-    PDF::Convert::ToHtml(doc, out, options);
+    uint32_t GetDpi() const { return static_cast<uint32_t>(dpi.value_or(150)); }
+};
+
+using Write = void (*)(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes);
+
+void SaveAsPdf(PDF::PDFDoc& doc, const UString& out, const Wishes&) { doc.Save(out); }
+void MakeTiff(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
+    PDF::Convert::ToTiff(doc, out, {.dpi = static_cast<double>(wishes.dpi.value_or(92))});
+}
+void MakeMetafiles(PDF::PDFDoc& doc, const UString& out, const Wishes&) { PDF::Convert::ToEmf(doc, out); }
+void MakeXps(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
+    PDF::Convert::ToXps(doc, out, {.dpi = wishes.GetDpi()});
+}
+void MakeOpenXps(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
+    PDF::Convert::ToXps(doc, out, {.dpi = wishes.GetDpi(), .open_xps = true});
+}
+void MakePackage(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
+    PDF::Convert::ToSilverlight(doc, out, {.dpi = wishes.GetDpi()});
+}
+void MakeSvg(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
+    PDF::Convert::ToSvg(doc, out, {.dpi = wishes.GetDpi()});
+}
+void MakeWebPages(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
+    PDF::Convert::ToHtml(
+        doc, out, {.reflow = wishes.reflow, .dpi = wishes.GetDpi(), .external_links = true, .internal_links = true});
     // Flowing text is named after the document's file. Pages that were taken out of it have none.
     const std::filesystem::path folder = out.ConvertToUtf8();
     if (std::filesystem::exists(folder / ".html"))
         std::filesystem::rename(folder / ".html", folder / "index.html");
 }
-void MakeBook(PDF::PDFDoc& doc, const UString& out, const SDF::Obj* options) {
-    PDF::Convert::ToEpub(doc, out, options);
+void MakeBook(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
+    PDF::Convert::ToEpub(doc, out, {.dpi = wishes.GetDpi(), .external_links = true, .internal_links = true});
 }
 
 constexpr struct {
     std::string_view ending;
     Write write;
 } formats[] = {
-    {".pdf",  &SaveAsPdf                  },
-    {".tif",  &PDF::Convert::ToTiff       },
-    {".emf",  &MakeMetafiles              },
-    {".xps",  &PDF::Convert::ToXps        },
-    {".oxps", &PDF::Convert::ToXps        },
-    {".zbv",  &PDF::Convert::ToSilverlight},
-    {".svg",  &MakeSvg                    },
-    {".html", &MakeWebPages               },
-    {".epub", &MakeBook                   },
+    {".pdf",  &SaveAsPdf    },
+    {".tif",  &MakeTiff     },
+    {".emf",  &MakeMetafiles},
+    {".xps",  &MakeXps      },
+    {".oxps", &MakeOpenXps  },
+    {".zbv",  &MakePackage  },
+    {".svg",  &MakeSvg      },
+    {".html", &MakeWebPages },
+    {".epub", &MakeBook     },
 };
 
 Write FindFormat(const std::string& path) {
@@ -84,16 +107,10 @@ int main(int argc, char** argv) try {
         chosen.InsertPages(1, *source, first, last);
     }
 
-    SDF::ObjSet objects;
-    SDF::Obj* options = objects.CreateDict();
-    options->PutBool("EXTERNAL_LINKS", true);
-    options->PutBool("INTERNAL_LINKS", true);
-    options->PutBool("OPENXPS", arguments.GetFile(1).ends_with(".oxps"));
+    Wishes wishes{.reflow = arguments.Has("--reflow")};
     if (arguments.Has("--dpi"))
-        options->PutNumber("DPI", arguments.GetNumber("--dpi", 0));
-    if (arguments.Has("--reflow"))
-        options->PutBool("REFLOW", true);
-    write(arguments.Has("--pages") ? chosen : *source, UString::FromUtf8(arguments.GetFile(1)), options);
+        wishes.dpi = arguments.GetNumber("--dpi", 0);
+    write(arguments.Has("--pages") ? chosen : *source, UString::FromUtf8(arguments.GetFile(1)), wishes);
     PrintDamage(source->GetSDFDoc());
     PrintDamage(chosen.GetSDFDoc());
     return 0;

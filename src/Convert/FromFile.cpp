@@ -57,7 +57,8 @@ std::unique_ptr<PDFDoc> RequireDoc(const UString& filename) {
 
 std::unique_ptr<PDFDoc> Convert::OpenDoc(const UString& in_filename) { return OpenFile(in_filename, "HTML").doc; }
 
-void Convert::ToXps(const UString& in_inputFilename, const UString& in_outputFilename, const SDF::Obj* options) {
+void Convert::ToXps(const UString& in_inputFilename, const UString& in_outputFilename,
+                    const XPSOutputOptions& options) {
     const FileType type = convert_detail::GetFileType(convert_detail::RequireExtension(in_inputFilename));
     if (type == FileType::e_xps) {
         Filters::StdFile input(in_inputFilename);
@@ -76,12 +77,12 @@ void Convert::ToXps(const UString& in_inputFilename, const UString& in_outputFil
     ToXps(printed, UString::FromUtf8(output.replace_extension(".xps").string()), options);
 }
 
-void Convert::ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options) {
+void Convert::ToHtml(const UString& in_filename, const UString& output_path, const HTMLOutputOptions& options) {
     ToHtml(*RequireDoc(in_filename), output_path, options);
 }
 
-void Convert::ToEpub(const UString& in_filename, const UString& output_path, const SDF::Obj* html_options,
-                     const SDF::Obj* epub_options) {
+void Convert::ToEpub(const UString& in_filename, const UString& output_path, const HTMLOutputOptions& html_options,
+                     const EPUBOutputOptions& epub_options) {
     ToEpub(*RequireDoc(in_filename), output_path, html_options, epub_options);
 }
 

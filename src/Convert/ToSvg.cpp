@@ -1,7 +1,6 @@
 #include "Common/Exception.h"
 #include "Convert/Convert.h"
 #include "Convert/LostAnnots.h"
-#include "Convert/OutputOptions.h"
 #include "Convert/PageFiles.h"
 #include "PDF/Flatten/FlattenerImpl.h"
 #include "PDF/Pages/PageImporter.h"
@@ -10,17 +9,15 @@
 
 namespace vnx::PDF {
 
-using convert_detail::FlattenOptions;
-
 namespace {
 
 /// Simplifies what SVG can't show, such as soft masks and blend modes, page by page.
 class PageFlattener {
 public:
-    PageFlattener(SDF::SDFDoc& doc, const FlattenOptions& options) : m_flattener(doc) {
-        m_flattener.SetThreshold(static_cast<int>(options.threshold));
+    PageFlattener(SDF::SDFDoc& doc, const SVGOutputOptions& options) : m_flattener(doc) {
+        m_flattener.SetThreshold(static_cast<int>(options.flatten_threshold));
         m_flattener.SetImageCompression(FlattenerImpl::e_png);
-        m_flattener.SetSimple(options.content == FlattenOptions::e_simple);
+        m_flattener.SetSimple(options.flatten_content == Flattener::e_simple);
         m_flattener.m_dpi = options.dpi;
         m_flattener.m_max_image_pixels = options.max_image_pixels;
         m_flattener.m_keep_text_invisible = true;
@@ -40,11 +37,10 @@ private:
 };
 
 /// Writes all pages of `copy`, which may be changed. `doc` and `first_number` say what it was made from.
-void WriteSvg(SDF::SDFDoc& doc, PDFDoc& copy, int first_number, const UString& path, const SDF::Obj* option_dict) {
-    const convert_detail::SvgOptions options = convert_detail::ReadSvgOptions(option_dict);
+void WriteSvg(SDF::SDFDoc& doc, PDFDoc& copy, int first_number, const UString& path, const SVGOutputOptions& options) {
     std::optional<PageFlattener> flattener;
-    if (options.flatten.content != FlattenOptions::e_off)
-        flattener.emplace(copy.GetSDFDoc(), options.flatten);
+    if (options.flatten_content)
+        flattener.emplace(copy.GetSDFDoc(), options);
 
     const convert_detail::PageFiles files(path, copy.GetPageCount());
     PDF2SVGIMPL writer(options, files.GetFolder(), files.GetBaseName());
@@ -68,7 +64,7 @@ void WriteSvg(SDF::SDFDoc& doc, PDFDoc& copy, int first_number, const UString& p
 
 }  // namespace
 
-void Convert::ToSvg(const Page& in_page, const UString& in_filename, const SDF::Obj* options) {
+void Convert::ToSvg(const Page& in_page, const UString& in_filename, const SVGOutputOptions& options) {
     Common::TranslateExceptions([&] {
         VNX_CHECK(in_page.IsValid() && in_page.GetSDFObj()->GetDoc(), "Page missing Doc parent. Cannot flatten");
         PDFDoc copy;
@@ -78,7 +74,7 @@ void Convert::ToSvg(const Page& in_page, const UString& in_filename, const SDF::
     });
 }
 
-void Convert::ToSvg(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Obj* options) {
+void Convert::ToSvg(PDFDoc& in_pdfdoc, const UString& in_filename, const SVGOutputOptions& options) {
     Common::TranslateExceptions([&] {
         VNX_CHECK(in_pdfdoc.GetPageCount() > 0, "There is no page to convert.");
         PDFDoc copy = CopyForConversion(in_pdfdoc);

@@ -8,7 +8,6 @@
 #include "Common/PathKey.h"
 #include "Convert/Convert.h"
 #include "Convert/InputFile.h"
-#include "Convert/OutputOptions.h"
 #include "Filters/StdFile.h"
 #include "Filters/TIFFCompress.h"
 #include "Filters/TIFFFile.h"
@@ -24,7 +23,6 @@
 namespace vnx::PDF {
 namespace {
 
-using convert_detail::TiffOptions;
 namespace TIF = Filters::TIF;
 
 /// A page as the file takes it.
@@ -35,10 +33,15 @@ struct Picture : PDFDraw::BitmapInfo {
     PaletteImage indexed;
 };
 
+/// Few programs read gray pictures with it, and palettes have no room for it.
+bool HasAlpha(const TiffOutputOptions& options) {
+    return options.transparent_page && !options.mono && !options.gray && !options.palettized;
+}
+
 /// What it drew stays good until it draws again.
 class PageDrawer {
 public:
-    PageDrawer(const TiffOptions& options, OCG::Context* layers)
+    PageDrawer(const TiffOutputOptions& options, OCG::Context* layers)
         : m_options(options), m_draw(std::max(options.dpi, 1.0)) {
         m_draw.SetOCGContext(layers);
         if (options.gamma > 0 && options.gamma < 4)
@@ -47,6 +50,7 @@ public:
         m_draw.SetRotate(options.rotate);
         m_draw.SetPageBox(options.clip ? Page::e_crop : options.box);
         m_draw.SetPrintMode(options.print_mode);
+        m_draw.SetPageTransparent(HasAlpha(options));
         m_draw.SetDrawAnnotations(options.annotations);
         m_draw.SetImageSmoothing(options.smooth);
     }
@@ -54,7 +58,11 @@ public:
     Picture Draw(const Page& page) {
         SetSize(page);
         const bool is_gray = m_options.mono || m_options.gray;
-        const auto format = is_gray ? PDFDraw::e_gray : m_options.palettized ? PDFDraw::e_bgra : PDFDraw::e_rgb;
+        const bool has_alpha = HasAlpha(m_options);
+        const auto format = is_gray                ? PDFDraw::e_gray
+                            : m_options.palettized ? PDFDraw::e_bgra
+                            : has_alpha            ? PDFDraw::e_rgba
+                                                   : PDFDraw::e_rgb;
         Picture picture{m_draw.GetBitmap(page, format)};
         if (m_options.mono) {
             Img::GrayToMonochrome(picture.bilevel, picture.pixels, picture.width, picture.height, picture.stride,
@@ -71,6 +79,8 @@ public:
             picture.pixels = picture.indexed.indices.data();
             picture.stride = picture.width;
             picture.color_model = TIF::e_palette;
+        } else if (has_alpha) {
+            picture.color_model = TIF::e_rgb_alpha;
         }
         return picture;
     }
@@ -86,7 +96,7 @@ private:
                                 round_up(height > 0 ? height : width / aspect));
     }
 
-    const TiffOptions& m_options;
+    const TiffOutputOptions& m_options;
     PDFDraw m_draw;
 };
 
@@ -152,8 +162,7 @@ Platform::FileReplacement OpenOutput(const UString& path) {
 
 }  // namespace
 
-void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options) {
-    const TiffOptions settings = convert_detail::ReadTiffOptions(options);
+void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const TiffOutputOptions& settings) {
     const std::vector<int> numbers = ListPages(settings.pages, in_pdfdoc.GetPageCount());
     std::vector<Page> pages;
     for (const int number : numbers)
@@ -183,7 +192,7 @@ void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::O
     replacement.Commit(Platform::FileReplacement::e_cached);
 }
 
-void Convert::ToTiff(const UString& in_filename, const UString& output_path, const SDF::Obj* options) {
+void Convert::ToTiff(const UString& in_filename, const UString& output_path, const TiffOutputOptions& options) {
     const std::string extension = convert_detail::RequireExtension(in_filename);
     VNX_CHECK(Ascii::EqualsIgnoringCase(extension, ".pdf"),
               "Input file is of unknown type because file extension is not specified.");

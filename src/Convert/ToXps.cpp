@@ -1,7 +1,6 @@
 #include "Common/Exception.h"
 #include "Convert/Convert.h"
 #include "Convert/LostAnnots.h"
-#include "Convert/OutputOptions.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Text/LinkifyPDF.h"
 #include "PDF2XPS/PDF2XPS.h"
@@ -9,17 +8,17 @@
 
 namespace vnx::PDF {
 
-void Convert::ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const SDF::Obj* option_dict) {
+void Convert::ToXps(PDFDoc& in_pdfdoc, const UString& in_filename, const XPSOutputOptions& options) {
     Common::TranslateExceptions([&] {
         VNX_CHECK(in_pdfdoc.GetPageCount() > 0, "There is no page to convert.");
-        const convert_detail::XpsOptions options = convert_detail::ReadXpsOptions(option_dict);
         PDFDoc copy = CopyForConversion(in_pdfdoc);
         if (options.url_links)
             LinkifyPDF(copy).CreateLinkAnnots();
         xps::WriteContext context;
         context.is_open_xps = options.open_xps;
-        const pdf2xps::PageOptions page_options{.dpi = options.flatten.dpi,
+        const pdf2xps::PageOptions page_options{.dpi = options.dpi,
                                                 .render = options.render,
+                                                .print_mode = options.print_mode,
                                                 .thicken_lines = options.thicken_lines,
                                                 .overprint = options.overprint};
 

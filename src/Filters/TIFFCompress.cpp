@@ -56,6 +56,9 @@ void SetImageTags(TIFF* tif, uint32_t width, uint32_t height, uint32_t color_mod
         TIFFSetField(tif, TIFFTAG_INKSET, INKSET_CMYK);
     if (color_model == e_palette)
         SetColorMap(tif, palette);
+    const uint16_t alpha = EXTRASAMPLE_ASSOCALPHA;
+    if (layout.has_alpha)
+        TIFFSetField(tif, TIFFTAG_EXTRASAMPLES, 1, &alpha);
 }
 
 /// Takes the rows of an image from above. LZW is ours: that of the library takes longer than drawing a page.
@@ -104,9 +107,6 @@ void TIFFCompress(FilterWriter& out, FilterReader& in, uint32_t height, uint32_t
     VNX_CHECK(tif, "TIFFCompress: Failed to open the image.");
 
     SetImageTags(tif, width, height, color_model, bits_per_sample, palette, dpi);
-    const uint16_t alpha = EXTRASAMPLE_ASSOCALPHA;
-    if (layouts[color_model].has_alpha)
-        TIFFSetField(tif, TIFFTAG_EXTRASAMPLES, 1, &alpha);
     const bool is_fax = color_model == e_gray && bits_per_sample == 1;
     if (is_fax)
         TIFFSetField(tif, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);

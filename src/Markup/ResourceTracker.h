@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Markup/Css.h"
+#include "Markup/ImageOptions.h"
 #include "PDF/Font/Writing/PDF2XPSFontMap.h"
 #include "PDF/Text/GlyphBoxCache.h"
 
@@ -16,12 +17,7 @@ class XmlWriter;
 /// asked for, and is written once, after the last page.
 class ResourceTracker {
 public:
-    struct ImageOptions {
-        bool prefers_jpeg = true;
-        int jpeg_quality = -1;  ///< up to 100; -1 leaves it to the encoder
-        uint64_t max_pixels = 2'000'000;
-    };
-    ImageOptions images;
+    PDF::ImageOptions images;
 
     /// Of the glyphs that the pages have shown so far.
     PDF::GlyphBoxCache glyph_boxes;

@@ -74,7 +74,7 @@ std::string MakeRule(const std::string& family, const std::string& address, cons
 
 }  // namespace
 
-FontFiles::FontFiles(const PageOptions& options, std::string folder, std::string base_name)
+FontFiles::FontFiles(const PDF::SVGOutputOptions& options, std::string folder, std::string base_name)
     : m_options(options),
       m_folder(std::move(folder)),
       m_base_name(std::move(base_name)),

@@ -24,7 +24,7 @@ public:
     static bool HoldsMask(const PDF::ImageBase& image);
 
     /// The files are named "`base_name`_img1.png" and so on.
-    ImageFiles(const PageOptions& options, std::string folder, std::string base_name)
+    ImageFiles(const PDF::SVGOutputOptions& options, std::string folder, std::string base_name)
         : m_options(options), m_folder(std::move(folder)), m_base_name(std::move(base_name)) {}
 
     /// What an `xlink:href` holds. `color` is that of a stencil's paint. An image that can't be read becomes a pixel
@@ -32,7 +32,7 @@ public:
     std::string GetAddress(const PDF::ImageBase& image, Kind kind, const Rgb& color = {255, 255, 255});
 
 private:
-    const PageOptions& m_options;
+    const PDF::SVGOutputOptions& m_options;
     const std::string m_folder, m_base_name;
     std::map<std::tuple<const SDF::Obj*, Kind, Rgb>, std::string> m_addresses;
 };

@@ -25,7 +25,7 @@ constexpr const char* e_generator = "<!-- Generator: Corvix -->\n";
 
 }  // namespace
 
-PDF2SVGIMPL::PDF2SVGIMPL(const PageOptions& options, const std::string& folder, const std::string& base_name)
+PDF2SVGIMPL::PDF2SVGIMPL(const PDF::SVGOutputOptions& options, const std::string& folder, const std::string& base_name)
     : m_folder(folder),
       m_base_name(base_name),
       m_parts{
@@ -37,7 +37,7 @@ PDF2SVGIMPL::PDF2SVGIMPL(const PageOptions& options, const std::string& folder, 
 // ---- Pages
 
 void PDF2SVGIMPL::WritePage(const PDF::Page& page, int number, const std::string& suffix) {
-    const PageOptions& options = m_parts.options;
+    const PDF::SVGOutputOptions& options = m_parts.options;
     const auto layers = PDF::OCG::MakeInitialContext(*page.GetSDFObj()->GetDoc());
     StyleClasses classes;
     const std::string body = PageWriter(m_parts, classes, number).WritePage(page, layers.get());

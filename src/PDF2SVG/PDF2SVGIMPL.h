@@ -14,7 +14,7 @@ namespace vnx {
 class PDF2SVGIMPL {
 public:
     /// The names of all files begin with `base_name`.
-    PDF2SVGIMPL(const pdf2svg::PageOptions& options, const std::string& folder, const std::string& base_name);
+    PDF2SVGIMPL(const PDF::SVGOutputOptions& options, const std::string& folder, const std::string& base_name);
 
     /// `number` is the page's in the document that the index tells of, and `suffix` sets its files apart.
     void WritePage(const PDF::Page& page, int number, const std::string& suffix);

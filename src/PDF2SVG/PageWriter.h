@@ -16,7 +16,7 @@ namespace vnx::pdf2svg {
 
 /// What the pages of a conversion share.
 struct SharedParts {
-    PageOptions options;
+    PDF::SVGOutputOptions options;
     FontFiles fonts;
     ImageFiles images;
     PDF::Annots::ScratchAppearances appearances;  ///< whose fonts are written at the end

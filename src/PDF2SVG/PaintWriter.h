@@ -13,7 +13,7 @@ namespace vnx::pdf2svg {
 /// right before their first use.
 class PaintWriter {
 public:
-    PaintWriter(PageBody& body, const PageOptions& options) : m_body(body), m_options(options) {}
+    PaintWriter(PageBody& body, const PDF::SVGOutputOptions& options) : m_body(body), m_options(options) {}
 
     /// The style that fills and strokes a path or text. `from_user` leads from the element's own coordinates to where
     /// its CTM leads.
@@ -40,7 +40,7 @@ private:
                          const CommonRect& area) const;
 
     PageBody& m_body;
-    const PageOptions& m_options;
+    const PDF::SVGOutputOptions& m_options;
 };
 
 }  // namespace vnx::pdf2svg

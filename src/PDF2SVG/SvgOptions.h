@@ -1,11 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
-namespace vnx::pdf2svg {
+#include "PDF/Flattener.h"
 
-/// How pages are written as SVG.
-struct PageOptions {
+namespace vnx::PDF {
+
+/// How pages are written as SVG. Each setting names the key that dictionaries have for it.
+struct SVGOutputOptions {
     bool embed_images = false;  ///< EMBEDIMAGES: into the pages, rather than files of their own
     bool write_fonts = true;    ///< the opposite of NOFONTS: without, viewers show the text with fonts of their own
     bool unicode = true;        ///< the opposite of NOUNICODE: text as the document says that it reads
@@ -16,10 +19,15 @@ struct PageOptions {
     bool compress = false;            ///< SVGZ
     bool omit_dtd = false;            ///< OMITDTD
     bool annotations = true;          ///< the opposite of NOANNOTS
+    bool thumbnails = true;           ///< the opposite of NOTHUMBS
+    bool xml_index = true;            ///< the opposite of NOXMLDOC
+    uint32_t thumbnail_size = 400;    ///< THUMB_SIZE
 
-    // For shadings that have to become pictures.
-    uint32_t dpi = 150;
-    uint64_t max_image_pixels = 2'000'000;
+    /// FLATTEN_CONTENT: how pages are simplified first, which SVG needs for some of their content; none: not at all.
+    std::optional<Flattener::FlattenMode> flatten_content = Flattener::e_fast;
+    Flattener::Threshold flatten_threshold = Flattener::e_default;  ///< FLATTEN_THRESHOLD
+    uint32_t dpi = 150;                                             ///< DPI, of what has to become a picture
+    uint64_t max_image_pixels = 2'000'000;                          ///< MAX_IMAGE_PIXELS
 };
 
-}  // namespace vnx::pdf2svg
+}  // namespace vnx::PDF

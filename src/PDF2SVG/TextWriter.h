@@ -13,7 +13,8 @@ namespace vnx::pdf2svg {
 /// and those of one style and line a `tspan` in it: many documents place each letter by itself.
 class TextWriter {
 public:
-    TextWriter(PageBody& body, PaintWriter& paints, StyleClasses& classes, FontFiles& fonts, const PageOptions& options)
+    TextWriter(PageBody& body, PaintWriter& paints, StyleClasses& classes, FontFiles& fonts,
+               const PDF::SVGOutputOptions& options)
         : m_body(body), m_paints(paints), m_classes(classes), m_fonts(fonts), m_options(options) {}
 
     void WriteRun(PDF::ContentWalker& walker, const PDF::Element& run);
@@ -74,7 +75,7 @@ private:
     PaintWriter& m_paints;
     StyleClasses& m_classes;
     FontFiles& m_fonts;
-    const PageOptions& m_options;
+    const PDF::SVGOutputOptions& m_options;
 
     std::optional<OpenText> m_open;
     std::string m_clip;  ///< outlines, where the CTM leads

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "Convert/Convert.h"
+#include "PDF/Annots/Square.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Expect.h"
@@ -39,6 +40,30 @@ TEST(ConvertToXps, LinksAddressesInACopyOnly) {
     Convert::ToXps(*doc, UString::FromUtf8(path), options);
     EXPECT_EQ(FindLinks(path), std::vector<std::string>{"http://www.example.com/a"});
     EXPECT_FALSE(doc->IsModified());
+}
+
+TEST(ConvertToXps, ShowsCommentsAsOnTheScreenOrOnPaper) {
+    const auto doc = MakeTextDoc({Lines("word")});
+    for (const bool is_printed : {false, true}) {
+        const double x = is_printed ? 100 : 200;
+        Annots::Square square = Annots::Square::Create(doc->GetSDFDoc(), Rect(x, 100, x + 50, 150));
+        square.SetColor(is_printed ? ColorPt(1, 0, 0) : ColorPt(0, 0, 1), 3);
+        square.SetFlag(Annot::e_print, is_printed);
+        square.RefreshAppearance();
+        doc->GetPage(1).AnnotPushBack(square.GetSDFObj());
+    }
+    const TempFolder folder;
+    const auto count_elements = [&](bool print_mode) {
+        const UString path = UString::FromUtf8(folder / "out.xps");
+        Convert::ToXps(*doc, path, {.print_mode = print_mode});
+        xps::Package package(path);
+        xps::FixedPageReader reader(package, package.GetPages()[0]);
+        int count = 0;
+        while (reader.GetNext())
+            ++count;
+        return count;
+    };
+    EXPECT_GT(count_elements(false), count_elements(true));
 }
 
 TEST(ConvertToXps, WritesStandInsAndNamesWhatFailed) {

@@ -22,7 +22,7 @@ using testing::Not;
 class PDF2SVGTest : public testing::Test {
 protected:
     /// The first page, once a parser has accepted it.
-    std::string MakePage(const PDF::PDFDoc& doc, const PageOptions& options = {}) {
+    std::string MakePage(const PDF::PDFDoc& doc, const PDF::SVGOutputOptions& options = {}) {
         PDF2SVGIMPL writer(options, m_folder.GetPath(), "out");
         writer.WritePage(doc.GetPage(1), 1, "");
         writer.WriteFontStyleSheet();

@@ -46,7 +46,7 @@ std::string ToPixels(double length) { return Common::FormatGeneral(length) + "px
 
 }  // namespace
 
-HtmlConverter::HtmlConverter(const PDF::PDFDoc& doc, const HtmlOptions& options)
+HtmlConverter::HtmlConverter(const PDF::PDFDoc& doc, const PDF::HTMLOutputOptions& options)
     : m_doc(doc),
       m_options(options),
       m_copy(PDF::CopyForConversion(doc)),

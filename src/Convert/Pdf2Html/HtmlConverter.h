@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "Common/Exception.h"
-#include "Convert/Pdf2Html/HtmlOptions.h"
+#include "Convert/OutputOptions.h"
 #include "Markup/FontCollector.h"
 #include "Markup/XmlWriter.h"
 #include "PDF/OCG/InitialContext.h"
@@ -18,7 +18,7 @@ class PageBackgrounds;
 class HtmlConverter {
 public:
     /// The document must outlive the converter. It stays as it is: a copy is worked on.
-    HtmlConverter(const PDF::PDFDoc& doc, const HtmlOptions& options);
+    HtmlConverter(const PDF::PDFDoc& doc, const PDF::HTMLOutputOptions& options);
     virtual ~HtmlConverter();
 
     void Convert();
@@ -45,7 +45,7 @@ protected:
     virtual void WritePageExtras(const PDF::Page& /*page*/, XmlWriter& /*out*/) {}
 
     const PDF::PDFDoc& GetDoc() const { return m_doc; }
-    const HtmlOptions& GetOptions() const { return m_options; }
+    const PDF::HTMLOutputOptions& GetOptions() const { return m_options; }
     const ResourceTracker& GetResources() const { return m_resources; }
     /// "cover", "page002": without the ending.
     std::string GetPageBaseName(int page_num) const;
@@ -73,7 +73,7 @@ private:
     std::string PadNumber(int page_num) const;
 
     const PDF::PDFDoc& m_doc;
-    const HtmlOptions m_options;
+    const PDF::HTMLOutputOptions m_options;
     PDF::PDFDoc m_copy;
     const std::unique_ptr<PDF::OCG::Context> mp_layers;  ///< those that the document shows when it is opened
     ResourceTracker m_resources;

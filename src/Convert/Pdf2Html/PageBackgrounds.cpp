@@ -43,7 +43,7 @@ bool ShowsOnlyText(const PDF::Page& page) {
 
 }  // namespace
 
-PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options)
+PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const PDF::HTMLOutputOptions& options)
     : m_doc(doc), m_options(options), m_flattener(doc.GetSDFDoc()), m_page(doc.PageBegin()) {
     m_flattener.SetSimple(true);
     m_flattener.m_rasterize_stroked_text = true;

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "Convert/Pdf2Html/HtmlOptions.h"
+#include "Convert/OutputOptions.h"
 #include "PDF/Flatten/FlattenerImpl.h"
 #include "PDF/PDFDoc.h"
 
@@ -19,7 +19,7 @@ public:
     };
 
     /// Works on the document, page by page.
-    PageBackgrounds(PDF::PDFDoc& doc, const HtmlOptions& options);
+    PageBackgrounds(PDF::PDFDoc& doc, const PDF::HTMLOutputOptions& options);
 
     /// None for a page that needs no picture. Afterwards the page's content holds no graphics, and text that the
     /// picture shows is invisible. Pages must be asked for in their order.
@@ -29,7 +29,7 @@ private:
     Picture Draw(const PDF::Page& page) const;
 
     const PDF::PDFDoc& m_doc;
-    const HtmlOptions& m_options;
+    const PDF::HTMLOutputOptions& m_options;
     PDF::FlattenerImpl m_flattener;
     PDF::PageIterator m_page;
 };

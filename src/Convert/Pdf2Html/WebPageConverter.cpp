@@ -8,7 +8,7 @@
 
 namespace vnx::pdf2html {
 
-WebPageConverter::WebPageConverter(const PDF::PDFDoc& doc, const UString& folder, const HtmlOptions& options)
+WebPageConverter::WebPageConverter(const PDF::PDFDoc& doc, const UString& folder, const PDF::HTMLOutputOptions& options)
     : HtmlConverter(doc, options), m_folder(folder) {
     CreateFolder(folder);
 }

@@ -8,7 +8,7 @@ namespace vnx::pdf2html {
 class WebPageConverter final : public HtmlConverter {
 public:
     /// Creates the folder, but not the one that it is to stand in.
-    WebPageConverter(const PDF::PDFDoc& doc, const UString& folder, const HtmlOptions& options);
+    WebPageConverter(const PDF::PDFDoc& doc, const UString& folder, const PDF::HTMLOutputOptions& options);
 
     /// "container.xml": the document's information, its pages with their sizes, and its bookmarks.
     void SetWritesIndex(bool writes_index) { m_writes_index = writes_index; }

@@ -30,7 +30,7 @@ using testing::Not;
 class Pdf2HtmlTest : public testing::Test {
 protected:
     /// The first page, once a parser has accepted it.
-    std::string MakePage(const PDFDoc& doc, const pdf2html::HtmlOptions& options = {}) {
+    std::string MakePage(const PDFDoc& doc, const HTMLOutputOptions& options = {}) {
         pdf2html::WebPageConverter(doc, UString::FromUtf8(m_folder / "out"), options).Convert();
         EXPECT_EQ(RunProgram({"xmllint", "--noout", m_folder / "out/cover.xhtml"}).errors, "");
         return Read("cover.xhtml");

@@ -96,8 +96,8 @@ double Fit(double available, double needed) { return Common::AlmostEqual(needed,
 
 }  // namespace
 
-EpubConverter::EpubConverter(const PDF::PDFDoc& doc, const UString& path, const HtmlOptions& options,
-                             const EpubOptions& epub_options)
+EpubConverter::EpubConverter(const PDF::PDFDoc& doc, const UString& path, const PDF::HTMLOutputOptions& options,
+                             const PDF::EPUBOutputOptions& epub_options)
     : HtmlConverter(doc, options),
       m_path(path),
       m_epub_options(epub_options),

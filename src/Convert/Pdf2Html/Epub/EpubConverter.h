@@ -15,8 +15,8 @@ namespace vnx::pdf2html {
 /// the others are scaled into it.
 class EpubConverter final : public HtmlConverter {
 public:
-    EpubConverter(const PDF::PDFDoc& doc, const UString& path, const HtmlOptions& options,
-                  const EpubOptions& epub_options);
+    EpubConverter(const PDF::PDFDoc& doc, const UString& path, const PDF::HTMLOutputOptions& options,
+                  const PDF::EPUBOutputOptions& epub_options);
 
 private:
     struct Chapter {
@@ -46,7 +46,7 @@ private:
     void WriteMetadata(Common::IndentingXMLWriter& out) const;
 
     const UString m_path;
-    const EpubOptions m_epub_options;
+    const PDF::EPUBOutputOptions m_epub_options;
     std::unique_ptr<EpubPackage> mp_package;
     std::vector<ManfiestItem> m_manifest;
     PageSize m_page_size{0, 0};

@@ -13,7 +13,7 @@
 namespace vnx::pdf2html {
 
 WebPageReflowConverter::WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder,
-                                               const HtmlOptions& options)
+                                               const PDF::HTMLOutputOptions& options)
     : m_doc(doc), m_folder(folder) {
     m_resources.images = options.images;
     CreateFolder(folder);

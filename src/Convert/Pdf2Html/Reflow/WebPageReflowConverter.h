@@ -2,9 +2,10 @@
 
 #include <set>
 
-#include "Convert/Pdf2Html/HtmlOptions.h"
+#include "Convert/OutputOptions.h"
 #include "Convert/Pdf2Html/Reflow/ByProducts.h"
 #include "DLA/PageStore.h"
+#include "Markup/ResourceTracker.h"
 #include "Markup/XmlWriter.h"
 #include "PDF/PDFDoc.h"
 
@@ -16,7 +17,7 @@ class WebPageReflowConverter {
 public:
     /// Creates the folder, but not the one that it is to stand in. The document must outlive the converter, which
     /// leaves it as it is.
-    WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder, const HtmlOptions& options);
+    WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder, const PDF::HTMLOutputOptions& options);
 
     void SetByProducts(const ReflowByProducts& by_products) { m_by_products = by_products; }
     void Convert();

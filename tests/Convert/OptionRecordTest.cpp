@@ -1,6 +1,6 @@
 #include <functional>
 
-#include "Convert/OutputOptions.h"
+#include "Convert/OptionRecord.h"
 #include "SDF/ObjSet.h"
 #include "Support/Expect.h"
 
@@ -9,48 +9,48 @@ namespace {
 
 using Put = void (*)(SDF::Obj&);
 
-TEST(OutputOptions, ReadWhatIsThereAndKeepTheRest) {
+TEST(OptionRecord, ReadWhatIsThereAndKeepTheRest) {
     const struct {
         const char* what;
         Put put;
-        std::function<bool(const XpsOptions&)> holds;
+        std::function<bool(const ZBVOutputOptions&)> holds;
     } cases[] = {
   // clang-format off
         {"fractions are cut off", [](SDF::Obj& o) { o.PutNumber("DPI", 150.9); },
-         [](const XpsOptions& x) { return x.flatten.dpi == 150 && x.thumbnail_size == 400; }},
+         [](const ZBVOutputOptions& x) { return x.dpi == 150 && x.thumbnail_size == 400; }},
         {"numbers beyond the range", [](SDF::Obj& o) { o.PutNumber("DPI", -3), o.PutNumber("THUMB_SIZE", 1e12); },
-         [](const XpsOptions& x) { return x.flatten.dpi == 0 && x.thumbnail_size == UINT32_MAX; }},
+         [](const ZBVOutputOptions& x) { return x.dpi == 0 && x.thumbnail_size == UINT32_MAX; }},
         {"the writer's own quality", [](SDF::Obj& o) { o.PutNumber("JPEG_QUALITY", -1); },
-         [](const XpsOptions& x) { return x.jpeg_quality == UINT32_MAX; }},
+         [](const ZBVOutputOptions& x) { return x.jpeg_quality == -1; }},
         {"a key that says the opposite", [](SDF::Obj& o) { o.PutBool("NOTHUMBS", true); },
-         [](const XpsOptions& x) { return !x.thumbnails; }},
+         [](const ZBVOutputOptions& x) { return !x.thumbnails; }},
         {"names", [](SDF::Obj& o) { o.PutName("OVERPRINT_MODE", "ON"), o.PutName("ANNOTATION_OUTPUT", "FLATTEN"); },
-         [](const XpsOptions& x) {
-             return x.overprint == RasterizerOptions::e_op_on && x.annotation_output == XpsOptions::e_flatten;
+         [](const ZBVOutputOptions& x) {
+             return x.overprint == RasterizerOptions::e_op_on && x.annotation_output == ZBVOutputOptions::e_flatten;
          }},
         {"flattening by name", [](SDF::Obj& o) { o.PutName("FLATTEN_CONTENT", "SIMPLE"); },
-         [](const XpsOptions& x) { return x.flatten.content == FlattenOptions::e_simple; }},
+         [](const ZBVOutputOptions& x) { return x.flatten_content == Flattener::e_simple; }},
         {"flattening as a switch", [](SDF::Obj& o) { o.PutBool("FLATTEN_CONTENT", false); },
-         [](const XpsOptions& x) { return x.flatten.content == FlattenOptions::e_off; }},
+         [](const ZBVOutputOptions& x) { return !x.flatten_content; }},
         {"a name in lower case", [](SDF::Obj& o) { o.PutName("FLATTEN_CONTENT", "simple"); },
-         [](const XpsOptions& x) { return x.flatten.content == FlattenOptions::e_fast; }},
+         [](const ZBVOutputOptions& x) { return x.flatten_content == Flattener::e_fast; }},
   // clang-format on
     };
     for (const auto& c : cases) {
         SDF::ObjSet objects;
         SDF::Obj* record = objects.CreateDict();
         c.put(*record);
-        EXPECT_TRUE(c.holds(ReadXpsOptions(record))) << c.what;
+        EXPECT_TRUE(c.holds(ReadZbvOptions(record))) << c.what;
     }
     EXPECT_TRUE(ReadXpsOptions(nullptr).render);
 }
 
-TEST(OutputOptions, OnlyThoseForSvgPassOverAWrongKind) {
+TEST(OptionRecord, OnlyThoseForSvgPassOverAWrongKind) {
     SDF::ObjSet objects;
     SDF::Obj* record = objects.CreateDict();
     record->PutNumber("NOTHUMBS", 1);
     EXPECT_TRUE(ReadSvgOptions(record).thumbnails);
-    EXPECT_FAILS(ReadXpsOptions(record), "GetBool() can't be invoked on Obj of this type.");
+    EXPECT_FAILS(ReadZbvOptions(record), "GetBool() can't be invoked on Obj of this type.");
 }
 
 }  // namespace
