@@ -15,6 +15,9 @@ std::unique_ptr<PDFDoc> ConvertPostScript(const SDF::PrivateFolder& folder, cons
                     "-sOutputFile=" + made, name},
         .folder = folder / "",
     });
+    // After an error it leaves half a document.
+    VNX_CHECK(result.status,
+              "The host has collected the exit status of Ghostscript: nobody knows whether all is drawn");
     VNX_CHECK(result.status == 0 && !result.was_stopped && std::filesystem::exists(folder / made),
               "Ghostscript can't read the drawing: " + result.errors + result.output);
     auto doc = std::make_unique<PDFDoc>(UString::FromUtf8(folder / made));

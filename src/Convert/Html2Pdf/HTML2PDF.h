@@ -22,7 +22,8 @@ class PDFDoc;
 ///     if (!converter.Convert(doc))
 ///         puts(converter.GetLog().c_str());
 ///
-/// Setters don't check their values: they are the program's to judge. What was never set is left to it.
+/// Setters don't check their values: they are the program's to judge. What was never set is left to it, and the log
+/// names what it can't do.
 class VNX_API HTML2PDF {
 public:
     class VNX_API Proxy {
@@ -65,9 +66,10 @@ public:
         void SetAllowJavaScript(bool enable);
         void SetJavaScriptDelay(int msec);
         void SetLoadErrorHandling(ErrorHandling type);
-        /// Unless this is false, a page sees nothing of this machine and its network but what lies there as it does: a
-        /// file's page the files in its folder and below, and style sheets and fonts anywhere. With true it sees no
-        /// files. The page of a string never does. What the caller names himself is always read.
+        /// False: a page loads whatever it names. True: no files. Without this call, a file's page loads files from its
+        /// folder and below, and style sheets and fonts from anywhere; that of a string, no files. Nor does a page load
+        /// anything from this machine's network addresses or its network, unless it came from there. What the caller
+        /// names himself is loaded in any case, and the log tells what wasn't.
         void SetBlockLocalFileAccess(bool block);
         void SetMinimumFontSize(int size);
         void SetIncludeInOutline(bool include);
@@ -137,7 +139,7 @@ public:
     void SetImageDPI(int dpi);
     void SetImageQuality(int quality);
     void SetCookieJar(const UString& path);
-    /// Without this, all that goes to the log is written to standard output, too.
+    /// With false, all that goes to the log is written to standard output, too, as soon as it comes.
     void SetQuiet(bool quiet) { m_quiet = quiet; }
 
     /// Appends the pages, with their bookmarks. False: see the log. Throws when the program is missing.
