@@ -45,12 +45,16 @@ double ReadAlignment(const Field& field) {
     return justification == Field::e_centered ? 0.5 : justification == Field::e_right_justified ? 1 : 0;
 }
 
+/// How much of the border within the box letters keep clear of. The usual thin one may touch them.
+double GetEdge(const FieldBox& box) { return box.hidden > 0 ? box.border : 0; }
+
 /// Where the top of the first line or the tails of the last would be cut off, all move. Of lines that are too many the
 /// first is whole. `depth` is the way from its baseline to the last.
 double KeepInside(double baseline, const LetterHeight& first, const LetterHeight& last, double depth,
                   const Typesetter& setter) {
-    const double lowest = last.below * setter.GetSize() + depth;
-    const double highest = setter.GetBox().height - first.above * setter.GetSize();
+    const double edge = GetEdge(setter.GetBox());
+    const double lowest = edge + last.below * setter.GetSize() + depth;
+    const double highest = setter.GetBox().height - edge - first.above * setter.GetSize();
     if (lowest <= highest)
         return std::clamp(baseline, lowest, highest);
     return depth > 0 ? std::min(baseline, highest) : baseline;
@@ -76,7 +80,8 @@ double FitLineSize(const Typesetter& setter, const std::vector<Text>& pieces, do
         width_per_size = std::max(width_per_size, setter.Measure(piece, 1) - own_spacing);
     }
     const auto fits = [&](double size) {
-        return size * width_per_size + spacing <= room && size * (letters.below + letters.above) <= box.height;
+        return size * width_per_size + spacing <= room &&
+               size * (letters.below + letters.above) <= box.height - 2 * GetEdge(box);
     };
     double size = e_filled_height * box.height;
     for (int i = 0; i < 200 && size > least_size && !fits(size); ++i)

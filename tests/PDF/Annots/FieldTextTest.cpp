@@ -87,6 +87,7 @@ TEST(FieldText, WrapsLines) {
         {"Japanese",        "/V <FEFF3042304430463048304A3002>", "あいうえ 3,40.5 10|お。 3,28.5 10|"},
         {"English within Hebrew", "/V <FEFF05D005D105D205D305D405D505D605D7002000610062002E>", "חזוהדגבא 3,40.5 10|.ab 3,28.5 10|"},
         {"within a bevel",  "/V (a\\rb) /MK <</BC [0]>> /BS <</W 2 /S /I>>", "a 6,38 10|b 6,26 10|"},
+        {"above a thick border", "/V (a\\ra\\ra\\rg) /MK <</BC [0]>> /BS <</W 3>>", "a 5,40.6 10|a 5,28.6 10|a 5,16.6 10|g 5,4.6 10|"},
         {"its own leading", "/V (a\\rb) /DA (/Cour 10 Tf 20 TL)", "a 3,42 10|b 3,22 10|"},
         {"12 at most",      "/V (a) /DA (/Cour 0 Tf)",    "a 3,34.1 12|"},
         {"no room at all",  "/V (ab) /BS <</W 30>>",      "a 32,42 10|b 32,30 10|"},
