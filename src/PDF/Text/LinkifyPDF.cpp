@@ -70,16 +70,19 @@ void LinkifyPDF::CreateLinkAnnots() {
 
 bool LinkifyPDF::LinkifyPage(const PDFDoc* doc, int page_num) {
     const std::lock_guard search_lock(m_search_mutex);
-    if (Common::IsCancelled(mp_cancel) || !doc || m_done_pages.contains(page_num))
+    if (Common::IsCancelled(mp_cancel) || !doc)
         return true;
     VNX_CHECK(page_num >= 1 && page_num <= doc->GetPageCount(), e_no_such_page);
     const Page page = doc->GetPage(page_num);
+    SDF::Obj* const page_dict = SDF::Identity(page.GetSDFObj());
+    // Another page may have taken the place of one that was removed.
+    if (const auto done = m_done_pages.find(page_num); done != m_done_pages.end() && done->second == page_dict)
+        return true;
 
     std::vector<LinkInfo> links = FindLinks(page, page_num);
     if (Common::IsCancelled(mp_cancel))
         return false;
 
-    SDF::Obj* const page_dict = SDF::Identity(page.GetSDFObj());
     m_done_pages[page_num] = page_dict;
     const std::lock_guard links_lock(m_links_mutex);
     m_links[page_dict] = std::move(links);

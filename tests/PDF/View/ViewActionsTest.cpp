@@ -118,6 +118,19 @@ TEST(ViewActions, FindAddressesOnAllPagesOnView) {
             return viewer.engine.GetLinkAt(static_cast<int>(point.x), static_cast<int>(point.y)).is_valid;
         })) << page_num;
     }
+
+    const auto other = MakeTextDoc({Lines("See www.example.net today", 150)});
+    {
+        const PDFDocLock lock = viewer.engine.LockDocScoped();
+        doc->PageRemove(doc->PageBegin());
+        doc->PageInsert(doc->PageBegin(), *doc->ImportPages({other->GetPage(1)}).begin());
+    }
+    viewer.engine.UpdatePageLayout();
+    const Point point = viewer.engine.ConvPagePtToScreenPt({60, 153}, 1);
+    EXPECT_TRUE(WaitUntil([&] {
+        return viewer.engine.GetLinkAt(static_cast<int>(point.x), static_cast<int>(point.y)).address ==
+               "www.example.net";
+    })) << "another page in its place";
 }
 
 TEST(ViewActions, GoWhereDestinationsLead) {
