@@ -17,6 +17,7 @@ int main(int argc, char** argv) try {
         throw std::runtime_error("wrong password");
 
     PDF::TextSearch search;
+    search.SetScope(PDF::TextSearch::e_displayed);  // with what stands in form fields and comments
     search.Begin(doc, UString::FromUtf8(arguments.GetFile(0)),
                  PDF::TextSearch::e_highlight | PDF::TextSearch::e_ambient_string);
     int page_num = 0;

@@ -140,6 +140,8 @@ struct Rasterizer : WithLayers<PDF::PDFRasterizer> {
 
 /// With the texts of the last hit.
 struct Search {
+    using Scope = PDF::TextSearch::Scope;
+
     PDF::TextSearch search;
     UString found, ambient;
 

@@ -14,22 +14,41 @@ namespace vnx::PDF {
 
 namespace {
 
-/// `text` is what was extracted last; it is replaced if the range lies on another page.
-void AppendRuns(const PDFDoc& doc, const Highlights::Highlight& range, const Common::CancelFlag* cancel,
-                std::shared_ptr<const SourceIndex>& text, std::vector<Highlights::Run>& runs) {
-    if (range.page_num < 1 || range.page_num > doc.GetPageCount() || range.position < 0 || range.length < 1)
-        return;
-    if (!text || text->GetPageNumber() != range.page_num) {
-        TextExtractor extractor;
-        extractor.Begin(doc.GetPage(range.page_num), nullptr, TextExtractor::e_none, cancel);
-        if (Common::IsCancelled(cancel))
-            return;
-        text = std::make_shared<const SourceIndex>(extractor.GetStore(), range.page_num);
-    }
-    text->AppendRuns(range, runs);
+/// Null once it is cancelled.
+std::shared_ptr<const SourceIndex> ReadText(const PDFDoc& doc, int page_num, TextExtractor::Scope scope,
+                                            const Common::CancelFlag* cancel) {
+    TextExtractor extractor;
+    extractor.SetScope(scope);
+    extractor.Begin(doc.GetPage(page_num), nullptr, TextExtractor::e_none, cancel);
+    return Common::IsCancelled(cancel) ? nullptr : std::make_shared<const SourceIndex>(extractor.GetStore(), page_num);
+}
+
+bool IsOfPage(const std::shared_ptr<const SourceIndex>& text, int page_num) {
+    return text && text->GetPageNumber() == page_num;
 }
 
 }  // namespace
+
+/// The text in which the range can be seen. Null when there is none.
+const SourceIndex* Highlights::PageTexts::Find(const PDFDoc& doc, const Highlight& range,
+                                               const Common::CancelFlag* cancel) {
+    const int page_num = range.page_num;
+    if (page_num < 1 || page_num > doc.GetPageCount() || range.position < 0 || range.length < 1)
+        return nullptr;
+    if (IsOfPage(attached, page_num) && attached->HasEnds(range))
+        return attached.get();
+    if (!IsOfPage(content, page_num))
+        content = ReadText(doc, page_num, TextExtractor::e_content, cancel);
+    if (!content || content->HasEnds(range))
+        return content.get();
+    if (!IsOfPage(everything, page_num))
+        everything = ReadText(doc, page_num, TextExtractor::e_everything, cancel);
+    return everything && everything->HasEnds(range) ? everything.get() : content.get();
+}
+
+Highlights::PageTexts Highlights::StartTexts(const PDFDoc& doc) const {
+    return {.attached = mp_attached_doc == &doc ? mp_attached : nullptr};
+}
 
 Highlights& Highlights::operator=(const Highlights& other) {
     m_entries = other.m_entries;
@@ -70,7 +89,7 @@ void Highlights::Save(const UString& file_name) const {
 void Highlights::Begin(const PDFDoc& doc, const Common::CancelFlag* cancel) {
     mp_doc = &doc;
     mp_cancel = cancel;
-    mp_loaded.reset();
+    m_texts = StartTexts(doc);
     m_current = m_entries.empty() ? std::nullopt : std::optional(*m_entries.begin());
 }
 
@@ -80,13 +99,10 @@ void Highlights::Next() {
 }
 
 std::vector<QuadPoint> Highlights::GetCurrentQuads() {
-    if (!m_current)
-        return {};
-    if (mp_attached && mp_attached_doc == mp_doc && mp_attached->GetPageNumber() == m_current->page_num)
-        mp_loaded = mp_attached;
-
+    const SourceIndex* text = m_current ? m_texts.Find(*mp_doc, *m_current, mp_cancel) : nullptr;
     std::vector<Run> runs;
-    AppendRuns(*mp_doc, *m_current, mp_cancel, mp_loaded, runs);
+    if (text)
+        text->AppendRuns(*m_current, runs);
     std::vector<QuadPoint> quads;
     for (const Run& run : runs)
         quads.push_back(run.quad);
@@ -95,9 +111,10 @@ std::vector<QuadPoint> Highlights::GetCurrentQuads() {
 
 std::vector<Highlights::Run> Highlights::GetRuns(const PDFDoc& doc) const {
     std::vector<Run> runs;
-    std::shared_ptr<const SourceIndex> text;
+    PageTexts texts = StartTexts(doc);
     for (const Highlight& entry : m_entries)
-        AppendRuns(doc, entry, nullptr, text, runs);
+        if (const SourceIndex* text = texts.Find(doc, entry, nullptr))
+            text->AppendRuns(entry, runs);
     return runs;
 }
 

@@ -68,11 +68,20 @@ public:
     void Attach(const PDFDoc* doc, std::shared_ptr<const SourceIndex> text);
 
 private:
+    /// What was read of a page. Most ranges lie in its content; all is read only for the others.
+    struct PageTexts {
+        const SourceIndex* Find(const PDFDoc& doc, const Highlight& range, const Common::CancelFlag* cancel);
+
+        std::shared_ptr<const SourceIndex> attached, content, everything;
+    };
+
+    PageTexts StartTexts(const PDFDoc& doc) const;
+
     std::set<Highlight> m_entries;
     std::optional<Highlight> m_current;
     const PDFDoc* mp_doc = nullptr;
     const Common::CancelFlag* mp_cancel = nullptr;
-    std::shared_ptr<const SourceIndex> mp_loaded;
+    PageTexts m_texts;
 
     const PDFDoc* mp_attached_doc = nullptr;
     std::shared_ptr<const SourceIndex> mp_attached;

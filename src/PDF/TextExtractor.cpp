@@ -7,6 +7,7 @@
 #include "Common/Exception.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Font/FontName.h"
+#include "PDF/OCG/Context.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
 #include "SDF/Obj.h"
@@ -48,9 +49,14 @@ void TextExtractor::Begin(const Page& page, const CommonRect* clip, uint32_t fla
         return;
     Common::TranslateExceptions([&] {
         TextPageBuilder builder(flags, m_is_right_to_left, cancel);
-        builder.ReadPage(page, clip, m_is_as_displayed);
+        builder.ReadPage(page, clip, m_scope, mp_layers.get());
         builder.WriteLayout(*mp_store);
     });
+}
+
+void TextExtractor::SetScope(Scope scope, const OCG::Context* layers) {
+    m_scope = scope;
+    mp_layers = layers ? std::make_shared<const OCG::Context>(*layers) : nullptr;
 }
 
 Common::Matrix2D TextExtractor::GetMirror() const { return mp_store ? mp_store->GetMirror() : Common::Matrix2D(); }

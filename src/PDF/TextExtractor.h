@@ -14,6 +14,9 @@
 
 namespace vnx::PDF {
 
+namespace OCG {
+class Context;
+}
 class Annot;
 class TextExtractorImpl;
 struct TextLineRecord;
@@ -41,6 +44,12 @@ public:
         e_no_invisible_text = 16,  ///< drops text in the invisible render mode
     };
     enum XMLOutputFlags : uint32_t { e_words_as_elements = 1, e_output_bbox = 2, e_output_style_info = 4 };
+    /// Which text of a page is read. A character has the same source offset in all of them.
+    enum Scope {
+        e_content,     ///< that of the page's content: all layers, within the crop box
+        e_displayed,   ///< what a viewer shows: with form fields and other annotations, without layers that are off
+        e_everything,  ///< also what nobody sees: beyond the page's boxes, on layers that are off, in hidden comments
+    };
 
     class VNX_API Style {
     public:
@@ -159,9 +168,10 @@ public:
     /// Maps the geometry of lines and words to the page, and back as well: the identity, unless read from the right.
     Common::Matrix2D GetMirror() const;
 
-    /// From the next `Begin` on, the text is what a viewer shows at first: with that of form fields and other
-    /// annotations, and without the layers that are off. Otherwise it is that of the page's content, all of it.
-    void SetAsDisplayed(bool as_displayed) { m_is_as_displayed = as_displayed; }
+    /// From the next `Begin` on. `layers` tells which ones are on; without it, those that are at first.
+    void SetScope(Scope scope, const OCG::Context* layers = nullptr);
+    /// Either what a viewer shows at first, or the page's content.
+    void SetAsDisplayed(bool as_displayed) { SetScope(as_displayed ? e_displayed : e_content); }
 
     int GetNumLines() const;
     int GetWordCount() const;
@@ -181,7 +191,8 @@ private:
     std::shared_ptr<TextExtractorImpl> mp_store;
     Page m_page;
     bool m_is_right_to_left = false;
-    bool m_is_as_displayed = false;
+    Scope m_scope = e_content;
+    std::shared_ptr<const OCG::Context> mp_layers;
 };
 
 }  // namespace vnx::PDF

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Common/Exception.h"
+#include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Text/Search/SearchPattern.h"
 #include "PDF/Text/SourceIndex.h"
@@ -172,6 +173,16 @@ void TextSearch::ChooseDirection() {
     if (is_right_to_left != m_extractor.IsRightToLeft())
         LeavePage();
     m_extractor.SetRightToLeft(is_right_to_left);
+}
+
+void TextSearch::SetScope(Scope scope, const OCG::Context* layers) {
+    const bool has_same_layers = layers ? mp_layers && mp_layers->IsLike(*layers) : !mp_layers;
+    if (scope == m_scope && has_same_layers)
+        return;
+    LeavePage();
+    m_scope = scope;
+    mp_layers = layers ? std::make_shared<const OCG::Context>(*layers) : nullptr;
+    m_extractor.SetScope(scope, layers);
 }
 
 float TextSearch::GetProgress() const {

@@ -35,6 +35,9 @@ public:
     };
     enum ResultCode { e_done, e_page, e_found, e_cancelled, e_stopped };
 
+    using Scope = TextExtractor::Scope;
+    using enum TextExtractor::Scope;
+
     TextSearch();
     ~TextSearch();
 
@@ -59,6 +62,10 @@ public:
     /// Reads all pages from the right, as is done for a pattern with Hebrew or Arabic letters in any case. A change
     /// starts the current page again.
     void SetRightToLeftLanguage(bool right_to_left);
+    /// Which text is searched: at first, that of the pages' content. The highlights of all scopes can be stored and
+    /// shown together. `layers` tells which ones are on; without it, those that are at first. A change starts the
+    /// current page again.
+    void SetScope(Scope scope, const OCG::Context* layers = nullptr);
     /// Goes on at the other end of the range, and is done when it is back at the page of the start. A further `Run`
     /// begins the next round.
     void SetWrapAround(bool wrap_around) { m_wraps_around = wrap_around; }
@@ -92,6 +99,8 @@ private:
     std::unique_ptr<SearchPattern> mp_pattern;
     bool m_wraps_around = false;
     bool m_is_right_to_left = false;  // by the owner's word
+    Scope m_scope = e_content;
+    std::shared_ptr<const OCG::Context> mp_layers;
 
     int m_first_page = 0, m_last_page = 0, m_start_page = 0;
     int m_page = 0;

@@ -1,3 +1,8 @@
+#include <map>
+#include <set>
+
+#include "PDF/OCG/Context.h"
+#include "PDF/PDFDoc.h"
 #include "PDF/TextSearch.h"
 #include "Support/Expect.h"
 #include "Support/TextDoc.h"
@@ -6,6 +11,7 @@ namespace vnx::PDF {
 namespace {
 
 using namespace Test;
+using namespace std::string_literals;
 using enum TextSearch::SearchMode;
 using enum TextSearch::ResultCode;
 
@@ -181,6 +187,85 @@ TEST(TextSearch, HighlightsOutliveTheSearchAndItsPage) {
                 edges.insert(edges.end(), {all.GetCurrentPageNumber(), int(std::min(quad.p1.x, quad.p2.x) / 6 - 1)});
         EXPECT_EQ(edges, right_to_left ? std::vector({1, 6, 2, 6}) : std::vector({1, 2, 1, 0, 2, 2}));
     }
+}
+
+/// A page with a word in each place that a reader may see or not, beyond its crop and media boxes, too.
+std::unique_ptr<PDFDoc> MakeDocOfHiddenWords(const std::string& page_entries = "") {
+    const std::string font = "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier>>>>";
+    const auto appearance = [&](const char* word, const char* box = "0 0 60 10") {
+        return Stream("/BBox ["s + box + "] /Resources <<" + font + ">>", "/F 10 Tf 0 2 Td ("s + word + ") Tj");
+    };
+    const auto show = [](int x, int y, const char* word) {
+        return "BT /F 10 Tf " + std::to_string(x) + ' ' + std::to_string(y) + " Td (" + word + ") Tj ET ";
+    };
+    auto objects =
+        OnePage(show(10, 80, "word1") + show(120, 80, "word2") + show(10, 500, "word3") + "/OC /Off BDC " +
+                    show(13, 80, "word4") + "EMC " + show(10, 50, "word5"),
+                font + "/Properties <</Off 5 0 R>>",
+                {"/Type /OCG /Name (layer)", appearance("word6"), appearance("word7"), appearance("word8", "0 0 0 0")},
+                "/MediaBox [0 0 200 200] /CropBox [0 0 100 100] /Annots [<</Subtype /Stamp /F 2 /Rect [10 30 70 40] "
+                "/AP <</N 7 0 R>>>> <</Subtype /Widget /Rect [10 10 70 20] /AP <</N 6 0 R>>>> "
+                "<</Subtype /Stamp /Rect [0 0 0 0] /AP <</N 8 0 R>>>>] " +
+                    page_entries);
+    objects[0] += " /OCProperties <</OCGs [5 0 R] /D <</OFF [5 0 R]>>>>";
+    return MakeDoc(objects);
+}
+
+TEST(TextSearch, ReachesAsFarAsItsScope) {
+    const struct {
+        TextSearch::Scope scope;
+        std::set<std::string> expected;
+    } cases[] = {
+        {TextSearch::e_content,    {"word1", "word4", "word5"}                                             },
+        {TextSearch::e_displayed,  {"word1", "word5", "word6"}                                             },
+        {TextSearch::e_everything, {"word1", "word2", "word3", "word4", "word5", "word6", "word7", "word8"}},
+    };
+    for (const char* rotation : {"", "/Rotate 90"}) {
+        const auto doc = MakeDocOfHiddenWords(rotation);
+        std::map<std::string, std::set<Highlights::Highlight>> places;
+        for (const auto& c : cases) {
+            Search search;
+            search.SetScope(c.scope);
+            search.Begin(*doc, "word\\d", e_reg_expression | e_highlight);
+            std::set<std::string> found;
+            while (search.Step() == e_found) {
+                const std::string word = search.found.ConvertToUtf8();
+                found.insert(word);
+                // An offset means the same in all scopes, and stored highlights find each place.
+                EXPECT_EQ(places.emplace(word, search.highlights.GetEntries()).first->second,
+                          search.highlights.GetEntries());
+                Highlights stored;
+                for (const Highlights::Highlight& entry : search.highlights.GetEntries())
+                    stored.Add(entry);
+                ASSERT_EQ(stored.GetRuns(*doc).size(), 1u) << word;
+                EXPECT_EQ(stored.GetRuns(*doc)[0].text, search.found) << word;
+            }
+            EXPECT_EQ(found, c.expected) << c.scope;
+        }
+    }
+}
+
+TEST(TextSearch, MarksNothingOfALayerThatIsOffAmidAWord) {
+    auto objects = OnePage("BT /F 10 Tf 10 50 Td (ab) Tj /OC /Off BDC (XX) Tj EMC 1 0 0 1 22 50 Tm (cd) Tj ET",
+                           "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier>>>> /Properties <</Off 5 0 R>>",
+                           {"/Type /OCG /Name (layer)"});
+    objects[0] += " /OCProperties <</OCGs [5 0 R] /D <</OFF [5 0 R]>>>>";
+    const auto doc = MakeDoc(objects);
+    Search search;
+    search.SetScope(TextSearch::e_displayed);
+    search.Begin(*doc, "abcd", e_highlight);
+    ASSERT_EQ(search.Step(), e_found);
+    const std::set<Highlights::Highlight> expected = {
+        {1, 0, 2},
+        {1, 4, 2}
+    };
+    EXPECT_EQ(search.highlights.GetEntries(), expected);
+
+    OCG::Context layers(doc->GetOCGConfig());
+    layers.ResetStates(true);
+    search.SetScope(TextSearch::e_displayed, &layers);
+    search.SetPattern("XX");
+    EXPECT_EQ(search.Step(), e_found);
 }
 
 TEST(TextSearch, LeavesTheOwnersFlagAlone) {

@@ -1,5 +1,6 @@
 #include "PDF/Annots/AppearanceFit.h"
 
+#include "PDF/Utility/Entries.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Annots {
@@ -23,6 +24,21 @@ Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
 SDF::Obj* FindAppearanceStream(const Annot& annot) {
     SDF::Obj* appearance = annot.GetAppearance();
     return appearance && appearance->IsStream() ? appearance : nullptr;
+}
+
+std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot) {
+    std::vector<SDF::Obj*> streams;
+    for (const char* kind : {"N", "R", "D"}) {
+        SDF::Obj* appearance = FindEntry(annot.FindDict("AP"), kind);
+        if (IsDict(appearance)) {
+            for (const auto [state, stream] : appearance->Entries())
+                streams.push_back(stream);
+        } else if (appearance) {
+            streams.push_back(appearance);
+        }
+    }
+    std::erase_if(streams, [](const SDF::Obj* stream) { return !stream->IsStream(); });
+    return streams;
 }
 
 Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "PDF/Annot.h"
 #include "PDF/FormXObj.h"
@@ -31,6 +32,9 @@ inline std::optional<AppearanceFit> FitAppearance(SDF::Obj& appearance, const Co
 
 /// The normal appearance. Null where something else than a stream stands in its place.
 SDF::Obj* FindAppearanceStream(const Annot& annot);
+
+/// All appearances: in each state, and while the mouse is over it or pressed.
+std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
 
 /// Where on a turned page the annotation's rectangle comes to lie: one that must stay upright hangs from its upper left
 /// corner.

@@ -1,6 +1,8 @@
 #include "PDF/OCG/Context.h"
 
+#include <algorithm>
 #include <string>
+#include <utility>
 
 #include "PDF/OCG/OCMD.h"
 #include "PDF/PDFDoc.h"
@@ -32,31 +34,59 @@ std::optional<bool> FindUsage(const Obj* group, const Obj* categories) {
 Context::Context(const Config& config) : mp_auto_states(config.GetAutoStates()) {
     SDF::SDFDoc* doc = config.GetDict()->GetDoc();
     const bool base_state = config.IsOnByDefault();
+    States states;
     for (const Obj* group : ElementsOf(doc ? IMPL_VNX_PDFDocGetOCGs(*doc) : nullptr))
         if (group->IsDict())
-            m_states[group] = base_state;
+            states[group] = base_state;
+    mp_states = std::make_shared<const States>(std::move(states));
     for (Obj* group : ElementsOf(config.GetExceptions()))
         SetState(Group(group), !base_state);
+    ShareChanges();
+}
+
+void Context::ShareChanges() {
+    if (m_changes.empty())
+        return;
+    m_changes.insert(mp_states->begin(), mp_states->end());
+    mp_states = std::make_shared<const States>(std::exchange(m_changes, {}));
+}
+
+const bool* Context::FindKnown(const Obj* group) const {
+    for (const States* states : {&m_changes, mp_states.get()})
+        if (const auto found = states->find(SDF::Identity(group)); found != states->end())
+            return &found->second;
+    return nullptr;
+}
+
+bool Context::IsLike(const Context& other) const {
+    const auto has_same_state = [&](const auto& entry) {
+        const bool *own = FindKnown(entry.first), *others = other.FindKnown(entry.first);
+        return own && others && *own == *others;
+    };
+    return m_draw_mode == other.m_draw_mode && m_draw_non_oc == other.m_draw_non_oc &&
+           std::ranges::all_of(m_changes, has_same_state) && std::ranges::all_of(other.m_changes, has_same_state) &&
+           (mp_states == other.mp_states || std::ranges::all_of(*mp_states, has_same_state));
 }
 
 bool Context::GetState(const Group& group) const {
-    const auto found = m_states.find(SDF::Identity(group.GetSDFObj()));
-    return found != m_states.end() && found->second;
+    const bool* state = FindKnown(group.GetSDFObj());
+    return state && *state;
 }
 
 void Context::SetState(const Group& group, bool state) {
-    if (const auto found = m_states.find(SDF::Identity(group.GetSDFObj())); found != m_states.end())
-        found->second = state;
+    if (const bool* known = FindKnown(group.GetSDFObj()); known && *known != state)
+        m_changes[SDF::Identity(group.GetSDFObj())] = state;
 }
 
 void Context::ResetStates(bool all_on) {
-    for (auto& [group, state] : m_states)
-        state = all_on;
+    for (const auto& [group, state] : *mp_states)
+        m_changes[group] = all_on;
+    ShareChanges();
 }
 
 std::optional<bool> Context::FindState(Obj* group) const {
-    if (const auto found = m_states.find(SDF::Identity(group)); found != m_states.end())
-        return found->second;
+    if (const bool* state = FindKnown(group))
+        return *state;
     return Group(group).IsValid() ? std::optional(false) : std::nullopt;
 }
 
@@ -79,6 +109,7 @@ void Context::ApplyUsage(Obj* categories, Obj* groups) {
     for (Obj* group : groups->Elements())
         if (const std::optional<bool> state = FindUsage(group, categories))
             SetState(Group(group), *state);
+    ShareChanges();
 }
 
 void Context::SetNonOCDrawing(bool draw_non_OC) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <unordered_map>
 #include <vector>
@@ -12,7 +13,8 @@
 namespace vnx::PDF::OCG {
 
 /// Which layers are on in one viewing situation, and whether the content being read is therefore drawn.
-/// Nothing here is written back to the document. A context serves one reader at a time: copy it for another.
+/// Nothing here is written back to the document. A context serves one reader at a time: copy it for another. That takes
+/// no longer where there are many layers.
 class VNX_API Context {
 public:
     /// What happens to content inside optional content. Callers store these values: never renumber them.
@@ -21,6 +23,9 @@ public:
 
     /// Every group of the document starts in its initial state in `config`.
     explicit Context(const Config& config);
+
+    /// Whether the same groups are on, and the same content is drawn.
+    bool IsLike(const Context& other) const;
 
     /// Groups that the context doesn't know are off and stay so.
     bool GetState(const Group& group) const;
@@ -61,9 +66,14 @@ private:
         bool within_oc;  ///< this level or one around it is optional content
     };
 
-    void ApplyUsage(SDF::Obj* categories, SDF::Obj* groups);
+    using States = std::unordered_map<const SDF::Obj*, bool>;
 
-    std::unordered_map<const SDF::Obj*, bool> m_states;
+    const bool* FindKnown(const SDF::Obj* group) const;
+    void ApplyUsage(SDF::Obj* categories, SDF::Obj* groups);
+    void ShareChanges();
+
+    std::shared_ptr<const States> mp_states;  ///< of every group; copies share it
+    States m_changes;                         ///< since then
     std::vector<Level> m_stack;
     SDF::Obj* mp_auto_states = nullptr;
     bool m_visible = true;

@@ -10,7 +10,11 @@ class SDFDoc;
 
 namespace vnx::PDF::OCG {
 
-/// The layers as the document has them when it is opened. Null for a document without layers.
+// Null for a document without layers. What they start with is read once, and again when the layers have changed.
+
+/// The layers as the document has them when it is opened.
 std::unique_ptr<Context> MakeInitialContext(SDF::SDFDoc& doc);
+/// The same, with those switched that want to be for viewing.
+std::unique_ptr<Context> MakeViewingContext(SDF::SDFDoc& doc);
 
 }  // namespace vnx::PDF::OCG

@@ -1,5 +1,6 @@
 #include "PDF/Pages/ResourceUsageScanner.h"
 
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
@@ -14,28 +15,13 @@ namespace {
 std::vector<Obj*> GetAllAppearances(const Page& page) {
     std::vector<Obj*> streams;
     for (const Obj* annot : ElementsOf(page.GetAnnots())) {
-        const std::vector<Obj*> more = GetAppearances(*annot);
+        const std::vector<Obj*> more = Annots::GetAppearances(*annot);
         streams.insert(streams.end(), more.begin(), more.end());
     }
     return streams;
 }
 
 }  // namespace
-
-std::vector<Obj*> GetAppearances(const Obj& annot) {
-    std::vector<Obj*> streams;
-    for (const char* kind : {"N", "R", "D"}) {
-        Obj* appearance = FindEntry(annot.FindDict("AP"), kind);
-        if (IsDict(appearance)) {
-            for (const auto [state, stream] : appearance->Entries())
-                streams.push_back(stream);
-        } else if (appearance) {
-            streams.push_back(appearance);
-        }
-    }
-    std::erase_if(streams, [](const Obj* stream) { return !stream->IsStream(); });
-    return streams;
-}
 
 bool MayPaint(const Element& element, GState::Side side) {
     const bool is_image = element.GetType() == Element::e_image || element.GetType() == Element::e_inline_image;

@@ -20,9 +20,6 @@ VNX_API void RemoveUnusedResources(PDFDoc& doc);
 /// One flag for each page. Pages without one keep all they draw, also where they share resources with the others.
 VNX_API void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags);
 
-/// Of an annotation, in all its states.
-std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
-
 /// Whether an element paints in the colour of that side. A form may, in that which it finds.
 bool MayPaint(const Element& element, GState::Side side);
 

@@ -29,9 +29,21 @@ std::vector<SourceIndex::Character>::const_iterator SourceIndex::FindFrom(int64_
     return std::ranges::lower_bound(m_characters, offset, {}, [](const Character& c) { return int64_t{c.offset}; });
 }
 
+bool SourceIndex::HasCharacterAt(int64_t offset) const {
+    const auto found = FindFrom(offset);
+    return found != m_characters.end() && found->offset == offset;
+}
+
+bool SourceIndex::HasEnds(const Highlights::Highlight& range) const {
+    return HasCharacterAt(range.position) && HasCharacterAt(int64_t{range.position} + range.length - 1);
+}
+
+/// Also one that was left out: the range may yet be looked up in a text that has it.
 bool SourceIndex::HasCharacterBetween(int32_t low, int32_t high) const {
     const auto next = FindFrom(int64_t{low} + 1);
-    return next != m_characters.end() && next->offset < high;
+    const auto unread = std::ranges::upper_bound(mp_store->GetUnread(), low, {}, &SourceRange::first);
+    return (next != m_characters.end() && next->offset < high) ||
+           (unread != mp_store->GetUnread().end() && unread->first < high);
 }
 
 void SourceIndex::AppendRuns(const Highlights::Highlight& range, std::vector<Highlights::Run>& runs) const {

@@ -18,6 +18,8 @@ public:
     SourceIndex(std::shared_ptr<const TextExtractorImpl> store, int page_num);
 
     int GetPageNumber() const { return m_page_num; }
+    /// Whether the range begins and ends with a character of this text, as those of `FindRanges` do.
+    bool HasEnds(const Highlights::Highlight& range) const;
 
     /// Appends what shows of a range, in page space. The first character may continue the last of `runs`.
     void AppendRuns(const Highlights::Highlight& range, std::vector<Highlights::Run>& runs) const;
@@ -32,6 +34,7 @@ private:
     };
 
     std::vector<Character>::const_iterator FindFrom(int64_t offset) const;
+    bool HasCharacterAt(int64_t offset) const;
     bool HasCharacterBetween(int32_t low, int32_t high) const;
 
     std::shared_ptr<const TextExtractorImpl> mp_store;

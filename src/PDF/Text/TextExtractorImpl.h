@@ -27,6 +27,11 @@ struct TextLineRecord {
     bool ends_with_hyphen;
 };
 
+/// Source offsets from the first to the one before `end`.
+struct SourceRange {
+    int32_t first, end;
+};
+
 /// The extracted text of one page, in flat arrays. `TextExtractor::Line(store, 0)` walks it.
 class TextExtractorImpl {
 public:
@@ -37,6 +42,8 @@ public:
     std::u16string_view GetText() const { return m_text; }
     /// One for each unit of the text: where its code starts among all bytes that the page's content shows.
     std::span<const int32_t> GetSourceOffsets() const { return m_source_offsets; }
+    /// What was left out because it is hidden, in order. Its characters have offsets all the same.
+    std::span<const SourceRange> GetUnread() const { return m_unread; }
     /// One for each unit of the text. A separator has that of the unit before it.
     const CharQuads& GetCharQuads() const { return m_char_quads; }
     /// Equal styles have one address. Null past the end of the text.
@@ -68,6 +75,7 @@ public:
     /// Growing step by step would touch twice the memory.
     void Reserve(size_t char_count, size_t run_count);
     void SetMirror(const Common::Matrix2D& mirror) { m_mirror = mirror; }
+    void SetUnread(std::vector<SourceRange> unread) { m_unread = std::move(unread); }
     /// For fonts of styles that the page's document doesn't own.
     void KeepFontsAlive(std::shared_ptr<void> owner) { mp_font_owner = std::move(owner); }
     void BeginLine(const TextQuad& quad, bool is_simple, int flow, int paragraph);
@@ -91,6 +99,7 @@ private:
     Common::Matrix2D m_mirror;
     std::u16string m_text;
     std::vector<int32_t> m_source_offsets;
+    std::vector<SourceRange> m_unread;
     CharQuads m_char_quads;
     std::vector<int> m_glyph_chars;
     std::vector<TextWordRecord> m_words;

@@ -72,6 +72,10 @@ std::unique_ptr<PDFView::Selection> TextFinder::Search(const Query& query, const
 }
 
 void TextFinder::Prepare(const Query& query) {
+    std::optional<OCG::Context> layers = query.layers;
+    if (!layers && query.doc->HasOC())
+        layers.emplace(query.doc->GetOCGConfig()).ResetStates(true);
+    mp_search->SetScope(TextSearch::e_displayed, layers ? &*layers : nullptr);
     mp_search->SetRightToLeftLanguage(query.is_right_to_left);
     if (!m_has_begun) {
         mp_search->SetWrapAround(true);

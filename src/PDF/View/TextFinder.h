@@ -2,8 +2,10 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "Common/WorkerThread.h"
+#include "PDF/OCG/Context.h"
 #include "PDF/PDFView.h"
 #include "PDF/TextSearch.h"
 
@@ -14,6 +16,7 @@ class TextFinder {
 public:
     struct Query {
         PDFDoc* doc = nullptr;
+        std::optional<OCG::Context> layers;  ///< As the reader sees them; none where all are on.
         UString pattern;
         uint32_t mode = 0;  ///< Of `TextSearch::SearchMode`.
         bool is_right_to_left = false;

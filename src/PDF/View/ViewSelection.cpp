@@ -177,6 +177,7 @@ void PDFViewImpl::SetFindTextProc(PDFView::FindTextProc proc, void* data) { m_fi
 void PDFViewImpl::FindTextAsync(const UString& pattern, bool match_case, bool match_whole_word, bool search_up,
                                 bool reg_exp) {
     TextFinder::Query query{.doc = mp_doc,
+                            .layers = m_layers,
                             .pattern = pattern,
                             .mode = TextSearch::e_highlight | (match_case ? TextSearch::e_case_sensitive : 0u) |
                                     (match_whole_word ? TextSearch::e_whole_word : 0u) |

@@ -1,6 +1,7 @@
 #include "PDF/Text/Selection/TextSelectionData.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "Common/Exception.h"
 
@@ -11,14 +12,30 @@ void TextSelectionData::SetRightToLeft(bool right_to_left) {
         *this = TextSelectionData(m_keep_limit, m_text_limit, right_to_left);
 }
 
+namespace {
+
+/// The earlier of two; the page itself if there is no other. The numbers are in order.
+template <class Numbers>
+int FindFarthest(const Numbers& numbers, int page_num) {
+    if (numbers.empty())
+        return page_num;
+    const int64_t first = *numbers.begin(), last = *std::ranges::prev(numbers.end());
+    return static_cast<int>(std::abs(first - page_num) >= std::abs(last - page_num) ? first : last);
+}
+
+}  // namespace
+
 template <class Select>
 bool TextSelectionData::SelectOnPage(int page_num, Select select) {
-    if (const PagePtr selected = FindPage(page_num))
-        return select(*selected);
-    const PagePtr selection = GetOrCreatePage(page_num);
+    PagePtr selection = FindPage(page_num);
+    const bool is_new = !selection;
+    if (is_new)
+        selection = GetOrCreatePage(page_num);
     const bool has_selected = select(*selection);
-    if (has_selected)
+    if (is_new && has_selected)
         InsertPage(selection);
+    if (HasPage(page_num) && selection->HasText())
+        m_with_text.insert(page_num);
     return has_selected;
 }
 
@@ -65,14 +82,16 @@ std::optional<Highlights::Run> TextSelectionData::SelectHighlights(const PDFDoc&
 }
 
 void TextSelectionData::LimitText(int page_num, bool release) {
+    const auto release_text = [this](int number) {
+        (HasPage(number) ? m_selected : m_kept)[number]->ReleaseText();
+        m_with_text.erase(number);
+    };
     if (release)
-        return (HasPage(page_num) ? m_selected : m_kept)[page_num]->ReleaseText();
-
+        return release_text(page_num);
     // Only pages that still have text count: the farthest of all would be the same page time after time.
-    const auto has_text = [](const SinglePageTextSelection& page) { return page.HasText(); };
-    const auto count = std::ranges::count_if(m_selected, [&](const auto& entry) { return has_text(*entry.second); });
-    if (const PagePtr farthest = count > m_text_limit ? FindFarthest(page_num, has_text) : nullptr)
-        farthest->ReleaseText();
+    if (std::ssize(m_with_text) > m_text_limit)
+        if (const int farthest = FindFarthest(m_with_text, page_num); farthest != page_num)
+            release_text(farthest);
 }
 
 void TextSelectionData::Clear() {
@@ -81,10 +100,13 @@ void TextSelectionData::Clear() {
     for (auto page = m_selected.begin(); page != m_selected.end() && std::ssize(m_kept) < m_keep_limit; ++page)
         m_kept.insert(*page);
     m_selected.clear();
+    m_with_text.clear();
 }
 
 void TextSelectionData::KeepPages(int first_page, int last_page) {
-    std::erase_if(m_selected, [=](const auto& entry) { return entry.first < first_page || entry.first > last_page; });
+    const auto lies_outside = [=](int page_num) { return page_num < first_page || page_num > last_page; };
+    std::erase_if(m_selected, [&](const auto& entry) { return lies_outside(entry.first); });
+    std::erase_if(m_with_text, lies_outside);
 }
 
 const Selection& TextSelectionData::GetSelection(int page_num) const {
@@ -120,20 +142,8 @@ void TextSelectionData::InsertPage(PagePtr selection) {
 }
 
 TextSelectionData::PagePtr TextSelectionData::FarthestPage(int page_num) const {
-    return FindFarthest(page_num, [](const SinglePageTextSelection&) { return true; });
-}
-
-TextSelectionData::PagePtr TextSelectionData::FindFarthest(int page_num,
-                                                           bool (*counts)(const SinglePageTextSelection&)) const {
-    PagePtr farthest;
-    int64_t distance = 0;
-    for (const auto& [number, page] : m_selected) {
-        if (std::abs(int64_t{number} - page_num) > distance && counts(*page)) {
-            distance = std::abs(int64_t{number} - page_num);
-            farthest = page;
-        }
-    }
-    return farthest;
+    const int farthest = FindFarthest(m_selected | std::views::keys, page_num);
+    return farthest == page_num ? nullptr : FindPage(farthest);
 }
 
 }  // namespace vnx::PDF

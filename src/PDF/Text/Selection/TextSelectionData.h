@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 
 #include "PDF/Highlights.h"
 #include "PDF/Text/Selection/SinglePageTextSelection.h"
@@ -65,12 +66,12 @@ private:
     bool SelectOnPage(int page_num, Select select);
     void LimitText(int page_num, bool release);
     void AddRun(const Highlights::Run& run, bool html);
-    PagePtr FindFarthest(int page_num, bool (*counts)(const SinglePageTextSelection&)) const;
     const Selection& GetSelection(int page_num) const;
 
     int m_keep_limit, m_text_limit;
     bool m_is_right_to_left;
     std::map<int, PagePtr> m_selected;
+    std::set<int> m_with_text;      // of those
     std::map<int, PagePtr> m_kept;  // all that were used since the last Clear, and some from before
 };
 
