@@ -103,6 +103,7 @@ constexpr const char* commands[] = {
     "convert $IN $OUT.xps",
     "convert $IN $OUT.html",
     "layout $IN",
+    "redact word $IN $OUT.pdf",
 };
 
 std::string Fill(std::string pattern, const std::string& added) {

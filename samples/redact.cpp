@@ -1,6 +1,7 @@
 // Blacks out every place of a word, in the text of the pages and in form fields and comments.
 
 #include <algorithm>
+#include <array>
 #include <locale>
 
 #include "CommandLine.h"
@@ -30,17 +31,20 @@ bool Holds(const SDF::Obj& obj, const std::string& word) {
     const auto holds_word = [&](const SDF::Obj* part) { return !part->IsIndirect() && Holds(*part, word); };
     if (obj.IsString())
         return Holds(obj.GetAsPDFText(), word);
+    if (obj.IsName())
+        return Holds(UString::FromUtf8(obj.GetName()), word);
     if (obj.IsArray())
         return std::ranges::any_of(obj.Elements(), holds_word);
     if (obj.IsDict())
         for (const auto [key, value] : obj.Entries())
-            if (holds_word(value))
+            if (holds_word(key) || holds_word(value))
                 return true;
     return false;
 }
 
 void AddPlacesInText(const PDF::PDFDoc& doc, const std::string& word, std::vector<PDF::Redactor::Redaction>& places) {
     PDF::TextSearch search;
+    search.SetScope(PDF::TextSearch::e_everything);  // what nobody sees is in the file, too
     search.Begin(doc, UString::FromUtf8(word), PDF::TextSearch::e_highlight);
     int page = 0;
     UString found, around;
@@ -72,19 +76,34 @@ void AddAnnots(const PDF::PDFDoc& doc, const std::string& word, std::vector<PDF:
     }
 }
 
+/// In whatever encoding the data may have: scripts and metadata are streams, too.
+bool StreamHolds(const SDF::Obj& stream, const std::string& word) {
+    std::vector<uint8_t> data;
+    try {
+        if (stream.FindName("Subtype") != "Image")
+            data = Filters::ReadAll(*stream.GetDecodedStream());
+    } catch (const std::exception&) {  // what can't be read can't be told
+    }
+    std::string high_first, low_first;
+    for (const char16_t unit : UString::FromUtf8(word).View()) {
+        const char high = static_cast<char>(unit >> 8), low = static_cast<char>(unit);
+        high_first += {high, low};
+        low_first += {low, high};
+    }
+    const auto fold = [](uint8_t byte) { return byte >= 'A' && byte <= 'Z' ? byte + 32 : byte; };
+    return std::ranges::any_of(std::array{word, high_first, low_first}, [&](const std::string& bytes) {
+        return !std::ranges::search(data, bytes, {}, fold, fold).empty();
+    });
+}
+
 /// Whether bookmarks, properties or others that redactions don't reach have it.
 bool IsLeftElsewhere(const SDF::SDFDoc& doc, const std::string& word) {
     for (uint32_t number = 1; number < doc.XRefSize(); ++number) {
         const SDF::Obj* obj = doc.GetObj(number);
         if (obj->IsFree())
             continue;
-        if (Holds(*obj->Resolve(), word))
+        if (Holds(*obj->Resolve(), word) || (obj->IsStream() && StreamHolds(*obj, word)))
             return true;
-        if (obj->IsStream() && obj->FindName("Type") == "Metadata") {
-            const std::vector<uint8_t> text = Filters::ReadAll(*obj->GetDecodedStream());
-            if (Holds(UString::FromUtf8(std::string(text.begin(), text.end())), word))
-                return true;
-        }
     }
     return false;
 }

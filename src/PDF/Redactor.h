@@ -16,6 +16,8 @@ class PDFDoc;
 /// Removes what lies in some areas of the pages for good: text, lines, pixels, annotations and form fields, and not
 /// only from sight. What can't be cut goes whole. Titles, bookmarks, metadata and attached files aren't looked at.
 /// A form or an image that is drawn in several places, such as a letterhead, loses what was removed in all of them.
+/// Who looks for the areas with a `TextSearch` must set its scope to `e_everything`: other scopes pass over text that
+/// the file has and the page doesn't show.
 class VNX_API Redactor {
 public:
     struct Redaction {
@@ -47,7 +49,7 @@ public:
 
     /// With `ext_neg_mode`, one negative redaction blanks all pages that have none. With `page_coord_sys` the areas are
     /// those of the page as displayed, from its lower left corner; else of its default user space. The next save is a
-    /// full one.
+    /// full one, and leaves out all that nothing refers to. A page that the document hasn't throws.
     ///
     /// Where content can't be read or written back whole this throws, and the document must not be passed on: pages may
     /// be done or not.

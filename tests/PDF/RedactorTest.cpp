@@ -4,9 +4,14 @@
 #include "Common/Limits.h"
 #include "Filters/JPXEncode.h"
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/Font/Font.h"
 #include "PDF/Redactor.h"
+#include "PDF/TextExtractor.h"
 #include "Support/DocChecks.h"
+#include "Support/Expect.h"
+#include "Support/Hex.h"
 #include "Support/Run.h"
+#include "Support/TestFonts.h"
 
 namespace vnx::PDF {
 namespace {
@@ -146,6 +151,24 @@ TEST(Redactor, LeavesNothingInTheFile) {
                           "/Subtype /Text /Rect [80 80 90 90] /IRT 5 0 R"},
                  "/Annots [5 0 R 6 0 R 7 0 R]")},
         {"a thumbnail", OnePage("10 10 5 5 re f", "", {Stream("", "SECRET")}, "/Thumb 5 0 R")},
+        {"the page's metadata", OnePage("10 10 5 5 re f", "", {Stream("/Type /Metadata", "SECRET")}, "/Metadata 5 0 R")},
+        {"a form's metadata",
+         OnePage("/X Do", "/XObject <</X 5 0 R>>",
+                 {Stream("/Subtype /Form /BBox [0 0 90 90] /Metadata 6 0 R", "10 10 5 5 re f 80 80 5 5 re f"),
+                  Stream("/Type /Metadata", "SECRET")})},
+        {"the summary of a table",
+         {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 7 0 R", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+          "/Type /Page /Parent 2 0 R /Contents 4 0 R /StructParents 0", Stream("", "/TD <</MCID 0>> BDC 10 10 9 9 re f EMC"),
+          "/S /TD /P 6 0 R /Pg 3 0 R /K 0", "/S /Table /P 7 0 R /K 5 0 R /A [<</O /Table /Summary (SECRET)>> 0]",
+          "/Type /StructTreeRoot /K 6 0 R /ParentTree <</Nums [0 [5 0 R]]>>"}},
+        {"the XML of a form whose fields stay",
+         {"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [] /XFA [(datasets) 5 0 R]>>",
+          "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]", "/Type /Page /Parent 2 0 R /Contents 4 0 R",
+          Stream("", "10 10 5 5 re f"), Stream("", "SECRET")}},
+        {"a text that hangs out of its hidden comment",
+         OnePage("", "", {Stream("/BBox [0 0 5 5] /Resources <</Font <</F 6 0 R>>>>",
+                                 "BT /F 10 Tf -70 -70 Td (SECRET) Tj ET"), e_font},
+                 "/Annots [<</Subtype /Stamp /F 2 /Rect [80 80 85 85] /AP <</N 5 0 R>>>>]")},
     };
     for (const auto& c : cases) {
         const auto doc = MakeDoc(c.objects);
@@ -157,6 +180,81 @@ TEST(Redactor, LeavesNothingInTheFile) {
 }
 
 // clang-format on
+
+/// The bytes of the saved file itself: programs that only read it drop what nothing refers to.
+TEST(Redactor, TheNextSaveLeavesOldVersionsOut) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage("10 10 5 5 re f", "", {Stream("", "SECRET")}));
+    Remove(*doc, {0, 0, 70, 40});
+    EXPECT_EQ(ReadFile(SaveIn(folder, *doc, 0)).find("SECRET"), std::string::npos);
+}
+
+TEST(Redactor, RefusesPagesThatTheDocumentLacks) {
+    for (const int page : {0, -1, 2}) {
+        const auto doc = MakeDoc(OnePage("10 10 5 5 re f"));
+        const std::vector<Redactor::Redaction> places = {
+            {1,    {0, 0, 70, 40}},
+            {page, {0, 0, 70, 40}}
+        };
+        EXPECT_FAILS(Redactor::Redact(*doc, places, Bare()), "There is no page " + std::to_string(page));
+        EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), "10 10 5 5 re f");
+    }
+}
+
+/// "SECRET" stands at the top, and so its letters are the first of the font: S, E, C, R, T.
+std::vector<std::string> PagesInAFontNumberedByUse(const std::string& first_page, const std::string& second_page) {
+    std::map<int, int> glyphs;
+    std::string to_unicode = "1 begincodespacerange <00> <FF> endcodespacerange 6 beginbfchar ";
+    for (int code = 1; const char letter : "SECRTA"s) {
+        glyphs[code] = 36 + letter - 'A';
+        const auto byte = static_cast<uint8_t>(letter);
+        to_unicode += "<0" + std::to_string(code++) + "> <00" + ToHex({&byte, 1}) + "> ";
+    }
+    return {
+        "/Type /Catalog /Pages 2 0 R",
+        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 100 100] /Resources <</Font <</F 7 0 R>>>>",
+        "/Type /Page /Parent 2 0 R /Contents 5 0 R",
+        "/Type /Page /Parent 2 0 R /Contents 6 0 R",
+        Stream("", "BT /F 10 Tf 10 10 Td " + first_page + " Tj ET"),
+        Stream("", "BT /F 10 Tf 10 10 Td " + second_page + " Tj ET"),
+        "/Type /Font /Subtype /TrueType /BaseFont /AAAAAA+Sans /FirstChar 1 /LastChar 6 "
+        "/Widths [600 600 600 600 600 600] /FontDescriptor 8 0 R /ToUnicode 10 0 R",
+        "/Type /FontDescriptor /FontName /AAAAAA+Sans /Flags 4 /FontFile2 9 0 R",
+        Stream("", MakeTrueType({{1, 0, glyphs}}
+         )),
+        Stream("", to_unicode + "endbfchar")
+    };
+}
+
+std::string TextOf(const PDFDoc& doc, int page) {
+    TextExtractor text;
+    text.Begin(doc.GetPage(page));
+    return text.GetAsText().ConvertToUtf8();
+}
+
+TEST(Redactor, FontsForgetWhatOnlyRemovedTextSaid) {
+    const auto doc = MakeDoc(PagesInAFontNumberedByUse("<010203040205>", "<060504>"));  // "SECRET", "ATR"
+    Remove(*doc, {0, 0, 70, 40});
+    EXPECT_EQ(TextOf(*doc, 2), "ATR\n");
+    EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()).find("<060504>"), std::string::npos) << "still in the old order";
+    const SDF::Obj* fonts = doc->GetPage(2).GetResourceDict()->FindDict("Font");
+    const Font font(fonts->DictBegin().Value());
+    std::string letters;
+    for (uint32_t code = 0; code < 256; ++code) {
+        char16_t unit = 0;
+        int count = 0;
+        if (font.IsVisible(code) && font.MapToUnicode(code, &unit, 1, count))
+            letters += static_cast<char>(unit);
+    }
+    EXPECT_EQ(letters, "ART");
+}
+
+TEST(Redactor, OtherPagesStayAsTheyAreWhereTheirFontTellsNothing) {
+    const auto doc = MakeDoc(PagesInAFontNumberedByUse("<0102030406>", "<0102>"));
+    Remove(*doc, {28, 0, 70, 40});  // the last letters
+    EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()), "BT /F 10 Tf 10 10 Td <0102> Tj ET");
+    EXPECT_EQ(TextOf(*doc, 2), "SE\n");
+}
 
 TEST(Redactor, RemovesAFieldWithItsLastWidget) {
     const auto doc =

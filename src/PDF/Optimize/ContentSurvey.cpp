@@ -46,7 +46,7 @@ void ContentSurvey::ReadPage(const Page& page, bool collect_images) {
         ReadLevel();
     });
     for (Obj* annot : ElementsOf(page.GetAnnots()))
-        for (Obj* appearance : GetAppearances(*annot))
+        for (Obj* appearance : Annots::GetAppearances(*annot))
             m_is_complete &=
                 SDF::SurviveDamage(*appearance, [&] { ReadAppearance(*appearance, Annot(annot).GetRect()); });
 
@@ -124,8 +124,13 @@ void ContentSurvey::VisitText(ContentWalker& walker, const Element& text) {
         return;
     const Obj* const dict = SDF::Identity(font.GetSDFObj());
     if (font.GetType() != Font::e_Type3) {
-        if (dict->IsIndirect() && !dict->IsFree())
-            GlyphFontEmbedder::AddCodes(text.GetChars(), m_fonts[dict->GetObjNum()]);
+        if (!dict->IsIndirect() || dict->IsFree())
+            return;
+        GlyphFontEmbedder::CodeSet& codes = m_fonts[dict->GetObjNum()];
+        std::vector<uint64_t>& first_uses = m_first_uses[dict->GetObjNum()];
+        for (const CharData& character : text.GetChars())
+            if (const uint64_t code = GlyphFontEmbedder::GetCode(character); codes.insert(code).second)
+                first_uses.push_back(code);
         return;
     }
     for (const CharData& character : std::vector<CharData>(text.GetChars().begin(), text.GetChars().end())) {

@@ -4,6 +4,7 @@
 #include <set>
 #include <tuple>
 #include <unordered_set>
+#include <vector>
 
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/ElementReaderImpl.h"
@@ -28,10 +29,13 @@ public:
 
     const std::map<uint32_t, ImageUse>& GetImages() const { return m_images; }
     const Fonts& GetFonts() const { return m_fonts; }
+    /// The same codes, in the order in which the content first shows them.
+    const std::map<uint32_t, std::vector<uint64_t>>& GetFirstUses() const { return m_first_uses; }
     /// Forms that pages draw, with the resources around them.
     const std::map<uint32_t, SDF::Obj*>& GetForms() const { return m_forms; }
     /// Whether there may be uses of that image or font which the survey hasn't seen.
     bool MustKeep(uint32_t number) const { return m_kept.contains(number); }
+    const std::unordered_set<uint32_t>& GetKept() const { return m_kept; }
 
 private:
     void Visit(ContentWalker& walker, Element& element) override;
@@ -47,6 +51,7 @@ private:
     ElementReaderImpl m_reader;
     std::map<uint32_t, ImageUse> m_images;
     Fonts m_fonts;
+    std::map<uint32_t, std::vector<uint64_t>> m_first_uses;
     std::map<uint32_t, SDF::Obj*> m_forms;
     std::unordered_set<uint32_t> m_kept;
 

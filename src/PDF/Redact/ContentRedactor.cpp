@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/Boxes.h"
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ElementQueries.h"
@@ -29,7 +30,6 @@
 namespace vnx::PDF::Redact {
 
 using Common::Matrix2D;
-using Common::Outlines;
 using SDF::Obj;
 
 namespace {
@@ -46,7 +46,7 @@ bool PaintsWithTiles(const Element& element, GState::Side side) {
 }  // namespace
 
 ContentRedactor::ContentRedactor(SDF::SDFDoc& doc, PageRedactions& redactions, bool keeps_regions)
-    : m_doc(doc), m_redactions(redactions), m_keeps_regions(keeps_regions), m_kept_area(GetKeptArea(redactions)) {}
+    : m_doc(doc), m_redactions(redactions), m_keeps_regions(keeps_regions), m_areas(redactions) {}
 
 void ContentRedactor::RewritePage(const Page& page) {
     ElementWriter writer;
@@ -80,6 +80,7 @@ void ContentRedactor::RewriteStream(Obj& stream, const Matrix2D& m, double font_
     m_reader.GetRepeatBudget()->Spend(e_steps_to_rewrite);
     Rewrite(writer);
     Stamp::ErasePrivateData(stream);
+    stream.Erase("Metadata");
 }
 
 void ContentRedactor::WriteElement(Element& element, Level& level) {
@@ -161,7 +162,13 @@ void ContentRedactor::Drop(const Element& element, Level& level) {
 
 RedactionCoverage ContentRedactor::Classify(const Element& element) const {
     CommonRect box;
-    return element.GetBBox(box) ? ClassifyBox(box, m_redactions) : e_untouched;
+    return element.GetBBox(box) ? ClassifyBox(box, m_areas) : e_untouched;
+}
+
+Areas ContentRedactor::FindAreasNear(const Element& element, double reach) const {
+    constexpr CommonRect e_everywhere{-1e9, -1e9, 1e9, 1e9};
+    CommonRect box;
+    return m_areas.FindNear(element.GetBBox(box) ? Grown(box.Normalized(), reach) : e_everywhere);
 }
 
 void ContentRedactor::KeepRegion(const Element& element) {
@@ -177,14 +184,15 @@ void ContentRedactor::WritePath(Element& path, Level& level) {
     if (coverage == e_untouched)
         return level.writer.WriteElement(&path);
     if (coverage == e_partial && IsInvertible(path.GetCTM()) && !HasPictureInPattern(path))
-        return WritePathRemainder(path, MapOutlines(m_kept_area, path.GetCTM().Inverse()), level);
+        return WritePathRemainder(path, level);
     Drop(path, level);
     if (path.IsClippingPath())
         HideRestOfGroup(level);
 }
 
-void ContentRedactor::WritePathRemainder(Element& path, const Outlines& kept_area, Level& level) {
-    const PathRemainder rest = CutPath(path, kept_area, m_redactions);
+void ContentRedactor::WritePathRemainder(Element& path, Level& level) {
+    const Areas areas = FindAreasNear(path, GetReach(path));
+    const PathRemainder rest = CutPath(path, areas);
     if (rest.is_whole)
         return level.writer.WriteElement(&path);
     NoteLoss();
@@ -200,7 +208,7 @@ void ContentRedactor::WritePathRemainder(Element& path, const Outlines& kept_are
     }
     if (!rest.lines.empty()) {
         level.writer.BeginGroup();
-        WriteClip(path, kept_area, level);  // the ends of wide lines reach into the area
+        WriteClip(path, areas, level);  // the ends of wide lines reach into the area
         part.SetPathFill(false);
         part.SetPathStroke(true);
         const GState& state = *path.GetGState();
@@ -225,10 +233,11 @@ void ContentRedactor::WritePathRemainder(Element& path, const Outlines& kept_are
     level.writer.WriteElement(&part);
 }
 
-void ContentRedactor::WriteClip(const Element& source, const Outlines& area, Level& level) {
+/// Lets only what stays show through. Of the areas, those near the source will do.
+void ContentRedactor::WriteClip(const Element& source, const Areas& areas, Level& level) {
     const GStateImpl state(*source.GetGState());
     m_element.Reset(&state);
-    m_element.SetPathData(ToPath(area));
+    m_element.SetPathData(ToPath(MapOutlines(GetKeptArea(areas), source.GetCTM().Inverse())));
     m_element.SetPathClip(true);
     m_element.EndPath();
     level.writer.WriteElement(&m_element);
@@ -237,14 +246,14 @@ void ContentRedactor::WriteClip(const Element& source, const Outlines& area, Lev
 void ContentRedactor::WriteShading(Element& shading, Level& level) {
     CommonRect box;
     const bool has_box = shading.GetBBox(box);
-    const RedactionCoverage coverage = has_box ? ClassifyBox(box, m_redactions) : e_partial;
+    const RedactionCoverage coverage = has_box ? ClassifyBox(box, m_areas) : e_partial;
     if (coverage == e_untouched)
         return level.writer.WriteElement(&shading);
     if (coverage == e_covered || !IsInvertible(shading.GetCTM()))
         return Drop(shading, level);
     level.writer.WriteGStateChanges(&shading);
     level.writer.BeginGroup();
-    WriteClip(shading, MapOutlines(m_kept_area, shading.GetCTM().Inverse()), level);
+    WriteClip(shading, FindAreasNear(shading), level);
     level.writer.WriteElement(&shading);
     level.writer.EndGroup();
 }
@@ -312,7 +321,7 @@ ContentRedactor::KeptText ContentRedactor::FindKeptText(const Element& text) con
             placed.Translate(c.x, c.y);
             boxes.push_back(TransformRectBBox(to_page * placed, *ink));
         }
-        return IsCharRemoved(boxes, m_redactions);
+        return IsCharRemoved(boxes, m_areas);
     };
 
     KeptText kept;
@@ -372,7 +381,7 @@ void ContentRedactor::WriteImage(Element& image, Level& level) {
     Obj* redacted = nullptr;
     if (coverage == e_partial && IsInvertible(image.GetCTM()) && !HasPictureInPattern(image)) {
         KeepRegion(image);
-        Common::SurviveDamage([&] { redacted = RedactImage(m_doc, image, image.GetCTM(), m_redactions); },
+        Common::SurviveDamage([&] { redacted = RedactImage(m_doc, image, image.GetCTM(), FindAreasNear(image)); },
                               [&](const Common::Exception& error) {
                                   SDF::NoteDamage(m_doc, {.message = error.GetMessage(), .element = "image"});
                               });

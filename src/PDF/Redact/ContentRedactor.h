@@ -52,20 +52,21 @@ private:
     void WriteElement(Element& element, Level& level);
     void PassHiddenElement(Element& element, Level& level);
     void WritePath(Element& path, Level& level);
-    void WritePathRemainder(Element& path, const Common::Outlines& kept_area, Level& level);
+    void WritePathRemainder(Element& path, Level& level);
     void WriteText(Element& text, Level& level);
     KeptText FindKeptText(const Element& text) const;
     void WriteRun(const Element& text, std::span<const CharData> chars, Level& level);
     void WriteImage(Element& image, Level& level);
     void WriteForm(Element& form, Level& level);
     void WriteShading(Element& shading, Level& level);
-    void WriteClip(const Element& source, const Common::Outlines& area, Level& level);
+    void WriteClip(const Element& source, const Areas& areas, Level& level);
     void BeginMark(Element& mark, Level& level);
     void EndMark(Element& mark, Level& level);
     void Drop(const Element& element, Level& level);
     void HideRestOfGroup(Level& level);
 
     RedactionCoverage Classify(const Element& element) const;
+    Areas FindAreasNear(const Element& element, double reach = 0) const;
     void RedactSoftMask(const Element& element);
     void RedactPatterns(const Element& element);
     bool ShowsOneCell(const Element& element, GState::Side side);
@@ -76,7 +77,7 @@ private:
     SDF::SDFDoc& m_doc;
     PageRedactions& m_redactions;
     const bool m_keeps_regions;
-    const Common::Outlines m_kept_area;  ///< on the page
+    const AreaFinder m_areas;
 
     ElementReader m_reader;
     ElementBuilderImpl m_element;

@@ -44,23 +44,87 @@ std::vector<Point> GetCorners(const CommonRect& rect) {
 
 }  // namespace
 
-RedactionCoverage ClassifyBox(const CommonRect& unordered_box, const PageRedactions& redactions) {
+std::vector<CommonRect> ListAreas(const std::vector<Redactor::Redaction>& redactions) {
+    std::vector<CommonRect> areas;
+    for (const auto& redaction : redactions)
+        areas.push_back(redaction.bbox);
+    return areas;
+}
+
+AreaFinder::Grid::Grid(const std::vector<Redactor::Redaction>& redactions) : m_areas(ListAreas(redactions)) {
+    constexpr int e_max_side = 300, e_many_cells = 16;
+    if (m_areas.empty())
+        return;
+    m_extent = m_areas[0];
+    for (const CommonRect& area : m_areas)
+        m_extent = UniteBoxes(m_extent, area);
+    m_side = std::clamp(static_cast<int>(std::sqrt(m_areas.size())), 1, e_max_side);
+    m_cells.resize(size_t(m_side) * m_side);
+    for (uint32_t i = 0; i < m_areas.size(); ++i) {
+        const Cells cells = FindCells(m_areas[i]);
+        if ((cells.last_column - cells.first_column + 1) * (cells.last_row - cells.first_row + 1) > e_many_cells) {
+            m_wide.push_back(i);
+            continue;
+        }
+        for (int row = cells.first_row; row <= cells.last_row; ++row)
+            for (int column = cells.first_column; column <= cells.last_column; ++column)
+                m_cells[size_t(row) * m_side + column].push_back(i);
+    }
+}
+
+AreaFinder::Grid::Cells AreaFinder::Grid::FindCells(const CommonRect& box) const {
+    const auto find = [this](double position, double start, double length) {
+        return length > 0 ? static_cast<int>(std::clamp((position - start) / length * m_side, 0.0, m_side - 1.0)) : 0;
+    };
+    return {find(box.x1, m_extent.x1, m_extent.Width()), find(box.x2, m_extent.x1, m_extent.Width()),
+            find(box.y1, m_extent.y1, m_extent.Height()), find(box.y2, m_extent.y1, m_extent.Height())};
+}
+
+std::vector<CommonRect> AreaFinder::Grid::FindNear(const CommonRect& box) const {
+    if (m_areas.empty() || !BoxesTouch(box, m_extent))
+        return {};
+    std::vector<uint32_t> numbers = m_wide;
+    const Cells cells = FindCells(box);
+    for (int row = cells.first_row; row <= cells.last_row; ++row)
+        for (int column = cells.first_column; column <= cells.last_column; ++column) {
+            const std::vector<uint32_t>& cell = m_cells[size_t(row) * m_side + column];
+            numbers.insert(numbers.end(), cell.begin(), cell.end());
+        }
+    std::ranges::sort(numbers);
+    numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
+
+    std::vector<CommonRect> near;
+    for (const uint32_t number : numbers)
+        if (BoxesTouch(box, m_areas[number]))
+            near.push_back(m_areas[number]);
+    return near;
+}
+
+AreaFinder::AreaFinder(const PageRedactions& redactions)
+    : m_removed(redactions.positive), m_kept(redactions.negative), m_removes_rest(!redactions.negative.empty()) {}
+
+Areas AreaFinder::FindNear(const CommonRect& box) const {
+    const CommonRect normalized = box.Normalized();
+    return {m_removed.FindNear(normalized), m_kept.FindNear(normalized), m_removes_rest};
+}
+
+RedactionCoverage ClassifyBox(const CommonRect& unordered_box, const Areas& areas) {
     const CommonRect box = unordered_box.Normalized();
     if (!IsFinite(box))
         return e_covered;
     bool is_touched = false;
-    for (const auto& redaction : redactions.positive) {
-        const Overlap overlap(box, redaction.bbox);
+    for (const CommonRect& area : areas.removed) {
+        const Overlap overlap(box, area);
         if (overlap.is_whole)
             return e_covered;
         is_touched |= overlap.exists;
     }
-    if (redactions.negative.empty())
+    if (!areas.removes_rest)
         return is_touched ? e_partial : e_untouched;
 
     bool is_kept = false;
-    for (const auto& redaction : redactions.negative) {
-        const Overlap overlap(box, redaction.bbox);
+    for (const CommonRect& area : areas.kept) {
+        const Overlap overlap(box, area);
         if (overlap.is_whole && !is_touched)
             return e_untouched;
         is_kept |= overlap.exists;
@@ -68,24 +132,31 @@ RedactionCoverage ClassifyBox(const CommonRect& unordered_box, const PageRedacti
     return is_kept ? e_partial : e_covered;
 }
 
-bool IsCharRemoved(std::span<const CommonRect> boxes, const PageRedactions& redactions) {
+bool IsCharRemoved(std::span<const CommonRect> boxes, const AreaFinder& finder) {
     constexpr double least_removed_share = 0.3, least_kept_share = 0.7;
-    const auto lies_in = [&](const std::vector<Redactor::Redaction>& areas, double least_share) {
-        return std::ranges::any_of(areas, [&](const Redactor::Redaction& area) {
-            return std::ranges::any_of(boxes, [&](const CommonRect& box) {
-                const Overlap overlap(box.Normalized(), area.bbox);
+    bool is_kept = false;
+    for (const CommonRect& unordered_box : boxes) {
+        const CommonRect box = unordered_box.Normalized();
+        if (!IsFinite(box))
+            return true;
+        const auto lies_in = [&](const std::vector<CommonRect>& areas, double least_share) {
+            return std::ranges::any_of(areas, [&](const CommonRect& area) {
+                const Overlap overlap(box, area);
                 return overlap.exists && overlap.share >= least_share;
             });
-        });
-    };
-    return !std::ranges::all_of(boxes, IsFinite) || lies_in(redactions.positive, least_removed_share) ||
-           (!redactions.negative.empty() && !lies_in(redactions.negative, least_kept_share));
+        };
+        const Areas near = finder.FindNear(box);
+        if (lies_in(near.removed, least_removed_share))
+            return true;
+        is_kept = is_kept || !near.removes_rest || lies_in(near.kept, least_kept_share);
+    }
+    return !is_kept;
 }
 
-Outlines GetOutlines(const std::vector<Redactor::Redaction>& redactions) {
+Outlines GetOutlines(const std::vector<CommonRect>& areas) {
     Outlines outlines;
-    for (const auto& redaction : redactions)
-        outlines.push_back(GetCorners(redaction.bbox));
+    for (const CommonRect& area : areas)
+        outlines.push_back(GetCorners(area));
     return CombinePolygons(PolygonOperation::e_union, outlines, {});
 }
 
@@ -96,10 +167,9 @@ Outlines MapOutlines(Outlines outlines, const Common::Matrix2D& matrix) {
     return outlines;
 }
 
-Outlines GetKeptArea(const PageRedactions& redactions) {
-    const Outlines allowed =
-        redactions.negative.empty() ? Outlines{GetCorners(e_surroundings)} : GetOutlines(redactions.negative);
-    return CombinePolygons(PolygonOperation::e_difference, allowed, GetOutlines(redactions.positive));
+Outlines GetKeptArea(const Areas& areas) {
+    const Outlines allowed = areas.removes_rest ? GetOutlines(areas.kept) : Outlines{GetCorners(e_surroundings)};
+    return CombinePolygons(PolygonOperation::e_difference, allowed, GetOutlines(areas.removed));
 }
 
 PathData ToPath(const Outlines& outlines) {

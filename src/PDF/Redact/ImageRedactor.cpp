@@ -26,22 +26,6 @@ namespace {
 /// Corners that lie on the border of a pixel don't touch the next one.
 constexpr double e_rounding = 1e-6;
 
-constexpr uint8_t e_dark[] = {0}, e_light[] = {255};  // in masks
-
-struct Raster {
-    Raster(int width, int height, int components)
-        : width(width),
-          height(height),
-          components(components),
-          samples(ImageGeometry(width, height, components, 8).GetDataSize()) {
-        VNX_CHECK(width > 0 && height > 0, "Bad image size");
-    }
-    uint8_t* GetPixel(int x, int y) { return samples.data() + (size_t(y) * width + x) * components; }
-
-    int width, height, components;
-    std::vector<uint8_t> samples;
-};
-
 struct Span {
     double left, right;
 };
@@ -100,77 +84,126 @@ std::pair<int, int> GetInnerPixels(const Area& area, int row, int width) {
     return {static_cast<int>(std::clamp(first, 0.0, end)), static_cast<int>(std::clamp(last, 0.0, end))};
 }
 
-std::vector<Area> GetAreas(const std::vector<Redactor::Redaction>& redactions, const Matrix2D& to_pixels) {
+std::vector<Area> GetAreas(std::span<const CommonRect> rects, const Matrix2D& to_pixels) {
     std::vector<Area> areas;
-    for (const auto& redaction : redactions) {
-        const Rect& r = redaction.bbox;
+    for (const CommonRect& r : rects)
         areas.push_back({to_pixels.Mult({r.x1, r.y1}), to_pixels.Mult({r.x2, r.y1}), to_pixels.Mult({r.x2, r.y2}),
                          to_pixels.Mult({r.x1, r.y2})});
-    }
     return areas;
 }
 
-/// Gives each pixel that the redactions touch the colour `fill`.
-void Paint(Raster& raster, const Matrix2D& to_page, const PageRedactions& redactions, std::span<const uint8_t> fill) {
-    const Matrix2D to_pixels = Matrix2D(raster.width, 0, 0, raster.height, 0, 0) * to_page.Inverse();
-    const std::vector<Area> removed = GetAreas(redactions.positive, to_pixels);
-    const std::vector<Area> kept = GetAreas(redactions.negative, to_pixels);
-    std::vector<char> is_removed(raster.width);
-    const auto mark = [&](std::pair<int, int> pixels, char value) {
-        for (int x = pixels.first; x < pixels.second; ++x)
-            is_removed[x] = value;
-    };
-    for (int row = 0; row < raster.height; ++row) {
-        std::ranges::fill(is_removed, !kept.empty());
-        for (const Area& area : kept)
-            mark(GetInnerPixels(area, row, raster.width), false);
-        for (const Area& area : removed)
-            mark(GetTouchedPixels(area, row, raster.width), true);
-        for (int x = 0; x < raster.width; ++x)
-            if (is_removed[x])
-                std::ranges::copy(fill, raster.GetPixel(x, raster.height - 1 - row));
+/// Tells which pixels of an image the redactions touch.
+class PixelMarks {
+public:
+    PixelMarks(int width, int height, const Matrix2D& to_page, const Areas& areas) : m_width(width), m_height(height) {
+        const Matrix2D to_pixels = Matrix2D(width, 0, 0, height, 0, 0) * to_page.Inverse();
+        m_removed = GetAreas(areas.removed, to_pixels);
+        m_kept = GetAreas(areas.kept, to_pixels);
+        m_removes_rest = areas.removes_rest;
     }
-}
 
-/// Where the data ends early, the rest has the colour `missing`.
-Raster Read(const ImageBase& image, PixelLayout layout, std::span<const uint8_t> missing, bool with_color_key = false) {
-    ImageSamples samples = ImageSamples::Of(image);
-    if (!with_color_key)
-        samples.color_key = nullptr;
-    SampleConverter converter(layout, std::move(samples), /*clear_masked=*/false);
-    Raster raster(image.GetImageWidth(), image.GetImageHeight(), converter.GetPixelBytes());
-    std::ranges::fill(raster.samples, 255);
-    for (size_t i = 0; i < raster.samples.size(); i += raster.components)
-        std::ranges::copy(missing, &raster.samples[i]);
-    for (int y = 0; y < raster.height; ++y)
-        if (converter.ReadRow(raster.GetPixel(0, y)) < static_cast<size_t>(raster.width))
-            break;
-    return raster;
-}
-
-/// One bit for each sample: set from the middle of the range on.
-std::vector<uint8_t> Pack(const Raster& raster) {
-    const size_t row_length = (size_t(raster.width) + 7) / 8;
-    std::vector<uint8_t> bits(row_length * raster.height);
-    for (int y = 0; y < raster.height; ++y)
-        for (int x = 0; x < raster.width; ++x)
-            if (raster.samples[size_t(y) * raster.width + x] >= 127)
-                bits[y * row_length + x / 8] |= 0x80 >> x % 8;
-    return bits;
-}
-
-/// Takes the last component off, and gives it back as a raster of its own.
-Raster SplitOffAlpha(Raster& raster) {
-    Raster alpha(raster.width, raster.height, 1), colors(raster.width, raster.height, raster.components - 1);
-    const size_t pixel_count = alpha.samples.size();
-    for (size_t i = 0; i < pixel_count; ++i) {
-        const uint8_t* pixel = raster.samples.data() + i * raster.components;
-        std::copy_n(pixel, colors.components, colors.samples.data() + i * colors.components);
-        alpha.samples[i] = pixel[colors.components];
+    /// Calls `paint` for the pixels from one to the one before another, as often as it takes.
+    template <class PaintPixels>
+    void ForEachIn(int row_from_top, PaintPixels paint) const {
+        const int row = m_height - 1 - row_from_top;
+        if (m_removes_rest) {
+            std::vector<std::pair<int, int>> kept;
+            for (const Area& area : m_kept)
+                kept.push_back(GetInnerPixels(area, row, m_width));
+            std::ranges::sort(kept);
+            int next = 0;
+            for (const auto& [first, end] : kept) {
+                if (next < first)
+                    paint(next, first);
+                next = std::max(next, end);
+            }
+            if (next < m_width)
+                paint(next, m_width);
+        }
+        for (const Area& area : m_removed)
+            if (const auto [first, end] = GetTouchedPixels(area, row, m_width); first < end)
+                paint(first, end);
     }
-    raster = std::move(colors);
-    return alpha;
-}
+
+private:
+    int m_width, m_height;
+    std::vector<Area> m_removed, m_kept;
+    bool m_removes_rest;
+};
+
+/// Reads the next row of pixels. Gives their number, which is less than the width where the data ends early.
+using RowReader = std::function<size_t(uint8_t* row)>;
+
+/// Which part of each pixel becomes a sample, and how.
+struct SampleChoice {
+    int first, count;
+    bool is_inverted = false;
+    bool is_bit = false;  ///< set from the middle of the range on
+};
+
+/// The samples of an image without what the redactions touch. It holds one row at a time: a scan may be larger than the
+/// memory.
+class RedactedRows : public Filters::BufFilter {
+public:
+    /// `fill` is the pixel in place of those that are removed, and `missing` that of those that the data lacks.
+    RedactedRows(RowReader read_row, int width, int height, std::span<const uint8_t> fill,
+                 std::span<const uint8_t> missing, SampleChoice choice, const PixelMarks& marks)
+        : BufFilter(nullptr, choice.is_bit ? (size_t(width) + 7) / 8 : size_t(width) * choice.count, true),
+          m_read_row(std::move(read_row)),
+          m_width(width),
+          m_height(height),
+          m_fill(fill.begin(), fill.end()),
+          m_missing(missing.begin(), missing.end()),
+          m_choice(choice),
+          m_marks(marks),
+          m_row(size_t(width) * fill.size()) {}
+
+    const char* GetName() const override { return "RedactedRows"; }
+
+protected:
+    size_t Process() override {
+        if (m_next_row == m_height)
+            return 0;
+        const size_t count = m_has_ended ? 0 : m_read_row(m_row.data());
+        m_has_ended = count < size_t(m_width);
+        Paint(static_cast<int>(count), m_width, m_missing);
+        m_marks.ForEachIn(m_next_row++, [this](int first, int end) { Paint(first, end, m_fill); });
+        if (m_choice.is_bit)
+            Pack();
+        else
+            Choose();
+        return Buffer().size();
+    }
+
+private:
+    void Paint(int first, int end, const std::vector<uint8_t>& pixel) {
+        for (int x = first; x < end; ++x)
+            std::ranges::copy(pixel, &m_row[x * pixel.size()]);
+    }
+
+    void Choose() const {
+        const uint8_t* sample = m_row.data() + m_choice.first;
+        for (auto out = Buffer().begin(); out != Buffer().end(); out += m_choice.count, sample += m_fill.size())
+            std::copy_n(sample, m_choice.count, out);
+    }
+
+    void Pack() const {
+        std::ranges::fill(Buffer(), 0);
+        const uint8_t* sample = m_row.data() + m_choice.first;
+        for (int x = 0; x < m_width; ++x, sample += m_fill.size())
+            if ((*sample >= 127) != m_choice.is_inverted)
+                Buffer()[x / 8] |= 0x80 >> x % 8;
+    }
+
+    const RowReader m_read_row;
+    const int m_width, m_height;
+    const std::vector<uint8_t> m_fill, m_missing;
+    const SampleChoice m_choice;
+    const PixelMarks& m_marks;
+    std::vector<uint8_t> m_row;
+    int m_next_row = 0;
+    bool m_has_ended = false;
+};
 
 /// That of the samples, which pages may show in default colours of their own.
 ColorSpace GetColorSpace(const ImageBase& image) {
@@ -192,100 +225,146 @@ std::vector<uint8_t> MakeWhite(const ColorSpace& space) {
     return white;
 }
 
-/// Photographs stay JPEG files; all else keeps every sample.
-const Obj* ChooseEncoder(const ImageBase& image, SDF::ObjSet& hints) {
-    const Obj* xobject = image.GetImageXObject();
-    if (xobject && Image(image.GetImageXObject()).GetCompressionType() == e_comp_dct)
-        return nullptr;
+/// Keeps every sample.
+const Obj* UseFlate(SDF::ObjSet& hints) {
     Obj* encoder = hints.CreateArray();
     encoder->PushBackName("Flate");
     return encoder;
 }
 
-Obj* CreateStencil(SDF::SDFDoc& doc, const Raster& raster) {
-    SDF::ObjSet hints;
-    Obj* encoder = hints.CreateArray();
-    encoder->PushBackName("Flate");
-    return Image::CreateImageMask(doc, Pack(raster), raster.width, raster.height, encoder).GetSDFObj();
+/// Photographs stay JPEG files.
+const Obj* ChooseEncoder(const ImageBase& image, SDF::ObjSet& hints) {
+    const bool is_jpeg = image.GetImageXObject() && Image(image.GetImageXObject()).GetCompressionType() == e_comp_dct;
+    return is_jpeg ? nullptr : UseFlate(hints);
 }
 
-/// The opacity that JPEG 2000 data brings along; none where it doesn't count.
-std::optional<Raster> ReadCodedOpacity(const ImageBase& image) {
+RowReader ReadRowsOf(const ImageBase& image, PixelLayout layout, bool with_color_key = false) {
+    ImageSamples samples = ImageSamples::Of(image);
+    if (!with_color_key)
+        samples.color_key = nullptr;
+    const auto converter = std::make_shared<SampleConverter>(layout, std::move(samples), /*clear_masked=*/false);
+    return [converter](uint8_t* row) { return converter->ReadRow(row); };
+}
+
+/// The opacity that JPEG 2000 data brings along, behind three colours; none where it doesn't count.
+RowReader ReadCodedOpacity(const ImageBase& image) {
     const Obj* xobject = image.GetImageXObject();
     if (!xobject || xobject->FindInt("SMaskInData") == 0 ||
         Image(image.GetImageXObject()).GetCompressionType() != e_comp_jpx)
         return {};
-    constexpr int e_channels = 4;
+    constexpr size_t e_channels = 4;
+    const size_t width = image.GetImageWidth();
     Filters::JPXDecode decoder(xobject->GetDecodedStream(/*stop_before_last=*/true), 3, /*alpha=*/true);
-    const std::vector<uint8_t> pixels = Filters::ReadAll(decoder);
-    Raster opacity(image.GetImageWidth(), image.GetImageHeight(), 1);
-    VNX_CHECK(pixels.size() == opacity.samples.size() * e_channels, "Bad image size");
-    for (size_t i = 0; i < opacity.samples.size(); ++i)
-        opacity.samples[i] = pixels[i * e_channels + e_channels - 1];
-    return opacity;
+    const auto pixels = std::make_shared<const std::vector<uint8_t>>(Filters::ReadAll(decoder));
+    VNX_CHECK(pixels->size() == e_channels * width * image.GetImageHeight(), "Bad image size");
+    return [pixels, width, next = size_t{0}](uint8_t* row) mutable {
+        for (size_t x = 0; x < width; ++x)
+            row[x] = (*pixels)[e_channels * next++ + e_channels - 1];
+        return width;
+    };
 }
 
-/// The masks paint nothing where something was removed.
-void PutMasks(SDF::SDFDoc& doc, const ImageBase& image, const Matrix2D& to_page, const PageRedactions& redactions,
-              Obj& redacted) {
-    const auto put_soft_mask = [&](Raster raster) {
-        SDF::ObjSet hints;
-        Obj* encoder = hints.CreateArray();
-        encoder->PushBackName("Flate");
-        Paint(raster, to_page, redactions, e_dark);
-        return redacted.Put(
-            "SMask", Image::CreateSoftMask(doc, raster.samples, raster.width, raster.height, 8, encoder).GetSDFObj());
+/// Makes new images out of the rows of old ones.
+class ImageCutter {
+public:
+    ImageCutter(SDF::SDFDoc& doc, const Matrix2D& to_page, const Areas& areas)
+        : m_doc(doc), m_to_page(to_page), m_areas(areas) {}
+
+    struct Source {
+        const ImageBase& image;  ///< for its size
+        RowReader read_row;
+        std::vector<uint8_t> fill, missing;  ///< pixels: see `RedactedRows`
     };
+
+    Obj* MakeImage(Source source, SampleChoice choice, const ColorSpace& space, const Obj* encoder) const {
+        return Make(std::move(source), choice, [&](Filters::FilterReader& rows, int width, int height) {
+            return Image::Create(m_doc, rows, width, height, choice.is_bit ? 1 : 8, space, encoder);
+        });
+    }
+    Obj* MakeStencil(Source source, SampleChoice choice) const {
+        choice.is_bit = true;
+        return Make(std::move(source), choice, [&](Filters::FilterReader& rows, int width, int height) {
+            SDF::ObjSet hints;
+            return Image::CreateImageMask(m_doc, rows, width, height, UseFlate(hints));
+        });
+    }
+    Obj* MakeSoftMask(Source source, SampleChoice choice) const {
+        return Make(std::move(source), choice, [&](Filters::FilterReader& rows, int width, int height) {
+            SDF::ObjSet hints;
+            return Image::CreateSoftMask(m_doc, rows, width, height, 8, UseFlate(hints));
+        });
+    }
+
+private:
+    template <class Create>
+    Obj* Make(Source source, SampleChoice choice, Create create) const {
+        const int width = source.image.GetImageWidth(), height = source.image.GetImageHeight();
+        VNX_CHECK(width > 0 && height > 0, "Bad image size");
+        const PixelMarks marks(width, height, m_to_page, m_areas);
+        RedactedRows rows(std::move(source.read_row), width, height, source.fill, source.missing, choice, marks);
+        Filters::FilterReader reader(rows);
+        return create(reader, width, height).GetSDFObj();
+    }
+
+    SDF::SDFDoc& m_doc;
+    const Matrix2D& m_to_page;
+    const Areas& m_areas;
+};
+
+/// The masks paint nothing where something was removed.
+void PutMasks(const ImageCutter& cutter, const ImageBase& image, Obj& redacted) {
+    constexpr uint8_t e_dark = 0, e_light = 255;
+    constexpr SampleChoice gray{0, 1};
     if (Obj* soft_mask = image.GetSoftMask(); soft_mask && soft_mask->IsStream()) {
-        Obj* mask = put_soft_mask(Read(Image(soft_mask), PixelLayout::e_gray, e_light));
+        const Image old_mask(soft_mask);
+        Obj* mask = redacted.Put(
+            "SMask",
+            cutter.MakeSoftMask({old_mask, ReadRowsOf(old_mask, PixelLayout::e_gray), {e_dark}, {e_light}}, gray));
         if (const Obj* matte = soft_mask->FindObj("Matte"))
             mask->Put("Matte", matte);
-    } else if (std::optional<Raster> opacity = ReadCodedOpacity(image)) {
-        Obj* mask = put_soft_mask(std::move(*opacity));
+    } else if (RowReader read_row = ReadCodedOpacity(image)) {
+        Obj* mask = redacted.Put("SMask", cutter.MakeSoftMask({image, read_row, {e_dark}, {e_light}}, gray));
         constexpr int e_premultiplied = 2;  // on black
         if (image.GetImageXObject()->FindInt("SMaskInData") == e_premultiplied)
             for (int i = 0; i < Image(&redacted).GetComponentNum(); ++i)
                 mask->FindOrPutArray("Matte")->PushBackNumber(0);
     } else if (Obj* mask = image.GetMask(); mask && mask->IsStream()) {
-        Raster raster = Read(Image(mask), PixelLayout::e_gray, e_dark);
-        Paint(raster, to_page, redactions, e_light);
-        redacted.Put("Mask", CreateStencil(doc, raster));
+        const Image old_mask(mask);
+        redacted.Put("Mask", cutter.MakeStencil(
+                                 {old_mask, ReadRowsOf(old_mask, PixelLayout::e_gray), {e_light}, {e_dark}}, gray));
     }
 }
 
 }  // namespace
 
-Obj* RedactImage(SDF::SDFDoc& doc, const ImageBase& image, const Matrix2D& to_page, const PageRedactions& redactions) {
+Obj* RedactImage(SDF::SDFDoc& doc, const ImageBase& image, const Matrix2D& to_page, const Areas& areas) {
     const bool is_stencil = image.IsImageMask();
     const bool has_color_key = !is_stencil && !image.GetSoftMask() && image.GetMask() && image.GetMask()->IsArray();
     const ColorSpace own_space = GetColorSpace(image), space = ResolveIndexed(own_space);
     const bool has_palette = own_space.GetType() == ColorSpace::e_indexed;
     const bool is_bilevel = space.GetComponentNum() == 1 && image.GetBitsPerComponent() == 1 && !has_palette;
-    const std::vector<uint8_t> white = MakeWhite(space);
 
     // In its own colours, or in those of its palette.
-    Raster raster = Read(image, PixelLayout::e_device_n, white, has_color_key);
-    std::optional<Raster> alpha;
-    if (has_color_key)
-        alpha = SplitOffAlpha(raster);
-    Paint(raster, to_page, redactions, white);
-
+    const int components = space.GetComponentNum();
+    std::vector<uint8_t> fill = MakeWhite(space), missing = fill;
+    if (has_color_key) {
+        fill.push_back(0);  // hidden, so that the key doesn't tell what was there
+        missing.push_back(255);
+    }
+    const auto open = [&] {
+        return ImageCutter::Source{image, ReadRowsOf(image, PixelLayout::e_device_n, has_color_key), fill, missing};
+    };
+    const ImageCutter cutter(doc, to_page, areas);
     Obj* redacted = nullptr;
     if (is_stencil) {
-        redacted = CreateStencil(doc, raster);
+        redacted = cutter.MakeStencil(open(), {0, 1});
     } else {
         SDF::ObjSet hints;
-        const Obj* encoder = ChooseEncoder(image, hints);
-        const std::vector<uint8_t> bits = is_bilevel ? Pack(raster) : std::vector<uint8_t>();
-        redacted = Image::Create(doc, is_bilevel ? bits : raster.samples, raster.width, raster.height,
-                                 is_bilevel ? 1 : 8, space, encoder)
-                       .GetSDFObj();
-        PutMasks(doc, image, to_page, redactions, *redacted);
-        if (alpha) {  // a stencil hides where it is set
-            for (uint8_t& value : alpha->samples)
-                value = 255 - value;
-            redacted->Put("Mask", CreateStencil(doc, *alpha));
-        }
+        redacted = cutter.MakeImage(open(), {.first = 0, .count = components, .is_bit = is_bilevel}, space,
+                                    ChooseEncoder(image, hints));
+        PutMasks(cutter, image, *redacted);
+        if (has_color_key)  // a stencil hides where it is set
+            redacted->Put("Mask", cutter.MakeStencil(open(), {.first = components, .count = 1, .is_inverted = true}));
     }
 
     const Obj* old = image.GetImageXObject();

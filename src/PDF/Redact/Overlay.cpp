@@ -15,13 +15,6 @@ namespace {
 
 constexpr double e_page_margin = 100, e_text_margin = 4;
 
-Outlines ToOutlines(const std::vector<CommonRect>& boxes) {
-    std::vector<Redactor::Redaction> areas;
-    for (const CommonRect& box : boxes)
-        areas.emplace_back(0, box);
-    return GetOutlines(areas);
-}
-
 class RegionLister final : public ContentVisitor {
 public:
     void Visit(ContentWalker&, Element& element) override {
@@ -50,12 +43,12 @@ void OverlayWriter::Write(const CommonRect& page_box, const PageRedactions& reda
 }
 
 void OverlayWriter::WriteKeptAreas(const CommonRect& page_box, const PageRedactions& redactions) {
-    const Outlines kept = GetOutlines(redactions.negative);
+    const Outlines kept = GetOutlines(ListAreas(redactions.negative));
     const PathData outside =
-        ToPath(CombinePolygons(PolygonOperation::e_difference, ToOutlines({Grown(page_box, e_page_margin)}), kept));
+        ToPath(CombinePolygons(PolygonOperation::e_difference, GetOutlines({Grown(page_box, e_page_margin)}), kept));
     WritePath(outside, {.fill = &m_appearance.NegativeOverlayColor});
     if (m_appearance.ShowRedactedContentRegions)
-        WritePath(ToPath(CombinePolygons(PolygonOperation::e_difference, ToOutlines(redactions.regions), kept)),
+        WritePath(ToPath(CombinePolygons(PolygonOperation::e_difference, GetOutlines(redactions.regions), kept)),
                   {.fill = &m_appearance.RedactedContentColor});
 
     const double band_height = m_appearance.MaxFontSize + e_text_margin;

@@ -7,6 +7,9 @@
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PageIterator.h"
+#include "PDF/Text/TextExtractorImpl.h"
+#include "PDF/Text/TextPageBuilder.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/NumberTree.h"
 #include "SDF/ObjGraph.h"
@@ -19,6 +22,8 @@ using SDF::Obj;
 namespace {
 
 constexpr const char* e_replacement_texts[] = {"ActualText", "Alt", "E"};
+/// Of a table, a heading in it, and a field.
+constexpr const char* e_attribute_texts[] = {"Summary", "Short", "Desc"};
 
 void EraseAllEntries(Obj& dict) {
     while (dict.DictBegin() != dict.DictEnd())
@@ -30,11 +35,27 @@ CommonRect ReadRect(const Obj& annot) {
     return rect && rect->Size() >= 4 ? Rect(rect).Normalized() : CommonRect();
 }
 
+/// A hidden text may lie beyond the rectangle, and is found there.
+bool LosesText(const Page& page, const Annot& annot, const AreaFinder& areas) {
+    if (Annots::GetAppearances(*annot.GetSDFObj()).empty())
+        return false;
+    TextPageBuilder texts;
+    texts.ReadAnnot(page, annot);
+    TextExtractorImpl store;
+    texts.WriteLayout(store);
+    for (size_t i = 0; i < store.GetCharQuads().GetCount(); ++i)
+        if (const CommonRect box = GetQuadBBox(store.GetCharQuads()[i]); IsCharRemoved({&box, 1}, areas))
+            return true;
+    return false;
+}
+
 /// Also where it is seen: on a page that is turned, notes hang beside their rectangle.
-bool IsUntouched(Obj* annot, Page::Rotate page_rotation, const PageRedactions& redactions) {
-    const CommonRect rect = ReadRect(*annot);
-    return ClassifyBox(rect, redactions) == e_untouched &&
-           ClassifyBox(Annots::GetShownRect(Annot(annot), page_rotation, rect), redactions) == e_untouched;
+bool IsUntouched(const Page& page, Obj* entry, const AreaFinder& areas) {
+    const CommonRect rect = ReadRect(*entry);
+    const Annot annot(entry);
+    return ClassifyBox(rect, areas) == e_untouched &&
+           ClassifyBox(Annots::GetShownRect(annot, page.GetRotation(), rect), areas) == e_untouched &&
+           !LosesText(page, annot, areas);
 }
 
 /// Of a reference.
@@ -47,8 +68,6 @@ void EraseElement(Obj& array, const Obj* value) {
 /// Empties a widget's dictionary, and takes it and each field above it that has nothing else out of the form.
 void RemoveWidget(SDF::SDFDoc& doc, Obj* node) {
     Obj* form = doc.GetRoot()->FindDict("AcroForm");
-    if (form)
-        form->Erase("XFA");  // repeats the values
     for (std::set<const Obj*> seen; node && seen.insert(SDF::Identity(node)).second;) {
         Obj* parent = node->FindDict("Parent");
         const Obj* owner = parent ? parent : form;
@@ -94,16 +113,21 @@ void EraseStructTexts(Obj* element) {
         EraseReplacementText(*element);
         if (element->HasKey("T"))  // a heading's title repeats it
             element->Erase("T");
+        Obj* const attributes = element->FindObj("A");
+        for (Obj* owned : OneOrMany(attributes))
+            for (const char* key : e_attribute_texts)
+                if (owned->HasDict())
+                    owned->Erase(key);
     }
 }
 
-void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions) {
+void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas) {
     Obj* annots = page.GetAnnots();
     for (size_t i = annots ? annots->Size() : 0; i-- > 0;) {
         if (i >= annots->Size())  // a pop-up has gone with its annotation
             continue;
         Obj* entry = annots->GetAt(i);
-        if (entry->IsDict() && entry->Size() > 0 && IsUntouched(entry, page.GetRotation(), redactions))
+        if (entry->IsDict() && entry->Size() > 0 && IsUntouched(page, entry, areas))
             continue;
         const SDF::ObjPtr annot = annots->TakeAt(i);
         if (!annot->IsDict())
@@ -125,9 +149,14 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions)
 }
 
 void ErasePrivateData(Page page) {
-    for (const char* key : {"Thumb", "PieceInfo"})
+    for (const char* key : {"Thumb", "PieceInfo", "Metadata"})
         if (page.GetSDFObj()->HasKey(key))
             page.GetSDFObj()->Erase(key);
+}
+
+void EraseFormTemplate(SDF::SDFDoc& doc) {
+    if (Obj* form = doc.GetRoot()->FindDict("AcroForm"))
+        form->Erase("XFA");
 }
 
 void EraseUnusedInheritedResources(PDFDoc& doc) {

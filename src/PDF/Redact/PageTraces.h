@@ -20,9 +20,12 @@ void EraseReplacementText(SDF::Obj& dict);
 void EraseStructTexts(SDF::Obj* struct_element);
 
 /// Removes the annotations that the redactions touch, with their pop-ups, and the fields that have no widget left.
-void RemoveAnnots(SDF::SDFDoc& doc, Page page, const PageRedactions& redactions);
-/// The page's thumbnail, and what other programs keep with it.
+void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas);
+/// The page's thumbnail and metadata, and what other programs keep with it.
 void ErasePrivateData(Page page);
+
+/// The XML of a form repeats the values of its fields, and the pages' text.
+void EraseFormTemplate(SDF::SDFDoc& doc);
 
 /// Pages that were written anew have resources of their own; what the old ones name would stay.
 void EraseUnusedInheritedResources(PDFDoc& doc);

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/Boxes.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Geometry/Polylines.h"
+#include "PDF/Redact/RectangleCut.h"
 
 namespace vnx::PDF::Redact {
 
-using Common::CombinePolygons;
 using Common::Outlines;
 using Common::PolygonFill;
-using Common::PolygonOperation;
 
 namespace {
 
@@ -24,21 +24,29 @@ Outlines ToOutlines(const Polylines& lines) {
     return outlines;
 }
 
-/// None where all of it stays.
-std::optional<PathData> CutArea(const Outlines& figure, bool is_winding, const Outlines& kept_area) {
+/// None where all of it stays. The figure lies on the page.
+std::optional<PathData> CutArea(Outlines figure, bool is_winding, const Areas& areas,
+                                const Common::Matrix2D& from_page) {
     const PolygonFill fill = is_winding ? PolygonFill::e_non_zero : PolygonFill::e_even_odd;
-    if (CombinePolygons(PolygonOperation::e_difference, figure, kept_area, fill).empty())
-        return {};
-    return ToPath(CombinePolygons(PolygonOperation::e_intersection, figure, kept_area, fill));
-}
-
-/// How far the ink of a line reaches on the page.
-double GetReach(const Element& path) {
-    const GState& state = *path.GetGState();
-    const Common::Matrix2D& m = path.GetCTM();
-    const double corner = state.GetLineJoin() == GState::e_miter_join ? std::max(1.0, state.GetMiterLimit()) : 1;
-    const double scale = std::max(std::hypot(m.m_a, m.m_b), std::hypot(m.m_c, m.m_d));
-    return state.GetLineWidth() / 2 * corner * scale;
+    bool is_cut = false;
+    if (areas.removes_rest) {
+        Outlines kept;
+        for (const CommonRect& area : areas.kept) {
+            if (!HasArea(area))
+                continue;
+            std::ranges::move(CutInside(figure, area), std::back_inserter(kept));
+            figure = CutOutside(figure, area);
+        }
+        is_cut = !figure.empty();
+        figure = std::move(kept);
+    }
+    for (const CommonRect& area : areas.removed) {
+        if (!HasArea(area) || !ReachesInto(figure, fill, area))
+            continue;
+        figure = CutOutside(figure, area);
+        is_cut = true;
+    }
+    return is_cut ? std::optional(ToPath(MapOutlines(std::move(figure), from_page))) : std::nullopt;
 }
 
 template <class Work>
@@ -52,48 +60,45 @@ void ForEachSegment(const Polylines& lines, Work work) {
     }
 }
 
-bool IsLineTouched(const Element& path, const Polylines& lines, const PageRedactions& redactions) {
+bool IsLineTouched(const Element& path, const Polylines& lines, const Areas& areas) {
     const double reach = GetReach(path);
     bool is_touched = false;
     ForEachSegment(lines, [&](Point from, Point to, bool) {
         const Point a = path.GetCTM().Mult(from), b = path.GetCTM().Mult(to);
         CommonRect box = CommonRect(a.x, a.y, b.x, b.y).Normalized();
         box.Inflate(reach);
-        is_touched = is_touched || ClassifyBox(box, redactions) != e_untouched;
+        is_touched = is_touched || ClassifyBox(box, areas) != e_untouched;
     });
     return is_touched;
 }
 
-bool IsKept(Point point, const PageRedactions& redactions) {
-    const auto has_point = [&](const Redactor::Redaction& redaction) {
-        return redaction.bbox.Contains(point.x, point.y);
-    };
-    return std::ranges::none_of(redactions.positive, has_point) &&
-           (redactions.negative.empty() || std::ranges::any_of(redactions.negative, has_point));
+bool IsKept(Point point, const Areas& areas) {
+    const auto has_point = [&](const CommonRect& area) { return area.Contains(point.x, point.y); };
+    return std::ranges::none_of(areas.removed, has_point) &&
+           (!areas.removes_rest || std::ranges::any_of(areas.kept, has_point));
 }
 
 Point Interpolate(Point a, Point b, double share) { return {a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share}; }
 
 /// Where a line from `a` to `b` on the page may come into or leave an area, from 0 to 1.
-std::vector<double> GetCuts(Point a, Point b, const PageRedactions& redactions) {
+std::vector<double> GetCuts(Point a, Point b, const Areas& areas) {
     std::vector<double> cuts{0, 1};
     const auto add = [&](double from, double to, double edge) {
         if (const double share = (edge - from) / (to - from); share > 0 && share < 1)
             cuts.push_back(share);
     };
-    for (const auto* list : {&redactions.positive, &redactions.negative})
-        for (const auto& redaction : *list) {
-            add(a.x, b.x, redaction.bbox.x1);
-            add(a.x, b.x, redaction.bbox.x2);
-            add(a.y, b.y, redaction.bbox.y1);
-            add(a.y, b.y, redaction.bbox.y2);
+    for (const auto* list : {&areas.removed, &areas.kept})
+        for (const CommonRect& area : *list) {
+            add(a.x, b.x, area.x1);
+            add(a.x, b.x, area.x2);
+            add(a.y, b.y, area.y1);
+            add(a.y, b.y, area.y2);
         }
     std::ranges::sort(cuts);
     return cuts;
 }
 
-std::vector<PathRemainder::Line> CutLines(const Element& path, const Polylines& lines,
-                                          const PageRedactions& redactions) {
+std::vector<PathRemainder::Line> CutLines(const Element& path, const Polylines& lines, const Areas& areas) {
     std::vector<PathRemainder::Line> kept;
     double length = 0;
     bool continues = false;
@@ -103,10 +108,10 @@ std::vector<PathRemainder::Line> CutLines(const Element& path, const Polylines& 
             continues = false;
         }
         const Point a = path.GetCTM().Mult(from), b = path.GetCTM().Mult(to);
-        const std::vector<double> cuts = GetCuts(a, b, redactions);
+        const std::vector<double> cuts = GetCuts(a, b, areas);
         const double segment_length = std::hypot(to.x - from.x, to.y - from.y);
         for (size_t i = 1; i < cuts.size(); ++i) {
-            const bool is_kept = IsKept(Interpolate(a, b, (cuts[i - 1] + cuts[i]) / 2), redactions);
+            const bool is_kept = IsKept(Interpolate(a, b, (cuts[i - 1] + cuts[i]) / 2), areas);
             if (is_kept && !continues) {
                 const Point start = Interpolate(from, to, cuts[i - 1]);
                 kept.push_back({{}, length + cuts[i - 1] * segment_length});
@@ -125,22 +130,32 @@ std::vector<PathRemainder::Line> CutLines(const Element& path, const Polylines& 
 
 }  // namespace
 
-PathRemainder CutPath(const Element& path, const Outlines& kept_area, const PageRedactions& redactions) {
+double GetReach(const Element& path) {
+    if (!path.IsStroked())
+        return 0;
+    const GState& state = *path.GetGState();
+    const Common::Matrix2D& m = path.GetCTM();
+    const double corner = state.GetLineJoin() == GState::e_miter_join ? std::max(1.0, state.GetMiterLimit()) : 1;
+    const double scale = std::max(std::hypot(m.m_a, m.m_b), std::hypot(m.m_c, m.m_d));
+    return state.GetLineWidth() / 2 * corner * scale;
+}
+
+PathRemainder CutPath(const Element& path, const Areas& areas) {
     const Common::Matrix2D& m = path.GetCTM();
     const double scale = std::max(std::hypot(m.m_a, m.m_b), std::hypot(m.m_c, m.m_d));
     Polylines lines;
     lines.Flatten({path.GetPathTypes(), path.GetPathPoints()}, {}, {.scale = scale * e_steps_per_unit});
-    const Outlines figure = ToOutlines(lines);
+    const Outlines figure = MapOutlines(ToOutlines(lines), m);
 
     PathRemainder rest;
     if (path.IsFilled())
-        rest.area = CutArea(figure, path.IsWindingFill(), kept_area);
+        rest.area = CutArea(figure, path.IsWindingFill(), areas, m.Inverse());
     if (path.IsClippingPath())
-        rest.clip = CutArea(figure, path.IsClipWindingFill(), kept_area);
-    const bool is_line_touched = path.IsStroked() && IsLineTouched(path, lines, redactions);
+        rest.clip = CutArea(figure, path.IsClipWindingFill(), areas, m.Inverse());
+    const bool is_line_touched = path.IsStroked() && IsLineTouched(path, lines, areas);
     rest.is_whole = !rest.area && !rest.clip && !is_line_touched;
     if (path.IsStroked() && !rest.is_whole)
-        rest.lines = CutLines(path, lines, redactions);
+        rest.lines = CutLines(path, lines, areas);
     return rest;
 }
 

@@ -20,7 +20,10 @@ struct PathRemainder {
     std::vector<Line> lines;
 };
 
-/// `kept_area` is in the path's space. Its transform must have an inverse.
-PathRemainder CutPath(const Element& path, const Common::Outlines& kept_area, const PageRedactions& redactions);
+/// How far the ink of the path's lines reaches on the page.
+double GetReach(const Element& path);
+
+/// `areas` are those near the path, with its ink. Its transform must have an inverse.
+PathRemainder CutPath(const Element& path, const Areas& areas);
 
 }  // namespace vnx::PDF::Redact

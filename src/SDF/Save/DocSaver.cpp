@@ -18,6 +18,7 @@
 #include "SDF/Save/Linearize/LinearizedWriter.h"
 #include "SDF/Save/PageLeaves.h"
 #include "SDF/Save/SavedObjects.h"
+#include "SDF/Save/UnusedObjects.h"
 #include "SDF/Save/UpdateOutput.h"
 #include "SDF/SaveSteps.h"
 #include "SDF/Security/SignatureRegistry.h"
@@ -114,6 +115,8 @@ DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool can_linearize)
       m_file(doc) {
     if (doc.IsFullSaveRequired() || doc.GetFileInfo().is_new || m_request.Has(SDFDoc::e_linearized))
         m_request.flags &= ~SDFDoc::e_incremental;
+    if (doc.FindAttachment<UnusedObjectsBan>())
+        m_request.flags |= SDFDoc::e_remove_unused;
     m_is_copy = m_request.flags == 0 && doc.GetInput() && !doc.IsModified() && JBIG2Queue::Of(doc).images.empty();
 }
 

@@ -2,6 +2,7 @@
 
 #include "Common/Limits.h"
 #include "Filters/Filter.h"
+#include "SDF/Save/UnusedObjects.h"
 #include "SDF/Save/XRefWriter.h"
 #include "SDF/SharedResourceMap.h"
 
@@ -37,6 +38,7 @@ uint32_t SavedFile::AddNumber() {
 
 void SavedFile::Commit(DocImpl& doc, std::unique_ptr<Filters::Filter> input) const {
     doc.GetFileInfo() = info;
+    doc.DropAttachment<UnusedObjectsBan>();
     doc.CommitSecurityHandler();
     doc.ReOpen(std::move(input));
     if (entries.empty())

@@ -2,6 +2,7 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
 #include <map>
 
 #include "PDF/Font/Writing/CFFWriter.h"
@@ -147,6 +148,27 @@ void DescribeCompositeCodes(Fnt::SharedStreams& streams, const Font& old_font, c
     WriteWidths(old_font, glyphs, *dicts.descendant);
 }
 
+void DescribeNewCompositeCodes(Fnt::SharedStreams& streams, const Font& old_font, const CodeOfCID& glyphs,
+                               const Fnt::CompositeDicts& dicts) {
+    dicts.font->PutName("Encoding", old_font.IsHorizontalMode() ? "Identity-H" : "Identity-V");
+    dicts.descendant->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(streams.GetDoc(), "Gelvane"));
+    CopyEntries(*old_font.GetDescendant().GetSDFObj(), *dicts.descendant, {"DW", "DW2"});
+    WriteWidths(old_font, glyphs, *dicts.descendant);
+}
+
+/// The same characters by their new codes.
+void Renumber(const GlyphFontEmbedder::NewCodes& new_codes, std::vector<Character>& characters, CodeOfCID& glyphs) {
+    glyphs.clear();
+    for (Character& character : characters) {
+        const int shift = 8 * (4 - character.length);
+        const uint64_t old_code = uint64_t(character.length) << 32 | uint64_t{character.code} << shift;
+        const auto code = static_cast<uint32_t>(new_codes.at(old_code)) >> shift;
+        glyphs.emplace(code, character.code);
+        character.code = code;
+    }
+    std::ranges::sort(characters, {}, &Character::code);
+}
+
 SDF::Obj* CreateDescriptor(Fnt::SharedStreams& streams, const Font& old_font, const std::string& name,
                            const Program& program, const CodeOfCID& glyphs) {
     static constexpr std::pair<const char*, double> defaults[] = {
@@ -180,7 +202,7 @@ SDF::Obj* CreateDescriptor(Fnt::SharedStreams& streams, const Font& old_font, co
 
 void GlyphFontEmbedder::AddCodes(std::span<const CharData> characters, CodeSet& codes) {
     for (const CharData& character : characters)
-        codes.insert(uint64_t{character.bytes} << 32 | uint64_t{character.char_code} << (8 * (4 - character.bytes)));
+        codes.insert(GetCode(character));
 }
 
 void GlyphFontEmbedder::AddVisibleCodes(const Font& font, CodeSet& codes) {
@@ -190,14 +212,16 @@ void GlyphFontEmbedder::AddVisibleCodes(const Font& font, CodeSet& codes) {
 }
 
 bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix,
-                                    uint64_t max_size) {
+                                    uint64_t max_size, const NewCodes* new_codes) {
     if (!SDF::Identity(&font_dict)->IsIndirect())
         return false;
     const Font font(&font_dict);
     if (font.IsSimple() ? font.GetType() == Font::e_Type3 : font.GetType() != Font::e_Type0)
         return false;
-    const auto characters = ReadCharacters(font, codes);
-    const CodeOfCID glyphs = MapToCIDs(font, characters);
+    auto characters = ReadCharacters(font, codes);
+    CodeOfCID glyphs = MapToCIDs(font, characters);
+    if (new_codes)
+        Renumber(*new_codes, characters, glyphs);
     const Program program = glyphs.empty() ? Program() : WriteProgram(font, glyphs, "Generic" + suffix);
     if (program.data.empty())
         return false;
@@ -205,7 +229,10 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
     std::string name(font_dict.FindName("BaseFont", "DefaultName"));
     name.replace(0, name.find('+') + 1, MakeSubsetTag(program.nameless));
     const Fnt::CompositeDicts dicts(m_doc, "CIDFontType0", name);
-    (font.IsSimple() ? DescribeSimpleCodes : DescribeCompositeCodes)(m_streams, font, glyphs, dicts);
+    const auto describe_codes = font.IsSimple() ? DescribeSimpleCodes
+                                : new_codes     ? DescribeNewCompositeCodes
+                                                : DescribeCompositeCodes;
+    describe_codes(m_streams, font, glyphs, dicts);
     const SDF::Obj* const descriptor =
         dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_streams, font, name, program, glyphs));
     dicts.font->Put("ToUnicode", m_streams.FindOrCreate(Fnt::CMapText::MakeToUnicode("Generic", characters)));

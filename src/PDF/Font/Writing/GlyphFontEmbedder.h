@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -17,17 +18,24 @@ public:
     /// Each holds the bytes of a code from bit 31 down, and their number from bit 32 on: as /_Subst lists them.
     using CodeSet = std::set<uint64_t>;
 
+    /// New codes of the same length in place of old ones.
+    using NewCodes = std::map<uint64_t, uint64_t>;
+
     explicit GlyphFontEmbedder(SDF::SDFDoc& doc) : m_doc(doc), m_streams(doc) {}
 
+    static uint64_t GetCode(const CharData& character) {
+        return uint64_t{character.bytes} << 32 | uint64_t{character.char_code} << (8 * (4 - character.bytes));
+    }
     static void AddCodes(std::span<const CharData> characters, CodeSet& codes);
     /// All that a simple font has glyphs for: fields may yet be filled in with any of them.
     static void AddVisibleCodes(const Font& font, CodeSet& codes);
 
     /// The new font takes the object number of the old one; `suffix` sets the name of its program apart. False, and
     /// the old font stays: it is a direct object or a Type 3 font, there are no codes, or too many, or the new program
-    /// would have `max_size` compressed bytes or more.
+    /// would have `max_size` compressed bytes or more. With `new_codes`, which has all of `codes`, the new font shows
+    /// the same by those. They have one byte in a simple font, and two in a composite one.
     bool ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, const std::string& suffix,
-                     uint64_t max_size = UINT64_MAX);
+                     uint64_t max_size = UINT64_MAX, const NewCodes* new_codes = nullptr);
 
     /// Frees what the replaced fonts were made of, as far as nothing else refers to it. This empties all handles on
     /// the document's fonts and other resources.

@@ -1,0 +1,252 @@
+#include "PDF/Redact/FontTraces.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "Common/Exception.h"
+#include "PDF/Font/Writing/CMapText.h"
+#include "PDF/Font/Writing/FontObjects.h"
+#include "PDF/Font/Writing/GlyphFontEmbedder.h"
+#include "PDF/Optimize/ContentSurvey.h"
+#include "PDF/PDFDoc.h"
+#include "PDF/Redact/TextRecoder.h"
+#include "PDF/Utility/Entries.h"
+#include "SDF/CacheIdentifier.h"
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
+#include "SDF/ObjGraph.h"
+#include "SDF/SharedResourceMap.h"
+
+namespace vnx::PDF::Redact {
+
+using SDF::Obj;
+
+namespace {
+
+using Codes = std::vector<uint64_t>;
+
+void AppendNew(const Codes& codes, Codes& all, std::unordered_set<uint64_t>& known) {
+    std::ranges::copy_if(codes, std::back_inserter(all), [&](uint64_t code) { return known.insert(code).second; });
+}
+
+uint32_t GetCharCode(uint64_t code) { return static_cast<uint32_t>(code) >> 8 * (4 - (code >> 32)); }
+
+std::u16string GetMeaning(const Font& font, uint64_t code) {
+    char16_t units[32];
+    int count = 0;
+    font.MapToUnicode(GetCharCode(code), units, std::size(units), count);
+    return {units, size_t(count)};
+}
+
+/// Whether the codes grow as they come into use, but for a few that another program has added.
+bool AreNumberedByUse(const Codes& in_order) {
+    size_t steps_back = 0;
+    for (size_t i = 1; i < in_order.size(); ++i)
+        steps_back += in_order[i] < in_order[i - 1];
+    return steps_back <= in_order.size() / 8;
+}
+
+/// Sorted by meaning, they get the numbers from 1 on, or in a simple font those of visible characters. None where there
+/// are too many, or codes of several lengths.
+std::map<uint64_t, uint64_t> ChooseNewCodes(const Font& font, const Codes& codes) {
+    constexpr uint64_t e_blank = uint64_t{1} << 32 | uint64_t{' '} << 24;  // word spacing goes by it
+    const uint64_t length = font.IsSimple() ? 1 : 2;
+    std::vector<std::pair<std::u16string, uint64_t>> characters;
+    for (const uint64_t code : codes) {
+        if (code >> 32 != length)
+            return {};
+        if (code != e_blank)
+            characters.emplace_back(GetMeaning(font, code), code);
+    }
+    std::ranges::sort(characters);
+    std::map<uint64_t, uint64_t> new_codes;
+    uint64_t next = font.IsSimple() ? ' ' + 1 : 1;
+    for (const auto& [meaning, code] : characters)
+        new_codes[code] = length << 32 | next++ << 8 * (4 - length);
+    if (font.IsSimple() && next > 256)
+        return {};
+    if (std::ranges::find(codes, e_blank) != codes.end())
+        new_codes[e_blank] = e_blank;
+    return new_codes;
+}
+
+/// Whether the codes of the staying characters would tell that some came before others in what is gone.
+bool TellsOrder(const Font& font, const Codes& before, const Codes& after) {
+    const std::unordered_set<uint64_t> staying(after.begin(), after.end());
+    Codes old_order;
+    std::ranges::copy_if(before, std::back_inserter(old_order), [&](uint64_t code) { return staying.contains(code); });
+    if (old_order == after || !AreNumberedByUse(before))
+        return false;
+    std::ranges::sort(old_order);
+    return !std::ranges::is_sorted(old_order, {}, [&](uint64_t code) { return GetMeaning(font, code); });
+}
+
+std::vector<uint32_t> ListFieldFonts(const Obj& catalog) {
+    std::vector<uint32_t> numbers;
+    const Obj* resources = FindEntry(FindEntry(&catalog, "AcroForm", Obj::e_dict), "DR", Obj::e_dict);
+    if (const Obj* fonts = FindEntry(resources, "Font", Obj::e_dict))
+        for (const auto [name, font] : fonts->Entries())
+            numbers.push_back(font->GetObjNum());
+    return numbers;
+}
+
+/// Whether it has a program that can be replaced. That shows only once a glyph was read.
+bool HasProgram(const Font& font, const Codes& codes) {
+    return font.GetType() != Font::e_Type3 && (font.IsVisible(GetCharCode(codes.front())), font.IsEmbedded());
+}
+
+/// For a font that has no program to be replaced: only what describes the codes tells of letters, and in a Type 3 font
+/// their drawings.
+void KeepOnly(SDF::SDFDoc& doc, Obj& dict, const Codes& codes) {
+    const Font font(&dict);
+    std::vector<Fnt::CMapText::Character> characters;
+    for (const uint64_t code : std::set(codes.begin(), codes.end()))
+        characters.push_back({GetCharCode(code), static_cast<int>(code >> 32), GetMeaning(font, code)});
+    if (dict.FindStream("ToUnicode"))
+        dict.Put("ToUnicode", Fnt::CreateFlateStream(doc, Fnt::CMapText::MakeToUnicode("Generic", characters)));
+
+    const Obj* encoding = font.IsSimple() ? dict.FindDict("Encoding") : nullptr;
+    if (encoding && encoding->FindArray("Differences")) {
+        const SDF::ObjPtr own = encoding->Resolve()->Clone();  // others may share it
+        Obj* const differences = own->PutArray("Differences");
+        for (const auto& character : characters)
+            if (const char* name = character.code < 256 ? font.GetEncoding()[character.code] : nullptr) {
+                differences->PushBackNumber(character.code);
+                differences->PushBackName(name);
+            }
+        dict.Put("Encoding", own.get());
+    }
+    if (const Obj* drawings = font.GetType() == Font::e_Type3 ? dict.FindDict("CharProcs") : nullptr) {
+        const SDF::ObjPtr all = drawings->Resolve()->Clone();
+        Obj* const kept = dict.PutDict("CharProcs");
+        for (const auto& character : characters)
+            if (const char* name = character.code < 256 ? font.GetEncoding()[character.code] : nullptr)
+                if (const Obj* drawing = all->FindObj(name))
+                    kept->Put(name, drawing);
+    }
+    doc.GetImpl().GetResources().Forget(dict);
+}
+
+void ReplaceProgram(GlyphFontEmbedder& embedder, Obj& font, const Codes& codes, const std::string& suffix,
+                    const GlyphFontEmbedder::NewCodes* new_codes) {
+    bool is_replaced = false;
+    const auto replace = [&] {
+        is_replaced = embedder.ReplaceFont(font, {codes.begin(), codes.end()}, suffix, UINT64_MAX, new_codes);
+    };
+    if (!new_codes)
+        SDF::SurviveDamage(font, replace);
+    else
+        replace();
+    VNX_CHECK(is_replaced || !new_codes, "A font can't be written anew without what was removed");
+}
+
+/// For a font that nothing shows, but that the resources of some page still list.
+void MakePlain(SDF::SDFDoc& doc, Obj& font) {
+    doc.GetImpl().GetResources().Forget(font);
+    while (font.DictBegin() != font.DictEnd())
+        font.Erase(font.DictBegin());
+    font.PutName("Type", "Font");
+    font.PutName("Subtype", "Type1");
+    font.PutName("BaseFont", "Helvetica");
+}
+
+}  // namespace
+
+void FontTraces::ReadBefore(const Page& page) { m_before[page.GetIndex()] = ReadUses(page); }
+
+FontTraces::Uses FontTraces::ReadUses(const Page& page) {
+    Optimize::ContentSurvey survey(m_doc.GetSDFDoc());
+    survey.ReadPage(page, false);
+    m_kept.insert(survey.GetKept().begin(), survey.GetKept().end());
+    return survey.GetFirstUses();
+}
+
+/// A page of which the first use of each letter is still the same tells no more than it shows.
+void FontTraces::FindChangedFonts() {
+    for (const auto& [page_num, before] : m_before) {
+        const Uses& after = m_after[page_num] = ReadUses(m_doc.GetPage(page_num));
+        for (const auto& [font, codes] : before)
+            if (const auto found = after.find(font); found == after.end() || found->second != codes)
+                m_histories[font];
+    }
+    for (const uint32_t font : ListFieldFonts(*m_doc.GetRoot()))
+        m_histories.erase(font);
+    std::erase_if(m_histories, [&](const auto& entry) { return m_doc.GetSDFDoc().GetObj(entry.first)->IsFree(); });
+}
+
+void FontTraces::ReadHistories() {
+    std::map<uint32_t, std::unordered_set<uint64_t>> known_before, known_after;
+    const auto add = [&](const Uses& uses, Codes History::*codes, auto& known) {
+        for (auto& [font, history] : m_histories)
+            if (const auto found = uses.find(font); found != uses.end())
+                AppendNew(found->second, history.*codes, known[font]);
+    };
+    for (const auto& [page, uses] : m_before)
+        for (auto& [font, history] : m_histories)
+            if (const auto found = uses.find(font); found != uses.end())
+                history.missing.insert(found->second.begin(), found->second.end());
+    const auto is_no_page = [](const SDF::Indirect& part) { return !SDF::IsPageTreeNode(part); };
+    const auto shows_any = [&](const Page& page) {
+        for (const Obj* start : {page.FindInheritedAttribute("Resources"), page.GetAnnots()})
+            for (const SDF::Indirect* part :
+                 start ? SDF::CollectReachable(*start, is_no_page) : std::vector<SDF::Indirect*>())
+                if (m_histories.contains(part->GetObjNum()))
+                    return true;
+        return false;
+    };
+    for (PageIterator page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page) {
+        const int number = page.GetPageNumber();
+        const auto redacted = m_after.find(number);
+        if (redacted == m_after.end() && !shows_any(*page))
+            continue;
+        const Uses after = redacted != m_after.end() ? redacted->second : ReadUses(*page);
+        if (const auto before = m_before.find(number); before != m_before.end())
+            add(before->second, &History::before, known_before);
+        add(after, &History::before, known_before);
+        add(after, &History::after, known_after);
+        // Once all letters that redacted pages had are in use, in the same order as before, the rest can't tell more.
+        for (auto& [font, history] : m_histories)
+            std::erase_if(history.missing,
+                          [&, font = font](uint64_t code) { return known_after[font].contains(code); });
+        std::erase_if(m_histories, [](const auto& entry) {
+            return entry.second.missing.empty() && entry.second.before == entry.second.after;
+        });
+        if (m_histories.empty())
+            return;
+    }
+    std::erase_if(m_histories, [&](const auto& entry) { return m_kept.contains(entry.first); });
+}
+
+void FontTraces::Erase() {
+    FindChangedFonts();
+    if (m_histories.empty())
+        return;
+    ReadHistories();
+
+    SDF::SDFDoc& doc = m_doc.GetSDFDoc();
+    TextRecoder recoder;
+    for (const auto& [number, history] : m_histories) {
+        const Font font(doc.GetObj(number));
+        if (HasProgram(font, history.before) && TellsOrder(font, history.before, history.after))
+            if (auto new_codes = ChooseNewCodes(font, history.after); !new_codes.empty())
+                recoder.AddFont(number, std::move(new_codes));
+    }
+    if (recoder.HasFonts())
+        for (PageIterator page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page)
+            recoder.RewritePage(*page);
+
+    GlyphFontEmbedder embedder(doc);
+    int count = 0;
+    for (const auto& [number, history] : m_histories) {
+        Obj& font = *doc.GetObj(number);
+        if (!HasProgram(Font(&font), history.before))
+            KeepOnly(doc, font, history.after);
+        else if (history.after.empty())
+            MakePlain(doc, font);
+        else
+            ReplaceProgram(embedder, font, history.after, "R" + std::to_string(count++), recoder.FindNewCodes(number));
+    }
+    embedder.FreeOldFonts();
+}
+
+}  // namespace vnx::PDF::Redact

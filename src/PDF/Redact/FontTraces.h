@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "PDF/Page.h"
+
+namespace vnx::PDF {
+
+class PDFDoc;
+
+namespace Redact {
+
+/// What the fonts of redacted pages tell of the text that is gone: which letters it had, and in which order. Many
+/// programs number the letters of a font as they first use them.
+class FontTraces {
+public:
+    explicit FontTraces(PDFDoc& doc) : m_doc(doc) {}
+
+    /// Before the page is redacted.
+    void ReadBefore(const Page& page);
+    /// Once all are. Letters that nothing shows any more leave the fonts, but for those that fields can name. Only
+    /// where the order of the others would tell something, they get new codes, on all pages.
+    void Erase();
+
+private:
+    /// For each font, by its number, the codes that a page shows, in the order of their first use. They are written as
+    /// `GlyphFontEmbedder::CodeSet` has them.
+    using Uses = std::map<uint32_t, std::vector<uint64_t>>;
+    struct History {
+        std::vector<uint64_t> before, after;
+        std::set<uint64_t> missing;  ///< codes of redacted pages that no page read so far still shows
+    };
+
+    Uses ReadUses(const Page& page);
+    void FindChangedFonts();
+    void ReadHistories();
+
+    PDFDoc& m_doc;
+    std::map<int, Uses> m_before, m_after;  ///< of redacted pages
+    std::set<uint32_t> m_kept;              ///< there may be uses that nobody has seen, or that are yet to come
+    std::map<uint32_t, History> m_histories;
+};
+
+}  // namespace Redact
+}  // namespace vnx::PDF
