@@ -249,6 +249,29 @@ TEST(Redactor, FontsForgetWhatOnlyRemovedTextSaid) {
     EXPECT_EQ(letters, "ART");
 }
 
+TEST(Redactor, CompositeFontsForgetTheOrderToo) {
+    auto objects = PagesInAFontNumberedByUse("<000100020003000400020005>", "<000600050004>");
+    std::string glyphs(2, '\0'), to_unicode = "1 begincodespacerange <0000> <FFFF> endcodespacerange 6 beginbfchar ";
+    for (int code = 1; const char letter : "SECRTA"s) {
+        glyphs += {'\0', static_cast<char>(36 + letter - 'A')};
+        const auto byte = static_cast<uint8_t>(letter);
+        to_unicode += "<000" + std::to_string(code++) + "> <00" + ToHex({&byte, 1}) + "> ";
+    }
+    objects[6] =
+        "/Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Sans /Encoding /Identity-H /DescendantFonts [11 0 R] "
+        "/ToUnicode 10 0 R";
+    objects[9] = Stream("", to_unicode + "endbfchar");
+    objects.push_back(
+        "/Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Sans /DW 600 /FontDescriptor 8 0 R "
+        "/CIDToGIDMap 12 0 R /CIDSystemInfo <</Registry (Adobe) /Ordering (Identity) /Supplement 0>>");
+    objects.push_back(Stream("", glyphs));
+    const auto doc = MakeDoc(objects);
+    Remove(*doc, {0, 0, 80, 40});
+    EXPECT_EQ(TextOf(*doc, 2), "ATR\n");
+    EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()),
+              "BT|/F0 10 Tf|10 10 Td|(\\000\\001\\000\\003\\000\\002) Tj|ET|");
+}
+
 TEST(Redactor, OtherPagesStayAsTheyAreWhereTheirFontTellsNothing) {
     const auto doc = MakeDoc(PagesInAFontNumberedByUse("<0102030406>", "<0102>"));
     Remove(*doc, {28, 0, 70, 40});  // the last letters
