@@ -4,6 +4,8 @@
 #include "Common/Limits.h"
 #include "Filters/JPXEncode.h"
 #include "PDF/Color/ColorSpace.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Redactor.h"
 #include "PDF/TextExtractor.h"
@@ -270,6 +272,26 @@ TEST(Redactor, CompositeFontsForgetTheOrderToo) {
     EXPECT_EQ(TextOf(*doc, 2), "ATR\n");
     EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()),
               "BT|/F0 10 Tf|10 10 Td|(\\000\\001\\000\\003\\000\\002) Tj|ET|");
+}
+
+TEST(Redactor, LeavesNewFontsToThoseWhoWriteWithThem) {
+    const auto doc = MakeDoc(OnePage(""));
+    const Font font = Font::CreateTrueTypeFont(doc->GetSDFDoc(), UString::FromUtf8(FontPath("DejaVu Sans")));
+    const auto write = [&](const char* text) {
+        ElementBuilder builder;
+        ElementWriter writer;
+        writer.Begin(doc->GetPage(1));
+        writer.WriteElement(builder.CreateTextBegin(font, 10));
+        Element* run = builder.CreateTextRun(text);
+        run->SetTextMatrix(1, 0, 0, 1, 10, 10);
+        writer.WriteElement(run);
+        writer.WriteElement(builder.CreateTextEnd());
+        writer.End();
+    };
+    write("SECRET");
+    Remove(*doc, {0, 0, 90, 40});
+    write("kept");
+    EXPECT_EQ(TextOf(*doc, 1), "kept\n");
 }
 
 TEST(Redactor, OtherPagesStayAsTheyAreWhereTheirFontTellsNothing) {

@@ -171,7 +171,11 @@ void FontTraces::FindChangedFonts() {
     }
     for (const uint32_t font : ListFieldFonts(*m_doc.GetRoot()))
         m_histories.erase(font);
-    std::erase_if(m_histories, [&](const auto& entry) { return m_doc.GetSDFDoc().GetObj(entry.first)->IsFree(); });
+    // New fonts are still being written with, and made anew by the next save.
+    std::erase_if(m_histories, [&](const auto& entry) {
+        const Obj* font = m_doc.GetSDFDoc().GetObj(entry.first);
+        return font->IsFree() || font->FindObj("_Subst");
+    });
 }
 
 void FontTraces::ReadHistories() {
