@@ -15,6 +15,7 @@
 #include "DLA/Reading/TextFilter.h"
 #include "DLA/Rules/GraphicsMerging.h"
 #include "DLA/Rules/TableGrids.h"
+#include "DLA/StepBudget.h"
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/Expansion/TableExpansion.h"
 #include "DLA/Tables/Repair/HeaderDetection.h"
@@ -86,7 +87,7 @@ void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
 /// Lines become blocks, and these paragraphs.
 void BuildBlocks(PageStore& page) {
     page.line_graph = BuildNeighbourGraph(page.text_lines);
-    page.columns = TextColumns(page.text_lines);
+    page.columns = TextColumns(page.text_lines, page.table_grids);
     page.blocks = TransferSegments(page.segmentation, page.text_lines, page.columns);
     page.block_graph = BuildSegmentGraph(page.blocks, page.line_graph);
     page.paragraphs = DetectParagraphs(page.blocks, page.block_graph);
@@ -115,16 +116,31 @@ void CopyGroups(const GroupList& groups, Grouping<TextLineGroup>& target) {
         target.Add(*group);
 }
 
+/// All that may part the rows of a table.
+std::vector<CommonRect> CollectRowBorders(const PageStore& page) {
+    constexpr double e_min_width = 50;
+    std::vector<CommonRect> borders;
+    for (const PathSegment& rule : page.merged_path_lines)
+        if (rule.m_kind == Region::e_horizontal && rule.GetWidth() > e_min_width)
+            borders.push_back(rule.m_bbox);
+    for (const PathNode& area : page.filled_paths)
+        if (area.GetWidth() > e_min_width)
+            for (const double y : {area.m_bbox.y1, area.m_bbox.y2})
+                borders.emplace_back(area.m_bbox.x1, y, area.m_bbox.x2, y);
+    return borders;
+}
+
 /// What is no paragraph may be a table. None reaches from one column of text into another.
 void FindTables(PageStore& page) {
     const std::vector<GroupList> all_paragraphs = ListGroupsByColumn(page.paragraphs, page.columns);
     const std::vector<GroupList> all_blocks = ListGroupsByColumn(page.blocks, page.columns);
+    const std::vector<CommonRect> row_borders = CollectRowBorders(page);
     for (size_t column = 0; column < all_blocks.size(); ++column) {
         Grouping<TextLineGroup> paragraphs, blocks;
         CopyGroups(all_paragraphs[column], paragraphs);
         CopyGroups(all_blocks[column], blocks);
-        const Grouping<TextLineGroup> found =
-            ExpandTables(DetectTables(paragraphs, blocks, page.block_graph, page.table_grids), page.table_grids);
+        const Grouping<TextLineGroup> found = ExpandTables(
+            DetectTables(paragraphs, blocks, page.block_graph, page.table_grids), page.table_grids, row_borders);
         CopyGroups(ListGroups(found), page.paragraphs_and_tables);
     }
     Grouping<TextLineGroup>& groups = page.paragraphs_and_tables;
@@ -176,6 +192,25 @@ void AddWatermarks(PageStore& page) {
     }
 }
 
+/// All lines from above, and the pictures.
+void ListPlainly(PageStore& page) {
+    page.regions.clear();
+    TextLineGroup text;
+    text.m_kind = Region::e_text;
+    for (TextSegment& line : page.text_lines) {
+        line.m_hard_break = true;
+        text.m_children.push_back(&line);
+    }
+    if (!text.m_children.empty()) {
+        text.UpdateProperties();
+        page.regions.push_back(std::make_shared<Paragraph>(text));
+    }
+    for (const Cutout& cutout : page.cutouts)
+        page.regions.push_back(std::make_shared<Cutout>(cutout));
+    for (const Image& image : page.images)
+        page.regions.push_back(std::make_shared<Image>(image));
+}
+
 /// False where the page can't be analysed, which is noted with its document.
 template <class Work>
 bool Survive(const PageStore& page, Work&& work) {
@@ -198,6 +233,7 @@ void PageAnalysis::BeginPage(PageStore& page) {
         page.merged_filled_paths = MergeFilledPaths(page.filled_paths);
         page.merged_path_segments = ConnectSegments(page.merged_path_lines);
         page.table_grids = DetectTableGrids(page.merged_path_segments);
+        AddOpenGrids(page.merged_path_lines, page.filled_paths, page.text_nodes, page.table_grids);
         BuildLines(page);
         page.compared_lines = ListPageLines(page.text_lines);
     });
@@ -208,7 +244,10 @@ void PageAnalysis::BeginPage(PageStore& page) {
 }
 
 void PageAnalysis::FinishPage(PageStore& page) const {
+    // Real pages take a hundredth of that at most.
+    constexpr uint64_t e_max_steps = 100'000'000;
     const bool is_sound = Survive(page, [&] {
+        const StepBudget budget(e_max_steps);
         RemovePageNumbers(page, m_window);
         BuildBlocks(page);
         FindTables(page);
@@ -217,7 +256,7 @@ void PageAnalysis::FinishPage(PageStore& page) const {
             AddWatermarks(page);
     });
     if (!is_sound)
-        page.regions.clear();
+        ListPlainly(page);
 }
 
 const PageStore* PageAnalysis::Next() {

@@ -16,7 +16,7 @@ public:
         : m_resources(resources), m_pages(std::move(pages)), m_reader(resources) {}
 
     /// The next page, with its regions in the order of reading; null after the last. It is good until the next call.
-    /// A page that can't be analysed has no regions, and is noted with the document.
+    /// A page that is too intricate has its lines in plain order, which is noted with the document.
     const PageStore* Next();
 
 private:

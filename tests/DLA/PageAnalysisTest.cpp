@@ -191,6 +191,29 @@ TEST(PageAnalysis, TheHeadOfAnInvoiceBelongsToNoTableBelow) {
     }
 }
 
+TEST(PageAnalysis, FindsTablesWithoutVerticalRules) {
+    const std::string rows = At(10, 250, "Date") + At(60, 250, "Text") + At(200, 250, "Amount") + At(10, 230, "1 May") +
+                             At(60, 230, "Rent, paid in advance") + At(60, 218, "for May") +
+                             At(200, 230, "850.00") + At(10, 200, "4 May") + At(60, 200, "Salary") +
+                             At(200, 200, "900.50") + At(10, 180, "9 May") + At(60, 180, "Books") +
+                             At(200, 180, "12.90");
+    const std::string rules = "5 263 250 0 re 5 243 250 0 re 5 213 250 0 re 5 193 250 0 re 5 173 250 0 re S ";
+    const std::string shading =
+        "0.9 g q 5 213 250 30 re W n 0 0 300 300 re f Q q 5 173 250 20 re W n 0 0 300 300 re f Q 0 g ";
+    for (const std::string& drawn : {rules, shading}) {
+        const auto doc = vnx::Test::MakeTextDoc({drawn + rows});
+        pdf2html::ResourceTracker resources;
+        PageAnalysis analysis({doc->GetPage(1)}, resources);
+        const auto& regions = analysis.Next()->regions;
+        ASSERT_EQ(regions.size(), 1u);
+        const auto found = std::dynamic_pointer_cast<Table>(regions.front());
+        ASSERT_TRUE(found);
+        EXPECT_EQ(ToText(*found),
+                  "Date|Text|Amount/1 May|Rent, paid in advance+for May|850.00/"
+                  "4 May|Salary|900.50/9 May|Books|12.90");
+    }
+}
+
 TEST(PageAnalysis, AHeadingPartsTheTablesAroundIt) {
     std::string content;
     for (const auto& [y, text, price] : std::vector<std::tuple<int, const char*, const char*>>{

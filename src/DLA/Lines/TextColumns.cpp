@@ -74,13 +74,16 @@ private:
 
 }  // namespace
 
-TextColumns::TextColumns(const Grouping<TextSegment>& text_lines) {
+TextColumns::TextColumns(const Grouping<TextSegment>& text_lines, const Grouping<PathGroup>& table_grids) {
+    for (const PathGroup& grid : table_grids)
+        m_grids.push_back(grid.m_bbox);
     Lines lines;
     for (const TextSegment& line : text_lines)
         lines.push_back(&line);
     std::ranges::sort(lines, {}, &TextSegment::m_id);
     for (size_t next = e_min_lines; next + e_min_lines <= lines.size(); ++next) {
-        if (lines[next]->m_bbox.y1 <= lines[next - 1]->m_bbox.y2)
+        const CommonRect &box = lines[next]->m_bbox, &previous = lines[next - 1]->m_bbox;
+        if (box.y1 <= previous.y2 || (&GetFrame(box) != &box && &GetFrame(box) == &GetFrame(previous)))
             continue;
         const ColumnPair pair(lines, next);
         if (!pair.AreColumns())
@@ -94,9 +97,18 @@ TextColumns::TextColumns(const Grouping<TextSegment>& text_lines) {
     }
 }
 
+const CommonRect& TextColumns::GetFrame(const CommonRect& box) const {
+    const auto grid =
+        std::ranges::find_if(m_grids, [&](const CommonRect& frame) { return IsMostlyInside(box, frame); });
+    return grid == m_grids.end() ? box : *grid;
+}
+
 size_t TextColumns::Find(const CommonRect& box) const {
+    if (m_boxes.empty())
+        return 0;
+    const CommonRect& frame = GetFrame(box);
     const auto found =
-        std::ranges::find_if(m_boxes, [&](const CommonRect& column) { return IsMostlyInside(box, column); });
+        std::ranges::find_if(m_boxes, [&](const CommonRect& column) { return IsMostlyInside(frame, column); });
     return static_cast<size_t>(found - m_boxes.begin());
 }
 

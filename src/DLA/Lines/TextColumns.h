@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "DLA/Grouping.h"
+#include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/TextRegions.h"
 
 namespace vnx::DLA {
@@ -12,8 +13,9 @@ namespace vnx::DLA {
 class TextColumns {
 public:
     TextColumns() = default;
-    /// Takes the lines with their ids in the order of the content.
-    explicit TextColumns(const Grouping<TextSegment>& lines);
+    /// Takes the lines with their ids in the order of the content. What stands in a grid of rules, cell after cell, is
+    /// no column, and lies as a whole in one or none.
+    TextColumns(const Grouping<TextSegment>& lines, const Grouping<PathGroup>& table_grids);
 
     size_t size() const { return m_boxes.size(); }
     const CommonRect& GetBox(size_t column) const { return m_boxes[column]; }
@@ -21,7 +23,10 @@ public:
     size_t Find(const CommonRect& box) const;
 
 private:
-    std::vector<CommonRect> m_boxes;
+    /// The grid that holds most of the box, or the box itself.
+    const CommonRect& GetFrame(const CommonRect& box) const;
+
+    std::vector<CommonRect> m_boxes, m_grids;
 };
 
 }  // namespace vnx::DLA

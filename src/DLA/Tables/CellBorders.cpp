@@ -264,14 +264,15 @@ bool RowJoiner::Join(bool has_lower_frame, bool has_upper_frame) {
     }
     if (band_count < 3 || 2 * loose_count >= band_count || split_count > band_count || row_count > 3 * band_count)
         return false;
-    size_t count = 0;
+    std::vector<CommonRect> separators;
+    std::vector<std::vector<CommonRect>> edges;
     for (size_t i = 0; i < is_inner.size(); ++i)
         if (!is_inner[i]) {
-            m_separators[count] = m_separators[i];
-            m_edges[count++] = std::move(m_edges[i]);
+            separators.push_back(m_separators[i]);
+            edges.push_back(std::move(m_edges[i]));
         }
-    m_separators.resize(count);
-    m_edges.resize(count);
+    m_separators = std::move(separators);
+    m_edges = std::move(edges);
     return true;
 }
 

@@ -155,14 +155,13 @@ void Table::FindTextColumns(const TextRows& rows, bool refines) {
     profile.MergeNarrowPeaks(refines ? m_style.m_text_height : 0);
     m_column_separators = profile.FindGaps(0, false);
     if (refines) {
+        MoveSeparatorsOffTexts(m_column_separators, rows);
         DropSeparatorsCrossingNumbers(m_column_separators, rows);
         DropWeakSeparators(m_column_separators, rows);
     }
     PruneColumnSeparators(m_column_separators, rows, true);
-    if (refines) {
-        MoveSeparatorsOffTexts(m_column_separators, rows);
+    if (refines)
         JoinHeadsWithColumns(m_column_separators, rows);
-    }
 }
 
 void Table::FindRuledColumns(const PathGroup& ruled_grid) {
@@ -251,6 +250,15 @@ void Table::AssignCells(std::vector<CommonRect>& row_separators, std::vector<Com
         JoinOpenRows();
         SpanOpenColumns();
     }
+}
+
+void Table::RemoveRowSeparator(size_t separator) {
+    const auto place = static_cast<ptrdiff_t>(separator);
+    m_row_separators.erase(m_row_separators.begin() + place);
+    m_header_cells.erase(m_header_cells.begin() + place);
+    if (!m_borders.at_rows.empty())
+        m_borders.at_rows.erase(m_borders.at_rows.begin() + place);
+    AssignCells(m_row_separators, m_column_separators, false);
 }
 
 void Table::TrimSpans() {

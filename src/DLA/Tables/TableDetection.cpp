@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "DLA/StepBudget.h"
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/TableSplitting.h"
 
@@ -53,6 +54,7 @@ TextLineGroup* CandidateMerger::TakeNearest(const CommonRect& box) {
     Queue& queue = m_beside.empty() ? m_above_or_below : m_beside;
     if (queue.empty())
         return nullptr;
+    StepBudget::Spend(queue.size());
     const auto nearest = std::ranges::min_element(
         queue, {}, [&](const TextLineGroup* group) { return std::max(0.0, GapY(group->m_bbox, box)); });
     TextLineGroup* group = *nearest;

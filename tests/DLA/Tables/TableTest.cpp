@@ -188,6 +188,66 @@ TEST(Table, BordersStandOnRules) {
     EXPECT_EQ(table.GetRowCount(), 3u) << "the rule below all text is none of the table's";
 }
 
+TEST(Table, WhatRulesDontPartIsOneRow) {
+    const std::vector<std::vector<const char16_t*>> texts{
+        {u"1", u"Paid",  u"Ann" },
+        {u"",  u"Later", u""    },
+        {u"2", u"Sent",  u"Ben" },
+        {u"3", u"Lost",  u"Cid" },
+        {u"",  u"Found", u"Dora"},
+        {u"4", u"Kept",  u"Eve" }
+    };
+    const struct {
+        const char* what;
+        std::vector<double> rules;
+        double left;  ///< where those after the first and the last begin
+        const char* expected;
+    } cases[] = {
+        {"rules between rows",
+         {112, 82, 67, 37, 22},
+         0,                                  "1|Paid+Later|Ann/2|Sent|Ben/3|Lost+Found|Cid+Dora/4|Kept|Eve"   },
+        {"too few of them",    {112, 22}, 0, "1|Paid|Ann/|Later|/2|Sent|Ben/3|Lost|Cid/|Found|Dora/4|Kept|Eve"},
+    };
+    for (const auto& c : cases) {
+        TablePage page;
+        const std::vector<TextSegment*> lines = page.AddRows(100, {0, 50, 100}, texts);
+        PathGroup rules;
+        for (const double y : c.rules)
+            rules.m_children.push_back(page.AddRule(c.left, y, 130, y));
+        Table table(MakeGroup(lines));
+        ASSERT_TRUE(table.BuildFullGrid(&rules, nullptr));
+        for (auto& row : table.m_cells)
+            for (Table::Cell& cell : row)
+                std::ranges::stable_sort(cell, ReadingOrderLess{2});
+        EXPECT_EQ(ToText(table), c.expected) << c.what;
+    }
+}
+
+TEST(Table, HeadsStandInTheColumnsOfTheirNumbers) {
+    const struct {
+        const char* what;
+        double price, amount;  ///< where these heads begin
+    } cases[] = {
+        {"with room between the columns",    140, 220},
+        {"with numbers below the next head", 121, 171},
+    };
+    for (const auto& c : cases) {
+        TablePage page;
+        std::vector<TextSegment*> lines{page.AddLine(0, 100, u"Item"), page.AddLine(60, 100, u"Count"),
+                                        page.AddLine(c.price, 100, u"Price"), page.AddLine(c.amount, 100, u"Sum")};
+        for (const double y : {85, 70, 55}) {
+            lines.push_back(page.AddLine(0, y, u"Pencils"));
+            for (const double end : {c.price - 2, c.amount - 2, c.amount + 50})
+                lines.push_back(page.AddLine(end - 20, y, u"12.5"));
+        }
+        Table table(MakeGroup(lines));
+        ASSERT_TRUE(table.BuildFullGrid(nullptr, nullptr));
+        EXPECT_EQ(ToText(table),
+                  "Item|Count|Price|Sum/Pencils|12.5|12.5|12.5/Pencils|12.5|12.5|12.5/Pencils|12.5|12.5|12.5")
+            << c.what;
+    }
+}
+
 TEST(Table, RefusesTooManyCells) {
     TablePage page;
     std::vector<TextSegment*> lines;

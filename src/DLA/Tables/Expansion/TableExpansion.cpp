@@ -103,12 +103,13 @@ void MergeOverlapping(WorkingList& list) {
             }
 }
 
-Grouping<TextLineGroup> ExpandOnce(const Grouping<TextLineGroup>& groups, const Grouping<PathGroup>& table_grids) {
+Grouping<TextLineGroup> ExpandOnce(const Grouping<TextLineGroup>& groups, const Grouping<PathGroup>& table_grids,
+                                   std::span<const CommonRect> row_borders) {
     Grouping<TextLineGroup> result;
     for (const TextLineGroup& group : groups)
         if (!group.GetChildren().empty())
             result.Add(group);
-    WorkingList list(result, table_grids);
+    WorkingList list(result, table_grids, row_borders);
     AbsorbLeftOverhangs(list);
     AbsorbRightSingles(list);
     JoinRows(list);
@@ -127,9 +128,9 @@ Grouping<TextLineGroup> ExpandOnce(const Grouping<TextLineGroup>& groups, const 
 }  // namespace
 
 Grouping<TextLineGroup> ExpandTables(const Grouping<TextLineGroup>& paragraphs_and_tables,
-                                     const Grouping<PathGroup>& table_grids) {
+                                     const Grouping<PathGroup>& table_grids, std::span<const CommonRect> row_borders) {
     // What the first round joins, the second can join with others.
-    return ExpandOnce(ExpandOnce(paragraphs_and_tables, table_grids), table_grids);
+    return ExpandOnce(ExpandOnce(paragraphs_and_tables, table_grids, row_borders), table_grids, row_borders);
 }
 
 }  // namespace vnx::DLA

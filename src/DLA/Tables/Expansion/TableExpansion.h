@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "DLA/Grouping.h"
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/TextRegions.h"
@@ -7,9 +9,11 @@
 namespace vnx::DLA {
 
 /// Finds the borders of tables against the paragraphs around them: tables take in head and side texts and further rows,
-/// and give up titles and running text. Groups without lines are left out.
+/// and give up titles and running text. Groups without lines are left out. `row_borders` are the horizontal rules and
+/// edges of the page.
 Grouping<TextLineGroup> ExpandTables(const Grouping<TextLineGroup>& paragraphs_and_tables,
-                                     const Grouping<PathGroup>& table_grids);
+                                     const Grouping<PathGroup>& table_grids,
+                                     std::span<const CommonRect> row_borders = {});
 
 /// For each table the lines and areas that are drawn in it. `FindCoveredGrid` finds them again.
 Grouping<PathGroup> CollectTableRules(const Grouping<TextLineGroup>& groups, const Grouping<PathGroup>& segments,

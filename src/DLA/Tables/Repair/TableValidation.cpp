@@ -7,6 +7,7 @@
 #include "DLA/Tables/Expansion/GroupTests.h"
 #include "DLA/Tables/Repair/ColumnRepair.h"
 #include "DLA/Tables/Repair/FalseTables.h"
+#include "DLA/Tables/Repair/HeadLines.h"
 #include "DLA/Tables/Repair/HeaderSpans.h"
 #include "DLA/Tables/Repair/LineSplitting.h"
 #include "DLA/TextTests.h"
@@ -216,6 +217,8 @@ void ValidateTables(Regions& regions, Grouping<TextSegment>& text_lines, const G
     for (Table* table : tables)
         if (RepairColumns(*table))
             break;  // after such a label the other tables of the page keep their columns
+    for (Table* table : tables)
+        JoinHeadLines(*table, FindCoveredGrid(*table, table_rules));
     for (Table* table : tables)
         RepairCells(*table, text_lines, FindCoveredGrid(*table, table_rules));
     for (std::shared_ptr<Region>& region : regions)

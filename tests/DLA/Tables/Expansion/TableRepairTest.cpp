@@ -117,6 +117,16 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         {0,   15, u">>> c = 3"},
         {0,   0,  u">>> d = 4"}
     };
+    const std::vector<Text> axis{
+        {0,   60, u"40"   },
+        {0,   45, u"30"   },
+        {0,   30, u"20"   },
+        {60,  22, u"Sales"},
+        {0,   15, u"10"   },
+        {5,   0,  u"0"    },
+        {40,  -9, u"2019" },
+        {100, -9, u"2020" }
+    };
     const std::vector<Text> month{
         {145, 130, u"Month"}
     };
@@ -152,6 +162,9 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         {"two words over two columns", Join(months, half), no_rules, nowhere, "#|First half|<||\n" + month_rows},
         {"a line over two columns", Join(fruit, MakeRow(10, {u"Kiwis               456", u"", u"456", u"456"})),
          no_rules, nowhere, fruit_rows + "Kiwis|456|456|456|\n"},
+        {"heads of two lines", Join(Join(months, MakeRow(127, {u"Soft", u"in t", u"in t", u"in t"})), {}), no_rules, nowhere,
+         "#Soft Fruit|in t Jan|in t Feb|in t Mar|\n" + fruit_rows},
+        {"the axis of a chart", axis, no_rules, nowhere, "40\n30\n20\nSales\n10\n0\n2019\n2020\n"},
         {"one table above the other", Join(months, herbs), no_rules, nowhere,
          month_rows + "--\n#Herb|Apr|May|Jun|\nBeans|1234|1234|1234|\nPeas|56|56|56|\nLeeks|1234|1234|1234|\n"},
         {"lines of text, one with a gap", code, no_rules, nowhere,
