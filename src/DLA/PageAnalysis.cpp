@@ -88,7 +88,7 @@ void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
 void BuildBlocks(PageStore& page) {
     page.line_graph = BuildNeighbourGraph(page.text_lines);
     page.columns = TextColumns(page.text_lines, page.table_grids);
-    page.blocks = TransferSegments(page.segmentation, page.text_lines, page.columns);
+    page.blocks = TransferSegments(page.segmentation, page.text_lines, page.columns, page.merged_path_lines);
     page.block_graph = BuildSegmentGraph(page.blocks, page.line_graph);
     page.paragraphs = DetectParagraphs(page.blocks, page.block_graph);
 }

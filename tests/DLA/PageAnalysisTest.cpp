@@ -193,10 +193,9 @@ TEST(PageAnalysis, TheHeadOfAnInvoiceBelongsToNoTableBelow) {
 
 TEST(PageAnalysis, FindsTablesWithoutVerticalRules) {
     const std::string rows = At(10, 250, "Date") + At(60, 250, "Text") + At(200, 250, "Amount") + At(10, 230, "1 May") +
-                             At(60, 230, "Rent, paid in advance") + At(60, 218, "for May") +
-                             At(200, 230, "850.00") + At(10, 200, "4 May") + At(60, 200, "Salary") +
-                             At(200, 200, "900.50") + At(10, 180, "9 May") + At(60, 180, "Books") +
-                             At(200, 180, "12.90");
+                             At(60, 230, "Rent, paid in advance") + At(60, 218, "for May") + At(200, 230, "850.00") +
+                             At(10, 200, "4 May") + At(60, 200, "Salary") + At(200, 200, "900.50") +
+                             At(10, 180, "9 May") + At(60, 180, "Books") + At(200, 180, "12.90");
     const std::string rules = "5 263 250 0 re 5 243 250 0 re 5 213 250 0 re 5 193 250 0 re 5 173 250 0 re S ";
     const std::string shading =
         "0.9 g q 5 213 250 30 re W n 0 0 300 300 re f Q q 5 173 250 20 re W n 0 0 300 300 re f Q 0 g ";
@@ -212,6 +211,26 @@ TEST(PageAnalysis, FindsTablesWithoutVerticalRules) {
                   "Date|Text|Amount/1 May|Rent, paid in advance+for May|850.00/"
                   "4 May|Salary|900.50/9 May|Books|12.90");
     }
+}
+
+TEST(PageAnalysis, ARulePartsACaptionFromTheHeadsBelowIt) {
+    std::string content = At(10, 250, "Yields of all hives in 2023") + "5 247 200 0 re S ";
+    int y = 238;
+    for (const auto& [hive, honey, bees] : std::vector<std::array<const char*, 3>>{
+             {"Hive", "Honey", "Bees"},
+             {"East", "11.50", "4100"},
+             {"West", "14.50", "8100"},
+             {"Hill", "17.50", "1210"}
+    }) {
+        content += At(10, y, hive) + At(90, y, honey) + At(170, y, bees);
+        y -= 12;
+    }
+    const auto doc = vnx::Test::MakeTextDoc({content});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis({doc->GetPage(1)}, resources);
+    const auto found = std::dynamic_pointer_cast<Table>(analysis.Next()->regions.back());
+    ASSERT_TRUE(found);
+    EXPECT_EQ(ToText(*found), "Hive|Honey|Bees/East|11.50|4100/West|14.50|8100/Hill|17.50|1210");
 }
 
 TEST(PageAnalysis, AHeadingPartsTheTablesAroundIt) {

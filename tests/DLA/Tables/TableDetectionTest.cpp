@@ -173,6 +173,38 @@ TEST(TableExpansion, AmountsGetTheirSigns) {
     EXPECT_EQ(page.GetLines().size(), 3u);
 }
 
+TEST(TableExpansion, LinesAreCutWhereColumnsAreClose) {
+    const struct {
+        const char* what;
+        std::vector<const char16_t*> rows;
+        size_t count;  ///< of lines afterwards
+    } cases[] = {
+        {"names and towns",
+         {u"Anna Bonn", u"Bert Rome", u"Cleo Oslo", u"Dana Lima", u"Emma Riga", u"Finn Bern", u"Gina Metz",
+          u"Hugo Faro"},
+         16                                                                                                         },
+        {"one unit",
+         {u"41 years", u"52 years", u"63 years", u"74 years", u"85 years", u"96 years", u"17 years", u"28 years"},
+         8                                                                                                          },
+        {"the numbers of a list",
+         {u"1. Apple", u"2. Pears", u"3. Plums", u"4. Beans", u"5. Leeks", u"6. Dates", u"7. Grape", u"8. Figs"},
+         8                                                                                                          },
+        {"two amounts",             {u"1,200.50 17.25"},                                                           2},
+        {"one amount with a blank", {u"1 200,50"},                                                                 1},
+    };
+    for (const auto& c : cases) {
+        TablePage page;
+        Grouping<TextLineGroup> groups;
+        std::vector<TextSegment*> lines;
+        for (size_t i = 0; i < c.rows.size(); ++i)
+            lines.push_back(page.AddLine(0, 200 - 15.0 * static_cast<double>(i), c.rows[i]));
+        const TextLineGroup* table = groups.Add(MakeGroup(lines, Region::e_table));
+        RepairTableLines(groups, page.GetLines(), {});
+        EXPECT_EQ(table->GetChildren().size(), c.count) << c.what;
+        EXPECT_EQ(page.GetLines().size(), c.count) << c.what;
+    }
+}
+
 TEST(TableExpansion, TablesOfShortWordsStay) {
     TablePage page;
     const std::vector<double> columns{0, 50, 100};

@@ -168,9 +168,12 @@ bool PartsColumns(const std::vector<Words>& rows, Channel& channel) {
         if (right == row.begin() || right == row.end() || (*std::prev(right))->m_bbox.x2 > x)
             continue;
         const TextNode &before = **std::prev(right), &behind = **right;
+        const double gap = behind.m_bbox.x1 - before.m_bbox.x2, height = before.m_style.m_text_height;
+        if (gap < 0.15 * height)
+            continue;  // both are pieces of one word
         const std::u16string_view text = before.m_text.View();
         ++count;
-        near_count += behind.m_bbox.x1 - before.m_bbox.x2 < 0.95 * before.m_style.m_text_height;
+        near_count += gap < 0.95 * height;
         lefts.insert(text);
         rights.insert(behind.m_text.View());
         label_count += text.size() < 2 || text.ends_with(u'.') || (text.size() < 5 && text.ends_with(u')'));
