@@ -73,7 +73,7 @@ public:
     /// Null removes the value. A direct object is copied.
     void SetValue(SDF::Obj* value);
     void SetValue(std::nullptr_t) { SetValue(static_cast<SDF::Obj*>(nullptr)); }
-    /// For check boxes and radio buttons the name of a state; "True", "Yes" and "On" mean this widget's own.
+    /// Buttons take the name of a state ("True", "Yes" and "On" mean this widget's own), choices a display text, too.
     void SetValue(const UString& text);
     void SetValue(const char16_t* text) { SetValue(UString(text)); }
     void SetValue(const char* utf8_text);

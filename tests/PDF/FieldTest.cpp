@@ -97,6 +97,33 @@ TEST(Field, OptionsKeepTheirFullText) {
     EXPECT_EQ(entry("Opt"), "[(東京)]");
 }
 
+TEST(Field, TextsChooseOptionsByWhatTheyShow) {
+    const struct {
+        const char *text, *value, *indices, *shown;
+    } cases[] = {
+        {"France",  "(fr)",      "[0]",  "France" },
+        {"Espana",  "(es)",      "[1]",  "Espana" },
+        {"fr",      "(fr)",      "none", "France" },
+        {"de",      "(de)",      "[2]",  "Deutsch"}, // one option shows what another exports
+        {"Italia",  "(Italia)",  "[4]",  "Italia" },
+        {"Nowhere", "(Nowhere)", "none", "Nowhere"},
+    };
+    const auto doc =
+        MakeForm({"/T (c) /FT /Ch /Opt [[(fr) (France)] [(es) <FEFF0045007300700061006E0061>] [(x) (de)] "
+                  "[(de) (Deutsch)] (Italia)]"});
+    Field field = *doc->FieldBegin();
+    for (const auto& c : cases) {
+        field.SetValue(c.text);
+        EXPECT_EQ(Syntax(field.GetValue()), c.value);
+        EXPECT_EQ(Syntax(field.GetSDFObj()->FindObj("I")), c.indices) << c.text;
+        EXPECT_EQ(field.GetValueAsString(), c.shown);
+        field.SetDefaultValue(c.text);
+        EXPECT_EQ(Syntax(field.GetDefaultValue()), c.value);
+    }
+    field.SetValue(field.GetSDFObj()->FindArray("Opt")->GetAt(0)->GetAt(1));
+    EXPECT_EQ(Syntax(field.GetValue()), "(France)") << "objects are stored as they are";
+}
+
 TEST(Field, GettersChangeNothing) {
     const auto doc = MakeForm(
         {"/T (t) /FT /Tx /DA (/F 9 Tf) /DR <</Font <</F <</Subtype /Type1 /BaseFont /Courier>>>>>> /Kids [6 0 R 7 0 R]",

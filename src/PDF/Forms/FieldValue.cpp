@@ -70,9 +70,28 @@ SDF::ObjPtr TextToState(const Obj* widget, std::string_view text) {
     return std::make_unique<SDF::Str>(text);
 }
 
+/// Of the first option that only shows the text; -1 where there is none, or where an option exports that very text.
+int FindShownOption(const Obj& terminal, std::string_view bytes) {
+    const UString text(bytes, UString::e_pdftext);
+    const auto options = FindElements(&terminal, "Opt");
+    int found = -1;
+    for (size_t i = 0; i < options.size(); ++i) {
+        const auto pair = ElementsOf(options[i]);
+        if (TextOf(pair.size() >= 2 ? pair[0] : options[i]) == text)
+            return -1;
+        if (found < 0 && pair.size() >= 2 && TextOf(pair[1]) == text)
+            found = static_cast<int>(i);
+    }
+    return found;
+}
+
 void PutDefaultValue(const Field& field, Obj& terminal, std::string_view bytes) {
-    if (field.IsValid() && HasStates(field.GetType()))
+    const Field::Type type = field.IsValid() ? field.GetType() : Field::e_null;
+    const int option = type == Field::e_choice ? FindShownOption(terminal, bytes) : -1;
+    if (HasStates(type))
         terminal.PutName("DV", FindStateName(&terminal, *TextToState(field.GetSDFObj(), bytes)));
+    else if (option >= 0)
+        terminal.Put("DV", terminal.FindArray("Opt")->GetAt(option)->GetAt(0));
     else
         terminal.PutString("DV", bytes);
 }
@@ -170,6 +189,8 @@ void Field::SetValueBytes(std::string_view bytes) {
         return SetValue(TextToState(mp_leaf_node, bytes).get());
     if (type != e_text && type != e_choice)
         return;
+    if (const int option = type == e_choice ? FindShownOption(*GetTerminalNode(), bytes) : -1; option >= 0)
+        return SetSelectedIndices({option});
     SDF::Str value(bytes);
     SetValue(&value);
 }
