@@ -11,6 +11,9 @@
 
 namespace vnx::FDF {
 
+/// The fully qualified name of the field that an extracted widget belongs to, where /T is but the last part of it.
+constexpr const char* e_field_name_key = "FieldName";
+
 std::unique_ptr<FDFDoc> ExtractFormData(SDF::SDFDoc& doc, PDF::PDFDoc::ExtractFlag flag);
 void MergeFormData(SDF::SDFDoc& doc, const FDFDoc& fdf_doc);
 

@@ -117,6 +117,8 @@ void DescribeWidget(Obj* widget, Obj* copy) {
         CopyScalar(parent, key, copy, key);
     if (!copy->FindObj("T"))
         CopyScalar(parent, "T", copy, "T");
+    if (const UString name = Field(widget).GetName(); name != FindText(copy, "T") && FieldNodes::IsNameFit(name.View()))
+        copy->PutText(e_field_name_key, name);
     if (parent || widget->FindName("FT") == "Btn")
         DescribeOnState(widget, copy);
 

@@ -79,10 +79,8 @@ FreeTextStyle ReadFreeTextStyle(Obj* annot) {
         result.style = "font: " + GetFontName(MostFrequent(fonts).second) + ' ' +
                        std::to_string(static_cast<unsigned>(MostFrequent(sizes))) + "pt;color: " + result.text_color;
         const int alignment = annot->FindInt("Q");
-        if (alignment == 1 || alignment == 2) {
+        if (alignment == 1 || alignment == 2)
             result.style += alignment == 1 ? ";text-align:center" : ";text-align:right";
-            result.justification = alignment == 1 ? "centered" : "right";
-        }
     });
     return result;
 }

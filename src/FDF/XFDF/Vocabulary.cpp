@@ -113,6 +113,23 @@ Text WriteOptions(const Obj& value) {
     return texts;
 }
 
+/// What a caption is moved by: along its line, and away from it.
+template <size_t index>
+Text WriteCaptionOffset(const Obj& value) {
+    const auto offsets = ElementsOf(&value);
+    return index < offsets.size() && offsets[index]->IsNumber() ? WriteScalar(*offsets[index]) : std::nullopt;
+}
+
+Text WriteCaretSymbol(const Obj& value) {
+    return value.IsName() ? Text(value.IsName("P") ? "paragraph" : "none") : std::nullopt;
+}
+
+/// None for text that begins at the left, as it does without the entry.
+Text WriteJustification(const Obj& value) {
+    const double alignment = value.IsNumber() ? value.GetNumber() : 0;
+    return alignment == 1 ? Text("centered") : alignment == 2 ? Text("right") : std::nullopt;
+}
+
 // ---- Reading
 
 void ReadText(Obj& annot, const char* key, std::string_view text) { annot.PutText(key, UString::FromUtf8(text)); }
@@ -186,6 +203,22 @@ void ReadReplyType(Obj& annot, const char* key, std::string_view text) {
     annot.PutName(key, name);
 }
 
+template <size_t index>
+void ReadCaptionOffset(Obj& annot, const char* key, std::string_view text) {
+    Obj* offsets = annot.FindOrPutArray(key);
+    while (offsets->Size() < 2)
+        offsets->PushBackNumber(0);
+    offsets->GetAt(index)->SetNumber(Common::ToNumber(text));
+}
+
+void ReadCaretSymbol(Obj& annot, const char* key, std::string_view text) {
+    annot.PutName(key, text == "paragraph" ? "P" : "None");
+}
+
+void ReadJustification(Obj& annot, const char* key, std::string_view text) {
+    annot.PutNumber(key, text == "centered" ? 1 : text == "right" ? 2 : 0);
+}
+
 void ReadWidth(Obj& annot, const char* key, std::string_view text) {
     annot.FindOrPutDict(key)->PutNumber("W", Common::ToNumber(text));
 }
@@ -210,50 +243,62 @@ constexpr auto e_annots = Attribute::e_annots;
 
 // Of the border only reading is here: writing takes several entries together.
 constexpr Attribute attributes[] = {
-    {"name",              "NM",           WriteScalar,        ReadText,          e_both   },
-    {"title",             "T",            WriteScalar,        ReadText,          e_both   },
-    {"subject",           "Subj",         WriteScalar,        ReadText,          e_both   },
-    {"date",              "M",            WriteScalar,        ReadText,          e_both   },
-    {"creationdate",      "CreationDate", WriteScalar,        ReadText,          e_both   },
-    {"page",              "Page",         WriteScalar,        ReadNumber,        e_both   },
-    {"icon",              "Name",         WriteScalar,        ReadName,          e_both   },
-    {"state",             "State",        WriteScalar,        ReadText,          e_both   },
-    {"statemodel",        "StateModel",   WriteScalar,        ReadText,          e_both   },
-    {"IT",                "IT",           WriteScalar,        ReadName,          e_both   },
-    {"opacity",           "CA",           WriteScalar,        ReadNumber,        e_both   },
-    {"rotation",          "Rotate",       WriteScalar,        ReadNumber,        e_both   },
-    {"open",              "Open",         WriteScalar,        ReadBool,          e_both   },
-    {"inreplyto",         "IRT",          WriteScalar,        ReadText,          e_both   },
-    {"FontSize",          "FontSize",     WriteScalar,        ReadNumber,        e_both   },
-    {"flags",             "F",            WriteFlags,         ReadFlags,         e_both   },
-    {"rect",              "Rect",         WriteArray,         ReadArray,         e_both   },
-    {"color",             "C",            WriteColor,         ReadColor,         e_annots },
-    {"interior-color",    "IC",           WriteColor,         ReadColor,         e_annots },
-    {"fringe",            "RD",           WriteArray,         ReadArray,         e_annots },
-    {"coords",            "QuadPoints",   WriteArray,         ReadArray,         e_annots },
-    {"callout",           "CL",           WriteArray,         ReadPointArray,    e_annots },
-    {"end",               "L",            WriteLinePoint<1>,  ReadLineEnd,       e_annots },
-    {"start",             "L",            WriteLinePoint<0>,  ReadLineStart,     e_annots },
-    {"tail",              "LE",           WriteLineEnding<1>, ReadLineEnding<1>, e_annots },
-    {"head",              "LE",           WriteLineEnding<0>, ReadLineEnding<0>, e_annots },
-    {"replyType",         "RT",           WriteReplyType,     ReadReplyType,     e_annots },
+    {"name",                "NM",           WriteScalar,           ReadText,             e_both   },
+    {"title",               "T",            WriteScalar,           ReadText,             e_both   },
+    {"subject",             "Subj",         WriteScalar,           ReadText,             e_both   },
+    {"date",                "M",            WriteScalar,           ReadText,             e_both   },
+    {"creationdate",        "CreationDate", WriteScalar,           ReadText,             e_both   },
+    {"page",                "Page",         WriteScalar,           ReadNumber,           e_both   },
+    {"icon",                "Name",         WriteScalar,           ReadName,             e_both   },
+    {"state",               "State",        WriteScalar,           ReadText,             e_both   },
+    {"statemodel",          "StateModel",   WriteScalar,           ReadText,             e_both   },
+    {"IT",                  "IT",           WriteScalar,           ReadName,             e_both   },
+    {"opacity",             "CA",           WriteScalar,           ReadNumber,           e_both   },
+    {"rotation",            "Rotate",       WriteScalar,           ReadNumber,           e_both   },
+    {"open",                "Open",         WriteScalar,           ReadBool,             e_both   },
+    {"inreplyto",           "IRT",          WriteScalar,           ReadText,             e_both   },
+    {"FontSize",            "FontSize",     WriteScalar,           ReadNumber,           e_both   },
+    {"flags",               "F",            WriteFlags,            ReadFlags,            e_both   },
+    {"rect",                "Rect",         WriteArray,            ReadArray,            e_both   },
+    {"color",               "C",            WriteColor,            ReadColor,            e_annots },
+    {"interior-color",      "IC",           WriteColor,            ReadColor,            e_annots },
+    {"fringe",              "RD",           WriteArray,            ReadArray,            e_annots },
+    {"coords",              "QuadPoints",   WriteArray,            ReadArray,            e_annots },
+    {"callout",             "CL",           WriteArray,            ReadPointArray,       e_annots },
+    {"end",                 "L",            WriteLinePoint<1>,     ReadLineEnd,          e_annots },
+    {"start",               "L",            WriteLinePoint<0>,     ReadLineStart,        e_annots },
+    {"tail",                "LE",           WriteLineEnding<1>,    ReadLineEnding<1>,    e_annots },
+    {"head",                "LE",           WriteLineEnding<0>,    ReadLineEnding<0>,    e_annots },
+    {"replyType",           "RT",           WriteReplyType,        ReadReplyType,        e_annots },
+    {"justification",       "Q",            WriteJustification,    ReadJustification,    e_annots },
+    {"symbol",              "Sy",           WriteCaretSymbol,      ReadCaretSymbol,      e_annots },
+    {"overlay-text",        "OverlayText",  WriteScalar,           ReadText,             e_annots },
+    {"overlay-text-repeat", "Repeat",       WriteScalar,           ReadBool,             e_annots },
+    {"caption",             "Cap",          WriteScalar,           ReadBool,             e_annots },
+    {"caption-style",       "CP",           WriteScalar,           ReadName,             e_annots },
+    {"caption-offset-h",    "CO",           WriteCaptionOffset<0>, ReadCaptionOffset<0>, e_annots },
+    {"caption-offset-v",    "CO",           WriteCaptionOffset<1>, ReadCaptionOffset<1>, e_annots },
+    {"leaderLength",        "LL",           WriteScalar,           ReadNumber,           e_annots },
+    {"leaderExtend",        "LLE",          WriteScalar,           ReadNumber,           e_annots },
+    {"leader-offset",       "LLO",          WriteScalar,           ReadNumber,           e_annots },
+    {"leaderOffset",        "LLO",          nullptr,               ReadNumber,           e_annots },
 
-    {"width",             "BS",           nullptr,            ReadWidth,         e_annots },
-    {"dashes",            "BS",           nullptr,            ReadDashes,        e_annots },
-    {"style",             "BS",           nullptr,            ReadStyle,         e_annots },
-    {"intensity",         "BE",           nullptr,            ReadIntensity,     e_annots },
-    {"TextColor",         "TextColor",    nullptr,            ReadColor,         e_annots },
-    {"defaultappearance", "DA",           nullptr,            ReadBytes,         e_annots },
-    {"defaultstyle",      "DS",           nullptr,            ReadText,          e_annots },
+    {"width",               "BS",           nullptr,               ReadWidth,            e_annots },
+    {"dashes",              "BS",           nullptr,               ReadDashes,           e_annots },
+    {"style",               "BS",           nullptr,               ReadStyle,            e_annots },
+    {"intensity",           "BE",           nullptr,               ReadIntensity,        e_annots },
+    {"TextColor",           "TextColor",    nullptr,               ReadColor,            e_annots },
+    {"defaultappearance",   "DA",           nullptr,               ReadBytes,            e_annots },
+    {"defaultstyle",        "DS",           nullptr,               ReadText,             e_annots },
 
-    {"FT",                "FT",           WriteScalar,        nullptr,           e_both   },
-    {"Ff",                "Ff",           WriteInteger,       nullptr,           e_both   },
-    {"N",                 "N",            WriteScalar,        nullptr,           e_both   },
-    {"FontName",          "FontName",     WriteScalar,        nullptr,           e_both   },
-    {"ButtonLabel",       "ButtonLabel",  WriteScalar,        nullptr,           e_both   },
-    {"Opt",               "Opt",          WriteOptions,       nullptr,           e_widgets},
-    {"BC",                "BC",           WriteArray,         nullptr,           e_widgets},
-    {"BG",                "BG",           WriteArray,         nullptr,           e_widgets},
+    {"FT",                  "FT",           WriteScalar,           nullptr,              e_both   },
+    {"Ff",                  "Ff",           WriteInteger,          nullptr,              e_both   },
+    {"N",                   "N",            WriteScalar,           nullptr,              e_both   },
+    {"FontName",            "FontName",     WriteScalar,           nullptr,              e_both   },
+    {"ButtonLabel",         "ButtonLabel",  WriteScalar,           nullptr,              e_both   },
+    {"Opt",                 "Opt",          WriteOptions,          nullptr,              e_widgets},
+    {"BC",                  "BC",           WriteArray,            nullptr,              e_widgets},
+    {"BG",                  "BG",           WriteArray,            nullptr,              e_widgets},
 };
 
 }  // namespace

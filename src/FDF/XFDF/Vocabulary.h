@@ -28,6 +28,17 @@ std::span<const Attribute> GetAttributes();
 /// Of the reader. Null when there is none of that name.
 const Attribute* FindAttribute(std::string_view name);
 
+/// The attributes that tell what the samples of a sound's recording are like, and their entries in its stream.
+struct RecordingAttribute {
+    const char *name, *key;
+};
+inline constexpr RecordingAttribute recording_attributes[] = {
+    {"rate",     "R"},
+    {"bits",     "B"},
+    {"channels", "C"},
+    {"encoding", "E"}
+};
+
 /// Each empty when there is none.
 std::string_view FindElementName(std::string_view subtype);
 std::string_view FindSubtype(std::string_view element_name);

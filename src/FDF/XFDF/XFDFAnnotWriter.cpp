@@ -221,10 +221,11 @@ void XFDFAnnotWriter::WriteAnnot(Obj* annot) {
     QueueEntries(*annot, is_widget);
     if (is_file)
         QueueFile(annot->FindObj("FS"));
+    const Obj* recording = subtype == "Sound" ? annot->FindObj("Sound", Obj::e_stream) : nullptr;
+    for (const auto& [name, key] : recording_attributes)
+        QueueText(name, FindEntry(recording, key));
     if (!look.text_color.empty())
         m_xml.AddAttribute("TextColor", look.text_color);
-    if (!look.justification.empty())
-        m_xml.AddAttribute("justification", look.justification);
     m_xml.StartElement(element);
 
     if (!look.style.empty())
@@ -240,8 +241,8 @@ void XFDFAnnotWriter::WriteAnnot(Obj* annot) {
     for (const auto& [key, name] : {std::pair("DV", "defaultvalue"), std::pair("V", "value")})
         if (Obj* value = annot->FindObj(key))
             WriteValues(m_xml, name, value);
-    if (is_file && m_with_file_data)
-        WriteFileData(annot->FindDict("FS"));
+    if (m_with_file_data)
+        WriteData(is_file ? FindFileStream(annot->FindDict("FS")) : recording);
     m_xml.EndElement();
 }
 
@@ -292,8 +293,7 @@ void XFDFAnnotWriter::WritePicture(Obj* annot) {
     });
 }
 
-void XFDFAnnotWriter::WriteFileData(const Obj* spec) {
-    const Obj* stream = FindFileStream(spec);
+void XFDFAnnotWriter::WriteData(const Obj* stream) {
     if (!stream)
         return;
     Obj* const filter = stream->FindObj("Filter");

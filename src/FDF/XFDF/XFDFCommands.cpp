@@ -1,6 +1,7 @@
 #include <map>
 
 #include "FDF/FDFDoc.h"
+#include "FDF/FormData.h"
 #include "FDF/XFDF/AppearancePicture.h"
 #include "FDF/XFDF/XFDFImport.h"
 #include "PDF/Utility/Entries.h"
@@ -48,8 +49,16 @@ private:
     const UString& m_permitted_user;
     Obj* mp_annots;
     std::map<UString, Obj*> m_fields;
-    Index m_annots_by_name, m_annots_by_title;
+    Index m_annots_by_name, m_widgets_by_field;
 };
+
+/// Empty for what is no widget. The data of other programs has the whole name in /T.
+UString FindFieldName(const Obj* annot) {
+    if (annot->FindName("Subtype") != "Widget")
+        return {};
+    const UString name = FindText(annot, e_field_name_key);
+    return name.Empty() ? FindText(annot, "T") : name;
+}
 
 CommandTarget::CommandTarget(const FDFDoc& doc, const UString& permitted_user)
     : m_permitted_user(permitted_user), mp_annots(doc.GetFDF()->FindOrPutArray("Annots")) {
@@ -71,7 +80,7 @@ CommandTarget::CommandTarget(const FDFDoc& doc, const UString& permitted_user)
 
 void CommandTarget::Enter(Obj* annot) {
     m_annots_by_name.emplace(FindText(annot, "NM"), annot);
-    m_annots_by_title.emplace(FindText(annot, "T"), annot);
+    m_widgets_by_field.emplace(FindFieldName(annot), annot);
 }
 
 void CommandTarget::Forget(Index& index, const UString& name, const Obj* annot) {
@@ -84,7 +93,7 @@ void CommandTarget::Forget(Index& index, const UString& name, const Obj* annot) 
 
 void CommandTarget::Forget(const Obj* annot) {
     Forget(m_annots_by_name, FindText(annot, "NM"), annot);
-    Forget(m_annots_by_title, FindText(annot, "T"), annot);
+    Forget(m_widgets_by_field, FindFieldName(annot), annot);
 }
 
 void CommandTarget::RemoveFromList(const Obj* annot) {
@@ -104,8 +113,9 @@ void CommandTarget::SetField(const UString& name, const std::vector<UString>& va
     if (field == m_fields.end())
         return;
     field->second->Put("V", MakeValue(values));
-    if (Obj* widget = Find(m_annots_by_title, name))
-        widget->Put("V", MakeValue(values));
+    const auto [first, last] = m_widgets_by_field.equal_range(name);
+    for (auto widget = first; widget != last; ++widget)
+        widget->second->Put("V", MakeValue(values));
 }
 
 void CommandTarget::Add(Obj* annot, std::span<const uint8_t> picture) {
@@ -156,6 +166,8 @@ void CommandTarget::TakeOverFiles(Obj* old, Obj* annot, std::span<const uint8_t>
         else if (!picture.empty())
             PutPicture(*annot, picture);
     }
+    if (const Obj* recording = old->FindObj("Sound"); recording && !annot->FindObj("Sound"))
+        annot->Put("Sound", recording);
     Obj* file = annot->FindDict("FS");
     if (const Obj* old_file = old->FindDict("FS"); file && old_file && !file->FindObj("EF"))
         for (const char* key : {"EF", "F", "UF"})

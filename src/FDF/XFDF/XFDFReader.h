@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -41,9 +42,10 @@ private:
         std::vector<UString> values;
     };
 
-    /// What the attributes and the data of a file attachment tell.
+    /// What the attributes and the data of a file attachment, or of a recording, tell.
     struct Attachment {
         std::string path, size, mime_type, creation_date, mod_date, filter, encoding, mode;
+        std::map<std::string, std::string> recording;  // by the keys of its stream
         std::optional<std::vector<uint8_t>> data;
     };
 
@@ -59,8 +61,11 @@ private:
     void ReadPopup(const char** attributes);
     void ReadAttributes(SDF::Obj& annot, const char** attributes);
     bool ReadFileAttribute(std::string_view name, std::string_view value);
+    bool ReadRecordingAttribute(std::string_view name, std::string_view value);
     void DecodeHex(std::string_view text);
     void PutFileSpec();
+    void PutRecording();
+    SDF::Obj* CreateDataStream(const char* type);
 
     XML::XMLParser m_parser;
     SDF::SDFDoc& m_doc;

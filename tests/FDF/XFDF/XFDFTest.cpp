@@ -7,6 +7,7 @@
 #include "Filters/FilterReader.h"
 #include "PDF/FileSpec.h"
 #include "PDF/PDFDraw.h"
+#include "SDF/StreamFilters.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/GermanLocale.h"
@@ -99,6 +100,16 @@ TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
          "/CL [1 2 3 4] /LE /Circle"},
         {"a reply", "/Subtype /Text /IRT (x) /RT /Group /NM (y) /Open false",
          R"(text inreplyto="x" name="y" open="no" replyType="group")", "/IRT (x) /NM (y) /Open false /RT /Group"},
+        {"a dimension", "/Subtype /Line /Cap true /CP /Top /CO [1.5 2] /LL 10 /LLE 3 /LLO 4",
+         R"(line caption-offset-h="1.5" caption-offset-v="2" caption-style="Top" caption="yes" leader-offset="4" )"
+         R"(leaderExtend="3" leaderLength="10")",
+         "/CO [1.5 2] /CP /Top /Cap true /LL 10 /LLE 3 /LLO 4"},
+        {"a caret", "/Subtype /Caret /Sy /P /RD [1 1 1 1]", R"(caret fringe="1,1,1,1" symbol="paragraph")",
+         "/RD [1 1 1 1] /Sy /P"},
+        {"a redaction", "/Subtype /Redact /OverlayText (a & b) /Repeat true /Q 2",
+         R"(redact justification="right" overlay-text-repeat="yes" overlay-text="a &amp; b")",
+         "/OverlayText (a & b) /Q 2 /Repeat true"},
+        {"centred text", "/Subtype /FreeText /Q 1", R"(freetext justification="centered")", "/Q 1"},
         {"what has the wrong kind", "/Subtype /Line /L [1 2] /LE [] /C [] /Rect 7 /BS [] /FS /X /T [(a)]", "line", ""},
     };
     // clang-format on
@@ -165,6 +176,21 @@ TEST(XFDF, FilesComeBackByteForByte) {
         EXPECT_EQ(read(*copy), read(*doc)) << c.what;
         EXPECT_EQ(PDF::FileSpec(AnnotOf(*copy)->FindObj("FS")).GetFilePath(), u"a.txt");
     }
+}
+
+TEST(XFDF, RecordingsComeBack) {
+    const auto doc = MakeFDF("/Annots [<</Subtype /Sound /NM (s) /C [1 0 0] /Sound 2 0 R>>]",
+                             {Stream("/Type /Sound /R 8000 /B 16 /C 2 /E /muLaw /Filter /ASCIIHexDecode", "00ff7f>")});
+    const std::string xfdf = doc->SaveAsXFDF();
+    EXPECT_EQ(FirstTag(xfdf), R"(sound bits="16" channels="2" color="#FF0000" encoding="muLaw" name="s" rate="8000")");
+    const auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(xfdf));
+    copy->MergeAnnots(u"<xfdf><modify><sound name='s' title='Ann'/></modify></xfdf>");
+    const Obj* sound = AnnotOf(*copy)->FindObj("Sound");
+    ASSERT_TRUE(sound && sound->IsStream());
+    EXPECT_EQ(AsText(SDF::ReadDecodedStream(*sound)), "\0\xFF\x7F"s);
+    EXPECT_EQ(Syntax(sound->FindObj("R")) + Syntax(sound->FindObj("B")) + Syntax(sound->FindObj("C")) +
+                  Syntax(sound->FindObj("E")),
+              "8000162/muLaw");
 }
 
 TEST(XFDF, StampsTakeTheirPictureAlong) {
@@ -252,6 +278,25 @@ TEST(XFDF, CommandsActOnceEach) {
     const auto guarded = make();
     guarded->MergeAnnots(commands, u"Ann");
     EXPECT_EQ(subtypes(*guarded), "Stamp Text Text Circle Square Popup Caret ") << "Bob's comment stays";
+}
+
+TEST(XFDF, CommandsReachAllWidgetsOfAField) {
+    const std::string widget = "/Subtype /Widget /Rect [0 0 9 9] ";
+    auto objects = OnePage("", "",
+                           {"/T (person) /Kids [6 0 R 7 0 R]", widget + "/Parent 5 0 R /FT /Tx /T (name)",
+                            "/Parent 5 0 R /FT /Btn /Ff 49152 /T (kind) /Kids [8 0 R 9 0 R]", widget + "/Parent 7 0 R",
+                            widget + "/Parent 7 0 R", widget + "/FT /Tx /T (name)", "/Subtype /Text /T (name)"},
+                           "/Annots [6 0 R 8 0 R 9 0 R 10 0 R 11 0 R]");
+    objects[0] += " /AcroForm <</Fields [5 0 R 10 0 R]>>";
+    const auto doc = MakeDoc(objects)->FDFExtract(PDF::PDFDoc::e_both);
+    doc->MergeAnnots(
+        u"<xfdf><fields><field name='person'><field name='name'><value>Ann</value></field>"
+        u"<field name='kind'><value>x</value></field></field>"
+        u"<field name='name'><value>other</value></field></fields></xfdf>");
+    std::string values;
+    for (const Obj* annot : doc->GetFDF()->FindArray("Annots")->Elements())
+        values += Syntax(annot->FindObj("V"));
+    EXPECT_EQ(values, "(Ann)(x)(x)(other)none");
 }
 
 TEST(XFDF, ReadsTextAndRegularFilesAlone) {
