@@ -214,15 +214,18 @@ TEST(PageAnalysis, FindsTablesWithoutVerticalRules) {
 }
 
 TEST(PageAnalysis, ARulePartsACaptionFromTheHeadsBelowIt) {
-    std::string content = At(10, 250, "Yields of all hives in 2023") + "5 247 200 0 re S ";
-    int y = 238;
+    std::string content = At(10, 274, "Yields of all of the hives in the year 2023") +
+                          At(10, 262, "without those that were moved to the hills") +
+                          At(10, 250, "before the winter, or were given to others") + "5 247 270 0 re S " +
+                          At(10, 238, "Kind of");
+    int y = 226;
     for (const auto& [hive, honey, bees] : std::vector<std::array<const char*, 3>>{
-             {"Hive", "Honey", "Bees"},
+             {"hive", "Honey", "Bees"},
              {"East", "11.50", "4100"},
              {"West", "14.50", "8100"},
              {"Hill", "17.50", "1210"}
     }) {
-        content += At(10, y, hive) + At(90, y, honey) + At(170, y, bees);
+        content += At(10, y, hive) + At(120, y, honey) + At(230, y, bees);
         y -= 12;
     }
     const auto doc = vnx::Test::MakeTextDoc({content});
@@ -230,7 +233,7 @@ TEST(PageAnalysis, ARulePartsACaptionFromTheHeadsBelowIt) {
     PageAnalysis analysis({doc->GetPage(1)}, resources);
     const auto found = std::dynamic_pointer_cast<Table>(analysis.Next()->regions.back());
     ASSERT_TRUE(found);
-    EXPECT_EQ(ToText(*found), "Hive|Honey|Bees/East|11.50|4100/West|14.50|8100/Hill|17.50|1210");
+    EXPECT_EQ(ToText(*found), "Kind of+hive|Honey|Bees/East|11.50|4100/West|14.50|8100/Hill|17.50|1210");
 }
 
 TEST(PageAnalysis, AHeadingPartsTheTablesAroundIt) {

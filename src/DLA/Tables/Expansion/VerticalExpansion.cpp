@@ -139,6 +139,10 @@ UpwardExpansion::Verdict UpwardExpansion::JudgeLine(Position place) {
         UpdateFirstRow();
         return e_absorbed;
     }
+    if (IsClose(group) && m_list.IsBelowBorder(m_table, group.m_bbox)) {
+        Absorb(place);
+        return e_stop;
+    }
     if (!m_goes_on)
         return e_stop;
     m_pending.push_back(place);

@@ -95,6 +95,13 @@ bool WorkingList::IsBetweenRowBorders(const TextLineGroup& table, const TextLine
     return false;
 }
 
+bool WorkingList::IsBelowBorder(const TextLineGroup& table, const CommonRect& text) const {
+    return std::ranges::any_of(m_row_borders, [&](const CommonRect& border) {
+        return border.y1 > text.y2 - 3 && border.y1 < text.y2 + text.Height() &&
+               HorizontalOverlap(border, table.m_bbox) > 0.9 * table.GetWidth();
+    });
+}
+
 std::vector<WorkingList::Position> WorkingList::FindLeftOverhangs(const TextLineGroup& group) {
     const double text_height = group.GetStyle().m_text_height;
     std::vector<Position> found;

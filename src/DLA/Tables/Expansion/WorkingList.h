@@ -50,6 +50,8 @@ public:
     const PathGroup* FindGrid(const TextLineGroup& group) const { return FindCoveredGrid(group, m_grids); }
     /// Whether the row stands between borders as wide as the table, where others have texts in several columns.
     bool IsBetweenRowBorders(const TextLineGroup& table, const TextLines& row) const;
+    /// Whether a border as wide as the table stands right above the text: what is below it is no title.
+    bool IsBelowBorder(const TextLineGroup& table, const CommonRect& text) const;
     /// Who stands beside the group and begins clearly further left.
     std::vector<Position> FindLeftOverhangs(const TextLineGroup& group);
     /// Who stands to the right, no higher and no lower.
