@@ -8,6 +8,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "PDF/Corvix.h"
+#include "PDF/PDFDoc.h"
 #include "Programs.h"
 #include "Support/Files.h"
 #include "Support/MakeFile.h"
@@ -142,12 +144,77 @@ void Measure(const auto& part) {
     }
 }
 
+// What our samples do only once, and other programs again and again.
+
+PDF::PDFDoc MakeForm(int field_count) {
+    PDF::PDFDoc doc;
+    doc.PagePushBack(doc.PageCreate());
+    for (int number = 0; number < field_count; ++number) {
+        SDF::Obj* field =
+            doc.FieldCreate(("field" + std::to_string(number)).c_str(), PDF::Field::e_text, "value").GetSDFObj();
+        field->PutName("Subtype", "Widget");
+        field->PutRect("Rect", 0, 0, 9, 9);
+        doc.GetPage(1).AnnotPushBack(field);
+    }
+    return doc;
+}
+
+void RenameFields(int count) {
+    const PDF::PDFDoc doc = MakeForm(count);
+    for (int number = 0; number < count; ++number)
+        doc.FieldFind(("field" + std::to_string(number)).c_str())->Rename(("new" + std::to_string(number)).c_str());
+}
+
+void MergeFilledForms(int count) {
+    PDF::PDFDoc merged, form = MakeForm(100);
+    for (int number = 0; number < count; ++number) {
+        form.FieldFind("field50")->SetValue(std::to_string(number).c_str());
+        merged.InsertPages(number + 1, form, 1, 1);
+    }
+}
+
+void InsertPages(int count) {
+    PDF::PDFDoc doc;
+    for (int number = 0; number < count; ++number)
+        doc.PageInsert(doc.PageFind(number / 2), doc.PageCreate());
+}
+
+constexpr struct {
+    std::string_view name;
+    int count;
+    void (*work)(int count);
+} jobs[] = {
+    {"renames", 10'000, &RenameFields    },
+    {"forms",   250,    &MergeFilledForms},
+    {"pages",   10'000, &InsertPages     },
+};
+
+void MeasureJob(const auto& job) {
+    std::printf("%-33s", (std::to_string(job.count) + " and more " + job.name.data()).c_str());
+    for (const int factor : {1, 2, 4}) {
+        double megabytes = 0;
+        const auto run = [&] {
+            Corvix::Initialize();
+            job.work(factor * job.count);
+        };
+        const double seconds = Bench::Seconds([&] { megabytes = Bench::InChild(run); }, 1);
+        std::printf(" | %7.0f ms %4.0f MB", seconds * 1000, megabytes);
+    }
+    std::printf("\n");
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     std::setbuf(stdout, nullptr);
+    const auto is_wanted = [&](std::string_view name) {
+        return argc == 1 || std::find(argv + 1, argv + argc, name) != argv + argc;
+    };
+    for (const auto& job : jobs)
+        if (is_wanted(job.name))
+            MeasureJob(job);
     setenv("PATH", (Test::SamplePath("") + ':' + getenv("PATH")).c_str(), 1);
     for (const auto& part : parts)
-        if (argc == 1 || std::find(argv + 1, argv + argc, part.name) != argv + argc)
+        if (is_wanted(part.name))
             Measure(part);
 }

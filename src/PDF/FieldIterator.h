@@ -9,7 +9,8 @@
 
 namespace vnx::PDF {
 
-/// Visits the leaves of a form's field tree in document order: a field with several widgets once for each.
+/// Visits the leaves of a form's field tree in document order: a field with several widgets once for each. A loop must
+/// not rename fields, which moves them in the tree: collect them first.
 class VNX_API FieldIterator : public Common::IteratorBase<FieldIterator, Field, Field&> {
 public:
     /// The end.

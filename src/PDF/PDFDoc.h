@@ -120,14 +120,22 @@ public:
     /// The new page is not yet part of the page tree.
     Page PageCreate(const Rect& media_box = Rect(0, 0, 612, 792));
     /// Inserts before `where`. A page of another document is imported, one that is in the tree already is duplicated.
+    /// At PageEnd() it appends, and `where` then stands on the page before the new one: in a loop, ask for PageEnd() each
+    /// time. Every call copies anew what a page shares with others. For several pages of one document, InsertPages and
+    /// ImportPages are faster, and the file stays small.
     void PageInsert(PageIterator& where, const Page& page);
     void PageInsert(PageIterator&& where, const Page& page) { PageInsert(where, page); }
     void PagePushFront(const Page& page) { PageInsert(PageBegin(), page); }
-    void PagePushBack(const Page& page) { PageInsert(PageEnd(), page); }  ///< For many pages see `InsertPages`.
+    void PagePushBack(const Page& page) { PageInsert(PageEnd(), page); }
     /// Only unlinks the page: fields, bookmarks and links that lead to it remain.
     void PageRemove(const PageIterator& page_itr);
 
     /// Copies pages of one other document, with what they share copied once. The copies are not yet in the page tree.
+    ///
+    /// Their form fields join those of the same name, kind, flags and value. If a field of the other document differs
+    /// from the one that has its name here, as in two filled copies of one form, its fields whose names are taken are
+    /// called "Name_2", "Name_3" and so on. A signature field always stays one of its own. Buttons that name fields
+    /// follow, scripts don't.
     std::vector<Page> ImportPages(const std::vector<Page>& pages, bool import_bookmarks = false);
     /// A position beyond the last page appends. What the pages share is copied once, not once for each of them.
     void InsertPages(int insert_before, PDFDoc& source, const PageSet& pages, InsertFlag flag = e_none,
@@ -168,7 +176,9 @@ public:
     void RefreshFieldAppearances();
 
     std::unique_ptr<FDF::FDFDoc> FDFExtract(ExtractFlag flag = e_forms_only) const;
-    /// Sets the values of the fields that both documents name, and adds the annotations of `fdf_doc` to the pages.
+    /// Sets the values of the fields that both documents name, and adds the annotations of `fdf_doc` to the pages, also
+    /// those that are there already: a document's own XFDF doubles its comments. To replace some, change what FDFExtract
+    /// gives with FDF::FDFDoc::MergeAnnots, remove the old ones, and merge that.
     void FDFMerge(const FDF::FDFDoc& fdf_doc);
 
     // Outline and other entries of the catalog

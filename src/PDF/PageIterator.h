@@ -41,8 +41,6 @@ public:
 
 private:
     SDF::Obj* Find(int page_number);
-    SDF::Obj* FindByCounts(int page_number);
-    SDF::Obj* FindByStepping(int page_number);
     SDF::Obj* StepToLeaf(int direction);
 
     std::vector<Level> m_page_pos;
