@@ -12,6 +12,7 @@
 #include "Filters/Base64Encode.h"
 #include "Filters/FilterWriterSink.h"
 #include "Filters/MemoryFilter.h"
+#include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/FileSpec.h"
 #include "PDF/Utility/Entries.h"
@@ -188,6 +189,8 @@ void XFDFAnnotWriter::QueueBorder(Obj* annot) {
     }
     if (is_cloudy)
         style = "cloudy";
+    else if (!PDF::Annots::GetDrawnDashes(markup).empty())
+        style = "dash";
     if (!style.empty())
         m_xml.AddAttribute("style", style);
 }

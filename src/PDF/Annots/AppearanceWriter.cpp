@@ -37,7 +37,7 @@ void AppearanceWriter::UseBorderAsPen() {
     const Annot::BorderStyle border = m_annot.GetBorderStyle();
     GState& state = GetState();
     state.SetLineWidth(border.width);
-    state.SetDashPattern(border.dash, 0);
+    state.SetDashPattern(GetDrawnDashes(m_annot), 0);
     SetColor(GState::e_stroke, m_annot.GetColor(), m_annot.GetColorCompNum());
 }
 
@@ -83,6 +83,17 @@ void AppearanceWriter::End() {
     if (m_was_shared)
         m_annot.GetSDFObj()->Put("AP", m_annot.GetSDFObj()->FindDict("AP")->Resolve()->Clone());
     m_annot.SetAppearance(stream);
+}
+
+std::vector<double> GetDrawnDashes(const Annot& annot) {
+    constexpr double e_usual_dash = 3;
+    const Annot::BorderStyle border = annot.GetBorderStyle();
+    if (!annot.GetSDFObj()->FindDict("BS"))
+        return border.dash;
+    if (border.style == Annot::BorderStyle::e_dashed)
+        return border.dash.empty() ? std::vector{e_usual_dash} : border.dash;
+    const auto old_border = FindElements(annot.GetSDFObj(), "Border");
+    return old_border.size() > 3 && !ElementsOf(old_border[3]).empty() ? border.dash : std::vector<double>();
 }
 
 void TracePolyline(ElementBuilder& path, std::span<const Point> points) {

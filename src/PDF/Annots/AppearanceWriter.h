@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 #include <span>
+#include <vector>
 
 #include "PDF/Annot.h"
 #include "PDF/ElementBuilder.h"
@@ -53,6 +54,10 @@ private:
     ElementWriter m_writer;
     Element* mp_state_holder;
 };
+
+/// The dashes that the annotation's lines have: none for solid ones, though many programs leave a /D beside them.
+/// Those count that /Border has, too, as `SetBorderStyle` writes them.
+std::vector<double> GetDrawnDashes(const Annot& annot);
 
 /// An open path through the points, of which there must be one at least.
 void TracePolyline(ElementBuilder& path, std::span<const Point> points);

@@ -165,6 +165,12 @@ Obj* CreatePushButtonAppearance(const Widget& widget, SDF::SDFDoc& doc) {
     return shows_something ? ButtonPainter(widget, doc).PaintPushButton() : nullptr;
 }
 
+/// We draw no icons, so what shows one stays as its maker drew it.
+bool ShowsIcon(const Widget& widget) {
+    return widget.GetStaticIcon() && widget.GetIconCaptionRelation() != Widget::e_NoIcon &&
+           FindEntry(widget.GetSDFObj()->FindDict("AP"), "N");
+}
+
 Obj* FindStates(const Widget& widget) { return FindEntry(widget.GetSDFObj()->FindDict("AP"), "N", Obj::e_dict); }
 
 bool IsOff(const std::string& state) { return IsOffStateName(state.c_str()); }
@@ -215,8 +221,9 @@ void RefreshButtonAppearance(Widget widget, bool active_state_only) {
     SDF::SDFDoc& doc = annotdetail::GetDocOf(widget);
     if (type == Field::e_check || type == Field::e_radio)
         RefreshCheckBoxAppearance(widget, active_state_only);
-    else if (Obj* appearance = type == Field::e_button ? CreatePushButtonAppearance(widget, doc) : nullptr)
-        widget.SetAppearance(appearance);
+    else if (type == Field::e_button && !ShowsIcon(widget))
+        if (Obj* appearance = CreatePushButtonAppearance(widget, doc))
+            widget.SetAppearance(appearance);
 }
 
 Obj* CreateButtonAppearance(const Widget& widget, SDF::SDFDoc& doc) {

@@ -11,7 +11,7 @@ namespace vnx::PDF::Annots {
 std::string ChooseButtonState(const Widget& widget);
 
 /// Stores new appearances: of a check box or radio button those for on and for off. Other fields are left alone, and
-/// so is a push button with neither colours nor a caption.
+/// so is a push button with neither colours nor a caption, and one that shows an icon.
 void RefreshButtonAppearance(Widget widget, bool active_state_only = false);
 
 /// A new form in `doc` that shows the button as it stands now. The widget is only read. Null: nothing to show.

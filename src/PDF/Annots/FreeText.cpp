@@ -1,9 +1,14 @@
 #include "PDF/Annots/FreeText.h"
 
 #include <algorithm>
+#include <charconv>
+#include <optional>
 #include <string>
 
+#include "Common/Ascii.h"
+#include "Common/ByteSpan.h"
 #include "Common/Exception.h"
+#include "Common/NumberText.h"
 #include "Common/RequireText.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
@@ -32,6 +37,62 @@ std::string FindFontSelection(std::string_view content) {
     const size_t end = content.rfind(" Tf");
     const size_t begin = end == content.npos ? end : content.rfind('/', end);
     return begin == content.npos ? "" : std::string(content.substr(begin, end - begin)) + " Tf ";
+}
+
+/// Takes "#FF0000" or "rgb(255, 0, 0)", as it stands behind "color:".
+std::optional<ColorPt> TakeStyleColor(std::string_view text) {
+    ColorPt color;
+    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+    if (text.starts_with('#') && text.size() >= 7) {
+        for (int i = 0; i < 3; ++i) {
+            unsigned value = 0;
+            const char* const digits = text.data() + 1 + 2 * i;
+            if (std::from_chars(digits, digits + 2, value, 16).ptr != digits + 2)
+                return std::nullopt;
+            color.Set(i, value / 255.0);
+        }
+        return color;
+    }
+    if (!text.starts_with("rgb("))
+        return std::nullopt;
+    for (int i = 0; i < 3; ++i) {
+        text.remove_prefix(i == 0 ? 4 : 1);
+        const std::optional<double> value = Common::TakeNumber(text);
+        if (!value || text.empty())
+            return std::nullopt;
+        color.Set(i, std::clamp(*value / 255, 0.0, 1.0));
+    }
+    return color;
+}
+
+/// The first colour for text that styles name, be they alone or in the tags of rich text.
+std::optional<ColorPt> FindStyleColor(const std::string& styles) {
+    constexpr std::string_view e_property = "color:";
+    bool is_text = false;
+    for (size_t i = 0; i < styles.size(); ++i) {
+        if (styles[i] == '<' || styles[i] == '>')
+            is_text = styles[i] == '>';
+        const bool is_start = i == 0 || !(Ascii::IsLetter(styles[i - 1]) || styles[i - 1] == '-');
+        if (is_text || !is_start || styles.compare(i, e_property.size(), e_property) != 0)
+            continue;
+        if (const auto color = TakeStyleColor(std::string_view(styles).substr(i + e_property.size())))
+            return color;
+    }
+    return std::nullopt;
+}
+
+std::string ReadStyles(const Obj* text) {
+    constexpr size_t e_max_bytes = 1 << 20;
+    if (text && text->IsStream())
+        return UString(Common::AsText(ReadBytes(*text, e_max_bytes)), UString::e_pdftext).ConvertToUtf8();
+    return TextOf(text).ConvertToUtf8();
+}
+
+bool IsBlack(const GState& state) {
+    ColorPt rgb;
+    state.GetFillColorSpace().Convert2RGB(state.GetFillColor(), rgb);
+    const bool is_black_ink = state.GetFillColorSpace().GetComponentNum() == 4 && state.GetFillColor().Get(3) == 1;
+    return is_black_ink || (rgb.Get(0) == 0 && rgb.Get(1) == 0 && rgb.Get(2) == 0);
 }
 
 std::string_view ReadDefaultAppearance(const Obj& dict) {
@@ -74,6 +135,8 @@ void FreeText::SetQuaddingFormat(int format) { GetDict().PutNumber("Q", format);
 
 FreeText::IntentName FreeText::GetIntentName() const {
     const Obj* intent = GetDict().FindObj("IT");
+    if (intent && intent->IsName("FreeTextTypewriter"))  // as many programs spell it
+        return e_FreeTextTypeWriter;
     return intent ? EnumOfName(intent, intent_names, e_Unknown) : e_FreeText;
 }
 
@@ -163,7 +226,7 @@ public:
     explicit Painter(FreeText& annot)
         : m_annot(annot),
           m_dict(annot.GetDict()),
-          m_border(annot.GetBorderStyle()),
+          m_border(ChooseBorder(annot)),
           m_appearance(m_dict.FindObj("DA"), m_dict.FindDict("DR")) {}
 
     void Paint() {
@@ -190,6 +253,14 @@ public:
     }
 
 private:
+    /// Text as from a typewriter has a frame only where one is described.
+    static BorderStyle ChooseBorder(const FreeText& annot) {
+        const Obj& dict = annot.GetDict();
+        const bool is_bare =
+            annot.GetIntentName() == e_FreeTextTypeWriter && !dict.FindObj("BS") && !dict.FindObj("Border");
+        return is_bare ? BorderStyle(BorderStyle::e_solid, 0) : annot.GetBorderStyle();
+    }
+
     /// The colour for filling, which the default appearance has, serves for strokes too.
     void UseDefaultColor(GState& state, GState::Side side) const {
         state.SetColorSpace(side, m_appearance.state.GetFillColorSpace());
@@ -227,7 +298,7 @@ private:
         TraceRoundedRect(m_builder, box, is_rounded ? m_border.hr : 0, is_rounded ? m_border.vr : 0);
         Element* path = EndPath(is_stroked, is_filled);
         if (m_border.style == BorderStyle::e_dashed)
-            path->GetGState()->SetDashPattern(m_border.dash, 0);
+            path->GetGState()->SetDashPattern(GetDrawnDashes(m_annot), 0);
         if (is_filled)
             UseOwnColor(*path->GetGState(), GState::e_fill, "C");
         m_writer.WritePlacedElement(path);
@@ -240,7 +311,7 @@ private:
         m_builder.MoveTo(start.x, start.y);
         m_builder.LineTo(knee.x, knee.y);
         Element* path = EndPath(true, false);
-        path->GetGState()->SetDashPattern(m_border.dash, 0);
+        path->GetGState()->SetDashPattern(GetDrawnDashes(m_annot), 0);
         CommonRect covered(knee.x, knee.y, knee.x, knee.y);
         path->GetBBox(covered);
         m_writer.WriteElement(path);
@@ -256,8 +327,19 @@ private:
             return;
         if (m_dict.FindObj("LineColor") || ReadDefaultAppearance(m_dict).starts_with(e_default_colors))
             SetDeviceColor(state, GState::e_fill, {1, 0, 0}, 3);
+        else if (const auto color = FindStyleColor())
+            SetDeviceColor(state, GState::e_fill, *color, 3);
         else
             UseDefaultColor(state, GState::e_fill);
+    }
+
+    /// Many programs say only there which colour the text has.
+    std::optional<ColorPt> FindStyleColor() const {
+        std::optional<ColorPt> color;
+        for (const char* key : {"RC", "DS"})
+            if (!color && IsBlack(m_appearance.state))
+                color = Annots::FindStyleColor(ReadStyles(m_dict.FindObj(key)));
+        return color;
     }
 
     void WriteText(const CommonRect& rect) {

@@ -139,7 +139,6 @@ void Ink::ChangeRectImpl(const Rect& new_rect) {
 
 /// Programs store boxes and arrows as ink, by their corners alone. Smoothed, a box would become a balloon.
 void Ink::PrepareRefreshImpl() {
-    Markup::PrepareRefreshImpl();
     if (std::ranges::any_of(ReadStrokes(GetDict()), IsSparse))
         GetDict().FindOrPutDict("MK")->PutBool(smoothing_key, false);
 }

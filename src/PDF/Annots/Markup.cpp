@@ -9,6 +9,16 @@ namespace vnx::PDF::Annots {
 
 using namespace annotdetail;
 
+namespace {
+
+/// The border effect as other programs write it, ready to be changed: others may share an indirect one.
+SDF::Obj* FindOwnEffect(SDF::Obj& annot) {
+    SDF::Obj* effect = annot.FindDict("BE");
+    return effect && effect->IsIndirect() ? annot.Put("BE", effect->Resolve()->Clone()) : effect;
+}
+
+}  // namespace
+
 UString Markup::GetTitle() const { return FindText(&GetDict(), "T"); }
 
 void Markup::SetTitle(const UString& title) { GetDict().PutText("T", title); }
@@ -35,9 +45,10 @@ Markup::BorderEffect Markup::GetBorderEffect() const {
 }
 
 void Markup::SetBorderEffect(BorderEffect effect) {
-    if (GetDict().FindDict("BE"))
-        SetBorderEffectIntensity(GetBorderEffectIntensity());  // it would go with the dictionary
-    GetDict().PutName("BE", effect == e_Cloudy ? "Cloudy" : "None");
+    if (SDF::Obj* dictionary = FindOwnEffect(GetDict()))
+        dictionary->PutName("S", effect == e_Cloudy ? "C" : "S");
+    else
+        GetDict().PutName("BE", effect == e_Cloudy ? "Cloudy" : "None");
 }
 
 double Markup::GetBorderEffectIntensity() const {
@@ -45,7 +56,13 @@ double Markup::GetBorderEffectIntensity() const {
     return GetDict().FindNumber("BEI", effect ? effect->FindNumber("I") : 0);
 }
 
-void Markup::SetBorderEffectIntensity(double intensity) { GetDict().PutNumber("BEI", intensity); }
+void Markup::SetBorderEffectIntensity(double intensity) {
+    SDF::Obj* dictionary = FindOwnEffect(GetDict());
+    if (dictionary)
+        dictionary->PutNumber("I", intensity);
+    if (!dictionary || GetDict().FindObj("BEI"))
+        GetDict().PutNumber("BEI", intensity);
+}
 
 int Markup::GetInteriorColorCompNum() const { return static_cast<int>(FindElements(&GetDict(), "IC").size()); }
 
@@ -83,16 +100,6 @@ void Markup::SetContentRect(const Rect& content) {
     Annot::IncludeRectImpl(inner);
     const CommonRect outer = GetRect();
     SetPadding({inner.x1 - outer.x1, inner.y1 - outer.y1, outer.x2 - inner.x2, outer.y2 - inner.y2});
-}
-
-/// Other writers leave dashes beside a solid style, and count on the standard's default beside a dashed one.
-void Markup::PrepareRefreshImpl() {
-    SDF::Obj* border = GetDict().FindDict("BS");
-    const std::string_view style = border ? border->FindName("S") : "";
-    if (style == "S")
-        border->Erase("D");
-    else if (style == "D" && !border->FindObj("D"))
-        border->PutArray("D")->PushBackNumber(3);
 }
 
 void Markup::ChangeRectImpl(const Rect& new_rect) {

@@ -27,7 +27,7 @@ public:
     Date GetCreationDates() const;
     void SetCreationDates(const Date& date);
 
-    /// Stored as the name /BE and the number /BEI; the standard's dictionary is read too. No appearance shows it.
+    /// Stored as the name /BE and the number /BEI, or in the standard's dictionary if there is one. Never drawn.
     BorderEffect GetBorderEffect() const;
     void SetBorderEffect(BorderEffect effect);
     double GetBorderEffectIntensity() const;
@@ -47,7 +47,6 @@ public:
     void SetPadding(const Rect& insets);
 
 protected:
-    void PrepareRefreshImpl() override;
     void ChangeRectImpl(const Rect& new_rect) override;
     void IncludeRectImpl(const Rect& rect) override;
 

@@ -30,6 +30,8 @@ void WriteShapeAppearance(Markup shape, void (*trace)(ElementBuilder& path, cons
     writer.UseBorderAsPen();
     writer.SetColor(GState::e_fill, shape.GetInteriorColor(), shape.GetInteriorColorCompNum());
     writer.SetOpacity(shape.GetOpacity());
+    if (shape.GetSDFObj()->FindName("IT") == "AreaHighlight")
+        writer.GetState().SetBlendMode(GState::e_bl_multiply);
     ElementBuilder& path = writer.BeginPath();
     trace(path, box);
     path.ClosePath();

@@ -51,6 +51,12 @@ void TraceSquiggle(ElementBuilder& path, const QuadPoint& quad) {
     }
 }
 
+/// Some programs draw no markup without them, and a rectangle that has grown can't stand for the text any more.
+void StoreQuadPoints(TextMarkup& markup) {
+    if (!ReadQuadPoint(*markup.GetSDFObj(), 0))
+        markup.SetQuadPoint(0, markup.GetQuadPoint(0));
+}
+
 }  // namespace
 
 void NormalizeQuadOrder(QuadPoint& quad) {
@@ -77,7 +83,6 @@ void TextMarkup::SetQuadPoint(int index, const QuadPoint& quad) {
 
 /// Where the rectangle and the quadrilaterals disagree, these are right.
 void TextMarkup::PrepareRefreshImpl() {
-    Markup::PrepareRefreshImpl();
     for (int i = 0; i < GetQuadPointCount(); ++i) {
         const auto [p1, p2, p3, p4] = GetQuadPoint(i);
         IncludeRectImpl(BoundingBox(std::array{p1, p2, p3, p4}));
@@ -92,10 +97,7 @@ void TextMarkup::ChangeRectImpl(const Rect& new_rect) {
 }
 
 void TextMarkup::StrokeEachQuad(void (*trace)(ElementBuilder&, const QuadPoint&), Stroke stroke) {
-    // Else the grown rectangle would stand for the text next time, and grow again.
-    if (stroke == e_grows_rect && !GetDict().FindArray("QuadPoints"))
-        SetQuadPoint(0, GetQuadPoint(0));
-
+    StoreQuadPoints(*this);
     AppearanceWriter writer(*this);
     writer.UseBorderAsPen();
     writer.GetState().SetStrokeOpacity(GetOpacity());
@@ -116,6 +118,7 @@ Highlight Highlight::Create(SDF::SDFDoc& doc, const Rect& pos) {
 }
 
 void Highlight::RefreshAppearanceImpl() {
+    StoreQuadPoints(*this);
     AppearanceWriter writer(*this);
     if (GetColorCompNum() > 0)
         writer.SetColor(GState::e_fill, GetColor(), GetColorCompNum());

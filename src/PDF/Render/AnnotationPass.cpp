@@ -2,6 +2,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/Visibility.h"
 #include "PDF/IPDFElementReader.h"
 #include "PDF/OCG/Context.h"
@@ -89,7 +90,8 @@ RenderJob AnnotationPass::MakeJob() const {
 }
 
 void AnnotationPass::DrawLinkBorder(const Annot& link) {
-    const Annot::BorderStyle border = link.GetBorderStyle();
+    Annot::BorderStyle border = link.GetBorderStyle();
+    border.dash = Annots::GetDrawnDashes(link);
     if (!(border.width > 0) || m_request.canvas)
         return;
     ColorPt color = link.GetColorAsRGB();

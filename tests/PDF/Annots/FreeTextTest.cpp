@@ -39,6 +39,10 @@ TEST(FreeText, DrawsItsBoxAndText) {
         {"red by default",                  "",                           "1 0 0 rg"},
         {"a colour of its own",             "/TextColor [0 0 0 1]",       "0 0 0 1 k"},
         {"another program's colour",        "/DA (/Helv 9 Tf 0 1 1 rg)",  "0 1 1 rg"},
+        {"a colour in the rich text", "/DA (/Helv 9 Tf 0 g) /RC (<p style='background-color:#ffffff;color: #ff0000'>color:#00ff00</p>)",
+         "1 0 0 rg"},
+        {"a colour in the style", "/DA (/Helv 9 Tf) /RC (<p>Hi</p>) /DS (font: Arial;color:rgb(0,255, 51))", "0 1 0.2 rg"},
+        {"no frame",                        "/IT /FreeTextTypewriter /DA (/Helv 9 Tf 1 g)", "{1 scn 10.8 TL"},
         {"as large as fits",                "/DA (0 g)",                  " 20 Tf"},
         {"a border wider than the box",     "/Border [0 0 60]",           "none"},
   // clang-format on

@@ -89,6 +89,8 @@ TEST(Kinds, WhatOtherWritersMeanIsDrawn) {
   // clang-format off
         {"/Square /BS <</S /S /D [3]>>",                "{0 0 0 0 k 0.5 0.5",   "[0 0 50 50]"},
         {"/Square /BS <</S /D>>",                       "[3 ] 0 d",             "[0 0 50 50]"},
+        {"/Circle /BS <</D [3]>>",                      "{0 0 0 0 k 49.5 25",    "[0 0 50 50]"},
+        {"/Square /IT /AreaHighlight /IC [1 1 0]",      "/G0 gs 1 1 0 rg",             "[0 0 50 50]"},
         {"/Ink /InkList [[1 1 1 40 40 40]]",            "1 40 l 40 40 l S",     "[0 0 50 50]"},
         {"/Highlight /QuadPoints [0 0 70 0 70 9 0 9]",  "70 9 l",               "[0 0 70 50]"},
         {"/Text",                                       "11.28 0.54 m",         "[0 30 20 50]"},
@@ -98,6 +100,14 @@ TEST(Kinds, WhatOtherWritersMeanIsDrawn) {
         const Annotated made("/Rect [0 0 50 50] /C [0] /Subtype "s + c.entries);
         EXPECT_THAT(Refreshed(made.annot, true), HasSubstr(c.drawn)) << c.entries;
         EXPECT_EQ(made.Entry("Rect"), c.rect) << c.entries;
+    }
+}
+
+TEST(Kinds, MarkedTextIsThereForOthers) {
+    for (const char* subtype : {"Highlight", "Underline", "StrikeOut", "Squiggly"}) {
+        Annotated made("/Rect [10 10 50 20] /Subtype /"s + subtype);
+        made.annot.RefreshAppearance();
+        EXPECT_EQ(made.Entry("QuadPoints"), "[10 10 50 10 50 20 10 20]") << subtype;
     }
 }
 

@@ -23,8 +23,28 @@ TEST(Markup, ReadsItsBorderEffectInEitherForm) {
         Annotated<Markup> made(c.entries);
         EXPECT_EQ(made.annot.GetBorderEffect(), c.effect) << c.entries;
         made.annot.SetBorderEffect(Markup::e_None);
-        EXPECT_EQ(made.Entry("BE"), "/None");
+        EXPECT_EQ(made.annot.GetBorderEffect(), Markup::e_None) << c.entries;
         EXPECT_EQ(made.annot.GetBorderEffectIntensity(), c.intensity) << c.entries;
+    }
+}
+
+TEST(Markup, KeepsTheFormOfItsBorderEffect) {
+    const struct {
+        const char *before, *after;
+    } cases[] = {
+        {"",                          "/Cloudy2"         },
+        {"/BE /None /BEI 1",          "/Cloudy2"         },
+        {"/BE <</S /S>>",             "<</I 2/S /C>>none"},
+        {"/BE 6 0 R",                 "<</I 2/S /C>>none"},
+        {"/BE <</S /S /I 1>> /BEI 1", "<</I 2/S /C>>2"   },
+    };
+    for (const auto& c : cases) {
+        Annotated<Markup> made(c.before, {"<</S /S /I 1>>"});
+        made.annot.SetBorderEffect(Markup::e_Cloudy);
+        made.annot.SetBorderEffectIntensity(2);
+        EXPECT_EQ(made.Entry("BE") + made.Entry("BEI"), c.after) << c.before;
+        EXPECT_EQ(made.annot.GetBorderEffectIntensity(), 2) << c.before;
+        EXPECT_EQ(Describe(*made.doc->GetSDFDoc().GetObj(6)), "<</I 1/S /S>>") << "others may share it";
     }
 }
 

@@ -75,6 +75,25 @@ TEST(Widget, DrawsAPushButton) {
     EXPECT_THAT(Refreshed(make("/MK <</CA (a) /R 180>>").annot), testing::ContainsRegex("-1 [^ ]+ [^ ]+ -1 5"));
 }
 
+TEST(Widget, AButtonKeepsTheIconThatItShows) {
+    const struct {
+        const char *characteristics, *drawn;
+    } cases[] = {
+        {"/I 6 0 R /TP 1",         "icon"    },
+        {"/I 6 0 R /TP 2 /CA (a)", "icon"    },
+        {"/I 6 0 R",               "1 1 0 rg"}, // it shows its caption alone
+        {"/TP 1",                  "1 1 0 rg"},
+    };
+    for (const auto& c : cases) {
+        const Annotated<Widget> made(
+            "/Subtype /Widget /FT /Btn /Ff 65536 /Rect [0 0 100 20] /AP <</N 6 0 R>> "
+            "/MK <</BG [1 1 0] "s +
+                c.characteristics + ">>",
+            {Stream("/Subtype /Form /BBox [0 0 100 20]", "/icon Do")});
+        EXPECT_THAT(Refreshed(made.annot), HasSubstr(c.drawn)) << c.characteristics;
+    }
+}
+
 TEST(Widget, DrawsTheMarkThatItsCaptionNames) {
     const struct {
         const char *characteristics, *path;

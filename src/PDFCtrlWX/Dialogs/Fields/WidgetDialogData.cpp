@@ -431,8 +431,7 @@ void RefreshWidgetLook(Annot& annot, const WidgetDialogData& edited, const Widge
         ((type == Field::e_check || type == Field::e_radio) && changes.Has(&Data::m_check_style)) ||
         (type == Field::e_text && changes.Has(&Data::m_justification, &Data::m_default_value, &Data::m_multiline,
                                               &Data::m_password, &Data::m_comb, &Data::m_comb_length));
-    // We draw no icons.
-    if (!looks_different || (type == Field::e_button && widget.GetStaticIcon()))
+    if (!looks_different)
         return;
     if (has_text)
         widget.GetSDFObj()->Erase("AP");  // or its old frame would stay

@@ -129,6 +129,7 @@ TEST_F(WidgetDialogDataTest, IconsStay) {
     Obj* const look = m_doc.GetSDFDoc().CreateIndirectDict();
     widget.SetAppearance(look);
     Annots::Widget(widget.GetSDFObj()).SetStaticIcon(look);
+    Annots::Widget(widget.GetSDFObj()).SetIconCaptionRelation(Annots::Widget::e_CBelowI);
     EXPECT_TRUE(Change(widget, [](WidgetDialogData& data) { data.m_fill_color = *wxRED; }));
     EXPECT_EQ(widget.GetSDFObj()->FindDict("AP")->FindObj("N"), look);
 }
