@@ -51,12 +51,6 @@ void TraceSquiggle(ElementBuilder& path, const QuadPoint& quad) {
     }
 }
 
-/// Some programs draw no markup without them, and a rectangle that has grown can't stand for the text any more.
-void StoreQuadPoints(TextMarkup& markup) {
-    if (!ReadQuadPoint(*markup.GetSDFObj(), 0))
-        markup.SetQuadPoint(0, markup.GetQuadPoint(0));
-}
-
 }  // namespace
 
 void NormalizeQuadOrder(QuadPoint& quad) {
@@ -81,8 +75,11 @@ void TextMarkup::SetQuadPoint(int index, const QuadPoint& quad) {
         IncludePointImpl(point);
 }
 
-/// Where the rectangle and the quadrilaterals disagree, these are right.
+/// Where the rectangle and the quadrilaterals disagree, these are right. Some programs draw no markup without them,
+/// and a rectangle that has grown can't stand for the text any more.
 void TextMarkup::PrepareRefreshImpl() {
+    if (!ReadQuadPoint(GetDict(), 0))
+        SetQuadPoint(0, GetQuadPoint(0));
     for (int i = 0; i < GetQuadPointCount(); ++i) {
         const auto [p1, p2, p3, p4] = GetQuadPoint(i);
         IncludeRectImpl(BoundingBox(std::array{p1, p2, p3, p4}));
@@ -97,7 +94,7 @@ void TextMarkup::ChangeRectImpl(const Rect& new_rect) {
 }
 
 void TextMarkup::StrokeEachQuad(void (*trace)(ElementBuilder&, const QuadPoint&), Stroke stroke) {
-    StoreQuadPoints(*this);
+    PrepareRefreshImpl();
     AppearanceWriter writer(*this);
     writer.UseBorderAsPen();
     writer.GetState().SetStrokeOpacity(GetOpacity());
@@ -118,7 +115,7 @@ Highlight Highlight::Create(SDF::SDFDoc& doc, const Rect& pos) {
 }
 
 void Highlight::RefreshAppearanceImpl() {
-    StoreQuadPoints(*this);
+    PrepareRefreshImpl();
     AppearanceWriter writer(*this);
     if (GetColorCompNum() > 0)
         writer.SetColor(GState::e_fill, GetColor(), GetColorCompNum());

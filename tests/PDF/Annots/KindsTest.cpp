@@ -111,6 +111,12 @@ TEST(Kinds, MarkedTextIsThereForOthers) {
     }
 }
 
+TEST(Kinds, MarkedTextOutsideTheRectangleIsShown) {
+    const Annotated made("/Subtype /Highlight /Rect [10 10 15 20] /QuadPoints [10 20 50 20 10 10 50 10]");
+    Refreshed(made.annot);
+    EXPECT_EQ(made.Entry("Rect"), "[10 10 50 20]");
+}
+
 TEST(Kinds, HostileEntriesHideNothingElse) {
     const std::string huge(300, '9');
     const std::string values[] = {"/Name",
