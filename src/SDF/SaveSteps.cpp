@@ -44,13 +44,15 @@ void RunSaveSteps(SDFDoc& doc) {
         step(doc);
 }
 
-std::vector<RecordedFont> GetRecordedFonts(SDFDoc& doc) {
+std::vector<RecordedFont> TakeRecordedFonts(SDFDoc& doc) {
     std::vector<RecordedFont> recorded;
-    const Obj* private_dict = FindPrivateDict(doc);
+    Obj* private_dict = FindPrivateDict(doc);
     if (const Obj* fonts = private_dict ? private_dict->FindDict("Font") : nullptr)
         for (auto [key, font] : fonts->Entries())
-            if (std::set<uint64_t> codes = ReadUsedCodes(*font); !codes.empty())
-                recorded.push_back({font, std::move(codes)});
+            if (font->IsIndirect() && font->IsDict() && font->FindArray("_Subst"))
+                recorded.push_back({font, ReadUsedCodes(*font)});
+    if (private_dict)
+        private_dict->Erase("Font");
     return recorded;
 }
 

@@ -22,13 +22,13 @@ void AddSaveStep(SaveStep step);
 /// In the order in which they were added.
 void RunSaveSteps(SDFDoc& doc);
 
-/// A font of the private dictionary of which something was used.
+/// A font of the private dictionary that the next save rebuilds.
 struct RecordedFont {
     Obj* font;
-    std::set<uint64_t> codes;  ///< its /_Subst
+    std::set<uint64_t> codes;  ///< its /_Subst: empty while nothing is written with it
 };
 
-/// In the order of their keys.
-std::vector<RecordedFont> GetRecordedFonts(SDFDoc& doc);
+/// In the order of their keys. They are no longer recorded then.
+std::vector<RecordedFont> TakeRecordedFonts(SDFDoc& doc);
 
 }  // namespace vnx::SDF

@@ -31,6 +31,16 @@ ResourceHandle SharedResourceMap::Entry::Lend() {
     return anchor;
 }
 
+std::unique_ptr<SharedResource> SharedResourceMap::Entry::Replace(std::unique_ptr<SharedResource> resource) {
+    for (const ResourceHandle& anchor : m_anchors) {
+        if (!anchor.mp_block)
+            continue;
+        std::ignore = anchor.mp_block->resource.release();
+        anchor.mp_block->resource.reset(resource.get());
+    }
+    return std::exchange(mp_resource, std::move(resource));
+}
+
 bool SharedResourceMap::Entry::IsIdle() const {
     return std::ranges::none_of(
         m_anchors, [](const ResourceHandle& anchor) { return anchor.mp_block && anchor.mp_block->count.load() > 1; });
@@ -63,6 +73,26 @@ ResourceHandle SharedResourceMap::FindOrInsert(const Obj& obj, const std::type_i
 
     direct->m_has_resource = true;
     return entries.emplace(direct, std::move(entry)).first->second->Lend();
+}
+
+bool SharedResourceMap::IsInUse(const Obj& direct) const {
+    const std::lock_guard lock(m_mutex);
+    return std::ranges::any_of(m_families, [&](const auto& family) {
+        const auto found = family.second.find(direct.Resolve(false));
+        return found != family.second.end() && !found->second->IsIdle();
+    });
+}
+
+void SharedResourceMap::Replace(const Obj& direct, const std::type_info& family, const Obj& direct_copy,
+                                std::unique_ptr<SharedResource> resource) {
+    std::unique_ptr<SharedResource> old;  // goes after the lock
+    const std::lock_guard lock(m_mutex);
+    Entries& entries = m_families[family];
+    if (auto node = entries.extract(direct.Resolve(false))) {
+        node.key() = direct_copy.Resolve();
+        old = node.mapped()->Replace(std::move(resource));
+        entries.insert(std::move(node));
+    }
 }
 
 void SharedResourceMap::Forget(const Obj& direct) {

@@ -21,6 +21,12 @@ public:
     /// Caches `resource` unless there is one already. Where its family has many, the one of them that was unused for
     /// longest makes room: a page of a thousand shadings doesn't cost the next one its fonts.
     ResourceHandle FindOrInsert(const Obj& obj, const std::type_info& family, std::unique_ptr<SharedResource> resource);
+    /// Whether anybody has a handle on a resource of the object.
+    bool IsInUse(const Obj& direct) const;
+    /// All handles on the object's resource get another one, which was built from a copy of the object and is cached
+    /// for that. No other thread may be using them.
+    void Replace(const Obj& direct, const std::type_info& family, const Obj& direct_copy,
+                 std::unique_ptr<SharedResource> resource);
     /// The next request for the object builds anew; handles in use keep their resource.
     void Forget(const Obj& direct);
     /// `Forget` for every object.
@@ -44,6 +50,8 @@ private:
         ~Entry();
 
         ResourceHandle Lend();
+        /// Returns the old one.
+        std::unique_ptr<SharedResource> Replace(std::unique_ptr<SharedResource> resource);
         bool IsIdle() const;
 
         int idle_counter = 1;

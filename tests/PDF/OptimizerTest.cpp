@@ -223,6 +223,38 @@ TEST(Optimizer, FontsKeepWhatTextMayNeed) {
     EXPECT_TRUE(replaced.GetGlyphPath('Z', operators, points, true)) << "a field may yet be filled in with it";
 }
 
+TEST(Optimizer, OtherProgramsCanStillWriteIntoFields) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(
+        {"/Type /Catalog /Pages 2 0 R /AcroForm <</NeedAppearances true /Fields [4 0 R 5 0 R] /DR <</Font <</Helv 6 0 "
+         "R "
+         "/Old 7 0 R>>>>>>",
+         "/Type /Pages /Count 1 /Kids [3 0 R]",
+         "/Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Annots [4 0 R 5 0 R] /Resources <</Font <</F 6 0 R>>>> "
+         "/Contents 8 0 R",
+         "/Subtype /Widget /FT /Tx /T (a) /V (Wilson) /DA (/Helv 20 Tf 0 g) /Rect [10 60 190 90]",
+         "/Subtype /Widget /FT /Tx /T (b) /V (Quixote) /DA (/Old 20 Tf 0 g) /Rect [10 10 190 40]",
+         "/Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding",
+         "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman", Stream("", "BT /F 9 Tf 150 45 Td (i) Tj ET")});
+    const SDF::Obj* const old_font = Font::Create(doc->GetSDFDoc(), Font::e_times_roman, true).GetSDFObj();
+    doc->GetRoot()->GetValue("AcroForm")->GetValue("DR")->GetValue("Font")->Put("Old", old_font);
+    const std::string before = PeerPixels(SaveIn(folder, *doc));
+
+    OptimizerSettings settings;
+    settings.m_text_settings.SubsetFonts(true);
+    settings.m_text_settings.EmbedFonts(true);
+    Optimizer::Optimize(*doc, settings);
+    const std::string after = PeerPixels(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused));
+    ASSERT_EQ(after.size(), before.size());
+    int changed = 0;
+    for (size_t i = 0; i < after.size(); ++i)
+        changed += std::abs(static_cast<uint8_t>(after[i]) - static_cast<uint8_t>(before[i])) > 90;
+    EXPECT_LT(changed, 20);
+    const Font helvetica(doc->GetRoot()->GetValue("AcroForm")->GetValue("DR")->GetValue("Font")->FindObj("Helv"));
+    EXPECT_TRUE(helvetica.IsSimple() && helvetica.IsEmbedded());
+    EXPECT_EQ(helvetica.GetSDFObj()->FindName("Encoding"), "WinAnsiEncoding");
+}
+
 TEST(Optimizer, FontsThatComeOutAlikeShareTheirData) {
     const std::string helvetica = "/Type /Font /Subtype /Type1 /BaseFont /Helvetica";
     const auto doc = MakeDoc(OnePage("BT /F 20 Tf (one) Tj /G 20 Tf (two) Tj /H 20 Tf (three) Tj ET",

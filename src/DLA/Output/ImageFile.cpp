@@ -22,9 +22,11 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 
 PDF::Image ImportInlineImage(SDF::SDFDoc& scratch, const PDF::InlineImage& image) {
+    Filters::MemoryFilter data(image.samples);
+    Filters::FilterReader samples(data);  // there may be fewer than the image needs
     PDF::Image imported =
-        image.is_mask ? PDF::Image::CreateImageMask(scratch, image.samples, image.width, image.height)
-                      : PDF::Image::Create(scratch, image.samples, image.width, image.height, image.bits_per_component,
+        image.is_mask ? PDF::Image::CreateImageMask(scratch, samples, image.width, image.height)
+                      : PDF::Image::Create(scratch, samples, image.width, image.height, image.bits_per_component,
                                            PDF::ColorSpace(image.color_space), PDF::Image::e_none);
     if (image.decode)
         imported.GetSDFObj()->Put("Decode", scratch.ImportObj(image.decode.get(), true));

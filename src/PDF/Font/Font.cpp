@@ -3,6 +3,7 @@
 #include "Common/ScopeExit.h"
 #include "PDF/Font/FontImpl.h"
 #include "PDF/Font/FontName.h"
+#include "PDF/Font/Writing/RestingFonts.h"
 
 namespace vnx::PDF {
 namespace {
@@ -32,7 +33,9 @@ Font::Font(SDF::Obj* font_dict) {
 }
 
 FontImpl* Font::GetImpl() const { return m_handle.Get<FontImpl>(); }
-SDF::Obj* Font::GetSDFObj() const { return IsValid() ? GetImpl()->GetSDFObj() : nullptr; }
+SDF::Obj* Font::GetSDFObj() const {
+    return IsValid() ? Fnt::RestingFonts::FindInDocument(*GetImpl()->GetSDFObj()) : nullptr;
+}
 uint64_t Font::GetSerialNumber() const { return Impl(*this).GetSerialNumber(); }
 std::recursive_mutex& Font::GetFontMutex() const { return Impl(*this).GetFontMutex(); }
 

@@ -92,7 +92,7 @@ GlyphNames OutlineFont::GetBaseNames(const GlyphNames* named) {
 
     const FontProgram* program = LoadFace();
     if (!program)
-        return m_type == Font::e_TrueType ? win_ansi_encoding : standard_encoding;
+        return m_type == Font::e_TrueType && IsSymbolic() ? win_ansi_encoding : standard_encoding;
 
     GlyphNames names{};
     for (uint32_t code = 0; !m_charmaps && code < e_code_count; ++code) {

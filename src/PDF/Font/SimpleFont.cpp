@@ -14,10 +14,11 @@ namespace {
 /// "a" of "a.sc".
 std::string_view WithoutVariant(std::string_view name) { return name.substr(0, name.find('.', 1)); }
 
+/// None for "f_t": U+FB05 has a long s.
 char32_t FindLigatureCharacter(std::string_view name) {
-    static constexpr std::string_view ligatures[] = {"f_f", "f_i", "f_l", "f_f_i", "f_f_l", "f_t", "s_t"};
+    static constexpr std::string_view ligatures[] = {"f_f", "f_i", "f_l", "f_f_i", "f_f_l"};
     const auto found = std::ranges::find(ligatures, name);
-    return found == std::end(ligatures) ? 0 : 0xFB00 + (found - ligatures);
+    return name == "s_t" ? 0xFB06 : found == std::end(ligatures) ? 0 : 0xFB00 + (found - ligatures);
 }
 
 /// Reads names such as "G41", "a65" or "g36", into which producers of bitmap and subset fonts put the character.

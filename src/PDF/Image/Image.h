@@ -44,8 +44,8 @@ class VNX_API Image : public ImageBase {
 public:
     explicit Image(SDF::Obj* image_xobject = nullptr) : mp_obj(image_xobject) {}
 
-    // ---- From samples, whose rows are padded to whole bytes.
-    //
+    // ---- From samples, whose rows are padded to whole bytes. A component has 1, 2, 4, 8 or 16 bits. Too few samples
+    // throw, but a reader may end early, as that of a damaged file does.
     // `encoder_hints` choose the compression: [/Flate /Level 9], [/JPEG /Quality 75], [/JPEG2000], /RAW, or
     // [/JBIG2 /Threshold 0.85 /SharePages 1], which takes effect at the next save. Without a hint that fits,
     // 8-bit gray, RGB and CMYK samples become JPEG, which loses detail, and all others Flate.
@@ -78,8 +78,8 @@ public:
     static Image Create(SDF::SDFDoc& doc, Filters::FilterReader& image_data, int width, int height, int bpc,
                         ColorSpace color_space, InputFilter input_format);
 
-    // ---- From image files. JPEG and JPEG 2000 are embedded as they are. PNG, TIFF and JPEG XR lose nothing unless
-    // the hints say so. BMP, GIF, PNM and WebP are treated as bitmaps, and those as samples. Any other file throws.
+    // ---- From image files. JPEG is embedded as it is, and so is JPEG 2000 without opacities. All but bitmaps lose
+    // nothing unless the hints say so; BMP, GIF, PNM and WebP count as such, and those as samples. Other files throw.
 
     static Image Create(SDF::SDFDoc& doc, const UString& filename, const SDF::Obj* encoder_hints = nullptr);
     static Image Create(SDF::SDFDoc& doc, std::span<const uint8_t> file, const SDF::Obj* encoder_hints = nullptr);

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "PDF/DispCache/DispCache.h"
+#include "PDF/Font/Writing/SimpleFontEmbedding.h"
+#include "PDF/Forms/FieldFonts.h"
 #include "PDF/Optimize/ContentRewriting.h"
 #include "PDF/Optimize/ImageReduction.h"
 #include "PDF/Optimize/StreamReduction.h"
@@ -79,9 +81,19 @@ void OptimizerImpl::ReplaceFonts() {
         });
     }
 
+    const std::set<Obj*> field_fonts = acroforms::FindFieldFonts(m_doc.GetSDFDoc());
+    if (settings.m_embed_fonts)
+        for (Obj* font : field_fonts)
+            SDF::SurviveDamage(*font, [&] {
+                if (!Font(font).IsEmbedded())
+                    EmbedSimpleFont(*font);
+            });
+
     GlyphFontEmbedder embedder(m_doc.GetSDFDoc());
     int count = 0;
     for (const auto& [dict, program] : fonts) {
+        if (field_fonts.contains(dict) && Font(dict).IsSimple())
+            continue;
         SDF::SurviveDamage(*dict, [&, dict = dict, program = program] {
             const Font font(dict);
             GlyphFontEmbedder::CodeSet codes = m_survey.GetFonts().at(dict->GetObjNum());

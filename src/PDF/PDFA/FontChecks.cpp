@@ -11,6 +11,8 @@
 #include "PDF/Font/Tables/GlyphNames.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
+#include "PDF/Font/Writing/SimpleFontEmbedding.h"
+#include "PDF/Forms/FieldFonts.h"
 #include "PDF/PDFA/CMapChecks.h"
 #include "PDF/Struct/SElement.h"
 #include "PDF/Utility/Entries.h"
@@ -432,8 +434,17 @@ void RebuildFonts(ComplianceContext& run, GlyphFontEmbedder& embedder) {
         if (record.must_rebuild && dict->IsIndirect() && !dict->IsFree())  // free: it stands in for a missing font
             fonts[dict->GetObjNum()] = {dict, &record};
 
+    const std::set<Obj*> field_fonts = acroforms::FindFieldFonts(run.doc);
+    for (Obj* dict : field_fonts)
+        SDF::SurviveDamage(*dict, [&] {
+            if ((dict->IsIndirect() && fonts.contains(dict->GetObjNum())) || !Font(dict).IsEmbedded())
+                EmbedSimpleFont(*dict);
+        });
+
     for (auto& [number, font_and_record] : fonts) {
         auto& [dict, record] = font_and_record;
+        if (field_fonts.contains(dict) && Font(dict).IsSimple())
+            continue;
         record->codes.merge(record->invisible_codes);
         GlyphFontEmbedder::AddVisibleCodes(Font(dict), record->codes);
         if (CanShow(Font(dict), record->codes))

@@ -52,6 +52,7 @@ TEST(SimpleFont, ReadsCharactersFromGlyphNames) {
         {"a.alt",                u"a"           },
         {"f_f_i",                u"\uFB03"      },
         {"T_h",                  u"Th"          },
+        {"f_t",                  u"ft"          },
         {"f_i.liga",             u"fi"          },
         {"uni0644_uni0627.fina", u"\u0644\u0627"},
         {"uni00660069",          u"fi"          },

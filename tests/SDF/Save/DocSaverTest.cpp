@@ -482,7 +482,7 @@ TEST(DocSaver, PacksAHundredObjectsAStreamButNoPages) {
 
 TEST(DocSaver, RunsTheSaveStepsAndDropsThePrivateDictionary) {
     static std::vector<RecordedFont> recorded;
-    AddSaveStep([](SDFDoc& doc) { recorded = GetRecordedFonts(doc); });
+    AddSaveStep([](SDFDoc& doc) { recorded = TakeRecordedFonts(doc); });
     const auto doc = OpenSDFDoc(BookFile());
     doc->GetObj(9)->PutArray("_Subst")->PushBackNumber(0x2'0000'0041);
     PutPrivateFontEntry(doc.get(), "used", doc->GetObj(9));

@@ -3,6 +3,7 @@
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
+#include "PDF/Font/Tables/GlyphNames.h"
 
 namespace vnx::CFF {
 namespace {
@@ -31,6 +32,17 @@ enum DictOperator {
 
 /// The number of the first string that the format doesn't predefine.
 constexpr int e_first_sid = 391;
+
+/// The format numbers the names of StandardEncoding first, in the order of their codes. 0 for others.
+int FindStandardSID(std::string_view name) {
+    int sid = 0;
+    for (const char* const standard : PDF::Fnt::standard_encoding) {
+        sid += standard != nullptr;
+        if (standard && name == standard)
+            return sid;
+    }
+    return 0;
+}
 
 /// Each number of a list counts from the one before it.
 std::vector<uint8_t> MakePrivateDict() {
@@ -126,6 +138,24 @@ std::vector<uint8_t> CFFWriter::WriteCIDFont(const std::string& font_name, const
     parts.charset.WriteNumber(0, 1);  // a plain list
     for (const uint16_t cid : cids)
         parts.charset.WriteNumber(cid, 2);
+    return Assemble(parts);
+}
+
+std::vector<uint8_t> CFFWriter::WriteNamedFont(const std::string& font_name, const std::string& family_name,
+                                               const std::vector<std::string>& glyph_names) {
+    Parts parts;
+    parts.strings = {font_name, family_name};
+    const CommonRect bbox = GetBBox();
+    parts.top_entries.WriteDictEntry(e_font_bbox, {bbox.x1, bbox.y1, bbox.x2, bbox.y2});
+    parts.charset.WriteNumber(0, 1);  // a plain list
+    for (const std::string& name : glyph_names) {
+        int sid = FindStandardSID(name);
+        if (sid == 0) {
+            sid = e_first_sid + static_cast<int>(parts.strings.size());
+            parts.strings.push_back(name);
+        }
+        parts.charset.WriteNumber(sid, 2);
+    }
     return Assemble(parts);
 }
 

@@ -21,7 +21,7 @@ public:
     /// Around all points so far, control points included, the y axis pointing up. The zero box for none.
     CommonRect GetBBox() const { return m_bbox.value_or(CommonRect()); }
 
-    // Both give nothing when there are no glyphs, or too many.
+    // These give nothing when there are no glyphs, or too many.
 
     /// A font whose glyphs have names, which mean nothing: it is meant to be wrapped as OpenType.
     std::vector<uint8_t> WriteFont(const std::string& font_name, const std::string& family_name, int units_per_em,
@@ -29,6 +29,10 @@ public:
     /// A CID-keyed font of 1000 units to the em. `cids` are those of the glyphs after the first, in their order.
     std::vector<uint8_t> WriteCIDFont(const std::string& font_name, const std::string& family_name,
                                       const std::set<uint16_t>& cids);
+
+    /// The same with names in place of CIDs. What is in StandardEncoding has its codes there.
+    std::vector<uint8_t> WriteNamedFont(const std::string& font_name, const std::string& family_name,
+                                        const std::vector<std::string>& glyph_names);
 
 private:
     /// Where the parts of a program start.

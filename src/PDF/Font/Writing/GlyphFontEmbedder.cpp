@@ -8,7 +8,10 @@
 #include "PDF/Font/Writing/CFFWriter.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
+#include "PDF/Font/Writing/RestingFonts.h"
+#include "PDF/Font/Writing/SimpleFontEmbedding.h"
 #include "PDF/Rect.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Indirect.h"
@@ -198,6 +201,33 @@ SDF::Obj* CreateDescriptor(Fnt::SharedStreams& streams, const Font& old_font, co
     return descriptor;
 }
 
+/// Other programs may write with these, and can do so only with simple fonts that have all letters.
+bool IsForFields(const SDF::SDFDoc& doc, SDF::Obj& font_dict) {
+    const SDF::Obj* const form = FindEntry(doc.GetRoot(), "AcroForm", SDF::Obj::e_dict);
+    const SDF::Obj* const fonts = FindEntry(FindEntry(form, "DR", SDF::Obj::e_dict), "Font", SDF::Obj::e_dict);
+    if (fonts && Font::GetType(&font_dict) != Font::e_Type0)
+        for (const auto [name, font] : fonts->Entries())
+            if (font->IsEqual(&font_dict))
+                return true;
+    return false;
+}
+
+/// Takes a font that nothing was written with out of the document, if nothing refers to it. Whatever refers to a new
+/// font is in memory.
+void FreeUnreferenced(SDF::SDFDoc& doc, SDF::Obj& font_dict) {
+    const std::vector<SDF::Indirect*> parts = SDF::CollectReachable(font_dict);
+    const std::set<const SDF::Indirect*> own(parts.begin(), parts.end());
+    std::vector<SDF::Indirect*> references;
+    for (SDF::Indirect* record : doc.GetImpl().GetXRef().Records())
+        if (const SDF::Obj* direct = record && !own.contains(record) ? record->Resolve(false) : nullptr)
+            SDF::AppendReferences(*direct, references);
+    if (std::ranges::any_of(references, [&](const SDF::Indirect* record) { return own.contains(record); }))
+        return;
+    doc.GetImpl().KeepRemoved(font_dict.GetIndirect()->TakeObj());  // hosts may still hold it
+    for (SDF::Indirect* part : parts)
+        doc.GetImpl().FreeObj(part);
+}
+
 }  // namespace
 
 void GlyphFontEmbedder::AddCodes(std::span<const CharData> characters, CodeSet& codes) {
@@ -215,6 +245,7 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
                                     uint64_t max_size, const NewCodes* new_codes) {
     if (!SDF::Identity(&font_dict)->IsIndirect())
         return false;
+    Fnt::RestingFonts::KeepInUse(font_dict);
     const Font font(&font_dict);
     if (font.IsSimple() ? font.GetType() == Font::e_Type3 : font.GetType() != Font::e_Type0)
         return false;
@@ -262,9 +293,22 @@ void GlyphFontEmbedder::FreeOldFonts() {
 }
 
 void EmbedRecordedFonts(SDF::SDFDoc& doc) {
+    Fnt::RestingFonts::FreeUnused(doc.GetImpl());
     GlyphFontEmbedder embedder(doc);
     int count = 0;
-    for (const SDF::RecordedFont& recorded : SDF::GetRecordedFonts(doc)) {
+    for (const SDF::RecordedFont& recorded : SDF::TakeRecordedFonts(doc)) {
+        if (IsForFields(doc, *recorded.font)) {
+            Fnt::RestingFonts::KeepInUse(*recorded.font);
+            if (EmbedSimpleFont(*recorded.font)) {
+                recorded.font->Erase("_Subst");
+                continue;
+            }
+        }
+        if (recorded.codes.empty()) {
+            if (Fnt::RestingFonts::KeepInUse(*recorded.font))
+                FreeUnreferenced(doc, *recorded.font);
+            continue;
+        }
         if (LacksCharacters(Font(recorded.font), recorded.codes))
             SDF::NoteDamage(doc, {.message = "Characters are missing that no installed font has"});
         embedder.ReplaceFont(*recorded.font, recorded.codes, std::to_string(count++));

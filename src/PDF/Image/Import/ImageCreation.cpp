@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string>
 
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
@@ -176,26 +177,70 @@ Image Describe(SDFDoc& doc, Obj* stream, const Samples& samples) {
     return Image(stream);
 }
 
-}  // namespace
+void CheckDepth(int bpc) {
+    VNX_CHECK(bpc == 1 || bpc == 2 || bpc == 4 || bpc == 8 || bpc == 16,
+              "An image has 1, 2, 4, 8 or 16 bits per component: RGB with 24 bits per pixel has 8, not " +
+                  std::to_string(bpc));
+}
 
-Image Image::Create(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
-                    ColorSpace color_space, const Obj* encoder_hints) {
-    VNX_CHECK(width > 0 && bpc > 0, "Invalid Arguments");
-    ImageGeometry(width, height, color_space.GetComponentNum(), bpc);  // throws for an impossible size
-    const Samples samples{image_data, width, height, bpc, color_space};
+ImageGeometry CheckGeometry(const Samples& samples) {
+    VNX_CHECK(samples.width > 0, "Invalid Arguments");
+    CheckDepth(samples.bpc);
+    return ImageGeometry(samples.width, samples.height, samples.color_space.GetComponentNum(), samples.bpc);
+}
+
+void CheckSize(const Samples& samples) {
+    const size_t needed = CheckGeometry(samples).GetDataSize();
+    VNX_CHECK(samples.data.size() >= needed, "The image needs " + std::to_string(needed) +
+                                                 " bytes of samples, and got " + std::to_string(samples.data.size()));
+}
+
+Image CreateFromSamples(SDFDoc& doc, const Samples& samples, const Obj* encoder_hints) {
+    CheckGeometry(samples);
     return Common::TranslateExceptions(
         [&] { return Describe(doc, Encode(doc, samples, Hints(encoder_hints)), samples); });
 }
 
+Image CreateFromCode(SDFDoc& doc, const Samples& code, Image::InputFilter format) {
+    constexpr const char* filters[] = {
+        "", "DCTDecode", "JPXDecode", "FlateDecode", "CCITTFaxDecode", "CCITTFaxDecode", "ASCIIHexDecode"};
+    if (format != Image::e_jp2)  // which has a depth of its own
+        CheckDepth(code.bpc);
+    Obj* const stream = Store(doc, code.data, static_cast<size_t>(format) < std::size(filters) ? filters[format] : "");
+    if (format == Image::e_g3 || format == Image::e_g4) {
+        Obj* const parms = stream->PutDict("DecodeParms");
+        parms->PutNumber("K", format == Image::e_g3 ? 0 : -1);
+        parms->PutNumber("Columns", code.width);
+        parms->PutNumber("Rows", code.height);
+        parms->PutBool("EndOfBlock", false);
+    }
+    return Describe(doc, stream, code);
+}
+
+/// Makes a stencil of an image with one bit per pixel.
+Image MakeStencil(const Image& image) {
+    image.GetSDFObj()->PutBool("ImageMask", true);
+    image.GetSDFObj()->Erase("ColorSpace");
+    return image;
+}
+
+}  // namespace
+
+Image Image::Create(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
+                    ColorSpace color_space, const Obj* encoder_hints) {
+    const Samples samples{image_data, width, height, bpc, color_space};
+    CheckSize(samples);
+    return CreateFromSamples(doc, samples, encoder_hints);
+}
+
 Image Image::Create(SDFDoc& doc, FilterReader& image_data, int width, int height, int bpc, ColorSpace color_space,
                     const Obj* encoder_hints) {
-    return Create(doc, ReadRest(image_data), width, height, bpc, color_space, encoder_hints);
+    return CreateFromSamples(doc, {ReadRest(image_data), width, height, bpc, color_space}, encoder_hints);
 }
 
 Image Image::Create(SDFDoc& doc, const uint8_t* image_data, int width, int height, ptrdiff_t stride, int bpc,
                     ColorSpace color_space, const Obj* encoder_hints) {
-    VNX_CHECK(width > 0 && bpc > 0, "Invalid Arguments");
-    const size_t row_bytes = ImageGeometry(width, height, color_space.GetComponentNum(), bpc).GetRowBytes();
+    const size_t row_bytes = CheckGeometry({{}, width, height, bpc, color_space}).GetRowBytes();
     VNX_CHECK(static_cast<size_t>(std::abs(stride)) >= row_bytes, "Invalid Arguments");
     StrideFilter rows(image_data, row_bytes, stride, height);
     return Create(doc, Filters::ReadAll(rows), width, height, bpc, color_space, encoder_hints);
@@ -203,14 +248,11 @@ Image Image::Create(SDFDoc& doc, const uint8_t* image_data, int width, int heigh
 
 Image Image::CreateImageMask(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height,
                              const Obj* encoder_hints) {
-    const Image mask = CreateSoftMask(doc, image_data, width, height, 1, encoder_hints);
-    mask.mp_obj->PutBool("ImageMask", true);
-    mask.mp_obj->Erase("ColorSpace");
-    return mask;
+    return MakeStencil(CreateSoftMask(doc, image_data, width, height, 1, encoder_hints));
 }
 
 Image Image::CreateImageMask(SDFDoc& doc, FilterReader& image_data, int width, int height, const Obj* encoder_hints) {
-    return CreateImageMask(doc, ReadRest(image_data), width, height, encoder_hints);
+    return MakeStencil(CreateSoftMask(doc, image_data, width, height, 1, encoder_hints));
 }
 
 Image Image::CreateSoftMask(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
@@ -220,28 +262,20 @@ Image Image::CreateSoftMask(SDFDoc& doc, std::span<const uint8_t> image_data, in
 
 Image Image::CreateSoftMask(SDFDoc& doc, FilterReader& image_data, int width, int height, int bpc,
                             const Obj* encoder_hints) {
-    return CreateSoftMask(doc, ReadRest(image_data), width, height, bpc, encoder_hints);
+    return Create(doc, image_data, width, height, bpc, ColorSpace::CreateDeviceGray(), encoder_hints);
 }
 
 Image Image::Create(SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
                     ColorSpace color_space, InputFilter input_format) {
-    constexpr const char* filters[] = {
-        "", "DCTDecode", "JPXDecode", "FlateDecode", "CCITTFaxDecode", "CCITTFaxDecode", "ASCIIHexDecode"};
-    Obj* const stream =
-        Store(doc, image_data, static_cast<size_t>(input_format) < std::size(filters) ? filters[input_format] : "");
-    if (input_format == e_g3 || input_format == e_g4) {
-        Obj* const parms = stream->PutDict("DecodeParms");
-        parms->PutNumber("K", input_format == e_g3 ? 0 : -1);
-        parms->PutNumber("Columns", width);
-        parms->PutNumber("Rows", height);
-        parms->PutBool("EndOfBlock", false);
-    }
-    return Describe(doc, stream, {image_data, width, height, bpc, color_space});
+    const Samples samples{image_data, width, height, bpc, color_space};
+    if (input_format == e_none)
+        CheckSize(samples);
+    return CreateFromCode(doc, samples, input_format);
 }
 
 Image Image::Create(SDFDoc& doc, FilterReader& image_data, int width, int height, int bpc, ColorSpace color_space,
                     InputFilter input_format) {
-    return Create(doc, ReadRest(image_data), width, height, bpc, color_space, input_format);
+    return CreateFromCode(doc, {ReadRest(image_data), width, height, bpc, color_space}, input_format);
 }
 
 }  // namespace vnx::PDF

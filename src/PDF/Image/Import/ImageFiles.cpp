@@ -77,6 +77,7 @@ Image StoreSamples(SDFDoc& doc, Img::Image& decoded, const ColorSpace& color_spa
         hints = CreateLosslessHints(objects);
 
     Plane colors{std::move(decoded.m_samples), decoded.GetLayout()};
+    colors.samples.resize(std::max(colors.samples.size(), colors.layout.GetSize()));  // a damaged file has fewer
     const Plane mask = decoded.m_has_alpha ? TakeMask(colors, decoded) : Plane();
     if (decoded.m_color == Img::e_devicen && decoded.m_bpc == 16)
         Img::NormalizeTo8Bits(colors.samples, colors.layout);
@@ -90,23 +91,44 @@ Image StoreSamples(SDFDoc& doc, Img::Image& decoded, const ColorSpace& color_spa
     return image;
 }
 
-/// Readers take the opacity from a mask, and few from the file itself.
-void AddMaskOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, Image& image) {
+std::vector<uint8_t> DecodeToRGBA(const Img::Image& jpeg2000) {
     constexpr int e_own_colors = -1;
-    Filters::JPXDecode pixels(decoded.GetEncodedData(), e_own_colors, true);
-    const SampleLayout rgba{decoded.m_width, decoded.m_height, 8, 4};
+    Filters::JPXDecode pixels(jpeg2000.GetEncodedData(), e_own_colors, true);
+    return Filters::ReadAll(pixels);
+}
+
+/// Readers take the opacity from a mask, and few from the file itself.
+void AddMaskOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, std::span<const uint8_t> rgba, Image& image) {
     const size_t alpha = 3;
-    const std::vector<uint8_t> mask = Img::PickSamples(Filters::ReadAll(pixels), rgba, {&alpha, 1});
+    const auto mask = Img::PickSamples(rgba, {decoded.m_width, decoded.m_height, 8, 4}, {&alpha, 1});
     SDF::ObjSet objects;
     if (std::ranges::any_of(mask, [](uint8_t opacity) { return opacity != 0xFF; }))
         image.SetSoftMask(Image::CreateSoftMask(doc, mask, static_cast<int>(decoded.m_width),
                                                 static_cast<int>(decoded.m_height), 8, CreateLosslessHints(objects)));
 }
 
+/// As a file of its own, since some readers take an opacity channel for a colour, or apply it as well as the mask.
+Image StoreColorsOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_space) {
+    const std::vector<uint8_t> rgba = DecodeToRGBA(decoded);
+    constexpr size_t rgb[] = {0, 1, 2};
+    const auto colors = Img::PickSamples(rgba, {decoded.m_width, decoded.m_height, 8, 4},
+                                         std::span(rgb).first(color_space.GetComponentNum()));
+    SDF::ObjSet objects;
+    Obj* const hints = objects.CreateArray();
+    hints->PushBackName("JPEG2000");  // without loss, and half as large as Flate makes photographs
+    Image image = Image::Create(doc, colors, static_cast<int>(decoded.m_width), static_cast<int>(decoded.m_height), 8,
+                                color_space, hints);
+    AddMaskOfJPEG2000(doc, decoded, rgba, image);
+    return image;
+}
+
 Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_space) {
     const auto format = decoded.GetType() == Img::e_jpeg  ? Image::e_jpeg
                         : decoded.GetType() == Img::e_png ? Image::e_flate
                                                           : Image::e_jp2;
+    if (format == Image::e_jp2 && decoded.m_has_alpha &&
+        (decoded.m_color == Img::e_gray || decoded.m_color == Img::e_rgb))
+        return StoreColorsOfJPEG2000(doc, decoded, color_space);
     Image image = Image::Create(doc, decoded.m_file_data, static_cast<int>(decoded.m_width),
                                 static_cast<int>(decoded.m_height), decoded.m_bpc, color_space, format);
     if (format == Image::e_flate) {
@@ -118,7 +140,7 @@ Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_
         parms->PutNumber("Columns", decoded.m_width);
     }
     if (format == Image::e_jp2 && decoded.m_has_alpha)
-        AddMaskOfJPEG2000(doc, decoded, image);
+        AddMaskOfJPEG2000(doc, decoded, DecodeToRGBA(decoded), image);
     if (decoded.m_is_inverted) {
         Obj* const decode = image.GetSDFObj()->PutArray("Decode");
         for (int i = 0; i < 2 * decoded.m_comps; ++i)

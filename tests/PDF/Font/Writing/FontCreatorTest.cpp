@@ -61,7 +61,7 @@ protected:
         return text.substr(0, text.find('\n'));
     }
 
-    Font GetSavedFont() { return Font(m_doc.GetObj(3)->GetValue("Resources")->GetValue("Font")->DictBegin().Value()); }
+    Font GetSavedFont() { return Font(mp_pdf->GetPage(1).GetResourceDict()->GetValue("Font")->DictBegin().Value()); }
     static UString Path(const char* family) { return UString::FromUtf8(FontPath(family)); }
     static std::string Wide(std::u16string_view text) {
         std::string bytes;
@@ -160,21 +160,58 @@ TEST_F(FontCreation, AskingAgainGivesTheSameFont) {
     EXPECT_NE(unshared(), unshared());
 }
 
-TEST_F(FontCreation, ASaveLeavesNoFontThatShowsNothing) {
-    const Font plain = Font::Create(m_doc, Font::e_helvetica);
-    const Font written = Font::Create(m_doc, "Arial", u"");
-    const Font unwritten = Font::Create(m_doc, "Arial,Bold", u"");
-    Show(written, Wide(u"A"));
+TEST_F(FontCreation, FontsOutliveSaves) {
+    const struct {
+        const char* what;
+        Font font;
+        std::string first, second;
+    } cases[] = {
+        {"simple",                           Font::CreateTrueTypeFont(m_doc, Path("DejaVu Sans")), "Ab",        "Cd"},
+        {             "composite", Font::CreateCIDTrueTypeFont(m_doc,           Path("DejaVu Sans")),          Wide(u"Ab"), Wide(u"Cd")    },
+        { "by its name",                           Font::Create(m_doc,                                                     "Arial",          u""), Wide(u"Ab"),     Wide(u"Cd")},
+    };
     Save();
+    EXPECT_LT(ReadFile(m_path).size(), 20'000u) << "fonts that nothing shows";
+    for (const uint32_t flags : {0u, uint32_t{SDF::SDFDoc::e_incremental}, uint32_t{SDF::SDFDoc::e_linearized}}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.what);
+            Show(c.font, c.first);
+            EXPECT_FAILS(mp_pdf->Save(UString::FromUtf8(m_folder.GetPath() + "/no/such/folder"), 0), "");
+            Save();
+            const size_t size = ReadFile(m_path).size();
 
-    EXPECT_FAILS(Show(written, Wide(u"B")), "Bad font");  // the page has its successor, with the one glyph
-    Show(plain, "Plain");
+            mp_pdf->PagePushBack(mp_pdf->PageCreate());
+            EXPECT_LT(ReadFile(SaveIn(m_folder, *mp_pdf, flags)).size(), size + 2000)
+                << "a font again, though nothing was written";
+            ElementBuilder builder;
+            ElementWriter writer;
+            writer.Begin(mp_pdf->GetPage(2));
+            writer.WriteElement(builder.CreateTextBegin(c.font, 12));
+            writer.WriteElement(builder.CreateTextNewLine(5, 50));
+            writer.WriteElement(builder.CreateTextRun(c.second));
+            writer.WriteElement(builder.CreateTextEnd());
+            writer.End();
+            m_path = SaveIn(m_folder, *mp_pdf, flags);
+            EXPECT_EQ(Run({"pdftotext", m_path, "-"}), "Ab\n\n\fCd\n\n\f");
+            EXPECT_LT(ReadFile(m_path).size(), size + 20'000) << "the whole font";
+            EXPECT_GT(InkOf(GetSavedFont(), c.font.ReadChar(AsBytes(c.first)).char_code).Width(), 100);
+            mp_pdf->PageRemove(mp_pdf->PageFind(2));
+        }
+    }
+}
+
+TEST_F(FontCreation, KeepsAllLettersOfAFormsFont) {
+    const Font font = Font::CreateTrueTypeFont(m_doc, Path("DejaVu Sans"));
+    SDF::Obj* const form = m_doc.GetRoot()->PutDict("AcroForm");
+    form->PutArray("Fields");
+    SDF::Obj* const fonts = form->PutDict("DR")->PutDict("Font");
+    fonts->Put("F", font.GetSDFObj());
+    Show(font, "a");
     Save();
-    EXPECT_EQ(GetText(), "Plain");
-    Show(unwritten, Wide(u"Ж"));
-    Save();
-    EXPECT_EQ(GetText(), "Ж");
-    EXPECT_TRUE(GetSavedFont().IsEmbedded());
+    EXPECT_LT(ReadFile(m_path).size(), 60'000u) << "the whole program";
+    const Font saved(fonts->FindObj("F"));
+    EXPECT_TRUE(saved.IsSimple() && saved.IsEmbedded() && saved.IsVisible('Z'));
+    EXPECT_EQ(GetText(), "a");
 }
 
 TEST_F(FontCreation, WritesTheGlyphOfEachCharacter) {

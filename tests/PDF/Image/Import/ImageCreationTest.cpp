@@ -62,6 +62,21 @@ TEST(ImageCreation, TakesRowsAsTheyLieAndSidesBeyondJPEG) {
     EXPECT_FAILS(Image::Create(doc, AsBytes(""), 0, 1, 8, gray), "Invalid Arguments");
 }
 
+TEST(ImageCreation, RefusesSamplesThatMakeNoPicture) {
+    SDF::SDFDoc doc;
+    const ColorSpace rgb = ColorSpace::CreateDeviceRGB();
+    const std::string pixels(4 * 3 * 3, 'a');
+    EXPECT_FAILS(Image::Create(doc, AsBytes(pixels), 4, 3, 24, rgb), "has 8, not 24");
+    EXPECT_FAILS(Image::Create(doc, AsBytes(pixels), 4, 3, 24, rgb, Image::e_none), "has 8, not 24");
+    EXPECT_FAILS(Image::Create(doc, AsBytes(pixels), 4, 4, 8, rgb), "needs 48 bytes of samples, and got 36");
+    EXPECT_FAILS(Image::CreateImageMask(doc, AsBytes(pixels), 9, 19), "needs 38 bytes");
+    EXPECT_EQ(Image::Create(doc, AsBytes(pixels), 4, 3, 8, rgb).GetImageHeight(), 3);
+
+    const auto cut = Input(pixels);
+    Filters::FilterReader reader(*cut);
+    EXPECT_EQ(Image::Create(doc, reader, 4, 4, 8, rgb).GetImageHeight(), 4) << "as that of a damaged file may be";
+}
+
 TEST(ImageCreation, QueuesBilevelImagesForJBIG2) {
     const auto doc = MakeSDFDoc({"", "[/JBIG2 /Threshold 0.7 /SharePages 5 /Threshold]"});
     const Image mask = Image::CreateImageMask(*doc, AsBytes("a"), 8, 1, doc->GetObj(2));
@@ -159,6 +174,8 @@ TEST(ImageImport, JPEG2000WithAlphaKeepsItsColoursAndOpacity) {
         const Image image = Image::Create(doc, EncodeImage(rows, 1, 1, pixel.size(), model, pixel.size())->GetData());
         EXPECT_EQ(WithMasks(image), expected);
         EXPECT_EQ(image.GetHRes(), 96);
+        EXPECT_EQ(Img::Image::Create(*image.GetSDFObj()->GetRawStream(true))->m_comps, pixel.size() - 1)
+            << "other readers take the opacity for a colour";
     }
 }
 

@@ -1,0 +1,137 @@
+#include "PDF/Font/Writing/SimpleFontEmbedding.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Common/Unicode.h"
+#include "PDF/Font/Font.h"
+#include "PDF/Font/FontName.h"
+#include "PDF/Font/Tables/GlyphNames.h"
+#include "PDF/Font/Writing/CFFWriter.h"
+#include "PDF/Font/Writing/FontObjects.h"
+#include "SDF/DocImpl.h"
+#include "SDF/ObjGraph.h"
+#include "SDF/SharedResourceMap.h"
+
+namespace vnx::PDF {
+namespace {
+
+constexpr uint32_t e_code_count = 256;
+
+/// Spaces have no outline, but a width.
+bool IsBlank(const Font& font, uint32_t code) {
+    char16_t unit = 0;
+    int count = 0;
+    return font.MapToUnicode(code, &unit, 1, count) && count == 1 && Common::IsUnicodeSpace(unit);
+}
+
+/// Nothing when there is nothing to see.
+std::vector<uint8_t> WriteProgram(const Font& font, const std::string& name, CommonRect& bbox) {
+    const double scale = 1000.0 / font.GetUnitsPerEm();
+    const Common::Matrix2D to_thousandths(scale, 0, 0, scale, 0, 0);
+    CFF::CFFWriter writer;
+    PathData outline;
+    writer.AddCharString(font.GetMissingWidth(), outline);
+    std::vector<std::string> names;
+    bool is_visible = false;
+    for (uint32_t code = 0; code < e_code_count; ++code) {
+        const char* const glyph = font.GetEncoding()[code];
+        if (!glyph || glyph == std::string_view(".notdef") || std::ranges::find(names, glyph) != names.end())
+            continue;
+        const bool has_outline =
+            font.GetGlyphPath(code, outline.operators, outline.points, true, &to_thousandths) && font.IsVisible(code);
+        if (!has_outline && !IsBlank(font, code))
+            continue;
+        if (!has_outline)
+            outline.Clear();
+        is_visible |= has_outline;
+        names.emplace_back(glyph);
+        writer.AddCharString(std::round(font.GetWidth(code)), outline);
+    }
+    bbox = writer.GetBBox();
+    return is_visible ? writer.WriteNamedFont(name, name, names) : std::vector<uint8_t>();
+}
+
+/// The old program, or a font such as ZapfDingbats, may have had an encoding of its own.
+void WriteOwnEncoding(const Font& font, SDF::Obj& font_dict) {
+    const SDF::Obj* const encoding = font_dict.FindObj("Encoding");
+    const bool is_whole = encoding && (encoding->IsName() || !encoding->FindName("BaseEncoding").empty());
+    if (is_whole || (!font.IsEmbedded() && font.GetStandardType1FontType() < Font::e_symbol && !font.IsSymbolic()))
+        return;
+    const std::vector<const char*> names(font.GetEncoding(), font.GetEncoding() + e_code_count);
+    SDF::Obj* const differences = font_dict.PutDict("Encoding")->PutArray("Differences");
+    for (uint32_t code = 0; code < e_code_count; ++code) {
+        if (!names[code])
+            continue;
+        if (code == 0 || !names[code - 1])
+            differences->PushBackNumber(code);
+        differences->PushBackName(names[code]);
+    }
+}
+
+SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& font, const std::string& name, const CommonRect& bbox) {
+    SDF::Obj* const descriptor = doc.CreateIndirectDict();
+    if (const SDF::Obj* old = font.GetDescriptor())
+        for (const auto [key, value] : old->Entries())
+            descriptor->Put(key->GetNameView(), value);
+    for (const char* of_old_program : {"FontFile", "FontFile2", "FontFile3", "CharSet"})
+        descriptor->Erase(of_old_program);
+    constexpr int e_symbolic = 4, e_nonsymbolic = 32;
+    const std::pair<const char*, double> defaults[] = {
+        {"Flags",       font.IsSymbolic() ? e_symbolic : e_nonsymbolic},
+        {"ItalicAngle", 0                                             },
+        {"Ascent",      font.GetAscent()                              },
+        {"Descent",     font.GetDescent()                             },
+        {"CapHeight",   font.GetAscent()                              },
+        {"StemV",       80                                            },
+    };
+    for (const auto& [key, value] : defaults)
+        if (!descriptor->FindObj(key, SDF::Obj::e_number))
+            descriptor->PutNumber(key, value);
+    descriptor->PutName("Type", "FontDescriptor");
+    descriptor->PutName("FontName", name);
+    descriptor->PutRect("FontBBox", bbox.x1, bbox.y1, bbox.x2, bbox.y2);
+    return descriptor;
+}
+
+}  // namespace
+
+bool EmbedSimpleFont(SDF::Obj& font_dict) {
+    const Font font(&font_dict);
+    SDF::SDFDoc* const doc = font_dict.GetDoc();
+    if (!doc || !font.IsSimple() || font.GetType() == Font::e_Type3)
+        return false;
+    const std::string name(Fnt::WithoutSubsetTag(*font.GetName() ? font.GetName() : "Unnamed"));
+    CommonRect bbox;
+    const std::vector<uint8_t> program = WriteProgram(font, name, bbox);
+    if (program.empty())
+        return false;
+
+    SDF::Obj* const descriptor = CreateDescriptor(*doc, font, name, bbox);
+    descriptor->Put("FontFile3", Fnt::CreateFlateStream(*doc, program))->PutName("Subtype", "Type1C");
+    std::vector<double> widths;
+    for (uint32_t code = 0; code < e_code_count; ++code)
+        widths.push_back(font.GetWidth(code));
+
+    std::vector<SDF::Indirect*> old_parts;
+    if (SDF::Obj* old_descriptor = font.IsEmbedded() ? font.GetDescriptor() : nullptr)
+        old_parts = SDF::CollectReachable(*SDF::Identity(old_descriptor));
+
+    WriteOwnEncoding(font, font_dict);
+    font_dict.PutName("Type", "Font");
+    font_dict.PutName("Subtype", "Type1");
+    font_dict.PutName("BaseFont", name);
+    font_dict.PutNumber("FirstChar", 0);
+    font_dict.PutNumber("LastChar", e_code_count - 1);
+    SDF::Obj* const all = font_dict.PutArray("Widths");
+    for (const double width : widths)
+        all->PushBackNumber(width);
+    doc->GetImpl().GetResources().Forget(*font_dict.Resolve());  // it was built from the old descriptor
+    font_dict.Put("FontDescriptor", descriptor);
+    if (!old_parts.empty())
+        for (SDF::Indirect* part : SDF::SelectUnreferenced(*doc, std::move(old_parts)))
+            doc->GetImpl().FreeObj(part);
+    return true;
+}
+
+}  // namespace vnx::PDF
