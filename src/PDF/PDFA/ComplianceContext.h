@@ -38,9 +38,16 @@ struct ContentSite {
 /// What is known of a font that text has used. The codes are those of `GlyphFontEmbedder`.
 struct FontRecord {
     bool is_checked = false;  ///< visible text has used it
+    bool is_settled = false;  ///< it has failed, and the run wants no more than that
     bool must_rebuild = false;
     GlyphFontEmbedder::CodeSet codes;
     GlyphFontEmbedder::CodeSet invisible_codes;
+};
+
+/// Where the procedure of a glyph belongs.
+struct Type3Glyph {
+    Obj* font;
+    Obj* resources;
 };
 
 /// What a conversion needs to know of a font without a /ToUnicode.
@@ -96,6 +103,7 @@ struct ComplianceContext {
     std::map<const Obj*, bool> contents;                 ///< those read, by identity: whether they are transparent
     std::map<const Obj*, bool> actions;                  ///< indirect ones, by identity: whether they may stay
     std::map<Obj*, Obj*> contents_to_rewrite;            ///< pages and streams, with the resources around them
+    std::map<Obj*, Type3Glyph> glyphs_to_rewrite;        ///< by their procedures
     std::unique_ptr<OCG::Context> layers;                ///< when those of a document go, and what is hidden with them
     std::map<Obj*, FontRecord> fonts;                    ///< by identity
     std::map<Obj*, UnnamedCodes> unnamed_codes;          ///< by identity of their fonts

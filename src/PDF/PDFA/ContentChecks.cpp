@@ -38,7 +38,7 @@ private:
     struct Site : ContentSite {
         Site(Obj* owner, Obj* resources) : ContentSite{owner, resources} {}
 
-        bool is_glyph = false;
+        Obj* glyph = nullptr;  ///< the procedure of a Type 3 font, which is the owner then
         bool must_rewrite = false;
         int group_depth = 0;
         ColorSpace checked_spaces[2];  ///< by side: most paint follows in the same colour space
@@ -148,8 +148,11 @@ void ContentCheck::NoteContentToRewrite() {
         must_rewrite |= m_run.errors.IsFlagged(code);
         m_run.errors.ClearFlag(code);
     }
-    // Elements don't tell how a glyph's procedure declares its width.
-    if (must_rewrite && m_run.Converts() && !m_site.is_glyph)
+    if (!must_rewrite || !m_run.Converts())
+        return;
+    if (m_site.glyph)
+        m_run.glyphs_to_rewrite.emplace(m_site.glyph, Type3Glyph{m_site.owner, m_site.resources});
+    else
         m_run.contents_to_rewrite.emplace(m_site.owner, m_site.resources);
 }
 
@@ -393,7 +396,7 @@ void ContentCheck::CheckType3Text(ContentWalker& walker, const Element& text) {
         CheckGlyphWidth(font, character.char_code, begin);
         Obj* const own_resources = glyph->FindDict("Resources");
         Site site(dict, own_resources ? own_resources : dict->FindDict("Resources"));
-        site.is_glyph = true;
+        site.glyph = SDF::Identity(glyph);
         Enter(walker, *glyph, site, begin);
     }
     CheckUnicode(m_run, m_site, text);

@@ -383,6 +383,39 @@ TEST(PDFACompliance, WritesContentAnewWhereItMust) {
     }
 }
 
+TEST(PDFACompliance, WritesGlyphsAnewWhereItMust) {
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    const std::string font =
+        "/Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 98 "
+        "/Widths [9 9] /Encoding << /Differences [97 /a /b] >> /CharProcs << /a 6 0 R /b 7 0 R >> "
+        "/Resources << /XObject << /X 8 0 R >> >>";
+    const std::string file = MakeFile(OnePage(
+        "1 0 0 rg BT /F 5 Tf 9 9 Td (ab) Tj ET", "/Font << /F 5 0 R >>",
+        {font,
+         Stream("",
+                "9 0 0 0 9 9 d1\nq 9 0 0 9 0 0 cm BI /W 10 /H 1 /IM true /F [/AHx /LZW] ID 800B6050220C0C8501> EI Q "
+                "foo 0 0 3 9 re f"),
+         Stream("", "9 0 d0 /X Do foo"), Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 1 rg 2 2 5 5 re f")}));
+    const std::string original = folder.Write("original.pdf", file);
+    for (const auto level : {e_Level1B, e_Level2B}) {
+        PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
+    }
+}
+
+TEST(PDFACompliance, StopsAtTheFirstFaultOfAFont) {
+    const std::string file = MakeFile(OnePage(
+        "BT /F 9 Tf (a) Tj ET", "/Font << /F 5 0 R >>",
+        {"/Type /Font /Subtype /Type0 /BaseFont /Arial /Encoding /None /DescendantFonts [<< /Type /Font /Subtype "
+         "/CIDFontType2 /BaseFont /Arial /CIDSystemInfo << /Registry (a) /Ordering (b) /Supplement 0 >> >>]"}));
+    const auto count = [&](bool first_stop) {
+        return PDFACompliance(false, AsBytes(file), nullptr, e_Level2B, {}, 10, first_stop).GetErrorCount();
+    };
+    EXPECT_LT(count(true), count(false));
+}
+
 TEST(PDFACompliance, JudgesEmbeddedFiles) {
     const TempFolder folder;
     const std::string path = folder / "compliant.pdf";
