@@ -1,7 +1,9 @@
 #include "PDF/Optimize/ImageReduction.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <future>
 
 #include "Common/ImageResample.h"
 #include "Common/Numeric.h"
@@ -10,6 +12,8 @@
 #include "Filters/ReducibleImage.h"
 #include "Filters/RowSize.h"
 #include "PDF/Image/SampleConverters.h"
+#include "PDF/Utility/Threads.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjSet.h"
 #include "SDF/Save/JBIG2Queue.h"
@@ -211,20 +215,29 @@ void Exchange(Obj& image, Obj& result, bool is_kept_anyway) {
         doc.FreeObj(&result);
 }
 
-}  // namespace
+/// What an image becomes, in a document of its own: so several threads can work on images of one document, which only
+/// changes when they are done.
+struct Reduction {
+    SDF::SDFDoc doc;
+    Image result;
+    ColorSpace color_space;  ///< of the image's document
+    bool is_converted = false;
+    bool is_kept_anyway = false;
+};
 
-void ReduceImage(Obj& stream, double size, const OptimizerSettings& settings) {
+/// Null when the image stays as it is.
+std::unique_ptr<Reduction> Reduce(Obj& stream, double size, const OptimizerSettings& settings) {
     const Image image(&stream);
     if (!image.IsValid() || !(size > 0) || !std::isfinite(size) || !MayChange(image))
-        return;
+        return nullptr;
     Plan plan;
     MakePlan(plan, image, size, settings);
     if (!plan.is_scaled && !plan.is_recoded)
-        return;
+        return nullptr;
 
     Raster raster = ReadRaster(image, plan);
     if (raster.data.size() < Common::CheckedProduct(raster.GetRowSize(), raster.height))
-        return;  // half an image: the file may still hold more of it than we can read
+        return nullptr;  // half an image: the file may still hold more of it than we can read
     if (plan.is_scaled && plan.scale < 0.999) {
         std::vector<uint8_t> scaled;
         Common::ImageResample(raster.data.data(), raster.width, raster.height, raster.GetRowSize(), raster.components,
@@ -232,14 +245,68 @@ void ReduceImage(Obj& stream, double size, const OptimizerSettings& settings) {
         raster.data = std::move(scaled);
     }
 
-    SDF::SDFDoc& doc = *stream.GetDoc();
+    auto reduction = std::make_unique<Reduction>();
     const auto width = static_cast<int>(raster.width), height = static_cast<int>(raster.height);
-    const Image result = image.IsImageMask()
-                             ? Image::CreateImageMask(doc, raster.data, width, height, plan.hints)
-                             : Image::Create(doc, raster.data, width, height, static_cast<int>(raster.bpc),
-                                             raster.color_space, plan.hints);
-    CopyOtherEntries(stream, *result.GetSDFObj(), !raster.is_converted);
-    Exchange(stream, *result.GetSDFObj(), plan.is_kept_anyway);
+    reduction->is_converted = raster.is_converted;
+    reduction->is_kept_anyway = plan.is_kept_anyway;
+    if (image.IsImageMask()) {
+        reduction->result = Image::CreateImageMask(reduction->doc, raster.data, width, height, plan.hints);
+    } else {
+        reduction->result = Image::Create(reduction->doc, raster.data, width, height, static_cast<int>(raster.bpc),
+                                          raster.color_space, plan.hints);
+        reduction->result.GetSDFObj()->Erase("ColorSpace");  // a copy of the one below
+        reduction->color_space = raster.color_space;
+    }
+    return reduction;
+}
+
+void Store(Obj& stream, Reduction& reduction) {
+    SDF::SDFDoc& doc = *stream.GetDoc();
+    Obj& result = *doc.ImportObj(reduction.result.GetSDFObj(), true);
+    if (const SDF::JBIG2Queue& own = SDF::JBIG2Queue::Of(reduction.doc.GetImpl()); !own.images.empty()) {
+        SDF::JBIG2Queue& queue = SDF::JBIG2Queue::Of(doc.GetImpl());
+        queue.images.push_back(&result);
+        queue.threshold = own.threshold;
+        queue.batch_size = own.batch_size;
+    }
+    if (const Obj* const space = SDF::Identity(reduction.color_space.GetSDFObj()))
+        result.Put("ColorSpace", space);
+    CopyOtherEntries(stream, result, !reduction.is_converted);
+    Exchange(stream, result, reduction.is_kept_anyway);
+}
+
+/// Several of these at once would take too much memory.
+bool IsHuge(const Obj& image) {
+    constexpr double e_most_pixels = 50e6;
+    return image.IsStream() && image.FindNumber("Width", 0) * image.FindNumber("Height", 0) > e_most_pixels;
+}
+
+}  // namespace
+
+void ReduceImages(std::span<const ImageToReduce> images, const OptimizerSettings& settings) {
+    constexpr size_t e_batch_size = 32;  // each holds a temporary file open
+    for (; !images.empty(); images = images.subspan(std::min(e_batch_size, images.size()))) {
+        const auto batch = images.first(std::min(e_batch_size, images.size()));
+        std::vector<std::future<std::unique_ptr<Reduction>>> reductions(batch.size());
+        std::atomic<size_t> next = 0;
+        const auto reduce = [&](size_t i) {
+            std::packaged_task task([&] { return Reduce(*batch[i].image, batch[i].size, settings); });
+            reductions[i] = task.get_future();
+            task();
+        };
+        RunOnThreads(static_cast<int>(std::min<size_t>(PlanThreads(0), batch.size())), [&] {
+            for (size_t i; (i = next++) < batch.size();)
+                if (!IsHuge(*batch[i].image))
+                    reduce(i);
+        });
+        for (size_t i = 0; i < batch.size(); ++i)
+            SDF::SurviveDamage(*batch[i].image, [&] {
+                if (!reductions[i].valid())
+                    reduce(i);
+                if (const std::unique_ptr<Reduction> reduction = reductions[i].get())  // throws what stopped the work
+                    Store(*batch[i].image, *reduction);
+            });
+    }
 }
 
 }  // namespace vnx::PDF::Optimize

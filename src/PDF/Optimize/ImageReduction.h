@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "PDF/Optimizer.h"
 
 namespace vnx::SDF {
@@ -8,8 +10,13 @@ class Obj;
 
 namespace vnx::PDF::Optimize {
 
-/// Scales and encodes an image as the settings for its kind ask. `size` is that at which it is shown, in points. The
-/// new image takes the object number of the old one, which stays when it is smaller.
-void ReduceImage(SDF::Obj& image, double size, const OptimizerSettings& settings);
+struct ImageToReduce {
+    SDF::Obj* image;
+    double size;  ///< at which it is shown, in points
+};
+
+/// Scales and encodes images as the settings for their kinds ask, several at once. A new image takes the object number
+/// of the old one, which stays when it is smaller.
+void ReduceImages(std::span<const ImageToReduce> images, const OptimizerSettings& settings);
 
 }  // namespace vnx::PDF::Optimize

@@ -53,11 +53,11 @@ void OptimizerImpl::Finish() {
 }
 
 void OptimizerImpl::OptimizeImages() {
-    for (const auto& [number, use] : m_survey.GetImages()) {
-        Obj& image = *m_doc.GetSDFDoc().GetObj(number);
+    std::vector<Optimize::ImageToReduce> images;
+    for (const auto& [number, use] : m_survey.GetImages())
         if (use.is_collected && !m_survey.MustKeep(number))
-            SDF::SurviveDamage(image, [&, size = use.size] { Optimize::ReduceImage(image, size, m_settings); });
-    }
+            images.push_back({m_doc.GetSDFDoc().GetObj(number), use.size});
+    Optimize::ReduceImages(images, m_settings);
 }
 
 void OptimizerImpl::ReplaceFonts() {
