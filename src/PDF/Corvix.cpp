@@ -23,6 +23,7 @@
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Image/Image.h"
 #include "PDF/ModelHooks.h"
+#include "PDF/Redact/Aftermath.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
@@ -80,6 +81,7 @@ void FillHooks() {
     SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
     SDF::AddSaveStep(&PDF::Annots::FreeReplacedAppearances);
+    SDF::AddSaveStep(&PDF::Redact::Aftermath::Erase);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
     SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
 }

@@ -14,6 +14,7 @@
 #include "SDF/Dict.h"
 #include "SDF/DocWorker.h"
 #include "SDF/InputWatch.h"
+#include "SDF/OpenReadings.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/FileHeader.h"
 #include "SDF/Parser/ObjLoader.h"
@@ -281,8 +282,19 @@ void DocImpl::ClearModifiedFlags() {
 
 void DocImpl::Drop(const Obj& container, ObjPtr removed) {
     const Indirect* record = container.GetIndirect();
-    if (record && record->GetDocImpl().m_keeps_all_removed)
-        record->GetDocImpl().KeepRemoved(std::move(removed));
+    if (!record)
+        return;
+    DocImpl& doc = record->GetDocImpl();
+    OpenReadings* readings = doc.FindAttachment<OpenReadings>();
+    if (!readings && doc.m_keeps_all_removed)
+        return doc.KeepRemoved(std::move(removed));
+    if (!readings || !removed || removed->IsIndirect())
+        return;
+    if (!doc.m_keeps_all_removed && !OpenReadings::HasAny(doc))
+        return readings->removed.clear();
+    removed->SetOwner(nullptr);  // drops what was built from it
+    removed->SetOwner(&doc.m_removed_owner);
+    readings->removed.push_back(std::move(removed));
 }
 
 void DocImpl::KeepRemoved(ObjPtr value) {

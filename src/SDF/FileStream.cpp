@@ -234,6 +234,8 @@ std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {
         return mp_loan->Open();
 
     DocImpl& doc = RequireDoc();
+    VNX_CHECK(m_is_new || m_offset != Indirect::e_unset_offset,
+              "The stream had been removed when its document was saved. Read the page again from its beginning.");
     std::unique_ptr<Filter> reader = m_is_new ? doc.GetTempFile().GetInputFilter() : doc.CreateInputIterator();
     VNX_CHECK(reader, "Document is not attached to a file");
     if (m_length == Place::e_unknown_length)

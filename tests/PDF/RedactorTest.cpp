@@ -5,6 +5,7 @@
 #include "Filters/JPXEncode.h"
 #include "PDF/Color/ColorSpace.h"
 #include "PDF/ElementBuilder.h"
+#include "PDF/ElementReader.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Redactor.h"
@@ -234,12 +235,8 @@ std::string TextOf(const PDFDoc& doc, int page) {
     return text.GetAsText().ConvertToUtf8();
 }
 
-TEST(Redactor, FontsForgetWhatOnlyRemovedTextSaid) {
-    const auto doc = MakeDoc(PagesInAFontNumberedByUse("<010203040205>", "<060504>"));  // "SECRET", "ATR"
-    Remove(*doc, {0, 0, 70, 40});
-    EXPECT_EQ(TextOf(*doc, 2), "ATR\n");
-    EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()).find("<060504>"), std::string::npos) << "still in the old order";
-    const SDF::Obj* fonts = doc->GetPage(2).GetResourceDict()->FindDict("Font");
+std::string LettersOfFirstFont(const PDFDoc& doc, int page) {
+    const SDF::Obj* fonts = doc.GetPage(page).GetResourceDict()->FindDict("Font");
     const Font font(fonts->DictBegin().Value());
     std::string letters;
     for (uint32_t code = 0; code < 256; ++code) {
@@ -248,7 +245,46 @@ TEST(Redactor, FontsForgetWhatOnlyRemovedTextSaid) {
         if (font.IsVisible(code) && font.MapToUnicode(code, &unit, 1, count))
             letters += static_cast<char>(unit);
     }
-    EXPECT_EQ(letters, "ART");
+    return letters;
+}
+
+TEST(Redactor, FontsForgetWhatOnlyRemovedTextSaid) {
+    const auto doc = MakeDoc(PagesInAFontNumberedByUse("<010203040205>", "<060504>"));  // "SECRET", "ATR"
+    Remove(*doc, {0, 0, 70, 40});
+    EXPECT_EQ(TextOf(*doc, 2), "ATR\n");
+    EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()).find("<060504>"), std::string::npos) << "still in the old order";
+    EXPECT_EQ(LettersOfFirstFont(*doc, 2), "ART");
+}
+
+/// As a program does that looks for words and removes each where it finds it.
+TEST(Redactor, CanBeCalledWhileThePageIsRead) {
+    auto objects = PagesInAFontNumberedByUse("", "<060504>");
+    objects[2] = "/Type /Page /Parent 2 0 R /Contents [11 0 R 5 0 R 12 0 R] /Resources <</Font <</Own 7 0 R>>>>";
+    objects[4] = Stream("", "BT /Own 10 Tf 10 50 Td <010203040205> Tj ET");
+    objects.push_back(Stream("", "BT /Own 10 Tf 10 10 Td <010203040205> Tj ET"));
+    objects.push_back(Stream("", "BT /Own 10 Tf 10 80 Td <0605> Tj 0 -10 Td <010203040205> Tj ET"));
+    const auto doc = MakeDoc(objects);
+
+    std::string found;
+    ElementReader reader;
+    reader.Begin(doc->GetPage(1));
+    while (Element* element = reader.Next()) {
+        if (element->GetType() != Element::e_text)
+            continue;
+        const std::string text = element->GetTextString().ConvertToUtf8();
+        found += text + " ";
+        if (Rect box; text == "SECRET" && element->GetBBox(box))
+            Remove(*doc, box);
+    }
+    reader.End();
+    EXPECT_EQ(found, "SECRET SECRET AT SECRET ");
+    EXPECT_EQ(TextOf(*doc, 1), "AT\n");
+
+    const TempFolder folder;
+    const PDFDoc saved(UString::FromUtf8(SaveIn(folder, *doc)));
+    EXPECT_EQ(TextOf(saved, 1) + TextOf(saved, 2), "AT\nATR\n");
+    for (const int page : {1, 2})
+        EXPECT_EQ(LettersOfFirstFont(saved, page), "ART");
 }
 
 TEST(Redactor, CompositeFontsForgetTheOrderToo) {

@@ -13,6 +13,7 @@
 #include "PDF/Page.h"
 #include "SDF/Damage.h"
 #include "SDF/Name.h"
+#include "SDF/OpenReadings.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 
 namespace vnx::PDF {
@@ -145,6 +146,8 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
         nesting.content && !is_too_deep && !IsOpen(nesting.owner) && !(is_repeat && m_budget.IsUsedUp());
     level.source = is_read ? OpenSource(m_level_count, nesting.content, nesting.resources) : nullptr;
 
+    if (!mp_level && m_resources.GetDoc())
+        mp_open_reading = SDF::OpenReadings::Open(m_resources.GetDoc()->GetImpl());
     // Only now that nothing can fail does the level count.
     level.owner = SDF::Identity(nesting.owner);
     level.kind = nesting.kind;
@@ -179,6 +182,7 @@ void ContentInterpreter::PopLevel() {
     if (!mp_level) {
         m_cache.Clear();
         m_resources.Reset(nullptr);
+        mp_open_reading.reset();
     }
 }
 

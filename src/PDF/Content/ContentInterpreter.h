@@ -92,6 +92,7 @@ private:
     ContentResources m_resources;
     ResourceCache m_cache;
     OCG::Context* mp_context = nullptr;
+    std::shared_ptr<const void> mp_open_reading;  // an `SDF::OpenReadings::Token`, while a level is open
 };
 
 }  // namespace vnx::PDF

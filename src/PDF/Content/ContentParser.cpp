@@ -54,8 +54,9 @@ Obj* FindPageContents(const Obj& page) {
 
 void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
     mp_content = stream;
-    mp_stream = SDF::Identity(stream);
+    m_streams.clear();
     m_next_stream = 0;
+    mp_stream = SDF::Identity(stream);
     mp_window = nullptr;
     m_data = std::vector<uint8_t>();
     m_decoded_size = content.size();
@@ -68,7 +69,9 @@ void ContentParser::Open(Common::ByteSpan content, Obj* stream) {
 void ContentParser::Open(Obj* content) {
     Open({}, content);
     if (!content->IsArray())
-        Decode(*content);
+        return Decode(*content);
+    for (const Obj* item : content->Elements())  // not the references, which lead nowhere once their object is freed
+        m_streams.push_back(item->IsStream() ? item->Resolve() : item);
 }
 
 void ContentParser::Decode(const Obj& stream) {
@@ -119,8 +122,8 @@ bool ContentParser::OpenNextStream() {
     LeaveWindow();
     if (m_decoding_error)
         std::rethrow_exception(std::exchange(m_decoding_error, nullptr));
-    while (mp_content && mp_content->IsArray() && m_next_stream < mp_content->Size()) {
-        const Obj* item = mp_content->GetAt(m_next_stream++);
+    while (m_next_stream < m_streams.size()) {
+        const Obj* item = m_streams[m_next_stream++];
         if (item->IsStream()) {
             Decode(*item);
             return true;
@@ -132,10 +135,9 @@ bool ContentParser::OpenNextStream() {
 
 /// Where the rest of a stream is a string that the next one ends, puts it before that.
 bool ContentParser::JoinCutString(uint64_t start) {
-    const bool has_next = mp_content && mp_content->IsArray() && m_next_stream < mp_content->Size();
-    if (!has_next || mp_window || m_decoding_error || m_lexer.PeekByte() != Lexer::e_eof)
+    if (m_next_stream == m_streams.size() || mp_window || m_decoding_error || m_lexer.PeekByte() != Lexer::e_eof)
         return false;
-    const Obj& next = *mp_content->GetAt(m_next_stream);
+    const Obj& next = *m_streams[m_next_stream];
     const std::vector<uint8_t> cut(m_data.begin() + static_cast<ptrdiff_t>(start), m_data.end());
     bool goes_on = false;
     SDF::SurviveDamage([&] { goes_on = next.IsStream() && HasEndOfString(cut, SDF::ReadDecodedStream(next)); });

@@ -26,7 +26,8 @@ public:
     explicit ContentParser(const ContentResources& resources) : m_resources(resources) {}
 
     /// A stream, or an array of streams that are read as one. A single stream whose filters can't be set up throws
-    /// here. Other damage is thrown by `Next`, after what could be decoded was read.
+    /// here. Other damage is thrown by `Next`, after what could be decoded was read. What the array gains or loses
+    /// meanwhile changes nothing; `SDF::OpenReadings` keeps the streams.
     void Open(SDF::Obj* content);
     /// Borrows content that is decoded already. `stream` is where it came from, if anywhere.
     void Open(Common::ByteSpan content, SDF::Obj* stream);
@@ -78,8 +79,9 @@ private:
 
     const ContentResources& m_resources;
     SDF::Obj* mp_content = nullptr;
-    const SDF::Obj* mp_stream = nullptr;  // of the content, the one being read
+    std::vector<const SDF::Obj*> m_streams;  // of an array, as it was when it was opened
     size_t m_next_stream = 0;
+    const SDF::Obj* mp_stream = nullptr;       // the one being read
     std::shared_ptr<ContentWindow> mp_window;  // over a large stream, in place of `m_data`
     std::vector<uint8_t> m_data;
     uint64_t m_decoded_size = 0;          // without that of an open window

@@ -152,10 +152,14 @@ void MakePlain(SDF::SDFDoc& doc, Obj& font) {
 
 }  // namespace
 
-void FontTraces::ReadBefore(const Page& page) { m_before[page.GetIndex()] = ReadUses(page); }
+void FontTraces::ReadBefore(const Page& page) {
+    Obj* const place = SDF::Identity(page.GetSDFObj());
+    if (!m_before.contains(place))
+        m_before[place] = ReadUses(page);
+}
 
 FontTraces::Uses FontTraces::ReadUses(const Page& page) {
-    Optimize::ContentSurvey survey(m_doc.GetSDFDoc());
+    Optimize::ContentSurvey survey(m_doc);
     survey.ReadPage(page, false);
     m_kept.insert(survey.GetKept().begin(), survey.GetKept().end());
     return survey.GetFirstUses();
@@ -163,8 +167,9 @@ FontTraces::Uses FontTraces::ReadUses(const Page& page) {
 
 /// A page of which the first use of each letter is still the same tells no more than it shows.
 void FontTraces::FindChangedFonts() {
-    for (const auto& [page_num, before] : m_before) {
-        const Uses& after = m_after[page_num] = ReadUses(m_doc.GetPage(page_num));
+    for (const auto& [place, before] : m_before) {
+        const Page page(place);  // it may have left the document since
+        const Uses& after = m_after[place] = page.IsValid() ? ReadUses(page) : Uses();
         for (const auto& [font, codes] : before)
             if (const auto found = after.find(font); found == after.end() || found->second != codes)
                 m_histories[font];
@@ -173,7 +178,7 @@ void FontTraces::FindChangedFonts() {
         m_histories.erase(font);
     // New fonts are still being written with, and made anew by the next save.
     std::erase_if(m_histories, [&](const auto& entry) {
-        const Obj* font = m_doc.GetSDFDoc().GetObj(entry.first);
+        const Obj* font = m_doc.GetObj(entry.first);
         return font->IsFree() || font->FindObj("_Subst");
     });
 }
@@ -198,13 +203,14 @@ void FontTraces::ReadHistories() {
                     return true;
         return false;
     };
-    for (PageIterator page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page) {
-        const int number = page.GetPageNumber();
-        const auto redacted = m_after.find(number);
+    const PageIterator end = IMPL_VNX_PDFDocPageEnd(m_doc);
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(m_doc); page != end; ++page) {
+        Obj* const place = SDF::Identity(page->GetSDFObj());
+        const auto redacted = m_after.find(place);
         if (redacted == m_after.end() && !shows_any(*page))
             continue;
         const Uses after = redacted != m_after.end() ? redacted->second : ReadUses(*page);
-        if (const auto before = m_before.find(number); before != m_before.end())
+        if (const auto before = m_before.find(place); before != m_before.end())
             add(before->second, &History::before, known_before);
         add(after, &History::before, known_before);
         add(after, &History::after, known_after);
@@ -227,26 +233,26 @@ void FontTraces::Erase() {
         return;
     ReadHistories();
 
-    SDF::SDFDoc& doc = m_doc.GetSDFDoc();
     TextRecoder recoder;
     for (const auto& [number, history] : m_histories) {
-        const Font font(doc.GetObj(number));
+        const Font font(m_doc.GetObj(number));
         if (HasProgram(font, history.before) && TellsOrder(font, history.before, history.after))
             if (auto new_codes = ChooseNewCodes(font, history.after); !new_codes.empty())
                 recoder.AddFont(number, std::move(new_codes));
     }
     if (recoder.HasFonts())
-        for (PageIterator page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page)
+        for (PageIterator page = IMPL_VNX_PDFDocPageBegin(m_doc), end = IMPL_VNX_PDFDocPageEnd(m_doc); page != end;
+             ++page)
             recoder.RewritePage(*page);
 
-    GlyphFontEmbedder embedder(doc);
+    GlyphFontEmbedder embedder(m_doc);
     int count = 0;
     for (const auto& [number, history] : m_histories) {
-        Obj& font = *doc.GetObj(number);
+        Obj& font = *m_doc.GetObj(number);
         if (!HasProgram(Font(&font), history.before))
-            KeepOnly(doc, font, history.after);
+            KeepOnly(m_doc, font, history.after);
         else if (history.after.empty())
-            MakePlain(doc, font);
+            MakePlain(m_doc, font);
         else
             ReplaceProgram(embedder, font, history.after, "R" + std::to_string(count++), recoder.FindNewCodes(number));
     }

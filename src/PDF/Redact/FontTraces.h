@@ -7,19 +7,19 @@
 
 #include "PDF/Page.h"
 
-namespace vnx::PDF {
+namespace vnx::SDF {
+class SDFDoc;
+}
 
-class PDFDoc;
-
-namespace Redact {
+namespace vnx::PDF::Redact {
 
 /// What the fonts of redacted pages tell of the text that is gone: which letters it had, and in which order. Many
 /// programs number the letters of a font as they first use them.
 class FontTraces {
 public:
-    explicit FontTraces(PDFDoc& doc) : m_doc(doc) {}
+    explicit FontTraces(SDF::SDFDoc& doc) : m_doc(doc) {}
 
-    /// Before the page is redacted.
+    /// Before the page is redacted. What it had before an earlier redaction counts, too.
     void ReadBefore(const Page& page);
     /// Once all are. Letters that nothing shows any more leave the fonts, but for those that fields can name. Only
     /// where the order of the others would tell something, they get new codes, on all pages.
@@ -38,11 +38,10 @@ private:
     void FindChangedFonts();
     void ReadHistories();
 
-    PDFDoc& m_doc;
-    std::map<int, Uses> m_before, m_after;  ///< of redacted pages
-    std::set<uint32_t> m_kept;              ///< there may be uses that nobody has seen, or that are yet to come
+    SDF::SDFDoc& m_doc;
+    std::map<SDF::Obj*, Uses> m_before, m_after;  ///< of redacted pages
+    std::set<uint32_t> m_kept;                    ///< there may be uses that nobody has seen, or that are yet to come
     std::map<uint32_t, History> m_histories;
 };
 
-}  // namespace Redact
-}  // namespace vnx::PDF
+}  // namespace vnx::PDF::Redact

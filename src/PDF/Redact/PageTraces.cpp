@@ -159,10 +159,11 @@ void EraseFormTemplate(SDF::SDFDoc& doc) {
         form->Erase("XFA");
 }
 
-void EraseUnusedInheritedResources(PDFDoc& doc) {
+void EraseUnusedInheritedResources(SDF::SDFDoc& doc) {
     std::set<const Obj*> used;
     std::set<Obj*> nodes;
-    for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page) {
+    const PageIterator end = IMPL_VNX_PDFDocPageEnd(doc);
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page != end; ++page) {
         used.insert(SDF::Identity(page->FindInheritedAttribute("Resources")));
         for (const PageIterator::Level& level : page.GetPath())
             nodes.insert(level.node);

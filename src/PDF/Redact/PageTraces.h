@@ -28,7 +28,7 @@ void ErasePrivateData(Page page);
 void EraseFormTemplate(SDF::SDFDoc& doc);
 
 /// Pages that were written anew have resources of their own; what the old ones name would stay.
-void EraseUnusedInheritedResources(PDFDoc& doc);
+void EraseUnusedInheritedResources(SDF::SDFDoc& doc);
 
 /// Frees what a document stops to use while this lives.
 class LeftoverCollector {

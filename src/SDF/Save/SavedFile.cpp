@@ -2,6 +2,7 @@
 
 #include "Common/Limits.h"
 #include "Filters/Filter.h"
+#include "SDF/OpenReadings.h"
 #include "SDF/Save/UnusedObjects.h"
 #include "SDF/Save/XRefWriter.h"
 #include "SDF/SharedResourceMap.h"
@@ -55,6 +56,8 @@ void SavedFile::Commit(DocImpl& doc, std::unique_ptr<Filters::Filter> input) con
     signatures.UpdateDictionaries();
     if (!info.has_xref_streams)
         DescribeTable(*doc.GetTrailer(), entries.size(), previous_xref_offset);
+    if (const OpenReadings* readings = doc.FindAttachment<OpenReadings>())
+        readings->LoseFile();
     doc.GetResources().ClearForgotten();
     doc.ClearModifiedFlags();
 }

@@ -1,0 +1,33 @@
+#include "PDF/Redact/Aftermath.h"
+
+#include "PDF/PDFDoc.h"
+#include "PDF/PageIterator.h"
+#include "PDF/Pages/ResourceUsageScanner.h"
+#include "PDF/Redact/PageTraces.h"
+
+namespace vnx::PDF::Redact {
+namespace {
+
+/// Shared resources may still name what no page draws any more.
+void EraseUnusedContent(SDF::SDFDoc& doc) {
+    ResourceUsageScanner scanner;
+    const PageIterator end = IMPL_VNX_PDFDocPageEnd(doc);
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page != end; ++page)
+        scanner.ScanPage(*page, /*may_prune=*/true);
+    scanner.EraseUnused();
+    scanner.EmptyUnusedPatterns();
+}
+
+}  // namespace
+
+void Aftermath::Erase(SDF::SDFDoc& doc) {
+    Aftermath* aftermath = doc.GetImpl().FindAttachment<Aftermath>();
+    if (!aftermath)
+        return;
+    EraseUnusedInheritedResources(doc);
+    EraseUnusedContent(doc);
+    aftermath->m_font_traces.Erase();
+    doc.GetImpl().DropAttachment<Aftermath>();
+}
+
+}  // namespace vnx::PDF::Redact

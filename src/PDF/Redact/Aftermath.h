@@ -1,0 +1,23 @@
+#pragma once
+
+#include "PDF/Redact/FontTraces.h"
+#include "SDF/DocImpl.h"
+
+namespace vnx::PDF::Redact {
+
+/// What redacted pages leave elsewhere in the file, in fonts and resources. It waits for the next save while somebody
+/// reads content: he goes on with the old one, and needs all that for it.
+class Aftermath : public SDF::DocAttachment {
+public:
+    explicit Aftermath(SDF::DocImpl& doc) : m_font_traces(doc.GetOwner()) {}
+
+    /// Each page must be shown before it is redacted.
+    void ReadBefore(const Page& page) { m_font_traces.ReadBefore(page); }
+    /// Does nothing for a document that has none. Where it fails, the next save tries again.
+    static void Erase(SDF::SDFDoc& doc);
+
+private:
+    FontTraces m_font_traces;
+};
+
+}  // namespace vnx::PDF::Redact
