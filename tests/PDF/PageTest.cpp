@@ -97,6 +97,10 @@ TEST(Page, ScalesContentBoxesAndAnnotations) {
     EXPECT_EQ(page.GetBox(Page::e_art), CommonRect(0, 0, 25, 25));
     EXPECT_EQ(Syntax(page.GetAnnot(0)), "<</InkList [[2 4]] /L [2 2 4 4] /Rect [2 2 4 4]>>");
     EXPECT_FAILS(page.Scale(0), "Scale factor must be positive");
+    const std::string before = Syntax(page.GetSDFObj());
+    for (const double factor : {1e306, 1e-306, 1e-38})  // the last one would make 1e-39 of the page's scale
+        EXPECT_FAILS(page.Scale(factor), "") << factor;
+    EXPECT_EQ(Syntax(page.GetSDFObj()), before);
 }
 
 TEST(Page, ScalesWhatAnnotationsAreDrawnWithLater) {

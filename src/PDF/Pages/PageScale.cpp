@@ -9,6 +9,7 @@
 #include "PDF/Page.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Utility/GivenRect.h"
 #include "PDF/Writer/PageContents.h"
 #include "SDF/SDFDoc.h"
 
@@ -22,14 +23,16 @@ Rect Scaled(const Rect& rect, double factor) {
     return {rect.x1 * factor, rect.y1 * factor, rect.x2 * factor, rect.y2 * factor};
 }
 
-/// A stream in front of the content scales it. Scaling again replaces that stream, which other pages may share.
+/// By how much the stream in front of the content scales it; 0 when there is none.
+double GetContentScale(const Obj& contents) {
+    return contents.IsArray() && contents.Size() > 1 ? contents.GetAt(0)->FindNumber(PageTree::e_scale_key) : 0;
+}
+
+/// Scaling again replaces the stream in front, which other pages may share.
 void ScaleContent(const Page& page, double factor) {
     Obj* streams = MakeOwnContentsArray(page);
-    if (const double before = streams->Size() > 1 ? streams->GetAt(0)->FindNumber(PageTree::e_scale_key) : 0;
-        before > 0) {
-        factor *= before;
+    if (GetContentScale(*streams) > 0)
         streams->EraseAt(0);
-    }
     const std::string number = Common::DoubleToAscii(factor);
     Obj* prefix = streams->GetDoc()->CreateIndirectStream(Common::AsBytes(number + " 0 0 " + number + " 0 0 cm "));
     prefix->PutNumber(PageTree::e_scale_key, factor);
@@ -82,11 +85,19 @@ void Page::Scale(double sc) {
     if (!contents)
         return;
 
-    const Rect boxes[] = {GetBox(e_media), GetBox(e_crop), GetBox(e_bleed), GetBox(e_trim), GetBox(e_art)};
+    Rect boxes[] = {GetBox(e_media), GetBox(e_crop), GetBox(e_bleed), GetBox(e_trim), GetBox(e_art)};
+    for (Rect& box : boxes) {
+        box = Scaled(box, sc);
+        RequireFinite(box);
+    }
+    const double before = GetContentScale(*contents);
+    const double factor = before > 0 ? before * sc : sc;
+    VNX_CHECK(Common::ToNumber(Common::DoubleToAscii(factor)) > 0, "No page can be scaled by so much");
+
     if (contents->IsStream() || contents->IsArray())
-        ScaleContent(*this, sc);
+        ScaleContent(*this, factor);
     for (const Box type : {e_media, e_crop, e_bleed, e_trim, e_art})
-        SetBox(type, Scaled(boxes[type], sc));
+        SetBox(type, boxes[type]);
 
     for (size_t i = 0; i < GetNumAnnots(); ++i) {
         Obj* corners = GetAnnot(i)->FindArray("Rect");
