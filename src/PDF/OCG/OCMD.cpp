@@ -56,7 +56,8 @@ private:
 OCMD OCMD::Create(PDFDoc& doc, Obj* ocgs, VisibilityPolicyType policy) {
     OCMD membership(doc.GetSDFDoc().CreateIndirectDict());
     membership.mp_dict->PutName("Type", "OCMD");
-    membership.mp_dict->Put("OCGs", ocgs);
+    // Of an array a copy: other programs read none that stands elsewhere.
+    membership.mp_dict->Put("OCGs", ocgs && ocgs->IsArray() ? ocgs->Resolve() : ocgs);
     membership.SetVisibilityPolicy(policy);
     return membership;
 }

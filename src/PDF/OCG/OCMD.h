@@ -15,7 +15,7 @@ public:
 
     explicit OCMD(SDF::Obj* ocmd_dict = nullptr) : mp_dict(ocmd_dict) {}
 
-    /// `ocgs` is one group or an array of them.
+    /// `ocgs` is one group or an array of them. The array is copied: groups that it gets afterwards don't count.
     static OCMD Create(PDFDoc& doc, SDF::Obj* ocgs, VisibilityPolicyType policy);
 
     bool IsValid() const;

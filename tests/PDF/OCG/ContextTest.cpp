@@ -43,6 +43,16 @@ TEST(OCMD, DecidesByExpressionOrPolicy) {
     }
 }
 
+/// Poppler reads no array that stands elsewhere, and shows what should be hidden.
+TEST(OCMD, HoldsItsGroupsItself) {
+    const auto doc = MakeLayers("[5 0 R 6 0 R]");
+    const auto groups_of = [&](int number) {
+        return Syntax(OCMD::Create(*doc, doc->GetSDFDoc().GetObj(number), OCMD::e_AllOn).GetSDFObj()->FindObj("OCGs"));
+    };
+    EXPECT_EQ(groups_of(7), "[5 0 R 6 0 R]");
+    EXPECT_TRUE(OCMD::Create(*doc, doc->GetSDFDoc().GetObj(6), OCMD::e_AllOn).GetOCGs()->IsIndirect());
+}
+
 TEST(OCMD, AnExpressionInACircleLeavesItToThePolicy) {
     const auto doc = MakeLayers("[/Or 7 0 R 7 0 R]");
     const OCMD membership = OCMD::Create(*doc, doc->GetSDFDoc().GetObj(6), OCMD::e_AnyOff);
