@@ -5,12 +5,14 @@
 #include "Common/Exception.h"
 #include "Common/RequireText.h"
 #include "Filters/FilterReader.h"
+#include "Filters/StdFile.h"
 #include "PDF/Annot.h"
 #include "PDF/FileSpec.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/Utility/Entries.h"
+#include "Platform/FileSystem.h"
 #include "SDF/NameTree.h"
 #include "SDF/SDFDoc.h"
 
@@ -30,6 +32,16 @@ constexpr const char* type_names[] = {
 SDFDoc& GetDocOf(const Obj* obj) {
     VNX_CHECK(obj && obj->GetDoc(), "Operation on invalid object");
     return *obj->GetDoc();
+}
+
+/// The embedded data, else that of the file at its path.
+std::vector<uint8_t> ReadFile(const FileSpec& file) {
+    if (const auto data = file.GetFileData())
+        return Filters::ReadAll(*data);
+    const std::string path = file.GetFilePath().ConvertToUtf8();
+    VNX_CHECK(Platform::IsRegularFile(path), path + ": Unable to open file");  // a pipe would keep us waiting for ever
+    Filters::StdFile external(file.GetFilePath());
+    return Filters::ReadAll(external);
 }
 
 Obj* CreateDict(SDFDoc& doc, Action::Type type) {
@@ -213,10 +225,7 @@ void Action::Execute(OCG::Context* layers) const {
     } else if (type == e_SetOCGState && layers) {
         SwitchLayers(*layers);
     } else if (type == e_ImportData) {
-        const FileSpec file(mp_obj->GetValue("F"));
-        const std::unique_ptr<Filters::Filter> data = file.GetFileData();
-        VNX_CHECK(data, file.GetFilePath().ConvertToUtf8() + ": Unable to open file");
-        ModelHooks::import_form_data(*doc, Filters::ReadAll(*data));
+        ModelHooks::import_form_data(*doc, ReadFile(FileSpec(mp_obj->GetValue("F"))));
     }
 }
 

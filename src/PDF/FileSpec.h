@@ -23,6 +23,8 @@ public:
     explicit FileSpec(SDF::Obj* obj = nullptr) : mp_obj(obj) {}
     bool operator==(const FileSpec&) const = default;
 
+    /// An embedded file is called by the last component of its path, so that the document doesn't tell where its maker
+    /// keeps it. Without `embed` the document refers to the path as it is.
     static FileSpec Create(SDF::SDFDoc& doc, const UString& path, bool embed = true);
     static FileSpec CreateURL(SDF::SDFDoc& doc, std::string_view url);
 
@@ -31,12 +33,14 @@ public:
     UString GetFilePath() const;
     void SetDesc(const UString& desc);
 
-    /// The embedded data, else that of the regular file at GetFilePath(); null when that can't be read.
-    /// With `raw`, embedded data comes as it stands in the document: encoded, and perhaps encrypted.
+    /// The embedded data; null when the document carries none. A file that it merely refers to isn't read, since
+    /// anybody can write a path into a document: who trusts it opens GetFilePath().
+    /// With `raw`, the data comes as it stands in the document: encoded, and perhaps encrypted.
     std::unique_ptr<Filters::Filter> GetFileData(bool raw = false) const;
 
-    /// Writes the data to `save_as`; on failure a file of that name stays as it was.
-    /// Without `save_as` it goes to the working directory, under the last component of GetFilePath().
+    /// Writes the embedded data to `save_as`; on failure a file of that name stays as it was.
+    /// Without `save_as` it goes to the working directory, under the last component of GetFilePath(), and only if that
+    /// is free and doesn't begin with a dot. False when nothing was written.
     bool Export(const UString& save_as = {}) const;
 
 private:

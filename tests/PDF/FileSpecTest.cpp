@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-#include <sys/stat.h>
 
 #include <filesystem>
 
@@ -24,15 +23,20 @@ TEST(FileSpec, AttachmentsReachOtherPrograms) {
     const std::string bytes = "any\0bytes"s + std::string(100'000, 'x');
     const FileSpec spec = FileSpec::Create(doc->GetSDFDoc(), UString::FromUtf8(folder.Write("größe.bin", bytes)));
     doc->AddFileAttachment("key", spec);
-    EXPECT_EQ(RunProgram({"qpdf", "--show-attachment=key", SaveIn(folder, *doc)}).output, bytes);
+    const std::string saved = SaveIn(folder, *doc);
+    EXPECT_EQ(RunProgram({"qpdf", "--show-attachment=key", saved}).output, bytes);
+    const std::string listed = RunProgram({"qpdf", "--list-attachments", "--verbose", saved}).output;
+    EXPECT_NE(listed.find("/UF -> größe.bin"), listed.npos) << listed;
+    EXPECT_EQ(listed.find(folder.GetPath()), listed.npos) << listed;
     EXPECT_TRUE(spec.Export((folder / "copy").c_str()));
     EXPECT_EQ(ReadFile(folder / "copy"), bytes);
 }
 
 TEST(FileSpec, ADocumentCannotChooseWhereItIsExported) {
     const TempFolder folder, elsewhere;
-    const std::string victim = elsewhere.Write("victim", "precious");
+    const std::string victim = elsewhere.Write("victim", "precious"), present = folder.Write("present", "precious");
     fs::create_symlink(victim, folder / "link");
+    fs::create_symlink("nowhere", folder / "loose link");
     const Common::ScopeExit go_back([before = fs::current_path()] { fs::current_path(before); });
     fs::current_path(folder.GetPath());
 
@@ -41,26 +45,32 @@ TEST(FileSpec, ADocumentCannotChooseWhereItIsExported) {
         {"..\\\\..\\\\up", "up"    },
         {"a/..",           nullptr },
         {"a/",             nullptr },
-        {"link",           nullptr }
+        {"link",           nullptr },
+        {"loose link",     nullptr },
+        {"x/present",      nullptr },
+        {"/etc/.profile",  nullptr }
     };
     for (const auto& [path, written] : cases) {
         const auto doc = MakeDoc(OnePage("", "", {"/F (" + path + ") /EF <</UF 6 0 R>>", Stream("", "data")}));
         EXPECT_EQ(FileSpec(doc->GetSDFDoc().GetObj(5)).Export(), written != nullptr) << path;
         EXPECT_TRUE(!written || ReadFile(folder / written) == "data") << path;
     }
-    EXPECT_EQ(ReadFile(victim), "precious");
+    EXPECT_EQ(ReadFile(victim) + ReadFile(present), "preciousprecious");
 }
 
-TEST(FileSpec, ReadsOnlyRegularFiles) {
+/// Else a stranger's document would give its sender our files.
+TEST(FileSpec, NeverReadsAFileThatItOnlyRefersTo) {
     const TempFolder folder;
-    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
-    PDFDoc doc;
-    const auto data_of = [&doc](const std::string& path) {
-        return FileSpec::Create(doc.GetSDFDoc(), path.c_str(), false).GetFileData();
-    };
-    EXPECT_EQ(data_of(folder / "pipe"), nullptr);
-    EXPECT_EQ(data_of(folder / "missing"), nullptr);
-    EXPECT_NE(data_of(folder.Write("file", "")), nullptr);
+    const std::string path = folder.Write("secret", "ours");
+    const auto doc = MakeDoc(OnePage("", "", {"(" + path + ")", "/F (" + path + ") /EF <<>>"}));
+    const FileSpec specs[] = {FileSpec(doc->GetSDFDoc().GetObj(5)), FileSpec(doc->GetSDFDoc().GetObj(6)),
+                              FileSpec::Create(doc->GetSDFDoc(), UString::FromUtf8(path), false)};
+    for (const FileSpec& spec : specs) {
+        EXPECT_EQ(spec.GetFilePath().ConvertToUtf8(), path);
+        EXPECT_EQ(spec.GetFileData(), nullptr);
+        EXPECT_FALSE(spec.Export((folder / "copy").c_str()));
+    }
+    EXPECT_FALSE(fs::exists(folder / "copy"));
 }
 
 }  // namespace

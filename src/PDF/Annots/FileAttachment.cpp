@@ -84,7 +84,7 @@ FileAttachment FileAttachment::Create(SDF::SDFDoc& doc, const Rect& pos, const U
     FileAttachment attachment(Annot::Create(doc, e_FileAttachment, pos).GetSDFObj());
     attachment.SetIconName(icon_name);
     attachment.SetFileSpec(file);
-    attachment.SetContents(path);
+    attachment.SetContents(file.GetFilePath());
     return attachment;
 }
 

@@ -14,7 +14,7 @@ public:
     enum Icon : int { e_Graph, e_PushPin, e_Paperclip, e_Tag, e_Unknown };
 
     explicit FileAttachment(SDF::Obj* dict = nullptr) : Markup(dict) {}
-    /// Embeds the file, and takes the path for its contents.
+    /// Embeds the file, and takes its name for the contents.
     static FileAttachment Create(SDF::SDFDoc& doc, const Rect& pos, const UString& path, Icon icon = e_PushPin);
     static FileAttachment Create(SDF::SDFDoc& doc, const Rect& pos, const UString& path, std::string_view icon_name);
 

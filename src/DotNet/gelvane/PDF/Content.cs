@@ -161,7 +161,7 @@ public partial class Image {
 }
 
 public partial class FileSpec {
-    /// Of an embedded file.
+    /// Of an embedded file; null when there is none. A file that the document only refers to isn't read.
     public Filter GetFileData() { return ReadFile(); }
 }
 
