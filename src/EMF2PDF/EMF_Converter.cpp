@@ -159,7 +159,6 @@ void EMF_Converter::Run() {
     VNX_CHECK(header.IsValid() && header.GetType() == EMR::HEADER, "Unable to load EMF file");
     Process_EMR_HEADER(header);
     m_position = header.GetEnd();
-    m_record_index = 1;
     Play(m_file.size());
     if (m_in_path) {
         EndPath();
@@ -184,7 +183,6 @@ void EMF_Converter::Play(size_t end) {
             return;
         }
         m_position = record.GetEnd();
-        ++m_record_index;
         Process(record);
     }
 }
@@ -341,7 +339,6 @@ void EMF_Converter::Process_EMR_SETMAPMODE(Record record) {
     dc.m_map_mode = mode;
     if (mode == EMF_DCState::e_text) {
         dc.m_window_ext = dc.m_viewport_ext = {1, 1};
-        dc.m_world = {};
     } else if (mode < EMF_DCState::e_anisotropic) {
         // 0.1 mm, 0.01 mm, 0.01 inch, 0.001 inch, 1/1440 inch, 0.1 mm
         constexpr std::pair<double, double> units_per_mm[] = {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "EMF2PDF/Bitmaps/EMF_ImageMaker.h"
@@ -112,6 +113,8 @@ private:
     void SetStroke(GState& state, const EMF_GdiObject& pen);
     /// False when the mix mode leaves everything as it is.
     bool MixColor(ColorPt& color, GState::BlendMode& mode);
+    /// To be called before a clip is opened. False as above.
+    bool PrepareToMix();
 
     // ---- Clipping and regions: Drawing/Clipping.cpp
 
@@ -188,7 +191,6 @@ private:
     const EMF_ConversionSettings& m_settings;
 
     size_t m_position = 0, m_end = 0;  ///< of the next record, and where a sequence that is being played ends
-    uint32_t m_record_index = 0;
     int m_play_depth = 0;
     bool m_has_plus_records = false;
 
@@ -214,6 +216,9 @@ private:
     bool m_has_unused_path = false;  ///< figures outside brackets don't replace it
 
     uint64_t m_character_budget;
+
+    std::set<uint32_t> m_noted_mix_modes;
+    bool m_has_backdrop = false;
 
     bool m_wants_alpha_brush = false;  ///< of the next pattern brush
 };

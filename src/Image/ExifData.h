@@ -20,8 +20,11 @@ public:
     uint64_t GetShort(Tag tag) const { return Read(FindValue(tag), 2); }
 
     double GetFraction(Tag tag) const {
+        constexpr uint64_t e_header_size = 8;
         const uint64_t place = Read(FindValue(tag), 4), denominator = Read(place + 4, 4);
-        return denominator ? static_cast<double>(Read(place, 4)) / static_cast<double>(denominator) : 0;
+        return place >= e_header_size && denominator
+                   ? static_cast<double>(Read(place, 4)) / static_cast<double>(denominator)
+                   : 0;
     }
 
 private:

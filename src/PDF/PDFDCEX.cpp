@@ -44,7 +44,7 @@ void PDFDCEX::End() {
     VNX_CHECK(job, "Attempt made to call End() without successful call to Begin().");
     std::vector<std::unique_ptr<PDFDoc>> pages;
     for (int number = 1; number <= job->page_count; ++number) {
-        pages.push_back(ConvertPostScript(job->folder, Job::GetFileName(number)));
+        pages.push_back(ConvertPostScript(job->folder, Job::GetFileName(number), {job->width, job->height}));
         Page page = pages.back()->GetPage(1);
         const Rect drawn = page.GetMediaBox().Normalized();  // its top left corner is that of the paper
         page.SetMediaBox({drawn.x1, drawn.y2 - job->height, drawn.x1 + job->width, drawn.y2});

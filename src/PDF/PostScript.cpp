@@ -1,18 +1,57 @@
 #include "PDF/PostScript.h"
 
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 
 #include "Common/Exception.h"
+#include "Common/NumberText.h"
 #include "Platform/Program.h"
 
 namespace vnx::PDF {
+namespace {
 
-std::unique_ptr<PDFDoc> ConvertPostScript(const SDF::PrivateFolder& folder, const std::string& name) {
+/// As the file's comments have it. Some leave it to the end of the file.
+std::optional<CommonRect> FindBoundingBox(const std::string& path) {
+    constexpr std::string_view e_key = "%%BoundingBox:";
+    std::ifstream file(path, std::ios::binary);
+    std::optional<CommonRect> found;
+    bool is_at_end = false;
+    for (std::string line; (!found || is_at_end) && std::getline(file, line);) {
+        if (!line.starts_with(e_key))
+            continue;
+        CommonRect box;
+        std::istringstream numbers(line.substr(e_key.size()));
+        numbers.imbue(std::locale::classic());
+        if (numbers >> box.x1 >> box.y1 >> box.x2 >> box.y2 && box.x1 < box.x2 && box.y1 < box.y2)
+            found = box;
+        else
+            is_at_end = true;
+    }
+    return found;
+}
+
+bool LiesOnPaper(const CommonRect& box, Point paper) {
+    constexpr double e_rounding = 1;
+    return box.x1 >= -e_rounding && box.y1 >= -e_rounding && box.x2 <= paper.x + e_rounding &&
+           box.y2 <= paper.y + e_rounding;
+}
+
+}  // namespace
+
+std::unique_ptr<PDFDoc> ConvertPostScript(const SDF::PrivateFolder& folder, const std::string& name, Point paper) {
     const std::string made = name + ".pdf";
     VNX_CHECK(std::filesystem::exists(folder / name), "Nothing was drawn into the file");
+    std::string start;
+    if (const auto box = FindBoundingBox(folder / name); box && !LiesOnPaper(*box, paper)) {
+        paper = {box->x2 - box->x1, box->y2 - box->y1};
+        start = Common::DoubleToAscii(-box->x1) + ' ' + Common::DoubleToAscii(-box->y1) + " translate";
+    }
     const Platform::ProgramResult result = Platform::RunProgram({
         .command = {"gs", "-q", "-dBATCH", "-dNOPAUSE", "-dSAFER", "-sDEVICE=pdfwrite", "-dAutoRotatePages=/None",
-                    "-sOutputFile=" + made, name},
+                    "-dDEVICEWIDTHPOINTS=" + Common::DoubleToAscii(paper.x),
+                    "-dDEVICEHEIGHTPOINTS=" + Common::DoubleToAscii(paper.y), "-sOutputFile=" + made, "-c", start, "-f",
+                    name},
         .folder = folder / "",
     });
     // After an error it leaves half a document.

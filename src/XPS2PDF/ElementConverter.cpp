@@ -248,8 +248,9 @@ void ElementConverter::NarrowTo(const PDF::PathData& path, double margin) {
 
 void ElementConverter::DrawPathSides(const xps::Path& path, const Brush* fill, const Brush* stroke, double opacity) {
     const xps::PathGeometry& data = path.GetData();
-    if (fill && stroke && IsSolid(*fill) && IsSolid(*stroke) && data.all_filled && data.all_stroked &&
-        !NeedsOutline(path)) {
+    // One operator lets a stroke hide its own fill, even where it is see-through.
+    if (fill && stroke && IsSolid(*fill) && IsSolid(*stroke) && stroke->opacity >= e_opaque && data.all_filled &&
+        data.all_stroked && !NeedsOutline(path)) {
         const bool is_filled = Try("Path", [&] { m_brushes.SetPaint(GState::e_fill, *fill, opacity); });
         const bool is_stroked = Try("Path", [&] { m_brushes.SetPaint(GState::e_stroke, *stroke, opacity); });
         ApplyPen(path, m_content.GetState());

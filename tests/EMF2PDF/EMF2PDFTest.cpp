@@ -11,6 +11,7 @@
 #include "Support/DocChecks.h"
 #include "Support/DrawingChecks.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 
 namespace vnx::PDF::EMF {
 namespace {
@@ -79,6 +80,9 @@ TEST(EMF2PDF, MapsCoordinates) {
                                      Record(EMR::CREATEPEN, {1, 0, 2, 0, 0}) + Select(1) + Record(EMR::MOVETOEX, {0, 5}) +
                                      Record(EMR::LINETO, {10, 5}),
          {{50, 42, 0}, {50, 58, 0}, {50, 38, 10}, {50, 62, 10}}},
+        {"pixels of a world that was set before",
+         Record(EMR::SETWORLDTRANSFORM, {0x41200000, 0, 0, 0x41200000, 0, 0}) + MapMode(1) + fill_black + Box(2, 3, 4, 6),
+         {{30, 45, 0}, {3, 5, 10}, {42, 45, 10}}},
     });
     // clang-format on
 }
@@ -88,6 +92,8 @@ TEST(EMF2PDF, ClipsAsStatesWantIt) {
     ExpectDrawn({
         {"two rectangles", fill_black + ClipToRegion(5, {{10, 10, 30, 90}, {60, 10, 80, 90}}) + whole_page,
          {{20, 50, 0}, {45, 50, 10}, {70, 50, 0}, {90, 50, 10}}},
+        {"the 24th record", fill_black + Repeated(Record(EMR::COMMENT, {0}), 20) + ClipToRegion(5, {{10, 10, 30, 90}}) + whole_page,
+         {{20, 50, 0}, {45, 50, 10}}},
         {"an excluded one", fill_black + Record(EMR::EXCLUDECLIPRECT, {30, 30, 70, 70}) + whole_page,
          {{50, 50, 10}, {10, 50, 0}, {90, 90, 0}}},
         {"a saved one is replaced, and comes back",
@@ -140,6 +146,10 @@ TEST(EMF2PDF, DrawsFigures) {
         {"a polyline of short points",
          Record(EMR::CREATEPEN, {1, 0, 6, 0, 0}) + Select(1) +
              Record(EMR::POLYLINE16, {0, 0, 99, 99, 3, 10 | 10 << 16, 90 | 10 << 16, 90 | 90 << 16}),
+         {{50, 10, 0}, {90, 50, 0}, {50, 50, 10}}},
+        {"points of all kinds, whose figure stays open",
+         Record(EMR::CREATEPEN, {1, 0, 6, 0, 0}) + Select(1) +
+             Record(EMR::POLYDRAW16, {0, 0, 99, 99, 3, 10 | 10 << 16, 90 | 10 << 16, 90 | 90 << 16}, "\6\2\2"),
          {{50, 10, 0}, {90, 50, 0}, {50, 50, 10}}},
         {"a wide line that ends flat", Record(EMR::CREATEPEN, {1, 0x2200, 20, 0, 0}) + Select(1) +
              Record(EMR::POLYLINE16, {0, 0, 99, 99, 2, 30 | 50 << 16, 70 | 50 << 16}),
@@ -236,6 +246,39 @@ TEST(EMF2PDF, DrawsBitmapsUpright) {
          {{12, 62, 0}, {40, 62, 10}, {25, 25, 10}}},
     });
     // clang-format on
+}
+
+TEST(EMF2PDF, CopiesAPartOfABitmap) {
+    const std::string info = Info(10, 10, 24);
+    const auto copy = [&](int size, int x, int y) {
+        return Record(EMR::BITBLT,
+                      {0, 0, 99, 99, 0, 0, size, size, e_src_copy, x, y, 0, 0, 0, 0, 0, 0, 0, 0, 100, 40, 140, 320},
+                      info + Corner24(false));
+    };
+    // clang-format off
+    ExpectDrawn({
+        {"all of it", copy(100, 0, 0), {{25, 25, 0}, {75, 25, 10}, {25, 75, 10}}},
+        {"its black corner", copy(4, 1, 1), {{2, 2, 0}, {3, 3, 0}, {6, 6, 10}}},
+        {"its right half", copy(100, 5, 0), {{25, 25, 10}, {75, 25, 10}}},
+    });
+    // clang-format on
+}
+
+TEST(EMF2PDF, MixesColoursWithWhatLiesBeneath) {
+    const auto lines = [](int mode, int color) {
+        return fill_black + Box(0, 50, 100, 100) + Record(EMR::CREATEPEN, {1, 0, 20, 0, color}) + Select(1) +
+               Record(EMR::SETROP2, {mode}) + Record(EMR::MOVETOEX, {50, 0}) + Record(EMR::LINETO, {50, 100});
+    };
+    // clang-format off
+    ExpectDrawn({
+        {"XOR", lines(7, 0xFFFFFF), {{50, 25, 0}, {50, 75, 10}, {20, 25, 10}, {20, 75, 0}}},
+        {"NOT", lines(6, 0), {{50, 25, 0}, {50, 75, 10}}},
+        {"NOT XOR", lines(10, 0), {{50, 25, 0}, {50, 75, 10}}},
+    });
+    // clang-format on
+    PDFDoc doc;
+    AddPage(doc, MakeMetafile(lines(5, 0) + lines(5, 0)));
+    EXPECT_EQ(std::ranges::count(NotesOf(doc), '\n'), 1);
 }
 
 TEST(EMF2PDF, LeavesOutTheColourThatDoesNotShow) {
@@ -397,6 +440,12 @@ TEST(EMF2PDF, WritesText) {
          {{26, 70, 0}, {26, 95, 10}, {66, 70, 0}, {66, 95, 10}}},
         {"within its box", boxed + Font() + Text(10, 10, "          ", steps, {0, 0, 40, 100}),
          {{20, 12, 0}, {50, 12, 10}}},
+        {"not cut where it hardly sticks out of its box",
+         Record(EMR::SETWORLDTRANSFORM, {0x41200000, 0, 0, 0x41200000, 0, 0}) + boxed + Font() +
+             Text(0, -5, "  ", {5, 5}, {0, -10, 10, 6}),  // it ends 6.2 units below the top
+         {{50, 60, 0}, {50, 63, 10}}},
+        {"whatever the mix mode of lines", Record(EMR::SETROP2, {11}) + boxed + Font() + Text(10, 10, "          ", steps),
+         {{30, 12, 0}}},
         {"in letters twice as wide as usual", boxed + Font(0, 9) + Text(10, 10, "          "),
          {{20, 12, 0}, {60, 12, 0}, {75, 12, 10}}},
     });

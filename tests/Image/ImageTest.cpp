@@ -135,6 +135,10 @@ TEST(JPEGImage, TakesItsResolutionFromExifOrElseJFIF) {
     EXPECT_EQ(Open(with_exif(1, 46))->m_yres, 118 / 0.39);
     EXPECT_EQ(Open(with_exif(0, 46))->m_yres, 150);
     EXPECT_EQ(Open(with_exif(1, UINT32_MAX))->m_yres, 150);
+    const std::string without_resolution =
+        "\xFF\xD8\xFF\xE1\0\x16"
+        "Exif\0\0MM\0*\0\0\0\x08\0\0\0\0\0\0"s;
+    EXPECT_EQ(Open(without_resolution + file.substr(2))->m_yres, 150);
     EXPECT_FAILS(Open(file.substr(0, 60)), "Failed to process JPEG image header");
 
     std::vector<uint8_t> patched = Open(with_exif(1, 46))->m_file_data;

@@ -20,6 +20,13 @@ void Draw(const UString& path, const std::string& word) {
                                         << word << ") show\nshowpage\n";
 }
 
+/// A black box of 20 points, in a file that names no page size.
+void DrawEps(const UString& path, const std::string& corner, const std::string& box) {
+    std::ofstream(path.ConvertToUtf8()) << "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: (atend)\n%%EndComments\n"
+                                        << corner << " 20 20 rectfill\nshowpage\n%%Trailer\n%%BoundingBox: " << box
+                                        << "\n%%EOF\n";
+}
+
 TEST(PDFDC, PutsADrawingOnAPage) {
     const TempFolder folder;
     const auto doc = MakeDoc(OnePage("0 0 10 10 re f"));
@@ -28,6 +35,8 @@ TEST(PDFDC, PutsADrawingOnAPage) {
     drawing.End();
     drawing.SetDPI(144);
     Draw(drawing.Begin(doc->GetPage(1), Rect(0, 10, 50, 30)), "half");
+    drawing.End();
+    DrawEps(drawing.Begin(doc->GetPage(1), Rect(60, 40, 80, 60)), "2000 -50", "2000 -50 2020 -30");
     drawing.End();
 
     const std::string path = SaveIn(folder, *doc);
@@ -40,6 +49,7 @@ TEST(PDFDC, PutsADrawingOnAPage) {
     EXPECT_FALSE(is_black(18, 50) || is_black(22, 92));
     EXPECT_TRUE(is_black(17, 20)) << "half as large, in the middle";
     EXPECT_FALSE(is_black(2, 20));
+    EXPECT_TRUE(is_black(70, 50)) << "drawn beyond any paper";
 }
 
 TEST(PDFDC, CanBeginAgainAfterEveryEnd) {
@@ -71,6 +81,30 @@ TEST(PDFDCEX, AppendsPagesInThePaperSize) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "old1 first second");
     EXPECT_EQ(doc->GetPage(3).GetPageWidth(), 288);
     EXPECT_EQ(doc->GetPage(3).GetPageHeight(), 216);
+}
+
+TEST(PDFDCEX, ShowsDrawingsThatNameNoPageSize) {
+    const struct {
+        const char* what;
+        std::string corner, box;
+        int x, y;
+    } cases[] = {
+        {"on the paper",     "50 10",     "50 10 70 30",         60, 70},
+        {"beyond the paper", "700 800",   "700 800 720 820",     10, 10},
+        {"before the paper", "-300 -300", "-300 -300 -280 -280", 10, 10},
+    };
+    for (const auto& c : cases) {
+        PDFDoc doc;
+        PDFDCEX drawing;
+        drawing.Begin(doc, {1.25, 1.25});  // 90 points
+        DrawEps(drawing.StartPage(), c.corner, c.box);
+        drawing.End();
+        const TempFolder folder;
+        const std::string pixels = PeerPixels(SaveIn(folder, doc));
+        ASSERT_EQ(pixels.size(), 90u * 90) << c.what;
+        EXPECT_EQ(pixels[c.y * 90 + c.x], '\0') << c.what;
+        EXPECT_EQ(std::ranges::count(pixels, '\0'), 20 * 20) << c.what;
+    }
 }
 
 }  // namespace

@@ -73,6 +73,9 @@ TEST(Drawing, PathsAndCanvases) {
         {"fill and stroke under one opacity",
          "<Path Fill='#000000' Stroke='#000000' StrokeThickness='40' Opacity='0.5' Data='M30,30 L70,30 70,70 30,70 Z'/>",
          {{15, 15, 5}, {35, 35, 5}, {50, 50, 5}}},
+        {"a fill under a see-through stroke",
+         "<Path Fill='#000000' Stroke='#80FFFFFF' StrokeThickness='20' Data='M30,30 L70,30 70,70 30,70 Z'/>",
+         {{25, 50, 10}, {35, 50, 5}, {50, 50, 0}}},
         {"a canvas clips, turns and fades what it holds, but not what follows",
          "<Canvas Clip='M0,0 L50,0 50,50 0,50 Z' RenderTransform='1,0,0,1,50,0' Opacity='0.5'><Path Fill='#000000' Data=" +
              whole_page + "/><Path Fill='#000000' Data='M0,0 L25,0 25,25 0,25 Z'/></Canvas>"

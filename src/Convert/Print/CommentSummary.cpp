@@ -7,6 +7,7 @@
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/TextInBox.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/TextCodes.h"
@@ -42,6 +43,15 @@ UString GetCommentText(Obj* dict) {
 /// Replies are hidden on the page, though they are read like any other comment.
 bool IsHidden(const Annot& annot) { return annot.GetFlag(Annot::e_hidden) && !annot.GetSDFObj()->FindObj("IRT"); }
 
+/// Replies lie where the comment does that they answer.
+bool IsInVisibleLayer(Obj* comment, const OCG::Context* layers) {
+    std::set<const Obj*> seen;
+    for (Obj* dict = comment; dict && seen.insert(dict).second; dict = dict->FindDict("IRT"))
+        if (!Annots::IsInVisibleLayer(Annot(dict), layers))
+            return false;
+    return true;
+}
+
 UString DescribeComment(int number, const Obj& dict) {
     std::string text = "Number: " + std::to_string(number);
     const Obj* time = dict.FindObj("M");
@@ -59,12 +69,12 @@ UString DescribeComment(int number, const Obj& dict) {
     return heading;
 }
 
-std::vector<Comment> CollectComments(const Page& page) {
+std::vector<Comment> CollectComments(const Page& page, const OCG::Context* layers) {
     std::vector<Comment> comments;
     for (size_t i = 0; i < page.GetNumAnnots(); ++i)
         SDF::SurviveDamage([&] {
             Obj* dict = page.GetAnnot(i);
-            if (!dict->IsDict() || IsHidden(Annot(dict)))
+            if (!dict->IsDict() || IsHidden(Annot(dict)) || !IsInVisibleLayer(dict, layers))
                 return;
             UString text = GetCommentText(dict);
             if (text.Empty())
@@ -247,13 +257,14 @@ private:
 
 }  // namespace
 
-void NumberComments(PDFDoc& src, const OrderedPageList& pages, const std::vector<Page>& copies, PDFDoc& dst) {
+void NumberComments(PDFDoc& src, const OrderedPageList& pages, const std::vector<Page>& copies, PDFDoc& dst,
+                    const OCG::Context* layers) {
     const Font font = GetFont(dst);
     std::set<int> done;
     for (size_t i = 0; i < std::min(pages.size(), copies.size()); ++i) {
         if (!done.insert(pages[i]).second)
             continue;
-        const std::vector<Comment> comments = CollectComments(src.GetPage(pages[i]));
+        const std::vector<Comment> comments = CollectComments(src.GetPage(pages[i]), layers);
         if (comments.empty())
             continue;
         NumberWriter writer(font, copies[i]);
@@ -263,11 +274,12 @@ void NumberComments(PDFDoc& src, const OrderedPageList& pages, const std::vector
     }
 }
 
-void AppendCommentSummary(PDFDoc& src, const OrderedPageList& pages, std::vector<Page>& copies, PDFDoc& dst) {
+void AppendCommentSummary(PDFDoc& src, const OrderedPageList& pages, std::vector<Page>& copies, PDFDoc& dst,
+                          const OCG::Context* layers) {
     SummaryWriter writer(dst, GetSummaryPageBox(src), copies);
     writer.WriteHeading(UString("Summary of Comments"), 2 * e_font_size);
     for (const int number : std::set(pages.begin(), pages.end())) {
-        const std::vector<Comment> comments = CollectComments(src.GetPage(number));
+        const std::vector<Comment> comments = CollectComments(src.GetPage(number), layers);
         if (comments.empty())
             continue;
         writer.WriteHeading(UString::FromUtf8("Page " + std::to_string(number)), 1.5 * e_font_size);

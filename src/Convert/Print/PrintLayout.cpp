@@ -28,18 +28,25 @@ Rect GetPaper(const PrinterModeSettings& mode) {
     return {0, 0, paper.width * e_points_per_millimetre, paper.height * e_points_per_millimetre};
 }
 
+/// Null for a document without layers. Those that want another state on paper have it.
+std::unique_ptr<OCG::Context> MakePrintContext(const OCG::Context* wanted, const PDFDoc& doc) {
+    if (!doc.GetOCGs() || !doc.GetOCGConfig().GetSDFObj())
+        return nullptr;
+    auto states = std::make_unique<OCG::Context>(wanted ? *wanted : OCG::Context(doc.GetOCGConfig()));
+    states->ApplyAutoStates(OCG::Context::e_print);
+    return states;
+}
+
 /// The layers came along with the pages, `first` being the first of them. Printers go by the document's initial states.
-void SetLayerStates(const OCG::Context* wanted, PDFDoc& src, PDFDoc& dst, size_t first) {
+void SetLayerStates(const OCG::Context* states, PDFDoc& src, PDFDoc& dst, size_t first) {
     const Obj* groups = src.GetOCGs();
     const Obj* copies = dst.GetOCGs();
     const OCG::Config config = dst.GetOCGConfig();
-    if (!groups || !copies || !config.GetSDFObj() || !src.GetOCGConfig().GetSDFObj())
+    if (!states || !copies || !config.GetSDFObj())
         return;
-    OCG::Context states = wanted ? *wanted : OCG::Context(src.GetOCGConfig());
-    states.ApplyAutoStates(OCG::Context::e_print);
     for (size_t i = 0; i < groups->Size() && first + i < copies->Size(); ++i)
         if (OCG::Group copy(copies->GetAt(first + i)); copy.IsValid())
-            copy.SetInitialState(config, states.GetState(OCG::Group(groups->GetAt(i))));
+            copy.SetInitialState(config, states->GetState(OCG::Group(groups->GetAt(i))));
     config.GetSDFObj()->Erase("AS");
 }
 
@@ -61,14 +68,14 @@ void PrepareAnnots(Page page, const OCG::Context* layers) {
     }
 }
 
-std::vector<Page> ImportForPrinting(const PrintLayout& layout, PDFDoc& src, const OrderedPageList& numbers,
-                                    PDFDoc& dst) {
+std::vector<Page> ImportForPrinting(const PrintLayout& layout, const OCG::Context* states, PDFDoc& src,
+                                    const OrderedPageList& numbers, PDFDoc& dst) {
     std::vector<Page> pages;
     for (const int number : numbers)
         pages.push_back(src.GetPage(number));
     const size_t old_layers = dst.GetOCGs() ? dst.GetOCGs()->Size() : 0;
     std::vector<Page> copies = IMPL_VNX_PDFDocImportPages(dst.GetSDFDoc(), pages, ImportMode::e_for_drawing);
-    SetLayerStates(layout.mp_ocgContext, src, dst, old_layers);
+    SetLayerStates(states, src, dst, old_layers);
 
     const auto layers = OCG::MakeInitialContext(dst.GetSDFDoc());
     for (const Page& copy : copies)
@@ -83,13 +90,10 @@ bool AreAcross(double width, double height, const Rect& cell) {
     return (width - height) * (cell.Width() - cell.Height()) < 0;
 }
 
-/// Pages that lie as their cell does stay, even those that were turned upside down for it.
-void TurnToCell(Page page, const Rect& cell) {
-    if (!AreAcross(page.GetPageWidth(), page.GetPageHeight(), cell))
-        return;
-    const Rect box = page.GetCropBox();
-    const bool is_wide = cell.Width() > cell.Height();
-    page.SetRotation(!AreAcross(box.Width(), box.Height(), cell) ? Page::e_0 : is_wide ? Page::e_90 : Page::e_270);
+/// Pages that lie as their cell does stay. The others are all turned the same way, so that none is upside down.
+void TurnToCell(const Page& page, const Rect& cell) {
+    if (AreAcross(page.GetPageWidth(), page.GetPageHeight(), cell))
+        RotatePage(page, cell.Width() > cell.Height() ? Page::e_90 : Page::e_270);
 }
 
 /// Puts pages into the cells of one sheet after the other.
@@ -263,12 +267,13 @@ int PrintLayout::BuildSheets(PDFDoc& src, const OrderedPageList& pages, PDFDoc& 
     if (numbers.empty())
         return 0;
     SDF::DamageRelay notes(dst.GetSDFDoc(), src.GetSDFDoc(), SDF::GetDamageNotes(dst.GetSDFDoc()).size());
-    std::vector<Page> copies = ImportForPrinting(*this, src, numbers, dst);
+    const auto layers = MakePrintContext(mp_ocgContext, src);
+    std::vector<Page> copies = ImportForPrinting(*this, layers.get(), src, numbers, dst);
     notes.PassOn(0);
     if (m_printContent == e_PrintContent_DocumentAnnotationsAndComments) {
-        NumberComments(src, numbers, copies, dst);
+        NumberComments(src, numbers, copies, dst, layers.get());
         if (sheet <= 0)
-            AppendCommentSummary(src, numbers, copies, dst);
+            AppendCommentSummary(src, numbers, copies, dst, layers.get());
     }
     for (size_t i = 0; i < copies.size(); ++i) {
         const bool is_summary = i >= numbers.size();

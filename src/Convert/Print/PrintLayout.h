@@ -52,11 +52,15 @@ struct VNX_API PrintLayout {
     const OCG::Context* mp_ocgContext = nullptr;
 };
 
+// Comments on layers that are off are left out. Without `layers` all are on.
+
 /// Puts the number of each comment beside it. `copies` are the listed pages as `dst` imported them.
-VNX_API void NumberComments(PDFDoc& src, const OrderedPageList& pages, const std::vector<Page>& copies, PDFDoc& dst);
+VNX_API void NumberComments(PDFDoc& src, const OrderedPageList& pages, const std::vector<Page>& copies, PDFDoc& dst,
+                            const OCG::Context* layers = nullptr);
 
 /// Appends pages that list the comments of the listed pages. They are not yet in the page tree of `dst`.
-VNX_API void AppendCommentSummary(PDFDoc& src, const OrderedPageList& pages, std::vector<Page>& copies, PDFDoc& dst);
+VNX_API void AppendCommentSummary(PDFDoc& src, const OrderedPageList& pages, std::vector<Page>& copies, PDFDoc& dst,
+                                  const OCG::Context* layers = nullptr);
 
 }  // namespace Print
 }  // namespace vnx::PDF

@@ -40,7 +40,7 @@ struct EMF_Transfer {
     };
 
     Area destination;  ///< in logical units
-    Area source;       ///< in pixels; without a size it is the whole bitmap
+    Area source;       ///< in pixels; some name a corner alone, or nothing
     uint32_t rop = e_src_copy;
     uint32_t usage = 0;
     bool counts_from_bottom = false;  ///< the rows of a bitmap that is stored so

@@ -52,6 +52,16 @@ bool CutToBitmap(double& from, double& length, double& to, double& to_length, do
     return true;
 }
 
+/// The whole bitmap; or what it has beyond the corner that is named, at most a pixel for each unit of the destination.
+EMF_Transfer::Area GetUnsizedSource(const EMF_Transfer& transfer, double width, double height) {
+    const auto& [x, y, unused_width, unused_height] = transfer.source;
+    const bool is_part = (x != 0 || y != 0) && x >= 0 && y >= 0 && x < width && y < height;
+    if (!is_part)
+        return {0, 0, width, height};
+    return {x, y, std::min(std::abs(transfer.destination.width), width - x),
+            std::min(std::abs(transfer.destination.height), height - y)};
+}
+
 }  // namespace
 
 /// An image fills the unit square from its lower left corner.
@@ -74,7 +84,7 @@ EMF_Converter::Piece EMF_Converter::ExtractSourceRect(const EMF_Transfer& transf
     EMF_Transfer cut = transfer;
     EMF_Transfer::Area &from = cut.source, &to = cut.destination;
     if (from.width == 0 || from.height == 0)
-        from = {0, 0, double(width), double(height)};
+        from = GetUnsizedSource(transfer, width, height);
     else if (const std::optional<Dib> dib = EMF_ImageMaker::ReadDib(transfer);
              transfer.counts_from_bottom && !dib->IsTopDown() && !dib->IsImageFile())
         from.y = height - from.y - from.height;
@@ -125,7 +135,7 @@ void EMF_Converter::DrawDib(const EMF_Transfer& transfer, uint32_t rop, double a
 void EMF_Converter::DrawStencil(const EMF_Transfer& transfer, bool paints_white) {
     const EMF_GdiObject* brush = GetObject(DC().m_brush);
     const Piece piece = ExtractSourceRect(transfer);
-    if (!piece.bitmap || !brush || brush->m_kind == e_null_brush || !m_clipper.Open(DC()))
+    if (!piece.bitmap || !brush || brush->m_kind == e_null_brush || !PrepareToMix() || !m_clipper.Open(DC()))
         return;
     m_image_builder.Reset();
     Element* element =
@@ -151,13 +161,8 @@ void EMF_Converter::Process_EMR_BITBLT(Record record) {
     const EMF_Transfer transfer(record);
     if (transfer.rop == e_no_operation)
         return;
-    if (record.GetUnsigned(e_pixel_size) > 0) {
-        if (transfer.source.x != 0)
-            AddWarning("BitBlt has non-zero xSrc.  Unimplemented. ");
-        if (transfer.source.y != 0)
-            AddWarning("BitBlt has non-zero ySrc.  Unimplemented. ");
+    if (record.GetUnsigned(e_pixel_size) > 0)
         return DrawDib(transfer, transfer.rop);
-    }
     if (transfer.rop == e_pat_invert && TryPatInvertIdiom(record))
         return;
 

@@ -93,9 +93,7 @@ void EMF_Converter::Process_EMR_SELECTCLIPPATH(Record record) {
 }
 
 void EMF_Converter::Process_EMR_EXTSELECTCLIPRGN(Record record) {
-    constexpr uint32_t e_ignored_record = 24, e_copy = 5;
-    if (m_record_index == e_ignored_record)
-        return;
+    constexpr uint32_t e_copy = 5;
     const uint32_t size = record.GetUnsigned(8), mode = record.GetUnsigned(12);
     if (size == 0 && mode == e_copy)
         DC().mp_clip = nullptr;
@@ -140,7 +138,7 @@ void EMF_Converter::Process_EMR_FILLRGN(Record record) {
 void EMF_Converter::Process_EMR_FRAMERGN(Record record) {
     const EMF_GdiObject* brush = GetRegionBrush(record);
     const Outlines area = RegionToPolygon(record, 40, DC().m_full_matrix);
-    if (area.empty() || !brush || brush->m_kind == e_null_brush || !m_clipper.Open(DC()))
+    if (area.empty() || !brush || brush->m_kind == e_null_brush || !PrepareToMix() || !m_clipper.Open(DC()))
         return;
     m_writer.BeginGroup();
     m_clipper.EmitClipPath(area);

@@ -7,30 +7,31 @@
 namespace vnx::PDF::EMF {
 namespace {
 
-enum class Mix { e_color, e_inverted, e_black, e_white, e_nothing };
+enum class Mix { e_color, e_inverted, e_black, e_white, e_nothing, e_unknown };
 
-/// What the mix modes become, by their numbers in metafiles. Those that PDF can't express paint the colour.
+/// What the mix modes become, by their numbers in metafiles. Those that PDF can't express paint the colour, with a
+/// note.
 constexpr struct {
     Mix color;
     GState::BlendMode blend_mode;
 } mix_modes[] = {
-    {Mix::e_color,    GState::e_bl_normal  },
-    {Mix::e_black,    GState::e_bl_normal  },
-    {Mix::e_color,    GState::e_bl_normal  }, // NOTMERGEPEN
-    {Mix::e_inverted, GState::e_bl_multiply}, // MASKNOTPEN
-    {Mix::e_inverted, GState::e_bl_normal  }, // NOTCOPYPEN
-    {Mix::e_color,    GState::e_bl_normal  }, // MASKPENNOT
-    {Mix::e_color,    GState::e_bl_normal  }, // NOT
-    {Mix::e_color,    GState::e_bl_normal  }, // XORPEN
-    {Mix::e_color,    GState::e_bl_normal  }, // NOTMASKPEN
-    {Mix::e_color,    GState::e_bl_multiply}, // MASKPEN
-    {Mix::e_color,    GState::e_bl_normal  }, // NOTXORPEN
-    {Mix::e_nothing,  GState::e_bl_normal  }, // NOP
-    {Mix::e_inverted, GState::e_bl_screen  }, // MERGENOTPEN
-    {Mix::e_color,    GState::e_bl_normal  }, // COPYPEN
-    {Mix::e_color,    GState::e_bl_normal  }, // MERGEPENNOT
-    {Mix::e_color,    GState::e_bl_screen  }, // MERGEPEN
-    {Mix::e_white,    GState::e_bl_normal  },
+    {Mix::e_color,    GState::e_bl_normal    },
+    {Mix::e_black,    GState::e_bl_normal    },
+    {Mix::e_unknown,  GState::e_bl_normal    }, // NOTMERGEPEN
+    {Mix::e_inverted, GState::e_bl_multiply  }, // MASKNOTPEN
+    {Mix::e_inverted, GState::e_bl_normal    }, // NOTCOPYPEN
+    {Mix::e_unknown,  GState::e_bl_normal    }, // MASKPENNOT
+    {Mix::e_white,    GState::e_bl_difference}, // NOT
+    {Mix::e_color,    GState::e_bl_difference}, // XORPEN
+    {Mix::e_unknown,  GState::e_bl_normal    }, // NOTMASKPEN
+    {Mix::e_color,    GState::e_bl_multiply  }, // MASKPEN
+    {Mix::e_inverted, GState::e_bl_difference}, // NOTXORPEN
+    {Mix::e_nothing,  GState::e_bl_normal    }, // NOP
+    {Mix::e_inverted, GState::e_bl_screen    }, // MERGENOTPEN
+    {Mix::e_color,    GState::e_bl_normal    }, // COPYPEN
+    {Mix::e_unknown,  GState::e_bl_normal    }, // MERGEPENNOT
+    {Mix::e_color,    GState::e_bl_screen    }, // MERGEPEN
+    {Mix::e_white,    GState::e_bl_normal    },
 };
 
 /// The caps of a wide line would close the gaps.
@@ -50,7 +51,28 @@ bool EMF_Converter::MixColor(ColorPt& color, GState::BlendMode& mode) {
         color = {1 - color.Get(0), 1 - color.Get(1), 1 - color.Get(2)};
     else if (mix.color == Mix::e_black || mix.color == Mix::e_white)
         color = mix.color == Mix::e_white ? ColorPt(1, 1, 1) : ColorPt();
+    else if (mix.color == Mix::e_unknown && m_noted_mix_modes.insert(DC().m_rop2).second)
+        AddWarning("Mix mode " + std::to_string(DC().m_rop2) + " is drawn as plain colour");
     return mix.color != Mix::e_nothing;
+}
+
+bool EMF_Converter::PrepareToMix() {
+    ColorPt unused;
+    GState::BlendMode mode;
+    if (!MixColor(unused, mode))
+        return false;
+    if (mode != GState::e_bl_difference || std::exchange(m_has_backdrop, true))
+        return true;
+    // Where a page has nothing yet, there would be no white to differ from. What it has stays as it is.
+    m_clipper.Close();
+    m_image_builder.Reset();
+    Element* white = m_image_builder.CreateRect(m_target.x1, m_target.y1, m_target.Width(), m_target.Height());
+    white->SetPathFill(true);
+    white->GetGState()->SetFillColorSpace(ColorSpace::CreateDeviceRGB());
+    white->GetGState()->SetFillColor(ColorPt(1, 1, 1));
+    white->GetGState()->SetBlendMode(GState::e_bl_multiply);
+    m_writer.WritePlacedElement(white);
+    return true;
 }
 
 void EMF_Converter::SetFill(GState& state, const EMF_GdiObject& brush) {
@@ -97,9 +119,7 @@ void EMF_Converter::PaintPath(const PathData& path, const EMF_GdiObject* pen, co
         pen = nullptr;
     if (brush && brush->m_kind != e_solid_brush && brush->m_kind != e_pattern_brush)
         brush = nullptr;
-    ColorPt unused;
-    GState::BlendMode mode;
-    if ((!pen && !brush) || path.operators.size() < 2 || !MixColor(unused, mode) || !m_clipper.Open(DC()))
+    if ((!pen && !brush) || path.operators.size() < 2 || !PrepareToMix() || !m_clipper.Open(DC()))
         return;
 
     Element* element = m_builder.CreatePath(path.points, path.operators);

@@ -10,10 +10,14 @@ bool IsShown(const Annot& annot, const OCG::Context* layers, bool on_paper) {
         return false;
     if (on_paper ? !annot.GetFlag(Annot::e_print) : annot.GetFlag(Annot::e_no_view))
         return false;
-    bool is_in_visible_layer = true;
+    return IsInVisibleLayer(annot, layers);
+}
+
+bool IsInVisibleLayer(const Annot& annot, const OCG::Context* layers) {
+    bool is_visible = true;
     if (SDF::Obj* const membership = layers ? annot.GetSDFObj()->FindDict("OC") : nullptr)
-        layers->EvaluateOC(membership, is_in_visible_layer);
-    return is_in_visible_layer;
+        layers->EvaluateOC(membership, is_visible);
+    return is_visible;
 }
 
 }  // namespace vnx::PDF::Annots

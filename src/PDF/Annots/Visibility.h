@@ -11,4 +11,7 @@ namespace vnx::PDF::Annots {
 /// Whether the annotation's flags and its layer let it show on the screen, or on paper. Without `layers` all are on.
 VNX_API bool IsShown(const Annot& annot, const OCG::Context* layers, bool on_paper = false);
 
+/// Without a word on its flags.
+VNX_API bool IsInVisibleLayer(const Annot& annot, const OCG::Context* layers);
+
 }  // namespace vnx::PDF::Annots

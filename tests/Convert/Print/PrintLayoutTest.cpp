@@ -121,8 +121,11 @@ TEST(PrintLayout, TurnsOnlyPagesThatLieAcrossTheirCell) {
         {"upside down",             "/MediaBox [0 0 100 200] /Rotate 180", {0, 0, 300, 400}, Page::e_180},
         {"upright by its rotation", "/MediaBox [0 0 200 100] /Rotate 90",  {0, 0, 300, 400}, Page::e_90 },
         {"wide",                    "/MediaBox [0 0 200 100]",             {0, 0, 300, 400}, Page::e_270},
+        {"wide, upside down",       "/MediaBox [0 0 200 100] /Rotate 180", {0, 0, 300, 400}, Page::e_90 },
         {"wide by its rotation",    "/MediaBox [0 0 100 200] /Rotate 90",  {0, 0, 300, 400}, Page::e_0  },
+        {"wide by a rotation back", "/MediaBox [0 0 100 200] /Rotate 270", {0, 0, 300, 400}, Page::e_180},
         {"upright on a wide sheet", "/MediaBox [0 0 100 200]",             {0, 0, 400, 300}, Page::e_90 },
+        {"turned on a wide sheet",  "/MediaBox [0 0 200 100] /Rotate 90",  {0, 0, 400, 300}, Page::e_180},
     };
     for (const auto& c : cases) {
         const auto doc =
@@ -269,6 +272,17 @@ TEST(CommentSummary, ListsTheCommentsOfLabels) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, sheets)),
               "1 1 Summary of Comments Page 1 Number: 1 Date: 2021-09-17 08:15:02 Author: José first "
               "Page 2 Number: 1 Author: 山田 turned");
+}
+
+TEST(CommentSummary, LeavesOutWhatLiesOnHiddenLayers) {
+    const std::string comment = "/F 4 /Contents (", hidden = comment + "hidden) /OC 6 0 R";
+    const auto doc = MakeAnnotated({comment + "shown) /OC 5 0 R", hidden, comment + "reply) /IRT 9 0 R"});
+    PrintLayout layout;
+    layout.m_printContent = e_PrintContent_DocumentAnnotationsAndComments;
+    PDFDoc sheets;
+    layout.BuildSheets(*doc, {1}, sheets);
+    const TempFolder folder;
+    EXPECT_EQ(CheckedWords(SaveIn(folder, sheets)), "1 Summary of Comments Page 1 Number: 1 shown");
 }
 
 TEST(CommentSummary, GoesOnOverPagesWithoutLosingAWord) {
