@@ -47,6 +47,12 @@ void PutObjOrName(Obj& dict, const char* key, const Obj* value, const char* othe
         dict.PutName(key, otherwise);
 }
 
+/// A page with a font that it only names would keep that whole. A form may go on with the font around it.
+bool HeedsFont(Element::Type type) {
+    return type != Element::e_path && type != Element::e_image && type != Element::e_inline_image &&
+           type != Element::e_shading;
+}
+
 }  // namespace
 
 GStateEmitter::GStateEmitter(ContentOutput& out, ResourceNamer& resources) : m_out(out), m_resources(resources) {
@@ -78,10 +84,16 @@ void GStateEmitter::Write(const Element& element) {
     if (element.HasTextMatrix() &&
         (element.GetType() == Element::e_text || element.GetType() == Element::e_text_new_line))
         m_out.Matrix(element.GetTextMatrix()).Op("Tm");
-    WriteTextStyle(state);
+    const bool heeds_font = m_follows_changes || HeedsFont(element.GetType());
+    WriteTextStyle(state, heeds_font);
 
-    if (std::exchange(m_has_changed, false))
+    if (std::exchange(m_has_changed, false)) {
+        const Font font = m_states.Top().GetFont();
+        const double size = m_states.Top().GetFontSize();
         m_states.Top() = GStateImpl(state);
+        if (!heeds_font)
+            m_states.Top().SetFont(font, size);
+    }
 }
 
 /// `differs` tells whether the value is another than the one in force.
@@ -215,19 +227,27 @@ void GStateEmitter::WriteLineStyle(const GState& state) {
         m_out.Text("[").Numbers(state.GetDashes()).Text("] ").Number(state.GetPhase()).Op("d");
 }
 
-void GStateEmitter::WriteTextStyle(const GState& state) {
+void GStateEmitter::WriteTextStyle(const GState& state, bool with_font) {
     WriteNumber(state, GState::e_char_spacing, &GState::GetCharSpacing, "Tc");
     WriteNumber(state, GState::e_word_spacing, &GState::GetWordSpacing, "Tw");
     WriteNumber(state, GState::e_horizontal_scale, &GState::GetHorizontalScale, "Tz");
     WriteNumber(state, GState::e_leading, &GState::GetLeading, "TL");
-    const GState& written = m_states.Top();
-    const bool is_same_font = state.GetFont() == written.GetFont() && state.GetFontSize() == written.GetFontSize();
-    if (state.GetFont() && IsDue(state, GState::e_font, !is_same_font))
-        m_out.Name(m_resources.Add(ResourceNamer::e_font, state.GetFont().GetSDFObj()))
-            .Number(state.GetFontSize())
-            .Op("Tf");
+    if (with_font)
+        WriteFont(state);
     WriteNumber(state, GState::e_text_render_mode, &GState::GetTextRenderMode, "Tr");
     WriteNumber(state, GState::e_text_rise, &GState::GetTextRise, "Ts");
+}
+
+void GStateEmitter::WriteFont(const GState& state) {
+    const GState& written = m_states.Top();
+    // A new font gets another object when its document is saved in between.
+    const SDF::Obj* const font = state.GetFont().GetSDFObj();
+    const bool is_same_font = state.GetFont() == written.GetFont() && state.GetFontSize() == written.GetFontSize() &&
+                              (!font || m_fonts.contains(font));
+    if (font && IsDue(state, GState::e_font, !is_same_font)) {
+        m_fonts.insert(font);
+        m_out.Name(m_resources.Add(ResourceNamer::e_font, font)).Number(state.GetFontSize()).Op("Tf");
+    }
 }
 
 }  // namespace vnx::PDF

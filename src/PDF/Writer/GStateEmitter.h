@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_set>
+
 #include "PDF/Content/GStateStack.h"
 #include "PDF/Element.h"
 #include "PDF/Writer/ContentOutput.h"
@@ -37,11 +39,13 @@ private:
     void WritePaint(const GState& state, GState::Side side);
     void WritePattern(const GState::Paint& paint, const char* op);
     void WriteLineStyle(const GState& state);
-    void WriteTextStyle(const GState& state);
+    void WriteTextStyle(const GState& state, bool with_font);
+    void WriteFont(const GState& state);
 
     ContentOutput& m_out;
     ResourceNamer& m_resources;
     GStateStack m_states;
+    std::unordered_set<const SDF::Obj*> m_fonts;  ///< those that were written
     bool m_follows_changes = false;
     bool m_has_changed = false;
 };

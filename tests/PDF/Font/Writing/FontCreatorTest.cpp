@@ -200,6 +200,40 @@ TEST_F(FontCreation, FontsOutliveSaves) {
     }
 }
 
+TEST_F(FontCreation, ASaveMayComeWhileContentIsWritten) {
+    const Font font = Font::CreateTrueTypeFont(m_doc, Path("DejaVu Sans"));
+    Show(font, "x");
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(mp_pdf->GetPage(1), ElementWriter::e_replacement);
+    writer.WriteElement(builder.CreateTextBegin(font, 12));
+    writer.WriteElement(builder.CreateTextNewLine(5, 50));
+    writer.WriteElement(builder.CreateTextRun("ab"));
+    Save();
+    writer.WriteElement(builder.CreateTextRun("cd"));
+    writer.WriteElement(builder.CreateTextEnd());
+    writer.End();
+    Save();
+    EXPECT_EQ(GetText(), "abcd");
+    for (const auto [name, dict] : mp_pdf->GetPage(1).GetResourceDict()->GetValue("Font")->Entries())
+        EXPECT_NE(Font(dict).IsVisible('a'), Font(dict).IsVisible('c'));
+}
+
+TEST_F(FontCreation, AFigureNeedsNoFont) {
+    const Font font = Font::CreateTrueTypeFont(m_doc, Path("DejaVu Sans"));
+    ElementBuilder builder;
+    for (int i = 0; i < 2; ++i) {
+        ElementWriter writer;
+        writer.Begin(mp_pdf->GetPage(1), ElementWriter::e_replacement);
+        if (i == 0)
+            writer.WriteElement(builder.CreateTextRun("ab", font, 12));
+        writer.WriteElement(builder.CreateRect(1, 2, 3, 4));
+        writer.End();
+        Save();
+        EXPECT_LT(ReadFile(m_path).size(), 60'000u) << i;
+    }
+}
+
 TEST_F(FontCreation, KeepsAllLettersOfAFormsFont) {
     const Font font = Font::CreateTrueTypeFont(m_doc, Path("DejaVu Sans"));
     SDF::Obj* const form = m_doc.GetRoot()->PutDict("AcroForm");
