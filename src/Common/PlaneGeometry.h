@@ -6,6 +6,7 @@
 #include <span>
 
 #include "Common/CommonRect.h"
+#include "Common/Matrix2D.h"
 #include "Common/Point.h"
 
 /// Points as vectors.
@@ -46,5 +47,9 @@ constexpr std::array<Point, count> Transformed(std::array<Point, count> points, 
         p = matrix.Mult(p);
     return points;
 }
+
+/// The length of what a unit along the x axis becomes.
+inline double XScale(const Common::Matrix2D& m) { return std::hypot(m.m_a, m.m_b); }
+inline double YScale(const Common::Matrix2D& m) { return std::hypot(m.m_c, m.m_d); }
 
 }  // namespace vnx

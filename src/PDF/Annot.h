@@ -69,8 +69,9 @@ public:
     struct BorderStyle {
         enum Style : int { e_solid, e_dashed, e_beveled, e_inset, e_underline };
 
-        explicit BorderStyle(Style style = e_solid, double width = 1, double hr = 0, double vr = 0)
-            : style(style), hr(hr), vr(vr), width(width) {}
+        explicit BorderStyle(Style line_style = e_solid, double line_width = 1, double h_radius = 0,
+                             double v_radius = 0)
+            : style(line_style), hr(h_radius), vr(v_radius), width(line_width) {}
         bool operator==(const BorderStyle&) const = default;
 
         Style style;

@@ -16,8 +16,8 @@ namespace vnx::PDF {
 class VNX_API Date {
 public:
     Date() = default;
-    Date(uint16_t year, uint8_t month, uint8_t day, uint8_t hour, uint8_t minute, uint8_t second)
-        : year(year), month(month), day(day), hour(hour), minute(minute), second(second) {}
+    Date(uint16_t y, uint8_t m, uint8_t d, uint8_t h, uint8_t min, uint8_t s)
+        : year(y), month(m), day(d), hour(h), minute(min), second(s) {}
     explicit Date(SDF::Obj* str) { Attach(str); }
 
     /// Reads text such as "2015-03-06T12:15:30.5+05:30", of which all after the year is optional.

@@ -14,7 +14,7 @@ namespace vnx::PDF {
 class VNX_API Rect : public CommonRect {
 public:
     Rect() : CommonRect(0, 0, 0, 0) {}
-    Rect(double x1, double y1, double x2, double y2) : CommonRect(x1, y1, x2, y2) {}
+    Rect(double left, double bottom, double right, double top) : CommonRect(left, bottom, right, top) {}
     Rect(const CommonRect& rect) : CommonRect(rect) {}
     explicit Rect(SDF::Obj* array) : Rect() { Attach(array); }
 

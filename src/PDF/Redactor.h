@@ -21,8 +21,8 @@ class PDFDoc;
 class VNX_API Redactor {
 public:
     struct Redaction {
-        Redaction(int32_t page_num, const Rect& bbox, bool negative = false, const UString& text = {})
-            : page_num(page_num), bbox(bbox.Normalized()), negative(negative), text(text) {}
+        Redaction(int32_t page, const Rect& place, bool keeps_place = false, const UString& overlay_text = {})
+            : page_num(page), bbox(place.Normalized()), negative(keeps_place), text(overlay_text) {}
 
         int32_t page_num;  ///< from 1
         Rect bbox;

@@ -8,8 +8,7 @@
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
 #include "PDF/Image/PixelBuffers.h"
-#include "PDF/Render/PDFAGG/Painters/ShadingPainter.h"
-#include "PDF/Render/PDFAGG/RenderPage.h"
+#include "PDF/Render/PictureDrawing.h"
 #include "PDF/Shading/GradientStops.h"
 #include "PDF2SVG/SvgMarkup.h"
 
@@ -107,15 +106,7 @@ std::vector<uint8_t> DrawShading(const Shading& shading, ShadingUse use, const C
     std::vector<uint8_t> pixels(Common::CheckedProduct(width, height, 4));
     const double x_scale = width / area.Width(), y_scale = height / area.Height();
     const Common::Matrix2D to_pixels(x_scale, 0, 0, -y_scale, -area.x1 * x_scale, area.y2 * y_scale);
-    PDF::RenderPage engine;
-    if (PDF::Surface* surface =
-            engine.SetupRender({.target = PDF::PixelBuffer::Over(pixels.data(), width, height, 0, 4),
-                                .device_mtx = to_pixels,
-                                .page_rect = area})) {
-        FillShading(*surface, shading,
-                    {.matrix = to_pixels * matrix, .paint_background = use == ShadingUse::e_in_pattern});
-        engine.EndRender();
-    }
+    PDF::DrawShading(shading, matrix, use == ShadingUse::e_in_pattern, {pixels.data(), width, height, to_pixels, area});
     PDF::UnpremultiplyBGRA(pixels.data(), height, size_t{4} * width);
 
     Filters::MemoryFilter samples(pixels), file;

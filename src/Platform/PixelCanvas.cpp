@@ -8,6 +8,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "Common/PlaneGeometry.h"
 #include "Platform/Bitmap.h"
 
 namespace vnx::Platform {
@@ -35,7 +36,7 @@ bool IsInvertible(const Matrix2D& matrix) {
 }
 
 /// The most that the matrix stretches a length, roughly.
-double GetStretch(const Matrix2D& m) { return std::max(std::hypot(m.m_a, m.m_b), std::hypot(m.m_c, m.m_d)); }
+double GetStretch(const Matrix2D& m) { return std::max(XScale(m), YScale(m)); }
 
 uint32_t Premultiply(uint32_t color) {
     const uint32_t alpha = color >> 24;

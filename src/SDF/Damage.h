@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "Common/Damage.h"
@@ -40,8 +41,11 @@ using Common::SurviveDamage;
 /// Notes the damage with the document of `where`, the object that the work reads.
 template <std::invocable Work>
 bool SurviveDamage(const Obj& where, Work&& work) {
-    return Common::SurviveDamage(work,
-                                 [&](const Common::Exception& error) { NoteDamage(where, {error.GetMessage()}); });
+    return Common::SurviveDamage(work, [&](const Common::Exception& error) {
+        DamageNote note;
+        note.message = error.GetMessage();
+        NoteDamage(where, std::move(note));
+    });
 }
 
 }  // namespace vnx::SDF

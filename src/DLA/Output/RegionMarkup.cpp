@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/NumberText.h"
+#include "Common/PlaneGeometry.h"
 #include "Common/XMLEscape.h"
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/ImageOrientation.h"
@@ -209,7 +210,7 @@ void Paragraph::GetHTML(pdf2html::XmlWriter& out, pdf2html::ResourceTracker& own
 
 void Image::GetHTML(pdf2html::XmlWriter& out) const {
     // The box would squeeze a picture that the page crops.
-    double width = std::hypot(m_matrix.m_a, m_matrix.m_b), height = std::hypot(m_matrix.m_c, m_matrix.m_d);
+    double width = XScale(m_matrix), height = YScale(m_matrix);
     if (ImageOrientation(m_matrix).swaps_axes)
         std::swap(width, height);
     out.AddAttribute("width", width).AddAttribute("height", height).AddAttribute("src", "images/" + m_name);

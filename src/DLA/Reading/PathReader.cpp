@@ -7,6 +7,7 @@
 #include "Common/ScopeExit.h"
 #include "DLA/Geometry.h"
 #include "PDF/Content/ElementQueries.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF/Geometry/PathBounds.h"
 
 namespace vnx::DLA {
@@ -23,9 +24,6 @@ constexpr size_t e_max_corners = 100;
 
 bool IsArea(const CommonRect& box) { return box.Width() >= e_min_area_side && box.Height() >= e_min_area_side; }
 
-/// How much the matrix widens a stroke, measured along the diagonal.
-double GetStrokeScale(const Common::Matrix2D& m) { return std::hypot(m.m_a + m.m_c, m.m_b + m.m_d) / std::sqrt(2.0); }
-
 }  // namespace
 
 void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool can_hide) {
@@ -35,7 +33,7 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
     m_clip = clip;
     m_ctm = path.GetCTM();
     m_is_stroked = path.IsStroked();
-    m_stroke_width = state.GetLineWidth() * GetStrokeScale(m_ctm);
+    m_stroke_width = state.GetLineWidth() * PDF::GetTransformScale(m_ctm);
     m_stroke_color = m_is_stroked ? m_colors.Get(state, PDF::GState::e_stroke) : RegionColor();
     m_fill_color = path.IsFilled() ? m_colors.Get(state, PDF::GState::e_fill) : RegionColor();
     m_has_axis_lines = false;

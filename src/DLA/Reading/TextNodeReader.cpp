@@ -76,7 +76,7 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) 
     const bool is_outline = text.IsStroked() && !text.IsFilled();
     const RegionColor& color = m_colors.Get(state, is_outline ? PDF::GState::e_stroke : PDF::GState::e_fill);
     const Common::Matrix2D glyph_matrix = PDF::GetGlyphMatrix(text), glyph_to_page = m_state.matrix * glyph_matrix;
-    const double glyph_scale = std::hypot(glyph_to_page.m_c, glyph_to_page.m_d);
+    const double glyph_scale = YScale(glyph_to_page);
     const bool is_mirrored = glyph_to_page.m_a * glyph_to_page.m_d < glyph_to_page.m_b * glyph_to_page.m_c;
     const double spacing = state.GetCharSpacing() * state.GetHorizontalScale();  // the scale is in percent
 
@@ -206,7 +206,7 @@ void TextNodeReader::MeasureOverhang(const Word& word, TextNode& node) const {
         return;
     CommonRect last(word.last.x, 0, word.last.x, 0);
     ExtendBoxByAdvance(word.last, m_state, last);
-    const double scale = std::hypot(m_state.matrix.m_a, m_state.matrix.m_b);
+    const double scale = XScale(m_state.matrix);
     const auto measure = [&](double distance) {
         // More than that hangs over only where the font lies about its widths.
         return scale * distance < 0.3 * m_state.style.size ? std::max(0.0, scale * distance) : 0;

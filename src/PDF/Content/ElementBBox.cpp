@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <optional>
 
 #include "PDF/Element.h"
 #include "PDF/Font/FontHeight.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Rect.h"
 
@@ -81,8 +81,7 @@ CommonRect GetRunBox(const Element& element) {
 double GetStrokeReach(const GState& state) {
     if (state.GetLineWidth() <= 0)
         return e_hairline_reach;
-    const Common::Matrix2D& ctm = state.GetCTM();
-    return std::hypot(ctm.m_a + ctm.m_b, ctm.m_c + ctm.m_d) / std::numbers::sqrt2 * GetCornerWidth(state) / 2;
+    return GetZoom(state.GetCTM()) * GetCornerWidth(state) / 2;
 }
 
 Box GetTextBox(const Element& element) {

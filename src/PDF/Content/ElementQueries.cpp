@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Common/PlaneGeometry.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "SDF/Obj.h"
 
@@ -46,8 +47,7 @@ bool HasNoColor(const Element& element) {
 
 bool HasLargePixels(const ImageBase& image, const Common::Matrix2D& matrix) {
     constexpr double e_large = 2;
-    return std::hypot(matrix.m_a, matrix.m_b) > e_large * image.GetImageWidth() &&
-           std::hypot(matrix.m_c, matrix.m_d) > e_large * image.GetImageHeight();
+    return XScale(matrix) > e_large * image.GetImageWidth() && YScale(matrix) > e_large * image.GetImageHeight();
 }
 
 const char* GetKindName(const Element* element) {

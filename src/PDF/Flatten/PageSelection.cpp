@@ -1,10 +1,12 @@
 #include "PDF/Flatten/PageSelection.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ElementQueries.h"
+#include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF/Image/Image.h"
 #include "SDF/Obj.h"
 
@@ -107,13 +109,13 @@ bool PageSelection::IsFlattened(const Element& image) const {
     const ImageCompression compression = Image(image.GetXObject()).GetCompressionType();
     const double dots = std::hypot(image.GetImageWidth(), image.GetImageHeight());
     return (compression == e_comp_dct || compression == e_comp_flate) &&
-           dots * 72 <= 1.02 * m_settings.m_dpi * std::hypot(m.m_a + m.m_b, m.m_c + m.m_d);
+           dots * 72 <= 1.02 * m_settings.m_dpi * std::numbers::sqrt2 * GetZoom(m);
 }
 
 void PageSelection::AddImage(const Element& image) {
     m_has_images_to_join |= m_image_cost > 0 || !IsFlattened(image);
     const Common::Matrix2D& m = image.GetCTM();
-    const double scale = std::hypot(m.m_a + m.m_b, m.m_c + m.m_d) * M_SQRT1_2;
+    const double scale = GetZoom(m);
     ImageCost(image, scale);
     SDF::Obj* mask = image.GetMask() ? image.GetMask() : image.GetSoftMask();
     if (mask && mask->IsStream())

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/Boxes.h"
+#include "Common/PlaneGeometry.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Geometry/Polylines.h"
 #include "PDF/Redact/RectangleCut.h"
@@ -136,13 +137,13 @@ double GetReach(const Element& path) {
     const GState& state = *path.GetGState();
     const Common::Matrix2D& m = path.GetCTM();
     const double corner = state.GetLineJoin() == GState::e_miter_join ? std::max(1.0, state.GetMiterLimit()) : 1;
-    const double scale = std::max(std::hypot(m.m_a, m.m_b), std::hypot(m.m_c, m.m_d));
+    const double scale = std::max(XScale(m), YScale(m));
     return state.GetLineWidth() / 2 * corner * scale;
 }
 
 PathRemainder CutPath(const Element& path, const Areas& areas) {
     const Common::Matrix2D& m = path.GetCTM();
-    const double scale = std::max(std::hypot(m.m_a, m.m_b), std::hypot(m.m_c, m.m_d));
+    const double scale = std::max(XScale(m), YScale(m));
     Polylines lines;
     lines.Flatten({path.GetPathTypes(), path.GetPathPoints()}, {}, {.scale = scale * e_steps_per_unit});
     const Outlines figure = MapOutlines(ToOutlines(lines), m);

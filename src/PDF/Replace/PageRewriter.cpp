@@ -6,6 +6,7 @@
 #include "Common/Boxes.h"
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
+#include "Common/PlaneGeometry.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Content/ShadowElement.h"
@@ -32,7 +33,7 @@ double GetArea(const CommonRect& box) { return box.Width() * box.Height(); }
 /// How long a length along the line is on the page.
 double GetLineScale(const Element& text) {
     const Matrix2D to_page = text.GetCTM() * text.GetTextMatrix();
-    return std::hypot(to_page.m_a, to_page.m_b);
+    return XScale(to_page);
 }
 
 int32_t GetOffset(const CharData& c, const Element& text) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Common/Numeric.h"
+#include "Common/PlaneGeometry.h"
 #include "PDF/Shading/GradientStops.h"
 #include "PDF2XPS/Paint/MarkupValues.h"
 
@@ -60,7 +61,7 @@ void Place(xps::LinearGradientBrush& brush, const Matrix2D& matrix) {
 }
 
 void Place(xps::RadialGradientBrush& brush, const Matrix2D& matrix) {
-    const double scale = std::hypot(matrix.m_a, matrix.m_b), other_scale = std::hypot(matrix.m_c, matrix.m_d);
+    const double scale = XScale(matrix), other_scale = YScale(matrix);
     const double skew = matrix.m_a * matrix.m_c + matrix.m_b * matrix.m_d;
     constexpr double e_round = 1e-4;  // what keeps circles as they are
     if (std::abs(scale - other_scale) > e_round * scale || std::abs(skew) > e_round * scale * other_scale) {

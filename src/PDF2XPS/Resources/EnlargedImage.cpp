@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Common/PackedSamples.h"
+#include "Common/PlaneGeometry.h"
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/Content/ElementQueries.h"
@@ -36,8 +37,7 @@ int FindEnlargement(const PDF::ImageBase& image, const Common::Matrix2D& matrix)
         return 1;
     constexpr double e_sharpness = 2, e_most = 32;  // pixels for each point, and for each old pixel
     constexpr double e_max_pixels = 1'000'000;
-    const double pixel_size =
-        std::max(std::hypot(matrix.m_a, matrix.m_b) / width, std::hypot(matrix.m_c, matrix.m_d) / height);
+    const double pixel_size = std::max(XScale(matrix) / width, YScale(matrix) / height);
     return static_cast<int>(
         std::max(std::min({e_sharpness * pixel_size, e_most, std::sqrt(e_max_pixels / (width * height))}), 1.0));
 }

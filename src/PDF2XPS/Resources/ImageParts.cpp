@@ -13,13 +13,13 @@
 #include "Image/JPEGImage.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Function/Function.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Image/ColorFamily.h"
 #include "PDF/Image/Export/ImageExport.h"
 #include "PDF/Image/Image.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Image/PixelBuffers.h"
-#include "PDF/Render/PDFAGG/Painters/ShadingPainter.h"
-#include "PDF/Render/PDFAGG/RenderPage.h"
+#include "PDF/Render/PictureDrawing.h"
 #include "SDF/Damage.h"
 #include "SDF/Obj.h"
 
@@ -130,19 +130,9 @@ public:
         }
     }
 
-    /// `draw(surface, matrix)`, where the matrix leads from the drawing's own space to the pixels. `box` lies there.
-    template <class Draw>
-    void Paint(PDF::RenderPage& engine, const Matrix2D& matrix, const CommonRect& box, PDF::IElementReader* reader,
-               Draw&& draw) {
-        const Matrix2D to_pixels = m_to_pixels * matrix;
-        if (PDF::Surface* const surface =
-                engine.SetupRender({.target = PDF::PixelBuffer::Over(m_pixels.data(), m_width, m_height, 0, 4),
-                                    .reader = reader,
-                                    .device_mtx = to_pixels,
-                                    .page_rect = box})) {
-            draw(*surface, to_pixels);
-            engine.EndRender();
-        }
+    /// `matrix` leads to the page from the drawing's own space, in which `box` lies.
+    PDF::PictureFrame GetFrame(const Matrix2D& matrix, const CommonRect& box) {
+        return {m_pixels.data(), m_width, m_height, m_to_pixels * matrix, box};
     }
 
     /// Opaque pixels, as light as they were opaque.
@@ -196,9 +186,7 @@ void DrawMask(const PDF::SoftMask& mask, const Matrix2D& matrix, const CommonRec
     CommonRect box;
     if (!mask.GetBBox(box))
         box = PDF::TransformRectBBox(from_group.Inverse(), area);
-    PDF::RenderPage engine;
-    canvas.Paint(engine, from_group, box.Normalized(), &reader,
-                 [&](PDF::Surface&, const Matrix2D&) { engine.DrawElements(); });
+    PDF::DrawElements(reader, canvas.GetFrame(from_group, box.Normalized()));
     reader.End();
 }
 
@@ -232,10 +220,7 @@ ImageParts::Drawing ImageParts::Draw(const PDF::Shading& shading, const Matrix2D
     const std::string name =
         m_parts.Use(key, WriteContext::e_png, [=, is_xps = m_context.is_xps](Filters::FilterWriter& part) {
             Canvas canvas(area, size);
-            PDF::RenderPage engine;
-            canvas.Paint(engine, {}, area, nullptr, [&](PDF::Surface& surface, const Matrix2D& to_pixels) {
-                FillShading(surface, shading, {.matrix = to_pixels * matrix, .paint_background = with_background});
-            });
+            PDF::DrawShading(shading, matrix, with_background, canvas.GetFrame({}, area));
             if (as_opacity)
                 canvas.WriteLuminosity(part, is_xps);
             else

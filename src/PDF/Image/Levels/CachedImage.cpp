@@ -7,6 +7,7 @@
 
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
+#include "Common/PlaneGeometry.h"
 #include "PDF/Color/SpaceQueries.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Image/Levels/ImagePipeline.h"
@@ -205,8 +206,7 @@ Common::Matrix2D CachedImage::GetSliceMatrix(int level, const Common::Matrix2D& 
 }
 
 double CachedImage::ComputeScale(const Common::Matrix2D& image_mtx) const {
-    return std::max(std::hypot(image_mtx.m_a, image_mtx.m_b) / m_width,
-                    std::hypot(image_mtx.m_c, image_mtx.m_d) / m_height);
+    return std::max(XScale(image_mtx) / m_width, YScale(image_mtx) / m_height);
 }
 
 Common::Matrix2D GetImagePixelMatrix(int width, int height, const Common::Matrix2D& m) {

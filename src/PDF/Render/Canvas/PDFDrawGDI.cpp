@@ -4,6 +4,7 @@
 
 #include "Common/Limits.h"
 #include "Common/NestingGuard.h"
+#include "Common/PlaneGeometry.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/FormXObj.h"
@@ -277,8 +278,7 @@ void PDFDrawGDI::RenderImage(const Element& element, const Level& level) {
     const Matrix2D matrix = level.to_canvas * element.GetCTM() * Matrix2D(1, 0, 0, -1, 0, 1);
     if (!bitmap)
         return m_canvas.Fill(Path::OfRect({0, 0, 1, 1}), matrix, Canvas::e_winding, e_missing_image);
-    const bool shrinks = bitmap->GetWidth() > std::hypot(matrix.m_a, matrix.m_b) ||
-                         bitmap->GetHeight() > std::hypot(matrix.m_c, matrix.m_d);
+    const bool shrinks = bitmap->GetWidth() > XScale(matrix) || bitmap->GetHeight() > YScale(matrix);
     m_canvas.DrawBitmap(*bitmap, matrix, element.IsImageInterpolate() || (m_options.image_smoothing && shrinks));
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Common/Limits.h"
+#include "Common/PlaneGeometry.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Render/PDFAGG/Compositor/SpotPlateSet.h"
 #include "PDF/Render/PDFAGG/Painters/ContentPainter.h"
@@ -62,8 +63,8 @@ public:
           m_cell(m_paint.pattern.GetBBox().Normalized()),
           m_x_step(std::abs(m_paint.pattern.GetXStep())),
           m_y_step(std::abs(m_paint.pattern.GetYStep())),
-          m_x_period(m_x_step * std::hypot(mtx.m_a, mtx.m_b)),
-          m_y_period(m_y_step * std::hypot(mtx.m_c, mtx.m_d)) {}
+          m_x_period(m_x_step * XScale(mtx)),
+          m_y_period(m_y_step * YScale(mtx)) {}
 
     void Fill() {
         const PixelBox area = m_surface.GetShape().Rewind().Intersection(m_surface.GetClip().GetPixelBox());

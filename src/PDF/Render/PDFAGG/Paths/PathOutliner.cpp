@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Common/PlaneGeometry.h"
 #include "PDF/Geometry/LineOutliner.h"
 
 namespace vnx::PDF {
@@ -98,7 +99,7 @@ const Polylines& PathOutliner::CutIntoDashes(const StrokeStyle& style, double wi
         return m_lines;
     const double reach = width * std::max(1.0, style.miter_limit);
     const CommonRect visible = Grown(TransformRect(clip_box, mtx.Inverse()), reach);
-    const double most_scale = std::max(std::hypot(mtx.m_a, mtx.m_b), std::hypot(mtx.m_c, mtx.m_d));
+    const double most_scale = std::max(XScale(mtx), YScale(mtx));
     if (dashes.GetPeriod() * most_scale < e_solid_period)
         return m_lines;
     return dashes.WithLeastPeriod(e_least_period / most_scale).Apply(m_lines, visible, m_dashes) ? m_dashes : m_lines;
