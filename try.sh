@@ -8,15 +8,15 @@ cd "$root"
 source cmake/prepare.sh
 
 install_packages
-build dev objects render text
+build try objects render text
 
 pages=$root/build/pages
 rm -rf "$pages"
 mkdir -p "$pages"
 
 echo
-build/dev/samples/objects "$file"
-build/dev/samples/render --dpi 150 --out "$pages" "$file"
+build/try/samples/objects "$file"
+build/try/samples/render --dpi 150 --out "$pages" "$file"
 echo "The pages are in $pages. The text begins:"
 echo
-build/dev/samples/text "$file" | sed -n 1,20p
+build/try/samples/text "$file" | sed -n 1,20p

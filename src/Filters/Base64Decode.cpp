@@ -5,7 +5,7 @@
 namespace vnx::Filters {
 namespace {
 
-constexpr int e_no_digit = -1;
+constexpr int e_no_base64_digit = -1;
 
 int ValueOf(int character) {
     constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
@@ -14,7 +14,7 @@ int ValueOf(int character) {
     if (character >= 'a' && character <= 'z')
         return character - 'a' + 26;
     const size_t index = character < 0 ? alphabet.npos : alphabet.find(static_cast<char>(character), 52);
-    return index == alphabet.npos ? e_no_digit : static_cast<int>(index);
+    return index == alphabet.npos ? e_no_base64_digit : static_cast<int>(index);
 }
 
 }  // namespace
@@ -31,7 +31,7 @@ size_t Base64Decode::Process() {
     size_t size = 0;
     while (!m_is_finished && size < out.size()) {
         const int digit = NextDigit();
-        m_is_finished = digit == e_no_digit;
+        m_is_finished = digit == e_no_base64_digit;
         if (m_is_finished)
             break;
         m_bits = m_bits << 6 | static_cast<uint32_t>(digit);

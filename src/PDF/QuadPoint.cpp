@@ -9,7 +9,7 @@ namespace {
 using Common::Matrix2D;
 
 /// From the coordinates of a line of text to those of the page.
-Matrix2D MakeFrame(Point along, Point across) {
+Matrix2D MakeAxes(Point along, Point across) {
     const bool is_upright =
         std::max({std::abs(along.x - 1), std::abs(along.y), std::abs(across.x), std::abs(across.y - 1)}) < 0.0001;
     return is_upright ? Matrix2D() : Matrix2D(along.x, along.y, across.x, across.y, 0, 0);
@@ -24,7 +24,7 @@ CommonRect GetExtent(const QuadPoint& quad) {
 
 bool CanUnionQuadAligned(const QuadPoint& a, const QuadPoint& b, Point along, Point across, double gap,
                          double edge_tolerance) {
-    const Matrix2D to_frame = MakeFrame(along, across).Inverse();
+    const Matrix2D to_frame = MakeAxes(along, across).Inverse();
     const CommonRect first = GetExtent(a.Mapped(to_frame));
     const CommonRect second = GetExtent(b.Mapped(to_frame));
     return second.x1 - first.x2 <= gap && first.x1 - second.x2 <= gap &&
@@ -32,7 +32,7 @@ bool CanUnionQuadAligned(const QuadPoint& a, const QuadPoint& b, Point along, Po
 }
 
 void UnionQuadAligned(QuadPoint& quad, std::span<const QuadPoint> others, Point along, Point across) {
-    const Matrix2D frame = MakeFrame(along, across);
+    const Matrix2D frame = MakeAxes(along, across);
     const Matrix2D to_frame = frame.Inverse();
     const Point start = to_frame.Mult(quad.p1);
     CommonRect box(start.x, start.y, start.x, start.y);

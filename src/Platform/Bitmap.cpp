@@ -10,8 +10,6 @@
 namespace vnx::Platform {
 namespace {
 
-constexpr uint32_t e_opaque = 0xFF000000;
-
 void CopyRowBackward(const uint8_t* from, uint8_t* to, size_t width, size_t bits) {
     for (size_t x = 0; x < width; ++x) {
         const size_t source = (width - 1 - x) * bits;

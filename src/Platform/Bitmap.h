@@ -10,6 +10,9 @@
 
 namespace vnx::Platform {
 
+/// The alpha of an opaque pixel, as it stands in a 32-bit colour.
+constexpr uint32_t e_opaque = 0xFF000000;
+
 /// Pixels in memory, rows from the top. A colour pixel is the bytes B, G, R and perhaps A; of indices that share
 /// a byte, the leftmost is in the high bits.
 class VNX_API Bitmap {

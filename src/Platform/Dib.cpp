@@ -10,7 +10,6 @@
 namespace vnx::Platform {
 namespace {
 
-constexpr uint32_t e_opaque = 0xFF000000;
 /// Pixels for each byte of runs: more are mostly blank, and made to take memory.
 constexpr uint64_t e_max_run_gain = 4096;
 

@@ -61,7 +61,7 @@ constexpr std::string_view tag =
 
 // clang-format off
 /// By `FileAttachment::Icon`.
-constexpr NamedIcon icons[] = {
+constexpr NamedIcon attachment_icons[] = {
     {"Graph",     graph_bars, graph_frame},
     {"PushPin",   push_pin},
     {"Paperclip", paperclip},
@@ -75,7 +75,7 @@ bool Exists(const SDF::Obj* obj) { return obj && !(obj->IsIndirect() && obj->IsF
 }  // namespace
 
 FileAttachment FileAttachment::Create(SDF::SDFDoc& doc, const Rect& pos, const UString& path, Icon icon) {
-    return Create(doc, pos, path, GetRow(icons, icon).name);
+    return Create(doc, pos, path, GetRow(attachment_icons, icon).name);
 }
 
 FileAttachment FileAttachment::Create(SDF::SDFDoc& doc, const Rect& pos, const UString& path,
@@ -101,11 +101,11 @@ bool FileAttachment::Export(const UString& save_as) const {
     return Exists(file.GetSDFObj()) && file.Export(save_as);
 }
 
-FileAttachment::Icon FileAttachment::GetIcon() const { return FindRowByName<Icon>(icons, GetIconName()); }
+FileAttachment::Icon FileAttachment::GetIcon() const { return FindRowByName<Icon>(attachment_icons, GetIconName()); }
 
 const char* FileAttachment::GetIconName() const { return GetNameEntryText(&GetDict(), "Name", "PushPin"); }
 
-void FileAttachment::SetIcon(Icon icon) { SetIconName(GetRow(icons, icon).name); }
+void FileAttachment::SetIcon(Icon icon) { SetIconName(GetRow(attachment_icons, icon).name); }
 
 void FileAttachment::SetIconName(std::string_view name) { GetDict().PutName("Name", name); }
 
@@ -117,7 +117,7 @@ void FileAttachment::PrepareRefreshImpl() {
 void FileAttachment::RefreshAppearanceImpl() {
     const Icon icon = GetIcon();
     VNX_CHECK(icon != e_Unknown, "invalid enum value");
-    WriteIconAppearance(*this, icons[icon]);
+    WriteIconAppearance(*this, attachment_icons[icon]);
 }
 
 }  // namespace vnx::PDF::Annots

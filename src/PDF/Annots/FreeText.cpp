@@ -25,7 +25,7 @@ using namespace annotdetail;
 using SDF::Obj;
 
 /// By `FreeText::IntentName`.
-constexpr const char* intent_names[] = {"FreeText", "FreeTextCallout", "FreeTextTypeWriter", "Unknown"};
+constexpr const char* free_text_intents[] = {"FreeText", "FreeTextCallout", "FreeTextTypeWriter", "Unknown"};
 
 /// How the default appearances begin that we give.
 constexpr std::string_view e_default_colors = " 1 0 0 RG 0 0 1 rg ";
@@ -137,11 +137,11 @@ FreeText::IntentName FreeText::GetIntentName() const {
     const Obj* intent = GetDict().FindObj("IT");
     if (intent && intent->IsName("FreeTextTypewriter"))  // as many programs spell it
         return e_FreeTextTypeWriter;
-    return intent ? EnumOfName(intent, intent_names, e_Unknown) : e_FreeText;
+    return intent ? EnumOfName(intent, free_text_intents, e_Unknown) : e_FreeText;
 }
 
 void FreeText::SetIntentName(IntentName intent) {
-    GetDict().PutName("IT", intent_names[std::min<unsigned>(intent, e_Unknown)]);
+    GetDict().PutName("IT", free_text_intents[std::min<unsigned>(intent, e_Unknown)]);
 }
 
 // ---- The callout line

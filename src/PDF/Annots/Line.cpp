@@ -20,7 +20,7 @@ namespace {
 using namespace annotdetail;
 
 /// By `Line::IntentType`.
-constexpr const char* intent_names[] = {"LineArrow", "LineDimension"};
+constexpr const char* line_intents[] = {"LineArrow", "LineDimension"};
 
 Line::EndingStyle ReadEnding(const SDF::Obj& dict, size_t index) {
     const std::span<SDF::Obj* const> names = FindElements(&dict, "LE");
@@ -107,12 +107,12 @@ double Line::GetLeaderLineOffset() const { return GetDict().FindNumber("LLO"); }
 
 void Line::SetLeaderLineOffset(double offset) { GetDict().PutNumber("LLO", offset); }
 
-Line::IntentType Line::GetIntentType() const { return EnumOfName(GetDict().FindObj("IT"), intent_names, e_null); }
+Line::IntentType Line::GetIntentType() const { return EnumOfName(GetDict().FindObj("IT"), line_intents, e_null); }
 
 void Line::SetIntentType(IntentType intent) {
     SDF::Obj& dict = GetDict();
     if (intent == e_LineArrow || intent == e_LineDimension)
-        dict.PutName("IT", intent_names[intent]);
+        dict.PutName("IT", line_intents[intent]);
 }
 
 bool Line::GetShowCaption() const { return GetDict().FindBool("Cap"); }

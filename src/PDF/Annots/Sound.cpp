@@ -27,7 +27,7 @@ constexpr std::string_view microphone =
 
 // clang-format off
 /// By `Sound::Icon`.
-constexpr NamedIcon icons[] = {
+constexpr NamedIcon sound_icons[] = {
     {"Speaker", speaker_body, speaker_waves},
     {"Mic",     microphone},
     {"Unknown", speaker_body, speaker_waves},
@@ -47,15 +47,15 @@ SDF::Obj* Sound::GetSoundStream() const { return GetDict().FindObj("Sound"); }
 void Sound::SetSoundStream(SDF::Obj* stream) { GetDict().Put("Sound", stream); }
 
 Sound::Icon Sound::GetIcon() const {
-    return FindRowByName<Icon>(icons, GetDict().FindName("Name", icons[e_Speaker].name));
+    return FindRowByName<Icon>(sound_icons, GetDict().FindName("Name", sound_icons[e_Speaker].name));
 }
 
 const char* Sound::GetIconName() const { return GetNameEntryText(&GetDict(), "Name"); }
 
-void Sound::SetIcon(Icon icon) { SetIcon(GetRow(icons, icon).name); }
+void Sound::SetIcon(Icon icon) { SetIcon(GetRow(sound_icons, icon).name); }
 
 void Sound::SetIcon(std::string_view name) { GetDict().PutName("Name", name); }
 
-void Sound::RefreshAppearanceImpl() { WriteIconAppearance(*this, icons[GetIcon()]); }
+void Sound::RefreshAppearanceImpl() { WriteIconAppearance(*this, sound_icons[GetIcon()]); }
 
 }  // namespace vnx::PDF::Annots

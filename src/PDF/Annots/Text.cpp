@@ -89,7 +89,7 @@ constexpr std::string_view note =
     "11.51 8.25 11.41 8.41 11.27 8.41 c 4.36 8.41 l h f ";
 
 /// By `Text::Icon`.
-constexpr NamedIcon icons[] = {
+constexpr NamedIcon note_icons[] = {
     {"Comment",      comment      },
     {"Key",          key          },
     {"Help",         help         },
@@ -115,11 +115,11 @@ bool Text::IsOpen() const { return GetDict().FindBool("Open"); }
 
 void Text::SetOpen(bool is_open) { GetDict().PutBool("Open", is_open); }
 
-Text::Icon Text::GetIcon() const { return FindRowByName<Icon>(icons, GetIconName()); }
+Text::Icon Text::GetIcon() const { return FindRowByName<Icon>(note_icons, GetIconName()); }
 
 const char* Text::GetIconName() const { return GetNameEntryText(&GetDict(), "Name", "Note"); }
 
-void Text::SetIcon(Icon icon) { SetIcon(GetRow(icons, icon).name); }
+void Text::SetIcon(Icon icon) { SetIcon(GetRow(note_icons, icon).name); }
 
 void Text::SetIcon(std::string_view name) { GetDict().PutName("Name", name); }
 
@@ -141,6 +141,6 @@ void Text::PrepareRefreshImpl() {
         SetRect({rect.x1, rect.y2 - e_icon_size, rect.x1 + e_icon_size, rect.y2});
 }
 
-void Text::RefreshAppearanceImpl() { WriteIconAppearance(*this, icons[GetIcon()]); }
+void Text::RefreshAppearanceImpl() { WriteIconAppearance(*this, note_icons[GetIcon()]); }
 
 }  // namespace vnx::PDF::Annots

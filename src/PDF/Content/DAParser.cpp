@@ -13,7 +13,7 @@ using SDF::Obj;
 constexpr struct {
     std::string_view name;
     size_t letters;
-} e_operators[] = {
+} e_appearance_operators[] = {
   // clang-format off
     {"d", 0},  {"g", 0},  {"sc", 0}, {"SC", 0}, {"scn", 3}, {"SCN", 3},
     {"CS", 1}, {"G", 1},  {"i", 1},  {"j", 1},  {"J", 1},   {"k", 1},  {"K", 1},  {"RG", 1}, {"w", 1},
@@ -23,7 +23,7 @@ constexpr struct {
 };
 
 const OperatorSyntax* FindAppearanceOperator(std::string_view token) {
-    for (const auto& [name, letters] : e_operators)
+    for (const auto& [name, letters] : e_appearance_operators)
         if (letters == 0 ? token == name : token.starts_with(name.substr(0, letters)))
             return FindOperator(name);
     return nullptr;

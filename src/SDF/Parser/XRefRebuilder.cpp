@@ -13,7 +13,7 @@
 namespace vnx::SDF {
 namespace {
 
-constexpr size_t e_header_range = 4096;
+constexpr size_t e_damaged_header_range = 4096;
 
 struct Candidate {
     std::unique_ptr<Dict> dict;
@@ -54,7 +54,7 @@ std::vector<Candidate> ReadTrailers(DocImpl& doc, const std::vector<FileScanner:
 
 std::vector<uint32_t> XRefRebuilder::Run() {
     const FileScanner::Result scan = FileScanner(m_doc).Scan();
-    const std::optional<FileHeader> header = FindFileHeader(m_doc, e_header_range);
+    const std::optional<FileHeader> header = FindFileHeader(m_doc, e_damaged_header_range);
     VNX_CHECK(header || !scan.objects.empty(), "Header not found");
 
     FileInfo& info = m_doc.GetFileInfo();
