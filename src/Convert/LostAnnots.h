@@ -8,11 +8,9 @@ namespace vnx::PDF {
 class PDFDoc;
 }
 
-// Notes with a document what of its annotations the file made of it lacks.
 namespace vnx::PDF::convert_detail {
 
-void NoteLostComments(const PDFDoc& doc);
-/// Those that do something else than `kept`.
+/// Notes with the document when the file made of it lacks links: it has those alone that do something of `kept`.
 void NoteLostLinks(const PDFDoc& doc, std::initializer_list<Action::Type> kept);
 
 }  // namespace vnx::PDF::convert_detail

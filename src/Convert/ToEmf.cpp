@@ -51,6 +51,7 @@ std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area, OCG::
 }  // namespace
 
 void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
+    VNX_CHECK(in_page.IsValid(), "There is no page to convert.");
     // as displayed; a page without a width still has one in its file
     const Page::Box box = GetDrawnBox(in_page, Page::e_crop);
     const CommonRect area(0, 0, std::max(in_page.GetPageWidth(box), 0.0001),

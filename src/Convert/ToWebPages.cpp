@@ -12,7 +12,7 @@
 
 namespace vnx::PDF {
 
-using convert_detail::NoteLostComments, convert_detail::NoteLostLinks;
+using convert_detail::NoteLostLinks;
 
 namespace {
 
@@ -27,6 +27,7 @@ void Check(const HTMLOutputOptions& options) {
 
 void Convert::ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const HTMLOutputOptions& options) {
     Common::TranslateExceptions([&] {
+        VNX_CHECK(in_pdfdoc.GetPageCount() > 0, "There is no page to convert.");
         Check(options);
         if (options.reflow) {
             pdf2html::WebPageReflowConverter(in_pdfdoc, output_path, options).Convert();
@@ -35,17 +36,16 @@ void Convert::ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const HTMLOu
             pdf2html::WebPageConverter(in_pdfdoc, output_path, options).Convert();
             NoteLostLinks(in_pdfdoc, {Action::e_URI, Action::e_GoTo});
         }
-        NoteLostComments(in_pdfdoc);
     });
 }
 
 void Convert::ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const HTMLOutputOptions& html_options,
                      const EPUBOutputOptions& epub_options) {
     Common::TranslateExceptions([&] {
+        VNX_CHECK(in_pdfdoc.GetPageCount() > 0, "There is no page to convert.");
         Check(html_options);
         pdf2html::EpubConverter(in_pdfdoc, output_path, html_options, epub_options).Convert();
         NoteLostLinks(in_pdfdoc, {Action::e_URI, Action::e_GoTo});
-        NoteLostComments(in_pdfdoc);
     });
 }
 

@@ -47,6 +47,7 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
         EXPECT_EQ(HasRecord(file, e_draw_bitmap), c.is_bitmap) << c.what;
     }
     EXPECT_FAILS(Convert::ToEmf(*std::make_unique<PDFDoc>(), UString::FromUtf8(path)), "There is no page");
+    EXPECT_FAILS(Convert::ToEmf(Page(), UString::FromUtf8(path)), "There is no page");
 }
 
 TEST(ConvertToEmf, HidesLayersThatAreOff) {

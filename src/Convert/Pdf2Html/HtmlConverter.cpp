@@ -9,6 +9,7 @@
 #include "Convert/Pdf2Html/LinkLayer.h"
 #include "Convert/Pdf2Html/PageBackgrounds.h"
 #include "Convert/Pdf2Html/SharedFiles.h"
+#include "Convert/Pdf2Html/ShownAnnots.h"
 #include "Convert/Pdf2Html/TextLayer.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
@@ -57,9 +58,13 @@ HtmlConverter::HtmlConverter(const PDF::PDFDoc& doc, const PDF::HTMLOutputOption
 HtmlConverter::~HtmlConverter() = default;
 
 void HtmlConverter::Convert() {
+    SDF::DamageRelay notes(m_copy.GetSDFDoc(), m_doc.GetSDFDoc());
+    for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page) {
+        FlattenShownAnnots(*page, mp_layers.get(), AnnotUse::e_as_shown);
+        notes.PassOn(page->GetIndex());
+    }
     if (m_options.external_links)
         PDF::LinkifyPDF(m_copy).CreateLinkAnnots();
-    SDF::DamageRelay notes(m_copy.GetSDFDoc(), m_doc.GetSDFDoc());
     for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page) {
         SDF::SurviveDamage([&] { MeasureText(*page); });
         notes.PassOn(page->GetIndex());

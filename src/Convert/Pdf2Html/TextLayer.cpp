@@ -99,7 +99,9 @@ std::optional<TextLayer::Style> TextLayer::GetStyle(const PDF::Element& text, co
     style.font_size = std::round(size / style.magnification);
     style.letter_spacing = style.font_size * state.GetCharSpacing() / state.GetFontSize();
     style.word_spacing = style.font_size * state.GetWordSpacing() / state.GetFontSize();
-    style.paint = GetPaint(text, size / std::abs(state.GetFontSize()) / style.magnification);
+    // Lines are as wide as the page's own matrix makes them, whatever that of the text.
+    const double user_scale = std::sqrt(std::abs((m_settings.to_display * text.GetCTM()).Determinant()));
+    style.paint = GetPaint(text, e_units * user_scale / style.magnification);
     return style;
 }
 

@@ -13,8 +13,10 @@
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Bytes.h"
+#include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
+#include "Support/Forms.h"
 #include "Support/FullDisk.h"
 #include "Support/Run.h"
 #include "Support/TextDoc.h"
@@ -99,22 +101,75 @@ TEST_F(Pdf2HtmlTest, NotesContentThatIsCutShort) {
     EXPECT_THAT(notes[0].message, HasSubstr("cut short"));
 }
 
-TEST_F(Pdf2HtmlTest, NotesThatCommentsAreLeftOut) {
+TEST_F(Pdf2HtmlTest, ShowsWhatThePageShowsOfFieldsAndComments) {
+    const std::string look = Stream("/Subtype /Form /BBox [0 0 90 20] /Resources <</Font <</F 7 0 R>>>>",
+                                    "BT /F 9 Tf 2 5 Td (answer) Tj ET");
+    const std::string picture = Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f");
     const struct {
         const char *what, *annot;
-        bool is_noted;
+        bool is_shown;
     } cases[] = {
-        {"a comment",        "/Subtype /Square",                true },
-        {"a field",          "/Subtype /Widget /FT /Tx /T (a)", true },
-        {"a hidden comment", "/Subtype /Square /F 2",           false},
-        {"a link",           "/Subtype /Link",                  false},
+        {"a field",                    "/Subtype /Widget /FT /Tx /T (a)",                    true },
+        {"a comment",                  "/Subtype /Stamp",                                    true },
+        {"a link",                     "/Subtype /Link /A <</S /URI /URI (http://a.test)>>", true },
+        {"a hidden comment",           "/Subtype /Stamp /F 2",                               false},
+        {"one for paper",              "/Subtype /Stamp /F 36",                              false},
+        {"one in a layer that is off", "/Subtype /Stamp /OC 8 0 R",                          false},
+        {"the window of a note",       "/Subtype /Popup",                                    false},
     };
+    SDF::ObjSet objects;
+    SDF::Obj* reflow = objects.CreateDict();
+    reflow->PutBool("REFLOW", true);
     for (const auto& c : cases) {
-        const auto doc = MakeTextDoc({Lines("ONE")}, "/Annots [<</Rect [9 9 99 99] "s + c.annot + ">>]");
-        Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"));
-        const auto is_about_comments = [](const SDF::DamageNote& note) { return note.message.starts_with("Comments"); };
-        EXPECT_EQ(std::ranges::any_of(SDF::GetDamageNotes(doc->GetSDFDoc()), is_about_comments), c.is_noted) << c.what;
+        auto file = OnePage("BT /F 9 Tf 9 80 Td (question) Tj ET", "/Font <</F 7 0 R>>",
+                            {"/Rect [5 40 95 60] /AP <</N 6 0 R>> "s + c.annot, look,
+                             "/Type /Font /Subtype /Type1 /BaseFont /Courier", "/Type /OCG /Name (off)"},
+                            "/Annots [5 0 R]");
+        file[0] += " /OCProperties <</OCGs [8 0 R] /D <</OFF [8 0 R]>>>>";
+        const auto doc = MakeDoc(file);
+        EXPECT_EQ(MakePage(*doc, {.external_links = true}).find("answer") != std::string::npos, c.is_shown) << c.what;
+        Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"), reflow);
+        EXPECT_EQ(Read(".html").find("answer") != std::string::npos, c.is_shown) << c.what << ", reflowed";
+        EXPECT_TRUE(SDF::GetDamageNotes(doc->GetSDFDoc()).size() == (c.what == "a link"s ? 1u : 0u)) << c.what;
+        EXPECT_FALSE(doc->IsModified());
     }
+}
+
+TEST_F(Pdf2HtmlTest, WordsStayUnderOpaqueHighlights) {
+    const auto doc = MakeDoc(OnePage("BT /F 9 Tf 9 80 Td (important) Tj ET", "/Font <</F 7 0 R>>",
+                                     {"/Subtype /Highlight /Rect [5 75 95 90] /AP <</N 6 0 R>>",
+                                      Stream("/Subtype /Form /BBox [5 75 95 90]", "1 1 0 rg 5 75 90 15 re f"),
+                                      "/Type /Font /Subtype /Type1 /BaseFont /Courier"},
+                                     "/Annots [5 0 R]"));
+    SDF::ObjSet objects;
+    SDF::Obj* options = objects.CreateDict();
+    options->PutBool("REFLOW", true);
+    Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"), options);
+    EXPECT_THAT(Read(".html"), HasSubstr("important"));
+    MakePage(*doc, {.images = {.prefers_jpeg = false}});
+    const std::string darkest =
+        Python("out(str(read(data).convert('L').getextrema()[0]).encode())", Read("images/bg001.png"));
+    EXPECT_LT(std::stoi(darkest), 60) << "the picture shows the words through the highlight";
+}
+
+TEST_F(Pdf2HtmlTest, DrawnTicksAreAnswersInReflowedPages) {
+    const auto doc = MakeDoc(FormPage({"/FT /Btn /Subtype /Widget /T (a) /Rect [5 40 15 50] /V /Yes /AS /Yes",
+                                       "/FT /Btn /Subtype /Widget /T (b) /Rect [5 20 15 30] /V /Off /AS /Off"},
+                                      "", 2));
+    SDF::ObjSet objects;
+    SDF::Obj* options = objects.CreateDict();
+    options->PutBool("REFLOW", true);
+    Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"), options);
+    const std::string page = Read(".html");
+    EXPECT_THAT(page, HasSubstr("\u2714"));
+    EXPECT_EQ(page.find("\u2714"), page.rfind("\u2714")) << "only one is ticked";
+}
+
+TEST_F(Pdf2HtmlTest, OutlinesOfLettersAreAsWideAsThePageHasThem) {
+    for (const char* text :
+         {"BT 2 Tr 1 w /F 12 Tf 10 100 Td (H) Tj ET", "BT 2 Tr 1 w /F 1 Tf 12 0 0 12 10 100 Tm (H) Tj ET",
+          "2 0 0 2 0 0 cm BT 2 Tr 0.5 w /F 6 Tf 5 50 Td (H) Tj ET"})
+        EXPECT_THAT(MakePage(*MakeTextDoc({text})), HasSubstr("-webkit-text-stroke:64px")) << text;
 }
 
 TEST_F(Pdf2HtmlTest, JoinsTheRunsOfALine) {
@@ -198,6 +253,7 @@ TEST_F(Pdf2HtmlTest, RefusesWhatItCantUse) {
         options->PutNumber(key, value);
         Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"), options);
     };
+    EXPECT_FAILS(Convert::ToHtml(*std::make_unique<PDFDoc>(), UString::FromUtf8(m_folder / "out")), "There is no page");
     EXPECT_FAILS(convert("JPEG_QUALITY", 101), "Range is 0..100");
     EXPECT_FAILS(convert("DPI", -1), "Invalid resolution");
     EXPECT_FAILS(convert("SCALE", 0), "Invalid scale");

@@ -4,25 +4,33 @@
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/OutputFolder.h"
 #include "Convert/Pdf2Html/SharedFiles.h"
+#include "Convert/Pdf2Html/ShownAnnots.h"
 #include "DLA/Output/CutoutDrawer.h"
 #include "DLA/Output/ImageFile.h"
 #include "DLA/Output/PageMarkup.h"
 #include "DLA/PageAnalysis.h"
-#include "SDF/Damage.h"
+#include "PDF/OCG/InitialContext.h"
+#include "PDF/Pages/PageImporter.h"
+#include "SDF/DamageRelay.h"
 
 namespace vnx::pdf2html {
 
 WebPageReflowConverter::WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder,
                                                const PDF::HTMLOutputOptions& options)
-    : m_doc(doc), m_folder(folder) {
+    : m_doc(doc), m_copy(PDF::CopyForConversion(doc)), m_folder(folder) {
     m_resources.images = options.images;
     CreateFolder(folder);
 }
 
 void WebPageReflowConverter::Convert() {
+    const auto layers = PDF::OCG::MakeInitialContext(m_copy.GetSDFDoc());
+    SDF::DamageRelay notes(m_copy.GetSDFDoc(), m_doc.GetSDFDoc());
     std::vector<PDF::Page> pages;
-    for (auto page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page)
+    for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page) {
+        FlattenShownAnnots(*page, layers.get(), AnnotUse::e_reflowed);
+        notes.PassOn(page->GetIndex());
         pages.push_back(*page);
+    }
 
     XmlWriter body;
     // The fonts are bold or slanted by themselves.
@@ -34,6 +42,7 @@ void WebPageReflowConverter::Convert() {
         WritePage(*page, page_num, body);
         by_products.AddPage(*page, page_num);
     }
+    notes.PassOn();
     body.EndAll();
 
     // Only now is it known whether there are fonts.

@@ -31,6 +31,7 @@ private:
     std::string MakeHead() const;
 
     const PDF::PDFDoc& m_doc;
+    const PDF::PDFDoc m_copy;  ///< with all that its pages show as their content
     const UString m_folder;
     ResourceTracker m_resources;
     std::set<std::string> m_image_files;
