@@ -47,8 +47,8 @@ OpenedFile OpenFile(const UString& filename, std::string_view target) {
 }
 
 /// For those that make no use of an empty document.
-std::unique_ptr<PDFDoc> RequireDoc(const UString& filename) {
-    OpenedFile file = OpenFile(filename, "HTML");
+std::unique_ptr<PDFDoc> RequireDoc(const UString& filename, std::string_view target) {
+    OpenedFile file = OpenFile(filename, target);
     VNX_CHECK(file.problem.empty(), file.problem);
     return std::move(file.doc);
 }
@@ -78,12 +78,12 @@ void Convert::ToXps(const UString& in_inputFilename, const UString& in_outputFil
 }
 
 void Convert::ToHtml(const UString& in_filename, const UString& output_path, const HTMLOutputOptions& options) {
-    ToHtml(*RequireDoc(in_filename), output_path, options);
+    ToHtml(*RequireDoc(in_filename, "HTML"), output_path, options);
 }
 
 void Convert::ToEpub(const UString& in_filename, const UString& output_path, const HTMLOutputOptions& html_options,
                      const EPUBOutputOptions& epub_options) {
-    ToEpub(*RequireDoc(in_filename), output_path, html_options, epub_options);
+    ToEpub(*RequireDoc(in_filename, "EPUB"), output_path, html_options, epub_options);
 }
 
 }  // namespace vnx::PDF

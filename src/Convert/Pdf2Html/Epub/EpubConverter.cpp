@@ -145,14 +145,23 @@ double EpubConverter::GetFitScale(const PDF::Page& page) const {
     return std::min(Fit(m_page_size.width, page.GetPageWidth()), Fit(m_page_size.height, page.GetPageHeight()));
 }
 
-/// Centres a page that is shorter than the others once its width fits.
+/// What a page of another shape than the others leaves free on its left and below it, in pixels.
+Point EpubConverter::GetMargin(const PDF::Page& page) const {
+    const double fit = GetFitScale(page), scale = GetOptions().scale;
+    const auto halve = [scale](double free) { return free > 1 ? free * scale / 2 : 0; };
+    return {halve(m_page_size.width - page.GetPageWidth() * fit),
+            halve(m_page_size.height - page.GetPageHeight() * fit)};
+}
+
 void EpubConverter::WritePageExtras(const PDF::Page& page, XmlWriter& out) {
-    const double height = page.GetPageHeight(), scale = GetOptions().scale;
-    const double bottom = (m_page_size.height - height * GetFitScale(page)) * scale / 2;
-    if (height - m_page_size.height <= 2 || bottom <= 0 || Common::AlmostEqual(bottom + 1, 1))
+    const double scale = GetOptions().scale;
+    const Point margin = GetMargin(page);
+    if (margin.x == 0 && margin.y == 0)
         return;
     std::string style = "position:absolute;";
-    AppendStyle("bottom", bottom, "px", style);
+    if (margin.x > 0)
+        AppendStyle("left", margin.x, "px", style);
+    AppendStyle("bottom", margin.y, "px", style);
     AppendStyle("width", m_page_size.width * scale, "px", style);
     AppendStyle("height", m_page_size.height * scale, "px", style);
     out.AddAttribute("style", style).AddAttribute("class", "FixedLayoutAdjustment").StartElement("div");
@@ -203,8 +212,15 @@ void EpubConverter::WriteCoverPage() {
     out.StartElement("body");
     out.StartElement("div");
     out.AddAttribute("src", std::string("images/cover").append(GetImageExtension()));
-    out.AddAttribute("style", "position:absolute").AddAttribute("alt", "background image");
-    out.AddAttribute("height", height).AddAttribute("width", width).WriteEmptyElement("img");
+    const PDF::Page page = GetDoc().GetPage(1);
+    const Point margin = GetMargin(page);
+    const double fit = GetFitScale(page) * scale;
+    std::string place = "position:absolute;";
+    AppendStyle("left", margin.x, "px", place);
+    AppendStyle("top", margin.y, "px", place);
+    out.AddAttribute("style", place).AddAttribute("alt", "background image");
+    out.AddAttribute("height", std::round(page.GetPageHeight() * fit));
+    out.AddAttribute("width", std::round(page.GetPageWidth() * fit)).WriteEmptyElement("img");
     out.EndAll();
     WriteFile(GetPageFileName(1), out);
 }

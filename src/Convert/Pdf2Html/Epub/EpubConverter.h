@@ -34,6 +34,7 @@ private:
     double GetFitScale(const PDF::Page& page) const override;
     void WritePageExtras(const PDF::Page& page, XmlWriter& out) override;
 
+    Point GetMargin(const PDF::Page& page) const;
     void WriteCoverImage();
     void WriteCoverPage();
 

@@ -14,7 +14,11 @@ namespace {
 
 class Folder final : public EpubPackage {
 public:
-    explicit Folder(const UString& path) : m_path(path) { pdf2html::CreateFolder(path); }
+    explicit Folder(const UString& path) : m_path(path) {
+        std::error_code ignored;  // the next line tells
+        std::filesystem::create_directories(Common::ToPath(path), ignored);
+        pdf2html::CreateFolder(path);
+    }
 
     void Write(const std::string& name, std::span<const uint8_t> content, bool) override {
         WriteIntoFolder(m_path, name, content);
