@@ -1,7 +1,7 @@
 #include "PDF2XPS/PDF2XPS.h"
 
 #include "PDF/OCG/InitialContext.h"
-#include "PDF/PDFDocInfo.h"
+#include "PDF/Render/PdfX.h"
 #include "PDF2XPS/DocumentLinks.h"
 #include "PDF2XPS/PageWriter.h"
 #include "PDF2XPS/Paint/PagePicture.h"
@@ -39,6 +39,7 @@ struct PDF2XPS::Impl {
           parts(doc.GetSDFDoc(), options, context, package),
           images(parts, options, context) {
         context.keeps_part_names = true;
+        state.simulates_overprint = SimulatesOverprint();
     }
 
     void ProcessPage(const PDF::Page& page);
@@ -92,7 +93,6 @@ void PDF2XPS::Impl::ProcessPage(const PDF::Page& page) {
     const auto layers = PDF::OCG::MakeInitialContext(doc.GetSDFDoc());
 
     parts.BeginPage();
-    state.simulates_overprint = SimulatesOverprint();
     state.needs_overlay = state.is_in_luminosity = false;
     state.element_count = 0;
     context.has_opacity_mask = false;
@@ -126,11 +126,9 @@ void PDF2XPS::Impl::ProcessPage(const PDF::Page& page) {
 }
 
 bool PDF2XPS::Impl::SimulatesOverprint() const {
-    if (options.overprint != PDF::RasterizerOptions::e_op_pdfx_on)
-        return options.overprint == PDF::RasterizerOptions::e_op_on;
-    bool is_pdfx = false;
-    SDF::SurviveDamage([&] { is_pdfx = !PDF::PDFDocInfo(doc.GetTrailer()).GetPDFXConformance().Empty(); });
-    return is_pdfx;
+    return options.overprint == PDF::RasterizerOptions::e_op_pdfx_on
+               ? PDF::IsPdfX(doc.GetSDFDoc())
+               : options.overprint == PDF::RasterizerOptions::e_op_on;
 }
 
 void PDF2XPS::Impl::BeginPage(const PDF::Page& page, FilterWriter& part) {

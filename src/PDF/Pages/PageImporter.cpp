@@ -47,8 +47,7 @@ std::vector<Page> IMPL_VNX_PDFDocImportPages(SDFDoc& target, const std::vector<P
     if (pages.empty())
         return {};
     for (const Page& page : pages)
-        VNX_CHECK(page.IsValid() && SDF::Identity(page.GetSDFObj())->IsIndirect(),
-                  "Page dictionary must be indirect object");
+        VNX_CHECK(page.IsValid(), "The page is not valid");
     SDFDoc* source = pages.front().GetSDFObj()->GetDoc();
     VNX_CHECK(source != &target, "Same doc");
     return PageImporter(target, *source, mode).Import(pages);
@@ -66,6 +65,8 @@ PDFDoc CopyForConversion(const PDFDoc& source) {
     }
     if (const Obj* info = source.GetTrailer()->FindDict("Info"))
         copy.GetTrailer()->Put("Info", copy.GetSDFDoc().ImportObj(info, /*deep_copy=*/true));
+    if (const Obj* metadata = source.GetRoot()->FindStream("Metadata"))  // tells how colours are meant, too
+        copy.GetRoot()->Put("Metadata", copy.GetSDFDoc().ImportObj(metadata, /*deep_copy=*/true));
     return copy;
 }
 

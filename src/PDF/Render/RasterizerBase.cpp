@@ -8,6 +8,7 @@
 #include "PDF/Render/DrawnBox.h"
 #include "PDF/Render/GDIPlusRasterizer.h"
 #include "PDF/Render/GraphicsStateVisitor.h"
+#include "PDF/Render/PdfX.h"
 #include "PDF/Render/RenderUtilities.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
@@ -112,15 +113,17 @@ void RasterizerBase::NoteDocument(const Page& page) {
         OnDocumentChanged();
     m_document = doc->GetImpl().GetIdentifier();
     m_blend_verdict = {};
+    m_pdfx_verdict.reset();
 }
 
-bool RasterizerBase::SimulatesOverprint(const Page& page) const {
+bool RasterizerBase::SimulatesOverprint(const Page& page) {
     const SDF::SDFDoc* doc = GetDoc(page);
     if (m_options.overprint != e_op_pdfx_on || !doc)
         return m_options.overprint == e_op_on;
-    const SDF::Obj* info = doc->GetTrailer()->FindDict("Info");
-    const SDF::Obj* conformance = info ? info->FindString("GTS_PDFXConformance") : nullptr;
-    return conformance && conformance->Size() > 0;
+    const uint64_t change_count = doc->GetImpl().GetChangeCount();
+    if (!m_pdfx_verdict || m_pdfx_verdict->change_count != change_count)
+        m_pdfx_verdict = {change_count, IsPdfX(*doc)};
+    return m_pdfx_verdict->is_pdfx;
 }
 
 bool RasterizerBase::MayBlend(const RasterizeRequest& request) {

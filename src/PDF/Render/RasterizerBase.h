@@ -98,9 +98,14 @@ private:
         bool may_blend = false;
     };
 
+    struct PdfXVerdict {
+        uint64_t change_count;
+        bool is_pdfx;
+    };
+
     void DrawPage(const RasterizeRequest& request);
     void NoteDocument(const Page& page);
-    bool SimulatesOverprint(const Page& page) const;
+    bool SimulatesOverprint(const Page& page);
     bool MayBlend(const RasterizeRequest& request);
     /// Draws what the reader has begun, and ends it.
     void Draw(const RasterizeRequest& request, RenderJob job, const Pass& pass);
@@ -108,6 +113,7 @@ private:
 
     std::optional<std::array<uint8_t, 16>> m_document;
     BlendVerdict m_blend_verdict;
+    std::optional<PdfXVerdict> m_pdfx_verdict;
 };
 
 }  // namespace vnx::PDF

@@ -213,6 +213,17 @@ TEST(PageImporter, AConversionWorksOnACopyOfItsOwn) {
     EXPECT_EQ(ContentOf(copy.GetPage(2).GetContents()), "0 g" + padding);
 }
 
+TEST(PageImporter, PagesCanBeWrittenIntoTheTreeItself) {
+    const auto source = MakeDoc({"/Type /Catalog /Pages 2 0 R",
+                                 "/Type /Pages /Count 1 /Kids [<</Type /Page /Parent 2 0 R /MediaBox [0 0 50 50] "
+                                 "/Contents 3 0 R>>]",
+                                 Stream("", "0 g")});
+    const PDFDoc copy = CopyForConversion(*source);
+    ASSERT_EQ(copy.GetPageCount(), 1);
+    EXPECT_EQ(ContentOf(copy.GetPage(1).GetContents()), "0 g");
+    EXPECT_FALSE(source->IsModified());
+}
+
 TEST(PageImporter, AConversionShowsAPageWhoseCropBoxLiesBesideIt) {
     const auto source = MakeDoc(OnePage("", "", {}, "/MediaBox [0 0 50 50] /CropBox [60 60 90 90]"));
     EXPECT_EQ(CopyForConversion(*source).GetPage(1).GetCropBox(), Rect(0, 0, 50, 50));
