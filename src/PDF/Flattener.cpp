@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "PDF/Flatten/FlattenerImpl.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/ResourceUsageScanner.h"
 
 namespace vnx::PDF {
 
@@ -30,6 +31,7 @@ void Flattener::Process(SDF::SDFDoc& doc, const SDF::Obj* page, FlattenMode mode
     flattener.SetPage(page);
     while (flattener.ProcessNextPage()) {
     }
+    EraseUnusedInheritedResources(doc);
 }
 
 }  // namespace vnx::PDF

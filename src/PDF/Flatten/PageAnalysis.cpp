@@ -190,10 +190,11 @@ void PageAnalysis::AnalyseText(const Element& text, const Clip& clip, uint32_t n
         m_covered.DoubtLast();
 }
 
-int8_t PageAnalysis::ClassifyText(const Element& text) const {
+int8_t PageAnalysis::ClassifyText(const Element& text) {
     const GState& state = *text.GetGState();
     const GState::TextRenderingMode mode = state.GetTextRenderMode();
-    if (IsType3(text) && (m_settings.m_check_type3_text || IsDoubtful(state)))
+    if (IsType3(text) &&
+        (m_settings.m_check_type3_text || IsDoubtful(state) || m_glyph_effects.IsUsedBy(text, *mp_reader)))
         return e_type3_text;
     if (IsClippingElement(text))
         return e_clipped_text;

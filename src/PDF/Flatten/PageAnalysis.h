@@ -7,6 +7,7 @@
 #include "PDF/Element.h"
 #include "PDF/Flatten/CoveredText.h"
 #include "PDF/Flatten/FlattenSettings.h"
+#include "PDF/Flatten/GlyphEffects.h"
 #include "PDF/Flatten/PageElements.h"
 #include "PDF/Flatten/PlaceMap.h"
 #include "PDF/IElementReader.h"
@@ -56,7 +57,7 @@ private:
     void AnalyseText(const Element& text, const Clip& clip, uint32_t number);
     void AnalysePath(const Element& path, Clip& clip, uint32_t number);
     void AnalyseForm(const Element& form, Clip clip, uint32_t number);
-    int8_t ClassifyText(const Element& text) const;
+    int8_t ClassifyText(const Element& text);
     bool IsDoubtful(const GState& state) const;
     void Paint(const CommonRect& box, uint32_t number);
     void FindIdleElements();
@@ -70,6 +71,7 @@ private:
     PageElements m_elements;
     CoveredText m_covered;
     PlaceMap m_places;
+    GlyphEffects m_glyph_effects;
     std::vector<PaintedPlace> m_painted;
     uint32_t m_group_number = e_no_number;  ///< of the transparency group being read
     std::vector<KeptText> m_kept_texts;

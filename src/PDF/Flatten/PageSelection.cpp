@@ -59,8 +59,10 @@ void PageSelection::PrescanElement(const Element& element) {
             m_segment_count += element.GetPathTypes().size();
             break;
         case Element::e_text:
-            m_is_needed |= (m_settings.m_check_type3_text && state.GetFont().GetType() == Font::e_Type3) ||
-                           (m_settings.m_rasterize_stroked_text && state.GetTextRenderMode() == GState::e_stroke_text);
+            m_is_needed |=
+                (m_settings.m_check_type3_text && state.GetFont().GetType() == Font::e_Type3) ||
+                (m_settings.m_rasterize_stroked_text && state.GetTextRenderMode() == GState::e_stroke_text) ||
+                m_glyph_effects.IsUsedBy(element, *mp_reader);
             break;
         case Element::e_image:
             AddImage(element);

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "PDF/Flatten/FlattenSettings.h"
+#include "PDF/Flatten/GlyphEffects.h"
 #include "PDF/IPDFElementReader.h"
 
 namespace vnx::PDF::Flatten {
@@ -38,6 +39,7 @@ private:
     bool m_has_images_to_join = false;
     bool m_is_needed = false;
     std::set<const SDF::Obj*> m_visited_patterns;
+    GlyphEffects m_glyph_effects;
 };
 
 }  // namespace vnx::PDF::Flatten

@@ -23,6 +23,19 @@ std::vector<Obj*> GetAllAppearances(const Page& page) {
 
 }  // namespace
 
+void EraseUnusedInheritedResources(SDF::SDFDoc& doc) {
+    std::set<const Obj*> used;
+    std::set<Obj*> nodes;
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page) {
+        used.insert(SDF::Identity(page->FindInheritedAttribute("Resources")));
+        for (const PageIterator::Level& level : page.GetPath())
+            nodes.insert(level.node);
+    }
+    for (Obj* node : nodes)
+        if (const Obj* resources = node->FindObj("Resources"); resources && !used.contains(SDF::Identity(resources)))
+            node->Erase("Resources");
+}
+
 bool MayPaint(const Element& element, GState::Side side) {
     const bool is_image = element.GetType() == Element::e_image || element.GetType() == Element::e_inline_image;
     if (element.GetType() == Element::e_form)

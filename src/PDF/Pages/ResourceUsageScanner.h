@@ -20,6 +20,9 @@ VNX_API void RemoveUnusedResources(PDFDoc& doc);
 /// One flag for each page. Pages without one keep all they draw, also where they share resources with the others.
 VNX_API void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags);
 
+/// Pages that were written anew have resources of their own; what the old ones inherited would stay.
+void EraseUnusedInheritedResources(SDF::SDFDoc& doc);
+
 /// Whether an element paints in the colour of that side. A form may, in that which it finds.
 bool MayPaint(const Element& element, GState::Side side);
 

@@ -6,7 +6,6 @@
 
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/PageIterator.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
 #include "PDF/Utility/Entries.h"
@@ -157,20 +156,6 @@ void ErasePrivateData(Page page) {
 void EraseFormTemplate(SDF::SDFDoc& doc) {
     if (Obj* form = doc.GetRoot()->FindDict("AcroForm"))
         form->Erase("XFA");
-}
-
-void EraseUnusedInheritedResources(SDF::SDFDoc& doc) {
-    std::set<const Obj*> used;
-    std::set<Obj*> nodes;
-    const PageIterator end = IMPL_VNX_PDFDocPageEnd(doc);
-    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page != end; ++page) {
-        used.insert(SDF::Identity(page->FindInheritedAttribute("Resources")));
-        for (const PageIterator::Level& level : page.GetPath())
-            nodes.insert(level.node);
-    }
-    for (Obj* node : nodes)
-        if (const Obj* resources = node->FindObj("Resources"); resources && !used.contains(SDF::Identity(resources)))
-            node->Erase("Resources");
 }
 
 LeftoverCollector::LeftoverCollector(SDF::SDFDoc& doc) : m_doc(doc) {

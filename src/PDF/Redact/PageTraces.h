@@ -27,9 +27,6 @@ void ErasePrivateData(Page page);
 /// The XML of a form repeats the values of its fields, and the pages' text.
 void EraseFormTemplate(SDF::SDFDoc& doc);
 
-/// Pages that were written anew have resources of their own; what the old ones name would stay.
-void EraseUnusedInheritedResources(SDF::SDFDoc& doc);
-
 /// Frees what a document stops to use while this lives.
 class LeftoverCollector {
 public:

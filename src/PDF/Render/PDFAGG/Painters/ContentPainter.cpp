@@ -115,7 +115,11 @@ bool ContentPainter::PrepareCompositing(const GState& state, const PixelBox& are
     mask.reset();
     if (state.GetSoftMask())
         mask = m_soft_masks.RenderSoftMask(state, area);
-    return !mask || mask->bytes || mask->outside != 0;
+    const bool is_visible = !mask || mask->bytes || mask->outside != 0;
+    if (OverlapAnalysis* analysis = m_surface.GetPixFmt().GetAnalysis();
+        analysis && analysis->IsTracked() && !is_visible)
+        analysis->MarkElement(OverlapAnalysis::e_masked);
+    return is_visible;
 }
 
 /// The pixels in which a path or an image can leave a mark.
