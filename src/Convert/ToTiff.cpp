@@ -15,6 +15,7 @@
 #include "PDF/PDFDraw.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Pages/PageUtility.h"
+#include "PDF/Render/PageExport.h"
 #include "PDF/Render/PaletteImage.h"
 #include "Platform/FileReplacement.h"
 #include "SDF/DamageRelay.h"
@@ -26,10 +27,9 @@ namespace {
 namespace TIF = Filters::TIF;
 
 /// A page as the file takes it.
-struct Picture : PDFDraw::BitmapInfo {
+struct Picture : PageExport::BilevelPage {
     TIF::ColorModel color_model = TIF::e_rgb;
     int bits = 8;
-    Img::PixHandle bilevel;
     PaletteImage indexed;
 };
 
@@ -57,22 +57,15 @@ public:
 
     Picture Draw(const Page& page) {
         SetSize(page);
-        const bool is_gray = m_options.mono || m_options.gray;
+        if (m_options.mono)
+            return {PageExport::DrawBilevel(m_draw, page, m_options.dither), TIF::e_gray, 1};
         const bool has_alpha = HasAlpha(m_options);
-        const auto format = is_gray                ? PDFDraw::e_gray
+        const auto format = m_options.gray         ? PDFDraw::e_gray
                             : m_options.palettized ? PDFDraw::e_bgra
                             : has_alpha            ? PDFDraw::e_rgba
                                                    : PDFDraw::e_rgb;
-        Picture picture{m_draw.GetBitmap(page, format)};
-        if (m_options.mono) {
-            Img::GrayToMonochrome(picture.bilevel, picture.pixels, picture.width, picture.height, picture.stride,
-                                  m_options.dither);
-            VNX_CHECK(picture.bilevel, "Bad image dimensions");
-            picture.pixels = picture.bilevel.GetRow(0);
-            picture.stride = picture.bilevel.GetStride();
-            picture.bits = 1;
-            picture.color_model = TIF::e_gray;
-        } else if (is_gray) {
+        Picture picture{{m_draw.GetBitmap(page, format)}};
+        if (m_options.gray) {
             picture.color_model = TIF::e_gray;
         } else if (m_options.palettized) {
             picture.indexed = QuantizeQuickly(picture, m_options.dither);

@@ -26,6 +26,7 @@ struct DrawingOptions {
     bool caching = true;               ///< keep glyphs from one page to the next
     bool blend_modes = true;           ///< off: every mode is Normal, and no group is isolated or knockout
     bool overlap_analysis = false;     ///< find out which element painted each pixel, for the flattener
+    bool is_bilevel = false;           ///< pixels will be black or white, so no line may be faint
 };
 
 }  // namespace vnx::PDF

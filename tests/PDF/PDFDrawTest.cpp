@@ -1,6 +1,7 @@
 #include "PDF/PDFDraw.h"
 #include "Platform/MemoryDevice.h"
 #include "SDF/Parser/Parser.h"
+#include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
 #include "Support/Run.h"
@@ -150,6 +151,35 @@ for path in sys.argv[1:]:
     }
     const Outcome outcome = RunProgram(command);
     EXPECT_EQ(outcome.output, expected) << outcome.errors;
+}
+
+TEST(PDFDraw, LinesKeepAPixelInBlackAndWhite) {
+    const struct {
+        const char *what, *content, *expected = "[1]";
+    } cases[] = {
+        {"without a width",  "0 w 10 50.3 m 90 50.3 l S"        },
+        {"between two rows", "1 w 10 50 m 90 50 l S"            },
+        {"at an angle",      "0 w 10 20 m 90 70 l S"            },
+        {"curved",           "0 w 10 20 m 30 40 60 10 90 40 c S", "[1, 2]"},
+        {"in dark grey",                  "0.3 G 0.5 w 10 50 m 90 50 l S"                                       },
+        {"in the units of its plot",                  "0.1 0 0 10 0 0 cm 0 w 100 5 m 900 5 l S"},
+        {"as a rectangle",                  "10 50.4 80 0.1 re f"                                                 },
+        {"of dashes that touch",                  "[4 0] 0 d 0 w 10 50 m 90 50 l S"},
+    };
+    for (const auto& c : cases) {
+        const TempFolder folder;
+        const std::string path = folder / "out.png";
+        PDFDraw(72).Export(MakeDoc(OnePage(c.content))->GetPage(1), UString::FromUtf8(path), "PNG",
+                           ParseHints("/BPC 1").get());
+        // the black pixels of each column from 12 to 87
+        EXPECT_EQ(Python(R"(
+picture = read(data).convert('L')
+counts = {sum(picture.getpixel((x, y)) == 0 for y in range(100)) for x in range(12, 88)}
+out(str(sorted(counts)).encode()))",
+                         ReadFile(path)),
+                  c.expected)
+            << c.what;
+    }
 }
 
 TEST(PDFDraw, AFailedExportLeavesTheOldFile) {

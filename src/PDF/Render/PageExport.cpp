@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Common/Exception.h"
+#include "Common/ScopeExit.h"
 #include "Filters/BufFilter.h"
 #include "Filters/JPEGCompress.h"
 #include "Filters/MemoryFilter.h"
@@ -181,18 +182,16 @@ void PageExport::Write(const Page& page, FilterWriter& out) const {
                                        : m_type == e_tiff    ? PDFDraw::e_premultiplied
                                                              : PDFDraw::e_straight;
     const bool demult = m_type == e_png && m_colors != e_palette;
-    Picture picture{m_draw.RenderToBuffer(page, format, backdrop, demult), GetSamples(format)};
+    BilevelPage bilevel;
+    if (m_colors == e_bilevel)
+        bilevel = DrawBilevel(m_draw, page, m_dither);
+    Picture picture = bilevel.owner
+                          ? Picture{bilevel, e_bilevel_samples}
+                          : Picture{m_draw.RenderToBuffer(page, format, backdrop, demult), GetSamples(format)};
     VNX_CHECK(!Common::IsCancelled(m_draw.mp_cancel), "The export was cancelled");
 
-    Img::PixHandle bilevel;
     PaletteImage indexed;
-    if (m_colors == e_bilevel) {
-        Img::GrayToMonochrome(bilevel, picture.pixels, picture.width, picture.height, picture.stride, m_dither);
-        VNX_CHECK(bilevel, "Bad image dimensions");
-        picture.pixels = bilevel.GetRow(0);
-        picture.stride = bilevel.GetStride();
-        picture.samples = e_bilevel_samples;
-    } else if (m_colors == e_palette) {
+    if (m_colors == e_palette) {
         indexed = m_type == e_png ? QuantizeFinely(picture) : QuantizeQuickly(picture, m_dither);
         picture.pixels = indexed.indices.data();
         picture.stride = picture.width;
@@ -202,6 +201,17 @@ void PageExport::Write(const Page& page, FilterWriter& out) const {
     ExtBufInputFilter pixels(picture.pixels, picture.stride * picture.height);
     FilterReader rows(pixels);
     Encode(picture, rows, m_type, m_quality, out);
+}
+
+PageExport::BilevelPage PageExport::DrawBilevel(PDFDraw& draw, const Page& page, bool dither) {
+    draw.m_options.is_bilevel = true;
+    const Common::ScopeExit restore([&draw] { draw.m_options.is_bilevel = false; });
+    BilevelPage result{draw.RenderToBuffer(page, PDFDraw::e_gray, PDFDraw::e_opaque, false)};
+    Img::GrayToMonochrome(result.owner, result.pixels, result.width, result.height, result.stride, dither);
+    VNX_CHECK(result.owner, "Bad image dimensions");
+    result.pixels = result.owner.GetRow(0);
+    result.stride = result.owner.GetStride();
+    return result;
 }
 
 void PageExport::WriteInBands(const Page& page, FilterWriter& out) const {

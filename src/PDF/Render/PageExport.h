@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/PixHandle.h"
 #include "PDF/PDFDraw.h"
 
 namespace vnx::PDF {
@@ -17,6 +18,13 @@ public:
     void Write(const Page& page, Filters::FilterWriter& out) const;
     /// The same file, of which only some rows at a time are in memory where that takes hardly longer.
     void WriteInBands(const Page& page, Filters::FilterWriter& out) const;
+
+    /// Black and white, with 8 pixels to the byte.
+    struct BilevelPage : PDFDraw::BitmapInfo {
+        Img::PixHandle owner;  ///< of the pixels
+    };
+    /// Every line keeps at least one pixel, however thin it is.
+    static BilevelPage DrawBilevel(PDFDraw& draw, const Page& page, bool dither);
 
 private:
     void ReadHints(const SDF::Obj& hints);

@@ -1,7 +1,9 @@
 #include "PDF/Render/PDFAGG/Painters/PathPainter.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "Common/ScopeExit.h"
 #include "PDF/Element.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
 #include "PDF/Render/PDFAGG/Painters/PatternPainter.h"
@@ -16,6 +18,13 @@ namespace {
 constexpr double e_hairline = 0.35;
 constexpr double e_grid_fit_hairline = 1.4;
 constexpr double e_widest_hinted_stroke = 10;
+
+/// For pictures in black and white: a pixel that is half covered counts whole.
+constexpr CoverageTable e_whole_pixels = [] {
+    CoverageTable table{};
+    std::fill(table.begin() + 128, table.end(), 255);
+    return table;
+}();
 
 ScanConverter::FillRule RuleOf(bool is_winding) {
     return is_winding ? ScanConverter::e_non_zero : ScanConverter::e_even_odd;
@@ -141,7 +150,11 @@ private:
 
     void Stroke() {
         const auto add_outline = [this](ScanConverter& shape) { AddStrokeOutline(shape); };
-        add_outline(m_surface.BeginShape());
+        ScanConverter& shape = m_surface.BeginShape();
+        const Common::ScopeExit restore([&shape, table = shape.GetCoverageTable()] { shape.SetCoverageTable(table); });
+        if (m_options.is_bilevel)
+            shape.SetCoverageTable(&e_whole_pixels);
+        add_outline(shape);
         TestClippedElement(add_outline);
         PaintShape(m_surface, m_element, GState::e_stroke);
     }
@@ -171,6 +184,13 @@ private:
             m_outliner.AddFill(shape, m_paint.path, m_mtx);
     }
 
+    /// Whether the pen is hardly wider than a pixel in any direction.
+    bool IsThin() const {
+        constexpr double e_thin = 1.1;
+        const double scale = std::max(std::hypot(m_mtx.m_a, m_mtx.m_b), std::hypot(m_mtx.m_c, m_mtx.m_d));
+        return std::abs(m_state.GetLineWidth()) * scale < e_thin;
+    }
+
     /// Thin lines are widened so that they stay visible, but less so on a reduced page.
     double GetDeviceWidth(double scale, bool fits_grid) const {
         const double width = std::abs(m_state.GetLineWidth()) * scale;
@@ -181,6 +201,9 @@ private:
     }
 
     void AddStrokeOutline(ScanConverter& shape) {
+        if (m_options.is_bilevel && IsThin())
+            return m_outliner.AddPixelLines(shape, m_paint.path, m_mtx,
+                                            MakeStyle(m_state, 1 / GetTransformScale(m_mtx), 1));
         const bool fits_grid = m_is_hintable && m_options.pixel_grid_fit;
         if (const double squeeze = GetSqueeze(m_mtx); squeeze > 0)
             return AddSqueezedStrokeOutline(shape, squeeze, fits_grid);

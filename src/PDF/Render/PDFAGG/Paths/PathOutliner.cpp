@@ -30,6 +30,35 @@ bool IsDot(const Polylines::Line& line) {
     return std::ranges::all_of(line.points, [first](Point p) { return p.x == first.x && p.y == first.y; });
 }
 
+/// One pixel of each column that the line crosses, or of each row where it is steep.
+void AddPixels(ScanConverter& shape, Point from, Point to) {
+    const CommonRect& clip = shape.GetClipBox();
+    const bool is_steep = std::abs(to.y - from.y) > std::abs(to.x - from.x);
+    // "Along" the line is x, or y where it is steep.
+    const auto along = [is_steep](Point p) { return is_steep ? p.y : p.x; };
+    const auto across = [is_steep](Point p) { return is_steep ? p.x : p.y; };
+    if (along(to) < along(from))
+        std::swap(from, to);
+    const double length = along(to) - along(from);
+    const double slope = length > 0 ? (across(to) - across(from)) / length : 0;
+    const double first = std::floor(along(from)), end = std::max(first + 1, std::ceil(along(to)));
+    const double clip_start = std::floor(is_steep ? clip.y1 : clip.x1), clip_end = is_steep ? clip.y2 : clip.x2;
+    const auto get_row = [&](double step) {
+        const double middle = std::clamp(step + 0.5 - along(from), 0.0, length);
+        return std::floor(across(from) + slope * middle);
+    };
+    const double last_step = std::min(end, std::ceil(clip_end));
+    for (double start = std::max(first, clip_start); start < last_step;) {
+        const double row = get_row(start);
+        double stop = start + 1;
+        while (stop < last_step && get_row(stop) == row)
+            ++stop;
+        const CommonRect run = is_steep ? CommonRect(row, start, row + 1, stop) : CommonRect(start, row, stop, row + 1);
+        shape.AddQuad(TransformCorners(run, {}));
+        start = stop;
+    }
+}
+
 }  // namespace
 
 PathOutliner::PathOutliner() : mp_stroker(std::make_unique<LineOutliner>()) {}
@@ -87,6 +116,23 @@ void PathOutliner::AddStroke(ScanConverter& shape, const PathView& path, const C
         // Both outlines must wind the same way, or they cancel.
         const Common::Matrix2D flip(1, 0, 0, std::copysign(1, mtx.Determinant()), 0, 0);
         stroke(style.least_device_width, flip * mtx, flip);
+    }
+}
+
+void PathOutliner::AddPixelLines(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx,
+                                 const StrokeStyle& style) {
+    const double scale = GetTransformScale(mtx);
+    if (!IsInvertible(mtx) || !std::isnormal(scale) || style.dashes.IsBlank())
+        return;
+    m_lines.Flatten(path, {}, {.scale = scale});
+    const Polylines& lines = CutIntoDashes(style, 1 / scale, shape.GetClipBox(), mtx);
+    for (size_t i = 0; i < lines.GetCount(); ++i) {
+        const Polylines::Line line = lines.Get(i);
+        if (style.cap == StrokeStyle::e_round_cap ? line.points.size() == 1 && !line.is_closed : IsDot(line))
+            continue;
+        const size_t count = line.points.size();
+        for (size_t k = 0; k + !line.is_closed < count; ++k)
+            AddPixels(shape, mtx.Mult(line.points[k]), mtx.Mult(line.points[(k + 1) % count]));
     }
 }
 

@@ -32,6 +32,9 @@ public:
 
     /// The path is stroked in its own space, and the outline transformed. `shape` must use the non-zero rule.
     void AddStroke(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx, const StrokeStyle& style);
+    /// Lines as wide as a pixel, which cover whole pixels wherever they lie.
+    void AddPixelLines(ScanConverter& shape, const PathView& path, const Common::Matrix2D& mtx,
+                       const StrokeStyle& style);
 
 private:
     const Polylines& CutIntoDashes(const StrokeStyle& style, double width, const CommonRect& clip_box,
