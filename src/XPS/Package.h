@@ -87,6 +87,8 @@ public:
     std::vector<SDF::DamageNote> TakeNotes() { return std::exchange(m_notes, {}); }
 
 private:
+    /// Whether one can't read it without a password.
+    bool IsProtected() const;
     void ReadContentTypes();
     void ReadCoreProperties();
     /// By its name where no relationship leads there.

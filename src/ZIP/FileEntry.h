@@ -10,6 +10,9 @@ namespace vnx::Filters::zip {
 
 enum CompressionMethod : uint16_t { e_stored = 0, e_deflated = 8 };
 
+/// Among an entry's flags.
+inline constexpr uint16_t e_encrypted = 1;
+
 enum Signature : uint32_t {
     e_local_header = 0x04034B50,
     e_central_header = 0x02014B50,

@@ -12,6 +12,7 @@
 #include "Support/Run.h"
 #include "Support/TextDoc.h"
 #include "Support/XpsChecks.h"
+#include "XPS/Package.h"
 
 namespace vnx::silverlight {
 namespace {
@@ -105,6 +106,13 @@ TEST(SilverConverter, LeavesTheDocumentAlone) {
     EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 0u);
     EXPECT_FALSE(doc->IsModified());
     EXPECT_THAT(ReadPart(folder / "out.zbv", "Annots.xfdf"), HasSubstr("www.a.test"));
+}
+
+TEST(SilverConverter, ProtectedPackagesSayWhatTheyAre) {
+    const TempFolder folder;
+    const UString path = UString::FromUtf8(folder / "out.zbv");
+    SilverConverter::Convert(*MakeTextDoc({Lines("abc")}), path, {.password = "secret"});
+    EXPECT_TRUE(Fails([&] { xps::Package package(path); }, "The package is protected by a password"));
 }
 
 TEST(SilverConverter, KeepsTheOldFileUntilTheNewOneIsWhole) {
