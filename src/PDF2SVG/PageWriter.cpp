@@ -67,7 +67,14 @@ PageWriter::PageWriter(SharedParts& parts, StyleClasses& classes, int page_numbe
       m_page_number(page_number),
       m_classes(classes),
       m_paints(m_body, parts.options),
-      m_text(m_body, m_paints, classes, parts.fonts, parts.options) {}
+      m_text(m_body, m_paints, classes, parts.fonts, parts.options) {
+    m_paints.around_cell = [this](const std::function<void()>& write) {
+        m_text.WriteInner([&] {
+            write();
+            m_text.EndContent();
+        });
+    };
+}
 
 std::string PageWriter::WritePage(const PDF::Page& page, PDF::OCG::Context* layers) {
     mp_doc = page.GetSDFObj()->GetDoc();
@@ -114,9 +121,7 @@ std::string PageWriter::WriteGlyph(SDF::Obj* procedure, SDF::Obj* font) {
 void PageWriter::Visit(ContentWalker& walker, Element& element) {
     switch (element.GetType()) {
         case Element::e_text:
-            if (!m_paints.is_in_cell)
-                m_text.WriteRun(walker, element);
-            return;
+            return m_text.WriteRun(walker, element);
         case Element::e_text_end:
             return m_text.EndObject();
         case Element::e_group_begin:
@@ -144,10 +149,7 @@ void PageWriter::VisitForm(ContentWalker& walker, Element& element) {
     if (!m_body.PlaceAt(element.GetCTM() * form.GetMatrix()))
         return;
     m_body.BeginLevel("frm");
-    const Common::ScopeExit leave([this, was_in_cell = std::exchange(m_paints.is_in_cell, false)] {
-        m_body.EndLevel();
-        m_paints.is_in_cell = was_in_cell;
-    });
+    const Common::ScopeExit leave([this] { m_body.EndLevel(); });
     if (CommonRect box; form.GetBBox(box) && !PDF::Covers(box, m_body.GetMatrix(), walker.GetClip()))
         m_body.Clip(MakeRectElement(box));
     walker.EnterForm();
@@ -239,9 +241,11 @@ void PageWriter::WritePicture(const Element& image, ImageFiles::Kind kind, const
     }
 
     std::string mask;
-    SDF::Obj *const soft_mask = image.GetSoftMask(), *const mask_object = soft_mask ? soft_mask : image.GetMask();
-    if (mask_object && mask_object->IsStream() && !ImageFiles::HoldsMask(image))
-        mask = DefineMask(PDF::Image(mask_object), soft_mask ? ImageFiles::e_soft_mask : ImageFiles::e_stencil, out);
+    SDF::Obj* const mask_object = image.GetSoftMask() ? image.GetSoftMask() : image.GetMask();
+    if (mask_object && mask_object->IsStream() && !ImageFiles::HoldsMask(image)) {
+        const PDF::Image other(mask_object);
+        mask = DefineMask(other, other.IsImageMask() ? ImageFiles::e_stencil : ImageFiles::e_soft_mask, out);
+    }
     const std::string id = m_body.MakeId("img");
     out += "<image id=\"" + id + "\"";
     out += e_upright_square;

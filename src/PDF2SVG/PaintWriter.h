@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "PDF/Content/ContentWalker.h"
@@ -25,8 +26,8 @@ public:
     /// All that can be seen of the shading where it stands.
     void WriteShading(PDF::ContentWalker& walker, const PDF::Element& element);
 
-    /// Whether a pattern's cell is being written, outside of any form in it.
-    bool is_in_cell = false;
+    /// Calls `write`, which writes the content of a pattern's cell: it may show text in the midst of other text.
+    std::function<void(const std::function<void()>& write)> around_cell;
 
 private:
     std::string DefineTiling(PDF::ContentWalker& walker, const PDF::GState& state, PDF::GState::Side side,

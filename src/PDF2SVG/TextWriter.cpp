@@ -89,6 +89,7 @@ void TextWriter::WriteCharacters(PDF::ContentWalker& walker, const Element& run,
         m_open = {matrix};
     }
     m_open->is_drawn |= is_drawn;
+    m_open->has_pattern |= PDF::IsPattern(state, GState::e_fill) || PDF::IsPattern(state, GState::e_stroke);
     const Point offset = m_open->matrix.Inverse().Mult(Point{matrix.m_h, matrix.m_v});
     const std::span<const CharData> characters = run.GetChars();
     const bool is_vertical = !font.IsHorizontalMode();
@@ -175,7 +176,7 @@ void TextWriter::EndSpan() {
     if (span.text.empty())
         return;
     if (m_options.individual_character_placement)
-        AppendCharacters(span, m_body.GetMatrix().Inverse() * m_open->matrix, m_open->spans);
+        AppendCharacters(span, m_body.GetMatrix().Inverse() * m_open->matrix, m_open->has_pattern, m_open->spans);
     else
         AppendSpan(span, m_open->spans);
 }
@@ -194,11 +195,16 @@ void TextWriter::AppendSpan(const Span& span, std::string& out) {
     out += "\" class=\"" + span.classes + "\">" + Common::XMLEscapeToUtf8(UString(span.text)) + "</tspan>";
 }
 
-void TextWriter::AppendCharacters(const Span& span, const Matrix2D& matrix, std::string& out) {
+void TextWriter::AppendCharacters(const Span& span, const Matrix2D& matrix, bool shares_space, std::string& out) {
     for (size_t i = 0, length = 1; i < span.text.size(); i += length) {
         length = Uni::IsHighSurrogate(span.text[i]) && i + 1 < span.text.size() ? 2 : 1;
+        const Point& place = span.places[i];
         out += "<text";
-        AppendTransform(matrix * Matrix2D(1, 0, 0, 1, span.places[i].x, span.places[i].y), out);
+        AppendTransform(shares_space ? matrix : matrix * Matrix2D(1, 0, 0, 1, place.x, place.y), out);
+        if (shares_space) {
+            AppendAttribute("x", place.x, out);
+            AppendAttribute("y", place.y, out);
+        }
         out += " class=\"" + span.classes + "\">" + Common::XMLEscapeToUtf8(UString(span.text.substr(i, length))) +
                "</text>\n";
     }
@@ -232,21 +238,17 @@ void TextWriter::DrawGlyphs(PDF::ContentWalker& walker, const Element& run) {
     if (!PDF::IsPattern(state, GState::e_fill))
         look = MakeColor(paint.color, paint.color_space) + ' ' + std::to_string(state.GetFillOpacity()) + ' ';
 
-    // A glyph may show text itself.
-    const Common::ScopeExit restore(
-        [this, open = std::exchange(m_open, std::nullopt), clip = std::exchange(m_clip, {})]() mutable {
-            m_open = std::move(open);
-            m_clip = std::move(clip);
-        });
-    for (const CharData& character : run.GetChars()) {
-        const SDF::Obj* const procedure = state.GetFont().GetType3GlyphStream(character.char_code);
-        if (!procedure || !m_body.PlaceAt(run.GetCTM()))
-            continue;
-        Matrix2D placed = GetGlyphMatrix(run);
-        placed.Translate(character.x, character.y);
-        DrawGlyph(walker, character, run.GetCTM() * run.GetTextMatrix() * placed,
-                  look.empty() ? "" : look + std::to_string(reinterpret_cast<uintptr_t>(procedure)));
-    }
+    WriteInner([&] {
+        for (const CharData& character : run.GetChars()) {
+            const SDF::Obj* const procedure = state.GetFont().GetType3GlyphStream(character.char_code);
+            if (!procedure || !m_body.PlaceAt(run.GetCTM()))
+                continue;
+            Matrix2D placed = GetGlyphMatrix(run);
+            placed.Translate(character.x, character.y);
+            DrawGlyph(walker, character, run.GetCTM() * run.GetTextMatrix() * placed,
+                      look.empty() ? "" : look + std::to_string(reinterpret_cast<uintptr_t>(procedure)));
+        }
+    });
 }
 
 void TextWriter::DrawGlyph(PDF::ContentWalker& walker, const CharData& character, const Matrix2D& matrix,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "PDF2SVG/FontFiles.h"
@@ -27,6 +28,16 @@ public:
         EndObject();
         Flush();
     }
+    /// `write` writes other content, such as a glyph, which may show text itself. What is open goes on behind it.
+    template <class Write>
+    void WriteInner(Write&& write) {
+        const Common::ScopeExit restore(
+            [this, open = std::exchange(m_open, std::nullopt), clip = std::exchange(m_clip, {})]() mutable {
+                m_open = std::move(open);
+                m_clip = std::move(clip);
+            });
+        write();
+    }
 
 private:
     /// How a run lies in a `text` element. That counts in points of the page, since browsers limit the size of fonts,
@@ -50,6 +61,7 @@ private:
         Span last_span = {};
         Point end = {};  ///< of the last character
         bool is_drawn = false;
+        bool has_pattern = false;  ///< which lies in the element's own space
     };
 
     std::optional<Layout> GetLayout(const PDF::Element& run) const;
@@ -62,8 +74,8 @@ private:
     void PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places);
     void EndSpan();
     static void AppendSpan(const Span& span, std::string& out);
-    /// Each with an element of its own.
-    static void AppendCharacters(const Span& span, const Common::Matrix2D& matrix, std::string& out);
+    /// Each with an element of its own, whose matrix places it unless `shares_space`.
+    static void AppendCharacters(const Span& span, const Common::Matrix2D& matrix, bool shares_space, std::string& out);
 
     /// The glyphs of Type 3 fonts are content of their own.
     void DrawGlyphs(PDF::ContentWalker& walker, const PDF::Element& run);

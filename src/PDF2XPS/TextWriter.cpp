@@ -1,8 +1,10 @@
 #include "PDF2XPS/TextWriter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
+#include "Common/Unicode.h"
 #include "PDF/Content/TextOutline.h"
 #include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF2XPS/PathMarkup.h"
@@ -203,6 +205,10 @@ void TextWriter::AddGlyph(const XPSFont::CharRecord& record, Point place, double
 }
 
 void TextWriter::Flush() {
+    // There are readers that miscount characters of two units, unless they find each glyph by its index.
+    if (std::ranges::any_of(m_text, Uni::IsHighSurrogate))
+        for (xps::GlyphIndex& index : m_glyphs.indices)
+            index.has_index = true;
     m_glyphs.text = UString(std::exchange(m_text, {}));
     m_glyphs.em_size = 1;
     m_glyphs.transform = m_page.markup.GetPlacement(m_look.from_em);

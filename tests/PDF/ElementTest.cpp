@@ -22,15 +22,19 @@ TEST(Element, KnowsItsBox) {
         {"no points", "h f", {}},
         {"an image", "2 0 0 3 10 20 cm BI /W 1 /H 1 /IM true ID x EI", {10, 20, 12, 23}},
         {"a form at an angle", "/A Do", {-10, 0, 10, 20}},
+        {"a shading whose function has a matrix", "2 0 0 2 0 0 cm /S sh", {2, 4, 6, 8}},
         {"text without a height", "/T 10 Tf 1 0 0 1 5 5 Tm (aa) Tj", {5, 1.5, 15, 14.5}},
         {"text whose spacing leads back", "/T 10 Tf -7 Tc 1 0 0 1 5 5 Tm (aa) Tj", {1, 1.5, 10, 14.5}},
     };
     // clang-format on
     for (const auto& c : cases) {
-        const auto doc = MakeDoc(OnePage(c.content, "/XObject << /A 5 0 R >> /Font << /T 6 0 R >>",
-                                         {Stream("/Subtype /Form /BBox [0 0 10 10] /Matrix [1 1 -1 1 0 0]", ""),
-                                          "/Subtype /Type1 /BaseFont /Flat /FirstChar 97 /LastChar 97 /Widths [500] "
-                                          "/FontDescriptor << /Flags 32 /Ascent 0.2 /Descent -0.2 >>"}));
+        const auto doc =
+            MakeDoc(OnePage(c.content,
+                            "/XObject << /A 5 0 R >> /Font << /T 6 0 R >> /Shading << /S << /ShadingType 1 "
+                            "/Matrix [1 0 0 1 50 50] /BBox [1 2 3 4] /ColorSpace /DeviceGray >> >>",
+                            {Stream("/Subtype /Form /BBox [0 0 10 10] /Matrix [1 1 -1 1 0 0]", ""),
+                             "/Subtype /Type1 /BaseFont /Flat /FirstChar 97 /LastChar 97 /Widths [500] "
+                             "/FontDescriptor << /Flags 32 /Ascent 0.2 /Descent -0.2 >>"}));
         ElementReader reader;
         reader.Begin(doc->GetPage(1));
         CommonRect box(1, 1, 1, 1);

@@ -273,6 +273,11 @@ TEST_F(PDF2XPSTest, KeepsWholeFontPrograms) {
                 AllOf(HasSubstr("Indices=\"36,68.4;37\""), HasSubstr("UnicodeString=\"AB\"")));
 }
 
+TEST_F(PDF2XPSTest, NamesEachGlyphWhereACharacterHasTwoUnits) {
+    EXPECT_THAT(MakeTextPage("BT /F 10 Tf 10 200 Td (a\003b) Tj ET"),
+                testing::ContainsRegex("Indices=\"[0-9]+[^;]*;\\(2:1\\)[0-9]+[^;]*;[0-9]+"));
+}
+
 TEST_F(PDF2XPSTest, FontsHaveTheLettersOfAllPages) {
     Convert(*MakeTextDoc({Lines("abc"), Lines("xyz"), Lines("abcxyz")}));
     EXPECT_THAT(GetPage(2), HasSubstr("UnicodeString=\"xyz\""));

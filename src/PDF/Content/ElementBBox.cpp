@@ -96,13 +96,14 @@ Box GetTextBox(const Element& element) {
     return box;
 }
 
-/// A shading's dictionary has its box under the same key as a form's.
+/// A shading's dictionary has its box under the same key as a form's, but its /Matrix is that of its function.
 Box GetXObjectBox(const Element& element) {
     const FormXObj view(element.GetXObject());
     CommonRect box;
     if (!view.GetBBox(box))
         return {};
-    return TransformRectBBox(element.GetCTM() * view.GetMatrix(), box);
+    const bool is_form = element.GetType() == Element::e_form;
+    return TransformRectBBox(is_form ? element.GetCTM() * view.GetMatrix() : element.GetCTM(), box);
 }
 
 Box GetBox(const Element& element) {

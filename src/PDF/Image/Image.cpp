@@ -159,9 +159,12 @@ bool Image::IsImageMask() const { return Stream().FindBool("ImageMask"); }
 
 bool Image::IsImageInterpolate() const { return Stream().FindBool("Interpolate"); }
 
-SDF::Obj* Image::GetMask() const { return Stream().FindObj("Mask"); }
+SDF::Obj* Image::GetMask() const {
+    SDF::Obj* const mask = Stream().FindObj("Mask");
+    return mask && (mask->IsStream() || mask->IsArray()) ? mask : nullptr;
+}
 
-SDF::Obj* Image::GetSoftMask() const { return Stream().FindObj("SMask"); }
+SDF::Obj* Image::GetSoftMask() const { return Stream().FindStream("SMask"); }
 
 RenderingIntent Image::GetImageRenderingIntent() const {
     return FindRenderingIntent(Stream().FindName("Intent", "RelativeColorimetric"));

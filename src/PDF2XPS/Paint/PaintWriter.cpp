@@ -182,10 +182,11 @@ std::shared_ptr<xps::ImageBrush> PaintWriter::MakeImageBrush(const PDF::ImageBas
 
 /// The mask that the image brings along. Null when it has none.
 std::shared_ptr<xps::ImageBrush> PaintWriter::MakeOwnMask(const Element& image) {
-    if (SDF::Obj* const mask = image.GetSoftMask())
-        return MakeImageBrush(PDF::Image(mask), image.GetCTM(), ImageParts::e_soft_mask);
-    SDF::Obj* const mask = image.GetMask();
-    return mask && mask->IsStream() ? MakeImageBrush(PDF::Image(mask), image.GetCTM(), ImageParts::e_stencil) : nullptr;
+    SDF::Obj* const object = image.GetSoftMask() ? image.GetSoftMask() : image.GetMask();
+    if (!object || !object->IsStream())
+        return nullptr;
+    const PDF::Image mask(object);
+    return MakeImageBrush(mask, image.GetCTM(), mask.IsImageMask() ? ImageParts::e_stencil : ImageParts::e_soft_mask);
 }
 
 }  // namespace vnx::pdf2xps

@@ -67,11 +67,11 @@ ExportRaster Converted(const ImageBase& image, int components) {
 /// A mask's opacity, row by row at the size of its image: the nearest sample counts.
 class MaskRows {
 public:
-    MaskRows(const Image& mask, bool is_stencil, const ImageBase& image)
+    MaskRows(const Image& mask, const ImageBase& image)
         : m_mask(ConvertRasterToGray(mask)),
           m_reader(*m_mask.source),
           m_row(std::max(m_mask.width, 1)),
-          m_flip(is_stencil ? 255 : 0),
+          m_flip(mask.IsImageMask() ? 255 : 0),
           m_matte(image),
           m_width(image.GetImageWidth()),
           m_height(image.GetImageHeight()) {}
@@ -174,9 +174,8 @@ ExportRaster ConvertRasterToRGB(const ImageBase& image) { return Converted<Image
 
 ExportRaster MaskToAlpha(const ImageBase& image) {
     ExportRaster raster = Converted<Image2RGBA>(image, 4);
-    SDF::Obj* const soft_mask = image.GetSoftMask();
-    if (SDF::Obj* const mask = soft_mask ? soft_mask : image.GetMask(); mask && mask->IsStream())
-        ChangeRows(raster, raster.GetStride(), MaskRows(Image(mask), !soft_mask, image));
+    if (SDF::Obj* const mask = image.GetSoftMask() ? image.GetSoftMask() : image.GetMask(); mask && mask->IsStream())
+        ChangeRows(raster, raster.GetStride(), MaskRows(Image(mask), image));
     return raster;
 }
 

@@ -48,7 +48,7 @@ void DrawMask(Bitmap& bitmap, const Image& mask, const CancelFlag* cancel) {
 }
 
 /// A finer mask keeps its detail: each pixel of the image becomes several.
-std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask_stream, bool is_soft, const CancelFlag* cancel) {
+std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask_stream, const CancelFlag* cancel) {
     const Image mask(mask_stream);
     const int width = image.GetImageWidth(), height = image.GetImageHeight();
     int columns = 1, rows = 1;
@@ -63,6 +63,7 @@ std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask_stream, bo
     auto bitmap = std::make_unique<Bitmap>(width * columns, height * rows, Bitmap::e_32bpp_argb);
     DrawMask(*bitmap, mask, cancel);
 
+    const bool is_stencil = mask.IsImageMask();
     const MatteRemover matte(image);
     Image2RGB colors(image);
     Filters::FilterReader reader(colors);
@@ -76,7 +77,7 @@ std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask_stream, bo
         for (int x = 0; x < bitmap->GetWidth(); ++x, pixel += 4) {
             std::array<uint8_t, 3> color;
             std::copy_n(&rgb[x / columns * 3], 3, color.begin());
-            pixel[3] = is_soft ? pixel[0] : 255 - pixel[0];
+            pixel[3] = is_stencil ? 255 - pixel[0] : pixel[0];
             matte.Remove(color.data(), pixel[3]);
             std::ranges::reverse_copy(color, pixel);
         }
@@ -87,11 +88,10 @@ std::unique_ptr<Bitmap> ConvertMasked(const Element& image, Obj* mask_stream, bo
 std::unique_ptr<Bitmap> Convert(const Element& image, const CancelFlag* cancel) {
     if (image.IsImageMask())
         return ConvertStencil(image, cancel);
-    Obj* soft_mask = image.GetSoftMask();
-    Obj* mask = soft_mask ? soft_mask : image.GetMask();
+    Obj* mask = image.GetSoftMask() ? image.GetSoftMask() : image.GetMask();
     if (mask && mask->IsStream())
-        return ConvertMasked(image, mask, mask == soft_mask, cancel);
-    if (mask && mask != soft_mask && mask->IsArray())
+        return ConvertMasked(image, mask, cancel);
+    if (mask)
         return image_conv::CreateRGB(image.GetImageWidth(), image.GetImageHeight(), std::make_unique<Image2RGBA>(image),
                                      true, cancel);
     return IMPL_VNX_ImageGetBitmap(image, cancel);
