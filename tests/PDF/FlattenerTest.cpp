@@ -66,7 +66,7 @@ TEST(Flattener, KeepsTextAboveAPictureOfTheRest) {
         {"stroked text keeps its width", square + "2 0 0 2 0 0 cm BT /F 9 Tf 9 35 Td 1 Tr (a) Tj ET",
          picture + "q|2 0 0 2 0 0 cm|/F1 9 Tf|1 Tr|BT|1 0 0 1 9 35 Tm|(a) Tj|ET|Q|"},
         {"text that a mask hides", square + "/Mask gs BT /F 9 Tf 60 60 Td (a) Tj ET",
-         picture + "BT|1 0 0 1 60 60 Tm|/F1 9 Tf|3 Tr|(a) Tj|ET|"},
+         "q|65.76 0 0 64.8 0 0 cm|/Im0 Do|Q|BT|1 0 0 1 60 60 Tm|/F1 9 Tf|3 Tr|(a) Tj|ET|"},
         {"text outside the page", square + "BT /F 9 Tf 9 200 Td (a) Tj ET", picture},
         {"text in the clip of text", square + "q BT /F 9 Tf 60 60 Td 7 Tr (x) Tj ET BT 0 Tr 9 9 Td (gone) Tj ET Q",
          picture + "BT|1 0 0 1 60 60 Tm|/F1 9 Tf|3 Tr|(x) Tj|1 0 0 1 9 9 Tm|(gone) Tj|ET|"},

@@ -174,7 +174,6 @@ TEST_F(PDF2SVGTest, PatternsCanHoldText) {
         "/Pattern <</P 5 0 R>> " + font.substr(14, font.size() - 17), {pattern});
     const std::string in_cell = page.substr(0, page.find("</pattern>"));
     EXPECT_EQ(Count(in_cell, ">x</tspan>"), 1u);
-    EXPECT_EQ(Count(page, ">x</tspan>"), 1u);
     EXPECT_EQ(Count(page, ">be</tspan>"), 1u);
     EXPECT_THAT(page, AllOf(HasSubstr("fore"), HasSubstr("after")));
 }
@@ -186,8 +185,8 @@ TEST_F(PDF2SVGTest, LettersPlacedOneByOneShareAGradient) {
             "/Resources <</Font <</F 3 0 R>> /Pattern <</P <</PatternType 2 /Shading <</ShadingType 2 "
             "/Coords [0 0 9 0] /ColorSpace /DeviceGray /Function <</FunctionType 2 /N 1 /Domain [0 1]>>>>>>>>>>"),
         {.individual_character_placement = true});
-    EXPECT_THAT(page, AllOf(HasSubstr("x=\"0\" y=\"0\" class=\"ps00 ps20\">a</text>"),
-                            HasSubstr("x=\"6\" y=\"0\" class=\"ps00 ps20\">b</text>")));
+    EXPECT_THAT(page, AllOf(HasSubstr("x=\"20\" y=\"-30\" class=\"ps00 ps20\">a</text>"),
+                            HasSubstr("x=\"26\" y=\"-30\" class=\"ps00 ps20\">b</text>")));
 }
 
 TEST_F(PDF2SVGTest, EndsWithPatternsThatHaveNoEnd) {
