@@ -10,6 +10,7 @@
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/ScratchAppearances.h"
+#include "PDF/Utility/Entries.h"
 #include "PDF/Utility/GivenRect.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/SDFDoc.h"
@@ -263,6 +264,7 @@ Obj* Annot::GetAppearance(AnnotationState state, const char* app_state) const {
 void Annot::SetAppearance(Obj* app_stream, AnnotationState state, const char* app_state) {
     const Obj* entry = FindStateEntry(state);
     VNX_CHECK(app_stream, "The value can't be NULL (0)");
+    CheckExists(app_stream);
     Obj* appearances = mp_annot->FindOrPutDict("AP");
     if (app_state && (!entry || !entry->IsStream()))
         appearances->FindOrPutDict(GetStateKey(state))->Put(app_state, app_stream);

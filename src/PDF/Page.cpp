@@ -165,9 +165,10 @@ size_t Page::GetNumAnnots() const { return ElementsOf(GetAnnots()).size(); }
 Obj* Page::GetAnnot(size_t index) const { return index < GetNumAnnots() ? GetAnnots()->GetAt(index) : nullptr; }
 
 void Page::AnnotInsert(size_t pos, Obj* annot) {
+    CheckExists(mp_leaf_node);
     CheckIsPage(*this);
-    if (!IsDict(annot))
-        return;
+    CheckExists(annot);
+    VNX_CHECK(IsDict(annot), "Operation on invalid object");
     Obj* annots = GetAnnots();
     if (!annots)
         annots = mp_leaf_node->Put("Annots", mp_leaf_node->GetDoc()->CreateIndirectArray());

@@ -219,6 +219,15 @@ void DocImpl::FreeObj(Obj* indirect) {
     record.SetLocation({Indirect::e_free, std::exchange(GetTrailer()->m_offset, record.m_obj_num), record.GetGenNum()});
 }
 
+void DocImpl::RetireObj(Obj* indirect) {
+    Indirect& head = *GetTrailer();
+    const uint64_t next_free = head.m_offset;
+    FreeObj(indirect);
+    if (head.m_offset != next_free)  // it wasn't free before
+        indirect->GetIndirect()->m_offset = 0;
+    head.m_offset = next_free;
+}
+
 void DocImpl::Swap(uint32_t obj_num1, uint32_t obj_num2) {
     Indirect& first = *GetObj(obj_num1);
     Indirect& second = *GetObj(obj_num2);

@@ -42,12 +42,24 @@ struct DocAttachment {
     virtual void BeforeFree(const Indirect&) {}
 };
 
+/// A section of the cross-reference data that a later one can replace.
+struct XRefSection {
+    /// Object numbers.
+    struct Range {
+        uint32_t first, count;
+    };
+
+    uint64_t previous;  ///< Where the section before it is.
+    std::vector<Range> listed;
+};
+
 /// What is known of the file that a document reads from. The parsers fill it in, and each save renews it.
 struct FileInfo {
     std::string header;
-    uint64_t header_offset = 0;     ///< Bytes before "%PDF". Offsets in the file omit them; ours include them.
-    uint64_t last_xref_offset = 0;  ///< Of the newest cross-reference section.
-    uint32_t first_obj_num = 0;     ///< Of the object after the header; 0 for none.
+    uint64_t header_offset = 0;        ///< Bytes before "%PDF". Offsets in the file omit them; ours include them.
+    uint64_t last_xref_offset = 0;     ///< Of the newest cross-reference section.
+    std::vector<XRefSection> updates;  ///< That section and those before it, as far as they can be replaced.
+    uint32_t first_obj_num = 0;        ///< Of the object after the header; 0 for none.
     bool has_xref_streams = false;
     bool is_repaired = false;  ///< Its own cross-reference data is of no use.
     bool is_new = false;       ///< The document was made from nothing.
@@ -80,6 +92,9 @@ public:
     Indirect* AddObj(ObjPtr obj);
     /// Deletes the object. References to it count as null until `AddObj` gives its number to another.
     void FreeObj(Obj* indirect);
+    /// The same for what hosts may hold handles to: while the document is open, nothing else gets the number. An old
+    /// handle would change that.
+    void RetireObj(Obj* indirect);
     void Swap(uint32_t obj_num1, uint32_t obj_num2);
     /// Shows `stand_in` in place of a record's own object, which keeps its place in the file. Whoever looks sees a
     /// change, but there is nothing to save.
@@ -129,6 +144,8 @@ public:
     bool IsEncrypted() const;
     /// Encrypted and not authorised yet: strings and streams are still ciphertext.
     bool IsLocked() const { return m_is_locked; }
+    /// For a stream of the file: whether its data isn't encrypted, though the document is.
+    bool IsReadableWithoutKey(const Obj& stream) const;
 
     SecurityHandler* GetReadingHandler() const { return mp_reading_handler.get(); }
     SecurityHandler* GetSecurityHandler() const { return mp_current_handler.get(); }

@@ -243,10 +243,14 @@ std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {
     reader->Seek(static_cast<int64_t>(m_offset));
     reader->SetStreamLength(m_length);
 
+    if (!decrypt || m_is_new)
+        return reader;
+    // Not for want of sense in the data: who survives damage would go on without them, and save a document without
+    // text.
+    VNX_CHECK_AS(Common::IOException, !doc.IsLocked() || doc.IsReadableWithoutKey(*this),
+                 "The document is encrypted and has not been authorized.");
     SecurityHandler* handler = doc.GetReadingHandler();
-    if (decrypt && !m_is_new && handler)
-        return DecryptStreamData(*handler, *this, std::move(reader), m_obj_num, m_gen_num);
-    return reader;
+    return handler ? DecryptStreamData(*handler, *this, std::move(reader), m_obj_num, m_gen_num) : std::move(reader);
 }
 
 std::unique_ptr<Filter> FileStream::OpenDecoded(bool stop_before_last) const {

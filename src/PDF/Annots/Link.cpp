@@ -3,6 +3,7 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/TextMarkup.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Obj.h"
 
 namespace vnx::PDF::Annots {
@@ -29,6 +30,7 @@ Action Link::GetAction() const {
 }
 
 void Link::SetAction(const Action& action) {
+    CheckExists(action.GetSDFObj());
     const SDF::Obj* target = action.GetSDFObj();
     const bool is_action = target && target->IsDict();
     GetDict().Put(is_action ? "A" : "Dest", target);

@@ -14,7 +14,10 @@ void Screen::SetTitle(const UString& title) { GetDict().PutText("T", title); }
 
 Action Screen::GetAction() const { return Action(GetDict().FindObj("A")); }
 
-void Screen::SetAction(const Action& action) { GetDict().Put("A", action.GetSDFObj()); }
+void Screen::SetAction(const Action& action) {
+    CheckExists(action.GetSDFObj());
+    GetDict().Put("A", action.GetSDFObj());
+}
 
 SDF::Obj* Screen::GetTriggerAction() const { return GetDict().FindObj("AA"); }
 

@@ -229,7 +229,7 @@ void FreeReplacedAppearances(SDF::SDFDoc& doc) {
     const MadeAppearances* made = doc.GetImpl().FindAttachment<MadeAppearances>();
     if (made && !made->replaced.empty())
         for (SDF::Indirect* unused : SDF::SelectUnreferenced(doc, made->replaced))
-            doc.GetImpl().FreeObj(unused);
+            doc.GetImpl().RetireObj(unused);
     doc.GetImpl().DropAttachment<MadeAppearances>();
 }
 

@@ -47,7 +47,10 @@ void Widget::SetTooltip(std::string_view bytes) {
 
 Action Widget::GetAction() const { return Action(GetDict().FindObj("A")); }
 
-void Widget::SetAction(const Action& action) { GetDict().Put("A", action.GetSDFObj()); }
+void Widget::SetAction(const Action& action) {
+    CheckExists(action.GetSDFObj());
+    GetDict().Put("A", action.GetSDFObj());
+}
 
 SDF::Obj* Widget::GetTriggerAction() const { return GetDict().FindObj("AA"); }
 

@@ -220,7 +220,7 @@ void MergeDuplicateStreams(SDF::SDFDoc& doc) {
     for (const Indirect* record : LoadObjects(doc))
         ReplaceReferences(*record->Resolve(), replacements);
     for (const auto& [duplicate, kept] : replacements)
-        doc.GetImpl().FreeObj(const_cast<Obj*>(duplicate));
+        doc.GetImpl().RetireObj(const_cast<Obj*>(duplicate));
 }
 
 void CompressStreams(SDF::SDFDoc& doc) {

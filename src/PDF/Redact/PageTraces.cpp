@@ -166,7 +166,7 @@ LeftoverCollector::LeftoverCollector(SDF::SDFDoc& doc) : m_doc(doc) {
 void LeftoverCollector::Free() {
     for (SDF::Indirect* record : ListUnused(m_doc))
         if (!m_unused_before.contains(record))
-            m_doc.GetImpl().FreeObj(record);
+            m_doc.GetImpl().RetireObj(record);
 }
 
 }  // namespace vnx::PDF::Redact

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "Common/Exception.h"
 #include "Common/UString.h"
 #include "SDF/Indirect.h"
 #include "SDF/Obj.h"
@@ -56,6 +57,14 @@ inline std::optional<size_t> IndexOf(const SDF::Obj* array, const SDF::Obj* obj)
     const auto elements = ElementsOf(array);
     const auto found = std::ranges::find(elements, SDF::Identity(obj), SDF::Identity);
     return found != elements.end() ? std::optional<size_t>(found - elements.begin()) : std::nullopt;
+}
+
+/// For calls that attach an object. Files do refer to missing ones, but no caller means to.
+inline void CheckExists(const SDF::Obj* obj) {
+    VNX_CHECK(
+        !obj || !obj->IsNull(),
+        "The object doesn't exist any more. Saving with e_remove_unused or e_linearized removes what nothing refers "
+        "to: attach it before, or create it anew.");
 }
 
 /// The enumeration value whose place in `names` holds the name `obj`.

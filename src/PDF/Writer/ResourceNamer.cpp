@@ -44,6 +44,7 @@ void ResourceNamer::ShareNumbers() {
 
 std::string ResourceNamer::Add(Kind kind, const Obj* resource) {
     VNX_CHECK(resource, "The value can't be NULL (0)");
+    CheckExists(resource);
     resource = SDF::Identity(resource);
     if (!resource->IsIndirect())
         return AddEntry(kind, resource->Clone());

@@ -49,8 +49,13 @@ void XRefParser::Parse() {
 
     std::unique_ptr<Dict> newest = ReadSection(info.last_xref_offset);
     std::unique_ptr<Dict> oldest;
-    while (const std::optional<uint64_t> previous = GetSectionOffset(oldest ? *oldest : *newest, "Prev"))
+    bool is_replaceable = true;
+    while (const std::optional<uint64_t> previous = GetSectionOffset(oldest ? *oldest : *newest, "Prev")) {
+        is_replaceable &= !m_listed.empty();
+        if (is_replaceable)
+            info.updates.push_back({*previous, std::move(m_listed)});
         oldest = ReadSection(*previous);
+    }
 
     XRefTable& table = m_doc.GetXRef();
     if (const Indirect* record = table.Find(0); record && !record->IsFree())
@@ -151,13 +156,17 @@ std::optional<uint64_t> XRefParser::GetSectionOffset(const Dict& trailer, DictKe
 
 std::unique_ptr<Dict> XRefParser::ReadSection(uint64_t offset) {
     VNX_CHECK(offset < m_doc.GetInputSize(), "xref table not found");
+    m_listed.clear();
     m_lexer.Seek(offset);
     m_lexer.SkipWhiteSpace();
     if (m_lexer.PeekByte() == 'x')
         return ReadTable();
     if (m_visited.size() == 1)
         m_doc.GetFileInfo().has_xref_streams = true;
-    return ReadStreamSection(offset);
+    std::unique_ptr<Dict> trailer = ReadStreamSection(offset);
+    if (!m_doc.GetFileInfo().has_xref_streams)
+        m_listed.clear();  // a table can't list compressed objects
+    return trailer;
 }
 
 // ---- Classic tables
@@ -180,9 +189,15 @@ std::unique_ptr<Dict> XRefParser::ReadTable() {
 
     // A hybrid file lists as free what only its stream knows of.
     InsertEntries(subsections, true);
-    if (const std::optional<uint64_t> hidden = GetSectionOffset(*trailer, "XRefStm"))
+    const std::optional<uint64_t> hidden = GetSectionOffset(*trailer, "XRefStm");
+    if (hidden)
         ReadStreamSection(*hidden);
     InsertEntries(subsections, false);
+    m_listed.clear();
+    for (const Subsection& subsection : subsections)
+        if (!hidden)
+            m_listed.push_back(
+                {static_cast<uint32_t>(subsection.first), static_cast<uint32_t>(subsection.entries.size())});
     return trailer;
 }
 
@@ -297,6 +312,7 @@ void XRefParser::CheckPlaces() {
 
 void XRefParser::ReadXRefStream(Filters::FilterReader& data, const int (&widths)[3], int64_t first, int64_t count) {
     CheckRange(first, count);
+    m_listed.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(count)});
     const size_t row_size = widths[0] + widths[1] + widths[2];
     uint8_t row[3 * e_max_field_width];
     for (int64_t obj_num = first; obj_num < first + count && data.Read(row, row_size) == row_size; ++obj_num) {

@@ -3,6 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "SDF/DocImpl.h"
 #include "SDF/Indirect.h"
 #include "SDF/Parser/ObjParser.h"
 
@@ -61,7 +62,8 @@ private:
 
     uint64_t m_header_offset = 0;
     uint64_t m_stream_entry_count = 0;
-    int64_t m_listed_end = 0;  ///< Behind the largest number that a section lists.
+    std::vector<XRefSection::Range> m_listed;  ///< By the section read last; empty for one that can't be replaced.
+    int64_t m_listed_end = 0;                  ///< Behind the largest number that a section lists.
     std::unordered_set<uint64_t> m_visited;
 };
 

@@ -117,7 +117,10 @@ DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool can_linearize)
         m_request.flags &= ~SDFDoc::e_incremental;
     if (doc.FindAttachment<UnusedObjectsBan>())
         m_request.flags |= SDFDoc::e_remove_unused;
-    m_is_copy = m_request.flags == 0 && doc.GetInput() && !doc.IsModified() && JBIG2Queue::Of(doc).images.empty();
+    const bool only_appends = m_request.Has(SDFDoc::e_incremental) && !m_request.Has(SDFDoc::e_remove_unused) &&
+                              !doc.GetFileInfo().is_repaired;
+    m_is_copy = (m_request.flags == 0 || only_appends) && doc.GetInput() && !doc.IsModified() &&
+                JBIG2Queue::Of(doc).images.empty();
 }
 
 template <class Work>
@@ -144,10 +147,10 @@ void DocSaver::Save(const UString& path) {
         const Filters::Filter* input = m_doc.GetInput();
         const bool is_same_file =
             input && Platform::IsSameFile(Common::ToPath(input->GetFilePath()), Common::ToPath(path));
-        if (is_same_file && m_request.Has(SDFDoc::e_incremental))
-            AppendTo(path);
-        else
+        if (!is_same_file || !m_request.Has(SDFDoc::e_incremental))
             Replace(path, is_same_file);
+        else if (!m_is_copy)
+            AppendTo(path);
         if (!is_same_file)
             m_doc.SetFileName(path);
     });

@@ -115,11 +115,48 @@ void DocWriter::ListFree(Indirect& record) {
                 {Indirect::e_free, next_free < m_file.entries.size() ? next_free : 0, record.GetGenNum()});
 }
 
+/// Opening takes a look at each section, and a file that was updated a thousand times would have as many. So from time
+/// to time one lists what the latest others do, which then are left out. Returns the offset of the next one.
+uint64_t DocWriter::ReplaceUpdates() {
+    constexpr size_t e_most_updates = 100;
+    std::vector<XRefSection>& updates = m_file.info.updates;
+    if (updates.size() < e_most_updates)
+        return m_file.info.last_xref_offset;
+
+    size_t replaced = 0;
+    for (size_t total = 0; replaced < updates.size(); ++replaced) {
+        size_t count = 0;
+        for (const XRefSection::Range& range : updates[replaced].listed)
+            count += range.count;
+        if (replaced > e_most_updates / 2 && count > total)  // else old lines would be written again and again
+            break;
+        total += count;
+    }
+    for (const XRefSection& update : std::span(updates).first(replaced))
+        for (const XRefSection::Range& range : update.listed)
+            for (uint32_t obj_num = range.first; obj_num < range.first + range.count; ++obj_num)
+                ListUnchanged(obj_num);
+    const uint64_t next = updates[replaced - 1].previous;
+    updates.erase(updates.begin(), updates.begin() + static_cast<ptrdiff_t>(replaced));
+    return next;
+}
+
+void DocWriter::ListUnchanged(uint32_t obj_num) {
+    Indirect* record = m_doc.GetXRef().Find(obj_num);
+    if (!record || m_file.entries[obj_num].is_listed)
+        return;
+    if (record->IsFree())
+        ListFree(*record);
+    else
+        m_file.List(obj_num, record->GetLocation());
+}
+
 void DocWriter::WriteXRef() {
     Filters::FilterWriter& out = m_writer.GetOutput();
     FileInfo& info = m_file.info;
     const bool omits_xref = m_request.Has(SDFDoc::e_omit_xref);
-    m_file.previous_xref_offset = m_writes_changes_only ? info.last_xref_offset - info.header_offset : 0;
+    const uint64_t previous = m_writes_changes_only ? ReplaceUpdates() : 0;
+    m_file.previous_xref_offset = previous - (m_writes_changes_only ? info.header_offset : 0);
     info.last_xref_offset = m_writer.GetPosition();
     info.is_repaired = false;
     info.is_full_save_required = omits_xref;
@@ -134,6 +171,10 @@ void DocWriter::WriteXRef() {
             section.WriteXRefTable();
         section.WriteTrailer(*trailer, m_file.previous_xref_offset);
     }
+    if (m_writes_changes_only)
+        info.updates.insert(info.updates.begin(), {previous, section.FindRuns()});
+    else
+        info.updates.clear();
     if (!omits_xref)
         out.WriteLine("startxref\r" + std::to_string(info.last_xref_offset - info.header_offset));
     out.WriteString("%%EOF\n");

@@ -19,6 +19,8 @@ private:
     void WriteRecords();
     void WriteRecord(Indirect& record);
     void ListFree(Indirect& record);
+    void ListUnchanged(uint32_t obj_num);
+    uint64_t ReplaceUpdates();
     void WriteXRef();
 
     DocImpl& m_doc;

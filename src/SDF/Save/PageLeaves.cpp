@@ -187,7 +187,7 @@ void FreeRemovedPages(DocImpl& doc) {
                 kept.insert(Identity(page.Value()));
     for (Indirect* record : removed)
         if (!kept.contains(record))
-            doc.FreeObj(record);
+            doc.RetireObj(record);
 }
 
 void MendPages(DocImpl& doc) {

@@ -14,7 +14,7 @@ void Relocate(DocImpl& doc, uint32_t obj_num, const SavedFile::Entry& entry) {
     Indirect* record = doc.GetXRef().Find(obj_num);
     if (entry.state == Indirect::e_free) {
         if (record && !record->IsFree())
-            doc.FreeObj(record);
+            doc.RetireObj(record);
         return;
     }
     record = &doc.GetXRef().FindOrCreate(obj_num);

@@ -42,7 +42,7 @@ ObjPtr CopyTrailer(const DocImpl& doc) {
 XRefWriter::XRefWriter(IndirectWriter& writer, SavedFile& file, uint32_t first, uint32_t end)
     : m_writer(writer), m_out(writer.GetOutput()), m_file(file), m_first(first), m_end(end) {}
 
-std::vector<XRefWriter::Run> XRefWriter::FindRuns() const {
+std::vector<XRefSection::Range> XRefWriter::FindRuns() const {
     std::vector<Run> runs;
     for (uint32_t obj_num = m_first; obj_num < m_end; ++obj_num) {
         if (!m_file.entries[obj_num].is_listed)

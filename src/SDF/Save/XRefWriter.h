@@ -17,6 +17,8 @@ class XRefWriter {
 public:
     XRefWriter(IndirectWriter& writer, SavedFile& file, uint32_t first, uint32_t end);
 
+    /// The numbers that the section lists.
+    std::vector<XRefSection::Range> FindRuns() const;
     /// Returns the position of the first entry.
     uint64_t WriteXRefTable();
     /// These two add the section's own entries to `trailer`.
@@ -25,12 +27,8 @@ public:
     void WriteXRefStream(uint32_t obj_num, Obj& trailer, uint64_t previous);
 
 private:
-    /// Consecutive listed entries.
-    struct Run {
-        uint32_t first, count;
-    };
+    using Run = XRefSection::Range;
 
-    std::vector<Run> FindRuns() const;
     uint64_t GetWrittenOffset(const SavedFile::Entry& entry) const;
     void WriteXRefEntry(const SavedFile::Entry& entry);
     std::vector<uint8_t> MakeRows(const std::vector<Run>& runs, int offset_width, int generation_width) const;

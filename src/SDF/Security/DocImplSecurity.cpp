@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "Filters/Filter.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjGraph.h"
@@ -9,6 +10,7 @@
 #include "SDF/Parser/XRefRebuilder.h"
 #include "SDF/Security/DefaultSecurityHandler.h"
 #include "SDF/Security/SecurityManager.h"
+#include "SDF/Security/StreamCrypt.h"
 #include "SDF/SharedResourceMap.h"
 
 namespace vnx::SDF {
@@ -101,6 +103,15 @@ void DocImpl::Unlock(const std::unordered_set<const Indirect*>& in_clear) {
     XRefRebuilder(*this).RegisterMembers(std::exchange(m_locked_obj_streams, {}));
     ++m_change_count;
     ++m_watched_changes;
+}
+
+bool DocImpl::IsReadableWithoutKey(const Obj& stream) const {
+    const std::optional<SecHdlrInfo> info = GetDocSecHdlrInfo();
+    return info && info->filter == e_standard_filter && SurviveDamage([&] {
+               StdSecurityHandler handler(info->length, info->v);
+               handler.Initialize(&m_owner, info->encrypt_dict, nullptr);
+               DecryptStreamData(handler, stream, nullptr, 0, 0);  // throws where it needs a key
+           });
 }
 
 bool DocImpl::IsEncrypted() const { return GetTrailer()->FindObj("Encrypt") != nullptr; }

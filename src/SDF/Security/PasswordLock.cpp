@@ -218,4 +218,13 @@ void PasswordLock::SealPermissions(const Bytes& file_key) {
     AesCbc(AesCbc::e_encrypt, file_key, {}).Process(perms);  // algorithm 10
 }
 
+int32_t PasswordLock::ReadSealedPermissions(const Bytes& file_key) const {
+    constexpr std::string_view e_mark = "adb";
+    auto opened = perms;
+    AesCbc(AesCbc::e_decrypt, file_key, {}).Process(opened);
+    if (!std::equal(e_mark.begin(), e_mark.end(), opened.begin() + 9))
+        return 0;
+    return static_cast<int32_t>(opened[0] | opened[1] << 8 | opened[2] << 16 | uint32_t{opened[3]} << 24);
+}
+
 }  // namespace vnx::SDF

@@ -30,6 +30,8 @@ struct PasswordLock {
     void SetOwnerPassword(std::string_view owner_password, const std::vector<uint8_t>& file_key);
     /// Makes Perms, for revision 5 and later.
     void SealPermissions(const std::vector<uint8_t>& file_key);
+    /// Those in Perms, which nobody can change without a password, as he can P; 0 where it isn't readable.
+    int32_t ReadSealedPermissions(const std::vector<uint8_t>& file_key) const;
 
     bool IsAES256() const { return revision >= 5; }
     /// Of O and U.

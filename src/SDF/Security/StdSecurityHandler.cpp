@@ -1,6 +1,7 @@
 #include "SDF/Security/StdSecurityHandler.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "Common/Exception.h"
 #include "Common/Numeric.h"
@@ -13,12 +14,14 @@
 namespace vnx::SDF {
 namespace {
 
+/// From e_doc_modify to e_assemble_doc.
+constexpr int32_t permission_bits[] = {8, 4, 2048, 16, 32, 256, 512, 1024};
+constexpr int32_t e_all_permissions = std::accumulate(std::begin(permission_bits), std::end(permission_bits), 0);
+
 /// 0 for what has no bit in /P.
 int32_t GetPermissionBit(SecurityHandler::Permission permission) {
-    // From e_doc_modify to e_assemble_doc.
-    constexpr int32_t bits[] = {8, 4, 2048, 16, 32, 256, 512, 1024};
     const size_t index = static_cast<size_t>(permission) - SecurityHandler::e_doc_modify;
-    return index < std::size(bits) ? bits[index] : 0;
+    return index < std::size(permission_bits) ? permission_bits[index] : 0;
 }
 
 int GetRevisionOf(StdSecurityHandler::AlgorithmType type) {
@@ -128,7 +131,8 @@ void StdSecurityHandler::ReadCryptFilters(Obj& encrypt_dict) {
     if (m_lock.IsAES256()) {
         ReadWholeEntry(encrypt_dict, "OE", m_lock.oe);
         ReadWholeEntry(encrypt_dict, "UE", m_lock.ue);
-        ReadWholeEntry(encrypt_dict, "Perms", m_lock.perms);
+        if (encrypt_dict.FindString("Perms"))
+            ReadEntry(encrypt_dict, "Perms", m_lock.perms);
     }
     if (const Obj* filters = encrypt_dict.FindDict("CF"))
         for (const auto [name, filter] : filters->Entries())
@@ -176,6 +180,8 @@ bool StdSecurityHandler::Unlock() {
         m_master_password.clear();
     m_outdated = e_none;
     SetFileKey(std::move(opened->file_key));
+    if (m_lock.IsAES256())
+        m_lock.permissions &= m_lock.ReadSealedPermissions(m_file_key) | ~e_all_permissions;
     return true;
 }
 

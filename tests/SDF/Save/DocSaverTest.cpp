@@ -92,10 +92,26 @@ TEST_P(EachSaveMode, CountsOffsetsFromTheHeader) {
 }
 
 TEST(DocSaver, WritesNothingNewForAnUnchangedDocument) {
-    const std::string file = MakeFile(Book(), "/ID [(a) (a)]");
-    const auto doc = OpenSDFDoc(file);
-    EXPECT_EQ(SaveToText(*doc), file);
-    EXPECT_EQ(SaveToText(*doc, SDFDoc::e_incremental), file + '\n');
+    const struct {
+        const char* what;
+        std::string file;
+    } cases[] = {
+        {"sound", MakeFile(Book(),  "/Info 11 0 R /ID [(a) (a)]")},
+        {"without identifier",       BookFile()   },
+        {"a reader's own rights",       BookFile("/Perms <</UR3 <<>>>> /ViewerPreferences <</Rights <<>>>>")},
+    };
+    const TempFolder folder;
+    for (const auto& [what, file] : cases) {
+        const std::string path = folder.Write("same.pdf", file);
+        SDFLinarDoc doc = OpenPath(path);
+        EXPECT_EQ(ReadFile(SaveAs(doc, path, SDFDoc::e_incremental)), file) << what;
+        EXPECT_EQ(ReadFile(SaveAs(doc, folder / "other.pdf", SDFDoc::e_incremental)), file) << what;
+        EXPECT_EQ(SaveToText(doc), file) << what;
+        EXPECT_EQ(SaveToText(doc, SDFDoc::e_incremental), file) << what;
+        EXPECT_EQ(SaveToText(doc, SDFDoc::e_incremental | 0x8000), "") << what;
+        SetTitle(doc, "Changed");
+        EXPECT_TRUE(SaveToText(doc, SDFDoc::e_incremental).starts_with(file + '\n')) << what;
+    }
 }
 
 TEST(DocSaver, ReturnsTheUpdateAlone) {
@@ -335,7 +351,7 @@ TEST(DocSaver, AnUpdateHoldsTheStandInsThatItMayReferTo) {
     const std::string file = MakeFile(Book(), "/ID [(a) (a)]");
     const auto doc = OpenSDFDoc(file);
     const Obj* blank = GetPlaceholderPage(doc->GetImpl(), *doc->GetTrailer());
-    EXPECT_EQ(SaveToText(*doc, SDFDoc::e_incremental), file + '\n');
+    EXPECT_EQ(SaveToText(*doc, SDFDoc::e_incremental), file);
     doc->GetRoot()->Put("Blank", blank);
     EXPECT_TRUE(OpenSDFDoc(SaveToText(*doc, SDFDoc::e_incremental))->GetRoot()->FindDict("Blank"));
 }
@@ -360,6 +376,39 @@ TEST(DocSaver, RemovesWhatTheTrailerDoesNotReach) {
             EXPECT_TRUE(each->GetObj(3)->IsFree() && each->GetObj(4)->IsFree());
             EXPECT_TRUE(each->GetObj(5)->IsNull() && !each->GetObj(5)->IsFree()) << "still referred to";
         }
+    }
+}
+
+TEST(DocSaver, ManyUpdatesLeaveAShortWayToTheOldest) {
+    constexpr int e_count = 250;
+    for (const uint32_t flags : {SDFDoc::e_compatibility, SDFDoc::e_linearized}) {  // tables and streams
+        const TempFolder folder;
+        SDFLinarDoc first(AsBytes(BookFile()));
+        const std::string path = SaveAs(first, folder / "book.pdf", flags);
+        for (int i = 0; i < e_count; ++i) {
+            SDFLinarDoc doc = OpenPath(path);
+            doc.GetRoot()->Put("Added" + std::to_string(i), doc.CreateIndirectNumber(i));
+            SetTitle(doc, std::to_string(i));
+            SaveAs(doc, path, SDFDoc::e_incremental);
+        }
+        const SDFLinarDoc doc = OpenPath(path);
+        EXPECT_LT(doc.GetImpl().GetFileInfo().updates.size(), 150u);
+        EXPECT_FALSE(doc.IsRepaired());
+        for (int i = 0; i < e_count; ++i)
+            EXPECT_EQ(doc.GetRoot()->FindInt("Added" + std::to_string(i)), i);
+        EXPECT_TRUE(IsSoundBook(path, std::to_string(e_count - 1)));
+    }
+}
+
+TEST(DocSaver, NothingNewGetsTheNumberOfWhatASaveHasRemoved) {
+    for (const uint32_t flags : {SDFDoc::e_remove_unused, SDFDoc::e_linearized}) {
+        SDFLinarDoc doc(AsBytes(BookFile()));
+        Obj* orphan = doc.GetObj(16);
+        Obj* unattached = doc.CreateIndirectDict();
+        SaveToText(doc, flags);
+        for (int i = 0; i < 5; ++i)
+            EXPECT_TRUE(doc.CreateIndirectDict() != orphan && doc.CreateIndirectDict() != unattached);
+        EXPECT_TRUE(orphan->IsNull() && unattached->IsNull()) << flags;
     }
 }
 

@@ -1,4 +1,7 @@
 #include "../Save/SaveSupport.h"
+#include "Filters/Filter.h"
+#include "SDF/Damage.h"
+#include "SDF/DocImpl.h"
 #include "SDF/Security/SecurityManager.h"
 #include "SDF/Security/StdSecurityHandler.h"
 #include "Support/FullDisk.h"
@@ -75,6 +78,23 @@ TEST_P(EachAlgorithm, ALockedFileCanOnlyBeCopied) {
     SDFLinarDoc doc = OpenPath(path);
     EXPECT_FAILS(SaveToText(doc, SDFDoc::e_compatibility), "has not been authorized");
     EXPECT_EQ(SaveToText(doc), ReadFile(path));
+}
+
+TEST_P(EachAlgorithm, ALockedFileHidesNoText) {
+    SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+    const Obj* content = nullptr;
+    for (uint32_t number = 1; number < doc.XRefSize(); ++number)
+        if (const Indirect* record = doc.GetImpl().GetObj(number);
+            record->GetState() == Indirect::e_in_use && record->IsStream() && !record->HasKey("Type"))
+            content = record;
+    ASSERT_TRUE(content);
+    // Else a caller would take it for an empty page, and save it so.
+    EXPECT_THROW(SurviveDamage([&] { content->GetDecodedStream(); }), Common::Exception);
+    EXPECT_NO_THROW(content->GetRawStream(/*decrypt=*/false));
+    EXPECT_EQ(AsText(ReadDecodedStream(*doc.CreateIndirectStream(AsBytes("new")))), "new");
+
+    ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    EXPECT_FALSE(ReadDecodedStream(*content).empty());
 }
 
 TEST_P(EachAlgorithm, ChangingAPermissionKeepsBothPasswords) {
@@ -203,6 +223,42 @@ TEST(StdSecurityHandler, KeepsEncryptedStringsOutOfStreamsThatAreNot) {
     const auto doc = OpenSDFDoc(EncryptWith("/StmF /StdCF", "            ", Book()));
     doc->GetObj(14)->PutString("Title", "Secret");
     EXPECT_EQ(SaveToText(*doc).find("ObjStm"), std::string::npos);
+}
+
+TEST(StdSecurityHandler, ALockedFileShowsWhatStandsInTheClear) {
+    const auto doc = MakeSDFDoc({"/A 2 0 R", Stream("/Type /Metadata", "xmp"), Stream("", "text")});
+    auto handler = std::make_unique<Handler>(Handler::e_AES_256);
+    handler->SetEncryptMetadata(false);
+    handler->ChangeUserPassword("key");
+    doc->SetSecurityHandler(std::move(handler));
+    const auto locked = OpenSDFDoc(SaveToText(*doc, SDFDoc::e_compatibility));
+    EXPECT_EQ(AsText(ReadDecodedStream(*locked->GetObj(2))), "xmp");
+    EXPECT_FAILS(ReadDecodedStream(*locked->GetObj(3)), "has not been authorized");
+}
+
+/// Encrypted for everybody to read, but not to print.
+std::string MakeUnprintable(const std::string& entry, const std::string& other) {
+    const auto doc = OpenSDFDoc(BookFile());
+    auto handler = std::make_unique<Handler>(Handler::e_AES_256);
+    handler->ChangeMasterPassword("owner");
+    handler->SetPermission(Handler::e_print, false);
+    doc->SetSecurityHandler(std::move(handler));
+    std::string file = SaveToText(*doc, SDFDoc::e_compatibility);
+    return file.replace(file.find(entry), entry.size(), other);
+}
+
+TEST(StdSecurityHandler, GrantsNoRightThatOnlyTheReadableEntryHas) {
+    const auto may = [](const SDFDoc& doc, Handler::Permission right) { return GetHandler(doc).GetPermission(right); };
+    const auto forged = OpenSDFDoc(MakeUnprintable("/P -8", "/P -4"));
+    EXPECT_TRUE(!may(*forged, Handler::e_print) && may(*forged, Handler::e_mod_annot));
+    GetHandler(*forged).SetPermission(Handler::e_mod_annot, false);
+    const auto again = OpenSDFDoc(SaveToText(*forged));
+    EXPECT_TRUE(!may(*again, Handler::e_print) && !may(*again, Handler::e_mod_annot));
+    EXPECT_TRUE(may(*again, Handler::e_fill_forms));
+
+    const auto damaged = OpenSDFDoc(MakeUnprintable("/Perms", "/Parms"));
+    EXPECT_EQ(GetTitle(*damaged), "Old title");
+    EXPECT_FALSE(may(*damaged, Handler::e_mod_annot));
 }
 
 /// Its only ciphers are those of /A, an attachment, and of /B, which names its crypt filter. The password is "key".

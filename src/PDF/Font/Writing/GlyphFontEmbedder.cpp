@@ -288,7 +288,7 @@ void GlyphFontEmbedder::FreeOldFonts() {
         SDF::CollectReachable(*font, [&](SDF::Indirect& part) { return parts.insert(&part).second; });
 
     for (SDF::Indirect* part : SDF::SelectUnreferenced(m_doc, {parts.begin(), parts.end()}))
-        m_doc.GetImpl().FreeObj(part);
+        m_doc.GetImpl().RetireObj(part);
     m_doc.GetImpl().GetResources().ClearForgotten();
 }
 

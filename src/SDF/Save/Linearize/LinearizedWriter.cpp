@@ -51,6 +51,7 @@ public:
 
         m_file.info.first_obj_num = m_info.dict_num;
         m_file.info.last_xref_offset = m_first_xref_position;
+        m_file.info.updates.clear();
         m_file.previous_xref_offset = m_main_xref_position;
     }
 
