@@ -119,6 +119,11 @@ bool XMLParser::Advance() {
     return m_has_found;
 }
 
+XMLParser::Place XMLParser::GetPlace() const {
+    return {static_cast<size_t>(XML_GetCurrentByteIndex(mp_parser.get())),
+            static_cast<size_t>(XML_GetCurrentByteCount(mp_parser.get()))};
+}
+
 const std::string* XMLParser::FindAttribute(std::string_view name) const {
     const auto found = std::ranges::find(m_attributes, name, &Attribute::name);
     return found == m_attributes.end() ? nullptr : &found->value;

@@ -35,6 +35,11 @@ public:
         std::function<void(const char* prefix)> end_namespace;
     };
 
+    /// In bytes, from the start of the input.
+    struct Place {
+        size_t offset, length;
+    };
+
     /// `encoding` holds over what the document declares.
     explicit XMLParser(Filters::FilterReader& reader, const char* encoding = nullptr);
     XMLParser(const XMLParser&) = delete;
@@ -63,6 +68,8 @@ public:
     std::string TakeText() { return std::exchange(m_text, {}); }
 
     Handlers& GetHandlers() { return m_handlers; }
+    /// For handlers: where the tag or text lies. Of an empty element, the end has a place without length.
+    Place GetPlace() const;
 
 private:
     template <auto method, class... Args>

@@ -23,6 +23,7 @@
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Image/Image.h"
 #include "PDF/ModelHooks.h"
+#include "PDF/PDFA/InfoMetadata.h"
 #include "PDF/Redact/Aftermath.h"
 #include "Platform/File.h"
 #include "Platform/FileSystem.h"
@@ -75,6 +76,7 @@ void FillHooks() {
             transform->Transform(samples, pixel_count, rgb);
         };
     });
+    PDF::ModelHooks::is_pdfa.Set([](const SDF::SDFDoc& doc) { return !PDF::PDFA::FindPdfaPart(doc).empty(); });
     PDF::ModelHooks::find_downloaded_thumb.Set(&PDF::Download::FindThumb);
     SDF::check_before_save.Set(&PDF::Download::CheckHasArrived);
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
@@ -84,6 +86,7 @@ void FillHooks() {
     SDF::AddSaveStep(&PDF::Redact::Aftermath::Erase);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
     SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
+    SDF::AddSaveStep(&PDF::PDFA::UpdateMetadata);
 }
 
 void RemoveStaleTempFiles() { SDF::RemoveStaleTempFiles({"Gelvane", "Vnx"}); }

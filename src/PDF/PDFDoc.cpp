@@ -2,6 +2,8 @@
 
 #include "PDF/PDFDoc.h"
 
+#include <algorithm>
+
 #include "Common/Exception.h"
 #include "Filters/Filter.h"
 #include "PDF/Action.h"
@@ -9,6 +11,7 @@
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/FileSpec.h"
 #include "PDF/OCG/Config.h"
+#include "PDF/PDFA/InfoMetadata.h"
 #include "PDF/PDFDocViewPrefs.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/PageTreeRepair.h"
@@ -18,6 +21,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/NameTree.h"
 #include "SDF/SDFLinarDoc.h"
+#include "SDF/Save/SaveRequest.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StdSignatureHandler.h"
@@ -47,6 +51,30 @@ bool FinishAuthorization(SDFDoc& doc, bool is_authorized) {
         IMPL_VNX_PDFDocHandleNeedAppearances(doc);
     }
     return is_authorized;
+}
+
+/// Lines before "%PDF", and objects in object streams: after an update, other readers search the whole file for objects
+/// and find the old versions of those.
+bool MisleadsAfterUpdate(const SDFDoc& doc) {
+    const auto is_compressed = [](const SDF::Indirect* record) {
+        return record && record->GetState() == SDF::Indirect::e_compressed;
+    };
+    SDF::DocImpl& impl = doc.GetImpl();
+    return impl.GetFileInfo().header_offset > 0 && std::ranges::any_of(impl.GetXRef().Records(), is_compressed);
+}
+
+/// What the document needs beside what the caller asks for.
+unsigned CompleteFlags(const PDFDoc& doc, unsigned flags) {
+    const SDF::DocImpl& impl = doc.GetSDFDoc().GetImpl();
+    const bool is_copy = (flags == 0 || flags & SDFDoc::e_incremental) && !impl.IsModified();
+    if (is_copy || impl.IsLocked())
+        return flags;
+    if (PDFA::FindPdfaPart(doc.GetSDFDoc()) == "1")  // which has no object streams
+        flags |= SDFDoc::e_compatibility;
+    const bool may_rewrite = flags & SDFDoc::e_incremental && !(flags & SDF::SaveRequest::e_update_only);
+    if (may_rewrite && MisleadsAfterUpdate(doc.GetSDFDoc()) && !doc.HasSignatures())
+        flags &= ~SDFDoc::e_incremental;
+    return flags;
 }
 
 const char* ChooseHeader(unsigned flags) { return flags & SDFDoc::e_compatibility ? "%PDF-1.4" : "%PDF-1.5"; }
@@ -176,11 +204,13 @@ bool PDFDoc::TimedLockRead(int milliseconds) { return GetSDFDoc().TryLockRead(mi
 
 void PDFDoc::Save(const UString& path, unsigned flags, Common::ProgressMonitor* progress) {
     GetRoot();  // rather than save a file that nobody can open
+    flags = CompleteFlags(*this, flags);
     GetSDFDoc().Save(path, flags, progress, ChooseHeader(flags));
 }
 
 void PDFDoc::Save(const char*& out_buf, size_t& out_size, unsigned flags, Common::ProgressMonitor* progress) {
     GetRoot();
+    flags = CompleteFlags(*this, flags);
     GetSDFDoc().Save(out_buf, out_size, flags, progress, ChooseHeader(flags));
 }
 
@@ -200,9 +230,13 @@ Page PDFDoc::GetPage(int page_num) const {
 // Entries of the catalog
 
 Action PDFDoc::GetOpenAction() const { return Action(GetRoot()->FindObj("OpenAction")); }
-void PDFDoc::SetOpenAction(const Action& action) { GetRoot()->Put("OpenAction", action.GetSDFObj()); }
+void PDFDoc::SetOpenAction(const Action& action) {
+    CheckExists(action.GetSDFObj());
+    GetRoot()->Put("OpenAction", action.GetSDFObj());
+}
 
 void PDFDoc::AddFileAttachment(const UString& file_key, const FileSpec& embeded_file) {
+    CheckExists(embeded_file.GetSDFObj());
     if (!file_key.Empty())
         SDF::NameTree::Create(GetSDFDoc(), "EmbeddedFiles").Put(file_key.ConvertToPDFText(), embeded_file.GetSDFObj());
 }

@@ -1,6 +1,7 @@
 #include "PDF/PDFDocInfo.h"
 
 #include "Common/RequireText.h"
+#include "PDF/PDFA/InfoMetadata.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/SDFDoc.h"
 
@@ -26,7 +27,9 @@ Date PDFDocInfo::GetDate(const char* key) const {
 
 void PDFDocInfo::SetText(const char* key, const UString& text) { GetOwnString(key)->SetString(text); }
 
+/// For setters.
 Obj* PDFDocInfo::GetOwnString(const char* key) {
+    PDFA::NoteInfoEntry(*mp_trailer->GetDoc(), key);
     // Some writers let several entries refer to one indirect string; setting one must not set the others.
     Obj* entry = GetEntry(key);
     return entry && entry->IsString() && !entry->IsIndirect() ? entry : PutEmptyString(key);

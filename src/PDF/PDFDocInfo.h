@@ -7,7 +7,7 @@
 namespace vnx::PDF {
 
 /// Title, author and the other entries of a document's information dictionary.
-/// Reading never changes the document; setters create what is missing.
+/// Reading never changes the document; setters create what is missing. The next save tells XMP metadata what they set.
 class VNX_API PDFDocInfo {
 public:
     explicit PDFDocInfo(SDF::Obj* trailer) : mp_trailer(trailer) {}

@@ -65,7 +65,9 @@ TEST(Bookmark, UnlinkingJoinsTheNeighbours) {
     EXPECT_EQ(Titles(top), "top(c(b))");
     c.Delete();
     EXPECT_FALSE(top.GetLastChild().IsValid());
-    EXPECT_FAILS(c.GetParent(), "required key: Parent");
+    EXPECT_FAILS(c.GetParent(), "isn't below another one");
+    EXPECT_FAILS(c.AddNext("d"), "Add it to the outline first");
+    EXPECT_FAILS(c.Unlink(), "Add it to the outline first");
     EXPECT_FAILS(Bookmark().GetTitle(), "Invalid Bookmark");
 }
 

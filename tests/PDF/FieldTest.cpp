@@ -195,8 +195,8 @@ TEST(Field, CreationKeepsNamesUnique) {
     const Field first = doc.FieldCreate("a.b.c", Field::e_text, "abc", "xyz");
     EXPECT_EQ(first.GetValueAsString() + first.GetDefaultValueAsString(), "abcxyz");
     EXPECT_EQ(doc.FieldCreate(u"a.名前", Field::e_radio).GetType(), Field::e_radio);
-    EXPECT_FAILS(doc.FieldCreate("a.b", Field::e_text), "already has this name");
-    EXPECT_FAILS(doc.FieldCreate("a.b.c.d", Field::e_text), "already has this name");
+    EXPECT_FAILS(doc.FieldCreate("a.b", Field::e_text), "\"a.b\" holds other fields");
+    EXPECT_FAILS(doc.FieldCreate("a.b.c.d", Field::e_text), "\"a.b.c\" is a field");
     EXPECT_FAILS(doc.FieldCreate(u"a.名前", Field::e_check), "differet type");
     EXPECT_FAILS(doc.FieldCreate("x.y", Field::e_null), "Unknown field type");
     EXPECT_FAILS(doc.FieldCreate("x.z", Field::e_text, PDFDoc().GetRoot()), "belong to different documents");

@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "Filters/Filter.h"
+#include "PDF/Annots/Text.h"
+#include "PDF/ElementBuilder.h"
+#include "PDF/ElementWriter.h"
 #include "PDF/FileSpec.h"
+#include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Redactor.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -98,6 +103,92 @@ TEST(PDFDoc, WhatIsReadBeforeThePasswordDoesNotStayCiphertext) {
     EXPECT_NE(doc.GetDocInfo().GetTitle(), "Kept");
     ASSERT_TRUE(doc.InitStdSecurityHandler("secret"));
     EXPECT_NE(RunProgram({"pdfinfo", "-upw", "secret", SaveIn(folder, doc)}).output.find("Kept"), std::string::npos);
+}
+
+TEST(PDFDoc, AWrongPasswordCostsNoText) {
+    const TempFolder folder;
+    const std::string plain = SaveIn(folder, *MakeNumberedPages("p", 2), SDF::SDFDoc::e_compatibility);
+    PDFDoc doc(AsBytes(RunProgram({"qpdf", "--encrypt", "secret", "owner", "256", "--", plain, "-"}).output));
+    EXPECT_FALSE(doc.InitStdSecurityHandler("wrong"));
+    EXPECT_EQ(doc.GetPageCount(), 2);
+    EXPECT_FAILS(Redactor::Redact(doc,
+                                  {
+                                      {1, Rect(0, 0, 1, 1)}
+    },
+                                  {}, false, true),
+                 "has not been authorized");
+    ASSERT_TRUE(doc.InitStdSecurityHandler("secret"));
+    doc.RemoveSecurity();
+    EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "p1 p2");
+}
+
+TEST(PDFDoc, WhatASaveHasRemovedIsNeitherChangedNorAttached) {
+    for (const unsigned flags : {SDF::SDFDoc::e_remove_unused, SDF::SDFDoc::e_linearized}) {
+        const TempFolder folder;
+        PDFDoc doc;
+        doc.PagePushBack(doc.PageCreate());
+        const auto create_note = [&] { return Annots::Text::Create(doc.GetSDFDoc(), Rect(0, 0, 20, 20)); };
+        Annots::Text removed = create_note(), never_attached = create_note();
+        Page page = doc.GetPage(1);
+        page.AnnotPushBack(removed.GetSDFObj());
+        page.AnnotRemove(removed.GetSDFObj());
+        const Page unused = doc.PageCreate();
+        ElementBuilder builder;
+        const Element* image =
+            builder.CreateImage(Image::Create(doc.GetSDFDoc(), AsBytes("x"), 1, 1, 8, ColorSpace::CreateDeviceGray()));
+        SaveIn(folder, doc, flags);
+
+        Annots::Text added = create_note();
+        doc.GetPage(1).AnnotPushBack(added.GetSDFObj());
+        added.SetContents("new");
+        EXPECT_FALSE(removed.IsValid());
+        EXPECT_ANY_THROW(removed.SetContents("old"));
+        EXPECT_EQ(added.GetContents(), "new");
+        EXPECT_FAILS(doc.GetPage(1).AnnotPushBack(never_attached.GetSDFObj()), "doesn't exist any more");
+        EXPECT_FAILS(doc.PagePushBack(unused), "can't be added");
+        ElementWriter writer;
+        writer.Begin(doc.GetPage(1));
+        EXPECT_FAILS(writer.WritePlacedElement(image), "doesn't exist any more");
+        writer.End();
+    }
+}
+
+TEST(PDFDoc, WritesAnewWhatOthersWouldMisreadAfterAnUpdate) {
+    const TempFolder folder;
+    const std::string plain = SaveIn(folder, *MakeNumberedPages("p", 1));
+    const std::string file =
+        "From: somebody\n\n" + RunProgram({"qpdf", "--object-streams=generate", plain, "-"}).output;
+    const auto save = [&](PDFDoc& doc) {
+        EXPECT_FALSE(doc.IsModified());
+        doc.PagePushBack(doc.PageCreate());
+        return SaveIn(folder, doc, SDF::SDFDoc::e_incremental);
+    };
+    PDFDoc doc(AsBytes(file));
+    EXPECT_NE(RunProgram({"mutool", "info", save(doc)}).output.find("Pages: 2"), std::string::npos);
+
+    PDFDoc signed_doc(AsBytes(file));
+    signed_doc.FieldCreate("Signature", Field::e_signature);
+    const std::string path = SaveIn(folder, signed_doc, SDF::SDFDoc::e_incremental);
+    EXPECT_TRUE(ReadFile(path).starts_with(file));
+}
+
+TEST(PDFDoc, KeepsPDFA1FreeOfObjectStreams) {
+    const TempFolder folder;
+    for (const std::string part : {"1", "2"}) {
+        auto objects = OnePage("", "",
+                               {Stream("/Type /Metadata",
+                                       "<r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                                       "<r:Description xmlns:i='http://www.aiim.org/pdfa/ns/id/' i:part='" +
+                                           part + "'/></r:RDF>")});
+        objects[0] += "/Metadata 5 0 R";
+        for (const unsigned flags : {0u, unsigned{SDF::SDFDoc::e_linearized}}) {
+            const auto doc = MakeDoc(objects);
+            doc->GetDocInfo().SetTitle("New");
+            const std::string file = ReadFile(SaveIn(folder, *doc, flags));
+            EXPECT_EQ(file.starts_with("%PDF-1.4"), part == "1");
+            EXPECT_EQ(file.find("/ObjStm") == std::string::npos, part == "1");
+        }
+    }
 }
 
 TEST(PDFDoc, KnowsOfSignatures) {

@@ -2,6 +2,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Font/Font.h"
+#include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
@@ -68,8 +69,9 @@ void NameFont(const Field& field) {
         return;
     SDFDoc& doc = *field.GetSDFObj()->GetDoc();
     Obj* fonts = GetAcroForm(doc)->FindOrPutDict("DR")->FindOrPutDict("Font");
+    const bool embeds = ModelHooks::is_pdfa && ModelHooks::is_pdfa(doc);
     if (!fonts->FindObj("Helv"))
-        fonts->Put("Helv", Font::Create(doc, Font::e_helvetica).GetSDFObj());
+        fonts->Put("Helv", Font::Create(doc, Font::e_helvetica, embeds).GetSDFObj());
     FindTerminalNode(field.GetSDFObj())->PutString("DA", "/Helv 0 Tf 0 g");
 }
 
@@ -149,8 +151,13 @@ Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type
     Obj* fields = GetOrCreateFields(doc);
     std::u16string_view rest = field_name.View();
     Obj* node = FindFieldPrefix(fields, rest);
-    VNX_CHECK(!node || IsTerminalFieldNode(node) == rest.empty(),
-              "An existing field of the same type already has this name");
+    if (node && IsTerminalFieldNode(node) != rest.empty()) {
+        const size_t length = field_name.View().size() - (rest.empty() ? 0 : rest.size() + 1);
+        const std::string existing = UString(field_name.View().substr(0, length)).ConvertToUtf8();
+        VNX_THROW(
+            "\"" + existing + "\" " +
+            (rest.empty() ? "holds other fields, so it can't be one itself" : "is a field, so it can't hold others"));
+    }
 
     if (node && rest.empty()) {
         VNX_CHECK(type == Field(node).GetType(), "An existing field with the same name has a differet type");

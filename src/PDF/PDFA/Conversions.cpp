@@ -1,6 +1,7 @@
 #include "PDF/PDFA/Conversions.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "PDF/Date.h"
 
@@ -14,6 +15,18 @@ XmpDateTime DateToXmpDateTime(const Date& date) {
         xmp.tz_minute = std::min<int>(date.UT_minutes, 59);
     }
     return xmp;
+}
+
+std::string FormatXmpDate(const Date& date) {
+    const XmpDateTime time = DateToXmpDateTime(date);
+    char text[64];
+    std::snprintf(text, sizeof text, "%04d-%02d-%02dT%02d:%02d:%02d", time.year, time.month, time.day, time.hour,
+                  time.minute, time.second);
+    std::string result = text;
+    if (time.tz_sign == 0)
+        return result + 'Z';
+    std::snprintf(text, sizeof text, "%c%02d:%02d", time.tz_sign > 0 ? '+' : '-', time.tz_hour, time.tz_minute);
+    return result + text;
 }
 
 }  // namespace vnx::PDF

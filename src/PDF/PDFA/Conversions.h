@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace vnx::PDF {
 
@@ -18,5 +19,7 @@ struct XmpDateTime {
 
 /// A date whose zone is unknown counts as universal time.
 XmpDateTime DateToXmpDateTime(const Date& date);
+/// The date as the text of an XMP property.
+std::string FormatXmpDate(const Date& date);
 
 }  // namespace vnx::PDF

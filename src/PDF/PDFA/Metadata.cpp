@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstdio>
 
 #include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
@@ -187,18 +186,6 @@ void MetadataCheck::CheckIdentification() {
 
 // ---- Writing
 
-std::string ToText(const Date& date) {
-    const XmpDateTime time = DateToXmpDateTime(date);
-    char text[64];
-    std::snprintf(text, sizeof text, "%04d-%02d-%02dT%02d:%02d:%02d", time.year, time.month, time.day, time.hour,
-                  time.minute, time.second);
-    std::string result = text;
-    if (time.tz_sign == 0)
-        return result + 'Z';
-    std::snprintf(text, sizeof text, "%c%02d:%02d", time.tz_sign > 0 ? '+' : '-', time.tz_hour, time.tz_minute);
-    return result + text;
-}
-
 /// One space for each kind of blank; the length stays.
 UString WithPlainSpaces(const UString& text) {
     std::u16string units(text.View());
@@ -243,8 +230,8 @@ std::string WritePacket(const DocProperties& properties, const Identification& i
     constexpr const char* e_default_language = " xml:lang=\"x-default\"";
 
     open("xmp", Xmp::basic);
-    add("xmp:CreateDate", ToText(properties.creation_date));
-    add("xmp:ModifyDate", ToText(properties.mod_date));
+    add("xmp:CreateDate", FormatXmpDate(properties.creation_date));
+    add("xmp:ModifyDate", FormatXmpDate(properties.mod_date));
     add("xmp:CreatorTool", Common::XMLEscapeToUtf8(properties.creator));
     close();
     open("dc", Xmp::dc);

@@ -1,0 +1,73 @@
+#include <gtest/gtest.h>
+
+#include "PDF/PDFA/XmpEditing.h"
+#include "PDF/PDFA/XmpPacket.h"
+#include "Support/Expect.h"
+
+namespace vnx::PDF::PDFA {
+namespace {
+
+using namespace std::string_literals;
+using namespace Test;
+
+constexpr XmpProperty title{Xmp::dc, "dc", "title", XmpProperty::e_localized};
+constexpr XmpProperty creator{Xmp::dc, "dc", "creator", XmpProperty::e_list};
+constexpr XmpProperty producer{Xmp::pdf, "pdf", "Producer", XmpProperty::e_simple};
+
+/// With prefixes that only this program uses, and blanks in places where few have them.
+std::string MakePacket(const std::string& attributes, const std::string& elements) {
+    return "<?xpacket begin='\xEF\xBB\xBF' id='W5M0MpCehiHzreSzNTczkc9d'?>\n<!-- ours -->"
+           "<r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><r:Description r:about = 'uuid:1' "
+           "xmlns:d='http://purl.org/dc/elements/1.1/'\n\txmlns:p='http://ns.adobe.com/pdf/1.3/' xmlns:own='urn:own' "
+           "own:Note='a > b'" +
+           attributes + ">" + elements + "<own:More  x='1'/></r:Description  ></r:RDF>\n      <?xpacket end='w'?>";
+}
+
+TEST(XmpEditing, ChangesNothingButTheValue) {
+    // clang-format off
+    const struct {
+        const char* what;
+        XmpProperty property;
+        std::string old_attributes, old_elements, new_attributes, new_elements;
+    } cases[] = {
+        {"an element", producer, "", "<p:Producer>Old &amp; gone</p:Producer>", "", "<p:Producer>A&lt;B</p:Producer>"},
+        {"an empty one", producer, "", "<p:Producer />", "", "<p:Producer >A&lt;B</p:Producer>"},
+        {"an attribute", producer, " p:Producer = \"Old\" own:Last=''", "", " p:Producer = \"A&lt;B\" own:Last=''", ""},
+        {"a title in two languages", title,
+         "", "<d:title><r:Alt><r:li xml:lang='de'>Alt</r:li><r:li xml:lang='x-default'>Old</r:li></r:Alt></d:title>",
+         "", "<d:title><r:Alt><r:li xml:lang='de'>Alt</r:li><r:li xml:lang='x-default'>A&lt;B</r:li></r:Alt></d:title>"},
+        {"one that repeats the default", title,
+         "", "<d:title><r:Alt><r:li xml:lang='x-default'>Old</r:li><r:li xml:lang='en'>Old</r:li></r:Alt></d:title>",
+         "", "<d:title><r:Alt><r:li xml:lang='x-default'>A&lt;B</r:li><r:li xml:lang='en'>A&lt;B</r:li></r:Alt></d:title>"},
+        {"a title without languages", title, "", "<d:title>Old</d:title>",
+         "", "<d:title><r:Alt><r:li xml:lang=\"x-default\">A&lt;B</r:li></r:Alt></d:title>"},
+        {"several authors", creator, "", "<d:creator><r:Seq> <r:li>X</r:li> <r:li>Y</r:li> </r:Seq></d:creator>",
+         "", "<d:creator><r:Seq> <r:li>A&lt;B</r:li> </r:Seq></d:creator>"},
+    };
+    // clang-format on
+    for (const auto& c : cases)
+        EXPECT_EQ(SetXmpProperty(MakePacket(c.old_attributes, c.old_elements), c.property, "A<B"),
+                  MakePacket(c.new_attributes, c.new_elements))
+            << c.what;
+}
+
+TEST(XmpEditing, AddsWhatIsMissing) {
+    for (const XmpProperty& property : {title, creator, producer}) {
+        const std::string old = MakePacket("", "");
+        EXPECT_EQ(SetXmpProperty(old, property, ""), old);
+        const XmpPacket changed(SetXmpProperty(old, property, "Ä"));
+        const XmpNode* added = changed.Find(property.ns, property.name);
+        ASSERT_TRUE(added) << property.name;
+        EXPECT_EQ((added->IsArray() ? added->children.at(0) : *added).text, "Ä");
+        EXPECT_TRUE(changed.Find("urn:own", "Note"));
+    }
+}
+
+TEST(XmpEditing, RefusesWhatItCannotRead) {
+    EXPECT_FAILS(SetXmpProperty("<a/>", title, "T"), "no RDF");
+    EXPECT_FAILS(SetXmpProperty("<a", title, "T"), "XML Parsing error");
+    EXPECT_FAILS(SetXmpProperty(MakePacket("", "<p:Producer r:resource='urn:x'/>"), producer, "T"), "Bad RDF");
+}
+
+}  // namespace
+}  // namespace vnx::PDF::PDFA
