@@ -111,6 +111,9 @@ int main(int argc, char** argv) try {
     if (arguments.Has("--dpi"))
         wishes.dpi = arguments.GetNumber("--dpi", 0);
     write(arguments.Has("--pages") ? chosen : *source, UString::FromUtf8(arguments.GetFile(1)), wishes);
+    if (write == &SaveAsPdf && source->IsEncrypted() && !chosen.IsEncrypted() && arguments.Has("--pages"))
+        std::fprintf(stderr, "%s is protected; %s, which has its pages, isn't\n", arguments.GetFile(0).c_str(),
+                     arguments.GetFile(1).c_str());
     PrintDamage(source->GetSDFDoc());
     PrintDamage(chosen.GetSDFDoc());
     return 0;

@@ -1,5 +1,7 @@
 // Puts the pages of one document behind those of another, with their bookmarks, links and form fields.
 
+#include <cstdio>
+
 #include "CommandLine.h"
 #include "PDF/Corvix.h"
 #include "PDF/PDFDoc.h"
@@ -24,6 +26,9 @@ int main(int argc, char** argv) try {
     PDF::PDFDoc doc = Open(arguments.GetFile(0)), second = Open(arguments.GetFile(1));
     doc.InsertPages(doc.GetPageCount() + 1, second, 1, second.GetPageCount(), PDF::PDFDoc::e_insert_bookmark);
     doc.Save(UString::FromUtf8(arguments.GetFile(2)), SDF::SDFDoc::e_remove_unused);
+    if (second.IsEncrypted() && !doc.IsEncrypted())
+        std::fprintf(stderr, "%s is protected; %s, which has its pages, isn't\n", arguments.GetFile(1).c_str(),
+                     arguments.GetFile(2).c_str());
     PrintDamage(doc.GetSDFDoc());
     PrintDamage(second.GetSDFDoc());
     return 0;

@@ -17,9 +17,18 @@ public:
     explicit Record(const SDF::Obj* dict) : mp_dict(dict) {}
 
     const SDF::Obj* Find(const char* key) const { return mp_dict ? mp_dict->FindObj(key) : nullptr; }
+    /// Throws for a value of another type.
+    const SDF::Obj* Find(const char* key, SDF::Obj::Type type) const {
+        const SDF::Obj* value = Find(key);
+        VNX_CHECK(!value || value->GetType() == type, std::string("The option ") + key + " must be " +
+                                                          (type == SDF::Obj::e_bool     ? "true or false"
+                                                           : type == SDF::Obj::e_number ? "a number"
+                                                                                        : "a name"));
+        return value;
+    }
 
     void Read(const char* key, bool& setting) const {
-        if (const SDF::Obj* value = Find(key))
+        if (const SDF::Obj* value = Find(key, SDF::Obj::e_bool))
             setting = value->GetBool();
     }
     void ReadOpposite(const char* key, bool& setting) const {
@@ -28,22 +37,22 @@ public:
         setting = !setting;
     }
     void Read(const char* key, double& setting) const {
-        if (const SDF::Obj* value = Find(key))
+        if (const SDF::Obj* value = Find(key, SDF::Obj::e_number))
             setting = value->GetNumber();
     }
     template <std::integral Number>
     void Read(const char* key, Number& setting) const {
-        if (const SDF::Obj* value = Find(key))
+        if (const SDF::Obj* value = Find(key, SDF::Obj::e_number))
             setting = Common::SaturateCast<Number>(value->GetNumber());
     }
     void Read(const char* key, std::string& setting) const {
-        if (const SDF::Obj* value = Find(key))
+        if (const SDF::Obj* value = Find(key, SDF::Obj::e_name))
             setting = value->GetNameView();
     }
     /// The names in the order of the enumeration.
     template <class Enum>
     void Read(const char* key, Enum& setting, std::initializer_list<std::string_view> names) const {
-        const SDF::Obj* value = Find(key);
+        const SDF::Obj* value = Find(key, SDF::Obj::e_name);
         if (!value)
             return;
         const auto* found = std::find(names.begin(), names.end(), value->GetNameView());

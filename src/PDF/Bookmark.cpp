@@ -50,6 +50,13 @@ Obj* FindChildBefore(const Obj* parent, const Obj* item) {
     return item ? stated : before;
 }
 
+Obj* GetLinkedParent(const Obj& item) {
+    Obj* parent = item.FindObj("Parent");
+    VNX_CHECK(parent,
+              "The bookmark isn't below another one. Add it to the outline first, with AddRootBookmark or AddChild.");
+    return parent;
+}
+
 void CheckUnlinked(const Obj& item) { VNX_CHECK(!item.FindObj("Parent"), "Bookmark is linked to the bookmark tree"); }
 
 void LinkBetween(Obj* parent, Obj* prev, Obj* item, Obj* next) {
@@ -98,7 +105,7 @@ Bookmark Bookmark::GetFirstChild() const {
 
 Bookmark Bookmark::GetPrev() const { return Bookmark(GetItem()->FindDict("Prev")); }
 Bookmark Bookmark::GetLastChild() const { return Bookmark(GetItem()->FindDict("Last")); }
-Bookmark Bookmark::GetParent() const { return Bookmark(GetItem()->GetValue("Parent")); }
+Bookmark Bookmark::GetParent() const { return Bookmark(GetLinkedParent(*GetItem())); }
 
 int Bookmark::GetIndent() const {
     int indent = 0;
@@ -130,11 +137,11 @@ void Bookmark::AddChild(const Bookmark& bookmark) {
 }
 
 void Bookmark::AddNext(const Bookmark& bookmark) {
-    LinkBetween(GetLinkableItem()->GetValue("Parent"), mp_obj, bookmark.GetLinkableItem(), GetNext().mp_obj);
+    LinkBetween(GetLinkedParent(*GetLinkableItem()), mp_obj, bookmark.GetLinkableItem(), GetNext().mp_obj);
 }
 
 void Bookmark::AddPrev(const Bookmark& bookmark) {
-    Obj* parent = GetLinkableItem()->GetValue("Parent");
+    Obj* parent = GetLinkedParent(*GetLinkableItem());
     LinkBetween(parent, FindChildBefore(parent, mp_obj), bookmark.GetLinkableItem(), mp_obj);
 }
 
@@ -149,7 +156,7 @@ Bookmark Bookmark::CreateAndAdd(const UString& title, void (Bookmark::*add)(cons
 }
 
 void Bookmark::Unlink() {
-    Obj* parent = GetLinkableItem()->GetValue("Parent");
+    Obj* parent = GetLinkedParent(*GetLinkableItem());
     Obj* prev = FindChildBefore(parent, mp_obj);
     Obj* next = GetNext().mp_obj;
     Join(parent, prev, next);
@@ -184,6 +191,7 @@ Action Bookmark::GetAction() const {
 }
 
 void Bookmark::SetAction(const Action& action) {
+    CheckExists(action.GetSDFObj());
     if (!action.IsValid())
         return RemoveAction();
     const bool is_dest = !action.GetSDFObj()->IsDict();

@@ -50,7 +50,7 @@ TEST(OptionRecord, OnlyThoseForSvgPassOverAWrongKind) {
     SDF::Obj* record = objects.CreateDict();
     record->PutNumber("NOTHUMBS", 1);
     EXPECT_TRUE(ReadSvgOptions(record).thumbnails);
-    EXPECT_FAILS(ReadZbvOptions(record), "GetBool() can't be invoked on Obj of this type.");
+    EXPECT_FAILS(ReadZbvOptions(record), "The option NOTHUMBS must be true or false");
 }
 
 }  // namespace

@@ -116,7 +116,7 @@ TEST(ConvertToTiff, KeepsTheOldFileWhenItFails) {
     EXPECT_FAILS(convert({
                      {"GRAY", "yes"}
     }),
-                 "GetBool() can't be invoked on Obj of this type.");
+                 "The option GRAY must be true or false");
     {
         const FullDisk disk(1000);
         EXPECT_THROW(convert({
