@@ -96,7 +96,9 @@ bool DocImpl::Authorize(std::unique_ptr<SecurityHandler> handler, Obj* encrypt_d
 void DocImpl::Unlock(const std::unordered_set<const Indirect*>& in_clear) {
     mp_resources->ForgetAll();
     for (Indirect* record : m_xref.Records()) {
-        if (!record || record->GetState() != Indirect::e_in_use || !record->IsLoaded() || in_clear.contains(record))
+        const bool is_from_file =
+            record && record->GetState() == Indirect::e_in_use && record->GetLocation().offset != 0;
+        if (!is_from_file || !record->IsLoaded() || in_clear.contains(record))
             continue;
         StringDecrypter(*mp_reading_handler, record->GetObjNum(), record->GetGenNum()).Decrypt(*record->Resolve());
     }

@@ -92,8 +92,10 @@ TEST_P(EachAlgorithm, ALockedFileHidesNoText) {
     EXPECT_THROW(SurviveDamage([&] { content->GetDecodedStream(); }), Common::Exception);
     EXPECT_NO_THROW(content->GetRawStream(/*decrypt=*/false));
     EXPECT_EQ(AsText(ReadDecodedStream(*doc.CreateIndirectStream(AsBytes("new")))), "new");
+    const Obj* text = doc.CreateIndirectString("new");
 
     ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    EXPECT_EQ(text->GetStringView(), "new");
     EXPECT_FALSE(ReadDecodedStream(*content).empty());
 }
 
