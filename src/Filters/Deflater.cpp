@@ -28,6 +28,19 @@ int EffectiveLevel(int level) {
     return level < 0 ? usual_level : std::min(level, Z_BEST_COMPRESSION);
 }
 
+/// Each thread keeps its last one: to touch the memory of a new one takes longer than to compress a small stream.
+libdeflate_compressor* GetCompressor(int level) {
+    thread_local Common::Owned<libdeflate_compressor, libdeflate_free_compressor> compressor;
+    thread_local int its_level = 0;
+    if (!compressor || its_level != level) {
+        compressor.reset(libdeflate_alloc_compressor(level));
+        its_level = level;
+    }
+    if (!compressor)
+        FailToAllocate(e_state_size);
+    return compressor.get();
+}
+
 }  // namespace
 
 int GetDefaultFlateLevel() { return default_level; }
@@ -74,14 +87,9 @@ void Deflater::Finish(FilterWriter& out) {
 void Deflater::Restart() { VNX_CHECK(deflateReset(mp_stream.get()) == Z_OK, e_cannot_encode); }
 
 std::vector<uint8_t> FlateCompress(std::span<const uint8_t> data, int level) {
-    const Common::Owned<libdeflate_compressor, libdeflate_free_compressor> compressor(
-        libdeflate_alloc_compressor(EffectiveLevel(level)));
-    if (!compressor)
-        FailToAllocate(e_state_size);
-
-    Common::AlignedBuffer room(libdeflate_zlib_compress_bound(compressor.get(), data.size()));
-    const size_t size =
-        libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), room.GetData(), room.GetSize());
+    libdeflate_compressor* compressor = GetCompressor(EffectiveLevel(level));
+    Common::AlignedBuffer room(libdeflate_zlib_compress_bound(compressor, data.size()));
+    const size_t size = libdeflate_zlib_compress(compressor, data.data(), data.size(), room.GetData(), room.GetSize());
     VNX_CHECK(size > 0, e_cannot_encode);
     return {room.GetData(), room.GetData() + size};
 }

@@ -51,6 +51,8 @@ TEST(ContentReplacer, FillsInPlaceholders) {
         {"larger, and raised", "BT /F 5 Tf 2 0 0 2 10 50 Tm 3 Ts ([Name] x) Tj ET", "Ann@10 x@34 "},
         {"upside down", "BT /F 10 Tf -1 0 0 -1 200 50 Tm ([Name] x) Tj ET", "Ann@182 x@170 "},
         {"what is not asked for", Lines("[name] [First-name] Name]"), "[name]@10 [First-name]@52 Name]@130 "},
+        {"drawn twice to look bold",
+         "BT /F 10 Tf 10 50 Td ([Name] x) Tj ET BT /F 10 Tf 10.3 50 Td ([Name] x) Tj ET", "Ann@10 x@34 "},
         {"in a form drawn twice", "/Fm Do 1 0 0 1 100 99 cm /Fm Do", "wide@110 text@140 is@170 wide@10 text@40 is@70 "},
     };
     // clang-format on
@@ -62,6 +64,73 @@ TEST(ContentReplacer, FillsInPlaceholders) {
         replacer.Process(doc->GetPage(1));
         EXPECT_EQ(ListWords(doc->GetPage(1)), c.expected) << c.what;
     }
+}
+
+/// The bold text must be as wide as the plain one that it lies on.
+TEST(ContentReplacer, ReplacesBothCopiesOfBoldText) {
+    const std::string text = "BT /F 10 Tf 10 50 Td ([Name] xi) Tj ET ", bold = text + "0.3 0 0 rg " + text;
+    const TempFolder folder;
+    std::vector<std::string> pixels;
+    for (const std::string& content : {text, bold}) {
+        const auto doc = MakeTemplate(content);
+        ContentReplacer replacer;
+        replacer.AddString(u"Name", u"Ann");
+        replacer.Process(doc->GetPage(1));
+        pixels.push_back(PeerPixels(SaveIn(folder, *doc)));
+        for (char& pixel : pixels.back())
+            pixel = pixel == '\xFF' ? ' ' : 'X';
+    }
+    EXPECT_EQ(pixels[0], pixels[1]);
+}
+
+TEST(ContentReplacer, ChangesWhatIsReadInPlaceOfTheText) {
+    const auto mark = [](const std::string& properties, const std::string& text) {
+        return "/Span <<" + properties + ">> BDC BT /F 10 Tf 10 50 Td (" + text + ") Tj ET EMC ";
+    };
+    const struct {
+        const char* what;
+        std::string properties, expected;
+    } cases[] = {
+        {"the placeholder among others", "/ActualText (A long text for [Name] to read)",
+         "<</ActualText (A long text for Ann to read)>>"                                                              },
+        {"the old text in other words",  "/ActualText (the customer's name) /E (abbreviated)", "<</E (abbreviated)>>" },
+        {"what describes it",            "/Alt (It is [Name]!)",                               "<</Alt (It is Ann!)>>"},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeTemplate(mark(c.properties, "[Name]") + mark("/ActualText (same)", "other"));
+        ContentReplacer replacer;
+        replacer.AddString(u"Name", u"Ann");
+        replacer.Process(doc->GetPage(1));
+        const SDF::Obj* properties = doc->GetPage(1).GetResourceDict()->FindDict("Properties");
+        ASSERT_TRUE(properties) << c.what;
+        EXPECT_EQ(Syntax(properties->Entries().begin().Value()->Resolve()), c.expected) << c.what;
+        EXPECT_NE(ContentOf(doc->GetPage(1).GetContents()).find("(same)"), std::string::npos) << c.what;
+    }
+}
+
+TEST(ContentReplacer, KeepsTheStructureOfTaggedForms) {
+    const auto doc =
+        MakeTemplate("/Fm Do", "/P <</MCID 0>> BDC BT /F 10 Tf 10 50 Td ([Name]) Tj ET EMC", "/StructParents 0");
+    SDF::SDFDoc& sdf = doc->GetSDFDoc();
+    SDF::Obj* root = doc->GetRoot()->PutDict("StructTreeRoot");
+    SDF::Obj* element = sdf.CreateIndirectDict();
+    element->Put("Pg", doc->GetPage(1).GetSDFObj());
+    element->PutString("ActualText", "Dear [Name]");
+    SDF::Obj* content = element->PutArray("K")->PushBackDict();
+    content->PutName("Type", "MCR");
+    content->PutNumber("MCID", 0);
+    content->Put("Stm", sdf.GetObj(5));
+    SDF::Obj* numbers = root->PutDict("ParentTree")->PutArray("Nums");
+    numbers->PushBackNumber(0);
+    numbers->PushBackArray()->PushBack(element);
+
+    ContentReplacer replacer;
+    replacer.AddString(u"Name", u"Ann");
+    replacer.Process(doc->GetPage(1));
+    const SDF::Obj* form = doc->GetPage(1).GetResourceDict()->FindDict("XObject")->Entries().begin().Value();
+    EXPECT_NE(SDF::Identity(form), sdf.GetObj(5));
+    EXPECT_EQ(SDF::Identity(content->FindObj("Stm")), SDF::Identity(form));
+    EXPECT_EQ(element->FindObj("ActualText")->GetAsPDFText(), UString("Dear Ann"));
 }
 
 TEST(ContentReplacer, LeavesTheRestAsItIs) {

@@ -48,6 +48,39 @@ PrintOptions MakeOptions(const PrinterModeSettings& mode, const PrintOptions* ch
     return options;
 }
 
+bool MakesCopies(const Platform::Printer& printer) {
+    const std::string range = printer.GetAttribute("copies-supported");  // such as "1-999"
+    return std::atoi(range.c_str() + range.rfind('-') + 1) > 1;
+}
+
+/// A page that shares what the other shows.
+Page RepeatSheet(PDFDoc& sheets, const Page& sheet) {
+    const Page copy = sheets.PageCreate(sheet.GetMediaBox());
+    for (const auto [key, value] : sheet.GetSDFObj()->Entries())
+        if (key->GetNameView() != "Parent")
+            copy.GetSDFObj()->Put(key->GetNameView(), value);
+    return copy;
+}
+
+/// Puts the copies into the document itself. On two sides each copy begins a new sheet of paper.
+void WriteCopies(PDFDoc& sheets, const PrintOptions& options) {
+    constexpr int e_most_copies = 999;
+    VNX_CHECK(options.copies <= e_most_copies, "The printer can't make so many copies");
+    const bool is_two_sided = options.sides == PrintOptions::e_long_edge || options.sides == PrintOptions::e_short_edge;
+    const int count = sheets.GetPageCount(), sides = is_two_sided ? 2 : 1;
+    const int unit = options.collate ? (count + sides - 1) / sides * sides : sides;
+    std::vector<Page> pages;
+    for (int number = 1; number <= count; ++number)
+        pages.push_back(sheets.GetPage(number));
+    for (int first = 0; first < count; first += unit)
+        for (int copy = 0; copy < options.copies; ++copy)
+            for (int i = first; i < first + unit; ++i)
+                sheets.PagePushBack(i < count ? RepeatSheet(sheets, pages[i])
+                                              : sheets.PageCreate(pages[first].GetMediaBox()));
+    for (int i = 0; i < count; ++i)
+        sheets.PageRemove(sheets.PageBegin());
+}
+
 /// The sheets as pixels, lying as the paper does.
 void WriteRaster(PDFDoc& sheets, std::shared_ptr<Platform::File> file, const Platform::Printer& printer,
                  const PrinterModeSettings& mode, const PrintOptions& options, const Common::CancelFlag* cancel) {
@@ -110,7 +143,13 @@ void RunPrintJob(PDFDoc& doc, const UString& printer_name, const UString& job_na
     if (!printer)
         return sheets.Save(output_file);
 
-    const PrintOptions options = MakeOptions(mode, chosen, paper, *printer);
+    PrintOptions options = MakeOptions(mode, chosen, paper, *printer);
+    if (options.copies > 1 && !MakesCopies(*printer)) {
+        if (options.sides == PrintOptions::e_any_sides)
+            options.sides = printer->GetDefaults().sides;
+        WriteCopies(sheets, options);
+        options.copies = 1;
+    }
     const bool takes_pdf = printer->Takes(Platform::e_pdf_format);
     VNX_CHECK(takes_pdf || printer->Takes(Platform::e_raster_format), "The printer takes neither PDF nor PWG raster.");
     SDF::TempFile pdf, raster;

@@ -12,7 +12,11 @@
 #include "PDF/Content/ShadowElement.h"
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Geometry/PathBounds.h"
+#include "PDF/Struct/ContentItem.h"
+#include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
+#include "SDF/DocImpl.h"
+#include "SDF/NumberTree.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Replace {
@@ -38,6 +42,13 @@ double GetLineScale(const Element& text) {
 
 int32_t GetOffset(const CharData& c, const Element& text) {
     return static_cast<int32_t>(c.char_data - text.GetTextData().data());
+}
+
+std::u16string GetText(const CharData& c, const Element& text) {
+    char16_t units[8];
+    int count = 0;
+    text.GetGState()->GetFont().MapToUnicode(c.char_code, units, std::size(units), count);
+    return {units, units + count};
 }
 
 /// Where the pen stands before a character, without the text rise, which is in force anyway.
@@ -71,6 +82,19 @@ void Capture(const TextState& state, const Element& text, SDF::SDFDoc& doc, bool
     style.is_of_removed_text = is_removed;
 }
 
+/// What a dictionary has in place of the text on the page; the first is read as if it were that text.
+constexpr const char* e_meanings[] = {"ActualText", "Alt", "E"};
+
+/// An element of the structure names the form in which its content stands.
+void RenameForm(Obj& element, const Page& page, const Obj& old, Obj* form) {
+    Obj* const kids = element.FindObj("K");
+    for (Obj* kid : OneOrMany(kids))
+        for (const char* key : {"Stm", "Obj"})
+            if (kid->HasDict() && SDF::Identity(kid->FindObj(key)) == &old &&
+                SDF::Identity(Struct::ContentItem(kid, &element).GetPage()) == SDF::Identity(page.GetSDFObj()))
+                kid->Put(key, form);
+}
+
 }  // namespace
 
 PageRewriter::PageRewriter(const Page& page, Replacements& replacements)
@@ -82,6 +106,12 @@ PageRewriter::PageRewriter(const Page& page, Replacements& replacements)
     m_reader.Begin(page);
     Survey();
     m_reader.End();
+    FindRepeats();
+    for (const Mark& mark : m_marks)
+        if (HasTextChanges(mark.begin, mark.end)) {
+            m_changed_marks.insert(mark.begin.element);
+            m_changed_elements.insert(mark.struct_element);
+        }
     m_placeholders.ShiftLines();
     for (const Exchange& exchange : m_exchanges)
         m_new_images[exchange.element] = exchange.image;
@@ -96,11 +126,13 @@ void PageRewriter::Rewrite() {
     writer.Begin(m_page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
     const Obj* content = RewriteLevel(m_reader, writer, [&](Element& element) { Write(element, writer); });
     VNX_CHECK(content, "The page repeats its content too often");
+    UpdateStructure();
 }
 
 // What will change
 
 void PageRewriter::Survey() {
+    const size_t outer_marks = m_open_marks.size();
     while (const Element* element = m_reader.Next()) {
         const int number = ++m_place.element;
         if (element->GetType() == Element::e_text) {
@@ -112,8 +144,47 @@ void PageRewriter::Survey() {
             const Common::ScopeExit end([this] { m_reader.End(); });
             Survey();
             m_form_ends[number] = m_place;
+        } else if (element->GetType() == Element::e_marked_content_begin) {
+            m_open_marks.push_back(m_marks.size());
+            m_marks.push_back({m_place, m_place, element->GetParentStructElement().GetSDFObj()});
+        } else if (element->GetType() == Element::e_marked_content_end && m_open_marks.size() > outer_marks) {
+            CloseMarks(m_open_marks.size() - 1);
         }
     }
+    CloseMarks(outer_marks);
+}
+
+void PageRewriter::CloseMarks(size_t count_to_keep) {
+    for (; m_open_marks.size() > count_to_keep; m_open_marks.pop_back())
+        m_marks[m_open_marks.back()].end = m_place;
+}
+
+void PageRewriter::FindRepeats() {
+    constexpr double e_max_distance = 0.2;  // in ems
+    constexpr size_t e_most_tries = 100'000'000;
+    const auto middle =
+        std::ranges::partition(m_glyphs, [&](const Glyph& glyph) { return m_placeholders.IsKnown(glyph.offset); });
+    const std::span known(m_glyphs.begin(), middle.begin());
+    const auto get_key = [](const Glyph& glyph) { return std::tie(glyph.text, glyph.origin.x); };
+    std::ranges::sort(known, {}, get_key);
+    size_t tries = 0;
+    for (const Glyph& repeat : middle) {
+        double nearest = e_max_distance * repeat.size;
+        const Glyph* original = nullptr;
+        const double left = repeat.origin.x - nearest, right = repeat.origin.x + nearest;
+        for (auto glyph = std::ranges::lower_bound(known, std::tie(repeat.text, left), {}, get_key);
+             glyph != known.end() && glyph->text == repeat.text && glyph->origin.x <= right && ++tries < e_most_tries;
+             ++glyph)
+            if (const double distance =
+                    std::hypot(glyph->origin.x - repeat.origin.x, glyph->origin.y - repeat.origin.y);
+                distance <= nearest) {
+                nearest = distance;
+                original = &*glyph;
+            }
+        if (original)
+            m_placeholders.AddRepeat(repeat.offset, original->offset);
+    }
+    m_glyphs.clear();
 }
 
 void PageRewriter::SurveyText(const Element& text) {
@@ -122,6 +193,10 @@ void PageRewriter::SurveyText(const Element& text) {
     if (text.GetChars().empty())
         return;
     for (const CharData& c : text.GetChars()) {
+        if (!m_placeholders.IsEmpty())
+            m_glyphs.push_back({GetText(c, text), (text.GetCTM() * text.GetTextMatrix()).Mult(Point{c.x, c.y}),
+                                std::abs(text.GetGState()->GetFontSize()) * GetLineScale(text),
+                                start + GetOffset(c, text)});
         if (Placeholders::Placeholder* placeholder = m_placeholders.Find(start + GetOffset(c, text))) {
             const GState& state = *text.GetGState();
             placeholder->font = Font::Create(m_doc, state.GetFont(), placeholder->text);
@@ -172,12 +247,14 @@ bool PageRewriter::IsInRegion(const CharData& c, const TextRect& region) const {
 }
 
 /// Elements count from the one behind `begin`.
-bool PageRewriter::HasChanges(const Place& begin, const Place& end) const {
+bool PageRewriter::HasTextChanges(const Place& begin, const Place& end) const {
     const auto text = m_cut_texts.upper_bound(begin.element);
+    return (text != m_cut_texts.end() && *text <= end.element) || m_placeholders.ChangesAny(begin.offset, end.offset);
+}
+
+bool PageRewriter::HasChanges(const Place& begin, const Place& end) const {
     const auto image = m_new_images.upper_bound(begin.element);
-    return (text != m_cut_texts.end() && *text <= end.element) ||
-           (image != m_new_images.end() && image->first <= end.element) ||
-           m_placeholders.ChangesAny(begin.offset, end.offset);
+    return (image != m_new_images.end() && image->first <= end.element) || HasTextChanges(begin, end);
 }
 
 // Writing
@@ -189,6 +266,8 @@ void PageRewriter::Write(Element& element, ElementWriter& writer) {
             return WriteForm(element, writer);
         case Element::e_text:
             return WriteText(element, writer);
+        case Element::e_marked_content_begin:
+            return WriteMark(element, writer);
         case Element::e_text_begin:
             m_is_displaced = false;
             break;
@@ -220,10 +299,61 @@ void PageRewriter::WriteForm(Element& form, ElementWriter& writer) {
         content.Begin(copy);
         VNX_CHECK(RewriteLevel(m_reader, content, [&](Element& element) { Write(element, content); }),
                   "The page repeats its content too often");
+        m_copied_forms.emplace_back(SDF::Identity(source), copy);
         form.SetXObject(copy);
     }
     m_place = end;
     writer.WriteElement(&form);
+}
+
+// What stands for the text: who copies it or listens to it gets that
+
+/// The properties may be those of other content, too, so what changes is a copy.
+void PageRewriter::WriteMark(Element& mark, ElementWriter& writer) {
+    const Obj* properties = mark.GetMCPropertyDict();
+    if (!properties || !m_changed_marks.contains(m_place.element) ||
+        std::ranges::none_of(e_meanings, [&](const char* key) { return properties->HasKey(key); }))
+        return writer.WriteElement(&mark);
+    Obj* own = m_doc.GetImpl().AddObj(properties->Resolve()->Clone());
+    UpdateMeaning(*own);
+    writer.WriteGStateChanges(&mark);
+    const GStateImpl state(*mark.GetGState());
+    m_mark.Reset(&state);
+    m_mark.BeginMarkedContent(mark.GetMCTag() ? mark.GetMCTag()->Clone() : nullptr, own);
+    writer.WriteElement(&m_mark);
+}
+
+/// Placeholders are filled in there as well. Text that names none of them goes, since it says what has changed.
+void PageRewriter::UpdateMeaning(Obj& dict) const {
+    for (const char* key : e_meanings) {
+        const Obj* old = dict.FindObj(key, Obj::e_string);
+        if (!old)
+            continue;
+        const UString text = old->GetAsPDFText(), filled = m_replacements.FillIn(text.View());
+        if (filled != text)
+            dict.PutText(key, filled);
+        else if (key == e_meanings[0])
+            dict.Erase(key);
+    }
+}
+
+void PageRewriter::UpdateStructure() const {
+    std::set<const Obj*> seen;
+    for (Obj* element : m_changed_elements)
+        for (; element && seen.insert(SDF::Identity(element)).second; element = element->FindDict("P"))
+            UpdateMeaning(*element);
+
+    const Obj* root = m_doc.GetRoot()->FindDict("StructTreeRoot");
+    Obj* tree = root ? root->FindDict("ParentTree") : nullptr;
+    for (const auto& [old, copy] : m_copied_forms)
+        for (const char* parent_key : {"StructParents", "StructParent"}) {
+            const int key = copy->FindInt(parent_key, -1);
+            Obj* const elements = tree && key >= 0 ? SDF::NumberTree(tree).GetValue(key) : nullptr;
+            const auto all = OneOrMany(elements);
+            for (Obj* element : std::set(all.begin(), all.end()))
+                if (element->HasDict())
+                    RenameForm(*element, m_page, *old, copy);
+        }
 }
 
 std::vector<Placeholders::Fate> PageRewriter::DecideFates(const Element& text, int32_t start, bool is_cut) const {

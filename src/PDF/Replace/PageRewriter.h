@@ -4,6 +4,7 @@
 #include <set>
 #include <vector>
 
+#include "PDF/Content/ElementBuilderImpl.h"
 #include "PDF/ElementReader.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Replace/Placeholders.h"
@@ -35,14 +36,33 @@ private:
     void Survey();
     void SurveyText(const Element& text);
     void SurveyImage(const Element& image);
+    bool HasTextChanges(const Place& begin, const Place& end) const;
     bool HasChanges(const Place& begin, const Place& end) const;
+    void CloseMarks(size_t count_to_keep);
+    /// Text that is drawn over itself again changes with the first.
+    void FindRepeats();
 
     void Write(Element& element, ElementWriter& writer);
     void WriteForm(Element& form, ElementWriter& writer);
+    void WriteMark(Element& mark, ElementWriter& writer);
+    void UpdateMeaning(SDF::Obj& dict) const;
+    void UpdateStructure() const;
     void WriteText(Element& text, ElementWriter& writer);
     std::vector<Placeholders::Fate> DecideFates(const Element& text, int32_t start, bool is_cut) const;
     void WriteRun(const Element& text, std::span<const CharData> run, const Placeholders::Fate& fate,
                   ElementWriter& writer);
+
+    /// Marked content, by its element.
+    struct Mark {
+        Place begin, end;
+        SDF::Obj* struct_element;
+    };
+    struct Glyph {
+        std::u16string text;
+        Point origin;  ///< on the page
+        double size;
+        int32_t offset;
+    };
 
     bool IsInRegion(const CharData& c, const TextRect& region) const;
 
@@ -56,6 +76,13 @@ private:
     std::set<int> m_cut_texts;         // elements with text in a region
     std::map<int, SDF::Obj*> m_new_images;
     std::vector<Exchange> m_exchanges;
+    std::vector<Mark> m_marks;
+    std::vector<size_t> m_open_marks;
+    std::set<int> m_changed_marks;
+    std::set<SDF::Obj*> m_changed_elements;  // of the structure
+    std::vector<std::pair<const SDF::Obj*, SDF::Obj*>> m_copied_forms;
+    std::vector<Glyph> m_glyphs;
+    ElementBuilderImpl m_mark;
     TextState m_text_state;
     bool m_is_displaced = false;  // the pen isn't where the old content expects it
 };

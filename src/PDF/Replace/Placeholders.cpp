@@ -83,6 +83,19 @@ void Placeholders::Add(const std::vector<int32_t>& offsets, const UString& repla
     m_fates[*first] = {.replacement = &placeholder};
 }
 
+void Placeholders::ShareFate(int32_t repeat, int32_t original) {
+    if (const auto found = m_fates.find(original); found != m_fates.end())
+        m_fates[repeat] = found->second;
+}
+
+void Placeholders::AddRepeat(int32_t repeat, int32_t original) {
+    if (repeat >= std::ssize(m_is_known))
+        m_is_known.resize(repeat + 1);
+    m_is_known[repeat] = true;
+    m_repeats.emplace_back(repeat, original);
+    ShareFate(repeat, original);
+}
+
 Placeholders::Placeholder* Placeholders::Find(int32_t offset) {
     const auto found = m_placeholders.find(offset);
     return found == m_placeholders.end() ? nullptr : &found->second;
@@ -100,10 +113,12 @@ void Placeholders::ShiftLines() {
                 m_fates[offset].shift += shift;
         }
     }
+    for (const auto& [repeat, original] : m_repeats)
+        ShareFate(repeat, original);
 }
 
 Placeholders::Fate Placeholders::GetFate(int32_t offset, const Fate& previous) const {
-    if (offset >= static_cast<int64_t>(m_is_known.size()) || !m_is_known[offset])
+    if (!IsKnown(offset))
         return {.is_removed = previous.is_removed || previous.replacement, .shift = previous.shift};
     const auto found = m_fates.find(offset);
     return found == m_fates.end() ? Fate() : found->second;

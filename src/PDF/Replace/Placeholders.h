@@ -43,6 +43,10 @@ public:
     bool IsEmpty() const { return m_placeholders.empty(); }
     /// Null when none starts there.
     Placeholder* Find(int32_t offset);
+    /// The extracted text has neither blanks nor what is drawn over itself again, as for bold letters.
+    bool IsKnown(int32_t offset) const { return offset < std::ssize(m_is_known) && m_is_known[offset]; }
+    /// From now on the character at `repeat` shares the fate of the one that it is drawn over.
+    void AddRepeat(int32_t repeat, int32_t original);
     /// To be called once all new widths are known.
     void ShiftLines();
 
@@ -53,10 +57,12 @@ public:
 
 private:
     void Add(const std::vector<int32_t>& offsets, const UString& replacement);
+    void ShareFate(int32_t repeat, int32_t original);
 
     std::shared_ptr<const TextExtractorImpl> mp_store;
     std::map<int32_t, Placeholder> m_placeholders;
     std::map<int32_t, Fate> m_fates;
+    std::vector<std::pair<int32_t, int32_t>> m_repeats;
     std::vector<bool> m_is_known;  // by offset: whether the extracted text has the character
 };
 

@@ -41,6 +41,9 @@ struct Replacements {
     std::map<UString, UString> strings;
     UString start = u"[", end = u"]";
     std::array<uint8_t, 16> doc{};  ///< the identifier of the document whose styles were captured
+
+    /// A text with its placeholders filled in.
+    UString FillIn(std::u16string_view text) const;
 };
 
 }  // namespace vnx::PDF::Replace

@@ -71,7 +71,8 @@ TEST(Print, DrawsTheSheetsForAPrinterThatTakesNoPdf) {
     RunPrintJob(*doc, UString::FromUtf8(printer.GetAddress()), {}, {}, nullptr, mode);
 
     constexpr int width = 2480 / 6, height = 3508 / 6;  // A4 at 300 dpi
-    const std::string pixels = PixelsOfRaster(printer.WaitForJob().path);
+    const TestPrinter::Job job = printer.WaitForJob();
+    const std::string pixels = PixelsOfRaster(job.path);
     ASSERT_EQ(pixels.size(), size_t{width} * height);
     const auto is_black = [&](double x, double y) {
         return pixels[size_t(y * height) * width + size_t(x * width)] == 0;
@@ -79,6 +80,14 @@ TEST(Print, DrawsTheSheetsForAPrinterThatTakesNoPdf) {
     EXPECT_TRUE(is_black(0.5, 0.9));
     EXPECT_FALSE(is_black(0.5, 0.6));
     EXPECT_FALSE(is_black(0.5, 0.25));
+
+    // Such a printer makes no copies itself: it gets all three, each with an empty back.
+    EXPECT_THAT(job.options, HasSubstr("IPP_COPIES=1\n"));
+    int sides = 0;
+    const std::string raster = ReadFile(job.path);
+    for (size_t at = 0; (at = raster.find("PwgRaster", at)) != raster.npos; ++at)
+        ++sides;
+    EXPECT_EQ(sides, 6);
 }
 
 TEST(Print, TakesACancelledJobBack) {
