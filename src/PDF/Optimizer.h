@@ -66,7 +66,7 @@ public:
 
 class TextSettings {
 public:
-    /// Takes glyphs that nothing shows out of embedded fonts.
+    /// Takes glyphs that nothing shows out of embedded fonts, unless fields are filled in with them.
     void SubsetFonts(bool subset) { m_subset_fonts = subset; }
     void EmbedFonts(bool embed) { m_embed_fonts = embed; }
 

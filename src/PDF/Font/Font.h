@@ -81,7 +81,7 @@ public:
     explicit Font(SDF::Obj* font_dict);
 
     // New fonts in a document. But for the standard fonts, asking twice for the same font gives the same dictionary
-    // until the document is saved. A font made with `subset` keeps only the glyphs written with it before that save.
+    // until the document is saved. Of a font made with `subset`, each save embeds the glyphs written since the last.
 
     static Font Create(SDF::SDFDoc& doc, StandardType1Font type, bool embed = false);
     /// A composite font, its codes Unicode values, for the installed font `name` ("Arial,Bold").

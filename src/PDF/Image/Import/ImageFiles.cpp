@@ -107,17 +107,15 @@ void AddMaskOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, std::span<const u
                                                 static_cast<int>(decoded.m_height), 8, CreateLosslessHints(objects)));
 }
 
-/// As a file of its own, since some readers take an opacity channel for a colour, or apply it as well as the mask.
+/// Some readers take an opacity channel for a colour, or apply it as well as the mask.
 Image StoreColorsOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_space) {
     const std::vector<uint8_t> rgba = DecodeToRGBA(decoded);
     constexpr size_t rgb[] = {0, 1, 2};
     const auto colors = Img::PickSamples(rgba, {decoded.m_width, decoded.m_height, 8, 4},
                                          std::span(rgb).first(color_space.GetComponentNum()));
     SDF::ObjSet objects;
-    Obj* const hints = objects.CreateArray();
-    hints->PushBackName("JPEG2000");  // without loss, and half as large as Flate makes photographs
     Image image = Image::Create(doc, colors, static_cast<int>(decoded.m_width), static_cast<int>(decoded.m_height), 8,
-                                color_space, hints);
+                                color_space, CreateLosslessHints(objects));
     AddMaskOfJPEG2000(doc, decoded, rgba, image);
     return image;
 }

@@ -174,8 +174,8 @@ TEST(ImageImport, JPEG2000WithAlphaKeepsItsColoursAndOpacity) {
         const Image image = Image::Create(doc, EncodeImage(rows, 1, 1, pixel.size(), model, pixel.size())->GetData());
         EXPECT_EQ(WithMasks(image), expected);
         EXPECT_EQ(image.GetHRes(), 96);
-        EXPECT_EQ(Img::Image::Create(*image.GetSDFObj()->GetRawStream(true))->m_comps, pixel.size() - 1)
-            << "other readers take the opacity for a colour";
+        EXPECT_EQ(image.GetSDFObj()->FindName("Filter"), "FlateDecode") << "others take the opacity for a colour";
+        EXPECT_EQ(ReadText(*image.GetImageData()).size(), pixel.size() - 1);
     }
 }
 
