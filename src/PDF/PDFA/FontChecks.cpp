@@ -447,9 +447,14 @@ void RebuildFonts(ComplianceContext& run, GlyphFontEmbedder& embedder) {
             SDF::SurviveDamage([&, dict = dict, &codes = unnamed.codes] { WriteToUnicode(run, *dict, codes); });
 
     std::map<uint32_t, std::pair<Obj*, FontRecord*>> fonts;  // in an order that each run has
-    for (auto& [dict, record] : run.fonts)
-        if (record.must_rebuild && dict->IsIndirect() && !dict->IsFree())  // free: it stands in for a missing font
+    for (auto& [dict, record] : run.fonts) {
+        if (!record.must_rebuild || !dict->IsIndirect())
+            continue;
+        if (dict->IsFree())  // it stands in for a missing font, and has no number that another could take over
+            SDF::SurviveDamage([&, dict = dict] { EmbedSimpleFont(*dict); });
+        else
             fonts[dict->GetObjNum()] = {dict, &record};
+    }
 
     const std::set<Obj*> field_fonts = acroforms::FindFieldFonts(run.doc);
     for (Obj* dict : field_fonts)
