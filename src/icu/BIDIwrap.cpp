@@ -77,8 +77,8 @@ bool IsMark(char16_t unit) {
            (unit >= 0x590 && unit < 0x1E00 && u_charDirection(unit) == U_DIR_NON_SPACING_MARK);
 }
 
-UString TransformInverseBidi(const UString& visual) {
-    return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, UBIDI_DEFAULT_LTR, 0);
+UString TransformInverseBidi(const UString& visual, bool is_right_to_left) {
+    return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, is_right_to_left ? UBIDI_RTL : UBIDI_DEFAULT_LTR, 0);
 }
 
 UString TransformBidi(const UString& logical, bool is_right_to_left, Marks marks) {

@@ -28,7 +28,7 @@ using namespace std::string_literals;
 
 /// Courier at 10 points is selected, so a glyph is 6 wide. The font /U has the same glyphs, but "1" stands for a
 /// ligature, "2" for an emoji, "3" for no character, "#" for an accent, "$" for a control character, "%" for a blank
-/// without width, and "a" to "c" for Hebrew letters; "d" for two of them.
+/// without width, and "a" to "c" for Hebrew letters; "d" for two of them, and "&" for a vowel sign.
 std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
     return MakeDoc(OnePage(
         "/F 10 Tf " + content,
@@ -38,7 +38,8 @@ std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
         ">> /ExtGState << /Half << /ca 0.5 >> /Multiply << /BM /Multiply >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
          Stream("",
-                "1 begincodespacerange <00> <FF> endcodespacerange 10 beginbfchar <23> <0301> <24> <001C> <25> <200B> "
+                "1 begincodespacerange <00> <FF> endcodespacerange 11 beginbfchar <23> <0301> <24> <001C> <25> <200B> "
+                "<26> <05B8> "
                 "<31> <FB03> "
                 "<32> <D83DDE00> <33> <FFFE> "
                 "<61> <05D0> <62> <05D1> <63> <05D2> <64> <05DC05DE> endbfchar"),
@@ -135,6 +136,10 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
          "soft\n"},
         {"a span of unknown characters", "10 50 Td /Span << /ActualText <FEFF0008FFFD> >> BDC (on) Tj EMC", "on\n"},
         {"a span with a description", "10 50 Td /Span << /ActualText (a b) >> BDC (on) Tj EMC", "on\n"},
+        {"a letter of another font in a gap", "10 50 Td [(o) -600 (e )] TJ /H 10 Tf 6 0 Td (n) Tj", "one\n"},
+        {"the same behind a blank", "10 50 Td [(a ) -600 (ne )] TJ /H 10 Tf 12 0 Td (o) Tj", "a one\n"},
+        {"a sign for its whole syllable, and its letter in two pieces",
+         "10 50 Td /Span << /ActualText (xyz) >> BDC (x) Tj 2 0 Td (xy) Tj 2 0 Td (z) Tj EMC 6 0 Td (a) Tj", "xyza\n"},
         {"damage", ") /x w " + At(10, 50, "on"), "on\n"},
         {"no size", "0 0 0 0 0 0 Tm (flat) Tj " + At(10, 50, "on"), "on\n"},
     };
@@ -276,6 +281,46 @@ TEST(TextExtractor, EnglishWithinHebrewKeepsItsOrder) {
     page.SetRightToLeft(true);
     page.Begin(page.doc->GetPage(1));
     EXPECT_EQ(page.GetAsText(), UString(u"\u05D1\u05D2 Fine Toy 45 ,\u05D0\u05D1\n(My) toy, 4 !\n"));
+}
+
+TEST(TextExtractor, VowelSignsStandBehindTheirLettersWhereTextIsReadFromTheRight) {
+    const std::string sign = At(17, 52, "&"), left = At(10, 50, "c"), middle = At(16, 50, "b"), right = At(22, 50, "a");
+    // clang-format off
+    const struct {
+        const char* what;
+        std::string content;
+    } cases[] = {
+        {"painted before its letter", left + sign + middle + right},
+        {"painted behind it", right + middle + sign + left},
+        {"with a span for the two", left + "/Span << /ActualText <FEFF05D105B8> >> BDC " + sign + middle + "EMC " + right},
+        {"tails below the next letters", At(18, 50, "c") + At(20, 50, "&") + At(20, 50, "b") + right},
+    };
+    // clang-format on
+    for (const auto& c : cases) {
+        Extracted page("/U 10 Tf " + c.content);
+        page.SetRightToLeft(true);
+        page.Begin(page.doc->GetPage(1));
+        EXPECT_EQ(page.GetAsText(), UString(u"\u05D0\u05D1\u05B8\u05D2\n")) << c.what;
+    }
+}
+
+TEST(TextExtractor, BracketsAroundEnglishWordsBelongToTheHebrewAround) {
+    Extracted page("/U 10 Tf " + At(10, 50, "ba \\)Fine Toy\\( cb"));
+    page.SetRightToLeft(true);
+    page.Begin(page.doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText(), UString(u"\u05D1\u05D2 (Fine Toy) \u05D0\u05D1\n"));
+}
+
+TEST(TextExtractor, TakesNoGlyphWithInkForATab) {
+    const auto doc = MakeDoc(OnePage(
+        "BT /T 10 Tf 10 50 Td (\\012\\011\\012) Tj ET", "/Font << /T 5 0 R >>",
+        {"/Subtype /Type3 /FontMatrix [0.001 0 0 0.001 0 0] /FontBBox [0 0 500 700] /FirstChar 9 /LastChar 10 /Widths "
+         "[500 500] /Encoding << /Differences [9 /g1 /g1] >> /CharProcs << /g1 6 0 R >> /ToUnicode 7 0 R",
+         Stream("", "500 0 0 0 500 700 d1 0 0 500 700 re f"),
+         Stream("", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <0A> <0061> endbfchar")}));
+    TextExtractor page;
+    page.Begin(doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText(), UString(u"a\uFFFDa\n"));
 }
 
 TEST(TextExtractor, ReadsKernedNumbersFromTheRight) {

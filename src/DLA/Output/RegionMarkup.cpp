@@ -56,11 +56,6 @@ bool LookAlike(const TextNode& a, const TextNode& b) {
            TextStyle::DiffToCSS(a.m_style, b.m_style).empty();
 }
 
-/// Such as brackets in a font of their own: nothing in them tells which way they run.
-bool HasOnlySigns(std::u16string_view text) {
-    return std::ranges::all_of(text, [](char16_t unit) { return unit == ' ' || PDF::IsPunctuation(unit); });
-}
-
 /// Finds the blanks between words in the text of their line. Where that has the words in another order, their distance
 /// tells.
 class BlankFinder {
@@ -153,7 +148,8 @@ void OrderForReading(std::vector<Span>& spans, bool is_right_to_left) {
 void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& line, const TextStyle& base_style,
                                    const pdf2html::ResourceTracker& owner, const TextSegment* next) const {
     std::vector<Span> spans = MakeSpans(line);
-    OrderForReading(spans, line.IsRightToLeft());
+    const bool is_right_to_left = line.IsRightToLeft();
+    OrderForReading(spans, is_right_to_left);
 
     const bool breaks_line = next && line.m_hard_break;
     const bool joins_next = next && !breaks_line && !spans.empty() && !spans.back().has_rtl &&
@@ -166,9 +162,9 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
     const bool has_usual_font = std::ranges::any_of(
         spans, [&](const Span& span) { return span.rise == 0 && span.first->m_style.m_font == base_style.m_font; });
     for (const Span& span : spans) {
-        const UString text = line.IsRightToLeft() && HasOnlySigns(span.text)
-                                 ? UString(std::u16string(span.text.rbegin(), span.text.rend()))
-                                 : UString(span.text);
+        UString text(span.text);
+        if (is_right_to_left || span.has_rtl)
+            text = ICU::TransformInverseBidi(text, is_right_to_left);
         const TextStyle& style = span.first->m_style;
         const std::string font_class = owner.GetFontClass(PDF::Font(style.m_font));
         if (style.m_font != base_style.m_font)
@@ -184,8 +180,7 @@ void TextLineGroup::TextLineToHTML(pdf2html::XmlWriter& out, const TextSegment& 
         if (line.m_char_width > 0)  // web fonts have no blanks, and those of others are narrow
             css += "font-family:" + owner.GetFontFamily(font_class) + ",monospace;";
         out.AddAttribute("style", css + "color:" + GetTextColor(span.first->m_fill_color));
-        out.WriteElement("span", Common::XMLEscapeToUtf8((span.has_rtl ? ICU::TransformInverseBidi(text) : text) +
-                                                         span.blanks_behind));
+        out.WriteElement("span", Common::XMLEscapeToUtf8(text + span.blanks_behind));
     }
     // For the next element, whichever that is.
     if (!spans.empty() && !spans.back().has_rtl)

@@ -58,10 +58,39 @@ std::array<Point, 4> GetCorners(const CommonRect& box, const PDF::TextState& sta
     return corners;
 }
 
+/// Text of scripts that are written to the left, in the order in which it is painted. Words are kept like that until a
+/// line is whole.
+std::u16string ToPaintedOrder(const std::u16string& text) {
+    return CountRightToLeft(text) > 0 ? std::u16string(ICU::TransformBidi(UString(text), true).View()) : text;
+}
+
+/// Whether all of it is from scripts between Hebrew and Mongolian, whose letters carry signs or run into each other.
+bool IsPaintedInPieces(std::u16string_view text) {
+    return std::ranges::all_of(text, [](char16_t unit) {
+        return (unit >= 0x590 && unit < 0x1100) || (unit >= 0x1700 && unit < 0x1D00) || unit == 0x200C ||
+               unit == 0x200D || ICU::IsRightToLeft(unit);
+    });
+}
+
+bool IsPrivate(char16_t unit) { return unit >= 0xE000 && unit < 0xF900; }
+
+bool HasOnlyMarks(const TextNode& node) { return std::ranges::all_of(node.m_text.View(), ICU::IsMark); }
+
+bool LookAlike(const TextNode& a, const TextNode& b) {
+    return a.m_style.m_font == b.m_style.m_font && a.m_style.m_font_size == b.m_style.m_font_size &&
+           a.m_fill_color == b.m_fill_color && a.m_angle == b.m_angle;
+}
+
 }  // namespace
 
 uint32_t CountRightToLeft(std::u16string_view text) {
     return static_cast<uint32_t>(std::ranges::count_if(text, ICU::IsRightToLeft));
+}
+
+void TextNodeReader::BeginSpan(PDF::SpanText text) {
+    m_span = std::move(text);
+    m_span.text = ToPaintedOrder(m_span.text);
+    m_is_span_told = false;
 }
 
 void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip) {
@@ -131,10 +160,11 @@ const TextNodeReader::Character& TextNodeReader::GetCharacter(FontInfo& font, co
     character.ink = m_resources.glyph_boxes.GetGlyphUnitBox(m_state.font, c.char_code);
     if (!character.ink)
         return character;
-    char16_t units[4];
+    char16_t units[10];
     int count = 0;
-    const bool is_known = m_state.font.MapToUnicode(c.char_code, units, std::size(units), count);
-    character.text.assign(units, count);
+    bool is_known = m_state.font.MapToUnicode(c.char_code, units, std::size(units), count);
+    is_known = is_known && !(count == 1 && units[0] < ' ');  // no control character has ink
+    character.text = ToPaintedOrder(std::u16string(units, count));
     if (m_state.font_type != PDF::Font::e_Type3) {
         const auto used = m_resources.AddGlyph(m_state.font, c.char_code, static_cast<int>(c.bytes));
         if (!is_known)  // only the font that is written can show it
@@ -215,6 +245,41 @@ void TextNodeReader::MeasureOverhang(const Word& word, TextNode& node) const {
     node.m_overhang_behind = measure(word.box->x2 - last.x2);
 }
 
+/// Words of these scripts are painted in pieces: letter by letter, with vowel signs and tone marks between and over
+/// them. Only the content tells their order, and their boxes don't tell where a word ends. `line_end` is where the
+/// piece ends.
+bool TextNodeReader::JoinPiece(const TextNode& piece, Point line_end) {
+    const bool is_mark = HasOnlyMarks(piece), follows_mark = std::exchange(m_pen_is_at_mark, is_mark);
+    const Point pen = std::exchange(m_pen, line_end);
+    if (m_page.text_nodes.empty() || piece.m_follows_blank)
+        return false;
+    TextNode& word = m_page.text_nodes.back();
+    // The bar that stretches Arabic words isn't explained by its font, and says nothing.
+    const bool is_bar = word.HasRightToLeft() && std::ranges::all_of(piece.m_text.View(), IsPrivate);
+    if (!IsPaintedInPieces(word.m_text.View()) || !(is_bar || IsPaintedInPieces(piece.m_text.View())) ||
+        !LookAlike(word, piece))
+        return false;
+    const double size = piece.m_style.m_font_size, step = Dot(piece.m_origin - pen, m_state.direction),
+                 rise = std::abs(Cross(m_state.direction, piece.m_origin - pen));
+    if (is_mark || follows_mark ? std::abs(step) > 1.2 * size || rise > size
+                                : step < -0.3 * size || step > 0.12 * size || rise > 0.05 * size)
+        return false;
+
+    if (is_mark)  // what follows goes on behind the letter
+        m_pen = Dot(line_end - pen, m_state.direction) > 0 ? line_end : pen;
+    else if (HasOnlyMarks(word))
+        word.m_origin = piece.m_origin;
+    if (!is_bar)
+        word.m_text += piece.m_text;
+    word.m_rtl_count += piece.m_rtl_count;
+    word.SetBBox(UniteBoxes(word.m_bbox, piece.m_bbox));
+    word.m_glyph_height = std::max(word.m_glyph_height, piece.m_glyph_height);
+    word.m_ink_bottom = std::min(word.m_ink_bottom, piece.m_ink_bottom);
+    word.m_ink_top = std::max(word.m_ink_top, piece.m_ink_top);
+    word.m_overhang_behind = piece.m_overhang_behind;
+    return true;
+}
+
 void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color) {
     const Word word = std::exchange(m_word, {});
     if (!word.box)
@@ -243,7 +308,10 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
     MeasureOverhang(word, node);
     m_page.char_count += node.m_text.GetLength();
     m_page.rtl_char_count += word.rtl_count;
-    m_page.text_nodes.push_back(std::move(node));
+    CommonRect last(word.last.x, word.last.y, word.last.x, word.last.y);
+    ExtendBoxByAdvance(word.last, m_state, last);
+    if (!JoinPiece(node, m_state.matrix.Mult(Point{m_state.is_horizontal ? last.x2 : last.x1, last.y1})))
+        m_page.text_nodes.push_back(std::move(node));
 }
 
 }  // namespace vnx::DLA

@@ -19,10 +19,7 @@ public:
 
     void ReadText(const PDF::Element& text, const CommonRect& clip);
     // Around marked content
-    void BeginSpan(PDF::SpanText text) {
-        m_span = std::move(text);
-        m_is_span_told = false;
-    }
+    void BeginSpan(PDF::SpanText text);
     void EndSpan() { m_span = PDF::SpanText(); }
 
 private:
@@ -62,6 +59,7 @@ private:
     /// The letter with the accent that was drawn right before it, which is taken back; empty without one.
     std::u16string JoinAccent(std::u16string_view letter, const CommonRect& box);
     void MeasureOverhang(const Word& word, TextNode& node) const;
+    bool JoinPiece(const TextNode& piece, Point line_end);
     void CloseWord(const TextStyle& style, const RegionColor& color);
 
     pdf2html::ResourceTracker& m_resources;
@@ -74,6 +72,8 @@ private:
     PDF::SpanText m_span;
     bool m_is_span_told = false;   ///< by the first of its glyphs
     bool m_follows_blank = false;  ///< the word, or the next one
+    Point m_pen;                   ///< where the last word ends on the page
+    bool m_pen_is_at_mark = false;
 };
 
 }  // namespace vnx::DLA

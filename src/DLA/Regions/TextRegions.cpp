@@ -8,6 +8,7 @@
 #include "DLA/Regions/Graphics.h"
 #include "DLA/TextTests.h"
 #include "SDF/Obj.h"
+#include "icu/BIDIwrap.h"
 
 namespace vnx::DLA {
 namespace {
@@ -97,13 +98,6 @@ void UpdateFromChildren(Group& group) {
 }
 
 template <class Group>
-bool ReadsRightToLeft(const Group& group) {
-    const auto count =
-        std::ranges::count_if(group.m_children, [](const auto* child) { return child->IsRightToLeft(); });
-    return 2 * static_cast<size_t>(count) > group.m_children.size();
-}
-
-template <class Group>
 bool HasSomeRightToLeft(const Group& group) {
     return std::ranges::any_of(group.m_children, [](const auto* child) { return child->HasRightToLeft(); });
 }
@@ -182,7 +176,14 @@ RegionColor TextSegment::GetColor() const {
     return votes.GetWinner();
 }
 
-bool TextSegment::IsRightToLeft() const { return ReadsRightToLeft(*this); }
+bool TextSegment::IsRightToLeft() const {
+    if (!HasRightToLeft())
+        return false;
+    std::u16string text;
+    for (const TextNode* word : m_children)
+        text += word->m_text.View();
+    return ICU::IsMostlyRightToLeft(text);  // however many signs and numbers stand among the words
+}
 bool TextSegment::HasRightToLeft() const { return HasSomeRightToLeft(*this); }
 void TextSegment::UpdateBBox() { UniteChildren(*this); }
 void TextSegment::UpdateAngle() { TakeUsualAngle(*this); }
@@ -287,7 +288,10 @@ RegionColor TextLineGroup::GetColor() const {
     return votes.GetWinner();
 }
 
-bool TextLineGroup::IsRightToLeft() const { return ReadsRightToLeft(*this); }
+bool TextLineGroup::IsRightToLeft() const {
+    const auto count = std::ranges::count_if(m_children, &TextSegment::IsRightToLeft);
+    return 2 * static_cast<size_t>(count) > m_children.size();
+}
 bool TextLineGroup::HasRightToLeft() const { return HasSomeRightToLeft(*this); }
 void TextLineGroup::UpdateBBox() { UniteChildren(*this); }
 void TextLineGroup::UpdateAngle() { TakeUsualAngle(*this); }

@@ -55,6 +55,8 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         {"letter-spaced ligature and emoji", "BT /U 10 Tf 3 Tc 10 20 Td (a\001\002) Tj ET", "a fi \U0001F600"},
         {"a syllable that its span puts in order",
          "BT /F 10 Tf 10 20 Td (a) Tj /Span << /ActualText (xyz) >> BDC (zyx) Tj EMC (b) Tj ET", "a xyz b"},
+        {"an Arabic vowel sign and the two letters of one glyph, as painted",
+         "BT /U 10 Tf 11 22 Td (\004) Tj -1 -2 Td (\003) Tj ET", "\u064E\u0627\u0644"},
         {"an accent under its letter", "BT /F 10 Tf 10 20 Td [(voil) (\\301) 600 (a) (l\\301) 600 (a)] TJ ET", "voil \u00E0 l \u00E0"},
         {"an accent before a letter", "BT /F 10 Tf 10 20 Td [(\\301) (a)] TJ ET", "` a"},
         {"a hidden layer", "/OC /Off BDC " + word + picture + "EMC BT /F 9 Tf 10 20 Td (x) Tj ET", "x"},
@@ -91,9 +93,10 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         Stream(sample, "x"),
         Stream("/Subtype /Form /BBox [0 0 100 100]", "BT /F 10 Tf 10 50 Td (inside) Tj ET 0 0 5 5 re W n"),
         "/Type /OCG /Name (Off)",
-        "/Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode 9 0 R /Encoding << /Differences [1 /A /B] >>",
+        "/Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode 9 0 R /Encoding << /Differences [1 /A /B /C /D] >>",
         Stream("",
-               "1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <01> <00660069> <02> <D83DDE00> "
+               "1 begincodespacerange <00> <FF> endcodespacerange 5 beginbfchar <01> <00660069> <02> <D83DDE00> "
+               "<03> <06440627> <04> <064E> "
                "<61> <0061> endbfchar"),
         Stream("/Subtype /Form /BBox [0 0 100 100] /Group << /S /Transparency >>", "0 0 90 90 re f")};
     for (const auto& c : cases) {

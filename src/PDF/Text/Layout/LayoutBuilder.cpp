@@ -19,34 +19,35 @@ struct Place {
 };
 
 /// Accents and other marks are drawn over their letters, one right after the other. So are shadows, but these repeat
-/// them.
+/// them. A vowel sign may stand for its whole syllable.
 bool AreLetterAndMark(const TRun& first, const TRun& second) {
     return second.previous == &first && std::min(first.glyphs.size(), second.glyphs.size()) == 1 &&
-           std::ranges::find_first_of(first.glyphs, second.glyphs, {}, &TextGlyph::unit, &TextGlyph::unit) ==
-               first.glyphs.end();
+           !std::ranges::equal(first.glyphs, second.glyphs, {}, &TextGlyph::unit, &TextGlyph::unit);
 }
 
+/// By their ink, which some Indic vowel signs stretch over the next letters, and by the room that they take.
 bool Overlap(const TRun& a, const TRun& b) {
-    return -GapX(a.box, b.box) > std::min({0.3 * std::max(a.size, b.size), 0.5 * a.box.Width(), 0.5 * b.box.Width()});
+    const double overlap = std::min(-GapX(a.box, b.box), std::min(a.end, b.end) - std::max(a.start, b.start));
+    return overlap > std::min({0.3 * std::max(a.size, b.size), 0.5 * a.box.Width(), 0.5 * b.box.Width()});
 }
 
 /// What follows a piece in the content stays behind it while the two start at about one place, or one covers the other:
-/// marks and their letters do so. Blanks, which are pieces where text is read from the right, may lie under anything.
-bool StandsBefore(const TRun& run, const TRun& other) {
+/// marks and their letters do so. Where text is read from the right, its marks are with their letters already.
+bool StandsBefore(const TRun& run, const TRun& other, bool is_right_to_left) {
     const double step_back = other.box.x1 - run.box.x1, overlap = -GapX(run.box, other.box);
-    return step_back >= 0 &&
-           !(run.previous == &other && other.glyphs.front().unit != ' ' &&
-             (step_back < 0.1 * run.size || overlap > 0.5 * std::min(run.box.Width(), other.box.Width())));
+    return step_back >= 0 && (is_right_to_left || !(run.previous == &other &&
+                                                    (step_back < 0.1 * run.size ||
+                                                     overlap > 0.5 * std::min(run.box.Width(), other.box.Width()))));
 }
 
-Place FindPlace(const Block& line, const TRun& run) {
+Place FindPlace(const Block& line, const TRun& run, bool is_right_to_left) {
     if (line.kind == Block::e_run) {
         const TRun& other = static_cast<const TRun&>(line);
-        return StandsBefore(run, other) ? Place{0, nullptr, &other} : Place{1, &other, nullptr};
+        return StandsBefore(run, other, is_right_to_left) ? Place{0, nullptr, &other} : Place{1, &other, nullptr};
     }
     const auto& runs = static_cast<const TLine&>(line).runs;
     size_t index = runs.size();
-    while (index > 0 && StandsBefore(run, *runs[index - 1]))
+    while (index > 0 && StandsBefore(run, *runs[index - 1], is_right_to_left))
         --index;
     return {index, index > 0 ? runs[index - 1] : nullptr, index < runs.size() ? runs[index] : nullptr};
 }
@@ -113,7 +114,7 @@ bool LayoutBuilder::JoinLine(TRun* run, double pos_adjustment) {
     if ((mp_line->kind == Block::e_line && static_cast<TLine*>(mp_line)->runs.size() >= e_max_neighbours) ||
         IsInMargin(*run, *mp_line))
         return false;
-    const auto [index, left, right] = FindPlace(*mp_line, *run);
+    const auto [index, left, right] = FindPlace(*mp_line, *run, m_is_right_to_left);
     const auto is_beside = [&](const TRun* neighbour) {
         return !neighbour || (AreLevel(*neighbour, *run) &&
                               (m_is_right_to_left || !Overlap(*neighbour, *run) || AreLetterAndMark(*neighbour, *run) ||

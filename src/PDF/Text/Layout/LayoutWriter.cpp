@@ -18,7 +18,10 @@ namespace {
 
 TextQuad GetQuad(const TRun& run) { return run.GetQuad(run.text_box); }
 
-bool IsMark(const TRun& run) { return ICU::IsMark(run.glyphs.front().unit); }
+bool IsMark(const TRun& run) {
+    return ICU::IsMark(run.glyphs.front().unit) &&
+           (run.glyphs.size() == 1 || !ICU::IsRightToLeft(run.glyphs.front().unit));
+}
 
 bool AreUpright(std::span<TRun* const> runs) { return std::ranges::all_of(runs, &TRun::is_upright); }
 
@@ -47,14 +50,20 @@ bool IsInsideNumber(std::span<const PlacedGlyph> glyphs, size_t i) {
            ICU::IsLeftToRight(last->glyph->unit) && ICU::IsLeftToRight(next->glyph->unit);
 }
 
-/// The glyphs of a word's runs. Their order turns round, but not that of one glyph's units, nor of numbers and Latin
-/// words.
-std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
-    std::vector<PlacedGlyph> shown, read;
+/// The glyphs of a word's runs as they are shown.
+std::vector<PlacedGlyph> ReadFromTheLeft(std::span<TRun* const> runs) {
+    std::vector<PlacedGlyph> shown;
     for (const TRun* run : runs | std::views::reverse)
         for (const TextGlyph& glyph : run->glyphs)
             shown.push_back({run, &glyph});
+    return shown;
+}
 
+/// The same as they are read. Their order turns round, but not that of one glyph's units, nor of numbers and Latin
+/// words.
+std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
+    const std::vector<PlacedGlyph> shown = ReadFromTheLeft(runs);
+    std::vector<PlacedGlyph> read;
     const auto keeps_order = [&](size_t i) {
         return ICU::IsLeftToRight(shown[i].glyph->unit) || IsInsideNumber(shown, i);
     };
@@ -134,15 +143,19 @@ void LayoutWriter::WriteLine(std::span<TRun* const> runs, int paragraph) {
     m_store.BeginLine(GetRunsQuad(runs), AreUpright(runs), m_flow_count, paragraph);
     m_words.clear();
     for (size_t start = 0, end = 1; start < runs.size(); start = end++) {
-        while (end < runs.size() && !StartsWord(*runs[end - 1], *runs[end]))
-            ++end;
+        double word_end = runs[start]->end;
+        for (; end < runs.size() && !StartsWord(*runs[end - 1], word_end, *runs[end]); ++end)
+            word_end = IsMark(*runs[end]) ? std::max(word_end, runs[end]->end) : runs[end]->end;
         m_words.push_back({runs.subspan(start, end - start), /*reads_from_left=*/!m_is_right_to_left});
     }
     if (m_is_right_to_left)
         OrderFromTheRight();
-    for (const Word& word : m_words) {
+    for (size_t i = 0; i < m_words.size(); i += m_words[i].phrase_length) {
         m_store.EndWord();
-        WriteWord(word);
+        if (m_words[i].phrase_length > 1)
+            WritePhrase(std::span(m_words).subspan(i, m_words[i].phrase_length));
+        else
+            WriteWord(m_words[i]);
     }
     m_store.EndLine();
 }
@@ -165,32 +178,38 @@ void LayoutWriter::OrderFromTheRight() {
             first = 0;
             end = m_words.size();
         }
-        // The signs at the ends of such words may belong to what is around them.
         for (size_t i = first; i < end; ++i)
-            m_words[i].reads_from_left = is_foreign || (i > first && i + 1 < end);
+            m_words[i].reads_from_left = is_foreign;
         std::reverse(m_words.begin() + first, m_words.begin() + end);
+        if (!is_foreign)
+            m_words[first].phrase_length = end - first;
         end = first + 1;
     }
 }
 
-bool LayoutWriter::StartsWord(const TRun& before, const TRun& run) const {
-    if (run.has_blank_before || (run.previous == &before && before.has_blank_after))
+/// `before` is in the word that ends there.
+bool LayoutWriter::StartsWord(const TRun& before, double word_end, const TRun& run) const {
+    // Letters of a second font may have come between the run and its blank.
+    if ((run.has_blank_before && (m_is_right_to_left || before.start <= run.blank_place)) ||
+        (run.previous == &before && before.has_blank_after))
         return true;
     if (m_is_right_to_left &&
         (Common::IsUnicodeSpace(before.glyphs.back().unit) || Common::IsUnicodeSpace(run.glyphs.front().unit)))
         return true;
+    if (m_is_right_to_left && (before.glyphs.front().unit == 0 || run.glyphs.front().unit == 0))
+        return false;  // a bar joins the two
     if (IsMark(run) || (m_is_right_to_left && IsMark(before)))
         return false;  // its ink lies left of its origin, which may well be beyond its letter
     const double glyph_width = (before.GetGlyphWidth() + run.GetGlyphWidth()) / 2;
     const bool are_words =
         !m_is_right_to_left && before.glyphs.size() > 1 && run.glyphs.size() > 1;  // not signs, braces or accents
-    if (are_words && before.end - run.start > 1.5 * glyph_width)
+    if (are_words && word_end - run.start > 1.5 * glyph_width)
         return true;  // the first runs into another that begins a cell
     // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.
     const double by_glyphs = 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
     const double by_em = 0.145 * std::min(before.em_width, run.em_width);
     // Text over a scan often has the last letter of each word apart, as far off as the others are from each other.
-    return run.start - before.end > std::max({by_glyphs, by_em, 1.1 * before.letter_gap});
+    return run.start - word_end > std::max({by_glyphs, by_em, 1.1 * before.letter_gap});
 }
 
 /// From the first later image that covers the whole run on; none when there is no such image.
@@ -198,6 +217,35 @@ std::span<const OccluderRect> LayoutWriter::FindOccluders(const TRun& run) const
     const auto later = std::ranges::upper_bound(m_occluders, run.element_index, {}, &OccluderRect::element_index);
     return later != m_occluders.end() ? FindCovering(GetQuad(run), {later, m_occluders.end()})
                                       : std::span<const OccluderRect>();
+}
+
+/// Words from the left within text from the right. The signs around them belong to that: "(Hello world)" begins with
+/// the bracket on the right.
+void LayoutWriter::WritePhrase(std::span<const Word> words) {
+    const auto is_letter = [](const PlacedGlyph& placed) { return ICU::IsLeftToRight(placed.glyph->unit); };
+    const auto write = [&](auto&& glyphs) {
+        for (const auto& [run, glyph] : glyphs)
+            WriteGlyphs(*run, {glyph, 1});
+    };
+    const std::vector<PlacedGlyph> last = ReadFromTheLeft(words.back().runs);
+    const auto last_letter = std::ranges::find_if(last | std::views::reverse, is_letter);
+    const auto signs_begin = last_letter.base();
+    write(std::ranges::subrange(signs_begin, last.end()) | std::views::reverse);
+    std::vector<PlacedGlyph> signs_before;
+    for (const Word& word : words) {
+        std::vector<PlacedGlyph> glyphs = ReadFromTheLeft(word.runs);
+        if (&word == &words.back())
+            glyphs.resize(signs_begin - last.begin());
+        if (&word == &words.front()) {
+            const auto first_letter = std::ranges::find_if(glyphs, is_letter);
+            signs_before.assign(glyphs.begin(), first_letter);
+            glyphs.erase(glyphs.begin(), first_letter);
+        } else {
+            m_store.EndWord();
+        }
+        write(glyphs);
+    }
+    write(signs_before | std::views::reverse);
 }
 
 void LayoutWriter::WriteWord(const Word& word) {
@@ -233,7 +281,8 @@ void LayoutWriter::WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyph
         const CommonRect box = font_box.y1 == font_box.y2 ? glyph.GetBox()
                                                           : CommonRect(glyph.left, glyph.origin_y + font_box.y1,
                                                                        glyph.right, glyph.origin_y + font_box.y2);
-        m_store.AddChar(glyph.unit, glyph.source_offset, run.FromStart(box), run.matrix);
+        const char16_t unit = glyph.unit < ' ' && IsBlank(glyph.unit) ? u'\uFFFD' : glyph.unit;  // it has ink
+        m_store.AddChar(unit, glyph.source_offset, run.FromStart(box), run.matrix);
     }
 }
 

@@ -27,13 +27,15 @@ private:
     struct Word {
         std::span<TRun* const> runs;
         bool reads_from_left;
+        size_t phrase_length = 1;  ///< of words from the left that begin here, within text from the right
     };
 
     void WriteLine(std::span<TRun* const> runs, int paragraph);
     void OrderFromTheRight();
+    void WritePhrase(std::span<const Word> words);
     void WriteWord(const Word& word);
     void WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyphs);
-    bool StartsWord(const TRun& before, const TRun& run) const;
+    bool StartsWord(const TRun& before, double word_end, const TRun& run) const;
     std::span<const OccluderRect> FindOccluders(const TRun& run) const;
 
     TextExtractorImpl& m_store;

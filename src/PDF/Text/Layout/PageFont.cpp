@@ -50,7 +50,8 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     glyph.char_code = char_code;
     char16_t units[e_max_units] = {e_no_character};
     int count = 0;
-    glyph.is_unknown = !m_font.MapToUnicode(char_code, units, e_max_units, count) || count == 0 || units[0] < ' ';
+    const bool is_mapped = m_font.MapToUnicode(char_code, units, e_max_units, count) && count > 0;
+    glyph.is_unknown = !is_mapped || units[0] < ' ';
     glyph.text.assign(units, std::max(count, 1));
     MendSurrogates(glyph.text);
 
@@ -66,7 +67,9 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
             glyph.cell = {glyph.cell.x1 * scale, glyph.cell.y1 * scale, glyph.cell.x2 * scale, glyph.cell.y2 * scale};
         }
     }
-    glyph.is_blank = std::ranges::all_of(glyph.text, PDF::IsBlank);
+    // What the font leaves unexplained comes back as its code. With ink, that is no tab.
+    const bool is_code = glyph.has_ink && is_mapped && units[0] < ' ' && units[0] == char_code;
+    glyph.is_blank = !is_code && std::ranges::all_of(glyph.text, PDF::IsBlank);
     if (glyph.has_ink && !glyph.is_blank)
         m_box = HasInk() ? UniteBoxes(m_box, glyph.cell) : glyph.cell;
     return m_glyphs.emplace(char_code, std::move(glyph)).first->second;

@@ -82,13 +82,30 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
             continue;
         m_has_blank |= parts_words && !m_glyphs.empty();
         AddGlyph(glyph, c, box, offset);
-        m_has_blank |= heeds_spacing && IsBeforeGap(c, text, em);
+        if (heeds_spacing && IsBeforeGap(c, text, em))
+            NoteBlank(c);
     }
     EndRun();
 }
 
+void RunBuilder::Finish() {
+    EndSpan();
+    m_stacked_letters.Flush();
+    m_marked_letters.Flush();
+}
+
+void RunBuilder::BeginSpan(SpanText text) {
+    if (!m_span.pieces.empty())
+        EndSpan();
+    m_span = {std::move(text), {}, {}};
+}
+
 void RunBuilder::EndSpan() {
     const Span span = std::exchange(m_span, {});
+    if (!span.pieces.empty()) {
+        m_marked_letters.AddSpan(span.pieces, span.meaning.text);
+        m_character_count += span.meaning.text.size();
+    }
     if (span.runs.empty() || span.meaning.is_invisible)
         return;
     std::u16string shown;
@@ -101,9 +118,14 @@ void RunBuilder::EndSpan() {
     }
     if (shown == span.meaning.text)
         return;
-    m_arena.SetText(*span.runs[0], span.meaning.text);
-    for (TRun* run : std::span(span.runs).subspan(1))
+    TRun& first = *span.runs[0];
+    for (const TRun* run : span.runs)
+        first.CoverAlongLine(*run);
+    m_arena.SetText(first, span.meaning.text);
+    for (TRun* run : std::span(span.runs).subspan(1)) {
+        run->CoverAlongLine(first);
         m_arena.SetText(*run, {});
+    }
     m_character_count += span.meaning.text.size();
 }
 
@@ -144,20 +166,39 @@ void RunBuilder::AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32
     }
     if (m_has_blank)
         EndRun();
+    NoteBlank(c);
+}
+
+void RunBuilder::NoteBlank(const CharData& c) {
     m_has_blank = true;
+    m_blank_place = m_state.derotated_matrix.Mult(Point{c.x, c.y}).x;
+}
+
+/// Letters of a second font come when the line is done in the first, and are put into its gaps. There the blank that
+/// was drawn last means nothing.
+bool RunBuilder::FollowsBlank(const CharData& c) const {
+    const double step = m_state.derotated_matrix.Mult(Point{c.x, c.y}).x - m_blank_place, size = m_state.style.size;
+    return m_has_blank && step > -0.5 * size && step < 2 * size;
 }
 
 void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box,
                           int32_t source_offset) {
     bool starts_word = m_has_blank && !m_glyphs.empty();
     if (m_glyphs.empty()) {
-        m_has_blank_before = m_has_blank;
+        m_has_blank_before = FollowsBlank(c);
+        m_blank_place_before = m_blank_place;
         m_origin = {c.x, c.y};
         m_box = box;
+        m_has_letters = false;
     }
     m_has_blank = false;
-    m_box = UniteBoxes(m_box, box);
-    m_overhang = glyph.overhang * box.Width();
+    // Where text is read from the right, marks are drawn before their letter, and may reach beyond it.
+    const bool is_mark = m_is_right_to_left && IsMarkFromTheRight(glyph.text.front());
+    if (!is_mark || !m_has_letters) {
+        m_box = !is_mark && !m_has_letters ? box : UniteBoxes(m_box, box);
+        m_line_end = box.x2 - glyph.overhang * box.Width();
+    }
+    m_has_letters |= !is_mark;
     const CommonRect near = MeasureFrom(m_origin, box);
     for (const char16_t unit : glyph.text) {
         m_glyphs.push_back({Narrow(near.x1), Narrow(near.y1), Narrow(near.x2), Narrow(near.y2),
@@ -173,7 +214,7 @@ void RunBuilder::MeasureAlongLine(TRun& run) const {
         return;
     const Common::Matrix2D& matrix = m_state.derotated_matrix;
     const double first = matrix.Mult(Point{m_box.x1, m_origin.y}).x;
-    const double last = matrix.Mult(Point{m_box.x2 - m_overhang, m_origin.y}).x;
+    const double last = matrix.Mult(Point{m_line_end, m_origin.y}).x;
     std::tie(run.start, run.end) = std::minmax(first, last);
     if (m_state.font_type == Font::e_Type3)
         return;
@@ -188,7 +229,7 @@ void RunBuilder::EndRun() {
         return;
     TRun* run = m_arena.NewRun(m_glyphs, {m_state.style, m_glyph_matrix, &mp_font->GetBox()});
     ++m_run_count;
-    if (!m_span.meaning.text.empty())
+    if (!m_span.meaning.text.empty() && !m_is_right_to_left)
         m_span.runs.push_back(run);
     m_character_count += m_glyphs.size();
     m_glyphs.clear();
@@ -198,6 +239,7 @@ void RunBuilder::EndRun() {
     MeasureAlongLine(*run);
     run->baseline = m_baseline;
     run->has_blank_before = m_has_blank_before;
+    run->blank_place = m_blank_place_before;
     run->has_blank_after = m_has_blank;
     run->is_upside_down = IsUpsideDown(m_state);
     run->is_upright = m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 &&
@@ -209,7 +251,14 @@ void RunBuilder::EndRun() {
         run->box = TransformRectBBox(m_mirror, run->box);
         run->matrix = m_mirror * run->matrix;
         std::tie(run->start, run->end) = std::pair(m_mirror.m_h - run->end, m_mirror.m_h - run->start);
-        m_layout.AddRun(run, m_state.orientation, -m_state.pos_adjustment);
+        // Letters go by their origins: the tails of Arabic ones reach far below those around them.
+        if (run->is_upright)
+            std::tie(run->box.x1, run->box.x2) = std::pair(run->start, run->end);
+        const MarkedLetters::Piece piece{run, m_state.orientation, -m_state.pos_adjustment};
+        if (m_span.meaning.text.empty() || m_span.meaning.is_invisible)
+            m_marked_letters.AddRun(piece);
+        else
+            m_span.pieces.push_back(piece);
     } else {
         const std::u16string_view shown(&run->glyphs[0].unit, 1), meant = m_span.meaning.text;
         m_stacked_letters.AddRun(run, meant.empty() ? shown : meant, m_state.orientation, m_state.pos_adjustment);

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "PDF/Text/Layout/LayoutBuilder.h"
+#include "PDF/Text/Layout/MarkedLetters.h"
 #include "PDF/Text/Layout/PageFont.h"
 #include "PDF/Text/Layout/StackedLetters.h"
 #include "PDF/Text/SpanText.h"
@@ -22,10 +23,10 @@ public:
     /// At the start of other content: a blank before it doesn't reach into it.
     void ForgetBlank() { m_has_blank = false; }
     // Around marked content
-    void BeginSpan(SpanText text) { m_span = {std::move(text), {}}; }
+    void BeginSpan(SpanText text);
     void EndSpan();
     /// At the end of the page.
-    void Finish() { m_stacked_letters.Flush(); }
+    void Finish();
     uint64_t GetCharacterCount() const { return m_character_count; }
     uint64_t GetRunCount() const { return m_run_count; }
 
@@ -33,12 +34,15 @@ private:
     struct Span {
         SpanText meaning;
         std::vector<TRun*> runs;
+        std::vector<MarkedLetters::Piece> pieces;  // the same where the page is read from the right
     };
 
     void SelectFont();
     bool IsBlank(const PageFont::Glyph& glyph, const Element& text) const;
     CommonRect GetBox(const PageFont::Glyph& glyph, const CharData& c) const;
     void AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32_t source_offset);
+    void NoteBlank(const CharData& c);
+    bool FollowsBlank(const CharData& c) const;
     void AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box, int32_t source_offset);
     void MeasureAlongLine(TRun& run) const;
     void EndRun();
@@ -46,6 +50,7 @@ private:
     BlockArena& m_arena;
     LayoutBuilder& m_layout;
     StackedLetters m_stacked_letters{m_layout};
+    MarkedLetters m_marked_letters{m_arena, m_layout};
     GlyphBoxCache& m_boxes;
     const Common::Matrix2D m_mirror;
     const bool m_is_right_to_left;
@@ -53,6 +58,7 @@ private:
     uint64_t m_character_count = 0;
     uint64_t m_run_count = 0;
     bool m_has_blank = false;  // after the last glyph
+    double m_blank_place = 0;  // along its line
     Span m_span;
 
     // Of the element
@@ -68,8 +74,10 @@ private:
     std::vector<TextGlyph> m_glyphs;
     Point m_origin;  // of its first glyph
     CommonRect m_box;
-    double m_overhang = 0;
+    double m_line_end = 0;       // of the last one; its ink may reach beyond
+    bool m_has_letters = false;  // from the right; marks by themselves don't count
     bool m_has_blank_before = false;
+    double m_blank_place_before = 0;
 };
 
 }  // namespace vnx::PDF

@@ -61,11 +61,17 @@ struct TRun : Block {
         return is_upside_down ? CommonRect(box.x2, box.y2, box.x1, box.y1) : box;
     }
 
+    /// What a box of the other is, measured like those of this run.
+    CommonRect MeasureFrom(const TRun& other, const CommonRect& box) const;
+    /// Takes in the place of another run, if that stands on the same line.
+    void CoverAlongLine(const TRun& other);
+
     std::span<TextGlyph> glyphs;
     double baseline = 0;
     double start = 0, end = 0;       ///< of the baseline; italic and slanted glyphs reach beyond
     double em_width = 0;             ///< 0 in vertical writing and for Type 3 fonts, whose em can be anything
     double letter_gap = 0;           ///< what spacing puts between its letters, and behind the last one
+    double blank_place = 0;          ///< of a blank before it
     const TRun* previous = nullptr;  ///< in the content
     bool has_blank_before = false;
     bool has_blank_after = false;
@@ -102,6 +108,8 @@ public:
     TRun* NewRun(std::span<const TextGlyph> glyphs, const RunFormat& format);
     /// Makes one glyph of the run's, which stands for that text; it may be empty.
     void SetText(TRun& run, std::u16string_view text);
+    /// Before the one at `index`. They must be measured as those of the run.
+    void InsertGlyphs(TRun& run, size_t index, std::span<const TextGlyph> glyphs);
     /// A line is itself; a run gets a new one.
     TLine* AsLine(Block* run_or_line);
     /// A paragraph is itself; anything else gets a new one.

@@ -13,11 +13,15 @@ namespace {
 
 std::u16string Normalize(std::u16string_view pattern) {
     std::u16string normalized;
-    for (const char16_t unit : pattern)
+    for (const char16_t unit : pattern) {
+        const size_t count = normalized.size();
+        if (count > 1 && normalized.back() == ' ' && AreIdeographs(normalized[count - 2], unit))
+            normalized.pop_back();
         if (!IsBlank(unit))
             normalized += FoldQuote(unit);
         else if (!normalized.ends_with(u' '))
             normalized += u' ';
+    }
     return normalized;
 }
 

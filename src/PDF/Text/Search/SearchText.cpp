@@ -24,6 +24,11 @@ bool SeparatesWords(std::u16string_view text, size_t index) {
 
 bool IsWordSeparator(char16_t unit) { return Common::IsUnicodeSpace(unit) || IsPunctuation(unit); }
 
+bool AreIdeographs(char16_t before, char16_t next) {
+    const auto is_ideograph = [](char16_t unit) { return IsIdeographic(unit) && !(unit > 0xFF00 && unit < 0xFF5F); };
+    return is_ideograph(before) && is_ideograph(next);
+}
+
 char16_t FoldQuote(char16_t unit) { return unit == 0x2019 ? '\'' : unit == 0x201C || unit == 0x201D ? '"' : unit; }
 
 SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form)
@@ -41,7 +46,10 @@ SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form
         m_raw.push_back(unit == '\n' ? ' ' : unit);
         m_store_indices.push_back(i);
 
-        if (form.drops_hyphens && IsHyphen(unit)) {
+        // Wide readings above them drive ideographs apart, and lines break between any two.
+        if (m_raw.back() == ' ' && m_raw.size() > 1 && AreIdeographs(m_raw[m_raw.size() - 2], next)) {
+            m_dropped_blanks.push_back(m_search.size());
+        } else if (form.drops_hyphens && IsHyphen(unit)) {
             m_hyphens.push_back({m_search.size(), next == '\n'});
         } else {
             ICU::AppendFolded(m_search, FoldQuote(m_raw.back()), form.folds_case);
@@ -57,14 +65,15 @@ std::span<const SearchText::Hyphen> SearchText::GetHyphens(size_t first, size_t 
 
 bool SearchText::IsWordBoundary(size_t unit) const {
     return unit == 0 || unit == Size() || IsWordSeparator(m_search[unit - 1]) || IsWordSeparator(m_search[unit]) ||
-           !GetHyphens(unit, unit).empty();
+           !GetHyphens(unit, unit).empty() || std::ranges::binary_search(m_dropped_blanks, unit);
 }
 
 TextRange SearchText::ToRaw(TextRange range, bool with_leading_hyphens, bool with_trailing_hyphens) const {
     const size_t outer_begin = range.begin > 0 ? m_raw_indices[range.begin - 1] + 1 : 0;
     const size_t outer_end = range.end < Size() ? m_raw_indices[range.end] : m_raw.size();
     size_t end = m_raw_indices[range.end - 1] + 1;
-    while (end < outer_end && (with_trailing_hyphens || !IsHyphen(m_raw[end])))  // the accents of the last letter
+    while (end < outer_end && m_raw[end] != ' ' &&
+           (with_trailing_hyphens || !IsHyphen(m_raw[end])))  // the accents of the last letter
         ++end;
     return {with_leading_hyphens ? outer_begin : m_raw_indices[range.begin], end};
 }

@@ -15,12 +15,15 @@ using ICU::TextRange;
 
 bool IsWordSeparator(char16_t unit);
 
+/// Then a blank between the two means nothing. Wide digits and Latin letters are none.
+bool AreIdeographs(char16_t before, char16_t next);
+
 /// Curly quotation marks become straight ones.
 char16_t FoldQuote(char16_t unit);
 
 /// A page's text in two forms. The raw text, from which results are cut, has the lines joined: by a blank, or by
-/// nothing beside a hyphen. The search text is the raw one with quotes folded, and as the pattern asks, without
-/// hyphens and in lower case.
+/// nothing beside a hyphen. The search text is the raw one with quotes folded, without blanks between ideographs, and
+/// as the pattern asks, without hyphens and in lower case.
 class SearchText {
 public:
     struct Form {
@@ -65,6 +68,7 @@ private:
     std::vector<uint32_t> m_store_indices;  // for each unit of the raw text
     std::vector<uint32_t> m_raw_indices;    // for each unit of the search text
     std::vector<Hyphen> m_hyphens;
+    std::vector<size_t> m_dropped_blanks;  // the units of the search text before which they stood
 };
 
 }  // namespace vnx::PDF
