@@ -8,6 +8,7 @@
 #include "Common/Ascii.h"
 #include "Common/Numeric.h"
 #include "DLA/BoxGrid.h"
+#include "icu/BIDIwrap.h"
 
 namespace vnx::DLA {
 namespace {
@@ -81,6 +82,12 @@ Verdict Compare(TextNode& earlier, TextNode& later) {
         return e_drop_later;
     }
     if (!AreClose(first, second, std::max(first.Width(), second.Width()), 1.2 * tolerance_y))
+        return e_keep_both;
+    // Thai words have the same vowel signs and tone marks over several letters.
+    const auto is_mark = [](const TextNode& node) {
+        return !node.m_text.Empty() && std::ranges::all_of(node.m_text.View(), ICU::IsMark);
+    };
+    if (is_mark(earlier) || is_mark(later))
         return e_keep_both;
     if (ContainsAlongText(first, second, later.m_angle) && earlier.m_text.Find(later.m_text) >= 0)
         return e_drop_later;

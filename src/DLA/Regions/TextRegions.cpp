@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "Common/Ascii.h"
 #include "Common/NumberText.h"
 #include "DLA/Regions/Graphics.h"
 #include "DLA/TextTests.h"
@@ -176,13 +177,19 @@ RegionColor TextSegment::GetColor() const {
     return votes.GetWinner();
 }
 
+/// However many signs and numbers stand among the words.
 bool TextSegment::IsRightToLeft() const {
     if (!HasRightToLeft())
         return false;
-    std::u16string text;
-    for (const TextNode* word : m_children)
-        text += word->m_text.View();
-    return ICU::IsMostlyRightToLeft(text);  // however many signs and numbers stand among the words
+    const auto is_letter = [](char16_t unit) { return ICU::IsLeftToRight(unit) && !Ascii::IsDigit(unit); };
+    size_t from_right = 0, from_left = 0;
+    for (const TextNode* word : m_children) {
+        if (word->IsRightToLeft())
+            from_right += word->m_text.GetLength();
+        else if (std::ranges::any_of(word->m_text.View(), is_letter))
+            from_left += word->m_text.GetLength();
+    }
+    return from_right > from_left;
 }
 bool TextSegment::HasRightToLeft() const { return HasSomeRightToLeft(*this); }
 void TextSegment::UpdateBBox() { UniteChildren(*this); }
