@@ -20,6 +20,11 @@ bool SeparatesWords(std::u16string_view text, size_t index) {
     return before != text.npos && after != text.npos && !IsHyphen(text[before]) && !IsHyphen(text[after]);
 }
 
+/// Or of another script of Southeast Asia that has no blanks between words: Lao, Myanmar, Khmer.
+bool IsThai(char16_t unit) {
+    return (unit >= 0xE00 && unit < 0xF00) || (unit >= 0x1000 && unit < 0x10A0) || (unit >= 0x1780 && unit < 0x1800);
+}
+
 }  // namespace
 
 bool IsWordSeparator(char16_t unit) { return Common::IsUnicodeSpace(unit) || IsPunctuation(unit); }
@@ -46,8 +51,10 @@ SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form
         m_raw.push_back(unit == '\n' ? ' ' : unit);
         m_store_indices.push_back(i);
 
-        // Wide readings above them drive ideographs apart, and lines break between any two.
-        if (m_raw.back() == ' ' && m_raw.size() > 1 && AreIdeographs(m_raw[m_raw.size() - 2], next)) {
+        // Wide readings above them drive ideographs apart, and lines break between any two. Thai lines break between
+        // words that no blank parts.
+        const char16_t before = m_raw.size() > 1 ? m_raw[m_raw.size() - 2] : 0;
+        if (m_raw.back() == ' ' && (AreIdeographs(before, next) || (unit == '\n' && IsThai(before) && IsThai(next)))) {
             m_dropped_blanks.push_back(m_search.size());
         } else if (form.drops_hyphens && IsHyphen(unit)) {
             m_hyphens.push_back({m_search.size(), next == '\n'});
