@@ -35,6 +35,8 @@ libdeflate_compressor* GetCompressor(int level) {
     if (!compressor || its_level != level) {
         compressor.reset(libdeflate_alloc_compressor(level));
         its_level = level;
+        if (compressor && level > 1)  // whose tables take at least as much
+            PrepareToFill(compressor.get(), e_state_size);
     }
     if (!compressor)
         FailToAllocate(e_state_size);
@@ -89,6 +91,7 @@ void Deflater::Restart() { VNX_CHECK(deflateReset(mp_stream.get()) == Z_OK, e_ca
 std::vector<uint8_t> FlateCompress(std::span<const uint8_t> data, int level) {
     libdeflate_compressor* compressor = GetCompressor(EffectiveLevel(level));
     Common::AlignedBuffer room(libdeflate_zlib_compress_bound(compressor, data.size()));
+    PrepareToFill(room.GetData(), std::min(room.GetSize() / 2, e_huge_page_size / 2));
     const size_t size = libdeflate_zlib_compress(compressor, data.data(), data.size(), room.GetData(), room.GetSize());
     VNX_CHECK(size > 0, e_cannot_encode);
     return {room.GetData(), room.GetData() + size};

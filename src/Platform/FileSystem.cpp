@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -83,11 +84,13 @@ std::string ResolvedPath(const std::string& path) {
     return (error ? resolved : canonical).native();
 }
 
-std::vector<std::string> ListFolder(const std::string& path) {
+std::vector<std::string> ListFolder(const std::string& path, std::initializer_list<std::string_view> prefixes) {
     std::vector<std::string> names;
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
     while (const dirent* entry = folder ? readdir(folder.get()) : nullptr)
-        if (const std::string_view name = entry->d_name; name != "." && name != "..")
+        if (const std::string_view name = entry->d_name;
+            name != "." && name != ".." &&
+            std::ranges::any_of(prefixes, [&](std::string_view prefix) { return name.starts_with(prefix); }))
             names.emplace_back(name);
     return names;
 }

@@ -26,8 +26,8 @@ std::string AbsolutePath(const std::string& path);
 /// Absolute, with links resolved as far as the path exists.
 std::string ResolvedPath(const std::string& path);
 
-/// The names in it, without "." and "..". None when it can't be read.
-std::vector<std::string> ListFolder(const std::string& path);
+/// The names in it that begin with one of the prefixes, without "." and "..". None when it can't be read.
+std::vector<std::string> ListFolder(const std::string& path, std::initializer_list<std::string_view> prefixes = {""});
 
 /// Makes a folder that only the user may enter, or checks that the one there is the user's, no link, and closed
 /// to others. Its parent must exist.

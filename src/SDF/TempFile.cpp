@@ -104,7 +104,7 @@ bool TempFile::Close() {
 
 void RemoveStaleTempFiles(std::initializer_list<std::string_view> prefixes) {
     const std::string folder = Platform::GetTempFolder();
-    for (const std::string& name : Platform::ListFolder(folder)) {
+    for (const std::string& name : Platform::ListFolder(folder, prefixes)) {
         std::optional<uint32_t> process_id;
         for (const std::string_view prefix : prefixes)
             if (!process_id)
