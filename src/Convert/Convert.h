@@ -91,7 +91,7 @@ public:
     static void ToEpub(const UString& in_filename, const UString& output_path, const SDF::Obj* html_options = nullptr,
                        const SDF::Obj* epub_options = nullptr);
 
-    /// One file with a page for each page, or for those that the options list. Only PDF files.
+    /// One file with a page for each page, or for those that the options list; above 4 GB a BigTIFF. Only PDF files.
     static void ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const TiffOutputOptions& options);
     static void ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToTiff(const UString& in_filename, const UString& output_path, const TiffOutputOptions& options);

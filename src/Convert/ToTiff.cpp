@@ -123,9 +123,21 @@ void WritePage(Filters::TIFFFile& file, const Picture& picture, int number, int 
     file.CheckFilter();
 }
 
-/// While one page is being compressed, the next is drawn. `note` hears of pages that can't be drawn.
-void WritePages(Filters::TIFFFile& file, const std::vector<Page>& pages, const std::vector<int>& numbers,
-                PageDrawer (&drawers)[2], const std::function<void(const Common::Exception&, int number)>& note) {
+/// Whether the classic format will be too small, by the size of the file with `done` pages in it, and by the next page.
+/// The sooner that shows, the less has to be done again.
+bool OutgrowsClassicFormat(uint64_t size, size_t done, size_t count, const Picture& next) {
+    constexpr int e_least_sample = 8;  // of what there is room for
+    const uint64_t max_size = Filters::TIFFFile::max_classic_size;
+    const uint64_t next_size = next.stride * next.height * 3 / 2;  // noise grows when it is compressed
+    const bool is_on_the_way = done > 0 && size > max_size / e_least_sample && size / done * count > max_size;
+    return is_on_the_way || size + next_size > max_size;
+}
+
+/// While one page is being compressed, the next is drawn. `has_room` is asked before each is written, and may end it:
+/// then the result is false. `note` hears of pages that can't be drawn.
+bool WritePages(Filters::TIFFFile& file, const std::vector<Page>& pages, const std::vector<int>& numbers,
+                PageDrawer (&drawers)[2], const std::function<bool(size_t done, const Picture& next)>& has_room,
+                const std::function<void(const Common::Exception&, int number)>& note) {
     Picture pictures[2];
     std::future<void> writing;
     for (size_t i = 0; i < pages.size(); ++i) {
@@ -137,11 +149,14 @@ void WritePages(Filters::TIFFFile& file, const std::vector<Page>& pages, const s
             picture = drawer.Draw(PDFDoc().PageCreate());
         if (writing.valid())
             writing.get();
+        if (!has_room(i, picture))
+            return false;
         writing = std::async(std::launch::async, [&file, &picture, number = numbers[i], count = pages.size()] {
             WritePage(file, picture, number, static_cast<int>(count));
         });
     }
     writing.get();
+    return true;
 }
 
 Platform::FileReplacement OpenOutput(const UString& path) {
@@ -167,21 +182,34 @@ void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const TiffOu
     const auto layers = OCG::MakeInitialContext((settings.clip ? clipped : in_pdfdoc).GetSDFDoc());
 
     Platform::FileReplacement replacement = OpenOutput(output_path);
-    Filters::StdFile output(replacement.GetFile());
-    {
-        Filters::TIFFFile file(output);
-        VNX_CHECK(file.Get(), "TIFFCompress: Failed to open the image.");
-        PageDrawer drawers[] = {
-            {settings, layers.get()},
-            {settings, layers.get()}
+    PageDrawer drawers[] = {
+        {settings, layers.get()},
+        {settings, layers.get()}
+    };
+    const auto write = [&](Filters::TIFFFile::Format format) {
+        const auto has_room = [&](size_t done, const Picture& next) {
+            return format == Filters::TIFFFile::e_big ||
+                   !OutgrowsClassicFormat(replacement.GetFile()->GetSize(), done, pages.size(), next);
         };
-        WritePages(file, pages, numbers, drawers, [&](const Common::Exception& error, int number) {
+        const auto note = [&](const Common::Exception& error, int number) {
             SDF::NoteDamage(in_pdfdoc.GetSDFDoc(), {error.GetMessage(), number});
-        });
+        };
+        Filters::StdFile output(replacement.GetFile());
+        bool is_whole = false;
+        {
+            Filters::TIFFFile file(output, format);
+            VNX_CHECK(file.Get(), "TIFFCompress: Failed to open the image.");
+            is_whole = WritePages(file, pages, numbers, drawers, has_room, note);
+        }
+        output.Flush();
+        return is_whole;
+    };
+    if (!write(Filters::TIFFFile::e_classic)) {
+        replacement.GetFile()->Truncate(0);
+        write(Filters::TIFFFile::e_big);
     }
     if (settings.clip)
         SDF::DamageRelay(clipped.GetSDFDoc(), in_pdfdoc.GetSDFDoc()).PassOn();
-    output.Flush();
     replacement.Commit(Platform::FileReplacement::e_cached);
 }
 

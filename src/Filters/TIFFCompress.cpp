@@ -101,7 +101,8 @@ private:
 void TIFFCompress(FilterWriter& out, FilterReader& in, uint32_t height, uint32_t width, int32_t row_bytes,
                   uint32_t color_model, uint32_t bits_per_sample, const uint8_t* palette, double dpi) {
     out.CleanUp();
-    const TIFFFile file(*out.GetAttachedFilter());
+    const bool may_outgrow = uint64_t{height} * std::max(row_bytes, 0) > TIFFFile::max_classic_size / 2;
+    const TIFFFile file(*out.GetAttachedFilter(), may_outgrow ? TIFFFile::e_big : TIFFFile::e_classic);
     TIFF* const tif = file.Get();
     file.CheckFilter();
     VNX_CHECK(tif, "TIFFCompress: Failed to open the image.");

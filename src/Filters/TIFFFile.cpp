@@ -24,7 +24,7 @@ int64_t TIFFFile::InCallback(thandle_t handle, Work work) {
     }
 }
 
-TIFFFile::TIFFFile(Filter& filter) : m_filter(filter), m_start(filter.Tell()) {
+TIFFFile::TIFFFile(Filter& filter, Format format) : m_filter(filter), m_start(filter.Tell()) {
     const auto read = [](thandle_t handle, void* data, tmsize_t size) {
         return InCallback(handle, [&](TIFFFile& self) {
             return self.Read({static_cast<uint8_t*>(data), size_t(size)});
@@ -65,8 +65,9 @@ TIFFFile::TIFFFile(Filter& filter) : m_filter(filter), m_start(filter.Tell()) {
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), ignore_message, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(),
                                         Common::SaturateCast<tmsize_t>(Common::Limits::max_stream_bytes.load()));
-    mp_tiff = TIFFClientOpenExt("inmemory.tif", filter.IsInputFilter() ? "r" : "w", this, read, write, seek, close,
-                                size, nullptr, nullptr, options.get());
+    const char* const mode = filter.IsInputFilter() ? "r" : format == e_big ? "w8" : "w";
+    mp_tiff =
+        TIFFClientOpenExt("inmemory.tif", mode, this, read, write, seek, close, size, nullptr, nullptr, options.get());
 }
 
 TIFFFile::~TIFFFile() {

@@ -2,6 +2,7 @@
 
 #include <tiffio.h>
 
+#include <cstdint>
 #include <exception>
 
 #include "Filters/Filter.h"
@@ -12,9 +13,14 @@ namespace vnx::Filters {
 /// its process-wide handlers are left to the host.
 class TIFFFile {
 public:
-    /// Get() is null when the file can't be opened. Several pages can be written to a StdFile or a MemoryFilter
-    /// only, because the library reads the earlier ones back.
-    explicit TIFFFile(Filter& filter);
+    /// The classic format, which every program reads, has room for 4 GB; BigTIFF for anything.
+    enum Format { e_classic, e_big };
+    /// Tests lower it.
+    static inline uint64_t max_classic_size = UINT32_MAX;
+
+    /// The format is that of a new file. Get() is null when the file can't be opened. Several pages can be written to a
+    /// StdFile or a MemoryFilter only, because the library reads the earlier ones back.
+    explicit TIFFFile(Filter& filter, Format format = e_classic);
     TIFFFile(const TIFFFile&) = delete;
     TIFFFile& operator=(const TIFFFile&) = delete;
     ~TIFFFile();

@@ -1,5 +1,7 @@
+#include "Common/ScopeExit.h"
 #include "Convert/Convert.h"
 #include "Filters/Deflater.h"
+#include "Filters/TIFFFile.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Bytes.h"
@@ -125,6 +127,21 @@ TEST(ConvertToTiff, KeepsTheOldFileWhenItFails) {
                      Common::IOException);
     }
     EXPECT_EQ(ReadFile(path), "old");
+}
+
+TEST(ConvertToTiff, ChangesTheFormatWhenAFileOutgrowsTheClassicOne) {
+    const TempFolder folder;
+    const std::string path = folder / "out.tif";
+    const Common::ScopeExit reset([before = Filters::TIFFFile::max_classic_size] {  //
+        Filters::TIFFFile::max_classic_size = before;
+    });
+    for (const auto& [max_size, version] : {std::pair(1 << 30, 42), std::pair(5 << 20, 43)}) {
+        Filters::TIFFFile::max_classic_size = max_size;
+        Convert::ToTiff(*MakeNumberedPages("page", 100), UString::FromUtf8(path));
+        const std::string file = ReadFile(path);
+        EXPECT_EQ(file[2], version);
+        EXPECT_NE(Describe(file).find("100/100 RGB 782x1012 92"), std::string::npos);
+    }
 }
 
 TEST(ConvertToTiff, LeavesAPageEmptyThatCannotBeDrawn) {
