@@ -12,7 +12,7 @@ namespace vnx::PDF {
 class ElementReaderImpl;
 class ShadowElement;
 
-/// Reads the elements of a page or of any content stream:
+/// Reads the elements of a page or of any content stream, which may change meanwhile: it goes on with the old ones.
 ///
 ///     reader.Begin(page);
 ///     while (Element* element = reader.Next())

@@ -49,7 +49,8 @@ public:
 
     /// With `ext_neg_mode`, one negative redaction blanks all pages that have none. With `page_coord_sys` the areas are
     /// those of the page as displayed, from its lower left corner; else of its default user space. The next save is a
-    /// full one, and leaves out all that nothing refers to. A page that the document hasn't throws.
+    /// full one, and leaves out all that nothing refers to. A page that the document hasn't throws. An `ElementReader`
+    /// that is on the page goes on with the old content, so that a program may remove each text as it finds it.
     ///
     /// Where content can't be read or written back whole this throws, and the document must not be passed on: pages may
     /// be done or not.
