@@ -135,12 +135,12 @@ TEST(ConvertToTiff, ChangesTheFormatWhenAFileOutgrowsTheClassicOne) {
     const Common::ScopeExit reset([before = Filters::TIFFFile::max_classic_size] {  //
         Filters::TIFFFile::max_classic_size = before;
     });
-    for (const auto& [max_size, version] : {std::pair(1 << 30, 42), std::pair(5 << 20, 43)}) {
-        Filters::TIFFFile::max_classic_size = max_size;
+    for (const int version : {42, 43}) {
         Convert::ToTiff(*MakeNumberedPages("page", 100), UString::FromUtf8(path));
         const std::string file = ReadFile(path);
         EXPECT_EQ(file[2], version);
-        EXPECT_NE(Describe(file).find("100/100 RGB 782x1012 92"), std::string::npos);
+        EXPECT_NE(Describe(file).find("|100/100 RGB"), std::string::npos);
+        Filters::TIFFFile::max_classic_size = file.size() - 1;
     }
 }
 

@@ -8,11 +8,13 @@
 #include "PDF/Font/Font.h"
 #include "PDF2XPS/PDF2XPS.h"
 #include "SDF/Damage.h"
+#include "Support/Bytes.h"
 #include "Support/Repeated.h"
 #include "Support/TestFonts.h"
 #include "Support/TextDoc.h"
 #include "Support/XpsChecks.h"
 #include "XPS/Package.h"
+#include "XPS/Vocabulary.h"
 
 namespace vnx::pdf2xps {
 namespace {
@@ -130,6 +132,27 @@ TEST_F(PDF2XPSTest, DrawsGroupsAsOne) {
         MakePage("/G gs /X Do", "/XObject <</X 5 0 R>> /ExtGState <</G <</ca .5>> >>", {group}),
         AllOf(HasSubstr("<Canvas RenderTransform=\"3,0,0,3,0,0\" Clip=\"F1 M0,0 h5 v5 h-5 Z \" Opacity=\"0.5\">"),
               HasSubstr("Fill=\"#000000\"")));
+}
+
+// XPS can only lay one thing over another.
+TEST_F(PDF2XPSTest, ShowsInAPictureWhatGroupsMakeOfThingsBeneath) {
+    const struct {
+        const char *what, *state, *group;
+        bool has_picture;
+    } cases[] = {
+        {"a group",                "/ca .5",               "",        false},
+        {"one that mixes colours", "/ca .5 /BM /Multiply", "",        true },
+        {"one that knocks out",    "/ca .5",               "/K true", true },
+    };
+    for (const auto& c : cases) {
+        const std::string group = Stream(
+            "/Type /XObject /Subtype /Form /BBox [0 0 50 50] /Resources <</ExtGState <</H <</ca .5>> >> >> /Group <</S /Transparency "s +
+                c.group + ">>",
+            "/H gs 0 1 0 rg 9 9 30 30 re f 0 0 1 rg 20 20 25 25 re f");
+        const std::string page = MakePage("1 0 0 rg 20 20 50 50 re f /G gs /X Do",
+                                          "/XObject <</X 5 0 R>> /ExtGState <</G <<"s + c.state + ">> >>", {group});
+        EXPECT_EQ(page.find("<ImageBrush") != page.npos, c.has_picture) << c.what;
+    }
 }
 
 // Some readers hide all that a brush with a transform masks, and what they scale up.
@@ -356,6 +379,16 @@ TEST_F(PDF2XPSTest, TellsTitleDatesAndBookmarks) {
         EXPECT_EQ(outline[1].level, 2);
         EXPECT_EQ(outline[1].page_number, 2);
         EXPECT_EQ(outline[2].target_part, "http://a.test/b#c");
+        const std::string address(is_open ? xps::e_open_xps_address : xps::e_xps_address);
+        EXPECT_EQ(Python(R"(
+import xml.etree.ElementTree as tree
+outline = tree.fromstring(data)[0][0]
+rows = [outline.tag] + [' '.join(e.get(k) for k in ('OutlineLevel', 'OutlineTarget', 'Description')) for e in outline]
+out('\n'.join(rows).encode()))",
+                         ReadPart("/Documents/1/Structure/DocStruct.struct")),
+                  "{" + address + "/documentstructure}DocumentOutline\n" +
+                      "1 ../FixedDocument_1.fdoc#P1 Söhne & \xF0\x9F\x98\x80\n"
+                      "2 /FixedDocumentSequence.fdseq#2 Section\n2 http://a.test/b#c Web");
     }
 }
 

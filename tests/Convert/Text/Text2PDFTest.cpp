@@ -75,6 +75,27 @@ TEST(Text2PDF, BeginsAPageAtEachFormFeed) {
     EXPECT_EQ(PDFDoc(Path(path)).GetPageCount(), 5);
 }
 
+/// Each line below the one before, as far from it as that is from its own, and all from one margin.
+TEST(Text2PDF, SetsLinesFromTopToBottom) {
+    const TempFolder folder;
+    const std::string path = ConvertAndSave(folder, "lines.txt", "one\ntwo\nthree\n\nfive");
+    std::istringstream words(RunProgram({"pdftotext", "-bbox", path, "-"}).output);
+    std::vector<std::pair<double, double>> places;
+    for (std::string line; std::getline(words, line);) {
+        double x = 0, y = 0;
+        if (std::sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\"", &x, &y) == 2)
+            places.emplace_back(x, y);
+    }
+    ASSERT_EQ(places.size(), 4u);
+    const double step = places[1].second - places[0].second;
+    EXPECT_GT(step, 5);
+    EXPECT_LT(places[0].second, 100);
+    for (const auto& [word, line] : {std::pair(1, 1), std::pair(2, 2), std::pair(3, 4)}) {
+        EXPECT_NEAR(places[word].first, places[0].first, 0.1) << word;
+        EXPECT_NEAR(places[word].second, places[0].second + line * step, 0.1) << word;
+    }
+}
+
 TEST(Text2PDF, KeepsTheIndentationOfCode) {
     const TempFolder folder;
     const std::string path = ConvertAndSave(folder, "code.cpp", "if (a) {\n    b();\n\tc();\n}\n");

@@ -61,6 +61,16 @@ TEST(Line, IsDrawn) {
         EXPECT_THAT(Refreshed(Annotated(flat_line + std::string(c.entries)).annot), HasSubstr(c.drawn)) << c.entries;
 }
 
+TEST(Line, IsAsTransparentAsItsArrows) {
+    Annotated made(flat_line + "/LE [/None /ClosedArrow] /IC [0 0 1] /CA .5"s);
+    made.annot.RefreshAppearance();
+    const SDF::Obj* states = made.annot.GetAppearance()->FindDict("Resources")->FindDict("ExtGState");
+    ASSERT_TRUE(states);
+    ASSERT_EQ(states->Size(), 1u);
+    for (const char* key : {"CA", "ca"})  // strokes and fills
+        EXPECT_EQ(states->DictBegin().Value()->FindNumber(key, 1), 0.5) << key;
+}
+
 TEST(Line, WritesItsCaptionInAnyScript) {
     const auto caption = [](const std::string& text) {
         Annotated made(flat_line + "/Cap true /CP /Top /Contents <FEFF"s + text + ">");

@@ -155,6 +155,8 @@ TEST(TableRepair, FindsHeadersAndColumns) {
     } cases[] = {
         {"no header", fruit, no_rules, nowhere, fruit_rows},
         {"no digits in the header", months, no_rules, nowhere, month_rows},
+        {"years over numbers", Join(fruit, MakeRow(115, {u"Fruit", u"2019", u"2020", u"2021"})), no_rules, nowhere,
+         "#Fruit|2019|2020|2021|\n" + fruit_rows},
         {"a bold header", names, no_rules, 60, "#Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
         {"nothing bold", names, no_rules, nowhere, "Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
         {"a text on a rule", Join(months, month), rules, nowhere, "#|Month|<|<|\n" + month_rows},
