@@ -179,6 +179,19 @@ void InsertPages(int count) {
         doc.PageInsert(doc.PageFind(number / 2), doc.PageCreate());
 }
 
+void UpdateFile(int count) {
+    const Test::TempFolder folder;
+    const UString path = UString::FromUtf8(folder / "updated.pdf");
+    PDF::PDFDoc first;
+    first.PagePushBack(first.PageCreate());
+    first.Save(path);
+    for (int number = 0; number < count; ++number) {
+        PDF::PDFDoc doc(path);
+        doc.GetDocInfo().SetTitle(std::to_string(number).c_str());
+        doc.Save(path, SDF::SDFDoc::e_incremental);
+    }
+}
+
 constexpr struct {
     std::string_view name;
     int count;
@@ -187,6 +200,7 @@ constexpr struct {
     {"renames", 10'000, &RenameFields    },
     {"forms",   250,    &MergeFilledForms},
     {"pages",   10'000, &InsertPages     },
+    {"updates", 750,    &UpdateFile      },
 };
 
 void MeasureJob(const auto& job) {

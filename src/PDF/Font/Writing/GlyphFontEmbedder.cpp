@@ -225,7 +225,7 @@ void FreeUnreferenced(SDF::SDFDoc& doc, SDF::Obj& font_dict) {
         return;
     doc.GetImpl().KeepRemoved(font_dict.GetIndirect()->TakeObj());  // hosts may still hold it
     for (SDF::Indirect* part : parts)
-        doc.GetImpl().FreeObj(part);
+        doc.GetImpl().RetireObj(part);
 }
 
 }  // namespace

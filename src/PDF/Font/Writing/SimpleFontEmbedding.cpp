@@ -130,7 +130,7 @@ bool EmbedSimpleFont(SDF::Obj& font_dict) {
     font_dict.Put("FontDescriptor", descriptor);
     if (!old_parts.empty())
         for (SDF::Indirect* part : SDF::SelectUnreferenced(*doc, std::move(old_parts)))
-            doc->GetImpl().FreeObj(part);
+            doc->GetImpl().RetireObj(part);
     return true;
 }
 
