@@ -22,6 +22,7 @@ public:
     void SetLineColor(uint32_t color) override;
     void SetTextStyle(const Layout::SimpleTextStyle& style) override;
     void SelectFontFace(FT::FreeTypeFace& face) override { m_face = &face; }
+    void SetRunText(std::string_view text) override { m_run_text = text; }
     void ShowGlyphs(std::span<const ShapedGlyph> glyphs) override;
     void DrawImage(const Layout::ImageRecord& image) override;
 
@@ -33,11 +34,13 @@ private:
     struct FaceFont {
         Font font;
         std::vector<float> widths;  // by glyph, in thousandths of an em; negative: not asked for yet
+        uint32_t box = 0;           // the glyph that stands for what no font has
     };
 
     void Switch(Mode mode);
     FaceFont& GetFont();
     static double GetWidth(FaceFont& font, uint32_t glyph);
+    void NoteMissingCharacters(const FaceFont& font, std::span<const ShapedGlyph> glyphs) const;
     void WriteRun(const FaceFont& font, std::string_view codes, double adjustment, const Point* start);
     Point GetPen() const;
 
@@ -51,6 +54,7 @@ private:
 
     std::map<const FT::FreeTypeFace*, FaceFont> m_fonts;
     FT::FreeTypeFace* m_face = nullptr;
+    std::string_view m_run_text;  // of the next glyphs
     double m_font_size = 12;
     uint32_t m_text_color = 0xFF000000;
     int32_t m_line_width = 0;

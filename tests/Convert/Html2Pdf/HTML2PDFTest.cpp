@@ -312,6 +312,7 @@ TEST(HTML2PDF, MakesPagesAsLargeAsAsked) {
         PDFDoc doc;
         EXPECT_TRUE(converter.Convert(doc));
         EXPECT_THAT(converter.GetLog(), testing::HasSubstr("--dpi changes nothing"));
+        EXPECT_THAT(converter.GetLog(), testing::HasSubstr("--enable-forms changes nothing"));
         EXPECT_NEAR(doc.GetPage(1).GetPageWidth(), 595, 1);
         const std::string pixels = PeerPixels(SaveIn(folder, doc));
         const size_t width = pixels.find('\xFF') / 10 * 10;
@@ -320,6 +321,7 @@ TEST(HTML2PDF, MakesPagesAsLargeAsAsked) {
         return std::pair(width, std::lround(text.GetFirstLine().GetFirstWord().GetStyle().GetFontSize()));
     };
     HTML2PDF::WebPageSettings settings;
+    settings.SetProduceForms(true);
     EXPECT_EQ(measure(settings), std::pair(size_t{150}, 4l));
     settings.SetMinimumFontSize(20);
     EXPECT_EQ(measure(settings), std::pair(size_t{150}, 15l));
