@@ -124,6 +124,22 @@ TEST(Field, TextsChooseOptionsByWhatTheyShow) {
     EXPECT_EQ(Syntax(field.GetValue()), "(France)") << "objects are stored as they are";
 }
 
+TEST(Field, ChosenTextsHaveTheBytesOfTheirOptions) {
+    const auto doc =
+        MakeForm({"/T (c) /FT /Ch /Ff 2097152 /Opt [(A) <FEFF0042> [<FEFF0043> (Shown)]] /Both [(A) (B)]"});
+    Field field = *doc->FieldBegin();
+    const SDF::Obj* options = field.GetSDFObj()->FindArray("Opt");
+    for (const char* text : {"B", "C", "Shown"}) {
+        const SDF::Obj* option = text == "B"s ? options->GetAt(1) : options->GetAt(2)->GetAt(0);
+        field.SetValue(text);
+        field.SetDefaultValue(text);
+        EXPECT_EQ(field.GetValue()->GetStringView(), option->GetStringView()) << text;
+        EXPECT_EQ(field.GetDefaultValue()->GetStringView(), option->GetStringView()) << text;
+    }
+    field.SetValue(field.GetSDFObj()->FindArray("Both"));
+    EXPECT_EQ(field.GetValue()->GetAt(1)->GetStringView(), options->GetAt(1)->GetStringView());
+}
+
 TEST(Field, GettersChangeNothing) {
     const auto doc = MakeForm(
         {"/T (t) /FT /Tx /DA (/F 9 Tf) /DR <</Font <</F <</Subtype /Type1 /BaseFont /Courier>>>>>> /Kids [6 0 R 7 0 R]",

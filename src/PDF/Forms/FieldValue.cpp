@@ -85,6 +85,25 @@ int FindShownOption(const Obj& terminal, std::string_view bytes) {
     return found;
 }
 
+/// Gives each chosen text the bytes of the option that exports it, since other programs compare bytes.
+void EncodeAsOptions(const Obj& terminal, Obj* value) {
+    const auto options = FindElements(&terminal, "Opt");
+    for (Obj* chosen : OneOrMany(value)) {
+        if (!chosen->IsString())
+            continue;
+        const UString text = TextOf(chosen);
+        for (const Obj* option : options) {
+            const auto pair = ElementsOf(option);
+            const Obj* exported = pair.size() >= 2 ? pair[0] : option;
+            if (exported->IsString() && TextOf(exported) == text) {
+                const auto bytes = Common::AsBytes(exported->GetStringView());
+                chosen->SetString(bytes.data(), bytes.size());
+                break;
+            }
+        }
+    }
+}
+
 void PutDefaultValue(const Field& field, Obj& terminal, std::string_view bytes) {
     const Field::Type type = field.IsValid() ? field.GetType() : Field::e_null;
     const int option = type == Field::e_choice ? FindShownOption(terminal, bytes) : -1;
@@ -93,7 +112,7 @@ void PutDefaultValue(const Field& field, Obj& terminal, std::string_view bytes) 
     else if (option >= 0)
         terminal.Put("DV", terminal.FindArray("Opt")->GetAt(option)->GetAt(0));
     else
-        terminal.PutString("DV", bytes);
+        EncodeAsOptions(terminal, terminal.PutString("DV", bytes));
 }
 
 /// A signature that is replaced must not be signed any more.
@@ -163,6 +182,8 @@ void Field::SetValue(Obj* value) {
         copy = std::make_unique<SDF::Name>(FindStateName(GetTerminalNode(), *value));
     else if (value)
         copy = value->Clone();
+    if (type == e_choice)
+        EncodeAsOptions(*GetTerminalNode(), copy.get());
 
     if (type == e_signature)
         CancelReplacedSignatures(mp_leaf_node, GetTerminalNode(), value);
