@@ -24,18 +24,16 @@ void RepairImage(Obj& stream) {
     if (!image.IsValid() || image.GetCompressionType() != e_comp_dct)
         return;
     Obj* const stated = stream.FindObj("ColorSpace");  // the image itself goes by its data
-    if (!stated || ColorSpace(stated).GetComponentNum() != 3)
+    if (!stated)
         return;
     const Img::JPEGImage jpeg(*stream.GetRawStream(/*decrypt=*/true));
-    if (jpeg.m_comps == 1)
-        stream.PutName("ColorSpace", "DeviceGray");
-    if (jpeg.m_comps == 4) {
-        stream.PutName("ColorSpace", "DeviceCMYK");
-        if (jpeg.m_is_inverted) {
-            Obj* const decode = stream.PutArray("Decode");
-            for (int i = 0; i < 8; ++i)
-                decode->PushBackNumber(i % 2 == 0);
-        }
+    const bool is_mislabelled = ColorSpace(stated).GetComponentNum() == 3 && (jpeg.m_comps == 1 || jpeg.m_comps == 4);
+    if (is_mislabelled)
+        stream.PutName("ColorSpace", jpeg.m_comps == 1 ? "DeviceGray" : "DeviceCMYK");
+    if (jpeg.m_is_inverted && (is_mislabelled || !stream.FindObj("Decode"))) {
+        Obj* const decode = stream.PutArray("Decode");
+        for (int i = 0; i < 8; ++i)
+            decode->PushBackNumber(i % 2 == 0);
     }
 }
 

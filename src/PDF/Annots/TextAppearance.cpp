@@ -222,7 +222,7 @@ void RefreshTextAppearance(Widget widget) {
 }
 
 Obj* CreateTextAppearance(const Widget& widget, SDF::SDFDoc& doc) {
-    return HasRect(widget) ? BuildFreshAppearance(widget, doc, GetTextBox(widget, Page::e_0)) : nullptr;
+    return HasRect(widget) ? BuildFreshAppearance(widget, doc, GetTextBox(widget, GetTextTurn(widget))) : nullptr;
 }
 
 void FreeReplacedAppearances(SDF::SDFDoc& doc) {

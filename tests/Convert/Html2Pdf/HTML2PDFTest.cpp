@@ -142,20 +142,30 @@ TEST(HTML2PDF, TakesItsProgramForMissingWhenThatLacksSomething) {
 }
 
 TEST(HTML2PDF, CorrectsWhatAPictureIsSaidToHold) {
-    const auto picture = [](const char* mode) {
-        const std::string data = Python("out(written(Image.new('" + std::string(mode) + "', (8, 8)), 'jpeg'))");
+    const auto picture = [](const std::string& mode, const std::string& space) {
+        const std::string data = Python("out(written(Image.new('" + mode + "', (8, 8)), 'jpeg'))");
         return Stream(
-            "/Type /XObject /Subtype /Image /Width 8 /Height 8 /BitsPerComponent 8 /ColorSpace /DeviceRGB "
-            "/Filter /DCTDecode",
+            "/Type /XObject /Subtype /Image /Width 8 /Height 8 /BitsPerComponent 8 /Filter /DCTDecode "
+            "/ColorSpace /" +
+                space,
             data);
     };
-    const auto doc = MakeDoc(OnePage("", "", {picture("L"), picture("CMYK"), picture("RGB")}));
-    convert_detail::RepairImages(*doc);
-    for (const auto& [number, space] : {
-             std::pair(5, "/DeviceGray"), {6, "/DeviceCMYK"},
-               {7, "/DeviceRGB" }
-    })
-        EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(number)->FindObj("ColorSpace")), space);
+    const struct {
+        const char *mode, *stated, *space;
+        bool is_inverted;
+    } cases[] = {
+        {"L",    "DeviceRGB",  "/DeviceGray", false},
+        {"CMYK", "DeviceRGB",  "/DeviceCMYK", true },
+        {"CMYK", "DeviceCMYK", "/DeviceCMYK", true },
+        {"RGB",  "DeviceRGB",  "/DeviceRGB",  false},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(OnePage("", "", {picture(c.mode, c.stated)}));
+        convert_detail::RepairImages(*doc);
+        const SDF::Obj& image = *doc->GetSDFDoc().GetObj(5);
+        EXPECT_EQ(Syntax(image.FindObj("ColorSpace")), c.space);
+        EXPECT_EQ(image.FindObj("Decode") != nullptr, c.is_inverted) << c.mode << " as " << c.stated;
+    }
 }
 
 std::string Shown(const char* text, int height) {

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <thread>
 
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Annots/WidgetFrame.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
@@ -92,6 +93,8 @@ TEST(FieldAppearance, TurnsWithTheWidgetOrElseWithThePage) {
     EXPECT_EQ(Syntax(GetWidget(*doc).GetAppearance()->FindObj("Matrix")), "[0 -1 1 0 0 100]");
     EXPECT_EQ(Syntax(GetWidget(*doc).GetAppearance()->FindObj("BBox")), "[0 0 20 100]");
     EXPECT_THAT(ContentOf(GetWidget(*doc, 6).GetAppearance()), HasSubstr("0 1 -1 0 53.5 1 Tm"));
+    Annots::ScratchAppearances shown;
+    EXPECT_THAT(ContentOf(shown.Create(GetWidget(*doc, 6)).stream), HasSubstr("0 1 -1 0 53.5 1 Tm"));
 }
 
 TEST(FieldAppearance, KeepsTheTurnOfTheOldOne) {
