@@ -79,6 +79,9 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         {"under a picture with Multiply", word + "/Multiply gs q 90 0 0 90 0 0 cm /I Do Q", "ABCDEFGH"},
         {"under a group with Multiply", word + "/Multiply gs /Veil Do", "ABCDEFGH"},
         {"under a group", word + "/Veil Do", ""},
+        {"half hidden by a mask", "/Masked gs " + word, "ABCD"},
+        {"a form half hidden by a mask", "/Masked gs /Clips Do", "insi"},
+        {"a mask that shows what is outside, too", "/Bright gs " + word, "ABCDEFGH"},
         {"upwards, the first half covered", "BT /F 10 Tf 0 1 -1 0 50 10 Tm (ABCD) Tj ET 0 0 90 22 re f", "CD"},
         {"upside down, the first half covered", "BT /F 10 Tf -1 0 0 -1 50 50 Tm (ABCD) Tj ET 38 0 50 90 re f", "CD"},
         {"slanted, half covered", "BT /F 10 Tf 1 1 -1 1 20 20 Tm (ABCD) Tj ET 0 0 40 90 re f", "ABCD"},
@@ -86,7 +89,9 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
     // clang-format on
     const std::string resources = courier +
                                   "/XObject << /I 5 0 R /Clips 6 0 R /Veil 10 0 R >> /Properties << /Off 7 0 R >> "
-                                  "/ExtGState << /Half << /ca 0.5 >> /Multiply << /BM /Multiply >> >> ";
+                                  "/ExtGState << /Half << /ca 0.5 >> /Multiply << /BM /Multiply >> "
+                                  "/Masked << /SMask << /S /Luminosity /G 11 0 R >> >> "
+                                  "/Bright << /SMask << /S /Luminosity /G 11 0 R /BC [1] >> >> >> ";
     std::string with_unicode = resources;
     with_unicode.replace(with_unicode.find("/Font <<"), 8, "/Font << /U 8 0 R");
     const std::vector<std::string> more = {
@@ -98,7 +103,9 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
                "1 begincodespacerange <00> <FF> endcodespacerange 5 beginbfchar <01> <00660069> <02> <D83DDE00> "
                "<03> <06440627> <04> <064E> "
                "<61> <0061> endbfchar"),
-        Stream("/Subtype /Form /BBox [0 0 100 100] /Group << /S /Transparency >>", "0 0 90 90 re f")};
+        Stream("/Subtype /Form /BBox [0 0 100 100] /Group << /S /Transparency >>", "0 0 90 90 re f"),
+        Stream("/Subtype /Form /BBox [0 0 100 100] /Group << /S /Transparency /CS /DeviceGray >>",
+               "1 g 0 0 34 100 re f")};
     for (const auto& c : cases) {
         std::vector<std::string> objects = OnePage(c.content, with_unicode, more);
         objects[0] += " /OCProperties << /OCGs [7 0 R] /D << /OFF [7 0 R] >> >>";
