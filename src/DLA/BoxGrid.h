@@ -25,19 +25,20 @@ public:
     /// The places of all added boxes that touch this one, ascending.
     std::vector<uint32_t> FindTouching(const CommonRect& box) const;
 
-    int GetSize() const { return m_size; }
-    double GetColumnWidth() const { return (m_bounds.x2 - m_bounds.x1) / m_size; }
-    double GetRowHeight() const { return (m_bounds.y2 - m_bounds.y1) / m_size; }
+    int GetColumnCount() const { return m_column_count; }
+    int GetRowCount() const { return m_row_count; }
+    double GetColumnWidth() const { return m_bounds.Width() / m_column_count; }
+    double GetRowHeight() const { return m_bounds.Height() / m_row_count; }
 
 private:
     /// A page full of boxes as large as the page still takes only some megabytes.
-    static constexpr int e_max_size = 32;
+    static constexpr double e_max_columns = 32, e_few_rows = 32;
 
-    size_t GetPlace(int row, int column) const { return static_cast<size_t>(row * m_size + column); }
+    size_t GetPlace(int row, int column) const { return static_cast<size_t>(row * m_column_count + column); }
 
     std::span<const CommonRect> m_boxes;
     CommonRect m_bounds;
-    int m_size;
+    int m_column_count, m_row_count;
     std::vector<std::vector<uint32_t>> m_cells;
 };
 

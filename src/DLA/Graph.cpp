@@ -98,11 +98,11 @@ const NearestBoxes& NeighbourSearch::Find(uint32_t self) {
     };
     for (int i = 1; own.column1 - i >= 0 && is_worth_it(e_left, i, width); ++i)
         LookAt(self, {own.column1 - i, own.row1, own.column1 - i, own.row2});
-    for (int i = 1; own.column2 + i < m_grid.GetSize() && is_worth_it(e_right, i, width); ++i)
+    for (int i = 1; own.column2 + i < m_grid.GetColumnCount() && is_worth_it(e_right, i, width); ++i)
         LookAt(self, {own.column2 + i, own.row1, own.column2 + i, own.row2});
     for (int i = 1; own.row1 - i >= 0 && is_worth_it(e_below, i, height); ++i)
         LookAt(self, {own.column1, own.row1 - i, own.column2, own.row1 - i});
-    for (int i = 1; own.row2 + i < m_grid.GetSize() && is_worth_it(e_above, i, height); ++i)
+    for (int i = 1; own.row2 + i < m_grid.GetRowCount() && is_worth_it(e_above, i, height); ++i)
         LookAt(self, {own.column1, own.row2 + i, own.column2, own.row2 + i});
 
     for (size_t side = 0; side < m_nearest.size(); ++side)

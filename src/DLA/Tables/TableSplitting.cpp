@@ -107,9 +107,13 @@ bool DoColumnsConflict(Rows lower, Rows upper) {
 
 /// The highest row above which the columns change, or 0. Three rows stay on both sides.
 size_t FindColumnChange(Rows rows) {
-    for (size_t i = rows.size() < 6 ? 0 : rows.size() - 3; i >= 3; --i)
-        if (DoColumnsConflict(rows.first(i), rows.subspan(i)))
+    // More rows would tell nothing new about the columns, and very long tables would take hours.
+    constexpr size_t e_rows_beside = 100;
+    for (size_t i = rows.size() < 6 ? 0 : rows.size() - 3; i >= 3; --i) {
+        const size_t below = std::min(i, e_rows_beside), above = std::min(rows.size() - i, e_rows_beside);
+        if (DoColumnsConflict(rows.subspan(i - below, below), rows.subspan(i, above)))
             return i;
+    }
     return 0;
 }
 

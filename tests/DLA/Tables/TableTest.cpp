@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "DLA/StepBudget.h"
 #include "DLA/Tables/ColumnSeparators.h"
 #include "DLA/Tables/Table.h"
 #include "DLA/Tables/TablePage.h"
@@ -342,6 +343,16 @@ TEST(TableSplitting, CutsWhereFontsOrColumnsChange) {
     ASSERT_EQ(pieces.size(), 2u);
     EXPECT_EQ(pieces[0].GetChildren().size(), 12u);
     EXPECT_EQ(pieces[1].GetChildren().size(), 16u);
+}
+
+TEST(TableSplitting, TakesNoLongerForARowOfALongTable) {
+    TablePage page;
+    std::vector<TextSegment*> lines;
+    for (int i = 0; i < 1500; ++i)
+        for (const double x : {0.0, 50.0, 100.0, 150.0})
+            lines.push_back(page.AddLine(x, 15.0 * i, u"1234"));
+    const StepBudget budget(1500 * 5000);
+    EXPECT_EQ(SplitTableAtColumnChange(Table(MakeGroup(lines))).size(), 1u);
 }
 
 }  // namespace
