@@ -18,7 +18,6 @@
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/FileHeader.h"
 #include "SDF/Parser/ObjLoader.h"
-#include "SDF/Parser/ObjStmParser.h"
 #include "SDF/Parser/XRefParser.h"
 #include "SDF/Parser/XRefRebuilder.h"
 #include "SDF/Security/SecurityHandler.h"
@@ -319,8 +318,6 @@ Obj* DocImpl::LoadObj(Indirect& record) {
     VNX_CHECK(mp_loader, "Document is not attached to a file");
     return mp_loader->Load(record);
 }
-
-void DocImpl::LoadCompressedObjects(const Obj& obj_stream) { ObjStmParser(obj_stream.GetIndirect()).LoadMembers(); }
 
 void DocImpl::OnModified(Indirect& record, Obj* changed) {
     ++m_change_count;

@@ -119,8 +119,6 @@ public:
 
     /// Reads the object of a record from the file and binds it. Threads may load side by side.
     Obj* LoadObj(Indirect& record);
-    /// Loads all that still lies in this object stream.
-    void LoadCompressedObjects(const Obj& obj_stream);
 
     /// Grows with every change.
     uint64_t GetChangeCount() const { return m_change_count; }

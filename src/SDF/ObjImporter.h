@@ -23,8 +23,6 @@ public:
 
     Obj* Import(const Obj* obj, bool deep_copy);
     std::vector<Obj*> ImportAll(std::span<Obj* const> objs);
-    /// Null for an object that has not been copied, and for a direct one.
-    Obj* FindCopy(const Obj* obj) const;
 
 private:
     Obj* CopyStreamData(const Obj& stream);

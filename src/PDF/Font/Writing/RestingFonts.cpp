@@ -78,7 +78,7 @@ void FreeUnused(SDF::DocImpl& doc) {
             return false;
         doc.GetResources().Forget(*entry.first);
         for (SDF::Indirect* part : SDF::CollectReachable(*SDF::Identity(entry.first)))
-            store->doc.GetImpl().FreeObj(part);
+            store->doc.GetImpl().RetireObj(part);
         return true;
     });
 }
