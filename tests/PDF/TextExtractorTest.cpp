@@ -79,6 +79,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"slanted and kerned", "1 0 0.3 1 10 50 Tm [(jy) -60 (gl) -60 (T)] TJ", "jyglT\n"},
         {"narrow letters spread out", "/I 10 Tf 10 50 Td [(l) -130 (i) -130 (s) -130 (t)] TJ", "list\n"},
         {"condensed", "/I 10 Tf 50 Tz 10 50 Td [(it) -250 (is)] TJ", "it is\n"},
+        {"a negative font size", "/F -10 Tf -1 0 0 -1 10 50 Tm [(W) 80 (ater) -300 (Y) 80 (es it)] TJ", "Water Yes it\n"},
         {"a spaced heading", "10 50 Td 2 Tc (HEADING) Tj", "HEADING\n"},
         {"letters over a scan, the last one of each word apart",
          "3 Tr 10 50 Td 3 Tc (Nort) Tj 36 0 Td 0 Tc (h) Tj 3 Tc ( Th) Tj 33 0 Td 0 Tc (e ) Tj", "North The\n"},

@@ -189,14 +189,17 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
         m_blank_place_before = m_blank_place;
         m_origin = {c.x, c.y};
         m_box = box;
+        m_line_end = box.x1;
         m_has_letters = false;
     }
     m_has_blank = false;
     // Where text is read from the right, marks are drawn before their letter, and may reach beyond it.
     const bool is_mark = m_is_right_to_left && IsMarkFromTheRight(glyph.text.front());
     if (!is_mark || !m_has_letters) {
-        m_box = !is_mark && !m_has_letters ? box : UniteBoxes(m_box, box);
-        m_line_end = box.x2 - glyph.overhang * box.Width();
+        const double end = box.x2 - glyph.overhang * box.Width();
+        const bool is_first = !is_mark && !m_has_letters;
+        m_box = is_first ? box : UniteBoxes(m_box, box);
+        m_line_end = is_first ? end : std::max(m_line_end, end);  // negative font sizes lead to the left
     }
     m_has_letters |= !is_mark;
     const CommonRect near = MeasureFrom(m_origin, box);

@@ -74,7 +74,7 @@ private:
     std::vector<TextGlyph> m_glyphs;
     Point m_origin;  // of its first glyph
     CommonRect m_box;
-    double m_line_end = 0;       // of the last one; its ink may reach beyond
+    double m_line_end = 0;       // without ink that reaches beyond the letters' room
     bool m_has_letters = false;  // from the right; marks by themselves don't count
     bool m_has_blank_before = false;
     double m_blank_place_before = 0;
