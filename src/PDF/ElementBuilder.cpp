@@ -12,6 +12,7 @@
 #include "PDF/Pages/PageForm.h"
 #include "PDF/Pages/PageImporter.h"
 #include "PDF/Shading/Shading.h"
+#include "PDF/Utility/Entries.h"
 #include "PDF/Writer/Arcs.h"
 #include "SDF/Name.h"
 
@@ -21,6 +22,7 @@ namespace {
 
 Element* Bind(ElementBuilderImpl& element, SDF::Obj* xobject) {
     VNX_CHECK(xobject, "Bad xobj");
+    CheckExists(xobject);
     element.BindXObject(xobject);
     return &element;
 }

@@ -134,8 +134,8 @@ TEST(PDFDoc, WhatASaveHasRemovedIsNeitherChangedNorAttached) {
         page.AnnotRemove(removed.GetSDFObj());
         const Page unused = doc.PageCreate();
         ElementBuilder builder;
-        const Element* image =
-            builder.CreateImage(Image::Create(doc.GetSDFDoc(), AsBytes("x"), 1, 1, 8, ColorSpace::CreateDeviceGray()));
+        const Image image = Image::Create(doc.GetSDFDoc(), AsBytes("x"), 1, 1, 8, ColorSpace::CreateDeviceGray());
+        const Element* element = builder.CreateImage(image);
         SaveIn(folder, doc, flags);
 
         Annots::Text added = create_note();
@@ -148,7 +148,8 @@ TEST(PDFDoc, WhatASaveHasRemovedIsNeitherChangedNorAttached) {
         EXPECT_FAILS(doc.PagePushBack(unused), "can't be added");
         ElementWriter writer;
         writer.Begin(doc.GetPage(1));
-        EXPECT_FAILS(writer.WritePlacedElement(image), "doesn't exist any more");
+        EXPECT_FAILS(writer.WritePlacedElement(element), "doesn't exist any more");
+        EXPECT_FAILS(builder.CreateImage(image), "doesn't exist any more");
         writer.End();
     }
 }
