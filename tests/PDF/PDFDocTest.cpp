@@ -2,6 +2,7 @@
 
 #include "Filters/Filter.h"
 #include "PDF/Annots/Text.h"
+#include "PDF/Annots/Widget.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/FileSpec.h"
@@ -173,7 +174,7 @@ TEST(PDFDoc, WritesAnewWhatOthersWouldMisreadAfterAnUpdate) {
     EXPECT_TRUE(ReadFile(path).starts_with(file));
 }
 
-TEST(PDFDoc, KeepsPDFA1FreeOfObjectStreams) {
+TEST(PDFDoc, KeepsPDFAValid) {
     const TempFolder folder;
     for (const std::string part : {"1", "2"}) {
         auto objects = OnePage("", "",
@@ -185,6 +186,8 @@ TEST(PDFDoc, KeepsPDFA1FreeOfObjectStreams) {
         for (const unsigned flags : {0u, unsigned{SDF::SDFDoc::e_linearized}}) {
             const auto doc = MakeDoc(objects);
             doc->GetDocInfo().SetTitle("New");
+            const Field field = doc->FieldCreate("name", Field::e_text);
+            EXPECT_TRUE(Annots::Widget::Create(doc->GetSDFDoc(), Rect(0, 0, 9, 9), field).GetFlag(Annot::e_print));
             const std::string file = ReadFile(SaveIn(folder, *doc, flags));
             EXPECT_EQ(file.starts_with("%PDF-1.4"), part == "1");
             EXPECT_EQ(file.find("/ObjStm") == std::string::npos, part == "1");

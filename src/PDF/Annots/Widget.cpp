@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "PDF/Annots/ButtonAppearance.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/ModelHooks.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/GivenRect.h"
 
@@ -23,7 +24,10 @@ Widget Widget::Create(SDF::SDFDoc& doc, const Rect& pos, const Field& field) {
         dict = acroforms::InteractiveFieldCreate(doc, field.GetName(), field.GetType()).GetSDFObj();
     dict->PutName("Subtype", "Widget");
     dict->PutRect("Rect", pos.x1, pos.y1, pos.x2, pos.y2);
-    return Widget(dict);
+    Widget widget(dict);
+    if (ModelHooks::is_pdfa && ModelHooks::is_pdfa(doc))  // all that such a document shows is printed, too
+        widget.SetFlag(e_print, true);
+    return widget;
 }
 
 Field Widget::GetField() const { return Field(&GetDict()); }
