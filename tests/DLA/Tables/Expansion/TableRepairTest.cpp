@@ -127,6 +127,18 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         {40,  -9, u"2019" },
         {100, -9, u"2020" }
     };
+    const std::vector<Text> prices{
+        {0,  75, u"1" },
+        {60, 75, u"10"},
+        {0,  60, u"2" },
+        {60, 60, u"20"},
+        {0,  45, u"3" },
+        {60, 45, u"30"},
+        {0,  30, u"4" },
+        {60, 30, u"40"},
+        {0,  15, u"5" },
+        {60, 15, u"50"}
+    };
     const std::vector<Text> month{
         {145, 130, u"Month"}
     };
@@ -167,6 +179,7 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         {"heads of two lines", Join(Join(months, MakeRow(127, {u"Soft", u"in t", u"in t", u"in t"})), {}), no_rules, nowhere,
          "#Soft Fruit|in t Jan|in t Feb|in t Mar|\n" + fruit_rows},
         {"the axis of a chart", axis, no_rules, nowhere, "40\n30\n20\nSales\n10\n0\n2019\n2020\n"},
+        {"columns that count up", prices, no_rules, nowhere, "1|10|\n2|20|\n3|30|\n4|40|\n5|50|\n"},
         {"one table above the other", Join(months, herbs), no_rules, nowhere,
          month_rows + "--\n#Herb|Apr|May|Jun|\nBeans|1234|1234|1234|\nPeas|56|56|56|\nLeeks|1234|1234|1234|\n"},
         {"lines of text, one with a gap", code, no_rules, nowhere,
