@@ -20,8 +20,8 @@ extern "C" [[gnu::used]] void* vnx_bind(Slot* slot) {
     void* function = library ? dlsym(library, slot->function) : nullptr;
     if (!function) {
         const char* reason = dlerror();  // names the missing file, which may be one that the library itself needs
-        VNX_THROW_AS(vnx::Common::IOException, std::string("Unable to load ") + slot->function + " from " + slot->library +
-                                                   ": " + (reason ? reason : "no reason given"));
+        VNX_THROW_AS(vnx::Common::IOException, std::string("Unable to load ") + slot->function + " from " +
+                                                   slot->library + ": " + (reason ? reason : "no reason given"));
     }
     slot->target.store(function, std::memory_order_release);
     return function;

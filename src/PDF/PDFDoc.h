@@ -120,9 +120,9 @@ public:
     /// The new page is not yet part of the page tree.
     Page PageCreate(const Rect& media_box = Rect(0, 0, 612, 792));
     /// Inserts before `where`. A page of another document is imported, one that is in the tree already is duplicated.
-    /// At PageEnd() it appends, and `where` then stands on the page before the new one: in a loop, ask for PageEnd() each
-    /// time. Every call copies anew what a page shares with others. For several pages of one document, InsertPages and
-    /// ImportPages are faster, and the file stays small.
+    /// At PageEnd() it appends, and `where` then stands on the page before the new one: in a loop, ask for PageEnd()
+    /// each time. Every call copies anew what a page shares with others. For several pages of one document, InsertPages
+    /// and ImportPages are faster, and the file stays small.
     void PageInsert(PageIterator& where, const Page& page);
     void PageInsert(PageIterator&& where, const Page& page) { PageInsert(where, page); }
     void PagePushFront(const Page& page) { PageInsert(PageBegin(), page); }
@@ -177,8 +177,8 @@ public:
 
     std::unique_ptr<FDF::FDFDoc> FDFExtract(ExtractFlag flag = e_forms_only) const;
     /// Sets the values of the fields that both documents name, and adds the annotations of `fdf_doc` to the pages, also
-    /// those that are there already: a document's own XFDF doubles its comments. To replace some, change what FDFExtract
-    /// gives with FDF::FDFDoc::MergeAnnots, remove the old ones, and merge that.
+    /// those that are there already: a document's own XFDF doubles its comments. To replace some, change what
+    /// FDFExtract gives with FDF::FDFDoc::MergeAnnots, remove the old ones, and merge that.
     void FDFMerge(const FDF::FDFDoc& fdf_doc);
 
     // Outline and other entries of the catalog
