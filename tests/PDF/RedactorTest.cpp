@@ -135,7 +135,7 @@ TEST(Redactor, LeavesNothingInTheFile) {
                   "/Widths [1] /Encoding <</Differences [65 /A]>> /CharProcs <</A 8 0 R>>",
                   Stream("", "1 0 d0 0 0 1 1 re f")})},
         {"texts in place of content",
-         OnePage("/Span <</ActualText (SECRET) /MCID 0>> BDC 10 10 9 9 re f EMC", "", {"/Alt (SECRET)"},
+         OnePage("/Artifact <</Contents (SECRET)>> BDC /Span <</ActualText (SECRET) /MCID 0>> BDC 10 10 9 9 re f EMC EMC", "", {"/Alt (SECRET)"},
                  "/StructParents 0")},
         {"texts in resources that a font takes over",
          OnePage("/Span /M BDC BT /F 10 Tf 10 10 Td (A) Tj ET EMC BT /F 10 Tf 10 80 Td (A) Tj ET",

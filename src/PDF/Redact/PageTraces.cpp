@@ -20,7 +20,8 @@ using SDF::Obj;
 
 namespace {
 
-constexpr const char* e_replacement_texts[] = {"ActualText", "Alt", "E"};
+/// The last is that of an artifact, such as a page number.
+constexpr const char* e_replacement_texts[] = {"ActualText", "Alt", "E", "Contents"};
 /// Of a table, a heading in it, and a field.
 constexpr const char* e_attribute_texts[] = {"Summary", "Short", "Desc"};
 

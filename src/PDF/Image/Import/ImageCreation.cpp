@@ -24,6 +24,9 @@ using SDF::SDFDoc;
 
 constexpr int e_best_flate_level = 9;
 
+/// Images with more samples are encoded as they are read: a scan may be larger than the memory.
+constexpr size_t e_most_bytes_at_once = 64 << 20;
+
 struct Samples {
     std::span<const uint8_t> data;
     int width, height, bpc;
@@ -81,6 +84,20 @@ Obj* StoreFlate(SDFDoc& doc, const Samples& samples, int level) {
     return Store(doc, Filters::FlateCompress(samples.data, level), "FlateDecode");
 }
 
+/// Slower, but it never holds all samples.
+Obj* StoreFlate(SDFDoc& doc, FilterReader& samples) {
+    MemoryFilter output;
+    Filters::FilterWriter writer(output);
+    Filters::Deflater deflater(-1, /*raw=*/false);
+    for (auto window = samples.Window(); !window.empty(); window = samples.Window()) {
+        deflater.Write(window, writer);
+        samples.Advance(window.size());
+    }
+    deflater.Finish(writer);
+    writer.Flush();
+    return Store(doc, output.GetData(), "FlateDecode");
+}
+
 Obj* StoreForJBIG2(SDFDoc& doc, const Samples& samples, const Hints& hints) {
     Obj* const stream = StoreFlate(doc, samples, e_best_flate_level);
     SDF::JBIG2Queue& queue = SDF::JBIG2Queue::Of(doc.GetImpl());
@@ -94,7 +111,8 @@ Obj* StoreForJBIG2(SDFDoc& doc, const Samples& samples, const Hints& hints) {
 
 // These three take 8-bit samples, and return null for what their format can't hold.
 
-Obj* StoreJPEG(SDFDoc& doc, const Samples& samples, int quality) {
+/// Takes the samples from `rows`, and all else from `samples`.
+Obj* StoreJPEG(SDFDoc& doc, FilterReader& rows, const Samples& samples, int quality) {
     constexpr int max_side = 65500;
     const ColorSpace::Type type = samples.color_space.GetType();
     const int components = samples.color_space.GetComponentNum();
@@ -105,14 +123,19 @@ Obj* StoreJPEG(SDFDoc& doc, const Samples& samples, int quality) {
         return nullptr;
 
     using namespace Filters::JPEG;
-    MemoryFilter input(samples.data), output;
-    FilterReader rows(input);
+    MemoryFilter output;
     JPEGCompress(output, rows, samples.height, samples.width, samples.width * components,
                  components == 4   ? e_cmyk
                  : components == 3 ? e_rgb
                                    : e_gray,
                  quality);
     return Store(doc, output.GetData(), "DCTDecode");
+}
+
+Obj* StoreJPEG(SDFDoc& doc, const Samples& samples, int quality) {
+    MemoryFilter input(samples.data);
+    FilterReader rows(input);
+    return StoreJPEG(doc, rows, samples, quality);
 }
 
 Obj* StoreJPEG2000(SDFDoc& doc, const Samples& samples) {
@@ -235,7 +258,14 @@ Image Image::Create(SDFDoc& doc, std::span<const uint8_t> image_data, int width,
 
 Image Image::Create(SDFDoc& doc, FilterReader& image_data, int width, int height, int bpc, ColorSpace color_space,
                     const Obj* encoder_hints) {
-    return CreateFromSamples(doc, {ReadRest(image_data), width, height, bpc, color_space}, encoder_hints);
+    const Samples description{{}, width, height, bpc, color_space};
+    const bool is_for_flate = Hints(encoder_hints).Are("Flate");
+    if ((encoder_hints && !is_for_flate) || CheckGeometry(description).GetDataSize() <= e_most_bytes_at_once)
+        return CreateFromSamples(doc, {ReadRest(image_data), width, height, bpc, color_space}, encoder_hints);
+    return Common::TranslateExceptions([&] {
+        Obj* const photo = is_for_flate || bpc != 8 ? nullptr : StoreJPEG(doc, image_data, description, -1);
+        return Describe(doc, photo ? photo : StoreFlate(doc, image_data), description);
+    });
 }
 
 Image Image::Create(SDFDoc& doc, const uint8_t* image_data, int width, int height, ptrdiff_t stride, int bpc,

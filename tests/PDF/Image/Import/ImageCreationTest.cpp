@@ -77,6 +77,20 @@ TEST(ImageCreation, RefusesSamplesThatMakeNoPicture) {
     EXPECT_EQ(Image::Create(doc, reader, 4, 4, 8, rgb).GetImageHeight(), 4) << "as that of a damaged file may be";
 }
 
+TEST(ImageCreation, EncodesLargeImagesAsTheyAreRead) {
+    SDF::SDFDoc doc;
+    const std::string pixels = std::string(69'999'999, 'a') + 'b';
+    for (const int width : {70'000, 7'000}) {
+        const auto input = Input(pixels);
+        Filters::FilterReader reader(*input);
+        const Image image = Image::Create(doc, reader, width, 70'000'000 / width, 8, ColorSpace::CreateDeviceGray());
+        const bool fits_jpeg = width < 65'000;
+        EXPECT_EQ(image.GetCompressionType(), fits_jpeg ? e_comp_dct : e_comp_flate);
+        const std::string stored = ReadText(*image.GetImageData());
+        EXPECT_TRUE(fits_jpeg ? stored.size() == pixels.size() : stored == pixels) << width;
+    }
+}
+
 TEST(ImageCreation, QueuesBilevelImagesForJBIG2) {
     const auto doc = MakeSDFDoc({"", "[/JBIG2 /Threshold 0.7 /SharePages 5 /Threshold]"});
     const Image mask = Image::CreateImageMask(*doc, AsBytes("a"), 8, 1, doc->GetObj(2));
