@@ -50,7 +50,7 @@ Obj* FindMetadata(const SDF::SDFDoc& doc) {
     return catalog ? catalog->FindStream("Metadata") : nullptr;
 }
 
-std::string ReadPacket(const Obj& metadata) { return Common::ToStdString(SDF::ReadDecodedStream(metadata)); }
+std::string ReadPacketText(const Obj& metadata) { return Common::ToStdString(SDF::ReadDecodedStream(metadata)); }
 
 std::string ReadEntry(Obj& value, bool is_date) {
     return is_date ? FormatXmpDate(Date(&value)) : Common::UStringToUtf8(TextOf(&value));
@@ -67,7 +67,7 @@ void UpdateMetadata(SDF::SDFDoc& doc) {
     if (!metadata || !info)
         return;
     SDF::SurviveDamage([&] {
-        const std::string old = ReadPacket(*metadata);
+        const std::string old = ReadPacketText(*metadata);
         if (metadata->IsModified() && old != changes->written)
             return;
         std::string packet = old;
@@ -89,7 +89,7 @@ std::string FindPdfaPart(const SDF::SDFDoc& doc) {
         const Obj* metadata = FindMetadata(doc);
         if (!metadata)
             return;
-        const XmpPacket packet(ReadPacket(*metadata));
+        const XmpPacket packet(ReadPacketText(*metadata));
         if (const XmpNode* claim = packet.Find(Xmp::pdfaid, "part"))
             part = claim->GetText();
     });

@@ -9,12 +9,10 @@
 #include "Expat/XMLParser.h"
 #include "Filters/FilterReader.h"
 #include "Filters/MemoryFilter.h"
+#include "PDF/PDFA/XmpPacket.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
-
-constexpr std::string_view e_rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
-constexpr std::string_view e_xml = "http://www.w3.org/XML/1998/namespace";
 
 /// As the parser reports names.
 std::string QualifiedName(std::string_view ns, std::string_view name) {
@@ -71,7 +69,7 @@ std::vector<PlacedElement> Parse(std::string_view packet) {
 
 const PlacedElement* FindRdf(const std::vector<PlacedElement>& elements) {
     for (const PlacedElement& element : elements) {
-        if (element.Is(e_rdf, "RDF"))
+        if (element.Is(Xmp::rdf, "RDF"))
             return &element;
         if (const PlacedElement* found = FindRdf(element.children))
             return found;
@@ -168,9 +166,10 @@ private:
     }
 
     void ChangeElement(const PlacedElement& element) {
-        VNX_CHECK(!element.FindAttribute(e_rdf, "parseType") && !element.FindAttribute(e_rdf, "resource"), "Bad RDF");
+        VNX_CHECK(!element.FindAttribute(Xmp::rdf, "parseType") && !element.FindAttribute(Xmp::rdf, "resource"),
+                  "Bad RDF");
         const PlacedElement* list = element.children.size() == 1 ? &element.children.front() : nullptr;
-        if (!list || list->children.empty() || !list->children.front().Is(e_rdf, "li"))
+        if (!list || list->children.empty() || !list->children.front().Is(Xmp::rdf, "li"))
             return SetContent(element, MakeMarkup());
         const std::vector<PlacedElement>& items = list->children;
         if (m_property.form == XmpProperty::e_localized)
@@ -186,7 +185,7 @@ private:
     /// Also for the language whose text the default repeats. Translations stay.
     void ChangeDefaultText(const std::vector<PlacedElement>& items) {
         const auto is_default = [](const PlacedElement& item) {
-            const std::string* language = item.FindAttribute(e_xml, "lang");
+            const std::string* language = item.FindAttribute(Xmp::xml, "lang");
             return language && *language == "x-default";
         };
         const auto found = std::ranges::find_if(items, is_default);
@@ -198,7 +197,8 @@ private:
 
     void AddValue(const PlacedElement& rdf) {
         // All descriptions must be of the same thing.
-        const std::string* about = rdf.children.empty() ? nullptr : rdf.children.front().FindAttribute(e_rdf, "about");
+        const std::string* about =
+            rdf.children.empty() ? nullptr : rdf.children.front().FindAttribute(Xmp::rdf, "about");
         const std::string description = m_rdf_prefix + "Description";
         const std::string name = std::string(m_property.prefix).append(":").append(m_property.name);
         const std::string markup = "<" + description + " " + m_rdf_prefix + "about=\"" +

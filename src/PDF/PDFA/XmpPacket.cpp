@@ -12,9 +12,6 @@
 namespace vnx::PDF::PDFA {
 namespace {
 
-constexpr std::string_view e_rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
-constexpr std::string_view e_xml = "http://www.w3.org/XML/1998/namespace";
-
 /// An element of the XML, before its meaning in RDF is known.
 struct XmlElement {
     std::string ns, name, text;
@@ -71,7 +68,7 @@ XmpNode ReadValue(const XmlElement& element);
 /// The properties in an element: its own elements and, in short form, its attributes.
 void ReadProperties(const XmlElement& element, std::vector<XmpNode>& properties) {
     for (const XmlElement& attribute : element.attributes)
-        if (attribute.ns != e_rdf && attribute.ns != e_xml && !attribute.ns.empty())
+        if (attribute.ns != Xmp::rdf && attribute.ns != Xmp::xml && !attribute.ns.empty())
             properties.push_back({attribute.ns, attribute.name, XmpNode::e_simple, attribute.text, "", {}});
     for (const XmlElement& child : element.children)
         properties.push_back(ReadValue(child));
@@ -79,7 +76,7 @@ void ReadProperties(const XmlElement& element, std::vector<XmpNode>& properties)
 
 /// A structure that only qualifies a value stands for that value.
 void Unqualify(XmpNode& node) {
-    const XmpNode* const value = node.kind == XmpNode::e_struct ? node.Find(e_rdf, "value") : nullptr;
+    const XmpNode* const value = node.kind == XmpNode::e_struct ? node.Find(Xmp::rdf, "value") : nullptr;
     if (!value)
         return;
     XmpNode copy = *value;
@@ -90,20 +87,20 @@ void Unqualify(XmpNode& node) {
 
 XmpNode ReadValue(const XmlElement& element) {
     XmpNode node{element.ns, element.name, XmpNode::e_simple, element.text, "", {}};
-    if (const XmlElement* language = element.FindAttribute(e_xml, "lang"))
+    if (const XmlElement* language = element.FindAttribute(Xmp::xml, "lang"))
         node.language = language->text;
 
-    const XmlElement* const parse_type = element.FindAttribute(e_rdf, "parseType");
+    const XmlElement* const parse_type = element.FindAttribute(Xmp::rdf, "parseType");
     const XmlElement* const only_child = element.children.size() == 1 ? &element.children[0] : nullptr;
     if (parse_type && parse_type->text == "Resource") {
         node.kind = XmpNode::e_struct;
         ReadProperties(element, node.children);
-    } else if (const XmlElement* resource = element.FindAttribute(e_rdf, "resource")) {
+    } else if (const XmlElement* resource = element.FindAttribute(Xmp::rdf, "resource")) {
         node.text = resource->text;
-    } else if (only_child && only_child->Is(e_rdf, "Description")) {
+    } else if (only_child && only_child->Is(Xmp::rdf, "Description")) {
         node.kind = XmpNode::e_struct;
         ReadProperties(*only_child, node.children);
-    } else if (only_child && only_child->ns == e_rdf) {
+    } else if (only_child && only_child->ns == Xmp::rdf) {
         node.kind = only_child->name == "Seq"   ? XmpNode::e_seq
                     : only_child->name == "Alt" ? XmpNode::e_alt
                                                 : XmpNode::e_bag;
@@ -121,7 +118,7 @@ XmpNode ReadValue(const XmlElement& element) {
 }
 
 const XmlElement* FindRdf(const XmlElement& element) {
-    if (element.Is(e_rdf, "RDF"))
+    if (element.Is(Xmp::rdf, "RDF"))
         return &element;
     for (const XmlElement& child : element.children)
         if (const XmlElement* found = FindRdf(child))

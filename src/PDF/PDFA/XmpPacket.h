@@ -20,6 +20,8 @@ inline constexpr std::string_view schema = "http://www.aiim.org/pdfa/ns/schema#"
 inline constexpr std::string_view property = "http://www.aiim.org/pdfa/ns/property#";
 inline constexpr std::string_view type = "http://www.aiim.org/pdfa/ns/type#";
 inline constexpr std::string_view field = "http://www.aiim.org/pdfa/ns/field#";
+inline constexpr std::string_view rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
+inline constexpr std::string_view xml = "http://www.w3.org/XML/1998/namespace";
 }  // namespace Xmp
 
 /// A property of an XMP packet, or what lies in one: an item of an array, a field of a structure.
