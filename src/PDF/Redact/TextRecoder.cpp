@@ -77,7 +77,7 @@ void TextRecoder::WriteText(Element& text, ElementWriter& writer) const {
     std::vector<uint8_t> data;
     for (const CharData& character : text.GetChars()) {
         const uint64_t code = codes->at(GlyphFontEmbedder::GetCode(character));
-        for (int shift = 24; shift > 24 - 8 * character.bytes; shift -= 8)
+        for (int shift = 24; shift > 24 - 8 * static_cast<int>(character.bytes); shift -= 8)
             data.push_back(static_cast<uint8_t>(code >> shift));
     }
     ShadowElement recoded(&text);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/PlaneGeometry.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Element.h"
 #include "PDF/Render/PDFAGG/Compositor/OverlapAnalysis.h"
@@ -187,7 +188,7 @@ private:
     /// Whether the pen is hardly wider than a pixel in any direction.
     bool IsThin() const {
         constexpr double e_thin = 1.1;
-        const double scale = std::max(std::hypot(m_mtx.m_a, m_mtx.m_b), std::hypot(m_mtx.m_c, m_mtx.m_d));
+        const double scale = std::max(XScale(m_mtx), YScale(m_mtx));
         return std::abs(m_state.GetLineWidth()) * scale < e_thin;
     }
 
