@@ -131,12 +131,13 @@ void Measure(const auto& part) {
     std::printf("%d, %d and %d %s\n", part.count, 2 * part.count, 4 * part.count, part.name.data());
     for (const int factor : {1, 2, 4})
         Bench::InChild([&] {
-            std::ofstream(folder / std::to_string(factor), std::ios::binary) << MakeDocument(part, factor * part.count);
+            std::ofstream(folder / (std::to_string(factor) + ".pdf"), std::ios::binary)
+                << MakeDocument(part, factor * part.count);
         });
     for (const char* command : commands) {
         std::printf("  %-31s", command);
         for (const int factor : {1, 2, 4}) {
-            setenv("IN", (folder / std::to_string(factor)).c_str(), 1);
+            setenv("IN", (folder / (std::to_string(factor) + ".pdf")).c_str(), 1);
             std::printf(" |");
             Bench::TimeProgram({"timeout", "60", "sh", "-c", command}, 1);
         }
