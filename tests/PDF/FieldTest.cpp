@@ -97,6 +97,27 @@ TEST(Field, OptionsKeepTheirFullText) {
     EXPECT_EQ(entry("Opt"), "[(東京)]");
 }
 
+TEST(Field, OptionsStayChosenWhereverTheyGo) {
+    const auto doc = MakeForm({"/T (c) /FT /Ch /Ff 2097152 /Opt [(d) (c) (b) (a)]"});
+    Field field = *doc->FieldBegin();
+    const auto get_chosen = [&field] {
+        std::vector<int> indices;
+        field.GetSelectedIndices(indices);
+        std::string texts;
+        for (const int index : indices)
+            texts += field.GetOptAt(index).ConvertToAscii();
+        return texts;
+    };
+    field.SetSelectedIndices({0, 2});
+    field.SortOpts();
+    EXPECT_EQ(get_chosen(), "bd");
+    field.MoveOptUp(u"d", 3);
+    EXPECT_EQ(get_chosen(), "bd");
+    std::vector<int> unwanted = {0, 1};
+    field.RemoveOpts(unwanted);
+    EXPECT_EQ(get_chosen(), "d");
+}
+
 TEST(Field, TextsChooseOptionsByWhatTheyShow) {
     const struct {
         const char *text, *value, *indices, *shown;

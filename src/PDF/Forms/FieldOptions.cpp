@@ -53,6 +53,33 @@ void PutIndices(Obj* terminal, const std::vector<int>& indices) {
         array->PushBackNumber(index);
 }
 
+/// Changes the list of options so that those which are chosen stay chosen, wherever they go.
+template <class Change>
+void ChangeOptions(Obj* terminal, Change change) {
+    using Texts = std::pair<UString, UString>;
+    const auto get_texts = [terminal] {
+        std::vector<Texts> texts;
+        for (const Obj* option : FindElements(terminal, "Opt"))
+            texts.emplace_back(TextOf(GetDisplayString(option)), GetOwnExportValue(option));
+        return texts;
+    };
+    std::set<Texts> chosen;
+    for (const std::vector<Texts> options = get_texts(); const Obj* index : FindElements(terminal, "I"))
+        if (index->IsNumber() && static_cast<size_t>(index->GetInt()) < options.size())
+            chosen.insert(options[index->GetInt()]);
+
+    change();
+    if (chosen.empty())
+        return;
+    std::vector<int> indices;
+    for (int position = 0; const Texts& option : get_texts()) {
+        if (chosen.contains(option))
+            indices.push_back(position);
+        ++position;
+    }
+    PutIndices(terminal, indices);
+}
+
 }  // namespace
 
 Obj* Field::GetOptions() const { return GetTerminalNode()->FindArray("Opt"); }
@@ -159,15 +186,17 @@ void Field::AddOpt(const UString& display, const UString& export_value, bool sor
 void Field::RemoveOpts(std::vector<int>& indices) {
     SortUnique(indices);
     if (Obj* options = GetOptions())
-        for (auto index = indices.rbegin(); index != indices.rend() && *index >= 0; ++index)
-            options->EraseAt(*index);
+        ChangeOptions(GetTerminalNode(), [&] {
+            for (auto index = indices.rbegin(); index != indices.rend() && *index >= 0; ++index)
+                options->EraseAt(*index);
+        });
     indices.clear();
 }
 
 void Field::MoveOptUp(const UString& display, int index) {
     Obj* options = GetOptions();
     if (index >= 1 && index < std::ssize(ElementsOf(options)) && HasDisplayText(options->GetAt(index), display))
-        options->Insert(index - 1, options->TakeAt(index));
+        ChangeOptions(GetTerminalNode(), [&] { options->Insert(index - 1, options->TakeAt(index)); });
 }
 
 void Field::SortOpts() {
@@ -178,9 +207,11 @@ void Field::SortOpts() {
     for (const Obj* option : options->Elements())
         if (const Obj* display = GetDisplayString(option))
             sorted.emplace(display->GetAsPDFText(), GetOwnExportValue(option));
-    options->EraseAt(0, options->Size());
-    for (const auto& [display, export_value] : sorted)
-        InsertOption(options, options->Size(), display, export_value);
+    ChangeOptions(GetTerminalNode(), [&] {
+        options->EraseAt(0, options->Size());
+        for (const auto& [display, export_value] : sorted)
+            InsertOption(options, options->Size(), display, export_value);
+    });
 }
 
 }  // namespace vnx::PDF
