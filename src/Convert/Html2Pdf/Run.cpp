@@ -8,8 +8,8 @@
 #include "Convert/Convert.h"
 #include "Convert/Html2Pdf/CommandLine.h"
 #include "Convert/Html2Pdf/PageRepair.h"
+#include "PDF/Corvix.h"
 #include "PDF/PDFDocInfo.h"
-#include "Platform/Process.h"
 #include "Platform/Program.h"
 #include "SDF/Damage.h"
 #include "SDF/PrivateFolder.h"
@@ -25,8 +25,9 @@ std::string module_path;  // empty: beside the library
 std::string GetModulePath() {
     const std::scoped_lock lock(module_mutex);
     const std::string path =
-        module_path.empty() ? (std::filesystem::path(Platform::GetLibraryPath()).parent_path() / e_module_name).string()
-                            : module_path;
+        module_path.empty()
+            ? (std::filesystem::path(Common::ToPath(Corvix::GetInstance())).parent_path() / e_module_name).string()
+            : module_path;
     return Platform::IsFolder(path) ? path + "/" + e_module_name : path;
 }
 

@@ -6,6 +6,7 @@
 #include "Convert/Convert.h"
 #include "Convert/Html2Pdf/HTML2PDF.h"
 #include "Convert/Html2Pdf/PageRepair.h"
+#include "PDF/Corvix.h"
 #include "PDF/TextExtractor.h"
 #include "SDF/Damage.h"
 #include "Support/Bytes.h"
@@ -130,6 +131,14 @@ TEST(HTML2PDF, JudgesByTheFileThatWasWritten) {
     EXPECT_FALSE(HTML2PDF::IsModuleAvailable());
     EXPECT_THROW(converter.Convert(*doc), Common::Exception);
     HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, FindsItsProgramBesideTheLibraryThatTheHostNames) {
+    const TempFolder folder;
+    const std::string program = folder.Write("html2pdf", "");
+    Corvix::SetInstance(Text(folder / "libcorvix.so.1"));
+    EXPECT_EQ(HTML2PDF::GetModule(), Text(program));
+    Corvix::SetInstance({});
 }
 
 TEST(HTML2PDF, TakesItsProgramForMissingWhenThatLacksSomething) {
