@@ -235,6 +235,8 @@ static class Objects {
         foreach (var member in new[] {"T:gelvane.PDF.PDFDoc", "M:gelvane.PDF.Page.GetRotation"})
             Expect(comments.SelectSingleNode("//member[@name='" + member + "']/summary") != null,
                    "the comment of " + member);
+        var set_text = comments.SelectSingleNode("//member[@name='M:gelvane.PDF.Field.SetValue(System.String)']/summary");
+        Expect(set_text.InnerText.StartsWith("Buttons"), "the comment of the right overload");
     }
 
     static int Main(string[] args) {

@@ -32,16 +32,22 @@ class Comments:
             self.of_class, text = clean(head[1]), cut_block(text[head.end():])
         for comment, name, parameters in re.findall(rf"{COMMENT}^    (?! |//).*?(\w+)\(([^;{{]*)\)", text, re.MULTILINE):
             names = re.findall(r"(\w+)(?: = [^,]*)?(?:,|$)", parameters)
-            self.overloads.setdefault(name, []).append((names, clean(comment)))
+            self.overloads.setdefault(name, []).append((names, parameters, clean(comment)))
 
     def find(self, name, parameters):
-        """Nothing, rather than what is said of another overload."""
-        overloads = self.overloads.get(name, [])
-        fitting = [comment for names, comment in overloads if names == parameters]
+        """Nothing, rather than what is said of another overload. Parameters are pairs of type and name."""
+        overloads = [(names, comment) for names, types, comment in self.overloads.get(name, [])
+                     if len(self.overloads[name]) == 1 or all(is_like(kind, types) for kind, _ in parameters)]
+        fitting = [comment for names, comment in overloads if names == [name for _, name in parameters]]
         fitting = fitting or [comment for names, comment in overloads if len(names) == len(parameters)]
         if len(overloads) == 1 or len(fitting) == 1:
             return (fitting or [overloads[0][1]])[0]
         return ""
+
+
+def is_like(kind, types):
+    """Whether a C# parameter of that kind can stand for one of those of C++. Where it isn't sure, it can."""
+    return re.search(rf"\b{({'text': 'UString', 'bool': 'bool', 'Obj': 'Obj'}).get(kind, '')}", types)
 
 
 @functools.cache

@@ -368,7 +368,7 @@ def write_class(tables, owner, comments):
         member_cpp, member_cs = Writer(tables, owner, member, symbol).write()
         cpp.append(member_cpp)
         if not (member.internal or member.native):
-            comment = comments.find(member.name, [p.name for p in member.parameters])
+            comment = comments.find(member.name, [(p.type, p.name) for p in member.parameters])
             member_cs = member_cs.replace("\npublic ", f"\n/// {comment}\npublic ", 1) if comment else member_cs
         cs.append(member_cs)
     outer, _, short = owner.name.rpartition(".")
