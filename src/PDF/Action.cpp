@@ -136,7 +136,7 @@ Action Action::CreateJavaScript(SDFDoc& doc, const UString& script) {
 }
 
 Action Action::CreateJavaScript(SDFDoc& doc, const char* script) {
-    return CreateWithString(doc, e_JavaScript, "JS", Common::RequireText(script));
+    return CreateJavaScript(doc, Common::DecodeText(script));
 }
 
 bool Action::IsValid() const { return mp_obj && !mp_obj->IsNull(); }

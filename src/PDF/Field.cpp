@@ -241,8 +241,7 @@ void Field::SetTriggerJavaScript(const char* trigger, const UString& script) {
 }
 
 void Field::SetTriggerJavaScript(const char* trigger, const char* bytes) {
-    const std::string_view script = Common::RequireText(bytes);
-    GetOrCreateTrigger(trigger)->PutString("JS", script);
+    SetTriggerJavaScript(trigger, Common::DecodeText(bytes));
 }
 
 void Field::RemoveTriggerAction(const char* trigger) {

@@ -50,6 +50,9 @@ TEST(Action, IsCreatedWithItsEntries) {
     EXPECT_EQ(Syntax(named.GetDest().GetSDFObj()), "[3 0 R /FitR 1 2 3 4]");
     EXPECT_EQ(Syntax(Action::CreateJavaScript(objects, u"alert('日本')").GetSDFObj()),
               "<</JS (alert('日本')) /S /JavaScript>>");
+    for (const char* script : {"alert('Grüße')", "alert('Gr\374\337e')"})
+        EXPECT_EQ(Syntax(Action::CreateJavaScript(objects, script).GetSDFObj()),
+                  "<</JS (alert('Grüße')) /S /JavaScript>>");
     EXPECT_FAILS(Action::CreateJavaScript(objects, static_cast<const char*>(nullptr)), "The text is null");
     EXPECT_EQ(Syntax(Action::CreateGotoRemote(FileSpec::CreateURL(objects, "u"), 3).GetSDFObj()->FindObj("D")),
               "[3 /Fit]");

@@ -179,11 +179,12 @@ TEST(Field, SettersReachTheWholeField) {
     field.SetJustification(Field::e_right_justified);
     field.SetMaxLen(8);
     field.SetFlag(Field::e_comb, true);
-    field.SetTriggerJavaScript("K", u"größe()");
+    field.SetTriggerJavaScript("K", "größe()");
+    field.SetDefaultValue("Größe");
     EXPECT_EQ(Syntax(field.GetSDFObj()), "<</Parent 5 0 R>>");
     EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)),
-              "<</AA <</K <</JS (größe()) /S /JavaScript>>>> /FT /Tx /Ff 16777216 /Kids [6 0 R] /MaxLen 8 /Q 2 /T (t) "
-              "/V (own)>>");
+              "<</AA <</K <</JS (größe()) /S /JavaScript>>>> /DV (Größe) /FT /Tx /Ff 16777216 /Kids [6 0 R] /MaxLen 8 "
+              "/Q 2 /T (t) /V (own)>>");
     EXPECT_FAILS(field.UseSignatureHandler(1), "non-signature type Field");
 }
 

@@ -219,9 +219,6 @@ void Field::SetValueBytes(std::string_view bytes) {
 void Field::SetDefaultValue(const UString& text) {
     PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), text.ConvertToPDFText());
 }
-void Field::SetDefaultValue(const char* bytes) {
-    const std::string_view value = Common::RequireText(bytes);
-    PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), value);
-}
+void Field::SetDefaultValue(const char* bytes) { SetDefaultValue(Common::DecodeText(bytes)); }
 
 }  // namespace vnx::PDF
