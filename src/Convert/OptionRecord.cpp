@@ -204,8 +204,7 @@ TiffOutputOptions ReadTiffOptions(const SDF::Obj* options) {
     record.Read("ROTATE", result.rotate, {"0", "90", "180", "270"});
     record.Read("PAGES", result.pages);
     record.Read("OVERPRINT", result.overprint, {"off", "on", "pdfx"});
-    bool ignored = false;
-    record.Read("CMYK", ignored);
+    record.Read("CMYK", result.cmyk);
     record.Read("DITHER", result.dither);
     record.Read("GRAY", result.gray);
     record.Read("MONO", result.mono);

@@ -83,13 +83,14 @@ struct TiffOutputOptions {
     std::string pages = "-";          ///< PAGES: "1-3,7", "odd", "even"; all of them
     RasterizerOptions::OverprintPreviewMode overprint =
         RasterizerOptions::e_op_pdfx_on;  ///< OVERPRINT: "off", "on", "pdfx"
+    bool cmyk = false;                    ///< CMYK, for printers; gray, mono and palettized win over it
     bool dither = false;                  ///< DITHER
     bool gray = false;                    ///< GRAY
     bool mono = false;                    ///< MONO
     bool annotations = true;              ///< ANNOTS
     bool smooth = true;                   ///< SMOOTH
     bool print_mode = false;              ///< PRINTMODE
-    bool transparent_page = false;        ///< TRANSPARENT_PAGE: no paper beneath; colour alone can do it
+    bool transparent_page = false;        ///< TRANSPARENT_PAGE: no paper beneath; RGB alone can do it
     bool palettized = false;              ///< PALETTIZED
     double dpi = 92;                      ///< DPI
     double gamma = 0;                     ///< GAMMA; counts between 0 and 4

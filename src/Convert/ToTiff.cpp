@@ -33,9 +33,9 @@ struct Picture : PageExport::BilevelPage {
     PaletteImage indexed;
 };
 
-/// Few programs read gray pictures with it, and palettes have no room for it.
+/// Few programs read gray pictures with it, palettes have no room for it, and ink stands on paper.
 bool HasAlpha(const TiffOutputOptions& options) {
-    return options.transparent_page && !options.mono && !options.gray && !options.palettized;
+    return options.transparent_page && !options.mono && !options.gray && !options.palettized && !options.cmyk;
 }
 
 /// What it drew stays good until it draws again.
@@ -62,6 +62,7 @@ public:
         const bool has_alpha = HasAlpha(m_options);
         const auto format = m_options.gray         ? PDFDraw::e_gray
                             : m_options.palettized ? PDFDraw::e_bgra
+                            : m_options.cmyk       ? PDFDraw::e_cmyk
                             : has_alpha            ? PDFDraw::e_rgba
                                                    : PDFDraw::e_rgb;
         Picture picture{{m_draw.GetBitmap(page, format)}};
@@ -72,6 +73,8 @@ public:
             picture.pixels = picture.indexed.indices.data();
             picture.stride = picture.width;
             picture.color_model = TIF::e_palette;
+        } else if (m_options.cmyk) {
+            picture.color_model = TIF::e_cmyk;
         } else if (has_alpha) {
             picture.color_model = TIF::e_rgb_alpha;
         }

@@ -58,6 +58,7 @@ TEST(ConvertToTiff, FollowsItsOptions) {
         {"a palette", {{"PALETTIZED", true}, {"DPI", 72.}}, "1/1 P 100x50 72 FF0000 FFFFFF|"},
         {"gray wins over a palette", {{"GRAY", true}, {"PALETTIZED", true}, {"DPI", 72.}},
          "1/1 L 100x50 72 4C4C4C FFFFFF|"},
+        {"inks", {{"CMYK", true}, {"TRANSPARENT_PAGE", true}, {"DPI", 72.}}, "1/1 CMYK 100x50 72 FF0000 FFFFFF|"},
         {"no paper", {{"TRANSPARENT_PAGE", true}, {"DPI", 72.}}, "1/1 RGBA 100x50 72 FF0000 000000|"},
         {"no paper, but a palette has no room for that", {{"TRANSPARENT_PAGE", true}, {"PALETTIZED", true}, {"DPI", 72.}},
          "1/1 P 100x50 72 FF0000 FFFFFF|"},
