@@ -201,8 +201,8 @@ OrderedPageList GetPart(const OrderedPageList& pages, size_t sheet, size_t cell_
 }  // namespace
 
 PrintLayout::PrintLayout(const PrinterModeSettings& mode, const OCG::Context* layers)
-    : m_nupX(mode.m_nupX),
-      m_nupY(mode.m_nupY),
+    : m_nupX(mode.GetGrid().first),
+      m_nupY(mode.GetGrid().second),
       m_scaleValue(mode.m_scaleValue),
       m_autoCenter(mode.m_autoCenter),
       m_autoRotate(mode.m_autoRotate),

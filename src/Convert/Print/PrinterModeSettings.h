@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 
 #include "Common/Export.h"
 #include "PDF/Rect.h"
@@ -42,8 +43,10 @@ enum PrintContentTypes : int32_t {
 
 /// How a job is printed.
 struct VNX_API PrinterModeSettings {
-    /// A grid of the caller's own, of 1 to 100 cells each way.
+    /// A grid of 1 to 100 cells each way. With a scale type of `e_ScaleType_Grid`, pages are as large as its cells.
     void SetNUp(uint32_t x, uint32_t y, uint32_t page_order);
+    /// Columns and rows: those that `m_nupType` names, or else `m_nupX` and `m_nupY`.
+    std::pair<int32_t, int32_t> GetGrid() const;
 
     bool m_autoCenter = true;
     bool m_autoRotate = true;
@@ -63,8 +66,8 @@ struct VNX_API PrinterModeSettings {
     int32_t m_printContent = e_PrintContent_DocumentAndAnnotations;
     int32_t m_scaleType = e_ScaleType_None;
     double m_scaleValue = 1;
-    bool m_useRleImageCompression = false;
-    int32_t m_paperSize = 1;  ///< a `PaperSize`
+    bool m_useRleImageCompression = false;  ///< changes nothing: jobs are compressed anyway
+    int32_t m_paperSize = 1;                ///< a `PaperSize`
 };
 
 /// From a dictionary with "CopyCount", "PaperSize", "NupType" and so on, which are numbers and booleans. A missing key
