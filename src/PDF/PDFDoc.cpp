@@ -77,8 +77,6 @@ unsigned CompleteFlags(const PDFDoc& doc, unsigned flags) {
     return flags;
 }
 
-const char* ChooseHeader(unsigned flags) { return flags & SDFDoc::e_compatibility ? "%PDF-1.4" : "%PDF-1.5"; }
-
 /// The document's list of attached files takes over the one that a comment carries.
 void KeepAttachedFile(PDFDoc& doc, const Annot& annot) {
     Obj* const spec = annot.GetSDFObj()->FindDict("FS");
@@ -205,13 +203,13 @@ bool PDFDoc::TimedLockRead(int milliseconds) { return GetSDFDoc().TryLockRead(mi
 void PDFDoc::Save(const UString& path, unsigned flags, Common::ProgressMonitor* progress) {
     GetRoot();  // rather than save a file that nobody can open
     flags = CompleteFlags(*this, flags);
-    GetSDFDoc().Save(path, flags, progress, ChooseHeader(flags));
+    GetSDFDoc().Save(path, flags, progress, nullptr);
 }
 
 void PDFDoc::Save(const char*& out_buf, size_t& out_size, unsigned flags, Common::ProgressMonitor* progress) {
     GetRoot();
     flags = CompleteFlags(*this, flags);
-    GetSDFDoc().Save(out_buf, out_size, flags, progress, ChooseHeader(flags));
+    GetSDFDoc().Save(out_buf, out_size, flags, progress, nullptr);
 }
 
 // Finding pages

@@ -11,6 +11,16 @@
 #include "SDF/Security/SignatureRegistry.h"
 
 namespace vnx::SDF {
+namespace {
+
+/// Other programs take a file without its first line for damaged, or for none of theirs.
+std::string ChooseHeader(const char* header, uint32_t flags) {
+    if (header && *header)
+        return header;
+    return flags & SDFDoc::e_compatibility ? "%PDF-1.4" : "%PDF-1.5";
+}
+
+}  // namespace
 
 SDFDoc::SDFDoc() : mp_impl(std::make_unique<DocImpl>(*this)) { mp_impl->InitNew(); }
 
@@ -117,12 +127,13 @@ void SDFDoc::UnlockRead() { mp_impl->GetLock().unlock_shared(); }
 bool SDFDoc::TryLockRead(int milliseconds) { return mp_impl->GetLock().timed_lock_shared(milliseconds); }
 
 void SDFDoc::Save(const UString& path, uint32_t flags, Common::ProgressMonitor* progress, const char* header) {
-    DocSaver(*mp_impl, {flags, progress, header ? header : ""}, CanLinearize()).Save(path);
+    DocSaver(*mp_impl, {flags, progress, ChooseHeader(header, flags)}, CanLinearize()).Save(path);
 }
 
 void SDFDoc::Save(const char*& out_buf, size_t& out_size, uint32_t flags, Common::ProgressMonitor* progress,
                   const char* header) {
-    const auto bytes = DocSaver(*mp_impl, {flags, progress, header ? header : ""}, CanLinearize()).SaveToMemory();
+    const auto bytes =
+        DocSaver(*mp_impl, {flags, progress, ChooseHeader(header, flags)}, CanLinearize()).SaveToMemory();
     out_buf = reinterpret_cast<const char*>(bytes.data());
     out_size = bytes.size();
 }

@@ -123,6 +123,25 @@ TEST(DocSaver, ReturnsTheUpdateAlone) {
     EXPECT_EQ(GetTitle(*OpenSDFDoc(BookFile() + update)), "New");
 }
 
+TEST(DocSaver, BeginsWithAHeaderWhateverItIsGiven) {
+    const struct {
+        const char* given;
+        uint32_t flags;
+        const char* expected;
+    } cases[] = {
+        {"%PDF-1.7", 0,                       "%PDF-1.7"},
+        {nullptr,    0,                       "%PDF-1.5"},
+        {"",         SDFDoc::e_compatibility, "%PDF-1.4"},
+    };
+    for (const auto& c : cases) {
+        SDFDoc doc;
+        const char* bytes = nullptr;
+        size_t size = 0;
+        doc.Save(bytes, size, c.flags, nullptr, c.given);
+        EXPECT_TRUE(std::string_view(bytes, size).starts_with(c.expected)) << c.expected;
+    }
+}
+
 TEST(DocSaver, OmitsTheTable) {
     const auto doc = MakeSDFDoc({"/FDF <<>>"}, "/ID [(a) (a)]");
     EXPECT_EQ(SaveToText(*doc, SDFDoc::e_omit_xref | SDFDoc::e_compatibility),
