@@ -6,6 +6,7 @@
 #include "PDF/Action.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 
 namespace vnx::FDF {
 
@@ -108,8 +109,11 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
     for (Obj* annot : annots) {
         const int page_num = Common::SaturateCast<int>(annot->FindNumber("Page", -1) + 1);
         const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num);
-        if (page.GetPageNumber() == 0)
+        if (page.GetPageNumber() == 0) {
+            SDF::NoteDamage(doc, {"It is left out, since the document has no such page", std::max(page_num, 0),
+                                  std::string(annot->FindName("Subtype"))});
             continue;
+        }
         if (is_our_export)
             PutPagesInDestinations(doc, annot);
         lists.Separate(*page);

@@ -17,7 +17,8 @@ class PDFDoc;
 /// only from sight. What can't be cut goes whole. Titles, bookmarks, metadata and attached files aren't looked at.
 /// A form or an image that is drawn in several places, such as a letterhead, loses what was removed in all of them.
 /// Who looks for the areas with a `TextSearch` must set its scope to `e_everything`: other scopes pass over text that
-/// the file has and the page doesn't show.
+/// the file has and the page doesn't show. No search finds what only a comment's contents or a field's value say: look
+/// at `Annot::GetContents` and `Field::GetValueAsString`, too.
 class VNX_API Redactor {
 public:
     struct Redaction {
@@ -48,9 +49,11 @@ public:
     };
 
     /// With `ext_neg_mode`, one negative redaction blanks all pages that have none. With `page_coord_sys` the areas are
-    /// those of the page as displayed, from its lower left corner; else of its default user space. The next save is a
-    /// full one, and leaves out all that nothing refers to. A page that the document hasn't throws. An `ElementReader`
-    /// that is on the page goes on with the old content, so that a program may remove each text as it finds it.
+    /// those of the page as displayed, from its lower left corner; else of its default user space, as searches, texts
+    /// and annotations give them: pass false for these, or other places go on pages that are turned or cropped. The
+    /// next save is a full one, and leaves out all that nothing refers to. A page that the document hasn't throws. An
+    /// `ElementReader` that is on the page goes on with the old content, so that a program may remove each text as it
+    /// finds it.
     ///
     /// Where content can't be read or written back whole this throws, and the document must not be passed on: pages may
     /// be done or not.

@@ -4,6 +4,7 @@
 #include "PDF/Action.h"
 #include "PDF/Annots/FreeText.h"
 #include "PDF/OCG/Context.h"
+#include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Run.h"
@@ -90,6 +91,17 @@ TEST(FormData, AnnotationsComeBackToTheirPages) {
     EXPECT_EQ(Syntax(page.GetAnnot(0)->FindObj("A")->FindObj("D")), "[4 0 R /FitH 7]");
     EXPECT_EQ(Syntax(page.GetAnnot(1)->FindObj("A")->FindObj("Next")->GetAt(1)->FindObj("D")), "[3 0 R /Fit]");
     EXPECT_EQ(page.GetAnnot(2)->FindObj("IRT"), page.GetAnnot(2));
+}
+
+TEST(FormData, TellsOfCommentsOnPagesThatAreMissing) {
+    const auto target = MakeForm("", "", {});
+    target->FDFMerge(
+        *FDFDoc::CreateFromXFDF(u"<xfdf><annots><square page='1' rect='1,1,9,9'/>"
+                                u"<underline page='6' rect='1,1,9,9'/></annots></xfdf>"));
+    EXPECT_EQ(target->GetPage(2).GetNumAnnots(), 1u);
+    const auto notes = SDF::GetDamageNotes(target->GetSDFDoc());
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_EQ(notes[0].ToString(), "page 7, Underline: It is left out, since the document has no such page");
 }
 
 TEST(FormData, CommentsTakeFontsAlongThatAwaitASave) {

@@ -97,7 +97,10 @@ public partial class Optimizer {
     }
 }
 
-/// Removes what lies in some areas of the pages for good, and not only from sight.
+/// Removes what lies in some areas of the pages for good, and not only from sight. Who looks for the areas with a
+/// `TextSearch` must set its scope to `e_everything`: other scopes pass over text that the file has and the page doesn't
+/// show. No search finds what only a comment's contents or a field's value say: look at `Annot.GetContents` and
+/// `Field.GetValueAsString`, too.
 public partial class Redactor {
     Redactor() {}
 
@@ -148,7 +151,8 @@ public partial class Redactor {
     }
 
     /// The list holds `Redaction` objects. With `ext_neg_mode`, one negative redaction blanks all pages that have none.
-    /// With `page_coord_sys` the areas are those of the page as displayed, from its lower left corner.
+    /// With `page_coord_sys` the areas are those of the page as displayed, from its lower left corner. Searches, texts and
+    /// annotations give others: pass false for these, or other places go on pages that are turned or cropped.
     public static void Redact(PDFDoc doc, ArrayList red_arr, Appearance app, bool ext_neg_mode = true,
                               bool page_coord_sys = true) {
         var places = new List<double>();

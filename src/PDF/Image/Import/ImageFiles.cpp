@@ -2,6 +2,7 @@
 #include "Common/Exception.h"
 #include "Common/PackedSamples.h"
 #include "Filters/FilterReader.h"
+#include "Filters/JPEGSegments.h"
 #include "Filters/JPXDecode.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/StdFile.h"
@@ -10,6 +11,7 @@
 #include "PDF/Image/BitmapConversion.h"
 #include "PDF/Image/Import/ImportedColorSpace.h"
 #include "Platform/Bitmap.h"
+#include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 
 namespace vnx::PDF {
@@ -120,6 +122,13 @@ Image StoreColorsOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, const ColorS
     return image;
 }
 
+/// Decoders make up what is missing of a JPEG image, and say nothing.
+bool IsCutShort(std::span<const uint8_t> jpeg) {
+    const auto segments = Filters::JPEG::FindSegments(jpeg);
+    const size_t end = Common::AsText(jpeg).rfind("\xFF\xD9");  // an Exif thumbnail has an end of its own
+    return end == std::string_view::npos || (!segments.empty() && end < segments.back().end);
+}
+
 Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_space) {
     const auto format = decoded.GetType() == Img::e_jpeg  ? Image::e_jpeg
                         : decoded.GetType() == Img::e_png ? Image::e_flate
@@ -129,6 +138,8 @@ Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_
         return StoreColorsOfJPEG2000(doc, decoded, color_space);
     Image image = Image::Create(doc, decoded.m_file_data, static_cast<int>(decoded.m_width),
                                 static_cast<int>(decoded.m_height), decoded.m_bpc, color_space, format);
+    if (format == Image::e_jpeg && IsCutShort(decoded.m_file_data))
+        SDF::NoteDamage(*image.GetSDFObj(), {"The JPEG file ends early, so part of the picture is missing"});
     if (format == Image::e_flate) {
         constexpr int any_png_predictor = 15;
         Obj* const parms = image.GetSDFObj()->PutDict("DecodeParms");

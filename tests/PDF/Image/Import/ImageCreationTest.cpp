@@ -5,6 +5,7 @@
 #include "PDF/Image/Import/ImportedColorSpace.h"
 #include "PDF/Page.h"
 #include "Platform/Bitmap.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Save/JBIG2Queue.h"
 #include "Support/Bytes.h"
@@ -173,6 +174,19 @@ TEST(ImageImport, EmbedsJPEGAsItIsAndInvertsOnlyAdobeCMYK) {
 
     file[file.find("Adobe")] = 'X';
     EXPECT_EQ(Image::Create(doc, AsBytes(file)).GetDecodeArray(), nullptr);
+}
+
+TEST(ImageImport, TellsOfJPEGFilesThatAreCutShort) {
+    const std::string file = Python("out(written(Image.effect_noise((64, 64), 90), 'JPEG'))");
+    const auto count_notes = [](const std::string& jpeg) {
+        SDF::SDFDoc doc;
+        Image::Create(doc, AsBytes(jpeg));
+        return SDF::GetDamageNotes(doc).size();
+    };
+    const std::string thumbnail("\xFF\xE1\0\6\xFF\xD9zz", 8);
+    EXPECT_EQ(count_notes(file), 0u);
+    EXPECT_EQ(count_notes(file + "trailer"), 0u);
+    EXPECT_EQ(count_notes("\xFF\xD8" + thumbnail + file.substr(2, file.size() / 2)), 1u);
 }
 
 TEST(ImageImport, JPEG2000WithAlphaKeepsItsColoursAndOpacity) {
