@@ -19,9 +19,11 @@ class Comments:
     def __init__(self, headers, native):
         self.of_class, self.overloads = "", {}
         names = native.removeprefix("vnx::").split("::")
-        for header in headers:
-            if pathlib.Path(header).stem in names:
-                self.read((SOURCES / header).read_text(), names[names.index(pathlib.Path(header).stem):])
+        public = (SOURCES / "public_headers.txt").read_text().splitlines()
+        by_name = {pathlib.Path(header).stem: header for header in [*public, *headers]}
+        for i, name in enumerate(names):
+            if name in by_name:
+                self.read((SOURCES / by_name[name]).read_text(), names[i:])
                 return
 
     def read(self, text, names):
@@ -30,7 +32,9 @@ class Comments:
             if not head:
                 return
             self.of_class, text = clean(head[1]), cut_block(text[head.end():])
-        for comment, name, parameters in re.findall(rf"{COMMENT}^    (?! |//).*?(\w+)\(([^;{{]*)\)", text, re.MULTILINE):
+        indent = 4 * len(names)
+        member = rf"{COMMENT}^ {{{indent}}}(?! |//).*?(\w+)\(([^;{{]*)\)"
+        for comment, name, parameters in re.findall(member, text, re.MULTILINE):
             names = re.findall(r"(\w+)(?: = [^,]*)?(?:,|$)", parameters)
             self.overloads.setdefault(name, []).append((names, parameters, clean(comment)))
 
