@@ -94,9 +94,6 @@ int main(int argc, char** argv) try {
     const Write write = FindFormat(arguments.GetFile(1));
     Corvix::Initialize();
 
-    PDF::HTML2PDF::SetModulePath(
-        UString::FromUtf8(std::filesystem::canonical("/proc/self/exe").parent_path().string()));
-
     const auto source = Open(arguments.GetFile(0));
     if (!source->InitStdSecurityHandler(arguments.Get("--password").c_str()))
         throw std::runtime_error("wrong password");
