@@ -1,6 +1,16 @@
 #include "Filters/FilterRWBase.h"
 
+#include "Common/Exception.h"
+
 namespace vnx::Filters {
+namespace {
+
+Filter& RequireAttached(Filter* filter) {
+    VNX_CHECK(filter, "No filter is attached");
+    return *filter;
+}
+
+}  // namespace
 
 void FilterRWBase::CleanUp() {
     const size_t used = mp_cur - mp_begin;
@@ -21,17 +31,17 @@ size_t FilterRWBase::FillBuffer() {
 
 void FilterRWBase::Seek(int64_t offset, Filter::ReferencePos origin) {
     CleanUp();
-    mp_filter->Seek(offset, origin);
+    RequireAttached(mp_filter).Seek(offset, origin);
 }
 
 int64_t FilterRWBase::Tell() {
     CleanUp();
-    return mp_filter->Tell();
+    return RequireAttached(mp_filter).Tell();
 }
 
 uint64_t FilterRWBase::Count() {
     CleanUp();
-    return mp_filter->Count();
+    return RequireAttached(mp_filter).Count();
 }
 
 void FilterRWBase::Flush() {

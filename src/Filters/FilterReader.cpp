@@ -56,7 +56,7 @@ uint64_t FilterReader::Skip(uint64_t count) {
 }
 
 uint64_t FilterReader::TotalFilterSize() {
-    VNX_CHECK(mp_filter->CanSeek(), "Need a seekable filter");
+    VNX_CHECK(mp_filter && mp_filter->CanSeek(), "Need a seekable filter");
     CleanUp();
     return GetFileSize(*mp_filter);
 }

@@ -33,6 +33,14 @@ protected:
     const std::string m_data = Noise(200'000);
 };
 
+TEST(FilterReader, CanNeitherSeekNorCountWithoutAFilter) {
+    FilterReader reader;
+    EXPECT_EQ(reader.Get(), -1);
+    EXPECT_FAILS(reader.Seek(0), "No filter is attached");
+    EXPECT_FAILS(reader.Count(), "No filter is attached");
+    EXPECT_FAILS(reader.TotalFilterSize(), "Need a seekable filter");
+}
+
 TEST_P(SeekableInput, DeliversJustTheStretchAskedFor) {
     const auto input = Open();
     EXPECT_EQ(GetFileSize(*input), m_data.size());

@@ -114,6 +114,7 @@ ColorSpace::Type ColorSpace::GetType(SDF::Obj* cs_obj) {
 }
 
 int ColorSpace::GetComponentNum(Type cs_type, SDF::Obj* cs_obj) {
+    VNX_CHECK(cs_obj || (cs_type != e_icc && cs_type != e_device_n), "Bad cs");
     switch (cs_type) {
         case e_device_gray:
         case e_cal_gray:

@@ -160,6 +160,7 @@ TEST(ColorSpace, CountsComponentsWithoutBuilding) {
     EXPECT_EQ(count(3), 0);
     EXPECT_EQ(count(4), 2);
     EXPECT_FAILS(count(5), "Invalid base color space for the Pattern.");
+    EXPECT_FAILS(ColorSpace::GetComponentNum(ColorSpace::e_icc, nullptr), "Bad cs");
 }
 
 TEST(ColorSpace, StartsWithBlackOrFullTints) {
