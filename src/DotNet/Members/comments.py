@@ -32,8 +32,9 @@ class Comments:
             if not head:
                 return
             self.of_class, text = clean(head[1]), cut_block(text[head.end():])
-        indent = 4 * len(names)
-        member = rf"{COMMENT}^ {{{indent}}}(?! |//).*?(\w+)\(([^;{{]*)\)"
+        indent = " " * 4 * len(names)
+        text = re.sub(rf"^({indent}(?! |//).*\))(.*?) *///< (.*)", rf"{indent}/// \3\n\1\2", text, flags=re.MULTILINE)
+        member = rf"{COMMENT}^{indent}(?! |//).*?(\w+)\(([^;{{]*)\)"
         for comment, name, parameters in re.findall(member, text, re.MULTILINE):
             names = re.findall(r"(\w+)(?: = [^,]*)?(?:,|$)", parameters)
             self.overloads.setdefault(name, []).append((names, parameters, clean(comment)))
