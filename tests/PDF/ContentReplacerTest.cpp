@@ -3,6 +3,7 @@
 #include "PDF/ContentReplacer.h"
 #include "PDF/Image/Image.h"
 #include "PDF/TextExtractor.h"
+#include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Files.h"
 #include "Support/TextDoc.h"
@@ -182,6 +183,16 @@ TEST(ContentReplacer, ReplacesWhatIsInARegion) {
     EXPECT_EQ(SDF::Identity(images->FindObj("Im1")), doc->GetSDFDoc().GetObj(6));
     EXPECT_EQ(SDF::Identity(images->FindObj("Im2")), SDF::Identity(image));
     EXPECT_GT(content.rfind("0 0 1 rg"), content.find("/Im2 Do")) << content;
+}
+
+TEST(ContentReplacer, TellsThatATextDoesNotFit) {
+    const auto doc = MakeTemplate(Lines("Some words"));
+    ContentReplacer replacer;
+    replacer.AddText(Rect(0, 195, 71, 209), u"far more than there is room for");
+    replacer.Process(doc->GetPage(1));
+    const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc->GetSDFDoc());
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_TRUE(notes[0].ToString().starts_with("page 1, text, object 3")) << notes[0].ToString();
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "PDF/Struct/ContentItem.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/NumberTree.h"
 #include "SDF/SDFDoc.h"
@@ -423,9 +424,13 @@ void WriteTextRect(const Page& page, const TextRect& region) {
     begin->GetGState()->SetFillColor(has_space ? style.color : style.rgb);
     writer.WriteElement(begin);
     const Annots::TextBox box{region.rect, /*quadding=*/-1, style.orientation, /*always_begins=*/true};
-    Annots::LayoutTextInBox(box, region.text, font, style.font_size, builder, &writer);
+    const UString rest = Annots::LayoutTextInBox(box, region.text, font, style.font_size, builder, &writer);
     writer.WriteElement(builder.CreateTextEnd());
     writer.End();
+    if (!rest.Empty())
+        SDF::NoteDamage(
+            *page.GetSDFObj(),
+            {"The region is too small for its new text, and the end of that was left out", page.GetIndex(), "text"});
 }
 
 }  // namespace vnx::PDF::Replace
