@@ -22,6 +22,7 @@
 #include "SDF/Save/UpdateOutput.h"
 #include "SDF/SaveSteps.h"
 #include "SDF/Security/SignatureRegistry.h"
+#include "SDF/Security/StdSecurityHandler.h"
 #include "SDF/Security/StreamCrypt.h"
 #include "SDF/StreamLoan.h"
 
@@ -37,6 +38,16 @@ constexpr const char* e_key_entries[] = {"Encrypt", "ID"};
 bool ChangesKey(const DocImpl& doc) {
     const SecurityHandler* handler = doc.GetSecurityHandler();
     return handler ? handler->IsModified() : doc.GetReadingHandler() != nullptr;
+}
+
+StdSecurityHandler* FindStandardHandler(const DocImpl& doc) {
+    return dynamic_cast<StdSecurityHandler*>(doc.GetSecurityHandler());
+}
+
+/// A copy of such a file would go on telling them.
+bool HasForgedRights(const DocImpl& doc) {
+    const StdSecurityHandler* handler = FindStandardHandler(doc);
+    return handler && handler->HasForgedRights();
 }
 
 void CopyKeyEntries(const Obj& from, Obj& to) {
@@ -87,7 +98,9 @@ void AnnounceSignatures(Obj& catalog) {
 
 void CheckUnlocked(const DocImpl& doc) {
     const bool has_unusable_lock = doc.GetTrailer()->FindDict("Encrypt") && !doc.GetDocSecHdlrInfo();
-    VNX_CHECK(!doc.IsLocked() && !has_unusable_lock, "The document is encrypted and has not been authorized.");
+    VNX_CHECK(
+        !doc.IsLocked() && !has_unusable_lock,
+        "The document is encrypted and has not been authorized. Give its password to InitStdSecurityHandler first.");
 }
 
 void RethrowAsSaveError(bool is_linearization) {
@@ -119,8 +132,8 @@ DocSaver::DocSaver(DocImpl& doc, SaveRequest request, bool can_linearize)
         m_request.flags |= SDFDoc::e_remove_unused;
     const bool only_appends = m_request.Has(SDFDoc::e_incremental) && !m_request.Has(SDFDoc::e_remove_unused) &&
                               !doc.GetFileInfo().is_repaired;
-    m_is_copy = (m_request.flags == 0 || only_appends) && doc.GetInput() && !doc.IsModified() &&
-                JBIG2Queue::Of(doc).images.empty();
+    m_is_copy = ((m_request.flags == 0 && !HasForgedRights(doc)) || only_appends) && doc.GetInput() &&
+                !doc.IsModified() && JBIG2Queue::Of(doc).images.empty();
 }
 
 template <class Work>
@@ -208,6 +221,8 @@ void DocSaver::PrepareEncryption() {
         return trailer->Erase("Encrypt");
     const Obj* encrypt_dict = handler->FillEncryptDict(m_doc.GetOwner());
     VNX_CHECK(encrypt_dict, "The security handler made no encryption dictionary.");
+    if (StdSecurityHandler* standard = FindStandardHandler(m_doc); standard && !m_request.Has(SDFDoc::e_incremental))
+        standard->CorrectRights();
     if (Identity(trailer->FindObj("Encrypt")) != Identity(encrypt_dict))
         trailer->Put("Encrypt", Identity(encrypt_dict));
 }

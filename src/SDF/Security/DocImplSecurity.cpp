@@ -8,6 +8,7 @@
 #include "SDF/ObjGraph.h"
 #include "SDF/Parser/StringDecrypter.h"
 #include "SDF/Parser/XRefRebuilder.h"
+#include "SDF/Save/DocSaver.h"
 #include "SDF/Security/DefaultSecurityHandler.h"
 #include "SDF/Security/SecurityManager.h"
 #include "SDF/Security/StreamCrypt.h"
@@ -119,6 +120,7 @@ bool DocImpl::IsReadableWithoutKey(const Obj& stream) const {
 bool DocImpl::IsEncrypted() const { return GetTrailer()->FindObj("Encrypt") != nullptr; }
 
 void DocImpl::SetSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
+    CheckUnlocked(*this);  // else a save would copy the file as it is, and keep its password
     if (handler)
         handler->SetModified(true);
     ReplaceSecurityHandler(std::move(handler));

@@ -31,6 +31,11 @@ int GetRevisionOf(StdSecurityHandler::AlgorithmType type) {
     return revisions[index];
 }
 
+/// Written signed or unsigned, it is the same 32 bits.
+int32_t ReadPermissions(const Obj& encrypt_dict) {
+    return static_cast<int32_t>(Common::SaturateCast<int64_t>(encrypt_dict.GetValue("P")->GetNumber()));
+}
+
 /// Longer strings are cut: some programs fill them up with zeros.
 void ReadEntry(const Obj& encrypt_dict, const char* key, std::span<uint8_t> entry) {
     const std::span<const uint8_t> bytes = encrypt_dict.GetValue(key)->GetBytes();
@@ -118,8 +123,7 @@ void StdSecurityHandler::Initialize(SDFDoc* doc, Obj* encrypt_dict, void*) {
     m_lock.key_length = m_lock.IsAES256() ? 32 : std::min(m_key_len, 16);
     ReadEntry(*encrypt_dict, "O", m_lock.o);
     ReadEntry(*encrypt_dict, "U", m_lock.u);
-    // Written signed or unsigned, it is the same 32 bits.
-    m_lock.permissions = static_cast<int32_t>(Common::SaturateCast<int64_t>(encrypt_dict->GetValue("P")->GetNumber()));
+    m_lock.permissions = ReadPermissions(*encrypt_dict);
     if (doc)
         m_lock.document_id = ReadDocumentID(*doc);
     if (HasCryptFilters())
@@ -342,6 +346,24 @@ void StdSecurityHandler::SetEncryptMetadata(bool encrypt_metadata) {
         return;
     m_lock.encrypts_metadata = encrypt_metadata;
     SetModified(true);
+}
+
+bool StdSecurityHandler::AreRightsInForce(int32_t permissions) const {
+    return ((permissions ^ m_lock.permissions) & e_all_permissions) == 0;
+}
+
+bool StdSecurityHandler::HasForgedRights() const {
+    return mp_encrypt_dict && m_lock.IsAES256() && !m_file_key.empty() && !IsModified() &&
+           !(AreRightsInForce(ReadPermissions(*mp_encrypt_dict)) &&
+             AreRightsInForce(m_lock.ReadSealedPermissions(m_file_key)));
+}
+
+void StdSecurityHandler::CorrectRights() {
+    if (!HasForgedRights())
+        return;
+    m_lock.SealPermissions(m_file_key);
+    mp_encrypt_dict->PutNumber("P", m_lock.permissions);
+    mp_encrypt_dict->PutString("Perms", m_lock.perms.data(), m_lock.perms.size());
 }
 
 bool StdSecurityHandler::IsUserPasswordRequired() const {

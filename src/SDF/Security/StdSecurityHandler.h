@@ -64,7 +64,13 @@ public:
     int GetRevisionNumber() const { return m_lock.revision; }
     /// Both passwords stay what they are, known or not.
     void SetPermission(Permission perm, bool value);
+    /// Only with AES: RC4 encrypts them in any case.
     void SetEncryptMetadata(bool encrypt_metadata);
+    /// Whether the file's dictionary tells its readers other rights than those that hold: with AES-256, /P can be
+    /// changed without any password, and /Perms, which can't, isn't read by all.
+    bool HasForgedRights() const;
+    /// Writes those that hold into both.
+    void CorrectRights();
 
     /// False when the empty password opens the file.
     bool IsUserPasswordRequired() const;
@@ -88,6 +94,7 @@ private:
     void ChangePassword(std::string& target, const char* password, size_t length, Outdated outdated);
     void ReadCryptFilters(Obj& encrypt_dict);
     bool Unlock();
+    bool AreRightsInForce(int32_t permissions) const;
     void LearnUserPassword(const PasswordLock::Opened& opened);
     void SetFileKey(std::vector<uint8_t> key);
     void MakeKeys();

@@ -77,6 +77,8 @@ TEST_P(EachAlgorithm, ALockedFileCanOnlyBeCopied) {
     const std::string path = EncryptWithQpdf();
     SDFLinarDoc doc = OpenPath(path);
     EXPECT_FAILS(SaveToText(doc, SDFDoc::e_compatibility), "has not been authorized");
+    EXPECT_FAILS(doc.SetSecurityHandler(nullptr), "Give its password");  // a copy would keep the old one
+    EXPECT_FAILS(doc.SetSecurityHandler(std::make_unique<Handler>()), "Give its password");
     EXPECT_EQ(SaveToText(doc), ReadFile(path));
 }
 
@@ -253,6 +255,11 @@ TEST(StdSecurityHandler, GrantsNoRightThatOnlyTheReadableEntryHas) {
     const auto may = [](const SDFDoc& doc, Handler::Permission right) { return GetHandler(doc).GetPermission(right); };
     const auto forged = OpenSDFDoc(MakeUnprintable("/P -8", "/P -4"));
     EXPECT_TRUE(!may(*forged, Handler::e_print) && may(*forged, Handler::e_mod_annot));
+    for (const uint32_t flags : {0, 32}) {  // many readers know only /P
+        const std::string saved = SaveToText(*OpenSDFDoc(MakeUnprintable("/P -8", "/P -4")), flags);
+        EXPECT_NE(saved.find("/P -8"), std::string::npos) << flags;
+        EXPECT_EQ(SaveToText(*OpenSDFDoc(saved)), saved) << "it has nothing more to correct";
+    }
     GetHandler(*forged).SetPermission(Handler::e_mod_annot, false);
     const auto again = OpenSDFDoc(SaveToText(*forged));
     EXPECT_TRUE(!may(*again, Handler::e_print) && !may(*again, Handler::e_mod_annot));
@@ -261,6 +268,7 @@ TEST(StdSecurityHandler, GrantsNoRightThatOnlyTheReadableEntryHas) {
     const auto damaged = OpenSDFDoc(MakeUnprintable("/Perms", "/Parms"));
     EXPECT_EQ(GetTitle(*damaged), "Old title");
     EXPECT_FALSE(may(*damaged, Handler::e_mod_annot));
+    EXPECT_FALSE(may(*OpenSDFDoc(SaveToText(*damaged)), Handler::e_mod_annot));
 }
 
 /// Its only ciphers are those of /A, an attachment, and of /B, which names its crypt filter. The password is "key".
