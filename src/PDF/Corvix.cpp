@@ -21,6 +21,7 @@
 #include "PDF/Download/LinearDownloader.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
+#include "PDF/Font/Writing/RestingFonts.h"
 #include "PDF/Image/Image.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFA/InfoMetadata.h"
@@ -80,6 +81,7 @@ void FillHooks() {
     PDF::ModelHooks::find_downloaded_thumb.Set(&PDF::Download::FindThumb);
     SDF::check_before_save.Set(&PDF::Download::CheckHasArrived);
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
+    SDF::before_leaving_out.Set(&PDF::Fnt::RestingFonts::KeepUnused);
     SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
     SDF::AddSaveStep(&PDF::Annots::FreeReplacedAppearances);

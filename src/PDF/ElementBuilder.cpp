@@ -28,7 +28,9 @@ Element* Bind(ElementBuilderImpl& element, SDF::Obj* xobject) {
 }
 
 /// A save empties the handles of a font that it has replaced. Their text would vanish, and nobody would notice.
-void CheckFont(const Font& font) { VNX_CHECK(font.IsValid(), "Bad font"); }
+void CheckFont(const Font& font) {
+    VNX_CHECK(font.IsValid(), "Bad font: none was set, or it has left the document. Create it again.");
+}
 
 void CheckState(const GState& state) {
     if (state.GetFontSize() != 0)  // a font was chosen

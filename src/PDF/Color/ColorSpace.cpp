@@ -145,7 +145,7 @@ int ColorSpace::GetComponentNum(Type cs_type, SDF::Obj* cs_obj) {
 const ColorSpaceImpl* ColorSpace::GetImpl() const { return m_handle.Get<ColorSpaceImpl>(); }
 
 const ColorSpaceImpl& ColorSpace::Impl() const {
-    VNX_CHECK(IsNotNull(), "Bad cs");
+    VNX_CHECK(IsNotNull(), "Bad cs: none was set, or nothing used it when the document was saved. Create it again.");
     return *GetImpl();
 }
 

@@ -12,7 +12,8 @@ namespace {
 FontImpl& Impl(const Font& font, const char* caller = __builtin_FUNCTION()) {
     FontImpl* mp_impl = font.GetImpl();
     if (!mp_impl) [[unlikely]]
-        throw Common::Exception("mp_impl", __LINE__, __FILE__, std::string("vnx::PDF::Font::") + caller, "Bad font");
+        throw Common::Exception("mp_impl", __LINE__, __FILE__, std::string("vnx::PDF::Font::") + caller,
+                                "Bad font: none was set, or it has left the document. Create it again.");
     return *mp_impl;
 }
 

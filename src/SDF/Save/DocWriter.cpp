@@ -69,6 +69,7 @@ void DocWriter::MarkUsed() {
             if (Indirect* stream = m_doc.GetXRef().Find(record->GetLocation().offset))
                 old_object_streams.push_back(stream);
     m_is_used = MarkReferenced(m_doc, std::move(old_object_streams));
+    AnnounceLosses(m_doc, [this](uint32_t obj_num) { return m_is_used[obj_num]; });
 }
 
 void DocWriter::WriteRecords() {

@@ -3,6 +3,7 @@
 #include "Filters/Filter.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjGraph.h"
+#include "SDF/SaveSteps.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 
@@ -84,6 +85,14 @@ std::vector<bool> MarkReferenced(DocImpl& doc, std::vector<Indirect*> further_ro
             AppendReferences(*obj, due);
     }
     return is_reached;
+}
+
+void AnnounceLosses(DocImpl& doc, const std::function<bool(uint32_t obj_num)>& is_kept) {
+    if (!before_leaving_out)
+        return;
+    for (Indirect* record : doc.GetXRef().Records())
+        if (record && !record->IsFree() && record->IsLoaded() && !is_kept(record->GetObjNum()))
+            before_leaving_out(*record);
 }
 
 }  // namespace vnx::SDF

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -43,5 +44,9 @@ bool IsSignatureWidget(const Obj& obj);
 
 /// By object number: whether the trailer leads to it. Those of `further_roots` count as reached.
 std::vector<bool> MarkReferenced(DocImpl& doc, std::vector<Indirect*> further_roots = {});
+
+/// Calls `before_leaving_out` for each object in memory whose number `is_kept` denies. The file must still be there: it
+/// may hold their data.
+void AnnounceLosses(DocImpl& doc, const std::function<bool(uint32_t obj_num)>& is_kept);
 
 }  // namespace vnx::SDF

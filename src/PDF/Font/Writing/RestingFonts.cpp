@@ -3,6 +3,7 @@
 #include <map>
 
 #include "PDF/Font/FontImpl.h"
+#include "SDF/Damage.h"
 #include "SDF/ObjGraph.h"
 #include "SDF/SharedResourceMap.h"
 
@@ -12,6 +13,11 @@ namespace {
 /// Of the document that the fonts are for.
 struct Store : SDF::DocAttachment {
     Store() { doc.GetTrailer()->Put("Root", doc.CreateIndirectDict()); }
+    void BeforeFree(const SDF::Indirect& record) override {
+        for (auto& [copy, in_document] : in_document)
+            if (in_document && in_document == record.Resolve(false))
+                in_document = nullptr;
+    }
 
     SDF::SDFDoc doc;
     std::map<SDF::Obj*, SDF::Obj*> in_document;  ///< by the copies; null while the font rests
@@ -34,13 +40,9 @@ bool PutToRest(SDF::DocImpl& doc, const SDF::Obj& direct) {
     return was_awake;
 }
 
-}  // namespace
-
-bool KeepInUse(SDF::Obj& font_dict) {
+bool Keep(SDF::Obj& font_dict) {
     SDF::Obj* const direct = font_dict.Resolve();
     SDF::DocImpl& doc = direct->GetIndirect()->GetDocImpl();
-    if (!direct->FindArray("_Subst"))
-        return false;
     const bool was_awake = PutToRest(doc, *direct);
     if (!doc.GetResources().IsInUse(*direct))
         return was_awake;
@@ -48,11 +50,20 @@ bool KeepInUse(SDF::Obj& font_dict) {
     auto& store = doc.GetAttachment<Store>();
     store.doc.GetImpl().GetAttachment<Home>().doc = &doc;
     SDF::Obj& copy = *store.doc.ImportObj(SDF::Identity(direct), true)->Resolve();
-    SDF::Obj* const codes = copy.FindArray("_Subst");
-    codes->EraseAt(0, codes->Size());
+    if (SDF::Obj* const codes = copy.FindArray("_Subst"))
+        codes->EraseAt(0, codes->Size());
     doc.GetResources().Replace(*direct, typeid(FontImpl), copy, FontImpl::Create(copy));
     store.in_document.emplace(&copy, nullptr);
     return true;
+}
+
+}  // namespace
+
+bool KeepInUse(SDF::Obj& font_dict) { return font_dict.FindArray("_Subst") && Keep(font_dict); }
+
+void KeepUnused(SDF::Obj& unused) {
+    if (unused.IsDict() && unused.FindName("Type") == "Font" && !unused.FindName("Subtype").starts_with("CIDFont"))
+        SDF::SurviveDamage(unused, [&] { Keep(unused); });
 }
 
 SDF::Obj* FindInDocument(SDF::Obj& font_dict) {

@@ -5,6 +5,7 @@
 #include "Filters/Deflater.h"
 #include "SDF/Save/Linearize/HintStream.h"
 #include "SDF/Save/Linearize/LinInfo.h"
+#include "SDF/Save/SavedObjects.h"
 #include "SDF/Save/XRefWriter.h"
 
 namespace vnx::SDF {
@@ -169,6 +170,7 @@ void SaveLinearized(DocImpl& doc, const SaveRequest& request, SavedFile& file, F
     file.info.is_repaired = file.info.is_full_save_required = false;
     LinInfo info = LinearizeObjects(doc, file.info.has_xref_streams);
     file.numbers = std::move(info.numbers);
+    AnnounceLosses(doc, [&file](uint32_t obj_num) { return obj_num == 0 || file.numbers[obj_num] != 0; });
     file.entries.resize(info.size);
     LinearizedWriter(doc, request, info, file, output).Write();
 }

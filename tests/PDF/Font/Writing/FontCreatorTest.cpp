@@ -200,6 +200,26 @@ TEST_F(FontCreation, FontsOutliveSaves) {
     }
 }
 
+TEST_F(FontCreation, FontsWaitUntilTheyAreUsed) {
+    const std::pair<const char*, Font> cases[] = {
+        {"standard",                         Font::Create(m_doc,                               Font::e_helvetica)                                                         },
+        {"standard, whole",                  Font::Create(m_doc,                               Font::e_times_roman,                                                         true)},
+        {"simple, whole",                                  Font::CreateTrueTypeFont(m_doc,                                                                    Path("DejaVu Sans"),                                                                                true, false)},
+        {"composite, whole",                              Font::CreateCIDTrueTypeFont(m_doc,                                                                        Path("DejaVu Sans"),                                                                    true, false)},
+        {"composite, subset",Font::CreateCIDTrueTypeFont(m_doc,Path("DejaVu Sans"))},
+    };
+    for (const uint32_t flags : {SDF::SDFDoc::e_remove_unused, SDF::SDFDoc::e_linearized, SDF::SDFDoc::e_remove_unused})
+        EXPECT_LT(ReadFile(SaveIn(m_folder, *mp_pdf, flags)).size(), 3'000u);
+    for (const auto& [what, font] : cases) {
+        SCOPED_TRACE(what);
+        for (const std::string text : {"ab", "cd"}) {
+            Show(font, font.IsSimple() ? text : Wide(UString(text.c_str()).View()));
+            m_path = SaveIn(m_folder, *mp_pdf, SDF::SDFDoc::e_remove_unused);
+            EXPECT_EQ(GetText(), text);
+        }
+    }
+}
+
 TEST_F(FontCreation, ASaveMayComeWhileContentIsWritten) {
     const Font font = Font::CreateTrueTypeFont(m_doc, Path("DejaVu Sans"));
     Show(font, "x");
