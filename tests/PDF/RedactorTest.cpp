@@ -8,6 +8,7 @@
 #include "PDF/ElementReader.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/Font.h"
+#include "PDF/Redact/TextRecoder.h"
 #include "PDF/Redactor.h"
 #include "PDF/TextExtractor.h"
 #include "Support/DocChecks.h"
@@ -249,11 +250,97 @@ std::string LettersOfFirstFont(const PDFDoc& doc, int page) {
 }
 
 TEST(Redactor, FontsForgetWhatOnlyRemovedTextSaid) {
-    const auto doc = MakeDoc(PagesInAFontNumberedByUse("<010203040205>", "<060504>"));  // "SECRET", "ATR"
+    for (const bool is_direct : {false, true}) {
+        auto objects = PagesInAFontNumberedByUse("<010203040205>", "<060504>");  // "SECRET", "ATR"
+        if (is_direct)
+            objects[1].replace(objects[1].find("7 0 R"), 5, "<<" + objects[6] + ">>");
+        const auto doc = MakeDoc(objects);
+        Remove(*doc, {0, 0, 70, 40});
+        EXPECT_EQ(TextOf(*doc, 2), "ATR\n");
+        EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()).find("<060504>"), std::string::npos) << "the old order";
+        EXPECT_EQ(LettersOfFirstFont(*doc, 2), "ART") << is_direct;
+    }
+}
+
+TEST(Redactor, FontsWithoutAProgramForgetItToo) {
+    const std::string widths = " /FirstChar 1 /LastChar 6 /Widths [500 600 700 800 900 1000] ";
+    const std::string type3 =
+        "/Type /Font /Subtype /Type3 /FontBBox [0 0 0 0] /FontMatrix [.001 0 0 .001 0 0] /CharProcs <</g1 11 0 R "
+        "/g2 12 0 R /g3 13 0 R /g4 14 0 R /g5 15 0 R /g6 16 0 R>> /Encoding <</Differences [1 /g1 /g2 /g3 /g4 /g5 "
+        "/g6]>>";
+    const struct {
+        const char* what;
+        std::string font;
+        const char *names, *text;
+    } cases[] = {
+        {"names of letters",
+         "/Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding <</Differences [1 /S /E /C /R /T /A]>>", "[33 /A 34 /R 35 /T]",          "ATR\n"},
+        {"drawings",                          type3 + "/ToUnicode 10 0 R",                                    "[33 /n-33 34 /n-34 35 /n-35]", "ATR\n"},
+        {"drawings whose meaning is unknown", type3,                                                          "[33 /n-33 34 /n-34 35 /n-35]", nullptr},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        auto objects = PagesInAFontNumberedByUse("<010203040205>", "<060504>");
+        objects[6] = c.font + widths;
+        for (int width = 500; width <= 1000; width += 100)
+            objects.push_back(Stream("", std::to_string(width) + " 0 d0 0 0 400 700 re f"));
+        const auto doc = MakeDoc(objects);
+        Remove(*doc, {0, 0, 70, 40});
+        const SDF::Obj* const font = doc->GetPage(2).GetResourceDict()->FindDict("Font")->DictBegin().Value();
+        EXPECT_EQ(Syntax(font->FindObj("Widths")), "[1000 800 900]");
+        EXPECT_EQ(Syntax(font->FindDict("Encoding")->FindObj("Differences")), c.names);
+        if (c.text) {
+            EXPECT_EQ(TextOf(*doc, 2), c.text);
+        }
+        const std::string saved = Dump(*doc);
+        for (const char* gone : {"500 0 d0", "600 0 d0", "700 0 d0", "<0053>"})
+            EXPECT_EQ(saved.find(gone), std::string::npos) << gone;
+        if (font->FindDict("CharProcs")) {
+            EXPECT_LT(saved.find("1000 0 d0"), saved.find("800 0 d0"));
+            EXPECT_LT(saved.find("800 0 d0"), saved.find("900 0 d0"));
+        }
+    }
+}
+
+TEST(Redactor, FontsKeepTablesThatTellNothing) {
+    std::string widths;
+    for (int code = 32; code < 256; ++code)
+        widths += "500 ";
+    const auto doc = MakeDoc(OnePage("BT /F 10 Tf 10 10 Td (SECRET) Tj 0 50 Td (kept) Tj ET", "/Font <</F 5 0 R>>",
+                                     {"/Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
+                                      "/FirstChar 32 /LastChar 255 /Widths [" +
+                                      widths + "]"}));
     Remove(*doc, {0, 0, 70, 40});
-    EXPECT_EQ(TextOf(*doc, 2), "ATR\n");
-    EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()).find("<060504>"), std::string::npos) << "still in the old order";
-    EXPECT_EQ(LettersOfFirstFont(*doc, 2), "ART");
+    EXPECT_EQ(doc->GetSDFDoc().GetObj(5)->FindArray("Widths")->Size(), 224u) << "others may yet write with it";
+}
+
+TEST(TextRecoder, GivesCodesOfAnyLength) {
+    for (const int length : {1, 2, 3, 4}) {
+        const std::string zeros(2 * length - 2, '0'), full(2 * length - 2, 'F');
+        const auto doc = MakeDoc(OnePage(
+            "BT /F 10 Tf 10 10 Td <" + zeros + "41" + zeros + "42> Tj ET", "/Font <</F 5 0 R>>",
+            {"/Type /Font /Subtype /Type0 /BaseFont /Sans /Encoding 6 0 R /DescendantFonts [7 0 R]",
+             Stream(
+                 "/Type /CMap /CMapName /Own /CIDSystemInfo <</Registry (Adobe) /Ordering (Identity) /Supplement 0>>",
+                 "1 begincodespacerange <" + zeros + "00> <" + full + "FF> endcodespacerange 1 begincidrange <" +
+                     zeros + "00> <" + zeros + "FF> 0 endcidrange"),
+             "/Type /Font /Subtype /CIDFontType2 /BaseFont /Sans "
+             "/CIDSystemInfo <</Registry (Adobe) /Ordering (Identity) /Supplement 0>>"}));
+        const auto code = [&](uint64_t character) { return uint64_t(length) << 32 | character << 8 * (4 - length); };
+        Redact::TextRecoder recoder;
+        recoder.AddFont(5, {
+                               {code('A'), code('C')},
+                               {code('B'), code('D')}
+        });
+        recoder.RewritePage(doc->GetPage(1));
+        ElementReader reader;
+        reader.Begin(doc->GetPage(1));
+        std::string shown;
+        while (const Element* element = reader.Next())
+            for (const CharData& character : element->GetChars())
+                shown += std::to_string(character.bytes) + static_cast<char>(character.char_code);
+        EXPECT_EQ(shown, std::to_string(length) + "C" + std::to_string(length) + "D");
+    }
 }
 
 /// As a program does that looks for words and removes each where it finds it.

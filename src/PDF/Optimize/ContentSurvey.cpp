@@ -134,8 +134,11 @@ void ContentSurvey::VisitText(ContentWalker& walker, const Element& text) {
         return;
     }
     for (const CharData& character : std::vector<CharData>(text.GetChars().begin(), text.GetChars().end())) {
-        if (!m_visited_glyphs.emplace(dict, character.char_code).second ||
-            !font.GetType3GlyphStream(character.char_code))
+        if (!m_visited_glyphs.emplace(dict, character.char_code).second)
+            continue;
+        if (dict->IsIndirect())
+            m_first_uses[dict->GetObjNum()].push_back(GlyphFontEmbedder::GetCode(character));
+        if (!font.GetType3GlyphStream(character.char_code))
             continue;
         const bool was_in_glyph = std::exchange(m_is_in_glyph, true);
         const Common::ScopeExit leave([&] { m_is_in_glyph = was_in_glyph; });

@@ -4,17 +4,17 @@
 #include <unordered_set>
 
 #include "Common/Exception.h"
-#include "PDF/Font/Writing/CMapText.h"
-#include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Optimize/ContentSurvey.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Redact/FontLetters.h"
 #include "PDF/Redact/TextRecoder.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/CacheIdentifier.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjGraph.h"
+#include "SDF/ObjVisitor.h"
 #include "SDF/SharedResourceMap.h"
 
 namespace vnx::PDF::Redact {
@@ -23,19 +23,10 @@ using SDF::Obj;
 
 namespace {
 
-using Codes = std::vector<uint64_t>;
+using Codes = LetterCodes;
 
 void AppendNew(const Codes& codes, Codes& all, std::unordered_set<uint64_t>& known) {
     std::ranges::copy_if(codes, std::back_inserter(all), [&](uint64_t code) { return known.insert(code).second; });
-}
-
-uint32_t GetCharCode(uint64_t code) { return static_cast<uint32_t>(code) >> 8 * (4 - (code >> 32)); }
-
-std::u16string GetMeaning(const Font& font, uint64_t code) {
-    char16_t units[32];
-    int count = 0;
-    font.MapToUnicode(GetCharCode(code), units, std::size(units), count);
-    return {units, size_t(count)};
 }
 
 /// Whether the codes grow as they come into use, but for a few that another program has added.
@@ -56,12 +47,12 @@ std::map<uint64_t, uint64_t> ChooseNewCodes(const Font& font, const Codes& codes
         if (code >> 32 != length)
             return {};
         if (code != e_blank)
-            characters.emplace_back(GetMeaning(font, code), code);
+            characters.emplace_back(GetSortKey(font, code), code);
     }
     std::ranges::sort(characters);
     std::map<uint64_t, uint64_t> new_codes;
     uint64_t next = font.IsSimple() ? ' ' + 1 : 1;
-    for (const auto& [meaning, code] : characters)
+    for (const auto& [key, code] : characters)
         new_codes[code] = length << 32 | next++ << 8 * (4 - length);
     if (font.IsSimple() && next > 256)
         return {};
@@ -78,8 +69,22 @@ bool TellsOrder(const Font& font, const Codes& before, const Codes& after) {
     if (old_order == after || !AreNumberedByUse(before))
         return false;
     std::ranges::sort(old_order);
-    return !std::ranges::is_sorted(old_order, {}, [&](uint64_t code) { return GetMeaning(font, code); });
+    return !std::ranges::is_sorted(old_order, {}, [&](uint64_t code) { return GetSortKey(font, code); });
 }
+
+/// Finds the fonts that aren't objects of their own, by the lists that have them. References aren't followed.
+struct DirectFonts : SDF::ContainerVisitor {
+    using ContainerVisitor::Visit;
+    void Visit(SDF::Indirect&) override {}
+    void VisitContainer(Obj& container) override {
+        if (Obj* const list = container.HasDict() ? container.FindDict("Font") : nullptr)
+            for (const auto [name, font] : list->Entries())
+                if (!font->IsIndirect() && font->IsDict())
+                    found.emplace_back(list, name->GetNameView());
+    }
+
+    std::vector<std::pair<Obj*, std::string>> found;
+};
 
 std::vector<uint32_t> ListFieldFonts(const Obj& catalog) {
     std::vector<uint32_t> numbers;
@@ -88,43 +93,6 @@ std::vector<uint32_t> ListFieldFonts(const Obj& catalog) {
         for (const auto [name, font] : fonts->Entries())
             numbers.push_back(font->GetObjNum());
     return numbers;
-}
-
-/// Whether it has a program that can be replaced. That shows only once a glyph was read.
-bool HasProgram(const Font& font, const Codes& codes) {
-    return font.GetType() != Font::e_Type3 && (font.IsVisible(GetCharCode(codes.front())), font.IsEmbedded());
-}
-
-/// For a font that has no program to be replaced: only what describes the codes tells of letters, and in a Type 3 font
-/// their drawings.
-void KeepOnly(SDF::SDFDoc& doc, Obj& dict, const Codes& codes) {
-    const Font font(&dict);
-    std::vector<Fnt::CMapText::Character> characters;
-    for (const uint64_t code : std::set(codes.begin(), codes.end()))
-        characters.push_back({GetCharCode(code), static_cast<int>(code >> 32), GetMeaning(font, code)});
-    if (dict.FindStream("ToUnicode"))
-        dict.Put("ToUnicode", Fnt::CreateFlateStream(doc, Fnt::CMapText::MakeToUnicode("Generic", characters)));
-
-    const Obj* encoding = font.IsSimple() ? dict.FindDict("Encoding") : nullptr;
-    if (encoding && encoding->FindArray("Differences")) {
-        const SDF::ObjPtr own = encoding->Resolve()->Clone();  // others may share it
-        Obj* const differences = own->PutArray("Differences");
-        for (const auto& character : characters)
-            if (const char* name = character.code < 256 ? font.GetEncoding()[character.code] : nullptr) {
-                differences->PushBackNumber(character.code);
-                differences->PushBackName(name);
-            }
-        dict.Put("Encoding", own.get());
-    }
-    if (const Obj* drawings = font.GetType() == Font::e_Type3 ? dict.FindDict("CharProcs") : nullptr) {
-        const SDF::ObjPtr all = drawings->Resolve()->Clone();
-        Obj* const kept = dict.PutDict("CharProcs");
-        for (const auto& character : characters)
-            if (const char* name = character.code < 256 ? font.GetEncoding()[character.code] : nullptr)
-                if (const Obj* drawing = all->FindObj(name))
-                    kept->Put(name, drawing);
-    }
-    doc.GetImpl().GetResources().Forget(dict);
 }
 
 void ReplaceProgram(GlyphFontEmbedder& embedder, Obj& font, const Codes& codes, const std::string& suffix,
@@ -153,15 +121,55 @@ void MakePlain(SDF::SDFDoc& doc, Obj& font) {
 }  // namespace
 
 void FontTraces::ReadBefore(const Page& page) {
+    if (NumberFonts(page) && !std::exchange(m_has_numbered_all, true))
+        for (PageIterator other = IMPL_VNX_PDFDocPageBegin(m_doc), end = IMPL_VNX_PDFDocPageEnd(m_doc); other != end;
+             ++other)
+            NumberFonts(*other);
     Obj* const place = SDF::Identity(page.GetSDFObj());
     if (!m_before.contains(place))
         m_before[place] = ReadUses(page);
+}
+
+/// Fonts that aren't objects of their own become such, since all here goes by their numbers. Equal ones become the
+/// same: they show the same letters by the same codes. False where there are none.
+bool FontTraces::NumberFonts(const Page& page) {
+    DirectFonts fonts;
+    const auto is_new = [&](const SDF::Indirect& part) {
+        return !SDF::IsPageTreeNode(part) && m_searched.insert(&part).second;
+    };
+    for (Obj* start : {page.FindInheritedAttribute("Resources"), page.GetAnnots()}) {
+        if (!start)
+            continue;
+        if (!start->IsIndirect())
+            start->Accept(fonts);
+        for (SDF::Indirect* part : SDF::CollectReachable(*start, is_new))
+            SDF::SurviveDamage(*part, [&] { part->Resolve()->Accept(fonts); });
+    }
+    for (const auto& [list, name] : fonts.found) {
+        if (list->FindObj(name)->IsIndirect())  // several resources share the list
+            continue;
+        SDF::ObjPtr font = list->Take(name);
+        std::vector<const Obj*>& known = m_numbered[std::string(font->FindName("BaseFont"))];
+        const auto equal =
+            std::ranges::find_if(known, [&](const Obj* other) { return other->IsEqualValue(font.get()); });
+        const Obj* const numbered = equal != known.end() ? *equal : m_doc.GetImpl().AddObj(font->Clone());
+        if (equal == known.end())
+            known.push_back(numbered);
+        list->Put(name, numbered);
+        m_doc.GetImpl().KeepRemoved(std::move(font));  // programs may hold it
+    }
+    return !fonts.found.empty();
 }
 
 FontTraces::Uses FontTraces::ReadUses(const Page& page) {
     Optimize::ContentSurvey survey(m_doc);
     survey.ReadPage(page, false);
     m_kept.insert(survey.GetKept().begin(), survey.GetKept().end());
+    for (const auto& [number, codes] : survey.GetFirstUses())
+        if (const Obj* font = m_doc.GetObj(number); font->FindName("Subtype") == "Type3")
+            if (const Obj* fonts = FindEntry(font->FindDict("Resources"), "Font", Obj::e_dict))
+                for (const auto [name, inner] : fonts->Entries())
+                    m_glyph_fonts.insert(inner->GetObjNum());
     return survey.GetFirstUses();
 }
 
@@ -236,7 +244,8 @@ void FontTraces::Erase() {
     TextRecoder recoder;
     for (const auto& [number, history] : m_histories) {
         const Font font(m_doc.GetObj(number));
-        if (HasProgram(font, history.before) && TellsOrder(font, history.before, history.after))
+        const bool can_change = HasProgram(font, history.before) || HasNames(font, history.after);
+        if (can_change && !m_glyph_fonts.contains(number) && TellsOrder(font, history.before, history.after))
             if (auto new_codes = ChooseNewCodes(font, history.after); !new_codes.empty())
                 recoder.AddFont(number, std::move(new_codes));
     }
@@ -250,7 +259,7 @@ void FontTraces::Erase() {
     for (const auto& [number, history] : m_histories) {
         Obj& font = *m_doc.GetObj(number);
         if (!HasProgram(Font(&font), history.before))
-            KeepOnly(m_doc, font, history.after);
+            KeepOnly(m_doc, font, history.before, history.after, recoder.FindNewCodes(number));
         else if (history.after.empty())
             MakePlain(m_doc, font);
         else

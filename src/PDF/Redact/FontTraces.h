@@ -3,13 +3,16 @@
 #include <cstdint>
 #include <map>
 #include <set>
+#include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "PDF/Page.h"
 
 namespace vnx::SDF {
+class Indirect;
 class SDFDoc;
-}
+}  // namespace vnx::SDF
 
 namespace vnx::PDF::Redact {
 
@@ -34,6 +37,7 @@ private:
         std::set<uint64_t> missing;  ///< codes of redacted pages that no page read so far still shows
     };
 
+    bool NumberFonts(const Page& page);
     Uses ReadUses(const Page& page);
     void FindChangedFonts();
     void ReadHistories();
@@ -41,7 +45,13 @@ private:
     SDF::SDFDoc& m_doc;
     std::map<SDF::Obj*, Uses> m_before, m_after;  ///< of redacted pages
     std::set<uint32_t> m_kept;                    ///< there may be uses that nobody has seen, or that are yet to come
+    std::set<uint32_t> m_glyph_fonts;             ///< with which Type 3 fonts draw: their codes stay
     std::map<uint32_t, History> m_histories;
+
+    // What `NumberFonts` has done.
+    std::unordered_set<const SDF::Indirect*> m_searched;
+    std::map<std::string, std::vector<const SDF::Obj*>> m_numbered;  ///< by /BaseFont
+    bool m_has_numbered_all = false;
 };
 
 }  // namespace vnx::PDF::Redact
