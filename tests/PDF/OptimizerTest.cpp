@@ -255,6 +255,24 @@ TEST(Optimizer, OtherProgramsCanStillWriteIntoFields) {
     EXPECT_EQ(helvetica.GetSDFObj()->FindName("Encoding"), "WinAnsiEncoding");
 }
 
+TEST(Optimizer, WhatCouldBeTypedIntoFieldsStillCan) {
+    const auto doc = MakeDoc(
+        {"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [] /DA (/Helv 0 Tf 0 g) /DR <</Font <</Helv 4 0 R>>>>>>",
+         "/Type /Pages /Count 1 /Kids [3 0 R]", "/Type /Page /Parent 2 0 R /MediaBox [0 0 200 100]",
+         "/Type /Font /Subtype /Type1 /BaseFont /Helvetica"});  // its own encoding has no accents
+    OptimizerSettings settings;
+    settings.m_text_settings.EmbedFonts(true);
+    Optimizer::Optimize(*doc, settings);
+    const Font font(doc->GetSDFDoc().GetObj(4));
+    for (const char16_t letter : u"A'\u2019äÉßŠ€"s) {
+        uint32_t code = 0;
+        EXPECT_TRUE(font.MapUnicodeToCharCode(letter, code) && font.IsVisible(code)) << uint32_t{letter};
+        EXPECT_GT(font.GetWidth(code), 0);
+    }
+    EXPECT_TRUE(font.IsEmbedded());
+    EXPECT_STREQ(font.GetEncoding()[0xAE], "fi") << "the old codes stay";
+}
+
 TEST(Optimizer, FontsThatComeOutAlikeShareTheirData) {
     const std::string helvetica = "/Type /Font /Subtype /Type1 /BaseFont /Helvetica";
     const auto doc = MakeDoc(OnePage("BT /F 20 Tf (one) Tj /G 20 Tf (two) Tj /H 20 Tf (three) Tj ET",

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "Common/Unicode.h"
 #include "PDF/Font/Font.h"
@@ -52,21 +53,59 @@ std::vector<uint8_t> WriteProgram(const Font& font, const std::string& name, Com
     return is_visible ? writer.WriteNamedFont(name, name, names) : std::vector<uint8_t>();
 }
 
+/// By code; empty where there is none.
+std::vector<std::string> ListNames(const Font& font) {
+    std::vector<std::string> names(e_code_count);
+    for (uint32_t code = 0; code < e_code_count; ++code)
+        if (const char* name = font.GetEncoding()[code])
+            names[code] = name;
+    return names;
+}
+
+void PutNames(const std::vector<std::string>& names, SDF::Obj& differences) {
+    for (uint32_t code = 0; code < e_code_count; ++code) {
+        if (names[code].empty())
+            continue;
+        if (code == 0 || names[code - 1].empty())
+            differences.PushBackNumber(code);
+        differences.PushBackName(names[code]);
+    }
+}
+
+/// Programs that set text in a font which isn't embedded write letters that its encoding lacks, too: "ä" in Helvetica
+/// without an /Encoding. These get the codes that it leaves free. Null where the font has all, or is one of symbols.
+SDF::ObjPtr AddLetters(const Font& font, const SDF::Obj& font_dict) {
+    if (font.IsEmbedded() || font.IsSymbolic())
+        return nullptr;
+    std::vector<std::string> names = ListNames(font);
+    std::vector<std::string*> free_codes;
+    for (const auto& [first, end] : {std::pair(24, 32), std::pair(128, 256)})
+        for (int code = first; code < end; ++code)
+            if (names[code].empty())
+                free_codes.push_back(&names[code]);
+
+    bool lacks_any = false;
+    for (const char* letter : Fnt::win_ansi_encoding | std::views::reverse)  // the last have accents
+        if (letter && !free_codes.empty() && std::ranges::find(names, letter) == names.end()) {
+            *free_codes.back() = letter;
+            free_codes.pop_back();
+            lacks_any = true;
+        }
+    if (!lacks_any)
+        return nullptr;
+    SDF::ObjPtr with_all = font_dict.Resolve()->Clone();
+    PutNames(names, *with_all->PutDict("Encoding")->PutArray("Differences"));
+    return with_all;
+}
+
 /// The old program, or a font such as ZapfDingbats, may have had an encoding of its own.
 void WriteOwnEncoding(const Font& font, SDF::Obj& font_dict) {
     const SDF::Obj* const encoding = font_dict.FindObj("Encoding");
     const bool is_whole = encoding && (encoding->IsName() || !encoding->FindName("BaseEncoding").empty());
     if (is_whole || (!font.IsEmbedded() && font.GetStandardType1FontType() < Font::e_symbol && !font.IsSymbolic()))
         return;
-    const std::vector<const char*> names(font.GetEncoding(), font.GetEncoding() + e_code_count);
-    SDF::Obj* const differences = font_dict.PutDict("Encoding")->PutArray("Differences");
-    for (uint32_t code = 0; code < e_code_count; ++code) {
-        if (!names[code])
-            continue;
-        if (code == 0 || !names[code - 1])
-            differences->PushBackNumber(code);
-        differences->PushBackName(names[code]);
-    }
+    const std::vector<std::string> names = ListNames(font);
+    PutNames(names, *font_dict.PutDict("Encoding")->PutArray("Differences"));
 }
 
 SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& font, const std::string& name, const CommonRect& bbox) {
@@ -97,10 +136,12 @@ SDF::Obj* CreateDescriptor(SDF::SDFDoc& doc, const Font& font, const std::string
 }  // namespace
 
 bool EmbedSimpleFont(SDF::Obj& font_dict) {
-    const Font font(&font_dict);
+    const Font given(&font_dict);
     SDF::SDFDoc* const doc = font_dict.GetDoc();
-    if (!doc || !font.IsSimple() || font.GetType() == Font::e_Type3)
+    if (!doc || !given.IsSimple() || given.GetType() == Font::e_Type3)
         return false;
+    const SDF::ObjPtr with_all_letters = AddLetters(given, font_dict);
+    const Font font = with_all_letters ? Font(with_all_letters.get()) : given;
     const std::string name(Fnt::WithoutSubsetTag(*font.GetName() ? font.GetName() : "Unnamed"));
     CommonRect bbox;
     const std::vector<uint8_t> program = WriteProgram(font, name, bbox);
@@ -117,7 +158,10 @@ bool EmbedSimpleFont(SDF::Obj& font_dict) {
     if (SDF::Obj* old_descriptor = font.IsEmbedded() ? font.GetDescriptor() : nullptr)
         old_parts = SDF::CollectReachable(*SDF::Identity(old_descriptor));
 
-    WriteOwnEncoding(font, font_dict);
+    if (with_all_letters)
+        font_dict.Put("Encoding", with_all_letters->FindObj("Encoding"));
+    else
+        WriteOwnEncoding(font, font_dict);
     font_dict.PutName("Type", "Font");
     font_dict.PutName("Subtype", "Type1");
     font_dict.PutName("BaseFont", name);
