@@ -47,6 +47,23 @@ FieldBox GetTextBox(const Widget& widget, Page::Rotate turn) {
             TurnInto(frame, turn) * Matrix2D(1, 0, 0, 1, hidden, hidden)};
 }
 
+/// Of the letters in the present appearance. Some programs keep watermarks in fields, which have no property for it.
+double ReadOpacity(const Widget& widget) {
+    Obj* const appearance = FindEntry(widget.GetSDFObj()->FindDict("AP"), "N", Obj::e_stream);
+    double opacity = 1;
+    if (FindEntry(FindEntry(appearance, "Resources", Obj::e_dict), "ExtGState", Obj::e_dict))
+        SDF::SurviveDamage([&] {
+            ElementReaderImpl reader;
+            reader.Begin(appearance, acroforms::FindInFieldOrForm(widget.GetField(), "DR"));
+            while (const Element* element = NextReadable(reader))
+                if (element->GetType() == Element::e_text) {
+                    opacity = element->GetGState()->GetFillOpacity();
+                    return;
+                }
+        });
+    return opacity;
+}
+
 void WriteTextSection(const Widget& widget, const FieldCanvas& canvas) {
     canvas.writer.WriteString(" /Tx BMC\n");
     WriteFieldText(widget.GetField(), canvas);
@@ -57,7 +74,7 @@ Obj* BuildFreshAppearance(const Widget& widget, SDF::SDFDoc& doc, const FieldBox
     ElementWriter writer;
     writer.Begin(doc);
     WriteWidgetFrame(writer, widget);
-    WriteTextSection(widget, {doc, writer, box});
+    WriteTextSection(widget, {doc, writer, box, ReadOpacity(widget)});
     return SetupAppearanceForm(writer.End(), widget);
 }
 
@@ -91,7 +108,7 @@ bool IsRepeated(const Obj& present, const Obj& made) {
 class AppearanceRewriter {
 public:
     AppearanceRewriter(const Widget& widget, const FieldBox& box)
-        : m_widget(widget), m_canvas{*widget.GetSDFObj()->GetDoc(), m_writer, box} {}
+        : m_widget(widget), m_canvas{*widget.GetSDFObj()->GetDoc(), m_writer, box, ReadOpacity(widget)} {}
 
     Obj* Rewrite(Obj& appearance) {
         VNX_CHECK(ReadBytes(appearance, e_max_kept_appearance_bytes).size() < e_max_kept_appearance_bytes,

@@ -20,6 +20,8 @@ Typesetter::Typesetter(const Field& field, const UString& characters, const Fiel
     const Font& named = m_appearance.state.GetFont();
     m_font = named ? ChooseFontForText(canvas.doc, named, characters)
                    : Font::Create(canvas.doc, "Arial Unicode MS", characters);
+    if (canvas.opacity != 1)
+        m_appearance.state.SetFillOpacity(canvas.opacity);
 }
 
 double Typesetter::Measure(std::u16string_view text, double size) const {

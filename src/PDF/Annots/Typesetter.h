@@ -26,6 +26,7 @@ struct FieldCanvas {
     SDF::SDFDoc& doc;
     ElementWriter& writer;
     FieldBox box;
+    double opacity = 1;  ///< of the letters
 };
 
 /// Measures and writes single lines in the default appearance of a field.

@@ -120,6 +120,22 @@ TEST(FieldAppearance, KeepsTheTurnOfTheOldOne) {
     }
 }
 
+TEST(FieldAppearance, AWatermarkStaysSeeThrough) {
+    for (const std::string box : {"0 0 100 20", "9 9 109 29"}) {
+        const auto doc = MakeDoc(
+            FormPage({text_field + "/AP <</N 6 0 R>>",
+                      Stream("/BBox [" + box + "] /Resources <</ExtGState <</G <</ca .25>>>> /Font <</F 7 0 R>>>>",
+                             "/G gs BT /F 9 Tf (old) Tj ET"),
+                      "/Type /Font /Subtype /Type1 /BaseFont /Courier"}));
+        for (int round = 0; round < 2; ++round) {
+            GetWidget(*doc).RefreshAppearance();
+            const SDF::Obj* const resources = GetWidget(*doc).GetAppearance()->FindDict("Resources");
+            ASSERT_TRUE(resources->FindDict("ExtGState")) << box;
+            EXPECT_EQ(resources->FindDict("ExtGState")->DictBegin().Value()->FindNumber("ca"), 0.25) << box;
+        }
+    }
+}
+
 TEST(FieldAppearance, WidgetsThatSharedOneGetTheirOwn) {
     const auto doc =
         MakeDoc(FormPage({"/FT /Tx /Rect [0 0 50 20] /V (a) /AP 7 0 R", "/FT /Tx /Rect [0 0 50 20] /V (b) /AP 7 0 R",
