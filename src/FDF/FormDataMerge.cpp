@@ -80,24 +80,35 @@ private:
     std::map<const Obj*, int> m_uses;
 };
 
-/// By the page's index and the last part of the field's name, which is all that an extracted widget tells of it.
-using WidgetNames = std::set<std::pair<int, UString>>;
+/// The widgets of a document, by the index of their page and the name of their field.
+class WidgetNames {
+public:
+    explicit WidgetNames(SDFDoc& doc) {
+        for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
+            for (Obj* annot : FindElements(page->GetSDFObj(), "Annots"))
+                if (annot->IsDict() && annot->FindName("Subtype") == "Widget") {
+                    const int index = page.GetPageNumber() - 1;
+                    m_full.emplace(index, Field(annot).GetName());
+                    m_last_parts.emplace(index, FindText(annot->FindObj("T") ? annot : annot->FindDict("Parent"), "T"));
+                }
+    }
 
-WidgetNames CollectWidgets(SDFDoc& doc) {
-    WidgetNames widgets;
-    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
-        for (const Obj* annot : FindElements(page->GetSDFObj(), "Annots"))
-            if (annot->IsDict() && annot->FindName("Subtype") == "Widget")
-                widgets.emplace(page.GetPageNumber() - 1,
-                                FindText(annot->FindObj("T") ? annot : annot->FindDict("Parent"), "T"));
-    return widgets;
-}
+    /// Older exports tell but the last part of the name.
+    bool Has(const Obj& extracted) const {
+        const int index = extracted.FindInt("Page");
+        const UString name = FindText(&extracted, e_field_name_key);
+        return name.Empty() ? m_last_parts.contains({index, FindText(&extracted, "T")})
+                            : m_full.contains({index, name});
+    }
+
+private:
+    std::set<std::pair<int, UString>> m_full, m_last_parts;
+};
 
 void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
-    const WidgetNames widgets = CollectWidgets(doc);
+    const WidgetNames widgets(doc);
     const auto is_new = [&](const Obj* annot) {
-        return annot->IsDict() && (annot->FindName("Subtype") != "Widget" ||
-                                   !widgets.contains({annot->FindInt("Page"), FindText(annot, "T")}));
+        return annot->IsDict() && (annot->FindName("Subtype") != "Widget" || !widgets.Has(*annot));
     };
     std::vector<Obj*> originals;
     std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(originals), is_new);

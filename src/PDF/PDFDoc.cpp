@@ -235,8 +235,8 @@ void PDFDoc::SetOpenAction(const Action& action) {
 
 void PDFDoc::AddFileAttachment(const UString& file_key, const FileSpec& embeded_file) {
     CheckExists(embeded_file.GetSDFObj());
-    if (!file_key.Empty())
-        SDF::NameTree::Create(GetSDFDoc(), "EmbeddedFiles").Put(file_key.ConvertToPDFText(), embeded_file.GetSDFObj());
+    VNX_CHECK(!file_key.Empty(), "An attached file needs a name");
+    SDF::NameTree::Create(GetSDFDoc(), "EmbeddedFiles").Put(file_key.ConvertToPDFText(), embeded_file.GetSDFObj());
 }
 
 bool PDFDoc::IsTagged() const {

@@ -127,6 +127,18 @@ TEST(FormData, MergingIntoACopyOfTheFormAddsNoWidgetTwice) {
     EXPECT_EQ(other->GetPage(1).GetNumAnnots(), 3u);
 }
 
+TEST(FormData, FieldsOnOnePageMayShareTheLastPartOfTheirNames) {
+    const std::string widget = "/Subtype /Widget /Rect [0 0 9 9] /T (name) /FT /Tx ";
+    const auto both = MakeForm("5 0 R 7 0 R", "6 0 R 8 0 R",
+                               {"/T (person) /Kids [6 0 R]", widget + "/Parent 5 0 R /V (Ann)",
+                                "/T (company) /Kids [8 0 R]", widget + "/Parent 7 0 R /V (Acme)"});
+    const auto person = MakeForm("5 0 R", "6 0 R", {"/T (person) /Kids [6 0 R]", widget + "/Parent 5 0 R"});
+    person->FDFMerge(*both->FDFExtract(PDFDoc::e_both));
+    EXPECT_EQ(Values(*person), "(Ann)");
+    ASSERT_EQ(person->GetPage(1).GetNumAnnots(), 2u) << "the company's is new";
+    EXPECT_EQ(Syntax(person->GetPage(1).GetAnnot(1)->FindObj("V")), "(Acme)");
+}
+
 TEST(FormData, WidgetsAreDescribedWithoutTheirField) {
     const auto doc = MakeForm("5 0 R", "6 0 R",
                               {"/T (r) /FT /Btn /Ff 32768 /V /On /Kids [6 0 R]",

@@ -22,6 +22,7 @@ TEST(FileSpec, AttachmentsReachOtherPrograms) {
     const auto doc = MakeDoc(OnePage(""));
     const std::string bytes = "any\0bytes"s + std::string(100'000, 'x');
     const FileSpec spec = FileSpec::Create(doc->GetSDFDoc(), UString::FromUtf8(folder.Write("größe.bin", bytes)));
+    EXPECT_FAILS(doc->AddFileAttachment("", spec), "needs a name");
     doc->AddFileAttachment("key", spec);
     const std::string saved = SaveIn(folder, *doc);
     EXPECT_EQ(RunProgram({"qpdf", "--show-attachment=key", saved}).output, bytes);

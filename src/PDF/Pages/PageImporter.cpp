@@ -176,7 +176,7 @@ SDF::ObjPtr PageImporter::Copy(Obj* value) {
 }
 
 void PageImporter::CopyPages(const std::vector<Obj*>& pages) try {
-    const std::vector<Obj*> copies = m_objects.ImportAll(pages);
+    const std::vector<Obj*> copies = Common::TranslateExceptions([&] { return m_objects.ImportAll(pages); });
     for (size_t i = 0; i < pages.size(); ++i) {
         m_page_copies[pages[i]] = copies[i];
         copies[i]->PutName("Type", "Page");  // some writers leave it out
@@ -191,8 +191,6 @@ void PageImporter::CopyPages(const std::vector<Obj*>& pages) try {
     throw;
 } catch (const Common::Exception& error) {
     VNX_THROW(std::string("An error occurred during page import: ") + error.GetMessage());
-} catch (const std::exception&) {
-    VNX_THROW("An unknown error occurred during page import");
 }
 
 /// Calls `visit` with the index of each annotation that came along, and its original.

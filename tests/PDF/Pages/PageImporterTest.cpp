@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <stdexcept>
 
+#include "Filters/MemoryFilter.h"
 #include "PDF/Bookmark.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
@@ -52,6 +54,24 @@ TEST(PageImporter, OtherPagesNeverComeAlong) {
         target.PagePushBack(MakeSource("", "/Annots [4 0 R 6 0 R]", {annot})->GetPage(1));
         EXPECT_EQ(ReadFile(SaveIn(folder, target)).find("SECRET"), std::string::npos) << annot;
     }
+}
+
+/// A program's own source of data.
+struct Line : Filters::MemoryFilter {
+    Line(const std::string& file, const bool& is_cut) : MemoryFilter(AsBytes(file)), is_cut(is_cut) {}
+    size_t Size() override { return is_cut ? throw std::runtime_error("The line is cut") : MemoryFilter::Size(); }
+    std::unique_ptr<Filter> CreateInputIterator() const override { VNX_THROW("There is only one"); }
+
+    const bool& is_cut;
+};
+
+TEST(PageImporter, TellsWhatWentWrong) {
+    const std::string file = MakeFile(OnePage("BT ET"));
+    bool is_cut = false;
+    const PDFDoc source(std::make_unique<Line>(file, is_cut));
+    const Page page = source.GetPage(1);
+    is_cut = true;
+    EXPECT_FAILS(PDFDoc().ImportPages({page}), "during page import: The line is cut");
 }
 
 TEST(PageImporter, LinksLeadToTheCopies) {
