@@ -139,6 +139,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"a span with a description", "10 50 Td /Span << /ActualText (a b) >> BDC (on) Tj EMC", "on\n"},
         {"a letter of another font in a gap", "10 50 Td [(o) -600 (e )] TJ /H 10 Tf 6 0 Td (n) Tj", "one\n"},
         {"the same behind a blank", "10 50 Td [(a ) -600 (ne )] TJ /H 10 Tf 12 0 Td (o) Tj", "a one\n"},
+        {"a sign where a blank has jumped", "10 50 Td [(a, ) -700 (16)] TJ /H 10 Tf 18 0 Td (=) Tj", "a, = 16\n"},
         {"a sign for its whole syllable, and its letter in two pieces",
          "10 50 Td /Span << /ActualText (xyz) >> BDC (x) Tj 2 0 Td (xy) Tj 2 0 Td (z) Tj EMC 6 0 Td (a) Tj", "xyza\n"},
         {"damage", ") /x w " + At(10, 50, "on"), "on\n"},

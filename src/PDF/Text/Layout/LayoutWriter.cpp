@@ -190,8 +190,8 @@ void LayoutWriter::OrderFromTheRight() {
 /// `before` is in the word that ends there.
 bool LayoutWriter::StartsWord(const TRun& before, double word_end, const TRun& run) const {
     // Letters of a second font may have come between the run and its blank.
-    if ((run.has_blank_before && (m_is_right_to_left || before.start <= run.blank_place)) ||
-        (run.previous == &before && before.has_blank_after))
+    const bool is_near_blank = m_is_right_to_left || before.start <= run.blank_place;
+    if ((run.has_blank_before && is_near_blank) || (run.previous == &before && before.has_blank_after))
         return true;
     if (m_is_right_to_left &&
         (Common::IsUnicodeSpace(before.glyphs.back().unit) || Common::IsUnicodeSpace(run.glyphs.front().unit)))
@@ -209,7 +209,9 @@ bool LayoutWriter::StartsWord(const TRun& before, double word_end, const TRun& r
     const double by_glyphs = 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
     const double by_em = 0.145 * std::min(before.em_width, run.em_width);
     // Text over a scan often has the last letter of each word apart, as far off as the others are from each other.
-    return run.start - word_end > std::max({by_glyphs, by_em, 1.1 * before.letter_gap});
+    // Where a blank jumped over such letters, they mostly are words, as in "size 10, n = 16".
+    const double share = run.has_blank_before ? 0.5 : 1;
+    return run.start - word_end > share * std::max({by_glyphs, by_em, 1.1 * before.letter_gap});
 }
 
 /// From the first later image that covers the whole run on; none when there is no such image.
