@@ -19,6 +19,7 @@
 #include "PDF/DispCache/DispCache.h"
 #include "PDF/DispCache/HybridReader.h"
 #include "PDF/Download/LinearDownloader.h"
+#include "PDF/Flatten/FormerResources.h"
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/RestingFonts.h"
@@ -86,6 +87,7 @@ void FillHooks() {
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
     SDF::AddSaveStep(&PDF::Annots::FreeReplacedAppearances);
     SDF::AddSaveStep(&PDF::Redact::Aftermath::Erase);
+    SDF::AddSaveStep(&PDF::Flatten::FormerResources::EraseUnused);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
     SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
     SDF::AddSaveStep(&PDF::PDFA::UpdateMetadata);

@@ -2,6 +2,7 @@
 
 #include "PDF/OCG/InitialContext.h"
 #include "PDF/Render/PdfX.h"
+#include "PDF/Text/GlyphBoxCache.h"
 #include "PDF2XPS/DocumentLinks.h"
 #include "PDF2XPS/PageWriter.h"
 #include "PDF2XPS/Paint/PagePicture.h"
@@ -95,6 +96,7 @@ void PDF2XPS::Impl::ProcessPage(const PDF::Page& page) {
     parts.BeginPage();
     state.needs_overlay = state.is_in_luminosity = false;
     state.element_count = 0;
+    state.masked_text.emplace(PDF::GlyphBoxCache::Of(doc.GetSDFDoc()), page.GetCropBox().Normalized());
     context.has_opacity_mask = false;
 
     std::optional<PagePicture> picture;

@@ -2,8 +2,10 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
+#include "PDF/Text/MaskedText.h"
 #include "PDF2XPS/PageMarkup.h"
 #include "PDF2XPS/PageOptions.h"
 #include "PDF2XPS/Resources/ImageParts.h"
@@ -23,6 +25,7 @@ struct PageState {
     ImageParts& images;
     PatternParts& patterns;
     PageMarkup markup{context};
+    std::optional<PDF::MaskedText> masked_text = std::nullopt;  ///< of the present page
 
     bool simulates_overprint = false;
     /// Whether the content of a luminosity mask is written: colours become opacities.

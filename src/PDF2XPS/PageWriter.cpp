@@ -100,6 +100,7 @@ void PageWriter::VisitForm(ContentWalker& walker, Element& element) {
         m_page.needs_overlay |= is_knockout;
     }
 
+    const PDF::MaskedText::Group masked_group(*m_page.masked_text, element);
     m_page.markup.WithinLevel([&] {
         xps::Canvas canvas;
         if (is_group) {

@@ -141,7 +141,11 @@ void TextWriter::WriteGlyphs(const Element& run, const Look& look) {
     const Matrix2D to_ems = GetEmMatrix(state).Inverse();
     std::optional<Point> shift = GetShift(look);
     bool is_first = true;
-    for (const CharData& character : run.GetChars()) {
+    const std::vector<bool> hidden = m_page.masked_text->FindHidden(run);
+    for (size_t i = 0; i < run.GetChars().size(); ++i) {
+        if (!hidden.empty() && hidden[i])
+            continue;
+        const CharData& character = run.GetChars()[i];
         const PDF2XPSFontMap::UsedChar used = m_page.parts.UseChar(font, character);
         Point place = to_ems.Mult(Point{character.x, character.y});
         const bool goes_on =

@@ -18,6 +18,7 @@
 #include "PDF/Image/ColorFamily.h"
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Text/MaskedText.h"
 #include "SDF/Damage.h"
 
 namespace vnx::DLA {
@@ -55,36 +56,6 @@ void JoinRepeatedImages(std::vector<Image>& images) {
     images.resize(count);
 }
 
-/// Where a soft mask may let something show: everywhere, unless it is plain that the rest is hidden.
-class MaskExtent final : public PDF::ContentVisitor {
-public:
-    static CommonRect Measure(PDF::IElementReader& reader, const PDF::SoftMask& mask) {
-        const SDF::Obj* const transfer = mask.GetTransferFunct();
-        if ((transfer && !transfer->IsName("Identity")) || IsBackdropBright(mask))
-            return PDF::ContentWalker::e_everywhere;
-        MaskExtent extent;
-        PDF::ContentWalker walker(reader, extent);
-        walker.Enter([](PDF::IElementReader& content) { content.SoftMaskBegin(); }, PDF::ContentWalker::e_everywhere);
-        return walker.IsComplete() ? extent.m_box.value_or(CommonRect()) : PDF::ContentWalker::e_everywhere;
-    }
-
-private:
-    static bool IsBackdropBright(const PDF::SoftMask& mask) {
-        PDF::ColorPt color;
-        return !mask.IsAlpha() && mask.GetBackdropColor(color) &&
-               (mask.GetColorSpace().GetComponentNum() > 3 ||
-                std::ranges::any_of(color.Values(), [](double value) { return value != 0; }));
-    }
-
-    void Visit(PDF::ContentWalker& walker, PDF::Element& element) override {
-        const bool is_clip = element.GetType() == PDF::Element::e_path && element.IsClippingPath();
-        if (const auto box = is_clip ? std::nullopt : walker.GetVisibleBox(element))
-            m_box = UniteBoxes(m_box.value_or(*box), *box);
-    }
-
-    std::optional<CommonRect> m_box;
-};
-
 class PageVisitor final : public PDF::ContentVisitor {
 public:
     PageVisitor(const PDF::Page& page, pdf2html::ResourceTracker& resources, bool reads_invisible_text,
@@ -112,7 +83,7 @@ private:
         switch (element.GetType()) {
             case PDF::Element::e_text:
                 if (IsRead(element))
-                    m_text.ReadText(element, Intersection(walker.GetClip(), FindShownArea(walker, element)));
+                    m_text.ReadText(element, walker.GetClip(), m_masked_text.FindHidden(element));
                 if (m_page.char_count > Common::Limits::e_max_page_characters)
                     walker.Stop();
                 break;
@@ -138,27 +109,12 @@ private:
     void VisitForm(PDF::ContentWalker& walker, PDF::Element& form) override {
         const bool is_opaque = std::exchange(m_is_opaque, m_is_opaque && PDF::FillsOpaquely(*form.GetGState()));
         const Common::ScopeExit leave([&] { m_is_opaque = is_opaque; });
-        const CommonRect shown_area = std::exchange(m_shown_area, FindShownArea(walker, form));
-        const Common::ScopeExit leave_mask([&] { m_shown_area = shown_area; });
+        const PDF::MaskedText::Group masked_group(m_masked_text, form);
         const std::optional<CommonRect> box = walker.GetVisibleBox(form);
         const Counts before = Count();
         walker.EnterForm();
         if (box && IsDrawing(*box, before))
             TakeDrawing(*box, before);
-    }
-    /// What the soft masks of the element, and of the forms around it, let show.
-    CommonRect FindShownArea(PDF::ContentWalker& walker, const PDF::Element& element) {
-        const PDF::GState& state = *element.GetGState();
-        const PDF::SoftMask* const mask = state.GetSoftMask();
-        if (!mask)
-            return m_shown_area;
-        if (mask->GetSDFObj() != m_mask || state.GetSoftMaskTransform() != m_mask_transform) {
-            m_mask = mask->GetSDFObj();
-            m_mask_transform = state.GetSoftMaskTransform();
-            m_mask_extent = PDF::ContentWalker::e_everywhere;
-            SDF::SurviveDamage([&] { m_mask_extent = MaskExtent::Measure(walker.GetReader(), *mask); });
-        }
-        return Intersection(m_shown_area, m_mask_extent);
     }
     void OnDamage(PDF::ContentWalker&, const Common::Exception& failure, const PDF::Element*) override {
         NoteLoss(failure);
@@ -190,12 +146,8 @@ private:
     const Common::Matrix2D m_to_display = m_pdf_page.GetDefaultMatrix();
     PageElements m_page;
     std::vector<OpaqueArea> m_opaque_areas;
-    bool m_is_opaque = true;                                     // the forms around what is being read
-    CommonRect m_shown_area = PDF::ContentWalker::e_everywhere;  // by their soft masks
-    // The last mask
-    const SDF::Obj* m_mask = nullptr;
-    Common::Matrix2D m_mask_transform;
-    CommonRect m_mask_extent;
+    bool m_is_opaque = true;  // the forms around what is being read
+    PDF::MaskedText m_masked_text{m_resources.glyph_boxes, m_pdf_page.GetCropBox().Normalized()};
     PaintColors m_colors;
     TextNodeReader m_text{m_resources, m_colors, m_page};
     PathReader m_paths{m_colors, m_page, m_opaque_areas};

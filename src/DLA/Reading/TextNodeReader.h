@@ -17,7 +17,8 @@ public:
     TextNodeReader(pdf2html::ResourceTracker& resources, PaintColors& colors, PageElements& page)
         : m_resources(resources), m_colors(colors), m_page(page) {}
 
-    void ReadText(const PDF::Element& text, const CommonRect& clip);
+    /// `hidden` tells for each character whether nobody can see it; it is empty when all may show.
+    void ReadText(const PDF::Element& text, const CommonRect& clip, const std::vector<bool>& hidden);
     // Around marked content
     void BeginSpan(PDF::SpanText text);
     void EndSpan() { m_span = PDF::SpanText(); }

@@ -1,7 +1,10 @@
 #include "PDF/Flatten/KeptTextWriter.h"
 
+#include <algorithm>
+
 #include "PDF/Content/TextPen.h"
 #include "PDF/Geometry/DeviceGeometry.h"
+#include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
@@ -39,8 +42,9 @@ Attributes ListChanges(const GState& state) {
 
 }  // namespace
 
-void KeptTextWriter::WritePage(FlattenPageReader& reader, const PageElements& elements, ElementWriter& writer,
-                               bool overprint) {
+void KeptTextWriter::WritePage(FlattenPageReader& reader, const PageElements& elements, const CommonRect& page,
+                               ElementWriter& writer, bool overprint) {
+    m_masked_text.emplace(GlyphBoxCache::Of(m_doc), page);
     m_overprint = overprint;
     mp_reader = &reader;
     mp_elements = &elements;
@@ -150,6 +154,11 @@ void KeptTextWriter::WriteText(const Element& text, Level& level, bool invisible
         level.continues = false;
         return;
     }
+    const std::vector<bool> hidden = invisible ? m_masked_text->FindHidden(text) : std::vector<bool>();
+    if (!hidden.empty() && std::ranges::find(hidden, false) == hidden.end()) {
+        level.continues = false;
+        return;
+    }
     const bool strokes = !invisible && text.IsStroked();
     Attributes relevant = e_placing;
     if (!invisible)
@@ -166,12 +175,31 @@ void KeptTextWriter::WriteText(const Element& text, Level& level, bool invisible
         return WriteStrokedText(text, level, to_level);
     if (!std::exchange(level.is_in_text, true))
         level.writer.WriteString("BT\r");
+    if (!hidden.empty())
+        return WriteShownCharacters(text, hidden, level, to_level * text.GetTextMatrix());
     if (!level.continues || text.HasTextMatrix() || placement != level.placement)
         WriteRun(text, level, to_level * text.GetTextMatrix());
     else
         WriteRun(text, level, std::nullopt);
     level.continues = true;
     level.placement = placement;
+}
+
+void KeptTextWriter::WriteShownCharacters(const Element& text, const std::vector<bool>& hidden, Level& level,
+                                          const Matrix2D& matrix) {
+    const std::span<const CharData> characters = text.GetChars();
+    for (size_t start = 0, end; start < characters.size(); start = end) {
+        for (end = start + 1; end < characters.size() && hidden[end] == hidden[start]; ++end) {
+        }
+        if (hidden[start])
+            continue;
+        const CharData& last = characters[end - 1];
+        m_element.SetOwnedText({characters[start].char_data, last.char_data + last.bytes});
+        const Point pen = GetPenBefore(text, characters[start]);
+        m_element.SetTextMatrix(matrix * Matrix2D(1, 0, 0, 1, pen.x, pen.y));
+        level.writer.WriteElement(&m_element);
+    }
+    level.continues = false;
 }
 
 /// The width of a stroke goes by the transform, which therefore can't be part of the text matrix.
@@ -208,15 +236,8 @@ void KeptTextWriter::WriteForm(const Element& form, Level& level) {
         (number != FlattenPageReader::e_no_number && !mp_elements->GetForm(number).has_text))
         return;
 
-    FormKey key{SDF::Identity(form.GetXObject()), {}};
-    if (is_numbered) {
-        const auto first = mp_elements->marks.begin() + number + 1;
-        key.second.assign(first, first + mp_elements->GetForm(number).element_count);
-    }
-    const auto [known, is_new] = m_forms.try_emplace(std::move(key), nullptr);
-    if (is_new)
-        known->second = RewriteForm(form);
-    if (!known->second)
+    Obj* const copy = m_masked_text->IsMasked(form) ? RewriteForm(form) : FindOrRewriteForm(form, is_numbered);
+    if (!copy)
         return;
 
     GStateImpl state = MakeState(*form.GetGState(), e_placing | e_filling | e_stroking);
@@ -224,8 +245,22 @@ void KeptTextWriter::WriteForm(const Element& form, Level& level) {
     EndText(level);
     m_element.Reset(&state);
     m_element.State().SetTransform(level.to_level * form.GetCTM());
-    m_element.BindXObject(known->second);
+    m_element.BindXObject(copy);
     level.writer.WritePlacedElement(&m_element);
+}
+
+/// Where no mask hides anything, the result is the same in each place.
+Obj* KeptTextWriter::FindOrRewriteForm(const Element& form, bool is_numbered) {
+    FormKey key{SDF::Identity(form.GetXObject()), {}};
+    if (is_numbered) {
+        const uint32_t number = mp_reader->GetNumber();
+        const auto first = mp_elements->marks.begin() + number + 1;
+        key.second.assign(first, first + mp_elements->GetForm(number).element_count);
+    }
+    const auto [known, is_new] = m_forms.try_emplace(std::move(key), nullptr);
+    if (is_new)
+        known->second = RewriteForm(form);
+    return known->second;
 }
 
 /// Null when none of its text is written.
@@ -245,6 +280,7 @@ Obj* KeptTextWriter::RewriteForm(const Element& form) {
 
     ElementWriter writer;
     writer.Begin(copy);
+    const MaskedText::Group group(*m_masked_text, form);
     view.IsTransparencyGroup() ? mp_reader->TransparencyGroupBegin() : mp_reader->FormBegin();
     Level level{.writer = writer, .to_level = to_page.Inverse(), .is_form = true};
     const Obj* content = RewriteLevel(

@@ -9,6 +9,7 @@
 #include "PDF/ElementWriter.h"
 #include "PDF/Flatten/FlattenPageReader.h"
 #include "PDF/Flatten/FlattenSettings.h"
+#include "PDF/Text/MaskedText.h"
 
 namespace vnx::PDF::Flatten {
 
@@ -18,7 +19,9 @@ class KeptTextWriter {
 public:
     KeptTextWriter(SDF::SDFDoc& doc, const FlattenSettings& settings) : m_doc(doc), m_settings(settings) {}
 
-    void WritePage(FlattenPageReader& reader, const PageElements& elements, ElementWriter& writer, bool overprint);
+    /// `page` is what shows of it.
+    void WritePage(FlattenPageReader& reader, const PageElements& elements, const CommonRect& page,
+                   ElementWriter& writer, bool overprint);
 
 private:
     using Attributes = std::bitset<GState::e_null>;
@@ -46,8 +49,11 @@ private:
     bool IsWrittenInvisibly(const Element& text) const;
     void WriteText(const Element& text, Level& level, bool invisible);
     void WriteStrokedText(const Element& text, Level& level, const Common::Matrix2D& to_level);
+    void WriteShownCharacters(const Element& text, const std::vector<bool>& hidden, Level& level,
+                              const Common::Matrix2D& matrix);
     void WriteRun(const Element& text, Level& level, const std::optional<Common::Matrix2D>& matrix);
     void WriteForm(const Element& form, Level& level);
+    SDF::Obj* FindOrRewriteForm(const Element& form, bool is_numbered);
     SDF::Obj* RewriteForm(const Element& form);
 
     void StartRun(Level& level, const Attributes& attributes);
@@ -61,6 +67,7 @@ private:
     bool m_overprint = false;
     FlattenPageReader* mp_reader = nullptr;
     const PageElements* mp_elements = nullptr;
+    std::optional<MaskedText> m_masked_text;
     ElementBuilderImpl m_element;
     std::map<FormKey, SDF::Obj*> m_forms;  ///< null where nothing is left
 };

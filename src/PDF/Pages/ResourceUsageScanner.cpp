@@ -21,7 +21,37 @@ std::vector<Obj*> GetAllAppearances(const Page& page) {
     return streams;
 }
 
+bool ListsAny(const Obj* resources, const std::unordered_set<const Obj*>& wanted) {
+    const std::vector<Obj*> listed = ListPaintedResources(resources);
+    return std::ranges::any_of(listed, [&](const Obj* resource) { return wanted.contains(resource); });
+}
+
+/// Some pages may lose what nothing draws. The others are only asked what they draw, where they share it.
+template <class MayPrune>
+void ScanPages(ResourceUsageScanner& scanner, SDF::SDFDoc& doc, MayPrune may_prune) {
+    std::vector<Page> others;
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page) {
+        if (may_prune(page))
+            scanner.ScanPage(*page, true);
+        else
+            others.push_back(*page);
+    }
+    for (const Page& page : others)
+        if (scanner.IsConcerned(page))
+            scanner.ScanPage(page, false);
+}
+
 }  // namespace
+
+std::vector<Obj*> ListPaintedResources(const Obj* resources) {
+    std::vector<Obj*> listed;
+    for (const char* key : {"Pattern", "Shading", "XObject"})
+        if (const Obj* category = FindEntry(resources, key, Obj::e_dict))
+            for (const auto [name, resource] : category->Entries())
+                if (resource->IsIndirect())
+                    listed.push_back(resource);
+    return listed;
+}
 
 void EraseUnusedInheritedResources(SDF::SDFDoc& doc) {
     std::set<const Obj*> used;
@@ -47,18 +77,19 @@ void RemoveUnusedResources(PDFDoc& doc) { RemoveUnusedResources(doc, std::vector
 
 void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags) {
     ResourceUsageScanner scanner;
-    std::vector<Page> others;
-    for (PageIterator page = doc.PageBegin(); page != doc.PageEnd(); ++page) {
+    ScanPages(scanner, doc.GetSDFDoc(), [&](const PageIterator& page) {
         const size_t index = page.GetPageNumber() - 1;
-        if (index < page_flags.size() && page_flags[index])
-            scanner.ScanPage(*page, true);
-        else
-            others.push_back(*page);
-    }
-    for (const Page& page : others)
-        if (scanner.IsConcerned(page))
-            scanner.ScanPage(page, false);
+        return index < page_flags.size() && page_flags[index];
+    });
     scanner.EraseUnused();
+}
+
+void RemoveUnusedResources(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& resources) {
+    ResourceUsageScanner scanner(&resources);
+    ScanPages(scanner, doc,
+              [&](const PageIterator& page) { return ListsAny(page->FindInheritedAttribute("Resources"), resources); });
+    scanner.EraseUnused();
+    scanner.EmptyUnusedPatterns();
 }
 
 void ResourceUsageScanner::ScanPage(const Page& page, bool may_prune) {
@@ -76,12 +107,14 @@ void ResourceUsageScanner::ScanPage(const Page& page, bool may_prune) {
 }
 
 bool ResourceUsageScanner::IsConcerned(const Page& page) const {
-    if (m_candidates.empty())
+    if (m_candidates.empty() && (!mp_resources || m_patterns.empty()))
         return false;
     std::vector<Obj*> starts = GetAllAppearances(page);
     if (Obj* resources = page.FindInheritedAttribute("Resources"))
         starts.push_back(resources);
     const auto lists_candidate = [this](const Obj* resources) {
+        if (mp_resources)
+            return ListsAny(resources, *mp_resources);
         return m_scanned_categories.contains(resources->FindDict("XObject")) ||
                m_scanned_categories.contains(resources->FindDict("Shading"));
     };
@@ -114,14 +147,14 @@ void ResourceUsageScanner::EmptyUnusedPatterns() {
 void ResourceUsageScanner::ScanResourceDict(const Obj* resources) {
     if (const Obj* patterns = m_may_prune ? FindEntry(resources, "Pattern", Obj::e_dict) : nullptr)
         for (const auto [name, pattern] : patterns->Entries())
-            if (pattern->IsStream())
+            if (pattern->IsStream() && IsLookedAt(pattern))
                 m_patterns.insert(SDF::Identity(pattern));
     for (const char* key : {"Shading", "XObject"}) {
         Obj* category = m_may_prune ? FindEntry(resources, key, Obj::e_dict) : nullptr;
         if (!category || !m_scanned_categories.insert(category).second)
             continue;
         for (const auto [name, resource] : category->Entries())
-            if (!m_used.contains(resource))
+            if (!m_used.contains(resource) && IsLookedAt(resource))
                 m_candidates[resource].push_back({category, name->GetName()});
     }
 }

@@ -9,6 +9,7 @@
 #include "Common/Export.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Page.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF {
 
@@ -19,6 +20,11 @@ class PDFDoc;
 VNX_API void RemoveUnusedResources(PDFDoc& doc);
 /// One flag for each page. Pages without one keep all they draw, also where they share resources with the others.
 VNX_API void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags);
+/// Only these go, wherever pages list them, and patterns too: what paints nothing is emptied.
+void RemoveUnusedResources(SDF::SDFDoc& doc, const std::unordered_set<const SDF::Obj*>& resources);
+
+/// The patterns, shadings, images and forms that are objects of their own, as a resource dictionary names them.
+std::vector<SDF::Obj*> ListPaintedResources(const SDF::Obj* resources);
 
 /// Pages that were written anew have resources of their own; what the old ones inherited would stay.
 void EraseUnusedInheritedResources(SDF::SDFDoc& doc);
@@ -29,6 +35,10 @@ bool MayPaint(const Element& element, GState::Side side);
 /// Follows content into all that it draws with, and notes which listed resources are never met.
 class ResourceUsageScanner {
 public:
+    ResourceUsageScanner() = default;
+    /// Looks at no other resources; they are given by their identities.
+    explicit ResourceUsageScanner(const std::unordered_set<const SDF::Obj*>* resources) : mp_resources(resources) {}
+
     /// With `may_prune` false the page only counts as a user.
     void ScanPage(const Page& page, bool may_prune);
     /// Whether the page can reach a dictionary that is about to lose an entry.
@@ -38,6 +48,9 @@ public:
     void EmptyUnusedPatterns();
 
 private:
+    bool IsLookedAt(const SDF::Obj* resource) const {
+        return !mp_resources || mp_resources->contains(SDF::Identity(resource));
+    }
     void ScanResourceDict(const SDF::Obj* resources);
     void MarkResourceUsed(const SDF::Obj* resource);
     void ScanAppearance(SDF::Obj* appearance, SDF::Obj* page_resources);
@@ -52,6 +65,7 @@ private:
         std::string name;
     };
 
+    const std::unordered_set<const SDF::Obj*>* mp_resources = nullptr;
     ElementReader m_reader;
     bool m_may_prune = false;
     std::map<const SDF::Obj*, std::vector<Place>> m_candidates;

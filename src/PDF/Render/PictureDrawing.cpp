@@ -1,7 +1,16 @@
 #include "PDF/Render/PictureDrawing.h"
 
+#include <algorithm>
+#include <span>
+
+#include "Common/Fractions.h"
+#include "Common/Numeric.h"
+#include "PDF/Content/ElementReaderImpl.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Render/PDFAGG/Painters/ShadingPainter.h"
 #include "PDF/Render/PDFAGG/RenderPage.h"
+#include "PDF/SoftMask.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF {
 namespace {
@@ -31,6 +40,42 @@ void DrawShading(const Shading& shading, const Common::Matrix2D& matrix, bool pa
 
 void DrawElements(IElementReader& reader, const PictureFrame& frame) {
     Paint(frame, &reader, [](RenderPage& engine, Surface&) { engine.DrawElements(); });
+}
+
+void DrawSoftMask(const SoftMask& mask, const Common::Matrix2D& matrix, const PictureFrame& frame) {
+    const std::span<uint8_t> pixels(frame.pixels, Common::CheckedProduct(frame.width, frame.height, 4));
+    const auto set_pixels = [&](auto&& get_gray) {
+        for (size_t i = 0; i < pixels.size(); i += 4) {
+            std::ranges::fill(pixels.subspan(i, 3), get_gray(pixels[i + 3]));
+            pixels[i + 3] = 255;
+        }
+    };
+    if (!mask.IsAlpha()) {
+        ColorPt backdrop, gray;
+        const ColorSpace space = mask.GetColorSpace();
+        if (space.IsNotNull() && mask.GetBackdropColor(backdrop))
+            space.Convert2Gray(backdrop, gray);
+        set_pixels([level = ToByte(gray.Get(0))](uint8_t) { return level; });
+    }
+
+    const Common::Matrix2D from_group = matrix * mask.GetMatrix();
+    CommonRect box;
+    if (!mask.GetBBox(box))
+        box = TransformRectBBox(from_group.Inverse(), frame.box);
+    ElementReaderImpl reader;
+    reader.Begin(mask.GetGroupForm());
+    DrawElements(reader, {frame.pixels, frame.width, frame.height, frame.to_pixels * from_group, box.Normalized()});
+    reader.End();
+    if (mask.IsAlpha())
+        set_pixels([](uint8_t opacity) { return opacity; });
+}
+
+Function GetTransferFunction(const SoftMask& mask) {
+    Function transfer;
+    SDF::SurviveDamage(*mask.GetSDFObj(), [&] { transfer = Function(mask.GetTransferFunct()); });
+    const bool is_usable =
+        !transfer.IsNull() && transfer.GetInputCardinality() == 1 && transfer.GetOutputCardinality() == 1;
+    return is_usable ? transfer : Function();
 }
 
 }  // namespace vnx::PDF

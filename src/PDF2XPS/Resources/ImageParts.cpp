@@ -11,7 +11,6 @@
 #include "Filters/PNGCompress.h"
 #include "Filters/WriteToMemory.h"
 #include "Image/JPEGImage.h"
-#include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Function/Function.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Image/ColorFamily.h"
@@ -117,31 +116,14 @@ namespace {
 class Canvas {
 public:
     Canvas(const CommonRect& area, const PDF::RasterSize& size)
-        : m_width(static_cast<int>(size.width)),
+        : m_area(area),
+          m_width(static_cast<int>(size.width)),
           m_height(static_cast<int>(size.height)),
           m_pixels(Common::CheckedProduct(m_width, m_height, 4)),
           m_to_pixels(m_width / area.Width(), 0, 0, m_height / area.Height(), -area.x1 * m_width / area.Width(),
                       -area.y1 * m_height / area.Height()) {}
 
-    void Fill(uint8_t gray) {
-        for (size_t i = 0; i < m_pixels.size(); i += 4) {
-            std::fill_n(&m_pixels[i], 3, gray);
-            m_pixels[i + 3] = 255;
-        }
-    }
-
-    /// `matrix` leads to the page from the drawing's own space, in which `box` lies.
-    PDF::PictureFrame GetFrame(const Matrix2D& matrix, const CommonRect& box) {
-        return {m_pixels.data(), m_width, m_height, m_to_pixels * matrix, box};
-    }
-
-    /// Opaque pixels, as light as they were opaque.
-    void ShowOpacity() {
-        for (size_t i = 0; i < m_pixels.size(); i += 4) {
-            std::fill_n(&m_pixels[i], 3, m_pixels[i + 3]);
-            m_pixels[i + 3] = 255;
-        }
-    }
+    PDF::PictureFrame GetFrame() { return {m_pixels.data(), m_width, m_height, m_to_pixels, m_area}; }
 
     void WriteColors(Filters::FilterWriter& part) {
         PDF::UnpremultiplyBGRA(m_pixels.data(), m_height, size_t{4} * m_width);
@@ -163,32 +145,11 @@ private:
         PNGCompress(part, reader, m_height, m_width, components * m_width, model, 8, nullptr, e_image_dpi);
     }
 
+    const CommonRect m_area;
     const int m_width, m_height;
     std::vector<uint8_t> m_pixels;
     const Matrix2D m_to_pixels;
 };
-
-void DrawMask(const PDF::SoftMask& mask, const Matrix2D& matrix, const CommonRect& area, Canvas& canvas) {
-    const bool is_alpha = mask.IsAlpha();
-    if (!is_alpha) {
-        double gray = 0;
-        const PDF::ColorSpace space = mask.GetColorSpace();
-        if (PDF::ColorPt backdrop; space.IsNotNull() && mask.GetBackdropColor(backdrop)) {
-            PDF::ColorPt converted;
-            space.Convert2Gray(backdrop, converted);
-            gray = converted.Get(0);
-        }
-        canvas.Fill(ToByte(gray));
-    }
-    PDF::ElementReaderImpl reader;
-    reader.Begin(mask.GetGroupForm());
-    const Matrix2D from_group = matrix * mask.GetMatrix();
-    CommonRect box;
-    if (!mask.GetBBox(box))
-        box = PDF::TransformRectBBox(from_group.Inverse(), area);
-    PDF::DrawElements(reader, canvas.GetFrame(from_group, box.Normalized()));
-    reader.End();
-}
 
 }  // namespace
 
@@ -199,14 +160,9 @@ ImageParts::Drawing ImageParts::Draw(const PDF::SoftMask& mask, const Matrix2D& 
     const std::string name =
         m_parts.Use(key, WriteContext::e_png, [=, is_xps = m_context.is_xps](Filters::FilterWriter& part) {
             Canvas canvas(area, size);
-            DrawMask(mask, matrix, area, canvas);
-            PDF::Function transfer;  // stays null for what is no function
-            SDF::SurviveDamage(*mask.GetSDFObj(), [&] { transfer = PDF::Function(mask.GetTransferFunct()); });
-            const bool is_usable =
-                !transfer.IsNull() && transfer.GetInputCardinality() == 1 && transfer.GetOutputCardinality() == 1;
-            if (mask.IsAlpha())
-                canvas.ShowOpacity();
-            canvas.WriteLuminosity(part, is_xps, is_usable ? &transfer : nullptr);
+            DrawSoftMask(mask, matrix, canvas.GetFrame());
+            const PDF::Function transfer = GetTransferFunction(mask);
+            canvas.WriteLuminosity(part, is_xps, &transfer);
         });
     return {name, static_cast<int>(size.width), static_cast<int>(size.height)};
 }
@@ -220,7 +176,7 @@ ImageParts::Drawing ImageParts::Draw(const PDF::Shading& shading, const Matrix2D
     const std::string name =
         m_parts.Use(key, WriteContext::e_png, [=, is_xps = m_context.is_xps](Filters::FilterWriter& part) {
             Canvas canvas(area, size);
-            PDF::DrawShading(shading, matrix, with_background, canvas.GetFrame({}, area));
+            PDF::DrawShading(shading, matrix, with_background, canvas.GetFrame());
             if (as_opacity)
                 canvas.WriteLuminosity(part, is_xps);
             else

@@ -79,9 +79,9 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         {"under a picture with Multiply", word + "/Multiply gs q 90 0 0 90 0 0 cm /I Do Q", "ABCDEFGH"},
         {"under a group with Multiply", word + "/Multiply gs /Veil Do", "ABCDEFGH"},
         {"under a group", word + "/Veil Do", ""},
-        {"half hidden by a mask", "/Masked gs " + word, "ABCD"},
-        {"a form half hidden by a mask", "/Masked gs /Clips Do", "insi"},
-        {"a mask that shows what is outside, too", "/Bright gs " + word, "ABCDEFGH"},
+        {"half hidden by a mask, which also blacks out a letter", "/Masked gs " + word, "A CD"},
+        {"a form half hidden by a mask", "/Masked gs /Clips Do", "i si"},
+        {"a mask that shows what is outside, too", "/Bright gs " + word, "A CDEFGH"},
         {"upwards, the first half covered", "BT /F 10 Tf 0 1 -1 0 50 10 Tm (ABCD) Tj ET 0 0 90 22 re f", "CD"},
         {"upside down, the first half covered", "BT /F 10 Tf -1 0 0 -1 50 50 Tm (ABCD) Tj ET 38 0 50 90 re f", "CD"},
         {"slanted, half covered", "BT /F 10 Tf 1 1 -1 1 20 20 Tm (ABCD) Tj ET 0 0 40 90 re f", "ABCD"},
@@ -105,7 +105,7 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
                "<61> <0061> endbfchar"),
         Stream("/Subtype /Form /BBox [0 0 100 100] /Group << /S /Transparency >>", "0 0 90 90 re f"),
         Stream("/Subtype /Form /BBox [0 0 100 100] /Group << /S /Transparency /CS /DeviceGray >>",
-               "1 g 0 0 34 100 re f")};
+               "1 g 0 0 34 100 re f 0 g 16 0 6 100 re f")};
     for (const auto& c : cases) {
         std::vector<std::string> objects = OnePage(c.content, with_unicode, more);
         objects[0] += " /OCProperties << /OCGs [7 0 R] /D << /OFF [7 0 R] >> >>";
