@@ -233,7 +233,8 @@ static class Objects {
         var comments = new XmlDocument();
         comments.Load(Path.Combine(AppDomain.CurrentDomain.BaseDirectory, "gelvane.xml"));
         foreach (var member in new[] {"T:gelvane.PDF.PDFDoc", "M:gelvane.PDF.Page.GetRotation",
-                                       "M:gelvane.PDF.TextExtractor.Word.GetCurrentNum"})
+                                       "M:gelvane.PDF.TextExtractor.Word.GetCurrentNum",
+                                       "M:gelvane.PDF.Convert.ToSvg(gelvane.PDF.PDFDoc,System.String)"})
             Expect(comments.SelectSingleNode("//member[@name='" + member + "']/summary") != null,
                    "the comment of " + member);
         var set_text = comments.SelectSingleNode("//member[@name='M:gelvane.PDF.Field.SetValue(System.String)']/summary");

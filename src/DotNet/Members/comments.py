@@ -35,9 +35,12 @@ class Comments:
         indent = " " * 4 * len(names)
         text = re.sub(rf"^({indent}(?! |//).*\))(.*?) *///< (.*)", rf"{indent}/// \3\n\1\2", text, flags=re.MULTILINE)
         member = rf"{COMMENT}^{indent}(?! |//).*?(\w+)\(([^;{{]*)\)"
+        described = "", ""
         for comment, name, parameters in re.findall(member, text, re.MULTILINE):
+            if comment or name != described[0]:  # else what is said of the overload above goes for this one, too
+                described = name, clean(comment)
             names = re.findall(r"(\w+)(?: = [^,]*)?(?:,|$)", parameters)
-            self.overloads.setdefault(name, []).append((names, parameters, clean(comment)))
+            self.overloads.setdefault(name, []).append((names, parameters, described[1]))
 
     def find(self, name, parameters):
         """Nothing, rather than what is said of another overload. Parameters are pairs of type and name."""
@@ -45,7 +48,8 @@ class Comments:
                      if len(self.overloads[name]) == 1 or all(is_like(kind, types) for kind, _ in parameters)]
         fitting = [comment for names, comment in overloads if names == [name for _, name in parameters]]
         fitting = fitting or [comment for names, comment in overloads if len(names) == len(parameters)]
-        if len(overloads) == 1 or len(fitting) == 1:
+        fitting = fitting or [comment for names, comment in overloads if len(names) > len(parameters)]
+        if len(overloads) == 1 or len(set(fitting)) == 1:
             return (fitting or [overloads[0][1]])[0]
         return ""
 

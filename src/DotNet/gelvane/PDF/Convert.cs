@@ -54,6 +54,8 @@ public partial class Convert {
         return GetZbv(in_filename, OptionRecord.Of(options));
     }
 
+    /// A folder with a web page for each page, which looks like it, the first being "cover.xhtml"; or with `SetReflow`
+    /// flowing text in one, which has the name of the document's file.
     public static void ToHtml(PDFDoc in_pdfdoc, string output_path) { ToHtml(in_pdfdoc, output_path, (SDF.Obj)null); }
     public static void ToHtml(string in_filename, string output_path) { ToHtml(in_filename, output_path, (SDF.Obj)null); }
     public static void ToHtml(PDFDoc in_pdfdoc, string output_path, HTMLOutputOptions options) {
@@ -63,6 +65,7 @@ public partial class Convert {
         ToHtml(in_filename, output_path, OptionRecord.Of(options));
     }
 
+    /// A packed book, whose name then ends in ".epub" in any case, or with `SetExpanded` a folder.
     public static void ToEpub(PDFDoc in_pdfdoc, string output_path) {
         ToEpub(in_pdfdoc, output_path, (SDF.Obj)null, null);
     }
@@ -90,6 +93,7 @@ public partial class Convert {
         ToEpub(in_filename, output_path, OptionRecord.Of(html_options), OptionRecord.Of(epub_options));
     }
 
+    /// One file with a page for each page, or for those that the options list.
     public static void ToTiff(PDFDoc in_pdfdoc, string output_path) { ToTiff(in_pdfdoc, output_path, (SDF.Obj)null); }
     public static void ToTiff(string in_filename, string output_path) { ToTiff(in_filename, output_path, (SDF.Obj)null); }
     public static void ToTiff(PDFDoc in_pdfdoc, string output_path, TiffOutputOptions options) {
