@@ -81,6 +81,10 @@ TEST(Redactor, KeepsWhatLiesOutside) {
          "BT|1 0 0 1 12 0 Tm|/F0 10 Tf|(cd) Tj|ET|"},
         {"the transform of what has gone", "q 2 0 0 2 0 0 cm 1 1 2 2 re f 20 20 2 2 re f Q", {0, 0, 9, 9},
          "q|2 0 0 2 0 0 cm|20 20 2 2 re|f|Q|"},
+        {"the transform of a text that has gone", "BT /F 10 Tf 1 0 0 1 5 0 cm (ab) Tj 1 0 0 1 0 40 Tm (cd) Tj ET",
+         {0, 0, 30, 20}, "BT|1 0 0 1 5 0 cm|1 0 0 1 0 40 Tm|/F0 10 Tf|(cd) Tj|ET|"},
+        {"the transform of a text in pieces, once", "BT /F 10 Tf 1 0 0 1 5 0 cm (abc) Tj ET", {12, 0, 16, 9},
+         "BT|1 0 0 1 5 0 cm|1 0 0 1 0 0 Tm|/F0 10 Tf|(a) Tj|1 0 0 1 12 0 Tm|(c) Tj|ET|"},
         {"part of a line", "0 5 m 100 5 l S", {40, 0, 60, 10},
          "q|100000 100000 m|-100000 100000 l|-100000 -100000 l|100000 -100000 l|h|40 0 m|40 10 l|60 10 l|60 0 l|h|W*|n|"
          "0 5 m|40 5 l|S|60 5 m|100 5 l|S|Q|"},

@@ -62,7 +62,8 @@ private:
     void WriteClip(const Element& source, const Areas& areas, Level& level);
     void BeginMark(Element& mark, Level& level);
     void EndMark(Element& mark, Level& level);
-    void Drop(const Element& element, Level& level);
+    void Drop(Element& element, Level& level);
+    void MoveTransform(Element& element, Level& level);
     void HideRestOfGroup(Level& level);
 
     RedactionCoverage Classify(const Element& element) const;
