@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <unordered_set>
 #include <vector>
 
@@ -47,21 +48,38 @@ FieldBox GetTextBox(const Widget& widget, Page::Rotate turn) {
             TurnInto(frame, turn) * Matrix2D(1, 0, 0, 1, hidden, hidden)};
 }
 
-/// Of the letters in the present appearance. Some programs keep watermarks in fields, which have no property for it.
-double ReadOpacity(const Widget& widget) {
-    Obj* const appearance = FindEntry(widget.GetSDFObj()->FindDict("AP"), "N", Obj::e_stream);
+/// What no property of a field tells of its letters. Some programs keep watermarks in fields.
+struct TextLook {
     double opacity = 1;
-    if (FindEntry(FindEntry(appearance, "Resources", Obj::e_dict), "ExtGState", Obj::e_dict))
+    double angle = 0;  ///< counter-clockwise, in the space of the appearance
+};
+
+TextLook ReadPresentLook(const Widget& widget) {
+    Obj* const appearance = FindEntry(widget.GetSDFObj()->FindDict("AP"), "N", Obj::e_stream);
+    TextLook look;
+    if (appearance)
         SDF::SurviveDamage([&] {
             ElementReaderImpl reader;
             reader.Begin(appearance, acroforms::FindInFieldOrForm(widget.GetField(), "DR"));
             while (const Element* element = NextReadable(reader))
                 if (element->GetType() == Element::e_text) {
-                    opacity = element->GetGState()->GetFillOpacity();
+                    const Matrix2D m = element->GetCTM() * element->GetTextMatrix();
+                    look = {element->GetGState()->GetFillOpacity(), std::atan2(m.m_b, m.m_a)};
                     return;
                 }
         });
-    return opacity;
+    return look;
+}
+
+/// Turned around its middle, if the letters slant, rather than stand in one of the four ways that a field has.
+FieldBox Slant(FieldBox box, double angle) {
+    constexpr double e_quarter = std::numbers::pi / 2, e_least = 0.01;
+    const double slant = angle - std::atan2(box.to_writer.m_b, box.to_writer.m_a);
+    if (std::abs(std::remainder(slant, e_quarter)) < e_least)
+        return box;
+    const double cos = std::cos(slant), sin = std::sin(slant), x = box.width / 2, y = box.height / 2;
+    box.to_writer = box.to_writer * Matrix2D(cos, sin, -sin, cos, x - cos * x + sin * y, y - sin * x - cos * y);
+    return box;
 }
 
 void WriteTextSection(const Widget& widget, const FieldCanvas& canvas) {
@@ -70,11 +88,11 @@ void WriteTextSection(const Widget& widget, const FieldCanvas& canvas) {
     canvas.writer.WriteString("EMC\n");
 }
 
-Obj* BuildFreshAppearance(const Widget& widget, SDF::SDFDoc& doc, const FieldBox& box) {
+Obj* BuildFreshAppearance(const Widget& widget, SDF::SDFDoc& doc, const FieldBox& box, double opacity = 1) {
     ElementWriter writer;
     writer.Begin(doc);
     WriteWidgetFrame(writer, widget);
-    WriteTextSection(widget, {doc, writer, box, ReadOpacity(widget)});
+    WriteTextSection(widget, {doc, writer, box, opacity});
     return SetupAppearanceForm(writer.End(), widget);
 }
 
@@ -107,8 +125,8 @@ bool IsRepeated(const Obj& present, const Obj& made) {
 /// Copies an appearance without its text, and sets the present value in the place of that.
 class AppearanceRewriter {
 public:
-    AppearanceRewriter(const Widget& widget, const FieldBox& box)
-        : m_widget(widget), m_canvas{*widget.GetSDFObj()->GetDoc(), m_writer, box, ReadOpacity(widget)} {}
+    AppearanceRewriter(const Widget& widget, const FieldBox& box, double opacity)
+        : m_widget(widget), m_canvas{*widget.GetSDFObj()->GetDoc(), m_writer, box, opacity} {}
 
     Obj* Rewrite(Obj& appearance) {
         VNX_CHECK(ReadBytes(appearance, e_max_kept_appearance_bytes).size() < e_max_kept_appearance_bytes,
@@ -218,13 +236,14 @@ void RefreshTextAppearance(Widget widget) {
     Obj* dict = widget.GetSDFObj();
     if (!HasRect(widget) || !dict->GetDoc())
         return;
-    const FieldBox box = GetTextBox(widget, GetTextTurn(widget));
+    const TextLook look = ReadPresentLook(widget);
+    const FieldBox box = Slant(GetTextBox(widget, GetTextTurn(widget)), look.angle);
     Obj* appearance = nullptr;
     if (Obj* old = FindFittingAppearance(widget))
-        SDF::SurviveDamage([&] { appearance = AppearanceRewriter(widget, box).Rewrite(*old); });
+        SDF::SurviveDamage([&] { appearance = AppearanceRewriter(widget, box, look.opacity).Rewrite(*old); });
     const bool is_fresh = !appearance;
     if (is_fresh)
-        appearance = BuildFreshAppearance(widget, *dict->GetDoc(), box);
+        appearance = BuildFreshAppearance(widget, *dict->GetDoc(), box, look.opacity);
 
     auto& made = dict->GetDoc()->GetImpl().GetAttachment<MadeAppearances>();
     const Obj* const present = FindEntry(dict->FindDict("AP"), "N");

@@ -120,18 +120,19 @@ TEST(FieldAppearance, KeepsTheTurnOfTheOldOne) {
     }
 }
 
-TEST(FieldAppearance, AWatermarkStaysSeeThrough) {
+TEST(FieldAppearance, AWatermarkStaysSeeThroughAndSlants) {
     for (const std::string box : {"0 0 100 20", "9 9 109 29"}) {
         const auto doc = MakeDoc(
             FormPage({text_field + "/AP <</N 6 0 R>>",
                       Stream("/BBox [" + box + "] /Resources <</ExtGState <</G <</ca .25>>>> /Font <</F 7 0 R>>>>",
-                             "/G gs BT /F 9 Tf (old) Tj ET"),
+                             "/G gs BT /F 9 Tf .8 .6 -.6 .8 30 5 Tm (old) Tj ET"),
                       "/Type /Font /Subtype /Type1 /BaseFont /Courier"}));
         for (int round = 0; round < 2; ++round) {
             GetWidget(*doc).RefreshAppearance();
             const SDF::Obj* const resources = GetWidget(*doc).GetAppearance()->FindDict("Resources");
             ASSERT_TRUE(resources->FindDict("ExtGState")) << box;
             EXPECT_EQ(resources->FindDict("ExtGState")->DictBegin().Value()->FindNumber("ca"), 0.25) << box;
+            EXPECT_THAT(ContentOf(GetWidget(*doc).GetAppearance()), HasSubstr("0.8 0.6 -0.6 0.8 ")) << box;
         }
     }
 }
