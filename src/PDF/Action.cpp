@@ -52,6 +52,7 @@ Obj* CreateDict(SDFDoc& doc, Action::Type type) {
 
 /// An action with one entry, in the document of its value.
 Action CreateWith(Action::Type type, const char* key, const Obj* value) {
+    CheckExists(value);
     Obj* dict = CreateDict(GetDocOf(value), type);
     dict->Put(key, SDF::Identity(value));
     return Action(dict);
@@ -86,6 +87,7 @@ uint32_t WithBit(uint32_t flags, unsigned bit, bool value) {
 Action Action::CreateGoto(const Destination& dest) { return CreateWith(e_GoTo, "D", dest.GetExplicitDestObj()); }
 
 Action Action::CreateGoto(std::string_view key, const Destination& dest) {
+    CheckExists(dest.GetSDFObj());
     SDFDoc& doc = GetDocOf(dest.GetExplicitDestObj());
     SDF::NameTree dests = SDF::NameTree::Create(doc, "Dests");
     VNX_CHECK(dests.IsValid(), "Corrupt NameTree");

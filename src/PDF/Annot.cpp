@@ -186,7 +186,10 @@ void Annot::SetContents(const UString& contents) { GetContentsHolder().GetDict()
 
 Page Annot::GetPage() const { return Page(GetDict().FindObj("P")); }
 
-void Annot::SetPage(const Page& page) { GetDict().Put("P", SDF::Identity(page.GetSDFObj())); }
+void Annot::SetPage(const Page& page) {
+    CheckExists(page.GetSDFObj());
+    GetDict().Put("P", SDF::Identity(page.GetSDFObj()));
+}
 
 int Annot::GetStructParent() const { return GetDict().FindInt("StructParent"); }
 
@@ -194,7 +197,10 @@ void Annot::SetStructParent(int key) { GetDict().PutNumber("StructParent", key);
 
 Obj* Annot::GetOptionalContent() const { return GetDict().FindObj("OC"); }
 
-void Annot::SetOptionalContent(Obj* content) { GetDict().Put("OC", content); }
+void Annot::SetOptionalContent(Obj* content) {
+    CheckExists(content);
+    GetDict().Put("OC", content);
+}
 
 // ---- Colour and border
 

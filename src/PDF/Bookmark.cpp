@@ -87,6 +87,7 @@ Obj* Bookmark::GetItem() const {
 }
 
 Obj* Bookmark::GetLinkableItem() const {
+    CheckExists(mp_obj);
     VNX_CHECK(mp_obj && mp_obj->IsIndirect(), "Invalid Bookmark");
     return mp_obj;
 }
@@ -232,6 +233,7 @@ Bookmark GetFirstBookmark(SDF::SDFDoc& doc) {
 
 void AppendTopLevelBookmark(SDF::SDFDoc& doc, const Bookmark& bookmark) {
     Obj* item = bookmark.GetSDFObj();
+    CheckExists(item);
     VNX_CHECK(bookmark.IsValid() && item->IsIndirect() && item->GetDoc() == &doc, "Invalid Bookmark");
     CheckUnlinked(*item);
 

@@ -71,6 +71,7 @@ bool Destination::IsValid() const {
 
 Obj* Destination::GetExplicitDestObj() const {
     VNX_CHECK(mp_dest, "The Destination is not valid");
+    CheckExists(mp_dest);
     return mp_dest->IsArray() ? mp_dest : mp_dest->GetValue("D");
 }
 

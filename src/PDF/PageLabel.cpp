@@ -139,8 +139,10 @@ PageLabel PDFDoc::GetPageLabel(int page_num) const {
 }
 
 void PDFDoc::SetPageLabel(int page_num, const PageLabel& label) {
-    if (page_num < 1 || page_num > GetPageCount() || !label.IsValid())
-        return;
+    VNX_CHECK(page_num >= 1 && page_num <= GetPageCount(),
+              "There is no page " + std::to_string(page_num) + " to label: pages count from 1");
+    CheckExists(label.GetSDFObj());
+    VNX_CHECK(label.IsValid(), "Operation on invalid object");
     if (!GetRoot()->FindDict("PageLabels")) {
         GetRoot()->Put("PageLabels", GetSDFDoc().CreateIndirectDict());
         if (page_num > 1)

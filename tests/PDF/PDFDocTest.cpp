@@ -1,13 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "Filters/Filter.h"
+#include "PDF/Action.h"
+#include "PDF/Annots/Popup.h"
 #include "PDF/Annots/Text.h"
 #include "PDF/Annots/Widget.h"
+#include "PDF/Bookmark.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/FileSpec.h"
 #include "PDF/Image/Image.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/PageLabel.h"
 #include "PDF/Redactor.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
@@ -137,6 +143,12 @@ TEST(PDFDoc, WhatASaveHasRemovedIsNeitherChangedNorAttached) {
         ElementBuilder builder;
         const Image image = Image::Create(doc.GetSDFDoc(), AsBytes("x"), 1, 1, 8, ColorSpace::CreateDeviceGray());
         const Element* element = builder.CreateImage(image);
+        SDF::SDFDoc& sdf_doc = doc.GetSDFDoc();
+        const Bookmark chapter = Bookmark::Create(doc, u"Chapter");
+        const FileSpec file = FileSpec::CreateURL(sdf_doc, "http://localhost");
+        const Annots::Popup popup = Annots::Popup::Create(sdf_doc, Rect(0, 0, 9, 9));
+        const PageLabel label = PageLabel::Create(sdf_doc, PageLabel::e_decimal);
+        const Destination top = Destination::CreateFit(page);
         SaveIn(folder, doc, flags);
 
         Annots::Text added = create_note();
@@ -146,7 +158,14 @@ TEST(PDFDoc, WhatASaveHasRemovedIsNeitherChangedNorAttached) {
         EXPECT_ANY_THROW(removed.SetContents("old"));
         EXPECT_EQ(added.GetContents(), "new");
         EXPECT_FAILS(doc.GetPage(1).AnnotPushBack(never_attached.GetSDFObj()), "doesn't exist any more");
-        EXPECT_FAILS(doc.PagePushBack(unused), "can't be added");
+        const std::function<void()> attachments[] = {
+            [&] { doc.PagePushBack(unused); },       [&] { doc.AddRootBookmark(chapter); },
+            [&] { Action::CreateSubmitForm(file); }, [&] { Action::CreateGoto(top); },
+            [&] { added.SetPopup(popup); },          [&] { added.SetOptionalContent(file.GetSDFObj()); },
+            [&] { doc.SetPageLabel(1, label); },
+        };
+        for (const auto& attach : attachments)
+            EXPECT_FAILS(attach(), "doesn't exist any more") << &attach - attachments;
         ElementWriter writer;
         writer.Begin(doc.GetPage(1));
         EXPECT_FAILS(writer.WritePlacedElement(element), "doesn't exist any more");

@@ -35,6 +35,8 @@ TEST(PageLabel, SpellsItsNumbers) {
 TEST(PageLabel, RangesBeginAndEnd) {
     const TempFolder folder;
     const auto doc = MakeNumberedPages("p", 9);
+    for (const int page : {0, 11})
+        EXPECT_FAILS(doc->SetPageLabel(page, PageLabel::Create(doc->GetSDFDoc(), PageLabel::e_decimal)), "no page");
     doc->SetPageLabel(5, PageLabel::Create(doc->GetSDFDoc(), PageLabel::e_roman_lowercase, "App ", 3));
     EXPECT_EQ(doc->GetPageLabel(4).GetLabelTitle(4), "4");
     EXPECT_EQ(doc->GetPageLabel(4).GetLastPageNum(), 4);

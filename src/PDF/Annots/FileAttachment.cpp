@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/IconAppearance.h"
+#include "PDF/Utility/Entries.h"
 #include "PDF/Utility/NameEntry.h"
 
 namespace vnx::PDF::Annots {
@@ -92,7 +93,8 @@ FileSpec FileAttachment::GetFileSpec() const { return FileSpec(GetDict().FindObj
 
 void FileAttachment::SetFileSpec(const FileSpec& file) {
     SDF::Obj& dict = GetDict();
-    if (Exists(file.GetSDFObj()))
+    CheckExists(file.GetSDFObj());
+    if (file.GetSDFObj())
         dict.Put("FS", file.GetSDFObj());
 }
 

@@ -29,7 +29,10 @@ void Markup::SetSubject(const UString& subject) { GetDict().PutText("Subj", subj
 
 Popup Markup::GetPopup() const { return Popup(GetDict().FindObj("Popup")); }
 
-void Markup::SetPopup(const Popup& popup) { GetDict().Put("Popup", SDF::Identity(popup.GetSDFObj())); }
+void Markup::SetPopup(const Popup& popup) {
+    CheckExists(popup.GetSDFObj());
+    GetDict().Put("Popup", SDF::Identity(popup.GetSDFObj()));
+}
 
 double Markup::GetOpacity() const { return GetDict().FindNumber("CA", 1); }
 

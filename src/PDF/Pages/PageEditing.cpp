@@ -88,6 +88,7 @@ Page PDFDoc::PageCreate(const Rect& media_box) {
 }
 
 void PDFDoc::PageInsert(PageIterator& where, const Page& page) {
+    CheckExists(page.GetSDFObj());
     VNX_CHECK(IsDict(page.GetSDFObj()), "NULL page can't be added to the document");
     VNX_CHECK(page.IsValid() && !page.GetSDFObj()->HasKey("Kids") && !page.GetSDFObj()->HasKey("Pages"),
               "The object is not a page");

@@ -33,6 +33,7 @@ Obj* MakeArray(Obj* parent) {
 
 void InsertElement(Obj* parent, Obj* element, int position) {
     VNX_CHECK(parent && element, "Operation on invalid object");
+    CheckExists(element);
     const size_t index = position < 0 ? SIZE_MAX : position;
     MakeArray(parent)->Insert(index, SDF::Identity(element))->Put("P", SDF::Identity(parent));
 }
