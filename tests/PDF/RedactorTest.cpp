@@ -266,6 +266,22 @@ TEST(Redactor, FontsForgetWhatOnlyRemovedTextSaid) {
     }
 }
 
+TEST(Redactor, FontsThatNameNoLettersForgetTheirOrder) {
+    const TempFolder folder;
+    auto objects = PagesInAFontNumberedByUse("<010203040205>", "<060504>");
+    objects[6].erase(objects[6].find("/ToUnicode"));
+    const auto doc = MakeDoc(objects);
+    const std::string shown = PeerPixels(SaveIn(folder, *doc), 2);
+    Remove(*doc, {0, 0, 70, 40});
+    EXPECT_EQ(ContentOf(doc->GetPage(2).GetContents()).find("<060504>"), std::string::npos);
+    const std::string still_shown = PeerPixels(SaveIn(folder, *doc), 2);
+    ASSERT_EQ(still_shown.size(), shown.size());
+    int changed = 0;
+    for (size_t i = 0; i < shown.size(); ++i)
+        changed += std::abs(static_cast<uint8_t>(shown[i]) - static_cast<uint8_t>(still_shown[i])) > 90;
+    EXPECT_EQ(changed, 0);
+}
+
 TEST(Redactor, FontsWithoutAProgramForgetItToo) {
     const std::string widths = " /FirstChar 1 /LastChar 6 /Widths [500 600 700 800 900 1000] ";
     const std::string type3 =

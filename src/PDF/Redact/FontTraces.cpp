@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Optimize/ContentSurvey.h"
@@ -10,6 +11,7 @@
 #include "PDF/Redact/FontLetters.h"
 #include "PDF/Redact/TextRecoder.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Writer/ContentOutput.h"
 #include "SDF/CacheIdentifier.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
@@ -149,12 +151,9 @@ bool FontTraces::NumberFonts(const Page& page) {
         if (list->FindObj(name)->IsIndirect())  // several resources share the list
             continue;
         SDF::ObjPtr font = list->Take(name);
-        std::vector<const Obj*>& known = m_numbered[std::string(font->FindName("BaseFont"))];
-        const auto equal =
-            std::ranges::find_if(known, [&](const Obj* other) { return other->IsEqualValue(font.get()); });
-        const Obj* const numbered = equal != known.end() ? *equal : m_doc.GetImpl().AddObj(font->Clone());
-        if (equal == known.end())
-            known.push_back(numbered);
+        const Obj*& numbered = m_numbered[Common::ToStdString(ContentOutput().Object(*font).GetData())];
+        if (!numbered)
+            numbered = m_doc.GetImpl().AddObj(font->Clone());
         list->Put(name, numbered);
         m_doc.GetImpl().KeepRemoved(std::move(font));  // programs may hold it
     }

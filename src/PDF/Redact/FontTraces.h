@@ -50,7 +50,7 @@ private:
 
     // What `NumberFonts` has done.
     std::unordered_set<const SDF::Indirect*> m_searched;
-    std::map<std::string, std::vector<const SDF::Obj*>> m_numbered;  ///< by /BaseFont
+    std::map<std::string, const SDF::Obj*> m_numbered;  ///< by their syntax
     bool m_has_numbered_all = false;
 };
 
