@@ -10,6 +10,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/Number.h"
+#include "SDF/Save/DocSaver.h"
 
 namespace vnx::FDF {
 
@@ -198,6 +199,7 @@ void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj
 }  // namespace
 
 std::unique_ptr<FDFDoc> ExtractFormData(SDFDoc& doc, PDFDoc::ExtractFlag flag) {
+    SDF::CheckUnlocked(doc.GetImpl());  // else the values would be noise
     auto fdf_doc = std::make_unique<FDFDoc>();
     Obj* fdf = fdf_doc->GetFDF();
     ExtractID(doc, fdf);

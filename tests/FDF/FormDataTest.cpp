@@ -5,6 +5,7 @@
 #include "PDF/Annots/FreeText.h"
 #include "PDF/OCG/Context.h"
 #include "SDF/Damage.h"
+#include "SDF/Security/StdSecurityHandler.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Run.h"
@@ -60,6 +61,19 @@ TEST(FormData, ValuesTravelFromAFilledFormToABlankOne) {
     const std::string merged = as_qpdf_sees_it(*blank);
     EXPECT_EQ(merged, as_qpdf_sees_it(*filled));
     EXPECT_NE(merged.find("\"value\": \"u:東京\""), std::string::npos) << merged;
+}
+
+TEST(FormData, NoNoiseIsTakenOutOfALockedForm) {
+    const TempFolder folder;
+    const auto doc = MakeBlankForm();
+    doc->FieldFind("person.name")->SetValue(u"Ann");
+    auto handler = std::make_unique<SDF::StdSecurityHandler>(SDF::StdSecurityHandler::e_AES_256);
+    handler->ChangeUserPassword("key");
+    doc->SetSecurityHandler(std::move(handler));
+    PDFDoc locked(UString::FromUtf8(SaveIn(folder, *doc)));
+    EXPECT_FAILS(locked.FDFExtract(), "has not been authorized");
+    ASSERT_TRUE(locked.InitStdSecurityHandler("key"));
+    EXPECT_NE(locked.FDFExtract()->SaveAsXFDF().find("<value>Ann</value>"), std::string::npos);
 }
 
 TEST(FormData, MergedValuesBelongToTheDocument) {

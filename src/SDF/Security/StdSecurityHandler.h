@@ -62,7 +62,8 @@ public:
     /// passwords are then written anew.
     void ChangeRevisionNumber(int rev_num);
     int GetRevisionNumber() const { return m_lock.revision; }
-    /// Both passwords stay what they are, known or not.
+    /// Both passwords stay what they are, known or not. Readers take the other rights of a document with RC4 and 40
+    /// bits from `e_doc_modify`, `e_print`, `e_extract_content` and `e_mod_annot`.
     void SetPermission(Permission perm, bool value);
     /// Only with AES: RC4 encrypts them in any case.
     void SetEncryptMetadata(bool encrypt_metadata);
