@@ -4,6 +4,7 @@
 #include "Common/Numeric.h"
 #include "FDF/FormData.h"
 #include "PDF/Action.h"
+#include "PDF/Annot.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
@@ -105,6 +106,12 @@ private:
     std::set<std::pair<int, UString>> m_full, m_last_parts;
 };
 
+/// XFDF hardly has any, and without one other programs show little or nothing of a comment.
+void AddMissingAppearance(Annot annot) {
+    if (annot.IsMarkup() && !annot.GetAppearance() && annot.CanRefreshAppearance())
+        SDF::SurviveDamage(*annot.GetSDFObj(), [&] { annot.RefreshAppearance(/*prepare=*/true); });
+}
+
 void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
     const WidgetNames widgets(doc);
     const auto is_new = [&](const Obj* annot) {
@@ -129,6 +136,7 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
             PutPagesInDestinations(doc, annot);
         lists.Separate(*page);
         page->AnnotPushBack(annot);
+        AddMissingAppearance(Annot(annot));
     }
 }
 

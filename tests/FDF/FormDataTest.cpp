@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "FDF/FormData.h"
@@ -130,6 +131,17 @@ TEST(FormData, CommentsTakeFontsAlongThatAwaitASave) {
 
     target->FDFMerge(FDFDoc(UString::FromUtf8(path)));
     EXPECT_TRUE(PeerPixels(SaveIn(folder, *target)) == PeerPixels(SaveIn(folder, *source)));
+}
+
+TEST(FormData, OtherProgramsShowCommentsThatCameAsXFDF) {
+    const TempFolder folder;
+    const auto target = MakeForm("", "", {});
+    target->FDFMerge(*FDFDoc::CreateFromXFDF(
+        u"<xfdf><annots><freetext page='0' rect='10,10,300,60'><contents>你好</contents></freetext>"
+        u"<line page='0' rect='10,90,300,110' start='20,100' end='290,100' color='#FF0000'/></annots></xfdf>"));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(Annot(target->GetPage(1).GetAnnot(i)).GetAppearance()) << i;
+    EXPECT_THAT(RunProgram({"pdffonts", SaveIn(folder, *target)}).output, testing::HasSubstr("yes yes yes"));
 }
 
 TEST(FormData, MergingIntoACopyOfTheFormAddsNoWidgetTwice) {

@@ -13,6 +13,7 @@
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Content/NextReadable.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Geometry/PathBounds.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/DocImpl.h"
@@ -96,17 +97,18 @@ Obj* BuildFreshAppearance(const Widget& widget, SDF::SDFDoc& doc, const FieldBox
     return SetupAppearanceForm(writer.End(), widget);
 }
 
+/// Whether the box is that of an appearance which is made for the widget.
+bool IsFrameBox(const CommonRect& box, const Widget& widget) {
+    const CommonRect frame = GetFrameBox(widget);
+    const auto differences = {box.x1, box.y1, box.Width() - frame.x2, box.Height() - frame.y2};
+    return std::ranges::all_of(differences, [](double difference) { return std::abs(difference) <= 0.01; });
+}
+
 /// The normal appearance, if it was made for a widget of this size.
 Obj* FindFittingAppearance(const Widget& widget) {
     Obj* appearance = FindEntry(widget.GetSDFObj()->FindDict("AP"), "N", Obj::e_stream);
     Obj* bbox = FindEntry(appearance, "BBox");
-    if (!StartsWithNumbers(bbox, 4))
-        return nullptr;
-    const CommonRect old = Rect(bbox).Normalized(), wanted = GetFrameBox(widget);
-    for (const double difference : {old.x1, old.y1, old.Width() - wanted.x2, old.Height() - wanted.y2})
-        if (!(std::abs(difference) <= 0.01))
-            return nullptr;
-    return appearance;
+    return StartsWithNumbers(bbox, 4) && IsFrameBox(Rect(bbox).Normalized(), widget) ? appearance : nullptr;
 }
 
 /// Whether what was made says nothing new, as when a form that asks for appearances is opened once more.
@@ -135,6 +137,7 @@ public:
         m_writer.Begin(m_canvas.doc);
         bool has_text = false;
         while (Element* element = NextReadable(m_reader)) {
+            VNX_CHECK(m_section_depth == 0 || !IsFrame(*element), "The frame is part of the text");
             Copy(*element);
             if (!has_text && BeginsTextSection(*element)) {
                 m_canvas.box.to_writer = element->GetCTM().Inverse() * m_canvas.box.to_writer;
@@ -152,6 +155,14 @@ private:
     static bool BeginsTextSection(const Element& element) {
         return element.GetType() == Element::e_marked_content_begin && element.GetMCTag() &&
                element.GetMCTag()->IsName("Tx");
+    }
+
+    /// Browsers draw background and border behind the start of the text's section, where they would go with the text.
+    bool IsFrame(const Element& element) const {
+        CommonRect box;
+        return element.GetType() == Element::e_path && (element.IsFilled() || element.IsStroked()) &&
+               CalcPathBBox(element.GetPathPoints(), element.GetPathTypes(), box) &&
+               IsFrameBox(TransformRectBBox(element.GetCTM(), box), m_widget);
     }
 
     bool BelongsToOldValue(const Element& element) const {

@@ -45,6 +45,7 @@ TEST(FieldAppearance, KeepsWhatLiesAroundTheText) {
         {"behind the text",     "0 0 100 20",    "/Tx BMC /P BMC EMC 8 8 8 8 re f EMC 7 7 7 7 re S",  "7 7 7 7 re"},
         {"no section for text", "0 0 100.005 20", "q 2 0 0 2 0 0 cm 7 7 7 7 re f BT /Cour 9 Tf (old) Tj ET", "7 7 7 7 re"},
         {"a moved section",     "0 0 100 20",    "1 0 0 1 5 5 cm 7 7 7 7 re f /Tx BMC EMC",           "7 7 7 7 re"},
+        {"a frame in the text", "0 0 100 20",    "/Tx BMC q 1 g 0 0 100.005 20 re f 8 8 8 8 re f EMC", "0 0 100 20 re"},
         {"another size",        "0 0 100.02 20", "8 8 8 8 re f",                                      "0 0 100 20 re"},
         {"another origin",      "5 5 105 25",    "8 8 8 8 re f",                                      "0 0 100 20 re"},
         {"no box",              "/a",            "8 8 8 8 re f",                                      "0 0 100 20 re"},
