@@ -139,8 +139,9 @@ void FindTables(PageStore& page) {
         Grouping<TextLineGroup> paragraphs, blocks;
         CopyGroups(all_paragraphs[column], paragraphs);
         CopyGroups(all_blocks[column], blocks);
-        const Grouping<TextLineGroup> found = ExpandTables(
-            DetectTables(paragraphs, blocks, page.block_graph, page.table_grids), page.table_grids, row_borders);
+        const Grouping<TextLineGroup> found =
+            ExpandTables(DetectTables(paragraphs, blocks, page.block_graph, page.table_grids, page.text_lines),
+                         page.table_grids, row_borders);
         CopyGroups(ListGroups(found), page.paragraphs_and_tables);
     }
     Grouping<TextLineGroup>& groups = page.paragraphs_and_tables;

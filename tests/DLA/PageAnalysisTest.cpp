@@ -249,6 +249,62 @@ TEST(PageAnalysis, AHeadingPartsTheTablesAroundIt) {
     EXPECT_EQ(Analyse({content + "BT /F 15 Tf 10 200 Td (Drinks) Tj ET"}), "\nDrinks\n\n--\n");
 }
 
+/// How many regions the page has, and the first if that is a table.
+std::string FindFirstTable(const std::string& content) {
+    const auto doc = vnx::Test::MakeTextDoc({content});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis({doc->GetPage(1)}, resources);
+    const auto& regions = analysis.Next()->regions;
+    const auto table = std::dynamic_pointer_cast<Table>(regions.at(0));
+    return std::to_string(regions.size()) + (table ? ": " + ToText(*table) : "");
+}
+
+TEST(PageAnalysis, FindsColumnsThatStandAsCloseAsWords) {
+    const char* const towns[] = {"Berlin", "Rome", "Paris", "London", "Oslo", "Lisbon", "Bern", "Vienna", "Prague"};
+    for (const int leading : {12, 22}) {
+        std::string content = At(10, 270, "Town") + At(50, 270, "Women") + At(90, 270, "Men"),
+                    expected = "1: Town|Women|Men";
+        for (int row = 0; row < 9; ++row) {
+            const int y = 270 - leading * (row + 1);
+            const std::string women = std::to_string(31024 + 977 * row), men = std::to_string(30122 + 1013 * row);
+            content += At(10, y, towns[row]) + At(50, y, women) + At(84, y, men);
+            expected += "/" + (towns[row] + ("|" + women) + "|" + men);
+        }
+        EXPECT_EQ(FindFirstTable(content), expected) << leading;
+    }
+}
+
+TEST(PageAnalysis, BlanksAboveEachOtherPartNoAddresses) {
+    const char* const streets[] = {"Hill Road", "Church Lane", "Mill Street", "Station Road", "Sea View",
+                                   "Long Row",  "High Street", "Bridge Road", "Old Market"};
+    std::string content, expected;
+    for (int row = 0; row < 9; ++row) {
+        const std::string address = std::to_string(12 + 7 * row) + " " + streets[row];
+        content += At(10, 270 - 12 * row, address);
+        expected += address + "\n";
+    }
+    EXPECT_EQ(Analyse({content}), expected + "--\n");
+}
+
+TEST(PageAnalysis, NumbersWithAHeadOfTheirOwnAreAColumn) {
+    EXPECT_EQ(FindFirstTable(At(10, 250, "No.") + At(34, 250, "Text") + At(200, 250, "Price") + At(22, 230, "1") +
+                             At(34, 230, "Paper") + At(200, 230, "4.50") + At(22, 210, "2") + At(34, 210, "Black ink") +
+                             At(200, 210, "30.50") + At(22, 190, "3") + At(34, 190, "Service") + At(200, 190, "99.00")),
+              "1: No.|Text|Price/1|Paper|4.50/2|Black ink|30.50/3|Service|99.00");
+}
+
+TEST(PageAnalysis, TwoListsSideBySideAreNoTable) {
+    const char* const lists[][3] = {
+        {"Bread",  "Butter", "Cheese"  },
+        {"Hammer", "Nails",  "A ladder"}
+    };
+    std::string content;
+    for (int list = 0; list < 2; ++list)
+        for (int row = 0; row < 3; ++row)
+            content += At(10 + 150 * list, 250 - 25 * row, lists[list][row]);
+    EXPECT_EQ(Analyse({content}), "Bread\nButter\nCheese\n\nHammer\nNails\nA ladder\n--\n");
+}
+
 TEST(PageAnalysis, JoinsBulletsWithTheirText) {
     EXPECT_EQ(Analyse({At(10, 250, "-") + At(40, 250, "first group") + At(10, 230, "-") + At(40, 230, "second group") +
                        At(10, 210, "-") + At(40, 210, "third group")}),

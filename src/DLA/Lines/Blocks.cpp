@@ -126,15 +126,28 @@ std::vector<Lines> SplitIntoColumns(const Rows& piece) {
     return columns;
 }
 
-void AddBlock(const Lines& lines, Grouping<TextLineGroup>& blocks) {
+void AddBlock(const Lines& lines, Grouping<TextLineGroup>& blocks, Region::Label label = Region::e_unlabelled) {
     if (lines.empty())
         return;
     TextLineGroup block;
     block.m_id = static_cast<uint32_t>(blocks.size());
     block.m_kind = Region::e_text;
+    block.m_label = label;
     block.m_children = lines;
     block.UpdateProperties();
     blocks.Add(std::move(block));
+}
+
+/// Listings and the texts above, between and below them.
+void AddListings(const Lines& block, Grouping<TextLineGroup>& blocks) {
+    std::vector<Lines> pieces;
+    for (const Lines& row : SplitIntoLines(block)) {
+        if (pieces.empty() || pieces.back().front()->m_is_in_listing != row.front()->m_is_in_listing)
+            pieces.emplace_back();
+        pieces.back().insert(pieces.back().end(), row.begin(), row.end());
+    }
+    for (const Lines& piece : pieces | std::views::reverse)
+        AddBlock(piece, blocks, piece.front()->m_is_in_listing ? Region::e_table : Region::e_unlabelled);
 }
 
 // What tells running text.
@@ -183,7 +196,8 @@ std::vector<size_t> CountNumbers(const Grouping<TextLineGroup>& blocks) {
 Measures Measure(TextLineGroup& block, const Graph<TextLineGroup>::Neighbours& neighbours,
                  const std::vector<size_t>& number_counts) {
     const Rows rows = SplitIntoLines(block.GetChildren());
-    Measures measures{&block, rows.size(), block.GetWidth(), GetTextDensity(block, rows)};
+    const size_t text_line_count = block.m_label == Region::e_table ? 0 : rows.size();
+    Measures measures{&block, text_line_count, block.GetWidth(), GetTextDensity(block, rows)};
     for (const Side side : {e_left, e_right})
         for (const TextLineGroup* other : neighbours[side])
             measures.width_deviation =
@@ -258,7 +272,9 @@ Grouping<TextLineGroup> TransferSegments(const Grouping<TextSegment>& segments, 
         const bool has_columns = pieces.size() > 1 && std::ranges::any_of(pieces, [](const Rows& piece) {
                                      return piece.size() > 1 && piece.front().size() > 1;
                                  });
-        if (has_columns)
+        if (std::ranges::any_of(block, &TextSegment::m_is_in_listing))
+            AddListings(block, blocks);
+        else if (has_columns)
             std::ranges::move(pieces, std::back_inserter(torn_pieces));
         else
             AddBlock(block, blocks);

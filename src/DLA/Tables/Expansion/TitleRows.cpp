@@ -44,8 +44,9 @@ std::optional<size_t> FindFullWidthRow(const WorkingList& list, const TextLineGr
         size_t count = row.size();
         for (size_t j = 0; j + 1 < count; ++j)
             count -= IsLabelOf(*row[j], *row[j + 1]);
-        if (count < 3 && GetSummedWidth(row) > 0.75 * page_width && !IsNumericText(*row.back(), false) &&
-            !HasRuledCells(row, grid) && !list.IsBetweenRowBorders(table, row))
+        const TextSegment& last = *row.back();
+        if (count < 3 && GetSummedWidth(row) > 0.75 * page_width && !IsNumericText(last, false) &&
+            !IsYearOrDateText(last.m_text.View()) && !HasRuledCells(row, grid) && !list.IsBetweenRowBorders(table, row))
             return i;
     }
     return {};
