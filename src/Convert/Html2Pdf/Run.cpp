@@ -35,7 +35,7 @@ std::string GetModulePath() {
 void NoteMissingParts(const PDFDoc& doc, const std::string& log) {
     std::istringstream lines(log);
     for (std::string line; std::getline(lines, line);)
-        for (const char* part : {"image", "stylesheet", "inline SVG"})
+        for (const char* part : {"image", "stylesheet", "inline SVG", "letters"})
             if (line.starts_with(std::string("Failed to load ") + part))
                 SDF::NoteDamage(doc.GetSDFDoc(), {line});
 }

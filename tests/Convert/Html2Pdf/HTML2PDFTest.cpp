@@ -220,6 +220,22 @@ TEST(HTML2PDF, PrintsRealPages) {
     HTML2PDF::SetModulePath({});
 }
 
+TEST(HTML2PDF, TellsLettersThatShareGlyphsAndThoseWithout) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    const TempFolder folder;
+    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    PDFDoc doc;
+    Convert::ToPdf(doc, Text(folder.Write("page.html", "<p dir=rtl>בָּרָא הַשָּׁמַיִם כתבה<p dir=rtl>\U00030000")));
+    HTML2PDF::SetModulePath({});
+    TextExtractor extractor;
+    extractor.SetRightToLeft(true);
+    extractor.Begin(doc.GetPage(1));
+    EXPECT_EQ(extractor.GetAsText().ConvertToUtf8(), "בָּרָא הַשָּׁמַיִם כתבה\n");
+    ASSERT_EQ(SDF::GetDamageNotes(doc.GetSDFDoc()).size(), 1u);
+    EXPECT_EQ(SDF::GetDamageNotes(doc.GetSDFDoc())[0].message, "Failed to load letters that no installed font has");
+}
+
 /// The colours that a page shows.
 std::set<std::string> ColorsOf(PDFDoc& doc) {
     const TempFolder folder;
