@@ -212,7 +212,7 @@ std::string ChooseButtonState(const Widget& widget) {
 
     // The value of a group of radio buttons names one of them.
     const std::string chosen(value->IsName() ? value->GetNameView() : value->GetStringView());
-    const bool is_one_of_several = field.GetType() == Field::e_radio && !widget.GetSDFObj()->FindObj("T");
+    const bool is_one_of_several = field.GetType() == Field::e_radio;
     return !is_one_of_several || state == chosen || FindEntry(FindStates(widget), chosen) ? chosen : "Off";
 }
 

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <thread>
 
+#include "PDF/Annots/ButtonAppearance.h"
 #include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Annots/WidgetFrame.h"
 #include "PDF/PDFDraw.h"
@@ -164,6 +165,14 @@ TEST(FieldAppearance, RepairsTheStateOfAButtonButNeverSwitchesIt) {
         const auto doc = MakeDoc(FormPage({"/FT /Btn /AP <</N <</Yes 4 0 R>>>> "s + c.entries}));
         GetWidget(*doc).GetField().RefreshAppearance();
         EXPECT_STREQ(GetWidget(*doc).GetActiveAppearanceState(), c.state) << c.entries;
+    }
+}
+
+TEST(FieldAppearance, RadioButtonsThatDontTellTheirValueAreOff) {
+    // The second is what the first becomes when its page is copied.
+    for (const char* button : {"/Parent <</FT /Btn /Ff 32768 /T (a) /V /b>>", "/FT /Btn /Ff 32768 /T (a) /V /b"}) {
+        const auto doc = MakeDoc(FormPage({button + " /Rect [0 0 20 20]"s}));
+        EXPECT_EQ(ChooseButtonState(GetWidget(*doc)), "Off") << button;
     }
 }
 
