@@ -53,7 +53,8 @@ TEST(ConvertOffice, AppendsTheDocumentsPages) {
 TEST(ConvertOffice, SaysWhyThereAreNoPages) {
     const TempFolder folder;
     const std::string letter = folder.Write("letter.docx", "x"), other = folder.Write("model.vsdx", "x"),
-                      unknown = folder.Write("data.xyz", "x"), no_file = folder / "folder.odt";
+                      unknown = folder.Write("data.xyz", "x"), empty = folder.Write("empty.odt", ""),
+                      no_file = folder / "folder.odt";
     std::filesystem::create_directory(no_file);
     const char* const nobody = "Unable to find application to convert file to pdf";
     const struct {
@@ -67,6 +68,7 @@ TEST(ConvertOffice, SaysWhyThereAreNoPages) {
         {"exit 0",              unknown, Convert::Printer::e_auto,         nobody                        },
         {"echo it is torn >&2", letter,  Convert::Printer::e_auto,         "it is torn"                  },
         {"echo no >&2",         no_file, Convert::Printer::e_auto,         "Unable to open the file"     },
+        {"echo no >&2",         empty,   Convert::Printer::e_auto,         "The file is empty."          },
     };
     for (const auto& c : cases) {
         const FakeOffice office(c.office);

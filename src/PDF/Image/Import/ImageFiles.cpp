@@ -122,11 +122,13 @@ Image StoreColorsOfJPEG2000(SDFDoc& doc, const Img::Image& decoded, const ColorS
     return image;
 }
 
-/// Decoders make up what is missing of a JPEG image, and say nothing.
-bool IsCutShort(std::span<const uint8_t> jpeg) {
-    const auto segments = Filters::JPEG::FindSegments(jpeg);
-    const size_t end = Common::AsText(jpeg).rfind("\xFF\xD9");  // an Exif thumbnail has an end of its own
-    return end == std::string_view::npos || (!segments.empty() && end < segments.back().end);
+/// Decoders make up what is missing of an image, and say nothing. JPEG and JPEG 2000 end with the same marker.
+bool IsCutShort(std::span<const uint8_t> file, Image::InputFilter format) {
+    const size_t end = Common::AsText(file).rfind("\xFF\xD9");
+    if (format != Image::e_jpeg || end == std::string_view::npos)
+        return end == std::string_view::npos;
+    const auto segments = Filters::JPEG::FindSegments(file);  // an Exif thumbnail has an end of its own
+    return !segments.empty() && end < segments.back().end;
 }
 
 Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_space) {
@@ -138,7 +140,7 @@ Image StoreFile(SDFDoc& doc, const Img::Image& decoded, const ColorSpace& color_
         return StoreColorsOfJPEG2000(doc, decoded, color_space);
     Image image = Image::Create(doc, decoded.m_file_data, static_cast<int>(decoded.m_width),
                                 static_cast<int>(decoded.m_height), decoded.m_bpc, color_space, format);
-    if (format == Image::e_jpeg && IsCutShort(decoded.m_file_data))
+    if (format != Image::e_flate && IsCutShort(decoded.m_file_data, format))
         SDF::NoteDamage(*image.GetSDFObj(), {"The JPEG file ends early, so part of the picture is missing"});
     if (format == Image::e_flate) {
         constexpr int any_png_predictor = 15;

@@ -187,6 +187,10 @@ TEST(ImageImport, TellsOfJPEGFilesThatAreCutShort) {
     EXPECT_EQ(count_notes(file), 0u);
     EXPECT_EQ(count_notes(file + "trailer"), 0u);
     EXPECT_EQ(count_notes("\xFF\xD8" + thumbnail + file.substr(2, file.size() / 2)), 1u);
+
+    const std::string jpeg2000 = Python("out(written(Image.effect_noise((64, 64), 90), 'JPEG2000'))");
+    EXPECT_EQ(count_notes(jpeg2000), 0u);
+    EXPECT_EQ(count_notes(jpeg2000.substr(0, jpeg2000.size() / 2)), 1u);
 }
 
 TEST(ImageImport, JPEG2000WithAlphaKeepsItsColoursAndOpacity) {
