@@ -81,7 +81,7 @@ public:
     static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToHtml(const UString& in_filename, const UString& output_path, const HTMLOutputOptions& options);
     static void ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
-    /// A packed book, or a folder.
+    /// A packed book, or a folder. Its pages look like the document's: `reflow` changes nothing.
     static void ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const HTMLOutputOptions& html_options,
                        const EPUBOutputOptions& epub_options = {});
     static void ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* html_options = nullptr,

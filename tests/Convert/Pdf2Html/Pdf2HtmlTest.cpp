@@ -9,6 +9,7 @@
 #include "PDF/Action.h"
 #include "PDF/Bookmark.h"
 #include "PDF/Destination.h"
+#include "PDF/PDFDocViewPrefs.h"
 #include "PDF/Page.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
@@ -220,6 +221,7 @@ TEST_F(Pdf2HtmlTest, MakesABook) {
     doc->AddRootBookmark(heading);
     heading.AddChild(u"First").SetAction(Action::CreateGoto(Destination::CreateFit(doc->GetPage(1))));
     doc->GetRoot()->PutString("Lang", "de_CH");
+    doc->GetViewPrefs().SetDirection(/*left_to_right=*/false);
     doc->GetDocInfo().SetTitle(u"\1 ");
     doc->GetDocInfo().SetAuthor(u" ");
     const std::string path = m_folder / "a.epub";
@@ -231,6 +233,7 @@ TEST_F(Pdf2HtmlTest, MakesABook) {
     EXPECT_THAT(get("OEBPS/nav.xhtml"), HasSubstr("<a href=\"page002.xhtml\">_</a>\n\t\t\t\t</li>"));
     EXPECT_THAT(get("OEBPS/nav.xhtml"), HasSubstr("<span>Heading</span>\n\t\t\t\t\t<ol>"));
     EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:language>de-CH</dc:language>"));
+    EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<spine page-progression-direction=\"rtl\">"));
     EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:title>a</dc:title>"));
     EXPECT_THAT(get("OEBPS/package.opf"), Not(HasSubstr("dc:creator"))) << "readers refuse an empty one";
     EXPECT_THAT(get("OEBPS/page002.xhtml"), HasSubstr("two"));

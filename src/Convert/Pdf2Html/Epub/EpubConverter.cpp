@@ -18,6 +18,7 @@
 #include "PDF/Destination.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/OCG/InitialContext.h"
+#include "PDF/PDFDocViewPrefs.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/Render/PageExport.h"
 #include "Platform/Process.h"
@@ -322,6 +323,8 @@ void EpubConverter::WritePackageDocument() {
             out.WriteElement("item", "");
         }
         out.EndElement();
+        if (!PDF::PDFDocViewPrefs(GetDoc().GetRoot()).GetDirection())
+            out.AddAttribute("page-progression-direction", "rtl");
         out.StartElement("spine");
         for (const ManfiestItem& item : m_manifest)
             if (item.in_spine) {
