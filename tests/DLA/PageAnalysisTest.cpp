@@ -341,6 +341,12 @@ TEST(PageAnalysis, KeepsExponentsWhereTheyStand) {
         "Gal1, Eich2, Pry\n--\n");
 }
 
+TEST(PageAnalysis, TheShortEndOfAParagraphIsALineOfItsOwn) {
+    const std::string content =
+        "BT /F 11 Tf 10 250 Td (and \\305|it was |that|) Tj /F 10 Tf 0 -8.5 Td (them slept) Tj ET";
+    EXPECT_EQ(Analyse({content}), "and \u00C5|it was |that|\n\nthem slept\n--\n") << "though the lines overlap";
+}
+
 TEST(PageAnalysis, LoweredLettersStayOnTheirLine) {
     const std::string name = "(L) Tj /S 7 Tf 3 Ts (A) Tj /F 10 Tf 0 Ts (T) Tj -2.2 Ts (E) Tj 0 Ts (X) Tj ";
     // The font of the "A" has no letters that reach below the baseline.

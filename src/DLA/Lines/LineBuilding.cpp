@@ -51,13 +51,20 @@ bool AreInDifferentCells(const TextSegment& part, const TextSegment& line, const
            rules.Separate(part.m_bbox, line.m_bbox, 3 * std::max(part.GetHeight(), line.GetHeight()));
 }
 
+/// Of a formula, in characters.
+constexpr size_t e_longest_fragment = 5;
+
 /// Whether `part` could be a small piece beside a higher line, such as an exponent. It is none of a symbol whose box
 /// reaches into the next line.
 bool IsFragmentOf(const TextSegment& part, const TextSegment& line) {
     const double reach = 0.95 * std::max(part.m_style.m_text_height, line.m_style.m_text_height);
+    const double font_size = part.m_style.m_font_size;
+    // So is the short last line of a paragraph whose lines are set close.
+    const bool may_be_line =
+        part.m_text.GetLength() > std::min<size_t>(line.m_text.GetLength(), e_longest_fragment) &&
+        (part.m_text.GetLength() > line.m_text.GetLength() || font_size > 0.8 * line.m_style.m_font_size);
     const bool is_on_next_line =
-        part.m_text.GetLength() > line.m_text.GetLength() &&
-        part.m_children.front()->GetBaselineDistance(*line.m_children.front()) > 0.8 * part.m_style.m_font_size;
+        may_be_line && part.m_children.front()->GetBaselineDistance(*line.m_children.front()) > 0.8 * font_size;
     return !is_on_next_line && std::abs(part.m_angle - line.m_angle) < 1e-6 && line.GetHeight() > part.GetHeight() &&
            VerticalOverlap(part.m_bbox, line.m_bbox) > std::min(0.2 * line.GetHeight(), 0.9 * part.GetHeight()) &&
            RectDistance(part.m_bbox, line.m_bbox) <= reach;
