@@ -461,6 +461,19 @@ TEST_F(PDFViewCtrlTest, RestsWhileNothingHappens) {
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5)) << "the host's data";
     close(files[0]);
     close(files[1]);
+
+    using Host::HostedWindow;
+    const auto rests = [] {
+        const auto start = std::chrono::steady_clock::now();
+        HostedWindow::AwaitEvents(200);
+        return std::chrono::steady_clock::now() - start > std::chrono::milliseconds(150);
+    };
+    EXPECT_TRUE(WaitUntil([&] { return !PDFViewCtrl::PumpEvents() && HostedWindow::BeginRest() && rests(); }));
+    auto waiting = std::async(std::launch::async, [] { HostedWindow::AwaitEvents(60000); });
+    m_viewer->GotoFirstPage();
+    HostedWindow::Wake();
+    EXPECT_EQ(waiting.wait_for(std::chrono::seconds(30)), std::future_status::ready) << "a thread of the host's";
+    EXPECT_TRUE(Shows(e_red));
 }
 
 TEST_F(PDFViewCtrlTest, EndsWhileItDraws) {

@@ -238,6 +238,8 @@ const struct {
 };
 // clang-format on
 
+constexpr int e_layout_time = 50;  // milliseconds
+
 void SetFieldText(wxTextCtrl& field, const wxString& text) {
     if (!field.HasFocus() && field.GetValue() != text)
         field.ChangeValue(text);
@@ -262,6 +264,14 @@ Toolbar::Toolbar(wxWindow* parent)
     mp_zoom_field->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { FilterDigits(*mp_zoom_field, "%"); });
     mp_page_field->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { FilterDigits(*mp_page_field, ""); });
     Realize();
+
+    // The toolkit makes no room for the arrow to those that don't fit, before it has seen the width change.
+    Bind(wxEVT_TIMER, [this, missing = 1](wxTimerEvent&) mutable {
+        SetSize(GetParent()->GetClientSize().x - missing, GetSize().y);
+        if (missing-- > 0)
+            m_timer.StartOnce(e_layout_time);
+    });
+    m_timer.StartOnce(e_layout_time);
 }
 
 wxTextCtrl* Toolbar::AddField(int id, const char* text, int width) {

@@ -2,6 +2,7 @@
 
 #include <wx/menu.h>
 #include <wx/panel.h>
+#include <wx/timer.h>
 #include <wx/toolbar.h>
 
 #include <memory>
@@ -45,6 +46,7 @@ private:
     void FilterDigits(wxTextCtrl& field, const wxString& suffix);
 
     wxTextCtrl *mp_page_field, *mp_zoom_field;
+    wxTimer m_timer{this};
 };
 
 }  // namespace vnx::PDF

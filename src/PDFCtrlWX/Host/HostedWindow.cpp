@@ -3,6 +3,7 @@
 #include <X11/extensions/XInput2.h>
 #include <gdk/gdkx.h>
 #include <gtk/gtk.h>
+#include <sys/eventfd.h>
 #include <wx/app.h>
 #include <wx/dialog.h>
 #include <wx/evtloop.h>
@@ -13,7 +14,9 @@
 #include <wx/sizer.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
+#include <mutex>
 #include <set>
 #include <utility>
 #include <vector>
@@ -222,7 +225,64 @@ void HostedWindow::Place(int x, int y, int width, int height) {
     gdk_window_move_resize(gtk_widget_get_window(widget), x, y, width, height);
 }
 
+namespace {
+
+/// What has to be waited for until there is something to do. -1: for any time.
+struct EventFiles {
+    std::vector<GPollFD> files;
+    int timeout = -1;
+
+    void Await(int milliseconds) {
+        if (milliseconds >= 0 && (timeout < 0 || timeout > milliseconds))
+            timeout = milliseconds;
+        g_poll(files.data(), static_cast<unsigned>(files.size()), timeout);
+    }
+};
+
+/// For the thread that owns the toolkit's context.
+EventFiles QueryEvents() {
+    GMainContext* const context = g_main_context_default();
+    int priority;
+    const bool is_ready = g_main_context_prepare(context, &priority);
+    EventFiles events{.files = std::vector<GPollFD>(8)};
+    const auto query = [&] {
+        return g_main_context_query(context, priority, &events.timeout, events.files.data(),
+                                    static_cast<int>(events.files.size()));
+    };
+    int count = query();
+    if (count > std::ssize(events.files)) {
+        events.files.resize(count);
+        count = query();
+    }
+    events.files.resize(count);
+    if (is_ready)
+        events.timeout = 0;
+    return events;
+}
+
+/// While nothing happens, a thread of the host's waits in place of the one that handles events. That owns the toolkit's
+/// context until then, or other threads would wake nobody.
+struct {
+    std::mutex mutex;
+    EventFiles events;
+    std::atomic<bool> is_on = false;
+    const int wake_file = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+
+    void End() {
+        const std::lock_guard lock(mutex);
+        if (!is_on.exchange(false))
+            return;
+        eventfd_t ignored;
+        eventfd_read(wake_file, &ignored);
+        g_main_context_release(g_main_context_default());
+    }
+} rest;
+
+}  // namespace
+
 bool HostedWindow::PumpEvents() {
+    if (rest.is_on)
+        rest.End();
     if (!wxTheApp || !(is_idle_work_due || gtk_events_pending() || wxTheApp->HasPendingEvents()))
         return false;
     const CallGuard guard;
@@ -238,26 +298,39 @@ void HostedWindow::WaitForEvents(int host_file, int milliseconds) {
         return;
     GMainContext* const context = g_main_context_default();
     g_main_context_acquire(context);  // or other threads would wake nobody
-    int priority, timeout;
-    const bool is_ready = g_main_context_prepare(context, &priority);
-    std::vector<GPollFD> files(8);
-    const auto query = [&] {
-        return g_main_context_query(context, priority, &timeout, files.data(), static_cast<int>(files.size()));
-    };
-    int count = query();
-    if (count > std::ssize(files)) {
-        files.resize(count);
-        count = query();
-    }
-    files.resize(count);
+    EventFiles events = QueryEvents();
     if (host_file >= 0)
-        files.push_back({host_file, G_IO_IN, 0});
-    if (milliseconds >= 0 && (timeout < 0 || timeout > milliseconds))
-        timeout = milliseconds;
-    if (!is_ready)
-        g_poll(files.data(), static_cast<unsigned>(files.size()), timeout);
+        events.files.push_back({host_file, G_IO_IN, 0});
+    events.Await(milliseconds);
     g_main_context_release(context);
     PumpEvents();
+}
+
+bool HostedWindow::BeginRest() {
+    GMainContext* const context = g_main_context_default();
+    if (!wxTheApp || !g_main_context_acquire(context))
+        return false;
+    const std::lock_guard lock(rest.mutex);
+    rest.events = QueryEvents();
+    const bool can_rest = rest.events.timeout != 0;
+    rest.events.files.push_back({rest.wake_file, G_IO_IN, 0});
+    if (!can_rest || rest.is_on.exchange(true))
+        g_main_context_release(context);
+    return can_rest;
+}
+
+void HostedWindow::AwaitEvents(int milliseconds) {
+    std::unique_lock lock(rest.mutex);
+    EventFiles events = rest.events;
+    const bool is_on = rest.is_on;
+    lock.unlock();
+    if (is_on)
+        events.Await(milliseconds);
+}
+
+void HostedWindow::Wake() {
+    if (rest.is_on)
+        eventfd_write(rest.wake_file, 1);
 }
 
 CallGuard::CallGuard() {

@@ -36,6 +36,16 @@ public:
     /// The same, but where there is nothing, it first waits: for that, for data of the host's, or for the time to pass.
     static void WaitForEvents(int host_file, int milliseconds);
 
+    // For a host whose own loop can't wait for ours.
+
+    /// When `PumpEvents` has found nothing for a while: until its next call, another thread may wait. False: something
+    /// has happened meanwhile.
+    static bool BeginRest();
+    /// On that thread. Returns when `PumpEvents` should be called.
+    static void AwaitEvents(int milliseconds);
+    /// Ends this waiting. Any thread may call it.
+    static void Wake();
+
 private:
     std::unique_ptr<CorvixTopLevelWindow> mp_top_window;
 };

@@ -306,7 +306,7 @@ void ThumbViewWX::Draw() {
         return;
     }
     if (has_picture)
-        SetFrameStatusText(*this, "Ready");
+        SetFrameStatusText(*this, mp_view->IsDownloading() ? "Downloading..." : "Ready");
 }
 
 bool ThumbViewWX::TakePicture() {

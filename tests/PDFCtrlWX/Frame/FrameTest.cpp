@@ -64,6 +64,11 @@ TEST_F(FrameTest, BarsMakeRoomForThemselves) {
     EXPECT_EQ(GetViewPlace(), Rect(0, 0, e_size, e_size));
 }
 
+TEST_F(FrameTest, TheToolbarLeadsToWhatDoesNotFit) {
+    m_viewer->ShowToolbar(true);
+    EXPECT_TRUE(WaitUntil([&] { return (GetPixel(e_size - 22, 21) & 0xff) < 100; })) << "there is an arrow";
+}
+
 TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
     m_viewer->ShowToolbar(true);
     m_viewer->OnSize(0, 0, 1000, e_size);

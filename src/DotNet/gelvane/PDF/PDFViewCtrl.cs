@@ -83,11 +83,11 @@ public partial class PDFViewCtrl : Control {
 
     static readonly HostEventProc s_handle_events = data => Contain(HandleEvents);
     static readonly ThumbProc s_take_thumb = TakeThumb;
-    const int BUSY_INTERVAL = 10, RESTING_INTERVAL = 80;  // milliseconds
+    const int PUMP_INTERVAL = 10, LONGEST_REST = 1000;  // milliseconds
     const int ROUNDS_TO_REST = 30;
     static Timer s_pump;
-    static System.Threading.Thread s_pump_thread;
     static int s_quiet_rounds;
+    static readonly System.Threading.AutoResetEvent s_may_rest = new System.Threading.AutoResetEvent(false);
     static bool s_has_closed;  // the program's main form
     /// Those whose threads must end before the process does.
     static readonly List<PDFViewCtrl> s_open = new List<PDFViewCtrl>();
@@ -130,10 +130,11 @@ public partial class PDFViewCtrl : Control {
             Check(vnx_PDFViewCtrl_Create((ulong)Handle.ToInt64(), !m_compatibility, out m_ref));
             if (s_pump == null) {
                 vnx_PDFViewCtrl_SetHostEventProc(s_handle_events);
-                s_pump = new Timer { Interval = BUSY_INTERVAL };
+                s_pump = new Timer { Interval = PUMP_INTERVAL };
                 s_pump.Tick += (sender, arguments) => Pump();
                 s_pump.Start();
-                s_pump_thread = System.Threading.Thread.CurrentThread;
+                var program = new WindowsFormsSynchronizationContext();
+                new System.Threading.Thread(() => WaitForEvents(program)) { IsBackground = true }.Start();
                 AppDomain.CurrentDomain.ProcessExit += (sender, arguments) => EndAll();
             }
             lock (s_open)
@@ -149,19 +150,33 @@ public partial class PDFViewCtrl : Control {
         }
     }
 
-    /// While nothing moves, the viewer is asked less often. Calls and events of its own wake it at once.
+    /// While nothing moves, another thread waits until something does.
     static void Pump() {
         s_has_closed = false;
         s_quiet_rounds = vnx_PDFViewCtrl_PumpEvents() ? 0 : s_quiet_rounds + 1;
-        var interval = s_quiet_rounds < ROUNDS_TO_REST ? BUSY_INTERVAL : RESTING_INTERVAL;
-        if (s_pump.Interval != interval)
-            s_pump.Interval = interval;
+        s_pump.Enabled = s_quiet_rounds < ROUNDS_TO_REST || !vnx_PDFViewCtrl_BeginRest();
+        if (!s_pump.Enabled)
+            s_may_rest.Set();
     }
 
+    static void WaitForEvents(System.Threading.SynchronizationContext program) {
+        while (s_may_rest.WaitOne()) {
+            vnx_PDFViewCtrl_AwaitEvents(LONGEST_REST);
+            try {
+                program.Post(state => {
+                    s_quiet_rounds = Math.Min(s_quiet_rounds, ROUNDS_TO_REST - 2);  // it looks twice, or might never rest
+                    Pump();
+                }, null);
+            } catch (InvalidOperationException) {
+                return;  // the program is ending
+            }
+        }
+    }
+
+    /// What a call begins may have to be handled soon.
     static void Wake() {
         s_quiet_rounds = 0;
-        if (System.Threading.Thread.CurrentThread == s_pump_thread && s_pump.Interval != BUSY_INTERVAL)
-            s_pump.Interval = BUSY_INTERVAL;
+        vnx_PDFViewCtrl_Wake();
     }
 
     void SetHandlers() {
@@ -621,6 +636,9 @@ public partial class PDFViewCtrl : Control {
     [DllImport("corvix_viewer")] static extern IntPtr vnx_PDFViewCtrl_Create(
         ulong host_window, [MarshalAs(UnmanagedType.U1)] bool keeps_tiles, out Ref result);
     [DllImport("corvix_viewer")] [return: MarshalAs(UnmanagedType.U1)] static extern bool vnx_PDFViewCtrl_PumpEvents();
+    [DllImport("corvix_viewer")] [return: MarshalAs(UnmanagedType.U1)] static extern bool vnx_PDFViewCtrl_BeginRest();
+    [DllImport("corvix_viewer")] static extern void vnx_PDFViewCtrl_AwaitEvents(int milliseconds);
+    [DllImport("corvix_viewer")] static extern void vnx_PDFViewCtrl_Wake();
     [DllImport("corvix_viewer")] static extern void vnx_PDFViewCtrl_SetHostEventProc(HostEventProc proc);
     [DllImport("corvix_viewer")] static extern IntPtr vnx_PDFViewCtrl_FindDoc(ref Ref self, out Ref result);
     [DllImport("corvix_viewer")] static extern IntPtr vnx_PDFViewCtrl_FindLayers(ref Ref self, out Ref result);
