@@ -23,6 +23,8 @@ public:
 
     Obj* Import(const Obj* obj, bool deep_copy);
     std::vector<Obj*> ImportAll(std::span<Obj* const> objs);
+    /// Whether an indirect object has come along with others.
+    bool HasCopied(const Obj& obj) const { return obj.IsIndirect() && m_copies.contains(obj.GetIndirect()); }
 
 private:
     Obj* CopyStreamData(const Obj& stream);

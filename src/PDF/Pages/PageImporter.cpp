@@ -155,7 +155,7 @@ void PageImporter::Cut(const Obj* container, const Obj* value) {
 bool PageImporter::IsCut(const Obj* container, const Obj* value) const {
     if (!container)
         return false;
-    if (m_cuts.contains({container, value}))
+    if (m_cuts.contains({container, value}) || m_unused_layers.contains(value))
         return true;
     // Replies, chained actions and signatures lead out of the page too. Pages that nobody asked for must not come
     // along unseen.
@@ -250,13 +250,42 @@ Obj* PageImporter::Retarget(const Destination& dest) {
 
 // What the pages need of their document
 
+/// Where pages stay behind, layers that only those use do, too: an archive may have thousands, with telling names.
+void PageImporter::CutUnusedLayers(const Obj& groups, const Obj& config) {
+    if (std::cmp_greater_equal(m_page_copies.size(), IMPL_VNX_PDFDocGetPageCount(m_source)))
+        return;
+    for (const Obj* group : groups.Elements())
+        if (!m_objects.HasCopied(*group))
+            m_unused_layers.insert(group);
+
+    const auto is_used = [this](const Obj* entry) { return entry->IsContainer() && !m_unused_layers.contains(entry); };
+    const auto concerns_used = [&](const Obj* entry) {
+        const Obj* layers = entry->IsArray() ? entry : FindEntry(entry, "OCGs", Obj::e_array);
+        return layers ? std::ranges::any_of(ElementsOf(layers), is_used) : is_used(entry);
+    };
+    const Obj* heading = nullptr;  // a layer that only stands above others in the list of layers
+    for (const Obj* entry : FindElements(&config, "Order")) {
+        if (heading && entry->IsArray() && concerns_used(entry))
+            m_unused_layers.erase(heading);
+        heading = entry;
+    }
+    for (const char* key : {"Order", "RBGroups", "AS"})
+        for (const Obj* entry : FindElements(&config, key))
+            if (!concerns_used(entry))
+                Cut(config.FindArray(key), entry);
+}
+
 void PageImporter::MergeLayers() {
     Obj* source_groups = IMPL_VNX_PDFDocGetOCGs(m_source);
     Obj* source_config = IMPL_VNX_PDFDocGetOCGConfig(m_source);
     if (!source_groups || !source_config)
         return;
+    CutUnusedLayers(*source_groups, *source_config);
+    if (source_groups->Size() > 0 && m_unused_layers.size() == source_groups->Size())
+        return m_unused_layers.clear();
     const Obj* groups = m_objects.Import(source_groups, /*deep_copy=*/true);
     Obj* from = m_objects.Import(source_config, /*deep_copy=*/true);
+    m_unused_layers.clear();
 
     Obj* properties = m_target.GetRoot()->FindOrPutDict("OCProperties");
     properties->FindOrPutArray("OCGs");

@@ -2,6 +2,7 @@
 
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "PDF/Page.h"
@@ -54,6 +55,7 @@ private:
     void RetargetJumps(SDF::Obj* annot, const SDF::Obj* original);
     SDF::Obj* Retarget(const Destination& dest);
 
+    void CutUnusedLayers(const SDF::Obj& groups, const SDF::Obj& config);
     void MergeLayers();
     void ImportBookmarks();
     Bookmark ImportBookmarkTree(const Bookmark& original);
@@ -64,6 +66,7 @@ private:
     SDF::ObjImporter m_objects;
     FormMerger m_form;
     std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_cuts;
+    std::unordered_set<const SDF::Obj*> m_unused_layers;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_page_copies;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_container_copies;
 };

@@ -156,6 +156,33 @@ TEST(PageImporter, LayersKeepTheirStates) {
     }
 }
 
+TEST(PageImporter, LayersOfPagesThatStayBehindDoToo) {
+    const auto source = MakeSource(
+        "/OCProperties <</OCGs [6 0 R 7 0 R 8 0 R 9 0 R] /D <</OFF [7 0 R 8 0 R] /Order [9 0 R "
+        "[6 0 R 7 0 R] 8 0 R] /AS [<</OCGs [6 0 R]>> <</OCGs [7 0 R 8 0 R]>>]>>>>",
+        "/Resources <</Properties <</a 6 0 R>>>>",
+        {"/Type /OCG /Name (own)", "/Type /OCG /Name (Smith)", "/Type /OCG /Name (Jones)",
+         "/Type /OCG /Name (heading)"});
+    PDFDoc part, whole, without;
+    part.InsertPages(1, *source, 1, 1);
+    whole.InsertPages(1, *source, 1, 2);
+    without.InsertPages(1, *source, 2, 2);
+    const auto names = [](const SDF::Obj* groups) {
+        std::string names;
+        for (const SDF::Obj* group : groups->Elements())
+            names += (group->IsArray() ? "[]" : group->FindObj("Name")->GetAsPDFText().ConvertToUtf8()) + " ";
+        return names;
+    };
+    const SDF::Obj* config = part.GetOCGConfig().GetSDFObj();
+    EXPECT_EQ(names(part.GetOCGs()), "own heading ");
+    EXPECT_EQ(names(config->FindObj("Order")), "heading [] ");
+    EXPECT_EQ(names(config->FindObj("Order")->GetAt(1)), "own ");
+    EXPECT_FALSE(config->FindObj("OFF"));
+    EXPECT_EQ(config->FindObj("AS")->Size(), 1u);
+    EXPECT_EQ(names(whole.GetOCGs()), "own Smith Jones heading ");
+    EXPECT_FALSE(without.HasOC());
+}
+
 TEST(PageImporter, FontsThatAwaitASaveAreFinishedInBothDocuments) {
     const TempFolder folder;
     PDFDoc source, target;
