@@ -273,7 +273,10 @@ bool TextNodeReader::JoinPiece(const TextNode& piece, Point line_end) {
     if (!is_bar)
         word.m_text += piece.m_text;
     word.m_rtl_count += piece.m_rtl_count;
-    word.SetBBox(UniteBoxes(word.m_bbox, piece.m_bbox));
+    PDF::QuadPoint quad = word.m_quad;  // of slanted letters, the box says little about the gaps between words
+    PDF::UnionQuadAligned(quad, std::span(&piece.m_quad, 1), m_state.direction,
+                          {piece.m_quad.p4.x - piece.m_quad.p1.x, piece.m_quad.p4.y - piece.m_quad.p1.y});
+    word.SetQuad(quad);
     word.m_glyph_height = std::max(word.m_glyph_height, piece.m_glyph_height);
     word.m_ink_bottom = std::min(word.m_ink_bottom, piece.m_ink_bottom);
     word.m_ink_top = std::max(word.m_ink_top, piece.m_ink_top);

@@ -137,6 +137,17 @@ TEST(PageElementReader, TellsHowTextRuns) {
     EXPECT_DOUBLE_EQ(std::abs(mirrored.m_angle), 2 * right_angle);
 }
 
+TEST(PageElementReader, SlantedArabicLettersTakeNoMoreRoomThanUprightOnes) {
+    const std::string font = "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode 5 0 R >> >> ",
+                      alef = "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <0627> endbfchar";
+    const auto nodes =
+        Read(OnePage("BT /F 10 Tf 1 0 .3 1 20 20 Tm (A) Tj (A) Tj ET", font, {Stream("", alef)})).text_nodes;
+    ASSERT_EQ(nodes.size(), 1u);
+    const PDF::QuadPoint quad = nodes[0].GetEndQuad();
+    EXPECT_NEAR(quad.p2.x - quad.p1.x, 12, 0.5);
+    EXPECT_NEAR(quad.p3.x - quad.p4.x, 12, 0.5);
+}
+
 TEST(PageElementReader, BulletsOfHighFontsStayWithinTheirLine) {
     std::string program = MakeTrueType({
         {3, 1, {{'-', 16}}}
