@@ -2,6 +2,7 @@
 #include <set>
 
 #include "Common/Numeric.h"
+#include "Common/XMLEscape.h"
 #include "FDF/FormData.h"
 #include "PDF/Action.h"
 #include "PDF/Annot.h"
@@ -25,6 +26,9 @@ void MergeValues(SDFDoc& doc, const FDFDoc& fdf_doc) {
     for (FDFFieldIterator data = fdf_doc.FieldBegin(); data != fdf_doc.FieldEnd(); ++data) {
         const auto found = fields.find(data.GetName());
         const Obj* value = data->GetValue();
+        if (found == fields.end() && value)
+            SDF::NoteDamage(doc, {"Its value is left out, since the document has no such field", 0,
+                                  "field " + Common::UStringToUtf8(data.GetName())});
         if (found == fields.end() || !found->second.FindInheritedAttribute("FT"))
             continue;
         if ((value ? !value->IsStream() : !found->second.IsSignature()))

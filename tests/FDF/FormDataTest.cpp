@@ -108,15 +108,18 @@ TEST(FormData, AnnotationsComeBackToTheirPages) {
     EXPECT_EQ(page.GetAnnot(2)->FindObj("IRT"), page.GetAnnot(2));
 }
 
-TEST(FormData, TellsOfCommentsOnPagesThatAreMissing) {
-    const auto target = MakeForm("", "", {});
+TEST(FormData, TellsWhatTheDocumentHasNoPlaceFor) {
+    const auto target = MakeBlankForm();
     target->FDFMerge(
-        *FDFDoc::CreateFromXFDF(u"<xfdf><annots><square page='1' rect='1,1,9,9'/>"
+        *FDFDoc::CreateFromXFDF(u"<xfdf><fields><field name='city'/><field name='nobody'/><field name='person'>"
+                                u"<field name='name'><value>A</value></field><field name='age'><value>7</value></field>"
+                                u"</field></fields><annots><square page='1' rect='1,1,9,9'/>"
                                 u"<underline page='6' rect='1,1,9,9'/></annots></xfdf>"));
     EXPECT_EQ(target->GetPage(2).GetNumAnnots(), 1u);
     const auto notes = SDF::GetDamageNotes(target->GetSDFDoc());
-    ASSERT_EQ(notes.size(), 1u);
-    EXPECT_EQ(notes[0].ToString(), "page 7, Underline: It is left out, since the document has no such page");
+    ASSERT_EQ(notes.size(), 2u);
+    EXPECT_EQ(notes[0].ToString(), "field person.age: Its value is left out, since the document has no such field");
+    EXPECT_EQ(notes[1].ToString(), "page 7, Underline: It is left out, since the document has no such page");
 }
 
 TEST(FormData, CommentsTakeFontsAlongThatAwaitASave) {
