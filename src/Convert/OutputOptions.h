@@ -15,7 +15,7 @@
 //
 // A dictionary sets the same, under the key that stands beside each setting: booleans, numbers, and names ("quoted"
 // here). A missing key, and a name that isn't listed, leave the default; a number beyond what the setting can hold
-// becomes the nearest that it can; a value of another kind throws.
+// becomes the nearest that it can; a value of another kind throws, but for switches of SVG, which it leaves alone.
 
 namespace vnx::PDF {
 
@@ -84,7 +84,7 @@ struct TiffOutputOptions {
     RasterizerOptions::OverprintPreviewMode overprint =
         RasterizerOptions::e_op_pdfx_on;  ///< OVERPRINT: "off", "on", "pdfx"
     bool cmyk = false;                    ///< CMYK, for printers; gray, mono and palettized win over it
-    bool dither = false;                  ///< DITHER
+    bool dither = false;                  ///< DITHER, for mono and palettized
     bool gray = false;                    ///< GRAY
     bool mono = false;                    ///< MONO
     bool annotations = true;              ///< ANNOTS
@@ -94,9 +94,9 @@ struct TiffOutputOptions {
     bool palettized = false;              ///< PALETTIZED
     double dpi = 92;                      ///< DPI
     double gamma = 0;                     ///< GAMMA; counts between 0 and 4
-    int width = 0;                        ///< HRES, in pixels; 0: none
-    int height = 0;                       ///< VRES
-    std::optional<Rect> clip;             ///< CLIP_X1, CLIP_Y1, CLIP_X2, CLIP_Y2, in page space
+    int width = 0;             ///< HRES, in pixels; 0: by the page's proportions before `rotate`, or else by `dpi`
+    int height = 0;            ///< VRES
+    std::optional<Rect> clip;  ///< CLIP_X1, CLIP_Y1, CLIP_X2, CLIP_Y2, in page space
 };
 
 }  // namespace vnx::PDF

@@ -62,14 +62,14 @@ public:
     FDFFieldIterator FieldFind(const UString& field_name) const;
     /// The field of that name, which is made if need be. The handle is empty when the file is no FDF file.
     FDFField FieldCreate(const UString& field_name, PDF::Field::Type type, const SDF::Obj* field_value = nullptr);
-    /// `type` decides whether the text is stored as a name, as a string, or not at all.
+    /// `type` decides whether the text is stored as a name, as a string, or not at all. An empty one isn't stored.
     FDFField FieldCreate(const UString& field_name, PDF::Field::Type type, const UString& field_value);
 
 private:
     std::unique_ptr<SDF::SDFDoc> mp_doc;
 };
 
-/// An FDF document without any data.
+/// For the library's own use, as is the next: an FDF document without any data.
 std::unique_ptr<SDF::SDFDoc> CreateFDF();
 
 /// Appends a node with that partial name to `container`, a field or the array of top-level fields.

@@ -18,8 +18,8 @@
 
 namespace vnx::PDF {
 
-/// The drawing parameters that an element carries. `GStateImpl` is the state of readers, builders and writers;
-/// `GStateShadow` lies over another state. Setters store what they are given: ranges are not checked.
+/// The drawing parameters that an element carries. Lengths are in units of its content, and opacities go from 0 to 1.
+/// Setters store what they are given: ranges are not checked.
 class VNX_API GState {
 public:
     // Callers store the values of all these enumerations: never renumber them.

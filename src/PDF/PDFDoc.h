@@ -73,7 +73,7 @@ public:
     // Security and signatures
 
     bool IsEncrypted() const;
-    /// Sets up the handler that the document names; throws when that refuses access.
+    /// Sets up the handler that the document names. False when that refuses access, for want of a password for example.
     bool InitSecurityHandler(void* custom_data = nullptr);
     /// False for a wrong password. `password` is UTF-8; a size below 1 means that it ends with a zero.
     bool InitStdSecurityHandler(const char* password, int password_sz = 0);
@@ -91,7 +91,7 @@ public:
     SDF::SignatureHandler* GetSignatureHandler(SDF::SignatureHandlerId signature_handler_id) const;
     void RemoveSignatureHandler(SDF::SignatureHandlerId signature_handler_id);
 
-    // Locking and saving
+    // Locking and saving. A thread may lock again what it holds, but not for writing while it only reads: that throws.
 
     void Lock();
     void Unlock();
@@ -137,12 +137,12 @@ public:
     /// called "Name_2", "Name_3" and so on. A signature field always stays one of its own. Buttons that name fields
     /// follow, scripts don't.
     std::vector<Page> ImportPages(const std::vector<Page>& pages, bool import_bookmarks = false);
-    /// A position beyond the last page appends. What the pages share is copied once, not once for each of them.
+    /// From another document. A position beyond the last page appends, and a range that ends before it starts is empty.
     void InsertPages(int insert_before, PDFDoc& source, const PageSet& pages, InsertFlag flag = e_none,
                      Common::ProgressMonitor* progress = nullptr);
     void InsertPages(int insert_before, PDFDoc& source, int start_page, int end_page, InsertFlag flag = e_none,
                      Common::ProgressMonitor* progress = nullptr);
-    /// InsertPages, then removes the pages from `source`, which must keep at least one.
+    /// InsertPages, then removes the pages from `source`, which must keep at least one. It is another document, too.
     void MovePages(int move_before, PDFDoc& source, const PageSet& pages, InsertFlag flag = e_none,
                    Common::ProgressMonitor* progress = nullptr);
     void MovePages(int move_before, PDFDoc& source, int start_page, int end_page, InsertFlag flag = e_none,
@@ -150,7 +150,7 @@ public:
 
     /// The label in effect for a page, with its range; not valid when there is none.
     PageLabel GetPageLabel(int page_num) const;
-    /// Starts a range of labels at a page.
+    /// Starts a range of labels at a page; throws when there is no such page.
     void SetPageLabel(int page_num, const PageLabel& label);
     /// Removes the whole range that holds the page.
     void RemovePageLabel(int page_num);
@@ -170,7 +170,7 @@ public:
                       SDF::Obj* def_field_value = nullptr);
     Field FieldCreate(const UString& field_name, Field::Type type, const UString& field_value,
                       const UString& def_field_value = {});
-    /// Appends the fully qualified names.
+    /// Appends the fully qualified names, each as often as the field has widgets.
     void GetFieldNames(std::vector<UString>& names) const;
     void GetFieldNames(std::vector<std::string>& names) const;
     void RefreshFieldAppearances();
@@ -198,16 +198,16 @@ public:
     SDF::Obj* GetOCGs() const;
     OCG::Config GetOCGConfig() const;
 
-    /// Draws annotations into the page content and removes them, and the form with them.
+    /// Draws annotations into the page content and removes them, and the form with them. Hidden ones of any kind go.
     void FlattenAnnotations(bool forms_only = false);
     /// Makes highlight annotations from highlights XML, or from the file of that name.
-    UString AddHighlights(const UString& hilite);
+    UString AddHighlights(const UString& hilite);  // always empty
 
 private:
     std::unique_ptr<SDF::SDFDoc> mp_doc;
 };
 
-// The same operations for code that holds only the COS document, as everything does that starts from an object.
+// For the library's own use: the same operations for code that holds only the COS document.
 
 std::unique_ptr<SDF::SDFDoc> IMPL_VNX_PDFDocCreateNew();
 /// Gives a trailer without /Root the first catalog among the document's objects.

@@ -41,7 +41,7 @@ public:
     explicit Stamper(SizeType size_type, double a, double b = 0);
     ~Stamper();
 
-    /// An empty text gives no stamp.
+    /// An empty text gives no stamp, and pages that the document hasn't are passed over.
     void StampText(PDFDoc& dest_doc, const UString& txt, const PageSet& dest_pages,
                    Common::ProgressMonitor* monitor = nullptr) const;
     void StampImage(PDFDoc& dest_doc, const Image& src_img, const PageSet& dest_pages,
@@ -62,7 +62,7 @@ public:
     /// As stamp annotations, which `HasStamps` and `DeleteStamps` pass over.
     void SetAsAnnotation(bool annotation) { m_as_annotation = annotation; }
     /// Inwards from the edges that `SetAlignment` names; right and up from the centre. With `percentage` these are
-    /// shares of the crop box, 1 being all of it.
+    /// shares of the crop box before the page's rotation, 1 being all of it.
     void SetPosition(double horizontal_distance, double vertical_distance, bool percentage = false);
     /// At first both are centred.
     void SetAlignment(HorizontalAlignment horizontal_alignment, VerticalAlignment vertical_alignment);

@@ -90,7 +90,7 @@ public:
 
         UString GetString() const;
         int GetStringLen() const;
-        /// Where the word starts in the store's text.
+        /// Where the word starts in `GetAsText(false)`.
         int GetCharIndex() const;
         /// Fewer than characters when a ligature was expanded.
         int GetNumGlyphs() const;

@@ -41,8 +41,8 @@ public:
     TextSearch();
     ~TextSearch();
 
-    /// Without page numbers, the whole document, which must outlive the search. False for an empty pattern and for
-    /// pages that the document hasn't. Throws, as do the next two, for a malformed regular expression.
+    /// Both page numbers, or none for the whole document, which must outlive the search. False for an empty pattern and
+    /// for pages that the document hasn't. Throws, as do the next two, for a malformed regular expression.
     bool Begin(const PDFDoc& doc, const UString& pattern, uint32_t mode, int start_page = -1, int end_page = -1);
 
     /// These go on from the same place. False for an empty pattern.

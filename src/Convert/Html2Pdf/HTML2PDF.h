@@ -71,7 +71,7 @@ public:
         /// anything from this machine's network addresses or its network, unless it came from there. What the caller
         /// names himself is loaded in any case, and the log tells what wasn't.
         void SetBlockLocalFileAccess(bool block);
-        void SetMinimumFontSize(int size);
+        void SetMinimumFontSize(int size);  ///< In pixels, of which an inch has 96.
         void SetIncludeInOutline(bool include);
         void SetPassword(const UString& password);
         void SetUsername(const UString& username);
@@ -142,7 +142,8 @@ public:
     /// With false, all that goes to the log is written to standard output, too, as soon as it comes.
     void SetQuiet(bool quiet) { m_quiet = quiet; }
 
-    /// Appends the pages, with their bookmarks. False: see the log. Throws when the program is missing.
+    /// Appends the pages, with their bookmarks. False: see the log, which the static ones don't keep. Throws when the
+    /// program is missing.
     bool Convert(PDFDoc& doc);
     static bool Convert(PDFDoc& doc, const UString& url, const WebPageSettings& settings);
     static bool Convert(PDFDoc& doc, const UString& url) { return Convert(doc, url, {}); }

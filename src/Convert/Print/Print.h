@@ -18,7 +18,7 @@ class Context;
 namespace Print {
 
 /// Prints a document on a printer: by its name, by its "ipp://" address, or, without either, on the default one. With
-/// `output_file` the sheets go there as PDF, once, and no printer is needed.
+/// `output_file` the sheets go there as PDF, once and in colour, and no printer is needed.
 ///
 /// Neither the document nor the settings change. Without `pages` all are printed. `printer` holds what a user chose for
 /// the printer, and counts where `mode` leaves a choice. `layers` says which layers are printed; without it, those that

@@ -11,6 +11,7 @@ namespace vnx::PDF::Print {
 // Callers store the values of these enumerations: never renumber them.
 
 enum DuplexMode : int32_t { e_Duplex_Auto, e_Duplex_None, e_Duplex_LongSide, e_Duplex_ShortSide };
+/// The last two are the same to printers: gray.
 enum OutputColor : int32_t { e_OutputColor_Color, e_OutputColor_Grayscale, e_OutputColor_Monochrome };
 /// 0: the resolution decides.
 enum OutputQuality : int32_t {
@@ -43,7 +44,7 @@ enum PrintContentTypes : int32_t {
 
 /// How a job is printed.
 struct VNX_API PrinterModeSettings {
-    /// A grid of 1 to 100 cells each way. With a scale type of `e_ScaleType_Grid`, pages are as large as its cells.
+    /// A grid of 1 to 100 cells each way. Set the scale type `e_ScaleType_Grid`, too, or pages are too large for them.
     void SetNUp(uint32_t x, uint32_t y, uint32_t page_order);
     /// Columns and rows: those that `m_nupType` names, or else `m_nupX` and `m_nupY`.
     std::pair<int32_t, int32_t> GetGrid() const;

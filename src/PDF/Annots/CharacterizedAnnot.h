@@ -44,7 +44,7 @@ public:
     UString GetMouseDownCaptionText() const { return GetCaption("AC"); }
     void SetMouseDownCaptionText(const UString& text) { GetMKDict().PutText("AC", text); }
 
-    // Icons are form XObjects; null when there is none.
+    // Icons are form XObjects; null when there is none. `RefreshAppearance` doesn't draw them.
 
     SDF::Obj* GetStaticIcon() const { return FindCharacteristic("I"); }
     void SetStaticIcon(SDF::Obj* icon) { GetMKDict().Put("I", icon); }

@@ -5,8 +5,8 @@
 
 namespace vnx::PDF::Annots {
 
-/// Marks content that is to be removed, and says what shall stand in its place. Its appearance only shades the
-/// rectangle: the content is still in the file.
+/// Marks content that is to be removed, and says what shall stand in its place. The content is still in the file, and
+/// nothing here removes it by itself: give the places to a `Redactor`.
 class VNX_API Redaction : public Markup {
 public:
     /// The alignment of the overlay text. Callers store these values: never renumber them.

@@ -32,7 +32,8 @@ public:
                    std::span<const ErrorCode> exceptions = {}, int max_ref_objs = 10, bool first_stop = false);
     ~PDFACompliance();
 
-    /// Codes and object numbers are listed in ascending order.
+    /// Codes and object numbers are listed in ascending order. After a conversion, these are the violations that the
+    /// file had: check what `SaveAs` writes to see which are left.
     size_t GetErrorCount() const;
     ErrorCode GetError(size_t index) const;
     size_t GetRefObjCount(ErrorCode id) const;

@@ -70,7 +70,7 @@ VNX_API void RotatePages(PDFDoc& doc, const SortedPageList& pages, Page::Rotate 
 VNX_API void CropPages(PDFDoc& doc, const PageSet& pages, const std::vector<Page::Box>& boxes,
                        const std::vector<Rect>& margins, Common::ProgressMonitor* progress = nullptr);
 
-/// Throws "Page number out of range" unless the document has the page.
+/// For the library's own use, as is the next. Throws "Page number out of range" unless the document has the page.
 Page GetListedPage(const PDFDoc& doc, int page_num);
 
 /// One more page is done. `progress` may be null.

@@ -43,7 +43,7 @@ constexpr Point GetQuadCenter(const TextQuad& q) {
     return {(q[0].x + q[1].x + q[2].x + q[3].x) / 4, (q[0].y + q[1].y + q[2].y + q[3].y) / 4};
 }
 
-/// The parallelogram around them all whose sides have their mean directions. There must be at least one.
+/// For the library's own use, as is the next: the parallelogram around them all whose sides have their mean directions.
 TextQuad UnionQuadAligned(std::span<const TextQuad> quads);
 
 /// Grows `run` over `next` if that continues it: their edges are parallel, at most `distance` lies between them, and

@@ -65,7 +65,7 @@ public partial class Convert {
         ToHtml(in_filename, output_path, OptionRecord.Of(options));
     }
 
-    /// A packed book, whose name then ends in ".epub" in any case, or with `SetExpanded` a folder.
+    /// A packed book, whose extension becomes ".epub" if it is another, or with `SetExpanded` a folder.
     public static void ToEpub(PDFDoc in_pdfdoc, string output_path) {
         ToEpub(in_pdfdoc, output_path, (SDF.Obj)null, null);
     }
