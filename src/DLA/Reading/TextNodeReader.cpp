@@ -252,6 +252,9 @@ void TextNodeReader::MeasureOverhang(const Word& word, TextNode& node) const {
 bool TextNodeReader::JoinPiece(const TextNode& piece, Point line_end) {
     const bool is_mark = HasOnlyMarks(piece), follows_mark = std::exchange(m_pen_is_at_mark, is_mark);
     const Point pen = std::exchange(m_pen, line_end);
+    const std::optional<Point> before_marks = m_pen_before_marks;
+    if (!is_mark)
+        m_pen_before_marks.reset();
     if (m_page.text_nodes.empty() || piece.m_follows_blank)
         return false;
     TextNode& word = m_page.text_nodes.back();
@@ -262,13 +265,32 @@ bool TextNodeReader::JoinPiece(const TextNode& piece, Point line_end) {
         return false;
     const double size = piece.m_style.m_font_size, step = Dot(piece.m_origin - pen, m_state.direction),
                  rise = std::abs(Cross(m_state.direction, piece.m_origin - pen));
-    if (is_mark || follows_mark ? std::abs(step) > 1.2 * size || rise > size
-                                : step < -0.3 * size || step > 0.12 * size || rise > 0.05 * size)
+    if (is_mark || follows_mark ? std::abs(step) > 1.2 * size || rise > size : !GoesOn(piece.m_origin - pen, size))
         return false;
+    if (is_mark && !piece.m_text.Empty() && !follows_mark && word.HasRightToLeft() && step > 0.05 * size) {
+        m_pen_before_marks = pen;  // from the right, marks come before their letter, which may begin the next word
+        return false;
+    }
 
     if (is_mark)  // what follows goes on behind the letter
         m_pen = Dot(line_end - pen, m_state.direction) > 0 ? line_end : pen;
-    else if (HasOnlyMarks(word))
+    Append(word, piece, is_bar);
+    if (before_marks && !is_mark && m_page.text_nodes.size() > 1 && GoesOn(piece.m_origin - *before_marks, size)) {
+        const TextNode rest = std::move(word);
+        m_page.text_nodes.pop_back();
+        Append(m_page.text_nodes.back(), rest, false);
+    }
+    return true;
+}
+
+/// Whether a letter that stands so far behind another belongs to the same word.
+bool TextNodeReader::GoesOn(Point way, double size) const {
+    const double step = Dot(way, m_state.direction), rise = std::abs(Cross(m_state.direction, way));
+    return step >= -0.3 * size && step <= 0.12 * size && rise <= 0.05 * size;
+}
+
+void TextNodeReader::Append(TextNode& word, const TextNode& piece, bool is_bar) const {
+    if (HasOnlyMarks(word) && !HasOnlyMarks(piece))
         word.m_origin = piece.m_origin;
     if (!is_bar)
         word.m_text += piece.m_text;
@@ -281,7 +303,6 @@ bool TextNodeReader::JoinPiece(const TextNode& piece, Point line_end) {
     word.m_ink_bottom = std::min(word.m_ink_bottom, piece.m_ink_bottom);
     word.m_ink_top = std::max(word.m_ink_top, piece.m_ink_top);
     word.m_overhang_behind = piece.m_overhang_behind;
-    return true;
 }
 
 void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color) {

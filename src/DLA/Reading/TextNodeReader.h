@@ -61,6 +61,8 @@ private:
     std::u16string JoinAccent(std::u16string_view letter, const CommonRect& box);
     void MeasureOverhang(const Word& word, TextNode& node) const;
     bool JoinPiece(const TextNode& piece, Point line_end);
+    bool GoesOn(Point way, double size) const;
+    void Append(TextNode& word, const TextNode& piece, bool is_bar) const;
     void CloseWord(const TextStyle& style, const RegionColor& color);
 
     pdf2html::ResourceTracker& m_resources;
@@ -75,6 +77,7 @@ private:
     bool m_follows_blank = false;  ///< the word, or the next one
     Point m_pen;                   ///< where the last word ends on the page
     bool m_pen_is_at_mark = false;
+    std::optional<Point> m_pen_before_marks;  ///< where marks stand as a word of their own until their letter comes
 };
 
 }  // namespace vnx::DLA

@@ -137,11 +137,26 @@ TEST(PageElementReader, TellsHowTextRuns) {
     EXPECT_DOUBLE_EQ(std::abs(mirrored.m_angle), 2 * right_angle);
 }
 
+/// "A" is an alef, and "B" a vowel sign. Each is 6 points wide.
+std::vector<std::string> ArabicPage(const std::string& content) {
+    return OnePage("BT /F 10 Tf " + content + " ET",
+                   "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode 5 0 R >> >> ",
+                   {Stream("",
+                           "1 begincodespacerange <00> <FF> endcodespacerange "
+                           "2 beginbfchar <41> <0627> <42> <064E> endbfchar")});
+}
+
+TEST(PageElementReader, VowelSignsBelongToTheLetterThatIsPaintedBehindThem) {
+    const auto paint = [](const std::string& sign, const std::string& letter) {
+        return ReadText(
+            ArabicPage("20 20 Td (A) Tj 1 0 0 1 " + sign + " 20 Tm (B) Tj 1 0 0 1 " + letter + " 20 Tm (A) Tj"));
+    };
+    EXPECT_EQ(paint("28", "26"), "\u0627\u064E\u0627");
+    EXPECT_EQ(paint("28", "29"), "\u0627 \u064E\u0627");
+}
+
 TEST(PageElementReader, SlantedArabicLettersTakeNoMoreRoomThanUprightOnes) {
-    const std::string font = "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode 5 0 R >> >> ",
-                      alef = "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <0627> endbfchar";
-    const auto nodes =
-        Read(OnePage("BT /F 10 Tf 1 0 .3 1 20 20 Tm (A) Tj (A) Tj ET", font, {Stream("", alef)})).text_nodes;
+    const auto nodes = Read(ArabicPage("1 0 .3 1 20 20 Tm (A) Tj (A) Tj")).text_nodes;
     ASSERT_EQ(nodes.size(), 1u);
     const PDF::QuadPoint quad = nodes[0].GetEndQuad();
     EXPECT_NEAR(quad.p2.x - quad.p1.x, 12, 0.5);
