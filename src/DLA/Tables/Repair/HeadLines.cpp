@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <set>
+#include <span>
 
 namespace vnx::DLA {
 namespace {
@@ -13,7 +14,10 @@ public:
     HeadJoiner(Table& table, const PathGroup* rules) : m_table(table), mp_rules(rules) {}
 
     void Run() {
-        for (size_t row = FindLowestHead(); row + 1 < m_table.GetRowCount();)
+        const size_t lowest = FindLowestHead();
+        if (AreRowsOfData(lowest))
+            return;
+        for (size_t row = lowest; row + 1 < m_table.GetRowCount();)
             if (AreOneRow(row))
                 Join(row);
             else
@@ -22,6 +26,7 @@ public:
 
 private:
     size_t FindLowestHead() const;
+    bool AreRowsOfData(size_t lowest_head) const;
     /// The row and the one above it.
     bool AreOneRow(size_t row);
     bool GoesOn(const Table::Cell& cell, const Table::Cell& above);
@@ -39,6 +44,16 @@ size_t HeadJoiner::FindLowestHead() const {
     while (row > 0 && (m_table.m_is_numeric ? !m_table.m_data_rows[row - 1] : m_table.IsHeaderRow(row - 1)))
         --row;
     return row == 0 ? m_table.GetRowCount() : row;
+}
+
+/// More lines than a head has, in the same columns all, are rows that happen to hold no numbers.
+bool HeadJoiner::AreRowsOfData(size_t lowest_head) const {
+    constexpr size_t e_most_lines = 4;
+    const auto fills_as_lowest = [&](const std::vector<Table::Cell>& cells) {
+        return std::ranges::equal(cells, m_table.m_cells[lowest_head], {}, &Table::Cell::empty, &Table::Cell::empty);
+    };
+    const std::span rows(m_table.m_cells);
+    return lowest_head + e_most_lines < rows.size() && std::ranges::all_of(rows.subspan(lowest_head), fills_as_lowest);
 }
 
 bool HeadJoiner::HasRuleBetween(double low, double high) const {
