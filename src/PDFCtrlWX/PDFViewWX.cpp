@@ -164,7 +164,8 @@ void PDFViewWX::OnDownloadReport(const DownloadReport& report) {
                 frame->RefreshBookmarks();
             break;
         case Download::e_failed:
-            SetFrameStatusText(*this, wxString::FromUTF8(report.message.value_or("")));
+            m_download_failure = wxString::FromUTF8(report.message.value_or(""));
+            SetFrameStatusText(*this, m_download_failure);
             break;
         default:
             break;
@@ -231,6 +232,7 @@ void PDFViewWX::CloseDoc() {
     SetToolMode(PDFView::e_pan);
     PDFViewImplTiled::CloseDoc();
     m_picture.clear();
+    m_download_failure.clear();
     if (std::exchange(m_has_forms_off, false))
         m_targets.EnableForms(true);
     if (PDFLayoutManagerWX* const frame = FindLayoutManager(*this))
@@ -275,7 +277,13 @@ void PDFViewWX::OnRenderPartial() {
 void PDFViewWX::OnRenderFinished() {
     m_render_timer.Stop();
     Refresh(false);
-    SetFrameStatusText(*this, IsDownloading() ? "Downloading..." : "Ready");
+    SetFrameStatusText(*this, GetRestingStatus());
+}
+
+wxString PDFViewWX::GetRestingStatus() const {
+    if (!IsDownloading())
+        return "Ready";
+    return m_download_failure.empty() ? wxString("Downloading...") : m_download_failure;
 }
 
 void PDFViewWX::OnPaint(wxPaintEvent& /*event*/) {

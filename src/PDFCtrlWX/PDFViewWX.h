@@ -85,6 +85,8 @@ public:
     void SelectAllText();
     /// Takes it off its page, and closes what is open for it.
     void RemoveAnnot(const Annot& annot, int page_num);
+    /// What the status bar says while nothing is drawn.
+    wxString GetRestingStatus() const;
     /// Shows a message as soon as the present handler has ended, unless the host wants no dialogs.
     void Tell(const wxString& caption, const wxString& text);
 
@@ -200,6 +202,7 @@ private:
     bool m_dialogs_enabled = true, m_has_scrollbars = true;
     bool m_has_coordinates = false;
     bool m_has_forms_off = false;    ///< On account of the document.
+    wxString m_download_failure;     ///< Why its missing pages won't come.
     std::vector<uint8_t> m_picture;  ///< The last one that was complete, and its size.
     wxSize m_picture_size;
 

@@ -1,4 +1,5 @@
 #include <unistd.h>
+#include <wx/statusbr.h>
 
 #include "PDF/Action.h"
 #include "PDF/Annots/Link.h"
@@ -142,6 +143,35 @@ TEST_F(PDFViewCtrlTest, ShowsADocumentThatArrives) {
     EXPECT_TRUE(Shows(e_red));
     m_viewer->GotoLastPage();
     EXPECT_TRUE(Shows(e_blue));
+    m_viewer.reset();
+}
+
+TEST_F(PDFViewCtrlTest, SaysWhyPagesAreMissing) {
+    const TempFolder folder;
+    const std::string bulk(500000, 'x');
+    m_doc->GetPage(3).GetSDFObj()->Put("Bulk", m_doc->GetSDFDoc().CreateIndirectStream(AsBytes(bulk)));
+    m_doc->Save(UString::FromUtf8(folder / "a.pdf"), SDF::SDFDoc::e_linearized);
+    const std::string file = ReadFile(folder / "a.pdf");
+    std::promise<void> may_fail;
+    const std::shared_future<void> fails = may_fail.get_future();
+    std::vector<std::future<void>> answers;
+    const auto request = [&](const auto& connection, uint64_t offset, uint64_t length) {
+        answers.push_back(std::async(std::launch::async, [=, &file] {
+            if (offset <= 200000 || offset >= 400000)
+                return connection->Deliver(offset, AsBytes(std::string_view(file).substr(offset, length)));
+            fails.wait();
+            connection->Fail("The server has gone");
+        }));
+    };
+    EXPECT_TRUE(m_viewer->OpenProgressive(file.size(), request));
+    ASSERT_TRUE(Shows(e_red));
+    may_fail.set_value();
+    const auto* const bar = dynamic_cast<wxStatusBar*>(wxWindow::FindWindowById(6010));
+    ASSERT_TRUE(bar);
+    EXPECT_TRUE(WaitUntil([&] { return bar->GetStatusText() == "The server has gone"; }));
+    m_viewer->SetZoom(2);
+    WaitUntil([&] { return m_viewer->IsFinishedRendering(true); });
+    EXPECT_TRUE(WaitUntil([&] { return bar->GetStatusText() == "The server has gone"; })) << "still, once it is drawn";
     m_viewer.reset();
 }
 

@@ -306,7 +306,7 @@ void ThumbViewWX::Draw() {
         return;
     }
     if (has_picture)
-        SetFrameStatusText(*this, mp_view->IsDownloading() ? "Downloading..." : "Ready");
+        SetFrameStatusText(*this, mp_view->GetRestingStatus());
 }
 
 bool ThumbViewWX::TakePicture() {
