@@ -56,6 +56,8 @@ PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const PDF::HTMLOutputOptions&
     m_flattener.m_accepts_gaps = true;
     m_flattener.m_keep_text_invisible = true;
     m_flattener.Prepare();
+    // Only now, or text that overprints would join the picture.
+    m_flattener.GetRasterizer().SetOverprint(PDF::RasterizerOptions::e_op_pdfx_on);
 }
 
 std::optional<PageBackgrounds::Picture> PageBackgrounds::Make(int page_num) {

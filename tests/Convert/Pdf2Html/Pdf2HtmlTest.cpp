@@ -73,6 +73,22 @@ TEST_F(Pdf2HtmlTest, ShowsWhatIsUnderAWatermark) {
     EXPECT_THAT(MakePage(*doc), HasSubstr("color:black;opacity:0.5;"));
 }
 
+TEST_F(Pdf2HtmlTest, ShowsTheOverprintOfPDFXUnderItsText) {
+    const auto doc =
+        MakeTextDoc({"/O gs 1 0 0 0 k 0 0 200 200 re f 0 0 1 0 k 0 0 200 200 re f BT /F 12 Tf 10 100 Td (words) Tj ET"},
+                    "/Resources <</Font <</F 3 0 R>> /ExtGState <</O <</OP true /op true /OPM 1>> >> >>");
+    for (const bool is_pdfx : {false, true}) {
+        if (is_pdfx)
+            doc->GetTrailer()->PutDict("Info")->PutText("GTS_PDFXVersion", u"PDF/X-4");
+        const std::string page = MakePage(*doc);
+        EXPECT_THAT(page, HasSubstr(">words<"));
+        EXPECT_THAT(page, Not(HasSubstr("color:transparent")));
+        const std::string red =
+            Python("out(str(read(data).convert('RGB').getpixel((5, 5))[0]).encode())", Read("images/bg001.jpg"));
+        EXPECT_EQ(std::stoi(red) < 128, is_pdfx) << "yellow over cyan";
+    }
+}
+
 TEST_F(Pdf2HtmlTest, LeavesOutWhatIsHiddenOrBroken) {
     const std::string page =
         MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td 7 Tr (CLIP) Tj 0 Tr /Missing gs (ONE) Tj 900 0 Td (OUTSIDE) Tj "
