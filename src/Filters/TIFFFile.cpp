@@ -56,13 +56,16 @@ TIFFFile::TIFFFile(Filter& filter, Format format) : m_filter(filter), m_start(fi
         return InCallback(handle, [](TIFFFile& self) { return GetFileSize(self.m_filter) - self.m_start; });
     };
     const auto close = [](thandle_t) { return 0; };
-    const auto ignore_message = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
+    const auto keep_complaint = [](TIFF*, void* self, const char*, const char*, va_list) {
+        static_cast<TIFFFile*>(self)->m_has_complaint = true;
+        return 1;
+    };
 
     const Common::Owned<TIFFOpenOptions, TIFFOpenOptionsFree> options(TIFFOpenOptionsAlloc());
     if (!options)
         return;
-    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), ignore_message, nullptr);
-    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), ignore_message, nullptr);
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), keep_complaint, this);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), keep_complaint, this);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(),
                                         Common::SaturateCast<tmsize_t>(Common::Limits::max_stream_bytes.load()));
     const char* const mode = filter.IsInputFilter() ? "r" : format == e_big ? "w8" : "w";

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <exception>
+#include <utility>
 
 #include "Filters/Filter.h"
 
@@ -29,6 +30,8 @@ public:
 
     /// Whether the library has asked for data beyond the end of an input.
     bool IsCutShort() const { return m_is_cut_short; }
+    /// Whether the library has had an error or a warning to tell since the last call.
+    bool TakeComplaint() { return std::exchange(m_has_complaint, false); }
     /// Throws what the filter threw while the library was using it.
     void CheckFilter() const;
 
@@ -41,7 +44,7 @@ private:
     Filter& m_filter;
     const int64_t m_start;
     std::exception_ptr m_thrown;
-    bool m_is_cut_short = false;
+    bool m_is_cut_short = false, m_has_complaint = false;
     TIFF* mp_tiff = nullptr;
 };
 

@@ -43,7 +43,8 @@ public:
     bool m_is_inverted = false;  ///< as the CMYK of a JPEG file with an Adobe marker is
     double m_xres = 96;          ///< pixels per inch; always finite and above 0
     double m_yres = 96;
-    int m_orientation = 1;  ///< as in Exif: 1 is upright; 2 to 8 are mirrored, turned or both
+    int m_orientation = 1;      ///< as in Exif: 1 is upright; 2 to 8 are mirrored, turned or both
+    bool m_is_damaged = false;  ///< some samples couldn't be decoded, and are made up
 
     /// Transparency lies in the palette, or else in the colour key, or else in the last sample of each pixel.
     bool m_has_alpha = false;

@@ -145,6 +145,7 @@ void TIFFImage::ReadPage(TIFFReader& reader, bool may_guess) {
 
     SampleLayout layout = page.layout;
     m_samples = page.has_planes ? ReadPlanes(reader, layout) : ReadContiguous(reader, layout, m_color == e_indexed);
+    m_is_damaged = reader.IsPageDamaged();
     if (kept.size() < layout.spp)
         m_samples = PickSamples(m_samples, layout, kept);
     layout.spp = kept.size();

@@ -27,6 +27,7 @@ TIFFReader::TIFFReader(Filters::Filter& file) : m_data(Filters::ReadAll(file)), 
 void TIFFReader::CheckComplete() const { VNX_CHECK(!m_file.IsCutShort(), e_corrupt); }
 
 bool TIFFReader::NextPage() {
+    m_is_page_damaged = false;
     const bool has_page = TIFFReadDirectory(Get());
     CheckComplete();
     return has_page;
@@ -34,11 +35,13 @@ bool TIFFReader::NextPage() {
 
 std::vector<uint8_t> TIFFReader::ReadPlane(uint16_t plane, const SampleLayout& layout) {
     std::vector<uint8_t> samples(layout.GetSize());
+    m_file.TakeComplaint();  // of the tags
     if (TIFFIsTiled(Get()))
         ReadTiles(plane, layout, samples.data());
     else
         ReadStrips(plane, layout, samples.data());
     CheckComplete();
+    m_is_page_damaged |= m_file.TakeComplaint();
     if (layout.bpc % 8 == 0)
         SwapSampleBytes(samples, layout.bpc);
     return samples;

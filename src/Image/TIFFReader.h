@@ -29,6 +29,8 @@ public:
     /// One plane, or with contiguous samples the only one. Samples of several bytes come high byte first.
     /// Strips and tiles that can't be decoded stay 0.
     std::vector<uint8_t> ReadPlane(uint16_t plane, const SampleLayout& layout);
+    /// Whether some samples of the page couldn't be decoded.
+    bool IsPageDamaged() const { return m_is_page_damaged; }
 
 private:
     void ReadStrips(uint16_t plane, const SampleLayout& layout, uint8_t* out);
@@ -38,6 +40,7 @@ private:
     std::vector<uint8_t> m_data;
     Filters::MemoryFilter m_input;
     Filters::TIFFFile m_file;
+    bool m_is_page_damaged = false;
 };
 
 }  // namespace vnx::Img

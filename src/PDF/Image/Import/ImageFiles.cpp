@@ -165,6 +165,8 @@ Image CreateImageFromDecodedImage(SDFDoc& doc, Img::Image&& decoded, const Obj* 
     const bool stays_encoded = !decoded.m_file_data.empty() && (decoded.GetType() != Img::e_png || !hints);
     const Image image =
         stays_encoded ? StoreFile(doc, decoded, color_space) : StoreSamples(doc, decoded, color_space, hints);
+    if (decoded.m_is_damaged)
+        SDF::NoteDamage(*image.GetSDFObj(), {"Part of the picture can't be decoded"});
     image.GetSDFObj()->PutNumber("HRes", decoded.m_xres);
     image.GetSDFObj()->PutNumber("VRes", decoded.m_yres);
     if (decoded.m_orientation != 1)

@@ -251,6 +251,19 @@ TEST(ImageImport, MakesAnImageOfEachTIFFPage) {
         Image::CreateImagesFromMultipageTIFF(doc, UString::FromUtf8(folder.Write("b", "not a TIFF file"))).empty());
 }
 
+TEST(ImageImport, TellsOfTIFFPagesThatAreDamaged) {
+    for (const std::string compression : {"group4", "tiff_adobe_deflate"}) {
+        std::string file = Python("out(written(Image.effect_noise((99, 99), 90).convert('1'), 'TIFF', compression='" +
+                                  compression + "'))");
+        SDF::SDFDoc doc;
+        Image::Create(doc, AsBytes(file));
+        EXPECT_TRUE(SDF::GetDamageNotes(doc).empty()) << compression;
+        file.replace(file.size() / 2, 60, 60, 'U');
+        Image::Create(doc, AsBytes(file));
+        EXPECT_EQ(SDF::GetDamageNotes(doc).size(), 1u) << compression;
+    }
+}
+
 TEST(ImageImport, OtherProgramsDrawTheSavedImageOnWhite) {
     const auto png = [](int bits, int color_type, const std::string& row) {
         return Python(
