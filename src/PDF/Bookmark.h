@@ -47,7 +47,7 @@ public:
     void Delete() { Unlink(); }
 
     bool IsOpen() const;
-    void SetOpen(bool is_open);
+    void SetOpen(bool is_open);  ///< Only where there are children. With its first child, an item opens.
     /// Negative for a closed item.
     int GetOpenCount() const;
 
@@ -73,7 +73,7 @@ private:
     SDF::Obj* mp_obj;
 };
 
-/// PDFDoc::GetFirstBookmark and PDFDoc::AddRootBookmark, for code that holds only the COS document.
+/// PDFDoc::GetFirstBookmark and PDFDoc::AddRootBookmark, for the library's own code that holds only the COS document.
 Bookmark GetFirstBookmark(SDF::SDFDoc& doc);
 void AppendTopLevelBookmark(SDF::SDFDoc& doc, const Bookmark& bookmark);
 

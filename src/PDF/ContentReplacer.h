@@ -28,7 +28,7 @@ public:
     /// The picture that fills the region best is exchanged. The new one belongs to the page's document.
     void AddImage(const Rect& target_region, SDF::Obj* replacement_image);
     /// All text in the region gives way to the new one, which looks like the first that stood there. Where no page had
-    /// any so far, none is written. What doesn't fit into the region is left out.
+    /// any so far, none is written. What doesn't fit into the region is left out, and `GetDamageNotes` says so.
     void AddText(const Rect& target_region, const UString& replacement_text);
     /// The name may have letters, digits, blanks, commas and underscores. What follows on the same line moves along.
     void AddString(const UString& template_text, const UString& replacement_text);

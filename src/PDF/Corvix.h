@@ -30,24 +30,27 @@ public:
     static void SetTempPath(const UString& path);
     /// The path that was set, as it was set; else the system's folder with a "/" at its end.
     static UString GetSystemTempPath();
+    /// Where small pictures of pages are kept from one run to the next. Empty: beside the temporary files.
     static void SetPersistentCachePath(const UString& path);
     static UString GetPersistentCachePath();
 
-    /// Only e_lcms manages colours. Every call forgets the default profiles set before.
+    /// Until this is called with e_lcms, colours are not managed. Every call forgets the default profiles set before.
     static void SetColorManagement(CMSType cms = e_lcms);
-    /// These do nothing while colours are not managed.
+    /// Does nothing while colours are not managed.
     static void SetDefaultDeviceCMYKProfile(const UString& icc_filename);
+    /// Does nothing while colours are not managed.
     static void SetDefaultDeviceRGBProfile(const UString& icc_filename);
 
-    /// These two hold for documents that are opened or created afterwards.
+    /// Whether large new streams go to temporary files, in documents that are opened or created afterwards.
     static void SetDefaultDiskCachingEnabled(bool use_disk);
+    /// What viewers keep of the pages of each document that is opened or created afterwards: so many bytes, none for 0.
     static void SetViewerCache(uint64_t max_cache_size, bool on_disk);
     /// 0 to 9; -1 is the usual trade-off.
     static void SetDefaultFlateCompressionLevel(int level);
 
     /// Names the file that stands in for a font which documents don't embed. False when it can't be opened.
     static bool AddFontSubst(const char* fontname, const UString& fontpath);
-    /// The same for all fonts of a character collection.
+    /// Names the file that stands in for all such fonts of a character collection.
     static bool AddFontSubst(CharacterOrdering ordering, const UString& fontpath);
 
     /// The path of the library's own file, beside which its helper programs lie.

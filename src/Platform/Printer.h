@@ -13,7 +13,8 @@ namespace vnx::Platform {
 inline constexpr const char* e_pdf_format = "application/pdf";
 inline constexpr const char* e_raster_format = "image/pwg-raster";
 
-/// What a job asks of its printer. The first value of each leaves the choice to the printer. Lengths are in points.
+/// What a job asks of its printer. The first value of each leaves the choice to the printer, and so does one that it
+/// doesn't have. Lengths are in points.
 struct PrintOptions {
     enum Sides { e_any_sides, e_one_sided, e_long_edge, e_short_edge };
     enum Color { e_any_color, e_color, e_monochrome };
@@ -56,19 +57,21 @@ VNX_API std::vector<PrinterEntry> ListPrinters();
 VNX_API std::string GetDefaultPrinter();
 
 /// Whether the print system knows a printer of that name.
-bool HasPrinter(const std::string& name);
+VNX_API bool HasPrinter(const std::string& name);
 
 /// A connection to one printer.
 class VNX_API Printer {
 public:
-    /// By its name, or by an address that begins with "ipp://" or "ipps://". Throws when it doesn't answer.
+    /// By its name, or by an address that begins with "ipp://" or "ipps://"; the default printer for an empty one.
+    /// Throws when it doesn't answer.
     explicit Printer(const std::string& name);
     ~Printer();
 
     /// The printer's own settings, with the paper that it takes unless a job asks for another.
     PrintOptions GetDefaults() const;
     std::vector<PrinterPaper> GetPapers() const;
-    /// Of a sheet of that size, whichever way it lies. What the printer doesn't know gets the margins of its own paper.
+    /// Of an upright sheet, whichever way round the size is given. What the printer doesn't know gets the margins of
+    /// its own paper.
     PaperMargins GetMargins(double width, double height) const;
     /// Without the value that leaves the choice to the printer.
     std::vector<PrintOptions::Sides> GetSides() const;

@@ -47,8 +47,9 @@ public:
     /// The password that `Authorize` will try, as the owner's and as the user's. It is kept only as what it proves to
     /// be. Null changes nothing, here and below.
     void InitPassword(const char* password, size_t length);
-    /// A new password for one of the two leaves the other's as it is, but where both had the same, the new one is for
-    /// both. A save throws if the other's would have to be written anew and isn't known: then change that, too.
+    /// A new password for one of the two leaves the other's as it is. But where both had the same, a new one for the
+    /// user is the owner's, too. A save throws if the other's would have to be written anew and isn't known: then
+    /// change that, too.
     void ChangeUserPassword(const char* password, size_t length);
     void ChangeMasterPassword(const char* password, size_t length);
     void ChangeUserPassword(const std::string& password) { ChangeUserPassword(password.data(), password.size()); }
@@ -58,10 +59,11 @@ public:
     size_t GetUserPasswordSize() const { return m_user_password.size(); }
     size_t GetMasterPasswordSize() const { return m_master_password.size(); }
 
-    /// Also chooses the algorithm: 3 is RC4 with 128 bits, 4 AES-128, 5 and 6 AES-256, any other RC4 with 40 bits. Both
-    /// passwords are then written anew.
+    /// Also chooses the algorithm: 2 is RC4 with 40 bits, 3 RC4 with 128, 4 AES-128, 5 and 6 AES-256; with any other a
+    /// save throws. Both passwords are then written anew.
     void ChangeRevisionNumber(int rev_num);
     int GetRevisionNumber() const { return m_lock.revision; }
+    /// Binds who knows only the user's password: give the owner another, or the user is the owner, and free to do all.
     /// Both passwords stay what they are, known or not. Readers take the other rights of a document with RC4 and 40
     /// bits from `e_doc_modify`, `e_print`, `e_extract_content` and `e_mod_annot`.
     void SetPermission(Permission perm, bool value);
