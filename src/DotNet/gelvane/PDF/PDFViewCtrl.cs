@@ -83,7 +83,7 @@ public partial class PDFViewCtrl : Control {
 
     static readonly HostEventProc s_handle_events = data => Contain(HandleEvents);
     static readonly ThumbProc s_take_thumb = TakeThumb;
-    const int PUMP_INTERVAL = 10, LONGEST_REST = 1000;  // milliseconds
+    const int PUMP_INTERVAL = 10, LONGEST_REST = 10000;  // milliseconds
     const int ROUNDS_TO_REST = 30;
     static Timer s_pump;
     static int s_quiet_rounds;
@@ -135,6 +135,11 @@ public partial class PDFViewCtrl : Control {
                 s_pump.Start();
                 var program = new WindowsFormsSynchronizationContext();
                 new System.Threading.Thread(() => WaitForEvents(program)) { IsBackground = true }.Start();
+                if (RestingLoop.Find())
+                    Application.Idle += (sender, arguments) => {
+                        if (!s_pump.Enabled)
+                            RestingLoop.Wait();
+                    };
                 AppDomain.CurrentDomain.ProcessExit += (sender, arguments) => EndAll();
             }
             lock (s_open)
