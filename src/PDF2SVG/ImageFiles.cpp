@@ -11,6 +11,7 @@
 #include "Filters/PNGCompress.h"
 #include "Filters/WriteFileSafely.h"
 #include "Filters/WriteToMemory.h"
+#include "Image/JPEGImage.h"
 #include "PDF/Image/Export/ExportRaster.h"
 #include "PDF/Image/Export/ImageExport.h"
 #include "PDF/Image/Image.h"
@@ -22,6 +23,8 @@ namespace vnx::pdf2svg {
 namespace {
 
 using Bytes = std::vector<uint8_t>;
+
+constexpr double e_image_dpi = 96;
 
 void WritePngFile(const PDF::ImageBase& image, ImageFiles::Kind kind, const Rgb& color, Filters::FilterWriter& out) {
     if (kind == ImageFiles::e_picture || image.IsImageMask())
@@ -68,6 +71,8 @@ std::string ImageFiles::GetAddress(const PDF::ImageBase& image, Kind kind, const
         file = Filters::WriteToMemory([&](Filters::FilterWriter& out) {
             is_jpeg ? xobject.ExportAsJpeg(out) : WritePngFile(image, kind, color, out);
         });
+        if (is_jpeg)  // browsers turn photos once more, as their Exif data asks
+            Img::PatchJFIFDensity(file, e_image_dpi);
     };
     const bool is_whole = object ? SDF::SurviveDamage(*object, make) : SDF::SurviveDamage(make);
     if (!is_whole)

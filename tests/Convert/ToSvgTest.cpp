@@ -5,6 +5,7 @@
 #include "PDF/Destination.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
+#include "Support/Bytes.h"
 #include "Support/Expect.h"
 #include "Support/Run.h"
 #include "Support/TextDoc.h"
@@ -52,6 +53,22 @@ TEST(ConvertToSvg, FlattensACopyOnly) {
     EXPECT_FALSE(doc->IsModified());
     options->PutName("FLATTEN_CONTENT", "OFF");
     EXPECT_THAT(make(), AllOf(Not(HasSubstr("<image")), HasSubstr("M0 0"), HasSubstr(">word<")));
+}
+
+TEST(ConvertToSvg, LeavesBrowsersNothingToTurnPhotosBy) {
+    const std::string photo = Python(
+        "exif = Image.Exif(); exif[274] = 6\n"
+        "out(written(Image.new('RGB', (8, 4)), 'JPEG', exif=exif))");
+    ASSERT_THAT(photo, HasSubstr("Exif"));
+    const auto doc = MakeDoc(OnePage("90 0 0 45 5 5 cm /I Do", "/XObject <</I 5 0 R>>",
+                                     {Stream("/Subtype /Image /Width 8 /Height 4 /BitsPerComponent 8 /ColorSpace "
+                                             "/DeviceRGB /Filter /DCTDecode",
+                                             photo)}));
+    const TempFolder folder;
+    Convert::ToSvg(doc->GetPage(1), UString::FromUtf8(folder / "out.svg"));
+    Convert::ToHtml(*doc, UString::FromUtf8(folder / "flow"), {.reflow = true});
+    for (const char* copy : {"out_img1.jpg", "flow/images/i0.jpeg"})
+        EXPECT_THAT(ReadFile(folder / copy), AllOf(HasSubstr("JFIF"), Not(HasSubstr("Exif")))) << copy;
 }
 
 TEST(ConvertToSvg, NotesWhatIsMissing) {

@@ -9,6 +9,7 @@
 #include "Filters/MemoryFilter.h"
 #include "Filters/PNGCompress.h"
 #include "Filters/WriteToMemory.h"
+#include "Image/JPEGImage.h"
 #include "PDF/Content/InlineImage.h"
 #include "PDF/Image/Export/ImageExport.h"
 #include "PDF/Image/Image.h"
@@ -101,9 +102,12 @@ Bytes MakeImageFile(const Image& image, int jpeg_quality) {
             source = PDF::Image::Create(scratch, Filters::WriteToMemory(write_png));
         source = MakeTurnedImage(scratch, source, turn);
     }
-    if (is_jpeg)
-        return Filters::WriteToMemory([&](Filters::FilterWriter& out) { source.ExportAsJpeg(out, jpeg_quality); });
-    return Filters::WriteToMemory(write_png);
+    if (!is_jpeg)
+        return Filters::WriteToMemory(write_png);
+    Bytes file = Filters::WriteToMemory([&](Filters::FilterWriter& out) { source.ExportAsJpeg(out, jpeg_quality); });
+    constexpr double e_image_dpi = 96;
+    Img::PatchJFIFDensity(file, e_image_dpi);  // without the Exif data, by which browsers would turn the picture
+    return file;
 }
 
 Bytes MakeBlankImageFile() {
