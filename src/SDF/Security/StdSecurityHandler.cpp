@@ -112,7 +112,9 @@ void StdSecurityHandler::Initialize(SDFDoc* doc, Obj* encrypt_dict, void*) {
     mp_encrypt_dict = encrypt_dict;
     if (!encrypt_dict)
         return;
-    m_is_owner = false;
+    // Of a document that it has opened before, only the passwords are of use.
+    m_file_key.clear();
+    m_is_owner = m_is_same_password = m_is_modified = false;
     m_is_master_password_required = true;
 
     const Obj* const v = encrypt_dict->FindObj("V");

@@ -71,6 +71,14 @@ TEST_P(EachAlgorithm, AHandlerTakesThatOfItsDocument) {
     handler.Initialize(&doc, doc.GetTrailer()->FindDict("Encrypt"), nullptr);
     EXPECT_TRUE(handler.Authorize(Handler::e_doc_open));
     EXPECT_EQ(handler.IsAES(), GetParam().type >= Handler::e_AES);
+
+    const std::string path = folder / "next.pdf";
+    EXPECT_EQ(RunProgram({"qpdf", "--encrypt", "other", "another", "256", "--", folder / "plain.pdf", path}).status, 0);
+    SDFLinarDoc next = OpenPath(path);
+    const auto clone = handler.Clone();
+    clone->Initialize(&next, next.GetTrailer()->FindDict("Encrypt"), nullptr);
+    EXPECT_FALSE(clone->Authorize(Handler::e_doc_open)) << "the last document's key";
+    EXPECT_FALSE(clone->IsModified());
 }
 
 TEST_P(EachAlgorithm, ALockedFileCanOnlyBeCopied) {
