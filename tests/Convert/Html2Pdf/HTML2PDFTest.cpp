@@ -205,7 +205,7 @@ TEST(HTML2PDF, PrintsRealPages) {
         "a page.html",
         "<link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
         "href='https://a.org/'>link</a><svg viewBox='0 0 1 1' width=9><path fill='currentColor' d='M0 0h1v1z'/></svg>"
-        "<p dir=rtl>שלום one</p>"
+        "<p dir=RTL>שלום one</p>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words <input "
         "value=typed>"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
