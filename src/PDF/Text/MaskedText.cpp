@@ -26,8 +26,14 @@ constexpr uint8_t e_least_visible = 13;
 /// Other masks hide what lies outside their group.
 bool MayShowOutside(const SoftMask& mask) {
     const SDF::Obj* const transfer = mask.GetTransferFunct();
-    ColorPt backdrop;
-    return (transfer && !transfer->IsName()) || (!mask.IsAlpha() && mask.GetBackdropColor(backdrop));
+    if (transfer && !transfer->IsName())
+        return true;
+    ColorPt backdrop, gray;
+    const ColorSpace space = mask.GetColorSpace();
+    if (mask.IsAlpha() || !mask.GetBackdropColor(backdrop) || !space.IsNotNull())
+        return false;
+    space.Convert2Gray(backdrop, gray);
+    return gray.Get(0) > 0;
 }
 
 /// The pixels that lie in a stretch, or at least the one in its middle: those on the edges may belong to what is
@@ -43,9 +49,11 @@ std::pair<int, int> GetWholePixels(double start, double end, int count) {
 std::vector<bool> MaskedText::FindHidden(const Element& text) {
     if (!IsMasked(text) || text.GetChars().empty())
         return {};
-    std::vector<PicturePtr> pictures = m_groups;
-    if (text.GetGState()->GetSoftMask())
-        pictures.push_back(GetPicture(*text.GetGState()));
+    std::vector<PicturePtr> pictures;
+    for (const PlacedMask& group : m_groups)
+        pictures.push_back(GetPicture(group));
+    if (const GState& state = *text.GetGState(); state.GetSoftMask())
+        pictures.push_back(GetPicture({*state.GetSoftMask(), state.GetSoftMaskTransform()}));
 
     const Font& font = text.GetGState()->GetFont();
     const Common::Matrix2D glyph_matrix = GetGlyphMatrix(text), to_page = text.GetCTM() * text.GetTextMatrix();
@@ -78,7 +86,7 @@ MaskedText::Group::Group(MaskedText& masked_text, const Element& form)
     : m_masked_text(masked_text),
       m_is_masked(form.GetGState()->GetSoftMask() && form.GetFormXObj().IsTransparencyGroup()) {
     if (m_is_masked)
-        masked_text.m_groups.push_back(masked_text.GetPicture(*form.GetGState()));
+        masked_text.m_groups.push_back({*form.GetGState()->GetSoftMask(), form.GetGState()->GetSoftMaskTransform()});
 }
 
 MaskedText::Group::~Group() {
@@ -86,20 +94,19 @@ MaskedText::Group::~Group() {
         m_masked_text.m_groups.pop_back();
 }
 
-MaskedText::PicturePtr MaskedText::GetPicture(const GState& state) {
-    const SoftMask& mask = *state.GetSoftMask();
-    const Common::Matrix2D& matrix = state.GetSoftMaskTransform();
+MaskedText::PicturePtr MaskedText::GetPicture(const PlacedMask& placed) {
     const auto known = std::ranges::find_if(m_recent, [&](const PicturePtr& picture) {
-        return picture->mask == mask.GetSDFObj() && picture->matrix == matrix;
+        return picture->mask == placed.mask.GetSDFObj() && picture->matrix == placed.matrix;
     });
     if (known != m_recent.end())
         return *known;
     if (m_recent.size() == e_max_pictures)
         m_recent.erase(m_recent.begin());
-    return m_recent.emplace_back(Draw(mask, matrix));
+    return m_recent.emplace_back(Draw(placed));
 }
 
-MaskedText::PicturePtr MaskedText::Draw(const SoftMask& mask, const Common::Matrix2D& matrix) const {
+MaskedText::PicturePtr MaskedText::Draw(const PlacedMask& placed) const {
+    const auto& [mask, matrix] = placed;
     const auto picture = std::make_shared<Picture>();
     picture->mask = mask.GetSDFObj();
     picture->matrix = matrix;

@@ -6,6 +6,7 @@
 
 #include "Common/CommonRect.h"
 #include "Common/Matrix2D.h"
+#include "PDF/SoftMask.h"
 
 namespace vnx::SDF {
 class Obj;
@@ -14,9 +15,7 @@ class Obj;
 namespace vnx::PDF {
 
 class Element;
-class GState;
 class GlyphBoxCache;
-class SoftMask;
 
 /// Tells those who read the text of a page what soft masks hide of it. Nobody is to copy what somebody had covered.
 class MaskedText {
@@ -54,12 +53,18 @@ private:
     };
     using PicturePtr = std::shared_ptr<const Picture>;
 
-    PicturePtr GetPicture(const GState& state);
-    PicturePtr Draw(const SoftMask& mask, const Common::Matrix2D& matrix) const;
+    struct PlacedMask {
+        SoftMask mask;
+        Common::Matrix2D matrix;
+    };
+
+    PicturePtr GetPicture(const PlacedMask& placed);
+    PicturePtr Draw(const PlacedMask& placed) const;
 
     GlyphBoxCache& m_glyphs;
     CommonRect m_page;
-    std::vector<PicturePtr> m_recent, m_groups;
+    std::vector<PicturePtr> m_recent;
+    std::vector<PlacedMask> m_groups;  ///< drawn only when they hold text: a drawing may have thousands of them
 };
 
 }  // namespace vnx::PDF
