@@ -56,6 +56,14 @@ void PrepareToFill(void* block, size_t size) {
         madvise(block, size - size % e_page_size, MADV_POPULATE_WRITE);
 }
 
+std::vector<uint8_t> CopyBytes(std::span<const uint8_t> bytes) {
+    std::vector<uint8_t> copy;
+    copy.reserve(bytes.size());
+    PrepareToFill(copy.data(), bytes.size());
+    copy.assign(bytes.begin(), bytes.end());
+    return copy;
+}
+
 void FailToAllocate(size_t size) {
     throw Common::BadAllocException("failed to allocate", __LINE__, __FILE__, "Allocate(UInt32 num_bytes)",
                                     "Bad Allocation", Common::SaturateCast<uint32_t>(size));

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "Common/AlignedBuffer.h"
@@ -39,6 +40,9 @@ void PreferHugePages(void* block, size_t size);
 
 /// Gives a block its memory at once, for who is about to fill it: page by page that takes up to ten times as long.
 void PrepareToFill(void* block, size_t size);
+
+/// In a block that is prepared like that.
+std::vector<uint8_t> CopyBytes(std::span<const uint8_t> bytes);
 
 /// Throws Common::BadAllocException, with the size as its error code.
 [[noreturn]] void FailToAllocate(size_t size);

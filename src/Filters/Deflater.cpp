@@ -29,14 +29,14 @@ int EffectiveLevel(int level) {
 }
 
 /// Each thread keeps its last one: to touch the memory of a new one takes longer than to compress a small stream.
-libdeflate_compressor* GetCompressor(int level) {
+libdeflate_compressor* GetCompressor(int level, size_t data_size) {
     thread_local Common::Owned<libdeflate_compressor, libdeflate_free_compressor> compressor;
     thread_local int its_level = 0;
     if (!compressor || its_level != level) {
         compressor.reset(libdeflate_alloc_compressor(level));
         its_level = level;
         if (compressor && level > 1)  // whose tables take at least as much
-            PrepareToFill(compressor.get(), e_state_size);
+            PrepareToFill(compressor.get(), e_state_size + std::min(data_size, e_state_size));
     }
     if (!compressor)
         FailToAllocate(e_state_size);
@@ -89,12 +89,12 @@ void Deflater::Finish(FilterWriter& out) {
 void Deflater::Restart() { VNX_CHECK(deflateReset(mp_stream.get()) == Z_OK, e_cannot_encode); }
 
 std::vector<uint8_t> FlateCompress(std::span<const uint8_t> data, int level) {
-    libdeflate_compressor* compressor = GetCompressor(EffectiveLevel(level));
+    libdeflate_compressor* compressor = GetCompressor(EffectiveLevel(level), data.size());
     Common::AlignedBuffer room(libdeflate_zlib_compress_bound(compressor, data.size()));
     PrepareToFill(room.GetData(), std::min(room.GetSize() / 2, e_huge_page_size / 2));
     const size_t size = libdeflate_zlib_compress(compressor, data.data(), data.size(), room.GetData(), room.GetSize());
     VNX_CHECK(size > 0, e_cannot_encode);
-    return {room.GetData(), room.GetData() + size};
+    return CopyBytes({room.GetData(), size});
 }
 
 }  // namespace vnx::Filters

@@ -68,7 +68,7 @@ void SyncFolder(const std::string& folder) {
 
 FileReplacement::FileReplacement(const std::string& target) : m_target(ResolvedPath(target)) {
     struct stat original;
-    const bool exists = stat(target.c_str(), &original) == 0;
+    const bool exists = m_has_old_target = stat(target.c_str(), &original) == 0;
     if (exists && !S_ISREG(original.st_mode)) {
         const int descriptor = Uninterrupted([&] { return open(target.c_str(), O_WRONLY | O_CLOEXEC); });
         VNX_CHECK_AS(IOException, descriptor >= 0, CannotOpen(target));
@@ -105,8 +105,13 @@ FileReplacement::~FileReplacement() {
 void FileReplacement::Commit(Durability durability) {
     if (m_draft.empty())
         return;
+    // A network file system, which knows no unnamed files, may tell only then that the disk is full.
+    if (durability == e_begun && (m_has_old_target || !m_is_unnamed))
+        durability = e_synced;
     if (durability == e_synced)
         mp_file->Sync();
+    else if (durability == e_begun)  // takes 0.05 ms, where a disk takes 2 and more to say that all is safe
+        sync_file_range(mp_file->GetDescriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
     if (std::exchange(m_is_unnamed, false))
         NameDraft(durability);
 

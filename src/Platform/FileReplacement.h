@@ -18,6 +18,8 @@ class FileReplacement {
 public:
     enum Durability {
         e_synced,  ///< survives a power failure: for documents
+        e_begun,   ///< so does what it replaces. A new file is on its way to the disk, but nobody waits for it: for
+                   ///< documents whose sources are still there
         e_cached   ///< for what can be made again
     };
 
@@ -43,6 +45,7 @@ private:
     std::string m_target;
     std::string m_draft;  // empty when there is nothing to remove
     std::string m_rescue_path;
+    bool m_has_old_target = false;
     bool m_is_beside = true;
     bool m_is_unnamed = false;
     std::shared_ptr<File> mp_file;

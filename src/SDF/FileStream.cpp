@@ -1,5 +1,6 @@
 #include "SDF/FileStream.h"
 
+#include "Common/Allocators.h"
 #include "Common/Numeric.h"
 #include "Filters/BufFilter.h"
 #include "Filters/FilterReader.h"
@@ -120,7 +121,12 @@ Obj* FileStream::CreateIndirect(SDFDoc* doc, std::span<const uint8_t> data, std:
 }
 
 Obj* FileStream::CreateIndirect(SDFDoc* doc, std::span<const uint8_t> data) {
-    return CreateIndirect(doc, data, nullptr);
+    if (data.size() > e_max_held)
+        return CreateIndirect(doc, data, nullptr);
+    VNX_CHECK(doc, "Stm -> NULL doc");
+    auto stream = std::make_unique<FileStream>(std::make_unique<Dict>(), Place{});
+    stream->TakeNewData(std::make_shared<const Bytes>(CopyBytes(data)), 0, data.size());
+    return doc->GetImpl().AddObj(std::move(stream));
 }
 
 Obj* FileStream::CreateIndirect(SDFDoc* doc, Filter& source, std::unique_ptr<Filter> encoder) {
@@ -190,12 +196,17 @@ void FileStream::Store(DocImpl& doc, Filter& source, std::unique_ptr<Filter> enc
     writer.WriteFilter(reader);
     writer.FlushAll();
 
-    mp_held = sink.Finish();  // a failure up to here leaves the old data in place
+    std::shared_ptr<const Bytes> held = sink.Finish();  // a failure up to here leaves the old data in place
+    TakeNewData(std::move(held), sink.GetOffset(), sink.GetLength());
+}
+
+void FileStream::TakeNewData(std::shared_ptr<const Bytes> held, uint64_t offset, uint64_t length) {
+    mp_held = std::move(held);
     mp_loan.reset();
-    m_offset = sink.GetOffset();
-    m_length = sink.GetLength();
+    m_offset = offset;
+    m_length = length;
     m_is_new = true;
-    PutNumber("Length", static_cast<double>(sink.GetLength()));  // an indirect one may be that of other streams too
+    PutNumber("Length", static_cast<double>(length));  // an indirect one may be that of other streams too
     NotifyModified(true);
     if (m_has_resource)
         ForgetResource();  // it was built from the old data

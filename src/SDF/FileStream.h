@@ -59,6 +59,8 @@ private:
     using Bytes = std::vector<uint8_t>;
 
     void Store(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
+    /// In memory, or in the document's temporary file.
+    void TakeNewData(std::shared_ptr<const Bytes> held, uint64_t offset, uint64_t length);
     void Encode(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     DocImpl& RequireDoc() const;
     uint64_t GetLength() const;

@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Color/CMS/BuiltInProfiles.h"
+#include "PDF/Color/ICC.h"
 #include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 #include "XPS/Resources/VisualData.h"
@@ -17,10 +18,6 @@ using xps::Brush;
 using xps::TileMode;
 
 namespace {
-
-PDF::ColorSpace CreateICC(SDF::SDFDoc& doc, const CMS::ColorProfile& profile) {
-    return PDF::ColorSpace::CreateICC(doc, profile.GetData().data(), profile.GetData().size());
-}
 
 /// Lays one area onto another. The areas come from a file.
 Matrix2D MapArea(const CommonRect& from, const CommonRect& to) {
@@ -42,7 +39,7 @@ BrushConverter::BrushConverter(ContentStack& content, const xps::Package& packag
       m_package(package),
       m_draw_visual(std::move(draw_visual)),
       m_profiles(package),
-      m_srgb(CreateICC(content.GetDoc(), *CMS::GetBuiltInProfile(PDF::Color::DeviceModel::e_rgb))) {}
+      m_srgb(PDF::Color::CreateICCSpace(content.GetDoc(), *CMS::GetBuiltInProfile(PDF::Color::DeviceModel::e_rgb))) {}
 
 void BrushConverter::SetPaint(PDF::GState::Side side, const Brush& brush, double opacity) {
     const double alpha = brush.opacity * opacity;
@@ -76,7 +73,7 @@ PDF::ColorSpace BrushConverter::GetColorSpace(const xps::Color& color) {
 PDF::ColorSpace BrushConverter::EmbedProfile(const std::string& part_name) {
     const auto [found, is_new] = m_color_spaces.try_emplace(part_name);
     if (is_new)
-        found->second = CreateICC(m_content.GetDoc(), m_profiles.Get(part_name));
+        found->second = PDF::Color::CreateICCSpace(m_content.GetDoc(), m_profiles.Get(part_name));
     return found->second;
 }
 

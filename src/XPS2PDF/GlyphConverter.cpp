@@ -8,7 +8,8 @@
 #include "Common/ByteSpan.h"
 #include "Common/Unicode.h"
 #include "Filters/MemoryFilter.h"
-#include "PDF/Font/Font.h"
+#include "FontSupport/FontCommon.h"
+#include "PDF/Font/FontImpl.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "Platform/SystemFonts.h"
@@ -25,8 +26,14 @@ constexpr double e_bold_advance = 20;
 struct EmbeddedFont {
     EmbeddedFont(SDF::SDFDoc& doc, xps::Package::Font part)
         : program(std::move(part)),
-          font(PDF::Font::CreateCIDTrueTypeFont(doc, Filters::MemoryFilter::FromCopy(program.GetProgram()),
+          font(PDF::Font::CreateCIDTrueTypeFont(doc, std::make_unique<Filters::MemoryFilter>(program.GetProgram()),
                                                 PDF::Font::e_Indices, program.GetFaceIndex(), false)) {}
+
+    /// Who measures a text needs the font's height.
+    void PrepareToMeasure() const {
+        if (!FontSupport::IsCollection(program.GetProgram()))  // of which the document has a part
+            font.GetImpl()->GetGlyphFont().OpenProgram(program.GetProgram());
+    }
 
     struct Glyph {
         double width = -1;    ///< below 0: not asked for yet
@@ -239,6 +246,8 @@ void GlyphConverter::Write(xps::Package& package, const xps::Glyphs& glyphs, PDF
 
     const bool is_bold = glyphs.style == xps::Glyphs::e_bold || glyphs.style == xps::Glyphs::e_bold_italic;
     const bool is_italic = glyphs.style == xps::Glyphs::e_italic || glyphs.style == xps::Glyphs::e_bold_italic;
+    if (mp_impl->links.IsMeasuring())
+        font.PrepareToMeasure();
     ContentStack& content = mp_impl->content;
     content.BeginText(font.font, glyphs.em_size);
     content.GetState().SetTextRenderMode(mode);

@@ -5,8 +5,7 @@
 #include "Common/Exception.h"
 #include "Filters/FilterReader.h"
 #include "Filters/StdFile.h"
-#include "PDF/Color/CMS/ColorProfile.h"
-#include "PDF/Color/ColorSpaceImpl.h"
+#include "PDF/Color/ICC.h"
 #include "PDF/Function/Function.h"
 #include "SDF/Name.h"
 #include "SDF/SDFDoc.h"
@@ -90,15 +89,7 @@ ColorSpace ColorSpace::CreateICC(SDF::SDFDoc& doc, std::unique_ptr<Filters::Filt
 ColorSpace ColorSpace::CreateICC(SDF::SDFDoc& doc, const uint8_t* buf, size_t buf_sz) {
     const CMS::ProfilePtr profile = CMS::ColorProfile::Open({buf, buf + buf_sz});
     VNX_CHECK(profile, "Bad ICC profile");
-    const int count = profile->GetComponentNum();
-    VNX_CHECK(count == 1 || count == 3 || count == 4, "PDF does not support this ICC profile");
-
-    SDF::Obj* stream = doc.CreateIndirectStream(profile->GetData());
-    stream->PutNumber("N", count);
-    SDF::Obj* array = doc.CreateIndirectArray();
-    array->PushBackName("ICCBased");
-    array->PushBack(stream);
-    return ColorSpace(array);
+    return Color::CreateICCSpace(doc, *profile);
 }
 
 ColorSpace::Type ColorSpace::GetType(SDF::Obj* cs_obj) {

@@ -8,6 +8,7 @@
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/Damage.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
+#include "SDF/SDFDoc.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::Color {
@@ -19,6 +20,18 @@ constexpr const char* e_bad_count = "N in ICC must be 1, 3, or 4";
 SDF::Obj* GetProfileStream(SDF::Obj* cs_obj) { return cs_obj->IsArray() ? cs_obj->GetAt(1) : cs_obj; }
 
 }  // namespace
+
+ColorSpace CreateICCSpace(SDF::SDFDoc& doc, const CMS::ColorProfile& profile) {
+    const int count = profile.GetComponentNum();
+    VNX_CHECK(count == 1 || count == 3 || count == 4, "PDF does not support this ICC profile");
+
+    SDF::Obj* stream = doc.CreateIndirectStream(profile.GetData());
+    stream->PutNumber("N", count);
+    SDF::Obj* array = doc.CreateIndirectArray();
+    array->PushBackName("ICCBased");
+    array->PushBack(stream);
+    return ColorSpace(array);
+}
 
 ICC::ICC(SDF::Obj* cs_obj)
     : ColorSpaceImpl(cs_obj, ColorSpace::e_icc, GetProfileStream(cs_obj)->GetValue("N")->GetInt()),

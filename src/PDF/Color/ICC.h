@@ -5,6 +5,9 @@
 
 namespace vnx::PDF::Color {
 
+/// Embeds the profile as it is.
+ColorSpace CreateICCSpace(SDF::SDFDoc& doc, const CMS::ColorProfile& profile);
+
 /// [/ICCBased stream]. Converts through the profile while colour management is on, and through the alternate space
 /// while it is off or if the profile is unusable. The profile is not read before it is needed.
 class ICC final : public ColorSpaceImpl {

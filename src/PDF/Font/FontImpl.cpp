@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Common/Allocators.h"
 #include "Common/Limits.h"
 #include "Common/LockBriefly.h"
 #include "Common/Numeric.h"
@@ -208,16 +209,23 @@ Fnt::FontProgram* FontImpl::LoadFace() {
 }
 
 void FontImpl::OpenProgram() {
-    const bool is_sound = SDF::SurviveDamage(m_dict, [&] {
-        auto data = SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes);
-        mp_program = std::make_unique<Fnt::FontProgram>(std::move(data), IsTrickyFont());
-        OnProgramOpened(*mp_program);
-    });
+    const bool is_sound = SDF::SurviveDamage(
+        m_dict, [&] { SetProgram(SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes)); });
     if (!is_sound) {
         m_is_embedded = false;
         SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA3_2_1, &m_dict);
-        return;
     }
+}
+
+void FontImpl::OpenProgram(Common::ByteSpan data) {
+    const std::lock_guard lock(m_mutex);
+    if (!GetOpenFace())
+        SetProgram(CopyBytes(data));
+}
+
+void FontImpl::SetProgram(std::vector<uint8_t> data) {
+    mp_program = std::make_unique<Fnt::FontProgram>(std::move(data), IsTrickyFont());
+    OnProgramOpened(*mp_program);
     mp_open_program.store(mp_program.get(), std::memory_order_release);
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "Common/ByteSpan.h"
 #include "PDF/Font/CMap/CMap.h"
 #include "PDF/Font/Font.h"
 #include "PDF/Font/FontProgram.h"
@@ -90,6 +91,8 @@ public:
     virtual bool IsCFF() const { return false; }
     /// Null when there is none, or it can't be opened: from then on the font counts as not embedded.
     Fnt::FontProgram* LoadFace();
+    /// For who has the program's bytes at hand: to unpack them takes longer than all the rest.
+    void OpenProgram(Common::ByteSpan data);
     /// Null until `LoadFace` has succeeded.
     Fnt::FontProgram* GetOpenFace() const { return mp_open_program.load(std::memory_order_acquire); }
     void GetCmapInfo(int& count, int& flags);
@@ -157,6 +160,7 @@ protected:
 
 private:
     void OpenProgram();
+    void SetProgram(std::vector<uint8_t> data);
     bool IsProgramOfOwnKind(const SDF::Obj& program) const;
 
     const uint64_t m_serial_number;

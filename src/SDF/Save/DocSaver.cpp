@@ -260,7 +260,8 @@ void DocSaver::Replace(const UString& path, bool is_same_file) {
     if (is_same_file)
         StreamLoan::RecallAll(m_doc);
     try {
-        replacement.Commit();
+        using Replacement = Platform::FileReplacement;
+        replacement.Commit(m_doc.GetFileInfo().is_new ? Replacement::e_begun : Replacement::e_synced);
     } catch (const IOException&) {
         if (is_same_file && !replacement.GetRescuePath().empty()) {  // the document has lost its file
             const UString rescue = UString::FromUtf8(replacement.GetRescuePath());

@@ -6,6 +6,9 @@
 #include "PDF/Color/CMS/LCMSHandles.h"
 #include "PDF/Color/ColorFormulas.h"
 
+// See resources/SrgbProfile.s.
+extern "C" const uint8_t vnx_srgb_profile_begin[], vnx_srgb_profile_end[];
+
 namespace vnx::CMS {
 
 namespace {
@@ -31,14 +34,17 @@ ProfilePtr Save(const ProfileHandle& profile) {
                                                                           : nullptr;
 }
 
-ProfileHandle MakeGray() {
+ProfilePtr MakeGray() {
     const double gamma = 2.2;
     const Common::Owned<cmsToneCurve, cmsFreeToneCurve> curve(cmsBuildParametricToneCurve(GetContext(), 1, &gamma));
     const cmsCIExyY d50 = ToChromaticity(0.9642, 1.0, 0.8249);
-    return ProfileHandle(curve ? cmsCreateGrayProfileTHR(GetContext(), &d50, curve.get()) : nullptr);
+    return Save(ProfileHandle(curve ? cmsCreateGrayProfileTHR(GetContext(), &d50, curve.get()) : nullptr));
 }
 
-ProfileHandle MakeRGB() { return ProfileHandle(cmsCreate_sRGBProfileTHR(GetContext())); }
+ProfilePtr GetRGB() {
+    return ColorProfile::ReadHeader(
+        {static_cast<const uint8_t*>(vnx_srgb_profile_begin), static_cast<const uint8_t*>(vnx_srgb_profile_end)});
+}
 
 /// The inks that come nearest to a colour. RGB is linear in each single ink, so the best amount of one ink beside
 /// the others can be calculated; a few rounds over all four settle them.
@@ -102,8 +108,9 @@ bool WriteTable(const ProfileHandle& profile, bool is_to_lab, const TransformHan
            cmsLinkTag(profile.get(), cmsTagSignature(tag + 2), tag);
 }
 
-ProfileHandle MakeCMYK() {
-    const ProfileHandle rgb = MakeRGB(), lab(cmsCreateLab4ProfileTHR(GetContext(), nullptr));
+ProfilePtr MakeCMYK() {
+    const ProfileHandle rgb(cmsCreate_sRGBProfileTHR(GetContext())),
+        lab(cmsCreateLab4ProfileTHR(GetContext(), nullptr));
     ProfileHandle profile(cmsCreateProfilePlaceholder(GetContext()));
     if (!rgb || !lab || !profile)
         return nullptr;
@@ -119,12 +126,12 @@ ProfileHandle MakeCMYK() {
                                                        INTENT_RELATIVE_COLORIMETRIC, 0));
     const bool is_complete = cmsWriteTag(profile.get(), cmsSigMediaWhitePointTag, cmsD50_XYZ()) &&
                              WriteTable(profile, true, to_lab) && WriteTable(profile, false, to_rgb);
-    return is_complete ? std::move(profile) : nullptr;
+    return is_complete ? Save(profile) : nullptr;
 }
 
-template <ProfileHandle (*make)()>
+template <ProfilePtr (*make)()>
 ProfilePtr MakeOnce() {
-    static const ProfilePtr profile = Save(make());
+    static const ProfilePtr profile = make();
     return profile;
 }
 
@@ -132,7 +139,7 @@ ProfilePtr MakeOnce() {
 
 ProfilePtr GetBuiltInProfile(DeviceModel model) {
     return model == DeviceModel::e_gray  ? MakeOnce<MakeGray>()
-           : model == DeviceModel::e_rgb ? MakeOnce<MakeRGB>()
+           : model == DeviceModel::e_rgb ? MakeOnce<GetRGB>()
                                          : MakeOnce<MakeCMYK>();
 }
 

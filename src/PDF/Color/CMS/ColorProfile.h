@@ -15,6 +15,8 @@ public:
 
     /// Null if the data is no profile.
     static std::shared_ptr<const ColorProfile> Open(std::vector<uint8_t> data);
+    /// Of data that is known to be one. Little CMS, which takes long to load, isn't asked.
+    static std::shared_ptr<const ColorProfile> ReadHeader(std::vector<uint8_t> data);
 
     std::span<const uint8_t> GetData() const { return m_data; }
     int GetComponentNum() const { return m_component_num; }

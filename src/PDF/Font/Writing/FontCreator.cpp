@@ -18,6 +18,7 @@
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Font/Writing/Type1Sections.h"
+#include "SDF/ObjArena.h"
 #include "SDF/PrivateData.h"
 #include "icu/ArabicLetters.h"
 
@@ -258,6 +259,8 @@ double FontCreator::WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t
             widths[cid] = FontSupport::GetGlyphWidth(mp_face, glyph).value_or(default_width);
         max_width = std::max(max_width, widths[cid]);
     }
+    SDF::ObjArena arena;  // some fonts have tens of thousands
+    const SDF::ObjArena::Scope scope(arena);
     descendant.PutNumber("DW", default_width);
     WriteWidthRuns(*descendant.PutArray("W"), widths, default_width);
     return std::round(max_width);
