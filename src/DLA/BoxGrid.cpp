@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "DLA/StepBudget.h"
+
 namespace vnx::DLA {
 
 BoxGrid::BoxGrid(std::span<const CommonRect> boxes, bool is_empty)
@@ -50,10 +52,12 @@ std::vector<uint32_t> BoxGrid::FindTouching(const CommonRect& box) const {
     std::vector<uint32_t> places;
     const Range range = GetRange(box);
     for (int row = range.row1; row <= range.row2; ++row)
-        for (int column = range.column1; column <= range.column2; ++column)
+        for (int column = range.column1; column <= range.column2; ++column) {
+            StepBudget::Spend(GetCell(row, column).size());
             for (const uint32_t place : GetCell(row, column))
                 if (BoxesTouch(m_boxes[place], box))
                     places.push_back(place);
+        }
     std::ranges::sort(places);
     places.erase(std::unique(places.begin(), places.end()), places.end());
     return places;

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "DLA/BoxGrid.h"
+#include "DLA/StepBudget.h"
 
 namespace vnx::DLA {
 namespace {
@@ -68,10 +69,13 @@ void NeighbourSearch::Judge(uint32_t self, uint32_t other) {
 
 void NeighbourSearch::LookAt(uint32_t self, const BoxGrid::Range& cells) {
     for (int row = cells.row1; row <= cells.row2; ++row)
-        for (int column = cells.column1; column <= cells.column2; ++column)
-            for (const uint32_t other : m_grid.GetCell(row, column))
+        for (int column = cells.column1; column <= cells.column2; ++column) {
+            const std::vector<uint32_t>& cell = m_grid.GetCell(row, column);
+            StepBudget::Spend(cell.size());
+            for (const uint32_t other : cell)
                 if (std::exchange(m_seen_by[other], self) != self && other != self)
                     Judge(self, other);
+        }
 }
 
 void NeighbourSearch::TakeNearest(const Nearest& side, std::vector<uint32_t>& places) {

@@ -24,6 +24,7 @@ public:
             for (; side < m_ends.size(); ++side)
                 ++m_ends[side];
         }
+        void Reserve(size_t count) { m_regions.reserve(count); }
         std::span<T* const> operator[](size_t side) const {
             const uint32_t begin = side == 0 ? 0 : m_ends[side - 1];
             return std::span(m_regions).subspan(begin, m_ends[side] - begin);
@@ -87,6 +88,7 @@ Graph<T> BuildNeighbourGraph(Grouping<T>& grouping) {
     Graph<T> graph(grouping);
     FindNeighbours(boxes, [&](uint32_t i, const NearestBoxes& nearest) {
         typename Graph<T>::Neighbours& around = graph[regions[i]->m_id].neighbours;
+        around.Reserve(nearest[0].size() + nearest[1].size() + nearest[2].size() + nearest[3].size());
         for (size_t side = 0; side < nearest.size(); ++side)
             for (const uint32_t place : nearest[side])
                 around.Add(side, regions[place]);

@@ -1,6 +1,7 @@
 #include "DLA/PageAnalysis.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "DLA/Lines/Blocks.h"
@@ -31,6 +32,16 @@ namespace {
 
 /// Pages around the one at work, on both sides.
 constexpr size_t e_reach = 2;
+/// For each of the two passes. Real pages take a hundredth of that at most.
+constexpr uint64_t e_max_steps = 100'000'000;
+
+/// False where the page can't be analysed, which is noted with its document.
+template <class Work>
+bool Survive(const PageStore& page, Work&& work) {
+    return Common::SurviveDamage(work, [&](const Common::Exception& error) {
+        SDF::NoteDamage(*page.page.GetSDFObj(), {.message = error.GetMessage(), .page = page.page.GetIndex()});
+    });
+}
 
 template <class T>
 void MoveIntoFrame(std::vector<T>& regions, const Common::Matrix2D& frame, Grouping<T>& target) {
@@ -43,7 +54,12 @@ void MoveIntoFrame(std::vector<T>& regions, const Common::Matrix2D& frame, Group
 void ReadElements(PageStore& page, PageElementReader& reader) {
     PageElements elements = reader.ReadPage(page.page);
     page.is_rtl = 2 * uint64_t{elements.rtl_char_count} > elements.char_count;
-    FilterTextNodes(elements.text_nodes);
+    page.is_intricate = !Survive(page, [&] {
+        const StepBudget budget(e_max_steps);
+        FilterTextNodes(elements.text_nodes);
+    });
+    for (uint32_t i = 0; page.is_intricate && i < elements.text_nodes.size(); ++i)
+        elements.text_nodes[i].m_id = i;
     page.rotation = DominantAngle(elements.text_nodes);
     const auto frame = Common::Matrix2D::RotationMatrix(page.rotation);
     MoveIntoFrame(elements.text_nodes, frame, page.text_nodes);
@@ -68,6 +84,20 @@ void BuildLines(PageStore& page) {
     page.text_lines = CombineTextRuns(page.segmentation, page.text_nodes, page.text_graph, page.merged_path_lines,
                                       page.rotation, GetVisibleArea(page));
     RefineLines(page.text_lines, BuildNeighbourGraph(page.text_lines), page.merged_path_lines);
+}
+
+/// What stands between words and lines comes first: formulas, stamps, and the rules that part them.
+void FindLines(PageStore& page) {
+    page.merged_path_lines = MergeLines(page.path_segments);
+    page.watermark_words = TakeWatermarks(page.text_nodes, page.rotation);
+    std::ranges::move(TakeFormulas(page.text_nodes, page.merged_path_lines, page.rotation),
+                      std::back_inserter(page.cutouts));
+    page.merged_filled_paths = MergeFilledPaths(page.filled_paths);
+    page.merged_path_segments = ConnectSegments(page.merged_path_lines);
+    page.table_grids = DetectTableGrids(page.merged_path_segments);
+    AddOpenGrids(page.merged_path_lines, page.filled_paths, page.text_nodes, page.table_grids);
+    BuildLines(page);
+    page.compared_lines = ListPageLines(page.text_lines);
 }
 
 /// They would stand in the midst of text that runs from page to page.
@@ -193,6 +223,32 @@ void AddWatermarks(PageStore& page) {
     }
 }
 
+/// The words as the content has them, in one line while they follow each other.
+void BuildPlainLines(PageStore& page) {
+    std::vector<TextNode*> words;
+    for (TextNode& word : page.text_nodes)
+        words.push_back(&word);
+    page.text_lines = {};
+    TextSegment line;
+    const auto finish = [&] {
+        line.UpdateProperties();
+        page.text_lines.Add(std::exchange(line, {}));
+    };
+    for (TextNode* word : words | std::views::reverse) {
+        const double height = word->m_style.m_text_height, gap = word->m_bbox.x1 - line.m_bbox.x2;
+        const bool continues = !line.m_children.empty() && std::abs(gap) < height &&
+                               line.m_children.back()->GetBaselineDistance(*word) < 0.1 * height;
+        if (!continues && !line.m_children.empty())
+            finish();
+        if (continues)
+            line.Merge(TextSegment(*word), false);
+        else
+            line = TextSegment(*word);
+    }
+    if (!line.m_children.empty())
+        finish();
+}
+
 /// All lines from above, and the pictures.
 void ListPlainly(PageStore& page) {
     page.regions.clear();
@@ -202,6 +258,7 @@ void ListPlainly(PageStore& page) {
         line.m_hard_break = true;
         text.m_children.push_back(&line);
     }
+    std::ranges::reverse(text.m_children);  // the walk began with the last
     if (!text.m_children.empty()) {
         text.UpdateProperties();
         page.regions.push_back(std::make_shared<Paragraph>(text));
@@ -210,34 +267,22 @@ void ListPlainly(PageStore& page) {
         page.regions.push_back(std::make_shared<Cutout>(cutout));
     for (const Image& image : page.images)
         page.regions.push_back(std::make_shared<Image>(image));
-}
-
-/// False where the page can't be analysed, which is noted with its document.
-template <class Work>
-bool Survive(const PageStore& page, Work&& work) {
-    return Common::SurviveDamage(work, [&](const Common::Exception& error) {
-        SDF::NoteDamage(*page.page.GetSDFObj(), {.message = error.GetMessage(), .page = page.page.GetIndex()});
-    });
+    if (!page.watermark_words.empty())
+        AddWatermarks(page);
 }
 
 }  // namespace
 
 void PageAnalysis::BeginPage(PageStore& page) {
-    const bool is_sound = Survive(page, [&] {
-        ReadElements(page, m_reader);
-        if (page.text_nodes.empty())
-            return;  // rules count for nothing but text, and a map has hundreds of thousands
-        page.merged_path_lines = MergeLines(page.path_segments);
-        page.watermark_words = TakeWatermarks(page.text_nodes, page.rotation);
-        std::ranges::move(TakeFormulas(page.text_nodes, page.merged_path_lines, page.rotation),
-                          std::back_inserter(page.cutouts));
-        page.merged_filled_paths = MergeFilledPaths(page.filled_paths);
-        page.merged_path_segments = ConnectSegments(page.merged_path_lines);
-        page.table_grids = DetectTableGrids(page.merged_path_segments);
-        AddOpenGrids(page.merged_path_lines, page.filled_paths, page.text_nodes, page.table_grids);
-        BuildLines(page);
-        page.compared_lines = ListPageLines(page.text_lines);
-    });
+    const bool is_sound = Survive(page, [&] { ReadElements(page, m_reader); });
+    // Rules count for nothing but text, and a map has hundreds of thousands.
+    if (is_sound && !page.is_intricate && !page.text_nodes.empty())
+        page.is_intricate = !Survive(page, [&] {
+            const StepBudget budget(e_max_steps);
+            FindLines(page);
+        });
+    if (page.is_intricate)
+        BuildPlainLines(page);
     for (Cutout& cutout : page.cutouts)
         cutout.m_name = m_resources.MakeInlineImageName() + ".png";
     if (!is_sound)
@@ -245,9 +290,7 @@ void PageAnalysis::BeginPage(PageStore& page) {
 }
 
 void PageAnalysis::FinishPage(PageStore& page) const {
-    // Real pages take a hundredth of that at most.
-    constexpr uint64_t e_max_steps = 100'000'000;
-    const bool is_sound = Survive(page, [&] {
+    const bool is_sound = !page.is_intricate && Survive(page, [&] {
         const StepBudget budget(e_max_steps);
         RemovePageNumbers(page, m_window);
         BuildBlocks(page);

@@ -40,6 +40,7 @@ struct PageStore {
     /// Lines of text; the second pass takes the page numbers away.
     Grouping<TextSegment> text_lines;
     std::vector<PageLine> compared_lines;  ///< As they were before that.
+    bool is_intricate = false;             ///< Only `text_lines` is known, and that in plain order.
 
     // The second pass.
 

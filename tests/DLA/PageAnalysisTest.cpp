@@ -484,6 +484,15 @@ TEST(PageAnalysis, EndsSoonWhateverLiesOnTopOfEachOther) {
     Analyse({lines + "S"});
 }
 
+TEST(PageAnalysis, KeepsTheTextOfAPageThatWasMadeToTakeHours) {
+    std::string content, expected;
+    for (int i = 10'000; i < 25'000; ++i) {
+        content += At(100, 100, "w" + std::to_string(i));
+        expected += "w" + std::to_string(i) + "\n";
+    }
+    EXPECT_EQ(Analyse({content, At(10, 100, "the next page")}), expected + "--\nthe next page\n--\n");
+}
+
 TEST(ReadingOrder, BeginsOnTheRightWhereThePageDoes) {
     const std::vector<CommonRect> boxes = {
         {10,  90, 290, 101},

@@ -8,6 +8,7 @@
 #include "DLA/Lines/CloseColumns.h"
 #include "DLA/Lines/VerticalRules.h"
 #include "DLA/RowSplitter.h"
+#include "DLA/StepBudget.h"
 
 namespace vnx::DLA {
 namespace {
@@ -172,6 +173,7 @@ bool LineBuilder::CanExtendLine(TextSegment& line, const TextNode& node) const {
     if (std::abs(line.m_bbox.x2 - node.m_bbox.x1) > 0.95 * 0.5 * (line.GetHeight() + node.GetHeight()) ||
         m_rules.Separate(line.m_bbox, node.m_bbox))
         return false;
+    StepBudget::Spend(line.m_children.size());
     // Not only at the ends of the line: its bullet may come much later in the content.
     const auto adjoins = [&](const TextNode* other) {
         return other->m_id + 1 == node.m_id || node.m_id + 1 == other->m_id;
