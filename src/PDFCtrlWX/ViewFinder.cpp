@@ -92,7 +92,9 @@ void ViewFinder::OnFound(bool found, const PDFView::Selection& match) {
     // The host may close the view while the message is open, so it comes last.
     if (!TellHost(!is_missing) && is_missing && (search.m_is_users || !m_host_proc) && m_view.GetShowDialogs())
         Host::ShowMessage(m_dialog && m_dialog->IsShown() ? static_cast<wxWindow&>(*m_dialog) : m_view,
-                          "Text Not Found", "Specified text was not found.");
+                          "Text Not Found",
+                          wxString("Specified text was not found.") +
+                              (m_view.IsDownloading() ? " Some pages haven't arrived yet." : ""));
 }
 
 bool ViewFinder::TellHost(bool outcome) const {

@@ -172,6 +172,15 @@ TEST_F(PDFViewCtrlTest, SaysWhyPagesAreMissing) {
     m_viewer->SetZoom(2);
     WaitUntil([&] { return m_viewer->IsFinishedRendering(true); });
     EXPECT_TRUE(WaitUntil([&] { return bar->GetStatusText() == "The server has gone"; })) << "still, once it is drawn";
+
+    std::string text;
+    const DialogAnswers dialog({[&](wxDialog& message) {
+        text = GetText(message);
+        DialogAnswers::PressOK(message);
+    }});
+    m_viewer->FindTextAsync(u"nowhere");
+    EXPECT_TRUE(WaitUntil([&] { return !text.empty(); }));
+    EXPECT_EQ(text, "Text Not Found: Specified text was not found. Some pages haven't arrived yet.");
     m_viewer.reset();
 }
 
