@@ -7,6 +7,22 @@
 
 namespace vnx::DLA {
 
+/// A page cut into columns and rows of cells.
+struct PageCells {
+    /// Both ends included.
+    struct Range {
+        int column1, row1, column2, row2;
+    };
+    /// The cells that a box touches. What lies outside belongs to the cells at the edge.
+    Range GetRange(const CommonRect& box) const;
+    size_t GetPlace(int row, int column) const {
+        return static_cast<size_t>(row) * static_cast<size_t>(column_count) + static_cast<size_t>(column);
+    }
+
+    CommonRect bounds;
+    int column_count = 1, row_count = 1;
+};
+
 /// The boxes of a page, filed by the cells of a grid that they touch: who looks for what is near a box looks at few
 /// others.
 class BoxGrid {
@@ -15,30 +31,24 @@ public:
     explicit BoxGrid(std::span<const CommonRect> boxes, bool is_empty = false);
     void Add(uint32_t place);
 
-    /// Columns and rows of cells, both ends included.
-    struct Range {
-        int column1, row1, column2, row2;
-    };
-    Range GetRange(const CommonRect& box) const;
-    const std::vector<uint32_t>& GetCell(int row, int column) const { return m_cells[GetPlace(row, column)]; }
+    using Range = PageCells::Range;
+    Range GetRange(const CommonRect& box) const { return m_page.GetRange(box); }
+    const std::vector<uint32_t>& GetCell(int row, int column) const { return m_cells[m_page.GetPlace(row, column)]; }
 
     /// The places of all added boxes that touch this one, ascending.
     std::vector<uint32_t> FindTouching(const CommonRect& box) const;
 
-    int GetColumnCount() const { return m_column_count; }
-    int GetRowCount() const { return m_row_count; }
-    double GetColumnWidth() const { return m_bounds.Width() / m_column_count; }
-    double GetRowHeight() const { return m_bounds.Height() / m_row_count; }
+    int GetColumnCount() const { return m_page.column_count; }
+    int GetRowCount() const { return m_page.row_count; }
+    double GetColumnWidth() const { return m_page.bounds.Width() / m_page.column_count; }
+    double GetRowHeight() const { return m_page.bounds.Height() / m_page.row_count; }
 
 private:
     /// A page full of boxes as large as the page still takes only some megabytes.
     static constexpr double e_max_columns = 32, e_few_rows = 32;
 
-    size_t GetPlace(int row, int column) const { return static_cast<size_t>(row * m_column_count + column); }
-
     std::span<const CommonRect> m_boxes;
-    CommonRect m_bounds;
-    int m_column_count, m_row_count;
+    PageCells m_page;
     std::vector<std::vector<uint32_t>> m_cells;
 };
 

@@ -250,8 +250,8 @@ TEST(PageAnalysis, AHeadingPartsTheTablesAroundIt) {
 }
 
 /// How many regions the page has, and the first if that is a table.
-std::string FindFirstTable(const std::string& content) {
-    const auto doc = vnx::Test::MakeTextDoc({content});
+std::string FindFirstTable(const std::string& content, const std::string& page_entries = "") {
+    const auto doc = vnx::Test::MakeTextDoc({content}, page_entries);
     pdf2html::ResourceTracker resources;
     PageAnalysis analysis({doc->GetPage(1)}, resources);
     const auto& regions = analysis.Next()->regions;
@@ -291,6 +291,41 @@ TEST(PageAnalysis, NumbersWithAHeadOfTheirOwnAreAColumn) {
                              At(34, 230, "Paper") + At(200, 230, "4.50") + At(22, 210, "2") + At(34, 210, "Black ink") +
                              At(200, 210, "30.50") + At(22, 190, "3") + At(34, 190, "Service") + At(200, 190, "99.00")),
               "1: No.|Text|Price/1|Paper|4.50/2|Black ink|30.50/3|Service|99.00");
+}
+
+TEST(PageAnalysis, ShadedRowsKeepTheirCellsApart) {
+    const std::vector<std::array<std::string, 4>> rows = {
+        {"Owner", "repairs of the roofs,",   "doors and windows",      "twice a year"},
+        {"Board", "care of the garden in",   "summer when it is hot",  "each week"   },
+        {"Owner", "all stairs and cellars,", "with gates and yards",   "on Fridays"  },
+        {"Board", "lifts, and telephones",   "that hang in the lifts", "by contract" },
+        {"Owner", "letters to all lodgers,", "bills and reminders",    "in writing"  }
+    };
+    std::string shading, content, expected;
+    for (int y = 260; const auto& [who, what, more, when] : rows) {
+        shading += (y % 60 ? "0.8 g 5 " : "0.9 g 5 ") + std::to_string(y - 18) + " 290 30 re f ";
+        content += At(10, y, who) + At(47, y, what) + At(47, y - 10, more) + At(151, y, when);
+        expected += "/" + who + "|" + what + "+" + more + "|" + when;
+        y -= 30;
+    }
+    EXPECT_EQ(FindFirstTable(shading + "0 g " + content,
+                             "/Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >>"),
+              "1: " + expected.substr(1));
+}
+
+TEST(PageAnalysis, RuledTablesMayCountUpBesideEmptyCells) {
+    std::string content =
+                    "5 265 230 0 re 5 265 0 15 re 80 265 0 15 re 155 265 0 15 re 235 265 0 15 re 5 280 230 0 re S " +
+                    At(10, 269, "Hour") + At(85, 269, "Monday") + At(160, 269, "Tuesday"),
+                expected = "1: Hour|Monday|Tuesday";
+    for (int row = 0; row < 8; ++row) {
+        const int y = 250 - 15 * row;
+        for (const int x : {5, 80, 155, 235})
+            content += std::to_string(x) + " " + std::to_string(y) + " 0 15 re ";
+        content += "5 " + std::to_string(y) + " 230 0 re S " + At(10, y + 4, std::to_string(8 + row));
+        expected += "/" + std::to_string(8 + row) + "||";
+    }
+    EXPECT_EQ(FindFirstTable(content), expected);
 }
 
 TEST(PageAnalysis, TwoListsSideBySideAreNoTable) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Common/Boxes.h"
+#include "DLA/BoxGrid.h"
 
 namespace vnx::DLA {
 
@@ -29,17 +30,13 @@ private:
     /// Who covers more cells stands in a list of its own.
     static constexpr int e_max_covered_cells = 64;
 
-    struct Range {
-        int column1, row1, column2, row2;
-
-        bool IsLarge() const { return (column2 - column1 + 1) * (row2 - row1 + 1) > e_max_covered_cells; }
-    };
-    Range GetRange(const CommonRect& box) const;
+    static bool IsLarge(const PageCells::Range& range) {
+        return (range.column2 - range.column1 + 1) * (range.row2 - range.row1 + 1) > e_max_covered_cells;
+    }
     template <class Visit>
-    void VisitCells(const Range& range, Visit&& visit) const;
+    void VisitCells(const PageCells::Range& range, Visit&& visit) const;
 
-    CommonRect m_bounds;
-    int m_column_count = 1, m_row_count = 1;
+    PageCells m_page;
     std::vector<CommonRect> m_boxes;
     std::vector<char> m_is_removed;
     std::vector<std::vector<uint32_t>> m_cells;

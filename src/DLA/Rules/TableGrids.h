@@ -11,8 +11,9 @@ namespace vnx::DLA {
 Grouping<PathGroup> DetectTableGrids(const Grouping<PathGroup>& connected_lines);
 
 /// Adds those of tables without vertical rules: horizontal rules or shaded rows of one width, between which the texts
-/// stand in columns. `words` are the page's.
-void AddOpenGrids(const Grouping<PathSegment>& rules, const Grouping<PathNode>& areas, const Grouping<TextNode>& words,
+/// stand in columns. `words` are the page's. Where the columns stand nearly as close as words, vertical `rules` are
+/// added that part them.
+void AddOpenGrids(Grouping<PathSegment>& rules, const Grouping<PathNode>& areas, const Grouping<TextNode>& words,
                   Grouping<PathGroup>& grids);
 
 }  // namespace vnx::DLA

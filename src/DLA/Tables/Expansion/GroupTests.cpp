@@ -65,6 +65,14 @@ const PathGroup* FindCoveredGrid(const Region& region, const Grouping<PathGroup>
     return nullptr;
 }
 
+bool HasRuledColumns(const TextLineGroup& table, const PathGroup& rules) {
+    return std::ranges::any_of(rules.GetChildren(), [&](const PathNode* path) {
+        const CommonRect& box = path->m_bbox;
+        return box.Width() < 2 && box.Height() > 0.5 * table.GetHeight() && box.x1 > table.m_bbox.x1 + 10 &&
+               box.x1 < table.m_bbox.x2 - 10;
+    });
+}
+
 TextLines CollectRow(std::span<TextSegment* const> lines, size_t start) {
     size_t end = start + 1;
     while (end < lines.size() && AreOnSameRow(*lines[start], *lines[end]))

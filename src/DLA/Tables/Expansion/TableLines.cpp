@@ -137,14 +137,6 @@ void SplitAcrossRuleGaps(TextLineGroup& table, Grouping<TextSegment>& text_lines
     }
 }
 
-bool HasRuledColumns(const TextLineGroup& table, const PathGroup& rules) {
-    return std::ranges::any_of(rules.GetChildren(), [&](const PathNode* path) {
-        const CommonRect& box = path->m_bbox;
-        return box.Width() < 2 && box.Height() > 0.5 * table.GetHeight() && box.x1 > table.m_bbox.x1 + 10 &&
-               box.x1 < table.m_bbox.x2 - 10;
-    });
-}
-
 }  // namespace
 
 void RepairTableLines(Grouping<TextLineGroup>& groups, Grouping<TextSegment>& text_lines,

@@ -198,6 +198,13 @@ void RepairCells(Table& table, Grouping<TextSegment>& text_lines, const PathGrou
         std::ranges::for_each(row, SortForReading);
 }
 
+/// Whether all texts stand in a grid with columns, which may be empty. The numbers at a chart stand outside.
+bool IsRuled(const Table& table, const PathGroup* grid) {
+    return grid && HasRuledColumns(table, *grid) &&
+           std::ranges::all_of(table.GetChildren(),
+                               [&](const TextSegment* line) { return IsMostlyInside(line->m_bbox, grid->m_bbox); });
+}
+
 }  // namespace
 
 void ValidateTables(Regions& regions, Grouping<TextSegment>& text_lines, const Grouping<PathGroup>& table_grids,
@@ -222,7 +229,8 @@ void ValidateTables(Regions& regions, Grouping<TextSegment>& text_lines, const G
     for (Table* table : tables)
         RepairCells(*table, text_lines, FindCoveredGrid(*table, table_rules));
     for (std::shared_ptr<Region>& region : regions)
-        if (const auto* table = dynamic_cast<const Table*>(region.get()); table && IsFalseTable(*table))
+        if (const auto* table = dynamic_cast<const Table*>(region.get());
+            table && !IsRuled(*table, FindCoveredGrid(*table, table_grids)) && IsFalseTable(*table))
             region = std::make_shared<Paragraph>(*table);
 }
 
