@@ -85,7 +85,8 @@ bool StreamHolds(const SDF::Obj& stream, const std::string& word) {
     } catch (const std::exception&) {  // what can't be read can't be told
     }
     std::string high_first, low_first;
-    for (const char16_t unit : UString::FromUtf8(word).View()) {
+    const UString text = UString::FromUtf8(word);
+    for (const char16_t unit : text.View()) {
         const char high = static_cast<char>(unit >> 8), low = static_cast<char>(unit);
         high_first += {high, low};
         low_first += {low, high};
