@@ -165,7 +165,8 @@ void PDFViewCtrl::Refresh() {
 
 void PDFViewCtrl::CaptureMouse() {
     const Host::CallGuard guard;
-    GetWindow().CaptureMouse();
+    if (!HasCapture())
+        GetWindow().CaptureMouse();
 }
 
 void PDFViewCtrl::ReleaseMouse() {

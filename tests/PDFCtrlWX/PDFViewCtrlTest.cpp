@@ -380,6 +380,13 @@ TEST_F(PDFViewCtrlTest, GoesOnPaintingUnderTheHostsCursor) {
     EXPECT_TRUE(Shows(e_blue));
 }
 
+TEST_F(PDFViewCtrlTest, LetsThePointerGoHoweverOftenItWasCaptured) {
+    m_viewer->CaptureMouse();
+    m_viewer->CaptureMouse();
+    m_viewer->ReleaseMouse();
+    EXPECT_FALSE(m_viewer->HasCapture());
+}
+
 /// What a document switches off, it switches off for itself.
 TEST_F(PDFViewCtrlTest, IsAsNewForEachDocument) {
     m_viewer->ShowToolbar(true);
