@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <span>
 
 #include "Common/Numeric.h"
 #include "DLA/Geometry.h"
@@ -153,7 +154,25 @@ private:
     PathReader m_paths{m_colors, m_page, m_opaque_areas};
 };
 
-/// Whether a form is a chart or a diagram: its curves fill much of it, and its words don't.
+/// Whether there are three lines as long as only texts have them.
+bool IsRunningText(std::span<const TextNode> words) {
+    constexpr size_t e_long_line = 30;
+    size_t long_lines = 0, length = 0;
+    for (size_t i = 0; i < words.size(); ++i) {
+        const TextNode& word = words[i];
+        const double em = word.m_style.m_font_size;
+        const bool goes_on = i > 0 && word.GetBaselineDistance(words[i - 1]) < 0.2 * em &&
+                             BoxesTouch(Grown(words[i - 1].m_bbox, em), word.m_bbox);
+        const bool was_long = goes_on && length >= e_long_line;
+        length = word.m_text.GetLength() + (goes_on ? length + 1 : 0);
+        if (!was_long && length >= e_long_line && ++long_lines == 3)
+            return true;
+    }
+    return false;
+}
+
+/// Whether a form is a chart or a diagram: its curves fill much of it, and its words don't. Some writers put whole
+/// pages into forms, with all their signs and ornaments.
 bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
     if (m_page.drawings.size() >= e_max_drawings || std::min(box.Width(), box.Height()) < e_min_drawing_side ||
         GetArea(box) > 0.7 * GetArea(m_pdf_page.GetCropBox().Normalized()))
@@ -165,7 +184,8 @@ bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
     double text_area = 0;
     for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)
         text_area += GetArea(m_page.text_nodes[i].m_bbox);
-    return curves && GetArea(Intersection(*curves, box)) > 0.25 * GetArea(box) && text_area < 0.2 * GetArea(box);
+    return curves && GetArea(Intersection(*curves, box)) > 0.25 * GetArea(box) && text_area < 0.2 * GetArea(box) &&
+           !IsRunningText(std::span(m_page.text_nodes).subspan(std::min(before.text_nodes, m_page.text_nodes.size())));
 }
 
 void PageVisitor::TakeDrawing(const CommonRect& box, const Counts& before) {

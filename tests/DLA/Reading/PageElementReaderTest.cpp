@@ -287,15 +287,20 @@ TEST(PageElementReader, TakesAFormWithCurvesForADrawing) {
         curve = "0 0 m 20 90 60 90 100 0 c S ",
         text =
             "BT /F 9 Tf 10 TL 2 90 Td (Text in a) ' (frame is) ' (text that) ' (somebody) ' (will read) ' "
-            "(as such.) ' ET ";
+            "(as such.) ' ET ",
+        page =
+            "BT /F 2 Tf 4 TL 2 90 Td (Some writers put whole pages into) ' (forms, since anything on them is) ' "
+            "(blended with what lies below it.) ' ET ";
     const struct {
         const char* what;
         std::string content, drawing, words;
     } cases[] = {
-        {"a chart",            label + curve,                             "Height", "Outside"       },
-        {"rules",              label + "0 0 m 100 0 l S 0 0 m 0 90 l S ", "",       "Height Outside"},
-        {"a sign beside text", text + "0 0 m 4 9 l 8 0 l S ",             "",
-         "Text in a frame is text that somebody will read as such. Outside"                         },
+        {"a chart",               label + curve,                             "Height", "Outside"                      },
+        {"rules",                 label + "0 0 m 100 0 l S 0 0 m 0 90 l S ", "",       "Height Outside"               },
+        {"a sign beside text",    text + "0 0 m 4 9 l 8 0 l S ",             "",
+         "Text in a frame is text that somebody will read as such. Outside"                                           },
+        {"a page with ornaments", page + curve,                              "",
+         "Some writers put whole pages into forms, since anything on them is blended with what lies below it. Outside"},
     };
     for (const auto& c : cases) {
         const auto objects =
