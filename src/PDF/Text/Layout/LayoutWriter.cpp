@@ -93,6 +93,31 @@ void JoinAccents(std::span<TRun* const> runs) {
     }
 }
 
+/// Browsers space letters out by placing each by itself. Such gaps, all much the same, part no words. Where the line
+/// has no blanks of its own, wider ones may.
+void NoteLetterSpacing(std::span<TRun* const> runs) {
+    constexpr double e_most_kerning = 0.12;
+    const auto has_blank = [](const TRun* run) { return run->has_blank_before || run->has_blank_after; };
+    const double widest = std::ranges::any_of(runs, has_blank) ? 0.6 : 0.22;
+    double least = widest, most = 0;
+    std::vector<TRun*> spaced;
+    for (size_t i = 1; i < runs.size(); ++i) {
+        TRun &before = *runs[i - 1], &run = *runs[i];
+        const double gap = (run.start - before.end) / before.em_width;
+        if (before.glyphs.size() > 1 || run.glyphs.size() > 1 || run.previous != &before || before.has_blank_after ||
+            run.has_blank_before || !(gap < widest) ||
+            (IsPunctuation(before.glyphs[0].unit) && IsPunctuation(run.glyphs[0].unit)))  // leader dots
+            continue;
+        spaced.push_back(&before);
+        least = std::min(least, gap);
+        most = std::max(most, gap);
+    }
+    if (spaced.size() < 3 || least < 0.05 || most - least > e_most_kerning)
+        return;
+    for (TRun* run : spaced)
+        run->letter_gap = most * run->em_width;
+}
+
 enum Direction { e_none, e_number, e_left_to_right, e_right_to_left };
 
 Direction GetDirection(std::span<TRun* const> word) {
@@ -142,6 +167,8 @@ void LayoutWriter::WriteFlow(const TextBlockList& flow) {
 void LayoutWriter::WriteLine(std::span<TRun* const> runs, int paragraph) {
     m_store.BeginLine(GetRunsQuad(runs), AreUpright(runs), m_flow_count, paragraph);
     m_words.clear();
+    if (!m_is_right_to_left)
+        NoteLetterSpacing(runs);
     for (size_t start = 0, end = 1; start < runs.size(); start = end++) {
         double word_end = runs[start]->end;
         for (; end < runs.size() && !StartsWord(*runs[end - 1], word_end, *runs[end]); ++end)
