@@ -1,10 +1,8 @@
 #include "PDF/Corvix.h"
 
-#include <cstdlib>
 #include <mutex>
 #include <utility>
 
-#include "Common/Allocators.h"
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
 #include "Filters/FilterReader.h"
@@ -95,15 +93,6 @@ void FillHooks() {
     SDF::AddSaveStep(&PDF::PDFA::UpdateMetadata);
 }
 
-/// What a small job needs of the heap, at once: page by page it takes up to ten times as long. So much of it the C
-/// run-time keeps when it is freed.
-void PrepareHeap() {
-    constexpr size_t e_size = 120 << 10;
-    void* const block = std::malloc(e_size);
-    PrepareToFill(block, e_size);
-    std::free(block);
-}
-
 void RemoveStaleTempFiles() { SDF::RemoveStaleTempFiles({"Gelvane", "Vnx"}); }
 
 bool CanRead(const UString& path) {
@@ -127,7 +116,6 @@ void Corvix::Initialize() {
     const std::lock_guard lock(mutex);
     if (std::exchange(is_started, true))
         return;
-    PrepareHeap();
     FillHooks();
     Platform::RaiseOpenFileLimit(2048);
     RemoveStaleTempFiles();
