@@ -8,7 +8,7 @@
 namespace vnx::DLA {
 namespace {
 
-using Lines = std::vector<const TextSegment*>;
+using ColumnLines = std::vector<const TextSegment*>;
 
 constexpr size_t e_min_lines = 8;
 
@@ -16,7 +16,7 @@ constexpr size_t e_min_lines = 8;
 class ColumnPair {
 public:
     /// `next` is the number of the first line behind the jump.
-    ColumnPair(const Lines& lines, size_t next)
+    ColumnPair(const ColumnLines& lines, size_t next)
         : m_lines(lines),
           m_begin(next - 1),
           m_middle(next),
@@ -65,7 +65,7 @@ private:
         return 4 * static_cast<size_t>(numbers) < 3 * (end - begin);
     }
 
-    const Lines& m_lines;
+    const ColumnLines& m_lines;
     size_t m_begin;
     const size_t m_middle;
     size_t m_end;
@@ -77,7 +77,7 @@ private:
 TextColumns::TextColumns(const Grouping<TextSegment>& text_lines, const Grouping<PathGroup>& table_grids) {
     for (const PathGroup& grid : table_grids)
         m_grids.push_back(grid.m_bbox);
-    Lines lines;
+    ColumnLines lines;
     for (const TextSegment& line : text_lines)
         lines.push_back(&line);
     std::ranges::sort(lines, {}, &TextSegment::m_id);

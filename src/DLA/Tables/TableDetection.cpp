@@ -111,7 +111,7 @@ size_t FindDetachedRow(const Table& table) {
 }
 
 /// Two lists, as on slides: the second begins in the content where the first ends. Tables are written row by row, and
-/// numbers stand in one however they are written.
+/// numbers stand in one however they are written, as do texts behind "Name:" and "Town:".
 bool HoldsTwoLists(const Table& table) {
     if (table.GetColumnCount() != 2)
         return false;
@@ -121,6 +121,10 @@ bool HoldsTwoLists(const Table& table) {
             lists[column].insert(lists[column].end(), row[column].begin(), row[column].end());
     if (lists[0].size() < 2 || lists[1].size() < 2 || AnyNumericText(lists[0], false) ||
         AnyNumericText(lists[1], false))
+        return false;
+    const auto label_count =
+        std::ranges::count_if(lists[0], [](const TextSegment* line) { return line->m_text.View().ends_with(u':'); });
+    if (2 * label_count > std::ssize(lists[0]))
         return false;
     const auto [first, last] = std::ranges::minmax(lists[0], {}, &TextSegment::m_id);
     const auto [next_first, next_last] = std::ranges::minmax(lists[1], {}, &TextSegment::m_id);

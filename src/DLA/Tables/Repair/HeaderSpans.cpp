@@ -6,7 +6,7 @@
 namespace vnx::DLA {
 namespace {
 
-constexpr double e_tolerance = 2;
+constexpr double e_rule_tolerance = 2;
 
 double GetMiddle(const CommonRect& box) { return (box.x1 + box.x2) / 2; }
 
@@ -57,13 +57,14 @@ BandRules CollectBandRules(const Table& table, const PathGroup& rules) {
     BandRules found;
     for (const PathNode* path : rules.GetChildren()) {
         const CommonRect& box = path->m_bbox;
-        const bool is_horizontal = box.Height() < e_tolerance && box.Width() > 20 && box.Width() < table.GetWidth() &&
-                                   std::ranges::any_of(bands, [&](const auto& band) {
-                                       return band.first - e_tolerance < box.y2 && box.y2 < band.second + e_tolerance;
-                                   });
+        const bool is_horizontal =
+            box.Height() < e_rule_tolerance && box.Width() > 20 && box.Width() < table.GetWidth() &&
+            std::ranges::any_of(bands, [&](const auto& band) {
+                return band.first - e_rule_tolerance < box.y2 && box.y2 < band.second + e_rule_tolerance;
+            });
         if (is_horizontal)
             found.horizontal.push_back(box);
-        else if (!bands.empty() && box.Width() < e_tolerance && box.Height() > 10)
+        else if (!bands.empty() && box.Width() < e_rule_tolerance && box.Height() > 10)
             found.vertical.push_back(box);
     }
     return found;
@@ -94,11 +95,11 @@ std::vector<CommonRect> CutAtCrossings(BandRules rules, const std::vector<double
                 pieces.emplace_back(left, rule.y1, right, rule.y2);
         };
         for (const CommonRect& crossing : rules.vertical) {
-            if (left + e_tolerance >= crossing.x2)
+            if (left + e_rule_tolerance >= crossing.x2)
                 continue;
-            if (rule.x2 - e_tolerance <= crossing.x1)
+            if (rule.x2 - e_rule_tolerance <= crossing.x1)
                 break;
-            if (crossing.y1 < rule.y1 - e_tolerance && rule.y2 + e_tolerance < crossing.y2) {
+            if (crossing.y1 < rule.y1 - e_rule_tolerance && rule.y2 + e_rule_tolerance < crossing.y2) {
                 add_piece(crossing.x1);
                 left = crossing.x2;
             }
@@ -116,7 +117,8 @@ std::optional<size_t> FindCellOnRule(const Table& table, size_t row, const Commo
         if (table.m_cells[row][column].empty())
             continue;
         const CommonRect box = table.GetCellBBox(row, column);
-        if (box.y1 >= rule.y1 - e_tolerance && rule.x1 - e_tolerance < box.x1 && box.x2 < rule.x2 + e_tolerance) {
+        if (box.y1 >= rule.y1 - e_rule_tolerance && rule.x1 - e_rule_tolerance < box.x1 &&
+            box.x2 < rule.x2 + e_rule_tolerance) {
             if (found)
                 return std::nullopt;
             found = column;
@@ -128,7 +130,7 @@ std::optional<size_t> FindCellOnRule(const Table& table, size_t row, const Commo
 void ApplyRuleSpan(Table& table, const CommonRect& rule, const std::vector<double>& column_middles) {
     // The text on the rule belongs to the row above it.
     size_t row = table.GetRowCount() - 1;
-    while (row > 0 && table.m_row_separators[row - 1].y1 > rule.y2 + e_tolerance)
+    while (row > 0 && table.m_row_separators[row - 1].y1 > rule.y2 + e_rule_tolerance)
         --row;
     if (table.m_is_numeric && table.m_data_rows[row])
         return;
