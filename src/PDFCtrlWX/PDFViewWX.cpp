@@ -11,6 +11,7 @@
 #include "PDFCtrlWX/Host/HostedWindow.h"
 #include "PDFCtrlWX/PDFViewCtrlConfig.h"
 #include "PDFCtrlWX/Panels/Panel.h"
+#include "Platform/Program.h"
 
 namespace vnx::PDF {
 
@@ -261,7 +262,10 @@ void PDFViewWX::LaunchDefaultBrowser(const UString& address) {
     if (HasCapture())
         ReleaseMouse();
     if (const std::string complete = Common::GetBrowserAddress(address.ConvertToUtf8()); !complete.empty())
-        wxLaunchDefaultBrowser(complete);
+        // The toolkit's own way takes the host's signal handler, and so the ends of all programs that the host starts.
+        Platform::RunProgram({
+            .command = {"sh", "-c", "setsid --fork xdg-open \"$1\" >/dev/null 2>&1", "sh", complete}
+        });
 }
 
 // ---- The picture

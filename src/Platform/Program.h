@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Common/Export.h"
 #include "Platform/Sandbox.h"
 
 namespace vnx::Platform {
@@ -33,6 +34,6 @@ struct ProgramResult {
 /// Runs a program to its end. At its time limit, and when we are killed, all that it started and kept in its process
 /// group ends with it. It reads an empty input and shares no other open file with us. Throws Common::IOException when
 /// it can't be started.
-ProgramResult RunProgram(const Program& program);
+VNX_API ProgramResult RunProgram(const Program& program);
 
 }  // namespace vnx::Platform

@@ -1,5 +1,8 @@
+#include <sys/stat.h>
 #include <unistd.h>
 #include <wx/statusbr.h>
+
+#include <csignal>
 
 #include "PDF/Action.h"
 #include "PDF/Annots/Link.h"
@@ -259,6 +262,22 @@ TEST_F(PDFViewCtrlTest, OpensWebAddressesInTheText) {
     EXPECT_FALSE(doc.IsModified());
     m_viewer->CloseDoc();
     std::remove(file.c_str());
+}
+
+TEST_F(PDFViewCtrlTest, LeavesTheHostItsOwnProgramsWhenItOpensABrowser) {
+    const TempFolder folder;
+    const std::string browser = folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" > \"$0.address\"\n");
+    chmod(browser.c_str(), 0700);
+    const std::string path = getenv("PATH");
+    setenv("PATH", (folder.GetPath() + ":" + path).c_str(), 1);
+    void (*const own_handler)(int) = [](int) {};
+    const auto handler = signal(SIGCHLD, own_handler);
+
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    m_viewer->ExecuteAction(Action::CreateURI(m_doc->GetSDFDoc(), "http://example.org/a?b=c&d"));
+    EXPECT_TRUE(WaitUntil([&] { return access((browser + ".address").c_str(), F_OK) == 0; }));
+    setenv("PATH", path.c_str(), 1);
+    EXPECT_EQ(signal(SIGCHLD, handler), own_handler);
 }
 
 TEST_F(PDFViewCtrlTest, TellsTheHostOfItsEvents) {
