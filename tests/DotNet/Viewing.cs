@@ -116,6 +116,7 @@ static class Viewing {
 
             using (var empty = new PDFDoc())
                 Expect(!viewer.SetDoc(empty) && viewer.GetDoc() == null, "a document without pages isn't shown");
+            viewer.GetThumbAsync(1, (page, was_found, thumb, width, height, data) => {}, null);  // `Dispose` doesn't wait for it
             using (var next = new PDFDoc(file)) {
                 Expect(viewer.SetDoc(next), "the next document is shown");
                 var found = "";

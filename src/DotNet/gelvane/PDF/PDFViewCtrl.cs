@@ -608,17 +608,19 @@ public partial class PDFViewCtrl : Control {
         internal object data;
     }
 
-    /// The answer comes on another thread.
+    /// The answer comes on another thread. There is none without a document, or with `compatibility`.
     public void GetThumbAsync(int page_num, PDFViewThumbAsyncDelegate managed_proc, object custom_data) {
         var request = GCHandle.Alloc(new ThumbRequest { viewer = this, proc = managed_proc, data = custom_data });
         System.Threading.Interlocked.Increment(ref m_thumbs);
+        var is_waiting = false;
         try {
-            RequestThumb(page_num, Marshal.GetFunctionPointerForDelegate(s_take_thumb).ToInt64(),
-                         GCHandle.ToIntPtr(request).ToInt64());
-        } catch (CorvixException) {
-            EndThumbRequest();
-            request.Free();
-            throw;
+            is_waiting = RequestThumb(page_num, Marshal.GetFunctionPointerForDelegate(s_take_thumb).ToInt64(),
+                                      GCHandle.ToIntPtr(request).ToInt64()) && !m_compatibility;
+        } finally {
+            if (!is_waiting) {
+                EndThumbRequest();
+                request.Free();
+            }
         }
     }
 
