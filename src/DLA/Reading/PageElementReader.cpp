@@ -71,6 +71,7 @@ public:
         if (removes_covered_text)
             RemoveCoveredText(m_page.text_nodes, m_opaque_areas);
         TurnStackedLetters(m_page.text_nodes);
+        JoinSpacedLetters(m_page.text_nodes);
         return std::move(m_page);
     }
 

@@ -44,6 +44,9 @@ uint32_t CountRightToLeft(std::u16string_view text);
 /// Vertical text that is set letter by letter gets the angle in which it reads.
 void TurnStackedLetters(std::vector<TextNode>& text_nodes);
 
+/// Letters that are placed one by one, spaced out, become words.
+void JoinSpacedLetters(std::vector<TextNode>& text_nodes);
+
 /// Drops the text that is hidden, and cuts what is hidden in part. Areas must be in the order of painting.
 void RemoveCoveredText(std::vector<TextNode>& text_nodes, const std::vector<OpaqueArea>& areas);
 

@@ -107,7 +107,9 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip, 
     const Common::Matrix2D glyph_matrix = PDF::GetGlyphMatrix(text), glyph_to_page = m_state.matrix * glyph_matrix;
     const double glyph_scale = YScale(glyph_to_page);
     const bool is_mirrored = glyph_to_page.m_a * glyph_to_page.m_d < glyph_to_page.m_b * glyph_to_page.m_c;
-    const double spacing = state.GetCharSpacing() * state.GetHorizontalScale();  // the scale is in percent
+    const bool spacing_parts_words =
+        m_state.font_type != PDF::Font::e_Type3 &&
+        PDF::SpacingPartsWords(text, m_state.is_horizontal ? m_state.font_size : -m_state.font_size);
 
     m_word = {};
     for (size_t i = 0; i < text.GetChars().size(); ++i) {
@@ -122,7 +124,7 @@ void TextNodeReader::ReadText(const PDF::Element& text, const CommonRect& clip, 
             m_follows_blank = !character.ink;
             continue;
         }
-        if (spacing > 3 * on_page.Width())
+        if (spacing_parts_words)
             CloseWord(style, color);
         if (!m_word.box)
             m_word.origin = {glyph_matrix.m_h + c.x, glyph_matrix.m_v + c.y};

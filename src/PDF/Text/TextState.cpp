@@ -90,6 +90,10 @@ CommonRect GetInkBox(const CharData& c, const TextState& state) {
     return box;
 }
 
+bool HasBlank(const Element& text) {
+    return std::ranges::any_of(text.GetChars(), [](const CharData& c) { return c.char_code == ' ' && c.bytes == 1; });
+}
+
 }  // namespace
 
 int GetOrientation(const Point& direction) {
@@ -131,6 +135,16 @@ void ExtendBoxByAdvance(const CharData& c, const TextState& state, CommonRect& b
         box.x1 = std::min(box.x1, c.x);
         box.x2 = std::max(box.x2, c.x + advance);
     }
+}
+
+bool SpacingPartsWords(const Element& text, double em) {
+    const GState& state = *text.GetGState();
+    const double spacing = state.GetCharSpacing() / em;
+    if (spacing <= 0.15)
+        return false;
+    const bool shrinks_blanks = state.GetWordSpacing() / em < -spacing && HasBlank(text);
+    const bool is_short = text.GetChars().size() <= 3 && state.GetTextRenderMode() != GState::e_invisible_text;
+    return spacing > 0.6 || is_short || shrinks_blanks;
 }
 
 }  // namespace vnx::PDF

@@ -39,4 +39,9 @@ CommonRect GetGlyphBox(const CharData& c, const TextState& state);
 /// Widens a box in text space to the character's origin and advance.
 void ExtendBoxByAdvance(const CharData& c, const TextState& state, CommonRect& box);
 
+/// Some writers make the gap between two words, or between the cells of a table, with the character spacing.
+/// Spaced-out headings are longer than the one kind, and narrower than the other. Their blanks don't shrink, either.
+/// Text over a scan is spaced until it is as wide as the picture of each word.
+bool SpacingPartsWords(const Element& text, double em);
+
 }  // namespace vnx::PDF

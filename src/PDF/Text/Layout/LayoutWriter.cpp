@@ -10,6 +10,7 @@
 #include "Common/Unicode.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/Characters.h"
+#include "PDF/Text/LetterSpacing.h"
 #include "icu/BIDIwrap.h"
 #include "icu/TextFolding.h"
 
@@ -93,29 +94,23 @@ void JoinAccents(std::span<TRun* const> runs) {
     }
 }
 
-/// Browsers space letters out by placing each by itself. Such gaps, all much the same, part no words. Where the line
-/// has no blanks of its own, wider ones may.
+/// The gaps between letters that were placed one by one part no words if they are spaced out.
 void NoteLetterSpacing(std::span<TRun* const> runs) {
-    constexpr double e_most_kerning = 0.12;
     const auto has_blank = [](const TRun* run) { return run->has_blank_before || run->has_blank_after; };
-    const double widest = std::ranges::any_of(runs, has_blank) ? 0.6 : 0.22;
-    double least = widest, most = 0;
+    LetterSpacing spacing(std::ranges::any_of(runs, has_blank));
     std::vector<TRun*> spaced;
     for (size_t i = 1; i < runs.size(); ++i) {
         TRun &before = *runs[i - 1], &run = *runs[i];
-        const double gap = (run.start - before.end) / before.em_width;
         if (before.glyphs.size() > 1 || run.glyphs.size() > 1 || run.previous != &before || before.has_blank_after ||
-            run.has_blank_before || !(gap < widest) ||
+            run.has_blank_before ||
             (IsPunctuation(before.glyphs[0].unit) && IsPunctuation(run.glyphs[0].unit)))  // leader dots
             continue;
-        spaced.push_back(&before);
-        least = std::min(least, gap);
-        most = std::max(most, gap);
+        if (spacing.Add((run.start - before.end) / before.em_width))
+            spaced.push_back(&before);
     }
-    if (spaced.size() < 3 || least < 0.05 || most - least > e_most_kerning)
-        return;
-    for (TRun* run : spaced)
-        run->letter_gap = most * run->em_width;
+    if (const double gap = spacing.Get())
+        for (TRun* run : spaced)
+            run->letter_gap = gap * run->em_width;
 }
 
 enum Direction { e_none, e_number, e_left_to_right, e_right_to_left };

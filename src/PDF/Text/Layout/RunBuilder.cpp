@@ -20,23 +20,6 @@ CommonRect MeasureFrom(Point origin, const CommonRect& box) {
     return {box.x1 - origin.x, box.y1 - origin.y, box.x2 - origin.x, box.y2 - origin.y};
 }
 
-bool HasBlank(const Element& text) {
-    return std::ranges::any_of(text.GetChars(), [](const CharData& c) { return c.char_code == ' ' && c.bytes == 1; });
-}
-
-/// Some writers make the gap between two words, or between the cells of a table, with the character spacing.
-/// Spaced-out headings are longer than the one kind, and narrower than the other. Their blanks don't shrink, either.
-/// Text over a scan is spaced until it is as wide as the picture of each word.
-bool SpacingPartsWords(const Element& text, double em) {
-    const GState& state = *text.GetGState();
-    const double spacing = state.GetCharSpacing() / em;
-    if (spacing <= 0.15)
-        return false;
-    const bool shrinks_blanks = state.GetWordSpacing() / em < -spacing && HasBlank(text);
-    const bool is_short = text.GetChars().size() <= 3 && state.GetTextRenderMode() != GState::e_invisible_text;
-    return spacing > 0.6 || is_short || shrinks_blanks;
-}
-
 /// Word spacing follows code 32, also where that shows a letter.
 bool IsBeforeGap(const CharData& c, const Element& text, double em) {
     return c.char_code == ' ' && c.bytes == 1 && text.GetGState()->GetWordSpacing() / em > 0.15;
