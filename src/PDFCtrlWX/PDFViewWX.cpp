@@ -292,7 +292,7 @@ wxString PDFViewWX::GetRestingStatus() const {
 
 void PDFViewWX::OnPaint(wxPaintEvent& /*event*/) {
     wxPaintDC dc(this);
-    if (m_handlers.on_paint)
+    if (const wxSize size = GetSize(); m_handlers.on_paint && size.x > 0 && size.y > 0)
         PaintWithHost(dc);
     else
         Paint(dc);

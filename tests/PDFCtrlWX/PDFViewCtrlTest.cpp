@@ -485,7 +485,14 @@ TEST_F(PDFViewCtrlTest, ShowsWhatTheHostPaints) {
     m_viewer->Update();
     EXPECT_TRUE(WaitUntil([&] { return GetPixel(100, 100) == 0x010203; }));
     ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
-    EXPECT_TRUE(WaitUntil([&] { return GetPixel(250, 200) == e_red && GetPixel(300, 200) == 0xFF00FF; }));
+    const auto shows_both = [&] { return GetPixel(250, 200) == e_red && GetPixel(300, 200) == 0xFF00FF; };
+    EXPECT_TRUE(WaitUntil(shows_both));
+
+    m_viewer->ShowStatusBar(true);
+    m_viewer->OnSize(0, 0, e_size, 1);  // nothing is left for the view
+    Do("sleep 0.1");
+    m_viewer->OnSize(0, 0, e_size, e_size);
+    EXPECT_TRUE(WaitUntil(shows_both));
 }
 
 TEST_F(PDFViewCtrlTest, KeepsTheWidthOfItsPane) {
