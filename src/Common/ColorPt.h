@@ -24,7 +24,7 @@ public:
     void Set(int index, double value) { Data()[index] = value; }
     double Get(int index) const { return Data()[index]; }
 
-    /// Makes room for `count` components. When the room grows, all of them are 0 afterwards.
+    /// Makes room for `count` components. Set all of them afterwards: old values may be gone.
     void SetColorantNum(int count) {
         if (count > e_inline_count || !m_many.empty())
             Resize(count);

@@ -57,7 +57,7 @@ public:
     bool IsZero() const;
 
     /// Splits the matrix into translation * rotation * shear * scale. A reflection shows as a negative scale.
-    /// False for a matrix that flattens the plane; the outputs then mean nothing.
+    /// False for a matrix that flattens the plane, or enlarges it millions of times; the outputs then mean nothing.
     bool Decompose(Matrix2D& scale, Matrix2D& shear, Matrix2D& rotation, Matrix2D& translation) const;
 
     double m_a = 1, m_b = 0, m_c = 0, m_d = 1, m_h = 0, m_v = 0;

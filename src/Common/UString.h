@@ -70,10 +70,10 @@ public:
     /// Units from 128 on become a backslash, a "u" and four hexadecimal digits.
     std::string ConvertToAscii() const;
     int ConvertToAscii(char* buf, int buf_sz) const;
-    /// Throws on a broken surrogate pair.
+    /// Throws on a broken surrogate pair. A buffer that is too short may end within a character.
     std::string ConvertToUtf8() const;
     int ConvertToUtf8(char* buf, int buf_sz) const;
-    /// A high surrogate without its partner becomes 0x81.
+    /// A high surrogate without its partner becomes 0x81, together with the unit behind it.
     std::u32string ConvertToUtf32() const;
     /// Always returns the length of the whole conversion.
     int ConvertToUtf32(uint32_t* buf, int buf_sz) const;

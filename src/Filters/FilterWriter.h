@@ -34,7 +34,7 @@ public:
         else
             WriteUnsigned(value);
     }
-    /// As PDF number text: see Common::DoubleToAscii.
+    /// As PDF files have it: with six digits but never fewer than three decimals, and no exponent.
     void WriteNum(double value);
     /// Two upper-case digits a byte.
     void WriteHex(const void* buf, size_t buf_size);

@@ -22,7 +22,7 @@ public:
     };
 
     explicit StdFile(const UString& path, OpenMode mode = e_read_mode);
-    /// Over a file that is open already, such as that of a Platform::FileReplacement. An input starts at 0, an
+    /// Over a file that is open already. An input starts at 0, an
     /// output at the end of the file. It has no path, and Close leaves the file open for its other holders.
     explicit StdFile(std::shared_ptr<Platform::File> file, OpenMode mode = e_write_mode);
 
@@ -36,7 +36,7 @@ public:
     static void FileIntoBuffer(const char* utf8_path, Common::AlignedBuffer& buffer) {
         FileIntoBuffer(UString::FromUtf8(utf8_path), buffer);
     }
-    /// Two empty paths count as the same.
+    /// False unless both exist, but two empty paths count as the same.
     static bool IsSameFile(const UString& first, const UString& second);
 
     const char* GetName() const override { return "StdFile"; }

@@ -66,12 +66,12 @@ public:
     explicit Action(SDF::Obj* obj = nullptr) : mp_obj(obj) {}
     bool operator==(const Action&) const = default;
 
-    // New actions are attached to nothing: the caller puts them where they belong.
+    // New actions are attached to nothing: the caller puts them where they belong. Names in std::string are ASCII.
 
     static Action CreateGoto(const Destination& dest);
     /// Enters `dest` among the document's named destinations under `key`, and goes there by name.
     static Action CreateGoto(std::string_view key, const Destination& dest);
-    /// `page_num` is stored as given; other programs count it from 0.
+    /// `page_num` counts from 0, unlike that of `PDFDoc::GetPage`.
     static Action CreateGotoRemote(const FileSpec& file, int page_num);
     static Action CreateGotoRemote(const FileSpec& file, int page_num, bool new_window);
     static Action CreateURI(SDF::SDFDoc& doc, std::string_view uri);
@@ -103,8 +103,8 @@ public:
     void SetFieldList(const std::vector<UString>& field_list);
     void SetFieldList(const std::vector<std::string>& field_list);
 
-    /// Carries out the actions that change the document (hide, reset form, import data), and those that switch
-    /// layers, which change `layers` and never the document. Going somewhere is the viewer's business.
+    /// Hides, resets or imports fields, or switches layers in a given context, never in the document. Going somewhere
+    /// is the viewer's business, and so are the actions that follow (`GetNext`).
     void Execute(OCG::Context* layers = nullptr) const;
 
 private:

@@ -75,7 +75,7 @@ public:
         bool operator==(const BorderStyle&) const = default;
 
         Style style;
-        double hr, vr;  ///< The radii of the corners.
+        double hr, vr;  ///< The radii of the corners, which only a /Border has: where there is a /BS, they read as 0.
         double width;
         std::vector<double> dash;  ///< Empty for a solid line.
     };
@@ -118,9 +118,9 @@ public:
     /// A pop-up has its parent's.
     UString GetContents() const;
     void SetContents(const UString& contents);
-    Page GetPage() const;
+    Page GetPage() const;  ///< Not valid where there is no /P: many documents leave that out.
     void SetPage(const Page& page);
-    int GetStructParent() const;
+    int GetStructParent() const;  ///< Also 0 when there is none.
     void SetStructParent(int key);
     SDF::Obj* GetOptionalContent() const;
     void SetOptionalContent(SDF::Obj* content);
@@ -149,11 +149,11 @@ public:
 
     /// Whether we can draw an annotation of this kind from its properties.
     bool CanRefreshAppearance() const;
-    /// Does so. `prepare` is for copies: the kind first mends what other writers left.
-    /// Does nothing on a handle that isn't valid.
+    /// Draws it anew from its properties, if that can be done and the handle is valid.
+    /// `prepare` is for copies: the kind first mends what other writers left.
     void RefreshAppearance(bool prepare = false);
-    /// Draws the normal appearance, be the annotation hidden or not, into the content of the page that lists it,
-    /// and takes it off that page.
+    /// Draws the normal appearance, be the annotation hidden or not, into the content of its page, and takes it off
+    /// that page. Does nothing when `page` is another.
     void Flatten(const Page& page);
 
 protected:

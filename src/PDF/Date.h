@@ -23,7 +23,7 @@ public:
     /// Reads text such as "2015-03-06T12:15:30.5+05:30", of which all after the year is optional.
     static std::optional<Date> FromISO8601(std::string_view text);
 
-    /// Reads `str` as far as it makes sense. Text without even a year reads as the current time.
+    /// Reads `str` as far as it has digits, and checks no month. Text without even a year reads as the current time.
     void Attach(SDF::Obj* str);
     /// Writes the date into `str`, which becomes the attached string. False when there is no string to write to.
     bool Update(SDF::Obj* str = nullptr);
@@ -36,7 +36,7 @@ public:
     uint8_t hour = 0;
     uint8_t minute = 0;
     uint8_t second = 0;
-    char UT = 0;  ///< relation to universal time: '+', '-', 'Z', or 0 when unknown
+    char UT = 0;  ///< relation to universal time: '+', '-', 'Z', or 0 when unknown, which is written as 'Z'
     uint8_t UT_hour = 0;
     uint8_t UT_minutes = 0;
     SDF::Obj* mp_obj = nullptr;

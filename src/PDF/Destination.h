@@ -18,7 +18,7 @@ public:
     /// A name or a string is looked up among the document's named destinations.
     explicit Destination(SDF::Obj* dest = nullptr);
 
-    static Destination CreateXYZ(const Page& page, double left, double top, double zoom);
+    static Destination CreateXYZ(const Page& page, double left, double top, double zoom);  ///< 0 keeps the zoom.
     static Destination CreateFit(const Page& page);
     static Destination CreateFitH(const Page& page, double top);
     static Destination CreateFitV(const Page& page, double left);

@@ -16,7 +16,7 @@ class Image;
 class PDFDoc;
 
 /// Makes the elements of new content, for an ElementWriter. There is one element, good until the next is started.
-/// Its graphics state and the flags of a path carry over to the next: groups and Reset take them back.
+/// Its state, and whether paths are filled and stroked, hold for the next, too. Groups take back the state, Reset both.
 /// What can't be made, such as text without a font, gives an element of type e_null.
 class VNX_API ElementBuilder {
 public:
@@ -33,7 +33,7 @@ public:
     Element* CreateForm(SDF::Obj* form);
     /// A new form in the page's document that shows the page as displayed, annotations included.
     Element* CreateForm(const Page& page);
-    /// The same for use in another document.
+    /// A new form in `doc` that shows the page as displayed, annotations included.
     Element* CreateForm(const Page& page, PDFDoc& doc);
     Element* CreateShading(const Shading& sh);
 
@@ -48,13 +48,13 @@ public:
     Element* CreateTextBegin();
     Element* CreateTextBegin(const Font& font, double font_sz);
     Element* CreateTextEnd();
-    /// The bytes are character codes of the font.
+    /// The bytes are character codes of the font: with the standard fonts those of Windows-1252, not UTF-8.
     Element* CreateTextRun(std::string_view text_data);
     Element* CreateTextRun(std::string_view text_data, const Font& font, double font_sz);
-    /// For fonts whose codes are Unicode values of two bytes.
+    /// For fonts whose codes are Unicode values, such as `Font::CreateCIDTrueTypeFont` makes. Others show nonsense.
     Element* CreateUnicodeTextRun(std::u16string_view text_data);
     Element* CreateUnicodeTextRun(std::u16string_view text_data, const Font& font, double font_sz);
-    /// Down by the leading.
+    /// Down by the leading, which is 0 until `GState::SetLeading`.
     Element* CreateTextNewLine();
     /// From the start of the present line.
     Element* CreateTextNewLine(double dx, double dy);

@@ -45,7 +45,7 @@ public:
 
     /// Without this, content is taken to start in the default state, and what an element has set to the value in force
     /// is left out. With it, all that the elements' change lists name is written, and nothing else, so that the content
-    /// can be drawn in any state. `RewriteLevel` asks for it.
+    /// can be drawn in any state.
     void FollowChangeLists();
 
     /// The element's transform stays in force for those that follow.

@@ -73,7 +73,7 @@ public:
     /// Null removes the value. A direct object is copied.
     void SetValue(SDF::Obj* value);
     void SetValue(std::nullptr_t) { SetValue(static_cast<SDF::Obj*>(nullptr)); }
-    /// Buttons take the name of a state ("True", "Yes" and "On" mean this widget's own), choices a display text, too.
+    /// Check boxes and radio buttons take a state ("Yes", "On" and "True": this widget's own), choices also their text.
     void SetValue(const UString& text);
     void SetValue(const char16_t* text) { SetValue(UString(text)); }
     void SetValue(const char* utf8_text);
@@ -82,7 +82,7 @@ public:
     SDF::Obj* GetDefaultValue() const;
     UString GetDefaultValueAsString() const;
     void SetDefaultValue(const UString& text);
-    void SetDefaultValue(const char* bytes);
+    void SetDefaultValue(const char* bytes);  ///< UTF-8.
 
     // Properties
 
@@ -129,7 +129,7 @@ public:
     /// `Annot::RefreshAppearance` also draws buttons anew. The form loses its XFA data, which would be out of date.
     void RefreshAppearance();
     void EraseAppearance();
-    void Flatten(Page page) const;
+    void Flatten(Page page) const;  ///< `Annot::Flatten` for this widget. The form keeps the field.
 
     // Signatures and scripts
 
@@ -141,7 +141,7 @@ public:
     bool GetTriggerJavaScript(const char* trigger, UString& script) const;
     bool GetTriggerJavaScript(const char* trigger, std::vector<uint8_t>& bytes) const;
     void SetTriggerJavaScript(const char* trigger, const UString& script);
-    void SetTriggerJavaScript(const char* trigger, const char* bytes);
+    void SetTriggerJavaScript(const char* trigger, const char* bytes);  ///< UTF-8.
     void RemoveTriggerAction(const char* trigger);
 
 private:

@@ -33,7 +33,7 @@ public:
         e_remove_unused = 2,   ///< without it, what nothing refers to stays: removed pages, and new ones not yet added
         e_hex_strings = 4,     ///< strings in hexadecimal
         e_omit_xref = 8,       ///< no cross-reference table, for files that are read once more and saved again
-        e_linearized = 16,     ///< the first page can be shown while the rest arrives
+        e_linearized = 16,     ///< the first page can be shown while the rest arrives; only for a `PDFDoc`
         e_compatibility = 32,  ///< no object streams, which programs from before PDF 1.5 can't read
     };
 
@@ -103,7 +103,7 @@ public:
     // ---- State
 
     bool IsModified() const;
-    bool IsFullSaveRequired() const;
+    bool IsFullSaveRequired() const;  ///< The next save then takes no notice of `e_incremental`.
     /// Makes the next save a full one, so that nothing of the present file stays behind in it.
     void RequireFullSave();
     /// Whether the cross-reference data had to be rebuilt.
@@ -117,7 +117,7 @@ public:
     /// Whether the data of large new streams goes to a temporary file.
     void EnableDiskCaching(bool enable);
 
-    // ---- Locks: recursive, but a thread that only reads can't begin to write
+    // ---- Locks: recursive, but a thread that holds one for reading gets an exception when it wants to write
 
     void Lock();
     void Unlock();
@@ -127,14 +127,14 @@ public:
     bool TryLockRead(int milliseconds = 0);
 
     // ---- Saving. Afterwards the document reads from what it wrote. A save that fails leaves both the file and
-    // the document as they were. `header` is the first line of the file, such as "%PDF-1.5".
+    // the document as they were. `header` is the first line of a new file, such as "%PDF-1.5"; null: the usual one.
 
     virtual void Save(const UString& path, uint32_t flags, Common::ProgressMonitor* progress, const char* header);
     /// The bytes belong to the document and are good until it is saved again.
     virtual void Save(const char*& out_buf, size_t& out_size, uint32_t flags, Common::ProgressMonitor* progress,
                       const char* header);
     virtual void Save(Filters::Filter& stream, uint32_t flags, Common::ProgressMonitor* progress, const char* header);
-    /// Puts the objects in the order of a linearized file without saving. Only `SDFLinarDoc` does.
+    /// Puts the objects in the order of a linearized file without saving. Only the documents of a `PDFDoc` do.
     virtual void LinO(bool /*use_object_streams*/) {}
 
 private:

@@ -65,7 +65,7 @@ public:
     static ColorSpace CreateICC(SDF::SDFDoc& doc, std::unique_ptr<Filters::Filter> stm);
     static ColorSpace CreateICC(SDF::SDFDoc& doc, const uint8_t* buf, size_t buf_sz);
 
-    /// These two look at the object and build nothing.
+    /// Looks at the object and builds nothing. So does `GetComponentNum`.
     static Type GetType(SDF::Obj* cs_obj);
     static int GetComponentNum(Type cs_type, SDF::Obj* cs_obj);
 

@@ -84,10 +84,10 @@ public:
     // until the document is saved. Of a font made with `subset`, each save embeds the glyphs written since the last.
 
     static Font Create(SDF::SDFDoc& doc, StandardType1Font type, bool embed = false);
-    /// A composite font, its codes Unicode values, for the installed font `name` ("Arial,Bold").
+    /// A composite font, its codes Unicode values, for the installed font `name` ("Arial,Bold") or one like it.
     /// `char_set` is a sample of the text to come.
     static Font Create(SDF::SDFDoc& doc, const char* name, const UString& char_set);
-    /// The same, with the name and style of `from`.
+    /// A composite font of that kind, with the name and style of `from`.
     static Font Create(SDF::SDFDoc& doc, const Font& from, const UString& char_set);
     static Font CreateTrueTypeFont(SDF::SDFDoc& doc, const UString& font_path, bool embed = true, bool subset = true);
     static Font CreateType1Font(SDF::SDFDoc& doc, const UString& font_path, bool embed = true);
@@ -147,14 +147,14 @@ public:
     /// Turns false once the program has proved unreadable; the font is then drawn with a substitute.
     bool IsEmbedded() const;
     const char* GetEmbeddedFontName() const;
-    /// Null when there is none. Of a Type 0 font, ask the descendant.
+    /// Null when there is none. Of a Type 0 font, ask the descendant. Throws for Type 3 fonts.
     SDF::Obj* GetEmbeddedFont() const;
     int GetEmbeddedFontBufSize() const;
     bool IsCFF() const;
     /// The codes of the charmap selected in the embedded program.
     FontCharCodeIterator CharCodeBegin() const;
     FontCharCodeIterator CharCodeEnd() const;
-    /// The program's number of charmaps. Flags: 1 Microsoft Unicode, 2 Microsoft Symbol, 4 Macintosh Roman.
+    /// The program's charmaps; 0 until it is open. Flags: 1 Microsoft Unicode, 2 Microsoft Symbol, 4 Macintosh Roman.
     void GetCmapInfo(int& count, int& flags) const;
 
     /// Replaces `operators` and `coordinates` by the glyph's outline as `PathData` holds it: `GetUnitsPerEm` units to

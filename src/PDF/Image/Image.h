@@ -47,7 +47,7 @@ public:
     // ---- From samples, whose rows are padded to whole bytes. A component has 1, 2, 4, 8 or 16 bits. Too few samples
     // throw, but a reader may end early, as that of a damaged file does.
     // `encoder_hints` choose the compression: [/Flate /Level 9], [/JPEG /Quality 75], [/JPEG2000], /RAW, or
-    // [/JBIG2 /Threshold 0.85 /SharePages 1], which takes effect at the next save. Without a hint that fits,
+    // [/JBIG2 /Threshold 0.85 /SharePages 1], which takes effect at the next save. Without such a hint that fits,
     // 8-bit gray, RGB and CMYK samples become JPEG, which loses detail, and all others Flate.
 
     static Image Create(SDF::SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
@@ -78,8 +78,8 @@ public:
     static Image Create(SDF::SDFDoc& doc, Filters::FilterReader& image_data, int width, int height, int bpc,
                         ColorSpace color_space, InputFilter input_format);
 
-    // ---- From image files. JPEG is embedded as it is, and so is JPEG 2000 without opacities. All but bitmaps lose
-    // nothing unless the hints say so; BMP, GIF, PNM and WebP count as such, and those as samples. Other files throw.
+    // ---- From image files. JPEG is embedded as it is, and so is JPEG 2000 without opacities. The others, but
+    // for photographs in WebP files, lose nothing unless the hints say so. A `Bitmap` counts as samples.
 
     static Image Create(SDF::SDFDoc& doc, const UString& filename, const SDF::Obj* encoder_hints = nullptr);
     static Image Create(SDF::SDFDoc& doc, std::span<const uint8_t> file, const SDF::Obj* encoder_hints = nullptr);

@@ -39,7 +39,7 @@ public:
     /// Looks at the object and builds nothing.
     static Type GetType(SDF::Obj* shading_dict);
 
-    /// These three also answer for an empty handle.
+    /// These three and GetBaseColorSpace also answer for an empty handle.
     bool IsNull() const;
     Type GetType() const;
     SDF::Obj* GetSDFObj() const;

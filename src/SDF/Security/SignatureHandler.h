@@ -30,9 +30,9 @@ public:
     virtual void AppendData(std::span<const uint8_t> data) = 0;
     /// Starts a new signature: forgets what was appended.
     virtual bool Reset() = 0;
-    /// A save calls it twice, first over a few bytes to learn how much room to leave.
+    /// A save calls it twice, first over a few bytes, to learn how much room to leave: that much and 64 bytes more.
     virtual std::vector<uint8_t> CreateSignature() = 0;
-    virtual ValidateSignatureResult ValidateSignature() = 0;
+    virtual ValidateSignatureResult ValidateSignature() = 0;  ///< For the host's own use: a save doesn't call it.
     virtual int GetSubFilterType() const { return e_no_sub_filter; }
 };
 
