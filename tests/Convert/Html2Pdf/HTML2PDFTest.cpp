@@ -210,7 +210,7 @@ TEST(HTML2PDF, PrintsRealPages) {
         "value=typed>"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
         "<table><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
-    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
@@ -224,7 +224,7 @@ TEST(HTML2PDF, TellsLettersThatShareGlyphsAndThoseWithout) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
     const TempFolder folder;
-    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
     PDFDoc doc;
     Convert::ToPdf(doc, Text(folder.Write("page.html", "<p dir=rtl>בָּרָא הַשָּׁמַיִם כתבה<p dir=rtl>\U00030000")));
     HTML2PDF::SetModulePath({});
@@ -259,7 +259,7 @@ std::string MakePicture(const std::string& color) {
 TEST(HTML2PDF, ShowsStrangersPagesNothingOfThisMachine) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
-    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
     const TempFolder folder;
     std::filesystem::create_directories(folder / "page/below");
     const std::string secret = folder.Write("secret.png", MakePicture("red"));
@@ -323,7 +323,7 @@ TEST(HTML2PDF, OpensPagesThatWereSavedWithTheirPictures) {
                          picture + "\r\n--next--\r\n");
     PDFDoc nothing;
     EXPECT_FAILS(Convert::ToPdf(nothing, Text(archive)), "take the program html2pdf");
-    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
     PDFDoc doc;
     Convert::ToPdf(doc, Text(archive));
     HTML2PDF::SetModulePath({});
@@ -334,7 +334,7 @@ TEST(HTML2PDF, OpensPagesThatWereSavedWithTheirPictures) {
 TEST(HTML2PDF, MakesPagesAsLargeAsAsked) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
-    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
     const TempFolder folder;
     const auto measure = [&](const HTML2PDF::WebPageSettings& settings) {
         HTML2PDF converter;
@@ -369,7 +369,7 @@ TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
     const TempFolder folder;
-    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
     for (const std::string style : {"float: left", "display: inline-block", "position: absolute"}) {
         std::string text = "<div style='" + style + "'>";
         for (const char* word : {"one", "two", "three", "four", "five"})
@@ -385,7 +385,7 @@ TEST(HTML2PDF, PutsNothingOverWhatFloats) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
     const TempFolder folder;
-    HTML2PDF::SetModulePath(Text(SamplePath("html2pdf")));
+    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
     for (const std::string style : {"display: flex", "overflow: hidden"}) {
         PDFDoc doc;
         Convert::ToPdf(
