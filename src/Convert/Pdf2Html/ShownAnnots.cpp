@@ -85,7 +85,7 @@ void WriteDrawnTick(PDF::Annots::Widget widget, const PDF::Page& page) {
     const CommonRect rect = widget.GetRect().Normalized();
     const double size = std::min(rect.Width(), rect.Height());
     constexpr Point e_middle{0.42, 0.35};  // of the letter, in ems
-    const double angle = page.GetRotation() * std::numbers::pi / 2;
+    const double angle = static_cast<int>(page.GetRotation()) * std::numbers::pi / 2;
     const Common::Matrix2D place = Common::Matrix2D(1, 0, 0, 1, (rect.x1 + rect.x2) / 2, (rect.y1 + rect.y2) / 2) *
                                    Common::Matrix2D::RotationMatrix(angle) *
                                    Common::Matrix2D(1, 0, 0, 1, -e_middle.x * size, -e_middle.y * size);

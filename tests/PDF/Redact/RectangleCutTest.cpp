@@ -40,8 +40,9 @@ TEST(RectangleCut, KeepsTheWindingNumberOfAllThatStays) {
             const bool is_within = rect.Contains(p.x, p.y);
             ASSERT_EQ(GetWindingNumber(outside, p), is_within ? 0 : before) << round;
             ASSERT_EQ(GetWindingNumber(inside, p), is_within ? before : 0) << round;
-            if (is_within && before != 0)
+            if (is_within && before != 0) {
                 EXPECT_TRUE(ReachesInto(figure, Common::PolygonFill::e_non_zero, rect)) << round;
+            }
         }
     }
 }
