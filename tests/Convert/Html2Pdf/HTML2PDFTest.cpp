@@ -24,6 +24,9 @@ using namespace std::string_literals;
 
 UString Text(const std::string& text) { return UString::FromUtf8(text); }
 
+/// The program that the build puts beside the library.
+void UseRealModule() { HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf"))); }
+
 /// Lets a shell script stand in for the program. $out is its last argument.
 class FakeModule {
 public:
@@ -210,7 +213,7 @@ TEST(HTML2PDF, PrintsRealPages) {
         "value=typed>"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
         "<table><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
-    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
+    UseRealModule();
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
@@ -224,7 +227,7 @@ TEST(HTML2PDF, TellsLettersThatShareGlyphsAndThoseWithout) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
     const TempFolder folder;
-    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
+    UseRealModule();
     PDFDoc doc;
     Convert::ToPdf(doc, Text(folder.Write("page.html", "<p dir=rtl>בָּרָא הַשָּׁמַיִם כתבה<p dir=rtl>\U00030000")));
     HTML2PDF::SetModulePath({});
@@ -259,7 +262,7 @@ std::string MakePicture(const std::string& color) {
 TEST(HTML2PDF, ShowsStrangersPagesNothingOfThisMachine) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
-    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
+    UseRealModule();
     const TempFolder folder;
     std::filesystem::create_directories(folder / "page/below");
     const std::string secret = folder.Write("secret.png", MakePicture("red"));
@@ -323,7 +326,7 @@ TEST(HTML2PDF, OpensPagesThatWereSavedWithTheirPictures) {
                          picture + "\r\n--next--\r\n");
     PDFDoc nothing;
     EXPECT_FAILS(Convert::ToPdf(nothing, Text(archive)), "take the program html2pdf");
-    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
+    UseRealModule();
     PDFDoc doc;
     Convert::ToPdf(doc, Text(archive));
     HTML2PDF::SetModulePath({});
@@ -334,7 +337,7 @@ TEST(HTML2PDF, OpensPagesThatWereSavedWithTheirPictures) {
 TEST(HTML2PDF, MakesPagesAsLargeAsAsked) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
-    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
+    UseRealModule();
     const TempFolder folder;
     const auto measure = [&](const HTML2PDF::WebPageSettings& settings) {
         HTML2PDF converter;
@@ -369,7 +372,7 @@ TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
     const TempFolder folder;
-    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
+    UseRealModule();
     for (const std::string style : {"float: left", "display: inline-block", "position: absolute"}) {
         std::string text = "<div style='" + style + "'>";
         for (const char* word : {"one", "two", "three", "four", "five"})
@@ -385,7 +388,7 @@ TEST(HTML2PDF, PutsNothingOverWhatFloats) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
     const TempFolder folder;
-    HTML2PDF::SetModulePath(Text(SamplePath("../html2pdf")));
+    UseRealModule();
     for (const std::string style : {"display: flex", "overflow: hidden"}) {
         PDFDoc doc;
         Convert::ToPdf(
