@@ -31,7 +31,7 @@ public:
         if (name.size() < 2)
             return 0;
         const std::string_view digits = name.substr(Ascii::IsLetter(name[0]) ? 1 : 0);
-        if (!Ascii::IsLetterOrDigit(digits[0]) || Ascii::ToLower(digits[0]) > 'f')
+        if (digits.find_first_not_of("0123456789ABCDEFabcdef") != digits.npos)  // "beth" is no number
             return 0;
 
         // The first such name tells how the whole font counts.
@@ -50,6 +50,9 @@ private:
     int m_offset = 0;
     bool m_is_first = true;
 };
+
+/// Also the free fonts that take the place of ITC's, which TeX embeds under their own names.
+bool IsDingbatFont(std::string_view name) { return name.ends_with("Dingbats") || name.ends_with("D050000L"); }
 
 }  // namespace
 
@@ -139,6 +142,7 @@ char32_t SimpleFont::GetNamedCharacter(uint8_t code) {
 void SimpleFont::InitUnicodeTable() {
     const GlyphNames& names = GetNames();
     const bool may_guess = !m_dict.FindObj("ToUnicode");
+    const bool has_dingbats = m_base14_type == Font::e_zapf_dingbats || IsDingbatFont(m_dict.FindName("BaseFont"));
     NumericNames numeric_names(
         std::ranges::any_of(m_own_names, [](const std::string& name) { return name.size() >= 4; }));
 
@@ -146,7 +150,7 @@ void SimpleFont::InitUnicodeTable() {
         const std::string_view base = WithoutVariant(name);
         if (IsLigatureName(base))
             return FindLigatureCharacter(name) ? FindLigatureCharacter(name) : e_ligature;
-        if (m_base14_type == Font::e_zapf_dingbats && FindDingbat(base))
+        if (has_dingbats && FindDingbat(base))
             return FindDingbat(base);
         if (const char32_t listed = GlyphNameToUnicode(base))
             return listed;

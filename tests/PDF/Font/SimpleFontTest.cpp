@@ -61,6 +61,9 @@ TEST(SimpleFont, ReadsCharactersFromGlyphNames) {
         {"prime",                u"′"         },
         {"parenleftBigg",        u"("           },
         {"floorleftbig",         u"⌊"         },
+        {"followsorcurly",       u"≽"         },
+        {"ohm",                  u"\u2126"      },
+        {"feather",              u"?\uE041"     },
         {"summationdisplay",     u"∑"         },
         {"G42",                  u"B"           },
         {"g36",                  u"B"           },
@@ -72,6 +75,10 @@ TEST(SimpleFont, ReadsCharactersFromGlyphNames) {
         EXPECT_EQ(TextOf(font.font, 65), c.text) << c.name;
     }
     EXPECT_EQ(TextOf(TestFont("/Subtype /Type1 /BaseFont /ZapfDingbats").font, '4'), u"✔");
+
+    const TestFont pifont(
+        "/Subtype /Type1 /Widths [] /BaseFont /ABCDEF+Dingbats /Encoding << /Differences [51 /a19] >>");
+    EXPECT_EQ(TextOf(pifont.font, '3'), u"✓");
 }
 
 TEST(SimpleFont, ToUnicodeGoesBeforeGlyphNames) {

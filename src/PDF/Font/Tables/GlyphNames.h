@@ -38,7 +38,7 @@ const GlyphListEntry* FindGlyphListEntry(std::string_view name);
 const char* FindGlyphName(char32_t unicode);
 /// The character of a glyph of the font ZapfDingbats, or 0.
 char16_t FindDingbat(std::string_view name);
-/// The character of a name in the list or in TeX's mathematical fonts, or of the forms "uni20AC" and "u1F600"; else 0.
+/// The character of a name in the list or in TeX's symbol fonts, or of the forms "uni20AC" and "u1F600"; else 0.
 char32_t GlyphNameToUnicode(std::string_view name);
 /// Whether the name has the form of one for several characters: "T_h", "uni0644_uni0627" or "uni06440627".
 bool IsLigatureName(std::string_view name);
