@@ -1,5 +1,9 @@
 #include "PDF/Font/Type3Font.h"
 
+#include <algorithm>
+#include <charconv>
+#include <ranges>
+
 #include "SDF/Damage.h"
 #include "SDF/Parser/Lexer.h"
 #include "SDF/StreamFilters.h"
@@ -35,6 +39,32 @@ char16_t FindTeXSign(char16_t control) {
     return control < signs.size() ? signs[control] : 0;
 }
 
+/// What text in the older of the two has where newer encodings have something else, or 0.
+char16_t FindOldTeXSign(char16_t code) {
+    constexpr std::u16string_view signs =
+        u"\u0131\u0237`\u00B4\u02C7\u02D8\u00AF\u02DA\u00B8\u00DF\u00E6\u0153\u00F8\u00C6\u0152\u00D8"sv;
+    constexpr char16_t e_first_sign = 0x10;
+    switch (code) {
+        case '"':
+            return u'\u201D';
+        case '\\':
+            return u'\u201C';
+        case '{':
+            return u'\u2013';
+        case '|':
+            return u'\u2014';
+        default:
+            return code >= e_first_sign && code < ' ' ? signs[code - e_first_sign] : 0;
+    }
+}
+
+/// 12 for "#0C", as some producers write what they don't want in a name. 0 for other names.
+char16_t ReadHexName(const char* name) {
+    const std::string_view digits = name && name[0] == '#' ? name + 1 : "";
+    uint16_t code = 0;
+    return digits.size() == 2 && std::from_chars(digits.begin(), digits.end(), code, 16).ptr == digits.end() ? code : 0;
+}
+
 }  // namespace
 
 Type3Font::Type3Font(SDF::Obj& font_dict) : SimpleFont(font_dict), m_char_procs(*font_dict.GetValue("CharProcs")) {
@@ -68,14 +98,40 @@ FontImpl::UnicodeText Type3Font::MapToUnicode(uint32_t char_code, std::span<char
     UnicodeText text = SimpleFont::MapToUnicode(char_code, out, use_tounicode);
     if (text.is_known && text.count == 1 && out[0] < ' ' && char_code > ' ' && m_dict.FindObj("ToUnicode"))
         text.is_known = false;  // no letter is a control character
-    else if (text.is_known && text.count == 1 && FindTeXSign(out[0]))
-        out[0] = FindTeXSign(out[0]);
-    if (text.is_known || char_code < ' ' || char_code > '~')
+    if (text.is_known && text.count > 1)
         return text;
 
     // Producers of bitmap fonts name the glyphs anyhow, but leave them at the codes that they have in ASCII.
-    out[0] = static_cast<char16_t>(char_code);
+    const bool is_ascii = char_code >= ' ' && char_code <= '~';
+    const char16_t character = text.is_known ? out[0] : is_ascii ? char_code : ReadHexName(GetNames()[char_code]);
+    const char16_t sign = FindSign(character);
+    if (!sign && !text.is_known && !is_ascii)
+        return text;
+    out[0] = sign ? sign : character;
     return {1, true};
+}
+
+char16_t Type3Font::FindSign(char16_t character) {
+    constexpr char16_t e_dieresis = 0x7F;
+    if (character == e_dieresis)
+        return GetTeXKind() == e_other ? 0 : u'\u00A8';
+    const char16_t old_sign = FindOldTeXSign(character);
+    return old_sign && GetTeXKind() == e_old_text ? old_sign : FindTeXSign(character);
+}
+
+Type3Font::TeXKind Type3Font::GetTeXKind() {
+    Once(m_has_tex_kind, [&] {
+        const auto has_glyph = [&](uint32_t code) { return GetType3GlyphStream(code) != nullptr; };
+        const auto is_named_by_code = [&](uint32_t code) {
+            return has_glyph(code) && (GetNamedCharacter(code) == code || ReadHexName(GetNames()[code]) == code);
+        };
+        if (m_dict.FindObj("ToUnicode") || std::ranges::any_of(std::views::iota(0x80u, e_code_count), has_glyph))
+            return;
+        // Typewriter fonts have no ligatures, and mathematical ones have letters in their place, but no full stop.
+        const bool has_ligatures = std::ranges::any_of(std::array{0x0B, 0x0C, 0x0E, 0x0F}, is_named_by_code);
+        m_tex_kind = has_ligatures && has_glyph('e') && (has_glyph('.') || has_glyph(',')) ? e_old_text : e_old;
+    });
+    return m_tex_kind;
 }
 
 uint16_t Type3Font::GetUnitsPerEm() { VNX_THROW("GetUnitsPerEm() can't be applied to Type3 font."); }

@@ -23,9 +23,17 @@ public:
     int GetEmbeddedFontBufSize() const override;
 
 private:
+    /// The older of TeX's encodings have "fi" at 12, accents before 128, and nothing above.
+    enum TeXKind { e_other, e_old, e_old_text };
+    TeXKind GetTeXKind();
+    /// What a bitmap font of TeX has in the place of the character, or 0.
+    char16_t FindSign(char16_t character);
+
     const SDF::Obj& m_char_procs;
     std::array<SDF::Obj*, e_code_count> m_procedures{};
     std::atomic<bool> m_has_procedures = false;
+    std::atomic<bool> m_has_tex_kind = false;
+    TeXKind m_tex_kind = e_other;
 };
 
 }  // namespace vnx::PDF::Fnt
