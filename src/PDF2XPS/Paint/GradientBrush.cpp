@@ -15,7 +15,7 @@ using PDF::Shading;
 
 /// Some readers know no sharp edge at the very end of a gradient. So one that isn't extended there goes on for a
 /// little, with what lies beyond.
-constexpr double e_margin = 0.01;
+constexpr double e_stop_margin = 0.01;
 
 /// The part of the brush's way that is the shading's own.
 struct Way {
@@ -95,7 +95,7 @@ bool IsGradient(const Shading& shading) {
 std::shared_ptr<xps::Brush> MakeGradientBrush(const Shading& shading, const Matrix2D& matrix, bool with_background,
                                               bool as_opacity) {
     if (shading.GetType() == Shading::e_axial_shading) {
-        const Way way{shading.IsExtendStart() ? 0 : e_margin, shading.IsExtendEnd() ? 1 : 1 - e_margin};
+        const Way way{shading.IsExtendStart() ? 0 : e_stop_margin, shading.IsExtendEnd() ? 1 : 1 - e_stop_margin};
         Point start, end;
         shading.GetCoords(start.x, start.y, end.x, end.y);
         auto brush = std::make_shared<xps::LinearGradientBrush>();
@@ -110,7 +110,7 @@ std::shared_ptr<xps::Brush> MakeGradientBrush(const Shading& shading, const Matr
     const PDF::Circle &inner = circles.inner, &outer = circles.outer;
     const bool is_extended = circles.is_reversed ? shading.IsExtendStart() : shading.IsExtendEnd();
     // Here the colours begin at a point: the tip of the cone through both circles.
-    const double ratio = inner.radius / outer.radius, to = is_extended ? 1 : 1 - e_margin;
+    const double ratio = inner.radius / outer.radius, to = is_extended ? 1 : 1 - e_stop_margin;
     auto brush = std::make_shared<xps::RadialGradientBrush>();
     brush->origin = {(inner.x - ratio * outer.x) / (1 - ratio), (inner.y - ratio * outer.y) / (1 - ratio)};
     brush->center = Interpolate(brush->origin, {outer.x, outer.y}, 1 / to);

@@ -20,7 +20,7 @@ namespace {
 
 constexpr double e_max_side = 1e8;
 /// Not every reader follows references, so only a larger mask has one place for all that it masks.
-constexpr size_t e_max_inline_elements = 50;
+constexpr size_t e_max_mask_elements = 50;
 
 /// Whether content paints more than once, so that one paint may cover another. A mask's opacities add up, where its
 /// colours would replace each other.
@@ -137,7 +137,7 @@ std::shared_ptr<xps::VisualData> MaskWriter::GetVisual(PDF::ContentWalker& walke
         const size_t count_before = markup.GetKeptCount();
         visual = MakeVisual(walker, state);
         m_masks.push_back({dict, matrix, visual});
-        if (markup.GetKeptCount() - count_before > e_max_inline_elements)
+        if (markup.GetKeptCount() - count_before > e_max_mask_elements)
             visual->SetKey("x" + std::to_string(m_masks.size()));
     }
     if (!visual->key.empty() && !markup.FindResource(visual->key))

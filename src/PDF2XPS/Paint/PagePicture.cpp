@@ -26,7 +26,7 @@ namespace {
 constexpr double e_image_dpi = 96;
 constexpr int e_default_jpeg_quality = 40;
 /// Around what changes, in pixels: markup is drawn by others, whose edges lie a little elsewhere.
-constexpr int e_margin = 2;
+constexpr int e_change_margin = 2;
 /// A picture that covers more of the page may as well be all of it.
 constexpr double e_max_changed_part = 0.9;
 /// The page without effects is only compared, so a large one needn't be in memory as a whole.
@@ -42,7 +42,7 @@ void NoteFailure(const char* message, void* page) {
 class PagePicture::ChangeFinder {
 public:
     ChangeFinder(int width, int height, const DrawRows& draw_plain)
-        : m_width(width), m_height(height), m_draw_plain(draw_plain), m_last_changes(width, -1 - e_margin) {}
+        : m_width(width), m_height(height), m_draw_plain(draw_plain), m_last_changes(width, -1 - e_change_margin) {}
 
     void Compare(int y, const uint8_t* row) {
         if (y == m_plain_end)
@@ -53,11 +53,12 @@ public:
             return;
         for (int x = 0, known = 0; x < m_width; ++x)
             if (std::memcmp(row + size_t{4} * x, plain_row + size_t{4} * x, 3) != 0)
-                for (known = std::max(known, x - e_margin); known < std::min(x + e_margin + 1, m_width); ++known)
+                for (known = std::max(known, x - e_change_margin); known < std::min(x + e_change_margin + 1, m_width);
+                     ++known)
                     m_last_changes[known] = y;
     }
-    /// Ask once the rows up to `y + e_margin` were compared, and none beyond.
-    bool IsNearChange(int x, int y) const { return m_last_changes[x] >= y - e_margin; }
+    /// Ask once the rows up to `y + e_change_margin` were compared, and none beyond.
+    bool IsNearChange(int x, int y) const { return m_last_changes[x] >= y - e_change_margin; }
 
 private:
     void DrawPlainRows() {
@@ -135,7 +136,7 @@ PagePicture::Changes PagePicture::MarkChanges(const DrawRows& draw_plain) {
     Changes changes;
     int compared = 0;
     for (int y = 0; y < m_height; ++y) {
-        for (; compared <= y + e_margin && compared < m_height; ++compared)
+        for (; compared <= y + e_change_margin && compared < m_height; ++compared)
             finder.Compare(compared, GetPixel(0, compared));
         for (int x = 0; x < m_width; ++x) {
             const bool is_kept = finder.IsNearChange(x, y);

@@ -23,7 +23,7 @@ using PDF::TransformRectBBox;
 namespace {
 
 /// Hairlines have no width, and edges are soft.
-constexpr double e_margin = 0.5;
+constexpr double e_picture_margin = 0.5;
 
 /// Whether one file can hold the image with its mask.
 bool FitsMask(const Element& image) {
@@ -48,7 +48,7 @@ Paint PaintWriter::GetPaint(ContentWalker& walker, const GState& state, GState::
         return {brush};
     }
 
-    const CommonRect area = Intersection(Grown(box, e_margin), walker.GetClip());
+    const CommonRect area = Intersection(Grown(box, e_picture_margin), walker.GetClip());
     if (paint.pattern.GetType() == PDF::PatternColor::e_null || !HasArea(area))
         return {};
     const Matrix2D to_page =

@@ -21,7 +21,7 @@ constexpr double e_max_cells_in_tile = 10'000;
 /// Of a cell's side. A cell that is larger than its step by less doesn't overlap the next one.
 constexpr double e_rounding = 1e-6;
 /// Not every reader follows references to dictionaries, so only larger tiles are kept in one.
-constexpr size_t e_max_inline_elements = 200;
+constexpr size_t e_max_tile_elements = 200;
 
 Matrix2D Shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
 
@@ -117,7 +117,7 @@ SharedPattern& TilingWriter::GetPattern(PDF::ContentWalker& walker, const GState
     const auto pattern = std::make_shared<SharedPattern>();
     const size_t count_before = m_page.markup.GetKeptCount();
     m_page.parts.Record(pattern->uses, [&] { pattern->tile = MakeTile(walker, state, side, to_page, cell); });
-    if (m_page.context.is_xps && m_page.markup.GetKeptCount() - count_before > e_max_inline_elements) {
+    if (m_page.context.is_xps && m_page.markup.GetKeptCount() - count_before > e_max_tile_elements) {
         const std::string part = m_page.parts.Use("", xps::WriteContext::e_dictionary,
                                                   [pattern, &context = m_page.context](Filters::FilterWriter& out) {
                                                       out.WriteString("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n");
