@@ -22,7 +22,7 @@ void* BasicAllocator::Reallocate(void* block, size_t old_size, size_t new_size) 
 }
 
 Mallocator& Mallocator::get() {
-    static Mallocator instance;
+    static auto& instance = *new Mallocator;  // memory is freed until the very end
     return instance;
 }
 

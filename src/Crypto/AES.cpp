@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Common/Exception.h"
+#include "Crypto/OpenSSL.h"
 
 namespace vnx::Common {
 namespace {
@@ -12,8 +13,12 @@ namespace {
 const EVP_CIPHER* GetCipher(size_t key_length) {
     VNX_CHECK(key_length == 16 || key_length == 32, "Invalid key length for AES encryption.");
     // Fetched once: looking a cipher up costs more than encrypting a string.
-    static const EVP_CIPHER* const aes_128 = EVP_CIPHER_fetch(nullptr, "AES-128-CBC", nullptr);
-    static const EVP_CIPHER* const aes_256 = EVP_CIPHER_fetch(nullptr, "AES-256-CBC", nullptr);
+    const auto fetch = [](const char* name) {
+        StartOpenSSL();
+        return EVP_CIPHER_fetch(nullptr, name, nullptr);
+    };
+    static const EVP_CIPHER* const aes_128 = fetch("AES-128-CBC");
+    static const EVP_CIPHER* const aes_256 = fetch("AES-256-CBC");
     return key_length == 16 ? aes_128 : aes_256;
 }
 

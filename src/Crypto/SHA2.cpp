@@ -3,14 +3,17 @@
 #include <openssl/evp.h>
 
 #include "Common/Exception.h"
+#include "Crypto/OpenSSL.h"
 
 namespace vnx::Common {
 namespace {
 
 template <size_t size>
 std::array<uint8_t, size> Hash(const char* name, std::span<const uint8_t> data) {
-    static const EVP_MD* const algorithm =
-        EVP_MD_fetch(nullptr, name, nullptr);  // looking it up costs more than a hash
+    static const EVP_MD* const algorithm = [name] {  // looking it up costs more than a hash
+        StartOpenSSL();
+        return EVP_MD_fetch(nullptr, name, nullptr);
+    }();
     std::array<uint8_t, size> digest;
     const bool is_hashed =
         algorithm && EVP_Digest(data.data(), data.size(), digest.data(), nullptr, algorithm, nullptr);

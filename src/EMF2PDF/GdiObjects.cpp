@@ -66,7 +66,7 @@ EMF_GdiObject MakeStockBrush(double gray) {
 
 /// By their numbers in metafiles: five brushes and none, a white and a black pen and none.
 const std::array<EMF_GdiObject, 9>& GetStockObjects() {
-    static const std::array<EMF_GdiObject, 9> objects = {
+    static const auto& objects = *new std::array<EMF_GdiObject, 9>{
         MakeStockBrush(1),
         MakeStockBrush(0.75),
         MakeStockBrush(0.5),

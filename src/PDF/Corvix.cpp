@@ -57,7 +57,9 @@ private:
     UString m_path;
 };
 
-PathSetting resources_path, temp_path, persistent_cache_path, instance_path;
+// Never deleted: threads may be at work while the process exits.
+PathSetting &resources_path = *new PathSetting, &temp_path = *new PathSetting,
+            &persistent_cache_path = *new PathSetting, &instance_path = *new PathSetting;
 
 /// What the lower layers ask of the higher ones.
 void FillHooks() {

@@ -39,7 +39,8 @@ bool IsSameColor(const Paint& a, const Paint& b) {
 
 /// For text that can be found and copied, but not seen.
 Paint GetInvisiblePaint() {
-    static const auto brush = std::make_shared<const xps::SolidColorBrush>(xps::Color(0, 0, 0, 0));
+    static const auto& brush =
+        *new std::shared_ptr(std::make_shared<const xps::SolidColorBrush>(xps::Color(0, 0, 0, 0)));
     return {brush};
 }
 

@@ -20,7 +20,7 @@ namespace {
 namespace fs = std::filesystem;
 
 std::mutex temp_folder_mutex;
-std::string chosen_temp_folder;
+auto& chosen_temp_folder = *new std::string;  // never deleted: threads may be at work at the exit
 
 /// Opens a file or a folder just to lock it.
 std::shared_ptr<File> OpenEntry(const std::string& path) {

@@ -12,7 +12,12 @@ namespace vnx::SDF {
 namespace {
 
 constinit std::mutex steps_mutex;
-constinit std::vector<SaveStep> steps;
+
+/// Never deleted: threads may be saving while the process exits.
+std::vector<SaveStep>& GetSteps() {
+    static auto& steps = *new std::vector<SaveStep>;
+    return steps;
+}
 
 Obj* FindPrivateDict(SDFDoc& doc) {
     const Obj* catalog = doc.GetTrailer()->FindDict("Root");
@@ -32,13 +37,14 @@ std::set<uint64_t> ReadUsedCodes(const Obj& font) {
 
 void AddSaveStep(SaveStep step) {
     const std::lock_guard lock(steps_mutex);
+    std::vector<SaveStep>& steps = GetSteps();
     if (std::ranges::find(steps, step) == steps.end())
         steps.push_back(step);
 }
 
 void RunSaveSteps(SDFDoc& doc) {
     std::unique_lock lock(steps_mutex);
-    const std::vector<SaveStep> due = steps;
+    const std::vector<SaveStep> due = GetSteps();
     lock.unlock();
     for (const SaveStep step : due)
         step(doc);

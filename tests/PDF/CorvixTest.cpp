@@ -1,8 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <thread>
+
 #include "PDF/Corvix.h"
+#include "PDF/PDFDraw.h"
+#include "SDF/Security/StdSecurityHandler.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/MakeDoc.h"
 
 namespace vnx::PDF {
 namespace {
@@ -43,6 +49,32 @@ TEST(Corvix, RefusesFilesThatItCannotUse) {
     EXPECT_FAILS(Corvix::SetDefaultDeviceCMYKProfile(junk), "Bad profile");
     Corvix::SetColorManagement(Corvix::e_no_cms);
     EXPECT_NO_THROW(Corvix::SetDefaultDeviceRGBProfile(missing));
+}
+
+/// Encrypts, opens, converts colours and draws.
+void UseTheLibrary(SDF::StdSecurityHandler::AlgorithmType algorithm) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R]",
+                              "/Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] /Resources <<>>"});
+    Corvix::SetColorManagement(Corvix::e_lcms);
+    auto handler = std::make_unique<SDF::StdSecurityHandler>(algorithm);
+    handler->ChangeUserPassword("secret");
+    doc->SetSecurityHandler(std::move(handler));
+    const char* bytes = nullptr;
+    size_t size = 0;
+    doc->Save(bytes, size);
+    PDFDoc copy(std::span(reinterpret_cast<const uint8_t*>(bytes), size));
+    if (!copy.InitStdSecurityHandler("secret") || !PDFDraw().GetBitmap(copy.GetPage(1)).pixels)
+        std::abort();
+}
+
+TEST(Corvix, WorksUntilTheProcessHasEnded) {
+    const auto exit_at_work = [] {
+        // Stands for a thread that nobody stops. It needs what is there by then, and more.
+        std::atexit([] { std::thread(&UseTheLibrary, SDF::StdSecurityHandler::e_AES_256).join(); });
+        UseTheLibrary(SDF::StdSecurityHandler::e_AES);
+        std::exit(0);
+    };
+    EXPECT_EXIT(exit_at_work(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ namespace {
 const std::string e_module_name = "html2pdf";
 
 std::mutex module_mutex;
-std::string module_path;  // empty: beside the library
+auto& module_path = *new std::string;  // empty: beside the library
 
 std::string GetModulePath() {
     const std::scoped_lock lock(module_mutex);

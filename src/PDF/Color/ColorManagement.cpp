@@ -13,9 +13,9 @@ namespace {
 
 using PDF::Color::DeviceModel;
 
-std::mutex setter_mutex;   // one setter at a time; they take milliseconds
-std::mutex service_mutex;  // for the pointer only
-std::shared_ptr<const LittleCMS> current_service;
+std::mutex setter_mutex;                                        // one setter at a time; they take milliseconds
+std::mutex service_mutex;                                       // for the pointer only
+auto& current_service = *new std::shared_ptr<const LittleCMS>;  // outlives the threads that convert at the exit
 std::atomic<bool> is_on = false;
 std::atomic<uint32_t> generation = 0;
 

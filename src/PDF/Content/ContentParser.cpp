@@ -1,5 +1,6 @@
 #include "PDF/Content/ContentParser.h"
 
+#include <array>
 #include <utility>
 
 #include "Filters/FilterReader.h"
@@ -24,7 +25,8 @@ constexpr SDF::PDFA::ErrorCode e_illegal_operator = SDF::PDFA::e_PDFA2_10_1;
 
 /// The colour spaces that need no resource; null for any other name.
 Obj* FindPlainColorSpace(std::string_view name) {
-    static SDF::Name spaces[] = {"DeviceGray", "DeviceRGB", "DeviceCMYK", "Pattern"};
+    // Never deleted: threads may be drawing while the process exits.
+    static auto& spaces = *new std::array<SDF::Name, 4>{"DeviceGray", "DeviceRGB", "DeviceCMYK", "Pattern"};
     for (SDF::Name& space : spaces)
         if (space.GetText() == name)
             return &space;

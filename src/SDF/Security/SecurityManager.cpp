@@ -31,8 +31,8 @@ std::unique_ptr<SecurityHandler> SecurityManager::GetSecurityHandler(const std::
 }
 
 SecurityManager* SecurityManagerSingleton::Instance() {
-    static SecurityManager instance;
-    return &instance;
+    static auto* const instance = new SecurityManager;  // threads may open documents while the process exits
+    return instance;
 }
 
 }  // namespace vnx::SDF

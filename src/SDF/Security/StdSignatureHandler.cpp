@@ -11,6 +11,7 @@
 #include "Common/Exception.h"
 #include "Common/Owned.h"
 #include "Common/ScopeExit.h"
+#include "Crypto/OpenSSL.h"
 
 namespace vnx::SDF {
 
@@ -37,6 +38,11 @@ auto EnterLibraryContext() {
         ERR_clear_error();
         OSSL_LIB_CTX_set0_default(previous);
     });
+}
+
+Owned<BIO, BIO_free> OpenFile(const UString& path) {
+    Common::StartOpenSSL();
+    return Owned<BIO, BIO_free>(BIO_new_file(path.ConvertToUtf8().c_str(), "rbe"));
 }
 
 void CheckStep(bool is_done) {
@@ -87,13 +93,13 @@ void StdSignatureHandler::Signer::AddSignerInfo(PKCS7& signed_data) const {
 }
 
 StdSignatureHandler::StdSignatureHandler(const UString& pkcs12_keyfile, const UString& pkcs12_keypass)
-    : mp_signer(std::make_unique<Signer>(
-          Owned<BIO, BIO_free>(BIO_new_file(pkcs12_keyfile.ConvertToUtf8().c_str(), "rbe")), pkcs12_keypass)) {
+    : mp_signer(std::make_unique<Signer>(OpenFile(pkcs12_keyfile), pkcs12_keypass)) {
     StdSignatureHandler::Reset();
 }
 
 StdSignatureHandler::StdSignatureHandler(const uint8_t* pkcs12_keybuffer, size_t size, const UString& pkcs12_keypass) {
     VNX_CHECK(pkcs12_keybuffer && size != 0 && size <= INT_MAX, "Failed opening private key file!");
+    Common::StartOpenSSL();
     mp_signer = std::make_unique<Signer>(
         Owned<BIO, BIO_free>(BIO_new_mem_buf(pkcs12_keybuffer, static_cast<int>(size))), pkcs12_keypass);
     StdSignatureHandler::Reset();

@@ -131,7 +131,7 @@ ProfilePtr MakeCMYK() {
 
 template <ProfilePtr (*make)()>
 ProfilePtr MakeOnce() {
-    static const ProfilePtr profile = make();
+    static const auto& profile = *new ProfilePtr(make());  // threads may use it while the process exits
     return profile;
 }
 
