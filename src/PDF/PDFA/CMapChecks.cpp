@@ -101,6 +101,11 @@ void CheckNamedCMap(ComplianceContext& run, Obj& font, const std::string& name, 
         font.Put("Encoding", EmbedCMap(run.doc, name, FindEntry(descendant, "CIDSystemInfo")));
 }
 
+int GetSupplement(const Obj& dict) {
+    const Obj* const collection = FindEntry(&dict, "CIDSystemInfo");
+    return collection ? collection->FindInt("Supplement") : 0;
+}
+
 void CheckEmbeddedCMap(ComplianceContext& run, Obj& cmap, const Obj* descendant) {
     constexpr double e_max_cid = 65535;
     const CMapProgram program = ReadProgram(SDF::ReadDecodedStream(cmap));
@@ -113,9 +118,10 @@ void CheckEmbeddedCMap(ComplianceContext& run, Obj& cmap, const Obj* descendant)
     if (program.largest_cid > e_max_cid)
         run.Report(e_invalid_structure, &cmap);
 
-    // The supplements may differ: readers disagree on which must be the larger. A conversion makes them equal.
+    // Since PDF/A-2 the font's supplement may be no larger than that of the CMap. A conversion makes them equal.
     const Fnt::CharacterCollection own(cmap), other(descendant ? *descendant : cmap);
-    if (own.registry != other.registry || own.ordering != other.ordering)
+    if (own.registry != other.registry || own.ordering != other.ordering ||
+        (!run.IsPDFA1() && descendant && GetSupplement(*descendant) > GetSupplement(cmap)))
         run.Report(e_PDFA3_3_1, &cmap);
     if (run.Converts() && descendant)
         PutOrErase(&cmap, "CIDSystemInfo", descendant->FindObj("CIDSystemInfo"));

@@ -230,10 +230,11 @@ void FontCheck::CheckCIDSet() {
         if (cids.empty() || !std::ranges::all_of(cids, is_listed))
             is_good = !Report(e_incomplete_cid_set, descriptor);
     }
-    if (!is_good) {
+    if (m_run.Converts() && !m_run.IsPDFA1()) {
+        descriptor->Erase("CIDSet");  // readers disagree on whether it lists blanks and the glyph for missing ones
+    } else if (!is_good) {
         descriptor->Erase("CIDSet");
-        if (m_run.IsPDFA1())
-            ForgetSubset(descendant);
+        ForgetSubset(descendant);
     }
 }
 

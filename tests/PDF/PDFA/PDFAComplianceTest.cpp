@@ -16,6 +16,7 @@ using namespace std::string_literals;
 using namespace Test;
 using enum SDF::PDFA::Conformance;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using Codes = std::vector<int>;
 
@@ -188,13 +189,14 @@ TEST(PDFACompliance, ChecksWhatNoContentShows) {
 }
 
 TEST(PDFACompliance, ReadsEmbeddedCMaps) {
-    const auto check = [](const std::string& entries, const std::string& program) {
-        const std::string collection = " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> ";
+    const auto check = [](const std::string& entries, const std::string& program, int supplement = 0) {
+        const std::string collection = " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement ";
         const Codes codes = CheckAdded(
             e_Level2B, "", "", "/Font << /F 5 0 R >>", "BT /F 9 Tf <0001> Tj ET",
             {"/Type /Font /Subtype /Type0 /BaseFont /A /Encoding 7 0 R /DescendantFonts [6 0 R]",
-             "/Type /Font /Subtype /CIDFontType2 /BaseFont /A /CIDToGIDMap /Identity" + collection,
-             Stream("/Type /CMap /CMapName /A" + collection + entries,
+             "/Type /Font /Subtype /CIDFontType2 /BaseFont /A /CIDToGIDMap /Identity" + collection +
+                 std::to_string(supplement) + " >>",
+             Stream("/Type /CMap /CMapName /A" + collection + "2 >> " + entries,
                     "begincmap " + program + " 1 begincodespacerange <0000> <ffff> endcodespacerange endcmap")});
         return codes == Codes{341, 2331} ? 0 : codes.empty() ? -1 : codes[0] == 341 ? codes.back() : codes[0];
     };
@@ -204,6 +206,8 @@ TEST(PDFACompliance, ReadsEmbeddedCMaps) {
     EXPECT_EQ(check("", "/Own usecmap"), 3331);
     EXPECT_EQ(check("", range + "0 endcidrange"), 0);
     EXPECT_EQ(check("", range + "1 endcidrange"), 10);
+    EXPECT_EQ(check("", "", 2), 0);
+    EXPECT_EQ(check("", "", 3), 331);
 }
 
 TEST(PDFACompliance, RefusesLevelsThatDontExist) {
@@ -257,8 +261,14 @@ TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
     const TempFolder folder;
     const std::string path = folder / "converted.pdf";
     for (const auto level : {e_Level1B, e_Level2B, e_Level2U, e_Level3B}) {
-        PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
+        PDFACompliance converted(true, AsBytes(file), nullptr, level);
+        converted.SaveAs(UString::FromUtf8(path));
         EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+        std::string losses;
+        for (const SDF::DamageNote& note : SDF::GetDamageNotes(converted.GetSDFDoc()))
+            losses += note.message + "\n";
+        EXPECT_THAT(losses, HasSubstr("Scripts and other actions")) << level;
+        EXPECT_EQ(losses.find("See-through content") != losses.npos, level == e_Level1B) << losses;
         EXPECT_EQ(CheckedWords(path), "Hello there") << level;
         const PDFDoc doc(UString::FromUtf8(path));
         EXPECT_EQ(doc.GetDocInfo().GetTitle(), u"Café (1)");
