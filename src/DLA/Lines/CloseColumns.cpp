@@ -96,26 +96,9 @@ void DropInnerGaps(std::span<const RowWords> rows, std::vector<ColumnGap>& gaps)
     }
 }
 
-/// What a row leaves of blanks that others share.
-std::vector<ColumnGap> CutBlanks(std::span<const ColumnGap> gaps, const RowWords& row) {
-    const double min_width = 0.1 * row.front()->m_style.m_text_height;
-    std::vector<ColumnGap> rest;
-    const auto add = [&](double left, double right) {
-        if (right - left > min_width)
-            rest.push_back({left, right});
-    };
-    auto first = row.begin();
-    for (const ColumnGap& gap : gaps) {
-        while (first != row.end() && (*first)->m_bbox.x2 <= gap.left)
-            ++first;
-        double left = gap.left;
-        for (auto word = first; word != row.end() && (*word)->m_bbox.x1 < gap.right; ++word) {
-            add(left, (*word)->m_bbox.x1);
-            left = std::max(left, (*word)->m_bbox.x2);
-        }
-        add(left, gap.right);
-    }
-    return rest;
+/// The least that counts as a blank is a hair: columns may be that close.
+std::vector<ColumnGap> CutCloseBlanks(std::span<const ColumnGap> gaps, const RowWords& row) {
+    return CutBlanks(gaps, row, 0.1 * row.front()->m_style.m_text_height);
 }
 
 /// Words may be written in pieces. But heads may touch each other, as in "MenWomen".
@@ -166,7 +149,7 @@ bool ListingFinder::MayBeginAt(size_t row) const {
         {-e_infinity, e_infinity}
     };
     for (size_t i = 0; i < e_min_rows; ++i) {
-        gaps = CutBlanks(gaps, m_rows[row + i]);
+        gaps = CutCloseBlanks(gaps, m_rows[row + i]);
         if (gaps.size() < e_min_gaps + 2)  // with what lies beside the texts
             return false;
     }
@@ -179,7 +162,7 @@ std::vector<ColumnGap> ListingFinder::FindColumnsFrom(size_t row) const {
 
 void ListingFinder::Collect(size_t first, std::vector<ColumnGap> gaps) {
     const auto fits = [&](size_t row) {
-        std::vector<ColumnGap> rest = CutBlanks(gaps, m_rows[row]);
+        std::vector<ColumnGap> rest = CutCloseBlanks(gaps, m_rows[row]);
         if (rest.size() < gaps.size())
             return false;
         gaps = std::move(rest);
@@ -243,6 +226,27 @@ std::vector<ListingRow> ListingFinder::Run() {
 
 }  // namespace
 
+std::vector<ColumnGap> CutBlanks(std::span<const ColumnGap> gaps, std::span<const TextNode* const> row,
+                                 double min_width) {
+    std::vector<ColumnGap> rest;
+    const auto add = [&](double left, double right) {
+        if (right - left > min_width)
+            rest.push_back({left, right});
+    };
+    auto first = row.begin();
+    for (const ColumnGap& gap : gaps) {
+        while (first != row.end() && (*first)->m_bbox.x2 <= gap.left)
+            ++first;
+        double left = gap.left;
+        for (auto word = first; word != row.end() && (*word)->m_bbox.x1 < gap.right; ++word) {
+            add(left, (*word)->m_bbox.x1);
+            left = std::max(left, (*word)->m_bbox.x2);
+        }
+        add(left, gap.right);
+    }
+    return rest;
+}
+
 std::vector<ColumnGap> FindCloseColumns(std::span<const RowWords> rows) {
     std::vector<ColumnGap> gaps = FindSharedBlanks(rows);
     std::erase_if(gaps, [&](ColumnGap& gap) { return !PartsColumns(rows, gap); });
@@ -252,7 +256,7 @@ std::vector<ColumnGap> FindCloseColumns(std::span<const RowWords> rows) {
 
 std::vector<double> FindCuts(const RowWords& row, std::span<const ColumnGap> gaps, double right) {
     std::vector<double> cuts;
-    if (row.empty() || CutBlanks(gaps, row).size() < gaps.size())
+    if (row.empty() || CutCloseBlanks(gaps, row).size() < gaps.size())
         return cuts;
     size_t aligned_count = 0, count = 0;
     for (size_t i = 0; i < gaps.size(); ++i) {

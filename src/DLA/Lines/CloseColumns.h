@@ -20,6 +20,10 @@ struct ColumnGap {
     double GetMiddle() const { return (left + right) / 2; }
 };
 
+/// What a row leaves of blanks that others share, where more than `min_width` is left.
+std::vector<ColumnGap> CutBlanks(std::span<const ColumnGap> gaps, std::span<const TextNode* const> row,
+                                 double min_width);
+
 /// Those with different texts on both sides, in most rows.
 std::vector<ColumnGap> FindCloseColumns(std::span<const RowWords> rows);
 

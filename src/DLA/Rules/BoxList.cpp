@@ -4,7 +4,7 @@ namespace vnx::DLA {
 namespace {
 
 /// As many cells as boxes of this size have room side by side.
-int CountCells(double length, double box_size, int max_count) {
+int DivideByBoxes(double length, double box_size, int max_count) {
     return static_cast<int>(std::clamp(length / std::max(box_size, 1e-6), 1.0, std::max(1.0, max_count * 1.0)));
 }
 
@@ -22,8 +22,8 @@ BoxList::BoxList(std::span<const CommonRect> boxes) {
     // Long thin lines get long thin cells.
     const auto average = [&](double sum) { return sum / static_cast<double>(std::max<size_t>(1, boxes.size())); };
     const int max_count = static_cast<int>(std::min<size_t>(boxes.size(), 1 << 16));
-    m_page.column_count = CountCells(m_page.bounds.Width(), average(width), std::min(max_count, 256));
-    m_page.row_count = CountCells(m_page.bounds.Height(), average(height), max_count / m_page.column_count);
+    m_page.column_count = DivideByBoxes(m_page.bounds.Width(), average(width), std::min(max_count, 256));
+    m_page.row_count = DivideByBoxes(m_page.bounds.Height(), average(height), max_count / m_page.column_count);
     m_cells.resize(m_page.GetPlace(m_page.row_count, 0));
     for (const CommonRect& box : boxes)
         Append(box);
@@ -61,7 +61,7 @@ std::vector<uint32_t> BoxList::FindNear(const CommonRect& area) const {
             places.push_back(place);
     };
     const PageCells::Range range = m_page.GetRange(area);
-    if (IsLarge(range)) {
+    if (IsLarge(range) && 4 * CountCells(range) > m_boxes.size()) {
         for (uint32_t place = 0; place < GetEnd(); ++place)
             look_at(place);
         return places;

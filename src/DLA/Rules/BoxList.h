@@ -28,11 +28,13 @@ public:
 
 private:
     /// Who covers more cells stands in a list of its own.
-    static constexpr int e_max_covered_cells = 64;
+    static constexpr size_t e_max_covered_cells = 64;
 
-    static bool IsLarge(const PageCells::Range& range) {
-        return (range.column2 - range.column1 + 1) * (range.row2 - range.row1 + 1) > e_max_covered_cells;
+    static size_t CountCells(const PageCells::Range& range) {
+        return static_cast<size_t>(range.column2 - range.column1 + 1) *
+               static_cast<size_t>(range.row2 - range.row1 + 1);
     }
+    static bool IsLarge(const PageCells::Range& range) { return CountCells(range) > e_max_covered_cells; }
     template <class Visit>
     void VisitCells(const PageCells::Range& range, Visit&& visit) const;
 
