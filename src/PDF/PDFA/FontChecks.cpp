@@ -304,14 +304,17 @@ bool FontCheck::MustRebuildFor(std::span<const CharData> characters, GlyphFontEm
     }
     if (known.size() != known_count)
         CheckCharSetFor(characters);
+    bool must_rebuild = false;  // a new font has a glyph for each code, if only one that looks like a missing one
     if (lacks_glyph)
-        m_run.Report(m_font.GetType() == Font::e_Type0      ? e_PDFA3_5_1
-                     : m_font.GetType() == Font::e_TrueType ? e_PDFA3_5_3
-                                                            : e_PDFA3_5_2,
-                     &m_dict);
+        must_rebuild |= m_run.Report(m_font.GetType() == Font::e_Type0      ? e_PDFA3_5_1
+                                     : m_font.GetType() == Font::e_TrueType ? e_PDFA3_5_3
+                                                                            : e_PDFA3_5_2,
+                                     &m_dict);
     if (shows_notdef && !m_run.IsPDFA1())
-        m_run.Report(e_PDFA6_2_11_8, &m_dict);
-    return has_wrong_width && m_run.Report(e_PDFA3_6_1, &m_dict);
+        must_rebuild |= m_run.Report(e_PDFA6_2_11_8, &m_dict);
+    if (has_wrong_width)
+        must_rebuild |= m_run.Report(e_PDFA3_6_1, &m_dict);
+    return must_rebuild;
 }
 
 // ---- What text means

@@ -276,6 +276,27 @@ TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
     }
 }
 
+TEST(PDFACompliance, GivesEachCodeAGlyphThatStandsForNoMissingOne) {
+    const std::string entries = "/Type /Font /BaseFont /Helvetica ";
+    const std::string simple = MakeFile(OnePage("BT /F 9 Tf 5 5 Td <006263> Tj ET", "/Font << /F 5 0 R >>",
+                                                {entries + "/Subtype /Type1 /Encoding << /Differences [0 /a] >>"}));
+    const std::string composite = MakeFile(
+        OnePage("BT /F 9 Tf 5 5 Td <000000620163> Tj ET", "/Font << /F 5 0 R >>",
+                {entries + "/Subtype /Type0 /Encoding /Identity-H /DescendantFonts [6 0 R] /ToUnicode 7 0 R",
+                 entries + "/Subtype /CIDFontType2 /CIDSystemInfo << /Registry (a) /Ordering (b) /Supplement 0 >>",
+                 Stream("",
+                        "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                        "3 beginbfchar <0000> <0061> <0062> <0062> <0163> <0063> endbfchar endcmap")}));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    for (const std::string& file : {simple, composite})
+        for (const auto level : {e_Level1B, e_Level2B}) {
+            PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
+            EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+            EXPECT_EQ(CheckedWords(path), "abc") << level;
+        }
+}
+
 TEST(PDFACompliance, MendsWhatWritersOfPicturesOftenGetWrong) {
     const auto data = CMS::GetBuiltInProfile(Color::DeviceModel::e_rgb)->GetData();
     const std::string file = MakeFile(

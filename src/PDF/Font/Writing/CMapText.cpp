@@ -107,9 +107,19 @@ std::string MakeIdentityToUnicode(std::span<const Character> others) {
 }
 
 std::string MakeOneByteIdentity() {
-    return MakeProgram(
-        "Gelvane", "Generic", 1,
-        "/WMode 0 def\n" + MakeSection("codespacerange", "<00> <FF>") + MakeSection("cidrange", "<00> <ff> 0"));
+    return MakeProgram("Gelvane", "Generic", 1,
+                       "/WMode 0 def\n" + MakeSection("codespacerange", "<00> <FF>") +
+                           MakeSection("cidrange", "<01> <ff> 1") +
+                           MakeSection("cidchar", "<00> " + std::to_string(e_cid_of_zero)));
+}
+
+std::string MakeEncoding(std::span<const Character> characters, std::span<const uint32_t> cids, bool is_vertical) {
+    std::vector<std::string> lines;
+    for (size_t i = 0; i < characters.size(); ++i)
+        lines.push_back('<' + ToHex(characters[i].code, characters[i].length) + "> " + std::to_string(cids[i]));
+    return MakeProgram("Gelvane", "Generic", 1,
+                       "/WMode " + std::to_string(is_vertical) + " def\n" +
+                           MakeSections("codespacerange", MakeCodeSpaces(characters)) + MakeSections("cidchar", lines));
 }
 
 }  // namespace vnx::PDF::Fnt::CMapText

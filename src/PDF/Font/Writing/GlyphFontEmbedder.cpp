@@ -44,10 +44,15 @@ std::vector<Character> ReadCharacters(const Font& font, const GlyphFontEmbedder:
     return characters;
 }
 
+/// Those of a simple font by `MakeOneByteIdentity`: TeX has its minus at code 0, where CID fonts have what stands for
+/// missing characters.
+uint32_t GetSimpleCID(uint32_t code) { return code == 0 ? Fnt::CMapText::e_cid_of_zero : code; }
+
 CodeOfCID MapToCIDs(const Font& font, const std::vector<Character>& characters) {
     CodeOfCID cids;
     for (const Character& character : characters)
-        if (const uint32_t cid = font.IsSimple() ? character.code : font.MapToCID(character.code); cid <= UINT16_MAX)
+        if (const uint32_t cid = font.IsSimple() ? GetSimpleCID(character.code) : font.MapToCID(character.code);
+            cid <= UINT16_MAX)
             cids.emplace(cid, character.code);
     return cids;
 }
@@ -128,16 +133,21 @@ void WriteWidths(const Font& old_font, const CodeOfCID& glyphs, SDF::Obj& descen
     }
 }
 
-void DescribeSimpleCodes(Fnt::SharedStreams& streams, const Font& old_font, const CodeOfCID& glyphs,
-                         const Fnt::CompositeDicts& dicts) {
-    SDF::Obj* encoding = dicts.font->Put("Encoding", streams.FindOrCreate(Fnt::CMapText::MakeOneByteIdentity()));
+void PutEncoding(Fnt::SharedStreams& streams, const std::string& program, bool is_vertical,
+                 const Fnt::CompositeDicts& dicts) {
+    SDF::Obj* encoding = dicts.font->Put("Encoding", streams.FindOrCreate(program));
     if (!encoding->FindObj("CIDSystemInfo")) {
         encoding->PutName("Type", "CMap");
         encoding->PutName("CMapName", "Generic");
-        encoding->PutNumber("WMode", 0);
+        encoding->PutNumber("WMode", is_vertical);
         encoding->Put("CIDSystemInfo", Fnt::CreateIdentityCollection(streams.GetDoc(), "Gelvane"));
     }
     dicts.descendant->Put("CIDSystemInfo", encoding->FindObj("CIDSystemInfo"));
+}
+
+void DescribeSimpleCodes(Fnt::SharedStreams& streams, const Font& old_font, const CodeOfCID& glyphs,
+                         const Fnt::CompositeDicts& dicts) {
+    PutEncoding(streams, Fnt::CMapText::MakeOneByteIdentity(), false, dicts);
     WriteWidths(old_font, glyphs, *dicts.descendant);
 }
 
@@ -159,14 +169,34 @@ void DescribeNewCompositeCodes(Fnt::SharedStreams& streams, const Font& old_font
     WriteWidths(old_font, glyphs, *dicts.descendant);
 }
 
+/// Gives the codes that show the glyph for missing characters a CID of its own, which looks the same: PDF/A allows no
+/// text in that glyph. 0 where there are none, or no CID is left.
+uint32_t MoveFromZero(CodeOfCID& glyphs) {
+    if (!glyphs.contains(0) || glyphs.rbegin()->first == UINT16_MAX)
+        return 0;
+    auto zero = glyphs.extract(0);
+    zero.key() = static_cast<uint16_t>(glyphs.empty() ? 1 : glyphs.rbegin()->first + 1);
+    return glyphs.insert(std::move(zero)).position->first;
+}
+
+std::string MakeEncoding(const Font& font, const std::vector<Character>& characters, uint32_t cid_in_place_of_zero) {
+    std::vector<uint32_t> cids;
+    for (const Character& character : characters) {
+        const uint32_t cid = font.MapToCID(character.code);
+        cids.push_back(cid == 0 ? cid_in_place_of_zero : cid);
+    }
+    return Fnt::CMapText::MakeEncoding(characters, cids, !font.IsHorizontalMode());
+}
+
 /// The same characters by their new codes.
-void Renumber(const GlyphFontEmbedder::NewCodes& new_codes, std::vector<Character>& characters, CodeOfCID& glyphs) {
+void Renumber(const Font& font, const GlyphFontEmbedder::NewCodes& new_codes, std::vector<Character>& characters,
+              CodeOfCID& glyphs) {
     glyphs.clear();
     for (Character& character : characters) {
         const int shift = 8 * (4 - character.length);
         const uint64_t old_code = uint64_t(character.length) << 32 | uint64_t{character.code} << shift;
         const auto code = static_cast<uint32_t>(new_codes.at(old_code)) >> shift;
-        glyphs.emplace(code, character.code);
+        glyphs.emplace(font.IsSimple() ? GetSimpleCID(code) : code, character.code);
         character.code = code;
     }
     std::ranges::sort(characters, {}, &Character::code);
@@ -252,7 +282,8 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
     auto characters = ReadCharacters(font, codes);
     CodeOfCID glyphs = MapToCIDs(font, characters);
     if (new_codes)
-        Renumber(*new_codes, characters, glyphs);
+        Renumber(font, *new_codes, characters, glyphs);
+    const uint32_t moved_cid = font.IsSimple() || new_codes ? 0 : MoveFromZero(glyphs);
     const Program program = glyphs.empty() ? Program() : WriteProgram(font, glyphs, "Generic" + suffix);
     if (program.data.empty())
         return false;
@@ -264,6 +295,8 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
                                 : new_codes     ? DescribeNewCompositeCodes
                                                 : DescribeCompositeCodes;
     describe_codes(m_streams, font, glyphs, dicts);
+    if (moved_cid != 0)
+        PutEncoding(m_streams, MakeEncoding(font, characters, moved_cid), !font.IsHorizontalMode(), dicts);
     const SDF::Obj* const descriptor =
         dicts.descendant->Put("FontDescriptor", CreateDescriptor(m_streams, font, name, program, glyphs));
     dicts.font->Put("ToUnicode", m_streams.FindOrCreate(Fnt::CMapText::MakeToUnicode("Generic", characters)));
