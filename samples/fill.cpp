@@ -24,8 +24,10 @@ int main(int argc, char** argv) try {
         field->RefreshAppearance();  // what viewers and printers show
     }
     for (PDF::FieldIterator field = doc.FieldBegin(); field != doc.FieldEnd(); ++field)
-        std::printf("%s: %s\n", field->GetName().ConvertToUtf8().c_str(),
-                    field->GetValueAsString().ConvertToUtf8().c_str());
+        SDF::SurviveDamage(*field->GetSDFObj(), [&] {  // some forms have fields that lack their type
+            std::printf("%s: %s\n", field->GetName().ConvertToUtf8().c_str(),
+                        field->GetValueAsString().ConvertToUtf8().c_str());
+        });
 
     if (const std::string comment = arguments.Get("--comment"); !comment.empty()) {
         PDF::Page page = doc.GetPage(1);
