@@ -98,6 +98,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"an accent placed apart", "/U 10 Tf 10 50 Td [(e) -200 (#)] TJ", "e\u0301\n"},
         {"an accent under its letter", "10 50 Td [(voil) (\\301) 600 (a!)] TJ", "voil\u00E0!\n"},
         {"the same behind others", "10 50 Td [(voil\\301) 600 (a!)] TJ", "voil\u00E0!\n"},
+        {"an accent over a wide letter", "/I 10 Tf 10 50 Td [(t) -250 (\\301) 583 (Aa)] TJ", "t\u00C0a\n"},
         {"an accent before a letter", "10 50 Td [(voil) (\\301) (a!)] TJ", "voil`a!\n"},
         {"drawn backwards", At(10, 38, "third") + At(40, 50, "second") + At(10, 50, "1st"), "1st second\nthird\n"},
         {"a kerned word put in front", At(30, 50, "12") + "BT 10 50 Td [(n) 9 (o)] TJ ET", "no 12\n"},
@@ -478,6 +479,14 @@ TEST(TextExtractor, KeepsColumnsOfABitmapFontApart) {
     TextExtractor extractor;
     extractor.Begin(doc->GetPage(1));
     EXPECT_EQ(extractor.GetAsText(), UString("aa\naa\naaa\naaa\n"));
+}
+
+TEST(TextExtractor, FindsTheGapsThatSpacingMakesInABitmapFont) {
+    const auto doc = MakeDoc(OnePage("BT /T 0.12 Tf 5 80 Td (aa) Tj 14.4 0 Td 3 Tc (aa) Tj ET", "/Font << /T 5 0 R >>",
+                                     SquareFont("60", "1")));
+    TextExtractor extractor;
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), UString("aaa a\n"));
 }
 
 TEST(TextExtractor, FindsTheWordsOfAMixedPageWhereAnIndependentProgramDoes) {

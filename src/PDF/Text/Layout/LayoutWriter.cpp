@@ -81,7 +81,7 @@ std::vector<PlacedGlyph> ReadFromTheRight(std::span<TRun* const> runs) {
 /// TeX draws many accents as characters of their own, then steps back and draws the letter under them.
 void JoinAccents(std::span<TRun* const> runs) {
     for (size_t i = 1; i < runs.size(); ++i) {
-        const TRun &before = *runs[i - 1], &run = *runs[i];
+        TRun &before = *runs[i - 1], &run = *runs[i];
         TextGlyph &accent = before.glyphs.back(), &letter = run.glyphs.front();
         const double width = before.box.Width() * (accent.right - accent.left) / before.text_box.Width();
         const double center = before.box.x2 - width / 2;
@@ -90,6 +90,8 @@ void JoinAccents(std::span<TRun* const> runs) {
         if (const char16_t joined = ICU::JoinAccent(accent.unit, letter.unit)) {
             letter.unit = joined;
             accent.unit = 0;
+            if (before.glyphs.size() == 1)
+                before.start = std::min(before.start, run.start);  // a wide letter begins before its accent
         }
     }
 }
@@ -162,8 +164,10 @@ void LayoutWriter::WriteFlow(const TextBlockList& flow) {
 void LayoutWriter::WriteLine(std::span<TRun* const> runs, int paragraph) {
     m_store.BeginLine(GetRunsQuad(runs), AreUpright(runs), m_flow_count, paragraph);
     m_words.clear();
-    if (!m_is_right_to_left)
+    if (!m_is_right_to_left) {
+        JoinAccents(runs);
         NoteLetterSpacing(runs);
+    }
     for (size_t start = 0, end = 1; start < runs.size(); start = end++) {
         double word_end = runs[start]->end;
         for (; end < runs.size() && !StartsWord(*runs[end - 1], word_end, *runs[end]); ++end)
@@ -284,7 +288,8 @@ void LayoutWriter::WriteWord(const Word& word) {
         for (const TRun* run : runs)
             WriteGlyphs(*run, run->glyphs);
     } else {
-        JoinAccents(word.runs);
+        if (m_is_right_to_left)
+            JoinAccents(word.runs);
         for (const TRun* run : word.runs)
             WriteGlyphs(*run, run->glyphs);
     }

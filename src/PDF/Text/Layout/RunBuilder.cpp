@@ -43,9 +43,8 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     m_glyphs.clear();
     const Point origin{m_state.is_horizontal ? text.GetChars()[0].x : text.GetTextStartPoint().x, text.GetChars()[0].y};
     m_baseline = m_state.derotated_matrix.Mult(origin).y;
-    const double em = m_state.is_horizontal ? m_state.font_size : -m_state.font_size;
-    const bool heeds_spacing = !m_is_right_to_left && m_state.font_type != Font::e_Type3;
-    const bool parts_words = heeds_spacing && SpacingPartsWords(text, em);
+    const double em = (m_state.is_horizontal ? 1 : -1) * m_state.font_size * mp_font->GetApparentSize();
+    const bool parts_words = !m_is_right_to_left && SpacingPartsWords(text, em);
     m_letter_spacing = parts_words ? 0 : text.GetGState()->GetCharSpacing();
     const CommonRect shown = Grown(clip, e_clip_tolerance);
 
@@ -65,7 +64,7 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
             continue;
         m_has_blank |= parts_words && !m_glyphs.empty();
         AddGlyph(glyph, c, box, offset);
-        if (heeds_spacing && IsBeforeGap(c, text, em))
+        if (!m_is_right_to_left && IsBeforeGap(c, text, em))
             NoteBlank(c);
     }
     EndRun();
