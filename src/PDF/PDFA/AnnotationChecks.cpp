@@ -60,8 +60,8 @@ private:
     void CheckFlags();
     void CheckColors();
     void CheckActions();
-    bool CheckAppearances();
-    bool CheckNormalAppearance(Obj& appearances);
+    void CheckAppearances();
+    void CheckNormalAppearance(Obj& appearances);
     void PutAppearanceOfState(Obj* form);
     void PutEmptyAppearance();
     bool IsButton() const;
@@ -88,9 +88,9 @@ bool AnnotationCheck::Run() {
     if (!is_visible && m_run.Converts())
         PutEmptyAppearance();  // the flags that hide it are forbidden, and in PDF/A-1 layers are too
     CheckColors();
-    const bool may_stay = CheckAppearances();
+    CheckAppearances();
     CheckActions();
-    return may_stay;
+    return true;
 }
 
 void AnnotationCheck::CheckFlags() {
@@ -174,8 +174,12 @@ void AnnotationCheck::PutEmptyAppearance() {
         m_dict.PutDict("AP")->Put("N", form);
 }
 
-bool AnnotationCheck::CheckAppearances() {
+void AnnotationCheck::CheckAppearances() {
     Obj* appearances = m_dict.FindDict("AP");
+    if (appearances && !appearances->FindObj("N") && m_run.Report(e_PDFA5_3_4_2, appearances)) {
+        m_dict.Erase("AP");  // readers draw the annotation as if it had none
+        appearances = nullptr;
+    }
     if (!appearances) {
         const Rect box = m_annot.GetRect();
         const bool is_empty = box.Width() == 0 && box.Height() == 0;
@@ -183,13 +187,11 @@ bool AnnotationCheck::CheckAppearances() {
                                   ? is_empty && !m_run.IsPDFA1()
                                   : m_run.IsPDFA1() || is_empty || m_type == Annot::e_Popup || m_type == Annot::e_Link;
         if (may_lack || !m_run.Report(e_missing_appearance))
-            return true;
+            return;
         m_annot.RefreshAppearance(/*prepare=*/true);
         appearances = m_dict.FindDict("AP");
-        if (!appearances) {
-            PutEmptyAppearance();
-            return true;
-        }
+        if (!appearances)
+            return PutEmptyAppearance();
     }
 
     for (const auto [key, value] : appearances->Entries()) {
@@ -207,27 +209,26 @@ bool AnnotationCheck::CheckAppearances() {
         for (Obj* stream : streams)
             m_is_transparent |= CheckAppearance(m_run, *stream, m_page);
     }
-    return CheckNormalAppearance(*appearances);
+    CheckNormalAppearance(*appearances);
 }
 
-bool AnnotationCheck::CheckNormalAppearance(Obj& appearances) {
+void AnnotationCheck::CheckNormalAppearance(Obj& appearances) {
     Obj* const normal = appearances.FindObj("N");
     if (!normal)
-        return !m_run.Report(e_PDFA5_3_4_2, &appearances);
+        return;
     if (appearances.Size() > 1 && m_run.Report(e_PDFA5_3_4_1, &appearances))
         for (const char* key : {"D", "R"})
             appearances.Erase(key);
 
     const bool is_good = IsButton() ? normal->IsDict() : normal->IsStream();
     if (is_good || !m_run.Report(e_PDFA5_3_4_3, &appearances))
-        return true;
-    if (IsButton()) {
+        return;
+    if (IsButton())
         PutAppearanceOfState(normal->IsStream() ? normal : m_run.doc.CreateIndirectStream());
-        return true;
-    }
-    Obj* const active = m_annot.GetAppearance();
-    PutOrErase(&appearances, "N", active);
-    return active;
+    else if (Obj* const active = m_annot.GetAppearance(); active && active->IsStream())
+        appearances.Put("N", active);
+    else
+        PutEmptyAppearance();
 }
 
 }  // namespace

@@ -274,7 +274,7 @@ void CheckObjects(ComplianceContext& run) {
         Obj* const obj = run.doc.GetObj(num);
         if (obj->IsFree())
             continue;
-        if (!SDF::SurviveDamage([&] { obj->Resolve(); })) {
+        if (!SDF::SurviveDamage(*obj, [&] { obj->Resolve(); })) {
             if (run.Report(e_PDFA0_1_1, obj))
                 obj->GetIndirect()->SetObj(std::make_unique<SDF::Null>());
         } else if (!SDF::SurviveDamage([&] { CheckObject(run, *obj); })) {

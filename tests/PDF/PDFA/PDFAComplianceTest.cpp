@@ -351,6 +351,21 @@ TEST(PDFACompliance, ShowsTheValuesOfFieldsWhoseAppearancesAreStale) {
     EXPECT_EQ(CheckedWords(path), "new");
 }
 
+TEST(PDFACompliance, KeepsAnnotationsWhoseAppearancesAreEmpty) {
+    const std::string file = MakeFile(
+        OnePage("", "", {},
+                "/Annots [<< /Type /Annot /Subtype /Link /F 4 /Rect [0 0 9 9] /AP << >> /A << /S /URI /URI (a:b) >> >> "
+                "<< /Type /Annot /Subtype /Square /F 4 /Rect [0 0 9 9] /AP << /N << >> >> /Contents (note) >> "
+                "<< /Type /Annot /Subtype /Square /F 4 /Rect [0 0 9 9] /AP << /N 1 >> /Contents (note) >>]"));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    for (const auto level : {e_Level1B, e_Level2B}) {
+        PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+        EXPECT_EQ(PDFDoc(UString::FromUtf8(path)).GetPage(1).GetNumAnnots(), 3u) << level;
+    }
+}
+
 TEST(PDFACompliance, KeepsTheLookOfButtonsThatKnowOneState) {
     std::vector<std::string> objects = OnePage(
         "", "",
