@@ -63,6 +63,7 @@ TEST(SimpleFont, ReadsCharactersFromGlyphNames) {
         {"floorleftbig",         u"⌊"         },
         {"followsorcurly",       u"≽"         },
         {"ohm",                  u"\u2126"      },
+        {"tsadifinal",           u"\u05E5"      },
         {"feather",              u"?\uE041"     },
         {"summationdisplay",     u"∑"         },
         {"G42",                  u"B"           },
