@@ -63,8 +63,11 @@ std::vector<uint8_t> Assemble(std::string_view version, std::span<const Table> t
 }
 
 uint32_t Checksum(Common::ByteSpan data) {
+    const size_t whole_words = data.size() & ~size_t{3};
     uint32_t sum = 0;
-    for (size_t i = 0; i < data.size(); ++i)
+    for (size_t i = 0; i < whole_words; i += 4)
+        sum += static_cast<uint32_t>(Common::ReadBigEndian(data, i, 4));
+    for (size_t i = whole_words; i < data.size(); ++i)
         sum += uint32_t{data[i]} << (24 - 8 * (i % 4));
     return sum;
 }

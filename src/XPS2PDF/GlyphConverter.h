@@ -20,6 +20,8 @@ public:
 
     /// When all text has been written: tells the fonts which characters their glyphs stand for.
     void WriteToUnicodeMaps();
+    /// Nobody reads a page before that. Otherwise new fonts have a guess to serve until then.
+    void PostponeToUnicodeMaps();
 
 private:
     struct Impl;

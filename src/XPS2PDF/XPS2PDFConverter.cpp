@@ -98,6 +98,7 @@ void XPS2PDFConverter::ConvertPages(PDF::PDFDoc& target, xps::Package& package, 
         xps2pdf::SetDocumentInfo(target, package.GetCoreProperties());
 
     XPS2PDFConverter converter(target, package);
+    converter.mp_impl->glyphs.PostponeToUnicodeMaps();
     for (const int number : page_numbers) {
         VNX_CHECK(number > 0 && static_cast<size_t>(number) <= pages.size(), "The package has no such page");
         target.PagePushBack(converter.ConvertPage(pages[number - 1], number));

@@ -1,5 +1,8 @@
 #include <cmath>
 
+#include "Common/ByteSpan.h"
+#include "Filters/FilterReader.h"
+#include "FontSupport/Sfnt.h"
 #include "PDF/ElementReader.h"
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
@@ -76,6 +79,31 @@ TEST(GlyphConverter, KeepsTheTextOfGlyphs) {
     const TempFolder folder;
     SaveIn(folder, doc);
     EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "office 😀a {R&D bold soft");
+}
+
+TEST(GlyphConverter, ReadsGlyphsWithoutTextByTheFontsOwnCharacters) {
+    PDF::PDFDoc doc;
+    Convert(doc, {MakeGlyphs("Indices='36;37'")});
+    const TempFolder folder;
+    SaveIn(folder, doc);
+    EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "AB");
+}
+
+TEST(GlyphConverter, EmbedsAllGlyphsAndNothingThatArrangesThem) {
+    PDF::PDFDoc doc;
+    Convert(doc, {MakeGlyphs("UnicodeString='a'", "/sans.ttf")});
+    std::vector<uint8_t> program;
+    for (const auto [name, font] : doc.GetPage(1).GetResourceDict()->FindObj("Font")->Entries())
+        program = Filters::ReadAll(*PDF::Font(font).GetDescendant().GetEmbeddedFont()->GetDecodedStream());
+    std::map<std::string_view, size_t> sizes, original_sizes;
+    for (const auto& [tag, data] : FontSupport::Sfnt::ReadTables(program, 0))
+        sizes[tag] = data.size();
+    const std::string original = ReadFile(FontPath("DejaVu Sans"));
+    for (const auto& [tag, data] : FontSupport::Sfnt::ReadTables(Common::AsBytes(original), 0))
+        original_sizes[tag] = data.size();
+    EXPECT_EQ(sizes["glyf"], original_sizes["glyf"]);
+    EXPECT_GT(original_sizes["GPOS"], 0);
+    EXPECT_FALSE(sizes.contains("GPOS"));
 }
 
 TEST(GlyphConverter, KeepsPostScriptGlyphsThatStandAnywhereInALine) {

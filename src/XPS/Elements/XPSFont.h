@@ -16,6 +16,8 @@ public:
 
     std::span<const uint8_t> GetProgram() const { return m_font.program; }
     uint32_t GetFaceIndex() const { return m_font.face_index; }
+    /// With its best charmap selected.
+    FT_FaceRec_* GetFace() const { return mp_face.get(); }
 
     /// 0 when the font has none for the character.
     uint32_t FindGlyph(char32_t character) const;

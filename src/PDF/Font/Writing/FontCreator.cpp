@@ -221,10 +221,11 @@ SDF::Obj* FontCreator::WriteComposite(Font::Encoding encoding) {
 
     const CompositeDicts dicts(m_doc, HasTrueTypeOutlines() ? "CIDFontType2" : "CIDFontType0", descriptor.font_name);
     dicts.font->PutName("Encoding", "Identity-H");
-    dicts.font->Put(
-        "ToUnicode",
-        CreateFlateStream(m_doc, by_index ? MakeIndicesToUnicode()
-                                          : CMapText::MakeIdentityToUnicode(CMapText::ListRareCodes(rare_characters))));
+    if (m_options.to_unicode || !by_index) {
+        const std::string map = by_index ? MakeIndicesToUnicode(mp_face)
+                                         : CMapText::MakeIdentityToUnicode(CMapText::ListRareCodes(rare_characters));
+        dicts.font->Put("ToUnicode", CreateFlateStream(m_doc, map));
+    }
     WriteRareCharacters(*dicts.descendant, rare_characters);
     dicts.descendant->Put("CIDSystemInfo", CreateIdentityCollection(m_doc, "Adobe"));
     if (by_index && HasTrueTypeOutlines())
@@ -266,14 +267,13 @@ double FontCreator::WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t
     return std::round(max_width);
 }
 
-std::string FontCreator::MakeIndicesToUnicode() {
+std::string FontCreator::MakeIndicesToUnicode(FT_Face face) {
     // Of the characters that share a glyph the lowest is the usual one: the space, not the no-break space. But Chinese
     // characters come behind the radicals that look like them.
     const auto is_radical = [](char32_t character) { return character >= 0x2E80 && character <= 0x2FDF; };
     std::map<uint32_t, char32_t> character_of;
     FT_UInt glyph = 0;
-    for (FT_ULong code = FT_Get_Next_Char(mp_face, ' ' - 1, &glyph); glyph;
-         code = FT_Get_Next_Char(mp_face, code, &glyph))
+    for (FT_ULong code = FT_Get_Next_Char(face, ' ' - 1, &glyph); glyph; code = FT_Get_Next_Char(face, code, &glyph))
         if (glyph < e_cid_count && code <= 0x10FFFF && !Uni::IsSurrogate(code))
             if (char32_t& character = character_of.try_emplace(glyph, code).first->second; is_radical(character))
                 character = code;

@@ -14,8 +14,9 @@ class FontCreator {
 public:
     struct Options {
         bool embed = true;
-        bool subset = true;  ///< the next save keeps only the glyphs that were written
-        bool shared = true;  ///< false: a new dictionary in any case
+        bool subset = true;      ///< the next save keeps only the glyphs that were written
+        bool shared = true;      ///< false: a new dictionary in any case
+        bool to_unicode = true;  ///< false: the caller adds it, for glyph indices
     };
 
     /// Of a collection, `member` is taken. Throws when `data` is no font.
@@ -29,6 +30,8 @@ public:
 
     /// For each of the 65,536 Unicode values, its glyph in the face's best charmap, high byte first.
     static std::vector<uint8_t> MakeCIDToGIDMap(FT_FaceRec_* face);
+    /// A /ToUnicode for glyph indices, by the charmap that is selected in the face.
+    static std::string MakeIndicesToUnicode(FT_FaceRec_* face);
 
 private:
     /// What the document has under `kind` for this program, else what `create` makes.
@@ -42,7 +45,6 @@ private:
     void WriteDifferences(SDF::Obj& font, GlyphOf glyph_of);
     SDF::Obj* WriteComposite(Font::Encoding encoding);
     double WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t> cid_to_gid);
-    std::string MakeIndicesToUnicode();
     void WriteDescriptor(SDF::Obj& owner, const FontDescriptor& entries);
     void Embed(SDF::Obj& descriptor);
     bool HasTrueTypeOutlines() const;
