@@ -85,8 +85,7 @@ find_library(CUPS_LIBRARY cups REQUIRED)
 add_stubs(cups ${CUPS_LIBRARY})
 add_library(Lib::cups ALIAS lib_cups)
 
-# Linked, since we use its classes. Its header needs no path, which would be one more for every source to search.
+# Its header needs no path, which would be one more for every source to search.
 find_library(POLYCLIPPING_LIBRARY polyclipping REQUIRED)
-add_library(lib_polyclipping INTERFACE)
-target_link_libraries(lib_polyclipping INTERFACE ${POLYCLIPPING_LIBRARY})
+add_stubs(polyclipping ${POLYCLIPPING_LIBRARY})
 add_library(Lib::polyclipping ALIAS lib_polyclipping)
