@@ -19,7 +19,9 @@ PDF::Field GetFieldToSign(PDF::PDFDoc& doc) {
     for (int number = 2; doc.FieldFind(UString::FromUtf8(name)) != doc.FieldEnd(); ++number)
         name = "Signature" + std::to_string(number);
     const PDF::Field field = doc.FieldCreate(UString::FromUtf8(name), PDF::Field::e_signature);
-    const auto widget = PDF::Annots::Widget::Create(doc.GetSDFDoc(), PDF::Rect(), field);
+    auto widget = PDF::Annots::Widget::Create(doc.GetSDFDoc(), PDF::Rect(), field);
+    // PDF/A-1 wants an appearance of each field.
+    widget.SetAppearance(PDF::Annot::AddDefaultApp(doc.GetSDFDoc().CreateIndirectStream(), PDF::Rect()));
     doc.GetPage(1).AnnotPushBack(widget.GetSDFObj());
     return field;
 }
