@@ -38,8 +38,10 @@ JPEG2000Image::JPEG2000Image(Filters::Filter& file) : Image(e_jpeg2000) {
     m_height = header->height;
     m_bpc = static_cast<uint16_t>(header->bits_per_component);
     m_comps = static_cast<uint16_t>(header->channels);
-    m_has_alpha = header->alpha_channels > 0;
     m_color = ModelOf(*header);
+    // Some programs write opacities without saying so: a channel that the colour space doesn't know.
+    m_has_alpha =
+        header->alpha_channels > 0 || (m_color == e_gray && m_comps == 2) || (m_color == e_rgb && m_comps == 4);
 }
 
 }  // namespace vnx::Img

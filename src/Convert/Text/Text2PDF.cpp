@@ -104,6 +104,18 @@ bool IsUtf8WithZeros(std::string_view bytes) {
     return static_cast<size_t>(controls) < bytes.size() / 4 && Uni::IsValidUtf8(bytes);
 }
 
+/// Word processors write these for lines that end within a paragraph. Fonts have nothing for them.
+std::string WithPlainLineEnds(std::string text) {
+    for (const std::string_view line_end : {"\v", "\u2028", "\u2029"}) {
+        std::string changed;
+        size_t start = 0;
+        for (size_t end; (end = text.find(line_end, start)) != text.npos; start = end + line_end.size())
+            changed.append(text, start, end - start) += '\n';
+        text = changed.append(text, start);
+    }
+    return text;
+}
+
 }  // namespace
 
 std::string Text2PDF::Decode(std::string_view bytes) {
@@ -147,7 +159,7 @@ void Text2PDF::Convert(PDFDoc& doc, std::string_view file, Style chosen_style) {
     const SDF::Obj* program = Fnt::StdFontSingleton::Get(style.font)->GetEmbeddedFont();
     VNX_CHECK(program, "Cannot find font object");
     flow.AddResource(style.face, std::make_shared<std::vector<uint8_t>>(SDF::ReadDecodedStream(*program)));
-    flow.AddParagraph().AddTextRun(Decode(file));
+    flow.AddParagraph().AddTextRun(WithPlainLineEnds(Decode(file)));
 
     Layout::SimpleSectionDescription pages;
     pages.page_width = 612;

@@ -107,6 +107,12 @@ TEST(Text2PDF, SetsLinesFromTopToBottom) {
     }
 }
 
+TEST(Text2PDF, EndsLinesAsWordProcessorsDo) {
+    const TempFolder folder;
+    const std::string path = ConvertAndSave(folder, "lines.txt", "one\vtwo\u2028three\u2029four");
+    EXPECT_EQ(ReadPages(path), "one\ntwo\nthree\nfour\n\f");
+}
+
 TEST(Text2PDF, KeepsTheIndentationOfCode) {
     const TempFolder folder;
     const std::string path = ConvertAndSave(folder, "code.cpp", "if (a) {\n    b();\n\tc();\n}\n");

@@ -149,11 +149,11 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values("rgba, 'PNG'", "rgba.convert('LA'), 'PNG'", "rgb.quantize(12), 'PNG', transparency=bytes([0, 90])",
                     "rgb, 'PNG', transparency=rgb.getpixel((2, 2))", "rgba, 'TIFF', compression='tiff_lzw'",
                     "rgb.quantize(), 'TIFF'", "rgb.convert('1'), 'TIFF', compression='group4'", "rgb, 'JPEG'",
-                    "rgb, 'JPEG2000'", "rgb, 'JPEG2000', no_jp2=True", "rgb, 'BMP'", "rgb.convert('1'), 'BMP'",
-                    "rgb.quantize(4), 'GIF'", "rgb.quantize(2), 'GIF', transparency=1",
-                    "rgb.quantize(4), 'GIF', transparency=2", "rgb.quantize(9), 'GIF', transparency=7",
-                    "rgb.quantize(200), 'GIF', transparency=0", "rgb.convert('1'), 'PPM'",
-                    "rgba, 'WEBP', lossless=True, exact=True"));
+                    "rgb, 'JPEG2000'", "rgb, 'JPEG2000', no_jp2=True", "rgba, 'JPEG2000'",
+                    "rgba.convert('LA'), 'JPEG2000'", "rgb, 'BMP'", "rgb.convert('1'), 'BMP'", "rgb.quantize(4), 'GIF'",
+                    "rgb.quantize(2), 'GIF', transparency=1", "rgb.quantize(4), 'GIF', transparency=2",
+                    "rgb.quantize(9), 'GIF', transparency=7", "rgb.quantize(200), 'GIF', transparency=0",
+                    "rgb.convert('1'), 'PPM'", "rgba, 'WEBP', lossless=True, exact=True"));
 
 TEST(ImageImport, StaysDarkAtTheEdgesWhenColoursAndOpacitiesShrinkApart) {
     const std::string file = Python(
