@@ -62,7 +62,8 @@ struct ZBVOutputOptions {
 };
 
 struct HTMLOutputOptions {
-    /// REFLOW: flowing text in one page. That passes over all that follows here but `images`.
+    /// REFLOW: flowing text in one page, that of a scan below its picture. It passes over all that follows but
+    /// `images`.
     bool reflow = false;
     ImageOptions images;
     uint32_t dpi = 150;           ///< DPI, of the pictures behind the text

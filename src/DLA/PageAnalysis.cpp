@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "DLA/Geometry.h"
 #include "DLA/Lines/Blocks.h"
 #include "DLA/Lines/Formulas.h"
 #include "DLA/Lines/LineBuilding.h"
@@ -66,6 +67,9 @@ void ReadElements(PageStore& page, PageElementReader& reader) {
     MoveIntoFrame(elements.path_segments, frame, page.path_segments);
     MoveIntoFrame(elements.path_nodes, frame, page.filled_paths);
     MoveIntoFrame(elements.images, frame, page.images);
+    page.scans = std::move(elements.scans);
+    for (Image& scan : page.scans)
+        scan.Transform(frame);
     for (Cutout& drawing : elements.drawings) {
         drawing.Transform(frame);
         page.cutouts.push_back(std::move(drawing));
@@ -191,6 +195,16 @@ std::shared_ptr<Region> MakeTable(const PageStore& page, const TextLineGroup& gr
     return std::make_shared<Paragraph>(group);
 }
 
+/// Each before the text that it shows: the picture tells what the program got wrong.
+void AddScans(PageStore& page) {
+    for (const Image& scan : page.scans) {
+        const auto lies_on_it = [&](const std::shared_ptr<Region>& region) {
+            return IsMostlyInside(region->m_bbox, scan.m_bbox);
+        };
+        page.regions.insert(std::ranges::find_if(page.regions, lies_on_it), std::make_shared<Image>(scan));
+    }
+}
+
 void CollectRegions(PageStore& page) {
     for (const TextLineGroup& group : page.paragraphs_and_tables)
         page.regions.push_back(group.m_label == Region::e_table ? MakeTable(page, group)
@@ -205,6 +219,7 @@ void CollectRegions(PageStore& page) {
     ValidateTables(page.regions, page.text_lines, page.table_grids, page.expanded_table_grids);
     SortReadingOrder(page.regions, page.is_rtl, page.columns);
     SeparateParagraphs(page.regions, page.columns);
+    AddScans(page);
 }
 
 /// Behind all else, each line by itself.
@@ -267,6 +282,7 @@ void ListPlainly(PageStore& page) {
         page.regions.push_back(std::make_shared<Cutout>(cutout));
     for (const Image& image : page.images)
         page.regions.push_back(std::make_shared<Image>(image));
+    AddScans(page);
     if (!page.watermark_words.empty())
         AddWatermarks(page);
 }

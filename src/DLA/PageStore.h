@@ -29,6 +29,7 @@ struct PageStore {
     Grouping<PathSegment> path_segments;
     Grouping<PathNode> filled_paths;
     Grouping<Image> images;
+    std::vector<Image> scans;  ///< Pictures whose words are among the text nodes, as a program recognised them.
     Graph<TextNode> text_graph;
     Grouping<TextSegment> segmentation;       ///< Words that stand close to each other.
     Grouping<PathSegment> merged_path_lines;  ///< Rules, each in one piece.

@@ -23,8 +23,8 @@ struct TextLineRecord;
 struct TextStyle;
 struct TextWordRecord;
 
-/// The text of a page, as lines of words in reading order:
-///
+/// The text of a page, as lines of words in reading order. Hebrew and Arabic words come as they are painted, with their
+/// last letter first, unless `SetRightToLeft(true)` was called before `Begin`:
 ///     extractor.Begin(page);
 ///     for (auto line = extractor.GetFirstLine(); line.IsValid(); line = line.GetNextLine())
 ///         for (auto word = line.GetFirstWord(); word.IsValid(); word = word.GetNextWord())

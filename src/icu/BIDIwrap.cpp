@@ -38,6 +38,37 @@ UString Reorder(const UString& text, UBiDiReorderingMode mode, UBiDiLevel level,
     return reordered;
 }
 
+/// Brackets around Latin words belong to these where such a word stands before them, too: "the (old) town". ICU only
+/// knows that for text that isn't painted yet. So it gets a letter in their place.
+std::u16string TakeLatinBracketsForLetters(std::u16string_view painted) {
+    struct Bracket {
+        size_t place;
+        bool follows_latin;
+        size_t latin_count, rtl_count;  // before it
+    };
+    std::u16string text(painted);
+    std::vector<Bracket> open;
+    bool follows_latin = false;
+    size_t latin_count = 0, rtl_count = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (IsRightToLeft(painted[i]) || u_charDirection(painted[i]) == U_LEFT_TO_RIGHT) {
+            follows_latin = !IsRightToLeft(painted[i]);
+            ++(follows_latin ? latin_count : rtl_count);
+            continue;
+        }
+        const int32_t type = u_getIntPropertyValue(painted[i], UCHAR_BIDI_PAIRED_BRACKET_TYPE);
+        if (type == U_BPT_OPEN)
+            open.push_back({i, follows_latin, latin_count, rtl_count});
+        if (type != U_BPT_CLOSE || open.empty() || u_charMirror(painted[open.back().place]) != painted[i])
+            continue;
+        const Bracket start = open.back();
+        open.pop_back();
+        if (start.follows_latin && start.latin_count < latin_count && start.rtl_count == rtl_count)
+            text[start.place] = text[i] = u'a';
+    }
+    return text;
+}
+
 }  // namespace
 
 bool IsRightToLeft(char16_t unit) {
@@ -78,7 +109,27 @@ bool IsMark(char16_t unit) {
 }
 
 UString TransformInverseBidi(const UString& visual, bool is_right_to_left) {
-    return Reorder(visual, UBIDI_REORDER_INVERSE_LIKE_DIRECT, is_right_to_left ? UBIDI_RTL : UBIDI_DEFAULT_LTR, 0);
+    if (visual.Empty())
+        return {};
+    const UString marked(TakeLatinBracketsForLetters(visual.View()));
+    const Bidi bidi =
+        Analyze(marked, UBIDI_REORDER_INVERSE_LIKE_DIRECT, is_right_to_left ? UBIDI_RTL : UBIDI_DEFAULT_LTR);
+    UErrorCode ec = U_ZERO_ERROR;
+    const int32_t run_count = ubidi_countRuns(bidi.get(), &ec);
+    VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
+    std::u16string text;
+    for (int32_t i = 0; i < run_count; ++i) {
+        int32_t start = 0, length = 0;
+        const bool is_turned = ubidi_getVisualRun(bidi.get(), i, &start, &length) == UBIDI_RTL;
+        std::u16string run(visual.View().substr(start, length));
+        if (is_turned) {
+            const std::u16string painted = run;
+            ubidi_writeReverse(painted.data(), length, run.data(), length, UBIDI_DO_MIRRORING, &ec);
+            VNX_CHECK(!U_FAILURE(ec), u_errorName(ec));
+        }
+        text += run;
+    }
+    return UString(text);
 }
 
 UString TransformBidi(const UString& logical, bool is_right_to_left, Marks marks) {

@@ -21,8 +21,8 @@ bool IsMostlyRightToLeft(std::u16string_view text);
 /// none: they are drawn first, and so begin their word.
 bool IsMark(char16_t unit);
 
-/// Turns a line from the order in which it is painted, left to right, into the order in which it is read. That of a
-/// piece of a line from the right may have no letter that tells.
+/// Turns a line from the order in which it is painted, left to right, into the order in which it is read, and brackets
+/// from what they look like into what they mean. A piece of a line from the right may have no letter that tells.
 UString TransformInverseBidi(const UString& visual, bool is_right_to_left = false);
 /// The other way round. Brackets in right-to-left text are mirrored. Its marks come before their letters, as fonts draw
 /// them, or stay behind them for whoever shapes the two as one.

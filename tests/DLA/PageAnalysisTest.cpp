@@ -61,6 +61,11 @@ TEST(PageAnalysis, ReadsDownTheColumnsWhateverTheDirection) {
             << c.what;
 }
 
+TEST(PageAnalysis, ShowsAScanAndThenItsWords) {
+    const std::string scan = "q 300 0 0 300 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q 3 Tr ";
+    EXPECT_EQ(Analyse({scan + At(10, 250, "some words")}), "\nsome words\n--\n");
+}
+
 TEST(PageAnalysis, ReadsVerticalTextThatIsSetLetterByLetter) {
     std::string content;
     for (int letter = 0; letter < 12; ++letter)

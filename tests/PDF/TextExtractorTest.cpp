@@ -311,10 +311,22 @@ TEST(TextExtractor, VowelSignsStandBehindTheirLettersWhereTextIsReadFromTheRight
 }
 
 TEST(TextExtractor, BracketsAroundEnglishWordsBelongToTheHebrewAround) {
-    Extracted page("/U 10 Tf " + At(10, 50, "ba \\)Fine Toy\\( cb"));
-    page.SetRightToLeft(true);
-    page.Begin(page.doc->GetPage(1));
-    EXPECT_EQ(page.GetAsText(), UString(u"\u05D1\u05D2 (Fine Toy) \u05D0\u05D1\n"));
+    const struct {
+        const char* shown;
+        std::u16string_view expected;
+    } cases[] = {
+        {"ba (Fine Toy) cb",   u"\u05D1\u05D2 (Fine Toy) \u05D0\u05D1\n"  },
+        {"ba [Toy (Fine)] cb", u"\u05D1\u05D2 [Toy (Fine)] \u05D0\u05D1\n"},
+        {"ba Toy (Fine), cb",  u"\u05D1\u05D2 ,Toy (Fine) \u05D0\u05D1\n" },
+        {"Toy(Fine) cb",       u"\u05D1\u05D2 Toy(Fine)\n"                },
+        {"(ba) 45\\243 cb",    u"\u05D1\u05D2 45\u00A3 (\u05D0\u05D1)\n"  },
+    };
+    for (const auto& c : cases) {
+        Extracted page("/U 10 Tf " + At(10, 50, c.shown));
+        page.SetRightToLeft(true);
+        page.Begin(page.doc->GetPage(1));
+        EXPECT_EQ(page.GetAsText(), UString(c.expected)) << c.shown;
+    }
 }
 
 TEST(TextExtractor, TakesNoGlyphWithInkForATab) {

@@ -72,6 +72,7 @@ public:
             RemoveCoveredText(m_page.text_nodes, m_opaque_areas);
         TurnStackedLetters(m_page.text_nodes);
         JoinSpacedLetters(m_page.text_nodes);
+        AddScannedText(std::move(m_unseen.text_nodes), m_page);
         return std::move(m_page);
     }
 
@@ -86,14 +87,18 @@ private:
             case PDF::Element::e_text:
                 if (IsRead(element))
                     m_text.ReadText(element, walker.GetClip(), m_masked_text.FindHidden(element));
-                if (m_page.char_count > Common::Limits::e_max_page_characters)
+                else
+                    m_unseen_text.ReadText(element, walker.GetClip(), {});
+                if (m_page.char_count + uint64_t{m_unseen.char_count} > Common::Limits::e_max_page_characters)
                     walker.Stop();
                 break;
             case PDF::Element::e_marked_content_begin:
                 m_text.BeginSpan(PDF::SpanText(element));
+                m_unseen_text.BeginSpan(PDF::SpanText(element));
                 break;
             case PDF::Element::e_marked_content_end:
                 m_text.EndSpan();
+                m_unseen_text.EndSpan();
                 break;
             case PDF::Element::e_path:
                 m_paths.ReadPath(element, walker.GetClip(), m_is_opaque && walker.IsClipRectangular());
@@ -152,6 +157,8 @@ private:
     PDF::MaskedText m_masked_text{m_resources.glyph_boxes, m_pdf_page.GetCropBox().Normalized()};
     PaintColors m_colors;
     TextNodeReader m_text{m_resources, m_colors, m_page};
+    PageElements m_unseen;
+    TextNodeReader m_unseen_text{m_resources, m_colors, m_unseen, true};
     PathReader m_paths{m_colors, m_page, m_opaque_areas};
 };
 

@@ -18,6 +18,7 @@ struct PageElements {
     std::vector<PathSegment> path_segments;
     std::vector<PathNode> path_nodes;  ///< areas that are filled
     std::vector<Image> images;
+    std::vector<Image> scans;      ///< those whose words the page has as text, too
     std::vector<DrawnPath> paths;  ///< each as a whole
     std::vector<Cutout> drawings;  ///< with their words, which the page has no more
 
@@ -49,5 +50,9 @@ void JoinSpacedLetters(std::vector<TextNode>& text_nodes);
 
 /// Drops the text that is hidden, and cuts what is hidden in part. Areas must be in the order of painting.
 void RemoveCoveredText(std::vector<TextNode>& text_nodes, const std::vector<OpaqueArea>& areas);
+
+/// Scans carry their words unseen, for those who search them. Finds the pictures with more such words than others, and
+/// takes over what lies on them.
+void AddScannedText(std::vector<TextNode>&& unseen, PageElements& page);
 
 }  // namespace vnx::DLA

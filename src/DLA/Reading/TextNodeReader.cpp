@@ -8,6 +8,9 @@
 #include "DLA/Geometry.h"
 #include "Markup/ResourceTracker.h"
 #include "PDF/Geometry/PathBounds.h"
+#include "PDF/Text/BracketShape.h"
+#include "PDF/Text/Characters.h"
+#include "PDF/Text/GlyphBoxCache.h"
 #include "SDF/Obj.h"
 #include "icu/BIDIwrap.h"
 #include "icu/TextFolding.h"
@@ -35,6 +38,12 @@ CommonRect CutToLine(CommonRect metric, const CommonRect& ink, double baseline, 
     metric.y1 = std::max(metric.y1, std::min(ink.y1, baseline + descent));
     metric.y2 = std::min(metric.y2, std::max(ink.y2, baseline + ascent));
     return metric;
+}
+
+/// In glyph units, as wide as the character's advance.
+CommonRect GetUsualGlyph(const PDF::Font& font, uint32_t char_code) {
+    const double em = font.GetUnitsPerEm();
+    return {0, -0.2 * em, PDF::GetGlyphUnitAdvance(font, char_code), 0.75 * em};
 }
 
 /// On the page: along the line in which the text runs, and back above it.
@@ -151,6 +160,10 @@ TextNodeReader::FontInfo& TextNodeReader::GetFont(const PDF::Font& font) {
         }
         info.box = m_resources.glyph_boxes.GetFontBox(font);
         info.has_few_boxes = font.GetType() != PDF::Font::e_Type3 && m_resources.glyph_boxes.GetBoxCount(font) <= 2;
+        if (m_is_unseen) {
+            info.box = GetUsualGlyph(font, 0);
+            info.has_few_boxes = false;
+        }
     }
     return info;
 }
@@ -160,7 +173,7 @@ const TextNodeReader::Character& TextNodeReader::GetCharacter(FontInfo& font, co
     Character& character = entry->second;
     if (!is_new)
         return character;
-    character.ink = m_resources.glyph_boxes.GetGlyphUnitBox(m_state.font, c.char_code);
+    character.ink = FindInk(c.char_code);
     if (!character.ink)
         return character;
     char16_t units[10];
@@ -168,13 +181,28 @@ const TextNodeReader::Character& TextNodeReader::GetCharacter(FontInfo& font, co
     bool is_known = m_state.font.MapToUnicode(c.char_code, units, std::size(units), count);
     is_known = is_known && !(count == 1 && units[0] < ' ');  // no control character has ink
     character.text = ToPaintedOrder(std::u16string(units, count));
-    if (m_state.font_type != PDF::Font::e_Type3) {
+    if (!m_is_unseen)
+        PDF::TellShownBracket(m_state.font, c.char_code, character.text);
+    if (std::ranges::all_of(character.text, PDF::IsBlank) && m_state.font.GetWidth(c.char_code) == 0)
+        character.text.clear();  // the half of a Thai vowel that the other half explains
+    if (m_state.font_type != PDF::Font::e_Type3 && !m_is_unseen) {
         const auto used = m_resources.AddGlyph(m_state.font, c.char_code, static_cast<int>(c.bytes));
         if (!is_known)  // only the font that is written can show it
             character.text = used.record.cmap_code;
     }
     character.rtl_count = CountRightToLeft(character.text);
     return character;
+}
+
+std::optional<CommonRect> TextNodeReader::FindInk(uint32_t char_code) const {
+    if (!m_is_unseen)
+        return m_resources.glyph_boxes.GetGlyphUnitBox(m_state.font, char_code);
+    char16_t units[10];
+    int count = 0;
+    if (!m_state.font.MapToUnicode(char_code, units, std::size(units), count) ||
+        std::all_of(units, units + count, [](char16_t unit) { return unit < ' ' || PDF::IsBlank(unit); }))
+        return std::nullopt;
+    return GetUsualGlyph(m_state.font, char_code);
 }
 
 /// In text space: as wide as the glyph and its advance, as high as the glyphs of the font.
@@ -229,6 +257,8 @@ void TextNodeReader::AddMeaning(std::u16string_view text, uint32_t rtl_count) {
         m_word.text += text;
         m_word.rtl_count += rtl_count;
     } else if (!std::exchange(m_is_span_told, true)) {
+        if (m_span.text.size() == 1)
+            PDF::TellShownBrackets(text, m_span.text);
         m_word.text += m_span.text;
         m_word.rtl_count += CountRightToLeft(m_span.text);
     }

@@ -14,8 +14,11 @@ namespace vnx::DLA {
 /// Cuts the text of a page into words: where a glyph has no ink, or is hidden by the clip.
 class TextNodeReader {
 public:
-    TextNodeReader(pdf2html::ResourceTracker& resources, PaintColors& colors, PageElements& page)
-        : m_resources(resources), m_colors(colors), m_page(page) {}
+    /// Unseen text lies over a scan, for those who search it. Its fonts often have no glyphs, or one for all letters,
+    /// so that only its widths and its meaning count, and nobody needs to get them.
+    TextNodeReader(pdf2html::ResourceTracker& resources, PaintColors& colors, PageElements& page,
+                   bool is_unseen = false)
+        : m_resources(resources), m_colors(colors), m_page(page), m_is_unseen(is_unseen) {}
 
     /// `hidden` tells for each character whether nobody can see it; it is empty when all may show.
     void ReadText(const PDF::Element& text, const CommonRect& clip, const std::vector<bool>& hidden);
@@ -54,6 +57,7 @@ private:
 
     FontInfo& GetFont(const PDF::Font& font);
     const Character& GetCharacter(FontInfo& font, const PDF::CharData& c);
+    std::optional<CommonRect> FindInk(uint32_t char_code) const;
     CommonRect MeasureGlyph(const FontInfo& font, const CommonRect& ink, const PDF::CharData& c,
                             Common::Matrix2D glyph_matrix) const;
     void AddMeaning(std::u16string_view text, uint32_t rtl_count);
@@ -68,6 +72,7 @@ private:
     pdf2html::ResourceTracker& m_resources;
     PaintColors& m_colors;
     PageElements& m_page;
+    const bool m_is_unseen;
     std::unordered_map<uint64_t, FontInfo> m_fonts;  // by serial number
     PDF::TextState m_state;
     Word m_word;

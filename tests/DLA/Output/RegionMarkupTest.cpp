@@ -145,7 +145,7 @@ TEST(Paragraph, PutsHebrewIntoTheOrderOfReading) {
     EXPECT_TRUE(alef < bet && bet < gimel && gimel != text.npos) << text;
 
     const std::string with_signs = Write({
-        {{u".)", 0, true}, {u"\u05D0\u05D1", 10, false, true}, {u"\u05D2", 30, false, true}}
+        {{u".(", 0, true}, {u"\u05D0\u05D1", 10, false, true}, {u"\u05D2", 30, false, true}}
     });
     EXPECT_NE(with_signs.find(">).<"), with_signs.npos) << with_signs;
 }

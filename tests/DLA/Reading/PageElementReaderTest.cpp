@@ -42,7 +42,7 @@ constexpr const char* sample = "/Subtype /Image /Width 1 /Height 1 /BitsPerCompo
 
 TEST(PageElementReader, ReadsTheWordsThatShow) {
     // 6 points for each character, with their feet at 20
-    const std::string word = "BT /F 10 Tf 10 20 Td (ABCDEFGH) Tj ET ";
+    const std::string word = "BT /F 10 Tf 10 20 Td (ABCDEFGH) Tj ET ", scan = "q 90 0 0 90 0 0 cm /I Do Q ";
     // clang-format off
     const struct {
         const char* what;
@@ -83,6 +83,11 @@ TEST(PageElementReader, ReadsTheWordsThatShow) {
         {"under a picture with Multiply", word + "/Multiply gs q 90 0 0 90 0 0 cm /I Do Q", "ABCDEFGH"},
         {"under a group with Multiply", word + "/Multiply gs /Veil Do", "ABCDEFGH"},
         {"under a group", word + "/Veil Do", ""},
+        {"unseen over a scan", scan + "1 0 0 rg 3 Tr " + word, "ABCDEFGH"},
+        {"unseen below a scan", "3 Tr " + word + scan, "ABCDEFGH"},
+        {"unseen beside a picture", "3 Tr " + word + "q 90 0 0 30 0 60 cm /I Do Q", ""},
+        {"unseen over a scan and over the same word", scan + word + "3 Tr " + word, "ABCDEFGH"},
+        {"unseen where a picture is the ground of a text", scan + "BT /F 10 Tf 10 50 Td (a b) Tj ET 3 Tr " + word, "a b"},
         {"half hidden by a mask, which also blacks out a letter", "/Masked gs " + word, "A CD"},
         {"a form half hidden by a mask", "/Masked gs /Clips Do", "i si"},
         {"a mask that shows what is outside, too", "/Bright gs " + word, "A CDEFGH"},

@@ -2,7 +2,9 @@ using System.Drawing;
 
 namespace gelvane.PDF {
 
-/// Its lines, words and styles are good until the next `Begin`.
+/// Its lines, words and styles are good until the next `Begin`. Lines are read from the left, as they are painted, so that
+/// Hebrew and Arabic words come with their last letter first; `Convert.ToHtml` with `SetReflow(true)` gives them as they are
+/// read.
 public partial class TextExtractor {
     void Start() { NativeMemory.Take(100 << 10); }
 

@@ -27,11 +27,12 @@ private:
     struct Word {
         std::span<TRun* const> runs;
         bool reads_from_left;
-        size_t phrase_length = 1;  ///< of words from the left that begin here, within text from the right
+        size_t phrase_length = 0;  ///< of words from the left that begin here, within text from the right
     };
 
     void WriteLine(std::span<TRun* const> runs, int paragraph);
     void OrderFromTheRight();
+    static size_t FindPhraseEnd(std::span<const Word> words);
     void WritePhrase(std::span<const Word> words);
     void WriteWord(const Word& word);
     void WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyphs);
@@ -42,6 +43,7 @@ private:
     std::span<const OccluderRect> m_occluders;
     bool m_is_right_to_left;
     std::vector<Word> m_words;  // of the line
+    bool m_is_arabic = false;   // that line: there, signs on numbers are turned round
     int m_flow_count = 0;
     int m_paragraph_count = 0;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/Unicode.h"
+#include "PDF/Text/BracketShape.h"
 #include "PDF/Text/Characters.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Text/TextQuad.h"
@@ -35,9 +36,10 @@ double EstimateSize(const Font& font) {
 
 }  // namespace
 
-PageFont::PageFont(const Font& font, GlyphBoxCache& boxes)
+PageFont::PageFont(const Font& font, GlyphBoxCache& boxes, bool tells_shown_brackets)
     : m_font(font),
       m_boxes(boxes),
+      m_tells_shown_brackets(tells_shown_brackets),
       m_needs_stand_in(font.GetType() == Font::e_Type0 && !font.IsEmbedded()),
       m_matrix(m_needs_stand_in ? Common::Matrix2D(0.001, 0, 0, -0.001, 0, 0) : GetGlyphUnitMatrix(font)),
       m_apparent_size(EstimateSize(font)) {}
@@ -54,6 +56,8 @@ const PageFont::Glyph& PageFont::Find(uint32_t char_code) {
     glyph.is_unknown = !is_mapped || units[0] < ' ';
     glyph.text.assign(units, std::max(count, 1));
     MendSurrogates(glyph.text);
+    if (m_tells_shown_brackets)
+        TellShownBracket(m_font, char_code, glyph.text);
 
     // Finding and opening a stand-in for a composite font takes longer than reading a small document, and its ink says
     // no more about ideographs than their metrics do.

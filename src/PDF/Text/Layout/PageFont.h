@@ -24,7 +24,8 @@ public:
         bool is_unknown;      ///< the font doesn't say what it means
     };
 
-    PageFont(const Font& font, GlyphBoxCache& boxes);
+    /// Brackets can be told by what they look like; see `TellShownBracket`.
+    PageFont(const Font& font, GlyphBoxCache& boxes, bool tells_shown_brackets);
 
     const Glyph& GetGlyph(uint32_t char_code) {
         const Glyph*& recent = m_recent[char_code % m_recent.size()];
@@ -46,6 +47,7 @@ private:
 
     Font m_font;
     GlyphBoxCache& m_boxes;
+    const bool m_tells_shown_brackets;
     std::unordered_map<uint32_t, Glyph> m_glyphs;
     std::array<const Glyph*, 256> m_recent{};
     CommonRect m_box;

@@ -7,6 +7,7 @@
 
 #include "Common/Ascii.h"
 #include "PDF/Geometry/PathBounds.h"
+#include "PDF/Text/BracketShape.h"
 
 namespace vnx::PDF {
 namespace {
@@ -54,7 +55,8 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
         if (IsBlank(glyph, text)) {
             if (m_span.meaning.is_invisible)
                 continue;
-            if (glyph.is_blank || m_state.font.GetWidth(c.char_code) != 0)  // or else nothing shows of it
+            // Or else nothing shows of it, or it is the half of a Thai vowel that the other half explains.
+            if ((glyph.is_blank && !glyph.has_ink) || m_state.font.GetWidth(c.char_code) != 0)
                 AddBlank(glyph, c, offset);
             continue;
         }
@@ -83,8 +85,9 @@ void RunBuilder::BeginSpan(SpanText text) {
 }
 
 void RunBuilder::EndSpan() {
-    const Span span = std::exchange(m_span, {});
+    Span span = std::exchange(m_span, {});
     if (!span.pieces.empty()) {
+        TellShownBrackets({&span.pieces.front().run->glyphs.front().unit, 1}, span.meaning.text);
         m_marked_letters.AddSpan(span.pieces, span.meaning.text);
         m_character_count += span.meaning.text.size();
     }
@@ -113,7 +116,7 @@ void RunBuilder::EndSpan() {
 
 void RunBuilder::SelectFont() {
     if (m_state.font.GetImpl() != mp_font_impl) {
-        mp_font = &m_fonts.try_emplace(m_state.font.GetImpl(), m_state.font, m_boxes).first->second;
+        mp_font = &m_fonts.try_emplace(m_state.font.GetImpl(), m_state.font, m_boxes, m_is_right_to_left).first->second;
         mp_font_impl = m_state.font.GetImpl();
     }
     const double size = m_state.font_size;
