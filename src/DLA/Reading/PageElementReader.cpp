@@ -11,6 +11,7 @@
 #include "DLA/Reading/PathReader.h"
 #include "DLA/Reading/TextNodeReader.h"
 #include "DLA/Regions/ImageOrientation.h"
+#include "DLA/StepBudget.h"
 #include "Markup/ResourceTracker.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/ElementQueries.h"
@@ -72,7 +73,10 @@ public:
             RemoveCoveredText(m_page.text_nodes, m_opaque_areas);
         TurnStackedLetters(m_page.text_nodes);
         JoinSpacedLetters(m_page.text_nodes);
-        AddScannedText(std::move(m_unseen.text_nodes), m_page);
+        SDF::SurviveDamage([&] {  // words piled on each other by the thousand stay unseen
+            const StepBudget budget(20'000'000);
+            AddScannedText(std::move(m_unseen.text_nodes), m_page);
+        });
         return std::move(m_page);
     }
 
