@@ -225,7 +225,9 @@ void FontCheck::CheckCIDSet() {
     } else {
         const std::vector<uint8_t> bits = Fnt::CIDFont::ReadCIDSet(m_font);
         auto& program = dynamic_cast<Fnt::CIDFont&>(*m_font.GetDescendant().GetImpl());
-        const std::set<uint32_t> cids = program.GetDefinedCIDs(m_font, /*skip_spaces=*/true);
+        std::set<uint32_t> cids = program.GetDefinedCIDs(m_font, /*skip_spaces=*/true);
+        if (cids.empty())
+            cids = program.GetDefinedCIDs(m_font, /*skip_spaces=*/false);
         const auto is_listed = [&](uint32_t cid) { return cid / 8 < bits.size() && bits[cid / 8] & (0x80 >> cid % 8); };
         if (cids.empty() || !std::ranges::all_of(cids, is_listed))
             is_good = !Report(e_incomplete_cid_set, descriptor);
@@ -472,7 +474,8 @@ void RebuildFonts(ComplianceContext& run, GlyphFontEmbedder& embedder) {
         if (field_fonts.contains(dict) && Font(dict).IsSimple())
             continue;
         record->codes.merge(record->invisible_codes);
-        GlyphFontEmbedder::AddVisibleCodes(Font(dict), record->codes);
+        if (record->codes.empty())  // a font that only writes empty strings must be embedded, too
+            GlyphFontEmbedder::AddVisibleCodes(Font(dict), record->codes);
         if (CanShow(Font(dict), record->codes))
             embedder.ReplaceFont(*dict, record->codes, std::to_string(number));
     }

@@ -248,14 +248,17 @@ TEST(PDFACompliance, ChecksTheProfilesOfColorSpaces) {
 }
 
 TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
-    const std::string font = "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> ";
-    std::vector<std::string> objects =
-        OnePage("/G gs 1 0 0 rg 0 0 50 50 re f BT /F 9 Tf 5 5 Td (Hello) Tj ET foo",
-                font + "/ExtGState << /G << /ca 0.5 /TR /Identity >> >>",
-                {Stream("/Filter /ASCIIHexDecode", "00>"), "/Title (Caf\\351 \\(1\\)) /CreationDate (D:20200102030405)",
-                 Stream("/Subtype /Form /BBox [0 0 50 9]", "BT /F 9 Tf (there) Tj ET foo")},  // in the page's font
-                "/Annots [<< /Type /Annot /Subtype /Movie /Rect [0 0 9 9] >> "
-                "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [30 5 80 14] /AP << /N 7 0 R >> >>]");
+    const std::string font =
+        "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> "
+        "/Blanks << /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> "
+        "/Empty << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> ";
+    std::vector<std::string> objects = OnePage(
+        "/G gs 1 0 0 rg 0 0 50 50 re f BT /F 9 Tf 5 5 Td (Hello) Tj /Blanks 9 Tf ( ) Tj /Empty 9 Tf () Tj ET foo",
+        font + "/ExtGState << /G << /ca 0.5 /TR /Identity >> >>",
+        {Stream("/Filter /ASCIIHexDecode", "00>"), "/Title (Caf\\351 \\(1\\)) /CreationDate (D:20200102030405)",
+         Stream("/Subtype /Form /BBox [0 0 50 9]", "BT /F 9 Tf (there) Tj ET foo")},  // in the page's font
+        "/Annots [<< /Type /Annot /Subtype /Movie /Rect [0 0 9 9] >> "
+        "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [30 5 80 14] /AP << /N 7 0 R >> >>]");
     objects[0] += "/AA << >> /Names << /JavaScript << >> >>";
     const std::string file = MakeFile(objects, "/Info 6 0 R");
     const TempFolder folder;
