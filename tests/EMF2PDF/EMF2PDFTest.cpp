@@ -424,6 +424,17 @@ TEST(EMF2PDF, WritesTextOfAllLanguages) {
         EXPECT_EQ(WordsOf(MakeMetafile(records)), words);
 }
 
+TEST(EMF2PDF, JoinsArabicLetters) {
+    const auto draw = [](std::u16string_view text) {
+        const TempFolder folder;
+        PDFDoc doc;
+        AddPage(doc, MakeMetafile(Font() + WideText(text)));
+        SaveIn(folder, doc);
+        return PeerPixels(folder / "saved.pdf");
+    };
+    EXPECT_EQ(draw(u"\u0628\u0644\u0627\u0628"), draw(u"\uFE91\uFEFC\uFE8F"));
+}
+
 TEST(EMF2PDF, WritesText) {
     EXPECT_EQ(WordsOf(MakeMetafile(Font() + Text(5, 10, "Hello") + Text(5, 40, "noon", {6, 6, 6, 6}))), "Hello noon");
     const std::vector<int64_t> steps(10, 5);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "icu/ArabicLetters.h"
 #include "icu/BIDIwrap.h"
 #include "icu/CodePages.h"
 
@@ -91,10 +92,27 @@ void EMF_TextRequest::DecodeBytes(uint8_t char_set) {
     spacing = std::move(new_spacing);
 }
 
+void EMF_TextRequest::JoinLetters() {
+    const std::u16string joined(ICU::JoinLetters(UString(text)).View());
+    constexpr char16_t e_lam = 0x644, e_first_lam_alef = 0xFEF5, e_last_lam_alef = 0xFEFC;
+    std::vector<double> new_spacing;
+    for (size_t i = 0, unit = 0; i < joined.size() && unit < spacing.size(); ++i, ++unit) {
+        new_spacing.push_back(spacing[unit]);
+        const bool is_pair = joined[i] >= e_first_lam_alef && joined[i] <= e_last_lam_alef && text[unit] == e_lam;
+        if (is_pair && unit + 1 < spacing.size())
+            new_spacing.back() += spacing[++unit];
+    }
+    if (!spacing.empty() && new_spacing.size() != joined.size())
+        return;
+    text = joined;
+    spacing = std::move(new_spacing);
+}
+
 void EMF_TextRequest::ArrangeFromLeftToRight() {
     constexpr char16_t e_first_hebrew = 0x590;
     if (std::ranges::none_of(text, [](char16_t unit) { return unit >= e_first_hebrew; }))
         return;
+    JoinLetters();
     const bool is_right_to_left = options & e_right_to_left;
     std::vector<double> new_spacing;
     if (!spacing.empty())

@@ -39,6 +39,10 @@ struct EMF_TextRequest {
     std::u16string text;
     bool is_wide = true;          ///< else each unit is a byte, which only the font's character set explains
     std::vector<double> spacing;  ///< from each unit to the next, in logical units; or none at all
+
+private:
+    /// Arabic ones take the forms that their neighbours want. Lam and alef become one, with the room of both.
+    void JoinLetters();
 };
 
 }  // namespace vnx::PDF::EMF
