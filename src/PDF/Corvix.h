@@ -18,7 +18,8 @@ public:
 
     /// The first call of every host. Further calls do nothing.
     static void Initialize();
-    /// There is nothing to release: hosts may call this, and go on working.
+    /// There is nothing to release: hosts may call this, and go on working. Threads may still be at work when the
+    /// process exits.
     static void Terminate() {}
     static double GetVersion();
 
