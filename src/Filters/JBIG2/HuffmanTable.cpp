@@ -31,7 +31,7 @@ HuffmanTable::HuffmanTable(int64_t low, const std::vector<Range>& ranges, unsign
 
 const HuffmanTable& HuffmanTable::Standard(int number) {
     // clang-format off
-    static const HuffmanTable* const tables = new HuffmanTable[]{
+    static const auto& tables = *new std::vector<HuffmanTable>{
         {0, {{1, 4}, {2, 8}, {3, 16}}, 0, 3, 0},
         {0, {{1, 0}, {2, 0}, {3, 0}, {4, 3}, {5, 6}}, 0, 6, 6},
         {-256, {{8, 8}, {1, 0}, {2, 0}, {3, 0}, {4, 3}, {5, 6}}, 8, 7, 6},
