@@ -198,22 +198,36 @@ bool HasCharacter(const SystemFont& font, char32_t character) {
 
 int GetWeight(const SystemFontRequest& request) { return request.weight ? std::clamp(request.weight, 1, 1000) : 400; }
 
-/// The first `usable` face of: the usual family of the request's kind, those that the configuration prefers for that
-/// kind, any family.
+/// The kind of fonts that a request names in the place of a family, as LibreOffice and others do; or null.
+const char* FindNamedKind(const SystemFontRequest& request) {
+    static constexpr std::pair<std::string_view, const char*> kinds[] = {
+        {"monospace", "monospace" },
+        {"mono",      "monospace" },
+        {"serif",     "serif"     },
+        {"sansserif", "sans-serif"},
+        {"sans",      "sans-serif"},
+    };
+    const std::string name = Fold(request.family.ConvertToUtf8());
+    const auto kind = std::ranges::find(kinds, name, [](const auto& each) { return each.first; });
+    return kind == std::end(kinds) ? nullptr : kind->second;
+}
+
+/// The first `usable` face of: the usual family of the request's kind, unless it names only the kind; those that the
+/// configuration prefers for that kind; any family.
 template <class Predicate>
 const SystemFont* MatchKind(const SystemFontRequest& request, Predicate usable) {
-    const bool fixed = request.pitch_and_family & SystemFontRequest::e_fixed_pitch;
-    const bool serif = (request.pitch_and_family & SystemFontRequest::e_family_mask) == SystemFontRequest::e_roman;
     const int weight = GetWeight(request);
-
-    const SystemFont* font = FindFamily(fixed   ? "Courier New"
-                                        : serif ? "Times New Roman"
-                                                : "Arial",
-                                        weight, request.italic);
+    const SystemFont* font = nullptr;
+    const char* kind = FindNamedKind(request);
+    if (!kind) {
+        const bool fixed = request.pitch_and_family & SystemFontRequest::e_fixed_pitch;
+        const bool serif = (request.pitch_and_family & SystemFontRequest::e_family_mask) == SystemFontRequest::e_roman;
+        kind = fixed ? "monospace" : serif ? "serif" : "sans-serif";
+        font = FindFamily(fixed ? "Courier New" : serif ? "Times New Roman" : "Arial", weight, request.italic);
+    }
     if (font && usable(*font))
         return font;
 
-    const char* kind = fixed ? "monospace" : serif ? "serif" : "sans-serif";
     for (const Replacement& preferred : GetReplacements(kind, GetLanguage(request.char_set))) {
         font = FindNearest(weight, request.italic, [&](const SystemFont& face) {
             return face.families[0] == preferred.family && usable(face);

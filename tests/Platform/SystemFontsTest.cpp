@@ -26,6 +26,12 @@ TEST(SystemFonts, MatchesByCharacterSetAndKind) {
     request.pitch_and_family = SystemFontRequest::e_fixed_pitch;
     EXPECT_TRUE(GetMetrics(*Match(request), 1000).fixed_pitch);
 
+    request.pitch_and_family = SystemFontRequest::e_swiss;
+    for (const char* name : {"monospace", "Mono"}) {
+        request.family = name;
+        EXPECT_TRUE(GetMetrics(*Match(request), 1000).fixed_pitch) << name;
+    }
+
     request.family = "Arial";
     request.char_set = SystemFontRequest::e_hangul;
     EXPECT_NE(Match(request), FindFamily("Arial", 400, false));
