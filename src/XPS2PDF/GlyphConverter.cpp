@@ -38,7 +38,12 @@ xps::Package::Font OmitWhatArranges(xps::Package::Font font) {
     // Where a table is cut short, the rest may still do.
     Common::SurviveDamage([&] {
         std::vector<Sfnt::Table> tables = Sfnt::ReadTables(font.program, 0);
-        if (!FontSupport::IsCollection(font.program) && std::erase_if(tables, is_omitted) > 0)
+        if (FontSupport::IsCollection(font.program) || std::erase_if(tables, is_omitted) == 0)
+            return;
+        uint64_t size = 0;
+        for (const Sfnt::Table& table : tables)
+            size += table.data.size();
+        if (size < font.program.size())  // not if they lie on each other, where a thousand may have the room of one
             font.program = Sfnt::Assemble(Common::AsText(font.program).substr(0, 4), tables);
     });
     return font;

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
 #include "Filters/FilterReader.h"
 #include "FontSupport/Sfnt.h"
@@ -89,12 +90,18 @@ TEST(GlyphConverter, ReadsGlyphsWithoutTextByTheFontsOwnCharacters) {
     EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "AB");
 }
 
-TEST(GlyphConverter, EmbedsAllGlyphsAndNothingThatArrangesThem) {
-    PDF::PDFDoc doc;
-    Convert(doc, {MakeGlyphs("UnicodeString='a'", "/sans.ttf")});
+/// That of the page's only font.
+std::vector<uint8_t> ReadEmbeddedProgram(PDF::PDFDoc& doc) {
     std::vector<uint8_t> program;
     for (const auto [name, font] : doc.GetPage(1).GetResourceDict()->FindObj("Font")->Entries())
         program = Filters::ReadAll(*PDF::Font(font).GetDescendant().GetEmbeddedFont()->GetDecodedStream());
+    return program;
+}
+
+TEST(GlyphConverter, EmbedsAllGlyphsAndNothingThatArrangesThem) {
+    PDF::PDFDoc doc;
+    Convert(doc, {MakeGlyphs("UnicodeString='a'", "/sans.ttf")});
+    const std::vector<uint8_t> program = ReadEmbeddedProgram(doc);
     std::map<std::string_view, size_t> sizes, original_sizes;
     for (const auto& [tag, data] : FontSupport::Sfnt::ReadTables(program, 0))
         sizes[tag] = data.size();
@@ -104,6 +111,20 @@ TEST(GlyphConverter, EmbedsAllGlyphsAndNothingThatArrangesThem) {
     EXPECT_EQ(sizes["glyf"], original_sizes["glyf"]);
     EXPECT_GT(original_sizes["GPOS"], 0);
     EXPECT_FALSE(sizes.contains("GPOS"));
+}
+
+TEST(GlyphConverter, LeavesTablesThatLieOnEachOtherWhereTheyAre) {
+    std::string font = ReadFile(FontPath("DejaVu Sans"));
+    std::vector<uint8_t> whole_file;
+    Common::AppendBigEndian(whole_file, font.size(), 8);  // from its start
+    font.replace(font.find("name") + 8, 8, Common::AsText(whole_file));
+    PDF::PDFDoc doc;
+    Convert(doc,
+            {
+                MakeGlyphs("UnicodeString='a'", "/piled.ttf")
+    },
+            {{"/piled.ttf", font}});
+    EXPECT_EQ(ReadEmbeddedProgram(doc).size(), font.size());
 }
 
 TEST(GlyphConverter, KeepsPostScriptGlyphsThatStandAnywhereInALine) {

@@ -159,15 +159,20 @@ bool OrderSorter::IsFarBelow(uint32_t place, const Item& above) const {
 uint32_t OrderSorter::FindNextBelow(const Step& above) const {
     const CommonRect& box = above.item.box;
     const auto& [left, right] = above.interval;
-    const double reach = 4 * (above.item.is_image ? m_max_text_height : above.item.text_height) + 1;
-    for (const uint32_t place : m_remaining.FindNear({left - 0.01 * box.Width(), box.y1 - reach, right, box.y2})) {
-        const Item& next = m_items[place];
-        const double tolerance = 0.01 * std::min(box.Width(), next.box.Width());
-        if (next.box.y1 < box.y2 && next.box.x1 >= left - tolerance && next.box.x2 <= right)
-            return IsFarBelow(place, above.item) || IsHeadingBelowAll(place, above.item) ? e_none
-                                                                                         : FindTopLeft(place, false);
+    const double max_reach = 4 * (above.item.is_image ? m_max_text_height : above.item.text_height) + 1;
+    // Who begins higher comes first, so that most often a look at what is near will do.
+    for (double reach = std::min(50.0, max_reach);; reach = std::min(4 * reach, max_reach)) {
+        for (const uint32_t place : m_remaining.FindNear({left - 0.01 * box.Width(), box.y1 - reach, right, box.y2})) {
+            const Item& next = m_items[place];
+            const double tolerance = 0.01 * std::min(box.Width(), next.box.Width());
+            if (next.box.y1 < box.y2 && next.box.x1 >= left - tolerance && next.box.x2 <= right)
+                return IsFarBelow(place, above.item) || IsHeadingBelowAll(place, above.item)
+                           ? e_none
+                           : FindTopLeft(place, false);
+        }
+        if (reach >= max_reach)
+            return e_none;
     }
-    return e_none;
 }
 
 OrderSorter::Step OrderSorter::Take(uint32_t place, bool starts_chain, const ColumnInterval& bound) {

@@ -1,5 +1,7 @@
 #include "DLA/Rules/BoxList.h"
 
+#include "DLA/StepBudget.h"
+
 namespace vnx::DLA {
 namespace {
 
@@ -64,12 +66,13 @@ std::vector<uint32_t> BoxList::FindNear(const CommonRect& area) const {
     if (IsLarge(range) && 4 * CountCells(range) > m_boxes.size()) {
         for (uint32_t place = 0; place < GetEnd(); ++place)
             look_at(place);
-        return places;
+    } else {
+        VisitCells(range, [&](size_t cell) { std::ranges::for_each(m_cells[cell], look_at); });
+        std::ranges::for_each(m_large, look_at);
+        std::ranges::sort(places);
+        places.erase(std::unique(places.begin(), places.end()), places.end());
     }
-    VisitCells(range, [&](size_t cell) { std::ranges::for_each(m_cells[cell], look_at); });
-    std::ranges::for_each(m_large, look_at);
-    std::ranges::sort(places);
-    places.erase(std::unique(places.begin(), places.end()), places.end());
+    StepBudget::Spend(places.size());
     return places;
 }
 

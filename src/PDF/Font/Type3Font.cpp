@@ -44,18 +44,12 @@ char16_t FindOldTeXSign(char16_t code) {
     constexpr std::u16string_view signs =
         u"\u0131\u0237`\u00B4\u02C7\u02D8\u00AF\u02DA\u00B8\u00DF\u00E6\u0153\u00F8\u00C6\u0152\u00D8"sv;
     constexpr char16_t e_first_sign = 0x10;
-    switch (code) {
-        case '"':
-            return u'\u201D';
-        case '\\':
-            return u'\u201C';
-        case '{':
-            return u'\u2013';
-        case '|':
-            return u'\u2014';
-        default:
-            return code >= e_first_sign && code < ' ' ? signs[code - e_first_sign] : 0;
-    }
+    constexpr std::u16string_view codes = u"\"<>\\^_{|}~";
+    constexpr std::u16string_view meanings = u"\u201D\u00A1\u00BF\u201C\u02C6\u02D9\u2013\u2014\u02DD\u02DC";
+    static_assert(codes.size() == meanings.size());
+    if (const size_t place = codes.find(code); place != codes.npos)
+        return meanings[place];
+    return code >= e_first_sign && code < ' ' ? signs[code - e_first_sign] : 0;
 }
 
 /// 12 for "#0C", as some producers write what they don't want in a name. 0 for other names.

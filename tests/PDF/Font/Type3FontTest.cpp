@@ -40,11 +40,14 @@ TEST(Type3Font, KnowsTheSignsOfOldTeXTextByItsLigatures) {
             "/Subtype /Type3 /Widths [] /Encoding << /Differences [25 /#2319 44 /, 101 /e 123 /{ 127 /#237F " + more +
                 "] >> /CharProcs << /, 3 0 R /e 3 0 R /#230C 3 0 R /x 3 0 R >>",
             {Stream("", "")});
-        return TextOf(font.font, 12) + TextOf(font.font, 25) + TextOf(font.font, '{') + TextOf(font.font, 127);
+        std::u16string text;
+        for (const uint32_t code : {12, 25, int{'{'}, int{'}'}, 127})
+            text += TextOf(font.font, code);
+        return text;
     };
-    EXPECT_EQ(read("12 /#230C"), u"\uFB01ß–¨");
-    EXPECT_EQ(read(""), u"?\uE00C?\uE019{¨") << "a typewriter font";
-    EXPECT_EQ(read("12 /#230C 228 /x"), u"\uFB01?\uE019{?\uE07F") << "the newer encoding";
+    EXPECT_EQ(read("12 /#230C"), u"\uFB01ß–˝¨");
+    EXPECT_EQ(read(""), u"?\uE00C?\uE019{}¨") << "a typewriter font";
+    EXPECT_EQ(read("12 /#230C 228 /x"), u"\uFB01?\uE019{}?\uE07F") << "the newer encoding";
 }
 
 TEST(Type3Font, DoesntBelieveThatLettersAreControlCharacters) {
