@@ -329,6 +329,13 @@ TEST(TextExtractor, BracketsAroundEnglishWordsBelongToTheHebrewAround) {
     }
 }
 
+TEST(TextExtractor, ReadsThousandsOfSignsFromTheRightAtOnce) {
+    Extracted page("/U 10 Tf 0.02 Tz " + At(10, 50, std::string(200'000, '%')));
+    page.SetRightToLeft(true);
+    page.Begin(page.doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText().GetLength(), 200'001);
+}
+
 TEST(TextExtractor, TakesNoGlyphWithInkForATab) {
     const auto doc = MakeDoc(OnePage(
         "BT /T 10 Tf 10 50 Td (\\012\\011\\012) Tj ET", "/Font << /T 5 0 R >>",

@@ -39,13 +39,20 @@ struct PlacedGlyph {
     TextGlyph glyph;
 };
 
-/// Whether it is a sign within a number or an address, such as "4,567" or "https://a.b": no more than three in a row
-/// are.
+/// What tells whether a sign belongs to a number or an address: those have no more than three signs in a row.
+struct Neighbours {
+    Neighbours(std::span<const PlacedGlyph> glyphs, size_t i)
+        : before(glyphs.first(i).last(std::min(i, e_max_signs))),
+          behind(glyphs.subspan(i, std::min(glyphs.size() - i, e_max_signs + 1))) {}
+
+    static constexpr size_t e_max_signs = 3;
+    std::span<const PlacedGlyph> before, behind;  ///< the second from the sign itself on
+};
+
+/// Whether it is a sign within a number or an address, such as "4,567" or "https://a.b".
 bool IsInsideNumber(std::span<const PlacedGlyph> glyphs, size_t i) {
-    constexpr size_t e_max_signs = 3;
     const auto is_sign = [](const PlacedGlyph& placed) { return IsPunctuation(placed.glyph.unit); };
-    const auto before = glyphs.first(i).last(std::min(i, e_max_signs));
-    const auto behind = glyphs.subspan(i, std::min(glyphs.size() - i, e_max_signs + 1));
+    const auto [before, behind] = Neighbours(glyphs, i);
     const auto last = std::ranges::find_if_not(before | std::views::reverse, is_sign);
     const auto next = std::ranges::find_if_not(behind, is_sign);
     return is_sign(glyphs[i]) && last != std::ranges::rend(before) && next != behind.end() &&
@@ -73,7 +80,7 @@ bool IsOnNumber(std::span<const PlacedGlyph> glyphs, size_t i) {
     };
     if (is_other(glyphs[i]))
         return false;
-    const auto before = glyphs.first(i), behind = glyphs.subspan(i);
+    const auto [before, behind] = Neighbours(glyphs, i);
     const auto last = std::ranges::find_if(before | std::views::reverse, is_other);
     const auto next = std::ranges::find_if(behind, is_other);
     return (last != std::ranges::rend(before) && is_digit(*last)) || (next != behind.end() && is_digit(*next));
@@ -278,6 +285,7 @@ std::span<const OccluderRect> LayoutWriter::FindOccluders(const TRun& run) const
 /// How many glyphs of its last word belong to a phrase of words from the left: up to its last letter, and to a bracket
 /// behind that which was opened within the phrase.
 size_t LayoutWriter::FindPhraseEnd(std::span<const Word> words) {
+    constexpr size_t e_max_open = 63;  // as Unicode's own rules for brackets have it
     std::u16string open;
     bool has_letter = false;
     size_t end = 0;
@@ -290,7 +298,7 @@ size_t LayoutWriter::FindPhraseEnd(std::span<const Word> words) {
             has_letter |= ICU::IsLeftToRight(unit);
             if (ICU::IsLeftToRight(unit)) {
                 end = i + 1;
-            } else if (has_letter && bracket == U_BPT_OPEN) {
+            } else if (has_letter && bracket == U_BPT_OPEN && open.size() < e_max_open) {
                 open += unit;
             } else if (const size_t place = open.rfind(GetTurnedBracket(unit));
                        bracket == U_BPT_CLOSE && place != open.npos) {
