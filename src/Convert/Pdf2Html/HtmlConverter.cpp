@@ -211,7 +211,7 @@ void HtmlConverter::WriteText(const PDF::Page& page, bool is_transparent, XmlWri
         if (element.GetType() == PDF::Element::e_text)
             text.WriteText(element);
         else if (element.GetType() == PDF::Element::e_text_end)
-            text.EndLine();
+            text.EndTextObject();
     };
     const auto report = [&](const Common::Exception& failure) { NoteLoss(page.GetIndex(), failure); };
     const auto read = [&](auto&& reader) {

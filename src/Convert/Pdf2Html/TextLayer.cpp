@@ -17,6 +17,9 @@ using Common::Matrix2D;
 /// Browsers show no larger letters than some thousand pixels.
 constexpr double e_largest_font_size = 2000;
 
+/// In ems: a wider gap parts words.
+constexpr double e_word_gap = 0.15;
+
 /// As many decimals as are written, so that what looks alike shares a class.
 double Rounded(double value) { return std::round(value * 1e6) / 1e6; }
 
@@ -29,6 +32,12 @@ bool IsFinite(const Matrix2D& matrix) {
 /// To these CSS adds the word spacing.
 bool IsWordSeparator(char16_t unit) {
     return unit == u' ' || unit == 0x00A0 || unit == 0x1361 || unit == 0x0F0B || unit == 0x0F0C;
+}
+
+/// Browsers reorder or reshape the letters of other scripts when they share an element.
+bool IsPlainLetter(char16_t unit) {
+    return unit < 0x0590 || (unit >= 0x1E00 && unit < 0xA4D0) || (unit >= 0xAC00 && unit < 0xD7B0) ||
+           (unit >= 0xFB00 && unit < 0xFB1D);
 }
 
 const PDF::GState::Paint& GetPaintOf(const PDF::Element& text, PDF::GState::Side side) {
@@ -51,14 +60,14 @@ void TextLayer::WriteText(const PDF::Element& text) {
     const auto to_ems = [&](double x, double y) { return Point{x / width, y / size}; };
     // Browsers write on to the right, so characters that stand above each other are written one by one.
     const bool is_vertical = !state.GetFont().IsHorizontalMode();
-    Run run;
+    Run run{.is_plain = !is_vertical};
     for (const PDF::CharData& character : text.GetChars()) {
         const auto [font, record] = m_fonts.AddGlyph(state.GetFont(), character);
         const Point place = to_ems(character.x, character.y);
         if (run.font != &font || is_vertical) {
             run.end = place;
             WriteRun(run, *style, to_layer);
-            run = {.font = &font, .start = place};
+            run = {.font = &font, .is_plain = !is_vertical, .start = place};
         }
         // Browsers don't agree on the spacing of a blank that begins a line.
         if (run.markup.empty() && style->word_spacing != 0 && character.char_code == ' ' && !record.IsSubstituted()) {
@@ -135,6 +144,7 @@ void TextLayer::AddCharacter(const PDF::CharData& character, const pdf2xps::XPSF
     if (record.IsSubstituted()) {
         run.markup += "&#" + std::to_string(record.cmap_code) + ";";
         run.is_visible |= m_fonts.IsVisible(record);
+        run.ends_with_blank = false;
         return;
     }
     const std::string text = Common::XMLEscapeToUtf8(UString(record.text));
@@ -144,12 +154,39 @@ void TextLayer::AddCharacter(const PDF::CharData& character, const pdf2xps::XPSF
     else
         run.markup += text;
     run.has_inner_blank |= IsWordSeparator(record.text[0]);
+    run.ends_with_blank = Common::IsUnicodeSpace(record.text[0]);
+    run.is_plain &= IsPlainLetter(record.text[0]);
     run.is_visible = true;
 }
 
 void TextLayer::WriteRun(const Run& run, const Style& style, const Matrix2D& to_layer) {
-    if (run.is_visible && !(m_settings.joins_runs && ContinueLine(run, style, to_layer)))
+    if (!run.is_visible)
+        return;
+    SeparateFrom(run, to_layer);
+    if (!ContinueLine(run, style, to_layer))
         StartRun(run, style, to_layer);
+}
+
+/// Pages show words and lines by gaps alone. Text that is searched or copied needs characters between them.
+void TextLayer::SeparateFrom(const Run& run, const Matrix2D& to_layer) {
+    constexpr double e_line_distance = 0.7;
+    if (!m_line || m_line->ends_with_blank)
+        return;
+    const Matrix2D to_ems = m_line->style.to_layer.Inverse();
+    const auto get_gap = [&](const Point& from, const Point& to) {
+        return to_ems.Mult({to.x - from.x, to.y - from.y});
+    };
+    const Point start = to_layer.Mult(run.start), end = to_layer.Mult(run.end);
+    const Point gap = get_gap(m_line->end, start);
+    // Some scripts go on at the left.
+    const bool is_apart = std::max(gap.x, get_gap(end, m_line->start).x) > e_word_gap;
+    if (!is_apart && std::abs(gap.y) <= e_line_distance)
+        return;
+    // Out of the flow, it moves nothing.
+    m_out.WriteRaw(std::abs(gap.y) > e_line_distance ? "\n"
+                   : m_settings.joins_runs           ? "<span class=\"s0\"> </span>"
+                                                     : " ");
+    m_line->ends_with_blank = true;
 }
 
 void TextLayer::StartRun(const Run& run, const Style& style, const Matrix2D& to_layer) {
@@ -188,28 +225,50 @@ void TextLayer::StartRun(const Run& run, const Style& style, const Matrix2D& to_
     m_out.AddAttribute("style", place + style.paint).AddAttribute("class", classes);
     m_out.StartElement("span");
     m_out.WriteRaw(run.markup);
-    m_line = {style, run.font, to_layer.Mult(run.end), m_out.GetOpenCount() - open_before};
-    if (!m_settings.joins_runs)
-        EndLine();
+    m_line = {.style = style,
+              .font = run.font,
+              .start = to_layer.Mult(run.start),
+              .end = to_layer.Mult(run.end),
+              .open_elements = m_out.GetOpenCount() - open_before,
+              .ends_with_blank = run.ends_with_blank,
+              .is_plain = run.is_plain};
 }
 
 bool TextLayer::ContinueLine(const Run& run, const Style& style, const Matrix2D& to_layer) {
-    if (!m_line || m_line->font != run.font || m_line->style.to_layer != style.to_layer ||
+    if (!m_line || m_line->is_complete || m_line->font != run.font || m_line->style.to_layer != style.to_layer ||
         m_line->style.paint != style.paint)
         return false;
     const Point start = to_layer.Mult(run.start);
     const Point gap = style.to_layer.Inverse().Mult({start.x - m_line->end.x, start.y - m_line->end.y});
     if (std::abs(gap.y) > 0.01 || gap.x < -1)
         return false;
+    // Whole lines would lose some of their places, but a word that kerning cuts up must be found.
+    const bool is_same_word =
+        std::abs(gap.x) <= e_word_gap && !m_line->ends_with_blank && m_line->is_plain && run.is_plain;
+    if (!m_settings.joins_runs && !is_same_word)
+        return false;
 
     std::string child;
-    AppendStyleFixed("letter-spacing", style.letter_spacing, "px", child);
-    if (style.word_spacing != m_line->style.word_spacing)
+    if (m_settings.joins_runs || style.letter_spacing != m_line->style.letter_spacing)
+        AppendStyleFixed("letter-spacing", style.letter_spacing, "px", child);
+    if (style.word_spacing != m_line->style.word_spacing || (style.word_spacing != 0 && run.has_inner_blank))
         AppendStyleFixed("word-spacing", style.word_spacing, "px", child);
-    AppendStyleFixed("margin-left", gap.x * style.font_size, "px", child);
-    m_out.AddAttribute("style", child).WriteElement("span", run.markup);
+    const double margin = gap.x * style.font_size;
+    if (m_settings.joins_runs || std::abs(margin) >= 0.05)
+        AppendStyleFixed("margin-left", margin, "px", child);
+    if (child.empty())
+        m_out.WriteRaw(run.markup);
+    else
+        m_out.AddAttribute("style", child).WriteElement("span", run.markup);
+    m_line->start = to_layer.Mult(run.start);
     m_line->end = to_layer.Mult(run.end);
+    m_line->ends_with_blank = run.ends_with_blank;
     return true;
+}
+
+void TextLayer::EndTextObject() {
+    if (m_line && m_settings.joins_runs)
+        m_line->is_complete = true;
 }
 
 void TextLayer::EndLine() {

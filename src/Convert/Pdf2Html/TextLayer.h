@@ -24,7 +24,8 @@ public:
         : m_resources(resources), m_fonts(fonts), m_out(out), m_settings(settings) {}
 
     void WriteText(const PDF::Element& text);
-    /// Ends the element of joined runs.
+    /// What follows begins an element of its own.
+    void EndTextObject();
     void EndLine();
 
 private:
@@ -34,6 +35,8 @@ private:
         std::string markup;
         bool is_visible = false;
         bool has_inner_blank = false;
+        bool ends_with_blank = false;
+        bool is_plain = true;  ///< written to the right, with letters that don't change beside others
         Point start, end;
     };
     /// How all runs of a text element are shown.
@@ -47,11 +50,14 @@ private:
 
         bool operator==(const Style&) const = default;
     };
+    /// The element that is still open, and the last run in it.
     struct Line {
         Style style;
         const pdf2xps::XPSFont* font;
-        Point end;  ///< in the layer
+        Point start, end;  ///< in the layer
         size_t open_elements;
+        bool ends_with_blank, is_plain;
+        bool is_complete = false;
     };
 
     bool IsShown(const PDF::Element& text) const;
@@ -59,6 +65,7 @@ private:
     std::string GetPaint(const PDF::Element& text, double scale) const;
     void AddCharacter(const PDF::CharData& character, const pdf2xps::XPSFont::CharRecord& record, Run& run) const;
     void WriteRun(const Run& run, const Style& style, const Common::Matrix2D& to_layer);
+    void SeparateFrom(const Run& run, const Common::Matrix2D& to_layer);
     bool ContinueLine(const Run& run, const Style& style, const Common::Matrix2D& to_layer);
     void StartRun(const Run& run, const Style& style, const Common::Matrix2D& to_layer);
 

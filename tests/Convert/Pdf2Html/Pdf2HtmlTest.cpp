@@ -51,7 +51,7 @@ TEST_F(Pdf2HtmlTest, PutsTextWhereThePageHasIt) {
         {"as it is",        "",                         "BT /F 12 Tf 72 100 Td (H) Tj ET",                "left:4608px;bottom:6400px;"  },
         {"a turned page",   "/Rotate 90",               "BT /F 12 Tf 72 100 Td (H) Tj ET",                "left:6400px;bottom:14592px;" },
         {"a crop box",      "/CropBox [50 50 200 200]", "BT /F 12 Tf 72 100 Td (H) Tj ET",                "left:1408px;bottom:3200px;"  },
-        {"narrow text",     "",                         "BT /F 10 Tf 80 Tz 100 100 Td (HH) Tj (H) Tj ET", "left:7014.4px;bottom:6400px;"},
+        {"narrow text",     "",                         "BT /F 10 Tf 80 Tz 100 100 Td (H ) Tj (H) Tj ET", "left:7014.4px;bottom:6400px;"},
         {"a scaled matrix", "",                         "2 0 0 2 0 0 cm BT /F 6 Tf 36 50 Td (H) Tj ET",   "left:4608px;bottom:6400px;"  },
     };
     for (const auto& c : cases)
@@ -189,10 +189,47 @@ TEST_F(Pdf2HtmlTest, OutlinesOfLettersAreAsWideAsThePageHasThem) {
         EXPECT_THAT(MakePage(*MakeTextDoc({text})), HasSubstr("-webkit-text-stroke:64px")) << text;
 }
 
+/// The text of a page without its markup, as browsers copy it.
+std::string GetCopiedText(const std::string& page) {
+    std::string text;
+    bool is_markup = false;
+    for (const char c : page.substr(page.find("<div id=\"TextContainer"))) {
+        is_markup |= c == '<';
+        if (!is_markup)
+            text += c;
+        is_markup &= c != '>';
+    }
+    return text;
+}
+
+TEST_F(Pdf2HtmlTest, CopiedTextHasTheBlanksAndLinesThatThePageShowsAsGaps) {
+    constexpr struct {
+        const char *what, *content, *text;
+    } cases[] = {
+        {"kerning within words, gaps between them", "[(do) -28 (es) -333 (not)] TJ",                        "does not"},
+        {"an element for each word",                "(one) Tj ET BT /F 10 Tf 40 100 Td (two) Tj",           "one two" },
+        {"a blank of the page's own",               "[(one ) -300 (two)] TJ",                               "one two" },
+        {"lines",                                   "(one) Tj 0 -12 Td (two) Tj",                           "one\ntwo"},
+        {"a raised number",                         "(x) Tj 4 Ts /F 6 Tf (2) Tj",                           "x2"      },
+        {"letters set from right to left",          "(c) Tj -6 0 Td (b) Tj -6 0 Td (a) Tj -14 0 Td (d) Tj", "cba d"   },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeTextDoc({"BT /F 10 Tf 20 100 Td "s + c.content + " ET"});
+        for (const bool simplify_text : {false, true})
+            EXPECT_EQ(GetCopiedText(MakePage(*doc, {.simplify_text = simplify_text})), c.text)
+                << c.what << ", " << simplify_text;
+    }
+}
+
+TEST_F(Pdf2HtmlTest, WordsThatKerningCutsUpAreOneElement) {
+    EXPECT_THAT(MakePage(*MakeTextDoc({"BT /F 10 Tf 20 100 Td [(endorsemen) 28 (t)] TJ ET"})),
+                HasSubstr("endorsemen<span style=\"margin-left:-17.9px;\">t</span></span>"));
+}
+
 TEST_F(Pdf2HtmlTest, JoinsTheRunsOfALine) {
     const std::string page =
         MakePage(*MakeTextDoc({"BT /F 12 Tf 10 100 Td [(AAAA) -250 (BBBB)] TJ ET"}), {.simplify_text = true});
-    EXPECT_THAT(page, HasSubstr("AAAA<span style=\"letter-spacing:"));
+    EXPECT_THAT(page, HasSubstr("AAAA<span class=\"s0\"> </span><span style=\"letter-spacing:"));
 }
 
 TEST_F(Pdf2HtmlTest, LinksPagesAndAddressesAndLeavesTheDocumentAlone) {
