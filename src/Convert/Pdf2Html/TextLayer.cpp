@@ -71,6 +71,7 @@ void TextLayer::WriteText(const PDF::Element& text) {
         }
         // Browsers don't agree on the spacing of a blank that begins a line.
         if (run.markup.empty() && style->word_spacing != 0 && character.char_code == ' ' && !record.IsSubstituted()) {
+            Separate(" ");
             run.font = nullptr;
             continue;
         }
@@ -182,10 +183,14 @@ void TextLayer::SeparateFrom(const Run& run, const Matrix2D& to_layer) {
     const bool is_apart = std::max(gap.x, get_gap(end, m_line->start).x) > e_word_gap;
     if (!is_apart && std::abs(gap.y) <= e_line_distance)
         return;
+    Separate(std::abs(gap.y) > e_line_distance ? "\n" : " ");
+}
+
+void TextLayer::Separate(std::string_view blank) {
+    if (!m_line || m_line->ends_with_blank)
+        return;
     // Out of the flow, it moves nothing.
-    m_out.WriteRaw(std::abs(gap.y) > e_line_distance ? "\n"
-                   : m_settings.joins_runs           ? "<span class=\"s0\"> </span>"
-                                                     : " ");
+    m_out.WriteRaw(m_settings.joins_runs && blank == " " ? "<span class=\"s0\"> </span>" : blank);
     m_line->ends_with_blank = true;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "Markup/FontCollector.h"
 #include "Markup/XmlWriter.h"
@@ -66,6 +67,7 @@ private:
     void AddCharacter(const PDF::CharData& character, const pdf2xps::XPSFont::CharRecord& record, Run& run) const;
     void WriteRun(const Run& run, const Style& style, const Common::Matrix2D& to_layer);
     void SeparateFrom(const Run& run, const Common::Matrix2D& to_layer);
+    void Separate(std::string_view blank);
     bool ContinueLine(const Run& run, const Style& style, const Common::Matrix2D& to_layer);
     void StartRun(const Run& run, const Style& style, const Common::Matrix2D& to_layer);
 

@@ -209,6 +209,7 @@ TEST_F(Pdf2HtmlTest, CopiedTextHasTheBlanksAndLinesThatThePageShowsAsGaps) {
         {"kerning within words, gaps between them", "[(do) -28 (es) -333 (not)] TJ",                        "does not"},
         {"an element for each word",                "(one) Tj ET BT /F 10 Tf 40 100 Td (two) Tj",           "one two" },
         {"a blank of the page's own",               "[(one ) -300 (two)] TJ",                               "one two" },
+        {"a narrow blank",                          "-5 Tw (one) Tj ( two) Tj",                             "one two" },
         {"lines",                                   "(one) Tj 0 -12 Td (two) Tj",                           "one\ntwo"},
         {"a raised number",                         "(x) Tj 4 Ts /F 6 Tf (2) Tj",                           "x2"      },
         {"letters set from right to left",          "(c) Tj -6 0 Td (b) Tj -6 0 Td (a) Tj -14 0 Td (d) Tj", "cba d"   },
