@@ -107,6 +107,8 @@ int main(int argc, char** argv) try {
     Wishes wishes{.reflow = arguments.Has("--reflow")};
     if (arguments.Has("--dpi"))
         wishes.dpi = arguments.GetNumber("--dpi", 0);
+    if (wishes.reflow && write != &MakeWebPages)
+        std::fprintf(stderr, "only web pages can be reflowed; %s keeps its pages\n", arguments.GetFile(1).c_str());
     write(arguments.Has("--pages") ? chosen : *source, UString::FromUtf8(arguments.GetFile(1)), wishes);
     if (write == &SaveAsPdf && source->IsEncrypted() && !chosen.IsEncrypted() && arguments.Has("--pages"))
         std::fprintf(stderr, "%s is protected; %s, which has its pages, isn't\n", arguments.GetFile(0).c_str(),
