@@ -11,12 +11,12 @@ namespace vnx::FDF::xfdf {
 /// One serves all annotations of an export, and changes none of their documents.
 class AppearancePictures {
 public:
-    /// A PNG file of the whole box of the normal appearance, on a transparent ground.
+    /// A PNG file of the normal appearance, as it fills the annotation's rectangle, on a transparent ground.
     /// Empty when there is nothing to see, or it can't be drawn.
     std::vector<uint8_t> MakePNG(SDF::Obj* annot);
 
 private:
-    PDF::Page MakePage(SDF::Obj* appearance);
+    PDF::Page MakePage(SDF::Obj* appearance, const PDF::Rect& box);
 
     PDF::PDFDoc m_scratch;
     PDF::PDFDraw m_draw;

@@ -195,15 +195,19 @@ TEST(XFDF, RecordingsComeBack) {
 
 TEST(XFDF, StampsTakeTheirPictureAlong) {
     const auto doc = MakeFDF(
-        "/Annots [<</Subtype /Stamp /Page 0 /Rect [10 10 50 30] /AP <</N 2 0 R>>>> <</Subtype /Stamp /AP <</N 3 0 "
-        "R>>>>]",
+        "/Annots [<</Subtype /Stamp /Page 0 /Rect [10 10 50 30] /AP <</N 2 0 R>>>> <</Subtype /Stamp /Rect [0 0 "
+        "0.1 0.1] /AP <</N 3 0 R>>>>]",
         {Stream("/Subtype /Form /BBox [0 0 100 50]", "1 0 0 rg 0 0 50 50 re f"),
          Stream("/Subtype /Form /BBox [0 0 0.1 0.1]", "0 0 1 1 re f")});
-    const auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->SaveAsXFDF()));
+    auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->SaveAsXFDF()));
     EXPECT_FALSE(AnnotOf(*copy, 1)->FindObj("AP")) << "it is less than a pixel";
 
-    const auto page = MakeNumberedPages("", 1);
-    page->FDFMerge(*copy);
+    std::unique_ptr<PDF::PDFDoc> page;
+    for (int journey = 0; journey < 3; ++journey) {
+        page = MakeNumberedPages("", 1);
+        page->FDFMerge(*copy);
+        copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(page->FDFExtract(PDF::PDFDoc::e_annots_only)->SaveAsXFDF()));
+    }
     PDF::PDFDraw draw(72);
     const auto bitmap = draw.GetBitmap(page->GetPage(1), PDF::PDFDraw::e_rgb);
     const auto pixel = [&](int x, int y) {
