@@ -2,19 +2,27 @@
 
 #include <unordered_set>
 
+#include "Common/ByteSpan.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Array.h"
+#include "SDF/Str.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::FDF {
 
 using SDF::Obj;
 
-SDF::ObjPtr CopyFieldValue(const Obj* value, SDF::SDFDoc& doc) {
-    if (!value || value->IsStream())
+SDF::ObjPtr ValueCopier::Copy(const Obj* value) {
+    if (!value)
         return nullptr;
+    if (value->IsStream()) {
+        const std::vector<uint8_t> text = SDF::ReadDecodedStream(*value, m_stream_bytes_left);
+        m_stream_bytes_left -= text.size();
+        return std::make_unique<SDF::Str>(Common::AsText(text));
+    }
     if (value->IsDict())
-        return doc.ImportObj(value, /*deep_copy=*/false)->Clone();
+        return m_doc.ImportObj(value, /*deep_copy=*/false)->Clone();
     if (!value->IsArray())
         return value->Resolve()->Clone();
 

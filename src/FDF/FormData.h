@@ -17,8 +17,18 @@ constexpr const char* e_field_name_key = "FieldName";
 std::unique_ptr<FDFDoc> ExtractFormData(SDF::SDFDoc& doc, PDF::PDFDoc::ExtractFlag flag);
 void MergeFormData(SDF::SDFDoc& doc, const FDFDoc& fdf_doc);
 
-/// A field's value for use in `doc`, free of references into its own document. Null for none, and for a stream.
-SDF::ObjPtr CopyFieldValue(const SDF::Obj* value, SDF::SDFDoc& doc);
+/// Copies the values of fields for use in `doc`, free of references into their own document.
+class ValueCopier {
+public:
+    explicit ValueCopier(SDF::SDFDoc& doc) : m_doc(doc) {}
+
+    /// A stream, which holds a long answer, becomes a string. Null for none.
+    SDF::ObjPtr Copy(const SDF::Obj* value);
+
+private:
+    SDF::SDFDoc& m_doc;
+    uint64_t m_stream_bytes_left = 256 << 20;  // thousands of fields can share one long answer
+};
 
 /// The action dictionaries of an annotation with all that follow them, each once.
 /// An annotation and its copy give theirs in the same order.

@@ -1,3 +1,4 @@
+#include <map>
 #include <string>
 #include <unordered_set>
 
@@ -6,9 +7,12 @@
 #include "Filters/Filter.h"
 #include "PDF/Action.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/ButtonNames.h"
 #include "PDF/GState.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Array.h"
 #include "SDF/Damage.h"
+#include "SDF/NameText.h"
 #include "SDF/Number.h"
 #include "SDF/Save/DocSaver.h"
 
@@ -30,15 +34,42 @@ void ExtractID(const SDFDoc& doc, Obj* fdf) {
             copy->PushBackString(part->GetStringView());
 }
 
-void ExtractValues(const SDFDoc& doc, Obj* fdf) {
+/// Says of check boxes and radio buttons what form data calls them.
+class ButtonTexts {
+public:
+    std::string Get(Obj* widget, std::string_view state) {
+        Obj* field = acroforms::FindTerminalNode(widget);
+        return m_names.try_emplace(field, field).first->second.ToFormData(state);
+    }
+
+    /// `copy` has the value of the widget's field.
+    void ReplaceState(const Field& widget, Obj* copy) {
+        const Obj* type = widget.FindInheritedAttribute("FT");
+        const std::string state = acroforms::ButtonNames::ReadState(copy->FindObj("V"));
+        if (!state.empty() && type && type->IsName("Btn"))
+            copy->PutName("V", Get(widget.GetSDFObj(), state));
+    }
+
+private:
+    std::map<const Obj*, acroforms::ButtonNames> m_names;  // of whole fields, which may have thousands of buttons
+};
+
+void ExtractValues(const SDFDoc& doc, ButtonTexts& texts, Obj* fdf) {
     FieldNodes nodes(fdf);
-    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field) {
-        const UString name = field->GetName();
+    ValueCopier copier(*fdf->GetDoc());
+    for (const Field& field : acroforms::GetDistinctFields(doc)) {
+        const UString name = field.GetName();
         if (name.Empty() || !FieldNodes::IsNameFit(name.View()))
             continue;
-        const auto [node, is_new] = nodes.FindOrCreate(name);
-        if (SDF::ObjPtr value = is_new ? CopyFieldValue(field->GetValue(), *fdf->GetDoc()) : nullptr)
+        // One whose value can't be read is left out. Without a value, it would be emptied where the data goes.
+        SDF::SurviveDamage(*field.GetSDFObj(), [&] {
+            SDF::ObjPtr value = copier.Copy(field.GetValue());
+            const auto [node, is_new] = nodes.FindOrCreate(name);
+            if (!is_new || !value)
+                return;
             node->Put("V", std::move(value));
+            texts.ReplaceState(field, node);
+        });
     }
 }
 
@@ -72,11 +103,31 @@ Obj* ExportDest(const Destination& dest, SDFDoc& fdf_doc) {
     return RetargetExplicitDest(dest, SDF::Number(dest.GetPage().GetIndex()), fdf_doc);
 }
 
+/// As an object, a field would take its answers along wherever the annotation goes.
+void NameListedFields(const Obj* action, Obj* copy) {
+    const char* key = action->FindName("S") == "Hide" ? "T" : "Fields";
+    Obj *const list = action->FindObj(key), *const list_copy = copy->FindObj(key);
+    const auto listed = OneOrMany(list), copies = OneOrMany(list_copy);
+    if (listed.empty() || listed.size() != copies.size())
+        return;
+    auto names = std::make_unique<SDF::Array>();
+    for (size_t i = 0; i < listed.size(); ++i) {
+        const std::string_view subtype = listed[i]->FindName("Subtype");
+        if (listed[i]->IsDict() && (subtype.empty() || subtype == "Widget"))
+            names->PushBackText(Field(listed[i]).GetName());
+        else
+            names->PushBack(copies[i]);
+    }
+    copy->Put(key, std::move(names));
+}
+
 void ExportAnnotActionToFDF(const Obj* annot, Obj* copy) {
     const std::vector<Obj*> actions = CollectActions(annot), copies = CollectActions(copy);
-    for (size_t i = 0; i < std::min(actions.size(), copies.size()); ++i)
+    for (size_t i = 0; i < std::min(actions.size(), copies.size()); ++i) {
         if (const Obj* dest = ExportDest(Action(actions[i]).GetDest(), *copy->GetDoc()))
             copies[i]->Put("D", dest);
+        NameListedFields(actions[i], copies[i]);
+    }
 
     if (const Obj* dest = ExportDest(Destination(annot->FindObj("Dest")), *copy->GetDoc())) {
         Obj* action = copy->PutDict("A");
@@ -91,13 +142,13 @@ void CopyScalar(const Obj* from, const char* key, Obj* to, const char* new_key) 
         to->Put(new_key, value->Resolve());
 }
 
-void DescribeOnState(const Obj* widget, Obj* copy) {
+void DescribeOnState(Obj* widget, ButtonTexts& texts, Obj* copy) {
     const Obj* states = FindEntry(widget->FindDict("AP"), "N", Obj::e_dict);
     if (!states)
         return;
     for (const auto [name, appearance] : states->Entries()) {
         if (name->GetNameView() != "Off") {
-            copy->PutString("N", name->GetNameView());
+            copy->PutText("N", SDF::NameToText(texts.Get(widget, name->GetNameView())));
             return;
         }
     }
@@ -112,16 +163,19 @@ void DescribeFont(const Field& field, Obj* copy) {
 }
 
 /// Puts into the copy what a viewer needs to draw the widget by itself, in place of its appearance and its field.
-void DescribeWidget(Obj* widget, Obj* copy) {
+void DescribeWidget(Obj* widget, ButtonTexts& texts, Obj* copy) {
     const Obj* parent = widget->FindDict("Parent");
     for (const char* key : {"FT", "Ff", "V"})
         CopyScalar(parent, key, copy, key);
+    if (const Obj* long_answer = FindEntry(copy->FindDict("Parent"), "V", Obj::e_stream))
+        copy->Put("V", long_answer);
+    texts.ReplaceState(Field(widget), copy);
     if (!copy->FindObj("T"))
         CopyScalar(parent, "T", copy, "T");
     if (const UString name = Field(widget).GetName(); name != FindText(copy, "T") && FieldNodes::IsNameFit(name.View()))
         copy->PutText(e_field_name_key, name);
     if (parent || widget->FindName("FT") == "Btn")
-        DescribeOnState(widget, copy);
+        DescribeOnState(widget, texts, copy);
 
     if (!parent && widget->FindObj("T") && widget->FindObj("AP") && Field(widget).IsValid())
         DescribeFont(Field(widget), copy);
@@ -129,7 +183,7 @@ void DescribeWidget(Obj* widget, Obj* copy) {
     const Obj* looks = widget->FindDict("MK");
     for (const char* key : {"BC", "BG"})
         if (const Obj* color = FindEntry(looks, key, Obj::e_array))
-            copy->Put(key, CopyFieldValue(color, *copy->GetDoc()));
+            copy->Put(key, ValueCopier(*copy->GetDoc()).Copy(color));
     CopyScalar(looks, "CA", copy, "ButtonLabel");
 
     if (!Field(widget).IsSignature())
@@ -163,7 +217,7 @@ Obj* CopyForAnotherPage(const Obj* copy) {
     return another;
 }
 
-void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj* fdf) {
+void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, ButtonTexts& texts, Obj* fdf) {
     constexpr size_t e_max_repeated = 100'000;  // a small file can put all its annotations on all its pages
     std::vector<Obj*> annots;
     std::vector<double> page_indices;
@@ -190,7 +244,7 @@ void ExtractAnnots(const std::vector<Obj*>& pages, PDFDoc::ExtractFlag flag, Obj
 
         const std::string_view subtype = annots[i]->FindName("Subtype");
         if (subtype == "Widget")
-            DescribeWidget(annots[i], copy);
+            DescribeWidget(annots[i], texts, copy);
         if (subtype == "Widget" || subtype == "Link")
             ExportAnnotActionToFDF(annots[i], copy);
     }
@@ -203,8 +257,12 @@ std::unique_ptr<FDFDoc> ExtractFormData(SDFDoc& doc, PDFDoc::ExtractFlag flag) {
     auto fdf_doc = std::make_unique<FDFDoc>();
     Obj* fdf = fdf_doc->GetFDF();
     ExtractID(doc, fdf);
-    if (flag == PDFDoc::e_forms_only || flag == PDFDoc::e_both)
-        ExtractValues(doc, fdf);
+    ButtonTexts texts;
+    if (flag == PDFDoc::e_forms_only || flag == PDFDoc::e_both) {
+        ExtractValues(doc, texts, fdf);
+        if (acroforms::IsXFAOnly(doc))
+            SDF::NoteDamage(doc, {"The form consists of XFA, whose answers aren't read"});
+    }
     if (flag < PDFDoc::e_annots_only || flag > PDFDoc::e_annots_but_links)
         return fdf_doc;
 
@@ -213,7 +271,7 @@ std::unique_ptr<FDFDoc> ExtractFormData(SDFDoc& doc, PDFDoc::ExtractFlag flag) {
         pages.push_back(page->GetSDFObj());
     ExtractPageMatrices(pages, fdf);
     if (flag != PDFDoc::e_page_matrices_only)
-        ExtractAnnots(pages, flag, fdf);
+        ExtractAnnots(pages, flag, texts, fdf);
     return fdf_doc;
 }
 

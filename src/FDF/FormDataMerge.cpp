@@ -1,14 +1,21 @@
 #include <map>
-#include <set>
 
 #include "Common/Numeric.h"
 #include "Common/XMLEscape.h"
 #include "FDF/FormData.h"
+#include "FDF/XFDF/Vocabulary.h"
 #include "PDF/Action.h"
 #include "PDF/Annot.h"
+#include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/TextAppearance.h"
+#include "PDF/Annots/Widget.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/ButtonNames.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
+#include "SDF/Name.h"
+#include "SDF/NameText.h"
+#include "SDF/Str.h"
 
 namespace vnx::FDF {
 
@@ -18,23 +25,91 @@ using SDF::SDFDoc;
 
 namespace {
 
-void MergeValues(SDFDoc& doc, const FDFDoc& fdf_doc) {
-    std::map<UString, Field> fields;
-    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field)
-        fields.try_emplace(field->GetName(), *field);
-
-    for (FDFFieldIterator data = fdf_doc.FieldBegin(); data != fdf_doc.FieldEnd(); ++data) {
-        const auto found = fields.find(data.GetName());
-        const Obj* value = data->GetValue();
-        if (found == fields.end() && value)
-            SDF::NoteDamage(doc, {"Its value is left out, since the document has no such field", 0,
-                                  "field " + Common::UStringToUtf8(data.GetName())});
-        if (found == fields.end() || !found->second.FindInheritedAttribute("FT"))
-            continue;
-        if ((value ? !value->IsStream() : !found->second.IsSignature()))
-            found->second.SetValue(CopyFieldValue(value, doc).get());
+/// What XFDF makes of a value, to compare it by: it knows neither CR nor an empty text.
+std::vector<std::string> GetAnswers(Obj* const value) {
+    std::vector<std::string> answers;
+    for (const Obj* chosen : OneOrMany(value)) {
+        std::string& answer = answers.emplace_back(xfdf::WriteScalar(*chosen).value_or(""));
+        for (size_t end = answer.find('\r'); end != answer.npos; end = answer.find('\r', end + 1))
+            answer.replace(end, answer.substr(end, 2) == "\r\n" ? 2 : 1, "\n");
     }
+    return answers == std::vector<std::string>{""} ? std::vector<std::string>() : answers;
 }
+
+/// Brings values into the fields of a document. Those that have them already stay as they are, appearances included:
+/// other programs may have formatted them by scripts.
+class ValueMerger {
+public:
+    explicit ValueMerger(SDFDoc& doc) : m_doc(doc), m_copier(doc) {
+        for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field)
+            m_fields.try_emplace(field->GetName(), *field);
+    }
+
+    /// `data` is null for a field that is to be emptied.
+    void Merge(const UString& name, const Obj* data) {
+        const auto found = m_fields.find(name);
+        if (found == m_fields.end())
+            return data ? NoteLeftOut(name, "the document has no such field") : void();
+        Field& field = found->second;
+        if (!field.IsValid() || field.IsSignature())  // signatures hold for the document that was signed
+            return;
+
+        SDF::ObjPtr value;
+        if (!SDF::SurviveDamage([&] { value = m_copier.Copy(data); }))
+            return NoteLeftOut(name, "it can't be read");
+        const bool has_states = field.GetType() == Field::e_check || field.GetType() == Field::e_radio;
+        if (has_states && value && !(value = FindState(field, *value)))
+            return NoteLeftOut(name, "no button of the field is called so");
+        if (!value && field.GetDefaultValue())  // which would stand in for a missing one
+            value = has_states ? SDF::ObjPtr(std::make_unique<SDF::Name>("Off")) : std::make_unique<SDF::Str>("");
+
+        if (HasValue(field, value.get(), has_states))
+            return DrawWhereMissing(field);
+        field.SetValue(value.get());
+        m_changed.push_back(field);
+    }
+
+    void DrawChangedFields() {
+        for (Field& field : m_changed)
+            field.RefreshAppearance();
+    }
+
+private:
+    void NoteLeftOut(const UString& name, const std::string& reason) {
+        SDF::NoteDamage(m_doc, {"Its value is left out, since " + reason, 0, "field " + Common::UStringToUtf8(name)});
+    }
+
+    static SDF::ObjPtr FindState(const Field& field, const Obj& value) {
+        using acroforms::ButtonNames;
+        const auto state = ButtonNames(acroforms::FindTerminalNode(field.GetSDFObj()))
+                               .FromFormData(SDF::NameToText(ButtonNames::ReadState(&value)),
+                                             ButtonNames::ReadState(field.GetValue()));
+        return state ? std::make_unique<SDF::Name>(*state) : nullptr;
+    }
+
+    static bool HasValue(const Field& field, Obj* value, bool has_states) {
+        if (!has_states)
+            return GetAnswers(field.GetValue()) == GetAnswers(value);
+        const auto get_state = [](const Obj* name) {
+            const std::string state = acroforms::ButtonNames::ReadState(name);
+            return state.empty() ? "Off" : state;
+        };
+        return get_state(field.GetValue()) == get_state(value);
+    }
+
+    static void DrawWhereMissing(const Field& field) {
+        if (field.GetType() != Field::e_text && field.GetType() != Field::e_choice)
+            return;
+        for (Obj* widget : field.GetWidgets())
+            if (!Annots::FindAppearanceStream(Annot(widget)))
+                Annots::RefreshTextAppearance(Annots::Widget(widget));
+    }
+
+    SDFDoc& m_doc;
+    ValueCopier m_copier;
+    std::map<UString, Field> m_fields;
+    std::vector<Field> m_changed;
+};
 
 /// A reply may name the annotation that it answers, where a document wants a reference.
 void LinkReplies(std::span<Obj* const> annots) {
@@ -85,31 +160,6 @@ private:
     std::map<const Obj*, int> m_uses;
 };
 
-/// The widgets of a document, by the index of their page and the name of their field.
-class WidgetNames {
-public:
-    explicit WidgetNames(SDFDoc& doc) {
-        for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
-            for (Obj* annot : FindElements(page->GetSDFObj(), "Annots"))
-                if (annot->IsDict() && annot->FindName("Subtype") == "Widget") {
-                    const int index = page.GetPageNumber() - 1;
-                    m_full.emplace(index, Field(annot).GetName());
-                    m_last_parts.emplace(index, FindText(annot->FindObj("T") ? annot : annot->FindDict("Parent"), "T"));
-                }
-    }
-
-    /// Older exports tell but the last part of the name.
-    bool Has(const Obj& extracted) const {
-        const int index = extracted.FindInt("Page");
-        const UString name = FindText(&extracted, e_field_name_key);
-        return name.Empty() ? m_last_parts.contains({index, FindText(&extracted, "T")})
-                            : m_full.contains({index, name});
-    }
-
-private:
-    std::set<std::pair<int, UString>> m_full, m_last_parts;
-};
-
 /// XFDF hardly has any, and without one other programs show little or nothing of a comment.
 void AddMissingAppearance(Annot annot) {
     if (annot.IsMarkup() && !annot.GetAppearance() && annot.CanRefreshAppearance())
@@ -117,12 +167,12 @@ void AddMissingAppearance(Annot annot) {
 }
 
 void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
-    const WidgetNames widgets(doc);
-    const auto is_new = [&](const Obj* annot) {
-        return annot->IsDict() && (annot->FindName("Subtype") != "Widget" || !widgets.Has(*annot));
+    // Without their field, widgets would show the answers of another document that nobody can change.
+    const auto is_comment_or_link = [](const Obj* annot) {
+        return annot->IsDict() && annot->FindName("Subtype") != "Widget";
     };
     std::vector<Obj*> originals;
-    std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(originals), is_new);
+    std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(originals), is_comment_or_link);
     const std::vector<Obj*> annots = doc.ImportObjs(originals);
     const bool is_our_export = fdf->FindObj("PageMatrix") != nullptr;
 
@@ -147,8 +197,10 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
 }  // namespace
 
 void MergeFormData(SDFDoc& doc, const FDFDoc& fdf_doc) {
-    MergeValues(doc, fdf_doc);
-    acroforms::RefreshFieldAppearances(doc);
+    ValueMerger values(doc);
+    for (FDFFieldIterator field = fdf_doc.FieldBegin(); field != fdf_doc.FieldEnd(); ++field)
+        values.Merge(field.GetName(), field->GetValue());
+    values.DrawChangedFields();
     MergeAnnots(doc, fdf_doc.GetFDF());
 }
 

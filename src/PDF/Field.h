@@ -73,7 +73,7 @@ public:
     /// Null removes the value. A direct object is copied.
     void SetValue(SDF::Obj* value);
     void SetValue(std::nullptr_t) { SetValue(static_cast<SDF::Obj*>(nullptr)); }
-    /// Check boxes and radio buttons take a state ("Yes", "On" and "True": this widget's own), choices also their text.
+    /// Buttons take a state or its text; else "Yes", "On" and "True" mean this widget's own. Choices also take theirs.
     void SetValue(const UString& text);
     void SetValue(const char16_t* text) { SetValue(UString(text)); }
     void SetValue(const char* utf8_text);
@@ -126,7 +126,7 @@ public:
     /// The font, size and colour of the field's text. It belongs to this handle, which reads it once.
     GState* GetDefaultAppearance() const;
     /// Makes the widgets of a text or choice field show its value, and repairs the state of those of a check box.
-    /// `Annot::RefreshAppearance` also draws buttons anew. The form loses its XFA data, which would be out of date.
+    /// `Annot::RefreshAppearance` also draws buttons anew. XFA that repeats the fields goes: it would be out of date.
     void RefreshAppearance();
     void EraseAppearance();
     void Flatten(Page page) const;  ///< `Annot::Flatten` for this widget. The form keeps the field.

@@ -10,6 +10,7 @@
 #include "PDF/Annot.h"
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/FileSpec.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/OCG/Config.h"
 #include "PDF/PDFA/InfoMetadata.h"
 #include "PDF/PDFDocViewPrefs.h"
@@ -252,7 +253,10 @@ OCG::Config PDFDoc::GetOCGConfig() const { return OCG::Config(IMPL_VNX_PDFDocGet
 void PDFDoc::FlattenAnnotations(bool forms_only) {
     for (PageIterator page = PageBegin(); page != PageEnd(); ++page)
         FlattenAnnotationsOf(*this, *page, forms_only);
-    GetRoot()->Erase("AcroForm");
+    if (acroforms::IsXFAOnly(GetSDFDoc()))
+        SDF::NoteDamage(GetSDFDoc(), {"The form consists of XFA, which can't become part of the pages: it stays"});
+    else
+        GetRoot()->Erase("AcroForm");
 }
 
 // Over the COS document

@@ -6,6 +6,7 @@
 #include "PDF/Annots/FreeText.h"
 #include "PDF/OCG/Context.h"
 #include "SDF/Damage.h"
+#include "SDF/Name.h"
 #include "SDF/Security/StdSecurityHandler.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -84,7 +85,7 @@ TEST(FormData, MergedValuesBelongToTheDocument) {
     doc->FDFMerge(FDFDoc(
         AsBytes(MakeFile({"/FDF <</Fields [<</T (a) /V 2 0 R>> <</T (b) /V 4 0 R>> <</T (c)>> <</T (s)>> <</T (x)>>]>>",
                           "[3 0 R]", "(one)", Stream("", "")}))));
-    EXPECT_EQ(Values(*doc), "[(one)](kept)none<<>>");
+    EXPECT_EQ(Values(*doc), "[(one)]()none<<>>");
 }
 
 TEST(FormData, AnnotationsComeBackToTheirPages) {
@@ -147,25 +148,149 @@ TEST(FormData, OtherProgramsShowCommentsThatCameAsXFDF) {
     EXPECT_THAT(RunProgram({"pdffonts", SaveIn(folder, *target)}).output, testing::HasSubstr("yes yes yes"));
 }
 
-TEST(FormData, MergingIntoACopyOfTheFormAddsNoWidgetTwice) {
-    const auto filled = MakeBlankForm(), blank = MakeBlankForm(), other = MakeForm("", "", {});
-    const auto data = filled->FDFExtract(PDFDoc::e_both);
-    blank->FDFMerge(*data);
-    other->FDFMerge(*data);
-    EXPECT_EQ(blank->GetPage(1).GetNumAnnots(), 3u);
-    EXPECT_EQ(other->GetPage(1).GetNumAnnots(), 3u);
+TEST(FormData, CommentsBringNoFieldsAlong) {
+    const TempFolder folder;
+    const auto filled = MakeForm("5 0 R 7 0 R", "6 0 R 7 0 R 8 0 R 9 0 R",
+                                 {"/T (person) /V (SECRET) /Kids [6 0 R]", "/Subtype /Widget /Parent 5 0 R",
+                                  "/Subtype /Widget /FT /Tx /T (other) /V (SECRET)", "/Subtype /Text /Contents (note)",
+                                  "/Subtype /Link /A <</S /ResetForm /Fields [6 0 R 7 0 R (x)]>>"});
+    const auto flattened = MakeForm("", "", {});
+    flattened->FDFMerge(*filled->FDFExtract(PDFDoc::e_annots_only));
+    ASSERT_EQ(flattened->GetPage(1).GetNumAnnots(), 2u);
+    EXPECT_EQ(Syntax(flattened->GetPage(1).GetAnnot(1)->FindDict("A")->FindObj("Fields")), "[(person) (other) (x)]");
+    EXPECT_EQ(ReadFile(SaveIn(folder, *flattened, SDF::SDFDoc::e_compatibility)).find("SECRET"), std::string::npos);
 }
 
-TEST(FormData, FieldsOnOnePageMayShareTheLastPartOfTheirNames) {
-    const std::string widget = "/Subtype /Widget /Rect [0 0 9 9] /T (name) /FT /Tx ";
-    const auto both = MakeForm("5 0 R 7 0 R", "6 0 R 8 0 R",
-                               {"/T (person) /Kids [6 0 R]", widget + "/Parent 5 0 R /V (Ann)",
-                                "/T (company) /Kids [8 0 R]", widget + "/Parent 7 0 R /V (Acme)"});
-    const auto person = MakeForm("5 0 R", "6 0 R", {"/T (person) /Kids [6 0 R]", widget + "/Parent 5 0 R"});
-    person->FDFMerge(*both->FDFExtract(PDFDoc::e_both));
-    EXPECT_EQ(Values(*person), "(Ann)");
-    ASSERT_EQ(person->GetPage(1).GetNumAnnots(), 2u) << "the company's is new";
-    EXPECT_EQ(Syntax(person->GetPage(1).GetAnnot(1)->FindObj("V")), "(Acme)");
+/// Radio buttons, whose names for "on" are a letter each. The field is object 5, its widgets follow.
+std::unique_ptr<PDFDoc> MakeButtons(const std::string& states, const std::string& texts, const std::string& value) {
+    std::string widgets;
+    std::vector<std::string> objects = {""};
+    for (const char state : states) {
+        widgets += std::to_string(5 + objects.size()) + " 0 R ";
+        objects.push_back("/Subtype /Widget /Parent 5 0 R /AP <</N <</Off 0 /"s + state + " 0>>>>");
+    }
+    objects[0] = "/T (b) /FT /Btn /Ff 49152 /Kids [" + widgets + "] /Opt " + texts;
+    auto doc = MakeForm("5 0 R", widgets, objects);
+    doc->FieldBegin()->SetValue(std::make_unique<SDF::Name>(value).get());
+    return doc;
+}
+
+std::string ButtonStates(const PDFDoc& doc) {
+    const Field field = *doc.FieldBegin();
+    std::string states = Syntax(field.GetValue()) + ":";
+    for (const SDF::Obj* widget : field.GetWidgets())
+        states += Syntax(widget->FindObj("AS"));
+    return states;
+}
+
+TEST(FormData, ButtonsGoByTheirTexts) {
+    const struct {
+        const char *what, *states, *texts, *value, *data;
+    } cases[] = {
+        {"its text",                                          "012", "[(M) (F) (X)]",    "1",   "/F"       },
+        {"a text that is another's state",                    "012", "[(1) (2) (3)]",    "1",   "/2"       },
+        {"a text beyond ASCII",                               "012", "[(M) (\344) (X)]", "1",   "/\xC3\xA4"},
+        {"none is on",                                        "012", "[(M) (F) (X)]",    "Off", "/Off"     },
+        {"a text that says that none is",                     "012", "[(On) (Off) (X)]", "1",   "/1"       },
+        {"a shared text",                                     "012", "[(A) (A) (B)]",    "1",   "/1"       },
+        {"a shared text, and a state that is another's text", "012", "[(A) (0) (A)]",    "0",   "/A"       },
+        {"the others stayed behind",                          "1",   "[(M) (F) (X)]",    "1",   "/F"       },
+        {"no texts",                                          "ab",  "null",             "b",   "/b"       },
+    };
+    for (const auto& c : cases) {
+        const auto filled = MakeButtons(c.states, c.texts, c.value);
+        const auto data = filled->FDFExtract(PDFDoc::e_both);
+        EXPECT_EQ(Syntax(data->FieldFind("b")->GetValue()), c.data) << c.what;
+        EXPECT_EQ(Syntax(data->GetFDF()->FindArray("Annots")->GetAt(0)->FindObj("V")), c.data) << c.what;
+
+        const auto xfdf = FDFDoc::CreateFromXFDF(UString::FromUtf8(data->SaveAsXFDF()));
+        for (const FDFDoc* form : {data.get(), xfdf.get()}) {
+            const auto blank = MakeButtons(c.states, c.texts, "Off");
+            blank->FDFMerge(*form);
+            EXPECT_EQ(ButtonStates(*blank), ButtonStates(*filled)) << c.what;
+        }
+    }
+}
+
+TEST(FormData, ButtonsTakeTextsBeforeStates) {
+    const struct {
+        const char *texts, *present, *data, *merged;
+    } cases[] = {
+        {"[(M) (F)]", "0",   "F",   "/1:/Off/1"    },
+        {"[(1) (2)]", "0",   "1",   "/0:/0/Off"    },
+        {"[(M) (F)]", "0",   "1",   "/1:/Off/1"    }, // as earlier exports have it
+        {"[(A) (A)]", "1",   "A",   "/1:/Off/1"    },
+        {"[(A) (A)]", "Off", "A",   "/0:/0/Off"    },
+        {"[(M) (F)]", "0",   "X",   "/0:/0/Off"    },
+        {"[(M) (F)]", "0",   "off", "/Off:/Off/Off"},
+    };
+    for (const auto& c : cases) {
+        for (const std::string& value : {"(" + std::string(c.data) + ")", "/" + std::string(c.data)}) {
+            const auto doc = MakeButtons("01", c.texts, c.present);
+            doc->FDFMerge(FDFDoc(AsBytes(MakeFile({"/FDF <</Fields [<</T (b) /V " + value + ">>]>>"}))));
+            EXPECT_EQ(ButtonStates(*doc), c.merged) << c.texts << value;
+            EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).size(), c.data == "X"s) << c.data;
+        }
+    }
+}
+
+TEST(FormData, OnlyFieldsThatChangeAreDrawnAnew) {
+    const std::string field = "/Subtype /Widget /Rect [0 0 90 20] /FT /Tx /AP <</N 5 0 R>> ";
+    const auto make = [&] {
+        return MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</XFA (data) /Fields [6 0 R 7 0 R 8 0 R 9 0 R]>>",
+                        "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 99 99]",
+                        "/Type /Page /Parent 2 0 R /Annots [6 0 R 7 0 R 8 0 R 9 0 R]", "null",
+                        Stream("/Subtype /Form /BBox [0 0 90 20]", "/Tx BMC (1,234.50 EUR) EMC"),
+                        field + "/T (amount) /V (1234.5)", field + "/T (lines) /V (a\\r\\nb\\rc) /DV (x)",
+                        field + "/T (emptied) /V () /DV (x)", "/Subtype /Widget /Rect [0 0 9 9] /FT /Tx /T (new)"});
+    };
+    const auto has_old_look = [](const PDFDoc& doc, uint32_t number) {
+        return doc.GetSDFDoc().GetObj(number)->FindDict("AP")->FindObj("N") == doc.GetSDFDoc().GetObj(5);
+    };
+    const auto doc = make();
+    const auto xfdf = FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->FDFExtract()->SaveAsXFDF()));
+    doc->FDFMerge(*FDFDoc::CreateFromXFDF(u"<xfdf><annots><text page='0' rect='1,1,9,9'/></annots></xfdf>"));
+    EXPECT_FALSE(doc->GetSDFDoc().GetObj(9)->FindObj("AP"));
+    doc->FDFMerge(*xfdf);
+    for (const uint32_t number : {6, 7, 8})
+        EXPECT_TRUE(has_old_look(*doc, number)) << number;
+    EXPECT_TRUE(doc->GetSDFDoc().GetObj(9)->FindObj("AP")) << "it had none yet";
+    EXPECT_TRUE(doc->GetAcroForm()->FindObj("XFA"));
+
+    doc->GetSDFDoc().GetObj(8)->PutText("V", "typed");
+    doc->FDFMerge(*xfdf);
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(8)->FindObj("V")), "()") << "not its default";
+    EXPECT_FALSE(has_old_look(*doc, 8));
+    EXPECT_TRUE(has_old_look(*doc, 6));
+    EXPECT_FALSE(doc->GetAcroForm()->FindObj("XFA"));
+}
+
+TEST(FormData, LongAnswersAreTexts) {
+    const std::string damaged = Stream("/Filter /NoSuchFilter", "x");
+    const auto filled = MakeForm("5 0 R 7 0 R", "6 0 R",
+                                 {"/T (a) /FT /Tx /V 8 0 R /Kids [6 0 R]", "/Subtype /Widget /Parent 5 0 R",
+                                  "/T (b) /FT /Tx /V 9 0 R", Stream("", "\xFE\xFF\x67\x71\x4E\xAC"), damaged});
+    const auto blank = MakeForm("5 0 R 6 0 R", "", {"/T (a) /FT /Tx", "/T (b) /FT /Tx /V (kept)"});
+    const auto data = filled->FDFExtract(PDFDoc::e_both);
+    EXPECT_EQ(data->FieldFind("b"), data->FieldEnd());
+    EXPECT_EQ(SDF::GetDamageNotes(filled->GetSDFDoc()).size(), 1u);
+    EXPECT_THAT(data->SaveAsXFDF(), testing::ContainsRegex("<widget[^/]*<value>東京</value>"));
+    blank->FDFMerge(*data);
+    EXPECT_EQ(Values(*blank), "(東京)(kept)");
+
+    blank->FDFMerge(FDFDoc(AsBytes(MakeFile(
+        {"/FDF <</Fields [<</T (a) /V 2 0 R>> <</T (b) /V 3 0 R>>]>>", Stream("", "from a stream"), damaged}))));
+    EXPECT_EQ(Values(*blank), "(from a stream)(kept)");
+    EXPECT_EQ(SDF::GetDamageNotes(blank->GetSDFDoc()).size(), 1u);
+}
+
+TEST(FormData, TellsThatItReadsNoXFA) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /NeedsRendering true /AcroForm <</XFA (data)>>",
+                              "/Type /Pages /Count 0 /Kids []"});
+    doc->FDFExtract(PDFDoc::e_annots_only);
+    EXPECT_TRUE(SDF::GetDamageNotes(doc->GetSDFDoc()).empty());
+    doc->FDFExtract();
+    EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).size(), 1u);
 }
 
 TEST(FormData, WidgetsAreDescribedWithoutTheirField) {

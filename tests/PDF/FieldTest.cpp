@@ -3,6 +3,7 @@
 #include "PDF/Annots/Widget.h"
 #include "PDF/Field.h"
 #include "PDF/GState.h"
+#include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Signatures.h"
@@ -48,6 +49,73 @@ TEST(Field, ButtonsShowTheirState) {
         EXPECT_EQ(Syntax(field.GetWidgets()[0]->FindObj("AS")), c.first);
         EXPECT_EQ(Syntax(field.GetWidgets()[1]->FindObj("AS")), c.second);
         EXPECT_EQ(field.GetValueAsBool(), c.first != "/Off"s);
+    }
+}
+
+TEST(Field, ButtonsAreFoundByWhatTheyAreCalled) {
+    const struct {
+        const char *first, *second, *texts, *text, *state;
+    } cases[] = {
+        {"No", "Yes", "null",         "Yes", "/Yes"},
+        {"No", "Yes", "null",         "yes", "/Yes"},
+        {"No", "Yes", "null",         "On",  "/Own"}, // nobody is called so
+        {"0",  "1",   "[(No) (Yes)]", "YES", "/1"  },
+        {"0",  "1",   "[(No) (Yes)]", "No",  "/0"  },
+        {"0",  "1",   "[(No) (Yes)]", "Off", "/Off"},
+        {"0",  "1",   "[(1) (2)]",    "1",   "/1"  }, // states come first here
+        {"0",  "1",   "[(1) (2)]",    "2",   "/1"  },
+        {"0",  "1",   "[(on) (off)]", "off", "/1"  },
+        {"0",  "1",   "[(on) (off)]", "Off", "/Off"},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeForm({"/T (r) /FT /Btn /Ff 49152 /Kids [6 0 R 7 0 R] /Opt "s + c.texts,
+                                   "/Parent 5 0 R /AP <</N <</Off 0 /"s + c.first + " 0>>>>",
+                                   "/Parent 5 0 R /AP <</N <</Off 0 /"s + c.second + " 0>>>>"});
+        for (const uint32_t widget : {6, 7}) {
+            Field field(doc->GetSDFDoc().GetObj(widget));
+            const std::string own = "/"s + (widget == 6 ? c.first : c.second);
+            field.SetValue(c.text);
+            field.SetDefaultValue(c.text);
+            EXPECT_EQ(Syntax(field.GetValue()), c.state == "/Own"s ? own : c.state) << c.texts << c.text;
+            EXPECT_EQ(Syntax(field.GetDefaultValue()), Syntax(field.GetValue())) << c.texts << c.text;
+            field.SetValue(true);
+            EXPECT_EQ(Syntax(field.GetValue()), own);
+        }
+    }
+}
+
+TEST(Field, ANewValueDropsXFAThatRepeatsIt) {
+    const struct {
+        const char *catalog, *field;
+        bool stays;
+    } cases[] = {
+        {"",                      "/FT /Tx",                false},
+        {"",                      "/FT /Btn",               false},
+        {"",                      "/FT /Ch /Opt [(a) (b)]", false},
+        {"",                      "/FT /Sig",               true },
+        {"/NeedsRendering true",  "/FT /Tx",                true },
+        {"/NeedsRendering true",  "/FT /Sig",               true },
+        {"/NeedsRendering false", "/FT /Tx",                false},
+    };
+    using Change = void (*)(Field&);
+    const Change changes[] = {[](Field& field) { field.SetValue(field.GetSDFObj()->FindObj("New")); },
+                              [](Field& field) {
+                                  if (field.GetType() == Field::e_choice)
+                                      field.SetSelectedIndices({1});
+                                  else
+                                      field.RefreshAppearance();
+                              }};
+    for (const auto& c : cases) {
+        for (const Change change : changes) {
+            const auto doc =
+                MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [3 0 R] /XFA (x)>> "s + c.catalog,
+                         "/Type /Pages /Count 0 /Kids []", "/T (a) /New (b) "s + c.field});
+            change(*doc->FieldBegin());
+            EXPECT_EQ(doc->GetAcroForm()->HasKey("XFA"), c.stays) << c.catalog << c.field;
+            doc->FlattenAnnotations();
+            EXPECT_EQ(doc->GetAcroForm() != nullptr, c.catalog == "/NeedsRendering true"s);
+            EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).size(), doc->GetAcroForm() != nullptr);
+        }
     }
 }
 

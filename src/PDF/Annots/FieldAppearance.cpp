@@ -82,9 +82,7 @@ bool IsButtonWithoutAppearance(const Field& widget) {
 void Field::RefreshAppearance() {
     if (!mp_leaf_node)
         return;
-    // Viewers that know XFA would go on showing the values that it holds.
-    if (acroforms::FindInForm(*this, "XFA"))
-        acroforms::GetAcroForm(*mp_leaf_node->GetDoc())->Erase("XFA");
+    acroforms::DropOutdatedXFA(*this);  // the value may have been put without `SetValue`
     const Type type = GetType();
     for (Obj* widget : GetWidgets())
         RefreshWidget(Widget(widget), type);

@@ -87,6 +87,18 @@ Obj* GetOrCreateFields(SDFDoc& doc) {
     return fields ? fields : form->Put("Fields", doc.CreateIndirectArray());
 }
 
+bool IsXFAOnly(const SDFDoc& doc) {
+    const Obj* catalog = doc.GetTrailer()->FindDict("Root");
+    return catalog && catalog->FindBool("NeedsRendering") && FindEntry(catalog->FindDict("AcroForm"), "XFA");
+}
+
+void DropOutdatedXFA(const Field& field) {
+    const Field::Type type = field.GetType();
+    const bool is_repeated = type != Field::e_button && type != Field::e_signature && type != Field::e_null;
+    if (is_repeated && FindInForm(field, "XFA") && !IsXFAOnly(*field.GetSDFObj()->GetDoc()))
+        GetAcroForm(*field.GetSDFObj()->GetDoc())->Erase("XFA");
+}
+
 Obj* FindInForm(const Field& field, SDF::DictKey key) {
     const SDFDoc* doc = field.GetSDFObj()->GetDoc();
     const Obj* catalog = doc ? doc->GetTrailer()->FindDict("Root") : nullptr;

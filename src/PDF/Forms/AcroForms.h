@@ -19,6 +19,11 @@ VNX_API SDF::Obj* GetAcroForm(const SDF::SDFDoc& doc);
 /// The array of top-level fields. A document without a form gets one.
 VNX_API SDF::Obj* GetOrCreateFields(SDF::SDFDoc& doc);
 
+/// Whether the form consists of XFA, its questions and answers included: the pages only ask the reader to wait.
+VNX_API bool IsXFAOnly(const SDF::SDFDoc& doc);
+/// Once the field's value has changed. Elsewhere XFA repeats the values, and programs that know it show the old ones.
+void DropOutdatedXFA(const Field& field);
+
 /// An entry of the form that the field belongs to. The second looks at the field and its ancestors first.
 SDF::Obj* FindInForm(const Field& field, SDF::DictKey key);
 SDF::Obj* FindInFieldOrForm(const Field& field, SDF::DictKey key);

@@ -5,6 +5,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Field.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 
 namespace vnx::PDF {
@@ -139,6 +140,7 @@ void Field::SetSelectedIndices(std::vector<int> indices) {
         values ? values->PushBack(value) : terminal->Put("V", value);
     }
     PutIndices(ClearUpToTerminalNode("I"), indices);
+    acroforms::DropOutdatedXFA(*this);
 }
 
 void Field::UpdateSelectedIndices(Obj* value) {

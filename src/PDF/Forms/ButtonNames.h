@@ -1,0 +1,56 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Common/Export.h"
+#include "Common/UString.h"
+
+namespace vnx::SDF {
+class Obj;
+}
+
+namespace vnx::PDF::acroforms {
+
+/// What the buttons of one field are called: of a check box, or of a group of radio buttons.
+///
+/// Each has a state for "on", which its appearances name. Where /Opt has a text for each as well, other programs merely
+/// number the states, and form data speaks of the texts.
+class VNX_API ButtonNames {
+public:
+    /// `terminal` is the field itself, not one of several widgets.
+    explicit ButtonNames(SDF::Obj* terminal);
+
+    /// The name of a state that stands in a field as its value. Some programs make it a string. Empty for anything
+    /// else.
+    static std::string ReadState(const SDF::Obj* value);
+
+    /// The state of that name, which may be encoded otherwise. Without one, `name` itself.
+    std::string FindState(const std::string& name) const;
+    /// The state that a caller means, who knows its name or its text. "Yes", "On" and "True" mean `own_state`, unless a
+    /// button is called so.
+    std::string FindState(const UString& text, std::string_view own_state) const;
+
+    /// What form data says in place of a state: a name, too.
+    std::string ToFormData(std::string_view state) const;
+    /// The other way round; none when no button is called so. Of several with one text, the present one stays on.
+    std::optional<std::string> FromFormData(const UString& text, std::string_view present_state) const;
+
+private:
+    struct Button {
+        std::string state;
+        UString text;  // of /Opt; empty for none
+    };
+
+    void ChooseFormData();
+    const Button* FindByState(const std::string& name) const;
+    const Button* FindByText(const UString& text, std::string_view preferred_state) const;
+
+    std::vector<Button> m_buttons;                                // in the order of the widgets
+    std::map<std::string, std::string, std::less<>> m_form_data;  // by the states that it doesn't call by their names
+};
+
+}  // namespace vnx::PDF::acroforms
