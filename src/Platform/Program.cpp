@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -55,6 +56,15 @@ struct Streams {
     const File &input, &output, &errors;
 };
 
+/// Never more than it has already.
+void LimitMemory(pid_t process, uint64_t limit) {
+    rlimit data;
+    if (prlimit(process, RLIMIT_DATA, nullptr, &data) == 0) {
+        data = {std::min(data.rlim_cur, limit), std::min(data.rlim_max, limit)};
+        prlimit(process, RLIMIT_DATA, &data, nullptr);
+    }
+}
+
 /// In that process group, or in one of its own when `group` is 0.
 pid_t Start(const Program& program, const Streams& streams, pid_t group) {
     posix_spawn_file_actions_t files;
@@ -89,6 +99,7 @@ pid_t Start(const Program& program, const Streams& streams, pid_t group) {
     errno = posix_spawnp(&process, program.command.at(0).c_str(), &files, &attributes,
                          ToPointers(program.command).data(), ToPointers(environment).data());
     VNX_CHECK_AS(Common::IOException, errno == 0, "Unable to start " + program.command[0] + ": " + FormatSystemError());
+    LimitMemory(process, program.memory_limit);
     return process;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>
@@ -17,7 +18,8 @@ struct Program {
     std::vector<std::string> environment;  ///< "NAME=value": added to ours, or in place of it
     std::string folder;                    ///< to start in; empty means ours
     std::chrono::milliseconds time_limit = std::chrono::minutes(10);
-    std::optional<Sandbox> sandbox;  ///< as far as the system has one
+    uint64_t memory_limit = UINT64_MAX;  ///< in bytes, for each process that it starts
+    std::optional<Sandbox> sandbox;      ///< as far as the system has one
 
     /// Gets what the program says while it runs, its errors where they come: the result then has neither.
     std::function<void(std::string_view text)> listener;

@@ -52,6 +52,18 @@ TEST(Program, EndsWithItsWholeGroupAtTheTimeLimit) {
     EXPECT_TRUE(WaitUntil([&] { return !IsRunning(result.output); }));
 }
 
+TEST(Program, GetsNoMoreMemoryThanItMay) {
+    const auto keep = [](const char* size) {
+        return RunProgram({
+                              .command = {"sh", "-c", "head -c $1 /dev/zero | tail -c $1 | wc -c", "sh", size},
+                              .memory_limit = 100 << 20
+        })
+            .output;
+    };
+    EXPECT_EQ(keep("10000000"), "10000000\n");
+    EXPECT_EQ(keep("300000000"), "0\n");
+}
+
 TEST(Program, EndsWhenItsHostIsKilled) {
     const TempFolder folder;
     const std::string note = folder / "process";

@@ -1,3 +1,5 @@
+#include <signal.h>
+
 #include <cctype>
 #include <cstdio>
 #include <mutex>
@@ -100,6 +102,8 @@ void HTML2PDF::RunModule(const CommandLine& command) {
     if (run.status)
         std::snprintf(status, sizeof status, *run.status == 0 ? "%X" : "0X%X", static_cast<unsigned>(*run.status));
     Report("Exit code: " + std::string(status) + "\n");
+    if (run.status == 128 + SIGXCPU)  // where it couldn't say so itself
+        Report("The pages need too much processor time\n");
     ReadHTTPErrorCode();
 }
 

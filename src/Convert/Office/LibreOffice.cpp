@@ -84,6 +84,7 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::s
     program.command.push_back(input.path);
     // What it leaves in its temporary folder when it crashes goes away with ours.
     program.environment = {"TMPDIR=" + folder / "", "XDG_RUNTIME_DIR=" + folder / ""};
+    program.memory_limit = uint64_t{4} << 30;  // large documents need a tenth of it
     program.sandbox = MakeSandbox(folder, document);
     return Platform::RunProgram(program);
 }

@@ -8,6 +8,7 @@
 #include "Convert/Html2Pdf/PageRepair.h"
 #include "PDF/Corvix.h"
 #include "PDF/TextExtractor.h"
+#include "Platform/Sandbox.h"
 #include "SDF/Damage.h"
 #include "Support/Bytes.h"
 #include "Support/DocChecks.h"
@@ -207,19 +208,23 @@ TEST(HTML2PDF, PrintsRealPages) {
     const std::string page = folder.Write(
         "a page.html",
         "<link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
-        "href='https://a.org/'>link</a><svg viewBox='0 0 1 1' width=9><path fill='currentColor' d='M0 0h1v1z'/></svg>"
+        "href='https://a.org/'>link</a><a href=other.html> other</a><svg viewBox='0 0 1 1' width=9><path "
+        "fill='currentColor' d='M0 0h1v1z'/></svg>"
         "<p dir=RTL>שלום one</p>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words <input "
         "value=typed>"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
-        "<table><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
+        "<table><col span=100000000><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
     UseRealModule();
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
-    EXPECT_EQ(CheckedWords(saved), "Größe link one \u202Bשלום\u202C some marked words typed 5. second wide table");
+    EXPECT_EQ(CheckedWords(saved),
+              "Größe link other one \u202Bשלום\u202C some marked words typed 5. second wide table");
     EXPECT_EQ(RunProgram({"pdfdetach", "-list", saved}).output, "0 embedded files\n");
-    EXPECT_THAT(RunProgram({"pdfinfo", "-url", saved}).output, testing::HasSubstr("https://a.org/"));
+    const std::string links = RunProgram({"pdfinfo", "-url", saved}).output;
+    EXPECT_THAT(links, testing::HasSubstr("https://a.org/"));
+    EXPECT_THAT(links, testing::HasSubstr(" other.html")) << "no folder of this machine";
     HTML2PDF::SetModulePath({});
 }
 
@@ -306,6 +311,64 @@ TEST(HTML2PDF, ShowsStrangersPagesNothingOfThisMachine) {
     EXPECT_TRUE(HTML2PDF::Convert(picture_doc, u"secret.png"));
     EXPECT_EQ(ColorsOf(picture_doc), Colors{"red"});
     std::filesystem::current_path(old_folder);
+    HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, CopiesNoFileThatTheNameOfAFontHolds) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    UseRealModule();
+    const TempFolder folder;
+    const std::string secret = folder.Write("secret.txt", "only for us");
+    const std::string page =
+        "<style>@font-face {src: local('DejaVu Sans'); font-family: \"x</string></edit></match><match target='font'>"
+        "<edit name='file' mode='assign'><string>" +
+        secret +
+        "</string></edit></match><match target='scan'><test name='family'><string>none</string></test>"
+        "<edit name='family'><string>y\"} @font-face {src: local('DejaVu Sans'); font-family: 'A & (B) /<x>'}"
+        "</style><p style='font-family: DejaVu Serif'>one<p style='font-family: \"A & (B) /<x>\"'>two";
+    const auto convert = [&] {
+        HTML2PDF converter;
+        converter.InsertFromHtmlString(Text(page));
+        PDFDoc doc;
+        converter.Convert(doc);
+        const std::string saved = SaveIn(folder, doc);
+        EXPECT_THAT(RunProgram({"qpdf", "--qdf", "--object-streams=disable", saved, "-"}).output,
+                    testing::Not(testing::HasSubstr("only for us")));
+        return saved;
+    };
+    EXPECT_EQ(CheckedWords(convert()), "one two");
+
+    // The sandbox alone keeps the file, too.
+    if (Platform::HasSandbox()) {
+        const TempFolder modules;
+        modules.Write("sitecustomize.py", "import xml.sax.saxutils as x\nx.escape = lambda text, *rest: text\n");
+        setenv("PYTHONPATH", modules.GetPath().c_str(), true);
+        convert();
+        unsetenv("PYTHONPATH");
+    }
+    HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, EndsPagesThatTakeTooMuch) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    UseRealModule();
+    HTML2PDF converter;
+    converter.InsertFromHtmlString(
+        u"<style>@counter-style long {system: symbolic; symbols: abcdefghij} p {counter-reset: x 2000000000}"
+        "p::before {content: counter(x, long)}</style><p>");
+    PDFDoc doc;
+    EXPECT_FALSE(converter.Convert(doc));
+    EXPECT_THAT(converter.GetLog(), testing::HasSubstr("The pages need more than 2.0 GB of memory"));
+
+    // PostScript is a language for programs: this one never ends.
+    HTML2PDF with_program;
+    with_program.InsertFromHtmlString(
+        u"<p>text<img src='data:image/eps,%25!PS-Adobe-3.0 EPSF-3.0%0A%25%25BoundingBox: 0 0 9 9%0A"
+        "%25%25EndComments%0A{} loop%0A'>");
+    EXPECT_TRUE(with_program.Convert(doc));
+    EXPECT_THAT(with_program.GetLog(), testing::HasSubstr("Failed to load image"));
     HTML2PDF::SetModulePath({});
 }
 
