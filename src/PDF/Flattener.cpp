@@ -21,7 +21,7 @@ void Flattener::Process(SDF::SDFDoc& doc, const SDF::Obj* page, FlattenMode mode
         flattener.m_max_image_pixels = m_max_image_pixels;
     flattener.m_dpi = m_dpi;
     flattener.SetSimple(mode == e_simple);
-    flattener.m_keep_text_invisible = true;
+    flattener.m_keep_text_invisible = flattener.m_keep_all_text_invisible = true;
     flattener.SetImageCompression(m_prefer_jpg ? FlattenerImpl::e_jpeg : FlattenerImpl::e_flate);
     flattener.m_jpeg_quality = m_jpg_quality;
     flattener.SetThreshold(m_threshold);

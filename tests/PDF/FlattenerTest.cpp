@@ -90,6 +90,13 @@ TEST(Flattener, DrawsGlyphsThatAreBlendedIntoThePage) {
     EXPECT_EQ(Flattened(*doc, Flattener::e_fast), "q|50.88 0 0 50.88 0 0 cm|/Im0 Do|Q|");
 }
 
+TEST(Flattener, KeepsCoveredTextInEachMode) {
+    const std::string content = "/Multiply gs 0 0 50 50 re f /Plain gs BT /F 9 Tf 9 9 Td (a) Tj ET 0 0 50 50 re f";
+    for (const auto mode : {Flattener::e_simple, Flattener::e_fast})
+        EXPECT_EQ(Flattened(*MakePage(content), mode),
+                  "q|50.88 0 0 50.88 0 0 cm|/Im0 Do|Q|BT|1 0 0 1 9 9 Tm|/F1 9 Tf|3 Tr|(a) Tj|ET|");
+}
+
 TEST(Flattener, ChoosesPages) {
     const struct {
         const char* what;
