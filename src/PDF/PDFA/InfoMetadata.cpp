@@ -4,7 +4,6 @@
 
 #include "Common/ByteSpan.h"
 #include "Common/XMLEscape.h"
-#include "Filters/FlateEncode.h"
 #include "PDF/Date.h"
 #include "PDF/PDFA/Conversions.h"
 #include "PDF/PDFA/XmpEditing.h"
@@ -12,6 +11,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
+#include "SDF/Security/StreamCrypt.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::PDFA {
@@ -34,14 +34,19 @@ constexpr struct {
     {"ModDate",      {Xmp::basic, "xmp", "ModifyDate", XmpProperty::e_simple},  true },
 };
 
+/// The same keywords, one by one.
+constexpr XmpProperty e_subjects{Xmp::dc, "dc", "subject", XmpProperty::e_list};
+
 /// What the host has set since the last save.
 struct SetEntries : SDF::DocAttachment {
     void BeforeReOpen() override {
         keys.clear();
+        old_keywords.clear();
         written.clear();
     }
 
     std::set<std::string, std::less<>> keys;
+    std::string old_keywords;
     std::string written;  ///< The packet of a save that failed afterwards.
 };
 
@@ -56,9 +61,44 @@ std::string ReadEntry(Obj& value, bool is_date) {
     return is_date ? FormatXmpDate(Date(&value)) : Common::UStringToUtf8(TextOf(&value));
 }
 
+std::vector<std::string> Split(std::string_view text, std::string_view separators) {
+    constexpr std::string_view white_space = " \t\r\n";
+    std::vector<std::string> parts;
+    for (size_t begin = 0, end; begin <= text.size(); begin = end + 1) {
+        end = std::min(text.find_first_of(separators, begin), text.size());
+        const std::string_view part = text.substr(begin, end - begin);
+        if (const size_t first = part.find_first_not_of(white_space); first != part.npos)
+            parts.emplace_back(part.substr(first, part.find_last_not_of(white_space) - first + 1));
+    }
+    return parts;
+}
+
+/// Whatever parts them: some programs put commas between keywords, others quotes around them.
+bool Holds(std::string_view keywords, std::string_view keyword) {
+    const std::vector<std::string> all = Split(keywords, " \t\r\n,;\""), some = Split(keyword, " \t\r\n,;\"");
+    return !std::ranges::search(all, some).empty() || some.empty();
+}
+
+std::string ReplaceKeywords(const std::string& packet, const std::string& old_keywords, const std::string& keywords) {
+    const XmpPacket properties(packet);
+    const XmpNode* const listed = properties.Find(Xmp::pdf, "Keywords");
+    const std::string_view old_listed = listed ? listed->GetText() : std::string_view();
+    return ReplaceXmpItems(
+        packet, e_subjects,
+        [&](std::string_view subject) { return Holds(old_keywords, subject) || Holds(old_listed, subject); },
+        Split(keywords, ",;"));
+}
+
 }  // namespace
 
-void NoteInfoEntry(SDF::SDFDoc& doc, const char* key) { doc.GetImpl().GetAttachment<SetEntries>().keys.insert(key); }
+void NoteInfoEntry(SDF::SDFDoc& doc, const char* key) {
+    SetEntries& changes = doc.GetImpl().GetAttachment<SetEntries>();
+    const bool is_first = changes.keys.insert(key).second;
+    const Obj* const info =
+        is_first && key == std::string_view("Keywords") ? doc.GetTrailer()->FindDict("Info") : nullptr;
+    if (const Obj* const keywords = info ? info->FindObj(key) : nullptr)
+        changes.old_keywords = Common::UStringToUtf8(TextOf(keywords));
+}
 
 void UpdateMetadata(SDF::SDFDoc& doc) {
     SetEntries* changes = doc.GetImpl().FindAttachment<SetEntries>();
@@ -68,17 +108,21 @@ void UpdateMetadata(SDF::SDFDoc& doc) {
         return;
     SDF::SurviveDamage([&] {
         const std::string old = ReadPacketText(*metadata);
-        if (metadata->IsModified() && old != changes->written)
+        if (metadata->IsNewStream() && old != changes->written)
             return;
         std::string packet = old;
-        for (const auto& [key, property, is_date] : entries)
-            if (Obj* value = changes->keys.contains(key) ? info->FindObj(key, Obj::e_string) : nullptr)
-                packet = SetXmpProperty(packet, property, ReadEntry(*value, is_date));
+        for (const auto& [key, property, is_date] : entries) {
+            Obj* const value = info->FindObj(key, Obj::e_string);
+            if (!changes->keys.contains(key) || (!value && is_date))
+                continue;
+            const std::string text = value ? ReadEntry(*value, is_date) : std::string();
+            if (property.name == "Keywords")
+                packet = ReplaceKeywords(packet, changes->old_keywords, text);
+            packet = SetXmpProperty(packet, property, text);
+        }
         if (packet == old)
             return;
-        const bool is_compressed = metadata->HasKey("Filter");
-        metadata->SetStreamData(Common::AsBytes(packet).data(), packet.size(),
-                                is_compressed ? std::make_unique<Filters::FlateEncode>(nullptr) : nullptr);
+        SDF::ReplaceStreamData(*metadata, Common::AsBytes(packet));
         changes->written = std::move(packet);
     });
 }

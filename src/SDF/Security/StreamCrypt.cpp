@@ -1,6 +1,6 @@
 #include "SDF/Security/StreamCrypt.h"
 
-#include "Filters/Filter.h"
+#include "Filters/FlateEncode.h"
 #include "SDF/FileStream.h"
 #include "SDF/Security/CryptHandler.h"
 
@@ -56,6 +56,26 @@ FilterPtr DecryptStreamData(SecurityHandler& handler, const Obj& stream, FilterP
     if (const CryptHandler* cipher = handler.FindOwnCipher(stream))
         return cipher->DecryptStream(std::move(data), obj_num, gen_num);
     return handler.DecryptStream(std::move(data), obj_num, gen_num);
+}
+
+void ReplaceStreamData(Obj& stream, std::span<const uint8_t> data) {
+    const Obj* const filters = stream.FindObj("Filter");
+    const size_t filter_count = !filters ? 0 : filters->IsArray() ? filters->Size() : 1;
+    const bool has_crypt = FindCryptFilterName(stream).has_value();
+    const bool is_compressed = filter_count > (has_crypt ? 1 : 0);
+    const Obj* const old_parameters = has_crypt ? FirstOf(stream.FindObj("DecodeParms")) : nullptr;
+    ObjPtr parameters = old_parameters ? old_parameters->Resolve()->Clone() : nullptr;
+
+    stream.SetStreamData(data.data(), data.size(),
+                         is_compressed ? std::make_unique<Filters::FlateEncode>(nullptr) : nullptr);
+    if (!has_crypt)
+        return;
+    Obj* const names = stream.PutArray("Filter");
+    names->PushBackName("Crypt");
+    if (is_compressed)
+        names->PushBackName("FlateDecode");
+    if (parameters)
+        stream.PutArray("DecodeParms")->PushBack(std::move(parameters));
 }
 
 void DropNamedCryptFilter(Obj& stream) {

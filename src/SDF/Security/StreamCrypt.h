@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "SDF/Security/SecurityHandler.h"
@@ -23,6 +24,9 @@ std::unique_ptr<Filters::Filter> EncryptStreamData(SecurityHandler& handler, con
 std::unique_ptr<Filters::Filter> DecryptStreamData(SecurityHandler& handler, const Obj& stream,
                                                    std::unique_ptr<Filters::Filter> data, uint32_t obj_num,
                                                    uint16_t gen_num);
+
+/// New data for a stream, compressed if the old was. A crypt filter stays: readers go by it.
+void ReplaceStreamData(Obj& stream, std::span<const uint8_t> data);
 
 /// Makes a stream that names a crypt filter of its file an ordinary one: that filter is about to go.
 void DropNamedCryptFilter(Obj& stream);
