@@ -12,6 +12,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Redactor.h"
 #include "PDF/TextSearch.h"
+#include "SDF/NameText.h"
 
 using namespace vnx;
 
@@ -32,7 +33,7 @@ bool Holds(const SDF::Obj& obj, const std::string& word) {
     if (obj.IsString())
         return Holds(obj.GetAsPDFText(), word);
     if (obj.IsName())
-        return Holds(UString::FromUtf8(obj.GetName()), word);
+        return Holds(SDF::NameToText(obj.GetNameView()), word);
     if (obj.IsArray())
         return std::ranges::any_of(obj.Elements(), holds_word);
     if (obj.IsDict())

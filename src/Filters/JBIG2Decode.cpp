@@ -38,6 +38,7 @@ size_t JBIG2Decode::Process() {
     JBIG2::PageDecoder decoder(m_width, m_height, global_segments.size() + segments.size());
     decoder.Read(global_segments);
     decoder.Read(segments);
+    m_is_damaged = decoder.IsDamaged() || decoder.GetPage().GetHeight() == 0;
 
     AllocateBuffer(size);
     std::ranges::fill(Buffer(), 0xFF);

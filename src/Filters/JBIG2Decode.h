@@ -11,6 +11,8 @@ public:
     JBIG2Decode(std::unique_ptr<Filter> source, std::unique_ptr<Filter> globals, uint32_t width, uint32_t height);
 
     const char* GetName() const override { return "JBIG2Decode"; }
+    /// Once the page is read: whether something of it is missing.
+    bool IsDamaged() const { return m_is_damaged; }
 
 protected:
     size_t Process() override;
@@ -20,6 +22,7 @@ private:
     uint32_t m_width;
     uint32_t m_height;
     bool m_is_finished = false;
+    bool m_is_damaged = false;
 };
 
 }  // namespace vnx::Filters

@@ -50,6 +50,8 @@ void ElementWriter::ContinueText(double adjustment, std::span<const uint8_t> tex
 }
 void ElementWriter::WritePlacedElement(const Element* element) { GetImpl().WritePlacedElement(Require(element)); }
 
+void ElementWriter::BeginOpenMark(const Element* mark) { GetImpl().BeginOpenMark(Require(mark)); }
+
 void ElementWriter::BeginGroup() { GetImpl().BeginGroup(); }
 void ElementWriter::EndGroup() { GetImpl().EndGroup(); }
 

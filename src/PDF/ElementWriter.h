@@ -55,6 +55,9 @@ public:
     void ContinueText(double adjustment, std::span<const uint8_t> text_data);
     /// In a group of its own, so that its state and transform concern nothing else.
     void WritePlacedElement(const Element* element);
+    /// Begins marked content whose properties may still change. They stand in the content as they are at End, and must
+    /// live until then.
+    void BeginOpenMark(const Element* mark);
     /// "q" and "Q" alone, whereas a group element is written with its state.
     void BeginGroup();
     void EndGroup();

@@ -10,6 +10,7 @@
 #include "PDF/Redact/Aftermath.h"
 #include "PDF/Redact/ContentRedactor.h"
 #include "PDF/Redact/Overlay.h"
+#include "PDF/Redact/PageError.h"
 #include "PDF/Redact/PageTraces.h"
 #include "SDF/OpenReadings.h"
 #include "SDF/Save/UnusedObjects.h"
@@ -32,12 +33,15 @@ public:
 
 private:
     void PrepareFont(const std::vector<Redactor::Redaction>& redactions);
+    void RedactPage(const Page& page, PageRedactions& redactions);
+    void BlankPage(const Page& page, int number);
     void RemoveContent(Page page, PageRedactions& redactions);
 
     PDFDoc& m_doc;
     const Redactor::Appearance& m_appearance;
     Font m_font;
     std::map<int, PageRedactions> m_pages;
+    Redact::ContentRedactor::CutStreams m_cut_streams;
     bool m_has_negative = false;
 };
 
@@ -74,7 +78,7 @@ void Run::PrepareFont(const std::vector<Redactor::Redaction>& redactions) {
 void Run::RemoveContent(Page page, PageRedactions& redactions) {
     SDF::SDFDoc& doc = m_doc.GetSDFDoc();
     doc.GetImpl().GetAttachment<Redact::Aftermath>().ReadBefore(page);
-    Redact::ContentRedactor(doc, redactions, m_appearance.ShowRedactedContentRegions).RewritePage(page);
+    Redact::ContentRedactor(doc, redactions, m_appearance.ShowRedactedContentRegions, m_cut_streams).RewritePage(page);
     Redact::RemoveAnnots(doc, page, Redact::AreaFinder(redactions));
     Redact::ErasePrivateData(page);
 }
@@ -89,19 +93,35 @@ void MapToDisplay(const Page& page, PageRedactions& redactions) {
         region = TransformRectBBox(to_display, region);
 }
 
+void Run::RedactPage(const Page& page, PageRedactions& redactions) {
+    RemoveContent(page, redactions);
+    if (!m_appearance.Overlay)
+        return;
+    ElementWriter writer;
+    writer.Begin(page, ElementWriter::e_overlay, /*page_coord_sys=*/true);
+    MapToDisplay(page, redactions);
+    Redact::OverlayWriter(writer, m_appearance, m_font)
+        .Write(Rect(0, 0, page.GetPageWidth(), page.GetPageHeight()), redactions);
+    writer.End();
+}
+
 void Run::RedactPages() {
-    for (auto& [number, redactions] : m_pages) {
-        const Page page = m_doc.GetPage(number);
-        RemoveContent(page, redactions);
-        if (!m_appearance.Overlay)
-            continue;
-        ElementWriter writer;
-        writer.Begin(page, ElementWriter::e_overlay, /*page_coord_sys=*/true);
-        MapToDisplay(page, redactions);
-        Redact::OverlayWriter(writer, m_appearance, m_font)
-            .Write(Rect(0, 0, page.GetPageWidth(), page.GetPageHeight()), redactions);
-        writer.End();
-    }
+    for (auto& [number, redactions] : m_pages)
+        Redact::WorkOnPage(number, [&, number = number] { RedactPage(m_doc.GetPage(number), redactions); });
+}
+
+void Run::BlankPage(const Page& page, int number) {
+    std::vector<CommonRect> regions;
+    if (m_appearance.ShowRedactedContentRegions)
+        regions = Redact::ListContentRegions(page);
+    PageRedactions everything;
+    everything.positive.emplace_back(number, Rect(-1e9, -1e9, 1e9, 1e9));
+    RemoveContent(page, everything);
+
+    ElementWriter writer;
+    writer.Begin(page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
+    Redact::OverlayWriter(writer, m_appearance, m_font).WriteBlankPage(page.GetCropBox().Normalized(), regions);
+    writer.End();
 }
 
 void Run::BlankOtherPages() {
@@ -109,19 +129,8 @@ void Run::BlankOtherPages() {
         return;
     for (PageIterator page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page) {
         const int number = page.GetPageNumber();
-        if (const auto found = m_pages.find(number); found != m_pages.end() && !found->second.negative.empty())
-            continue;
-        std::vector<CommonRect> regions;
-        if (m_appearance.ShowRedactedContentRegions)
-            regions = Redact::ListContentRegions(*page);
-        PageRedactions everything;
-        everything.positive.emplace_back(number, Rect(-1e9, -1e9, 1e9, 1e9));
-        RemoveContent(*page, everything);
-
-        ElementWriter writer;
-        writer.Begin(*page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
-        Redact::OverlayWriter(writer, m_appearance, m_font).WriteBlankPage(page->GetCropBox().Normalized(), regions);
-        writer.End();
+        if (const auto found = m_pages.find(number); found == m_pages.end() || found->second.negative.empty())
+            Redact::WorkOnPage(number, [&] { BlankPage(*page, number); });
     }
 }
 
@@ -140,7 +149,7 @@ void Redactor::Redact(PDFDoc& doc, const std::vector<Redaction>& red_arr, const 
     run.RedactPages();
     if (ext_neg_mode)
         run.BlankOtherPages();
-    PDF::Redact::EraseFormTemplate(sdf_doc);
+    PDF::Redact::EraseCopiesOfText(sdf_doc);
     if (is_being_read)
         return;
     PDF::Redact::Aftermath::Erase(sdf_doc);

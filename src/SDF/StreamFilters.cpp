@@ -191,9 +191,12 @@ std::vector<uint8_t> ReadDecodedStream(const Obj& stream, uint64_t max_size) {
 }
 
 bool HasEndedEarly(const Filter& decoder) {
-    for (const Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
-        if (const auto* flate = dynamic_cast<const FlateDecode*>(filter); flate && flate->HasEndedEarly())
+    for (const Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter()) {
+        const auto* const flate = dynamic_cast<const FlateDecode*>(filter);
+        const auto* const jbig2 = dynamic_cast<const JBIG2Decode*>(filter);
+        if ((flate && flate->HasEndedEarly()) || (jbig2 && jbig2->IsDamaged()))
             return true;
+    }
     return false;
 }
 

@@ -11,6 +11,7 @@
 #include "PDF/Redact/TextRecoder.h"
 #include "PDF/Redactor.h"
 #include "PDF/TextExtractor.h"
+#include "SDF/Save/JBIG2Queue.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Hex.h"
@@ -91,6 +92,10 @@ TEST(Redactor, KeepsWhatLiesOutside) {
         {"nothing that a vanished clip had hidden", "q 1 1 2 2 re W n 0 0 50 50 re f Q 60 60 1 1 re f", {0, 0, 9, 9},
          "q|Q|60 60 1 1 re|f|"},
         {"marks in order", "/P BMC 1 1 2 2 re f EMC", {0, 0, 9, 9}, "/P BMC|EMC|"},
+        {"texts in place of what stays",
+         "/P <</E (C)>> BDC /Span <</ActualText (B)>> BDC 60 60 1 1 re f EMC "
+         "/Span <</ActualText (A) /Lang (en)>> BDC 1 1 2 2 re f EMC EMC", {0, 0, 9, 9},
+         "/P <<>> BDC|/Span <</ActualText (B)>> BDC|60 60 1 1 re|f|EMC|/Span <</Lang (en)>> BDC|EMC|EMC|"},
         {"a gradient", "/S sh", {40, 40, 60, 60},
          "q|100000 100000 m|-100000 100000 l|-100000 -100000 l|100000 -100000 l|h|40 40 m|40 60 l|60 60 l|60 40 l|h|W*|n|"
          "/Sh0 sh|Q|"},
@@ -148,6 +153,20 @@ TEST(Redactor, LeavesNothingInTheFile) {
                  {"/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65 "
                   "/Widths [1] /Encoding <</Differences [65 /A]>> /CharProcs <</A 6 0 R>>",
                   Stream("", "1 0 d0 0 0 1 1 re f")})},
+        {"texts for a form that has gone already",
+         OnePage("/X Do /Span <</ActualText (SECRET)>> BDC q 1 0 0 1 0 60 cm /X Do Q EMC", "/XObject <</X 5 0 R>>",
+                 {Stream("/Subtype /Form /BBox [0 0 99 99]", "10 10 5 5 re f 80 20 5 5 re f")})},
+        {"texts in properties that are no object of their own",
+         OnePage("/Span /M BDC 80 80 9 9 re f EMC /Span /M BDC 10 10 9 9 re f EMC", "/Properties <</M <</ActualText (SECRET)>>>>")},
+        {"a search index",
+         {"/Type /Catalog /Pages 2 0 R /PieceInfo <</Index <</Private 5 0 R>>>>", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+          "/Type /Page /Parent 2 0 R /Contents 4 0 R", Stream("", "10 10 9 9 re f"), Stream("", "SECRET")}},
+        {"user properties",
+         {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 6 0 R", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+          "/Type /Page /Parent 2 0 R /Contents 4 0 R /StructParents 0", Stream("", "/P <</MCID 0>> BDC 10 10 9 9 re f EMC"),
+          "/S /P /P 7 0 R /Pg 3 0 R /K 0 /A <</O /UserProperties /P [<</N (Name) /V (SECRET)>>]>>",
+          "/Type /StructTreeRoot /K 7 0 R /ParentTree <</Nums [0 [5 0 R]]>>",
+          "/S /Sect /P 6 0 R /K 5 0 R /A [<</O /Layout>> 0 <</O /UserProperties /P [<</N (SECRET)>>]>> 0]"}},
         {"the title of a structure element",
          {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 6 0 R", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
           "/Type /Page /Parent 2 0 R /Contents 4 0 R /StructParents 0", Stream("", "/P <</MCID 0>> BDC 10 10 9 9 re f EMC"),
@@ -489,6 +508,38 @@ TEST(Redactor, PaintsOverThePixelsOfImagesAndMasks) {
     EXPECT_EQ(dump.find("CD\n"), dump.npos);
 }
 
+/// Two letters, each often enough to be worth a place in the dictionary.
+std::string MakeScan(const std::string& letters) {
+    const std::map<char, std::string> shapes = {
+        {'E', "\x81\xBF\x83\xBF\x81"},
+        {'Z', "\x81\xFB\xE7\xDF\x81"}
+    };
+    std::string scan;
+    for (const char letter : letters)
+        for (const char row : shapes.at(letter) + "\xFF")
+            scan += std::string(6, row);
+    return Stream("/Subtype /Image /Width 48 /Height " + std::to_string(6 * letters.size()) +
+                      " /BitsPerComponent 1 /ColorSpace /DeviceGray",
+                  scan);
+}
+
+TEST(Redactor, ScansForgetTheLettersThatTheyShared) {
+    for (const double width : {50, 25}) {  // all of the first image, and half of it
+        const auto doc = MakeDoc(OnePage("q 50 0 0 50 0 0 cm /A Do Q q 50 0 0 50 50 0 cm /B Do Q",
+                                         "/XObject <</A 5 0 R /B 6 0 R>>", {MakeScan("ZEZEZE"), MakeScan("EEEEEE")}));
+        SDF::SDFDoc& sdf_doc = doc->GetSDFDoc();
+        SDF::EncodeAsJBIG2(std::array{sdf_doc.GetObj(5), sdf_doc.GetObj(6)});
+        const SDF::Obj* const shared = sdf_doc.GetObj(6)->FindDict("DecodeParms")->FindStream("JBIG2Globals");
+        ASSERT_TRUE(shared && sdf_doc.GetObj(5)->FindDict("DecodeParms")->FindStream("JBIG2Globals") == shared);
+        const std::string letters = ContentOf(shared), other_scan = ContentOf(sdf_doc.GetObj(6));
+        EXPECT_NE(Dump(*doc).find(letters), std::string::npos);
+
+        Remove(*doc, {0, 0, width, 50});
+        EXPECT_EQ(ContentOf(sdf_doc.GetObj(6)), other_scan);
+        EXPECT_EQ(Dump(*doc).find(letters), std::string::npos);
+    }
+}
+
 TEST(Redactor, ImagesKeepTheirColourSpace) {
     const std::string ink =
         "[/Separation /Ink /DeviceRGB <</FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [1 0 0] /N 1>>]";
@@ -581,6 +632,23 @@ TEST(Redactor, WritesLabelsInAnyScript) {
         const Redactor::Redaction redaction(1, Rect(10, 10, 90, 60), false, label);
         Redactor::Redact(*doc, {redaction}, appearance);
         EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), found);
+    }
+}
+
+TEST(Redactor, SaysWhichPageIsDamaged) {
+    const std::string without_exponent = "[/Separation /Ink /DeviceGray <</FunctionType 2 /Domain [0 1]>>]";
+    for (const int damaged : {1, 2}) {
+        const std::string contents[] = {"10 10 5 5 re f ", "/C cs 1 scn 10 10 5 5 re f"};
+        const auto doc =
+            MakeDoc({"/Type /Catalog /Pages 2 0 R",
+                     "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 100 100] /Resources "
+                     "<</ColorSpace <</C " +
+                         without_exponent + ">>>>",
+                     "/Type /Page /Parent 2 0 R /Contents 5 0 R", "/Type /Page /Parent 2 0 R /Contents 6 0 R",
+                     Stream("", contents[damaged == 1]), Stream("", contents[damaged == 2])});
+        EXPECT_FAILS(
+            Remove(*doc, {0, 0, 9, 9}),
+            "Page " + std::to_string(damaged) + " can't be redacted: The dictionary does not contain required key: N");
     }
 }
 

@@ -109,10 +109,13 @@ PageDecoder::Header PageDecoder::ReadHeader(BitInput& input) const {
 
 void PageDecoder::Read(std::span<const uint8_t> segments) {
     for (BitInput input(segments); input.Rest().size() >= e_shortest_header;) {
-        Common::SurviveDamage([&] {  // the other segments may still show much of the page
+        const std::span<const uint8_t> rest = input.Rest();
+        const bool is_sound = Common::SurviveDamage([&] {  // the other segments may still show much of the page
             const Header header = ReadHeader(input);
             ReadSegment(header, input.ReadBytes(header.length == e_unknown ? FindLength(input.Rest()) : header.length));
         });
+        // Some writers fill up the data with zeros.
+        m_is_damaged |= !is_sound && std::ranges::any_of(rest, [](uint8_t byte) { return byte != 0; });
     }
 }
 

@@ -17,6 +17,7 @@ public:
 
     /// Empty until a segment has described the page.
     const Bitmap& GetPage() const { return m_page; }
+    bool IsDamaged() const { return m_is_damaged; }
 
 private:
     struct Header;
@@ -30,6 +31,7 @@ private:
     Budget m_budget;
     std::map<uint32_t, Result> m_results;
     Bitmap m_page;
+    bool m_is_damaged = false;
 };
 
 }  // namespace vnx::Filters::JBIG2

@@ -3,6 +3,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/PageIterator.h"
 #include "PDF/Pages/ResourceUsageScanner.h"
+#include "PDF/Redact/PageError.h"
 #include "PDF/Redact/PageTraces.h"
 
 namespace vnx::PDF::Redact {
@@ -13,7 +14,7 @@ void EraseUnusedContent(SDF::SDFDoc& doc) {
     ResourceUsageScanner scanner;
     const PageIterator end = IMPL_VNX_PDFDocPageEnd(doc);
     for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page != end; ++page)
-        scanner.ScanPage(*page, /*may_prune=*/true);
+        WorkOnPage(page.GetPageNumber(), [&] { scanner.ScanPage(*page, /*may_prune=*/true); });
     scanner.EraseUnused();
     scanner.EmptyUnusedPatterns();
 }
@@ -27,6 +28,7 @@ void Aftermath::Erase(SDF::SDFDoc& doc) {
     EraseUnusedInheritedResources(doc);
     EraseUnusedContent(doc);
     aftermath->m_font_traces.Erase();
+    aftermath->m_shape_traces.Erase();
     doc.GetImpl().DropAttachment<Aftermath>();
 }
 

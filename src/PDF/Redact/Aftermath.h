@@ -1,15 +1,16 @@
 #pragma once
 
 #include "PDF/Redact/FontTraces.h"
+#include "PDF/Redact/ShapeTraces.h"
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF::Redact {
 
-/// What redacted pages leave elsewhere in the file, in fonts and resources. It waits for the next save while somebody
-/// reads content: he goes on with the old one, and needs all that for it.
+/// What redacted pages leave elsewhere in the file, in fonts, scans and resources. It waits for the next save while
+/// somebody reads content: he goes on with the old one, and needs all that for it.
 class Aftermath : public SDF::DocAttachment {
 public:
-    explicit Aftermath(SDF::DocImpl& doc) : m_font_traces(doc.GetOwner()) {}
+    explicit Aftermath(SDF::DocImpl& doc) : m_font_traces(doc.GetOwner()), m_shape_traces(doc.GetOwner()) {}
 
     /// Each page must be shown before it is redacted.
     void ReadBefore(const Page& page) { m_font_traces.ReadBefore(page); }
@@ -18,6 +19,7 @@ public:
 
 private:
     FontTraces m_font_traces;
+    ShapeTraces m_shape_traces;
 };
 
 }  // namespace vnx::PDF::Redact

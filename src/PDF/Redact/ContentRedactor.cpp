@@ -45,8 +45,13 @@ bool PaintsWithTiles(const Element& element, GState::Side side) {
 
 }  // namespace
 
-ContentRedactor::ContentRedactor(SDF::SDFDoc& doc, PageRedactions& redactions, bool keeps_regions)
-    : m_doc(doc), m_redactions(redactions), m_keeps_regions(keeps_regions), m_areas(redactions) {}
+ContentRedactor::ContentRedactor(SDF::SDFDoc& doc, PageRedactions& redactions, bool keeps_regions,
+                                 CutStreams& cut_streams)
+    : m_doc(doc),
+      m_redactions(redactions),
+      m_keeps_regions(keeps_regions),
+      m_cut_streams(cut_streams),
+      m_areas(redactions) {}
 
 void ContentRedactor::RewritePage(const Page& page) {
     ElementWriter writer;
@@ -66,6 +71,8 @@ void ContentRedactor::Rewrite(ElementWriter& writer) {
 void ContentRedactor::RewriteStream(Obj& stream, const Matrix2D& m, double font_size,
                                     const std::function<void()>& enter) {
     const Obj* place = SDF::Identity(&stream);
+    if (m_cut_streams.contains(place))
+        NoteLoss();
     if (m_open_streams.contains(place) || !m_done
                                                .insert({
                                                    place, {m.m_a, m.m_b, m.m_c, m.m_d, m.m_h, m.m_v, font_size}
@@ -422,21 +429,35 @@ void ContentRedactor::RedactSoftMask(const Element& element) {
 
 // Marked content
 
-/// Texts that stand for the content must go when some of that does, which only shows later. So the mark gets
-/// properties of its own, which can still be changed.
+/// Texts that stand for the content must go when some of that does, which only shows later. Until then the mark is
+/// open. Properties that have a name keep one: few programs heed their texts.
 void ContentRedactor::BeginMark(Element& mark, Level& level) {
-    Obj* properties = mark.GetMCPropertyDict();
-    m_marks.push_back({nullptr, nullptr, mark.GetParentStructElement().GetSDFObj()});
-    if (!properties || !HasReplacementText(*properties))
+    Obj* const properties = mark.GetMCPropertyDict();
+    const bool has_texts = properties && HasReplacementText(*properties);
+    m_marks.push_back({{has_texts ? properties : nullptr}, mark.GetParentStructElement().GetSDFObj()});
+    if (!has_texts || properties->IsIndirect())
         return level.writer.WriteElement(&mark);
-    Obj* own = m_doc.GetImpl().AddObj(properties->Resolve()->Clone());
-    m_marks.back().properties = own;
-    m_marks.back().named_properties = properties->GetDoc() ? properties : nullptr;
+
+    const bool is_resource = properties->GetDoc();
+    Obj* const own =
+        is_resource ? NumberProperties(*properties) : level.open_properties.emplace_back(properties->Clone()).get();
+    m_marks.back().properties = {own, is_resource ? properties : nullptr};
     level.writer.WriteGStateChanges(&mark);
     const GStateImpl state(*mark.GetGState());
     m_element.Reset(&state);
     m_element.BeginMarkedContent(mark.GetMCTag() ? mark.GetMCTag()->Clone() : nullptr, own);
-    level.writer.WriteElement(&m_element);
+    if (is_resource)
+        level.writer.WriteElement(&m_element);
+    else
+        level.writer.BeginOpenMark(&m_element);
+}
+
+/// Without a number, they would be written into the content.
+Obj* ContentRedactor::NumberProperties(const Obj& properties) {
+    Obj*& numbered = m_numbered_properties[&properties];
+    if (!numbered)
+        numbered = m_doc.GetImpl().AddObj(properties.Clone());
+    return numbered;
 }
 
 void ContentRedactor::EndMark(Element& mark, Level& level) {
@@ -446,10 +467,11 @@ void ContentRedactor::EndMark(Element& mark, Level& level) {
 }
 
 void ContentRedactor::NoteLoss() {
+    m_cut_streams.insert(m_open_streams.begin(), m_open_streams.end());
     for (Mark& mark : m_marks) {
         if (std::exchange(mark.has_lost, true))
             continue;
-        for (Obj* properties : {mark.properties, mark.named_properties})
+        for (Obj* properties : mark.properties)
             if (properties)
                 EraseReplacementText(*properties);
         EraseStructTexts(mark.struct_element);

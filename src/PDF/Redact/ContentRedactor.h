@@ -2,6 +2,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "PDF/ElementReader.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Redact/Coverage.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF::Redact {
 
@@ -16,16 +18,18 @@ namespace vnx::PDF::Redact {
 /// soft masks. What can't be measured or cut goes whole. Throws where the content can't be read to its end.
 class ContentRedactor {
 public:
+    /// Forms and other streams that have lost something: the same one may be drawn on several pages.
+    using CutStreams = std::set<const SDF::Obj*>;
+
     /// The places of what is removed are added to `redactions` if `keeps_regions`.
-    ContentRedactor(SDF::SDFDoc& doc, PageRedactions& redactions, bool keeps_regions);
+    ContentRedactor(SDF::SDFDoc& doc, PageRedactions& redactions, bool keeps_regions, CutStreams& cut_streams);
 
     void RewritePage(const Page& page);
 
 private:
     /// Marked content that is open, with the texts that stand for it.
     struct Mark {
-        SDF::Obj* properties;        ///< of this mark alone; null when they have no such texts
-        SDF::Obj* named_properties;  ///< those that it had, when they are a resource: others may share it
+        std::array<SDF::Obj*, 2> properties;  ///< those with such texts, and the resource that they stand for
         SDF::Obj* struct_element;
         bool has_lost = false;
     };
@@ -36,6 +40,7 @@ private:
         int hidden_groups = 0;     ///< open since a clip has vanished that hid all that follows
         bool is_pen_right = true;  ///< text can go on where the text before it ended
         bool has_clip_text = false, keeps_clip_text = false;
+        std::vector<SDF::ObjPtr> open_properties;  ///< of marks that stand in the content itself
     };
     /// What is left of a text.
     struct KeptText {
@@ -61,6 +66,7 @@ private:
     void WriteShading(Element& shading, Level& level);
     void WriteClip(const Element& source, const Areas& areas, Level& level);
     void BeginMark(Element& mark, Level& level);
+    SDF::Obj* NumberProperties(const SDF::Obj& properties);
     void EndMark(Element& mark, Level& level);
     void Drop(Element& element, Level& level);
     void MoveTransform(Element& element, Level& level);
@@ -78,11 +84,13 @@ private:
     SDF::SDFDoc& m_doc;
     PageRedactions& m_redactions;
     const bool m_keeps_regions;
+    CutStreams& m_cut_streams;
     const AreaFinder m_areas;
 
     ElementReader m_reader;
     ElementBuilderImpl m_element;
     std::vector<Mark> m_marks;
+    std::map<const SDF::Obj*, SDF::Obj*> m_numbered_properties;
     std::set<const SDF::Obj*> m_open_streams;
     std::set<Place> m_done;
 };

@@ -9,6 +9,7 @@
 #include "PDF/Optimize/ContentSurvey.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Redact/FontLetters.h"
+#include "PDF/Redact/PageError.h"
 #include "PDF/Redact/TextRecoder.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/ContentOutput.h"
@@ -216,7 +217,11 @@ void FontTraces::ReadHistories() {
         const auto redacted = m_after.find(place);
         if (redacted == m_after.end() && !shows_any(*page))
             continue;
-        const Uses after = redacted != m_after.end() ? redacted->second : ReadUses(*page);
+        Uses after;
+        if (redacted != m_after.end())
+            after = redacted->second;
+        else
+            WorkOnPage(page.GetPageNumber(), [&] { after = ReadUses(*page); });
         if (const auto before = m_before.find(place); before != m_before.end())
             add(before->second, &History::before, known_before);
         add(after, &History::before, known_before);
@@ -251,7 +256,7 @@ void FontTraces::Erase() {
     if (recoder.HasFonts())
         for (PageIterator page = IMPL_VNX_PDFDocPageBegin(m_doc), end = IMPL_VNX_PDFDocPageEnd(m_doc); page != end;
              ++page)
-            recoder.RewritePage(*page);
+            WorkOnPage(page.GetPageNumber(), [&] { recoder.RewritePage(*page); });
 
     GlyphFontEmbedder embedder(m_doc);
     int count = 0;

@@ -21,7 +21,7 @@ using SDF::Obj;
 namespace {
 
 /// The last is that of an artifact, such as a page number.
-constexpr const char* e_replacement_texts[] = {"ActualText", "Alt", "E", "Contents"};
+constexpr const char* e_replacement_texts[] = {"ActualText", "Alt", "E", "Phoneme", "Contents"};
 /// Of a table, a heading in it, and a field.
 constexpr const char* e_attribute_texts[] = {"Summary", "Short", "Desc"};
 
@@ -47,6 +47,22 @@ bool LosesText(const Page& page, const Annot& annot, const AreaFinder& areas) {
         if (const CommonRect box = GetQuadBBox(store.GetCharQuads()[i]); IsCharRemoved({&box, 1}, areas))
             return true;
     return false;
+}
+
+/// What other programs note of an element, in attributes of their own, may be any of its text.
+void EraseUserProperties(Obj& element) {
+    const auto are_user_properties = [](const Obj* attributes) {
+        return attributes->HasDict() && attributes->FindName("O") == "UserProperties";
+    };
+    Obj* const attributes = element.FindObj("A");
+    if (attributes && are_user_properties(attributes))
+        element.Erase("A");
+    for (size_t i = attributes && attributes->IsArray() ? attributes->Size() : 0; i-- > 0;)
+        if (are_user_properties(attributes->GetAt(i))) {
+            if (i + 1 < attributes->Size() && attributes->GetAt(i + 1)->IsNumber())  // its revision
+                attributes->EraseAt(i + 1);
+            attributes->EraseAt(i);
+        }
 }
 
 /// Also where it is seen: on a page that is turned, notes hang beside their rectangle.
@@ -113,6 +129,7 @@ void EraseStructTexts(Obj* element) {
         EraseReplacementText(*element);
         if (element->HasKey("T"))  // a heading's title repeats it
             element->Erase("T");
+        EraseUserProperties(*element);
         Obj* const attributes = element->FindObj("A");
         for (Obj* owned : OneOrMany(attributes))
             for (const char* key : e_attribute_texts)
@@ -154,9 +171,10 @@ void ErasePrivateData(Page page) {
             page.GetSDFObj()->Erase(key);
 }
 
-void EraseFormTemplate(SDF::SDFDoc& doc) {
+void EraseCopiesOfText(SDF::SDFDoc& doc) {
     if (Obj* form = doc.GetRoot()->FindDict("AcroForm"))
         form->Erase("XFA");
+    doc.GetRoot()->Erase("PieceInfo");
 }
 
 LeftoverCollector::LeftoverCollector(SDF::SDFDoc& doc) : m_doc(doc) {

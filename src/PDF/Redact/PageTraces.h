@@ -24,8 +24,9 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas);
 /// The page's thumbnail and metadata, and what other programs keep with it.
 void ErasePrivateData(Page page);
 
-/// The XML of a form repeats the values of its fields, and the pages' text.
-void EraseFormTemplate(SDF::SDFDoc& doc);
+/// The XML of a form repeats the values of its fields, and the pages' text. So do the search indexes that some programs
+/// keep among their private data.
+void EraseCopiesOfText(SDF::SDFDoc& doc);
 
 /// Frees what a document stops to use while this lives.
 class LeftoverCollector {

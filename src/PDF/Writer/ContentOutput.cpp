@@ -38,6 +38,11 @@ ContentOutput& ContentOutput::Object(const SDF::Obj& obj) {
     return *this;
 }
 
+ContentOutput& ContentOutput::ObjectLater(const SDF::Obj& obj) {
+    m_late_objects.push_back({GetWritten().size(), &obj});
+    return *this;
+}
+
 ContentOutput& ContentOutput::Text(std::string_view text) {
     FlushText();
     m_writer.WriteString(text);
@@ -64,10 +69,28 @@ void ContentOutput::WriteRuns() {
     m_runs.clear();
 }
 
-std::span<const uint8_t> ContentOutput::GetData() {
+std::span<const uint8_t> ContentOutput::GetWritten() {
     FlushText();
     m_writer.Flush();
     return m_buffer.GetData();
+}
+
+std::span<const uint8_t> ContentOutput::GetData() {
+    const std::span<const uint8_t> written = GetWritten();
+    if (m_late_objects.empty())
+        return written;
+    m_completed.clear();
+    const auto append = [this](std::span<const uint8_t> part) {
+        m_completed.insert(m_completed.end(), part.begin(), part.end());
+    };
+    size_t done = 0;
+    for (const auto& [offset, obj] : m_late_objects) {
+        append(written.subspan(done, offset - done));
+        append(ContentOutput().Object(*obj).GetData());
+        done = offset;
+    }
+    append(written.subspan(done));
+    return m_completed;
 }
 
 }  // namespace vnx::PDF

@@ -24,6 +24,8 @@ public:
     ContentOutput& Matrix(const Common::Matrix2D& matrix);
     ContentOutput& Name(std::string_view name);
     ContentOutput& Object(const SDF::Obj& obj);
+    /// As it will be when the data is asked for, and until then it must live.
+    ContentOutput& ObjectLater(const SDF::Obj& obj);
     /// Syntax as it stands, with no space added.
     ContentOutput& Text(std::string_view text);
     /// Ends the line.
@@ -47,11 +49,19 @@ private:
         std::string text;
     };
 
+    struct LateObject {
+        size_t offset;
+        const SDF::Obj* obj;
+    };
+
     void WriteRuns();
+    std::span<const uint8_t> GetWritten();
 
     Filters::MemoryFilter m_buffer{1024};
     Filters::FilterWriter m_writer{m_buffer};
     std::vector<Run> m_runs;
+    std::vector<LateObject> m_late_objects;
+    std::vector<uint8_t> m_completed;  ///< the data with them
 };
 
 }  // namespace vnx::PDF

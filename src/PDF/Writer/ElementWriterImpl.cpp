@@ -213,9 +213,19 @@ void ElementWriterImpl::WriteInlineImage(const Element& image) {
     m_out.Text(Common::AsText(samples)).Op("\rEI");
 }
 
-void ElementWriterImpl::WriteMarkedContent(const Element& mark, const char* op, const char* op_with_properties) {
+void ElementWriterImpl::BeginOpenMark(const Element& mark) {
+    m_state.Write(mark);
+    WriteTag(mark);
+    m_out.ObjectLater(*mark.GetMCPropertyDict()).Op("BDC");
+}
+
+void ElementWriterImpl::WriteTag(const Element& mark) {
     const Obj* tag = mark.GetMCTag();
     m_out.Name(tag && !tag->GetNameView().empty() ? tag->GetNameView() : "null");
+}
+
+void ElementWriterImpl::WriteMarkedContent(const Element& mark, const char* op, const char* op_with_properties) {
+    WriteTag(mark);
     const Obj* properties = SDF::Identity(mark.GetMCPropertyDict());
     if (!properties)
         m_out.Op(op);

@@ -15,6 +15,7 @@ public:
     void FollowChangeLists() { m_state.FollowChangeLists(); }
     void WriteElement(const Element& element);
     void WritePlacedElement(const Element& element);
+    void BeginOpenMark(const Element& mark);
     void BeginGroup() { m_state.BeginGroup(); }
     void EndGroup() { m_state.EndGroup(); }
     void ContinueText(double adjustment, std::span<const uint8_t> text_data);
@@ -30,6 +31,7 @@ private:
     void WriteText(const Element& text);
     void WriteTextNewLine(const Element& new_line);
     void WriteInlineImage(const Element& image);
+    void WriteTag(const Element& mark);
     void WriteMarkedContent(const Element& mark, const char* op, const char* op_with_properties);
     void WriteResource(ResourceNamer::Kind kind, const SDF::Obj* resource, const char* op);
 

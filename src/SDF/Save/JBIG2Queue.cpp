@@ -9,6 +9,7 @@
 #include "Filters/MemoryFilter.h"
 #include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::SDF {
 namespace {
@@ -27,6 +28,7 @@ Filters::BilevelImage ReadImage(const Obj& image) {
         for (int x = 0; x < width; ++x)
             bitmap.Row(y)[x] = !(row[x / 8] >> (7 - x % 8) & 1);  // black is 0 here, and 1 in JBIG2
     }
+    VNX_CHECK(!HasEndedEarly(*data), "The image in object " + std::to_string(image.GetObjNum()) + " is damaged");
     return bitmap;
 }
 
@@ -47,16 +49,10 @@ void KeepSmaller(Obj& image, Obj& alternative) {
 }
 
 void EncodeBatch(std::span<Obj* const> images, std::map<Obj*, Obj*>& alternatives) {
-    Filters::JBIG2Encoder encoder;
-    for (const Obj* image : images)
-        encoder.AddPage(ReadImage(*image));
-    const std::vector<uint8_t> symbols = encoder.EncodeGlobals();
-    Obj* globals = symbols.empty() ? nullptr : images.front()->GetDoc()->CreateIndirectStream(symbols);
-    for (size_t i = 0; i < images.size(); ++i) {
-        StoreEncoded(*images[i], encoder.EncodePage(i), globals);
-        if (const auto entry = alternatives.extract(images[i]); entry && entry.mapped()->IsStream())
-            KeepSmaller(*images[i], *entry.mapped());
-    }
+    EncodeAsJBIG2(images);
+    for (Obj* image : images)
+        if (const auto entry = alternatives.extract(image); entry && entry.mapped()->IsStream())
+            KeepSmaller(*image, *entry.mapped());
 }
 
 /// A queued record may have been freed since, and its number given to something else.
@@ -71,6 +67,16 @@ JBIG2Queue& JBIG2Queue::Of(DocImpl& doc) {
         JBIG2Queue queue;
     };
     return doc.GetAttachment<Holder>().queue;
+}
+
+void EncodeAsJBIG2(std::span<Obj* const> images) {
+    Filters::JBIG2Encoder encoder;
+    for (const Obj* image : images)
+        encoder.AddPage(ReadImage(*image));
+    const std::vector<uint8_t> symbols = encoder.EncodeGlobals();
+    Obj* globals = symbols.empty() ? nullptr : images.front()->GetDoc()->CreateIndirectStream(symbols);
+    for (size_t i = 0; i < images.size(); ++i)
+        StoreEncoded(*images[i], encoder.EncodePage(i), globals);
 }
 
 void EncodeQueuedJBIG2(JBIG2Queue& queue) {

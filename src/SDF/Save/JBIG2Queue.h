@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 #include <vector>
 
 namespace vnx::SDF {
@@ -19,6 +20,9 @@ struct JBIG2Queue {
     std::map<Obj*, Obj*> alternatives;
 };
 
+/// Encodes images of one bit per pixel, whatever they were encoded with, and gives them one dictionary. Throws for one
+/// that is damaged.
+void EncodeAsJBIG2(std::span<Obj* const> images);
 /// Encodes the images and empties the queue.
 void EncodeQueuedJBIG2(JBIG2Queue& queue);
 
