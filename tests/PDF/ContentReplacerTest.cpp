@@ -149,7 +149,7 @@ TEST(ContentReplacer, LeavesTheRestAsItIs) {
     replacer.Process(doc->GetPage(1));
     const Page page = doc->GetPage(1);
     EXPECT_EQ(ListWords(page), "Ann@10 ");
-    EXPECT_EQ(Syntax(page.GetResourceDict()->FindObj("XObject")), "<</Fm3 5 0 R>>") << ContentOf(page.GetContents());
+    EXPECT_EQ(Syntax(page.GetResourceDict()->FindObj("XObject")), "<</Fm2 5 0 R>>") << ContentOf(page.GetContents());
 }
 
 TEST(ContentReplacer, ServesSeveralDocuments) {

@@ -154,6 +154,27 @@ TEST(ElementWriter, ReplacedResourcesGoOnServingThoseWhoBorrowedThem) {
                   "/XObject <</Inner 6 0 R /Innermost 9 0 R>>>>");
 }
 
+TEST(ElementWriter, MasksGoOnDrawingWithResourcesThatTheyBorrowed) {
+    const std::string mask = "<</SMask <</S /Luminosity /G 5 0 R>> >>";
+    const auto doc = MakeDoc(OnePage("/M gs /X Do", "/ExtGState <</M " + mask + ">> /XObject <</X 7 0 R /Image 6 0 R>>",
+                                     {Stream("/Subtype /Form /BBox [0 0 9 9] /Group <</S /Transparency>>", "/Image Do"),
+                                      Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace "
+                                             "/DeviceGray",
+                                             "x"),
+                                      Stream("/Subtype /Form /BBox [0 0 9 9]", "/M gs 0 0 9 9 re f")}));
+    Rewrite(*doc);
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)->FindObj("Resources")->FindObj("XObject")), "<</Image 6 0 R>>");
+}
+
+TEST(ElementWriter, EqualDirectResourcesAreStoredOnce) {
+    const std::string font = "<</Type /Font /Subtype /Type1 /BaseFont /";
+    const auto doc =
+        MakeDoc(OnePage("BT /A 9 Tf (a) Tj /B 9 Tf (b) Tj /A 9 Tf (c) Tj /Same 9 Tf (d) Tj ET",
+                        "/Font <</A " + font + "Courier>> /Same " + font + "Courier>> /B " + font + "Helvetica>> >>"));
+    Rewrite(*doc);
+    EXPECT_EQ(doc->GetPage(1).GetResourceDict()->FindObj("Font")->Size(), 2u);
+}
+
 TEST(ElementWriter, RefusesTheStateOfAnotherDocument) {
     const auto doc = MakeDoc(OnePage("", ""));
     ElementBuilder builder;

@@ -154,7 +154,7 @@ TEST(Flattener, FormsWithTextComeAgainAsForms) {
     const SDF::Obj* copy = doc->GetPage(1).GetResourceDict()->FindObj("XObject")->FindObj("Fm1");
     EXPECT_EQ(
         ContentOf(copy),
-        "q|BT|1 0 0 1 9 9 Tm|/F0 9 Tf|(x) Tj|0 1 0 rg|1 0 0 1 0 9 Tm|(y) Tj|ET|Q|q|BT|1 0 0 1 0 20 Tm|/F1 9 Tf|(z) "
+        "q|BT|1 0 0 1 9 9 Tm|/F0 9 Tf|(x) Tj|0 1 0 rg|1 0 0 1 0 9 Tm|(y) Tj|ET|Q|q|BT|1 0 0 1 0 20 Tm|/F0 9 Tf|(z) "
         "Tj|ET|Q|");
     EXPECT_EQ(Syntax(copy->FindObj("Matrix")), "[1 0 0 1 0 0]");
 

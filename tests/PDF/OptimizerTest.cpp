@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "PDF/Font/Font.h"
 #include "PDF/Image/Image.h"
@@ -136,6 +136,26 @@ TEST(Optimizer, ScansWaitForTheSaveToBecomeSmaller) {
     const SDF::Obj* image = saved.GetPage(1).GetResourceDict()->FindObj("XObject")->Entries().begin().Value();
     EXPECT_TRUE(image->FindInt("Width") == 300 || image->FindName("Filter") == "FlateDecode");
     EXPECT_LT(image->GetRawStreamLength(), 1000u);
+}
+
+TEST(Optimizer, FormsGoOnWithTheStateOfThePage) {
+    const struct {
+        const char *what, *content, *expected;
+    } cases[] = {
+        {"the page's font",          "q /F 5 Tf Q BT (word) Tj ET",                     "(word)"    },
+        {"the page's stroke colour", "/DeviceRGB cs 0 1 0 0 SC 9 9 m 9 0 l S",          "0 1 0 0 SC"},
+        {"the page's fill colour",   "q 1 g Q 0 1 0 0 sc 0 0 9 9 re f",                 "0 1 0 0 sc"},
+        {"none of it",               "/F 5 Tf 1 g /DeviceGray CS 0 SC BT (word) Tj ET", "1 g"       },
+    };
+    for (const auto& c : cases) {
+        const std::string form = Repeated("0 0 9 9 re n ", 50) + c.content;  // which other operators can say shorter
+        const auto doc =
+            MakeDoc(OnePage("/F 9 Tf 0 0 0 1 k 0 0 0 1 K /X Do", "/Font <</F 6 0 R>> /XObject <</X 5 0 R>>",
+                            {Stream("/Subtype /Form /BBox [0 0 99 99] /Resources <</Font <</F 6 0 R>> >>", form),
+                             "/Type /Font /Subtype /Type1 /BaseFont /Courier"}));
+        Optimizer::Optimize(*doc);
+        EXPECT_THAT(ContentOf(doc->GetSDFDoc().GetObj(5)), testing::HasSubstr(c.expected)) << c.what;
+    }
 }
 
 TEST(Optimizer, EqualStreamsBecomeOne) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PDF/Content/Operation.h"
 #include "PDF/IElementReader.h"
 #include "SDF/Damage.h"
 
@@ -11,6 +12,13 @@ inline Element* NextReadable(IElementReader& reader) {
     while (!SDF::SurviveDamage([&] { element = reader.Next(); })) {
     }
     return element;
+}
+
+inline const Operation* NextReadable(OperationSource& source) {
+    const Operation* operation = nullptr;
+    while (!SDF::SurviveDamage([&] { operation = source.Next(); })) {
+    }
+    return operation;
 }
 
 }  // namespace vnx::PDF

@@ -43,6 +43,11 @@ void WriteAllowed(Element& element, ElementWriter& writer) {
 void Rewrite(ComplianceContext& run, Obj& content, Obj* resources) {
     if (IsCutShort(content))
         return;
+    if (content.IsStream() && GoesOnWithState(content, resources)) {
+        SDF::NoteDamage(content,
+                        {.message = "The form isn't written anew: it uses the font or colour space around it"});
+        return;
+    }
     ElementReaderImpl reader;
     ElementWriter writer;
     if (content.IsStream()) {

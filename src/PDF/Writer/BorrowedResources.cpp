@@ -1,11 +1,12 @@
 #include "PDF/Writer/BorrowedResources.h"
 
 #include <set>
-#include <vector>
 
 #include "PDF/Content/ContentParser.h"
 #include "PDF/Content/InlineImage.h"
+#include "PDF/Content/NextReadable.h"
 #include "PDF/FormXObj.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 
@@ -69,15 +70,14 @@ private:
         ContentParser parser(resources);
         if (!SDF::SurviveDamage([&] { parser.Open(&content); }))
             return;
-        for (;;) {
-            const Operation* operation = nullptr;
-            if (!SDF::SurviveDamage([&] { operation = parser.Next(); }))
-                continue;
-            if (!operation)
-                return;
+        while (const Operation* operation = NextReadable(parser)) {
             Obj* named = SDF::Identity(GetNamedResource(*operation));
-            if (named && m_found.insert(named).second && BorrowsResources(*named))
-                Add(*named);
+            if (!named || !m_found.insert(named).second)
+                continue;
+            std::vector<Obj*> borrowers;
+            AppendBorrowers(*named, borrowers);
+            for (Obj* borrower : borrowers)
+                Add(*borrower);
         }
     }
 
@@ -94,6 +94,14 @@ bool BorrowsResources(Obj& resource) {
            !resource.FindObj("Resources");
 }
 
+void AppendBorrowers(Obj& resource, std::vector<Obj*>& borrowers) {
+    const Obj* const mask = resource.FindDict("SMask");
+    const auto font = FindElements(&resource, "Font");
+    for (Obj* candidate : {&resource, FindEntry(mask, "G"), font.empty() ? nullptr : font[0]})
+        if (candidate && BorrowsResources(*candidate))
+            borrowers.push_back(SDF::Identity(candidate));
+}
+
 void EndBorrowing(std::span<Obj* const> borrowers, const Obj& lent_resources) {
     if (borrowers.empty())
         return;
@@ -102,7 +110,8 @@ void EndBorrowing(std::span<Obj* const> borrowers, const Obj& lent_resources) {
         search.Add(*borrower);
     search.Run();
 
-    Obj* own = borrowers[0]->GetDoc()->CreateIndirectDict();
+    const Obj& documented = borrowers[0]->GetDoc() ? *borrowers[0] : lent_resources;  // a new font may have none yet
+    Obj* own = documented.GetDoc()->CreateIndirectDict();
     for (const auto [category, entries] : lent_resources.Entries()) {
         if (!entries->IsDict())
             continue;

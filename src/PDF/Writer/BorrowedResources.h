@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "SDF/Obj.h"
 
@@ -8,6 +9,8 @@ namespace vnx::PDF {
 
 /// Forms, patterns and Type 3 fonts without resources of their own use those of the content that draws them.
 bool BorrowsResources(SDF::Obj& resource);
+/// Adds the resource where it is such a one. A graphics state may bring some along: its soft mask's form, and its font.
+void AppendBorrowers(SDF::Obj& resource, std::vector<SDF::Obj*>& borrowers);
 
 /// Gives such ones resources of their own, before those that they have used go: copies of what their content names in
 /// them. They share these.

@@ -34,8 +34,9 @@ Obj* CreateResources(SDFDoc& doc, ResourceNamer& names, const Obj* old_resources
             if (const Obj* space = FindEntry(old_spaces, name))
                 resources->FindOrPutDict("ColorSpace")->Put(name, space);
 
-        std::vector<Obj*> borrowers = names.GetAdded();
-        std::erase_if(borrowers, [](Obj* resource) { return !BorrowsResources(*resource); });
+        std::vector<Obj*> borrowers;
+        for (Obj* resource : names.GetAdded())
+            AppendBorrowers(*resource, borrowers);
         EndBorrowing(borrowers, *old_resources);
     }
     names.MoveInto(resources);

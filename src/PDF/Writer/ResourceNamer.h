@@ -24,12 +24,11 @@ public:
     /// share its resources.
     void ShareNumbers();
 
-    /// An indirect object keeps the name that it has; a direct one is copied and gets a new name each time.
+    /// An indirect object keeps the name that it has. A direct one is copied, and equal ones share the copy.
     std::string Add(Kind kind, const SDF::Obj* resource);
-    /// Equal parameters share one dictionary.
     std::string AddExtGState(const SDF::Obj& parameters);
 
-    /// The indirect objects that were given new names.
+    /// What was given new names. Direct ones can still be changed.
     std::vector<SDF::Obj*> GetAdded() const;
     void MoveInto(SDF::Obj* resources);
 
@@ -42,10 +41,12 @@ private:
     struct Names {
         bool is_loaded = false;
         std::unordered_map<const SDF::Obj*, std::string> by_object;
+        std::unordered_map<std::string, std::string> by_syntax;  // of the direct ones that were added
     };
 
     const SDF::Obj* FindExisting(Kind kind) const;
     std::unordered_map<const SDF::Obj*, std::string>& GetNames(Kind kind);
+    std::string AddDirect(Kind kind, const SDF::Obj& resource);
     std::string AddEntry(Kind kind, SDF::ObjPtr value);
 
     SDF::SDFDoc& m_doc;
@@ -54,7 +55,6 @@ private:
     std::shared_ptr<uint32_t> mp_shared_number = std::make_shared<uint32_t>();
     std::vector<Entry> m_entries;
     std::array<Names, e_properties + 1> m_names;
-    std::unordered_map<std::string, std::string> m_ext_gstate_names;  // by their syntax
 };
 
 }  // namespace vnx::PDF

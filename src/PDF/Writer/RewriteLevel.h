@@ -20,4 +20,8 @@ namespace vnx::PDF {
 SDF::Obj* RewriteLevel(IPDFElementReader& reader, ElementWriter& writer, const std::function<void(Element&)>& write,
                        const std::function<void()>& finish = {});
 
+/// Whether a form shows text in a font, or sets a colour in a space, that it hasn't chosen itself. A reader that begins
+/// with the form can't know those of the content which draws it, so that its elements aren't all that the form shows.
+bool GoesOnWithState(SDF::Obj& form, SDF::Obj* outer_resources);
+
 }  // namespace vnx::PDF
