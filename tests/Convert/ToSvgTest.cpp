@@ -6,7 +6,9 @@
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Bytes.h"
+#include "Support/DrawingChecks.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 #include "Support/Run.h"
 #include "Support/TextDoc.h"
 
@@ -53,6 +55,20 @@ TEST(ConvertToSvg, FlattensACopyOnly) {
     EXPECT_FALSE(doc->IsModified());
     options->PutName("FLATTEN_CONTENT", "OFF");
     EXPECT_THAT(make(), AllOf(Not(HasSubstr("<image")), HasSubstr("M0 0"), HasSubstr(">word<")));
+}
+
+TEST(ConvertToSvg, PlansStaySharp) {
+    const auto convert = [](const std::string& start) {
+        const auto doc = MakeDoc(OnePage(start + Repeated("0 0 m 2000 2000 l S ", 10'001),
+                                         "/ExtGState <</G <</BM /Multiply>> >>", {}, "/MediaBox [0 0 2384 3370]"));
+        const TempFolder folder;
+        Convert::ToSvg(*doc, UString::FromUtf8(folder / "out.svg"));
+        return std::pair(ReadFile(folder / "out.svg").find("<image") != std::string::npos, NotesOf(*doc));
+    };
+    EXPECT_EQ(convert(""), std::pair(false, std::string()));
+    const auto [is_picture, notes] = convert("/G gs ");
+    EXPECT_TRUE(is_picture);
+    EXPECT_THAT(notes, AllOf(HasSubstr("page 1"), HasSubstr(" dpi: "), HasSubstr("MAX_IMAGE_PIXELS")));
 }
 
 TEST(ConvertToSvg, LeavesBrowsersNothingToTurnPhotosBy) {

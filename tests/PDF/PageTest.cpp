@@ -103,6 +103,31 @@ TEST(Page, ScalesContentBoxesAndAnnotations) {
     EXPECT_EQ(Syntax(page.GetSDFObj()), before);
 }
 
+TEST(Page, ScalesItsPatternsAndNoOthers) {
+    const std::string form = "/Subtype /Form /BBox [0 0 99 99]", use = "/Pattern cs /Tile scn 0 0 9 9 re f";
+    const auto doc = MakeDoc(
+        OnePage(use + " /Shade scn 9 0 9 9 re f /X Do",
+                "/Pattern <</Tile 6 0 R /Shade <</PatternType 2 /Matrix [2 0 0 2 9 9]>> /Other 7 0 R>> "
+                "/XObject <</X 5 0 R>>",
+                {Stream(form, use),
+                 Stream("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 9 9] /XStep 9 /YStep 9 /Resources <<>>",
+                        "0 0 5 5 re f"),
+                 "/PatternType 2", "/Rect [0 0 9 9] /AP <</N 9 0 R>>", Stream(form, use)},
+                "/Annots [8 0 R]"));
+    Page page = doc->GetPage(1);
+    page.Scale(0.5);
+    page.Scale(0.5);
+
+    const SDF::Obj* const patterns = page.GetResourceDict()->FindObj("Pattern");
+    EXPECT_EQ(Syntax(patterns->FindObj("Tile")->FindObj("Matrix")), "[0.25 0 0 0.25 0 0]");
+    EXPECT_EQ(ContentOf(patterns->FindObj("Tile")), "0 0 5 5 re f");
+    EXPECT_EQ(Syntax(patterns->FindObj("Shade")->FindObj("Matrix")), "[0.5 0 0 0.5 2.25 2.25]");
+    EXPECT_EQ(patterns->FindObj("Other")->GetObjNum(), 7u);
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(6)->FindObj("Matrix")), "none");
+    for (const int borrower : {5, 9})
+        EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(borrower)->FindObj("Resources")), "<</Pattern <</Tile 6 0 R>>>>");
+}
+
 TEST(Page, ScalesWhatAnnotationsAreDrawnWithLater) {
     const auto doc = MakeDoc(FormPage({"/FT /Tx /Subtype /Widget /Rect [0 0 50 20] /BS <</W 2>>",
                                        "/Subtype /FreeText /Rect [0 0 50 20] /DA (0 g /Helv 12 Tf) /Border [0 0 4 [6]]",

@@ -1,7 +1,8 @@
 #include "PDF/Annots/AppearanceFit.h"
 
 #include "PDF/Utility/Entries.h"
-#include "SDF/Obj.h"
+#include "PDF/Writer/BorrowedResources.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF::Annots {
 
@@ -39,6 +40,17 @@ std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot) {
     }
     std::erase_if(streams, [](const SDF::Obj* stream) { return !stream->IsStream(); });
     return streams;
+}
+
+void LendToAppearances(const SDF::Obj* annots, const SDF::Obj& resources) {
+    std::vector<SDF::Obj*> borrowers;
+    for (const SDF::Obj* annot : ElementsOf(annots))
+        SDF::SurviveDamage([&] {
+            for (SDF::Obj* appearance : GetAppearances(*annot))
+                if (!appearance->FindObj("Resources"))
+                    borrowers.push_back(appearance);
+        });
+    EndBorrowing(borrowers, resources);
 }
 
 Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect) {

@@ -25,6 +25,8 @@ struct FlattenSettings {
     }
     /// Weighs images as large as the output will have them.
     bool m_output_image_cost = false;
+    /// A picture that would have less isn't made only because the page's drawings take more room or time.
+    double m_least_dpi = 0;
 
     // The picture.
 

@@ -21,7 +21,6 @@
 #include "PDF/Render/PdfX.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Utility/Entries.h"
-#include "PDF/Writer/BorrowedResources.h"
 #include "SDF/Array.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
@@ -78,18 +77,6 @@ CommonRect RoundToPixels(const CommonRect& box, const CommonRect& page, double d
 
 Matrix2D Scaling(double x, double y) { return {x, 0, 0, y, 0, 0}; }
 
-/// Appearances without resources of their own use those of the page: what they name there, they get.
-void LendToAppearances(const Page& page, const Obj& resources) {
-    std::vector<Obj*> borrowers;
-    for (const Obj* annot : ElementsOf(page.GetAnnots()))
-        SDF::SurviveDamage([&] {
-            for (Obj* appearance : Annots::GetAppearances(*annot))
-                if (!appearance->FindObj("Resources"))
-                    borrowers.push_back(appearance);
-        });
-    EndBorrowing(borrowers, resources);
-}
-
 }  // namespace
 
 FlattenerImpl::FlattenerImpl(SDF::SDFDoc& doc)
@@ -135,8 +122,8 @@ bool FlattenerImpl::QueuePage(const PageIterator& page) {
 
 bool FlattenerImpl::PageNeedsFlattening(const Page& page) {
     const CommonRect box = page.GetCropBox().Normalized();
-    const auto [width, height, dpi] = ComputeRasterSize(box.Width(), box.Height(), m_dpi, m_max_image_pixels);
-    Flatten::PageSelection selection(*this, m_overprint, uint64_t{width} * height);
+    Flatten::PageSelection selection(*this, m_overprint,
+                                     ComputeRasterSize(box.Width(), box.Height(), m_dpi, m_max_image_pixels));
     ElementReaderImpl reader;
     bool is_needed = true;
     const bool is_readable = SDF::SurviveDamage([&] {
@@ -314,7 +301,7 @@ void FlattenerImpl::ReplacePage(const Page& page, const RasterRecord& picture, c
                 spaces->Erase(name);
 
     if (resources)
-        LendToAppearances(page, *resources);
+        Annots::LendToAppearances(page.GetAnnots(), *resources);
     m_doc.GetImpl().Swap(page.GetSDFObj()->GetObjNum(), new_page->GetObjNum());
 }
 

@@ -21,8 +21,11 @@ constexpr uint64_t e_segment_share = 10'000;
 
 }  // namespace
 
-PageSelection::PageSelection(const FlattenSettings& settings, bool overprint, uint64_t picture_pixels)
-    : m_settings(settings), m_overprint(overprint), m_picture_bytes(3 * picture_pixels) {}
+PageSelection::PageSelection(const FlattenSettings& settings, bool overprint, const RasterSize& picture)
+    : m_settings(settings),
+      m_overprint(overprint),
+      m_picture_bytes(uint64_t{3} * picture.width * picture.height),
+      m_counts_cost(picture.dpi >= settings.m_least_dpi) {}
 
 bool PageSelection::NeedsFlattening(IPDFElementReader& reader) {
     mp_reader = &reader;
@@ -34,14 +37,14 @@ void PageSelection::PrescanContent() {
     while (Element* element = m_is_needed ? nullptr : mp_reader->Next()) {
         ++m_element_count;
         PrescanElement(*element);
-        m_is_needed |= IsCostly();
+        m_is_needed |= (m_settings.m_flatten_paths && m_segment_count > 0) ||
+                       (m_settings.m_flatten_images && m_has_images_to_join) || IsCostly();
     }
 }
 
 bool PageSelection::IsCostly() const {
-    return (m_settings.m_flatten_paths && m_segment_count > 0) ||
-           (m_settings.m_flatten_images && m_has_images_to_join) || m_element_count > e_most_elements ||
-           m_picture_bytes / e_segment_share * m_segment_count + m_image_cost > m_picture_bytes;
+    return m_counts_cost && (m_element_count > e_most_elements ||
+                             m_picture_bytes / e_segment_share * m_segment_count + m_image_cost > m_picture_bytes);
 }
 
 void PageSelection::PrescanElement(const Element& element) {

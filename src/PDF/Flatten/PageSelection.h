@@ -5,6 +5,7 @@
 #include "PDF/Flatten/FlattenSettings.h"
 #include "PDF/Flatten/GlyphEffects.h"
 #include "PDF/IPDFElementReader.h"
+#include "PDF/Image/ImageGeometry.h"
 
 namespace vnx::PDF::Flatten {
 
@@ -12,8 +13,8 @@ namespace vnx::PDF::Flatten {
 /// for it, or because a picture of it takes less than its drawings. It reads no further than it must.
 class PageSelection {
 public:
-    /// `picture_pixels` is the size of a picture of the whole page.
-    PageSelection(const FlattenSettings& settings, bool overprint, uint64_t picture_pixels);
+    /// `picture` is the size of a picture of the whole page.
+    PageSelection(const FlattenSettings& settings, bool overprint, const RasterSize& picture);
 
     /// Of the page that the reader has begun.
     bool NeedsFlattening(IPDFElementReader& reader);
@@ -32,6 +33,7 @@ private:
     const FlattenSettings& m_settings;
     const bool m_overprint;
     const uint64_t m_picture_bytes;
+    const bool m_counts_cost;
     IPDFElementReader* mp_reader = nullptr;
     uint64_t m_element_count = 0;
     uint64_t m_segment_count = 0;
