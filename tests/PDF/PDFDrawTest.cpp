@@ -36,6 +36,26 @@ TEST(PDFDraw, RGBKeepsItsHueInGroupsOfCMYK) {
     EXPECT_EQ(GetPixel(draw.GetBitmap(doc->GetPage(1), PDFDraw::e_rgb), 50, 50, 3), Bytes({0, 0, 255}));
 }
 
+TEST(PDFDraw, PicturesInCMYKHaveTheInksOfThePage) {
+    const std::string rgb = "/Group <</S /Transparency /CS /DeviceRGB>>",
+                      blend = "/ExtGState <</G <</BM /Multiply>> >>";
+    const struct {
+        const char* what;
+        std::string group, resources, content;
+        Bytes expected;
+    } cases[] = {
+        {"black",                       "",  "",    "0 0 0 1 k ",       {0, 0, 0, 255}},
+        {"gray",                        "",  "",    "0 g ",             {0, 0, 0, 255}},
+        {"cyan, on a page of RGB",      rgb, "",    "1 0 0 0 k ",       {255, 0, 0, 0}},
+        {"blending without a group",    "",  blend, "/G gs 1 0 0 0 k ", {255, 0, 0, 0}},
+        {"RGB, blending with more RGB", rgb, blend, "/G gs 1 1 1 rg ",  {0, 0, 0, 0}  },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(OnePage(c.content + "0 0 100 100 re f", c.resources, {}, c.group));
+        EXPECT_EQ(GetPixel(PDFDraw().GetBitmap(doc->GetPage(1), PDFDraw::e_cmyk), 50, 50, 4), c.expected) << c.what;
+    }
+}
+
 TEST(PDFDraw, SizesTheImage) {
     const struct {
         const char* what;

@@ -83,10 +83,11 @@ void RasterizerBase::DrawPage(const RasterizeRequest& request) {
     const bool overprint = SimulatesOverprint(request.page);
     RenderJob job = request.job;
     job.page_rect = *area;
-    // RGB colours don't come back from CMYK as they were, so a picture in RGB takes that way only to show overprint.
+    // Neither RGB colours nor inks come back from the other model as they were. So a picture in RGB takes that way only
+    // to show overprint, and one in CMYK only where colours blend in the RGB that the page asks for.
     const int components = job.target.components;
-    const bool has_inks = overprint || components != 4;
-    job.render_components = has_inks ? GetPageBlendingModel(request.page.GetSDFObj(), overprint) : components;
+    const bool may_differ = components == 4 ? overprint : MayBlend(request);
+    job.render_components = may_differ ? GetPageBlendingModel(request.page.GetSDFObj(), true) : components;
     if (overprint || job.straight_alpha || job.render_components != components || MayBlend(request))
         job.mode = RenderJob::e_own_buffer;
 

@@ -53,7 +53,16 @@ TEST_F(ColorManagement, BuiltInCMYKLooksLikeTheFormula) {
     for (const ColorPt& rgb : {ColorPt(1, 1, 1), ColorPt(.5, .5, .5), ColorPt(.7, .4, .3), ColorPt(0, 0, 0)}) {
         ColorPt inks;
         ColorSpace::CreateDeviceRGB().Convert2CMYK(rgb, inks);
-        EXPECT_TRUE(AreNear(rgb.Values(), ToRGB(cmyk, inks), 0.04));
+        EXPECT_TRUE(AreNear(rgb.Values(), ToRGB(cmyk, inks), 0.05));
+    }
+}
+
+TEST_F(ColorManagement, PaperGetsNoMoreInkThanItBears) {
+    for (int i = 0; i < 1000; ++i) {  // in steps of 5 %, from black on
+        const ColorPt rgb(i / 100 * .05, i / 10 % 10 * .05, i % 10 * .05);
+        ColorPt inks;
+        ColorSpace::CreateDeviceRGB().Convert2CMYK(rgb, inks);
+        EXPECT_LE(inks.Get(0) + inks.Get(1) + inks.Get(2) + inks.Get(3), 3.0001) << i;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "PDF/Color/CMS/BuiltInProfiles.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "Common/Fractions.h"
 #include "PDF/Color/CMS/LCMSHandles.h"
@@ -20,6 +21,7 @@ constexpr double e_version = 2.1;
 constexpr double e_max_word = 65535;
 constexpr int e_ink_grid_points = 9;
 constexpr int e_lab_grid_points = 17;
+constexpr double e_most_ink = 3;  // of all four together: paper on a press bears no more
 
 cmsCIExyY ToChromaticity(double x, double y, double z) { return {x / (x + y + z), y / (x + y + z), y}; }
 
@@ -69,6 +71,13 @@ void FindInks(const double* rgb, double* inks) {
     }
 }
 
+/// Takes what is too much off cyan, magenta and yellow. None falls below 0: the least of them alone is more than that.
+void LimitInks(double (&inks)[4]) {
+    const double excess = std::accumulate(std::begin(inks), std::end(inks), -e_most_ink);
+    for (int i = 0; i < 3 && excess > 0; ++i)
+        inks[i] -= excess / 3;
+}
+
 cmsInt32Number SampleInksToLab(const cmsUInt16Number* in, cmsUInt16Number* out, void* rgb_to_lab) {
     double color[4];
     std::transform(in, in + 4, color, [](cmsUInt16Number word) { return word / e_max_word; });
@@ -86,6 +95,7 @@ cmsInt32Number SampleLabToInks(const cmsUInt16Number* in, cmsUInt16Number* out, 
     cmsDoTransform(lab_to_rgb, &lab, rgb, 1);
     std::ranges::transform(rgb, rgb, ClampUnit);
     FindInks(rgb, inks);
+    LimitInks(inks);
     std::ranges::transform(inks, out, [](double ink) { return cmsUInt16Number(ink * e_max_word + 0.5); });
     return TRUE;
 }
