@@ -11,6 +11,7 @@
 #include "Filters/FilterReader.h"
 #include "Filters/ReducibleImage.h"
 #include "Filters/RowSize.h"
+#include "PDF/Image/InkImage.h"
 #include "PDF/Image/SampleConverters.h"
 #include "PDF/Utility/Threads.h"
 #include "SDF/Damage.h"
@@ -227,7 +228,7 @@ struct Reduction {
 
 /// Null when the image stays as it is.
 std::unique_ptr<Reduction> Reduce(Obj& stream, double size, const OptimizerSettings& settings) {
-    const Image image(&stream);
+    const InkImage image(&stream);
     if (!image.IsValid() || !(size > 0) || !std::isfinite(size) || !MayChange(image))
         return nullptr;
     Plan plan;

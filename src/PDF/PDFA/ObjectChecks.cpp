@@ -7,7 +7,7 @@
 #include "Filters/FlateEncode.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/FileSpec.h"
-#include "PDF/Image/Image.h"
+#include "PDF/Image/InkImage.h"
 #include "PDF/PDFA/FileCheck.h"
 #include "PDF/PDFA/JPXChecks.h"
 #include "PDF/Utility/Entries.h"
@@ -149,7 +149,7 @@ void Recode(Obj& stream, Recoding recoding) {
         stream.SetStreamData(data.data(), data.size(), make_encoder());
         return;
     }
-    const Image image(&stream);
+    const InkImage image(&stream);
     const ColorSpace color_space = image.GetImageColorSpace();
     const int bits = image.GetBitsPerComponent(), width = image.GetImageWidth(), height = image.GetImageHeight();
     const auto samples = image.GetImageData();

@@ -10,8 +10,8 @@
 #include "Filters/FilterReader.h"
 #include "Filters/JPXDecode.h"
 #include "PDF/Color/SpaceQueries.h"
-#include "PDF/Image/Image.h"
 #include "PDF/Image/ImageGeometry.h"
+#include "PDF/Image/InkImage.h"
 #include "PDF/Image/SampleConverters.h"
 #include "SDF/ObjSet.h"
 #include "SDF/SDFDoc.h"
@@ -208,7 +208,7 @@ private:
 /// That of the samples, which pages may show in default colours of their own.
 ColorSpace GetColorSpace(const ImageBase& image) {
     SDF::Obj* const object = image.GetImageXObject();
-    return object ? Image(object).GetImageColorSpace() : image.GetImageColorSpace();
+    return object ? InkImage(object).GetImageColorSpace() : image.GetImageColorSpace();
 }
 
 /// No ink, or all light.
@@ -337,7 +337,9 @@ void PutMasks(const ImageCutter& cutter, const ImageBase& image, Obj& redacted) 
 
 }  // namespace
 
-Obj* RedactImage(SDF::SDFDoc& doc, const ImageBase& image, const Matrix2D& to_page, const Areas& areas) {
+Obj* RedactImage(SDF::SDFDoc& doc, const ImageBase& shown_image, const Matrix2D& to_page, const Areas& areas) {
+    const InkImage inks(shown_image.GetImageXObject());
+    const ImageBase& image = inks.HasInks() ? static_cast<const ImageBase&>(inks) : shown_image;
     const bool is_stencil = image.IsImageMask();
     const bool has_color_key = !is_stencil && !image.GetSoftMask() && image.GetMask() && image.GetMask()->IsArray();
     const ColorSpace own_space = GetColorSpace(image), space = ResolveIndexed(own_space);

@@ -5,6 +5,7 @@
 
 #include "PDF/Color/SpaceQueries.h"
 #include "PDF/Element.h"
+#include "PDF/Image/InkImage.h"
 #include "PDF/Image/Matte.h"
 #include "PDF/Render/PDFAGG/Images/ImageSampler.h"
 #include "PDF/Render/PDFAGG/Images/SourcePixelMaker.h"
@@ -132,23 +133,27 @@ void ParallelImageRenderer::RenderColors(Surface& surface, Element& image, const
         pixels.GetState().soft_mask.reset();
     pixels.SetFillAlpha(state.GetAISFlag(), state.GetFillOpacity(), false);
 
+    const bool paints_inks = pixels.GetChannelCount() == 4 || pixels.SimulatesOverprint();
+    const InkImage inks(paints_inks ? image.GetImageXObject() : nullptr);
+    const ImageBase& source = inks.HasInks() ? static_cast<const ImageBase&>(inks) : image;
+
     const bool is_black = context.options.black_images || context.analysis;
     std::optional<PixFmt::PaintScope> overprint;
     if (pixels.SimulatesOverprint() && !is_black)
-        overprint.emplace(pixels, GetPaintedSpace(image), state.GetFillOverprint(), state.GetOverprintMode(),
+        overprint.emplace(pixels, GetPaintedSpace(source), state.GetFillOverprint(), state.GetOverprintMode(),
                           PixFmt::e_sampled_color);
     const CachedImageFormat format{pixels.GetChannelCount() == 4 ? 4 : 3, pixels.IsColorantSource()};
     DecodedImage colors = is_black
                               ? DecodedImage(context, CachedImage::CreatePlaceholder(), image, DecodedImage::e_whole)
-                              : m_store.Get(context, image, image, format, placement);
+                              : m_store.Get(context, image, source, format, placement);
 
     const SourcePixelMaker maker(colors.GetPixels(), pixels.GetSourceAlphaIndex());
     // Shape and opacity differ only where knockout groups are about, and coverage is the faster to paint.
     const PixFmt::GroupBuffers& group = pixels.GetGroupBuffers();
     const bool is_mask_opacity = has_soft_mask && !state.GetAISFlag() && (group.shape || group.knockout_result);
     std::optional<SpanColor> matte;
-    if (const auto color = has_soft_mask && !is_black ? FindMatte(image) : std::nullopt)
-        matte = pixels.PrepareSourceColorSpace(GetPaintedSpace(image), *color);
+    if (const auto color = has_soft_mask && !is_black ? FindMatte(source) : std::nullopt)
+        matte = pixels.PrepareSourceColorSpace(GetPaintedSpace(source), *color);
 
     for (ImagePlacement& band : placement.Split(std::max(colors.GetBandCount(), mask ? mask->GetBandCount() : 1))) {
         if ((mask && !mask->Prepare(band)) || !colors.Prepare(band))
