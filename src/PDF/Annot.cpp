@@ -7,6 +7,7 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/FreeText.h"
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/ScratchAppearances.h"
@@ -14,6 +15,7 @@
 #include "PDF/Utility/GivenRect.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF {
 namespace {
@@ -182,7 +184,16 @@ UString Annot::GetContents() const {
     return contents ? contents->GetAsPDFText() : UString();
 }
 
-void Annot::SetContents(const UString& contents) { GetContentsHolder().GetDict().PutText("Contents", contents); }
+void Annot::SetContents(const UString& contents) {
+    Obj& dict = GetContentsHolder().GetDict();
+    if (const Obj* rich = FindText(&dict, "Contents") != contents ? dict.FindObj("RC") : nullptr) {
+        if (Annots::FindType(dict.FindName("Subtype")) == e_FreeText)
+            Annots::KeepRichTextColor(dict);
+        SDF::NoteReplaced(*rich);
+        dict.Erase("RC");  // other programs would go on showing it
+    }
+    dict.PutText("Contents", contents);
+}
 
 Page Annot::GetPage() const { return Page(GetDict().FindObj("P")); }
 
@@ -319,9 +330,12 @@ void Annot::RefreshAppearance(bool prepare) {
     if (!IsValid() || !mp_annot->FindObj("Subtype"))
         return;
     const std::unique_ptr<Annot> kind = CreateAnnotObject(GetType(), mp_annot);
+    const Obj* const old = SDF::Identity(FindStateEntry(e_normal));
     if (prepare)
         kind->PrepareRefreshImpl();
     kind->RefreshAppearanceImpl();
+    if (old && old->IsIndirect() && !IsSameObj(FindStateEntry(e_normal), old))
+        SDF::NoteReplaced(*old);
 }
 
 void Annot::Flatten(const Page& page) {

@@ -9,7 +9,6 @@
 #include "Filters/JPXDecode.h"
 #include "Filters/StdFile.h"
 #include "Image/PNGImage.h"
-#include "PDF/Annots/TextAppearance.h"
 #include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 #include "PDF/Color/CMS/LittleCMS.h"
 #include "PDF/Color/ColorManagement.h"
@@ -87,7 +86,6 @@ void FillHooks() {
     SDF::before_leaving_out.Set(&PDF::Fnt::RestingFonts::KeepUnused);
     SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
-    SDF::AddSaveStep(&PDF::Annots::FreeReplacedAppearances);
     SDF::AddSaveStep(&PDF::Redact::Aftermath::Erase);
     SDF::AddSaveStep(&PDF::Flatten::FormerResources::EraseUnused);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);

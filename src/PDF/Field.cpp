@@ -10,6 +10,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/Save/ReplacedObjects.h"
 #include "SDF/Security/SignatureHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/StreamFilters.h"
@@ -172,8 +173,11 @@ Rect Field::GetUpdateRect() const {
 }
 
 void Field::EraseAppearance() {
-    for (Obj* widget : GetWidgets())
+    for (Obj* widget : GetWidgets()) {
+        if (const Obj* old = widget->FindObj("AP"))
+            SDF::NoteReplaced(*old);
         widget->Erase("AP");
+    }
 }
 
 void Field::Flatten(Page page) const { Annot(mp_leaf_node).Flatten(page); }
@@ -238,6 +242,8 @@ Obj* Field::GetOrCreateTrigger(const char* trigger) {
 
 void Field::SetTriggerJavaScript(const char* trigger, const UString& script) {
     GetOrCreateTrigger(trigger)->PutText("JS", script);
+    if (trigger == std::string_view("C"))
+        acroforms::EnterCalculation(GetTerminalNode());
 }
 
 void Field::SetTriggerJavaScript(const char* trigger, const char* bytes) {

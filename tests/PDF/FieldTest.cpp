@@ -368,6 +368,24 @@ TEST(Field, RenamingTakesAllWidgetsAlong) {
     EXPECT_EQ(doc->FieldFind("other")->GetWidgets().size(), 3u);
 }
 
+TEST(Field, ANewTextReplacesTheRichOne) {
+    const auto doc = MakeForm({"/T (a) /FT /Tx /V (old) /RV (<p>old</p>)"}, "5 0 R");
+    Field field = *doc->FieldBegin();
+    field.SetValue("old");
+    EXPECT_TRUE(field.FindInheritedAttribute("RV"));
+    field.SetValue("new");
+    EXPECT_FALSE(field.FindInheritedAttribute("RV"));
+}
+
+TEST(Field, AScriptThatCalculatesItEntersItWithTheForm) {
+    const auto doc = MakeForm({"/T (a) /FT /Tx", "/T (b) /FT /Tx /Kids [7 0 R]", "/Parent 6 0 R"}, "5 0 R 6 0 R");
+    Field(doc->GetSDFDoc().GetObj(7)).SetTriggerJavaScript("C", "1");
+    doc->FieldFind("a")->SetTriggerJavaScript("F", "1");
+    for (int i = 0; i < 2; ++i)
+        doc->FieldFind("a")->SetTriggerJavaScript("C", "2");
+    EXPECT_EQ(Syntax(doc->GetAcroForm()->FindArray("CO")), "[6 0 R 5 0 R]");
+}
+
 TEST(Field, RenamingKeepsItsPlaceAmongTheCalculations) {
     const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [3 0 R 4 0 R] /CO [3 0 R 4 0 R]>>",
                               "/Type /Pages /Count 0 /Kids []", "/T (a) /FT /Tx", "/T (b) /FT /Tx"});

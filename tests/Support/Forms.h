@@ -1,13 +1,16 @@
 #pragma once
 
 #include <cmath>
+#include <initializer_list>
 #include <sstream>
 #include <string>
 #include <vector>
 
 #include "PDF/Annots/Widget.h"
 #include "PDF/ElementReader.h"
+#include "Support/Files.h"
 #include "Support/MakeDoc.h"
+#include "Support/Run.h"
 
 namespace vnx::Test {
 
@@ -44,6 +47,22 @@ inline std::string RunsOf(SDF::Obj* appearance) {
              << ' ' << rounded(element->GetGState()->GetFontSize()) << '|';
     }
     return runs.str();
+}
+
+/// All that a file holds, also what nothing refers to, with the streams decoded.
+inline std::string AllContent(const std::string& path) {
+    const std::string plain = path + ".plain";
+    RunProgram({"qpdf", "--qdf", "--object-streams=disable", "--preserve-unreferenced", path, plain});
+    return ReadFile(plain);
+}
+
+/// Those of `words` that stand in `text`.
+inline std::string FindWords(const std::string& text, std::initializer_list<const char*> words) {
+    std::string found;
+    for (const char* word : words)
+        if (text.find(word) != std::string::npos)
+            found += std::string(word) + ' ';
+    return found;
 }
 
 }  // namespace vnx::Test

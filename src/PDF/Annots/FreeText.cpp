@@ -1,13 +1,16 @@
 #include "PDF/Annots/FreeText.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
+#include <cmath>
 #include <optional>
 #include <string>
 
 #include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
+#include "Common/HexText.h"
 #include "Common/NumberText.h"
 #include "Common/RequireText.h"
 #include "PDF/Annots/AnnotDetail.h"
@@ -100,7 +103,31 @@ std::string_view ReadDefaultAppearance(const Obj& dict) {
     return content ? content->GetStringView() : "";
 }
 
+/// A list of styles, but for the colour of the text.
+std::string DropColor(std::string_view styles) {
+    std::string others;
+    while (!styles.empty()) {
+        const std::string_view style = styles.substr(0, styles.find(';'));
+        styles.remove_prefix(std::min(style.size() + 1, styles.size()));
+        const std::string_view name = style.substr(std::min(style.find_first_not_of(' '), style.size()));
+        if (!name.empty() && !name.starts_with("color"))
+            others.append(style) += ';';
+    }
+    return others;
+}
+
 }  // namespace
+
+void KeepRichTextColor(Obj& dict) {
+    const auto color = IsBlack(DefaultAppearance(dict.FindObj("DA"), dict.FindDict("DR")).state)
+                           ? FindStyleColor(ReadStyles(dict.FindObj("RC")))
+                           : std::nullopt;
+    if (!color)
+        return;
+    const auto byte = [&](int i) { return static_cast<uint8_t>(std::lround(255 * color->Get(i))); };
+    dict.PutText("DS", UString::FromUtf8(DropColor(ReadStyles(dict.FindObj("DS"))) + "color:#" +
+                                         Common::ToHex(std::array{byte(0), byte(1), byte(2)})));
+}
 
 FreeText::FreeText(Obj* dict) : Markup(dict) {
     if (IsValid() && GetType() == Annot::e_FreeText && !dict->FindObj("DA"))

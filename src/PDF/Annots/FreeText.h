@@ -64,4 +64,7 @@ private:
     void SetOwnColor(const char* key, const ColorPt& color, int comp_num);
 };
 
+/// Before free text loses its rich text, which may be all that tells the colour.
+void KeepRichTextColor(SDF::Obj& dict);
+
 }  // namespace vnx::PDF::Annots

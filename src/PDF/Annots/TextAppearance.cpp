@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <unordered_set>
 #include <vector>
 
 #include "Common/Exception.h"
@@ -16,9 +15,8 @@
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
-#include "SDF/DocImpl.h"
-#include "SDF/ObjGraph.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -222,25 +220,6 @@ private:
     uint64_t m_image_bytes = 0;
 };
 
-/// The appearances made since the last save. Whether anything still uses one that was replaced is asked only then:
-/// it takes a walk through the whole document.
-struct MadeAppearances : SDF::DocAttachment {
-    std::unordered_set<const Obj*> current;
-    std::vector<SDF::Indirect*> replaced;  ///< with their resource dictionaries
-
-    void Note(const Obj* old, const Obj* made) {
-        if (current.erase(old))
-            Drop(*old);
-        current.insert(made);
-    }
-
-    void Drop(const Obj& appearance) {
-        for (const Obj* part : std::initializer_list<const Obj*>{&appearance, appearance.FindObj("Resources")})
-            if (part && part->IsIndirect())
-                replaced.push_back(part->GetIndirect());
-    }
-};
-
 }  // namespace
 
 void RefreshTextAppearance(Widget widget) {
@@ -252,32 +231,20 @@ void RefreshTextAppearance(Widget widget) {
     Obj* appearance = nullptr;
     if (Obj* old = FindFittingAppearance(widget))
         SDF::SurviveDamage([&] { appearance = AppearanceRewriter(widget, box, look.opacity).Rewrite(*old); });
-    const bool is_fresh = !appearance;
-    if (is_fresh)
+    if (!appearance)
         appearance = BuildFreshAppearance(widget, *dict->GetDoc(), box, look.opacity);
 
-    auto& made = dict->GetDoc()->GetImpl().GetAttachment<MadeAppearances>();
     const Obj* const present = FindEntry(dict->FindDict("AP"), "N");
     if (present && IsRepeated(*present, *appearance))
-        return made.Drop(*appearance);
-    made.Note(present, appearance);
-    if (is_fresh)
-        dict->PutDict("AP");
-    else
-        dict->Put("AP", dict->FindDict("AP")->Resolve()->Clone());  // other widgets may share the old dictionary
+        return SDF::NoteReplaced(*appearance);
+    if (const Obj* old = dict->FindObj("AP"))
+        SDF::NoteReplaced(*old);
+    dict->PutDict("AP");  // other widgets may share the old one, and it may show the old value under the mouse
     widget.SetAppearance(appearance);
 }
 
 Obj* CreateTextAppearance(const Widget& widget, SDF::SDFDoc& doc) {
     return HasRect(widget) ? BuildFreshAppearance(widget, doc, GetTextBox(widget, GetTextTurn(widget))) : nullptr;
-}
-
-void FreeReplacedAppearances(SDF::SDFDoc& doc) {
-    const MadeAppearances* made = doc.GetImpl().FindAttachment<MadeAppearances>();
-    if (made && !made->replaced.empty())
-        for (SDF::Indirect* unused : SDF::SelectUnreferenced(doc, made->replaced))
-            doc.GetImpl().RetireObj(unused);
-    doc.GetImpl().DropAttachment<MadeAppearances>();
 }
 
 }  // namespace vnx::PDF::Annots

@@ -15,7 +15,4 @@ void RefreshTextAppearance(Widget widget);
 /// A new form in `doc`, made from the widget's properties alone. The widget is only read. Null without a rectangle.
 SDF::Obj* CreateTextAppearance(const Widget& widget, SDF::SDFDoc& doc);
 
-/// The step before each save: values that were shown and changed again since the last one must not get into the file.
-void FreeReplacedAppearances(SDF::SDFDoc& doc);
-
 }  // namespace vnx::PDF::Annots

@@ -185,6 +185,12 @@ Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type
     return field;
 }
 
+void EnterCalculation(Obj* field) {
+    Obj* form = field->GetDoc() && field->IsIndirect() ? GetAcroForm(*field->GetDoc()) : nullptr;
+    if (form && !IndexOf(form->FindArray("CO"), field))
+        form->FindOrPutArray("CO")->PushBack(field);
+}
+
 std::vector<Field> GetDistinctFields(const SDFDoc& doc) {
     std::vector<Field> fields;
     std::unordered_set<const Obj*> seen;

@@ -62,6 +62,9 @@ Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field:
 /// Gives a field of the form one more widget. One that has none yet becomes its own.
 SDF::Obj* AddWidget(SDF::Obj* field);
 
+/// Other programs calculate only the fields that the form lists. One that isn't there yet comes last.
+void EnterCalculation(SDF::Obj* field);
+
 /// One handle for each field, however many widgets it has.
 std::vector<Field> GetDistinctFields(const SDF::SDFDoc& doc);
 

@@ -7,6 +7,7 @@
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF {
 
@@ -134,6 +135,8 @@ void Field::SetSelectedIndices(std::vector<int> indices) {
         return SetValue(nullptr);
 
     Obj* terminal = ClearUpToTerminalNode("V");
+    if (const Obj* old = terminal->FindObj("V"))
+        SDF::NoteReplaced(*old);
     Obj* values = indices.size() > 1 ? terminal->PutArray("V") : nullptr;
     for (const int index : indices) {
         const Obj* value = GetExportString(options[index]);

@@ -7,6 +7,7 @@
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
+#include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF {
 
@@ -140,6 +141,7 @@ void Field::Rename(const UString& field_name) {
     RemoveFromTree(old_node);
     ReplaceOnPages(doc, old_node, new_node);
     ReplaceInCalculationOrder(doc, old_node, new_node, joins_field);
+    SDF::NoteReplaced(*old_node);
     *this = mp_leaf_node == old_node ? renamed : Field(mp_leaf_node);
 }
 

@@ -14,6 +14,7 @@
 #include "SDF/Name.h"
 #include "SDF/NameText.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/Save/ReplacedObjects.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Str.h"
 #include "SDF/StreamFilters.h"
@@ -167,11 +168,18 @@ void Field::SetValue(Obj* value) {
     if (type == e_signature)
         CancelReplacedSignatures(mp_leaf_node, GetTerminalNode(), value);
     Obj* terminal = GetTerminalNode();
+    const UString old_text = type == e_text ? GetValueAsString() : UString();
+    if (const Obj* old = terminal->FindObj("V"); old && type != e_signature)
+        SDF::NoteReplaced(*old);
     if (copy)
         value = terminal->Put("V", std::move(copy));
     else
         terminal->Erase("V");
     ClearUpToTerminalNode("V");
+    if (const Obj* rich = terminal->FindObj("RV"); rich && type == e_text && GetValueAsString() != old_text) {
+        SDF::NoteReplaced(*rich);
+        terminal->Erase("RV");  // other programs would go on showing it
+    }
 
     if (type == e_choice)
         UpdateSelectedIndices(value);

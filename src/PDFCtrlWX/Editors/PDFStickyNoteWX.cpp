@@ -250,10 +250,8 @@ void PDFStickyNoteWX::Commit() {
         doc.GetPage(m_page_num).AnnotPushBack(popup.GetSDFObj());
     }
     popup.SetRect(Rect(m_anchor.x, m_anchor.y - m_size.y, m_anchor.x + m_size.x, m_anchor.y));
-    if (has_new_text) {
+    if (has_new_text)
         m_annot.SetContents(ToUString(text));
-        m_annot.GetSDFObj()->Erase("RC");  // other viewers would go on showing it
-    }
     m_known_text = text;
     m_has_moved = false;
 }

@@ -94,7 +94,6 @@ void FreeTextCtrlWX::Commit() {
     }
     const PDFDocLock lock = m_view.LockDocForEdit();
     m_annot.SetContents(GetText());
-    m_annot.GetSDFObj()->Erase("RC");  // other viewers would go on showing it
     m_annot.RefreshAppearance();
 }
 

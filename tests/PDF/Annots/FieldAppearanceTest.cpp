@@ -197,6 +197,36 @@ TEST(FieldAppearance, AreMadeAtOpeningOnlyWhereTheFormAsksAndIsNotSigned) {
     }
 }
 
+TEST(FieldAppearance, EachPersonGetsAFormWithoutTheAnswersOfOthers) {
+    const TempFolder folder;
+    const std::string field = "/Subtype /Widget /FT /Tx /Rect [0 0 100 20] /T ";
+    const std::string look = Stream("/Subtype /Form /BBox [0 0 100 20]", "/Tx BMC BT /Cour 10 Tf (Draft) Tj ET EMC");
+    const auto form = MakeDoc(FormPage(
+        {field + "(a) /V (Draft) /RV (<p>Draft</p>) /AP <</N 8 0 R /D 9 0 R>>",
+         field + "(b) /V 10 0 R /AP <</N 8 0 R>>",
+         "/Subtype /Widget /FT /Ch /Rect [0 0 100 20] /T (c) /Opt [(red) (green)]", look, look, Stream("", "Draft")},
+        "", 3));
+    std::string path = SaveIn(folder, *form);
+    PDFDoc doc{UString::FromUtf8(path)};
+    const auto fill = [&](const char* a, const char* c) {
+        doc.FieldFind("a")->SetValue(a);
+        doc.FieldFind("c")->SetValue(c);
+        for (const char* name : {"a", "c"})
+            doc.FieldFind(name)->RefreshAppearance();
+        doc.Save(UString::FromUtf8(path));
+        return FindWords(AllContent(path), {"Draft", "Anna", "Berta", "(red) Tj", "(green) Tj"});
+    };
+    EXPECT_EQ(fill("Anna", "red"), "Draft Anna (red) Tj ");  // the second field still shows it
+    EXPECT_EQ(fill("Berta", "green"), "Draft Berta (green) Tj ");
+    doc.FieldFind("b")->SetValue("");
+    doc.FieldFind("b")->RefreshAppearance();
+    EXPECT_EQ(fill("Anna", "red"), "Anna (red) Tj ");
+    PDFDoc reopened{UString::FromUtf8(path)};
+    reopened.FieldFind("a")->SetValue(nullptr);
+    reopened.FieldFind("a")->RefreshAppearance();
+    EXPECT_EQ(FindWords(AllContent(SaveIn(folder, reopened)), {"Anna"}), "");
+}
+
 TEST(FieldAppearance, OpeningAFormAgainAndAgainLeavesNothingBehind) {
     const TempFolder folder;
     const auto doc = MakeDoc(FormPage({text_field}, "/NeedAppearances true"));

@@ -57,6 +57,17 @@ TEST(FreeText, DrawsItsBoxAndText) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *turned.doc)), "Hi");
 }
 
+TEST(FreeText, NewTextReplacesTheRichOneButNotItsColour) {
+    Annotated<> made(free_text +
+                     "/DA (/Helv 9 Tf 0 g) /DS (font: Arial;color:#000000) /RC (<p style='color:#ff0000'>Hi</p>)");
+    made.annot.SetContents("Hi");
+    EXPECT_NE(made.Entry("RC"), "none");
+    made.annot.SetContents("New");
+    EXPECT_EQ(made.Entry("RC"), "none");
+    EXPECT_EQ(made.Entry("DS"), "(font: Arial;color:#FF0000)");
+    EXPECT_THAT(Refreshed(made.annot), HasSubstr("1 0 0 rg"));
+}
+
 TEST(FreeText, ACalloutGrowsTheRectangleAndFollowsIt) {
     Annotated<FreeText> made(free_text + "/IT /FreeTextCallout /CL [95 90 70 70] /LE /OpenArrow /Border [0 0 0]");
     EXPECT_THAT(Refreshed(made.annot), HasSubstr("70 70 m"));
