@@ -37,17 +37,22 @@ void VisitActions(const Obj* original, Obj* copy, Visit visit) {
     }
 }
 
+/// A new field takes over what its widget says, and what the field above that does.
+const Obj* FindOfWidgetOrField(const Obj* original, SDF::DictKey dict, SDF::DictKey key) {
+    const Obj* own = FindEntry(original->FindDict(dict), key);
+    return own ? own : FindEntry(acroforms::FindTerminalNode(const_cast<Obj*>(original))->FindDict(dict), key);
+}
+
 template <class Visit>
 void VisitActionsOf(const Obj* original, Obj* copy, Visit visit) {
     VisitActions(original->FindObj("A"), copy->FindObj("A"), visit);
-    const Obj *triggers = original->FindDict("AA"), *triggers_copy = copy->FindDict("AA");
-    if (triggers && triggers_copy)
-        for (const auto [trigger, action] : triggers->Entries())
-            VisitActions(action, triggers_copy->FindObj(trigger->GetNameView()), visit);
+    if (const Obj* triggers = copy->FindDict("AA"))
+        for (const auto [trigger, action_copy] : triggers->Entries())
+            VisitActions(FindOfWidgetOrField(original, "AA", trigger->GetNameView()), action_copy, visit);
 }
 
-void PutAll(Obj& dict, const char* key, std::vector<ObjPtr> names) {
-    if (names.size() == 1 && dict.FindObj(key) && !dict.FindObj(key)->IsArray()) {
+void PutAll(Obj& dict, const char* key, std::vector<ObjPtr> names, bool is_list = true) {
+    if (names.size() == 1 && !is_list) {
         dict.Put(key, std::move(names.front()));
         return;
     }
@@ -56,25 +61,31 @@ void PutAll(Obj& dict, const char* key, std::vector<ObjPtr> names) {
         list->PushBack(std::move(name));
 }
 
-void RenameFields(const Obj& original, Obj& copy, const char* key, FormMerger& form) {
-    Obj *const named = original.FindObj(key), *const named_copy = copy.FindObj(key);
-    const auto elements = OneOrMany(named), copies = OneOrMany(named_copy);
-    if (elements.empty() || elements.size() != copies.size())
-        return;
+/// The copy lacks whatever the original names by reference: see IsFormNode.
+void RenameFields(const Obj& named, Obj& copy, const char* key, FormMerger& form) {
+    Obj *const original = const_cast<Obj*>(&named), *const named_copy = copy.FindObj(key);
+    const auto copies = OneOrMany(named_copy);
+    auto next_copy = copies.begin();
     std::vector<ObjPtr> names;
-    for (size_t i = 0; i < elements.size(); ++i) {
-        const Obj* widget = form.FindNewWidget(elements[i]);
-        const std::vector<Field> fields = form.FindFields(elements[i]);
+    for (Obj* element : OneOrMany(original)) {
+        const bool is_node = IsFormNode(*element);
+        const Obj* element_copy = is_node || next_copy == copies.end() ? nullptr : *next_copy++;
+        const Obj* widget = form.FindNewWidget(element);
+        std::vector<Field> fields;
+        if (is_node || element->IsString())  // not a comment
+            fields = form.FindFields(element);
         const auto keeps_name = [&](const Field& field) { return form.GetNewName(field) == field.GetName(); };
         if (widget && std::string_view(key) == "T")  // which may be one of several
             names.push_back(widget->Clone());
-        else if (fields.empty() || (elements[i]->IsString() && std::ranges::all_of(fields, keeps_name)))
-            names.push_back(copies[i]->Clone());
+        else if (element_copy && (fields.empty() || (element->IsString() && std::ranges::all_of(fields, keeps_name))))
+            names.push_back(element_copy->Clone());
         else
             for (const Field& field : fields)
                 names.push_back(std::make_unique<SDF::Str>(form.GetNewName(field)));
     }
-    PutAll(copy, key, std::move(names));
+    if (names.empty())  // an empty list would mean all fields
+        names.push_back(std::make_unique<SDF::Str>(""));
+    PutAll(copy, key, std::move(names), named.IsArray());
 }
 
 /// Names all fields but those that the action leaves out. `get_name` says what they are called.
@@ -96,7 +107,9 @@ void NameFieldsToReset(const std::vector<Field>& fields, Obj& action, GetName ge
 
 auto RenameIn(FormMerger& form) {
     return [&form](const Obj& action, Obj& copy) {
-        RenameFields(action, copy, action.FindName("S") == "Hide" ? "T" : "Fields", form);
+        const char* key = action.FindName("S") == "Hide" ? "T" : "Fields";
+        if (const Obj* named = action.FindObj(key); named && (!named->IsArray() || named->Size() > 0))
+            RenameFields(*named, copy, key, form);
         if (form.HasSeveralCopies())
             NameFieldsToReset(form.GetFields(), copy, [&](const Field& field) { return form.GetNewName(field); });
     };
@@ -104,15 +117,23 @@ auto RenameIn(FormMerger& form) {
 
 }  // namespace
 
+bool IsFormNode(const Obj& obj) {
+    if (!obj.IsIndirect() || !obj.IsDict())
+        return false;
+    const std::string_view subtype = obj.FindName("Subtype");
+    const bool is_node = obj.HasKey("FT") || (obj.HasKey("T") && (obj.HasKey("Kids") || obj.HasKey("Parent")));
+    return subtype == "Widget" || (subtype.empty() && is_node);
+}
+
 void RenameFieldsInAction(const Obj* original, Obj* copy, FormMerger& form) {
     VisitActions(original, copy, RenameIn(form));
 }
 
 void RenameFieldsInActions(const Obj* original, Obj* copy, FormMerger& form) {
     VisitActionsOf(original, copy, RenameIn(form));
-    const Obj* lock = original->FindDict("Lock");
-    if (Obj* lock_copy = copy->FindDict("Lock"); lock && lock_copy)
-        RenameFields(*lock, *lock_copy, "Fields", form);
+    const Obj* locked = FindOfWidgetOrField(original, "Lock", "Fields");
+    if (Obj* lock_copy = copy->FindDict("Lock"); lock_copy && !ElementsOf(locked).empty())
+        RenameFields(*locked, *lock_copy, "Fields", form);
 }
 
 void NameFieldsToReset(SDF::SDFDoc& doc) {

@@ -7,6 +7,10 @@
 
 namespace vnx::PDF {
 
+/// A field, a widget, or what holds fields. They don't come along where an action refers to them, with the answers of
+/// pages that stay behind: it then names them by text.
+bool IsFormNode(const SDF::Obj& obj);
+
 /// For a copied page or annotation: whatever names fields calls them as the target does.
 void RenameFieldsInActions(const SDF::Obj* original, SDF::Obj* copy, FormMerger& form);
 /// The same for one action, and those that follow it.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <ranges>
 #include <string>
 
 #include "PDF/Annots/DefaultAppearance.h"
@@ -163,6 +164,27 @@ void FormMerger::MergeScripts(const CopyValue& copy_value) {
         const std::string name = FindFreeName(std::string(script.Key()->GetStringView()), find, *script.Value());
         if (!find(name))
             merged.Put(name, copy_value(script.Value()));
+    }
+}
+
+void FormMerger::MergeCalculationOrder() {
+    const auto calculated = FindElements(acroforms::GetAcroForm(m_source), "CO");
+    if (&m_source == &m_target || m_new_names.empty())
+        return;
+    Obj* form = acroforms::GetAcroForm(m_target);
+    size_t place = FindElements(form, "CO").size();
+    for (Obj* original : std::views::reverse(calculated)) {  // pages may come one by one, and in any order
+        if (!IsDict(original) || !Field(original).IsValid())
+            continue;
+        const UString name = Field(original).GetName();
+        const auto [field, length] = FindHolder(m_target, name.View());
+        if (!field || length != name.GetLength() || GetNewName(Field(original)) != name)
+            continue;
+        Obj* const order = form->FindOrPutArray("CO");
+        if (const std::optional<size_t> present = IndexOf(order, field))
+            place = *present;
+        else if (m_new_names.contains(acroforms::FindTerminalNode(original)))
+            order->Insert(place, field);
     }
 }
 

@@ -34,6 +34,9 @@ public:
     /// What differs from that which has its name gets another name. To be called before fields come: they may need it.
     void MergeResources(const CopyValue& copy_value);
     void MergeScripts(const CopyValue& copy_value);
+    /// The fields that have come calculate their values after those that were there, unless they got another name:
+    /// scripts go by that.
+    void MergeCalculationOrder();
     /// A default appearance of the source, with the font's name in the target.
     std::string RenameFont(const SDF::Obj& default_appearance) const;
 

@@ -51,6 +51,8 @@ private:
     template <class Visit>
     void VisitAnnots(const Page& original, Visit visit);
     void PrepareImportedAnnots(const Page& page, const Page& original);
+    void JoinForm(const Page& page, size_t index, SDF::Obj* original);
+    void FreeReplacedWidgets();
     void RenameFieldsInActions(const Page& page, const Page& original);
     void RetargetJumps(SDF::Obj* annot, const SDF::Obj* original);
     SDF::Obj* Retarget(const Destination& dest);
@@ -66,7 +68,9 @@ private:
     SDF::ObjImporter m_objects;
     FormMerger m_form;
     std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_cuts;
+    std::unordered_set<const SDF::Obj*> m_annot_lists;  ///< Of the pages: only through them do widgets come along.
     std::unordered_set<const SDF::Obj*> m_unused_layers;
+    std::unordered_set<SDF::Obj*> m_replaced_widgets, m_new_widgets;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_page_copies;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_container_copies;
 };

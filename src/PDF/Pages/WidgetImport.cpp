@@ -41,8 +41,15 @@ void FillField(Obj* field, Obj* original, const FormMerger& form, const CopyValu
     for (const char* key : other_field_keys)
         if (Obj* value = field->FindObj(key) ? nullptr : original_field->FindObj(key))
             field->Put(key, copy_value(value));
-    if (Obj* scripts = field->FindObj("AA") ? nullptr : original_field->FindObj("AA"))
-        field->Put("AA", copy_value(scripts));
+    const Obj* scripts = IsSameObj(original, original_field) ? nullptr : original_field->FindDict("AA");
+    if (!scripts || scripts->Size() == 0)
+        return;
+    if (const Obj* own = field->FindDict("AA"))
+        field->Put("AA", own->Resolve()->Clone());
+    Obj* merged = field->FindOrPutDict("AA");
+    for (const auto [trigger, action] : scripts->Entries())
+        if (!merged->FindObj(trigger->GetNameView()))
+            merged->Put(trigger->GetNameView(), copy_value(action));
 }
 
 /// One more widget of a field leaves that as it is, but looks as it did.
@@ -62,9 +69,9 @@ void KeepLook(Obj* widget, Obj* original, const FormMerger& form, const CopyValu
 
 }  // namespace
 
-void ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, FormMerger& form,
+bool ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, FormMerger& form,
                           const CopyValue& copy_value) {
-    SDF::SurviveDamage(*original, [&] {
+    return SDF::SurviveDamage(*original, [&] {
         const auto [widget, is_new_field] = form.AddWidget(Field(original));
         constexpr std::string_view tree_keys[] = {"P", "T", "Parent", "Kids", "V", "DV", "FT"};
         for (const auto [key, value] : page.GetAnnot(index)->Entries()) {

@@ -8,8 +8,8 @@
 namespace vnx::PDF {
 
 /// Replaces annotation `index` of the page, a copy of `original`, by a widget of the field that `form` finds for it.
-/// Where that can't be done, the copy stays.
-void ReplaceByFieldWidget(const Page& page, size_t index, SDF::Obj* original, FormMerger& form,
+/// Where that can't be done, the copy stays, and the answer is false.
+bool ReplaceByFieldWidget(const Page& page, size_t index, SDF::Obj* original, FormMerger& form,
                           const CopyValue& copy_value);
 
 /// Gives the copy what its appearance is made from, without involving the form of its document.

@@ -3,6 +3,7 @@
 #include "PDF/PageSet.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
+#include "Support/Forms.h"
 #include "Support/Signatures.h"
 
 namespace vnx::PDF {
@@ -153,6 +154,57 @@ TEST(FormMerger, WhatTheFormHasStaysWhereNamesClash) {
     const SDF::NameTree scripts = SDF::NameTree::Find(doc->GetSDFDoc(), "JavaScript");
     EXPECT_EQ(Syntax(scripts.GetValue("s")->FindObj("JS")), "(1)");
     EXPECT_EQ(Syntax(scripts.GetValue("s_2")->FindObj("JS")), "(2)");
+}
+
+TEST(FormMerger, AnswersOnPagesThatStayBehindDoToo) {
+    const std::vector<std::string> buttons = {
+        "/A <</S /ResetForm /Fields [8 0 R]>>",
+        "/A <</S /SubmitForm /Fields [8 0 R 9 0 R (town)]>>",
+        "/A <</S /URI /Next <</S /Hide /T 8 0 R>>>>",
+        "/A <</S /Hide /T [10 0 R 7 0 R]>>",
+        "/AA <</U <</S /ResetForm /Fields [8 0 R] /Flags 1>>>>",
+    };
+    const auto form = MakeForm("/V (Ann)", "/V (secret)", "", buttons);
+    PDFDoc target;
+    target.PagePushBack(form->GetPage(1));
+    const TempFolder folder;
+    EXPECT_EQ(FindWords(AllContent(SaveIn(folder, target)), {"(Ann)", "secret"}), "(Ann) ");
+
+    const auto action = [&](size_t button) { return target.GetPage(1).GetAnnot(button + 2)->FindObj("A"); };
+    EXPECT_EQ(Syntax(action(0)->FindObj("Fields")), "[(date)]");
+    EXPECT_EQ(Syntax(action(1)->FindObj("Fields")), "[(date) (name) (town)]");
+    EXPECT_EQ(Syntax(action(2)->FindObj("Next")->FindObj("T")), "(date)");
+    EXPECT_EQ(action(3)->FindObj("T")->GetAt(1), target.GetPage(1).GetAnnot(1));
+    EXPECT_EQ(Syntax(target.GetPage(1).GetAnnot(6)->FindObj("AA")->FindObj("U")->FindObj("Fields")), "[(date)]");
+
+    target.FieldFind("name")->SetValue("Bob");
+    EXPECT_EQ(FindWords(AllContent(SaveIn(folder, target)), {"(Ann)", "(Bob)"}), "(Bob) ");
+}
+
+TEST(FormMerger, TotalsAreStillCalculated) {
+    const auto make_form = [](const std::string& names, const std::string& value) {
+        const std::string field = "/Subtype /Widget /FT /Tx /Rect [9 9 90 20] /T (";
+        return MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R] /CO [7 0 R 5 0 R]>>",
+                        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99]",
+                        "/Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R]", "/Type /Page /Parent 2 0 R /Annots [7 0 R]",
+                        field + names[0] + ") " + value, field + names[1] + ")", field + names[2] + ")"});
+    };
+    const auto list = [](const PDFDoc& doc) {
+        std::string names;
+        for (SDF::Obj* field : doc.GetAcroForm()->FindArray("CO")->Elements())
+            names += Field(field).GetName().ConvertToUtf8() + ' ';
+        return names;
+    };
+    const auto form = make_form("abc", "/V (1)"), other = make_form("xyz", ""), refilled = make_form("abc", "/V (2)");
+    PDFDoc target;
+    target.InsertPages(1, *form, 1, 2);
+    EXPECT_EQ(list(target), "c a ");
+    target.InsertPages(1, *form, 1, 2);
+    for (const int page : {1, 2})
+        target.PagePushBack(other->GetPage(page));
+    EXPECT_EQ(list(target), "c a z x ");
+    target.InsertPages(1, *refilled, 1, 2);  // its fields get other names than their scripts know
+    EXPECT_EQ(list(target), "c a z x ");
 }
 
 TEST(FormMerger, ButtonsMeanTheFieldsOfTheirOwnForm) {

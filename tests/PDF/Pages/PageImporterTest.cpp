@@ -142,6 +142,22 @@ TEST(PageImporter, BookmarksComeWithTheirPages) {
     EXPECT_EQ(second.GetFirstBookmark().GetFirstChild().GetTitle(), "two");
 }
 
+TEST(PageImporter, ClosedBookmarksStayClosed) {
+    const auto source =
+        MakeSource("/Outlines <</First 6 0 R>>", "",
+                   {"/Title (closed) /Count -2 /First 7 0 R /Next 9 0 R", "/Title (open) /Count 1 /First 8 0 R",
+                    "/Title (leaf) /Dest [3 0 R /Fit]", "/Title (next) /Count 1 /First 10 0 R",
+                    "/Title (closed below) /Count -1 /First 11 0 R", "/Title (leaf) /Dest [3 0 R /Fit]"});
+    PDFDoc target;
+    target.InsertPages(1, *source, 1, 2, PDFDoc::e_insert_bookmark);
+    const Bookmark first = target.GetFirstBookmark(), next = first.GetNext();
+    EXPECT_EQ(first.GetOpenCount(), -2);
+    EXPECT_EQ(first.GetFirstChild().GetOpenCount(), 1);
+    EXPECT_EQ(next.GetOpenCount(), 1);
+    EXPECT_EQ(next.GetFirstChild().GetOpenCount(), -1);
+    EXPECT_EQ(target.GetRoot()->FindDict("Outlines")->FindInt("Count"), 3);
+}
+
 TEST(PageImporter, LayersKeepTheirStates) {
     for (const std::string config : {"/OFF [7 0 R]", "/BaseState /OFF /ON [6 0 R]"}) {
         const auto source =
