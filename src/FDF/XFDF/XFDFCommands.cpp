@@ -4,6 +4,7 @@
 #include "FDF/FormData.h"
 #include "FDF/XFDF/AppearancePicture.h"
 #include "FDF/XFDF/XFDFImport.h"
+#include "PDF/Annots/RemovedAnnots.h"
 #include "PDF/Utility/Entries.h"
 
 namespace vnx::FDF {
@@ -179,10 +180,15 @@ void CommandTarget::Delete(const UString& name) {
     const Obj* annot = name.Empty() ? nullptr : Find(m_annots_by_name, name);
     if (!annot || !IsPermitted(annot))
         return;
-    const Obj* popup = annot->FindDict("Popup");
-    RemoveFromList(annot);
-    if (popup)
-        RemoveFromList(popup);
+    for (std::vector<const Obj*> due{annot}; !due.empty();) {
+        const Obj* const gone = due.back();
+        due.pop_back();
+        std::ranges::copy(PDF::Annots::ReleaseAnswers(mp_annots->Elements(), *gone), std::back_inserter(due));
+        const Obj* popup = gone->FindDict("Popup");
+        RemoveFromList(gone);
+        if (popup)
+            RemoveFromList(popup);
+    }
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -23,6 +24,10 @@ void AnnotFlattener::Add(Annot annot) {
             const auto fit = PlaceAppearance(annot, m_page.GetRotation(), *appearance, rect)) {
             if (!appearance->FindObj("BBox"))  // without it nothing would be cut off
                 appearance->PutRect("BBox", fit->bbox.x1, fit->bbox.y1, fit->bbox.x2, fit->bbox.y2);
+            if (const SDF::Obj* layer = annot.GetOptionalContent(); layer && !appearance->FindObj("OC")) {
+                appearance = appearance->GetDoc()->ImportObj(appearance, /*deep_copy=*/true);  // others may share it
+                appearance->Put("OC", layer);
+            }
             Draw(*appearance, fit->placement);
         }
     m_added.push_back(annot.GetSDFObj());

@@ -7,6 +7,7 @@
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
+#include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF {
 
@@ -95,8 +96,11 @@ bool IsXFAOnly(const SDFDoc& doc) {
 void DropOutdatedXFA(const Field& field) {
     const Field::Type type = field.GetType();
     const bool is_repeated = type != Field::e_button && type != Field::e_signature && type != Field::e_null;
-    if (is_repeated && FindInForm(field, "XFA") && !IsXFAOnly(*field.GetSDFObj()->GetDoc()))
-        GetAcroForm(*field.GetSDFObj()->GetDoc())->Erase("XFA");
+    const Obj* xfa = is_repeated ? FindInForm(field, "XFA") : nullptr;
+    if (!xfa || IsXFAOnly(*field.GetSDFObj()->GetDoc()))
+        return;
+    SDF::NoteReplaced(*xfa);
+    GetAcroForm(*field.GetSDFObj()->GetDoc())->Erase("XFA");
 }
 
 Obj* FindInForm(const Field& field, SDF::DictKey key) {

@@ -6,6 +6,7 @@
 
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
 #include "PDF/Utility/Entries.h"
@@ -150,6 +151,7 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas) {
         if (!annot->IsDict())
             continue;
         EraseStructTextsOf(doc, *annot);
+        Struct::EraseReferenceTo(doc, *annot);
         if (Obj* popup = annot->FindDict("Popup"); popup && popup->IsIndirect()) {
             EraseAllEntries(*popup);
             EraseElement(*annots, popup);

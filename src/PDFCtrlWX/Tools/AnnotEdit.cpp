@@ -1,5 +1,6 @@
 // The tool that selects annotations, moves and resizes them, deletes, copies and pastes them.
 #include "Common/PlaneGeometry.h"
+#include "PDF/Annots/RemovedAnnots.h"
 #include "PDFCtrlWX/AnnotCopy.h"
 #include "PDFCtrlWX/Images.h"
 #include "PDFCtrlWX/Tools/AnnotCreator.h"
@@ -306,8 +307,10 @@ void AnnotEdit::OnKeyDown(int key, int /*flags*/) {
         const PDFDocLock lock = m_view.LockDocForEdit();
         Prune();
         for (const SelectedAnnot& entry : m_selection) {
+            if (!IsOnPage(entry))  // it went with one before
+                continue;
             m_view.GetEditors().ClosePopupFor(entry.annot);
-            m_view.GetDoc()->GetPage(entry.page_num).AnnotRemove(entry.annot.GetSDFObj());
+            Annots::DeleteAnnot(m_view.GetDoc()->GetPage(entry.page_num), entry.annot.GetSDFObj());
         }
     }
     ClearSelection();

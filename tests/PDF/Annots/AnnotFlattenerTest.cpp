@@ -80,6 +80,30 @@ TEST(AnnotFlattener, DrawsWhatHasALook) {
     }
 }
 
+TEST(AnnotFlattener, WhatNobodySawStaysUnseen) {
+    const std::string form = Stream("/Subtype /Form /BBox [0 0 10 10]", "0 0 10 10 re f");
+    const std::string stamp = "/Subtype /Stamp /Rect [0 0 10 10] /AP <</N 6 0 R>> ";
+    const struct {
+        const char *what, *entries;
+        bool is_seen;
+    } cases[] = {
+        {"on the screen alone",    "",          true },
+        {"on paper alone",         "/F 36",     true },
+        {"neither",                "/F 32",     false},
+        {"in a layer that is off", "/OC 7 0 R", false},
+    };
+    const TempFolder folder;
+    for (const auto& c : cases) {
+        auto objects = OnePage("", "", {stamp + c.entries, form, "/Type /OCG /Name (a)"}, "/Annots [5 0 R]");
+        objects[0] += " /OCProperties <</OCGs [7 0 R] /D <</OFF [7 0 R]>>>>";
+        const auto doc = MakeDoc(objects);
+        doc->FlattenAnnotations();
+        EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 0u) << c.what;
+        const std::string pixels = PeerPixels(SaveIn(folder, *doc));
+        EXPECT_EQ(pixels.find_first_not_of('\xFF') != std::string::npos, c.is_seen) << c.what;
+    }
+}
+
 TEST(AnnotFlattener, ChangesOnlyThePageThatListsTheAnnotation) {
     Annotated<> made("/Subtype /Popup");
     Annot(made.doc->GetSDFDoc().CreateIndirectDict()).Flatten(made.doc->GetPage(1));

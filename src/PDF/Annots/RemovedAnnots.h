@@ -1,0 +1,39 @@
+#pragma once
+
+#include <span>
+#include <unordered_set>
+#include <vector>
+
+#include "PDF/Page.h"
+
+namespace vnx::SDF {
+class Indirect;
+class SDFDoc;
+}  // namespace vnx::SDF
+
+// Annotations that are removed for good. Much else refers to them, and would keep them in the file with all they say.
+namespace vnx::PDF::Annots {
+
+/// Takes a comment off its page, with its popup and the answers that only hold a state of it, such as "Accepted". Other
+/// answers stay as comments.
+VNX_API void DeleteAnnot(Page page, SDF::Obj* annot);
+
+/// Has the answers to a comment answer it no more. Returns those that only hold a state of it.
+std::vector<SDF::Obj*> ReleaseAnswers(std::span<SDF::Obj* const> annots, const SDF::Obj& comment);
+
+/// For a document whose annotations become part of its pages.
+class FormerAnnots {
+public:
+    explicit FormerAnnots(SDF::SDFDoc& doc);
+
+    /// After they were taken off their pages. The form goes too, unless it consists of XFA.
+    void Forget();
+
+private:
+    void ListFields(bool keeps_form);
+
+    SDF::SDFDoc& m_doc;
+    std::unordered_set<const SDF::Obj*> m_annots;  ///< And fields.
+};
+
+}  // namespace vnx::PDF::Annots

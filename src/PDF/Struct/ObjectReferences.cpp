@@ -1,0 +1,74 @@
+#include "PDF/Struct/ObjectReferences.h"
+
+#include <vector>
+
+#include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
+#include "SDF/NumberTree.h"
+#include "SDF/SDFDoc.h"
+
+namespace vnx::PDF::Struct {
+
+using SDF::Obj;
+
+namespace {
+
+template <class IsGone>
+void EraseReferences(Obj& element, IsGone is_gone) {
+    const auto refers_to_gone = [&](const Obj* kid) {
+        const Obj* const annot = IsDict(kid) ? kid->FindObj("Obj") : nullptr;
+        return annot && is_gone(SDF::Identity(annot));
+    };
+    Obj* const kids = element.FindObj("K");
+    for (size_t i = ElementsOf(kids).size(); i-- > 0;)
+        if (refers_to_gone(kids->GetAt(i)))
+            kids->EraseAt(i);
+    if (refers_to_gone(kids))
+        element.Erase("K");
+}
+
+}  // namespace
+
+void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
+    const Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
+    const int key = annot.IsDict() ? annot.FindInt("StructParent", -1) : -1;
+    if (!root || key < 0)
+        return;
+    SDF::SurviveDamage(*root, [&] {
+        SDF::NumberTree owners(root->FindDict("ParentTree"));
+        Obj* const element = owners.IsValid() ? owners.GetValue(key) : nullptr;
+        if (!IsDict(element))
+            return;
+        EraseReferences(*element, [&](const Obj* other) { return IsSameObj(other, &annot); });
+        owners.Erase(key);
+    });
+}
+
+void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& annots) {
+    Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
+    if (!root || annots.empty())
+        return;
+    for (const Obj* annot : annots)
+        EraseReferenceTo(doc, *annot);
+
+    std::vector<Obj*> due{root};
+    SDF::SurviveDamage(*root, [&] {  // elements that the tree has lost may stand there
+        const SDF::NumberTree owners(root->FindDict("ParentTree"));
+        for (auto owner = owners.IsValid() ? owners.Begin() : owners.End(); owner.HasNext(); ++owner) {
+            Obj* const elements = owner.Value();
+            std::ranges::copy_if(OneOrMany(elements), std::back_inserter(due), IsDict);
+        }
+    });
+    std::unordered_set<const Obj*> seen;
+    while (!due.empty()) {
+        Obj& element = *due.back();
+        due.pop_back();
+        if (!seen.insert(SDF::Identity(&element)).second)
+            continue;
+        EraseReferences(element, [&](const Obj* annot) { return annots.contains(annot); });
+        Obj* const kids = element.FindObj("K");
+        std::ranges::copy_if(OneOrMany(kids), std::back_inserter(due), IsDict);
+    }
+}
+
+}  // namespace vnx::PDF::Struct

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "SDF/Obj.h"
+
+namespace vnx::SDF {
+class SDFDoc;
+}
+
+// The structure tree refers to annotations (/OBJR), and so keeps them in the file when they are gone from their page.
+namespace vnx::PDF::Struct {
+
+/// Goes by what the annotation itself says of its place in the tree.
+void EraseReferenceTo(SDF::SDFDoc& doc, const SDF::Obj& annot);
+/// Looks through the whole tree. The set holds indirect objects.
+void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const SDF::Obj*>& annots);
+
+}  // namespace vnx::PDF::Struct
