@@ -284,6 +284,16 @@ TEST(XFDF, CommandsActOnceEach) {
     EXPECT_EQ(subtypes(*guarded), "Stamp Text Text Circle Square Popup Caret ") << "Bob's comment stays";
 }
 
+TEST(XFDF, AnswersToADeletedCommentStay) {
+    const auto doc = MakeFDF("/Annots [2 0 R 3 0 R 4 0 R 5 0 R]",
+                             {"/Subtype /Text /NM (gone)", "/Subtype /Text /NM (answer) /IRT 2 0 R",
+                              "/Subtype /Text /IRT 2 0 R /State (Accepted)", "/Subtype /Text /IRT (gone)"});
+    doc->MergeAnnots(u"<xfdf><delete><id>gone</id></delete></xfdf>");
+    EXPECT_EQ(Syntax(doc->GetFDF()->FindArray("Annots")), "[3 0 R 5 0 R]");
+    for (const Obj* answer : doc->GetFDF()->FindArray("Annots")->Elements())
+        EXPECT_FALSE(answer->HasKey("IRT"));
+}
+
 TEST(XFDF, CommandsReachAllWidgetsOfAField) {
     const std::string widget = "/Subtype /Widget /Rect [0 0 9 9] ";
     auto objects = OnePage("", "",

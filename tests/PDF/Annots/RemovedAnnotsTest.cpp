@@ -1,7 +1,6 @@
-#include "PDF/Annots/RemovedAnnots.h"
-
 #include <gtest/gtest.h>
 
+#include "PDF/Annots/RemovedAnnots.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
 
@@ -14,7 +13,8 @@ TEST(RemovedAnnots, AnswersStayWhenAnybodyDeletesAComment) {
     const auto doc = MakeDoc(OnePage(
         "", "",
         {"/Subtype /Text /Contents (secret) /Popup 6 0 R /StructParent 0", "/Subtype /Popup /Parent 5 0 R",
-         "/Subtype /Text /Contents (answer) /IRT 5 0 R", "/Subtype /Text /IRT 5 0 R /StateModel /Review /State (Accepted)",
+         "/Subtype /Text /Contents (answer) /IRT 5 0 R",
+         "/Subtype /Text /IRT 5 0 R /StateModel /Review /State (Accepted)",
          "/Subtype /Text /Contents (further) /IRT 7 0 R", "/S /Annot /P 11 0 R /K [1 <</Type /OBJR /Obj 5 0 R>>]",
          "/Type /StructTreeRoot /K 10 0 R /ParentTree <</Nums [0 10 0 R]>>"},
         "/Annots [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]"));
