@@ -18,7 +18,7 @@ class PDFDoc;
 /// A form or an image that is drawn in several places, such as a letterhead, loses what was removed in all of them.
 /// Who looks for the areas with a `TextSearch` must set its scope to `e_everything`: other scopes pass over text that
 /// the file has and the page doesn't show. No search finds what only a comment's contents or a field's value say: look
-/// at `Annot::GetContents` and `Field::GetValueAsString`, too.
+/// at `Annot::GetContents` and `Field::GetValueAsString`, too. Nor does one find a word that goes on on the next page.
 class VNX_API Redactor {
 public:
     struct Redaction {

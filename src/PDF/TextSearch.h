@@ -18,8 +18,8 @@ class SearchText;
 ///     while (search.Run(page_num, found, ambient, highlights) == TextSearch::e_found)
 ///         ...
 ///
-/// Lines are joined, and a literal finds a word that is split at a line's end. Accents and their letters are found
-/// however they were typed. One thread uses it at a time, except
+/// Lines are joined, and a literal finds a word that is split at a line's end, but no search finds one that goes on on
+/// the next page. Accents and their letters are found however they were typed. One thread uses it at a time, except
 /// where stated.
 class VNX_API TextSearch {
 public:

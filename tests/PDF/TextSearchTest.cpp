@@ -46,6 +46,8 @@ TEST(TextSearch, Finds) {
         {"over a line's end", "one two\nthree four", "two   three", 0, "1:two three"},
         {"a split word", "an exam-\nple, exam-ple", "example", 0, "1:exam-ple"},
         {"a hyphen", "e-mail email E-\nmail em-ail", "e-mail", 0, "1:e-mail 1:E-mail"},
+        {"a hyphen in a split word", "Sea-Wat-\nson, Sea-\nWatson, SeaWatson", "sea-watson", 0,
+         "1:Sea-Wat-son 1:Sea-Watson"},
         {"hyphens at the ends", "a -x- b x-", "-x", 0, "1:-x"},
         {"before a last hyphen", "the end-", "end", 0, "1:end"},
         {"only hyphens", "a--b-c", "--", 0, "1:--"},
@@ -105,6 +107,24 @@ TEST(TextSearch, FindsWordsOfAnyLanguage) {
         while (search.Step() == e_found)
             all += (all.Empty() ? UString() : UString("|")) + search.found;
         EXPECT_EQ(all, c.expected) << UString(c.pattern).ConvertToUtf8();
+    }
+}
+
+TEST(TextSearch, FindsKoreanWhereverALineEnds) {
+    const auto doc = MakeUnicodeDoc({u"주식회사 한", u"국전자 김", u"민수 씨"});
+    const std::pair<const char*, const char*> cases[] = {
+        {"한국전자",              "1:한 국전자"             },
+        {"한 국전자",             "1:한 국전자"             },
+        {"주식회사 한국전자", "1:주식회사 한 국전자"},
+        {"주식회사한국전자",  ""                            },
+        {"전자 김민수",          "1:전자 김 민수"         },
+        {"김민수 ",                "1:김 민수"                },
+        {"민 수",                   ""                            },
+    };
+    for (const auto& [pattern, expected] : cases) {
+        Search search;
+        search.Begin(*doc, UString::FromUtf8(pattern), 0);
+        EXPECT_EQ(search.Steps(), expected) << pattern;
     }
 }
 

@@ -94,7 +94,7 @@ std::vector<LinkifyPDF::LinkInfo> LinkifyPDF::FindLinks(const Page& page, int pa
     extractor.Begin(page, nullptr, TextExtractor::e_none, mp_cancel);
     if (!MayHoldAddress(extractor.GetStore()->GetText()))
         return {};
-    const SearchText text(extractor.GetStore(), {.drops_hyphens = false, .folds_case = true});
+    const SearchText text(extractor.GetStore(), {.drops_marks = false, .folds_case = true});
     const SourceIndex source_index(extractor.GetStore(), page_num);
     std::vector<LinkInfo> links;
     for (const ICU::TextRange address : FindAddresses(text.Get())) {

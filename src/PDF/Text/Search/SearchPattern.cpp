@@ -38,12 +38,17 @@ SearchPattern::SearchPattern(std::u16string_view pattern, uint32_t mode) : m_mod
         m_expression.emplace(folded, ignores_case);
         return;
     }
-    m_form = {.drops_hyphens = !std::ranges::all_of(normalized, IsHyphen), .folds_case = ignores_case};
-    for (const char16_t unit : normalized) {
-        if (m_form.drops_hyphens && IsHyphen(unit))
+    m_form = {.drops_marks = !std::ranges::all_of(normalized, IsHyphen), .folds_case = ignores_case};
+    for (size_t i = 0; i < normalized.size(); ++i) {
+        // At the pattern's ends there is one neighbour to go by.
+        const char16_t before = normalized[i > 0 ? i - 1 : i + 1],
+                       next = normalized[i + 1] ? normalized[i + 1] : before;
+        if (m_form.drops_marks && IsHyphen(normalized[i]))
             m_hyphens.push_back(m_literal.size());
+        else if (normalized[i] == ' ' && AreKorean(before, next))
+            m_korean_blanks.push_back(m_literal.size());
         else
-            ICU::AppendFolded(m_literal, unit, ignores_case);
+            ICU::AppendFolded(m_literal, normalized[i], ignores_case);
     }
 }
 
@@ -56,7 +61,7 @@ std::optional<TextRange> SearchPattern::FindNext(const SearchText& text, size_t&
         position = !is_upward ? match->end : match->begin > 0 ? match->begin - 1 : text.Size();
 
         const bool is_whole = text.IsWordBoundary(match->begin) && text.IsWordBoundary(match->end);
-        if ((is_whole || !(m_mode & TextSearch::e_whole_word)) && DoHyphensAgree(text, *match))
+        if ((is_whole || !(m_mode & TextSearch::e_whole_word)) && DoMarksAgree(text, *match))
             return match;
     }
     position = text.Size();
@@ -84,17 +89,25 @@ std::optional<TextRange> SearchPattern::LiteralAt(size_t begin) const {
 
 bool SearchPattern::HasHyphenBefore(size_t unit) const { return std::ranges::binary_search(m_hyphens, unit); }
 
-// The page must have every hyphen of the pattern. Others inside the match are allowed only at the end of a line, and
-// only if the pattern has none.
-bool SearchPattern::DoHyphensAgree(const SearchText& text, TextRange match) const {
-    const auto is_on_page = [&](size_t unit) {
+// The page must have every hyphen and every blank of the pattern. Others inside the match are allowed only at the end
+// of a line.
+bool SearchPattern::DoMarksAgree(const SearchText& text, TextRange match) const {
+    const auto has_hyphen = [&](size_t unit) {
         return !text.GetHyphens(match.begin + unit, match.begin + unit).empty();
     };
-    const auto is_allowed = [&](const SearchText::Hyphen& hyphen) {
-        return m_hyphens.empty() ? hyphen.ends_line : HasHyphenBefore(hyphen.next_unit - match.begin);
+    const auto has_blank = [&](size_t unit) {
+        const size_t place = match.begin + unit;
+        return !text.GetKoreanBlanks(place, place).empty() || (place > 0 && text.Get()[place - 1] == ' ') ||
+               (place < text.Size() && text.Get()[place] == ' ');
     };
-    return std::ranges::all_of(m_hyphens, is_on_page) &&
-           std::ranges::all_of(text.GetHyphens(match.begin + 1, match.end - 1), is_allowed);
+    const auto may_add = [&](std::span<const SearchText::Mark> marks, const std::vector<size_t>& own) {
+        return std::ranges::all_of(marks, [&](const SearchText::Mark& mark) {
+            return mark.ends_line || std::ranges::binary_search(own, mark.next_unit - match.begin);
+        });
+    };
+    return std::ranges::all_of(m_hyphens, has_hyphen) && std::ranges::all_of(m_korean_blanks, has_blank) &&
+           may_add(text.GetHyphens(match.begin + 1, match.end - 1), m_hyphens) &&
+           may_add(text.GetKoreanBlanks(match.begin + 1, match.end - 1), m_korean_blanks);
 }
 
 TextRange SearchPattern::ToRaw(const SearchText& text, TextRange match) const {

@@ -30,14 +30,14 @@ private:
     std::optional<TextRange> FindLast(std::u16string_view text);
     std::optional<TextRange> LiteralAt(size_t begin) const;
     bool HasHyphenBefore(size_t unit) const;
-    bool DoHyphensAgree(const SearchText& text, TextRange match) const;
+    bool DoMarksAgree(const SearchText& text, TextRange match) const;
 
     uint32_t m_mode;
     SearchText::Form m_form = {};
     bool m_is_right_to_left = false;
     std::optional<ICU::RegularExpression> m_expression;
     std::u16string m_literal;
-    std::vector<size_t> m_hyphens;  // the units of the literal before which one was dropped
+    std::vector<size_t> m_hyphens, m_korean_blanks;  // the units of the literal before which one was dropped
 };
 
 }  // namespace vnx::PDF

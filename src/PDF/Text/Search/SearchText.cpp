@@ -34,6 +34,11 @@ bool AreIdeographs(char16_t before, char16_t next) {
     return is_ideograph(before) && is_ideograph(next);
 }
 
+bool AreKorean(char16_t before, char16_t next) {
+    const auto is_syllable = [](char16_t unit) { return unit >= 0xAC00 && unit < 0xD7A4; };
+    return is_syllable(before) && is_syllable(next);
+}
+
 char16_t FoldQuote(char16_t unit) { return unit == 0x2019 ? '\'' : unit == 0x201C || unit == 0x201D ? '"' : unit; }
 
 SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form)
@@ -56,7 +61,9 @@ SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form
         const char16_t before = m_raw.size() > 1 ? m_raw[m_raw.size() - 2] : 0;
         if (m_raw.back() == ' ' && (AreIdeographs(before, next) || (unit == '\n' && IsThai(before) && IsThai(next)))) {
             m_dropped_blanks.push_back(m_search.size());
-        } else if (form.drops_hyphens && IsHyphen(unit)) {
+        } else if (form.drops_marks && m_raw.back() == ' ' && AreKorean(before, next)) {
+            m_korean_blanks.push_back({m_search.size(), unit == '\n'});
+        } else if (form.drops_marks && IsHyphen(unit)) {
             m_hyphens.push_back({m_search.size(), next == '\n'});
         } else {
             ICU::AppendFolded(m_search, FoldQuote(m_raw.back()), form.folds_case);
@@ -65,14 +72,15 @@ SearchText::SearchText(std::shared_ptr<const TextExtractorImpl> store, Form form
     }
 }
 
-std::span<const SearchText::Hyphen> SearchText::GetHyphens(size_t first, size_t last) const {
-    const auto begin = std::ranges::lower_bound(m_hyphens, first, {}, &Hyphen::next_unit);
-    return {begin, std::ranges::upper_bound(begin, m_hyphens.end(), last, {}, &Hyphen::next_unit)};
+std::span<const SearchText::Mark> SearchText::GetMarks(const std::vector<Mark>& marks, size_t first, size_t last) {
+    const auto begin = std::ranges::lower_bound(marks, first, {}, &Mark::next_unit);
+    return {begin, std::ranges::upper_bound(begin, marks.end(), last, {}, &Mark::next_unit)};
 }
 
 bool SearchText::IsWordBoundary(size_t unit) const {
     return unit == 0 || unit == Size() || IsWordSeparator(m_search[unit - 1]) || IsWordSeparator(m_search[unit]) ||
-           !GetHyphens(unit, unit).empty() || std::ranges::binary_search(m_dropped_blanks, unit);
+           !GetHyphens(unit, unit).empty() || !GetKoreanBlanks(unit, unit).empty() ||
+           std::ranges::binary_search(m_dropped_blanks, unit);
 }
 
 TextRange SearchText::ToRaw(TextRange range, bool with_leading_hyphens, bool with_trailing_hyphens) const {
