@@ -51,6 +51,23 @@ private:
     bool m_is_first = true;
 };
 
+bool IsNumber(std::string_view name) { return !name.empty() && std::ranges::all_of(name, Ascii::IsDigit); }
+
+/// Whether all names that are plain numbers are the codes themselves: 97 is "97". From a code below any character on,
+/// they count the glyphs.
+bool AreNamesCodes(const GlyphNames& names) {
+    constexpr size_t e_first_character = '\t';
+    bool has_numbers = false;
+    for (size_t code = 0; code < names.size(); ++code) {
+        if (!names[code] || !IsNumber(names[code]))
+            continue;
+        if (code < e_first_character || names[code] != std::to_string(code))
+            return false;
+        has_numbers = true;
+    }
+    return has_numbers;
+}
+
 /// Also the free fonts that take the place of ITC's, which TeX embeds under their own names.
 bool IsDingbatFont(std::string_view name) { return name.ends_with("Dingbats") || name.ends_with("D050000L"); }
 
@@ -146,6 +163,8 @@ void SimpleFont::InitUnicodeTable() {
     NumericNames numeric_names(
         std::ranges::any_of(m_own_names, [](const std::string& name) { return name.size() >= 4; }));
 
+    const bool are_codes = may_guess && AreNamesCodes(names);
+
     const auto find_character = [&](uint32_t code, std::string_view name) -> char32_t {
         const std::string_view base = WithoutVariant(name);
         if (IsLigatureName(base))
@@ -154,6 +173,8 @@ void SimpleFont::InitUnicodeTable() {
             return FindDingbat(base);
         if (const char32_t listed = GlyphNameToUnicode(base))
             return listed;
+        if (are_codes && IsNumber(base))  // by Windows' encoding, which has quotes and dashes where Unicode has none
+            return win_ansi_encoding[code] ? GlyphNameToUnicode(win_ansi_encoding[code]) : code;
         // Some bitmap fonts spell the code in base 36: "D2" is "n", and not the character 2.
         if (GetType() == Font::e_Type3 && base.size() == 2 && Ascii::IsLetter(base[0]) && code >= ' ')
             return 0;

@@ -1,5 +1,7 @@
 #include "PDF/Font/Type0Font.h"
 
+#include <freetype/freetype.h>
+
 #include <string_view>
 
 #include "Common/LockBriefly.h"
@@ -61,6 +63,8 @@ FontImpl::UnicodeText Type0Font::MapToUnicode(uint32_t char_code, std::span<char
     size_t count = use_tounicode ? LookUpUnicode(GetToUnicode(), char_code, out) : 0;
     if (count == 0)
         count = LookUpInCollection(char_code, out);
+    if (count == 0 && !GetToUnicode() && IsCharacter(char_code))
+        count = Uni::CodePoint_to_UTF16Nat(char_code, out.data(), out.size());
     return count ? UnicodeText{count, true} : WriteUnknown(char_code, out);
 }
 
@@ -77,6 +81,19 @@ size_t Type0Font::LookUpInCollection(uint32_t char_code, std::span<char16_t> out
     // The tables tell the forms of an ideograph apart with a variation selector, which would hide it from a search.
     constexpr char16_t e_selector_high_surrogate = 0xDB40;
     return count > 2 && out[count - 2] == e_selector_high_surrogate ? count - 2 : count;
+}
+
+/// Programs that fill in forms or sign write text as it is, and have a table lead from there to the glyphs.
+bool Type0Font::IsCharacter(uint32_t char_code) {
+    FontImpl& glyph_font = GetGlyphFont();
+    if (char_code < ' ' || Uni::IsSurrogate(char_code) || MapToCID(char_code) != char_code ||
+        !glyph_font.GetSDFObj()->FindStream("CIDToGIDMap"))
+        return false;
+    const uint32_t glyph = glyph_font.GetGlyphIndex(char_code).value_or(0);
+    if (glyph == 0)
+        return false;
+    const auto lock = Common::LockBriefly(glyph_font.GetFontMutex());
+    return FT_Get_Char_Index(glyph_font.GetOpenFace()->GetFace(), char_code) == glyph;
 }
 
 char32_t Type0Font::FindCharacterToDraw(uint32_t char_code) {

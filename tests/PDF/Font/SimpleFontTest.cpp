@@ -82,6 +82,22 @@ TEST(SimpleFont, ReadsCharactersFromGlyphNames) {
     EXPECT_EQ(TextOf(pifont.font, '3'), u"✓");
 }
 
+TEST(SimpleFont, TellsCodesFromGlyphNumbers) {
+    const struct {
+        const char* differences;
+        std::u16string text;
+    } cases[] = {
+        {"9 /9 65 /65 97 /97", u"a"     },
+        {"1 /1 97 /97",        u"\u0097"},
+        {"65 /41 97 /61",      u"a"     },
+    };
+    for (const auto& c : cases) {
+        const TestFont font("/Subtype /Type1 /Widths [] /Encoding << /Differences ["s + c.differences + "] >>");
+        EXPECT_EQ(TextOf(font.font, 97), c.text) << c.differences;
+    }
+    EXPECT_EQ(TextOf(TestFont("/Subtype /Type1 /Widths [] /Encoding << /Differences [146 /146] >>").font, 146), u"’");
+}
+
 TEST(SimpleFont, ToUnicodeGoesBeforeGlyphNames) {
     const TestFont font("/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 3 0 R",
                         {Stream("", "2 beginbfchar <41> <006600660069> <42> <F761> endbfchar")});

@@ -1,5 +1,6 @@
 #include "FontFixture.h"
 #include "Support/Expect.h"
+#include "Support/TestFonts.h"
 
 namespace vnx::PDF {
 namespace {
@@ -56,6 +57,19 @@ TEST(Type0Font, CanLookPastItsOwnMap) {
 
 TEST(Type0Font, TakesCodesForCharactersWhenNoFontIsDescribed) {
     EXPECT_EQ(Read(Composite("/Encoding /Identity-H", "").font, "\x04\x18"), u"И");
+}
+
+TEST(Type0Font, TakesCodesForCharactersWhenItsProgramDoes) {
+    std::string glyphs(2 * 'C' + 2, '\0');
+    glyphs[2 * 'A' + 1] = 36;
+    glyphs[2 * 'B' + 1] = 39;  // this one is shown for another
+    const auto font =
+        Composite("/Encoding /Identity-H", "/CIDToGIDMap 4 0 R /FontDescriptor << /FontFile2 3 0 R >>",
+                  {
+                      Stream("", MakeTrueType({{3, 1, {{'A', 36}, {'B', 37}, {'C', 38}}}}
+                       )), Stream("", glyphs)
+    });
+    EXPECT_EQ(Read(font.font, "\0A\0B\0C"s), u"A?\uE042?\uE043");
 }
 
 TEST(Type0Font, GivesASubstituteVerticalForms) {
