@@ -28,7 +28,8 @@ using namespace std::string_literals;
 
 /// Courier at 10 points is selected, so a glyph is 6 wide. The font /U has the same glyphs, but "1" stands for a
 /// ligature, "2" for an emoji, "3" for no character, "#" for an accent, "$" for a control character, "%" for a blank
-/// without width, and "a" to "c" for Hebrew letters; "d" for two of them, and "&" for a vowel sign.
+/// without width, "*" for a plain one, and "a" to "c" for Hebrew letters; "d" for two of them, and "&" for a vowel
+/// sign.
 std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
     return MakeDoc(OnePage(
         "/F 10 Tf " + content,
@@ -38,7 +39,8 @@ std::unique_ptr<PDFDoc> MakeTextDoc(const std::string& content) {
         ">> /ExtGState << /Half << /ca 0.5 >> /Multiply << /BM /Multiply >> >>",
         {"/Subtype /Type1 /BaseFont /Courier", "/Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R",
          Stream("",
-                "1 begincodespacerange <00> <FF> endcodespacerange 11 beginbfchar <23> <0301> <24> <001C> <25> <200B> "
+                "1 begincodespacerange <00> <FF> endcodespacerange 12 beginbfchar <2A> <0020> <23> <0301> <24> <001C> "
+                "<25> <200B> "
                 "<26> <05B8> "
                 "<31> <FB03> "
                 "<32> <D83DDE00> <33> <FFFE> "
@@ -146,6 +148,17 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"a sign where a blank has jumped", "10 50 Td [(a, ) -700 (16)] TJ /H 10 Tf 18 0 Td (=) Tj", "a, = 16\n"},
         {"a sign for its whole syllable, and its letter in two pieces",
          "10 50 Td /Span << /ActualText (xyz) >> BDC (x) Tj 2 0 Td (xy) Tj 2 0 Td (z) Tj EMC 6 0 Td (a) Tj", "xyza\n"},
+        {"a blank with ink that its span explains",
+         "/U 10 Tf 10 50 Td (0) Tj /Span << /ActualText (.) >> BDC (*) Tj EMC (5*6) Tj", "0.5 6\n"},
+        {"a blank drawn once more", "10 50 Td (in th) Tj 12 0 Td 3 Tr ( ) Tj 18 0 Td 0 Tr (e) Tj", "in the\n"},
+        {"a string that steps back to begin with one", "10 50 Td [(on) 700 ( end)] TJ", "on end\n"},
+        {"tightly set", "/H 20 Tf -0.5 Tc 90 Tz 10 50 Td [(Ann)-168(Fry) -168 (I) -168 (am)] TJ", "Ann Fry I am\n"},
+        {"tightly set over a scan", "/H 20 Tf 3 Tr -0.5 Tc 90 Tz 10 50 Td [(Date)-150(:)] TJ", "Date:\n"},
+        {"narrow capitals", "/H 20 Tf -0.6 Tc 80 Tz 10 50 Td [(ANN)-163(FRY)] TJ", "ANN FRY\n"},
+        {"words placed one by one", "/H 10 Tf 10 50 Td (Ann) Tj 19.2 0 Td (Fry) Tj", "Ann Fry\n"},
+        {"the same on a line with blanks", "/H 10 Tf 10 50 Td (I Ann) Tj 24.7 0 Td (Fry) Tj", "I AnnFry\n"},
+        {"a letter drawn twice", "/H 24 Tf 10 50 Td (a) Tj 20 0 Td (C) Tj 0 0 Td (Clue) Tj", "a Clue\n"},
+        {"the same behind its word", "/H 24 Tf 10 50 Td (Clue) Tj 17.3 0 Td (l) Tj", "Clue\n"},
         {"damage", ") /x w " + At(10, 50, "on"), "on\n"},
         {"no size", "0 0 0 0 0 0 Tm (flat) Tj " + At(10, 50, "on"), "on\n"},
     };

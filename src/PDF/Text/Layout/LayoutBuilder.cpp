@@ -79,6 +79,13 @@ void LayoutBuilder::AddRun(TRun* run, int orientation, double pos_adjustment) {
     const bool goes_on = mp_line && orientation == m_orientation;
     if (goes_on && m_removes_repeats && AbsorbRepeat(*mp_line, *run))
         return;
+    // Bold and shadowed headings may have one letter drawn twice. It is no accent of the word.
+    if (m_removes_repeats && mp_previous) {
+        if (AbsorbLetter(*mp_previous, *run))
+            return;
+        if (AbsorbLetter(*run, *mp_previous))
+            m_arena.SetText(*mp_previous, {});
+    }
     run->previous = std::exchange(mp_previous, run);
     if (goes_on && IsInMargin(*mp_line, *run))
         GetBlocks().push_back(std::exchange(mp_line, run));

@@ -40,7 +40,7 @@ private:
     const bool m_is_right_to_left;
     std::vector<Layout> m_layouts;  // in the order in which they were met
 
-    const TRun* mp_previous = nullptr;
+    TRun* mp_previous = nullptr;
     int m_orientation = 0;        // of the line and the group
     Block* mp_line = nullptr;     // the one that is being written
     std::vector<Block*> m_group;  // the lines before it that may become one paragraph

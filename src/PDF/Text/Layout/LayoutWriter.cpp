@@ -125,10 +125,11 @@ void JoinAccents(std::span<TRun* const> runs) {
     }
 }
 
+bool HasBlankAround(const TRun* run) { return run->has_blank_before || run->has_blank_after; }
+
 /// The gaps between letters that were placed one by one part no words if they are spaced out.
 void NoteLetterSpacing(std::span<TRun* const> runs) {
-    const auto has_blank = [](const TRun* run) { return run->has_blank_before || run->has_blank_after; };
-    LetterSpacing spacing(std::ranges::any_of(runs, has_blank));
+    LetterSpacing spacing(std::ranges::any_of(runs, HasBlankAround));
     std::vector<TRun*> spaced;
     for (size_t i = 1; i < runs.size(); ++i) {
         TRun &before = *runs[i - 1], &run = *runs[i];
@@ -142,6 +143,17 @@ void NoteLetterSpacing(std::span<TRun* const> runs) {
     if (const double gap = spacing.Get())
         for (TRun* run : spaced)
             run->letter_gap = gap * run->em_width;
+}
+
+/// How far the next letter would reach into the last one, as a negative number: tight spacing narrows blanks, too.
+double GetOverlap(const TRun& before, const TRun& run) {
+    const bool has_letters = before.glyphs.size() > 1 || run.glyphs.size() > 1;
+    return has_letters && before.letter_gap > -0.05 * before.em_width ? std::min(before.letter_gap, 0.0) : 0;
+}
+
+/// Whether the second didn't just follow in the same text array, and may be a word of its own.
+bool ArePlacedApart(const TRun& before, const TRun& run) {
+    return !run.is_kerned && !IsIdeographic(before.glyphs.back().unit) && !IsIdeographic(run.glyphs.front().unit);
 }
 
 enum Direction { e_none, e_number, e_left_to_right, e_right_to_left };
@@ -197,6 +209,9 @@ void LayoutWriter::WriteLine(std::span<TRun* const> runs, int paragraph) {
         JoinAccents(runs);
         NoteLetterSpacing(runs);
     }
+    m_has_blanks = std::ranges::any_of(runs, [](const TRun* run) {
+        return HasBlankAround(run) || std::ranges::any_of(run->glyphs, &TextGlyph::starts_word);
+    });
     for (size_t start = 0, end = 1; start < runs.size(); start = end++) {
         double word_end = runs[start]->end;
         for (; end < runs.size() && !StartsWord(*runs[end - 1], word_end, *runs[end]); ++end)
@@ -266,13 +281,20 @@ bool LayoutWriter::StartsWord(const TRun& before, double word_end, const TRun& r
         !m_is_right_to_left && before.glyphs.size() > 1 && run.glyphs.size() > 1;  // not signs, braces or accents
     if (are_words && word_end - run.start > 1.5 * glyph_width)
         return true;  // the first runs into another that begins a cell
+    const double em = std::min(before.em_width, run.em_width);
+    // Text over a scan is squeezed until it is as wide as the picture of each word: there, small gaps tell nothing.
+    const bool is_set = !before.is_invisible && !run.is_invisible;
+    const double gap = run.start - word_end - (is_set ? GetOverlap(before, run) : 0);
+    if (is_set && are_words && !m_has_blanks && ArePlacedApart(before, run) && em > 0 && gap > 0.1 * em)
+        return true;
+    const double size = is_set && are_words ? std::max(before.GetEm(), run.GetEm()) : std::max(before.size, run.size);
     // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.
-    const double by_glyphs = 0.3 * std::min(glyph_width, 0.5 * std::max(before.size, run.size));
-    const double by_em = 0.145 * std::min(before.em_width, run.em_width);
+    const double by_glyphs = 0.3 * std::min(glyph_width, 0.5 * size);
+    const double by_em = 0.145 * em;
     // Text over a scan often has the last letter of each word apart, as far off as the others are from each other.
     // Where a blank jumped over such letters, they mostly are words, as in "size 10, n = 16".
     const double share = run.has_blank_before ? 0.5 : 1;
-    return run.start - word_end > share * std::max({by_glyphs, by_em, 1.1 * before.letter_gap});
+    return gap > share * std::max({by_glyphs, by_em, 1.1 * before.letter_gap});
 }
 
 /// From the first later image that covers the whole run on; none when there is no such image.

@@ -44,6 +44,7 @@ private:
     bool m_is_right_to_left;
     std::vector<Word> m_words;  // of the line
     bool m_is_arabic = false;   // that line: there, signs on numbers are turned round
+    bool m_has_blanks = false;  // that line, as drawn
     int m_flow_count = 0;
     int m_paragraph_count = 0;
 };

@@ -47,6 +47,8 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     const double em = (m_state.is_horizontal ? 1 : -1) * m_state.font_size * mp_font->GetApparentSize();
     const bool parts_words = !m_is_right_to_left && SpacingPartsWords(text, em);
     m_letter_spacing = parts_words ? 0 : text.GetGState()->GetCharSpacing();
+    m_is_invisible = text.GetGState()->GetTextRenderMode() == GState::e_invisible_text;
+    m_is_blank_in_element = false;
     const CommonRect shown = Grown(clip, e_clip_tolerance);
 
     for (const CharData& c : text.GetChars()) {
@@ -124,8 +126,11 @@ void RunBuilder::SelectFont() {
 }
 
 /// A glyph without ink or meaning is a blank, unless all of its font are like that, as in the text over a scan.
-/// A known letter always counts: the font that stands in for its own may just lack it.
+/// A known letter always counts: the font that stands in for its own may just lack it. So does what the font calls a
+/// blank, but draws, where the marked text says what it means.
 bool RunBuilder::IsBlank(const PageFont::Glyph& glyph, const Element& text) const {
+    if (glyph.is_blank && glyph.has_ink && !m_span.meaning.text.empty() && !m_span.meaning.is_invisible)
+        return false;
     if (glyph.is_blank || glyph.has_ink || !glyph.is_unknown)
         return glyph.is_blank;
     return text.GetGState()->GetTextRenderMode() != GState::e_invisible_text || mp_font->HasInk();
@@ -155,15 +160,19 @@ void RunBuilder::AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32
 }
 
 void RunBuilder::NoteBlank(const CharData& c) {
-    m_has_blank = true;
+    m_has_blank = m_is_blank_in_element = true;
     m_blank_place = m_state.derotated_matrix.Mult(Point{c.x, c.y}).x;
 }
 
 /// Letters of a second font come when the line is done in the first, and are put into its gaps. There the blank that
-/// was drawn last means nothing.
+/// was drawn last means nothing. Nor does one that was drawn once more, over the gap before the last letter, unless the
+/// string goes on with this one.
 bool RunBuilder::FollowsBlank(const CharData& c) const {
-    const double step = m_state.derotated_matrix.Mult(Point{c.x, c.y}).x - m_blank_place, size = m_state.style.size;
-    return m_has_blank && step > -0.5 * size && step < 2 * size;
+    const Point place = m_state.derotated_matrix.Mult(Point{c.x, c.y});
+    const double step = place.x - m_blank_place, size = m_state.style.size;
+    const bool is_beyond_letter = !m_is_blank_in_element && std::abs(place.y - m_last_letter.y) < 0.5 * size &&
+                                  m_blank_place < m_last_letter.x && m_last_letter.x < place.x;
+    return m_has_blank && step > -0.5 * size && step < 2 * size && !is_beyond_letter;
 }
 
 void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const CommonRect& box,
@@ -178,6 +187,7 @@ void RunBuilder::AddGlyph(const PageFont::Glyph& glyph, const CharData& c, const
         m_has_letters = false;
     }
     m_has_blank = false;
+    m_last_letter = m_state.derotated_matrix.Mult(Point{c.x, c.y});
     // Where text is read from the right, marks are drawn before their letter, and may reach beyond it.
     const bool is_mark = m_is_right_to_left && IsMarkFromTheRight(glyph.text.front());
     if (!is_mark || !m_has_letters) {
@@ -208,7 +218,7 @@ void RunBuilder::MeasureAlongLine(TRun& run) const {
         return;
     const double scale = m_state.horizontal_scale * matrix.m_a;
     run.em_width = std::abs(m_state.font_size * scale);
-    if (run.glyphs.size() > 1)
+    if (run.glyphs.size() > 1 || m_letter_spacing < 0)
         run.letter_gap = m_letter_spacing * scale;
 }
 
@@ -229,6 +239,8 @@ void RunBuilder::EndRun() {
     run->has_blank_before = m_has_blank_before;
     run->blank_place = m_blank_place_before;
     run->has_blank_after = m_has_blank;
+    run->is_kerned = m_state.pos_adjustment != 0;
+    run->is_invisible = m_is_invisible;
     run->is_upside_down = IsUpsideDown(m_state);
     run->is_upright = m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 &&
                       std::abs(m_state.matrix.m_c) < 0.0001 && !run->is_upside_down;

@@ -59,6 +59,8 @@ private:
     uint64_t m_run_count = 0;
     bool m_has_blank = false;  // after the last glyph
     double m_blank_place = 0;  // along its line
+    bool m_is_blank_in_element = false;
+    Point m_last_letter;  // where it was painted; x is its place along the line
     Span m_span;
 
     // Of the element
@@ -69,6 +71,7 @@ private:
     uint64_t m_element_index = 0;
     double m_baseline = 0;
     double m_letter_spacing = 0;  // unless it parts words
+    bool m_is_invisible = false;
 
     // Of the run
     std::vector<TextGlyph> m_glyphs;

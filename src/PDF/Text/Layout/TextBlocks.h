@@ -55,6 +55,8 @@ struct TRun : Block {
     double GetGlyphWidth() const {
         return std::max(0.3 * size, (box.x2 - box.x1) / static_cast<double>(glyphs.size()));
     }
+    /// Of the font, or that along the line where type is narrowed.
+    double GetEm() const { return em_width > 0 ? std::min(size, em_width) : size; }
     /// From the corner where a reader begins. `box` is measured like the glyphs.
     TextQuad GetQuad(const CommonRect& box) const { return MapBoxToQuad(FromStart(box), matrix); }
     CommonRect FromStart(const CommonRect& box) const {
@@ -75,6 +77,8 @@ struct TRun : Block {
     const TRun* previous = nullptr;  ///< in the content
     bool has_blank_before = false;
     bool has_blank_after = false;
+    bool is_kerned = false;  ///< a text array has moved it
+    bool is_invisible = false;
     bool is_upright = false;
     bool is_upside_down = false;
     uint64_t element_index = 0;
@@ -154,6 +158,10 @@ bool IsIndented(const Block& line, const Block& other);
 /// Whether a run only repeats one of the block's, as in text made bold by drawing it twice. The run that it repeats
 /// takes over its source offsets where they are the later ones.
 bool AbsorbRepeat(Block& block, const TRun& run);
+
+/// Whether a run is just a letter that the other one has, too, at the same place. The other takes over its source
+/// offset where that is the later one.
+bool AbsorbLetter(TRun& run, const TRun& letter);
 
 /// A column: blocks in reading order.
 struct TextBlockList {
