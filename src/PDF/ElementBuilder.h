@@ -24,7 +24,7 @@ public:
     ~ElementBuilder();
 
     /// Starts anew from a copy of the state; from the default one for null, and for the state of an overlay.
-    void Reset(const GState* gs = nullptr);
+    void Reset(const GState* gs = nullptr);  ///< End open groups first: `CreateGroupEnd` can't do so afterwards.
 
     /// An image fills the unit square. The matrix or rectangle that places it stays in force.
     Element* CreateImage(const Image& img);

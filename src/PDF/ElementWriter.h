@@ -32,8 +32,8 @@ public:
     ElementWriter();
     ~ElementWriter();
 
-    /// With `page_coord_sys` the origin is the lower left corner of the page as displayed, whatever its crop box and
-    /// rotation; elements that were read from a page want it off. `resources` replace those of the page.
+    /// With `page_coord_sys` the origin is the lower left corner of the page as displayed, turned and cropped; that of
+    /// patterns stays. Elements that were read from a page want it off. `resources` replace those of the page.
     void Begin(const Page& page, WriteMode placement = e_overlay, bool page_coord_sys = true, bool compress = true,
                SDF::Obj* resources = nullptr);
     /// For a new stream, such as a form or a pattern.

@@ -79,11 +79,11 @@ public:
                         ColorSpace color_space, InputFilter input_format);
 
     // ---- From image files. JPEG is embedded as it is, and so is JPEG 2000 without opacities. The others, but
-    // for photographs in WebP files, lose nothing unless the hints say so. A `Bitmap` counts as samples.
+    // for photographs in WebP files, lose no sample unless the hints say so. A `Bitmap` counts as samples.
 
     static Image Create(SDF::SDFDoc& doc, const UString& filename, const SDF::Obj* encoder_hints = nullptr);
     static Image Create(SDF::SDFDoc& doc, std::span<const uint8_t> file, const SDF::Obj* encoder_hints = nullptr);
-    /// `icc_profile` takes the place of the profile of a JPEG XR file.
+    /// `icc_profile` takes the place of the profile of a JPEG XR file. PNG, TIFF and JPEG files lose their profile.
     static Image Create(SDF::SDFDoc& doc, std::unique_ptr<Filters::Filter> file, const SDF::Obj* encoder_hints,
                         std::unique_ptr<Filters::Filter> icc_profile);
     static Image Create(SDF::SDFDoc& doc, std::unique_ptr<Filters::Filter> file,
