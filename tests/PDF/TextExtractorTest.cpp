@@ -565,6 +565,14 @@ TEST(TextExtractor, LosesNothingOfTextPiledUpAtOnePlace) {
     EXPECT_EQ(Extracted(pile).GetWordCount(), 3000);
 }
 
+TEST(TextExtractor, ReadsALetterDrawnAgainThousandsOfTimesAtOnce) {
+    std::string again;
+    for (int i = 0; i < 30000; ++i)
+        again += "(b) Tj 0 0 Td ";
+    const std::string line = std::string(30000, 'a') + "b";
+    EXPECT_EQ(Extracted("0.001 0 0 0.001 10 50 Tm (" + line + ") Tj 180000 0 Td " + again).Text(), line + "\n");
+}
+
 TEST(TextExtractor, PassesOverFormsThatDrawEachOtherBillionsOfTimes) {
     std::vector<std::string> forms;
     for (int i = 0; i < 20; ++i)

@@ -81,12 +81,13 @@ void LayoutBuilder::AddRun(TRun* run, int orientation, double pos_adjustment) {
         return;
     // Bold and shadowed headings may have one letter drawn twice. It is no accent of the word.
     if (m_removes_repeats && mp_previous) {
-        if (AbsorbLetter(*mp_previous, *run))
+        if (AbsorbLetter(*mp_previous, *run, m_repeated_glyph))
             return;
-        if (AbsorbLetter(*run, *mp_previous))
+        if (size_t place = 0; AbsorbLetter(*run, *mp_previous, place))
             m_arena.SetText(*mp_previous, {});
     }
     run->previous = std::exchange(mp_previous, run);
+    m_repeated_glyph = 0;
     if (goes_on && IsInMargin(*mp_line, *run))
         GetBlocks().push_back(std::exchange(mp_line, run));
     else if (goes_on && JoinLine(run, pos_adjustment))

@@ -41,6 +41,7 @@ private:
     std::vector<Layout> m_layouts;  // in the order in which they were met
 
     TRun* mp_previous = nullptr;
+    size_t m_repeated_glyph = 0;  // of that run, the last one that was drawn again; they come in its order
     int m_orientation = 0;        // of the line and the group
     Block* mp_line = nullptr;     // the one that is being written
     std::vector<Block*> m_group;  // the lines before it that may become one paragraph

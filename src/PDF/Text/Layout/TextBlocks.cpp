@@ -133,19 +133,21 @@ bool AbsorbRepeat(Block& block, const TRun& run) {
     return is_repeat;
 }
 
-bool AbsorbLetter(TRun& run, const TRun& letter) {
+bool AbsorbLetter(TRun& run, const TRun& letter, size_t& place) {
     const double tolerance = 0.1 * letter.GetEm();
     if (letter.glyphs.size() != 1 || letter.glyphs[0].unit == 0 || std::abs(run.size - letter.size) > tolerance ||
         !BoxesTouch(run.box, letter.box))
         return false;
-    const CommonRect place = TransformRectBBox(letter.matrix, letter.glyphs[0].GetBox());
-    const auto repeat = std::ranges::find_if(run.glyphs, [&](const TextGlyph& glyph) {
+    const CommonRect letter_box = TransformRectBBox(letter.matrix, letter.glyphs[0].GetBox());
+    place = std::min(place, run.glyphs.size());  // a marked text may have taken their place since
+    const auto repeat = std::find_if(run.glyphs.begin() + place, run.glyphs.end(), [&](const TextGlyph& glyph) {
         const CommonRect box = TransformRectBBox(run.matrix, glyph.GetBox());
-        return glyph.unit == letter.glyphs[0].unit && std::abs(box.x1 - place.x1) < tolerance &&
-               std::abs(box.y1 - place.y1) < tolerance;
+        return glyph.unit == letter.glyphs[0].unit && std::abs(box.x1 - letter_box.x1) < tolerance &&
+               std::abs(box.y1 - letter_box.y1) < tolerance;
     });
     if (repeat == run.glyphs.end())
         return false;
+    place = repeat - run.glyphs.begin();
     repeat->source_offset = std::max(repeat->source_offset, letter.glyphs[0].source_offset);
     return true;
 }

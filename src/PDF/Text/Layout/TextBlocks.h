@@ -160,8 +160,8 @@ bool IsIndented(const Block& line, const Block& other);
 bool AbsorbRepeat(Block& block, const TRun& run);
 
 /// Whether a run is just a letter that the other one has, too, at the same place. The other takes over its source
-/// offset where that is the later one.
-bool AbsorbLetter(TRun& run, const TRun& letter);
+/// offset where that is the later one. It is looked through from the glyph `place` on, which becomes that letter's.
+bool AbsorbLetter(TRun& run, const TRun& letter, size_t& place);
 
 /// A column: blocks in reading order.
 struct TextBlockList {
