@@ -435,6 +435,58 @@ TEST(TextExtractor, ReadsTheLeftColumnFirstWhereTheRightOneBeginsHigher) {
     EXPECT_EQ(Extracted(content).Text(), expected);
 }
 
+TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
+    using Rows = std::vector<std::vector<const char*>>;
+    const Rows prose = {
+        {"The harbour of the town",  "A meadow needs far less",  "Our bridge is older than" },
+        {"was closed in winter and", "manure than most farmers", "the road that crosses it" },
+        {"no ship came in before",   "believe where the soil",   "and two of its arches are"},
+        {"the ice had gone. Then",   "is deep. It wants even",   "made of wood, for wood is"},
+        {"all came at once.",        "less in winter.",          "cheap."                   },
+    };
+    Rows with_headings = prose;
+    with_headings.insert(with_headings.begin(), {"Harbour", "Meadow", "Bridge"});
+    with_headings.push_back({"1. Ships", "1. Hay", "1. Stone"});
+    const struct {
+        const char* what;
+        Rows rows;
+        double shift;  // of each row against the one before, but for its first text
+        bool are_columns;
+    } cases[] = {
+        {"prose",                   prose,                       0, true },
+        {"with headings and lists", with_headings,               0, true },
+        {"lines with holes",        prose,                       3, false},
+        {"a table",
+         {{"Harbour with a long quay", "closed in winter"},
+          {"Meadow beside the lake", "manured twice"},
+          {"Bridge across the river", "made of stone"}},
+         0,                                                         false},
+        {"a list of commands",
+         {{"addressofthelefthand", "goes into the register"},
+          {"addressoftherighthand", "comes from the register"},
+          {"addressofthewholeheap", "stays where it has been"}},
+         0,                                                         false},
+    };
+    for (const auto& c : cases) {
+        std::string by_rows = "/F 7 Tf ", by_columns = by_rows, across;
+        const auto draw = [&](size_t row, size_t column) {
+            const double shift = column > 0 ? c.shift * static_cast<double>(row) : 0;
+            return At(5 + 130.0 * static_cast<double>(column) + shift, 300 - 8.0 * static_cast<double>(row),
+                      c.rows[row][column]);
+        };
+        const size_t columns = c.rows[0].size();
+        for (size_t row = 0; row < c.rows.size(); ++row)
+            for (size_t column = 0; column < columns; ++column) {
+                by_rows += draw(row, column);
+                across += c.rows[row][column] + (column + 1 < columns ? " "s : "\n"s);
+            }
+        for (size_t column = 0; column < columns; ++column)
+            for (size_t row = 0; row < c.rows.size(); ++row)
+                by_columns += draw(row, column);
+        EXPECT_EQ(Extracted(by_rows).Text(), c.are_columns ? Extracted(by_columns).Text() : across) << c.what;
+    }
+}
+
 TEST(TextExtractor, FindsTheTextUnderAnAnnotation) {
     const Extracted page("/U 10 Tf " + At(10, 50, "o1e here") + At(10, 20, "not"));
     const auto under = [&](const std::string& entries) {

@@ -7,6 +7,7 @@
 #include "Common/Ascii.h"
 #include "Common/Numeric.h"
 #include "PDF/Text/Layout/BuildFlows.h"
+#include "PDF/Text/Layout/CutColumns.h"
 #include "PDF/Text/Layout/MergeBlocks.h"
 
 namespace vnx::PDF {
@@ -222,11 +223,25 @@ std::vector<Block*>& LayoutBuilder::GetBlocks() {
     return (layout != m_layouts.end() ? *layout : m_layouts.emplace_back(Layout{m_orientation, {}})).blocks;
 }
 
+/// Only a whole page shows its columns. Their lines become paragraphs as if each column had been drawn by itself.
+void LayoutBuilder::SeparateColumns(Layout& layout) {
+    m_orientation = layout.orientation;
+    for (const std::vector<Block*>& column : CutColumns(layout.blocks, m_arena)) {
+        for (Block* line : column) {
+            mp_line = line;
+            EndLine();
+        }
+        FlushGroup();
+    }
+}
+
 std::vector<TextBlockList> LayoutBuilder::Finish(const Common::CancelFlag* cancel) {
     EndLine();
     FlushGroup();
     std::vector<TextBlockList> flows;
     for (Layout& layout : m_layouts) {
+        if (!m_is_right_to_left)
+            SeparateColumns(layout);
         MergeBlocks(layout.blocks, m_arena, m_removes_repeats, cancel);
         BuildFlows(layout.blocks, flows, cancel);
         if (Common::IsCancelled(cancel))

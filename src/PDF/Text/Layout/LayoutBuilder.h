@@ -33,6 +33,7 @@ private:
     bool BreaksByIndent(const Block& line);
     void StartGroup(Block* line);
     void FlushGroup();
+    void SeparateColumns(Layout& layout);
     std::vector<Block*>& GetBlocks();
 
     BlockArena& m_arena;

@@ -1,0 +1,20 @@
+#include "PDF/Text/Sentences.h"
+
+#include <unicode/uchar.h>
+
+#include <string_view>
+
+#include "PDF/Text/Characters.h"
+
+namespace vnx::PDF {
+
+bool GoesOnInNextLine(char16_t last, char16_t first) {
+    constexpr std::u16string_view ends = u".:;!?。：；！？";
+    return u_isalpha(first) && !u_isupper(first) && ends.find(last) == ends.npos;
+}
+
+bool IsWrittenWithoutBlanks(char16_t unit) {
+    return IsIdeographic(unit) || u_getIntPropertyValue(unit, UCHAR_LINE_BREAK) == U_LB_COMPLEX_CONTEXT;
+}
+
+}  // namespace vnx::PDF
