@@ -413,6 +413,11 @@ TEST(PageAnalysis, BulletsMayComeLastInTheContent) {
               "- first of the groups\n- second of the groups\n* a smaller one\n--\n");
 }
 
+TEST(PageAnalysis, KeepsLettersThatNoFontHas) {
+    const auto doc = vnx::Test::MakeUnicodeDoc({u"Happy \u1200\u1201 and", u"\u1202\u1203 \u1204"});
+    EXPECT_EQ(Analyse(*doc), "Happy \u1200\u1201 and\n\u1202\u1203 \u1204\n--\n");
+}
+
 TEST(PageAnalysis, KeepsExponentsWhereTheyStand) {
     EXPECT_EQ(
         Analyse({"BT /F 10 Tf 10 200 Td (Gal) Tj /F 7 Tf 5 Ts (1) Tj /F 10 Tf 0 Ts (, Eich) Tj /F 7 Tf 5 Ts (2) Tj "

@@ -7,6 +7,7 @@
 #include "Common/PlaneGeometry.h"
 #include "DLA/Geometry.h"
 #include "Markup/ResourceTracker.h"
+#include "PDF/Content/TextOutline.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/BracketShape.h"
 #include "PDF/Text/Characters.h"
@@ -42,8 +43,9 @@ CommonRect CutToLine(CommonRect metric, const CommonRect& ink, double baseline, 
 
 /// In glyph units, as wide as the character's advance.
 CommonRect GetUsualGlyph(const PDF::Font& font, uint32_t char_code) {
-    const double em = font.GetUnitsPerEm();
-    return {0, -0.2 * em, PDF::GetGlyphUnitAdvance(font, char_code), 0.75 * em};
+    const double em = font.GetUnitsPerEm(), width = PDF::GetGlyphUnitAdvance(font, char_code);
+    const bool points_down = PDF::GetGlyphUnitMatrix(font).m_d < 0;
+    return points_down ? CommonRect(0, -0.75 * em, width, 0.2 * em) : CommonRect(0, -0.2 * em, width, 0.75 * em);
 }
 
 /// On the page: along the line in which the text runs, and back above it.
@@ -195,8 +197,11 @@ const TextNodeReader::Character& TextNodeReader::GetCharacter(FontInfo& font, co
 }
 
 std::optional<CommonRect> TextNodeReader::FindInk(uint32_t char_code) const {
-    if (!m_is_unseen)
-        return m_resources.glyph_boxes.GetGlyphUnitBox(m_state.font, char_code);
+    if (!m_is_unseen) {
+        const auto ink = m_resources.glyph_boxes.GetGlyphUnitBox(m_state.font, char_code);
+        if (ink || m_state.font.IsEmbedded())
+            return ink;
+    }
     char16_t units[10];
     int count = 0;
     if (!m_state.font.MapToUnicode(char_code, units, std::size(units), count) ||
