@@ -177,16 +177,19 @@ TEST(PageAnalysis, WatermarksLeaveTheRowsOfTablesAlone) {
 }
 
 TEST(PageAnalysis, LinesEndAtTheBorderOfTheirCell) {
-    const auto doc = vnx::Test::MakeTextDoc(
-        {"10 180 180 0 re 10 230 180 0 re 10 270 180 0 re 10 180 0 90 re 100 180 0 90 re 190 180 0 90 re S " +
-         At(38, 252, "Production") + At(44, 240, "in tonnes") +
-         "BT /F 10 Tf 12 TL 102 258 Td (Surplus) Tj T* (in all) Tj T* (of it) Tj ET " + At(16, 200, "12.5") +
-         At(110, 200, "2.1")});
-    pdf2html::ResourceTracker resources;
-    PageAnalysis analysis({doc->GetPage(1)}, resources);
-    const auto table = std::dynamic_pointer_cast<Table>(analysis.Next()->regions.at(0));
-    ASSERT_TRUE(table);
-    EXPECT_EQ(ToText(*table), "Production+in tonnes|Surplus+in all+of it/12.5|2.1");
+    for (const char* const direction : {"1 0 0 1 0 0", "0 1 -1 0 300 0", "-1 0 0 -1 300 300", "0 -1 1 0 0 300"}) {
+        const auto doc = vnx::Test::MakeTextDoc(
+            {direction +
+             " cm 10 180 180 0 re 10 230 180 0 re 10 270 180 0 re 10 180 0 90 re 100 180 0 90 re 190 180 0 90 re S "s +
+             At(38, 252, "Production") + At(44, 240, "in tonnes") +
+             "BT /F 10 Tf 12 TL 102 258 Td (Surplus) Tj T* (in all) Tj T* (of it) Tj ET " + At(16, 200, "12.5") +
+             At(110, 200, "2.1")});
+        pdf2html::ResourceTracker resources;
+        PageAnalysis analysis({doc->GetPage(1)}, resources);
+        const auto table = std::dynamic_pointer_cast<Table>(analysis.Next()->regions.at(0));
+        ASSERT_TRUE(table) << direction;
+        EXPECT_EQ(ToText(*table), "Production+in tonnes|Surplus+in all+of it/12.5|2.1") << direction;
+    }
 }
 
 TEST(PageAnalysis, TheHeadOfALetterBelongsToNoTableBelow) {

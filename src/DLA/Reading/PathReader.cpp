@@ -15,8 +15,6 @@ namespace {
 
 /// What is thinner is a line.
 constexpr double e_min_area_side = 2;
-/// The sine of 5 degrees.
-constexpr double e_max_slope = 0.0871557;
 /// Where there are more, it's a drawing: nothing is missed when the rest is left out, but memory and time are saved.
 constexpr size_t e_max_segments = 200'000;
 /// A line with more corners is a curve of a chart, and no rule.
@@ -148,16 +146,13 @@ void PathReader::AddRectangle(Point first, Point second) {
 }
 
 void PathReader::AddLine(Point start, Point end) {
-    const Point way = end - start;
-    const double limit = e_max_slope * Length(way);
-    const bool is_horizontal = std::abs(way.y) < limit, is_vertical = std::abs(way.x) < limit;
-    if (!is_horizontal && !is_vertical) {
-        AddSegment(Region::e_other_line, start, end, m_stroke_width);
+    const Region::Kind kind = PathSegment::TellKind(start, end);
+    if (kind == Region::e_other_line) {
+        AddSegment(kind, start, end, m_stroke_width);
         return;
     }
     m_has_axis_lines = true;
-    AddSegment(is_horizontal ? Region::e_horizontal : Region::e_vertical,
-               {std::min(start.x, end.x), std::min(start.y, end.y)},
+    AddSegment(kind, {std::min(start.x, end.x), std::min(start.y, end.y)},
                {std::max(start.x, end.x), std::max(start.y, end.y)}, m_stroke_width);
 }
 

@@ -50,11 +50,11 @@ class PathSegment final : public PathNode {
 public:
     using PathNode::PathNode;
 
-    void Transform(const Common::Matrix2D& matrix) override {
-        PathNode::Transform(matrix);
-        matrix.Mult(m_x1, m_y1);
-        matrix.Mult(m_x2, m_y2);
-    }
+    /// What a straight line is: nearly horizontal, nearly vertical, or another one.
+    static Kind TellKind(Point start, Point end);
+
+    /// What was horizontal may be vertical then.
+    void Transform(const Common::Matrix2D& matrix) override;
 
     double m_x1 = 0, m_y1 = 0, m_x2 = 0, m_y2 = 0;  ///< The ends, in any order.
     double m_stroke_width = 0;
