@@ -16,6 +16,9 @@ using namespace vnx;
 
 namespace {
 
+/// Without a change, an update would add nothing.
+constexpr const char* e_title = "Saved again";
+
 /// Pages with a megabyte of image data each.
 void WriteHeavyFile(const std::string& path, int megabytes) {
     SDF::SDFDoc doc(Test::AsBytes(Test::MakeFile(Test::OnePage(""))));
@@ -48,14 +51,14 @@ void Compare(const char* what, const std::string& path, const std::string& outpu
     const std::string resave = Test::SamplePath("resave");
     for (const auto& mode : modes) {
         std::printf("%-16s%-12s", what, mode.name);
-        Bench::TimeProgram({resave, "--mode", mode.name, path, output});
+        Bench::TimeProgram({resave, "--mode", mode.name, "--title", e_title, path, output});
         std::vector<std::string> qpdf = {"qpdf", "--stream-data=preserve", path, output};
         qpdf.insert(qpdf.end(), mode.qpdf_options.begin(), mode.qpdf_options.end());
         Bench::TimeProgram(qpdf);
         std::printf("\n");
     }
     std::printf("%-16s%-12s", what, "incremental");
-    Bench::TimeProgram({resave, "--mode", "incremental", path, path});
+    Bench::TimeProgram({resave, "--mode", "incremental", "--title", e_title, path, path});
     std::printf("\n");
 }
 

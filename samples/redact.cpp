@@ -65,9 +65,9 @@ void AddAnnots(const PDF::PDFDoc& doc, const std::string& word, std::vector<PDF:
             const PDF::Annot annot(page.GetAnnot(i));
             if (!annot.IsValid())
                 continue;
-            const bool is_field = annot.GetType() == PDF::Annot::e_Widget;
+            const PDF::Field field(annot.GetType() == PDF::Annot::e_Widget ? annot.GetSDFObj() : nullptr);
             if (!Holds(*annot.GetSDFObj()->Resolve(), word) &&
-                !(is_field && Holds(PDF::Field(annot.GetSDFObj()).GetValueAsString(), word)))
+                !(field.IsValid() && Holds(field.GetValueAsString(), word)))
                 continue;
             if (annot.GetType() == PDF::Annot::e_Link)  // what it stands on has the word or not
                 annot.GetSDFObj()->Erase("A");

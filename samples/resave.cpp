@@ -1,4 +1,4 @@
-// Gives a document a new title and saves it, in one of four ways.
+// Saves a document, in one of four ways.
 
 #include "CommandLine.h"
 #include "PDF/Corvix.h"
@@ -9,7 +9,8 @@ using namespace vnx;
 
 int main(int argc, char** argv) try {
     const CommandLine arguments(
-        argc, argv, 2, "resave [--mode full|incremental|linearized|compatible] [--password P] FILE.pdf OUT.pdf");
+        argc, argv, 2,
+        "resave [--mode full|incremental|linearized|compatible] [--password P] [--title TEXT] FILE.pdf OUT.pdf");
     const std::map<std::string, unsigned> modes = {
         {"full",        0                           },
         {"incremental", SDF::SDFDoc::e_incremental  }, // the old bytes stay, and with them their signatures
@@ -24,7 +25,8 @@ int main(int argc, char** argv) try {
     if (!doc.InitStdSecurityHandler(arguments.Get("--password").c_str()))
         throw std::runtime_error("wrong password");
 
-    doc.GetDocInfo().SetTitle("Saved again");
+    if (arguments.Has("--title"))
+        doc.GetDocInfo().SetTitle(UString::FromUtf8(arguments.Get("--title")));
     doc.Save(UString::FromUtf8(arguments.GetFile(1)), mode->second);
     PrintDamage(doc.GetSDFDoc());
     return 0;

@@ -40,7 +40,12 @@ std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area, OCG::
     PDFDraw draw(e_bitmap_dpi);
     draw.SetOCGContext(layers);
     draw.SetPrintMode(true);
-    const PDFDraw::BitmapInfo pixels = draw.GetBitmap(page, PDFDraw::e_bgr);
+    PDFDraw::BitmapInfo pixels;
+    try {
+        pixels = draw.GetBitmap(page, PDFDraw::e_bgr);
+    } catch (const Common::BadAllocException& error) {
+        VNX_THROW(error.GetMessage());  // the resolution is fixed, so that the page is what is wrong
+    }
     const Platform::Bitmap bitmap(pixels.width, pixels.height, Platform::Bitmap::e_24bpp_rgb, pixels.stride,
                                   pixels.pixels);
     Platform::MetafileCanvas canvas(area.x2, area.y2);
@@ -54,8 +59,9 @@ void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
     VNX_CHECK(in_page.IsValid(), "There is no page to convert.");
     // as displayed; a page without a width still has one in its file
     const Page::Box box = GetDrawnBox(in_page, Page::e_crop);
-    const CommonRect area(0, 0, std::max(in_page.GetPageWidth(box), 0.0001),
-                          std::max(in_page.GetPageHeight(box), 0.0001));
+    const double scale = GetPointsPerUnit(in_page);
+    const CommonRect area(0, 0, std::max(scale * in_page.GetPageWidth(box), 0.0001),
+                          std::max(scale * in_page.GetPageHeight(box), 0.0001));
     SDF::SDFDoc* const doc = in_page.GetSDFObj()->GetDoc();
     const auto layers = doc ? OCG::MakeInitialContext(*doc) : nullptr;
     std::vector<uint32_t> file = DrawPaths(in_page, area, layers.get());

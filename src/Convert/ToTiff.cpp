@@ -162,6 +162,16 @@ bool WritePages(Filters::TIFFFile& file, const std::vector<Page>& pages, const s
     return true;
 }
 
+template <class Work>
+void ExplainMissingRoom(Work work) {
+    try {
+        Common::TranslateExceptions(work);
+    } catch (const Common::BadAllocException&) {
+        VNX_THROW_AS(Common::BadAllocException,
+                     "There is not enough room for a picture of the page. A lower resolution helps.");
+    }
+}
+
 Platform::FileReplacement OpenOutput(const UString& path) {
     try {
         return Platform::FileReplacement(Common::ToPath(path));
@@ -207,10 +217,12 @@ void Convert::ToTiff(PDFDoc& in_pdfdoc, const UString& output_path, const TiffOu
         output.Flush();
         return is_whole;
     };
-    if (!write(Filters::TIFFFile::e_classic)) {
-        replacement.GetFile()->Truncate(0);
-        write(Filters::TIFFFile::e_big);
-    }
+    ExplainMissingRoom([&] {
+        if (!write(Filters::TIFFFile::e_classic)) {
+            replacement.GetFile()->Truncate(0);
+            write(Filters::TIFFFile::e_big);
+        }
+    });
     if (settings.clip)
         SDF::DamageRelay(clipped.GetSDFDoc(), in_pdfdoc.GetSDFDoc()).PassOn();
     replacement.Commit(Platform::FileReplacement::e_cached);

@@ -98,8 +98,8 @@ PDFDraw::Layout PDFDraw::CalcDevMtx(const Page& page, double dpi, int width, int
     if (!(dpi < 0)) {
         VNX_CHECK(dpi > 0, "DPI must be larger than 0.");
         const double scale = dpi / 72;
-        return {CountWholePixels(scale * page_width), CountWholePixels(scale * page_height), dpi,
-                Common::Matrix2D(scale, 0, 0, scale, 0, 0) * upright};
+        return {CountWholePixels(scale * page_width), CountWholePixels(scale * page_height),
+                dpi / GetPointsPerUnit(page), Common::Matrix2D(scale, 0, 0, scale, 0, 0) * upright};
     }
 
     VNX_CHECK(width > 0 && height > 0 && page_width > 0 && page_height > 0, "Bad image dimensions");
@@ -114,7 +114,7 @@ PDFDraw::Layout PDFDraw::CalcDevMtx(const Page& page, double dpi, int width, int
     }
     const Common::Matrix2D centred(scale_x, 0, 0, scale_y, (width - scale_x * page_width) / 2,
                                    (height - scale_y * page_height) / 2);
-    return {width, height, 72 * std::max(scale_x, scale_y), centred * upright};
+    return {width, height, 72 * std::max(scale_x, scale_y) / GetPointsPerUnit(page), centred * upright};
 }
 
 PDFDraw::BitmapInfo PDFDraw::RenderToBuffer(const Page& page, PixelFormat format, Backdrop backdrop, bool demult,

@@ -1,6 +1,7 @@
 #include "PDF2XPS/PDF2XPS.h"
 
 #include "PDF/OCG/InitialContext.h"
+#include "PDF/Render/DrawnBox.h"
 #include "PDF/Render/PdfX.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF2XPS/DocumentLinks.h"
@@ -22,8 +23,6 @@ using Filters::FilterWriter;
 namespace {
 
 constexpr std::string_view e_xml_declaration = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
-constexpr double e_units_per_point = 96.0 / 72;
-
 std::string MakeRelationship(const std::string& id, const std::string& type, const std::string& target) {
     return "<Relationship Target=\"" + target + "\" Id=\"" + id + "\" Type=\"" + type + "\"/>\n";
 }
@@ -46,6 +45,7 @@ struct PDF2XPS::Impl {
     void ProcessPage(const PDF::Page& page);
     bool SimulatesOverprint() const;
     void WriteMarkup(const PDF::Page& page, const std::string& name, PDF::OCG::Context* layers);
+    double GetScale(const PDF::Page& page) const;
     void BeginPage(const PDF::Page& page, FilterWriter& part);
     PagePicture::Extent GetPictureExtent() const;
     void WritePicturePage(const PDF::Page& page, const std::string& name, const PagePicture& picture);
@@ -123,8 +123,8 @@ void PDF2XPS::Impl::ProcessPage(const PDF::Page& page) {
     context.AddResourceReference(name, number);
     WriteRelationships(name);
     pages.push_back({.source = name,
-                     .width = page.GetPageWidth() * e_units_per_point,
-                     .height = page.GetPageHeight() * e_units_per_point});
+                     .width = page.GetPageWidth() * GetScale(page),
+                     .height = page.GetPageHeight() * GetScale(page)});
 }
 
 bool PDF2XPS::Impl::SimulatesOverprint() const {
@@ -133,12 +133,16 @@ bool PDF2XPS::Impl::SimulatesOverprint() const {
                : options.overprint == PDF::RasterizerOptions::e_op_on;
 }
 
+/// From the page's units to those of XPS, which are 1/96 inch. Web viewers know no paper.
+double PDF2XPS::Impl::GetScale(const PDF::Page& page) const {
+    return 96.0 / 72 * (context.is_xps ? PDF::GetPointsPerUnit(page) : 1);
+}
+
 void PDF2XPS::Impl::BeginPage(const PDF::Page& page, FilterWriter& part) {
+    const double scale = GetScale(page);
     part.WriteString(e_xml_declaration);
-    xps::FixedPage(page.GetPageWidth() * e_units_per_point, page.GetPageHeight() * e_units_per_point, "und")
-        .Write(context, part);
-    state.markup.Begin(
-        part, Matrix2D(e_units_per_point, 0, 0, e_units_per_point, 0, 0) * page.GetDefaultMatrix(/*flip=*/true));
+    xps::FixedPage(page.GetPageWidth() * scale, page.GetPageHeight() * scale, "und").Write(context, part);
+    state.markup.Begin(part, Matrix2D(scale, 0, 0, scale, 0, 0) * page.GetDefaultMatrix(/*flip=*/true));
 }
 
 /// Viewers for the web are slow with many elements.
@@ -191,8 +195,8 @@ void PDF2XPS::Impl::WritePicturePage(const PDF::Page& page, const std::string& m
     context.AddResourceReference(name, context.page_number);
     WriteRelationships(name);
     pages.push_back({.source = name,
-                     .width = page.GetPageWidth() * e_units_per_point,
-                     .height = page.GetPageHeight() * e_units_per_point});
+                     .width = page.GetPageWidth() * GetScale(page),
+                     .height = page.GetPageHeight() * GetScale(page)});
 }
 
 void PDF2XPS::Impl::WriteRelationships(const std::string& page_name) {

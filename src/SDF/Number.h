@@ -19,6 +19,9 @@ public:
     /// With how many digits it is written.
     Common::Digits GetDigits() const { return static_cast<Common::Digits>(m_digits); }
 
+    /// Tells nobody of the change: for work on many numbers of an array, which then does so once.
+    void Raise(double summand) { m_value += summand; }
+
 private:
     friend class Obj;
 

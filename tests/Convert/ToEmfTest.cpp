@@ -50,6 +50,20 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
     EXPECT_FAILS(Convert::ToEmf(Page(), UString::FromUtf8(path)), "There is no page");
 }
 
+TEST(ConvertToEmf, HasTheSizeOnPaper) {
+    const TempFolder folder;
+    for (const auto& [entry, width] : {
+             std::pair("", 25.4), {"/UserUnit 2", 50.8},
+               {"/UserUnit 0", 25.4}
+    }) {
+        const auto doc = MakeDoc(OnePage("0 0 9 9 re f", "", {}, "/MediaBox [0 0 72 72] " + std::string(entry)));
+        Convert::ToEmf(*doc, UString::FromUtf8(folder / "page.emf"));
+        int32_t frame_width = 0;  // in hundredths of a millimetre
+        std::memcpy(&frame_width, ReadFile(folder / "page.emf").data() + 32, sizeof frame_width);
+        EXPECT_NEAR(frame_width / 100.0, width, 0.1) << entry;
+    }
+}
+
 TEST(ConvertToEmf, HidesLayersThatAreOff) {
     const TempFolder folder;
     for (const std::string shade : {"0 g", "/G gs"}) {  // as paths, and as one bitmap

@@ -13,6 +13,7 @@
 namespace vnx::PDF {
 namespace {
 
+using namespace std::string_literals;
 using namespace Test;
 using Options = std::vector<std::pair<const char*, std::variant<bool, double, const char*>>>;
 
@@ -81,6 +82,13 @@ TEST(ConvertToTiff, FollowsItsOptions) {
     EXPECT_FALSE(doc->IsModified());
 }
 
+TEST(ConvertToTiff, TellsTheResolutionOnPaper) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(e_red_half, "", {}, e_wide + " /UserUnit 2"s));
+    Convert::ToTiff(*doc, UString::FromUtf8(folder / "out.tif"), TiffOutputOptions{.dpi = 144});
+    EXPECT_EQ(Describe(ReadFile(folder / "out.tif")), "1/1 RGB 200x100 72 FF0000 FFFFFF|");
+}
+
 TEST(ConvertToTiff, WritesTheListedPages) {
     const TempFolder folder;
     const std::string path = folder / "out.tif";
@@ -120,6 +128,10 @@ TEST(ConvertToTiff, KeepsTheOldFileWhenItFails) {
                      {"GRAY", "yes"}
     }),
                  "The option GRAY must be true or false");
+    EXPECT_FAILS(convert({
+                     {"DPI", 2e5}
+    }),
+                 "A lower resolution helps");
     {
         const FullDisk disk(1000);
         EXPECT_THROW(convert({
@@ -147,7 +159,7 @@ TEST(ConvertToTiff, ChangesTheFormatWhenAFileOutgrowsTheClassicOne) {
 
 TEST(ConvertToTiff, LeavesAPageEmptyThatCannotBeDrawn) {
     const auto doc = MakeNumberedPages("page", 3);
-    doc->GetPage(2).SetMediaBox(Rect(0, 0, 1e9, 1e9));
+    doc->GetPage(2).SetMediaBox(Rect(0, 0, 0.1, 0.1));
     const TempFolder folder;
     const std::string path = folder / "out.tif";
     Convert::ToTiff(*doc, UString::FromUtf8(path));

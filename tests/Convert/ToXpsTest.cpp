@@ -4,8 +4,10 @@
 #include "PDF/Annots/Square.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
+#include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/FullDisk.h"
+#include "Support/Run.h"
 #include "Support/TextDoc.h"
 #include "Support/XpsChecks.h"
 #include "XPS/FixedPageReader.h"
@@ -40,6 +42,18 @@ TEST(ConvertToXps, LinksAddressesInACopyOnly) {
     Convert::ToXps(*doc, UString::FromUtf8(path), options);
     EXPECT_EQ(FindLinks(path), std::vector<std::string>{"http://www.example.com/a"});
     EXPECT_FALSE(doc->IsModified());
+}
+
+TEST(ConvertToXps, HasTheSizeOnPaper) {
+    const TempFolder folder;
+    const UString path = UString::FromUtf8(folder / "out.xps");
+    Convert::ToXps(*MakeDoc(OnePage("0 0 30 15 re f", "", {}, "/MediaBox [0 0 72 36] /UserUnit 2")), path);
+    EXPECT_EQ(xps::Package(path).GetPages()[0].width, 192);
+    RunProgram({"mutool", "convert", "-o", folder / "out.pdf", folder / "out.xps"});
+    const std::string pixels = PeerPixels(folder / "out.pdf");  // 144 by 72
+    ASSERT_EQ(pixels.size(), 144u * 72);
+    EXPECT_LT(static_cast<uint8_t>(pixels[71 * 144 + 58]), 9);  // the bar is 60 by 30
+    EXPECT_GT(static_cast<uint8_t>(pixels[71 * 144 + 62]), 250);
 }
 
 TEST(ConvertToXps, ShowsCommentsAsOnTheScreenOrOnPaper) {

@@ -77,8 +77,10 @@ int CountWholePixels(double length) { return std::max(Common::SaturateCast<int>(
 size_t GetBufferStride(int width, int height, int pixel_size) {
     VNX_CHECK(width > 0 && height > 0, "Bad image dimensions");
     const size_t stride = RoundUp(Common::CheckedProduct(width, pixel_size), 4);
-    VNX_CHECK(stride <= INT32_MAX && Common::CheckedProduct(stride, height) <= Common::Limits::e_max_page_bitmap_bytes,
-              "Bad image dimensions");
+    VNX_CHECK_AS(
+        Common::BadAllocException,
+        stride <= INT32_MAX && Common::CheckedProduct(stride, height) <= Common::Limits::e_max_page_bitmap_bytes,
+        "Bad image dimensions");
     return stride;
 }
 

@@ -27,7 +27,8 @@ void InvertColors(uint8_t* pixels, int count);
 /// A length rounded down, unless it misses a whole number by no more than the error of its calculation. 0 for NaN.
 int CountWholePixels(double length);
 
-/// A multiple of 4. Throws "Bad image dimensions" for a buffer that is empty or too large.
+/// A multiple of 4. Throws "Bad image dimensions" for a buffer that is empty, and as a `BadAllocException` for one that
+/// is too large.
 size_t GetBufferStride(int width, int height, int pixel_size);
 
 }  // namespace vnx::PDF

@@ -6,6 +6,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/PageSet.h"
 #include "PDF/Pages/PageImporter.h"
+#include "PDF/Pages/PageLabels.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/PageTreeEditor.h"
 #include "PDF/Pages/PageUtility.h"
@@ -42,7 +43,7 @@ void SeparateAnnots(const Page& page) {
 }
 
 /// A second page that shows the same. Whatever is edited in place when a page changes is its own.
-Obj* Duplicate(const Obj* page) {
+Obj* Duplicate(Obj* page) {
     SDF::DocImpl& doc = page->GetDoc()->GetImpl();
     Obj* copy = doc.AddObj(page->Resolve()->Clone());
     for (const char* key : {"Annots", "Contents"})
@@ -54,6 +55,7 @@ Obj* Duplicate(const Obj* page) {
         copy->GetValue("Contents")->Replace(size_t{0}, doc.GetOwner().ImportObj(contents[0], /*deep_copy=*/true));
 
     SeparateAnnots(Page(copy));
+    PageLabels::Copy(page, copy);
     return copy;
 }
 
@@ -96,9 +98,13 @@ void PDFDoc::PageInsert(PageIterator& where, const Page& page) {
     const bool appends = where.GetPageNumber() == 0;
     PageTreeEditor editor = appends ? PageTreeEditor(GetSDFDoc()) : PageTreeEditor(GetSDFDoc(), where);
 
+    const int page_num = appends ? GetPageCount() + 1 : where.GetPageNumber();
+
     const bool is_own = page.GetSDFObj()->GetDoc() == &GetSDFDoc();
     const Page own_page = is_own ? page : ImportPages({page}).front();
-    editor.InsertBefore(PrepareForLinking(SDF::Identity(own_page.GetSDFObj())));
+    Obj* const inserted = PrepareForLinking(SDF::Identity(own_page.GetSDFObj()));
+    editor.InsertBefore(inserted);
+    PageLabels(GetSDFDoc()).OnInserted(inserted, page_num);
     if (appends)
         where = PageFind(GetPageCount() - 1);
 }
@@ -107,6 +113,7 @@ void PDFDoc::PageRemove(const PageIterator& page_itr) {
     VNX_CHECK(page_itr->GetSDFObj() && page_itr.GetPageNumber() != 0,
               "Page can't be removed. PageIterator does not point to an existing page");
     PageTreeEditor(GetSDFDoc(), page_itr).Remove(page_itr->GetSDFObj());
+    PageLabels(GetSDFDoc()).OnRemoved(page_itr->GetSDFObj(), page_itr.GetPageNumber());
 }
 
 std::vector<Page> PDFDoc::ImportPages(const std::vector<Page>& pages, bool import_bookmarks) {

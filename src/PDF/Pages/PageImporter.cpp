@@ -6,6 +6,7 @@
 #include "PDF/OCG/Context.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/FieldActions.h"
+#include "PDF/Pages/PageLabels.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/WidgetImport.h"
 #include "PDF/Render/DrawnBox.h"
@@ -190,6 +191,8 @@ void PageImporter::CopyPages(const std::vector<Obj*>& pages) try {
         m_page_copies[pages[i]] = copies[i];
         copies[i]->PutName("Type", "Page");  // some writers leave it out
         copies[i]->PutBool(PageTree::e_imported_key, true);
+        if (m_mode != ImportMode::e_for_drawing)
+            PageLabels::Copy(pages[i], copies[i]);
         for (const char* key : PageTree::e_inheritable_keys)
             if (Obj* value = pages[i]->FindObj(key) ? nullptr : FindInherited(pages[i], key))
                 copies[i]->Put(key, Copy(value));

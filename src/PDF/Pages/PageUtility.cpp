@@ -9,6 +9,7 @@
 #include "Common/Numeric.h"
 #include "Common/ProgressMonitor.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/PageLabels.h"
 
 namespace vnx::PDF {
 
@@ -152,6 +153,7 @@ void ReplacePages(PDFDoc& source, const SortedPageList& pages, PDFDoc& dest, int
     VNX_CHECK(first >= 1 && (first > last || last <= dest.GetPageCount()), "Page number out of range");
     InsertPages(source, pages, dest, first, progress);
     const int shift = static_cast<int>(pages.size());
+    PageLabels(dest.GetSDFDoc()).OnReplaced(first, shift, last - first + 1);
     DeletePages(dest, MakePageRange(first + shift, last + shift), progress);
 }
 

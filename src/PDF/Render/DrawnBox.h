@@ -11,4 +11,11 @@ inline Page::Box GetDrawnBox(const Page& page, Page::Box wanted) {
     return is_beside && box.Width() > 0 ? Page::e_media : wanted;
 }
 
+/// For outputs that state how large a page is on paper. A size that no page can have counts as absent.
+inline double GetPointsPerUnit(const Page& page) {
+    constexpr double e_most = 75'000;
+    const double size = page.GetUserUnitSize();
+    return size > 0 && size <= e_most ? size : 1;
+}
+
 }  // namespace vnx::PDF

@@ -208,7 +208,7 @@ PageExport::BilevelPage PageExport::DrawBilevel(PDFDraw& draw, const Page& page,
     const Common::ScopeExit restore([&draw] { draw.m_options.is_bilevel = false; });
     BilevelPage result{draw.RenderToBuffer(page, PDFDraw::e_gray, PDFDraw::e_opaque, false)};
     Img::GrayToMonochrome(result.owner, result.pixels, result.width, result.height, result.stride, dither);
-    VNX_CHECK(result.owner, "Bad image dimensions");
+    VNX_CHECK_AS(Common::BadAllocException, result.owner, "Bad image dimensions");
     result.pixels = result.owner.GetRow(0);
     result.stride = result.owner.GetStride();
     return result;

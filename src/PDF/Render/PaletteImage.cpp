@@ -14,7 +14,8 @@ namespace {
 constexpr const char* e_failure = "Unable to reduce the image to a palette";
 
 PaletteImage Unpack(const Img::PixHandle& pix) {
-    VNX_CHECK(pix && pix.GetDepth() == 8, e_failure);
+    VNX_CHECK_AS(Common::BadAllocException, pix, e_failure);
+    VNX_CHECK(pix.GetDepth() == 8, e_failure);
     PaletteImage image;
     for (uint32_t y = 0; y < pix.GetHeight(); ++y)
         image.indices.insert(image.indices.end(), pix.GetRow(y), pix.GetRow(y) + pix.GetWidth());
