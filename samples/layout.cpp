@@ -1,10 +1,14 @@
 // Prints what the analysis finds on each page, in the order of reading: paragraphs as text, tables row by row with tabs
-// between the cells, pictures as their size. Between pages stands a form feed.
+// between the cells, pictures as their size. Between pages stands a form feed. `--drawn` also writes a copy of the
+// document for each step of the analysis, PREFIX_Paragraphs.pdf and so on, with what the step found drawn over its
+// pages.
 
 #include <cstdio>
+#include <optional>
 #include <utility>
 
 #include "CommandLine.h"
+#include "DLA/Output/DebugPages.h"
 #include "DLA/PageAnalysis.h"
 #include "DLA/Tables/Table.h"
 #include "Markup/ResourceTracker.h"
@@ -60,7 +64,7 @@ void Print(const DLA::Region& region) {
 }  // namespace
 
 int main(int argc, char** argv) try {
-    const CommandLine arguments(argc, argv, 1, "layout [--pages A-B] [--password P] FILE.pdf");
+    const CommandLine arguments(argc, argv, 1, "layout [--pages A-B] [--password P] [--drawn PREFIX] FILE.pdf");
     Corvix::Initialize();
 
     PDF::PDFDoc doc(UString::FromUtf8(arguments.GetFile()));
@@ -71,6 +75,9 @@ int main(int argc, char** argv) try {
     std::vector<PDF::Page> pages;
     for (int number = first; number <= last; ++number)
         pages.push_back(doc.GetPage(number));
+    std::optional<DLA::DebugPages> drawings;
+    if (arguments.Has("--drawn"))
+        drawings.emplace(doc);
     pdf2html::ResourceTracker resources;
     DLA::PageAnalysis analysis(std::move(pages), resources);
     for (int number = first; const DLA::PageStore* page = analysis.Next(); ++number) {
@@ -78,7 +85,11 @@ int main(int argc, char** argv) try {
             std::printf("\f");
         for (const auto& region : page->regions)
             Print(*region);
+        if (drawings)
+            drawings->Draw(*page, number);
     }
+    if (drawings)
+        drawings->Save(UString::FromUtf8(arguments.Get("--drawn")));
     if (std::fflush(stdout) != 0 || std::ferror(stdout))
         throw std::runtime_error("the text could not be written");
     PrintDamage(doc.GetSDFDoc());

@@ -142,6 +142,57 @@ TEST(PageAnalysis, ReadsAnIndexDownItsColumns) {
     EXPECT_EQ(Analyse({content}), expected);
 }
 
+/// Each region on a line of its own: the cells of tables, after a "#", and the lines of other texts.
+std::string ListRegions(const std::string& content) {
+    const auto doc = Test::MakeTextDoc({content});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis({doc->GetPage(1)}, resources);
+    std::string text;
+    for (const auto& region : analysis.Next()->regions) {
+        if (const auto* table = dynamic_cast<const Table*>(region.get()))
+            text += "#" + ToText(*table);
+        else if (const auto* paragraph = dynamic_cast<const Paragraph*>(region.get()))
+            for (const TextSegment* line : paragraph->m_children)
+                text += (line == paragraph->m_children.front() ? "" : "+") + line->m_text.ConvertToUtf8();
+        text += "\n";
+    }
+    return text;
+}
+
+TEST(PageAnalysis, TellsTablesFromText) {
+    // clang-format off
+    const struct {
+        const char* what;
+        std::string content;
+        const char* expected;
+    } cases[] = {
+        {"columns that stand close below a line of text",
+         At(10, 250, "Where our readers live, and how old they are") + At(10, 238, "Paris") + At(75, 238, "41 years") +
+             At(10, 226, "Rome") + At(75, 226, "35 years") + At(10, 214, "Oslo") + At(75, 214, "38 years"),
+         "Where our readers live, and how old they are\n#Paris|41 years/Rome|35 years/Oslo|38 years\n"},
+        {"a table with headings between its rows",
+         At(10, 270, "Fruit") + At(10, 255, "Apples") + At(126, 255, "10") + At(200, 255, "12.00") +
+             At(10, 240, "Plums") + At(126, 240, "20") + At(200, 240, "30.00") + At(10, 225, "Vegetables") +
+             At(10, 210, "Leeks") + At(126, 210, "5") + At(200, 210, "14.00") + At(10, 195, "Beans") +
+             At(126, 195, "2") + At(200, 195, "1.00") + At(10, 180, "Others") + At(10, 165, "Honey") +
+             At(126, 165, "2") + At(200, 165, "1.00"),
+         "Fruit\n#Apples|10|12.00/Plums|20|30.00/Vegetables||/Leeks|5|14.00/Beans|2|1.00/Others||/Honey|2|1.00\n"},
+        {"a cover, whose texts stand far apart",
+         At(10, 270, "Annual report") + At(200, 270, "May 2026") + At(10, 236, "Miller Ltd") + At(200, 236, "Oslo"),
+         "Annual report+May 2026\nMiller Ltd+Oslo\n"},
+        {"text with notes beside it, one of them a number",
+         At(10, 250, "This is a text with lines of all lengths,") + At(10, 238, "short ones, too, and") +
+             At(10, 226, "then others which go on to its right") + At(10, 214, "and some more") +
+             At(10, 202, "of those that end before, and so do") + At(10, 190, "the last ones.") +
+             At(264, 250, "Note") + At(264, 238, "12") + At(264, 226, "and") + At(264, 214, "more"),
+         "This is a text with lines of all lengths,+short ones, too, and+then others which go on to its right+"
+         "and some more+of those that end before, and so do+the last ones.\nNote+12+and+more\n"},
+    };
+    // clang-format on
+    for (const auto& c : cases)
+        EXPECT_EQ(ListRegions(c.content), c.expected) << c.what;
+}
+
 TEST(PageAnalysis, FindsANumberCloseBehindItsText) {
     const auto doc = vnx::Test::MakeTextDoc(
         {"-3 Tw " + At(10, 250, "Paper") + At(106, 250, "10") + At(180, 250, "12.00") + At(10, 235, "Ink, black") +

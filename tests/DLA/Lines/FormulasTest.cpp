@@ -29,6 +29,15 @@ TEST(Formulas, AreTakenWholeWhereTheyStandBetweenLines) {
         {"one within a line", "",
          At(10, 238, "since both halves are as large as") + At(214, 242, "x") + Rule(214, 220, 240) +
              At(214, 231, "2") + At(226, 238, "= 4")},
+        {"prose beside it", "A = b h 2",
+         At(80, 200, "A = ") + At(104, 207, "b h") + Rule(104, 122, 203) + At(110, 193, "2") +
+             At(135, 200, "for all triangles")},
+        {"prose with signs, close below", "A = b h 2",
+         At(80, 200, "A = ") + At(104, 207, "b h") + Rule(104, 122, 203) + At(110, 193, "2") +
+             At(80, 181, "with a height h = 2 b")},
+        {"the short end of a paragraph, close above", "A = b h 2",
+         At(10, 238, "the half of it, so that") + At(10, 226, "we have") + At(22, 214, "A = ") + At(46, 221, "b h") +
+             Rule(46, 64, 217) + At(52, 207, "2")},
         {"a table", "",
          Rule(80, 140, 222) + At(80, 212, "Total") + Rule(80, 140, 209) + At(80, 200, "x = 4.123") +
              Rule(80, 140, 197)},

@@ -8,15 +8,16 @@ namespace {
 struct Text {
     double x, y;
     const char16_t* text;
+    double letter_width = 5;
 };
 
 Grouping<TextSegment> MakePage(const std::vector<Text>& texts) {
     Grouping<TextSegment> lines;
-    for (const auto& [x, y, text] : texts) {
+    for (const auto& [x, y, text, letter_width] : texts) {
         TextSegment line;
         line.m_text = text;
         line.m_id = Region::e_last_id;
-        line.SetBBox({x, y, x + 5.0 * line.m_text.GetLength(), y + 10});
+        line.SetBBox({x, y, x + letter_width * line.m_text.GetLength(), y + 10});
         lines.Add(line);
     }
     return lines;
@@ -37,6 +38,14 @@ TEST(PageNumbers, AreWhatDiffersByANumber) {
          {{50, 700, u"Text"}, {270, 30, u"Page"}, {300, 30, u"12"}},
          {{50, 600, u"Much"}, {270, 30, u"Page"}, {300, 30, u"13"}},
          {1, 2}},
+        {"with a short title at some distance",
+         {{50, 700, u"Text"}, {200, 30, u"Prices"}, {300, 30, u"12"}},
+         {{50, 600, u"Much"}, {200, 30, u"Prices"}, {300, 30, u"13"}},
+         {2}},
+        {"large, with a short title half a page before it",
+         {{50, 700, u"Text"}, {50, 30, u"Prices", 20}, {350, 30, u"120", 20}},
+         {{50, 600, u"Much"}, {50, 30, u"Prices", 20}, {350, 30, u"121", 20}},
+         {2}},
         {"in a line",
          {{50, 750, u"The Book, 99"}, {50, 700, u"Text"}},
          {{50, 750, u"The Book, 100"}, {50, 600, u"Much"}},
