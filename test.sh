@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Installs what is missing, builds, and runs the tests.
 #   ./test.sh [ARGUMENTS FOR CTEST]      for example -R Filters
+#   ./test.sh LAYER [ARGUMENTS...]       builds and runs the tests of one layer alone: of src/Filters, for example
 #   PRESET=asan ./test.sh                under the sanitizers
 set -euo pipefail
 cd "$(dirname "$0")"
@@ -8,5 +9,10 @@ source cmake/prepare.sh
 
 preset=${PRESET:-dev}
 install_packages all
-build "$preset"
+target=all
+if [[ ${1:-} == [[:alpha:]]* ]]; then
+    target=$1Tests
+    set -- -R "^$1\." "${@:2}"
+fi
+build "$preset" "$target"
 ctest --test-dir "build/$preset" --output-on-failure --no-tests=error -j "$(nproc)" "$@"
