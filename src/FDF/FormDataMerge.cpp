@@ -88,6 +88,8 @@ private:
     }
 
     static bool HasValue(const Field& field, Obj* value, bool has_states) {
+        if (field.GetDefaultValue() && !field.FindInheritedAttribute("V"))
+            return false;  // nobody has answered yet, and other programs show no default value
         if (!has_states)
             return GetAnswers(field.GetValue()) == GetAnswers(value);
         const auto get_state = [](const Obj* name) {

@@ -265,6 +265,17 @@ TEST(FormData, OnlyFieldsThatChangeAreDrawnAnew) {
     EXPECT_FALSE(doc->GetAcroForm()->FindObj("XFA"));
 }
 
+TEST(FormData, AnswersArriveThatAreTheDefaultValue) {
+    const auto blank = MakeForm(
+        "5 0 R 6 0 R", "",
+        {"/T (country) /FT /Tx /DV (Chile)", "/T (agreed) /FT /Btn /DV /Ja /AS /Off /AP <</N <</Off 0 /Ja 0>>>>"});
+    blank->FDFMerge(
+        *FDFDoc::CreateFromXFDF(u"<xfdf><fields><field name='country'><value>Chile</value></field>"
+                                u"<field name='agreed'><value>Ja</value></field></fields></xfdf>"));
+    EXPECT_EQ(Values(*blank), "(Chile)/Ja");
+    EXPECT_EQ(Syntax(blank->GetSDFDoc().GetObj(6)->FindObj("AS")), "/Ja");
+}
+
 TEST(FormData, LongAnswersAreTexts) {
     const std::string damaged = Stream("/Filter /NoSuchFilter", "x");
     const auto filled = MakeForm("5 0 R 7 0 R", "6 0 R",

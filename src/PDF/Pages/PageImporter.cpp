@@ -12,6 +12,7 @@
 #include "PDF/Render/DrawnBox.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Null.h"
 
@@ -109,6 +110,8 @@ std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
     if (m_mode == ImportMode::e_with_bookmarks)
         ImportBookmarks();
     FreeReplacedWidgets();
+    if ((m_mode == ImportMode::e_pages || m_mode == ImportMode::e_with_bookmarks) && acroforms::IsXFAOnly(m_source))
+        SDF::NoteDamage(m_target, {"Pages came from a form that consists of XFA, which stays behind with its answers"});
 
     std::vector<Page> copies;
     for (const Page& page : pages)

@@ -17,7 +17,8 @@ struct ReplacedObjects : DocAttachment {
 
 /// Pages, fonts and layers serve others, too, whom the document may not have yet.
 bool BelongsToReplaced(const Indirect& record) {
-    constexpr std::string_view e_types[] = {"", "Action", "Annot", "Sig", "XObject"};
+    constexpr std::string_view e_types[] = {"",         "Action", "Annot", "EmbeddedFile", "F",
+                                            "Filespec", "Sig",    "Sound", "XObject"};
     return !record.HasDict() || std::ranges::count(e_types, record.FindName("Type")) > 0;
 }
 

@@ -39,7 +39,7 @@ TEST(RemovedAnnots, AFlattenedFormLeavesNoFields) {
                                  "/Type /StructTreeRoot /K [8 0 R <</S /Form /K [<</Type /OBJR /Obj 6 0 R>>]>>]",
                                  "/Title (t) /A <</S /ResetForm /Fields [6 0 R]>>"},
                                 "/XFA [(datasets) 11 0 R]", 3);
-        objects.push_back(Stream("", "<data>secret</data>"));
+        objects.push_back(Stream("/Type /EmbeddedFile", "<data>secret</data>"));
         objects[0] += " /StructTreeRoot 9 0 R /Outlines <</First 10 0 R>>";
         const auto doc = MakeDoc(objects);
         doc->FlattenAnnotations(forms_only);

@@ -10,6 +10,7 @@
 #include "PDF/OCG/Context.h"
 #include "PDF/PageSet.h"
 #include "PDF/Pages/PageImporter.h"
+#include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -156,6 +157,15 @@ TEST(PageImporter, ClosedBookmarksStayClosed) {
     EXPECT_EQ(next.GetOpenCount(), 1);
     EXPECT_EQ(next.GetFirstChild().GetOpenCount(), -1);
     EXPECT_EQ(target.GetRoot()->FindDict("Outlines")->FindInt("Count"), 3);
+}
+
+TEST(PageImporter, TellsThatXFAStaysBehind) {
+    auto objects = OnePage("", "", {});
+    objects[0] += " /NeedsRendering true /AcroForm <</XFA (data)>>";
+    const auto source = MakeDoc(objects);
+    PDFDoc target;
+    target.PagePushBack(source->GetPage(1));
+    EXPECT_EQ(SDF::GetDamageNotes(target.GetSDFDoc()).size(), 1u);
 }
 
 TEST(PageImporter, LayersKeepTheirStates) {
