@@ -223,6 +223,7 @@ TEST(FormData, ButtonsTakeTextsBeforeStates) {
         {"[(A) (A)]", "Off", "A",   "/0:/0/Off"    },
         {"[(M) (F)]", "0",   "X",   "/0:/0/Off"    },
         {"[(M) (F)]", "0",   "off", "/Off:/Off/Off"},
+        {"[(M) (F)]", "0",   "",    "/Off:/Off/Off"},
     };
     for (const auto& c : cases) {
         for (const std::string& value : {"(" + std::string(c.data) + ")", "/" + std::string(c.data)}) {

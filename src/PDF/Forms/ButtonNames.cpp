@@ -116,7 +116,7 @@ std::optional<std::string> ButtonNames::FromFormData(const UString& text, std::s
         return button->state;
     if (const Button* button = FindByState(name))
         return button->state;
-    if (IsOffStateName(name.c_str()))
+    if (name.empty() || IsOffStateName(name.c_str()))  // some programs leave it empty where none is on
         return "Off";
     return m_buttons.empty() ? std::optional(name) : std::nullopt;
 }
