@@ -102,8 +102,11 @@ void HTML2PDF::RunModule(const CommandLine& command) {
     if (run.status)
         std::snprintf(status, sizeof status, *run.status == 0 ? "%X" : "0X%X", static_cast<unsigned>(*run.status));
     Report("Exit code: " + std::string(status) + "\n");
-    if (run.status == 128 + SIGXCPU)  // where it couldn't say so itself
+    // Where it couldn't say so itself. GLib ends a program that gets no more memory.
+    if (run.status == 128 + SIGXCPU)
         Report("The pages need too much processor time\n");
+    if (run.status == 128 + SIGTRAP)
+        Report("The pages need too much memory\n");
     ReadHTTPErrorCode();
 }
 

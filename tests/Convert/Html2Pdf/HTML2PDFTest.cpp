@@ -125,6 +125,11 @@ TEST(HTML2PDF, JudgesByTheFileThatWasWritten) {
         EXPECT_THAT(converter.GetLog(), testing::HasSubstr("Missing output file "));
     }
     {
+        const FakeModule module("kill -TRAP $$");  // as GLib does it
+        EXPECT_FALSE(converter.Convert(*doc));
+        EXPECT_THAT(converter.GetLog(), testing::HasSubstr("The pages need too much memory\n"));
+    }
+    {
         const FakeModule module("echo nonsense > $out");
         EXPECT_FALSE(converter.Convert(*doc));
         EXPECT_THAT(converter.GetLog(), testing::HasSubstr("Failed to create valid PDF: "));
