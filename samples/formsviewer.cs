@@ -1,5 +1,6 @@
 // Shows a PDF file in a Windows Forms window, beside a button of the program's own, which saves what has been changed.
 using System;
+using System.IO;
 using System.Windows.Forms;
 using gelvane;
 using gelvane.Common;
@@ -12,6 +13,7 @@ class FormsViewer : Form {
     readonly PDFViewCtrl m_viewer = new PDFViewCtrl();
     readonly Button m_save = new Button { Text = "Save", Width = 100, Height = BAR_HEIGHT };
     readonly PDFDoc m_doc;
+    string m_stamp;  // of the file as we know it
 
     FormsViewer(string path) {
         Text = path;
@@ -19,6 +21,7 @@ class FormsViewer : Form {
         Controls.Add(m_save);
         Controls.Add(m_viewer);
         m_save.Click += (sender, arguments) => Save(path);
+        m_stamp = GetStamp(path);
         m_doc = new PDFDoc(path);
     }
 
@@ -40,14 +43,31 @@ class FormsViewer : Form {
         m_viewer.Resize(m_viewer.Width, m_viewer.Height);
     }
 
+    static string GetStamp(string path) {
+        FileInfo file = new FileInfo(path);
+        return file.Exists ? file.LastWriteTimeUtc.Ticks + " " + file.Length : null;
+    }
+
     void Save(string path) {
         m_viewer.CommitEditors();
+        string present = GetStamp(path);
+        bool is_others = present != null && present != m_stamp;
+        if (is_others && MessageBox.Show("Somebody else has changed the file meanwhile. Replace it?", path,
+                                         MessageBoxButtons.YesNo) != DialogResult.Yes)
+            return;
         m_viewer.DocLock(true);
         try {
-            m_doc.Save(path, m_doc.HasSignatures() ? SDFDoc.SaveOptions.e_incremental : 0);
+            // A signed document is saved by appending to its file, which isn't possible in somebody else's.
+            string target = is_others ? path + ".new" : path;
+            m_doc.Save(target, m_doc.HasSignatures() ? SDFDoc.SaveOptions.e_incremental : 0);
+            if (is_others)
+                File.Replace(target, path, null);
+            m_stamp = GetStamp(path);
             m_save.Text = "Saved";
         } catch (CorvixException error) {
             MessageBox.Show(error.GetMessage());
+        } catch (IOException error) {
+            MessageBox.Show(error.Message);
         } finally {
             m_viewer.DocUnlock();
             m_viewer.Update();

@@ -133,8 +133,9 @@ wxFont MakeFieldFont(const Annots::Widget& widget, wxColour& out_color) {
     const double height = is_sideways ? rect.Width() : rect.Height();
     const GState& appearance = *field.GetDefaultAppearance();
     int size = static_cast<int>(appearance.GetFontSize());
+    const bool is_list = field.GetType() == Field::e_choice && !field.GetFlag(Field::e_combo);
     if (size < 5)  // 0 leaves it to us
-        size = field.GetFlag(Field::e_multiline) ? 12 : static_cast<int>(height > 12 ? height - 2 : height);
+        size = is_list || field.GetFlag(Field::e_multiline) ? 12 : static_cast<int>(height > 12 ? height - 2 : height);
     size = std::max(size, 1);
     const Font& font = appearance.GetFont();
     if (!font.IsValid())

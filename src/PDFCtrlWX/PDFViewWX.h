@@ -122,6 +122,7 @@ public:
     void SetDownloadReportProc(Download::DownloadReportProc proc, void* data) override;
 
 protected:
+    bool CheckCanFillForm() override { return mp_editors->CheckCanFillFields(); }
     /// The scroll bars follow the engine, and so does what lies over the pages.
     void OnViewChanged() override;
     void RequestRepaint(bool erase_background) override;

@@ -1,6 +1,9 @@
 #include "PDFCtrlWX/ViewFinder.h"
 
+#include <wx/display.h>
 #include <wx/fdrepdlg.h>
+
+#include <algorithm>
 
 #include "Common/ScopeExit.h"
 #include "Common/WorkerThread.h"
@@ -43,8 +46,13 @@ ViewFinder::ViewFinder(PDFViewWX& view) : m_view(view) {
 void ViewFinder::OpenFindDialog() {
     if (!m_view.GetDoc() || !m_view.GetShowDialogs())
         return;
-    if (!m_dialog)
+    if (!m_dialog) {
         m_dialog = new FindTextDialog(m_view);
+        // Each match is scrolled to the middle.
+        const wxRect screen = wxDisplay(&m_view).GetClientArea();
+        const wxRect area = wxRect(m_view.ClientToScreen(wxPoint()), m_view.GetClientSize()).Intersect(screen);
+        m_dialog->Move(std::max(area.x + area.width - m_dialog->GetSize().x, screen.x), area.y);
+    }
     Host::SetOwner(*m_dialog, m_view);
     m_dialog->Show();
     m_dialog->Raise();

@@ -112,9 +112,9 @@ void DocImpl::Attach(std::unique_ptr<Filter> input) {
     mp_loader = input ? std::make_unique<ObjLoader>(*this) : nullptr;
     mp_input = std::move(input);
     m_input_size = size;
-    m_input_stamp = {};
+    // After a save into memory, the document's file is still the one from before.
     if (mp_input && !mp_input->GetFilePath().Empty())
-        m_input_stamp = Platform::GetFileStamp(mp_input->GetFilePath().ConvertToUtf8()).value_or(m_input_stamp);
+        m_input_stamp = Platform::GetFileStamp(mp_input->GetFilePath().ConvertToUtf8()).value_or(Platform::FileStamp());
     InputWatch::Start(*this);
 }
 

@@ -438,6 +438,22 @@ TEST_F(PDFViewCtrlTest, IsAsNewForEachDocument) {
     m_viewer->CloseDoc();
 }
 
+TEST_F(PDFViewCtrlTest, ResetsNoFormThatMayNotBeFilledIn) {
+    m_doc->FieldCreate(u"name", Field::e_text, u"Ada");
+    const auto locked = OpenLocked("", "256 --modify=none");
+    ASSERT_TRUE(m_viewer->SetDoc(*locked));
+    std::string text;
+    const DialogAnswers answers({[&](wxDialog& dialog) {
+        text = GetText(dialog);
+        DialogAnswers::PressOK(dialog);
+    }});
+    m_viewer->ExecuteAction(Action::CreateResetForm(locked->GetSDFDoc()));
+    EXPECT_TRUE(WaitUntil([&] { return !text.empty(); }));
+    EXPECT_EQ(text, "Form: The document doesn't allow its form to be filled in.");
+    EXPECT_EQ(locked->FieldFind(u"name")->GetValueAsString(), UString(u"Ada"));
+    m_viewer->CloseDoc();
+}
+
 /// An unattended program would wait for good.
 TEST_F(PDFViewCtrlTest, OpensNoMessagesWithoutDialogs) {
     const DialogAnswers none({});

@@ -74,6 +74,22 @@ TEST_F(ViewFinderTest, SelectsWhatTheUserLooksFor) {
     EXPECT_FALSE(m_viewer->HasSelection());
 }
 
+TEST_F(ViewFinderTest, LeavesTheMatchesInViewAndStaysWhereTheUserPutsIt) {
+    m_viewer->Find();
+    wxWindow* const dialog = wxWindow::FindWindowByLabel("Find Text");
+    ASSERT_TRUE(dialog);
+    const Rect view = m_viewer->GetChildWIndowPosition(0);
+    ASSERT_TRUE(WaitUntil([&] { return dialog->IsShownOnScreen(); }));
+    EXPECT_EQ(dialog->GetScreenPosition().y, view.y1);
+    EXPECT_NEAR(dialog->GetScreenRect().GetRight(), view.x2, 20) << "beside the scroll bar";
+
+    dialog->Move(10, 200);
+    dialog->Close();
+    m_viewer->Find();
+    ASSERT_TRUE(WaitUntil([&] { return dialog->IsShownOnScreen(); }));
+    EXPECT_EQ(dialog->GetScreenPosition(), wxPoint(10, 200));
+}
+
 TEST_F(ViewFinderTest, CopiesEachPageOntoLinesOfItsOwn) {
     Do("key ctrl+a ctrl+c");
     EXPECT_TRUE(WaitUntil([&] {

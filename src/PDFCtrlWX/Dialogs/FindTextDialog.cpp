@@ -33,7 +33,6 @@ FindTextDialog::FindTextDialog(wxWindow& parent)
     auto* const cancel = new wxButton(this, wxID_CANCEL, _("Cancel"));
     AddRow(*sizer, {m_find_next, cancel});
     SetSizerAndFit(sizer);
-    Centre();
 
     Bind(
         wxEVT_BUTTON, [this](wxCommandEvent&) { Tell(wxEVT_FIND_NEXT); }, wxID_OK);

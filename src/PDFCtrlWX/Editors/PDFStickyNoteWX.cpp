@@ -121,6 +121,13 @@ void PDFStickyNoteWX::AllowEditing() {
     m_text->SetEditable(!m_annot.GetFlag(Annot::e_read_only) && m_view.GetEditors().CanEditAnnot(m_annot));
 }
 
+void PDFStickyNoteWX::Edit() {
+    if (!m_text->IsEditable() || !IsShown())
+        return;
+    Host::TakeKeyboard(*m_text);
+    m_text->SetInsertionPointEnd();
+}
+
 // ---- Where it lies
 
 void PDFStickyNoteWX::FollowView() {

@@ -23,6 +23,8 @@ public:
     int GetPageNumber() const { return m_page_num; }
     /// Shows it again after the user has closed it, and scrolls there if need be.
     void Reopen();
+    /// Gives it the keyboard, unless its text is fixed.
+    void Edit();
     /// After the page has been moved or zoomed. It hides where there is no room for it.
     void FollowView();
     /// Writes what the user has changed.

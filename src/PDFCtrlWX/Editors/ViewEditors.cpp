@@ -76,6 +76,13 @@ bool ViewEditors::CanFillFields() const {
            (IsAllowed(*doc, SDF::SecurityHandler::e_mod_annot) || IsAllowed(*doc, SDF::SecurityHandler::e_fill_forms));
 }
 
+bool ViewEditors::CheckCanFillFields() const {
+    const bool can_fill = CanFillFields();
+    if (!can_fill)
+        m_view.Tell("Form", "The document doesn't allow its form to be filled in.");
+    return can_fill;
+}
+
 // ---- The editor that is open
 
 void ViewEditors::Open(InPlaceEditor& editor) {
@@ -135,9 +142,7 @@ bool ViewEditors::PressField(const Annot& annot, int page_num, double x) {
         else
             for (int i = 0; SDF::Obj* action = widget.GetAction("D", i); ++i)
                 m_view.PostAction(Action(action));
-    } else if (!CanFillFields()) {
-        m_view.Tell("Form", "The document doesn't allow its form to be filled in.");
-    } else {
+    } else if (CheckCanFillFields()) {
         OpenField(widget, page_num, x);
         ToggleButton(widget, true);
     }
@@ -200,8 +205,8 @@ bool ViewEditors::OnKeyDown(const wxKeyEvent& event) {
 void ViewEditors::OpenMarkup(const Annot& annot, int page_num) {
     if (annot.IsValid() && annot.GetType() == Annot::e_FreeText)
         EditFreeText(annot, page_num);
-    else
-        OpenMarkupPopup(annot, page_num);
+    else if (PDFStickyNoteWX* const note = ShowNote(annot, page_num))
+        note->Edit();
 }
 
 void ViewEditors::EditFreeText(const Annot& annot, int page_num) {
@@ -211,12 +216,12 @@ void ViewEditors::EditFreeText(const Annot& annot, int page_num) {
         m_view.Tell("Annotations", "The document doesn't allow changes of this kind.");
 }
 
-bool ViewEditors::OpenMarkupPopup(const Annot& annot, int page_num) {
+PDFStickyNoteWX* ViewEditors::ShowNote(const Annot& annot, int page_num) {
     if (!annot.IsValid() || !annot.IsMarkup() || page_num < 1)
-        return false;
+        return nullptr;
     if (const auto found = m_notes.find(annot.GetSDFObj()); found != m_notes.end()) {
         found->second->Reopen();
-        return true;
+        return found->second;
     }
     PDFStickyNoteWX* const note = PDFStickyNoteWX::Open(m_view, Annots::Markup(annot.GetSDFObj()), page_num);
     if (note)
@@ -257,7 +262,7 @@ void ViewEditors::ShowOpenPopups() {
         }
     }
     for (const auto& [annot, page_num] : open)
-        OpenMarkupPopup(annot, page_num);
+        ShowNote(annot, page_num);
 }
 
 // ---- All of them

@@ -44,11 +44,11 @@ public:
     /// Whether the document and the host let the user change it.
     bool CanEditAnnot(const Annot& annot) const;
     bool CanFillFields() const;
+    /// If not, the user is told.
+    bool CheckCanFillFields() const;
 
-    /// Edits free text in its place, and shows the note of other comments.
+    /// For the user to write: edits free text in its place, and shows the note of other comments.
     void OpenMarkup(const Annot& annot, int page_num);
-    /// Returns whether a note is shown.
-    bool OpenMarkupPopup(const Annot& annot, int page_num);
     /// Before the annotation is deleted. Ends its editor too.
     void ClosePopupFor(const Annot& annot);
 
@@ -89,6 +89,8 @@ public:
 private:
     void OpenField(const Annot& widget, int page_num, double x = 0);
     void EditFreeText(const Annot& annot, int page_num);
+    /// Returns null where no note can be shown.
+    PDFStickyNoteWX* ShowNote(const Annot& annot, int page_num);
     /// The notes that the document has left open.
     void ShowOpenPopups();
     /// Hides the window, and deletes it when its handlers have ended.

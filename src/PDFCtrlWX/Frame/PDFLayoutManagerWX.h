@@ -104,8 +104,8 @@ private:
     void OpenFile(const UString& path);
     void Save();
     void SaveAs();
-    /// Returns whether that was possible.
-    bool SaveTo(const UString& path);
+    /// Returns whether that was possible. `as_new_file`: whatever has that name goes.
+    bool SaveTo(const UString& path, bool as_new_file);
     void TellSaveFailed();
     void GoToTypedPage();
     void SetTypedZoom();

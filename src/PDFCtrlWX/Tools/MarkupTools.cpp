@@ -71,7 +71,7 @@ public:
             !ChangePage(page_num, [&](Page& page) { m_made = Create(page, ToPagePoint(point, page_num)); }))
             return;
         if (GetMode() == PDFView::e_text_annot_create)
-            m_view.GetEditors().OpenMarkupPopup(m_made, page_num);
+            m_view.GetEditors().OpenMarkup(m_made, page_num);
         if (GetMode() != PDFView::e_caret_create)
             ReturnToPanTool();
     }

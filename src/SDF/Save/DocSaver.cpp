@@ -161,7 +161,7 @@ void DocSaver::Save(const UString& path) {
         const Filters::Filter* input = m_doc.GetInput();
         const bool is_same_file =
             input && Platform::IsSameFile(Common::ToPath(input->GetFilePath()), Common::ToPath(path));
-        if (!is_same_file || !m_request.Has(SDFDoc::e_incremental))
+        if (!is_same_file || !m_request.Has(SDFDoc::e_incremental) || m_request.Has(SaveRequest::e_new_file))
             Replace(path, is_same_file);
         else if (!m_is_copy)
             AppendTo(path);

@@ -86,6 +86,17 @@ TEST_F(EditorsTest, HaveLettersThatFitIntoFieldsOfTurnedPages) {
     EXPECT_LT(wxWindow::FindFocus()->GetFont().GetPointSize(), 30);
 }
 
+TEST_F(EditorsTest, ShowListsInLettersOfTheUsualSize) {
+    Field field = m_doc->FieldCreate(u"list", Field::e_choice);
+    field.AddOpt(u"one", u"one");
+    m_doc->GetPage(1).AnnotPushBack(
+        Annots::Widget::Create(m_doc->GetSDFDoc(), Rect(100, 50, 300, 250), field).GetSDFObj());
+    Show();
+    Do(To({110, 150}) + "click 1");
+    WaitForEditor();
+    EXPECT_LT(wxWindow::FindFocus()->GetFont().GetPointSize(), 30);
+}
+
 TEST_F(EditorsTest, FillsInFields) {
     AddField("name", Field::e_text, u"Ada");
     AddField("plate", Field::e_text).SetFlag(Field::e_comb, true);
@@ -210,6 +221,42 @@ TEST_F(EditorsTest, ShowsNotesAndWritesOnlyWhatHasChanged) {
     EXPECT_TRUE(WaitUntil([&] { return !FindNote(); }));
 }
 
+TEST_F(EditorsTest, NotesTakeWhatIsTypedAtOnce) {
+    Annots::Text fixed = Annots::Text::Create(m_doc->GetSDFDoc(), Rect(50, 300, 70, 320), u"fixed");
+    fixed.SetFlag(Annot::e_read_only, true);
+    m_doc->GetPage(1).AnnotPushBack(fixed.GetSDFObj());
+    Show();
+    const double zoom = m_viewer->GetZoom();
+    const auto get_text = [&](size_t index) {
+        m_viewer->CommitEditors();
+        return Annots::Markup(m_doc->GetPage(1).GetAnnot(index)).GetContents().ConvertToUtf8();
+    };
+    const auto has_keyboard = [&] {
+        const wxWindow* const focus = wxWindow::FindFocus();
+        return FindNote() && focus && focus->GetParent() == FindNote();
+    };
+
+    m_viewer->SetToolMode(PDFView::e_text_annot_create);
+    Do(To({30, 200}) + "click 1");
+    EXPECT_TRUE(WaitUntil(has_keyboard));
+    Do("type --delay 50 '+new'");
+    EXPECT_EQ(get_text(1), "+new");
+    EXPECT_EQ(m_viewer->GetZoom(), zoom);
+
+    const wxRect note = FindNote()->GetScreenRect();
+    Do("mousemove " + std::to_string(note.GetRight() - 10) + " " + std::to_string(note.y + 10) + " click 1");
+    EXPECT_TRUE(WaitUntil([&] { return !FindNote()->IsShown(); }));
+    Do(To({35, 210}) + "click --repeat 2 --delay 20 1");
+    EXPECT_TRUE(WaitUntil(has_keyboard)) << "a double click";
+    Do("type --delay 50 er");
+    EXPECT_EQ(get_text(1), "+newer");
+
+    Do(To({60, 310}) + "click --repeat 2 --delay 20 1");
+    EXPECT_TRUE(WaitUntil([&] { return wxWindow::FindFocus() && !has_keyboard(); })) << "it can't be changed";
+    Do("type x");
+    EXPECT_EQ(get_text(0), "fixed");
+}
+
 TEST_F(EditorsTest, ShowsNotesThatWereLeftOpenWithTheirPage) {
     m_doc->PagePushBack(m_doc->PageCreate(Rect(0, 0, 400, 400)));
     Annots::Text comment = Annots::Text::Create(m_doc->GetSDFDoc(), Rect(50, 300, 70, 320), u"open");
@@ -226,6 +273,8 @@ TEST_F(EditorsTest, ShowsNotesThatWereLeftOpenWithTheirPage) {
     m_viewer->GotoLastPage();
     EXPECT_TRUE(WaitUntil([&] { return FindNote() && FindNote()->IsShown(); }));
     EXPECT_LT(FindNote()->GetPosition().y, 100) << "beside the comment, not in the page's corner";
+    EXPECT_FALSE(wxWindow::FindFocus() && wxWindow::FindFocus()->GetParent() == FindNote())
+        << "nobody wanted to write there";
     m_viewer->GotoFirstPage();
     EXPECT_TRUE(WaitUntil([&] { return !FindNote()->IsShown(); }));
 }

@@ -9,7 +9,9 @@
 #include "PDFCtrlWX/Frame/Menus.h"
 #include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
+#include "PDFCtrlWX/Support/ChosenFile.h"
 #include "PDFCtrlWX/Support/Controls.h"
+#include "PDFCtrlWX/Support/DialogAnswers.h"
 #include "PDFCtrlWX/Support/ViewerWindow.h"
 
 namespace vnx::PDF {
@@ -117,6 +119,99 @@ TEST_F(FrameTest, SavesWhatHasChanged) {
     GetFrame().Execute(e_cmd_save);
     EXPECT_EQ(PDFDoc(path).GetPageCount(), 6);
     EXPECT_FALSE(m_doc->IsModified());
+}
+
+/// With a signature, a save appends to the file.
+TEST_F(FrameTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
+    const UString path = UString::FromUtf8(m_file);
+    const auto change_and_save = [&](int answer) {
+        m_doc->PagePushBack(m_doc->PageCreate());
+        std::vector<DialogAnswers::Answer> answers;
+        if (answer)
+            answers = {[=](wxDialog& dialog) { DialogAnswers::Press(dialog, answer); }};
+        const DialogAnswers asked(answers);
+        GetFrame().Execute(e_cmd_save);
+        return PDFDoc(path).GetPageCount();
+    };
+    for (const bool is_signed : {false, true}) {
+        SCOPED_TRACE(is_signed);
+        m_viewer->CloseDoc();
+        m_doc = MakePages(5);
+        if (is_signed)
+            m_doc->GetRoot()->PutDict("Perms")->PutDict("DocMDP");
+        m_doc->Save(path);
+        m_doc = std::make_unique<PDFDoc>(path);
+        PDFDoc other(path);
+        ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+        EXPECT_EQ(change_and_save(0), 6);
+
+        other.PageRemove(other.PageBegin());
+        for (int i = 0; i < 2; ++i) {
+            other.GetRoot()->PutNumber("Round", i);
+            other.Save(path);
+            EXPECT_EQ(change_and_save(wxID_NO), 4);
+            EXPECT_TRUE(m_doc->IsModified());
+            EXPECT_EQ(change_and_save(wxID_YES), 8 + 3 * i);
+            EXPECT_EQ(change_and_save(0), 9 + 3 * i);
+        }
+        const char* bytes;
+        size_t size;
+        m_doc->Save(bytes, size);  // a host's copy
+        EXPECT_EQ(change_and_save(0), 13);
+
+        std::remove(m_file.c_str());
+        EXPECT_EQ(change_and_save(0), 14);
+        std::remove(m_file.c_str());
+        GetFrame().Execute(e_cmd_save);
+        EXPECT_EQ(PDFDoc(path).GetPageCount(), 14) << "also without a change";
+    }
+}
+
+TEST_F(FrameTest, SavesUnderANameThatOpenLists) {
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    const wxString name = wxString(m_file).BeforeLast('.');
+    const ChosenFile chosen(name);
+    GetFrame().Execute(e_cmd_save_as);
+    EXPECT_EQ(m_doc->GetFileName().ConvertToUtf8(), m_file);
+    for (const int page_count : {6, 7}) {
+        m_doc->PagePushBack(m_doc->PageCreate());
+        GetFrame().Execute(e_cmd_save);
+        EXPECT_EQ(PDFDoc(UString::FromUtf8(m_file)).GetPageCount(), page_count);
+    }
+    m_doc->PagePushBack(m_doc->PageCreate());
+    for (const int answer : {wxID_NO, wxID_YES}) {
+        const DialogAnswers asked({[=](wxDialog& dialog) { DialogAnswers::Press(dialog, answer); }});
+        GetFrame().Execute(e_cmd_save_as);
+        EXPECT_EQ(PDFDoc(UString::FromUtf8(m_file)).GetPageCount(), answer == wxID_YES ? 8 : 7);
+    }
+}
+
+/// It may hold comments that nobody has saved yet.
+TEST_F(FrameTest, KeepsTheDocumentUntilTheNextOneCanBeShown) {
+    const std::string plain = m_file + ".plain.pdf";
+    m_doc->Save(UString::FromUtf8(plain));
+    ASSERT_EQ(std::system(("qpdf --encrypt user owner 256 -- " + plain + " " + m_file).c_str()), 0);
+    std::remove(plain.c_str());
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    const ChosenFile chosen(m_file);
+    const auto open = [&](DialogAnswers::Answer answer) {
+        const DialogAnswers asked({std::move(answer)});
+        GetFrame().Execute(e_cmd_open);
+    };
+    open(&DialogAnswers::Cancel);
+    EXPECT_EQ(m_viewer->GetDoc(), m_doc.get());
+
+    open([](wxDialog& dialog) {
+        GetControl<wxTextCtrl>(dialog).SetValue("user");
+        DialogAnswers::PressOK(dialog);
+    });
+    ASSERT_TRUE(m_viewer->GetDoc());
+    EXPECT_NE(m_viewer->GetDoc(), m_doc.get());
+    const PDFDoc* const second = m_viewer->GetDoc();
+
+    PDFDoc().Save(UString::FromUtf8(m_file));
+    open(&DialogAnswers::PressOK);  // a message
+    EXPECT_EQ(m_viewer->GetDoc(), second);
 }
 
 TEST_F(FrameTest, SavesWhatIsBeingTyped) {

@@ -28,12 +28,6 @@ void CutAt(TextQuad& word, const TextQuad& glyph, int lower, int upper, Point di
     word[upper] = word[upper] + shift;
 }
 
-/// Whether most of a text is Hebrew or Arabic.
-bool IsMostlyRightToLeft(std::u16string_view text) {
-    const auto count = std::ranges::count_if(text, ICU::IsRightToLeft);
-    return count > 0 && 2 * count >= std::ranges::count_if(text, [](char16_t unit) { return !IsBlank(unit); });
-}
-
 }  // namespace
 
 SinglePageTextSelection::SinglePageTextSelection(bool right_to_left) : m_is_right_to_left(right_to_left) {}
@@ -57,7 +51,7 @@ bool SinglePageTextSelection::LoadPage(const Page& page, int page_num) {
         TextExtractor extractor;
         extractor.SetRightToLeft(m_is_right_to_left);
         extractor.Begin(page, nullptr, TextExtractor::e_no_ligature_exp);
-        m_reads_from_right = m_is_right_to_left || IsMostlyRightToLeft(extractor.GetStore()->GetText());
+        m_reads_from_right = m_is_right_to_left || ICU::IsMostlyRightToLeft(extractor.GetStore()->GetText());
         if (m_reads_from_right != m_is_right_to_left) {
             extractor.SetRightToLeft(true);
             extractor.Begin(page, nullptr, TextExtractor::e_no_ligature_exp);

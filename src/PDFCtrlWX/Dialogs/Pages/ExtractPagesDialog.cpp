@@ -1,6 +1,5 @@
 #include <wx/checkbox.h>
 #include <wx/filedlg.h>
-#include <wx/filename.h>
 
 #include "Common/Exception.h"
 #include "Filters/StdFile.h"
@@ -11,7 +10,7 @@
 #include "PDFCtrlWX/Dialogs/Pages/PageDialogs.h"
 #include "PDFCtrlWX/Dialogs/ProgressDialog.h"
 #include "PDFCtrlWX/Dialogs/Rows.h"
-#include "PDFCtrlWX/Host/HostedWindow.h"
+#include "PDFCtrlWX/Dialogs/SavePath.h"
 #include "PDFCtrlWX/Rights.h"
 #include "SDF/SDFDoc.h"
 
@@ -54,7 +53,9 @@ private:
         return m_delete->GetValue() ? m_range.Read().AskWhetherTo("delete", m_pages) : wxString();
     }
     bool Perform() override {
-        const wxString path = AskForPath();
+        wxFileDialog chooser(&GetOwner(), "Save As", {}, {}, "PDF files (*.pdf)|*.pdf",
+                             wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
+        const wxString path = AskForPath(chooser, GetOwner());
         if (path.empty() || !m_shown)
             return false;
         if (const Refusal refusal = Extract(ToUString(path)); !refusal.m_text.empty()) {
@@ -67,23 +68,6 @@ private:
         ProgressDialog progress(m_view, "Message", "Deleting pages", static_cast<int>(m_pages.size()));
         DeletePages(doc, m_pages, &progress);
         return {};
-    }
-
-    /// Empty when the user has changed their mind.
-    wxString AskForPath() {
-        wxFileDialog chooser(&GetOwner(), "Save As", {}, {}, "PDF files (*.pdf)|*.pdf",
-                             wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
-        if (Host::ShowModal(chooser, GetOwner()) != wxID_OK)
-            return {};
-        wxString path = chooser.GetPath();
-        if (path.Lower().EndsWith(".pdf"))
-            return path;
-        path += ".pdf";  // the toolkit has asked about the name without it
-        const bool is_free = !wxFileName::Exists(path);
-        return is_free ||
-                       Host::Confirm(GetOwner(), "Confirm", path + " already exists. Do you want to replace it?", true)
-                   ? path
-                   : wxString();
     }
 
     Refusal Extract(const UString& path) {

@@ -66,6 +66,14 @@ TEST(TextSelection, CopiesHebrewAsItIsRead) {
     EXPECT_LT(selection.GetQuads(1).at(0).p1.x, 50);
 }
 
+/// Of a form, where most is digits and lines to write on.
+TEST(TextSelection, CopiesHebrewAmongDigitsAsItIsRead) {
+    const auto doc = MakeUnicodeDoc({u"2026-12-28 ________ 1,234.50 \u05D3\u05D2 \u05D1\u05D0"});
+    TextSelectionData selection;
+    selection.SelectRect({0, 0, 400, 300}, doc->GetPage(1), 1, false, false);
+    EXPECT_TRUE(Utf8(selection.GetText(1)).starts_with("\u05D0\u05D1 \u05D2\u05D3")) << Utf8(selection.GetText(1));
+}
+
 TEST(TextSelection, CutsEnglishWordsOnHebrewPages) {
     const auto doc = MakeUnicodeDoc({u"Windows \u05D3\u05D2\u05D1\u05D0\u05D3\u05D2\u05D1\u05D0"});
     TextSelectionData selection;
