@@ -61,9 +61,12 @@ CodedGeometry CodedGeometry::OfJPX(Filter& data) {
 
     const Common::ByteSpan size_segment = FindSizeSegment(file);
     int colors = static_cast<int>(Common::ReadBigEndian(size_segment, 40, 2));
-    if (const std::optional<JP2Header> header = JP2Header::Read(file))
+    bool has_inks = false;
+    if (const std::optional<JP2Header> header = JP2Header::Read(file)) {
         colors = header->color_space == JP2Header::e_gray ? 1 : header->channels - header->alpha_channels;
-    return {GetExtent(size_segment, 0), GetExtent(size_segment, 1), colors};
+        has_inks = header->color_space == JP2Header::e_cmyk && header->profile.empty();
+    }
+    return {GetExtent(size_segment, 0), GetExtent(size_segment, 1), colors, has_inks};
 }
 
 }  // namespace vnx::Filters

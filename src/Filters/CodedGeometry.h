@@ -12,7 +12,8 @@ struct CodedGeometry {
 
     int width = 0;
     int height = 0;
-    int colors = 0;  ///< The components without alpha.
+    int colors = 0;         ///< The components without alpha.
+    bool has_inks = false;  ///< JPEG 2000 data say that they are CMYK, and bring no profile.
 };
 
 }  // namespace vnx::Filters

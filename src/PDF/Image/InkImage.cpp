@@ -21,10 +21,11 @@ InkImage::InkImage(SDF::Obj* image_xobject) : Image(image_xobject) {
     if (!IsValid() || !EndsWithJPX(image_xobject->FindObj("Filter")) || IsImageMask() || GetDecodeArray())
         return;
     SDF::Obj* const space = image_xobject->FindObj("ColorSpace");
-    if (space && ColorSpace(space).GetComponentNum() == e_inks)
+    if (!space || ColorSpace(space).GetComponentNum() == e_inks)
         SDF::SurviveDamage([&] {
             const auto file = image_xobject->GetDecodedStream(/*stop_before_last=*/true);
-            m_has_inks = Filters::CodedGeometry::OfJPX(*file).colors == e_inks;
+            const auto coded = Filters::CodedGeometry::OfJPX(*file);
+            m_has_inks = coded.colors == e_inks && (space || coded.has_inks);
         });
 }
 
@@ -36,7 +37,10 @@ std::unique_ptr<Filters::Filter> InkImage::GetImageData() const {
 }
 
 ColorSpace InkImage::GetImageColorSpace() const {
-    return m_has_inks ? ColorSpace(GetSDFObj()->FindObj("ColorSpace")) : Image::GetImageColorSpace();
+    if (!m_has_inks)
+        return Image::GetImageColorSpace();
+    SDF::Obj* const space = GetSDFObj()->FindObj("ColorSpace");
+    return space ? ColorSpace(space) : ColorSpace::CreateDeviceCMYK();
 }
 
 }  // namespace vnx::PDF

@@ -7,6 +7,7 @@
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/ExtGState.h"
 #include "PDF/PDFA/ColorChecks.h"
+#include "PDF/PDFA/ContentRewriting.h"
 #include "PDF/PDFA/FontChecks.h"
 #include "PDF/PDFA/HalftoneChecks.h"
 #include "PDF/PDFA/ResourceRepair.h"
@@ -221,6 +222,8 @@ void ContentCheck::VisitForm(ContentWalker& walker, Element& form) {
         CheckFormXObject(m_run, m_site, *xobject);
         Enter(walker, *xobject, {xobject, xobject->FindDict("Resources")},
               [](IElementReader& reader) { reader.FormBegin(); });
+        if (m_run.contents_to_rewrite.contains(xobject) && !m_run.states_around_forms.contains(xobject))
+            m_run.states_around_forms.emplace(xobject, NameState(m_run.reader.GetState()));
     } else {
         m_run.Report(e_PDFA2_7_1);
     }

@@ -11,6 +11,7 @@
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/Damage.h"
+#include "SDF/Dict.h"
 #include "SDF/DocImpl.h"
 #include "SDF/StreamFilters.h"
 
@@ -40,18 +41,31 @@ void WriteAllowed(Element& element, ElementWriter& writer) {
         writer.WriteElement(&element);
 }
 
+/// Begins a form with the font and the colour spaces that it was drawn with. False: these aren't known.
+bool BeginInState(ComplianceContext& run, ElementReaderImpl& reader, Obj& form, Obj* resources) {
+    const auto state = run.states_around_forms.find(&form);
+    if (state == run.states_around_forms.end())
+        return false;
+    Obj* const frame = run.doc.CreateIndirectStream(Common::AsBytes("/F 1 Tf /Stroke CS /Fill cs /Form Do"));
+    frame->Put("Resources", state->second->Clone())->PutDict("XObject")->Put("Form", &form);
+    reader.Begin(frame, resources, run.layers.get());
+    const Element* const element = reader.Next();
+    VNX_CHECK(element && element->GetType() == Element::e_form, "Bad form");
+    reader.FormBegin();
+    return true;
+}
+
 void Rewrite(ComplianceContext& run, Obj& content, Obj* resources) {
     if (IsCutShort(content))
         return;
-    if (content.IsStream() && GoesOnWithState(content, resources)) {
-        SDF::NoteDamage(content,
-                        {.message = "The form isn't written anew: it uses the font or colour space around it"});
-        return;
-    }
     ElementReaderImpl reader;
     ElementWriter writer;
     if (content.IsStream()) {
-        reader.Begin(&content, resources, run.layers.get());
+        if (!GoesOnWithState(content, resources))
+            reader.Begin(&content, resources, run.layers.get());
+        else if (!BeginInState(run, reader, content, resources))
+            return SDF::NoteDamage(
+                content, {.message = "The form isn't written anew: it uses the font or colour space around it"});
         writer.Begin(&content);
     } else {
         reader.Begin(Page(&content), run.layers.get());
@@ -107,6 +121,17 @@ void RewriteGlyph(ComplianceContext& run, Obj& glyph, const Type3Glyph& place) {
 }
 
 }  // namespace
+
+SDF::ObjPtr NameState(const GState& state) {
+    SDF::ObjPtr resources = std::make_unique<SDF::Dict>();
+    if (const Obj* const font = state.GetFont().GetSDFObj())
+        resources->PutDict("Font")->Put("F", font);
+    Obj* const spaces = resources->PutDict("ColorSpace");
+    for (const auto [side, name] : {std::pair(GState::e_stroke, "Stroke"), std::pair(GState::e_fill, "Fill")})
+        if (const Obj* const space = state.GetPaint(side).color_space.GetSDFObj())
+            spaces->Put(name, space);
+    return resources;
+}
 
 void RewriteContents(ComplianceContext& run) {
     // What is written anew gets other resources. Forms inside may still need those that are deleted then.

@@ -37,7 +37,7 @@ TEST(InkImage, HandsOutInksWhereTheFileNamesThem) {
     } cases[] = {
         {"CMYK",            "/ColorSpace /DeviceCMYK",                           ColorSpace::e_device_cmyk},
         {"with an array",   "/ColorSpace /DeviceCMYK /Decode [0 1 0 1 0 1 0 1]", ColorSpace::e_device_cmyk},
-        {"no colour space", "",                                                  ColorSpace::e_device_rgb },
+        {"no colour space", "",                                                  ColorSpace::e_device_cmyk},
         {"RGB",             "/ColorSpace /DeviceRGB",                            ColorSpace::e_device_rgb },
     };
     for (const auto& c : cases) {
@@ -48,8 +48,8 @@ TEST(InkImage, HandsOutInksWhereTheFileNamesThem) {
     }
 }
 
-TEST(InkImage, WhoeverStoresOrPrintsTheImageKeepsItsInks) {
-    const std::vector<std::string> file = MakeBlackSquare("/ColorSpace /DeviceCMYK");
+void ExpectInksStay(const std::string& entries) {
+    const std::vector<std::string> file = MakeBlackSquare(entries);
     const std::string black("\0\0\0\xFF", 4);
     const auto expect_black = [&](const char* what, const SDF::SDFDoc& doc) {
         const Image image(doc.GetObj(5));
@@ -74,6 +74,13 @@ TEST(InkImage, WhoeverStoresOrPrintsTheImageKeepsItsInks) {
 
     const PDFA::PDFACompliance archived(true, AsBytes(MakeFile(file)), nullptr, PDFA::PDFACompliance::e_Level1B);
     expect_black("archived", archived.GetSDFDoc());
+}
+
+TEST(InkImage, WhoeverStoresOrPrintsTheImageKeepsItsInks) {
+    for (const std::string entries : {"/ColorSpace /DeviceCMYK", ""}) {
+        SCOPED_TRACE("entries: " + entries);
+        ExpectInksStay(entries);
+    }
 }
 
 }  // namespace
