@@ -7,6 +7,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Dict.h"
+#include "SDF/DocImpl.h"
 #include "SDF/Number.h"
 #include "SDF/NumberTree.h"
 
@@ -19,6 +20,13 @@ namespace {
 constexpr const char* e_tree_key = "PageLabels";
 /// On a page that is in no tree: its label there.
 constexpr const char* e_label_key = "__gelvane_label";
+/// In its place where a range began with the page: the dictionary of that range. Hosts may hold it as a `PageLabel`.
+constexpr const char* e_range_key = "__gelvane_label_range";
+
+const Obj* FindOwn(const Obj* page) {
+    const Obj* const range = page->FindDict(e_range_key);
+    return range ? range : page->FindDict(e_label_key);
+}
 
 /// The tree as one array of keys and values in their order: pages come and go by thousands, and each moves all keys
 /// behind it.
@@ -38,7 +46,9 @@ Obj* GetPairs(Obj* tree) {
     for (auto entry = SDF::NumberTree(tree).Begin(); entry.HasNext(); ++entry)
         if (entry.Key()->IsNumber())
             entries.try_emplace(entry.Key()->GetInt(), entry.Value()->Clone());
-    tree->Erase("Kids");
+    for (const char* key : {"Kids", "Nums"})
+        if (SDF::ObjPtr old = tree->Take(key))
+            tree->GetDoc()->GetImpl().AddObj(std::move(old));  // hosts may hold labels of it, as long as pages
     tree->Erase("Limits");
     Obj* flat = tree->PutArray("Nums");
     for (auto& [key, value] : entries) {
@@ -76,7 +86,8 @@ PageLabels::PageLabels(SDF::SDFDoc& doc) : m_doc(doc) {
 }
 
 void PageLabels::Copy(Obj* original, Obj* copy) {
-    if (const Obj* own = original->FindObj("Parent") ? nullptr : original->FindDict(e_label_key)) {
+    if (const Obj* own = original->FindObj("Parent") ? nullptr : FindOwn(original)) {
+        copy->Erase(e_range_key);
         copy->Put(e_label_key, own->Resolve()->Clone());
         return;
     }
@@ -87,10 +98,11 @@ void PageLabels::Copy(Obj* original, Obj* copy) {
 }
 
 void PageLabels::OnInserted(Obj* page, int page_num) {
+    SDF::ObjPtr range = page->Take(e_range_key);
     const SDF::ObjPtr own = page->Take(e_label_key);
     const bool is_last = page_num == IMPL_VNX_PDFDocGetPageCount(m_doc);
     if (!mp_pairs) {
-        if (!own)
+        if (!own && !range)
             return;
         mp_pairs = GetPairs(m_doc.GetRoot()->Put(e_tree_key, m_doc.CreateIndirectDict()));
         if (!is_last || page_num > 1)  // until now, numbers were the pages' labels
@@ -98,7 +110,9 @@ void PageLabels::OnInserted(Obj* page, int page_num) {
     }
     const Text next = Get(page_num);
     Shift(page_num, +1);
-    if (own || !is_last)
+    if (range)
+        InsertRange(page_num, std::move(range));
+    else if (own || !is_last)
         Put(page_num, own ? Read(PageLabel(own.get(), page_num), page_num) : Text());
     if (!is_last)
         Put(page_num + 1, next);
@@ -107,11 +121,14 @@ void PageLabels::OnInserted(Obj* page, int page_num) {
 void PageLabels::OnRemoved(Obj* page, int page_num) {
     if (!mp_pairs)
         return;
-    if (const size_t next_pair = FindPair(page_num + 1); next_pair > 0)
-        Write(page->PutDict(e_label_key), Get(page_num));
     const Text next = Get(page_num + 1);
-    if (const size_t pair = FindPair(page_num); pair != FindPair(page_num + 1))
-        mp_pairs->EraseAt(pair, 2);
+    const size_t pair = FindPair(page_num), next_pair = FindPair(page_num + 1);
+    if (pair != next_pair) {
+        page->Put(e_range_key, mp_pairs->TakeAt(pair + 1));
+        mp_pairs->EraseAt(pair);
+    } else if (next_pair > 0) {
+        Write(page->PutDict(e_label_key), Get(page_num));
+    }
     Shift(page_num + 1, -1);
     if (page_num <= IMPL_VNX_PDFDocGetPageCount(m_doc))
         Put(page_num, next);
@@ -190,7 +207,12 @@ void PageLabels::Put(int page_num, const Text& text) {
     Write(dict.get(), text);
     if (begins_range)
         return mp_pairs->Replace(pair + 1, std::move(dict));
-    mp_pairs->Insert(pair, std::move(dict));
+    InsertRange(page_num, std::move(dict));
+}
+
+void PageLabels::InsertRange(int page_num, SDF::ObjPtr label) {
+    const size_t pair = FindPair(page_num);
+    mp_pairs->Insert(pair, std::move(label));
     mp_pairs->InsertNumber(pair, page_num - 1);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PDF/PageLabel.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF {
 
@@ -36,6 +37,7 @@ private:
     Text Get(int page_num, int shown = 0) const;
     void Shift(int page_num, int delta);
     void Put(int page_num, const Text& text);
+    void InsertRange(int page_num, SDF::ObjPtr label);
 
     SDF::SDFDoc& m_doc;
     SDF::Obj* mp_pairs = nullptr;  ///< Null: the document has no labels.

@@ -435,15 +435,14 @@ TEST(PDFACompliance, WritesContentAnewWhereItMust) {
 TEST(PDFACompliance, WritesFormsAnewThatGoOnWithTheStateAroundThem) {
     const TempFolder folder;
     const std::string path = folder / "converted.pdf";
-    std::vector<std::string> objects =
-        OnePage("/P cs /F 40 Tf /X Do",
-                "/Font << /F 6 0 R >> /ColorSpace << /P [/Indexed /DeviceRGB 1 <FF00000000FF>] >> "
-                "/XObject << /X 5 0 R >> /Properties << /L 7 0 R >>",
-                {Stream("/Subtype /Form /BBox [0 0 100 100]",
-                        "1 sc BT 5 50 Td (a) Tj ET /OC /L BDC BT 50 50 Td (a) Tj ET EMC foo"),
-                 "/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 97 "
-                 "/Widths [1] /Encoding << /Differences [97 /a] >> /CharProcs << /a 8 0 R >> /Resources <<>>",
-                 "/Type /OCG /Name (L)", Stream("", "1 0 0 0 1 1 d1 0 0 1 1 re f")});
+    std::vector<std::string> objects = OnePage(
+        "/P cs /F 40 Tf /X Do",
+        "/Font << /F 6 0 R >> /ColorSpace << /P [/Indexed /DeviceRGB 1 <FF00000000FF>] >> "
+        "/XObject << /X 5 0 R >> /Properties << /L 7 0 R >>",
+        {Stream("/Subtype /Form /BBox [0 0 100 100]", "1 sc BT 5 50 Td (a) Tj ET /OC /L BDC 50 50 40 40 re f EMC foo"),
+         "/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 97 "
+         "/Widths [1] /Encoding << /Differences [97 /a] >> /CharProcs << /a 8 0 R >> /Resources <<>>",
+         "/Type /OCG /Name (L)", Stream("", "1 0 0 0 1 1 d1 0 0 1 1 re f")});
     objects[0] += "/OCProperties << /OCGs [7 0 R] /D << /OFF [7 0 R] >> >>";
     const std::string file = MakeFile(objects);
     const std::string original = folder.Write("original.pdf", file);

@@ -91,6 +91,18 @@ TEST(PageLabels, StayWithTheirPages) {
     }
 }
 
+TEST(PageLabels, StayGoodForWhoHoldsThem) {
+    const auto doc = MakeLabelledPages();
+    const PageLabel label = doc->GetPageLabel(4);
+    const Page page = doc->GetPage(4);
+    doc->PageRemove(doc->PageFind(4));
+    EXPECT_EQ(label.GetLabelTitle(4), "1");
+    doc->PagePushFront(page);
+    EXPECT_EQ(label.GetLabelTitle(4), "1");
+    doc->SetPageLabel(5, label);
+    EXPECT_EQ(GetLabels(*doc), "1,i,ii,iii,1,A-1,A-2");
+}
+
 TEST(PageLabels, AreNotMadeWhereNobodyHasAny) {
     const auto doc = MakeNumberedPages("a", 3), other = MakeNumberedPages("b", 3);
     doc->InsertPages(2, *other, 1, 3);
