@@ -6,6 +6,7 @@
 
 #include "DLA/Geometry.h"
 #include "DLA/Lines/Blocks.h"
+#include "DLA/Lines/ColumnOrder.h"
 #include "DLA/Lines/Formulas.h"
 #include "DLA/Lines/LineBuilding.h"
 #include "DLA/Lines/ListDetection.h"
@@ -88,6 +89,7 @@ void BuildLines(PageStore& page) {
     page.text_lines = CombineTextRuns(page.segmentation, page.text_nodes, page.text_graph, page.merged_path_lines,
                                       page.rotation, GetVisibleArea(page));
     RefineLines(page.text_lines, BuildNeighbourGraph(page.text_lines), page.merged_path_lines);
+    NumberByColumns(page.text_lines);
 }
 
 /// What stands between words and lines comes first: formulas, stamps, and the rules that part them.

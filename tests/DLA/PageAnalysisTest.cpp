@@ -115,6 +115,30 @@ TEST(PageAnalysis, ReadsColumnsThatAreDrawnRowByRow) {
     }
 }
 
+TEST(PageAnalysis, ReadsRowsOfShortParagraphsAsIfColumnHadFollowedColumn) {
+    const std::vector<std::string> columns[] = {
+        {"Harbour",                      "",                             "The harbour of the town was",    "closed in winter, and no ship", "came before the ice had gone.",
+         "", "The merchants waited, counted", "their barrels and wrote long", "letters to the south.", "",
+         "When spring came at last they", "lay in the roads."   },
+        {"soil is deep, the roots find", "what they need, and whatever", "the rain washes out ends here.", "",                              "Lakes",
+         "", "The service measured forty of", "them over ten years.",         "",                      "Half of the usual amount will",
+         "give the same hay, if it has",  "been spread in time."},
+    };
+    std::string by_columns, by_rows;
+    const auto draw = [&](int column, size_t row) {
+        const std::string& text = columns[column][row];
+        return text.empty() ? "" : At(10 + 200 * column, 250 - 12 * static_cast<int>(row) - 5 * column, text);
+    };
+    for (const int column : {0, 1})
+        for (size_t row = 0; row < columns[0].size(); ++row)
+            by_columns += draw(column, row);
+    for (size_t row = 0; row < columns[0].size(); ++row)
+        by_rows += draw(0, row) + draw(1, row);
+    const std::string text = Analyse({by_rows}, "/MediaBox [0 0 500 300]");
+    EXPECT_EQ(text, Analyse({by_columns}, "/MediaBox [0 0 500 300]"));
+    EXPECT_NE(text.find("waited, counted\ntheir barrels"), text.npos) << text;
+}
+
 TEST(PageAnalysis, HeadingsInTheMarginPartNoSentence) {
     const std::string text[] = {"The harbour of the town was closed in winter, and",
                                 "no ship came in before the ice had gone. Then the",
