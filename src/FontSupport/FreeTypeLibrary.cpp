@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 
+#include "FontSupport/CompositeGlyphs.h"
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeException.h"
 #include "FontSupport/FreeTypeFace.h"
@@ -45,6 +46,14 @@ FacePtr FreeTypeLibrary::OpenFace(Common::ByteSpan program, long index) {
     FT_Face face = nullptr;
     if (const FT_Error error = FT_New_Memory_Face(mp_library, program.data(), program.size(), index, &face))
         throw FreeTypeException("Error loading font file ", error);
+    std::vector<uint8_t> mended = EmptyEndlessGlyphs(face);
+    if (mended.empty())
+        return FacePtr(face, {this});
+
+    FT_Done_Face(face);
+    if (const FT_Error error = FT_New_Memory_Face(mp_library, mended.data(), mended.size(), index, &face))
+        throw FreeTypeException("Error loading font file ", error);
+    m_mended[face] = std::move(mended);
     return FacePtr(face, {this});
 }
 
@@ -57,6 +66,7 @@ FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) {
 void FreeTypeLibrary::DoneFace(FT_Face face) {
     const std::lock_guard lock(m_mutex);
     FT_Done_Face(face);
+    m_mended.erase(face);
 }
 
 FreeTypeFace* FreeTypeLibrary::GetMemoryFace(Common::ByteSpan program, const std::string& key) {

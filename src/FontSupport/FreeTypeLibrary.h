@@ -29,7 +29,7 @@ public:
 
     FT_LibraryRec_* GetHandle() const { return mp_library; }
 
-    /// `program` is not copied, and must outlive the face.
+    /// `program` is not copied, and must outlive the face. A glyph with more than a thousand parts is empty.
     FacePtr OpenFace(Common::ByteSpan program, long index = 0);
     /// Null when the file holds no such face. Index -1 gives a face that only tells how many there are.
     FacePtr OpenFileFace(const std::string& path, long index);
@@ -50,7 +50,8 @@ private:
     using FaceSource = std::pair<std::string, long>;  // a path and an index, or the key of a face in memory
 
     FT_LibraryRec_* mp_library = nullptr;
-    std::mutex m_mutex;  // held to open and close faces
+    std::mutex m_mutex;                                     // held to open and close faces
+    std::map<FT_FaceRec_*, std::vector<uint8_t>> m_mended;  // the programs of those that got another one
     std::map<FaceSource, std::unique_ptr<FreeTypeFace>> m_faces;
     std::map<std::string, FontData::weak_type> m_buffers;
     std::map<std::string, FaceSource> m_paths;
