@@ -224,18 +224,20 @@ uint64_t FileStream::GetLength() const {
 }
 
 uint64_t FileStream::FindLength(Filter& file) const {
-    const uint64_t file_size = RequireDoc().GetInputSize();
+    DocImpl& doc = RequireDoc();
+    const uint64_t file_size = doc.GetInputSize();
     const uint64_t available = file_size - std::min(m_offset, file_size);
     const double entry = FindNumber("Length", -1);
     const auto declared = Common::SaturateCast<uint64_t>(entry);
 
     Lexer lexer(file);
+    auto& ends = doc.GetAttachment<StreamEnds>();
     if (entry >= 0 && declared <= available) {
         const bool is_right = IsStreamEnd(lexer, m_offset, declared);
-        return is_right ? declared : CalcStmLength(lexer, m_offset, declared).value_or(declared);
+        return is_right ? declared : CalcStmLength(lexer, ends, m_offset, declared).value_or(declared);
     }
-    const std::optional<uint64_t> found = CalcStmLength(lexer, m_offset);
-    return found ? *found : CalcUnclosedStmLength(lexer, m_offset, available);
+    const std::optional<uint64_t> found = CalcStmLength(lexer, ends, m_offset);
+    return found ? *found : CalcUnclosedStmLength(lexer, ends, m_offset, available);
 }
 
 std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {

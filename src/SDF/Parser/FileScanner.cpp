@@ -18,7 +18,7 @@ constexpr std::string_view e_encryption_names[] = {"Filter", "Standard", "O", "U
 }  // namespace
 
 FileScanner::FileScanner(const DocImpl& doc)
-    : mp_input(doc.CreateInputIterator()), m_file_size(doc.GetInputSize()), m_lexer(*mp_input) {
+    : mp_input(doc.CreateInputIterator()), m_file_size(doc.GetInputSize()), m_lexer(*mp_input), m_ends(doc) {
     m_lexer.SetForgiving(true);
 }
 
@@ -167,10 +167,10 @@ void FileScanner::OnStream() {
     if (length && *length <= m_file_size - data_offset && IsStreamEnd(m_lexer, data_offset, *length))
         return;
     if (data_offset >= m_searched_in_vain) {
-        std::optional<uint64_t> found = CalcStmLength(m_lexer, data_offset, length);
+        std::optional<uint64_t> found = CalcStmLength(m_lexer, m_ends, data_offset, length);
         const uint64_t behind = m_lexer.Tell();
         // Compressed data holds no objects: it was cut short, and the end is that of another stream.
-        if (found && is_compressed && HoldsObjects(m_lexer, data_offset, data_offset + *found))
+        if (found && is_compressed && HoldsObjects(m_lexer, m_ends, data_offset, data_offset + *found))
             found.reset();
         else
             m_lexer.Seek(behind);

@@ -7,10 +7,9 @@
 #include <vector>
 
 #include "SDF/Parser/Lexer.h"
+#include "SDF/Parser/StreamBounds.h"
 
 namespace vnx::SDF {
-
-class DocImpl;
 
 /// Finds the objects and trailers of a file without its cross-reference data. It reads tokens only, and no damage
 /// costs more than the object that it lies in.
@@ -93,7 +92,8 @@ private:
     Integers m_lengths;      ///< The same, as the first scan found them.
     std::vector<Guess> m_guesses;
     std::optional<OpenObject> m_open;
-    size_t m_unended_count = 0;       ///< How many objects there were with the last stream that has no end.
+    size_t m_unended_count = 0;  ///< How many objects there were with the last stream that has no end.
+    StreamEnds m_ends;
     uint64_t m_searched_in_vain = 0;  ///< No "endstream" lies before this offset: spares searching again.
 };
 

@@ -126,7 +126,8 @@ ObjPtr ObjParser::MakeStream(const Header& header) {
     // Later, other threads may be reading the dictionary.
     if (!dict->HasKey("Length")) {
         m_lexer.Report(PDFA::e_PDFA1_7_3);
-        if (const std::optional<uint64_t> length = CalcStmLength(m_lexer, place.offset)) {
+        if (const std::optional<uint64_t> length =
+                CalcStmLength(m_lexer, m_doc.GetAttachment<StreamEnds>(), place.offset)) {
             place.length = *length;
             dict->PutNumber("Length", static_cast<double>(*length));
         }

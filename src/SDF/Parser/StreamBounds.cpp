@@ -38,6 +38,20 @@ bool IsAtObjectEnd(Lexer& lexer) {
            SkipKeyword(lexer, "trailer");
 }
 
+/// The first mark that starts before `limit`.
+std::optional<StreamEnds::Place> Search(Lexer& lexer, StreamEnds::Mark mark, uint64_t offset, uint64_t limit) {
+    static constexpr std::string_view words[] = {"endstream", "endobj", "0 obj"};
+    const std::string_view word = words[mark];
+    const uint64_t last_end = limit > UINT64_MAX - word.size() ? UINT64_MAX : limit + word.size() - 1;
+    for (lexer.Seek(offset); lexer.SkipPast(word, last_end);) {
+        const uint64_t end = lexer.Tell();
+        if (mark == StreamEnds::e_header || IsAtObjectEnd(lexer))
+            return StreamEnds::Place{end - word.size(), end};
+        lexer.Seek(end);
+    }
+    return std::nullopt;
+}
+
 struct End {
     uint64_t length;
     bool is_endstream;
@@ -45,41 +59,31 @@ struct End {
 
 /// The first "endstream" that ends an object, or such an "endobj" after so many bytes. Where it isn't known how many,
 /// the first "endobj" tells whether they count at all. The lexer stops behind it.
-std::optional<End> FindEnd(Lexer& lexer, uint64_t data_offset, std::optional<uint64_t> least_before_endobj) {
-    constexpr std::string_view e_end = "end";
-    for (lexer.Seek(data_offset); lexer.SkipPast(e_end);) {
-        End end{lexer.Tell() - e_end.size() - data_offset, SkipKeyword(lexer, "stream")};
-        if (!end.is_endstream && !(end.length >= least_before_endobj.value_or(0) && SkipKeyword(lexer, "obj")))
-            continue;
-        const uint64_t behind = lexer.Tell();
-        if (!IsAtObjectEnd(lexer))
-            continue;
-        // In an attached PDF file, an "endobj" belongs to an object that began in the data.
-        if (!end.is_endstream && !least_before_endobj && HoldsObjects(lexer, data_offset, behind)) {
-            least_before_endobj = UINT64_MAX;
-            lexer.Seek(behind);
-            continue;
-        }
+std::optional<End> FindEnd(Lexer& lexer, StreamEnds& ends, uint64_t data_offset,
+                           std::optional<uint64_t> least_before_endobj) {
+    const auto endstream = ends.Find(lexer, StreamEnds::e_endstream, data_offset);
+    auto endobj = ends.Find(lexer, StreamEnds::e_endobj, data_offset + least_before_endobj.value_or(0));
+    // In an attached PDF file, an "endobj" belongs to an object that began in the data.
+    if (endobj && !least_before_endobj && HoldsObjects(lexer, ends, data_offset, endobj->end))
+        endobj.reset();
 
-        if (end.length > 0) {
-            lexer.Seek(data_offset + end.length - 1);
-            end.length -= CharClass::IsEol(lexer.PeekByte());
-        }
-        lexer.Seek(behind);
-        return end;
+    const bool is_endstream = endstream && !(endobj && endobj->start < endstream->start);
+    const auto& found = is_endstream ? endstream : endobj;
+    if (!found)
+        return std::nullopt;
+    End end{found->start - data_offset, is_endstream};
+    if (end.length > 0) {
+        lexer.Seek(found->start - 1);
+        end.length -= CharClass::IsEol(lexer.PeekByte());
     }
-    return std::nullopt;
+    lexer.Seek(found->end);
+    return end;
 }
 
 }  // namespace
 
 void UnreadAfter(Lexer& lexer, std::string_view keyword) {
     lexer.Seek(lexer.Tell() - (lexer.GetText().size() - keyword.size()));
-}
-
-bool HoldsObjects(Lexer& lexer, uint64_t data_offset, uint64_t end) {
-    lexer.Seek(data_offset);
-    return lexer.SkipPast("0 obj", end);
 }
 
 uint64_t SkipToStreamData(Lexer& lexer) {
@@ -100,15 +104,45 @@ bool IsStreamEnd(Lexer& lexer, uint64_t data_offset, uint64_t length) {
     return lexer.SkipText("end") && lexer.SkipText(lexer.PeekByte() == 's' ? "stream" : "obj");
 }
 
-std::optional<uint64_t> CalcStmLength(Lexer& lexer, uint64_t data_offset, std::optional<uint64_t> declared) {
-    const std::optional<End> end = FindEnd(lexer, data_offset, declared);
+std::optional<StreamEnds::Place> StreamEnds::Find(Lexer& lexer, Mark mark, uint64_t offset) {
+    if (offset >= m_doc.GetInputSize())
+        return std::nullopt;
+    const std::lock_guard lock(m_mutex);
+    std::map<uint64_t, Known>& known = m_known[mark];
+    auto next = known.lower_bound(offset);
+    if (next == known.end() || next->second.searched_from > offset) {
+        const uint64_t limit = next == known.end() ? UINT64_MAX : next->second.searched_from;
+        if (const auto found = Search(lexer, mark, offset, limit))
+            next = known.insert_or_assign(found->start, Known{offset, found->end}).first;
+        else if (next == known.end())
+            next = known.insert_or_assign(UINT64_MAX, Known{offset, UINT64_MAX}).first;
+        else
+            next->second.searched_from = offset;
+    }
+    return next->first == UINT64_MAX ? std::nullopt : std::optional(Place{next->first, next->second.end});
+}
+
+void StreamEnds::BeforeReOpen() {
+    const std::lock_guard lock(m_mutex);
+    for (auto& known : m_known)
+        known.clear();
+}
+
+bool HoldsObjects(Lexer& lexer, StreamEnds& ends, uint64_t data_offset, uint64_t end) {
+    const auto header = ends.Find(lexer, StreamEnds::e_header, data_offset);
+    return header && header->end <= end;
+}
+
+std::optional<uint64_t> CalcStmLength(Lexer& lexer, StreamEnds& ends, uint64_t data_offset,
+                                      std::optional<uint64_t> declared) {
+    const std::optional<End> end = FindEnd(lexer, ends, data_offset, declared);
     if (!end)
         return std::nullopt;
     return end->is_endstream ? end->length : declared.value_or(end->length);
 }
 
-uint64_t CalcUnclosedStmLength(Lexer& lexer, uint64_t data_offset, uint64_t available) {
-    const std::optional<End> end = FindEnd(lexer, data_offset, 0);
+uint64_t CalcUnclosedStmLength(Lexer& lexer, StreamEnds& ends, uint64_t data_offset, uint64_t available) {
+    const std::optional<End> end = FindEnd(lexer, ends, data_offset, 0);
     return end ? end->length : available;
 }
 
