@@ -13,6 +13,7 @@
 #include "SDF/DamageNotes.h"
 #include "SDF/Dict.h"
 #include "SDF/DocWorker.h"
+#include "SDF/HostInput.h"
 #include "SDF/InputWatch.h"
 #include "SDF/OpenReadings.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
@@ -54,6 +55,7 @@ std::unique_ptr<Filter> CopyToMemory(Filter& input) {
 
 /// An input from which any number of threads can have readers of their own.
 std::unique_ptr<Filter> MakeShareable(std::unique_ptr<Filter> input) {
+    input = HostInput::Guard(std::move(input));
     if (!input->CanSeek())
         return CopyToMemory(*input);
     std::unique_ptr<Filter> iterator;

@@ -6,6 +6,7 @@
 #include "Filters/MappedFile.h"
 #include "Filters/StdFile.h"
 #include "SDF/DocImpl.h"
+#include "SDF/HostInput.h"
 
 namespace vnx::SDF {
 namespace {
@@ -18,6 +19,8 @@ struct Holder : DocAttachment {
 };
 
 std::shared_ptr<Platform::File> FindFile(const Filters::Filter* input) {
+    if (const auto* host = dynamic_cast<const HostInput*>(input))
+        input = &host->GetStream();
     if (const auto* mapped = dynamic_cast<const Filters::MappedFile*>(input))
         return mapped->GetFile();
     const auto* plain = dynamic_cast<const Filters::StdFile*>(input);
