@@ -19,6 +19,7 @@
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/FileHeader.h"
 #include "SDF/Parser/ObjLoader.h"
+#include "SDF/Parser/StreamBounds.h"
 #include "SDF/Parser/XRefParser.h"
 #include "SDF/Parser/XRefRebuilder.h"
 #include "SDF/Security/SecurityHandler.h"
@@ -145,6 +146,7 @@ void DocImpl::Repair() {
     m_is_locked = false;
     mp_loader = std::make_unique<ObjLoader>(*this);
     m_xref.Clear();
+    DropAttachment<StreamEnds>();  // it knows the old table
 
     XRefRebuilder rebuilder(*this);
     m_locked_obj_streams = rebuilder.Run();

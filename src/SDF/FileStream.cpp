@@ -232,12 +232,14 @@ uint64_t FileStream::FindLength(Filter& file) const {
 
     Lexer lexer(file);
     auto& ends = doc.GetAttachment<StreamEnds>();
-    if (entry >= 0 && declared <= available) {
-        const bool is_right = IsStreamEnd(lexer, m_offset, declared);
-        return is_right ? declared : CalcStmLength(lexer, ends, m_offset, declared).value_or(declared);
-    }
-    const std::optional<uint64_t> found = CalcStmLength(lexer, ends, m_offset);
-    return found ? *found : CalcUnclosedStmLength(lexer, ends, m_offset, available);
+    const bool is_declared = entry >= 0 && declared <= available;
+    if (is_declared && IsStreamEnd(lexer, m_offset, declared))
+        return declared;
+    std::optional<uint64_t> found =
+        CalcStmLength(lexer, ends, m_offset, is_declared ? std::optional(declared) : std::nullopt);
+    if (!found)
+        found = is_declared ? declared : CalcUnclosedStmLength(lexer, ends, m_offset, available);
+    return std::min(*found, ends.FindNextObject(lexer, m_offset) - m_offset);
 }
 
 std::unique_ptr<Filter> FileStream::OpenRaw(bool decrypt) const {

@@ -126,10 +126,10 @@ ObjPtr ObjParser::MakeStream(const Header& header) {
     // Later, other threads may be reading the dictionary.
     if (!dict->HasKey("Length")) {
         m_lexer.Report(PDFA::e_PDFA1_7_3);
-        if (const std::optional<uint64_t> length =
-                CalcStmLength(m_lexer, m_doc.GetAttachment<StreamEnds>(), place.offset)) {
-            place.length = *length;
-            dict->PutNumber("Length", static_cast<double>(*length));
+        auto& ends = m_doc.GetAttachment<StreamEnds>();
+        if (const std::optional<uint64_t> length = CalcStmLength(m_lexer, ends, place.offset)) {
+            place.length = std::min(*length, ends.FindNextObject(m_lexer, place.offset) - place.offset);
+            dict->PutNumber("Length", static_cast<double>(place.length));
         }
     }
     return std::make_unique<FileStream>(std::move(dict), place);

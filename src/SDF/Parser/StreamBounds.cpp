@@ -1,5 +1,8 @@
 #include "SDF/Parser/StreamBounds.h"
 
+#include <algorithm>
+
+#include "SDF/Indirect.h"
 #include "SDF/Parser/CharClass.h"
 
 namespace vnx::SDF {
@@ -122,8 +125,29 @@ std::optional<StreamEnds::Place> StreamEnds::Find(Lexer& lexer, Mark mark, uint6
     return next->first == UINT64_MAX ? std::nullopt : std::optional(Place{next->first, next->second.end});
 }
 
+uint64_t StreamEnds::FindNextObject(Lexer& lexer, uint64_t offset) {
+    const std::lock_guard lock(m_mutex);
+    if (m_objects.empty()) {
+        for (const Indirect* record : m_doc.GetOwner().GetImpl().GetXRef().Records())
+            if (record && record->GetState() == Indirect::e_in_use)
+                m_objects.push_back(record->GetOffset());
+        std::ranges::sort(m_objects);
+    }
+    for (;;) {
+        const auto next = std::ranges::upper_bound(m_objects, offset);
+        if (next == m_objects.end() || *next >= m_doc.GetInputSize())
+            return m_doc.GetInputSize();
+        lexer.Seek(*next);
+        lexer.SkipWhiteSpace();
+        if (SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj"))
+            return *next;
+        m_objects.erase(next);  // the table of a damaged file may lead into the midst of a stream
+    }
+}
+
 void StreamEnds::BeforeReOpen() {
     const std::lock_guard lock(m_mutex);
+    m_objects.clear();
     for (auto& known : m_known)
         known.clear();
 }

@@ -3,6 +3,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <vector>
 
 #include "SDF/DocImpl.h"
 #include "SDF/Parser/Lexer.h"
@@ -37,6 +38,9 @@ public:
 
     /// The first one that starts at that offset or behind it.
     std::optional<Place> Find(Lexer& lexer, Mark mark, uint64_t offset);
+    /// Where the next object starts that the cross-reference table knows, or the end of the file. What has to be
+    /// guessed of a stream doesn't reach beyond: thousands of them would each have the rest of the file as their data.
+    uint64_t FindNextObject(Lexer& lexer, uint64_t offset);
     void BeforeReOpen() override;
 
 private:
@@ -47,6 +51,7 @@ private:
 
     const DocImpl& m_doc;
     std::mutex m_mutex;
+    std::vector<uint64_t> m_objects;                  ///< Their offsets in order, once they were asked for.
     std::map<uint64_t, Known> m_known[e_mark_count];  ///< By their start; that of none at all is UINT64_MAX.
 };
 
