@@ -59,7 +59,8 @@ TEST(Package, ListsThePagesOfAllDocumentsWithTheirTargets) {
         {"/s.fdseq",
          "<FixedDocumentSequence xmlns='" + xps +
              "'><DocumentReference Source='1.fdoc'/><DocumentReference/><DocumentReference Source='2.fdoc'/>"
-             "<DocumentReference Source='lost.fdoc'/></FixedDocumentSequence>"                                         },
+             "<DocumentReference Source='/x/../1.FDOC'/><DocumentReference Source='lost.fdoc'/>"
+             "</FixedDocumentSequence>"                                                                                },
         {"/1.fdoc",
          "<FixedDocument xmlns='" + xps + "'><PageContent Source='a' Width='816.5'/><PageContent/></FixedDocument>"    },
         {"/2.fdoc",            "<FixedDocument xmlns='" + xps +
@@ -89,6 +90,7 @@ TEST(Package, ListsThePagesOfAllDocumentsWithTheirTargets) {
     for (const SDF::DamageNote& note : package.TakeNotes())
         notes.push_back(note.ToString());
     EXPECT_THAT(notes, ElementsAre("/s.fdseq: DocumentRefernce missing required attribute Source.",
+                                   "/s.fdseq: The document is listed more than once: it counts at its first place.",
                                    "/1.fdoc: PageContent missing required attribute Source.",
                                    "/2.fdoc: XML Parsing error", "/lost.fdoc: The document has no such part.",
                                    "/_rels/2.fdoc.rels: PackageRelationships: target attribute is not defined"));
