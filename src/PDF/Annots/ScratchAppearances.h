@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 
 #include "PDF/Annot.h"
 
@@ -18,7 +19,8 @@ public:
     ScratchAppearances();
     ~ScratchAppearances();
 
-    /// The annotation's own normal appearance, or else a new one. Pop-ups and links get none.
+    /// The annotation's own normal appearance, or else a new one, which is made once: a page may list an annotation
+    /// any number of times. Pop-ups and links get none.
     Appearance FindOrCreate(const Annot& annot);
     Appearance Create(const Annot& annot);
 
@@ -27,6 +29,7 @@ private:
     SDF::Obj* CreateForWidget(const Annot& annot);
 
     std::unique_ptr<SDF::SDFDoc> mp_doc;
+    std::unordered_map<const SDF::Obj*, Appearance> m_made;  ///< by the annotation's object
 };
 
 }  // namespace vnx::PDF::Annots
