@@ -101,6 +101,8 @@ Obj* PageIterator::StepToLeaf(int direction) {
             continue;
         }
         level.kid_index = index;
+        if (PageTreeCache::Of(mp_root).IsLeftOut(level.node, index))
+            continue;
         Obj* kid = GetKid(level.node, index);
         if (IsPageNode(kid) || PageTreeCache::Of(mp_root).HasOnlyPages(level.node))
             return GetPage(kid);

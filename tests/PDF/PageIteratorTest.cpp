@@ -75,6 +75,47 @@ TEST(PageIterator, SearchesSharedEmptyNodesOnce) {
     EXPECT_FAILS(MakeDoc(objects)->GetPage(1), "The page does not exist");
 }
 
+TEST(PageIterator, RepeatsPagesOnlyToAnExtent) {
+    std::string twelve_thousand, all_once;
+    std::vector<std::string> many = {catalog, ""};
+    for (int i = 0; i < 12'000; ++i) {
+        twelve_thousand += "3 0 R ";
+        all_once += std::to_string(many.size() + 1) + " 0 R ";
+        many.push_back(page);
+    }
+    many[1] = "/Count 12000 /Kids [" + all_once + ']';
+    std::vector<std::string> doubled = {catalog};
+    for (int node = 2; node < 32; ++node) {
+        const std::string kid = std::to_string(node + 1) + " 0 R ";
+        doubled.push_back("/Count 9 /Kids [" + kid + kid + ']');
+    }
+    doubled.push_back(page);
+
+    const struct {
+        const char* what;
+        std::vector<std::string> objects;
+        int pages;
+        bool is_noted;
+    } cases[] = {
+        {"a node named twice",
+         {catalog, "/Count 4 /Kids [3 0 R 3 0 R]", "/Count 2 /Kids [4 0 R 5 0 R]", page, page},
+         4,                                                                                                   false},
+        {"thirty nodes that double", doubled,                                                         8192,   true },
+        {"one page again and again", {catalog, "/Count 12000 /Kids [" + twelve_thousand + ']', page}, 10'001, true },
+        {"as many pages, each once", many,                                                            12'000, false},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(c.objects);
+        EXPECT_EQ(doc->GetPageCount(), c.pages) << c.what;
+        EXPECT_EQ(std::ssize(Walk(*doc, 0)), c.pages) << c.what;
+        EXPECT_TRUE(doc->GetPage(c.pages).IsValid()) << c.what;
+        EXPECT_EQ(!SDF::GetDamageNotes(doc->GetSDFDoc()).empty(), c.is_noted) << c.what;
+
+        doc->PageRemove(doc->PageFind(c.pages));
+        EXPECT_EQ(std::ssize(Walk(*doc, 0)), doc->GetPageCount()) << c.what;
+    }
+}
+
 TEST(PageIterator, StepsBackAndRefusesToLeaveTheDocument) {
     const auto doc =
         MakeDoc({catalog, "/Count 3 /Kids [3 0 R 6 0 R]", "/Count 2 /Kids [4 0 R 5 0 R]", page, page, page});

@@ -6,6 +6,7 @@
 #include "Common/LockBriefly.h"
 #include "PDF/Pages/PageTree.h"
 #include "SDF/CacheInvalidator.h"
+#include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
@@ -17,6 +18,10 @@ namespace {
 /// In larger trees, a node that counts as many pages as it has kids is believed: to load 10,000 pages for their number
 /// would take as long as to open the document.
 constexpr size_t e_most_kids_examined = 1000;
+
+/// What stands below a node that is named twice is shown twice, as other programs have it. But thirty nodes that each
+/// name the one before twice would make millions of pages.
+constexpr int e_max_repeated_pages = 10'000;
 
 bool IsPage(const Obj* kid) { return kid->IsDict() && PageTree::IsPageNode(kid); }
 
@@ -61,6 +66,15 @@ bool PageTreeCache::HasOnlyPages(Obj* node) {
     return counted != m_nodes.end() && counted->second.has_only_pages;
 }
 
+bool PageTreeCache::IsLeftOut(Obj* node, size_t index) {
+    const auto lock = Common::LockBriefly(m_mutex);
+    const auto counted = m_nodes.find(node);
+    if (counted == m_nodes.end() || index >= counted->second.running_totals.size())
+        return false;
+    const std::vector<int>& totals = counted->second.running_totals;
+    return totals[index] == (index > 0 ? totals[index - 1] : 0);
+}
+
 int PageTreeCache::GetPageNumber(Obj* root, const Obj* page) {
     const std::lock_guard lock(m_mutex);
     DropIfStale();
@@ -95,6 +109,7 @@ void PageTreeCache::DropIfStale() {
     m_was_locked = m_doc.IsLocked();
     m_nodes = {};
     m_watched = {};
+    m_repetitions.reset();
     mp_numbered_root = nullptr;
 }
 
@@ -105,6 +120,19 @@ void PageTreeCache::Prepare(Obj* root) {
 }
 
 void PageTreeCache::Count(Obj* root) {
+    CountNodes(root);
+    if (m_repetitions || m_nodes[root].page_count <= e_max_repeated_pages)
+        return;
+    m_nodes = {};
+    m_repetitions.emplace(Repetitions{.spare = e_max_repeated_pages});
+    CountNodes(root);
+    if (m_repetitions->has_ended)
+        SDF::NoteDamage(*root, {"The page tree repeats its pages without end, and only some of that is shown"});
+    else
+        m_repetitions.reset();
+}
+
+void PageTreeCache::CountNodes(Obj* root) {
     struct Level {
         Obj* node;
         std::span<Obj* const> kids;
@@ -116,10 +144,16 @@ void PageTreeCache::Count(Obj* root) {
         Node& counted = m_nodes[node];  // without pages until it is done: a node may lie below itself
         const auto kids = WatchKids(node);
         examined += kids.size();
-        if (examined > e_most_kids_examined && IsBelieved(node, kids))
-            counted.page_count = static_cast<int>(kids.size());
-        else
+        if (examined <= e_most_kids_examined || !IsBelieved(node, kids)) {
             path.push_back({node, kids, {}});
+        } else if (!m_repetitions) {
+            counted.page_count = static_cast<int>(kids.size());
+        } else {
+            Node pages;
+            for (const Obj* kid : kids)
+                AddPages(pages, kid, 1, true, true);
+            Store(node, std::move(pages));
+        }
     };
 
     m_are_nodes_correct = false;
@@ -141,14 +175,25 @@ void PageTreeCache::Count(Obj* root) {
 }
 
 /// A gap in the tree counts as a page, which keeps the numbers of the others.
-void PageTreeCache::AddKid(Node& node, Obj* kid) const {
+void PageTreeCache::AddKid(Node& node, Obj* kid) {
     if (!kid->IsDict() || PageTree::IsPageNode(kid))
-        return node.Add(1, true, kid->IsDict() || !kid->IsIndirect() || kid->IsFree());
+        return AddPages(node, kid, 1, true, kid->IsDict() || !kid->IsIndirect() || kid->IsFree());
     const auto counted = m_nodes.find(kid);
     if (counted == m_nodes.end())
         node.Add(0, false, false);
     else
-        node.Add(counted->second.page_count, false, counted->second.is_readable);
+        AddPages(node, kid, counted->second.page_count, false, counted->second.is_readable);
+}
+
+void PageTreeCache::AddPages(Node& node, const Obj* kid, int pages, bool is_page, bool is_readable) {
+    if (m_repetitions && !m_repetitions->named.insert(kid).second) {
+        if (pages > m_repetitions->spare) {
+            m_repetitions->has_ended = true;
+            return node.Add(0, false, false);
+        }
+        m_repetitions->spare -= pages;
+    }
+    node.Add(pages, is_page, is_readable);
 }
 
 std::span<Obj* const> PageTreeCache::WatchKids(Obj* node) {
@@ -207,7 +252,7 @@ void PageTreeCache::Recount(Obj* node) {
 }
 
 void PageTreeCache::Accept() {
-    m_is_stale = false;
+    m_is_stale = m_repetitions.has_value();  // with other pages, others of them may be left out
     mp_numbered_root = nullptr;
 }
 

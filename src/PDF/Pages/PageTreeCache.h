@@ -32,6 +32,8 @@ public:
     std::optional<KidPosition> FindKid(SDF::Obj* root, SDF::Obj* node, int n);
     /// Whether each kid of the node has been counted as a page.
     bool HasOnlyPages(SDF::Obj* node);
+    /// Whether the kid has been counted as something without pages.
+    bool IsLeftOut(SDF::Obj* node, size_t index);
     /// 0 for a page that is not in the tree.
     int GetPageNumber(SDF::Obj* root, const SDF::Obj* page);
 
@@ -56,11 +58,20 @@ private:
         bool is_readable = true;  ///< Other programs can't find more below it than we do.
     };
 
+    /// What a file shows more than once.
+    struct Repetitions {
+        std::unordered_set<const SDF::Obj*> named;  ///< Pages and nodes.
+        int spare;                                  ///< How many pages may still be repeated.
+        bool has_ended = false;                     ///< There were more.
+    };
+
     void DropIfStale();
     void Prepare(SDF::Obj* root);
     void Count(SDF::Obj* root);
+    void CountNodes(SDF::Obj* root);
     std::span<SDF::Obj* const> WatchKids(SDF::Obj* node);
-    void AddKid(Node& node, SDF::Obj* kid) const;
+    void AddKid(Node& node, SDF::Obj* kid);
+    void AddPages(Node& node, const SDF::Obj* kid, int pages, bool is_page, bool is_readable);
     void Store(SDF::Obj* node, Node counted);
 
     SDF::DocImpl& m_doc;
@@ -68,6 +79,7 @@ private:
     bool m_is_stale = false, m_was_locked;
     std::unordered_set<const SDF::Indirect*> m_watched;  ///< The nodes' own, and those of their entries.
     std::unordered_map<SDF::Obj*, Node> m_nodes;
+    std::optional<Repetitions> m_repetitions;  ///< Only of a tree with so many pages that they must be limited.
     bool m_are_nodes_correct = false;
 
     const SDF::Obj* mp_numbered_root = nullptr;
