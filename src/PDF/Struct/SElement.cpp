@@ -1,6 +1,7 @@
 #include "PDF/Struct/SElement.h"
 
 #include "Common/Exception.h"
+#include "Common/Limits.h"
 #include "Common/RequireText.h"
 #include "PDF/Struct/ContentItem.h"
 #include "PDF/Struct/Kids.h"
@@ -51,6 +52,28 @@ bool HasItemsOnOtherPage(Obj* element, const Obj* page) {
 
 }  // namespace
 
+/// From one element to the next.
+struct SElement::Step {
+    const Obj* from;
+    std::shared_ptr<const Step> before;  ///< In the same direction.
+    bool is_up;
+    int count;  ///< With those before.
+};
+
+/// Not valid where the way has come by already.
+SElement SElement::Go(Obj* next, bool is_up) const {
+    if (!IsDict(next))
+        return SElement(next);
+    const auto before = mp_last_step && mp_last_step->is_up == is_up ? mp_last_step : nullptr;
+    const int count = before ? before->count + 1 : 1;
+    const auto step = std::make_shared<const Step>(SDF::Identity(mp_dict), before, is_up, count);
+    const Obj* const identity = SDF::Identity(next);
+    for (const Step* past = step.get(); past; past = past->before.get())
+        if (past->from == identity)
+            return SElement();
+    return count < Common::Limits::e_max_nesting ? SElement(next, step) : SElement();
+}
+
 SElement SElement::Create(SDF::SDFDoc& doc, const char* struct_type) {
     Obj* dict = doc.CreateIndirectDict();
     dict->PutName("S", Common::RequireText(struct_type));
@@ -68,7 +91,7 @@ const char* SElement::GetType() const {
 }
 
 Obj* SElement::GetID() const { return FindEntry(mp_dict, "ID"); }
-SElement SElement::GetParent() const { return SElement(FindEntry(mp_dict, "P")); }
+SElement SElement::GetParent() const { return Go(FindEntry(mp_dict, "P"), true); }
 
 STree SElement::GetStructTreeRoot() const {
     const SDF::SDFDoc* doc = mp_dict ? mp_dict->GetDoc() : nullptr;
@@ -94,7 +117,7 @@ ContentItem SElement::GetAsContentItem(int index) const {
     return {kid, mp_dict};
 }
 
-SElement SElement::GetAsStructElem(int index) const { return SElement(Kids::At(mp_dict, index)); }
+SElement SElement::GetAsStructElem(int index) const { return Go(Kids::At(mp_dict, index), false); }
 
 void SElement::Insert(const SElement& kid, int insert_before) {
     Kids::InsertElement(mp_dict, kid.mp_dict, insert_before);

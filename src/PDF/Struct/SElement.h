@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "Common/Export.h"
 #include "Common/UString.h"
 
@@ -15,6 +17,10 @@ class STree;
 
 /// One element of the logical structure: a heading, a paragraph, a figure. A light handle.
 /// Its kids are other elements and items of page content.
+///
+/// The trees of some files lead in circles. So an element remembers those by which it was reached, down from kid to kid
+/// or up from parent to parent. On that way none comes a second time, nor one that lies too deep: what
+/// `GetAsStructElem` or `GetParent` then returns is not valid. Whoever walks a tree may recurse.
 class VNX_API SElement {
 public:
     explicit SElement(SDF::Obj* dict = nullptr) : mp_dict(dict) {}
@@ -50,7 +56,13 @@ public:
     int CreateContentItem(SDF::SDFDoc& doc, SDF::Obj* page, int insert_before = -1);
 
 private:
+    struct Step;
+    SElement(SDF::Obj* dict, std::shared_ptr<const Step> last_step)
+        : mp_dict(dict), mp_last_step(std::move(last_step)) {}
+    SElement Go(SDF::Obj* next, bool is_up) const;
+
     SDF::Obj* mp_dict;
+    std::shared_ptr<const Step> mp_last_step;  ///< Null where the way began.
 };
 
 }  // namespace vnx::PDF::Struct

@@ -47,5 +47,50 @@ TEST(SElement, ASingleKidStaysAKid) {
     EXPECT_EQ(Syntax(element.GetSDFObj()->FindObj("K")), "[6 0 R 7]");
 }
 
+/// The titles as a plain walk meets them, in brackets what lies below.
+std::string WalkDown(const SElement& element) {
+    std::string met = element.GetTitle().ConvertToAscii();
+    for (int i = 0; i < element.GetNumKids(); ++i)
+        if (const SElement kid = element.GetAsStructElem(i); kid.IsValid())
+            met += '(' + WalkDown(kid) + ')';
+    return met;
+}
+
+std::string WalkUp(SElement element) {
+    std::string met;
+    for (; element.IsValid(); element = element.GetParent())
+        met += element.GetTitle().ConvertToAscii();
+    return met;
+}
+
+TEST(SElement, WalksThroughTreesInCirclesEnd) {
+    const struct {
+        const char *what, *a, *b, *c;
+        const char *down, *up;  // from a, from c
+    } cases[] = {
+        {"a sound tree",                  "/K [6 0 R 7 0 R]",  "/P 5 0 R",            "/P 5 0 R",            "a(b)(c)",       "ca" },
+        {"a kid named twice",             "/K [6 0 R 6 0 R]",  "/K 7 0 R",            "/P 6 0 R",            "a(b(c))(b(c))", "cb" },
+        {"its own kid and parent",        "/K 5 0 R",          "",                    "/P 7 0 R",            "a",             "c"  },
+        {"a circle",                      "/K 6 0 R /P 7 0 R", "/K [7 0 R] /P 5 0 R", "/K [5 0 R] /P 6 0 R", "a(b(c))",       "cba"},
+        {"a circle that /P doesn't know", "/K 6 0 R",          "/K [7 0 R 5 0 R]",    "/K 6 0 R",            "a(b(c))",       "c"  },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(OnePage("", "", {"/T (a) "s + c.a, "/T (b) "s + c.b, "/T (c) "s + c.c}));
+        EXPECT_EQ(WalkDown(SElement(doc->GetSDFDoc().GetObj(5))), c.down) << c.what;
+        EXPECT_EQ(WalkUp(SElement(doc->GetSDFDoc().GetObj(7))), c.up) << c.what;
+    }
+}
+
+TEST(SElement, GivesNothingThatLiesTooDeep) {
+    std::vector<std::string> objects;
+    for (int number = 5; number < 5000; ++number)
+        objects.push_back("/K " + std::to_string(number + 1) + " 0 R /P " + std::to_string(number - 1) + " 0 R");
+    const auto doc = MakeDoc(OnePage("", "", objects));
+    int depth = 0;
+    for (SElement element(doc->GetSDFDoc().GetObj(5)); element.IsValid(); element = element.GetAsStructElem(0))
+        ++depth;
+    EXPECT_EQ(depth, 500);
+}
+
 }  // namespace
 }  // namespace vnx::PDF::Struct
