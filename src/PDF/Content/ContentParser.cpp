@@ -44,6 +44,19 @@ bool HasEndOfString(Common::ByteSpan cut, Common::ByteSpan next) {
     return end != text.npos && text[end] == (lexer.PeekByte() == '(' ? ')' : '>');
 }
 
+/// False when it was cancelled before the end. When it throws, `data` has what came before the damage.
+bool ReadContent(Filters::Filter& decoder, std::vector<uint8_t>& data, const Common::CancelFlag* cancel) {
+    Filters::FilterReader reader(decoder);
+    for (auto piece = reader.Window(); !piece.empty(); piece = reader.Window()) {
+        if (Common::IsCancelled(cancel))
+            return false;
+        VNX_CHECK(data.size() + piece.size() <= Common::Limits::max_stream_bytes, "Content stream is too large");
+        data.insert(data.end(), piece.begin(), piece.end());
+        reader.Advance(piece.size());
+    }
+    return true;
+}
+
 }  // namespace
 
 // Streams
@@ -79,25 +92,26 @@ void ContentParser::Open(Obj* content) {
 void ContentParser::Decode(const Obj& stream) {
     mp_stream = SDF::Identity(&stream);
     m_lexer.SetInput(Common::ByteSpan());
-    SDF::SurviveDamage([&] { mp_window = ContentWindow::OpenIfLarge(stream); });
+    SDF::SurviveDamage([&] { mp_window = ContentWindow::OpenIfLarge(stream, mpp_cancel); });
     if (mp_window)
         return m_lexer.SetInput(*mp_window);
 
-    if (!SDF::SurviveDamage(stream, [&] { m_data = SDF::ReadDecodedStream(stream); })) {
-        // Once more, piece by piece: what comes before the damage is good content.
-        const auto filter = stream.GetDecodedStream();
-        Filters::FilterReader reader(*filter);
+    m_data.clear();
+    std::unique_ptr<Filters::Filter> decoder;
+    const auto decode = [&] {
+        decoder = stream.GetDecodedStream();
+        if (ReadContent(*decoder, m_data, GetCancelFlag()))
+            return SDF::NoteIfCutShort(stream, *decoder);
         m_data.clear();
-        try {
-            for (auto piece = reader.Window(); !piece.empty(); piece = reader.Window()) {
-                VNX_CHECK(m_data.size() < Common::Limits::max_stream_bytes, "Content stream is too large");
-                m_data.insert(m_data.end(), piece.begin(), piece.end());
-                reader.Advance(piece.size());
-            }
-        } catch (const Common::Exception&) {
-            m_decoding_error = std::current_exception();
-        }
-    }
+        m_decoding_error = MakeCancelError();
+    };
+    // What comes before the damage is good content.
+    const auto keep_error = [&](const Common::Exception& error) {
+        SDF::NoteDamage(stream, {error.GetMessage()});
+        m_decoding_error = std::current_exception();
+    };
+    if (!Common::SurviveDamage(decode, keep_error) && !decoder)
+        std::rethrow_exception(std::exchange(m_decoding_error, nullptr));
     m_decoded_size += m_data.size();
     m_lexer.SetInput(m_data);
 }
@@ -121,6 +135,8 @@ void ContentParser::LeaveWindow() {
 }
 
 bool ContentParser::OpenNextStream() {
+    if (Common::IsCancelled(GetCancelFlag()))
+        return false;
     LeaveWindow();
     if (m_decoding_error)
         std::rethrow_exception(std::exchange(m_decoding_error, nullptr));
@@ -142,7 +158,13 @@ bool ContentParser::JoinCutString(uint64_t start) {
     const Obj& next = *m_streams[m_next_stream];
     const std::vector<uint8_t> cut(m_data.begin() + static_cast<ptrdiff_t>(start), m_data.end());
     bool goes_on = false;
-    SDF::SurviveDamage([&] { goes_on = next.IsStream() && HasEndOfString(cut, SDF::ReadDecodedStream(next)); });
+    SDF::SurviveDamage([&] {
+        const auto decoder = next.IsStream() ? next.GetDecodedStream() : nullptr;
+        if (!decoder)
+            return;
+        std::vector<uint8_t> text;
+        goes_on = ReadContent(*decoder, text, GetCancelFlag()) && HasEndOfString(cut, text);
+    });
     if (!goes_on)
         return false;
     OpenNextStream();
@@ -174,15 +196,22 @@ Lexer::Token ContentParser::ReadToken() {
     try {
         return m_lexer.Next();
     } catch (const Common::Exception&) {
-        if (!JoinCutString(start))
+        if (JoinCutString(start))
+            return m_lexer.Next();
+        if (!Common::IsCancelled(GetCancelFlag()))
             throw;
-        return m_lexer.Next();
+        m_decoding_error = MakeCancelError();
+        return Lexer::e_end;
     }
 }
 
-/// Up to the next operator; null at the end of the content.
+/// Up to the next operator; null at the end of the content, and on a cancel.
 const OperatorSyntax* ContentParser::ReadOperands() {
     for (;;) {
+        if (Common::IsCancelled(GetCancelFlag())) {
+            m_keeps_operands = true;
+            return nullptr;
+        }
         const Lexer::Token token = ReadToken();
         switch (token) {
             case Lexer::e_number:
@@ -208,7 +237,7 @@ const OperatorSyntax* ContentParser::ReadOperands() {
                     return syntax;
                 break;
             case Lexer::e_end:
-                if (OpenNextStream())
+                if (OpenNextStream() || Common::IsCancelled(GetCancelFlag()))
                     break;
                 VNX_CHECK(!m_operands.IsInContainer(), "Illegal content stream end");
                 return nullptr;

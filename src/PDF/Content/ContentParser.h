@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Common/ByteSpan.h"
+#include "Common/CancelFlag.h"
 #include "PDF/Content/ContentResources.h"
 #include "PDF/Content/OperandStack.h"
 #include "PDF/Content/Operation.h"
@@ -22,8 +23,10 @@ class ContentWindow;
 /// are missing, are left out; their only trace is in the PDF/A record of a document that is being checked.
 class ContentParser : public OperationSource {
 public:
-    /// The resources are borrowed, and looked at as they are when an operator is read.
-    explicit ContentParser(const ContentResources& resources) : m_resources(resources) {}
+    /// The resources are borrowed, and looked at as they are when an operator is read. So is the place where a reader
+    /// keeps its flag, which may be null: while that is set, `Next` returns null.
+    explicit ContentParser(const ContentResources& resources, const Common::CancelFlag* const* cancel = nullptr)
+        : m_resources(resources), mpp_cancel(cancel) {}
 
     /// A stream, or an array of streams that are read as one. A single stream whose filters can't be set up throws
     /// here. Other damage is thrown by `Next`, after what could be decoded was read. What the array gains or loses
@@ -50,6 +53,7 @@ protected:
 private:
     using Operand = OperandStack::Operand;
 
+    const Common::CancelFlag* GetCancelFlag() const { return mpp_cancel ? *mpp_cancel : nullptr; }
     void Decode(const SDF::Obj& stream);
     void LeaveWindow();
     bool OpenNextStream();
@@ -78,6 +82,7 @@ private:
     bool Report(SDF::PDFA::ErrorCode code) const;
 
     const ContentResources& m_resources;
+    const Common::CancelFlag* const* const mpp_cancel;
     SDF::Obj* mp_content = nullptr;
     std::vector<const SDF::Obj*> m_streams;  // of an array, as it was when it was opened
     size_t m_next_stream = 0;
@@ -87,7 +92,7 @@ private:
     uint64_t m_decoded_size = 0;          // without that of an open window
     std::exception_ptr m_decoding_error;  // what cut `m_data` short
     SDF::Lexer m_lexer;
-    bool m_keeps_operands = false;  // the last operator stood inside a container, which goes on
+    bool m_keeps_operands = false;  // the last operator stood inside a container, which goes on, or it was cancelled
 
     Operation m_operation;
     std::vector<double> m_numbers;

@@ -45,10 +45,16 @@ private:
     std::vector<std::weak_ptr<ContentWindow>> m_windows;
 };
 
-std::shared_ptr<ContentWindow> ContentWindow::OpenIfLarge(const SDF::Obj& stream) {
+std::exception_ptr MakeCancelError() {
+    return std::make_exception_ptr(
+        Common::IOException("", __LINE__, __FILE__, __func__, "The reading of the content was cancelled."));
+}
+
+std::shared_ptr<ContentWindow> ContentWindow::OpenIfLarge(const SDF::Obj& stream,
+                                                          const Common::CancelFlag* const* cancel) {
     if (!stream.IsStream() || !stream.GetDoc() || !IsLarge(stream))
         return nullptr;
-    auto window = std::make_shared<ContentWindow>(stream);
+    auto window = std::make_shared<ContentWindow>(stream, cancel);
     stream.GetDoc()->GetImpl().GetAttachment<Ledger>().Add(window);
     return window;
 }
@@ -58,8 +64,11 @@ void ContentWindow::DetachAll(SDF::SDFDoc& doc) {
         ledger->BeforeReOpen();
 }
 
-ContentWindow::ContentWindow(const SDF::Obj& stream)
-    : BufFilter(nullptr, 0, true), mp_stream(SDF::Identity(&stream)), mp_decoder(stream.GetDecodedStream()) {
+ContentWindow::ContentWindow(const SDF::Obj& stream, const Common::CancelFlag* const* cancel)
+    : BufFilter(nullptr, 0, true),
+      mp_stream(SDF::Identity(&stream)),
+      mpp_cancel(cancel),
+      mp_decoder(stream.GetDecodedStream()) {
     for (Filter* filter = mp_decoder.get(); filter; filter = filter->GetAttachedFilter())
         if (auto* flate = dynamic_cast<Filters::FlateDecode*>(filter))
             flate->DecodeInPieces();
@@ -69,6 +78,12 @@ size_t ContentWindow::Process() {
     const std::lock_guard lock(m_mutex);
     size_t held_back = 0;  // the start of a token that may go on
     for (size_t searched = m_ahead.size(); DecodeMore(); searched = m_ahead.size()) {
+        if (mpp_cancel && Common::IsCancelled(*mpp_cancel)) {
+            mp_decoder.reset();
+            m_ahead.clear();
+            m_error = MakeCancelError();
+            break;
+        }
         const auto fresh_end = m_ahead.rend() - static_cast<ptrdiff_t>(searched);
         const auto last = std::find_if(m_ahead.rbegin(), fresh_end, SDF::CharClass::EndsToken);
         if (last != fresh_end) {

@@ -36,7 +36,7 @@ OperationSource* ElementReaderImpl::OpenSource(size_t level, SDF::Obj* content, 
     }
 
     while (m_parsers.size() <= level)
-        m_parsers.push_back(std::make_unique<ContentParser>(GetResources()));
+        m_parsers.push_back(std::make_unique<ContentParser>(GetResources(), &mp_cancel));
     ContentParser& parser = *m_parsers[level];
     if (const std::vector<uint8_t>* decoded = level > 0 ? FindDecoded(*content) : nullptr)
         parser.Open(*decoded, content);
@@ -59,7 +59,7 @@ const std::vector<uint8_t>* ElementReaderImpl::FindDecoded(SDF::Obj& stream) {
 
     std::vector<uint8_t> data;
     if (m_decoded_bytes > e_max_kept_bytes || stream.GetRawStreamLength() > e_max_kept_raw_length ||
-        !SDF::SurviveDamage([&] { data = SDF::ReadDecodedStream(stream); }))
+        !SDF::SurviveDamage([&] { data = SDF::ReadDecodedStream(stream, e_max_kept_bytes); }))
         return nullptr;
     data.shrink_to_fit();
     m_decoded_bytes += data.size();

@@ -36,7 +36,7 @@ void DispListBuilder::Run(const Common::CancelFlag* cancel) noexcept {
 
 /// False when it was told to stop.
 bool DispListBuilder::Record(ContentResources& resources, const Common::CancelFlag* cancel) {
-    ContentParser parser(resources);
+    ContentParser parser(resources, &cancel);
     parser.Open(m_view.GetContent());
     while (const Operation* operation = parser.Next()) {
         if (Common::IsCancelled(cancel))
@@ -47,6 +47,8 @@ bool DispListBuilder::Record(ContentResources& resources, const Common::CancelFl
         if (m_records_forms && operation->op == Operator::e_xobject)
             RecordForm(operation->object, cancel);
     }
+    if (Common::IsCancelled(cancel))
+        return false;
     Publish();
     return true;
 }

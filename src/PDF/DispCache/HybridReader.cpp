@@ -12,7 +12,8 @@ namespace vnx::PDF {
 /// One level of content: from its list as far as that goes, then from the parser.
 class HybridReader::Source : public OperationSource {
 public:
-    explicit Source(const HybridReader& reader) : m_reader(reader), m_parser(reader.GetResources()) {}
+    explicit Source(const HybridReader& reader)
+        : m_reader(reader), m_parser(reader.GetResources(), &reader.mp_cancel) {}
 
     /// `view` may be null.
     void Open(SDF::Obj* content, DispView* view) {
