@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "PDF/PageIterator.h"
+#include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 

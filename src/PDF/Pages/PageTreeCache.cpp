@@ -110,6 +110,7 @@ void PageTreeCache::DropIfStale() {
     m_nodes = {};
     m_watched = {};
     m_repetitions.reset();
+    m_has_shared_nodes = false;
     mp_numbered_root = nullptr;
 }
 
@@ -167,10 +168,13 @@ void PageTreeCache::CountNodes(Obj* root) {
         Obj* kid = level.kids[level.counted.running_totals.size()];
         const bool must_enter = kid->IsDict() && !PageTree::IsPageNode(kid) && !m_nodes.contains(kid) &&
                                 path.size() < Common::Limits::e_max_page_tree_depth;
-        if (must_enter)
+        if (must_enter) {
             enter(kid);  // and then comes back to add what was found
-        else
-            AddKid(level.counted, kid);
+            continue;
+        }
+        if (const auto known = m_nodes.find(kid); known != m_nodes.end())
+            m_has_shared_nodes |= std::exchange(known->second.is_named, true);
+        AddKid(level.counted, kid);
     }
 }
 
@@ -252,7 +256,8 @@ void PageTreeCache::Recount(Obj* node) {
 }
 
 void PageTreeCache::Accept() {
-    m_is_stale = m_repetitions.has_value();  // with other pages, others of them may be left out
+    // What has changed there has changed in several places, and other pages than before may be left out.
+    m_is_stale = m_has_shared_nodes || m_repetitions.has_value();
     mp_numbered_root = nullptr;
 }
 

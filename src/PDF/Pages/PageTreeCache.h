@@ -55,6 +55,7 @@ private:
         std::vector<int> running_totals;  ///< For each kid, the pages up to and including it. Empty if each is a page.
         int page_count = 0;
         bool has_only_pages = true;
+        bool is_named = false;  ///< Another node, or the same one, has been found to have it among its kids.
         bool is_readable = true;  ///< Other programs can't find more below it than we do.
     };
 
@@ -80,6 +81,7 @@ private:
     std::unordered_set<const SDF::Indirect*> m_watched;  ///< The nodes' own, and those of their entries.
     std::unordered_map<SDF::Obj*, Node> m_nodes;
     std::optional<Repetitions> m_repetitions;  ///< Only of a tree with so many pages that they must be limited.
+    bool m_has_shared_nodes = false;
     bool m_are_nodes_correct = false;
 
     const SDF::Obj* mp_numbered_root = nullptr;
