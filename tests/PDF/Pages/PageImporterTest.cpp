@@ -72,7 +72,7 @@ TEST(PageImporter, TellsWhatWentWrong) {
     const PDFDoc source(std::make_unique<Line>(file, is_cut));
     const Page page = source.GetPage(1);
     is_cut = true;
-    EXPECT_FAILS(PDFDoc().ImportPages({page}), "during page import: The line is cut");
+    EXPECT_FAILS(PDFDoc().ImportPages({page}), "The line is cut");
 }
 
 TEST(PageImporter, LinksLeadToTheCopies) {
