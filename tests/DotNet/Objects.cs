@@ -238,7 +238,7 @@ static class Objects {
             Expect(comments.SelectSingleNode("//member[@name='" + member + "']/summary") != null,
                    "the comment of " + member);
         var set_text = comments.SelectSingleNode("//member[@name='M:gelvane.PDF.Field.SetValue(System.String)']/summary");
-        Expect(set_text.InnerText.Contains("choices"), "the comment of the right overload");
+        Expect(set_text.InnerText.Contains("Choices"), "the comment of the right overload");
     }
 
     static int Main(string[] args) {
