@@ -10,11 +10,11 @@
 
 namespace vnx::Filters {
 
-/// One link of a chain through which bytes flow. It owns the filter attached to it: the one that a decoder reads
-/// from, or an encoder writes to.
-///
-/// Data passes through a window: ask for Size, then Begin, read or write there, and report with Consume how much was
-/// used. FilterReader and FilterWriter do that for you. One thread uses a chain at a time.
+/// One link of a chain through which bytes flow. It owns the filter attached to it: the one that a decoder reads from,
+/// or an encoder writes to. Data passes through a window: ask for Size, then Begin, read or write there, and tell with
+/// Consume how much was used. FilterReader and FilterWriter do that for you. One thread uses a chain at a time.
+/// A filter of your own throws `Common::IOException` when its source fails: a server that doesn't answer, for example.
+/// Any other `Common::Exception` means that the data is damaged, and then the document is read without it.
 class VNX_API Filter {
 public:
     enum ReferencePos { e_begin, e_cur, e_end };
