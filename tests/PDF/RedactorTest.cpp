@@ -167,6 +167,12 @@ TEST(Redactor, LeavesNothingInTheFile) {
           "/S /P /P 7 0 R /Pg 3 0 R /K 0 /A <</O /UserProperties /P [<</N (Name) /V (SECRET)>>]>>",
           "/Type /StructTreeRoot /K 7 0 R /ParentTree <</Nums [0 [5 0 R]]>>",
           "/S /Sect /P 6 0 R /K 5 0 R /A [<</O /Layout>> 0 <</O /UserProperties /P [<</N (SECRET)>>]>> 0]"}},
+        {"user properties of a class",
+         {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 6 0 R", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+          "/Type /Page /Parent 2 0 R /Contents 4 0 R /StructParents 0", Stream("", "/P <</MCID 0>> BDC 10 10 9 9 re f EMC"),
+          "/S /P /P 6 0 R /Pg 3 0 R /K 0 /C [/Wide 0 /Named 0]",
+          "/Type /StructTreeRoot /K 5 0 R /ParentTree <</Nums [0 [5 0 R]]>> "
+          "/ClassMap <</Wide <</O /Layout>> /Named <</O /UserProperties /P [<</N (Name) /V (SECRET)>>]>>>>"}},
         {"the title of a structure element",
          {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 6 0 R", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
           "/Type /Page /Parent 2 0 R /Contents 4 0 R /StructParents 0", Stream("", "/P <</MCID 0>> BDC 10 10 9 9 re f EMC"),

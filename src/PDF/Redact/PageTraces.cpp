@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "PDF/Annots/AppearanceFit.h"
@@ -50,20 +51,26 @@ bool LosesText(const Page& page, const Annot& annot, const AreaFinder& areas) {
     return false;
 }
 
-/// What other programs note of an element, in attributes of their own, may be any of its text.
-void EraseUserProperties(Obj& element) {
+/// Attributes of an element, or of a class of elements. What other programs note there of their own may be any text.
+void EraseAttributeTexts(Obj& owner, SDF::DictKey key) {
     const auto are_user_properties = [](const Obj* attributes) {
         return attributes->HasDict() && attributes->FindName("O") == "UserProperties";
     };
-    Obj* const attributes = element.FindObj("A");
-    if (attributes && are_user_properties(attributes))
-        element.Erase("A");
-    for (size_t i = attributes && attributes->IsArray() ? attributes->Size() : 0; i-- > 0;)
+    Obj* const attributes = owner.FindObj(key);
+    if (!attributes)
+        return;
+    if (are_user_properties(attributes))
+        return owner.Erase(key);
+    for (size_t i = attributes->IsArray() ? attributes->Size() : 0; i-- > 0;)
         if (are_user_properties(attributes->GetAt(i))) {
             if (i + 1 < attributes->Size() && attributes->GetAt(i + 1)->IsNumber())  // its revision
                 attributes->EraseAt(i + 1);
             attributes->EraseAt(i);
         }
+    for (Obj* owned : OneOrMany(attributes))
+        for (const char* text : e_attribute_texts)
+            if (owned->HasDict())
+                owned->Erase(text);
 }
 
 /// Also where it is seen: on a page that is turned, notes hang beside their rectangle.
@@ -125,17 +132,20 @@ void EraseReplacementText(Obj& dict) {
 }
 
 void EraseStructTexts(Obj* element) {
+    std::set<std::string> classes;
     for (std::set<const Obj*> seen; element && seen.insert(SDF::Identity(element)).second;
          element = element->FindDict("P")) {
         EraseReplacementText(*element);
         if (element->HasKey("T"))  // a heading's title repeats it
             element->Erase("T");
-        EraseUserProperties(*element);
-        Obj* const attributes = element->FindObj("A");
-        for (Obj* owned : OneOrMany(attributes))
-            for (const char* key : e_attribute_texts)
-                if (owned->HasDict())
-                    owned->Erase(key);
+        EraseAttributeTexts(*element, "A");
+        Obj* const names = element->FindObj("C");
+        for (const Obj* name : OneOrMany(names))
+            if (name->IsName())
+                classes.insert(name->GetName());
+        if (Obj* const attributes = element->FindDict("ClassMap"))  // the root has it
+            for (const std::string& name : classes)
+                EraseAttributeTexts(*attributes, name);
     }
 }
 

@@ -58,10 +58,17 @@ std::optional<TextRange> SearchPattern::FindNext(const SearchText& text, size_t&
         const auto match = is_upward ? FindLast(text.Get().substr(0, position + 1)) : FindFirst(text.Get(), position);
         if (!match)
             break;
-        position = !is_upward ? match->end : match->begin > 0 ? match->begin - 1 : text.Size();
-
         const bool is_whole = text.IsWordBoundary(match->begin) && text.IsWordBoundary(match->end);
-        if ((is_whole || !(m_mode & TextSearch::e_whole_word)) && DoMarksAgree(text, *match))
+        const bool is_hit = (is_whole || !(m_mode & TextSearch::e_whole_word)) && DoMarksAgree(text, *match);
+        // What is no hit may share letters with one: "22" is found in "2-22".
+        const bool may_overlap = !is_hit && !m_expression;
+        if (!is_upward)
+            position = may_overlap ? match->begin + 1 : match->end;
+        else if (const size_t end = may_overlap ? match->end - 1 : match->begin; end > 0)
+            position = end - 1;
+        else
+            position = text.Size();
+        if (is_hit)
             return match;
     }
     position = text.Size();
