@@ -97,6 +97,14 @@ TEST(Flattener, KeepsCoveredTextInEachMode) {
                   "q|50.88 0 0 50.88 0 0 cm|/Im0 Do|Q|BT|1 0 0 1 9 9 Tm|/F1 9 Tf|3 Tr|(a) Tj|ET|");
 }
 
+TEST(Flattener, TextKeepsItsMeaning) {
+    const auto doc = MakePage("0 0 50 50 re f /Span <</ActualText (gone)>> BDC 0 0 9 9 re f EMC BT /F 9 Tf 9 9 Td (a) Tj "
+                              "/Span <</ActualText (I)>> BDC (b) Tj (c) Tj EMC /P <</MCID 0>> BDC (d) Tj EMC ET");
+    EXPECT_EQ(Flattened(*doc), "q|50.88 0 0 50.88 0 0 cm|/Im0 Do|Q|BT|1 0 0 1 9 9 Tm|/F1 9 Tf|(a) Tj|ET|"
+                               "/Span <</ActualText <49>>> BDC|BT|1 0 0 1 14.4 9 Tm|(bc) Tj|ET|EMC|"
+                               "BT|1 0 0 1 25.2 9 Tm|(d) Tj|ET|");
+}
+
 TEST(Flattener, ChoosesPages) {
     const struct {
         const char* what;

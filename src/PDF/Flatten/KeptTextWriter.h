@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "PDF/Content/ElementBuilderImpl.h"
 #include "PDF/ElementWriter.h"
@@ -30,6 +31,10 @@ private:
         double rise = 0;
         bool operator==(const Placement&) const = default;
     };
+    struct Mark {
+        std::optional<std::string> meaning;  ///< of its text, in hexadecimal digits
+        bool is_written = false;
+    };
     /// A form or the page, as far as it is written.
     struct Level {
         ElementWriter& writer;
@@ -41,6 +46,7 @@ private:
         Attributes set_in_group;
         bool continues = false;  ///< the pen stands where the next run begins, unless that has another placement
         Placement placement;
+        std::vector<Mark> marks;  ///< that are open
     };
     /// The source, and the marks of its elements.
     using FormKey = std::pair<const SDF::Obj*, std::string>;
@@ -55,6 +61,10 @@ private:
     void WriteForm(const Element& form, Level& level);
     SDF::Obj* FindOrRewriteForm(const Element& form, bool is_numbered);
     SDF::Obj* RewriteForm(const Element& form);
+
+    void BeginMark(const Element& mark, Level& level);
+    void EndMark(Level& level);
+    void WriteMarks(Level& level);
 
     void StartRun(Level& level, const Attributes& attributes);
     void EndText(Level& level);
