@@ -36,10 +36,15 @@ bool Holds(const SDF::Obj& obj, const std::string& word) {
         return Holds(SDF::NameToText(obj.GetNameView()), word);
     if (obj.IsArray())
         return std::ranges::any_of(obj.Elements(), holds_word);
-    if (obj.IsDict())
-        for (const auto [key, value] : obj.Entries())
-            if (holds_word(key) || holds_word(value))
-                return true;
+    if (!obj.IsDict())
+        return false;
+    // A dictionary that tells its kind has keys of the format, which are nobody's words.
+    const bool has_kind = obj.FindObj("Type") || obj.FindObj("Subtype");
+    for (const auto [key, value] : obj.Entries()) {
+        const bool is_kind = key->IsName("Type") || key->IsName("Subtype");
+        if ((!has_kind && holds_word(key)) || (!is_kind && holds_word(value)))
+            return true;
+    }
     return false;
 }
 
