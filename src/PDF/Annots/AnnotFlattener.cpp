@@ -30,7 +30,7 @@ void AnnotFlattener::Add(Annot annot) {
             }
             Draw(*appearance, fit->placement);
         }
-    m_added.push_back(annot.GetSDFObj());
+    m_added.insert(SDF::Identity(annot.GetSDFObj()));
 }
 
 void AnnotFlattener::Draw(SDF::Obj& appearance, const Common::Matrix2D& placement) {
@@ -48,9 +48,16 @@ void AnnotFlattener::Finish() {
     if (m_writer)
         m_writer->End();
     m_writer.reset();
-    for (const SDF::Obj* annot : m_added)
-        if (const auto index = IndexOf(m_page.GetAnnots(), annot))
-            m_page.GetAnnots()->EraseAt(*index);
+    const auto is_added = [&](size_t index) { return m_added.contains(SDF::Identity(m_page.GetAnnot(index))); };
+    // Neighbours go together: a page may list one a million times.
+    for (size_t end = m_page.GetNumAnnots(); end > 0; --end) {
+        size_t begin = end;
+        while (begin > 0 && is_added(begin - 1))
+            --begin;
+        if (begin < end)
+            m_page.GetAnnots()->EraseAt(begin, end - begin);
+        end = std::max<size_t>(begin, 1);
+    }
     m_added.clear();
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <optional>
-#include <vector>
+#include <unordered_set>
 
 #include "PDF/Annot.h"
 #include "PDF/ElementBuilder.h"
@@ -25,7 +25,7 @@ private:
     Page m_page;
     ElementBuilder m_builder;
     std::optional<ElementWriter> m_writer;  // once there is something to draw
-    std::vector<SDF::Obj*> m_added;
+    std::unordered_set<const SDF::Obj*> m_added;
 };
 
 }  // namespace vnx::PDF::Annots

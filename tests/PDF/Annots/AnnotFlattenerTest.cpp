@@ -111,6 +111,13 @@ TEST(AnnotFlattener, ChangesOnlyThePageThatListsTheAnnotation) {
     EXPECT_FAILS(Annot().Flatten(made.doc->GetPage(1)), "Operation on invalid object");
 }
 
+TEST(AnnotFlattener, TakesWhatIsListedTwiceOffThePage) {
+    const auto doc =
+        MakeDoc(OnePage("", "", {"/Subtype /Popup", "/Subtype /Popup"}, "/Annots [5 0 R 6 0 R 5 0 R 5 0 R]"));
+    Annot(doc->GetPage(1).GetAnnot(0)).Flatten(doc->GetPage(1));
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), "[6 0 R]");
+}
+
 TEST(AnnotFlattener, LeavesADamagedAnnotationAndTakesTheRest) {
     const auto doc = MakeDoc(
         OnePage("", "", {"/Subtype /Stamp /AS 7 /AP <</N <<>> >>", "/Subtype /Popup"}, "/Annots [5 0 R 6 0 R]"));
