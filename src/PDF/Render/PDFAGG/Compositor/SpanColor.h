@@ -4,10 +4,11 @@
 #include <cstdint>
 
 #include "Common/Fractions.h"
+#include "PDF/Color/ColorSpace.h"
 
 namespace vnx::PDF {
 
-inline constexpr int e_max_colorants = 32;
+inline constexpr int e_max_colorants = ColorSpace::e_max_components;
 
 /// One source pixel: premultiplied channels, and the alpha directly after the last one in use.
 /// The channels are those of the output (B, G, R; gray; or C, M, Y, K as 255 minus the ink) or, while spot colours are
