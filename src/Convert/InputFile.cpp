@@ -53,6 +53,7 @@ std::string RequireExtension(const UString& filename) {
 
 std::unique_ptr<PDFDoc> OpenPdf(const UString& filename, std::string_view target) {
     auto doc = std::make_unique<PDFDoc>(filename);
+    // Callers rely on this text, with its line feed: never mend it.
     VNX_CHECK(doc->InitSecurityHandler(),
               "Unable to convert PDF file to " + std::string(target) +
                   " because it is secured with a password. You will need to open the file with its password and then "

@@ -112,6 +112,7 @@ ZBVOutputOptions ReadPackageOptions(const SDF::Obj* options, bool& open_xps) {
 std::optional<Rect> ReadClip(const Record& record) {
     if (!record.Find("CLIP_X1"))
         return std::nullopt;
+    // Callers rely on these texts, with their line feeds: never mend them.
     VNX_CHECK(record.Find("CLIP_Y1"), "No value was specified for y1 'clip' option\n");
     VNX_CHECK(record.Find("CLIP_X2"), "No value was specified for x2 'clip' option\n");
     VNX_CHECK(record.Find("CLIP_Y2"), "No value was specified for y2 'clip' option\n");

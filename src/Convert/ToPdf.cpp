@@ -89,6 +89,7 @@ bool Convert::RequiresPrinter(const UString& in_filename) {
 
 std::unique_ptr<PDFDoc> GetPDFDocFromFilename(const UString& in_filename) {
     std::error_code ignored;
+    // Callers rely on this text, with its line feed: never mend it.
     VNX_CHECK(std::filesystem::exists(Common::ToPath(in_filename), ignored),
               "Error: the input file: " + in_filename.ConvertToAscii() + " does not exist.\n");
     if (convert_detail::GetFileType(convert_detail::GetExtension(in_filename)) == FileType::e_pdf)

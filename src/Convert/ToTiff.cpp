@@ -99,6 +99,7 @@ private:
 std::vector<int> ListPages(const std::string& list, int page_count) {
     SortedPageList pages;
     const bool is_legal = SDF::SurviveDamage([&] { ParsePages(list, pages, page_count); });
+    // Callers rely on this text, with its line feed: never mend it.
     VNX_CHECK(is_legal, "An illegal value was specified for 'pages' option: " + list + "\n");
     VNX_CHECK(!pages.empty(), "There is no page to convert.");
     return {pages.begin(), pages.end()};
@@ -176,6 +177,7 @@ Platform::FileReplacement OpenOutput(const UString& path) {
     try {
         return Platform::FileReplacement(Common::ToPath(path));
     } catch (const Common::IOException&) {
+        // Callers rely on this text, with its line feeds: never mend it.
         VNX_THROW_AS(Common::IOException,
                      "Failed to create the file: " + path.ConvertToUtf8() + ".\n The file may be locked.\n");
     }

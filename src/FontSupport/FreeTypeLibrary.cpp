@@ -26,6 +26,7 @@ void FaceCloser::operator()(FT_Face face) const { library->DoneFace(face); }
 
 FreeTypeLibrary::FreeTypeLibrary() {
     if (const FT_Error error = FT_New_Library(&heap, &mp_library))
+        // Callers rely on this text: never mend it.
         throw FreeTypeException("Freetype Library Inititialization Failed: ", error);
     FT_Add_Default_Modules(mp_library);
 }

@@ -43,6 +43,7 @@ std::unique_ptr<Image> Decode(Filter& file, Filter* profile) {
 std::unique_ptr<Image> Image::Create(Filter& file, Filter* profile) {
     constexpr const char* format_names[] = {"JPEG", "JP2", "PNG", "TIFF", "HDPhoto"};
     std::unique_ptr<Image> image = Decode(file, profile);
+    // Callers rely on this text, with its line feed: never mend it.
     VNX_CHECK(!image || image->IsValid(), std::string("Failed to embed ") + format_names[image->m_type] + " image\n");
     return image;
 }

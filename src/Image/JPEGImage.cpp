@@ -26,6 +26,7 @@ jpeg_decompress_struct ReadHeader(ByteSpan file) {
         decompressor.ReadHeader();
         info = decompressor.Info();
     });
+    // Callers rely on this text, with its line feed: never mend it.
     VNX_CHECK(is_sound, "Failed to process JPEG image header\n");
     return info;
 }

@@ -21,6 +21,7 @@ std::optional<vnx::Img::JXRPixels> vnx::Img::DecodeJXR(std::span<const uint8_t>)
 namespace vnx::Img {
 namespace {
 
+// Callers rely on this text, with its line feed: never mend it.
 constexpr const char* e_unreadable = "Failed to attach stream to decoder\n";
 
 /// The library reads whole packets, also beyond the end of the file, and doesn't mind getting less.

@@ -149,6 +149,7 @@ PNGImage::PNGImage(Filters::Filter& file, bool keeps_rows) : Image(e_png) {
 
 std::unique_ptr<Filters::Filter> DecodePNGSamples(std::unique_ptr<Filters::Filter> file) {
     PNGImage image(*file, /*keeps_rows=*/false);
+    // Callers rely on this text, with its line feed: never mend it.
     VNX_CHECK(image.IsValid(), "Failed to embed PNG image\n");
     if (image.m_color != e_indexed)
         return Filters::MemoryFilter::Holding(std::move(image.m_samples));

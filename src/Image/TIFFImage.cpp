@@ -11,6 +11,7 @@
 namespace vnx::Img {
 namespace {
 
+// Callers rely on the texts of this file, with their line feeds: never mend them.
 constexpr const char* e_unknown_color_space = "Unknown color space encountered\n";
 constexpr const char* e_bad_sample_format = "Cannot handle this type of sample format\n";
 

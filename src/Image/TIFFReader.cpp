@@ -9,6 +9,7 @@
 namespace vnx::Img {
 namespace {
 
+// Callers rely on the texts of this file, with their line feeds: never mend them.
 constexpr const char* e_corrupt = "Corrupt TIFF image\n";
 
 }  // namespace

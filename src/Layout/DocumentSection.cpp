@@ -89,6 +89,7 @@ void DocumentSection::Describe(iDescriptionWriter& writer) const {
         child->WriteText("Type", "Column");
         child->WriteDouble("PercentageWidth", column.percentage_width);
         child->WriteDouble("AbsoluteWidth", column.absolute_width);
+        // Callers rely on this key: never mend it.
         child->WriteBool("ColumnSeperator", column.column_separator);
         child->WriteDouble("SpaceAfter", column.space_after);
     }

@@ -185,6 +185,7 @@ void Field::Flatten(Page page) const { Annot(mp_leaf_node).Flatten(page); }
 // Signatures and scripts
 
 Obj* Field::UseSignatureHandler(uint64_t signature_handler_id) {
+    // Callers rely on this text: never mend it.
     VNX_CHECK(GetType() == e_signature, "Cannot assign a siganture handler to a non-signature type Field.");
     SDF::SDFDoc* doc = mp_leaf_node->GetDoc();
     const SDF::SignatureHandler* handler =

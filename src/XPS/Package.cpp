@@ -188,6 +188,7 @@ const FixedDocumentSequence& Package::GetSequence() {
         Survive(sequence.part_name, [&] {
             for (MarkupReader::Children children(reader); children.Next();) {
                 if (reader.IsElement("DocumentReference"))
+                    // Callers rely on this text: never mend it.
                     Survive(sequence.part_name, [&] {
                         std::string document = URI::Combine(
                             sequence.part_name,

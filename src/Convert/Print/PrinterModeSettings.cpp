@@ -78,6 +78,7 @@ void ReadPaper(const Record& record, PrinterModeSettings& mode) {
 /// "NupX", "NupY" and "ScaleValue" may be left from an earlier job: they count only with the type -1.
 void ReadGrid(const Record& record, PrinterModeSettings& mode) {
     int32_t type = e_NUp_1_1;
+    // Callers rely on these keys, also on "Nup" beside "NUp": never mend them.
     if (!record.Read("NupType", type))
         return;
     VNX_CHECK(type < std::ssize(grids), "Unknown Nup value defined in PrinterModeInternal");

@@ -53,6 +53,7 @@ private:
 }  // namespace
 
 Annot CreateTempAnnot(SDF::SDFDoc* scratch_doc, const Annot& annot) {
+    // Callers rely on this text: never mend it.
     VNX_CHECK(scratch_doc, "Unable to create temprorary annotation, missing temproary doc target.");
     VNX_CHECK(annot.IsValid(), "Operation on invalid object");
     SDF::Obj* const root = annot.GetSDFObj();

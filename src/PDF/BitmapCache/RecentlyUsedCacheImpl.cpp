@@ -79,6 +79,7 @@ RecentlyUsedCacheImpl& RecentlyUsedCacheImpl::GetInstance() {
         has_instance = true;
         return instance;
     } catch (const std::exception& error) {
+        // Callers rely on this text, with its line feed: never mend it.
         VNX_THROW(std::string("Unable to create RecentlyUsedCache Singleton: \n") + error.what());
     }
 }

@@ -176,6 +176,7 @@ Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type
     }
 
     if (node && rest.empty()) {
+        // Callers rely on this text: never mend it.
         VNX_CHECK(type == Field(node).GetType(), "An existing field with the same name has a differet type");
         return Field(AddWidget(node));
     }

@@ -19,6 +19,7 @@ Sampled::Sampled(SDF::Obj* funct) : FunctionImpl(funct) {
         m_decode.push_back(NumberAt(decode, i, m_range[i]));
 
     m_bits_per_sample = funct->GetValue("BitsPerSample")->GetInt();
+    // Callers rely on this text: never mend it.
     VNX_CHECK(m_bits_per_sample >= 1 && m_bits_per_sample <= 32, "BitsPerSample per sample is not valid.");
     m_max_sample = std::ldexp(1.0, m_bits_per_sample) - 1;
 

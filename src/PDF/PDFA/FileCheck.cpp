@@ -212,6 +212,7 @@ void CheckFile(ComplianceContext& run) {
     if (run.IsAccessible())
         CheckStructure(run);
     if (run.doc.XRefSize() > e_max_records)
+        // Callers know too many objects by this code, not by e_PDFA1_12_5: never mend it.
         run.Report(e_PDFA1_12_4);
 
     CheckObjects(run);

@@ -220,6 +220,7 @@ void PDFLayoutManagerWX::SetSelectedPanel(uint32_t panel) {
     if (!(panel & m_enabled_panels) || (IsNavPaneShown() && panel == m_selected_panel))
         return;
     const auto kind = std::ranges::find(panel_kinds, panel, [](const auto& entry) { return entry.bit; });
+    // Callers rely on this text: never mend it.
     VNX_CHECK(kind != std::end(panel_kinds),
               "Non-existant panel type passed in PDFPaneControllerWX::SetSelectedPanel()");
     if (GetDoc())

@@ -3,6 +3,7 @@
 namespace vnx::SDF::PDFA {
 namespace {
 
+// Callers rely on these texts: never mend them.
 // clang-format off
 constexpr struct {
     int32_t code;

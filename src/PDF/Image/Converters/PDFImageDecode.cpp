@@ -14,6 +14,7 @@ PDFImageDecode::PDFImageDecode(std::unique_ptr<Filters::Filter> source, int widt
                                SDF::Obj* decode)
     : BufFilter(std::move(source), ImageGeometry(width, 1, components, bits_per_sample).GetRowBytes(), true),
       m_rows(*mp_attached, width, components, bits_per_sample) {
+    // Callers rely on this text: never mend it.
     VNX_CHECK(bits_per_sample >= 1 && bits_per_sample <= 32, "BitsPerSample per sample is not valid.");
     for (size_t i = 0; decode && i < 2 * size_t(components); ++i)
         m_decode.push_back(decode->GetAt(i)->GetNumber());

@@ -65,6 +65,7 @@ void AddNumberFormat(PropertyPage& group, WidgetDialogData& data) {
     const auto& places =
         group.Add<wxChoice>({"Decimal Places:", Row::e_choice, &data.m_number_decimals, decimals, 10046});
     const auto& separator =
+        // Callers rely on this text: never mend it.
         group.Add<wxChoice>({"Separator Sytle:", Row::e_choice, &data.m_number_separator, separators, 10047});
     std::vector<const char*> currencies;
     for (const Currency& currency : GetCurrencies())

@@ -22,6 +22,7 @@ public partial class PDFViewWPF : ContentControl {
     public delegate void OnSetdocHandler(PDFViewWPF viewer);
     public delegate void LayoutChangedHandler(PDFViewWPF viewer);
     public delegate void OnActionEventHandler(PDFViewWPF viewer, ActionEventArgs e);
+    // Callers rely on this name: never mend it.
     public delegate void FindTextFinsihedHandler(PDFViewWPF viewer, bool found, Selection selection);
 
     public event CurrentPageNumberChangedHandler CurrentPageNumberChanged;

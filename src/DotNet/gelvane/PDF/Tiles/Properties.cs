@@ -22,6 +22,7 @@ public partial class PDFViewWPF {
         });
     }
 
+    // Callers rely on the names of these properties, also on "Visibile" and "Transperency": never mend them.
     public static readonly DependencyProperty
         CurrentPageNumberProperty = Register("CurrentPageNumber", 0, (viewer, page_num) => viewer.SetCurrentPage(page_num)),
         IsPageBorderVisibileProperty = Register("IsPageBorderVisible", false,
