@@ -114,12 +114,25 @@ private:
         return {std::move(lefts), std::move(rights)};
     }
 
+    /// Beside a row that is cut.
+    struct Gutter {
+        bool GoesOnLeft(const LinePiece& piece) const { return std::abs(piece.x1 - left) < 3 * piece.size; }
+        bool GoesOnRight(const LinePiece& next) const { return std::abs(next.x1 - right) < 1.5 * next.size; }
+        /// Where a hole in one column leaves pieces that begin anywhere, the other one goes on with a long line.
+        bool IsBesideHole(const LinePiece& piece, const LinePiece& next) const {
+            const double long_line = e_full * std::max(e_min_width * piece.size, left_width);
+            return piece.x1 > left - piece.size && piece.x2 < right - 0.5 * piece.size && next.x1 > right - next.size &&
+                   ((GoesOnLeft(piece) && piece.GetWidth() > long_line) ||
+                    (GoesOnRight(next) && next.GetWidth() > long_line));
+        }
+
+        double left, right;  ///< where the columns begin
+        double left_width;
+    };
+
     /// To headings, lists and last lines next to a row that is cut, if they have a blank there, too.
     template <class Pieces>
     void SpreadCuts(Pieces&& pieces) const {
-        struct Gutter {
-            double left, right;  // where the columns beside it begin
-        };
         std::vector<Gutter> gutters;
         double baseline = 0;
         for (LinePiece* piece : pieces) {
@@ -131,12 +144,13 @@ private:
             const LinePiece* next = FindNext(*piece);
             if (!next)
                 continue;
-            const bool is_at_gutter = std::ranges::any_of(gutters, [&](const Gutter& gutter) {
-                return std::abs(next->x1 - gutter.right) < 1.5 * size && std::abs(piece->x1 - gutter.left) < 3 * size;
-            });
+            const bool is_at_gutter = std::ranges::any_of(
+                gutters, [&](const Gutter& gutter) { return gutter.GoesOnLeft(*piece) && gutter.GoesOnRight(*next); });
             if (piece->is_cut && !is_at_gutter)
-                gutters.push_back({piece->x1, next->x1});
-            piece->is_cut |= is_at_gutter;
+                gutters.push_back({piece->x1, next->x1, piece->GetWidth()});
+            piece->is_cut |= is_at_gutter || std::ranges::any_of(gutters, [&](const Gutter& gutter) {
+                                 return gutter.IsBesideHole(*piece, *next);
+                             });
         }
     }
 
