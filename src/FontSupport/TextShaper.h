@@ -18,9 +18,6 @@ public:
     TextShaper& operator=(const TextShaper&) = delete;
     ~TextShaper();
 
-    /// The paragraph that the next runs are views into; what of a run lies outside it is not shaped. Empty: none.
-    void SetContext(std::string_view paragraph) { m_context = paragraph; }
-
     /// `scale` turns the face's units into the caller's. The result is good until the next call.
     /// In a symbol font each byte is a glyph.
     const std::vector<ShapedGlyph>& Shape(std::string_view text, ShaperFont& font, double scale);
@@ -31,7 +28,6 @@ private:
 
     hb_buffer_t* m_hb_buffer;
     std::vector<ShapedGlyph> m_glyphs;
-    std::string_view m_context;
 };
 
 }  // namespace vnx

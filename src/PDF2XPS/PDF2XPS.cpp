@@ -44,7 +44,6 @@ struct PDF2XPS::Impl {
 
     void ProcessPage(const PDF::Page& page);
     bool SimulatesOverprint() const;
-    void WriteMarkup(const PDF::Page& page, const std::string& name, PDF::OCG::Context* layers);
     double GetScale(const PDF::Page& page) const;
     void BeginPage(const PDF::Page& page, FilterWriter& part);
     PagePicture::Extent GetPictureExtent() const;

@@ -62,7 +62,6 @@ struct LinkCollector::Impl {
     const Anchor* FindAnchor(const Link& link) const;
     PDF::Action MakeAction(const Link& link);
     PDF::Page FindPage(int page_number) const;
-    void AddBookmark(const xps::OutlineEntry& entry, PDF::Bookmark parent, PDF::Bookmark& bookmark);
 
     PDF::PDFDoc& doc;
     xps::Package& package;

@@ -36,11 +36,6 @@ TEST(TextShaper, NeitherJoinsNorKerns) {
     ASSERT_EQ(glyphs.size(), 4u);
     EXPECT_EQ(glyphs[1].glyph, face.GetGlyphIndex('V'));
     EXPECT_EQ(glyphs[1].x, 684);
-
-    const std::string_view paragraph = "abcdef";
-    shaper.SetContext(paragraph.substr(0, 3));
-    EXPECT_EQ(shaper.Shape(paragraph.substr(1, 4), face.GetShaperFont(), e_scale).size(), 2u);
-    EXPECT_TRUE(shaper.Shape(paragraph.substr(4), face.GetShaperFont(), e_scale).empty());
 }
 
 TEST(TextShaper, TakesEachByteOfASymbolFontForAGlyph) {

@@ -10,7 +10,6 @@
 #include "PDF/Content/Describe.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/TextExtractorImpl.h"
-#include "PDF/Text/TextPageBuilder.h"
 #include "PDF/TextExtractor.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
@@ -412,14 +411,9 @@ TEST(TextExtractor, TellsParagraphsByWholeLines) {
 }
 
 TEST(TextExtractor, StartsAParagraphWhereTheLinesComeCloser) {
-    const auto doc =
-        MakeTextDoc(At(10, 200, "HH") + At(10, 180, "HH") + At(10, 160, "HH") + At(10, 140, "HH") + At(10, 129, "HH"));
-    TextPageBuilder builder;
-    builder.ReadPage(doc->GetPage(1));
-    const auto paragraphs = builder.GetParagraphs();
-    ASSERT_EQ(paragraphs.size(), 2u);
-    EXPECT_EQ(paragraphs[0].line_count, 3u);
-    EXPECT_NEAR(paragraphs[1].box.y1, 129, 1e-9);
+    EXPECT_EQ(ParagraphsOf(Extracted(At(10, 200, "A1") + At(10, 180, "a2") + At(10, 160, "a3") + At(10, 140, "B1") +
+                                     At(10, 129, "b2"))),
+              "|A1/a2/a3|B1/b2");
 }
 
 TEST(TextExtractor, ReadsTheLeftColumnFirstWhereTheRightOneBeginsHigher) {

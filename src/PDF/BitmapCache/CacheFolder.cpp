@@ -7,7 +7,7 @@
 #include "Common/PathKey.h"
 #include "PDF/Corvix.h"
 #include "Platform/FileSystem.h"
-#include "SDF/DocImpl.h"
+#include "SDF/SDFDoc.h"
 #include "SDF/Security/StdSecurityHandler.h"
 
 namespace vnx::PDF {

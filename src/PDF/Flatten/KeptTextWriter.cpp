@@ -8,7 +8,6 @@
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
-#include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Flatten {

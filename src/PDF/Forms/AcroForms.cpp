@@ -6,7 +6,6 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/DocImpl.h"
 #include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF {

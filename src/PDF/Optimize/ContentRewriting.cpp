@@ -10,7 +10,6 @@
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/Damage.h"
-#include "SDF/DocImpl.h"
 #include "SDF/FileStream.h"
 #include "SDF/StreamFilters.h"
 

@@ -250,19 +250,4 @@ void TextPageBuilder::WriteLayout(TextExtractorImpl& store) const {
         writer.WriteFlow(flow);
 }
 
-std::vector<TextPageBuilder::Paragraph> TextPageBuilder::GetParagraphs() const {
-    std::vector<Paragraph> paragraphs;
-    for (const TextBlockList& flow : m_flows) {
-        for (Block* block : flow.blocks) {
-            if (block->kind != Block::e_paragraph)
-                continue;
-            std::vector<TRun*> runs;
-            ForEachRun(*block, [&](TRun& run) { runs.push_back(&run); });
-            paragraphs.push_back({TransformRectBBox(m_mirror, GetQuadBBox(GetRunsQuad(runs))),
-                                  static_cast<TPara*>(block)->lines.size()});
-        }
-    }
-    return paragraphs;
-}
-
 }  // namespace vnx::PDF

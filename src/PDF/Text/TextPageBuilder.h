@@ -18,11 +18,6 @@ namespace vnx::PDF {
 /// Walks the content of one page, forms included, and lays its text out. It serves one page only.
 class TextPageBuilder {
 public:
-    struct Paragraph {
-        CommonRect box;  ///< in page space, never mirrored
-        size_t line_count;
-    };
-
     /// `flags` are `TextExtractor::ProcessingFlags`.
     explicit TextPageBuilder(uint32_t flags = 0, bool is_right_to_left = false,
                              const Common::CancelFlag* cancel = nullptr);
@@ -34,8 +29,6 @@ public:
     void ReadAnnot(const Page& page, const Annot& annot);
     /// Into a store that was just reset.
     void WriteLayout(TextExtractorImpl& store) const;
-    /// In reading order. Lines that stand alone are not among them.
-    std::vector<Paragraph> GetParagraphs() const;
 
 private:
     struct Clip {

@@ -7,7 +7,6 @@
 #include "PDF/Writer/BorrowedResources.h"
 #include "PDF/Writer/PageContents.h"
 #include "SDF/Damage.h"
-#include "SDF/DocImpl.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
