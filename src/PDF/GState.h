@@ -22,7 +22,7 @@ namespace vnx::PDF {
 /// Setters store what they are given: ranges are not checked.
 class VNX_API GState {
 public:
-    // Callers store the values of all these enumerations: never renumber them.
+    // Callers store the values of all these enumerations: never renumber them, and mend no name.
     // clang-format off
     enum GStateAttribute : int {
         e_transform, e_rendering_intent, e_stroke_cs, e_stroke_color, e_fill_cs, e_fill_color, e_line_width,

@@ -45,7 +45,7 @@ struct PageOperationNotice {
     enum Code : int32_t { e_before = 18, e_after = 19 };
 
     int32_t m_code = e_before;
-    int32_t m_reserved = 8;
+    int32_t m_reserved = 8;  ///< Callers rely on this value: never mend it.
 };
 
 struct FindNotice {

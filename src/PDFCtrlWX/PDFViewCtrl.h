@@ -60,7 +60,7 @@ public:
     /// An X11 cursor, in place of those of the viewer's tools; 0 brings these back. Types of windows are those of the
     /// events: 0 is the view, and has it alone.
     void SetWindowCursor(int window_type, uint64_t cursor);
-    /// Within this control; all zeros for a window that doesn't exist.
+    /// Within this control; all zeros for a window that doesn't exist. Callers rely on this name: never mend it.
     Rect GetChildWIndowPosition(int window_type) const;
 
     // ---- What surrounds the view

@@ -8,6 +8,7 @@
 namespace vnx::SDF {
 
 /// The names that are common enough to be shared by all documents, in byte order. A `NameId` is an index into it.
+/// "RelativeColormetric" stays as it is, too: never mend it.
 // clang-format off
 inline constexpr std::string_view PredefinedNameTable[] = {
     ".notdef", "1.4", "A", "A85", "AA", "AC", "AESV2", "AESV3", "AHx", "AIS", "AP", "AS", "ASCII85Decode",

@@ -4,7 +4,7 @@
 
 namespace vnx::pdf2html {
 
-/// One file of a book, as the book's own list has it.
+/// One file of a book, as the book's own list has it. Callers rely on this name: never mend it.
 struct ManfiestItem {
     std::string id;
     std::string href;        ///< from the folder that holds the list
