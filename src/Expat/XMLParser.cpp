@@ -66,8 +66,6 @@ void XMLParser::OnText(const char* text, int length) {
     m_unfinished_bytes = 0;
     if (m_handlers.text)
         m_handlers.text({text, static_cast<size_t>(length)});
-    if (m_collects_text)
-        m_text.append(text, length);
 }
 
 void XMLParser::OnStartNamespace(const char* prefix, const char* uri) {

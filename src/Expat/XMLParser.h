@@ -63,10 +63,6 @@ public:
     /// Null when it has none of that name.
     const std::string* FindAttribute(std::string_view name) const;
 
-    /// While this is on, the text that Advance passes is kept for TakeText.
-    void SetCollectText(bool collect) { m_collects_text = collect; }
-    std::string TakeText() { return std::exchange(m_text, {}); }
-
     Handlers& GetHandlers() { return m_handlers; }
     /// For handlers: where the tag or text lies. Of an empty element, the end has a place without length.
     Place GetPlace() const;
@@ -92,8 +88,6 @@ private:
     bool m_has_found = false;
     std::string m_name;
     std::vector<Attribute> m_attributes;
-    bool m_collects_text = false;
-    std::string m_text;
 
     size_t m_unfinished_bytes = 0;  ///< read since the last tag or text
     uint64_t m_total_bytes = 0;

@@ -40,14 +40,12 @@ TEST(XMLParser, VisitsTheDepthsAskedFor) {
     }
 }
 
-TEST(XMLParser, KeepsAttributesAndCollectsText) {
+TEST(XMLParser, KeepsAttributes) {
     Document document("<r k='&lt;v'>one <b>two</b></r>");
     XMLParser& parser = document.parser;
     ASSERT_TRUE(parser.Advance());
-    parser.SetCollectText(true);
     EXPECT_FALSE(parser.Advance());
     EXPECT_EQ(*parser.FindAttribute("k"), "<v");
-    EXPECT_EQ(parser.TakeText(), "one two");
 }
 
 TEST(XMLParser, ReportsFailures) {

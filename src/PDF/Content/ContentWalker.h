@@ -80,8 +80,6 @@ public:
     /// What the clip leaves of an element's box. Forms and shadings without a box fill the clip. None when nothing is
     /// left, or when the element has no extent.
     std::optional<CommonRect> GetVisibleBox(const Element& element) const;
-    /// Those read so far, on all levels, hidden ones too: it numbers the element that is being visited from 1.
-    uint64_t GetElementCount() const { return m_element_count; }
 
     /// Whether the visitor has been told of everything: nothing was damaged, cancelled, stopped or repeated too often.
     bool IsComplete() const;

@@ -96,14 +96,13 @@ TEST(ContentWalker, GoesOnBehindDamage) {
 }
 
 TEST(ContentWalker, EndsEarly) {
-    /// Stops, cancels or throws at the second element.
+    /// Stops or cancels at the first element that it is told of, which stands in a form.
     class Impatient : public Recorder {
     public:
         explicit Impatient(std::function<void(ContentWalker&)> action) : m_action(std::move(action)) {}
         void Visit(ContentWalker& walker, Element& element) override {
             Recorder::Visit(walker, element);
-            if (walker.GetElementCount() == 2)
-                m_action(walker);
+            m_action(walker);
         }
 
     private:

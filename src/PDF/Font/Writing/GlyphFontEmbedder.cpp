@@ -260,11 +260,6 @@ void FreeUnreferenced(SDF::SDFDoc& doc, SDF::Obj& font_dict) {
 
 }  // namespace
 
-void GlyphFontEmbedder::AddCodes(std::span<const CharData> characters, CodeSet& codes) {
-    for (const CharData& character : characters)
-        codes.insert(GetCode(character));
-}
-
 void GlyphFontEmbedder::AddVisibleCodes(const Font& font, CodeSet& codes) {
     for (uint32_t code = 0; font.IsSimple() && code < 256; ++code)
         if (font.IsVisible(code))

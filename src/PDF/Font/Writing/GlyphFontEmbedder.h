@@ -26,7 +26,6 @@ public:
     static uint64_t GetCode(const CharData& character) {
         return uint64_t{character.bytes} << 32 | uint64_t{character.char_code} << (8 * (4 - character.bytes));
     }
-    static void AddCodes(std::span<const CharData> characters, CodeSet& codes);
     /// All that a simple font has glyphs for: fields may yet be filled in with any of them.
     static void AddVisibleCodes(const Font& font, CodeSet& codes);
 
