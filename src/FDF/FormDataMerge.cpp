@@ -7,7 +7,7 @@
 #include "PDF/Action.h"
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
-#include "PDF/Annots/TextAppearance.h"
+#include "PDF/Annots/Fields/TextAppearance.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/ButtonNames.h"

@@ -4,7 +4,7 @@
 
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
-#include "PDF/Annots/WidgetFrame.h"
+#include "PDF/Annots/Fields/WidgetFrame.h"
 #include "PDF/Utility/NameEntry.h"
 
 namespace vnx::PDF::Annots {

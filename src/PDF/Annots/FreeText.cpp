@@ -15,7 +15,7 @@
 #include "Common/RequireText.h"
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
-#include "PDF/Annots/DefaultAppearance.h"
+#include "PDF/Annots/Fields/DefaultAppearance.h"
 #include "PDF/Annots/LineEnding.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Utility/Entries.h"

@@ -1,9 +1,9 @@
 #include "PDF/Annots/ScratchAppearances.h"
 
 #include "PDF/Annots/AppearanceFit.h"
-#include "PDF/Annots/ButtonAppearance.h"
+#include "PDF/Annots/Fields/ButtonAppearance.h"
+#include "PDF/Annots/Fields/TextAppearance.h"
 #include "PDF/Annots/TempAnnot.h"
-#include "PDF/Annots/TextAppearance.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Annots {

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "PDF/Annots/DefaultAppearance.h"
+#include "PDF/Annots/Fields/DefaultAppearance.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 

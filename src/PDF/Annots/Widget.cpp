@@ -1,7 +1,7 @@
 #include "PDF/Annots/Widget.h"
 
 #include "Common/Exception.h"
-#include "PDF/Annots/ButtonAppearance.h"
+#include "PDF/Annots/Fields/ButtonAppearance.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/Utility/Entries.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "PDF/Annots/FieldAppearance.h"
+#include "PDF/Annots/Fields/FieldAppearance.h"
 #include "PDF/Color/CMS/ColorProfile.h"
 #include "PDF/Font/CMap/CMap.h"
 #include "PDF/PDFA/ActionChecks.h"

@@ -6,7 +6,7 @@
 #include <ranges>
 #include <string>
 
-#include "PDF/Annots/DefaultAppearance.h"
+#include "PDF/Annots/Fields/DefaultAppearance.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Pages/FieldActions.h"
 #include "PDF/Utility/Entries.h"

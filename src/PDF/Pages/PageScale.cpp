@@ -7,7 +7,7 @@
 #include "Filters/Filter.h"
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
-#include "PDF/Annots/DefaultAppearance.h"
+#include "PDF/Annots/Fields/DefaultAppearance.h"
 #include "PDF/Content/ContentParser.h"
 #include "PDF/Content/NextReadable.h"
 #include "PDF/Forms/AcroForms.h"

@@ -55,7 +55,7 @@ private:
         std::vector<int> running_totals;  ///< For each kid, the pages up to and including it. Empty if each is a page.
         int page_count = 0;
         bool has_only_pages = true;
-        bool is_named = false;  ///< Another node, or the same one, has been found to have it among its kids.
+        bool is_named = false;    ///< Another node, or the same one, has been found to have it among its kids.
         bool is_readable = true;  ///< Other programs can't find more below it than we do.
     };
 

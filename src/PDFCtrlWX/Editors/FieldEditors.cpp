@@ -5,8 +5,8 @@
 
 #include <cwctype>
 
-#include "PDF/Annots/ListBox.h"
-#include "PDF/Annots/WidgetFrame.h"
+#include "PDF/Annots/Fields/ListBox.h"
+#include "PDF/Annots/Fields/WidgetFrame.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Bridges.h"
 #include "PDFCtrlWX/Editors/TextEditors.h"

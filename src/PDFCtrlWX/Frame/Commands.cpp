@@ -190,9 +190,7 @@ bool PDFLayoutManagerWX::SaveTo(const UString& path, bool as_new_file) {
     try {
         const PDFDocLock lock = mp_view->LockDocForEdit();
         // Whatever was signed has to stay as it is.
-        doc.Save(path, doc.HasSignatures() ? update
-                       : doc.IsModified()  ? SDF::SDFDoc::e_remove_unused
-                                           : 0);
+        doc.Save(path, doc.HasSignatures() ? update : doc.IsModified() ? SDF::SDFDoc::e_remove_unused : 0);
         return true;
     } catch (const std::exception&) {
         return false;

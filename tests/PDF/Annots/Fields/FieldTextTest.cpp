@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "PDF/Annots/ListBox.h"
+#include "PDF/Annots/Fields/ListBox.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
 

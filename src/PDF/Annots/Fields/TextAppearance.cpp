@@ -1,4 +1,4 @@
-#include "PDF/Annots/TextAppearance.h"
+#include "PDF/Annots/Fields/TextAppearance.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,8 +7,8 @@
 
 #include "Common/Exception.h"
 #include "PDF/Annots/AnnotDetail.h"
-#include "PDF/Annots/FieldText.h"
-#include "PDF/Annots/WidgetFrame.h"
+#include "PDF/Annots/Fields/FieldText.h"
+#include "PDF/Annots/Fields/WidgetFrame.h"
 #include "PDF/Content/ElementReaderImpl.h"
 #include "PDF/Content/NextReadable.h"
 #include "PDF/Forms/AcroForms.h"

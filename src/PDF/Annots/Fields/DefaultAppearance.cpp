@@ -1,4 +1,4 @@
-#include "PDF/Annots/DefaultAppearance.h"
+#include "PDF/Annots/Fields/DefaultAppearance.h"
 
 #include <cmath>
 #include <vector>

@@ -3,9 +3,9 @@
 #include <chrono>
 #include <thread>
 
-#include "PDF/Annots/ButtonAppearance.h"
+#include "PDF/Annots/Fields/ButtonAppearance.h"
+#include "PDF/Annots/Fields/WidgetFrame.h"
 #include "PDF/Annots/ScratchAppearances.h"
-#include "PDF/Annots/WidgetFrame.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
 #include "SDF/Damage.h"

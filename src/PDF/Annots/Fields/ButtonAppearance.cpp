@@ -1,4 +1,4 @@
-#include "PDF/Annots/ButtonAppearance.h"
+#include "PDF/Annots/Fields/ButtonAppearance.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,9 +7,9 @@
 
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceWriter.h"
-#include "PDF/Annots/DefaultAppearance.h"
+#include "PDF/Annots/Fields/DefaultAppearance.h"
+#include "PDF/Annots/Fields/WidgetFrame.h"
 #include "PDF/Annots/TextInBox.h"
-#include "PDF/Annots/WidgetFrame.h"
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"

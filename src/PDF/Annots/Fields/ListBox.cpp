@@ -1,4 +1,4 @@
-#include "PDF/Annots/ListBox.h"
+#include "PDF/Annots/Fields/ListBox.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "PDF/Annots/WidgetFrame.h"
+#include "PDF/Annots/Fields/WidgetFrame.h"
 
 #include <algorithm>
 

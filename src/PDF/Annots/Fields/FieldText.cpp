@@ -1,4 +1,4 @@
-#include "PDF/Annots/FieldText.h"
+#include "PDF/Annots/Fields/FieldText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,8 +7,8 @@
 
 #include "Common/ByteSpan.h"
 #include "Common/Unicode.h"
+#include "PDF/Annots/Fields/ListBox.h"
 #include "PDF/Annots/LineBreaker.h"
-#include "PDF/Annots/ListBox.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Forms/AcroForms.h"

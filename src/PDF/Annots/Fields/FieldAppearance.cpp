@@ -1,11 +1,11 @@
 // Bringing appearances in line with values: for one field, and for a whole form that asks for it when it is opened.
 
-#include "PDF/Annots/FieldAppearance.h"
+#include "PDF/Annots/Fields/FieldAppearance.h"
 
 #include <algorithm>
 
-#include "PDF/Annots/ButtonAppearance.h"
-#include "PDF/Annots/TextAppearance.h"
+#include "PDF/Annots/Fields/ButtonAppearance.h"
+#include "PDF/Annots/Fields/TextAppearance.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
