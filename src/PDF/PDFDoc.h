@@ -149,6 +149,10 @@ public:
                    Common::ProgressMonitor* progress = nullptr);
 
     /// The label in effect for a page, with its range; not valid when there is none.
+    ///
+    /// A page keeps its label, whatever is inserted, removed or moved around it, and brings it along when it is taken
+    /// out and put in elsewhere, also into another document. One without a label goes on counting at the end; elsewhere
+    /// it has none.
     PageLabel GetPageLabel(int page_num) const;
     /// Starts a range of labels at a page; throws when there is no such page.
     void SetPageLabel(int page_num, const PageLabel& label);
@@ -199,6 +203,7 @@ public:
     OCG::Config GetOCGConfig() const;
 
     /// Draws annotations into the page content and removes them, and the form with them. Hidden ones of any kind go.
+    /// A form that consists of XFA alone stays, with a damage note: it holds the only questions and answers.
     void FlattenAnnotations(bool forms_only = false);
     /// Makes highlight annotations from highlights XML, or from the file of that name.
     UString AddHighlights(const UString& hilite);  // always empty

@@ -27,12 +27,12 @@ public:
         int width = 0;
         int height = 0;
         size_t stride = 0;  ///< A multiple of 4.
-        double dpi = 0;
+        double dpi = 0;     ///< On paper, where a page's units can be larger than points.
     };
 
     explicit PDFDraw(double dpi = 92) : m_dpi(dpi) {}
 
-    /// Of these two the last call counts.
+    /// Of these two the last call counts. An inch has 72 of the page's units.
     void SetDPI(double dpi) { m_dpi = dpi; }
     /// A page that keeps its aspect ratio is centred in the image, or with `fit` the image shrinks to it.
     void SetImageSize(int width, int height, bool preserve_aspect_ratio = true, bool fit = false);

@@ -24,8 +24,9 @@ class PDFDoc;
 ///     stamper.SetOpacity(0.3);
 ///     stamper.StampText(doc, u"DRAFT", PageSet(1, doc.GetPageCount()));
 ///
-/// Sizes and places are those of the page as displayed, in points, its lower left corner being the origin. One stamper
-/// serves any number of documents. Each stamping gets a layer of its own, named "Watermark".
+/// Sizes and places are those of the page as displayed, its lower left corner being the origin. They count in the
+/// page's units, which nearly always are points (`Page::GetUserUnitSize`). One stamper serves any number of documents.
+/// Each stamping gets a layer of its own, named "Watermark".
 class VNX_API Stamper {
 public:
     // Callers store the values of these enumerations: never renumber them.
