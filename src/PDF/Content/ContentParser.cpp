@@ -44,16 +44,57 @@ bool HasEndOfString(Common::ByteSpan cut, Common::ByteSpan next) {
     return end != text.npos && text[end] == (lexer.PeekByte() == '(' ? ')' : '>');
 }
 
-/// False when it was cancelled before the end. When it throws, `data` has what came before the damage.
-bool ReadContent(Filters::Filter& decoder, std::vector<uint8_t>& data, const Common::CancelFlag* cancel) {
+/// In pieces, since an array that grows to gigabytes is copied as a whole now and then, and heeds no cancel meanwhile.
+using Pieces = std::vector<std::vector<uint8_t>>;
+
+/// False when it was cancelled before the end.
+bool ReadPieces(Filters::Filter& decoder, Pieces& pieces, const Common::CancelFlag* cancel) {
+    constexpr size_t e_full_piece = 32 << 20;
     Filters::FilterReader reader(decoder);
-    for (auto piece = reader.Window(); !piece.empty(); piece = reader.Window()) {
+    uint64_t size = 0;
+    for (auto window = reader.Window(); !window.empty(); window = reader.Window()) {
         if (Common::IsCancelled(cancel))
             return false;
-        VNX_CHECK(data.size() + piece.size() <= Common::Limits::max_stream_bytes, "Content stream is too large");
-        data.insert(data.end(), piece.begin(), piece.end());
-        reader.Advance(piece.size());
+        size += window.size();
+        VNX_CHECK(size <= Common::Limits::max_stream_bytes, "Content stream is too large");
+        if (pieces.back().size() >= e_full_piece)
+            pieces.emplace_back();
+        pieces.back().insert(pieces.back().end(), window.begin(), window.end());
+        reader.Advance(window.size());
     }
+    return true;
+}
+
+bool JoinPieces(Pieces pieces, std::vector<uint8_t>& data, const Common::CancelFlag* cancel) {
+    if (pieces.size() == 1) {
+        data = std::move(pieces.front());
+        return true;
+    }
+    size_t size = 0;
+    for (const auto& piece : pieces)
+        size += piece.size();
+    data.reserve(size);
+    for (auto& piece : pieces) {
+        if (Common::IsCancelled(cancel))
+            return false;
+        data.insert(data.end(), piece.begin(), piece.end());
+        piece = std::vector<uint8_t>();
+    }
+    return true;
+}
+
+/// False when it was cancelled before the end. When it throws, `data` has what came before the damage.
+bool ReadContent(Filters::Filter& decoder, std::vector<uint8_t>& data, const Common::CancelFlag* cancel) {
+    Pieces pieces(1);
+    pieces.front() = std::move(data);  // empty, but its memory serves again
+    bool is_whole = true;
+    std::exception_ptr damage;
+    Common::SurviveDamage([&] { is_whole = ReadPieces(decoder, pieces, cancel); },
+                          [&](const Common::Exception&) { damage = std::current_exception(); });
+    if (!is_whole || !JoinPieces(std::move(pieces), data, cancel))
+        return false;
+    if (damage)
+        std::rethrow_exception(damage);
     return true;
 }
 
