@@ -53,7 +53,8 @@ class FormsViewer : Form {
         string present = GetStamp(path);
         bool is_others = present != null && present != m_stamp;
         if (is_others && MessageBox.Show("Somebody else has changed the file meanwhile. Replace it?", path,
-                                         MessageBoxButtons.YesNo) != DialogResult.Yes)
+                                         MessageBoxButtons.YesNo, MessageBoxIcon.Warning,
+                                         MessageBoxDefaultButton.Button2) != DialogResult.Yes)
             return;
         m_viewer.DocLock(true);
         try {
