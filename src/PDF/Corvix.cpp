@@ -9,6 +9,7 @@
 #include "Filters/JPXDecode.h"
 #include "Filters/StdFile.h"
 #include "Image/PNGImage.h"
+#include "PDF/Annots/RemovedAnnots.h"
 #include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 #include "PDF/Color/CMS/LittleCMS.h"
 #include "PDF/Color/ColorManagement.h"
@@ -84,6 +85,7 @@ void FillHooks() {
     SDF::check_before_save.Set(&PDF::Download::CheckHasArrived);
     SDF::decode_png_samples.Set(&Img::DecodePNGSamples);
     SDF::before_leaving_out.Set(&PDF::Fnt::RestingFonts::KeepUnused);
+    SDF::before_freeing_pages.Set(&PDF::Annots::ForgetPages);
     SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
     SDF::AddSaveStep(&PDF::Redact::Aftermath::Erase);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <set>
+#include <span>
 #include <vector>
 
 #include "Common/Hook.h"
@@ -16,6 +17,9 @@ inline Common::Hook<void(const SDFDoc& doc)> check_before_save;
 
 /// Told of each object that a save is about to leave out, since nothing refers to it.
 inline Common::Hook<void(Obj& unused)> before_leaving_out;
+
+/// Told of the pages that a full save is about to take out for good, since they are no longer in the page tree.
+inline Common::Hook<void(SDFDoc& doc, std::span<Obj* const> pages)> before_freeing_pages;
 
 /// Work that others leave for the moment before a document is written. The steps run while the catalog's private
 /// dictionary is still there; it is removed after them.

@@ -1,6 +1,7 @@
 #include "PDF/Annots/RemovedAnnots.h"
 
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/FieldTree.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Utility/Ancestry.h"
@@ -9,6 +10,7 @@
 #include "SDF/Damage.h"
 #include "SDF/ObjGraph.h"
 #include "SDF/Save/ReplacedObjects.h"
+#include "SDF/Security/SignatureRegistry.h"
 
 namespace vnx::PDF::Annots {
 
@@ -21,6 +23,46 @@ void VisitAnnots(SDF::SDFDoc& doc, Visit visit) {
     for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page)
         for (Obj* annot : ElementsOf(page->GetAnnots()))
             visit(annot);
+}
+
+/// Buttons and bookmarks may still name fields that they reset or hide.
+void EmptyWhatIsStillNamed(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& gone) {
+    const std::vector<SDF::Indirect*> used = SDF::CollectReachable(*doc.GetTrailer());
+    for (SDF::Indirect* record : used)
+        while (gone.contains(record) && record->Size() > 0)
+            record->Erase(record->DictBegin());
+}
+
+bool IsToBeSigned(SDF::SDFDoc& doc, Obj* annot) {
+    const Obj* const signature = FindInherited(annot, "V");
+    return signature && doc.GetImpl().GetSignatures().FindSigner(SDF::Identity(signature));
+}
+
+/// Takes the widget out of the form. Adds all that leaves with it to `gone`.
+void RemoveWidget(SDF::SDFDoc& doc, Obj* widget, std::unordered_set<const Obj*>& gone) {
+    if (!acroforms::FindPlace(acroforms::GetSiblings(widget), widget))
+        return;
+    acroforms::DropOutdatedXFA(Field(widget));
+    acroforms::RemoveFromTree(widget);
+    Obj* const calculated = FindEntry(acroforms::GetAcroForm(doc), "CO", Obj::e_array);
+    Obj* const permissions = doc.GetRoot()->FindDict("Perms");
+    for (const Obj* node : Ancestry(widget)) {
+        if (node != widget && !FindElements(node, "Kids").empty())
+            return;
+        gone.insert(SDF::Identity(node));
+        while (const std::optional<size_t> place = IndexOf(calculated, node))
+            calculated->EraseAt(*place);
+        if (const Obj* value = node->FindObj("V"); value && IsSameObj(FindEntry(permissions, "DocMDP"), value))
+            permissions->Erase("DocMDP");
+    }
+}
+
+/// They would keep other programs from writing the file anew.
+void DropOutdatedSignatureFlags(SDF::SDFDoc& doc) {
+    Obj* const form = acroforms::GetAcroForm(doc);
+    const auto is_signature = [](const Field& field) { return field.IsSignature(); };
+    if (form && form->HasKey("SigFlags") && std::none_of(acroforms::FieldBegin(doc), FieldIterator(), is_signature))
+        form->Erase("SigFlags");
 }
 
 }  // namespace
@@ -50,6 +92,27 @@ std::vector<Obj*> ReleaseAnswers(std::span<Obj* const> annots, const Obj& commen
             annot->Erase(key);
     }
     return states;
+}
+
+void ForgetPages(SDF::SDFDoc& doc, std::span<Obj* const> pages) {
+    std::unordered_set<const Obj*> gone;
+    std::vector<Obj*> annots;
+    for (const Obj* page : pages)
+        for (Obj* annot : FindElements(page, "Annots"))
+            if (annot->IsDict() && annot->IsIndirect() && !IsToBeSigned(doc, annot) && gone.insert(annot).second)
+                annots.push_back(annot);
+    if (!annots.empty())
+        VisitAnnots(doc, [&](const Obj* shown) { gone.erase(SDF::Identity(shown)); });
+    for (Obj* annot : annots)
+        if (gone.contains(annot) && annot->FindName("Subtype") == "Widget")
+            SDF::SurviveDamage(*annot, [&] { RemoveWidget(doc, annot, gone); });
+    DropOutdatedSignatureFlags(doc);
+
+    std::unordered_set<const Obj*> gone_from_tags = gone;
+    gone_from_tags.insert(pages.begin(), pages.end());
+    Struct::EraseReferencesTo(doc, gone_from_tags);
+    if (!gone.empty())
+        EmptyWhatIsStillNamed(doc, gone);
 }
 
 FormerAnnots::FormerAnnots(SDF::SDFDoc& doc) : m_doc(doc) {
@@ -90,12 +153,7 @@ void FormerAnnots::Forget() {
     else
         m_doc.GetRoot()->Erase("AcroForm");
     Struct::EraseReferencesTo(m_doc, m_annots);
-
-    // Buttons and bookmarks may still name fields that they reset or hide.
-    const std::vector<SDF::Indirect*> used = SDF::CollectReachable(*m_doc.GetTrailer());
-    for (SDF::Indirect* record : used)
-        while (m_annots.contains(record) && record->Size() > 0)
-            record->Erase(record->DictBegin());
+    EmptyWhatIsStillNamed(m_doc, m_annots);
 }
 
 }  // namespace vnx::PDF::Annots

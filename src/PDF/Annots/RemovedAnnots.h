@@ -21,6 +21,11 @@ VNX_API void DeleteAnnot(Page page, SDF::Obj* annot);
 /// Has the answers to a comment answer it no more. Returns those that only hold a state of it.
 std::vector<SDF::Obj*> ReleaseAnswers(std::span<SDF::Obj* const> annots, const SDF::Obj& comment);
 
+/// For pages that leave the document for good: what stands on them alone leaves the form and the structure tree. So a
+/// field goes with its last widget, signed or not, since a full save breaks signatures anyway. One that this save signs
+/// stays.
+void ForgetPages(SDF::SDFDoc& doc, std::span<SDF::Obj* const> pages);
+
 /// For a document whose annotations become part of its pages.
 class FormerAnnots {
 public:

@@ -3,8 +3,8 @@
 #include "Common/Exception.h"
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/FieldTree.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Save/ReplacedObjects.h"
@@ -14,11 +14,6 @@ namespace vnx::PDF {
 using SDF::Obj;
 
 namespace {
-
-Obj* GetSiblings(const Obj* node) {
-    const Obj* parent = node->FindDict("Parent");
-    return parent ? parent->FindArray("Kids") : FindEntry(acroforms::GetAcroForm(*node->GetDoc()), "Fields");
-}
 
 /// Where only the last part of a name is new, and free, the field can stay where it is.
 bool RenameInPlace(Obj* node, const UString& field_name) {
@@ -30,18 +25,6 @@ bool RenameInPlace(Obj* node, const UString& field_name) {
         return false;
     node->PutText("T", UString(own_name));
     return true;
-}
-
-/// Also removes the ancestors that have nothing else below them.
-void RemoveFromTree(Obj* leaf) {
-    for (const Obj* node : Ancestry(leaf)) {
-        Obj* siblings = GetSiblings(node);
-        const std::optional<size_t> index = acroforms::FindPlace(siblings, node);
-        VNX_CHECK(index, "corrupt forms");
-        siblings->EraseAt(*index);
-        if (siblings->Size() > 0)
-            break;
-    }
 }
 
 /// A node that joins an existing field takes only what describes a widget.
@@ -117,7 +100,8 @@ void ReplaceInCalculationOrder(const SDF::SDFDoc& doc, const Obj* old_node, cons
 void Field::Rename(const UString& field_name) {
     VNX_CHECK(mp_leaf_node, "corrupt forms");
     Obj* const old_node = acroforms::FindTerminalNode(mp_leaf_node);  // this may be one of several widgets
-    VNX_CHECK(old_node->IsIndirect() && acroforms::FindPlace(GetSiblings(old_node), old_node), "corrupt forms");
+    VNX_CHECK(old_node->IsIndirect() && acroforms::FindPlace(acroforms::GetSiblings(old_node), old_node),
+              "corrupt forms");
     if (field_name == GetName() || RenameInPlace(old_node, field_name))
         return;
 
@@ -138,7 +122,7 @@ void Field::Rename(const UString& field_name) {
     if (Obj* value = Field(old_node).GetValue())
         renamed.SetValue(value);
 
-    RemoveFromTree(old_node);
+    acroforms::RemoveFromTree(old_node);
     ReplaceOnPages(doc, old_node, new_node);
     ReplaceInCalculationOrder(doc, old_node, new_node, joins_field);
     SDF::NoteReplaced(*old_node);

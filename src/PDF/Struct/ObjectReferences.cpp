@@ -27,6 +27,17 @@ void EraseReferences(Obj& element, IsGone is_gone) {
         element.Erase("K");
 }
 
+/// None of its content is on a page that stays.
+bool IsOnGonePage(const Obj& element, const std::unordered_set<const Obj*>& gone) {
+    const auto is_elsewhere = [&](const Obj* part) {
+        const Obj* const page = FindEntry(part, "Pg");
+        return page && !gone.contains(SDF::Identity(page));
+    };
+    const Obj* const kids = element.FindObj("K");
+    return element.FindObj("Pg") && !is_elsewhere(&element) && !is_elsewhere(kids) &&
+           std::ranges::none_of(ElementsOf(kids), is_elsewhere);
+}
+
 }  // namespace
 
 void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
@@ -44,11 +55,11 @@ void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
     });
 }
 
-void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& annots) {
+void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& gone) {
     Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
-    if (!root || annots.empty())
+    if (!root || gone.empty())
         return;
-    for (const Obj* annot : annots)
+    for (const Obj* annot : gone)
         EraseReferenceTo(doc, *annot);
 
     std::vector<Obj*> due{root};
@@ -65,7 +76,10 @@ void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& a
         due.pop_back();
         if (!seen.insert(SDF::Identity(&element)).second)
             continue;
-        EraseReferences(element, [&](const Obj* annot) { return annots.contains(annot); });
+        EraseReferences(element, [&](const Obj* annot) { return gone.contains(annot); });
+        if (IsOnGonePage(element, gone))
+            for (const char* text : {"ActualText", "Alt", "E", "T"})
+                element.Erase(text);
         Obj* const kids = element.FindObj("K");
         std::ranges::copy_if(OneOrMany(kids), std::back_inserter(due), IsDict);
     }

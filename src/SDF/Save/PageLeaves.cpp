@@ -5,6 +5,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/NameTree.h"
 #include "SDF/Save/SavedObjects.h"
+#include "SDF/SaveSteps.h"
 #include "SDF/StandIns.h"
 
 namespace vnx::SDF {
@@ -170,7 +171,7 @@ void FillPageGaps(DocImpl& doc, bool only_in_changes) {
 }
 
 void FreeRemovedPages(DocImpl& doc) {
-    std::vector<Indirect*> removed;
+    std::vector<Obj*> removed;
     for (Indirect* record : doc.GetXRef().Records())
         if (const Obj* obj = record && !record->IsFree() ? LoadIfSound(*record) : nullptr;
             obj && obj->IsDict() && obj->FindName("Type") == "Page" && !obj->HasKey("Parent"))
@@ -185,9 +186,11 @@ void FreeRemovedPages(DocImpl& doc) {
         if (const NameTree tree = NameTree::Find(doc.GetOwner(), key); tree.IsValid())
             for (NameTreeIterator page = tree.Begin(); page != tree.End(); ++page)
                 kept.insert(Identity(page.Value()));
-    for (Indirect* record : removed)
-        if (!kept.contains(record))
-            doc.RetireObj(record);
+    std::erase_if(removed, [&](const Obj* page) { return kept.contains(page); });
+    if (before_freeing_pages)
+        before_freeing_pages(doc.GetOwner(), removed);
+    for (Obj* page : removed)
+        doc.RetireObj(page);
 }
 
 void MendPages(DocImpl& doc) {

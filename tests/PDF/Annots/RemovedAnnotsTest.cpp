@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "PDF/Annots/RemovedAnnots.h"
+#include "PDF/Annots/Widget.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
+#include "Support/Signatures.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -49,6 +51,49 @@ TEST(RemovedAnnots, AFlattenedFormLeavesNoFields) {
                   forms_only ? "(Anna) unseen " : "(Anna) ");
         EXPECT_EQ(CheckedWords(folder / "saved.pdf"), "****** Anna");
     }
+}
+
+TEST(RemovedAnnots, FieldsLeaveWithTheLastPageThatShowsThem) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(
+        {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 14 0 R /Perms <</DocMDP 13 0 R>> /AcroForm <</SigFlags 3 "
+         "/Fields [5 0 R 7 0 R 10 0 R 11 0 R 12 0 R] /CO [6 0 R 8 0 R] /XFA (secret)>>",
+         "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99]",
+         "/Type /Page /Parent 2 0 R /Annots [8 0 R 11 0 R <</Subtype /Link /A <</S /ResetForm /Fields [6 0 R]>>>>]",
+         "/Type /Page /Parent 2 0 R /Annots [6 0 R 9 0 R 12 0 R 15 0 R 11 0 R]", "/T (group) /Kids [6 0 R]",
+         "/Subtype /Widget /Parent 5 0 R /FT /Tx /T (alone) /V (secret) /P 4 0 R",
+         "/FT /Tx /T (both) /V (stays) /Kids [8 0 R 9 0 R]", "/Subtype /Widget /Parent 7 0 R /P 3 0 R",
+         "/Subtype /Widget /Parent 7 0 R /P 4 0 R /MK <</CA (secret)>>", "/FT /Tx /T (unseen) /V (stays)",
+         "/Subtype /Widget /FT /Tx /T (listed) /V (stays) /P 4 0 R",
+         "/Subtype /Widget /FT /Sig /T (signed) /V 13 0 R /P 4 0 R", "/Type /Sig /Name (secret)",
+         "/Type /StructTreeRoot /K [<</S /Annot /K <</Type /OBJR /Obj 15 0 R>>>> "
+         "<</S /P /Pg 4 0 R /K 0 /Alt (secret)>> <</S /P /Pg 3 0 R /K 0 /Alt (stays)>>]",
+         "/Subtype /Text /Contents (secret)"});
+    const Page page = doc->GetPage(2);
+    doc->PageRemove(doc->PageFind(2));
+    SaveIn(folder, *doc);
+    EXPECT_NE(doc->FieldFind("group.alone"), doc->FieldEnd()) << "the page may come back";
+    doc->PagePushFront(page);
+    const std::string moved = SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
+    EXPECT_EQ(PDFDoc(UString::FromUtf8(moved)).FieldFind("group.alone")->GetValueAsString(), "secret");
+
+    doc->PageRemove(doc->PageFind(1));
+    const std::string path = SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
+    EXPECT_EQ(FindWords(AllContent(path), {"secret", "DocMDP", "SigFlags"}), "");
+    std::vector<std::string> names;
+    PDFDoc(UString::FromUtf8(path)).GetFieldNames(names);
+    EXPECT_EQ(names, (std::vector<std::string>{"both", "unseen", "listed"}));
+}
+
+/// Else the save would leave the document unsigned, and report success.
+TEST(RemovedAnnots, ASignatureIsMadeThoughItsPageIsGone) {
+    const TempFolder folder;
+    const auto doc = MakeNumberedPages("p", 2);
+    const Field field = doc->FieldCreate("signature", Field::e_signature);
+    doc->GetPage(2).AnnotPushBack(Widget::Create(doc->GetSDFDoc(), Rect(), field).GetSDFObj());
+    Field(field).UseSignatureHandler(doc->AddStdSignatureHandler(UString::FromUtf8(MakeIdentity(folder)), "secret"));
+    doc->PageRemove(doc->PageFind(2));
+    EXPECT_EQ(CountValidSignatures(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused)), 1u);
 }
 
 }  // namespace
