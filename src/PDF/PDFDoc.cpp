@@ -11,6 +11,7 @@
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Annots/RemovedAnnots.h"
 #include "PDF/FileSpec.h"
+#include "PDF/Forms/FieldTree.h"
 #include "PDF/OCG/Config.h"
 #include "PDF/PDFA/InfoMetadata.h"
 #include "PDF/PDFDocViewPrefs.h"
@@ -76,6 +77,19 @@ unsigned CompleteFlags(const PDFDoc& doc, unsigned flags) {
     if (may_rewrite && MisleadsAfterUpdate(doc.GetSDFDoc()) && !doc.HasSignatures())
         flags &= ~SDFDoc::e_incremental;
     return flags;
+}
+
+/// Tells where an update was asked for that can't be one: whoever signed the document didn't sign the new file.
+template <class SaveWith>
+void SaveAsAsked(const PDFDoc& doc, unsigned flags, SaveWith save) {
+    doc.GetRoot();  // rather than save a file that nobody can open
+    const SDFDoc& sdf_doc = doc.GetSDFDoc();
+    const bool breaks_signatures = flags & SDFDoc::e_incremental &&
+                                   (sdf_doc.IsFullSaveRequired() || flags & SDFDoc::e_linearized) &&
+                                   acroforms::IsSigned(sdf_doc);
+    save(CompleteFlags(doc, flags));
+    if (breaks_signatures)
+        SDF::NoteDamage(sdf_doc, {"The signatures no longer hold, since the file had to be written anew"});
 }
 
 /// The document's list of attached files takes over the one that a comment carries.
@@ -210,15 +224,12 @@ void PDFDoc::UnlockRead() { GetSDFDoc().UnlockRead(); }
 bool PDFDoc::TimedLockRead(int milliseconds) { return GetSDFDoc().TryLockRead(milliseconds); }
 
 void PDFDoc::Save(const UString& path, unsigned flags, Common::ProgressMonitor* progress) {
-    GetRoot();  // rather than save a file that nobody can open
-    flags = CompleteFlags(*this, flags);
-    GetSDFDoc().Save(path, flags, progress, nullptr);
+    SaveAsAsked(*this, flags, [&](unsigned all_flags) { GetSDFDoc().Save(path, all_flags, progress, nullptr); });
 }
 
 void PDFDoc::Save(const char*& out_buf, size_t& out_size, unsigned flags, Common::ProgressMonitor* progress) {
-    GetRoot();
-    flags = CompleteFlags(*this, flags);
-    GetSDFDoc().Save(out_buf, out_size, flags, progress, nullptr);
+    SaveAsAsked(*this, flags,
+                [&](unsigned all_flags) { GetSDFDoc().Save(out_buf, out_size, all_flags, progress, nullptr); });
 }
 
 // Finding pages

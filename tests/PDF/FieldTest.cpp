@@ -4,6 +4,7 @@
 #include "PDF/Field.h"
 #include "PDF/GState.h"
 #include "SDF/Damage.h"
+#include "SDF/Security/StdSecurityHandler.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Signatures.h"
@@ -294,6 +295,21 @@ TEST(Field, ASecondSignatureLeavesTheFirstValid) {
         EXPECT_EQ(CountValidSignatures(SaveIn(folder, *doc, SDF::SDFDoc::e_incremental)), 2u);
         EXPECT_FAILS(doc->FieldCreate("first", Field::e_signature).UseSignatureHandler(signer), "signed already");
     }
+}
+
+TEST(Field, AnUpdateThatTakesANewFileSaysThatSignaturesBreak) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(""));
+    const auto signer = doc->AddStdSignatureHandler(UString::FromUtf8(MakeIdentity(folder)), "secret");
+    doc->FieldCreate("first", Field::e_signature).UseSignatureHandler(signer);
+    const std::string path = SaveIn(folder, *doc);
+    PDFDoc signed_doc(UString::FromUtf8(path));
+    signed_doc.GetDocInfo().SetTitle("title");
+    SaveIn(folder, signed_doc, SDF::SDFDoc::e_incremental);
+    EXPECT_TRUE(GetDamageNotes(signed_doc.GetSDFDoc()).empty());
+    signed_doc.SetSecurityHandler(std::make_unique<SDF::StdSecurityHandler>(SDF::StdSecurityHandler::e_AES_256));
+    SaveIn(folder, signed_doc, SDF::SDFDoc::e_incremental);
+    EXPECT_EQ(GetDamageNotes(signed_doc.GetSDFDoc()).size(), 1u);
 }
 
 TEST(Field, CreationKeepsNamesUnique) {

@@ -103,7 +103,7 @@ struct ComplianceContext {
     std::map<const Obj*, bool> contents;                 ///< those read, by identity: whether they are transparent
     std::map<const Obj*, bool> actions;                  ///< indirect ones, by identity: whether they may stay
     std::map<Obj*, Obj*> contents_to_rewrite;            ///< pages and streams, with the resources around them
-    std::map<Obj*, SDF::ObjPtr> states_around_forms;     ///< for forms among those; see `NameState`
+    std::map<Obj*, SDF::ObjPtr> states_around_forms;     ///< for forms among those: `NameState`, or null: the default
     std::map<Obj*, Type3Glyph> glyphs_to_rewrite;        ///< by their procedures
     std::unique_ptr<OCG::Context> layers;                ///< when those of a document go, and what is hidden with them
     std::map<Obj*, FontRecord> fonts;                    ///< by identity

@@ -493,6 +493,7 @@ bool CheckAppearance(ComplianceContext& run, Obj& appearance, const Page& page) 
         run.reader.Begin(&appearance, resources);
         const Common::ScopeExit end([&] { run.reader.End(); });
         known->second = check.Run();
+        run.states_around_forms.try_emplace(&appearance);
     }
     return known->second;
 }

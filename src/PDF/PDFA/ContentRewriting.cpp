@@ -46,6 +46,10 @@ bool BeginInState(ComplianceContext& run, ElementReaderImpl& reader, Obj& form, 
     const auto state = run.states_around_forms.find(&form);
     if (state == run.states_around_forms.end())
         return false;
+    if (!state->second) {
+        reader.Begin(&form, resources, run.layers.get());
+        return true;
+    }
     Obj* const frame = run.doc.CreateIndirectStream(Common::AsBytes("/F 1 Tf /Stroke CS /Fill cs /Form Do"));
     frame->Put("Resources", state->second->Clone())->PutDict("XObject")->Put("Form", &form);
     reader.Begin(frame, resources, run.layers.get());

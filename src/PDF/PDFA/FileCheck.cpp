@@ -4,6 +4,7 @@
 
 #include "Common/Exception.h"
 #include "Filters/Filter.h"
+#include "PDF/Forms/FieldTree.h"
 #include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFA/DocumentChecks.h"
 #include "PDF/PDFA/Metadata.h"
@@ -179,6 +180,8 @@ void NoteLosses(const ComplianceContext& run) {
         {"The XML form is left out, since PDF/A allows none",                        {e_PDFA9_3}   },
         {"Layers can't be switched any more, since this level of PDF/A allows none", {e_PDFA1_13_1}},
     };
+    if (acroforms::IsSigned(run.doc))
+        NoteDamage(run.doc, {"The signatures no longer hold, since the conversion changes what was signed"});
     std::set<int32_t> found;
     for (size_t i = 0; i < run.errors.GetErrorCount(); ++i)
         found.insert(run.errors.GetError(i));

@@ -12,6 +12,7 @@
 #include "PDF/Pages/PageUtility.h"
 #include "PDF/Pages/WidgetImport.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF {
@@ -70,6 +71,16 @@ Obj* PrepareForLinking(Obj* page) {
     return page;
 }
 
+/// They cover the document that they were made for, and readers call them broken here.
+void NoteForeignSignatures(const std::vector<Page>& imported) {
+    for (const Page& page : imported)
+        for (Obj* annot : ElementsOf(page.GetAnnots()))
+            if (const Field field(IsDict(annot) ? annot : nullptr);
+                field.IsSignature() && FindEntry(field.GetValue(), "ByteRange"))
+                SDF::NoteDamage(*annot,
+                                {"The signature doesn't hold here: it covers the document that its page is from"});
+}
+
 PageSet MakeRange(const PDFDoc& source, int start_page, int end_page) {
     if (static_cast<unsigned>(start_page) > static_cast<unsigned>(end_page))
         return {};
@@ -117,8 +128,10 @@ void PDFDoc::PageRemove(const PageIterator& page_itr) {
 }
 
 std::vector<Page> PDFDoc::ImportPages(const std::vector<Page>& pages, bool import_bookmarks) {
-    return IMPL_VNX_PDFDocImportPages(GetSDFDoc(), pages,
-                                      import_bookmarks ? ImportMode::e_with_bookmarks : ImportMode::e_pages);
+    std::vector<Page> imported = IMPL_VNX_PDFDocImportPages(
+        GetSDFDoc(), pages, import_bookmarks ? ImportMode::e_with_bookmarks : ImportMode::e_pages);
+    NoteForeignSignatures(imported);
+    return imported;
 }
 
 void PDFDoc::InsertPages(int insert_before, PDFDoc& source, const PageSet& pages, InsertFlag flag,

@@ -6,6 +6,7 @@
 #include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Forms.h"
 #include "Support/MakeDoc.h"
 #include "Support/Repeated.h"
 
@@ -15,9 +16,11 @@ namespace {
 using namespace std::string_literals;
 using namespace Test;
 using enum SDF::PDFA::Conformance;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using Codes = std::vector<int>;
 
 Codes GetCodes(const PDFACompliance& document) {
@@ -500,17 +503,42 @@ TEST(PDFACompliance, JudgesEmbeddedFiles) {
     EXPECT_EQ(check("text", e_Level3B), (Codes{1, 2, 3}));  // it lacks a type, a purpose and a place
 }
 
+std::string ConversionNotes(const std::string& file, SDF::PDFA::Conformance level) {
+    std::string notes;
+    for (const SDF::DamageNote& note :
+         SDF::GetDamageNotes(PDFACompliance(true, AsBytes(file), nullptr, level).GetSDFDoc()))
+        notes += note.ToString() + '\n';
+    return notes;
+}
+
+TEST(PDFACompliance, HiddenLayersLeaveAppearancesThatSetNoColorSpace) {
+    std::vector<std::string> objects =
+        OnePage("", "",
+                {"/Type /OCG /Name (plan)", "/Subtype /Stamp /F 4 /Rect [0 0 50 50] /AP << /N 7 0 R >>",
+                 Stream("/Subtype /Form /BBox [0 0 50 50] /Resources << /Properties << /L 5 0 R >> >>",
+                        "0.5 sc 0 0 50 50 re f /OC /L BDC 0 0 25 50 re f EMC")},
+                "/Annots [6 0 R]");
+    objects[0] += "/OCProperties << /OCGs [5 0 R] /D << /OFF [5 0 R] >> >>";
+    const std::string file = MakeFile(objects);
+    EXPECT_THAT(ConversionNotes(file, e_Level1B), Not(HasSubstr("isn't written anew")));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(file), nullptr, e_Level1B).SaveAs(UString::FromUtf8(path));
+    EXPECT_THAT(AllContent(path), AllOf(HasSubstr("50 50 re"), Not(HasSubstr("25 50 re"))));
+    EXPECT_EQ(PeerPixels(path), PeerPixels(folder.Write("original.pdf", file)));
+}
+
 TEST(PDFACompliance, SaysWhatAConversionLeavesOut) {
-    const std::string file = MakeFile(OnePage(
+    std::vector<std::string> objects = OnePage(
         "", "",
         {"/Subtype /Movie /Rect [0 0 9 9]", Stream("", "text"), "/Type /Filespec /F (a) /UF (a) /EF << /F 6 0 R >>"},
-        "/Annots [5 0 R] /AF 7 0 R"));
-    const PDFACompliance converted(true, AsBytes(file), nullptr, e_Level2B);
-    std::string notes;
-    for (const SDF::DamageNote& note : SDF::GetDamageNotes(converted.GetSDFDoc()))
-        notes += note.ToString() + '\n';
-    EXPECT_NE(notes.find("page 1, Movie"), std::string::npos) << notes;
-    EXPECT_NE(notes.find("The attached file a is left out"), std::string::npos) << notes;
+        "/Annots [5 0 R] /AF 7 0 R");
+    const std::string notes = ConversionNotes(MakeFile(objects), e_Level2B);
+    EXPECT_THAT(notes, AllOf(HasSubstr("page 1, Movie"), HasSubstr("The attached file a is left out"),
+                             Not(HasSubstr("signatures"))));
+
+    objects[0] += "/AcroForm << /Fields [<< /FT /Sig /T (s) /V << /ByteRange [0 1 2 3] /Contents <00> >> >>] >>";
+    EXPECT_THAT(ConversionNotes(MakeFile(objects), e_Level2B), HasSubstr("The signatures no longer hold"));
 
     std::string portfolio = MakeFile(OnePage(""));
     portfolio.replace(portfolio.find("/Pages"), 0, "/Collection <<>> ");

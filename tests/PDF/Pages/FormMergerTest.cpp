@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "PDF/PageSet.h"
+#include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
@@ -128,6 +129,7 @@ TEST(FormMerger, ASignatureOutlivesCopiesOfItsPage) {
     PDFDoc first = make_signed("first.pdf"), second = make_signed("second.pdf");
     first.PagePushBack(second.GetPage(1));
     first.PagePushBack(first.GetPage(1));
+    EXPECT_EQ(GetDamageNotes(first.GetSDFDoc()).size(), 1u) << "the second document's signature holds there only";
     EXPECT_GE(CountValidSignatures(SaveIn(folder, first, SDF::SDFDoc::e_incremental)), 1u);
     std::vector<std::string> names;
     first.GetFieldNames(names);
