@@ -30,6 +30,15 @@ void CopySamples(const uint8_t* from, Component source, uint8_t* to, Component t
                         ReadSampleBits(from, (x * source.count + source.index) * bits, bits));
 }
 
+/// Of pixels with one bit the library would only pick some, and so lose thin lines, such as a plan's walls.
+Img::PixHandle Scale(Pix* plane, float horizontal, float vertical) {
+    if (pixGetDepth(plane) > 1 || (horizontal >= 1 && vertical >= 1))
+        return Img::PixHandle(pixScale(plane, horizontal, vertical));
+    const Img::PixHandle gray(pixConvert1To8(nullptr, plane, 255, 0));
+    const Img::PixHandle scaled(gray ? pixScale(gray.Get(), horizontal, vertical) : nullptr);
+    return Img::PixHandle(scaled ? pixDitherToBinary(scaled.Get()) : nullptr);
+}
+
 }  // namespace
 
 void ImageResample(const uint8_t* samples, uint32_t& width, uint32_t& height, size_t stride, uint32_t components,
@@ -46,7 +55,7 @@ void ImageResample(const uint8_t* samples, uint32_t& width, uint32_t& height, si
             CopySamples(samples + y * stride, {c, components}, plane.GetRow(y), {}, width, bpc);
         plane.SwapByteOrder();
 
-        scaled = Img::PixHandle(pixScale(plane.Get(), FactorFor(width, scale), FactorFor(height, scale)));
+        scaled = Scale(plane.Get(), FactorFor(width, scale), FactorFor(height, scale));
         VNX_CHECK(scaled, e_failure);
         scaled.SwapByteOrder();
         const size_t row_size = PackedSize(CheckedProduct(scaled.GetWidth(), components), scaled.GetDepth());

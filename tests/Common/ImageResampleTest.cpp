@@ -15,5 +15,18 @@ TEST(ImageResample, ReadsEveryComponentAtTheOriginalDepth) {
     EXPECT_EQ(std::tuple(scaled[147], scaled[148], scaled[149]), std::tuple(255, 0, 0));
 }
 
+TEST(ImageResample, ThinLinesOfTwoColorsStay) {
+    for (const uint8_t paper : {0x00, 0xFF}) {
+        uint32_t width = 80, height = 40, bpc = 1;
+        std::vector<uint8_t> samples(10 * height, paper), scaled;
+        std::fill_n(&samples[13 * 10], 10, paper ^ 0xFF);  // a line in row 13
+        Common::ImageResample(samples.data(), width, height, 10, 1, bpc, 0.5, scaled);
+        ASSERT_EQ(std::tuple(width, height, bpc, scaled.size()), std::tuple(40u, 20u, 1u, 100u));
+        const auto is_paper = [paper](uint8_t byte) { return byte == paper; };
+        EXPECT_FALSE(std::all_of(scaled.begin() + 30, scaled.begin() + 35, is_paper));
+        EXPECT_TRUE(std::all_of(scaled.begin(), scaled.begin() + 25, is_paper));
+    }
+}
+
 }  // namespace
 }  // namespace vnx::Img
