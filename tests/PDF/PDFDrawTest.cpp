@@ -273,5 +273,18 @@ TEST(PDFDoc, GivesEveryPageAThumbnail) {
     }
 }
 
+TEST(PDFDoc, ThumbnailsShowNoLayerThatIsOff) {
+    std::vector<std::string> objects =
+        OnePage("/OC /L BDC 0 0 50 50 re f EMC", "/Properties << /L 5 0 R >>", {"/Type /OCG /Name (plan)"});
+    for (const auto& [state, color_count] : {std::pair("/ON", 2u), std::pair("/OFF", 1u)}) {
+        std::vector<std::string> with_layer = objects;
+        with_layer[0] += " /OCProperties << /OCGs [5 0 R] /D << " + std::string(state) + " [5 0 R] >> >>";
+        const auto doc = MakeDoc(with_layer);
+        doc->GenerateThumbs(20);
+        const auto pixels = Filters::ReadAll(*doc->GetPage(1).GetThumb()->GetDecodedStream());
+        EXPECT_EQ(std::set(pixels.begin(), pixels.end()).size(), color_count) << state;
+    }
+}
+
 }  // namespace
 }  // namespace vnx::PDF

@@ -5,6 +5,7 @@
 #include "Filters/FlateEncode.h"
 #include "PDF/Image/Import/ImportedColorSpace.h"
 #include "PDF/Image/PixelConversion.h"
+#include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Render/PaletteImage.h"
 
@@ -32,6 +33,8 @@ void PDFDoc::GenerateThumbs(unsigned size) {
     draw.SetImageSmoothing(false, false);
     draw.SetCaching(false);
     draw.SetOverprint(PDFDraw::e_op_off);
+    const auto layers = OCG::MakeInitialContext(GetSDFDoc());
+    draw.SetOCGContext(layers.get());
 
     for (int number = 1, count = GetPageCount(); number <= count; ++number) {
         const Page page = GetPage(number);
