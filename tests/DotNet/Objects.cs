@@ -233,6 +233,8 @@ static class Objects {
         var comments = new XmlDocument();
         comments.Load(Path.Combine(AppDomain.CurrentDomain.BaseDirectory, "gelvane.xml"));
         foreach (var member in new[] {"T:gelvane.PDF.PDFDoc", "M:gelvane.PDF.Page.GetRotation",
+                                       "M:gelvane.PDF.PDFDoc.PageRemove(gelvane.PDF.PageIterator)",
+                                       "F:gelvane.SDF.SDFDoc.SaveOptions.e_incremental",
                                        "M:gelvane.PDF.TextExtractor.Word.GetCurrentNum",
                                        "M:gelvane.PDF.Convert.ToSvg(gelvane.PDF.PDFDoc,System.String)"})
             Expect(comments.SelectSingleNode("//member[@name='" + member + "']/summary") != null,

@@ -17,7 +17,7 @@ class Comments:
     """Of a C++ class, as its header has them."""
 
     def __init__(self, headers, native):
-        self.of_class, self.overloads = "", {}
+        self.of_class, self.overloads, self.values = "", {}, {}
         names = native.removeprefix("vnx::").split("::")
         public = (SOURCES / "public_headers.txt").read_text().splitlines()
         by_name = {pathlib.Path(header).stem: header for header in [*public, *headers]}
@@ -34,6 +34,10 @@ class Comments:
             self.of_class, text = clean(head[1]), cut_block(text[head.end():])
         indent = " " * 4 * len(names)
         text = re.sub(rf"^({indent}(?! |//).*\))(.*?) *///< (.*)", rf"{indent}/// \3\n\1\2", text, flags=re.MULTILINE)
+        for enum, values in re.findall(rf"^{indent}enum (\w+)[^;{{]*\{{(.*?)\}}", text, re.MULTILINE | re.DOTALL):
+            values = re.sub(r"^( *)(\w+.*?) *///< (.*)", r"\1/// \3\n\1\2", values, flags=re.MULTILINE)
+            for comment, value in re.findall(rf"{COMMENT}^ *(\w+)", values, re.MULTILINE):
+                self.values[enum, value] = clean(comment)
         member = rf"{COMMENT}^{indent}(?! |//).*?(\w+)\(([^;{{]*)\)"
         described = "", ""
         for comment, name, parameters in re.findall(member, text, re.MULTILINE):

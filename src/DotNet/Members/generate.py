@@ -352,7 +352,11 @@ class Writer:
 def write_class(tables, owner, comments):
     cpp, cs = [], []
     for name, (is_flags, values) in owner.enums.items():
-        cs.append(f"{'[Flags] ' if is_flags else ''}public enum {name} {{ {', '.join(f'{n} = {v}' for n, v in values)} }}\n")
+        described = []
+        for n, v in values:
+            comment = comments.values.get((name, n))
+            described.append((f"/// {comment}\n" if comment else "") + f"{n} = {v},\n")
+        cs.append(f"{'[Flags] ' if is_flags else ''}public enum {name} {{\n{''.join(described)}}}\n")
         if not owner.native.startswith("vnx::DotNet"):
             cpp += [f"static_assert(static_cast<int>({owner.native}::{n}) == {v});\n" for n, v in values
                     if not (is_flags and v == 0)]
@@ -367,7 +371,7 @@ def write_class(tables, owner, comments):
         symbol = f"vnx_{owner.symbol}_{member.name}" + (f"_{counts[member.name]}" if counts[member.name] > 1 else "")
         member_cpp, member_cs = Writer(tables, owner, member, symbol).write()
         cpp.append(member_cpp)
-        if not (member.internal or member.native):
+        if not member.internal and f"self.{member.name}(" in (member.native or f"self.{member.name}("):
             comment = comments.find(member.name, [(p.type, p.name) for p in member.parameters])
             member_cs = member_cs.replace("\npublic ", f"\n/// {comment}\npublic ", 1) if comment else member_cs
         cs.append(member_cs)
