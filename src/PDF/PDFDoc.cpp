@@ -79,17 +79,17 @@ unsigned CompleteFlags(const PDFDoc& doc, unsigned flags) {
     return flags;
 }
 
-/// Tells where an update was asked for that can't be one: whoever signed the document didn't sign the new file.
+/// Tells of signatures that end with this save: whoever signed the document didn't sign the new file.
 template <class SaveWith>
 void SaveAsAsked(const PDFDoc& doc, unsigned flags, SaveWith save) {
     doc.GetRoot();  // rather than save a file that nobody can open
     const SDFDoc& sdf_doc = doc.GetSDFDoc();
-    const bool breaks_signatures = flags & SDFDoc::e_incremental &&
-                                   (sdf_doc.IsFullSaveRequired() || flags & SDFDoc::e_linearized) &&
-                                   acroforms::IsSigned(sdf_doc);
+    const bool is_update = flags & SDFDoc::e_incremental && !(flags & SDFDoc::e_linearized);
+    const bool keeps_bytes = is_update ? !sdf_doc.IsFullSaveRequired() : flags == 0 && !sdf_doc.IsModified();
+    const bool breaks_signatures = !keeps_bytes && !sdf_doc.GetImpl().IsLocked() && acroforms::IsSigned(sdf_doc);
     save(CompleteFlags(doc, flags));
     if (breaks_signatures)
-        SDF::NoteDamage(sdf_doc, {"The signatures no longer hold, since the file had to be written anew"});
+        SDF::NoteDamage(sdf_doc, {"The signatures no longer hold, since the file was written anew"});
 }
 
 /// The document's list of attached files takes over the one that a comment carries.

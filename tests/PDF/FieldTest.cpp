@@ -297,19 +297,34 @@ TEST(Field, ASecondSignatureLeavesTheFirstValid) {
     }
 }
 
-TEST(Field, AnUpdateThatTakesANewFileSaysThatSignaturesBreak) {
+TEST(Field, ASaveThatBreaksSignaturesSaysSo) {
     const TempFolder folder;
     const auto doc = MakeDoc(OnePage(""));
     const auto signer = doc->AddStdSignatureHandler(UString::FromUtf8(MakeIdentity(folder)), "secret");
     doc->FieldCreate("first", Field::e_signature).UseSignatureHandler(signer);
-    const std::string path = SaveIn(folder, *doc);
-    PDFDoc signed_doc(UString::FromUtf8(path));
-    signed_doc.GetDocInfo().SetTitle("title");
-    SaveIn(folder, signed_doc, SDF::SDFDoc::e_incremental);
-    EXPECT_TRUE(GetDamageNotes(signed_doc.GetSDFDoc()).empty());
-    signed_doc.SetSecurityHandler(std::make_unique<SDF::StdSecurityHandler>(SDF::StdSecurityHandler::e_AES_256));
-    SaveIn(folder, signed_doc, SDF::SDFDoc::e_incremental);
-    EXPECT_EQ(GetDamageNotes(signed_doc.GetSDFDoc()).size(), 1u);
+    const UString path = UString::FromUtf8(folder.Write("signed.pdf", ReadFile(SaveIn(folder, *doc))));
+    EXPECT_TRUE(GetDamageNotes(doc->GetSDFDoc()).empty());
+
+    const auto protect = [](PDFDoc& signed_doc) {
+        signed_doc.SetSecurityHandler(std::make_unique<SDF::StdSecurityHandler>(SDF::StdSecurityHandler::e_AES_256));
+    };
+    const struct {
+        const char* what;
+        void (*change)(PDFDoc&);
+        unsigned flags;
+        size_t valid;
+    } cases[] = {
+        {"a copy",                   [](PDFDoc&) {},                                            0,                            1},
+        {"an update",                [](PDFDoc& each) { each.GetDocInfo().SetTitle("title"); }, SDF::SDFDoc::e_incremental,   1},
+        {"an update with a new key", protect,                                                   SDF::SDFDoc::e_incremental,   0},
+        {"a full save",              [](PDFDoc&) {},                                            SDF::SDFDoc::e_remove_unused, 0},
+    };
+    for (const auto& c : cases) {
+        PDFDoc signed_doc(path);
+        c.change(signed_doc);
+        EXPECT_EQ(CountValidSignatures(SaveIn(folder, signed_doc, c.flags)), c.valid) << c.what;
+        EXPECT_EQ(GetDamageNotes(signed_doc.GetSDFDoc()).size(), 1 - c.valid) << c.what;
+    }
 }
 
 TEST(Field, CreationKeepsNamesUnique) {
