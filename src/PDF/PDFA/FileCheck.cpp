@@ -11,6 +11,7 @@
 #include "PDF/PDFA/ObjectChecks.h"
 #include "PDF/PDFA/StructureChecks.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/PageTreeRepair.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
@@ -202,6 +203,7 @@ std::unique_ptr<SDF::SDFDoc> OpenForCheck(std::unique_ptr<Filters::Filter> input
     const bool security_ok = password ? doc->InitStdSecurityHandler(password) : doc->InitSecurityHandler();
     VNX_CHECK(security_ok, "Document is password protected");
     IMPL_VNX_PDFDocFindCatalog(*doc);
+    RepairPageTree(*doc);
     return doc;
 }
 
