@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 
+#include "PDF/Font/FontImpl.h"
 #include "PDF/Font/Writing/CFFWriter.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
@@ -235,7 +236,7 @@ SDF::Obj* CreateDescriptor(Fnt::SharedStreams& streams, const Font& old_font, co
 bool IsForFields(const SDF::SDFDoc& doc, SDF::Obj& font_dict) {
     const SDF::Obj* const form = FindEntry(doc.GetRoot(), "AcroForm", SDF::Obj::e_dict);
     const SDF::Obj* const fonts = FindEntry(FindEntry(form, "DR", SDF::Obj::e_dict), "Font", SDF::Obj::e_dict);
-    if (fonts && Font::GetType(&font_dict) != Font::e_Type0)
+    if (fonts && FontImpl::FindType(font_dict) != Font::e_Type0)
         for (const auto [name, font] : fonts->Entries())
             if (font->IsEqual(&font_dict))
                 return true;

@@ -6,6 +6,7 @@
 #include "Common/Limits.h"
 #include "Common/Unicode.h"
 #include "FontSupport/Sfnt.h"
+#include "PDF/Font/FontImpl.h"
 #include "SDF/Damage.h"
 #include "SDF/StreamFilters.h"
 
@@ -118,7 +119,7 @@ SDF::Obj* FindProgram(const PDF::Font& font) {
 
 }  // namespace
 
-bool XPSFont::IsType3() const { return PDF::Font::GetType(font_dict) == PDF::Font::e_Type3; }
+bool XPSFont::IsType3() const { return PDF::FontImpl::FindType(*font_dict) == PDF::Font::e_Type3; }
 
 PDF2XPSFontMap::UsedChar PDF2XPSFontMap::AddChar(const PDF::Font& font, uint32_t char_code, int code_length) {
     XPSFont* target = Find(font);

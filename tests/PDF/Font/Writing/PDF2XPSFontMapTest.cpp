@@ -91,6 +91,13 @@ TEST(PDF2XPSFontMap, AWrittenFontTakesNoMoreCharacters) {
     EXPECT_EQ(fonts.PopPending(), &successor.font);
 }
 
+TEST(PDF2XPSFontMap, TakesFontsThatDontTellTheirKind) {
+    const TestFont plain("/BaseFont /Helvetica"), drawn("/FontMatrix [1 0 0 1 0 0] /CharProcs << >>");
+    PDF2XPSFontMap fonts;
+    EXPECT_FALSE(fonts.AddChar(plain.font, 'a').font.IsType3());
+    EXPECT_TRUE(fonts.AddChar(drawn.font, 'a').font.IsType3());
+}
+
 TEST(PDF2XPSFontMap, KeepsOnlyCompletePrograms) {
     const auto embed = [](const std::string& program) {
         return TestFont("/Subtype /TrueType /Encoding /WinAnsiEncoding /FontDescriptor << /FontFile2 3 0 R >>",
