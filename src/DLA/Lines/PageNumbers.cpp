@@ -236,6 +236,8 @@ std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::s
         for (size_t i = chosen; i > 0 && ArePieces(lines[i], lines[i - 1], width); --i)
             ids.insert(lines[i - 1].id);
     }
+    if (ids.size() == lines.size())  // all that the page says, as on the title pages of parts and on numbered cards
+        return {};
     return {ids.begin(), ids.end()};
 }
 

@@ -98,6 +98,7 @@ TEST(PageNumbers, AreWhatDiffersByANumber) {
         {"cents", {{50, 700, u"Text"}, {50, 30, u"Total: 12,50"}}, {{50, 600, u"Much"}, {50, 30, u"Total: 12,51"}}, {}},
         {"numbers at other heights", {{50, 700, u"Text"}, {50, 30, u"7"}}, {{50, 700, u"Text"}, {50, 680, u"8"}}, {}},
         {"an empty page", {}, {{300, 30, u"7"}}, {}},
+        {"all that a page says", {{50, 750, u"Part 1"}}, {{50, 750, u"Part 2"}}, {}},
     };
     // clang-format on
     const CommonRect page_box(0, 0, 600, 800);
