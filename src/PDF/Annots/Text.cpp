@@ -1,5 +1,7 @@
 #include "PDF/Annots/Text.h"
 
+#include <algorithm>
+
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/IconAppearance.h"
 #include "PDF/Utility/Entries.h"
@@ -134,10 +136,12 @@ UString Text::GetStateModel() const { return FindText(&GetDict(), "StateModel");
 
 void Text::SetStateModel(const UString& model) { GetDict().PutText("StateModel", model); }
 
-/// Many writers give a note the rectangle of its open window. An icon of that size would hide the text below.
+/// Many writers give a note the rectangle of its open window, and some little more than a point. An icon of that size
+/// would hide the text below, or be seen by nobody.
 void Text::PrepareRefreshImpl() {
     const CommonRect rect = GetRect();
-    if (rect.Width() > 2 * e_icon_size || rect.Height() > 2 * e_icon_size)
+    const double size = std::max(rect.Width(), rect.Height());
+    if (size > 2 * e_icon_size || (size > 0 && size < e_icon_size / 4))
         SetRect({rect.x1, rect.y2 - e_icon_size, rect.x1 + e_icon_size, rect.y2});
 }
 

@@ -49,6 +49,22 @@ TEST(Text, KeepsItsIconAndState) {
     EXPECT_EQ(note.GetState(), UString("Marked"));
 }
 
+TEST(Text, HasAnIconOfUsualSizeInPlaceOfAWindowOrAPoint) {
+    constexpr struct {
+        const char *rect, *shown;
+    } cases[] = {
+        {"[10 80 210 180]", "[10 160 30 180]"},
+        {"[10 80 12 83]",   "[10 63 30 83]"  },
+        {"[10 80 18 88]",   "[10 80 18 88]"  },
+        {"[10 80 10 80]",   "[10 80 10 80]"  }, // meant to be out of sight
+    };
+    for (const auto& [rect, shown] : cases) {
+        Annotated made("/Subtype /Text /Rect "s + rect);
+        made.annot.RefreshAppearance(/*prepare=*/true);
+        EXPECT_EQ(made.Entry("Rect"), shown) << rect;
+    }
+}
+
 TEST(Sound, IsASpeakerUnlessItNamesAnotherIcon) {
     Annotated<Sound> made("");
     EXPECT_EQ(made.annot.GetIcon(), Sound::e_Speaker);
