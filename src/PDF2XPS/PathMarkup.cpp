@@ -1,7 +1,10 @@
 #include "PDF2XPS/PathMarkup.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <optional>
+#include <ranges>
 
 #include "Common/Boxes.h"
 #include "Common/Exception.h"
@@ -100,6 +103,66 @@ double GetHairline(const Common::Matrix2D& ctm, uint32_t dpi) {
     return pixels_per_unit > 0 ? 0.75 / pixels_per_unit : 0;
 }
 
+namespace {
+
+/// From one point to the first of the others that lies elsewhere, as a vector of length 1; null when none does.
+template <class Points>
+std::optional<Point> GetDirection(const Point& from, const Points& others) {
+    for (const Point& to : others)
+        if (const double length = std::hypot(to.x - from.x, to.y - from.y); length > 0)
+            return Point{(to.x - from.x) / length, (to.y - from.y) / length};
+    return std::nullopt;
+}
+
+/// Pages bevel joins that are longer than the limit. Here readers cut them off at the limit, and a spike would be left
+/// at each sharp turn. With the length of the longest join that has no bevel as the limit, it is short.
+double GetMiterLimit(const xps::PathGeometry& path, double limit) {
+    double longest = 1;
+    bool has_bevels = false;
+    const auto join = [&](const Point& in, const Point& out) {
+        const double length = std::sqrt(2 / std::max(1 + in.x * out.x + in.y * out.y, 1e-9));
+        has_bevels |= length > limit;
+        if (length <= limit)
+            longest = std::max(longest, length);
+    };
+
+    Point start, current;
+    std::optional<Point> first, last;  // directions in which lines of the figure lead
+    const double* numbers = path.points.data();
+    for (const char command : path.operations) {
+        const auto count = static_cast<size_t>(xps::PathGeometry::CountNumbers(command));
+        std::array<Point, 4> segment;  // a line's end fills what only curves need
+        segment.fill(command == 'Z' ? start : current);
+        segment[0] = current;
+        if (command == 'L' || command == 'C')
+            for (size_t i = 1; i < segment.size(); ++i) {
+                const double* const point = numbers + std::min(2 * i, count) - 2;
+                segment[i] = {point[0], point[1]};
+            }
+        else if (command == 'h')
+            segment[3].x += *numbers;
+        else if (command == 'v')
+            segment[3].y += *numbers;
+
+        if (const auto out = GetDirection(current, segment)) {
+            last ? join(*last, *out) : void(first = out);
+            const Point back = *GetDirection(segment[3], std::views::reverse(segment));
+            last = {-back.x, -back.y};
+        }
+        current = segment[3];
+        if (command == 'M')
+            start = current = {numbers[0], numbers[1]};
+        if (command == 'Z' && last)
+            join(*last, *first);
+        if (command == 'M' || command == 'Z')
+            first = last = std::nullopt;
+        numbers += count;
+    }
+    return has_bevels ? longest : limit;
+}
+
+}  // namespace
+
 void SetStroke(const GState& state, const Common::Matrix2D& ctm, uint32_t dpi, bool thicken_lines, xps::Path& path) {
     double width = state.GetLineWidth();
     const double hairline = GetHairline(ctm, dpi), pixel = hairline / 0.75;
@@ -122,7 +185,7 @@ void SetStroke(const GState& state, const Common::Matrix2D& ctm, uint32_t dpi, b
     else if (state.GetLineJoin() == GState::e_bevel_join)
         path.line_join = xps::LineJoin::e_bevel;
     else
-        path.miter_limit = std::max(state.GetMiterLimit(), 1.0);
+        path.miter_limit = GetMiterLimit(path.data, std::max(state.GetMiterLimit(), 1.0));
 
     if (width > 0)
         path.dash_array = ScaleDashes(state.GetDashes(), width);

@@ -26,8 +26,8 @@ std::vector<double> ScaleDashes(std::span<const double> dashes, double width);
 /// The width of a line that has none, in the units that `ctm` leads from. 0 when these have no extent.
 double GetHairline(const Common::Matrix2D& ctm, uint32_t dpi);
 
-/// All but the brush. `ctm` leads from the path's own space to the page. With `thicken_lines`, a line is at least three
-/// quarters of a pixel wide, else only one that has no width.
+/// All but the brush, for a path that has its data. `ctm` leads from the path's own space to the page. With
+/// `thicken_lines`, a line is at least three quarters of a pixel wide, else only one that has no width.
 void SetStroke(const PDF::GState& state, const Common::Matrix2D& ctm, uint32_t dpi, bool thicken_lines,
                xps::Path& path);
 
