@@ -38,31 +38,51 @@ bool IsToBeSigned(SDF::SDFDoc& doc, Obj* annot) {
     return signature && doc.GetImpl().GetSignatures().FindSigner(SDF::Identity(signature));
 }
 
-/// Takes the widget out of the form. Adds all that leaves with it to `gone`.
-void RemoveWidget(SDF::SDFDoc& doc, Obj* widget, std::unordered_set<const Obj*>& gone) {
-    if (!acroforms::FindPlace(acroforms::GetSiblings(widget), widget))
-        return;
-    acroforms::DropOutdatedXFA(Field(widget));
-    acroforms::RemoveFromTree(widget);
-    Obj* const calculated = FindEntry(acroforms::GetAcroForm(doc), "CO", Obj::e_array);
-    Obj* const permissions = doc.GetRoot()->FindDict("Perms");
-    for (const Obj* node : Ancestry(widget)) {
-        if (node != widget && !FindElements(node, "Kids").empty())
-            return;
-        gone.insert(SDF::Identity(node));
-        while (const std::optional<size_t> place = IndexOf(calculated, node))
-            calculated->EraseAt(*place);
-        if (const Obj* value = node->FindObj("V"); value && IsSameObj(FindEntry(permissions, "DocMDP"), value))
-            permissions->Erase("DocMDP");
+/// Whole runs at once: forms have thousands of fields.
+void EraseElements(Obj* array, const std::unordered_set<const Obj*>& gone) {
+    size_t end = ElementsOf(array).size();
+    while (end > 0) {
+        size_t begin = end;
+        while (begin > 0 && gone.contains(SDF::Identity(array->GetAt(begin - 1))))
+            --begin;
+        if (begin < end)
+            array->EraseAt(begin, end - begin);
+        end = begin > 0 ? begin - 1 : 0;
     }
 }
 
-/// They would keep other programs from writing the file anew.
-void DropOutdatedSignatureFlags(SDF::SDFDoc& doc) {
-    Obj* const form = acroforms::GetAcroForm(doc);
-    const auto is_signature = [](const Field& field) { return field.IsSignature(); };
-    if (form && form->HasKey("SigFlags") && std::none_of(acroforms::FieldBegin(doc), FieldIterator(), is_signature))
+/// Takes nodes that are gone out of the form. Adds the fields and groups that have nothing else below them.
+void RemoveFromForm(SDF::SDFDoc& doc, std::vector<Obj*> nodes, std::unordered_set<const Obj*>& gone) {
+    while (!nodes.empty()) {
+        std::unordered_set<const Obj*> done;
+        std::vector<Obj*> emptied;
+        for (const Obj* node : nodes) {
+            Obj* const siblings = acroforms::GetSiblings(node);
+            if (!siblings || !done.insert(siblings).second)
+                continue;
+            EraseElements(siblings, gone);
+            Obj* const parent = node->FindDict("Parent");
+            if (parent && siblings->Size() == 0 && gone.insert(SDF::Identity(parent)).second)
+                emptied.push_back(parent);
+        }
+        nodes = std::move(emptied);
+    }
+    EraseElements(FindEntry(acroforms::GetAcroForm(doc), "CO", Obj::e_array), gone);
+}
+
+/// What the document says of signatures that it no longer has would keep other programs from changing it.
+void ForgetSignatures(SDF::SDFDoc& doc) {
+    Obj* const permissions = doc.GetRoot()->FindDict("Perms");
+    bool has_signatures = false, is_certified = false;
+    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field)
+        if (field->IsSignature()) {
+            has_signatures = true;
+            is_certified |= IsSameObj(FindEntry(permissions, "DocMDP"), field->GetValue());
+        }
+    if (Obj* const form = acroforms::GetAcroForm(doc); form && !has_signatures)
         form->Erase("SigFlags");
+    if (permissions && !is_certified)
+        permissions->Erase("DocMDP");
 }
 
 }  // namespace
@@ -96,17 +116,21 @@ std::vector<Obj*> ReleaseAnswers(std::span<Obj* const> annots, const Obj& commen
 
 void ForgetPages(SDF::SDFDoc& doc, std::span<Obj* const> pages) {
     std::unordered_set<const Obj*> gone;
-    std::vector<Obj*> annots;
+    std::vector<Obj*> widgets;
     for (const Obj* page : pages)
         for (Obj* annot : FindElements(page, "Annots"))
-            if (annot->IsDict() && annot->IsIndirect() && !IsToBeSigned(doc, annot) && gone.insert(annot).second)
-                annots.push_back(annot);
-    if (!annots.empty())
+            if (annot->IsDict() && annot->IsIndirect() && !IsToBeSigned(doc, annot) && gone.insert(annot).second &&
+                annot->FindName("Subtype") == "Widget")
+                widgets.push_back(annot);
+    if (!gone.empty())
         VisitAnnots(doc, [&](const Obj* shown) { gone.erase(SDF::Identity(shown)); });
-    for (Obj* annot : annots)
-        if (gone.contains(annot) && annot->FindName("Subtype") == "Widget")
-            SDF::SurviveDamage(*annot, [&] { RemoveWidget(doc, annot, gone); });
-    DropOutdatedSignatureFlags(doc);
+    std::erase_if(widgets, [&](const Obj* widget) { return !gone.contains(widget); });
+    if (!widgets.empty()) {
+        for (Obj* widget : widgets)
+            SDF::SurviveDamage(*widget, [&] { acroforms::DropOutdatedXFA(Field(widget)); });
+        RemoveFromForm(doc, std::move(widgets), gone);
+        ForgetSignatures(doc);
+    }
 
     std::unordered_set<const Obj*> gone_from_tags = gone;
     gone_from_tags.insert(pages.begin(), pages.end());

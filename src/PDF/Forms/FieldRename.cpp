@@ -5,6 +5,7 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/FieldTree.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Save/ReplacedObjects.h"
@@ -25,6 +26,18 @@ bool RenameInPlace(Obj* node, const UString& field_name) {
         return false;
     node->PutText("T", UString(own_name));
     return true;
+}
+
+/// Also removes the ancestors that have nothing else below them.
+void RemoveFromTree(Obj* leaf) {
+    for (const Obj* node : Ancestry(leaf)) {
+        Obj* siblings = acroforms::GetSiblings(node);
+        const std::optional<size_t> index = acroforms::FindPlace(siblings, node);
+        VNX_CHECK(index, "corrupt forms");
+        siblings->EraseAt(*index);
+        if (siblings->Size() > 0)
+            break;
+    }
 }
 
 /// A node that joins an existing field takes only what describes a widget.
@@ -122,7 +135,7 @@ void Field::Rename(const UString& field_name) {
     if (Obj* value = Field(old_node).GetValue())
         renamed.SetValue(value);
 
-    acroforms::RemoveFromTree(old_node);
+    RemoveFromTree(old_node);
     ReplaceOnPages(doc, old_node, new_node);
     ReplaceInCalculationOrder(doc, old_node, new_node, joins_field);
     SDF::NoteReplaced(*old_node);

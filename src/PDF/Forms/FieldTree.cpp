@@ -1,8 +1,6 @@
 #include "PDF/Forms/FieldTree.h"
 
-#include "Common/Exception.h"
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Security/SignatureRegistry.h"
 
@@ -13,17 +11,6 @@ using SDF::Obj;
 Obj* GetSiblings(const Obj* node) {
     const Obj* parent = node->FindDict("Parent");
     return parent ? parent->FindArray("Kids") : FindEntry(GetAcroForm(*node->GetDoc()), "Fields");
-}
-
-void RemoveFromTree(Obj* leaf) {
-    for (const Obj* node : Ancestry(leaf)) {
-        Obj* siblings = GetSiblings(node);
-        const std::optional<size_t> index = FindPlace(siblings, node);
-        VNX_CHECK(index, "corrupt forms");
-        siblings->EraseAt(*index);
-        if (siblings->Size() > 0)
-            break;
-    }
 }
 
 bool IsSigned(const SDF::SDFDoc& doc) {

@@ -11,10 +11,6 @@ namespace vnx::PDF::acroforms {
 /// The array that a node of the field tree stands in, or should. It may be missing.
 SDF::Obj* GetSiblings(const SDF::Obj* node);
 
-/// Takes a node out of the field tree, with the ancestors that have nothing else below them. Throws where the node
-/// isn't there.
-void RemoveFromTree(SDF::Obj* leaf);
-
 /// Whether somebody has signed the document, so that a save which writes the file anew breaks a signature.
 bool IsSigned(const SDF::SDFDoc& doc);
 
