@@ -131,6 +131,7 @@ TEST(Field, ReadsValuesOfAnyKind) {
         {"/FT /Tx /DV 6 0 R",                          "from a stream", true },
         {"/FT /Btn /V (Yes)",                          "Off",           false},
         {"/FT /Ch /V [(x) (z)] /Opt [[(x) (Ex)] (y)]", "Ex\nz",         true },
+        {"/FT /Ch /V <FEFF0078> /Opt [[(x) (Ex)]]",    "Ex",            true }, // the same letter in another encoding
     };
     for (const auto& c : cases) {
         const auto doc = MakeForm({c.entries, Stream("", "from a stream")});
@@ -187,14 +188,36 @@ TEST(Field, OptionsStayChosenWhereverTheyGo) {
     EXPECT_EQ(get_chosen(), "d");
 }
 
+TEST(Field, TheValueTellsWhatIsChosenWhereOtherProgramsSetItAlone) {
+    const struct {
+        const char* entries;
+        std::vector<int> expected;
+    } cases[] = {
+        {"/V (b)",                {1}   },
+        {"/V <FEFF0062> /I [0]",  {1}   },
+        {"/V [(Sea) (a)] /I [2]", {0, 2}},
+        {"/V (typed) /I [0]",     {}    },
+        {"/V (d) /I [4]",         {4}   }, // the second of two that export the same
+        {"/I [1 (x) 3.7]",        {1, 3}},
+    };
+    for (const auto& c : cases) {
+        const auto doc =
+            MakeForm({"/T (c) /FT /Ch /Opt [(a) [(b) (Bee)] [(c) (Sea)] [(d) (D)] [(d) (Dee)]] "s + c.entries});
+        std::vector<int> chosen;
+        doc->FieldBegin()->GetSelectedIndices(chosen);
+        EXPECT_EQ(chosen, c.expected) << c.entries;
+        EXPECT_FALSE(doc->IsModified());
+    }
+}
+
 TEST(Field, TextsChooseOptionsByWhatTheyShow) {
     const struct {
         const char *text, *value, *indices, *shown;
     } cases[] = {
         {"France",  "(fr)",      "[0]",  "France" },
         {"Espana",  "(es)",      "[1]",  "Espana" },
-        {"fr",      "(fr)",      "none", "France" },
-        {"de",      "(de)",      "[2]",  "Deutsch"}, // one option shows what another exports
+        {"fr",      "(fr)",      "[0]",  "France" },
+        {"de",      "(de)",      "[3]",  "Deutsch"}, // one option shows what another exports
         {"Italia",  "(Italia)",  "[4]",  "Italia" },
         {"Nowhere", "(Nowhere)", "none", "Nowhere"},
     };

@@ -1,7 +1,9 @@
 // The members of Field for the options of list boxes and combo boxes.
 
 #include <algorithm>
+#include <map>
 #include <set>
+#include <span>
 
 #include "Common/Exception.h"
 #include "PDF/Field.h"
@@ -26,12 +28,24 @@ const Obj* GetDisplayString(const Obj* option) {
 
 const Obj* GetExportString(const Obj* option) { return IsPair(option) ? option->GetAt(0) : option; }
 
+/// The same text may be stored in two encodings: the list's maker wrote one, whoever filled the form another.
+bool IsSameText(const Obj* string, const UString& text) {
+    return string && string->IsString() && string->GetAsPDFText() == text;
+}
+
 /// Empty for an option whose export value is its display text.
 UString GetOwnExportValue(const Obj* option) { return IsPair(option) ? TextOf(option->GetAt(0)) : UString(); }
 
-bool HasDisplayText(const Obj* option, const UString& text) {
-    const Obj* display = GetDisplayString(option);
-    return display && display->GetAsPDFText() == text;
+bool HasDisplayText(const Obj* option, const UString& text) { return IsSameText(GetDisplayString(option), text); }
+
+/// Places in the list by the texts that values may have: what an option exports comes before what another one shows.
+std::map<UString, int> IndexOptions(std::span<Obj* const> options) {
+    std::map<UString, int> index;
+    for (const auto get_string : {&GetExportString, &GetDisplayString})
+        for (int i = 0; i < std::ssize(options); ++i)
+            if (const Obj* string = get_string(options[i]); string && string->IsString())
+                index.emplace(string->GetAsPDFText(), i);
+    return index;
 }
 
 void InsertOption(Obj* options, size_t position, const UString& display, const UString& export_value) {
@@ -47,6 +61,26 @@ void InsertOption(Obj* options, size_t position, const UString& display, const U
 void SortUnique(std::vector<int>& indices) {
     std::ranges::sort(indices);
     indices.erase(std::unique(indices.begin(), indices.end()), indices.end());
+}
+
+/// Those that a value names, in the order of the list.
+std::vector<int> FindChosenOptions(Obj* value, std::span<Obj* const> options) {
+    const std::map<UString, int> index = IndexOptions(options);
+    std::vector<int> indices;
+    for (const Obj* chosen : OneOrMany(value))
+        if (const auto found = chosen->IsString() ? index.find(chosen->GetAsPDFText()) : index.end();
+            found != index.end())
+            indices.push_back(found->second);
+    SortUnique(indices);
+    return indices;
+}
+
+std::set<UString> GetExportTexts(const std::vector<int>& indices, std::span<Obj* const> options) {
+    std::set<UString> texts;
+    for (const int index : indices)
+        if (index >= 0 && index < std::ssize(options))
+            texts.insert(TextOf(GetExportString(options[index])));
+    return texts;
 }
 
 void PutIndices(Obj* terminal, const std::vector<int>& indices) {
@@ -100,30 +134,41 @@ UString Field::GetOptAt(size_t index) const {
 }
 
 int Field::GetOptIndex(Obj* value) const {
+    if (!value || !value->IsString())
+        return -1;
     const auto options = ElementsOf(GetOptions());
-    for (size_t i = 0; value && value->IsString() && i < options.size(); ++i)
-        if (const Obj* display = GetDisplayString(options[i]); display && display->IsEqualValue(value))
-            return static_cast<int>(i);
-    return -1;
+    const auto found = std::ranges::find_if(
+        options, [text = value->GetAsPDFText()](const Obj* option) { return HasDisplayText(option, text); });
+    return found != options.end() ? static_cast<int>(found - options.begin()) : -1;
 }
 
 /// The value's own text when no option has it.
 UString Field::GetDisplayText(const Obj* export_value) const {
     if (!export_value->IsString())
         return {};
+    const UString text = export_value->GetAsPDFText();
     for (const Obj* option : ElementsOf(GetOptions()))
-        if (const Obj* display = GetDisplayString(option);
-            display && GetExportString(option)->IsEqualValue(export_value))
+        if (const Obj* display = GetDisplayString(option); display && IsSameText(GetExportString(option), text))
             return display->GetAsPDFText();
-    return export_value->GetAsPDFText();
+    return text;
 }
 
 // The selection
 
+// The value counts: other programs set it alone. /I only tells which of several options with one text are meant.
 void Field::GetSelectedIndices(std::vector<int>& indices) const {
+    std::vector<int> stored;
     for (const Obj* index : FindElements(GetTerminalNode(), "I"))
         if (index->IsNumber())
-            indices.push_back(index->GetInt());
+            stored.push_back(index->GetInt());
+
+    const auto options = ElementsOf(GetOptions());
+    if (Obj* value = FindInheritedAttribute("V"); value && !options.empty()) {
+        std::vector<int> chosen = FindChosenOptions(value, options);
+        if (GetExportTexts(chosen, options) != GetExportTexts(stored, options))
+            stored = std::move(chosen);
+    }
+    indices.insert(indices.end(), stored.begin(), stored.end());
 }
 
 void Field::SetSelectedIndices(std::vector<int> indices) {
@@ -147,12 +192,7 @@ void Field::SetSelectedIndices(std::vector<int> indices) {
 }
 
 void Field::UpdateSelectedIndices(Obj* value) {
-    std::vector<int> indices;
-    for (Obj* chosen : OneOrMany(value))
-        if (const int index = GetOptIndex(chosen); index >= 0)
-            indices.push_back(index);
-    SortUnique(indices);
-
+    const std::vector<int> indices = FindChosenOptions(value, ElementsOf(GetOptions()));
     Obj* terminal = ClearUpToTerminalNode("I");
     if (!indices.empty() || (value && value->IsArray() && GetOptions()))
         PutIndices(terminal, indices);
