@@ -7,7 +7,7 @@
 
 namespace vnx::FDF::xfdf {
 
-/// Puts the rich text of an XFDF comment together again from what an XML parser tells of it.
+/// Puts the rich text of an XFDF comment or answer together again from what an XML parser tells of it.
 /// Names and texts are as the parser gives them: UTF-8, names of attributes in a namespace as "URI@local".
 class RichText {
 public:
@@ -15,6 +15,8 @@ public:
     void StartElement(std::string_view local_name, const char** attributes, std::string_view text_before);
     void EndElement(std::string_view local_name, std::string_view text_before);
 
+    /// In UTF-8.
+    const std::string& GetPlainText() const { return m_plain_text; }
     /// Stores /RC, and /Contents unless the annotation has one: the text alone, as most programs show it.
     void PutInto(SDF::Obj& annot) const;
 

@@ -81,7 +81,8 @@ void XFDFReader::OnStartElement(const char* name, const char** attributes) {
     } else if (element == "f" && !std::exchange(m_has_pdf_file, true)) {
         if (const char* path = FindValue(attributes, "href"); path && *path && m_handlers.pdf_file)
             m_handlers.pdf_file(UString::FromUtf8(path));
-    } else if (mp_annot && element == "contents-richtext") {
+    } else if ((mp_annot && element == "contents-richtext") ||
+               (!m_open_fields.empty() && element == "value-richtext")) {
         m_rich_text.emplace();
         m_rich_text_depth = m_parser.GetDepth();
     } else if (mp_annot && element == "popup") {
@@ -108,6 +109,11 @@ void XFDFReader::OnEndElement(const char* name) {
     } else if (element == "value") {
         if (m_is_in_fields && !m_open_fields.empty())
             m_open_fields.back().values.push_back(UString::FromUtf8(m_text));
+    } else if (element == "value-richtext") {
+        if (const auto rich_text = std::exchange(m_rich_text, {}); rich_text && !m_open_fields.empty()) {
+            const std::string& text = rich_text->GetPlainText();
+            m_open_fields.back().rich_value = UString::FromUtf8(text.empty() ? m_text : text);
+        }
     } else if (element == "id") {
         if (m_command == e_delete && m_handlers.deletion)
             m_handlers.deletion(UString::FromUtf8(m_text));
@@ -125,7 +131,7 @@ void XFDFReader::BeginField(const char** attributes) {
     const char* name = FindValue(attributes, "name");
     if (!name && *attributes)
         name = attributes[1];
-    m_open_fields.push_back({m_field_name.size(), {}});
+    m_open_fields.push_back({m_field_name.size(), {}, {}});
     if (!m_field_name.empty())
         m_field_name += '.';
     m_field_name += name ? name : "";
@@ -133,9 +139,12 @@ void XFDFReader::BeginField(const char** attributes) {
 }
 
 void XFDFReader::EndField() {
-    if (const auto& values = m_open_fields.back().values; !values.empty() && !m_field_name.empty())
-        m_handlers.field(UString::FromUtf8(m_field_name), values);
-    m_field_name.resize(m_open_fields.back().outer_name_length);
+    OpenField& field = m_open_fields.back();
+    if (field.values.empty() && field.rich_value)  // some programs write nothing else for a field with rich text
+        field.values.push_back(*field.rich_value);
+    if (!field.values.empty() && !m_field_name.empty())
+        m_handlers.field(UString::FromUtf8(m_field_name), field.values);
+    m_field_name.resize(field.outer_name_length);
     m_open_fields.pop_back();
 }
 

@@ -40,6 +40,7 @@ private:
     struct OpenField {
         size_t outer_name_length;
         std::vector<UString> values;
+        std::optional<UString> rich_value;  // its text alone
     };
 
     /// What the attributes and the data of a file attachment, or of a recording, tell.

@@ -80,6 +80,16 @@ TEST(XFDF, FieldsComeBack) {
     EXPECT_FALSE(doc->GetFDF()->FindObj("F"));
 }
 
+TEST(XFDF, RichAnswersArriveAsText) {
+    const auto doc = ReadXFDF(
+        "<fields><field name='rich'><value-richtext>\n<body xmlns='http://www.w3.org/1999/xhtml'><p>so <b>much</b></p>"
+        "<p>more</p></body>\n</value-richtext></field><field name='plain'><value-richtext>x</value-richtext></field>"
+        "<field name='both'><value-richtext><body><p>y</p></body></value-richtext><value>z</value></field></fields>");
+    EXPECT_EQ(doc->FieldFind(u"rich")->GetValue()->GetAsPDFText(), u"so much\nmore");
+    EXPECT_EQ(Syntax(doc->FieldFind(u"plain")->GetValue()), "(x)");
+    EXPECT_EQ(Syntax(doc->FieldFind(u"both")->GetValue()), "(z)");
+}
+
 TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
     // clang-format off
     const struct {
