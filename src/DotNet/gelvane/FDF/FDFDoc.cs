@@ -24,7 +24,7 @@ public partial class FDFDoc {
 
     bool m_is_source;  // nobody but its SDFDoc knows it yet
 
-    /// Reads XFDF: the text itself, or the path of a file.
+    /// Reads XFDF, the text itself or the path of a file, for `new FDFDoc(SDFDoc)`.
     public static SDFDoc CreateFromXFDF(string xfdf) { return new FDFDoc(xfdf, true) {m_is_source = true}.GetSDFDoc(); }
 
     public void Close() { Dispose(); }

@@ -3,7 +3,8 @@ namespace gelvane.PDF {
 public partial class TextSearch {
     void Start() {}
 
-    /// Sets the page and the texts only when something was found.
+    /// Sets the page and the texts only when something was found, and then adds the hit to what `hlts` holds already:
+    /// `Clear` it before each call to get this hit alone.
     public ResultCode Run(ref int page_num, ref string result_str, ref string ambient_str, Highlights hlts) {
         lock (this) {
             var page = 0;
