@@ -441,6 +441,18 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
     Rows with_headings = prose;
     with_headings.insert(with_headings.begin(), {"Harbour", "Meadow", "Bridge"});
     with_headings.push_back({"1. Ships", "1. Hay", "1. Stone"});
+    Rows behind_picture = prose;
+    behind_picture.resize(prose.size() + 3);
+    behind_picture.push_back({"Nobody knew why it had", "Hay that has dried for", "Stone lasts longer, but"});
+    behind_picture.push_back({"frozen so late. In May", "three days smells best", "nobody had the money."});
+    Rows beside_capitals = prose, in_capitals;
+    const std::vector<const char*> capitals = {"NO STONE OF THIS BRIDGE", "MAY BE TAKEN BY ANYBODY",
+                                               "WHO HAS NOT BROUGHT IT", "HERE ON HIS OWN WAGON",
+                                               "AND AT HIS OWN COST"};
+    for (size_t row = 0; row < capitals.size(); ++row) {
+        beside_capitals[row][1] = capitals[row];
+        in_capitals.push_back({capitals[row], capitals[capitals.size() - 1 - row]});
+    }
     const struct {
         const char* what;
         Rows rows;
@@ -449,6 +461,9 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
     } cases[] = {
         {"prose",                   prose,                       0, true },
         {"with headings and lists", with_headings,               0, true },
+        {"behind a picture",        behind_picture,              0, true },
+        {"beside capitals",         beside_capitals,             0, true },
+        {"all in capitals",         in_capitals,                 0, false},
         {"lines with holes",        prose,                       3, false},
         {"a table",
          {{"Harbour with a long quay", "closed in winter"},
@@ -470,15 +485,35 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
         };
         const size_t columns = c.rows[0].size();
         for (size_t row = 0; row < c.rows.size(); ++row)
-            for (size_t column = 0; column < columns; ++column) {
+            for (size_t column = 0; column < c.rows[row].size(); ++column) {
                 by_rows += draw(row, column);
                 across += c.rows[row][column] + (column + 1 < columns ? " "s : "\n"s);
             }
         for (size_t column = 0; column < columns; ++column)
             for (size_t row = 0; row < c.rows.size(); ++row)
-                by_columns += draw(row, column);
+                if (!c.rows[row].empty())
+                    by_columns += draw(row, column);
         EXPECT_EQ(Extracted(by_rows).Text(), c.are_columns ? Extracted(by_columns).Text() : across) << c.what;
     }
+}
+
+TEST(TextExtractor, AColumnThatBeginsHigherKeepsItsFirstLine) {
+    const char* const left[] = {"closed in winter and no one", "came in before the ice had",
+                                "gone. The merchants waited", "and counted their barrels",
+                                "until the spring had come."};
+    const char* const right[] = {"A meadow needs less dung of", "all sorts than most farmers",
+                                 "believe where the deep soil", "holds it. What rain carries",
+                                 "away ends in the lake below", "and feeds its many fishes."};
+    std::string by_rows = "/F 7 Tf ", columns[2] = {by_rows, ""};
+    for (size_t row = 0; row < std::size(right); ++row) {
+        const double y = 300 - 8.0 * static_cast<double>(row);
+        const std::string lines[] = {row > 0 ? At(5, y, left[row - 1]) : "", At(127, y, right[row])};
+        for (const int column : {0, 1}) {
+            by_rows += lines[column];
+            columns[column] += lines[column];
+        }
+    }
+    EXPECT_EQ(Extracted(by_rows).Text(), Extracted(columns[0] + columns[1]).Text());
 }
 
 TEST(TextExtractor, ColumnsStayApartAroundAHole) {
