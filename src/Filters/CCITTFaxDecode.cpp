@@ -192,6 +192,7 @@ CCITTFaxDecode::RowEnd CCITTFaxDecode::DecodeTwoDimensional() {
 
 /// The rest of a row that ends early is white.
 void CCITTFaxDecode::HandleDamage(RowEnd end) {
+    ReportDamage();
     if (IsBlack())
         AddChange(m_position);
     if (!m_has_end_of_line || m_tolerated_rows-- <= 0)

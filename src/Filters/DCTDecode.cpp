@@ -73,6 +73,8 @@ size_t DCTDecode::Process() {
     const jpeg_decompress_struct& info = mp_decompressor->Info();
     m_is_finished = info.output_scanline >= info.output_height;
     if (m_is_finished) {
+        if (mp_decompressor->IsDamaged())
+            ReportDamage();
         mp_decompressor->Finish();
         mp_decompressor.reset();
         m_source.CleanUp();

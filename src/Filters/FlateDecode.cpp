@@ -92,6 +92,8 @@ size_t FlateDecode::DecodePiece() {
             FailToAllocate(size_t{1} << MAX_WBITS);
         m_is_finished = result != Z_OK;
         m_has_ended_early = m_is_finished && result != Z_STREAM_END && stream.total_in > 0;
+        if (m_has_ended_early)
+            ReportDamage();
     }
     m_source.CleanUp();
     return e_piece_size - stream.avail_out;

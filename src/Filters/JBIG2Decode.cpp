@@ -39,6 +39,8 @@ size_t JBIG2Decode::Process() {
     decoder.Read(global_segments);
     decoder.Read(segments);
     m_is_damaged = decoder.IsDamaged() || decoder.GetPage().GetHeight() == 0;
+    if (m_is_damaged)
+        ReportDamage();
 
     AllocateBuffer(size);
     std::ranges::fill(Buffer(), 0xFF);

@@ -27,6 +27,8 @@ public:
     void ReadRow(uint8_t* row);
     /// After the last row: leaves the source behind the end of the image, if that can be found.
     void Finish();
+    /// Whether pixels were made up, since the data is damaged.
+    bool IsDamaged() const { return m_errors.is_damaged; }
 
 private:
     static JPEGDecompressor& Of(j_decompress_ptr info) { return *static_cast<JPEGDecompressor*>(info->src); }

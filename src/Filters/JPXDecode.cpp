@@ -95,7 +95,8 @@ int JPXDecode::Reduce(int width, int height, int levels) {
 }
 
 void JPXDecode::DecodeImage() {
-    mp_image->Decode();
+    if (!mp_image->Decode())
+        ReportDamage();
     m_channels = m_is_rgb ? 3 + m_has_alpha : m_components > 0 ? m_components : mp_image->GetComponentCount();
     AllocateBuffer(RowSize(mp_image->GetWidth(), m_channels, 8));
     const size_t colors = CountColors(*mp_image, m_components);

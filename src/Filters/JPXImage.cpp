@@ -1,6 +1,7 @@
 #include "Filters/JPXImage.h"
 
 #include <algorithm>
+#include <atomic>
 #include <numeric>
 #include <thread>
 
@@ -106,9 +107,13 @@ int JPXImage::Reduce(int levels) {
     return levels;
 }
 
-void JPXImage::Decode() {
+bool JPXImage::Decode() {
     if (!mp_codec)
-        return;
+        return true;
+    std::atomic<bool> is_damaged = false;  // the library has threads
+    opj_set_warning_handler(
+        mp_codec.get(), [](const char*, void* damaged) { *static_cast<std::atomic<bool>*>(damaged) = true; },
+        &is_damaged);
     // When it forgives damage while it skips resolutions, the library (2.5.0) reads beyond its data.
     const uint32_t levels = mp_image->comps[0].factor;
     opj_decoder_set_strict_mode(mp_codec.get(), levels > 0);
@@ -117,12 +122,13 @@ void JPXImage::Decode() {
     mp_stream.reset();
     if (!is_sound && levels > 0) {
         JPXImage whole(std::move(m_file), m_applies_palette);
-        whole.Decode();
+        is_damaged = !whole.Decode();
         mp_image = std::move(whole.mp_image);
         for (opj_image_comp_t& plane : std::span(mp_image->comps, mp_image->numcomps))
             Shrink(plane, levels);
     }
     m_file = std::vector<uint8_t>();
+    return !is_damaged && (is_sound || levels > 0);
 }
 
 JP2Header::ColorSpace JPXImage::GetColorSpace() const {

@@ -16,8 +16,8 @@ public:
 
     /// Before `Decode`: leaves out up to so many of the finest resolutions. Returns how many.
     int Reduce(int levels);
-    /// Never throws on damaged data: what can't be decoded reads as 0.
-    void Decode();
+    /// Never throws on damaged data: what can't be decoded reads as 0. False if that was the case.
+    bool Decode();
 
     uint32_t GetWidth() const { return mp_image->comps[0].w; }
     uint32_t GetHeight() const { return mp_image->comps[0].h; }

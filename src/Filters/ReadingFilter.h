@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "Filters/BufFilter.h"
 #include "Filters/FilterReader.h"
 
@@ -13,10 +15,22 @@ public:
     std::unique_ptr<Filter> ReleaseAttachedFilter() override;
     void Flush() override;
 
+    /// Is called when the data turns out to be damaged, and something is made up or left out for it. Decoders throw
+    /// only where they can't go on.
+    void SetDamageHandler(std::function<void()> handler) { m_damage_handler = std::move(handler); }
+
 protected:
     explicit ReadingFilter(std::unique_ptr<Filter> source, size_t buf_sz = e_default_size);
 
+    void ReportDamage() const {
+        if (m_damage_handler)
+            m_damage_handler();
+    }
+
     FilterReader m_source;
+
+private:
+    std::function<void()> m_damage_handler;
 };
 
 }  // namespace vnx::Filters

@@ -117,6 +117,17 @@ const Obj* GetItem(const Obj* list, size_t index) {
     return list->IsArray() ? list->GetAt(index) : list;
 }
 
+/// Decoders make up what they can't read of a picture.
+void WatchImage(Filter& decoder, const Obj& image) {
+    const auto note_damage = [&doc = *image.GetDoc(), number = image.GetObjNum(), offset = image.GetOffset()] {
+        NoteDamage(doc,
+                   {"The picture's data is damaged, and part of it is missing or wrong", 0, "image", number, offset});
+    };
+    for (Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
+        if (auto* const reading = dynamic_cast<ReadingFilter*>(filter))
+            reading->SetDamageHandler(note_damage);
+}
+
 }  // namespace
 
 std::string_view GetLongFilterName(std::string_view name) {
@@ -150,6 +161,8 @@ FilterPtr StreamCreateDecodeChain(const Obj* filter, const Obj* parms, FilterPtr
     for (size_t i = 0; i + (stop_before_last ? 1 : 0) < count; ++i)
         input =
             StreamCreateDecodeFilter(GetItem(filter, i)->GetNameView(), GetItem(parms, i), std::move(input), stream);
+    if (stream && stream->FindName("Subtype") == "Image" && stream->GetIndirect())
+        WatchImage(*input, *stream);
     return input;
 }
 

@@ -7,6 +7,7 @@
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/StreamFilters.h"
+#include "Support/Bytes.h"
 #include "Support/Hex.h"
 #include "Support/MakeSDFDoc.h"
 
@@ -77,6 +78,35 @@ TEST(Damage, IsNotedWhereCompressedDataIsCutShort) {
         ASSERT_EQ(notes.size(), c.note_count) << c.what;
         for (const DamageNote& note : notes)
             EXPECT_EQ(note.obj_num, 2) << c.what;
+    }
+}
+
+TEST(Damage, IsNotedWhereADecoderMakesUpPartOfAPicture) {
+    const struct {
+        const char *entries, *script;
+    } cases[] = {
+        {"/DCTDecode",                                                    "written(noise, 'JPEG')"            },
+        {"/JPXDecode",                                                    "written(noise, 'JPEG2000')"        },
+        {"/FlateDecode",                                                  "zlib.compress(noise.tobytes())"    },
+        {"/CCITTFaxDecode /DecodeParms << /K -1 /Columns 64 /Rows 64 >>", "tiff[tags[273][0]:][:tags[279][0]]"},
+    };
+    for (const auto& c : cases) {
+        const std::string data = Python(std::string("import zlib\n"
+                                                    "noise = Image.effect_noise((64, 64), 90)\n"
+                                                    "tiff = written(noise.convert('1'), 'TIFF', compression='group4')\n"
+                                                    "tags = read(tiff).tag_v2\n"
+                                                    "out(") +
+                                        c.script + ")");
+        for (const bool is_sound : {true, false}) {
+            const auto doc =
+                MakeSDFDoc({"", Stream(std::string("/Subtype /Image /Width 64 /Height 64 /Filter ") + c.entries,
+                                       data.substr(0, is_sound ? data.size() : data.size() * 3 / 4))});
+            Filters::ReadAll(*doc->GetObj(2)->GetDecodedStream());
+            const std::vector<DamageNote> notes = GetDamageNotes(*doc);
+            ASSERT_EQ(notes.size(), is_sound ? 0 : 1) << c.entries;
+            for (const DamageNote& note : notes)
+                EXPECT_THAT(note.ToString(), HasSubstr("image, object 2")) << c.entries;
+        }
     }
 }
 

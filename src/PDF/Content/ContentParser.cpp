@@ -3,12 +3,14 @@
 #include <array>
 #include <utility>
 
+#include "Common/XMLEscape.h"
 #include "Filters/FilterReader.h"
 #include "PDF/Content/ContentWindow.h"
 #include "PDF/Content/InlineImageReader.h"
 #include "PDF/GState.h"
 #include "SDF/Damage.h"
 #include "SDF/Name.h"
+#include "SDF/NameText.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/Parser/PDFASyntax.h"
 #include "SDF/StreamFilters.h"
@@ -344,9 +346,7 @@ bool ContentParser::ReadObjectOperands(const OperatorSyntax& syntax) {
         case Operator::e_ext_gstate:
             return ReadResource("ExtGState") || Report(e_corrupt_content);
         case Operator::e_font:
-            ReadNumbers(1);
-            m_operation.object = m_resources.GetFont(m_operands.GetName(m_operands.FromTop(1)));
-            return true;
+            return ReadFont();
         case Operator::e_next_line_show_spaced:
             ReadNumbers(2, 1);
             [[fallthrough]];
@@ -365,7 +365,7 @@ bool ContentParser::ReadObjectOperands(const OperatorSyntax& syntax) {
         case Operator::e_shading:
             return ReadResource("Shading");
         case Operator::e_xobject:
-            return ReadResource("XObject");
+            return ReadResource("XObject") || NoteMissing("The picture or form", m_operands.FromTop(0));
         case Operator::e_inline_image:
             LeaveWindow();  // the search for the image's end may go any distance ahead, and back again
             m_operation.image = ReadInlineImage(m_operands, m_lexer, m_resources, mp_content);
@@ -392,6 +392,25 @@ bool ContentParser::ReadResource(SDF::DictKey category) {
     const std::string_view name = m_operands.GetName(m_operands.FromTop(0));
     m_operation.object = m_resources.FindResource(category, name, &m_operation.pattern_depth);
     return m_operation.object != nullptr;
+}
+
+/// What a file lost leaves nothing but a name.
+bool ContentParser::NoteMissing(const char* what, const Operand& name) const {
+    if (mp_stream)
+        SDF::NoteDamage(*mp_stream, {what + Common::UStringToUtf8(u" \"" + SDF::NameToText(m_operands.GetName(name)) +
+                                                                  u"\" is missing")});
+    return false;
+}
+
+bool ContentParser::ReadFont() {
+    ReadNumbers(1);
+    const Operand& name = m_operands.FromTop(1);
+    m_operation.object = m_resources.FindResource("Font", m_operands.GetName(name));
+    if (!m_operation.object) {
+        NoteMissing("The font", name);
+        m_operation.object = m_resources.GetFont(m_operands.GetName(name));
+    }
+    return true;
 }
 
 bool ContentParser::ReadDash() {

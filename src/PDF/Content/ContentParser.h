@@ -67,6 +67,8 @@ private:
     // These fill `m_operation`, and tell whether it is to be run.
     bool ReadOperation(const OperatorSyntax& syntax);
     bool ReadObjectOperands(const OperatorSyntax& syntax);
+    bool ReadFont();
+    bool NoteMissing(const char* what, const Operand& name) const;
     bool ReadDash();
     bool ReadIntent();
     bool ReadColorSpace();

@@ -31,6 +31,19 @@ TEST(ContentParser, StopsDecodingWhenItIsCancelled) {
         }
 }
 
+TEST(ContentParser, NotesWhatTheResourcesLack) {
+    const auto doc = MakeDoc(OnePage("/I Do /J Do /F 9 Tf /G 9 Tf", "/XObject <</I 5 0 R /J 6 0 R>> /Font <</F 9 0 R>>",
+                                     {Stream("/Subtype /Form /BBox [0 0 9 9]", "")}));
+    ElementReaderImpl reader;
+    reader.Begin(doc->GetPage(1));
+    while (reader.Next()) {
+    }
+    std::string messages;
+    for (const SDF::DamageNote& note : SDF::GetDamageNotes(doc->GetSDFDoc()))
+        messages += note.message + '\n';
+    EXPECT_EQ(messages, "The picture or form \"J\" is missing\nThe font \"F\" is missing\nThe font \"G\" is missing\n");
+}
+
 TEST(ContentParser, DoesNotPassOffCancelledContentAsAll) {
     const auto doc = MakeDoc(OnePage("0 0 9 9 re f"));
     ElementReaderImpl reader;
