@@ -6,6 +6,7 @@
 
 #include "DotNet/Calls.h"
 #include "FDF/FDFDoc.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjSet.h"
 
@@ -15,6 +16,14 @@ namespace vnx::DotNet {
 inline SDF::SDFDoc& GetDocOf(const SDF::Obj& obj) {
     VNX_CHECK(obj.GetDoc(), "The object belongs to no document");
     return *obj.GetDoc();
+}
+
+/// Each is followed by a zero.
+inline UString JoinDamageNotes(const SDF::SDFDoc& doc) {
+    UString joined;
+    for (const SDF::DamageNote& note : SDF::GetDamageNotes(doc))
+        joined += UString(note.ToString().c_str()) + UString(u"\0", 1);
+    return joined;
 }
 
 /// The document keeps the bytes until it is saved again.

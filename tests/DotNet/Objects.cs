@@ -243,9 +243,18 @@ static class Objects {
         Expect(set_text.InnerText.Contains("Choices"), "the comment of the right overload");
     }
 
+    static void TellDamage(PDFDoc doc) {
+        Expect(doc.GetSDFDoc().GetDamageNotes().Length == 0, "a sound document has no damage");
+        var file = doc.GetSDFDoc().Save(0, null);
+        using (var half = new PDFDoc(file, file.Length - 30)) {
+            var notes = half.GetSDFDoc().GetDamageNotes();
+            Expect(notes.Length == 1 && notes[0].Contains("rebuilt"), "damage is told");
+        }
+    }
+
     static int Main(string[] args) {
         Corvix.Initialize();
-        foreach (var test in new Action<PDFDoc>[] {Store, OpenObjects, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, MeasureRectangles, ExchangeFormData, ReadComments}) {
+        foreach (var test in new Action<PDFDoc>[] {Store, OpenObjects, LookUp, ReadStreams, WriteFilters, Protect, MultiplyMatrices, MeasureRectangles, ExchangeFormData, ReadComments, TellDamage}) {
             try {
                 using (var doc = new PDFDoc(args[0]))
                     test(doc);

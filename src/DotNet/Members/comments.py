@@ -50,7 +50,9 @@ class Comments:
         """Nothing, rather than what is said of another overload. Parameters are pairs of type and name."""
         overloads = [(names, comment) for names, types, comment in self.overloads.get(name, [])
                      if len(self.overloads[name]) == 1 or all(is_like(kind, types) for kind, _ in parameters)]
-        fitting = [comment for names, comment in overloads if names == [name for _, name in parameters]]
+        wanted = [name for _, name in parameters]
+        fitting = [comment for names, comment in overloads if names == wanted]
+        fitting = fitting or [comment for names, comment in overloads if wanted and names[:len(wanted)] == wanted]
         fitting = fitting or [comment for names, comment in overloads if len(names) == len(parameters)]
         fitting = fitting or [comment for names, comment in overloads if len(names) > len(parameters)]
         if len(overloads) == 1 or len(set(fitting)) == 1:
@@ -84,6 +86,7 @@ def clean(comment):
     """Without examples, which are C++."""
     lines = [line.strip().removeprefix("///") for line in comment.splitlines()]
     text = " ".join(line.strip() for line in lines if not line.startswith("     "))
+    text = re.sub(r":(?= +[A-Z]| *$)", ".", text) if any(line.startswith("     ") for line in lines) else text
     return html.escape(re.sub(r"\s+", " ", text).replace("::", "."), quote=False).strip()
 
 

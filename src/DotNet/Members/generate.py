@@ -27,6 +27,13 @@ class Class:
         self.enums, self.members = {}, []
 
     @property
+    def described(self):
+        """The C++ class whose comments hold for it: not the one that helps to call it."""
+        if not self.native.startswith("vnx::DotNet::"):
+            return self.native
+        return "::".join(["vnx", *self.namespace.split(".")[1:], self.name])
+
+    @property
     def symbol(self):
         return self.name.replace(".", "_")
 
@@ -371,8 +378,11 @@ def write_class(tables, owner, comments):
         symbol = f"vnx_{owner.symbol}_{member.name}" + (f"_{counts[member.name]}" if counts[member.name] > 1 else "")
         member_cpp, member_cs = Writer(tables, owner, member, symbol).write()
         cpp.append(member_cpp)
-        if not member.internal and f"self.{member.name}(" in (member.native or f"self.{member.name}("):
+        is_same_call = not member.native or re.search(rf"(\.|->){member.name}\(", member.native)
+        if not member.internal and is_same_call:
             comment = comments.find(member.name, [(p.type, p.name) for p in member.parameters])
+            if "GetCorners(" in (member.native or ""):
+                comment = f"{comment} Eight numbers are a quadrilateral: the x and y of its corners.".strip()
             member_cs = member_cs.replace("\npublic ", f"\n/// {comment}\npublic ", 1) if comment else member_cs
         cs.append(member_cs)
     outer, _, short = owner.name.rpartition(".")
@@ -409,7 +419,7 @@ def main(out, *paths):
         includes = "".join(f'#include "{header}"\n' for header in ["DotNet/Calls.h", *tables.headers[table]])
         functions = []
         for owner in classes:
-            cpp, cs = write_class(tables, owner, Comments(tables.headers[table], owner.native))
+            cpp, cs = write_class(tables, owner, Comments(tables.headers[table], owner.described))
             functions.append(cpp)
             members.append(cs)
         pathlib.Path(out, f"{table}.cpp").write_text(

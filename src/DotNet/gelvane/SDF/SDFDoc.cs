@@ -37,6 +37,15 @@ public partial class SDFDoc {
         return old.GiveTo(owner);
     }
 
+    /// What of the document couldn't be read, or had to be left out when it was converted: each thing once, with its place
+    /// as far as that is known, and the first hundred of them. Content is read when it is needed, so the list grows while
+    /// pages are drawn, searched or converted.
+    public string[] GetDamageNotes() {
+        var notes = JoinDamageNotes().Split('\0');
+        Array.Resize(ref notes, notes.Length - 1);
+        return notes;
+    }
+
     public static implicit operator SDFDoc(PDFDoc doc) { return NativeObject.Require(doc).GetSDFDoc(); }
 
     public void Save(string path, SaveOptions flags, string header) { Save(path, flags, null, header); }
