@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "Common/Ascii.h"
+#include "Common/Boxes.h"
 #include "Common/Exception.h"
 #include "Common/Numeric.h"
 #include "Common/PathKey.h"
@@ -53,6 +54,14 @@ public:
         m_draw.SetPageTransparent(HasAlpha(options));
         m_draw.SetDrawAnnotations(options.annotations);
         m_draw.SetImageSmoothing(options.smooth);
+    }
+
+    /// A page that the rectangle misses would be drawn whole.
+    Picture DrawClipped(const Page& page) {
+        VNX_CHECK(
+            !m_options.clip || BoxesOverlap(m_options.clip->Normalized(), page.GetBox(Page::e_media).Normalized()),
+            "The page has nothing in the rectangle that is to be cut out");
+        return Draw(page);
     }
 
     Picture Draw(const Page& page) {
@@ -147,7 +156,7 @@ bool WritePages(Filters::TIFFFile& file, const std::vector<Page>& pages, const s
     for (size_t i = 0; i < pages.size(); ++i) {
         Picture& picture = pictures[i % 2];
         PageDrawer& drawer = drawers[i % 2];
-        const bool is_drawn = Common::SurviveDamage([&] { picture = drawer.Draw(pages[i]); },
+        const bool is_drawn = Common::SurviveDamage([&] { picture = drawer.DrawClipped(pages[i]); },
                                                     [&](const auto& error) { note(error, numbers[i]); });
         if (!is_drawn)  // an empty page, so that the others keep their numbers
             picture = drawer.Draw(PDFDoc().PageCreate());

@@ -170,6 +170,17 @@ TEST(ConvertToTiff, LeavesAPageEmptyThatCannotBeDrawn) {
     EXPECT_EQ(notes[0].page, 2);
 }
 
+TEST(ConvertToTiff, ShowsNothingOfAPageThatTheRectangleMisses) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(e_red_half, "", {}, e_wide));
+    Convert::ToTiff(*doc, UString::FromUtf8(folder / "out.tif"),
+                    TiffOutputOptions{.dpi = 72, .clip = Rect(500, 500, 600, 600)});
+    EXPECT_EQ(Describe(ReadFile(folder / "out.tif")), "1/1 RGB 612x792 72 FFFFFF FFFFFF|");
+    const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc->GetSDFDoc());
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_EQ(notes[0].page, 1);
+}
+
 TEST(ConvertToTiff, TellsWhatIsMissingOfAPageThatIsCutOut) {
     const std::string packed = AsText(Filters::FlateCompress(AsBytes(e_red_half + std::string(9000, ' '))));
     auto objects = OnePage("", "", {}, e_wide);
