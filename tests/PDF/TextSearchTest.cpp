@@ -75,7 +75,7 @@ TEST(TextSearch, FindsWordsOfAnyLanguage) {
     const auto doc = MakeUnicodeDoc({u"Größe STRASSE Ёлка ёлка", u"IŞIK ışık İSTANBUL", u"Nguye\u0302\u0303n Nguyễn",
                                      u"ΚΟΣΜΟΣ κόσμος", u"test \u05DD\u05DC\u05D5\u05E2 \u05DD\u05D5\u05DC\u05E9",
                                      u"a\u200Bb", u"\uFE91\uFEE0 \uFF12\uFF10 \u2F63", u"\u6771 \u4EAC \u5927",
-                                     u"\u0E17\u0E35\u0E48 \u0E19", u"\u0E44\u0E17\u0E22"});
+                                     u"\u0E17\u0E35\u0E48 \u0E19", u"\u0E44\u0E17\u0E22", u"Waſ\u2E17", u"ſer"});
     // clang-format off
     const struct {
         const char16_t* pattern;
@@ -101,6 +101,7 @@ TEST(TextSearch, FindsWordsOfAnyLanguage) {
         {u"\u4EAC \u5927", 0, u"\u4EAC \u5927"},
         {u"\u0E19\u0E44\u0E17\u0E22", 0, u"\u0E19 \u0E44\u0E17\u0E22"},
         {u"\u0E48\u0E19", 0, u""},
+        {u"wasser", e_whole_word, u"Waſ\u2E17ſer"},
     };
     // clang-format on
     for (const auto& c : cases) {

@@ -26,7 +26,7 @@ struct Span {
     std::u16string blanks_behind;
 };
 
-constexpr std::u16string_view e_hyphens = u"-\u00AD\u2010\u2011\u2043";
+constexpr std::u16string_view e_hyphens = u"-\u00AD\u2010\u2011\u2043\u2E17";
 
 bool EndsWithHyphen(std::u16string_view text) {
     return text.size() > 1 && e_hyphens.find(text.back()) != e_hyphens.npos && text[text.size() - 2] != u' ';

@@ -11,8 +11,10 @@ constexpr bool IsBlank(char16_t c) {
            c == 0x202F || c == 0x205F || c == 0x3000;
 }
 
-/// What may split a word at a line's end.
-constexpr bool IsHyphen(char16_t c) { return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011 || c == 0xFF0D; }
+/// What may split a word at a line's end; U+2E17 does so in black letter.
+constexpr bool IsHyphen(char16_t c) {
+    return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011 || c == 0x2E17 || c == 0xFF0D;
+}
 
 constexpr bool IsPunctuation(char16_t c) {
     constexpr char16_t ranges[][2] = {
