@@ -21,6 +21,8 @@ struct Wishes {
     bool reflow = false;
 
     uint32_t GetDpi() const { return static_cast<uint32_t>(dpi.value_or(150)); }
+    /// The usual limit wins over the resolution: a newspaper's page would get 72 dots per inch, whatever was asked for.
+    uint64_t GetMaxPixels() const { return dpi ? 100'000'000 : PDF::ImageOptions().max_pixels; }
 };
 
 using Write = void (*)(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes);
@@ -37,21 +39,29 @@ void MakeOpenXps(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
     PDF::Convert::ToXps(doc, out, {.dpi = wishes.GetDpi(), .open_xps = true});
 }
 void MakePackage(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
-    PDF::Convert::ToSilverlight(doc, out, {.dpi = wishes.GetDpi()});
+    PDF::Convert::ToSilverlight(doc, out, {.dpi = wishes.GetDpi(), .max_image_pixels = wishes.GetMaxPixels()});
 }
 void MakeSvg(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
-    PDF::Convert::ToSvg(doc, out, {.dpi = wishes.GetDpi()});
+    PDF::Convert::ToSvg(doc, out, {.dpi = wishes.GetDpi(), .max_image_pixels = wishes.GetMaxPixels()});
 }
 void MakeWebPages(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
-    PDF::Convert::ToHtml(
-        doc, out, {.reflow = wishes.reflow, .dpi = wishes.GetDpi(), .external_links = true, .internal_links = true});
+    PDF::Convert::ToHtml(doc, out,
+                         {.reflow = wishes.reflow,
+                          .images = {.max_pixels = wishes.GetMaxPixels()},
+                          .dpi = wishes.GetDpi(),
+                          .external_links = true,
+                          .internal_links = true});
     // Flowing text is named after the document's file. Pages that were taken out of it have none.
     const std::filesystem::path folder = out.ConvertToUtf8();
     if (std::filesystem::exists(folder / ".html"))
         std::filesystem::rename(folder / ".html", folder / "index.html");
 }
 void MakeBook(PDF::PDFDoc& doc, const UString& out, const Wishes& wishes) {
-    PDF::Convert::ToEpub(doc, out, {.dpi = wishes.GetDpi(), .external_links = true, .internal_links = true});
+    PDF::Convert::ToEpub(doc, out,
+                         {.images = {.max_pixels = wishes.GetMaxPixels()},
+                          .dpi = wishes.GetDpi(),
+                          .external_links = true,
+                          .internal_links = true});
 }
 
 constexpr struct {

@@ -35,7 +35,7 @@ struct ZBVOutputOptions {
     enum AnnotationOutput : uint32_t { e_flatten, e_internal, e_external };
 
     uint32_t dpi = 150;                     ///< DPI
-    uint64_t max_image_pixels = 2'000'000;  ///< MAX_IMAGE_PIXELS
+    uint64_t max_image_pixels = 2'000'000;  ///< MAX_IMAGE_PIXELS; it wins over `dpi`, from A4 at 150 on
     bool render = true;                     ///< RENDER
     uint32_t element_limit = 30'000;        ///< ELEMENTLIMIT: a page with more becomes a picture
     bool opacity_mask_workaround = false;   ///< MASKRENDER: a page that takes opacity masks becomes a picture

@@ -17,6 +17,8 @@ class PDFDoc;
 class SourceIndex;
 
 /// Ranges of characters on the pages of a document, in order and without repeats: the hits of a search, for example.
+/// They count what the page's content shows. Once text before them has gone, by a redaction for example, they mark
+/// other words: search again.
 ///
 ///     for (highlights.Begin(doc); highlights.HasNext(); highlights.Next())
 ///         Mark(highlights.GetCurrentPageNumber(), highlights.GetCurrentQuads());

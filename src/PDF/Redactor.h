@@ -19,6 +19,8 @@ class PDFDoc;
 /// Who looks for the areas with a `TextSearch` must set its scope to `e_everything`: other scopes pass over text that
 /// the file has and the page doesn't show. No search finds what only a comment's contents or a field's value say: look
 /// at `Annot::GetContents` and `Field::GetValueAsString`, too. Nor does one find a word that goes on on the next page.
+/// Over a scan, it gives the places of the recognised letters, which are seldom as tall as those in the picture:
+/// enlarge them, or something of a name still shows.
 class VNX_API Redactor {
 public:
     struct Redaction {

@@ -157,7 +157,8 @@ public:
     TextExtractor(const TextExtractor&) = delete;
     ~TextExtractor();
 
-    /// An invalid page has no text, and what can't be read of a damaged one is left out. `clip` limits the area.
+    /// An invalid page has no text, and what can't be read of a damaged one is left out. `clip` limits the area to the
+    /// letters that reach into it: where its edge cuts through a line, the tall ones alone may be left of that.
     /// After a cancel, the text is what was found until then.
     void Begin(const Page& page, const CommonRect* clip = nullptr, uint32_t flags = e_none,
                const Common::CancelFlag* cancel = nullptr);

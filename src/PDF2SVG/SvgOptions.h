@@ -27,7 +27,7 @@ struct SVGOutputOptions {
     std::optional<Flattener::FlattenMode> flatten_content = Flattener::e_fast;
     Flattener::Threshold flatten_threshold = Flattener::e_default;  ///< FLATTEN_THRESHOLD
     uint32_t dpi = 150;                                             ///< DPI, of what has to become a picture
-    uint64_t max_image_pixels = 2'000'000;                          ///< MAX_IMAGE_PIXELS
+    uint64_t max_image_pixels = 2'000'000;                          ///< MAX_IMAGE_PIXELS; it wins over `dpi`
 };
 
 }  // namespace vnx::PDF
