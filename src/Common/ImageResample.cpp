@@ -30,13 +30,18 @@ void CopySamples(const uint8_t* from, Component source, uint8_t* to, Component t
                         ReadSampleBits(from, (x * source.count + source.index) * bits, bits));
 }
 
-/// Of pixels with one bit the library would only pick some, and so lose thin lines, such as a plan's walls.
+/// Of pixels with one bit the library would only pick some, and so lose thin lines, such as a plan's walls. In gray
+/// they stay, but a plan's scan can have 500 million pixels: it becomes gray on the way to half its size.
 Img::PixHandle Scale(Pix* plane, float horizontal, float vertical) {
     if (pixGetDepth(plane) > 1 || (horizontal >= 1 && vertical >= 1))
         return Img::PixHandle(pixScale(plane, horizontal, vertical));
-    const Img::PixHandle gray(pixConvert1To8(nullptr, plane, 255, 0));
-    const Img::PixHandle scaled(gray ? pixScale(gray.Get(), horizontal, vertical) : nullptr);
-    return Img::PixHandle(scaled ? pixDitherToBinary(scaled.Get()) : nullptr);
+    const auto halve = [](Pix* pix) { return Img::PixHandle(pix ? pixScaleToGray2(pix) : nullptr); };
+    Img::PixHandle gray;
+    if (std::max(horizontal, vertical) > 0.5F)
+        gray = halve(Img::PixHandle(pixScaleBinary(plane, 2 * horizontal, 2 * vertical)).Get());
+    else if (gray = halve(plane); gray)
+        gray = Img::PixHandle(pixScale(gray.Get(), 2 * horizontal, 2 * vertical));
+    return Img::PixHandle(gray ? pixDitherToBinary(gray.Get()) : nullptr);
 }
 
 }  // namespace

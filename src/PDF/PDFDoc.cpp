@@ -270,6 +270,8 @@ Obj* PDFDoc::GetOCGs() const { return IMPL_VNX_PDFDocGetOCGs(GetSDFDoc()); }
 OCG::Config PDFDoc::GetOCGConfig() const { return OCG::Config(IMPL_VNX_PDFDocGetOCGConfig(GetSDFDoc())); }
 
 void PDFDoc::FlattenAnnotations(bool forms_only) {
+    if (acroforms::IsSigned(GetSDFDoc()))
+        SDF::NoteDamage(GetSDFDoc(), {"Of the signatures only what they show is left"});
     Annots::FormerAnnots former(GetSDFDoc());
     for (PageIterator page = PageBegin(); page != PageEnd(); ++page)
         FlattenAnnotationsOf(*this, *page, forms_only);

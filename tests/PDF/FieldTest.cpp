@@ -341,6 +341,7 @@ TEST(Field, ASaveThatBreaksSignaturesSaysSo) {
         {"an update",                [](PDFDoc& each) { each.GetDocInfo().SetTitle("title"); }, SDF::SDFDoc::e_incremental,   1},
         {"an update with a new key", protect,                                                   SDF::SDFDoc::e_incremental,   0},
         {"a full save",              [](PDFDoc&) {},                                            SDF::SDFDoc::e_remove_unused, 0},
+        {"flattened",                [](PDFDoc& each) { each.FlattenAnnotations(); },           SDF::SDFDoc::e_incremental,   0},
     };
     for (const auto& c : cases) {
         PDFDoc signed_doc(path);
