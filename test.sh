@@ -12,7 +12,12 @@ install_packages all
 target=all
 if [[ ${1:-} == [[:alpha:]]* ]]; then
     target=$1Tests
-    set -- -R "^$1\." "${@:2}"
+    tests="^($1|Layers)\."  # these check the sources themselves
+    if [ "${2:-}" = -R ]; then
+        tests="^$1\..*($3)"
+        set -- "$1" "${@:4}"
+    fi
+    set -- -R "$tests" "${@:2}"
 fi
 build "$preset" "$target"
 ctest --test-dir "build/$preset" --output-on-failure --no-tests=error -j "$(nproc)" "$@"

@@ -44,9 +44,9 @@ public:
         double MinFontSize = 2;
         double MaxFontSize = 24;
         ColorPt TextColor{0, 0, 0};
-        int32_t HorizTextAlignment = -1;  ///< negative: left, 0: centred, positive: right
-        int32_t VertTextAlignment = 1;    ///< negative: bottom, 0: centred, positive: top
-        bool ShowRedactedContentRegions = false;
+        int32_t HorizTextAlignment = -1;          ///< negative: left, 0: centred, positive: right
+        int32_t VertTextAlignment = 1;            ///< negative: bottom, 0: centred, positive: top
+        bool ShowRedactedContentRegions = false;  ///< only around what negative ones keep
         ColorPt RedactedContentColor{0.3, 0.3, 0.3};
     };
 

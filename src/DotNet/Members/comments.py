@@ -38,7 +38,7 @@ class Comments:
             values = re.sub(r"^( *)(\w+.*?) *///< (.*)", r"\1/// \3\n\1\2", values, flags=re.MULTILINE)
             for comment, value in re.findall(rf"{COMMENT}^ *(\w+)", values, re.MULTILINE):
                 self.values[enum, value] = clean(comment)
-        member = rf"{COMMENT}^{indent}(?! |//).*?(\w+)\(([^;{{]*)\)"
+        member = rf"{COMMENT}^{indent}(?! |//).*?(\w+)\(((?:[^;{{]| = \{{\}})*)\)"
         described = "", ""
         for comment, name, parameters in re.findall(member, text, re.MULTILINE):
             if comment or name != described[0]:  # else what is said of the overload above goes for this one, too

@@ -411,6 +411,12 @@ def write_class(tables, owner, comments):
     return "".join(cpp), f"namespace {owner.namespace} {{\n{text}}}\n"
 
 
+def write(path, text):
+    """A file that stays as it is need not be compiled again."""
+    if not path.exists() or path.read_text() != text:
+        path.write_text(text)
+
+
 def main(out, *paths):
     tables = Tables(paths)
     namespaces = sorted({c.namespace for c in tables.classes.values()} | {n[2] for n in tables.numbers.values()})
@@ -422,9 +428,10 @@ def main(out, *paths):
             cpp, cs = write_class(tables, owner, Comments(tables.headers[table], owner.described))
             functions.append(cpp)
             members.append(cs)
-        pathlib.Path(out, f"{table}.cpp").write_text(
+        write(
+            pathlib.Path(out, f"{table}.cpp"),
             f"{includes}\nnamespace vnx::DotNet {{\nextern \"C\" {{\n{''.join(functions)}}}\n}}\n")
-    pathlib.Path(out, "Members.cs").write_text("".join(members))
+    write(pathlib.Path(out, "Members.cs"), "".join(members))
 
 
 if __name__ == "__main__":

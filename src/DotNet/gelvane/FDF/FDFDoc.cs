@@ -24,7 +24,9 @@ public partial class FDFDoc {
 
     bool m_is_source;  // nobody but its SDFDoc knows it yet
 
-    /// Reads XFDF, the text itself or the path of a file, for `new FDFDoc(SDFDoc)`.
+    /// Reads XFDF for `new FDFDoc(SDFDoc)`: the text itself, which begins with an angle bracket, or the path of a file. A
+    /// host that passes on what strangers send must check that: the path of any file would have that file read, and
+    /// delivered.
     public static SDFDoc CreateFromXFDF(string xfdf) { return new FDFDoc(xfdf, true) {m_is_source = true}.GetSDFDoc(); }
 
     public void Close() { Dispose(); }

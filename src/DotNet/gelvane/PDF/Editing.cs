@@ -100,7 +100,7 @@ public partial class Optimizer {
 /// Removes what lies in some areas of the pages for good, and not only from sight. Who looks for the areas with a
 /// `TextSearch` must set its scope to `e_everything`: other scopes pass over text that the file has and the page doesn't
 /// show. No search finds what only a comment's contents or a field's value say: look at `Annot.GetContents` and
-/// `Field.GetValueAsString`, too.
+/// `Field.GetValueAsString`, too. Nor does one find a word that goes on on the next page.
 public partial class Redactor {
     Redactor() {}
 
@@ -136,6 +136,7 @@ public partial class Redactor {
         /// Negative: bottom, 0: centred, positive: top.
         public int VertTextAlignment { get; set; } = 1;
         public Color RedactedContentColor { get; set; } = Color.Gray;
+        /// Only around what negative ones keep.
         public bool ShowRedactedContentRegions = false;
 
         internal double[] GetValues() {
@@ -153,6 +154,8 @@ public partial class Redactor {
     /// The list holds `Redaction` objects. With `ext_neg_mode`, one negative redaction blanks all pages that have none.
     /// With `page_coord_sys` the areas are those of the page as displayed, from its lower left corner. Searches, texts and
     /// annotations give others: pass false for these, or other places go on pages that are turned or cropped.
+    ///
+    /// Where it throws, the document must not be passed on: pages may be done or not.
     public static void Redact(PDFDoc doc, ArrayList red_arr, Appearance app, bool ext_neg_mode = true,
                               bool page_coord_sys = true) {
         var places = new List<double>();
