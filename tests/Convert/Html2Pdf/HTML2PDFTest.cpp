@@ -215,6 +215,8 @@ TEST(HTML2PDF, PrintsRealPages) {
         "<link rel=attachment href='file:///etc/passwd'><h1>Größe</h1><a "
         "href='https://a.org/'>link</a><a href=other.html> other</a><svg viewBox='0 0 1 1' width=9><path "
         "fill='currentColor' d='M0 0h1v1z'/></svg>"
+        "<img src='data:image/svg+xml,<svg xmlns=\"http://www.w3.org/2000/svg\"><style>@import \"a.css\"</style><text "
+        "y=\"9\">drawn</text></svg>'>"
         "<p dir=RTL>שלום one</p>"
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words <input "
         "value=typed>"
@@ -225,7 +227,7 @@ TEST(HTML2PDF, PrintsRealPages) {
     Convert::ToPdf(doc, Text(page));
     const std::string saved = SaveIn(folder, doc);
     EXPECT_EQ(CheckedWords(saved),
-              "Größe link other one \u202Bשלום\u202C some marked words typed 5. second wide table");
+              "Größe drawn link other one \u202Bשלום\u202C some marked words typed 5. second wide table");
     EXPECT_EQ(RunProgram({"pdfdetach", "-list", saved}).output, "0 embedded files\n");
     const std::string links = RunProgram({"pdfinfo", "-url", saved}).output;
     EXPECT_THAT(links, testing::HasSubstr("https://a.org/"));

@@ -26,7 +26,7 @@ public partial class FDFDoc {
 
     /// Reads XFDF for `new FDFDoc(SDFDoc)`: the text itself, which begins with an angle bracket, or the path of a file. A
     /// host that passes on what strangers send must check that: the path of any file would have that file read, and
-    /// delivered.
+    /// delivered. Links aren't read, though `SaveAsXFDF` writes them.
     public static SDFDoc CreateFromXFDF(string xfdf) { return new FDFDoc(xfdf, true) {m_is_source = true}.GetSDFDoc(); }
 
     public void Close() { Dispose(); }
