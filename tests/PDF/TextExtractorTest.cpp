@@ -72,6 +72,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         const char* expected;
     } cases[] = {
         {"blanks", At(10, 50, " one two  three "), "one two three\n"},
+        {"a blank beneath a letter", "/H 10 Tf BT 10 50 Td (aW) Tj 12.22 0 Td ( beta) Tj ET", "aWbeta\n"},
         {"kerning and gaps", "10 50 Td [(o) 40 (n) -40 (e) -300 (two)] TJ", "one two\n"},
         {"a gap made by spacing", "10 50 Td (on) Tj 3 Tc (et) Tj 0 Tc [300 (wo)] TJ", "one two\n"},
         {"the same beside a blank of no width", "10 50 Td 3 Tc -6 Tw (wa p) Tj", "w a p\n"},

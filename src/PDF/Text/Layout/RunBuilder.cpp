@@ -50,12 +50,13 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
     m_is_invisible = text.GetGState()->GetTextRenderMode() == GState::e_invisible_text;
     m_is_blank_in_element = false;
     const CommonRect shown = Grown(clip, e_clip_tolerance);
+    const bool begins_under_letter = BeginsUnderLetter(text);
 
     for (const CharData& c : text.GetChars()) {
         const auto offset = static_cast<int32_t>(source_offset + (c.char_data - text.GetTextData().data()));
         const PageFont::Glyph& glyph = mp_font->GetGlyph(c.char_code);
         if (IsBlank(glyph, text)) {
-            if (m_span.meaning.is_invisible)
+            if (m_span.meaning.is_invisible || (begins_under_letter && &c == &text.GetChars()[0]))
                 continue;
             // Or else nothing shows of it, or it is the half of a Thai vowel that the other half explains.
             if ((glyph.is_blank && !glyph.has_ink) || m_state.font.GetWidth(c.char_code) != 0)
@@ -71,6 +72,7 @@ void RunBuilder::AddElement(const Element& text, const CommonRect& clip, uint64_
         if (!m_is_right_to_left && IsBeforeGap(c, text, em))
             NoteBlank(c);
     }
+    m_last_letter_end = m_state.derotated_matrix.Mult(text.GetTextEndPoint()).x;
     EndRun();
 }
 
@@ -141,6 +143,18 @@ CommonRect RunBuilder::GetBox(const PageFont::Glyph& glyph, const CharData& c) c
         return GetGlyphBox(c, m_state);
     const CommonRect box = GetQuadBBox(MapBoxToQuad(glyph.cell, m_glyph_matrix));
     return {box.x1 + c.x, box.y1 + c.y, box.x2 + c.x, box.y2 + c.y};
+}
+
+/// Some writers draw a ligature, and then a blank beneath its end, so that there are as many characters as letters.
+/// Such a blank parts no words.
+bool RunBuilder::BeginsUnderLetter(const Element& text) const {
+    const auto chars = text.GetChars();
+    const auto map = [&](double x, double y) { return m_state.derotated_matrix.Mult(Point{x, y}); };
+    const Point start = map(chars[0].x, chars[0].y);
+    const double end = chars.size() > 1 ? map(chars[1].x, chars[1].y).x : map(text.GetTextEndPoint().x, chars[0].y).x;
+    const double tolerance = 0.05 * m_state.style.size;
+    return m_state.is_horizontal && !m_has_blank && std::abs(start.y - m_last_letter.y) < tolerance &&
+           start.x > m_last_letter.x && start.x < m_last_letter_end - tolerance && end < m_last_letter_end + tolerance;
 }
 
 /// One blank parts two words, a second one two runs. Read from the right, each is a run of its own.

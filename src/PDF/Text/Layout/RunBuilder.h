@@ -39,6 +39,7 @@ private:
 
     void SelectFont();
     bool IsBlank(const PageFont::Glyph& glyph, const Element& text) const;
+    bool BeginsUnderLetter(const Element& text) const;
     CommonRect GetBox(const PageFont::Glyph& glyph, const CharData& c) const;
     void AddBlank(const PageFont::Glyph& glyph, const CharData& c, int32_t source_offset);
     void NoteBlank(const CharData& c);
@@ -61,6 +62,7 @@ private:
     double m_blank_place = 0;  // along its line
     bool m_is_blank_in_element = false;
     Point m_last_letter;  // where it was painted; x is its place along the line
+    double m_last_letter_end = 0;
     Span m_span;
 
     // Of the element
