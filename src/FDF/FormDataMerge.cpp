@@ -113,16 +113,40 @@ private:
     std::vector<Field> m_changed;
 };
 
-/// A reply may name the annotation that it answers, where a document wants a reference.
-void LinkReplies(std::span<Obj* const> annots) {
-    std::map<UString, const Obj*> by_name;
+/// 0 for none.
+int GetPageNum(const Obj* annot) { return Common::SaturateCast<int>(annot->FindNumber("Page", -1) + 1); }
+
+using AnnotsByName = std::map<UString, const Obj*>;
+
+AnnotsByName IndexNames(std::span<Obj* const> annots) {
+    AnnotsByName by_name;
     for (const Obj* annot : annots)
         if (annot->IsIndirect() && annot->FindString("NM"))
             by_name.try_emplace(FindText(annot, "NM"), annot);
-    for (Obj* annot : annots)
-        if (const Obj* name = annot->FindString("IRT"))
-            if (const auto answered = by_name.find(name->GetAsPDFText()); answered != by_name.end())
-                annot->Put("IRT", answered->second);
+    return by_name;
+}
+
+/// A reply may name the annotation that it answers, where a document wants a reference. What isn't among the new ones
+/// is one that the page has already.
+void LinkReplies(SDFDoc& doc, std::span<Obj* const> annots) {
+    const AnnotsByName new_annots = IndexNames(annots);
+    std::map<int, AnnotsByName> old_annots;
+    for (Obj* annot : annots) {
+        const Obj* name = annot->FindString("IRT");
+        if (!name)
+            continue;
+        const UString text = name->GetAsPDFText();
+        const AnnotsByName* candidates = &new_annots;
+        if (!new_annots.contains(text)) {
+            const auto [place, is_new] = old_annots.try_emplace(GetPageNum(annot));
+            if (is_new)
+                if (const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, place->first); page.GetPageNumber() > 0)
+                    place->second = IndexNames(ElementsOf(page->GetAnnots()));
+            candidates = &place->second;
+        }
+        if (const auto answered = candidates->find(text); answered != candidates->end())
+            annot->Put("IRT", answered->second);
+    }
 }
 
 /// Left as numbers, a document would count them from 0.
@@ -178,10 +202,10 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
     const std::vector<Obj*> annots = doc.ImportObjs(originals);
     const bool is_our_export = fdf->FindObj("PageMatrix") != nullptr;
 
-    LinkReplies(annots);
+    LinkReplies(doc, annots);
     AnnotLists lists(doc);
     for (Obj* annot : annots) {
-        const int page_num = Common::SaturateCast<int>(annot->FindNumber("Page", -1) + 1);
+        const int page_num = GetPageNum(annot);
         const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num);
         if (page.GetPageNumber() == 0) {
             SDF::NoteDamage(doc, {"It is left out, since the document has no such page", std::max(page_num, 0),

@@ -123,6 +123,18 @@ TEST(FormData, TellsWhatTheDocumentHasNoPlaceFor) {
     EXPECT_EQ(notes[1].ToString(), "page 7, Underline: It is left out, since the document has no such page");
 }
 
+TEST(FormData, RepliesFindTheCommentThatTheirPageHas) {
+    const auto target = MakeForm("", "5 0 R null 6 0 R", {"/Subtype /Text /NM (\344)", "/Subtype /Text /NM (new)"});
+    target->FDFMerge(*FDFDoc::CreateFromXFDF(
+        u"<xfdf><annots><text page='0' inreplyto='ä'/><text page='0' name='new'/><text page='0' inreplyto='new'/>"
+        u"<text page='1' inreplyto='ä'/></annots></xfdf>"));
+    const Page page = target->GetPage(1);
+    ASSERT_EQ(page.GetNumAnnots(), 6u);
+    EXPECT_EQ(page.GetAnnot(3)->FindObj("IRT"), page.GetAnnot(0));
+    EXPECT_EQ(page.GetAnnot(5)->FindObj("IRT"), page.GetAnnot(4)) << "the one that came with it";
+    EXPECT_FALSE(target->GetPage(2).GetAnnot(0)->FindDict("IRT")) << "a reply is on the page of what it answers";
+}
+
 TEST(FormData, CommentsTakeFontsAlongThatAwaitASave) {
     const TempFolder folder;
     const auto source = MakeForm("", "", {}), target = MakeForm("", "", {});
