@@ -13,11 +13,19 @@ using SDF::Obj;
 
 namespace {
 
+/// Null for an element.
+const Obj* FindTarget(const Obj& element, const Obj* kid) {
+    const bool is_mark = kid && (kid->IsNumber() || FindEntry(kid, "MCID"));
+    const Obj* const page = is_mark ? FindEntry(kid, "Pg") : nullptr;
+    return page ? page : is_mark ? element.FindObj("Pg") : FindEntry(kid, "Obj");
+}
+
+/// Takes out annotations, and what marks content of pages: other programs would look for the marks on all other pages.
 template <class IsGone>
 void EraseReferences(Obj& element, IsGone is_gone) {
     const auto refers_to_gone = [&](const Obj* kid) {
-        const Obj* const annot = IsDict(kid) ? kid->FindObj("Obj") : nullptr;
-        return annot && is_gone(SDF::Identity(annot));
+        const Obj* const target = FindTarget(element, kid);
+        return target && is_gone(SDF::Identity(target));
     };
     Obj* const kids = element.FindObj("K");
     for (size_t i = ElementsOf(kids).size(); i-- > 0;)
