@@ -100,6 +100,12 @@ void NoteInfoEntry(SDF::SDFDoc& doc, const char* key) {
         changes.old_keywords = Common::UStringToUtf8(TextOf(keywords));
 }
 
+const XmpProperty& GetXmpProperty(std::string_view key) {
+    const auto found = std::ranges::find(entries, key, [](const auto& entry) { return entry.key; });
+    VNX_CHECK(found != std::end(entries), "Unknown entry");
+    return found->property;
+}
+
 void UpdateMetadata(SDF::SDFDoc& doc) {
     SetEntries* changes = doc.GetImpl().FindAttachment<SetEntries>();
     Obj* metadata = changes && !changes->keys.empty() ? FindMetadata(doc) : nullptr;

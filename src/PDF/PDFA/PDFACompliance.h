@@ -40,7 +40,7 @@ public:
     uint32_t GetRefObj(ErrorCode id, size_t index) const;
     static const char* GetPDFAErrorMessage(ErrorCode id) { return SDF::PDFA::GetPDFAErrorMessage(id); }
 
-    /// What was converted, or checked. Its damage notes (SDF/Damage.h) tell what couldn't be read.
+    /// What was converted, or checked. Its damage notes (SDF/Damage.h) tell what couldn't be read or kept.
     const SDF::SDFDoc& GetSDFDoc() const { return *mp_doc; }
 
     void SaveAs(const UString& path, bool linearized = false);

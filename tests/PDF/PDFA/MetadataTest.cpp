@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "PDF/PDFA/PDFACompliance.h"
+#include "SDF/Damage.h"
 #include "Support/MakeDoc.h"
 
 namespace vnx::PDF::PDFA {
@@ -121,6 +122,33 @@ TEST(PDFAMetadata, NameTheLevelAndAgreeWithTheInformation) {
     EXPECT_EQ(Check(level_1b, "(T)", e_Level1B), Codes{});
     EXPECT_EQ(Check(level_1b, "(U)", e_Level1B), Codes{731});
     EXPECT_EQ(Check(MakePacket(title), "(U)"), Codes{});  // later parts let them differ
+}
+
+TEST(PDFAMetadata, KeepWhatTheInformationHasNoRoomFor) {
+    const std::string packet = MakePacket(
+        "<dc:identifier>urn:5</dc:identifier><own:Film>7</own:Film><dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Old"
+        "</rdf:li><rdf:li xml:lang='fr'>Vieux</rdf:li></rdf:Alt></dc:title><dc:creator><rdf:Seq><rdf:li>Ann</rdf:li>"
+        "<rdf:li>Bob</rdf:li></rdf:Seq></dc:creator>",
+        "part='3' own:Reel='8' xmlns:own='http://example.com/own/' pdfaid:conformance='A'");
+    std::vector<std::string> objects =
+        OnePage("", "", {Stream("/Type /Metadata /Subtype /XML", packet), "/Title (New)"});
+    objects[0] += "/Metadata 5 0 R";
+    for (const auto level : {e_Level1B, e_Level2B}) {
+        PDFACompliance converted(true, AsBytes(MakeFile(objects, "/Info 6 0 R")), nullptr, level);
+        const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(converted.GetSDFDoc());
+        ASSERT_EQ(notes.size(), 1u);
+        EXPECT_TRUE(notes[0].message.ends_with(": own:Reel, own:Film")) << notes[0].message;
+
+        const char* bytes = nullptr;
+        size_t size = 0;
+        converted.SaveAs(bytes, size);
+        const std::string file(bytes, size);
+        EXPECT_EQ(PDFACompliance(false, AsBytes(file), nullptr, level).GetErrorCount(), 0u);
+        for (const char* kept : {"urn:5", ">New<", "Vieux", "Ann", "Bob"})
+            EXPECT_NE(file.find(kept), file.npos) << kept;
+        for (const char* lost : {"own:Film", "own:Reel", ">Old<"})
+            EXPECT_EQ(file.find(lost), file.npos) << lost;
+    }
 }
 
 TEST(PDFAMetadata, AreReadInWideEncodings) {
