@@ -35,15 +35,10 @@ void EraseReferences(Obj& element, IsGone is_gone) {
         element.Erase("K");
 }
 
-/// None of its content is on a page that stays.
-bool IsOnGonePage(const Obj& element, const std::unordered_set<const Obj*>& gone) {
-    const auto is_elsewhere = [&](const Obj* part) {
-        const Obj* const page = FindEntry(part, "Pg");
-        return page && !gone.contains(SDF::Identity(page));
-    };
-    const Obj* const kids = element.FindObj("K");
-    return element.FindObj("Pg") && !is_elsewhere(&element) && !is_elsewhere(kids) &&
-           std::ranges::none_of(ElementsOf(kids), is_elsewhere);
+/// Whether all that it had was on such a page.
+bool StoodOnGonePage(const Obj& element, const std::unordered_set<const Obj*>& gone) {
+    const Obj *const page = element.FindObj("Pg"), *const kids = element.FindObj("K");
+    return page && gone.contains(SDF::Identity(page)) && (!kids || (kids->IsArray() && kids->Size() == 0));
 }
 
 }  // namespace
@@ -85,7 +80,7 @@ void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& g
         if (!seen.insert(SDF::Identity(&element)).second)
             continue;
         EraseReferences(element, [&](const Obj* annot) { return gone.contains(annot); });
-        if (IsOnGonePage(element, gone))
+        if (StoodOnGonePage(element, gone))
             for (const char* text : {"ActualText", "Alt", "E", "T"})
                 element.Erase(text);
         Obj* const kids = element.FindObj("K");

@@ -67,7 +67,8 @@ TEST(RemovedAnnots, FieldsLeaveWithTheLastPageThatShowsThem) {
          "/Subtype /Widget /FT /Tx /T (listed) /V (stays) /P 4 0 R",
          "/Subtype /Widget /FT /Sig /T (signed) /V 13 0 R /P 4 0 R", "/Type /Sig /Name (secret)",
          "/Type /StructTreeRoot /K [<</S /Annot /K <</Type /OBJR /Obj 15 0 R>>>> "
-         "<</S /P /Pg 4 0 R /K 77 /Alt (secret)>> <</S /P /Pg 3 0 R /K 0 /Alt (stays)>>]",
+         "<</S /P /Pg 4 0 R /K 7777 /Alt (secret)>> "
+         "<</S /P /Pg 4 0 R /K [7777 <</Type /MCR /Pg 3 0 R /MCID 78>>] /Alt (goes on)>>]",
          "/Subtype /Text /Contents (secret)"});
     const Page page = doc->GetPage(2);
     doc->PageRemove(doc->PageFind(2));
@@ -79,7 +80,8 @@ TEST(RemovedAnnots, FieldsLeaveWithTheLastPageThatShowsThem) {
 
     doc->PageRemove(doc->PageFind(1));
     const std::string path = SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
-    EXPECT_EQ(FindWords(AllContent(path), {"secret", "DocMDP", "SigFlags", "/K 77"}), "");
+    EXPECT_EQ(FindWords(AllContent(path), {"secret", "DocMDP", "SigFlags", " 7777", "/MCID 78", "(goes on)"}),
+              "/MCID 78 (goes on) ");
     std::vector<std::string> names;
     PDFDoc(UString::FromUtf8(path)).GetFieldNames(names);
     EXPECT_EQ(names, (std::vector<std::string>{"both", "unseen", "listed"}));
