@@ -404,12 +404,14 @@ bool ContentParser::NoteMissing(const char* what, const Operand& name) const {
 
 bool ContentParser::ReadFont() {
     ReadNumbers(1);
-    const Operand& name = m_operands.FromTop(1);
-    m_operation.object = m_resources.FindResource("Font", m_operands.GetName(name));
-    if (!m_operation.object) {
-        NoteMissing("The font", name);
-        m_operation.object = m_resources.GetFont(m_operands.GetName(name));
-    }
+    const Operand& operand = m_operands.FromTop(1);
+    const std::string_view name = m_operands.GetName(operand);
+    m_operation.object = m_resources.FindResource("Font", name);
+    if (m_operation.object)
+        return true;
+    if (!name.empty() && !name.starts_with("Helv"))  // which is what stands in
+        NoteMissing("The font", operand);
+    m_operation.object = m_resources.GetFont(name);
     return true;
 }
 

@@ -32,8 +32,9 @@ TEST(ContentParser, StopsDecodingWhenItIsCancelled) {
 }
 
 TEST(ContentParser, NotesWhatTheResourcesLack) {
-    const auto doc = MakeDoc(OnePage("/I Do /J Do /F 9 Tf /G 9 Tf", "/XObject <</I 5 0 R /J 6 0 R>> /Font <</F 9 0 R>>",
-                                     {Stream("/Subtype /Form /BBox [0 0 9 9]", "")}));
+    const auto doc =
+        MakeDoc(OnePage("/I Do /J Do /F 9 Tf /G 9 Tf /Helv 9 Tf", "/XObject <</I 5 0 R /J 6 0 R>> /Font <</F 9 0 R>>",
+                        {Stream("/Subtype /Form /BBox [0 0 9 9]", "")}));
     ElementReaderImpl reader;
     reader.Begin(doc->GetPage(1));
     while (reader.Next()) {
