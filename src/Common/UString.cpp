@@ -52,6 +52,8 @@ std::u16string Decode(std::string_view bytes, UString::TextEncoding encoding) {
                 return DecodePairs(bytes.substr(2), 1);
             if (bytes.starts_with(utf8_mark))
                 return DecodeUtf8Or(bytes.substr(utf8_mark.size()), Uni::PDFDocEncoding_to_CodePoint);
+            if (bytes.starts_with('\0'))  // some writers forget the mark, and an empty text would have no bytes
+                return DecodePairs(bytes, 0);
             [[fallthrough]];
         case UString::e_pdfdoc:
             return DecodeBytes(bytes, Uni::PDFDocEncoding_to_CodePoint);

@@ -22,6 +22,7 @@ TEST(UString, ReadsEachEncoding) {
         {"little-endian text with an odd byte", "\xFF\xFE" "A\0B"sv, UString::e_pdftext, u"A"},
         {"UTF-8 text", "\xEF\xBB\xBFω", UString::e_pdftext, u"ω"},
         {"no UTF-8 in spite of its mark", "\xEF\xBB\xBF\xE9", UString::e_pdftext, u"é"},
+        {"big-endian text without its mark", "\0A\x03\xC9"sv, UString::e_pdftext, u"Aω"},
         {"a bare mark", "\xFE\xFF", UString::e_pdftext, u""},
         {"UTF-16BE without a mark", "\x03\xC9", UString::e_utf16be, u"ω"},
         {"UTF-8 with a zero inside", "A\0\xF0\x9F\x98\x80"sv, UString::e_utf8, u"A\0😀"sv},
