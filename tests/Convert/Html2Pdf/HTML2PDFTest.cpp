@@ -221,7 +221,8 @@ TEST(HTML2PDF, PrintsRealPages) {
         "<p>some <span style='background: yellow; overflow: hidden; display: inline-block'>marked</span> words <input "
         "value=typed>"
         "<ol start=5 style='page-break-before: always'><li>second</ol>"
-        "<table><col span=100000000><tr><td><div style='width: 25cm'>wide</div><td>table</table>");
+        "<table><col span=100000000><tr><td><div style='width: 25cm'>wide</div><td><a href='http://[your "
+        "site]'>table</a></table>");
     UseRealModule();
     PDFDoc doc;
     Convert::ToPdf(doc, Text(page));
