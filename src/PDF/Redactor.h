@@ -15,7 +15,8 @@ class PDFDoc;
 
 /// Removes what lies in some areas of the pages for good: text, lines, pixels, annotations and form fields, and not
 /// only from sight. What can't be cut goes whole. Titles, bookmarks, metadata and attached files aren't looked at.
-/// A form or an image that is drawn in several places, such as a letterhead, loses what was removed in all of them.
+/// A form or an image that is drawn in several places, such as a letterhead, loses what was removed in all of them: who
+/// cuts several articles out of one scan needs a document for each.
 /// Who looks for the areas with a `TextSearch` must set its scope to `e_everything`: other scopes pass over text that
 /// the file has and the page doesn't show. No search finds what only a comment's contents or a field's value say: look
 /// at `Annot::GetContents` and `Field::GetValueAsString`, too. Nor does one find a word that goes on on the next page.
