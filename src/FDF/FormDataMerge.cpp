@@ -1,4 +1,5 @@
 #include <map>
+#include <set>
 
 #include "Common/Numeric.h"
 #include "Common/XMLEscape.h"
@@ -116,36 +117,38 @@ private:
 /// 0 for none.
 int GetPageNum(const Obj* annot) { return Common::SaturateCast<int>(annot->FindNumber("Page", -1) + 1); }
 
-using AnnotsByName = std::map<UString, const Obj*>;
+/// By the page, which alone keeps names apart; 0 stands for all pages.
+using NamedAnnots = std::map<std::pair<int, UString>, const Obj*>;
 
-AnnotsByName IndexNames(std::span<Obj* const> annots) {
-    AnnotsByName by_name;
+void AddNames(NamedAnnots& named, int page_num, std::span<Obj* const> annots) {
     for (const Obj* annot : annots)
         if (annot->IsIndirect() && annot->FindString("NM"))
-            by_name.try_emplace(FindText(annot, "NM"), annot);
-    return by_name;
+            named.try_emplace({page_num, FindText(annot, "NM")}, annot);
 }
 
 /// A reply may name the annotation that it answers, where a document wants a reference. What isn't among the new ones
 /// is one that the page has already.
 void LinkReplies(SDFDoc& doc, std::span<Obj* const> annots) {
-    const AnnotsByName new_annots = IndexNames(annots);
-    std::map<int, AnnotsByName> old_annots;
-    for (Obj* annot : annots) {
-        const Obj* name = annot->FindString("IRT");
-        if (!name)
-            continue;
-        const UString text = name->GetAsPDFText();
-        const AnnotsByName* candidates = &new_annots;
-        if (!new_annots.contains(text)) {
-            const auto [place, is_new] = old_annots.try_emplace(GetPageNum(annot));
-            if (is_new)
-                if (const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, place->first); page.GetPageNumber() > 0)
-                    place->second = IndexNames(ElementsOf(page->GetAnnots()));
-            candidates = &place->second;
-        }
-        if (const auto answered = candidates->find(text); answered != candidates->end())
-            annot->Put("IRT", answered->second);
+    std::vector<Obj*> replies;
+    std::ranges::copy_if(annots, std::back_inserter(replies),
+                         [](const Obj* annot) { return annot->FindString("IRT"); });
+    NamedAnnots named;
+    for (Obj* const& annot : annots)
+        AddNames(named, GetPageNum(annot), std::span(&annot, 1));
+    std::set<int> pages;
+    for (const Obj* reply : replies)
+        if (const int page_num = GetPageNum(reply); pages.insert(page_num).second)
+            if (const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num); page.GetPageNumber() > 0)
+                AddNames(named, page_num, ElementsOf(page->GetAnnots()));
+    AddNames(named, 0, annots);
+
+    for (Obj* reply : replies) {
+        const UString name = reply->FindString("IRT")->GetAsPDFText();
+        auto answered = named.find({GetPageNum(reply), name});
+        if (answered == named.end())
+            answered = named.find({0, name});
+        if (answered != named.end())
+            reply->Put("IRT", answered->second);
     }
 }
 

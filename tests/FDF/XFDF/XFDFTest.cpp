@@ -235,6 +235,21 @@ TEST(XFDF, RepliesToTheNamelessFindThem) {
     EXPECT_EQ(AnnotOf(*copy)->FindString("NM")->GetAsPDFText(), AnnotOf(*copy, 1)->FindString("IRT")->GetAsPDFText());
 }
 
+TEST(XFDF, RepliesKeepApartWhatHasOneName) {
+    const auto data = MakeFDF("/Annots [2 0 R 3 0 R 4 0 R 5 0 R 6 0 R 7 0 R]",
+                              {"/Subtype /Text /NM (q) /Page 0", "/Subtype /Text /NM (q) /Page 0",
+                               "/Subtype /Text /NM (q) /Page 1", "/Subtype /Text /IRT 2 0 R /Page 0",
+                               "/Subtype /Text /IRT 3 0 R /Page 0", "/Subtype /Text /IRT 4 0 R /Page 1"});
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R]",
+                              "/Type /Page /Parent 2 0 R", "/Type /Page /Parent 2 0 R"});
+    doc->FDFMerge(*FDFDoc::CreateFromXFDF(UString::FromUtf8(data->SaveAsXFDF())));
+    const PDF::Page first = doc->GetPage(1), second = doc->GetPage(2);
+    EXPECT_EQ(first.GetAnnot(2)->FindObj("IRT"), first.GetAnnot(0));
+    EXPECT_EQ(first.GetAnnot(3)->FindObj("IRT"), first.GetAnnot(1));
+    EXPECT_EQ(second.GetAnnot(1)->FindObj("IRT"), second.GetAnnot(0));
+    EXPECT_EQ(second.GetAnnot(0)->FindString("NM")->GetStringView(), "q") << "names need to differ on their page only";
+}
+
 TEST(XFDF, WritesActionsOnceEach) {
     const auto doc = MakeFDF("/Annots [<</Subtype /Link /A 2 0 R>> <</Subtype /Widget /AA <</E 3 0 R /X 4 0 R>>>>]",
                              {"/S /URI /URI (a&b) /Next 2 0 R", "/S /GoTo /D [1 /XYZ 100 700 null]",
