@@ -89,7 +89,7 @@ struct TiffOutputOptions {
     bool gray = false;                    ///< GRAY
     bool mono = false;                    ///< MONO
     bool annotations = true;              ///< ANNOTS
-    bool smooth = true;                   ///< SMOOTH
+    bool smooth = true;                   ///< SMOOTH: images that are turned, or have /Interpolate
     bool print_mode = false;              ///< PRINTMODE
     bool transparent_page = false;        ///< TRANSPARENT_PAGE: no paper beneath; RGB alone can do it
     bool palettized = false;              ///< PALETTIZED

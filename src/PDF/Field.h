@@ -95,7 +95,7 @@ public:
     void SetJustification(TextJustification j);
     /// -1 when there is no limit.
     int GetMaxLen() const;
-    void SetMaxLen(int max_len);
+    void SetMaxLen(int max_len);  ///< `SetValue` doesn't heed it.
 
     // Options of list boxes and combo boxes. Each has a display text, and perhaps an export value that differs.
 
@@ -104,7 +104,7 @@ public:
     UString GetOptAt(size_t index) const;
     /// Of the option whose display text is `value`; -1 when there is none.
     int GetOptIndex(SDF::Obj* value) const;
-    void GetSelectedIndices(std::vector<int>& indices) const;
+    void GetSelectedIndices(std::vector<int>& indices) const;  ///< As the value says; /I only tells equal ones apart.
     /// Chooses exactly these options, also among several with the same display text.
     void SetSelectedIndices(std::vector<int> indices);
     UString GetOptExportValue(const UString& display) const;

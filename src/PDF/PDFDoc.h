@@ -102,7 +102,7 @@ public:
     bool TryLockRead() { return TimedLockRead(0); }
     bool TimedLockRead(int milliseconds);
 
-    /// `flags` are those of SDF::SDFDoc::SaveOptions.
+    /// `flags` are those of SDF::SDFDoc::SaveOptions. Where signatures break, a damage note says so.
     void Save(const UString& path, unsigned flags = 0, Common::ProgressMonitor* progress = nullptr);
     /// The document keeps the bytes until it is saved again or closed.
     void Save(const char*& out_buf, size_t& out_size, unsigned flags = 0, Common::ProgressMonitor* progress = nullptr);
@@ -127,7 +127,7 @@ public:
     void PageInsert(PageIterator&& where, const Page& page) { PageInsert(where, page); }
     void PagePushFront(const Page& page) { PageInsert(PageBegin(), page); }
     void PagePushBack(const Page& page) { PageInsert(PageEnd(), page); }
-    /// Only unlinks the page: fields, bookmarks and links that lead to it remain.
+    /// Only unlinks the page. A save that drops unused objects also drops fields that it alone shows, but no links.
     void PageRemove(const PageIterator& page_itr);
 
     /// Copies pages of one other document, with what they share copied once. The copies are not yet in the page tree.
@@ -152,7 +152,7 @@ public:
     ///
     /// A page keeps its label, whatever is inserted, removed or moved around it, and brings it along when it is taken
     /// out and put in elsewhere, also into another document. One without a label goes on counting at the end; elsewhere
-    /// it has none.
+    /// its label is empty.
     PageLabel GetPageLabel(int page_num) const;
     /// Starts a range of labels at a page; throws when there is no such page.
     void SetPageLabel(int page_num, const PageLabel& label);
@@ -183,7 +183,7 @@ public:
     /// Sets the values of the fields that both documents name, and adds the annotations of `fdf_doc` to the pages, also
     /// those that are there already: a document's own XFDF doubles its comments. To replace some, change what
     /// FDFExtract gives with FDF::FDFDoc::MergeAnnots, remove the old ones, and merge that.
-    void FDFMerge(const FDF::FDFDoc& fdf_doc);
+    void FDFMerge(const FDF::FDFDoc& fdf_doc);  ///< leaves out what has no field or page here, with a damage note
 
     // Outline and other entries of the catalog
 
@@ -193,7 +193,7 @@ public:
 
     Action GetOpenAction() const;
     void SetOpenAction(const Action& action);
-    void AddFileAttachment(const UString& file_key, const FileSpec& embeded_file);
+    void AddFileAttachment(const UString& file_key, const FileSpec& embeded_file);  ///< replaces one that has the key
 
     bool IsTagged() const;
     Struct::STree GetStructTree() const;

@@ -75,7 +75,7 @@ public:
         m_options.image_smoothing = smoothing_enabled;
         m_options.hq_image_resampling = hq_image_resampling;
     }
-    bool GetImageSmoothing() const { return m_options.image_smoothing; }  ///< Only of images with /Interpolate.
+    bool GetImageSmoothing() const { return m_options.image_smoothing; }  ///< Of turned images, and with /Interpolate.
     /// Keeps glyphs from one page to the next.
     void SetCaching(bool enabled) { m_options.caching = enabled; }
 

@@ -78,8 +78,8 @@ public:
     static Image Create(SDF::SDFDoc& doc, Filters::FilterReader& image_data, int width, int height, int bpc,
                         ColorSpace color_space, InputFilter input_format);
 
-    // ---- From image files. JPEG is embedded as it is, and so is JPEG 2000 without opacities. The others, but
-    // for photographs in WebP files, lose no sample unless the hints say so. A `Bitmap` counts as samples.
+    // ---- From image files, turned by no Exif data. JPEG is embedded as it is, and so is JPEG 2000 without opacities.
+    // Others, but for photographs in WebP files, lose no sample unless the hints say so. A `Bitmap` counts as samples.
 
     static Image Create(SDF::SDFDoc& doc, const UString& filename, const SDF::Obj* encoder_hints = nullptr);
     static Image Create(SDF::SDFDoc& doc, std::span<const uint8_t> file, const SDF::Obj* encoder_hints = nullptr);
