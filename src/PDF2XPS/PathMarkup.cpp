@@ -144,10 +144,10 @@ double GetMiterLimit(const xps::PathGeometry& path, double limit) {
         else if (command == 'v')
             segment[3].y += *numbers;
 
-        if (const auto out = GetDirection(current, segment)) {
+        const auto out = GetDirection(current, segment), back = GetDirection(segment[3], std::views::reverse(segment));
+        if (out && back) {  // coordinates beyond all numbers may lead only one way
             last ? join(*last, *out) : void(first = out);
-            const Point back = *GetDirection(segment[3], std::views::reverse(segment));
-            last = {-back.x, -back.y};
+            last = {-back->x, -back->y};
         }
         current = segment[3];
         if (command == 'M')

@@ -206,7 +206,7 @@ private:
 
     /// The whole attribute, with the blank before it.
     Range WithName(Range value) const {
-        const size_t sign = m_packet.rfind('=', value.begin);
+        const size_t sign = m_packet.rfind('=', value.begin - 1);
         return {m_packet.find_last_of(" \t\r\n", m_packet.find_last_not_of(" \t\r\n", sign - 1)), value.end + 1};
     }
 

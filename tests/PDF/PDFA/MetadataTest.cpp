@@ -129,7 +129,7 @@ TEST(PDFAMetadata, KeepWhatTheInformationHasNoRoomFor) {
         "<dc:identifier>urn:5</dc:identifier><own:Film>7</own:Film><dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Old"
         "</rdf:li><rdf:li xml:lang='fr'>Vieux</rdf:li></rdf:Alt></dc:title><dc:creator><rdf:Seq><rdf:li>Ann</rdf:li>"
         "<rdf:li>Bob</rdf:li></rdf:Seq></dc:creator>",
-        "part='3' own:Reel='8' xmlns:own='http://example.com/own/' pdfaid:conformance='A'");
+        "part='3' own:Reel = '=8' xmlns:own='http://example.com/own/' pdfaid:conformance='A'");
     std::vector<std::string> objects =
         OnePage("", "", {Stream("/Type /Metadata /Subtype /XML", packet), "/Title (New)"});
     objects[0] += "/Metadata 5 0 R";
