@@ -24,19 +24,20 @@ std::string DamageNote::ToString() const {
 }
 
 void DamageNotes::Add(DamageNote note) {
-    const std::lock_guard lock(m_mutex);
-    if (m_notes.size() < e_max_notes && std::find(m_notes.begin(), m_notes.end(), note) == m_notes.end())
-        m_notes.push_back(std::move(note));
+    const std::lock_guard lock(mp_list->mutex);
+    std::vector<DamageNote>& notes = mp_list->notes;
+    if (notes.size() < e_max_notes && std::ranges::find(notes, note) == notes.end())
+        notes.push_back(std::move(note));
 }
 
 std::vector<DamageNote> DamageNotes::Get() const {
-    const std::lock_guard lock(m_mutex);
-    return m_notes;
+    const std::lock_guard lock(mp_list->mutex);
+    return mp_list->notes;
 }
 
 void DamageNotes::Clear() {
-    const std::lock_guard lock(m_mutex);
-    m_notes.clear();
+    const std::lock_guard lock(mp_list->mutex);
+    mp_list->notes.clear();
 }
 
 std::vector<DamageNote> GetDamageNotes(const SDFDoc& doc) {

@@ -17,7 +17,7 @@
 #include "Filters/PNGPredictorDecode.h"
 #include "Filters/RunLengthDecode.h"
 #include "Filters/TIFFPredictorDecode.h"
-#include "SDF/Damage.h"
+#include "SDF/DamageNotes.h"
 #include "SDF/Null.h"
 
 namespace vnx::SDF {
@@ -119,9 +119,11 @@ const Obj* GetItem(const Obj* list, size_t index) {
 
 /// Decoders make up what they can't read of a picture.
 void WatchImage(Filter& decoder, const Obj& image) {
-    const auto note_damage = [&doc = *image.GetDoc(), number = image.GetObjNum(), offset = image.GetOffset()] {
-        NoteDamage(doc,
-                   {"The picture's data is damaged, and part of it is missing or wrong", 0, "image", number, offset});
+    const DamageNotes* const notes = image.GetDoc()->GetImpl().FindAttachment<DamageNotes>();
+    if (!notes)  // the document is being destroyed
+        return;
+    const auto note_damage = [notes = *notes, number = image.GetObjNum(), offset = image.GetOffset()]() mutable {
+        notes.Add({"The picture's data is damaged, and part of it is missing or wrong", 0, "image", number, offset});
     };
     for (Filter* filter = &decoder; filter; filter = filter->GetAttachedFilter())
         if (auto* const reading = dynamic_cast<ReadingFilter*>(filter))

@@ -81,6 +81,19 @@ TEST(Damage, IsNotedWhereCompressedDataIsCutShort) {
     }
 }
 
+TEST(Damage, OfAPictureIsMetAfterTheDocumentHasGone) {
+    std::string noise(100'000, ' ');
+    for (uint32_t i = 0, value = 1; i < noise.size(); ++i)
+        noise[i] = static_cast<char>((value = value * 1'103'515'245 + 12'345) >> 16);
+    const std::string data = AsText(Filters::FlateCompress(AsBytes(noise)));
+    auto doc = MakeSDFDoc({"", Stream("/Subtype /Image /Filter /FlateDecode", data.substr(0, data.size() / 2))});
+    const auto decoder = doc->GetObj(2)->GetDecodedStream();
+    EXPECT_GT(decoder->Size(), 0u);
+    doc.reset();
+    while (decoder->Size() > 0)
+        decoder->Consume(decoder->Size());
+}
+
 TEST(Damage, IsNotedWhereADecoderMakesUpPartOfAPicture) {
     const struct {
         const char *entries, *script;
