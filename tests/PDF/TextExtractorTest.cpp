@@ -454,6 +454,19 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
         beside_capitals[row][1] = capitals[row];
         in_capitals.push_back({capitals[row], capitals[capitals.size() - 1 - row]});
     }
+    const Rows german = {
+        {"Im Herbst fuhr die Bahn",  "Der Lehrer schrieb eine"  },
+        {"Holz zum Hafen. Niemand",  "Schrift an Bauern und Rat"},
+        {"dachte im Tal an Eis und", "des Dorfes. Bald sei auf" },
+        {"Schnee, bis die Weichen",  "Wegen kein Fuhrwerk mehr" },
+        {"Tag um Tag versagten.",    "sicher."                  },
+    };
+    const Rows german_table = {
+        {"Heizung der Wohnungen",   "Aufteilung nach Personen"},
+        {"und Keller im Haus",      "der Wohnung laut Vertrag"},
+        {"Reinigung der Treppen",   "Anteil je Wohnung, nicht"},
+        {"Pflege von Hof und Beet", "der Garagen und Keller"  },
+    };
     const struct {
         const char* what;
         Rows rows;
@@ -464,6 +477,8 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
         {"with headings and lists", with_headings,               0, true },
         {"behind a picture",        behind_picture,              0, true },
         {"beside capitals",         beside_capitals,             0, true },
+        {"nouns with capitals",     german,                      0, true },
+        {"items with capitals",     german_table,                0, false},
         {"all in capitals",         in_capitals,                 0, false},
         {"lines with holes",        prose,                       3, false},
         {"a table",

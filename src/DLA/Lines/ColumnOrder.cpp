@@ -17,12 +17,10 @@ PDF::LinePiece MakePiece(const TextSegment& line) {
     const std::u16string_view text = line.m_text.View();
     if (!text.empty()) {
         const bool has_blanks = !PDF::IsWrittenWithoutBlanks(text.front());
-        const size_t blanks = static_cast<size_t>(std::ranges::count(text, u' '));
         piece.first = text.front();
-        piece.last = text.back();
-        piece.words = has_blanks ? 1 + blanks : text.size();
-        piece.first_word = has_blanks ? std::min(text.find(u' '), text.size()) : 1;
-        piece.letters = std::max<size_t>(text.size() - blanks, 1);
+        for (size_t i = 0; i < text.size(); ++i)
+            if (text[i] != u' ')
+                piece.AddLetter(text[i], !has_blanks || i == 0 || text[i - 1] == u' ');
     }
     return piece;
 }
