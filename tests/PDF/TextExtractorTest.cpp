@@ -454,6 +454,15 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
         beside_capitals[row][1] = capitals[row];
         in_capitals.push_back({capitals[row], capitals[capitals.size() - 1 - row]});
     }
+    const Rows beside_picture = {
+        {"The harbour was closed in", "A meadow needs far less" },
+        {"winter. Nobody knew why",   "manure than most farmers"},
+        {"it had frozen so late,",    "believe where the soil"  },
+        {"and the old",               "is deep. It wants even"  },
+        {"men said it",               "less in winter, for then"},
+        {"was a sign",                "the grass sleeps below"  },
+        {"of war.",                   "the snow."               },
+    };
     const Rows german = {
         {"Im Herbst fuhr die Bahn",  "Der Lehrer schrieb eine"  },
         {"Holz zum Hafen. Niemand",  "Schrift an Bauern und Rat"},
@@ -473,14 +482,15 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
         double shift;  // of each row against the one before, but for its first text
         bool are_columns;
     } cases[] = {
-        {"prose",                   prose,                       0, true },
-        {"with headings and lists", with_headings,               0, true },
-        {"behind a picture",        behind_picture,              0, true },
-        {"beside capitals",         beside_capitals,             0, true },
-        {"nouns with capitals",     german,                      0, true },
-        {"items with capitals",     german_table,                0, false},
-        {"all in capitals",         in_capitals,                 0, false},
-        {"lines with holes",        prose,                       3, false},
+        {"prose",                        prose,                  0, true },
+        {"with headings and lists",      with_headings,          0, true },
+        {"behind a picture",             behind_picture,         0, true },
+        {"beside capitals",              beside_capitals,        0, true },
+        {"short lines beside a picture", beside_picture,         0, true },
+        {"nouns with capitals",          german,                 0, true },
+        {"items with capitals",          german_table,           0, false},
+        {"all in capitals",              in_capitals,            0, false},
+        {"lines with holes",             prose,                  3, false},
         {"a table",
          {{"Harbour with a long quay", "closed in winter"},
           {"Meadow beside the lake", "manured twice"},

@@ -45,9 +45,11 @@ bool IsProse(const Column& lines, bool may_be_in_capitals) {
         going_on += GoesOnInNextLine(lines[i]->last, lines[i + 1]->first) ||
                     (may_be_in_capitals && u_isupper(lines[i]->last) && u_isupper(lines[i + 1]->first));
     }
-    // German nouns have capitals, so that fewer lines show that they go on. In tables, sentences end with the line.
-    const bool has_capitalized_nouns = has_sentence_end && 5 * capitalized >= words;
-    return 3 * full >= 2 * ends && (has_capitalized_nouns ? 4 : 2) * going_on >= ends;
+    // In tables, sentences end with the line. Prose may have short lines beside pictures, and in lists.
+    const bool are_full = has_sentence_end ? 2 * full >= ends : 3 * full >= 2 * ends;
+    // German nouns have capitals, so that fewer lines show that they go on.
+    const bool has_capitalized_nouns = has_sentence_end && 7 * capitalized >= words;
+    return are_full && (has_capitalized_nouns ? 4 : 2) * going_on >= ends;
 }
 
 /// Tables can be in capitals, too: beside such text, the other column must tell.
