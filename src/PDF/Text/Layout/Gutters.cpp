@@ -1,7 +1,5 @@
 #include "PDF/Text/Layout/Gutters.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <ranges>
 #include <utility>
@@ -43,7 +41,7 @@ bool IsProse(const Column& lines, bool may_be_in_capitals) {
         full += lines[i]->GetWidth() > e_full * width ||
                 lines[i]->GetWidth() + lines[i + 1]->GetFirstWordWidth() > 0.9 * width;
         going_on += GoesOnInNextLine(lines[i]->last, lines[i + 1]->first) ||
-                    (may_be_in_capitals && u_isupper(lines[i]->last) && u_isupper(lines[i + 1]->first));
+                    (may_be_in_capitals && IsCapital(lines[i]->last) && IsCapital(lines[i + 1]->first));
     }
     // In tables, sentences end with the line. Prose may have short lines beside pictures, and in lists.
     const bool are_full = has_sentence_end ? 2 * full >= ends : 3 * full >= 2 * ends;
@@ -204,7 +202,7 @@ private:
 void LinePiece::AddLetter(char16_t letter, bool starts_word) {
     constexpr size_t e_max_abbreviation = 5;  // with its full stop
     if (starts_word) {
-        if (words > 0 && u_isupper(letter)) {
+        if (words > 0 && IsCapital(letter)) {
             ++capitalized;
             has_sentence_end |= last_word > e_max_abbreviation && (last == u'.' || last == u'!' || last == u'?');
         }
