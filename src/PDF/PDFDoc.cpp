@@ -11,7 +11,7 @@
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Annots/RemovedAnnots.h"
 #include "PDF/FileSpec.h"
-#include "PDF/Forms/FieldTree.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/OCG/Config.h"
 #include "PDF/PDFA/InfoMetadata.h"
 #include "PDF/PDFDocViewPrefs.h"

@@ -1,7 +1,6 @@
 #include "PDF/Annots/RemovedAnnots.h"
 
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/Forms/FieldTree.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Utility/Ancestry.h"

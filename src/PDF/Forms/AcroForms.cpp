@@ -7,6 +7,7 @@
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Save/ReplacedObjects.h"
+#include "SDF/Security/SignatureRegistry.h"
 
 namespace vnx::PDF {
 
@@ -90,6 +91,15 @@ Obj* GetOrCreateFields(SDFDoc& doc) {
 bool IsXFAOnly(const SDFDoc& doc) {
     const Obj* catalog = doc.GetTrailer()->FindDict("Root");
     return catalog && catalog->FindBool("NeedsRendering") && FindEntry(catalog->FindDict("AcroForm"), "XFA");
+}
+
+bool IsSigned(const SDFDoc& doc) {
+    return std::any_of(FieldBegin(doc), FieldIterator(), [&doc](const Field& field) {
+        const Obj* const signature = field.IsSignature() ? field.GetValue() : nullptr;
+        const Obj* const signed_range = FindEntry(signature, "ByteRange", Obj::e_array);
+        return signed_range && signed_range->Size() > 0 &&
+               !doc.GetImpl().GetSignatures().FindSigner(SDF::Identity(signature));  // the save signs anew
+    });
 }
 
 void DropOutdatedXFA(const Field& field) {

@@ -24,6 +24,9 @@ VNX_API bool IsXFAOnly(const SDF::SDFDoc& doc);
 /// Once the field's value has changed. Elsewhere XFA repeats the values, and programs that know it show the old ones.
 void DropOutdatedXFA(const Field& field);
 
+/// Whether somebody has signed the document, so that a save which writes the file anew breaks a signature.
+bool IsSigned(const SDF::SDFDoc& doc);
+
 /// An entry of the form that the field belongs to. The second looks at the field and its ancestors first.
 SDF::Obj* FindInForm(const Field& field, SDF::DictKey key);
 SDF::Obj* FindInFieldOrForm(const Field& field, SDF::DictKey key);
@@ -51,6 +54,8 @@ SDF::Obj* FindFieldPrefix(SDF::Obj* fields, std::u16string_view& name);
 /// alone.
 FieldTreeWalk FindLeaf(SDF::Obj* fields, const UString& name);
 
+/// The array that a node of the field tree stands in, or should. It may be missing.
+SDF::Obj* GetSiblings(const SDF::Obj* node);
 /// Where a field stands among its siblings.
 std::optional<size_t> FindPlace(const SDF::Obj* siblings, const SDF::Obj* field);
 

@@ -3,7 +3,6 @@
 #include "Common/Exception.h"
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
-#include "PDF/Forms/FieldTree.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"

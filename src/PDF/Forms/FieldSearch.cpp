@@ -143,6 +143,11 @@ FieldTreeWalk FindLeaf(Obj* fields, const UString& name) {
     return {};
 }
 
+Obj* GetSiblings(const Obj* node) {
+    const Obj* parent = node->FindDict("Parent");
+    return parent ? parent->FindArray("Kids") : FindEntry(GetAcroForm(*node->GetDoc()), "Fields");
+}
+
 std::optional<size_t> FindPlace(const Obj* siblings, const Obj* field) {
     for (Obj* const& likely : FieldNameIndex::GetCandidates(siblings, FindText(field, "T").View()))
         if (IsSameObj(likely, field))

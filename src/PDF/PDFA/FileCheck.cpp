@@ -4,7 +4,7 @@
 
 #include "Common/Exception.h"
 #include "Filters/Filter.h"
-#include "PDF/Forms/FieldTree.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/OCG/InitialContext.h"
 #include "PDF/PDFA/DocumentChecks.h"
 #include "PDF/PDFA/Metadata.h"

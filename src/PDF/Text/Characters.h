@@ -16,6 +16,11 @@ constexpr bool IsHyphen(char16_t c) {
     return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011 || c == 0x2E17 || c == 0xFF0D;
 }
 
+// Most documents need no more than ASCII, and so can do without the time in which the Unicode library is loaded.
+bool IsLetter(char16_t c);
+bool IsSmallLetter(char16_t c);
+bool IsCapital(char16_t c);
+
 constexpr bool IsPunctuation(char16_t c) {
     constexpr char16_t ranges[][2] = {
         {0x21,   0x2F  },

@@ -3,8 +3,6 @@
 // What tells running text from tables and lists.
 namespace vnx::PDF {
 
-bool IsCapital(char16_t unit);
-
 /// Whether a sentence seems to run on from a line that ends with one character into a line that begins with the other.
 /// Items of lists end as sentences do.
 bool GoesOnInNextLine(char16_t last, char16_t first);

@@ -1,10 +1,7 @@
 // TextExtractor's outputs of a whole page: plain text and XML.
 
-#include <unicode/uchar.h>
-
 #include <vector>
 
-#include "Common/Ascii.h"
 #include "Common/NumberText.h"
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
@@ -24,9 +21,6 @@ bool IsWhite(char16_t c) {
     const bool is_zero_width = c >= 0x200B && c <= 0x200F;
     return c == '\n' || (c >= ' ' && Common::IsUnicodeSpace(c) && !is_zero_width);
 }
-
-bool IsLetter(char16_t c) { return c < 0x80 ? Ascii::IsLetter(c) : u_isalpha(c); }
-bool IsSmallLetter(char16_t c) { return c < 0x80 ? c >= 'a' && c <= 'z' : u_islower(c); }
 
 /// The hyphens at which a word is split, and not one that a figure or a name ends with: "1990-", "AA-".
 std::vector<size_t> FindSplits(const TextExtractorImpl& store) {

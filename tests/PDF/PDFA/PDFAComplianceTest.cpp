@@ -35,6 +35,18 @@ Codes Check(std::string_view file, SDF::PDFA::Conformance level) {
     return GetCodes(PDFACompliance(false, AsBytes(file), nullptr, level));
 }
 
+/// At each level a copy that breaks no rule, and that other programs draw as they draw the original.
+void ExpectSoundCopies(const std::string& file,
+                       std::initializer_list<SDF::PDFA::Conformance> levels = {e_Level1B, e_Level2B}) {
+    const TempFolder folder;
+    const std::string original = folder.Write("original.pdf", file), path = folder / "converted.pdf";
+    for (const auto level : levels) {
+        PDFACompliance(true, UString::FromUtf8(original), nullptr, level).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
+    }
+}
+
 /// What the entries add to the violations of a page without them.
 Codes CheckAdded(SDF::PDFA::Conformance level, const std::string& catalog, const std::string& page,
                  const std::string& resources = "", const std::string& content = "",
@@ -322,13 +334,7 @@ TEST(PDFACompliance, MendsWhatWritersOfPicturesOftenGetWrong) {
                         "/Filter [/A85 /AHx]",
                         "1b_)~>"),
                  Stream("/N 1 /Alternate /DeviceGray", std::string(data.begin(), data.end()))}));
-    const TempFolder folder;
-    const std::string original = folder.Write("original.pdf", file), path = folder / "converted.pdf";
-    for (const auto level : {e_Level1B, e_Level2B}) {
-        PDFACompliance(true, UString::FromUtf8(original), nullptr, level).SaveAs(UString::FromUtf8(path));
-        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
-        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
-    }
+    ExpectSoundCopies(file);
 }
 
 TEST(PDFACompliance, MendsWhatLooksTheSameAfterwards) {
@@ -344,13 +350,7 @@ TEST(PDFACompliance, MendsWhatLooksTheSameAfterwards) {
                  "/Type /OCG /Name (L)"},
                 "/CropBox [0 0 90 90]");
     objects[0] += "/OCProperties << /OCGs [7 0 R] /D << /Order [] /AS [] >> >>";
-    const TempFolder folder;
-    const std::string original = folder.Write("original.pdf", MakeFile(objects)), path = folder / "converted.pdf";
-    for (const auto level : {e_Level2B, e_Level3B}) {
-        PDFACompliance(true, UString::FromUtf8(original), nullptr, level).SaveAs(UString::FromUtf8(path));
-        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
-        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
-    }
+    ExpectSoundCopies(MakeFile(objects), {e_Level2B, e_Level3B});
 }
 
 TEST(PDFACompliance, ShowsTheValuesOfFieldsWhoseAppearancesAreStale) {
@@ -390,11 +390,7 @@ TEST(PDFACompliance, KeepsTheLookOfButtonsThatKnowOneState) {
          Stream("/Subtype /Form /BBox [0 0 80 20]", "0 1 0 rg 0 0 40 20 re f")},
         "/Annots [5 0 R]");
     objects[0] += "/AcroForm << /Fields [5 0 R] >>";
-    const TempFolder folder;
-    const std::string original = folder.Write("original.pdf", MakeFile(objects)), path = folder / "converted.pdf";
-    PDFACompliance(true, UString::FromUtf8(original), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
-    EXPECT_THAT(Check(ReadFile(path), e_Level2B), IsEmpty());
-    EXPECT_EQ(PeerPixels(path), PeerPixels(original));
+    ExpectSoundCopies(MakeFile(objects), {e_Level2B});
 }
 
 TEST(PDFACompliance, SaysWhatGlyphsOfItsOwnStandFor) {
@@ -428,26 +424,16 @@ TEST(PDFACompliance, RoundsWideGapsInText) {
 }
 
 TEST(PDFACompliance, WritesContentAnewWhereItMust) {
-    const TempFolder folder;
-    const std::string path = folder / "converted.pdf";
     const std::string content =
         "q 50 0 0 50 0 0 cm BI /W 10 /H 1 /BPC 8 /CS /G /F [/AHx /LZW] ID 800B6050220C0C8501> EI Q foo\n"
         "/OC /L BDC 1 g 50 50 50 50 re f EMC";
     std::vector<std::string> objects =
         OnePage("0 g 50 50 50 50 re f " + content, "/Properties << /L 5 0 R >>", {"/Type /OCG /Name (L)"});
     objects[0] += "/OCProperties << /OCGs [5 0 R] /D << /OFF [5 0 R] >> >>";
-    const std::string file = MakeFile(objects);
-    const std::string original = folder.Write("original.pdf", file);
-    for (const auto level : {e_Level1B, e_Level2B}) {
-        PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
-        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
-        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
-    }
+    ExpectSoundCopies(MakeFile(objects));
 }
 
 TEST(PDFACompliance, WritesFormsAnewThatGoOnWithTheStateAroundThem) {
-    const TempFolder folder;
-    const std::string path = folder / "converted.pdf";
     std::vector<std::string> objects = OnePage(
         "/P cs /F 40 Tf /X Do",
         "/Font << /F 6 0 R >> /ColorSpace << /P [/Indexed /DeviceRGB 1 <FF00000000FF>] >> "
@@ -457,18 +443,10 @@ TEST(PDFACompliance, WritesFormsAnewThatGoOnWithTheStateAroundThem) {
          "/Widths [1] /Encoding << /Differences [97 /a] >> /CharProcs << /a 8 0 R >> /Resources <<>>",
          "/Type /OCG /Name (L)", Stream("", "1 0 0 0 1 1 d1 0 0 1 1 re f")});
     objects[0] += "/OCProperties << /OCGs [7 0 R] /D << /OFF [7 0 R] >> >>";
-    const std::string file = MakeFile(objects);
-    const std::string original = folder.Write("original.pdf", file);
-    for (const auto level : {e_Level1B, e_Level2B}) {
-        PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
-        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
-        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
-    }
+    ExpectSoundCopies(MakeFile(objects));
 }
 
 TEST(PDFACompliance, WritesGlyphsAnewWhereItMust) {
-    const TempFolder folder;
-    const std::string path = folder / "converted.pdf";
     const std::string font =
         "/Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 98 "
         "/Widths [9 9] /Encoding << /Differences [97 /a /b] >> /CharProcs << /a 6 0 R /b 7 0 R >> "
@@ -480,12 +458,7 @@ TEST(PDFACompliance, WritesGlyphsAnewWhereItMust) {
                 "9 0 0 0 9 9 d1\nq 9 0 0 9 0 0 cm BI /W 10 /H 1 /IM true /F [/AHx /LZW] ID 800B6050220C0C8501> EI Q "
                 "foo 0 0 3 9 re f"),
          Stream("", "9 0 d0 /X Do foo"), Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 1 rg 2 2 5 5 re f")}));
-    const std::string original = folder.Write("original.pdf", file);
-    for (const auto level : {e_Level1B, e_Level2B}) {
-        PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
-        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
-        EXPECT_EQ(PeerPixels(path), PeerPixels(original)) << level;
-    }
+    ExpectSoundCopies(file);
 }
 
 TEST(PDFACompliance, StopsAtTheFirstFaultOfAFont) {

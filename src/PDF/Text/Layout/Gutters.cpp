@@ -4,6 +4,7 @@
 #include <ranges>
 #include <utility>
 
+#include "PDF/Text/Characters.h"
 #include "PDF/Text/Layout/TextBlocks.h"
 #include "PDF/Text/Sentences.h"
 
