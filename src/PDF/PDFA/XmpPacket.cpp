@@ -36,31 +36,6 @@ XmlElement MakeElement(std::string_view name, std::string_view text = "") {
     return {std::string(name.substr(0, at)), std::string(name.substr(at + 1)), std::string(text), {}, {}};
 }
 
-// ---- Encodings
-
-/// 1, 2 or 4 bytes to the unit, judged by where the first "<" has its zeros.
-std::string ToUtf8(std::string_view data) {
-    const size_t start = data.find('<');
-    const auto is_zero = [&](size_t index) { return index < data.size() && data[index] == 0; };
-    if (start == std::string_view::npos || !(is_zero(start + 1) || (start > 0 && is_zero(start - 1))))
-        return std::string(data);
-
-    const bool is_little = start % 2 == 0;
-    const size_t unit_size = is_zero(is_little ? start + 2 : start - 2) ? 4 : 2;
-    std::u16string units;
-    std::u32string characters;
-    for (size_t i = (start + (is_little ? 0 : 1)) % unit_size; i + unit_size <= data.size(); i += unit_size) {
-        char32_t unit = 0;
-        for (size_t k = 0; k < unit_size; ++k)
-            unit = unit << 8 | static_cast<uint8_t>(data[i + (is_little ? unit_size - 1 - k : k)]);
-        if (unit_size == 4)
-            characters += unit;
-        else
-            units += static_cast<char16_t>(unit);
-    }
-    return unit_size == 4 ? Uni::FromUTF32Native(characters) : Uni::FromUTF16Native(units);
-}
-
 // ---- RDF
 
 XmpNode ReadValue(const XmlElement& element);
@@ -128,6 +103,29 @@ const XmlElement* FindRdf(const XmlElement& element) {
 
 }  // namespace
 
+// It has 1, 2 or 4 bytes to the unit, judged by where the first "<" has its zeros.
+std::string ToUtf8Packet(std::string_view data) {
+    const size_t start = data.find('<');
+    const auto is_zero = [&](size_t index) { return index < data.size() && data[index] == 0; };
+    if (start == std::string_view::npos || !(is_zero(start + 1) || (start > 0 && is_zero(start - 1))))
+        return std::string(data);
+
+    const bool is_little = start % 2 == 0;
+    const size_t unit_size = is_zero(is_little ? start + 2 : start - 2) ? 4 : 2;
+    std::u16string units;
+    std::u32string characters;
+    for (size_t i = (start + (is_little ? 0 : 1)) % unit_size; i + unit_size <= data.size(); i += unit_size) {
+        char32_t unit = 0;
+        for (size_t k = 0; k < unit_size; ++k)
+            unit = unit << 8 | static_cast<uint8_t>(data[i + (is_little ? unit_size - 1 - k : k)]);
+        if (unit_size == 4)
+            characters += unit;
+        else
+            units += static_cast<char16_t>(unit);
+    }
+    return unit_size == 4 ? Uni::FromUTF32Native(characters) : Uni::FromUTF16Native(units);
+}
+
 const XmpNode* XmpNode::Find(std::string_view wanted_ns, std::string_view wanted_name) const {
     const auto found = std::ranges::find_if(
         children, [&](const XmpNode& child) { return child.ns == wanted_ns && child.name == wanted_name; });
@@ -154,7 +152,7 @@ void XmpPacket::ReadWrapper(std::string_view utf8) {
 }
 
 XmpPacket::XmpPacket(std::string_view data) {
-    const std::string utf8 = ToUtf8(data);
+    const std::string utf8 = ToUtf8Packet(data);
     ReadWrapper(utf8);
 
     const std::span bytes(reinterpret_cast<const uint8_t*>(utf8.data()), utf8.size());

@@ -41,6 +41,9 @@ struct XmpNode {
     std::vector<XmpNode> children;
 };
 
+/// A packet may also be written in UTF-16 or UTF-32.
+std::string ToUtf8Packet(std::string_view data);
+
 /// The metadata of a document as the packet has them: nothing is added, renamed or brought into another form.
 class VNX_API XmpPacket {
 public:

@@ -151,6 +151,57 @@ TEST(PDFAMetadata, KeepWhatTheInformationHasNoRoomFor) {
     }
 }
 
+TEST(PDFAMetadata, AreNotedOnlyWhereSomethingIsLost) {
+    const std::string all_but_properties = "Of the metadata, only what the document's properties have is left";
+    const std::string unknown = "Metadata are left out that PDF/A doesn't know and the document doesn't describe: ";
+    const std::string wide_packet = MakePacket("<dc:source>urn:5</dc:source>");
+    std::string wide = "\xFE\xFF";
+    for (const char c : wide_packet)
+        wide += {'\0', c};
+    const struct {
+        const char* what;
+        std::string packet, note;
+        const char* kept = "";
+    } cases[] = {
+        {"nothing",                                            "",                                                                          ""},
+        {"blanks",                                             " \n",                                                                       ""},
+        {"a wrapper",                                          "<?xpacket begin=''?><x:xmpmeta xmlns:x='x'/><?xpacket end='w'?>",           ""},
+        {"no property",                                        MakePacket(""),                                                              ""},
+        {"empty ones",                                         MakePacket("<xmp:CreateDate/><dc:title> </dc:title><own:A/>"),               ""},
+        {"a title without list",                               MakePacket("<dc:title>Old</dc:title>"),                                      "", ">Old<"},
+        {"an author without list",                                                    MakePacket("<dc:creator>Ann</dc:creator>"),                                                                                                        "",             ">Ann<"},
+        {"UTF-16",                                             wide,                                                                                                                        "",                                                                                                       "urn:5"},
+        {"no date",                                                  MakePacket("<xmp:CreateDate>soon</xmp:CreateDate>"),unknown + "xmp:CreateDate"},
+        {"no XML",MakePacket("<dc:source>A & B</dc:source>"),   all_but_properties                                                                                                          },
+    };
+    for (const auto& c : cases) {
+        std::vector<std::string> objects = OnePage("", "", {Stream("/Type /Metadata /Subtype /XML", c.packet)});
+        objects[0] += "/Metadata 5 0 R";
+        PDFACompliance converted(true, AsBytes(MakeFile(objects)), nullptr, e_Level2B);
+        std::string notes;
+        for (const SDF::DamageNote& note : SDF::GetDamageNotes(converted.GetSDFDoc()))
+            notes += note.message;
+        EXPECT_EQ(notes, c.note) << c.what;
+
+        const char* bytes = nullptr;
+        size_t size = 0;
+        converted.SaveAs(bytes, size);
+        EXPECT_NE(std::string(bytes, size).find(c.kept), std::string::npos) << c.what;
+    }
+}
+
+TEST(PDFAMetadata, OfPagesAreNotedWhereTheyGo) {
+    const auto count_notes = [](const std::string& properties) {
+        const std::string own = Stream("/Type /Metadata /Subtype /XML", MakePacket(properties, "part='2'"));
+        const PDFACompliance converted(true, AsBytes(MakeFile(OnePage("", "", {own}, "/Metadata 5 0 R"))), nullptr,
+                                       e_Level2B);
+        return SDF::GetDamageNotes(converted.GetSDFDoc()).size();
+    };
+    EXPECT_EQ(count_notes("<dc:source>1</dc:source>"), 0u);
+    EXPECT_EQ(count_notes("<own:A/>"), 0u);
+    EXPECT_EQ(count_notes("<own:A>1</own:A>"), 1u);
+}
+
 TEST(PDFAMetadata, AreReadInWideEncodings) {
     const std::string packet = MakePacket("");
     std::string wide = "\xFE\xFF";
