@@ -71,14 +71,16 @@ bool IsBlank(std::string_view packet) {
     }
 }
 
-/// Whether anything is lost with it.
+/// Whether anything is lost with it. The level of PDF/A is told anew.
 bool HoldsText(const Obj& metadata) {
     bool has_text = true;
     SDF::SurviveDamage([&] {
         const std::string packet = ToUtf8Packet(Common::AsText(SDF::ReadDecodedStream(metadata)));
         has_text = !IsBlank(packet);
         if (has_text)
-            has_text = std::ranges::any_of(XmpPacket(packet).GetProperties(), &HasText);
+            has_text = std::ranges::any_of(XmpPacket(packet).GetProperties(), [](const XmpNode& property) {
+                return property.ns != Xmp::pdfaid && HasText(property);
+            });
     });
     return has_text;
 }

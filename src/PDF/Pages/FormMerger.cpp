@@ -10,6 +10,7 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Pages/FieldActions.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/CacheInvalidator.h"
 #include "SDF/DocImpl.h"
 #include "SDF/NameTree.h"
 
@@ -18,6 +19,60 @@ namespace vnx::PDF {
 using SDF::Obj;
 
 namespace {
+
+bool IsEmpty(const Obj* value) {
+    return !value || value->IsNull() || (value->IsName() && IsOffStateName(value->GetName())) ||
+           ((value->IsString() || value->IsArray()) && value->Size() == 0);
+}
+
+/// What the copies of each field say, so that one more copy among thousands needs no look at all the others.
+class KnownAnswers {
+public:
+    /// Of the field that has this name with the copy's number.
+    void Remember(const UString& name, int copy, const Obj& field) {
+        Forget(SDF::Identity(&field));
+        std::vector<size_t>& answers = m_answers[std::u16string(name.View())];
+        answers.resize(std::max(answers.size(), copy + size_t{1}));
+        answers[copy] = Hash(Field(const_cast<Obj*>(&field)));
+        m_places[SDF::Identity(&field)] = {&answers, copy};
+    }
+    void Forget(const Obj* field) {
+        if (const auto found = m_places.find(field); found != m_places.end()) {
+            (*found->second.answers)[found->second.copy] = e_unknown;
+            m_places.erase(found);
+        }
+    }
+    /// The next copy that may say the same as `field`.
+    int FindNext(const UString& name, int copy, const Field& field) const {
+        const auto found = m_answers.find(std::u16string(name.View()));
+        const size_t own = Hash(field);
+        ++copy;
+        if (found != m_answers.end() && own != e_unknown)
+            while (copy < std::ssize(found->second) && found->second[copy] != e_unknown && found->second[copy] != own)
+                ++copy;
+        return copy;
+    }
+    void Clear() { *this = {}; }
+
+private:
+    enum : size_t { e_unknown, e_empty };
+    struct Place {
+        std::vector<size_t>* answers;
+        int copy;
+    };
+
+    static size_t Hash(const Field& field) {
+        const Obj* value = field.FindInheritedAttribute("V");
+        if (IsEmpty(value))
+            return e_empty;
+        if (value->IsName())
+            return std::hash<std::string_view>()(value->GetNameView()) | 2;
+        return value->IsString() ? std::hash<std::u16string_view>()(TextOf(value).View()) | 2 : e_unknown;
+    }
+
+    std::unordered_map<std::u16string, std::vector<size_t>> m_answers;  ///< By the copy's number.
+    std::unordered_map<const Obj*, Place> m_places;
+};
 
 /// Remembers which fields of a document came there together.
 struct MergedForms : SDF::DocAttachment {
@@ -28,16 +83,27 @@ struct MergedForms : SDF::DocAttachment {
         std::map<std::string, std::string> font_names;  ///< Those that the fonts have there.
     };
 
-    void BeforeFree(const SDF::Indirect& record) override { numbers.erase(&record); }
+    explicit MergedForms(SDF::DocImpl& the_doc) : doc(the_doc) {
+        doc.GetCacheInvalidator().SetListener(this, [this](const SDF::Indirect& record) { answers.Forget(&record); });
+    }
+    ~MergedForms() override { doc.GetCacheInvalidator().SetListener(this, nullptr); }
 
-    Source& GetSource(const SDF::SDFDoc& doc) {
-        Source& source = sources[doc.GetImpl().GetIdentifier()];
-        if (const uint64_t change_count = doc.GetImpl().GetChangeCount(); source.change_count != change_count)
+    void BeforeReOpen() override { answers.Clear(); }
+    void BeforeFree(const SDF::Indirect& record) override {
+        numbers.erase(&record);
+        answers.Forget(&record);
+    }
+
+    Source& GetSource(const SDF::SDFDoc& from) {
+        Source& source = sources[from.GetImpl().GetIdentifier()];
+        if (const uint64_t change_count = from.GetImpl().GetChangeCount(); source.change_count != change_count)
             source = {.change_count = change_count};
         return source;
     }
 
+    SDF::DocImpl& doc;
     bool has_several_copies = false;
+    KnownAnswers answers;
     std::map<std::array<uint8_t, 16>, Source> sources;
     std::unordered_map<const Obj*, int> numbers;  ///< By field: that of the copy it belongs to.
 };
@@ -55,11 +121,6 @@ std::string FindFreeName(const std::string& name, Find find, const Obj& value) {
 }
 
 MergedForms& GetMergedForms(const SDF::SDFDoc& target) { return target.GetImpl().GetAttachment<MergedForms>(); }
-
-bool IsEmpty(const Obj* value) {
-    return !value || value->IsNull() || (value->IsName() && IsOffStateName(value->GetName())) ||
-           ((value->IsString() || value->IsArray()) && value->Size() == 0);
-}
 
 bool HaveSame(const Field& a, const Field& b, const char* key) {
     const Obj *left = a.FindInheritedAttribute(key), *right = b.FindInheritedAttribute(key);
@@ -252,16 +313,22 @@ int FormMerger::ChooseNumber() {
     std::vector<Named> fields;
     for (const Field& field : GetFields())
         fields.push_back({field, field.GetName()});
-    for (int number = 1;; ++number) {
+    KnownAnswers& answers = GetMergedForms(m_target).answers;
+    for (int number = 1;;) {
+        const Obj* other = nullptr;
         const auto clash = std::ranges::find_if(fields, [&](const Named& named) {
             const UString name = AddNumber(m_target, named.name, number);
             const Holder holder = FindHolder(m_target, name.View());
-            return holder.node &&
-                   !(holder.length == name.GetLength() && IsPartOf(number, named.field, holder.node, number));
+            other = holder.length == name.GetLength() ? holder.node : nullptr;
+            return holder.node && !(other && IsPartOf(number, named.field, holder.node, number));
         });
         if (clash == fields.end())
             return number;
         std::swap(*clash, fields.front());  // it will mostly be the one that clashes with the next copy, too
+        const auto& [field, name] = fields.front();
+        if (other)
+            answers.Remember(name, number, *other);
+        number = answers.FindNext(name, number, field);
     }
 }
 

@@ -154,7 +154,7 @@ TEST(PDFAMetadata, KeepWhatTheInformationHasNoRoomFor) {
 TEST(PDFAMetadata, AreNotedOnlyWhereSomethingIsLost) {
     const std::string all_but_properties = "Of the metadata, only what the document's properties have is left";
     const std::string unknown = "Metadata are left out that PDF/A doesn't know and the document doesn't describe: ";
-    const std::string wide_packet = MakePacket("<dc:source>urn:5</dc:source>");
+    const std::string wide_packet = MakePacket("<dc:source>urn:5</dc:source><own:A/>");
     std::string wide = "\xFE\xFF";
     for (const char c : wide_packet)
         wide += {'\0', c};

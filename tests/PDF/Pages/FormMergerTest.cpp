@@ -86,6 +86,19 @@ TEST(FormMerger, ATemplateFilledAgainAndAgainGivesEachItsOwn) {
     EXPECT_EQ(ListAnswers(target), "name=Ann town= name_2=Bob town_2= ");
 }
 
+TEST(FormMerger, NoticesAnswersThatChangeBetweenTheCopies) {
+    PDFDoc target;
+    const auto add = [&](const std::string& name) {
+        target.PagePushBack(MakeForm("/V (" + name + ")", "")->GetPage(1));
+        return Field(target.GetPage(target.GetPageCount()).GetAnnot(0)).GetName();
+    };
+    for (const char* name : {"Ann", "Bob", "Cem", "Dot"})
+        add(name);
+    target.FieldFind("name_2")->SetValue("Eve");
+    EXPECT_EQ(add("Eve"), "name_2");
+    EXPECT_EQ(add("Bob"), "name_5");
+}
+
 TEST(FormMerger, FieldsThatCannotBeOneBothStay) {
     const struct {
         const char *what, *present, *newcomer, *expected;
