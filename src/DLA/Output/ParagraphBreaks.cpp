@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 #include <span>
 
 #include "Common/Ascii.h"
@@ -10,6 +11,7 @@
 #include "DLA/Regions/TextRegions.h"
 #include "DLA/RowSplitter.h"
 #include "DLA/Tables/Table.h"
+#include "DLA/TextTests.h"
 #include "PDF/Text/Characters.h"
 
 namespace vnx::DLA {
@@ -393,19 +395,78 @@ std::vector<double> FindPrograms(const std::vector<std::shared_ptr<Region>>& reg
     return has_other_text ? widths : std::vector<double>(regions.size());
 }
 
-/// Whether the sentence at the end of a block goes on in the next one, as from column to column.
-bool GoesOn(const Paragraph& paragraph, const Paragraph& next) {
+/// In characters. Widely justified words stand in several pieces.
+size_t GetLastRowLength(const Paragraph& paragraph) {
+    const TextSegment& last = *paragraph.m_children.back();
+    size_t length = 0;
+    for (const TextSegment* line : paragraph.m_children | std::views::reverse) {
+        if (VerticalOverlap(line->m_bbox, last.m_bbox) < last.GetHeight() / 2)
+            break;
+        length += line->m_text.GetLength();
+    }
+    return length;
+}
+
+/// Whether the sentence at the end of a block goes on in the next one, as from column to column. Behind a picture, it
+/// may also do so with a capital.
+bool GoesOn(const Paragraph& paragraph, const Paragraph& next, bool is_behind_picture = false) {
     const TextSegment &last = *paragraph.m_children.back(), &first = *next.m_children.front();
     const std::u16string_view text = last.m_text.View(), next_text = first.m_text.View();
     constexpr size_t e_min_length = 30;
-    if (text.size() < e_min_length || next_text.size() < 2 || last.m_char_width > 0 || first.m_char_width > 0)
+    if (text.empty() || GetLastRowLength(paragraph) < e_min_length || next_text.size() < 2 || last.m_char_width > 0 ||
+        first.m_char_width > 0)
         return false;
     const auto is_small = [](char16_t c) { return (c >= u'a' && c <= u'z') || (c >= 0xDF && c < 0x100); };
     const bool ends_inside = is_small(text.back()) || text.back() == u',' || text.back() == u'-';
-    return ends_inside && is_small(next_text[0]) && next_text[1] != u')' && next_text[1] != u'.' &&
-           last.m_bbox.x2 > paragraph.m_bbox.x2 - last.m_style.m_text_height &&
+    const bool begins_inside =
+        is_small(next_text[0]) || (is_behind_picture && IsLetter(next_text[0]) && is_small(next_text[1]) &&
+                                   paragraph.GetHeight() > 1.8 * last.GetHeight());
+    return ends_inside && begins_inside && next_text[1] != u')' && next_text[1] != u'.' &&
+           paragraph.m_bbox.x2 - last.m_bbox.x2 <
+               std::max(last.m_style.m_text_height, first.m_children.front()->GetWidth()) &&
            paragraph.m_style.m_font == next.m_style.m_font &&
            std::abs(paragraph.m_style.m_font_size - next.m_style.m_font_size) < 0.1;
+}
+
+/// Whether the text stands close above or below a picture that follows it or comes before it.
+bool IsCaption(std::span<const std::shared_ptr<Region>> regions, size_t place) {
+    const CommonRect& box = regions[place]->m_bbox;
+    const double height = dynamic_cast<const Paragraph&>(*regions[place]).m_style.m_text_height;
+    const auto is_at = [&](size_t other) {
+        return other < regions.size() && regions[other]->m_kind == Region::e_image &&
+               HorizontalOverlap(box, regions[other]->m_bbox) > box.Width() / 2 &&
+               GapY(box, regions[other]->m_bbox) < 2 * height;
+    };
+    return is_at(place - 1) || is_at(place + 1);
+}
+
+/// The text that goes on here behind pictures with captions: these stand where they find room, also within a sentence.
+Paragraph* FindInterrupted(std::span<const std::shared_ptr<Region>> regions, const Paragraph& next) {
+    constexpr size_t e_reach = 8;
+    bool has_picture = false, has_caption = false;
+    for (size_t i = regions.size(); i-- > 0 && i + e_reach >= regions.size();) {
+        if (regions[i]->m_kind == Region::e_image) {
+            has_picture = true;
+            continue;
+        }
+        auto* paragraph = dynamic_cast<Paragraph*>(regions[i].get());
+        if (!paragraph)
+            return nullptr;
+        if (has_picture && has_caption && GoesOn(*paragraph, next, true))
+            return paragraph;
+        if (!IsCaption(regions, i))
+            return nullptr;
+        has_caption = true;
+    }
+    return nullptr;
+}
+
+/// The paragraph that goes on with this one; null for none.
+Paragraph* FindBeginning(std::span<const std::shared_ptr<Region>> regions, const Paragraph& next, bool starts_block) {
+    if (Paragraph* const interrupted = FindInterrupted(regions, next))
+        return interrupted;
+    auto* const before = starts_block && !regions.empty() ? dynamic_cast<Paragraph*>(regions.back().get()) : nullptr;
+    return before && GoesOn(*before, next) ? before : nullptr;
 }
 
 }  // namespace
@@ -416,13 +477,15 @@ void SeparateParagraphs(std::vector<std::shared_ptr<Region>>& regions, const Tex
         boxes.push_back(region->m_bbox);
     const std::vector<double> char_widths = FindPrograms(regions);
     std::vector<std::shared_ptr<Region>> separated;
-    const auto add_block = [&](std::vector<std::shared_ptr<Region>> block) {
-        auto* before = separated.empty() ? nullptr : dynamic_cast<Paragraph*>(separated.back().get());
-        const auto* paragraph = dynamic_cast<const Paragraph*>(block.front().get());
-        const bool goes_on = before && paragraph && GoesOn(*before, *paragraph);
-        if (goes_on)
-            std::ranges::copy(paragraph->m_children, std::back_inserter(before->m_children));
-        separated.insert(separated.end(), block.begin() + goes_on, block.end());
+    const auto add_block = [&](const std::vector<std::shared_ptr<Region>>& block) {
+        for (const std::shared_ptr<Region>& region : block) {
+            const auto* paragraph = dynamic_cast<const Paragraph*>(region.get());
+            if (Paragraph* const begun =
+                    paragraph ? FindBeginning(separated, *paragraph, region == block.front()) : nullptr)
+                std::ranges::copy(paragraph->m_children, std::back_inserter(begun->m_children));
+            else
+                separated.push_back(region);
+        }
     };
     for (size_t i = 0; i < regions.size(); ++i) {
         if (const auto* table = dynamic_cast<const Table*>(regions[i].get()))

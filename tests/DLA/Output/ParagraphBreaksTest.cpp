@@ -18,8 +18,7 @@ struct Line {
 };
 
 /// Each paragraph ends in "|", each line that ends there in the output, too, in "/".
-std::string Analyse(const std::vector<Line>& lines) {
-    std::string content;
+std::string Analyse(const std::vector<Line>& lines, std::string content = "") {
     for (const Line& line : lines)
         content += "BT /F " + std::to_string(line.size) + " Tf " + std::to_string(line.x) + " " +
                    std::to_string(line.y) + " Td (" + line.text + ") Tj ET\n";
@@ -140,6 +139,22 @@ TEST(ParagraphBreaks, SentencesGoOnInTheNextColumn) {
         lines.push_back({160, y -= 7, text, 6});
     const std::string text = Analyse(lines);
     EXPECT_NE(text.find("it just goes on in the column"), text.npos) << text;
+}
+
+TEST(ParagraphBreaks, FiguresStandWhereTheyFindRoomAndEndNoSentence) {
+    const std::string picture = "q 110 0 0 40 10 180 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q\n";
+    const std::vector<Line> lines{
+        {10, 240, "This is a sentence above the figure,", 6},
+        {10, 233, "which is cut in two, since the room",  6},
+        {10, 226, "for a picture was needed just there,", 6},
+        {10, 172, "Figure 1: A square that is all grey",  5},
+        {10, 160, "and goes on below it as if there had", 6},
+        {10, 153, "been nothing at all between the two.", 6},
+    };
+    EXPECT_EQ(Analyse(lines, picture),
+              "This is a sentence above the figure, which is cut in two, since the room for a picture was needed just "
+              "there, and goes on below it as if there had been nothing at all between the two.|"
+              "Figure 1: A square that is all grey|");
 }
 
 }  // namespace

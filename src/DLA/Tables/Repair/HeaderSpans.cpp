@@ -217,6 +217,20 @@ void SplitHeaderCell(Table& table, size_t row, size_t column, const Extent& exte
         MoveBehindBorder(table, row, column, [](const TextSegment&) { return true; });
 }
 
+/// The texts that stand mostly right of `x` belong to the next column, but lines above each other are one text: a note
+/// below the whole table, for example.
+void MoveTextsBeside(Table& table, size_t row, size_t column, double x) {
+    const auto is_right = [x](const TextSegment& line) { return GetMiddle(line.m_bbox) > x; };
+    double right_begin = table.m_bbox.x2, left_middle = table.m_bbox.x1;
+    for (const TextSegment* line : table.m_cells[row][column])
+        if (is_right(*line))
+            right_begin = std::min(right_begin, line->m_bbox.x1);
+        else
+            left_middle = std::max(left_middle, GetMiddle(line->m_bbox));
+    if (left_middle <= right_begin)
+        MoveBehindBorder(table, row, column, is_right);
+}
+
 }  // namespace
 
 void ApplyRuleSpans(Table& table, const PathGroup& rules) {
@@ -278,8 +292,7 @@ void SplitWideTextColumn(Table& table) {
         if (table.IsHeaderRow(row))
             SplitHeaderCell(table, row, column, extent);
         else if (row + 1 < top_row)
-            MoveBehindBorder(table, row, column,
-                             [&](const TextSegment& line) { return GetMiddle(line.m_bbox) > extent.right; });
+            MoveTextsBeside(table, row, column, extent.right);
     }
 }
 

@@ -145,6 +145,10 @@ TEST(TableRepair, FindsHeadersAndColumns) {
     const std::vector<Text> years{
         {158, 130, u"Years"}
     };
+    const std::vector<Text> note{
+        {0, 0,   u"A note that goes on, and on, below all columns"},
+        {0, -10, u"of the table."                                 }
+    };
     const std::vector<Text> half{
         {105, 130, u"First half"}
     };
@@ -172,6 +176,8 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         {"a bold header", names, no_rules, 60, "#Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
         {"nothing bold", names, no_rules, nowhere, "Name|Town|\nAnn|Rome|\nBob|Paris|\nCid|Oslo|\n"},
         {"a text on a rule", Join(months, month), rules, nowhere, "#|Month|<|<|\n" + month_rows},
+        {"a note of two lines", Join(fruit, note), no_rules, nowhere,
+         fruit_rows + "A note that goes on, and on, below all columns of the table.|<|<|<|\n"},
         {"a text between columns", Join(months, years), no_rules, nowhere, "#||Years|<|\n" + month_rows},
         {"two words over two columns", Join(months, half), no_rules, nowhere, "#|First half|<||\n" + month_rows},
         {"a line over two columns", Join(fruit, MakeRow(10, {u"Kiwis               456", u"", u"456", u"456"})),
