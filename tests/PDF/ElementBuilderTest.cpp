@@ -82,5 +82,26 @@ TEST(ElementBuilder, AFormOfAPageLooksLikeThePage) {
     EXPECT_FAILS(builder.CreateForm(Page()), "Corrupt page");
 }
 
+TEST(ElementBuilder, AFormOfAPageKeepsItsCommentsInTheirLayers) {
+    const TempFolder folder;
+    std::vector<std::string> objects = OnePage("", "",
+                                               {"/Subtype /Stamp /Rect [9 9 50 50] /OC 7 0 R /AP <</N 6 0 R>>",
+                                                Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f"), "/Type /OCG"},
+                                               "/Annots [5 0 R]");
+    for (const std::string state : {"ON", "OFF"}) {
+        std::vector<std::string> layered = objects;
+        layered[0] += "/OCProperties <</OCGs [7 0 R] /D <</" + state + " [7 0 R]>>>>";
+        const auto source = MakeDoc(layered);
+        PDFDoc target;
+        target.PagePushBack(target.PageCreate({0, 0, 100, 100}));
+        ElementBuilder builder;
+        ElementWriter writer;
+        writer.Begin(target.GetPage(1));
+        writer.WritePlacedElement(builder.CreateForm(source->GetPage(1), target));
+        writer.End();
+        EXPECT_TRUE(PeerPixels(SaveIn(folder, target)) == PeerPixels(SaveIn(folder, *source))) << state;
+    }
+}
+
 }  // namespace
 }  // namespace vnx::PDF

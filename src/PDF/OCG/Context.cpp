@@ -101,7 +101,7 @@ void Context::ApplyAutoStates(uint32_t usage) {
         Obj* categories = application->FindArray("Category");
         Obj* groups = application->FindArray("OCGs");
         if (application->FindName("Event") == events[usage] && categories && !ElementsOf(groups).empty())
-            return ApplyUsage(categories, groups);
+            ApplyUsage(categories, groups);
     }
 }
 

@@ -100,6 +100,21 @@ std::vector<Obj*> FindUnnamedLayers(const Obj& order, const Obj* layers) {
     return unnamed;
 }
 
+/// No layer may switch itself any more, so all start as they are shown on the screen.
+void FixLayerStates(Obj& configuration, const Obj* layers) {
+    const OCG::Config config(&configuration);
+    const OCG::Context initial(config);
+    OCG::Context shown(initial), printed(initial);
+    shown.ApplyAutoStates(OCG::Context::e_view);
+    printed.ApplyAutoStates(OCG::Context::e_print);
+    for (Obj* layer : ElementsOf(layers))
+        if (OCG::Group group(layer); shown.GetState(group) != initial.GetState(group))
+            group.SetInitialState(config, shown.GetState(group));
+    if (!printed.IsLike(shown))
+        NoteDamage(configuration, {"All layers are printed as they are shown, since PDF/A lets none switch itself"});
+    configuration.Erase("AS");
+}
+
 /// Each needs a name of its own, shows all layers or none, and changes nothing by itself.
 void CheckLayerConfigurations(ComplianceContext& run, Obj& properties) {
     std::vector<Obj*> configurations;
@@ -123,7 +138,7 @@ void CheckLayerConfigurations(ComplianceContext& run, Obj& properties) {
                 if (run.Report(e_invalid_structure, configuration))
                     order->PushBack(layer);
         if (configuration->FindObj("AS") && run.Report(e_invalid_structure, configuration))
-            configuration->Erase("AS");
+            FixLayerStates(*configuration, properties.FindObj("OCGs"));
     }
 }
 

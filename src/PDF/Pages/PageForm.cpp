@@ -58,8 +58,15 @@ void WriteAnnot(Obj* annot, Page::Rotate page_rotation, ContentOutput& out, Reso
     const auto [appearance, rect] = FindOrMakeAppearance(Annot(annot));
     if (!appearance)
         return;
-    if (const auto fit = Annots::PlaceAppearance(Annot(annot), page_rotation, *appearance, rect))
-        out.Text("q ").Matrix(fit->placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
+    const auto fit = Annots::PlaceAppearance(Annot(annot), page_rotation, *appearance, rect);
+    if (!fit)
+        return;
+    const Obj* const layer = annot->FindDict("OC");
+    if (layer)
+        out.Text("/OC ").Name(names.Add(ResourceNamer::e_properties, layer)).Op("BDC");
+    out.Text("q ").Matrix(fit->placement).Text("cm ").Name(names.Add(ResourceNamer::e_form, appearance)).Op("Do Q");
+    if (layer)
+        out.Op("EMC");
 }
 
 }  // namespace

@@ -84,11 +84,12 @@ TEST(Context, HiddenContentHidesAllInsideIt) {
     EXPECT_EQ(trace(), "+++++++--");
 }
 
-TEST(Context, AppliesTheFirstAutomaticStatesOfAnEvent) {
+TEST(Context, AppliesAllAutomaticStatesOfAnEvent) {
     const auto doc =
         MakeLayers("",
                    "/BaseState /OFF /ON [5 0 R] /AS [<</Event /View /Category [/View] /OCGs [5 0 R 6 0 R]>> "
-                   "<</Event /Print /Category [/Print] /OCGs [5 0 R 6 0 R]>> "
+                   "<</Event /Print /Category [/Print] /OCGs [5 0 R]>> "
+                   "<</Event /Print /Category [/Print] /OCGs [6 0 R]>> "  // as from a second document
                    "<</Event /Print /Category [] /OCGs [5 0 R]>>]");
     const Group first(doc->GetSDFDoc().GetObj(5)), second(doc->GetSDFDoc().GetObj(6));
     Context context(doc->GetOCGConfig());

@@ -511,6 +511,20 @@ TEST(PDFACompliance, HiddenLayersLeaveAppearancesThatSetNoColorSpace) {
     EXPECT_EQ(PeerPixels(path), PeerPixels(folder.Write("original.pdf", file)));
 }
 
+TEST(PDFACompliance, LayersThatSwitchThemselvesStayAsTheyAreShown) {
+    std::vector<std::string> objects =
+        OnePage("/OC /L BDC 9 9 50 50 re f EMC", "/Properties << /L 5 0 R >>",
+                {"/Type /OCG /Name (proof) /Usage << /View << /ViewState /OFF >> /Print << /PrintState /ON >> >>"});
+    objects[0] += "/OCProperties << /OCGs [5 0 R] /D << /ON [5 0 R] /AS [<< /Event /View /Category [/View] /OCGs "
+                  "[5 0 R] >> << /Event /Print /Category [/Print] /OCGs [5 0 R] >>] >> >>";
+    const std::string file = MakeFile(objects);
+    EXPECT_THAT(ConversionNotes(file, e_Level2B), HasSubstr("All layers are printed as they are shown"));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(file), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
+    EXPECT_EQ(PeerPixels(path), PeerPixels(folder.Write("blank.pdf", MakeFile(OnePage("")))));
+}
+
 TEST(PDFACompliance, SaysWhatAConversionLeavesOut) {
     std::vector<std::string> objects = OnePage(
         "", "",
