@@ -31,6 +31,7 @@ public:
     /// any so far, none is written. What doesn't fit into the region is left out, and `GetDamageNotes` says so.
     void AddText(const Rect& target_region, const UString& replacement_text);
     /// The name may have letters, digits, blanks, commas and underscores. What follows on the same line moves along.
+    /// Where that runs off the page, `GetDamageNotes` says so.
     void AddString(const UString& template_text, const UString& replacement_text);
     /// What stands around the names: at first "[" and "]".
     void SetMatchStrings(const UString& start_str, const UString& end_str);

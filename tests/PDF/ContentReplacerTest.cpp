@@ -195,5 +195,20 @@ TEST(ContentReplacer, TellsThatATextDoesNotFit) {
     EXPECT_TRUE(notes[0].ToString().starts_with("page 1, text, object 3")) << notes[0].ToString();
 }
 
+TEST(ContentReplacer, TellsThatALineRunsOffThePage) {
+    const std::pair<std::string, size_t> cases[] = {
+        {"[A] and some words that still fit here",           0},
+        {"[A] and some words that no longer fit in here",    1},
+        {"Some forty letters of text that stand before [A]", 1},
+    };
+    for (const auto& [content, expected] : cases) {
+        const auto doc = MakeTemplate(Lines(content));
+        ContentReplacer replacer;
+        replacer.AddString(u"A", u"wide text");
+        replacer.Process(doc->GetPage(1));
+        EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).size(), expected) << content;
+    }
+}
+
 }  // namespace
 }  // namespace vnx::PDF

@@ -408,6 +408,14 @@ void PageRewriter::WriteRun(const Element& text, std::span<const CharData> run, 
     if (fate.replacement)
         written.UpdateTextMetrics();
     writer.WriteElement(&written);
+
+    const double length = fate.replacement ? written.GetTextLength() : run.back().x - run.front().x;
+    const Matrix2D to_page = text.GetCTM() * written.GetTextMatrix();
+    const Point old_end = to_page.Mult({run.back().x - run.front().x - shift, 0}), end = to_page.Mult({length, 0});
+    const CommonRect page = m_page.GetCropBox().Normalized();
+    if (page.Contains(old_end.x, old_end.y) && !page.Contains(end.x, end.y))
+        SDF::NoteDamage(*m_page.GetSDFObj(),
+                        {"A line became too long, and runs off the page", m_page.GetIndex(), "text"});
 }
 
 void WriteTextRect(const Page& page, const TextRect& region) {
