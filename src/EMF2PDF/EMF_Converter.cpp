@@ -223,11 +223,16 @@ void EMF_Converter::Process_EMR_HEADER(Record record) {
         const double x = m_device_px.x / m_device_mm.x / 100, y = m_device_px.y / m_device_mm.y / 100;
         picture = {frame.x1 * x, frame.y1 * y, frame.x2 * x, frame.y2 * y};
     }
-    // Some programs write a frame that has nothing to do with the drawing.
-    CommonRect visible;
-    visible.IntersectRect(picture, drawn);
-    if (GetArea(picture) == 0 || GetArea(visible) * 2 < GetArea(drawn))
-        picture = drawn;
+    const auto is_framed = [&](const CommonRect& drawing) {
+        CommonRect visible;
+        visible.IntersectRect(picture, drawing);
+        return GetArea(picture) > 0 && GetArea(visible) * 2 >= GetArea(drawing);
+    };
+    if (!is_framed(drawn)) {
+        if (is_framed({drawn.x1, -drawn.y2, drawn.x2, -drawn.y1}))
+            m_missing_turn = Matrix2D(1, 0, 0, -1, 0, drawn.y1 + drawn.y2);
+        picture = drawn;  // some programs write a frame that has nothing to do with the drawing
+    }
     if (!has_device) {
         m_device_px = {std::max(picture.Width(), 1.0), std::max(picture.Height(), 1.0)};
         m_device_mm = {m_device_px.x * 25.4 / 96, m_device_px.y * 25.4 / 96};
@@ -236,12 +241,11 @@ void EMF_Converter::Process_EMR_HEADER(Record record) {
     const double width = m_settings.m_rect.Width(), height = m_settings.m_rect.Height();
     const double pixel_ratio = (m_device_mm.x / m_device_px.x) / (m_device_mm.y / m_device_px.y);
     m_target = {0, 0, width, height};
-    m_frame_org = {picture.x1, picture.y1};
     m_placement = PlacePicture(std::max(picture.Width(), 1.0), std::max(picture.Height(), 1.0), pixel_ratio, width,
                                height, m_settings.m_dpi, m_settings.m_keep_aspect);
     m_device_matrix =
         Matrix2D(m_placement.scale_x, 0, 0, -m_placement.scale_y, m_placement.offset_x, height - m_placement.offset_y) *
-        Matrix2D(1, 0, 0, 1, -m_frame_org.x, -m_frame_org.y);
+        Matrix2D(1, 0, 0, 1, -picture.x1, -picture.y1);
 
     constexpr uint32_t e_white_brush = 0x80000000, e_black_pen = 0x80000007;
     m_objects.resize(record.GetShort(56) + 1);
@@ -317,7 +321,8 @@ void EMF_Converter::RecomputeTransforms() {
         Matrix2D(1, 0, 0, 1, dc.m_viewport_org.x, dc.m_viewport_org.y) *
         Matrix2D(dc.m_viewport_ext.x / dc.m_window_ext.x, 0, 0, dc.m_viewport_ext.y / dc.m_window_ext.y, 0, 0) *
         Matrix2D(1, 0, 0, 1, -dc.m_window_org.x, -dc.m_window_org.y);
-    dc.m_full_matrix = m_device_matrix * page * dc.m_world;
+    const bool has_extent = dc.m_map_mode != EMF_DCState::e_anisotropic || dc.m_viewport_ext != Point{1, 1};
+    dc.m_full_matrix = m_device_matrix * (has_extent ? Matrix2D() : m_missing_turn) * page * dc.m_world;
 }
 
 Point EMF_Converter::TransformPoint(Point point) { return LimitPoint(DC().m_full_matrix.Mult(point)); }

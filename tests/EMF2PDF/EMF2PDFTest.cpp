@@ -87,6 +87,31 @@ TEST(EMF2PDF, MapsCoordinates) {
     // clang-format on
 }
 
+TEST(EMF2PDF, TurnsUprightWhatStandsAboveItsFrame) {
+    const std::string extents = Record(EMR::SETWINDOWEXTEX, {9, 9}) + Record(EMR::SETVIEWPORTEXTEX, {9, 9});
+    const struct {
+        const char* what;
+        std::string records;
+        int middle;  ///< of the drawing, from the top
+    } cases[] = {
+        {"no extent of the viewport",    MapMode(8),           20},
+        {"one that goes down",           MapMode(8) + extents, 80},
+        {"pixels, which always go down", MapMode(1),           80},
+    };
+    for (const auto& c : cases) {
+        const TempFolder folder;
+        PDFDoc doc;
+        std::string metafile = MakeMetafile(c.records + fill_black + Box(20, -30, 80, -10), 0, -100);
+        metafile.replace(24, 16, Words({0, 0, 10'000, 10'000}));  // the frame
+        AddPage(doc, metafile);
+        ExpectShades(c.what, SaveIn(folder, doc),
+                     {
+                         Shade{50, c.middle,       0 },
+                         Shade{50, 100 - c.middle, 10}
+        });
+    }
+}
+
 TEST(EMF2PDF, ClipsAsStatesWantIt) {
     // clang-format off
     ExpectDrawn({
