@@ -21,8 +21,9 @@ namespace Print {
 /// `output_file` the sheets go there as PDF, once and in colour, and no printer is needed.
 ///
 /// Neither the document nor the settings change. Without `pages` all are printed. `printer` holds what a user chose for
-/// the printer, and counts where `mode` leaves a choice. `layers` says which layers are printed; without it, those that
-/// the document wants to be. The call ends when the print system has the whole job; until then `cancel` takes it back.
+/// the printer, and counts where `mode` leaves a choice. `layers` says which layers are on; without it, those that the
+/// document starts with. Layers of which the document says whether they are printed go by that in any case. The call
+/// ends when the print system has the whole job; until then `cancel` takes it back.
 VNX_API void RunPrintJob(PDFDoc& doc, const UString& printer_name, const UString& job_name, const UString& output_file,
                          const PageSet* pages, const PrinterModeSettings& mode,
                          const Common::CancelFlag* cancel = nullptr, const Platform::PrintOptions* printer = nullptr,

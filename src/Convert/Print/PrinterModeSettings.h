@@ -26,7 +26,7 @@ enum ScaleType : int32_t {
     e_ScaleType_Custom = -1,  ///< by the factor that goes with it
     e_ScaleType_None,
     e_ScaleType_FitToOutputPage,
-    e_ScaleType_ReduceToOutputPage,
+    e_ScaleType_ReduceToOutputPage,  ///< by the factor, and further where the paper is smaller
 };
 /// Columns by rows.
 enum NUp : int32_t { e_NUp_Custom = -1, e_NUp_1_1, e_NUp_2_1, e_NUp_2_2, e_NUp_3_2, e_NUp_3_3, e_NUp_4_4 };
@@ -59,7 +59,7 @@ struct VNX_API PrinterModeSettings {
     int32_t m_nupPageOrder = e_PageOrder_LeftToRightThenTopToBottom;
     int32_t m_nupX = 1;
     int32_t m_nupY = 1;
-    int32_t m_orientation = e_Orientation_Portrait;
+    int32_t m_orientation = e_Orientation_Portrait;  ///< of one page to a sheet: grids lie as they have their cells
     int32_t m_outputColor = e_OutputColor_Color;
     int32_t m_outputQuality = 0;
     bool m_outputPageBorder = false;

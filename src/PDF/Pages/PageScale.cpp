@@ -144,20 +144,17 @@ void ScaleStyle(Obj& annot, double factor) {
 
 void Page::Scale(double sc) {
     VNX_CHECK(sc > 0 && std::isfinite(sc), "Scale factor must be positive");
-    const Obj* contents = GetContents();
-    if (!contents)
-        return;
-
     Rect boxes[] = {GetBox(e_media), GetBox(e_crop), GetBox(e_bleed), GetBox(e_trim), GetBox(e_art)};
     for (Rect& box : boxes) {
         box = Scaled(box, sc);
         RequireFinite(box);
     }
-    const double before = GetContentScale(*contents);
+    const Obj* contents = GetContents();  // without any, there may still be fields and comments
+    const double before = contents ? GetContentScale(*contents) : 0;
     const double factor = before > 0 ? before * sc : sc;
     VNX_CHECK(Common::ToNumber(Common::DoubleToAscii(factor)) > 0, "No page can be scaled by so much");
 
-    if (contents->IsStream() || contents->IsArray()) {
+    if (contents && (contents->IsStream() || contents->IsArray())) {
         ScalePatterns(*this, sc);
         ScaleContent(*this, factor);
     }
