@@ -45,6 +45,7 @@ public:
     double m_yres = 96;
     int m_orientation = 1;      ///< as in Exif: 1 is upright; 2 to 8 are mirrored, turned or both
     bool m_is_damaged = false;  ///< some samples couldn't be decoded, and are made up
+    bool m_lacks_inks = false;  ///< the file has more channels, such as spot colours
 
     /// Transparency lies in the palette, or else in the colour key, or else in the last sample of each pixel.
     bool m_has_alpha = false;

@@ -75,9 +75,10 @@ ColorModel ModelOf(uint16_t photometric) {
     VNX_THROW(e_unknown_color_space);
 }
 
-/// Among the extra samples; their count when there is none. A single one is alpha whatever it says of itself.
-size_t FindAlpha(std::span<const uint16_t> kinds) {
-    if (kinds.size() == 1)
+/// Among the extra samples; their count when there is none. A single one is alpha whatever it says of itself, but next
+/// to CMYK it may be a spot colour.
+size_t FindAlpha(std::span<const uint16_t> kinds, ColorModel color) {
+    if (kinds.size() == 1 && color != e_cmyk)
         return 0;
     return std::ranges::find_if(kinds, [](uint16_t kind) { return kind != EXTRASAMPLE_UNSPECIFIED; }) - kinds.begin();
 }
@@ -139,7 +140,7 @@ void TIFFImage::ReadPage(TIFFReader& reader, bool may_guess) {
     VNX_CHECK(page.layout.spp >= kept.size() + page.extra_kinds.size(), e_unknown_color_space);
     VNX_CHECK(m_color != e_indexed || page.layout.bpc <= 16, e_bad_sample_format);
 
-    const size_t alpha = FindAlpha(page.extra_kinds);
+    const size_t alpha = FindAlpha(page.extra_kinds, m_color);
     m_has_alpha = alpha < page.extra_kinds.size() && m_color != e_indexed;
     if (m_has_alpha)
         kept.push_back(page.layout.spp - page.extra_kinds.size() + alpha);
@@ -147,7 +148,8 @@ void TIFFImage::ReadPage(TIFFReader& reader, bool may_guess) {
     SampleLayout layout = page.layout;
     m_samples = page.has_planes ? ReadPlanes(reader, layout) : ReadContiguous(reader, layout, m_color == e_indexed);
     m_is_damaged = reader.IsPageDamaged();
-    if (kept.size() < layout.spp)
+    m_lacks_inks = kept.size() < layout.spp;
+    if (m_lacks_inks)
         m_samples = PickSamples(m_samples, layout, kept);
     layout.spp = kept.size();
 

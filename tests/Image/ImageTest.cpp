@@ -85,6 +85,10 @@ TEST(TIFFImage, BringsEveryLayoutIntoOne) {
         {"associated alpha", {{e_samples, {2}}, {e_extra_samples, {1}}}, {"\x32\x80\xFF\x80"}, 8, 2,
          "\x63\x80\xFF\x80"},
         {"alpha among other extras", {{e_samples, {4}}, {e_extra_samples, {0, 2, 2}}}, {"g-a-G-A-"}, 8, 2, "gaGA"},
+        {"a spot colour next to CMYK",
+         {{e_width, {1}}, {e_photometric, {5}}, {e_samples, {5}}, {e_extra_samples, {0}}}, {"cmyks"}, 8, 4, "cmyk"},
+        {"alpha next to CMYK",
+         {{e_width, {1}}, {e_photometric, {5}}, {e_samples, {5}}, {e_extra_samples, {2}}}, {"cmyka"}, 8, 5, "cmyka"},
         {"tiles of bits",
          {{e_width, {24}}, {e_height, {2}}, {e_bits, {1}}, {e_tile_width, {16}}, {e_tile_height, {16}}},
          {"abde" + std::string(28, 0), "c-f-" + std::string(28, 0)}, 1, 1, "abcdef"},
@@ -100,6 +104,9 @@ TEST(TIFFImage, BringsEveryLayoutIntoOne) {
                   std::tuple(c.bpc, c.comps, c.samples))
             << c.what;
         EXPECT_EQ(image->m_xres, 96) << c.what;
+        const auto channels = c.tags.find(e_samples);
+        EXPECT_EQ(image->m_lacks_inks, channels != c.tags.end() && std::cmp_greater(channels->second[0], c.comps))
+            << c.what;
     }
 }
 

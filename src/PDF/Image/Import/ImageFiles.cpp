@@ -167,6 +167,8 @@ Image CreateImageFromDecodedImage(SDFDoc& doc, Img::Image&& decoded, const Obj* 
         stays_encoded ? StoreFile(doc, decoded, color_space) : StoreSamples(doc, decoded, color_space, hints);
     if (decoded.m_is_damaged)
         SDF::NoteDamage(*image.GetSDFObj(), {"Part of the picture can't be decoded"});
+    if (decoded.m_lacks_inks)
+        SDF::NoteDamage(*image.GetSDFObj(), {"The picture's further channels, such as spot colours, are left out"});
     image.GetSDFObj()->PutNumber("HRes", decoded.m_xres);
     image.GetSDFObj()->PutNumber("VRes", decoded.m_yres);
     if (decoded.m_orientation != 1)
