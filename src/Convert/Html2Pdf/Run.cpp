@@ -37,8 +37,9 @@ std::string GetModulePath() {
 void NoteMissingParts(const PDFDoc& doc, const std::string& log) {
     std::istringstream lines(log);
     for (std::string line; std::getline(lines, line);)
-        for (const char* part : {"image", "stylesheet", "inline SVG", "letters"})
-            if (line.starts_with(std::string("Failed to load ") + part))
+        for (const char* start : {"Failed to load image", "Failed to load stylesheet", "Failed to load inline SVG",
+                                  "Failed to load letters", "Left out "})
+            if (line.starts_with(start))
                 SDF::NoteDamage(doc.GetSDFDoc(), {line});
 }
 

@@ -237,6 +237,39 @@ TEST(HTML2PDF, PrintsRealPages) {
     HTML2PDF::SetModulePath({});
 }
 
+TEST(HTML2PDF, PassesOverValuesThatNobodyCanUse) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    std::string deep = "deep";
+    for (int i = 0; i < 60; ++i)
+        deep = "<table><tr><td>" + deep;
+    const struct {
+        const char* what;
+        std::string page, words, note;
+    } cases[] = {
+        {"an address",           "<base href='http://['><a href=x>link</a>",            "link", ""                    },
+        {"a resolution",
+         "<style>p {image-resolution: 0dpi; color: red}</style><p>text<img src='data:image/gif;"
+         "base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'>",           "text", ""                    },
+        {"a background",         "<p style='background: url(//[)'>text",                "text", "Failed to load image"},
+        {"no number",            "<p style='padding: 1e400px'>text",                    "text", ""                    },
+        {"a drawing's size",     "<svg width=1e400 height=9></svg>text",                "text", ""                    },
+        {"letters out of reach", "one <span style='letter-spacing: 1e30em'>two</span>", "one",  "Left out "           },
+        {"tables in tables",     deep,                                                  "deep", ""                    },
+    };
+    UseRealModule();
+    const TempFolder folder;
+    for (const auto& c : cases) {
+        PDFDoc doc;
+        Convert::ToPdf(doc, Text(folder.Write("page.html", c.page)));
+        EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), c.words) << c.what;
+        const std::vector<SDF::DamageNote> notes = SDF::GetDamageNotes(doc.GetSDFDoc());
+        EXPECT_EQ(notes.size(), c.note.empty() ? 0u : 1u) << c.what;
+        EXPECT_TRUE(notes.empty() || notes[0].message.starts_with(c.note)) << notes[0].message;
+    }
+    HTML2PDF::SetModulePath({});
+}
+
 TEST(HTML2PDF, TellsLettersThatShareGlyphsAndThoseWithout) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
