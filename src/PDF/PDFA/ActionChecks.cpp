@@ -136,7 +136,18 @@ bool CheckAdditionalActions(ComplianceContext& run, const Obj* actions) {
     return is_good || !run.Converts();
 }
 
+void EraseIfEmpty(const ComplianceContext& run, Obj& dict, const char* key) {
+    const Obj* const value = run.Converts() ? dict.FindDict(key) : nullptr;
+    if (!value)
+        return;
+    for (const auto [name, entry] : value->Entries())
+        if (!entry->IsArray() || entry->Size() > 0)  // a tree of names has an empty array
+            return;
+    dict.Erase(key);
+}
+
 void RemoveFieldActions(ComplianceContext& run, Obj& field) {
+    EraseIfEmpty(run, field, "AA");
     if ((field.FindObj("A") || field.FindObj("AA")) && run.Report(e_PDFA9_1, &field)) {
         field.Erase("A");
         field.Erase("AA");

@@ -84,6 +84,7 @@ void CheckOutputIntents(ComplianceContext& run) {
 
 void CheckCatalog(ComplianceContext& run) {
     Obj* const catalog = run.doc.GetRoot();
+    EraseIfEmpty(run, *catalog, "AA");
     if (catalog->FindObj("AA") && run.Report(e_PDFA6_2_1, catalog))
         catalog->Erase("AA");
     Obj* const open_action = catalog->FindObj("OpenAction");
@@ -182,6 +183,7 @@ void CheckPage(ComplianceContext& run, const Page& page) {
         if (dict.FindObj("PresSteps") && run.Report(e_PDFA6_10_0, &dict))
             dict.Erase("PresSteps");
     }
+    EraseIfEmpty(run, dict, "AA");
     // From PDF/A-2 on, a page does nothing by itself.
     const bool may_act = !dict.FindObj("AA") || run.IsPDFA1() || !run.Report(e_PDFA6_1_1, &dict);
     if (!(may_act && CheckAdditionalActions(run, dict.FindObj("AA"))) && run.Converts())

@@ -6,6 +6,7 @@
 #include "Filters/Filter.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/OCG/InitialContext.h"
+#include "PDF/PDFA/ActionChecks.h"
 #include "PDF/PDFA/DocumentChecks.h"
 #include "PDF/PDFA/Metadata.h"
 #include "PDF/PDFA/ObjectChecks.h"
@@ -77,6 +78,8 @@ bool CheckNames(ComplianceContext& run) {
     Obj* const names = run.doc.GetRoot()->FindDict("Names");
     if (run.IsPDFA1() && run.Converts())
         run.doc.GetRoot()->Erase("Collection");  // some viewers would show an empty list of files in place of the pages
+    if (names)
+        EraseIfEmpty(run, *names, "JavaScript");
     return !names || ((!run.IsPDFA1() || RemoveForbidden(run, *names, "EmbeddedFiles", e_PDFA1_11_2)) &&
                       RemoveForbidden(run, *names, "JavaScript", e_PDFA6_2_2) &&
                       RemoveForbidden(run, *names, "AlternatePresentations", e_PDFA6_10_1));

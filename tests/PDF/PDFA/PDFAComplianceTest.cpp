@@ -275,7 +275,7 @@ TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
          Stream("/Subtype /Form /BBox [0 0 50 9]", "BT /F 9 Tf (there) Tj ET foo")},  // in the page's font
         "/Annots [<< /Type /Annot /Subtype /Movie /Rect [0 0 9 9] >> "
         "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [30 5 80 14] /AP << /N 7 0 R >> >>]");
-    objects[0] += "/AA << >> /Names << /JavaScript << >> >>";
+    objects[0] += "/AA << /WC << /S /JavaScript /JS (x) >> >> /Names << /JavaScript << >> >>";
     const std::string file = MakeFile(objects, "/Info 6 0 R");
     const TempFolder folder;
     const std::string path = folder / "converted.pdf";
@@ -536,6 +536,11 @@ TEST(PDFACompliance, SaysWhatAConversionLeavesOut) {
 
     objects[0] += "/AcroForm << /Fields [<< /FT /Sig /T (s) /V << /ByteRange [0 1 2 3] /Contents <00> >> >>] >>";
     EXPECT_THAT(ConversionNotes(MakeFile(objects), e_Level2B), HasSubstr("The signatures no longer hold"));
+
+    std::vector<std::string> empty = OnePage("", "", {"/Subtype /Widget /FT /Tx /T (t) /F 4 /Rect [1 1 9 9] /AA << >>"},
+                                             "/Annots [5 0 R] /AA << >>");
+    empty[0] += "/AA << >> /Names << /JavaScript << /Names [] >> >> /AcroForm << /Fields [5 0 R] >>";
+    EXPECT_EQ(ConversionNotes(MakeFile(empty), e_Level2B), "");
 
     std::string portfolio = MakeFile(OnePage(""));
     portfolio.replace(portfolio.find("/Pages"), 0, "/Collection <<>> ");
