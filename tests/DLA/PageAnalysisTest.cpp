@@ -201,6 +201,11 @@ TEST(PageAnalysis, TellsTablesFromText) {
              At(126, 195, "2") + At(200, 195, "1.00") + At(10, 180, "Others") + At(10, 165, "Honey") +
              At(126, 165, "2") + At(200, 165, "1.00"),
          "Fruit\n#Apples|10|12.00/Plums|20|30.00/Vegetables||/Leeks|5|14.00/Beans|2|1.00/Others||/Honey|2|1.00\n"},
+        {"prices, one of them behind a long text",
+         At(10, 250, "Tea") + At(138, 250, "2.40") + At(170, 250, "a bag") + At(10, 238, "Chocolate with nuts") +
+             At(138, 238, "3.10") + At(170, 238, "each") + At(10, 226, "Honey of the woods") + At(138, 226, "8.50") +
+             At(170, 226, "a jar"),
+         "#Tea|2.40|a bag/Chocolate with nuts|3.10|each/Honey of the woods|8.50|a jar\n"},
         {"a cover, whose texts stand far apart",
          At(10, 270, "Annual report") + At(200, 270, "May 2026") + At(10, 236, "Miller Ltd") + At(200, 236, "Oslo"),
          "Annual report+May 2026\nMiller Ltd+Oslo\n"},

@@ -43,7 +43,8 @@ std::optional<size_t> FindFullWidthRow(const WorkingList& list, const TextLineGr
         const TextLines row = CollectRow(lines, i);
         size_t count = row.size();
         for (size_t j = 0; j + 1 < count; ++j)
-            count -= IsLabelOf(*row[j], *row[j + 1]);
+            // An amount behind a text is a cell: "Tea, 2.40, a bag".
+            count -= IsLabelOf(*row[j], *row[j + 1]) && (j == 0 || !IsNumericText(*row[j], true));
         const TextSegment& last = *row.back();
         if (count < 3 && GetSummedWidth(row) > 0.75 * page_width && !IsNumericText(last, false) &&
             !IsYearOrDateText(last.m_text.View()) && !HasRuledCells(row, grid) && !list.IsBetweenRowBorders(table, row))
