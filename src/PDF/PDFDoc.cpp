@@ -131,6 +131,9 @@ void FlattenAnnotationsOf(PDFDoc& doc, Page page, bool forms_only) {
             if (forms_only && annot.GetType() != Annot::e_Widget)
                 return;
             KeepAttachedFile(doc, annot);
+            const Obj* const dict = annot.GetSDFObj();
+            if (annot.GetType() == Annot::e_Link && (dict->FindObj("A") || dict->FindObj("Dest")))
+                SDF::NoteDamage(doc.GetSDFDoc(), {"Links are left out: flattened pages have none"});
             flattener.Add(annot);
         });
     }

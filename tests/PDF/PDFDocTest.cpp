@@ -15,6 +15,7 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/PageLabel.h"
 #include "PDF/Redactor.h"
+#include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
@@ -234,6 +235,15 @@ TEST(PDFDoc, KeepsTheFilesOfCommentsThatItFlattens) {
     for (const char* name : {"a", "a (2)"}) {
         ASSERT_TRUE(files.GetValue(name)) << name;
         EXPECT_TRUE(FileSpec(files.GetValue(name)).GetFileData()) << name;
+    }
+}
+
+TEST(PDFDoc, TellsOfTheLinksThatItFlattens) {
+    for (const bool forms_only : {false, true}) {
+        const auto doc = MakeDoc(OnePage("", "", {"/Subtype /Link /Rect [0 0 9 9] /Dest (top)"}, "/Annots [5 0 R]"));
+        doc->FlattenAnnotations(forms_only);
+        EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), forms_only ? 1u : 0u);
+        EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).empty(), forms_only);
     }
 }
 
