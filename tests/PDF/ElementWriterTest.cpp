@@ -97,6 +97,25 @@ TEST(ElementWriter, KeepsOldAndNewContentApart) {
     EXPECT_EQ(ContentOf(page.GetContents()), stamp + " q " + old + " Q  Q| Q|" + stamp);
 }
 
+TEST(ElementWriter, EndsWhatDamagedContentLeavesOpen) {
+    const struct {
+        const char *content, *end;
+    } cases[] = {
+        {"0 g (a(b\\) Tj",              "))" },
+        {"[(a) 1 (b",                   ")]" },
+        {"/P << /A [<41",               ">]>>"},
+        {"(a) [1] << /A 1 >> ) (",      ")"  },
+        {"BI /W 1 /H 1 /BPC 8 /CS /G ID ( EI [ 1 g", "]"},
+        {"( ) ) 1 g",                   ""   },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(OnePage(c.content));
+        Stamp(doc->GetPage(1));
+        const SDF::Obj* streams = doc->GetPage(1).GetContents();
+        EXPECT_EQ(ContentOf(streams->GetAt(streams->Size() - 2)), c.end + " Q "s) << c.content;
+    }
+}
+
 TEST(ElementWriter, StampsATurnedPageUpright) {
     const TempFolder folder;
     const auto doc = MakeDoc(OnePage("0.5 g 40 40 9 9 re f q 3 0 0 3 9 9 cm q 1 g", "", {}, "/Rotate 90"));

@@ -89,7 +89,7 @@ public:
             m_page.GetContents() && (m_page.GetContents()->IsStream() || !ElementsOf(m_page.GetContents()).empty());
         const bool wraps = has_content && m_mode == ElementWriter::e_overlay && !IsWrapped();
         const UnpairedGroups unpaired = wraps ? CountUnpairedGroups(m_page) : UnpairedGroups();
-        std::string closing = " Q ";  // not in the new stream, which may be taken out again
+        std::string closing = unpaired.missing_end + " Q ";  // not in the new stream, which may be taken out again
         for (size_t i = unpaired.open; i > 0; --i)
             closing += " Q\r";
         for (size_t i = Replaces() ? 0 : open_groups + 1; i > 0; --i)

@@ -1,11 +1,15 @@
 #include "PDF/Writer/PageContents.h"
 
+#include <algorithm>
+
 #include "Common/ByteSpan.h"
+#include "Filters/FilterReader.h"
 #include "PDF/Content/ContentParser.h"
 #include "PDF/Content/ContentResources.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Array.h"
 #include "SDF/Damage.h"
+#include "SDF/Parser/Lexer.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
@@ -25,6 +29,7 @@ public:
     /// `pass_stray` gets where in its stream's data each stray "Q" stands.
     template <class PassStray>
     UnpairedGroups Count(PassStray pass_stray) {
+        m_has_faults = false;
         UnpairedGroups groups;
         const auto count = [&] {
             while (const Operation* operation = Next()) {
@@ -38,10 +43,12 @@ public:
                 }
             }
         };
-        while (!SDF::SurviveDamage(count)) {  // viewers read on behind a fault, and so does the parser
-        }
+        while (!SDF::SurviveDamage(count))  // viewers read on behind a fault, and so does the parser
+            m_has_faults = true;
         return groups;
     }
+
+    bool HasFaults() const { return m_has_faults; }
 
 private:
     const OperatorSyntax* Recognize(std::string_view token) override {
@@ -51,7 +58,60 @@ private:
 
     ContentResources m_resources;
     const char* mp_token = nullptr;
+    bool m_has_faults = false;
 };
+
+/// All that can be decoded.
+std::string ReadPageContents(const Page& page) {
+    std::string text;
+    for (Obj* const contents = page.GetContents(); const Obj* stream : OneOrMany(contents)) {
+        std::vector<uint8_t> data;
+        SDF::SurviveDamage([&] {
+            const auto decoder = stream->GetDecodedStream();
+            Filters::FilterReader reader(*decoder);
+            Filters::ReadAllToBuffer(reader, data);
+        });
+        text.append(Common::AsText(data)) += '\n';
+    }
+    return text;
+}
+
+/// What would end the string that starts the text and is never closed.
+std::string FindMissingEndOfString(std::string_view text) {
+    if (text.starts_with('<'))
+        return ">";
+    int depth = 0;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (text[i] == '\\')
+            ++i;
+        else if (text[i] == '(' || text[i] == ')')
+            depth += text[i] == '(' ? 1 : -1;
+    return std::string(std::max(depth, 0), ')');
+}
+
+std::string FindMissingEnd(std::string_view text) {
+    using SDF::Lexer;
+    Lexer lexer(Common::AsBytes(text));
+    std::string containers, end;  // as "[" and "<", the outermost first
+    while (lexer.PeekByte() != Lexer::e_eof) {
+        lexer.SkipWhiteSpace();
+        const uint64_t start = lexer.Tell();
+        const bool is_read = SDF::SurviveDamage([&] {
+            const Lexer::Token token = lexer.Next();
+            if (token == Lexer::e_array_begin || token == Lexer::e_dict_begin)
+                containers += token == Lexer::e_array_begin ? '[' : '<';
+            else if (containers.ends_with('[') ? token == Lexer::e_array_end : token == Lexer::e_dict_end)
+                containers.resize(containers.empty() ? 0 : containers.size() - 1);
+            else if (token == Lexer::e_keyword && lexer.GetText() == "ID")  // samples look like anything
+                lexer.SkipPast("EI");
+        });
+        if (!is_read && lexer.PeekByte() == Lexer::e_eof)
+            end = FindMissingEndOfString(text.substr(start));
+    }
+    for (; !containers.empty(); containers.pop_back())
+        end += containers.back() == '[' ? "]" : ">>";
+    return end;
+}
 
 }  // namespace
 
@@ -70,7 +130,10 @@ UnpairedGroups CountUnpairedGroups(const Page& page) {
     GroupParser parser(page);
     if (!contents || !SDF::SurviveDamage(*contents, [&] { parser.Open(contents); }))
         return {};
-    return parser.Count([](const char*) {});
+    UnpairedGroups groups = parser.Count([](const char*) {});
+    if (parser.HasFaults())
+        groups.missing_end = FindMissingEnd(ReadPageContents(page));
+    return groups;
 }
 
 JoinedContent JoinPageContents(const Page& page) {

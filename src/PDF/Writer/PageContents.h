@@ -14,6 +14,9 @@ SDF::Obj* MakeOwnContentsArray(const Page& page);
 /// How many "q" of some content lack their "Q", and how many "Q" have nothing to end.
 struct UnpairedGroups {
     size_t open = 0, stray = 0;
+    /// Ends the string, array or dictionary that damaged content leaves open: most viewers would take all that follows
+    /// for a part of it.
+    std::string missing_end;
 };
 UnpairedGroups CountUnpairedGroups(const Page& page);
 
