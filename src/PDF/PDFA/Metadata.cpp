@@ -52,6 +52,16 @@ void CheckPacket(ComplianceContext& run, const Obj& metadata, const XmpPacket& p
     }
 }
 
+/// Without the instructions around it.
+std::string_view Unwrap(std::string_view packet) {
+    size_t begin = packet.find('<');
+    while (begin != packet.npos && packet.substr(begin, 2) == "<?")
+        begin = packet.find('<', packet.find("?>", begin));
+    VNX_CHECK(begin != packet.npos, "The metadata hold no RDF");
+    const size_t end = packet.find_last_of('>', packet.rfind("<?xpacket end") - 1);
+    return packet.substr(begin, end + 1 - begin);
+}
+
 XmpPacket ReadPacket(const Obj& metadata) { return XmpPacket(Common::AsText(SDF::ReadDecodedStream(metadata))); }
 
 bool HasText(const XmpNode& node) {
@@ -83,6 +93,11 @@ bool HoldsText(const Obj& metadata) {
             });
     });
     return has_text;
+}
+
+/// For those who write it anew: some programs have damaged the instructions, but not what they surround.
+std::string ReadUnwrapped(const Obj& metadata) {
+    return std::string(Unwrap(ToUtf8Packet(Common::AsText(SDF::ReadDecodedStream(metadata)))));
 }
 
 class MetadataCheck {
@@ -325,16 +340,6 @@ std::string WritePacket(const DocProperties& properties, const Identification& i
 
 // ---- Keeping what the packet has beyond the information, such as identifiers: it may be written nowhere else
 
-/// Without the instructions around it.
-std::string_view Unwrap(std::string_view packet) {
-    size_t begin = packet.find('<');
-    while (begin != packet.npos && packet.substr(begin, 2) == "<?")
-        begin = packet.find('<', packet.find("?>", begin));
-    VNX_CHECK(begin != packet.npos, "The metadata hold no RDF");
-    const size_t end = packet.find_last_of('>', packet.rfind("<?xpacket end") - 1);
-    return packet.substr(begin, end + 1 - begin);
-}
-
 bool IsAllowed(const ComplianceContext& run, const XmpPacket& packet, const XmpNode& property) {
     if (property.ns == Xmp::extension || !FindDescribedType(packet, property.ns, property.name).empty())
         return true;
@@ -344,7 +349,7 @@ bool IsAllowed(const ComplianceContext& run, const XmpPacket& packet, const XmpN
 
 std::string KeepPacket(const ComplianceContext& run, const Obj& metadata, const DocProperties& properties,
                        const Identification& id) {
-    std::string kept = ToUtf8Packet(Common::AsText(SDF::ReadDecodedStream(metadata)));
+    std::string kept = ReadUnwrapped(metadata);
     const XmpPacket old(kept);
     kept = RemoveXmpProperties(kept, [&](std::string_view ns, std::string_view name) {
         const XmpNode* const property = old.Find(ns, name);
@@ -373,8 +378,7 @@ std::string KeepPacket(const ComplianceContext& run, const Obj& metadata, const 
         kept = SetXmpProperty(kept, {Xmp::pdfaid, "pdfaid", "part", XmpProperty::e_simple}, id.part);
         kept = SetXmpProperty(kept, {Xmp::pdfaid, "pdfaid", "conformance", XmpProperty::e_simple}, id.conformance);
     }
-    kept = WrapPacket(Unwrap(kept));
-    return kept;
+    return WrapPacket(kept);
 }
 
 void StorePacket(SDF::SDFDoc& doc, const std::string& packet) {
@@ -401,7 +405,7 @@ bool StoreKeptPacket(ComplianceContext& run, const Obj& metadata, const DocPrope
 void NoteLostMetadata(SDF::SDFDoc& doc, const Obj& old_metadata, bool is_packet_kept) {
     std::string lost;
     const bool is_readable = SDF::SurviveDamage([&] {
-        const XmpPacket old = ReadPacket(old_metadata), written = ReadPacket(*doc.GetRoot()->FindStream("Metadata"));
+        const XmpPacket old(ReadUnwrapped(old_metadata)), written = ReadPacket(*doc.GetRoot()->FindStream("Metadata"));
         std::set<std::string> names;
         for (const XmpNode& property : old.GetProperties()) {
             const XmpNode* const now = written.Find(property.ns, property.name);
@@ -444,8 +448,9 @@ void CheckMetadata(ComplianceContext& run, DocProperties& properties) {
         run.Report(e_PDFA7_2_1, catalog);
         return;
     }
-    if (!SDF::SurviveDamage([&] { MetadataCheck(run, *metadata, ReadPacket(*metadata), properties).Run(); }))
-        run.Report(e_PDFA7_2_3, metadata);
+    const auto check = [&](const XmpPacket& packet) { MetadataCheck(run, *metadata, packet, properties).Run(); };
+    if (!SDF::SurviveDamage([&] { check(ReadPacket(*metadata)); }) && run.Report(e_PDFA7_2_3, metadata))
+        SDF::SurviveDamage([&] { check(XmpPacket(ReadUnwrapped(*metadata))); });
 }
 
 void CheckOtherMetadata(ComplianceContext& run) {

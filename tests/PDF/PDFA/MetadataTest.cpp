@@ -158,21 +158,24 @@ TEST(PDFAMetadata, AreNotedOnlyWhereSomethingIsLost) {
     std::string wide = "\xFE\xFF";
     for (const char c : wide_packet)
         wide += {'\0', c};
+    std::string damaged = MakePacket("<dc:source>urn:6</dc:source>");
+    damaged.replace(damaged.find("''"), 2, "\"\xEF\xBB?");
     const struct {
         const char* what;
         std::string packet, note;
         const char* kept = "";
     } cases[] = {
-        {"nothing",                                            "",                                                                          ""},
-        {"blanks",                                             " \n",                                                                       ""},
-        {"a wrapper",                                          "<?xpacket begin=''?><x:xmpmeta xmlns:x='x'/><?xpacket end='w'?>",           ""},
-        {"no property",                                        MakePacket(""),                                                              ""},
-        {"empty ones",                                         MakePacket("<xmp:CreateDate/><dc:title> </dc:title><own:A/>"),               ""},
-        {"a title without list",                               MakePacket("<dc:title>Old</dc:title>"),                                      "", ">Old<"},
-        {"an author without list",                                                    MakePacket("<dc:creator>Ann</dc:creator>"),                                                                                                        "",             ">Ann<"},
-        {"UTF-16",                                             wide,                                                                                                                        "",                                                                                                       "urn:5"},
-        {"no date",                                                  MakePacket("<xmp:CreateDate>soon</xmp:CreateDate>"),unknown + "xmp:CreateDate"},
-        {"no XML",MakePacket("<dc:source>A & B</dc:source>"),   all_but_properties                                                                                                          },
+        {"nothing",              "",                                                                ""                                                    },
+        {"blanks",               " \n",                                                             ""                                                    },
+        {"a wrapper",            "<?xpacket begin=''?><x:xmpmeta xmlns:x='x'/><?xpacket end='w'?>", ""                                                    },
+        {"no property",          MakePacket(""),                                                    ""                                                    },
+        {"empty ones",           MakePacket("<xmp:CreateDate/><dc:title> </dc:title><own:A/>"),     ""                                                    },
+        {"a title without list", MakePacket("<dc:title>Old</dc:title>"),                            "",                                                     ">Old<"},
+        {"an author without list",                      MakePacket("<dc:creator>Ann</dc:creator>"),                                                                "",                                                       ">Ann<"},
+        {"UTF-16",               wide,                                                                                "",                                                                         "urn:5"},
+        {"a damaged instruction",                    damaged,"","urn:6"},
+        {"no date",MakePacket("<xmp:CreateDate>soon</xmp:CreateDate>"),                                                             unknown + "xmp:CreateDate"                                                                                                                               },
+        {"no XML",              MakePacket("<dc:source>A & B</dc:source>"),                                 all_but_properties},
     };
     for (const auto& c : cases) {
         std::vector<std::string> objects = OnePage("", "", {Stream("/Type /Metadata /Subtype /XML", c.packet)});
