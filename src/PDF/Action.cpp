@@ -255,7 +255,7 @@ void Action::ResetForm() const {
     const bool list_excludes = mp_obj->FindNumber("Flags") > 0.1;
 
     for (FieldIterator field = acroforms::FieldBegin(*mp_obj->GetDoc()); field != FieldIterator(); ++field) {
-        if (field->IsSignature() || (!listed.empty() && listed.contains(field->GetName()) == list_excludes))
+        if (field->IsSignature() || (!listed.empty() && acroforms::IsListed(listed, field->GetName()) == list_excludes))
             continue;
         field->SetValue(field->GetDefaultValue());
         field->RefreshAppearance();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -58,6 +59,9 @@ FieldTreeWalk FindLeaf(SDF::Obj* fields, const UString& name);
 SDF::Obj* GetSiblings(const SDF::Obj* node);
 /// Where a field stands among its siblings.
 std::optional<size_t> FindPlace(const SDF::Obj* siblings, const SDF::Obj* field);
+
+/// Whether one of the names is the field's, or that of a group which the field is in.
+bool IsListed(const std::set<UString>& names, const UString& field_name);
 
 /// "a.b.c" gives "a" and leaves "b.c".
 std::u16string_view TakePartialName(std::u16string_view& name);

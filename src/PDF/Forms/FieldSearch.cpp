@@ -87,6 +87,13 @@ FieldIterator FieldFind(const SDF::SDFDoc& doc, const UString& field_name) {
     return field;
 }
 
+bool IsListed(const std::set<UString>& names, const UString& field_name) {
+    for (int end = field_name.Find(u"."); end >= 0; end = field_name.Find(u".", end + 1))
+        if (names.contains(field_name.SubStr(0, end)))
+            return true;
+    return names.contains(field_name);
+}
+
 std::u16string_view TakePartialName(std::u16string_view& name) {
     const std::u16string_view part = name.substr(0, name.find(u'.'));
     name.remove_prefix(std::min(part.size() + 1, name.size()));

@@ -99,7 +99,7 @@ void NameFieldsToReset(const std::vector<Field>& fields, Obj& action, GetName ge
         left_out.insert(TextOf(name));
     std::vector<ObjPtr> names;
     for (const Field& field : fields)
-        if (const UString name = get_name(field); !left_out.contains(name))
+        if (const UString name = get_name(field); !acroforms::IsListed(left_out, name))
             names.push_back(std::make_unique<SDF::Str>(name));
     PutAll(action, "Fields", std::move(names));
     action.PutNumber("Flags", flags & ~e_excludes);
