@@ -2,15 +2,12 @@
 
 #include <initializer_list>
 
-#include "SDF/Security/SecurityHandler.h"
+#include "PDF/View/Rights.h"
 
 namespace vnx::PDF {
 
 class DialogView;
-class PDFDoc;
 
-/// Whether the document lets its user do that. Whoever opened it with the owner's password may do everything.
-bool IsAllowed(const PDFDoc& doc, SDF::SecurityHandler::Permission right);
 /// Whether all of the document has arrived. What stands in for its pages, its form and its properties can't be changed
 /// or printed.
 bool HasArrived(PDFDoc& doc);

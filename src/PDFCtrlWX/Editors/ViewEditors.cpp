@@ -72,8 +72,7 @@ bool ViewEditors::CanEditAnnot(const Annot& annot) const {
 
 bool ViewEditors::CanFillFields() const {
     const PDFDoc* const doc = m_view.GetDoc();
-    return doc &&
-           (IsAllowed(*doc, SDF::SecurityHandler::e_mod_annot) || IsAllowed(*doc, SDF::SecurityHandler::e_fill_forms));
+    return doc && IsFillingAllowed(*doc);
 }
 
 bool ViewEditors::CheckCanFillFields() const {

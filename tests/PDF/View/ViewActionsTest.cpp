@@ -4,15 +4,22 @@
 #include "PDF/Annots/Square.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/View/Viewer.h"
+#include "Support/Bytes.h"
 #include "Support/Expect.h"
+#include "Support/Files.h"
+#include "Support/Run.h"
 
 namespace vnx::PDF {
 namespace {
 
+using Test::AsBytes;
 using Test::Lines;
 using Test::MakeDoc;
 using Test::MakeTextDoc;
 using Test::OnePage;
+using Test::RunProgram;
+using Test::SaveIn;
+using Test::TempFolder;
 using Test::Viewer;
 using Test::WaitUntil;
 
@@ -213,6 +220,25 @@ TEST(ViewActions, AreCarriedOut) {
     EXPECT_EQ(engine.GetCurrentPage(), 2) << "the host has taken care of it";
     engine.ExecuteAction(last_page);
     EXPECT_EQ(engine.GetCurrentPage(), 3);
+}
+
+TEST(ViewActions, ResetNoFormThatMayNotBeFilledIn) {
+    const TempFolder folder;
+    const auto doc = MakeTextDoc({""});
+    doc->FieldCreate(u"name", Field::e_text, u"Ann");
+    const std::string plain = SaveIn(folder, *doc);
+    for (const bool may_fill : {false, true}) {
+        const std::string rights = may_fill ? "--modify=form" : "--modify=none";
+        PDFDoc locked(AsBytes(RunProgram({"qpdf", "--encrypt", "", "owner", "256", rights, "--", plain, "-"}).output));
+        ASSERT_TRUE(locked.InitStdSecurityHandler(""));
+        Viewer viewer(&locked, 200, 150);
+        const Action reset = Action::CreateResetForm(locked.GetSDFDoc());
+        if (may_fill)
+            viewer.engine.ExecuteAction(reset);
+        else
+            EXPECT_FAILS(viewer.engine.ExecuteAction(reset), "doesn't allow its form to be filled in");
+        EXPECT_EQ(locked.FieldFind(u"name")->GetValueAsString(), UString(may_fill ? u"" : u"Ann"));
+    }
 }
 
 /// What reaches beyond the document is left to the host.

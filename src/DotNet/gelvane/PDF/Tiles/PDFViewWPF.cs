@@ -271,7 +271,8 @@ public partial class PDFViewWPF : ContentControl {
             FindTextFinished(this, found != null, found);
     }
 
-    /// Goes where the action leads, or has the document carry it out.
+    /// Goes where the action leads, or has the document carry it out. Throws when that would change a form which the
+    /// document doesn't let its users fill in.
     public void ExecuteAction(Action action) {
         NativeObject.Require(action);
         if (m_doc == null)
