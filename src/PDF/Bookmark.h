@@ -27,7 +27,8 @@ public:
     Bookmark GetPrev() const;
     Bookmark GetFirstChild() const;
     Bookmark GetLastChild() const;
-    /// For a top-level item the root of the outline.
+    /// For a top-level item the root of the outline. That has no parent, nor has an item that is linked nowhere: it
+    /// throws.
     Bookmark GetParent() const;
     /// 1 for a top-level item.
     int GetIndent() const;

@@ -81,6 +81,9 @@ static class NewContent {
         var old = field.GetValue();
         field.SetValue("Müller");
         Expect(field.GetValueAsString() == "Müller" && old.GetAsPDFText() == "old", "a field changes, its old value stays");
+        field.SetValue((Obj)null);
+        Expect(field.GetValue() == null, "null removes the value");
+        field.SetValue("Müller");
         Expect(doc.GetField("nobody") == null, "a missing field is null");
         var fields = 0;
         for (var walk = doc.GetFieldIterator(); walk.HasNext(); walk.Next())
@@ -212,6 +215,15 @@ static class NewContent {
         var context = new gelvane.PDF.OCG.Context(config);
         layer.SetCurrentState(context, true);
         Expect(context.GetState(layer) && !new gelvane.PDF.OCG.Context(config).GetState(layer), "and on for one context");
+        var toggle = doc.GetSDFDoc().CreateIndirectDict();
+        toggle.PutName("S", "SetOCGState");
+        var change = toggle.PutArray("State");
+        change.PushBackName("Toggle");
+        change.PushBack(layer.GetSDFObj());
+        new gelvane.PDF.Action(toggle).Execute(context);
+        Expect(!context.GetState(layer), "until an action switches it");
+        config.SetInitOffStates(null);
+        Expect(config.GetInitOffStates() == null && layer.GetInitialState(config), "null removes a list");
     }
 
     static void ThrowInCallback(PDFDoc doc) {

@@ -155,6 +155,7 @@ static class Objects {
                 var copy = new StdSecurityHandler(locked.GetSecurityHandler());
                 Expect(copy.GetUserPassword() == "Grüße" && copy.IsUserPasswordRequired(), type + ": the document's handler is read");
                 copy.ChangeUserPassword("new");
+                copy.ChangeUserPassword(null);  // changes nothing
                 copy.ChangeMasterPassword("newer");
                 locked.SetSecurityHandler(new StdSecurityHandler(copy));
                 file = locked.Save(SDFDoc.SaveOptions.e_remove_unused);
@@ -236,6 +237,7 @@ static class Objects {
                                        "M:gelvane.PDF.PDFDoc.PageRemove(gelvane.PDF.PageIterator)",
                                        "F:gelvane.SDF.SDFDoc.SaveOptions.e_incremental",
                                        "M:gelvane.PDF.TextExtractor.Word.GetCurrentNum",
+                                       "M:gelvane.PDF.Struct.STree.#ctor(gelvane.PDF.PDFDoc)",
                                        "M:gelvane.PDF.Convert.ToSvg(gelvane.PDF.PDFDoc,System.String)"})
             Expect(comments.SelectSingleNode("//member[@name='" + member + "']/summary") != null,
                    "the comment of " + member);

@@ -378,9 +378,10 @@ def write_class(tables, owner, comments):
         symbol = f"vnx_{owner.symbol}_{member.name}" + (f"_{counts[member.name]}" if counts[member.name] > 1 else "")
         member_cpp, member_cs = Writer(tables, owner, member, symbol).write()
         cpp.append(member_cpp)
-        is_same_call = not member.native or re.search(rf"(\.|->){member.name}\(", member.native)
+        called = "Create" if member.name == "new" and member.native else member.name
+        is_same_call = not member.native or re.search(rf"(\.|->|::){called}\(", member.native)
         if not member.internal and is_same_call:
-            comment = comments.find(member.name, [(p.type, p.name) for p in member.parameters])
+            comment = comments.find(called, [(p.type, p.name) for p in member.parameters])
             if "GetCorners(" in (member.native or ""):
                 comment = f"{comment} Eight numbers are a quadrilateral: the x and y of its corners.".strip()
             member_cs = member_cs.replace("\npublic ", f"\n/// {comment}\npublic ", 1) if comment else member_cs

@@ -52,7 +52,7 @@ public:
     /// A position that is negative or past the end appends.
     void Insert(const SElement& kid, int insert_before);
     /// Adds a kid for marked content on `page` and returns the MCID to tag that content with.
-    /// A negative position means the front. The document must have a structure tree.
+    /// A negative position means the front, and `GetNumKids()` the end. The document must have a structure tree.
     int CreateContentItem(SDF::SDFDoc& doc, SDF::Obj* page, int insert_before = -1);
 
 private:

@@ -55,6 +55,7 @@ public partial class Image {
         return CreateFromFile(doc, PDFDoc.ReadAll(stream), encoder_hints);
     }
 
+    /// Without a hint for another compression, one without a palette becomes JPEG, which loses detail.
     public static Image Create(SDFDoc doc, Bitmap bitmap, Obj encoder_hints = null) {
         var format = Require(bitmap).PixelFormat;
         var is_indexed = (format & PixelFormat.Indexed) != 0;
