@@ -499,6 +499,20 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
         {"Schnee, bis die Weichen",  "Wegen kein Fuhrwerk mehr" },
         {"Tag um Tag versagten.",    "sicher."                  },
     };
+    const Rows german_capitals = {
+        {"Im Herbst spielte mit der", "Der Lehrer schrieb eine"  },
+        {"Kantorin ein Knabe. Nach",  "Schrift an Bauern und Rat"},
+        {"Advent kommt Reger, Bach,", "des Dorfes. Bald sei auf" },
+        {"Buxtehude und viel Musik",  "Wegen kein Fuhrwerk mehr" },
+        {"Frei ist der Eintritt.",    "sicher."                  },
+    };
+    const Rows justified = {
+        {"Ole sailed the Sea Eagle,", "A meadow needs far less" },
+        {"Nils the big Marie of his", "manure than most farmers"},
+        {"father to Oslo, Riga, and", "believe where the soil"  },
+        {"Tallinn, where Olaf Smith", "is deep. It wants even"  },
+        {"Island sold them tar.",     "less in winter."         },
+    };
     const Rows german_table = {
         {"Heizung der Wohnungen",   "Aufteilung nach Personen"},
         {"und Keller im Haus",      "der Wohnung laut Vertrag"},
@@ -517,6 +531,8 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
         {"beside capitals",              beside_capitals,        0, true },
         {"short lines beside a picture", beside_picture,         0, true },
         {"nouns with capitals",          german,                 0, true },
+        {"lines with capitals",          german_capitals,        0, true },
+        {"justified",                    justified,              0, true },
         {"items with capitals",          german_table,           0, false},
         {"all in capitals",              in_capitals,            0, false},
         {"lines with holes",             prose,                  3, false},
@@ -550,6 +566,25 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
                     by_columns += draw(row, column);
         EXPECT_EQ(Extracted(by_rows).Text(), c.are_columns ? Extracted(by_columns).Text() : across) << c.what;
     }
+}
+
+TEST(TextExtractor, AWidelyJustifiedLineEndsWithItsColumn) {
+    const char* const left[] = {"The harbour of the town was", "closed in winter and no one", "",
+                                "gone, and the merchants sat", "there and counted barrels."};
+    const char* const right[] = {"A meadow needs less dung of", "all sorts than most farmers", "believe.",
+                                 "Where deep soil holds rain,", "it feeds the lake and fish."};
+    std::string by_rows = "/F 7 Tf ", columns[2] = {by_rows, ""};
+    for (size_t row = 0; row < std::size(left); ++row) {
+        const double y = 300 - 8.0 * static_cast<double>(row);
+        // Seven letters end where the other lines do.
+        const std::string spread = At(5, y, "till") + At(45, y, "the") + At(5 + 20 * 4.2, y, "ice had");
+        const std::string lines[] = {*left[row] ? At(5, y, left[row]) : spread, At(130, y, right[row])};
+        for (const int column : {0, 1}) {
+            by_rows += lines[column];
+            columns[column] += lines[column];
+        }
+    }
+    EXPECT_EQ(Extracted(by_rows).Text(), Extracted(columns[0] + columns[1]).Text());
 }
 
 TEST(TextExtractor, AColumnThatBeginsHigherKeepsItsFirstLine) {

@@ -20,11 +20,27 @@ constexpr size_t e_reach = 12;
 
 using Column = std::vector<const LinePiece*>;
 
+/// Whether most long lines end at exactly the same place. In tables, only those with the same words do.
+bool IsJustified(const Column& lines, double width) {
+    constexpr size_t e_min_lines = 3;
+    const double end = std::ranges::max(lines | std::views::transform(&LinePiece::x2));
+    const LinePiece* last = nullptr;
+    size_t count = 0, long_lines = 0;
+    for (const LinePiece* line : lines) {
+        long_lines += line->GetWidth() > e_full * width;
+        if (line->x2 > end - 0.05 * line->size) {
+            count += !last || line->letters != last->letters;
+            last = line;
+        }
+    }
+    return count >= e_min_lines && 3 * count >= 2 * long_lines && 3 * count >= lines.size();
+}
+
 /// Sentences that go on from line to line: neither commands with their operands, nor names or addresses.
 bool IsProse(const Column& lines, bool may_be_in_capitals) {
     constexpr size_t e_min_lines = 3, e_min_letters = 10, e_min_words = 3;
     double width = 0;
-    size_t letters = 0, words = 0, capitalized = 0, full = 0, going_on = 0;
+    size_t letters = 0, words = 0, capitalized = 0, full = 0, going_on = 0, going_on_with_noun = 0;
     bool has_sentence_end = false;
     for (const LinePiece* line : lines) {
         width = std::max(width, line->GetWidth());
@@ -43,12 +59,15 @@ bool IsProse(const Column& lines, bool may_be_in_capitals) {
                 lines[i]->GetWidth() + lines[i + 1]->GetFirstWordWidth() > 0.9 * width;
         going_on += GoesOnInNextLine(lines[i]->last, lines[i + 1]->first) ||
                     (may_be_in_capitals && IsCapital(lines[i]->last) && IsCapital(lines[i + 1]->first));
+        going_on_with_noun += lines[i]->EndsWithinSentence() && IsCapital(lines[i + 1]->first);
     }
+    const bool is_justified = IsJustified(lines, width);
     // In tables, sentences end with the line. Prose may have short lines beside pictures, and in lists.
-    const bool are_full = has_sentence_end ? 2 * full >= ends : 3 * full >= 2 * ends;
+    const bool are_full = has_sentence_end || is_justified ? 2 * full >= ends : 3 * full >= 2 * ends;
     // German nouns have capitals, so that fewer lines show that they go on.
-    const bool has_capitalized_nouns = has_sentence_end && 7 * capitalized >= words;
-    return are_full && (has_capitalized_nouns ? 4 : 2) * going_on >= ends;
+    if (has_sentence_end && 7 * capitalized >= words)
+        return are_full && 4 * (going_on + going_on_with_noun) >= ends;
+    return are_full && (is_justified ? 4 : 2) * going_on >= ends;
 }
 
 /// Tables can be in capitals, too: beside such text, the other column must tell.
@@ -158,6 +177,11 @@ private:
     struct Gutter {
         bool GoesOnLeft(const LinePiece& piece) const { return std::abs(piece.x1 - left) < 3 * piece.size; }
         bool GoesOnRight(const LinePiece& next) const { return std::abs(next.x1 - right) < 1.5 * next.size; }
+        /// The last word of a widely justified line, whose words stand apart like columns.
+        bool IsAtEnd(const LinePiece& piece, const LinePiece& next) const {
+            return std::abs(piece.x2 - left_end) < 0.1 * piece.size && next.x1 > right - 0.1 * next.size &&
+                   next.x1 < right + 3 * next.size;
+        }
         /// Where a hole in one column leaves pieces that begin anywhere, the other one goes on with a long line.
         bool IsBesideHole(const LinePiece& piece, const LinePiece& next) const {
             const double long_line = e_full * std::max(e_min_width * piece.size, left_width);
@@ -168,6 +192,7 @@ private:
 
         double left, right;  ///< where the columns begin
         double left_width;
+        double left_end;  ///< of its longest line
     };
 
     /// To headings, lists and last lines next to a row that is cut, if they have a blank there, too.
@@ -181,15 +206,18 @@ private:
                 gutters.clear();
             baseline = piece->baseline;
             std::erase_if(gutters, [&](const Gutter& gutter) { return piece->Crosses(gutter.right - 0.5 * size); });
+            for (Gutter& gutter : gutters)
+                if (piece->x2 < gutter.right)
+                    gutter.left_end = std::max(gutter.left_end, piece->x2);
             const LinePiece* next = FindNext(*piece);
             if (!next)
                 continue;
             const bool is_at_gutter = std::ranges::any_of(
                 gutters, [&](const Gutter& gutter) { return gutter.GoesOnLeft(*piece) && gutter.GoesOnRight(*next); });
             if (piece->is_cut && !is_at_gutter)
-                gutters.push_back({piece->x1, next->x1, piece->GetWidth()});
+                gutters.push_back({piece->x1, next->x1, piece->GetWidth(), piece->x2});
             piece->is_cut |= is_at_gutter || std::ranges::any_of(gutters, [&](const Gutter& gutter) {
-                                 return gutter.IsBesideHole(*piece, *next);
+                                 return gutter.IsAtEnd(*piece, *next) || gutter.IsBesideHole(*piece, *next);
                              });
         }
     }
@@ -209,11 +237,16 @@ void LinePiece::AddLetter(char16_t letter, bool starts_word) {
         }
         ++words;
         last_word = 0;
+        last_word_first = letter;
     }
     ++letters;
     ++last_word;
     first_word += words == 1;
     last = letter;
+}
+
+bool LinePiece::EndsWithinSentence() const {
+    return last == u',' || (last_word <= 3 && IsSmallLetter(last_word_first) && IsSmallLetter(last));
 }
 
 bool FindGutters(std::vector<LinePiece>& pieces) { return PageLines(pieces).FindCuts(); }
