@@ -243,6 +243,19 @@ TEST(Optimizer, FontsKeepWhatTextMayNeed) {
     EXPECT_TRUE(replaced.GetGlyphPath('Z', operators, points, true)) << "a field may yet be filled in with it";
 }
 
+TEST(Optimizer, EmbedsFontsThatAreNoObjectsOfTheirOwn) {
+    const std::string font = "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>";
+    const auto doc = MakeDoc(OnePage(
+        "BT /F 20 Tf 20 50 Td (page) Tj ET /X Do", font + "/XObject <</X 5 0 R>>",
+        {Stream("/Subtype /Form /BBox [0 0 99 99] /Resources <<" + font + ">>", "BT /F 20 Tf 20 20 Td (form) Tj ET")}));
+    OptimizerSettings settings;
+    settings.m_text_settings.EmbedFonts(true);
+    Optimizer::Optimize(*doc, settings);
+    for (const SDF::Obj* resources :
+         {doc->GetPage(1).GetResourceDict(), doc->GetSDFDoc().GetObj(5)->FindObj("Resources")})
+        EXPECT_TRUE(Font(resources->FindDict("Font")->Entries().begin().Value()).IsEmbedded());
+}
+
 TEST(Optimizer, OtherProgramsCanStillWriteIntoFields) {
     const TempFolder folder;
     const auto doc = MakeDoc(

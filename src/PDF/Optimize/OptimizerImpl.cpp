@@ -21,6 +21,8 @@ OptimizerImpl::OptimizerImpl(PDFDoc& doc, const OptimizerSettings& settings)
 
 void OptimizerImpl::Begin() {
     Optimize::MergeDuplicateStreams(m_doc.GetSDFDoc());
+    if (m_settings.m_text_settings.m_subset_fonts || m_settings.m_text_settings.m_embed_fonts)
+        Optimize::MakeAllFontsIndirect(m_doc.GetSDFDoc());
     if (!m_full_optimization)
         return;
     Optimize::CompressStreams(m_doc.GetSDFDoc());

@@ -10,6 +10,7 @@
 
 #include "Filters/Deflater.h"
 #include "Filters/FilterReader.h"
+#include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Stamp/StampMarks.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
@@ -238,6 +239,14 @@ void CompressStreams(SDF::SDFDoc& doc) {
             stream->PutName("Filter", "FlateDecode");
         });
     }
+}
+
+void MakeAllFontsIndirect(SDF::SDFDoc& doc) {
+    for (Indirect* record : LoadObjects(doc))
+        if (record->HasDict()) {
+            MakeFontsIndirect(record);  // resources may be an object of their own
+            MakeFontsIndirect(record->FindDict("Resources"));
+        }
 }
 
 void RemoveCustomEntries(Obj& dict, Owner owner) {

@@ -82,13 +82,18 @@ void ReplaceUnusableProfile(ComplianceContext& run, const ColorSpace& icc_space)
 
 // ---- Spot colours
 
+/// Where a DeviceN space describes a colourant, no default colour space stands in for the alternate one.
+Obj* GetLastingSpace(ComplianceContext& run, Obj* alternate) {
+    const ColorSpace::Type type = ColorSpace::GetType(alternate);
+    return IsCovered(run.intent_components ? run.intent_components : 3, type) ? alternate : GetDefaultSpace(run, type);
+}
+
 /// All spaces for a colourant must turn it into the same colour.
 void CheckSeparation(ComplianceContext& run, Obj* space) {
-    // Where a DeviceN space describes it, no default colour space stands in for the alternate one.
-    const ColorSpace::Type alternate = ColorSpace::GetType(space->GetAt(2));
-    if (run.Converts() && !IsCovered(run.intent_components ? run.intent_components : 3, alternate)) {
+    if (Obj* const alternate = space->GetAt(2); run.Converts() && GetLastingSpace(run, alternate) != alternate) {
+        Obj* const lasting = GetLastingSpace(run, alternate);
         space->EraseAt(2);
-        space->Insert(2, GetDefaultSpace(run, alternate));
+        space->Insert(2, lasting);
     }
     const auto [known, is_new] = run.colorants.try_emplace(space->GetAt(1)->GetName(), space);
     if (is_new || SDF::Identity(known->second) == SDF::Identity(space))
@@ -133,7 +138,7 @@ Obj* CreateSeparation(ComplianceContext& run, const Color::DeviceN& device_n, si
     Obj* const separation = run.doc.CreateIndirectArray();
     separation->PushBackName("Separation");
     separation->PushBackName(device_n.GetColorantNames()[index]);
-    separation->PushBack(source.GetAt(2));
+    separation->PushBack(GetLastingSpace(run, source.GetAt(2)));
     separation->PushBack(function);
     return separation;
 }

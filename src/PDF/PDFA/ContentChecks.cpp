@@ -6,6 +6,7 @@
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/ExtGState.h"
+#include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/PDFA/ColorChecks.h"
 #include "PDF/PDFA/ContentRewriting.h"
 #include "PDF/PDFA/FontChecks.h"
@@ -89,7 +90,8 @@ ContentCheck::ContentCheck(ComplianceContext& run, Obj& owner, const Page& page)
 }
 
 bool ContentCheck::Run() {
-    MakeFontsIndirect(m_run, m_site.resources);
+    if (m_run.Converts())
+        MakeFontsIndirect(m_site.resources);
     m_run.reader.ClearChangeList();
     m_run.reader.on_operation = [this](const Operation& operation, const GStateImpl& state) {
         CheckOperation(operation, state);
@@ -125,7 +127,8 @@ void ContentCheck::Enter(ContentWalker& walker, Obj& content, Site site, Begin&&
         site.resources = m_site.resources;
     site.actual_text_depth = m_site.actual_text_depth > 0;
     std::swap(m_site, site);
-    MakeFontsIndirect(m_run, m_site.resources);
+    if (m_run.Converts())
+        MakeFontsIndirect(m_site.resources);
     const Common::ScopeExit restore([&] {
         known->second = m_site.is_transparent;
         std::swap(m_site, site);

@@ -5,15 +5,6 @@
 
 namespace vnx::PDF::PDFA {
 
-void MakeFontsIndirect(ComplianceContext& run, Obj* resources) {
-    Obj* const fonts = run.Converts() ? FindEntry(resources, "Font", Obj::e_dict) : nullptr;
-    if (!fonts)
-        return;
-    for (const auto [name, font] : fonts->Entries())
-        if (font->IsDict() && !font->IsIndirect())
-            fonts->Put(name->GetName(), run.doc.GetImpl().AddObj(font->Clone()));
-}
-
 bool AdoptNames(Obj& own, const ContentResources& all) {
     bool is_any_new = false;
     for (size_t i = all.Size(); i-- > 0;) {

@@ -18,8 +18,6 @@ struct StateFaults {
 void MendGraphicsStates(ComplianceContext& run, Obj* resources, const StateFaults& faults);
 /// What can't be drawn, PostScript among it, becomes an empty form.
 void ReplacePostScript(ComplianceContext& run, Obj* resources);
-/// Only an object with a number can be replaced by another.
-void MakeFontsIndirect(ComplianceContext& run, Obj* resources);
 /// Puts what the own resources lack into them. False: nobody has anything that they lack.
 bool AdoptNames(Obj& own, const ContentResources& all);
 

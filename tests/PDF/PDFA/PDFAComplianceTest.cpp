@@ -353,6 +353,16 @@ TEST(PDFACompliance, MendsWhatLooksTheSameAfterwards) {
     ExpectSoundCopies(MakeFile(objects), {e_Level2B, e_Level3B});
 }
 
+TEST(PDFACompliance, DescribesSpotColoursThatArePrintedAsCMYK) {
+    const std::string file = MakeFile(
+        OnePage("/N cs 0.3 0.6 sc 0 0 50 50 re f", "/ColorSpace << /N [/DeviceN [/Own /Other] /DeviceCMYK 5 0 R] >>",
+                {Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1 0 1]", "{ 0 exch 0 }")}));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(file), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
+    EXPECT_THAT(Check(ReadFile(path), e_Level2B), IsEmpty());
+}
+
 TEST(PDFACompliance, ShowsTheValuesOfFieldsWhoseAppearancesAreStale) {
     std::vector<std::string> objects =
         OnePage("", "",
@@ -515,8 +525,9 @@ TEST(PDFACompliance, LayersThatSwitchThemselvesStayAsTheyAreShown) {
     std::vector<std::string> objects =
         OnePage("/OC /L BDC 9 9 50 50 re f EMC", "/Properties << /L 5 0 R >>",
                 {"/Type /OCG /Name (proof) /Usage << /View << /ViewState /OFF >> /Print << /PrintState /ON >> >>"});
-    objects[0] += "/OCProperties << /OCGs [5 0 R] /D << /ON [5 0 R] /AS [<< /Event /View /Category [/View] /OCGs "
-                  "[5 0 R] >> << /Event /Print /Category [/Print] /OCGs [5 0 R] >>] >> >>";
+    objects[0] +=
+        "/OCProperties << /OCGs [5 0 R] /D << /ON [5 0 R] /AS [<< /Event /View /Category [/View] /OCGs "
+        "[5 0 R] >> << /Event /Print /Category [/Print] /OCGs [5 0 R] >>] >> >>";
     const std::string file = MakeFile(objects);
     EXPECT_THAT(ConversionNotes(file, e_Level2B), HasSubstr("All layers are printed as they are shown"));
     const TempFolder folder;

@@ -345,4 +345,13 @@ void EmbedRecordedFonts(SDF::SDFDoc& doc) {
     embedder.FreeOldFonts();
 }
 
+void MakeFontsIndirect(SDF::Obj* resources) {
+    SDF::Obj* const fonts = FindEntry(resources, "Font", SDF::Obj::e_dict);
+    if (!fonts)
+        return;
+    for (const auto [name, font] : fonts->Entries())
+        if (font->IsDict() && !font->IsIndirect())
+            fonts->Put(name->GetName(), fonts->GetDoc()->GetImpl().AddObj(font->Clone()));
+}
+
 }  // namespace vnx::PDF

@@ -49,4 +49,8 @@ private:
 /// The step before each save: rebuilds the fonts that were created to hold only the glyphs written with them.
 void EmbedRecordedFonts(SDF::SDFDoc& doc);
 
+/// Only fonts that are indirect objects can be replaced, so those of a resource dictionary become that. Null: there is
+/// none.
+void MakeFontsIndirect(SDF::Obj* resources);
+
 }  // namespace vnx::PDF
