@@ -174,7 +174,7 @@ std::unique_ptr<Bitmap> IMPL_VNX_ImageGetBitmap(const ImageBase& image, const Co
 
 std::unique_ptr<Bitmap> Image::GetBitmap() const { return IMPL_VNX_ImageGetBitmap(*this); }
 
-void ConvertSoftMaskToMask(const Image& image, Obj* soft_mask) {
+bool ConvertSoftMaskToMask(const Image& image, Obj* soft_mask) {
     const Image source(soft_mask);
     const int width = source.GetImageWidth(), height = source.GetImageHeight();
     std::vector<uint8_t> transparency(ImageGeometry(width, height, 1, 8).GetDataSize());
@@ -183,6 +183,8 @@ void ConvertSoftMaskToMask(const Image& image, Obj* soft_mask) {
     const std::vector<uint8_t> opacities = MakeGrayLevels(8, source.GetDecodeArray());
     for (uint8_t& value : transparency)
         value = 255 - opacities[value];
+    const bool has_changed =
+        std::ranges::any_of(transparency, [](uint8_t value) { return value != 0 && value != 255; });
 
     Img::PixHandle stencil;
     Img::GrayToMonochrome(stencil, transparency.data(), width, height, width, true);
@@ -191,6 +193,7 @@ void ConvertSoftMaskToMask(const Image& image, Obj* soft_mask) {
     Obj& dict = *image.GetSDFObj();
     dict.Put("Mask", Image::CreateImageMask(*dict.GetDoc(), Filters::ReadAll(rows), width, height).GetSDFObj());
     dict.Erase("SMask");
+    return has_changed;
 }
 
 }  // namespace vnx::PDF

@@ -94,7 +94,8 @@ struct ComplianceContext {
     EmbeddedFiles& embedded;
     ObservedReader reader;
 
-    int intent_components = 0;  ///< of the output intent; 0 when there is none that counts
+    bool has_changed_masks = false;  ///< images look otherwise without a soft mask
+    int intent_components = 0;       ///< of the output intent; 0 when there is none that counts
     Obj* default_gray = nullptr;
     Obj* default_rgb = nullptr;
     Obj* default_cmyk = nullptr;

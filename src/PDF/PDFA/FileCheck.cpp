@@ -204,6 +204,8 @@ void NoteLosses(const ComplianceContext& run) {
     std::set<int32_t> found;
     for (size_t i = 0; i < run.errors.GetErrorCount(); ++i)
         found.insert(run.errors.GetError(i));
+    if (!run.has_changed_masks)
+        found.erase(e_PDFA4_2);
     for (const auto& loss : losses) {
         const auto code = std::ranges::find_if(loss.codes, [&](int32_t each) { return found.contains(each); });
         if (code != loss.codes.end())

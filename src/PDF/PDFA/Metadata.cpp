@@ -484,13 +484,16 @@ void CheckOtherMetadata(ComplianceContext& run) {
         const auto [known, is_new] = verdicts.try_emplace(SDF::Identity(metadata), false);
         if (is_new)
             known->second = is_good(*metadata);
-        if (known->second || !run.Converts())
-            continue;
-        if (is_new && HoldsText(*metadata))
-            SDF::NoteDamage(run.doc,
-                            {"Metadata of pages, pictures or other parts are left out that break rules of PDF/A"});
-        holder->Erase("Metadata");
+        if (!known->second && run.Converts())
+            RemoveMetadata(run, *holder);
     }
+}
+
+void RemoveMetadata(const ComplianceContext& run, Obj& holder) {
+    const Obj* const metadata = holder.FindStream("Metadata");
+    if (metadata && HoldsText(*metadata))
+        SDF::NoteDamage(run.doc, {"Metadata of pages, pictures or other parts are left out"});
+    holder.Erase("Metadata");
 }
 
 void WriteMetadata(ComplianceContext& run, const DocProperties& given) {

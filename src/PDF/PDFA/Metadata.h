@@ -20,6 +20,8 @@ void CheckMetadata(ComplianceContext& run, DocProperties& properties);
 
 /// Checks the packets of pages, images and other parts. A conversion takes the bad ones away.
 void CheckOtherMetadata(ComplianceContext& run);
+/// Those of a page, an image or another part. Where they say anything, a note tells of the loss.
+void RemoveMetadata(const ComplianceContext& run, Obj& holder);
 
 /// Writes the properties and the level into the packet, and the properties into the information. What else the packet
 /// has stays if the level allows it.

@@ -2,6 +2,7 @@
 
 #include "PDF/Image/BitmapConversion.h"
 #include "PDF/PDFA/ColorChecks.h"
+#include "PDF/PDFA/Metadata.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
@@ -36,9 +37,9 @@ void CheckImageXObject(ComplianceContext& run, ContentSite& site, Obj& xobject) 
         if (Obj* const mask = xobject.FindStream(key))
             CheckImageEntries(run, *mask);
     if (run.Converts())
-        xobject.Erase("Metadata");
+        RemoveMetadata(run, xobject);
     if (run.IsPDFA1() && is_masked && run.Report(e_PDFA4_2, &xobject))
-        ConvertSoftMaskToMask(Image(&xobject), xobject.FindObj("SMask"));
+        run.has_changed_masks |= ConvertSoftMaskToMask(Image(&xobject), xobject.FindObj("SMask"));
 }
 
 void CheckFormXObject(ComplianceContext& run, ContentSite& site, Obj& form) {

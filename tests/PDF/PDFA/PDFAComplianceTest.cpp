@@ -559,6 +559,19 @@ TEST(PDFACompliance, SaysWhatAConversionLeavesOut) {
         PDFACompliance(true, AsBytes(portfolio), nullptr, e_Level1B).GetSDFDoc().GetRoot()->HasKey("Collection"));
 }
 
+TEST(PDFACompliance, SaysWhatPicturesLose) {
+    const auto get_notes = [](const std::string& mask, const std::string& metadata) {
+        const std::string entries = "/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray ";
+        return ConversionNotes(MakeFile(OnePage("9 0 0 9 0 0 cm /I Do", "/XObject << /I 5 0 R >>",
+                                                {Stream(entries + "/SMask 6 0 R /Metadata 7 0 R", "ab"),
+                                                 Stream(entries, mask), Stream("/Subtype /XML", metadata)})),
+                               e_Level1B);
+    };
+    EXPECT_EQ(get_notes("\xFF"s + '\0', " "), "") << "it looks the same";
+    EXPECT_THAT(get_notes("\xFF\x80", " "), HasSubstr("See-through content is opaque"));
+    EXPECT_THAT(get_notes("\xFF\xFF", "(c) Ann"), HasSubstr("Metadata of pages, pictures"));
+}
+
 TEST(PDFACompliance, RemovesEachActionThatLeadsToAForbiddenOne) {
     const std::string link = "/Type /Annot /Subtype /Link /F 4 /Rect [0 0 9 9] ";
     const std::string file = MakeFile(
