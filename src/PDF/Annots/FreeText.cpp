@@ -20,6 +20,7 @@
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -386,7 +387,8 @@ private:
         state.SetStrokeOpacity(m_annot.GetOpacity());
         state.SetFillOpacity(m_annot.GetOpacity());
         m_writer.WriteElement(begin);
-        LayoutTextInBox(box, text, font, size, m_builder, &m_writer);
+        if (!LayoutTextInBox(box, text, font, size, m_builder, &m_writer).Empty())
+            SDF::NoteDamage(m_dict, {"The box is too small for its text, and the end of that was left out"});
         m_writer.WriteElement(m_builder.CreateTextEnd());
     }
 

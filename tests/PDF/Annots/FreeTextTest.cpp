@@ -1,5 +1,6 @@
 #include "PDF/Annots/FreeText.h"
 #include "PDF/TextExtractor.h"
+#include "SDF/Damage.h"
 #include "Support/Annotated.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
@@ -107,6 +108,11 @@ TEST(FreeText, ShowsItsLineInABoxThatIsHardlyHigher) {
     Annotated<> low("/Subtype /FreeText /Rect [10 10 90 20] /Contents (Hi) /DA (/Helv 9 Tf) /Border [0 0 0]");
     low.annot.RefreshAppearance();
     EXPECT_EQ(RunsOf(low.annot.GetAppearance()), "Hi 11.8,11.8 9|");
+    EXPECT_TRUE(GetDamageNotes(low.doc->GetSDFDoc()).empty());
+
+    low.annot.SetContents(u"Hi, and much more than fits");
+    low.annot.RefreshAppearance();
+    EXPECT_EQ(GetDamageNotes(low.doc->GetSDFDoc()).size(), 1U);
 }
 
 TEST(FreeText, IsReadWithoutAnAppearanceAndItsFontOutlivesTheReading) {

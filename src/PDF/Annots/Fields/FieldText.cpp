@@ -7,6 +7,7 @@
 
 #include "Common/ByteSpan.h"
 #include "Common/Unicode.h"
+#include "Common/XMLEscape.h"
 #include "PDF/Annots/Fields/ListBox.h"
 #include "PDF/Annots/LineBreaker.h"
 #include "PDF/Annots/TextInBox.h"
@@ -14,6 +15,7 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
+#include "SDF/Damage.h"
 #include "icu/BIDIwrap.h"
 
 namespace vnx::PDF::Annots {
@@ -100,10 +102,11 @@ double GetBaseline(const Typesetter& setter, const LetterHeight& letters) {
     return KeepInside(baseline, letters, letters, 0, setter);
 }
 
-/// Text that isn't aligned to the left fills the last cells.
-void WriteCombText(Typesetter& setter, TextView text, int cell_count, double alignment, double baseline) {
+/// Text that isn't aligned to the left fills the last cells. False: there are more characters than cells.
+bool WriteCombText(Typesetter& setter, TextView text, int cell_count, double alignment, double baseline) {
     std::vector<TextView> characters = SplitIntoCharacters(text);
-    if (std::ssize(characters) > cell_count)
+    const bool fits = std::ssize(characters) <= cell_count;
+    if (!fits)
         text = text.substr(0, characters[cell_count].data() - text.data());
     const UString painted = ICU::TransformBidi(UString(text), ICU::IsMostlyRightToLeft(text));
     characters = SplitIntoCharacters(painted.View());
@@ -113,9 +116,11 @@ void WriteCombText(Typesetter& setter, TextView text, int cell_count, double ali
     for (size_t i = 0; i < characters.size(); ++i)
         setter.WriteLine(characters[i], (first_cell + i + 0.5) * cell_width - setter.Measure(characters[i]) / 2,
                          baseline);
+    return fits;
 }
 
-void WriteSingleLine(Typesetter& setter, TextView text, int comb_cells, double alignment) {
+/// False when the box cuts off some of the text. So do all that follow.
+bool WriteSingleLine(Typesetter& setter, TextView text, int comb_cells, double alignment) {
     const FieldBox& box = setter.GetBox();
     const LetterHeight letters = setter.MeasureHeight(text);
     if (setter.GetSize() == 0 && comb_cells > 0)
@@ -123,12 +128,14 @@ void WriteSingleLine(Typesetter& setter, TextView text, int comb_cells, double a
     else if (setter.GetSize() == 0)
         setter.SetSize(FitLineSize(setter, {text}, box.width, letters, e_least_size));
     const double baseline = GetBaseline(setter, letters);
+    bool fits = setter.Measure(WithoutTrailingBlanks(text)) <= box.width;
     setter.BeginText();
     if (comb_cells > 0)
-        WriteCombText(setter, text, comb_cells, alignment, baseline);
+        fits = WriteCombText(setter, text, comb_cells, alignment, baseline);
     else
         setter.WriteLine(text, box.border + alignment * (box.width - 2 * box.border - setter.Measure(text)), baseline);
     setter.EndText();
+    return fits;
 }
 
 // ---- Several lines
@@ -173,7 +180,7 @@ double GetFirstBaseline(double height, double size, const std::vector<TextView>&
     return below > 3 ? below - 1.5 : below;
 }
 
-void WriteWrappedLines(Typesetter& setter, TextView text, double alignment) {
+bool WriteWrappedLines(Typesetter& setter, TextView text, double alignment) {
     const FieldBox& box = setter.GetBox();
     const bool is_automatic = setter.GetSize() == 0;
     const double left = box.border + (alignment == 0 ? 2 : 0), line_width = box.width - box.border - left;
@@ -187,14 +194,17 @@ void WriteWrappedLines(Typesetter& setter, TextView text, double alignment) {
         KeepInside(GetFirstBaseline(box.height, setter.GetSize(), lines), setter.MeasureHeight(lines.front()),
                    setter.MeasureHeight(lines.back()), (lines.size() - 1) * advance, setter);
     const bool begins_on_left = alignment == 0 && std::ranges::none_of(text, ICU::IsRightToLeft);
+    bool fits = true;
     setter.BeginText();
     for (TextView line : lines) {
+        fits = fits && (baseline >= 0 || WithoutTrailingBlanks(line).empty());
         if (!begins_on_left)
             line = WithoutTrailingBlanks(line);
         setter.WriteLineOf(text, line, left + alignment * (line_width - setter.Measure(line)), baseline);
         baseline -= advance;
     }
     setter.EndText();
+    return fits;
 }
 
 }  // namespace
@@ -208,10 +218,13 @@ void WriteFieldText(const Field& widget, const FieldCanvas& canvas) {
 
     Typesetter setter(widget, text, canvas);
     const bool is_comb = widget.GetFlag(Field::e_comb) && !widget.GetFlag(Field::e_password);
-    if (widget.GetFlag(Field::e_multiline))
-        WriteWrappedLines(setter, text.View(), ReadAlignment(widget));
-    else
-        WriteSingleLine(setter, text.View(), is_comb ? widget.GetMaxLen() : 0, ReadAlignment(widget));
+    const bool fits =
+        widget.GetFlag(Field::e_multiline)
+            ? WriteWrappedLines(setter, text.View(), ReadAlignment(widget))
+            : WriteSingleLine(setter, text.View(), is_comb ? widget.GetMaxLen() : 0, ReadAlignment(widget));
+    if (!fits)
+        SDF::NoteDamage(*widget.GetSDFObj(), {"The field " + Common::UStringToUtf8(widget.GetName()) +
+                                              " is too small for its text, which shows in part only"});
 }
 
 }  // namespace vnx::PDF::Annots

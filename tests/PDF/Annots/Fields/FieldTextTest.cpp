@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "PDF/Annots/Fields/ListBox.h"
+#include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
 
@@ -92,6 +93,31 @@ TEST(FieldText, WrapsLines) {
         {"12 at most",      "/V (a) /DA (/Cour 0 Tf)",    "a 3,34.1 12|"},
         {"no room at all",  "/V (ab) /BS <</W 30>>",      "a 32,42 10|b 32,30 10|"},
     });
+}
+
+TEST(FieldText, TellsOfTextThatTheBoxCutsOff) {
+    const struct {
+        const char *what, *entries;
+        bool fits;
+    } cases[] = {
+        {"one line",               "/V (01234567)",                              true },
+        {"blanks at its end",      "/V (01234567        )",                      true },
+        {"a long line",            "/V (0123456789)",                            false},
+        {"the least size",         "/V (0123456789012345678901) /DA (/Cour 0 Tf)", false},
+        {"a comb",                 "/V (abc) /Ff 16777216 /MaxLen 3",            true },
+        {"a comb that lacks cells", "/V (abc) /Ff 16777216 /MaxLen 2",           false},
+        {"lines",                  "/V (a\\rb\\rc\\r\\r\\r\\r) /Ff 4096",      true },
+        {"too many lines",         "/V (a\\rb\\rc\\rd\\re\\rf) /Ff 4096",     false},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(FormPage({"/Subtype /Widget /FT /Tx /T (name) /Rect [0 0 50 50] "s + c.entries}));
+        GetWidget(*doc).RefreshAppearance();
+        const std::vector<SDF::DamageNote> notes = GetDamageNotes(doc->GetSDFDoc());
+        ASSERT_EQ(notes.size(), c.fits ? 0U : 1U) << c.what;
+        if (!c.fits) {
+            EXPECT_EQ(notes[0].message, "The field name is too small for its text, which shows in part only");
+        }
+    }
 }
 
 TEST(FieldText, AComboBoxShowsTheTextOfItsOption) {
