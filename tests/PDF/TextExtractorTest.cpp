@@ -139,6 +139,8 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
          "10 50 Td (a ) Tj /Span << /ActualText (xyz) >> BDC (yx) Tj (z) Tj EMC (b) Tj", "a xyzb\n"},
         {"nothing but what its span has told before",
          "10 50 Td (on) Tj /Span << /ActualText (z) >> BDC 50 20 Td (x) Tj 0 -50 Td (y) Tj EMC", "z\non\n"},
+        {"a span over the end of a line",
+         "10 50 Td /Span << /ActualText (word) >> BDC (wo-) Tj 0 -12 Td (rd) Tj EMC", "wo-\nrd\n"},
         {"a blank that is a soft hyphen", "10 50 Td (so) Tj /Span << /ActualText <FEFF00AD> >> BDC ( ) Tj EMC 12 0 Td (ft) Tj",
          "soft\n"},
         {"a span of unknown characters", "10 50 Td /Span << /ActualText <FEFF0008FFFD> >> BDC (on) Tj EMC", "on\n"},

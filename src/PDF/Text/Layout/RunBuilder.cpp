@@ -8,6 +8,7 @@
 #include "Common/Ascii.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Text/BracketShape.h"
+#include "PDF/Text/Characters.h"
 
 namespace vnx::PDF {
 namespace {
@@ -99,6 +100,8 @@ void RunBuilder::EndSpan() {
         return;
     std::u16string shown;
     for (const TRun* run : span.runs) {
+        if (run->baseline != span.runs[0]->baseline && IsHyphen(shown.back()))  // a word that goes on on the next line
+            shown.pop_back();
         for (const TextGlyph& glyph : run->glyphs) {
             if (glyph.starts_word)
                 return;
