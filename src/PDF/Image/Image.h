@@ -49,10 +49,10 @@ public:
     /// The rows are padded to whole bytes. A component has 1, 2, 4, 8 or 16 bits. Too few samples throw, but a reader
     /// may end early, as that of a damaged file does.
     ///
-    /// `encoder_hints` choose the compression: /Flate, /JPEG, /JPEG2000, /RAW or /JBIG2, or with settings an array such
-    /// as [/Flate /Level 9], [/JPEG /Quality 75] or [/JBIG2 /Threshold 0.85 /SharePages 1]. JBIG2 takes effect at the
-    /// next save. Without a hint that fits, 8-bit gray, RGB and CMYK samples become JPEG, which loses detail, and all
-    /// others Flate.
+    /// `encoder_hints` choose the compression: an array such as [/Flate], [/Flate /Level 9], [/JPEG /Quality 75],
+    /// [/JPEG2000] or [/JBIG2 /Threshold 0.85 /SharePages 1], which takes effect at the next save. Of plain names only
+    /// /RAW and /JBIG2 count. Without a hint that fits, 8-bit gray, RGB and CMYK samples become JPEG, which loses
+    /// detail, and all others Flate.
     static Image Create(SDF::SDFDoc& doc, std::span<const uint8_t> image_data, int width, int height, int bpc,
                         ColorSpace color_space, const SDF::Obj* encoder_hints = nullptr);
     static Image Create(SDF::SDFDoc& doc, Filters::FilterReader& image_data, int width, int height, int bpc,

@@ -39,9 +39,10 @@ public:
     explicit Hints(const Obj* hints) {
         if (hints && hints->IsArray())
             m_elements = hints->Elements();
-        const Obj* const method = m_elements.empty() ? hints : m_elements[0];
-        if (method && method->IsName())
-            m_method = method->GetNameView();
+        if (!m_elements.empty() && m_elements[0]->IsName())
+            m_method = m_elements[0]->GetNameView();
+        else if (hints && (hints->IsName("JBIG2") || hints->IsName("RAW")))
+            m_method = hints->GetNameView();
     }
 
     bool Are(std::string_view method) const { return m_method == method; }

@@ -31,7 +31,7 @@ TEST(ImageCreation, HintsChooseTheCompression) {
         {"null",                "/DeviceRGB",                   8,  "DCTDecode"  },
         {"null",                "/DeviceRGB",                   4,  "FlateDecode"},
         {"null",                "[/Indexed /DeviceGray 0 (a)]", 8,  "FlateDecode"},
-        {"/Flate",              "/DeviceGray",                  8,  "FlateDecode"},
+        {"/Flate",              "/DeviceGray",                  8,  "DCTDecode"  },
         {"[/Flate /Level 0]",   "/DeviceCMYK",                  8,  "FlateDecode"},
         {"[/JPEG /Quality 40]", "/DeviceGray",                  1,  "FlateDecode"},
         {"[/JP2]",              "/DeviceRGB",                   8,  "JPXDecode"  },
