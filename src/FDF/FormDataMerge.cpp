@@ -195,6 +195,23 @@ void AddMissingAppearance(Annot annot) {
         SDF::SurviveDamage(*annot.GetSDFObj(), [&] { annot.RefreshAppearance(/*prepare=*/true); });
 }
 
+/// By name; null where several share it.
+std::map<UString, Obj*> FindLayers(SDFDoc& doc) {
+    std::map<UString, Obj*> layers;
+    for (Obj* layer : ElementsOf(IMPL_VNX_PDFDocGetOCGs(doc)))
+        if (const auto [known, is_new] = layers.emplace(FindText(layer, "Name"), layer); !is_new)
+            known->second = nullptr;
+    return layers;
+}
+
+/// An annotation brings a copy of its layer along, which nobody can switch, so it joins the document's own.
+void JoinLayer(Obj& annot, const std::map<UString, Obj*>& layers) {
+    const Obj* const copy = annot.FindDict("OC");
+    const auto own = copy && copy->FindName("Type") == "OCG" ? layers.find(FindText(copy, "Name")) : layers.end();
+    if (own != layers.end() && own->second)
+        annot.Put("OC", own->second);
+}
+
 void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
     // Without their field, widgets would show the answers of another document that nobody can change.
     const auto is_comment_or_link = [](const Obj* annot) {
@@ -207,7 +224,9 @@ void MergeAnnots(SDFDoc& doc, const Obj* fdf) {
 
     LinkReplies(doc, annots);
     AnnotLists lists(doc);
+    const std::map<UString, Obj*> layers = FindLayers(doc);
     for (Obj* annot : annots) {
+        JoinLayer(*annot, layers);
         const int page_num = GetPageNum(annot);
         const PageIterator page = IMPL_VNX_PDFDocPageFind(doc, page_num);
         if (page.GetPageNumber() == 0) {

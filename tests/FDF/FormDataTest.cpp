@@ -135,6 +135,21 @@ TEST(FormData, RepliesFindTheCommentThatTheirPageHas) {
     EXPECT_FALSE(target->GetPage(2).GetAnnot(0)->FindDict("IRT")) << "a reply is on the page of what it answers";
 }
 
+TEST(FormData, CommentsComeBackToTheirLayers) {
+    std::vector<std::string> objects =
+        OnePage("", "",
+                {"/Type /OCG /Name (plan)", "/Type /OCG /Name (twin)", "/Type /OCG /Name (twin)",
+                 "/Subtype /Square /Rect [0 0 9 9] /OC 5 0 R", "/Subtype /Square /Rect [0 0 9 9] /OC 7 0 R"},
+                "/Annots [8 0 R 9 0 R]");
+    objects[0] += "/OCProperties <</OCGs [5 0 R 6 0 R 7 0 R] /D <<>>>>";
+    const auto doc = MakeDoc(objects);
+    doc->FDFMerge(*doc->FDFExtract(PDFDoc::e_annots_only));
+    const Page page = doc->GetPage(1);
+    ASSERT_EQ(page.GetNumAnnots(), 4u);
+    EXPECT_EQ(page.GetAnnot(2)->FindObj("OC")->GetObjNum(), 5u);
+    EXPECT_GT(page.GetAnnot(3)->FindObj("OC")->GetObjNum(), 9u) << "it could be either";
+}
+
 TEST(FormData, CommentsTakeFontsAlongThatAwaitASave) {
     const TempFolder folder;
     const auto source = MakeForm("", "", {}), target = MakeForm("", "", {});
