@@ -247,15 +247,16 @@ TEST(HTML2PDF, PassesOverValuesThatNobodyCanUse) {
         const char* what;
         std::string page, words, note;
     } cases[] = {
-        {"an address",           "<base href='http://['><a href=x>link</a>",            "link", ""                    },
+        {"an address",            "<base href='http://['><a href=x>link</a>",            "link", ""                    },
         {"a resolution",
          "<style>p {image-resolution: 0dpi; color: red}</style><p>text<img src='data:image/gif;"
-         "base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'>",           "text", ""                    },
-        {"a background",         "<p style='background: url(//[)'>text",                "text", "Failed to load image"},
-        {"no number",            "<p style='padding: 1e400px'>text",                    "text", ""                    },
-        {"a drawing's size",     "<svg width=1e400 height=9></svg>text",                "text", ""                    },
-        {"letters out of reach", "one <span style='letter-spacing: 1e30em'>two</span>", "one",  "Left out "           },
-        {"tables in tables",     deep,                                                  "deep", ""                    },
+         "base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'>",            "text", ""                    },
+        {"a background",          "<p style='background: url(//[)'>text",                "text", "Failed to load image"},
+        {"no number",             "<p style='padding: 1e400px'>text",                    "text", ""                    },
+        {"dashes without length", "<p style='outline: 0.00001px dashed red'>text",       "text", ""                    },
+        {"a drawing's size",      "<svg width=1e400 height=9></svg>text",                "text", ""                    },
+        {"letters out of reach",  "one <span style='letter-spacing: 1e30em'>two</span>", "one",  "Left out "           },
+        {"tables in tables",      deep,                                                  "deep", ""                    },
     };
     UseRealModule();
     const TempFolder folder;
