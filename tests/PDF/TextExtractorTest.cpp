@@ -461,6 +461,15 @@ TEST(TextExtractor, WhatStandsUnderTwoColumnsFollowsBoth) {
     }
 }
 
+TEST(TextExtractor, AHeadingKeepsNoBulletThatIsDrawnLast) {
+    EXPECT_EQ(
+        Extracted(At(10, 300, "What there is") + At(45, 285, "An item that runs on for the whole") +
+                  At(45, 273, "of a line and ends in the next") + At(10, 250, "What comes then") + At(37, 285, "*"))
+            .Text(),
+        "What there is\n*\nAn item that runs on for the whole\nof a line and ends in the next\n"
+        "What comes then\n");
+}
+
 TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
     using Rows = std::vector<std::vector<const char*>>;
     const Rows prose = {

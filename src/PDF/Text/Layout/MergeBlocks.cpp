@@ -5,6 +5,8 @@
 #include <unordered_map>
 #include <utility>
 
+#include "PDF/Text/Characters.h"
+
 namespace vnx::PDF {
 namespace {
 
@@ -258,8 +260,16 @@ std::unordered_map<const Block*, double> FindIndentedSteps(const Blocks& blocks)
     return ends;
 }
 
+/// Or another sign by itself. It belongs to the text beside it, not to a heading above.
+bool IsBullet(const Block& block) {
+    if (block.kind != Block::e_run || static_cast<const TRun&>(block).glyphs.size() != 1)
+        return false;
+    const char16_t c = static_cast<const TRun&>(block).glyphs[0].unit;
+    return IsPunctuation(c) || c == 0xB7 || (c >= 0x2200 && c < 0x2800) || (c >= 0xE000 && c < 0xF900);
+}
+
 Block* TryStack(Block& a, Block& b, BlockArena& arena) {
-    if (b.kind == Block::e_paragraph || !CanStack(a, b))
+    if (b.kind == Block::e_paragraph || IsBullet(b) || !CanStack(a, b))
         return nullptr;
     TPara* paragraph = arena.AsParagraph(&a);
     paragraph->AddLine(arena.AsLine(&b));
