@@ -31,9 +31,10 @@ public:
     Element* CreateImage(const Image& img, const Common::Matrix2D& mtx);
     Element* CreateImage(const Image& img, double x, double y, double hscale, double vscale);
     Element* CreateForm(SDF::Obj* form);
-    /// A new form in the page's document that shows the page as displayed, annotations included.
+    /// A new form in the page's document that shows the page as displayed, with its annotations, hidden ones, too.
+    /// Those of a layer stay in it.
     Element* CreateForm(const Page& page);
-    /// A new form in `doc` that shows the page as displayed, annotations included.
+    /// The same in `doc`.
     Element* CreateForm(const Page& page, PDFDoc& doc);
     Element* CreateShading(const Shading& sh);
 

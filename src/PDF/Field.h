@@ -77,7 +77,7 @@ public:
     void SetValue(const UString& text);
     void SetValue(const char16_t* text) { SetValue(UString(text)); }
     void SetValue(const char* utf8_text);
-    void SetValue(bool is_checked);
+    void SetValue(bool is_checked);  ///< Check boxes and radio buttons: this widget's own state, or off.
 
     SDF::Obj* GetDefaultValue() const;
     UString GetDefaultValueAsString() const;
@@ -127,6 +127,8 @@ public:
     GState* GetDefaultAppearance() const;
     /// Makes the widgets of a text or choice field show its value, and repairs the state of those of a check box.
     /// `Annot::RefreshAppearance` also draws buttons anew. XFA that repeats the fields goes: it would be out of date.
+    /// Where the form has /NeedAppearances, other programs draw its fields themselves: erase that entry from
+    /// `PDFDoc::GetAcroForm` once all are filled. Text that the box cuts off is noted: flattened, it is gone.
     void RefreshAppearance();
     void EraseAppearance();
     void Flatten(Page page) const;  ///< `Annot::Flatten` for this widget. The form keeps the field.

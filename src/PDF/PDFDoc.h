@@ -102,7 +102,8 @@ public:
     bool TryLockRead() { return TimedLockRead(0); }
     bool TimedLockRead(int milliseconds);
 
-    /// `flags` are those of SDF::SDFDoc::SaveOptions. Where signatures break, a damage note says so.
+    /// `flags` are those of SDF::SDFDoc::SaveOptions. Where signatures break, a damage note says so. A full save
+    /// replaces the file, also where another program has changed it meanwhile; an incremental one throws then.
     void Save(const UString& path, unsigned flags = 0, Common::ProgressMonitor* progress = nullptr);
     /// The document keeps the bytes until it is saved again or closed.
     void Save(const char*& out_buf, size_t& out_size, unsigned flags = 0, Common::ProgressMonitor* progress = nullptr);
@@ -122,7 +123,7 @@ public:
     /// Inserts before `where`. A page of another document is imported, one that is in the tree already is duplicated.
     /// At PageEnd() it appends, and `where` then stands on the page before the new one: in a loop, ask for PageEnd()
     /// each time. Every call copies anew what a page shares with others. For several pages of one document, InsertPages
-    /// and ImportPages are faster, and the file stays small.
+    /// and ImportPages are faster, the file stays small, and links from one to another keep their target.
     void PageInsert(PageIterator& where, const Page& page);
     void PageInsert(PageIterator&& where, const Page& page) { PageInsert(where, page); }
     void PagePushFront(const Page& page) { PageInsert(PageBegin(), page); }
@@ -203,7 +204,8 @@ public:
     OCG::Config GetOCGConfig() const;
 
     /// Draws annotations into the page content and removes them, and the form with them. Hidden ones of any kind go.
-    /// A form that consists of XFA alone stays, with a damage note: it holds the only questions and answers.
+    /// Links go, too, unless `forms_only` is set, and a damage note tells. So it does of a form that consists of XFA
+    /// alone: that stays, as it holds the only questions and answers.
     void FlattenAnnotations(bool forms_only = false);
     /// Makes highlight annotations from highlights XML, or from the file of that name.
     UString AddHighlights(const UString& hilite);  // always empty

@@ -363,6 +363,18 @@ TEST(TextExtractor, TakesNoGlyphWithInkForATab) {
     EXPECT_EQ(page.GetAsText(), UString(u"a\uFFFDa\n"));
 }
 
+/// Without that, nobody could search or redact text that everybody sees.
+TEST(TextExtractor, ReadsTheLettersThatStandInForAnAbsentFont) {
+    const auto doc =
+        MakeDoc(OnePage("BT /F 10 Tf 10 50 Td <002B0048004F004F00520003024D0252> Tj ET", "/Font << /F 5 0 R >>",
+                        {"/Subtype /Type0 /BaseFont /Arial /Encoding /Identity-H /DescendantFonts [6 0 R]",
+                         "/Subtype /CIDFontType2 /BaseFont /Arial /FontDescriptor << /Flags 32 >> "
+                         "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>"}));
+    TextExtractor page;
+    page.Begin(doc->GetPage(1));
+    EXPECT_EQ(page.GetAsText().ConvertToUtf8(), "Hello \u0423\u0428\n");
+}
+
 TEST(TextExtractor, ReadsKernedNumbersFromTheRight) {
     Extracted page("10 50 Td [(201) 74 (1) -600] TJ /U 10 Tf [(b) 20 (a)] TJ");
     page.SetRightToLeft(true);

@@ -83,6 +83,7 @@ public:
     // New fonts in a document. But for the standard fonts, asking twice for the same font gives the same dictionary
     // until the document is saved. Of a font made with `subset`, each save embeds the glyphs written since the last.
 
+    /// Not embedded unless asked for.
     static Font Create(SDF::SDFDoc& doc, StandardType1Font type, bool embed = false);
     /// A composite font, its codes Unicode values, for the installed font `name` ("Arial,Bold") or one like it.
     /// `char_set` is a sample of the text to come.

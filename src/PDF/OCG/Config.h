@@ -31,7 +31,7 @@ public:
     SDF::Obj* GetOrder() const;
     void SetOrder(SDF::Obj* ocgs_array);
 
-    /// "ON", "OFF" or "Unchanged".
+    /// "ON", "OFF" or "Unchanged"; "ON" without an entry.
     const char* GetInitBaseState() const;
     void SetInitBaseState(const char* state);
     SDF::Obj* GetInitOnStates() const;

@@ -24,19 +24,20 @@ TEST(Type0Font, ReadsTextThroughItsCollection) {
         std::string bytes;
         std::u16string text;
     } cases[] = {
-        {"90ms-RKSJ-H",  "Japan1",   "a\x93\xFA\x96\x7B\xB1", u"a日本ｱ"    },
-        {"90ms-RKSJ-V",  "Japan1",   "\x93\xFA",              u"日"           },
-        {"H",            "Japan1",   "\x38\x30",              u"鍵"           },
-        {"GBK-EUC-H",    "GB1",      "\xD6\xD0",              u"中"           },
-        {"UniKS-UCS2-H", "Korea1",   "\xD5\x5C",              u"한"           },
-        {"Identity-H",   "Identity", "\0A\x1B\x58"s,          u"?\uE041?\uFFFD"},
+        {"90ms-RKSJ-H",    "Japan1",   "a\x93\xFA\x96\x7B\xB1", u"a日本ｱ"    },
+        {"90ms-RKSJ-V",    "Japan1",   "\x93\xFA",              u"日"           },
+        {"H",              "Japan1",   "\x38\x30",              u"鍵"           },
+        {"GBK-EUC-H",      "GB1",      "\xD6\xD0",              u"中"           },
+        {"UniKS-UCS2-H",   "Korea1",   "\xD5\x5C",              u"한"           },
+        {"Adobe-Korea1-2", "Korea1",   "\x0C\xE0",              u"한"           },
+        {"Identity-H",     "Identity", "\0A\x1B\x58"s,          u"?\uE041?\uFFFD"},
     };
     for (const auto& c : cases) {
         const auto font =
             Composite("/Encoding /"s + c.encoding,
                       "/FontDescriptor << >> /CIDSystemInfo << /Registry (Adobe) /Ordering ("s + c.ordering + ") >>");
         EXPECT_EQ(Read(font.font, c.bytes), c.text) << c.encoding;
-        EXPECT_EQ(font->IsHorizontalMode(), std::string_view(c.encoding).ends_with('H'));
+        EXPECT_EQ(font->IsHorizontalMode(), !std::string_view(c.encoding).ends_with('V'));
     }
 }
 

@@ -1,9 +1,11 @@
 #include "PDF/Font/CMap/CMap.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <string>
 
+#include "Common/Ascii.h"
 #include "Common/Limits.h"
 #include "PDF/Font/CMap/CMapIdentity.h"
 #include "PDF/Font/CMap/CMapStm.h"
@@ -14,9 +16,16 @@
 namespace vnx::PDF::Fnt {
 namespace {
 
+/// Such as "Adobe-Korea1-2": the codes are the CIDs of that collection.
+bool IsNamedAfterCollection(std::string_view name) {
+    const size_t supplement = name.rfind('-') + 1;
+    return name.starts_with("Adobe-") && supplement > std::size("Adobe-") && supplement < name.size() &&
+           std::ranges::all_of(name.substr(supplement), Ascii::IsDigit);
+}
+
 CMap::Ptr ReadPredefined(std::string_view name) {
-    if (name == "Identity-H" || name == "Identity-V")
-        return std::make_shared<CMapIdentity>(name.ends_with('H'));
+    if (name == "Identity-H" || name == "Identity-V" || IsNamedAfterCollection(name))
+        return std::make_shared<CMapIdentity>(!name.ends_with('V'));
 
     const SDF::SDFDoc* resources = SDF::GetBuiltInResourceDoc();
     VNX_CHECK_AS(CMap::CMapNotFoundExc, resources,
