@@ -591,6 +591,44 @@ TEST(TextExtractor, ReadsColumnsThatAreDrawnRowByRow) {
     }
 }
 
+TEST(TextExtractor, ColumnsWhoseLinesStandAtOtherHeightsStayApart) {
+    using Lines = std::vector<const char*>;
+    const struct {
+        const char* what;
+        Lines left, right;
+        double shift;  // of all lines on the right but the first
+        bool are_columns;
+    } cases[] = {
+        {"prose",
+         {"The harbour was closed in", "winter, and nobody had come", "in before the ice was gone.",
+          "The merchants waited there", "and counted their barrels", "until the spring had come."},
+         {"A meadow needs less dung of", "all sorts than most farmers", "believe where the deep soil",
+          "holds it. What rain carries", "away ends in the lake below", "and feeds its many fishes."},
+         4, true },
+        {"a table",
+         {"The harbour is closed now.", "Our bridge is made of wood.", "The old road is too narrow",
+          "for two carts side by side.", "The mill has lost a wheel.", "The church needs a new roof."},
+         {"Wait until the ice is gone.", "Have it built again in stone.", "Widen it by at least a yard",
+          "before the next market day.", "Ask the smith for a new one.", "Collect money on Sundays."},
+         0, false},
+    };
+    for (const auto& c : cases) {
+        std::string by_rows = "/F 7 Tf ", columns[2] = {by_rows, ""}, across;
+        for (size_t row = 0; row < c.left.size(); ++row) {
+            const double y = 300 - 8.0 * static_cast<double>(row), indent = row == 0 ? 8 : 0;
+            const std::string lines[] = {At(5 + indent, y, c.left[row]),
+                                         At(135, y - (row == 0 ? 0 : c.shift), c.right[row])};
+            for (const int column : {0, 1}) {
+                by_rows += lines[column];
+                columns[column] += lines[column];
+            }
+            across += c.left[row] + " "s + c.right[row] + '\n';
+        }
+        EXPECT_EQ(Extracted(by_rows).Text(), c.are_columns ? Extracted(columns[0] + columns[1]).Text() : across)
+            << c.what;
+    }
+}
+
 TEST(TextExtractor, AWidelyJustifiedLineEndsWithItsColumn) {
     const char* const left[] = {"The harbour of the town was", "closed in winter and no one", "",
                                 "gone, and the merchants sat", "there and counted barrels."};

@@ -37,7 +37,8 @@ bool IsJustified(const Column& lines, double width) {
 }
 
 /// Sentences that go on from line to line: neither commands with their operands, nor names or addresses.
-bool IsProse(const Column& lines, bool may_be_in_capitals) {
+/// One line in `share` must show that it does.
+bool IsProse(const Column& lines, bool may_be_in_capitals, size_t share = 2) {
     constexpr size_t e_min_lines = 3, e_min_letters = 10, e_min_words = 3;
     double width = 0;
     size_t letters = 0, words = 0, capitalized = 0, full = 0, going_on = 0, going_on_with_noun = 0;
@@ -66,13 +67,35 @@ bool IsProse(const Column& lines, bool may_be_in_capitals) {
     const bool are_full = has_sentence_end || is_justified ? 2 * full >= ends : 3 * full >= 2 * ends;
     // German nouns have capitals, so that fewer lines show that they go on.
     if (has_sentence_end && 7 * capitalized >= words)
-        return are_full && 4 * (going_on + going_on_with_noun) >= ends;
-    return are_full && (is_justified ? 4 : 2) * going_on >= ends;
+        return are_full && std::max<size_t>(share, 4) * (going_on + going_on_with_noun) >= ends;
+    return are_full && (is_justified ? std::max<size_t>(share, 4) : share) * going_on >= ends;
 }
 
 /// Tables can be in capitals, too: beside such text, the other column must tell.
-bool AreProse(const Column& lefts, const Column& rights) {
-    return (IsProse(lefts, false) && IsProse(rights, true)) || (IsProse(lefts, true) && IsProse(rights, false));
+bool AreProse(const Column& lefts, const Column& rights, size_t share = 2) {
+    return (IsProse(lefts, false, share) && IsProse(rights, true, share)) ||
+           (IsProse(lefts, true, share) && IsProse(rights, false, share));
+}
+
+/// Whether most lines on the left have none beside them but one between them and the next: in tables, most have.
+bool StandAtOtherHeights(const Column& lefts, const Column& rights) {
+    constexpr size_t e_min_run = 4;
+    const double margin = 0.15 * lefts[0]->size;
+    size_t common = 0, alternating = 0, run = 0, longest_run = 0;
+    auto next = rights.begin();
+    for (size_t i = 0; i + 1 < lefts.size(); ++i) {
+        const double top = lefts[i]->baseline, bottom = lefts[i + 1]->baseline;
+        next = std::find_if(next, rights.end(), [&](const LinePiece* line) { return line->baseline < top + margin; });
+        if (next == rights.end())
+            break;
+        const double height = (*next)->baseline;
+        const bool is_common = height > top - margin, alternates = !is_common && height > bottom + margin;
+        common += is_common;
+        alternating += alternates;
+        run = alternates ? run + 1 : 0;
+        longest_run = std::max(longest_run, run);
+    }
+    return longest_run >= e_min_run && alternating >= 2 * common;
 }
 
 /// Both begin with the same line. Takes as many of the lines above it, and below, as `reach` tells.
@@ -122,21 +145,53 @@ private:
         const LinePiece* right = FindNext(left);
         if (!right || left.GetWidth() < e_full * e_min_width * left.size)
             return false;
-        const auto [left_above, right_above] = Follow(left, *right, -1);
-        const auto [left_below, right_below] = Follow(left, *right, 1);
+        const auto [left_above, right_above] = Follow(left, *right, left, *right, -1);
+        const auto [left_below, right_below] = Follow(left, *right, left, *right, 1);
         const auto are_columns = [&](size_t reach) {
             const Column lefts = Join(left_above, left_below, reach);
             const double widest = std::ranges::max(lefts | std::views::transform(&LinePiece::GetWidth));
             return left.GetWidth() >= e_full * widest && AreProse(lefts, Join(right_above, right_below, reach));
         };
         // Further away, lists and short paragraphs may outweigh the prose.
-        return are_columns(e_reach) || are_columns(e_reach / 2);
+        return are_columns(e_reach) || are_columns(e_reach / 2) || IsBetweenShiftedColumns(left, *right);
     }
 
-    /// The lines above (-1) or below (1) that begin like one or the other of two pieces. These come first.
-    std::pair<Column, Column> Follow(const LinePiece& left, const LinePiece& right, int direction) const {
+    /// Whether prose stands on both sides of a blank, each at heights of its own. Few rows run across such columns, and
+    /// these may hold a heading or the first line of a paragraph, which begin further in.
+    bool IsBetweenShiftedColumns(const LinePiece& left, const LinePiece& right) const {
+        constexpr size_t e_share = 8;
+        const LinePiece& left_start = FindColumnStart(left, left.x1 - 3 * left.size);
+        const LinePiece& right_start = FindColumnStart(right, std::max(left.x2, right.x1 - 3 * right.size));
+        const auto [left_above, right_above] = Follow(left, right, left_start, right_start, -1);
+        const auto [left_below, right_below] = Follow(left, right, left_start, right_start, 1);
+        const Column lefts = Join(left_above, left_below, e_reach), rights = Join(right_above, right_below, e_reach);
+        return StandAtOtherHeights(lefts, rights) && AreProse(lefts, rights, e_share);
+    }
+
+    /// Of a piece and the long lines around it, the one furthest to the left, but behind `min_x`.
+    const LinePiece& FindColumnStart(const LinePiece& piece, double min_x) const {
+        const LinePiece* start = &piece;
+        for (const int direction : {-1, 1}) {
+            double baseline = piece.baseline;
+            size_t place = piece.place + direction;
+            for (size_t count = 0; count < 2 * e_reach && place < m_from_top.size(); ++count, place += direction) {
+                const LinePiece& other = *m_from_top[place];
+                if (std::abs(other.baseline - baseline) > e_max_step * piece.size)
+                    break;
+                baseline = other.baseline;
+                if (other.x1 > min_x && other.x1 < start->x1 && other.GetWidth() > e_min_width * piece.size &&
+                    std::abs(other.size - piece.size) < 0.2 * piece.size)
+                    start = &other;
+            }
+        }
+        return *start;
+    }
+
+    /// Two pieces, and the lines above (-1) or below (1) them that begin where their columns start.
+    std::pair<Column, Column> Follow(const LinePiece& left, const LinePiece& right, const LinePiece& left_start,
+                                     const LinePiece& right_start, int direction) const {
         Column lefts = {&left}, rights = {&right};
-        const double gutter = right.x1 - 0.5 * left.size;
+        const double gutter = right_start.x1 - 0.5 * left.size;
         double baseline = left.baseline;
         size_t place = left.place + direction;
         for (size_t count = 0; count < e_max_neighbours && place < m_from_top.size(); ++count, place += direction) {
@@ -144,9 +199,9 @@ private:
             if (std::abs(piece.baseline - baseline) > e_max_step * left.size || piece.Crosses(gutter) ||
                 std::min(lefts.size(), rights.size()) > e_reach)
                 break;
-            const bool is_left = piece.BeginsLike(left);
+            const bool is_left = piece.BeginsLike(left_start);
             Column& column = is_left ? lefts : rights;
-            if ((is_left || piece.BeginsLike(right)) && column.size() <= e_reach &&
+            if ((is_left || piece.BeginsLike(right_start)) && column.size() <= e_reach &&
                 piece.baseline != column.back()->baseline) {
                 column.push_back(&piece);
                 baseline = piece.baseline;
@@ -182,10 +237,12 @@ private:
             return std::abs(piece.x2 - left_end) < 0.1 * piece.size && next.x1 > right - 0.1 * next.size &&
                    next.x1 < right + 3 * next.size;
         }
-        /// Where a hole in one column leaves pieces that begin anywhere, the other one goes on with a long line.
+        /// Where a hole in one column leaves pieces that begin anywhere, the other one goes on with a long line. What
+        /// begins behind the left column is the number of an item in the right one.
         bool IsBesideHole(const LinePiece& piece, const LinePiece& next) const {
             const double long_line = e_full * std::max(e_min_width * piece.size, left_width);
-            return piece.x1 > left - piece.size && piece.x2 < right - 0.5 * piece.size && next.x1 > right - next.size &&
+            return piece.x1 > left - piece.size && piece.x1 < left_end && piece.x2 < right - 0.5 * piece.size &&
+                   next.x1 > right - next.size &&
                    ((GoesOnLeft(piece) && piece.GetWidth() > long_line) ||
                     (GoesOnRight(next) && next.GetWidth() > long_line));
         }
@@ -207,7 +264,7 @@ private:
             baseline = piece->baseline;
             std::erase_if(gutters, [&](const Gutter& gutter) { return piece->Crosses(gutter.right - 0.5 * size); });
             for (Gutter& gutter : gutters)
-                if (piece->x2 < gutter.right)
+                if (piece->x1 < gutter.left_end && piece->x2 < gutter.right)
                     gutter.left_end = std::max(gutter.left_end, piece->x2);
             const LinePiece* next = FindNext(*piece);
             if (!next)
