@@ -629,6 +629,30 @@ TEST(TextExtractor, ColumnsWhoseLinesStandAtOtherHeightsStayApart) {
     }
 }
 
+TEST(TextExtractor, AnItemBesideAColumnKeepsItsNumber) {
+    const char* const left[] = {
+        "The harbour of the town was", "closed in winter and no one", "came in before the ice had", "gone.", "",
+        "The merchants waited there",  "and counted their barrels"};
+    const char* const right[] = {"A meadow needs less dung of",
+                                 "all sorts than most farmers",
+                                 "believe where the deep soil",
+                                 "holds the rain.",
+                                 "What rain carries away ends",
+                                 "in the lake below and feeds",
+                                 "its many fishes."};
+    std::string by_rows = "/F 7 Tf ", columns[2] = {by_rows, ""};
+    for (size_t row = 0; row < std::size(left); ++row) {
+        const double y = 300 - 8.0 * static_cast<double>(row);
+        const std::string lines[] = {*left[row] ? At(5, y, left[row]) : "",
+                                     (row == 4 ? At(135, y, "2.") : "") + At(156, y, right[row])};
+        for (const int column : {0, 1}) {
+            by_rows += lines[column];
+            columns[column] += lines[column];
+        }
+    }
+    EXPECT_EQ(Extracted(by_rows).Text(), Extracted(columns[0] + columns[1]).Text());
+}
+
 TEST(TextExtractor, AWidelyJustifiedLineEndsWithItsColumn) {
     const char* const left[] = {"The harbour of the town was", "closed in winter and no one", "",
                                 "gone, and the merchants sat", "there and counted barrels."};
