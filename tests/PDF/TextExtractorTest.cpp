@@ -444,35 +444,6 @@ TEST(TextExtractor, ReadsTheLeftColumnFirstWhereTheRightOneBeginsHigher) {
     EXPECT_EQ(Extracted(content).Text(), expected);
 }
 
-TEST(TextExtractor, WhatStandsUnderTwoColumnsFollowsBoth) {
-    const struct {
-        const char* what;
-        int left_lines;
-        const char* heading;
-    } cases[] = {
-        {"a text",                                  5,  ""               },
-        {"a text with its heading",                 5,  "What comes next"},
-        {"a text, where the left column is longer", 10, ""               },
-    };
-    for (const auto& c : cases) {
-        std::string content = "/F 8 Tf ", expected;
-        const auto add = [&](double x, double y, const std::string& text) {
-            content += At(x, y, text);
-            expected += text + '\n';
-        };
-        for (int line = 0; line < c.left_lines; ++line)
-            add(line % 5 == 0 ? 22 : 10, 300 - 9 * line, "l" + std::to_string(line) + " and some more text here");
-        for (int line = 0; line < 5; ++line)
-            add(line == 0 ? 192 : 180, 300 - 9 * line, "r" + std::to_string(line) + " and some more text here");
-        const int end = 300 - 9 * c.left_lines;
-        if (*c.heading)
-            add(10, end - 10, c.heading);
-        add(10, end - 25, "This text goes on from the left to the right side of the page");
-        add(10, end - 34, "and stands under both of the columns");
-        EXPECT_EQ(Extracted(content).Text(), expected) << c.what;
-    }
-}
-
 TEST(TextExtractor, AHeadingKeepsNoBulletThatIsDrawnLast) {
     EXPECT_EQ(
         Extracted(At(10, 300, "What there is") + At(45, 285, "An item that runs on for the whole") +

@@ -48,16 +48,13 @@ public:
         return found;
     }
 
-    void Remove(size_t index) { SetLowest(index, HUGE_VAL); }
-    void PutBack(size_t index, double lowest) { SetLowest(index, lowest); }
-
-private:
-    void SetLowest(size_t index, double lowest) {
-        m_lowest[m_leaves + index] = lowest;
+    void Remove(size_t index) {
+        m_lowest[m_leaves + index] = HUGE_VAL;
         for (size_t node = (m_leaves + index) / 2; node > 0; node /= 2)
             Update(node);
     }
 
+private:
     void Update(size_t node) { m_lowest[node] = std::min(m_lowest[2 * node], m_lowest[2 * node + 1]); }
 
     size_t m_count;
@@ -76,23 +73,16 @@ public:
     bool IsDone() const { return m_unplaced.Find(0) == m_end; }
 
     TextBlockList TakeFlow(const Common::CancelFlag* cancel) {
-        Flow flow;
+        TextBlockList flow;
         std::vector<Step> path = {Take(FindStart(), flow)};
         while (!path.empty() && !Common::IsCancelled(cancel)) {
             const size_t below = FindBelow(path.back());
-            if (below == m_end) {
+            if (below == m_end)
                 path.pop_back();
-                continue;
-            }
-            const size_t next = FindLeftmost(below);
-            if (EndsColumns(next, flow))
-                break;
-            path.push_back(Take(next, flow));
+            else
+                path.push_back(Take(FindLeftmost(below), flow));
         }
-        TextBlockList list;
-        for (const size_t index : flow)
-            list.blocks.push_back(m_blocks[index].block);
-        return list;
+        return flow;
     }
 
     TextBlockList GetRest() const {
@@ -108,8 +98,6 @@ private:
         double size;
         Block* block;
     };
-
-    using Flow = std::vector<size_t>;  ///< indexes of blocks
 
     /// A block of the flow, with the corridor between its neighbours in which the flow goes on.
     struct Step {
@@ -144,11 +132,6 @@ private:
         return index;
     }
 
-    /// Or a part of one. Cells of tables and parts of formulas are smaller.
-    static bool IsColumn(const CommonRect& box, double size) {
-        return box.Width() > 10 * size && box.Height() > 2 * size;
-    }
-
     /// The uppermost block, unless that begins the right one of two columns.
     size_t FindStart() const {
         const size_t top = FindLeftmost(m_unplaced.Find(0));
@@ -158,7 +141,7 @@ private:
         Scan(top + 1, e_far, [&](size_t i) {
             const CommonRect& other = m_blocks[i].box;
             const double step = box.y1 - other.y2;
-            if (IsColumn(other, size)) {
+            if (other.Width() > 10 * size && other.Height() > 2 * size) {
                 if (left == m_end && other.x2 <= box.x1)
                     left = i;
                 else if (below == m_end && GapX(other, box) < 0 && step < 1.5 * size)
@@ -171,48 +154,13 @@ private:
         return are_columns ? left : top;
     }
 
-    /// Whether a block stands under the flow and also under a column beside it, which is read first. What the flow has
-    /// taken from below both columns, such as that block's heading, goes back and follows them, too.
-    bool EndsColumns(size_t index, Flow& flow) {
-        const Entry& next = m_blocks[index];
-        const auto is_column_above = [&](const CommonRect& box) {
-            return box.y1 >= next.box.y2 && IsColumn(box, next.size) && GapX(box, next.box) < 0;
-        };
-        constexpr size_t e_most_compared = 64;
-        const auto columns = std::span(flow).last(std::min(flow.size(), e_most_compared));
-        double bottom = e_far;  // of the column beside
-        Scan(0, e_far, [&](size_t i) {
-            const CommonRect& other = m_blocks[i].box;
-            if (i < index && is_column_above(other) && std::ranges::any_of(columns, [&](size_t own) {
-                    const CommonRect& box = m_blocks[own].box;
-                    return is_column_above(box) && box.x2 <= other.x1 && GapY(box, other) < 0;
-                }))
-                bottom = std::min(bottom, other.y1);
-            return i < index;
-        });
-        if (bottom == e_far)
-            return false;
-        const auto rest =
-            std::find_if(flow.begin() + 1, flow.end(), [&](size_t own) { return m_blocks[own].box.y2 <= bottom; });
-        double end = e_far;
-        for (const size_t own : std::span(flow.begin(), rest))
-            end = std::min(end, m_blocks[own].box.y1);
-        // Else the left column is just longer, and goes on there.
-        if (rest != flow.end() && end > bottom - 1.2 * next.size && end - m_blocks[*rest].box.y2 > 0.8 * next.size) {
-            for (const size_t own : std::span(rest, flow.end()))
-                m_unplaced.PutBack(own, m_blocks[own].box.y1);
-            flow.erase(rest, flow.end());
-        }
-        return true;
-    }
-
-    Step Take(size_t index, Flow& flow) {
+    Step Take(size_t index, TextBlockList& flow) {
         const Entry& entry = m_blocks[index];
         const CommonRect& box = entry.box;
         // A line far to the right of a flow's start, such as a page number, doesn't bound it.
-        const double horizon = flow.empty() ? box.x2 + 5 * entry.size : e_far;
+        const double horizon = flow.blocks.empty() ? box.x2 + 5 * entry.size : e_far;
         m_unplaced.Remove(index);
-        flow.push_back(index);
+        flow.blocks.push_back(entry.block);
 
         Step step{&entry, -e_far, e_far};
         Scan(0, box.y2, [&](size_t i) {
