@@ -62,6 +62,15 @@ TEST(ElementBuilder, StateCarriesOverUntilItsGroupEnds) {
     EXPECT_FALSE(builder.CreateGroupEnd()->GetGState()->GetFont());
 }
 
+void ShowFirstPage(const PDFDoc& source, PDFDoc& target) {
+    target.PagePushBack(target.PageCreate({0, 0, 100, 100}));
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(target.GetPage(1));
+    writer.WritePlacedElement(builder.CreateForm(source.GetPage(1), target));
+    writer.End();
+}
+
 TEST(ElementBuilder, AFormOfAPageLooksLikeThePage) {
     const TempFolder folder;
     const auto source = MakeDoc(OnePage("10 10 50 20 re f q 9 0 0 9 0 0 cm % open", "",
@@ -69,17 +78,11 @@ TEST(ElementBuilder, AFormOfAPageLooksLikeThePage) {
                                          Stream("/Subtype /Form /BBox [5 5 7 8]", "0.5 g 5 5 2 3 re f")},
                                         "/Rotate 270 /Annots [5 0 R null]"));
     PDFDoc target;
-    target.PagePushBack(target.PageCreate({0, 0, 100, 100}));
-    ElementBuilder builder;
-    ElementWriter writer;
-    writer.Begin(target.GetPage(1));
-    writer.WritePlacedElement(builder.CreateForm(source->GetPage(1), target));
-    writer.End();
-
+    ShowFirstPage(*source, target);
     EXPECT_EQ(target.GetPageCount(), 1);
     const std::string expected = PeerPixels(SaveIn(folder, *source));
     EXPECT_TRUE(PeerPixels(SaveIn(folder, target)) == expected);
-    EXPECT_FAILS(builder.CreateForm(Page()), "Corrupt page");
+    EXPECT_FAILS(ElementBuilder().CreateForm(Page()), "Corrupt page");
 }
 
 TEST(ElementBuilder, AFormOfAPageKeepsItsCommentsInTheirLayers) {
@@ -93,12 +96,7 @@ TEST(ElementBuilder, AFormOfAPageKeepsItsCommentsInTheirLayers) {
         layered[0] += "/OCProperties <</OCGs [7 0 R] /D <</" + state + " [7 0 R]>>>>";
         const auto source = MakeDoc(layered);
         PDFDoc target;
-        target.PagePushBack(target.PageCreate({0, 0, 100, 100}));
-        ElementBuilder builder;
-        ElementWriter writer;
-        writer.Begin(target.GetPage(1));
-        writer.WritePlacedElement(builder.CreateForm(source->GetPage(1), target));
-        writer.End();
+        ShowFirstPage(*source, target);
         EXPECT_TRUE(PeerPixels(SaveIn(folder, target)) == PeerPixels(SaveIn(folder, *source))) << state;
     }
 }

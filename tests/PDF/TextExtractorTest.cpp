@@ -141,6 +141,8 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
          "10 50 Td (on) Tj /Span << /ActualText (z) >> BDC 50 20 Td (x) Tj 0 -50 Td (y) Tj EMC", "z\non\n"},
         {"a span over the end of a line",
          "10 50 Td /Span << /ActualText (word) >> BDC (wo-) Tj 0 -12 Td (rd) Tj EMC", "wo-\nrd\n"},
+        {"the same with a hyphen of the word's own",
+         "10 50 Td /Span << /ActualText (two-way) >> BDC (t-) Tj 0 -12 Td (wo-) Tj (way) Tj EMC", "t-\nwo-way\n"},
         {"a blank that is a soft hyphen", "10 50 Td (so) Tj /Span << /ActualText <FEFF00AD> >> BDC ( ) Tj EMC 12 0 Td (ft) Tj",
          "soft\n"},
         {"a span of unknown characters", "10 50 Td /Span << /ActualText <FEFF0008FFFD> >> BDC (on) Tj EMC", "on\n"},

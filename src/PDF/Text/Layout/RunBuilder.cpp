@@ -99,9 +99,11 @@ void RunBuilder::EndSpan() {
     if (span.runs.empty() || span.meaning.is_invisible)
         return;
     std::u16string shown;
+    const TRun* before = span.runs[0];
     for (const TRun* run : span.runs) {
-        if (run->baseline != span.runs[0]->baseline && IsHyphen(shown.back()))  // a word that goes on on the next line
+        if (run->baseline != before->baseline && IsHyphen(shown.back()))  // a word that goes on on the next line
             shown.pop_back();
+        before = run;
         for (const TextGlyph& glyph : run->glyphs) {
             if (glyph.starts_word)
                 return;
