@@ -87,6 +87,29 @@ TEST(RemovedAnnots, FieldsLeaveWithTheLastPageThatShowsThem) {
     EXPECT_EQ(names, (std::vector<std::string>{"both", "unseen", "listed"}));
 }
 
+TEST(RemovedAnnots, FieldsStayWhoseWidgetsWereCopiedWithAPage) {
+    const TempFolder folder;
+    const std::string place = "/Subtype /Widget /Rect [9 9 90 29] ";
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</DA (/Helv 12 Tf) /Fields [5 0 R 8 0 R 11 0 R]>>",
+                 "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99]",
+                 "/Type /Page /Parent 2 0 R /Annots [6 0 R 9 0 R 12 0 R]",
+                 "/Type /Page /Parent 2 0 R /Annots [7 0 R 7 0 R 10 0 R]", "/FT /Tx /T (name) /V (Anna) /Kids [6 0 R]",
+                 place + "/Parent 5 0 R", place + "/Parent 5 0 R", "/FT /Tx /T (group) /V (Berlin) /Kids [9 0 R]",
+                 "/Subtype /Widget /T (city) /Parent 8 0 R", "/Subtype /Widget /T (city) /Parent 8 0 R",
+                 "/FT /Tx /T (alone) /V (gone) /Kids [12 0 R]", "/Subtype /Widget /Parent 11 0 R"});
+    doc->PageRemove(doc->PageFind(1));
+    SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
+    EXPECT_EQ(doc->FieldFind("alone"), doc->FieldEnd());
+    EXPECT_EQ(doc->FieldFind("group.city")->GetValueAsString(), "Berlin");
+    Field name = *doc->FieldFind("name");
+    EXPECT_EQ(name.GetValueAsString(), "Anna");
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)->FindObj("Kids")), "[7 0 R]");
+    name.SetValue("Berta");
+    name.RefreshAppearance();
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "Berta");
+}
+
 /// Else the save would leave the document unsigned, and report success.
 TEST(RemovedAnnots, ASignatureIsMadeThoughItsPageIsGone) {
     const TempFolder folder;
