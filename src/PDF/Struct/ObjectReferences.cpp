@@ -53,8 +53,14 @@ void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
         Obj* const element = owners.IsValid() ? owners.GetValue(key) : nullptr;
         if (!IsDict(element))
             return;
-        EraseReferences(*element, [&](const Obj* other) { return IsSameObj(other, &annot); });
-        owners.Erase(key);
+        bool is_its_own = false;  // a copy of an annotation also names the place of the original
+        EraseReferences(*element, [&](const Obj* other) {
+            const bool is_annot = IsSameObj(other, &annot);
+            is_its_own |= is_annot;
+            return is_annot;
+        });
+        if (is_its_own)
+            owners.Erase(key);
     });
 }
 

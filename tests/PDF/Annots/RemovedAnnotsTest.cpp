@@ -110,6 +110,26 @@ TEST(RemovedAnnots, FieldsStayWhoseWidgetsWereCopiedWithAPage) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "Berta");
 }
 
+/// The double has the numbers by which the tags know the original's annotations.
+TEST(RemovedAnnots, ADoubleThatGoesTakesNoTagsAlong) {
+    auto objects = OnePage("", "",
+                           {"/Subtype /Text /StructParent 0", "/S /Annot /P 7 0 R /K <</Type /OBJR /Obj 5 0 R>>",
+                            "/Type /StructTreeRoot /K 6 0 R /ParentTree <</Nums [0 6 0 R]>>"},
+                           "/Annots [5 0 R]");
+    objects[0] += " /StructTreeRoot 7 0 R";
+    for (const int removed : {1, 2}) {
+        SCOPED_TRACE(removed);
+        const auto doc = MakeDoc(objects);
+        doc->PagePushBack(doc->GetPage(1));
+        doc->PageRemove(doc->PageFind(removed));
+        const TempFolder folder;
+        SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
+        const SDF::Obj* const tree = doc->GetRoot()->FindObj("StructTreeRoot");
+        EXPECT_EQ(Syntax(tree->FindObj("ParentTree")), removed == 1 ? "<</Nums []>>" : "<</Nums [0 6 0 R]>>");
+        EXPECT_EQ(tree->FindObj("K")->HasKey("K"), removed == 2);
+    }
+}
+
 /// Else the save would leave the document unsigned, and report success.
 TEST(RemovedAnnots, ASignatureIsMadeThoughItsPageIsGone) {
     const TempFolder folder;
