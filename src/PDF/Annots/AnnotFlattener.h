@@ -20,7 +20,7 @@ public:
     void Finish();
 
 private:
-    void Draw(SDF::Obj& appearance, const Common::Matrix2D& placement);
+    void Draw(SDF::Obj& appearance, const Common::Matrix2D& placement, SDF::Obj* layer);
 
     Page m_page;
     ElementBuilder m_builder;

@@ -87,21 +87,35 @@ TEST(AnnotFlattener, WhatNobodySawStaysUnseen) {
         const char *what, *entries;
         bool is_seen;
     } cases[] = {
-        {"on the screen alone",    "",          true },
-        {"on paper alone",         "/F 36",     true },
-        {"neither",                "/F 32",     false},
-        {"in a layer that is off", "/OC 7 0 R", false},
+        {"on the screen alone",                        "",                           true },
+        {"on paper alone",                             "/F 36",                      true },
+        {"neither",                                    "/F 32",                      false},
+        {"in a layer that is off",                     "/OC 7 0 R",                  false},
+        {"in a layer, with a part that another hides", "/OC 8 0 R /AP <</N 9 0 R>>", false},
     };
     const TempFolder folder;
     for (const auto& c : cases) {
-        auto objects = OnePage("", "", {stamp + c.entries, form, "/Type /OCG /Name (a)"}, "/Annots [5 0 R]");
-        objects[0] += " /OCProperties <</OCGs [7 0 R] /D <</OFF [7 0 R]>>>>";
+        auto objects = OnePage("", "",
+                               {stamp + c.entries, form, "/Type /OCG /Name (a)", "/Type /OCG /Name (b)",
+                                Stream("/Subtype /Form /BBox [0 0 10 10] /Resources <</Properties <</A 7 0 R>>>>",
+                                       "/OC /A BDC 0 0 10 10 re f EMC")},
+                               "/Annots [5 0 R]");
+        objects[0] += " /OCProperties <</OCGs [7 0 R 8 0 R] /D <</OFF [7 0 R]>>>>";
         const auto doc = MakeDoc(objects);
         doc->FlattenAnnotations();
         EXPECT_EQ(doc->GetPage(1).GetNumAnnots(), 0u) << c.what;
         const std::string pixels = PeerPixels(SaveIn(folder, *doc));
         EXPECT_EQ(pixels.find_first_not_of('\xFF') != std::string::npos, c.is_seen) << c.what;
     }
+}
+
+/// Each of a thousand stamps would bring its picture anew.
+TEST(AnnotFlattener, CopiesNoForm) {
+    Annotated<> made("/Subtype /Stamp /Rect [0 0 10 10] /OC 7 0 R /AP <</N 6 0 R>>",
+                     {Stream("/Subtype /Form /BBox [0 0 10 10]", "0 0 10 10 re f"), "/Type /OCG /Name (a)"});
+    made.doc->FlattenAnnotations();
+    const SDF::Obj* const resources = made.doc->GetPage(1).GetResourceDict();
+    EXPECT_THAT(Syntax(resources->FindObj("XObject")), HasSubstr(" 6 0 R"));
 }
 
 TEST(AnnotFlattener, ChangesOnlyThePageThatListsTheAnnotation) {
