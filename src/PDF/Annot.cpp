@@ -331,10 +331,11 @@ void Annot::RefreshAppearance(bool prepare) {
         return;
     const std::unique_ptr<Annot> kind = CreateAnnotObject(GetType(), mp_annot);
     const Obj* const old = SDF::Identity(FindStateEntry(e_normal));
+    const bool is_own_object = old && old->IsIndirect();  // anything else goes when it is replaced
     if (prepare)
         kind->PrepareRefreshImpl();
     kind->RefreshAppearanceImpl();
-    if (old && old->IsIndirect() && !IsSameObj(FindStateEntry(e_normal), old))
+    if (is_own_object && !IsSameObj(FindStateEntry(e_normal), old))
         SDF::NoteReplaced(*old);
 }
 

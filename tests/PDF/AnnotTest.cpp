@@ -179,6 +179,15 @@ TEST(TextMarkup, RefreshingAgainChangesNothing) {
     }
 }
 
+/// The old ones go with their dictionary. Only valgrind and the sanitizers see whether that is read again.
+TEST(Annot, OneLookTakesThePlaceOfSeveral) {
+    SDF::SDFDoc doc;
+    Annot square = Annot::Create(doc, Annot::e_Square, Rect(10, 10, 50, 50));
+    square.SetAppearance(Annot::AddDefaultApp(doc.CreateIndirectStream(), Rect(0, 0, 40, 40)), Annot::e_normal, "On");
+    square.RefreshAppearance();
+    EXPECT_TRUE(square.GetAppearance()->IsStream());
+}
+
 TEST(TextMarkup, BegunWithoutAPlaceLiesWhereItsTextIs) {
     SDF::SDFDoc doc;
     Highlight highlight = Highlight::Create(doc, Rect());
