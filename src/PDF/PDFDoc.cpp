@@ -23,6 +23,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/NameTree.h"
 #include "SDF/SDFLinarDoc.h"
+#include "SDF/Save/DocSaver.h"
 #include "SDF/Save/SaveRequest.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
@@ -67,8 +68,8 @@ bool MisleadsAfterUpdate(const SDFDoc& doc) {
 
 /// What the document needs beside what the caller asks for.
 unsigned CompleteFlags(const PDFDoc& doc, unsigned flags) {
-    const SDF::DocImpl& impl = doc.GetSDFDoc().GetImpl();
-    const bool is_copy = (flags == 0 || flags & SDFDoc::e_incremental) && !impl.IsModified();
+    SDF::DocImpl& impl = doc.GetSDFDoc().GetImpl();
+    const bool is_copy = flags == 0 ? SDF::CanStayAsItIs(impl) : flags & SDFDoc::e_incremental && !impl.IsModified();
     if (is_copy || impl.IsLocked())
         return flags;
     if (PDFA::FindPdfaPart(doc.GetSDFDoc()) == "1")  // which has no object streams
@@ -85,7 +86,8 @@ void SaveAsAsked(const PDFDoc& doc, unsigned flags, SaveWith save) {
     doc.GetRoot();  // rather than save a file that nobody can open
     const SDFDoc& sdf_doc = doc.GetSDFDoc();
     const bool is_update = flags & SDFDoc::e_incremental && !(flags & SDFDoc::e_linearized);
-    const bool keeps_bytes = is_update ? !sdf_doc.IsFullSaveRequired() : flags == 0 && !sdf_doc.IsModified();
+    const bool keeps_bytes =
+        is_update ? !sdf_doc.IsFullSaveRequired() : flags == 0 && SDF::CanStayAsItIs(sdf_doc.GetImpl());
     const bool breaks_signatures = !keeps_bytes && !sdf_doc.GetImpl().IsLocked() && acroforms::IsSigned(sdf_doc);
     save(CompleteFlags(doc, flags));
     if (breaks_signatures)

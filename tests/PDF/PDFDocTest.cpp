@@ -212,6 +212,11 @@ TEST(PDFDoc, KeepsPDFAValid) {
             EXPECT_EQ(file.starts_with("%PDF-1.4"), part == "1");
             EXPECT_EQ(file.find("/ObjStm") == std::string::npos, part == "1");
         }
+        std::string damaged = MakeFile(objects);  // saved anew, though nothing has changed
+        damaged.replace(damaged.find("0000000009") + 20, 10, "0000000009");
+        PDFDoc repaired(AsBytes(damaged));
+        EXPECT_FALSE(repaired.IsModified());
+        EXPECT_EQ(ReadFile(SaveIn(folder, repaired)).find("/ObjStm") == std::string::npos, part == "1");
     }
 }
 

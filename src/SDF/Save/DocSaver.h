@@ -42,6 +42,9 @@ private:
     SavedFile m_file;
 };
 
+/// Whether a save without options copies the file.
+bool CanStayAsItIs(DocImpl& doc);
+
 /// Throws for a document whose strings and streams can't be decrypted: rewritten, they never could be again.
 void CheckUnlocked(const DocImpl& doc);
 

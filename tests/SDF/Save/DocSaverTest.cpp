@@ -114,6 +114,19 @@ TEST(DocSaver, WritesNothingNewForAnUnchangedDocument) {
     }
 }
 
+TEST(DocSaver, GivesAnUnchangedFileATableThatOthersCanUse) {
+    const TempFolder folder;
+    for (const bool is_signed : {false, true}) {  // a signature holds for the bytes as they are
+        std::string file = BookFile(is_signed ? "/AcroForm <</SigFlags 1>>" : "");
+        file.replace(file.find("0000000009") + 20, 10, "0000000009");  // the page tree is where the catalog is
+        SDFLinarDoc doc(AsBytes(file));
+        EXPECT_EQ(ReadPageContent(doc, 0).empty(), false);
+        const std::string path = SaveAs(doc, folder / "out.pdf");
+        EXPECT_EQ(ReadFile(path) == file, is_signed);
+        EXPECT_EQ(static_cast<bool>(IsSoundBook(path, "Old title")), !is_signed);
+    }
+}
+
 TEST(DocSaver, ReturnsTheUpdateAlone) {
     const auto doc = OpenSDFDoc(BookFile());
     SetTitle(*doc, "New");
