@@ -169,6 +169,14 @@ TEST_F(Pdf2HtmlTest, WordsStayUnderOpaqueHighlights) {
     EXPECT_LT(std::stoi(darkest), 60) << "the picture shows the words through the highlight";
 }
 
+TEST_F(Pdf2HtmlTest, CoveredWordsStayHiddenOnTurnedPages) {
+    for (const char* turn : {"/Rotate 90", "/Rotate 180", "/Rotate 270"}) {
+        const std::string page = MakePage(
+            *MakeTextDoc({"BT /F 9 Tf 10 100 Td (one) Tj 200 0 Td (two) Tj ET 1 0 0 rg 0 95 300 20 re f"}, turn));
+        EXPECT_THAT(page, testing::AllOf(HasSubstr(">two<"), Not(HasSubstr("color:black")))) << turn;
+    }
+}
+
 TEST_F(Pdf2HtmlTest, DrawnTicksAreAnswersInReflowedPages) {
     const auto doc = MakeDoc(FormPage({"/FT /Btn /Subtype /Widget /T (a) /Rect [5 40 15 50] /V /Yes /AS /Yes",
                                        "/FT /Btn /Subtype /Widget /T (b) /Rect [5 20 15 30] /V /Off /AS /Off"},
