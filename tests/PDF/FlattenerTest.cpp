@@ -56,6 +56,8 @@ TEST(Flattener, KeepsTextAboveAPictureOfTheRest) {
          picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|3 Tr|(a) Tj|1 0 0 1 9 59 Tm|0 Tr|(b) Tj|ET|"},
         {"text that is cut off", square + "q 9 9 2 2 re W n BT /F 9 Tf 9 9 Td (cut) Tj ET Q",
          picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|3 Tr|(cut) Tj|ET|"},
+        {"text that is cut off behind a gap", square + "q 5 5 30 40 re W n BT /F 9 Tf 9 9 Td (in      out) Tj ET Q",
+         picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|3 Tr|(in      out) Tj|ET|"},
         {"text within its clip", square + "q 5 5 40 40 re W n BT /F 9 Tf 9 9 Td (in) Tj ET Q",
          picture + "BT|1 0 0 1 9 9 Tm|/F1 9 Tf|(in) Tj|ET|"},
         {"text within a clip of any shape", square + "q 0 0 m 60 0 l 50 50 l 0 45 l h W n BT /F 9 Tf 9 9 Td (in) Tj ET Q",
