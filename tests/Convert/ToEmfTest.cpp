@@ -27,15 +27,19 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
     const std::string shading =
         "/Shading <</S <</ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 9 9] /Function "
         "<</FunctionType 2 /N 1 /Domain [0 1]>> >> >>";
+    const std::string half = "/ExtGState <</G <</ca 0.5>> >>", picture = "BI /W 1 /H 1 /BPC 8 /CS /G ID x EI";
     const struct {
-        const char *what, *content;
-        std::string resources;
-        bool is_bitmap;
+        const char* what;
+        std::string content, resources;
+        bool has_paths, has_bitmap;
     } cases[] = {
-        {"a path",           "0 0 50 50 re f",       "",                                     false},
-        {"a shading",        "/S sh",                shading,                                true },
-        {"a blend mode",     "/G gs 0 0 50 50 re f", "/ExtGState <</G <</BM /Multiply>> >>", true },
-        {"half transparent", "/G gs 0 0 50 50 re f", "/ExtGState <</G <</ca 0.5>> >>",       true },
+        {"a path",                     "0 0 50 50 re f",                               "",                                     true,  false},
+        {"a shading",                  "/S sh",                                        shading,                                false, true },
+        {"a blend mode",               "/G gs 0 0 50 50 re f",                         "/ExtGState <</G <</BM /Multiply>> >>", false, true },
+        {"half transparent",           "/G gs 0 0 50 50 re f",                         half,                                   false, true },
+        {"a picture",                  "q 50 0 0 50 0 0 cm " + picture + " Q",         "",                                     true,  true },
+        {"a half transparent picture", "/G gs q 50 0 0 50 0 0 cm " + picture + " Q",   half,                                   false, true },
+        {"one outside the page",       "/G gs q 50 0 0 50 -90 0 cm " + picture + " Q", half,                                   true,  false},
     };
     const TempFolder folder;
     const std::string path = folder / "page.emf";
@@ -43,8 +47,8 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
         const auto doc = MakeDoc(OnePage(c.content, c.resources));
         Convert::ToEmf(*doc, UString::FromUtf8(path));
         const std::string file = ReadFile(path);
-        EXPECT_EQ(HasRecord(file, e_fill_path), !c.is_bitmap) << c.what;
-        EXPECT_EQ(HasRecord(file, e_draw_bitmap), c.is_bitmap) << c.what;
+        EXPECT_EQ(HasRecord(file, e_fill_path), c.has_paths) << c.what;
+        EXPECT_EQ(HasRecord(file, e_draw_bitmap), c.has_bitmap) << c.what;
     }
     EXPECT_FAILS(Convert::ToEmf(*std::make_unique<PDFDoc>(), UString::FromUtf8(path)), "There is no page");
     EXPECT_FAILS(Convert::ToEmf(Page(), UString::FromUtf8(path)), "There is no page");

@@ -272,6 +272,8 @@ void PDFDrawGDI::RenderForm(const Element& element, const Level& level) {
 void PDFDrawGDI::RenderImage(const Element& element, const Level& level) {
     if (!CanBeSeen(element, level) || HasNoColor(element))
         return;
+    if (element.GetGState()->GetFillOpacity() < 1)  // bitmaps are drawn without it
+        m_canvas.LeaveOut();
     const auto bitmap = m_caches.images.Get(element, m_options.caching, m_job.cancel);
     if (Common::IsCancelled(m_job.cancel))
         return;
