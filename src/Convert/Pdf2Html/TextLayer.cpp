@@ -5,6 +5,7 @@
 
 #include "Common/Boxes.h"
 #include "Common/NumberText.h"
+#include "Common/PlaneGeometry.h"
 #include "Common/Unicode.h"
 #include "Common/XMLEscape.h"
 #include "PDF/Content/ElementQueries.h"
@@ -78,7 +79,7 @@ void TextLayer::WriteText(const PDF::Element& text) {
         AddCharacter(character, record, run);
     }
     const Point end = text.GetTextEndPoint();
-    run.end = to_ems(end.x, end.y);
+    run.end = to_ems(end.x, end.y + state.GetTextRise());  // as high as the characters
     WriteRun(run, *style, to_layer);
 }
 
@@ -180,10 +181,13 @@ void TextLayer::SeparateFrom(const Run& run, const Matrix2D& to_layer) {
     const Point start = to_layer.Mult(run.start), end = to_layer.Mult(run.end);
     const Point gap = get_gap(m_line->end, start);
     // Some scripts go on at the left.
-    const bool is_apart = std::max(gap.x, get_gap(end, m_line->start).x) > e_word_gap;
-    if (!is_apart && std::abs(gap.y) <= e_line_distance)
+    const double distance = std::max(gap.x, get_gap(end, m_line->start).x);
+    double height = std::abs(gap.y);
+    if (distance >= -e_word_gap)  // a small raised number is on the line of the larger letters behind it
+        height *= std::min(YScale(m_line->style.to_layer) / YScale(to_layer), 1.0);
+    if (distance <= e_word_gap && height <= e_line_distance)
         return;
-    Separate(std::abs(gap.y) > e_line_distance ? "\n" : " ");
+    Separate(height > e_line_distance ? "\n" : " ");
 }
 
 void TextLayer::Separate(std::string_view blank) {

@@ -53,6 +53,7 @@ TEST_F(Pdf2HtmlTest, PutsTextWhereThePageHasIt) {
         {"a crop box",      "/CropBox [50 50 200 200]", "BT /F 12 Tf 72 100 Td (H) Tj ET",                "left:1408px;bottom:3200px;"  },
         {"narrow text",     "",                         "BT /F 10 Tf 80 Tz 100 100 Td (H ) Tj (H) Tj ET", "left:7014.4px;bottom:6400px;"},
         {"a scaled matrix", "",                         "2 0 0 2 0 0 cm BT /F 6 Tf 36 50 Td (H) Tj ET",   "left:4608px;bottom:6400px;"  },
+        {"after a raise",   "",                         "BT /F 9 Tf 9 10 Td 5 Ts (H) Tj 0 Ts (H) Tj ET",  "left:921.6px;bottom:640px;"  },
     };
     for (const auto& c : cases)
         EXPECT_THAT(MakePage(*MakeTextDoc({c.content}, c.page)), HasSubstr(c.place)) << c.what;
@@ -220,6 +221,8 @@ TEST_F(Pdf2HtmlTest, CopiedTextHasTheBlanksAndLinesThatThePageShowsAsGaps) {
         {"a narrow blank",                          "-5 Tw (one) Tj ( two) Tj",                             "one two" },
         {"lines",                                   "(one) Tj 0 -12 Td (two) Tj",                           "one\ntwo"},
         {"a raised number",                         "(x) Tj 4 Ts /F 6 Tf (2) Tj",                           "x2"      },
+        {"a small raised number in a word",         "(m) Tj 5 Ts /F 5 Tf (3) Tj 0 Ts /F 10 Tf (/s) Tj",     "m3/s"    },
+        {"a small line above a large one",          "/F 5 Tf (day) Tj 0 -10 Td /F 16 Tf (sum) Tj",          "day\nsum"},
         {"letters set from right to left",          "(c) Tj -6 0 Td (b) Tj -6 0 Td (a) Tj -14 0 Td (d) Tj", "cba d"   },
     };
     for (const auto& c : cases) {
@@ -231,6 +234,7 @@ TEST_F(Pdf2HtmlTest, CopiedTextHasTheBlanksAndLinesThatThePageShowsAsGaps) {
 }
 
 TEST_F(Pdf2HtmlTest, WordsThatKerningCutsUpAreOneElement) {
+    EXPECT_THAT(MakePage(*MakeTextDoc({"BT /F 10 Tf 20 100 Td 1 Ts (Rai) Tj (sed) Tj ET"})), HasSubstr(">Raised<"));
     EXPECT_THAT(MakePage(*MakeTextDoc({"BT /F 10 Tf 20 100 Td [(endorsemen) 28 (t)] TJ ET"})),
                 HasSubstr("endorsemen<span style=\"margin-left:-17.9px;\">t</span></span>"));
 }
