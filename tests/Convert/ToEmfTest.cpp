@@ -27,7 +27,10 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
     const std::string shading =
         "/Shading <</S <</ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 9 9] /Function "
         "<</FunctionType 2 /N 1 /Domain [0 1]>> >> >>";
-    const std::string half = "/ExtGState <</G <</ca 0.5>> >>", picture = "BI /W 1 /H 1 /BPC 8 /CS /G ID x EI";
+    const std::string half = "/ExtGState <</G <</ca 0.5>> >>", tiles = " /Pattern <</P 5 0 R>>",
+                      picture = "BI /W 1 /H 1 /BPC 8 /CS /G ID x EI";
+    const std::string tile =
+        Stream("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 5 5] /XStep 5 /YStep 5", "0 0 5 5 re f");
     const struct {
         const char* what;
         std::string content, resources;
@@ -40,11 +43,12 @@ TEST(ConvertToEmf, KeepsPathsWhereItCan) {
         {"a picture",                  "q 50 0 0 50 0 0 cm " + picture + " Q",         "",                                     true,  true },
         {"a half transparent picture", "/G gs q 50 0 0 50 0 0 cm " + picture + " Q",   half,                                   false, true },
         {"one outside the page",       "/G gs q 50 0 0 50 -90 0 cm " + picture + " Q", half,                                   true,  false},
+        {"half transparent tiles",     "/G gs /Pattern cs /P scn 0 0 50 50 re f",      half + tiles,                           false, true },
     };
     const TempFolder folder;
     const std::string path = folder / "page.emf";
     for (const auto& c : cases) {
-        const auto doc = MakeDoc(OnePage(c.content, c.resources));
+        const auto doc = MakeDoc(OnePage(c.content, c.resources, {tile}));
         Convert::ToEmf(*doc, UString::FromUtf8(path));
         const std::string file = ReadFile(path);
         EXPECT_EQ(HasRecord(file, e_fill_path), c.has_paths) << c.what;

@@ -225,6 +225,8 @@ void PDFDrawGDI::FillWithPattern(const GState& state, GState::Side side, const L
         return;
     if (pattern.GetType() > PatternColor::e_colored_tiling_pattern)
         return m_canvas.LeaveOut();
+    if (GetOpacity(state, side) < 1)
+        m_canvas.LeaveOut();
     const bool is_fill = side == GState::e_fill;
     const Matrix2D to_canvas = level.to_canvas * m_reader.GetPatternBaseMatrix(&state, is_fill) * pattern.GetMatrix();
     const CommonRect cell = pattern.GetBBox().Normalized();
