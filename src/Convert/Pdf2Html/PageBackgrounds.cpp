@@ -47,6 +47,7 @@ PageBackgrounds::PageBackgrounds(PDF::PDFDoc& doc, const PDF::HTMLOutputOptions&
     : m_doc(doc), m_options(options), m_flattener(doc.GetSDFDoc()), m_page(doc.PageBegin()) {
     m_flattener.SetSimple(true);
     m_flattener.m_rasterize_stroked_text = true;
+    m_flattener.m_joins_cut_text = true;
     m_flattener.m_dpi = options.dpi;
     m_flattener.m_max_image_pixels = options.images.max_pixels;
     m_flattener.SetImageCompression(options.images.prefers_jpeg ? PDF::FlattenerImpl::e_jpeg

@@ -17,6 +17,8 @@ struct FlattenSettings {
     bool m_check_text_patterns = false;  ///< what is painted with a pattern
     bool m_check_type3_text = false;
     bool m_rasterize_stroked_text = false;
+    /// For output that shows all text in full, unless it is in the picture: some pages need one only to cut text off.
+    bool m_joins_cut_text = false;
     bool m_flatten_paths = false;
     bool m_flatten_images = false;
     /// All of these: nothing but plain text stays beside the picture.

@@ -176,6 +176,8 @@ void PageAnalysis::AnalyseText(const Element& text, const Clip& clip, uint32_t n
     if (!visible) {
         if (number != e_no_number)
             m_elements.marks[number] = BoxesTouch(ink, m_page) ? e_clipped_text : e_text_outside_page;
+        if (const Box cut = FindCommonPart(ink, m_page))
+            m_cut_text = cut;
         return;
     }
     if (!text.IsFilled() && !text.IsStroked() && !IsType3(text))
@@ -295,7 +297,7 @@ Box PageAnalysis::GetPictureBox() const {
     for (const KeptText& text : m_kept_texts)
         if (m_elements.marks[text.number] < 0)
             Extend(picture, text.box);
-    return picture;
+    return picture || !m_settings.m_joins_cut_text ? picture : m_cut_text;
 }
 
 }  // namespace vnx::PDF::Flatten

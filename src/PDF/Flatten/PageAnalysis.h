@@ -76,6 +76,7 @@ private:
     uint32_t m_group_number = e_no_number;  ///< of the transparency group being read
     std::vector<KeptText> m_kept_texts;
     std::optional<CommonRect> m_picture;
+    std::optional<CommonRect> m_cut_text;   ///< one that can't be seen at all
     std::optional<CommonRect> m_text_clip;  ///< takes effect at the end of the text object
     bool m_has_text_clip = false;
     size_t m_text_count = 0;

@@ -71,7 +71,7 @@ void PageSelection::PrescanElement(const Element& element) {
             AddImage(element);
             break;
         case Element::e_form:
-            if (element.GetFormXObj().IsTransparencyGroup()) {
+            if (element.GetFormXObj().IsTransparencyGroup() || m_settings.m_joins_cut_text) {  // its box may cut
                 m_is_needed = true;
             } else {
                 mp_reader->FormBegin();

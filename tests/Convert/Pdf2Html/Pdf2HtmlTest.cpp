@@ -178,6 +178,24 @@ TEST_F(Pdf2HtmlTest, CoveredWordsStayHiddenOnTurnedPages) {
     }
 }
 
+TEST_F(Pdf2HtmlTest, WordsThatAreCutOffStayHiddenOnPagesOfTextAlone) {
+    const std::string words = "BT /F 9 Tf 9 80 Td (seen) Tj 0 -70 Td (cut) Tj ET";
+    const struct {
+        const char *what, *content, *box;
+    } cases[] = {
+        {"by a path",       "0 50 100 50 re W n /Fm Do", "0 0 100 100" },
+        {"by a form's box", "/Fm Do",                    "0 50 100 100"},
+    };
+    for (const auto& c : cases) {
+        const std::string fonts = "/Font <</F 6 0 R>>";
+        const auto doc =
+            MakeDoc(OnePage(c.content, fonts + " /XObject <</Fm 5 0 R>>",
+                            {Stream("/Subtype /Form /BBox ["s + c.box + "] /Resources <<" + fonts + ">>", words),
+                             "/Type /Font /Subtype /Type1 /BaseFont /Courier"}));
+        EXPECT_THAT(MakePage(*doc), testing::ContainsRegex("transparent[^>]*>cut")) << c.what;
+    }
+}
+
 TEST_F(Pdf2HtmlTest, DrawnTicksAreAnswersInReflowedPages) {
     const auto doc = MakeDoc(FormPage({"/FT /Btn /Subtype /Widget /T (a) /Rect [5 40 15 50] /V /Yes /AS /Yes",
                                        "/FT /Btn /Subtype /Widget /T (b) /Rect [5 20 15 30] /V /Off /AS /Off"},
