@@ -38,7 +38,7 @@ public:
     bool Follow(const Polylines::Line& line) {
         m_index = 0;
         m_left = m_pattern.m_lengths[0];
-        Skip(std::abs(m_pattern.m_phase));
+        Skip(m_pattern.m_phase);
         if (IsInDash())
             m_dashes.MoveTo(line.points[0]);
 
@@ -57,9 +57,11 @@ private:
         m_left = m_pattern.m_lengths[m_index];
     }
 
-    /// Goes on in the pattern without drawing, at the same cost for any distance.
+    /// Goes on in the pattern without drawing, or back in it, at the same cost for any distance.
     void Skip(double distance) {
         distance = std::isfinite(distance) ? std::fmod(distance, m_pattern.m_period) : 0;
+        if (distance < 0)
+            distance += m_pattern.m_period;
         for (; distance > m_left + 10 * m_tolerance; NextLength())
             distance -= m_left;
         m_left = std::max(0.0, m_left - distance);
