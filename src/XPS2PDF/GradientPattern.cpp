@@ -133,6 +133,7 @@ Obj* CreateRadialSpreadShading(SDF::SDFDoc& doc, const RadialSpread& spread, con
     }
     Obj* shading = CreateShading(doc, 1, color_space);
     PutDomain(*shading, domain);
+    shading->PutMatrix("Matrix", {});  // the default, but Ghostscript wants to see it
     shading->Put("Function", CreateRadialSpreadFunction(doc, spread, gradient, domain));
     return shading;
 }

@@ -160,6 +160,11 @@ TEST(Drawing, Gradients) {
          {{30, 50, 3}, {60, 50, 7}}},
     });
     // clang-format on
+
+    const TempFolder folder;
+    Convert(MakeXps({radial("Repeat")}), folder);
+    const Outcome printed = RunProgram({"gs", "-dBATCH", "-dNOPAUSE", "-sDEVICE=nullpage", folder / "saved.pdf"});
+    EXPECT_THAT(printed.output + printed.errors, testing::Not(testing::HasSubstr("error")));
 }
 
 TEST(Drawing, ColoursKeepTheirProfiles) {
