@@ -42,6 +42,15 @@ ByteSpan FindExifData(ByteSpan jpeg) {
     return {};
 }
 
+/// It says that the file stores RGB. libjpeg also knows that by the names of the components; other readers don't.
+void AddAdobeMarker(std::vector<uint8_t>& file) {
+    constexpr std::string_view marker =
+        "\xFF\xEE\0\x0E"
+        "Adobe\0\x64\0\0\0\0\0"sv;
+    constexpr size_t start_of_image = 2;
+    file.insert(file.begin() + start_of_image, marker.begin(), marker.end());
+}
+
 }  // namespace
 
 JPEGImage::JPEGImage(Filters::Filter& file) : Image(e_jpeg) {
@@ -49,6 +58,8 @@ JPEGImage::JPEGImage(Filters::Filter& file) : Image(e_jpeg) {
     const jpeg_decompress_struct header = ReadHeader(m_file_data);
     if (header.jpeg_color_space == JCS_UNKNOWN)
         return;
+    if (header.jpeg_color_space == JCS_RGB && !header.saw_Adobe_marker)
+        AddAdobeMarker(m_file_data);
 
     m_comps = static_cast<uint16_t>(header.num_components);
     m_color = m_comps == 1 ? e_gray : m_comps == 3 ? e_rgb : e_cmyk;

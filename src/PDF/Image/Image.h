@@ -84,8 +84,9 @@ public:
 
     // ---- From image files
 
-    /// Turned by no Exif data. JPEG is embedded as it is, and so is JPEG 2000 without opacities. Others, but for
-    /// photographs in WebP files and spot colours in TIFF files, lose no sample unless the hints say so.
+    /// Turned by no Exif data. JPEG is embedded as it is, but for a marker that some RGB needs, and so is JPEG 2000
+    /// without opacities. Others, but for photographs in WebP files and spot colours in TIFF files, lose no sample
+    /// unless the hints say so.
     static Image Create(SDF::SDFDoc& doc, const UString& filename, const SDF::Obj* encoder_hints = nullptr);
     static Image Create(SDF::SDFDoc& doc, std::span<const uint8_t> file, const SDF::Obj* encoder_hints = nullptr);
     /// `icc_profile` takes the place of the profile of a JPEG XR file. PNG, TIFF and JPEG files lose their profile.

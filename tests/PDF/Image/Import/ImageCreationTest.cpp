@@ -176,6 +176,23 @@ TEST(ImageImport, EmbedsJPEGAsItIsAndInvertsOnlyAdobeCMYK) {
     EXPECT_EQ(Image::Create(doc, AsBytes(file)).GetDecodeArray(), nullptr);
 }
 
+TEST(ImageImport, MarksJPEGThatOnlyTheNamesOfItsComponentsTellToBeRGB) {
+    std::string file = Python("out(written(Image.new('RGB', (2, 2)), 'JPEG'))");
+    const size_t frame = file.find("\xFF\xC0"), scan = file.find("\xFF\xDA");
+    for (size_t i = 0; i < 3; ++i)
+        file[frame + 10 + 3 * i] = file[scan + 5 + 2 * i] = "RGB"[i];
+    const auto store = [](const std::string& jpeg) {
+        SDF::SDFDoc doc;
+        return ReadText(*Image::Create(doc, AsBytes(jpeg)).GetSDFObj()->GetRawStream(true));
+    };
+    EXPECT_EQ(store(file), file) << "the JFIF marker says YCbCr";
+
+    file.erase(2, file.find("\xFF\xDB") - 2);
+    const std::string marked = store(file);
+    EXPECT_EQ(marked, "\xFF\xD8\xFF\xEE" + Bytes({0, 14}) + "Adobe" + Bytes({0, 100, 0, 0, 0, 0, 0}) + file.substr(2));
+    EXPECT_EQ(store(marked), marked);
+}
+
 TEST(ImageImport, TellsOfJPEGFilesThatAreCutShort) {
     const std::string file = Python("out(written(Image.effect_noise((64, 64), 90), 'JPEG'))");
     const auto count_notes = [](const std::string& jpeg) {
