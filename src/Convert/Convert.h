@@ -30,7 +30,8 @@ public:
     static void ToPdf(PDFDoc& in_pdfdoc, const UString& in_filename);
     /// Whether the name is that of a file which only another application can read. Also true for texts and web pages.
     static bool RequiresPrinter(const UString& in_filename);
-    /// One page for an image, 612 points wide or 792 high; all pages of a TIFF file.
+    /// One page for an image, 612 points wide or 792 high; all pages of a TIFF file. Smaller copies of a picture, which
+    /// some TIFF files hold, count as pages.
     static void FromImage(PDFDoc& in_pdfdoc, const UString& in_filename);
     /// XPS, OpenXPS, and packages for the web viewer.
     static void FromXps(PDFDoc& in_pdfdoc, const UString& in_filename);
@@ -70,6 +71,7 @@ public:
 
     /// An SVG file for the page, or one for each page, named "report-1.svg" and so on, and from 11 pages on
     /// "report-01.svg". Beside them stand an index, and the fonts, pictures and thumbnails that belong to them.
+    /// Give each document a new folder: files of an earlier conversion stay there, or are replaced.
     static void ToSvg(const Page& in_page, const UString& in_filename, const SVGOutputOptions& options);
     static void ToSvg(const Page& in_page, const UString& in_filename, const SDF::Obj* options = nullptr);
     static void ToSvg(PDFDoc& in_pdfdoc, const UString& in_filename, const SVGOutputOptions& options);
@@ -77,11 +79,14 @@ public:
 
     /// A folder with a web page for each page, which looks like it, the first being "cover.xhtml"; or with `reflow`
     /// flowing text in one, "NAME.html". That is the name of the document's file: without one, it is ".html", hidden.
+    /// Give each document a new folder: files of an earlier conversion stay there, or are replaced. With `reflow`, a
+    /// second document puts its pictures and fonts into the page of the first.
     static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const HTMLOutputOptions& options);
     static void ToHtml(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* options = nullptr);
     static void ToHtml(const UString& in_filename, const UString& output_path, const HTMLOutputOptions& options);
     static void ToHtml(const UString& in_filename, const UString& output_path, const SDF::Obj* options = nullptr);
     /// A packed book, whose extension becomes ".epub" if it is another, or a folder. `reflow` changes nothing.
+    /// Give each document a new folder: files of an earlier conversion stay there, or are replaced.
     static void ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const HTMLOutputOptions& html_options,
                        const EPUBOutputOptions& epub_options = {});
     static void ToEpub(PDFDoc& in_pdfdoc, const UString& output_path, const SDF::Obj* html_options = nullptr,

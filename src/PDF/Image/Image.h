@@ -96,7 +96,8 @@ public:
                         const SDF::Obj* encoder_hints = nullptr);
     /// A bitmap counts as samples: without a hint, it can become JPEG.
     static Image Create(SDF::SDFDoc& doc, const Platform::Bitmap& bitmap, const SDF::Obj* encoder_hints = nullptr);
-    /// One image for each page; none when the file is no TIFF file.
+    /// One image for each page; none when the file is no TIFF file. Smaller copies of a picture, which some files hold,
+    /// count as pages.
     static std::vector<Image> CreateImagesFromMultipageTIFF(SDF::SDFDoc& doc, const UString& filename);
 
     // ---- To image files, without the masks. A `dpi` above 0 is written into the file.
