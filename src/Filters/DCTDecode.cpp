@@ -72,9 +72,9 @@ size_t DCTDecode::Process() {
     mp_decompressor->ReadRow(Buffer().data());
     const jpeg_decompress_struct& info = mp_decompressor->Info();
     m_is_finished = info.output_scanline >= info.output_height;
+    if (mp_decompressor->IsDamaged() && !std::exchange(m_has_reported_damage, true))
+        ReportDamage();  // at once, since rows that pad the image may never be read
     if (m_is_finished) {
-        if (mp_decompressor->IsDamaged())
-            ReportDamage();
         mp_decompressor->Finish();
         mp_decompressor.reset();
         m_source.CleanUp();

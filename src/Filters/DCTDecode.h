@@ -33,6 +33,7 @@ private:
     int m_height;
     bool m_is_started = false;
     bool m_is_finished = false;
+    bool m_has_reported_damage = false;
 };
 
 }  // namespace vnx::Filters

@@ -12,6 +12,7 @@
 #include "PDF/Image/Converters/StrideFilter.h"
 #include "PDF/Image/ImageGeometry.h"
 #include "PDF/Image/Import/ImportedColorSpace.h"
+#include "PDF/Image/Matte.h"
 #include "PDF/Image/Palette.h"
 #include "PDF/Image/SampleConverters.h"
 #include "Platform/Bitmap.h"
@@ -191,7 +192,13 @@ bool ConvertSoftMaskToMask(const Image& image, Obj* soft_mask) {
     VNX_CHECK(stencil, "Invalid Arguments");
     StrideFilter rows(stencil.GetRow(0), Common::PackedSize(width, 1), stencil.GetStride(), height);
     Obj& dict = *image.GetSDFObj();
-    dict.Put("Mask", Image::CreateImageMask(*dict.GetDoc(), Filters::ReadAll(rows), width, height).GetSDFObj());
+    const Image mask = Image::CreateImageMask(*dict.GetDoc(), Filters::ReadAll(rows), width, height);
+    try {
+        StoreWithoutMatte(image, transparency);
+    } catch (const std::exception&) {
+        // A picture with dark or pale edges is better than none.
+    }
+    dict.Put("Mask", mask.GetSDFObj());
     dict.Erase("SMask");
     return has_changed;
 }

@@ -33,8 +33,8 @@ std::unique_ptr<Platform::Bitmap> CreateIndexed(int width, int height, std::uniq
 VNX_API std::unique_ptr<Platform::Bitmap> IMPL_VNX_ImageGetBitmap(const ImageBase& image,
                                                                   const Common::CancelFlag* cancel = nullptr);
 
-/// Gives the image a dithered stencil in place of its soft mask. False: it looks the same, since nothing was half
-/// see-through.
+/// Gives the image a dithered stencil in place of its soft mask, and takes the matte out of its colours. False: it
+/// looks the same, since nothing was half see-through.
 bool ConvertSoftMaskToMask(const Image& image, SDF::Obj* soft_mask);
 
 }  // namespace vnx::PDF

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cstdint>
 #include <optional>
+#include <span>
 
-#include "PDF/Image/ImageBase.h"
+#include "PDF/Image/Image.h"
 
 namespace vnx::PDF {
 
@@ -31,5 +32,10 @@ private:
     bool m_has_matte = false;
     uint8_t m_matte[3] = {};
 };
+
+/// For an XObject that is to lose its soft mask: stores its samples, in 8 bits, as they were before they were blended.
+/// `transparency` has a byte for each pixel of the mask. The image stays as it is without a matte, where the mask has
+/// another size, in colour spaces such as Lab, and when this throws because some of the samples can't be read.
+void StoreWithoutMatte(const Image& image, std::span<const uint8_t> transparency);
 
 }  // namespace vnx::PDF
