@@ -194,7 +194,8 @@ bool ConvertSoftMaskToMask(const Image& image, Obj* soft_mask) {
     Obj& dict = *image.GetSDFObj();
     const Image mask = Image::CreateImageMask(*dict.GetDoc(), Filters::ReadAll(rows), width, height);
     try {
-        StoreWithoutMatte(image, transparency);
+        if (has_changed)  // only what was half see-through is blended
+            StoreWithoutMatte(image, transparency);
     } catch (const std::exception&) {
         // A picture with dark or pale edges is better than none.
     }

@@ -62,13 +62,14 @@ TEST(Matte, IsTakenOutOfPicturesThatLoseTheirSoftMask) {
     }
 }
 
-TEST(Matte, StaysWhereItCantBeTakenOut) {
+TEST(Matte, LeavesOtherPicturesAsTheyAre) {
     const auto cut = [](const std::string& jpeg) { return jpeg.substr(0, jpeg.size() - 4); };
     const struct {
         const char* what;
         std::string entries, samples, matte, mask_size = "/Width 2 /Height 1 ";
     } cases[] = {
   // clang-format off
+        {"nowhere half see-through", gray, "ab", "[0]", "/Width 2 /Height 1 /Decode [1 1] "},
         {"a mask of another size", gray, "ab", "[0]", "/Width 1 /Height 2 "},
         {"a sample too few", gray, "a", "[0]"},
         {"Lab", "/BitsPerComponent 8 /ColorSpace [/Lab <</WhitePoint [1 1 1]>>]", "abcdef", "[0 0 0]"},
