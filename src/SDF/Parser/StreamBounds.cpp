@@ -133,16 +133,19 @@ uint64_t StreamEnds::FindNextObject(Lexer& lexer, uint64_t offset) {
                 m_objects.push_back(record->GetOffset());
         std::ranges::sort(m_objects);
     }
-    for (;;) {
-        const auto next = std::ranges::upper_bound(m_objects, offset);
-        if (next == m_objects.end() || *next >= m_doc.GetInputSize())
-            return m_doc.GetInputSize();
-        lexer.Seek(*next);
+    const auto is_object = [&lexer](uint64_t place) {
+        lexer.Seek(place);
         lexer.SkipWhiteSpace();
-        if (SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj"))
-            return *next;
-        m_objects.erase(next);  // the table of a damaged file may lead into the midst of a stream
-    }
+        return SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
+    };
+    const uint64_t end = m_doc.GetInputSize();
+    const auto first = std::ranges::upper_bound(m_objects, offset);
+    const auto next =
+        std::find_if(first, m_objects.end(), [&](uint64_t place) { return place >= end || is_object(place); });
+    const uint64_t found = next == m_objects.end() ? end : std::min(*next, end);
+    // The table of a damaged file may lead into the midst of a stream, a million times: nobody looks there again.
+    std::fill(first, next, found);
+    return found;
 }
 
 void StreamEnds::BeforeReOpen() {

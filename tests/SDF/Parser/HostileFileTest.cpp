@@ -47,6 +47,10 @@ TEST(HostileFile, EndsSoonAndSmall) {
         return with_stream(Object(1, stream), "/Size 3/W[1 2 0]", packed_rows);
     };
 
+    std::string wrong_rows;
+    for (int i = 0; i < 300'000; ++i)
+        wrong_rows += Row(1, header.size() + 20 + i % 10);
+
     // clang-format off
     const std::pair<const char*, std::string> cases[] = {
         {"operands from the outer array", MakeFile({"[1 0 [R]]"})},
@@ -66,6 +70,8 @@ TEST(HostileFile, EndsSoonAndSmall) {
         {"more entries than data", with_stream("", "/Size 8000000/W[1 2 0]", Row(0, 0))},
         {"an absurd index", with_stream("", "/Size 1/W[1 2 0]/Index[2000000000 2000000000]", Row(0, 0))},
         {"absurd widths", with_stream("", "/Size 1/W[1 -2 2000000000]", Row(0, 0))},
+        {"a table that leads into a stream",
+         with_stream(Object(1, "<<>>stream\n" + Repeated("no object ", 9)), "/Size 300002/W[1 2 0]", packed_rows.substr(0, 6) + wrong_rows)},
         {"an absurd size", MakeFile({""}, "/Size 99999999999")},
         {"an absurd count", WithSection(header, "xref\n0 8000000\n0 0 f\ntrailer<<>>")},
         {"an absurd reference", MakeFile({""}, "/Info 99999999999 0 R")},
