@@ -1,18 +1,47 @@
-// `Obj::IsEqualValue`.
+#include "SDF/ObjEquality.h"
 
 #include <algorithm>
-#include <set>
+#include <unordered_map>
 #include <vector>
 
 #include "Filters/FilterReader.h"
-#include "SDF/Obj.h"
 
 namespace vnx::SDF {
 namespace {
 
 using Pair = std::pair<const Obj*, const Obj*>;
 
-bool HaveEqualData(const Obj& left, const Obj& right) {
+/// Those that were taken for equal: two rings of p and q objects take p + q comparisons, not p times q.
+class EqualObjects {
+public:
+    /// False if they were taken for equal before.
+    bool Unite(const Obj* left, const Obj* right) {
+        left = GetFirst(left);
+        right = GetFirst(right);
+        return left != right && m_next.emplace(left, right).second;
+    }
+
+private:
+    /// The one that stands for all that are equal.
+    const Obj* GetFirst(const Obj* obj) {
+        for (auto next = m_next.find(obj); next != m_next.end(); next = m_next.find(obj)) {
+            if (const auto second = m_next.find(next->second); second != m_next.end())
+                next->second = second->second;  // the way is half as long the next time
+            obj = next->second;
+        }
+        return obj;
+    }
+
+    std::unordered_map<const Obj*, const Obj*> m_next;
+};
+
+bool Spend(uint64_t& budget, uint64_t cost) {
+    const bool is_enough = cost <= budget;
+    budget = is_enough ? budget - cost : 0;
+    return is_enough;
+}
+
+bool HaveEqualData(const Obj& left, const Obj& right, uint64_t& budget) {
     const auto left_data = left.GetDecodedStream();
     const auto right_data = right.GetDecodedStream();
     Filters::FilterReader left_reader(*left_data), right_reader(*right_data);
@@ -21,7 +50,7 @@ bool HaveEqualData(const Obj& left, const Obj& right) {
         const size_t size = std::min(a.size(), b.size());
         if (size == 0)
             return a.size() == b.size();
-        if (!std::ranges::equal(a.first(size), b.first(size)))
+        if (!std::ranges::equal(a.first(size), b.first(size)) || !Spend(budget, size / 1024))
             return false;
         left_reader.Advance(size);
         right_reader.Advance(size);
@@ -48,7 +77,7 @@ bool PairUpElements(const Obj& left, const Obj& right, std::vector<Pair>& pendin
 }
 
 /// Compares all but the children, which join `pending`.
-bool CompareShallow(const Obj& left, const Obj& right, std::vector<Pair>& pending) {
+bool CompareShallow(const Obj& left, const Obj& right, std::vector<Pair>& pending, uint64_t& budget) {
     if (left.GetType() != right.GetType())
         return false;
     switch (left.GetType()) {
@@ -67,29 +96,33 @@ bool CompareShallow(const Obj& left, const Obj& right, std::vector<Pair>& pendin
         case Obj::e_dict:
             return PairUpEntries(left, right, pending);
         case Obj::e_stream:
-            return PairUpEntries(left, right, pending) && HaveEqualData(left, right);
+            return PairUpEntries(left, right, pending) && HaveEqualData(left, right, budget);
     }
     return false;
 }
 
 }  // namespace
 
-bool Obj::IsEqualValue(const Obj* other) const {
-    std::vector<Pair> pending;
-    if (!other || !(IsEqual(other) || CompareShallow(*this, *other, pending)))
-        return false;
-
-    std::set<Pair> seen;
+bool HaveEqualValue(const Obj& left, const Obj& right, uint64_t& budget, bool (*is_unique)(const Obj&)) {
+    std::vector<Pair> pending{
+        {&left, &right}
+    };
+    EqualObjects equal;
     while (!pending.empty()) {
-        const auto [left, right] = pending.back();
+        const auto [a, b] = pending.back();
         pending.pop_back();
-        const bool may_repeat = left->IsIndirect() || right->IsIndirect();
-        if (left->IsEqual(right) || (may_repeat && !seen.emplace(left, right).second))
+        const bool may_repeat = a->IsIndirect() || b->IsIndirect();
+        if (a->IsEqual(b) || (may_repeat && !equal.Unite(a, b)))
             continue;
-        if (!CompareShallow(*left, *right, pending))
+        if (!Spend(budget, 1) || (is_unique && is_unique(*a)) || !CompareShallow(*a, *b, pending, budget))
             return false;
     }
     return true;
+}
+
+bool Obj::IsEqualValue(const Obj* other) const {
+    uint64_t budget = UINT64_MAX;
+    return other && HaveEqualValue(*this, *other, budget, nullptr);
 }
 
 }  // namespace vnx::SDF

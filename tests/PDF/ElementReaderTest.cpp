@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 
 #include "Filters/FilterReader.h"
 #include "PDF/Content/Describe.h"
@@ -392,6 +393,21 @@ TEST(ElementReader, PutsDefaultSpacesInThePlaceOfDeviceSpaces) {
     page.reader.FormBegin();
     EXPECT_EQ(page.FindPathState().GetFillColorSpace().GetAlternateColorSpace().GetType(), ColorSpace::e_device_gray)
         << "the default is not its own alternate";
+}
+
+TEST(ElementReader, ComparesSpacesWithTheirDefaultOnce) {
+    const std::string attributes = "<< /Much [" + Repeated("0 ", 100'000) + "] >>";
+    std::string spaces = " /DefaultRGB [/DeviceN [/a /b /c] /DeviceRGB 5 0 R 6 0 R]", content;
+    for (int i = 0; i < 70; ++i) {
+        spaces += " /C" + std::to_string(i) + " [/DeviceN [/a /b /c] /DeviceRGB 5 0 R 7 0 R]";
+        content += "/C" + std::to_string(i) + " cs ";
+    }
+    Reading page(
+        OnePage(Repeated(content, 50) + "n", "/ColorSpace << " + spaces + " >>",
+                {Stream("/FunctionType 4 /Domain [0 1 0 1 0 1] /Range [0 1 0 1 0 1]", "{}"), attributes, attributes}));
+    const clock_t start = clock();
+    EXPECT_EQ(page.FindPathState().GetFillColorSpace().GetAlternateColorSpace().GetType(), ColorSpace::e_device_rgb);
+    EXPECT_LT(clock() - start, 3 * CLOCKS_PER_SEC);
 }
 
 TEST(ElementReader, ClampsAndPadsColors) {

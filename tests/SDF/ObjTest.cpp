@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "Common/Matrix2D.h"
 #include "SDF/Describe.h"
 #include "SDF/Dict.h"
@@ -110,6 +112,20 @@ TEST(Obj, ComparesValuesThroughCirclesAndStreams) {
     EXPECT_FALSE(is_equal(1, 3));
     EXPECT_TRUE(is_equal(4, 5));
     EXPECT_FALSE(is_equal(4, 6));
+
+    // Each object of one ring meets each of the other.
+    const auto make_ring = [](SDFDoc& rings, int size) {
+        Obj* const first = rings.CreateIndirectArray();
+        Obj* last = first;
+        for (int i = 1; i < size; ++i)
+            last = last->PushBack(rings.CreateIndirectArray());
+        last->PushBack(first);
+        return first;
+    };
+    SDFDoc rings;
+    const clock_t start = clock();
+    EXPECT_TRUE(make_ring(rings, 4999)->IsEqualValue(make_ring(rings, 5003)));
+    EXPECT_LT(clock() - start, CLOCKS_PER_SEC);
 
     Obj* record = doc->GetObj(1);
     EXPECT_FALSE(record->IsEqual(doc->GetObj(2)));
