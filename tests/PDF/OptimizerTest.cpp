@@ -164,11 +164,13 @@ TEST(Optimizer, EqualStreamsBecomeOne) {
         std::string first, second;
         bool are_merged;
     } cases[] = {
-        {"the same",                  "",                  "",                true },
-        {"names are a relic",         "/Name /A",          "/Name /B",        true },
-        {"other entries",             "/Interpolate true", "",                false},
-        {"equal objects behind them", "/Metadata 8 0 R",   "/Metadata 9 0 R", true },
-        {"layers of the same name",   "/OC 10 0 R",        "/OC 11 0 R",      false},
+        {"the same",                  "",                   "",                   true },
+        {"names are a relic",         "/Name /A",           "/Name /B",           true },
+        {"other entries",             "/Interpolate true",  "",                   false},
+        {"equal objects behind them", "/Metadata 8 0 R",    "/Metadata 9 0 R",    true },
+        {"layers of the same name",   "/OC 10 0 R",         "/OC 11 0 R",         false},
+        {"such layers further down",  "/X << /L 10 0 R >>", "/X << /L 11 0 R >>", false},
+        {"the same layer",            "/X << /L 10 0 R >>", "/X << /L 10 0 R >>", true },
     };
     for (const auto& c : cases) {
         const auto doc = MakePage("/Im Do /Fm Do", MakeImage(50, 50, c.first), "/Other 7 0 R",

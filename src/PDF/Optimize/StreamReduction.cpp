@@ -14,7 +14,7 @@
 #include "PDF/Stamp/StampMarks.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
-#include "SDF/ObjGraph.h"
+#include "SDF/ObjEquality.h"
 #include "SDF/PrivateData.h"
 #include "SDF/Save/SavedObjects.h"
 #include "SDF/StreamFilters.h"
@@ -64,11 +64,9 @@ bool HaveEqualData(const Obj& left, const Obj& right) {
 }
 
 /// Layers are not the same because they look the same.
-bool ReachesLayer(const Obj& value) {
-    return std::ranges::any_of(SDF::CollectReachable(value), [](const Indirect* record) {
-        const std::string_view type = record->FindName("Type");
-        return type == "OCG" || type == "OCMD";
-    });
+bool IsLayer(const Obj& value) {
+    const std::string_view type = value.FindName("Type");
+    return type == "OCG" || type == "OCMD";
 }
 
 std::vector<SDF::DictEntry> GetEntries(const Obj& stream) {
@@ -82,16 +80,15 @@ std::vector<SDF::DictEntry> GetEntries(const Obj& stream) {
     return entries;
 }
 
-bool HaveEqualEntries(const Obj& left, const Obj& right) {
-    return std::ranges::equal(GetEntries(left), GetEntries(right), [](const auto& a, const auto& b) {
-        return a.key->GetNameView() == b.key->GetNameView() &&
-               (a.value->IsEqual(b.value) || (a.value->IsEqualValue(b.value) && !ReachesLayer(*a.value)));
+bool HaveEqualEntries(const Obj& left, const Obj& right, uint64_t& budget) {
+    return std::ranges::equal(GetEntries(left), GetEntries(right), [&](const auto& a, const auto& b) {
+        return a.key->GetNameView() == b.key->GetNameView() && SDF::HaveEqualValue(*a.value, *b.value, budget, IsLayer);
     });
 }
 
-bool AreEqual(const Obj& left, const Obj& right) {
+bool AreEqual(const Obj& left, const Obj& right, uint64_t& budget) {
     bool are_equal = false;
-    SDF::SurviveDamage(left, [&] { are_equal = HaveEqualData(left, right) && HaveEqualEntries(left, right); });
+    SDF::SurviveDamage(left, [&] { are_equal = HaveEqualData(left, right) && HaveEqualEntries(left, right, budget); });
     return are_equal;
 }
 
@@ -99,13 +96,17 @@ using Replacements = std::unordered_map<const Obj*, Obj*>;
 
 Replacements FindDuplicates(std::span<Indirect* const> streams) {
     constexpr size_t max_candidates = 11;
+    // Forms that draw each other in a long row would each be followed to its end. Three thousand statements of a bank,
+    // each with fonts and a logo of its own, take two million; beyond that, equal streams may stay, which costs some
+    // bytes.
+    uint64_t budget = 10'000'000 + 1000 * streams.size();
     std::map<std::pair<uint32_t, uint64_t>, std::vector<Indirect*>> buckets;
     Replacements replacements;
     for (Indirect* stream : streams) {
         SDF::SurviveDamage(*stream, [&] {
             auto& candidates = buckets[{GetChecksum(*stream), stream->GetRawStreamLength()}];
             const auto same = std::ranges::find_if(
-                candidates, [&](const Indirect* candidate) { return AreEqual(*candidate, *stream); });
+                candidates, [&](const Indirect* candidate) { return AreEqual(*candidate, *stream, budget); });
             if (same != candidates.end())
                 replacements[stream] = *same;
             else if (candidates.size() < max_candidates)
