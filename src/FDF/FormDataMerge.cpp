@@ -64,7 +64,10 @@ public:
         if (!value && field.GetDefaultValue())  // which would stand in for a missing one
             value = has_states ? SDF::ObjPtr(std::make_unique<SDF::Name>("Off")) : std::make_unique<SDF::Str>("");
 
-        if (HasValue(field, value.get(), has_states))
+        const auto says_another = [&](Obj* widget) {  // as those of merged forms may
+            return Field(widget).GetValue() != field.GetValue() && !HasValue(Field(widget), value.get(), has_states);
+        };
+        if (HasValue(field, value.get(), has_states) && std::ranges::none_of(field.GetWidgets(), says_another))
             return DrawWhereMissing(field);
         field.SetValue(value.get());
         m_changed.push_back(field);

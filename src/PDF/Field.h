@@ -89,7 +89,7 @@ public:
     /// All flags, as the document stores them.
     int GetFlags() const;
     bool GetFlag(Flag flag) const;
-    /// Flags that the field inherits are changed where they stand, so for its siblings too.
+    /// Flags that the field inherits become its own: its siblings stay as they are.
     void SetFlag(Flag flag, bool value);
     TextJustification GetJustification() const;
     void SetJustification(TextJustification j);
@@ -154,6 +154,8 @@ private:
     void UpdateSelectedIndices(SDF::Obj* value);
     UString GetDisplayText(const SDF::Obj* export_value) const;
     SDF::Obj* ClearUpToTerminalNode(SDF::DictKey key);
+    SDF::Obj* ClearBelowTerminalNode(SDF::DictKey key);
+    std::vector<SDF::Obj*> GetUnnamedNodes() const;
     void SetValueBytes(std::string_view bytes);
     UString ValueToText(SDF::Obj* value) const;
     static UString ReadText(const SDF::Obj& string_or_stream);

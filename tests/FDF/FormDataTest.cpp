@@ -293,6 +293,14 @@ TEST(FormData, OnlyFieldsThatChangeAreDrawnAnew) {
     EXPECT_FALSE(doc->GetAcroForm()->FindObj("XFA"));
 }
 
+TEST(FormData, AnAnswerOfOnePlaceReachesTheOthers) {
+    const auto doc = MakeForm("5 0 R", "6 0 R 7 0 R",
+                              {"/T (a) /FT /Tx /V (one) /Kids [6 0 R 7 0 R]", "/Subtype /Widget /Parent 5 0 R",
+                               "/Subtype /Widget /Parent 5 0 R /V (two)"});
+    doc->FDFMerge(*doc->FDFExtract());
+    EXPECT_EQ(Values(*doc), "(one)(one)");
+}
+
 TEST(FormData, AnswersArriveThatAreTheDefaultValue) {
     const auto blank = MakeForm(
         "5 0 R 6 0 R", "",

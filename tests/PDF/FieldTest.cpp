@@ -280,6 +280,57 @@ TEST(Field, SettersReachTheWholeField) {
     EXPECT_FAILS(field.UseSignatureHandler(1), "non-signature type Field");
 }
 
+TEST(Field, ANewAnswerStandsInAllPlaces) {
+    // Once merged, the widgets have values and more of their own. Some of them stand below a node without a name.
+    const auto make_form = [](const std::string& type) {
+        return MakeForm({"/T (t) /V (old) /Kids [6 0 R 7 0 R] /Opt [(old) (new)] " + type,
+                         "/Parent 5 0 R /Rect [0 0 9 9] /V (new)", "/Parent 5 0 R /Kids [8 0 R]",
+                         "/Parent 7 0 R /Rect [0 0 9 9] /V (other) /DV (other) /I [2] /MaxLen 2 /RV (<p>other</p>)"});
+    };
+    for (const char* type : {"/FT /Tx", "/FT /Ch"}) {
+        for (const int handle : {6, 8}) {
+            const auto doc = make_form(type);
+            Field field(doc->GetSDFDoc().GetObj(handle));
+            field.SetValue("new");
+            field.SetDefaultValue("old");
+            field.SetMaxLen(9);
+            ASSERT_EQ(field.GetWidgets().size(), 2u);
+            for (SDF::Obj* widget : field.GetWidgets()) {
+                EXPECT_EQ(Field(widget).GetValueAsString(), "new") << type << handle;
+                EXPECT_EQ(Field(widget).GetDefaultValueAsString(), "old") << type << handle;
+                EXPECT_EQ(Field(widget).GetMaxLen(), 9) << type << handle;
+                EXPECT_EQ(widget->FindObj(field.GetType() == Field::e_text ? "RV" : "I"), nullptr) << type << handle;
+            }
+        }
+    }
+    const auto list = make_form("/FT /Ch"), signatures = make_form("/FT /Sig");
+    list->FieldBegin()->SetSelectedIndices({1});
+    EXPECT_EQ(Field(list->GetSDFDoc().GetObj(8)).GetValueAsString(), "new");
+    signatures->FieldBegin()->SetValue(nullptr);
+    EXPECT_EQ(Syntax(Field(signatures->GetSDFDoc().GetObj(8)).GetValue()), "(other)") << "has a signature of its own";
+}
+
+TEST(Field, FlagsAreThoseOfTheWholeField) {
+    const struct {
+        const char *group, *field, *widgets, *expected;
+    } cases[] = {
+        {"",      "/Ff 49154", "",          "none 49155 none none none "  },
+        {"",      "/Ff 49154", "/Ff 0",     "none 49155 1 1 none "        },
+        {"",      "",          "/Ff 49152", "none 49153 49153 49153 none "},
+        {"/Ff 4", "",          "",          "4 5 none none none "         },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeForm(
+            {"/T (group) /Kids [6 0 R 9 0 R] "s + c.group, "/Parent 5 0 R /T (a) /Kids [7 0 R 8 0 R] "s + c.field,
+             "/Parent 6 0 R "s + c.widgets, "/Parent 6 0 R "s + c.widgets, "/Parent 5 0 R /T (b)"});
+        Field(doc->GetSDFDoc().GetObj(8)).SetFlag(Field::e_read_only, true);
+        std::string flags;
+        for (int node = 5; node <= 9; ++node)
+            flags += Syntax(doc->GetSDFDoc().GetObj(node)->FindObj("Ff")) + ' ';
+        EXPECT_EQ(flags, c.expected) << c.group << c.field << c.widgets;
+    }
+}
+
 TEST(Field, IsSignedAtTheNextSave) {
     struct Signer : SDF::SignatureHandler {
         UString GetName() const override { return "Test"; }
@@ -467,6 +518,7 @@ TEST(Field, DefaultStatesAreNames) {
     }
     field.SetDefaultValue("off");
     EXPECT_EQ(Syntax(field.GetDefaultValue()), "/Off");
+    EXPECT_EQ(Syntax(doc->FieldCreate("b", Field::e_check, "", "Yes").GetSDFObj()->FindObj("AS")), "/Yes");
 }
 
 TEST(Field, CirclesInTheTreeEnd) {

@@ -192,7 +192,6 @@ Field InteractiveFieldCreate(SDFDoc& doc, const UString& field_name, Field::Type
 
     Field field(CreateFieldNodes(node ? node : fields, rest, type));
     if (type <= Field::e_radio) {
-        field.GetSDFObj()->PutNumber("Ff", field.GetFlags());  // its own, or its siblings would change their type too
         field.SetFlag(Field::e_pushbutton_flag, type == Field::e_button);
         field.SetFlag(Field::e_radio_flag, type == Field::e_radio);
     }
@@ -254,15 +253,11 @@ Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, const USt
                           const UString& def_field_value) {
     Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
     acroforms::NameFont(field);
-    if (!def_field_value.Empty()) {
-        // SetValue knows what kind of object each type of field takes.
-        Obj* terminal = acroforms::FindTerminalNode(field.GetSDFObj());
-        const SDF::ObjPtr old_value = terminal->Take("V");
-        field.SetValue(def_field_value);
-        if (SDF::ObjPtr value = terminal->Take("V"))
-            terminal->Put("DV", std::move(value));
-        if (old_value)
-            field.SetValue(old_value.get());
+    if (!def_field_value.Empty() && type != Field::e_button && type != Field::e_signature) {
+        field.SetDefaultValue(def_field_value);
+        const std::string_view state = acroforms::GetOnStateName(field.GetSDFObj());
+        if (type <= Field::e_radio)  // other programs draw a button by its state alone
+            field.GetSDFObj()->PutName("AS", field.GetValue()->IsName(state) ? state : "Off");
     }
     if (!field_value.Empty())
         field.SetValue(field_value);

@@ -179,7 +179,7 @@ void Field::SetSelectedIndices(std::vector<int> indices) {
     if (indices.empty())
         return SetValue(nullptr);
 
-    Obj* terminal = ClearUpToTerminalNode("V");
+    Obj* terminal = ClearBelowTerminalNode("V");
     if (const Obj* old = terminal->FindObj("V"))
         SDF::NoteReplaced(*old);
     Obj* values = indices.size() > 1 ? terminal->PutArray("V") : nullptr;
@@ -187,13 +187,13 @@ void Field::SetSelectedIndices(std::vector<int> indices) {
         const Obj* value = GetExportString(options[index]);
         values ? values->PushBack(value) : terminal->Put("V", value);
     }
-    PutIndices(ClearUpToTerminalNode("I"), indices);
+    PutIndices(ClearBelowTerminalNode("I"), indices);
     acroforms::DropOutdatedXFA(*this);
 }
 
 void Field::UpdateSelectedIndices(Obj* value) {
     const std::vector<int> indices = FindChosenOptions(value, ElementsOf(GetOptions()));
-    Obj* terminal = ClearUpToTerminalNode("I");
+    Obj* terminal = ClearBelowTerminalNode("I");
     if (!indices.empty() || (value && value->IsArray() && GetOptions()))
         PutIndices(terminal, indices);
     else

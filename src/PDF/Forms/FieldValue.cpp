@@ -175,10 +175,14 @@ void Field::SetValue(Obj* value) {
         value = terminal->Put("V", std::move(copy));
     else
         terminal->Erase("V");
-    ClearUpToTerminalNode("V");
-    if (const Obj* rich = terminal->FindObj("RV"); rich && type == e_text && GetValueAsString() != old_text) {
-        SDF::NoteReplaced(*rich);
-        terminal->Erase("RV");  // other programs would go on showing it
+    type == e_signature ? ClearUpToTerminalNode("V")
+                        : ClearBelowTerminalNode("V");  // each widget has its own signature
+    if (type == e_text) {
+        ClearBelowTerminalNode("RV");  // other programs would go on showing it
+        if (const Obj* rich = terminal->FindObj("RV"); rich && GetValueAsString() != old_text) {
+            SDF::NoteReplaced(*rich);
+            terminal->Erase("RV");
+        }
     }
 
     if (type == e_choice)
@@ -214,7 +218,7 @@ void Field::SetValueBytes(std::string_view bytes) {
     SetValue(&value);
 }
 
-void Field::SetDefaultValue(const UString& text) { PutDefaultValue(*this, *ClearUpToTerminalNode("DV"), text); }
+void Field::SetDefaultValue(const UString& text) { PutDefaultValue(*this, *ClearBelowTerminalNode("DV"), text); }
 void Field::SetDefaultValue(const char* bytes) { SetDefaultValue(Common::DecodeText(bytes)); }
 
 }  // namespace vnx::PDF
