@@ -7,6 +7,7 @@
 #include "SDF/Security/StdSecurityHandler.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Forms.h"
 #include "Support/Signatures.h"
 
 namespace vnx::PDF {
@@ -454,6 +455,8 @@ TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {
     field.Rename("other");
     EXPECT_EQ(Names(*doc), "other other ");
     EXPECT_EQ(doc->GetPage(1).GetAnnot(0), field.GetSDFObj());
+    const TempFolder folder;
+    EXPECT_EQ(FindWords(AllContent(SaveIn(folder, *doc)), {"(a)", "(b)", "(c)", "(other)"}), "(other) ");
 }
 
 TEST(Field, RenamingTakesAllWidgetsAlong) {
@@ -472,6 +475,14 @@ TEST(Field, RenamingTakesAllWidgetsAlong) {
     }
     EXPECT_EQ(Names(*doc), "other other other ");
     EXPECT_EQ(doc->FieldFind("other")->GetWidgets().size(), 3u);
+}
+
+TEST(Field, RenamingLeavesCopiedWidgetsWhatTheyWere) {
+    // Some programs copy pages and don't tell the field of its new widgets.
+    const auto doc = MakeForm({"/T (group) /FT /Tx /Kids [7 0 R]", "/Parent 7 0 R /Subtype /Widget",
+                               "/T (a) /V (v) /Parent 5 0 R /Kids [6 0 R]", "/Parent 7 0 R /Subtype /Widget"});
+    doc->FieldFind("group.a")->Rename("b");
+    EXPECT_EQ(Field(doc->GetSDFDoc().GetObj(8)).GetValueAsString(), "v");
 }
 
 TEST(Field, ANewTextReplacesTheRichOne) {

@@ -27,16 +27,19 @@ bool RenameInPlace(Obj* node, const UString& field_name) {
     return true;
 }
 
-/// Also removes the ancestors that have nothing else below them.
-void RemoveFromTree(Obj* leaf) {
-    for (const Obj* node : Ancestry(leaf)) {
+/// Also removes the ancestors that have nothing else below them. Returns all that it has removed.
+std::vector<Obj*> RemoveFromTree(Obj* leaf) {
+    std::vector<Obj*> removed;
+    for (Obj* node : Ancestry(leaf)) {
         Obj* siblings = acroforms::GetSiblings(node);
         const std::optional<size_t> index = acroforms::FindPlace(siblings, node);
         VNX_CHECK(index, "corrupt forms");
         siblings->EraseAt(*index);
+        removed.push_back(node);
         if (siblings->Size() > 0)
             break;
     }
+    return removed;
 }
 
 /// A node that joins an existing field takes only what describes a widget.
@@ -134,10 +137,16 @@ void Field::Rename(const UString& field_name) {
     if (Obj* value = Field(old_node).GetValue())
         renamed.SetValue(value);
 
-    RemoveFromTree(old_node);
+    const std::vector<Obj*> removed = RemoveFromTree(old_node);
     ReplaceOnPages(doc, old_node, new_node);
     ReplaceInCalculationOrder(doc, old_node, new_node, joins_field);
-    SDF::NoteReplaced(*old_node);
+    for (Obj* node : removed) {
+        node->Erase("Kids");
+        SDF::ObjPtr parent = node->Take("Parent");  // through which the whole form would be walked
+        SDF::NoteReplaced(*node);
+        if (parent)  // copies of widgets that the field didn't know still need it
+            node->Put("Parent", std::move(parent));
+    }
     *this = mp_leaf_node == old_node ? renamed : Field(mp_leaf_node);
 }
 
