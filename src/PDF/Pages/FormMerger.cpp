@@ -62,7 +62,7 @@ private:
     };
 
     static size_t Hash(const Field& field) {
-        const Obj* value = field.FindInheritedAttribute("V");
+        const Obj* value = FindSpeaker(field, "V").FindInheritedAttribute("V");
         if (IsEmpty(value))
             return e_empty;
         if (value->IsName())
@@ -132,9 +132,9 @@ bool HaveSame(const Field& a, const Field& b, const char* key) {
 }
 
 bool IsSameField(const Field& a, const Field& b) {
-    const auto have_same = [&](const char* key) { return HaveSame(a, b, key); };
-    return a.GetType() == b.GetType() && a.GetFlags() == b.GetFlags() &&
-           std::ranges::all_of(std::array{"V", "Opt", "MaxLen"}, have_same);
+    const auto have_same = [&](const char* key) { return HaveSame(FindSpeaker(a, key), FindSpeaker(b, key), key); };
+    return FindSpeaker(a, "Ff").GetFlags() == FindSpeaker(b, "Ff").GetFlags() &&
+           std::ranges::all_of(std::array{"FT", "V", "Opt", "MaxLen"}, have_same);
 }
 
 /// What has that name in the form: a field, or a node with fields below it.
@@ -164,13 +164,19 @@ UString AddNumber(const SDF::SDFDoc& doc, const UString& name, int number) {
 
 }  // namespace
 
+Field FindSpeaker(const Field& widget, SDF::DictKey key) {
+    const Field field(acroforms::FindTerminalNode(widget.GetSDFObj()));
+    return field.FindInheritedAttribute(key) && !field.IsSignature() ? field : widget;
+}
+
 FormMerger::Place FormMerger::AddWidget(const Field& original) {
     const auto [name, field] = FindSlot(original);
     auto& numbers = GetMergedForms(m_target).numbers;
     const auto known = numbers.find(field);
     const int number = known != numbers.end() ? known->second : GetNumber();
-    Obj* widget = field ? acroforms::AddWidget(field)
-                        : acroforms::InteractiveFieldCreate(m_target, name, original.GetType()).GetSDFObj();
+    Obj* widget =
+        field ? acroforms::AddWidget(field)
+              : acroforms::InteractiveFieldCreate(m_target, name, FindSpeaker(original, "FT").GetType()).GetSDFObj();
     if (&m_source != &m_target || known != numbers.end())  // a field that was its only widget has got a node of its own
         numbers[acroforms::FindTerminalNode(widget)] = number;
     m_new_names[acroforms::FindTerminalNode(original.GetSDFObj())] = name;

@@ -13,6 +13,10 @@ namespace vnx::PDF {
 /// Makes a value of the source usable in the target.
 using CopyValue = std::function<SDF::ObjPtr(SDF::Obj* value)>;
 
+/// Who says it for a field that comes: the field itself, or the widget where that has no such entry. Forms that were
+/// merged elsewhere have both. Each widget of a signature field speaks for itself.
+Field FindSpeaker(const Field& widget, SDF::DictKey key);
+
 /// Brings fields of one document into the form of another, where all that is there stays as it is. Pages of one form
 /// share their fields. But two copies that people have filled in keep their answers apart, so that nothing typed into
 /// one appears in the other: where they differ, all fields of the newcomer whose names are taken are called "Name_2",

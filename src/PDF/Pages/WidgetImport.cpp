@@ -18,10 +18,12 @@ constexpr const char* other_field_keys[] = {"TU", "TM", "DS", "RV", "TI", "I", "
 
 bool Contains(const auto& keys, std::string_view key) { return std::ranges::find(keys, key) != std::end(keys); }
 
+/// What each widget may have in its own way, as the form has it for all.
+bool IsLook(std::string_view key) { return key == "DA" || key == "Q"; }
+
 /// What a field shows itself in may stand in its document's form, which doesn't come along.
 Obj* FindFormDefault(Obj* original, const SDF::SDFDoc* target, std::string_view key) {
-    const bool is_default = key == "DA" || key == "Q";
-    return is_default && original->GetDoc() != target ? acroforms::FindInForm(Field(original), key) : nullptr;
+    return IsLook(key) && original->GetDoc() != target ? acroforms::FindInForm(Field(original), key) : nullptr;
 }
 
 SDF::ObjPtr CopyFieldValue(std::string_view key, Obj* value, const FormMerger& form, const CopyValue& copy_value) {
@@ -31,12 +33,18 @@ SDF::ObjPtr CopyFieldValue(std::string_view key, Obj* value, const FormMerger& f
 /// A new field takes all that the original has, and that its form gives it.
 void FillField(Obj* field, Obj* original, const FormMerger& form, const CopyValue& copy_value) {
     for (const char* key : inheritable_field_keys) {
-        Obj* value = Field(original).FindInheritedAttribute(key);
+        const Field speaker = IsLook(key) ? Field(original) : FindSpeaker(Field(original), key);
+        Obj* value = speaker.FindInheritedAttribute(key);
         if (!value && !field->FindObj(key))
             value = FindFormDefault(original, field->GetDoc(), key);
         if (value)
             field->Put(key, CopyFieldValue(key, value, form, copy_value));
     }
+    const Obj *own_value = original->FindObj("V"),
+              *value = FindSpeaker(Field(original), "V").FindInheritedAttribute("V");
+    if (own_value && !own_value->IsEqualValue(value))
+        for (const char* key : {"RV", "I"})  // the widget's own belong to a value that doesn't count
+            field->Erase(key);
     const Obj* original_field = acroforms::FindTerminalNode(original);
     for (const char* key : other_field_keys)
         if (Obj* value = field->FindObj(key) ? nullptr : original_field->FindObj(key))

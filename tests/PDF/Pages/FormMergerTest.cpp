@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "PDF/PageSet.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
@@ -122,6 +123,38 @@ TEST(FormMerger, FieldsThatCannotBeOneBothStay) {
         for (const int page : {1, 2})
             names += Field(doc->GetPage(page).GetAnnot(0)).GetName().ConvertToUtf8() + ' ';
         EXPECT_EQ(names, c.expected) << c.what;
+    }
+}
+
+TEST(FormMerger, WhereWidgetsSayOtherwiseTheFieldCounts) {
+    const struct {
+        const char *field, *first, *second;
+        Field::Type type;
+        const char* value;
+    } cases[] = {
+        {"/FT /Tx /V (a)",           "/V (a) /RV (<p>a</p>)", "/V (b) /RV (<p>b</p>)", Field::e_text,   "a<p>a</p>"},
+        {"/FT /Btn /Ff 49152 /V /a", "/Ff 0",                 "/Ff 0",                 Field::e_radio,  "a"        },
+        {"/FT /Ch /V (a)",           "/FT /Tx",               "",                      Field::e_choice, "a"        },
+        {"",                         "/FT /Tx /Ff 1 /V (a)",  "/FT /Tx /Ff 1 /V (a)",  Field::e_text,   "a"        },
+    };
+    for (const auto& c : cases) {
+        auto objects = OnePage("", "",
+                               {"/T (f) /Kids [6 0 R 7 0 R] "s + c.field, "/Subtype /Widget /Parent 5 0 R "s + c.first,
+                                "/Subtype /Widget /Parent 5 0 R "s + c.second},
+                               "/Annots [6 0 R 7 0 R]");
+        objects[0] += " /AcroForm <</Fields [5 0 R]>>";
+        PDFDoc target;
+        for (int i = 0; i < 2; ++i)
+            target.PagePushBack(MakeDoc(objects)->GetPage(1));
+        for (const int page : {1, 2}) {
+            for (const int annot : {0, 1}) {
+                const Field field(target.GetPage(page).GetAnnot(annot));
+                EXPECT_EQ(field.GetName(), "f") << c.field;
+                EXPECT_EQ(field.GetType(), c.type) << c.field;
+                EXPECT_EQ(field.GetValueAsString() + FindText(field.GetSDFObj()->FindDict("Parent"), "RV"), c.value)
+                    << c.field;
+            }
+        }
     }
 }
 
