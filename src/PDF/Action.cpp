@@ -254,11 +254,12 @@ void Action::ResetForm() const {
     const std::set<UString> listed(list.begin(), list.end());
     const bool list_excludes = mp_obj->FindNumber("Flags") > 0.1;
 
-    for (FieldIterator field = acroforms::FieldBegin(*mp_obj->GetDoc()); field != FieldIterator(); ++field) {
-        if (field->IsSignature() || (!listed.empty() && acroforms::IsListed(listed, field->GetName()) == list_excludes))
+    for (Field& field : acroforms::GetDistinctFields(*mp_obj->GetDoc())) {
+        const bool has_answer = field.IsValid() && !field.IsSignature();  // emptied groups are no fields
+        if (!has_answer || (!listed.empty() && acroforms::IsListed(listed, field.GetName()) == list_excludes))
             continue;
-        field->SetValue(field->GetDefaultValue());
-        field->RefreshAppearance();
+        field.SetValue(field.GetDefaultValue());
+        field.RefreshAppearance();
     }
 }
 

@@ -388,17 +388,18 @@ TEST(FormData, StatesAreFoundByTheirText) {
 
 TEST(Action, ResetsTheFieldsItLists) {
     const std::pair<const char*, const char*> cases[] = {
-        {"/Fields []",               "(default)none<<>>"},
-        {"/Fields [6 0 R]",          "(a)none<<>>"      },
-        {"/Fields [(g.b)] /Flags 1", "(default)(b)<<>>" },
-        {"/Fields [9 0 R]",          "(a)none<<>>"      },
-        {"/Fields [(g)] /Flags 1",   "(default)(b)<<>>" },
-        {"/Fields [(g.)]",           "(a)(b)<<>>"       },
+        {"/Fields []",               "none(default)none<<>>"},
+        {"/Fields [6 0 R]",          "none(a)none<<>>"      },
+        {"/Fields [(g.b)] /Flags 1", "none(default)(b)<<>>" },
+        {"/Fields [9 0 R]",          "none(a)none<<>>"      },
+        {"/Fields [(g)] /Flags 1",   "none(default)(b)<<>>" },
+        {"/Fields [(g.)]",           "none(a)(b)<<>>"       },
     };
     for (const auto& [entries, expected] : cases) {
-        const auto doc = MakeForm("5 0 R 9 0 R 7 0 R", "",
-                                  {"/T (a) /FT /Tx /V (a) /DV (default)", "/T (b) /FT /Tx /V (b) /Parent 9 0 R",
-                                   "/T (s) /FT /Sig /V <<>>", "/S /ResetForm "s + entries, "/T (g) /Kids [6 0 R]"});
+        const auto doc = MakeForm(
+            "10 0 R 5 0 R 9 0 R 7 0 R", "",
+            {"/T (a) /FT /Tx /V (a) /DV (default)", "/T (b) /FT /Tx /V (b) /Parent 9 0 R", "/T (s) /FT /Sig /V <<>>",
+             "/S /ResetForm "s + entries, "/T (g) /Kids [6 0 R]", "/T (emptied) /Kids []"});
         Action(doc->GetSDFDoc().GetObj(8)).Execute();
         EXPECT_EQ(Values(*doc), expected) << entries;
     }

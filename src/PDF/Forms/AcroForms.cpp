@@ -143,7 +143,9 @@ Obj* FindTerminalNode(Obj* node) {
 
 bool IsTerminalFieldNode(Obj* node) {
     const auto has_name = [](const Obj* kid) { return FindEntry(kid, "T") != nullptr; };
-    return std::ranges::none_of(FindElements(node, "Kids"), has_name) &&
+    const bool is_emptied_group =
+        !Field(node).IsValid() && node->FindArray("Kids") && FindElements(node, "Kids").empty();
+    return !is_emptied_group && std::ranges::none_of(FindElements(node, "Kids"), has_name) &&
            std::ranges::none_of(GetDescendants(node, false), has_name);
 }
 

@@ -41,7 +41,7 @@ SDF::Obj* FindInheritableAttribute(SDF::Obj*& node, SDF::DictKey key);
 /// The nearest dictionary at or above `node` that has a name of its own; `node` itself when none has.
 VNX_API SDF::Obj* FindTerminalNode(SDF::Obj* node);
 
-/// Whether no node below it has a name: what lies below are then its widgets.
+/// Whether no node below it has a name: what lies below are then its widgets. Not so for a group that was emptied.
 bool IsTerminalFieldNode(SDF::Obj* node);
 
 /// The dictionaries below `node` in document order, each once. With `below_names` false, none below a named one.

@@ -158,6 +158,24 @@ TEST(FormMerger, WhereWidgetsSayOtherwiseTheFieldCounts) {
     }
 }
 
+TEST(FormMerger, EmptiedGroupsAreNoHindrance) {
+    const auto make_form = [](bool is_emptied) {
+        auto form = MakeForm("/V (Ann)", "");
+        form->FieldCreate("group.a", Field::e_text);
+        if (is_emptied)
+            form->GetAcroForm()->FindArray("Fields")->GetAt(3)->PutArray("Kids");
+        return form;
+    };
+    for (const bool is_present_emptied : {true, false}) {
+        for (const bool is_newcomer_emptied : {true, false}) {
+            const auto form = make_form(is_present_emptied);
+            form->InsertPages(99, *make_form(is_newcomer_emptied), 1, 2);
+            EXPECT_EQ(ListAnswers(*form), "name=Ann town= name=Ann date= name=Ann town= name=Ann date= ")
+                << is_present_emptied << is_newcomer_emptied;
+        }
+    }
+}
+
 TEST(FormMerger, ASignatureOutlivesCopiesOfItsPage) {
     const TempFolder folder;
     const std::string identity = MakeIdentity(folder);
