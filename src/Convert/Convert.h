@@ -25,8 +25,9 @@ public:
     /// All failures begin with "An error occurred while converting the file."
     ///
     /// Office documents and web pages name other files. What lies in the document's own folder or below is read: give
-    /// each stranger's document a folder of its own. Web pages also find style sheets and fonts elsewhere, and what is
-    /// on the web; addresses of this machine and its network are closed to them.
+    /// each stranger's document a folder of its own. Choose names that its reader may see: a field for the file name of
+    /// an Office document shows the present path. Web pages also find style sheets and fonts elsewhere, and what is on
+    /// the web; addresses of this machine and its network are closed to them.
     static void ToPdf(PDFDoc& in_pdfdoc, const UString& in_filename);
     /// Whether the name is that of a file which only another application can read. Also true for texts and web pages.
     static bool RequiresPrinter(const UString& in_filename);

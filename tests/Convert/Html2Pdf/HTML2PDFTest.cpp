@@ -357,6 +357,58 @@ TEST(HTML2PDF, ShowsStrangersPagesNothingOfThisMachine) {
     HTML2PDF::SetModulePath({});
 }
 
+TEST(HTML2PDF, FollowsRedirectsWithTheLoginOfThePageAndNoFurtherInside) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    UseRealModule();
+    std::mutex mutex;
+    std::map<std::string, std::string> logins;  // by path
+    const auto answer = [&](const WebServer::Request& request) -> WebServer::Answer {
+        const std::lock_guard lock(mutex);
+        const auto found = request.headers.find("authorization");
+        logins[request.path] = found == request.headers.end() ? "" : found->second;
+        const size_t target = request.path.find("?to=");
+        if (target != std::string::npos)
+            return {.status = "302 Found", .headers = {"Location: " + request.path.substr(target + 4)}};
+        return {.body = "<p>words", .headers = {"Content-Type: text/html"}};
+    };
+    const WebServer other(answer), server(answer);
+    HTML2PDF::WebPageSettings settings;
+    settings.SetUsername(u"me");
+    settings.SetPassword(u"secret");
+    PDFDoc doc;
+    EXPECT_TRUE(HTML2PDF::Convert(doc, Text(server.GetURL("/?to=/home") + "#part"), settings));
+    EXPECT_TRUE(HTML2PDF::Convert(doc, Text(server.GetURL("/?to=" + other.GetURL("/elsewhere"))), settings));
+    EXPECT_EQ(logins["/home"], "Basic bWU6c2VjcmV0");
+    EXPECT_EQ(logins["/elsewhere"], "");
+
+    // A proxy knows names that we don't. What it answers leads to no address of this machine.
+    HTML2PDF::Proxy proxy;
+    const std::string place = server.GetURL("");
+    proxy.SetHost(u"127.0.0.1");
+    proxy.SetPort(std::stoi(place.substr(place.rfind(':') + 1)));
+    HTML2PDF::WebPageSettings through_proxy;
+    through_proxy.SetProxy(proxy);
+    EXPECT_TRUE(HTML2PDF::Convert(doc, u"http://stranger.example/", through_proxy));
+    EXPECT_FALSE(HTML2PDF::Convert(doc, Text("http://stranger.example/?to=" + other.GetURL("/inside")), through_proxy));
+    EXPECT_EQ(logins.count(other.GetURL("/inside")), 0u);
+    HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, ListsHeadingsWithCharactersThatXmlCannotHold) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    UseRealModule();
+    const TempFolder folder;
+    HTML2PDF converter;
+    converter.InsertTOC();
+    converter.InsertFromHtmlString(u"<title>a\fb</title><h1>one&#1; &amp; two</h1>");
+    PDFDoc doc;
+    EXPECT_TRUE(converter.Convert(doc)) << converter.GetLog();
+    EXPECT_THAT(CheckedWords(SaveIn(folder, doc)), testing::HasSubstr("one & two"));
+    HTML2PDF::SetModulePath({});
+}
+
 TEST(HTML2PDF, CopiesNoFileThatTheNameOfAFontHolds) {
     if (RunProgram({"which", "weasyprint"}).status != 0)
         GTEST_SKIP() << "there is no WeasyPrint";
@@ -481,11 +533,11 @@ TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
     UseRealModule();
     for (const std::string style : {"float: left", "display: inline-block", "position: absolute"}) {
         std::string text = "<div style='" + style + "'>";
-        for (const char* word : {"one", "two", "three", "four", "five"})
+        for (const char* word : {"one", "two", "three", "four", "five", "five", "five"})
             text += std::string("<p style='height: 11cm'>") + word + "</p>";
         PDFDoc doc;
         Convert::ToPdf(doc, Text(folder.Write("page.html", text)));
-        EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "one two three four five") << style;
+        EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "one two three four five five five") << style;
     }
     HTML2PDF::SetModulePath({});
 }
