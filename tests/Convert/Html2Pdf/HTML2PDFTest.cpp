@@ -533,8 +533,9 @@ TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
     UseRealModule();
     for (const std::string style : {"float: left", "display: inline-block", "position: absolute"}) {
         std::string text = "<div style='" + style + "'>";
-        for (const char* word : {"one", "two", "three", "four", "five", "five", "five"})
+        for (const char* word : {"one", "two", "three", "four"})
             text += std::string("<p style='height: 11cm'>") + word + "</p>";
+        text += "<p style='line-height: 11cm'>five<br>five<br>five</p>";
         PDFDoc doc;
         Convert::ToPdf(doc, Text(folder.Write("page.html", text)));
         EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "one two three four five five five") << style;
