@@ -403,10 +403,14 @@ TEST(ElementReader, ComparesSpacesWithTheirDefaultOnce) {
         content += "/C" + std::to_string(i) + " cs ";
     }
     Reading page(
-        OnePage(Repeated(content, 50) + "n", "/ColorSpace << " + spaces + " >>",
+        OnePage(Repeated(content, 5) + "n", "/ColorSpace << " + spaces + " >>",
                 {Stream("/FunctionType 4 /Domain [0 1 0 1 0 1] /Range [0 1 0 1 0 1]", "{}"), attributes, attributes}));
     const clock_t start = clock();
-    EXPECT_EQ(page.FindPathState().GetFillColorSpace().GetAlternateColorSpace().GetType(), ColorSpace::e_device_rgb);
+    for (int i = 0; i < 10; ++i) {  // as annotations and other pages do
+        page.reader.Begin(page.doc->GetPage(1));
+        EXPECT_EQ(page.FindPathState().GetFillColorSpace().GetAlternateColorSpace().GetType(),
+                  ColorSpace::e_device_rgb);
+    }
     EXPECT_LT(clock() - start, 3 * CLOCKS_PER_SEC);
 }
 

@@ -104,7 +104,6 @@ void ContentInterpreter::Start(SDF::SDFDoc* doc, OCG::Context* context) {
     Discard();
     m_resources.Reset(doc);
     m_budget.Reset();
-    mp_compared_spaces = std::make_shared<DefaultColorSpaces::Comparisons>();
     mp_context = context;
 }
 
@@ -133,12 +132,11 @@ ContentInterpreter::Level& ContentInterpreter::PushLevel(const Nesting& nesting)
     if (mp_level)
         defaults = LendsDefaultColorSpaces(nesting.resources) ? mp_level->element.GetDefaultColorSpaces() : nullptr;
     else if (m_resources.Size() > 0)  // those that the caller gave beside the stream's own
-        defaults = DefaultColorSpaces::Read(m_resources.GetAt(0), nullptr, mp_compared_spaces);
+        defaults = DefaultColorSpaces::Read(m_resources.GetAt(0), nullptr);
     level.element.Reset(nesting.state);
     if (mp_level)
         level.element.ShareStateLimit(mp_level->element);
-    level.element.SetDefaultColorSpaces(
-        DefaultColorSpaces::Read(nesting.resources, std::move(defaults), mp_compared_spaces));
+    level.element.SetDefaultColorSpaces(DefaultColorSpaces::Read(nesting.resources, std::move(defaults)));
     level.element.SetStructOwner(nesting.content);
     if (m_level_count <= 1)
         m_circle_count = 0;

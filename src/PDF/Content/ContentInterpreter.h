@@ -5,7 +5,6 @@
 
 #include "Common/CancelFlag.h"
 #include "PDF/Content/ContentResources.h"
-#include "PDF/Content/DefaultColorSpaces.h"
 #include "PDF/Content/ElementBuilderImpl.h"
 #include "PDF/Content/RepeatBudget.h"
 #include "PDF/Content/ResourceCache.h"
@@ -92,7 +91,6 @@ private:
     Level* mp_level = nullptr;  // the innermost
     ContentResources m_resources;
     ResourceCache m_cache;
-    std::shared_ptr<DefaultColorSpaces::Comparisons> mp_compared_spaces;
     OCG::Context* mp_context = nullptr;
     std::shared_ptr<const void> mp_open_reading;  // an `SDF::OpenReadings::Token`, while a level is open
 };

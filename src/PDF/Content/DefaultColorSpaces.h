@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -12,15 +11,10 @@ namespace vnx::PDF {
 /// What /DefaultGray, /DefaultRGB and /DefaultCMYK put in the place of the device spaces. Serves one reader.
 class DefaultColorSpaces {
 public:
-    /// Whether a default and another space of the document are the same.
-    using Comparisons = std::map<std::pair<const SDF::Obj*, const SDF::Obj*>, bool>;
-
     /// Those in force in content with these resources (which may be null), inside content that has `enclosing`.
     /// Null stands for none. A default that doesn't suit its device space, or can't be built, is dropped.
-    /// All forms of a page share the comparisons: they may share large spaces, too.
     static std::shared_ptr<DefaultColorSpaces> Read(const SDF::Obj* resources,
-                                                    std::shared_ptr<DefaultColorSpaces> enclosing,
-                                                    std::shared_ptr<Comparisons> comparisons);
+                                                    std::shared_ptr<DefaultColorSpaces> enclosing);
 
     /// The default for a device space; a private copy of a space that is built on one; else the space itself.
     ColorSpace Map(const ColorSpace& space);
@@ -28,11 +22,8 @@ public:
 private:
     static constexpr size_t e_max_copies = 64;
 
-    bool IsDefault(const ColorSpace& space) const;
-
     ColorSpace m_defaults[3];                                 // by device type; empty where there is none
     std::vector<std::pair<ColorSpace, ColorSpace>> m_copies;  // of the spaces mapped lately
-    std::shared_ptr<Comparisons> mp_comparisons;
 };
 
 }  // namespace vnx::PDF
