@@ -120,7 +120,8 @@ public:
 
     /// Takes any file that LibreOffice opens, and appends its pages and bookmarks. LibreOffice gets no network, and of
     /// the user's files only those in the document's folder. Where the system has no Landlock it follows no links at
-    /// all.
+    /// all. Values of CSV files are printed as they are written; web pages that are called .xls lose the zeros before
+    /// and behind their numbers.
     static ConvertOfficeResult ConvertOfficeDocumentToPdf(PDFDoc& in_pdfdoc, const UString& in_filename);
 
     /// The printer through which files go that only their own application can read. There is none on this system, so

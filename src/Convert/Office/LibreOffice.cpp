@@ -1,7 +1,9 @@
 #include "Convert/Office/LibreOffice.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <iterator>
 #include <sstream>
 
 #include "Common/LinkAddress.h"
@@ -67,6 +69,20 @@ Platform::Sandbox MakeSandbox(const PrivateFolder& folder, const std::filesystem
     return sandbox;
 }
 
+/// In German, 12.125 would become 12125. The paper stays as it is usual where the user lives: A4 but for these
+/// countries.
+std::vector<std::string> SpeakEnglish() {
+    constexpr std::string_view e_letter_countries = "_BZ_CA_CL_CO_CR_GT_MX_NI_PA_PH_PR_SV_US_VE_";
+    std::string locale;
+    for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"})
+        if (const char* value = std::getenv(name); value && locale.empty())
+            locale = value;
+    const size_t country = locale.find('_');
+    if (country == locale.npos || e_letter_countries.find(locale.substr(country, 3)) == e_letter_countries.npos)
+        return {"LC_ALL=C.UTF-8"};
+    return {"LC_ALL=", "LC_CTYPE=C.UTF-8", "LANG=" + locale};
+}
+
 }  // namespace
 
 Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::string& document,
@@ -84,6 +100,8 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::s
     program.command.push_back(input.path);
     // What it leaves in its temporary folder when it crashes goes away with ours.
     program.environment = {"TMPDIR=" + folder / "", "XDG_RUNTIME_DIR=" + folder / ""};
+    if (input.has_english_numbers)
+        std::ranges::move(SpeakEnglish(), std::back_inserter(program.environment));
     program.memory_limit = uint64_t{4} << 30;  // large documents need a tenth of it
     program.sandbox = MakeSandbox(folder, document);
     return Platform::RunProgram(program);

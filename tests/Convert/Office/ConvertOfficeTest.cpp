@@ -95,6 +95,7 @@ TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
         {"a,b\n\"1;2;3\"",         "44,34,76,1 a,b"              },
         {"\"a,,,\";b\nGr\xFC\xDF", "59,34,76,1 \"a,,,\";b Grüß"},
         {"a\tb",                   "9,34,76,1 a\tb"              },
+        {"a,00471",                "44,34,76,1,2/2 a,00471"      },
     };
     const FakeOffice office("for file; do :; done; echo \"$8\" | sed 's/.*://' | cat - \"$file\" | tr '\\n' ' ' >&2");
     for (const auto& [table, told] : cases) {
@@ -102,6 +103,24 @@ TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
         EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.CSV", table))), told) << table;
     }
     EXPECT_FAILS(Convert::OpenDoc(Path(folder.Write("text.txt", "Gr\xFC\xDF"))), "UTF8 Grüß");
+}
+
+TEST(ConvertOffice, ReadsTheNumbersOfTablesInEnglish) {
+    const TempFolder folder;
+    const std::string table = folder.Write("table.csv", "12.125");
+    const FakeOffice office("echo \"${LC_ALL:-$LC_CTYPE} $LANG\" >&2");
+    const char* const variable = std::getenv("LC_ALL");
+    const std::string old_language = variable ? variable : "";
+    const Common::ScopeExit restore([&] { setenv("LC_ALL", old_language.c_str(), true); });
+    const std::pair<const char*, const char*> cases[] = {
+        {"de_DE.UTF-8", "C.UTF-8 "           },
+        {"en_US.UTF-8", "C.UTF-8 en_US.UTF-8"}, // it also stands for the size of the paper
+    };
+    for (const auto& [language, told] : cases) {
+        setenv("LC_ALL", language, true);
+        PDFDoc doc;
+        EXPECT_FAILS(Convert::ToPdf(doc, Path(table)), told) << language;
+    }
 }
 
 TEST(ConvertOffice, TellsWhatAFileHoldsWhateverItsName) {
