@@ -102,7 +102,8 @@ OfficeInput DescribeInput(const SDF::PrivateFolder& folder, const std::string& p
         return {path};
 
     const std::string text = Text2PDF::Decode(file);
-    const std::string copy = folder.Write(std::filesystem::path(path).filename().string(), text);
+    const std::string copy =
+        folder.Write(std::filesystem::path(path).filename().string(), is_table ? MakeRoomInCsv(text) : text);
     if (!is_table)
         return {copy, "Text (encoded):UTF8"};
     return {.path = copy, .filter = DescribeCsv(text), .has_english_numbers = true};

@@ -92,10 +92,10 @@ TEST(ConvertOffice, ShowsTheValuesOfFields) {
 TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
     const TempFolder folder;
     const std::pair<const char*, const char*> cases[] = {
-        {"a,b\n\"1;2;3\"",         "44,34,76,1 a,b"              },
-        {"\"a,,,\";b\nGr\xFC\xDF", "59,34,76,1 \"a,,,\";b Grüß"},
-        {"a\tb",                   "9,34,76,1 a\tb"              },
-        {"a,00471",                "44,34,76,1,2/2 a,00471"      },
+        {"a,b\n\"1;2;3\"",            "44,34,76,1 a,b"                 },
+        {"\"a,b,c,d\";b\nGr\xFC\xDF", "59,34,76,1 \"a,b,c,d\";b Grüß"},
+        {"a\tb",                      "9,34,76,1 a\tb"                 },
+        {"a,00471",                   "44,34,76,1,2/2 a,00471"         },
     };
     const FakeOffice office("for file; do :; done; echo \"$8\" | sed 's/.*://' | cat - \"$file\" | tr '\\n' ' ' >&2");
     for (const auto& [table, told] : cases) {

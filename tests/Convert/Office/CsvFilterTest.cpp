@@ -47,11 +47,35 @@ TEST(CsvFilter, FindsWhatSeparatesThem) {
         {"rent;1.140,00;-12,50", ';' },
         {"3\" pipe\tb",          '\t'},
         {"a|b",                  '|' },
+        {"Rents\n\na;1,5",       ';' },
         {"1,2",                  ',' },
         {"",                     ',' },
     };
     for (const auto& [table, separator] : cases)
         EXPECT_THAT(DescribeCsv(table), testing::HasSubstr(":" + std::to_string(separator) + ",")) << table;
+}
+
+/// LibreOffice makes a column as wide as the last line of its longest value, but for the blanks behind a number.
+TEST(CsvFilter, MakesRoomForTheWidestValues) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"little,x\nWWW,x",                            "little    ,x\nWWW,x"                           },
+        {"\"illicit till\"\n123456.5",                 "\"illicit till    \"\n123456.5"                },
+        {"WWW\n1234",                                  "WWW  \n1234"                                   },
+        {"\xD0\x96\xD0\x96\xD0\x96\nilli",             "\xD0\x96\xD0\x96\xD0\x96\nilli       "         },
+        {"WWW\n\"a letter\nto all\nBye\"\n\"a\nb\"\n", "WWW\n\"a letter\nto all\nBye    \"\n\"a\nb\"\n"},
+        {"\xEF\xBB\xBFLeeds,12\nYork,7",               "Leeds,12\nYork,7"                              },
+        {"a,b\tc",                                     "a,b c"                                         },
+        {"",                                           ""                                              },
+    };
+    for (const auto& [table, roomy] : cases)
+        EXPECT_EQ(MakeRoomInCsv(table), roomy);
+}
+
+/// LibreOffice leaves all rows low where only one has several lines.
+TEST(CsvFilter, MakesRoomForTheLinesOfAValue) {
+    EXPECT_EQ(MakeRoomInCsv("a,\"b\nc\""), "a,\"b\nc\"\n\"\n\"");
+    EXPECT_EQ(MakeRoomInCsv("\"a\nb\",\"b\nc\"\n"), "\"a\nb\",\"b\nc\"\n\"\n\"");
+    EXPECT_EQ(MakeRoomInCsv("\"b\nc\"\n\"b\nc\""), "\"b\nc\"\n\"b\nc\"");
 }
 
 /// The names of more would not fit into an argument.
