@@ -2,7 +2,9 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 
+#include "DLA/BoxGrid.h"
 #include "DLA/Geometry.h"
 #include "DLA/Reading/PageElements.h"
 
@@ -16,10 +18,10 @@ struct PathRun {
     double curve_area = 0;
     std::optional<CommonRect> curves;
 
-    void Add(const DrawnPath& path) {
+    void Add(const DrawnPath& path, bool is_curve) {
         box = UniteBoxes(box, path.box);
         end_text = std::max(end_text, path.text_count);
-        if (path.is_curve) {
+        if (is_curve) {
             curve_area += GetArea(path.box);
             curves = UniteBoxes(curves.value_or(path.box), path.box);
         }
@@ -37,8 +39,49 @@ bool Contains(const CommonRect& box, const CommonRect& other) {
     return box.Contains((other.x1 + other.x2) / 2, (other.y1 + other.y2) / 2);
 }
 
+/// Where the words of a page stand: a page may have a hundred thousand outlines, and as many words.
+class WordPlaces {
+public:
+    explicit WordPlaces(const std::vector<TextNode>& words) : m_middles(GetMiddles(words)), m_grid(m_middles) {
+        for (const CommonRect& middle : m_middles)
+            m_bounds = UniteBoxes(m_bounds.value_or(middle), middle);
+    }
+
+    bool HasSome(const CommonRect& box) const {
+        if (!m_bounds || !BoxesTouch(*m_bounds, box))
+            return false;
+        const auto is_inside = [&](uint32_t place) { return BoxesTouch(m_middles[place], box); };
+        const BoxGrid::Range range = m_grid.GetRange(box);
+        for (int row = range.row1; row <= range.row2; ++row)
+            for (int column = range.column1; column <= range.column2; ++column)
+                if (std::ranges::any_of(m_grid.GetCell(row, column), is_inside))
+                    return true;
+        return false;
+    }
+
+private:
+    static std::vector<CommonRect> GetMiddles(const std::vector<TextNode>& words) {
+        std::vector<CommonRect> middles;
+        for (const TextNode& word : words) {
+            const double x = (word.m_bbox.x1 + word.m_bbox.x2) / 2, y = (word.m_bbox.y1 + word.m_bbox.y2) / 2;
+            middles.emplace_back(x, y, x, y);
+        }
+        return middles;
+    }
+
+    const std::vector<CommonRect> m_middles;
+    const BoxGrid m_grid;
+    std::optional<CommonRect> m_bounds;
+};
+
 std::vector<PathRun> CollectRuns(const PageElements& page) {
     constexpr double e_reach = 20;
+    std::optional<WordPlaces> words;
+    const auto is_curve = [&](const DrawnPath& path) {
+        if (path.shape == DrawnPath::e_outline && !words)
+            words.emplace(page.text_nodes);
+        return path.shape == DrawnPath::e_curve || (path.shape == DrawnPath::e_outline && !words->HasSome(path.box));
+    };
     std::vector<PathRun> runs;
     for (DrawnPath path : page.paths) {
         // Words may be gone since: an accent joins the letter behind it.
@@ -48,7 +91,7 @@ std::vector<PathRun> CollectRuns(const PageElements& page) {
             continue;
         if (runs.empty() || !BoxesTouch(Grown(runs.back().box, e_reach), path.box))
             runs.push_back({path.box, path.text_count, path.text_count});
-        runs.back().Add(path);
+        runs.back().Add(path, is_curve(path));
         // The panels of a chart are drawn one by one.
         while (runs.size() > 1 && BoxesTouch(runs.back().box, runs[runs.size() - 2].box)) {
             const PathRun last = runs.back();

@@ -191,7 +191,7 @@ bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {
         return false;
     std::optional<CommonRect> curves;
     for (size_t i = before.paths; i < m_page.paths.size(); ++i)
-        if (const DrawnPath& path = m_page.paths[i]; path.is_curve)
+        if (const DrawnPath& path = m_page.paths[i]; path.shape == DrawnPath::e_curve)
             curves = UniteBoxes(curves.value_or(path.box), path.box);
     double text_area = 0;
     for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)

@@ -7,9 +7,15 @@ namespace vnx::DLA {
 
 /// A path that is painted.
 struct DrawnPath {
+    enum Shape {
+        e_lines,
+        e_curve,   ///< such as no table has
+        e_outline  ///< of a table's rules, if words stand on it, else a curve
+    };
+
     CommonRect box;
     size_t text_count;  ///< how many text nodes there were by then
-    bool is_curve;      ///< such as no table has
+    Shape shape;
 };
 
 /// What a page shows, in page space and in the order of its content. The id of each is its place in its list.

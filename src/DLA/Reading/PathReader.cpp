@@ -31,12 +31,13 @@ void PathReader::ReadPath(const PDF::Element& path, const CommonRect& clip, bool
     m_clip = clip;
     m_ctm = path.GetCTM();
     m_is_stroked = path.IsStroked();
+    m_is_winding = path.IsWindingFill();
     m_stroke_width = state.GetLineWidth() * PDF::GetTransformScale(m_ctm);
     m_stroke_color = m_is_stroked ? m_colors.Get(state, PDF::GState::e_stroke) : RegionColor();
     m_fill_color = path.IsFilled() ? m_colors.Get(state, PDF::GState::e_fill) : RegionColor();
     m_has_axis_lines = false;
     m_corner_count = 0;
-    m_longest_bend = 0;
+    m_longest_bend = m_widest_line = m_highest_line = m_line_length = 0;
     m_parts.clear();
 
     const size_t first_segment = m_page.path_segments.size();
@@ -87,8 +88,9 @@ void PathReader::ReadOperators(const PDF::PathData& path) {
             case PDF::PathData::e_lineto:
                 ++corner_count;
                 AddLine(current, get_point(0));
+                ExtendPart(get_point(0));
+                m_parts.back().area += Cross(current - start, get_point(0) - start) / 2;
                 current = get_point(0);
-                ExtendPart(current);
                 break;
             case PDF::PathData::e_cubicto:
                 AddSegment(Region::e_curve_chord, current, get_point(2), m_stroke_width);
@@ -142,7 +144,7 @@ void PathReader::AddRectangle(Point first, Point second) {
         for (const double x : {box.x1, box.x2})
             AddSegment(Region::e_vertical, {x, box.y1}, {x, box.y2}, m_stroke_width);
     }
-    m_parts.push_back({is_wide && is_high ? Part::e_rectangle : Part::e_line, box});
+    m_parts.push_back({is_wide && is_high ? Part::e_rectangle : Part::e_line, box, GetArea(box)});
 }
 
 void PathReader::AddLine(Point start, Point end) {
@@ -152,6 +154,9 @@ void PathReader::AddLine(Point start, Point end) {
         return;
     }
     m_has_axis_lines = true;
+    m_widest_line = std::max(m_widest_line, std::abs(end.x - start.x));
+    m_highest_line = std::max(m_highest_line, std::abs(end.y - start.y));
+    m_line_length += Length(end - start);
     AddSegment(kind, {std::min(start.x, end.x), std::min(start.y, end.y)},
                {std::max(start.x, end.x), std::max(start.y, end.y)}, m_stroke_width);
 }
@@ -193,24 +198,52 @@ void PathReader::DropHatching(size_t first_segment) {
         segments.resize(first_segment);
 }
 
-/// A frame may have round corners.
+/// Whether the path may be all rules of a table, drawn around as one: these are long and thin, and leave most of it
+/// free.
+bool PathReader::CanBeRules(const CommonRect& box) const {
+    constexpr double e_max_rule_width = 4;  // on average
+    if (m_is_stroked || m_longest_bend > 0)
+        return false;
+    double area = 0;
+    const Part* frame = &*std::ranges::max_element(m_parts, {}, [](const Part& part) { return std::abs(part.area); });
+    for (const Part& part : m_parts) {
+        const bool is_inside =
+            &part != frame && frame->box.Contains((part.box.x1 + part.box.x2) / 2, (part.box.y1 + part.box.y2) / 2);
+        const bool is_hole = is_inside && (!m_is_winding || part.area * frame->area < 0);
+        area += is_hole ? -std::abs(part.area) : std::abs(part.area);
+        frame = is_inside ? frame : &part;
+    }
+    area = std::abs(area);
+    return area < 0.2 * GetArea(box) && area < e_max_rule_width * m_line_length / 2 &&
+           (m_widest_line > 0.9 * box.Width() || m_highest_line > 0.9 * box.Height());
+}
+
 void PathReader::AddPath(const CommonRect& clip) {
     constexpr size_t e_min_corners = 8;
+    constexpr double e_min_rule_length = 10;
     std::optional<CommonRect> box, bent;
+    bool has_shape = false;
     for (const Part& part : m_parts) {
         box = UniteBoxes(box.value_or(part.box), part.box);
-        if (part.shape == Part::e_other)
-            bent = UniteBoxes(bent.value_or(part.box), part.box);
+        if (part.shape != Part::e_other)
+            continue;
+        bent = UniteBoxes(bent.value_or(part.box), part.box);
+        // A border whose ends are cut for its corners is a line, too. But a stroke may be a flat curve.
+        has_shape |=
+            m_is_stroked || IsArea(part.box) || std::max(part.box.Width(), part.box.Height()) <= e_min_rule_length;
     }
     if (!box || !BoxesTouch(*box, clip))
         return;
-    const bool is_curve =
-        bent && (m_corner_count >= e_min_corners || m_longest_bend > 0.3 * std::min(bent->Width(), bent->Height()));
+    DrawnPath::Shape shape = DrawnPath::e_lines;
+    if (has_shape && m_longest_bend > 0.3 * std::min(bent->Width(), bent->Height()))  // a frame may have round corners
+        shape = DrawnPath::e_curve;
+    else if (has_shape && m_corner_count >= e_min_corners)
+        shape = CanBeRules(*box) ? DrawnPath::e_outline : DrawnPath::e_curve;
     m_page.paths.push_back({
         {std::max(box->x1, clip.x1), std::max(box->y1, clip.y1), std::min(box->x2, clip.x2),
          std::min(box->y2, clip.y2)},
         m_page.text_nodes.size(),
-        is_curve
+        shape
     });
 }
 

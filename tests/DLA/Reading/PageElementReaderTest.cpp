@@ -279,6 +279,54 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
     }
 }
 
+TEST(PageElementReader, TellsRulesDrawnAroundAsOneFromDrawings) {
+    const std::string
+        text = "BT /F 10 Tf 10 280 Td (All of this text is of the usual font) Tj ET ",
+        words = "BT /L 8 Tf 30 60 Td (a) Tj 70 0 Td (b) Tj ET ",
+        rules =
+            "20 100 m 160 100 l 160 40 l 159 40 l 159 99 l 90 99 l 90 40 l 89 40 l 89 99 l 21 99 l 21 40 l 20 40 l h ",
+        frame = "20 40 m 60 40 l 90 40 l 160 40 l 160 70 l 160 100 l 90 100 l 20 100 l 20 70 l h ",
+        histogram = "20 40 m 20 100 l 40 100 l 40 50 l 60 50 l 60 45 l 80 45 l 80 42 l 160 42 l 160 40 l h ",
+        letters =
+            "20 40 m 20 100 l 38 100 l 38 80 l 68 80 l 68 100 l 86 100 l 86 40 l 68 40 l 68 60 l 38 60 l 38 40 l h "
+            "94 40 m 94 100 l 112 100 l 112 80 l 142 80 l 142 100 l 160 100 l 160 40 l 142 40 l 142 60 l 112 60 l 112 "
+            "40 l h ",
+        holes = "21 41 m 89 41 l 89 99 l 21 99 l h 90 41 m 159 41 l 159 99 l 90 99 l h ";
+    std::string fields;  // with borders whose ends are cut for the corners
+    for (int y = 40; y < 104; y += 16) {
+        const auto at = [&](int x, int up) { return std::to_string(x) + " " + std::to_string(y + up) + " "; };
+        fields += at(20, 14) + "m " + at(114, 14) + "l " + at(113, 13) + "l " + at(21, 13) + "l h f " +  //
+                  at(20, 0) + "m " + at(114, 0) + "l " + at(113, 1) + "l " + at(21, 1) + "l h f " +      //
+                  at(20, 0) + "m " + at(20, 14) + "l " + at(21, 13) + "l " + at(21, 1) + "l h f " +      //
+                  at(114, 0) + "m " + at(114, 14) + "l " + at(113, 13) + "l " + at(113, 1) + "l h f ";
+    }
+    const struct {
+        const char* what;
+        std::string content;
+        size_t drawings;
+    } cases[] = {
+        {"rules, then words",        rules + "f " + words,          0},
+        {"words, then rules",        words + rules + "f ",          0},
+        {"rules in a form",          "/Form Do " + words,           0},
+        {"a frame with holes",       frame + holes + "f* " + words, 0},
+        {"borders",                  fields + words,                0},
+        {"nothing within the rules", rules + "f ",                  1},
+        {"an area",                  frame + "f " + words,          1},
+        {"a histogram",              histogram + "f " + words,      1},
+        {"two letters",              letters + "f* " + words,       1},
+        {"a line",                   rules + "S " + words,          1},
+    };
+    const std::string fonts =
+        "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> "
+        "/L << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> ";
+    for (const auto& c : cases)
+        EXPECT_EQ(Read(OnePage(text + c.content, fonts + "/XObject << /Form 5 0 R >>",
+                               {Stream("/Subtype /Form /BBox [0 0 200 200]", rules + "f")}, "/MediaBox [0 0 300 300]"))
+                      .drawings.size(),
+                  c.drawings)
+            << c.what;
+}
+
 TEST(PageElementReader, AnAccentMayJoinALetterBehindAPath) {
     const std::string curve = "20 40 m 40 150 90 150 120 40 c S ";
     const auto objects =
