@@ -122,7 +122,7 @@ private:
 };
 
 bool DrawingFinder::Complete(PathRun& run) const {
-    constexpr double e_reach = 30;
+    constexpr double e_reach = 30, e_close = 10;
     if (!run.curves || std::min(run.box.Width(), run.box.Height()) < e_min_drawing_side ||
         GetArea(run.box) > 0.6 * m_page_area || GetArea(*run.curves) < 0.25 * GetArea(run.box) ||
         run.curve_area < 0.1 * GetArea(run.box))
@@ -144,10 +144,24 @@ bool DrawingFinder::Complete(PathRun& run) const {
         return Contains(around, word.m_bbox) && word.m_style.m_font != m_usual_font &&
                (fonts.empty() || fonts.contains(word.m_style.m_font));
     };
-    while (run.end_text < words.size() && is_label(words[run.end_text]))
-        fonts.insert(words[run.end_text++].m_style.m_font);
-    while (run.first_text > 0 && is_label(words[run.first_text - 1]))
-        --run.first_text;
+    // A drawing without words may also stand above a heading. The numbers at an axis are closer.
+    const CommonRect close_by = Grown(run.box, e_close);
+    const auto belong_to_it = [&](size_t first, size_t end) {
+        return run.first_text < run.end_text ||
+               std::ranges::any_of(std::span(words).subspan(first, end - first),
+                                   [&](const TextNode& word) { return BoxesTouch(close_by, word.m_bbox); });
+    };
+    size_t end = run.end_text, first = run.first_text;
+    while (end < words.size() && is_label(words[end]))
+        fonts.insert(words[end++].m_style.m_font);
+    if (belong_to_it(run.end_text, end))
+        run.end_text = end;
+    else
+        fonts.clear();
+    while (first > 0 && is_label(words[first - 1]))
+        --first;
+    if (belong_to_it(first, run.first_text))
+        run.first_text = first;
 
     double text_area = 0;
     for (size_t i = run.first_text; i < run.end_text; ++i) {

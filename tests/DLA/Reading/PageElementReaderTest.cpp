@@ -267,9 +267,13 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
         const char* what;
         std::string content, drawing, words;
     } cases[] = {
-        {"labels behind it",          before + chart + label + after,                                 "Years", "Before After the chart"},
-        {"text that runs through it", before + chart + "BT /F 10 Tf 30 60 Td (In it) Tj ET " + after, "",
-         "Before In it After the chart"                                                                                                },
+        {"labels behind it",          before + chart + label + after,                                       "Years",      "Before After the chart"},
+        {"text that runs through it", before + chart + "BT /F 10 Tf 30 60 Td (In it) Tj ET " + after,       "",
+         "Before In it After the chart"                                                                                                           },
+        {"a heading below it",        before + chart + "BT /L 8 Tf 20 18 Td (Heading) Tj ET " + after,      "",
+         "Before Heading After the chart"                                                                                                         },
+        {"the farthest label first",  before + chart + "BT /L 8 Tf 20 18 Td (Time) Tj ET " + label + after, "Time Years",
+         "Before After the chart"                                                                                                                 },
     };
     for (const auto& c : cases) {
         const auto objects = OnePage(c.content, fonts, {}, "/MediaBox [0 0 200 200]");
