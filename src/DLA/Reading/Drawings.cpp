@@ -184,10 +184,9 @@ void TakeDrawings(PageElements& page, std::vector<OpaqueArea>& areas, double pag
         if (drawings.size() == e_max_drawings || !finder.Complete(run))
             continue;
         Cutout& drawing = drawings.emplace_back(Region::e_last_id, Region::e_image, Grown(run.box, 1));
-        for (size_t i = run.first_text; i < run.end_text; ++i) {
-            drawing.AddText(page.text_nodes[i].m_text);
-            is_taken[i] = true;
-        }
+        drawing.AddWords(std::span(page.text_nodes).subspan(run.first_text, run.end_text - run.first_text));
+        std::fill(is_taken.begin() + static_cast<ptrdiff_t>(run.first_text),
+                  is_taken.begin() + static_cast<ptrdiff_t>(run.end_text), true);
         const auto is_inside = [&](const Region& region) { return Contains(run.box, region.m_bbox); };
         std::erase_if(page.path_segments, is_inside);
         std::erase_if(page.path_nodes, is_inside);

@@ -204,11 +204,10 @@ void PageVisitor::TakeDrawing(const CommonRect& box, const Counts& before) {
     Cutout drawing(Region::e_last_id, Region::e_image, box);
     for (size_t i = before.drawings; i < m_page.drawings.size(); ++i)
         drawing.AddText(m_page.drawings[i].m_text);
-    for (size_t i = before.text_nodes; i < m_page.text_nodes.size(); ++i)
-        drawing.AddText(m_page.text_nodes[i].m_text);
-
     // An accent before the form may have joined a letter in it.
     const size_t text_count = std::min(before.text_nodes, m_page.text_nodes.size());
+    drawing.AddWords(std::span(m_page.text_nodes).subspan(text_count));
+
     m_page.text_nodes.resize(text_count);
     for (size_t i = before.paths; i < m_page.paths.size(); ++i)
         m_page.paths[i].text_count = text_count;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -162,6 +163,8 @@ public:
 
     /// Behind a blank.
     void AddText(const UString& text);
+    /// As the content has them. Some are pieces of one word.
+    void AddWords(std::span<const TextNode> words);
     void GetHTML(pdf2html::XmlWriter& out) const;
 
     std::string m_name;  ///< Of its file, in the output's folder "images".

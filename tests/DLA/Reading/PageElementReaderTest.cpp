@@ -356,12 +356,17 @@ TEST(PageElementReader, TakesAFormWithCurvesForADrawing) {
         const char* what;
         std::string content, drawing, words;
     } cases[] = {
-        {"a chart",               label + curve,                             "Height", "Outside"                      },
-        {"rules",                 label + "0 0 m 100 0 l S 0 0 m 0 90 l S ", "",       "Height Outside"               },
-        {"a sign beside text",    text + "0 0 m 4 9 l 8 0 l S ",             "",
-         "Text in a frame is text that somebody will read as such. Outside"                                           },
-        {"a page with ornaments", page + curve,                              "",
-         "Some writers put whole pages into forms, since anything on them is blended with what lies below it. Outside"},
+        {"a chart",                 label + curve,                                                                   "Height",   "Outside"       },
+        {"a label in pieces",       "BT /F 8 Tf 2 50 Td (Hei) Tj ET BT /F 8 Tf 16.4 50 Td (ght) Tj ET " + curve,     "Height",
+         "Outside"                                                                                                                               },
+        {"an upright one",          "BT /F 8 Tf 0 1 -1 0 10 2 Tm (Hei) Tj 0 1 -1 0 10 16.4 Tm (ght) Tj ET " + curve, "Height",
+         "Outside"                                                                                                                               },
+        {"labels above each other", "BT /F 8 Tf 2 50 Td (ten) Tj 0 -8 Td (nine) Tj ET " + curve,                     "ten nine", "Outside"       },
+        {"rules",                   label + "0 0 m 100 0 l S 0 0 m 0 90 l S ",                                       "",         "Height Outside"},
+        {"a sign beside text",      text + "0 0 m 4 9 l 8 0 l S ",                                                   "",
+         "Text in a frame is text that somebody will read as such. Outside"                                                                      },
+        {"a page with ornaments",   page + curve,                                                                    "",
+         "Some writers put whole pages into forms, since anything on them is blended with what lies below it. Outside"                           },
     };
     for (const auto& c : cases) {
         const auto objects =
