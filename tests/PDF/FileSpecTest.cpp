@@ -33,6 +33,24 @@ TEST(FileSpec, AttachmentsReachOtherPrograms) {
     EXPECT_EQ(ReadFile(folder / "copy"), bytes);
 }
 
+/// Readers of e-invoices take the one that the catalog names.
+TEST(FileSpec, ANewVersionTakesTheOldOnesPlaceEverywhere) {
+    const TempFolder folder;
+    const std::string path = folder.Write("invoice.xml", "corrected");
+    const std::string spec = "/F (invoice.xml) /EF <</F 6 0 R>> /AFRelationship /Alternative";
+    for (const std::string in_tree : {"(a) 5 0 R"s, "(a) <<" + spec + ">>", "<FEFF0061> 5 0 R"s}) {
+        auto objects = OnePage("", "", {spec, Stream("", "old"), "/F (other) /AFRelationship /Data"});
+        objects[0] += " /AF [7 0 R 5 0 R] /Names <</EmbeddedFiles <</Names [" + in_tree + "]>>>>";
+        const auto doc = MakeDoc(objects);
+        const FileSpec corrected = FileSpec::Create(doc->GetSDFDoc(), UString::FromUtf8(path));
+        doc->AddFileAttachment("a", corrected);
+        const SDF::Obj* associated = doc->GetRoot()->FindObj("AF");
+        EXPECT_EQ(associated->GetAt(0), doc->GetSDFDoc().GetObj(7)) << in_tree;
+        EXPECT_EQ(associated->GetAt(1), corrected.GetSDFObj()) << in_tree;
+        EXPECT_EQ(corrected.GetSDFObj()->FindName("AFRelationship"), "Alternative") << in_tree;
+    }
+}
+
 TEST(FileSpec, ADocumentCannotChooseWhereItIsExported) {
     const TempFolder folder, elsewhere;
     const std::string victim = elsewhere.Write("victim", "precious"), present = folder.Write("present", "precious");
