@@ -128,10 +128,12 @@ public:
     void PageInsert(PageIterator&& where, const Page& page) { PageInsert(where, page); }
     void PagePushFront(const Page& page) { PageInsert(PageBegin(), page); }
     void PagePushBack(const Page& page) { PageInsert(PageEnd(), page); }
-    /// Only unlinks the page. A save that drops unused objects also drops fields that it alone shows, but no links.
+    /// Only unlinks the page. A save that drops unused objects also drops fields that it alone shows, and images and
+    /// forms that it alone draws, but no links.
     void PageRemove(const PageIterator& page_itr);
 
     /// Copies pages of one other document, with what they share copied once. The copies are not yet in the page tree.
+    /// Images and forms that only other pages draw stay behind, unless content can't be read: a damage note says so.
     ///
     /// Their form fields join those of the same name, kind, flags and value. If a field of the other document differs
     /// from the one that has its name here, as in two filled copies of one form, its fields whose names are taken are

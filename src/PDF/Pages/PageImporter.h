@@ -43,6 +43,7 @@ public:
 private:
     void PlanCuts(SDF::Obj* page);
     void CutJumps(const SDF::Obj* triggers);
+    void CutUndrawnResources(const std::vector<SDF::Obj*>& pages);
     void Cut(const SDF::Obj* container, const SDF::Obj* value);
     bool IsCut(const SDF::Obj* container, const SDF::Obj* value) const;
 
@@ -69,7 +70,7 @@ private:
     FormMerger m_form;
     std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_cuts;
     std::unordered_set<const SDF::Obj*> m_annot_lists;  ///< Of the pages: only through them do widgets come along.
-    std::unordered_set<const SDF::Obj*> m_unused_layers;
+    std::unordered_set<const SDF::Obj*> m_unused_layers, m_undrawn_resources;
     std::unordered_set<SDF::Obj*> m_replaced_widgets, m_new_widgets;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_page_copies;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_container_copies;

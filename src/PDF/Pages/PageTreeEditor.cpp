@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
+#include "PDF/Pages/SharedResources.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 
@@ -106,6 +107,7 @@ void PageTreeEditor::Remove(Obj* page) {
         m_doc.GetImpl().AddObj(parent->GetValue("Kids")->TakeAt(index));  // handles to it stay good
     AddToCounts(-1);
     m_counts.Accept();
+    m_doc.GetImpl().GetAttachment<SharedResources>().OnPageRemoved();
 }
 
 /// Only an indirect object can be named as a parent.

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <functional>
 #include <stdexcept>
 
+#include "Filters/FlateEncode.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/Bookmark.h"
 #include "PDF/ElementBuilder.h"
@@ -10,6 +12,7 @@
 #include "PDF/OCG/Context.h"
 #include "PDF/PageSet.h"
 #include "PDF/Pages/PageImporter.h"
+#include "PDF/Stamper.h"
 #include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
@@ -55,6 +58,94 @@ TEST(PageImporter, OtherPagesNeverComeAlong) {
         target.PagePushBack(MakeSource("", "/Annots [4 0 R 6 0 R]", {annot})->GetPage(1));
         EXPECT_EQ(ReadFile(SaveIn(folder, target)).find("SECRET"), std::string::npos) << annot;
     }
+}
+
+/// A document whose first page draws OWN, and the second one SECRET. Both list both.
+std::unique_ptr<PDFDoc> MakeSharingDoc(const std::string& catalog, const std::string& for_all,
+                                       const std::string& for_each, const std::string& first_content) {
+    return MakeDoc({
+        "/Type /Catalog /Pages 2 0 R " + catalog,
+        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 50 50] " + for_all,
+        "/Type /Page /Parent 2 0 R /Contents 5 0 R " + for_each,
+        "/Type /Page /Parent 2 0 R /Contents 6 0 R " + for_each,
+        first_content,
+        Stream("", "/Theirs Do"),
+        Stream("/Subtype /Form /BBox [0 0 9 9]", "% OWN"),
+        Stream("/Subtype /Form /BBox [0 0 9 9]", "% SECRET"),
+        "/XObject <</Mine 7 0 R /Theirs 8 0 R>>",
+    });
+}
+
+TEST(PageImporter, WhatOnlyOtherPagesDrawStaysBehind) {
+    const std::string lists = "/Resources <</XObject <</Mine 7 0 R /Theirs 8 0 R>>>>";
+    const struct {
+        const char* what;
+        std::string catalog, for_all, for_each;
+    } cases[] = {
+        {"one list",              "",                                   lists,              ""   },
+        {"lists of their own",    "",                                   "",                 lists},
+        {"the form has the list", "/AcroForm <</Fields [] /DR 9 0 R>>", "/Resources 9 0 R",
+         "/Annots [<</Subtype /Widget /FT /Tx /T (a)>>]"                                         },
+    };
+    const std::pair<const char*, std::function<std::string(const TempFolder&, PDFDoc& source)>> ways[] = {
+        {"inserted",
+         [](const TempFolder& folder, PDFDoc& source) {
+             PDFDoc target;
+             target.InsertPages(1, source, 1, 1);
+             return SaveIn(folder, target);
+         }},
+        {"stamped",
+         [](const TempFolder& folder, PDFDoc& source) {
+             PDFDoc target;
+             target.PagePushBack(target.PageCreate());
+             Stamper(Stamper::e_relative_scale, 1, 1).StampPage(target, source.GetPage(1), PageSet(1));
+             return SaveIn(folder, target);
+         }},
+        {"kept",
+         [](const TempFolder& folder, PDFDoc& source) {
+             source.PageRemove(source.PageFind(2));
+             return SaveIn(folder, source, SDF::SDFDoc::e_remove_unused);
+         }},
+        {"inserted as the last one",
+         [](const TempFolder& folder, PDFDoc& source) {
+             PDFDoc target;
+             source.PageRemove(source.PageFind(2));
+             target.InsertPages(1, source, 1, 1);
+             return SaveIn(folder, target);
+         }},
+    };
+    for (const auto& c : cases)
+        for (const auto& [way, take] : ways) {
+            const TempFolder folder;
+            const auto source = MakeSharingDoc(c.catalog, c.for_all, c.for_each, Stream("", "/Mine Do"));
+            const std::string saved = ReadFile(take(folder, *source));
+            EXPECT_NE(saved.find("OWN"), saved.npos) << c.what << ", " << way;
+            EXPECT_EQ(saved.find("SECRET"), saved.npos) << c.what << ", " << way;
+        }
+}
+
+TEST(PageImporter, PagesKeepAllThatContentWhichBreaksOffMayDraw) {
+    const std::string packed = AsText(Filters::FlateCompress(AsBytes(std::string(9000, ' ') + "/Mine Do")));
+    const auto make_source = [&] {
+        return MakeSharingDoc("", "/Resources <</XObject <</Mine 7 0 R /Theirs 8 0 R>>>>", "",
+                              Stream("/Filter /FlateDecode", packed.substr(0, packed.size() - 9)));
+    };
+    const auto expect_all = [](PDFDoc& doc, unsigned flags) {
+        const TempFolder folder;
+        const std::string saved = ReadFile(SaveIn(folder, doc, flags));
+        EXPECT_NE(saved.find("OWN"), saved.npos);
+        const auto notes = SDF::GetDamageNotes(doc.GetSDFDoc());
+        EXPECT_TRUE(std::ranges::any_of(notes, [](const SDF::DamageNote& note) {
+            return note.message.find("can't be read") != note.message.npos;
+        }));
+    };
+    PDFDoc target;
+    target.InsertPages(1, *make_source(), 1, 1);
+    expect_all(target, 0);
+
+    const auto shortened = make_source();
+    shortened->PageRemove(shortened->PageFind(2));
+    expect_all(*shortened, SDF::SDFDoc::e_remove_unused);
 }
 
 /// A program's own source of data.

@@ -24,13 +24,15 @@ TEST(ResourceUsageScanner, KeepsWhatAnythingDraws) {
         {"a glyph that is not shown", "BT /T3 1 Tf (b) Tj ET", "", "", true},
         {"a page that was not asked for", "", "/Im Do", "", true},
         {"an appearance", "", "", "<</AP <</D <</On 8 0 R>>>>>>", true},
+        {"a button's icon", "", "", "<</MK <</RI 8 0 R>>>>", true},
+        {"a form that finds another image in another form", "/Renames Do /Borrows Do", "", "", true},
   // clang-format on
     };
     for (const auto& c : cases) {
         const auto doc = MakeDoc({
             "/Pages 2 0 R",
-            "/Count 2 /Kids [3 0 R 4 0 R] /Resources <</XObject <</Im 7 0 R /Draws 8 0 R /Fm 9 0 R>> /Pattern <</P 8 0 "
-            "R>> "
+            "/Count 2 /Kids [3 0 R 4 0 R] /Resources <</XObject <</Im 7 0 R /Draws 8 0 R /Fm 9 0 R "
+            "/Borrows 11 0 R /Renames 12 0 R>> /Pattern <</P 8 0 R>> "
             "/ExtGState <</G <</SMask <</S /Alpha /G 8 0 R>>>>>> /Font <</T3 10 0 R>>>>",
             "/Type /Page /Parent 2 0 R /Contents 5 0 R /Annots ["s + c.annots + "]",
             "/Type /Page /Parent 2 0 R /Contents 6 0 R",
@@ -42,12 +44,34 @@ TEST(ResourceUsageScanner, KeepsWhatAnythingDraws) {
             "/Subtype /Type3 /Widths [1] /FontMatrix [1 0 0 1 0 0] /FontBBox [0 0 1 1] /CharProcs <</a 8 0 R>> "
             "/Encoding "
             "<</Differences [97 /a]>>",
+            Stream("/Subtype /Form /BBox [0 0 1 1] /Resources <<>>", "/Im Do"),
+            Stream("/Subtype /Form /BBox [0 0 1 1] /Resources <</XObject <</Im 9 0 R>>>>", "/Borrows Do"),
         });
         RemoveUnusedResources(*doc, {true, false});
         const SDF::Obj* resources = doc->GetPage(1).GetResourceDict();
         EXPECT_EQ(resources->FindObj("XObject")->HasKey("Im"), c.stays) << c.what;
         EXPECT_EQ(resources->FindObj("Pattern")->Size(), 1u);
     }
+}
+
+TEST(ResourceUsageScanner, ARemovedPageLeavesTheFormsTemplatesTheirPictures) {
+    const TempFolder folder;
+    const auto doc = MakeDoc({
+        "/Type /Catalog /Pages 2 0 R /Names <</Templates <</Names [(t) 5 0 R]>>>>",
+        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 9 9] /Resources 6 0 R",
+        "/Type /Page /Parent 2 0 R",
+        "/Type /Page /Parent 2 0 R",
+        "/Type /Template /Resources 6 0 R /Contents 7 0 R",
+        "/XObject <</A 8 0 R /B 9 0 R>>",
+        Stream("", "/A Do"),
+        Stream("/Subtype /Form /BBox [0 0 9 9]", ""),
+        Stream("/Subtype /Form /BBox [0 0 9 9]", ""),
+    });
+    doc->PageRemove(doc->PageFind(2));
+    SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
+    const SDF::Obj* listed = doc->GetPage(1).GetResourceDict()->FindObj("XObject");
+    EXPECT_TRUE(listed->HasKey("A"));
+    EXPECT_FALSE(listed->HasKey("B"));
 }
 
 }  // namespace
