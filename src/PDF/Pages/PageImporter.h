@@ -58,10 +58,12 @@ private:
     void RetargetJumps(SDF::Obj* annot, const SDF::Obj* original);
     SDF::Obj* Retarget(const Destination& dest);
 
+    bool IsWholeDocument() const;
     void CutUnusedLayers(const SDF::Obj& groups, const SDF::Obj& config);
     void MergeLayers();
     void ImportBookmarks();
     Bookmark ImportBookmarkTree(const Bookmark& original);
+    void NoteWhatStaysBehind() const;
 
     SDF::SDFDoc& m_target;
     SDF::SDFDoc& m_source;

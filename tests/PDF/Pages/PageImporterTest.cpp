@@ -259,6 +259,25 @@ TEST(PageImporter, TellsThatXFAStaysBehind) {
     EXPECT_EQ(SDF::GetDamageNotes(target.GetSDFDoc()).size(), 1u);
 }
 
+TEST(PageImporter, TellsThatAttachedFilesStayBehind) {
+    const struct {
+        const char *what, *files;
+        int last_page;
+        size_t notes;
+    } cases[] = {
+        {"all pages",      "<</Names [(a) 5 0 R]>>", 2, 1},
+        {"one page",       "<</Names [(a) 5 0 R]>>", 1, 0},
+        {"no files",       "<</Names []>>",          2, 0},
+        {"a damaged tree", "<</Kids [1 2]>>",        2, 0},
+    };
+    for (const auto& c : cases) {
+        const auto source = MakeSource("/Names <</EmbeddedFiles "s + c.files + ">>", "");
+        PDFDoc target;
+        target.InsertPages(1, *source, 1, c.last_page);
+        EXPECT_EQ(SDF::GetDamageNotes(target.GetSDFDoc()).size(), c.notes) << c.what;
+    }
+}
+
 TEST(PageImporter, LayersKeepTheirStates) {
     for (const std::string config : {"/OFF [7 0 R]", "/BaseState /OFF /ON [6 0 R]"}) {
         const auto source =
