@@ -161,6 +161,7 @@ TEST(TextExtractor, MakesWordsAndLinesInReadingOrder) {
         {"narrow capitals", "/H 20 Tf -0.6 Tc 80 Tz 10 50 Td [(ANN)-163(FRY)] TJ", "ANN FRY\n"},
         {"words placed one by one", "/H 10 Tf 10 50 Td (Ann) Tj 19.2 0 Td (Fry) Tj", "Ann Fry\n"},
         {"the same on a line with blanks", "/H 10 Tf 10 50 Td (I Ann) Tj 24.7 0 Td (Fry) Tj", "I AnnFry\n"},
+        {"a spaced word in two pieces", "/H 20 Tf 2.4 Tc 10 50 Td (Off) Tj (ice) Tj", "Office\n"},
         {"a letter drawn twice", "/H 24 Tf 10 50 Td (a) Tj 20 0 Td (C) Tj 0 0 Td (Clue) Tj", "a Clue\n"},
         {"the same behind its word", "/H 24 Tf 10 50 Td (Clue) Tj 17.3 0 Td (l) Tj", "Clue\n"},
         {"damage", ") /x w " + At(10, 50, "on"), "on\n"},

@@ -285,7 +285,8 @@ bool LayoutWriter::StartsWord(const TRun& before, double word_end, const TRun& r
     // Text over a scan is squeezed until it is as wide as the picture of each word: there, small gaps tell nothing.
     const bool is_set = !before.is_invisible && !run.is_invisible;
     const double gap = run.start - word_end - (is_set ? GetOverlap(before, run) : 0);
-    if (is_set && are_words && !m_has_blanks && ArePlacedApart(before, run) && em > 0 && gap > 0.1 * em)
+    if (is_set && are_words && !m_has_blanks && ArePlacedApart(before, run) && em > 0 &&
+        gap > std::max(0.1 * em, 1.1 * std::min(before.letter_gap, run.letter_gap)))
         return true;
     const double size = is_set && are_words ? std::max(before.GetEm(), run.GetEm()) : std::max(before.size, run.size);
     // A thin or squeezed blank has a sixth of an em, beside ideographs as beside narrow letters.
