@@ -546,6 +546,29 @@ TEST(Redactor, ScansForgetTheLettersThatTheyShared) {
     }
 }
 
+TEST(Redactor, PhotosStayAsTheyAreWhereTheParametersOfAScanWereLeftBehind) {
+    const auto doc =
+        MakeDoc(OnePage("q 50 0 0 50 0 0 cm /A Do Q q 50 0 0 50 50 0 cm /Photo Do /B Do Q",
+                        "/XObject <</A 5 0 R /Photo 6 0 R /B 7 0 R>>",
+                        {MakeScan("ZEZEZE"),
+                         Stream("/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray", "AB"),
+                         MakeScan("EEEEEE")}));
+    SDF::SDFDoc& sdf_doc = doc->GetSDFDoc();
+    SDF::EncodeAsJBIG2(std::array{sdf_doc.GetObj(5), sdf_doc.GetObj(7)});
+    const std::string other_scan = ContentOf(sdf_doc.GetObj(7));
+    const SDF::Obj* const shared = sdf_doc.GetObj(7)->FindDict("DecodeParms")->FindStream("JBIG2Globals");
+    const std::string letters = ContentOf(shared);
+    SDF::Obj* const parameters = sdf_doc.CreateIndirectDict();
+    parameters->Put("JBIG2Globals", shared);
+    for (const int number : {5, 6, 7})
+        sdf_doc.GetObj(number)->Put("DecodeParms", parameters);
+
+    Remove(*doc, {0, 0, 50, 50});
+    EXPECT_EQ(ContentOf(sdf_doc.GetObj(6)), "AB");
+    EXPECT_EQ(ContentOf(sdf_doc.GetObj(7)), other_scan);
+    EXPECT_EQ(Dump(*doc).find(letters), std::string::npos);
+}
+
 TEST(Redactor, ImagesKeepTheirColourSpace) {
     const std::string ink =
         "[/Separation /Ink /DeviceRGB <</FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [1 0 0] /N 1>>]";

@@ -14,12 +14,25 @@ using SDF::Obj;
 
 namespace {
 
-const Obj* FindDictionary(const Obj& image) {
+/// Those that name a dictionary.
+Obj* FindParameters(const Obj& image) {
     Obj* const parameters = image.IsStream() ? image.FindObj("DecodeParms") : nullptr;
-    for (const Obj* of_filter : OneOrMany(parameters))
-        if (const Obj* dictionary = of_filter->HasDict() ? of_filter->FindStream("JBIG2Globals") : nullptr)
-            return dictionary;
+    for (Obj* of_filter : OneOrMany(parameters))
+        if (of_filter->HasDict() && of_filter->FindStream("JBIG2Globals"))
+            return of_filter;
     return nullptr;
+}
+
+const Obj* FindDictionary(const Obj& image) {
+    const Obj* const parameters = FindParameters(image);
+    return parameters ? parameters->FindStream("JBIG2Globals") : nullptr;
+}
+
+/// Programs that store an image in another way may leave the parameters behind.
+bool IsJBIG2(const Obj& image) {
+    Obj* const filters = image.FindObj("Filter");
+    const auto names = OneOrMany(filters);
+    return !names.empty() && names.back()->IsName("JBIG2Decode");
 }
 
 }  // namespace
@@ -43,13 +56,22 @@ ShapeTraces::Images ShapeTraces::ListImages(const SDF::SDFDoc& doc) {
 void ShapeTraces::Erase() {
     if (m_images.empty())
         return;
-    for (const auto& [dictionary, images] : ListImages(m_doc))
-        if (const auto before = m_images.find(dictionary);
-            before != m_images.end() && !std::ranges::includes(images, before->second))
-            for (const uint32_t number : images) {  // one after the other: a scanned book has hundreds
-                Obj* const image = m_doc.GetObj(number);
+    for (const auto& [dictionary, images] : ListImages(m_doc)) {
+        const auto before = m_images.find(dictionary);
+        if (before == m_images.end() || std::ranges::includes(images, before->second))
+            continue;
+        std::vector<Obj*> others;
+        for (const uint32_t number : images) {  // one after the other: a scanned book has hundreds
+            Obj* const image = m_doc.GetObj(number);
+            if (IsJBIG2(*image))
                 SDF::EncodeAsJBIG2({&image, 1});
-            }
+            else
+                others.push_back(image);
+        }
+        for (const Obj* image : others)  // last, since they may share their parameters with scans
+            if (Obj* const parameters = FindParameters(*image))
+                parameters->Erase("JBIG2Globals");
+    }
 }
 
 }  // namespace vnx::PDF::Redact
