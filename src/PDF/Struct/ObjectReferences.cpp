@@ -1,5 +1,7 @@
 #include "PDF/Struct/ObjectReferences.h"
 
+#include <algorithm>
+#include <functional>
 #include <vector>
 
 #include "PDF/Utility/Entries.h"
@@ -21,16 +23,19 @@ const Obj* FindTarget(const Obj& element, const Obj* kid) {
 }
 
 /// Takes out annotations, and what marks content of pages: other programs would look for the marks on all other pages.
+/// From the last one on, and no more than `count`.
 template <class IsGone>
-void EraseReferences(Obj& element, IsGone is_gone) {
+void EraseReferences(Obj& element, IsGone is_gone, size_t count = SIZE_MAX) {
     const auto refers_to_gone = [&](const Obj* kid) {
         const Obj* const target = FindTarget(element, kid);
         return target && is_gone(SDF::Identity(target));
     };
     Obj* const kids = element.FindObj("K");
-    for (size_t i = ElementsOf(kids).size(); i-- > 0;)
-        if (refers_to_gone(kids->GetAt(i)))
+    for (size_t i = ElementsOf(kids).size(); i-- > 0 && count > 0;)
+        if (refers_to_gone(kids->GetAt(i))) {
             kids->EraseAt(i);
+            --count;
+        }
     if (refers_to_gone(kids))
         element.Erase("K");
 }
@@ -54,11 +59,12 @@ void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
         if (!IsDict(element))
             return;
         bool is_its_own = false;  // a copy of an annotation also names the place of the original
-        EraseReferences(*element, [&](const Obj* other) {
-            const bool is_annot = IsSameObj(other, &annot);
-            is_its_own |= is_annot;
-            return is_annot;
-        });
+        const auto is_annot = [&](const Obj* other) {
+            const bool is_same = IsSameObj(other, &annot);
+            is_its_own |= is_same;
+            return is_same;
+        };
+        EraseReferences(*element, is_annot, 1);  // an element may have a hundred thousand
         if (is_its_own)
             owners.Erase(key);
     });
@@ -68,7 +74,9 @@ void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& g
     Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
     if (!root || gone.empty())
         return;
-    for (const Obj* annot : gone)
+    std::vector<const Obj*> from_last(gone.begin(), gone.end());  // as they mostly stand in elements: found at once
+    std::ranges::sort(from_last, std::ranges::greater(), &Obj::GetObjNum);
+    for (const Obj* annot : from_last)
         EraseReferenceTo(doc, *annot);
 
     std::vector<Obj*> due{root};

@@ -2,6 +2,7 @@
 
 #include "PDF/Annots/RemovedAnnots.h"
 #include "PDF/Annots/Widget.h"
+#include "PDF/Redactor.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
 #include "Support/Signatures.h"
@@ -127,6 +128,33 @@ TEST(RemovedAnnots, ADoubleThatGoesTakesNoTagsAlong) {
         const SDF::Obj* const tree = doc->GetRoot()->FindObj("StructTreeRoot");
         EXPECT_EQ(Syntax(tree->FindObj("ParentTree")), removed == 1 ? "<</Nums []>>" : "<</Nums [0 6 0 R]>>");
         EXPECT_EQ(tree->FindObj("K")->HasKey("K"), removed == 2);
+    }
+}
+
+TEST(RemovedAnnots, TensOfThousandsUnderOneTagGoAtOnce) {
+    constexpr int e_count = 60000, e_first = 7;
+    std::string annots, kids, places;
+    std::vector<std::string> objects{"", ""};
+    for (int i = 0; i < e_count; ++i) {
+        const std::string number = std::to_string(e_first + i) + " 0 R ";
+        annots += number;
+        kids += "<</Type /OBJR /Obj " + number + ">>";
+        places += std::to_string(i) + " 5 0 R ";
+        objects.push_back("/Subtype /Link /Rect [10 10 20 20] /StructParent " + std::to_string(i));
+    }
+    objects[0] = "/S /Document /P 6 0 R /K [" + kids + "]";
+    objects[1] = "/Type /StructTreeRoot /K 5 0 R /ParentTree <</Nums [" + places + "]>>";
+    objects = OnePage("", "", objects, "/Annots [" + annots + "]");
+    objects[0] += " /StructTreeRoot 6 0 R";
+    for (const bool is_redacted : {false, true}) {
+        const auto doc = MakeDoc(objects);
+        if (is_redacted)
+            Redactor::Redact(*doc, {Redactor::Redaction(1, Rect(0, 0, 50, 50))}, {}, false, false);
+        else
+            doc->PageRemove(doc->PageBegin());
+        const TempFolder folder;
+        SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
+        EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)->FindObj("K")), "[]");
     }
 }
 
