@@ -255,6 +255,7 @@ private:
     /// To headings, lists and last lines next to a row that is cut, if they have a blank there, too.
     template <class Pieces>
     void SpreadCuts(Pieces&& pieces) const {
+        constexpr size_t e_max_known = 100;  // more than any legible page has beside each other
         std::vector<Gutter> gutters;
         double baseline = 0;
         for (LinePiece* piece : pieces) {
@@ -271,8 +272,11 @@ private:
                 continue;
             const bool is_at_gutter = std::ranges::any_of(
                 gutters, [&](const Gutter& gutter) { return gutter.GoesOnLeft(*piece) && gutter.GoesOnRight(*next); });
-            if (piece->is_cut && !is_at_gutter)
+            if (piece->is_cut && !is_at_gutter) {
+                if (gutters.size() == e_max_known)
+                    gutters.erase(gutters.begin());
                 gutters.push_back({piece->x1, next->x1, piece->GetWidth(), piece->x2});
+            }
             piece->is_cut |= is_at_gutter || std::ranges::any_of(gutters, [&](const Gutter& gutter) {
                                  return gutter.IsAtEnd(*piece, *next) || gutter.IsBesideHole(*piece, *next);
                              });
