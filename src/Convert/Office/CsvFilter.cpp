@@ -35,16 +35,22 @@ private:
     std::string_view m_rest;
     const std::string m_ends;
     bool m_has_closing_marks = true;  // else each opening one would look for its own up to the end of the table
+    size_t m_vain_steps = 0;          // or up to that of a line with a hundred thousand
 };
 
 /// It stands at the end of a value; two of them are one within the text. Where a line has all its marks in pairs, and
 /// none that closes the value, the value doesn't go on in the next one: "12" pipe.
 size_t CsvReader::FindClosingMark(size_t place) {
+    constexpr size_t e_max_vain_steps = 100'000'000;
+    const size_t start = place;
     bool is_paired = false;
     while ((place = m_rest.find_first_of("\"\r\n", place)) != m_rest.npos) {
         if (m_rest[place] != '"') {
-            if (is_paired)
+            if (is_paired) {
+                m_vain_steps += place - start;
+                m_has_closing_marks = m_vain_steps < e_max_vain_steps;
                 return m_rest.npos;
+            }
             ++place;
         } else if (EndsAt(SkipBlanks(place + 1))) {
             return place;

@@ -78,6 +78,13 @@ TEST(CsvFilter, MakesRoomForTheLinesOfAValue) {
     EXPECT_EQ(MakeRoomInCsv("\"b\nc\"\n\"b\nc\""), "\"b\nc\"\n\"b\nc\"");
 }
 
+TEST(CsvFilter, ReadsLongLinesOfMarksInSeconds) {
+    std::string table;
+    for (int i = 0; i < 100'000; ++i)
+        table += "\"a\"b,";
+    EXPECT_EQ(DescribeColumns(table + "\n01"), "1/2");
+}
+
 /// The names of more would not fit into an argument.
 TEST(CsvFilter, NamesNoMoreColumnsThanLibreOfficeHas) {
     std::string table;
