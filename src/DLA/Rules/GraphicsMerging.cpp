@@ -140,7 +140,8 @@ struct Line {
 
 /// Made longer at both ends, so that lines cross that just miss each other. Upright lines lean a little by that.
 Line GetLongerLine(const PathSegment& segment) {
-    return {segment.m_x1 - 0.5, segment.m_y1 - 0.5, segment.m_x2 + 0.5, segment.m_y2 + 0.5};
+    const double x = segment.m_x1 <= segment.m_x2 ? 0.5 : -0.5, y = segment.m_y1 <= segment.m_y2 ? 0.5 : -0.5;
+    return {segment.m_x1 - x, segment.m_y1 - y, segment.m_x2 + x, segment.m_y2 + y};
 }
 
 /// Parallel lines never do.

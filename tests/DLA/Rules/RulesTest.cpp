@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "DLA/Rules/GraphicsMerging.h"
 #include "DLA/Rules/TableGrids.h"
 
@@ -125,6 +127,20 @@ TEST(ConnectSegments, KeepsTablesApart) {
                                                     {0,   0, 100, 100},
                                                     {300, 0, 400, 100}
     }));
+}
+
+TEST(ConnectSegments, CornersMeetHoweverThePageIsTurned) {
+    for (const int degrees : {0, 90, 180, 270}) {
+        Grouping<PathSegment> lines = MakeLines({
+            {0,   0,  100, 0 },
+            {0,   90, 100, 90},
+            {0,   0,  0,   90},
+            {100, 0,  100, 90}
+        });
+        for (PathSegment& line : lines)
+            line.Transform(Common::Matrix2D::RotationMatrix(degrees * std::numbers::pi / 180));
+        EXPECT_EQ(ConnectSegments(lines).size(), 1u) << degrees;
+    }
 }
 
 }  // namespace
