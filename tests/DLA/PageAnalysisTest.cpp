@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <map>
 #include <tuple>
 
 #include "DLA/Lines/ListDetection.h"
@@ -316,6 +317,134 @@ TEST(PageAnalysis, TheHeadOfAnInvoiceBelongsToNoTableBelow) {
         ASSERT_TRUE(found);
         EXPECT_EQ(ToText(*found), "No.|Text|Pieces|Price/1|Paper|10|4.50/2|Black ink|2|30.50/3|Service|1|99.00");
     }
+}
+
+/// Two columns in a grid of rules, with a title above and a note below.
+struct RuledTable {
+    int x, top;
+    std::string title;
+    std::vector<std::array<std::string, 2>> rows;
+    std::string note;
+};
+
+/// The rules, and then the texts row by row across all tables.
+std::string PrintSheet(const std::vector<RuledTable>& tables) {
+    std::string rules;
+    std::map<int, std::string, std::greater<>> rows;
+    for (const RuledTable& table : tables) {
+        int y = table.top;
+        const auto add = [&](int x, const std::string& text) { rows[y] += At(x, y + 3, text); };
+        const auto add_rule = [&](int x, int width, int height) {
+            for (const int value : {x, y, width, height})
+                rules += std::to_string(value) + " ";
+            rules += "re ";
+        };
+        add(table.x + 2, table.title);
+        for (const auto& [name, number] : table.rows) {
+            add_rule(table.x, 110, 0);
+            y -= 15;
+            for (const int x : {0, 70, 110})
+                add_rule(table.x + x, 0, 15);
+            add(table.x + 2, name);
+            add(table.x + 108 - 6 * static_cast<int>(number.size()), number);
+        }
+        add_rule(table.x, 110, 0);
+        y -= 15;
+        add(table.x + 2, table.note);
+    }
+    std::string content = rules + "S ";
+    for (const auto& [y, row] : rows)
+        content += row;
+    return content;
+}
+
+/// Tables row by row and paragraphs, parted by commas.
+std::string ReadSheet(const std::string& content) {
+    const auto doc = vnx::Test::MakeTextDoc({content});
+    pdf2html::ResourceTracker resources;
+    PageAnalysis analysis({doc->GetPage(1)}, resources);
+    std::string text;
+    for (const auto& region : analysis.Next()->regions) {
+        text += text.empty() ? "" : ",";
+        if (const auto* table = dynamic_cast<const Table*>(region.get()))
+            text += ToText(*table);
+        else
+            for (const TextSegment* line : dynamic_cast<const Paragraph&>(*region).m_children)
+                text += line->m_text.ConvertToUtf8();
+    }
+    return text;
+}
+
+TEST(PageAnalysis, EachGridOfRulesIsATable) {
+    const std::vector<std::array<std::string, 2>> rain{
+        {"Leeds", "12"},
+        {"York",  "7" },
+        {"Hull",  "35"}
+    },
+        sun{{"Bath", "120"}, {"Truro", "81"}, {"Wells", "99"}, {"Ripon", "5"}, {"Derby", "64"}},
+        jobs{{"Ann", "baker"}, {"Ben", "cook"}, {"Cid", "smith"}};
+    const std::string rain_text = "Leeds|12/York|7/Hull|35", sun_text = "Bath|120/Truro|81/Wells|99/Ripon|5/Derby|64",
+                      jobs_text = "Ann|baker/Ben|cook/Cid|smith";
+    const struct {
+        const char* what;
+        std::vector<RuledTable> tables;
+        std::string expected;
+    } cases[] = {
+        {"side by side",             {{10, 250, "", rain, ""}, {130, 250, "", sun, ""}},                                rain_text + "," + sun_text },
+        {"with titles",
+         {{10, 250, "Rain", rain, ""}, {130, 250, "Sun", sun, ""}},
+         "Rain,Sun," + rain_text + "," + sun_text                                                                                                  },
+        {"with notes",
+         {{10, 250, "", rain, "By the town"}, {130, 250, "", sun, "In hours"}},
+         rain_text + ",By the town," + sun_text + ",In hours"                                                                                      },
+        {"with a note over the gap",
+         {{10, 250, "", rain, "By the whole town"}, {130, 250, "", sun, ""}},
+         rain_text + ",By the whole town," + sun_text                                                                                              },
+        {"one above the other",      {{10, 270, "", jobs, ""}, {10, 210, "", rain, ""}},                                jobs_text + "," + rain_text},
+        {"only a double rule apart", {{10, 270, "", jobs, ""}, {10, 222, "", rain, ""}},                                jobs_text + "/" + rain_text},
+        {"two above two",
+         {{10, 270, "", rain, "In mm"}, {130, 270, "", jobs, "All"}, {10, 180, "", sun, ""}, {130, 180, "", rain, ""}},
+         rain_text + ",In mm," + jobs_text + ",All," + sun_text + "," + rain_text                                                                  },
+    };
+    for (const auto& c : cases)
+        for (const std::string turn : {"", "-1 0 0 -1 300 300 cm "}) {
+            EXPECT_EQ(ReadSheet(turn + PrintSheet(c.tables)), c.expected)
+                << c.what << (turn.empty() ? "" : ", upside down");
+        }
+}
+
+TEST(PageAnalysis, ATableBelowTwoGridsStaysWhole) {
+    const std::vector<std::array<std::string, 2>> rain{
+        {"Leeds", "12"},
+        {"York",  "7" }
+    };
+    const std::string rows = At(12, 180, "Town") + At(94, 180, "Sum") + At(154, 180, "Tax") + At(214, 180, "All") +
+                             At(12, 165, "Hull") + At(88, 165, "90.1") + At(148, 165, "13.2") + At(202, 165, "103.3") +
+                             At(12, 150, "Bath") + At(88, 150, "75.1") + At(148, 150, "8.05") + At(202, 150, "83.15");
+    const std::vector<RuledTable> tables{
+        {10,  250, "", rain, ""},
+        {130, 250, "", rain, ""}
+    };
+    EXPECT_EQ(ReadSheet(PrintSheet(tables) + rows),
+              "Leeds|12/York|7,Leeds|12/York|7,Town|Sum|Tax|All/Hull|90.1|13.2|103.3/Bath|75.1|8.05|83.15");
+}
+
+TEST(PageAnalysis, ColumnsInBoxesOfTheirOwnAreOneTable) {
+    const std::vector<std::array<std::string, 2>> rows{
+        {"Town",  "Enquiries"},
+        {"Leeds", "200"      },
+        {"York",  "69"       },
+        {"Hull",  "250"      }
+    };
+    std::string content, expected;
+    for (int y = 200; const auto& [town, count] : rows) {
+        for (const int x : {10, 90})
+            content += std::to_string(x) + " " + std::to_string(y) + " 70 15 re S ";
+        content += At(14, y + 4, town) + At(156 - 6 * static_cast<int>(count.size()), y + 4, count);
+        expected += (expected.empty() ? "" : "/") + town + "|" + count;
+        y -= 15;
+    }
+    EXPECT_EQ(ReadSheet(content), expected);
 }
 
 TEST(PageAnalysis, FindsTablesWithoutVerticalRules) {

@@ -65,7 +65,26 @@ const PathGroup* FindCoveredGrid(const Region& region, const Grouping<PathGroup>
     return nullptr;
 }
 
-bool HasRuledColumns(const TextLineGroup& table, const PathGroup& rules) {
+bool ArePartedByGrids(const TextLineGroup& a, const TextLineGroup& b, const Grouping<PathGroup>& grids) {
+    const auto belongs_to = [](const TextLineGroup& group, const PathGroup& grid) {
+        // Often a row is left empty below a title.
+        const bool is_title = group.m_children.size() == 1 && group.m_bbox.y1 > grid.m_bbox.y2;
+        return group.m_bbox.x1 > grid.m_bbox.x1 && group.m_bbox.x1 < grid.m_bbox.x2 &&
+               GapY(group.m_bbox, grid.m_bbox) < (is_title ? 3 : 1) * group.m_style.m_text_height;
+    };
+    const auto are_beside = [](const Region& region, const Region& other) {
+        return GapX(region.m_bbox, other.m_bbox) > 0;
+    };
+    return std::ranges::any_of(grids, [&](const PathGroup& grid) {
+        return belongs_to(a, grid) && are_beside(b, grid) && HasRuledColumns(grid, grid) &&
+               std::ranges::any_of(grids, [&](const PathGroup& other) {
+                   return belongs_to(b, other) && are_beside(a, other) && are_beside(grid, other) &&
+                          GapY(grid.m_bbox, other.m_bbox) < 0 && HasRuledColumns(other, other);
+               });
+    });
+}
+
+bool HasRuledColumns(const Region& table, const PathGroup& rules) {
     return std::ranges::any_of(rules.GetChildren(), [&](const PathNode* path) {
         const CommonRect& box = path->m_bbox;
         return box.Width() < 2 && box.Height() > 0.5 * table.GetHeight() && box.x1 > table.m_bbox.x1 + 10 &&

@@ -109,7 +109,8 @@ std::vector<WorkingList::Position> WorkingList::FindLeftOverhangs(const TextLine
         const TextLineGroup& other = **place;
         const double shared = VerticalOverlap(group.m_bbox, other.m_bbox);
         if (other.m_bbox.x1 + 0.4 * other.GetWidth() < group.m_bbox.x1 &&
-            (shared > 0.9 * text_height || shared > 0.6 * other.GetHeight()))
+            (shared > 0.9 * text_height || shared > 0.6 * other.GetHeight()) &&
+            !ArePartedByGrids(other, group, m_grids))
             found.push_back(place);
     }
     return found;
@@ -119,7 +120,8 @@ std::vector<WorkingList::Position> WorkingList::FindRightNeighbours(const TextLi
     std::vector<Position> found;
     for (Position place = begin(); place != end(); ++place) {
         const CommonRect &box = group.m_bbox, &other = (*place)->m_bbox;
-        if (other.x1 > box.x2 && other.y1 + 2 > box.y1 && other.y2 - 2 < box.y2)
+        if (other.x1 > box.x2 && other.y1 + 2 > box.y1 && other.y2 - 2 < box.y2 &&
+            !ArePartedByGrids(group, **place, m_grids))
             found.push_back(place);
     }
     return found;

@@ -3,6 +3,7 @@
 #include <list>
 #include <unordered_set>
 
+#include "DLA/StepBudget.h"
 #include "DLA/Tables/Expansion/GroupTests.h"
 
 namespace vnx::DLA {
@@ -30,8 +31,10 @@ public:
         // Sorting can bring a table back that has been visited.
         std::unordered_set<const TextLineGroup*> visited;
         for (Position place = begin(); place != end(); ++place)
-            if (IsTable(place) && visited.insert(*place).second)
+            if (IsTable(place) && visited.insert(*place).second) {
+                StepBudget::Spend(m_list.size());
                 visit(place);
+            }
     }
     static bool IsTable(Position place) {
         return (*place)->m_label == Region::e_table && !(*place)->GetChildren().empty();
@@ -48,6 +51,7 @@ public:
 
     /// The grid of rules that the group covers, or null.
     const PathGroup* FindGrid(const TextLineGroup& group) const { return FindCoveredGrid(group, m_grids); }
+    const Grouping<PathGroup>& GetGrids() const { return m_grids; }
     /// Whether the row stands between borders as wide as the table, where others have texts in several columns.
     bool IsBetweenRowBorders(const TextLineGroup& table, const TextLines& row) const;
     /// Whether a border as wide as the table stands right above the text: what is below it is no title.
