@@ -32,7 +32,8 @@ private:
     bool GoesOn(const Table::Cell& cell, const Table::Cell& above);
     /// "2019" and "2020", each above "Number" and "Percent".
     bool HoldsHeadings(size_t row) const;
-    bool HasRuleBetween(double low, double high) const;
+    /// One that is drawn over a part of `width`.
+    bool HasRuleBetween(double low, double high, const CommonRect& width) const;
     void Join(size_t row);
 
     Table& m_table;
@@ -56,11 +57,11 @@ bool HeadJoiner::AreRowsOfData(size_t lowest_head) const {
     return lowest_head + e_most_lines < rows.size() && std::ranges::all_of(rows.subspan(lowest_head), fills_as_lowest);
 }
 
-bool HeadJoiner::HasRuleBetween(double low, double high) const {
+bool HeadJoiner::HasRuleBetween(double low, double high, const CommonRect& width) const {
     return mp_rules && std::ranges::any_of(mp_rules->GetChildren(), [&](const PathNode* path) {
                const CommonRect& box = path->m_bbox;
                return box.Height() < 2 && box.Width() > 20 && box.y1 > low && box.y2 < high &&
-                      HorizontalOverlap(box, m_table.m_bbox) > 0;
+                      HorizontalOverlap(box, width) > 0;
            });
 }
 
@@ -75,6 +76,8 @@ bool HeadJoiner::GoesOn(const Table::Cell& cell, const Table::Cell& above) {
     if (cell.empty() || above.empty())
         return true;
     const CommonRect &box = cell.front()->m_bbox, &other = above.front()->m_bbox;
+    if (HasRuleBetween(box.y2 - e_tolerance, other.y1 + e_tolerance, box))
+        return false;
     return std::abs(box.x1 + box.x2 - other.x1 - other.x2) < 2 * e_tolerance ||
            std::abs(box.x1 - other.x1) < e_tolerance || std::abs(box.x2 - other.x2) < e_tolerance;
 }
@@ -113,7 +116,7 @@ bool HeadJoiner::AreOneRow(size_t row) {
     }
     const double height = m_table.m_style.m_text_height;
     return filled_count > 1 && bottom - top < 0.4 * height && !HoldsHeadings(row) &&
-           !HasRuleBetween(top - 0.3 * height, bottom + 0.3 * height);
+           !HasRuleBetween(top - 0.3 * height, bottom + 0.3 * height, m_table.m_bbox);
 }
 
 void HeadJoiner::Join(size_t row) {

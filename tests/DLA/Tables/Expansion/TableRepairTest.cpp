@@ -152,6 +152,13 @@ TEST(TableRepair, FindsHeadersAndColumns) {
     const std::vector<Text> half{
         {105, 130, u"First half"}
     };
+    const std::vector<Text> year_and_months{
+        {0,   120, u"Fruit"},
+        {105, 128, u"2019" },
+        {105, 114, u"Jan"  },
+        {155, 114, u"Feb"  },
+        {205, 114, u"Mar"  }
+    };
     const std::vector<CommonRect> no_rules, rules{
                                                 {94, 128, 216, 128},
                                                 {0,  112, 216, 112}
@@ -178,6 +185,8 @@ TEST(TableRepair, FindsHeadersAndColumns) {
         {"a text on a rule", Join(months, month), rules, nowhere, "#|Month|<|<|\n" + month_rows},
         {"a note of two lines", Join(fruit, note), no_rules, nowhere,
          fruit_rows + "A note that goes on, and on, below all columns of the table.|<|<|<|\n"},
+        {"a rule below the upper head", Join(fruit, year_and_months), {{94, 126, 216, 126}}, nowhere,
+         "#Fruit|2019|<|<|\n#|Jan|Feb|Mar|\n" + fruit_rows},
         {"a text between columns", Join(months, years), no_rules, nowhere, "#||Years|<|\n" + month_rows},
         {"two words over two columns", Join(months, half), no_rules, nowhere, "#|First half|<||\n" + month_rows},
         {"a line over two columns", Join(fruit, MakeRow(10, {u"Kiwis               456", u"", u"456", u"456"})),
