@@ -549,6 +549,61 @@ TEST(PageAnalysis, NumbersWithAHeadOfTheirOwnAreAColumn) {
               "1: No.|Text|Price/1|Paper|4.50/2|Black ink|30.50/3|Service|99.00");
 }
 
+TEST(PageAnalysis, NumbersStandBelowTheirHeads) {
+    constexpr int width = 54;
+    const std::vector<std::array<std::string, 5>> rows{
+        {"Leeds", "10",  "12",  "11",  "130"},
+        {"York",  "5",   "7",   "6",   "8"  },
+        {"Hull",  "3",   "4",   "3",   "5"  },
+        {"Bath",  "19",  "280", "9",   "90" },
+        {"Derby", "144", "2",   "380", "7"  }
+    };
+    const std::string rows_text = "/Leeds|10|12|11|130/York|5|7|6|8/Hull|3|4|3|5/Bath|19|280|9|90/Derby|144|2|380|7";
+    std::string rules;
+    for (int row = 0; row <= 7; ++row)
+        rules += "8 " + std::to_string(257 - 15 * row) + " 270 0 re ";
+    for (int column = 1; column <= 5; ++column)
+        rules += std::to_string(8 + width * column) + " 152 0 " + (column % 2 ? "105" : "90") + " re ";
+    rules += "8 152 0 105 re S ";
+    const struct {
+        const char* what;
+        std::array<std::string, 2> heads, upper_heads;
+        int upper_width;  ///< In columns.
+    } cases[] = {
+        {"one row of heads",         {"Male", "Female"}, {},               1},
+        {"years above both",         {"Male", "Female"}, {"2024", "2025"}, 2},
+        {"years above the first",    {"Male", "Female"}, {"2024", "2025"}, 1},
+        {"heads that end in digits", {"Q1", "Q2"},       {},               1},
+    };
+    for (const auto& c : cases)
+        for (const int place : {0, 1, 2})  // to the left, in the middle, to the right
+            for (const bool is_ruled : {false, true}) {
+                if (c.upper_width == 2 && place == 2 && !is_ruled)
+                    continue;  // nothing shows that such a head stands above the first column, too
+                const auto add = [&](int column, int columns, int y, const std::string& text, int at) {
+                    const int room = columns * width - 4 - 6 * static_cast<int>(text.size());
+                    return At(10 + width * column + at * room / 2, y, text);
+                };
+                const bool has_upper = !c.upper_heads[0].empty();
+                std::string content = (is_ruled ? rules : "") + add(0, 1, has_upper ? 245 : 230, "Town", 0);
+                for (int i = 0; has_upper && i < 2; ++i)
+                    content += add(1 + 2 * i, c.upper_width, 245, c.upper_heads[i], place);
+                for (int column = 0; column < 4; ++column)
+                    content += add(1 + column, 1, 230, c.heads[column % 2], place);
+                for (int y = 215; const auto& row : rows) {
+                    for (int column = 0; column < 5; ++column)
+                        content += add(column, 1, y, row[column], column ? 2 : 0);
+                    y -= 15;
+                }
+                const std::string heads = c.heads[0] + "|" + c.heads[1];
+                const std::string expected =
+                    (has_upper ? "Town|" + c.upper_heads[0] + "||" + c.upper_heads[1] + "|/|" : "Town|") + heads + "|" +
+                    heads + rows_text;
+                EXPECT_EQ(FindFirstTable(content), "1: " + expected)
+                    << c.what << ", " << place << (is_ruled ? ", ruled" : "");
+            }
+}
+
 TEST(PageAnalysis, ShadedRowsKeepTheirCellsApart) {
     const std::vector<std::array<std::string, 4>> rows = {
         {"Owner", "repairs of the roofs,",   "doors and windows",      "twice a year"},

@@ -156,7 +156,8 @@ void ApplyRuleSpan(Table& table, const CommonRect& rule, const std::vector<doubl
 
 /// For a header above one column of numbers, the empty neighbour that it belongs to as well.
 std::optional<size_t> FindSharedColumn(const Table& table, size_t row, size_t column) {
-    const double middle = GetMiddle(table.GetCellBBox(row, column)), x = table.m_column_alignment_x[column];
+    const CommonRect head = table.GetCellBBox(row, column);
+    const double middle = GetMiddle(head), x = table.m_column_alignment_x[column];
     const Table::ColumnAlignment alignment = table.m_column_alignment[column];
     const std::vector<Table::Cell>& cells = table.m_cells[row];
     const bool has_left = column > 0 && cells[column - 1].empty(),
@@ -167,7 +168,9 @@ std::optional<size_t> FindSharedColumn(const Table& table, size_t row, size_t co
     if (alignment == Table::e_right_edges) {
         if (has_right && table.m_numeric_columns[column + 1] && middle - x > 2)
             return column + 1;
-        if (has_left && table.m_column_alignment[column - 1] == alignment && get_distance(column - 1) < -3)
+        // A head that is set to the left of its own column doesn't reach over the numbers beside it.
+        if (has_left && table.m_column_alignment[column - 1] == alignment && get_distance(column - 1) < -3 &&
+            head.x1 < table.m_column_alignment_x[column - 1])
             return column - 1;
     } else if (alignment == Table::e_left_edges) {
         if (has_left && table.m_numeric_columns[column - 1] && x - middle > 3)

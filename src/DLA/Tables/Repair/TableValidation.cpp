@@ -222,7 +222,7 @@ void ValidateTables(Regions& regions, Grouping<TextSegment>& text_lines, const G
         if (auto* table = dynamic_cast<Table*>(region.get()); table && table->GetRowCount() > 0)
             tables.push_back(table);
     for (Table* table : tables)
-        if (RepairColumns(*table))
+        if (RepairColumns(*table, FindCoveredGrid(*table, table_rules)))
             break;  // after such a label the other tables of the page keep their columns
     for (Table* table : tables)
         JoinHeadLines(*table, FindCoveredGrid(*table, table_rules));
