@@ -573,7 +573,7 @@ TEST(PageAnalysis, NumbersStandBelowTheirHeads) {
         {"one row of heads",         {"Male", "Female"}, {},               1},
         {"years above both",         {"Male", "Female"}, {"2024", "2025"}, 2},
         {"years above the first",    {"Male", "Female"}, {"2024", "2025"}, 1},
-        {"heads that end in digits", {"Q1", "Q2"},       {},               1},
+        {"heads that end in digits", {"Q1", "Q2"},       {"Past", "Next"}, 2},
     };
     for (const auto& c : cases)
         for (const int place : {0, 1, 2})  // to the left, in the middle, to the right

@@ -206,6 +206,8 @@ size_t FindWidestColumn(const Table& table) {
 
 /// Two heads that stand apart get a column each. One that begins far to the right belongs to the next.
 void SplitHeaderCell(Table& table, size_t row, size_t column, const Extent& extent) {
+    if (table.m_numeric_columns[column] && table.m_cells[row][column].size() == 1)
+        return;  // it heads two columns of numbers
     const double middle = (extent.left + extent.right) / 2;
     const auto is_right = [&](const TextSegment& line) { return GetMiddle(line.m_bbox) >= middle; };
     double right_begin = extent.right, left_end = extent.left;
