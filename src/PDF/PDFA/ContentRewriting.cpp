@@ -50,7 +50,8 @@ bool BeginInState(ComplianceContext& run, ElementReaderImpl& reader, Obj& form, 
         reader.Begin(&form, resources, run.layers.get());
         return true;
     }
-    Obj* const frame = run.doc.CreateIndirectStream(Common::AsBytes("/F 1 Tf /Stroke CS /Fill cs /Form Do"));
+    const std::string font = state->second->HasKey("Font") ? "/F 1 Tf " : "";  // none must not count as a lost one
+    Obj* const frame = run.doc.CreateIndirectStream(Common::AsBytes(font + "/Stroke CS /Fill cs /Form Do"));
     frame->Put("Resources", state->second->Clone())->PutDict("XObject")->Put("Form", &form);
     reader.Begin(frame, resources, run.layers.get());
     const Element* const element = reader.Next();

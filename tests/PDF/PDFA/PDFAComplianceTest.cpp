@@ -521,6 +521,12 @@ TEST(PDFACompliance, HiddenLayersLeaveAppearancesThatSetNoColorSpace) {
     EXPECT_EQ(PeerPixels(path), PeerPixels(folder.Write("original.pdf", file)));
 }
 
+TEST(PDFACompliance, MissesNoFontWhereAFormGoesOnWithColorsAlone) {
+    const std::string file = MakeFile(OnePage("/DeviceRGB cs /X Do", "/XObject << /X 5 0 R >>",
+                                              {Stream("/Subtype /Form /BBox [0 0 9 9]", "1 0 0 sc 0 0 9 9 re f foo")}));
+    EXPECT_EQ(ConversionNotes(file, e_Level2B), "");
+}
+
 TEST(PDFACompliance, LayersThatSwitchThemselvesStayAsTheyAreShown) {
     std::vector<std::string> objects =
         OnePage("/OC /L BDC 9 9 50 50 re f EMC", "/Properties << /L 5 0 R >>",
