@@ -222,8 +222,8 @@ void NoteIfCutShort(const Obj& stream, Filter& decoder) {
 
 bool IsCutShort(const Obj& stream) {
     const FilterPtr decoder = stream.GetDecodedStream();
-    FilterReader(*decoder).Skip(UINT64_MAX);
-    return HasEndedEarly(*decoder);
+    const uint64_t limit = Common::Limits::max_stream_bytes;  // nobody reads more, and a bomb has no end
+    return FilterReader(*decoder).Skip(limit + 1) > limit || HasEndedEarly(*decoder);
 }
 
 }  // namespace vnx::SDF

@@ -3,6 +3,8 @@
 #include <thread>
 
 #include "Common/HostException.h"
+#include "Common/Limits.h"
+#include "Common/ScopeExit.h"
 #include "Filters/Deflater.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
@@ -79,6 +81,14 @@ TEST(Damage, IsNotedWhereCompressedDataIsCutShort) {
         for (const DamageNote& note : notes)
             EXPECT_EQ(note.obj_num, 2) << c.what;
     }
+}
+
+TEST(Damage, IsLookedForOnlyAsFarAsAnybodyReads) {
+    const uint64_t limit = Common::Limits::max_stream_bytes.exchange(100);
+    const Common::ScopeExit restore([&] { Common::Limits::max_stream_bytes = limit; });
+    const auto doc = MakeSDFDoc({"", Stream("", std::string(100, 'a')), Stream("", std::string(101, 'a'))});
+    EXPECT_FALSE(IsCutShort(*doc->GetObj(2)));
+    EXPECT_TRUE(IsCutShort(*doc->GetObj(3)));
 }
 
 TEST(Damage, OfAPictureIsMetAfterTheDocumentHasGone) {
