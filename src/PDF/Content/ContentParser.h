@@ -20,7 +20,8 @@ namespace vnx::PDF {
 class ContentWindow;
 
 /// Turns the bytes of one piece of content into operations. Unknown operators, and those whose operands or resources
-/// are missing, are left out; their only trace is in the PDF/A record of a document that is being checked.
+/// are missing, are left out. But for lost fonts, pictures and forms, which are noted as damage, their only trace is in
+/// the PDF/A record of a document that is being checked.
 class ContentParser : public OperationSource {
 public:
     /// The resources are borrowed, and looked at as they are when an operator is read. So is the place where a reader
