@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "Common/Export.h"
@@ -51,7 +52,7 @@ public:
     explicit XmpPacket(std::string_view data);
 
     const std::vector<XmpNode>& GetProperties() const { return m_properties.children; }
-    const XmpNode* Find(std::string_view ns, std::string_view name) const { return m_properties.Find(ns, name); }
+    const XmpNode* Find(std::string_view ns, std::string_view name) const;
     /// The prefix that the packet declared for a namespace first; null for one that it doesn't declare.
     const std::string* FindPrefix(std::string_view ns) const;
 
@@ -63,7 +64,8 @@ private:
     void ReadWrapper(std::string_view utf8);
 
     XmpNode m_properties;
-    std::map<std::string, std::string, std::less<>> m_prefixes;  // by namespace
+    std::map<std::pair<std::string, std::string>, size_t> m_places;  // of the properties: the first of each name
+    std::map<std::string, std::string, std::less<>> m_prefixes;      // by namespace
     bool m_is_wrapped = false;
     bool m_has_obsolete_header = false;
 };

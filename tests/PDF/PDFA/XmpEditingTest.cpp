@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "PDF/PDFA/XmpEditing.h"
 #include "PDF/PDFA/XmpPacket.h"
 #include "Support/Expect.h"
@@ -67,6 +69,17 @@ TEST(XmpEditing, RefusesWhatItCannotRead) {
     EXPECT_FAILS(SetXmpProperty("<a/>", title, "T"), "no RDF");
     EXPECT_FAILS(SetXmpProperty("<a", title, "T"), "XML Parsing error");
     EXPECT_FAILS(SetXmpProperty(MakePacket("", "<p:Producer r:resource='urn:x'/>"), producer, "T"), "Bad RDF");
+}
+
+TEST(XmpPacket, FindsEachOfManyPropertiesAtOnce) {
+    std::string elements;
+    for (int i = 0; i < 80'000; ++i)
+        elements += "<own:p" + std::to_string(i) + "/>";
+    const XmpPacket packet(MakePacket("", elements));
+    const std::clock_t start = std::clock();
+    for (const XmpNode& property : packet.GetProperties())
+        ASSERT_EQ(packet.Find(property.ns, property.name), &property);
+    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
 }
 
 }  // namespace
