@@ -184,7 +184,8 @@ ColorSpace ColorSpace::WithDefault(const ColorSpace& default_space, Type device_
 
     const ColorSpace underlying =
         type == e_indexed || type == e_pattern ? GetBaseColorSpace() : GetAlternateColorSpace();
-    auto copy = underlying.GetType() == device_type ? Impl().CopyOver(default_space) : nullptr;
+    const ColorSpace replaced = underlying.WithDefault(default_space, device_type);
+    auto copy = replaced == underlying ? nullptr : Impl().CopyOver(replaced);
     return copy ? ColorSpace(SDF::ResourceHandle(std::move(copy))) : *this;
 }
 

@@ -37,7 +37,7 @@ ColorSpace::Type GetUnderlyingType(const ColorSpace& space) {
     switch (space.GetType()) {
         case ColorSpace::e_indexed:
         case ColorSpace::e_pattern:
-            return space.GetBaseColorSpace().GetType();
+            return GetUnderlyingType(space.GetBaseColorSpace());  // a palette may hold tints
         case ColorSpace::e_separation:
         case ColorSpace::e_device_n:
             return space.GetAlternateColorSpace().GetType();

@@ -175,8 +175,9 @@ TEST(ColorSpace, StartsWithBlackOrFullTints) {
 }
 
 TEST(ColorSpace, PageDefaultLeavesTheSharedSpaceAlone) {
-    const Resources resources{palette, "[/CalRGB <<" + d65 + ">>]"};
-    const ColorSpace shared(resources[2]), calibrated(resources[3]);
+    const Resources resources{palette, "[/CalRGB <<" + d65 + ">>]",
+                              "[/Indexed [/Separation /Red /DeviceRGB " + to_red + "] 1 <00FF>]"};
+    const ColorSpace shared(resources[2]), calibrated(resources[3]), tints(resources[4]);
 
     const ColorSpace on_page = shared.WithDefault(calibrated, ColorSpace::e_device_rgb);
     EXPECT_EQ(on_page.GetBaseColorSpace(), calibrated);
@@ -184,6 +185,8 @@ TEST(ColorSpace, PageDefaultLeavesTheSharedSpaceAlone) {
     EXPECT_EQ(ColorSpace(resources[2]), shared);
     EXPECT_EQ(shared.GetBaseColorSpace().GetType(), ColorSpace::e_device_rgb);
 
+    EXPECT_EQ(tints.WithDefault(calibrated, ColorSpace::e_device_rgb).GetBaseColorSpace().GetAlternateColorSpace(),
+              calibrated);
     EXPECT_EQ(ColorSpace::CreateDeviceRGB().WithDefault(calibrated, ColorSpace::e_device_rgb), calibrated);
     EXPECT_EQ(shared.WithDefault(ColorSpace::CreateDeviceGray(), ColorSpace::e_device_rgb), shared);
 }

@@ -354,13 +354,20 @@ TEST(PDFACompliance, MendsWhatLooksTheSameAfterwards) {
 }
 
 TEST(PDFACompliance, DescribesSpotColoursThatArePrintedAsCMYK) {
-    const std::string file = MakeFile(
-        OnePage("/N cs 0.3 0.6 sc 0 0 50 50 re f", "/ColorSpace << /N [/DeviceN [/Own /Other] /DeviceCMYK 5 0 R] >>",
-                {Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1 0 1]", "{ 0 exch 0 }")}));
-    const TempFolder folder;
-    const std::string path = folder / "converted.pdf";
-    PDFACompliance(true, AsBytes(file), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
-    EXPECT_THAT(Check(ReadFile(path), e_Level2B), IsEmpty());
+    const std::string inks = "[/DeviceN [/Own /Other] /DeviceCMYK 5 0 R]";
+    const std::pair<std::string, std::string> cases[] = {
+        {"0.3 0.6 sc", inks                                  },
+        {"1 sc",       "[/Indexed " + inks + " 1 <00004D99>]"},
+    };
+    for (const auto& [color, space] : cases) {
+        const std::string file =
+            MakeFile(OnePage("/N cs " + color + " 0 0 50 50 re f", "/ColorSpace << /N " + space + " >>",
+                             {Stream("/FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1 0 1]", "{ 0 exch 0 }")}));
+        const TempFolder folder;
+        const std::string path = folder / "converted.pdf";
+        PDFACompliance(true, AsBytes(file), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), e_Level2B), IsEmpty()) << space;
+    }
 }
 
 TEST(PDFACompliance, ShowsTheValuesOfFieldsWhoseAppearancesAreStale) {
