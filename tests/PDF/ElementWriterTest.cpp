@@ -101,10 +101,10 @@ TEST(ElementWriter, EndsWhatDamagedContentLeavesOpen) {
     const struct {
         const char *content, *end;
     } cases[] = {
-        {"0 g (a(b\\) Tj",              "))" },
-        {"[(a) 1 (b",                   ")]" },
+        {"0 g (a(b\\) Tj",              " ))" },
+        {"[(a) 1 (b",                   " )]" },
         {"/P << /A [<41",               ">]>>"},
-        {"(a) [1] << /A 1 >> ) (",      ")"  },
+        {"(a) [1] << /A 1 >> ) (",      " )"  },
         {"BI /W 1 /H 1 /BPC 8 /CS /G ID ( EI [ 1 g", "]"},
         {"( ) ) 1 g",                   ""   },
     };

@@ -1,7 +1,5 @@
 #include "PDF/Writer/PageContents.h"
 
-#include <algorithm>
-
 #include "Common/ByteSpan.h"
 #include "Filters/FilterReader.h"
 #include "PDF/Content/ContentParser.h"
@@ -86,7 +84,8 @@ std::string FindMissingEndOfString(std::string_view text) {
             ++i;
         else if (text[i] == '(' || text[i] == ')')
             depth += text[i] == '(' ? 1 : -1;
-    return std::string(std::max(depth, 0), ')');
+    // Some viewers put nothing between two streams, and a "\" at the end would take the first ")" for text.
+    return depth > 0 ? " " + std::string(depth, ')') : "";
 }
 
 std::string FindMissingEnd(std::string_view text) {
