@@ -74,8 +74,12 @@ void ReplaceStreamData(Obj& stream, std::span<const uint8_t> data) {
     names->PushBackName("Crypt");
     if (is_compressed)
         names->PushBackName("FlateDecode");
-    if (parameters)
-        stream.PutArray("DecodeParms")->PushBack(std::move(parameters));
+    if (!parameters)
+        return;
+    Obj* const all_parameters = stream.PutArray("DecodeParms");
+    all_parameters->PushBack(std::move(parameters));
+    if (is_compressed)
+        all_parameters->PushBackNull();  // some readers take lists of different lengths for damaged
 }
 
 void DropNamedCryptFilter(Obj& stream) {

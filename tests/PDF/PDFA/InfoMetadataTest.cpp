@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Filters/Deflater.h"
 #include "PDF/PDFA/InfoMetadata.h"
 #include "Support/DocChecks.h"
 
@@ -103,12 +104,20 @@ TEST(InfoMetadata, FollowWhatTheHostSetsInSoundAndDamagedFiles) {
 TEST(InfoMetadata, StayInTheClearWhereTheyWere) {
     const std::string old = MakeListing("Zoe", "", ""),
                       parameters = "<</Name /Identity /Type /CryptFilterDecodeParms>>";
-    PDFDoc doc{AsBytes(MakeFileWith(old, "/Filter [/Crypt] /DecodeParms [" + parameters + "]"))};
-    doc.GetDocInfo().SetAuthor("Ann");
-    const SDF::Obj& metadata = Save(doc, 0);
-    EXPECT_EQ(Syntax(metadata.FindObj("Filter")), "[/Crypt]");
-    EXPECT_EQ(Syntax(metadata.FindObj("DecodeParms")), "[" + parameters + "]");
-    EXPECT_EQ(ContentOf(&metadata), MakeListing("Ann", "", ""));
+    const struct {
+        std::string data, filters, parameters;
+    } cases[] = {
+        {old,                                          "[/Crypt]",              "[" + parameters + "]"     },
+        {AsText(Filters::FlateCompress(AsBytes(old))), "[/Crypt /FlateDecode]", "[" + parameters + " null]"},
+    };
+    for (const auto& c : cases) {
+        PDFDoc doc{AsBytes(MakeFileWith(c.data, "/Filter " + c.filters + " /DecodeParms " + c.parameters))};
+        doc.GetDocInfo().SetAuthor("Ann");
+        const SDF::Obj& metadata = Save(doc, 0);
+        EXPECT_EQ(Syntax(metadata.FindObj("Filter")), c.filters);
+        EXPECT_EQ(Syntax(metadata.FindObj("DecodeParms")), c.parameters);
+        EXPECT_EQ(ContentOf(&metadata), MakeListing("Ann", "", ""));
+    }
 }
 
 }  // namespace
