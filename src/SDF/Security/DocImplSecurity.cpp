@@ -62,6 +62,9 @@ bool DocImpl::InitStdSecurityHandler(std::string_view password) {
         return true;
     VNX_CHECK(info->filter == e_standard_filter,
               "Not a standard security handler. The custom filter needs to be registered.");
+    // Else every password would count as wrong.
+    VNX_CHECK(info->encrypt_dict->FindInt("R") <= StdSecurityHandler::e_newest_revision,
+              "The document is encrypted in a newer way than this version can read.");
     const std::string text(password);
     return Authorize(
         std::make_unique<DefaultSecurityHandler>(text.c_str(), static_cast<int>(text.size()), info->length, info->v),

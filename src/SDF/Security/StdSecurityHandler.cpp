@@ -120,7 +120,7 @@ void StdSecurityHandler::Initialize(SDFDoc* doc, Obj* encrypt_dict, void*) {
     const Obj* const v = encrypt_dict->FindObj("V");
     SetAlgorithm(ReadKeyLength(*encrypt_dict), v ? v->GetInt() : 0);
     const int revision = encrypt_dict->GetValue("R")->GetInt();
-    VNX_CHECK(revision > 1 && revision <= 6, "Invalid revision number");
+    VNX_CHECK(revision > 1 && revision <= e_newest_revision, "Invalid revision number");
     m_lock.revision = revision;
     m_lock.key_length = m_lock.IsAES256() ? 32 : std::min(m_key_len, 16);
     ReadEntry(*encrypt_dict, "O", m_lock.o);
@@ -229,7 +229,7 @@ Obj* StdSecurityHandler::FillEncryptDict(SDFDoc& doc) {
 }
 
 void StdSecurityHandler::MakeKeys() {
-    VNX_CHECK(m_lock.revision > 1 && m_lock.revision <= 6, "Invalid revision number");
+    VNX_CHECK(m_lock.revision > 1 && m_lock.revision <= e_newest_revision, "Invalid revision number");
     UseCipherOfAlgorithm();
     if (m_outdated == e_none) {
         SetFileKey(m_lock.IsAES256() ? m_file_key : m_lock.RenewFileKey(m_sealed_user_password));

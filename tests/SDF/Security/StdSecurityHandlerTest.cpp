@@ -231,6 +231,12 @@ std::string EncryptWith(const std::string& entry, const std::string& other, cons
     return file.replace(file.find(entry), entry.size(), other);
 }
 
+TEST(StdSecurityHandler, SaysWhenAnEncryptionIsNewerThanItself) {
+    const auto doc = OpenSDFDoc(EncryptWith("/R 4", "/R 7", Book(), "key"));
+    EXPECT_FALSE(doc->InitSecurityHandler());
+    EXPECT_FAILS(doc->InitStdSecurityHandler("key"), "encrypted in a newer way");
+}
+
 TEST(StdSecurityHandler, KeepsEncryptedStringsOutOfStreamsThatAreNot) {
     const auto doc = OpenSDFDoc(EncryptWith("/StmF /StdCF", "            ", Book()));
     doc->GetObj(14)->PutString("Title", "Secret");

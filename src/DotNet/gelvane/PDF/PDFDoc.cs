@@ -59,7 +59,8 @@ public partial class PDFDoc {
         m_size = 0;
     }
 
-    /// False for a wrong password.
+    /// False for a wrong password. Throws where no password helps: the document has another handler than the standard
+    /// one, or a newer encryption than this knows.
     public bool InitStdSecurityHandler(string password) { return InitStdSecurityHandler(password, 0); }
 
     public void Save(string path, SaveOptions flags) { SaveTo(path, (uint)flags); }
