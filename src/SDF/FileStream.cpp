@@ -107,6 +107,7 @@ void PutFilterNames(Obj& dict, const std::vector<std::string>& names) {
 
 FileStream::FileStream(std::unique_ptr<Dict> dict, const Place& place)
     : Obj(e_stream),
+      m_is_from_file(place.offset != 0),
       m_gen_num(place.gen_num),
       mp_dict(std::move(dict)),
       m_offset(place.offset),
@@ -163,6 +164,7 @@ void FileStream::SetRawData(Filter& source) { Store(RequireDoc(), source, nullpt
 
 void FileStream::Rebind(const Place& place) {
     m_is_new = false;
+    m_is_from_file = true;
     mp_held.reset();
     mp_loan.reset();
     m_offset = place.offset;

@@ -39,6 +39,10 @@ public:
     static Obj* CreateSharing(SDFDoc& doc, const FileStream& original);
 
     Dict& GetDict() const { return *mp_dict; }
+    /// Whether its entries came with a file, or went into one, whatever data and number it has by now.
+    bool IsFromFile() const { return m_is_from_file; }
+    /// For a copy that has the entries of `original`, too.
+    void TakeOrigin(const FileStream& original) { m_is_from_file = original.m_is_from_file; }
     /// Of data that isn't new.
     Place GetPlace() const { return {m_offset, m_obj_num, m_gen_num, m_length}; }
 
@@ -69,6 +73,7 @@ private:
     std::unique_ptr<Filters::Filter> OpenDecoded(bool stop_before_last) const;
 
     bool m_is_new = false;
+    bool m_is_from_file;
     uint16_t m_gen_num;
     std::unique_ptr<Dict> mp_dict;
     uint64_t m_offset;

@@ -7,6 +7,7 @@
 #include "SDF/FileStream.h"
 #include "SDF/Null.h"
 #include "SDF/PrivateData.h"
+#include "SDF/Security/StreamCrypt.h"
 
 namespace vnx::SDF {
 namespace {
@@ -61,17 +62,22 @@ std::vector<Obj*> ObjImporter::ImportAll(std::span<Obj* const> objs) {
 
 /// A stream with the same stored data, and as yet no entry but /Length. Data that can't be found is left out.
 Obj* ObjImporter::CopyStreamData(const Obj& stream) {
+    Obj* copy = nullptr;
     if (!SurviveDamage(stream, [&] { stream.GetRawStreamLength(); }))
-        return FileStream::CreateIndirect(&m_destination);
-    Obj* sharing = m_shares_data ? FileStream::CreateSharing(m_destination, *stream.As<FileStream>()) : nullptr;
-    return sharing ? sharing : FileStream::CreateIndirect(&m_destination, *stream.GetRawStream(true));
+        copy = FileStream::CreateIndirect(&m_destination);
+    else if (m_shares_data)
+        copy = FileStream::CreateSharing(m_destination, *stream.As<FileStream>());
+    if (!copy)
+        copy = FileStream::CreateIndirect(&m_destination, *stream.GetRawStream(true));
+    m_streams.push_back(copy);
+    return copy;
 }
 
 Obj* ObjImporter::ImportDeep(Obj& obj) {
     ObjPtr copy = CloneObj(nullptr, obj.IsStream() ? *obj.GetIndirect() : obj);
     VNX_CHECK(copy, "Obj is in both Import list and Skip list - cannot proceed.");
     Obj* record = m_destination.GetImpl().AddObj(std::move(copy));
-    CompletePending();
+    Finish(obj, *record);
     return record;
 }
 
@@ -82,6 +88,7 @@ Obj* ObjImporter::ImportShallow(const Obj& direct) {
     for (const auto [key, value] : direct.Entries())
         if (!key->IsName("Length"))
             copy->Put(key->GetNameView(), ShallowCopy(*value));
+    Finish(direct, *copy);
     return copy;
 }
 
@@ -120,8 +127,27 @@ void ObjImporter::CloneEntries(Obj& source, Obj& copy) {
     for (const auto [key, value] : source.Entries()) {
         if (source.IsStream() && key->IsName("Length"))
             continue;
-        if (ObjPtr value_copy = CloneObj(&source, *value))
+        if (ObjPtr value_copy = CloneObj(&source, *value)) {
+            if (key->IsName("Metadata") && value_copy->IsIndirect())
+                m_metadata.insert(value_copy.get());
             copy.Put(key->GetNameView(), std::move(value_copy));
+        }
+    }
+}
+
+void ObjImporter::Finish(const Obj& source, const Obj& copy) {
+    CompletePending();
+    const SecurityHandler* const handler = m_destination.GetImpl().GetSecurityHandler();
+    const bool has_open_metadata = handler && !handler->EncryptsMetadata();
+    if (has_open_metadata && source.FindName("Type") == "Metadata" &&
+        FindMetadata(source.GetDoc()->GetImpl()).contains(source.GetIndirect()))
+        m_metadata.insert(&copy);  // the program is about to put it under such an entry again
+
+    for (Obj* stream : std::exchange(m_streams, {})) {  // only now, since lists of filters may be objects of their own
+        RemoveCryptFilters(*stream);
+        const std::string_view type = stream->FindName("Type");
+        if (type == "XRef" || (type == "Metadata" && has_open_metadata && !m_metadata.contains(stream)))
+            stream->Erase("Type");
     }
 }
 

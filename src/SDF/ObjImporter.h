@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "SDF/SDFDoc.h"
@@ -9,7 +10,8 @@
 namespace vnx::SDF {
 
 /// Copies objects into a document. Within one importer each indirect object is copied once, and every reference to it
-/// leads to that copy.
+/// leads to that copy. Copies of streams are encrypted as their new document says, whatever the originals say of
+/// themselves.
 class ObjImporter {
 public:
     /// Whether to leave `obj` out where the direct container `parent` holds it. `parent` is null for the objects asked
@@ -34,13 +36,16 @@ private:
     ObjPtr CloneObj(Obj* parent, Obj& obj);
     Indirect* CloneRecord(Indirect& source);
     void CloneEntries(Obj& source, Obj& copy);
+    void Finish(const Obj& source, const Obj& copy);
     void CompletePending();
 
     SDFDoc& m_destination;
     Skip m_skip;
     bool m_shares_data = false;
     std::unordered_map<const Indirect*, Indirect*> m_copies;
-    std::vector<Indirect*> m_pending;  ///< Sources whose copies still lack their content.
+    std::vector<Indirect*> m_pending;           ///< Sources whose copies still lack their content.
+    std::vector<Obj*> m_streams;                ///< Copies that may still say how they are encrypted.
+    std::unordered_set<const Obj*> m_metadata;  ///< Copies that /Metadata entries name.
 };
 
 }  // namespace vnx::SDF

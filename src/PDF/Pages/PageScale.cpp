@@ -51,6 +51,7 @@ Obj* CopyPattern(const Obj& pattern, SDF::SDFDoc& doc) {
     if (!pattern.IsStream())
         return doc.GetImpl().AddObj(pattern.Resolve()->Clone());
     Obj* copy = SDF::FileStream::CreateIndirect(&doc, *pattern.GetRawStream(/*decrypt=*/true));
+    copy->As<SDF::FileStream>()->TakeOrigin(*pattern.As<SDF::FileStream>());
     for (const auto [key, value] : pattern.Entries())
         if (!key->IsName("Length"))
             copy->Put(key->GetNameView(), value);

@@ -70,10 +70,30 @@ void CopyKeyEntries(const Obj& from, Obj& to) {
     }
 }
 
-void DropNamedCryptFilters(DocImpl& doc) {
+/// Under a new key, a stream can't go on with a cipher that only the old one had. Nor may a file that somebody has sent
+/// decide what a password leaves in the open: only metadata stay so, if the document's own handler wants that, and
+/// what the program has made.
+void DropOwnCiphers(DocImpl& doc) {
+    std::vector<Obj*> streams;
     for (Indirect* record : doc.GetXRef().Records())
-        if (Obj* obj = record ? LoadIfSound(*record) : nullptr; obj && obj->IsStream())
-            DropNamedCryptFilter(*obj);
+        if (Obj* obj = record ? LoadIfSound(*record) : nullptr; obj && obj->IsStream() && !IsFileStructure(*obj))
+            streams.push_back(record);
+
+    const SecurityHandler* const handler = doc.GetSecurityHandler();
+    const bool has_open_metadata = handler && !handler->EncryptsMetadata();
+    const std::unordered_set<const Obj*> metadata =
+        has_open_metadata ? FindMetadata(doc) : std::unordered_set<const Obj*>();
+    for (Obj* stream : streams) {
+        const std::string_view type = stream->FindName("Type");
+        const bool is_metadata = type == "Metadata" && metadata.contains(stream);
+        if (handler && (type == "XRef" || (type == "Metadata" && has_open_metadata && !is_metadata))) {
+            HoldDecrypted(*stream);
+            stream->Erase("Type");
+        }
+        const bool may_stay_open = !handler || is_metadata || !stream->As<FileStream>()->IsFromFile();
+        if (!may_stay_open || NamesCipher(*stream))
+            RemoveCryptFilters(*stream);
+    }
 }
 
 void CheckInput(const DocImpl& doc) {
@@ -223,7 +243,7 @@ void DocSaver::PrepareEncryption() {
     Obj* trailer = m_doc.GetTrailer();
     SecurityHandler* handler = m_doc.GetSecurityHandler();
     if (ChangesKey(m_doc))
-        DropNamedCryptFilters(m_doc);
+        DropOwnCiphers(m_doc);
     // A key that was derived without an identifier doesn't fit a file that has one.
     if (!trailer->FindObj("ID") && (!handler || handler->IsModified())) {
         const auto id = DocImpl::GenerateFileID();

@@ -4,14 +4,20 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <unordered_set>
 
 #include "SDF/Security/SecurityHandler.h"
 
 // Not all streams of an encrypted file have the same cipher: their dictionaries tell which.
 namespace vnx::SDF {
 
+class DocImpl;
+
 /// The name of the crypt filter that the stream's /Filter begins with, if it does.
 std::optional<std::string_view> FindCryptFilterName(const Obj& stream);
+
+/// Whether it does, and that filter is one of the file's own, with a cipher.
+bool NamesCipher(const Obj& stream);
 
 /// Does the data of `stream` stand unencrypted in a file that `handler` guards? So it is with cross-reference
 /// streams, with the identity crypt filter, and with metadata if the handler says so.
@@ -28,7 +34,13 @@ std::unique_ptr<Filters::Filter> DecryptStreamData(SecurityHandler& handler, con
 /// New data for a stream, compressed if the old was. A crypt filter stays: readers go by it.
 void ReplaceStreamData(Obj& stream, std::span<const uint8_t> data);
 
-/// Makes a stream that names a crypt filter of its file an ordinary one: that filter is about to go.
-void DropNamedCryptFilter(Obj& stream);
+/// Before the entries change that tell how the stored data is encrypted: keeps it readable.
+void HoldDecrypted(Obj& stream);
+
+/// Makes a stream one that is encrypted like any other.
+void RemoveCryptFilters(Obj& stream);
+
+/// The streams that /Metadata entries name, as far as the objects with those entries are loaded.
+std::unordered_set<const Obj*> FindMetadata(DocImpl& doc);
 
 }  // namespace vnx::SDF

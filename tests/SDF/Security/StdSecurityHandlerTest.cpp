@@ -1,7 +1,8 @@
 #include "../Save/SaveSupport.h"
-#include "Filters/Filter.h"
+#include "Filters/MemoryFilter.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
+#include "SDF/FileStream.h"
 #include "SDF/Security/SecurityManager.h"
 #include "SDF/Security/StdSecurityHandler.h"
 #include "Support/FullDisk.h"
@@ -209,9 +210,94 @@ TEST_P(EachAlgorithm, EncryptsAndDecryptsAgain) {
     EXPECT_TRUE(IsSoundBook(SaveAs(doc, folder / "plain.pdf", SDFDoc::e_incremental), "Secret"));
 }
 
+/// A book whose /Open lists streams that say of themselves, each in another way, that no password covers them.
+std::string OpenBook() {
+    std::vector<std::string> objects = Book("/Open [17 0 R 18 0 R 19 0 R 20 0 R 21 0 R]");
+    objects.insert(objects.end(),
+                   {Stream("/Filter /Crypt /DecodeParms <</Name /Identity>>", "secret"),
+                    Stream("/Filter [/Crypt /ASCIIHexDecode /Crypt]", "736563726574>"),
+                    Stream("/Filter 22 0 R /DecodeParms 23 0 R", "736563726574>"),
+                    Stream("/Filter 22 0 R /DecodeParms 23 0 R", "736563726574>"), Stream("/Type /XRef", "secret"),
+                    "[/Crypt /ASCIIHexDecode]", "[<</Name /Identity>> <</Any 1>>]"});
+    return MakeFile(objects, "/Info 11 0 R");
+}
+
+void ExpectCovered(const std::string& file, const char* entry, const std::string& what) {
+    EXPECT_EQ(file.find("secret"), std::string::npos) << what;
+    EXPECT_EQ(file.find("736563726574"), std::string::npos) << what;
+    const auto doc = OpenSDFDoc(file);
+    ASSERT_TRUE(doc->InitStdSecurityHandler("user")) << what;
+    for (const Obj* stream : doc->GetRoot()->FindArray(entry)->Elements())
+        EXPECT_EQ(AsText(ReadDecodedStream(*stream)), "secret") << what;
+}
+
+TEST_P(EachAlgorithm, CoversStreamsWhoseFileLeavesThemOpen) {
+    const auto protect = [](SDFDoc& doc) {
+        auto handler = std::make_unique<Handler>(GetParam().type);
+        handler->ChangeUserPassword("user");
+        doc.SetSecurityHandler(std::move(handler));
+    };
+    for (const auto& mode : save_modes) {
+        SDFLinarDoc doc(AsBytes(OpenBook()));
+        Obj* const streams = doc.GetRoot()->FindArray("Open");
+        // Neither new data nor another number makes a stream the program's own.
+        Filters::ExtBufInputFilter data(AsBytes("secret"));
+        streams->GetAt(0)->As<FileStream>()->SetRawData(data);
+        Obj* const other = doc.CreateIndirectNull();
+        doc.Swap(streams->GetAt(1)->GetObjNum(), other->GetObjNum());
+        streams->Replace(1, other);
+        protect(doc);
+        ExpectCovered(SaveToText(doc, mode.flags), "Open", mode.name);
+    }
+
+    for (const auto& mode : save_modes) {
+        SDFLinarDoc doc(AsBytes(BookFile()));
+        protect(doc);
+        SaveToText(doc);
+        doc.GetRoot()->Put("Added", doc.ImportObj(OpenSDFDoc(OpenBook())->GetRoot()->FindArray("Open"), true));
+        ExpectCovered(SaveToText(doc, mode.flags), "Added", std::string("added, ") + mode.name);
+    }
+}
+
+TEST(StdSecurityHandler, StreamsGoOnSharingTheirLongLists) {
+    std::string zeros;
+    for (int i = 0; i < 5000; ++i)
+        zeros += "0 ";
+    const struct {
+        std::string list, entries;
+    } cases[] = {
+        {"[/Crypt " + zeros + "]",          "/Filter 2 0 R"                                      },
+        {"[null <</Any [" + zeros + "]>>]", "/Filter [/Crypt /ASCIIHexDecode] /DecodeParms 2 0 R"},
+    };
+    for (const auto& c : cases) {
+        std::vector<std::string> objects = {"", c.list};
+        objects.resize(200, Stream(c.entries, "00>"));
+        const auto doc = MakeSDFDoc(objects);
+        doc->SetSecurityHandler(std::make_unique<Handler>());
+        EXPECT_LT(SaveToText(*doc).size(), 200'000u) << c.entries;
+    }
+}
+
+TEST(StdSecurityHandler, ContentIsNoMetadataBecauseItSaysSo) {
+    const auto file = MakeFile({"/Metadata 2 0 R /A 3 0 R", Stream("/Type /Metadata", "xmp"),
+                                Stream("/Type /Metadata /Filter [/Crypt]", "secret")});
+    const auto source = OpenSDFDoc(file), doc = OpenSDFDoc(file);
+    auto handler = std::make_unique<Handler>(Handler::e_AES_256);
+    handler->SetEncryptMetadata(false);
+    doc->SetSecurityHandler(std::move(handler));
+    EXPECT_NE(SaveToText(*doc).find("xmp"), std::string::npos);
+    for (const int number : {1, 2, 3})
+        doc->GetRoot()->Put("Copy" + std::to_string(number), doc->ImportObj(source->GetObj(number), true));
+    const std::string saved = SaveToText(*doc, SDFDoc::e_incremental);
+    EXPECT_EQ(saved.find("secret"), std::string::npos);
+    EXPECT_EQ(doc->GetRoot()->GetValue("Copy1")->GetValue("Metadata")->FindName("Type"), "Metadata");
+    EXPECT_EQ(doc->GetRoot()->GetValue("Copy2")->FindName("Type"), "Metadata");
+}
+
 TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
-    const auto doc = MakeSDFDoc({"/A 2 0 R /B 3 0 R /C <</ByteRange [] /Contents <ABCD>>>",
-                                 Stream("/Type /Metadata", "xmp"), Stream("/Filter /Crypt", "identity")});
+    const auto doc = MakeSDFDoc(
+        {"/Metadata 2 0 R /C <</ByteRange [] /Contents <ABCD>>>", Stream("/Type /Metadata /Filter /Crypt", "xmp")});
+    doc->GetRoot()->Put("Own", doc->CreateIndirectStream(AsBytes("identity")))->PutName("Filter", "Crypt");
     auto handler = std::make_unique<Handler>(Handler::e_AES);
     handler->SetEncryptMetadata(false);
     doc->SetSecurityHandler(std::move(handler));
@@ -244,7 +330,7 @@ TEST(StdSecurityHandler, KeepsEncryptedStringsOutOfStreamsThatAreNot) {
 }
 
 TEST(StdSecurityHandler, ALockedFileShowsWhatStandsInTheClear) {
-    const auto doc = MakeSDFDoc({"/A 2 0 R", Stream("/Type /Metadata", "xmp"), Stream("", "text")});
+    const auto doc = MakeSDFDoc({"/Metadata 2 0 R", Stream("/Type /Metadata", "xmp"), Stream("", "text")});
     auto handler = std::make_unique<Handler>(Handler::e_AES_256);
     handler->SetEncryptMetadata(false);
     handler->ChangeUserPassword("key");
