@@ -20,8 +20,8 @@ void StringDecrypter::Decrypt(Obj& obj) const {
         for (Obj* element : obj.Elements())
             Decrypt(*element);
     } else if (obj.HasDict()) {
-        // A signature stands in the clear. Its dictionary need not have a /Type.
-        const bool is_signature = obj.HasKey("ByteRange");
+        // A signature stands in the clear. Its dictionary need not have a /Type; a comment's has a /Subtype.
+        const bool is_signature = obj.HasKey("ByteRange") && !obj.HasKey("Subtype");
         for (const auto [key, value] : obj.Entries())
             if (!is_signature || !key->IsName("Contents"))
                 Decrypt(*value);

@@ -139,8 +139,9 @@ void ObjWriter::WriteEntry(std::string_view key, const Obj& value) {
 
 void ObjWriter::WriteDict(const Obj& dict) {
     const Common::NestingGuard guard(m_depth, e_max_depth);
-    // A signature is made after encryption, and never encrypted itself.
-    const Obj* signature = mp_handler && dict.HasKey("ByteRange") ? dict.FindString("Contents") : nullptr;
+    // A signature is made after encryption, and never encrypted itself. Comments are, whatever entries they have.
+    const bool is_signature = mp_handler && dict.HasKey("ByteRange") && !dict.HasKey("Subtype");
+    const Obj* signature = is_signature ? dict.FindString("Contents") : nullptr;
     m_out.WriteString("<<");
     for (auto [key, value] : dict.Entries()) {
         if (value == signature && !value->IsIndirect()) {

@@ -295,8 +295,10 @@ TEST(StdSecurityHandler, ContentIsNoMetadataBecauseItSaysSo) {
 }
 
 TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
-    const auto doc = MakeSDFDoc(
-        {"/Metadata 2 0 R /C <</ByteRange [] /Contents <ABCD>>>", Stream("/Type /Metadata /Filter /Crypt", "xmp")});
+    const auto doc =
+        MakeSDFDoc({"/Metadata 2 0 R /C <</ByteRange [] /Contents <ABCD>>> "
+                    "/Comment <</Subtype /Text /ByteRange [] /Contents (secret)>>",
+                    Stream("/Type /Metadata /Filter /Crypt", "xmp")});
     doc->GetRoot()->Put("Own", doc->CreateIndirectStream(AsBytes("identity")))->PutName("Filter", "Crypt");
     auto handler = std::make_unique<Handler>(Handler::e_AES);
     handler->SetEncryptMetadata(false);
@@ -304,6 +306,8 @@ TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
     const std::string file = SaveToText(*OpenSDFDoc(SaveToText(*doc)), SDFDoc::e_compatibility);
     for (const char* part : {"stream\nxmp\n", "stream\nidentity\n", "/Contents <ABCD>"})
         EXPECT_NE(file.find(part), std::string::npos) << part;
+    EXPECT_EQ(file.find("736563726574"), std::string::npos) << "a comment is no signature";
+    EXPECT_EQ(OpenSDFDoc(file)->GetRoot()->GetValue("Comment")->GetValue("Contents")->GetStringView(), "secret");
 }
 
 /// An encrypted book in whose encryption dictionary `entry` was replaced by `other`, which is as long.
