@@ -55,7 +55,9 @@ TEST(Program, EndsWithItsWholeGroupAtTheTimeLimit) {
 TEST(Program, GetsNoMoreMemoryThanItMay) {
     const auto keep = [](const char* size) {
         return RunProgram({
-                              .command = {"sh", "-c", "head -c $1 /dev/zero | tail -c $1 | wc -c", "sh", size},
+                              .command = {"sh", "-c",
+                                          "while [ \"$(ulimit -d)\" = unlimited ]; do sleep 0.01; done; "
+                                          "head -c $1 /dev/zero | tail -c $1 | wc -c", "sh", size},
                               .memory_limit = 100 << 20
         })
             .output;

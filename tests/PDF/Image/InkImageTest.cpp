@@ -58,7 +58,8 @@ void ExpectInksStay(const std::string& entries) {
         EXPECT_EQ(InkOf(image), black) << what;
     };
     const auto doc = MakeDoc(file);
-    const PDFDraw::BitmapInfo picture = PDFDraw().GetBitmap(doc->GetPage(1), PDFDraw::e_cmyk);
+    PDFDraw draw;
+    const PDFDraw::BitmapInfo picture = draw.GetBitmap(doc->GetPage(1), PDFDraw::e_cmyk);
     EXPECT_EQ(AsText({picture.pixels + picture.height / 2 * picture.stride + picture.width / 2 * 4, 4}), black);
 
     OptimizerSettings settings;
