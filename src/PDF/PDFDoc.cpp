@@ -216,7 +216,7 @@ void PDFDoc::SetSecurityHandler(std::unique_ptr<SDF::SecurityHandler> handler) {
 void PDFDoc::RemoveSecurity() { SetSecurityHandler(nullptr); }
 
 bool PDFDoc::HasSignatures() const {
-    if (std::any_of(FieldBegin(), FieldEnd(), [](const Field& field) { return field.IsSignature(); }))
+    if (std::ranges::any_of(FieldBegin(), FieldEnd(), [](const Field& field) { return field.IsSignature(); }))
         return true;
     const Obj* permissions = GetRoot()->FindDict("Perms");
     return FindEntry(permissions, "DocMDP") || FindEntry(permissions, "UR3");

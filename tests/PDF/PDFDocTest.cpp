@@ -19,6 +19,7 @@
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 #include "Support/Run.h"
 
 namespace vnx::PDF {
@@ -227,6 +228,15 @@ TEST(PDFDoc, KnowsOfSignatures) {
     EXPECT_FALSE(has_signatures("/AcroForm <</Fields [<</FT /Tx>> <</T (no type)>>]>> /Perms <<>>"));
     EXPECT_TRUE(has_signatures("/AcroForm <</Fields [<</FT /Sig>>]>>"));
     EXPECT_TRUE(has_signatures("/Perms <</DocMDP <<>>>>"));
+}
+
+TEST(PDFDoc, SavesAHundredThousandFieldsAtOnce) {
+    const std::string fields = Repeated("<</T (a) /FT /Tx /Kids [<<>>]>>", 100'000);
+    const auto doc = MakeDoc({"/Pages 2 0 R /AcroForm <</Fields [" + fields + "]>>", "/Count 0 /Kids []"});
+    EXPECT_FALSE(doc->HasSignatures());
+    const TempFolder folder;
+    SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
+    EXPECT_TRUE(SDF::GetDamageNotes(doc->GetSDFDoc()).empty());
 }
 
 TEST(PDFDoc, KeepsTheFilesOfCommentsThatItFlattens) {

@@ -94,7 +94,7 @@ bool IsXFAOnly(const SDFDoc& doc) {
 }
 
 bool IsSigned(const SDFDoc& doc) {
-    return std::any_of(FieldBegin(doc), FieldIterator(), [&doc](const Field& field) {
+    return std::ranges::any_of(FieldBegin(doc), FieldIterator(), [&doc](const Field& field) {
         const Obj* const signature = field.IsSignature() ? field.GetValue() : nullptr;
         const Obj* const signed_range = FindEntry(signature, "ByteRange", Obj::e_array);
         return signed_range && signed_range->Size() > 0 &&

@@ -69,7 +69,8 @@ private:
 /// Any change, even to appearances alone, may count against a signature.
 bool IsSigned(const SDF::SDFDoc& doc) {
     const auto is_signed = [](const Field& field) { return field.IsSignature() && IsDict(field.GetValue()); };
-    return doc.GetRoot()->FindDict("Perms") || std::any_of(acroforms::FieldBegin(doc), FieldIterator(), is_signed);
+    return doc.GetRoot()->FindDict("Perms") ||
+           std::ranges::any_of(acroforms::FieldBegin(doc), FieldIterator(), is_signed);
 }
 
 /// Its state chooses among nothing, and other programs draw it from that state.
