@@ -306,6 +306,7 @@ OCG::Config PDFDoc::GetOCGConfig() const { return OCG::Config(IMPL_VNX_PDFDocGet
 void PDFDoc::FlattenAnnotations(bool forms_only) {
     if (acroforms::IsSigned(GetSDFDoc()))
         SDF::NoteDamage(GetSDFDoc(), {"Of the signatures only what they show is left"});
+    Annots::SeparateAnnotLists(GetSDFDoc());
     Annots::FormerAnnots former(GetSDFDoc());
     for (PageIterator page = PageBegin(); page != PageEnd(); ++page)
         FlattenAnnotationsOf(*this, *page, forms_only);

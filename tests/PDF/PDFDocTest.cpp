@@ -262,6 +262,18 @@ TEST(PDFDoc, TellsOfTheLinksThatItFlattens) {
     }
 }
 
+TEST(PDFDoc, FlattensCommentsOnEachPageThatSharesTheirList) {
+    const auto doc = MakeDoc({"/Pages 2 0 R", "/Kids [3 0 R 4 0 R] /Count 2", "/Type /Page /Parent 2 0 R /Annots 5 0 R",
+                              "/Type /Page /Parent 2 0 R /Annots 5 0 R", "[6 0 R]",
+                              "/Subtype /Stamp /Rect [0 0 9 9] /AP <</N 7 0 R>>",
+                              Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f")});
+    doc->FlattenAnnotations();
+    for (const int page_num : {1, 2}) {
+        EXPECT_EQ(doc->GetPage(page_num).GetNumAnnots(), 0u);
+        EXPECT_EQ(doc->GetPage(page_num).GetBoundingBox().Width(), 9) << page_num;
+    }
+}
+
 TEST(PDFDoc, FlattensFormsAlone) {
     auto objects = OnePage("", "", {"/Subtype /Text", "/Subtype /Text /F 2", "/Subtype /Widget"},
                            "/Annots [5 0 R 6 0 R 7 0 R null]");

@@ -11,6 +11,7 @@
 #include "Convert/Pdf2Html/SharedFiles.h"
 #include "Convert/Pdf2Html/ShownAnnots.h"
 #include "Convert/Pdf2Html/TextLayer.h"
+#include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Content/ContentWalker.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Pages/PageImporter.h"
@@ -59,6 +60,7 @@ HtmlConverter::~HtmlConverter() = default;
 
 void HtmlConverter::Convert() {
     SDF::DamageRelay notes(m_copy.GetSDFDoc(), m_doc.GetSDFDoc());
+    PDF::Annots::SeparateAnnotLists(m_copy.GetSDFDoc());
     for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page) {
         FlattenShownAnnots(*page, mp_layers.get(), AnnotUse::e_as_shown);
         notes.PassOn(page->GetIndex());

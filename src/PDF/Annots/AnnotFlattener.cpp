@@ -2,7 +2,9 @@
 
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Content/ElementBuilderImpl.h"
+#include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 #include "SDF/Name.h"
 #include "SDF/SDFDoc.h"
 
@@ -64,6 +66,20 @@ void AnnotFlattener::Finish() {
         end = std::max<size_t>(begin, 1);
     }
     m_added.clear();
+}
+
+void SeparateAnnotLists(SDF::SDFDoc& doc) {
+    size_t spare = 100'000;  // a small file can put all its annotations on all its pages
+    std::unordered_set<const SDF::Obj*> lists;
+    for (PageIterator page = IMPL_VNX_PDFDocPageBegin(doc); page.GetPageNumber() > 0; ++page) {
+        const SDF::Obj* const list = page->GetSDFObj()->FindArray("Annots");
+        if (!list || !list->IsIndirect() || lists.insert(SDF::Identity(list)).second)
+            continue;
+        if (list->Size() > spare)
+            return SDF::NoteDamage(doc, {"Its pages repeat their comments without end: some are left out"});
+        spare -= list->Size();
+        page->GetSDFObj()->Put("Annots", list->Resolve()->Clone());
+    }
 }
 
 }  // namespace vnx::PDF::Annots

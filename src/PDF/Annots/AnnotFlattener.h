@@ -28,4 +28,8 @@ private:
     std::unordered_set<const SDF::Obj*> m_added;
 };
 
+/// To be called before all pages are flattened: what goes from the list of one would be missing on others that share
+/// it.
+void SeparateAnnotLists(SDF::SDFDoc& doc);
+
 }  // namespace vnx::PDF::Annots

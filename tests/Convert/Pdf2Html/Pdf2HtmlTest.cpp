@@ -153,6 +153,22 @@ TEST_F(Pdf2HtmlTest, ShowsWhatThePageShowsOfFieldsAndComments) {
     }
 }
 
+TEST_F(Pdf2HtmlTest, ShowsCommentsOnEachPageThatSharesTheirList) {
+    const std::string page = "/Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Annots 5 0 R";
+    const auto doc = MakeDoc({"/Pages 2 0 R", "/Type /Pages /Kids [3 0 R 4 0 R] /Count 2", page, page, "[6 0 R]",
+                              "/Subtype /Stamp /Rect [5 40 95 60] /AP <</N 7 0 R>>",
+                              Stream("/Subtype /Form /BBox [0 0 90 20] /Resources <</Font <</F 8 0 R>>>>",
+                                     "BT /F 9 Tf 2 5 Td (answer) Tj ET"),
+                              "/Type /Font /Subtype /Type1 /BaseFont /Courier"});
+    EXPECT_THAT(MakePage(*doc), HasSubstr("answer"));
+    EXPECT_THAT(Read("page002.xhtml"), HasSubstr("answer"));
+    SDF::ObjSet objects;
+    SDF::Obj* reflow = objects.CreateDict();
+    reflow->PutBool("REFLOW", true);
+    Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"), reflow);
+    EXPECT_THAT(Read(".html"), testing::ContainsRegex("answer(.|\n)*answer"));
+}
+
 TEST_F(Pdf2HtmlTest, WordsStayUnderOpaqueHighlights) {
     const auto doc = MakeDoc(OnePage("BT /F 9 Tf 9 80 Td (important) Tj ET", "/Font <</F 7 0 R>>",
                                      {"/Subtype /Highlight /Rect [5 75 95 90] /AP <</N 6 0 R>>",

@@ -9,6 +9,7 @@
 #include "DLA/Output/ImageFile.h"
 #include "DLA/Output/PageMarkup.h"
 #include "DLA/PageAnalysis.h"
+#include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/OCG/InitialContext.h"
 #include "PDF/Pages/PageImporter.h"
 #include "SDF/DamageRelay.h"
@@ -25,6 +26,7 @@ WebPageReflowConverter::WebPageReflowConverter(const PDF::PDFDoc& doc, const USt
 void WebPageReflowConverter::Convert() {
     const auto layers = PDF::OCG::MakeInitialContext(m_copy.GetSDFDoc());
     SDF::DamageRelay notes(m_copy.GetSDFDoc(), m_doc.GetSDFDoc());
+    PDF::Annots::SeparateAnnotLists(m_copy.GetSDFDoc());
     std::vector<PDF::Page> pages;
     for (auto page = m_copy.PageBegin(); page != m_copy.PageEnd(); ++page) {
         FlattenShownAnnots(*page, layers.get(), AnnotUse::e_reflowed);
