@@ -8,6 +8,7 @@
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Forms.h"
+#include "Support/Repeated.h"
 #include "Support/Signatures.h"
 
 namespace vnx::PDF {
@@ -442,6 +443,18 @@ TEST(Field, ASecondWidgetLeavesTheValueToTheField) {
     EXPECT_EQ(Field(doc->GetAcroForm()->FindArray("CO")->GetAt(0)).GetValueAsString(), u"x");
     EXPECT_EQ(doc->GetAcroForm()->FindArray("CO")->GetAt(0)->GetObjNum(),
               second.GetSDFObj()->FindObj("Parent")->GetObjNum());
+}
+
+TEST(Field, ThousandsOfWidgetsGetTheSameAnswerAtOnce) {
+    const auto doc = MakeForm({"/T (a) /FT /Tx /Kids [" + Repeated("<</Parent 5 0 R /V (old)>>", 30'000) + "]"});
+    for (FieldIterator field = doc->FieldBegin(); field != doc->FieldEnd(); ++field)
+        field->SetValue("new");
+    const std::vector<SDF::Obj*> widgets = doc->FieldBegin()->GetWidgets();
+    EXPECT_EQ(Field(widgets.back()).GetValueAsString(), "new");
+
+    widgets.back()->PutText("V", u"other");
+    Field(widgets.front()).SetValue("new");
+    EXPECT_EQ(Field(widgets.back()).GetValueAsString(), "new");
 }
 
 TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {

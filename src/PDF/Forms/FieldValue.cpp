@@ -82,6 +82,14 @@ std::string FindState(const Field& widget, const UString& text) {
         .FindState(text, acroforms::GetOnStateName(widget.GetSDFObj()));
 }
 
+/// Callers give all widgets of a field the same answer, one after the other, and there may be thousands.
+struct LastAnswered : SDF::DocAttachment {
+    void BeforeReOpen() override { terminal = nullptr; }
+
+    const Obj* terminal = nullptr;
+    uint64_t change_count = 0;  ///< Of the document, when the field had its answer.
+};
+
 void PutDefaultValue(const Field& field, Obj& terminal, const UString& text) {
     const std::string bytes = text.ConvertToPDFText();
     const Field::Type type = field.IsValid() ? field.GetType() : Field::e_null;
@@ -168,6 +176,12 @@ void Field::SetValue(Obj* value) {
     if (type == e_signature)
         CancelReplacedSignatures(mp_leaf_node, GetTerminalNode(), value);
     Obj* terminal = GetTerminalNode();
+    SDF::DocImpl* const doc = terminal->GetDoc() ? &terminal->GetDoc()->GetImpl() : nullptr;
+    LastAnswered* const last = doc && type != e_signature ? &doc->GetAttachment<LastAnswered>() : nullptr;
+    if (last && last->terminal == terminal && last->change_count == doc->GetChangeCount())
+        if (const Obj* present = terminal->FindObj("V");
+            present == FindInheritedAttribute("V") && (copy ? present && present->IsEqualValue(copy.get()) : !present))
+            return;
     const UString old_text = type == e_text ? GetValueAsString() : UString();
     if (const Obj* old = terminal->FindObj("V"); old && type != e_signature)
         SDF::NoteReplaced(*old);
@@ -190,6 +204,10 @@ void Field::SetValue(Obj* value) {
     else if (value && value->IsName() && HasStates(type))
         ShowState(terminal, value->GetNameView());
     acroforms::DropOutdatedXFA(*this);
+    if (last) {
+        last->terminal = terminal;
+        last->change_count = doc->GetChangeCount();
+    }
 }
 
 void Field::SetValue(const UString& text) {
