@@ -118,7 +118,11 @@ void DeleteAnnot(Page page, Obj* annot) {
         std::ranges::copy(ReleaseAnswers(ElementsOf(page.GetAnnots()), *gone), std::back_inserter(due));
         if (gone->GetDoc())
             Struct::EraseReferenceTo(*gone->GetDoc(), *gone);
+        // Through its field, the whole form would be walked.
+        SDF::ObjPtr field = IsDict(gone) ? gone->Take("Parent") : nullptr;
         SDF::NoteReplaced(*gone);
+        if (field)
+            gone->Put("Parent", std::move(field));
         page.AnnotRemove(gone);
     }
 }

@@ -5,6 +5,7 @@
 #include "PDF/Redactor.h"
 #include "Support/DocChecks.h"
 #include "Support/Forms.h"
+#include "Support/Repeated.h"
 #include "Support/Signatures.h"
 
 namespace vnx::PDF::Annots {
@@ -30,6 +31,22 @@ TEST(RemovedAnnots, AnswersStayWhenAnybodyDeletesAComment) {
     const TempFolder folder;
     EXPECT_EQ(FindWords(AllContent(SaveIn(folder, *doc)), {"secret", "answer", "Accepted", "further"}),
               "answer further ");
+}
+
+TEST(RemovedAnnots, ThousandsOfFieldsOfALargeFormAreDeletedAtOnce) {
+    constexpr int e_count = 3000;
+    std::string fields;
+    std::vector<std::string> objects{""};
+    for (int i = 0; i < e_count; ++i) {
+        fields += std::to_string(6 + i) + " 0 R ";
+        objects.push_back("/Subtype /Widget /T (a) /Parent 5 0 R");
+    }
+    objects[0] = "/FT /Tx /T (group) /Kids [" + fields + Repeated("<</T (b)>>", 400'000) + "]";
+    const auto doc = MakeDoc(OnePage("", "", objects, "/Annots [" + fields + "null]"));
+    Page page = doc->GetPage(1);
+    while (page.GetNumAnnots() > 0)
+        DeleteAnnot(page, page.GetAnnot(page.GetNumAnnots() - 1));
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(6)->GetValue("Parent")->FindObj("T")), "(group)");
 }
 
 TEST(RemovedAnnots, AFlattenedFormLeavesNoFields) {
