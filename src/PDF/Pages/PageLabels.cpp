@@ -6,6 +6,7 @@
 #include "Common/Numeric.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 #include "SDF/Dict.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Number.h"
@@ -82,7 +83,7 @@ PageLabel FindLabel(const SDF::SDFDoc& doc, int page_num) {
 
 PageLabels::PageLabels(SDF::SDFDoc& doc) : m_doc(doc) {
     if (Obj* tree = doc.GetRoot()->FindDict(e_tree_key))
-        mp_pairs = GetPairs(tree);
+        SDF::SurviveDamage(*tree, [&] { mp_pairs = GetPairs(tree); });  // pages come and go all the same
 }
 
 void PageLabels::Copy(Obj* original, Obj* copy) {
@@ -93,8 +94,10 @@ void PageLabels::Copy(Obj* original, Obj* copy) {
     }
     const SDF::SDFDoc& doc = *original->GetDoc();
     const int page_num = doc.GetRoot()->FindDict(e_tree_key) ? Page(original).GetIndex() : 0;
-    if (const PageLabel label = page_num > 0 ? FindLabel(doc, page_num) : PageLabel(); label.IsValid())
-        Write(copy->PutDict(e_label_key), Read(label, page_num));
+    SDF::SurviveDamage(*doc.GetRoot(), [&] {
+        if (const PageLabel label = page_num > 0 ? FindLabel(doc, page_num) : PageLabel(); label.IsValid())
+            Write(copy->PutDict(e_label_key), Read(label, page_num));
+    });
 }
 
 void PageLabels::OnInserted(Obj* page, int page_num) {

@@ -143,5 +143,20 @@ TEST(PageLabels, SurviveRandomEdits) {
                   expected[i]);
 }
 
+TEST(PageLabels, DamagedOnesKeepNoPageWhereItIs) {
+    for (const char* const pairs : {"0 <</S /D>> 1", "(a) <</S /D>> 1 <</S /r>>"}) {
+        SCOPED_TRACE(pairs);
+        auto objects = OnePage("");
+        objects[0] += std::string(" /PageLabels <</Nums [") + pairs + "]>>";
+        const auto doc = MakeDoc(objects);
+        PDFDoc other;
+        other.InsertPages(1, *doc, 1, 1);
+        EXPECT_EQ(other.GetPageCount(), 1);
+        doc->PagePushBack(doc->GetPage(1));
+        doc->PageRemove(doc->PageBegin());
+        EXPECT_EQ(doc->GetPageCount(), 1);
+    }
+}
+
 }  // namespace
 }  // namespace vnx::PDF
