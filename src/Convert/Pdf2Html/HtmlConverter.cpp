@@ -100,6 +100,8 @@ void HtmlConverter::MeasureText(const PDF::Page& page) {
 void HtmlConverter::WritePage(int page_num) {
     const PDF::Page page = m_copy.GetPage(page_num);
     const std::optional<Picture> picture = WritePicture(page_num);
+    if (picture && !picture->shows_text)  // flattening copies fonts that have no objects of their own
+        SDF::SurviveDamage([&] { MeasureText(page); });
     const PageSize size = GetPageSize(page);
     const std::string width = ToPixels(size.width * m_options.scale), height = ToPixels(size.height * m_options.scale);
 

@@ -59,6 +59,16 @@ TEST_F(Pdf2HtmlTest, PutsTextWhereThePageHasIt) {
         EXPECT_THAT(MakePage(*MakeTextDoc({c.content}, c.page)), HasSubstr(c.place)) << c.what;
 }
 
+TEST_F(Pdf2HtmlTest, LinesStandAsHighWhereAPageHoldsItsFontItself) {
+    const auto get_place = [&](const std::string& font) {
+        const std::string resources = "/Resources <</Font <</F " + font + ">> >>";
+        const std::string page = MakePage(*MakeTextDoc({Lines("no\n(gypsy)") + "50 50 9 9 re f"}, resources));
+        const size_t start = page.find("left:640px;bottom:");
+        return page.substr(start, page.find("px;color", start) - start);
+    };
+    EXPECT_EQ(get_place("<</Type /Font /Subtype /Type1 /BaseFont /Courier>>"), get_place("3 0 R"));
+}
+
 TEST_F(Pdf2HtmlTest, WritesCharactersThatTheFontShows) {
     const std::string page = MakePage(*MakeTextDoc({"BT /F 10 Tf 10 100 Td (a<b \\003) Tj ET 50 50 9 9 re f"}));
     EXPECT_THAT(page, HasSubstr(">a&lt;b &#")) << "the smiley has a code of its own";
