@@ -209,6 +209,7 @@ void Package::ReadDocument(const std::string& part_name, std::vector<PageContent
     VNX_CHECK(part, "The document has no such part.");
     MarkupReader reader(std::move(part), part_name);
     VNX_CHECK(reader.Next() && reader.IsElement("FixedDocument"), "The part is no FixedDocument.");
+    std::set<std::string> listed;
     for (MarkupReader::Children children(reader); children.Next();) {
         if (!reader.IsElement("PageContent"))
             continue;
@@ -219,6 +220,8 @@ void Package::ReadDocument(const std::string& part_name, std::vector<PageContent
             page.height = reader.GetNumber("Height");
             page.source = URI::Combine(
                 part_name, reader.RequireAttribute("Source", "PageContent missing required attribute Source."));
+            VNX_CHECK(listed.insert(Ascii::ToLowerCase(page.source)).second,
+                      "A page is listed more than once: it counts at its first place.");
             for (MarkupReader::Children properties(reader); properties.Next();)
                 if (reader.IsElement("PageContent.LinkTargets"))
                     ReadLinkTargets(reader, page.link_targets);

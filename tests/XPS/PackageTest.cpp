@@ -61,8 +61,9 @@ TEST(Package, ListsThePagesOfAllDocumentsWithTheirTargets) {
              "'><DocumentReference Source='1.fdoc'/><DocumentReference/><DocumentReference Source='2.fdoc'/>"
              "<DocumentReference Source='/x/../1.FDOC'/><DocumentReference Source='lost.fdoc'/>"
              "</FixedDocumentSequence>"                                                                                },
-        {"/1.fdoc",
-         "<FixedDocument xmlns='" + xps + "'><PageContent Source='a' Width='816.5'/><PageContent/></FixedDocument>"    },
+        {"/1.fdoc",            "<FixedDocument xmlns='" + xps +
+                        "'><PageContent Source='a' Width='816.5'/><PageContent/><PageContent "
+                        "Source='/A'/></FixedDocument>"                                             },
         {"/2.fdoc",            "<FixedDocument xmlns='" + xps +
                         "'><PageContent Source='b'><PageContent.LinkTargets><LinkTarget Name='Intro'/><LinkTarget/>"
                         "</PageContent.LinkTargets></PageContent><PageContent Source='c'/></broken>"},
@@ -92,6 +93,7 @@ TEST(Package, ListsThePagesOfAllDocumentsWithTheirTargets) {
     EXPECT_THAT(notes, ElementsAre("/s.fdseq: DocumentRefernce missing required attribute Source.",
                                    "/s.fdseq: The document is listed more than once: it counts at its first place.",
                                    "/1.fdoc: PageContent missing required attribute Source.",
+                                   "/1.fdoc: A page is listed more than once: it counts at its first place.",
                                    "/2.fdoc: XML Parsing error", "/lost.fdoc: The document has no such part.",
                                    "/_rels/2.fdoc.rels: PackageRelationships: target attribute is not defined"));
 }
