@@ -158,7 +158,8 @@ double GetMiterLimit(const xps::PathGeometry& path, double limit) {
             first = last = std::nullopt;
         numbers += count;
     }
-    return has_bevels ? longest : limit;
+    constexpr double e_rounding = 1.001;  // of what is written, or a reader would bevel that join, too
+    return has_bevels ? std::min(longest * e_rounding, limit) : limit;
 }
 
 }  // namespace

@@ -199,8 +199,8 @@ TEST_F(PDF2XPSTest, WritesStrokes) {
         {"thin", "0.1 w 0 0 m 9 9 l S", "StrokeThickness=\"0.1\""},
         {"thickened", "0.1 w 0 0 m 9 9 l S", "StrokeThickness=\"0.75\"", true},
         {"as thin as it gets", "0 w 0 0 m 9 9 l S", "StrokeThickness=\"0.75\""},
-        {"a sharp turn", "0 0 m 90 1 l 0 2 l S", "StrokeMiterLimit=\"1\""},
-        {"a sharp turn beside others", "0 0 m 30 40 l 60 0 l 30 39 l S", "StrokeMiterLimit=\"1.66"},
+        {"a sharp turn", "0 0 m 90 1 l 0 2 l S", "StrokeMiterLimit=\"1.001\""},
+        {"a sharp turn beside others", "0 0 m 30 40 l 60 0 l 30 39 l S", "StrokeMiterLimit=\"1.668"},
         {"no sharp turn", "5 M 0 0 m 30 40 l 60 0 l s", "StrokeMiterLimit=\"5\""},
         {"both translucent", "/G gs 0 0 m 9 9 l 9 0 l B", "Fill=\"#000000\" Stroke=\"#7F000000\" Opacity=\"0.5\""},
     };
