@@ -56,6 +56,17 @@ TEST(PDFDraw, PicturesInCMYKHaveTheInksOfThePage) {
     }
 }
 
+TEST(PDFDraw, PicturesInCMYKBlendInTheRGBOfThePage) {
+    const auto draw = [](const std::string& space) {
+        const auto doc = MakeDoc(OnePage("0 1 0 rg 0 0 100 100 re f /G gs 1 1 0 rg 0 0 100 100 re f",
+                                         "/ExtGState <</G <</BM /Difference>> >>", {Stream("/N 3", "")},
+                                         "/Group <</S /Transparency /CS " + space + ">>"));
+        return GetPixel(PDFDraw().GetBitmap(doc->GetPage(1), PDFDraw::e_cmyk), 50, 50, 4);
+    };
+    EXPECT_EQ(draw("[/ICCBased 5 0 R]"), draw("/DeviceRGB"));
+    EXPECT_NE(draw("/DeviceCMYK"), draw("/DeviceRGB"));
+}
+
 TEST(PDFDraw, SizesTheImage) {
     const struct {
         const char* what;

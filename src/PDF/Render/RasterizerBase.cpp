@@ -1,6 +1,7 @@
 #include "PDF/Render/RasterizerBase.h"
 
 #include "Common/ScopeExit.h"
+#include "PDF/Color/ColorSpace.h"
 #include "PDF/IPDFElementReader.h"
 #include "PDF/Image/PixelConversion.h"
 #include "PDF/Render/AnnotationPass.h"
@@ -25,6 +26,15 @@ void CheckBuffer(const PixelBuffer& target) {
               "Both the width and the height of the rasterizer's output image have to be greater than zero.");
     VNX_CHECK(target.stride == 0 || target.stride >= ptrdiff_t{target.box.Width()} * target.components,
               "Bad image dimensions");
+}
+
+/// Many programs name a profile there, in place of DeviceRGB.
+bool HasGroupOfRGB(const Page& page) {
+    const SDF::Obj* const group = page.GetSDFObj() ? page.GetSDFObj()->FindDict("Group") : nullptr;
+    SDF::Obj* const space = group ? group->FindObj("CS") : nullptr;
+    int components = 0;
+    SDF::SurviveDamage([&] { components = ColorSpace::GetComponentNum(ColorSpace::GetType(space), space); });
+    return components == 3;
 }
 
 std::vector<PixelRect> GetPostProcessRects(const RasterizeRequest& request) {
@@ -87,7 +97,8 @@ void RasterizerBase::DrawPage(const RasterizeRequest& request) {
     // to show overprint, and one in CMYK only where colours blend in the RGB that the page asks for.
     const int components = job.target.components;
     const bool may_differ = components == 4 ? overprint : MayBlend(request);
-    job.render_components = may_differ ? GetPageBlendingModel(request.page.GetSDFObj(), true) : components;
+    const bool prefers_inks = overprint || !HasGroupOfRGB(request.page);
+    job.render_components = may_differ ? GetPageBlendingModel(request.page.GetSDFObj(), prefers_inks) : components;
     if (overprint || job.straight_alpha || job.render_components != components || MayBlend(request))
         job.mode = RenderJob::e_own_buffer;
 
