@@ -312,6 +312,17 @@ TEST(Field, ANewAnswerStandsInAllPlaces) {
     EXPECT_EQ(Syntax(Field(signatures->GetSDFDoc().GetObj(8)).GetValue()), "(other)") << "has a signature of its own";
 }
 
+TEST(Field, ANewAnswerShowsWhereItIsGivenThoughTheFieldDoesNotListThatPlace) {
+    // Some programs copy pages and don't tell the field of its new widgets.
+    const auto doc = MakeForm({"/T (t) /FT /Tx /Kids [6 0 R]", "/Parent 5 0 R /Subtype /Widget /Rect [0 0 99 20]",
+                               "/Parent 5 0 R /Subtype /Widget /Rect [0 0 99 20]"});
+    Field field(doc->GetSDFDoc().GetObj(7));
+    field.SetValue("new");
+    field.RefreshAppearance();
+    for (const int widget : {6, 7})
+        EXPECT_TRUE(doc->GetSDFDoc().GetObj(widget)->FindDict("AP")) << widget;
+}
+
 TEST(Field, FlagsAreThoseOfTheWholeField) {
     const struct {
         const char *group, *field, *widgets, *expected;
