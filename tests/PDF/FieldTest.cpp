@@ -501,6 +501,20 @@ TEST(Field, RenamingTakesAllWidgetsAlong) {
     EXPECT_EQ(doc->FieldFind("other")->GetWidgets().size(), 3u);
 }
 
+TEST(Field, RenamingKeepsThePlaceInTheTags) {
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> /StructTreeRoot 5 0 R",
+                 "/Type /Pages /Count 1 /Kids [3 0 R]", "/Type /Page /Parent 2 0 R /Annots [4 0 R]",
+                 "/T (a) /FT /Tx /Subtype /Widget /StructParent 0 /V (old)",
+                 "/Type /StructTreeRoot /ParentTree <</Nums [0 6 0 R]>>", "/S /Form /K <</Type /OBJR /Obj 4 0 R>>"});
+    doc->FieldBegin()->Rename("group.a");
+    const SDF::Obj* reference = doc->GetSDFDoc().GetObj(6)->FindDict("K");
+    EXPECT_EQ(reference->FindObj("Obj"), SDF::Identity(doc->GetPage(1).GetAnnot(0)));
+    doc->FieldBegin()->SetValue("new");
+    const TempFolder folder;
+    EXPECT_EQ(FindWords(AllContent(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused)), {"(old)", "(new)"}), "(new) ");
+}
+
 TEST(Field, RenamingLeavesCopiedWidgetsWhatTheyWere) {
     // Some programs copy pages and don't tell the field of its new widgets.
     const auto doc = MakeForm({"/T (group) /FT /Tx /Kids [7 0 R]", "/Parent 7 0 R /Subtype /Widget",

@@ -4,6 +4,7 @@
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
@@ -140,6 +141,7 @@ void Field::Rename(const UString& field_name) {
     const std::vector<Obj*> removed = RemoveFromTree(old_node);
     ReplaceOnPages(doc, old_node, new_node);
     ReplaceInCalculationOrder(doc, old_node, new_node, joins_field);
+    Struct::ReplaceReferenceTo(doc, *old_node, *new_node);
     for (Obj* node : removed) {
         node->Erase("Kids");
         SDF::ObjPtr parent = node->Take("Parent");  // through which the whole form would be walked
