@@ -303,6 +303,7 @@ bool GlyphFontEmbedder::ReplaceFont(SDF::Obj& font_dict, const CodeSet& codes, c
     }
 
     m_doc.GetImpl().GetResources().Forget(*font_dict.Resolve());
+    m_new_fonts.push_back(m_doc.GetObj(font_dict.GetObjNum()));
     m_doc.Swap(dicts.font->GetObjNum(), font_dict.GetObjNum());
     m_old_fonts.push_back(dicts.font);
     return true;
@@ -315,6 +316,9 @@ void GlyphFontEmbedder::FreeOldFonts() {
     std::set<SDF::Indirect*> parts;
     for (const SDF::Obj* font : std::exchange(m_old_fonts, {}))
         SDF::CollectReachable(*font, [&](SDF::Indirect& part) { return parts.insert(&part).second; });
+    for (const SDF::Obj* font : std::exchange(m_new_fonts, {}))  // their page may not be in the document yet
+        for (SDF::Indirect* part : SDF::CollectReachable(*font))
+            parts.erase(part);
 
     for (SDF::Indirect* part : SDF::SelectUnreferenced(m_doc, {parts.begin(), parts.end()}))
         m_doc.GetImpl().RetireObj(part);

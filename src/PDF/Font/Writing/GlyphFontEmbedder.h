@@ -44,6 +44,7 @@ private:
     SDF::SDFDoc& m_doc;
     Fnt::SharedStreams m_streams;
     std::vector<SDF::Obj*> m_old_fonts;  ///< and new ones that were too large
+    std::vector<SDF::Obj*> m_new_fonts;
 };
 
 /// The step before each save: rebuilds the fonts that were created to hold only the glyphs written with them.
