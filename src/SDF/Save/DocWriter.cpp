@@ -99,7 +99,11 @@ void DocWriter::WriteRecord(Indirect& record) {
         return ListFree(record);
 
     Obj* obj = LoadIfSound(record);
-    if (obj && !m_writes_changes_only && (IsFileStructure(*obj) || IsFormerKey(m_doc, record)))
+    const auto is_outdated = [&] {
+        return IsFileStructure(*obj) || IsFormerKey(m_doc, record) ||
+               (obj->IsDict() && obj->HasKey("Linearized") && !obj->HasKey("Type"));
+    };
+    if (obj && !m_writes_changes_only && is_outdated())
         obj = nullptr;  // what is still needed is written anew
     if (!std::exchange(m_has_written, true)) {
         if (!m_is_incremental)

@@ -531,6 +531,14 @@ TEST(DocSaver, AnUpdateMendsATableThatLeadsToAnotherObject) {
     EXPECT_TRUE(Has(ReadWords(SaveAs(doc, path, SDFDoc::e_incremental)), "Page 2"));
 }
 
+TEST(DocSaver, AFullSaveForgetsThatTheFileWasLinearized) {
+    // By chance, the new file may be as long as the old one, and readers would go by the old one's hints.
+    SDFLinarDoc doc(AsBytes(MakeFile(Book())));
+    EXPECT_NE(SaveToText(doc, SDFDoc::e_linearized).find("/Linearized"), std::string::npos);
+    doc.GetRoot()->PutName("PageMode", "UseThumbs");
+    EXPECT_EQ(SaveToText(doc, 0).find("/Linearized"), std::string::npos);
+}
+
 TEST(DocSaver, LinearizedPagesShareTheirResources) {
     std::vector<std::string> objects = {"/Type /Catalog /Pages 2 0 R", ""};
     std::string kids, fonts;
