@@ -19,6 +19,7 @@
 #include "SDF/NameTree.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/Forms.h"
 #include "Support/Repeated.h"
 #include "Support/Run.h"
 
@@ -272,6 +273,20 @@ TEST(PDFDoc, FlattensCommentsOnEachPageThatSharesTheirList) {
         EXPECT_EQ(doc->GetPage(page_num).GetNumAnnots(), 0u);
         EXPECT_EQ(doc->GetPage(page_num).GetBoundingBox().Width(), 9) << page_num;
     }
+}
+
+TEST(PDFDoc, FlattenedPagesThatComeBackAfterASaveKeepTheirAnswers) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R]",
+                              "/Type /Page /Parent 2 0 R", "/Type /Page /Parent 2 0 R /Annots [5 0 R]",
+                              "/Subtype /Square /Rect [0 0 9 9] /AP <</N 6 0 R>>",
+                              Stream("/Subtype /Form /BBox [0 0 9 9]", "% ANSWER")});
+    doc->FlattenAnnotations();
+    const Page page = doc->GetPage(2);
+    doc->PageRemove(doc->PageFind(2));
+    const TempFolder folder;
+    SaveIn(folder, *doc);
+    doc->PagePushBack(page);
+    EXPECT_NE(AllContent(SaveIn(folder, *doc)).find("ANSWER"), std::string::npos);
 }
 
 TEST(PDFDoc, FlattensFormsAlone) {

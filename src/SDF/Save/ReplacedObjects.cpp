@@ -42,8 +42,14 @@ void FreeReplaced(DocImpl& doc, bool is_update) {
                          [&](const Indirect* record) { return !is_update || !IsInFile(*record); });
     for (Indirect* record : due)
         replaced->records.erase(record);
-    if (!due.empty())  // it takes a walk through the whole document
-        for (Indirect* unused : SelectUnreferenced(doc.GetOwner(), std::move(due)))
+    if (due.empty())  // it takes a walk through the whole document
+        return;
+    std::unordered_set<const Indirect*> on_loose_pages;  // which the caller may yet put into the document
+    for (const Indirect* page : doc.GetXRef().Records())
+        if (page && !page->IsFree() && page->IsLoaded() && page->FindName("Type") == "Page" && !page->HasKey("Parent"))
+            CollectReachable(*page, [&](const Indirect& part) { return on_loose_pages.insert(&part).second; });
+    for (Indirect* unused : SelectUnreferenced(doc.GetOwner(), std::move(due)))
+        if (!on_loose_pages.contains(unused))
             doc.RetireObj(unused);
 }
 
