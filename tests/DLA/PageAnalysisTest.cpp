@@ -844,6 +844,19 @@ TEST(PageAnalysis, KeepsTheTextOfAPageThatWasMadeToTakeHours) {
     EXPECT_EQ(Analyse({content, At(10, 100, "the next page")}), expected + "--\nthe next page\n--\n");
 }
 
+TEST(PageAnalysis, KeepsTheTextOfThousandsOfColumnsBelowEachOther) {
+    const std::string lines[] = {"and so they went", "down to the river", "where boats lay in", "the mud and waited"};
+    constexpr int e_pairs = 5000, e_height = 90;
+    std::string content, expected;
+    for (int y = e_pairs * e_height; y > 0; y -= e_height)
+        for (int line = 0; line < 4; ++line) {
+            content += At(20, y - 12 * line, lines[line]) + At(160, y - 12 * line, lines[3 - line]);
+            expected += lines[line] + "\n" + lines[3 - line] + "\n";
+        }
+    const std::string page_box = "/MediaBox [0 0 300 " + std::to_string((e_pairs + 1) * e_height) + "]";
+    EXPECT_TRUE(Analyse({content}, page_box) == expected + "--\n");  // in plain order
+}
+
 TEST(ReadingOrder, BeginsOnTheRightWhereThePageDoes) {
     const std::vector<CommonRect> boxes = {
         {10,  90, 290, 101},

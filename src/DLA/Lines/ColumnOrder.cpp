@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "DLA/Geometry.h"
+#include "DLA/StepBudget.h"
 #include "PDF/Text/Layout/Gutters.h"
 #include "PDF/Text/Sentences.h"
 
@@ -51,6 +52,7 @@ public:
           m_x(right.m_bbox.x1 - 0.5 * m_size),
           m_bottom(right.m_bbox.y1),
           m_top(m_bottom) {
+        StepBudget::Spend(from_top.size());  // each gutter asks all lines
         const auto is_interrupted = [&](const TextSegment* line, double end) {
             return (line->m_bbox.x1 < m_x && line->m_bbox.x2 > m_x) || std::abs(line->m_bbox.y1 - end) > 2.5 * m_size;
         };
