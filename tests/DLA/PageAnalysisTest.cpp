@@ -788,6 +788,15 @@ TEST(PageAnalysis, DropsWhatIsPaintedTwiceAndLeaders) {
               "Wait . . . Contents\n7\n--\n");
 }
 
+TEST(PageAnalysis, KeepsNarrowLettersAndDropsDoublesWhateverTheDirection) {
+    const std::string narrow =
+        "BT /F 10 Tf 40 Tz 1 0 0 1 10 100 Tm (l) Tj 1 0 0 1 40 100 Tm (a) Tj "
+        "1 0 0 1 11.2 100 Tm (l) Tj ET 100 Tz ";
+    const std::string content = narrow + At(10, 50, "C") + At(10, 50, "Confidential");
+    for (const char* const matrix : {"1 0 0 1 0 0", "0 1 -1 0 300 0", "-1 0 0 -1 300 300", "0 -1 1 0 0 300"})
+        EXPECT_EQ(Analyse({matrix + " cm "s + content}), "ll\na\n\nConfidential\n--\n") << matrix;
+}
+
 TEST(PageAnalysis, TextHasNotTheColourOfItsShadow) {
     const auto doc = vnx::Test::MakeTextDoc(
         {"0.7 g " + At(10, 200, "Title") + "1 0 0 rg 1 0 0 1 -0.3 0.3 cm " + At(10, 200, "Title")});

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <utility>
 
 #include "Common/Ascii.h"
 #include "Common/Numeric.h"
@@ -51,7 +52,11 @@ void DropLeaders(std::vector<TextNode>& nodes) {
     EraseMarked(nodes, is_leader);
 }
 
-bool AreClose(const CommonRect& a, const CommonRect& b, double tolerance_x, double tolerance_y) {
+bool RunsUpOrDown(double angle) { return std::abs(std::sin(angle)) > std::abs(std::cos(angle)); }
+
+/// The tolerances are those along the text and across it.
+bool AreClose(const CommonRect& a, const CommonRect& b, double angle, double along, double across) {
+    const auto [tolerance_x, tolerance_y] = RunsUpOrDown(angle) ? std::pair(across, along) : std::pair(along, across);
     return std::abs(a.x1 - b.x1) < tolerance_x && std::abs(a.x2 - b.x2) < tolerance_x &&
            std::abs(a.y1 - b.y1) < tolerance_y && std::abs(a.y2 - b.y2) < tolerance_y;
 }
@@ -73,15 +78,17 @@ Verdict Compare(TextNode& earlier, TextNode& later) {
     if (earlier.m_angle != later.m_angle)
         return e_keep_both;
     const CommonRect &first = earlier.m_bbox, &second = later.m_bbox;
-    const double tolerance_y = 0.2 * earlier.m_style.m_text_height;
-    if (AreClose(first, second, 0.1 * earlier.m_style.m_font_size, tolerance_y)) {
+    const double angle = later.m_angle, tolerance = 0.2 * earlier.m_style.m_text_height;
+    if (AreClose(first, second, angle, 0.1 * earlier.m_style.m_font_size, tolerance)) {
         if (earlier.m_text != later.m_text)
             return e_keep_both;
         earlier.m_style.m_font_weight = 700;
         earlier.m_fill_color = later.m_fill_color;  // what lies below may be a shadow
         return e_drop_later;
     }
-    if (!AreClose(first, second, std::max(first.Width(), second.Width()), 1.2 * tolerance_y))
+    const double length =
+        RunsUpOrDown(angle) ? std::max(first.Height(), second.Height()) : std::max(first.Width(), second.Width());
+    if (!AreClose(first, second, angle, length, 1.2 * tolerance))
         return e_keep_both;
     // Thai words have the same vowel signs and tone marks over several letters.
     const auto is_mark = [](const TextNode& node) {
