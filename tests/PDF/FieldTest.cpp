@@ -310,6 +310,13 @@ TEST(Field, ANewAnswerStandsInAllPlaces) {
     EXPECT_EQ(Field(list->GetSDFDoc().GetObj(8)).GetValueAsString(), "new");
     signatures->FieldBegin()->SetValue(nullptr);
     EXPECT_EQ(Syntax(Field(signatures->GetSDFDoc().GetObj(8)).GetValue()), "(other)") << "has a signature of its own";
+
+    const auto mixed = MakeForm({"/T (t) /FT /Tx /Kids [6 0 R 7 0 R 8 0 R]", "/Parent 5 0 R /FT /Sig /V (signature)",
+                                 "/Parent 5 0 R", "/Parent 5 0 R /Kids [9 0 R]", "/Rect [0 0 9 9]"});
+    Field text(mixed->GetSDFDoc().GetObj(7));
+    text.SetValue("new");
+    EXPECT_EQ(Syntax(mixed->GetSDFDoc().GetObj(6)->FindObj("V")), "(signature)");
+    EXPECT_EQ(text.GetWidgets().size(), 2u) << "what doesn't know its field would lose its look";
 }
 
 TEST(Field, ANewAnswerShowsWhereItIsGivenThoughTheFieldDoesNotListThatPlace) {
