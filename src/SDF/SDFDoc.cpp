@@ -79,7 +79,12 @@ bool SDFDoc::InitStdSecurityHandler(std::string_view password) { return mp_impl-
 SecurityHandler* SDFDoc::GetSecurityHandler() const { return mp_impl->GetSecurityHandler(); }
 
 void SDFDoc::SetSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
+    const bool is_protected = handler != nullptr;
     mp_impl->SetSecurityHandler(std::move(handler));
+    Obj* const trailer = GetTrailer();
+    const Obj* const info = trailer->FindDict("Info");
+    if (is_protected && info && !info->IsIndirect())  // the texts of the trailer itself are never encrypted
+        trailer->Put("Info", mp_impl->AddObj(trailer->Take("Info")));
 }
 
 uint64_t SDFDoc::AddSignatureHandler(std::unique_ptr<SignatureHandler> handler) {

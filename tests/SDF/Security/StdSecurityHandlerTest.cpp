@@ -310,6 +310,16 @@ TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
     EXPECT_EQ(OpenSDFDoc(file)->GetRoot()->GetValue("Comment")->GetValue("Contents")->GetStringView(), "secret");
 }
 
+TEST(StdSecurityHandler, EncryptsATitleThatStandsInTheTrailer) {
+    const auto doc = MakeSDFDoc({""});
+    doc->GetTrailer()->PutDict("Info")->PutString("Title", "secret");
+    auto handler = std::make_unique<Handler>(Handler::e_AES);
+    doc->SetSecurityHandler(std::move(handler));
+    const std::string file = SaveToText(*doc, SDFDoc::e_compatibility);
+    EXPECT_EQ(file.find("secret"), std::string::npos);
+    EXPECT_EQ(OpenSDFDoc(file)->GetTrailer()->GetValue("Info")->GetValue("Title")->GetStringView(), "secret");
+}
+
 /// An encrypted book in whose encryption dictionary `entry` was replaced by `other`, which is as long.
 std::string EncryptWith(const std::string& entry, const std::string& other, const std::vector<std::string>& objects,
                         const std::string& password = "", Handler::AlgorithmType type = Handler::e_AES) {
