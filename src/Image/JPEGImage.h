@@ -4,8 +4,8 @@
 
 namespace vnx::Img {
 
-/// Only the header is read. Throws when that is damaged. Of a file that stores RGB, and says so only by the names of its
-/// components, the copy gets an Adobe marker.
+/// Only the header is read. Throws when that is damaged. Of a file that stores RGB, and says so only by the names of
+/// its components, the copy gets an Adobe marker.
 class JPEGImage : public Image {
 public:
     explicit JPEGImage(Filters::Filter& file);

@@ -211,6 +211,7 @@ static class TileViewing {
     }
 
     static void Search(PDFDoc doc) {
+        var act = gelvane.PDF.Action.CreateGoto(Destination.CreateFit(doc.GetPage(9)));
         using (var viewer = Show(doc, 0)) {
             string found = null;
             viewer.FindTextFinished += (sender, has_found, selection) => found = has_found ? selection.GetAsUnicode() : "";
@@ -220,7 +221,6 @@ static class TileViewing {
             viewer.FindText("nowhere", false, false, false, false);
             Expect(Wait(() => found != null) && found == "", "what isn't there isn't found");
 
-            var act = gelvane.PDF.Action.CreateGoto(Destination.CreateFit(doc.GetPage(9)));
             var is_asked = false;
             PDFViewWPF.OnActionEventHandler refuse = (sender, question) => question.Handled = is_asked = true;
             viewer.OnAction += refuse;

@@ -104,8 +104,9 @@ TEST(Page, ScalesContentBoxesAndAnnotations) {
 }
 
 TEST(Page, ScalesAlsoWithoutContent) {
-    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R]",
-                              "/Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Annots [4 0 R]", "/Rect [8 8 16 16]"});
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [3 0 R]",
+                 "/Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Annots [4 0 R]", "/Rect [8 8 16 16]"});
     doc->GetPage(1).Scale(0.5);
     EXPECT_EQ(doc->GetPage(1).GetMediaBox(), CommonRect(0, 0, 50, 50));
     EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnot(0)), "<</Rect [4 4 8 8]>>");

@@ -243,16 +243,17 @@ TEST_F(AnnotToolsTest, GoesByWhatTheUserSeesOfATurnedPage) {
 }
 
 TEST_F(AnnotToolsTest, PutsPicturesUprightOntoTurnedPages) {
-    SDF::SDFDoc& doc = m_doc->GetSDFDoc();
-    Annot model = Annot::Create(doc, Annot::e_Stamp, Rect(0, 0, 80, 40));
-    model.GetSDFObj()->PutName("Name", "Mine");
-    const std::string picture = "0 0 40 40 re f";  // black on its left
-    SDF::Obj* const form = doc.CreateIndirectStream({reinterpret_cast<const uint8_t*>(picture.data()), picture.size()});
-    model.SetAppearance(Annot::AddDefaultApp(form, {0, 0, 80, 40}));
-    auto& view = dynamic_cast<PDFViewWX&>(*wxWindow::FindWindowById(PDFViewWX::e_window_id));
-    view.GetConfig().SetDefaultAnnot("Stamp", model);
     {
         const PDFDocLock lock = m_viewer->LockDocForEdit();
+        SDF::SDFDoc& doc = m_doc->GetSDFDoc();
+        Annot model = Annot::Create(doc, Annot::e_Stamp, Rect(0, 0, 80, 40));
+        model.GetSDFObj()->PutName("Name", "Mine");
+        const std::string picture = "0 0 40 40 re f";  // black on its left
+        SDF::Obj* const form =
+            doc.CreateIndirectStream({reinterpret_cast<const uint8_t*>(picture.data()), picture.size()});
+        model.SetAppearance(Annot::AddDefaultApp(form, {0, 0, 80, 40}));
+        auto& view = dynamic_cast<PDFViewWX&>(*wxWindow::FindWindowById(PDFViewWX::e_window_id));
+        view.GetConfig().SetDefaultAnnot("Stamp", model);
         Page(m_doc->GetPage(1)).SetRotation(Page::e_90);
         m_viewer->UpdatePageLayout();
     }
@@ -285,7 +286,10 @@ TEST_F(AnnotToolsTest, MenusActOnTheAnnotationUnderThePointer) {
         wxCommandEvent event(wxEVT_MENU, menu.FindItem(label));
         menu.ProcessEvent(event);
     };
-    Annot(first).SetColor(ColorPt(0, 0, 1));
+    {
+        const PDFDocLock lock = m_viewer->LockDocForEdit();
+        Annot(first).SetColor(ColorPt(0, 0, 1));
+    }
     choose("Make annotation properties default");
     EXPECT_TRUE(WaitUntil([&] { return view.GetConfig().GetDefaultAnnot("Square").GetColor() == ColorPt(0, 0, 1); }));
 

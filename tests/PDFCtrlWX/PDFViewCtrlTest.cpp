@@ -273,8 +273,9 @@ TEST_F(PDFViewCtrlTest, LeavesTheHostItsOwnProgramsWhenItOpensABrowser) {
     void (*const own_handler)(int) = [](int) {};
     const auto handler = signal(SIGCHLD, own_handler);
 
+    const Action open = Action::CreateURI(m_doc->GetSDFDoc(), "http://example.org/a?b=c&d");
     ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
-    m_viewer->ExecuteAction(Action::CreateURI(m_doc->GetSDFDoc(), "http://example.org/a?b=c&d"));
+    m_viewer->ExecuteAction(open);
     EXPECT_TRUE(WaitUntil([&] { return access((browser + ".address").c_str(), F_OK) == 0; }));
     setenv("PATH", path.c_str(), 1);
     EXPECT_EQ(signal(SIGCHLD, handler), own_handler);
@@ -441,13 +442,14 @@ TEST_F(PDFViewCtrlTest, IsAsNewForEachDocument) {
 TEST_F(PDFViewCtrlTest, ResetsNoFormThatMayNotBeFilledIn) {
     m_doc->FieldCreate(u"name", Field::e_text, u"Ada");
     const auto locked = OpenLocked("", "256 --modify=none");
+    const Action reset = Action::CreateResetForm(locked->GetSDFDoc());
     ASSERT_TRUE(m_viewer->SetDoc(*locked));
     std::string text;
     const DialogAnswers answers({[&](wxDialog& dialog) {
         text = GetText(dialog);
         DialogAnswers::PressOK(dialog);
     }});
-    m_viewer->ExecuteAction(Action::CreateResetForm(locked->GetSDFDoc()));
+    m_viewer->ExecuteAction(reset);
     EXPECT_TRUE(WaitUntil([&] { return !text.empty(); }));
     EXPECT_EQ(text, "Form: The document doesn't allow its form to be filled in.");
     EXPECT_EQ(locked->FieldFind(u"name")->GetValueAsString(), UString(u"Ada"));

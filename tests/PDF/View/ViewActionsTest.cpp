@@ -231,8 +231,8 @@ TEST(ViewActions, ResetNoFormThatMayNotBeFilledIn) {
         const std::string rights = may_fill ? "--modify=form" : "--modify=none";
         PDFDoc locked(AsBytes(RunProgram({"qpdf", "--encrypt", "", "owner", "256", rights, "--", plain, "-"}).output));
         ASSERT_TRUE(locked.InitStdSecurityHandler(""));
-        Viewer viewer(&locked, 200, 150);
         const Action reset = Action::CreateResetForm(locked.GetSDFDoc());
+        Viewer viewer(&locked, 200, 150);
         if (may_fill)
             viewer.engine.ExecuteAction(reset);
         else
@@ -245,6 +245,7 @@ TEST(ViewActions, ResetNoFormThatMayNotBeFilledIn) {
 TEST(ViewActions, OfOpeningStayWithinTheDocument) {
     const auto doc = MakeTextDoc({"", "", ""});
     const auto make = [&](const char* type) {
+        const PDFDocLock lock(doc.get(), true);
         SDF::Obj* const action = doc->GetSDFDoc().CreateIndirectDict();
         action->PutName("S", type);
         action->PutString("URI", "http://example.org");

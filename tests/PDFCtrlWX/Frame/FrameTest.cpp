@@ -34,6 +34,10 @@ public:
     PDFLayoutManagerWX& GetFrame() {
         return dynamic_cast<PDFLayoutManagerWX&>(*wxWindow::FindWindowById(PDFLayoutManagerWX::e_window_id));
     }
+    void AppendPage() {
+        const PDFDocLock lock = m_viewer->LockDocForEdit();
+        m_doc->PagePushBack(m_doc->PageCreate());
+    }
     Rect GetViewPlace() const { return m_viewer->GetChildWIndowPosition(0); }
     wxPoint GetMiddle(const wxWindow& window) const {
         const wxRect place = window.GetScreenRect();
@@ -101,7 +105,7 @@ TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
 TEST_F(FrameTest, CountsThePagesAnew) {
     m_viewer->ShowStatusBar(true);
     ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
-    m_doc->PagePushBack(m_doc->PageCreate());
+    AppendPage();
     m_viewer->UpdatePageLayout();
     std::vector<wxStatusBar*> bars;
     ListControls(GetFrame(), bars);
@@ -115,7 +119,7 @@ TEST_F(FrameTest, SavesWhatHasChanged) {
     m_doc->Save(path);
     m_doc = std::make_unique<PDFDoc>(path);
     ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
-    m_doc->PagePushBack(m_doc->PageCreate());
+    AppendPage();
     GetFrame().Execute(e_cmd_save);
     EXPECT_EQ(PDFDoc(path).GetPageCount(), 6);
     EXPECT_FALSE(m_doc->IsModified());
@@ -125,7 +129,7 @@ TEST_F(FrameTest, SavesWhatHasChanged) {
 TEST_F(FrameTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
     const UString path = UString::FromUtf8(m_file);
     const auto change_and_save = [&](int answer) {
-        m_doc->PagePushBack(m_doc->PageCreate());
+        AppendPage();
         std::vector<DialogAnswers::Answer> answers;
         if (answer)
             answers = {[=](wxDialog& dialog) { DialogAnswers::Press(dialog, answer); }};
@@ -174,11 +178,11 @@ TEST_F(FrameTest, SavesUnderANameThatOpenLists) {
     GetFrame().Execute(e_cmd_save_as);
     EXPECT_EQ(m_doc->GetFileName().ConvertToUtf8(), m_file);
     for (const int page_count : {6, 7}) {
-        m_doc->PagePushBack(m_doc->PageCreate());
+        AppendPage();
         GetFrame().Execute(e_cmd_save);
         EXPECT_EQ(PDFDoc(UString::FromUtf8(m_file)).GetPageCount(), page_count);
     }
-    m_doc->PagePushBack(m_doc->PageCreate());
+    AppendPage();
     for (const int answer : {wxID_NO, wxID_YES}) {
         const DialogAnswers asked({[=](wxDialog& dialog) { DialogAnswers::Press(dialog, answer); }});
         GetFrame().Execute(e_cmd_save_as);

@@ -105,9 +105,10 @@ public:
 };
 
 TEST_F(PanelsTest, BookmarksAreThoseOfTheDocumentOnView) {
-    PDFDoc& first = Show(MakeDocWithOutline({"One", "Two"}));
-    first.GetFirstBookmark().SetFlags(3);
-    first.GetFirstBookmark().AddChild(UString("Below"));
+    auto first = MakeDocWithOutline({"One", "Two"});
+    first->GetFirstBookmark().SetFlags(3);
+    first->GetFirstBookmark().AddChild(UString("Below"));
+    Show(std::move(first));
     auto& tree = AddPanel(new BookmarkTreeWX(m_pane, *m_view));
     const auto shows = [&](const std::vector<std::string>& items) {
         return WaitUntil([&] { return GetItems(tree) == items; });
@@ -120,7 +121,10 @@ TEST_F(PanelsTest, BookmarksAreThoseOfTheDocumentOnView) {
     m_pane->Show();
     EXPECT_TRUE(shows({"Three"}));
 
-    second.GetFirstBookmark().Unlink();
+    {
+        const PDFDocLock lock = m_view->LockDocForEdit();
+        second.GetFirstBookmark().Unlink();
+    }
     tree.RefreshDocument();
     EXPECT_TRUE(shows({}));
 }
