@@ -5,12 +5,13 @@
 
 namespace vnx::PDF::convert_detail {
 
-/// How LibreOffice reads a table in UTF-8, such as a CSV file, so that it prints each value as it is written. It would
-/// make 471 of 00471.
-std::string DescribeCsv(std::string_view table);
+/// With it, LibreOffice reads what `MakeRoomInCsv` returns: texts in quotation marks, and numbers without.
+constexpr const char* e_csv_filter = "Text - txt - csv (StarCalc):44,34,76,1,,0,true";
 
-/// The same table, with blanks behind some values and perhaps a last row of nothing else: LibreOffice makes columns too
-/// narrow and rows too low, and cuts off what doesn't fit.
+/// The table as LibreOffice prints it value by value. What it would take for a number and print otherwise, such as
+/// 00471, becomes a text, like the rest of its column. Each line of a value has a row, long lines are broken, and
+/// blanks widen the columns: else it cuts off what doesn't fit. Throws where a table has more rows or columns than it
+/// reads.
 std::string MakeRoomInCsv(std::string_view table);
 
 }  // namespace vnx::PDF::convert_detail

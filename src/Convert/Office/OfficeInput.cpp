@@ -106,7 +106,7 @@ OfficeInput DescribeInput(const SDF::PrivateFolder& folder, const std::string& p
         folder.Write(std::filesystem::path(path).filename().string(), is_table ? MakeRoomInCsv(text) : text);
     if (!is_table)
         return {copy, "Text (encoded):UTF8"};
-    return {.path = copy, .filter = DescribeCsv(text), .has_english_numbers = true};
+    return {.path = copy, .filter = e_csv_filter, .has_english_numbers = true};
 }
 
 }  // namespace vnx::PDF::convert_detail

@@ -91,16 +91,16 @@ TEST(ConvertOffice, ShowsTheValuesOfFields) {
 
 TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
     const TempFolder folder;
-    const std::pair<const char*, const char*> cases[] = {
-        {"a,b\n\"1;2;3\"",            "44,34,76,1 a,b"                 },
-        {"\"a,b,c,d\";b\nGr\xFC\xDF", "59,34,76,1 \"a,b,c,d\";b Grüß"},
-        {"a\tb",                      "9,34,76,1 a\tb"                 },
-        {"a,00471",                   "44,34,76,1,2/2 a,00471"         },
+    const std::pair<const char*, std::string> cases[] = {
+        {"a,b\n\"1;2;3\"",            "\"a\",\"b\" \"1;2;3\""       },
+        {"\"a,b,c,d\";b\nGr\xFC\xDF", "\"a,b,c,d\",\"b\" \"Grüß\""},
+        {"a\t12\nb\t7",               "\"a\",12 \"b\",7"            },
     };
     const FakeOffice office("for file; do :; done; echo \"$8\" | sed 's/.*://' | cat - \"$file\" | tr '\\n' ' ' >&2");
     for (const auto& [table, told] : cases) {
         PDFDoc doc;
-        EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.CSV", table))), told) << table;
+        EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.CSV", table))), "44,34,76,1,,0,true " + told)
+            << table;
     }
     EXPECT_FAILS(Convert::OpenDoc(Path(folder.Write("text.txt", "Gr\xFC\xDF"))), "UTF8 Grüß");
 }
@@ -137,7 +137,7 @@ TEST(ConvertOffice, TellsWhatAFileHoldsWhateverItsName) {
         {"letter.doc",  "{\\rtf1 a}",                                   all_types + "--outdir"                            },
         {"damaged.doc", "PK\x03\x04 a",                                 all_types + "--outdir"                            },
         {"text.docx",   "Gr\xFC\xDF",                                   "--infilter=Text (encoded):UTF8"                  },
-        {"tabs.xls",    "a\tb\r\n",                                     "--infilter=Text - txt - csv (StarCalc):9,34,76,1"},
+        {"tabs.xls",    "a\tb\r\n",                                     "--infilter=Text - txt - csv (StarCalc):44,34,76,"},
     };
     const FakeOffice office(
         "grep -q generic_Text \"${1#*=file://}/user/registrymodifications.xcu\" && printf 'generic_Text removed, ' "
