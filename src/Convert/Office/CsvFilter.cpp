@@ -16,7 +16,8 @@
 namespace vnx::PDF::convert_detail {
 namespace {
 
-/// It would drop the last rows or columns without a word.
+/// LibreOffice would drop further ones without a word.
+constexpr size_t e_max_columns = 16'384, e_max_rows = 1'048'576;
 constexpr const char* e_too_large = "The table is too large for LibreOffice.";
 
 struct CsvValue {
@@ -198,6 +199,7 @@ std::vector<CsvLine> BreakLines(const CsvValue& value, LetterWidths& widths) {
             continue;
         }
         if (IsLineEnd(letter)) {
+            VNX_CHECK(lines.size() < e_max_rows, e_too_large);
             if (letter == '\r' || last != '\r')
                 lines.emplace_back();
             continue;
@@ -265,7 +267,6 @@ private:
 };
 
 std::vector<CsvCell> ReadRow(CsvReader& reader, LetterWidths& widths) {
-    constexpr size_t e_max_columns = 16'384;
     std::vector<CsvCell> row;
     for (bool is_complete = false; !is_complete;) {
         VNX_CHECK(row.size() < e_max_columns, e_too_large);
@@ -279,7 +280,7 @@ std::vector<CsvCell> ReadRow(CsvReader& reader, LetterWidths& widths) {
 }  // namespace
 
 std::string MakeRoomInCsv(std::string_view table) {
-    constexpr size_t e_max_rows = 1'048'576, e_max_size = size_t{1} << 30;
+    constexpr size_t e_max_size = size_t{1} << 30;
     table = WithoutMark(table);
     const std::string separator(1, FindSeparator(table));
     LetterWidths widths;
