@@ -395,6 +395,14 @@ TEST(ElementReader, PutsDefaultSpacesInThePlaceOfDeviceSpaces) {
         << "the default is not its own alternate";
 }
 
+TEST(ElementReader, LeavesRowsOfPatternSpacesAlone) {  // each would be copied with all below it
+    Reading page(OnePage("/Row cs n",
+                         "/ColorSpace << /DefaultRGB [/CalRGB << /WhitePoint [1 1 1] >>]"
+                         " /Row [/Pattern [/Pattern /DeviceRGB]] >>"));
+    EXPECT_EQ(page.FindPathState().GetFillColorSpace().GetBaseColorSpace().GetBaseColorSpace().GetType(),
+              ColorSpace::e_device_rgb);
+}
+
 TEST(ElementReader, ComparesSpacesWithTheirDefaultOnce) {
     const std::string attributes = "<< /Much [" + Repeated("0 ", 100'000) + "] >>";
     std::string spaces = " /DefaultRGB [/DeviceN [/a /b /c] /DeviceRGB 5 0 R 6 0 R]", content;

@@ -36,8 +36,10 @@ ColorSpace BuildDefault(const DefaultKind& kind, SDF::Obj* definition) {
 ColorSpace::Type GetUnderlyingType(const ColorSpace& space) {
     switch (space.GetType()) {
         case ColorSpace::e_indexed:
-        case ColorSpace::e_pattern:
-            return GetUnderlyingType(space.GetBaseColorSpace());  // a palette may hold tints
+        case ColorSpace::e_pattern: {
+            const ColorSpace base = space.GetBaseColorSpace();  // a palette may hold tints, but no pattern another
+            return base.GetType() == ColorSpace::e_pattern ? ColorSpace::e_pattern : GetUnderlyingType(base);
+        }
         case ColorSpace::e_separation:
         case ColorSpace::e_device_n:
             return space.GetAlternateColorSpace().GetType();
