@@ -166,7 +166,8 @@ UString AddNumber(const SDF::SDFDoc& doc, const UString& name, int number) {
 
 Field FindSpeaker(const Field& widget, SDF::DictKey key) {
     const Field field(acroforms::FindTerminalNode(widget.GetSDFObj()));
-    return field.FindInheritedAttribute(key) && !field.IsSignature() ? field : widget;
+    const bool is_same = field.GetSDFObj() == widget.GetSDFObj();  // mostly: fields are compared by thousands
+    return !is_same && field.FindInheritedAttribute(key) && !field.IsSignature() ? field : widget;
 }
 
 FormMerger::Place FormMerger::AddWidget(const Field& original) {
