@@ -15,9 +15,9 @@ using SDF::Obj;
 
 namespace {
 
-/// Null for an element.
+/// The annotation, or the page with the mark, image or form. Null for an element.
 const Obj* FindTarget(const Obj& element, const Obj* kid) {
-    const bool is_mark = kid && (kid->IsNumber() || FindEntry(kid, "MCID"));
+    const bool is_mark = kid && (kid->IsNumber() || FindEntry(kid, "MCID") || FindEntry(kid, "Obj", Obj::e_stream));
     const Obj* const page = is_mark ? FindEntry(kid, "Pg") : nullptr;
     return page ? page : is_mark ? element.FindObj("Pg") : FindEntry(kid, "Obj");
 }

@@ -128,6 +128,22 @@ TEST(RemovedAnnots, FieldsStayWhoseWidgetsWereCopiedWithAPage) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "Berta");
 }
 
+TEST(RemovedAnnots, TagsKeepNoPictureOfAPageThatIsGone) {
+    const TempFolder folder;
+    const auto doc = MakeDoc({
+        "/Type /Catalog /Pages 2 0 R /StructTreeRoot 5 0 R",
+        "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 9 9]",
+        "/Type /Page /Parent 2 0 R /Resources <</XObject <</A 6 0 R>>>>",
+        "/Type /Page /Parent 2 0 R /Resources <</XObject <</B 7 0 R>>>>",
+        "/Type /StructTreeRoot /K [<</S /Figure /K <</Type /OBJR /Obj 6 0 R /Pg 3 0 R>>>> "
+        "<</S /Figure /Pg 4 0 R /K <</Type /OBJR /Obj 7 0 R>>>>]",
+        Stream("/Subtype /Form /BBox [0 0 9 9] /StructParent 0", "% SECRET"),
+        Stream("/Subtype /Form /BBox [0 0 9 9] /StructParent 1", "% STAYS"),
+    });
+    doc->PageRemove(doc->PageBegin());
+    EXPECT_EQ(FindWords(AllContent(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused)), {"SECRET", "STAYS"}), "STAYS ");
+}
+
 /// The double has the numbers by which the tags know the original's annotations.
 TEST(RemovedAnnots, ADoubleThatGoesTakesNoTagsAlong) {
     auto objects = OnePage("", "",
