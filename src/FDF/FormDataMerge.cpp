@@ -42,8 +42,8 @@ std::vector<std::string> GetAnswers(Obj* const value) {
 class ValueMerger {
 public:
     explicit ValueMerger(SDFDoc& doc) : m_doc(doc), m_copier(doc) {
-        for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field)
-            m_fields.try_emplace(field->GetName(), *field);
+        for (const Field& field : acroforms::GetDistinctFields(doc))
+            m_fields.try_emplace(field.GetName(), field);
     }
 
     /// `data` is null for a field that is to be emptied.

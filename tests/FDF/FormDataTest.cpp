@@ -405,6 +405,18 @@ TEST(Action, ResetsTheFieldsItLists) {
     }
 }
 
+TEST(FormData, ATextIsFoundThoughASignatureOfItsNameComesFirst) {
+    const auto make = [](const std::string& value) {
+        return MakeForm("5 0 R", "",
+                        {"/T (a) /Kids [6 0 R 7 0 R]", "/FT /Sig /Parent 5 0 R", "/FT /Tx /Parent 5 0 R /V " + value});
+    };
+    const auto doc = make("(old)");
+    doc->FDFMerge(*make("(new)")->FDFExtract());
+    EXPECT_EQ(Field(doc->GetSDFDoc().GetObj(7)).GetValueAsString(), "new");
+    Action::CreateResetForm(doc->GetSDFDoc()).Execute();
+    EXPECT_EQ(Values(*doc), "nonenone");
+}
+
 TEST(Action, HidesEveryWidgetOfAField) {
     const auto doc = MakeForm(
         "5 0 R", "",

@@ -208,10 +208,14 @@ void EnterCalculation(Obj* field) {
 
 std::vector<Field> GetDistinctFields(const SDFDoc& doc) {
     std::vector<Field> fields;
-    std::unordered_set<const Obj*> seen;
-    for (FieldIterator field = FieldBegin(doc); field != FieldIterator(); ++field)
-        if (seen.insert(FindTerminalNode(field->GetSDFObj())).second)
+    std::unordered_map<const Obj*, size_t> places;
+    for (FieldIterator field = FieldBegin(doc); field != FieldIterator(); ++field) {
+        const auto [place, is_new] = places.try_emplace(FindTerminalNode(field->GetSDFObj()), fields.size());
+        if (is_new)
             fields.push_back(*field);
+        else if (fields[place->second].IsSignature() && !field->IsSignature())
+            fields[place->second] = *field;
+    }
     return fields;
 }
 

@@ -74,7 +74,8 @@ SDF::Obj* AddWidget(SDF::Obj* field);
 /// Other programs calculate only the fields that the form lists. One that isn't there yet comes last.
 void EnterCalculation(SDF::Obj* field);
 
-/// One handle for each field, however many widgets it has.
+/// One handle for each field, however many widgets it has. Where a text shares its name with signatures, the handle is
+/// on the text.
 std::vector<Field> GetDistinctFields(const SDF::SDFDoc& doc);
 
 /// Of a check box or radio button; "Yes" when its appearances name none.
