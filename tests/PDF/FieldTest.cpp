@@ -328,6 +328,13 @@ TEST(Field, ANewAnswerShowsWhereItIsGivenThoughTheFieldDoesNotListThatPlace) {
     field.RefreshAppearance();
     for (const int widget : {6, 7})
         EXPECT_TRUE(doc->GetSDFDoc().GetObj(widget)->FindDict("AP")) << widget;
+
+    const auto box = MakeForm({"/T (b) /FT /Btn /Kids [6 0 R]", "/Parent 5 0 R /AP <</N <</Yes 0>>>>",
+                               "/Parent 5 0 R /AS /Off /AP <</N <</Yes 0>>>>"});
+    for (const int widget : {6, 7}) {
+        Field(box->GetSDFDoc().GetObj(widget)).SetValue(true);
+        EXPECT_EQ(Syntax(box->GetSDFDoc().GetObj(widget)->FindObj("AS")), "/Yes") << widget;
+    }
 }
 
 TEST(Field, FlagsAreThoseOfTheWholeField) {

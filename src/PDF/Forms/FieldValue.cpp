@@ -31,10 +31,10 @@ bool IsStartOfWord(std::string_view text, std::string_view word) { return IsWord
 
 bool HasStates(Field::Type type) { return type == Field::e_check || type == Field::e_radio; }
 
-/// Turns on the widgets whose state this is, and all others off.
-void ShowState(Obj* terminal, std::string_view state) {
+/// Turns on the widgets whose state this is, and all others off. The field may not list `widget`.
+void ShowState(Obj* terminal, Obj* widget, std::string_view state) {
     std::vector<Obj*> nodes = acroforms::GetDescendants(terminal);
-    nodes.push_back(terminal);
+    nodes.insert(nodes.end(), {terminal, widget});
     for (Obj* node : nodes) {
         if (node->FindArray("Kids"))
             node->Erase("AS");
@@ -177,7 +177,8 @@ void Field::SetValue(Obj* value) {
         CancelReplacedSignatures(mp_leaf_node, GetTerminalNode(), value);
     Obj* terminal = GetTerminalNode();
     SDF::DocImpl* const doc = terminal->GetDoc() ? &terminal->GetDoc()->GetImpl() : nullptr;
-    LastAnswered* const last = doc && type != e_signature ? &doc->GetAttachment<LastAnswered>() : nullptr;
+    const bool is_shared = type != e_signature && !HasStates(type);  // each button has a state of its own
+    LastAnswered* const last = doc && is_shared ? &doc->GetAttachment<LastAnswered>() : nullptr;
     if (last && last->terminal == terminal && last->change_count == doc->GetChangeCount())
         if (const Obj* present = terminal->FindObj("V");
             present == FindInheritedAttribute("V") && (copy ? present && present->IsEqualValue(copy.get()) : !present))
@@ -202,7 +203,7 @@ void Field::SetValue(Obj* value) {
     if (type == e_choice)
         UpdateSelectedIndices(value);
     else if (value && value->IsName() && HasStates(type))
-        ShowState(terminal, value->GetNameView());
+        ShowState(terminal, mp_leaf_node, value->GetNameView());
     acroforms::DropOutdatedXFA(*this);
     if (last) {
         last->terminal = terminal;
