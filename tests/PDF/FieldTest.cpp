@@ -322,9 +322,11 @@ TEST(Field, ANewAnswerStandsInAllPlaces) {
 TEST(Field, ANewAnswerShowsWhereItIsGivenThoughTheFieldDoesNotListThatPlace) {
     // Some programs copy pages and don't tell the field of its new widgets.
     const auto doc = MakeForm({"/T (t) /FT /Tx /Kids [6 0 R]", "/Parent 5 0 R /Subtype /Widget /Rect [0 0 99 20]",
-                               "/Parent 5 0 R /Subtype /Widget /Rect [0 0 99 20]"});
+                               "/Parent 5 0 R /Subtype /Widget /Rect [0 0 99 20] /RV (<p>old</p>)"});
     Field field(doc->GetSDFDoc().GetObj(7));
+    doc->FieldBegin()->SetValue("new");
     field.SetValue("new");
+    EXPECT_FALSE(field.GetSDFObj()->FindObj("RV"));
     field.RefreshAppearance();
     for (const int widget : {6, 7})
         EXPECT_TRUE(doc->GetSDFDoc().GetObj(widget)->FindDict("AP")) << widget;

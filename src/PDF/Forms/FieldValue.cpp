@@ -1,6 +1,7 @@
 // The members of Field that read and set its value.
 
 #include <algorithm>
+#include <array>
 
 #include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
@@ -179,9 +180,10 @@ void Field::SetValue(Obj* value) {
     SDF::DocImpl* const doc = terminal->GetDoc() ? &terminal->GetDoc()->GetImpl() : nullptr;
     const bool is_shared = type != e_signature && !HasStates(type);  // each button has a state of its own
     LastAnswered* const last = doc && is_shared ? &doc->GetAttachment<LastAnswered>() : nullptr;
-    if (last && last->terminal == terminal && last->change_count == doc->GetChangeCount())
-        if (const Obj* present = terminal->FindObj("V");
-            present == FindInheritedAttribute("V") && (copy ? present && present->IsEqualValue(copy.get()) : !present))
+    const auto is_own = [&](const char* key) { return FindInheritedAttribute(key) != terminal->FindObj(key); };
+    if (last && last->terminal == terminal && last->change_count == doc->GetChangeCount() &&
+        std::ranges::none_of(std::array{"V", "RV", "I"}, is_own))  // the field may not list this widget
+        if (const Obj* present = terminal->FindObj("V"); copy ? present && present->IsEqualValue(copy.get()) : !present)
             return;
     const UString old_text = type == e_text ? GetValueAsString() : UString();
     if (const Obj* old = terminal->FindObj("V"); old && type != e_signature)
