@@ -484,6 +484,22 @@ TEST(Field, ThousandsOfWidgetsGetTheSameAnswerAtOnce) {
     EXPECT_EQ(Field(widgets.back()).GetValueAsString(), "new");
 }
 
+TEST(Field, ThousandsOfWidgetsAreDrawnOnce) {
+    const auto doc =
+        MakeForm({"/T (a) /FT /Tx /Kids [" + Repeated("<</Parent 5 0 R /Rect [0 0 99 20]>>", 2'000) + "]"});
+    for (FieldIterator field = doc->FieldBegin(); field != doc->FieldEnd(); ++field) {
+        field->SetValue("new");
+        field->RefreshAppearance();
+    }
+    EXPECT_LT(doc->GetSDFDoc().XRefSize(), 10'000u);
+
+    SDF::Obj* last = doc->FieldBegin()->GetWidgets().back();
+    ASSERT_TRUE(last->FindObj("AP"));
+    last->Erase("AP");
+    Field(last).RefreshAppearance();
+    EXPECT_TRUE(last->FindObj("AP"));
+}
+
 TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {
     const auto doc = MakeForm({"/T (a) /FT /Tx /Q 1 /Kids [6 0 R]", "/Parent 5 0 R /T (b) /V (v) /Subtype /Widget",
                                "/T (other) /FT /Tx /Kids [8 0 R]", "/Parent 7 0 R"},

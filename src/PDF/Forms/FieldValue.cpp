@@ -9,9 +9,9 @@
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/ButtonNames.h"
+#include "PDF/Forms/LastAnswered.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/DocImpl.h"
 #include "SDF/Name.h"
 #include "SDF/NameText.h"
 #include "SDF/SDFDoc.h"
@@ -22,6 +22,7 @@
 
 namespace vnx::PDF {
 
+using acroforms::LastAnswered;
 using SDF::Obj;
 
 namespace {
@@ -82,14 +83,6 @@ std::string FindState(const Field& widget, const UString& text) {
     return acroforms::ButtonNames(acroforms::FindTerminalNode(widget.GetSDFObj()))
         .FindState(text, acroforms::GetOnStateName(widget.GetSDFObj()));
 }
-
-/// Callers give all widgets of a field the same answer, one after the other, and there may be thousands.
-struct LastAnswered : SDF::DocAttachment {
-    void BeforeReOpen() override { terminal = nullptr; }
-
-    const Obj* terminal = nullptr;
-    uint64_t change_count = 0;  ///< Of the document, when the field had its answer.
-};
 
 void PutDefaultValue(const Field& field, Obj& terminal, const UString& text) {
     const std::string bytes = text.ConvertToPDFText();
@@ -209,6 +202,7 @@ void Field::SetValue(Obj* value) {
     acroforms::DropOutdatedXFA(*this);
     if (last) {
         last->terminal = terminal;
+        last->drawn.clear();
         last->change_count = doc->GetChangeCount();
     }
 }

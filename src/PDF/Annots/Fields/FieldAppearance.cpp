@@ -7,12 +7,12 @@
 #include "PDF/Annots/Fields/ButtonAppearance.h"
 #include "PDF/Annots/Fields/TextAppearance.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/LastAnswered.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/Damage.h"
-#include "SDF/DocImpl.h"
 
 namespace vnx::PDF {
 namespace {
@@ -83,10 +83,24 @@ bool IsButtonWithoutAppearance(const Field& widget) {
 void Field::RefreshAppearance() {
     if (!mp_leaf_node)
         return;
+    const Type type = GetType();  // of this widget: some forms have several types under one name
+    const bool is_text = type == e_text || type == e_choice;
+    const SDF::DocImpl* const doc = mp_leaf_node->GetDoc() ? &mp_leaf_node->GetDoc()->GetImpl() : nullptr;
+    auto* last = doc && is_text ? doc->FindAttachment<acroforms::LastAnswered>() : nullptr;
+    if (last && (last->terminal != GetTerminalNode() || last->change_count != doc->GetChangeCount()))
+        last = nullptr;
+    if (last && last->drawn.contains(SDF::Identity(mp_leaf_node)))
+        return;
+
     acroforms::DropOutdatedXFA(*this);  // the value may have been put without `SetValue`
-    const Type type = GetType();
-    for (Obj* widget : GetWidgets())
+    const std::vector<Obj*> widgets = GetWidgets();
+    for (Obj* widget : widgets)
         RefreshWidget(Widget(widget), type);
+    if (last) {
+        for (const Obj* widget : widgets)
+            last->drawn.insert(SDF::Identity(widget));
+        last->change_count = doc->GetChangeCount();
+    }
 }
 
 void RefreshFieldAppearances(SDF::SDFDoc& doc) {
