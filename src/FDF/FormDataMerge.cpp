@@ -65,7 +65,8 @@ public:
             value = has_states ? SDF::ObjPtr(std::make_unique<SDF::Name>("Off")) : std::make_unique<SDF::Str>("");
 
         const auto says_another = [&](Obj* widget) {  // as those of merged forms may
-            return Field(widget).GetValue() != field.GetValue() && !HasValue(Field(widget), value.get(), has_states);
+            return !Field(widget).IsSignature() && Field(widget).GetValue() != field.GetValue() &&
+                   !HasValue(Field(widget), value.get(), has_states);
         };
         if (HasValue(field, value.get(), has_states) && std::ranges::none_of(field.GetWidgets(), says_another))
             return DrawWhereMissing(field);
@@ -107,7 +108,7 @@ private:
         if (field.GetType() != Field::e_text && field.GetType() != Field::e_choice)
             return;
         for (Obj* widget : field.GetWidgets())
-            if (!Annots::FindAppearanceStream(Annot(widget)))
+            if (!Field(widget).IsSignature() && !Annots::FindAppearanceStream(Annot(widget)))
                 Annots::RefreshTextAppearance(Annots::Widget(widget));
     }
 

@@ -301,6 +301,17 @@ TEST(FormData, AnAnswerOfOnePlaceReachesTheOthers) {
     EXPECT_EQ(Values(*doc), "(one)(one)");
 }
 
+TEST(FormData, ASignatureIsNoOtherAnswerOfTheTextThatSharesItsName) {
+    const auto doc = MakeForm("5 0 R", "6 0 R 7 0 R",
+                              {"/T (a) /FT /Tx /V (12) /Kids [6 0 R 7 0 R]",
+                               "/Subtype /Widget /Parent 5 0 R /Rect [0 0 9 9] /AP <</N 8 0 R>>",
+                               "/Subtype /Widget /Parent 5 0 R /Rect [0 0 9 9] /FT /Sig /V <<>>",
+                               Stream("/Subtype /Form /BBox [0 0 9 9]", "/Tx BMC (12.00) EMC")});
+    doc->FDFMerge(*doc->FDFExtract());
+    EXPECT_EQ(doc->GetSDFDoc().GetObj(6)->FindDict("AP")->FindObj("N"), doc->GetSDFDoc().GetObj(8));
+    EXPECT_FALSE(doc->GetSDFDoc().GetObj(7)->FindObj("AP"));
+}
+
 TEST(FormData, AnswersArriveThatAreTheDefaultValue) {
     const auto blank = MakeForm(
         "5 0 R 6 0 R", "",
