@@ -311,11 +311,16 @@ TEST(Field, ANewAnswerStandsInAllPlaces) {
     signatures->FieldBegin()->SetValue(nullptr);
     EXPECT_EQ(Syntax(Field(signatures->GetSDFDoc().GetObj(8)).GetValue()), "(other)") << "has a signature of its own";
 
-    const auto mixed = MakeForm({"/T (t) /FT /Tx /Kids [6 0 R 7 0 R 8 0 R]", "/Parent 5 0 R /FT /Sig /V (signature)",
-                                 "/Parent 5 0 R", "/Parent 5 0 R /Kids [9 0 R]", "/Rect [0 0 9 9]"});
+    const auto mixed =
+        MakeForm({"/T (t) /FT /Tx /Kids [6 0 R 7 0 R 8 0 R]", "/Parent 5 0 R /FT /Sig /V (signature) /Rect [0 0 9 9]",
+                  "/Parent 5 0 R /Rect [0 0 9 9]", "/Parent 5 0 R /Kids [9 0 R]", "/Rect [0 0 9 9]"});
     Field text(mixed->GetSDFDoc().GetObj(7));
     text.SetValue("new");
     EXPECT_EQ(Syntax(mixed->GetSDFDoc().GetObj(6)->FindObj("V")), "(signature)");
+    for (const int widget : {6, 7})
+        Field(mixed->GetSDFDoc().GetObj(widget)).RefreshAppearance();
+    EXPECT_FALSE(mixed->GetSDFDoc().GetObj(6)->FindObj("AP")) << "signatures have a look of their own";
+    EXPECT_TRUE(text.GetSDFObj()->FindObj("AP"));
     EXPECT_EQ(text.GetWidgets().size(), 2u) << "what doesn't know its field would lose its look";
 }
 

@@ -95,7 +95,8 @@ void Field::RefreshAppearance() {
     acroforms::DropOutdatedXFA(*this);  // the value may have been put without `SetValue`
     const std::vector<Obj*> widgets = GetWidgets();
     for (Obj* widget : widgets)
-        RefreshWidget(Widget(widget), type);
+        if (!Field(widget).IsSignature())  // which some forms have under the name of a text
+            RefreshWidget(Widget(widget), type);
     if (last) {
         for (const Obj* widget : widgets)
             last->drawn.insert(SDF::Identity(widget));
