@@ -538,6 +538,17 @@ TEST(Field, RenamingTakesAllWidgetsAlong) {
     EXPECT_EQ(doc->FieldFind("other")->GetWidgets().size(), 3u);
 }
 
+TEST(Field, RenamingKeepsAnswersThatStandInTheWidgets) {
+    for (const char* name : {"group.a", "other"}) {
+        const auto doc = MakeForm({"/T (a) /FT /Tx /DV (default) /Kids [6 0 R]", "/Parent 5 0 R /V (answer)",
+                                   "/T (other) /FT /Tx /V (another) /Kids [8 0 R]", "/Parent 7 0 R"},
+                                  "5 0 R 7 0 R");
+        doc->FieldBegin()->Rename(name);
+        EXPECT_EQ(Field(doc->GetSDFDoc().GetObj(6)).GetValueAsString(), "answer") << name;
+        EXPECT_EQ(Field(doc->GetSDFDoc().GetObj(8)).GetValueAsString(), "another") << name;
+    }
+}
+
 TEST(Field, RenamingKeepsThePlaceInTheTags) {
     const auto doc =
         MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> /StructTreeRoot 5 0 R",

@@ -135,7 +135,7 @@ void Field::Rename(const UString& field_name) {
             if (kid->IsDict())
                 kid->Put("Parent", new_node);
     }
-    if (Obj* value = Field(old_node).GetValue())
+    if (Obj* value = Field(old_node).FindInheritedAttribute("V"))  // else the widgets may have answers of their own
         renamed.SetValue(value);
 
     const std::vector<Obj*> removed = RemoveFromTree(old_node);
