@@ -158,6 +158,18 @@ TEST(FormMerger, WhereWidgetsSayOtherwiseTheFieldCounts) {
     }
 }
 
+TEST(FormMerger, ATextBelowTheNameOfASignatureDoesNotPartTheOtherFields) {
+    auto objects = OnePage("", "",
+                           {"/T (a) /Kids [6 0 R 7 0 R]", "/Subtype /Widget /Parent 5 0 R /FT /Sig",
+                            "/Subtype /Widget /Parent 5 0 R /FT /Tx", "/Subtype /Widget /FT /Tx /T (b)"},
+                           "/Annots [6 0 R 7 0 R 8 0 R]");
+    objects[0] += " /AcroForm <</Fields [5 0 R 8 0 R]>>";
+    PDFDoc target;
+    for (int i = 0; i < 2; ++i)
+        target.PagePushBack(MakeDoc(objects)->GetPage(1));
+    EXPECT_EQ(Field(target.GetPage(2).GetAnnot(2)).GetName(), "b");
+}
+
 TEST(FormMerger, EmptiedGroupsAreNoHindrance) {
     const auto make_form = [](bool is_emptied) {
         auto form = MakeForm("/V (Ann)", "");
