@@ -7,6 +7,7 @@
 #include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 #include "SDF/ObjGraph.h"
+#include "SDF/Save/PageLeaves.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
@@ -27,6 +28,20 @@ std::vector<Obj*> GetAllAppearances(const Page& page) {
                 streams.push_back(form);
     }
     return streams;
+}
+
+/// Those above the pages that none inherits any more, also by other programs' reading: these go down the tree.
+std::vector<const Obj*> ListSpareResources(const SDF::SDFDoc& doc) {
+    const SDF::PageLeaves tree(*doc.GetRoot());
+    std::unordered_set<const Obj*> inherited;
+    for (const SDF::PageLeaves::Leaf& leaf : tree.leaves)
+        if (!leaf.page->FindDict("Resources"))
+            inherited.insert(SDF::Identity(leaf.inherited.front()));
+    std::vector<const Obj*> spare;
+    for (const SDF::PageLeaves::Node& node : tree.nodes)
+        if (const Obj* resources = node.dict->FindDict("Resources"); !inherited.contains(SDF::Identity(resources)))
+            spare.push_back(resources);
+    return spare;
 }
 
 /// Some pages may lose what nothing draws. The others are only asked what they draw, where they share it.
@@ -95,6 +110,8 @@ void RemoveUnusedResources(PDFDoc& doc, const std::vector<bool>& page_flags) {
 
 void RemoveUnusedResources(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& resources) {
     ResourceUsageScanner scanner(&resources);
+    for (const Obj* spare : ListSpareResources(doc))
+        scanner.ScanSpare(spare);
     ScanPages(scanner, doc,
               [&](const PageIterator& page) { return scanner.ListsUnused(page->FindInheritedAttribute("Resources")); });
     scanner.EraseUnused();
@@ -109,6 +126,11 @@ void ForgetResources(SDF::SDFDoc& doc, std::span<Obj* const> removed_pages) {
     }
     if (!listed.empty() && !SDF::SurviveDamage([&] { RemoveUnusedResources(doc, listed); }))
         SDF::NoteDamage(doc, {"Some content can't be read, and may draw what removed pages drew: so that stays"});
+}
+
+void ResourceUsageScanner::ScanSpare(const Obj* resources) {
+    m_may_prune = true;
+    ScanResourceDict(resources);
 }
 
 void ResourceUsageScanner::ScanPage(const Page& page, bool may_prune) {

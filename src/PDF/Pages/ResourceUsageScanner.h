@@ -44,6 +44,8 @@ public:
     /// Looks at no other resources; they are given by their identities.
     explicit ResourceUsageScanner(const std::unordered_set<const SDF::Obj*>* resources) : mp_resources(resources) {}
 
+    /// Resources that no page has may lose what nothing draws, too. They come before the pages.
+    void ScanSpare(const SDF::Obj* resources);
     /// With `may_prune` false the page only counts as a user.
     void ScanPage(const Page& page, bool may_prune);
     /// Whether resources name one that is looked for, and that nothing so far draws.

@@ -74,5 +74,29 @@ TEST(ResourceUsageScanner, ARemovedPageLeavesTheFormsTemplatesTheirPictures) {
     EXPECT_FALSE(listed->HasKey("B"));
 }
 
+TEST(ResourceUsageScanner, WhatARemovedPageAloneInheritedGoesWithIt) {
+    for (const std::string parent : {"2 0 R", "5 0 R"}) {  // beside the other page, or in a node of its own
+        const TempFolder folder;
+        const auto doc = MakeDoc({
+            "/Type /Catalog /Pages 2 0 R /Names <</Templates <</Names [(t) 9 0 R]>>>>",
+            "/Type /Pages /Count 2 /MediaBox [0 0 9 9] /Resources 6 0 R /Kids [" + (parent == "2 0 R" ? "3"s : "5"s) +
+                " 0 R 4 0 R]",
+            "/Type /Page /Contents 7 0 R /Parent " + parent,
+            "/Type /Page /Parent 2 0 R /Resources <<>>",
+            "/Type /Pages /Parent 2 0 R /Count 1 /Kids [3 0 R] /Resources 6 0 R",
+            "/XObject <</A 8 0 R /B 10 0 R>>",
+            Stream("", "/A Do"),
+            Stream("/Subtype /Form /BBox [0 0 9 9]", "% SECRET"),
+            "/Type /Template /Parent 2 0 R /Contents 11 0 R",
+            Stream("/Subtype /Form /BBox [0 0 9 9]", "% STAYS"),
+            Stream("", "/B Do"),
+        });
+        doc->PageRemove(doc->PageBegin());
+        const std::string saved = ReadFile(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused));
+        EXPECT_EQ(saved.find("SECRET"), std::string::npos) << parent;
+        EXPECT_NE(saved.find("STAYS"), std::string::npos) << parent << ": the template draws it";
+    }
+}
+
 }  // namespace
 }  // namespace vnx::PDF
