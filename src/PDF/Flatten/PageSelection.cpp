@@ -65,7 +65,11 @@ void PageSelection::PrescanElement(const Element& element) {
             m_is_needed |=
                 (m_settings.m_check_type3_text && state.GetFont().GetType() == Font::e_Type3) ||
                 (m_settings.m_rasterize_stroked_text && state.GetTextRenderMode() == GState::e_stroke_text) ||
-                m_glyph_effects.IsUsedBy(element, *mp_reader);
+                (m_settings.m_joins_cut_text && m_has_text_clip) || m_glyph_effects.IsUsedBy(element, *mp_reader);
+            m_has_clipping_text |= IsClippingElement(element);
+            break;
+        case Element::e_text_end:
+            m_has_text_clip = m_has_clipping_text;
             break;
         case Element::e_image:
             AddImage(element);

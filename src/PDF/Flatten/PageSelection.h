@@ -39,6 +39,8 @@ private:
     uint64_t m_segment_count = 0;
     uint64_t m_image_cost = 0;
     bool m_has_images_to_join = false;
+    bool m_has_clipping_text = false;
+    bool m_has_text_clip = false;  ///< from the end of that text's object on
     bool m_is_needed = false;
     std::set<const SDF::Obj*> m_visited_patterns;
     GlyphEffects m_glyph_effects;

@@ -220,6 +220,9 @@ TEST_F(Pdf2HtmlTest, WordsThatAreCutOffStayHiddenOnPagesOfTextAlone) {
                              "/Type /Font /Subtype /Type1 /BaseFont /Courier"}));
         EXPECT_THAT(MakePage(*doc), testing::ContainsRegex("transparent[^>]*>cut")) << c.what;
     }
+    EXPECT_THAT(MakePage(*MakeTextDoc({"BT /F 9 Tf 7 Tr 9 80 Td (o) Tj ET BT 0 Tr 9 10 Td (cut) Tj ET"})),
+                testing::ContainsRegex("transparent[^>]*>cut"))
+        << "by letters";
 }
 
 TEST_F(Pdf2HtmlTest, DrawnTicksAreAnswersInReflowedPages) {
