@@ -64,12 +64,17 @@ void Convert::ToEmf(const Page& in_page, const UString& in_filename) {
                           std::max(scale * in_page.GetPageHeight(box), 0.0001));
     SDF::SDFDoc* const doc = in_page.GetSDFObj()->GetDoc();
     const auto layers = doc ? OCG::MakeInitialContext(*doc) : nullptr;
-    std::vector<uint32_t> file = DrawPaths(in_page, area, layers.get());
+    std::vector<uint32_t> file;
+    const auto draw = [&] {
+        file = DrawPaths(in_page, area, layers.get());
+        if (file.empty())
+            file = DrawBitmap(in_page, area, layers.get());
+    };
     // A page that can't be drawn is empty, so that the others have their files.
     const auto note = [&](const Common::Exception& error) {
         SDF::NoteDamage(*in_page.GetSDFObj(), {error.GetMessage(), in_page.GetIndex()});
     };
-    if (file.empty() && !Common::SurviveDamage([&] { file = DrawBitmap(in_page, area, layers.get()); }, note))
+    if (!Common::SurviveDamage(draw, note))
         file = MakeEmptyPage(area).Finish();
     Filters::WriteFileSafely(in_filename,
                              [&](Filters::FilterWriter& out) { out.WriteBuffer(file.data(), 4 * file.size()); });

@@ -89,11 +89,13 @@ TEST(ConvertToEmf, HidesLayersThatAreOff) {
 }
 
 TEST(ConvertToEmf, LeavesAPageEmptyThatCannotBeDrawn) {
-    const auto doc = MakeDoc(
-        OnePage("/G gs 0 0 50 50 re f", "/ExtGState <</G <</ca 0.5>> >>", {}, "/MediaBox [0 0 1000000000 1000000000]"));
     const TempFolder folder;
-    Convert::ToEmf(*doc, UString::FromUtf8(folder / "page.emf"));
-    EXPECT_TRUE(HasRecord(ReadFile(folder / "page.emf"), e_fill_path));
+    for (const std::string size : {"1000000000 1000000000", "0.001 100"}) {
+        const auto doc = MakeDoc(
+            OnePage("/G gs 0 0 50 50 re f", "/ExtGState <</G <</ca 0.5>> >>", {}, "/MediaBox [0 0 " + size + "]"));
+        Convert::ToEmf(*doc, UString::FromUtf8(folder / "page.emf"));
+        EXPECT_TRUE(HasRecord(ReadFile(folder / "page.emf"), e_fill_path)) << size;
+    }
 }
 
 TEST(PageFiles, NumbersThemInOneWidth) {
