@@ -539,6 +539,12 @@ TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
         PDFDoc doc;
         Convert::ToPdf(doc, Text(folder.Write("page.html", text)));
         EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "one two three four five five five") << style;
+
+        const int page_count = doc.GetPageCount();
+        PDFDoc marked;
+        Convert::ToPdf(marked,
+                       Text(folder.Write("page.html", "<style>body > *::before {content: '.'}</style>" + text)));
+        EXPECT_EQ(marked.GetPageCount(), page_count) << style;
     }
     HTML2PDF::SetModulePath({});
 }
