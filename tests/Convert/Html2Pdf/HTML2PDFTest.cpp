@@ -406,6 +406,10 @@ TEST(HTML2PDF, ListsHeadingsWithCharactersThatXmlCannotHold) {
     PDFDoc doc;
     EXPECT_TRUE(converter.Convert(doc)) << converter.GetLog();
     EXPECT_THAT(CheckedWords(SaveIn(folder, doc)), testing::HasSubstr("one & two"));
+
+    const std::string page = folder.Write("page.html", "<h1>one</h1>");
+    const auto without_style = RunProgram({HTML2PDF::GetModule().ConvertToUtf8(), "toc", page, folder / "out.pdf"});
+    EXPECT_EQ(without_style.errors, "html2pdf: a table of contents needs --xsl-style-sheet\n");
     HTML2PDF::SetModulePath({});
 }
 
