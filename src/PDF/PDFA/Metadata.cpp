@@ -47,7 +47,7 @@ void CheckPacket(ComplianceContext& run, const Obj& metadata, const XmpPacket& p
         if (!IsPredefinedNamespace(property.ns))
             continue;
         const std::string_view type = FindXmpType(property.ns, property.name, run.IsPDFA1());
-        if (!type.empty() ? !HasXmpType(property, type) : FindDescribedType(packet, property.ns, property.name).empty())
+        if (!type.empty() ? !HasXmpType(property, type) : packet.FindDescribedType(property.ns, property.name).empty())
             run.Report(type.empty() && property.ns == Xmp::basic ? e_PDFA7_2_4 : e_PDFA7_3_9, &metadata);
     }
 }
@@ -341,7 +341,7 @@ std::string WritePacket(const DocProperties& properties, const Identification& i
 // ---- Keeping what the packet has beyond the information, such as identifiers: it may be written nowhere else
 
 bool IsAllowed(const ComplianceContext& run, const XmpPacket& packet, const XmpNode& property) {
-    if (property.ns == Xmp::extension || !FindDescribedType(packet, property.ns, property.name).empty())
+    if (property.ns == Xmp::extension || !packet.FindDescribedType(property.ns, property.name).empty())
         return true;
     const std::string_view type = FindXmpType(property.ns, property.name, run.IsPDFA1());
     return IsPredefinedNamespace(property.ns) && !type.empty() && HasXmpType(property, type);
@@ -459,8 +459,8 @@ void CheckOtherMetadata(ComplianceContext& run) {
     if (const Obj* const metadata = catalog->FindStream("Metadata"))
         SDF::SurviveDamage([&] { common = ReadPacket(*metadata); });
     const auto is_described = [&](const XmpPacket& packet, const XmpNode& property) {
-        return !FindDescribedType(packet, property.ns, property.name).empty() ||
-               (common && !FindDescribedType(*common, property.ns, property.name).empty());
+        return !packet.FindDescribedType(property.ns, property.name).empty() ||
+               (common && !common->FindDescribedType(property.ns, property.name).empty());
     };
     const auto is_good = [&](const Obj& metadata) {
         run.errors.ClearFlags();

@@ -53,6 +53,8 @@ public:
 
     const std::vector<XmpNode>& GetProperties() const { return m_properties.children; }
     const XmpNode* Find(std::string_view ns, std::string_view name) const;
+    /// The type that the packet's own descriptions give a property; empty when it isn't described.
+    std::string_view FindDescribedType(std::string_view ns, std::string_view name) const;
     /// The prefix that the packet declared for a namespace first; null for one that it doesn't declare.
     const std::string* FindPrefix(std::string_view ns) const;
 
@@ -61,11 +63,15 @@ public:
     bool HasObsoleteHeader() const { return m_has_obsolete_header; }
 
 private:
+    using Key = std::pair<std::string, std::string>;  // a namespace and a name
+
     void ReadWrapper(std::string_view utf8);
+    void ReadDescriptions();
 
     XmpNode m_properties;
-    std::map<std::pair<std::string, std::string>, size_t> m_places;  // of the properties: the first of each name
-    std::map<std::string, std::string, std::less<>> m_prefixes;      // by namespace
+    std::map<Key, size_t> m_places;  // of the properties: the first of each name
+    std::map<Key, std::string> m_described_types;
+    std::map<std::string, std::string, std::less<>> m_prefixes;  // by namespace
     bool m_is_wrapped = false;
     bool m_has_obsolete_header = false;
 };

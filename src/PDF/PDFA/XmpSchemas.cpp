@@ -184,25 +184,6 @@ bool SchemaCheck::CheckFields(const XmpNode* fields) {
 
 }  // namespace
 
-std::string_view FindDescribedType(const XmpPacket& packet, std::string_view ns, std::string_view name) {
-    const XmpNode* const schemas = packet.Find(Xmp::extension, "schemas");
-    if (!schemas)
-        return {};
-    for (const XmpNode& schema : schemas->children) {
-        const XmpNode* const uri = schema.Find(Xmp::schema, "namespaceURI");
-        const XmpNode* const properties = schema.Find(Xmp::schema, "property");
-        if (!uri || uri->GetText() != ns || !properties)
-            continue;
-        for (const XmpNode& property : properties->children) {
-            const XmpNode* const own_name = property.Find(Xmp::property, "name");
-            const XmpNode* const type = property.Find(Xmp::property, "valueType");
-            if (own_name && own_name->GetText() == name && type)
-                return type->GetText();
-        }
-    }
-    return {};
-}
-
 void CheckExtensionSchemas(ComplianceContext& run, const XmpPacket& packet, const Obj& metadata) {
     SchemaCheck(run, packet, metadata).Run();
 }

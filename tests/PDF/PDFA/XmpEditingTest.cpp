@@ -82,5 +82,22 @@ TEST(XmpPacket, FindsEachOfManyPropertiesAtOnce) {
     EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
 }
 
+TEST(XmpPacket, FindsEachOfManyDescriptionsAtOnce) {
+    std::string descriptions;
+    for (int i = 0; i < 20'000; ++i)
+        descriptions += "<r:li r:parseType='Resource'><pr:name>p" + std::to_string(i) +
+                        "</pr:name><pr:valueType>Text</pr:valueType></r:li>";
+    const XmpPacket packet(MakePacket(
+        " xmlns:e='http://www.aiim.org/pdfa/ns/extension/' xmlns:s='http://www.aiim.org/pdfa/ns/schema#' "
+        "xmlns:pr='http://www.aiim.org/pdfa/ns/property#'",
+        "<e:schemas><r:Bag><r:li r:parseType='Resource'><s:namespaceURI>urn:own</s:namespaceURI><s:property><r:Seq>" +
+            descriptions + "</r:Seq></s:property></r:li></r:Bag></e:schemas>"));
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < 20'000; ++i)
+        ASSERT_EQ(packet.FindDescribedType("urn:own", "p" + std::to_string(i)), "Text");
+    EXPECT_EQ(packet.FindDescribedType("urn:own", "other"), "");
+    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+}
+
 }  // namespace
 }  // namespace vnx::PDF::PDFA
