@@ -1,6 +1,7 @@
 #include "PDF/PDFA/XmpEditing.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -137,11 +138,14 @@ private:
         m_rdf_prefix.resize(m_rdf_prefix.size() - std::string_view("RDF").size());
         change(*rdf);
 
-        std::string changed = m_packet;
         std::ranges::sort(m_edits, std::greater(), [](const Edit& edit) { return edit.range.begin; });
-        for (const auto& [range, markup] : m_edits)
-            changed.replace(range.begin, range.end - range.begin, markup);
-        return changed;
+        std::string changed;
+        size_t done = 0;
+        for (const auto& [range, markup] : std::views::reverse(m_edits)) {
+            changed.append(m_packet, done, range.begin - done).append(markup);
+            done = range.end;
+        }
+        return changed.append(m_packet, done);
     }
 
     /// With its prefix.

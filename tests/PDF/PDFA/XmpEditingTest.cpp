@@ -71,6 +71,19 @@ TEST(XmpEditing, RefusesWhatItCannotRead) {
     EXPECT_FAILS(SetXmpProperty(MakePacket("", "<p:Producer r:resource='urn:x'/>"), producer, "T"), "Bad RDF");
 }
 
+TEST(XmpEditing, RemovesThousandsOfPropertiesAtOnce) {
+    const std::string kept = "<own:kept>" + std::string(200, 'x') + "</own:kept>";
+    std::string elements, expected;
+    for (int i = 0; i < 80'000; ++i) {
+        elements += "<own:bad/>" + kept;
+        expected += kept;
+    }
+    const std::clock_t start = std::clock();
+    const auto is_bad = [](std::string_view, std::string_view name) { return name == "bad"; };
+    EXPECT_TRUE(RemoveXmpProperties(MakePacket("", elements), is_bad) == MakePacket("", expected));
+    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+}
+
 TEST(XmpPacket, FindsEachOfManyPropertiesAtOnce) {
     std::string elements;
     for (int i = 0; i < 80'000; ++i)
