@@ -544,11 +544,10 @@ TEST(HTML2PDF, CutsNothingThatIsHigherThanAPage) {
         Convert::ToPdf(doc, Text(folder.Write("page.html", text)));
         EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "one two three four five five five") << style;
 
-        const int page_count = doc.GetPageCount();
+        text += "<style>body > *::before {content: '.'} body::after {content: '.'; visibility: hidden}</style>";
         PDFDoc marked;
-        Convert::ToPdf(marked,
-                       Text(folder.Write("page.html", "<style>body > *::before {content: '.'}</style>" + text)));
-        EXPECT_EQ(marked.GetPageCount(), page_count) << style;
+        Convert::ToPdf(marked, Text(folder.Write("page.html", text)));
+        EXPECT_EQ(marked.GetPageCount(), doc.GetPageCount()) << style;
     }
     HTML2PDF::SetModulePath({});
 }
