@@ -120,7 +120,7 @@ void PageAnalysis::AnalyseContent(Clip clip, bool is_numbered) {
                 }
                 break;
             case Element::e_text_end:
-                if (std::exchange(m_has_text_clip, false))
+                if (m_text_clip)  // blanks alone cut nothing off
                     Narrow(clip, std::exchange(m_text_clip, std::nullopt), false);
                 break;
             case Element::e_text:
@@ -164,11 +164,8 @@ void PageAnalysis::AnalyseText(const Element& text, const Clip& clip, uint32_t n
     CommonRect ink;
     bool has_ink = false;
     SDF::SurviveDamage([&] { has_ink = m_glyphs.GetTextElementBBox(text, ink); });
-    if (IsClippingElement(text)) {
-        m_has_text_clip = true;
-        if (has_ink)
-            Extend(m_text_clip, ink);
-    }
+    if (has_ink && IsClippingElement(text) && !IsType3(text))
+        Extend(m_text_clip, ink);
     if (!has_ink || !text.IsOCVisible())
         return;
 

@@ -78,7 +78,6 @@ private:
     std::optional<CommonRect> m_picture;
     std::optional<CommonRect> m_cut_text;   ///< one that can't be seen at all
     std::optional<CommonRect> m_text_clip;  ///< takes effect at the end of the text object
-    bool m_has_text_clip = false;
     size_t m_text_count = 0;
 };
 
