@@ -1,7 +1,6 @@
 #include "PDF/PDFA/XmpEditing.h"
 
 #include <algorithm>
-#include <ranges>
 #include <set>
 #include <utility>
 
@@ -111,9 +110,14 @@ public:
         };
         return Run([&](const PlacedElement& rdf) {
             for (const PlacedElement& description : rdf.children) {
+                Range rest = description.start_tag;
+                size_t passed = 0;  // attributes before the rest
                 for (size_t i = 0; i < description.attributes.size(); ++i)
-                    if (is_removed(description.attributes[i].name))
-                        m_edits.push_back({WithName(FindAttributeValue(description.start_tag, i)), ""});
+                    if (is_removed(description.attributes[i].name)) {
+                        const Range value = FindAttributeValue(rest, i - std::exchange(passed, i + 1));
+                        m_edits.push_back({WithName(value), ""});
+                        rest.begin = value.end;
+                    }
                 for (const PlacedElement& element : description.children)
                     if (is_removed(element.name))
                         m_edits.push_back({
@@ -138,10 +142,12 @@ private:
         m_rdf_prefix.resize(m_rdf_prefix.size() - std::string_view("RDF").size());
         change(*rdf);
 
-        std::ranges::sort(m_edits, std::greater(), [](const Edit& edit) { return edit.range.begin; });
+        std::ranges::stable_sort(m_edits, {}, [](const Edit& edit) { return edit.range.begin; });
         std::string changed;
         size_t done = 0;
-        for (const auto& [range, markup] : std::views::reverse(m_edits)) {
+        for (const auto& [range, markup] : m_edits) {
+            if (range.begin < done)  // elements that stand for one "&entity;" share its place
+                continue;
             changed.append(m_packet, done, range.begin - done).append(markup);
             done = range.end;
         }

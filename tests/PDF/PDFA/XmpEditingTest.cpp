@@ -73,15 +73,27 @@ TEST(XmpEditing, RefusesWhatItCannotRead) {
 
 TEST(XmpEditing, RemovesThousandsOfPropertiesAtOnce) {
     const std::string kept = "<own:kept>" + std::string(200, 'x') + "</own:kept>";
-    std::string elements, expected;
+    std::string attributes, elements, expected;
     for (int i = 0; i < 80'000; ++i) {
+        attributes += " own:bad" + std::to_string(i) + "='x'";
         elements += "<own:bad/>" + kept;
         expected += kept;
     }
     const std::clock_t start = std::clock();
-    const auto is_bad = [](std::string_view, std::string_view name) { return name == "bad"; };
-    EXPECT_TRUE(RemoveXmpProperties(MakePacket("", elements), is_bad) == MakePacket("", expected));
+    const auto is_bad = [](std::string_view, std::string_view name) { return name.starts_with("bad"); };
+    EXPECT_TRUE(RemoveXmpProperties(MakePacket(attributes, elements), is_bad) == MakePacket("", expected));
     EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+}
+
+TEST(XmpEditing, RemovesPropertiesThatStandForOneEntity) {
+    const std::string start = "<!DOCTYPE r:RDF [<!ENTITY e '<own:bad/><own:bad/>'>]>";
+    const auto is_bad = [](std::string_view, std::string_view name) { return name == "bad"; };
+    const auto make = [&](const std::string& elements) {
+        return start +
+               "<r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><r:Description xmlns:own='urn:own'>" +
+               elements + "</r:Description></r:RDF>";
+    };
+    EXPECT_EQ(RemoveXmpProperties(make("&e;<own:kept/>"), is_bad), make("<own:kept/>"));
 }
 
 TEST(XmpPacket, FindsEachOfManyPropertiesAtOnce) {
