@@ -11,6 +11,9 @@ using SDF::Obj;
 bool SharedResources::AreIn(std::span<Obj* const> pages) {
     const std::lock_guard lock(m_mutex);
     if (!m_has_unseen_pages && m_change_count != m_doc.GetChangeCount()) {
+        const size_t due = IMPL_VNX_PDFDocGetPageCount(m_doc.GetOwner()) + m_users.size();
+        if (m_change_count && due > e_worth_a_look * pages.size() && (m_counted_again += due) > e_max_counted_again)
+            return true;
         m_users.clear();
         for (PageIterator page = IMPL_VNX_PDFDocPageBegin(m_doc.GetOwner()); page.GetPageNumber() > 0; ++page) {
             m_has_unseen_pages |= FindEntry(page->GetSDFObj(), PageTree::e_placeholder_key) != nullptr;

@@ -24,6 +24,10 @@ public:
     void OnPageRemoved() { m_has_unseen_pages = true; }
 
 private:
+    /// Where each page is changed before it is taken out, all would be counted for each. After a second of that, a look
+    /// at what the page draws takes less time: about as long as it takes to count a thousand.
+    static constexpr size_t e_max_counted_again = 2'000'000, e_worth_a_look = 1000;
+
     /// For each list, how many pages have it, and for what it names, how many lists do.
     using Users = std::unordered_map<const SDF::Obj*, int>;
 
@@ -34,6 +38,7 @@ private:
     std::mutex m_mutex;
     std::optional<uint64_t> m_change_count;  ///< when the users were counted
     Users m_users;
+    size_t m_counted_again = 0;  ///< pages and what they list
 };
 
 }  // namespace vnx::PDF

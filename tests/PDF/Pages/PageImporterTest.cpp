@@ -148,6 +148,20 @@ TEST(PageImporter, PagesKeepAllThatContentWhichBreaksOffMayDraw) {
     expect_all(*shortened, SDF::SDFDoc::e_remove_unused);
 }
 
+TEST(PageImporter, PagesThatAreChangedAndTakenOutOneByOneCostNoLookAtAllOthers) {
+    std::string list;
+    for (int i = 0; i < 50'000; ++i)
+        list += "/X" + std::to_string(i) + " 0 ";
+    const auto source = MakeSource("", "/Resources <</XObject <<" + list + ">>>>");
+    PDFDoc target;
+    const clock_t start = clock();
+    for (int i = 0; i < 2000; ++i) {
+        source->GetPage(2).GetSDFObj()->PutNumber("UserUnit", i + 1);
+        target.InsertPages(1, *source, 2, 2);
+    }
+    EXPECT_LT(clock() - start, 3 * CLOCKS_PER_SEC);
+}
+
 /// A program's own source of data.
 struct Line : Filters::MemoryFilter {
     Line(const std::string& file, const bool& is_cut) : MemoryFilter(AsBytes(file)), is_cut(is_cut) {}
