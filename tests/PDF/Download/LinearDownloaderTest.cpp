@@ -77,8 +77,12 @@ TEST_F(LargeFile, ShowsEachPageOnceItIsHere) {
     const std::string file = Linearize();
     Source source(file, FindByteOfPage(file, 6));
     const auto doc = Open(source, host);
-    ASSERT_EQ(doc->GetPageCount(), e_page_count);
-    const Page awaited = doc->GetPage(6);
+    Page awaited;
+    {
+        const PDFDocLock lock(doc.get(), false);  // pages are arriving
+        ASSERT_EQ(doc->GetPageCount(), e_page_count);
+        awaited = doc->GetPage(6);
+    }
     for (const int page_num : {1, 2, 3, 4, 5})
         EXPECT_TRUE(host.Hears("page " + std::to_string(page_num)));
     {
@@ -122,7 +126,11 @@ TEST_F(LargeFile, ShowsThumbnailsBeforeTheirPages) {
     const std::string file = ReadFile(SaveIn(folder, original, SDF::SDFDoc::e_linearized));
     Source source(file, FindByteOfPage(file, 6));
     const auto doc = Open(source, host);
-    if (!doc->GetPage(6).GetThumb()) {
+    const auto has_thumb = [&] {
+        const PDFDocLock lock(doc.get(), false);  // pages are arriving
+        return doc->GetPage(6).GetThumb() != nullptr;
+    };
+    if (!has_thumb()) {
         EXPECT_TRUE(host.Hears("thumb 6"));
     }
     const PDFDocLock lock(doc.get(), false);
