@@ -109,28 +109,38 @@ bool PDFViewCtrl::OpenProgressive(uint64_t length, Download::DownloadRequestProc
 void PDFViewCtrl::InitDocument() {
     PDFViewWX& window = GetWindow();
     PDFDoc& doc = *GetDoc();
+    PDFDocLock lock(&doc, false);  // pages may be arriving
     const bool has_many_pages = doc.GetPageCount() >= e_many_pages;
+    const PDFDocViewPrefs prefs = doc.GetViewPrefs();
+    const bool hides_all_bars = prefs.GetPref(PDFDocViewPrefs::e_HideWindowUI);
+    const bool hides_toolbar = prefs.GetPref(PDFDocViewPrefs::e_HideToolbar);
+    const bool hides_menu_bar = prefs.GetPref(PDFDocViewPrefs::e_HideMenubar);
+    const bool fits_window = prefs.GetPref(PDFDocViewPrefs::e_FitWindow);
+    const PDFDocViewPrefs::PageMode page_mode = prefs.GetPageMode();
+    const PDFView::PagePresentationMode presentation_mode = GetPresentationMode(prefs, has_many_pages);
+    const Action open_action = doc.GetOpenAction();
+    lock.Unlock();
+
     if (has_many_pages)
         window.SwitchOffForms();
-    const PDFDocViewPrefs prefs = doc.GetViewPrefs();
-    if (prefs.GetPref(PDFDocViewPrefs::e_HideWindowUI))
+    if (hides_all_bars)
         for (const int bar : {e_cmd_menu_bar, e_cmd_toolbar, e_cmd_nav_toolbar, e_cmd_status_bar})
             m_frame.SwitchOffBar(bar);
-    if (prefs.GetPref(PDFDocViewPrefs::e_HideToolbar))
+    if (hides_toolbar)
         m_frame.SwitchOffBar(e_cmd_toolbar);
-    if (prefs.GetPref(PDFDocViewPrefs::e_HideMenubar))
+    if (hides_menu_bar)
         m_frame.SwitchOffBar(e_cmd_menu_bar);
-    if (!has_many_pages && prefs.GetPageMode() == PDFDocViewPrefs::e_UseThumbs)
+    if (!has_many_pages && page_mode == PDFDocViewPrefs::e_UseThumbs)
         m_frame.SetSelectedPanel(PDFViewCtrlConfig::e_thumbnails);
-    if (!has_many_pages && prefs.GetPageMode() == PDFDocViewPrefs::e_UseBookmarks)
+    if (!has_many_pages && page_mode == PDFDocViewPrefs::e_UseBookmarks)
         m_frame.SetSelectedPanel(PDFViewCtrlConfig::e_bookmarks);
 
-    window.SetPagePresentationMode(GetPresentationMode(prefs, has_many_pages));
-    window.SetPageViewMode(prefs.GetPref(PDFDocViewPrefs::e_FitWindow) ? PDFView::e_fit_page : PDFView::e_fit_width);
+    window.SetPagePresentationMode(presentation_mode);
+    window.SetPageViewMode(fits_window ? PDFView::e_fit_page : PDFView::e_fit_width);
     window.SuspendTileUpdates(false);
     window.Update();
     m_frame.UpdateUI();
-    window.ExecuteOpenAction(doc.GetOpenAction());
+    window.ExecuteOpenAction(open_action);
 }
 
 void PDFViewCtrl::CloseDoc() {
