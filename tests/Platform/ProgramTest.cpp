@@ -84,8 +84,8 @@ TEST(Program, EndsWhenItsHostIsKilled) {
 
 TEST(Program, WaitsForNobodyElse) {
     const auto start = std::chrono::steady_clock::now();
-    const ProgramResult result = RunScript("sleep 5 & echo $!");
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
+    const ProgramResult result = RunScript("sleep 100 & echo $!");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 20s);
     kill(std::stoi(result.output), SIGKILL);
 }
 
