@@ -144,7 +144,8 @@ public:
     /// Call it before the document is shown for the first time.
     static void SetViewerCache(SDF::SDFDoc& doc, uint64_t max_cache_size, bool on_disk);
 
-    // ---- Documents from the web
+    // ---- Documents from the web. Each part that arrives changes them: until `e_finished` is reported, read them
+    // between `DocLockRead` and `DocUnlockRead`.
 
     /// Closes the document, and opens another as its first parts arrive. Whatever happens, the host gets a report.
     /// `cache_file` keeps what has arrived for the next time: name it by the document's address and date. With
