@@ -23,6 +23,11 @@ add_link_options(LINKER:--gc-sections LINKER:--as-needed)
 # and more, ccache reads the checksum that lies beside it.
 find_program(CCACHE ccache)
 if(CCACHE)
+    # Where it can't write, as in a home folder that is missing, it compiles nothing at all.
+    execute_process(COMMAND ${CCACHE} ${CMAKE_CXX_COMPILER} -x c++ -fsyntax-only /dev/null
+                    RESULT_VARIABLE ccache_failure ERROR_QUIET)
+endif()
+if(CCACHE AND ccache_failure EQUAL 0)
     set(CMAKE_CXX_COMPILER_LAUNCHER
         ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
         CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${CCACHE})
