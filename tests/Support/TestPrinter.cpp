@@ -16,6 +16,7 @@ namespace {
 
 /// With a message bus of its own, without which it doesn't start.
 constexpr const char* e_start = R"(
+PATH=$PATH:/usr/sbin  # where the printer is, and users don't look
 command -v ippeveprinter dbus-daemon || exit
 cd "$1"
 mkdir spool
