@@ -38,7 +38,7 @@ TEST(FileSpec, ANewVersionTakesTheOldOnesPlaceEverywhere) {
     const TempFolder folder;
     const std::string path = folder.Write("invoice.xml", "corrected");
     const std::string spec = "/F (invoice.xml) /EF <</F 6 0 R>> /AFRelationship /Alternative";
-    for (const std::string in_tree : {"(a) 5 0 R"s, "(a) <<" + spec + ">>", "<FEFF0061> 5 0 R"s}) {
+    for (const std::string& in_tree : {"(a) 5 0 R"s, "(a) <<" + spec + ">>", "<FEFF0061> 5 0 R"s}) {
         auto objects = OnePage("", "", {spec, Stream("", "old"), "/F (other) /AFRelationship /Data"});
         objects[0] += " /AF [7 0 R 5 0 R] /Names <</EmbeddedFiles <</Names [" + in_tree + "]>>>>";
         const auto doc = MakeDoc(objects);

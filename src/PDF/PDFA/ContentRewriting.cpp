@@ -132,7 +132,7 @@ SDF::ObjPtr NameState(const GState& state) {
     if (const Obj* const font = state.GetFont().GetSDFObj())
         resources->PutDict("Font")->Put("F", font);
     Obj* const spaces = resources->PutDict("ColorSpace");
-    for (const auto [side, name] : {std::pair(GState::e_stroke, "Stroke"), std::pair(GState::e_fill, "Fill")})
+    for (const auto& [side, name] : {std::pair(GState::e_stroke, "Stroke"), std::pair(GState::e_fill, "Fill")})
         if (const Obj* const space = state.GetPaint(side).color_space.GetSDFObj())
             spaces->Put(name, space);
     return resources;
