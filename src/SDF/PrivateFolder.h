@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -18,6 +19,7 @@ public:
     PrivateFolder() : m_path(Common::ToPath(m_name.GetTempFilePath())) {
         VNX_CHECK_AS(Common::IOException, Platform::MakePrivateFolder(m_path),
                      "Could not make a temporary folder. " + DescribeTempFailure());
+        mp_lock = Platform::LockFolder(m_path);  // or another container that shares the parent would clean it up
     }
     ~PrivateFolder() {
         std::error_code ignored;
@@ -39,6 +41,7 @@ public:
 private:
     TempFile m_name;
     const std::string m_path;
+    std::shared_ptr<Platform::File> mp_lock;
 };
 
 }  // namespace vnx::SDF

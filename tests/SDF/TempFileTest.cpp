@@ -4,6 +4,7 @@
 #include "Filters/FilterWriter.h"
 #include "Platform/FileSystem.h"
 #include "Platform/Process.h"
+#include "SDF/PrivateFolder.h"
 #include "SDF/TempFile.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
@@ -66,6 +67,11 @@ TEST_F(TempFileTest, CleanUpTakesOnlyWhatEndedProcessesLeft) {
     RemoveStaleTempFiles({"Gelvane", "Vnx"});
     for (const auto& [name, stays] : cases)
         EXPECT_EQ(Platform::Exists(m_folder / name), stays) << name;
+}
+
+TEST_F(TempFileTest, CleanUpElsewhereSeesThatAFolderIsInUse) {
+    const PrivateFolder folder;
+    EXPECT_TRUE(Platform::IsLocked(folder / "."));
 }
 
 }  // namespace

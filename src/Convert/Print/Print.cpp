@@ -9,6 +9,7 @@
 #include "Platform/File.h"
 #include "Platform/PrinterRasterDevice.h"
 #include "SDF/Damage.h"
+#include "SDF/PrivateFolder.h"
 #include "SDF/TempFile.h"
 
 namespace vnx::PDF::Print {
@@ -152,14 +153,15 @@ void RunPrintJob(PDFDoc& doc, const UString& printer_name, const UString& job_na
     }
     const bool takes_pdf = printer->Takes(Platform::e_pdf_format);
     VNX_CHECK(takes_pdf || printer->Takes(Platform::e_raster_format), "The printer takes neither PDF nor PWG raster.");
-    SDF::TempFile pdf, raster;
-    pdf.OpenTempFile();
-    sheets.Save(pdf.GetTempFilePath());  // which also completes the fonts that are drawn below
+    const SDF::PrivateFolder folder;  // a file that is saved anew has no lock against clean-ups
+    const std::string pdf = folder / "sheets.pdf";
+    SDF::TempFile raster;
+    sheets.Save(UString::FromUtf8(pdf));  // which also completes the fonts that are drawn below
     if (!takes_pdf) {
         raster.OpenTempFile();
         WriteRaster(sheets, raster.GetFile(), *printer, mode, options, cancel);
     }
-    printer->Print((takes_pdf ? pdf : raster).GetTempFilePath().ConvertToUtf8(),
+    printer->Print(takes_pdf ? pdf : raster.GetTempFilePath().ConvertToUtf8(),
                    takes_pdf ? Platform::e_pdf_format : Platform::e_raster_format,
                    GetTitle(doc, job_name).ConvertToUtf8(), options, cancel);
 }
