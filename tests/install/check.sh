@@ -20,9 +20,10 @@ cmake --build "$folder/build"
 [ "$("$folder/build/outside" ../../samples/welcome.pdf)" = 1 ]
 
 # The viewer finds the library beside it, and a host with an AGG of its own keeps that.
+# (`grep -q` would end before ldd does, which counts as a failure.)
 libraries=$LD_LIBRARY_PATH
 if [ -e "$libraries/libcorvix_viewer.so" ]; then
-    LD_LIBRARY_PATH= ldd "$libraries/libcorvix_viewer.so" | grep -q "libcorvix.so.1 => /"
+    LD_LIBRARY_PATH= ldd "$libraries/libcorvix_viewer.so" | grep "libcorvix.so.1 => /"
 fi
 if nm -DC --defined-only "$libraries/libcorvix.so" | grep "agg::"; then exit 1; fi
 
