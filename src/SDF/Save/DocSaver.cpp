@@ -90,7 +90,9 @@ void DropOwnCiphers(DocImpl& doc) {
             HoldDecrypted(*stream);
             stream->Erase("Type");
         }
-        const bool may_stay_open = !handler || is_metadata || !stream->As<FileStream>()->IsFromFile();
+        // Without protection, some readers complain of the filter with which metadata were left open.
+        const bool may_stay_open =
+            handler ? is_metadata || !stream->As<FileStream>()->IsFromFile() : type != "Metadata";
         if (!may_stay_open || NamesCipher(*stream))
             RemoveCryptFilters(*stream);
     }

@@ -86,14 +86,17 @@ std::unique_ptr<Filters::Filter> IndirectWriter::Recrypt(FileStream& stream, Obj
 
 void IndirectWriter::WriteStream(FileStream& stream, ObjId id, SecurityHandler* handler) {
     ObjWriter objects(m_out, m_style, handler, id);
-    if (handler && IsStoredInClear(stream, *handler))
+    ObjPtr marked_dict;
+    if (handler && IsStoredInClear(stream, *handler)) {
+        marked_dict = AddIdentityFilter(stream);
         handler = nullptr;
+    }
 
     uint64_t length = stream.GetRawStreamLength();
     const std::unique_ptr<Filters::Filter> data =
         IsStoredAsNeeded(stream, id, handler) ? stream.GetRawStream(false) : Recrypt(stream, id, handler, length);
 
-    objects.BeginStream(stream, length);
+    objects.BeginStream(marked_dict ? *marked_dict : stream, length);
     if (m_mode == e_measure) {
         m_bytes_left_out += length;
     } else {

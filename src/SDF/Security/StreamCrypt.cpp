@@ -79,6 +79,34 @@ bool IsStoredInClear(const Obj& stream, const SecurityHandler& handler) {
            FindCryptFilterName(stream) == e_identity;
 }
 
+ObjPtr AddIdentityFilter(const Obj& stream) {
+    const auto is_shared = [&](const char* key) {
+        const Obj* const list = stream.FindArray(key);
+        return list && list->IsIndirect();
+    };
+    // Thousands of streams may share a long list, and each would get a copy.
+    if (stream.FindName("Type") != "Metadata" || FindCryptFilterName(stream) || is_shared("Filter") ||
+        is_shared("DecodeParms"))
+        return nullptr;
+
+    ObjPtr dict = stream.As<FileStream>()->GetDict().Clone();
+    const auto put_first = [&](const char* key, ObjPtr first) {
+        Obj* const old = stream.FindObj(key);
+        Obj* const list = dict->PutArray(key);
+        list->PushBack(std::move(first));
+        for (const Obj* other : old && old->IsArray() ? old->Elements() : std::span(&old, old ? 1 : 0))
+            list->PushBack(other);
+        return list;
+    };
+    const size_t filter_count = put_first("Filter", std::make_unique<Name>("Crypt"))->Size();
+    auto identity = std::make_unique<Dict>();
+    identity->PutName("Name", e_identity);
+    Obj* const parameters = put_first("DecodeParms", std::move(identity));
+    while (parameters->Size() < filter_count)
+        parameters->PushBackNull();  // some readers take lists of different lengths for damaged
+    return dict;
+}
+
 FilterPtr EncryptStreamData(SecurityHandler& handler, const Obj& stream, FilterPtr data, uint32_t obj_num,
                             uint16_t gen_num) {
     if (IsStoredInClear(stream, handler))

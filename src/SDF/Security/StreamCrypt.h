@@ -6,6 +6,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "SDF/Obj.h"
 #include "SDF/Security/SecurityHandler.h"
 
 // Not all streams of an encrypted file have the same cipher: their dictionaries tell which.
@@ -22,6 +23,10 @@ bool NamesCipher(const Obj& stream);
 /// Does the data of `stream` stand unencrypted in a file that `handler` guards? So it is with cross-reference
 /// streams, with the identity crypt filter, and with metadata if the handler says so.
 bool IsStoredInClear(const Obj& stream, const SecurityHandler& handler);
+
+/// The dictionary of metadata that stand unencrypted, with the filter that says so: some readers go by nothing else.
+/// Null for a stream that needs none.
+ObjPtr AddIdentityFilter(const Obj& stream);
 
 /// `data`, that of `stream`, through the cipher that is due, or through none.
 std::unique_ptr<Filters::Filter> EncryptStreamData(SecurityHandler& handler, const Obj& stream,

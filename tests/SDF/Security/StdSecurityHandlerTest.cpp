@@ -310,6 +310,26 @@ TEST(StdSecurityHandler, LeavesInTheClearWhatIsMeantTo) {
     EXPECT_EQ(OpenSDFDoc(file)->GetRoot()->GetValue("Comment")->GetValue("Contents")->GetStringView(), "secret");
 }
 
+TEST(StdSecurityHandler, OpenMetadataSayThatTheyAre) {
+    for (const char* filter : {"", "/Filter /ASCIIHexDecode", "/Filter [/ASCIIHexDecode]"}) {
+        const auto doc = MakeSDFDoc({"/Metadata 2 0 R", Stream(std::string("/Type /Metadata ") + filter, "786D70>")});
+        const std::string text = AsText(ReadDecodedStream(*doc->GetObj(2)));
+        auto handler = std::make_unique<Handler>(Handler::e_AES_256);
+        handler->SetEncryptMetadata(false);
+        doc->SetSecurityHandler(std::move(handler));
+
+        const auto saved = OpenSDFDoc(SaveToText(*doc));
+        const Obj* const metadata = saved->GetRoot()->GetValue("Metadata");
+        EXPECT_TRUE(metadata->GetValue("Filter")->GetAt(0)->IsName("Crypt")) << filter;
+        EXPECT_EQ(metadata->GetValue("Filter")->Size(), metadata->GetValue("DecodeParms")->Size()) << filter;
+        EXPECT_EQ(AsText(ReadDecodedStream(*metadata)), text) << filter;
+
+        saved->SetSecurityHandler(nullptr);
+        EXPECT_EQ(SaveToText(*saved).find("/Crypt"), std::string::npos) << filter;
+        EXPECT_EQ(AsText(ReadDecodedStream(*metadata)), text) << filter;
+    }
+}
+
 TEST(StdSecurityHandler, EncryptsATitleThatStandsInTheTrailer) {
     const auto doc = MakeSDFDoc({""});
     doc->GetTrailer()->PutDict("Info")->PutString("Title", "secret");
