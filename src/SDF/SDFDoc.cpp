@@ -82,9 +82,9 @@ void SDFDoc::SetSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
     const bool is_protected = handler != nullptr;
     mp_impl->SetSecurityHandler(std::move(handler));
     Obj* const trailer = GetTrailer();
-    const Obj* const info = trailer->FindDict("Info");
-    if (is_protected && info && !info->IsIndirect())  // the texts of the trailer itself are never encrypted
-        trailer->Put("Info", mp_impl->AddObj(trailer->Take("Info")));
+    for (const char* key : {"Info", "Root"})  // the texts of the trailer itself are never encrypted
+        if (const Obj* dict = is_protected ? trailer->FindDict(key) : nullptr; dict && !dict->IsIndirect())
+            trailer->Put(key, mp_impl->AddObj(trailer->Take(key)));
 }
 
 uint64_t SDFDoc::AddSignatureHandler(std::unique_ptr<SignatureHandler> handler) {

@@ -330,14 +330,16 @@ TEST(StdSecurityHandler, OpenMetadataSayThatTheyAre) {
     }
 }
 
-TEST(StdSecurityHandler, EncryptsATitleThatStandsInTheTrailer) {
+TEST(StdSecurityHandler, EncryptsTextsThatStandInTheTrailer) {
     const auto doc = MakeSDFDoc({""});
-    doc->GetTrailer()->PutDict("Info")->PutString("Title", "secret");
+    for (const char* key : {"Info", "Root"})
+        doc->GetTrailer()->PutDict(key)->PutString("Text", "secret");
     auto handler = std::make_unique<Handler>(Handler::e_AES);
     doc->SetSecurityHandler(std::move(handler));
     const std::string file = SaveToText(*doc, SDFDoc::e_compatibility);
     EXPECT_EQ(file.find("secret"), std::string::npos);
-    EXPECT_EQ(OpenSDFDoc(file)->GetTrailer()->GetValue("Info")->GetValue("Title")->GetStringView(), "secret");
+    for (const char* key : {"Info", "Root"})
+        EXPECT_EQ(OpenSDFDoc(file)->GetTrailer()->GetValue(key)->GetValue("Text")->GetStringView(), "secret") << key;
 }
 
 /// An encrypted book in whose encryption dictionary `entry` was replaced by `other`, which is as long.
