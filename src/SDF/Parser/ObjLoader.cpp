@@ -93,13 +93,18 @@ Obj* ObjLoader::LoadFromFile(Indirect& record, std::optional<ObjParser>& parser)
 
 ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
     uint64_t offset = record.GetOffset();
-    std::optional<ObjParser::Header> header = parser.ReadHeader(offset);
+    std::optional<ObjParser::Header> header;
+    if (m_skipped / e_max_rereading <= m_doc.GetInputSize()) {
+        header = parser.ReadHeader(offset);
+        if (const uint64_t end = parser.GetLexer().Tell(); end > offset + e_long_read)
+            m_skipped += end - offset;
+    }
     if (!header || header->obj_num != record.GetObjNum()) {
         const std::optional<uint64_t> found = FindByScanning(record.GetObjNum());
         if (!found && offset == m_doc.GetFileInfo().header_offset)
             return std::make_unique<Null>();  // the writer's way to say that the number is unused
-        offset = found.value_or(offset);
-        header = parser.ReadHeader(offset);
+        if (found)
+            header = parser.ReadHeader(offset = *found);
         if (header)
             NoteRepair();
     }

@@ -133,12 +133,16 @@ uint64_t StreamEnds::FindNextObject(Lexer& lexer, uint64_t offset) {
                 m_objects.push_back(record->GetOffset());
         std::ranges::sort(m_objects);
     }
-    const auto is_object = [&lexer](uint64_t place) {
+    const uint64_t end = m_doc.GetInputSize();
+    const auto is_object = [&](uint64_t place) {
+        constexpr uint64_t e_max_rereading = 200;
+        if (m_skipped / e_max_rereading > end)
+            return false;
         lexer.Seek(place);
         lexer.SkipWhiteSpace();
+        m_skipped += lexer.Tell() - place;
         return SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
     };
-    const uint64_t end = m_doc.GetInputSize();
     const auto first = std::ranges::upper_bound(m_objects, offset);
     const auto next =
         std::find_if(first, m_objects.end(), [&](uint64_t place) { return place >= end || is_object(place); });
@@ -151,6 +155,7 @@ uint64_t StreamEnds::FindNextObject(Lexer& lexer, uint64_t offset) {
 void StreamEnds::BeforeReOpen() {
     const std::lock_guard lock(m_mutex);
     m_objects.clear();
+    m_skipped = 0;
     for (auto& known : m_known)
         known.clear();
 }

@@ -37,6 +37,14 @@ std::vector<std::string> Chain(const std::string& text, int count) {
     return objects;
 }
 
+/// They lead into the first object.
+std::string MakeWrongRows() {
+    std::string rows;
+    for (size_t i = 0; i < 300'000; ++i)
+        rows += Row(1, 29 + i % 10);
+    return rows;
+}
+
 TEST(HostileFile, EndsSoonAndSmall) {
     const std::string header = "%PDF-1.5\n";
     const auto with_stream = [&](const std::string& objects, const std::string& entries, const std::string& rows) {
@@ -47,9 +55,7 @@ TEST(HostileFile, EndsSoonAndSmall) {
         return with_stream(Object(1, stream), "/Size 3/W[1 2 0]", packed_rows);
     };
 
-    std::string wrong_rows;
-    for (int i = 0; i < 300'000; ++i)
-        wrong_rows += Row(1, header.size() + 20 + i % 10);
+    const std::string wrong_rows = MakeWrongRows();
 
     // clang-format off
     const std::pair<const char*, std::string> cases[] = {
@@ -72,6 +78,8 @@ TEST(HostileFile, EndsSoonAndSmall) {
         {"absurd widths", with_stream("", "/Size 1/W[1 -2 2000000000]", Row(0, 0))},
         {"a table that leads into a stream",
          with_stream(Object(1, "<<>>stream\n" + Repeated("no object ", 9)), "/Size 300002/W[1 2 0]", packed_rows.substr(0, 6) + wrong_rows)},
+        {"a table that leads into blanks",
+         with_stream(Object(1, "<<>>stream\n" + Repeated(" ", 60'000)), "/Size 300002/W[1 2 0]", packed_rows.substr(0, 6) + wrong_rows)},
         {"an absurd size", MakeFile({""}, "/Size 99999999999")},
         {"an absurd count", WithSection(header, "xref\n0 8000000\n0 0 f\ntrailer<<>>")},
         {"an absurd reference", MakeFile({""}, "/Info 99999999999 0 R")},
