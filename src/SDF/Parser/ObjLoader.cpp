@@ -111,7 +111,11 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
     if (!header)
         if (ObjPtr older = ReadOlderVersion(record.GetObjNum()))
             return older;
-    VNX_CHECK(header, "Object header not found");
+    VNX_CHECK(header || !m_doc.IsLocked(), "Object header not found");  // with its key, the file may have an older one
+    if (!header) {  // a table may have a million such entries, and each would throw whenever it is asked for
+        NoteDamage(record, {"Object header not found"});
+        return std::make_unique<Null>();
+    }
     if (header->gen_num != record.GetGenNum())
         NoteRepair();
 

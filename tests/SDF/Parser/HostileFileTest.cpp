@@ -3,6 +3,7 @@
 
 #include <ctime>
 
+#include "../Save/SaveSupport.h"
 #include "SDF/Damage.h"
 #include "SDF/Describe.h"
 #include "SDF/Parser/FileParts.h"
@@ -99,6 +100,16 @@ TEST(HostileFile, EndsSoonAndSmall) {
         EXPECT_LT(clock() - start, CLOCKS_PER_SEC) << what;
         ASSERT_LT(GetPeakKilobytes() - peak_before, 200 << 10) << what;
     }
+}
+
+TEST(HostileFile, IsSavedSoonWhereItsTableLeadsNowhere) {
+    const std::string file = "%PDF-1.5\n" + Object(1, "<<>>stream\n" + Repeated("no object ", 9));
+    const auto doc =
+        OpenSDFDoc(WithSection(file, XRefStream("/Size 300002/W[1 2 0]", Row(0, 0) + Row(1, 9) + MakeWrongRows())));
+    doc->GetTrailer()->Put("Root", doc->CreateIndirectDict());
+    const clock_t start = clock();
+    SaveToText(*doc, SDFDoc::e_compatibility);
+    EXPECT_LT(clock() - start, CLOCKS_PER_SEC);
 }
 
 }  // namespace
