@@ -116,8 +116,11 @@ TEST(DocSaver, WritesNothingNewForAnUnchangedDocument) {
 
 TEST(DocSaver, GivesAnUnchangedFileATableThatOthersCanUse) {
     const TempFolder folder;
-    for (const bool is_signed : {false, true}) {  // a signature holds for the bytes as they are
-        std::string file = BookFile(is_signed ? "/AcroForm <</SigFlags 1>>" : "");
+    for (const char* form : {"", "/AcroForm <</SigFlags 1>>", "/AcroForm <</Fields [17 0 R]>>"}) {
+        const bool is_signed = *form != 0;  // a signature holds for the bytes as they are
+        std::vector<std::string> objects = Book(form);
+        objects.push_back("/FT /Sig /V <</ByteRange [0 1 2 3]>>");
+        std::string file = MakeFile(objects, "/Info 11 0 R");
         file.replace(file.find("0000000009") + 20, 10, "0000000009");  // the page tree is where the catalog is
         SDFLinarDoc doc(AsBytes(file));
         EXPECT_EQ(ReadPageContent(doc, 0).empty(), false);
