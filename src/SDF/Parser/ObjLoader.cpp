@@ -25,6 +25,7 @@ namespace {
 // Sound objects don't overlap. Thousands that each run on to the end of the file would take quadratic time.
 constexpr uint64_t e_long_read = 4096;
 constexpr uint64_t e_max_rereading = 200;
+constexpr uint64_t e_cost_astray = 20;
 
 /// For "5 0 obj 6 0 R endobj": a record holds a direct object, so 5 becomes a copy of 6.
 ObjPtr CopyTarget(const Obj& reference) {
@@ -121,8 +122,11 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
 
     VNX_CHECK(m_long_reads / e_max_rereading <= m_doc.GetInputSize(), "Corrupt PDF");
     const Common::ScopeExit count_bytes([&] {
-        if (const uint64_t end = parser.GetLexer().Tell(); end > offset + e_long_read)
+        const uint64_t end = parser.GetLexer().Tell();
+        if (end > offset + e_long_read)
             m_long_reads += end - offset;
+        if (header->obj_num != record.GetObjNum() && end > offset)  // a million entries may lead to this one object
+            m_skipped += e_cost_astray * (end - offset);
     });
     parser.GetLexer().SetPDFAErrors(m_doc.GetPDFAErrors(), &record);
     ObjPtr value = parser.ReadValue(*header);

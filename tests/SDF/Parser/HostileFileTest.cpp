@@ -81,6 +81,8 @@ TEST(HostileFile, EndsSoonAndSmall) {
          with_stream(Object(1, "<<>>stream\n" + Repeated("no object ", 9)), "/Size 300002/W[1 2 0]", packed_rows.substr(0, 6) + wrong_rows)},
         {"a table that leads into blanks",
          with_stream(Object(1, "<<>>stream\n" + Repeated(" ", 60'000)), "/Size 300002/W[1 2 0]", packed_rows.substr(0, 6) + wrong_rows)},
+        {"a table that leads to one object",
+         with_stream(Object(1, "[" + Repeated("0 ", 2000) + "]"), "/Size 20002/W[1 2 0]", Row(0, 0) + Repeated(Row(1, header.size()), 20'001))},
         {"an absurd size", MakeFile({""}, "/Size 99999999999")},
         {"an absurd count", WithSection(header, "xref\n0 8000000\n0 0 f\ntrailer<<>>")},
         {"an absurd reference", MakeFile({""}, "/Info 99999999999 0 R")},
