@@ -97,7 +97,7 @@ ObjPtr ObjLoader::Parse(ObjParser& parser, const Indirect& record) {
     std::optional<ObjParser::Header> header;
     if (m_skipped / e_max_rereading <= m_doc.GetInputSize()) {
         header = parser.ReadHeader(offset);
-        if (const uint64_t end = parser.GetLexer().Tell(); end > offset + e_long_read)
+        if (const uint64_t end = parser.GetLexer().Tell(); end > offset)
             m_skipped += end - offset;
     }
     if (!header || header->obj_num != record.GetObjNum()) {

@@ -44,7 +44,7 @@ private:
     DocImpl& m_doc;
     std::array<Slot, 16> m_slots;
     std::atomic<uint64_t> m_long_reads = 0;  ///< Bytes that were parsed for large objects.
-    std::atomic<uint64_t> m_skipped = 0;     ///< Bytes read where the table leads into blanks or to others.
+    std::atomic<uint64_t> m_skipped = 0;     ///< Bytes read to find objects, or others in their place.
     std::atomic<int> m_older_versions = 0;   ///< How many objects were read from before an update.
 
     std::array<std::recursive_mutex, 16> m_stream_mutexes;  ///< By the number of an object stream.

@@ -140,8 +140,9 @@ uint64_t StreamEnds::FindNextObject(Lexer& lexer, uint64_t offset) {
             return false;
         lexer.Seek(place);
         lexer.SkipWhiteSpace();
+        const bool is_header = SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
         m_skipped += lexer.Tell() - place;
-        return SkipDigits(lexer) && SkipDigits(lexer) && lexer.SkipText("obj");
+        return is_header;
     };
     const auto first = std::ranges::upper_bound(m_objects, offset);
     const auto next =

@@ -52,7 +52,7 @@ private:
     const DocImpl& m_doc;
     std::mutex m_mutex;
     std::vector<uint64_t> m_objects;  ///< Their offsets in order, once they were asked for.
-    uint64_t m_skipped = 0;  ///< Bytes of blanks before objects: a million entries may lead into the same ones.
+    uint64_t m_skipped = 0;           ///< Bytes read to find objects: a million entries may lead into the same ones.
     std::map<uint64_t, Known> m_known[e_mark_count];  ///< By their start; that of none at all is UINT64_MAX.
 };
 
