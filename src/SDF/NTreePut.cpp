@@ -31,28 +31,41 @@ void ExtendLimits(Obj& node, const Obj& key) {
         limits->Replace(1, &key);
 }
 
+void SetLimits(Obj& node, const Obj& least, const Obj& greatest) {
+    Obj* limits = node.PutArray("Limits");
+    limits->PushBack(&least);
+    limits->PushBack(&greatest);
+}
+
 /// Sets the limits to what the node's array, /Kids or that of a leaf, holds.
 void RenewLimits(Obj& node, std::string_view array_key) {
     const std::span<Obj* const> elements = node.GetValue(array_key)->Elements();
     const bool is_leaf = array_key != "Kids";
     const Obj* least = is_leaf ? elements.front() : GetLimit(*elements.front(), 0);
     const Obj* greatest = is_leaf ? elements[elements.size() - 2] : GetLimit(*elements.back(), 1);
-    Obj* limits = node.PutArray("Limits");
-    limits->PushBack(least);
-    limits->PushBack(greatest);
+    SetLimits(node, *least, *greatest);
 }
 
-Obj* FindLeaf(Obj* node, const Obj& key, std::string_view leaf_key, std::vector<Step>& path) {
+/// Some programs write none.
+bool HasLimits(const Obj& node, const Obj& key) {
+    const Obj* const limits = node.IsDict() ? node.FindArray("Limits") : nullptr;
+    return limits && limits->Size() >= 2 && limits->GetAt(0)->GetType() == key.GetType() &&
+           limits->GetAt(1)->GetType() == key.GetType();
+}
+
+/// Null: there are nodes that don't say which keys they hold.
+Obj* FindLeaf(Obj* node, const Obj& key, const char* leaf_key, std::vector<Step>& path) {
     std::unordered_set<const Obj*> seen;
     while (Obj* kids = node->FindArray("Kids")) {
         VNX_CHECK(seen.insert(Identity(node)).second, "NameTreeIterator is corrupt");
         if (kids->Size() == 0) {
             Obj* leaf = kids->PushBack(Dict::CreateIndirect(node->GetDoc()));
             leaf->PutArray(leaf_key);
-            Obj* limits = leaf->PutArray("Limits");
-            limits->PushBack(&key);
-            limits->PushBack(&key);
+            SetLimits(*leaf, key, key);
         }
+        if (kids->Size() > 1 &&
+            !std::ranges::all_of(kids->Elements(), [&](const Obj* each) { return HasLimits(*each, key); }))
+            return nullptr;
         size_t kid = 0;
         while (kid + 1 < kids->Size() && IsLess(*GetLimit(*kids->GetAt(kid), 1), key))
             ++kid;
@@ -116,15 +129,61 @@ void RebalanceTree(Obj* node, std::string_view array_key, std::vector<Step>& pat
     }
 }
 
+/// All that hold keys, in order.
+std::vector<Obj*> ListLeaves(Obj& root, const char* leaf_key) {
+    std::vector<Obj*> leaves, nodes = {&root};
+    std::unordered_set<const Obj*> seen;
+    while (!nodes.empty()) {
+        Obj* const node = nodes.back();
+        nodes.pop_back();
+        if (!node->IsDict() || !seen.insert(Identity(node)).second)
+            continue;
+        if (const Obj* kids = node->FindArray("Kids"))
+            nodes.insert(nodes.end(), kids->Elements().rbegin(), kids->Elements().rend());
+        else if (const Obj* pairs = node->FindArray(leaf_key); pairs && pairs->Size() > 0)
+            leaves.push_back(node);
+    }
+    return leaves;
+}
+
+/// Hangs up the leaves anew, each with its limits.
+void RenewNodes(Obj& root, const char* leaf_key) {
+    std::vector<Obj*> leaves = ListLeaves(root, leaf_key);
+    for (Obj* leaf : leaves) {
+        const std::span<Obj* const> pairs = leaf->GetValue(leaf_key)->Elements();
+        const Obj *least = pairs.front(), *greatest = least;  // not all programs sort them
+        for (size_t i = 2; i < pairs.size(); i += 2) {
+            least = IsLess(*pairs[i], *least) ? pairs[i] : least;
+            greatest = IsLess(*greatest, *pairs[i]) ? pairs[i] : greatest;
+        }
+        SetLimits(*leaf, *least, *greatest);
+    }
+    std::ranges::stable_sort(leaves, IsLess, [](const Obj* leaf) -> const Obj& { return *GetLimit(*leaf, 0); });
+
+    std::vector<ObjPtr> kids;
+    for (const Obj* leaf : leaves)
+        kids.push_back(leaf->Clone());
+    Obj* const new_kids = root.PutArray("Kids");
+    for (ObjPtr& kid : kids)
+        new_kids->PushBack(std::move(kid));
+    std::vector<Step> path;
+    RebalanceTree(&root, "Kids", path);
+}
+
 }  // namespace
 
 void NTreePut(Obj* root, const Obj& key, ObjPtr value) {
     VNX_CHECK(root, "Operation on invalid object");
     VNX_CHECK(value, "Obj can't be NULL (0)");
-    const std::string_view leaf_key = key.IsNumber() ? "Nums" : "Names";
+    const char* const leaf_key = key.IsNumber() ? "Nums" : "Names";
 
     std::vector<Step> path;
     Obj* leaf = FindLeaf(root, key, leaf_key, path);
+    if (!leaf) {
+        RenewNodes(*root, leaf_key);
+        path.clear();
+        leaf = FindLeaf(root, key, leaf_key, path);
+    }
     PutInLeaf(*leaf->FindOrPutArray(leaf_key), key, std::move(value));
     for (const Step& step : path)
         ExtendLimits(*step.node, key);

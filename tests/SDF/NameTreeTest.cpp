@@ -90,6 +90,20 @@ TEST(NameTree, FindsKeysInLeavesThatAreNotSorted) {
     EXPECT_FALSE(tree.GetValue("e"));
 }
 
+TEST(NameTree, PutsKeysWhereTheFileNamesNoLimits) {
+    const auto doc = MakeSDFDoc({"/Names <</Dests 2 0 R>>", "/Kids [6 0 R 4 0 R 3 0 R]", "/Names [(a) 1 (c) 3]",
+                                 "/Kids [5 0 R 9 0 R]", "/Names [(e) 5]", "/Names []"});
+    NameTree tree = NameTree::Create(*doc, "Dests");
+    for (const int key : {'b', 'd', 'f'})
+        tree.Put(std::string(1, static_cast<char>(key)), std::make_unique<Number>(key - 'a' + 1));
+    std::string keys;
+    for (NameTreeIterator pos = tree.Begin(); pos.HasNext(); ++pos)
+        keys += pos.Key()->GetStringView();
+    EXPECT_EQ(keys, "abcdef");
+    EXPECT_EQ(Describe(*doc->GetObj(3)->GetValue("Limits")), "[(a) (c)]");
+    EXPECT_EQ(Describe(*doc->GetObj(5)->GetValue("Limits")), "[(d) (f)]");
+}
+
 TEST(NameTree, SurvivesCirclesAndEmptyLeaves) {
     const auto doc = MakeSDFDoc({"/Names <</Dests 2 0 R>>", "/Kids [3 0 R 4 0 R 2 0 R] /Limits [(a) (z)]",
                                  "/Names [] /Limits [(a) (a)]", "/Names [(k) 1 (n) null] /Limits [(k) (n)]"});
