@@ -73,10 +73,12 @@ void ShowFirstPage(const PDFDoc& source, PDFDoc& target) {
 
 TEST(ElementBuilder, AFormOfAPageLooksLikeThePage) {
     const TempFolder folder;
-    const auto source = MakeDoc(OnePage("10 10 50 20 re f q 9 0 0 9 0 0 cm % open", "",
-                                        {"/Subtype /Stamp /Rect [60 60 80 90] /AP <</N 6 0 R>>",
-                                         Stream("/Subtype /Form /BBox [5 5 7 8]", "0.5 g 5 5 2 3 re f")},
-                                        "/Rotate 270 /Annots [5 0 R null]"));
+    const auto source = MakeDoc(OnePage(
+        "10 10 50 20 re f q 9 0 0 9 0 0 cm % open", "",
+        {"/Subtype /Stamp /Rect [60 60 80 90] /AP <</N 6 0 R>>",
+         Stream("/Subtype /Form /BBox [5 5 7 8]", "0.5 g 5 5 2 3 re f"),
+         "/Subtype /Stamp /Rect [10 60 30 90] /AP <</N 8 0 R>>", Stream("/BBox [5 5 7 8]", "0.3 g 5 5 2 3 re f")},
+        "/Rotate 270 /Annots [5 0 R null 7 0 R]"));
     PDFDoc target;
     ShowFirstPage(*source, target);
     EXPECT_EQ(target.GetPageCount(), 1);

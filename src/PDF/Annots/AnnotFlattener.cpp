@@ -26,16 +26,13 @@ void AnnotFlattener::Add(Annot annot) {
         // The rectangle may have grown with a new appearance.
         if (const CommonRect rect = annot.GetRect();
             const auto fit = PlaceAppearance(annot, m_page.GetRotation(), *appearance, rect)) {
-            if (!appearance->FindObj("BBox"))  // without it nothing would be cut off
-                appearance->PutRect("BBox", fit->bbox.x1, fit->bbox.y1, fit->bbox.x2, fit->bbox.y2);
+            MakeDrawable(*appearance, *fit);
             Draw(*appearance, fit->placement, annot.GetSDFObj()->FindDict("OC"));
         }
     m_added.insert(SDF::Identity(annot.GetSDFObj()));
 }
 
 void AnnotFlattener::Draw(SDF::Obj& appearance, const Common::Matrix2D& placement, SDF::Obj* layer) {
-    if (appearance.FindName("Subtype") != "Form")
-        appearance.PutName("Subtype", "Form");
     if (!m_writer)
         m_writer.emplace().Begin(m_page, ElementWriter::e_overlay, /*page_coord_sys=*/false);
     m_builder.Reset();

@@ -74,4 +74,11 @@ std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate pa
     return fit;
 }
 
+void MakeDrawable(SDF::Obj& appearance, const AppearanceFit& fit) {
+    if (appearance.FindName("Subtype") != "Form")
+        appearance.PutName("Subtype", "Form");
+    if (!appearance.FindObj("BBox"))
+        appearance.PutRect("BBox", fit.bbox.x1, fit.bbox.y1, fit.bbox.x2, fit.bbox.y2);
+}
+
 }  // namespace vnx::PDF::Annots

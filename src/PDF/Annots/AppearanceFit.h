@@ -52,4 +52,7 @@ inline CommonRect GetShownRect(const Annot& annot, Page::Rotate page_rotation) {
 std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate page_rotation, SDF::Obj& appearance,
                                              const CommonRect& rect);
 
+/// Adds what only content asks for that draws the appearance: without it, other programs leave it out.
+void MakeDrawable(SDF::Obj& appearance, const AppearanceFit& fit);
+
 }  // namespace vnx::PDF::Annots

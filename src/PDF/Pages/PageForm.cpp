@@ -61,6 +61,7 @@ void WriteAnnot(Obj* annot, Page::Rotate page_rotation, ContentOutput& out, Reso
     const auto fit = Annots::PlaceAppearance(Annot(annot), page_rotation, *appearance, rect);
     if (!fit)
         return;
+    Annots::MakeDrawable(*appearance, *fit);
     const Obj* const layer = annot->FindDict("OC");
     if (layer)
         out.Text("/OC ").Name(names.Add(ResourceNamer::e_properties, layer)).Op("BDC");
