@@ -14,6 +14,7 @@
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
+#include "Support/Run.h"
 #include "Support/TestFonts.h"
 #include "Support/TextDoc.h"
 
@@ -212,6 +213,8 @@ TEST(Stamper, TakesStampsOffOptimizedDocumentsToo) {
     Optimizer::Optimize(*doc);
     Stamper::DeleteStamps(*doc, PageSet(1, 2));
     EXPECT_EQ(PeerPixels(SaveIn(folder, *doc), 2), first);
+    EXPECT_FALSE(Stamper::HasStamps(*doc, PageSet(1, 2)));
+    EXPECT_EQ(RunProgram({"pdftotext", SaveIn(folder, *doc), "-"}).errors, "");
 }
 
 TEST(Stamper, TakesFontsThatAreYetToBeEmbedded) {

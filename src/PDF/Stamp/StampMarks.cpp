@@ -4,10 +4,14 @@
 #include <string>
 #include <vector>
 
+#include "Common/ByteSpan.h"
+#include "PDF/Annot.h"
 #include "PDF/Date.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/PageContents.h"
+#include "SDF/Damage.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/StreamFilters.h"
 
 namespace vnx::PDF::Stamp {
 
@@ -27,6 +31,20 @@ std::vector<std::string> ListStampObjects(const Obj* xobjects) {
             if (IsStampObject(xobject))
                 names.emplace_back(name->GetNameView());
     return names;
+}
+
+std::string ReadMarkedStreams(const Page& page) {
+    std::string text;
+    SDF::SurviveDamage(*page.GetSDFObj(), [&] {
+        for (Obj* const contents = page.GetContents(); const Obj* stream : OneOrMany(contents))
+            if (stream->IsStream() && IsMarked(stream))
+                text += Common::AsText(SDF::ReadDecodedStream(*stream));
+    });
+    return text;
+}
+
+bool Draws(std::string_view content, const std::string& name) {
+    return content.find('/' + name + ' ') != std::string_view::npos;
 }
 
 /// Returns whether the array had any.
@@ -143,6 +161,7 @@ bool RemoveStamps(const Page& page, bool others_keep_theirs) {
     if (!xobjects || !(is_array || IsMarked(contents)))
         return false;
 
+    const std::string marked = ReadMarkedStreams(page);
     if (!is_array)
         page.GetSDFObj()->Erase("Contents");
     else if (std::ranges::any_of(contents->Elements(), IsMarked))
@@ -153,8 +172,15 @@ bool RemoveStamps(const Page& page, bool others_keep_theirs) {
         resources = MakeOwn(*page.GetSDFObj(), "Resources", *resources);
         xobjects = MakeOwn(*resources, "XObject", *xobjects);
     }
+    // Content that was written anew since then, as a redaction does, has lost its marks and goes on drawing them.
+    std::string rest;
+    if (!std::ranges::all_of(names, [&](const std::string& name) { return Draws(marked, name); }))
+        SDF::SurviveDamage(*page.GetSDFObj(), [&] { rest = JoinPageContents(page).text; });
     for (const std::string& name : names)
-        xobjects->Erase(name);
+        if (Draws(rest, name))
+            xobjects->Put(name, Annot::AddDefaultApp(xobjects->GetDoc()->CreateIndirectStream(), Rect(0, 0, 1, 1)));
+        else
+            xobjects->Erase(name);
     return true;
 }
 
