@@ -422,6 +422,18 @@ TEST(PDFACompliance, SaysWhatGlyphsOfItsOwnStandFor) {
     EXPECT_THAT(Check(ReadFile(path), e_Level2U), IsEmpty());
 }
 
+TEST(PDFACompliance, TextStaysTextWhereItsFontIsAbsent) {
+    const std::string file =
+        MakeFile(OnePage("BT /F 9 Tf 5 5 Td <002B0048004F004F0052> Tj ET", "/Font << /F 5 0 R >>",
+                         {"/Type /Font /Subtype /Type0 /BaseFont /Arial /Encoding /Identity-H /DescendantFonts [6 0 R]",
+                          "/Type /Font /Subtype /CIDFontType2 /BaseFont /Arial /FontDescriptor << /Flags 32 >> "
+                          "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>"}));
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    PDFACompliance(true, AsBytes(file), nullptr, e_Level2B).SaveAs(UString::FromUtf8(path));
+    EXPECT_EQ(CheckedWords(path), "Hello");
+}
+
 TEST(PDFACompliance, ReadsResourcesThatItReplaces) {
     const std::string page_as_fonts = "/Font 3 0 R";
     const std::string file = MakeFile(OnePage("BT /F 9 Tf /G gs (a) Tj ET", page_as_fonts));

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <map>
 
+#include "Common/Unicode.h"
 #include "PDF/Font/FontImpl.h"
+#include "PDF/Font/Subst/AbsentFonts.h"
 #include "PDF/Font/Writing/CFFWriter.h"
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
@@ -39,7 +41,11 @@ std::vector<Character> ReadCharacters(const Font& font, const GlyphFontEmbedder:
         const uint32_t code = bytes >> 8 * (4 - length);
         char16_t units[32];
         int count = 0;
-        const bool is_known = font.MapToUnicode(code, units, std::size(units), count);
+        bool is_known = font.MapToUnicode(code, units, std::size(units), count);
+        if (const char32_t drawn = is_known ? 0 : Fnt::GetDrawnCharacter(font, code)) {
+            count = Uni::CodePoint_to_UTF16Nat(drawn, units, std::size(units));
+            is_known = true;
+        }
         characters.push_back({code, length, std::u16string(units, is_known ? count : 0)});
     }
     return characters;
