@@ -5,6 +5,7 @@
 
 #include "SDF/Indirect.h"
 #include "SDF/SDFDoc.h"
+#include "SDF/StandIns.h"
 
 namespace vnx::SDF {
 
@@ -44,9 +45,12 @@ std::vector<Indirect*> CollectReachable(const Obj& start, const std::function<bo
 }
 
 std::vector<Indirect*> SelectUnreferenced(const SDFDoc& doc, std::vector<Indirect*> candidates) {
-    std::vector<Indirect*> used = CollectReachable(*doc.GetTrailer());
-    std::ranges::sort(used);
-    std::erase_if(candidates, [&](Indirect* record) { return std::ranges::binary_search(used, record); });
+    std::unordered_set<const Indirect*> used;
+    const auto is_new = [&](const Indirect& record) { return used.insert(&record).second; };
+    CollectReachable(*doc.GetTrailer(), is_new);
+    for (const auto& [gap, page] : GetChangedPlaceholders(doc.GetImpl()))
+        CollectReachable(*page, is_new);
+    std::erase_if(candidates, [&](const Indirect* record) { return used.contains(record); });
     return candidates;
 }
 

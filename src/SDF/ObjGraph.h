@@ -15,7 +15,8 @@ void AppendReferences(const Obj& direct, std::vector<Indirect*>& references);
 /// `enter` answers false are neither listed nor looked into. Free records are shown to it, but never listed.
 std::vector<Indirect*> CollectReachable(const Obj& start, const std::function<bool(Indirect&)>& enter = {});
 
-/// Those of `candidates` that the document's trailer doesn't reach.
+/// Those of `candidates` that neither the document's trailer reaches nor a changed placeholder, which only a save puts
+/// into the page tree.
 std::vector<Indirect*> SelectUnreferenced(const SDFDoc& doc, std::vector<Indirect*> candidates);
 
 /// Clears the modified marks of an object that was just taken out of use, and of all that only it reaches, so that an

@@ -631,6 +631,23 @@ TEST(Redactor, BlanksPagesWithoutAnAreaToKeep) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "word2");
 }
 
+TEST(Redactor, KeepsWhatWasWrittenOnMissingPages) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 1 /Kids [9 0 R]"});
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(doc->GetPage(1));
+    for (const double x : {10, 50}) {
+        Element* square = builder.CreateRect(x, 10, 5, 5);
+        square->SetPathFill(true);
+        writer.WriteElement(square);
+    }
+    writer.End();
+    Remove(*doc, {0, 0, 20, 20});
+    const std::string file = Dump(*doc);
+    EXPECT_EQ(file.find("10 10 5 5 re"), std::string::npos);
+    EXPECT_NE(file.find("50 10 5 5 re"), std::string::npos);
+}
+
 TEST(Redactor, TakesAreasAsThePageIsDisplayed) {
     const auto doc = MakeDoc(OnePage("20 30 1 1 re f 570 20 1 1 re f", "", {}, "/Rotate 90 /MediaBox [0 0 612 792]"));
     Redactor::Redact(*doc,
