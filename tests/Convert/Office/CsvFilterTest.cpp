@@ -31,7 +31,7 @@ TEST(CsvFilter, FindsTheValues) {
     const Cases cases = {
         {"01,b\n2,03,04",                     "'01','b'\n'2','03','04'\n"   },
         {"\xEF\xBB\xBF\"1\",b",               "1,'b'\n"                     },
-        {"\"a\r\n01,02\",\"\"\"\"\r\n\"c\" ", "'a',''''\n'01,02',\n'c'\n"   },
+        {"\"a\r\n01,02\",\"\"\"\"\r\n\"c\" ", "'a',''''\n'01,02'\n'c'\n"    },
         {"3\" pipe,1\n4\" pipe,2",            "'3'' pipe',1\n'4'' pipe',2\n"},
         {"\"12\" pipe,1\n\"4\",2",            "'''12'' pipe',1\n4,2\n"      },
         {"a,\"open,b,1\n2",                   "'a','''open','b',1\n2\n"     },
@@ -47,7 +47,7 @@ TEST(CsvFilter, FindsWhatSeparatesThem) {
     const Cases cases = {
         {"a,b;",                 "'a','b;'\n"                  },
         {"\"a,,,\";b",           "'a,,,','b'\n"                },
-        {"\"a\nb\";c",           "'a','c'\n'b',\n"             },
+        {"\"a\nb\";c",           "'a','c'\n'b'\n"              },
         {"rent;1.140,00;-12,50", "'rent','1.140,00','-12,50'\n"},
         {"3\" pipe\tb",          "'3'' pipe','b'\n"            },
         {"a|b",                  "'a','b'\n"                   },
@@ -61,11 +61,12 @@ TEST(CsvFilter, FindsWhatSeparatesThem) {
 /// LibreOffice makes a column as wide as its longest value, but for the blanks behind a number.
 TEST(CsvFilter, MakesRoomForTheWidestValues) {
     const Cases cases = {
-        {"little,x\nWWW,x",                "'little    ','x'\n'WWW','x'\n"              },
-        {"\"illicit till\"\n123456.5",     "'illicit till    '\n123456.5\n"             },
-        {"WWW\n1234",                      "'WWW  '\n1234\n"                            },
-        {"\xD0\x96\xD0\x96\xD0\x96\nilli", "'\xD0\x96\xD0\x96\xD0\x96'\n'illi       '\n"},
-        {"\"a WWW\nillicit\"",             "'a WWW'\n'illicit       '\n"                },
+        {"little,x\nWWW,x",                "'little    ','x'\n'WWW','x'\n"                     },
+        {"\"illicit till\"\n123456.5",     "'illicit till    '\n123456.5\n"                    },
+        {"WWW\n1234",                      "'WWW  '\n1234\n"                                   },
+        {"\xD0\x96\xD0\x96\xD0\x96\nilli", "'\xD0\x96\xD0\x96\xD0\x96'\n'illi       '\n"       },
+        {"\"a WWW\nillicit\"",             "'a WWW'\n'illicit       '\n"                       },
+        {"\u0E01\u0E01\u0E01\u0E01\nWWW",  "'\u0E01\u0E01\u0E01\u0E01               '\n'WWW'\n"}, // another font's
     };
     for (const auto& [table, rows] : cases)
         EXPECT_EQ(MakeRoom(table), rows);
@@ -76,7 +77,7 @@ TEST(CsvFilter, GivesEachLineOfAValueARow) {
     const std::string word(40, 'W');
     const Cases cases = {
         {"a,\"b\r\n\nc\n\"\r\n1,2",   "'a','b'\n,\n,'c'\n1,2\n"                                           },
-        {"\"say \"\"b\n1.10\"\"\",2", "'say ''b',2\n'1.10''',\n"                                          },
+        {"\"say \"\"b\n1.10\"\"\",2", "'say ''b',2\n'1.10'''\n"                                           },
         {"a,b\tc",                    "'a','b c'\n"                                                       },
         {word + ' ' + word + word,    "'" + word + " '\n'" + word + "WWWWWWW'\n'" + word.substr(7) + "'\n"},
     };
