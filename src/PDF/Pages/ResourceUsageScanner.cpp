@@ -18,6 +18,8 @@ namespace {
 
 /// Also what buttons and redactions will show once somebody draws them anew.
 std::vector<Obj*> GetAllAppearances(const Page& page) {
+    if (page.GetSDFObj()->IsStream())
+        return {page.GetSDFObj()};  // an icon that stands on no page
     std::vector<Obj*> streams;
     for (const Obj* annot : ElementsOf(page.GetAnnots())) {
         const std::vector<Obj*> more = Annots::GetAppearances(*annot);
@@ -54,10 +56,10 @@ void ScanPages(ResourceUsageScanner& scanner, SDF::SDFDoc& doc, MayPrune may_pru
         else
             others.push_back(*page);
     }
-    for (const char* key : {"Pages", "Templates"})  // what forms may add, or show elsewhere
+    for (const char* key : {"AP", "Pages", "Templates"})  // what forms may add, or show elsewhere
         if (const auto tree = SDF::NameTree::Find(doc, key); tree.IsValid())
             for (SDF::NameTreeIterator page = tree.Begin(); page != tree.End(); ++page)
-                if (page.Value()->IsDict())
+                if (page.Value()->IsDict() || page.Value()->IsStream())
                     others.emplace_back(page.Value());
     for (const Page& page : others)
         if (scanner.IsConcerned(page))
@@ -136,6 +138,8 @@ void ResourceUsageScanner::ScanSpare(const Obj* resources) {
 void ResourceUsageScanner::ScanPage(const Page& page, bool may_prune) {
     Obj* resources = page.FindInheritedAttribute("Resources");
     m_may_prune = may_prune;
+    if (page.GetSDFObj()->IsStream())
+        return ScanAppearance(page.GetSDFObj(), resources);
     m_visited.clear();
     ScanResourceDict(resources);
     Obj* const contents = page.GetContents();

@@ -54,23 +54,26 @@ TEST(ResourceUsageScanner, KeepsWhatAnythingDraws) {
     }
 }
 
-TEST(ResourceUsageScanner, ARemovedPageLeavesTheFormsTemplatesTheirPictures) {
+TEST(ResourceUsageScanner, ARemovedPageLeavesTemplatesAndIconsTheirPictures) {
     const TempFolder folder;
     const auto doc = MakeDoc({
-        "/Type /Catalog /Pages 2 0 R /Names <</Templates <</Names [(t) 5 0 R]>>>>",
+        "/Type /Catalog /Pages 2 0 R /Names <</Templates <</Names [(t) 5 0 R]>> /AP <</Names [(i) 10 0 R]>>>>",
         "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 9 9] /Resources 6 0 R",
         "/Type /Page /Parent 2 0 R",
         "/Type /Page /Parent 2 0 R",
         "/Type /Template /Resources 6 0 R /Contents 7 0 R",
-        "/XObject <</A 8 0 R /B 9 0 R>>",
+        "/XObject <</A 8 0 R /B 9 0 R /C 11 0 R>>",
         Stream("", "/A Do"),
         Stream("/Subtype /Form /BBox [0 0 9 9]", ""),
+        Stream("/Subtype /Form /BBox [0 0 9 9]", ""),
+        Stream("/Subtype /Form /BBox [0 0 9 9] /Resources 6 0 R", "/C Do"),
         Stream("/Subtype /Form /BBox [0 0 9 9]", ""),
     });
     doc->PageRemove(doc->PageFind(2));
     SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused);
     const SDF::Obj* listed = doc->GetPage(1).GetResourceDict()->FindObj("XObject");
     EXPECT_TRUE(listed->HasKey("A"));
+    EXPECT_TRUE(listed->HasKey("C"));
     EXPECT_FALSE(listed->HasKey("B"));
 }
 
