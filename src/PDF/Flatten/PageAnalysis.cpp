@@ -119,6 +119,9 @@ void PageAnalysis::AnalyseContent(Clip clip, bool is_numbered) {
                     saved_clips.pop_back();
                 }
                 break;
+            case Element::e_text_begin:
+                m_text_clip.reset();  // the last object may never have ended
+                break;
             case Element::e_text_end:
                 if (m_text_clip)  // blanks alone cut nothing off
                     Narrow(clip, std::exchange(m_text_clip, std::nullopt), false);

@@ -223,6 +223,9 @@ TEST_F(Pdf2HtmlTest, WordsThatAreCutOffStayHiddenOnPagesOfTextAlone) {
     EXPECT_THAT(MakePage(*MakeTextDoc({"BT /F 9 Tf 7 Tr 9 80 Td (o) Tj ET BT 0 Tr 9 10 Td (cut) Tj ET"})),
                 testing::ContainsRegex("transparent[^>]*>cut"))
         << "by letters";
+    EXPECT_THAT(MakePage(*MakeTextDoc({"q BT /F 9 Tf 7 Tr 9 80 Td (o) Tj Q BT /F 9 Tf 9 10 Td (seen) Tj ET"})),
+                testing::Not(testing::ContainsRegex("transparent[^>]*>seen")))
+        << "by letters that never cut";
     EXPECT_THAT(MakePage(*MakeTextDoc({"BT /F 9 Tf 7 Tr 9 80 Td ( ) Tj ET BT 0 Tr 9 10 Td (seen) Tj ET"})),
                 testing::Not(testing::HasSubstr("transparent")))
         << "by blanks";
