@@ -23,6 +23,7 @@
 #include "PDF/Font/Subst/SubstFontTable.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/RestingFonts.h"
+#include "PDF/Forms/CopiedWidgets.h"
 #include "PDF/Image/Image.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFA/InfoMetadata.h"
@@ -92,6 +93,7 @@ void FillHooks() {
     });
     SDF::on_doc_created.Set(&PDF::DispCache::Attach);
     SDF::on_file_renamed.Set(&PDF::CopyCachedBitmap);
+    SDF::AddSaveStep(&PDF::acroforms::CopiedWidgets::List);
     SDF::AddSaveStep(&PDF::Redact::Aftermath::Erase);
     SDF::AddSaveStep(&PDF::Flatten::FormerResources::EraseUnused);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);

@@ -8,6 +8,7 @@
 #include "Common/RequireText.h"
 #include "PDF/Annot.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/CopiedWidgets.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
@@ -81,6 +82,8 @@ Obj* Field::ClearUpToTerminalNode(SDF::DictKey key) {
 
 /// The same for what all widgets of the field share: those of merged forms have values and more of their own.
 Obj* Field::ClearBelowTerminalNode(SDF::DictKey key) {
+    if (SDF::SDFDoc* const doc = mp_leaf_node->GetDoc())
+        acroforms::CopiedWidgets::List(*doc);
     for (Obj* node : GetUnnamedNodes()) {
         const Obj* const old = node->FindObj(key);
         if (old && !Field(node).IsSignature()) {  // which some forms have under the name of a text

@@ -1,6 +1,7 @@
 #include "PDF/Pages/PageTreeEditor.h"
 
 #include "Common/Exception.h"
+#include "PDF/Forms/CopiedWidgets.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
 #include "PDF/Pages/SharedResources.h"
@@ -108,6 +109,7 @@ void PageTreeEditor::Remove(Obj* page) {
     AddToCounts(-1);
     m_counts.Accept();
     m_doc.GetImpl().GetAttachment<SharedResources>().OnPageRemoved();
+    m_doc.GetImpl().GetAttachment<acroforms::CopiedWidgets>().OnPageRemoved();
 }
 
 /// Only an indirect object can be named as a parent.

@@ -191,6 +191,27 @@ TEST(RemovedAnnots, TensOfThousandsUnderOneTagGoAtOnce) {
     }
 }
 
+TEST(RemovedAnnots, ANewAnswerShowsOnACopyOfTheRemovedPage) {
+    const TempFolder folder;
+    const std::string place = "/Subtype /Widget /Rect [9 9 90 29] /Parent 5 0 R";
+    for (const bool saves_first : {false, true}) {
+        auto doc = MakeDoc(
+            {"/Type /Catalog /Pages 2 0 R /AcroForm <</DA (/Helv 12 Tf) /Fields [5 0 R]>>",
+             "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99]",
+             "/Type /Page /Parent 2 0 R /Annots [6 0 R]", "/Type /Page /Parent 2 0 R /Annots [7 0 R 7 0 R]",
+             "/FT /Ch /Ff 131072 /Opt [[(a) (Anna)] [(b) (Berta)]] /V (a) /T (name) /Kids [6 0 R]", place, place});
+        Field(doc->GetPage(2).GetAnnot(0)).RefreshAppearance();
+        doc->PageRemove(doc->PageFind(1));
+        if (saves_first)
+            doc = std::make_unique<PDFDoc>(UString::FromUtf8(SaveIn(folder, *doc, 0)));
+        Field name = *doc->FieldFind("name");
+        name.SetValue("Berta");
+        name.RefreshAppearance();
+        EXPECT_EQ(Syntax(name.GetSDFObj()->FindDict("Parent")->FindObj("Kids")), "[6 0 R 7 0 R]");
+        EXPECT_EQ(CheckedWords(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused)), "Berta") << saves_first;
+    }
+}
+
 /// Else the save would leave the document unsigned, and report success.
 TEST(RemovedAnnots, ASignatureIsMadeThoughItsPageIsGone) {
     const TempFolder folder;
