@@ -30,8 +30,9 @@ void ListWidgets(SDF::SDFDoc& doc) {
             continue;
         const auto [known, is_new] = are_gone.try_emplace(SDF::Identity(kids), false);
         if (is_new)
-            known->second = std::ranges::none_of(kids->Elements(),
-                                                 [&](const Obj* kid) { return shown.contains(SDF::Identity(kid)); });
+            known->second = std::ranges::none_of(kids->Elements(), [&](const Obj* kid) {
+                return shown.contains(SDF::Identity(kid)) || FindEntry(kid, "T");  // a group of fields has no widgets
+            });
         if (known->second)
             kids->PushBack(widget);
     }

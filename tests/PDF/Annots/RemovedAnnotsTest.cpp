@@ -199,7 +199,7 @@ TEST(RemovedAnnots, ANewAnswerShowsOnACopyOfTheRemovedPage) {
             {"/Type /Catalog /Pages 2 0 R /AcroForm <</DA (/Helv 12 Tf) /Fields [5 0 R]>>",
              "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99]",
              "/Type /Page /Parent 2 0 R /Annots [6 0 R]", "/Type /Page /Parent 2 0 R /Annots [7 0 R 7 0 R]",
-             "/FT /Ch /Ff 131072 /Opt [[(a) (Anna)] [(b) (Berta)]] /V (a) /T (name) /Kids [6 0 R]", place, place});
+             "/FT /Ch /Ff 131072 /Opt [[(a) (Anna)] [(b) (Berta)]] /V (a) /T (name) /Kids [null 6 0 R]", place, place});
         Field(doc->GetPage(2).GetAnnot(0)).RefreshAppearance();
         doc->PageRemove(doc->PageFind(1));
         if (saves_first)
@@ -207,9 +207,20 @@ TEST(RemovedAnnots, ANewAnswerShowsOnACopyOfTheRemovedPage) {
         Field name = *doc->FieldFind("name");
         name.SetValue("Berta");
         name.RefreshAppearance();
-        EXPECT_EQ(Syntax(name.GetSDFObj()->FindDict("Parent")->FindObj("Kids")), "[6 0 R 7 0 R]");
+        EXPECT_EQ(Syntax(name.GetSDFObj()->FindDict("Parent")->FindObj("Kids")), "[null 6 0 R 7 0 R]");
         EXPECT_EQ(CheckedWords(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused)), "Berta") << saves_first;
     }
+}
+
+TEST(RemovedAnnots, AGroupOfFieldsDoesNotBecomeAField) {
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R]>>",
+                              "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R]",
+                              "/Type /Page /Parent 2 0 R /Annots [7 0 R 8 0 R]", "/Type /Page /Parent 2 0 R",
+                              "/FT /Tx /T (group) /Kids [6 0 R]", "/T (name) /Parent 5 0 R /Kids [7 0 R]",
+                              "/Subtype /Widget /Parent 6 0 R", "/Subtype /Widget /Parent 5 0 R"});
+    doc->PageRemove(doc->PageFind(2));
+    doc->FieldFind("group.name")->SetValue("Berta");
+    EXPECT_EQ(doc->FieldFind("group"), doc->FieldEnd());
 }
 
 /// Else the save would leave the document unsigned, and report success.
