@@ -5,7 +5,10 @@
 #include <unordered_set>
 #include <utility>
 
+#include "Common/Ascii.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
+#include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 
@@ -13,6 +16,14 @@ namespace vnx::PDF::acroforms {
 namespace {
 
 using SDF::Obj;
+
+/// Buttons have their texts in /Opt, in the order of /Kids. Beside the old ones, the new would find theirs by number
+/// only.
+bool FindsText(Obj* widget) {
+    const Obj* const type = FindInherited(widget, "FT");
+    return !type || !type->IsName("Btn") || !FindInherited(widget, "Opt") ||
+           std::ranges::all_of(GetOnStateName(widget), Ascii::IsDigit);
+}
 
 void ListWidgets(SDF::SDFDoc& doc) {
     std::vector<Obj*> widgets;
@@ -23,7 +34,7 @@ void ListWidgets(SDF::SDFDoc& doc) {
                 widgets.push_back(annot);
 
     std::unordered_map<const Obj*, bool> are_gone;  // by /Kids: whether no page shows one of them
-    for (const Obj* widget : widgets) {
+    for (Obj* widget : widgets) {
         Obj* const field = widget->FindDict("Parent");
         Obj* const kids = field && !widget->HasKey("T") ? field->FindArray("Kids") : nullptr;
         if (!kids)
@@ -33,7 +44,7 @@ void ListWidgets(SDF::SDFDoc& doc) {
             known->second = std::ranges::none_of(kids->Elements(), [&](const Obj* kid) {
                 return shown.contains(SDF::Identity(kid)) || FindEntry(kid, "T");  // a group of fields has no widgets
             });
-        if (known->second)
+        if (known->second && FindsText(widget))
             kids->PushBack(widget);
     }
 }

@@ -223,6 +223,24 @@ TEST(RemovedAnnots, AGroupOfFieldsDoesNotBecomeAField) {
     EXPECT_EQ(doc->FieldFind("group"), doc->FieldEnd());
 }
 
+TEST(RemovedAnnots, CopiedButtonsKeepTheirTexts) {
+    const std::string red = "/Subtype /Widget /Parent 5 0 R /AP <</N <</r 10 0 R>>>>";
+    const std::string green = "/Subtype /Widget /Parent 5 0 R /AP <</N <</g 10 0 R>>>>";
+    const auto doc = MakeDoc(
+        {"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R]>>", "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R]",
+         "/Type /Page /Parent 2 0 R /Annots [6 0 R 7 0 R]", "/Type /Page /Parent 2 0 R /Annots [8 0 R 9 0 R]",
+         "/FT /Btn /Ff 32768 /T (colour) /Opt [(Red) (Green)] /Kids [6 0 R 7 0 R]", red, green, red, green,
+         Stream("/Subtype /Form /BBox [0 0 9 9]", "")});
+    doc->PageRemove(doc->PageFind(1));
+    for (const auto& [text, state] : {
+             std::pair{"Red",   "r"},
+             {"Green", "g"}
+    }) {
+        doc->FieldFind("colour")->SetValue(text);
+        EXPECT_EQ(doc->FieldFind("colour")->GetValueAsString(), UString::FromUtf8(state));
+    }
+}
+
 /// Else the save would leave the document unsigned, and report success.
 TEST(RemovedAnnots, ASignatureIsMadeThoughItsPageIsGone) {
     const TempFolder folder;
