@@ -192,7 +192,8 @@ bool ResourceUsageScanner::IsConcerned(const Page& page) {
     };
     const auto is_no_page = [](const Obj& obj) { return obj.FindName("Type") != "Page"; };
     for (const Obj* start : starts) {
-        if (lists_candidate(start))
+        const Obj* const own = start->FindDict("Resources");  // thousands of icons may share one list of thousands
+        if (lists_candidate(own ? own : start))
             return true;
         for (const Obj* reached : SDF::CollectReachable(*start, is_no_page))
             if (const Obj* resources = reached->FindDict("Resources"); resources && lists_candidate(resources))
