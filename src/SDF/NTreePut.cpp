@@ -183,6 +183,7 @@ void NTreePut(Obj* root, const Obj& key, ObjPtr value) {
         RenewNodes(*root, leaf_key);
         path.clear();
         leaf = FindLeaf(root, key, leaf_key, path);
+        VNX_CHECK(leaf, "NameTreeIterator is corrupt");  // it has names in the place of numbers, or numbers for names
     }
     PutInLeaf(*leaf->FindOrPutArray(leaf_key), key, std::move(value));
     for (const Step& step : path)

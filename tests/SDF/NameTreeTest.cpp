@@ -104,6 +104,11 @@ TEST(NameTree, PutsKeysWhereTheFileNamesNoLimits) {
     EXPECT_EQ(Describe(*doc->GetObj(5)->GetValue("Limits")), "[(d) (f)]");
 }
 
+TEST(NameTree, RefusesNamesAmongNumbers) {
+    const auto doc = MakeSDFDoc({"/Names <</Dests 2 0 R>>", "/Kids [3 0 R 4 0 R]", "/Names [1 1]", "/Names [2 2]"});
+    EXPECT_FAILS(NameTree::Create(*doc, "Dests").Put("x", doc->GetRoot()), "NameTreeIterator is corrupt");
+}
+
 TEST(NameTree, SurvivesCirclesAndEmptyLeaves) {
     const auto doc = MakeSDFDoc({"/Names <</Dests 2 0 R>>", "/Kids [3 0 R 4 0 R 2 0 R] /Limits [(a) (z)]",
                                  "/Names [] /Limits [(a) (a)]", "/Names [(k) 1 (n) null] /Limits [(k) (n)]"});

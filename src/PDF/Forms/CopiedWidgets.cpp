@@ -5,7 +5,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "Common/Ascii.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
@@ -17,12 +16,16 @@ namespace {
 
 using SDF::Obj;
 
-/// Buttons have their texts in /Opt, in the order of /Kids. Beside the old ones, the new would find theirs by number
-/// only.
-bool FindsText(Obj* widget) {
+/// Beside the old buttons, the new ones would get wrong texts: these stand in /Opt, in the order of /Kids.
+bool HasNumberedTexts(Obj* widget) {
     const Obj* const type = FindInherited(widget, "FT");
-    return !type || !type->IsName("Btn") || !FindInherited(widget, "Opt") ||
-           std::ranges::all_of(GetOnStateName(widget), Ascii::IsDigit);
+    return type && type->IsName("Btn") && FindInherited(widget, "Opt");
+}
+
+/// Null for a field that is its own widget.
+Obj* FindSiblings(const Obj* annot) {
+    const bool is_nameless = IsDict(annot) && annot->FindName("Subtype") == "Widget" && !annot->HasKey("T");
+    return is_nameless ? FindEntry(annot->FindDict("Parent"), "Kids", Obj::e_array) : nullptr;
 }
 
 void ListWidgets(SDF::SDFDoc& doc) {
@@ -35,8 +38,7 @@ void ListWidgets(SDF::SDFDoc& doc) {
 
     std::unordered_map<const Obj*, bool> are_gone;  // by /Kids: whether no page shows one of them
     for (Obj* widget : widgets) {
-        Obj* const field = widget->FindDict("Parent");
-        Obj* const kids = field && !widget->HasKey("T") ? field->FindArray("Kids") : nullptr;
+        Obj* const kids = FindSiblings(widget);
         if (!kids)
             continue;
         const auto [known, is_new] = are_gone.try_emplace(SDF::Identity(kids), false);
@@ -44,12 +46,18 @@ void ListWidgets(SDF::SDFDoc& doc) {
             known->second = std::ranges::none_of(kids->Elements(), [&](const Obj* kid) {
                 return shown.contains(SDF::Identity(kid)) || FindEntry(kid, "T");  // a group of fields has no widgets
             });
-        if (known->second && FindsText(widget))
+        if (known->second && !HasNumberedTexts(widget))
             kids->PushBack(widget);
     }
 }
 
 }  // namespace
+
+void CopiedWidgets::OnPageRemoved(const Obj& page) {
+    bool has_widgets = true;
+    SDF::SurviveDamage([&] { has_widgets = std::ranges::any_of(FindElements(&page, "Annots"), FindSiblings); });
+    m_are_due |= has_widgets;
+}
 
 void CopiedWidgets::List(SDF::SDFDoc& doc) {
     auto* const copied = doc.GetImpl().FindAttachment<CopiedWidgets>();

@@ -8,7 +8,7 @@ namespace vnx::PDF::acroforms {
 /// nobody would draw a new answer on the copy.
 class CopiedWidgets : public SDF::DocAttachment {
 public:
-    void OnPageRemoved() { m_are_due = true; }
+    void OnPageRemoved(const SDF::Obj& page);
 
     /// Enters them where no page shows a widget that the field lists. To be called before a new answer, and before a
     /// save, since afterwards nobody knows of the removed pages.

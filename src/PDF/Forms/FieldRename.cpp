@@ -3,6 +3,7 @@
 #include "Common/Exception.h"
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
+#include "PDF/Forms/CopiedWidgets.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Utility/Ancestry.h"
@@ -118,6 +119,7 @@ void Field::Rename(const UString& field_name) {
     Obj* const old_node = acroforms::FindTerminalNode(mp_leaf_node);  // this may be one of several widgets
     VNX_CHECK(old_node->IsIndirect() && acroforms::FindPlace(acroforms::GetSiblings(old_node), old_node),
               "corrupt forms");
+    acroforms::CopiedWidgets::List(*old_node->GetDoc());
     if (field_name == GetName() || RenameInPlace(old_node, field_name))
         return;
 

@@ -99,6 +99,7 @@ void PageTreeEditor::Remove(Obj* page) {
     const auto [index, parent] = m_path.back();
     VNX_CHECK(index < GetKids(parent).size() && GetKid(parent, index) == page,
               "Page can't be removed. PageIterator does not point to an existing page");
+    m_doc.GetImpl().GetAttachment<acroforms::CopiedWidgets>().OnPageRemoved(*page);
     m_counts.CorrectNodes(m_path.front().node);
     MakeSelfContained(page);  // it may be inserted again
     page->Erase("Parent");
@@ -109,7 +110,6 @@ void PageTreeEditor::Remove(Obj* page) {
     AddToCounts(-1);
     m_counts.Accept();
     m_doc.GetImpl().GetAttachment<SharedResources>().OnPageRemoved();
-    m_doc.GetImpl().GetAttachment<acroforms::CopiedWidgets>().OnPageRemoved();
 }
 
 /// Only an indirect object can be named as a parent.

@@ -213,11 +213,11 @@ TEST(RemovedAnnots, ANewAnswerShowsOnACopyOfTheRemovedPage) {
 }
 
 TEST(RemovedAnnots, AGroupOfFieldsDoesNotBecomeAField) {
-    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R]>>",
-                              "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R]",
-                              "/Type /Page /Parent 2 0 R /Annots [7 0 R 8 0 R]", "/Type /Page /Parent 2 0 R",
-                              "/FT /Tx /T (group) /Kids [6 0 R]", "/T (name) /Parent 5 0 R /Kids [7 0 R]",
-                              "/Subtype /Widget /Parent 6 0 R", "/Subtype /Widget /Parent 5 0 R"});
+    const auto doc = MakeDoc(
+        {"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R]>>", "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R]",
+         "/Type /Page /Parent 2 0 R /Annots [7 0 R 8 0 R]", "/Type /Page /Parent 2 0 R /Annots [8 0 R]",
+         "/FT /Tx /T (group) /Kids [6 0 R]", "/T (name) /Parent 5 0 R /Kids [7 0 R]", "/Subtype /Widget /Parent 6 0 R",
+         "/Subtype /Widget /Parent 5 0 R"});
     doc->PageRemove(doc->PageFind(2));
     doc->FieldFind("group.name")->SetValue("Berta");
     EXPECT_EQ(doc->FieldFind("group"), doc->FieldEnd());
