@@ -54,9 +54,11 @@ void ListWidgets(SDF::SDFDoc& doc) {
 }  // namespace
 
 void CopiedWidgets::OnPageRemoved(const Obj& page) {
+    if (m_are_due)
+        return;
     bool has_widgets = true;
     SDF::SurviveDamage([&] { has_widgets = std::ranges::any_of(FindElements(&page, "Annots"), FindSiblings); });
-    m_are_due |= has_widgets;
+    m_are_due = has_widgets;
 }
 
 void CopiedWidgets::List(SDF::SDFDoc& doc) {

@@ -119,11 +119,11 @@ void Field::Rename(const UString& field_name) {
     Obj* const old_node = acroforms::FindTerminalNode(mp_leaf_node);  // this may be one of several widgets
     VNX_CHECK(old_node->IsIndirect() && acroforms::FindPlace(acroforms::GetSiblings(old_node), old_node),
               "corrupt forms");
-    acroforms::CopiedWidgets::List(*old_node->GetDoc());
     if (field_name == GetName() || RenameInPlace(old_node, field_name))
         return;
 
     SDF::SDFDoc& doc = *old_node->GetDoc();
+    acroforms::CopiedWidgets::List(doc);
     Field renamed = acroforms::InteractiveFieldCreate(doc, field_name, GetType());
     Obj* new_node = renamed.mp_leaf_node;
     VNX_CHECK(new_node->IsIndirect(), "corrupt forms");

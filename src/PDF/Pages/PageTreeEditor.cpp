@@ -1,6 +1,7 @@
 #include "PDF/Pages/PageTreeEditor.h"
 
 #include "Common/Exception.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/CopiedWidgets.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
@@ -99,7 +100,8 @@ void PageTreeEditor::Remove(Obj* page) {
     const auto [index, parent] = m_path.back();
     VNX_CHECK(index < GetKids(parent).size() && GetKid(parent, index) == page,
               "Page can't be removed. PageIterator does not point to an existing page");
-    m_doc.GetImpl().GetAttachment<acroforms::CopiedWidgets>().OnPageRemoved(*page);
+    if (acroforms::GetAcroForm(m_doc))
+        m_doc.GetImpl().GetAttachment<acroforms::CopiedWidgets>().OnPageRemoved(*page);
     m_counts.CorrectNodes(m_path.front().node);
     MakeSelfContained(page);  // it may be inserted again
     page->Erase("Parent");
