@@ -5,7 +5,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
