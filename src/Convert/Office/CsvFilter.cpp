@@ -99,17 +99,24 @@ std::string_view WithoutMark(std::string_view table) {
 bool IsLineEnd(char16_t c) { return c == '\r' || c == '\n'; }
 
 /// What separates the columns, by the first line that has some: there may be a title above. A comma between digits may
-/// belong to a number.
+/// belong to a number, as in 1,5 and 1,140.00, but not in a row that goes on to a word, as in 47,2,red.
 char FindSeparator(std::string_view table) {
     constexpr std::string_view e_separators = ",;\t|";
     CsvReader reader(table, e_separators);
     std::map<char, int> counts;
-    bool has_columns = false;
+    int doubtful_commas = 0;
+    bool has_columns = false, commas_separate = false;
     for (CsvValue value = reader.Read(); value.end && !(has_columns && IsLineEnd(value.end));) {
         const CsvValue next = reader.Read();
-        const bool is_in_number = value.end == ',' && !value.text.empty() && Ascii::IsDigit(value.text.back()) &&
-                                  !next.text.empty() && Ascii::IsDigit(next.text[0]);
-        counts[value.end] += !is_in_number;
+        const bool is_between_digits = value.end == ',' && !value.text.empty() && Ascii::IsDigit(value.text.back()) &&
+                                       next.text.find_first_of("-0123456789") == 0;
+        if (is_between_digits && !commas_separate) {
+            ++doubtful_commas;
+        } else {
+            commas_separate = value.end == ',' && !next.text.starts_with(' ');  // a blank follows those in texts
+            counts[value.end] += 1 + (commas_separate ? doubtful_commas : 0);
+            doubtful_commas = 0;
+        }
         has_columns |= !IsLineEnd(value.end);
         value = next;
     }
