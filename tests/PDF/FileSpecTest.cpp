@@ -33,21 +33,59 @@ TEST(FileSpec, AttachmentsReachOtherPrograms) {
     EXPECT_EQ(ReadFile(folder / "copy"), bytes);
 }
 
+/// A page with the attached file "a", object 5, which the catalog names as an invoice in XML.
+std::unique_ptr<PDFDoc> MakeInvoice(const std::string& names = "(a) 5 0 R") {
+    auto objects = OnePage("", "",
+                           {"/F (invoice.xml) /EF <</UF 6 0 R>> /AFRelationship /Alternative",
+                            Stream("/Subtype /text#2Fxml", "old"), "/F (other) /AFRelationship /Data"});
+    objects[0] += " /AF [7 0 R 5 0 R] /Names <</EmbeddedFiles <</Names [" + names + "]>>>>";
+    return MakeDoc(objects);
+}
+
+/// The names of the attached files, each with its object.
+std::string ListFiles(const PDFDoc& doc) {
+    return Syntax(doc.GetRoot()->GetValue("Names")->GetValue("EmbeddedFiles")->GetValue("Names"));
+}
+
 /// Readers of e-invoices take the one that the catalog names.
 TEST(FileSpec, ANewVersionTakesTheOldOnesPlaceEverywhere) {
     const TempFolder folder;
     const std::string path = folder.Write("invoice.xml", "corrected");
-    const std::string spec = "/F (invoice.xml) /EF <</F 6 0 R>> /AFRelationship /Alternative";
-    for (const std::string& in_tree : {"(a) 5 0 R"s, "(a) <<" + spec + ">>", "<FEFF0061> 5 0 R"s}) {
-        auto objects = OnePage("", "", {spec, Stream("", "old"), "/F (other) /AFRelationship /Data"});
-        objects[0] += " /AF [7 0 R 5 0 R] /Names <</EmbeddedFiles <</Names [" + in_tree + "]>>>>";
-        const auto doc = MakeDoc(objects);
+    const std::pair<std::string, std::string> cases[] = {
+        {"(a) 5 0 R",                                 "[(a) 9 0 R]"                    },
+        {"(a) <</F (invoice.xml) /EF <</F 6 0 R>>>>", "[(a) 9 0 R]"                    },
+        {"(a) 5 0 R <FEFF0061> 5 0 R",                "[(a) 9 0 R]"                    },
+        {"(b) 7 0 R (a) 5 0 R",                       "[(a) 9 0 R (b) 7 0 R]"          },
+        {"(b) 7 0 R (a) 5 0 R (c) 7 0 R (a) 5 0 R",   "[(a) 9 0 R (b) 7 0 R (c) 7 0 R]"},
+    };
+    for (const auto& [names, expected] : cases) {
+        const auto doc = MakeInvoice(names);
         const FileSpec corrected = FileSpec::Create(doc->GetSDFDoc(), UString::FromUtf8(path));
         doc->AddFileAttachment("a", corrected);
         const SDF::Obj* associated = doc->GetRoot()->FindObj("AF");
-        EXPECT_EQ(associated->GetAt(0), doc->GetSDFDoc().GetObj(7)) << in_tree;
-        EXPECT_EQ(associated->GetAt(1), corrected.GetSDFObj()) << in_tree;
-        EXPECT_EQ(corrected.GetSDFObj()->FindName("AFRelationship"), "Alternative") << in_tree;
+        EXPECT_EQ(associated->GetAt(0), doc->GetSDFDoc().GetObj(7)) << names;
+        EXPECT_EQ(associated->GetAt(1), corrected.GetSDFObj()) << names;
+        EXPECT_EQ(corrected.GetSDFObj()->FindName("AFRelationship"), "Alternative") << names;
+        EXPECT_EQ(corrected.GetSDFObj()->GetValue("EF")->GetValue("F")->FindName("Subtype"), "text/xml") << names;
+        EXPECT_EQ(ListFiles(*doc), expected) << names;
+    }
+}
+
+TEST(FileSpec, AFileThatCannotBeAttachedLeavesTheOldOne) {
+    const auto doc = MakeInvoice(), other = MakeInvoice();
+    EXPECT_FAILS(doc->AddFileAttachment("a", FileSpec(other->GetSDFDoc().GetObj(5))), "different document");
+    EXPECT_EQ(ListFiles(*doc), "[(a) 5 0 R]");
+    EXPECT_EQ(Syntax(doc->GetRoot()->FindObj("AF")), "[7 0 R 5 0 R]");
+}
+
+TEST(FileSpec, CanTakeItsOwnPlace) {
+    for (const std::string& names :
+         {"(a) 5 0 R"s, "(a) <</F (a) /EF <</F 6 0 R>>>> (a) <</F (a) /EF <</F 6 0 R>>>>"s}) {
+        const auto doc = MakeInvoice(names);
+        doc->AddFileAttachment(
+            "a", FileSpec(doc->GetRoot()->GetValue("Names")->GetValue("EmbeddedFiles")->GetValue("Names")->GetAt(1)));
+        const TempFolder folder;
+        EXPECT_EQ(RunProgram({"qpdf", "--show-attachment=a", SaveIn(folder, *doc)}).output, "old") << names;
     }
 }
 

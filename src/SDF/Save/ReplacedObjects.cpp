@@ -38,8 +38,9 @@ void FreeReplaced(DocImpl& doc, bool is_update) {
     if (!replaced)
         return;
     std::vector<Indirect*> due;
-    std::ranges::copy_if(replaced->records, std::back_inserter(due),
-                         [&](const Indirect* record) { return !is_update || !IsInFile(*record); });
+    std::ranges::copy_if(replaced->records, std::back_inserter(due), [&](const Indirect* record) {
+        return !is_update || !IsInFile(*record) || (record->IsDict() && record->HasKey("EF"));
+    });
     for (Indirect* record : due)
         replaced->records.erase(record);
     if (due.empty())  // it takes a walk through the whole document
