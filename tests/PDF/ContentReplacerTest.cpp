@@ -185,6 +185,35 @@ TEST(ContentReplacer, ReplacesWhatIsInARegion) {
     EXPECT_GT(content.rfind("0 0 1 rg"), content.find("/Im2 Do")) << content;
 }
 
+TEST(ContentReplacer, LeavesAPictureThatMerelyTouchesTheRegion) {
+    const struct {
+        const char *what, *matrix;
+        Rect region;
+        bool is_exchanged;
+    } cases[] = {
+        {"a neighbour",                               "50 0 0 50 10 10",  Rect(56,  0,  150, 60),  false},
+        {"a little more",                             "50 0 0 50 10 10",  Rect(54,  0,  150, 60),  true },
+        {"a turned neighbour",                        "0 50 -50 0 60 10", Rect(56,  0,  150, 60),  false},
+        {"a tenth of a scan, and half of the region", "200 0 0 200 0 0",  Rect(190, 0,  210, 200), true },
+        {"a scan behind all of the region",           "300 0 0 300 0 0",  Rect(10,  10, 40,  40),  true },
+        {"a spot within a photo",                     "50 0 0 50 10 10",  Rect(30,  30, 31,  31),  true },
+        {"a small picture in a large region",         "5 0 0 5 10 10",    Rect(0,   0,  300, 300), true },
+        {"a picture without width",                   "0 0 0 50 10 10",   Rect(0,   0,  60,  60),  false},
+        {"a region without width",                    "50 0 0 50 10 10",  Rect(30,  0,  30,  60),  false},
+    };
+    for (const auto& c : cases)
+        for (const auto rotation : {Page::e_0, Page::e_90}) {
+            const auto doc = MakeTemplate(std::string(c.matrix) + " cm /Im Do");
+            Page page = doc->GetPage(1);
+            page.SetRotation(rotation);
+            const std::string before = ContentOf(page.GetContents());
+            ContentReplacer replacer;
+            replacer.AddImage(c.region, doc->GetSDFDoc().ImportObj(doc->GetSDFDoc().GetObj(6), true));
+            replacer.Process(page);
+            EXPECT_EQ(ContentOf(page.GetContents()) != before, c.is_exchanged) << c.what;
+        }
+}
+
 TEST(ContentReplacer, TellsThatATextDoesNotFit) {
     const auto doc = MakeTemplate(Lines("Some words"));
     ContentReplacer replacer;
