@@ -529,8 +529,10 @@ TEST(Field, RenamingTakesAllWidgetsAlong) {
         "5 0 R 8 0 R");
     for (const char* name : {"new", "other"}) {
         Field field = *doc->FieldFind(name == "new"s ? "radio" : "new");
+        const Field handle(doc->GetSDFDoc().GetObj(5));
         field.Rename(name);
         EXPECT_EQ(field.GetName(), name);
+        EXPECT_EQ(handle.GetName(), name);
         EXPECT_EQ(Syntax(field.GetValue()), "/Two");
         EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(7)->FindObj("AS")), "/Two");
     }
@@ -547,6 +549,9 @@ TEST(Field, RenamingKeepsAnswersThatStandInTheWidgets) {
         EXPECT_EQ(Field(doc->GetSDFDoc().GetObj(6)).GetValueAsString(), "answer") << name;
         EXPECT_EQ(Field(doc->GetSDFDoc().GetObj(8)).GetValueAsString(), "another") << name;
     }
+    const auto merged = MakeForm({"/T (a) /FT /Tx /V (one) /Kids [6 0 R]", "/Parent 5 0 R /V (two)"});
+    merged->FieldBegin()->Rename("group.a");
+    EXPECT_EQ(Field(merged->GetSDFDoc().GetObj(6)).GetValueAsString(), "two");
 }
 
 TEST(Field, RenamingKeepsThePlaceInTheTags) {
@@ -566,9 +571,56 @@ TEST(Field, RenamingKeepsThePlaceInTheTags) {
 TEST(Field, RenamingLeavesCopiedWidgetsWhatTheyWere) {
     // Some programs copy pages and don't tell the field of its new widgets.
     const auto doc = MakeForm({"/T (group) /FT /Tx /Kids [7 0 R]", "/Parent 7 0 R /Subtype /Widget",
-                               "/T (a) /V (v) /Parent 5 0 R /Kids [6 0 R]", "/Parent 7 0 R /Subtype /Widget"});
+                               "/T (a) /V (v) /Parent 5 0 R /Kids [6 0 R]", "/Parent 7 0 R /Subtype /Widget",
+                               "/T (other) /FT /Tx /Kids [10 0 R]", "/Parent 9 0 R"},
+                              "5 0 R 9 0 R");
+    const Field copy(doc->GetSDFDoc().GetObj(8));
     doc->FieldFind("group.a")->Rename("b");
-    EXPECT_EQ(Field(doc->GetSDFDoc().GetObj(8)).GetValueAsString(), "v");
+    EXPECT_EQ(copy.GetValueAsString(), "v");
+    doc->FieldFind("b")->Rename("other");
+    doc->FieldFind("other")->SetValue("new");
+    EXPECT_EQ(copy.GetValueAsString(), "new");
+}
+
+TEST(Field, RenamingChangesNeitherItsKindNorItsOptions) {
+    const auto doc = MakeForm({"/T (a) /FT /Btn /Subtype /Widget", "/T (group) /FT /Btn /Ff 49152 /Kids [7 0 R]",
+                               "/T (radio) /Parent 6 0 R", "/T (list) /FT /Ch /Opt [(x) (y)] /Subtype /Widget"},
+                              "5 0 R 5 0 R 6 0 R 8 0 R");  // some forms list a field twice
+    Field field = *doc->FieldBegin();
+    field.Rename("group.a");
+    EXPECT_EQ(field.GetType(), Field::e_check);
+    doc->FieldCreate("new", Field::e_choice);
+    doc->FieldFind("list")->Rename("new");
+    EXPECT_EQ(doc->FieldFind("new")->GetOpt().size(), 2u);
+    EXPECT_EQ(Names(*doc), "group.radio group.a new ");
+}
+
+TEST(Field, ANameThatIsNotPossibleChangesNothing) {
+    const struct {
+        uint32_t field;
+        const char* name;
+    } cases[] = {
+        {5, "group.x.y"},
+        {6, "group.a.x"},
+        {6, "group"    },
+        {6, "group.b"  },
+        {6, ""         },
+        {9, "group.c.d"}, // where it already stands, though its parent doesn't say so
+    };
+    const auto doc = MakeForm({"/T (group) /FT /Tx /Kids [6 0 R 7 0 R 8 0 R]", "/T (a) /Parent 5 0 R /Subtype /Widget",
+                               "/T (b) /Parent 5 0 R /FT /Btn", "/T (c) /FT /Tx /Kids [9 0 R]",
+                               "/T (d) /Parent 8 0 R /Kids [10 0 R]", "/Parent 9 0 R"});
+    const auto describe = [&] {
+        std::string objects;
+        for (uint32_t number = 1; number < doc->GetSDFDoc().XRefSize(); ++number)
+            objects += Syntax(doc->GetSDFDoc().GetObj(number));
+        return objects;
+    };
+    const std::string before = describe();
+    for (const auto& [field, name] : cases) {
+        EXPECT_THROW(Field(doc->GetSDFDoc().GetObj(field)).Rename(name), Common::Exception) << name;
+        EXPECT_EQ(describe(), before) << name;
+    }
 }
 
 TEST(Field, ANewTextReplacesTheRichOne) {
@@ -578,6 +630,16 @@ TEST(Field, ANewTextReplacesTheRichOne) {
     EXPECT_TRUE(field.FindInheritedAttribute("RV"));
     field.SetValue("new");
     EXPECT_FALSE(field.FindInheritedAttribute("RV"));
+}
+
+TEST(Field, RenamingKeepsRichTextUntilAnotherAnswerTakesItsPlace) {
+    const auto doc = MakeForm(
+        {"/T (a) /FT /Tx /V (old) /RV (<p>old</p>) /Subtype /Widget", "/T (b) /FT /Tx /V (new) /Subtype /Widget"},
+        "5 0 R 6 0 R");
+    doc->FieldFind("a")->Rename("group.a");
+    EXPECT_TRUE(doc->FieldFind("group.a")->FindInheritedAttribute("RV"));
+    doc->FieldFind("b")->Rename("group.a");
+    EXPECT_FALSE(doc->FieldFind("group.a")->FindInheritedAttribute("RV"));
 }
 
 TEST(Field, AScriptThatCalculatesItEntersItWithTheForm) {

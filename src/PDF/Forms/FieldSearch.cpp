@@ -159,7 +159,7 @@ std::optional<size_t> FindPlace(const Obj* siblings, const Obj* field) {
     for (Obj* const& likely : FieldNameIndex::GetCandidates(siblings, FindText(field, "T").View()))
         if (IsSameObj(likely, field))
             return &likely - siblings->Elements().data();
-    return IndexOf(siblings, field);
+    return std::nullopt;
 }
 
 }  // namespace vnx::PDF::acroforms

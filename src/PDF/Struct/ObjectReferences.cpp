@@ -70,20 +70,6 @@ void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
     });
 }
 
-void ReplaceReferenceTo(SDF::SDFDoc& doc, const Obj& annot, const Obj& successor) {
-    const Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
-    const int key = annot.FindInt("StructParent", -1);
-    if (!root || key < 0)
-        return;
-    SDF::SurviveDamage(*root, [&] {
-        const SDF::NumberTree owners(root->FindDict("ParentTree"));
-        Obj* const kids = owners.IsValid() ? FindEntry(owners.GetValue(key), "K") : nullptr;
-        for (Obj* kid : OneOrMany(kids))
-            if (IsSameObj(FindEntry(kid, "Obj"), &annot))
-                kid->Put("Obj", SDF::Identity(&successor));
-    });
-}
-
 void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& gone) {
     Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
     if (!root || gone.empty())

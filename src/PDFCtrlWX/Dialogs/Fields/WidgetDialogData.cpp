@@ -166,12 +166,11 @@ private:
 /// Writes what differs, and tells whether anything did.
 class WidgetWriter {
 public:
-    WidgetWriter(Annot& widget, const WidgetDialogData& edited, const WidgetDialogData& loaded)
-        : m_handle(widget), m_edited(edited), m_loaded(loaded), m_changes(edited, loaded) {}
+    WidgetWriter(const Annot& widget, const WidgetDialogData& edited, const WidgetDialogData& loaded)
+        : m_widget(widget.GetSDFObj()), m_edited(edited), m_loaded(loaded), m_changes(edited, loaded) {}
 
     bool Write() {
         WriteName();
-        m_widget = Widget(m_handle.GetSDFObj());
         m_field = m_widget.GetField();
         WriteLook();
         WriteKind();
@@ -191,10 +190,9 @@ private:
         if (!HasChanged(&WidgetDialogData::m_name))
             return;
         VNX_CHECK(!m_edited.m_name.empty(), "A form field needs a name");
-        Field field(m_handle.GetSDFObj());
+        Field field(m_widget.GetSDFObj());
         const wxString name = UStringToWxString(field.GetName());
         field.Rename(ToUString(name.substr(0, name.find_last_of('.') + 1) + m_edited.m_name));
-        m_handle = Annot(field.GetSDFObj());
     }
 
     void WriteGeneral() {
@@ -368,7 +366,6 @@ private:
         order->PushBack(field);
     }
 
-    Annot& m_handle;
     Widget m_widget;
     Field m_field;
     const WidgetDialogData &m_edited, &m_loaded;
@@ -411,7 +408,7 @@ bool LoadWidgetDialogData(const Annot& annot, WidgetDialogData& data) {
     return true;
 }
 
-bool StoreWidgetDialogData(Annot& widget, const WidgetDialogData& edited, const WidgetDialogData& loaded) {
+bool StoreWidgetDialogData(const Annot& widget, const WidgetDialogData& edited, const WidgetDialogData& loaded) {
     return Field(widget.GetSDFObj()).IsValid() && WidgetWriter(widget, FillGaps(edited, loaded), loaded).Write();
 }
 

@@ -83,10 +83,9 @@ struct WidgetDialogData {
 /// False, with the record as it was, for a widget without a field.
 bool LoadWidgetDialogData(const Annot& widget, WidgetDialogData& data);
 
-/// Writes what the user has changed since it was loaded, and nothing else. Returns whether that was anything. A new
-/// name may put another dictionary in the widget's place: the handle follows. The name comes first, so that one which
-/// isn't possible throws before anything has changed.
-bool StoreWidgetDialogData(Annot& widget, const WidgetDialogData& edited, const WidgetDialogData& loaded);
+/// Writes what the user has changed since it was loaded, and nothing else. Returns whether that was anything. The name
+/// comes first, so that one which isn't possible throws before anything has changed.
+bool StoreWidgetDialogData(const Annot& widget, const WidgetDialogData& edited, const WidgetDialogData& loaded);
 
 /// Draws the widget anew if the user has changed what shows. Call it after storing.
 void RefreshWidgetLook(Annot& widget, const WidgetDialogData& edited, const WidgetDialogData& loaded);
