@@ -307,11 +307,11 @@ void PDFDoc::AddFileAttachment(const UString& file_key, const FileSpec& embeded_
     Obj* const file = GetSDFDoc().GetImpl().AddObj(SDF::Identity(embeded_file.GetSDFObj())->Clone());
     auto files = SDF::NameTree::Create(GetSDFDoc(), "EmbeddedFiles");
     const std::string key = ChooseKey(files, file_key);
-    // Not all programs sort the names, or list each once.
-    for (SDF::NameTreeIterator old = files.Find(key); old.HasNext(); old = files.Find(ChooseKey(files, file_key))) {
-        ReplaceAssociatedFile(*GetRoot(), *old.Value(), file);
-        SDF::NoteReplaced(*old.Value());
-        old.Erase();
+    if (SDF::NameTreeIterator former = files.Find(key); former.HasNext()) {
+        ReplaceAssociatedFile(*GetRoot(), *former.Value(), file);
+        SDF::NoteReplaced(*former.Value());
+        former.SetValue(file->Clone());  // where it stands: not all programs sort the names
+        return;
     }
     files.Put(key, file);
 }

@@ -46,6 +46,11 @@ Obj* NTreeNode::Key() const { return GetPairElement(0); }
 
 Obj* NTreeNode::Value() const { return GetPairElement(1); }
 
+void NTreeNode::SetValue(ObjPtr value) {
+    GetPairElement(1);
+    m_levels.back().array->Replace(m_levels.back().pos + 1, std::move(value));
+}
+
 void NTreeNode::Erase() {
     if (!HasNext())
         return;

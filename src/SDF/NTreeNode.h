@@ -23,6 +23,7 @@ public:
     void Increment();
     Obj* Key() const;
     Obj* Value() const;
+    void SetValue(ObjPtr value);
     bool Equal(const NTreeNode& other) const { return m_levels == other.m_levels; }
     /// Takes the pair out of its tree; the position becomes the end.
     void Erase();

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "SDF/DocImpl.h"
+#include "SDF/Null.h"
 #include "SDF/ObjGraph.h"
 
 namespace vnx::SDF {
@@ -49,9 +50,16 @@ void FreeReplaced(DocImpl& doc, bool is_update) {
     for (const Indirect* page : doc.GetXRef().Records())
         if (page && !page->IsFree() && page->IsLoaded() && page->FindName("Type") == "Page" && !page->HasKey("Parent"))
             CollectReachable(*page, [&](const Indirect& part) { return on_loose_pages.insert(&part).second; });
-    for (Indirect* unused : SelectUnreferenced(doc.GetOwner(), std::move(due)))
-        if (!on_loose_pages.contains(unused))
+    for (Indirect* unused : SelectUnreferenced(doc.GetOwner(), std::move(due))) {
+        if (on_loose_pages.contains(unused))
+            continue;
+        if (is_update && IsInFile(*unused)) {
+            unused->SetObj(std::make_unique<Null>());
+            unused->NotifyModified(true);
+        } else {
             doc.RetireObj(unused);
+        }
+    }
 }
 
 }  // namespace vnx::SDF

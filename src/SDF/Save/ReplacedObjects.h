@@ -10,8 +10,8 @@ class DocImpl;
 /// it. Unless something still uses it, the next full save leaves it out, with the texts and pictures that it refers to.
 VNX_API void NoteReplaced(const Obj& old);
 
-/// For a save. An update can't take back what the file has, so that waits for a full save. Only attached files lose
-/// their number at once: who checks for PDF/A looks at all that have one.
+/// For a save. An update can't take back what the file has, so that waits for a full save. Only attached files become
+/// null at once: who checks for PDF/A looks at all objects.
 void FreeReplaced(DocImpl& doc, bool is_update);
 
 }  // namespace vnx::SDF
