@@ -212,6 +212,20 @@ TEST(Field, TheValueTellsWhatIsChosenWhereOtherProgramsSetItAlone) {
     }
 }
 
+TEST(Field, OptionsThatExportTheSameAreToldApart) {
+    const auto doc = MakeForm({"/T (c) /FT /Ch /Opt [[(10) (Apple)] [(10) (Pear)]] /New (10)"});
+    Field field = *doc->FieldBegin();
+    const auto entry = [&field](const char* key) { return field.GetSDFObj()->FindObj(key); };
+    for (int i = 0; i < 2; ++i) {
+        field.SetSelectedIndices({1});
+        EXPECT_EQ(Syntax(entry("I")), "[1]");
+        field.SetValue(entry("New"));
+        EXPECT_EQ(Syntax(entry("I")), "[0]");
+        field.SetValue("Pear");
+        EXPECT_EQ(Syntax(entry("I")), "[1]");
+    }
+}
+
 TEST(Field, TextsChooseOptionsByWhatTheyShow) {
     const struct {
         const char *text, *value, *indices, *shown;
@@ -490,19 +504,33 @@ TEST(Field, ThousandsOfWidgetsGetTheSameAnswerAtOnce) {
 }
 
 TEST(Field, ThousandsOfWidgetsAreDrawnOnce) {
-    const auto doc =
-        MakeForm({"/T (a) /FT /Tx /Kids [" + Repeated("<</Parent 5 0 R /Rect [0 0 99 20]>>", 2'000) + "]"});
-    for (FieldIterator field = doc->FieldBegin(); field != doc->FieldEnd(); ++field) {
-        field->SetValue("new");
-        field->RefreshAppearance();
-    }
-    EXPECT_LT(doc->GetSDFDoc().XRefSize(), 10'000u);
+    for (const char* type : {"/FT /Tx", "/FT /Ch /Ff 131072 /Opt [[(1) (old)] [(2) (new)]]"}) {
+        const auto doc =
+            MakeForm({"/T (a) /Kids [" + Repeated("<</Parent 5 0 R /Rect [0 0 99 20]>>", 2'000) + "]" + type});
+        for (FieldIterator field = doc->FieldBegin(); field != doc->FieldEnd(); ++field) {
+            field->SetValue("new");
+            field->RefreshAppearance();
+        }
+        EXPECT_LT(doc->GetSDFDoc().XRefSize(), 10'000u) << type;
 
-    SDF::Obj* last = doc->FieldBegin()->GetWidgets().back();
-    ASSERT_TRUE(last->FindObj("AP"));
-    last->Erase("AP");
-    Field(last).RefreshAppearance();
-    EXPECT_TRUE(last->FindObj("AP"));
+        SDF::Obj* last = doc->FieldBegin()->GetWidgets().back();
+        ASSERT_TRUE(last->FindObj("AP"));
+        last->Erase("AP");
+        Field(last).RefreshAppearance();
+        EXPECT_TRUE(last->FindObj("AP"));
+    }
+}
+
+TEST(Field, AllOfALongListMayBeChosen) {
+    std::string options;
+    for (int i = 0; i < 200'000; ++i)
+        options += "(" + std::to_string(i) + ")";
+    const auto doc = MakeForm({"/T (c) /FT /Ch /Ff 2097152 /Opt [" + options + "] /All [" + options + "]"});
+    Field field = *doc->FieldBegin();
+    field.SetValue(field.GetSDFObj()->FindObj("All"));
+    std::vector<int> chosen;
+    field.GetSelectedIndices(chosen);
+    EXPECT_EQ(chosen.size(), 200'000u);
 }
 
 TEST(Field, RenamingMovesItInTheTreeAndOnThePage) {
