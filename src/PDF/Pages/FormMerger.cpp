@@ -138,6 +138,11 @@ bool IsSameField(const Field& a, const Field& b) {
            std::ranges::all_of(std::array{"FT", "V", "Opt", "MaxLen"}, have_same);
 }
 
+bool IsButton(const Field& field) {
+    const Obj* const type = field.FindInheritedAttribute("FT");
+    return type && type->IsName("Btn");
+}
+
 /// What has that name in the form: a field, or a node with fields below it.
 struct Holder {
     Obj* node = nullptr;
@@ -167,8 +172,12 @@ UString AddNumber(const SDF::SDFDoc& doc, const UString& name, int number) {
 
 Field FindSpeaker(const Field& widget, SDF::DictKey key) {
     const Field field(acroforms::FindTerminalNode(widget.GetSDFObj()));
-    const bool is_same = field.GetSDFObj() == widget.GetSDFObj();  // mostly: fields are compared by thousands
-    return !is_same && field.FindInheritedAttribute(key) && !field.IsSignature() ? field : widget;
+    if (field.GetSDFObj() == widget.GetSDFObj())  // mostly: fields are compared by thousands
+        return widget;
+    // The texts of buttons stand there in the order of the widgets. What one of these has alone says nothing of the
+    // others.
+    const bool has_texts_of_buttons = key.GetText() == "Opt" && IsButton(widget);
+    return (has_texts_of_buttons || field.FindInheritedAttribute(key)) && !field.IsSignature() ? field : widget;
 }
 
 FormMerger::Place FormMerger::AddWidget(const Field& original) {

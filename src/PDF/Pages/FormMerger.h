@@ -14,7 +14,7 @@ namespace vnx::PDF {
 using CopyValue = std::function<SDF::ObjPtr(SDF::Obj* value)>;
 
 /// Who says it for a field that comes: the field itself, or the widget where that has no such entry. Forms that were
-/// merged elsewhere have both. Each widget of a signature field speaks for itself.
+/// merged elsewhere have both. Each widget of a signature field speaks for itself, but none for the texts of buttons.
 Field FindSpeaker(const Field& widget, SDF::DictKey key);
 
 /// Brings fields of one document into the form of another, where all that is there stays as it is. Pages of one form

@@ -84,8 +84,8 @@ bool ReplaceByFieldWidget(const Page& page, size_t index, Obj* original, FormMer
         constexpr std::string_view tree_keys[] = {"P", "T", "Parent", "Kids", "V", "DV", "FT"};
         for (const auto [key, value] : page.GetAnnot(index)->Entries()) {
             const std::string_view name = key->GetNameView();
-            const bool is_fields = Contains(inheritable_field_keys, name) || Contains(other_field_keys, name);
-            if (!Contains(tree_keys, name) && (is_new_field || !is_fields))
+            if (!Contains(tree_keys, name) && !Contains(inheritable_field_keys, name) &&
+                (is_new_field || !Contains(other_field_keys, name)))
                 widget->Put(name, value);
         }
         widget->Put("P", page.GetSDFObj());

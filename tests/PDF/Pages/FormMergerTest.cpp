@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "PDF/PageSet.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
@@ -154,6 +156,47 @@ TEST(FormMerger, WhereWidgetsSayOtherwiseTheFieldCounts) {
                 EXPECT_EQ(field.GetValueAsString() + FindText(field.GetSDFObj()->FindDict("Parent"), "RV"), c.value)
                     << c.field;
             }
+        }
+    }
+}
+
+TEST(FormMerger, ButtonsThatTurnEachOtherOffStayTogether) {
+    const struct {
+        const char *what, *field, *second;
+        size_t count;  // of the fields that they are then
+    } cases[] = {
+        {"check boxes",         "/FT /Btn",           "/Opt [(Two)]", 1},
+        {"radio buttons",       "/FT /Btn /Ff 49152", "/Opt [(Two)]", 1},
+        {"one has other flags", "/FT /Btn",           "/Ff 1",        2},
+        {"lists",               "/FT /Ch",            "/Opt [(Two)]", 2},
+    };
+    const auto make_form = [](const std::string& field, const std::string& second) {
+        const std::string widget = "/Subtype /Widget /Parent 6 0 R /AP <</N <</Off 0 /";
+        return MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [6 0 R]>>",
+                        "/Type /Pages /Count 3 /Kids [3 0 R 4 0 R 5 0 R] /MediaBox [0 0 99 99]",
+                        "/Type /Page /Parent 2 0 R /Annots [7 0 R]", "/Type /Page /Parent 2 0 R /Annots [8 0 R]",
+                        "/Type /Page /Parent 2 0 R /Annots [9 0 R]", "/T (a) /Kids [7 0 R 8 0 R 9 0 R] " + field,
+                        widget + "One 0>>>>", widget + "Two 0>>>> " + second, widget + "Three 0>>>>"});
+    };
+    for (const auto& c : cases) {
+        for (const std::string order : {"at once", "123", "231", "312"}) {
+            PDFDoc target;
+            const auto add = [&](const char* answer) {
+                const auto form = make_form(c.field + std::string(answer), c.second);
+                if (order == "at once")
+                    target.InsertPages(99, *form, 1, 3);
+                else
+                    for (const char page : order)
+                        target.PagePushBack(form->GetPage(page - '0'));
+                std::vector<std::string> names;
+                target.GetFieldNames(names);
+                return std::set(names.begin(), names.end()).size();
+            };
+            EXPECT_EQ(add(""), c.count) << c.what << order;
+            EXPECT_EQ(add("/V /Two"), 2 * c.count) << c.what << order << ", another copy";
+            Field(target.GetPage(2).GetAnnot(0)).SetValue(true);
+            for (int page = 1; page <= 3 && c.count == 1; ++page)
+                EXPECT_EQ(Field(target.GetPage(page).GetAnnot(0)).GetValueAsBool(), page == 2) << c.what << order;
         }
     }
 }
