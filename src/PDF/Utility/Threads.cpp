@@ -28,8 +28,15 @@ void RunOnThreads(int count, const std::function<void()>& work) {
     for (std::future<void>& helper : helpers)
         helper.get();
 #else
+    // Each task keeps what it throws. TBB brings a C++ runtime of its own, and a program that holds another one ends
+    // where an exception passes both.
+    std::vector<std::packaged_task<void()>> tasks;
+    for (int i = 0; i < count; ++i)
+        tasks.emplace_back(work);
     // The caller holds an image's mutex, so while it waits it must not take up the work of another drawing.
-    tbb::this_task_arena::isolate([&] { tbb::parallel_for(0, count, [&](int) { work(); }); });
+    tbb::this_task_arena::isolate([&] { tbb::parallel_for(0, count, [&](int i) { tasks[i](); }); });
+    for (std::packaged_task<void()>& task : tasks)
+        task.get_future().get();
 #endif
 }
 
