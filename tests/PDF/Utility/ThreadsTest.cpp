@@ -1,7 +1,6 @@
-#include "PDF/Utility/Threads.h"
-
 #include <atomic>
 
+#include "PDF/Utility/Threads.h"
 #include "Support/Expect.h"
 
 namespace vnx::PDF {
