@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <ctime>
 
+#include "Common/ByteSpan.h"
+#include "Filters/Deflater.h"
 #include "Filters/FilterReader.h"
 #include "PDF/Content/Describe.h"
 #include "PDF/ElementBuilder.h"
@@ -404,22 +405,17 @@ TEST(ElementReader, LeavesRowsOfPatternSpacesAlone) {  // each would be copied w
 }
 
 TEST(ElementReader, ComparesSpacesWithTheirDefaultOnce) {
-    const std::string attributes = "<< /Much [" + Repeated("0 ", 100'000) + "] >>";
-    std::string spaces = " /DefaultRGB [/DeviceN [/a /b /c] /DeviceRGB 5 0 R 6 0 R]", content;
-    for (int i = 0; i < 70; ++i) {
-        spaces += " /C" + std::to_string(i) + " [/DeviceN [/a /b /c] /DeviceRGB 5 0 R 7 0 R]";
-        content += "/C" + std::to_string(i) + " cs ";
-    }
+    const std::string megabyte =
+        Stream("/Filter /FlateDecode", AsText(Filters::FlateCompress(AsBytes(std::string(1 << 20, ' ')))));
+    const std::string space = "[/DeviceN [/a /b /c] /DeviceRGB 5 0 R << /Much ";
     Reading page(
-        OnePage(Repeated(content, 5) + "n", "/ColorSpace << " + spaces + " >>",
-                {Stream("/FunctionType 4 /Domain [0 1 0 1 0 1] /Range [0 1 0 1 0 1]", "{}"), attributes, attributes}));
-    const clock_t start = clock();
-    for (int i = 0; i < 10; ++i) {  // as annotations and other pages do
+        OnePage("/Copy cs n", "/ColorSpace << /DefaultRGB " + space + "6 0 R >>] /Copy " + space + "7 0 R >>] >>",
+                {Stream("/FunctionType 4 /Domain [0 1 0 1 0 1] /Range [0 1 0 1 0 1]", "{}"), megabyte, megabyte}));
+    for (int i = 0; i < 100'000; ++i) {  // as annotations and other pages do
         page.reader.Begin(page.doc->GetPage(1));
-        EXPECT_EQ(page.FindPathState().GetFillColorSpace().GetAlternateColorSpace().GetType(),
+        ASSERT_EQ(page.FindPathState().GetFillColorSpace().GetAlternateColorSpace().GetType(),
                   ColorSpace::e_device_rgb);
     }
-    EXPECT_LT(clock() - start, 3 * CLOCKS_PER_SEC);
 }
 
 TEST(ElementReader, ClampsAndPadsColors) {

@@ -1,10 +1,9 @@
-#include <ctime>
-
 #include "Common/Matrix2D.h"
 #include "SDF/Describe.h"
 #include "SDF/Dict.h"
 #include "SDF/DocImpl.h"
 #include "SDF/Obj.h"
+#include "SDF/ObjEquality.h"
 #include "SDF/ObjGraph.h"
 #include "SDF/ObjSet.h"
 #include "SDF/ObjVisitor.h"
@@ -113,7 +112,7 @@ TEST(Obj, ComparesValuesThroughCirclesAndStreams) {
     EXPECT_TRUE(is_equal(4, 5));
     EXPECT_FALSE(is_equal(4, 6));
 
-    // Each object of one ring meets each of the other.
+    // Each object of one ring meets each of the other, but they aren't compared in pairs.
     const auto make_ring = [](SDFDoc& rings, int size) {
         Obj* const first = rings.CreateIndirectArray();
         Obj* last = first;
@@ -123,9 +122,8 @@ TEST(Obj, ComparesValuesThroughCirclesAndStreams) {
         return first;
     };
     SDFDoc rings;
-    const clock_t start = clock();
-    EXPECT_TRUE(make_ring(rings, 4999)->IsEqualValue(make_ring(rings, 5003)));
-    EXPECT_LT(clock() - start, CLOCKS_PER_SEC);
+    uint64_t budget = 2000;
+    EXPECT_TRUE(HaveEqualValue(*make_ring(rings, 499), *make_ring(rings, 503), budget, nullptr));
 
     Obj* record = doc->GetObj(1);
     EXPECT_FALSE(record->IsEqual(doc->GetObj(2)));

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <ctime>
 
 #include "PDF/PDFA/XmpEditing.h"
 #include "PDF/PDFA/XmpPacket.h"
 #include "Support/Expect.h"
+#include "Support/Repeated.h"
 
 namespace vnx::PDF::PDFA {
 namespace {
@@ -72,17 +74,25 @@ TEST(XmpEditing, RefusesWhatItCannotRead) {
 }
 
 TEST(XmpEditing, RemovesThousandsOfPropertiesAtOnce) {
-    const std::string kept = "<own:kept>" + std::string(200, 'x') + "</own:kept>";
-    std::string attributes, elements, expected;
-    for (int i = 0; i < 80'000; ++i) {
+    const std::string kept = "<own:kept>" + std::string(1000, 'x') + "</own:kept>";
+    std::string attributes;
+    for (int i = 0; i < 20'000; ++i)
         attributes += " own:bad" + std::to_string(i) + "='x'";
-        elements += "<own:bad/>" + kept;
-        expected += kept;
+    const std::string packet = MakePacket(attributes, Repeated("<own:bad/>" + kept, 2000));
+    std::string changed;
+    const auto measure = [&](std::string_view removed) {
+        const clock_t start = clock();
+        changed = RemoveXmpProperties(
+            packet, [&](std::string_view, std::string_view name) { return name.starts_with(removed); });
+        return clock() - start;
+    };
+    clock_t none = measure("none"), all = measure("bad");
+    EXPECT_TRUE(changed == MakePacket("", Repeated(kept, 2000)));
+    for (int i = 0; i < 2; ++i) {  // the best of three counts: other programs slow some of them down
+        none = std::min(none, measure("none"));
+        all = std::min(all, measure("bad"));
     }
-    const std::clock_t start = std::clock();
-    const auto is_bad = [](std::string_view, std::string_view name) { return name.starts_with("bad"); };
-    EXPECT_TRUE(RemoveXmpProperties(MakePacket(attributes, elements), is_bad) == MakePacket("", expected));
-    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+    EXPECT_LT(all, 8 * none);
 }
 
 TEST(XmpEditing, RemovesPropertiesThatStandForOneEntity) {
@@ -98,13 +108,14 @@ TEST(XmpEditing, RemovesPropertiesThatStandForOneEntity) {
 
 TEST(XmpPacket, FindsEachOfManyPropertiesAtOnce) {
     std::string elements;
-    for (int i = 0; i < 80'000; ++i)
+    for (int i = 0; i < 40'000; ++i)
         elements += "<own:p" + std::to_string(i) + "/>";
+    const clock_t start = clock();
     const XmpPacket packet(MakePacket("", elements));
-    const std::clock_t start = std::clock();
+    const clock_t read = clock();
     for (const XmpNode& property : packet.GetProperties())
         ASSERT_EQ(packet.Find(property.ns, property.name), &property);
-    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+    EXPECT_LT(clock() - read, read - start) << "longer than it takes to read them";
 }
 
 TEST(XmpPacket, FindsEachOfManyDescriptionsAtOnce) {
@@ -112,16 +123,17 @@ TEST(XmpPacket, FindsEachOfManyDescriptionsAtOnce) {
     for (int i = 0; i < 20'000; ++i)
         descriptions += "<r:li r:parseType='Resource'><pr:name>p" + std::to_string(i) +
                         "</pr:name><pr:valueType>Text</pr:valueType></r:li>";
+    const clock_t start = clock();
     const XmpPacket packet(MakePacket(
         " xmlns:e='http://www.aiim.org/pdfa/ns/extension/' xmlns:s='http://www.aiim.org/pdfa/ns/schema#' "
         "xmlns:pr='http://www.aiim.org/pdfa/ns/property#'",
         "<e:schemas><r:Bag><r:li r:parseType='Resource'><s:namespaceURI>urn:own</s:namespaceURI><s:property><r:Seq>" +
             descriptions + "</r:Seq></s:property></r:li></r:Bag></e:schemas>"));
-    const std::clock_t start = std::clock();
+    const clock_t read = clock();
     for (int i = 0; i < 20'000; ++i)
         ASSERT_EQ(packet.FindDescribedType("urn:own", "p" + std::to_string(i)), "Text");
     EXPECT_EQ(packet.FindDescribedType("urn:own", "other"), "");
-    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+    EXPECT_LT(clock() - read, read - start) << "longer than it takes to read them";
 }
 
 }  // namespace

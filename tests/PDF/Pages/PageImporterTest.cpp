@@ -154,12 +154,17 @@ TEST(PageImporter, PagesThatAreChangedAndTakenOutOneByOneCostNoLookAtAllOthers) 
         list += "/X" + std::to_string(i) + " 0 ";
     const auto source = MakeSource("", "/Resources <</XObject <<" + list + ">>>>");
     PDFDoc target;
-    const clock_t start = clock();
-    for (int i = 0; i < 2000; ++i) {
-        source->GetPage(2).GetSDFObj()->PutNumber("UserUnit", i + 1);
-        target.InsertPages(1, *source, 2, 2);
-    }
-    EXPECT_LT(clock() - start, 3 * CLOCKS_PER_SEC);
+    const auto measure = [&](bool is_changed) {
+        const clock_t start = clock();
+        for (int i = 1; i <= 5000; ++i) {
+            if (is_changed)
+                source->GetPage(2).GetSDFObj()->PutNumber("UserUnit", i);
+            target.InsertPages(1, *source, 2, 2);
+        }
+        return clock() - start;
+    };
+    const clock_t unchanged = measure(false);
+    EXPECT_LT(measure(true), 20 * unchanged);
 }
 
 /// A program's own source of data.

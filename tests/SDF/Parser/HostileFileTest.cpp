@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
-#include <ctime>
+#include <algorithm>
 
 #include "../Save/SaveSupport.h"
+#include "Common/ByteSpan.h"
+#include "Filters/MemoryFilter.h"
 #include "SDF/Damage.h"
 #include "SDF/Describe.h"
 #include "SDF/Parser/FileParts.h"
@@ -21,13 +23,30 @@ long GetPeakKilobytes() {
     return usage.ru_maxrss;
 }
 
-void ReadEverything(const std::string& file) {
+/// Hands out blocks, as a file on a disk does, and counts their bytes.
+struct CountedFile : Filters::MemoryFilter {
+    CountedFile(const std::string& file, size_t& count) : MemoryFilter(AsBytes(file)), file(file), count(count) {}
+    size_t Size() override { return std::min<size_t>(MemoryFilter::Size(), 4096); }
+    void Consume(size_t num_bytes) override {
+        count += num_bytes;
+        MemoryFilter::Consume(num_bytes);
+    }
+    std::unique_ptr<Filter> CreateInputIterator() const override { return std::make_unique<CountedFile>(file, count); }
+
+    const std::string& file;
+    size_t& count;
+};
+
+/// Returns how many bytes were taken from the file.
+size_t ReadEverything(const std::string& file) {
+    size_t count = 0;
     SurviveDamage([&] {
-        const auto doc = OpenSDFDoc(file);
-        for (uint32_t obj_num = 1; obj_num < std::min(doc->XRefSize(), 20'000u); ++obj_num)
-            if (!doc->GetObj(obj_num)->IsFree())
-                SurviveDamage([&] { Describe(*doc->GetObj(obj_num)); });
+        const SDFDoc doc(std::make_unique<CountedFile>(file, count));
+        for (uint32_t obj_num = 1; obj_num < std::min(doc.XRefSize(), 20'000u); ++obj_num)
+            if (!doc.GetObj(obj_num)->IsFree())
+                SurviveDamage([&] { Describe(*doc.GetObj(obj_num)); });
     });
+    return count;
 }
 
 /// Each of `count` objects is made of the text, in which "@" stands for the number of the next.
@@ -38,12 +57,13 @@ std::vector<std::string> Chain(const std::string& text, int count) {
     return objects;
 }
 
-/// They lead into the first object.
-std::string MakeWrongRows() {
-    std::string rows;
-    for (size_t i = 0; i < 300'000; ++i)
-        rows += Row(1, 29 + i % 10);
-    return rows;
+/// All of its table leads into the last of a thousand streams.
+std::string MakeLyingFile() {
+    std::string file = "%PDF-1.5\n";
+    for (int obj_num = 1; obj_num <= 1000; ++obj_num)
+        file += Object(obj_num, "<<>>stream\nno object, no object\nendstream");
+    const std::string row = Row(1, file.size() - 30);
+    return WithSection(file, XRefStream("/Size 200001/W[1 2 0]", Row(0, 0) + Repeated(row, 200'000)));
 }
 
 TEST(HostileFile, EndsSoonAndSmall) {
@@ -55,8 +75,6 @@ TEST(HostileFile, EndsSoonAndSmall) {
     const auto packed = [&](const std::string& stream) {
         return with_stream(Object(1, stream), "/Size 3/W[1 2 0]", packed_rows);
     };
-
-    const std::string wrong_rows = MakeWrongRows();
 
     // clang-format off
     const std::pair<const char*, std::string> cases[] = {
@@ -77,10 +95,9 @@ TEST(HostileFile, EndsSoonAndSmall) {
         {"more entries than data", with_stream("", "/Size 8000000/W[1 2 0]", Row(0, 0))},
         {"an absurd index", with_stream("", "/Size 1/W[1 2 0]/Index[2000000000 2000000000]", Row(0, 0))},
         {"absurd widths", with_stream("", "/Size 1/W[1 -2 2000000000]", Row(0, 0))},
-        {"a table that leads into a stream",
-         with_stream(Object(1, "<<>>stream\n" + Repeated("no object ", 9)), "/Size 300002/W[1 2 0]", packed_rows.substr(0, 6) + wrong_rows)},
+        {"a table that leads into a stream", MakeLyingFile()},
         {"a table that leads into blanks",
-         with_stream(Object(1, "<<>>stream\n" + Repeated(" ", 60'000)), "/Size 300002/W[1 2 0]", packed_rows.substr(0, 6) + wrong_rows)},
+         with_stream(Object(1, "<<>>stream\n" + Repeated(" ", 60'000)), "/Size 20002/W[1 2 0]", Row(0, 0) + Repeated(Row(1, 29), 20'001))},
         {"a table that leads to one object",
          with_stream(Object(1, "[" + Repeated("0 ", 2000) + "]"), "/Size 20002/W[1 2 0]", Row(0, 0) + Repeated(Row(1, header.size()), 20'001))},
         {"an absurd size", MakeFile({""}, "/Size 99999999999")},
@@ -97,21 +114,17 @@ TEST(HostileFile, EndsSoonAndSmall) {
     // clang-format on
     const long peak_before = GetPeakKilobytes();
     for (const auto& [what, file] : cases) {
-        const clock_t start = clock();
-        ReadEverything(file);
-        EXPECT_LT(clock() - start, CLOCKS_PER_SEC) << what;
+        // A search for lost objects may read the same bytes hundreds of times before it gives up.
+        EXPECT_LT(ReadEverything(file), 500 * file.size()) << what;
         ASSERT_LT(GetPeakKilobytes() - peak_before, 200 << 10) << what;
     }
 }
 
 TEST(HostileFile, IsSavedSoonWhereItsTableLeadsNowhere) {
-    const std::string file = "%PDF-1.5\n" + Object(1, "<<>>stream\n" + Repeated("no object ", 9));
-    const auto doc =
-        OpenSDFDoc(WithSection(file, XRefStream("/Size 300002/W[1 2 0]", Row(0, 0) + Row(1, 9) + MakeWrongRows())));
+    const auto doc = OpenSDFDoc(MakeLyingFile());
     doc->GetTrailer()->Put("Root", doc->CreateIndirectDict());
-    const clock_t start = clock();
+    EXPECT_TRUE(doc->GetObj(200'000)->Resolve()->IsNull()) << "each would throw whenever it is asked for";
     SaveToText(*doc, SDFDoc::e_compatibility);
-    EXPECT_LT(clock() - start, CLOCKS_PER_SEC);
 }
 
 }  // namespace
