@@ -152,6 +152,20 @@ TEST(PageAnalysis, HeadingsInTheMarginPartNoSentence) {
     EXPECT_EQ(Analyse({content}, "/MediaBox [0 0 500 300]"), "4.1 Harbour\n(2023)\n\n" + expected + "--\n");
 }
 
+TEST(PageAnalysis, NotesInBothMarginsPartNoSentence) {
+    const std::string lines[] = {"the yard. A meadow needs far", "less dung than most farmers",
+                                 "ever spread over it. Where", "the soil seems deep, the",
+                                 "roots find what they need."};
+    std::string content, text;
+    for (int line = 0; line < 5; ++line) {
+        const int y = 250 - 12 * line;
+        content +=
+            (line < 2 ? At(10, y, "Paris") : "") + At(180, y - 2, lines[line]) + (line < 2 ? At(390, y, "352") : "");
+        text += lines[line] + "\n";
+    }
+    EXPECT_EQ(Analyse({content}, "/MediaBox [0 0 500 300]"), "Paris\nParis\n\n" + text + "\n352\n352\n--\n");
+}
+
 TEST(PageAnalysis, ReadsAnIndexDownItsColumns) {
     const char* const words[] = {"apple", "banana tree", "cherry", "date", "elderberry wine", "fig", "grape", "haw"};
     // Both columns begin with a line that stands alone.
@@ -515,8 +529,9 @@ std::string FindFirstTable(const std::string& content, const std::string& page_e
     return std::to_string(regions.size()) + (table ? ": " + ToText(*table) : "");
 }
 
+constexpr const char* towns[] = {"Berlin", "Rome", "Paris", "London", "Oslo", "Lisbon", "Bern", "Vienna", "Prague"};
+
 TEST(PageAnalysis, FindsColumnsThatStandAsCloseAsWords) {
-    const char* const towns[] = {"Berlin", "Rome", "Paris", "London", "Oslo", "Lisbon", "Bern", "Vienna", "Prague"};
     for (const int leading : {12, 22}) {
         std::string content = At(10, 270, "Town") + At(50, 270, "Women") + At(90, 270, "Men"),
                     expected = "1: Town|Women|Men";
@@ -528,6 +543,20 @@ TEST(PageAnalysis, FindsColumnsThatStandAsCloseAsWords) {
         }
         EXPECT_EQ(FindFirstTable(content), expected) << leading;
     }
+}
+
+TEST(PageAnalysis, EachTableHasCloseColumnsOfItsOwn) {
+    std::string content, expected = "2: ";
+    for (int row = 0; row < 18; ++row) {
+        const int y = 270 - 12 * (row + row / 9), shift = row / 9 * 18;
+        const std::string numbers[] = {std::to_string(1024 + 97 * row), std::to_string(31024 + 977 * row),
+                                       std::to_string(130122 + 1013 * row)};
+        content += At(10, y, towns[row % 9]) + At(50 + shift, y, numbers[0]) + At(80 + shift, y, numbers[1]) +
+                   At(116 + shift, y, numbers[2]);
+        if (row < 9)
+            expected += (row ? "/" : "") + (towns[row] + ("|" + numbers[0])) + "|" + numbers[1] + "|" + numbers[2];
+    }
+    EXPECT_EQ(FindFirstTable(content), expected);
 }
 
 TEST(PageAnalysis, BlanksAboveEachOtherPartNoAddresses) {
