@@ -532,16 +532,26 @@ std::string FindFirstTable(const std::string& content, const std::string& page_e
 constexpr const char* towns[] = {"Berlin", "Rome", "Paris", "London", "Oslo", "Lisbon", "Bern", "Vienna", "Prague"};
 
 TEST(PageAnalysis, FindsColumnsThatStandAsCloseAsWords) {
-    for (const int leading : {12, 22}) {
+    const struct {
+        int leading, rows_to_a_rule;
+    } cases[] = {
+        {12, 99},
+        {22, 99},
+        {12, 1 },
+        {12, 5 },
+    };
+    for (const auto& [leading, rows_to_a_rule] : cases) {
         std::string content = At(10, 270, "Town") + At(50, 270, "Women") + At(90, 270, "Men"),
                     expected = "1: Town|Women|Men";
         for (int row = 0; row < 9; ++row) {
             const int y = 270 - leading * (row + 1);
             const std::string women = std::to_string(31024 + 977 * row), men = std::to_string(30122 + 1013 * row);
             content += At(10, y, towns[row]) + At(50, y, women) + At(84, y, men);
+            if ((row + 1) % rows_to_a_rule == 0)
+                content += "10 " + std::to_string(y - 3) + " m 115 " + std::to_string(y - 3) + " l S\n";
             expected += "/" + (towns[row] + ("|" + women) + "|" + men);
         }
-        EXPECT_EQ(FindFirstTable(content), expected) << leading;
+        EXPECT_EQ(FindFirstTable(content), expected) << leading << ", " << rows_to_a_rule;
     }
 }
 

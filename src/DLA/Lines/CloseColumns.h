@@ -35,4 +35,14 @@ std::vector<double> FindCuts(const RowWords& row, std::span<const ColumnGap> gap
 /// `left` and `right` are the edges of the table.
 std::vector<double> FindHeadCuts(const RowWords& heads, std::span<const ColumnGap> gaps, double left, double right);
 
+/// What a row is among rows of text, some of them with columns.
+struct ListingRow {
+    std::vector<double> cuts;  ///< Between its cells, from left to right.
+    bool is_in_listing = false;
+};
+
+/// Finds listings and statistics of three columns or more in the rows of a block, which are ordered from below. Empty
+/// where there are none.
+std::vector<ListingRow> FindListings(std::span<const RowWords> rows);
+
 }  // namespace vnx::DLA

@@ -112,7 +112,8 @@ public:
     /// The same at the widest gap around the window `from` to `to`; false where no gap stands out.
     bool SplitAtGap(TextSegment& left, TextSegment& right, double from, double to, double* gap = nullptr) const;
 
-    bool m_hard_break = false;  ///< The next line begins a new one in the output, too.
+    bool m_is_in_listing = false;  ///< In a table whose columns stand as close as words.
+    bool m_hard_break = false;     ///< The next line begins a new one in the output, too.
     /// In a program or what it prints, where blanks count: the width of each character. Otherwise 0.
     double m_char_width = 0;
     int m_indent = 0;  ///< There, in characters.

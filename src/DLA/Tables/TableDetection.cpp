@@ -313,7 +313,6 @@ Grouping<TextLineGroup> DetectTables(const Grouping<TextLineGroup>& paragraphs, 
             candidates.Add(block);
         }
     }
-    SplitCandidates(candidates, text_lines, true);  // their columns would no longer be seen among those of others
     CandidateMerger(candidates, paragraphs, block_graph, table_grids).Run();
     SplitCandidates(candidates, text_lines);
     Judge judge(result);
