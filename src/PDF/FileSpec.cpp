@@ -23,14 +23,6 @@ Obj* FindFirstOf(const Obj* dict, std::initializer_list<const char*> keys) {
     return nullptr;
 }
 
-Obj* FindEmbeddedStream(const Obj* spec) {
-    const Obj* files = spec->FindDict("EF");
-    if (!files || files->Size() == 0)
-        return nullptr;
-    Obj* stream = FindFirstOf(files, {"DOS", "F"});
-    return stream ? stream : files->DictBegin().Value();
-}
-
 std::string GetLastComponent(const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); }
 
 /// Where a file may be written whose name a document has chosen; empty when nowhere.
@@ -48,6 +40,14 @@ Obj* CreateDict(SDF::SDFDoc& doc, std::string_view file) {
 }
 
 }  // namespace
+
+Obj* FindEmbeddedStream(const Obj* spec) {
+    const Obj* files = FindEntry(spec, "EF", Obj::e_dict);
+    if (!files || files->Size() == 0)
+        return nullptr;
+    Obj* stream = FindFirstOf(files, {"DOS", "F"});
+    return stream ? stream : files->DictBegin().Value();
+}
 
 FileSpec FileSpec::Create(SDF::SDFDoc& doc, const UString& path, bool embed) {
     Obj* stream = nullptr;

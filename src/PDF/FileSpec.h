@@ -47,4 +47,7 @@ private:
     SDF::Obj* mp_obj;
 };
 
+/// The stream with the embedded data. Null where there is none, or no specification.
+SDF::Obj* FindEmbeddedStream(const SDF::Obj* spec);
+
 }  // namespace vnx::PDF

@@ -7,7 +7,6 @@
 
 #include "Common/Exception.h"
 #include "PDF/Field.h"
-#include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Array.h"
 

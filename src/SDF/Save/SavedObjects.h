@@ -36,7 +36,7 @@ public:
 private:
     DocImpl& m_doc;
     const SignatureRegistry& m_signatures;
-    std::unordered_set<const Indirect*> m_key_material;  ///< What a reader may look at before it can decrypt.
+    std::unordered_set<const Indirect*> m_key_material;
 };
 
 /// Signature widgets stay where any program finds them.
