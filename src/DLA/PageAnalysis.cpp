@@ -26,7 +26,6 @@
 #include "DLA/Tables/Table.h"
 #include "DLA/Tables/TableDetection.h"
 #include "Markup/ResourceTracker.h"
-#include "PDF/PDFDoc.h"
 #include "SDF/Damage.h"
 
 namespace vnx::DLA {
@@ -115,8 +114,7 @@ void RemovePageNumbers(PageStore& page, const std::deque<PageStore>& window) {
             is_later = true;
         else
             others.push_back({other.compared_lines, GetVisibleArea(other), is_later});
-    const int page_count = PDF::IMPL_VNX_PDFDocGetPageCount(*page.page.GetSDFObj()->GetDoc());
-    for (const uint32_t id : FindPageNumbers(page.compared_lines, others, GetVisibleArea(page), page_count))
+    for (const uint32_t id : FindPageNumbers(page.compared_lines, others, GetVisibleArea(page), page.page.GetIndex()))
         page.text_lines.EraseById(id);
 }
 

@@ -817,6 +817,14 @@ TEST(PageAnalysis, LeavesOutPageNumbers) {
     }
     EXPECT_EQ(Analyse(contents), expected);
     EXPECT_EQ(Analyse({contents[0]}), "i groups\n\nPage 8\n--\n");
+
+    std::vector<std::string> invoices;
+    expected.clear();
+    for (int number = 102; number <= 106; ++number) {  // no page is so far ahead
+        invoices.push_back(At(10, 200, "Invoice " + std::to_string(number)) + At(10, 100, "Thank you"));
+        expected += "Invoice " + std::to_string(number) + "\n\nThank you\n--\n";
+    }
+    EXPECT_EQ(Analyse(invoices), expected);
 }
 
 TEST(PageAnalysis, DropsWhatIsPaintedTwiceAndLeaders) {
