@@ -99,7 +99,9 @@ struct ComplianceContext {
     Obj* default_gray = nullptr;
     Obj* default_rgb = nullptr;
     Obj* default_cmyk = nullptr;
-    std::map<int, Obj*> profiles;  ///< in place of unusable ones, by their components
+    std::map<int, Obj*> profiles;                         ///< in place of unusable ones, by their components
+    std::map<std::vector<uint8_t>, Obj*> older_profiles;  ///< by the data of those that they stand for
+    std::map<const Obj*, Obj*> replaced_profiles;         ///< by identity: the older one, or null: it stays
 
     std::map<const Obj*, bool> contents;                 ///< those read, by identity: whether they are transparent
     std::map<const Obj*, bool> actions;                  ///< indirect ones, by identity: whether they may stay

@@ -84,6 +84,19 @@ TEST_F(ColorManagement, UsesAnEmbeddedProfileOnlyIfItFits) {
     }
 }
 
+TEST_F(ColorManagement, MakesProfilesOlderIfTheirColorsStay) {
+    const std::string profile = ReadFile(DataPath("display_p3.icc"));
+    const auto older = CMS::ConvertToVersion2(*CMS::ColorProfile::Open({profile.begin(), profile.end()}));
+    ASSERT_TRUE(older);
+    for (const char* newer : {"para", "mluc", "chad"})
+        EXPECT_EQ(AsText(older->GetData()).find(newer), std::string::npos) << newer;
+    const Resources resources{Stream("/N 3", profile), Stream("/N 3", std::string(AsText(older->GetData())))};
+    for (const ColorPt& color : {ColorPt(.9, .5, .4), ColorPt(.1, .2, .15)})
+        EXPECT_TRUE(AreNear(ToRGB(ColorSpace(resources[2]), color), ToRGB(ColorSpace(resources[3]), color), 0.002));
+
+    EXPECT_FALSE(CMS::ConvertToVersion2(*CMS::GetBuiltInProfile(e_cmyk)));  // which has tables
+}
+
 TEST_F(ColorManagement, AJPEG2000ImageUsesItsProfileUnlessThePDFNamesAColourSpace) {
     const std::string red("\xFF\0\0", 3);
     const auto input = Input(red);

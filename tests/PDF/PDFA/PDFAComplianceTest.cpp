@@ -329,12 +329,15 @@ TEST(PDFACompliance, GivesEachCodeAGlyphThatStandsForNoMissingOne) {
 TEST(PDFACompliance, MendsWhatWritersOfPicturesOftenGetWrong) {
     const auto data = CMS::GetBuiltInProfile(Color::DeviceModel::e_rgb)->GetData();
     const std::string file = MakeFile(
-        OnePage("q 50 0 0 50 0 0 cm /I Do Q 50 0 0 50 50 50 cm /J Do", "/XObject << /I 5 0 R /J 6 0 R >>",
+        OnePage("q 50 0 0 50 0 0 cm /I Do Q q 50 0 0 50 50 50 cm /J Do Q 50 0 0 50 50 0 cm /K Do",
+                "/XObject << /I 5 0 R /J 6 0 R /K 8 0 R >>",
                 {Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace [/ICCBased 7 0 R]", "a"),
                  Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray "
                         "/Filter [/A85 /AHx]",
                         "1b_)~>"),
-                 Stream("/N 1 /Alternate /DeviceGray", std::string(data.begin(), data.end()))}));
+                 Stream("/N 1 /Alternate /DeviceGray", std::string(data.begin(), data.end())),
+                 Stream("/Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace [/ICCBased 9 0 R]", "abc"),
+                 Stream("/N 3", ReadFile(DataPath("display_p3.icc")))}));  // as browsers write it
     ExpectSoundCopies(file);
 }
 
