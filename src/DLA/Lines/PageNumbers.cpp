@@ -2,12 +2,10 @@
 
 #include <limits>
 #include <optional>
-#include <ranges>
 #include <set>
 #include <tuple>
 
 #include "Common/Ascii.h"
-#include "icu/TextFolding.h"
 
 namespace vnx::DLA {
 namespace {
@@ -63,36 +61,22 @@ bool IsPartOfNumber(std::u16string_view before, std::u16string_view behind) {
            (behind.size() > 1 && is_mark(behind[0]) && IsDigit(behind[1]));
 }
 
-/// Whether the text before a number calls it a page's.
-bool EndsWithPage(std::u16string_view text) {
-    constexpr std::u16string_view words[] = {u"page",   u"pg",     u"seite", u"pagina",   u"página",
-                                             u"pag",    u"pág",    u"sida",  u"side",     u"sivu",
-                                             u"strona", u"strana", u"sayfa", u"страница", u"стр"};
-    text = text.substr(0, text.find_last_not_of(u" .:") + 1);
-    std::u16string last_word;
-    for (const char16_t c : text.substr(text.find_last_of(u' ') + 1))
-        ICU::AppendFolded(last_word, c, true);
-    return std::ranges::find(words, last_word) != std::end(words);
-}
-
-/// Documents in one file count up as well, but their numbers say more than a page's: "2004-12", "17/2004", "0012",
-/// "#7".
+/// Documents in one file count up as well, but otherwise than pages: "2004-12", "17/2004", "0012", "#7".
 bool IsDocumentNumber(std::u16string_view before, std::u16string_view digits, std::u16string_view behind) {
-    const auto is_joined = [](char16_t c) { return IsDigit(c) || c == u'-' || c == u'/'; };
-    const auto count_digits = [&](auto text) {
-        return std::ranges::count_if(text | std::views::take_while(is_joined), IsDigit);
+    const auto is_mark = [](char16_t c) { return c == u'-' || c == u'/'; };
+    const auto is_year = [](std::u16string_view text) {
+        return (text.starts_with(u"19") || text.starts_with(u"20")) && std::ranges::all_of(text, IsDigit);
     };
-    const auto total = behind.starts_with(u'/') ? ReadDecimal(behind.substr(1)) : std::nullopt;
-    const bool has_total = total && (*total < 1900 || *total >= 2100);  // "17/1134" is a page of many
-    return count_digits(before | std::views::reverse) > 3 || (count_digits(behind) > 3 && !has_total) ||
-           (digits.size() > 2 && digits[0] == u'0') || before.find(u'#') != before.npos;
+    return (before.size() > 4 && is_mark(before.back()) && is_year(before.substr(before.size() - 5, 4))) ||
+           (behind.size() > 4 && is_mark(behind[0]) && is_year(behind.substr(1, 4))) ||
+           (digits.size() > 2 && digits[0] == u'0') || before.ends_with(u'#');
 }
 
-/// What counts up from page to page: a number alone, or one beside words, as in "Page 3" and in "Lesson 3".
-enum Numbering { e_no_number, e_numbered_text, e_numbered_page, e_lone_number };
+/// What counts up from page to page: a number alone, or one beside words, as in "Lesson 3".
+enum Numbering { e_no_number, e_numbered_text, e_lone_number };
 
-/// Whether the texts differ in one number only, which is one or two higher in `b`. Alone or called a page it may be
-/// any; beside other words it is no higher than `limit`.
+/// Whether the texts differ in one number only, which is one or two higher in `b`. Alone it may be any; beside words it
+/// is no higher than `limit`.
 Numbering CompareNumbers(std::u16string_view a, std::u16string_view b, int64_t limit) {
     const struct {
         bool (*is_digit)(int);
@@ -115,15 +99,14 @@ Numbering CompareNumbers(std::u16string_view a, std::u16string_view b, int64_t l
         if (length == 0 || other_length == 0 || behind != b.substr(begin + other_length))
             continue;
         const auto number = read(a.substr(begin, length)), other = read(b.substr(begin, other_length));
-        const bool is_page = EndsWithPage(before);
         if (!number || !other || *other > e_highest_page || IsPartOfNumber(before, behind) ||
-            (!is_page && IsDocumentNumber(before, a.substr(begin, length), behind)))
+            IsDocumentNumber(before, a.substr(begin, length), behind))
             continue;
         const auto is_word = [](char16_t c) { return Ascii::IsLetterOrDigit(c) || c >= 0xC0; };
         const bool is_alone = std::ranges::none_of(before, is_word) && std::ranges::none_of(behind, is_word);
         if (*other != *number + 1 && *other != *number + 2)
             return e_no_number;
-        return is_alone ? e_lone_number : is_page ? e_numbered_page : *other <= limit ? e_numbered_text : e_no_number;
+        return is_alone ? e_lone_number : *other <= limit ? e_numbered_text : e_no_number;
     }
     return e_no_number;
 }
@@ -196,23 +179,21 @@ bool HasLabel(const std::vector<PageLine>& lines, const PageLine& number) {
 
 struct NumberedLine {
     size_t place;
-    Numbering numbering;
+    bool is_alone;
 };
 
 /// Of the lines that are numbered, those in one row where the page begins or ends, which `first` and `last` do. A
-/// number alone is the page's rather than that of a title, and so is what stands nearer to the edge. Below a head that
-/// all pages have, "Loan 3" is a letter's.
+/// number alone is the page's rather than that of a title, and so is what stands nearer to the edge.
 std::vector<size_t> ChooseRow(const std::vector<PageLine>& lines, const std::vector<NumberedLine>& numbered,
                               size_t first, size_t last, const CommonRect& page_box) {
     const auto get_distance = [&](const NumberedLine& line) {
         const CommonRect& box = lines[line.place].box;
-        return std::tuple(line.numbering != e_lone_number, std::min(line.place, lines.size() - 1 - line.place),
+        return std::tuple(!line.is_alone, std::min(line.place, lines.size() - 1 - line.place),
                           std::min(page_box.y2 - box.y2, box.y1 - page_box.y1));
     };
     const NumberedLine* best = nullptr;
     for (const NumberedLine& line : numbered)
-        if (ShareBand(lines[line.place], lines[line.numbering == e_numbered_text ? 0 : first]) ||
-            ShareBand(lines[line.place], lines[last]))
+        if (ShareBand(lines[line.place], lines[first]) || ShareBand(lines[line.place], lines[last]))
             if (!best || get_distance(line) < get_distance(*best))
                 best = &line;
     std::vector<size_t> chosen;
@@ -237,7 +218,7 @@ std::vector<PageLine> ListPageLines(const Grouping<TextSegment>& lines) {
 
 std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::span<const OtherPage> other_pages,
                                       const CommonRect& page_box, int page_number) {
-    const int64_t highest_number = int64_t{page_number} + 100;  // a part of a longer document goes on counting
+    const int64_t highest_number = int64_t{page_number} + 100;  // volumes go on counting, and so do prefaces
     std::vector<NumberedLine> numbered;
     // Below or above the number may stand what all pages have there.
     size_t first = lines.size(), last = 0;
@@ -248,10 +229,8 @@ std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::s
         first = std::min(first, i);
         last = i;
         const bool is_high = ReadDecimal(lines[i].text).value_or(0) > highest_number;
-        const bool is_below_head = i == first && !ShareBand(lines[i], lines.front());
-        if (others.numbering != e_no_number && !IsTableRow(lines, lines[i]) &&
-            !(is_high && (is_below_head || HasLabel(lines, lines[i]))))
-            numbered.push_back({i, others.numbering});
+        if (others.numbering != e_no_number && !IsTableRow(lines, lines[i]) && !(is_high && HasLabel(lines, lines[i])))
+            numbered.push_back({i, others.numbering == e_lone_number});
     }
     if (numbered.empty())
         return {};
