@@ -264,6 +264,25 @@ static class Lifetimes {
         }
     }
 
+    static GState LendFont(Field field, PDFDoc lender) {
+        var look = field.GetDefaultAppearance();
+        look.SetFont(Font.Create(lender, Font.StandardType1Font.e_courier), 10);
+        return look;
+    }
+    static void GiveAFieldAnotherDocumentsFont(string file) {
+        using (var doc = new PDFDoc(file)) {
+            var field = doc.FieldCreate("field", Field.Type.e_text);
+            var look = LendFont(field, new PDFDoc());
+            Collect();
+            Expect(look.GetFont().GetName() == "Courier", "a font keeps its document");
+            var lender = new PDFDoc();
+            look = LendFont(field, lender);
+            lender.Dispose();
+            ExpectFailure(() => look.GetFont(), "a look with a font of a closed document");
+            Expect(field.GetDefaultAppearance().GetFontSize() >= 0, "the field's document stays open");
+        }
+    }
+
     static string GetText(PDFDoc doc) {
         var extractor = new TextExtractor();
         extractor.Begin(doc.GetPage(1));
@@ -309,6 +328,7 @@ static class Lifetimes {
         DisposeWhileOthersWork(file);
         ShareTools(file);
         ForgetWhatWasBorrowed(file);
+        GiveAFieldAnotherDocumentsFont(file);
         ForgetDocuments(file, arguments.Length > 1 ? int.Parse(arguments[1]) : 1000);
         return Count;
     }

@@ -71,6 +71,9 @@ public partial class Field {
         Array.Resize(ref texts, texts.Length - 1);
         return texts;
     }
+
+    /// The font, size and colour of the field's text, read anew each time. Changes stay in what this returns.
+    public GState GetDefaultAppearance() { return MakeCopy().GetDefaultAppearance(); }
 }
 
 }
