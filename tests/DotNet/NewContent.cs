@@ -5,6 +5,7 @@ using System.Drawing;
 using System.Drawing.Imaging;
 using System.IO;
 using System.Linq;
+using System.Text;
 using System.Windows.Media;
 using System.Windows.Media.Imaging;
 using gelvane;
@@ -72,6 +73,54 @@ static class NewContent {
             for (var element = reader.Next(); element != null; element = reader.Next())
                 if (element.GetType() == Element.Type.e_text)
                     Expect(element.GetGState().GetFont().GetName() == "Helvetica", "a text has its font");
+        }
+    }
+
+    /// The left edges of paths and texts.
+    static string GetPlaces(Page page) {
+        var places = "";
+        var reader = new ElementReader();
+        var box = new Rect();
+        reader.Begin(page);
+        for (var element = reader.Next(); element != null; element = reader.Next())
+            if (element.GetBBox(box))
+                places += " " + Math.Round(box.x1);
+        return places;
+    }
+
+    /// The first square moves, the first word goes, and the rest stays where it was.
+    static void EditLine() {
+        using (var doc = new PDFDoc()) {
+            var page = doc.PageCreate();
+            doc.PagePushBack(page);
+            var font = Font.Create(doc, Font.StandardType1Font.e_helvetica).GetSDFObj();
+            page.GetSDFObj().PutDict("Resources").PutDict("Font").Put("F", font);
+            var content = "2 0 0 1 0 0 cm 10 0 9 9 re f 50 0 9 9 re f BT /F 9 Tf 150 Tz (goes) Tj [-300 (stays)] TJ ET";
+            page.GetSDFObj().Put("Contents", doc.CreateIndirectStream(Encoding.ASCII.GetBytes(content)));
+            var places = GetPlaces(page).Split(' ');
+            var reader = new ElementReader();
+            var writer = new ElementWriter();
+            reader.Begin(page);
+            writer.Begin(page, ElementWriter.WriteMode.e_replacement, false);
+            var seen = 0;
+            for (var element = reader.Next(); element != null; element = reader.Next()) {
+                var state = element.GetGState();
+                if (element.GetType() == Element.Type.e_path && seen++ == 0) {
+                    writer.WriteGStateChanges(element);
+                    state.Concat(1, 0, 0, 1, 5, 0);
+                    writer.WritePlacedElement(element);
+                    continue;
+                }
+                if (element.GetTextString() == "goes") {
+                    var length = 100000 * element.GetTextLength() / (state.GetFontSize() * state.GetHorizontalScale());
+                    element.SetPosAdjustment(element.GetPosAdjustment() - length);
+                    element.SetTextData(new byte[0], 0);
+                }
+                writer.WriteElement(element);
+            }
+            writer.End();
+            Expect(places.Length == 5 && GetPlaces(page) == " 30 " + places[2] + " " + places[4],
+                   "the rest of the page stays: " + string.Join(" ", places) + ", then" + GetPlaces(page));
         }
     }
 
@@ -250,6 +299,7 @@ static class NewContent {
 
     static int Main() {
         Corvix.Initialize();
+        EditLine();
         using (var doc = new PDFDoc()) {
             WritePage(doc);
             FillForm(doc);
