@@ -67,6 +67,39 @@ TEST(ContentReplacer, FillsInPlaceholders) {
     }
 }
 
+TEST(ContentReplacer, KeepsTheColumnsOfARow) {
+    const auto cell = [](int x, int width, const std::string& text) {
+        return "q " + std::to_string(x) + " 45 " + std::to_string(width) + " 20 re W n BT /F 10 Tf 1 0 0 1 " +
+               std::to_string(x) + " 50 Tm (" + text + ") Tj ET Q ";
+    };
+    // clang-format off
+    const struct {
+        const char* what;
+        std::string content, expected;
+    } cases[] = {
+        {"a shorter text", Lines("[Name], so     100     [Name] 9.50"), "Ann,@10 so@40 100@100 Ann@148 9.50@172 "},
+        {"a longer text", Lines("[A]         100 x"), "wide@10 text@40 100@82 x@106 "},
+        {"one that reaches a column", Lines("[A], so    100       9.50"), "wide@10 text,@40 so@76 100@92 9.50@136 "},
+        {"several that do so together", Lines("[A] [A]    100"), "wide@10 text@40 wide@70 text@100 100@128 "},
+        {"one string", "BT /F 10 Tf 10 50 Td [([Name]) -3000 (100)] TJ ET", "Ann@10 100@76 "},
+        {"steeply upwards", "BT /F 10 Tf .6 .8 -.8 .6 50 10 Tm ([Name] x         100) Tj ET", "Ann@45 x@59 100@106 "},
+        {"clipped cells side by side", cell(10, 30, "[A]") + cell(42, 30, "100"), "wide@10 text@40 100@42 "},
+        {"cells without room between them", cell(10, 32, "[A]") + cell(42, 30, "100"), "wide@10 text@40 100@42 "},
+        {"a placeholder larger than its cell", cell(10, 32, "[Name]") + cell(42, 40, " 100"), "Ann@10 100@48 "},
+        {"a clip that would hide what moves", cell(10, 200, "[Name]") + cell(46, 200, ", so"), "Ann@10 ,@46 so@58 "},
+        {"clips within a line", cell(10, 200, "[A]") + cell(28, 200, ", so"), "wide@10 text,@40 so@76 "},
+    };
+    // clang-format on
+    for (const auto& c : cases) {
+        const auto doc = MakeTemplate(c.content);
+        ContentReplacer replacer;
+        replacer.AddString(u"Name", u"Ann");
+        replacer.AddString(u"A", u"wide text");
+        replacer.Process(doc->GetPage(1));
+        EXPECT_EQ(ListWords(doc->GetPage(1)), c.expected) << c.what;
+    }
+}
+
 /// The bold text must be as wide as the plain one that it lies on.
 TEST(ContentReplacer, ReplacesBothCopiesOfBoldText) {
     const std::string text = "BT /F 10 Tf 10 50 Td ([Name] xi) Tj ET ", bold = text + "0.3 0 0 rg " + text;
@@ -224,14 +257,23 @@ TEST(ContentReplacer, TellsThatATextDoesNotFit) {
     EXPECT_TRUE(notes[0].ToString().starts_with("page 1, text, object 3")) << notes[0].ToString();
 }
 
-TEST(ContentReplacer, TellsThatALineRunsOffThePage) {
+TEST(ContentReplacer, TellsThatALineIsCutOff) {
+    const std::string at_the_end = Lines("Some forty letters of text that stand before [A]");
+    const std::string clip = "q 0 0 90 300 re W n ";
+    // clang-format off
     const std::pair<std::string, size_t> cases[] = {
-        {"[A] and some words that still fit here",           0},
-        {"[A] and some words that no longer fit in here",    1},
-        {"Some forty letters of text that stand before [A]", 1},
+        {Lines("[A] and some words that still fit here"), 0},
+        {Lines("[A] and some words that no longer fit in here"), 1},
+        {at_the_end, 1},
+        {clip + Lines("[A]") + "Q " + Lines("[A] and more", 100), 0},
+        {clip + "q 0 0 300 300 re W n Q " + Lines("[A] and more") + "Q", 1},
+        {clip + Lines("[A] 1000") + "Q", 1},  // of the last digit
+        {clip + Lines("[A] x      ") + "Q", 0},
+        {"1 0 0 1 -50 0 cm /Fm Do", 1},  // its box ends on the page
     };
+    // clang-format on
     for (const auto& [content, expected] : cases) {
-        const auto doc = MakeTemplate(Lines(content));
+        const auto doc = MakeTemplate(content, at_the_end);
         ContentReplacer replacer;
         replacer.AddString(u"A", u"wide text");
         replacer.Process(doc->GetPage(1));

@@ -33,8 +33,9 @@ private:
         int element;
     };
 
-    void Survey();
-    void SurveyText(const Element& text);
+    /// The clip is the box around what can be seen.
+    void Survey(CommonRect clip);
+    void SurveyText(const Element& text, const CommonRect& clip);
     void SurveyImage(const Element& image);
     bool HasTextChanges(const Place& begin, const Place& end) const;
     bool HasChanges(const Place& begin, const Place& end) const;

@@ -176,7 +176,7 @@ public partial class Redactor {
 }
 
 /// Fills in pages that serve as templates: `AddString("Name", "Ann")` is for "[Name]" on the page. What follows on the same
-/// line moves along.
+/// line moves along, and the next column where the new text would reach it.
 public partial class ContentReplacer {
     void Start() {}
 }
