@@ -103,6 +103,48 @@ TEST(PageLabels, StayGoodForWhoHoldsThem) {
     EXPECT_EQ(GetLabels(*doc), "1,i,ii,iii,1,A-1,A-2");
 }
 
+TEST(PageLabels, GrowWithTheirPages) {
+    for (const bool appends : {true, false}) {
+        PDFDoc doc;
+        std::vector<PageLabel> labels;
+        std::string expected;
+        for (int count = 1; count <= 300; ++count) {
+            const int page = appends ? count : 1;
+            doc.PageInsert(doc.PageFind(page), doc.PageCreate());
+            labels.push_back(PageLabel::Create(doc.GetSDFDoc(), PageLabel::e_decimal));
+            doc.SetPageLabel(page, labels.back());
+            expected += (count > 1 ? ",A-" : "A-") + std::to_string(appends ? count : 301 - count);
+        }
+        for (int i = 0; i < 300; ++i) {  // hosts may keep them
+            labels[i].SetPrefix("A-");
+            labels[i].SetStart(i + 1);
+        }
+        EXPECT_EQ(GetLabels(doc), expected) << appends;
+        EXPECT_LT(doc.GetSDFDoc().XRefSize(), 1000u) << appends;  // no copies of all labels for each page
+    }
+}
+
+TEST(PageLabels, OutgrowTheCatalogAndTheirLimits) {
+    auto objects = OnePage("");
+    objects[0] += " /PageLabels <</Limits [0 0] /Nums [0 <</S /r>>]>>";
+    const auto doc = MakeDoc(objects);
+    doc->PagePushFront(doc->PageCreate());
+    EXPECT_TRUE(doc->GetRoot()->FindObj("PageLabels")->IsIndirect());  // which others read again for each page
+    EXPECT_EQ(GetLabels(*doc), ",i");
+    doc->RemovePageLabel(2);
+    EXPECT_EQ(GetLabels(*doc), ",");
+}
+
+TEST(PageLabels, AreSortedAgainWhereAHostAddsOne) {
+    const auto doc = MakeLabelledPages();
+    doc->PageRemove(doc->PageFind(7));
+    SDF::Obj* const pairs = doc->GetRoot()->FindDict("PageLabels")->FindArray("Nums");
+    pairs->PushBackNumber(1);
+    pairs->PushBack(PageLabel::Create(doc->GetSDFDoc(), PageLabel::e_decimal, "B-").GetSDFObj());
+    doc->PageRemove(doc->PageFind(1));
+    EXPECT_EQ(GetLabels(*doc), "B-1,B-2,1,2,A-1");
+}
+
 TEST(PageLabels, AreNotMadeWhereNobodyHasAny) {
     const auto doc = MakeNumberedPages("a", 3), other = MakeNumberedPages("b", 3);
     doc->InsertPages(2, *other, 1, 3);
