@@ -623,6 +623,22 @@ TEST(Field, RenamingChangesNeitherItsKindNorItsOptions) {
     EXPECT_EQ(Names(*doc), "group.radio group.a new ");
 }
 
+TEST(Field, IsRenamedWhereItNamesAPageAsItsParent) {
+    const struct {
+        const char *what, *parent, *fields;
+    } cases[] = {
+        {"the page tree",                  "2 0 R", "5 0 R"},
+        {"its page",                       "3 0 R", "5 0 R"},
+        {"a group that has a /Count, too", "6 0 R", "6 0 R"},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeForm(
+            {"/T (a) /FT /Tx /Subtype /Widget /Parent "s + c.parent, "/T (group) /Count 1 /Kids [5 0 R]"}, c.fields);
+        Field(doc->GetSDFDoc().GetObj(5)).Rename("b");
+        EXPECT_EQ(Names(*doc), "b ") << c.what;
+    }
+}
+
 TEST(Field, ANameThatIsNotPossibleChangesNothing) {
     const struct {
         uint32_t field;

@@ -80,7 +80,7 @@ void RemoveFromForm(SDF::SDFDoc& doc, std::vector<Obj*> nodes, const KidsOfNodes
             if (!siblings || !done.insert(siblings).second)
                 continue;
             EraseElements(siblings, gone);
-            Obj* const parent = node->FindDict("Parent");
+            Obj* const parent = acroforms::FindParent(node);
             if (!parent || siblings->Size() > 0)
                 continue;
             if (const auto kept = shown.find(SDF::Identity(parent)); kept != shown.end())

@@ -43,7 +43,7 @@ Obj* CreateFieldNodes(Obj* container, std::u16string_view name, Field::Type type
 Obj* SplitMergedField(Obj* merged, Obj* fields) {
     constexpr const char* field_keys[] = {"T",  "FT", "TU",  "TM",     "Ff", "AA", "DA",   "Q",  "V",
                                           "DS", "RV", "Opt", "MaxLen", "TI", "I",  "Lock", "SV", "DV"};
-    Obj* parent = merged->FindDict("Parent");
+    Obj* parent = FindParent(merged);
     Obj* siblings = parent ? parent->FindArray("Kids") : fields;
     const std::optional<size_t> index = FindPlace(siblings, merged);
     VNX_CHECK(index && merged->IsIndirect(), "corrupt forms");

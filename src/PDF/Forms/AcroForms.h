@@ -55,6 +55,9 @@ SDF::Obj* FindFieldPrefix(SDF::Obj* fields, std::u16string_view& name);
 /// alone.
 FieldTreeWalk FindLeaf(SDF::Obj* fields, const UString& name);
 
+/// The field or group that a node of the field tree belongs to. Some programs name a page or the page tree in its
+/// place: what belongs into a field would become pages there.
+SDF::Obj* FindParent(const SDF::Obj* node);
 /// The array that a node of the field tree stands in, or should. It may be missing.
 SDF::Obj* GetSiblings(const SDF::Obj* node);
 /// Where a field stands among its siblings.

@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
@@ -24,7 +25,7 @@ bool HasNumberedTexts(Obj* widget) {
 /// Null for a field that is its own widget.
 Obj* FindSiblings(const Obj* annot) {
     const bool is_nameless = IsDict(annot) && annot->FindName("Subtype") == "Widget" && !annot->HasKey("T");
-    return is_nameless ? FindEntry(annot->FindDict("Parent"), "Kids", Obj::e_array) : nullptr;
+    return is_nameless ? FindEntry(FindParent(annot), "Kids", Obj::e_array) : nullptr;
 }
 
 void ListWidgets(SDF::SDFDoc& doc) {

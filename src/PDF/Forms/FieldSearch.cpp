@@ -3,6 +3,7 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/FieldNameIndex.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/CacheIdentifier.h"
 
 namespace vnx::PDF::acroforms {
 
@@ -150,8 +151,15 @@ FieldTreeWalk FindLeaf(Obj* fields, const UString& name) {
     return {};
 }
 
+Obj* FindParent(const Obj* node) {
+    Obj* const parent = node->FindDict("Parent");
+    const bool is_of_pages = parent && !parent->HasKey("T") &&
+                             (SDF::IsPageTreeNode(*parent) || parent->HasKey("Count"));  // some lack their /Type
+    return is_of_pages ? nullptr : parent;
+}
+
 Obj* GetSiblings(const Obj* node) {
-    const Obj* parent = node->FindDict("Parent");
+    const Obj* parent = FindParent(node);
     return parent ? parent->FindArray("Kids") : FindEntry(GetAcroForm(*node->GetDoc()), "Fields");
 }
 

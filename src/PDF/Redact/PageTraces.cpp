@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Text/TextExtractorImpl.h"
@@ -93,7 +94,7 @@ void EraseElement(Obj& array, const Obj* value) {
 void RemoveWidget(SDF::SDFDoc& doc, Obj* node) {
     Obj* form = doc.GetRoot()->FindDict("AcroForm");
     for (std::set<const Obj*> seen; node && seen.insert(SDF::Identity(node)).second;) {
-        Obj* parent = node->FindDict("Parent");
+        Obj* parent = acroforms::FindParent(node);
         const Obj* owner = parent ? parent : form;
         Obj* siblings = owner ? owner->FindArray(parent ? "Kids" : "Fields") : nullptr;
         EraseAllEntries(*node);

@@ -184,6 +184,20 @@ TEST(PageEditing, TakesNothingButPages) {
     EXPECT_EQ(CheckTree(doc->GetPages()), 2);
 }
 
+TEST(PageEditing, WidgetsThatNameThePageTreeBecomeNoPages) {
+    const TempFolder folder;
+    for (const std::string field : {"/Parent 2 0 R", "/Parent 3 0 R", "/Parent 3 0 R /T (a)"}) {
+        const auto doc =
+            MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields []>>", "/Count 2 /Kids [3 0 R 4 0 R]",
+                     "/Type /Pages /Parent 2 0 R /Count 1 /Kids [5 0 R]", "/Type /Page /Parent 2 0 R /Annots [7 0 R]",
+                     "/Type /Page /Parent 3 0 R /Annots [6 0 R]", "/Subtype /Widget /FT /Tx " + field,
+                     "/Subtype /Widget /FT /Tx " + field});
+        doc->PageRemove(doc->PageBegin());
+        EXPECT_EQ(PDFDoc(UString::FromUtf8(SaveIn(folder, *doc, SDF::SDFDoc::e_remove_unused))).GetPageCount(), 1)
+            << field;
+    }
+}
+
 TEST(PageEditing, MovesPagesBetweenDocuments) {
     const TempFolder folder;
     const auto a = MakeNumberedPages("a", 3), b = MakeNumberedPages("b", 5);
