@@ -14,9 +14,6 @@ inline constexpr const char* e_inheritable_keys[] = {"MediaBox", "Resources", "R
 /// In the first stream of a scaled page's content: the factor by which it scales.
 inline constexpr const char* e_scale_key = "__gelvane_xform";
 
-/// On an imported page until it is inserted: its annotations have been made this document's already.
-inline constexpr const char* e_imported_key = "__gelvane_tag";
-
 /// On a page that stands in for one which is still being downloaded.
 inline constexpr const char* e_placeholder_key = "GelvaneDummy";
 
