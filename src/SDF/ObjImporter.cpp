@@ -60,6 +60,11 @@ std::vector<Obj*> ObjImporter::ImportAll(std::span<Obj* const> objs) {
     return copies;
 }
 
+Obj* ObjImporter::FindCopy(const Obj& obj) const {
+    const auto copy = obj.IsIndirect() ? m_copies.find(obj.GetIndirect()) : m_copies.end();
+    return copy != m_copies.end() ? copy->second : nullptr;
+}
+
 /// A stream with the same stored data, and as yet no entry but /Length. Data that can't be found is left out.
 Obj* ObjImporter::CopyStreamData(const Obj& stream) {
     Obj* copy = nullptr;

@@ -25,8 +25,8 @@ public:
 
     Obj* Import(const Obj* obj, bool deep_copy);
     std::vector<Obj*> ImportAll(std::span<Obj* const> objs);
-    /// Whether an indirect object has come along with others.
-    bool HasCopied(const Obj& obj) const { return obj.IsIndirect() && m_copies.contains(obj.GetIndirect()); }
+    /// Of an indirect object that has come along with others; null for the rest.
+    Obj* FindCopy(const Obj& obj) const;
 
 private:
     Obj* CopyStreamData(const Obj& stream);

@@ -38,16 +38,14 @@ std::unique_ptr<OCG::Context> MakePrintContext(const OCG::Context* wanted, const
     return states;
 }
 
-/// The layers came along with the pages, `first` being the first of them. Printers go by the document's initial states.
-void SetLayerStates(const OCG::Context* states, PDFDoc& src, PDFDoc& dst, size_t first) {
-    const Obj* groups = src.GetOCGs();
-    const Obj* copies = dst.GetOCGs();
+/// Of the layers that came along with the pages. Printers go by the document's initial states.
+void SetLayerStates(const OCG::Context* states, const PageImporter& importer, const PDFDoc& src, const PDFDoc& dst) {
     const OCG::Config config = dst.GetOCGConfig();
-    if (!states || !copies || !config.GetSDFObj())
+    if (!states || !config.GetSDFObj())
         return;
-    for (size_t i = 0; i < groups->Size() && first + i < copies->Size(); ++i)
-        if (OCG::Group copy(copies->GetAt(first + i)); copy.IsValid())
-            copy.SetInitialState(config, states->GetState(OCG::Group(groups->GetAt(i))));
+    for (Obj* group : src.GetOCGs()->Elements())
+        if (OCG::Group copy(importer.FindCopy(*group)); copy.IsValid())
+            copy.SetInitialState(config, states->GetState(OCG::Group(group)));
     config.GetSDFObj()->Erase("AS");
 }
 
@@ -74,9 +72,9 @@ std::vector<Page> ImportForPrinting(const PrintLayout& layout, const OCG::Contex
     std::vector<Page> pages;
     for (const int number : numbers)
         pages.push_back(src.GetPage(number));
-    const size_t old_layers = dst.GetOCGs() ? dst.GetOCGs()->Size() : 0;
-    std::vector<Page> copies = IMPL_VNX_PDFDocImportPages(dst.GetSDFDoc(), pages, ImportMode::e_for_drawing);
-    SetLayerStates(states, src, dst, old_layers);
+    PageImporter importer(dst.GetSDFDoc(), src.GetSDFDoc(), ImportMode::e_for_drawing);
+    std::vector<Page> copies = importer.Import(pages);
+    SetLayerStates(states, importer, src, dst);
 
     const auto layers = OCG::MakeInitialContext(dst.GetSDFDoc());
     for (const Page& copy : copies)

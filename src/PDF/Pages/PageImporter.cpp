@@ -63,11 +63,8 @@ void AppendAll(Obj* to_config, const char* key, const Obj* from_array) {
 std::vector<Page> IMPL_VNX_PDFDocImportPages(SDFDoc& target, const std::vector<Page>& pages, ImportMode mode) {
     if (pages.empty())
         return {};
-    for (const Page& page : pages)
-        VNX_CHECK(page.IsValid(), "The page is not valid");
-    SDFDoc* source = pages.front().GetSDFObj()->GetDoc();
-    VNX_CHECK(source != &target, "Same doc");
-    return PageImporter(target, *source, mode).Import(pages);
+    VNX_CHECK(pages.front().IsValid(), "The page is not valid");
+    return PageImporter(target, *pages.front().GetSDFObj()->GetDoc(), mode).Import(pages);
 }
 
 PDFDoc CopyForConversion(const PDFDoc& source) {
@@ -98,6 +95,9 @@ PageImporter::PageImporter(SDFDoc& target, SDFDoc& source, ImportMode mode)
 }
 
 std::vector<Page> PageImporter::Import(const std::vector<Page>& pages) {
+    for (const Page& page : pages)
+        VNX_CHECK(page.IsValid(), "The page is not valid");
+    VNX_CHECK(&m_source != &m_target, "Same doc");
     for (const Page& page : pages)
         VNX_CHECK(!FindEntry(page.GetSDFObj(), PageTree::e_placeholder_key), "The page hasn't arrived yet.");
     std::vector<Obj*> distinct;
@@ -332,7 +332,7 @@ void PageImporter::CutUnusedLayers(const Obj& groups, const Obj& config) {
     if (IsWholeDocument())
         return;
     for (const Obj* group : groups.Elements())
-        if (!m_objects.HasCopied(*group))
+        if (!FindCopy(*group))
             m_unused_layers.insert(group);
 
     const auto is_used = [this](const Obj* entry) { return entry->IsContainer() && !m_unused_layers.contains(entry); };

@@ -39,6 +39,8 @@ public:
     PageImporter(SDF::SDFDoc& target, SDF::SDFDoc& source, ImportMode mode);
 
     std::vector<Page> Import(const std::vector<Page>& pages);
+    /// Of an indirect object that came along with the pages; null for the rest.
+    SDF::Obj* FindCopy(const SDF::Obj& original) const { return m_objects.FindCopy(original); }
 
 private:
     void PlanCuts(SDF::Obj* page);

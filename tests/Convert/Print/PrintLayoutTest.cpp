@@ -207,6 +207,24 @@ TEST(PrintLayout, ShowsNothingHidden) {
     EXPECT_FALSE(doc->IsModified());
 }
 
+TEST(PrintLayout, LayersOfPagesThatAreNotPrintedChangeNothing) {
+    const std::string page = "/Type /Page /Parent 2 0 R /Contents 5 0 R /Resources <</Properties <</L ";
+    const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R /OCProperties <</OCGs [6 0 R 7 0 R] /D <</OFF [6 0 R]>>>>",
+                              "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 100 100]", page + "6 0 R>>>>",
+                              page + "7 0 R>>>>", Stream("", "/OC /L BDC 0 0 100 100 re f EMC"),
+                              "/Type /OCG /Name (off)", "/Type /OCG /Name (on)"});
+    for (const auto& [number, gray] : {
+             std::pair(1, 255), {2, 0}
+    }) {
+        PrintLayout layout;
+        layout.SetPaper({0, 0, 100, 100});
+        PDFDoc sheets;
+        layout.BuildSheets(*doc, {number}, sheets);
+        const TempFolder folder;
+        EXPECT_EQ(GetGray(PeerPixels(SaveIn(folder, sheets)), 100, 50, 50), gray) << number;
+    }
+}
+
 TEST(PrintLayout, LeavesTheCellOfABrokenPageEmpty) {
     const std::string page = "/Type /Page /Parent 2 0 R /Contents ";
     const auto doc = MakeDoc({"/Type /Catalog /Pages 2 0 R", "/Type /Pages /Count 3 /Kids [3 0 R 4 0 R 5 0 R]",
