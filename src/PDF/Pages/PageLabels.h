@@ -10,7 +10,6 @@ namespace vnx::PDF {
 class PageLabels {
 public:
     explicit PageLabels(SDF::SDFDoc& doc);
-    ~PageLabels();
 
     /// A copy of a page, which is in no tree yet, gets the label of the original.
     static void Copy(SDF::Obj* original, SDF::Obj* copy);
