@@ -12,6 +12,7 @@
 #include "Common/UString.h"
 #include "FontSupport/Sfnt.h"
 #include "Platform/File.h"
+#include "Platform/SystemCall.h"
 
 namespace vnx::FontSupport {
 namespace {
@@ -38,6 +39,8 @@ bool HasFullName(Common::ByteSpan name_table, std::u16string_view wanted) {
 
 std::vector<uint8_t> ReadFontFile(const std::string& path) {
     const auto file = Platform::File::Open(path, Platform::File::e_read);
+    if (!file)
+        Platform::CheckExhaustion(path);
     VNX_CHECK(file && static_cast<uint64_t>(file->GetSize()) <= Common::Limits::e_max_font_bytes,
               "The font file could not be opened or read");
     std::vector<uint8_t> program(file->GetSize());

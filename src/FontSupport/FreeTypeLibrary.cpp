@@ -9,6 +9,7 @@
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeException.h"
 #include "FontSupport/FreeTypeFace.h"
+#include "Platform/SystemCall.h"
 
 namespace vnx::FT {
 namespace {
@@ -61,7 +62,11 @@ FacePtr FreeTypeLibrary::OpenFace(Common::ByteSpan program, long index) {
 FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) {
     const std::lock_guard lock(m_mutex);
     FT_Face face = nullptr;
-    return FT_New_Face(mp_library, path.c_str(), index, &face) ? nullptr : FacePtr(face, {this});
+    errno = 0;  // a font that is broken leaves it alone
+    if (FT_New_Face(mp_library, path.c_str(), index, &face) == 0)
+        return FacePtr(face, {this});
+    Platform::CheckExhaustion(path);
+    return nullptr;
 }
 
 void FreeTypeLibrary::DoneFace(FT_Face face) {

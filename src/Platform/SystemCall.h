@@ -2,6 +2,7 @@
 
 #include <cerrno>
 
+#include "Common/Exception.h"
 #include "Platform/Process.h"
 
 namespace vnx::Platform {
@@ -14,6 +15,12 @@ auto Uninterrupted(Call&& call) {
         if (result != -1 || errno != EINTR)
             return result;
     }
+}
+
+/// Throws if the last call failed for want of descriptors or memory, which says nothing about the file.
+inline void CheckExhaustion(const std::string& path) {
+    VNX_CHECK_AS(Common::IOException, errno != EMFILE && errno != ENFILE && errno != ENOMEM,
+                 "Unable to open " + path + ": " + FormatSystemError());
 }
 
 /// The message for a write that has just failed.

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "Common/Exception.h"
 #include "Platform/SystemFonts.h"
+#include "Support/NoDescriptors.h"
 
 namespace vnx::Platform::SystemFonts {
 namespace {
@@ -18,6 +20,17 @@ TEST(SystemFonts, FindsFamiliesAndTheirMetricTwins) {
     EXPECT_EQ(std::pair(metrics.ascent, metrics.descent), std::pair(905, -211));
     EXPECT_EQ(std::pair(metrics.cell_ascent, metrics.cell_descent), std::pair(905, 211));
     EXPECT_EQ(std::pair(metrics.strike_out_position, metrics.strike_out_thickness), std::pair(258, 49));
+}
+
+TEST(SystemFonts, AreListedOnceFilesCanBeOpened) {
+    {
+        const vnx::Test::NoDescriptors none;
+        try {
+            List();  // where an earlier test has listed them, they are known
+        } catch (const Common::IOException&) {
+        }
+    }
+    EXPECT_TRUE(FindFamily("Arial", 400, false));
 }
 
 TEST(SystemFonts, MatchesByCharacterSetAndKind) {

@@ -209,8 +209,13 @@ Fnt::FontProgram* FontImpl::LoadFace() {
 }
 
 void FontImpl::OpenProgram() {
-    const bool is_sound = SDF::SurviveDamage(
-        m_dict, [&] { SetProgram(SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes)); });
+    const bool is_sound = SDF::SurviveDamage(m_dict, [&] {
+        try {
+            SetProgram(SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes));
+        } catch (const std::bad_alloc&) {  // painters pass over an element that is too large, but not all of a text
+            VNX_THROW_AS(Common::IOException, "There is not enough memory for the font " + std::string(GetName()));
+        }
+    });
     if (!is_sound) {
         m_is_embedded = false;
         SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA3_2_1, &m_dict);

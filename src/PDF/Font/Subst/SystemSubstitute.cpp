@@ -113,12 +113,12 @@ SystemSubstitute::SystemSubstitute(std::string_view font_name, Request request, 
       m_is_same_font(FontName(font_name).family == FontName(face.postscript_name).family) {}
 
 FontProgram* SystemSubstitute::Open(const SystemFont& face) {
-    const auto [entry, is_new] = m_programs.try_emplace(&face);
-    if (is_new)
-        entry->second = FontProgram::OpenFile(std::string(face.path), face.index);
-    if (is_new && entry->second)
-        FontSupport::SelectBestCharmap(entry->second->GetFace());
-    return entry->second.get();
+    if (const auto known = m_programs.find(&face); known != m_programs.end())
+        return known->second.get();
+    auto program = FontProgram::OpenFile(std::string(face.path), face.index);
+    if (program)
+        FontSupport::SelectBestCharmap(program->GetFace());
+    return (m_programs[&face] = std::move(program)).get();
 }
 
 std::optional<SystemSubstitute::Glyph> SystemSubstitute::FindGlyph(const SystemFont* face, char32_t character) {

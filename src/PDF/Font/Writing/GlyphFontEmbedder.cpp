@@ -19,6 +19,7 @@
 #include "SDF/DocImpl.h"
 #include "SDF/Indirect.h"
 #include "SDF/ObjGraph.h"
+#include "SDF/PrivateData.h"
 #include "SDF/SaveSteps.h"
 #include "SDF/SharedResourceMap.h"
 
@@ -265,6 +266,25 @@ void FreeUnreferenced(SDF::SDFDoc& doc, SDF::Obj& font_dict) {
         doc.GetImpl().RetireObj(part);
 }
 
+/// `count` is that of the fonts before it that had to be replaced.
+void EmbedRecordedFont(SDF::SDFDoc& doc, const SDF::RecordedFont& recorded, GlyphFontEmbedder& embedder, int& count) {
+    if (IsForFields(doc, *recorded.font)) {
+        Fnt::RestingFonts::KeepInUse(*recorded.font);
+        if (EmbedSimpleFont(*recorded.font)) {
+            recorded.font->Erase("_Subst");
+            return;
+        }
+    }
+    if (recorded.codes.empty()) {
+        if (Fnt::RestingFonts::KeepInUse(*recorded.font))
+            FreeUnreferenced(doc, *recorded.font);
+        return;
+    }
+    if (LacksCharacters(Font(recorded.font), recorded.codes))
+        SDF::NoteDamage(doc, {.message = "Characters are missing that no installed font has"});
+    embedder.ReplaceFont(*recorded.font, recorded.codes, std::to_string(count++));
+}
+
 }  // namespace
 
 void GlyphFontEmbedder::AddVisibleCodes(const Font& font, CodeSet& codes) {
@@ -334,23 +354,17 @@ void GlyphFontEmbedder::FreeOldFonts() {
 void EmbedRecordedFonts(SDF::SDFDoc& doc) {
     Fnt::RestingFonts::FreeUnused(doc.GetImpl());
     GlyphFontEmbedder embedder(doc);
+    const std::vector<SDF::RecordedFont> fonts = SDF::TakeRecordedFonts(doc);
+    auto font = fonts.begin();
     int count = 0;
-    for (const SDF::RecordedFont& recorded : SDF::TakeRecordedFonts(doc)) {
-        if (IsForFields(doc, *recorded.font)) {
-            Fnt::RestingFonts::KeepInUse(*recorded.font);
-            if (EmbedSimpleFont(*recorded.font)) {
-                recorded.font->Erase("_Subst");
-                continue;
-            }
-        }
-        if (recorded.codes.empty()) {
-            if (Fnt::RestingFonts::KeepInUse(*recorded.font))
-                FreeUnreferenced(doc, *recorded.font);
-            continue;
-        }
-        if (LacksCharacters(Font(recorded.font), recorded.codes))
-            SDF::NoteDamage(doc, {.message = "Characters are missing that no installed font has"});
-        embedder.ReplaceFont(*recorded.font, recorded.codes, std::to_string(count++));
+    try {
+        for (; font != fonts.end(); ++font)
+            EmbedRecordedFont(doc, *font, embedder, count);
+    } catch (...) {  // a later save finds the installed fonts again, and embeds the rest
+        for (; font != fonts.end(); ++font)
+            SDF::ListPrivateFont(*font->font);
+        embedder.FreeOldFonts();
+        throw;
     }
     embedder.FreeOldFonts();
 }

@@ -2,6 +2,8 @@
 #include "PDF/Font/FontImpl.h"
 #include "PDF/Font/Subst/SystemSubstitute.h"
 #include "Platform/SystemFonts.h"
+#include "Support/Expect.h"
+#include "Support/NoDescriptors.h"
 
 namespace vnx::PDF::Fnt {
 namespace {
@@ -51,6 +53,16 @@ TEST(SystemSubstitute, FindsGlyphsOfAnyScript) {
         "/Subtype /Type0 /Encoding /90ms-RKSJ-H /DescendantFonts [<< /Subtype /CIDFontType0 /BaseFont /Ryumin "
         "/CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >> >>]");
     EXPECT_GT(InkOf(japanese.font, 0x967B).Width(), 800);
+}
+
+TEST(SystemSubstitute, AFontThatCantBeOpenedNowIsNotMissing) {
+    const TestFont font("/Subtype /Type1 /BaseFont /Arial /Widths [] /Encoding << /Differences [1 /H /uni65E5] >>");
+    EXPECT_TRUE(font->IsVisible(1));
+    {
+        const NoDescriptors none;
+        EXPECT_FAILS(font->IsVisible(2), "Too many open files");
+    }
+    EXPECT_TRUE(font->IsVisible(2));
 }
 
 TEST(SystemSubstitute, DrawsCapitalsForAFontOfCapitals) {

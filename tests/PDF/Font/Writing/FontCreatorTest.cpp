@@ -17,6 +17,8 @@
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Font/Writing/Type1Sections.h"
 #include "Platform/SystemFonts.h"
+#include "SDF/PrivateData.h"
+#include "SDF/SaveSteps.h"
 #include "SDF/StreamFilters.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
@@ -158,6 +160,18 @@ TEST_F(FontCreation, AskingAgainGivesTheSameFont) {
                                            Font::e_Indices, 0, false);
     };
     EXPECT_NE(unshared(), unshared());
+}
+
+TEST_F(FontCreation, AfterASaveThatFailedTheNextEmbedsTheFonts) {
+    Show(Font::Create(m_doc, "Arial", u"日本"), Wide(u"日本"));
+    SDF::Obj* const bad_font = m_doc.CreateIndirectDict();
+    bad_font->PutName("Subtype", "Type0");  // without a descendant
+    bad_font->PutArray("_Subst")->PushBackNumber(1);
+    SDF::PutPrivateFontEntry(&m_doc, "A", bad_font);
+    EXPECT_THROW(SDF::RunSaveSteps(m_doc), Common::Exception);
+    bad_font->Erase("_Subst");
+    Save();
+    EXPECT_NE(Run({"pdffonts", m_path}).find("yes yes yes"), std::string::npos);
 }
 
 TEST_F(FontCreation, FontsOutliveSaves) {
