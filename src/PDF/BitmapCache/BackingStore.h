@@ -22,6 +22,21 @@ public:
 /// A store on disk that all processes of a user share: records under text keys, and items that make room for new ones,
 /// the one unused for longest first. A process has one, and its users take turns by a lock of their own.
 class BackingStore {
+    /// Programs that share the store wait here for each other. The system ends the turn of one that is killed; LMDB's
+    /// own lock can then keep the others waiting for ever.
+    class Turn {
+    public:
+        explicit Turn(const BackingStore& store);
+        ~Turn();
+        Turn(const Turn&) = delete;
+        Turn& operator=(const Turn&) = delete;
+
+    private:
+        void Lock(short type);
+
+        int m_file;
+    };
+
 public:
     /// Excludes all other processes while it lives. Without `Commit` nothing of it is stored.
     class Transaction {
@@ -36,6 +51,8 @@ public:
     private:
         friend class BackingStore;
 
+        BackingStore& m_store;
+        std::optional<Turn> m_turn;  ///< Ends after the transaction.
         MDB_txn* mp_txn = nullptr;
     };
 
@@ -75,6 +92,9 @@ private:
 
     void Open(uint64_t max_size, double fraction);
     int OpenEnvironment();
+    int GetFile() const;
+    uint64_t GetUsedSize() const;
+    bool IsCutOff() const;
     void Close();
     void CloseAndDelete();
     bool HasCurrentVersion();

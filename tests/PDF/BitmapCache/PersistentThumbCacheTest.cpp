@@ -27,6 +27,17 @@ protected:
         std::unique_ptr<PDFDoc> doc;
         PersistentThumbCache cache;
     };
+
+    /// What another program does with the store.
+    template <class Work>
+    static void OpenInChild(Work work) {
+        if (const pid_t child = fork(); child == 0) {
+            work(*BackingStore::GetInstance(1 << 20, 1));
+            _exit(0);
+        } else {
+            waitpid(child, nullptr, 0);
+        }
+    }
 };
 
 TEST_F(PersistentThumbCacheTest, AnotherProcessFindsTheThumbnailsOfTheSameFile) {
@@ -45,17 +56,9 @@ TEST_F(PersistentThumbCacheTest, AnotherProcessFindsTheThumbnailsOfTheSameFile) 
 }
 
 TEST_F(PersistentThumbCacheTest, AStoreOfAnotherVersionStartsAnew) {
-    const auto open_in_child = [](auto work) {
-        if (const pid_t child = fork(); child == 0) {
-            work(*BackingStore::GetInstance(1 << 20, 1));
-            _exit(0);
-        } else {
-            waitpid(child, nullptr, 0);
-        }
-    };
     BackingStore::GetInstance(1 << 20, 1);
     BackingStore::Clear();
-    open_in_child([](BackingStore& store) {
+    OpenInChild([](BackingStore& store) {
         BackingStore::Transaction txn(store);
         store.Put(txn, "vnx_thumb_cache_version", "old");
         store.Put(txn, "record", "stale");
@@ -64,6 +67,36 @@ TEST_F(PersistentThumbCacheTest, AStoreOfAnotherVersionStartsAnew) {
     const auto store = BackingStore::GetInstance(1 << 20, 1);
     BackingStore::Transaction txn(*store, true);
     EXPECT_EQ(store->Get(txn, "record"), std::nullopt);
+}
+
+TEST_F(PersistentThumbCacheTest, OnlyAStoreThatWasCutOffStartsAnew) {
+    const auto change = [](BackingStore& store, auto work) {
+        BackingStore::Transaction txn(store);
+        work(txn);
+        txn.Commit();
+    };
+    const auto fill = [&](BackingStore& store) {
+        change(store, [&](auto& txn) { store.Put(txn, "record", "kept"); });
+        for (int i = 0; i < 3; ++i) {  // LMDB never writes pages that it gives back at once, not even the last ones
+            change(store, [&](auto& txn) { store.Put(txn, "large", std::string(20'000, 'x')); });
+            change(store, [&](auto& txn) { store.Delete(txn, "large"); });
+            change(store, [&](auto& txn) {
+                store.Put(txn, "larger", std::string(100'000, 'x'));
+                store.Delete(txn, "larger");
+            });
+        }
+    };
+    const std::string file = m_folder / "vnx_thumb_cache/data.mdb";
+    for (const bool is_cut_off : {false, true}) {
+        BackingStore::GetInstance(1 << 20, 1);
+        BackingStore::Clear();
+        OpenInChild(fill);
+        if (is_cut_off)
+            EXPECT_EQ(truncate(file.c_str(), 2 * 4096), 0);
+        const auto store = BackingStore::GetInstance(1 << 20, 1);
+        BackingStore::Transaction txn(*store);
+        EXPECT_EQ(store->Get(txn, "record"), is_cut_off ? std::nullopt : std::optional<std::string>("kept"));
+    }
 }
 
 TEST_F(PersistentThumbCacheTest, AChangeInMemoryNeverShowsInAnotherViewOfTheFile) {
