@@ -109,6 +109,7 @@ static class NewContent {
                     writer.WriteGStateChanges(element);
                     state.Concat(1, 0, 0, 1, 5, 0);
                     writer.WritePlacedElement(element);
+                    state.SetTransform(1, 0, 0, 1, 0, 0);
                     continue;
                 }
                 if (element.GetTextString() == "goes") {
