@@ -115,8 +115,9 @@ struct Pool {
 
     static bool IsAlive(const Ref& ref) { return ref.token && ref.stamp != 0 && ref.token->stamp == ref.stamp; }
 
+    /// Of what a call is using. If another thread has disposed of the document, it goes when that call ends.
     static Token* FindDocument(const Ref& ref) {
-        if (!IsAlive(ref) || !ref.token->holder)
+        if (!ref.token || !ref.token->holder)
             return nullptr;
         Token* document = ref.token->owner;
         return document ? document : ref.token;

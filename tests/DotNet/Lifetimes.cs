@@ -214,6 +214,25 @@ static class Lifetimes {
         }
     }
 
+    static void DisposeWhileAnotherReads() {
+        for (int i = 0; i < 200; ++i) {
+            var doc = new PDFDoc();
+            var field = doc.FieldCreate("field", Field.Type.e_text);
+            var reader = new Thread(() => {
+                try {
+                    while (true)
+                        field.GetDefaultAppearance();
+                } catch (CorvixException) {
+                    return;  // it is gone
+                }
+            });
+            reader.Start();
+            Thread.Sleep(1);
+            doc.Dispose();
+            reader.Join();
+        }
+    }
+
     static void ShareTools(string file) {
         using (var doc = new PDFDoc(file))
         using (var draw = new PDFDraw(50))
@@ -326,6 +345,7 @@ static class Lifetimes {
         PassArguments(file);
         ShareWithThreads(file);
         DisposeWhileOthersWork(file);
+        DisposeWhileAnotherReads();
         ShareTools(file);
         ForgetWhatWasBorrowed(file);
         GiveAFieldAnotherDocumentsFont(file);
