@@ -9,6 +9,7 @@
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeException.h"
 #include "FontSupport/FreeTypeFace.h"
+#include "Platform/File.h"
 #include "Platform/SystemCall.h"
 
 namespace vnx::FT {
@@ -55,24 +56,39 @@ FacePtr FreeTypeLibrary::OpenFace(Common::ByteSpan program, long index) {
     FT_Done_Face(face);
     if (const FT_Error error = FT_New_Memory_Face(mp_library, mended.data(), mended.size(), index, &face))
         throw FreeTypeException("Error loading font file ", error);
-    m_mended[face] = std::move(mended);
+    m_programs[face] = std::move(mended);
     return FacePtr(face, {this});
 }
 
-FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) {
+FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) try {
     const std::lock_guard lock(m_mutex);
     FT_Face face = nullptr;
-    errno = 0;  // a font that is broken leaves it alone
     if (FT_New_Face(mp_library, path.c_str(), index, &face) == 0)
         return FacePtr(face, {this});
-    Platform::CheckExhaustion(path);
-    return nullptr;
+
+    // It doesn't tell a want of descriptors or memory from a file without a font.
+    const auto file = Platform::File::Open(path, Platform::File::e_read);
+    if (!file) {
+        Platform::CheckExhaustion(path);
+        return nullptr;
+    }
+    std::vector<uint8_t> program(file->GetSize());
+    program.resize(file->ReadAt(0, program));
+    const FT_Error error = FT_New_Memory_Face(mp_library, program.data(), program.size(), index, &face);
+    if (error == FT_Err_Out_Of_Memory)
+        throw std::bad_alloc();
+    if (error)
+        return nullptr;
+    m_programs[face] = std::move(program);
+    return FacePtr(face, {this});
+} catch (const std::bad_alloc&) {  // painters pass over an element that is too large, but not all of a text
+    VNX_THROW_AS(Common::IOException, "There is not enough memory for the font " + path);
 }
 
 void FreeTypeLibrary::DoneFace(FT_Face face) {
     const std::lock_guard lock(m_mutex);
     FT_Done_Face(face);
-    m_mended.erase(face);
+    m_programs.erase(face);
 }
 
 FreeTypeFace* FreeTypeLibrary::GetMemoryFace(Common::ByteSpan program, const std::string& key) {

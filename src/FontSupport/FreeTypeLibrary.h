@@ -50,8 +50,8 @@ private:
     using FaceSource = std::pair<std::string, long>;  // a path and an index, or the key of a face in memory
 
     FT_LibraryRec_* mp_library = nullptr;
-    std::mutex m_mutex;                                     // held to open and close faces
-    std::map<FT_FaceRec_*, std::vector<uint8_t>> m_mended;  // the programs of those that got another one
+    std::mutex m_mutex;                                       // held to open and close faces
+    std::map<FT_FaceRec_*, std::vector<uint8_t>> m_programs;  // of those that no caller keeps
     std::map<FaceSource, std::unique_ptr<FreeTypeFace>> m_faces;
     std::map<std::string, FontData::weak_type> m_buffers;
     std::map<std::string, FaceSource> m_paths;

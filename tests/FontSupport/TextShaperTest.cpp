@@ -1,3 +1,7 @@
+#include <sys/resource.h>
+
+#include <filesystem>
+
 #include "FontSupport/TextShaper.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
@@ -26,6 +30,24 @@ TEST(FreeTypeLibrary, OpensEachFileOnce) {
                  "Unable to select UC2 or symbol Charmap");
     // clang-format on
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // these end a program that lacks memory
+TEST(FreeTypeLibrary, AFontThatMemoryIsTooShortForIsNotMissing) {
+    constexpr rlim_t size = rlim_t{4} << 30;
+    const TempFolder folder;
+    const std::string path = folder.Write("large.ttf", ReadFile(FontPath("DejaVu Sans")));
+    std::filesystem::resize_file(path, size);
+
+    FT::FreeTypeLibrary library;
+    rlimit old_limit;
+    getrlimit(RLIMIT_AS, &old_limit);
+    const rlimit limit{size, old_limit.rlim_max};
+    setrlimit(RLIMIT_AS, &limit);
+    EXPECT_FAILS(library.OpenFileFace(path, 0), "not enough memory");
+    setrlimit(RLIMIT_AS, &old_limit);
+    EXPECT_TRUE(library.OpenFileFace(path, 0));
+}
+#endif
 
 TEST(TextShaper, NeitherJoinsNorKerns) {
     FT::FreeTypeLibrary library;
