@@ -52,8 +52,7 @@ public:
     /// that was read can't just be left out:
     /// - Write what clips, a path neither filled nor stroked.
     /// - Write other text without characters, and take 100000 * length / (font size * horizontal scale) off its
-    /// position
-    ///   adjustment. In vertical writing, the scale counts as 100.
+    ///   position adjustment. In vertical writing, the scale counts as 100.
     /// - Give all else to `WriteGStateChanges` instead.
     void WriteElement(const Element* element);
     /// More text behind that of the last element, in the same state: faster than an element for each glyph that isn't
