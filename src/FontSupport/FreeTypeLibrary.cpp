@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 
+#include "Common/Limits.h"
 #include "FontSupport/CompositeGlyphs.h"
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeException.h"
@@ -68,10 +69,10 @@ FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) try {
 
     // It doesn't tell a want of descriptors or memory from a file without a font.
     const auto file = Platform::File::Open(path, Platform::File::e_read);
-    if (!file) {
+    if (!file)
         Platform::CheckExhaustion(path);
+    if (!file || static_cast<uint64_t>(file->GetSize()) > Common::Limits::e_max_font_bytes)
         return nullptr;
-    }
     std::vector<uint8_t> program(file->GetSize());
     program.resize(file->ReadAt(0, program));
     const FT_Error error = FT_New_Memory_Face(mp_library, program.data(), program.size(), index, &face);

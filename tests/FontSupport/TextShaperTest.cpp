@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "Common/Limits.h"
 #include "FontSupport/TextShaper.h"
 #include "Support/Expect.h"
 #include "Support/Files.h"
@@ -33,7 +34,7 @@ TEST(FreeTypeLibrary, OpensEachFileOnce) {
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // these end a program that lacks memory
 TEST(FreeTypeLibrary, AFontThatMemoryIsTooShortForIsNotMissing) {
-    constexpr rlim_t size = rlim_t{4} << 30;
+    constexpr rlim_t size = Common::Limits::e_max_font_bytes;
     const TempFolder folder;
     const std::string path = folder.Write("large.ttf", ReadFile(FontPath("DejaVu Sans")));
     std::filesystem::resize_file(path, size);
@@ -46,6 +47,10 @@ TEST(FreeTypeLibrary, AFontThatMemoryIsTooShortForIsNotMissing) {
     EXPECT_FAILS(library.OpenFileFace(path, 0), "not enough memory");
     setrlimit(RLIMIT_AS, &old_limit);
     EXPECT_TRUE(library.OpenFileFace(path, 0));
+
+    const std::string film = folder.Write("film.mp4", "ftyp");
+    std::filesystem::resize_file(film, 1000 * size);
+    EXPECT_FALSE(library.OpenFileFace(film, 0));
 }
 #endif
 
