@@ -273,10 +273,11 @@ void PageImporter::PrepareImportedAnnots(const Page& page, const Page& original)
 void PageImporter::JoinForm(const Page& page, size_t index, Obj* original) {
     const auto copy_value = [this](Obj* value) { return Copy(value); };
     Obj* const copy = SDF::Identity(page.GetAnnot(index));
+    const bool is_indirect = copy->IsIndirect();  // a direct one is gone once it is replaced
     if (!ReplaceByFieldWidget(page, index, original, m_form, copy_value))
         return CopyFieldEntries(copy, original, copy_value);
     m_new_widgets.insert(SDF::Identity(page.GetAnnot(index)));
-    if (copy->IsIndirect())
+    if (is_indirect)
         m_replaced_widgets.insert(copy);
 }
 
