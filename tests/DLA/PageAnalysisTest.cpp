@@ -885,7 +885,7 @@ TEST(PageAnalysis, EndsSoonWhateverLiesOnTopOfEachOther) {
     std::string words = "BT /F 10 Tf 10 100 Td ", lines = "0 0 m ";
     for (int i = 0; i < 30'000; ++i) {
         words += "(word) Tj 0 0 Td ";
-        lines += std::to_string(i * 7919 % 301) + " " + std::to_string(i * 104'729 % 307) + " l ";
+        lines += std::to_string(i * 7919 % 301) + " " + std::to_string(i * 42 % 307) + " l ";
     }
     EXPECT_EQ(Analyse({words + "ET"}), "word\n--\n");
     Analyse({lines + "S"});

@@ -22,6 +22,7 @@ TEST(SystemFonts, FindsFamiliesAndTheirMetricTwins) {
     EXPECT_EQ(std::pair(metrics.strike_out_position, metrics.strike_out_thickness), std::pair(258, 49));
 }
 
+#ifndef __SANITIZE_ADDRESS__  // it opens files itself
 TEST(SystemFonts, AreListedOnceFilesCanBeOpened) {
     {
         const vnx::Test::NoDescriptors none;
@@ -32,6 +33,7 @@ TEST(SystemFonts, AreListedOnceFilesCanBeOpened) {
     }
     EXPECT_TRUE(FindFamily("Arial", 400, false));
 }
+#endif
 
 TEST(SystemFonts, MatchesByCharacterSetAndKind) {
     SystemFontRequest request;

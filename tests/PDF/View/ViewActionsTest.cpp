@@ -253,11 +253,12 @@ TEST(ViewActions, OfOpeningStayWithinTheDocument) {
         action->PutName("N", "LastPage");
         return Action(action);
     };
+    int told = 0;
     Viewer viewer(doc.get());
     for (const char* const type : {"URI", "SubmitForm", "ImportData"}) {
         viewer.engine.SetWrapperDoActionProc(nullptr, nullptr);
         EXPECT_NO_THROW(viewer.engine.ExecuteOpenAction(make(type))) << type;  // this engine has no browser
-        int told = 0;
+        told = 0;
         viewer.engine.SetWrapperDoActionProc([](Action&, void* data) { return ++*static_cast<int*>(data) == 0; },
                                              &told);
         viewer.engine.ExecuteOpenAction(make(type));

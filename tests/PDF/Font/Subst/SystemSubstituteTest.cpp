@@ -55,6 +55,7 @@ TEST(SystemSubstitute, FindsGlyphsOfAnyScript) {
     EXPECT_GT(InkOf(japanese.font, 0x967B).Width(), 800);
 }
 
+#ifndef __SANITIZE_ADDRESS__  // it opens files itself
 TEST(SystemSubstitute, AFontThatCantBeOpenedNowIsNotMissing) {
     const TestFont font("/Subtype /Type1 /BaseFont /Arial /Widths [] /Encoding << /Differences [1 /H /uni65E5] >>");
     EXPECT_TRUE(font->IsVisible(1));
@@ -64,6 +65,7 @@ TEST(SystemSubstitute, AFontThatCantBeOpenedNowIsNotMissing) {
     }
     EXPECT_TRUE(font->IsVisible(2));
 }
+#endif
 
 TEST(SystemSubstitute, DrawsCapitalsForAFontOfCapitals) {
     const TestFont font("/Subtype /Type1 /BaseFont /Caps /Widths [] /FontDescriptor << /Flags 65568 >>");
