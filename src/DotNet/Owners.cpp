@@ -115,7 +115,7 @@ struct Pool {
 
     static bool IsAlive(const Ref& ref) { return ref.token && ref.stamp != 0 && ref.token->stamp == ref.stamp; }
 
-    /// Of what a call is using. If another thread has disposed of the document, it goes when that call ends.
+    /// That of an object which a call is using: it stays until the call ends, even if another thread disposes of it.
     static Token* FindDocument(const Ref& ref) {
         if (!ref.token || !ref.token->holder)
             return nullptr;

@@ -82,7 +82,7 @@ FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) try {
         return nullptr;
     m_programs[face] = std::move(program);
     return FacePtr(face, {this});
-} catch (const std::bad_alloc&) {  // painters pass over an element that is too large, but not all of a text
+} catch (const std::bad_alloc&) {  // for which painters would leave the text out
     VNX_THROW_AS(Common::IOException, "There is not enough memory for the font " + path);
 }
 

@@ -51,7 +51,7 @@ private:
 
     FT_LibraryRec_* mp_library = nullptr;
     std::mutex m_mutex;                                       // held to open and close faces
-    std::map<FT_FaceRec_*, std::vector<uint8_t>> m_programs;  // of those that no caller keeps
+    std::map<FT_FaceRec_*, std::vector<uint8_t>> m_programs;  // those that no caller keeps
     std::map<FaceSource, std::unique_ptr<FreeTypeFace>> m_faces;
     std::map<std::string, FontData::weak_type> m_buffers;
     std::map<std::string, FaceSource> m_paths;

@@ -50,10 +50,10 @@ public:
 
     /// The element's transform stays in force for those that follow, and text moves the rest of its line. So an element
     /// that was read can't just be left out:
-    /// - Write what clips, a path neither filled nor stroked.
-    /// - Write other text without characters, and take 100000 * length / (font size * horizontal scale) off its
-    ///   position adjustment. In vertical writing, the scale counts as 100.
-    /// - Give all else to `WriteGStateChanges` instead.
+    /// - What clips is written all the same, a path neither filled nor stroked.
+    /// - Other text is written without characters. Take 100000 * length / (font size * horizontal scale) off its
+    ///   position adjustment; in vertical writing, the scale counts as 100.
+    /// - All else goes to `WriteGStateChanges` instead.
     void WriteElement(const Element* element);
     /// More text behind that of the last element, in the same state: faster than an element for each glyph that isn't
     /// where the font would have it. The adjustment is that of `Element::SetPosAdjustment`.

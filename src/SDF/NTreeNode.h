@@ -54,6 +54,9 @@ private:
     const char* mp_leaf_key = nullptr;
 };
 
+/// What a node's array may hold: kids, or keys and values.
+inline constexpr size_t e_max_node_elements = 40;
+
 /// Inserts or replaces a pair, splitting the nodes that grow too large.
 void NTreePut(Obj* root, const Obj& key, ObjPtr value);
 

@@ -9,8 +9,7 @@
 namespace vnx::SDF {
 namespace {
 
-/// Elements of a node's array: kids, or keys and values.
-constexpr size_t e_max_elements = 40;
+/// In a node that is split.
 constexpr size_t e_kept_elements = 20;
 
 /// A node that was passed on the way down, and the kid that was taken.
@@ -113,14 +112,15 @@ Obj* PushDown(Obj& root, std::string_view array_key) {
 
 /// Some programs write a single leaf, whatever its size: that becomes many at once.
 void RebalanceTree(Obj* node, std::string_view array_key, std::vector<Step>& path) {
-    for (; node->GetValue(array_key)->Size() > e_max_elements; path.pop_back()) {
+    for (; node->GetValue(array_key)->Size() > e_max_node_elements; path.pop_back()) {
         if (path.empty()) {
             path.push_back({node, 0});
             node = PushDown(*node, array_key);
         }
         const auto [parent, kid] = path.back();
-        for (size_t size; (size = node->GetValue(array_key)->Size()) > e_max_elements;) {
-            const size_t kept = size > e_kept_elements + e_max_elements ? size - e_max_elements : e_kept_elements;
+        for (size_t size; (size = node->GetValue(array_key)->Size()) > e_max_node_elements;) {
+            const size_t kept =
+                size > e_kept_elements + e_max_node_elements ? size - e_max_node_elements : e_kept_elements;
             parent->GetValue("Kids")->Insert(kid + 1, SplitOff(*node, array_key, kept));
         }
         RenewLimits(*node, array_key);

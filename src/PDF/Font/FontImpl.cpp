@@ -212,7 +212,7 @@ void FontImpl::OpenProgram() {
     const bool is_sound = SDF::SurviveDamage(m_dict, [&] {
         try {
             SetProgram(SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes));
-        } catch (const std::bad_alloc&) {  // painters pass over an element that is too large, but not all of a text
+        } catch (const std::bad_alloc&) {  // for which painters would leave the text out
             VNX_THROW_AS(Common::IOException, "There is not enough memory for the font " + std::string(GetName()));
         }
     });
