@@ -1,3 +1,4 @@
+#include <fontconfig/fontconfig.h>
 #include <gtest/gtest.h>
 
 #include "Common/Exception.h"
@@ -24,6 +25,7 @@ TEST(SystemFonts, FindsFamiliesAndTheirMetricTwins) {
 
 #ifndef __SANITIZE_ADDRESS__  // it opens files itself
 TEST(SystemFonts, AreListedOnceFilesCanBeOpened) {
+    FcGetVersion();  // the first call loads the library, which takes a file as well
     {
         const vnx::Test::NoDescriptors none;
         try {
