@@ -237,11 +237,9 @@ void AppendTopLevelBookmark(SDF::SDFDoc& doc, const Bookmark& bookmark) {
     VNX_CHECK(bookmark.IsValid() && item->IsIndirect() && item->GetDoc() == &doc, "Invalid Bookmark");
     CheckUnlinked(*item);
 
-    Obj* outlines = doc.GetRoot()->FindDict("Outlines");
-    if (!outlines)
-        outlines = doc.GetRoot()->Put("Outlines", doc.CreateIndirectDict());
-    else if (!outlines->IsIndirect())
-        outlines = doc.GetRoot()->Put("Outlines", doc.GetImpl().AddObj(doc.GetRoot()->Take("Outlines")));
+    Obj* const outlines = doc.GetRoot()->FindDict("Outlines")
+                              ? doc.GetImpl().MakeIndirect(*doc.GetRoot(), "Outlines")
+                              : doc.GetRoot()->Put("Outlines", doc.CreateIndirectDict());
 
     Obj* last = FindChildBefore(outlines, nullptr);
     if (!last)

@@ -193,6 +193,11 @@ Indirect* DocImpl::AddObj(ObjPtr obj) {
     return record;
 }
 
+Obj* DocImpl::MakeIndirect(Obj& dict, const char* key) {
+    Obj* const value = dict.FindObj(key);
+    return value && !value->IsIndirect() ? dict.Put(key, AddObj(dict.Take(key))) : value;
+}
+
 Indirect* DocImpl::ReuseFreeRecord() {
     m_xref.MergePending();
     if (m_keeps_all_removed)

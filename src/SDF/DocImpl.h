@@ -90,6 +90,8 @@ public:
     /// Makes a direct object an indirect one; a reference into this document is returned as it is. With null, the
     /// caller binds an object later.
     Indirect* AddObj(ObjPtr obj);
+    /// Makes a dictionary's entry an object of its own, and returns it; null where there is none.
+    Obj* MakeIndirect(Obj& dict, const char* key);
     /// Deletes the object. References to it count as null until `AddObj` gives its number to another.
     void FreeObj(Obj* indirect);
     /// The same for what hosts may hold handles to: while the document is open, nothing else gets the number. An old

@@ -83,8 +83,8 @@ void SDFDoc::SetSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
     mp_impl->SetSecurityHandler(std::move(handler));
     Obj* const trailer = GetTrailer();
     for (const char* key : {"Info", "Root"})  // the texts of the trailer itself are never encrypted
-        if (const Obj* dict = is_protected ? trailer->FindDict(key) : nullptr; dict && !dict->IsIndirect())
-            trailer->Put(key, mp_impl->AddObj(trailer->Take(key)));
+        if (is_protected && trailer->FindDict(key))
+            mp_impl->MakeIndirect(*trailer, key);
 }
 
 uint64_t SDFDoc::AddSignatureHandler(std::unique_ptr<SignatureHandler> handler) {

@@ -76,8 +76,7 @@ void ReplaceUnusableProfile(ComplianceContext& run, const ColorSpace& icc_space)
         Obj*& profile = run.profiles[components];
         if (!profile)
             profile = CreateProfile(run.doc, *CMS::GetBuiltInProfile(model));
-        space.EraseAt(1);
-        space.Insert(1, profile);
+        space.Replace(1, profile);
     }
 }
 
@@ -103,10 +102,8 @@ void ReplaceNewProfile(ComplianceContext& run, Obj& space) {
     const auto [known, is_new] = run.replaced_profiles.try_emplace(SDF::Identity(&stream));
     if (is_new)
         SDF::SurviveDamage([&] { known->second = GetOlderProfile(run, stream); });
-    if (known->second) {
-        space.EraseAt(1);
-        space.Insert(1, known->second);
-    }
+    if (known->second)
+        space.Replace(1, known->second);
 }
 
 // ---- Spot colours

@@ -123,7 +123,7 @@ void PageTreeEditor::MakeNodesIndirect() {
         if (node->IsIndirect())
             continue;
         if (depth == 0) {
-            node = m_doc.GetRoot()->Put("Pages", m_doc.GetImpl().AddObj(m_doc.GetRoot()->Take("Pages")));
+            node = m_doc.GetImpl().MakeIndirect(*m_doc.GetRoot(), "Pages");
         } else {
             const auto [index, parent] = m_path[depth - 1];
             Obj* kids = parent->GetValue("Kids");

@@ -13,13 +13,6 @@ namespace {
 
 using Unit = LinInfo::Unit;
 
-/// Whatever the hint tables point at must be an object of its own.
-void MakeIndirect(DocImpl& doc, Obj& dict, const char* key) {
-    const Obj* value = dict.FindObj(key);
-    if (value && !value->IsIndirect())
-        dict.Put(key, doc.AddObj(dict.Take(key)));
-}
-
 /// The page's own value, or that of its nearest /Parent.
 Obj* FindAbove(const Obj* node, const char* key) {
     for (int depth = 0; node && depth < Common::Limits::e_max_nesting; ++depth, node = node->FindDict("Parent"))
@@ -74,7 +67,7 @@ std::vector<Obj*> PreparePages(DocImpl& doc) {
     if (!tree.is_regular)
         SeparatePages(doc, tree);
     for (const auto& [node, page_count] : tree.nodes)
-        MakeIndirect(doc, *node, "Resources");  // they can be large: the pages share them
+        doc.MakeIndirect(*node, "Resources");  // they can be large: the pages share them
 
     std::vector<Obj*> pages;
     for (const PageLeaves::Leaf& leaf : tree.leaves) {
@@ -241,9 +234,10 @@ std::span<const Unit> LinInfo::GetUnits(Section first, Section last) const {
 
 LinInfo LinearizeObjects(DocImpl& doc, bool use_object_streams) {
     doc.GetXRef().MergePending();
-    MakeIndirect(doc, *doc.GetTrailer(), "Root");
-    MakeIndirect(doc, *doc.GetRoot(), "Pages");
-    MakeIndirect(doc, *doc.GetRoot(), "Outlines");
+    // Whatever the hint tables point at must be an object of its own.
+    doc.MakeIndirect(*doc.GetTrailer(), "Root");
+    doc.MakeIndirect(*doc.GetRoot(), "Pages");
+    doc.MakeIndirect(*doc.GetRoot(), "Outlines");
     const std::vector<Obj*> pages = PreparePages(doc);
     MakeLengthsDirect(doc);
     return Planner(doc, pages, use_object_streams).Plan();
