@@ -16,6 +16,7 @@
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
+#include "SDF/ObjVisitor.h"
 #include "SDF/SDFLinarDoc.h"
 #include "SDF/Security/SecurityHandler.h"
 
@@ -214,6 +215,37 @@ void NoteLosses(const ComplianceContext& run) {
     }
 }
 
+/// Mends what only the parser notices, wherever it stands in an object. References aren't followed.
+struct SyntaxMender : SDF::ContainerVisitor {
+    explicit SyntaxMender(const ComplianceContext& run) : run(run) {}
+    using ContainerVisitor::Visit;
+    void Visit(SDF::Indirect&) override {}
+    void VisitContainer(Obj& container) override {
+        if (container.HasDict())
+            RemoveLongSignatures(container);
+    }
+
+    /// With their certificates and time stamps, some are longer than a string may be. An empty one would break the
+    /// rules for signatures, and none holds any more. The fields and their pictures stay.
+    void RemoveLongSignatures(Obj& owner) const {
+        for (const char* const key : {"V", "DocMDP", "UR3"}) {
+            const Obj* const bytes = FindEntry(owner.FindDict(key), "Contents", Obj::e_string);
+            if (!bytes || bytes->Size() <= run.errors.GetMaxStringSize())
+                continue;
+            NoteDamage(run.doc, {"A signature is left out, since it is longer than PDF/A allows"});
+            owner.Erase(key);
+        }
+    }
+
+    const ComplianceContext& run;
+};
+
+void MendSyntax(const ComplianceContext& run) {
+    SyntaxMender mender(run);
+    for (uint32_t num = 1; num < run.doc.XRefSize(); ++num)
+        SDF::SurviveDamage([&] { run.doc.GetObj(num)->Resolve()->Accept(mender); });
+}
+
 }  // namespace
 
 std::unique_ptr<SDF::SDFDoc> OpenForCheck(std::unique_ptr<Filters::Filter> input, const char* password,
@@ -249,6 +281,7 @@ void CheckFile(ComplianceContext& run) {
     if (run.Converts()) {
         run.doc.GetImpl().GetFileInfo().has_xref_streams = false;  // or a later update would add one
         NoteLosses(run);
+        MendSyntax(run);
     }
 }
 

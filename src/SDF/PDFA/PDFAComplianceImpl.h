@@ -16,6 +16,7 @@ public:
 
     PDFA::Conformance GetConformance() const { return m_conformance; }
     bool IsPDFA1() const { return m_conformance < PDFA::e_Level2A; }
+    size_t GetMaxStringSize() const { return IsPDFA1() ? 65535 : 32767; }
 
     void AddError(int32_t code) { AddErrorRef(code, nullptr); }
     void AddErrorRef(int32_t code, const Obj* obj);

@@ -31,7 +31,7 @@ void CheckName(const Lexer& lexer, std::string_view name) {
 }
 
 void CheckString(const Lexer& lexer, std::string_view text) {
-    if (text.size() > (lexer.GetPDFAErrors()->IsPDFA1() ? 65535 : 32767))
+    if (text.size() > lexer.GetPDFAErrors()->GetMaxStringSize())
         lexer.Report(PDFA::e_invalid_structure);
 }
 

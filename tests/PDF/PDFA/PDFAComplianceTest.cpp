@@ -580,6 +580,24 @@ TEST(PDFACompliance, LayersThatSwitchThemselvesStayAsTheyAreShown) {
     EXPECT_EQ(PeerPixels(path), PeerPixels(folder.Write("blank.pdf", MakeFile(OnePage("")))));
 }
 
+TEST(PDFACompliance, LeavesOutSignaturesThatAreTooLong) {
+    const auto convert = [](size_t size, SDF::PDFA::Conformance level) {
+        std::vector<std::string> objects = OnePage(
+            "", "", {"/FT /Sig /T (s) /V 6 0 R", "/ByteRange [0 1 2 3] /Contents <" + Repeated("00", size) + ">"});
+        objects[0] += "/AcroForm << /Fields [5 0 R] >> /Perms << /DocMDP 6 0 R >>";
+        const TempFolder folder;
+        const std::string path = folder / "converted.pdf";
+        PDFACompliance(true, AsBytes(MakeFile(objects)), nullptr, level).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << size;
+        EXPECT_THAT(ConversionNotes(MakeFile(objects), level), HasSubstr("The signatures no longer hold")) << size;
+        return PDFDoc(UString::FromUtf8(path)).FieldFind(u"s")->GetValue() != nullptr;
+    };
+    EXPECT_TRUE(convert(32767, e_Level2B));
+    EXPECT_FALSE(convert(32768, e_Level2B));
+    EXPECT_TRUE(convert(65535, e_Level1B));
+    EXPECT_FALSE(convert(65536, e_Level1B));
+}
+
 TEST(PDFACompliance, SaysWhatAConversionLeavesOut) {
     std::vector<std::string> objects = OnePage(
         "", "",
