@@ -81,7 +81,7 @@ public:
     void AnnotRemove(int pos);
     void FlattenField(const Field& field);
 
-    /// Scales content, boxes and annotations about the origin.
+    /// Scales content, boxes and annotations about the origin. Links that lead to a spot on the page aren't adapted.
     void Scale(double sc);
     /// The box around everything that the page's content shows.
     Rect GetBoundingBox() const;
