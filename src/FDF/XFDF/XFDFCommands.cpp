@@ -1,3 +1,4 @@
+#include <limits>
 #include <map>
 
 #include "FDF/FDFDoc.h"
@@ -33,13 +34,16 @@ public:
     void Delete(const UString& name);
 
 private:
-    using Index = std::multimap<UString, Obj*>;
+    /// Several pages may share a name.
+    using NameAndPage = std::pair<UString, int>;
 
-    static Obj* Find(const Index& index, const UString& name) {
-        const auto found = index.lower_bound(name);
-        return found != index.end() && found->first == name ? found->second : nullptr;
+    static NameAndPage GetNameAndPage(const Obj* annot) { return {FindText(annot, "NM"), annot->FindInt("Page")}; }
+    Obj* Find(const UString& name) const {
+        const auto found = m_annots_by_name.lower_bound({name, std::numeric_limits<int>::min()});
+        return found != m_annots_by_name.end() && found->first.first == name ? found->second : nullptr;
     }
-    static void Forget(Index& index, const UString& name, const Obj* annot);
+    template <class Key>
+    static void Forget(std::multimap<Key, Obj*>& index, const Key& key, const Obj* annot);
 
     bool IsPermitted(const Obj* annot) const;
     void Enter(Obj* annot);
@@ -50,7 +54,8 @@ private:
     const UString& m_permitted_user;
     Obj* mp_annots;
     std::map<UString, Obj*> m_fields;
-    Index m_annots_by_name, m_widgets_by_field;
+    std::multimap<NameAndPage, Obj*> m_annots_by_name;
+    std::multimap<UString, Obj*> m_widgets_by_field;
 };
 
 /// Empty for what is no widget. The data of other programs has the whole name in /T.
@@ -80,12 +85,14 @@ CommandTarget::CommandTarget(const FDFDoc& doc, const UString& permitted_user)
 }
 
 void CommandTarget::Enter(Obj* annot) {
-    m_annots_by_name.emplace(FindText(annot, "NM"), annot);
-    m_widgets_by_field.emplace(FindFieldName(annot), annot);
+    m_annots_by_name.emplace(GetNameAndPage(annot), annot);
+    if (const UString field = FindFieldName(annot); !field.Empty())
+        m_widgets_by_field.emplace(field, annot);
 }
 
-void CommandTarget::Forget(Index& index, const UString& name, const Obj* annot) {
-    const auto [first, last] = index.equal_range(name);
+template <class Key>
+void CommandTarget::Forget(std::multimap<Key, Obj*>& index, const Key& key, const Obj* annot) {
+    const auto [first, last] = index.equal_range(key);
     const auto found =
         std::find_if(first, last, [&](const auto& entry) { return PDF::IsSameObj(entry.second, annot); });
     if (found != last)
@@ -93,7 +100,7 @@ void CommandTarget::Forget(Index& index, const UString& name, const Obj* annot) 
 }
 
 void CommandTarget::Forget(const Obj* annot) {
-    Forget(m_annots_by_name, FindText(annot, "NM"), annot);
+    Forget(m_annots_by_name, GetNameAndPage(annot), annot);
     Forget(m_widgets_by_field, FindFieldName(annot), annot);
 }
 
@@ -135,7 +142,9 @@ void CommandTarget::Modify(Obj* annot, std::span<const uint8_t> picture) {
     const UString name = FindText(annot, "NM");
     if (name.Empty() || !IsPermitted(annot))
         return;
-    Obj* old = Find(m_annots_by_name, name);
+    // One that the command's own page lacks has moved there from another.
+    const auto on_same_page = m_annots_by_name.find(GetNameAndPage(annot));
+    Obj* old = on_same_page != m_annots_by_name.end() ? on_same_page->second : Find(name);
     if (!old || !IsPermitted(old))
         return Add(annot, picture);
 
@@ -177,7 +186,7 @@ void CommandTarget::TakeOverFiles(Obj* old, Obj* annot, std::span<const uint8_t>
 }
 
 void CommandTarget::Delete(const UString& name) {
-    const Obj* annot = name.Empty() ? nullptr : Find(m_annots_by_name, name);
+    const Obj* annot = name.Empty() ? nullptr : Find(name);
     if (!annot || !IsPermitted(annot))
         return;
     for (std::vector<const Obj*> due{annot}; !due.empty();) {
