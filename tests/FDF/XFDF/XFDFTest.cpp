@@ -134,6 +134,26 @@ TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
     }
 }
 
+TEST(XFDF, AColourThatIsNoneCostsNoComment) {
+    const struct {
+        const char *text, *color;
+    } cases[] = {
+        {"#FF8000",     "[1 0.501961 0]"        },
+        {"#FF80F",      "[1 0.501961 0.0588235]"},
+        {"#F00",        "[1 0 0]"               },
+        {"red",         "none"                  },
+        {"green",       "none"                  },
+        {"transparent", "none"                  },
+        {"rgb(1,2,3)",  "none"                  },
+        {"",            "none"                  },
+    };
+    for (const auto& c : cases) {
+        const auto doc = ReadXFDF("<annots><square interior-color='"s + c.text + "'/><text/></annots>");
+        EXPECT_EQ(Syntax(AnnotOf(*doc)->FindObj("IC")), c.color) << c.text;
+        EXPECT_EQ(doc->GetFDF()->FindArray("Annots")->Size(), 2u) << c.text;
+    }
+}
+
 TEST(XFDF, RichTextComesBackWithPlainText) {
     const auto doc = ReadXFDF(
         "<annots><text><contents-richtext><h:body xmlns:h='http://www.w3.org/1999/xhtml' dir='ltr' h:x='y'>"
