@@ -114,6 +114,9 @@ TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
          R"(line caption-offset-h="1.5" caption-offset-v="2" caption-style="Top" caption="yes" leader-offset="4" )"
          R"(leaderExtend="3" leaderLength="10")",
          "/CO [1.5 2] /CP /Top /Cap true /LL 10 /LLE 3 /LLO 4"},
+        {"marked text", "/Subtype /Underline /QuadPoints [1 2 5 2 5 4 1 4 1 9 5 9 1 7 5 7 1 3 5 3 1 3 5 3]",
+         R"(underline coords="1,4,5,4,1,2,5,2,1,9,5,9,1,7,5,7,1,3,5,3,1,3,5,3")",
+         "/QuadPoints [1 4 5 4 1 2 5 2 1 9 5 9 1 7 5 7 1 3 5 3 1 3 5 3]"},
         {"a caret", "/Subtype /Caret /Sy /P /RD [1 1 1 1]", R"(caret fringe="1,1,1,1" symbol="paragraph")",
          "/RD [1 1 1 1] /Sy /P"},
         {"a redaction", "/Subtype /Redact /OverlayText (a & b) /Repeat true /Q 2",
