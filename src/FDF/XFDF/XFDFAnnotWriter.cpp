@@ -228,9 +228,11 @@ void XFDFAnnotWriter::QueueBorder(Obj* annot) {
         }
         m_xml.AddAttribute("width", Common::DoubleToAscii(array->GetAt(2)->GetNumber()));
     }
+    bool is_dashed = false;
+    SDF::SurviveDamage(*annot, [&] { is_dashed = !PDF::Annots::GetDrawnDashes(markup).empty(); });
     if (is_cloudy)
         style = "cloudy";
-    else if (!PDF::Annots::GetDrawnDashes(markup).empty())
+    else if (is_dashed)
         style = "dash";
     if (!style.empty())
         m_xml.AddAttribute("style", style);

@@ -124,6 +124,7 @@ TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
          "/OverlayText (a & b) /Q 2 /Repeat true"},
         {"centred text", "/Subtype /FreeText /Q 1", R"(freetext justification="centered")", "/Q 1"},
         {"what has the wrong kind", "/Subtype /Line /L [1 2] /LE [] /C [] /Rect 7 /BS [] /FS /X /T [(a)]", "line", ""},
+        {"a border that has no numbers", "/Subtype /Square /Border [(a) 1 1]", "square", ""},
     };
     // clang-format on
     for (const auto& c : cases) {
