@@ -52,7 +52,7 @@ private:
 void WriteAnnots(Common::IndentingXMLWriter& xml, const Obj* fdf, bool with_file_data) {
     std::vector<Obj*> annots;
     std::ranges::copy_if(FindElements(fdf, "Annots"), std::back_inserter(annots), PDF::IsDict);
-    XFDFAnnotWriter writer(xml, annots, fdf->FindObj("ID"), with_file_data);
+    XFDFAnnotWriter writer(xml, annots, with_file_data);
     for (Obj* annot : annots)
         writer.WriteAnnot(annot);
 }
