@@ -4,9 +4,11 @@
 #include <numeric>
 
 #include "../FontFixture.h"
+#include "Common/ByteOrder.h"
 #include "Filters/FilterWriter.h"
 #include "Filters/MemoryFilter.h"
 #include "FontSupport/FreeTypeFace.h"
+#include "FontSupport/Sfnt.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
 #include "PDF/Font/CIDFont.h"
@@ -15,11 +17,13 @@
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
+#include "PDF/Font/Writing/OpenTypeCreator.h"
 #include "PDF/Font/Writing/Type1Sections.h"
 #include "Platform/SystemFonts.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SaveSteps.h"
 #include "SDF/StreamFilters.h"
+#include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/MakeDoc.h"
 #include "Support/Run.h"
@@ -300,6 +304,84 @@ TEST_F(FontCreation, GoesByTheUnicodeCharmap) {
     // clang-format on
     EXPECT_EQ(Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(path)).GetWidth('A'),
               Font::CreateTrueTypeFont(m_doc, UString::FromUtf8(plain)).GetWidth('A'));
+}
+
+TEST_F(FontCreation, OfCharactersThatShareAGlyphTheUsualOneIsRead) {
+    const struct {
+        int lower, higher;
+        const char* usual;
+    } cases[] = {
+        {'-',    0x00AD, "-"  }, // a soft hyphen
+        {0x00AD, 0x2212, "−"},
+        {0x110F, 0x314B, "ㅋ"},
+        {0x2329, 0x3008, "〈"},
+        {0x2F08, 0x4EBA, "人"},
+        {0x3B35, 0x80F6, "胶"},
+        {0x98EF, 0xFA2A, "飯"},
+        {0xF001, 0xFB01, "fi" },
+    };
+    std::map<int, int> glyphs;
+    std::u16string codes;
+    std::string usual;
+    for (const auto& c : cases) {
+        codes += static_cast<char16_t>(36 + codes.size());
+        glyphs[c.lower] = glyphs[c.higher] = codes.back();
+        usual += c.usual;
+    }
+    // clang-format off
+    const std::string path = m_folder.Write("alike.ttf", MakeTrueType({{3, 1, glyphs}}));
+    // clang-format on
+    Show(Font::CreateCIDTrueTypeFont(m_doc, UString::FromUtf8(path), true, true, Font::e_Indices), Wide(codes));
+    Save();
+    EXPECT_EQ(GetText(), usual);
+}
+
+/// A collection as that of Noto Sans CJK: the one font in it has PostScript outlines, and numbers in place of glyph
+/// names. Its letter A is a box.
+std::string MakeNumberedCollection() {
+    PathData box;
+    box.MoveTo(0, 0);
+    box.LineTo(0, -800);
+    box.LineTo(800, -800);
+    box.LineTo(800, 0);
+    CFF::OpenTypeCreator font;
+    CFF::CFFWriter outlines;
+    font.AddGlyph(u'\uFFFD', 1000, {});
+    font.AddGlyph(u'A', 1000, box);
+    outlines.AddCharString(1000, {});
+    outlines.AddCharString(1000, box);
+
+    const std::vector<uint8_t> named = font.BuildFont("Boxes", "Boxes", 1000);
+    const std::vector<uint8_t> numbered = outlines.WriteCIDFont("Boxes", "Boxes", {1});
+    auto tables = FontSupport::Sfnt::ReadTables(named, 0);
+    std::ranges::find(tables, "CFF ", &FontSupport::Sfnt::Table::tag)->data = numbered;
+    std::vector<uint8_t> member = FontSupport::Sfnt::Assemble("OTTO", tables);
+    const std::string header("ttcf\0\1\0\0\0\0\0\1\0\0\0\x10", 16);
+    for (size_t offset = 20; offset < 12 + 16 * tables.size(); offset += 16)
+        Common::StoreBigEndian(&member[offset], Common::ReadBigEndian(member, offset, 4) + header.size(), 4);
+    return header + AsText(member);
+}
+
+TEST_F(FontCreation, TakesPostScriptFontsOutOfCollections) {
+    const UString path = UString::FromUtf8(m_folder.Write("boxes.ttc", MakeNumberedCollection()));
+    // clang-format off
+    const struct {
+        const char* what;
+        Font font;
+        std::string text;
+    } cases[] = {
+        {"simple", Font::CreateTrueTypeFont(m_doc, path), "A"},
+        {"simple, whole", Font::CreateTrueTypeFont(m_doc, path, true, false), "A"},
+        {"composite", Font::CreateCIDTrueTypeFont(m_doc, path), Wide(u"A")},
+    };
+    // clang-format on
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Show(c.font, c.text);
+        Save();
+        EXPECT_EQ(GetText(), "A");
+        EXPECT_GE(std::ranges::count(PeerPixels(m_path), '\0'), 8 * 8);
+    }
 }
 
 TEST_F(FontCreation, TellsTheNamesOfSymbols) {
