@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
@@ -6,6 +8,7 @@
 #include "PDF/PDFDCEX.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/NoDescriptors.h"
 #include "Support/Run.h"
 
 namespace vnx::PDF {
@@ -81,6 +84,19 @@ TEST(PDFDCEX, AppendsPagesInThePaperSize) {
     EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "old1 first second");
     EXPECT_EQ(doc->GetPage(3).GetPageWidth(), 288);
     EXPECT_EQ(doc->GetPage(3).GetPageHeight(), 216);
+}
+
+TEST(PDFDCEX, KeepsNoFileOpenForEachPage) {
+    PDFDoc doc;
+    PDFDCEX drawing;
+    drawing.Begin(doc);
+    for (int i = 0; i < 12; ++i)
+        Draw(drawing.StartPage(), "word");
+    const int next = dup(0);
+    close(next);
+    const NoDescriptors few(next + 10);
+    EXPECT_NO_THROW(drawing.End());
+    EXPECT_EQ(doc.GetPageCount(), 12);
 }
 
 TEST(PDFDCEX, ShowsDrawingsThatNameNoPageSize) {

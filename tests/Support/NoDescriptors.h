@@ -4,13 +4,13 @@
 
 namespace vnx::Test {
 
-/// While it lives, the process can't open any file.
+/// While it lives, the process can't open any file, or any with a descriptor from `limit` on.
 class NoDescriptors {
 public:
-    NoDescriptors() {
+    explicit NoDescriptors(rlim_t limit = 0) {
         getrlimit(RLIMIT_NOFILE, &m_old_limit);
-        const rlimit none{0, m_old_limit.rlim_max};
-        setrlimit(RLIMIT_NOFILE, &none);
+        const rlimit new_limit{limit, m_old_limit.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &new_limit);
     }
     ~NoDescriptors() { setrlimit(RLIMIT_NOFILE, &m_old_limit); }
 
