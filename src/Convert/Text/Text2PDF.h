@@ -16,7 +16,8 @@ public:
     static void Convert(PDFDoc& doc, const UString& filename);
     static void Convert(PDFDoc& doc, std::string_view file, Style style);
 
-    /// The text of a file in UTF-8. What is no Unicode is taken for Windows-1252.
+    /// The text of a file in UTF-8. What is no Unicode, and in none of the encodings that `ICU::GuessCodePage`
+    /// knows, is taken for Windows-1252.
     static std::string Decode(std::string_view bytes);
 };
 

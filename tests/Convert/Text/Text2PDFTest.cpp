@@ -31,22 +31,45 @@ TEST(Text2PDF, FindsTheEncoding) {
         const char* what;
         std::string bytes, expected;
     } cases[] = {
-        {"nothing",                 "",                                ""                         },
-        {"UTF-8",                   greek,                             greek                      },
-        {"Windows-1252",            "Gru\xDF",                         "Gru\u00df"                },
-        {"UTF-16",                  "A\0b\0\n\0\xB1\3\xB2\3"s,         greek                      },
-        {"UTF-16, a mark alone",    "\xFF\xFE\x2D\x4E"s,               "\uFEFF\u4E2D"             },
-        {"UTF-16, high byte first", "\xFE\xFF\0A\0b\0\n\3\xB1\3\xB2"s, "\uFEFF" + greek           },
-        {"the same, without mark",  "\0A\0b\0\n\3\xB1\3\xB2"s,         greek                      },
-        {"UTF-16, Chinese",         "\0\x4E\0\x30\n\0"s,               "\u4E00\u3000\n"           },
-        {"UTF-32",                  "A\0\0\0\xB1\3\0\0"s,              "A\u03b1"                  },
-        {"UTF-32, high byte first", "\0\0\0A\0\0\3\xB1"s,              "A\u03b1"                  },
-        {"a log with a stray zero", "connection\0 lost."s,             "connection lost."         },
-        {"UTF-8 with a stray byte", "\u03b1\u03b2 \xFC\u03b1",         "\u03b1\u03b2 \u00fc\u03b1"},
-        {"UTF-8 that was cut",      "\u03b1\u03b2\xCE",                "\u03b1\u03b2\u00ce"       },
+        {"nothing",                  "",                                ""                                    },
+        {"UTF-8",                    greek,                             greek                                 },
+        {"Windows-1252",             "Gru\xDF",                         "Gru\u00df"                           },
+        {"sizes",
+         "10\xD7"
+         "14\n11\xD7"
+         "15",                                                          "10\u00d714\n11\u00d715"              },
+        {"Polish",                   "W\xB3och W\xB3ochom",             "W\u00b3och W\u00b3ochom"             },
+        {"a table of a DOS program", "\xDA\xC4\xC4\xC4\xC4\xBF",        "\u00da\u00c4\u00c4\u00c4\u00c4\u00bf"},
+        {"UTF-16",                   "A\0b\0\n\0\xB1\3\xB2\3"s,         greek                                 },
+        {"UTF-16, a mark alone",     "\xFF\xFE\x2D\x4E"s,               "\uFEFF\u4E2D"                        },
+        {"UTF-16, high byte first",  "\xFE\xFF\0A\0b\0\n\3\xB1\3\xB2"s, "\uFEFF" + greek                      },
+        {"the same, without mark",   "\0A\0b\0\n\3\xB1\3\xB2"s,         greek                                 },
+        {"UTF-16, Chinese",          "\0\x4E\0\x30\n\0"s,               "\u4E00\u3000\n"                      },
+        {"UTF-32",                   "A\0\0\0\xB1\3\0\0"s,              "A\u03b1"                             },
+        {"UTF-32, high byte first",  "\0\0\0A\0\0\3\xB1"s,              "A\u03b1"                             },
+        {"a log with a stray zero",  "connection\0 lost."s,             "connection lost."                    },
+        {"UTF-8 with a stray byte",  "\u03b1\u03b2 \xFC\u03b1",         "\u03b1\u03b2 \u00fc\u03b1"           },
+        {"UTF-8 that was cut",       "\u03b1\u03b2\xCE",                "\u03b1\u03b2\u00ce"                  },
     };
     for (const auto& c : cases)
         EXPECT_EQ(Text2PDF::Decode(c.bytes), c.expected) << c.what;
+    const std::pair<const char*, const char*> encodings[] = {
+        {"CP932",  "請求書 ①\n山田太郎 様　ﾔﾏﾀﾞ"                               },
+        {"EUC-JP", "請求書をお送りします。"                                            },
+        {"CP936",  "请把发票寄给我们。"                                                  },
+        {"CP950",  "請把發票寄給我們。"                                                  },
+        {"CP949",  "청구서를 보내 주십시오."                                            },
+        {"CP1255", "שלום, החשבונית מצורפת למכתב הזה."                   },
+        {"CP1256", "مرحبا، الفاتورة مرفقة بهذه الرسالة."            },
+        {"CP1253", "Το τιμολόγιο επισυνάπτεται στην επιστολή."},
+        {"CP1251", "Счёт приложен к этому письму, спасибо."        },
+    };
+    const TempFolder folder;
+    for (const auto& [encoding, text] : encodings) {
+        const std::string path = folder.Write("text", text);
+        EXPECT_EQ(Text2PDF::Decode(RunProgram({"iconv", "-f", "UTF-8", "-t", encoding, path}).output), text)
+            << encoding;
+    }
     EXPECT_FAILS(Text2PDF::Decode("A\0\0\0\0\0\0\0"s), "Unsupported: buffer is something non-text");
 }
 
