@@ -33,6 +33,7 @@ TEST(ConvertToPdf, GivesImagesPagesOfTheirProportions) {
         {"High.JPG", "written(Image.new('L', (500, 1000)), 'jpeg')", "396x792 "},
         {"almost square.gif", "written(Image.new('P', (1000, 999)), 'gif')", "612x611 "},
         {"line.bmp", "written(Image.new('L', (1000, 1)), 'bmp')", "612x1 "},
+        {"photo.webp", "written(Image.new('RGB', (100, 50)), 'webp')", "612x306 "},
         {"fax.tif", "written(Image.new('1', (1224, 1100)), 'tiff', dpi=(100, 200))", "612x275 "},
         {"no resolution.tif", "written(Image.new('L', (100, 1)), 'tiff', dpi=(0, 0))", "612x8 "},
         {"two.TIFF", "written(Image.new('L', (72, 144)), 'tiff', dpi=(72, 72), save_all=True, "
@@ -130,6 +131,15 @@ TEST(ConvertToPdf, SaysWhatItCannotTake) {
     EXPECT_EQ(doc.GetPageCount(), 1);
     EXPECT_TRUE(GetPDFDocFromFilename(Path(secured))->InitStdSecurityHandler("secret"))
         << "the caller has the password";
+}
+
+TEST(ConvertToPdf, TakesPlainTextsByTheirNames) {
+    const TempFolder folder;
+    for (const char* name : {"a.txt", "b.log", "README.MD", "c.json", "d.ini"}) {
+        PDFDoc doc;
+        Convert::ToPdf(doc, Path(folder.Write(name, "text")));
+        EXPECT_EQ(doc.GetPageCount(), 1) << name;
+    }
 }
 
 TEST(ConvertToPdf, KnowsWhoReadsAFile) {

@@ -100,9 +100,8 @@ bool IsLineEnd(char16_t c) { return c == '\r' || c == '\n'; }
 
 /// What separates the columns, by the first line that has some: there may be a title above. A comma between digits may
 /// belong to a number, as in 1,5 and 1,140.00, but not in a row that goes on to a word, as in 47,2,red.
-char FindSeparator(std::string_view table) {
-    constexpr std::string_view e_separators = ",;\t|";
-    CsvReader reader(table, e_separators);
+char FindSeparator(std::string_view table, std::string_view separators) {
+    CsvReader reader(table, separators);
     std::map<char, int> counts;
     int doubtful_commas = 0;
     bool has_columns = false, commas_separate = false;
@@ -120,7 +119,7 @@ char FindSeparator(std::string_view table) {
         has_columns |= !IsLineEnd(value.end);
         value = next;
     }
-    return std::ranges::max(e_separators, {}, [&](char separator) { return counts[separator]; });
+    return std::ranges::max(separators, {}, [&](char separator) { return counts[separator]; });
 }
 
 std::string_view WithoutBlanks(std::string_view text) {
@@ -300,10 +299,10 @@ std::vector<CsvCell> ReadRow(CsvReader& reader, LetterWidths& widths) {
 
 }  // namespace
 
-std::string MakeRoomInCsv(std::string_view table) {
+std::string MakeRoomInCsv(std::string_view table, std::string_view separators) {
     constexpr size_t e_max_size = size_t{1} << 30;
     table = WithoutMark(table);
-    const std::string separator(1, FindSeparator(table));
+    const std::string separator(1, FindSeparator(table, separators));
     LetterWidths widths;
     std::vector<CsvColumn> columns;
     for (CsvReader reader(table, separator); !reader.IsAtEnd();) {

@@ -102,6 +102,8 @@ TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
         EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.CSV", table))), "44,34,76,1,,0,true " + told)
             << table;
     }
+    PDFDoc doc;
+    EXPECT_FAILS(Convert::ToPdf(doc, Path(folder.Write("table.tsv", "a,b\t1,5"))), "0,true \"a,b\",\"1,5\"");
     EXPECT_FAILS(Convert::OpenDoc(Path(folder.Write("text.txt", "Gr\xFC\xDF"))), "UTF8 Grüß");
 }
 

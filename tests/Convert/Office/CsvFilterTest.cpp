@@ -27,6 +27,11 @@ TEST(CsvFilter, MakesTextsOfWhatWouldBePrintedOtherwise) {
                 << value;
 }
 
+TEST(CsvFilter, SeparatesByTabsAloneWhereTheNameSaysSo) {
+    EXPECT_EQ(MakeRoomInCsv("a,b\t1,5\n", "\t"), "\"a,b\",\"1,5\"\n");
+    EXPECT_EQ(MakeRoomInCsv("a,b\n", "\t"), "\"a,b\"\n");
+}
+
 TEST(CsvFilter, FindsTheValues) {
     const Cases cases = {
         {"01,b\n2,03,04",                     "'01','b'\n'2','03','04'\n"   },
