@@ -50,6 +50,17 @@ bool EndsWithPage(const std::vector<const TextNode*>& words) {
     return page < text.size() && text.size() - page <= e_longest_page && text.substr(0, page).ends_with(u"....");
 }
 
+/// Underscores to be filled in, as in a form, or some that lead to a page.
+bool EndsWithGap(const std::vector<const TextNode*>& words) {
+    const bool has_page = words.size() > 1 && std::ranges::all_of(words.back()->m_text.View(), Ascii::IsDigit);
+    return words[words.size() - 1 - has_page]->m_text.View().ends_with(u"_____");
+}
+
+/// As lines do in the midst of a sentence. Many scripts have no small letters.
+bool BeginsWithSmallLetter(std::u16string_view text) {
+    return !text.empty() && ((text[0] >= u'a' && text[0] <= u'z') || (text[0] >= 0xDF && text[0] <= 0xFF));
+}
+
 /// A line as the page has it. Widely justified words stand in several pieces.
 struct Row {
     Row(std::vector<TextSegment*> pieces, bool is_rtl);
@@ -74,6 +85,7 @@ struct Row {
     const SDF::Obj* font;      ///< Null where there are several.
     bool has_columns = false;  ///< As lines in a table of contents have.
     bool ends_with_page = false;
+    bool ends_with_gap = false;
     bool begins_item = false;
 };
 
@@ -91,6 +103,7 @@ Row::Row(std::vector<TextSegment*> pieces, bool is_rtl) : lines(std::move(pieces
     text_height = longest_word->m_style.m_text_height;
 
     ends_with_page = EndsWithPage(words);
+    ends_with_gap = EndsWithGap(words);
     begins_item = HasBullet(GetText()) || (words.size() > 1 && IsSymbolBefore(*words[0], *words[1]));
 
     const TextNode* previous = words.front();
@@ -293,6 +306,8 @@ bool BlockReader::LooksLikeFirstLine(size_t row) const {
 bool BlockReader::EndsEarly(size_t row) const {
     const Row &own = m_rows[row], &next = m_rows[row + 1];
     if (m_char_width > 0 || own.has_columns || own.ends_with_page || next.has_columns || next.begins_item)
+        return true;
+    if ((own.ends_with_gap || next.ends_with_gap) && !BeginsWithSmallLetter(next.GetText()))
         return true;
     if (m_has_entries && next.box.x1 < own.box.x1 + own.text_height / 2)
         return true;

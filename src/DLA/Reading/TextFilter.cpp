@@ -31,28 +31,46 @@ void EraseMarked(std::vector<TextNode>& nodes, const std::vector<char>& marks) {
     std::erase_if(nodes, [&](const TextNode&) { return marks[place++]; });
 }
 
-/// Leaders may also come in pieces, or dot by dot with blanks between them. Three dots are an ellipsis.
+bool RunsUpOrDown(double angle) { return std::abs(std::sin(angle)) > std::abs(std::cos(angle)); }
+
+bool IsOnLineOf(const TextNode& node, const TextNode& other) { return node.GetBaselineDistance(other) < 1; }
+
+/// Underscores beside the words of their line are a gap to fill in. Alone, they are a rule.
+bool IsGap(const std::vector<TextNode>& nodes, size_t first, size_t end) {
+    return (first > 0 && IsOnLineOf(nodes[first - 1], nodes[first])) ||
+           (end < nodes.size() && IsOnLineOf(nodes[end], nodes[end - 1]));
+}
+
+/// Leaders may also come in pieces, or dot by dot with blanks between them. Three dots are an ellipsis, and underscores
+/// one by one are letters to find.
 void DropLeaders(std::vector<TextNode>& nodes) {
-    const auto is_dotted = [](const TextNode& node) {
-        return node.m_text.View().find_first_not_of(u'.') == std::u16string_view::npos;
-    };
     std::vector<char> is_leader(nodes.size());
     for (size_t first = 0, end = 0; first < nodes.size(); first = end) {
+        const char16_t sign = nodes[first].m_text.View().starts_with(u'_') ? u'_' : u'.';
         size_t dots = 0;
-        for (; end < nodes.size() && is_dotted(nodes[end]) && nodes[end].GetBaselineDistance(nodes[first]) < 1; ++end)
-            dots += nodes[end].m_text.GetLength();
+        bool has_leader = IsLeader(nodes[first].m_text.View());
+        for (; end < nodes.size() && IsOnLineOf(nodes[end], nodes[first]); ++end) {
+            const std::u16string_view text = nodes[end].m_text.View();
+            if (text.find_first_not_of(sign) != text.npos)
+                break;
+            dots += sign == u'.' ? text.size() : 0;
+            has_leader |= IsLeader(text);
+        }
         end = std::max(end, first + 1);
-        if (dots < 5 && !IsLeader(nodes[first].m_text.View()))
+        if (dots < 5 && !has_leader)
             continue;
+        if (sign == u'_' && IsGap(nodes, first, end)) {
+            for (size_t i = first; i < end; ++i)
+                nodes[i].m_is_gap = true;
+            continue;
+        }
         std::fill(is_leader.begin() + static_cast<ptrdiff_t>(first), is_leader.begin() + static_cast<ptrdiff_t>(end),
                   1);
-        if (end < nodes.size() && nodes[end].GetBaselineDistance(nodes[first]) < 1)
+        if (end < nodes.size() && IsOnLineOf(nodes[end], nodes[first]))
             nodes[end].m_follows_leader = true;
     }
     EraseMarked(nodes, is_leader);
 }
-
-bool RunsUpOrDown(double angle) { return std::abs(std::sin(angle)) > std::abs(std::cos(angle)); }
 
 /// The tolerances are those along the text and across it.
 bool AreClose(const CommonRect& a, const CommonRect& b, double angle, double along, double across) {
@@ -79,6 +97,9 @@ Verdict Compare(TextNode& earlier, TextNode& later) {
         return e_keep_both;
     const CommonRect &first = earlier.m_bbox, &second = later.m_bbox;
     const double angle = later.m_angle, tolerance = 0.2 * earlier.m_style.m_text_height;
+    const double distance = RunsUpOrDown(angle) ? GapY(first, second) : GapX(first, second);
+    if (earlier.m_is_gap != later.m_is_gap && IsOnLineOf(earlier, later) && distance < -tolerance)
+        return earlier.m_is_gap ? e_drop_earlier : e_drop_later;  // the word is underlined
     if (AreClose(first, second, angle, 0.1 * earlier.m_style.m_font_size, tolerance)) {
         if (earlier.m_text != later.m_text)
             return e_keep_both;

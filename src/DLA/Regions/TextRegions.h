@@ -65,6 +65,7 @@ public:
     uint32_t m_rtl_count = 0;  ///< Characters of scripts that are written to the left.
     bool m_follows_blank = false;
     bool m_follows_leader = false;  ///< As the pages do in a table of contents. The dots are gone.
+    bool m_is_gap = false;          ///< Underscores to be filled in, as in a form. Others are a rule.
     double m_overhang_before = 0, m_overhang_behind = 0;
 };
 
