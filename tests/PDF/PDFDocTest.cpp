@@ -290,12 +290,16 @@ TEST(PDFDoc, FlattenedPagesThatComeBackAfterASaveKeepTheirAnswers) {
 }
 
 TEST(PDFDoc, FlattensFormsAlone) {
-    auto objects = OnePage("", "", {"/Subtype /Text", "/Subtype /Text /F 2", "/Subtype /Widget"},
-                           "/Annots [5 0 R 6 0 R 7 0 R null]");
+    const std::string accepted = "/Subtype /Text /F 2 /State (Accepted) /IRT ";
+    auto objects =
+        OnePage("", "",
+                {"/Subtype /Text", "/Subtype /Text /F 2", "/Subtype /Widget", accepted + "5 0 R",
+                 "/Subtype /Popup /F 2 /Parent 8 0 R", accepted + "8 0 R", accepted + "6 0 R", accepted + "11 0 R"},
+                "/Annots [5 0 R 6 0 R 7 0 R null 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R]");
     objects[0] += " /AcroForm <<>>";
     const auto doc = MakeDoc(objects);
     doc->FlattenAnnotations(true);
-    EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), "[5 0 R]");
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), "[5 0 R 8 0 R 9 0 R 10 0 R]");
     EXPECT_EQ(doc->GetAcroForm(), nullptr);
 }
 
