@@ -41,14 +41,23 @@ int IntOr(const Obj* value, int fallback) { return value && value->IsNumber() ? 
 
 CommonRect GetWidgetRect(const Obj* widget) { return Rect(widget->FindObj("Rect")).Normalized(); }
 
-Obj* CreateSignatureDict(SDF::SDFDoc& doc, const SDF::SignatureHandler& handler) {
-    Obj* signature = doc.CreateIndirectDict();
-    signature->PutName("Type", "Sig");
+constexpr const char* e_unsigned = "0000";  ///< the /Contents until a save signs
+
+/// Tells other programs how to check the signature.
+void NameHandler(Obj* signature, const SDF::SignatureHandler& handler) {
     signature->PutName("Filter", handler.GetName().ConvertToAscii());
-    signature->PutArray("ByteRange");
-    signature->PutString("Contents", "0000");
     if (handler.GetSubFilterType() == SDF::SignatureHandler::e_adbe_pkcs7_detached)
         signature->PutName("SubFilter", "adbe.pkcs7.detached");
+    else
+        signature->Erase("SubFilter");
+}
+
+/// The place for a signature that a save will make.
+Obj* CreateSignatureDict(SDF::SDFDoc& doc) {
+    Obj* signature = doc.CreateIndirectDict();
+    signature->PutName("Type", "Sig");
+    signature->PutArray("ByteRange");
+    signature->PutString("Contents", e_unsigned);
     return signature;
 }
 
@@ -244,15 +253,19 @@ Obj* Field::UseSignatureHandler(uint64_t signature_handler_id) {
         return nullptr;
 
     Obj* signature = FindInheritedAttribute("V");
-    const bool is_of_another_widget =
-        signature && !mp_leaf_node->FindObj("V") && doc->GetImpl().GetSignatures().FindSigner(SDF::Identity(signature));
-    VNX_CHECK(!FindEntry(signature, "Contents") && !is_of_another_widget,
+    const SDF::SignatureHandler* const former =
+        signature ? doc->GetImpl().GetSignatures().FindSigner(SDF::Identity(signature)) : nullptr;
+    const bool is_of_another_widget = former && !mp_leaf_node->FindObj("V") && GetWidgets().size() > 1;
+    VNX_CHECK(!acroforms::IsSignature(signature) && !is_of_another_widget,
               "The field is signed already. Another signature needs a field of its own.");
     const bool is_dict = signature && signature->IsDict();
     if (!is_dict || !signature->IsIndirect()) {
-        signature = is_dict ? doc->GetImpl().AddObj(signature->Clone()) : CreateSignatureDict(*doc, *handler);
+        signature = is_dict ? doc->GetImpl().AddObj(signature->Clone()) : CreateSignatureDict(*doc);
         SetValue(signature);
     }
+    const Obj* const contents = FindEntry(signature, "Contents", Obj::e_string);
+    if (former != handler && contents && contents->GetStringView() == e_unsigned)  // else a host has prepared it
+        NameHandler(signature, *handler);
     doc->GetImpl().GetSignatures().AddWaiting(signature, signature_handler_id);
     return signature;
 }

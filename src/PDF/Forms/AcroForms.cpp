@@ -93,6 +93,11 @@ bool IsXFAOnly(const SDFDoc& doc) {
     return catalog && catalog->FindBool("NeedsRendering") && FindEntry(catalog->FindDict("AcroForm"), "XFA");
 }
 
+bool IsSignature(const Obj* value) {
+    const Obj* const signed_range = FindEntry(value, "ByteRange", Obj::e_array);
+    return FindEntry(value, "Contents") && !(signed_range && signed_range->Size() == 0);
+}
+
 bool IsSigned(const SDFDoc& doc) {
     return std::ranges::any_of(FieldBegin(doc), FieldIterator(), [&doc](const Field& field) {
         const Obj* const signature = field.IsSignature() ? field.GetValue() : nullptr;

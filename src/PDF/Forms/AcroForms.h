@@ -25,6 +25,8 @@ VNX_API bool IsXFAOnly(const SDF::SDFDoc& doc);
 /// Once the field's value has changed. Elsewhere XFA repeats the values, and programs that know it show the old ones.
 void DropOutdatedXFA(const Field& field);
 
+/// Whether the value of a signature field is a signature, and not just the place for one that a save will make.
+bool IsSignature(const SDF::Obj* value);
 /// Whether somebody has signed the document, so that a save which writes the file anew breaks a signature.
 bool IsSigned(const SDF::SDFDoc& doc);
 
