@@ -1,8 +1,9 @@
 #include "PDF/Annots/Typesetter.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
-#include <set>
 #include <string>
 
 #include "Common/ByteSpan.h"
@@ -22,6 +23,8 @@ Typesetter::Typesetter(const Field& field, const UString& characters, const Fiel
                    : Font::Create(canvas.doc, "Arial Unicode MS", characters);
     if (canvas.opacity != 1)
         m_appearance.state.SetFillOpacity(canvas.opacity);
+    if (canvas.lacks_text && !HasLetters(characters.View()))
+        *canvas.lacks_text = true;
 }
 
 double Typesetter::Measure(std::u16string_view text, double size) const {
@@ -31,7 +34,7 @@ double Typesetter::Measure(std::u16string_view text, double size) const {
     return (MeasureText(m_font, size, text) + spacing) * state.GetHorizontalScale() / 100;
 }
 
-LetterHeight Typesetter::MeasureHeight(std::u16string_view line) const {
+std::set<uint32_t> Typesetter::CollectCodes(std::u16string_view line) const {
     std::set<uint32_t> char_codes;
     const std::string codes = EncodeLine(m_font, line);
     for (Common::ByteSpan rest = Common::AsBytes(codes); !rest.empty();) {
@@ -39,10 +42,20 @@ LetterHeight Typesetter::MeasureHeight(std::u16string_view line) const {
         char_codes.insert(character.char_code);
         rest = rest.subspan(character.length);
     }
+    return char_codes;
+}
+
+bool Typesetter::HasLetters(std::u16string_view text) const {
+    return m_font.IsSimple() ||  // it was chosen for having them
+           std::ranges::all_of(CollectCodes(text),
+                               [&](uint32_t unicode) { return u_isUWhiteSpace(unicode) || m_font.IsVisible(unicode); });
+}
+
+LetterHeight Typesetter::MeasureHeight(std::u16string_view line) const {
     const Common::Matrix2D to_text = GetGlyphUnitMatrix(m_font);
     LetterHeight height;
     GlyphOutlineCache glyphs;
-    for (const uint32_t code : char_codes) {
+    for (const uint32_t code : CollectCodes(line)) {
         const CommonRect box = TransformRectBBox(to_text, glyphs.GetGlyph(m_font, code).box);
         height.below = std::max(height.below, -box.y1);
         height.above = std::max(height.above, box.y2);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string_view>
 
 #include "PDF/Annots/Fields/DefaultAppearance.h"
@@ -26,7 +27,8 @@ struct FieldCanvas {
     SDF::SDFDoc& doc;
     ElementWriter& writer;
     FieldBox box;
-    double opacity = 1;  ///< of the letters
+    double opacity = 1;          ///< of the letters
+    bool* lacks_text = nullptr;  ///< set where the box cuts text off, or no font has its letters
 };
 
 /// Measures and writes single lines in the default appearance of a field.
@@ -61,6 +63,9 @@ public:
     void FillRect(const CommonRect& rect, const ColorPt& rgb);
 
 private:
+    std::set<uint32_t> CollectCodes(std::u16string_view line) const;
+    bool HasLetters(std::u16string_view text) const;
+
     const FieldCanvas& m_canvas;
     DefaultAppearance m_appearance;
     Font m_font;

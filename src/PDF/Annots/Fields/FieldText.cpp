@@ -222,9 +222,12 @@ void WriteFieldText(const Field& widget, const FieldCanvas& canvas) {
         widget.GetFlag(Field::e_multiline)
             ? WriteWrappedLines(setter, text.View(), ReadAlignment(widget))
             : WriteSingleLine(setter, text.View(), is_comb ? widget.GetMaxLen() : 0, ReadAlignment(widget));
-    if (!fits)
-        SDF::NoteDamage(*widget.GetSDFObj(), {"The field " + Common::UStringToUtf8(widget.GetName()) +
-                                              " is too small for its text, which shows in part only"});
+    if (fits)
+        return;
+    if (canvas.lacks_text)
+        *canvas.lacks_text = true;
+    SDF::NoteDamage(*widget.GetSDFObj(), {"The field " + Common::UStringToUtf8(widget.GetName()) +
+                                          " is too small for its text, which shows in part only"});
 }
 
 }  // namespace vnx::PDF::Annots

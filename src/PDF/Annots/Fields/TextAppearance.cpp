@@ -87,11 +87,12 @@ void WriteTextSection(const Widget& widget, const FieldCanvas& canvas) {
     canvas.writer.WriteString("EMC\n");
 }
 
-Obj* BuildFreshAppearance(const Widget& widget, SDF::SDFDoc& doc, const FieldBox& box, double opacity = 1) {
+Obj* BuildFreshAppearance(const Widget& widget, SDF::SDFDoc& doc, const FieldBox& box, double opacity = 1,
+                          bool* lacks_text = nullptr) {
     ElementWriter writer;
     writer.Begin(doc);
     WriteWidgetFrame(writer, widget);
-    WriteTextSection(widget, {doc, writer, box, opacity});
+    WriteTextSection(widget, {doc, writer, box, opacity, lacks_text});
     return SetupAppearanceForm(writer.End(), widget);
 }
 
@@ -125,8 +126,8 @@ bool IsRepeated(const Obj& present, const Obj& made) {
 /// Copies an appearance without its text, and sets the present value in the place of that.
 class AppearanceRewriter {
 public:
-    AppearanceRewriter(const Widget& widget, const FieldBox& box, double opacity)
-        : m_widget(widget), m_canvas{*widget.GetSDFObj()->GetDoc(), m_writer, box, opacity} {}
+    AppearanceRewriter(const Widget& widget, const FieldBox& box, double opacity, bool* lacks_text)
+        : m_widget(widget), m_canvas{*widget.GetSDFObj()->GetDoc(), m_writer, box, opacity, lacks_text} {}
 
     Obj* Rewrite(Obj& appearance) {
         VNX_CHECK(ReadBytes(appearance, e_max_kept_appearance_bytes).size() < e_max_kept_appearance_bytes,
@@ -222,25 +223,30 @@ private:
 
 }  // namespace
 
-void RefreshTextAppearance(Widget widget) {
+bool RefreshTextAppearance(Widget widget) {
     Obj* dict = widget.GetSDFObj();
     if (!HasRect(widget) || !dict->GetDoc())
-        return;
+        return true;
     const TextLook look = ReadPresentLook(widget);
     const FieldBox box = Slant(GetTextBox(widget, GetTextTurn(widget)), look.angle);
     Obj* appearance = nullptr;
+    bool lacks_text = false;
     if (Obj* old = FindFittingAppearance(widget))
-        SDF::SurviveDamage([&] { appearance = AppearanceRewriter(widget, box, look.opacity).Rewrite(*old); });
+        SDF::SurviveDamage(
+            [&] { appearance = AppearanceRewriter(widget, box, look.opacity, &lacks_text).Rewrite(*old); });
     if (!appearance)
-        appearance = BuildFreshAppearance(widget, *dict->GetDoc(), box, look.opacity);
+        appearance = BuildFreshAppearance(widget, *dict->GetDoc(), box, look.opacity, &lacks_text);
 
     const Obj* const present = FindEntry(dict->FindDict("AP"), "N");
-    if (present && IsRepeated(*present, *appearance))
-        return SDF::NoteReplaced(*appearance);
+    if (present && IsRepeated(*present, *appearance)) {
+        SDF::NoteReplaced(*appearance);
+        return !lacks_text;
+    }
     if (const Obj* old = dict->FindObj("AP"))
         SDF::NoteReplaced(*old);
     dict->PutDict("AP");  // other widgets may share the old one, and it may show the old value under the mouse
     widget.SetAppearance(appearance);
+    return !lacks_text;
 }
 
 Obj* CreateTextAppearance(const Widget& widget, SDF::SDFDoc& doc) {
