@@ -425,9 +425,9 @@ Bookmark PageImporter::ImportBookmarkTree(const Bookmark& original) {
     if (!action.IsValid() && children.empty())
         return Bookmark();
 
-    Bookmark copy = Bookmark::Create(m_target, original.GetTitle());
+    Bookmark copy = Bookmark::Create(m_target, UString());
     copy.SetAction(action);
-    for (const char* key : {"C", "F"})
+    for (const char* key : {"Title", "C", "F"})  // a decoded title would show codes without a meaning
         if (Obj* value = original.GetSDFObj()->FindObj(key))
             copy.GetSDFObj()->Put(key, Copy(value));
     for (auto& [child, is_open] : children) {
