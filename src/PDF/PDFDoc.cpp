@@ -91,7 +91,7 @@ void SaveAsAsked(const PDFDoc& doc, unsigned flags, SaveWith save) {
     const bool keeps_bytes =
         is_update ? !sdf_doc.IsFullSaveRequired() : flags == 0 && SDF::CanStayAsItIs(sdf_doc.GetImpl());
     const bool breaks_signatures = !keeps_bytes && !sdf_doc.GetImpl().IsLocked() && acroforms::IsSigned(sdf_doc);
-    const bool has_drawn_form = DrawFormToSign(doc.GetSDFDoc());
+    const bool has_drawn_form = DrawFormToSign(doc.GetSDFDoc(), /*signs_anew=*/!keeps_bytes);
     try {
         save(CompleteFlags(doc, flags));
     } catch (...) {

@@ -11,8 +11,10 @@ namespace vnx::PDF {
 bool RefreshFieldAppearances(SDF::SDFDoc& doc);
 
 /// Before a save. While a form has /NeedAppearances, other programs show no signatures. So if the save signs, this
-/// draws all fields, and takes the entry away. False: it stays, as others may show more, or somebody has signed the
-/// form already, and any change may count against that.
-bool DrawFormToSign(SDF::SDFDoc& doc);
+/// draws all fields, and takes the entry away: true. It stays where others may show more, or where somebody has signed
+/// the form already, and any change may count against that.
+/// A save that `signs_anew` replaces the signatures that this document's earlier saves made. The host may have filled
+/// the form for the next person since, so the fields are drawn once more.
+bool DrawFormToSign(SDF::SDFDoc& doc, bool signs_anew);
 
 }  // namespace vnx::PDF

@@ -315,6 +315,15 @@ TEST(FieldAppearance, OtherProgramsShowASignedFormAsWeDo) {
             const SDF::Obj* const appearance = Annot(each->GetSDFObj()).GetAppearance();
             EXPECT_TRUE(appearance && appearance->FindObj("BBox")) << flags;
         }
+        if (flags == SDF::SDFDoc::e_incremental)
+            continue;
+        doc.FieldFind("t")->SetValue("next");
+        doc.Save(UString::FromUtf8(path), flags);
+        EXPECT_EQ(CheckedWords(path), "signed next") << flags;
+        EXPECT_EQ(CountValidSignatures(path), 1u) << flags;
+        doc.FieldFind("t")->SetValue(u"\x0378");  // which no font has
+        doc.Save(UString::FromUtf8(path), flags);
+        EXPECT_TRUE(doc.GetAcroForm()->FindBool("NeedAppearances")) << flags;
     }
 }
 
