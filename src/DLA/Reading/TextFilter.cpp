@@ -98,8 +98,11 @@ Verdict Compare(TextNode& earlier, TextNode& later) {
     const CommonRect &first = earlier.m_bbox, &second = later.m_bbox;
     const double angle = later.m_angle, tolerance = 0.2 * earlier.m_style.m_text_height;
     const double distance = RunsUpOrDown(angle) ? GapY(first, second) : GapX(first, second);
-    if (earlier.m_is_gap != later.m_is_gap && IsOnLineOf(earlier, later) && distance < -tolerance)
-        return earlier.m_is_gap ? e_drop_earlier : e_drop_later;  // the word is underlined
+    const double text_height = std::min(earlier.m_style.m_text_height, later.m_style.m_text_height);
+    // The word is underlined, or fills the gap. Answers may stand a little above it.
+    if (earlier.m_is_gap != later.m_is_gap && earlier.GetBaselineDistance(later) < text_height / 2 &&
+        distance < -tolerance)
+        return earlier.m_is_gap ? e_drop_earlier : e_drop_later;
     if (AreClose(first, second, angle, 0.1 * earlier.m_style.m_font_size, tolerance)) {
         if (earlier.m_text != later.m_text)
             return e_keep_both;
