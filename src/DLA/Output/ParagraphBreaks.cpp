@@ -57,9 +57,7 @@ bool EndsWithGap(const std::vector<const TextNode*>& words) {
 }
 
 /// As lines do in the midst of a sentence. Many scripts have no small letters.
-bool BeginsWithSmallLetter(std::u16string_view text) {
-    return !text.empty() && ((text[0] >= u'a' && text[0] <= u'z') || (text[0] >= 0xDF && text[0] <= 0xFF));
-}
+bool BeginsWithSmallLetter(std::u16string_view text) { return !text.empty() && PDF::IsSmallLetter(text[0]); }
 
 /// A line as the page has it. Widely justified words stand in several pieces.
 struct Row {
