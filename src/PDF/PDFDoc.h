@@ -134,6 +134,8 @@ public:
     void PageRemove(const PageIterator& page_itr);
 
     /// Copies pages of one other document, with what they share copied once. The copies are not yet in the page tree.
+    /// A page that is listed twice comes as one copy, and PageInsert duplicates that as it then is. To write something
+    /// else on each, insert them all first, and then change the pages that GetPage returns.
     /// Images and forms that only other pages draw stay behind, unless content can't be read: a damage note says so.
     ///
     /// Their form fields join those of the same name, kind, flags and value. If a field of the other document differs
