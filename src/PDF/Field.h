@@ -128,7 +128,8 @@ public:
     /// Makes the widgets of a text or choice field show its value, and repairs the state of those of a check box.
     /// `Annot::RefreshAppearance` also draws buttons anew. XFA that repeats the fields goes: it would be out of date.
     /// Where the form has /NeedAppearances, other programs draw its fields themselves: erase that entry from
-    /// `PDFDoc::GetAcroForm` once all are filled. Text that the box cuts off is noted: flattened, it is gone.
+    /// `PDFDoc::GetAcroForm` once all are filled. The save that signs first does so, too: what is filled in for later
+    /// updates then shows only after this call. Text that the box cuts off is noted: flattened, it is gone.
     void RefreshAppearance();
     void EraseAppearance();
     void Flatten(Page page) const;  ///< `Annot::Flatten` for this widget. The form keeps the field.
