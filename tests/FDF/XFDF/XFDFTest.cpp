@@ -117,6 +117,8 @@ TEST(XFDF, AttributesOfAnnotationsGoOutAndIn) {
         {"marked text", "/Subtype /Underline /QuadPoints [1 2 5 2 5 4 1 4 1 9 5 9 1 7 5 7 1 3 5 3 1 3 5 3]",
          R"(underline coords="1,4,5,4,1,2,5,2,1,9,5,9,1,7,5,7,1,3,5,3,1,3,5,3")",
          "/QuadPoints [1 4 5 4 1 2 5 2 1 9 5 9 1 7 5 7 1 3 5 3 1 3 5 3]"},
+        {"marked text, from its upper edge on", "/Subtype /Underline /QuadPoints [1 4 5 4 5 2 1 2]",
+         R"(underline coords="1,4,5,4,1,2,5,2")", "/QuadPoints [1 4 5 4 1 2 5 2]"},
         {"a caret", "/Subtype /Caret /Sy /P /RD [1 1 1 1]", R"(caret fringe="1,1,1,1" symbol="paragraph")",
          "/RD [1 1 1 1] /Sy /P"},
         {"a redaction", "/Subtype /Redact /OverlayText (a & b) /Repeat true /Q 2",
