@@ -83,6 +83,17 @@ bool IsButtonWithoutAppearance(const Field& widget) {
     return widget.FindInheritedAttribute("FT")->IsName("Btn") && !widget.GetSDFObj()->FindDict("AP");
 }
 
+/// LibreOffice ticks a box by the name "Yes", whatever the name of the tick that it drew.
+void NameTick(const Field& field) {
+    Obj* const widget = field.GetSDFObj();
+    const Obj* const pictures = FindEntry(widget->FindDict("AP"), "N", Obj::e_dict);
+    const Obj* const value = field.GetValue();
+    if (pictures && pictures->Size() == 2 && pictures->HasKey("Off") && !pictures->HasKey("Yes") &&
+        widget->FindName("AS") == "Yes" && value && value->IsName("Yes") && field.GetType() == Field::e_check &&
+        widget->HasKey("T"))  // else the name may mean another box of the field
+        widget->PutName("AS", std::string(acroforms::GetOnStateName(widget)));
+}
+
 /// Marks a document whose form had /NeedAppearances until a save signed it: its host leaves the drawing to others.
 struct FormDrawnToSign : SDF::DocAttachment {};
 
@@ -140,6 +151,9 @@ bool DrawFormToSign(SDF::SDFDoc& doc, bool signs_anew) {
     };
     if (!(has_entry || had_entry) || std::ranges::any_of(acroforms::FieldBegin(doc), FieldIterator(), is_signed))
         return false;
+    for (FieldIterator field = acroforms::FieldBegin(doc); field != FieldIterator(); ++field)
+        if (field->IsValid() && field->IsAnnot())
+            NameTick(*field);
     if (!RefreshFieldAppearances(doc)) {
         if (had_entry)
             form->PutBool("NeedAppearances", true);

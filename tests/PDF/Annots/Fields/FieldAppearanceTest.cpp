@@ -332,6 +332,7 @@ TEST(FieldAppearance, OtherProgramsGoOnDrawingFormsWhereTheyShowMore) {
     const UString identity = UString::FromUtf8(MakeIdentity(folder));
     const std::string text = "/Subtype /Widget /FT /Tx /T (other) /Rect [0 30 20 50] /V ";
     const std::string huge = "(" + std::string(2 << 20, 'x') + ")";
+    const std::string tick = "/Subtype /Widget /FT /Btn /T (other) /V /Yes /AS /Yes /AP <</N <<";
     const struct {
         const char* what;
         std::string other;
@@ -341,7 +342,7 @@ TEST(FieldAppearance, OtherProgramsGoOnDrawingFormsWhereTheyShowMore) {
         {"too large",                  text + huge,                                                      false},
         {"text that the box cuts off", text + "(too long)",                                              true },
         {"a letter that no font has",  text + "<FEFF0378>",                                              true },
-        {"a tick of another name",     "/FT /Btn /T (other) /V /Yes /AS /Yes /AP <</N <</1 <<>>>>>>",    true },
+        {"a tick of either name",      tick + "/1 <<>> /2 <<>> /Off <<>>>>>>",                           true },
     };
     for (const auto& c : cases) {
         const auto doc = MakeDoc(FormPage({c.other, text_field, signature_field}, need_appearances, 3));
@@ -349,6 +350,17 @@ TEST(FieldAppearance, OtherProgramsGoOnDrawingFormsWhereTheyShowMore) {
         SaveIn(folder, *doc, SDF::SDFDoc::e_incremental);
         EXPECT_TRUE(doc->GetAcroForm()->FindBool("NeedAppearances")) << c.what;
         EXPECT_EQ(GetWidget(*doc, 6).GetAppearance() != nullptr, c.is_drawn) << c.what;
+    }
+
+    const std::string other_state = "/Subtype /Widget /FT /Btn /T (other) /V /No /AS /No /AP <</N <<";
+    for (const auto& [box, state] :
+         {std::pair(tick + "/red 7 0 R", "red"), std::pair(other_state + "/Yes 7 0 R", "No")}) {
+        const auto doc = MakeDoc(
+            FormPage({box + " /Off 7 0 R>>>>", signature_field, Stream("/BBox [0 0 9 9]", "")}, need_appearances, 2));
+        doc->FieldFind("s")->UseSignatureHandler(doc->AddStdSignatureHandler(identity, "secret"));
+        SaveIn(folder, *doc, SDF::SDFDoc::e_incremental);
+        EXPECT_EQ(GetWidget(*doc, 5).GetSDFObj()->FindName("AS"), state);
+        EXPECT_EQ(doc->GetAcroForm()->FindBool("NeedAppearances"), state == "No"s);
     }
 }
 
