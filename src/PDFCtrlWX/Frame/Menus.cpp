@@ -6,6 +6,7 @@
 #include <wx/textctrl.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "PDF/PDFView.h"
 #include "PDFCtrlWX/Frame/Commands.h"
@@ -240,8 +241,6 @@ const struct {
 };
 // clang-format on
 
-constexpr int e_layout_time = 50;  // milliseconds
-
 void SetFieldText(wxTextCtrl& field, const wxString& text) {
     if (!field.HasFocus() && field.GetValue() != text)
         field.ChangeValue(text);
@@ -267,13 +266,12 @@ Toolbar::Toolbar(wxWindow* parent)
     mp_page_field->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { FilterDigits(*mp_page_field, ""); });
     Realize();
 
-    // The toolkit makes no room for the arrow to those that don't fit, before it has seen the width change.
-    Bind(wxEVT_TIMER, [this, missing = 1](wxTimerEvent&) mutable {
-        SetSize(GetParent()->GetClientSize().x - missing, GetSize().y);
-        if (missing-- > 0)
-            m_timer.StartOnce(e_layout_time);
-    });
-    m_timer.StartOnce(e_layout_time);
+    // The toolkit makes room for the arrow to those that don't fit only when it lays them out once more.
+    const auto on_laid_out = +[](GtkWidget* bar, GdkRectangle* place, Toolbar* self) {
+        if (std::exchange(self->m_width, place->width) != place->width)
+            self->CallAfter([bar] { gtk_widget_queue_resize(bar); });
+    };
+    g_signal_connect_after(GTKGetToolbar(), "size-allocate", G_CALLBACK(on_laid_out), this);
 }
 
 wxTextCtrl* Toolbar::AddField(int id, const char* text, int width) {

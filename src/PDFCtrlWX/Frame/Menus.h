@@ -2,7 +2,6 @@
 
 #include <wx/menu.h>
 #include <wx/panel.h>
-#include <wx/timer.h>
 #include <wx/toolbar.h>
 
 #include <memory>
@@ -46,7 +45,7 @@ private:
     void FilterDigits(wxTextCtrl& field, const wxString& suffix);
 
     wxTextCtrl *mp_page_field, *mp_zoom_field;
-    wxTimer m_timer{this};
+    int m_width = 0;  ///< When its tools were laid out last.
 };
 
 }  // namespace vnx::PDF

@@ -76,6 +76,14 @@ TEST_F(FrameTest, TheToolbarLeadsToWhatDoesNotFit) {
     EXPECT_TRUE(WaitUntil([&] { return (GetPixel(e_size - 22, 21) & 0xff) < 100; })) << "there is an arrow";
 }
 
+TEST_F(FrameTest, TheToolbarLeadsToWhatDoesNotFitAnyMore) {
+    m_viewer->OnSize(0, 0, 1000, e_size);
+    m_viewer->ShowToolbar(true);
+    Do("sleep 0.3");
+    m_viewer->OnSize(0, 0, e_size, e_size);
+    EXPECT_TRUE(WaitUntil([&] { return (GetPixel(e_size - 22, 21) & 0xff) < 100; })) << "there is an arrow";
+}
+
 TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
     m_viewer->ShowToolbar(true);
     m_viewer->OnSize(0, 0, 1000, e_size);
