@@ -286,6 +286,8 @@ void PDFViewWX::ShowContextMenu(wxPoint point) {
         return;
     wxMenu menu;
     AppendViewMenu(menu);
+    if (const PDFLayoutManagerWX* const frame = FindLayoutManager(*this); !frame || !frame->HasMenuBar())
+        menu.Delete(e_cmd_menu_bar);
     if (m_targets.AreFormsEnabled())
         AppendAnnotMenu(menu, *this, point);
     Host::ShowMenu(menu, *this, point);

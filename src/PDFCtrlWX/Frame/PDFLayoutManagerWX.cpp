@@ -365,6 +365,10 @@ void PDFLayoutManagerWX::ApplyConfiguration() {
     if (!mp_view)
         return;
     const Config& config = mp_view->GetConfig();
+    if (!mp_menu_bar) {  // so that who hid it before this start gets it back
+        mp_menu_bar = new MenuBar(this);
+        mp_menu_bar->Hide();
+    }
     ShowBar(e_cmd_menu_bar, config.GetShowMenuBar());
     ShowBar(e_cmd_nav_toolbar, config.GetShowNavToolbar());
     ShowBar(e_cmd_toolbar, config.GetShowToolbar());
