@@ -312,8 +312,10 @@ public:
 
 private:
     void OnOpened() override {
-        if (GetFieldChoice().empty())
+        if (const std::vector<int> chosen = GetFieldChoice(); chosen.empty())
             SetSelection(wxNOT_FOUND);
+        else
+            SetFirstItem(chosen.front());  // as on the page
     }
     std::vector<int> GetChosen() const override {
         wxArrayInt selections;
