@@ -215,7 +215,7 @@ void PDFViewWX::OnLeftDown(wxMouseEvent& event) {
         const PointerTargets::Hit hit = m_targets.FindLinkOrField(event.GetPosition());
         if (hit.annot.IsValid() && hit.annot.GetType() == Annot::e_Link)
             m_pressed_link = hit;
-        else if (hit.annot.IsValid() && mp_editors->PressField(hit.annot, hit.page_num, hit.point.x))
+        else if (hit.annot.IsValid() && mp_editors->PressField(hit.annot, hit.page_num, hit.point))
             return;
         if (!hit.annot.IsValid())
             m_pressed_address = m_targets.FindAddress(event.GetPosition());

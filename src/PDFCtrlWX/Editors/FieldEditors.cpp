@@ -126,14 +126,15 @@ private:
 /// Edits a field whose characters stand in cells, one cell at a time. Each key changes the document.
 class CombEditor : public PDFFieldCtrlWX {
 public:
-    CombEditor(PDFViewWX& view, const Annots::Widget& widget, int page_num, double x)
+    CombEditor(PDFViewWX& view, const Annots::Widget& widget, int page_num, std::optional<Point> click)
         : PDFFieldCtrlWX(view, widget, page_num, widget.GetRect(), GetCombLook(widget)),
-          m_cells(HasBorder(widget) ? GetInnerRect(widget) : widget.GetRect()),
           m_cell_count(widget.GetField().GetMaxLen()),
+          m_cells(GetCells(HasBorder(widget) ? GetInnerRect(widget) : widget.GetRect(), Annots::GetTextTurn(widget),
+                           m_cell_count)),
           m_fills_last_cells(widget.GetField().GetJustification() != Field::e_left_justified),
           m_old_value(widget.GetField().GetValueAsString().ConvertToWString()),
           m_value(m_old_value) {
-        MoveTo(static_cast<int>((x - m_cells.x1) / GetCellWidth()) - GetFirstCell());
+        MoveTo((click ? static_cast<int>(m_cells.Inverse().Mult(*click).x) : 0) - GetFirstCell());
         Bind(wxEVT_CHAR, [this](wxKeyEvent& event) { TypeKey(event); });
     }
 
@@ -146,7 +147,17 @@ private:
         return look;
     }
 
-    double GetCellWidth() const { return m_cells.Width() / m_cell_count; }
+    /// From a row of unit squares to the page.
+    static Common::Matrix2D GetCells(const Rect& row, Page::Rotate turn, int count) {
+        const double w = row.Width(), h = row.Height();
+        const Common::Matrix2D turns[] = {
+            {w / count,  0,          0,  h,  row.x1, row.y1},
+            {0,          h / count,  -w, 0,  row.x2, row.y1},
+            {-w / count, 0,          0,  -h, row.x2, row.y2},
+            {0,          -h / count, w,  0,  row.x1, row.y2}
+        };
+        return turns[turn];
+    }
 
     int GetLength() const { return std::min(static_cast<int>(m_value.size()), m_cell_count); }
     /// That of the value's first character.
@@ -156,9 +167,8 @@ private:
         const int first_cell = GetFirstCell();
         m_is_behind_last = GetLength() > 0 && index >= GetLength() && first_cell + GetLength() == m_cell_count;
         m_index = std::clamp(index, 0, m_is_behind_last ? GetLength() - 1 : GetLength());
-        m_place = m_cells;
-        m_place.x1 = m_cells.x1 + std::min(first_cell + m_index, m_cell_count - 1) * GetCellWidth();
-        m_place.x2 = m_place.x1 + GetCellWidth();
+        const int cell = std::min(first_cell + m_index, m_cell_count - 1);
+        m_place = CommonRect(cell, 0, cell + 1, 1).GetTransformedBBox(m_cells);
         SetText(UString(m_value.substr(m_index, 1)));
         SetInsertionPoint(m_is_behind_last ? 1 : 0);
         FollowView();
@@ -212,8 +222,8 @@ private:
         return PDFFieldCtrlWX::ProcessKey(event);
     }
 
-    const Rect m_cells;
     const int m_cell_count;
+    const Common::Matrix2D m_cells;
     const bool m_fills_last_cells;  ///< As what isn't aligned to the left does.
     const std::u16string m_old_value;
     std::u16string m_value;
@@ -354,14 +364,15 @@ private:
 
 }  // namespace
 
-InPlaceEditor* MakeFieldEditor(PDFViewWX& view, const Annots::Widget& widget, int page_num, double x) {
+InPlaceEditor* MakeFieldEditor(PDFViewWX& view, const Annots::Widget& widget, int page_num,
+                               std::optional<Point> click) {
     const PDFDocLock lock(view.GetDoc(), false);
     const Field field = widget.GetField();
     if (!field.IsValid())
         return nullptr;
     if (field.GetType() == Field::e_text) {
         if (field.GetFlag(Field::e_comb) && field.GetMaxLen() > 0)
-            return new CombEditor(view, widget, page_num, x);
+            return new CombEditor(view, widget, page_num, click);
         return new LineEditor(view, widget, page_num);
     }
     if (field.GetType() != Field::e_choice)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "PDF/Annots/Widget.h"
 
 namespace vnx::PDF {
@@ -7,8 +9,8 @@ namespace vnx::PDF {
 class InPlaceEditor;
 class PDFViewWX;
 
-/// An editor over the widget of a text or choice field; null for other fields. `x` is where on the page the user has
-/// clicked: it selects the cell of a field whose characters stand in cells.
-InPlaceEditor* MakeFieldEditor(PDFViewWX& view, const Annots::Widget& widget, int page_num, double x);
+/// An editor over the widget of a text or choice field; null for other fields. Where on the page the user has
+/// clicked selects the cell of a field whose characters stand in cells.
+InPlaceEditor* MakeFieldEditor(PDFViewWX& view, const Annots::Widget& widget, int page_num, std::optional<Point> click);
 
 }  // namespace vnx::PDF

@@ -130,14 +130,14 @@ void ViewEditors::DeleteRetired() {
 
 // ---- Form fields
 
-void ViewEditors::OpenField(const Annot& annot, int page_num, double x) {
-    if (InPlaceEditor* editor = MakeFieldEditor(m_view, Annots::Widget(annot.GetSDFObj()), page_num, x))
+void ViewEditors::OpenField(const Annot& annot, int page_num, std::optional<Point> click) {
+    if (InPlaceEditor* editor = MakeFieldEditor(m_view, Annots::Widget(annot.GetSDFObj()), page_num, click))
         Open(*editor);
     else
         SetFieldHighlight(FieldHighlight::Create(m_view, annot, page_num));
 }
 
-bool ViewEditors::PressField(const Annot& annot, int page_num, double x) {
+bool ViewEditors::PressField(const Annot& annot, int page_num, const Point& point) {
     const Annots::Widget widget(annot.GetSDFObj());
     const Field::Type type = widget.GetField().GetType();
     if (type == Field::e_signature || type == Field::e_null)
@@ -149,7 +149,7 @@ bool ViewEditors::PressField(const Annot& annot, int page_num, double x) {
             for (int i = 0; SDF::Obj* action = widget.GetAction("D", i); ++i)
                 m_view.PostAction(Action(action));
     } else if (CheckCanFillFields()) {
-        OpenField(widget, page_num, x);
+        OpenField(widget, page_num, point);
         ToggleButton(widget, true);
     }
     return true;

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -52,8 +53,8 @@ public:
     /// Before the annotation is deleted. Ends its editor too.
     void ClosePopupFor(const Annot& annot);
 
-    /// A click at a horizontal position of the page. False: a field of this kind does nothing.
-    bool PressField(const Annot& widget, int page_num, double x);
+    /// A click at a point of the page. False: a field of this kind does nothing.
+    bool PressField(const Annot& widget, int page_num, const Point& point);
     /// Switches a check box or radio button; false for other fields. A click doesn't switch a radio button off.
     bool ToggleButton(const Annot& widget, bool is_click = false);
     /// From a widget to the next or the previous one that can be filled in.
@@ -87,7 +88,7 @@ public:
     void DeleteRetired();
 
 private:
-    void OpenField(const Annot& widget, int page_num, double x = 0);
+    void OpenField(const Annot& widget, int page_num, std::optional<Point> click = {});
     void EditFreeText(const Annot& annot, int page_num);
     /// Returns null where no note can be shown.
     PDFStickyNoteWX* ShowNote(const Annot& annot, int page_num);

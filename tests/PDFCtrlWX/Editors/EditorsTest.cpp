@@ -160,6 +160,36 @@ TEST_F(EditorsTest, FillsInFields) {
     Do("key Down key Down Tab");
 }
 
+TEST_F(EditorsTest, CellsThatAreTurnedAreEditedWhereTheyStand) {
+    Field comb = AddField("plate", Field::e_text);
+    comb.SetFlag(Field::e_comb, true);
+    comb.SetMaxLen(10);
+    Show();
+    const std::string to_second_cell = To({130, 200});
+    const double left = m_viewer->ConvPagePtToScreenPt({120, 200}, 1).x;
+    for (const Page::Rotate turn : {Page::e_0, Page::e_90, Page::e_180, Page::e_270}) {
+        comb.SetValue("123");
+        Annots::Widget(comb.GetSDFObj()).SetRect(turn % 2 ? Rect(190, 100, 210, 300) : Rect(100, 190, 300, 210));
+        m_doc->GetPage(1).SetRotation(turn);
+        Show();
+        Do(to_second_cell + "sleep 0.5 click 1");  // no double click
+        WaitForEditor();
+        EXPECT_NEAR(wxWindow::FindFocus()->GetRect().x, left, 2) << turn;
+        Do("type x");
+        EXPECT_TRUE(Has("plate", "1x23")) << turn;
+    }
+    // a field that is turned itself
+    comb.SetValue("123");
+    Annots::Widget(comb.GetSDFObj()).SetRect(Rect(190, 100, 210, 300));
+    Annots::Widget(comb.GetSDFObj()).SetRotation(90);
+    m_doc->GetPage(1).SetRotation(Page::e_0);
+    Show();
+    Do(To({200, 130}) + "click 1");
+    WaitForEditor();
+    Do("type x");
+    EXPECT_TRUE(Has("plate", "1x23"));
+}
+
 TEST_F(EditorsTest, OpensDropDownListsAtAPressOnTheArrow) {
     AddChoice("combo", Field::e_combo, "two");
     Show();

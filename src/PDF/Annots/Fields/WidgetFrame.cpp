@@ -97,6 +97,12 @@ Page::Rotate GetFrameTurn(const Widget& widget) {
     return b == 0 && c == 0 && a < 0 && d < 0 ? Page::e_180 : Page::e_0;
 }
 
+Page::Rotate GetTextTurn(const Widget& widget) {
+    const Page::Rotate turn = GetFrameTurn(widget);
+    const bool has_rotation = turn != Page::e_0 || FindEntry(widget.GetSDFObj()->FindDict("MK"), "R");
+    return has_rotation ? turn : annotdetail::GetPageRotation(widget);
+}
+
 CommonRect GetFrameBox(const Widget& widget) {
     const Rect rect = widget.GetRect();
     const bool is_on_its_side = GetFrameTurn(widget) % 2 == 1;

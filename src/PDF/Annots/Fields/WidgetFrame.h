@@ -9,6 +9,8 @@ namespace vnx::PDF::Annots {
 
 /// The rotation that the widget asks for, or else that of its present appearance. Only quarter turns count.
 Page::Rotate GetFrameTurn(const Widget& widget);
+/// How the text lies on the page. A widget without a rotation of its own keeps it upright on one that is turned.
+VNX_API Page::Rotate GetTextTurn(const Widget& widget);
 
 /// The box of the appearance: the widget's rectangle at the origin, lying on its side when the widget is turned so.
 CommonRect GetFrameBox(const Widget& widget);
