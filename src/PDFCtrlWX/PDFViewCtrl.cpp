@@ -165,7 +165,9 @@ void PDFViewCtrl::OnSize(int x, int y, int width, int height) {
 
 void PDFViewCtrl::SetFocus() {
     const Host::CallGuard guard;
-    Host::TakeKeyboard(GetWindow());
+    // When a press in a text brings the user back from another program, the host may hear of it after the text has.
+    wxWindow* const focus = wxWindow::FindFocus();
+    Host::TakeKeyboard(GetWindow().IsDescendant(focus) ? *focus : GetWindow());
 }
 
 void PDFViewCtrl::Refresh() {

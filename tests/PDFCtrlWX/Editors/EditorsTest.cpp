@@ -235,6 +235,16 @@ TEST_F(EditorsTest, TabsThroughFieldsWithoutAChange) {
     EXPECT_EQ(GetValue("text"), "longer than it may b");
 }
 
+TEST_F(EditorsTest, KeepTheKeyboardWhenTheHostGivesItToTheViewer) {
+    AddField("name", Field::e_text, u"Ada");
+    Show();
+    Edit("name");
+    m_viewer->SetFocus();
+    Do("key End type ' L.'");
+    m_viewer->CommitEditors();
+    EXPECT_EQ(GetValue("name"), "Ada L.");
+}
+
 TEST_F(EditorsTest, RunsTheActionsOfButtons) {
     AddField("text", Field::e_text, u"typed");
     const Field button = AddField("reset", Field::e_button);
