@@ -198,7 +198,7 @@ public:
     void AddRootBookmark(const Bookmark& root_bookmark);
 
     Action GetOpenAction() const;
-    void SetOpenAction(const Action& action);
+    void SetOpenAction(const Action& action);                                       ///< An empty one removes it.
     void AddFileAttachment(const UString& file_key, const FileSpec& embeded_file);  ///< replaces one that has the key
 
     bool IsTagged() const;

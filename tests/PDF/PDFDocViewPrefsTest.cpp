@@ -27,6 +27,8 @@ TEST(PDFDocViewPrefs, StoresWhatViewersRead) {
     EXPECT_EQ(Syntax(prefs.GetSDFObj()), "<</Direction /R2L /FitWindow true /PrintClip /TrimBox>>");
     EXPECT_EQ(prefs.GetPrintClip(), Page::e_trim);
     EXPECT_EQ(Syntax(doc->GetOpenAction().GetDest().GetSDFObj()), "[3 0 R /FitH 7]");
+    doc->SetOpenAction(Action());
+    EXPECT_FALSE(doc->GetRoot()->HasKey("OpenAction"));
 }
 
 }  // namespace

@@ -7,12 +7,14 @@
 #include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
 #include "Common/RequireText.h"
+#include "Common/XMLEscape.h"
 #include "PDF/Field.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/ButtonNames.h"
 #include "PDF/Forms/LastAnswered.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
+#include "SDF/Damage.h"
 #include "SDF/Name.h"
 #include "SDF/NameText.h"
 #include "SDF/SDFDoc.h"
@@ -35,15 +37,25 @@ bool IsStartOfWord(std::string_view text, std::string_view word) { return IsWord
 bool HasStates(Field::Type type) { return type == Field::e_check || type == Field::e_radio; }
 
 /// Turns on the widgets whose state this is, and all others off. The field may not list `widget`.
-void ShowState(Obj* terminal, Obj* widget, std::string_view state) {
+void ShowState(Obj* terminal, Obj* widget, const std::string& state) {
     std::vector<Obj*> nodes = acroforms::GetDescendants(terminal);
     nodes.insert(nodes.end(), {terminal, widget});
+    bool has_buttons = false;  // a new field has none yet
+    bool is_known = IsOffStateName(state.c_str());
     for (Obj* node : nodes) {
-        if (node->FindArray("Kids"))
+        if (node->FindArray("Kids")) {
             node->Erase("AS");
-        else
-            node->PutName("AS", state == acroforms::GetOnStateName(node) ? state : "Off");
+            continue;
+        }
+        const bool is_on = state == acroforms::GetOnStateName(node);
+        node->PutName("AS", is_on ? state : "Off");
+        has_buttons = has_buttons || node->FindName("Subtype") == "Widget";
+        is_known = is_known || is_on;
     }
+    if (has_buttons && !is_known)
+        SDF::NoteDamage(*terminal, {"It is off now, since no button of the field is called \"" +
+                                        Common::UStringToUtf8(SDF::NameToText(state)) + "\"",
+                                    0, "field " + Common::UStringToUtf8(Field(terminal).GetName())});
 }
 
 /// Of the first option that only shows the text; -1 where there is none, or where an option exports that very text.
@@ -198,7 +210,7 @@ void Field::SetValue(Obj* value) {
     if (type == e_choice)
         UpdateSelectedIndices(value);
     else if (value && value->IsName() && HasStates(type))
-        ShowState(terminal, mp_leaf_node, value->GetNameView());
+        ShowState(terminal, mp_leaf_node, std::string(value->GetNameView()));
     acroforms::DropOutdatedXFA(*this);
     if (last) {
         last->terminal = terminal;
