@@ -108,6 +108,24 @@ TEST(Annot, ResizingMovesWhatLiesWithin) {
     }
 }
 
+TEST(Annot, AMovedPictureKeepsItsSize) {
+    const struct {
+        const char *entries, *key, *expected;
+    } cases[] = {
+        {"/Subtype /Ink /InkList [[10 10 90 10]] /RD [1 1 1 1]",            "InkList",  "[[20 10 100 10]]"},
+        {"/Subtype /Ink /InkList [[10 10 40 10]] /RD [-9 -9 -9 -9]",         "RD",       "[-9 -9 -9 -9]"   },
+        {"/Subtype /PolyLine /Vertices [10 10 90 10]",                      "Vertices", "[20 10 100 10]"  },
+        {"/Subtype /Line /L [10 10 90 10]",                                 "L",        "[20 10 100 10]"  },
+        {"/Subtype /FreeText /IT /FreeTextCallout /CL [90 10 60 9 50 9]",   "CL",       "[100 10 70 9 60 9]"},
+    };
+    for (const auto& c : cases) {
+        Annotated made("/Rect [0 0 50 50] /C [1 0 0] /AP <</N 6 0 R>> " + std::string(c.entries), {Stream("", "")});
+        for (const double x : {20, 10})
+            made.annot.Resize({x, 0, x + 50, 50});
+        EXPECT_EQ(made.Entry("Rect") + made.Entry(c.key), std::string("[10 0 60 50]") + c.expected);
+    }
+}
+
 TEST(Annot, ATemporaryCopyLeavesItsSurroundingsBehind) {
     const Annotated made("/Parent 6 0 R /Popup 7 0 R /A 8 0 R",
                          {"/FT /Tx", "/Type /Annot", "[9 0 R]", "[10 0 R 1]", "[]"});
