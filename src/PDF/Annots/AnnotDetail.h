@@ -20,6 +20,9 @@ void SetDeviceColor(GState& state, GState::Side side, const ColorPt& color, int 
 ColorPt ReadColorArray(const SDF::Obj& array);
 void WriteColorArray(SDF::Obj& array, const ColorPt& color, int comp_num);
 
+/// Of `Annot::SetBorderStyle`, without what that does to the picture.
+void WriteBorderStyle(SDF::Obj& annot, const Annot::BorderStyle& border, bool border_only);
+
 Date ReadDate(const SDF::Obj& dict, SDF::DictKey key);
 void WriteDate(SDF::Obj& dict, SDF::DictKey key, Date date);
 

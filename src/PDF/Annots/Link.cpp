@@ -93,7 +93,7 @@ void Link::ChangeRectImpl(const Rect& new_rect) {
         BorderStyle border = GetBorderStyle();
         if (!IsLargerThan(new_rect, border.width)) {
             border.width = 0;
-            SetBorderStyle(border);
+            annotdetail::WriteBorderStyle(GetDict(), border, false);
         }
         CommonRect frame = GetRect();
         if (IsLargerThan(frame, border.width))
