@@ -7,6 +7,7 @@
 #include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/Fields/NewFrames.h"
 #include "PDF/Annots/FreeText.h"
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
@@ -304,6 +305,8 @@ void Annot::SetBorderStyle(const BorderStyle& border, bool border_only) {
     const bool is_image = FindEntry(FindEntry(GetAppearance(), "Resources"), "XObject");  // rather than a frame
     if (GetType() == e_Link && !is_image && old.width > 0 && ReadBorder(*this).width == 0)
         EraseAppearances(*mp_annot);  // `RefreshAppearance` leaves a link without a border as it is
+    if (GetType() == e_Widget)
+        Annots::NoteNewFrame(*mp_annot);
 }
 
 // ---- Appearances

@@ -2,6 +2,7 @@
 
 #include "Common/Exception.h"
 #include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/Fields/NewFrames.h"
 #include "PDF/Utility/Entries.h"
 
 namespace vnx::PDF::Annots {
@@ -24,7 +25,15 @@ Obj* CharacterizedAnnot::FindCharacteristic(SDF::DictKey key) const {
 }
 
 Obj* CharacterizedAnnot::FindIconFit(SDF::DictKey key) const { return FindEntry(FindCharacteristic("IF"), key); }
-Obj& CharacterizedAnnot::GetMKDict() { return *RequireDict(GetSDFObj()).FindOrPutDict("MK"); }
+
+Obj& CharacterizedAnnot::GetMKDict() {
+    Obj& annot = RequireDict(GetSDFObj());
+    const Obj* const present = annot.FindDict("MK");
+    if (present && present->IsIndirect())  // which other widgets may share
+        return *annot.Put("MK", present->Resolve()->Clone());
+    return *annot.FindOrPutDict("MK");
+}
+
 Obj& CharacterizedAnnot::GetIconFitDict() { return *GetMKDict().FindOrPutDict("IF"); }
 
 int CharacterizedAnnot::GetRotation() const {
@@ -43,6 +52,7 @@ ColorPt CharacterizedAnnot::GetComponents(SDF::DictKey key) const {
 void CharacterizedAnnot::SetComponents(SDF::DictKey key, const ColorPt& color, int comp_num) {
     VNX_CHECK(comp_num <= color.GetColorantNum(), "index out of bounds.");
     annotdetail::WriteColorArray(*GetMKDict().PutArray(key), color, comp_num);
+    NoteNewFrame(*GetSDFObj());
 }
 
 UString CharacterizedAnnot::GetCaption(SDF::DictKey key) const { return TextOf(FindCharacteristic(key)); }

@@ -6,6 +6,7 @@
 #include "Common/NumberText.h"
 #include "Filters/Filter.h"
 #include "PDF/Annot.h"
+#include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Fields/DefaultAppearance.h"
 #include "PDF/Content/ContentParser.h"
@@ -180,7 +181,7 @@ void ScaleStyle(Obj& annot, double factor) {
         *length *= factor;
     for (double& length : border.dash)
         length *= factor;
-    Annot(&annot).SetBorderStyle(border, !has_style);
+    Annots::annotdetail::WriteBorderStyle(annot, border, !has_style);
 }
 
 }  // namespace

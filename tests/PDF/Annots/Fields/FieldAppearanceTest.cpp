@@ -90,6 +90,32 @@ TEST(FieldAppearance, DrawsTheFrameOfANewOne) {
     EXPECT_EQ(Annots::GetWidgetBackgroundColor(GetWidget(*doc, 6)), ColorPt(1, 1, 1));
 }
 
+TEST(FieldAppearance, ShowsABorderAndABackgroundThatAreSet) {
+    const std::string widget = text_field + "/BS <</W 1>> /MK 7 0 R /AP <</N 6 0 R>>";
+    const std::string frame = "1 1 98 18 re", logo = "7 7 7 7 re", divider = "50 0 m";
+    const auto doc = MakeDoc(FormPage(
+        {widget,
+         Stream("/BBox [0 0 100 20]", "0 0 100 20 re f " + frame + " S " + logo + " f " + divider + " 50 20 l S"),
+         "/BG [1 1 0] /BC [0]", widget}));
+    const auto get_content = [&](uint32_t obj_num) {
+        GetWidget(*doc, obj_num).GetField().RefreshAppearance();
+        return ContentOf(GetWidget(*doc, obj_num).GetAppearance());
+    };
+    for (const double factor : {2.0, 0.5})
+        doc->GetPage(1).Scale(factor);
+    EXPECT_THAT(get_content(5), HasSubstr(frame)) << "nothing was set";
+
+    Annots::Widget changed = GetWidget(*doc);
+    changed.SetBackgroundColor({0, 1, 1}, 3);
+    for (int round = 0; round < 2; ++round)
+        EXPECT_THAT(get_content(5), testing::AllOf(HasSubstr("0 1 1 "), HasSubstr("0.5 0.5 99 19 re"), HasSubstr(logo),
+                                                   HasSubstr(divider), Not(HasSubstr(frame))));
+    changed.SetBorderStyle(Annot::BorderStyle(Annot::BorderStyle::e_solid, 3));
+    EXPECT_THAT(get_content(5), testing::AllOf(HasSubstr("3 w"), Not(HasSubstr("0.5 0.5 99 19 re"))));
+    EXPECT_EQ(GetWidget(*doc, 8).GetBackgroundColor(), ColorPt(1, 1, 0)) << "it shared the characteristics";
+    EXPECT_THAT(get_content(8), HasSubstr(frame));
+}
+
 TEST(FieldAppearance, TurnsWithTheWidgetOrElseWithThePage) {
     const auto doc = MakeDoc(
         FormPage({text_field + "/P 3 0 R /MK <</R 270>>", text_field + "/P 3 0 R"}, need_appearances, 2, "/Rotate 90"));
