@@ -38,6 +38,8 @@ private:
         std::string name;
         SDF::ObjPtr value;
     };
+    using Entries = std::vector<Entry>;
+    struct Unfinished;
     struct Names {
         bool is_loaded = false;
         std::unordered_map<const SDF::Obj*, std::string> by_object;
@@ -53,7 +55,7 @@ private:
     const SDF::Obj* mp_existing;
     uint32_t& m_next_number;
     std::shared_ptr<uint32_t> mp_shared_number = std::make_shared<uint32_t>();
-    std::vector<Entry> m_entries;
+    std::shared_ptr<Entries> mp_entries;  // empty once the document is gone
     std::array<Names, e_properties + 1> m_names;
 };
 
