@@ -27,15 +27,19 @@ std::u16string Normalize(std::u16string_view pattern) {
 
 }  // namespace
 
+std::u16string FoldPattern(std::u16string_view pattern) {
+    std::u16string folded;
+    for (const char16_t unit : Normalize(pattern))
+        ICU::AppendFolded(folded, unit, false);
+    return folded;
+}
+
 SearchPattern::SearchPattern(std::u16string_view pattern, uint32_t mode) : m_mode(mode) {
     const std::u16string normalized = Normalize(pattern);
     const bool ignores_case = !(mode & TextSearch::e_case_sensitive);
     m_is_right_to_left = std::ranges::any_of(pattern, ICU::IsRightToLeft);
     if (mode & TextSearch::e_reg_expression) {
-        std::u16string folded;
-        for (const char16_t unit : normalized)
-            ICU::AppendFolded(folded, unit, false);
-        m_expression.emplace(folded, ignores_case);
+        m_expression.emplace(FoldPattern(pattern), ignores_case);
         return;
     }
     m_form = {.drops_marks = !std::ranges::all_of(normalized, IsHyphen), .folds_case = ignores_case};

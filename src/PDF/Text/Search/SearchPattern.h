@@ -8,6 +8,9 @@
 
 namespace vnx::PDF {
 
+/// What is looked for as the search text has it, with its case: quotes and blanks are plain ones, accents join letters.
+std::u16string FoldPattern(std::u16string_view pattern);
+
 /// What is looked for, made ready for one mode of `TextSearch`.
 class SearchPattern {
 public:
