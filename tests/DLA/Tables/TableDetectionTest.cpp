@@ -171,6 +171,18 @@ TEST(TableExpansion, AmountsGetTheirSigns) {
     EXPECT_EQ(amount->m_children.front()->m_text, UString(u"$"));
     EXPECT_EQ(table->GetChildren().size(), 3u) << "a line of nothing else is gone";
     EXPECT_EQ(page.GetLines().size(), 3u);
+
+    const std::pair<const char16_t*, const char*> cases[] = {
+        {u"Total $", "19.50"  }, // where the sign was typed
+        {u"3 $",     "$ 19.50"}, // two cells
+    };
+    for (const auto& [text, expected] : cases) {
+        TextSegment *front = page.AddLine(0, 60, text), *far = page.AddLine(100, 60, u"19.50");
+        front->m_children.back()->m_follows_blank = true;
+        groups.Add(MakeGroup({front, far}, Region::e_table));
+        RepairTableLines(groups, page.GetLines(), {});
+        EXPECT_EQ(far->m_text.ConvertToUtf8(), expected);
+    }
 }
 
 TEST(TableExpansion, LinesAreCutWhereColumnsAreClose) {
