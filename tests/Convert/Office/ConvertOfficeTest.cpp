@@ -107,21 +107,28 @@ TEST(ConvertOffice, TellsHowPlainTextIsWritten) {
     EXPECT_FAILS(Convert::OpenDoc(Path(folder.Write("text.txt", "Gr\xFC\xDF"))), "UTF8 Grüß");
 }
 
-TEST(ConvertOffice, ReadsTheNumbersOfTablesInEnglish) {
+TEST(ConvertOffice, TellsWhichLanguageToSpeak) {
     const TempFolder folder;
-    const std::string table = folder.Write("table.csv", "12.125");
-    const FakeOffice office("echo \"${LC_ALL:-$LC_CTYPE} $LANG\" >&2");
+    const std::string table = folder.Write("table.csv", "12.125"), letter = folder.Write("letter.odt", "x\x01");
+    const FakeOffice office(
+        "echo \"${LC_ALL:-$LC_CTYPE} $LANG\" $(sed -n 's/.*SystemLocale.*<value>\\(.*\\)<.value>.*/\\1/p' "
+        "\"${1#*=file://}/user/registrymodifications.xcu\") >&2");
     const char* const variable = std::getenv("LC_ALL");
     const std::string old_language = variable ? variable : "";
     const Common::ScopeExit restore([&] { setenv("LC_ALL", old_language.c_str(), true); });
-    const std::pair<const char*, const char*> cases[] = {
-        {"de_DE.UTF-8", "C.UTF-8 "           },
-        {"en_US.UTF-8", "C.UTF-8 en_US.UTF-8"}, // it also stands for the size of the paper
+    const struct {
+        const char *what, *locale;
+        std::string file, told;
+    } cases[] = {
+        {"numbers in English",             "de_DE.UTF-8",   table,  "C.UTF-8 "                     },
+        {"paper as in America",            "en_US.UTF-8",   table,  "C.UTF-8 en_US.UTF-8"          },
+        {"a locale that the system lacks", "xx_YY.UTF-8@z", letter, "C.UTF-8 xx_YY.UTF-8@z xx-YY\n"},
+        {"one that it has",                "C.UTF-8",       letter, "C.UTF-8 "                     },
     };
-    for (const auto& [language, told] : cases) {
-        setenv("LC_ALL", language, true);
+    for (const auto& c : cases) {
+        setenv("LC_ALL", c.locale, true);
         PDFDoc doc;
-        EXPECT_FAILS(Convert::ToPdf(doc, Path(table)), told) << language;
+        EXPECT_FAILS(Convert::ToPdf(doc, Path(c.file)), c.told) << c.what;
     }
 }
 
