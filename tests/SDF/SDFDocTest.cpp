@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <thread>
 
 #include "SDF/Describe.h"
@@ -26,6 +28,17 @@ TEST(SDFDoc, StartsWithATrailerAndAnInformationDictionary) {
     EXPECT_TRUE(info->FindObj("Producer")->GetStringView().starts_with("Gelvane Corvix, V"));
     EXPECT_TRUE(info->FindObj("ModDate")->GetStringView().starts_with("D:2"));
     EXPECT_TRUE(info->FindObj("ModDate")->IsEqualValue(info->FindObj("CreationDate")));
+}
+
+TEST(SDFDoc, ReadsAPipe) {
+    const std::string file = MakeFile({"/A (text)"});
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    ASSERT_EQ(write(ends[1], file.data(), file.size()), std::ssize(file));
+    close(ends[1]);
+    const SDFDoc doc(UString::FromUtf8("/dev/fd/" + std::to_string(ends[0])));
+    close(ends[0]);
+    EXPECT_EQ(Describe(*doc.GetRoot()), "<</A (text)>>");
 }
 
 TEST(SDFDoc, ReusesFreedNumbersLastFirst) {
