@@ -90,8 +90,7 @@ int main(int argc, char** argv) try {
     }
     if (drawings)
         drawings->Save(UString::FromUtf8(arguments.Get("--drawn")));
-    if (std::fflush(stdout) != 0 || std::ferror(stdout))
-        throw std::runtime_error("the text could not be written");
+    std::fflush(stdout);  // before the notes
     PrintDamage(doc.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {

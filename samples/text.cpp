@@ -25,8 +25,7 @@ int main(int argc, char** argv) try {
         extractor.Begin(doc.GetPage(number));
         std::string text = number > first ? "\f" : "";
         text += extractor.GetAsText().ConvertToUtf8();
-        if (std::fwrite(text.data(), 1, text.size(), stdout) != text.size())
-            throw std::runtime_error("the text could not be written");
+        std::fwrite(text.data(), 1, text.size(), stdout);
     }
     PrintDamage(doc.GetSDFDoc());
     return 0;
