@@ -104,6 +104,26 @@ TEST(ConvertToTiff, WritesTheListedPages) {
         << pages;
 }
 
+TEST(ConvertToTiff, DoesWithoutThreadsWhereTheSystemHasNone) {
+    pthread_attr_t usual;
+    ASSERT_EQ(pthread_getattr_default_np(&usual), 0);
+    pthread_attr_t impossible = usual;
+    pthread_attr_setstacksize(&impossible, size_t{1} << 47);
+    ASSERT_EQ(pthread_setattr_default_np(&impossible), 0);
+    const Common::ScopeExit restore([&] { pthread_setattr_default_np(&usual); });
+
+    const TempFolder folder;
+    const std::string path = folder / "out.tif";
+    SDF::ObjSet objects;
+    const auto doc = MakeNumberedPages("page", 3);
+    Convert::ToTiff(*doc, UString::FromUtf8(path),
+                    MakeRecord(objects, {
+                                            {"DPI", 10.}
+    }));
+    const std::string pages = Describe(ReadFile(path));
+    EXPECT_EQ(std::ranges::count(pages, '|'), 3) << pages;
+}
+
 TEST(ConvertToTiff, KeepsTheOldFileWhenItFails) {
     const auto doc = MakeDoc(OnePage(e_red_half));
     const TempFolder folder;
