@@ -154,6 +154,17 @@ struct Printer::Connection {
         return cupsGetDestMediaBySize(http, dest.get(), info, shorter, longer, CUPS_MEDIA_FLAGS_DEFAULT, &size) ||
                cupsGetDestMediaBySize(http, dest.get(), info, longer, shorter, CUPS_MEDIA_FLAGS_DEFAULT, &size);
     }
+    /// What the user has set, or else the printer's own: `cupsGetDestMediaDefault` takes that for Letter.
+    bool FindDefaultPaper(cups_size_t& size) const {
+        for (const std::string& name : {GetOption(*dest, "media"), GetOption(*dest, "PageSize"),
+                                        ToText(cupsFindDestDefault(http, dest.get(), info, "media"))}) {
+            const pwg_media_t* const media = pwgMediaForPPD(name.c_str());  // people write "A4"
+            if (cupsGetDestMediaByName(http, dest.get(), info, media ? media->pwg : name.c_str(),
+                                       CUPS_MEDIA_FLAGS_DEFAULT, &size))
+                return true;
+        }
+        return cupsGetDestMediaDefault(http, dest.get(), info, CUPS_MEDIA_FLAGS_DEFAULT, &size);
+    }
     /// The name that a job asks for.
     std::string GetPaperName(const cups_size_t& size) const {
         const pwg_media_t* media = pwgMediaForSize(size.width, size.length);
@@ -199,7 +210,7 @@ Printer::~Printer() = default;
 PrintOptions Printer::GetDefaults() const {
     const Connection& to = *mp_connection;
     PrintOptions options;
-    if (cups_size_t size; cupsGetDestMediaDefault(to.http, to.dest.get(), to.info, CUPS_MEDIA_FLAGS_DEFAULT, &size)) {
+    if (cups_size_t size; to.FindDefaultPaper(size)) {
         options.paper_width = ToPoints(size.width);
         options.paper_height = ToPoints(size.length);
     }
@@ -227,8 +238,7 @@ std::vector<PrinterPaper> Printer::GetPapers() const {
 PaperMargins Printer::GetMargins(double width, double height) const {
     const Connection& to = *mp_connection;
     cups_size_t size;
-    const bool is_known = to.FindPaper(width, height, size) ||
-                          cupsGetDestMediaDefault(to.http, to.dest.get(), to.info, CUPS_MEDIA_FLAGS_DEFAULT, &size);
+    const bool is_known = to.FindPaper(width, height, size) || to.FindDefaultPaper(size);
     return is_known ? GetMarginsOf(size) : PaperMargins();
 }
 

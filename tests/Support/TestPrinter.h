@@ -12,8 +12,8 @@ namespace vnx::Test {
 /// it gets to us.
 class TestPrinter {
 public:
-    /// `formats`: MIME types with commas between them.
-    explicit TestPrinter(const std::string& formats);
+    /// `formats`: MIME types with commas between them. In their place, a PPD file can describe the printer.
+    explicit TestPrinter(const std::string& formats, const std::string& description = {});
     ~TestPrinter();
 
     /// False where the machine lacks what such a printer takes.
