@@ -10,14 +10,27 @@ namespace vnx::PDF {
 NumberField::NumberField(wxWindow* parent, Format format, Step step, std::function<void()> on_change)
     : wxTextCtrl(parent, wxID_ANY), m_format(std::move(format)), m_on_change(std::move(on_change)) {
     m_arrows = AddArrows(*parent, *this, [this, step](int count) {
-        const double value = step(m_value, count > 0);
+        const double value = step(Get(), count > 0);
         if (value >= m_format.minimum && value <= m_format.maximum)
             Change(value);
     });
     Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& event) {
-        ReadText();
+        if (const double typed = Get(); typed != m_value)
+            Change(typed);
+        else
+            Show(m_value);
         event.Skip();
     });
+}
+
+double NumberField::Get() const {
+    wxString text = GetValue();
+    if (!m_format.suffix.empty())
+        text.Replace(m_format.suffix, "", false);
+    double value;
+    const bool is_typed = IsModified() && text.Trim(true).Trim(false).ToCDouble(&value) && value >= m_format.minimum &&
+                          value <= m_format.maximum;
+    return is_typed ? value : m_value;
 }
 
 void NumberField::Show(double value) {
@@ -33,18 +46,6 @@ void NumberField::Show(double value) {
 void NumberField::Change(double value) {
     Show(value);
     m_on_change();
-}
-
-void NumberField::ReadText() {
-    wxString text = GetValue();
-    if (!m_format.suffix.empty())
-        text.Replace(m_format.suffix, "", false);
-    double value;
-    if (IsModified() && text.Trim(true).Trim(false).ToCDouble(&value) && value >= m_format.minimum &&
-        value <= m_format.maximum)
-        Change(value);
-    else
-        Show(m_value);
 }
 
 double StepToWhole(double value, bool up) { return up ? std::floor(value + 1) : std::ceil(value - 1); }

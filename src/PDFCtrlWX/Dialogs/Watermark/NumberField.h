@@ -20,13 +20,13 @@ public:
     NumberField(wxWindow* parent, Format format, Step step, std::function<void()> on_change);
 
     void Show(double value);
-    double Get() const { return m_value; }
+    /// Also while the user is typing: without a window manager, nothing tells that they left. What is no number, or out
+    /// of bounds, gives way to the last one.
+    double Get() const;
     wxWindow* GetArrows() const { return m_arrows; }
 
 private:
     void Change(double value);
-    /// What is no number, or out of bounds, gives way to the last one.
-    void ReadText();
 
     const Format m_format;
     const std::function<void()> m_on_change;

@@ -93,6 +93,21 @@ TEST_F(WatermarkTest, LettersHaveTheSizeThatTheUserTypes) {
     RunAddWatermarkDialog(m_view);
 }
 
+TEST_F(WatermarkTest, NumbersCountWhileTheyAreTyped) {
+    const DialogAnswers user({[](wxDialog& dialog) {
+        auto& rotation = GetControl<NumberField>(dialog, 1);
+        const auto type = [&](const char* text) {
+            rotation.SetValue(text);
+            rotation.MarkDirty();
+            return rotation.Get();
+        };
+        EXPECT_EQ(type("045"), 45);
+        EXPECT_EQ(type("400"), 0);  // more than a turn
+        DialogAnswers::Cancel(dialog);
+    }});
+    RunAddWatermarkDialog(m_view);
+}
+
 TEST_F(WatermarkTest, WatermarksAreRemoved) {
     Stamper(Stamper::e_relative_scale, 0.5, 0.5).StampText(m_doc, u"DRAFT", PageSet(1, 3));
     const DialogAnswers user({
