@@ -1,7 +1,11 @@
 #pragma once
 
+#include <wx/event.h>
+
 #include <functional>
 #include <initializer_list>
+#include <memory>
+#include <utility>
 
 class wxChoice;
 class wxRadioButton;
@@ -32,5 +36,19 @@ wxSpinCtrl* AddSpin(wxWindow& parent);
 wxChoice* AddChoice(wxWindow& parent, std::initializer_list<const char*> entries);
 /// Two arrows for a field. They, and the mouse's wheel over the field, call `step` with 1 or -1.
 wxWindow* AddArrows(wxWindow& parent, wxWindow& field, std::function<void(int)> step);
+/// For numbers with a point. The toolkit would select a part of them: who types 50 over "100.0" would get 500.
+template <class Field>
+void SelectAllByDoubleClick(Field& field) {
+    const auto is_second_press = std::make_shared<bool>();
+    field.Bind(wxEVT_LEFT_DCLICK, [=](wxMouseEvent& event) {
+        event.Skip();
+        *is_second_press = true;
+    });
+    field.Bind(wxEVT_LEFT_UP, [=, &field](wxMouseEvent& event) {  // until then, the toolkit selects on
+        event.Skip();
+        if (std::exchange(*is_second_press, false))
+            field.SetSelection(-1, -1);
+    });
+}
 
 }  // namespace vnx::PDF

@@ -1,6 +1,7 @@
 #include "PDFCtrlWX/Dialogs/Pages/LengthField.h"
 
 #include "PDF/Pages/PageUtility.h"
+#include "PDFCtrlWX/Dialogs/Rows.h"
 #include "PDFCtrlWX/Dialogs/Validators.h"
 
 namespace vnx::PDF {
@@ -26,6 +27,7 @@ LengthField::LengthField(wxWindow* parent, int decimals, bool allows_none)
     : wxTextCtrl(parent, wxID_ANY), m_decimals(decimals), m_allows_none(allows_none) {
     SetValidator(NumberFilter());
     Bind(wxEVT_TEXT, [this](wxCommandEvent&) { ReadText(); });
+    SelectAllByDoubleClick(*this);
     Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& event) {
         Show(m_length, m_unit);
         event.Skip();

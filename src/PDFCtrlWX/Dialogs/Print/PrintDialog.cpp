@@ -232,6 +232,7 @@ void PrintDialog::AddScalingGroup(wxSizer& sizer) {
     m_zoom =
         new wxSpinCtrlDouble(this, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, 0.1, 10000, 100, 1);
     m_zoom->SetDigits(1);
+    SelectAllByDoubleClick(*m_zoom);
     wxStaticText* const percent = AddLabel(*this, "%");
     AddRow(group, {zoom_label, m_zoom, percent});
     m_zoom_controls = {zoom_label, m_zoom, percent};

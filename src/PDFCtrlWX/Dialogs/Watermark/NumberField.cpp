@@ -9,6 +9,7 @@ namespace vnx::PDF {
 
 NumberField::NumberField(wxWindow* parent, Format format, Step step, std::function<void()> on_change)
     : wxTextCtrl(parent, wxID_ANY), m_format(std::move(format)), m_on_change(std::move(on_change)) {
+    SelectAllByDoubleClick(*this);
     m_arrows = AddArrows(*parent, *this, [this, step](int count) {
         const double value = step(Get(), count > 0);
         if (value >= m_format.minimum && value <= m_format.maximum)

@@ -156,6 +156,18 @@ TEST_F(PageDialogsTest, BlankPagesHaveTheSizeOfPaper) {
     EXPECT_EQ(m_doc.GetPage(8).GetMediaBox(), Rect(0, 0, 595, 841));
 }
 
+TEST_F(PageDialogsTest, ADoubleClickSelectsAWholeNumber) {
+    const DialogAnswers user({[](wxDialog& dialog) {
+        auto& height = GetControl<LengthField>(dialog, 1);
+        wxMouseEvent press(wxEVT_LEFT_DCLICK), release(wxEVT_LEFT_UP);
+        height.ProcessWindowEvent(press);
+        height.ProcessWindowEvent(release);
+        EXPECT_EQ(height.GetStringSelection(), "500.00");
+        Cancel(dialog);
+    }});
+    RunInsertBlankPagesDialog(m_view);
+}
+
 TEST_F(PageDialogsTest, SomePagesAreRotated) {
     m_doc.GetPage(4).SetRotation(Page::e_90);  // landscape now
     const DialogAnswers user({
