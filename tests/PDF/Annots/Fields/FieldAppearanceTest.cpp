@@ -353,6 +353,20 @@ TEST(FieldAppearance, OtherProgramsShowASignedFormAsWeDo) {
     }
 }
 
+TEST(FieldAppearance, ASignedFormShowsAnswersThatItDoesNotList) {
+    const TempFolder folder;
+    const UString identity = UString::FromUtf8(MakeIdentity(folder));
+    const auto doc = MakeDoc(FormPage({text_field + "/T (t)", signature_field}, need_appearances, 2));
+    doc->GetAcroForm()->FindArray("Fields")->EraseAt(0);
+    GetWidget(*doc).GetSDFObj()->Erase("AP");
+    doc->FieldFind("s")->UseSignatureHandler(doc->AddStdSignatureHandler(identity, "secret"));
+    const std::string path = SaveIn(folder, *doc, SDF::SDFDoc::e_incremental);
+    EXPECT_TRUE(GetWidget(*doc).GetAppearance());
+    EXPECT_EQ(CheckedWords(path), "new");
+    EXPECT_EQ(CountValidSignatures(path), 1u);
+    EXPECT_FALSE(doc->GetAcroForm()->FindObj("NeedAppearances"));
+}
+
 TEST(FieldAppearance, OtherProgramsGoOnDrawingFormsWhereTheyShowMore) {
     const TempFolder folder;
     const UString identity = UString::FromUtf8(MakeIdentity(folder));
