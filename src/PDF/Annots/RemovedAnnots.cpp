@@ -129,17 +129,27 @@ void DeleteAnnot(Page page, Obj* annot) {
 
 std::vector<Obj*> ReleaseAnswers(std::span<Obj* const> annots, const Obj& comment) {
     const UString name = FindText(&comment, "NM");
-    std::vector<Obj*> states;
+    const Obj* const popup = FindEntry(&comment, "Popup");
+    for (Obj* annot : annots)  // some programs copy a comment, but not its popup
+        if (Obj* const shared = FindEntry(annot, "Popup");
+            IsSameObj(FindEntry(shared, "Parent"), &comment) && !IsSameObj(annot, &comment))
+            shared->Put("Parent", annot);
+    std::vector<Obj*> due;
     for (Obj* annot : annots) {
-        const Obj* const answered = IsDict(annot) ? annot->FindObj("IRT") : nullptr;
+        if (!IsDict(annot))
+            continue;
+        if (IsSameObj(annot->FindObj("Parent"), &comment) && annot->FindName("Subtype") == "Popup" &&
+            !IsSameObj(annot, popup))
+            due.push_back(annot);
+        const Obj* const answered = annot->FindObj("IRT");
         if (!answered || !(IsSameObj(answered, &comment) || (answered->IsString() && TextOf(answered) == name)))
             continue;
         if (annot->HasKey("State"))
-            states.push_back(annot);
+            due.push_back(annot);
         for (const char* key : {"IRT", "RT"})
             annot->Erase(key);
     }
-    return states;
+    return due;
 }
 
 void ForgetPages(SDF::SDFDoc& doc, std::span<Obj* const> pages) {

@@ -18,7 +18,8 @@ namespace vnx::PDF::Annots {
 /// answers stay as comments.
 VNX_API void DeleteAnnot(Page page, SDF::Obj* annot);
 
-/// Has the answers to a comment answer it no more. Returns those that only hold a state of it.
+/// Has the answers to a comment answer it no more. Returns what goes with it: those that only hold a state of it, and
+/// further popups, which some programs leave.
 std::vector<SDF::Obj*> ReleaseAnswers(std::span<SDF::Obj* const> annots, const SDF::Obj& comment);
 
 /// For pages that leave the document for good: what stands on them alone leaves the form and the structure tree. So a

@@ -33,6 +33,28 @@ TEST(RemovedAnnots, AnswersStayWhenAnybodyDeletesAComment) {
               "answer further ");
 }
 
+TEST(RemovedAnnots, NoPopupKeepsADeletedComment) {
+    const TempFolder folder;
+    const struct {
+        const char *what, *popup, *other, *left;
+    } cases[] = {
+        {"a further one",                     "/Popup 6 0 R", "",             "[8 0 R]"      },
+        {"two that it doesn't name",          "",             "",             "[8 0 R]"      },
+        {"one that another comment shares",   "/Popup 6 0 R", "/Popup 6 0 R", "[6 0 R 8 0 R]"},
+        {"another's, which names the parent", "/Popup 6 0 R", "/Popup 7 0 R", "[7 0 R 8 0 R]"},
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc(
+            OnePage("", "",
+                    {std::string("/Subtype /Text /Contents (secret) ") + c.popup, "/Subtype /Popup /Parent 5 0 R",
+                     "/Subtype /Popup /Parent 5 0 R", std::string("/Subtype /Text ") + c.other},
+                    "/Annots [5 0 R 6 0 R 7 0 R 8 0 R]"));
+        DeleteAnnot(doc->GetPage(1), doc->GetSDFDoc().GetObj(5));
+        EXPECT_EQ(Syntax(doc->GetPage(1).GetAnnots()), c.left) << c.what;
+        EXPECT_EQ(FindWords(AllContent(SaveIn(folder, *doc)), {"secret"}), "") << c.what;
+    }
+}
+
 TEST(RemovedAnnots, ThousandsOfFieldsOfALargeFormAreDeletedAtOnce) {
     constexpr int e_count = 3000;
     std::string fields;
