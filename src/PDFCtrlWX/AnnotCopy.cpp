@@ -1,6 +1,8 @@
 #include "PDFCtrlWX/AnnotCopy.h"
 
 #include "PDF/PDFDoc.h"
+#include "PDF/Pages/WidgetImport.h"
+#include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF {
 
@@ -133,8 +135,20 @@ void AnnotClipboard::Copy(const std::vector<Annot>& annots) {
     }
     mp_doc = std::make_unique<SDF::SDFDoc>();
     const std::vector<Obj*> copies = copier.Copy(originals, *mp_doc);
-    for (size_t i = 0; i < copies.size(); ++i)
-        m_entries[i].annot = copies[i];
+    const auto copy_value = [&](Obj* value) {
+        const Obj* const copy = mp_doc->ImportObj(value, true);
+        return (value->IsIndirect() ? copy : copy->Resolve())->Clone();
+    };
+    for (size_t i = 0; i < copies.size(); ++i) {
+        Entry& entry = m_entries[i];
+        entry.annot = copies[i];
+        if (entry.field_name.Empty() || entry.field_type == Field::e_signature)
+            continue;
+        entry.field = mp_doc->CreateIndirectDict();
+        CopyFieldEntries(entry.field, originals[i], copy_value);
+        if (!Field(originals[i]).FindInheritedAttribute("DA"))
+            entry.field->Erase("DA");  // that of the form names a font which another document lacks
+    }
 }
 
 std::vector<Annot> AnnotClipboard::Paste(PDFDoc& doc, Page page, Point offset) const {
@@ -155,11 +169,18 @@ Annot AnnotClipboard::PasteEntry(const Entry& entry, PDFDoc& doc) {
         FindTarget(*copy)->Insert(0, doc.GetPage(entry.target_page).GetSDFObj());
     if (entry.field_name.Empty())
         return Annot(copy);
+    const bool is_gone = doc.FieldFind(entry.field_name) == doc.FieldEnd();
     const Field field = doc.FieldCreate(entry.field_name, entry.field_type);
     // A new field has a font and colour of its own already.
     for (const auto [key, value] : copy->Entries())
         if (key->GetName() == std::string_view("DA") || !field.FindInheritedAttribute(key->GetName()))
             field.GetSDFObj()->Put(key->GetName(), value);
+    if (is_gone && entry.field) {
+        const Obj* const former = doc.GetSDFDoc().ImportObj(entry.field, true);
+        for (const auto [key, value] : former->Entries())
+            field.GetSDFObj()->Put(key->GetName(), value);
+        SDF::NoteReplaced(*former);
+    }
     return Annot(field.GetSDFObj());
 }
 

@@ -32,6 +32,7 @@ private:
         int target_page = 0;  ///< Of a link, since the page itself isn't copied.
         UString field_name;
         Field::Type field_type = Field::e_null;
+        SDF::Obj* field = nullptr;  ///< What it says, for the case that a save takes it out of the form.
     };
 
     static Annot PasteEntry(const Entry& entry, PDFDoc& doc);

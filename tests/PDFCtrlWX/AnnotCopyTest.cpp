@@ -2,11 +2,13 @@
 
 #include "PDF/Action.h"
 #include "PDF/Annots/Link.h"
+#include "PDF/Annots/RemovedAnnots.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/Destination.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
 #include "PDFCtrlWX/AnnotCopy.h"
+#include "Support/MakeDoc.h"
 
 namespace vnx::PDF {
 namespace {
@@ -53,6 +55,30 @@ TEST(AnnotClipboard, KeepsTheTargetsOfLinksAndTheFieldsOfWidgets) {
     for (uint32_t i = 1; i < doc.GetSDFDoc().XRefSize(); ++i)
         pages += doc.GetSDFDoc().GetObj(i)->FindName("Type") == "Page";
     EXPECT_EQ(pages, 3);
+}
+
+TEST(AnnotClipboard, BringsBackAFieldThatASaveHasTakenOutOfTheForm) {
+    const auto doc = vnx::Test::MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>>",
+                                         "/Type /Pages /Count 1 /Kids [3 0 R]",
+                                         "/Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [5 0 R]",
+                                         "/FT /Ch /Ff 131072 /T (fruit) /Opt [(apple) (pear)] /V (pear) /Kids [5 0 R]",
+                                         "/Subtype /Widget /Parent 4 0 R /Rect [9 9 90 29]"});
+    const Page page = doc->GetPage(1);
+    AnnotClipboard clipboard;
+    clipboard.Copy({Annot(page.GetAnnot(0))});
+    Annots::DeleteAnnot(page, page.GetAnnot(0));
+    const char* saved = nullptr;
+    size_t size = 0;
+    doc->Save(saved, size, SDF::SDFDoc::e_remove_unused);
+    ASSERT_EQ(doc->FieldFind("fruit"), doc->FieldEnd());
+
+    clipboard.Paste(*doc, page, Point());
+    const Field fruit = *doc->FieldFind("fruit");
+    EXPECT_EQ(fruit.GetValueAsString(), u"pear");
+    EXPECT_EQ(fruit.GetOpt().size(), 2u);
+    EXPECT_TRUE(fruit.GetFlag(Field::e_combo));
+    clipboard.Paste(*doc, page, Point());
+    EXPECT_EQ(fruit.GetWidgets().size(), 2u);
 }
 
 }  // namespace

@@ -13,6 +13,6 @@ bool ReplaceByFieldWidget(const Page& page, size_t index, SDF::Obj* original, Fo
                           const CopyValue& copy_value);
 
 /// Gives the copy what its appearance is made from, without involving the form of its document.
-void CopyFieldEntries(SDF::Obj* copy, SDF::Obj* original, const CopyValue& copy_value);
+VNX_API void CopyFieldEntries(SDF::Obj* copy, SDF::Obj* original, const CopyValue& copy_value);
 
 }  // namespace vnx::PDF
