@@ -6,22 +6,9 @@ namespace vnx::PDF {
 
 namespace {
 
-/// The text has digits, commas, hyphens and blanks only, and a comma or a hyphen between any two numbers.
-bool IsPageList(const std::string& text) {
-    if (text.find_first_not_of("0123456789,- ") != text.npos)
-        return false;
-    for (size_t blank = text.find(' '); blank != text.npos; blank = text.find(' ', blank + 1)) {
-        const size_t next = text.find_first_not_of(' ', blank);
-        const bool follows_digit = blank > 0 && std::isdigit(static_cast<unsigned char>(text[blank - 1]));
-        if (follows_digit && next != text.npos && std::isdigit(static_cast<unsigned char>(text[next])))
-            return false;
-    }
-    return true;
-}
-
 OrderedPageList ReadPageList(const std::string& text, int page_count) {
     OrderedPageList pages;
-    if (!IsPageList(text))
+    if (text.find_first_not_of("0123456789,- ") != text.npos)
         return pages;
     try {
         ParsePages(text, pages, page_count);
@@ -38,7 +25,7 @@ const char* GetSubsetName(PageSet::Filter subset) {
 /// A question has room for the beginning.
 wxString Shorten(const wxString& text) {
     constexpr size_t most = 80;
-    return text.length() <= most ? text : text.Left(text.rfind(',', most) + 1) + " ...";
+    return text.length() <= most ? text : text.Left(text.find_last_of(", ", most) + 1).Trim() + " ...";
 }
 
 }  // namespace

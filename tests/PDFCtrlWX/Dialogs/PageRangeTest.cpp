@@ -20,8 +20,7 @@ TEST(PageRangeTest, ListsTakeWhatUsersType) {
         {"0",           {}           },
         {"",            {}           },
         {"1-3, 0-2, 9", {}           }, // rather none than some of them
-        {"1 3 5",       {}           },
-        {"1, 3 5",      {}           },
+        {"1, 3 5",      {1, 3, 5}    },
         {"1;3",         {}           },
         {"even",        {}           },
     };
@@ -56,6 +55,9 @@ TEST(PageRangeTest, QuestionsNameTheChoice) {
         list.m_text << ", " << page;
     EXPECT_EQ(list.Describe(),
               "pages 1, 3, 5, 7, 9, 11, 13, 15, 17, 19, 21, 23, 25, 27, 29, 31, 33, 35, 37, 39, 41, ...");
+    list.m_text.Replace(",", "");
+    EXPECT_EQ(list.Describe(),
+              "pages 1 3 5 7 9 11 13 15 17 19 21 23 25 27 29 31 33 35 37 39 41 43 45 47 49 51 53 55 ...");
 
     const PageRange range{PageRange::e_from_to, 3, 9, "", PageSet::e_even};
     EXPECT_EQ(range.AskWhetherTo("rotate", {4, 6}, "portrait"),
