@@ -16,6 +16,7 @@ using Common::IOException;
 
 constexpr long e_connect_seconds = 60;
 constexpr long e_idle_seconds = 30;
+constexpr int e_max_tries = 3;
 
 constexpr const char* method_names[] = {"POST", "GET", "PUT", "DELETE", "HEAD"};
 
@@ -139,6 +140,12 @@ CURLcode Perform(CURLM* multi, CURL* easy, const std::atomic<bool>& is_cancelled
     return message ? message->data.result : CURLE_RECV_ERROR;
 }
 
+/// Unlike a server that is silent or can't be reached: that has taken its time already.
+bool HasBrokenOff(CURLcode result) {
+    return result == CURLE_PARTIAL_FILE || result == CURLE_GOT_NOTHING || result == CURLE_RECV_ERROR ||
+           result == CURLE_SEND_ERROR;
+}
+
 }  // namespace
 
 void HTTPRequest::NormalizeURL() {
@@ -193,7 +200,6 @@ HTTPResponse HTTPClient::Send(const HTTPRequest& request) {
 
     curl_easy_reset(easy);                                           // keeps the connection
     const Common::ScopeExit forget([&] { curl_easy_reset(easy); });  // it points at what ends here
-    SetRules(easy);
     SetMethod(easy, request);
     if (!request.proxy.empty())
         curl_easy_setopt(easy, CURLOPT_PROXY, request.proxy.c_str());
@@ -205,7 +211,14 @@ HTTPResponse HTTPClient::Send(const HTTPRequest& request) {
     curl_easy_setopt(easy, CURLOPT_WRITEDATA, &receiver);
     curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, details);
 
-    const CURLcode result = Perform(mp_handles->multi, easy, m_is_cancelled);
+    const bool only_reads = request.method == HTTPRequest::e_get || request.method == HTTPRequest::e_head;
+    CURLcode result = CURLE_OK;
+    int tries = 0;
+    do {
+        SetRules(easy);  // a redirection may have narrowed them
+        receiver.response = {};
+        result = Perform(mp_handles->multi, easy, m_is_cancelled);
+    } while (only_reads && HasBrokenOff(result) && ++tries < e_max_tries);
     VNX_CHECK_AS(IOException, result == CURLE_OK,
                  std::string("The request failed: ") + (details[0] ? details : curl_easy_strerror(result)));
     long status = 0;

@@ -47,7 +47,8 @@ public:
     HTTPClient();
     ~HTTPClient();
 
-    /// Throws Common::IOException unless a whole response comes, be its status what it may.
+    /// Throws Common::IOException unless a whole response comes, be its status what it may. Where the connection breaks
+    /// off, a request that only reads is made up to three times.
     HTTPResponse Send(const HTTPRequest& request);
     /// From any thread: the request at hand fails at once, and so do all later ones.
     void Cancel();

@@ -90,6 +90,17 @@ TEST(HTTPClient, AnErrorStatusIsAResponseAndABrokenOneAFailure) {
     EXPECT_FAILS(SendHTTPRequest(request), "more than one line");
 }
 
+TEST(HTTPClient, AsksAgainWhereTheConnectionBreaksOff) {
+    std::atomic<int> count = 0;
+    WebServer server([&](const WebServer::Request&) -> WebServer::Answer {
+        return {.body = std::string(1000, 'x'), .is_cut_off = ++count < 3};
+    });
+    EXPECT_EQ(SendHTTPRequest(MakeRequest(server.GetURL())).body, std::string(1000, 'x'));
+    count = 0;
+    EXPECT_THROW(SendHTTPRequest(MakeRequest(server.GetURL(), HTTPRequest::e_post)), Common::IOException);
+    EXPECT_EQ(count, 1);  // what was sent may have had its effect
+}
+
 TEST(HTTPClient, GivesUpAtOnceWhenItIsCancelled) {
     std::atomic<bool> is_asked = false, may_answer = false;
     WebServer server([&](const WebServer::Request&) -> WebServer::Answer {
