@@ -40,6 +40,8 @@ PasswordDialog::PasswordDialog(wxWindow& parent, wxString& password)
     wxTextCtrl* const box = AddPasswordBox(*this, password);
     AddRow(*sizer, {label, box}, true);
     AddButtons(*this, sizer);
+    TransferDataToWindow();
+    box->SelectAll();  // what is typed takes the place of one that was refused
     box->SetFocus();
 }
 

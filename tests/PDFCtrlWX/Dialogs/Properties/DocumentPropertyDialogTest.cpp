@@ -94,5 +94,24 @@ TEST(DocumentPropertyDialog, OnlyTheOwnerRemovesSecurity) {
     }
 }
 
+TEST(DocumentPropertyDialog, WhatIsTypedReplacesARefusedPassword) {
+    PDFDoc doc = OpenProtected("user");
+    TestDialogView view(&doc);
+    const auto choose_no_security_twice = [](wxDialog& dialog) {
+        Choose(GetControl<wxChoice>(dialog), 0);
+        Choose(GetControl<wxChoice>(dialog), 0);
+        DialogAnswers::PressOK(dialog);
+    };
+    const auto type = [](const char* password) {
+        return [password](wxDialog& prompt) {
+            GetControl<wxTextCtrl>(prompt, 0).WriteText(password);
+            DialogAnswers::PressOK(prompt);
+        };
+    };
+    const DialogAnswers answers({choose_no_security_twice, type("wrong"), &DialogAnswers::PressOK, type("owner")});
+    ShowDocumentProperties(view);
+    EXPECT_EQ(doc.GetSecurityHandler(), nullptr);
+}
+
 }  // namespace
 }  // namespace vnx::PDF
