@@ -28,7 +28,7 @@ void DropOutdatedXFA(const Field& field);
 /// Whether the value of a signature field is a signature, and not just the place for one that a save will make.
 bool IsSignature(const SDF::Obj* value);
 /// Whether somebody has signed the document, so that a save which writes the file anew breaks a signature.
-bool IsSigned(const SDF::SDFDoc& doc);
+VNX_API bool IsSigned(const SDF::SDFDoc& doc);
 
 /// An entry of the form that the field belongs to. The second looks at the field and its ancestors first.
 SDF::Obj* FindInForm(const Field& field, SDF::DictKey key);

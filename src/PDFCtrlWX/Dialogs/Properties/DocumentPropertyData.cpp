@@ -4,6 +4,7 @@
 
 #include "Common/WorkerThread.h"
 #include "PDF/Action.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/PDFDocViewPrefs.h"
 #include "PDFCtrlWX/Bridges.h"
@@ -253,13 +254,15 @@ void StorePasswords(StdSecurityHandler& handler, const Data& edited, const Data&
 }
 
 wxString StoreSecurity(PDFDoc& doc, const Data& edited, const Data& loaded) {
-    if (edited.m_security_method == Data::e_no_security) {
-        if (doc.GetSecurityHandler())
-            doc.RemoveSecurity();
+    const bool is_removed = edited.m_security_method == Data::e_no_security;
+    if (is_removed ? !doc.GetSecurityHandler() : edited.SecuritySettingsEqual(loaded))
+        return {};
+    if (acroforms::IsSigned(doc.GetSDFDoc()))  // what was signed is the file as it is encrypted
+        return "The document is signed. Its security stays as it is, since a change would break the signature.";
+    if (is_removed) {
+        doc.RemoveSecurity();
         return {};
     }
-    if (edited.SecuritySettingsEqual(loaded))
-        return {};
     if (!doc.GetSecurityHandler())
         doc.SetSecurityHandler(std::make_unique<StdSecurityHandler>());
     auto* const handler = dynamic_cast<StdSecurityHandler*>(doc.GetSecurityHandler());

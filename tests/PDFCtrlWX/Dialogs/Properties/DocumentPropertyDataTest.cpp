@@ -179,6 +179,22 @@ TEST_P(SecuritySettingsTest, ChangeOnePasswordAlone) {
 
 INSTANTIATE_TEST_SUITE_P(Revisions, SecuritySettingsTest, testing::Values(2, 3, 4, 6));
 
+TEST(DocumentPropertyData, ASignedDocumentKeepsItsSecurity) {
+    for (const bool is_signed : {false, true}) {
+        PDFDoc doc = OpenDoc("");
+        const Field field = doc.FieldCreate(u"signature", Field::e_signature);
+        if (is_signed)
+            field.GetSDFObj()->PutDict("V")->PutArray("ByteRange")->PushBackNumber(0);
+        const DocumentPropertyData loaded = LoadDocumentProperties(doc);
+        DocumentPropertyData edited = loaded;
+        edited.m_title = "new";
+        edited.m_security_method = DocumentPropertyData::e_password_security;
+        EXPECT_EQ(StoreDocumentProperties(doc, edited, loaded).empty(), !is_signed);
+        EXPECT_EQ(doc.GetSecurityHandler() == nullptr, is_signed);
+        EXPECT_EQ(doc.GetDocInfo().GetTitle(), u"new");
+    }
+}
+
 TEST(DocumentPropertyData, ARequiredPasswordHasToBeEntered) {
     const struct {
         const char* what;
