@@ -2,6 +2,7 @@
 
 #include "PDF/Action.h"
 #include "PDF/Annots/Square.h"
+#include "PDF/OCG/Group.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/View/Viewer.h"
 #include "Support/Bytes.h"
@@ -93,6 +94,28 @@ TEST(ViewActions, PassOverWhatIsInALayerThatIsOff) {
     EXPECT_EQ(find(), nullptr);
     viewer.engine.SetOCGContext(nullptr);
     EXPECT_NE(find(), nullptr);
+}
+
+TEST(ViewActions, InsertedPagesShowTheirLayers) {
+    auto objects = OnePage("", "/Properties <</L 5 0 R /M 6 0 R>>", {"/Type /OCG", "/Type /OCG"});
+    const auto without_layers = MakeDoc(objects);
+    objects[0] += " /OCProperties <</OCGs [5 0 R 6 0 R] /D <</OFF [6 0 R]>>>>";
+    const auto with_layers = MakeDoc(objects), other = MakeDoc(objects);
+    for (const auto& doc : {without_layers.get(), with_layers.get()}) {
+        Viewer viewer(doc);
+        std::vector<bool> expected = {true, true, true, false};  // what wasn't a layer yet goes on being shown
+        if (OCG::Context* layers = viewer.engine.GetOCGContext()) {
+            layers->SetState(OCG::Group(doc->GetOCGs()->GetAt(0)), false);
+            layers->SetState(OCG::Group(doc->GetOCGs()->GetAt(1)), true);
+            expected = {false, true, true, false};  // as the reader has switched them, and the new ones as they come
+        }
+        doc->InsertPages(2, *other, 1, 1, PDFDoc::e_none);
+        viewer.engine.UpdatePageLayout();
+        std::vector<bool> states;
+        for (SDF::Obj* group : doc->GetOCGs()->Elements())
+            states.push_back(viewer.engine.GetOCGContext()->GetState(OCG::Group(group)));
+        EXPECT_EQ(states, expected);
+    }
 }
 
 TEST(ViewActions, FindAddressesInTheText) {
