@@ -76,7 +76,7 @@ public:
     void AnnotPushFront(SDF::Obj* annot) { AnnotInsert(0, annot); }
     void AnnotPushBack(SDF::Obj* annot) { AnnotInsert(GetNumAnnots(), annot); }
     /// Takes the annotation's popup along, unless another annotation shares it. Answers (/IRT) keep it in the file.
-    void AnnotRemove(SDF::Obj* annot);
+    void AnnotRemove(SDF::Obj* annot);  ///< A widget's field stays in the form: see `PDFDoc::PageRemove`.
     /// Only drops the entry: the annotation and its popup stay as they are.
     void AnnotRemove(int pos);
     void FlattenField(const Field& field);
