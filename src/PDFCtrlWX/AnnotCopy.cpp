@@ -134,6 +134,7 @@ void AnnotClipboard::Copy(const std::vector<Annot>& annots) {
         originals.push_back(&dict);
     }
     mp_doc = std::make_unique<SDF::SDFDoc>();
+    mp_doc->GetTrailer()->Put("Root", mp_doc->CreateIndirectDict());  // lists the fonts of texts that no save has seen
     const std::vector<Obj*> copies = copier.Copy(originals, *mp_doc);
     const auto copy_value = [&](Obj* value) {
         const Obj* const copy = mp_doc->ImportObj(value, true);

@@ -57,6 +57,18 @@ TEST(AnnotClipboard, KeepsTheTargetsOfLinksAndTheFieldsOfWidgets) {
     EXPECT_EQ(pages, 3);
 }
 
+TEST(AnnotClipboard, CopiesATextThatWasJustTyped) {
+    PDFDoc doc;
+    doc.PagePushBack(doc.PageCreate());
+    Annot text = Annot::Create(doc.GetSDFDoc(), Annot::e_FreeText, Rect(10, 10, 90, 30));
+    text.SetContents("typed");
+    text.RefreshAppearance();
+    AnnotClipboard clipboard;
+    clipboard.Copy({text});
+    clipboard.Paste(doc, doc.GetPage(1), Point());
+    EXPECT_EQ(doc.GetPage(1).GetNumAnnots(), 1u);
+}
+
 TEST(AnnotClipboard, BringsBackAFieldThatASaveHasTakenOutOfTheForm) {
     const auto doc = vnx::Test::MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>>",
                                          "/Type /Pages /Count 1 /Kids [3 0 R]",
