@@ -26,14 +26,6 @@ void VisitAnnots(SDF::SDFDoc& doc, Visit visit) {
             visit(annot);
 }
 
-/// Buttons and bookmarks may still name fields that they reset or hide.
-void EmptyWhatIsStillNamed(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& gone) {
-    const std::vector<SDF::Indirect*> used = SDF::CollectReachable(*doc.GetTrailer());
-    for (SDF::Indirect* record : used)
-        while (gone.contains(record) && record->Size() > 0)
-            record->Erase(record->DictBegin());
-}
-
 bool IsToBeSigned(SDF::SDFDoc& doc, Obj* annot) {
     const Obj* const signature = FindInherited(annot, "V");
     return signature && doc.GetImpl().GetSignatures().FindSigner(SDF::Identity(signature));
@@ -49,6 +41,18 @@ void EraseElements(Obj* array, const std::unordered_set<const Obj*>& gone) {
         if (begin < end)
             array->EraseAt(begin, end - begin);
         end = begin > 0 ? begin - 1 : 0;
+    }
+}
+
+/// Buttons and bookmarks may still name fields that they reset or hide. Some programs write widgets without /Parent, so
+/// their fields still list them.
+void EmptyWhatIsStillNamed(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& gone) {
+    const std::vector<SDF::Indirect*> used = SDF::CollectReachable(*doc.GetTrailer());
+    for (SDF::Indirect* record : used) {
+        if (Obj* const kids = FindEntry(record, "Kids", Obj::e_array))
+            EraseElements(kids, gone);
+        while (gone.contains(record) && record->Size() > 0)
+            record->Erase(record->DictBegin());
     }
 }
 

@@ -100,6 +100,18 @@ TEST(RemovedAnnots, ADeletedFieldLeavesTheFormWithTheNextSave) {
     }
 }
 
+TEST(RemovedAnnots, NoFieldListsADeletedWidgetThatDoesNotNameIt) {
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(
+        "", "",
+        {"/FT /Btn /T (group) /Kids [6 0 R 7 0 R]", "/Subtype /Widget /T (group)", "/Subtype /Widget /T (group)"},
+        "/Annots [6 0 R 7 0 R]"));
+    doc->GetRoot()->PutDict("AcroForm")->PutArray("Fields")->PushBack(doc->GetSDFDoc().GetObj(5));
+    DeleteAnnot(doc->GetPage(1), doc->GetSDFDoc().GetObj(6));
+    SaveIn(folder, *doc);
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(5)->FindObj("Kids")), "[7 0 R]");
+}
+
 TEST(RemovedAnnots, AFlattenedFormLeavesNoFields) {
     for (const bool forms_only : {false, true}) {
         SCOPED_TRACE(forms_only);
