@@ -71,7 +71,7 @@ public:
 TEST_F(PageDialogsTest, PagesAreDeleted) {
     {
         const DialogAnswers user({
-            TypePages("1 2"),
+            TypePages("1 x"),
             Expect("Error!: Please enter a valid page range"),
             TypePages("-"),
             Expect("Message: You cannot delete all pages."),
