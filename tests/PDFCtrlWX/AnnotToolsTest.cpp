@@ -205,6 +205,8 @@ TEST_F(AnnotToolsTest, PastesWhatHasBeenDeletedAndSavedAway) {
         size_t size;
         m_doc->Save(data, size, SDF::SDFDoc::e_remove_unused, nullptr);
     }
+    for (const auto mode : {PDFView::e_pan, PDFView::e_annot_edit})  // to scroll to another place, for example
+        m_viewer->SetToolMode(mode);
     Do("key ctrl+v key ctrl+v");
     ASSERT_TRUE(HasAnnots(3));
     EXPECT_TRUE(IsNear(GetAnnots()[1].GetRect(), Rect(0, 350, 50, 400)));

@@ -1,7 +1,6 @@
 // The tool that selects annotations, moves and resizes them, deletes, copies and pastes them.
 #include "Common/PlaneGeometry.h"
 #include "PDF/Annots/RemovedAnnots.h"
-#include "PDFCtrlWX/AnnotCopy.h"
 #include "PDFCtrlWX/Images.h"
 #include "PDFCtrlWX/Tools/AnnotCreator.h"
 
@@ -88,7 +87,6 @@ private:
     size_t m_active = 0;                  ///< The one that is dragged, and what of it.
     int m_edges = e_none;
     int m_cursor_edges = e_none;  ///< What the cursor tells that a press would take hold of.
-    AnnotClipboard m_clipboard;
     int m_paste_count = 0;
 };
 
@@ -322,26 +320,27 @@ bool AnnotEdit::Copy() {
     std::vector<Annot> annots;
     for (const SelectedAnnot& entry : m_selection)
         annots.push_back(entry.annot);
-    m_clipboard.Copy(annots);
+    m_view.GetAnnotClipboard().Copy(annots);
     m_paste_count = 0;
     return true;
 }
 
 bool AnnotEdit::Paste() {
-    if (m_clipboard.IsEmpty())
+    const AnnotClipboard& clipboard = m_view.GetAnnotClipboard();
+    if (clipboard.IsEmpty())
         return true;
     m_selection.clear();
     const int page_num = m_view.GetCurrentPage();
     ChangePage(page_num, [&](Page& page) {
         // Each time a little further from the corner of the page as it is shown, as long as it fits.
         const Common::Matrix2D to_display = page.GetDefaultMatrix(/*flip=*/true);
-        const CommonRect shown = Rect(m_clipboard.GetBox()).GetTransformedBBox(to_display);
+        const CommonRect shown = Rect(clipboard.GetBox()).GetTransformedBBox(to_display);
         double step = e_paste_step * m_paste_count;
         if (step + shown.Width() > page.GetPageWidth() || step + shown.Height() > page.GetPageHeight())
             step = m_paste_count = 0;
         const Common::Matrix2D to_page = to_display.Inverse();
         const Point offset = to_page.Mult({step, step}) - to_page.Mult({shown.x1, shown.y1});
-        for (const Annot& annot : m_clipboard.Paste(*m_view.GetDoc(), page, offset))
+        for (const Annot& annot : clipboard.Paste(*m_view.GetDoc(), page, offset))
             Select(annot, page_num);
     });
     ++m_paste_count;
