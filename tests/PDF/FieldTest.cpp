@@ -92,7 +92,7 @@ TEST(Field, TellsThatNoButtonIsCalledSo) {
                                "/Parent 5 0 R /Subtype /Widget /AP <</N <</Off 0 /A 0>>>>",
                                "/Parent 5 0 R /Subtype /Widget /AP <</N <</Off 0 /B 0>>>>"});
     Field field = *doc->FieldFind("r");
-    for (const char* text : {"A", "B", "off"})
+    for (const char* text : {"A", "B", "off", ""})
         field.SetValue(text);
     doc->FieldCreate("new", Field::e_radio, u"C").GetSDFObj()->PutArray("Kids");
     doc->FieldFind("new")->SetValue("D");

@@ -41,7 +41,7 @@ void ShowState(Obj* terminal, Obj* widget, const std::string& state) {
     std::vector<Obj*> nodes = acroforms::GetDescendants(terminal);
     nodes.insert(nodes.end(), {terminal, widget});
     bool has_buttons = false;  // a new field has none yet
-    bool is_known = IsOffStateName(state.c_str());
+    bool is_known = state.empty() || IsOffStateName(state.c_str());
     for (Obj* node : nodes) {
         if (node->FindArray("Kids")) {
             node->Erase("AS");
