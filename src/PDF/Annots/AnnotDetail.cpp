@@ -34,6 +34,11 @@ void WriteColorArray(SDF::Obj& array, const ColorPt& color, int comp_num) {
         array.PushBackNumber(color.Get(i));
 }
 
+SDF::Obj* FindOwnDict(SDF::Obj& dict, SDF::DictKey key) {
+    SDF::Obj* const present = dict.FindDict(key);
+    return present && present->IsIndirect() ? dict.Put(key, present->Resolve()->Clone()) : present;
+}
+
 Date ReadDate(const SDF::Obj& dict, SDF::DictKey key) {
     SDF::Obj* text = dict.FindString(key);
     return text ? Date(text) : Date();

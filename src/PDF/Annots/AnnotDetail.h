@@ -23,6 +23,10 @@ void WriteColorArray(SDF::Obj& array, const ColorPt& color, int comp_num);
 /// Of `Annot::SetBorderStyle`, without what that does to the picture.
 void WriteBorderStyle(SDF::Obj& annot, const Annot::BorderStyle& border, bool border_only);
 
+/// A dictionary within `dict` that can be changed: others may share an indirect one, so that gives way to a copy. Null
+/// where there is none.
+SDF::Obj* FindOwnDict(SDF::Obj& dict, SDF::DictKey key);
+
 Date ReadDate(const SDF::Obj& dict, SDF::DictKey key);
 void WriteDate(SDF::Obj& dict, SDF::DictKey key, Date date);
 

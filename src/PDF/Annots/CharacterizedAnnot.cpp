@@ -18,6 +18,12 @@ Obj& RequireDict(Obj* an_obj) {
     return *an_obj;
 }
 
+/// A new one where there is none.
+Obj& GetOwnDict(Obj& dict, SDF::DictKey key) {
+    Obj* const present = annotdetail::FindOwnDict(dict, key);
+    return present ? *present : *dict.PutDict(key);
+}
+
 }  // namespace
 
 Obj* CharacterizedAnnot::FindCharacteristic(SDF::DictKey key) const {
@@ -26,15 +32,8 @@ Obj* CharacterizedAnnot::FindCharacteristic(SDF::DictKey key) const {
 
 Obj* CharacterizedAnnot::FindIconFit(SDF::DictKey key) const { return FindEntry(FindCharacteristic("IF"), key); }
 
-Obj& CharacterizedAnnot::GetMKDict() {
-    Obj& annot = RequireDict(GetSDFObj());
-    const Obj* const present = annot.FindDict("MK");
-    if (present && present->IsIndirect())  // which other widgets may share
-        return *annot.Put("MK", present->Resolve()->Clone());
-    return *annot.FindOrPutDict("MK");
-}
-
-Obj& CharacterizedAnnot::GetIconFitDict() { return *GetMKDict().FindOrPutDict("IF"); }
+Obj& CharacterizedAnnot::GetMKDict() { return GetOwnDict(RequireDict(GetSDFObj()), "MK"); }
+Obj& CharacterizedAnnot::GetIconFitDict() { return GetOwnDict(GetMKDict(), "IF"); }
 
 int CharacterizedAnnot::GetRotation() const {
     const Obj* degrees = FindCharacteristic("R");

@@ -9,16 +9,6 @@ namespace vnx::PDF::Annots {
 
 using namespace annotdetail;
 
-namespace {
-
-/// The border effect as other programs write it, ready to be changed: others may share an indirect one.
-SDF::Obj* FindOwnEffect(SDF::Obj& annot) {
-    SDF::Obj* effect = annot.FindDict("BE");
-    return effect && effect->IsIndirect() ? annot.Put("BE", effect->Resolve()->Clone()) : effect;
-}
-
-}  // namespace
-
 UString Markup::GetTitle() const { return FindText(&GetDict(), "T"); }
 
 void Markup::SetTitle(const UString& title) { GetDict().PutText("T", title); }
@@ -48,7 +38,7 @@ Markup::BorderEffect Markup::GetBorderEffect() const {
 }
 
 void Markup::SetBorderEffect(BorderEffect effect) {
-    if (SDF::Obj* dictionary = FindOwnEffect(GetDict()))
+    if (SDF::Obj* dictionary = FindOwnDict(GetDict(), "BE"))
         dictionary->PutName("S", effect == e_Cloudy ? "C" : "S");
     else
         GetDict().PutName("BE", effect == e_Cloudy ? "Cloudy" : "None");
@@ -60,7 +50,7 @@ double Markup::GetBorderEffectIntensity() const {
 }
 
 void Markup::SetBorderEffectIntensity(double intensity) {
-    SDF::Obj* dictionary = FindOwnEffect(GetDict());
+    SDF::Obj* dictionary = FindOwnDict(GetDict(), "BE");
     if (dictionary)
         dictionary->PutNumber("I", intensity);
     if (!dictionary || GetDict().FindObj("BEI"))

@@ -58,6 +58,15 @@ TEST(Widget, KeepsItsCharacteristics) {
               "<</BC [1 0.5 0] /BG [] /IF <</A [0 0.75] /S /A /SW /A>> /R -90.5 /RC (over)>>");
 }
 
+TEST(Widget, LeavesTheCharacteristicsOfOthersAlone) {
+    Annotated<Widget> made("/Subtype /Widget /MK 6 0 R", {"/IF 7 0 R", "/S /A"});
+    made.annot.SetRotation(90);
+    made.annot.SetScaleType(Widget::e_Proportional);
+    EXPECT_EQ(made.Entry("MK"), "<</IF <</S /P>>/R 90>>");
+    EXPECT_FALSE(made.doc->GetSDFDoc().GetObj(6)->HasKey("R"));
+    EXPECT_TRUE(made.doc->GetSDFDoc().GetObj(7)->FindObj("S")->IsName("A"));
+}
+
 TEST(Widget, DrawsAPushButton) {
     const auto make = [](const std::string& entries) {
         return Annotated<Widget>("/Subtype /Widget /FT /Btn /Ff 65536 /Rect [0 0 100 20] " + entries);
