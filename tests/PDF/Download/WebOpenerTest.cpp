@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <condition_variable>
+#include <set>
 
 #include "PDF/Download/LinearDownloader.h"
 #include "PDF/Download/WebOpener.h"
@@ -119,10 +120,13 @@ TEST(WebOpener, SaysWhyADocumentDoesntOpen) {
 TEST(WebOpener, AsksAgainForWhatBreaksOff) {
     const TempFolder folder;
     const std::string file = MakeLargeFile(folder);
-    std::atomic<int> parts = 0;
+    std::mutex mutex;
+    std::set<std::string> ranges;  // each breaks off once, whatever thread asks for it
     WebServer server([&](const WebServer::Request& request) {
         WebServer::Answer answer = AnswerFromFile(request, file);
-        answer.is_cut_off = request.method == "GET" && answer.body.size() > 5 && parts++ % 5 == 0;
+        const auto range = request.headers.find("range");
+        const std::lock_guard lock(mutex);
+        answer.is_cut_off = range != request.headers.end() && ranges.insert(range->second).second;
         return answer;
     });
     Host host;
