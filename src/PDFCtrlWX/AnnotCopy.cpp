@@ -1,5 +1,6 @@
 #include "PDFCtrlWX/AnnotCopy.h"
 
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/WidgetImport.h"
 #include "SDF/Save/ReplacedObjects.h"
@@ -72,6 +73,23 @@ Obj* FindTarget(const Obj& annot) {
         return target;
     const Obj* const action = annot.FindDict("A");
     return action && action->FindName("S") == "GoTo" ? action->FindArray("D") : nullptr;
+}
+
+/// A field that stands apart from its widgets has its tooltip and calculations there.
+void KeepFieldEntries(Obj& copy, Obj& field) {
+    Copier copier;
+    for (const auto [key, value] : field.Entries())
+        if (const std::string_view name = key->GetNameView(); name != "TU" && name != "TM" && name != "AA")
+            copier.LeaveOut(field, {key->GetName()});
+    const auto add_missing = [](Obj& to, const Obj& from) {
+        for (const auto [key, value] : from.Entries())
+            if (!to.FindObj(key->GetNameView()))
+                to.Put(key->GetNameView(), value);
+    };
+    const Obj& kept = *copier.Copy({&field}, *copy.GetDoc()).front();
+    add_missing(copy, kept);
+    if (const Obj* const scripts = kept.FindDict("AA"))
+        add_missing(*copy.FindDict("AA"), *scripts);
 }
 
 }  // namespace
@@ -149,6 +167,7 @@ void AnnotClipboard::Copy(const std::vector<Annot>& annots) {
         CopyFieldEntries(entry.field, originals[i], copy_value);
         if (!Field(originals[i]).FindInheritedAttribute("DA"))
             entry.field->Erase("DA");  // that of the form names a font which another document lacks
+        KeepFieldEntries(*entry.annot, *acroforms::FindTerminalNode(originals[i]));
     }
 }
 

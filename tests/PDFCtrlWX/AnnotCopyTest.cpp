@@ -73,8 +73,9 @@ TEST(AnnotClipboard, BringsBackAFieldThatASaveHasTakenOutOfTheForm) {
     const auto doc = vnx::Test::MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>>",
                                          "/Type /Pages /Count 1 /Kids [3 0 R]",
                                          "/Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [5 0 R]",
-                                         "/FT /Ch /Ff 131072 /T (fruit) /Opt [(apple) (pear)] /V (pear) /Kids [5 0 R]",
-                                         "/Subtype /Widget /Parent 4 0 R /Rect [9 9 90 29]"});
+                                         "/FT /Ch /Ff 131072 /T (fruit) /Opt [(apple) (pear)] /V (pear) /Kids [5 0 R]"
+                                         "/TU (Yours) /AA <</C <</S /JavaScript /JS (sum)>>>>",
+                                         "/Subtype /Widget /Parent 4 0 R /Rect [9 9 90 29] /AA <</E <<>>>>"});
     const Page page = doc->GetPage(1);
     AnnotClipboard clipboard;
     clipboard.Copy({Annot(page.GetAnnot(0))});
@@ -89,6 +90,8 @@ TEST(AnnotClipboard, BringsBackAFieldThatASaveHasTakenOutOfTheForm) {
     EXPECT_EQ(fruit.GetValueAsString(), u"pear");
     EXPECT_EQ(fruit.GetOpt().size(), 2u);
     EXPECT_TRUE(fruit.GetFlag(Field::e_combo));
+    EXPECT_EQ(FindText(fruit.GetSDFObj(), "TU"), u"Yours");
+    EXPECT_EQ(fruit.GetSDFObj()->FindDict("AA")->Size(), 2u);
     clipboard.Paste(*doc, page, Point());
     EXPECT_EQ(fruit.GetWidgets().size(), 2u);
 }
