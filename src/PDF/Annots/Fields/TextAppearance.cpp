@@ -171,13 +171,14 @@ private:
         m_writer.WriteElement(builder.CreateGroupEnd());
     }
 
-    /// Backgrounds, borders and bevels reach from side to side.
+    /// Backgrounds, borders and bevels reach from side to side. Of borders in four parts, two stay at their side.
     bool BelongsToOldFrame(const Element& element) const {
         constexpr double e_margin = 3;
         const bool is_clip = element.GetType() == Element::e_path && !element.IsFilled() && !element.IsStroked();
+        const double right = GetFrameBox(m_widget).x2 - e_margin;
+        const auto is_at_side = [&](double x) { return x <= e_margin || x >= right; };
         CommonRect box;
-        return m_has_new_frame && !is_clip && element.GetBBox(box) && box.x1 <= e_margin &&
-               box.x2 >= GetFrameBox(m_widget).x2 - e_margin;
+        return m_has_new_frame && !is_clip && element.GetBBox(box) && is_at_side(box.x1) && is_at_side(box.x2);
     }
 
     bool BelongsToOldValue(const Element& element) const {
