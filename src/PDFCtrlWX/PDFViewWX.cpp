@@ -56,7 +56,6 @@ public:
     const OCG::Context* GetLayers() const override { return m_view.GetOCGContext(); }
     PDFDocLock LockDocForEdit() override { return m_view.LockDocForEdit(); }
     void UpdatePages() override { m_view.UpdatePageLayout(); }
-    void UpdateLayers() override { m_view.ResetOCGContext(); }
     void SetOperationRunning(bool is_running) override { m_view.SetOperationRunning(is_running); }
 
 private:

@@ -38,10 +38,8 @@ public:
 
     /// Ends all that reads the document, and locks it for a change. The view is drawn again once the guard lets go.
     virtual PDFDocLock LockDocForEdit() = 0;
-    /// After pages have been added, removed or resized, before the lock goes.
+    /// After pages or layers have been added, removed or resized, before the lock goes.
     virtual void UpdatePages() = 0;
-    /// After layers have been added or removed. All are then shown as the document wants them.
-    virtual void UpdateLayers() {}
     /// While a long operation reports its progress, events are handled: the view then paints what it has, and reads no
     /// page.
     virtual void SetOperationRunning(bool is_running) = 0;

@@ -414,7 +414,6 @@ private:
         if (m_erases_others)
             Stamper::DeleteStamps(doc, GetAllPages(doc));
         Stamp(doc, pages, &progress);
-        m_view.UpdateLayers();
         return {};
     }
 
@@ -487,7 +486,6 @@ void RemoveWatermarks(DialogView& view) {
         ProgressDialog progress(view, "Message", "Deleting watermarks", doc.GetPageCount());
         Stamper::DeleteStamps(doc, GetAllPages(doc), &progress, true);
     }
-    view.UpdateLayers();
     view.UpdatePages();
 }
 
