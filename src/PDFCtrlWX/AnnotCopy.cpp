@@ -3,6 +3,7 @@
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/WidgetImport.h"
+#include "PDF/Utility/Entries.h"
 #include "SDF/Save/ReplacedObjects.h"
 
 namespace vnx::PDF {
@@ -89,7 +90,7 @@ void KeepFieldEntries(Obj& copy, Obj& field) {
     const Obj& kept = *copier.Copy({&field}, *copy.GetDoc()).front();
     add_missing(copy, kept);
     if (const Obj* const scripts = kept.FindDict("AA"))
-        add_missing(*copy.FindDict("AA"), *scripts);
+        add_missing(*copy.FindOrPutDict("AA"), *scripts);
 }
 
 }  // namespace
@@ -200,6 +201,8 @@ Annot AnnotClipboard::PasteEntry(const Entry& entry, PDFDoc& doc) {
         for (const auto [key, value] : former->Entries())
             field.GetSDFObj()->Put(key->GetName(), value);
         SDF::NoteReplaced(*former);
+        if (FindEntry(field.GetSDFObj()->FindDict("AA"), "C"))
+            acroforms::EnterCalculation(field.GetSDFObj());
     }
     return Annot(field.GetSDFObj());
 }

@@ -70,7 +70,7 @@ TEST(AnnotClipboard, CopiesATextThatWasJustTyped) {
 }
 
 TEST(AnnotClipboard, BringsBackAFieldThatASaveHasTakenOutOfTheForm) {
-    const auto doc = vnx::Test::MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>>",
+    const auto doc = vnx::Test::MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] /CO [4 0 R]>>",
                                          "/Type /Pages /Count 1 /Kids [3 0 R]",
                                          "/Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [5 0 R]",
                                          "/FT /Ch /Ff 131072 /T (fruit) /Opt [(apple) (pear)] /V (pear) /Kids [5 0 R]"
@@ -92,8 +92,22 @@ TEST(AnnotClipboard, BringsBackAFieldThatASaveHasTakenOutOfTheForm) {
     EXPECT_TRUE(fruit.GetFlag(Field::e_combo));
     EXPECT_EQ(FindText(fruit.GetSDFObj(), "TU"), u"Yours");
     EXPECT_EQ(fruit.GetSDFObj()->FindDict("AA")->Size(), 2u);
+    const auto calculated = FindElements(doc->GetRoot()->FindDict("AcroForm"), "CO");
+    ASSERT_EQ(calculated.size(), 1u) << "other programs calculate no field that isn't listed";
+    EXPECT_TRUE(IsSameObj(calculated[0], fruit.GetSDFObj()));
     clipboard.Paste(*doc, page, Point());
     EXPECT_EQ(fruit.GetWidgets().size(), 2u);
+}
+
+TEST(AnnotClipboard, CopiesAFieldWithDamagedActions) {
+    const auto doc = vnx::Test::MakeDoc({"/Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>>",
+                                         "/Type /Pages /Count 1 /Kids [3 0 R]",
+                                         "/Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [5 0 R]",
+                                         "/FT /Tx /T (sum) /AA <</C <<>>>> /Kids [5 0 R]",
+                                         "/Subtype /Widget /Parent 4 0 R /Rect [9 9 90 29] /AA (damaged)"});
+    AnnotClipboard clipboard;
+    clipboard.Copy({Annot(doc->GetPage(1).GetAnnot(0))});
+    EXPECT_FALSE(clipboard.IsEmpty());
 }
 
 }  // namespace

@@ -77,7 +77,7 @@ Field InteractiveFieldCreate(SDF::SDFDoc& doc, const UString& field_name, Field:
 SDF::Obj* AddWidget(SDF::Obj* field);
 
 /// Other programs calculate only the fields that the form lists. One that isn't there yet comes last.
-void EnterCalculation(SDF::Obj* field);
+VNX_API void EnterCalculation(SDF::Obj* field);
 
 /// One handle for each field, however many widgets it has. Where a text shares its name with signatures, the handle is
 /// on the text.
