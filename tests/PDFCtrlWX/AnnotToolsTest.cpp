@@ -207,7 +207,7 @@ TEST_F(AnnotToolsTest, PastesWhatHasBeenDeletedAndSavedAway) {
     }
     for (const auto mode : {PDFView::e_pan, PDFView::e_annot_edit})  // to scroll to another place, for example
         m_viewer->SetToolMode(mode);
-    Do("key ctrl+v key ctrl+v");
+    Do("key ctrl+c key ctrl+v key ctrl+v");  // nothing is selected
     ASSERT_TRUE(HasAnnots(3));
     EXPECT_TRUE(IsNear(GetAnnots()[1].GetRect(), Rect(0, 350, 50, 400)));
     EXPECT_TRUE(IsNear(GetAnnots()[2].GetRect(), Rect(30, 320, 80, 370)));

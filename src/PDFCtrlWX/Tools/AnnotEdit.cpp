@@ -320,6 +320,8 @@ bool AnnotEdit::Copy() {
     std::vector<Annot> annots;
     for (const SelectedAnnot& entry : m_selection)
         annots.push_back(entry.annot);
+    if (annots.empty())
+        return true;  // what was cut before may be nowhere else
     m_view.GetAnnotClipboard().Copy(annots);
     m_paste_count = 0;
     return true;
