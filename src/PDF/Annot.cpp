@@ -47,7 +47,8 @@ void EraseAppearances(Obj& annot) {
 /// draw its frame.
 void ShowNothing(Annot annot) {
     EraseAppearances(*annot.GetSDFObj());
-    annot.SetAppearance(Annot::AddDefaultApp(GetDocOf(annot).CreateIndirectStream(), annot.GetRect()));
+    annot.SetAppearance(
+        Annot::AddDefaultApp(Annots::annotdetail::GetDocOf(annot).CreateIndirectStream(), annot.GetRect()));
 }
 
 Obj& AppendNumbers(Obj& array, const std::vector<double>& numbers) {
