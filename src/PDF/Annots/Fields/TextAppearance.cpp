@@ -251,7 +251,7 @@ bool RefreshTextAppearance(Widget widget) {
     bool lacks_text = false;
     auto* const new_frames = dict->GetDoc()->GetImpl().FindAttachment<NewFrames>();
     const bool is_noted = new_frames && new_frames->widgets.erase(SDF::Identity(dict)) > 0;
-    const bool has_new_frame = is_noted && dict->FindDict("MK");
+    const bool has_new_frame = is_noted && dict->FindDict("MK");  // without it, no colours are known
     if (Obj* old = FindFittingAppearance(widget))
         SDF::SurviveDamage([&] {
             appearance = AppearanceRewriter(widget, box, look.opacity, &lacks_text).Rewrite(*old, has_new_frame);
