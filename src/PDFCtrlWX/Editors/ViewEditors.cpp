@@ -185,7 +185,7 @@ void ViewEditors::TabToField(const Annot& widget, int page_num, bool forward) {
     }
     const auto is_visible = [&] {
         const wxRect place = m_view.ToScreen(rect, next.page_num);
-        return wxRect(m_view.GetSize()).Contains(place);
+        return m_view.HasPlaceFor(next.page_num) && wxRect(m_view.GetSize()).Contains(place);
     };
     if (!is_visible())
         m_view.ShowPagePoint(next.page_num, (rect.x1 + rect.x2) / 2, (rect.y1 + rect.y2) / 2, true);
@@ -276,8 +276,16 @@ void ViewEditors::ShowOpenPopups() {
 // ---- All of them
 
 void ViewEditors::FollowView() {
-    if (mp_editor)
+    if (mp_field_highlight && !m_view.HasPlaceFor(mp_field_highlight->GetPageNumber()))
+        SetFieldHighlight(nullptr);
+    if (mp_editor) {
         mp_editor->FollowView();
+        if (!m_view.HasPlaceFor(mp_editor->GetPageNumber()))
+            m_view.CallAfter([this] {  // it writes into the document
+                if (mp_editor && !m_view.HasPlaceFor(mp_editor->GetPageNumber()))
+                    End();
+            });
+    }
     for (const auto& [annot, note] : m_notes)
         note->FollowView();
     if (!std::exchange(m_looks_for_notes, true))
