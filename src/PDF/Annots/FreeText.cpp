@@ -275,8 +275,7 @@ public:
         WriteBorder(has_own_box ? content : inner);
         if (is_callout)
             WriteCallout();
-        if (content.Width() > 12 * m_border.width && content.Height() > 6 * m_border.width)
-            WriteText(inner);
+        WriteText(inner);
         m_annot.SetAppearance(AddDefaultApp(m_writer.End(), m_annot.GetRect()));
     }
 
