@@ -151,6 +151,7 @@ void PDFViewCtrl::CloseDoc() {
 void PDFViewCtrl::CommitEditors() {
     const Host::CallGuard guard;
     GetWindow().GetEditors().Commit();
+    m_frame.CommitBookmark();
 }
 
 // ---- Its place in the host's window
