@@ -184,7 +184,8 @@ void PDFViewImpl::FindTextAsync(const UString& pattern, bool match_case, bool ma
                                     (search_up ? TextSearch::e_search_up : 0u) |
                                     (reg_exp ? TextSearch::e_reg_expression : 0u),
                             .is_right_to_left = m_state.layout.pages.IsRightToLeft(),
-                            .current_page = m_state.current_page};
+                            .current_page = m_state.current_page,
+                            .page_turns = m_page_turns};
     if (mp_doc)
         query.visible_pages = GetVisiblePages();
     mp_text_finder->Find(std::move(query), [this](bool found, std::unique_ptr<PDFView::Selection> match) {
