@@ -483,7 +483,7 @@ public partial class PDFViewCtrl : Control {
                 OnKeyDown(new KeyEventArgs(GetKeys(evt)));
             else if (type == KeyEventType.e_up)
                 OnKeyUp(new KeyEventArgs(GetKeys(evt)));
-            else
+            else if (evt.unicode != 0)
                 OnKeyPress(new KeyPressEventArgs((char)evt.unicode));
         } finally {
             m_event = IntPtr.Zero;
