@@ -109,7 +109,8 @@ private:
 VNX_API Ref Keep(std::unique_ptr<Holder> holder);
 Ref KeepDocument(PDF::PDFDoc doc);
 /// For a document that somebody else owns: it goes when C# lets go of it, or else with its owner.
-VNX_API Ref ShowDocument(PDF::PDFDoc& doc);
+/// `owned` makes C# the owner: a viewer that goes on showing the document needs it where it is.
+VNX_API Ref ShowDocument(PDF::PDFDoc& doc, std::unique_ptr<PDF::PDFDoc> owned = nullptr);
 /// For one that can't outlive the document of `origin`. Empty for a holder without an object.
 VNX_API Ref KeepIn(const Ref& origin, std::unique_ptr<Holder> holder);
 
