@@ -64,7 +64,8 @@ public:
         UString GetFontName() const;
         /// As it appears on the page.
         double GetFontSize() const;
-        /// 400 is normal, 700 bold.
+        /// That of the font's descriptor, or else 700 for a name that ends in ",Bold" or ",BoldItalic", and 400 for all
+        /// others: bold ones such as "Helvetica-Bold", too.
         int GetWeight() const;
         bool IsItalic() const;
         bool IsSerif() const;
