@@ -1,5 +1,6 @@
 #include "PDFCtrlWX/Editors/ViewEditors.h"
 
+#include <gtk/gtk.h>
 #include <wx/utils.h>
 #include <wx/window.h>
 
@@ -119,6 +120,10 @@ void ViewEditors::EndUnlessFocused() {
 }
 
 void ViewEditors::Retire(wxWindow& window) {
+    // X sends the keys of the host's window to what lies under the pointer. After a press of the middle button beside
+    // the editor, nothing there would take Ctrl+S.
+    if (gtk_widget_is_focus(window.GetConnectWidget()))
+        gtk_widget_grab_focus(m_view.GetConnectWidget());
     window.Disable();
     window.Hide();
     m_retired.push_back(&window);
