@@ -19,7 +19,7 @@
 #include "DLA/Rules/GraphicsMerging.h"
 #include "DLA/Rules/TableGrids.h"
 #include "DLA/StepBudget.h"
-#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
 #include "DLA/Tables/Expansion/TableExpansion.h"
 #include "DLA/Tables/Repair/HeaderDetection.h"
 #include "DLA/Tables/Repair/TableValidation.h"

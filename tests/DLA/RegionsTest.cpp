@@ -5,7 +5,7 @@
 
 #include "DLA/Graph.h"
 #include "DLA/RowSplitter.h"
-#include "DLA/TextTests.h"
+#include "DLA/TextKinds.h"
 
 namespace vnx::DLA {
 namespace {
@@ -165,7 +165,7 @@ TEST(RowSplitter, OpensARowWhereOneBeginsAbove) {
     }
 }
 
-TEST(TextTests, TellNumbersFromWords) {
+TEST(TextKinds, TellNumbersFromWords) {
     const struct {
         const char16_t* text;
         bool is_loose, is_strict;

@@ -11,7 +11,7 @@
 #include "DLA/Regions/TextRegions.h"
 #include "DLA/RowSplitter.h"
 #include "DLA/Tables/Table.h"
-#include "DLA/TextTests.h"
+#include "DLA/TextKinds.h"
 #include "PDF/Text/Characters.h"
 
 namespace vnx::DLA {

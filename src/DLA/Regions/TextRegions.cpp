@@ -7,7 +7,7 @@
 #include "Common/Ascii.h"
 #include "Common/NumberText.h"
 #include "DLA/Regions/Graphics.h"
-#include "DLA/TextTests.h"
+#include "DLA/TextKinds.h"
 #include "SDF/Obj.h"
 #include "icu/BIDIwrap.h"
 

@@ -7,8 +7,8 @@
 
 #include "DLA/Lines/CloseColumns.h"
 #include "DLA/RowSplitter.h"
-#include "DLA/Tables/Expansion/GroupTests.h"
-#include "DLA/TextTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
+#include "DLA/TextKinds.h"
 
 namespace vnx::DLA {
 namespace {

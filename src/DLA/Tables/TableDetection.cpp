@@ -6,7 +6,7 @@
 
 #include "DLA/StepBudget.h"
 #include "DLA/Tables/CellSplitting.h"
-#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
 #include "DLA/Tables/TableSplitting.h"
 
 namespace vnx::DLA {

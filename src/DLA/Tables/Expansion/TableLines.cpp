@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "DLA/Tables/CellSplitting.h"
-#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
 #include "DLA/Tables/Expansion/TableExpansion.h"
-#include "DLA/TextTests.h"
+#include "DLA/TextKinds.h"
 
 namespace vnx::DLA {
 namespace {

@@ -6,10 +6,10 @@
 #include <set>
 
 #include "DLA/Geometry.h"
-#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
 #include "DLA/Tables/Expansion/TableExpansion.h"
 #include "DLA/Tables/Table.h"
-#include "DLA/TextTests.h"
+#include "DLA/TextKinds.h"
 
 namespace vnx::DLA {
 namespace {

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "DLA/StepBudget.h"
-#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
 
 namespace vnx::DLA {
 

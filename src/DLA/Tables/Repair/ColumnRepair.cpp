@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "DLA/Tables/Expansion/GroupTests.h"
-#include "DLA/TextTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
+#include "DLA/TextKinds.h"
 
 namespace vnx::DLA {
 namespace {

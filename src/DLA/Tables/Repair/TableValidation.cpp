@@ -4,13 +4,13 @@
 #include <optional>
 
 #include "DLA/Geometry.h"
-#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
 #include "DLA/Tables/Repair/ColumnRepair.h"
 #include "DLA/Tables/Repair/FalseTables.h"
 #include "DLA/Tables/Repair/HeadLines.h"
 #include "DLA/Tables/Repair/HeaderSpans.h"
 #include "DLA/Tables/Repair/LineSplitting.h"
-#include "DLA/TextTests.h"
+#include "DLA/TextKinds.h"
 
 namespace vnx::DLA {
 namespace {

@@ -6,7 +6,7 @@
 #include "Common/Ascii.h"
 #include "DLA/Regions/TextRegions.h"
 
-/// What a text looks like: rough rules that steer the search for tables. Letters are a-z, A-Z and all from U+0081 on.
+/// What a text consists of: rough rules that steer the search for tables. Letters are a-z, A-Z and all from U+0081 on.
 namespace vnx::DLA {
 
 constexpr bool IsLetter(char16_t c) { return Ascii::IsLetter(c) || c >= 0x81; }

@@ -1,4 +1,4 @@
-#include "DLA/Tables/Expansion/GroupTests.h"
+#include "DLA/Tables/Expansion/GroupQueries.h"
 
 #include <algorithm>
 
@@ -6,7 +6,7 @@
 #include "DLA/Geometry.h"
 #include "DLA/StepBudget.h"
 #include "DLA/Tables/ColumnSeparators.h"
-#include "DLA/TextTests.h"
+#include "DLA/TextKinds.h"
 
 namespace vnx::DLA {
 namespace {
