@@ -215,6 +215,13 @@ TEST_F(AnnotToolsTest, KeepsAnnotationsOfSeveralPagesApart) {
     m_viewer->SetCurrentPage(2);
     Do("key Delete sleep 0.2");
     EXPECT_TRUE(HasAnnots(1)) << "out of sight";
+
+    m_viewer->SetCurrentPage(1);
+    m_viewer->SetToolMode(PDFView::e_polyline_create);
+    Click({300, 300});
+    m_viewer->SetCurrentPage(2);
+    Do(At({100, 100}, 2) + "click 1 sleep 0.3" + At({200, 200}, 2) + "click --repeat 2 1");
+    EXPECT_TRUE(WaitUntil([&] { return m_doc->GetPage(2).GetNumAnnots() == 1; })) << "begun anew where the reader is";
 }
 
 TEST_F(AnnotToolsTest, PastesWhatHasBeenDeletedAndSavedAway) {

@@ -99,6 +99,8 @@ public:
     }
 
     void OnLeftUp(wxPoint point, int /*flags*/) override {
+        if (!m_view.HasPlaceFor(m_page_num))
+            m_points.clear();  // they are of a page that the reader has left
         if (m_points.empty())
             m_page_num = GetTargetPage(point);
         if (m_page_num < 1)
@@ -114,7 +116,7 @@ public:
     }
 
     void OnDraw(wxDC& dc) override {
-        if (m_points.empty())
+        if (m_points.empty() || !m_view.HasPlaceFor(m_page_num))
             return;
         std::vector<wxPoint> line;
         for (const Point& point : m_points) {

@@ -108,6 +108,8 @@ public:
     }
 
     void OnLeftUp(wxPoint point, int /*flags*/) override {
+        if (!m_view.HasPlaceFor(m_page_num))
+            m_vertices.clear();  // they are of a page that the reader has left
         if (m_vertices.empty())
             m_page_num = GetTargetPage(point);
         if (m_mouse_down && m_page_num > 0)
@@ -132,7 +134,7 @@ public:
     }
 
     void OnDraw(wxDC& dc) override {
-        if (m_vertices.empty())
+        if (m_vertices.empty() || !m_view.HasPlaceFor(m_page_num))
             return;
         DrawInRed(dc);
         wxPoint last = ToScreenPoint(m_vertices.front());
