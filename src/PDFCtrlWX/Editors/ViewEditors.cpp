@@ -86,6 +86,15 @@ bool ViewEditors::CheckCanFillFields() const {
 
 // ---- The editor that is open
 
+/// Else each would write its own text over that of the other.
+void ViewEditors::EndInOtherViews() {
+    for (const wxWindow* top : wxTopLevelWindows) {
+        auto* const view = dynamic_cast<PDFViewWX*>(wxWindow::FindWindowById(PDFViewWX::e_window_id, top));
+        if (view && view != &m_view && view->GetDoc() == m_view.GetDoc())
+            view->GetEditors().End();
+    }
+}
+
 void ViewEditors::Open(InPlaceEditor& editor) {
     End();
     SetFieldHighlight(nullptr);
@@ -138,6 +147,7 @@ void ViewEditors::DeleteRetired() {
 // ---- Form fields
 
 void ViewEditors::OpenField(const Annot& annot, int page_num, std::optional<Point> click) {
+    EndInOtherViews();
     if (InPlaceEditor* editor = MakeFieldEditor(m_view, Annots::Widget(annot.GetSDFObj()), page_num, click))
         Open(*editor);
     else
@@ -223,6 +233,7 @@ void ViewEditors::OpenMarkup(const Annot& annot, int page_num) {
 }
 
 void ViewEditors::EditFreeText(const Annot& annot, int page_num) {
+    EndInOtherViews();
     if (CanEditAnnot(annot))
         Open(*new FreeTextCtrlWX(m_view, annot, page_num));
     else if (!IsAllowed(*m_view.GetDoc(), SDF::SecurityHandler::e_mod_annot))

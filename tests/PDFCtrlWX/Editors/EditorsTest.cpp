@@ -318,6 +318,27 @@ TEST_F(EditorsTest, StayOpenWhileAnotherProgramHasTheKeyboard) {
     EXPECT_EQ(GetValue("name"), "Ada L.");
 }
 
+TEST_F(EditorsTest, GoOnWithWhatWasTypedInAnotherViewOfTheDocument) {
+    AddField("name", Field::e_text, u"Ada");
+    Show();
+    const Window window =
+        XCreateSimpleWindow(m_display, DefaultRootWindow(m_display), e_size, 0, e_size, e_size, 0, 0, 0);
+    XMapWindow(m_display, window);
+    XSync(m_display, False);
+    PDFViewCtrl other(window);
+    other.OnSize(0, 0, e_size, e_size);
+    ASSERT_TRUE(other.SetDoc(*m_doc));
+    Edit("name");
+    Do("key End type ' L.'");
+    const wxWindow* const first = wxWindow::FindFocus();
+    Do("mousemove_relative " + std::to_string(e_size) + " 0 click 1");
+    EXPECT_TRUE(WaitUntil(
+        [&] { return wxWindow::FindFocus() != first && dynamic_cast<InPlaceEditor*>(wxWindow::FindFocus()); }));
+    Do("key End type '!'");
+    other.CommitEditors();
+    EXPECT_EQ(GetValue("name"), "Ada L.!");
+}
+
 TEST_F(EditorsTest, RunsTheActionsOfButtons) {
     AddField("text", Field::e_text, u"typed");
     const Field button = AddField("reset", Field::e_button);
