@@ -148,8 +148,7 @@ public:
           m_cells(GetCells(HasBorder(widget) ? GetInnerRect(widget) : widget.GetRect(), Annots::GetTextTurn(widget),
                            m_cell_count)),
           m_fills_last_cells(widget.GetField().GetJustification() != Field::e_left_justified),
-          m_old_value(widget.GetField().GetValueAsString().ConvertToWString()),
-          m_value(m_old_value) {
+          m_value(widget.GetField().GetValueAsString().ConvertToWString()) {
         MoveTo((click ? static_cast<int>(m_cells.Inverse().Mult(*click).x) : 0) - GetFirstCell());
         Bind(wxEVT_TEXT, [this](wxCommandEvent&) { TakeTextSoon(); });
         g_signal_connect(GetHandle(), "preedit-changed", G_CALLBACK(NoteComposition), this);
@@ -270,10 +269,6 @@ private:
                 if (m_index < std::ssize(m_value))
                     Change(value.erase(m_index, 1), m_index);
                 return true;
-            case WXK_ESCAPE:
-                if (m_value != m_old_value)
-                    Write(UString(m_old_value));
-                break;
         }
         return PDFFieldCtrlWX::ProcessKey(event);
     }
@@ -281,7 +276,6 @@ private:
     const int m_cell_count;
     const Common::Matrix2D m_cells;
     const bool m_fills_last_cells;  ///< As what isn't aligned to the left does.
-    const std::u16string m_old_value;
     std::u16string m_value;
     int m_index = 0;                ///< Of the character that it shows.
     bool m_is_behind_last = false;  ///< The next key comes behind that.
@@ -353,7 +347,7 @@ private:
         if (key == WXK_TAB) {
             Tab(m_view, *this, !event.ShiftDown());
         } else if (key == WXK_ESCAPE && !m_is_list_open) {
-            m_view.GetEditors().End(false);
+            m_view.GetEditors().Cancel();
             Host::TakeKeyboard(m_view);
         } else {
             event.Skip();

@@ -64,7 +64,7 @@ bool PDFTextCtrlWX::ProcessKey(const wxKeyEvent& event) {
     const bool is_enter = (key == WXK_RETURN || key == WXK_NUMPAD_ENTER) && !IsMultiLine();
     if (key != WXK_ESCAPE && !is_enter)
         return false;
-    m_view.GetEditors().End(is_enter);
+    is_enter ? m_view.GetEditors().End() : m_view.GetEditors().Cancel();
     Host::TakeKeyboard(m_view);
     return true;
 }

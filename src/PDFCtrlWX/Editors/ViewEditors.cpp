@@ -57,6 +57,14 @@ PlacedWidget FindNextWidget(PDFDoc& doc, const OCG::Context* layers, const Annot
     return {};
 }
 
+/// What an editor changes: the text of free text, or the value of a field.
+const SDF::Obj* FindText(const Annot& annot) {
+    if (!annot.IsValid())
+        return nullptr;
+    return annot.GetType() == Annot::e_FreeText ? annot.GetSDFObj()->FindObj("Contents")
+                                                : Annots::Widget(annot.GetSDFObj()).GetField().GetValue();
+}
+
 }  // namespace
 
 ViewEditors::ViewEditors(PDFViewWX& view) : m_view(view) {}
@@ -99,6 +107,7 @@ void ViewEditors::Open(InPlaceEditor& editor) {
     End();
     SetFieldHighlight(nullptr);
     mp_editor = &editor;
+    NoteText();
     editor.FollowView();
     Host::TakeKeyboard(editor.GetWindow());
     editor.OnOpened();
@@ -111,6 +120,28 @@ void ViewEditors::End(bool is_kept) {
     Retire(editor.GetWindow());
     if (is_kept)
         editor.Commit();
+}
+
+void ViewEditors::NoteText() {
+    const SDF::Obj* const text = mp_editor ? FindText(mp_editor->GetAnnot()) : nullptr;
+    mp_old_text = text ? text->Clone() : nullptr;
+}
+
+void ViewEditors::Cancel() {
+    Annot annot = mp_editor->GetAnnot();
+    End(false);
+    const SDF::Obj* const text = FindText(annot);
+    if (!text || (mp_old_text && text->IsEqualValue(mp_old_text.get())))
+        return;
+    const PDFDocLock lock = m_view.LockDocForEdit();
+    if (annot.GetType() != Annot::e_FreeText) {
+        Field field = Annots::Widget(annot.GetSDFObj()).GetField();
+        field.SetValue(mp_old_text.get());
+        field.RefreshAppearance();
+    } else if (mp_old_text) {
+        annot.SetContents(mp_old_text->GetAsPDFText());
+        annot.RefreshAppearance();
+    }
 }
 
 void ViewEditors::EndUnlessFocused() {
@@ -330,6 +361,7 @@ void ViewEditors::Commit() {
     ForgetRemoved();
     if (mp_editor)
         mp_editor->Commit();
+    NoteText();
     for (const auto& [annot, note] : m_notes)
         note->Commit();
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "PDF/Annot.h"
+#include "SDF/Obj.h"
 
 class wxDC;
 class wxKeyEvent;
@@ -66,6 +67,8 @@ public:
     void Open(InPlaceEditor& editor);
     /// Ends the editor that is open. `is_kept` false: what has been typed is dropped.
     void End(bool is_kept = true);
+    /// For Escape: the text becomes again what it was, though some may have been written while the user was away.
+    void Cancel();
     /// For an editor that has lost the keyboard. GTK takes it away and gives it back when the host's window is entered,
     /// so it ends only if it stays without.
     void EndUnlessFocused();
@@ -90,6 +93,8 @@ public:
 private:
     /// Before an editor reads a text: another view may show the same document.
     void EndInOtherViews();
+    /// That of the open editor, as the document has it.
+    void NoteText();
     void OpenField(const Annot& widget, int page_num, std::optional<Point> click = {});
     void EditFreeText(const Annot& annot, int page_num);
     /// Returns null where no note can be shown.
@@ -103,6 +108,7 @@ private:
 
     PDFViewWX& m_view;
     InPlaceEditor* mp_editor = nullptr;
+    SDF::ObjPtr mp_old_text;  ///< When the editor was opened, or last committed by `Commit`. May be null.
     std::map<SDF::Obj*, PDFStickyNoteWX*> m_notes;
     std::vector<wxWindow*> m_retired;
     std::unique_ptr<FieldHighlight> mp_field_highlight;
