@@ -440,6 +440,8 @@ public partial class PDFViewCtrl : Control {
             return true;
         if (type == MouseEventType.e_context_menu && ContextMenu == null)
             return false;  // the viewer shows its own
+        if (type == MouseEventType.e_left_down)
+            Focus();  // else another control gets what is typed after a look into another window
         m_event = record;
         try {
             var pressed = evt.left_down != 0     ? MouseButtons.Left
@@ -543,10 +545,12 @@ public partial class PDFViewCtrl : Control {
     protected override void OnMouseEnter(EventArgs e) { DoMouse(); }
     protected override void OnMouseLeave(EventArgs e) { DoMouse(); }
     protected override void OnMouseClick(MouseEventArgs e) {}
-    /// The program's window has the keyboard, and this control is the active one: the keys are for the viewer inside.
-    protected override void OnGotFocus(EventArgs e) {
-        base.OnGotFocus(e);
-        if (m_initialized)
+    /// The program's window has the keyboard, and this control is the active one: the keys are for the viewer inside. Mono
+    /// raises no `GotFocus` for a control that it believes to have them already, as after a look into another program.
+    protected override void WndProc(ref Message message) {
+        const int WM_SETFOCUS = 7;
+        base.WndProc(ref message);
+        if (message.Msg == WM_SETFOCUS && m_initialized && !m_ref.IsEmpty)
             SetFocus();
     }
     protected override void OnKeyDown(KeyEventArgs e) { DoKey(); }
