@@ -128,19 +128,23 @@ void ViewEditors::NoteText() {
 }
 
 void ViewEditors::Cancel() {
+    ForgetRemoved();
+    if (!mp_editor)
+        return;
     Annot annot = mp_editor->GetAnnot();
     End(false);
     const SDF::Obj* const text = FindText(annot);
-    if (!text || (mp_old_text && text->IsEqualValue(mp_old_text.get())))
+    const bool is_free_text = text && annot.GetType() == Annot::e_FreeText;
+    if (!text || (mp_old_text ? text->IsEqualValue(mp_old_text.get()) : is_free_text))
         return;
     const PDFDocLock lock = m_view.LockDocForEdit();
-    if (annot.GetType() != Annot::e_FreeText) {
+    if (is_free_text) {
+        annot.SetContents(mp_old_text->GetAsPDFText());
+        annot.RefreshAppearance();
+    } else {
         Field field = Annots::Widget(annot.GetSDFObj()).GetField();
         field.SetValue(mp_old_text.get());
         field.RefreshAppearance();
-    } else if (mp_old_text) {
-        annot.SetContents(mp_old_text->GetAsPDFText());
-        annot.RefreshAppearance();
     }
 }
 
