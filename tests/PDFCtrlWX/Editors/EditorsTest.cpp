@@ -253,6 +253,22 @@ TEST_F(EditorsTest, CellsThatAreTurnedAreEditedWhereTheyStand) {
     EXPECT_TRUE(Has("plate", "1x23"));
 }
 
+TEST_F(EditorsTest, OpensDropDownListsOfThousandsAtOnce) {
+    Field field = AddField("combo", Field::e_choice);
+    field.SetFlag(Field::e_combo, true);
+    for (int i = 0; i < 5000; ++i) {
+        const UString option(std::to_string(i).c_str());
+        field.AddOpt(option, option);
+    }
+    Show();
+    const auto start = std::chrono::steady_clock::now();
+    Edit("combo");
+    Do(To({243, 375}) + "click 1 key End key Return");
+    m_viewer->CommitEditors();
+    EXPECT_EQ(GetValue("combo"), "4999");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
 TEST_F(EditorsTest, OpensDropDownListsAtAPressOnTheArrow) {
     AddChoice("combo", Field::e_combo, "two");
     Show();
