@@ -352,7 +352,8 @@ void PDFViewWX::Paint(wxDC& dc) {
 
 wxRect PDFViewWX::ToScreen(const CommonRect& rect, int page_num) const {
     const CommonRect place = rect.GetTransformedBBox(GetDeviceTransform(page_num));
-    return {Round(place.x1), Round(place.y1), Round(place.Width()), Round(place.Height())};
+    const int width = Round(place.Width());
+    return {HasPlaceFor(page_num) ? Round(place.x1) : -width - 1, Round(place.y1), width, Round(place.Height())};
 }
 
 void PDFViewWX::DrawPressedLink(wxDC& dc) const {

@@ -38,6 +38,7 @@ PDFTextCtrlWX::PDFTextCtrlWX(PDFViewWX& view, int page_num, const Rect& place, c
         event.Skip();
         m_view.GetEditors().EndUnlessFocused();
     });
+    Bind(wxEVT_TEXT, [this](wxCommandEvent&) { CallAfter([this] { m_view.GetEditors().ShowEditor(); }); });
 }
 
 void PDFTextCtrlWX::FollowView() {

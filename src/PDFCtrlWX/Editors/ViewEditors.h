@@ -69,6 +69,8 @@ public:
     void End(bool is_kept = true);
     /// For Escape: the text becomes again what it was, though some may have been written while the user was away.
     void Cancel();
+    /// For who has turned the page and then types on: to see where that goes.
+    void ShowEditor();
     /// For an editor that has lost the keyboard. GTK takes it away and gives it back when the host's window is entered,
     /// so it ends only if it stays without.
     void EndUnlessFocused();
