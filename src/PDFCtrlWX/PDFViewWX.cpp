@@ -350,6 +350,13 @@ void PDFViewWX::Paint(wxDC& dc) {
         DrawCoordinates(dc);
 }
 
+wxRect PDFViewWX::GetPagePlace(int page_num) const {
+    const CommonRect on_canvas = GetActualPageRect(page_num);
+    const Point from = ConvCanvasPtToScreenPt({on_canvas.x1, on_canvas.y1}),
+                to = ConvCanvasPtToScreenPt({on_canvas.x2, on_canvas.y2});
+    return {wxPoint(Round(from.x), Round(from.y)), wxPoint(Round(to.x), Round(to.y))};
+}
+
 wxRect PDFViewWX::ToScreen(const CommonRect& rect, int page_num) const {
     const CommonRect place = rect.GetTransformedBBox(GetDeviceTransform(page_num));
     const int width = Round(place.Width());

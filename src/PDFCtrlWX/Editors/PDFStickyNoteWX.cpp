@@ -17,18 +17,10 @@ namespace {
 
 constexpr int e_min_size = 100, e_border = 4, e_caption = 20;  // pixels
 
-wxRect GetPagePlace(const PDFViewWX& view, int page_num) {
-    const Rect rect = view.GetActualPageRect(page_num);
-    const Point from = view.ConvCanvasPtToScreenPt({rect.x1, rect.y1}),
-                to = view.ConvCanvasPtToScreenPt({rect.x2, rect.y2});
-    return wxRect(static_cast<int>(from.x), static_cast<int>(from.y), static_cast<int>(to.x - from.x),
-                  static_cast<int>(to.y - from.y));
-}
-
 /// The part of the view that the notes of a page may cover: as high as the page, and up to that beside it.
 wxRect GetArea(const PDFViewWX& view, int page_num) {
     const wxSize size = view.GetSize();
-    wxRect area = GetPagePlace(view, page_num).Intersect(size);
+    wxRect area = view.GetPagePlace(page_num).Intersect(size);
     if (area.IsEmpty())
         return area;
     const PDFView::PagePresentationMode mode = view.GetPagePresentationMode();
@@ -149,7 +141,7 @@ void PDFStickyNoteWX::FollowView() {
 void PDFStickyNoteWX::Reopen() {
     m_is_closed = false;
     AllowEditing();
-    const wxRect page = GetPagePlace(m_view, m_page_num), area = GetArea(m_view, m_page_num);
+    const wxRect page = m_view.GetPagePlace(m_page_num), area = GetArea(m_view, m_page_num);
     m_size = wxSize(std::clamp(m_size.x, e_min_size, std::max(page.width, e_min_size)),
                     std::clamp(m_size.y, e_min_size, std::max(page.height, e_min_size)));
     const int missing_width = std::max(m_size.x - area.width, 0), missing_height = std::max(m_size.y - area.height, 0);

@@ -33,6 +33,8 @@ protected:
     /// Since the text was set or this was called last.
     bool HasNewText();
     UString GetText() const;
+    /// Something has been typed, pasted or deleted, perhaps more than one thing.
+    virtual void OnTyped() {}
     /// Returns whether it has dealt with the key.
     virtual bool ProcessKey(const wxKeyEvent& event);
 
