@@ -215,6 +215,17 @@ TEST_F(EditorsTest, TakeWhatFitsOfAPastedText) {
     EXPECT_TRUE(Has("plate", "abc"));
 }
 
+TEST_F(EditorsTest, FullFieldsStayAsTheyAreHoweverFastOneTypes) {
+    AddField("city", Field::e_text, u"Rome").SetMaxLen(4);
+    Show();
+    Edit("city");
+    Do("key End");
+    EXPECT_EQ(std::system("xdotool key --delay 0 x Home"), 0);  // while the program is busy
+    Do("sleep 0.1");
+    m_viewer->CommitEditors();
+    EXPECT_EQ(GetValue("city"), "Rome");
+}
+
 TEST_F(EditorsTest, CellsTakeWhatAnInputMethodWrites) {
     AddField("name", Field::e_text, u"1").SetFlag(Field::e_comb, true);
     m_doc->FieldFind(u"name")->SetMaxLen(4);
