@@ -106,6 +106,7 @@ PDFStickyNoteWX::PDFStickyNoteWX(PDFViewWX& view, const Annots::Markup& annot, i
         event.Skip();
         Reload();
     });
+    m_text->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { CallAfter([this] { ComeBack(); }); });
     m_text->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& event) {
         event.Skip();
         Commit();
@@ -129,8 +130,13 @@ void PDFStickyNoteWX::Edit() {
 
 void PDFStickyNoteWX::FollowView() {
     const wxRect area = GetArea(m_view, m_page_num);
-    if (m_is_closed || area.width < m_size.x || area.height < m_size.y) {
+    const bool has_room = area.width >= m_size.x && area.height >= m_size.y;
+    if (m_is_closed || (!has_room && !m_text->HasFocus())) {
         Hide();
+        return;
+    }
+    if (!has_room) {
+        Move(-m_size.x - 1, 0);  // beside the view, so that what is typed next isn't lost
         return;
     }
     const Point corner = m_view.ConvPagePtToScreenPt(m_anchor, m_page_num);
@@ -148,6 +154,13 @@ void PDFStickyNoteWX::Reopen() {
     if (missing_width || missing_height)
         m_view.OnScroll(page.x < 0 ? -missing_width : missing_width, page.y < 0 ? -missing_height : missing_height);
     FollowView();
+}
+
+void PDFStickyNoteWX::ComeBack() {
+    if (wxRect(m_view.GetSize()).Intersects(GetRect()))
+        return;
+    m_view.ShowPagePoint(m_page_num, m_anchor.x, m_anchor.y, true);
+    Reopen();
 }
 
 int PDFStickyNoteWX::FindDrag(wxPoint point) const {

@@ -480,6 +480,23 @@ TEST_F(EditorsTest, ShowsNotesThatWereLeftOpenWithTheirPage) {
     EXPECT_TRUE(WaitUntil([&] { return !FindNote()->IsShown(); }));
 }
 
+TEST_F(EditorsTest, NotesComeBackToWhoTurnsThePageAndTypesOn) {
+    m_doc->PagePushBack(m_doc->PageCreate(Rect(0, 0, 400, 400)));
+    const Annots::Text comment = Annots::Text::Create(m_doc->GetSDFDoc(), Rect(50, 300, 70, 320), u"");
+    m_doc->GetPage(1).AnnotPushBack(comment.GetSDFObj());
+    Show();
+    m_viewer->SetPagePresentationMode(PDFView::e_single_page);
+    Do(To({60, 310}) + "click --repeat 2 --delay 20 1");
+    ASSERT_TRUE(WaitUntil([&] { return FindNote() && FindNote()->IsDescendant(wxWindow::FindFocus()); }));
+    Do("type 'As page 2 '");
+    m_viewer->SetCurrentPage(2);
+    Do("type says");
+    EXPECT_TRUE(WaitUntil([&] { return m_viewer->GetCurrentPage() == 1; }));
+    m_viewer->CommitEditors();
+    EXPECT_EQ(comment.GetContents().ConvertToUtf8(), "As page 2 says");
+    EXPECT_TRUE(wxRect(0, 0, e_size, e_size).Contains(FindNote()->GetRect()));
+}
+
 TEST_F(EditorsTest, EditsFreeTextIfTheHostAllows) {
     Annots::FreeText text = Annots::FreeText::Create(m_doc->GetSDFDoc(), Rect(50, 300, 250, 350));
     text.SetContents(u"old");
