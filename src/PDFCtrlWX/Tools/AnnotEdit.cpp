@@ -161,7 +161,7 @@ void AnnotEdit::Prune() {
 }
 
 bool AnnotEdit::SelectAll() {
-    m_selection.clear();
+    ClearSelection();
     const int page_num = m_view.GetCurrentPage();
     const PDFDocLock lock(m_view.GetDoc(), false);
     const Page page = m_view.GetDoc()->GetPage(page_num);
@@ -174,12 +174,13 @@ bool AnnotEdit::SelectAll() {
 
 void AnnotEdit::ClearSelection() {
     m_selection.clear();
-    m_edges = e_none;
+    m_edges = e_none;  // ends a drag, too
     m_view.Refresh(false);
 }
 
 void AnnotEdit::ForgetAnnot(const Annot& annot) {
-    std::erase_if(m_selection, [&](const SelectedAnnot& entry) { return entry.annot == annot; });
+    if (std::erase_if(m_selection, [&](const SelectedAnnot& entry) { return entry.annot == annot; }) > 0)
+        m_edges = e_none;
     m_view.Refresh(false);
 }
 
@@ -332,7 +333,7 @@ bool AnnotEdit::Paste() {
     const AnnotClipboard& clipboard = m_view.GetAnnotClipboard();
     if (clipboard.IsEmpty())
         return true;
-    m_selection.clear();
+    ClearSelection();
     const int page_num = m_view.GetCurrentPage();
     ChangePage(page_num, [&](Page& page) {
         // Each time a little further from the corner of the page as it is shown, as long as it fits.
