@@ -152,7 +152,10 @@ public partial class PDFViewCtrl : Control {
                      Keep(new DownloadProc(TakeDownload)));
             m_found = Keep(new FoundProc(TakeFound));
             Place(0, 0, ClientSize.Width, ClientSize.Height);
-            SetFocus();
+            if (Focus())
+                SetFocus();
+            else
+                LeaveKeyboard();
         }
     }
 
@@ -548,10 +551,14 @@ public partial class PDFViewCtrl : Control {
     /// The program's window has the keyboard, and this control is the active one: the keys are for the viewer inside. Mono
     /// raises no `GotFocus` for a control that it believes to have them already, as after a look into another program.
     protected override void WndProc(ref Message message) {
-        const int WM_SETFOCUS = 7;
+        const int WM_SETFOCUS = 7, WM_KILLFOCUS = 8;
         base.WndProc(ref message);
-        if (message.Msg == WM_SETFOCUS && m_initialized && !m_ref.IsEmpty)
+        if (!m_initialized || m_ref.IsEmpty)
+            return;
+        if (message.Msg == WM_SETFOCUS)
             SetFocus();
+        else if (message.Msg == WM_KILLFOCUS && message.WParam != IntPtr.Zero)  // for another control of the program's
+            LeaveKeyboard();
     }
     protected override void OnKeyDown(KeyEventArgs e) { DoKey(); }
     protected override void OnKeyUp(KeyEventArgs e) { DoKey(); }
