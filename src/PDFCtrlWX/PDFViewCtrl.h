@@ -60,6 +60,7 @@ public:
     /// Gives it back, when the user turns to another control in the same window. Else the viewer would go on getting
     /// what is typed there, also whenever the pointer lies over it.
     void LeaveKeyboard();
+    using HostedWindow::WantsKeys;
     void Refresh();
     void CaptureMouse();
     void ReleaseMouse();

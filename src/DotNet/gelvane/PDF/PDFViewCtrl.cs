@@ -95,6 +95,7 @@ public partial class PDFViewCtrl : Control {
     readonly bool m_compatibility;
     Ref m_ref;
     bool m_initialized, m_is_downloaded;
+    bool m_wants_keys, m_is_following;  // the viewer inside, and this control
     internal NativeObject mp_keep_alive;  // the document on display
     IntPtr m_event;                       // the record at hand
     int m_thumbs;                         // requests that wait for an answer
@@ -155,7 +156,7 @@ public partial class PDFViewCtrl : Control {
             if (Focus())
                 SetFocus();
             else
-                LeaveKeyboard();
+                LeaveKeyboard();  // until this control gets it
         }
     }
 
@@ -163,8 +164,11 @@ public partial class PDFViewCtrl : Control {
     static void Pump() {
         s_has_closed = false;
         s_quiet_rounds = vnx_PDFViewCtrl_PumpEvents() ? 0 : s_quiet_rounds + 1;
-        if (s_quiet_rounds == 0)
+        if (s_quiet_rounds == 0) {
             TakeClipboard();
+            foreach (var viewer in GetOpen())
+                viewer.FollowKeyboard();
+        }
         s_pump.Enabled = s_quiet_rounds < ROUNDS_TO_REST || !vnx_PDFViewCtrl_BeginRest();
         if (!s_pump.Enabled)
             s_may_rest.Set();
@@ -251,11 +255,12 @@ public partial class PDFViewCtrl : Control {
         base.Dispose(disposing);
     }
 
-    static void EndAll() {
-        PDFViewCtrl[] open;
+    static PDFViewCtrl[] GetOpen() {
         lock (s_open)
-            open = s_open.ToArray();
-        foreach (var viewer in open)
+            return s_open.ToArray();
+    }
+    static void EndAll() {
+        foreach (var viewer in GetOpen())
             Contain(viewer.EndThreads);
     }
 
@@ -443,8 +448,6 @@ public partial class PDFViewCtrl : Control {
             return true;
         if (type == MouseEventType.e_context_menu && ContextMenu == null)
             return false;  // the viewer shows its own
-        if (type == MouseEventType.e_left_down)
-            Focus();  // else another control gets what is typed after a look into another window
         m_event = record;
         try {
             var pressed = evt.left_down != 0     ? MouseButtons.Left
@@ -555,10 +558,26 @@ public partial class PDFViewCtrl : Control {
         base.WndProc(ref message);
         if (!m_initialized || m_ref.IsEmpty)
             return;
-        if (message.Msg == WM_SETFOCUS)
+        if (message.Msg == WM_SETFOCUS && !m_is_following) {
             SetFocus();
-        else if (message.Msg == WM_KILLFOCUS && message.WParam != IntPtr.Zero)  // for another control of the program's
+        } else if (message.Msg == WM_KILLFOCUS && message.WParam != IntPtr.Zero) {  // for another control of the program's
             LeaveKeyboard();
+            m_wants_keys = false;
+        }
+    }
+    /// After a press anywhere in the viewer. Windows Forms would believe that another control still has the keyboard, and
+    /// wouldn't give it back to that.
+    void FollowKeyboard() {
+        var wanted_keys = m_wants_keys;
+        m_wants_keys = !m_ref.IsEmpty && WantsKeys();
+        if (!m_wants_keys || wanted_keys || Focused)
+            return;
+        m_is_following = true;
+        try {
+            Focus();
+        } finally {
+            m_is_following = false;
+        }
     }
     protected override void OnKeyDown(KeyEventArgs e) { DoKey(); }
     protected override void OnKeyUp(KeyEventArgs e) { DoKey(); }
