@@ -57,10 +57,7 @@ public:
     using HostedWindow::MoveTo;
     /// Gives the keyboard to the pages. A text that is being written there keeps it.
     void SetFocus();
-    /// Gives it back, when the user turns to another control in the same window. Else the viewer would go on getting
-    /// what is typed there, also whenever the pointer lies over it.
-    void LeaveKeyboard();
-    using HostedWindow::WantsKeys;
+    using HostedWindow::LeaveKeyboard, HostedWindow::WantsKeys;
     void Refresh();
     void CaptureMouse();
     void ReleaseMouse();

@@ -115,27 +115,23 @@ private:
     // What is typed or pasted comes here before it is in the control.
 
     static void LimitLine(GtkEditable* line, const char* typed, int size, int* place, LineEditor* editor) {
-        const int fitting = editor->GetFittingSize(typed, size);
-        if (fitting == size)
-            return;
-        g_signal_stop_emission_by_name(line, "insert-text");
-        gtk_editable_insert_text(line, typed, fitting, place);
+        editor->Limit(line, typed, size, [&](int fitting) { gtk_editable_insert_text(line, typed, fitting, place); });
     }
     static void LimitText(GtkTextBuffer* text, GtkTextIter* place, const char* typed, int size, LineEditor* editor) {
-        const int fitting = editor->GetFittingSize(typed, size);
-        if (fitting == size)
-            return;
-        g_signal_stop_emission_by_name(text, "insert-text");
-        gtk_text_buffer_insert(text, place, typed, fitting);
+        editor->Limit(text, typed, size, [&](int fitting) { gtk_text_buffer_insert(text, place, typed, fitting); });
     }
 
-    /// How many bytes of a text there is room for.
-    int GetFittingSize(const char* typed, int size) const {
+    /// Has `insert` put in as many bytes as there is room for, if that isn't all of them.
+    template <class Insert>
+    void Limit(void* control, const char* typed, int size, Insert insert) const {
         long room = m_most - GetText().GetLength();
         const char* end = typed;
         while (end < typed + size && (room -= g_utf8_get_char(end) > 0xffff ? 2 : 1) >= 0)  // an emoji counts twice
             end = g_utf8_next_char(end);
-        return static_cast<int>(end - typed);
+        if (end == typed + size)
+            return;
+        g_signal_stop_emission_by_name(control, "insert-text");
+        insert(static_cast<int>(end - typed));
     }
 
     long m_most = 0;  ///< Characters.
