@@ -57,7 +57,7 @@ public:
     using HostedWindow::MoveTo;
     /// Gives the keyboard to the pages. A text that is being written there keeps it.
     void SetFocus();
-    using HostedWindow::LeaveKeyboard, HostedWindow::WantsKeys;
+    using HostedWindow::LeaveKeyboard, HostedWindow::WantsKeys, HostedWindow::IsKeyboardElsewhere;
     void Refresh();
     void CaptureMouse();
     void ReleaseMouse();

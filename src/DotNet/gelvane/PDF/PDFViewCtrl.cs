@@ -156,7 +156,7 @@ public partial class PDFViewCtrl : Control {
             if (Focus())
                 SetFocus();
             else
-                LeaveKeyboard();  // until this control gets it
+                LeaveKeyboard(true);  // until this control gets it
         }
     }
 
@@ -559,9 +559,11 @@ public partial class PDFViewCtrl : Control {
         if (!m_initialized || m_ref.IsEmpty)
             return;
         if (message.Msg == WM_SETFOCUS && !m_is_following) {
-            SetFocus();
+            // Mono also tells the last control that had the keyboard when the user turns to another of the program's windows.
+            if (message.WParam != IntPtr.Zero || !IsKeyboardElsewhere())
+                SetFocus();
         } else if (message.Msg == WM_KILLFOCUS && message.WParam != IntPtr.Zero) {  // for another control of the program's
-            LeaveKeyboard();
+            LeaveKeyboard(FromHandle(message.WParam)?.TopLevelControl == TopLevelControl);
             m_wants_keys = false;
         }
     }
