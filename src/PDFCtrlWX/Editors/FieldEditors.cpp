@@ -4,6 +4,7 @@
 #include <wx/combobox.h>
 #include <wx/listbox.h>
 
+#include "Common/Unicode.h"
 #include "PDF/Annots/Fields/ListBox.h"
 #include "PDF/Annots/Fields/WidgetFrame.h"
 #include "PDF/PDFDoc.h"
@@ -177,13 +178,21 @@ private:
     /// That of the value's first character.
     int GetFirstCell() const { return m_fills_last_cells ? m_cell_count - GetLength() : 0; }
 
+    /// Where the character begins that has this cell, and its cells: an emoji has two.
+    int FindStart(int index) const {
+        return index > 0 && index < std::ssize(m_value) && Uni::IsLowSurrogate(m_value[index]) ? index - 1 : index;
+    }
+    int GetSize(int index) const {
+        return index < std::ssize(m_value) - 1 && Uni::IsHighSurrogate(m_value[index]) ? 2 : 1;
+    }
+
     void MoveTo(int index) {
         const int first_cell = GetFirstCell();
         m_is_behind_last = GetLength() > 0 && index >= GetLength() && first_cell + GetLength() == m_cell_count;
-        m_index = std::clamp(index, 0, m_is_behind_last ? GetLength() - 1 : GetLength());
+        m_index = FindStart(std::clamp(index, 0, m_is_behind_last ? GetLength() - 1 : GetLength()));
         const int cell = std::min(first_cell + m_index, m_cell_count - 1);
         m_place = CommonRect(cell, 0, cell + 1, 1).GetTransformedBBox(m_cells);
-        SetText(UString(m_value.substr(m_index, 1)));
+        SetText(UString(m_value.substr(m_index, GetSize(m_index))));
         m_cell_text = GetValue();
         SetInsertionPoint(m_is_behind_last ? 1 : 0);
         FollowView();
@@ -219,10 +228,10 @@ private:
         if (!m_cell_text.empty() && text.Mid(caret) == m_cell_text) {
             typed = text.Left(caret);
         } else if (text.StartsWith(m_cell_text, &typed)) {
-            index += m_cell_text.empty() ? 0 : 1;
+            index += m_cell_text.empty() ? 0 : GetSize(m_index);
         } else {
             typed = text;  // the old character was selected
-            value.erase(index, 1);
+            value.erase(index, GetSize(index));
         }
         const bool is_too_long = value.size() + typed.length() > static_cast<size_t>(m_cell_count);
         for (const wxUniChar c : typed) {
@@ -237,7 +246,7 @@ private:
         if (value != m_value)
             Change(value, index);
         else
-            MoveTo(m_is_behind_last ? m_index + 1 : m_index);
+            MoveTo(m_is_behind_last ? GetLength() : m_index);
     }
 
     bool ProcessKey(const wxKeyEvent& event) override {
@@ -248,7 +257,7 @@ private:
                 MoveTo(m_index - 1);
                 return true;
             case WXK_RIGHT:
-                MoveTo(m_index + 1);
+                MoveTo(m_index + GetSize(m_index));
                 return true;
             case WXK_HOME:
                 MoveTo(0);
@@ -257,12 +266,14 @@ private:
                 MoveTo(GetLength() - 1);
                 return true;
             case WXK_BACK:
-                if (const int end = m_is_behind_last ? m_index + 1 : m_index; end > 0)
-                    Change(value.erase(end - 1, 1), end - 1);
+                if (const int end = m_is_behind_last ? GetLength() : m_index; end > 0) {
+                    const int start = FindStart(end - 1);
+                    Change(value.erase(start, end - start), start);
+                }
                 return true;
             case WXK_DELETE:
                 if (m_index < std::ssize(m_value))
-                    Change(value.erase(m_index, 1), m_index);
+                    Change(value.erase(m_index, GetSize(m_index)), m_index);
                 return true;
         }
         return PDFFieldCtrlWX::ProcessKey(event);

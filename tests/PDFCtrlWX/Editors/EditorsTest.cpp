@@ -277,6 +277,19 @@ TEST_F(EditorsTest, CellsTakeWhatAnInputMethodWrites) {
     EXPECT_TRUE(Has("name", "안녕21"));
 }
 
+TEST_F(EditorsTest, CellsKeepEmojisWhole) {
+    AddField("name", Field::e_text, u"a😀b").SetFlag(Field::e_comb, true);
+    m_doc->FieldFind(u"name")->SetMaxLen(6);
+    Show();
+    Edit("name");
+    Do("key Home Right Right type x");
+    EXPECT_TRUE(Has("name", "a😀xb"));
+    Do("key Left BackSpace");
+    EXPECT_TRUE(Has("name", "axb"));
+    Do("key End Left BackSpace");
+    EXPECT_TRUE(Has("name", "xb"));
+}
+
 TEST_F(EditorsTest, CellsThatAreTurnedAreEditedWhereTheyStand) {
     Field comb = AddField("plate", Field::e_text);
     comb.SetFlag(Field::e_comb, true);
