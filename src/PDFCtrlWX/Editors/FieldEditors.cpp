@@ -178,13 +178,13 @@ private:
     /// That of the value's first character.
     int GetFirstCell() const { return m_fills_last_cells ? m_cell_count - GetLength() : 0; }
 
-    /// Where the character begins that has this cell, and its cells: an emoji has two.
-    int FindStart(int index) const {
-        return index > 0 && index < std::ssize(m_value) && Uni::IsLowSurrogate(m_value[index]) ? index - 1 : index;
+    /// Whether an emoji begins here. It has two cells.
+    bool IsPair(int index) const {
+        return index >= 0 && index + 1 < std::ssize(m_value) && Uni::IsHighSurrogate(m_value[index]) &&
+               Uni::IsLowSurrogate(m_value[index + 1]);
     }
-    int GetSize(int index) const {
-        return index < std::ssize(m_value) - 1 && Uni::IsHighSurrogate(m_value[index]) ? 2 : 1;
-    }
+    int FindStart(int index) const { return IsPair(index - 1) ? index - 1 : index; }
+    int GetSize(int index) const { return IsPair(index) ? 2 : 1; }
 
     void MoveTo(int index) {
         const int first_cell = GetFirstCell();

@@ -98,10 +98,7 @@ PDFStickyNoteWX::PDFStickyNoteWX(PDFViewWX& view, const Annots::Markup& annot, i
     Bind(wxEVT_MOTION, &PDFStickyNoteWX::OnMotion, this);
     Bind(wxEVT_LEFT_UP, &PDFStickyNoteWX::OnLeftUp, this);
     Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) { m_drag = e_nothing; });
-    m_text->Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& event) {
-        Host::TakeKeyboard(*m_text);
-        event.Skip();
-    });
+    Host::TakeKeyboardWhenPressed(*m_text);
     m_text->Bind(wxEVT_SET_FOCUS, [this](wxFocusEvent& event) {
         event.Skip();
         Reload();

@@ -109,13 +109,9 @@ void ViewEditors::Open(InPlaceEditor& editor) {
     mp_editor = &editor;
     NoteText();
     editor.FollowView();
-    wxWindow& window = editor.GetWindow();
-    Host::TakeKeyboard(window);
-    // It may have stayed open while the user was in another window, and then in a control of the host's.
-    window.Bind(wxEVT_LEFT_DOWN, [&window](wxMouseEvent& event) {
-        event.Skip();
-        Host::TakeKeyboard(window);
-    });
+    Host::TakeKeyboard(editor.GetWindow());
+    // It may stay open while the user is in another window, and then in a control of the host's.
+    Host::TakeKeyboardWhenPressed(editor.GetWindow());
     editor.OnOpened();
 }
 

@@ -278,10 +278,7 @@ Toolbar::Toolbar(wxWindow* parent)
 wxTextCtrl* Toolbar::AddField(int id, const char* text, int width) {
     auto* const field =
         new wxTextCtrl(this, id, text, wxDefaultPosition, wxSize(width, -1), wxTE_PROCESS_ENTER | wxTE_CENTRE);
-    field->Bind(wxEVT_LEFT_DOWN, [field](wxMouseEvent& event) {
-        event.Skip();
-        Host::TakeKeyboard(*field);
-    });
+    Host::TakeKeyboardWhenPressed(*field);
     AddControl(field);
     return field;
 }

@@ -18,10 +18,7 @@ Panel::Panel(wxWindow& window, PDFViewWX& view) : m_window(window), mp_view(&vie
         LoadIfShown();
     });
     m_retry.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { LoadIfShown(); });
-    m_window.Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& event) {
-        event.Skip();
-        Host::TakeKeyboard(m_window);
-    });
+    Host::TakeKeyboardWhenPressed(m_window);
     m_window.Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
         if (event.GetKeyCode() == WXK_F5 && mp_view)
             Host::TakeKeyboard(*mp_view);
