@@ -91,6 +91,7 @@ PDFViewWX::~PDFViewWX() {
         panel->Detach();
     m_render_timer.Stop();
     m_scroll_timer.Stop();
+    m_link_timer.Stop();
     mp_progress.reset();
     StopThreads();  // they post events to this window
     if (HasCapture())
@@ -221,6 +222,7 @@ void PDFViewWX::ForgetDocument() {
         panel->ForgetDocument();
     m_pressed_link = {};
     m_pressed_address.clear();
+    m_link_timer.Stop();
     m_annot_clipboard.Copy({});
     ++m_doc_count;
 }
