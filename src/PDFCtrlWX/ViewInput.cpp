@@ -237,8 +237,7 @@ void PDFViewWX::OnLeftDown(wxMouseEvent& event) {
         return Refresh(false);
     mp_tool->m_mouse_down = true;
     mp_tool->m_down_pt = mp_tool->m_last_pt = event.GetPosition();
-    if (mp_tool->HasMovedEnough(event.GetPosition()))
-        mp_tool->OnLeftDown(event.GetPosition(), GetFlags(event));
+    mp_tool->OnLeftDown(event.GetPosition(), GetFlags(event));
 }
 
 void PDFViewWX::OnLeftUp(wxMouseEvent& event) {
