@@ -1,5 +1,6 @@
 #include "PDFCtrlWX/Panels/Trees.h"
 
+#include <gtk/gtk.h>
 #include <wx/imaglist.h>
 #include <wx/wupdlock.h>
 
@@ -112,6 +113,18 @@ void BookmarkTreeWX::OnPress(wxMouseEvent& event) {
     } else {
         event.Skip();
     }
+}
+
+wxTextCtrl* BookmarkTreeWX::EditLabel(const wxTreeItemId& item, wxClassInfo* text_class) {
+    wxTextCtrl* const editor = ObjectTree::EditLabel(item, text_class);
+    // Up and Down would leave the editor, and what is typed next would be lost. An input method gets them first.
+    const auto stop_steps = +[](GtkWidget*, const GdkEventKey* event) -> gboolean {
+        const guint key = event->keyval;
+        return key == GDK_KEY_Up || key == GDK_KEY_Down || key == GDK_KEY_KP_Up || key == GDK_KEY_KP_Down;
+    };
+    if (editor)
+        g_signal_connect_after(editor->GetHandle(), "key-press-event", G_CALLBACK(stop_steps), nullptr);
+    return editor;
 }
 
 void BookmarkTreeWX::OnBeginEdit(wxTreeEvent& event) {
