@@ -53,6 +53,8 @@ bool IsAddress(const std::string& name) { return name.starts_with("ipp://") || n
 Dest FindDest(const std::string& name) {
     if (IsAddress(name))
         return Dest(cupsGetDestWithURI(nullptr, name.c_str()));
+    if (IsServerOutOfReach())
+        return nullptr;
     return Dest(cupsGetNamedDest(CUPS_HTTP_DEFAULT, name.empty() ? nullptr : name.c_str(), nullptr));
 }
 
