@@ -160,6 +160,7 @@ void PDFViewWX::OnDownloadReport(const DownloadReport& report) {
                 frame->InitDocument();
             break;
         case Download::e_page:
+            m_download_failure.clear();  // the server is back
             if (frame)
                 frame->InvalidateThumbnail(report.page_num);
             break;

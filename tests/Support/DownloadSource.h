@@ -45,6 +45,7 @@ public:
     }
     void Fail(const std::string& message) {
         const std::lock_guard lock(m_mutex);
+        m_held = nullptr;
         m_thread.Post([connection = m_connection, message] { connection->Fail(message); });
     }
 

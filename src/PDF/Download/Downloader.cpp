@@ -32,10 +32,8 @@ void DownloadConnection::Deliver(uint64_t offset, std::span<const uint8_t> bytes
 
 void DownloadConnection::Fail(const std::string& message) {
     const std::shared_lock lock(m_mutex);
-    if (!mp_downloader || mp_downloader->IsStopped())
-        return;
-    mp_downloader->Stop(message);
-    mp_downloader->OnFailed(message);
+    if (mp_downloader && mp_downloader->Fail(message))
+        mp_downloader->OnFailed(message);
 }
 
 // ---- The file
@@ -233,7 +231,31 @@ void Downloader::Stop(const std::string& reason) {
     if (!m_is_stopped)
         m_stop_reason = reason;
     m_is_stopped = true;
+    m_may_resume = false;
     m_data_arrived.notify_all();
+}
+
+bool Downloader::Fail(const std::string& reason) {
+    const std::lock_guard lock(m_mutex);
+    --m_in_flight;
+    if (m_is_stopped)
+        return false;
+    m_stop_reason = reason;
+    m_is_stopped = m_may_resume = true;
+    m_data_arrived.notify_all();
+    return true;
+}
+
+bool Downloader::Resume() {
+    const std::lock_guard lock(m_mutex);
+    if (!m_may_resume)
+        return false;
+    m_is_stopped = m_may_resume = false;
+    m_queue.clear();
+    for (BlockState& block : m_blocks)
+        if (block != e_present)
+            block = e_absent;
+    return true;
 }
 
 bool Downloader::IsStopped() const {

@@ -57,6 +57,8 @@ public:
     /// No more requests; who waits for a missing byte is told why.
     void Stop(const std::string& reason);
     bool IsStopped() const;
+    /// Goes on after a failure. False if there was none.
+    bool Resume();
     /// Stops, and keeps what has arrived for the next download. What is here can still be read.
     virtual void Close();
 
@@ -88,6 +90,8 @@ private:
     void ReadPresence();
     void WritePresence();
     void Store(uint64_t offset, std::span<const uint8_t> bytes);
+    /// False if the download had ended anyway.
+    bool Fail(const std::string& reason);
 
     const uint64_t m_length;
     DownloadRequestProc m_request;
@@ -104,6 +108,7 @@ private:
     std::deque<size_t> m_queue;
     size_t m_in_flight = 0;
     bool m_is_stopped = false;
+    bool m_may_resume = false;
     bool m_is_closed = false;
     std::string m_stop_reason;
 };

@@ -148,6 +148,11 @@ void LinearDownloader::BeginMakingPages(SDFDoc& doc, std::unique_ptr<LinearHandl
 
 void LinearDownloader::StartReporting() { m_reports.Start(); }
 
+void LinearDownloader::GoOn() {
+    if (Resume())
+        Post(&LinearDownloader::Schedule);
+}
+
 // ---- What to fetch next
 
 void LinearDownloader::Post(void (LinearDownloader::*step)()) {
@@ -366,8 +371,11 @@ LinearDownloader::Reports LinearDownloader::MakeAllPages() {
 // ---- What others ask
 
 bool HasArrived(const SDFDoc& doc) {
-    const LinearDownloader* download = LinearDownloader::Find(doc);
-    return !download || !download->HasPlaceholders();
+    LinearDownloader* download = LinearDownloader::Find(doc);
+    if (!download || !download->HasPlaceholders())
+        return true;
+    download->GoOn();
+    return false;
 }
 
 void CheckHasArrived(const SDFDoc& doc) {

@@ -42,6 +42,8 @@ public:
     std::unique_ptr<PDFDoc> OpenDoc(const std::optional<std::string>& password);
     /// The viewer has taken the document over, and wants to hear of it.
     void StartReporting();
+    /// Somebody wants all of the document: after a failure, the server may be back.
+    void GoOn();
 
     /// What the viewer is about to draw comes next.
     void RequestPages(std::vector<int> page_nums, bool want_thumbs);
@@ -100,7 +102,8 @@ private:
     ReportThread m_reports;
 };
 
-/// Whether nothing stands in for a part of the document. Changes to what does so get lost.
+/// Whether nothing stands in for a part of the document. Changes to what does so get lost. A download that has failed
+/// is taken up again.
 VNX_API bool HasArrived(const SDF::SDFDoc& doc);
 /// Throws before that.
 void CheckHasArrived(const SDF::SDFDoc& doc);
