@@ -1,5 +1,7 @@
 #include "PDFCtrlWX/AnnotCopy.h"
 
+#include <algorithm>
+
 #include "PDF/Annots/RemovedAnnots.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/ButtonNames.h"
@@ -198,6 +200,10 @@ void AnnotClipboard::Copy(const std::vector<Annot>& annots) {
             entry.field->Erase("DA");  // that of the form names a font which another document lacks
         KeepFieldEntries(*entry.annot, *acroforms::FindTerminalNode(originals[i]));
     }
+}
+
+bool AnnotClipboard::HasFields() const {
+    return std::ranges::any_of(m_entries, [](const Entry& entry) { return !entry.field_name.Empty(); });
 }
 
 std::vector<Annot> AnnotClipboard::Paste(PDFDoc& doc, Page page, Point offset) const {

@@ -21,6 +21,7 @@ public:
     /// In place of those from before.
     void Copy(const std::vector<Annot>& annots);
     bool IsEmpty() const { return m_entries.empty(); }
+    bool HasFields() const;
     /// What they cover together, where they were copied.
     const CommonRect& GetBox() const { return m_box; }
     /// Appends them to the page, that far from their old place. A field gets one more widget.

@@ -106,8 +106,8 @@ void PDFViewWX::SetToolMode(PDFView::ToolMode mode) {
     if (mode >= PDFView::e_annot_edit && GetDoc() &&
         !IsAllowed(*GetDoc(), is_for_fields ? SDF::SecurityHandler::e_doc_modify : SDF::SecurityHandler::e_mod_annot))
         return Tell("Annotations", "The document doesn't allow changes of this kind.");
-    if (is_for_fields && GetDoc() && !HasArrived(*GetDoc()))
-        return Tell("Message", not_arrived_text);
+    if (is_for_fields && GetDoc() && !CheckHasForm())
+        return;
     std::unique_ptr<Tool> tool = Tools::CreateTool(mode, *this);
     if (!tool)
         return;
@@ -326,6 +326,13 @@ void PDFViewWX::OnWheel(wxMouseEvent& event) {
 void PDFViewWX::Tell(const wxString& caption, const wxString& text) {
     if (m_dialogs_enabled)
         CallAfter([=, this] { Host::ShowMessage(*this, caption, text); });
+}
+
+bool PDFViewWX::CheckHasForm() {
+    const bool has_arrived = GetDoc() && HasArrived(*GetDoc());
+    if (GetDoc() && !has_arrived)
+        Tell("Message", not_arrived_text);
+    return has_arrived;
 }
 
 void PDFViewWX::Copy() {

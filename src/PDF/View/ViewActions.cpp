@@ -5,6 +5,7 @@
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
 #include "PDF/Action.h"
+#include "PDF/Download/LinearDownloader.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/View/AnnotHitTest.h"
@@ -62,6 +63,7 @@ void PDFViewImpl::ExecuteOpenAction(const Action& action) {
 
 bool PDFViewImpl::CheckCanFillForm() {
     VNX_CHECK(IsFillingAllowed(*mp_doc), "The document doesn't allow its form to be filled in.");
+    VNX_CHECK(Download::HasArrived(mp_doc->GetSDFDoc()), "The form hasn't arrived yet.");
     return true;
 }
 

@@ -334,7 +334,7 @@ bool AnnotEdit::Copy() {
 
 bool AnnotEdit::Paste() {
     const AnnotClipboard& clipboard = m_view.GetAnnotClipboard();
-    if (clipboard.IsEmpty())
+    if (clipboard.IsEmpty() || (clipboard.HasFields() && !m_view.CheckHasForm()))
         return true;
     ClearSelection();
     const int page_num = m_view.GetCurrentPage();

@@ -226,6 +226,8 @@ bool ShowFieldProperties(DialogView& view, Annot& widget) {
         Host::ShowMessage(view.GetWindow(), _("Message"), _("The document doesn't allow changes of its form fields."));
         return false;
     }
+    if (!CheckHasArrived(view))
+        return false;
     std::optional<Kind> kind;
     WidgetDialogData data;
     {
