@@ -394,6 +394,16 @@ void ViewEditors::ForgetRemoved() {
         if (std::find(annots.begin(), annots.end(), annot) == annots.end())
             ClosePopupFor(annot);
     }
+
+    // What the host has closed takes nothing more: the form may have been sent by now.
+    const auto is_closed = [this](const Annot& annot) {
+        return annot.IsValid() && annot.GetType() == Annot::e_Widget &&
+               !(IsFillable(annot) && Annots::IsShown(annot, m_view.GetOCGContext()));
+    };
+    if (mp_editor && is_closed(mp_editor->GetAnnot()))
+        End();
+    if (mp_field_highlight && is_closed(mp_field_highlight->GetWidget()))
+        SetFieldHighlight(nullptr);
 }
 
 void ViewEditors::Commit() {

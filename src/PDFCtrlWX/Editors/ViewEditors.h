@@ -85,7 +85,7 @@ public:
 
     /// After anything that moves the pages or changes their size.
     void FollowView();
-    /// Ends what belongs to annotations that have gone from their pages.
+    /// Ends what belongs to annotations that have gone from their pages, and to fields that can no longer be filled in.
     void ForgetRemoved();
     void Draw(wxDC& dc);
     /// Whether the outlined field has taken the key.
