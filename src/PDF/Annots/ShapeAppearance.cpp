@@ -11,7 +11,8 @@ CommonRect MakeRoomForBorder(Markup& shape, double width) {
     CommonRect box = shape.GetContentRect(), rect = shape.GetRect();
     if (!box.ApproxEqual(rect))
         return box;
-    if (annotdetail::IsLargerThan(box, width)) {
+    constexpr double e_rounding = 0.001;  // one that has grown for its border has just that room
+    if (annotdetail::IsLargerThan(box, width - e_rounding)) {
         box.Inflate(-width / 2);
     } else {
         rect.Inflate(width / 2);

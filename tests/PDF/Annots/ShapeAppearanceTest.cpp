@@ -28,6 +28,16 @@ TEST(ShapeAppearance, LiesWithinTheRectangle) {
     }
 }
 
+TEST(ShapeAppearance, GrowsOnlyOnce) {
+    for (const char* const rect : {"[10 50 90 50]", "[10 0.3 90 0.3]", "[10 14000.1 90 14000.1]", "[10 50 90 50.5]"}) {
+        const Annotated made("/Subtype /Square /C [0] /Border [0 0 2] /Rect "s + rect);
+        Refreshed(made.annot);
+        const std::string first = made.Entry("Rect");
+        Refreshed(made.annot);
+        EXPECT_EQ(made.Entry("Rect"), first);
+    }
+}
+
 TEST(AppearanceWriter, LeavesTheLooksOfOthersAlone) {
     const std::string mirrored = Stream("/Subtype /Form /BBox [0 0 1 1] /Matrix [-1 0 0 1 0 0]", "old");
     const Annotated<> shared("/Subtype /Square /C [0] /Rect [0 0 9 9] /AP 7 0 R",
