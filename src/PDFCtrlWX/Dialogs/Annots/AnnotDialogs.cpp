@@ -213,7 +213,7 @@ bool MayChangeAnnots(DialogView& view) {
 
 }  // namespace
 
-void ShowAnnotProperties(DialogView& view, const Annot& annot) {
+void ShowAnnotProperties(DialogView& view, const Annot& annot, int page_num) {
     if (!MayChangeAnnots(view))
         return;
     const ShownDoc doc(view);
@@ -237,6 +237,8 @@ void ShowAnnotProperties(DialogView& view, const Annot& annot) {
     if (!dialog.Ask(view.GetWindow()) || !doc || !annot.IsValid())
         return;
     const PDFDocLock lock = view.LockDocForEdit();
+    if (!annot.GetPage().IsValid() && page_num > 0 && page_num <= doc.Get()->GetPageCount())
+        Annot(annot).SetPage(doc.Get()->GetPage(page_num));
     StoreAnnotDialogData(annot, dialog.GetData(), dialog.GetShownData());
 }
 
@@ -283,7 +285,7 @@ Annot CreateLinkWithDialog(DialogView& view, int page_num, const Rect& rect, con
     if (chosen != buttons.end())
         ChooseAndCreateAction(view, view.GetWindow(), link, 0, actions[chosen - buttons.begin()].kind);
     else
-        ShowAnnotProperties(view, link);
+        ShowAnnotProperties(view, link, page_num);
     return link;
 }
 

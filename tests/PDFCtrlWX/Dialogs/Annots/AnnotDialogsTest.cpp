@@ -9,6 +9,7 @@
 #include "PDFCtrlWX/Dialogs/Annots/AnnotDialogs.h"
 #include "PDFCtrlWX/Support/DialogAnswers.h"
 #include "PDFCtrlWX/Support/TestDialogView.h"
+#include "SDF/Damage.h"
 #include "SDF/Describe.h"
 #include "Support/Annotated.h"
 
@@ -32,7 +33,7 @@ std::string Edit(const Annotated<>& made, const std::function<void(wxDialog&)>& 
             use(dialog);
         DialogAnswers::PressOK(dialog);
     }});
-    ShowAnnotProperties(view, made.annot);
+    ShowAnnotProperties(view, made.annot, 1);
     return GetState(made.annot);
 }
 
@@ -107,6 +108,17 @@ TEST(AnnotDialogs, StoreWhatWasChanged) {
     }
 }
 
+TEST(AnnotDialogs, MakeRoomForLargerLettersAndThickerBorders) {
+    const Annotated<> made("/Subtype /FreeText /Rect [10 60 90 90] /Contents (please check this sum)");
+    made.annot.GetSDFObj()->Erase("P");  // as in many documents
+    Edit(made, [](wxDialog& dialog) {
+        Find<wxChoice>(dialog, 10040).SetStringSelection("16");
+        Find<wxSpinCtrl>(dialog, 10012).SetValue(5);
+    });
+    EXPECT_THAT(Describe(*made.annot.GetAppearance()), AllOf(HasSubstr(" 16 Tf"), HasSubstr("5 w")));
+    EXPECT_TRUE(GetDamageNotes(made.doc->GetSDFDoc()).empty());
+}
+
 TEST(AnnotDialogData, KeepsAWidthThatCouldNotBeShown) {
     for (const auto& [width, expected] : {
              std::pair(25.0, 25.0), {1.5, 1.0}
@@ -131,7 +143,7 @@ TEST(AnnotDialogs, ForgetADocumentThatIsNoLongerShown) {
         Find<wxListBox>(dialog, 10010).SetSelection(1);
         DialogAnswers::PressOK(dialog);
     }});
-    ShowAnnotProperties(view, made.annot);
+    ShowAnnotProperties(view, made.annot, 1);
     EXPECT_EQ(Describe(*made.annot.GetSDFObj()), before);
 }
 
