@@ -228,6 +228,15 @@ TEST_F(PDFViewCtrlTest, ChangesNoPagesBeforeAllHaveArrived) {
         m_viewer->DeletePages();
         m_viewer->Print();
     }
+    {
+        std::string text;
+        const DialogAnswers answers({[&](wxDialog& message) {
+            text = GetText(message);
+            DialogAnswers::PressOK(message);
+        }});
+        m_viewer->ExecuteAction(Action::CreateResetForm(m_viewer->GetDoc()->GetSDFDoc()));
+        EXPECT_TRUE(WaitUntil([&] { return !text.empty(); })) << "the form isn't there yet";
+    }
     may_go_on.set_value();
     m_viewer->GotoLastPage();
     ASSERT_TRUE(Shows(e_blue));
