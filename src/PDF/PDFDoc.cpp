@@ -28,6 +28,7 @@
 #include "SDF/Save/DocSaver.h"
 #include "SDF/Save/ReplacedObjects.h"
 #include "SDF/Save/SaveRequest.h"
+#include "SDF/Save/UnsavedWork.h"
 #include "SDF/Security/SecurityHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
 #include "SDF/Security/StdSignatureHandler.h"
@@ -45,6 +46,7 @@ std::unique_ptr<SDFDoc> Open(Source&& source) {
         auto doc = std::make_unique<SDF::SDFLinarDoc>(std::forward<Source>(source), /*check_root=*/true);
         IMPL_VNX_PDFDocFindCatalog(*doc);
         RepairPageTree(*doc);
+        SDF::NoteOpened(*doc);
         return doc;
     });
 }
@@ -52,9 +54,12 @@ std::unique_ptr<SDFDoc> Open(Source&& source) {
 /// What can be done only once the objects are readable.
 bool FinishAuthorization(SDFDoc& doc, bool is_authorized) {
     if (is_authorized) {
+        const bool has_work = SDF::HasUnsavedWork(doc);
         IMPL_VNX_PDFDocFindCatalog(doc);
         RepairPageTree(doc);
         IMPL_VNX_PDFDocHandleNeedAppearances(doc);
+        if (!has_work)
+            SDF::NoteOpened(doc);
     }
     return is_authorized;
 }

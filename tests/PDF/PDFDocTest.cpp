@@ -17,6 +17,8 @@
 #include "PDF/Redactor.h"
 #include "SDF/Damage.h"
 #include "SDF/NameTree.h"
+#include "SDF/Save/UnsavedWork.h"
+#include "SDF/Security/StdSecurityHandler.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
 #include "Support/Forms.h"
@@ -46,6 +48,27 @@ TEST(PDFDoc, FindsACatalogThatTheTrailerDoesNotName) {
     std::string file = MakeFile({"/Type /Catalog /Pages [3 0 R]", "/Type /Catalog /Pages 3 0 R", "/Count 0 /Kids []"});
     file.replace(file.rfind("/Root"), 5, "/Boot");
     EXPECT_EQ(PDFDoc(AsBytes(file)).GetRoot()->GetObjNum(), 2u);
+}
+
+TEST(PDFDoc, WhatOpensItIsNobodysWork) {
+    const std::string form =
+        MakeFile(FormPage({"/Subtype /Widget /FT /Tx /Rect [0 0 100 20] /V (new)"}, "/NeedAppearances true"));
+    for (const std::string& file : {form, form.substr(0, form.find("xref"))}) {  // it has to be drawn; also repaired
+        PDFDoc doc{AsBytes(file)};
+        const auto has_work = [&] {
+            EXPECT_TRUE(doc.InitSecurityHandler());  // as each viewer does
+            return SDF::HasUnsavedWork(doc.GetSDFDoc());
+        };
+        EXPECT_FALSE(has_work());
+        EXPECT_TRUE(doc.IsModified());
+        doc.GetRoot()->PutNumber("Round", 1);
+        EXPECT_TRUE(has_work());
+        const TempFolder folder;
+        SaveIn(folder, doc);
+        EXPECT_FALSE(has_work());
+        doc.SetSecurityHandler(std::make_unique<SDF::StdSecurityHandler>());
+        EXPECT_TRUE(has_work());
+    }
 }
 
 TEST(PDFDoc, IncrementalSaveKeepsTheOldBytes) {

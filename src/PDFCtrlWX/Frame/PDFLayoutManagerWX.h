@@ -130,7 +130,7 @@ private:
 
     std::set<int> m_switched_off_bars;
     uint32_t m_enabled_panels = 7, m_selected_panel = 4;
-    bool m_has_gdi_rasterizer = false;
+    bool m_has_gdi_rasterizer = false, m_is_asking_to_save = false;
     std::unique_ptr<PDFDoc> mp_own_doc;  ///< That the user has opened.
 };
 

@@ -36,12 +36,6 @@ using Common::IOException;
 /// The entries of the trailer that a key belongs to.
 constexpr const char* e_key_entries[] = {"Encrypt", "ID"};
 
-/// The next file is encrypted otherwise than the present one, or only one of them is.
-bool ChangesKey(const DocImpl& doc) {
-    const SecurityHandler* handler = doc.GetSecurityHandler();
-    return handler ? handler->IsModified() : doc.GetReadingHandler() != nullptr;
-}
-
 StdSecurityHandler* FindStandardHandler(const DocImpl& doc) {
     return dynamic_cast<StdSecurityHandler*>(doc.GetSecurityHandler());
 }
@@ -134,6 +128,11 @@ void AnnounceSignatures(Obj& catalog) {
 }
 
 }  // namespace
+
+bool ChangesKey(const DocImpl& doc) {
+    const SecurityHandler* handler = doc.GetSecurityHandler();
+    return handler ? handler->IsModified() : doc.GetReadingHandler() != nullptr;
+}
 
 bool CanStayAsItIs(DocImpl& doc) { return !doc.IsModified() && !HasForgedRights(doc) && !NeedsNewTable(doc); }
 

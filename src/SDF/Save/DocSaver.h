@@ -42,6 +42,9 @@ private:
     SavedFile m_file;
 };
 
+/// The next file is encrypted otherwise than the present one, or only one of them is.
+bool ChangesKey(const DocImpl& doc);
+
 /// Whether a save without options copies the file.
 bool CanStayAsItIs(DocImpl& doc);
 
