@@ -24,7 +24,10 @@ void StopMoving(GtkWidget* widget) {
 }  // namespace
 
 wxFont ZoomFont(wxFont font, int size, double zoom) {
-    font.SetPointSize(std::max(static_cast<int>(size * zoom / 1.6 + 0.5), 1));
+    constexpr double usual = 96;  // dots per inch
+    // Where the desktop has larger letters, the pages have not.
+    const double scale = usual / std::max(gdk_screen_get_resolution(gdk_screen_get_default()), usual);
+    font.SetFractionalPointSize(scale * std::max(static_cast<int>(size * zoom / 1.6 + 0.5), 1));
     return font;
 }
 
