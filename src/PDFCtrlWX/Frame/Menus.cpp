@@ -192,6 +192,7 @@ const MenuRow* AppendRows(wxMenu& menu, const MenuRow* row) {
 void AppendViewMenu(wxMenu& menu) { AppendRows(menu, view_menu_rows); }
 
 MenuBar::MenuBar(wxWindow* parent) : wxPanel(parent) {
+    m_container.DisableSelfFocus();  // who is writing and presses beside the buttons goes on
     auto* const sizer = new wxBoxSizer(wxHORIZONTAL);
     for (const MenuRow* row = menu_rows; row != std::end(menu_rows);) {
         m_menus.push_back(std::make_unique<wxMenu>());

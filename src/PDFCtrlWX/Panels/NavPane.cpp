@@ -126,6 +126,7 @@ void NavPaneViewWX::LayOut() {
 
 NavPaneToolbarWX::NavPaneToolbarWX(wxWindow* parent)
     : wxPanel(parent, e_window_id, wxDefaultPosition, wxSize(e_button_size + 10, 100)) {
+    m_container.DisableSelfFocus();  // who is writing and presses beside the buttons goes on
     const struct {
         int command;
         const char *image, *help;
