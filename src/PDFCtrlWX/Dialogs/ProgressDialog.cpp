@@ -1,5 +1,7 @@
 #include "PDFCtrlWX/Dialogs/ProgressDialog.h"
 
+#include <gtk/gtk.h>
+
 #include "Common/Exception.h"
 #include "PDFCtrlWX/Dialogs/DialogView.h"
 
@@ -15,14 +17,11 @@ ProgressDialog::ProgressDialog(DialogView& view, const char* title, const char* 
     : m_view(view),
       m_dialog(std::in_place, title, message, std::max(maximum, 1), &view.GetWindow(), wxPD_APP_MODAL | wxPD_AUTO_HIDE),
       m_maximum(maximum) {
+    gtk_window_set_modal(GTK_WINDOW(m_dialog->GetHandle()), TRUE);  // the toolkit would only disable other windows
     m_view.SetOperationRunning(true);
 }
 
-ProgressDialog::~ProgressDialog() {
-    m_view.SetOperationRunning(false);
-    m_dialog.reset();
-    m_view.GetWindow().SetFocus();  // the dialog had disabled all other windows, and so taken the keyboard from it
-}
+ProgressDialog::~ProgressDialog() { m_view.SetOperationRunning(false); }
 
 void ProgressDialog::GetRange(int& start, int& finish) const {
     start = 0;
