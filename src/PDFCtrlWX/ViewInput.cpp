@@ -129,6 +129,7 @@ void PDFViewWX::SetToolMode(PDFView::ToolMode mode) {
 
 void PDFViewWX::Update(bool cancel_first) {
     m_targets.ForgetPage();
+    mp_editors->FollowText();
     PDFViewImplTiled::Update(cancel_first);
     if (!GetDoc())
         Refresh(false);
@@ -136,6 +137,7 @@ void PDFViewWX::Update(bool cancel_first) {
 
 void PDFViewWX::Update(const Rect& rect, int page_num) {
     m_targets.ForgetPage();
+    mp_editors->FollowText();
     PDFViewImplTiled::Update(rect, page_num);
 }
 

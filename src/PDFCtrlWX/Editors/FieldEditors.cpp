@@ -50,6 +50,7 @@ void ChangeField(PDFViewWX& view, const Annots::Widget& widget, Change change) {
         return;
     change(field);
     field.RefreshAppearance();
+    view.GetEditors().NoteText();
 }
 
 void Tab(PDFViewWX& view, const InPlaceEditor& editor, bool forward) {
@@ -154,6 +155,7 @@ public:
     }
 
     void OnOpened() override { SetInsertionPoint(m_is_behind_last ? 1 : 0); }
+    void SetInsertionPointEnd() override { MoveTo(GetLength()); }
     void Commit() override { TakeText(); }
 
 private:
