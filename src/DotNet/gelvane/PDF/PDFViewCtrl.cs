@@ -135,6 +135,7 @@ public partial class PDFViewCtrl : Control {
                 s_pump.Tick += (sender, arguments) => Pump();
                 s_pump.Start();
                 Application.AddMessageFilter(new MiddleButton());
+                Application.AddMessageFilter(new ToolButton());
                 var program = new WindowsFormsSynchronizationContext();
                 new System.Threading.Thread(() => WaitForEvents(program)) { IsBackground = true }.Start();
                 if (RestingLoop.Find())
@@ -195,6 +196,36 @@ public partial class PDFViewCtrl : Control {
                 box.SelectedText = text;
             return true;
         }
+    }
+
+    /// Windows Forms leaves the keyboard where it is when somebody presses a tool. Some window managers then give it to the
+    /// program's window: who is writing in the viewer gets it back.
+    class ToolButton : IMessageFilter {
+        const int WM_LBUTTONUP = 0x202;
+
+        static bool HasOpenMenu(ToolStrip strip) {
+            foreach (ToolStripItem item in strip.Items) {
+                var menu = item as ToolStripDropDownItem;
+                if (menu != null && menu.HasDropDownItems && menu.DropDown.Visible)
+                    return true;
+            }
+            return false;
+        }
+
+        public bool PreFilterMessage(ref Message message) {
+            var strip = message.Msg == WM_LBUTTONUP ? FromHandle(message.HWnd) as ToolStrip : null;
+            var viewer = strip == null ? null : Array.Find(GetOpen(), open => open.Focused);
+            viewer?.BeginInvoke(new MethodInvoker(() => {  // when the tool has done its work
+                if (!HasOpenMenu(strip))
+                    viewer.ReturnKeyboard();
+            }));
+            return false;
+        }
+    }
+
+    void ReturnKeyboard() {
+        if (Focused && !m_ref.IsEmpty && !IsKeyboardElsewhere())
+            SetFocus();
     }
 
     static void WaitForEvents(System.Threading.SynchronizationContext program) {
