@@ -124,7 +124,18 @@ wxTextCtrl* BookmarkTreeWX::EditLabel(const wxTreeItemId& item, wxClassInfo* tex
     };
     if (editor)
         g_signal_connect_after(editor->GetHandle(), "key-press-event", G_CALLBACK(stop_steps), nullptr);
+    m_edited = item;
     return editor;
+}
+
+void BookmarkTreeWX::CommitTitle() {
+    const wxTextCtrl* const editor = GetEditControl();
+    if (!editor)
+        return;
+    long start, end;
+    editor->GetSelection(&start, &end);
+    EndEditLabel(m_edited);
+    EditLabel(m_edited)->SetSelection(start, end);
 }
 
 void BookmarkTreeWX::OnBeginEdit(wxTreeEvent& event) {
