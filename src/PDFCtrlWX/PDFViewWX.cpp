@@ -218,7 +218,7 @@ void PDFViewWX::ForgetDocument() {
     mp_editors->ForgetDocument();
     for (Panel* panel : m_panels)
         panel->ForgetDocument();
-    m_pressed_link = {};
+    m_last_press = m_pressed_link = {};
     m_pressed_address.clear();
     m_link_timer.Stop();
     m_annot_clipboard.Copy({});

@@ -24,7 +24,7 @@ using Tools::Tool;
 
 constexpr double e_wheel_zoom = 1.25;
 constexpr int e_triple_click = 500, e_scroll_interval = 50;  // milliseconds
-constexpr int e_scroll_step = 30;                            // pixels
+constexpr int e_scroll_step = 30, e_dclick_range = 10;       // pixels
 
 int GetFlags(const wxKeyboardState& state) {
     return (state.ShiftDown() ? Tool::e_shift : 0) | (state.ControlDown() ? Tool::e_control : 0) |
@@ -226,6 +226,7 @@ void PDFViewWX::OnLeftDown(wxMouseEvent& event) {
     m_dclick_time = 0;
     if (mp_tool->m_allow_interaction) {
         const PointerTargets::Hit hit = m_targets.FindLinkOrField(event.GetPosition());
+        m_last_press = hit;
         if (hit.annot.IsValid() && hit.annot.GetType() == Annot::e_Link)
             m_pressed_link = hit;
         else if (hit.annot.IsValid() && mp_editors->PressField(hit.annot, hit.page_num, hit.point))
@@ -280,7 +281,10 @@ void PDFViewWX::OnLeftDClick(wxMouseEvent& event) {
         mp_tool->OnLeftDClick(event.GetPosition(), GetFlags(event));  // another tool may follow
     if (opens_notes) {
         const PointerTargets::Hit hit = m_targets.FindMarkup(event.GetPosition());
-        if (hit.annot.IsValid())
+        const double distance = std::hypot(hit.point.x - m_last_press.point.x, hit.point.y - m_last_press.point.y);
+        // Else the first click, on a link or a button, has led here.
+        const bool is_same_place = hit.page_num == m_last_press.page_num && distance * GetZoom() <= e_dclick_range;
+        if (hit.annot.IsValid() && is_same_place)
             mp_editors->OpenMarkup(hit.annot, hit.page_num);
     }
     m_dclick_time = wxGetLocalTimeMillis();
