@@ -372,6 +372,20 @@ public partial class PDFViewCtrl : Control {
         GC.KeepAlive(doc);
     }
 
+    /// Call it before you close your form or show another document. If there are changes that haven't been saved, it asks the
+    /// user what shall become of them. False: keep the document on view.
+    public bool AskToSave() {
+        var form = FindForm();
+        if (form == null)
+            return AskAboutChanges();
+        form.Enabled = false;  // or Mono closes it when its X is pressed again, whatever the answer
+        try {
+            return AskAboutChanges();
+        } finally {
+            form.Enabled = true;
+        }
+    }
+
     /// The program is through with a document. The user may be filling in another by now.
     void LeaveDoc() {
         var doc = mp_keep_alive;
