@@ -135,7 +135,8 @@ void BookmarkTreeWX::CommitTitle() {
     long start, end;
     editor->GetSelection(&start, &end);
     EndEditLabel(m_edited);
-    EditLabel(m_edited)->SetSelection(start, end);
+    if (wxTextCtrl* const next = EditLabel(m_edited))
+        next->SetSelection(start, end);
 }
 
 void BookmarkTreeWX::OnBeginEdit(wxTreeEvent& event) {

@@ -341,6 +341,14 @@ TEST_F(FrameTest, SavesABookmarksNameThatIsBeingTyped) {
     Do("type --delay 50 er");  // who saves goes on
     Do("key Return");
     EXPECT_TRUE(WaitUntil([&] { return m_doc->GetFirstBookmark().GetTitle() == u"newer"; }));
+
+    trees[0]->EditLabel(trees[0]->GetFirstChild(trees[0]->GetRootItem(), cookie));
+    Do("type --delay 50 last");
+    m_viewer->CommitEditors();
+    m_viewer->CloseDoc();
+    Do("type --delay 50 x");
+    EXPECT_EQ(trees[0]->GetEditControl(), nullptr);
+    EXPECT_EQ(m_doc->GetFirstBookmark().GetTitle(), u"last");
 }
 
 /// With each kind of window open, the host closes its own, and in the second round the viewer as well.
