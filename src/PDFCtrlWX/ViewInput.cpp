@@ -69,7 +69,7 @@ void PDFViewWX::BindEvents() {
     BindInput(wxEVT_RIGHT_DOWN, 6, &PDFViewWX::OnRightDown);
     BindInput(wxEVT_RIGHT_UP, 7, &PDFViewWX::OnRightUp);
     BindInput(wxEVT_RIGHT_DCLICK, 8);
-    BindInput(wxEVT_MIDDLE_DOWN, 9);
+    BindInput(wxEVT_MIDDLE_DOWN, 9, &PDFViewWX::OnMiddleDown);
     BindInput(wxEVT_MIDDLE_UP, 10);
     BindInput(wxEVT_MIDDLE_DCLICK, 11);
     BindInput(wxEVT_MOUSEWHEEL, 12, &PDFViewWX::OnWheel);
@@ -290,6 +290,16 @@ void PDFViewWX::OnLeftDClick(wxMouseEvent& event) {
             mp_editors->OpenMarkup(hit.annot, hit.page_num);
     }
     m_dclick_time = wxGetLocalTimeMillis();
+}
+
+/// A text field takes what is selected somewhere, as any text box does.
+void PDFViewWX::OnMiddleDown(wxMouseEvent& event) {
+    event.Skip();
+    if (!GetDoc() || !mp_tool->m_allow_interaction)
+        return;
+    const PointerTargets::Hit hit = m_targets.FindLinkOrField(event.GetPosition());
+    if (hit.annot.IsValid() && Annots::Widget(hit.annot.GetSDFObj()).GetField().GetType() == Field::e_text)
+        mp_editors->PressField(hit.annot, hit.page_num, hit.point);
 }
 
 void PDFViewWX::OnRightDown(wxMouseEvent& event) { mp_tool->OnRightDown(event.GetPosition(), GetFlags(event)); }
