@@ -117,7 +117,10 @@ void PDFLayoutManagerWX::Execute(int command, bool is_checked) {
         case e_cmd_about:
             return Host::ShowMessage(*this, "About", "A viewer for PDF documents.");
         case e_cmd_edit_zoom:
-            if (mp_toolbar && mp_toolbar->IsShown())
+            if (!mp_toolbar || !mp_toolbar->IsShown())
+                return;
+            // Who writes on a page means "Redo", and writes on.
+            if (auto* const text = dynamic_cast<wxTextCtrl*>(FindFocus()); !text || mp_toolbar->IsDescendant(text))
                 mp_toolbar->EditZoom();
             return;
 
