@@ -262,7 +262,7 @@ TEST_F(EditorsTest, GoOnAfterTheKeysThatRedoElsewhere) {
     Show();
     Edit("name");
     m_viewer->ShowToolbar(true);  // with the zoom's box
-    Do("type a key ctrl+y sleep 0.1 type b");
+    Do("key a ctrl+y sleep 0.1 key b");
     m_viewer->CommitEditors();
     EXPECT_EQ(GetValue("name"), "ab");
 }
