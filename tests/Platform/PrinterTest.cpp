@@ -13,17 +13,17 @@
 namespace vnx::Platform {
 namespace {
 
-/// As one behind a firewall: its queue is full, so whoever connects hears nothing.
+/// As one that hangs, or lies behind a firewall: then its queue is full, and nobody even gets a connection.
 class SilentServer {
 public:
-    SilentServer() {
+    explicit SilentServer(bool is_out_of_reach) {
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
         socklen_t size = sizeof address;
         auto* const generic = reinterpret_cast<sockaddr*>(&address);
         bind(m_sockets[0], generic, size);
-        listen(m_sockets[0], 0);
+        listen(m_sockets[0], is_out_of_reach ? 0 : 9);
         getsockname(m_sockets[0], generic, &size);
         for (size_t i = 1; i < m_sockets.size(); ++i)
             connect(m_sockets[i], generic, size);
@@ -42,15 +42,17 @@ private:
     std::string m_address;
 };
 
-TEST(Printer, NobodyWaitsForMinutesWhereThePrintServerIsOutOfReach) {
-    const SilentServer server;
-    setenv("CUPS_SERVER", server.GetAddress().c_str(), 1);
-    const auto start = std::chrono::steady_clock::now();
-    std::thread list([] { EXPECT_TRUE(ListPrinters().empty()); });
-    std::thread find([] { EXPECT_FALSE(HasPrinter("Office")); });
-    list.join();
-    find.join();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(25));
+TEST(Printer, NobodyWaitsForMinutesWhereThePrintServerIsSilent) {
+    for (const bool is_out_of_reach : {true, false}) {
+        const SilentServer server(is_out_of_reach);
+        setenv("CUPS_SERVER", server.GetAddress().c_str(), 1);
+        const auto start = std::chrono::steady_clock::now();
+        std::thread list([] { EXPECT_TRUE(ListPrinters().empty()); });
+        std::thread find([] { EXPECT_FALSE(HasPrinter("Office")); });
+        list.join();
+        find.join();
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(25)) << is_out_of_reach;
+    }
 }
 
 }  // namespace
