@@ -245,14 +245,17 @@ HTTPResponse HTTPClient::Send(const HTTPRequest& request) {
     do {
         SetRules(easy);  // a redirection may have narrowed them
         receiver.response = {};
+        details[0] = '\0';
         result = Perform(mp_handles->multi, easy, m_is_cancelled);
     } while (may_try_again());
+    long status = 0;
+    curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
+    if (result == CURLE_WRITE_ERROR && status >= 400)  // why it refuses matters more than the length of its page
+        result = CURLE_OK;
     VNX_CHECK_AS(IOException, result != CURLE_WRITE_ERROR,
                  "The request failed: The server sends more than it was asked for");
     VNX_CHECK_AS(IOException, result == CURLE_OK,
                  std::string("The request failed: ") + (details[0] ? details : curl_easy_strerror(result)));
-    long status = 0;
-    curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
     receiver.response.status = static_cast<int>(status);
     return std::move(receiver.response);
 }

@@ -22,9 +22,9 @@ struct HTTPRequest {
     std::string content_type;
     HTTPHeaders headers;
     std::string body;
-    uint64_t max_response_size = UINT64_MAX;  ///< A longer body is a failure.
-    std::chrono::seconds patience{
-        0};  ///< For this long, a server that is away or busy is asked again, if only to read.
+    uint64_t max_response_size = UINT64_MAX;  ///< A longer body is a failure; that of an error is cut off.
+    /// For this long, a server that is away or busy is asked again, if only to read.
+    std::chrono::seconds patience{0};
 
     /// Puts "http://" before an address without a scheme.
     void NormalizeURL();

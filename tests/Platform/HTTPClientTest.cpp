@@ -84,6 +84,9 @@ TEST(HTTPClient, AnErrorStatusIsAResponseAndABrokenOneAFailure) {
     EXPECT_THROW(SendHTTPRequest(request), Common::IOException);
     request.max_response_size = 1000;
     EXPECT_EQ(SendHTTPRequest(request).body.size(), 1000);
+    request.url = server.GetURL("/missing");
+    request.max_response_size = 1;
+    EXPECT_EQ(SendHTTPRequest(request).status, 404) << "whatever the length of its page";
     request.AddHeaders({
         {"X-Own", "a\r\nX-Other: b"}
     });
@@ -102,10 +105,15 @@ TEST(HTTPClient, AsksAgainWhereTheConnectionBreaksOff) {
 }
 
 TEST(HTTPClient, IsPatientOnlyWithAServerThatMayComeBack) {
-    for (const auto& [status, requests] : {
-             std::pair("503 Service Unavailable", 2), {"429 Too Many Requests", 2},
-               {"404 Not Found",         1}
-    }) {
+    const struct {
+        const char* status;
+        int requests;
+    } cases[] = {
+        {"503 Service Unavailable", 2},
+        {"429 Too Many Requests",   2},
+        {"404 Not Found",           1},
+    };
+    for (const auto& [status, requests] : cases) {
         int count = 0;
         WebServer server([&](const WebServer::Request&) -> WebServer::Answer {
             return {.status = ++count == 1 ? status : "200 OK"};
