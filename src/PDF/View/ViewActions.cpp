@@ -127,10 +127,11 @@ void PDFViewImpl::GoToDestination(const Destination& dest) {
         return to_canvas.Inverse().Mult({on_canvas.x1, on_canvas.y1});
     };
     // What the destination leaves open stays as it is: it counts from the corner of the view. Nothing lies there while
-    // a document opens, or beside a narrow page.
+    // a document opens, or beside a narrow page. On a page that is turned otherwise, it would be another corner.
     const Point beginning = get_top_left(paper);
     const int page_in_corner = GetPageNumberFromScreenPt({0, 0});
-    const Point corner = page_in_corner > 0 ? ConvScreenPtToPagePt({0, 0}, page_in_corner) : beginning;
+    const bool stays = page_in_corner > 0 && mp_doc->GetPage(page_in_corner).GetRotation() == page.GetRotation();
+    const Point corner = stays ? ConvScreenPtToPagePt({0, 0}, page_in_corner) : beginning;
     const auto numbers = ElementsOf(dest.GetExplicitDestObj());
     const auto find = [&](size_t index) {
         const bool is_given = index + 2 < numbers.size() && numbers[index + 2]->IsNumber();
