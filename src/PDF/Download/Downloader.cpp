@@ -93,6 +93,8 @@ void Downloader::Store(uint64_t offset, std::span<const uint8_t> bytes) {
     const size_t index = offset / e_block_size;
     VNX_CHECK(index < m_blocks.size() && offset % e_block_size == 0 && bytes.size() == GetBlockLength(index),
               "A part of the file has the wrong size.");
+    if (HasRange({offset, 1}))  // after a failure it was asked for again, and both answers have come
+        return;
     // Nobody reads the block before it counts as present.
     if (mp_file)
         mp_file->WriteAt(static_cast<int64_t>(offset), bytes);
@@ -100,10 +102,13 @@ void Downloader::Store(uint64_t offset, std::span<const uint8_t> bytes) {
         std::ranges::copy(bytes, mp_memory.get() + offset);
 
     const std::lock_guard lock(m_mutex);
-    m_blocks[index] = e_present;
+    const BlockState before = std::exchange(m_blocks[index], e_present);
     m_data_arrived.notify_all();
-    --m_in_flight;
-    if (m_is_stopped || m_queue.empty())
+    if (before == e_requested)
+        --m_in_flight;
+    else if (before == e_queued)
+        std::erase(m_queue, index);
+    if (m_is_stopped || m_queue.empty() || m_in_flight >= e_max_requests)
         return;
     const size_t next = m_queue.front();
     m_queue.pop_front();
@@ -237,8 +242,7 @@ void Downloader::Stop(const std::string& reason) {
 
 bool Downloader::Fail(const std::string& reason) {
     const std::lock_guard lock(m_mutex);
-    --m_in_flight;
-    if (m_is_stopped)
+    if (m_is_stopped || HasBytes(0, m_length))  // all is here: what failed had been asked for again
         return false;
     m_stop_reason = reason;
     m_is_stopped = m_may_resume = true;
@@ -251,6 +255,8 @@ bool Downloader::Resume() {
     if (!m_may_resume)
         return false;
     m_is_stopped = m_may_resume = false;
+    // Whatever is still under way is asked for again. Its first answer counts.
+    m_in_flight = 0;
     m_queue.clear();
     for (BlockState& block : m_blocks)
         if (block != e_present)
@@ -261,6 +267,11 @@ bool Downloader::Resume() {
 bool Downloader::IsStopped() const {
     const std::lock_guard lock(m_mutex);
     return m_is_stopped;
+}
+
+bool Downloader::HasEnded() const {
+    const std::lock_guard lock(m_mutex);
+    return m_is_stopped && !m_may_resume;
 }
 
 void Downloader::Close() {

@@ -57,6 +57,8 @@ public:
     /// No more requests; who waits for a missing byte is told why.
     void Stop(const std::string& reason);
     bool IsStopped() const;
+    /// Unlike after a failure, there is no going on.
+    bool HasEnded() const;
     /// Goes on after a failure. False if there was none.
     bool Resume();
     /// Stops, and keeps what has arrived for the next download. What is here can still be read.
@@ -106,7 +108,7 @@ private:
     std::vector<BlockState> m_blocks;
     size_t m_first_missing = 0;  ///< No block before it is.
     std::deque<size_t> m_queue;
-    size_t m_in_flight = 0;
+    size_t m_in_flight = 0;  ///< So many blocks are `e_requested`.
     bool m_is_stopped = false;
     bool m_may_resume = false;
     bool m_is_closed = false;

@@ -53,7 +53,7 @@ void RedrawChangedFields(const SDFDoc& doc) {
 class LinearDownloader::DocLock {
 public:
     explicit DocLock(const LinearDownloader& download) : m_doc(*download.mp_doc) {
-        while (!(m_is_locked = m_doc.TryLock()) && !download.IsStopped())
+        while (!(m_is_locked = m_doc.TryLock()) && !download.HasEnded())
             std::this_thread::sleep_for(std::chrono::milliseconds(30));
     }
     ~DocLock() {

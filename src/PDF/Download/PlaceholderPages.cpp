@@ -18,6 +18,9 @@ using SDF::ObjPtr;
 
 namespace {
 
+/// What each catalog needs that stands in for the file's. A damaged one may lack them.
+constexpr std::string_view cover_keys[] = {"Type", "Version", "Pages"};
+
 struct PageShape {
     Rect box{0, 0, 612, 792};
     int rotation = 0;
@@ -162,7 +165,7 @@ void PlaceholderPages::Remove() {
     // embeds, or the document's first form or outline.
     std::vector<std::pair<std::string, ObjPtr>> written;
     for (const auto [key, value] : mp_catalog->Entries())
-        if (!mp_own_catalog->HasKey(key->GetNameView()) && key->GetNameView() != "Version")
+        if (!mp_own_catalog->FindObj(key->GetNameView()) && !std::ranges::count(cover_keys, key->GetNameView()))
             written.emplace_back(key->GetNameView(), nullptr);
     for (auto& [key, value] : written)
         value = mp_catalog->Take(key);

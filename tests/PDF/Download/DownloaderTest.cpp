@@ -111,6 +111,33 @@ TEST(Downloader, AFailureEndsTheWaitOfAll) {
     EXPECT_FALSE(download->HasRange({e_block, 1}));
 }
 
+TEST(Downloader, GoesOnAfterAFailureWhateverIsStillUnderWay) {
+    Source source(9 * e_block);
+    const auto download = std::make_shared<Downloader>(source.file.size(), source.GetProc());
+    EXPECT_FALSE(download->Resume());
+    download->RequestRange(4 * e_block, 9 * e_block - 1);
+    source.connection->Fail("away");
+    source.connection->Fail("away");
+    EXPECT_TRUE(download->Resume());
+    EXPECT_FALSE(download->Resume());
+
+    download->RequestRange(0, 9 * e_block - 1);
+    EXPECT_EQ(source.requests, std::vector<size_t>({4, 5, 6, 7, 8, 0, 1, 2, 3, 4}));
+    source.Deliver(7);
+    EXPECT_EQ(source.requests.size(), 10) << "as many are under way as before";
+    download->ClearQueue();
+    EXPECT_TRUE(download->HasRange({7 * e_block, e_block})) << "it came late, while it was in line";
+    download->RequestRange(0, 9 * e_block - 1);
+    for (const size_t block : {4, 4, 0, 1, 2, 3, 5, 6, 8})
+        source.Deliver(block);
+    EXPECT_EQ(source.requests.size(), 13);
+    source.connection->Fail("late");
+    EXPECT_FALSE(download->IsStopped()) << "all is here";
+
+    download->Close();
+    EXPECT_FALSE(download->Resume());
+}
+
 TEST(Downloader, ContinuesWhereItsCacheFileEnds) {
     const TempFolder folder;
     const UString path = UString::FromUtf8(folder / "cache");
