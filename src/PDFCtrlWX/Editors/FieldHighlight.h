@@ -19,6 +19,7 @@ public:
 
     const Annots::Widget& GetWidget() const { return m_widget; }
     int GetPageNumber() const { return m_page; }
+    void SetPageNumber(int page_num) { m_page = page_num; }
     void Draw(wxDC& dc) const;
     /// Whether it has taken the key. It may be gone then.
     bool OnKeyDown(const wxKeyEvent& event);

@@ -21,6 +21,7 @@ public:
     static PDFStickyNoteWX* Open(PDFViewWX& view, const Annots::Markup& annot, int page_num);
 
     int GetPageNumber() const { return m_page_num; }
+    void SetPageNumber(int page_num) { m_page_num = page_num; }
     /// Shows it again after the user has closed it, and scrolls there if need be.
     void Reopen();
     /// Gives it the keyboard, unless its text is fixed.
@@ -52,7 +53,7 @@ private:
 
     PDFViewWX& m_view;
     Annots::Markup m_annot;
-    const int m_page_num;
+    int m_page_num;
     wxTextCtrl* m_text;
     wxString m_known_text;
     UString m_known_contents;  ///< The same in the document.

@@ -33,6 +33,11 @@ std::vector<Annot> GetAnnots(PDFDoc& doc, int page_num) {
     return annots;
 }
 
+bool HasAnnot(PDFDoc& doc, int page_num, const Annot& annot) {
+    const std::vector<Annot> annots = GetAnnots(doc, page_num);
+    return std::find(annots.begin(), annots.end(), annot) != annots.end();
+}
+
 struct PlacedWidget {
     Annot annot{nullptr};
     int page_num = 0;
@@ -392,18 +397,24 @@ void ViewEditors::ForgetRemoved() {
     PDFDoc* const doc = m_view.GetDoc();
     if (!doc)
         return;
-    std::vector<PlacedWidget> edited;
+    std::vector<Annot> removed;
+    const int new_pages = doc->GetPageCount() - m_view.GetPageCount();  // most likely before those on view
+    const auto follow = [&](const Annot& annot, auto& item) {
+        if (HasAnnot(*doc, item.GetPageNumber(), annot))
+            return;
+        if (HasAnnot(*doc, item.GetPageNumber() + new_pages, annot))
+            item.SetPageNumber(item.GetPageNumber() + new_pages);
+        else
+            removed.push_back(annot);
+    };
     if (mp_editor && mp_editor->GetAnnot().IsValid())
-        edited.push_back({mp_editor->GetAnnot(), mp_editor->GetPageNumber()});
+        follow(mp_editor->GetAnnot(), *mp_editor);
     if (mp_field_highlight)
-        edited.push_back({mp_field_highlight->GetWidget(), mp_field_highlight->GetPageNumber()});
+        follow(mp_field_highlight->GetWidget(), *mp_field_highlight);
     for (const auto& [annot, note] : m_notes)
-        edited.push_back({Annot(annot), note->GetPageNumber()});
-    for (const auto& [annot, page_num] : edited) {
-        const std::vector<Annot> annots = GetAnnots(*doc, page_num);
-        if (std::find(annots.begin(), annots.end(), annot) == annots.end())
-            ClosePopupFor(annot);
-    }
+        follow(Annot(annot), *note);
+    for (const Annot& annot : removed)
+        ClosePopupFor(annot);
 
     // What the host has closed takes nothing more: the form may have been sent by now.
     const auto is_closed = [this](const Annot& annot) {

@@ -28,6 +28,8 @@ public:
     /// What it edits, or an invalid handle.
     virtual Annot GetAnnot() const = 0;
     virtual int GetPageNumber() const = 0;
+    /// Pages before its own have come or gone.
+    virtual void SetPageNumber(int page_num) = 0;
     /// After the page has been moved or zoomed.
     virtual void FollowView() = 0;
     /// It has got the keyboard for the first time. GTK selects something of its own then.
@@ -91,6 +93,7 @@ public:
     /// After any change of the document. If the host has changed the text of the open editor, that shows it.
     void FollowText();
     /// Ends what belongs to annotations that have gone from their pages, and to fields that can no longer be filled in.
+    /// What is on a page that has moved goes with it.
     void ForgetRemoved();
     void Draw(wxDC& dc);
     /// Whether the outlined field has taken the key.
