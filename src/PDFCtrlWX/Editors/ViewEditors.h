@@ -102,8 +102,8 @@ public:
     void DeleteRetired();
 
 private:
-    /// Before an editor reads a text: another view may show the same document.
-    void EndInOtherViews();
+    /// Before an editor reads a text: another may be open for it, for another widget of the field or in another view.
+    void EndInAllViews();
     void OpenField(const Annot& widget, int page_num, std::optional<Point> click = {});
     void EditFreeText(const Annot& annot, int page_num);
     /// Returns null where no note can be shown.

@@ -126,6 +126,25 @@ TEST_F(EditorsTest, WriteNothingMoreIntoWhatTheHostHasClosed) {
     m_viewer->CommitEditors();
     EXPECT_EQ(GetValue("name"), "Ada");
     EXPECT_EQ(GetValue("box"), "Yes");
+
+    Field date = AddField("date", Field::e_text);
+    Edit("date");
+    Do("type 1");
+    date.SetValue("12 May");
+    close(date);
+    EXPECT_EQ(GetValue("date"), "12 May");
+}
+
+TEST_F(EditorsTest, GoOnWithWhatWasTypedInAnotherPlaceOfTheField) {
+    const Field name = AddField("name", Field::e_text, u"Ada");
+    const auto second = Annots::Widget::Create(m_doc->GetSDFDoc(), Rect(50, 100, 250, 130), name);
+    m_doc->GetPage(1).AnnotPushBack(second.GetSDFObj());
+    Show();
+    Edit("name");
+    Do("key End type ' L.'");
+    Do(To({200, 115}) + "click 2 key End type '!'");
+    m_viewer->CommitEditors();
+    EXPECT_EQ(GetValue("name"), "Ada L.!");
 }
 
 TEST_F(EditorsTest, ListsOpenAtTheirChoice) {
@@ -280,10 +299,18 @@ TEST_F(EditorsTest, GoOnAfterAPageHasComeBeforeTheirs) {
         m_doc->PageRemove(m_doc->PageBegin());
         m_viewer->UpdatePageLayout();
         Do("type c");
+        const Page page = m_doc->GetPage(1), other = m_doc->PageCreate(Rect(0, 0, 400, 400));
+        m_doc->PageRemove(m_doc->PageBegin());
+        m_doc->PagePushBack(other);
+        m_doc->PagePushBack(page);
+        m_viewer->UpdatePageLayout();
+        Do("type d");
+        m_doc->PageRemove(m_doc->PageBegin());
+        m_viewer->UpdatePageLayout();
     }
     m_viewer->CommitEditors();
-    EXPECT_EQ(GetValue("name"), "abc");
-    EXPECT_EQ(comment.GetContents(), u"abc");
+    EXPECT_EQ(GetValue("name"), "abcd");
+    EXPECT_EQ(comment.GetContents(), u"abcd");
 }
 
 TEST_F(EditorsTest, ShowWhatTheHostHasWritten) {
