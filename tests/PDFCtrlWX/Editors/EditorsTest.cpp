@@ -471,6 +471,18 @@ TEST_F(EditorsTest, CellsTakeWhatAnInputMethodWrites) {
     EXPECT_TRUE(Has("name", "안녕21"));
 }
 
+TEST_F(EditorsTest, CellsTakeAPressThatTheHostHandsOn) {
+    Field number = AddField("number", Field::e_text, u"12");
+    number.SetMaxLen(8);
+    number.SetFlag(Field::e_comb, true);
+    number.SetJustification(Field::e_right_justified);
+    Show();
+    const Point end = m_viewer->ConvPagePtToScreenPt({248, 375}, 1);
+    m_viewer->ProcessMouseEvent({.m_x = static_cast<int>(end.x), .m_y = static_cast<int>(end.y), .m_type = 3});
+    Do("type 34");
+    EXPECT_TRUE(Has("number", "1234"));
+}
+
 TEST_F(EditorsTest, CellsKeepEmojisWhole) {
     AddField("name", Field::e_text, u"a😀b").SetFlag(Field::e_comb, true);
     m_doc->FieldFind(u"name")->SetMaxLen(6);
