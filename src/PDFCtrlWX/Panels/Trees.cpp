@@ -122,21 +122,46 @@ wxTextCtrl* BookmarkTreeWX::EditLabel(const wxTreeItemId& item, wxClassInfo* tex
         const guint key = event->keyval;
         return key == GDK_KEY_Up || key == GDK_KEY_Down || key == GDK_KEY_KP_Up || key == GDK_KEY_KP_Down;
     };
-    if (editor)
+    if (editor) {
         g_signal_connect_after(editor->GetHandle(), "key-press-event", G_CALLBACK(stop_steps), nullptr);
+        editor->Bind(wxEVT_KILL_FOCUS, &BookmarkTreeWX::OnTitleLeft, this);
+    }
     m_edited = item;
     return editor;
 }
 
 void BookmarkTreeWX::CommitTitle() {
-    const wxTextCtrl* const editor = GetEditControl();
+    wxTextCtrl* const editor = GetEditControl();
     if (!editor)
         return;
+    if (Host::IsLost(*this))
+        return Rename(m_edited, editor->GetValue());  // the toolkit would measure the title
+    if (!Host::KeepsKeyboard(*editor)) {
+        // Now the toolkit may end it. Asked to, it would take the keyboard from where the user is.
+        editor->Unbind(wxEVT_KILL_FOCUS, &BookmarkTreeWX::OnTitleLeft, this);
+        wxFocusEvent event(wxEVT_KILL_FOCUS);
+        editor->ProcessWindowEvent(event);
+        return;
+    }
+    if (editor->GetValue() == GetItemText(m_edited))
+        return;  // a new editor would take the place of what is selected in another program
     long start, end;
     editor->GetSelection(&start, &end);
     EndEditLabel(m_edited);
     if (wxTextCtrl* const next = EditLabel(m_edited))
         next->SetSelection(start, end);
+}
+
+/// The toolkit would end the editor, also for a look into another window, and what is typed next would be lost.
+void BookmarkTreeWX::OnTitleLeft(wxFocusEvent&) {
+    CallAfter([this] {
+        const wxTextCtrl* const editor = GetEditControl();
+        if (!editor || editor->HasFocus())
+            return;
+        const bool is_choosing_emoji = Host::KeepsKeyboard(*editor) && !gtk_widget_is_focus(editor->GetHandle());
+        if (!is_choosing_emoji)
+            CommitTitle();
+    });
 }
 
 void BookmarkTreeWX::OnBeginEdit(wxTreeEvent& event) {
@@ -147,11 +172,16 @@ void BookmarkTreeWX::OnBeginEdit(wxTreeEvent& event) {
 }
 
 void BookmarkTreeWX::OnEndEdit(wxTreeEvent& event) {
-    SDF::Obj* const object = GetObject(event.GetItem());
-    if (event.IsEditCancelled() || !object || !GetDoc())
+    if (!event.IsEditCancelled())
+        Rename(event.GetItem(), event.GetLabel());
+}
+
+void BookmarkTreeWX::Rename(const wxTreeItemId& item, const wxString& title) {
+    SDF::Obj* const object = GetObject(item);
+    if (!object || !GetDoc())
         return;
     const PDFDocLock lock = mp_view->LockDocForEdit();
-    Bookmark(object).SetTitle(ToUString(event.GetLabel()));
+    Bookmark(object).SetTitle(ToUString(title));
 }
 
 // ---- Layers
