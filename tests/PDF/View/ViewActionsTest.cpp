@@ -232,6 +232,22 @@ TEST(ViewActions, GoToTheBeginningOfAPageThatIsTurnedOtherwise) {
     EXPECT_NEAR(corner.y, 300, 20);
 }
 
+TEST(ViewActions, GoToTheBeginningOfThePageOnTheRight) {
+    for (const char* dest : {"/XYZ 0 300 0", "/XYZ 0 0 0"}) {
+        const auto doc = MakeTextDoc({"", "", "", ""}, "/Dest [3 " + std::string(dest) + "]");
+        const Action action = Action::CreateGoto(Destination(doc->GetPage(1).GetSDFObj()->FindObj("Dest")));
+        Viewer viewer(doc.get(), 200, 150);
+        viewer.engine.SetPagePresentationMode(PDFView::e_facing);
+        viewer.engine.SetZoom(2);
+        viewer.engine.ShowPagePoint(1, 120, 120);
+        viewer.engine.ExecuteAction(action);
+        viewer.Wait();
+        const Point corner = viewer.engine.ConvScreenPtToPagePt({0, 0}, 4);
+        EXPECT_NEAR(corner.x, 0, 10) << dest;
+        EXPECT_NEAR(corner.y, 300, 10) << dest;
+    }
+}
+
 TEST(ViewActions, ShowTheTopOfTurnedPages) {
     for (const char* fit : {"/FitH 100", "/FitBH 100"}) {
         for (const auto& [degrees, top] : {
