@@ -20,7 +20,7 @@ public:
 
     /// All the bytes of a range that was asked for.
     void Deliver(uint64_t offset, std::span<const uint8_t> bytes);
-    /// A range won't come. The download ends, until somebody asks for more.
+    /// A range won't come. The download ends, until `Downloader::Resume`.
     void Fail(const std::string& message);
 
 private:
