@@ -400,37 +400,42 @@ void ViewEditors::ForgetRemoved() {
         return;
     PDFDocLock lock(doc, false);
     std::vector<Annot> removed;
+    std::map<SDF::Obj*, int> places;                                    // of all annotations, once one is needed
     const int new_pages = doc->GetPageCount() - m_view.GetPageCount();  // most likely before those on view
     const auto follow = [&](const Annot& annot, auto& item) {
-        const int page_num = item.GetPageNumber();
-        if (HasAnnot(*doc, page_num, annot))
-            return;
-        for (const int new_num : {page_num + new_pages, annot.GetPage().GetIndex()})
-            if (HasAnnot(*doc, new_num, annot))
-                return item.SetPageNumber(new_num);
-        removed.push_back(annot);
+        const int old_num = item.GetPageNumber();
+        for (const int page_num : {old_num, old_num + new_pages})
+            if (HasAnnot(*doc, page_num, annot))
+                return item.SetPageNumber(page_num);
+        // It can't be asked for its page: it may be deleted by now.
+        for (int page_num = places.empty() ? doc->GetPageCount() : 0; page_num > 0; --page_num)
+            for (const Annot& found : GetAnnots(*doc, page_num))
+                places[found.GetSDFObj()] = page_num;
+        if (const auto place = places.find(annot.GetSDFObj()); place != places.end())
+            item.SetPageNumber(place->second);
+        else
+            removed.push_back(annot);
     };
-    if (mp_editor && mp_editor->GetAnnot().IsValid())
+    if (mp_editor && mp_editor->GetAnnot().GetSDFObj())
         follow(mp_editor->GetAnnot(), *mp_editor);
     if (mp_field_highlight)
         follow(mp_field_highlight->GetWidget(), *mp_field_highlight);
     for (const auto& [annot, note] : m_notes)
         follow(Annot(annot), *note);
 
+    lock.Unlock();
+    for (const Annot& annot : removed)
+        ClosePopupFor(annot);
+
     // What the host has closed takes nothing more: the form may have been sent by now.
-    const auto is_closed = [this](const Annot& annot) {
+    const auto is_closed = [&](const Annot& annot) {
+        const PDFDocLock reading(doc, false);
         return annot.IsValid() && annot.GetType() == Annot::e_Widget &&
                !(IsFillable(annot) && Annots::IsShown(annot, m_view.GetOCGContext()));
     };
-    const bool ends_editor = mp_editor && is_closed(mp_editor->GetAnnot());
-    const bool ends_highlight = mp_field_highlight && is_closed(mp_field_highlight->GetWidget());
-    lock.Unlock();  // an editor writes when it ends
-
-    for (const Annot& annot : removed)
-        ClosePopupFor(annot);
-    if (ends_editor)
+    if (mp_editor && is_closed(mp_editor->GetAnnot()))
         End();
-    if (ends_highlight)
+    if (mp_field_highlight && is_closed(mp_field_highlight->GetWidget()))
         SetFieldHighlight(nullptr);
 }
 

@@ -314,14 +314,21 @@ TEST_F(EditorsTest, GoOnAfterAPageHasComeBeforeTheirs) {
 }
 
 TEST_F(EditorsTest, EndWithWhatTheHostHasRemoved) {
-    Annots::Text comment = Annots::Text::Create(m_doc->GetSDFDoc(), Rect(50, 100, 70, 120));
-    Page page = m_doc->GetPage(1);
-    page.GetSDFObj()->FindOrPutArray("Annots")->PushBack(
-        comment.GetSDFObj()->Clone());  // directly there, as in some files
+    SDF::Obj* const annots = m_doc->GetPage(1).GetSDFObj()->PutArray("Annots");
+    const auto add_comment = [&](double y) {
+        return Annots::Text::Create(m_doc->GetSDFDoc(), Rect(50, y, 70, y + 20)).GetSDFObj();
+    };
+    annots->PushBack(add_comment(100));
+    annots->PushBack(add_comment(250)->Resolve()->Clone());  // directly there, as in some files
     Show();
-    Do(To(Point(60, 110)) + "click --repeat 2 --delay 20 1 sleep 0.2 type a");
+    for (const double y : {110, 260})
+        Do(To(Point(60, y)) + "click --repeat 2 --delay 20 1 sleep 0.2 type a");
     ASSERT_TRUE(FindNote());
-    page.GetAnnots()->EraseAt(0);
+    ASSERT_TRUE(WaitUntil([&] { return m_viewer->IsFinishedRendering(); }));
+    annots->EraseAt(0, annots->Size());
+    const char* bytes;
+    size_t size;
+    m_doc->Save(bytes, size, SDF::SDFDoc::e_remove_unused);
     m_viewer->UpdatePageLayout();
     Do("sleep 0.1");
     EXPECT_FALSE(FindNote());
