@@ -73,8 +73,13 @@ BookmarkTreeWX::BookmarkTreeWX(wxWindow* parent, PDFViewWX& view) : ObjectTree(p
 
 void BookmarkTreeWX::Load(PDFDoc& doc) {
     const wxWindowUpdateLocker locker(this);
-    DeleteAllItems();
+    Clear();
     Fill(AddRoot(""), doc.GetFirstBookmark());
+}
+
+void BookmarkTreeWX::Clear() {
+    m_edited.Unset();  // the toolkit ends its editor as if the user had cancelled that
+    ObjectTree::Clear();
 }
 
 void BookmarkTreeWX::Fill(const wxTreeItemId& parent, Bookmark bookmark) {
@@ -127,6 +132,7 @@ wxTextCtrl* BookmarkTreeWX::EditLabel(const wxTreeItemId& item, wxClassInfo* tex
         editor->Bind(wxEVT_KILL_FOCUS, &BookmarkTreeWX::OnTitleLeft, this);
     }
     m_edited = item;
+    m_title = GetItemText(item);
     return editor;
 }
 
@@ -134,17 +140,16 @@ void BookmarkTreeWX::CommitTitle() {
     wxTextCtrl* const editor = GetEditControl();
     if (!editor)
         return;
-    if (Host::IsLost(*this))
-        return Rename(m_edited, editor->GetValue());  // the toolkit would measure the title
-    if (!Host::KeepsKeyboard(*editor)) {
+    const bool stays = Host::KeepsKeyboard(*editor);
+    if (Host::IsLost(*this) || (stays && !editor->HasFocus()))
+        return Rename(editor->GetValue());  // the toolkit would measure the title, or believe that the user is back
+    if (!stays) {
         // Now the toolkit may end it. Asked to, it would take the keyboard from where the user is.
         editor->Unbind(wxEVT_KILL_FOCUS, &BookmarkTreeWX::OnTitleLeft, this);
         wxFocusEvent event(wxEVT_KILL_FOCUS);
         editor->ProcessWindowEvent(event);
         return;
     }
-    if (editor->GetValue() == GetItemText(m_edited))
-        return;  // a new editor would take the place of what is selected in another program
     long start, end;
     editor->GetSelection(&start, &end);
     EndEditLabel(m_edited);
@@ -155,11 +160,7 @@ void BookmarkTreeWX::CommitTitle() {
 /// The toolkit would end the editor, also for a look into another window, and what is typed next would be lost.
 void BookmarkTreeWX::OnTitleLeft(wxFocusEvent&) {
     CallAfter([this] {
-        const wxTextCtrl* const editor = GetEditControl();
-        if (!editor || editor->HasFocus())
-            return;
-        const bool is_choosing_emoji = Host::KeepsKeyboard(*editor) && !gtk_widget_is_focus(editor->GetHandle());
-        if (!is_choosing_emoji)
+        if (const wxTextCtrl* const editor = GetEditControl(); editor && !editor->HasFocus())
             CommitTitle();
     });
 }
@@ -172,16 +173,17 @@ void BookmarkTreeWX::OnBeginEdit(wxTreeEvent& event) {
 }
 
 void BookmarkTreeWX::OnEndEdit(wxTreeEvent& event) {
-    if (!event.IsEditCancelled())
-        Rename(event.GetItem(), event.GetLabel());
+    // It may have been written while the user was away.
+    Rename(event.IsEditCancelled() ? GetItemText(event.GetItem()) : event.GetLabel());
 }
 
-void BookmarkTreeWX::Rename(const wxTreeItemId& item, const wxString& title) {
-    SDF::Obj* const object = GetObject(item);
-    if (!object || !GetDoc())
+void BookmarkTreeWX::Rename(const wxString& title) {
+    SDF::Obj* const object = GetObject(m_edited);
+    if (!object || !GetDoc() || title == m_title)
         return;
     const PDFDocLock lock = mp_view->LockDocForEdit();
     Bookmark(object).SetTitle(ToUString(title));
+    m_title = title;
 }
 
 // ---- Layers
