@@ -150,7 +150,9 @@ void ViewEditors::NoteText() {
 bool ViewEditors::HasHostText() const {
     if (!mp_editor || !mp_editor->GetAnnot().IsValid())
         return false;
-    const PDFDocLock lock(m_view.GetDoc(), false);
+    const PDFDocLock lock(m_view.GetDoc(), 0, false);
+    if (!lock.IsLocked())
+        return false;  // a thread that works on the document may wait for this one, and perhaps nothing has been typed
     const SDF::Obj* const text = FindText(mp_editor->GetAnnot());
     return text && mp_text ? !text->IsEqualValue(mp_text.get()) : text != mp_text.get();
 }
