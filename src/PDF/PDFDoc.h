@@ -225,7 +225,7 @@ std::unique_ptr<SDF::SDFDoc> IMPL_VNX_PDFDocCreateNew();
 /// Gives a trailer without /Root the first catalog among the document's objects.
 void IMPL_VNX_PDFDocFindCatalog(SDF::SDFDoc& doc);
 /// Regenerates the fields' appearances when the form asks for it. It never throws for a damaged field.
-void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc);
+VNX_API void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc);
 SDF::Obj* IMPL_VNX_PDFDocGetPages(SDF::SDFDoc& doc);
 int IMPL_VNX_PDFDocGetPageCount(SDF::SDFDoc& doc);
 PageIterator IMPL_VNX_PDFDocPageBegin(SDF::SDFDoc& doc);

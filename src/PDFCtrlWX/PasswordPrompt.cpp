@@ -23,8 +23,13 @@ bool InitSecurityWithPrompt(PDFDoc& doc, const char* password, wxWindow& parent,
     // A file that opens without a password may allow more with the owner's.
     const bool is_of_use = !is_open || (dynamic_cast<SDF::StdSecurityHandler*>(doc.GetSecurityHandler()) &&
                                         !IsAllowed(doc, SDF::SecurityHandler::e_owner));
-    if ((password && is_of_use && doc.InitStdSecurityHandler(password)) || is_open)
+    if (password && is_of_use && doc.InitStdSecurityHandler(password))
         return true;
+    if (is_open) {
+        if (handler)  // it opened without a password, or its host has opened it
+            IMPL_VNX_PDFDocHandleNeedAppearances(doc.GetSDFDoc());
+        return true;
+    }
     return allow_prompt && AskForPassword(parent, [&](const wxString& typed) { return OpenWithPassword(doc, typed); });
 }
 

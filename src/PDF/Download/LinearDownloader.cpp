@@ -10,7 +10,6 @@
 #include "PDF/PDFDoc.h"
 #include "SDF/Damage.h"
 #include "SDF/DocWorker.h"
-#include "SDF/Save/UnsavedWork.h"
 
 namespace vnx::PDF::Download {
 
@@ -332,10 +331,7 @@ LinearDownloader::Reports LinearDownloader::ShowAll() {
         m_placeholders->Remove();
         RedrawChangedFields(*mp_doc);
     }
-    const bool has_work = SDF::HasUnsavedWork(*mp_doc);
     IMPL_VNX_PDFDocHandleNeedAppearances(*mp_doc);  // it reads all fields
-    if (!has_work)
-        SDF::NoteOpened(*mp_doc);
 
     Reports reports{
         {e_finished, mp_doc}

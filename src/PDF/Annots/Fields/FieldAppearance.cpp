@@ -16,6 +16,7 @@
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/ObjReading.h"
 #include "SDF/Damage.h"
+#include "SDF/Save/UnsavedWork.h"
 #include "SDF/Security/SignatureRegistry.h"
 
 namespace vnx::PDF {
@@ -201,7 +202,10 @@ void IMPL_VNX_PDFDocHandleNeedAppearances(SDF::SDFDoc& doc) {
     Obj* form = FindEntry(doc.GetTrailer()->FindDict("Root"), "AcroForm", Obj::e_dict);
     if (!form || !form->FindBool("NeedAppearances") || doc.GetImpl().GetPDFAErrors() || IsSigned(doc))
         return;
+    const bool has_work = SDF::HasUnsavedWork(doc);
     RefreshFieldAppearances(doc);
+    if (!has_work)
+        SDF::NoteOpened(doc);
 }
 
 }  // namespace vnx::PDF
