@@ -1,6 +1,7 @@
 // What lies under the pointer, actions, and the way back from where they lead.
 
 #include <algorithm>
+#include <limits>
 
 #include "Common/Exception.h"
 #include "Common/ScopeExit.h"
@@ -142,8 +143,11 @@ void PDFViewImpl::GoToDestination(const Destination& dest) {
         const Point place =
             x == 0 && y == 0 ? beginning : Point(std::clamp(x, paper.x1, paper.x2), std::clamp(y, paper.y1, paper.y2));
         // Where pages follow each other, that shows with the gap before it. Else the view may lie on the page beside.
-        const bool has_gap = place == beginning && m_state.layout.pages.IsContinuous();
-        ShowPagePoint(page_num, has_gap ? 0 : place.x, has_gap ? 0 : place.y);
+        const bool is_beginning = place == beginning;
+        const bool has_gap = is_beginning && m_state.layout.pages.IsContinuous();
+        // A turned page may begin at 0 0, by which the view understands no place at all.
+        const double left = is_beginning && place.x == 0 ? std::numeric_limits<double>::min() : place.x;
+        ShowPagePoint(page_num, has_gap ? 0 : left, has_gap ? 0 : place.y);
     };
 
     switch (dest.GetFitType()) {

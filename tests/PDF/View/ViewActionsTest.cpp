@@ -233,8 +233,16 @@ TEST(ViewActions, GoToTheBeginningOfAPageThatIsTurnedOtherwise) {
 }
 
 TEST(ViewActions, GoToTheBeginningOfThePageOnTheRight) {
-    for (const char* dest : {"/XYZ 0 300 0", "/XYZ 0 0 0"}) {
-        const auto doc = MakeTextDoc({"", "", "", ""}, "/Dest [3 " + std::string(dest) + "]");
+    const struct {
+        const char *dest, *rotation;
+        double top;
+    } cases[] = {
+        {"/XYZ 0 300 0", "",           300},
+        {"/XYZ 0 0 0",   "",           300},
+        {"/XYZ 0 0 0",   "/Rotate 90", 0  },
+    };
+    for (const auto& [dest, rotation, top] : cases) {
+        const auto doc = MakeTextDoc({"", "", "", ""}, std::string(rotation) + " /Dest [3 " + dest + "]");
         const Action action = Action::CreateGoto(Destination(doc->GetPage(1).GetSDFObj()->FindObj("Dest")));
         Viewer viewer(doc.get(), 200, 150);
         viewer.engine.SetPagePresentationMode(PDFView::e_facing);
@@ -243,8 +251,8 @@ TEST(ViewActions, GoToTheBeginningOfThePageOnTheRight) {
         viewer.engine.ExecuteAction(action);
         viewer.Wait();
         const Point corner = viewer.engine.ConvScreenPtToPagePt({0, 0}, 4);
-        EXPECT_NEAR(corner.x, 0, 10) << dest;
-        EXPECT_NEAR(corner.y, 300, 10) << dest;
+        EXPECT_NEAR(corner.x, 0, 10) << dest << rotation;
+        EXPECT_NEAR(corner.y, top, 10) << dest << rotation;
     }
 }
 
