@@ -30,6 +30,7 @@ public:
     void SetPageNumber(int page_num) override { m_page_num = page_num; }
     void FollowView() override;
     void OnOpened() override;
+    bool HasChanges() const override { return GetValue() != m_known_text; }
 
 protected:
     PDFTextCtrlWX(PDFViewWX& view, int page_num, const Rect& place, const EditorLook& look);

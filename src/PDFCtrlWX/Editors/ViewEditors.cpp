@@ -135,7 +135,8 @@ void ViewEditors::Open(InPlaceEditor& editor) {
 void ViewEditors::End(bool is_kept) {
     if (!mp_editor)
         return;
-    is_kept = is_kept && !HasHostText();
+    // Who has changed nothing doesn't wait: a thread that works on the document may wait for this one.
+    is_kept = is_kept && mp_editor->HasChanges() && !HasHostText();
     InPlaceEditor& editor = *std::exchange(mp_editor, nullptr);  // losing the keyboard would end it again
     Retire(editor.GetWindow());
     if (is_kept)
@@ -150,15 +151,13 @@ void ViewEditors::NoteText() {
 bool ViewEditors::HasHostText() const {
     if (!mp_editor || !mp_editor->GetAnnot().IsValid())
         return false;
-    const PDFDocLock lock(m_view.GetDoc(), 0, false);
-    if (!lock.IsLocked())
-        return false;  // a thread that works on the document may wait for this one, and perhaps nothing has been typed
+    const PDFDocLock lock(m_view.GetDoc(), false);
     const SDF::Obj* const text = FindText(mp_editor->GetAnnot());
     return text && mp_text ? !text->IsEqualValue(mp_text.get()) : text != mp_text.get();
 }
 
 void ViewEditors::CommitText() {
-    if (mp_editor && !HasHostText())
+    if (mp_editor && mp_editor->HasChanges() && !HasHostText())
         mp_editor->Commit();
 }
 

@@ -34,6 +34,7 @@ public:
     virtual void FollowView() = 0;
     /// It has got the keyboard for the first time. GTK selects something of its own then.
     virtual void OnOpened() {}
+    virtual bool HasChanges() const = 0;
     /// Writes what the user has changed since the last time. It stays open.
     virtual void Commit() = 0;
 };
