@@ -136,9 +136,9 @@ void ViewEditors::End(bool is_kept) {
     if (!mp_editor)
         return;
     // Who has changed nothing doesn't wait: a thread that works on the document may wait for this one.
-    is_kept = is_kept && mp_editor->HasChanges() && !HasHostText();
+    is_kept = is_kept && !(mp_editor->HasChanges() && HasHostText());
     InPlaceEditor& editor = *std::exchange(mp_editor, nullptr);  // losing the keyboard would end it again
-    Retire(editor.GetWindow());
+    Retire(editor.GetWindow());                                  // an input method may write its last letters now
     if (is_kept)
         editor.Commit();
 }
