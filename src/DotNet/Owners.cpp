@@ -181,9 +181,13 @@ struct Pool {
         for (Token* member : std::exchange(token.holder->m_members, {})) {
             if (member->owner == &token)
                 member->has_lost_document = true;
-            Leave(*member);
             Renew(*member->holder);
-            if (!member->holder->LetGo()) {
+            const bool stays = member->holder->LetGo();
+            if (!stays)
+                member->stamp = 0;
+            // Only now: who begins to use it meanwhile finds its way to the document, and waits.
+            Leave(*member);
+            if (!stays) {
                 std::erase(disposed_in_use, member);
                 closed.push_back(Remove(*member));
             }
