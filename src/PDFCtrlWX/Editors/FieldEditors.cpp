@@ -235,6 +235,8 @@ private:
     // ---- What the user does. The toolkit knows only of what the control holds.
 
     void TakeText() {
+        if (HasChanges() && m_view.GetEditors().HasHostText())
+            return m_view.GetEditors().FollowText();
         if (!HasNewText())
             return;
         const auto [start, end] = GetShown();

@@ -81,6 +81,8 @@ public:
 
     /// After the open editor has written its text.
     void NoteText();
+    /// Whether the host has changed the text since the open editor read or wrote it. Then the host's stays.
+    bool HasHostText() const;
 
     /// Writes what has been typed so far into the document, and forgets what has gone from its pages: for any save.
     void Commit();
@@ -105,8 +107,6 @@ public:
 private:
     /// Before an editor reads a text: another may be open for it, for another widget of the field or in another view.
     void EndInAllViews();
-    /// Whether the host has changed the text since the open editor read or wrote it. Then the host's stays.
-    bool HasHostText() const;
     void CommitText();
     void OpenField(const Annot& widget, int page_num, std::optional<Point> click = {});
     void EditFreeText(const Annot& annot, int page_num);
