@@ -283,6 +283,23 @@ static class Lifetimes {
         }
     }
 
+    /// One reader serves all documents, which are left to the collector.
+    static void GoOnToTheNextDocument(string file) {
+        var reader = new ElementReader();
+        int expected = 0;
+        for (int i = 0; i < 6; ++i) {
+            var doc = new PDFDoc(file);
+            reader.Begin(doc.GetPage(1));
+            reader.Next().GetGState().SetFont(Font.Create(doc, Font.StandardType1Font.e_courier), 10);
+            Collect();  // the documents before
+            int count = 0;
+            while (reader.Next() != null)
+                ++count;
+            Expect(i == 0 || count == expected, "a page is read to its end");
+            expected = count;
+        }
+    }
+
     static GState LendFont(Field field, PDFDoc lender) {
         var look = field.GetDefaultAppearance();
         look.SetFont(Font.Create(lender, Font.StandardType1Font.e_courier), 10);
@@ -349,6 +366,7 @@ static class Lifetimes {
         ShareTools(file);
         ForgetWhatWasBorrowed(file);
         GiveAFieldAnotherDocumentsFont(file);
+        GoOnToTheNextDocument(file);
         ForgetDocuments(file, arguments.Length > 1 ? int.Parse(arguments[1]) : 1000);
         return Count;
     }

@@ -142,12 +142,12 @@ public abstract class OwningObject : NativeObject, IDisposable {
         GC.SuppressFinalize(this);
     }
 
-    HashSet<NativeObject> m_lenders;  // documents whose fonts or the like it has, besides the one that it looks into
+    HashSet<NativeObject> m_lenders;  // documents whose fonts or the like it has, also while it looks into the next one
 
     internal void Borrow(NativeObject lent) {
         var document = lent?.mp_keep_alive;
-        if (document != null && document != mp_keep_alive)
-            (m_lenders = m_lenders ?? new HashSet<NativeObject>()).Add(document);
+        if (document != null && (m_lenders = m_lenders ?? new HashSet<NativeObject>()).Add(document))
+            m_lenders.RemoveWhere(lender => lender.m_ref.IsGone && lender.mp_keep_alive == null);  // disposed of
     }
 
     /// What the other one owns, in place of its own.
