@@ -298,7 +298,8 @@ void PDFViewWX::OnMiddleDown(wxMouseEvent& event) {
     if (!GetDoc() || !mp_tool->m_allow_interaction)
         return;
     const PointerTargets::Hit hit = m_targets.FindLinkOrField(event.GetPosition());
-    if (hit.annot.IsValid() && Annots::Widget(hit.annot.GetSDFObj()).GetField().GetType() == Field::e_text)
+    if (hit.annot.IsValid() && hit.annot.GetType() == Annot::e_Widget &&
+        Annots::Widget(hit.annot.GetSDFObj()).GetField().GetType() == Field::e_text)
         mp_editors->PressField(hit.annot, hit.page_num, hit.point);
 }
 

@@ -269,7 +269,10 @@ TEST_F(PDFViewCtrlTest, ChangesNoPagesBeforeAllHaveArrived) {
 TEST_F(PDFViewCtrlTest, FollowsLinks) {
     ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
     ASSERT_TRUE(Shows(e_red));
-    Do("mousemove 100 200 click 1");
+    const DialogAnswers none({});
+    Do("mousemove 100 200 click 2 sleep 0.2");
+    EXPECT_TRUE(Shows(e_red));
+    Do("click 1");
     EXPECT_TRUE(Shows(e_blue));
 }
 
