@@ -222,10 +222,6 @@ void ViewEditors::FollowText() {
 }
 
 void ViewEditors::Retire(wxWindow& window) {
-    // X sends the keys of the host's window to what lies under the pointer. After a press of the middle button beside
-    // the editor, nothing there would take Ctrl+S.
-    if (Host::KeepsKeyboard(window))
-        gtk_widget_grab_focus(m_view.GetConnectWidget());
     window.Disable();
     window.Hide();
     m_retired.push_back(&window);
@@ -280,7 +276,6 @@ bool ViewEditors::ToggleButton(const Annot& annot, bool is_click) {
 
 void ViewEditors::TabToField(const Annot& widget, int page_num, bool forward) {
     const Annot from = widget;  // it may belong to the editor that ends
-    Host::TakeKeyboard(m_view);
     End();
     PlacedWidget next;
     CommonRect rect;
