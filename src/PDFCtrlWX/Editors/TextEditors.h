@@ -12,14 +12,16 @@ namespace vnx::PDF {
 /// the window whose coordinates the event tells.
 wxPoint GetEventPlace();
 
-/// `size` is that at a zoom of 1.6.
-wxFont ZoomFont(wxFont font, int size, double zoom);
+/// `size` is that at a zoom of 1.6. Where the page's letters have a size of their own, and so don't shrink with the
+/// text, these are no smaller: more would fit here than the page will show.
+wxFont ZoomFont(wxFont font, int size, double zoom, double size_on_page = 0);
 
 /// How the text of an editor looks; `style` adds to the control's.
 struct EditorLook {
     wxFont font;
     wxColour color, background;
     long style = 0;
+    double size_on_page = 0;  ///< See `ZoomFont`.
 };
 
 /// A text control that lies over a rectangle of a page, in a font that is zoomed with it.
@@ -63,6 +65,7 @@ private:
     void PassOnEvent();
 
     const int m_font_size;
+    const double m_size_on_page;
     wxString m_known_text;
 };
 
