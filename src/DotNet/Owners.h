@@ -43,6 +43,7 @@ public:
     virtual bool LetGo() = 0;
 
 private:
+    friend class OpenCalls;
     friend struct Pool;
 
     Token* mp_results = nullptr;  // what its lines, elements and the like ask
