@@ -174,6 +174,8 @@ Field FindSpeaker(const Field& widget, SDF::DictKey key) {
     const Field field(acroforms::FindTerminalNode(widget.GetSDFObj()));
     if (field.GetSDFObj() == widget.GetSDFObj())  // mostly: fields are compared by thousands
         return widget;
+    if (key.GetText() == "V" && widget.GetSDFObj()->FindObj("T"))  // a button that has a newer answer than its group
+        return widget;
     // The texts of buttons stand there in the order of the widgets. What one of these has alone says nothing of the
     // others.
     const bool has_texts_of_buttons = key.GetText() == "Opt" && IsButton(widget);
