@@ -23,6 +23,11 @@ namespace vnx::PDF {
 
 namespace {
 
+/// Null if there is no such page.
+const SDF::Obj* FindPage(const PDFDoc& doc, int page_num) {
+    return page_num >= 1 && page_num <= doc.GetPageCount() ? doc.GetPage(page_num).GetSDFObj() : nullptr;
+}
+
 std::vector<Annot> GetAnnots(PDFDoc& doc, int page_num) {
     std::vector<Annot> annots;
     if (page_num < 1 || page_num > doc.GetPageCount())
@@ -122,6 +127,12 @@ void ViewEditors::Open(InPlaceEditor& editor) {
     mp_editor = &editor;
     NoteText();
     mp_old_text = CopyText(m_view.GetDoc(), editor.GetAnnot());
+    mp_page = nullptr;
+    // As long as pages arrive, others stand in for them.
+    if (!editor.GetAnnot().IsValid() && HasArrived(*m_view.GetDoc())) {
+        const PDFDocLock lock(m_view.GetDoc(), false);
+        mp_page = FindPage(*m_view.GetDoc(), editor.GetPageNumber());
+    }
     editor.FollowView();
     Host::TakeKeyboard(editor.GetWindow());
     // It may stay open while the user is in another window, and then in a control of the host's.
@@ -422,8 +433,18 @@ void ViewEditors::ForgetRemoved() {
         else
             removed.push_back(annot);
     };
-    if (mp_editor && mp_editor->GetAnnot().GetSDFObj())
+    bool is_page_gone = false;
+    if (mp_editor && mp_editor->GetAnnot().GetSDFObj()) {
         follow(mp_editor->GetAnnot(), *mp_editor);
+    } else if (mp_editor && mp_page) {
+        const auto is_there = [&](int page_num) { return FindPage(*doc, page_num) == mp_page; };
+        int page_num = mp_editor->GetPageNumber();
+        if (!is_there(page_num) && !is_there(page_num += new_pages))
+            for (page_num = doc->GetPageCount(); page_num > 0 && !is_there(page_num);)
+                --page_num;
+        mp_editor->SetPageNumber(page_num);
+        is_page_gone = page_num == 0;
+    }
     if (mp_field_highlight)
         follow(mp_field_highlight->GetWidget(), *mp_field_highlight);
     for (const auto& [annot, note] : m_notes)
@@ -432,6 +453,8 @@ void ViewEditors::ForgetRemoved() {
     lock.Unlock();
     for (const Annot& annot : removed)
         ClosePopupFor(annot);
+    if (is_page_gone)
+        End(false);
 
     // What the host has closed takes nothing more: the form may have been sent by now.
     const auto is_closed = [&](const Annot& annot) {

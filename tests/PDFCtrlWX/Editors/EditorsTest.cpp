@@ -335,6 +335,24 @@ TEST_F(EditorsTest, GoOnAfterAPageHasComeBeforeTheirs) {
     EXPECT_EQ(comment.GetContents(), u"abcd");
 }
 
+TEST_F(EditorsTest, PutANewTextOnItsPageOrNowhere) {
+    Show();
+    for (const bool is_removed : {false, true}) {
+        m_viewer->SetCurrentPage(1);
+        m_viewer->SetToolMode(PDFView::e_text_box_create);
+        Do(To(Point(is_removed ? 50 : 100, 200)) + "mousedown 1 " + To(Point(200, 250)) + "mouseup 1");
+        WaitForEditor();
+        Do("type a");
+        m_doc->PagePushFront(m_doc->PageCreate(Rect(0, 0, 400, 400)));
+        if (is_removed)
+            m_doc->PageRemove(m_doc->PageFind(2));
+        m_viewer->UpdatePageLayout();
+        m_viewer->CommitEditors();
+        EXPECT_EQ(m_doc->GetPage(1).GetNumAnnots(), 0u) << is_removed;
+        EXPECT_EQ(m_doc->GetPage(2).GetNumAnnots(), 1u) << is_removed;
+    }
+}
+
 TEST_F(EditorsTest, EndWithWhatTheHostHasRemoved) {
     SDF::Obj* const annots = m_doc->GetPage(1).GetSDFObj()->PutArray("Annots");
     const auto add_comment = [&](double y) {
