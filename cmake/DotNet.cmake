@@ -15,6 +15,7 @@ list(TRANSFORM tables REPLACE ".*/(.+).txt" "${written}/\\1.cpp" OUTPUT_VARIABLE
 set(generate ${CMAKE_CURRENT_SOURCE_DIR}/DotNet/Members/generate.py)
 set(comments ${CMAKE_CURRENT_SOURCE_DIR}/DotNet/Members/comments.py)
 file(STRINGS public_headers.txt headers REGEX "^[^#]")  # whose comments C# gets
+list(APPEND headers PDFCtrlWX/PDFViewCtrl.h)
 add_custom_command(OUTPUT ${functions} ${written}/Members.cs COMMAND ${generate} ${written} ${tables}
                    DEPENDS ${generate} ${comments} ${tables} ${headers} VERBATIM)
 set(CORVIX_VIEWER_FUNCTIONS ${written}/Viewer.cpp)  # for the viewer's library

@@ -300,12 +300,11 @@ public:
     // ---- Selected text. `Select` returns whether there is any.
 
     void SetTextSelectionMode(TextSelectionMode mode);
-    /// Between two points of the view.
-    bool Select(Point from, Point to);
-    /// Between two points of pages.
-    bool Select(Point from, int from_page, Point to, int to_page);
     bool Select(const Selection& selection);
     bool Select(const Highlights& highlights);
+    /// The text between two points of the view or, with their numbers, of pages.
+    bool Select(Point from, Point to);
+    bool Select(Point from, int from_page, Point to, int to_page);
     void ClearSelection();
     bool HasSelection() const;
     bool HasSelectionOnPage(int page_num) const;

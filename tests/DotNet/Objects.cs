@@ -237,6 +237,7 @@ static class Objects {
                                        "M:gelvane.PDF.PDFDoc.PageRemove(gelvane.PDF.PageIterator)",
                                        "F:gelvane.SDF.SDFDoc.SaveOptions.e_incremental",
                                        "M:gelvane.PDF.TextExtractor.Word.GetCurrentNum",
+                                       "M:gelvane.PDF.PDFViewCtrl.GetCurrentPage",
                                        "M:gelvane.PDF.Struct.STree.#ctor(gelvane.PDF.PDFDoc)",
                                        "M:gelvane.PDF.Convert.ToSvg(gelvane.PDF.PDFDoc,System.String)"})
             Expect(comments.SelectSingleNode("//member[@name='" + member + "']/summary") != null,
