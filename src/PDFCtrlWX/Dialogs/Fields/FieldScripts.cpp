@@ -470,8 +470,10 @@ std::string TranslateNotation(std::string_view notation) {
     std::string script;
     while (!notation.empty()) {
         const std::string_view term = notation.substr(0, notation.find_first_of(operators));
-        if (term.find_first_not_of("0123456789.") == term.npos)
-            script += term;
+        std::string number(term);
+        std::ranges::replace(number, ',', '.');
+        if (number.find_first_not_of("0123456789.") == number.npos)
+            script += number;
         else
             script += "AFMakeNumber(getField(" + Quote(term) + ").value)";
         notation.remove_prefix(term.size());

@@ -1,5 +1,6 @@
 #include "PDFCtrlWX/Dialogs/Print/PrintDialog.h"
 
+#include <gtk/gtk.h>
 #include <wx/button.h>
 #include <wx/checkbox.h>
 #include <wx/choice.h>
@@ -46,6 +47,19 @@ constexpr Grid grids[] = {
     {3, 3},
     {4, 4},
 };
+
+/// GTK takes only the point of the host's locale: where that is one, who types "66,7" would get 667.
+void TakeAllDecimalPoints(wxSpinCtrlDouble& field) {
+    const auto read = +[](GtkSpinButton* box, double* number, void*) -> gint {
+        wxString text = wxString::FromUTF8(gtk_entry_get_text(GTK_ENTRY(box))).BeforeFirst('%');
+        text.Replace(",", ".");
+        if (text.Trim().find_first_not_of("0123456789.") != text.npos || !text.ToCDouble(number))
+            *number = gtk_spin_button_get_value(box);
+        return TRUE;
+    };
+    gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(field.GetHandle()), FALSE);
+    g_signal_connect(field.GetHandle(), "input", G_CALLBACK(read), nullptr);
+}
 
 /// A document together with a summary of its comments, and the layers that are on in it.
 struct SummaryDoc {
@@ -232,6 +246,7 @@ void PrintDialog::AddScalingGroup(wxSizer& sizer) {
     m_zoom =
         new wxSpinCtrlDouble(this, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, 0.1, 10000, 100, 1);
     m_zoom->SetDigits(1);
+    TakeAllDecimalPoints(*m_zoom);
     SelectAllByDoubleClick(*m_zoom);
     wxStaticText* const percent = AddLabel(*this, "%");
     AddRow(group, {zoom_label, m_zoom, percent});

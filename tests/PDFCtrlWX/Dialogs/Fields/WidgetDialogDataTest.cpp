@@ -269,6 +269,10 @@ TEST_F(WidgetDialogDataTest, ValidationsAndCalculationsComeBack) {
     data.m_range_from = "1,5";
     data.m_range_to = "many";
     EXPECT_EQ(MakeFieldScripts(data).validation, wxString("AFRange_Validate(true, 1.5, false, 0);"));
+    data.m_not_calculated = false;
+    data.m_simplified_notation = true;
+    data.m_notation = "2*1,19";
+    EXPECT_EQ(MakeFieldScripts(data).calculation, wxString("/** BVCALC 2*1,19 EVCALC **/ event.value = 2*1.19;"));
 }
 
 TEST_F(WidgetDialogDataTest, ANewCalculationIsTheLast) {

@@ -203,7 +203,7 @@ TEST_F(PageDialogsTest, CroppingWritesOnlyWhatWasTyped) {
         };
     };
     const DialogAnswers user({
-        type_left("101.5"),
+        type_left("101,5"),
         Expect("Confirm: Are you sure you want to crop all pages?", wxID_YES),
         Expect("Error!: The margins leave nothing of the page"),
         type_left("10.0004"),

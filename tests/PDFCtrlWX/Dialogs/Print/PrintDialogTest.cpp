@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <gtk/gtk.h>
 #include <wx/spinctrl.h>
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
@@ -63,6 +64,13 @@ TEST(PrintDialog, AnotherTypeOfScalingBeginsWithTheFullSize) {
         zoom.SetValue(50);
         ChooseEntry(dialog, "Reduce to printer margins");
         EXPECT_EQ(zoom.GetValue(), 100);
+        for (const auto& [typed, value] : {
+                 std::pair("66,7", 66.7), {"66.7",    66.7 },
+                   {"1.234,5", 100.0}
+        }) {
+            gtk_entry_set_text(GTK_ENTRY(zoom.GetHandle()), typed);
+            EXPECT_EQ(zoom.GetValue(), value) << typed;
+        }
         DialogAnswers::Cancel(dialog);
     }});
     ShowPrintDialog(view);
