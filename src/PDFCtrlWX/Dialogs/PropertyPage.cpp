@@ -171,6 +171,8 @@ wxWindow* PropertyPage::MakeControl(const Row& row) {
                 new wxBitmapComboBox(m_parent, row.id, wxEmptyString, place, size, 0, nullptr, wxCB_READONLY);
             for (const wxString& entry : entries)
                 box->Append(entry);
+            box->SetMinSize(
+                wxSize(-1, std::max(box->GetBestSize().y, box->GetCharHeight() + 10)));  // for large letters
             return box;
         }
         case e_check_list:

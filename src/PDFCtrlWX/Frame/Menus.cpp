@@ -278,6 +278,7 @@ Toolbar::Toolbar(wxWindow* parent)
 }
 
 wxTextCtrl* Toolbar::AddField(int id, const char* text, int width) {
+    width = std::max(width, GetTextExtent("1000%").x + 20);  // where the desktop has large letters
     auto* const field =
         new wxTextCtrl(this, id, text, wxDefaultPosition, wxSize(width, -1), wxTE_PROCESS_ENTER | wxTE_CENTRE);
     Host::TakeKeyboardWhenPressed(*field);

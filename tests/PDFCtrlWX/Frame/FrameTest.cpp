@@ -9,6 +9,7 @@
 #include "PDF/Annots/Widget.h"
 #include "PDF/Bookmark.h"
 #include "PDF/PDFDoc.h"
+#include "PDFCtrlWX/Dialogs/FindTextDialog.h"
 #include "PDFCtrlWX/Editors/ViewEditors.h"
 #include "PDFCtrlWX/Frame/Menus.h"
 #include "PDFCtrlWX/Frame/PDFLayoutManagerWX.h"
@@ -85,6 +86,19 @@ TEST_F(FrameTest, TheToolbarLeadsToWhatDoesNotFitAnyMore) {
     Do("sleep 0.3");
     m_viewer->OnSize(0, 0, e_size, e_size);
     EXPECT_TRUE(WaitUntil([&] { return (GetPixel(e_size - 22, 21) & 0xff) < 100; })) << "there is an arrow";
+}
+
+TEST_F(FrameTest, LargeLettersFitIntoTheirBoxes) {
+    GtkSettings* const desktop = gtk_settings_get_default();
+    g_object_set(desktop, "gtk-font-name", "Sans 20", nullptr);
+    m_viewer->ShowToolbar(true);
+    const wxWindow& zoom = *wxWindow::FindWindowById(Toolbar::e_zoom_field_id);
+    EXPECT_GT(zoom.GetSize().x, zoom.GetTextExtent("1000%").x + 10);
+    FindTextDialog dialog(GetFrame());
+    Host::SetOwner(dialog, GetFrame());
+    const auto& text = GetControl<wxTextCtrl>(dialog);
+    EXPECT_GT(text.GetSize().y, text.GetCharHeight());
+    gtk_settings_reset_property(desktop, "gtk-font-name");
 }
 
 TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
