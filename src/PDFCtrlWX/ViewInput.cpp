@@ -384,7 +384,6 @@ void PDFViewWX::Copy() {
     if (!lock)
         return;
     wxTheClipboard->SetData(new wxTextDataObject(wxString::FromUTF8(text.ConvertToUtf8())));
-    wxTheClipboard->Flush();  // it outlives the program
 }
 
 void PDFViewWX::Paste() {
