@@ -48,6 +48,8 @@ TEST(TextSearch, Finds) {
         {"a hyphen", "e-mail email E-\nmail em-ail", "e-mail", 0, "1:e-mail 1:E-mail"},
         {"a hyphen in a split word", "Sea-Wat-\nson, Sea-\nWatson, SeaWatson", "sea-watson", 0,
          "1:Sea-Wat-son 1:Sea-Watson"},
+        {"a soft hyphen", "e-mail email", "e\u00ADmail", 0, "1:e-mail 1:email"},
+        {"soft hyphens at the ends", "a-b-c", "\u00ADb\u00AD", 0, "1:b"},
         {"hyphens at the ends", "a -x- b x-", "-x", 0, "1:-x"},
         {"a number behind a hyphen", "2-22 2", "22", 0, "1:22"},
         {"a number before a hyphen", "22-2 2", "22", e_search_up, "1:22"},
