@@ -15,7 +15,7 @@ class PDFDoc;
 /// Its rectangle begins at the origin.
 Annot CopyLook(const Annot& annot, SDF::SDFDoc& doc);
 
-/// Annotations that have been copied, to be pasted into the same document. They stay when the originals are deleted.
+/// Annotations that have been copied, to be pasted into this document or another. They stay when the originals go.
 class AnnotClipboard {
 public:
     /// In place of those from before.
@@ -36,7 +36,7 @@ private:
         SDF::Obj* field = nullptr;  ///< What it says, for the case that a save takes it out of the form.
     };
 
-    static Annot PasteEntry(const Entry& entry, PDFDoc& doc);
+    Annot PasteEntry(const Entry& entry, PDFDoc& doc) const;
 
     std::unique_ptr<SDF::SDFDoc> mp_doc;
     std::vector<Entry> m_entries;

@@ -170,6 +170,16 @@ UString AddNumber(const SDF::SDFDoc& doc, const UString& name, int number) {
 
 }  // namespace
 
+UString FindFieldName(const SDF::SDFDoc& doc, const UString& name, Field::Type type) {
+    for (int number = 1;; ++number) {
+        const UString numbered = AddNumber(doc, name, number);
+        const Holder holder = FindHolder(doc, numbered.View());
+        if (!holder.node || (holder.length == numbered.GetLength() && acroforms::IsTerminalFieldNode(holder.node) &&
+                             Field(holder.node).GetType() == type))
+            return numbered;
+    }
+}
+
 Field FindSpeaker(const Field& widget, SDF::DictKey key) {
     const Field field(acroforms::FindTerminalNode(widget.GetSDFObj()));
     if (field.GetSDFObj() == widget.GetSDFObj())  // mostly: fields are compared by thousands

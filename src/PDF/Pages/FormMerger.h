@@ -10,6 +10,9 @@
 
 namespace vnx::PDF {
 
+/// The name for one more widget of that type. If something else has it, it gets a number: "Name_2", "Name_3" and so on.
+VNX_API UString FindFieldName(const SDF::SDFDoc& doc, const UString& name, Field::Type type);
+
 /// Makes a value of the source usable in the target.
 using CopyValue = std::function<SDF::ObjPtr(SDF::Obj* value)>;
 
@@ -36,13 +39,13 @@ public:
     /// What the field is called in the target, or will be once one of its widgets arrives.
     UString GetNewName(const Field& original);
     /// What differs from that which has its name gets another name. To be called before fields come: they may need it.
-    void MergeResources(const CopyValue& copy_value);
+    VNX_API void MergeResources(const CopyValue& copy_value);
     void MergeScripts(const CopyValue& copy_value);
     /// The fields that have come calculate their values after those that were there, unless they got another name:
     /// scripts go by that.
     void MergeCalculationOrder();
     /// A default appearance of the source, with the font's name in the target.
-    std::string RenameFont(const SDF::Obj& default_appearance) const;
+    VNX_API std::string RenameFont(const SDF::Obj& default_appearance) const;
 
     /// Whether copies of a form lie side by side, so that "all fields" is no longer what it was in each.
     bool HasSeveralCopies() const;

@@ -331,8 +331,10 @@ bool AnnotEdit::Copy() {
     for (const SelectedAnnot& entry : m_selection)
         annots.push_back(entry.annot);
     if (annots.empty())
-        return true;  // what was cut before may be nowhere else
-    m_view.GetAnnotClipboard().Copy(annots);
+        return true;        // what was cut before may be nowhere else
+    AnnotClipboard copied;  // one that can't be read leaves the old ones there
+    copied.Copy(annots);
+    m_view.GetAnnotClipboard() = std::move(copied);
     m_paste_count = 0;
     return true;
 }
