@@ -185,6 +185,13 @@ inline Ref GivePointer(const void* object, const Ref& maker) {
     return ref;
 }
 
+/// For what goes with the document that it is in, though a tool has found it: an element's tag, say.
+template <class T>
+Ref GiveCopy(T value, const Ref& maker) {
+    const Ref object = GetObjRef(value.GetSDFObj(), maker);
+    return KeepIn(object, std::make_unique<Copy<T>>(std::move(value)));
+}
+
 /// For what lives as long as its document.
 template <class T>
 Ref GetInner(T& object, const Ref& document) {

@@ -4,11 +4,13 @@ using System;
 using System.Collections.Generic;
 using System.IO;
 using System.Linq;
+using System.Text;
 using System.Threading;
 using gelvane;
 using gelvane.Common;
 using gelvane.Filters;
 using gelvane.PDF;
+using gelvane.PDF.Struct;
 using gelvane.SDF;
 using static Faults;
 
@@ -66,6 +68,23 @@ static class Lifetimes {
             extractor.Begin(next.GetPage(1));
             Expect(reader.Next() != null && extractor.GetWordCount() > 0, "tools serve the next document");
         }
+    }
+
+    static void UseTagAfterDispose() {
+        var doc = new PDFDoc();
+        var page = doc.PageCreate();
+        doc.PagePushBack(page);
+        var paragraph = new SElement(doc, "P");
+        new STree(doc).Insert(paragraph, 0);
+        var content = "/P <</MCID " + paragraph.CreateContentItem(doc, page) + ">> BDC 0 0 9 9 re f EMC";
+        page.GetSDFObj().Put("Contents", doc.CreateIndirectStream(Encoding.ASCII.GetBytes(content)));
+        var reader = new ElementReader();
+        reader.Begin(page);
+        reader.Next();
+        var tag = reader.Next().GetParentStructElement();
+        Expect(tag.GetType() == "P", "an element's tag");
+        doc.Dispose();
+        ExpectFailure(() => tag.GetType(), "an element's tag in a disposed document");
     }
 
     static void DisposeWithinACall(string file) {
@@ -381,6 +400,7 @@ static class Lifetimes {
         var file = arguments[0];
         Corvix.Initialize();
         UseAfterDispose(file);
+        UseTagAfterDispose();
         DisposeWithinACall(file);
         LeaveWorkHalfDone(file);
         UseOldResults(file);

@@ -304,7 +304,8 @@ class Writer:
             "pointer": f"GivePointer({call}, {origin})",
             "inner": f"GetInner({call}, {origin})",
             "tool": call,
-            "copy": (f"KeepIn({origin}, " if self.source else "Keep(") + f"std::make_unique<Copy<{wrapper.native}>>({call}))",
+            "copy": f"GiveCopy({call}, {origin})" if self.owner.kind in RESULTS else
+                    (f"KeepIn({origin}, " if self.source else "Keep(") + f"std::make_unique<Copy<{wrapper.native}>>({call}))",
         }[wrapper.kind]
         make = f"new {wrapper.name}(result, {keeper})"
         if self.member.optional or wrapper.kind in ("object", "pointer"):
