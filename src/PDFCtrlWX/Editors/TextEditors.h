@@ -16,6 +16,10 @@ wxPoint GetEventPlace();
 /// text, these are no smaller: more would fit here than the page will show.
 wxFont ZoomFont(wxFont font, int size, double zoom, double size_on_page = 0);
 
+void AddStyle(GtkWidget* widget, const char* css);
+/// Some desktops mark it with a veil, through which the page would show, and letters for a dark ground.
+void PaintSelection(wxWindow& editor);
+
 /// How the text of an editor looks; `style` adds to the control's.
 struct EditorLook {
     wxFont font;
