@@ -1,5 +1,6 @@
 #include "PDFCtrlWX/Dialogs/Rows.h"
 
+#include <gtk/gtk.h>
 #include <wx/choice.h>
 #include <wx/intl.h>
 #include <wx/radiobut.h>
@@ -76,6 +77,7 @@ wxWindow* AddArrows(wxWindow& parent, wxWindow& field, std::function<void(int)> 
     };
     arrows->Bind(wxEVT_SPIN_UP, [turn](wxSpinEvent&) { turn(1); });
     arrows->Bind(wxEVT_SPIN_DOWN, [turn](wxSpinEvent&) { turn(-1); });
+    gtk_widget_add_events(field.GetHandle(), GDK_SCROLL_MASK);  // or the dialog gets them
     field.Bind(wxEVT_MOUSEWHEEL, [step](wxMouseEvent& event) { step(event.GetWheelRotation() > 0 ? 1 : -1); });
     return arrows;
 }

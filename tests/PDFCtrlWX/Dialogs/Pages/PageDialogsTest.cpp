@@ -1,3 +1,4 @@
+#include <gtk/gtk.h>
 #include <wx/choice.h>
 #include <wx/spinctrl.h>
 #include <wx/textctrl.h>
@@ -163,6 +164,22 @@ TEST_F(PageDialogsTest, ADoubleClickSelectsAWholeNumber) {
         height.ProcessWindowEvent(press);
         height.ProcessWindowEvent(release);
         EXPECT_EQ(height.GetStringSelection(), "500.00");
+        Cancel(dialog);
+    }});
+    RunInsertBlankPagesDialog(m_view);
+}
+
+TEST_F(PageDialogsTest, TheWheelChangesTheNumberUnderThePointer) {
+    const DialogAnswers user({[](wxDialog& dialog) {
+        auto& height = GetControl<LengthField>(dialog, 1);
+        gtk_test_widget_wait_for_draw(dialog.GetHandle());
+        const wxPoint place = height.GetScreenPosition() + wxSize(10, 10);
+        EXPECT_EQ(std::system(wxString::Format("xdotool mousemove %d %d click 4", place.x, place.y).utf8_str()), 0);
+        for (int i = 0; i < 1000 && height.GetValue() == "500.00"; ++i) {
+            wxTheApp->Yield();
+            wxMilliSleep(5);
+        }
+        EXPECT_EQ(height.GetValue(), "501.00");
         Cancel(dialog);
     }});
     RunInsertBlankPagesDialog(m_view);
