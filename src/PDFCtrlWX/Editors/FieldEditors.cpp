@@ -343,6 +343,7 @@ public:
     wxWindow& GetWindow() override { return *this; }
     Annot GetAnnot() const override { return m_widget; }
     int GetPageNumber() const override { return m_page_num; }
+    CommonRect GetPlaceOnPage() const override { return m_place; }
     void SetPageNumber(int page_num) override { m_page_num = page_num; }
     void FollowView() override {
         this->SetFont(ZoomFont(this->GetFont(), m_font_size, m_view.GetZoom()));

@@ -33,6 +33,7 @@ class PDFTextCtrlWX : public wxTextCtrl, public InPlaceEditor {
 public:
     wxWindow& GetWindow() override { return *this; }
     int GetPageNumber() const override { return m_page_num; }
+    CommonRect GetPlaceOnPage() const override { return m_place; }
     void SetPageNumber(int page_num) override { m_page_num = page_num; }
     void FollowView() override;
     void OnOpened() override;

@@ -197,8 +197,7 @@ void ViewEditors::Cancel() {
 void ViewEditors::ShowEditor() {
     if (!mp_editor || wxRect(m_view.GetSize()).Intersects(mp_editor->GetWindow().GetRect()))
         return;
-    const Annot annot = mp_editor->GetAnnot();
-    const CommonRect rect = annot.IsValid() ? CommonRect(annot.GetRect()) : CommonRect();
+    const CommonRect rect = mp_editor->GetPlaceOnPage();
     m_view.ShowPagePoint(mp_editor->GetPageNumber(), (rect.x1 + rect.x2) / 2, (rect.y1 + rect.y2) / 2, true);
 }
 

@@ -28,6 +28,7 @@ public:
     /// What it edits, or an invalid handle.
     virtual Annot GetAnnot() const = 0;
     virtual int GetPageNumber() const = 0;
+    virtual CommonRect GetPlaceOnPage() const = 0;
     /// Pages before its own have come or gone.
     virtual void SetPageNumber(int page_num) = 0;
     /// After the page has been moved or zoomed.

@@ -355,6 +355,19 @@ TEST_F(EditorsTest, PutANewTextOnItsPageOrNowhere) {
     }
 }
 
+TEST_F(EditorsTest, ComeBackToWhoTypesOnInANewText) {
+    Show();
+    m_viewer->SetZoom(3);
+    m_viewer->OnScroll(0, 2000);
+    m_viewer->SetToolMode(PDFView::e_text_box_create);
+    Do("mousemove 100 200 mousedown 1 mousemove 300 300 mouseup 1");
+    WaitForEditor();
+    m_viewer->OnScroll(0, -2000);
+    Do("type a");
+    const wxRect view(0, 0, e_size, e_size);
+    EXPECT_TRUE(WaitUntil([&] { return view.Contains(wxWindow::FindFocus()->GetRect()); }));
+}
+
 TEST_F(EditorsTest, EndWithWhatTheHostHasRemoved) {
     SDF::Obj* const annots = m_doc->GetPage(1).GetSDFObj()->PutArray("Annots");
     const auto add_comment = [&](double y) {
