@@ -175,8 +175,8 @@ void ViewEditors::CommitText() {
 
 void ViewEditors::Cancel() {
     ForgetRemoved();
-    if (!mp_editor)
-        return;
+    if (!mp_editor || HasHostText())
+        return End(false);
     Annot annot = mp_editor->GetAnnot();
     End(false);
     const SDF::Obj* const text = FindText(annot);
