@@ -279,9 +279,13 @@ private:
 
 namespace {
 
-bool HasPointer(GdkWindow* top) {
+/// Whether the pointer lies over one of ours, be it another viewer beside the one where the user writes.
+bool HasPointer() {
     GdkWindow* const found = gdk_device_get_window_at_position(GetPointer(), nullptr, nullptr);
-    return found && gdk_window_get_toplevel(found) == top;
+    GdkWindow* const top = found ? gdk_window_get_toplevel(found) : nullptr;
+    return top && std::ranges::any_of(wxTopLevelWindows, [&](const wxWindow* window) {
+               return gtk_widget_get_window(window->GetHandle()) == top;
+           });
 }
 bool HasPointer(Display* display, Window window) {
     Window root, child;
@@ -306,7 +310,7 @@ gboolean KeepKeyboard(GtkWidget*, GdkEvent*, wxWindow* window) {
     if (owner == GDK_WINDOW_XID(top))
         return FALSE;  // the window manager has caught a key
     keyboard_taker = nullptr;
-    if (WantsKeys(top) && owner == FindHostWindow(top) && (HasPointer(top) || !HasPointer(display, owner)))
+    if (WantsKeys(top) && owner == FindHostWindow(top) && (HasPointer() || !HasPointer(display, owner)))
         TakeKeyboard(*window, true);
     return FALSE;
 }

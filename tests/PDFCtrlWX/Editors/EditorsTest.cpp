@@ -259,8 +259,17 @@ TEST_F(EditorsTest, GoOnWhenAPressGivesTheKeyboardToTheWindowAround) {
     m_viewer->CommitEditors();
     EXPECT_EQ(GetValue("name"), "abc");
 
-    m_viewer->OnSize(0, 0, e_size, e_size - 50);  // below it, the host has a text box
-    Do("mousemove 200 380");
+    m_viewer->OnSize(0, 0, e_size, e_size - 50);
+    auto below = std::make_unique<PDFViewCtrl>(m_window);
+    below->OnSize(0, e_size - 50, e_size, 50);
+    Do("mousemove 200 380 sleep 0.1");
+    give_keyboard(m_window);  // a press that closes a pane there
+    Do("type d");
+    m_viewer->CommitEditors();
+    EXPECT_EQ(GetValue("name"), "abcd");
+    below.reset();
+
+    Do("mousemove 200 380");  // where the host has a text box now
     give_keyboard(m_window);
     Do("mousemove 200 200 sleep 0.1 mousemove 900 900 sleep 0.1");
     Window owner;
