@@ -195,7 +195,12 @@ void ViewEditors::Cancel() {
 }
 
 void ViewEditors::ShowEditor() {
-    if (!mp_editor || wxRect(m_view.GetSize()).Intersects(mp_editor->GetWindow().GetRect()))
+    if (!mp_editor)
+        return;
+    const wxWindow& window = mp_editor->GetWindow();
+    const wxSize shown = wxRect(m_view.GetSize()).Intersect(window.GetRect()).GetSize(), size = window.GetSize();
+    const int line = window.GetCharHeight();  // of less, nobody can read what he types
+    if (shown.x >= std::min(size.x, line) && shown.y >= std::min(size.y, line))
         return;
     const CommonRect rect = mp_editor->GetPlaceOnPage();
     m_view.ShowPagePoint(mp_editor->GetPageNumber(), (rect.x1 + rect.x2) / 2, (rect.y1 + rect.y2) / 2, true);

@@ -295,6 +295,18 @@ TEST_F(EditorsTest, GoOnAfterTheChoiceOfEmojis) {
     EXPECT_EQ(GetValue("name"), "abc") << "when the field was out of sight";
 }
 
+TEST_F(EditorsTest, ComeBackToWhoTypesWhereOnlyTheirEdgeShows) {
+    AddField("name", Field::e_text);
+    Show();
+    Edit("name");
+    m_viewer->SetZoom(3);
+    const wxWindow& editor = *wxWindow::FindFocus();
+    m_viewer->OnScroll(0, editor.GetRect().GetBottom() - 4);
+    ASSERT_LT(editor.GetRect().y, 0);
+    Do("key a");
+    EXPECT_TRUE(WaitUntil([&] { return editor.GetRect().y >= 0; }));
+}
+
 TEST_F(EditorsTest, GoOnAfterPagesHaveBeenTurned) {
     AddField("name", Field::e_text);
     Show();
