@@ -87,8 +87,23 @@ PDFTextCtrlWX::PDFTextCtrlWX(PDFViewWX& view, int page_num, const Rect& place, c
         CallAfter([this] {
             OnTyped();
             m_view.GetEditors().ShowEditor();
+            ShowCaret();
         });
     });
+}
+
+void PDFTextCtrlWX::ShowCaret() {
+    if (!IsShown())
+        return;
+    gtk_container_check_resize(GTK_CONTAINER(m_view.GetConnectWidget()));  // it may have been moved just now
+    int x, y, width, height;
+    atk_text_get_character_extents(ATK_TEXT(gtk_widget_get_accessible(GetConnectWidget())),
+                                   static_cast<int>(GetInsertionPoint()), &x, &y, &width, &height, ATK_XY_SCREEN);
+    const wxPoint caret = m_view.ScreenToClient(wxPoint(x, y + height / 2));
+    if (wxRect(m_view.GetClientSize()).Contains(caret) || !GetRect().Contains(caret))
+        return;
+    const Point on_page = m_view.ConvScreenPtToPagePt(Point(caret.x, caret.y), m_page_num);
+    m_view.ShowPagePoint(m_page_num, on_page.x, on_page.y, true);
 }
 
 void PDFTextCtrlWX::FollowView() {

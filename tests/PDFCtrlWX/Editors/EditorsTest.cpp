@@ -316,6 +316,22 @@ TEST_F(EditorsTest, ComeBackToWhoTypesWhereOnlyTheirEdgeShows) {
     EXPECT_TRUE(WaitUntil([&] { return editor.GetRect().y >= 0; }));
 }
 
+TEST_F(EditorsTest, ComeBackToWhoTypesInALineAboveTheView) {
+    Field field = m_doc->FieldCreate(u"tall", Field::e_text);
+    field.SetFlag(Field::e_multiline, true);
+    m_doc->GetPage(1).AnnotPushBack(
+        Annots::Widget::Create(m_doc->GetSDFDoc(), Rect(100, 50, 300, 350), field).GetSDFObj());
+    Show();
+    Do(To({110, 340}) + "click 1");
+    WaitForEditor();
+    m_viewer->SetZoom(2);
+    const wxWindow& editor = *wxWindow::FindFocus();
+    m_viewer->OnScroll(0, editor.GetRect().y + 200);
+    ASSERT_LT(editor.GetRect().y, -100);
+    Do("key a");
+    EXPECT_TRUE(WaitUntil([&] { return editor.GetRect().y >= 0; }));
+}
+
 TEST_F(EditorsTest, GoOnAfterPagesHaveBeenTurned) {
     AddField("name", Field::e_text);
     Show();
