@@ -85,10 +85,6 @@ void DeleteAfterCalls(std::shared_ptr<void> object);
 using HostEventProc = void (*)(void* data);
 void SetHostEventProc(HostEventProc proc, void* data);
 
-/// Hands what was copied here to the desktop's clipboard manager, so that it outlives the program. Some managers never
-/// answer, so it waits for a second at most. Events are handled meanwhile, also the host's.
-void StoreCopiedText();
-
 /// An X11 cursor of the host's, until the pointer leaves the window or that sets one of its own.
 void ShowNativeCursor(const wxWindow& window, uint64_t cursor);
 
