@@ -289,12 +289,13 @@ bool HasPointer() {
            });
 }
 bool HasPointer(Display* display, Window window) {
-    Window root, child;
-    int root_x, root_y, x, y;
-    unsigned int width, height, ignored;
-    return XQueryPointer(display, window, &root, &child, &root_x, &root_y, &x, &y, &ignored) &&
-           XGetGeometry(display, window, &root, &root_x, &root_y, &width, &height, &ignored, &ignored) &&
-           wxRect(0, 0, static_cast<int>(width), static_cast<int>(height)).Contains(x, y);
+    Window root, found = DefaultRootWindow(display);
+    int ignored;
+    unsigned int state;
+    while (found && found != window)
+        if (!XQueryPointer(display, found, &root, &found, &ignored, &ignored, &ignored, &ignored, &state))
+            return false;
+    return found;
 }
 
 /// Window managers give the keyboard to the host's window when somebody drags that by its title, and some of them at

@@ -278,7 +278,16 @@ TEST_F(EditorsTest, GoOnWhenAPressGivesTheKeyboardToTheWindowAround) {
     EXPECT_EQ(GetValue("name"), "abcde");
     below.reset();
 
-    Do("mousemove 200 380");  // where the host has a text box now
+    XMoveResizeWindow(m_display, other, 190, 370, 20, 20);
+    XRaiseWindow(m_display, other);
+    Do("mousemove 200 380 sleep 0.1");  // another program's window lies over a text box of the host's
+    give_keyboard(m_window);
+    Do("type f");
+    m_viewer->CommitEditors();
+    EXPECT_EQ(GetValue("name"), "abcdef");
+    XUnmapWindow(m_display, other);
+
+    Do("mousemove 200 380");  // to the text box
     give_keyboard(m_window);
     Do("mousemove 200 200 sleep 0.1 mousemove 900 900 sleep 0.1");
     Window owner;
