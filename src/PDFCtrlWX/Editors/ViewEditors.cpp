@@ -149,10 +149,25 @@ void ViewEditors::End(bool is_kept) {
         return;
     // Who has changed nothing doesn't wait: a thread that works on the document may wait for this one.
     is_kept = is_kept && !(mp_editor->HasChanges() && HasHostText());
+    RetireLastEditor();
     InPlaceEditor& editor = *std::exchange(mp_editor, nullptr);  // losing the keyboard would end it again
-    Retire(editor.GetWindow());                                  // an input method may write its last letters now
-    if (is_kept)
-        editor.Commit();
+    if (!is_kept)
+        return Retire(editor.GetWindow());
+    mp_last_editor = &editor;
+    editor.GetWindow().Disable();
+    editor.GetWindow().Hide();  // an input method may write its last letters now, or later
+    editor.Commit();
+}
+
+void ViewEditors::TakeLastLetters(const InPlaceEditor& editor) {
+    if (&editor != mp_last_editor || !editor.HasChanges())
+        return;
+    const Annot annot = editor.GetAnnot();
+    PDFDocLock lock(m_view.GetDoc(), false);
+    const bool is_there = !annot.GetSDFObj() || HasAnnot(*m_view.GetDoc(), editor.GetPageNumber(), annot);
+    lock.Unlock();
+    if (is_there)
+        mp_last_editor->Commit();
 }
 
 void ViewEditors::NoteText() {
@@ -245,6 +260,11 @@ void ViewEditors::Retire(wxWindow& window) {
     window.Hide();
     m_retired.push_back(&window);
     m_view.CallAfter([this] { DeleteRetired(); });
+}
+
+void ViewEditors::RetireLastEditor() {
+    if (mp_last_editor)
+        Retire(std::exchange(mp_last_editor, nullptr)->GetWindow());
 }
 
 void ViewEditors::DeleteRetired() {
@@ -482,6 +502,7 @@ void ViewEditors::Commit() {
 
 void ViewEditors::ForgetDocument() {
     End(false);
+    RetireLastEditor();
     SetFieldHighlight(nullptr);
     for (const auto& [annot, note] : std::exchange(m_notes, {})) {
         note->Detach();

@@ -3,6 +3,7 @@
 #include <wx/clipbrd.h>
 #include <wx/listbox.h>
 #include <wx/textctrl.h>
+#include <wx/weakref.h>
 
 #include <functional>
 #include <map>
@@ -651,6 +652,21 @@ TEST_F(EditorsTest, CellsTakeWhatAnInputMethodWrites) {
     EXPECT_TRUE(Has("name", "안녕1"));
     Do("type 23");
     EXPECT_TRUE(Has("name", "안녕21"));
+}
+
+/// Some input methods write them only when they have heard that the keyboard is elsewhere.
+TEST_F(EditorsTest, TakeTheLastLettersAfterTheirEnd) {
+    AddField("name", Field::e_text);
+    AddField("next", Field::e_text);
+    Show();
+    Edit("name");
+    const wxWeakRef<wxTextCtrl> editor = dynamic_cast<wxTextCtrl*>(wxWindow::FindFocus());
+    Do("type 1");
+    Edit("next");
+    EXPECT_TRUE(Has("name", "1"));
+    ASSERT_TRUE(editor);
+    editor->WriteText(L"글");
+    EXPECT_TRUE(Has("name", "1글"));
 }
 
 TEST_F(EditorsTest, CellsTakeAPressThatTheHostHandsOn) {
