@@ -654,6 +654,17 @@ TEST_F(EditorsTest, CellsTakeWhatAnInputMethodWrites) {
     EXPECT_TRUE(Has("name", "안녕21"));
 }
 
+/// X's own method needs a locale that has them. Hosts without GTK and Qt often set none.
+TEST_F(EditorsTest, TakeAccentsFromAllInputMethods) {
+    AddField("name", Field::e_text);
+    Show();
+    Edit("name");
+    g_object_set(wxWindow::FindFocus()->GetHandle(), "im-module", "xim", nullptr);
+    Do("type 1ä2");
+    m_viewer->CommitEditors();
+    EXPECT_EQ(GetValue("name"), "1ä2");
+}
+
 /// Some input methods write them only when they have heard that the keyboard is elsewhere.
 TEST_F(EditorsTest, TakeTheLastLettersAfterTheirEnd) {
     AddField("name", Field::e_text);
