@@ -77,7 +77,8 @@ protected:
     bool ProcessKey(const wxKeyEvent& event) override {
         if (event.GetKeyCode() != WXK_TAB)
             return PDFTextCtrlWX::ProcessKey(event);
-        Tab(m_view, *this, !event.ShiftDown());
+        if (!IsForInputMethod())
+            Tab(m_view, *this, !event.ShiftDown());
         return true;
     }
 
