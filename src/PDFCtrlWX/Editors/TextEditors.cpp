@@ -95,7 +95,8 @@ PDFTextCtrlWX::PDFTextCtrlWX(PDFViewWX& view, int page_num, const Rect& place, c
 }
 
 void PDFTextCtrlWX::ShowCaret() {
-    if (!IsShown())
+    // Asking for the caret's place takes its time on a remote screen.
+    if (!IsShown() || wxRect(m_view.GetClientSize()).Contains(GetRect()))
         return;
     gtk_container_check_resize(GTK_CONTAINER(m_view.GetConnectWidget()));  // it may have been moved just now
     int x, y, width, height;
