@@ -53,7 +53,7 @@ void TakeAllDecimalPoints(wxSpinCtrlDouble& field) {
     const auto read = +[](GtkSpinButton* box, double* number, void*) -> gint {
         wxString text = wxString::FromUTF8(gtk_entry_get_text(GTK_ENTRY(box))).BeforeFirst('%');
         text.Replace(",", ".");
-        if (text.Trim().find_first_not_of("0123456789.") != text.npos || !text.ToCDouble(number))
+        if (text.Trim(true).Trim(false).find_first_not_of("0123456789.") != text.npos || !text.ToCDouble(number))
             *number = gtk_spin_button_get_value(box);
         return TRUE;
     };

@@ -66,6 +66,7 @@ TEST(PrintDialog, AnotherTypeOfScalingBeginsWithTheFullSize) {
         EXPECT_EQ(zoom.GetValue(), 100);
         for (const auto& [typed, value] : {
                  std::pair("66,7", 66.7), {"66.7",    66.7 },
+                   {" 75 ",    75.0 },
                    {"1.234,5", 100.0}
         }) {
             gtk_entry_set_text(GTK_ENTRY(zoom.GetHandle()), typed);
