@@ -694,7 +694,9 @@ void FitLargeLetters(wxWindow& window, const wxWindow& owner) {
     if (HeightenLowBoxes(window))
         window.GetSizer()->SetSizeHints(&window);
     const int room = wxDisplay(&owner).GetClientArea().height - title_height;
-    if (window.GetSizer()->ComputeFittingWindowSize(&window).y <= room)
+    const wxWindow* const button = window.FindWindow(wxID_CANCEL);  // not always at the bottom
+    if (window.GetSizer()->ComputeFittingWindowSize(&window).y <= room ||
+        (button && button->GetRect().GetBottom() < room))
         return;
     window.SetMinSize(wxSize(window.GetMinWidth(), room));  // else its buttons would lie below the screen
     window.SetSize(window.GetSize().x, room);

@@ -1,8 +1,10 @@
 #include <gtk/gtk.h>
 #include <unistd.h>
 #include <wx/bmpbuttn.h>
+#include <wx/button.h>
 #include <wx/dialog.h>
 #include <wx/menu.h>
+#include <wx/sizer.h>
 #include <wx/statusbr.h>
 #include <wx/treectrl.h>
 
@@ -99,6 +101,15 @@ TEST_F(FrameTest, LargeLettersFitIntoTheirBoxes) {
     const auto& text = GetControl<wxTextCtrl>(dialog);
     EXPECT_GT(text.GetSize().y, text.GetCharHeight());
     gtk_settings_reset_property(desktop, "gtk-font-name");
+
+    wxDialog tall(&GetFrame(), wxID_ANY, "");
+    auto* const sizer = new wxBoxSizer(wxHORIZONTAL);
+    sizer->Add(100, 5000);
+    sizer->Add(new wxButton(&tall, wxID_CANCEL));
+    tall.SetSizerAndFit(sizer);
+    const int height = tall.GetMinHeight();
+    Host::SetOwner(tall, GetFrame());
+    EXPECT_EQ(tall.GetMinHeight(), height) << "its button is on the screen anyway";
 }
 
 TEST_F(FrameTest, TheToolbarTakesPageAndZoom) {
