@@ -293,14 +293,19 @@ bool HasPointer() {
                return gtk_widget_get_window(window->GetHandle()) == top;
            });
 }
+/// Also over a list or a menu that lies there: that may be the host's.
 bool HasPointer(Display* display, Window window) {
-    Window root, found = DefaultRootWindow(display);
-    int ignored;
-    unsigned int state;
-    while (found && found != window)
-        if (!XQueryPointer(display, found, &root, &found, &ignored, &ignored, &ignored, &ignored, &state))
+    Window root, found = 0, child = DefaultRootWindow(display);
+    int root_x, root_y, x, y;
+    unsigned int width, height, ignored;
+    while (child)
+        if (!XQueryPointer(display, found = child, &root, &child, &root_x, &root_y, &x, &y, &ignored))
             return false;
-    return found;
+    if (const Window managed = FindManagedWindow(display, found))
+        return managed == window;
+    return XQueryPointer(display, window, &root, &child, &root_x, &root_y, &x, &y, &ignored) &&
+           XGetGeometry(display, window, &root, &root_x, &root_y, &width, &height, &ignored, &ignored) &&
+           wxRect(0, 0, static_cast<int>(width), static_cast<int>(height)).Contains(x, y);
 }
 
 /// Window managers give the keyboard to the host's window when somebody drags that by its title, and some of them at

@@ -233,9 +233,12 @@ TEST_F(EditorsTest, AClickChoosesARadioButtonThatOnlyLooksChosen) {
 
 TEST_F(EditorsTest, GoOnWhenAPressGivesTheKeyboardToTheWindowAround) {
     const Atom state = XInternAtom(m_display, "WM_STATE", False);  // tells that there is a window manager
-    const long normal[] = {NormalState, None};
-    XChangeProperty(m_display, m_window, state, state, 32, PropModeReplace, reinterpret_cast<const uint8_t*>(normal),
-                    2);
+    const auto manage = [&](Window window) {
+        const long normal[] = {NormalState, None};
+        XChangeProperty(m_display, window, state, state, 32, PropModeReplace, reinterpret_cast<const uint8_t*>(normal),
+                        2);
+    };
+    manage(m_window);
     const auto give_keyboard = [&](Window window) {
         XSetInputFocus(m_display, window, RevertToParent, CurrentTime);
         XSync(m_display, False);
@@ -279,6 +282,7 @@ TEST_F(EditorsTest, GoOnWhenAPressGivesTheKeyboardToTheWindowAround) {
     EXPECT_EQ(GetValue("name"), "abcde");
     below.reset();
 
+    manage(other);
     XMoveResizeWindow(m_display, other, 190, 370, 20, 20);
     XRaiseWindow(m_display, other);
     Do("mousemove 200 380 sleep 0.1");  // another program's window lies over a text box of the host's
@@ -286,13 +290,19 @@ TEST_F(EditorsTest, GoOnWhenAPressGivesTheKeyboardToTheWindowAround) {
     Do("type f");
     m_viewer->CommitEditors();
     EXPECT_EQ(GetValue("name"), "abcdef");
+
+    Window owner;
+    int ignored;
+    XDeleteProperty(m_display, other, state);  // it is a list that the host has opened there
+    give_keyboard(m_window);
+    XGetInputFocus(m_display, &owner, &ignored);
+    EXPECT_EQ(owner, m_window);
     XUnmapWindow(m_display, other);
+    m_viewer->SetFocus();
 
     Do("mousemove 200 380");  // to the text box
     give_keyboard(m_window);
     Do("mousemove 200 200 sleep 0.1 mousemove 900 900 sleep 0.1");
-    Window owner;
-    int ignored;
     XGetInputFocus(m_display, &owner, &ignored);
     EXPECT_EQ(owner, m_window) << "the pointer only passed over the viewer";
 }
