@@ -77,6 +77,11 @@ const SDF::Obj* FindText(const Annot& annot) {
                                                 : Annots::Widget(annot.GetSDFObj()).GetField().GetValue();
 }
 
+bool HasText(const Annot& annot, const SDF::Obj* known) {
+    const SDF::Obj* const text = FindText(annot);
+    return text && known ? text->IsEqualValue(known) : text == known;
+}
+
 SDF::ObjPtr CopyText(PDFDoc* doc, const Annot& annot) {
     const PDFDocLock lock(doc, false);
     const SDF::Obj* const text = FindText(annot);
@@ -154,6 +159,7 @@ void ViewEditors::End(bool is_kept) {
     if (!is_kept)
         return Retire(editor.GetWindow());
     mp_last_editor = &editor;
+    mp_last_text = std::move(mp_text);
     editor.GetWindow().Disable();
     editor.GetWindow().Hide();  // an input method may write its last letters now, or later
     editor.Commit();
@@ -164,23 +170,27 @@ void ViewEditors::TakeLastLetters(const InPlaceEditor& editor) {
         return;
     const Annot annot = editor.GetAnnot();
     PDFDocLock lock(m_view.GetDoc(), false);
-    const bool is_there = !annot.GetSDFObj() || HasAnnot(*m_view.GetDoc(), editor.GetPageNumber(), annot);
+    const bool is_there = !annot.GetSDFObj() || (HasAnnot(*m_view.GetDoc(), editor.GetPageNumber(), annot) &&
+                                                 HasText(annot, mp_last_text.get()));
     lock.Unlock();
-    if (is_there)
-        mp_last_editor->Commit();
+    if (!is_there)
+        return;
+    mp_last_editor->Commit();
+    mp_last_text = CopyText(m_view.GetDoc(), editor.GetAnnot());
 }
 
 void ViewEditors::NoteText() {
     if (mp_editor)
         mp_text = CopyText(m_view.GetDoc(), mp_editor->GetAnnot());
+    else if (mp_last_editor)
+        mp_last_text = CopyText(m_view.GetDoc(), mp_last_editor->GetAnnot());
 }
 
 bool ViewEditors::HasHostText() const {
     if (!mp_editor || !mp_editor->GetAnnot().IsValid())
         return false;
     const PDFDocLock lock(m_view.GetDoc(), false);
-    const SDF::Obj* const text = FindText(mp_editor->GetAnnot());
-    return text && mp_text ? !text->IsEqualValue(mp_text.get()) : text != mp_text.get();
+    return !HasText(mp_editor->GetAnnot(), mp_text.get());
 }
 
 void ViewEditors::CommitText() {

@@ -702,6 +702,10 @@ TEST_F(EditorsTest, TakeTheLastLettersAfterTheirEnd) {
     ASSERT_TRUE(editor);
     editor->WriteText(L"글");
     EXPECT_TRUE(Has("name", "1글"));
+    m_doc->FieldFind(u"name")->SetValue("the host's");
+    editor->WriteText(L"글");
+    Do("sleep 0.1");
+    EXPECT_EQ(GetValue("name"), "the host's");
 }
 
 TEST_F(EditorsTest, CellsTakeAPressThatTheHostHandsOn) {
