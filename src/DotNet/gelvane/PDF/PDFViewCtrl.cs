@@ -135,7 +135,7 @@ public partial class PDFViewCtrl : Control {
                 s_pump.Tick += (sender, arguments) => Pump();
                 s_pump.Start();
                 Application.AddMessageFilter(new MiddleButton());
-                Application.AddMessageFilter(new ToolButton());
+                Application.AddMessageFilter(new ToolOrMenu());
                 var program = new WindowsFormsSynchronizationContext();
                 new System.Threading.Thread(() => WaitForEvents(program)) { IsBackground = true }.Start();
                 if (RestingLoop.Find())
@@ -198,30 +198,50 @@ public partial class PDFViewCtrl : Control {
         }
     }
 
-    /// Windows Forms leaves the keyboard where it is when somebody presses a tool. Some window managers then give it to the
-    /// program's window: who is writing in the viewer gets it back.
-    class ToolButton : IMessageFilter {
-        const int WM_LBUTTONUP = 0x202;
+    /// Windows Forms leaves the keyboard where it is when somebody presses a tool or opens a menu. Some window managers then
+    /// give it to the program's window: who is writing in the viewer gets it back. A menu needs it as long as it is open, or
+    /// Escape would drop what is being written.
+    class ToolOrMenu : IMessageFilter {
+        const int WM_NCLBUTTONDOWN = 0xA1, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202;
+        static readonly PropertyInfo s_strip =
+            typeof(Application).GetProperty("KeyboardCapture", BindingFlags.Static | BindingFlags.NonPublic);
+        static readonly PropertyInfo s_menu =
+            typeof(Control).GetProperty("ActiveTracker", BindingFlags.Instance | BindingFlags.NonPublic);
 
-        static bool HasOpenMenu(ToolStrip strip) {
-            foreach (ToolStripItem item in strip.Items) {
-                var menu = item as ToolStripDropDownItem;
-                if (menu != null && menu.HasDropDownItems && menu.DropDown.Visible)
-                    return true;
-            }
-            return false;
+        public static bool HasOpenMenu(Form form) {
+            return s_strip?.GetValue(null) != null || (form != null && s_menu?.GetValue(form) != null);
         }
 
         public bool PreFilterMessage(ref Message message) {
-            var strip = message.Msg == WM_LBUTTONUP ? FromHandle(message.HWnd) as ToolStrip : null;
-            var viewer = strip == null ? null : Array.Find(GetOpen(), open => open.Focused);
-            viewer?.BeginInvoke(new MethodInvoker(() => {  // when the tool has done its work
-                if (!HasOpenMenu(strip))
-                    viewer.ReturnKeyboard();
-            }));
+            var is_press = message.Msg == WM_LBUTTONDOWN || message.Msg == WM_NCLBUTTONDOWN;
+            if (is_press || (message.Msg == WM_LBUTTONUP && FromHandle(message.HWnd) is ToolStrip)) {
+                var viewer = Array.Find(GetOpen(), open => open.Focused);
+                viewer?.BeginInvoke(new MethodInvoker(() => viewer.LendKeys(!is_press)));  // when it has done its work
+            }
             return false;
         }
     }
+
+    void LendKeys(bool is_tool) {
+        if (m_ref.IsEmpty)
+            return;
+        var has_menu = ToolOrMenu.HasOpenMenu(FindForm());
+        if (has_menu)
+            LendKeyboard();
+        if (m_has_lent_keys || !(has_menu || is_tool))
+            return;
+        m_has_lent_keys = true;
+        var timer = new Timer { Interval = 100 };  // a window that it opens gets the keyboard first
+        timer.Tick += (sender, arguments) => {
+            if (ToolOrMenu.HasOpenMenu(FindForm()))
+                return;
+            timer.Dispose();
+            m_has_lent_keys = false;
+            ReturnKeyboard();
+        };
+        timer.Start();
+    }
+    bool m_has_lent_keys;
 
     void ReturnKeyboard() {
         if (Focused && !m_ref.IsEmpty && !IsKeyboardElsewhere())
@@ -603,7 +623,7 @@ public partial class PDFViewCtrl : Control {
         base.WndProc(ref message);
         if (!m_initialized || m_ref.IsEmpty)
             return;
-        if (message.Msg == WM_SETFOCUS && !m_is_following) {
+        if (message.Msg == WM_SETFOCUS && !m_is_following && !m_has_lent_keys) {
             // Mono also tells the last control that had the keyboard when the user turns to another of the program's windows.
             if (message.WParam != IntPtr.Zero || !IsKeyboardElsewhere())
                 SetFocus();
