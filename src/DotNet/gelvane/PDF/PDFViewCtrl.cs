@@ -627,6 +627,8 @@ public partial class PDFViewCtrl : Control {
             // Mono also tells the last control that had the keyboard when the user turns to another of the program's windows.
             if (message.WParam != IntPtr.Zero || !IsKeyboardElsewhere())
                 SetFocus();
+            if (message.WParam == IntPtr.Zero)
+                LendKeys(true);  // when a dialog has closed, GNOME may give it to the program's window a moment later
         } else if (message.Msg == WM_KILLFOCUS && message.WParam != IntPtr.Zero) {  // for another control of the program's
             LeaveKeyboard(FromHandle(message.WParam)?.TopLevelControl == TopLevelControl);
             m_wants_keys = false;
