@@ -33,10 +33,12 @@ protected:
     void timerEvent(QTimerEvent*) override {
         QWidget* const chosen = window()->focusWidget();
         if (chosen != this && m_viewer.WantsKeys()) {
-            if (m_was_chosen)
-                m_viewer.LeaveKeyboard(!qobject_cast<QMenuBar*>(chosen));  // who has looked into a menu writes on
-            else
+            if (!m_was_chosen)
                 setFocus();
+            else if (qobject_cast<QMenuBar*>(chosen))
+                m_viewer.LendKeyboard();  // who has looked into a menu writes on
+            else
+                m_viewer.LeaveKeyboard();
         }
         m_was_chosen = chosen == this;
         if (!hasFocus() || QApplication::activePopupWidget())
