@@ -135,7 +135,7 @@ public partial class PDFViewCtrl : Control {
                 s_pump.Tick += (sender, arguments) => Pump();
                 s_pump.Start();
                 Application.AddMessageFilter(new MiddleButton());
-                Application.AddMessageFilter(new ToolOrMenu());
+                Application.AddMessageFilter(new PressOutside());
                 var program = new WindowsFormsSynchronizationContext();
                 new System.Threading.Thread(() => WaitForEvents(program)) { IsBackground = true }.Start();
                 if (RestingLoop.Find())
@@ -198,11 +198,12 @@ public partial class PDFViewCtrl : Control {
         }
     }
 
-    /// Windows Forms leaves the keyboard where it is when somebody presses a tool or opens a menu. Some window managers then
-    /// give it to the program's window: who is writing in the viewer gets it back. A menu needs it as long as it is open, or
-    /// Escape would drop what is being written.
-    class ToolOrMenu : IMessageFilter {
-        const int WM_NCLBUTTONDOWN = 0xA1, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202;
+    /// Windows Forms leaves the keyboard where it is when somebody presses a tool or a label, or opens a menu. Some window
+    /// managers then give it to the program's window: who is writing in the viewer gets it back. A menu needs it as long as
+    /// it is open, or Escape would drop what is being written.
+    class PressOutside : IMessageFilter {
+        const int WM_NCLBUTTONDOWN = 0xA1, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202, WM_RBUTTONUP = 0x205;
+        static readonly int[] s_presses = { WM_NCLBUTTONDOWN, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_RBUTTONUP };
         static readonly PropertyInfo s_strip =
             typeof(Application).GetProperty("KeyboardCapture", BindingFlags.Static | BindingFlags.NonPublic);
         static readonly PropertyInfo s_menu =
@@ -213,27 +214,25 @@ public partial class PDFViewCtrl : Control {
         }
 
         public bool PreFilterMessage(ref Message message) {
-            var is_press = message.Msg == WM_LBUTTONDOWN || message.Msg == WM_NCLBUTTONDOWN;
-            if (is_press || (message.Msg == WM_LBUTTONUP && FromHandle(message.HWnd) is ToolStrip)) {
+            if (Array.IndexOf(s_presses, message.Msg) >= 0) {
                 var viewer = Array.Find(GetOpen(), open => open.Focused);
-                viewer?.BeginInvoke(new MethodInvoker(() => viewer.LendKeys(!is_press)));  // when it has done its work
+                viewer?.BeginInvoke(new MethodInvoker(viewer.LendKeys));  // when it has done its work
             }
             return false;
         }
     }
 
-    void LendKeys(bool is_tool) {
+    void LendKeys() {
         if (m_ref.IsEmpty)
             return;
-        var has_menu = ToolOrMenu.HasOpenMenu(FindForm());
-        if (has_menu)
+        if (PressOutside.HasOpenMenu(FindForm()))
             LendKeyboard();
-        if (m_has_lent_keys || !(has_menu || is_tool))
+        if (m_has_lent_keys)
             return;
         m_has_lent_keys = true;
         var timer = new Timer { Interval = 100 };  // a window that it opens gets the keyboard first
         timer.Tick += (sender, arguments) => {
-            if (ToolOrMenu.HasOpenMenu(FindForm()))
+            if (PressOutside.HasOpenMenu(FindForm()))
                 return;
             timer.Dispose();
             m_has_lent_keys = false;
@@ -628,7 +627,7 @@ public partial class PDFViewCtrl : Control {
             if (message.WParam != IntPtr.Zero || !IsKeyboardElsewhere())
                 SetFocus();
             if (message.WParam == IntPtr.Zero)
-                LendKeys(true);  // when a dialog has closed, GNOME may give it to the program's window a moment later
+                LendKeys();  // when a dialog has closed, GNOME may give it to the program's window a moment later
         } else if (message.Msg == WM_KILLFOCUS && message.WParam != IntPtr.Zero) {  // for another control of the program's
             LeaveKeyboard(FromHandle(message.WParam)?.TopLevelControl == TopLevelControl);
             m_wants_keys = false;
