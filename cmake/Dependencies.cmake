@@ -70,7 +70,6 @@ import_library(lmdb       lmdb)
 import_library(lz4        liblz4)
 import_library(openjpeg   libopenjp2)
 import_library(png        libpng)
-import_library(tbb        tbb)
 import_library(tiff       libtiff-4)
 import_library(zlib       zlib)
 

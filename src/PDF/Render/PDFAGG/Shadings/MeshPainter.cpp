@@ -295,9 +295,11 @@ void PaintMeshes(Surface& surface, ShadingColors& colors, const Common::Matrix2D
         PlaceMeshes(pending, first_row, std::min(first_row + count * band_height, area.y2), matrix, colors, bands);
         std::atomic<int> next = 0;
         RunOnThreads(count, [&] {
-            const int i = next++, y = first_row + i * band_height;
-            layers[i].Reset({area.x1, y, area.x2, std::min(y + band_height, area.y2)});
-            PaintBand(pending, surface.GetContext(), colors, table ? &*table : nullptr, area, first + i, layers[i]);
+            for (int i; (i = next++) < count;) {
+                const int y = first_row + i * band_height;
+                layers[i].Reset({area.x1, y, area.x2, std::min(y + band_height, area.y2)});
+                PaintBand(pending, surface.GetContext(), colors, table ? &*table : nullptr, area, first + i, layers[i]);
+            }
         });
         for (int i = 0; i < count; ++i)
             layers[i].PaintOnto(surface);
