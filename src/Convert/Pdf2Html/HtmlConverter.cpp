@@ -86,7 +86,7 @@ void HtmlConverter::WriteFile(const std::string& path, const XmlWriter& content)
 
 void HtmlConverter::MeasureText(const PDF::Page& page) {
     PDF::ElementReader reader;
-    reader.Begin(page);
+    reader.Begin(page, mp_layers.get());
     const auto measure = [&](const PDF::Element& element) {
         if (element.GetType() == PDF::Element::e_text)
             m_fonts.MeasureText(element);
