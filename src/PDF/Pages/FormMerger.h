@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -10,8 +11,9 @@
 
 namespace vnx::PDF {
 
-/// The name for one more widget of that type. If something else has it, it gets a number: "Name_2", "Name_3" and so on.
-VNX_API UString FindFieldName(const SDF::SDFDoc& doc, const UString& name, Field::Type type);
+/// The name for one more widget of that type, or for a new field where none is given. If something else has it, it gets
+/// a number: "Name_2", "Name_3" and so on.
+VNX_API UString FindFieldName(const SDF::SDFDoc& doc, const UString& name, std::optional<Field::Type> type = {});
 
 /// Makes a value of the source usable in the target.
 using CopyValue = std::function<SDF::ObjPtr(SDF::Obj* value)>;

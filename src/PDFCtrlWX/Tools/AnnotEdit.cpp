@@ -340,7 +340,7 @@ bool AnnotEdit::Copy() {
 }
 
 bool AnnotEdit::Paste() {
-    const AnnotClipboard& clipboard = m_view.GetAnnotClipboard();
+    AnnotClipboard& clipboard = m_view.GetAnnotClipboard();
     if (clipboard.IsEmpty() || (clipboard.HasFields() && !m_view.CheckHasForm()))
         return true;
     ClearSelection();
