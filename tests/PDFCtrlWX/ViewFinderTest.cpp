@@ -58,7 +58,11 @@ public:
 /// No window manager runs on this screen, so the viewer itself hands the keyboard to the dialog, and takes it back.
 TEST_F(ViewFinderTest, SelectsWhatTheUserLooksFor) {
     m_viewer->Find();
-    Do("type three");
+    Do("key ctrl+shift+u type 78");
+    Do("key Escape");  // drops the "x" that is being composed
+    Do("key ctrl+shift+u type 74");
+    Do("key Return");  // takes the "t"
+    Do("type hree");
     Do("key Return");
     EXPECT_TRUE(WaitUntil([&] { return m_outcomes.size() == 1; }));
     EXPECT_TRUE(m_outcomes[0]);

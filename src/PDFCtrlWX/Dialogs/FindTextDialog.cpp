@@ -9,6 +9,7 @@
 #include <wx/textctrl.h>
 
 #include "PDFCtrlWX/Dialogs/Rows.h"
+#include "PDFCtrlWX/InputMethod.h"
 
 namespace vnx::PDF {
 
@@ -50,6 +51,7 @@ FindTextDialog::FindTextDialog(wxWindow& parent)
         else
             event.Skip();
     });
+    LetInputMethodsEnd(*this);
 }
 
 void FindTextDialog::Tell(wxEventType type) {

@@ -393,7 +393,9 @@ TEST_F(FrameTest, SavesABookmarksNameThatIsBeingTyped) {
     Do("mousemove 900 900 type --delay 50 e");  // who saves goes on
     look_away("newe");
     m_viewer->SetFocus();
-    Do("type --delay 50 r");  // and so does who has looked into another window
+    Do("key ctrl+shift+u type --delay 50 72");  // and so does who has looked into another window
+    Do("key Return");                           // takes the "r" that has been composed
+    EXPECT_TRUE(WaitUntil([&] { return trees[0]->GetEditControl()->GetValue() == "newer"; }));
     Do("key Return");
     EXPECT_TRUE(WaitUntil([&] { return m_doc->GetFirstBookmark().GetTitle() == u"newer"; }));
 
