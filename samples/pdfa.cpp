@@ -45,9 +45,11 @@ int main(int argc, char** argv) try {
                             password.empty() ? nullptr : password.c_str(), level->second);
     PrintDamage(document.GetSDFDoc());
     if (converts) {
-        const UString path = UString::FromUtf8(arguments.GetFile(2));
-        document.SaveAs(path);
-        const PDFACompliance copy(false, path, nullptr, level->second);
+        document.SaveAs(UString::FromUtf8(arguments.GetFile(2)));
+        const char* bytes = nullptr;
+        size_t size = 0;
+        document.SaveAs(bytes, size);  // the file may be a pipe, which gives nothing back
+        const PDFACompliance copy(false, {reinterpret_cast<const uint8_t*>(bytes), size}, nullptr, level->second);
         if (copy.GetErrorCount() > 0)
             std::fprintf(stderr, "Some of it couldn't be mended, so the copy is not PDF/A yet:\n");
         PrintViolations(copy, stderr);

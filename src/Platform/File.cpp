@@ -1,6 +1,7 @@
 #include "Platform/File.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -22,6 +23,21 @@ FileStamp StampOf(const struct stat& status) {
     return {
         status.st_dev, status.st_ino, status.st_size,
         static_cast<int64_t>(static_cast<uint64_t>(status.st_mtim.tv_sec) * 1'000'000'000 + status.st_mtim.tv_nsec)};
+}
+
+/// A pipe that nobody reads any more is a failure as any other. By itself, its signal would end the program.
+ssize_t WriteToPipe(int descriptor, std::span<const uint8_t> bytes) {
+    sigset_t broken_pipe, before;
+    sigemptyset(&broken_pipe);
+    sigaddset(&broken_pipe, SIGPIPE);
+    pthread_sigmask(SIG_BLOCK, &broken_pipe, &before);
+    const ssize_t count = Uninterrupted([&] { return write(descriptor, bytes.data(), bytes.size()); });
+    const int error = errno;
+    constexpr timespec at_once{};
+    sigtimedwait(&broken_pipe, nullptr, &at_once);  // it also comes with the bytes that were taken before
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    errno = error;
+    return count;
 }
 
 }  // namespace
@@ -75,7 +91,7 @@ void File::WriteAt(int64_t offset, std::span<const uint8_t> bytes) {
     while (!bytes.empty()) {
         ssize_t count = Uninterrupted([&] { return pwrite(m_descriptor, bytes.data(), bytes.size(), offset); });
         if (count < 0 && errno == ESPIPE)
-            count = Uninterrupted([&] { return write(m_descriptor, bytes.data(), bytes.size()); });
+            count = WriteToPipe(m_descriptor, bytes);
         VNX_CHECK_AS(IOException, count > 0, WriteError());
         bytes = bytes.subspan(count);
         offset += count;

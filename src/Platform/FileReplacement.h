@@ -13,7 +13,7 @@ namespace vnx::Platform {
 /// behind.
 ///
 /// Where the folder takes no new file, the data goes to a temporary file and is copied over the target in the end.
-/// A target that is no regular file (a pipe, a device) is written directly.
+/// A pipe, a device or a file without a name also gets its bytes in the end, in order.
 class FileReplacement {
 public:
     enum Durability {
@@ -30,7 +30,7 @@ public:
     /// Removes the new file unless it was committed.
     ~FileReplacement();
 
-    /// Empty at first. It stays open and readable after Commit.
+    /// Empty at first. It stays open after Commit, and readable but for a pipe or a device.
     const std::shared_ptr<File>& GetFile() const { return mp_file; }
 
     void Commit(Durability durability = e_synced);
@@ -49,6 +49,7 @@ private:
     bool m_is_beside = true;
     bool m_is_unnamed = false;
     std::shared_ptr<File> mp_file;
+    std::shared_ptr<File> mp_stream;  // the target, while it waits for the bytes
 };
 
 }  // namespace vnx::Platform
