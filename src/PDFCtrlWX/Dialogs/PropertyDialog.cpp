@@ -6,6 +6,7 @@
 
 #include "PDFCtrlWX/Dialogs/PropertyPage.h"
 #include "PDFCtrlWX/Host/HostedWindow.h"
+#include "PDFCtrlWX/InputMethod.h"
 
 namespace vnx::PDF {
 namespace {
@@ -28,6 +29,7 @@ PropertyDialog::PropertyDialog(wxWindow& parent, const wxString& caption)
                wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxTAB_TRAVERSAL) {
     SetExtraStyle(wxWS_EX_VALIDATE_RECURSIVELY | wxWS_EX_BLOCK_EVENTS);
     SetSizer(new wxBoxSizer(wxVERTICAL));
+    LetInputMethodsEnd(*this);
 }
 
 wxNotebook& PropertyDialog::GetBook() {
