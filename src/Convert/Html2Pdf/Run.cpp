@@ -38,7 +38,7 @@ void NoteMissingParts(const PDFDoc& doc, const std::string& log) {
     std::istringstream lines(log);
     for (std::string line; std::getline(lines, line);)
         for (const char* start : {"Failed to load image", "Failed to load stylesheet", "Failed to load inline SVG",
-                                  "Failed to load letters", "Left out "})
+                                  "Failed to load letters", "Failed to render", "Left out "})
             if (line.starts_with(start))
                 SDF::NoteDamage(doc.GetSDFDoc(), {line});
 }
