@@ -146,10 +146,10 @@ void FieldNameIndex::Enter(List& list, size_t position, const Obj* node) {
         return;
     }
     const UString text = name->GetAsPDFText();
-    list.has_gaps |= text.View().find(u'.') != text.View().npos;
+    const std::u16string_view first_part = text.View().substr(0, text.View().find(u'.'));
     m_places[node] = {&list, position};
 
-    auto& [first, last] = list.positions.try_emplace(std::u16string(text.View()), position, position).first->second;
+    auto& [first, last] = list.positions.try_emplace(std::u16string(first_part), position, position).first->second;
     const bool has_moved = before && before->list == &list && first == last && first == before->position;
     first = has_moved ? position : std::min(first, position);
     last = has_moved ? position : std::max(last, position);

@@ -21,7 +21,8 @@ public:
     ~FieldNameIndex() override;
     void BeforeReOpen() override;
 
-    /// The part of the array `siblings` that holds all nodes of that name: mostly one node, or none.
+    /// The part of the array `siblings` that holds all nodes whose names begin with that part: mostly one node, or
+    /// none.
     static std::span<SDF::Obj* const> GetCandidates(const SDF::Obj* siblings, std::u16string_view partial_name);
 
     /// Whether the way down to each field of a document's form gives the same name as the way up from it. Asked of the
@@ -32,15 +33,15 @@ private:
     struct List {
         /// The nodes as they were entered; null for one that has changed since.
         std::vector<const SDF::Obj*> nodes;
-        /// Where each name may stand: from the first of these positions to the second, or before them by as many as
-        /// were erased since.
+        /// Where each name may stand, up to its first dot, if it has one: from the first of these positions to the
+        /// second, or before them by as many as were erased since.
         std::unordered_map<std::u16string, std::pair<size_t, size_t>> positions;
         size_t erased_count = 0;
         /// Since the last look: how often the object that holds the array has changed, and which nodes have.
         int change_count = 0;
         std::vector<size_t> changed_positions;
         const SDF::Obj* last_node = nullptr;
-        /// It has held a node that has no name or several in one, or whose renaming we would not hear of.
+        /// It has held a node that has no name, or whose renaming we would not hear of.
         bool has_gaps = false;
     };
     struct Place {

@@ -84,6 +84,12 @@ struct MergedForms : SDF::DocAttachment {
         std::map<std::string, std::string> font_names;  ///< Those that the fonts have there.
     };
 
+    /// The copy that a field belongs to, and its name there: "Tel" and "Tel." are two, though both lead to "Tel" here.
+    struct Origin {
+        int number = 0;
+        UString name;
+    };
+
     explicit MergedForms(SDF::DocImpl& the_doc) : doc(the_doc) {
         doc.GetCacheInvalidator().SetListener(this, [this](const SDF::Indirect& record) { answers.Forget(&record); });
     }
@@ -91,7 +97,7 @@ struct MergedForms : SDF::DocAttachment {
 
     void BeforeReOpen() override { answers.Clear(); }
     void BeforeFree(const SDF::Indirect& record) override {
-        numbers.erase(&record);
+        origins.erase(&record);
         answers.Forget(&record);
     }
 
@@ -106,7 +112,7 @@ struct MergedForms : SDF::DocAttachment {
     bool has_several_copies = false;
     KnownAnswers answers;
     std::map<std::array<uint8_t, 16>, Source> sources;
-    std::unordered_map<const Obj*, int> numbers;  ///< By field: that of the copy it belongs to.
+    std::unordered_map<const Obj*, Origin> origins;  ///< By field.
 };
 
 /// The name itself, or else with the first number that makes it free, or the name of the same value.
@@ -196,14 +202,15 @@ Field FindSpeaker(const Field& widget, SDF::DictKey key) {
 
 FormMerger::Place FormMerger::AddWidget(const Field& original) {
     const auto [name, field] = FindSlot(original);
-    auto& numbers = GetMergedForms(m_target).numbers;
-    const auto known = numbers.find(field);
-    const int number = known != numbers.end() ? known->second : GetNumber();
+    auto& origins = GetMergedForms(m_target).origins;
+    const auto known = origins.find(field);
+    const MergedForms::Origin origin =
+        known != origins.end() ? known->second : MergedForms::Origin{GetNumber(), original.GetName()};
     Obj* widget =
         field ? acroforms::AddWidget(field)
               : acroforms::InteractiveFieldCreate(m_target, name, FindSpeaker(original, "FT").GetType()).GetSDFObj();
-    if (&m_source != &m_target || known != numbers.end())  // a field that was its only widget has got a node of its own
-        numbers[acroforms::FindTerminalNode(widget)] = number;
+    if (&m_source != &m_target || known != origins.end())  // a field that was its only widget has got a node of its own
+        origins[acroforms::FindTerminalNode(widget)] = origin;
     m_new_names[acroforms::FindTerminalNode(original.GetSDFObj())] = name;
     m_new_widgets[SDF::Identity(original.GetSDFObj())] = widget;
     return {widget, !field};
@@ -385,10 +392,11 @@ FormMerger::Slot FormMerger::FindSlot(const Field& original) {
 
 /// Whether the field that is there is the original's in the copy of that number.
 bool FormMerger::IsPartOf(int copy, const Field& original, Obj* field, int number_in_name) const {
-    const auto& numbers = GetMergedForms(m_target).numbers;
-    const auto known = numbers.find(field);
-    const bool is_known = known != numbers.end();
-    return copy == (is_known ? known->second : number_in_name) && (is_known || acroforms::IsTerminalFieldNode(field)) &&
+    const auto& origins = GetMergedForms(m_target).origins;
+    const auto known = origins.find(field);
+    const bool is_known = known != origins.end();
+    return copy == (is_known ? known->second.number : number_in_name) &&
+           (is_known ? known->second.name == original.GetName() : acroforms::IsTerminalFieldNode(field)) &&
            IsSameField(original, Field(field));
 }
 

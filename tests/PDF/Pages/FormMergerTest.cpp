@@ -129,6 +129,20 @@ TEST(FormMerger, FieldsThatCannotBeOneBothStay) {
     }
 }
 
+TEST(FormMerger, FieldsWhoseNamesDifferByADotStayTwo) {
+    auto objects = OnePage("", "", {"/Subtype /Widget /FT /Tx /T (a)", "/Subtype /Widget /FT /Tx /T (a.)"},
+                           "/Annots [5 0 R 6 0 R]");
+    objects[0] += " /AcroForm <</Fields [5 0 R 6 0 R]>>";
+    const auto form = MakeDoc(objects);
+    PDFDoc target;
+    for (int i = 0; i < 2; ++i)
+        target.PagePushBack(form->GetPage(1));
+    for (const int page : {1, 2}) {
+        EXPECT_EQ(Field(target.GetPage(page).GetAnnot(0)).GetName(), "a") << page;
+        EXPECT_EQ(Field(target.GetPage(page).GetAnnot(1)).GetName(), "a_2") << page;
+    }
+}
+
 TEST(FormMerger, WhereWidgetsSayOtherwiseTheFieldCounts) {
     const struct {
         const char *field, *first, *second;
