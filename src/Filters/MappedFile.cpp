@@ -59,7 +59,10 @@ std::unique_ptr<Filter> MappedFile::CreateInputIterator() const {
 size_t MappedFile::ReadAt(int64_t offset, std::span<uint8_t> buffer) {
     if (!mp_shared->is_open)
         return 0;
-    return mp_shared->file->ReadAt(offset, buffer.first(std::min<size_t>(buffer.size(), mp_shared->size - offset)));
+    const std::span<uint8_t> wanted = buffer.first(std::min<size_t>(buffer.size(), mp_shared->size - offset));
+    VNX_CHECK_AS(Common::IOException, mp_shared->file->ReadAt(offset, wanted) == wanted.size(),
+                 "The file was changed by another program.");
+    return wanted.size();
 }
 
 }  // namespace vnx::Filters

@@ -79,12 +79,12 @@ INSTANTIATE_TEST_SUITE_P(Each, SeekableInput,
                          testing::Values("MemoryFilter", "StdFile", "MappedFile", "ThreadSafeFilter"),
                          [](const auto& info) { return info.param; });
 
-TEST(MappedFile, EndsEarlyRatherThanCrash) {
+TEST(MappedFile, TellsThatItWasCutShort) {
     const TempFolder folder;
     const std::string path = folder.Write("a", Noise(100'000));
     auto file = std::make_unique<MappedFile>(UString::FromUtf8(path));
     ASSERT_EQ(truncate(path.c_str(), 10), 0);
-    EXPECT_EQ(ReadAll(*file->CreateInputIterator()).size(), 10u);
+    EXPECT_FAILS(ReadAll(*file->CreateInputIterator()), "The file was changed by another program.");
 
     const auto orphan = file->CreateInputIterator();
     file.reset();
