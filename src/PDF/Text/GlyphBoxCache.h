@@ -70,4 +70,7 @@ private:
 
 double GetGlyphUnitAdvance(const Font& font, uint32_t char_code);
 
+/// For text that goes into another file: tells the document of letters that are to be seen, but in no installed font.
+void NoteMissingLetters(const Element& text);
+
 }  // namespace vnx::PDF
