@@ -8,8 +8,8 @@
 
 namespace vnx::Test {
 
-/// A printer on this machine, for as long as it lives. It prints on both sides, takes up to 999 copies, and gives what
-/// it gets to us.
+/// A printer on this machine, for as long as it lives. It prints on both sides, and gives what it gets to us. 999
+/// copies keep it busy.
 class TestPrinter {
 public:
     /// `formats`: MIME types with commas between them. In their place, a PPD file can describe the printer.

@@ -111,7 +111,8 @@ TEST(Print, TellsWhyItCannotPrint) {
     if (!printer.IsRunning())
         GTEST_SKIP() << "ippeveprinter can't start here";
     PrinterModeSettings mode;
-    mode.m_copyCount = 1000;  // one more than it takes
+    mode.m_copyCount = 999;
+    RunPrintJob(*doc, UString::FromUtf8(printer.GetAddress()), {}, {}, nullptr, mode);
     EXPECT_FAILS(RunPrintJob(*doc, UString::FromUtf8(printer.GetAddress()), {}, {}, nullptr, mode),
                  "Unable to start printing");
 }
