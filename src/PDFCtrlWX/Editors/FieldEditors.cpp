@@ -244,7 +244,7 @@ private:
     // ---- What the user does. The toolkit knows only of what the control holds.
 
     void TakeText() {
-        if (HasChanges() && m_view.GetEditors().HasHostText())
+        if (m_view.GetEditors().IsOpen(*this) && HasChanges() && m_view.GetEditors().HasHostText())
             return m_view.GetEditors().FollowText();
         if (!HasNewText())
             return;

@@ -175,7 +175,9 @@ void ViewEditors::TakeLastLetters(const InPlaceEditor& editor) {
     lock.Unlock();
     if (!is_there)
         return;
+    SDF::ObjPtr text = std::move(mp_text);
     mp_last_editor->Commit();
+    mp_text = std::move(text);  // the open editor has read and written nothing
     mp_last_text = CopyText(m_view.GetDoc(), editor.GetAnnot());
 }
 
