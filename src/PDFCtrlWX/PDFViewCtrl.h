@@ -5,6 +5,8 @@
 #include "PDFCtrlWX/Host/HostedWindow.h"
 #include "PDFCtrlWX/PDFViewCtrlConfig.h"
 
+class wxString;
+
 namespace vnx::PDF {
 
 class PDFLayoutManagerWX;
