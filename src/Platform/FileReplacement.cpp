@@ -54,6 +54,14 @@ void Reserve(File& file, int64_t size) {
     VNX_CHECK_AS(IOException, result == 0 || !IsDiskFull(), WriteError());
 }
 
+/// Network file systems may tell only when a file is closed that the disk is full. A copy of its descriptor will do.
+void FinishWriting(File& file, FileReplacement::Durability durability) {
+    if (durability == FileReplacement::e_synced)
+        return file.Sync();
+    const int copy = fcntl(file.GetDescriptor(), F_DUPFD_CLOEXEC, 0);
+    VNX_CHECK_AS(IOException, copy >= 0 && (close(copy) == 0 || errno == EINTR), WriteError());
+}
+
 void CopyContent(const File& source, File& target, FileReplacement::Durability durability) {
     std::vector<uint8_t> block(1 << 20);
     int64_t offset = 0;
@@ -63,8 +71,7 @@ void CopyContent(const File& source, File& target, FileReplacement::Durability d
     }
     if (target.GetSize() > offset)  // a pipe or a device has no size
         target.Truncate(offset);
-    if (durability == FileReplacement::e_synced)
-        target.Sync();
+    FinishWriting(target, durability);
 }
 
 /// Makes a rename last. The data is safe either way, so a failure is of no interest.
@@ -125,9 +132,8 @@ void FileReplacement::Commit(Durability durability) {
     // A network file system, which knows no unnamed files, may tell only then that the disk is full.
     if (durability == e_begun && (m_has_old_target || !m_is_unnamed))
         durability = e_synced;
-    if (durability == e_synced)
-        mp_file->Sync();
-    else if (durability == e_begun)  // takes 0.05 ms, where a disk takes 2 and more to say that all is safe
+    FinishWriting(*mp_file, durability);
+    if (durability == e_begun)  // takes 0.05 ms, where a disk takes 2 and more to say that all is safe
         sync_file_range(mp_file->GetDescriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
     if (std::exchange(m_is_unnamed, false))
         NameDraft(durability);
