@@ -14,8 +14,8 @@ const std::string catalog = Object(1, "<</Type/Catalog/Pages 2 0 R>>");
 const std::string root = Object(2, "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R]>>");
 const std::string nodes[] = {Object(3, "<</Type/Pages/Count 2/Kids[5 0 R 6 0 R]/Parent 2 0 R>>"),
                              Object(4, "<</Type/Pages/Count 2/Kids[7 0 R 8 0 R]/Parent 2 0 R>>")};
-const std::string below_3 = "<</Type/Page/Parent 3 0 R/MediaBox[0 0 9 9]>>";
-const std::string below_4 = "<</Type/Page/Parent 4 0 R/MediaBox[0 0 9 9]>>";
+const std::string below_3 = "<</Type/Page/Parent 3 0 R/MediaBox[0 0 9 9]/Resources<<>>>>";
+const std::string below_4 = "<</Type/Page/Parent 4 0 R/MediaBox[0 0 9 9]/Resources<<>>>>";
 const std::string pages = Object(5, below_3) + Object(6, below_3) + Object(7, below_4) + Object(8, below_4);
 const std::string packed_pages = Object(9, ObjStream({
                                                {5, below_3},
