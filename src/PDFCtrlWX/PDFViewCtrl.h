@@ -39,9 +39,9 @@ class PDFViewWX;
 /// There, sizes are those of the widget, and `gtk_main_quit` ends nothing while a dialog of the viewer's is open.
 /// Disconnect these events before you delete the viewer: a window that closes sends one more.
 ///
-/// In one that uses wxWidgets 3.2, the `GetHandle` of a wxWindow is such an area. The program's wxApp hears of faults
-/// in the viewer, too: they end the program unless its `OnExceptionInMainLoop` returns true. One that uses GTK 4 has to
-/// show the viewer in another process.
+/// In one that uses wxWidgets 3.2, such an area is the `GetHandle` of a wxWindow, whose wxEVT_SET_FOCUS and
+/// wxEVT_KILL_FOCUS stand for those events. Faults in the viewer reach the program's wxApp, too, and end the program
+/// unless its `OnExceptionInMainLoop` returns true. One that uses GTK 4 has to show the viewer in another process.
 ///
 /// In one that uses Qt 5 or 6, a QWidget can hold the viewer: `samples/qtviewer.cpp` has one to take over. Qt doesn't
 /// hear who has the keyboard, so that widget compares `WantsKeys` with its window's `focusWidget` every 10 ms. Who
