@@ -329,7 +329,7 @@ TEST(HTML2PDF, ShowsStrangersPagesNothingOfThisMachine) {
     const std::string html =
         "<link rel=stylesheet href=../style.css><div></div><img src=below/own.png>"
         "<img src=../secret.png><img src=link.png><img src=/dev/zero><img src='file://" +
-        secret + "'><img src='" + server.GetURL("/a.png") + "'>";
+        secret + "'><img src='" + server.GetURL("/a.png") + "'><img src='FILE://" + own + "'>";
     const std::string page = folder.Write("page/page.html", html);
     using Colors = std::set<std::string>;
 
@@ -398,6 +398,28 @@ TEST(HTML2PDF, FollowsRedirectsWithTheLoginOfThePageAndNoFurtherInside) {
     EXPECT_TRUE(HTML2PDF::Convert(doc, u"http://stranger.example/", through_proxy));
     EXPECT_FALSE(HTML2PDF::Convert(doc, Text("http://stranger.example/?to=" + other.GetURL("/inside")), through_proxy));
     EXPECT_EQ(logins.count(other.GetURL("/inside")), 0u);
+    HTML2PDF::SetModulePath({});
+}
+
+TEST(HTML2PDF, ReadsPagesThatServersPackWithoutBeingAsked) {
+    if (RunProgram({"which", "weasyprint"}).status != 0)
+        GTEST_SKIP() << "there is no WeasyPrint";
+    UseRealModule();
+    const std::string packed =
+        "\037\213\010\000\000\000\000\000\002\003\263\051\260\053\317\057\112\051\006\000\074\306\007"
+        "\322\010\000\000\000"s;
+    const WebServer server([&](const WebServer::Request& request) {
+        return WebServer::Answer{
+            .body = packed,
+            .headers = {"Content-Type: text/html", "Content-Encoding: gzip"},
+            .is_cut_off = request.path == "/cut"
+        };
+    });
+    const TempFolder folder;
+    PDFDoc doc;
+    EXPECT_TRUE(HTML2PDF::Convert(doc, Text(server.GetURL("/"))));
+    EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "words");
+    EXPECT_FALSE(HTML2PDF::Convert(doc, Text(server.GetURL("/cut"))));
     HTML2PDF::SetModulePath({});
 }
 
