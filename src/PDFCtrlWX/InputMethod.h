@@ -9,7 +9,7 @@ namespace vnx::PDF {
 bool IsForInputMethod(const wxWindow& control);
 
 /// For a window that ends with Enter or Escape: Enter first takes what has been composed in it, and Escape drops only
-/// that.
-void LetInputMethodsEnd(wxWindow& window);
+/// that. Where Enter only presses a button, the toolkit asks them itself, and asking twice makes it complain.
+void LetInputMethodsEnd(wxWindow& window, bool ends_with_enter = true);
 
 }  // namespace vnx::PDF

@@ -41,7 +41,7 @@ PageDialog::PageDialog(DialogView& view, const char* title, bool is_resizable)
       m_view(view),
       m_shown(view) {
     SetSizer(new wxBoxSizer(wxVERTICAL));
-    LetInputMethodsEnd(*this);
+    LetInputMethodsEnd(*this, false);
 }
 
 void PageDialog::AddButtons(int default_button) {

@@ -29,7 +29,7 @@ PropertyDialog::PropertyDialog(wxWindow& parent, const wxString& caption)
                wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxTAB_TRAVERSAL) {
     SetExtraStyle(wxWS_EX_VALIDATE_RECURSIVELY | wxWS_EX_BLOCK_EVENTS);
     SetSizer(new wxBoxSizer(wxVERTICAL));
-    LetInputMethodsEnd(*this);
+    LetInputMethodsEnd(*this, false);
 }
 
 wxNotebook& PropertyDialog::GetBook() {

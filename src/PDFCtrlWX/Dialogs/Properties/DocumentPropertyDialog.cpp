@@ -86,7 +86,7 @@ DocumentPropertyDialog::DocumentPropertyDialog(DialogView& view, const ShownDoc&
     sizer->Add(CreateButtonSizer(wxOK | wxCANCEL), wxSizerFlags().Expand().Border(wxALL, 10));
     SetSizerAndFit(sizer);
     Centre();
-    LetInputMethodsEnd(*this);
+    LetInputMethodsEnd(*this, false);
 
     // What a control can't show as it is doesn't count as changed by the user.
     TransferDataToWindow();
