@@ -12,8 +12,7 @@
 #include "Expat/XMLParser.h"
 #include "FDF/XFDF/FreeTextStyle.h"
 #include "FDF/XFDF/Vocabulary.h"
-#include "Filters/Base64Encode.h"
-#include "Filters/FilterWriterSink.h"
+#include "Filters/Base64.h"
 #include "Filters/MemoryFilter.h"
 #include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/Markup.h"
@@ -347,17 +346,11 @@ void XFDFAnnotWriter::WritePopup(const Obj* popup) {
 }
 
 void XFDFAnnotWriter::WritePicture(Obj* annot) {
+    constexpr int e_line_length = 80;
     const std::vector<uint8_t> png = m_pictures.MakePNG(annot);
-    if (png.empty())
-        return;
-    m_xml.WriteElement("imagedata", [&](FilterWriter& output) {
-        constexpr int e_line_length = 80;
-        output.WriteString("data:image/png;base64,\n");
-        Filters::Base64Encode encoder(std::make_unique<Filters::FilterWriterSink>(output), e_line_length);
-        FilterWriter picture(encoder);
-        picture.WriteBuffer(png);
-        picture.FlushAll();
-    });
+    if (!png.empty())
+        m_xml.WriteElement("imagedata", "data:image/png;base64,\n" + Filters::EncodeBase64(png, e_line_length),
+                           /*escape=*/false);
 }
 
 void XFDFAnnotWriter::WriteData(const Obj* stream) {

@@ -7,8 +7,7 @@
 #include "Common/NumberText.h"
 #include "FDF/FieldNodes.h"
 #include "FDF/XFDF/Vocabulary.h"
-#include "Filters/Base64Decode.h"
-#include "Filters/MemoryFilter.h"
+#include "Filters/Base64.h"
 #include "SDF/Parser/CharClass.h"
 
 namespace vnx::FDF::xfdf {
@@ -30,11 +29,8 @@ const char* FindValue(const char** attributes, std::string_view name) {
 std::vector<uint8_t> DecodePicture(std::string_view data_url) {
     constexpr std::string_view mark = "base64,";
     const size_t start = data_url.find(mark);
-    if (start == data_url.npos)
-        return {};
-    auto text = std::make_unique<Filters::ExtBufInputFilter>(Common::AsBytes(data_url.substr(start + mark.size())));
-    Filters::Base64Decode decoder(std::move(text));
-    return Filters::ReadAll(decoder);
+    return start == data_url.npos ? std::vector<uint8_t>()
+                                  : Filters::DecodeBase64(data_url.substr(start + mark.size()));
 }
 
 }  // namespace
