@@ -79,9 +79,15 @@ bool AreClose(const CommonRect& a, const CommonRect& b, double angle, double alo
            std::abs(a.y1 - b.y1) < tolerance_y && std::abs(a.y2 - b.y2) < tolerance_y;
 }
 
-bool ContainsAlongText(const CommonRect& outer, const CommonRect& inner, double angle) {
+/// Whether `part` lies on `word`, which has its letters, too. Both run the same way.
+bool RepeatsPartOf(const TextNode& word, const TextNode& part) {
     using Common::AlmostEqual;
     constexpr double pi = std::numbers::pi;
+    const double angle = word.m_angle, font_size = word.m_style.m_font_size;
+    if (word.GetBaselineDistance(part) > 0.1 * font_size || word.m_text.Find(part.m_text) < 0)
+        return false;
+    // Programs round the places that they write.
+    const CommonRect outer = Grown(word.m_bbox, 0.02 * font_size), &inner = part.m_bbox;
     if (AlmostEqual(angle, 0) || AlmostEqual(std::abs(angle), pi))
         return inner.x1 >= outer.x1 && outer.x2 >= inner.x2;
     if (AlmostEqual(std::abs(angle), pi * 0.5) || AlmostEqual(angle, pi * 1.5))
@@ -120,9 +126,9 @@ Verdict Compare(TextNode& earlier, TextNode& later) {
     };
     if (is_mark(earlier) || is_mark(later))
         return e_keep_both;
-    if (ContainsAlongText(first, second, later.m_angle) && earlier.m_text.Find(later.m_text) >= 0)
+    if (RepeatsPartOf(earlier, later))
         return e_drop_later;
-    if (ContainsAlongText(second, first, later.m_angle) && later.m_text.Find(earlier.m_text) >= 0)
+    if (RepeatsPartOf(later, earlier))
         return e_drop_earlier;
     return e_keep_both;
 }
