@@ -84,6 +84,26 @@ TEST(Optimizer, ImagesKeepWhatBelongsToThem) {
     EXPECT_EQ(Syntax(image->FindObj("Decode")), "[1 0]");
 }
 
+TEST(Optimizer, CutOutPicturesGetNoDarkRim) {
+    std::string colors, mask;  // white stripes of seven pixels between black ones that nobody sees
+    for (int i = 0; i < 200 * 200; ++i) {
+        const bool is_visible = i % 200 / 7 % 2 == 0;
+        colors += is_visible ? '\xFF' : '\0';
+        mask += is_visible ? '\xFF' : '\0';
+    }
+    const std::string size = "/Subtype /Image /Width 200 /Height 200 /BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    const auto doc = MakePage("48 0 0 48 0 0 cm /Im Do", Stream(size + "/SMask 7 0 R", colors), "", {Stream(size, mask)});
+    Optimizer::Optimize(*doc);
+    const SDF::Obj* const image = doc->GetSDFDoc().GetObj(5);
+    const std::string scaled = ContentOf(image), visible = ContentOf(image->FindObj("SMask"));
+    ASSERT_EQ(scaled.size(), 100u * 100u);
+    ASSERT_EQ(visible.size(), scaled.size());
+    for (size_t i = 0; i < scaled.size(); ++i)
+        if (visible[i] != '\0') {
+            ASSERT_EQ(scaled[i], '\xFF') << i;
+        }
+}
+
 TEST(Optimizer, PalettesGiveTheirColoursInTheirOwnSpace) {
     const std::string palette = "/ColorSpace [/Indexed [/Separation /Ink /DeviceRGB 7 0 R] 255 <" + Repeated("AA", 256) + ">]";
     const auto doc = MakePage("24 0 0 24 0 0 cm /Im Do", MakeImage(200, 200, palette), "",

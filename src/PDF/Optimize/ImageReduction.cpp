@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 #include <future>
+#include <optional>
 
 #include "Common/ImageResample.h"
 #include "Common/Numeric.h"
@@ -189,6 +190,36 @@ Raster ReadRaster(const Image& image, Plan& plan) {
     return raster;
 }
 
+void Resample(Raster& raster, double scale) {
+    std::vector<uint8_t> scaled;
+    Common::ImageResample(raster.data.data(), raster.width, raster.height, raster.GetRowSize(), raster.components,
+                          raster.bpc, scale, scaled);
+    raster.data = std::move(scaled);
+}
+
+/// The soft mask, if it has the size of the colours.
+std::optional<Raster> ReadMask(const Image& image, const Raster& colors) {
+    const Image mask(image.GetSDFObj()->FindStream("SMask"));
+    if (colors.bpc != 8 || !mask.IsValid() || mask.GetBitsPerComponent() != 8 || mask.GetDecodeArray() ||
+        mask.GetImageWidth() != static_cast<int>(colors.width) ||
+        mask.GetImageHeight() != static_cast<int>(colors.height))
+        return {};
+    Raster raster{Filters::ReadAll(*mask.GetImageData()), colors.width, colors.height, 1, 8, ColorSpace()};
+    return raster.data.size() == size_t{raster.width} * raster.height ? std::optional(std::move(raster)) : std::nullopt;
+}
+
+/// Where the mask hides everything, most pictures are black. That must not mix with the colours beside it, or they get
+/// a dark rim.
+void ResampleVisible(Raster& colors, Raster& mask, double scale) {
+    for (size_t i = 0; i < mask.data.size() * colors.components; ++i)
+        colors.data[i] = (colors.data[i] * mask.data[i / colors.components] + 127) / 255;
+    Resample(colors, scale);
+    Resample(mask, scale);
+    for (size_t i = 0; i < mask.data.size() * colors.components; ++i)
+        if (const int visible = mask.data[i / colors.components])
+            colors.data[i] = std::min(255, (colors.data[i] * 255 + visible / 2) / visible);
+}
+
 void CopyOtherEntries(const Obj& from, Obj& to, bool with_decode) {
     static constexpr std::string_view own[] = {"Type",        "Subtype",   "Width",  "Height",      "BitsPerComponent",
                                                "ColorSpace",  "ImageMask", "Length", "Filter",      "DecodeParms",
@@ -240,10 +271,8 @@ std::unique_ptr<Reduction> Reduce(Obj& stream, double size, const OptimizerSetti
     if (raster.data.size() < Common::CheckedProduct(raster.GetRowSize(), raster.height))
         return nullptr;  // half an image: the file may still hold more of it than we can read
     if (plan.is_scaled && plan.scale < 0.999) {
-        std::vector<uint8_t> scaled;
-        Common::ImageResample(raster.data.data(), raster.width, raster.height, raster.GetRowSize(), raster.components,
-                              raster.bpc, plan.scale, scaled);
-        raster.data = std::move(scaled);
+        std::optional<Raster> mask = ReadMask(image, raster);
+        mask ? ResampleVisible(raster, *mask, plan.scale) : Resample(raster, plan.scale);
     }
 
     auto reduction = std::make_unique<Reduction>();
@@ -284,9 +313,11 @@ bool IsHuge(const Obj& image) {
 
 }  // namespace
 
-void ReduceImages(std::span<const ImageToReduce> images, const OptimizerSettings& settings) {
+void ReduceImages(std::vector<ImageToReduce> all, const OptimizerSettings& settings) {
     constexpr size_t e_batch_size = 32;  // each holds a temporary file open
-    for (; !images.empty(); images = images.subspan(std::min(e_batch_size, images.size()))) {
+    // Colours go by the mask as it was.
+    std::ranges::stable_partition(all, [](const ImageToReduce& shown) { return shown.image->FindObj("SMask"); });
+    for (std::span images = all; !images.empty(); images = images.subspan(std::min(e_batch_size, images.size()))) {
         const auto batch = images.first(std::min(e_batch_size, images.size()));
         std::vector<std::future<std::unique_ptr<Reduction>>> reductions(batch.size());
         std::atomic<size_t> next = 0;

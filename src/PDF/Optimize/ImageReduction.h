@@ -1,6 +1,6 @@
 #pragma once
 
-#include <span>
+#include <vector>
 
 #include "PDF/Optimizer.h"
 
@@ -17,6 +17,6 @@ struct ImageToReduce {
 
 /// Scales and encodes images as the settings for their kinds ask, several at once. A new image takes the object number
 /// of the old one, which stays when it is smaller.
-void ReduceImages(std::span<const ImageToReduce> images, const OptimizerSettings& settings);
+void ReduceImages(std::vector<ImageToReduce> images, const OptimizerSettings& settings);
 
 }  // namespace vnx::PDF::Optimize

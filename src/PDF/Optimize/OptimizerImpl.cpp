@@ -59,7 +59,7 @@ void OptimizerImpl::OptimizeImages() {
     for (const auto& [number, use] : m_survey.GetImages())
         if (use.is_collected && !m_survey.MustKeep(number))
             images.push_back({m_doc.GetSDFDoc().GetObj(number), use.size});
-    Optimize::ReduceImages(images, m_settings);
+    Optimize::ReduceImages(std::move(images), m_settings);
 }
 
 void OptimizerImpl::ReplaceFonts() {
