@@ -75,7 +75,7 @@ public:
         void SetIncludeInOutline(bool include);
         void SetPassword(const UString& password);
         void SetUsername(const UString& username);
-        void SetAllowPlugins(bool enable);
+        void SetAllowPlugins(bool enable);  ///< Changes nothing: browsers know none any more.
         void SetPrintMediaType(bool print);
         void SetSmartShrinking(bool enable);
         void SetStopSlowScripts(bool stop);
@@ -131,12 +131,15 @@ public:
     /// Lengths with their units, as in "10mm". So are margins.
     void SetPaperSize(const UString& width, const UString& height);
     void SetLandscape(bool enable);
-    void SetDPI(int dpi);
+    void SetDPI(int dpi);  ///< Changes nothing: only images have dots.
     void SetOutline(bool enable, int depth = 4);
     void DumpOutline(const UString& xml_file);
     void SetPDFCompression(bool enable);
     void SetMargins(const UString& top, const UString& bottom, const UString& left, const UString& right);
+    /// Images with more dots to the inch than that are scaled down. Without this call they keep all.
     void SetImageDPI(int dpi);
+    /// Of JPEG data, from 0 to 100, in steps of ten. Photos become such data where that makes them smaller; drawings,
+    /// screenshots and what is cut out stay exact. Without this call so does all else.
     void SetImageQuality(int quality);
     void SetCookieJar(const UString& path);
     /// With false, all that goes to the log is written to standard output, too, as soon as it comes.
