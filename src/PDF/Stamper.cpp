@@ -245,7 +245,8 @@ void Stamper::DeleteStamps(PDFDoc& doc, const PageSet& page_set, Common::Progres
         if (step_every_page || had_content)
             Advance(monitor);
     }
-    if (is_whole_doc || std::none_of(doc.PageBegin(), doc.PageEnd(), &Stamp::HasStampContent))
+    const auto no_page = [&](auto draws) { return std::none_of(doc.PageBegin(), doc.PageEnd(), draws); };
+    if (is_whole_doc || (no_page(&Stamp::HasStampContent) && no_page(&Stamp::DrawsStamps)))
         Stamp::RemoveStampLayers(doc.GetSDFDoc());
 }
 

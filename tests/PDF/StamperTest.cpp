@@ -217,6 +217,23 @@ TEST(Stamper, TakesStampsOffOptimizedDocumentsToo) {
     EXPECT_EQ(RunProgram({"pdftotext", SaveIn(folder, *doc), "-"}).errors, "");
 }
 
+TEST(Stamper, TakesStampsOffARedactedPage) {
+    const auto doc = MakeTextDoc({Lines("one"), Lines("two"), Lines("three")});
+    const TempFolder folder;
+    const std::string first = PeerPixels(SaveIn(folder, *doc), 2);
+    Stamper(Stamper::e_relative_scale, 0.9, 0.9).StampText(*doc, u"OVER", PageSet(1, 2));
+    const std::vector<Redactor::Redaction> areas = {
+        {2, Rect(0, 0, 5, 5)}
+    };
+    Redactor::Redact(*doc, areas, {.Overlay = false, .Border = false});  // leaves one stream without marks
+
+    Stamper::DeleteStamps(*doc, PageSet(1));
+    EXPECT_TRUE(doc->GetOCGs()) << "they say where the other stamp is shown";
+    Stamper::DeleteStamps(*doc, PageSet(2));
+    EXPECT_EQ(doc->GetRoot()->FindObj("OCProperties"), nullptr);
+    EXPECT_EQ(PeerPixels(SaveIn(folder, *doc), 2), first);
+}
+
 TEST(Stamper, TakesFontsThatAreYetToBeEmbedded) {
     const auto doc = MakeTextDoc({""});
     PDFDoc other;

@@ -25,6 +25,8 @@ void RemoveStampLayers(SDF::SDFDoc& doc);
 bool HasStamps(const Page& page);
 /// Whether a stream of the page's content is marked.
 bool HasStampContent(const Page& page);
+/// Also where the content was written anew, as a redaction does, and has lost its marks. Reads it for that.
+bool DrawsStamps(const Page& page);
 /// False for a page whose content can't hold stamps. Where other pages are to keep theirs, what they share with this
 /// one isn't changed.
 bool RemoveStamps(const Page& page, bool others_keep_theirs);
