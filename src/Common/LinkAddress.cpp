@@ -1,6 +1,7 @@
 #include "Common/LinkAddress.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "Common/Ascii.h"
 
@@ -41,6 +42,22 @@ std::string EncodeLinkAddress(std::string_view address) {
     return Encode(address, [&](size_t i) {
         return marks.find(address[i]) != marks.npos || (address[i] == '%' && is_hex(i + 1) && is_hex(i + 2));
     });
+}
+
+std::string DecodeAddress(std::string_view address) {
+    std::string decoded;
+    for (size_t i = 0; i < address.size(); ++i) {
+        uint8_t byte = 0;
+        const std::string_view digits = address.substr(std::min(i + 1, address.size()), 2);
+        const char* const end = digits.data() + digits.size();
+        if (address[i] == '%' && digits.size() == 2 && std::from_chars(digits.data(), end, byte, 16).ptr == end) {
+            decoded += static_cast<char>(byte);
+            i += 2;
+        } else {
+            decoded += address[i];
+        }
+    }
+    return decoded;
 }
 
 std::string GetBrowserAddress(std::string_view address) {

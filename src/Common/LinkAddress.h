@@ -14,6 +14,8 @@ bool IsSafeLinkAddress(std::string_view address);
 /// Percent-encodes what an address can't hold, such as blanks, braces and letters beyond ASCII (in UTF-8). What is
 /// encoded already stays.
 std::string EncodeLinkAddress(std::string_view address);
+/// What stands behind the numbers. A "%" without one stays.
+std::string DecodeAddress(std::string_view address);
 
 /// What a browser or a mail program may open: an address of the web or of mail, encoded, and completed where the text
 /// of a page holds only "www.example.com" or "joe@example.com". Empty for all others.

@@ -1,7 +1,6 @@
 #include "Markup/LinkTarget.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "Common/Ascii.h"
 #include "Common/LinkAddress.h"
@@ -13,22 +12,7 @@ namespace {
 
 constexpr std::string_view mail_scheme = "mailto:";
 
-/// What is no number after a "%" stays.
-UString DecodePercent(std::string_view text) {
-    std::string decoded;
-    for (size_t i = 0; i < text.size(); ++i) {
-        uint8_t byte = 0;
-        const std::string_view digits = text.substr(std::min(i + 1, text.size()), 2);
-        const char* const end = digits.data() + digits.size();
-        if (text[i] == '%' && digits.size() == 2 && std::from_chars(digits.data(), end, byte, 16).ptr == end) {
-            decoded += static_cast<char>(byte);
-            i += 2;
-        } else {
-            decoded += text[i];
-        }
-    }
-    return {decoded, UString::e_bytes_sized};
-}
+UString DecodePercent(std::string_view text) { return {Common::DecodeAddress(text), UString::e_bytes_sized}; }
 
 /// "tel:+49...", as against "example.com:8080".
 bool HasScheme(std::string_view address) {

@@ -27,6 +27,7 @@ TEST(LinkAddress, OnlyThoseThatRunNothingAreSafe) {
 
 TEST(LinkAddress, EncodesWhatAnAddressCantHold) {
     EXPECT_EQ(EncodeLinkAddress("http://a.b/{x y}?q=100%25&r=5%#ü"), "http://a.b/%7Bx%20y%7D?q=100%25&r=5%25#%C3%BC");
+    EXPECT_EQ(DecodeAddress("100%.a%20b%2g%c3%BC%4"), "100%.a b%2gü%4");
 }
 
 TEST(LinkAddress, CompletesWhatTheTextOfAPageHolds) {
