@@ -15,6 +15,9 @@ namespace {
 
 constexpr size_t e_least_indexed_nodes = 32, e_most_erased = 256;
 
+/// What the lists go by: "Tel" for a node that is named "Tel." or "Tel.home".
+std::u16string GetFirstPart(std::u16string_view name) { return std::u16string(name.substr(0, name.find(u'.'))); }
+
 bool IsSound(const Obj* node, const Obj* parent) {
     const Obj* name = node->FindObj("T");
     return IsSameObj(node->FindObj("Parent"), parent) && (!name || name->IsString());
@@ -72,7 +75,7 @@ bool FieldNameIndex::IsSoundTree(const Obj* fields) {
     return *index.m_is_sound_tree;
 }
 
-std::span<Obj* const> FieldNameIndex::GetCandidates(const Obj* siblings, std::u16string_view partial_name) {
+std::span<Obj* const> FieldNameIndex::GetCandidates(const Obj* siblings, std::u16string_view name) {
     const auto nodes = ElementsOf(siblings);
     if (nodes.size() < e_least_indexed_nodes || !nodes.front()->IsIndirect())
         return nodes;
@@ -81,7 +84,7 @@ std::span<Obj* const> FieldNameIndex::GetCandidates(const Obj* siblings, std::u1
     const List& list = index.Update(siblings);
     if (list.has_gaps)
         return nodes;
-    const auto found = list.positions.find(std::u16string(partial_name));
+    const auto found = list.positions.find(GetFirstPart(name));
     if (found == list.positions.end())
         return {};
     const size_t first = found->second.first - std::min(found->second.first, list.erased_count);
@@ -145,11 +148,10 @@ void FieldNameIndex::Enter(List& list, size_t position, const Obj* node) {
         list.has_gaps = true;
         return;
     }
-    const UString text = name->GetAsPDFText();
-    const std::u16string_view first_part = text.View().substr(0, text.View().find(u'.'));
     m_places[node] = {&list, position};
 
-    auto& [first, last] = list.positions.try_emplace(std::u16string(first_part), position, position).first->second;
+    auto& [first, last] =
+        list.positions.try_emplace(GetFirstPart(name->GetAsPDFText().View()), position, position).first->second;
     const bool has_moved = before && before->list == &list && first == last && first == before->position;
     first = has_moved ? position : std::min(first, position);
     last = has_moved ? position : std::max(last, position);

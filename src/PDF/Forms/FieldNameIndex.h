@@ -21,9 +21,9 @@ public:
     ~FieldNameIndex() override;
     void BeforeReOpen() override;
 
-    /// The part of the array `siblings` that holds all nodes whose names begin with that part: mostly one node, or
-    /// none.
-    static std::span<SDF::Obj* const> GetCandidates(const SDF::Obj* siblings, std::u16string_view partial_name);
+    /// The part of the array `siblings` that holds all nodes whose names agree with that one up to the first dot:
+    /// mostly one node, or none.
+    static std::span<SDF::Obj* const> GetCandidates(const SDF::Obj* siblings, std::u16string_view name);
 
     /// Whether the way down to each field of a document's form gives the same name as the way up from it. Asked of the
     /// objects only once: those added later are taken for sound.

@@ -2,10 +2,12 @@
 
 #include "PDF/Forms/FieldNameIndex.h"
 #include "PDF/PDFDoc.h"
+#include "Support/MakeDoc.h"
 
 namespace vnx::PDF {
 namespace {
 
+using namespace Test;
 using SDF::Obj;
 
 TEST(FieldNameIndex, FollowsEveryEditOfTheObjects) {
@@ -85,6 +87,28 @@ TEST(FieldNameIndex, KeepsUpWithManyRenamedFields) {
         ASSERT_EQ(doc.FieldFind(field.GetName())->GetSDFObj(), field.GetSDFObj()) << i;
     }
     EXPECT_EQ(doc.GetAcroForm()->FindObj("Fields")->Size(), e_count);
+}
+
+/// The bytes of a form with the fields "f0" to "f39", and then those of the given names.
+std::string MakeForm(const std::vector<std::string>& names) {
+    std::vector<std::string> objects = {"/Pages 2 0 R /AcroForm <</Fields [", "/Type /Pages /Kids []"};
+    for (size_t i = 0; i < 40 + names.size(); ++i) {
+        objects[0] += std::to_string(objects.size() + 1) + " 0 R ";
+        objects.push_back("/FT /Tx /T (" + (i < 40 ? "f" + std::to_string(i) : names[i - 40]) + ")");
+    }
+    objects[0] += "]>>";
+    return MakeFile(objects);
+}
+
+TEST(FieldNameIndex, KnowsFieldsWithDotsInTheirNames) {
+    const std::vector<std::string> names = {"Tel.", "Tel", ".", "", ".a", "a.b", "a.", "a..b"};
+    for (size_t i = 0; i < names.size(); ++i) {
+        PDFDoc doc(AsBytes(MakeForm(names)));
+        Field field(doc.GetAcroForm()->FindObj("Fields")->GetAt(40 + i));
+        field.Rename("phone");
+        EXPECT_EQ(field.GetName(), u"phone") << names[i];
+        EXPECT_EQ(doc.FieldFind("phone")->GetSDFObj(), field.GetSDFObj()) << names[i];
+    }
 }
 
 TEST(FieldNameIndex, GoesByTheParentsWhereTheyContradictTheKids) {
