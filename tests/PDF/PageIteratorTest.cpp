@@ -2,10 +2,12 @@
 
 #include <thread>
 
+#include "Common/HostException.h"
 #include "PDF/PageIterator.h"
 #include "SDF/Damage.h"
 #include "Support/DocChecks.h"
 #include "Support/Expect.h"
+#include "Support/FailingInput.h"
 
 namespace vnx::PDF {
 namespace {
@@ -158,6 +160,31 @@ TEST(PageIterator, ServesManyReadersAtOnce) {
             for (int number = 200; number >= 1; --number)
                 EXPECT_EQ(doc->GetPage(number).GetIndex(), number);
         });
+}
+
+TEST(PageIterator, FindsAllPagesOnceTheFileCanBeReadAgain) {
+    for (const int count : {3, 1200}) {  // of many pages, most are loaded only when somebody steps onto them
+        std::vector<std::string> objects = {catalog, "/Count " + std::to_string(count) + " /Kids ["};
+        for (int i = 0; i < count; ++i) {
+            objects[1] += std::to_string(objects.size() + 1) + " 0 R ";
+            objects.push_back(page);
+        }
+        objects[1] += "]";
+        const std::string file = MakeFile(objects);
+        for (int reads = 0, left = -1; left < 0; reads += 1 + reads / 4) {
+            left = INT_MAX;
+            const PDFDoc doc(std::make_unique<FailingInput>(file, left));
+            const Page last(doc.GetSDFDoc().GetObj(objects.size()));
+            left = reads;
+            for (int attempt = 0; attempt < 2; ++attempt)
+                try {
+                    EXPECT_EQ(last.GetIndex(), count) << reads;
+                    EXPECT_EQ(doc.GetPageCount(), count) << reads;
+                } catch (const Common::HostException&) {
+                    EXPECT_EQ(attempt, 0) << reads;
+                }
+        }
+    }
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <unordered_set>
 
+#include "Common/ScopeExit.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/CacheInvalidator.h"
 
@@ -96,12 +97,14 @@ const FieldNameIndex::List& FieldNameIndex::Update(const Obj* siblings) {
     const auto nodes = siblings->Elements();
     const auto [entry, is_new] = m_lists.try_emplace(siblings);
     List& list = entry->second;
+    Common::ScopeExit forget([this] { BeforeReOpen(); });  // what a file that can't be read leaves half entered
     if (is_new)
         m_lists_by_holder.emplace(siblings->GetIndirect(), &list);
     if (is_new || !UpdateByChanges(list, nodes))
         Compare(list, nodes);
     list.change_count = 0;
     list.last_node = nodes.back();
+    forget.Dismiss();
     return list;
 }
 

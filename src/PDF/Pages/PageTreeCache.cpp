@@ -4,6 +4,7 @@
 
 #include "Common/Limits.h"
 #include "Common/LockBriefly.h"
+#include "Common/ScopeExit.h"
 #include "PDF/Pages/PageTree.h"
 #include "SDF/CacheInvalidator.h"
 #include "SDF/Damage.h"
@@ -85,10 +86,13 @@ int PageTreeCache::GetPageNumber(Obj* root, const Obj* page) {
     }
 
     page = SDF::Identity(page);
-    for (PageIterator& it = m_first_unnumbered; !m_page_numbers.contains(page); ++it) {
+    for (PageIterator& it = m_first_unnumbered; !m_page_numbers.contains(page);) {
         if (it.GetPageNumber() == 0)
             return 0;
         m_page_numbers.try_emplace(it->GetSDFObj(), it.GetPageNumber());
+        mp_numbered_root = nullptr;  // a step that fails may have skipped a page
+        ++it;
+        mp_numbered_root = root;
     }
     return m_page_numbers[page];
 }
@@ -116,8 +120,11 @@ void PageTreeCache::DropIfStale() {
 
 void PageTreeCache::Prepare(Obj* root) {
     DropIfStale();
-    if (!m_nodes.contains(root))
-        Count(root);
+    if (m_nodes.contains(root))
+        return;
+    Common::ScopeExit forget([this] { m_is_stale = true; });  // what a file that can't be read leaves half counted
+    Count(root);
+    forget.Dismiss();
 }
 
 void PageTreeCache::Count(Obj* root) {

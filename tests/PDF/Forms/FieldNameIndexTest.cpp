@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "Common/HostException.h"
 #include "PDF/Forms/FieldNameIndex.h"
 #include "PDF/PDFDoc.h"
+#include "Support/FailingInput.h"
 #include "Support/MakeDoc.h"
 
 namespace vnx::PDF {
@@ -108,6 +110,22 @@ TEST(FieldNameIndex, KnowsFieldsWithDotsInTheirNames) {
         field.Rename("phone");
         EXPECT_EQ(field.GetName(), u"phone") << names[i];
         EXPECT_EQ(doc.FieldFind("phone")->GetSDFObj(), field.GetSDFObj()) << names[i];
+    }
+}
+
+TEST(FieldNameIndex, IsCompleteOnceTheFileCanBeReadAgain) {
+    const std::string file = MakeForm({});
+    for (int reads = 0, left = -1; left < 0; ++reads) {
+        left = INT_MAX;
+        PDFDoc doc(std::make_unique<FailingInput>(file, left));
+        Obj* fields = doc.GetAcroForm()->FindObj("Fields");
+        left = reads;
+        try {
+            FieldNameIndex::GetCandidates(fields, u"f39");
+        } catch (const Common::HostException&) {
+        }
+        for (const auto* name : {u"f0", u"f20", u"f39"})
+            ASSERT_EQ(FieldNameIndex::GetCandidates(fields, name).size(), 1) << reads;
     }
 }
 
