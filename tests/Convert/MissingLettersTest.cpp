@@ -23,6 +23,7 @@ std::vector<std::string> MakeFileWith(const std::string& text, const std::string
 }
 
 TEST(MissingLetters, AreNotedOnceAndBlanksAreNot) {
+    const std::string descendant = "/Subtype /CIDFontType2 /BaseFont /Arial";
     const std::string simple = e_simple_font, composite = e_composite_font;
     const struct {
         const char* what;
@@ -37,10 +38,13 @@ TEST(MissingLetters, AreNotedOnceAndBlanksAreNot) {
         {"glyphs without a text",    "<0E5A>",         composite,                      1},
         {"blanks without a text",    "<000000010003>", composite,                      0},
         {"letters that aren't seen", "3 Tr (A)",       simple + "uni0378]>>",          0},
+        {"no composite font",        "(A B)",          descendant,                     0},
     };
     for (const auto& c : cases) {
         const auto doc = MakeDoc(MakeFileWith(c.text, c.font));
-        PDFDraw(30).GetBitmap(doc->GetPage(1));
+        PDFDraw draw(30);
+        draw.SetErrorReportProc([](const char* message, void*) { ADD_FAILURE() << message; }, nullptr);
+        draw.GetBitmap(doc->GetPage(1));
         PDFDraw(60).GetBitmap(doc->GetPage(1));
         EXPECT_EQ(SDF::GetDamageNotes(doc->GetSDFDoc()).size(), c.notes) << c.what;
     }

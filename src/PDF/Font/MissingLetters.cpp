@@ -28,6 +28,8 @@ bool IsGlyphOfLetter(const Font& font, uint32_t char_code) {
 }
 
 bool IsLetter(const Font& font, uint32_t char_code) {
+    if (font.GetType() == Font::e_CIDType0 || font.GetType() == Font::e_CIDType2)
+        return HasShape(char_code);  // named by a page itself, it knows no texts, and its codes are drawn as characters
     char16_t units[32];
     int count = 0;
     if (!font.MapToUnicode(char_code, units, std::size(units), count))
