@@ -1,6 +1,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 
@@ -53,6 +54,27 @@ TEST(PDFDC, PutsADrawingOnAPage) {
     EXPECT_TRUE(is_black(17, 20)) << "half as large, in the middle";
     EXPECT_FALSE(is_black(2, 20));
     EXPECT_TRUE(is_black(70, 50)) << "drawn beyond any paper";
+}
+
+TEST(PDFDC, PhotosLookAsTheyWereDrawn) {
+    constexpr int e_size = 100;
+    std::string samples;
+    for (int y = 0; y < e_size; ++y)
+        for (int x = 0; x < e_size; ++x)
+            samples += static_cast<char>(100 + 50 * std::sin(x / 4.0) + 40 * std::sin(x / 9.0 + y / 3.0) + x * y % 37);
+    const TempFolder folder;
+    const auto doc = MakeDoc(OnePage(""));
+    PDFDC drawing;
+    std::ofstream(drawing.Begin(doc->GetPage(1), Rect(0, 0, e_size, e_size)).ConvertToUtf8())
+        << "%!PS\n100 100 scale 100 100 8 [100 0 0 -100 0 100] {currentfile 100 string readstring pop} image\n"
+        << samples << "\nshowpage\n";
+    drawing.End();
+    RunProgram({"pdfimages", SaveIn(folder, *doc), folder / "image"});
+    const std::string pixels = ReadFile(folder / "image-000.ppm").substr(15);
+    int worst = 0;
+    for (size_t i = 0; i < samples.size(); ++i)
+        worst = std::max(worst, std::abs(static_cast<uint8_t>(pixels.at(3 * i)) - static_cast<uint8_t>(samples[i])));
+    EXPECT_LT(worst, 20);
 }
 
 TEST(PDFDC, CanBeginAgainAfterEveryEnd) {
