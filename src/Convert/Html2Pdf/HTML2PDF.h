@@ -60,6 +60,8 @@ public:
         void SetDebugJavaScriptOutput(bool forward);
         void SetDefaultEncoding(const UString& encoding);
         void SetExternalLinks(bool convert);
+        /// Fields of the page become fields of the document, with what is typed and ticked there, but no passwords.
+        /// What a page's end cuts stays as it is drawn, and so do buttons that only scripts or a server know.
         void SetProduceForms(bool forms);
         void SetLoadImages(bool load);
         void SetInternalLinks(bool convert);
@@ -139,7 +141,7 @@ public:
     /// Images with more dots to the inch than that are scaled down. Without this call they keep all.
     void SetImageDPI(int dpi);
     /// Of JPEG data, from 0 to 100, in steps of ten. Photos become such data where that makes them smaller; drawings,
-    /// screenshots and what is cut out stay exact. Without this call so does all else.
+    /// screenshots and what is cut out stay exact. Without this call, all images do.
     void SetImageQuality(int quality);
     void SetCookieJar(const UString& path);
     /// With false, all that goes to the log is written to standard output, too, as soon as it comes.
