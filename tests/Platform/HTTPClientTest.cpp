@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <thread>
 
 #include "Platform/HTTPClient.h"
@@ -91,6 +92,20 @@ TEST(HTTPClient, AnErrorStatusIsAResponseAndABrokenOneAFailure) {
         {"X-Own", "a\r\nX-Other: b"}
     });
     EXPECT_FAILS(SendHTTPRequest(request), "more than one line");
+}
+
+TEST(HTTPClient, SendsAllToTheProxyThatItIsGiven) {
+    std::string path;
+    const WebServer proxy([&](const WebServer::Request& request) {
+        path = request.path;
+        return WebServer::Answer();
+    });
+    HTTPRequest request = MakeRequest("http://inside.example/");
+    request.proxy = proxy.GetURL("");
+    setenv("no_proxy", "inside.example", true);
+    EXPECT_EQ(SendHTTPRequest(request).status, 200);
+    unsetenv("no_proxy");
+    EXPECT_EQ(path, "http://inside.example/");
 }
 
 TEST(HTTPClient, AsksAgainWhereTheConnectionBreaksOff) {
