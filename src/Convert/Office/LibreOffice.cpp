@@ -69,6 +69,30 @@ std::string MakeProfile(const PrivateFolder& folder, bool knows_type, const std:
     return folder / "profile";
 }
 
+/// In the place of a font that isn't there LibreOffice takes DejaVu Sans, which is the widest of all: sums no longer
+/// fit into their columns, and letters need more pages. Of these fonts the system doesn't know what comes near them.
+std::string MakeFontSettings() {
+    static constexpr std::pair<const char*, const char*> substitutes[] = {
+        {"Aptos",          "Liberation Sans"},
+        {"Aptos Display",  "Liberation Sans"},
+        {"Aptos Narrow",   "Carlito"        },
+        {"Book Antiqua",   "P052"           },
+        {"Calibri Light",  "Carlito"        },
+        {"Century Gothic", "URW Gothic"     },
+        {"Georgia",        "C059"           },
+        {"Segoe UI",       "Liberation Sans"},
+        {"Tahoma",         "Liberation Sans"},
+    };
+    std::string settings = "<fontconfig><include>fonts.conf</include>\n";
+    for (const auto& [family, substitute] : substitutes)
+        settings.append(R"(<alias binding="same"><family>)")
+            .append(family)
+            .append("</family><accept><family>")
+            .append(substitute)
+            .append("</family></accept></alias>\n");
+    return settings + "</fontconfig>\n";
+}
+
 /// Links resolved. Empty when it isn't on the PATH.
 std::filesystem::path FindProgram(const std::string& name) {
     const char* const path = std::getenv("PATH");
@@ -136,6 +160,8 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::s
     program.command.push_back(input.path);
     // What it leaves in its temporary folder when it crashes goes away with ours.
     program.environment = {"TMPDIR=" + folder / "", "XDG_RUNTIME_DIR=" + folder / ""};
+    if (!std::getenv("FONTCONFIG_FILE"))
+        program.environment.push_back("FONTCONFIG_FILE=" + folder.Write("office.conf", MakeFontSettings()));
     if (input.has_english_numbers)
         std::ranges::move(SpeakEnglish(), std::back_inserter(program.environment));
     else if (!missing_locale.empty())

@@ -50,6 +50,20 @@ TEST(ConvertOffice, AppendsTheDocumentsPages) {
     EXPECT_TRUE(converted->GetRoot()->FindString("Lang"));
 }
 
+TEST(ConvertOffice, SubstitutesForFontsTakeNoMoreRoom) {
+    if (RunProgram({"which", "soffice"}).status != 0)
+        GTEST_SKIP() << "there is no LibreOffice";
+    const TempFolder folder;
+    const std::string letter = folder.Write(
+        "letter.rtf",
+        "{\\rtf1{\\fonttbl{\\f0 Calibri;}{\\f1 Cambria;}{\\f2 Calibri Light;}{\\f3 Aptos;}{\\f4 Aptos Narrow;}"
+        "{\\f5 Segoe UI;}{\\f6 Georgia;}}\\f0 a \\f1 b \\f2 c\\b d\\b0 \\f3 e \\f4 f \\f5 g \\f6 h}");
+    const auto doc = GetPDFDocFromFilename(Path(letter));
+    EXPECT_THAT(RunProgram({"pdffonts", SaveIn(folder, *doc)}).output,
+                testing::AllOf(testing::HasSubstr("Carlito"), testing::HasSubstr("Caladea"),
+                               testing::Not(testing::HasSubstr("DejaVu"))));
+}
+
 TEST(ConvertOffice, SaysWhyThereAreNoPages) {
     const TempFolder folder;
     const std::string letter = folder.Write("letter.docx", "x"), other = folder.Write("model.vsdx", "x"),
