@@ -36,7 +36,7 @@ inline const std::string e_mark_fields = R"({
     };
 
     const describe = (field, root) => {
-        const is_button = field.type == "checkbox" || field.type == "radio", is_list = field.tagName == "SELECT";
+        const is_button = field.type == "checkbox" || field.type == "radio", is_list = field.localName == "select";
         const has_rows = is_list && (field.multiple || field.size > 1);
         const choices = is_button ? null : is_list ? field.options : field.list?.options;
         const style = getComputedStyle(field), hint = getComputedStyle(field, "::placeholder");
@@ -105,7 +105,7 @@ inline const std::string e_hide_answers = R"(numbers => {
             set("visibility", "hidden");
         } else if (field.type == "textarea") {
             field.value = " ";
-        } else if (field.tagName == "SELECT" && (field.multiple || field.size > 1)) {
+        } else if (field.localName == "select" && (field.multiple || field.size > 1)) {
             for (const choice of field.querySelectorAll("*"))
                 choice.style.setProperty("visibility", "hidden", "important");
         } else {
