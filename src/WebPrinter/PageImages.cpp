@@ -9,13 +9,13 @@
 namespace vnx::WebPrinter {
 namespace {
 
-/// Browsers keep only JPEG data as it is. Of all else this finds what shrinks hardly without JPEG, which would blur
-/// screenshots, drawings, and the edges of what is cut out.
+/// Browsers keep only JPEG data as it is. Of all else, photos take more than a byte for each pixel. JPEG would blur
+/// what takes less, such as screenshots and drawings, and the edges of what is cut out.
 bool IsPhoto(const SDF::Obj& image) {
-    const double samples = 3 * image.FindNumber("Width") * image.FindNumber("Height");
     const bool is_mask = image.FindName("ColorSpace") == "DeviceGray";
     return image.FindName("Filter") == "DCTDecode" ||
-           (!is_mask && !image.FindObj("SMask") && image.GetRawStreamLength() > samples / 4);
+           (!is_mask && !image.FindObj("SMask") &&
+            image.GetRawStreamLength() > image.FindNumber("Width") * image.FindNumber("Height"));
 }
 
 }  // namespace
