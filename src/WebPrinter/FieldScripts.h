@@ -104,7 +104,8 @@ inline const std::string e_hide_answers = R"(numbers => {
         if (field.type == "checkbox" || field.type == "radio") {
             set("visibility", "hidden");
         } else if (field.type == "textarea") {
-            field.value = " ";
+            if (field.value || field.placeholder)
+                field[field.value ? "value" : "placeholder"] = " ";
         } else if (field.localName == "select" && (field.multiple || field.size > 1)) {
             for (const choice of field.querySelectorAll("*"))
                 choice.style.setProperty("visibility", "hidden", "important");
