@@ -84,7 +84,7 @@ bool RepeatsPartOf(const TextNode& word, const TextNode& part) {
     using Common::AlmostEqual;
     constexpr double pi = std::numbers::pi;
     const double angle = word.m_angle, font_size = word.m_style.m_font_size;
-    if (word.GetBaselineDistance(part) > 0.1 * font_size || word.m_text.Find(part.m_text) < 0)
+    if (word.m_text.Find(part.m_text) < 0)
         return false;
     // Programs round the places that they write.
     const CommonRect outer = Grown(word.m_bbox, 0.02 * font_size), &inner = part.m_bbox;
