@@ -5,8 +5,8 @@
 /// Scripts that run in a page: they make it fit for paper, and read what its PDF file won't tell.
 namespace vnx::WebPrinter::PageScripts {
 
-/// Before a page's own. While the browser prints, nothing could stop a slow script: so `Browser::Print` lets that run
-/// before. Charts are pictures, and paper has more dots than a screen.
+/// Before a page's own. What a page opens to be printed may slide, so `Browser::Print` has it opened before the browser
+/// does. Charts are pictures, and paper has more dots than a screen.
 inline const std::string e_begin_page = R"(
 addEventListener("beforeprint", event => event.isTrusted && event.stopImmediatePropagation());
 devicePixelRatio = 2;
