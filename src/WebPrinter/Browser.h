@@ -67,7 +67,7 @@ private:
         ViewOptions options;
         Loader loader;
         std::string frame;  ///< the outermost one
-        ScriptWatch watch = {};
+        ScriptWatch watch;
         std::map<std::string, std::string> parents;  ///< of the other frames
         std::map<std::string, int> documents;        ///< that each frame has asked for
         int requests = 0;

@@ -136,6 +136,17 @@ inline const std::string e_link_to_all_places = R"({
     document.body?.append(links);
 })";
 
+/// Where scripts don't run any more, a page shows what is meant for browsers that run none, also in place of charts.
+inline const std::string e_keep_charts = R"(
+for (const chart of document.querySelectorAll("canvas")) {
+    const picture = new Image(chart.clientWidth, chart.clientHeight);
+    try { picture.src = chart.toDataURL(); } catch {}  // not with pictures from elsewhere
+    chart.replaceChildren(picture);
+}
+for (const text of document.querySelectorAll("noscript"))
+    text.remove();
+)";
+
 /// With its own scripts.
 inline const std::string e_prepare_for_paper = R"(
 dispatchEvent(new Event("beforeprint"));
