@@ -8,8 +8,13 @@ namespace vnx::WebPrinter::PageScripts {
 /// Before a page's own. What a page opens to be printed may slide, so `Browser::Print` has it opened before the browser
 /// does. Charts are pictures, and paper has more dots than a screen.
 inline const std::string e_begin_page = R"(
-addEventListener("beforeprint", event => event.isTrusted && event.stopImmediatePropagation());
+for (const name of ["beforeprint", "afterprint"])
+    addEventListener(name, event => event.isTrusted && event.stopImmediatePropagation());
 devicePixelRatio = 2;
+print = () => {  // after which a receipt goes back to the shop
+    history.back = history.go = () => {};
+    navigation.addEventListener("navigate", event => event.preventDefault());
+};
 )";
 
 // ---- Before the last things load
