@@ -165,6 +165,15 @@ void Browser::Open(const std::string& address, const ViewOptions& options, Loade
     VNX_CHECK(Run("location.protocol") != "chrome-error:", "The browser can't open what the page leads to");
 }
 
+void Browser::Resize(double width, double height) {
+    m_page.options.width = width;
+    m_page.options.height = height;
+    SetWindowHeight(height);
+    if (m_page.options.has_scripts)
+        WaitForAnimations();
+    Rest();
+}
+
 /// Of the page, or of a frame that has a process of its own.
 void Browser::BeginSession(const std::string& session) {
     const auto send = [&](const char* method, const auto&... fields) {
