@@ -76,6 +76,10 @@ static class TileViewing {
 
     static byte[] GetPixels(PDFViewWPF viewer) {
         Finish(viewer);
+        return GetPixelsSoFar(viewer);
+    }
+
+    static byte[] GetPixelsSoFar(PDFViewWPF viewer) {
         using (var bitmap = new Bitmap(WIDTH, HEIGHT, PixelFormat.Format32bppRgb)) {
             viewer.DrawToBitmap(bitmap, new Rectangle(0, 0, WIDTH, HEIGHT));
             var bits = bitmap.LockBits(new Rectangle(0, 0, WIDTH, HEIGHT), ImageLockMode.ReadOnly, bitmap.PixelFormat);
@@ -163,6 +167,18 @@ static class TileViewing {
         }
     }
 
+    /// It ends the fitting to the page, and interrupts the engine.
+    static void ZoomToTheSame(PDFDoc doc) {
+        doc.Lock();  // nothing is drawn before
+        using (var viewer = Show(doc, 0)) {
+            var empty = GetPixelsSoFar(viewer);
+            viewer.SetZoom(9, 9, viewer.GetZoom());
+            doc.Unlock();
+            Expect(viewer.CurrentPageViewMode == PDFViewWPF.PageViewMode.e_zoom, "the view mode is told");
+            Expect(Wait(() => CountDifferences(GetPixelsSoFar(viewer), empty) > 0), "the page is drawn all the same");
+        }
+    }
+
     static void FollowProperties(PDFDoc doc) {
         using (var viewer = Show(doc, 0)) {
             int pages = 0, zooms = 0, shown = 0;
@@ -174,6 +190,9 @@ static class TileViewing {
             viewer.Zoom = 1;
             viewer.Zoom = 1.25;
             Expect(viewer.GetZoom() == 1.25 && zooms == 2, "the zoom follows its property, also by small steps");
+            viewer.SetZoom(1.25009);
+            viewer.SetZoom(1.25018);
+            Expect(viewer.Zoom == 1.25018 && zooms == 3, "the smallest steps are followed, and told together: " + viewer.Zoom);
             viewer.CurrentPageNumber = 5;
             Expect(viewer.GetCurrentPage() == 5 && pages == 1, "the page follows its property, and is told once: " + pages);
             viewer.VerticalScrollPosition = 0;
@@ -319,6 +338,7 @@ static class TileViewing {
         using (var doc = MakeDoc(12)) {
             ScrollBack(doc);
             ChangeAtRandom(doc);
+            ZoomToTheSame(doc);
             FollowProperties(doc);
             DrawOver(doc);
             Search(doc);

@@ -7,6 +7,9 @@ namespace gelvane.PDF {
 
 // The properties.
 public partial class PDFViewWPF {
+    /// Smaller ones are told once they add up to this.
+    const double MIN_ZOOM_CHANGE = 0.0001;
+
     ScrollBarVisibility m_horizontal_bar = ScrollBarVisibility.Auto, m_vertical_bar = ScrollBarVisibility.Auto;
     double m_bar_width = ScrollViewer.BAR_WIDTH;
     bool m_is_progressive;
@@ -220,7 +223,8 @@ public partial class PDFViewWPF {
         var has_new_page = page_num != m_last_page;
         var has_new_zoom = Math.Abs(zoom - m_last_zoom) > MIN_ZOOM_CHANGE;
         m_last_page = page_num;
-        m_last_zoom = zoom;
+        if (has_new_zoom)
+            m_last_zoom = zoom;
         if (has_new_page && CurrentPageNumberChanged != null)
             CurrentPageNumberChanged(this, page_num, page_count);
         if (has_new_zoom && CurrentZoomChanged != null)
