@@ -25,12 +25,19 @@ constexpr uint64_t e_use_sockets = LANDLOCK_ACCESS_FS_MAKE_SOCK | LANDLOCK_ACCES
 constexpr uint64_t e_file_rights =
     LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_WRITE_FILE;
 
-/// All rights that the kernel knows and we use. 0: it has no Landlock.
-uint64_t GetKnownRights() {
+/// With fields that older headers lack. Kernels that don't know them want them to be 0.
+struct LandlockRules {
+    uint64_t file_rights = 0, network_rights = 0, scope = 0;
+};
+
+/// All that the kernel knows and we use. No rights: it has no Landlock.
+LandlockRules GetKnownRules() {
+    constexpr uint64_t e_signals = 2;  // only to processes in the sandbox
     const long version = syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION);
     if (version < 1)
-        return 0;
-    return version == 1 ? LANDLOCK_ACCESS_FS_REFER - 1 : LANDLOCK_ACCESS_FS_REFER * 2 - 1;
+        return {};
+    return {.file_rights = version == 1 ? LANDLOCK_ACCESS_FS_REFER - 1 : LANDLOCK_ACCESS_FS_REFER * 2 - 1,
+            .scope = version < 6 ? 0 : e_signals};
 }
 
 bool Allow(const File& rules, const std::vector<std::string>& paths, uint64_t rights) {
@@ -48,26 +55,28 @@ bool Allow(const File& rules, const std::vector<std::string>& paths, uint64_t ri
 }
 
 bool CloseFolders(const Sandbox& sandbox) {
-    const landlock_ruleset_attr all{GetKnownRights()};
-    if (all.handled_access_fs == 0)
+    const LandlockRules all = GetKnownRules();
+    if (all.file_rights == 0)
         return false;
     const File rules(syscall(SYS_landlock_create_ruleset, &all, sizeof all, 0), "");
     return rules.GetDescriptor() >= 0 && Allow(rules, sandbox.readable, e_read) &&
-           Allow(rules, sandbox.writable, all.handled_access_fs) && Allow(rules, sandbox.for_sockets, e_use_sockets) &&
+           Allow(rules, sandbox.writable, all.file_rights) && Allow(rules, sandbox.for_sockets, e_use_sockets) &&
            syscall(SYS_landlock_restrict_self, rules.GetDescriptor(), 0) == 0;
 }
 
 /// Leaves the sockets that processes of one machine talk through, but lets nobody change who may use them: LibreOffice
 /// opens its own to everybody where it can't find out its user's name.
-bool CloseNetwork() {
+bool CloseNetwork(bool may_connect) {
     constexpr uint32_t e_first_x32_call = 0x40000000;
     // Jumps count the instructions that they pass over, when the comparison holds and when it doesn't.
     sock_filter code[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, arch)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AUDIT_ARCH_X86_64, 0, 11),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AUDIT_ARCH_X86_64, 0, 13),
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, e_first_x32_call, 9, 0),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_io_uring_setup, 8, 0),  // opens sockets, too
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, e_first_x32_call, 11, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_io_uring_setup, 10, 0),  // opens sockets, too
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_shmat, 9, 0),            // the memory of other programs
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, may_connect ? e_first_x32_call : SYS_connect, 8, 0),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_chmod, 6, 0),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmod, 5, 0),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmodat, 4, 0),
@@ -86,7 +95,7 @@ bool CloseNetwork() {
 
 bool EnterSandbox(const Sandbox& sandbox) {
     const bool is_modest = prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0;  // without this, both take special rights
-    const bool has_no_network = CloseNetwork();
+    const bool has_no_network = CloseNetwork(!sandbox.for_sockets.empty());
     return CloseFolders(sandbox) && is_modest && has_no_network;
 }
 

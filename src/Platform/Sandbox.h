@@ -10,7 +10,8 @@ struct Sandbox {
     // Files, and folders with all that is in them. What doesn't exist is passed over.
     std::vector<std::string> readable;  ///< Programs and libraries in there may run.
     std::vector<std::string> writable;
-    std::vector<std::string> for_sockets;  ///< folders to make them in, and to remove them from
+    /// Folders to make them in, and to remove them from. Without any, it can't talk to this machine's other programs.
+    std::vector<std::string> for_sockets;
 };
 
 /// Whether this system can keep programs in a sandbox. It takes a kernel with Landlock and seccomp, but no rights and

@@ -1,7 +1,13 @@
 #include <gtest/gtest.h>
+#include <linux/landlock.h>
+#include <sys/socket.h>
+#include <sys/syscall.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 #include <filesystem>
 
+#include "Platform/File.h"
 #include "Platform/Program.h"
 #include "Platform/Sandbox.h"
 #include "Support/Files.h"
@@ -13,7 +19,7 @@ namespace {
 using vnx::Test::TempFolder;
 using vnx::Test::WebServer;
 
-const std::vector<std::string> programs = {"/bin", "/lib", "/lib64", "/usr", "/etc/ld.so.cache"};
+const std::vector<std::string> programs = {"/bin", "/lib", "/lib64", "/usr", "/etc/ld.so.cache", "/dev/null"};
 
 std::string RunInSandbox(const std::string& script, Sandbox sandbox) {
     sandbox.readable.insert(sandbox.readable.end(), programs.begin(), programs.end());
@@ -55,6 +61,27 @@ TEST(Sandbox, HasNoNetwork) {
     })
                   .output,
               "connected\n");
+}
+
+TEST(Sandbox, KeepsProgramsFromThoseOutside) {
+    if (!HasSandbox())
+        GTEST_SKIP() << "this kernel has none";
+    const TempFolder folder;
+    const File server(socket(AF_UNIX, SOCK_STREAM, 0), "");
+    sockaddr_un place{AF_UNIX, ""};
+    (folder / "socket").copy(place.sun_path, sizeof place.sun_path - 1);
+    ASSERT_EQ(bind(server.GetDescriptor(), reinterpret_cast<sockaddr*>(&place), sizeof place), 0);
+    ASSERT_EQ(listen(server.GetDescriptor(), 1), 0);
+    const std::string script = "cd " + folder.GetPath() + R"(; perl -MSocket -e '
+socket(S, AF_UNIX, SOCK_STREAM, 0);
+print "connected " if connect(S, sockaddr_un("socket"));
+$memory = shmget(0, 9, 0600);
+print "shared " if shmread($memory, $bytes, 0, 9);
+shmctl($memory, 0, 0)'; kill -0 )" +
+                               std::to_string(getpid()) + " && echo signalled";
+    EXPECT_EQ(RunInSandbox(script, {.for_sockets = {"/"}}).substr(0, 10), "connected ");
+    const bool knows_signals = syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION) >= 6;
+    EXPECT_EQ(RunInSandbox(script, {}), knows_signals ? "" : "signalled\n");
 }
 
 }  // namespace
