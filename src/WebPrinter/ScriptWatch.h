@@ -7,6 +7,9 @@
 
 namespace vnx::WebPrinter {
 
+/// How many seconds scripts have run, by an answer to Performance.getMetrics.
+double ReadScriptTime(const Json& metrics);
+
 /// Keeps scripts in hand: in the page, and in those of its frames that have a process of their own. Each of these has a
 /// session.
 class ScriptWatch {
@@ -25,10 +28,12 @@ public:
     void StopAll(DevTools& tools);
 
 private:
+    /// A page may also wait for a slow server, or for the browser that lays it out. Then scripts hardly run.
     struct Pulse {
         DevTools::Clock::time_point since;
-        int answer = 0;  ///< that scripts delay
-        int sign = 0;    ///< that only the browser's own work delays, as when it lays out a long page
+        int answer = 0;          ///< that scripts delay
+        int metrics = 0;         ///< that they don't delay
+        double script_time = 0;  ///< by the last metrics
     };
 
     bool m_has_scripts;
