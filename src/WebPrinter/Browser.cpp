@@ -168,6 +168,7 @@ void Browser::Open(const std::string& address, const ViewOptions& options, Loade
     Rest();
     m_page.may_leave = false;
     VNX_CHECK(Run("location.protocol") != "chrome-error:", "The browser can't open what the page leads to");
+    VNX_CHECK(Run("document.contentType") != "multipart/related", "There is no web page in the file");
 }
 
 void Browser::Resize(double width, double height) {
