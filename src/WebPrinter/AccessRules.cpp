@@ -20,7 +20,7 @@ bool IsBelow(const std::string& path, const std::string& folder) {
 
 /// Style sheets and fonts may lie anywhere.
 bool IsShared(const std::string& path) {
-    constexpr std::string_view endings[] = {".css", ".ttf", ".otf", ".ttc", ".woff", ".woff2"};
+    constexpr std::string_view endings[] = {".css", ".xsl", ".xslt", ".ttf", ".otf", ".ttc", ".woff", ".woff2"};
     return std::ranges::count(endings, Ascii::ToLowerCase(std::filesystem::path(path).extension().string())) > 0 ||
            IsBelow(path, "/usr/share");
 }
