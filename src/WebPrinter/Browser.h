@@ -68,6 +68,7 @@ private:
     struct Page {
         ViewOptions options;
         Loader loader;
+        std::string address;
         std::string frame;  ///< the outermost one
         ScriptWatch watch;
         std::map<std::string, std::string> parents;  ///< of the other frames

@@ -11,8 +11,8 @@ inline const std::string e_begin_page = R"(
 for (const name of ["beforeprint", "afterprint"])
     addEventListener(name, event => event.isTrusted && event.stopImmediatePropagation());
 devicePixelRatio = 2;
+history.back = history.go = () => {};  // only an empty page was before
 print = () => {  // after which a receipt goes back to the shop
-    history.back = history.go = () => {};
     navigation.addEventListener("navigate", event => event.preventDefault());
 };
 )";
