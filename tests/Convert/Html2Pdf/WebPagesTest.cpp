@@ -969,10 +969,13 @@ TEST_F(WebPages, ShrinksNothingUnlessItMay) {
         HTML2PDF converter;
         converter.InsertFromHtmlString(
             u"<style>@media print {b {display: none}}</style><p>text<b> on screens</b>"
-            u"<div style='position: absolute; left: 0; width: 30cm'>wide</div>",
+            u"<div style='position: absolute; left: 0; width: 30cm'>wide</div>"
+            u"<div style='position: fixed; bottom: 0'>footer</div><p style='break-before: page'>more",
             settings);
         PDFDoc doc;
         EXPECT_TRUE(converter.Convert(doc));
+        const TempFolder folder;
+        EXPECT_THAT(CheckedWords(SaveIn(folder, doc)), testing::ContainsRegex("footer.* footer"));
         TextExtractor text;
         text.Begin(doc.GetPage(1));
         const TextExtractor::Line line = text.GetFirstLine();
