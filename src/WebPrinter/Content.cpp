@@ -52,11 +52,13 @@ void MoveFiles(std::string& archive) {
 
 /// Mails have parts within parts, of which browsers find few. So all become parts of the whole.
 void FlattenParts(std::string& archive) {
+    constexpr std::string_view type_with_parts = "Content-Type: multipart/";
     std::string flat, line, whole;             // the last is the line that stands between its parts
     std::map<std::string, std::string> inner;  // such lines of other parts, and what takes their place
     bool has_parts = false;
     for (std::istringstream lines(archive); std::getline(lines, line); flat += line + '\n') {
-        if (!whole.empty() && line.starts_with("Content-Type: multipart/")) {
+        const std::string_view start = std::string_view(line).substr(0, type_with_parts.size());
+        if (!whole.empty() && Ascii::EqualsIgnoringCase(start, type_with_parts)) {
             has_parts = true;
             line = "Content-Type: application/octet-stream\r";
         } else if (line.starts_with("--")) {
