@@ -616,6 +616,10 @@ onresize();
     TextExtractor text;
     text.Begin(doc.GetPage(1));
     EXPECT_NEAR(text.GetFirstLine().GetFirstWord().GetStyle().GetFontSize(), 12, 0.1);
+
+    PDFDoc label;
+    Convert::ToPdf(label, Text(folder.Write("page.html", "<style>@page {size: 62mm 12mm; margin: 0}</style>label")));
+    EXPECT_NEAR(label.GetPage(1).GetPageHeight(), 34, 1);
 }
 
 TEST_F(WebPages, KeepsPagesThatPrintThemselvesAndLeave) {
