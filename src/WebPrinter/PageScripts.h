@@ -64,6 +64,32 @@ inline const std::string e_end_pages = R"({
         document.body.style.page = page;
 })";
 
+/// Of pages that scroll in a box as large as the window, paper would show the first screen. What stays in place around
+/// the box would then lie on the text of each sheet.
+inline const std::string e_open_box = R"({
+    const getStyle = part => getComputedStyle(part);
+    const setStyle = (part, style) => Object.entries(style).forEach(
+        ([name, value]) => part.style.setProperty(name, value, "important"));
+    // Long lists may hold no more than what is seen of them.
+    const isFull = part => [...part.querySelectorAll("*")].findLast(inner => !inner.firstElementChild && inner.innerText)
+        ?.getBoundingClientRect().bottom + part.scrollTop > part.scrollHeight / 2;
+    const isBox = part => part.scrollHeight > part.clientHeight && part.clientHeight > innerHeight / 2 &&
+        part.clientWidth > innerWidth / 2 && /auto|scroll/.test(getStyle(part).overflowY) &&
+        part.innerText.length > document.body.innerText.length / 2 && isFull(part);
+    // Where the root has no box of its own, the body's is the window.
+    const isRootOpen = getStyle(document.documentElement).overflowY == "visible";
+    const parts = [...document.querySelectorAll(isRootOpen ? "body *" : "body, body *")];
+    const box = parts.find(isBox);
+    for (let part = box; part; part = part.parentElement) {
+        setStyle(part, {height: "auto", "max-height": "none", overflow: "visible"});
+        if (/fixed|absolute/.test(getStyle(part).position))
+            setStyle(part, {position: "relative", inset: "auto"});
+    }
+    if (box)
+        parts.filter(part => getStyle(part).position == "fixed")
+            .forEach(part => setStyle(part, {position: "absolute"}));
+})";
+
 // ---- Styles
 
 inline const std::string e_add_style = R"(style => {
