@@ -911,7 +911,7 @@ TEST_F(WebPages, ShowsMailsAsTheyWereMeant) {
 
 TEST_F(WebPages, ShrinksTypedTextNoFurtherThanItMust) {
     HTML2PDF converter;
-    converter.InsertFromHtmlString(u"<input style='width: 3cm; transition: all 9s' value='a long street, 2nd floor'>");
+    converter.InsertFromHtmlString(u"<input size=12 style='transition: all 9s' value='a long street, 2nd floor'>");
     PDFDoc doc;
     EXPECT_TRUE(converter.Convert(doc));
     TextExtractor text;
