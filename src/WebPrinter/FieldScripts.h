@@ -40,7 +40,7 @@ inline const std::string e_mark_fields = R"({
         const has_rows = is_list && (field.multiple || field.size > 1);
         const choices = is_button ? null : is_list ? field.options : field.list?.options;
         const style = getComputedStyle(field), hint = getComputedStyle(field, "::placeholder");
-        const zoom = field.currentCSSZoom;
+        const zoom = field.currentCSSZoom, is_secret = style.webkitTextSecurity != "none";
         if (!is_button && !is_list && !typed.test(field.type) || style.writingMode != "horizontal-tb")
             return null;
         return {
@@ -48,7 +48,7 @@ inline const std::string e_mark_fields = R"({
             group: getGroup(field, root),
             name: getName(field.name || field.id || "field"),
             title: field.title,
-            value: field.value,
+            value: is_secret ? "" : field.value,
             hint: hint.opacity == 0 || /[,/] 0[)]$/.test(hint.color) ? "" : field.placeholder ?? "",
             hint_color: getColor(hint.color),
             choices: [...choices ?? []].map(choice => [choice.label, choice.value, !!choice.selected]),
@@ -64,7 +64,7 @@ inline const std::string e_mark_fields = R"({
                 editable: field.list,
                 multiline: field.type == "textarea",
                 multiple: is_list && field.multiple,
-                password: field.type == "password",
+                password: is_secret,
                 read_only: field.readOnly || field.matches(":disabled"),
                 required: field.required
             }).filter(flag => flag[1]).map(flag => flag[0])
