@@ -18,12 +18,6 @@ inline const std::string e_mark_fields = R"({
             canvas.fillRect(0, 0, 1, 1);
         return [...canvas.getImageData(0, 0, 1, 1).data];
     };
-    /// Of what is typed, from the edges, clockwise.
-    const getInset = (field, style, has_arrow) => [
-        field.clientTop + parseFloat(style.paddingTop),
-        field.offsetWidth - field.clientLeft - field.clientWidth + parseFloat(style.paddingRight),
-        field.offsetHeight - field.clientTop - field.clientHeight + parseFloat(style.paddingBottom),
-        field.clientLeft + parseFloat(style.paddingLeft) + (has_arrow ? 4 : 0)];
     const getAlignment = style => style.textAlign == "center" ? 1
         : style.textAlign == "right" || style.textAlign == (style.direction == "rtl" ? "start" : "end") ? 2 : 0;
     /// In a PDF file, dots make groups of fields. Those of other names must not.
@@ -37,49 +31,40 @@ inline const std::string e_mark_fields = R"({
 
     const describe = (field, root) => {
         const is_button = field.type == "checkbox" || field.type == "radio", is_list = field.localName == "select";
-        const has_rows = is_list && (field.multiple || field.size > 1);
-        const choices = is_button ? null : is_list ? field.options : field.list?.options;
         const style = getComputedStyle(field), hint = getComputedStyle(field, "::placeholder");
-        const zoom = field.currentCSSZoom, is_secret = style.webkitTextSecurity != "none";
+        const is_secret = style.webkitTextSecurity != "none";
         if (!is_button && !is_list && !typed.test(field.type) || style.writingMode != "horizontal-tb")
             return null;
         return {
-            type: is_button ? field.type : choices ? "choice" : "text",
+            type: is_button ? field.type : is_list ? "choice" : "text",
             group: getGroup(field, root),
             name: getName(field.name || field.id || "field"),
             title: field.title,
             value: is_secret ? "" : field.value,
             hint: hint.opacity == 0 || /[,/] 0[)]$/.test(hint.color) ? "" : field.placeholder ?? "",
             hint_color: getColor(hint.color),
-            choices: [...choices ?? []].map(choice => [choice.label, choice.value, !!choice.selected]),
+            choices: is_list ? [...field.options].map(choice => [choice.label, choice.value, choice.selected]) : [],
             length: field.maxLength ?? -1,
-            size: zoom * parseFloat(style.fontSize),
+            size: field.currentCSSZoom * parseFloat(style.fontSize),
             color: getColor(style.color),
             alignment: getAlignment(style),
-            inset: is_button ? [0, 0, 0, 0] : getInset(field, style, is_list && !has_rows).map(part => zoom * part),
-            flags: Object.entries({
-                checked: field.checked,
-                combo: choices && !has_rows,
-                disabled: field.matches(":disabled"),
-                editable: field.list,
-                multiline: field.type == "textarea",
-                multiple: is_list && field.multiple,
-                password: is_secret,
-                read_only: field.readOnly || field.matches(":disabled"),
-                required: field.required
-            }).filter(flag => flag[1]).map(flag => flag[0])
+            is_checked: !!field.checked,
+            is_combo: is_list && !field.multiple && field.size <= 1,
+            is_multiline: field.type == "textarea",
+            is_multiple: is_list && field.multiple,
+            is_read_only: field.readOnly || field.matches(":disabled"),
+            is_required: field.required,
+            is_secret
         };
     };
 
     globalThis.fields = [];
-    const descriptions = [];
     const visit = root => {
         for (const field of root.querySelectorAll("input, select, textarea")) {
             const description = fields.length < most_fields && describe(field, root);
             if (!description)
                 continue;
-            descriptions.push(description);
-            const number = fields.push(field);
+            const number = fields.push({field, description, style: field.style.cssText});
             field.style.setProperty("outline", `1px solid rgb(0 ${number >> 8} ${number & 255} / 0.4%)`, "important");
             field.style.setProperty("outline-offset", "-1px", "important");
         }
@@ -88,32 +73,44 @@ inline const std::string e_mark_fields = R"({
                 visit(part.shadowRoot ?? part.contentDocument);
     };
     visit(document);
-    JSON.stringify(descriptions, (key, value) => value?.toWellFormed?.() ?? value);
+    JSON.stringify(fields.map(({description}) => description), (key, value) => value?.toWellFormed?.() ?? value);
 })";
 
-/// What is typed and ticked in the fields with these numbers. All keep their size.
+/// What is typed and ticked in the fields with these numbers. All keep their size. Ends with the distances from their
+/// edges to what is typed, clockwise.
 inline const std::string e_hide_answers = R"(numbers => {
-    for (const field of fields)
-        field.style.removeProperty("outline");
-    for (const field of JSON.parse(numbers).map(number => fields[number - 1])) {
+    for (const {field, style} of fields)
+        field.style = style;
+    const found = JSON.parse(numbers).map(number => fields[number - 1]);
+    for (const {field, description} of found) {
         const set = (property, value) => field.style.setProperty(property, value, "important");
         const style = getComputedStyle(field);
         if (style.fieldSizing == "content")
             for (const side of ["width", "height"])
                 set(side, style[side]);
-        if (field.type == "checkbox" || field.type == "radio") {
+        if (/checkbox|radio/.test(description.type)) {
             set("visibility", "hidden");
-        } else if (field.type == "textarea") {
-            if (field.value || field.placeholder)
-                field[field.value ? "value" : "placeholder"] = " ";
-        } else if (field.localName == "select" && (field.multiple || field.size > 1)) {
+        } else if (description.is_multiline) {
+            field.value = " ";
+        } else if (description.type == "choice" && !description.is_combo) {
             for (const choice of field.querySelectorAll("*"))
                 choice.style.setProperty("visibility", "hidden", "important");
         } else {
+            if (description.type == "text")
+                field.value ||= "1";  // so that labels float and make room for what will be typed
             set("text-indent", "-99999px");
             set("text-align", "start");
         }
     }
+    return JSON.stringify(found.map(({field, description}) => {
+        const style = getComputedStyle(field);
+        return /checkbox|radio/.test(description.type) ? [0, 0, 0, 0] : [
+            field.clientTop + parseFloat(style.paddingTop),
+            field.offsetWidth - field.clientLeft - field.clientWidth + parseFloat(style.paddingRight),
+            field.offsetHeight - field.clientTop - field.clientHeight + parseFloat(style.paddingBottom),
+            field.clientLeft + parseFloat(style.paddingLeft) + (description.is_combo ? 4 : 0)
+        ].map(length => length * field.currentCSSZoom);
+    }));
 })";
 
 }  // namespace vnx::WebPrinter::PageScripts
