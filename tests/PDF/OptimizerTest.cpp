@@ -84,11 +84,11 @@ TEST(Optimizer, ImagesKeepWhatBelongsToThem) {
     EXPECT_EQ(Syntax(image->FindObj("Decode")), "[1 0]");
 }
 
-TEST(Optimizer, CutOutPicturesGetNoDarkRim) {
-    std::string colors, mask;  // white stripes of seven pixels between black ones that nobody sees
+TEST(Optimizer, CutOutPicturesGetNoRim) {
+    std::string colors, mask;  // gray stripes of seven pixels between black ones that nobody sees
     for (int i = 0; i < 200 * 200; ++i) {
         const bool is_visible = i % 200 / 7 % 2 == 0;
-        colors += is_visible ? '\xFF' : '\0';
+        colors += is_visible ? '\x80' : '\0';
         mask += is_visible ? '\xFF' : '\0';
     }
     const std::string size = "/Subtype /Image /Width 200 /Height 200 /BitsPerComponent 8 /ColorSpace /DeviceGray ";
@@ -100,7 +100,7 @@ TEST(Optimizer, CutOutPicturesGetNoDarkRim) {
     ASSERT_EQ(visible.size(), scaled.size());
     for (size_t i = 0; i < scaled.size(); ++i)
         if (visible[i] != '\0') {
-            ASSERT_EQ(scaled[i], '\xFF') << i;
+            ASSERT_EQ(scaled[i], '\x80') << i;
         }
 }
 

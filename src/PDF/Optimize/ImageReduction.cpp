@@ -4,7 +4,6 @@
 #include <atomic>
 #include <cmath>
 #include <future>
-#include <optional>
 
 #include "Common/ImageResample.h"
 #include "Common/Numeric.h"
@@ -190,34 +189,44 @@ Raster ReadRaster(const Image& image, Plan& plan) {
     return raster;
 }
 
-void Resample(Raster& raster, double scale) {
-    std::vector<uint8_t> scaled;
-    Common::ImageResample(raster.data.data(), raster.width, raster.height, raster.GetRowSize(), raster.components,
-                          raster.bpc, scale, scaled);
-    raster.data = std::move(scaled);
-}
-
-/// The soft mask, if it has the size of the colours.
-std::optional<Raster> ReadMask(const Image& image, const Raster& colors) {
+/// The samples of the soft mask, if it has one for each pixel.
+std::vector<uint8_t> ReadMask(const Image& image, const Raster& colors) {
     const Image mask(image.GetSDFObj()->FindStream("SMask"));
     if (colors.bpc != 8 || !mask.IsValid() || mask.GetBitsPerComponent() != 8 || mask.GetDecodeArray() ||
         mask.GetImageWidth() != static_cast<int>(colors.width) ||
         mask.GetImageHeight() != static_cast<int>(colors.height))
         return {};
-    Raster raster{Filters::ReadAll(*mask.GetImageData()), colors.width, colors.height, 1, 8, ColorSpace()};
-    return raster.data.size() == size_t{raster.width} * raster.height ? std::optional(std::move(raster)) : std::nullopt;
+    std::vector<uint8_t> samples = Filters::ReadAll(*mask.GetImageData());
+    return samples.size() == size_t{colors.width} * colors.height ? samples : std::vector<uint8_t>();
 }
 
 /// Where the mask hides everything, most pictures are black. That must not mix with the colours beside it, or they get
-/// a dark rim.
-void ResampleVisible(Raster& colors, Raster& mask, double scale) {
-    for (size_t i = 0; i < mask.data.size() * colors.components; ++i)
-        colors.data[i] = (colors.data[i] * mask.data[i / colors.components] + 127) / 255;
-    Resample(colors, scale);
-    Resample(mask, scale);
-    for (size_t i = 0; i < mask.data.size() * colors.components; ++i)
-        if (const int visible = mask.data[i / colors.components])
-            colors.data[i] = std::min(255, (colors.data[i] * 255 + visible / 2) / visible);
+/// a dark rim. So these spread as far as scaled pixels mix.
+void SpreadVisibleColors(Raster& colors, const std::vector<uint8_t>& mask, double scale) {
+    const auto reach = static_cast<uint8_t>(std::min(255.0, 2 / scale + 2));
+    std::vector<uint8_t> distances(mask.size());  // from what can be seen
+    std::ranges::transform(mask, distances.begin(), [&](uint8_t opacity) { return opacity == 0 ? reach : 0; });
+    const auto spread = [&, size = colors.components](size_t from, size_t to) {
+        if (distances[from] + 1 < distances[to]) {
+            distances[to] = distances[from] + 1;
+            std::copy_n(&colors.data[from * size], size, &colors.data[to * size]);
+        }
+    };
+    const size_t width = colors.width, count = mask.size();
+    for (size_t row = 0; row < count; row += width)
+        for (size_t i = row; i < row + width; ++i) {
+            if (i > row)
+                spread(i - 1, i);
+            if (row > 0)
+                spread(i - width, i);
+        }
+    for (size_t end = count; end > 0; end -= width)
+        for (size_t i = end; i-- > end - width;) {
+            if (i + 1 < end)
+                spread(i + 1, i);
+            if (end < count)
+                spread(i + width, i);
+        }
 }
 
 void CopyOtherEntries(const Obj& from, Obj& to, bool with_decode) {
@@ -271,8 +280,11 @@ std::unique_ptr<Reduction> Reduce(Obj& stream, double size, const OptimizerSetti
     if (raster.data.size() < Common::CheckedProduct(raster.GetRowSize(), raster.height))
         return nullptr;  // half an image: the file may still hold more of it than we can read
     if (plan.is_scaled && plan.scale < 0.999) {
-        std::optional<Raster> mask = ReadMask(image, raster);
-        mask ? ResampleVisible(raster, *mask, plan.scale) : Resample(raster, plan.scale);
+        SpreadVisibleColors(raster, ReadMask(image, raster), plan.scale);
+        std::vector<uint8_t> scaled;
+        Common::ImageResample(raster.data.data(), raster.width, raster.height, raster.GetRowSize(), raster.components,
+                              raster.bpc, plan.scale, scaled);
+        raster.data = std::move(scaled);
     }
 
     auto reduction = std::make_unique<Reduction>();
