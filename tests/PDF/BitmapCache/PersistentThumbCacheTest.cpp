@@ -91,8 +91,9 @@ TEST_F(PersistentThumbCacheTest, OnlyAStoreThatWasCutOffStartsAnew) {
         BackingStore::GetInstance(1 << 20, 1);
         BackingStore::Clear();
         OpenInChild(fill);
-        if (is_cut_off)
+        if (is_cut_off) {
             EXPECT_EQ(truncate(file.c_str(), 2 * 4096), 0);
+        }
         const auto store = BackingStore::GetInstance(1 << 20, 1);
         BackingStore::Transaction txn(*store);
         EXPECT_EQ(store->Get(txn, "record"), is_cut_off ? std::nullopt : std::optional<std::string>("kept"));
