@@ -61,7 +61,8 @@ TEST(PDFDC, PhotosLookAsTheyWereDrawn) {
     std::string samples;
     for (int y = 0; y < e_size; ++y)
         for (int x = 0; x < e_size; ++x)
-            samples += static_cast<char>(100 + 50 * std::sin(x / 4.0) + 40 * std::sin(x / 9.0 + y / 3.0) + x * y % 37);
+            samples += static_cast<char>(
+                std::lround(100 + 50 * std::sin(x / 4.0) + 40 * std::sin(x / 9.0 + y / 3.0) + x * y % 37));
     const TempFolder folder;
     const auto doc = MakeDoc(OnePage(""));
     PDFDC drawing;
