@@ -14,8 +14,7 @@ bool IsFile(const std::string& address);
 std::string GetRealAddress(const std::string& address);
 
 /// Scripts of a file's page could send away what the folders around it are called, be it users or customers. So they
-/// see
-/// "-" in place of each, and whatever they ask for means the folder again. Does nothing unless both lead to files.
+/// see "-" in place of each, and whatever they ask for means the folder again. Does nothing unless both lead to files.
 std::string HideFolders(const std::string& address, const std::string& page);
 std::string ShowFolders(const std::string& address, const std::string& page);
 
