@@ -4,12 +4,14 @@
 #include <map>
 #include <set>
 
+#include "Common/Boxes.h"
 #include "Common/ByteSpan.h"
 #include "Common/NumberText.h"
 #include "PDF/Annots/Fields/ButtonAppearance.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/Content/ContentWalker.h"
+#include "PDF/Content/ElementQueries.h"
 #include "PDF/ElementReader.h"
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Pages/FormMerger.h"
@@ -31,16 +33,22 @@ struct Place {
 using Places = std::map<size_t, Place>;  ///< by the numbers of the fields, counted from 1
 
 /// Of the field that this is the outline of; 0 when it is none.
-size_t ReadNumber(const Element& element) {
-    const PDF::GState& state = *element.GetGState();
-    const bool is_stroked = element.IsStroked();  // else it is filled
+size_t ReadNumber(const Element& path) {
+    const PDF::GState& state = *path.GetGState();
+    const bool is_stroked = path.IsStroked();  // else it is filled
     const double opacity = is_stroked ? state.GetStrokeOpacity() : state.GetFillOpacity();
-    if (element.GetType() != Element::e_path || opacity > 0.005)
+    if (opacity > 0.005)
         return 0;
     const PDF::GState::Paint& paint = state.GetPaint(is_stroked ? PDF::GState::e_stroke : PDF::GState::e_fill);
     PDF::ColorPt rgb;
     paint.color_space.Convert2RGB(paint.color, rgb);
     return std::lround(255 * rgb.Get(1)) << 8 | std::lround(255 * rgb.Get(2));
+}
+
+/// How much of a box lies within another.
+double GetShare(const CommonRect& box, const CommonRect& other) {
+    const CommonRect common = Intersection(box, other);
+    return common.Width() * common.Height() / (box.Width() * box.Height());
 }
 
 class PlaceFinder : public PDF::ContentVisitor {
@@ -57,13 +65,21 @@ public:
 
 private:
     void Visit(PDF::ContentWalker& walker, Element& element) override {
+        if (element.GetType() != Element::e_path)
+            return;
+        const CommonRect visible = walker.GetVisibleBox(element).value_or(CommonRect());
+        // A dialog, for example, hides what lies below.
+        if (element.IsFilled() && PDF::FillsOpaquely(*element.GetGState()) && PDF::IsUprightRectangle(element))
+            std::erase_if(m_places, [&](const auto& entry) {
+                return entry.second.page == m_page && GetShare(entry.second.box, visible) > 0.5;
+            });
+
         const size_t number = ReadNumber(element);
         const Common::Matrix2D& to_page = element.GetCTM();
         CommonRect box;
         if (number == 0 || number > m_field_count || to_page.m_b != 0 || to_page.m_c != 0 || !element.GetBBox(box))
             return;
-        const CommonRect visible = walker.GetVisibleBox(element).value_or(CommonRect());
-        if (visible.Width() * visible.Height() > 0.9 * box.Width() * box.Height())  // else a page's end cuts the field
+        if (GetShare(box, visible) > 0.9)  // else a page's end cuts the field
             m_places.try_emplace(number, m_page, box, std::abs(to_page.m_a));
     }
 

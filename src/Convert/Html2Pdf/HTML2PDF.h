@@ -61,8 +61,8 @@ public:
         void SetDefaultEncoding(const UString& encoding);
         void SetExternalLinks(bool convert);
         /// Fields of the page become fields of the document, with what is typed and ticked there, but no passwords.
-        /// What is turned, or cut by a page's end, stays as it is drawn, and so do buttons that only scripts or a
-        /// server know.
+        /// What is turned, cut off or covered stays as it is drawn, and so do buttons that only scripts or a server
+        /// know.
         void SetProduceForms(bool forms);
         void SetLoadImages(bool load);
         void SetInternalLinks(bool convert);

@@ -621,6 +621,7 @@ lines</textarea>
 <input name=browser list=browsers value=Opera><datalist id=browsers><option value=Opera></datalist>
 <style>:placeholder-shown + label {display: none}</style><input name=floats placeholder=" "><label>floats</label>
 </form><form><input type=radio name=light checked></form>
+<p style="position: relative"><input name=below><b style="position: absolute; inset: 0; background: white"></b>
 <script>setInterval(() => document.body.prepend(document.createElement("br")), 20)</script>)";
     HTML2PDF::WebPageSettings settings;
     settings.SetProduceForms(true);
