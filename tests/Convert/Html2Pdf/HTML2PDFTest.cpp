@@ -190,6 +190,11 @@ TEST(HTML2PDF, PutsTogetherLinesThatAPageBreakCuts) {
     const std::string blank(300, '\xff');
     EXPECT_NE(row(1, 48), blank);
     EXPECT_EQ(row(2, 247), blank);
+
+    const auto with_feet =
+        MakeTextDoc({area + Shown("fit", 51) + "Q", area + Shown("t", 251) + Shown("next", 230) + "Q"});
+    convert_detail::RepairPageBreaks(*with_feet);
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *with_feet)), "fit next");
 }
 
 }  // namespace
