@@ -83,14 +83,14 @@ std::string MakeFontSettings() {
         {"Segoe UI",       "Liberation Sans"},
         {"Tahoma",         "Liberation Sans"},
     };
-    std::string settings = "<fontconfig><include>fonts.conf</include>\n";
+    std::string settings = "<fontconfig>\n";
     for (const auto& [family, substitute] : substitutes)
         settings.append(R"(<alias binding="same"><family>)")
             .append(family)
             .append("</family><accept><family>")
             .append(substitute)
             .append("</family></accept></alias>\n");
-    return settings + "</fontconfig>\n";
+    return settings + "<include>fonts.conf</include></fontconfig>\n";  // what a later rule names comes first
 }
 
 /// Links resolved. Empty when it isn't on the PATH.

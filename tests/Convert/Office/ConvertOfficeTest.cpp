@@ -57,11 +57,19 @@ TEST(ConvertOffice, SubstitutesForFontsTakeNoMoreRoom) {
     const std::string letter = folder.Write(
         "letter.rtf",
         "{\\rtf1{\\fonttbl{\\f0 Calibri;}{\\f1 Cambria;}{\\f2 Calibri Light;}{\\f3 Aptos;}{\\f4 Aptos Narrow;}"
-        "{\\f5 Segoe UI;}{\\f6 Georgia;}}\\f0 a \\f1 b \\f2 c\\b d\\b0 \\f3 e \\f4 f \\f5 g \\f6 h}");
+        "{\\f5 Segoe UI;}{\\f6 Georgia;}{\\f7 Tahoma;}}\\f0 a \\f1 b \\f2 c\\b d\\b0 \\f3 e \\f4 f \\f5 g \\f6 h \\f7 "
+        "i}");
+    // The user's own choice stays.
+    std::filesystem::create_directory(folder / "fontconfig");
+    folder.Write("fontconfig/fonts.conf",
+                 "<fontconfig><alias binding='same'><family>Tahoma</family><accept><family>Liberation Mono</family>"
+                 "</accept></alias></fontconfig>");
+    setenv("XDG_CONFIG_HOME", folder.GetPath().c_str(), true);
+    const Common::ScopeExit restore([] { unsetenv("XDG_CONFIG_HOME"); });
     const auto doc = GetPDFDocFromFilename(Path(letter));
     EXPECT_THAT(RunProgram({"pdffonts", SaveIn(folder, *doc)}).output,
                 testing::AllOf(testing::HasSubstr("Carlito"), testing::HasSubstr("Caladea"),
-                               testing::Not(testing::HasSubstr("DejaVu"))));
+                               testing::HasSubstr("LiberationMono"), testing::Not(testing::HasSubstr("DejaVu"))));
 }
 
 TEST(ConvertOffice, SaysWhyThereAreNoPages) {
