@@ -4,6 +4,7 @@
 #include <atomic>
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 
 #include "Common/WorkerThread.h"
@@ -26,6 +27,10 @@ public:
     /// Answers what the browser tells of as soon as it is there.
     void Load(const Json& event);
     bool AreAllAnswered() const { return m_open == 0; }
+    /// A busy browser may take a while to bring an answer to the page, which may ask for more then. It tells of both.
+    void Follow(const std::string& event_name, const Json& event);
+    bool HaveAllArrived() const { return m_arriving.empty(); }
+    void ForgetWhatIsLate() { m_arriving.clear(); }
     int GetCount() const { return m_count; }
 
 private:
@@ -37,6 +42,7 @@ private:
     std::string m_address, m_frame;
     std::map<std::string, std::string> m_parents;  ///< of the other frames
     std::map<std::string, int> m_documents;        ///< that each frame has asked for
+    std::set<std::string> m_arriving;
     int m_count = 0;
     bool m_may_leave = true;
 
