@@ -65,6 +65,21 @@ TEST(AccessRules, ShowPagesNoNearerPartOfTheNetworkThanTheirs) {
     EXPECT_EQ(rules.GetLimit({}, true), e_on_this_machine);
 }
 
+TEST(AccessRules, GiveThePageBeforeNoRightsOfThis) {
+    AccessRules rules("http://a.org/", MakeOptions({"--enable-local-file-access"}));
+    EXPECT_TRUE(rules.IsOwn({.address = "http://a.org/", .frames = {"page"}, .is_page = true}));
+    const Request own{
+        .address = "http://a.org/b", .frames = {"page"}
+    },
+        other{.address = "http://a.org/b", .frames = {"former", ""}};
+    EXPECT_EQ(rules.GetLimit(own, false), e_on_this_machine);
+    EXPECT_EQ(rules.GetLimit(other, false), e_far);
+    EXPECT_TRUE(MayRead(rules, own, "/etc/passwd"));
+    EXPECT_FALSE(MayRead(rules, other, "/etc/passwd"));
+    EXPECT_TRUE(rules.GetsLogin(own));
+    EXPECT_FALSE(rules.GetsLogin(other));
+}
+
 TEST(AccessRules, GiveTheLoginToTheServerOfThePage) {
     AccessRules rules("http://a.org/", {});
     EXPECT_TRUE(rules.IsOwn({.address = "http://a.org/", .is_page = true}));
