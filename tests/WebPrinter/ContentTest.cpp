@@ -14,6 +14,7 @@ TEST(Content, IsKnownByTheNameOfItsFileOrByItself) {
         {"/a.txt",  "<p>",                        "text/plain"       },
         {"/a.HTML", "<p>MIME-Version: explained", "text/html"        },
         {"/a.mht",  "MIME-Version: 1.0",          "multipart/related"},
+        {"/a.eml",  "Mime-Version: 1.0",          "multipart/related"},
         {"/a.php",  "<p>",                        "text/html"        },
         {"/a.png",  "\x89PNG\0"s,                 ""                 },
     };
