@@ -16,7 +16,6 @@
 #include "PDF/Font/TextCodes.h"
 #include "PDF/Pages/FormMerger.h"
 #include "WebPrinter/FieldScripts.h"
-#include "WebPrinter/PageScripts.h"
 
 namespace vnx::WebPrinter {
 namespace {
@@ -221,7 +220,6 @@ void AddFields(PDF::PDFDoc& doc, const Json& descriptions, const Places& places,
 
 PDF::PDFDoc PrintWithFields(Browser& browser, const PrintOptions& options) {
     const auto print = [&] { return PDF::PDFDoc(Common::AsBytes(browser.Print(options))); };
-    browser.Run(PageScripts::e_prepare_for_paper);
     browser.StopScripts();  // from here on, nothing may move
     const std::string fields = browser.Run(PageScripts::e_mark_fields);
     const Json descriptions = fields.empty() ? Json() : Json::parse(fields);  // pages can keep scripts from their work
