@@ -25,4 +25,16 @@ private:
     bool m_is_due = true;
 };
 
+/// Runs `work`, and then `end`, also when `work` throws. Unlike a `ScopeExit`'s action, `end` may throw itself.
+template <class Work, class End>
+void TryFinally(Work&& work, End&& end) {
+    try {
+        work();
+    } catch (...) {
+        end();
+        throw;
+    }
+    end();
+}
+
 }  // namespace vnx::Common

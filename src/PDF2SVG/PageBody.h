@@ -49,18 +49,18 @@ public:
     /// Lets `work` write with groups of its own, which begin with `matrix`: for what is shown elsewhere, too.
     template <class Work>
     void WriteApart(const Common::Matrix2D& matrix, double page_scale, Work&& work) {
-        const Common::ScopeExit restore([this, outside = m_matrix, first = m_first_level, scale = m_page_scale] {
+        m_levels.push_back(m_groups.size());
+        const auto restore = [this, outside = m_matrix, first = m_first_level, scale = m_page_scale] {
             m_levels.resize(m_first_level);
             m_first_level = first;
             EndLevel();
             m_matrix = outside;
             m_page_scale = scale;
-        });
-        m_levels.push_back(m_groups.size());
+        };
         m_first_level = m_levels.size();
         m_matrix = matrix;
         m_page_scale = page_scale;
-        work();
+        Common::TryFinally(work, restore);
     }
 
     /// "clp1", "clp2"... The groups "q", "xfrm" and "frm" are numbered together.

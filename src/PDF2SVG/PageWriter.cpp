@@ -149,11 +149,13 @@ void PageWriter::VisitForm(ContentWalker& walker, Element& element) {
     if (!m_body.PlaceAt(element.GetCTM() * form.GetMatrix()))
         return;
     m_body.BeginLevel("frm");
-    const Common::ScopeExit leave([this] { m_body.EndLevel(); });
-    if (CommonRect box; form.GetBBox(box) && !PDF::Covers(box, m_body.GetMatrix(), walker.GetClip()))
-        m_body.Clip(MakeRectElement(box));
-    walker.EnterForm();
-    m_text.EndContent();
+    const auto write = [&] {
+        if (CommonRect box; form.GetBBox(box) && !PDF::Covers(box, m_body.GetMatrix(), walker.GetClip()))
+            m_body.Clip(MakeRectElement(box));
+        walker.EnterForm();
+        m_text.EndContent();
+    };
+    Common::TryFinally(write, [this] { m_body.EndLevel(); });
 }
 
 void PageWriter::OnDamage(ContentWalker&, const Common::Exception& failure, const Element* element) {

@@ -79,14 +79,7 @@ public:
     /// Ends all levels that `work` begins, whether it throws or not.
     template <class Work>
     void WithinLevel(Work&& work) {
-        const size_t outer = EnterLevel();
-        try {
-            work();
-        } catch (...) {
-            LeaveLevel(outer);
-            throw;
-        }
-        LeaveLevel(outer);
+        Common::TryFinally(work, [this, outer = EnterLevel()] { LeaveLevel(outer); });
     }
 
     /// Elements can refer to it by its key until the level ends.

@@ -29,7 +29,7 @@ struct ObjArena::Chunk {
 
     void Release(int64_t count) {
         if (block_count.fetch_sub(count, std::memory_order_acq_rel) == count)
-            Mallocator::get().Free(this);
+            Mallocator().Free(this);
     }
 };
 

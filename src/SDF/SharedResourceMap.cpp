@@ -111,7 +111,9 @@ void SharedResourceMap::ForgetAll() {
 }
 
 void SharedResourceMap::Clear() {
-    ForgetAll();
+    std::unique_lock lock(m_mutex);
+    const auto released = std::exchange(m_families, {});  // without asking for memory: documents end like this
+    lock.unlock();
     ClearForgotten();
 }
 

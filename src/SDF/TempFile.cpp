@@ -54,16 +54,19 @@ TempFile::TempFile() = default;
 TempFile::~TempFile() { Close(); }
 
 const UString& TempFile::GetTempFilePath(const char* extension) {
-    if (m_path.Empty())
-        m_path = UString::FromUtf8(Platform::GetTempFolder() + "/Vnx-" + Platform::GetProcessIdentity().text + '-' +
-                                   Platform::NewUuid() + AsExtension(extension));
+    if (m_path.Empty()) {
+        m_system_path = Platform::GetTempFolder() + "/Vnx-" + Platform::GetProcessIdentity().text + '-' +
+                        Platform::NewUuid() + AsExtension(extension);
+        m_path = UString::FromUtf8(m_system_path);
+    }
     return m_path;
 }
 
 void TempFile::OpenTempFile() {
     if (mp_file)
         return;
-    mp_file = Platform::File::Open(GetTempFilePath().ConvertToUtf8(), Platform::File::e_create_private);
+    GetTempFilePath();
+    mp_file = Platform::File::Open(m_system_path, Platform::File::e_create_private);
     VNX_CHECK_AS(Common::IOException, mp_file,
                  "Could not open a temporary file. Make sure to close unused documents. " + DescribeTempFailure());
     mp_file->TryLock();
@@ -99,7 +102,7 @@ bool TempFile::CopyTo(const UString& target) {
 
 bool TempFile::Close() {
     mp_file.reset();
-    return m_path.Empty() || Platform::Remove(m_path.ConvertToUtf8());
+    return m_path.Empty() || Platform::Remove(m_system_path);
 }
 
 void RemoveStaleTempFiles(std::initializer_list<std::string_view> prefixes) {

@@ -43,6 +43,7 @@ public:
 
 private:
     std::shared_ptr<Platform::File> mp_file;
+    std::string m_system_path;  ///< the same as `m_path`: to remove the file must take no memory
     UString m_path;
     UString m_error_text;
 };

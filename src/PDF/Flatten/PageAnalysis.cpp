@@ -244,16 +244,16 @@ void PageAnalysis::AnalyseForm(const Element& form, Clip clip, uint32_t number) 
     const size_t element_count = m_elements.marks.size(), text_count = m_text_count;
     const bool is_group = view.IsTransparencyGroup();
     is_group ? mp_reader->TransparencyGroupBegin() : mp_reader->FormBegin();
-    const Common::ScopeExit end([&] {
+    const auto end = [&] {
         mp_reader->End();
         if (number != e_no_number)
             m_elements.forms[number] = {static_cast<uint32_t>(m_elements.marks.size() - element_count),
                                         m_text_count > text_count};
-    });
+    };
     const uint32_t outer_group = m_group_number;
     if (is_group && number != e_no_number)
         m_group_number = number;
-    AnalyseContent(clip, number != e_no_number && !is_group);
+    Common::TryFinally([&] { AnalyseContent(clip, number != e_no_number && !is_group); }, end);
     m_group_number = outer_group;
 }
 

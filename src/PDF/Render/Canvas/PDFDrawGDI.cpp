@@ -178,20 +178,23 @@ bool PDFDrawGDI::CanBeSeen(const Element& element, const Level& level) const {
 void PDFDrawGDI::RenderPath(const Element& element, const Level& level) {
     Path path;
     AppendPath(path, element.GetPathData());
-    const Common::ScopeExit clip([&] {  // what is hidden, or fails to paint, still clips
+    const auto paint = [&] {
+        if (!CanBeSeen(element, level))
+            return;
+        const GState& state = *element.GetGState();
+        if (const GState::Paint& fill = state.GetPaint(GState::e_fill);
+            element.IsFilled() && !IsPattern(fill) && !IsNoColor(fill.color_space))
+            if (const Path lines = GetFlatRects(element.GetPathData()); !lines.segments.empty())
+                m_canvas.Stroke(lines, level.to_canvas * element.GetCTM(), {.width = 0},
+                                ToCanvasColor(fill, state.GetFillOpacity()));
+        Paint(path, element, ToRule(element.IsWindingFill()), level);
+    };
+    const auto clip = [&] {  // what is hidden, or fails to paint, still clips
         CommonRect box;
         if (element.IsClippingPath() && element.GetBBox(box) && std::max(box.Width(), box.Height()) < e_endless_clip)
             m_canvas.Clip(path, level.to_canvas * element.GetCTM(), ToRule(element.IsClipWindingFill()));
-    });
-    if (!CanBeSeen(element, level))
-        return;
-    const GState& state = *element.GetGState();
-    if (const GState::Paint& fill = state.GetPaint(GState::e_fill);
-        element.IsFilled() && !IsPattern(fill) && !IsNoColor(fill.color_space))
-        if (const Path lines = GetFlatRects(element.GetPathData()); !lines.segments.empty())
-            m_canvas.Stroke(lines, level.to_canvas * element.GetCTM(), {.width = 0},
-                            ToCanvasColor(fill, state.GetFillOpacity()));
-    Paint(path, element, ToRule(element.IsWindingFill()), level);
+    };
+    Common::TryFinally(paint, clip);
 }
 
 /// Fills and strokes a path in the element's user space, as the element asks.
