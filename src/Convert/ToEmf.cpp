@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "Common/Exception.h"
+#include "Common/Limits.h"
 #include "Convert/Convert.h"
 #include "Convert/PageFiles.h"
 #include "Filters/WriteFileSafely.h"
@@ -37,15 +38,14 @@ std::vector<uint32_t> DrawPaths(const Page& page, const CommonRect& area, OCG::C
 }
 
 std::vector<uint32_t> DrawBitmap(const Page& page, const CommonRect& area, OCG::Context* layers) {
+    // The resolution is fixed, so that a page which is too large for it is what is wrong.
+    const double scale = e_bitmap_dpi / 72 / GetPointsPerUnit(page);
+    VNX_CHECK(4 * scale * area.x2 * scale * area.y2 <= Common::Limits::e_max_page_bitmap_bytes,
+              "The page is too large to be drawn as a bitmap");
     PDFDraw draw(e_bitmap_dpi);
     draw.SetOCGContext(layers);
     draw.SetPrintMode(true);
-    PDFDraw::BitmapInfo pixels;
-    try {
-        pixels = draw.GetBitmap(page, PDFDraw::e_bgr);
-    } catch (const Common::BadAllocException& error) {
-        VNX_THROW(error.GetMessage());  // the resolution is fixed, so that the page is what is wrong
-    }
+    const PDFDraw::BitmapInfo pixels = draw.GetBitmap(page, PDFDraw::e_bgr);
     const Platform::Bitmap bitmap(pixels.width, pixels.height, Platform::Bitmap::e_24bpp_rgb, pixels.stride,
                                   pixels.pixels);
     Platform::MetafileCanvas canvas(area.x2, area.y2);

@@ -246,7 +246,8 @@ void PDFViewImplTiled::OnPassFinished(bool cancelled) {
     {
         const std::lock_guard lock(m_mutex);
         if (!cancelled)
-            Common::RunContained([this] { TakeTiles(true); });
+            if (const auto error = Common::RunContained([this] { TakeTiles(true); }))
+                GetOptions().GetOptions().ReportError(error->c_str());
         is_ahead = m_batch.is_ahead;
         m_batch = {};
     }
