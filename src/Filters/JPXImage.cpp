@@ -7,6 +7,7 @@
 
 #include "Common/ByteOrder.h"
 #include "Common/ByteSpan.h"
+#include "Common/MemoryWatch.h"
 #include "Filters/JP2Boxes.h"
 #include "Filters/RowSize.h"
 
@@ -94,14 +95,18 @@ JPXImage::JPXImage(std::vector<uint8_t> file, bool apply_palette)
     opj_set_default_decoder_parameters(&parameters);
     if (!apply_palette)
         parameters.flags |= OPJ_DPARAMETERS_IGNORE_PCLR_CMAP_CDEF_FLAG;
-    VNX_CHECK(mp_codec && opj_setup_decoder(mp_codec.get(), &parameters), OpenJPEG::e_failure);
+    if (!mp_codec)
+        throw std::bad_alloc();
+    VNX_CHECK(opj_setup_decoder(mp_codec.get(), &parameters), OpenJPEG::e_failure);
     opj_decoder_set_strict_mode(mp_codec.get(), OPJ_FALSE);
     if (const size_t wanted = std::min(m_file.size() / e_bytes_per_thread, e_max_threads); wanted > 1)
         opj_codec_set_threads(mp_codec.get(), std::min<int>(wanted, std::thread::hardware_concurrency()));
 
+    const Common::MemoryWatch memory;
     opj_image_t* image = nullptr;
     const bool has_header = opj_read_header(mp_stream.get(), mp_codec.get(), &image);
     mp_image.reset(image);
+    memory.Check();
     VNX_CHECK(has_header && image && image->numcomps > 0, OpenJPEG::e_failure);
     CheckSize();
 }
@@ -133,7 +138,9 @@ bool JPXImage::Decode() {
     // When it forgives damage while it skips resolutions, the library (2.5.0) reads beyond its data.
     const uint32_t levels = mp_image->comps[0].factor;
     opj_decoder_set_strict_mode(mp_codec.get(), levels > 0);
+    const Common::MemoryWatch memory;
     const bool is_sound = opj_decode(mp_codec.get(), mp_stream.get(), mp_image.get());
+    memory.Check();
     mp_codec.reset();
     mp_stream.reset();
     if (!is_sound && levels > 0) {

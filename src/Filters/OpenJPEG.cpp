@@ -47,7 +47,8 @@ int64_t Move(void* user, int64_t offset, Filter::ReferencePos origin) {
 Stream OpenStream(MemoryFilter& data) {
     constexpr size_t buffer_size = 16 * 1024;  // larger reads go past it
     Stream stream(opj_stream_create(buffer_size, data.IsInputFilter()));
-    VNX_CHECK(stream, e_failure);
+    if (!stream)
+        throw std::bad_alloc();
     opj_stream_set_user_data(stream.get(), &data, nullptr);
     opj_stream_set_user_data_length(stream.get(), data.GetData().size());
     opj_stream_set_read_function(stream.get(), Read);

@@ -5,7 +5,9 @@
 
 #include <cstdlib>
 
+#include "Common/Damage.h"
 #include "Common/Limits.h"
+#include "Common/MemoryWatch.h"
 #include "FontSupport/CompositeGlyphs.h"
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeException.h"
@@ -23,15 +25,34 @@ constinit FT_MemoryRec_ heap = {
     .realloc = [](FT_Memory, long, long new_size, void* block) { return std::realloc(block, new_size); },
 };
 
+FT_Face OpenProgram(FT_Library library, Common::ByteSpan program, long index) {
+    const Common::MemoryWatch memory;
+    FT_Face face = nullptr;
+    const FT_Error error = FT_New_Memory_Face(library, program.data(), program.size(), index, &face);
+    if (memory.WasRefused()) {
+        FT_Done_Face(face);
+        throw std::bad_alloc();
+    }
+    if (error)
+        throw FreeTypeException("Error loading font file ", error);
+    return face;
+}
+
 }  // namespace
 
 void FaceCloser::operator()(FT_Face face) const { library->DoneFace(face); }
 
 FreeTypeLibrary::FreeTypeLibrary() {
-    if (const FT_Error error = FT_New_Library(&heap, &mp_library))
-        // Callers rely on this text: never mend it.
+    const Common::MemoryWatch memory;
+    const FT_Error error = FT_New_Library(&heap, &mp_library);
+    if (!error)
+        FT_Add_Default_Modules(mp_library);
+    if (memory.WasRefused()) {
+        FT_Done_Library(mp_library);
+        throw std::bad_alloc();
+    }
+    if (error)  // Callers rely on this text: never mend it.
         throw FreeTypeException("Freetype Library Inititialization Failed: ", error);
-    FT_Add_Default_Modules(mp_library);
 }
 
 FreeTypeLibrary::~FreeTypeLibrary() {
@@ -47,16 +68,13 @@ FreeTypeLibrary& FreeTypeLibrary::GetShared() {
 
 FacePtr FreeTypeLibrary::OpenFace(Common::ByteSpan program, long index) {
     const std::lock_guard lock(m_mutex);
-    FT_Face face = nullptr;
-    if (const FT_Error error = FT_New_Memory_Face(mp_library, program.data(), program.size(), index, &face))
-        throw FreeTypeException("Error loading font file ", error);
+    FT_Face face = OpenProgram(mp_library, program, index);
     std::vector<uint8_t> mended = EmptyEndlessGlyphs(face);
     if (mended.empty())
         return FacePtr(face, {this});
 
     FT_Done_Face(face);
-    if (const FT_Error error = FT_New_Memory_Face(mp_library, mended.data(), mended.size(), index, &face))
-        throw FreeTypeException("Error loading font file ", error);
+    face = OpenProgram(mp_library, mended, index);
     m_programs[face] = std::move(mended);
     return FacePtr(face, {this});
 }
@@ -75,14 +93,11 @@ FacePtr FreeTypeLibrary::OpenFileFace(const std::string& path, long index) try {
         return nullptr;
     std::vector<uint8_t> program(file->GetSize());
     program.resize(file->ReadAt(0, program));
-    const FT_Error error = FT_New_Memory_Face(mp_library, program.data(), program.size(), index, &face);
-    if (error == FT_Err_Out_Of_Memory)
-        throw std::bad_alloc();
-    if (error)
+    if (!Common::SurviveDamage([&] { face = OpenProgram(mp_library, program, index); }))
         return nullptr;
     m_programs[face] = std::move(program);
     return FacePtr(face, {this});
-} catch (const std::bad_alloc&) {  // for which painters would leave the text out
+} catch (const std::bad_alloc&) {
     VNX_THROW_AS(Common::IOException, "There is not enough memory for the font " + path);
 }
 

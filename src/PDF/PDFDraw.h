@@ -15,7 +15,8 @@ class FilterWriter;
 namespace vnx::PDF {
 
 /// Turns pages into bitmaps and image files, at a resolution or of a size. One thread uses it at a time.
-/// What is wrong with a page's content goes to the error procedure, and the rest is drawn; wrong settings throw.
+/// What is wrong with a page's content goes to the error procedure, and the rest is drawn; wrong settings throw, and so
+/// does a want of memory.
 class VNX_API PDFDraw : public RasterizerOptions {
 public:
     /// The bytes of a pixel in the order of memory. Callers store these values: never renumber them.

@@ -73,7 +73,10 @@ PixelCanvas::~PixelCanvas() { cairo_destroy(mp_context); }
 
 bool PixelCanvas::Finish() {
     cairo_surface_flush(cairo_get_target(mp_context));
-    return cairo_status(mp_context) == CAIRO_STATUS_SUCCESS;
+    const cairo_status_t status = cairo_status(mp_context);
+    if (status == CAIRO_STATUS_NO_MEMORY)
+        throw std::bad_alloc();
+    return status == CAIRO_STATUS_SUCCESS;
 }
 
 void PixelCanvas::SetAntiAliasing(bool enabled) {

@@ -14,6 +14,7 @@
 
 #include "Common/Ascii.h"
 #include "Common/Exception.h"
+#include "Common/MemoryWatch.h"
 #include "Common/Owned.h"
 #include "Common/ScopeExit.h"
 #include "Platform/File.h"
@@ -66,7 +67,7 @@ SystemFont Describe(const FcPattern* pattern) {
 /// other, and keeps folders open while it reads what they hold.
 void RequireResources() {
     constexpr size_t e_large_font = 32 << 20;
-    void* const memory = mmap(nullptr, e_large_font, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    void* const memory = mmap(nullptr, e_large_font, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (memory == MAP_FAILED)
         CheckExhaustion("the list of fonts");
     munmap(memory, e_large_font);
@@ -153,11 +154,14 @@ struct Replacement {
 
 /// The installed families that the machine's configuration puts in the place of `family`, the best first.
 std::vector<Replacement> AskForReplacements(const std::string& family, const char* language) {
+    const Catalog& catalog = GetCatalog();
+    const Common::MemoryWatch memory;
     const Common::Owned<FcPattern, FcPatternDestroy> pattern(FcPatternCreate());
     AddText(pattern.get(), FC_FAMILY, family);
     if (language)
         AddText(pattern.get(), FC_LANG, language);
-    FcConfigSubstitute(GetCatalog().config, pattern.get(), FcMatchPattern);
+    FcConfigSubstitute(catalog.config, pattern.get(), FcMatchPattern);
+    memory.Check();
 
     // A family with the same metrics is bound as strongly as the one asked for, all others weakly.
     std::vector<Replacement> replacements;
@@ -180,10 +184,11 @@ std::vector<Replacement> GetReplacements(std::string_view family, const char* la
     const std::lock_guard lock(mutex);
     if (answers.size() > e_max_answers)
         answers.clear();
-    const auto [answer, is_new] = answers.try_emplace({std::string(family), language});
-    if (is_new)
-        answer->second = AskForReplacements(answer->first.first, language);
-    return answer->second;
+    const std::pair question{std::string(family), language};
+    const auto known = answers.find(question);
+    return known != answers.end()
+               ? known->second
+               : answers.emplace(question, AskForReplacements(question.first, language)).first->second;
 }
 
 const char* GetLanguage(uint8_t char_set) {

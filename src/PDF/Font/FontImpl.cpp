@@ -209,13 +209,8 @@ Fnt::FontProgram* FontImpl::LoadFace() {
 }
 
 void FontImpl::OpenProgram() {
-    const bool is_sound = SDF::SurviveDamage(m_dict, [&] {
-        try {
-            SetProgram(SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes));
-        } catch (const std::bad_alloc&) {  // for which painters would leave the text out
-            VNX_THROW_AS(Common::IOException, "There is not enough memory for the font " + std::string(GetName()));
-        }
-    });
+    const bool is_sound = SDF::SurviveDamage(
+        m_dict, [&] { SetProgram(SDF::ReadDecodedStream(*GetEmbeddedFont(), Common::Limits::e_max_font_bytes)); });
     if (!is_sound) {
         m_is_embedded = false;
         SDF::PDFA::AddErrorRef(SDF::PDFA::e_PDFA3_2_1, &m_dict);

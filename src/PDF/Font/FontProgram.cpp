@@ -3,6 +3,7 @@
 #include <freetype/freetype.h>
 #include <freetype/ftoutln.h>
 
+#include "Common/MemoryWatch.h"
 #include "FontSupport/FontCommon.h"
 #include "FontSupport/FreeTypeLibrary.h"
 #include "PDF/Font/Tables/GlyphNames.h"
@@ -92,21 +93,24 @@ std::unique_ptr<FontProgram> FontProgram::OpenFile(const std::string& path, long
 }
 
 void FontProgram::PrepareHinting(bool is_tricky) {
+    const Common::MemoryWatch memory;
     m_is_hinted = (is_tricky || FT_IS_TRICKY(m_face)) && !FT_Set_Pixel_Sizes(GetFace(), 0, e_hinted_pixels_per_em) &&
                   m_face->size->metrics.x_scale > 0;
+    memory.Check();
 }
 
 uint16_t FontProgram::GetUnitsPerEm() const { return FontSupport::GetUnitsPerEm(GetFace()); }
 
 bool FontProgram::GetOutline(uint32_t glyph, PathData& path, bool conics2cubics, int embolden) {
-    double scale = 1;
-    if (m_is_hinted && !FT_Load_Glyph(GetFace(), glyph, FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT))
-        scale = 65536.0 / m_face->size->metrics.x_scale;
-    else if (FT_Load_Glyph(GetFace(), glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP))
-        return false;
-    if (m_face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
+    const Common::MemoryWatch memory;
+    const bool is_hinted = m_is_hinted && !FT_Load_Glyph(GetFace(), glyph, FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT);
+    const bool is_loaded =
+        is_hinted || !FT_Load_Glyph(GetFace(), glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
+    memory.Check();
+    if (!is_loaded || m_face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
         return false;
 
+    const double scale = is_hinted ? 65536.0 / m_face->size->metrics.x_scale : 1;
     if (embolden)
         FT_Outline_EmboldenXY(&m_face->glyph->outline, static_cast<FT_Pos>(embolden / scale), 0);
     return OutlineSink(path, conics2cubics, scale).Decompose(m_face->glyph->outline);

@@ -66,6 +66,8 @@ private:
         return extent;
     } catch (const Common::IOException&) {
         throw;
+    } catch (const Common::BadAllocException&) {
+        throw;
     } catch (const Common::Exception&) {
         return std::nullopt;  // it is reported when the glyph is drawn in place
     }
