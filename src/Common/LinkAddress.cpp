@@ -36,6 +36,11 @@ bool IsSafeLinkAddress(std::string_view address) {
     return address.find(':') != address.npos && std::ranges::count(safe, scheme) > 0;
 }
 
+bool HasScheme(std::string_view place) {
+    const size_t length = place.find(':');
+    return length != place.npos && length > 1 && std::ranges::all_of(place.substr(0, length), Ascii::IsLetterOrDigit);
+}
+
 std::string EncodeLinkAddress(std::string_view address) {
     static constexpr std::string_view marks = "-._~:/?#[]@!$&'()*+,;=";
     const auto is_hex = [&](size_t i) { return i < address.size() && digits.find(address[i]) != digits.npos; };

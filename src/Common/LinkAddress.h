@@ -11,6 +11,9 @@ namespace vnx::Common {
 /// All else, such as "javascript:", could run in the page. An address without a scheme doesn't count as safe either.
 bool IsSafeLinkAddress(std::string_view address);
 
+/// Whether it is an address, and not the path of a file, such as "C:/a.html".
+bool HasScheme(std::string_view place);
+
 /// Percent-encodes what an address can't hold, such as blanks, braces and letters beyond ASCII (in UTF-8). What is
 /// encoded already stays.
 std::string EncodeLinkAddress(std::string_view address);

@@ -1,6 +1,5 @@
 // What the program is told: a list of arguments, with passwords in its environment, where only this user can read them.
 
-#include <algorithm>
 #include <fstream>
 
 #include "Common/Ascii.h"
@@ -44,8 +43,9 @@ const char* GetPictureType(std::string_view address) {
         {".png",  "image/png" },
         {".gif",  "image/gif" },
         {".bmp",  "image/bmp" },
-        {".tif",  "image/tiff"},
-        {".tiff", "image/tiff"},
+        {".tif",  "image/png" }, // which the program makes of it, since
+  // browsers don't know TIFF
+        {".tiff", "image/png" },
     };
     const size_t dot = address.find_last_of("./\\");
     if (dot != address.npos && address[dot] == '.')
@@ -57,10 +57,7 @@ const char* GetPictureType(std::string_view address) {
 
 /// A path becomes one, since the page lies elsewhere.
 std::string MakeAddress(const std::string& address) {
-    const size_t scheme_length = address.find(':');
-    const bool has_scheme = scheme_length != address.npos && scheme_length > 1 &&
-                            std::ranges::all_of(address.substr(0, scheme_length), Ascii::IsLetterOrDigit);
-    return has_scheme ? address : Common::GetFileAddress(Platform::AbsolutePath(address));
+    return Common::HasScheme(address) ? address : Common::GetFileAddress(Platform::AbsolutePath(address));
 }
 
 std::string MakePageAround(const std::string& picture, const char* type) {
