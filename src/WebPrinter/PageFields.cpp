@@ -5,7 +5,6 @@
 #include <set>
 
 #include "Common/Boxes.h"
-#include "Common/ByteSpan.h"
 #include "Common/NumberText.h"
 #include "PDF/Annots/Fields/ButtonAppearance.h"
 #include "PDF/Annots/TextInBox.h"
@@ -219,14 +218,13 @@ void AddFields(PDF::PDFDoc& doc, const Json& descriptions, const Places& places,
 }  // namespace
 
 PDF::PDFDoc PrintWithFields(Browser& browser, const PrintOptions& options) {
-    const auto print = [&] { return PDF::PDFDoc(Common::AsBytes(browser.Print(options))); };
     browser.StopScripts();  // from here on, nothing may move
     const std::string fields = browser.Run(PageScripts::e_mark_fields);
     const Json descriptions = fields.empty() ? Json() : Json::parse(fields);  // pages can keep scripts from their work
     if (descriptions.empty())
-        return print();
+        return browser.Print(options);
 
-    const PDF::PDFDoc draft = print();
+    const PDF::PDFDoc draft = browser.Print(options);
     PlaceFinder finder(descriptions.size());
     for (PDF::PageIterator page = draft.PageBegin(); page != draft.PageEnd(); ++page)
         finder.ReadPage(*page);
@@ -236,7 +234,7 @@ PDF::PDFDoc PrintWithFields(Browser& browser, const PrintOptions& options) {
     const std::string insets = browser.Run(PageScripts::e_hide_answers, numbers.dump());
     VNX_CHECK(!insets.empty(), "The page takes too long");  // some answers may be hidden
 
-    PDF::PDFDoc doc = print();
+    PDF::PDFDoc doc = browser.Print(options);
     AddFields(doc, descriptions, finder.GetPlaces(), Json::parse(insets));
     return doc;
 }
