@@ -34,6 +34,16 @@ for (const field of document.querySelectorAll("input[type=password]"))
     field.value = "";
 )";
 
+/// Where the root of a page runs from right to left, as Arabic and Hebrew ones do, and the page is scaled, browsers
+/// print it beside the paper. They don't where only the body does.
+inline const std::string e_keep_on_paper = R"({
+    const root = document.documentElement, body = document.body;
+    if (body && getComputedStyle(root).direction == "rtl") {
+        body.style.setProperty("direction", getComputedStyle(body).direction, "important");
+        root.style.setProperty("direction", "ltr", "important");
+    }
+})";
+
 /// Letters from Word end their pages within a line, and those from Google with a hidden rule, where browsers know no
 /// page's end. Each of Word's sections has its own kind of page: what lies between two, or below the last, would get a
 /// sheet for itself.

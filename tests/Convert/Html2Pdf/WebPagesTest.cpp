@@ -290,6 +290,21 @@ TEST_F(WebPages, OpensTheBoxInWhichAWholePageScrolls) {
     EXPECT_THAT(contract, testing::Not(testing::HasSubstr("line50")));
 }
 
+TEST_F(WebPages, KeepsPagesThatRunFromRightToLeftOnThePaper) {
+    for (const int width : {500, 1000, 1600}) {
+        HTML2PDF::WebPageSettings settings;
+        settings.SetZoom(width == 500 ? 0.5 : 1);
+        HTML2PDF converter;
+        converter.InsertFromHtmlString(Text("<!DOCTYPE html><html dir=rtl><table style='width: " +
+                                            std::to_string(width) + "px'><tr><td>one<td>two"),
+                                       settings);
+        PDFDoc doc;
+        EXPECT_TRUE(converter.Convert(doc));
+        const TempFolder folder;
+        EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "two one") << width;
+    }
+}
+
 TEST_F(WebPages, CutsNothingThatIsWiderThanThePage) {
     const TempFolder folder;
     PDFDoc doc;
