@@ -34,14 +34,15 @@ for (const field of document.querySelectorAll("input[type=password]"))
     field.value = "";
 )";
 
-/// Where the root of a page runs from right to left, as Arabic and Hebrew ones do, and the page is scaled, browsers
-/// print it beside the paper. They don't where only the body does.
+/// Where the root of a page runs from right to left, as in Arabic and Hebrew ones, or downwards, and the page is
+/// scaled, browsers print it beside the paper. They don't where only the body does.
 inline const std::string e_keep_on_paper = R"({
     const root = document.documentElement, body = document.body;
-    if (body && getComputedStyle(root).direction == "rtl") {
-        body.style.setProperty("direction", getComputedStyle(body).direction, "important");
-        root.style.setProperty("direction", "ltr", "important");
-    }
+    for (const [property, plain] of [["direction", "ltr"], ["writing-mode", "horizontal-tb"]])
+        if (body && getComputedStyle(root)[property] != plain) {
+            body.style.setProperty(property, getComputedStyle(body)[property], "important");
+            root.style.setProperty(property, plain, "important");
+        }
 })";
 
 /// Letters from Word end their pages within a line, and those from Google with a hidden rule, where browsers know no

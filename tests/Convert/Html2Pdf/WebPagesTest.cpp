@@ -290,7 +290,7 @@ TEST_F(WebPages, OpensTheBoxInWhichAWholePageScrolls) {
     EXPECT_THAT(contract, testing::Not(testing::HasSubstr("line50")));
 }
 
-TEST_F(WebPages, KeepsPagesThatRunFromRightToLeftOnThePaper) {
+TEST_F(WebPages, KeepsPagesOnThePaperWhereverTheyBegin) {
     for (const int width : {500, 1000, 1600}) {
         HTML2PDF::WebPageSettings settings;
         settings.SetZoom(width == 500 ? 0.5 : 1);
@@ -303,6 +303,16 @@ TEST_F(WebPages, KeepsPagesThatRunFromRightToLeftOnThePaper) {
         const TempFolder folder;
         EXPECT_EQ(CheckedWords(SaveIn(folder, doc)), "two one") << width;
     }
+
+    HTML2PDF::WebPageSettings settings;
+    settings.SetZoom(0.5);
+    HTML2PDF downwards;
+    downwards.InsertFromHtmlString(u"<!DOCTYPE html><html style='writing-mode: vertical-rl'><p>one<p>two", settings);
+    PDFDoc doc;
+    EXPECT_TRUE(downwards.Convert(doc));
+    TextExtractor text;
+    text.Begin(doc.GetPage(1));
+    EXPECT_EQ(text.GetWordCount(), 2);
 }
 
 TEST_F(WebPages, CutsNothingThatIsWiderThanThePage) {
