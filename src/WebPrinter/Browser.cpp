@@ -106,6 +106,8 @@ void Browser::HandleEvent(const std::string& name, const Json& event, const std:
         m_requests.Follow(name, event);
     } else if (name == "Target.attachedToTarget" && event["targetInfo"]["type"] == "iframe") {
         BeginSession(event["sessionId"]);
+    } else if (name == "Target.attachedToTarget") {  // or workers would wait for us
+        m_tools.SendTo(event["sessionId"], "Runtime.runIfWaitingForDebugger");
     } else if (name == "Target.detachedFromTarget") {
         m_watch.Remove(event["sessionId"]);
     } else if (name == "Page.frameAttached") {
@@ -173,7 +175,7 @@ void Browser::BeginSession(const std::string& session) {
     send("Emulation.setUserAgentOverride", "userAgent", m_user_agent);
     send("Page.addScriptToEvaluateOnNewDocument", "source", PageScripts::e_begin_page);
     send("Target.setAutoAttach", "autoAttach", true, "waitForDebuggerOnStart", true, "flatten", true, "filter",
-         Json::array({Object("type", "iframe")}));
+         Json::array({Object("type", "iframe"), Object("type", "worker")}));
     m_watch.Add(m_tools, session);
     send("Runtime.runIfWaitingForDebugger");
 }

@@ -78,7 +78,9 @@ Request PageRequests::Read(const Json& event) const {
 }
 
 void PageRequests::Follow(const std::string& event_name, const Json& event) {
-    if (event_name == "Network.requestWillBeSent")
+    // Nobody says when the script of a worker has arrived, nor a ping.
+    if (event_name == "Network.requestWillBeSent" && GetText(event, "loaderId") != "" &&
+        GetText(event, "type") != "Ping")
         m_arriving.insert(GetText(event, "requestId"));
     else if (event_name == "Network.loadingFinished" || event_name == "Network.loadingFailed")
         m_arriving.erase(GetText(event, "requestId"));
