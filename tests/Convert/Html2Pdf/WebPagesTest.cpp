@@ -677,7 +677,7 @@ lines</textarea>
 <style>:placeholder-shown + label {display: none}</style><input name=floats placeholder=" "><label>floats</label>
 </form><form><input type=radio name=light checked></form>
 <p style="position: relative"><input name=below><b style="position: absolute; inset: 0; background: white"></b>
-<script>setInterval(() => document.body.prepend(document.createElement("br")), 20)</script>)";
+<script>let shift = 0; setInterval(() => document.body.style.paddingTop = (shift = 50 - shift) + "px", 20)</script>)";
     HTML2PDF::WebPageSettings settings;
     settings.SetProduceForms(true);
     settings.SetJavaScriptDelay(0);
