@@ -26,12 +26,14 @@ TEST(Content, IsInTheEncodingThatItNames) {
     const struct {
         std::string bytes, type, asked_for, expected;
     } cases[] = {
-        {"<p>\u00FC",              "text/html",                "",       "text/html; charset=utf-8" },
-        {"<p>\xFC",                "text/html",                "",       "text/html"                },
-        {"<p>\u00FC",              "text/html; charset=cp850", "",       "text/html; charset=cp850" },
-        {"<p>\u00FC",              "text/html; charset=cp850", "latin1", "text/html; charset=latin1"},
-        {"<meta CHARSET=x>\u00FC", "text/html",                "",       "text/html"                },
-        {"\u00FC",                 "image/png",                "latin1", "image/png"                },
+        {"<p>\u00FC",                         "text/html",                "",       "text/html; charset=utf-8"  },
+        {"<p>\xFC",                           "text/html",                "",       "text/html"                 },
+        {"<p>\xFC",                           "text/html;",               "latin1", "text/html; charset=latin1" },
+        {"<p>\u00FC",                         "text/html; CHARSET=cp850", "latin1", "text/html; CHARSET=cp850"  },
+        {"<meta charset=x>\u00FC",            "text/html",                "latin1", "text/html"                 },
+        {"<script charset=x></script>\u00FC", "text/html",                "",       "text/html; charset=utf-8"  },
+        {"<meta charset=x>\xFC",              "text/plain",               "latin1", "text/plain; charset=latin1"},
+        {"\u00FC",                            "image/png",                "latin1", "image/png"                 },
     };
     for (const auto& c : cases) {
         std::string bytes = c.bytes;
