@@ -35,8 +35,8 @@ public:
         // These make an HTTP proxy of the default.
         void SetHost(const UString& host);
         void SetPort(int port);
-        void SetUsername(const UString& username);
-        void SetPassword(const UString& password);
+        void SetUsername(const UString& username);  ///< "%3A" stands for ":", as in addresses.
+        void SetPassword(const UString& password);  ///< "%25" stands for "%", as in addresses.
 
         Type GetType() const { return m_type; }
         bool HasPassword() const { return !m_password.empty(); }
