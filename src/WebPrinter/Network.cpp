@@ -132,6 +132,9 @@ std::string FindProxy(const std::string& address, const std::string& chosen) {
         if (name == "*" || (!name.empty() && ('.' + host).ends_with('.' + name)) || (ip && IsIn(*ip, name)))
             return "none";
     }
+    // It looks up names, as for browsers: it may know more of them. The environment asks for that with "socks5h:".
+    if (chosen.starts_with("socks5:"))
+        return "socks5h" + chosen.substr(chosen.find(':'));
     const std::string proxy = chosen.empty() ? get(GetScheme(address) + "_proxy") : chosen;
     return proxy.empty() || proxy == "None" ? "none" : proxy;
 }

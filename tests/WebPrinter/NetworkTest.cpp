@@ -65,6 +65,7 @@ TEST(Network, FindsTheProxyForAnAddress) {
                                 "http://10.1.2.3/", "http://[fd00::1]/"})
         EXPECT_EQ(FindProxy(address), "none") << address;
     EXPECT_EQ(FindProxy("http://inner.org/", "http://chosen"), "none");
+    EXPECT_EQ(FindProxy("http://a.org/", "socks5://me:a@gate"), "socks5h://me:a@gate");
     unsetenv("http_proxy");
     unsetenv("no_proxy");
 }
