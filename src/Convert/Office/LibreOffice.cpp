@@ -131,6 +131,16 @@ std::vector<std::string> ReadPathsAsUtf8(const std::string& locale) {
     return {"LC_ALL=", "LC_CTYPE=C.UTF-8", "LANG=" + locale};
 }
 
+/// Nor does LibreOffice find such a file where the environment names no locale, as in many containers and services. It
+/// goes on speaking English, and the size of the paper, which may have a locale of its own, stays.
+std::vector<std::string> ReplaceAscii() {
+    const std::string locale = GetLocaleName();
+    if (!locale.empty() && locale != "C" && locale != "POSIX")
+        return {};
+    const char* const all = std::getenv("LC_ALL");
+    return {all && *all ? "LC_ALL=C.UTF-8" : "LC_CTYPE=C.UTF-8"};
+}
+
 /// In German, 12.125 would become 12125. The paper stays as it is usual where the user lives: A4 but for these
 /// countries.
 std::vector<std::string> SpeakEnglish() {
@@ -166,6 +176,8 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::s
         std::ranges::move(SpeakEnglish(), std::back_inserter(program.environment));
     else if (!missing_locale.empty())
         std::ranges::move(ReadPathsAsUtf8(missing_locale), std::back_inserter(program.environment));
+    else
+        std::ranges::move(ReplaceAscii(), std::back_inserter(program.environment));
     program.memory_limit = uint64_t{4} << 30;  // large documents need a tenth of it
     program.sandbox = MakeSandbox(folder, document);
     return Platform::RunProgram(program);

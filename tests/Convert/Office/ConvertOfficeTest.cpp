@@ -138,7 +138,7 @@ TEST(ConvertOffice, TellsWhichLanguageToSpeak) {
     const TempFolder folder;
     const std::string table = folder.Write("table.csv", "12.125"), letter = folder.Write("letter.odt", "x\x01");
     const FakeOffice office(
-        "echo \"${LC_ALL:-$LC_CTYPE} $LANG\" $(sed -n 's/.*SystemLocale.*<value>\\(.*\\)<.value>.*/\\1/p' "
+        "echo \"${LC_ALL:-for letters $LC_CTYPE} $LANG\" $(sed -n 's/.*SystemLocale.*<value>\\(.*\\)<.value>.*/\\1/p' "
         "\"${1#*=file://}/user/registrymodifications.xcu\") >&2");
     const char* const variable = std::getenv("LC_ALL");
     const std::string old_language = variable ? variable : "";
@@ -151,12 +151,18 @@ TEST(ConvertOffice, TellsWhichLanguageToSpeak) {
         {"paper as in America",            "en_US.UTF-8",   table,  "C.UTF-8 en_US.UTF-8"          },
         {"a locale that the system lacks", "xx_YY.UTF-8@z", letter, "C.UTF-8 xx_YY.UTF-8@z xx-YY\n"},
         {"one that it has",                "C.UTF-8",       letter, "C.UTF-8 "                     },
+        {"none",                           "C",             letter, "password. C.UTF-8 "           },
     };
     for (const auto& c : cases) {
         setenv("LC_ALL", c.locale, true);
         PDFDoc doc;
         EXPECT_FAILS(Convert::ToPdf(doc, Path(c.file)), c.told) << c.what;
     }
+    setenv("LC_ALL", "", true);  // as good as none: the paper may have a locale of its own
+    setenv("LC_CTYPE", "POSIX", true);
+    PDFDoc doc;
+    EXPECT_FAILS(Convert::ToPdf(doc, Path(letter)), "for letters C.UTF-8 ");
+    unsetenv("LC_CTYPE");
 }
 
 TEST(ConvertOffice, TellsWhatAFileHoldsWhateverItsName) {
