@@ -150,14 +150,37 @@ inline const std::string e_fit_width = R"({
     String(Math.max(0, ...lacks) / innerWidth);
 })";
 
-/// Where a page ends within a card whose parts share its height, browsers cut off what stands below.
+/// Where a page ends within a card whose parts share its height, browsers cut off what stands below. One as high as its
+/// column doesn't grow when a part of it goes on to the next page, where the next card covers it: it does if its column
+/// stretches it. Where that changes its size at once, it stays as it was: it may hold a list that scrolls.
 inline const std::string e_keep_cards_whole = R"({
-    const isCard = part => {
-        const {display, flexDirection} = getComputedStyle(part);
-        return display.endsWith("flex") && flexDirection == "column" && part.offsetHeight < innerHeight / 2;
+    const getStyle = part => getComputedStyle(part);
+    const sharesHeight = part => getStyle(part).display.endsWith("flex") && getStyle(part).flexDirection == "column";
+    const fillsColumn = part => {
+        const column = part.parentElement;
+        return part.computedStyleMap().get("height") == "100%" && column.childElementCount == 1 &&
+            /static|relative/.test(getStyle(part).position) && /flex|grid/.test(getStyle(column.parentElement).display);
     };
-    for (const card of [...document.querySelectorAll("body *")].filter(isCard))
+    const parts = [...document.querySelectorAll("body *")];
+    const low = parts.filter(part => part.offsetHeight < innerHeight / 2 && (sharesHeight(part) || fillsColumn(part)));
+    const high = parts.filter(part => part.offsetHeight >= innerHeight / 2 && fillsColumn(part)).map(card => {
+        const flexible = [...card.children].filter(part => getStyle(part).flexBasis == "0%");
+        const styles = [card, card.parentElement, ...flexible].map(part => [part.style, part.style.cssText]);
+        return {card, flexible, styles, width: card.offsetWidth, height: card.offsetHeight};
+    });
+
+    for (const card of low)
         card.style.breakInside = "avoid";
+    for (const {card, flexible} of high) {
+        card.parentElement.style.cssText += "; display: flex !important; flex-direction: column !important";
+        card.style.cssText += "; height: auto !important; flex: 1 0 auto !important";
+        for (const part of flexible)
+            part.style.flexBasis = "content";  // with a percentage, it wouldn't grow either
+    }
+    const isChanged = ({card, width, height}) => card.offsetWidth != width || card.offsetHeight != height;
+    for (const {styles} of high.filter(isChanged))
+        for (const [style, text] of styles)
+            style.cssText = text;
 })";
 
 /// Nobody can scroll in what was typed, either. Whoever measures a page after a change has it laid out anew: so all
