@@ -18,6 +18,7 @@
 #include "Common/Owned.h"
 #include "Common/ScopeExit.h"
 #include "Platform/File.h"
+#include "Platform/FileSystem.h"
 #include "Platform/SystemCall.h"
 
 // Null unless the program is built with a leak checker.
@@ -330,6 +331,11 @@ std::vector<std::string> ListPlaces() {
         if (list)
             FcStrListDone(list);
     }
+    // A single font may be a link that leads elsewhere.
+    if (const FcFontSet* const set = FcConfigGetFonts(config, FcSetSystem))
+        for (const FcPattern* font : std::span(set->fonts, set->nfont))
+            if (const std::string path(GetText(font, FC_FILE)); IsLink(path))
+                places.push_back(path);
     return places;
 }
 
