@@ -49,7 +49,9 @@ bool Allow(const File& rules, const std::vector<std::string>& paths, uint64_t ri
             continue;
         const landlock_path_beneath_attr rule{S_ISDIR(status.st_mode) ? rights : rights & e_file_rights,
                                               place.GetDescriptor()};
-        if (syscall(SYS_landlock_add_rule, rules.GetDescriptor(), LANDLOCK_RULE_PATH_BENEATH, &rule, 0) != 0)
+        const bool is_open =
+            syscall(SYS_landlock_add_rule, rules.GetDescriptor(), LANDLOCK_RULE_PATH_BENEATH, &rule, 0) == 0;
+        if (!is_open && errno != EBADFD)  // a pipe, which may hold settings, stays closed
             return false;
     }
     return true;
