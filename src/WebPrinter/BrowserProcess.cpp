@@ -40,6 +40,8 @@ constexpr const char* flags[] = {
     // What doesn't ask us fails, also without the cage. The whole browser has another name for the last rule.
     "--host-resolver-rules=MAP * ~NOTFOUND", "--force-webrtc-ip-handling-policy=disable_non_proxied_udp",
     "--webrtc-ip-handling-policy=disable_non_proxied_udp",
+    // Else the whole browser asks for https first where the caller has said http.
+    "--disable-features=HttpsUpgrades",
     "--disable-site-isolation-trials",  // one process for most frames of a page: so it tells us of each
     "--block-new-web-contents",         // each would open more
     "--disable-dev-shm-usage",          // containers have little of that
