@@ -132,14 +132,16 @@ std::vector<std::string> RunForLines(Browser& browser, const std::string& script
 }
 
 /// That the loader doesn't know of.
-void ReportMissingParts(Browser& browser, const std::string& address, const Options& options) {
+void ReportMissingParts(Browser& browser, const std::string& address, const Options& options, bool is_picture) {
     if (options.IsOn("images"))
         for (const std::string& image : RunForLines(browser, PageScripts::e_broken_images))
             ReportMissing("image", ShowFolders(image, address), "it can't be read");
     // In a file's page, frames from the web have a process of their own.
     if (Browser::FindProgram().ends_with("headless-shell") && browser.Run("location.protocol") == "file:")
-        for (const std::string& frame : RunForLines(browser, PageScripts::e_frames_from_web))
+        for (const std::string& frame : RunForLines(browser, PageScripts::e_frames_from_web)) {
+            VNX_CHECK(!is_picture, frame + " is a page and no picture");  // such as one to log in
             ReportMissing("frame", frame, "in a file's page, only the whole browser prints it (the package chromium)");
+        }
 }
 
 /// All but the document itself.
@@ -228,7 +230,7 @@ PrintedPage PrintPage(Browser& browser, const std::string& address, const Option
     browser.Run(PageScripts::e_show_marks);
     if (has_neighbours)
         browser.Run(PageScripts::e_link_to_all_places);
-    ReportMissingParts(browser, address, options);
+    ReportMissingParts(browser, address, options, loader->HasPicture());
 
     PrintedPage printed = Describe(browser, address);
     const std::vector<UString> headings = GetHeadings(browser);
