@@ -5,6 +5,7 @@
 
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/AppearanceWriter.h"
 #include "PDF/Annots/Visibility.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/Content/ContentWalker.h"
@@ -47,20 +48,11 @@ private:
 /// Some programs write highlights that would cover the words.
 void Multiply(Annot& highlight) {
     SDF::Obj* const opaque = FindAppearanceStream(highlight);
-    CommonRect box;
-    if (!opaque || !PDF::FormXObj(opaque).GetBBox(box) || !PDF::IsNormal(Look(*opaque).blend_mode))
+    if (!opaque || !PDF::IsNormal(Look(*opaque).blend_mode))
         return;
-    const PDF::FormXObj form(opaque);
-    if (!form.IsTransparencyGroup())  // without one, its parts would darken each other
-        opaque->PutDict("Group")->PutName("S", "Transparency");
-    PDF::ElementBuilder builder;
-    PDF::ElementWriter writer;
-    writer.Begin(*opaque->GetDoc());
-    PDF::Element* const element = builder.CreateForm(opaque);
-    element->GetGState()->SetBlendMode(GState::e_bl_multiply);
-    writer.WritePlacedElement(element);
-    highlight.SetAppearance(
-        Annot::AddDefaultApp(writer.End(), PDF::TransformRectBBox(form.GetMatrix(), box.Normalized())));
+    const auto multiply = [](GState& state) { state.SetBlendMode(GState::e_bl_multiply); };
+    if (SDF::Obj* const blended = PDF::Annots::DrawAsGroup(*opaque, highlight.GetRect(), multiply))
+        highlight.SetAppearance(blended);
 }
 
 // ---- Ticks

@@ -1,6 +1,7 @@
 #include "PDF/Annots/AppearanceWriter.h"
 
 #include "PDF/Annots/AnnotDetail.h"
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/TextInBox.h"
 #include "PDF/Utility/Entries.h"
 
@@ -83,6 +84,23 @@ void AppearanceWriter::End() {
     if (m_was_shared)
         m_annot.GetSDFObj()->Put("AP", m_annot.GetSDFObj()->FindDict("AP")->Resolve()->Clone());
     m_annot.SetAppearance(stream);
+}
+
+SDF::Obj* DrawAsGroup(SDF::Obj& appearance, const CommonRect& rect, const std::function<void(GState&)>& change) {
+    const auto fit = FitAppearance(appearance, rect);
+    if (!fit)
+        return nullptr;
+    MakeDrawable(appearance, *fit);
+    const FormXObj form(&appearance);
+    if (!form.IsTransparencyGroup())  // without one, its parts would show through each other
+        appearance.PutDict("Group")->PutName("S", "Transparency");
+    ElementBuilder builder;
+    ElementWriter writer;
+    writer.Begin(*appearance.GetDoc());
+    Element* const whole = builder.CreateForm(&appearance);
+    change(*whole->GetGState());
+    writer.WritePlacedElement(whole);
+    return Annot::AddDefaultApp(writer.End(), fit->bbox.GetTransformedBBox(form.GetMatrix()));
 }
 
 std::vector<double> GetDrawnDashes(const Annot& annot) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <span>
 #include <vector>
@@ -54,6 +55,10 @@ private:
     ElementWriter m_writer;
     Element* mp_state_holder;
 };
+
+/// A new appearance that draws the old one as a whole, in a state that `change` makes: blended, or see-through. `rect`
+/// is the annotation's. Null for one without an area.
+SDF::Obj* DrawAsGroup(SDF::Obj& appearance, const CommonRect& rect, const std::function<void(GState&)>& change);
 
 /// The dashes that the annotation's lines have: none for solid ones, though many programs leave a /D beside them.
 /// Those count that /Border has, too, as `SetBorderStyle` writes them.

@@ -1,5 +1,6 @@
 #include "PDF/Annots/RubberStamp.h"
 #include "Support/Annotated.h"
+#include "Support/DrawingChecks.h"
 
 namespace vnx::PDF::Annots {
 namespace {
@@ -27,6 +28,43 @@ TEST(RubberStamp, SpellsItsNameOrKeepsItsPicture) {
     for (const auto& c : cases) {
         const Annotated made("/Subtype /Stamp /Rect [0 0 120 40] "s + c.entries, {Stream("", "picture")}, c.page);
         EXPECT_THAT(Refreshed(made.annot), HasSubstr(c.drawn)) << c.entries;
+    }
+}
+
+TEST(RubberStamp, ShowsItsPictureAtItsOpacityAndLeavesThoseOfOthers) {
+    const std::string half = "/Resources <</ExtGState <</H <</ca 0.5 /CA 0.5>>>>>>";
+    const struct {
+        std::string entries, content;
+        int before;
+    } pictures[] = {
+        {"/BBox [0 0 9 9]",                        "0 0 9 9 re f 0 0 9 9 re f", 0},
+        {"/BBox [0 0 9 1] /Matrix [0 1 -1 0 5 5]", "0 0 9 1 re f",              0},
+        {"/BBox [0 0 9 9] " + half,                "q /H gs 0 0 9 9 re f Q",    5},
+    };
+    const TempFolder folder;
+    for (const auto& [entries, content, before] : pictures) {
+        const std::string stamp = "/Subtype /Stamp /Name /Mine /AP 7 0 R /Rect ";
+        const auto doc = MakeDoc(OnePage("", "",
+                                         {"<<" + stamp + "[0 0 50 100]>>", "<<" + stamp + "[50 0 100 100]>>",
+                                          "<</N 8 0 R>>", Stream("/Subtype /Form " + entries, content)},
+                                         "/Annots [5 0 R 6 0 R]"));
+        RubberStamp changed(doc->GetSDFDoc().GetObj(5));
+        changed.RefreshAppearance();
+        ExpectShades(content, SaveIn(folder, *doc),
+                     {
+                         {25, 50, before},
+                         {75, 50, before}
+        });
+        for (const double opacity : {0.5, 0.5, 1.0, 0.0, 0.8}) {
+            changed.SetOpacity(opacity);
+            changed.RefreshAppearance();
+            const int brightness = static_cast<int>(std::lround(10 * (1 - opacity)));
+            ExpectShades(content, SaveIn(folder, *doc),
+                         {
+                             {25, 50, brightness},
+                             {75, 50, before    }
+            });
+        }
     }
 }
 
