@@ -83,7 +83,11 @@ std::string MakeFontSettings() {
         {"Segoe UI",       "Liberation Sans"},
         {"Tahoma",         "Liberation Sans"},
     };
-    std::string settings = "<fontconfig>\n";
+    // The font that the system takes for Symbol lacks the codes that documents have for bullets and Greek letters.
+    // Without it LibreOffice draws them with a font of its own.
+    std::string settings = R"(<fontconfig><selectfont><rejectfont><pattern>
+<patelt name="family"><string>Standard Symbols PS</string></patelt></pattern></rejectfont></selectfont>
+)";
     for (const auto& [family, substitute] : substitutes)
         settings.append(R"(<alias binding="same"><family>)")
             .append(family)

@@ -55,15 +55,16 @@ TEST(ConvertOffice, TellsOfLettersThatNoInstalledFontHas) {
     if (RunProgram({"which", "soffice"}).status != 0)
         GTEST_SKIP() << "there is no LibreOffice";
     const TempFolder folder;
-    const std::string georgia = "{\\fonttbl{\\f0 Georgia;}}\\f0 ";  // its substitute has a blank for them
+    const std::string fonts = "{\\fonttbl{\\f0 Georgia;}{\\f1\\fcharset2 Symbol;}}\\f0 ";
+    // U+0378 is no character yet: no font has it.
     const struct {
         const char* what;
         std::string text;
         size_t notes;
     } cases[] = {
-        {"a box",                  "\\u888?",                                                1}, // no character yet
-        {"a gap",                  georgia + "\\u888?",                                      1},
-        {"blanks, hyphens, signs", georgia + "\\tab\\u8195?\\u8203?\\u173?\\u8288?\\u9633?", 0},
+        {"a box",                                "\\u888?",                                                         1},
+        {"a gap, since the font's box is blank", fonts + "\\u888?",                                                 1},
+        {"blanks, hyphens, signs",               fonts + "\\tab\\u8195?\\u8203?\\u173?\\u8288?\\u9633?\\f1 a\\'b7", 0},
     };
     for (const auto& c : cases) {
         const auto doc = GetPDFDocFromFilename(Path(folder.Write("letter.rtf", "{\\rtf1 some" + c.text + "}")));
