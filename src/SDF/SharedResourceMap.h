@@ -35,6 +35,9 @@ public:
     void Clear();
     /// The same for what was forgotten, because its object was replaced or deleted.
     void ClearForgotten();
+    /// For a save: what was built from objects that have changed since the last one is deleted. Where handles are in
+    /// use they keep it, but the next request builds anew.
+    void ClearOutdated();
 
     size_t Size() const;
 
@@ -51,18 +54,21 @@ private:
 
         ResourceHandle Lend();
         /// Returns the old one.
-        std::unique_ptr<SharedResource> Replace(std::unique_ptr<SharedResource> resource);
+        std::shared_ptr<SharedResource> Replace(std::shared_ptr<SharedResource> resource);
         bool IsIdle() const;
 
         int idle_counter = 1;
+        bool is_outdated = false;
 
     private:
-        std::unique_ptr<SharedResource> mp_resource;
+        std::shared_ptr<SharedResource> mp_resource;
         std::array<ResourceHandle, 16> m_anchors;  ///< By thread. Each is made on first use.
     };
     using EntryPtr = std::unique_ptr<Entry>;
-    using Entries = std::map<const Obj*, EntryPtr>;
+    using Entries = std::multimap<const Obj*, EntryPtr>;  ///< The newest of an object last; those before are outdated.
 
+    /// Null when there is none.
+    static Entry* FindCurrent(Entries& entries, const Obj* direct);
     /// Null when all are in use.
     static EntryPtr EvictOne(Entries& entries);
 

@@ -1,4 +1,5 @@
 #include "PDF/PDFDraw.h"
+#include "PDF/TextExtractor.h"
 #include "Platform/MemoryDevice.h"
 #include "SDF/Parser/Parser.h"
 #include "Support/Bytes.h"
@@ -89,6 +90,30 @@ TEST(PDFDraw, SizesTheImage) {
         const PDFDraw::BitmapInfo bitmap = draw.GetBitmap(doc->GetPage(1));
         EXPECT_EQ(std::pair(bitmap.width, bitmap.height), std::pair(c.width, c.height)) << c.what;
     }
+}
+
+TEST(PDFDraw, ShowsWhatAProgramChangedOnceThatIsSaved) {
+    const auto doc = MakeDoc(
+        OnePage("/S cs 1 scn BT /F 100 Tf (A) Tj ET",
+                "/ColorSpace <</S [/Separation /Spot /DeviceRGB 5 0 R]>> /Font <</F 6 0 R>>",
+                {"/FunctionType 2 /Domain [0 1] /N 1 /C0 [0 0 0] /C1 [1 0 0]",
+                 "/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /Widths [1] /FirstChar 65 "
+                 "/LastChar 65 /Encoding <</Differences [65 /A]>> /CharProcs <</A 7 0 R>>",
+                 Stream("", "1 0 0 0 1 1 d1 0 0 .5 1 re f")}));
+    PDFDraw draw(72);
+    const auto get_pixel = [&](int x) { return GetPixel(draw.GetBitmap(doc->GetPage(1), PDFDraw::e_rgb), x, 50, 3); };
+    EXPECT_EQ(get_pixel(25), Bytes({255, 0, 0}));
+    TextExtractor text;  // holds the font
+    text.Begin(doc->GetPage(1));
+
+    doc->GetSDFDoc().GetObj(5)->FindArray("C1")->GetAt(1)->SetNumber(1);
+    const std::string_view right_half = "1 0 0 0 1 1 d1 .5 0 .5 1 re f";
+    doc->GetSDFDoc().GetObj(7)->SetStreamData(AsBytes(right_half).data(), right_half.size());
+    const char* file = nullptr;
+    size_t size = 0;
+    doc->Save(file, size, SDF::SDFDoc::e_incremental);
+    EXPECT_EQ(get_pixel(25), Bytes({255, 255, 255}));
+    EXPECT_EQ(get_pixel(75), Bytes({255, 255, 0}));
 }
 
 TEST(PDFDraw, IgnoresBoxesThatShowNothing) {
