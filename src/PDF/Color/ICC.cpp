@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "PDF/Color/DeviceSpace.h"
 #include "PDF/Color/Lab.h"
 #include "PDF/Utility/ObjReading.h"
+#include "SDF/Array.h"
 #include "SDF/Damage.h"
 #include "SDF/PDFA/PDFAComplianceImpl.h"
 #include "SDF/SDFDoc.h"
@@ -18,6 +20,31 @@ namespace {
 constexpr const char* e_bad_count = "N in ICC must be 1, 3, or 4";
 
 SDF::Obj* GetProfileStream(SDF::Obj* cs_obj) { return cs_obj->IsArray() ? cs_obj->GetAt(1) : cs_obj; }
+
+/// A profile's colour space is named in its header.
+bool HasLabProfile(const SDF::Obj& stream) {
+    std::vector<uint8_t> start;
+    Common::SurviveDamage([&] { start = ReadBytes(stream, 20); });
+    return Common::AsText(start).ends_with("Lab ");
+}
+
+/// What the components of Lab profiles span.
+constexpr double e_lab_ranges[] = {0, 100, -128, 127, -128, 127};
+
+/// With the white point of all profiles.
+ColorSpace GetLabSpace() {
+    static const ColorSpace& space = *new ColorSpace([] {
+        auto* const definition = new SDF::Array;
+        definition->PushBackName("Lab");
+        SDF::Obj* const entries = definition->PushBackDict();
+        for (const double coordinate : {0.9642, 1.0, 0.8249})
+            entries->FindOrPutArray("WhitePoint")->PushBackNumber(coordinate);
+        for (const double limit : std::span(e_lab_ranges).subspan(2))
+            entries->FindOrPutArray("Range")->PushBackNumber(limit);
+        return definition;
+    }());
+    return space;
+}
 
 }  // namespace
 
@@ -41,8 +68,9 @@ ICC::ICC(SDF::Obj* cs_obj)
     ReadAlternate();
 
     const SDF::Obj* range = mp_stream->FindArray("Range");
+    const bool is_lab = count == 3 && m_alternate.GetType() == ColorSpace::e_lab;
     for (size_t i = 0; i < 2 * size_t(count); ++i)
-        m_range.push_back(NumberAt(range, i, i % 2));
+        m_range.push_back(NumberAt(range, i, is_lab ? e_lab_ranges[i] : i % 2));
 
     if (SDF::PDFA::GetErrors(cs_obj->GetDoc()))
         m_has_unusable_profile = !ReadProfile();  // which reports what is wrong with it
@@ -53,7 +81,7 @@ void ICC::ReadAlternate() {
     if (SDF::Obj* alternate = mp_stream->FindObj("Alternate"))
         SDF::SurviveDamage(*mp_stream, [&] { m_alternate = ReadUnderlying(alternate); });
     if (m_alternate.IsNull() || (m_alternate.GetComponentNum() != GetComponentNum() && device.IsNotNull()))
-        m_alternate = device;
+        m_alternate = GetComponentNum() == 3 && HasLabProfile(*mp_stream) ? GetLabSpace() : device;
     VNX_CHECK(m_alternate.IsNotNull(), e_bad_count);
 }
 

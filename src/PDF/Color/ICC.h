@@ -9,7 +9,8 @@ namespace vnx::PDF::Color {
 ColorSpace CreateICCSpace(SDF::SDFDoc& doc, const CMS::ColorProfile& profile);
 
 /// [/ICCBased stream]. Converts through the profile while colour management is on, and through the alternate space
-/// while it is off or if the profile is unusable. The profile is not read before it is needed.
+/// while it is off or if the profile is unusable. Where the file names none, that is a device space, or Lab for a
+/// profile in Lab. But for its header, the profile is not read before it is needed.
 class ICC final : public ColorSpaceImpl {
 public:
     explicit ICC(SDF::Obj* cs_obj);

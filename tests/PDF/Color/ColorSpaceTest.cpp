@@ -14,6 +14,7 @@ using enum Color::DeviceModel;
 
 const std::string d65 = "/WhitePoint [.9505 1 1.089]";
 const std::string to_red = "<< /FunctionType 2 /Domain [0 1] /N 1 /C0 [1 1 1] /C1 [1 0 0] >>";
+const std::string lab_profile = std::string(16, '-') + "Lab ";
 const std::string palette = "[/Indexed /DeviceRGB 1.9 <FF0000 0000FF FFFFFF>]";
 
 std::string Calculator(const std::string& domain, const std::string& program) {
@@ -42,6 +43,7 @@ TEST(ColorSpace, ConvertsColors) {
         {"a black white point", "[/CalGray <</WhitePoint [0 0 0]>>]", "", e_rgb, {1}, {1, 1, 1}},
         {"a garbled range", "[/ICCBased 3 0 R]", Stream("/N 1 /Range [null]", ""), e_gray, {0.5}, {0.5}},
         {"profile not used", "[/ICCBased 3 0 R]", Stream("/N 4", ""), e_gray, {0, 0, 0, 0.25}, {0.75}},
+        {"Lab profile not used", "[/ICCBased 3 0 R]", Stream("/N 3", lab_profile), e_rgb, {50, 0, 0}, {0.429, 0.429, 0.429}},
         {"alternate that doesn't fit",
          "[/ICCBased 3 0 R]",
          Stream("/N 3 /Alternate /G", ""),
@@ -95,13 +97,15 @@ TEST(ColorSpace, RowsAgreeWithSingleColorsAlsoInPlace) {
                               "[/CalGray <<" + d65 + ">>]",
                               "[/Lab <<" + d65 + " /Range [-50 80 -128 127]>>]",
                               "[/Separation /Spot /RGB " + to_red + "]",
-                              "[/DeviceN [/A /B /C /D] /RGB 10 0 R]",
-                              "[/ICCBased 11 0 R]",
+                              "[/DeviceN [/A /B /C /D] /RGB 11 0 R]",
+                              "[/ICCBased 12 0 R]",
+                              "[/ICCBased 13 0 R]",
                               Calculator("0 1 0 1 0 1 0 1", "{ mul }"),
-                              Stream("/N 2 /Alternate /G", "")};
+                              Stream("/N 2 /Alternate /G", ""),
+                              Stream("/N 3", lab_profile)};
     constexpr size_t e_pixels = 2000;
     std::mt19937 random;
-    for (int number = 2; number < 10; ++number) {
+    for (int number = 2; number < 11; ++number) {
         const Color::ColorSpaceImpl& space = ColorSpace(resources[number]).Impl();
         const size_t count = space.GetComponentNum();
         std::vector<double> low, range;
