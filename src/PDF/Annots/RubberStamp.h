@@ -32,7 +32,7 @@ public:
     static RubberStamp Create(SDF::SDFDoc& doc, const Rect& pos, Icon icon = e_Draft);
 
     /// `e_Draft` when it names none. A stamp that has an appearance and no standard name keeps that picture,
-    /// which follows its opacity.
+    /// which becomes see-through by its opacity.
     Icon GetIcon() const;
     const char* GetIconName() const;
     void SetIcon(Icon icon = e_Draft);

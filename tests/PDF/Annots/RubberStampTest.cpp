@@ -21,18 +21,20 @@ TEST(RubberStamp, SpellsItsNameOrKeepsItsPicture) {
         {"/Name /#D0#A3",                       "",             "(\\004#)"},
         {"/Name /Final",                        "/Rotate 90",   "0 1 -1 0 "},
         {"/Name /Final /AP <</N 6 0 R>>",       "",             "(FINAL)"},
-        {"/Name /MySeal /AP <</N 6 0 R>>",      "",             "{picture}"},
-        {"/AP <</N 6 0 R>>",                    "",             "{picture}"},
+        {"/Name /MySeal /AP <</N 6 0 R>>",      "",             "{0 0 9 9 re f}"},
+        {"/AP <</N 6 0 R>>",                    "",             "{0 0 9 9 re f}"},
+        {"/CA 0.5 /AP <</N <</On 6 0 R>>>>",    "",             "{0 0 9 9 re f}"},
   // clang-format on
     };
     for (const auto& c : cases) {
-        const Annotated made("/Subtype /Stamp /Rect [0 0 120 40] "s + c.entries, {Stream("", "picture")}, c.page);
+        const Annotated made("/Subtype /Stamp /Rect [0 0 120 40] "s + c.entries, {Stream("", "0 0 9 9 re f")}, c.page);
         EXPECT_THAT(Refreshed(made.annot), HasSubstr(c.drawn)) << c.entries;
     }
 }
 
 TEST(RubberStamp, ShowsItsPictureAtItsOpacityAndLeavesThoseOfOthers) {
     const std::string half = "/Resources <</ExtGState <</H <</ca 0.5 /CA 0.5>>>>>>";
+    const std::string in_form = "/Resources <</XObject <</F 9 0 R>>>>";
     const struct {
         std::string entries, content;
         int before;
@@ -40,13 +42,15 @@ TEST(RubberStamp, ShowsItsPictureAtItsOpacityAndLeavesThoseOfOthers) {
         {"/BBox [0 0 9 9]",                        "0 0 9 9 re f 0 0 9 9 re f", 0},
         {"/BBox [0 0 9 1] /Matrix [0 1 -1 0 5 5]", "0 0 9 1 re f",              0},
         {"/BBox [0 0 9 9] " + half,                "q /H gs 0 0 9 9 re f Q",    5},
+        {"/BBox [0 0 9 9] " + in_form,             "/F Do",                     5},
     };
     const TempFolder folder;
     for (const auto& [entries, content, before] : pictures) {
         const std::string stamp = "/Subtype /Stamp /Name /Mine /AP 7 0 R /Rect ";
         const auto doc = MakeDoc(OnePage("", "",
                                          {"<<" + stamp + "[0 0 50 100]>>", "<<" + stamp + "[50 0 100 100]>>",
-                                          "<</N 8 0 R>>", Stream("/Subtype /Form " + entries, content)},
+                                          "<</N 8 0 R>>", Stream("/Subtype /Form " + entries, content),
+                                          Stream("/Subtype /Form /BBox [0 0 9 9] " + half, "/H gs 0 0 9 9 re f")},
                                          "/Annots [5 0 R 6 0 R]"));
         RubberStamp changed(doc->GetSDFDoc().GetObj(5));
         changed.RefreshAppearance();
@@ -58,7 +62,7 @@ TEST(RubberStamp, ShowsItsPictureAtItsOpacityAndLeavesThoseOfOthers) {
         for (const double opacity : {0.5, 0.5, 1.0, 0.0, 0.8}) {
             changed.SetOpacity(opacity);
             changed.RefreshAppearance();
-            const int brightness = static_cast<int>(std::lround(10 * (1 - opacity)));
+            const int brightness = std::max(static_cast<int>(std::lround(10 * (1 - opacity))), before);
             ExpectShades(content, SaveIn(folder, *doc),
                          {
                              {25, 50, brightness},
