@@ -130,6 +130,8 @@ bool HasPrinter(const std::string& name) { return !name.empty() && FindDest(name
 
 struct Printer::Connection {
     ~Connection() {
+        if (!dest)  // there is nothing to free, and perhaps no print library to ask
+            return;
         ippDelete(attributes);
         cupsFreeDestInfo(info);
         httpClose(http);
