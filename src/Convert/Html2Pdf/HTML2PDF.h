@@ -144,6 +144,8 @@ public:
     /// Of JPEG data, from 0 to 100, in steps of ten. Photos become such data where that makes them smaller; drawings,
     /// screenshots and what is cut out stay exact. Without this call, all images do.
     void SetImageQuality(int quality);
+    /// A file that keeps cookies from one run to the next. Who has one to begin with, such as that of a login, writes
+    /// `[{"name": "sid", "value": "...", "url": "http://server/"}]`.
     void SetCookieJar(const UString& path);
     /// With false, all that goes to the log is written to standard output, too, as soon as it comes.
     void SetQuiet(bool quiet) { m_quiet = quiet; }
