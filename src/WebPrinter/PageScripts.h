@@ -108,8 +108,10 @@ inline const std::string e_add_style = R"(style => {
 /// Takes the address of a style sheet and, below it, the text. What that names counts from there.
 inline const std::string e_add_style_sheet = R"(lines => {
     const [address] = lines.split("\n", 1);
+    const place = new URL(address);
+    place.username = place.password = "";  // scripts of the page may see it
     const find = (all, quote, name) => {
-        try { return `url(${quote}${new URL(name, address)}${quote})`; } catch { return all; }
+        try { return `url(${quote}${new URL(name, place)}${quote})`; } catch { return all; }
     };
     const style = lines.slice(address.length).replace(/url\(\s*(["']?)(?!#)([^"'()\\]+)\1\s*\)/g, find);
     ()" + e_add_style + R"()(style);
@@ -117,6 +119,8 @@ inline const std::string e_add_style_sheet = R"(lines => {
 
 /// Not with an element: the page's own style could ask for its address, and load something by the answer.
 inline const std::string e_link_style_sheet = R"(address => {
+    if (new URL(address).username)
+        return;  // browsers load nothing whose address holds a login
     const attributes = `type="text/css" href="${address.replaceAll("&", "&amp;")}"`;
     document.prepend(document.createProcessingInstruction("xml-stylesheet", attributes));
 })";
