@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <tuple>
-#include <unordered_map>
 #include <unordered_set>
 
 #include "Common/LockBriefly.h"
@@ -17,36 +16,23 @@ namespace {
 /// Enough for the fonts of a book.
 constexpr size_t e_entries_before_eviction = 128;
 
-/// Those of the direct objects that have changed since the last save, in themselves or in what they lead to, and the
-/// records in between. Each record is looked at once, since all fonts can lead to the same hundred thousand. They are
-/// built from no page, even if they mention one.
-std::unordered_set<const Obj*> FindChanged(std::vector<const Obj*> objects) {
-    std::vector<const Obj*> pending;
-    std::ranges::copy_if(objects, std::back_inserter(pending), &Obj::IsModified);
-
-    std::unordered_map<const Obj*, std::vector<const Obj*>> referrers;
-    std::vector<Indirect*> references;
-    for (size_t i = 0; i < objects.size(); ++i) {  // it grows
-        references.clear();
-        AppendReferences(*objects[i]->Resolve(), references);
-        for (const Indirect* record : references) {
-            const auto [known, is_new] = referrers.try_emplace(record);
-            known->second.push_back(objects[i]);
-            if (!is_new || (record->IsLoaded() && IsPageTreeNode(*record)))
-                continue;
-            if (record->IsModified())
-                pending.push_back(record);
-            if (record->IsLoaded())
-                objects.push_back(record);
-        }
-    }
-
+/// Those of the direct objects that have changed since the last save, in themselves or in what they lead to. They are
+/// built from no page, even if they mention one. Each record is looked into once, since all fonts can lead to the same
+/// hundred thousand; so now and then, one that shares a part with a changed one counts as changed, too.
+std::unordered_set<const Obj*> FindChanged(const std::vector<const Obj*>& objects) {
     std::unordered_set<const Obj*> changed;
-    while (!pending.empty()) {
-        const Obj* const obj = pending.back();
-        pending.pop_back();
-        if (changed.insert(obj).second)
-            std::ranges::copy(referrers[obj], std::back_inserter(pending));
+    std::unordered_set<const Indirect*> changed_parts, unchanged_parts;
+    for (const Obj* obj : objects) {
+        bool is_changed = obj->IsModified();
+        const std::vector<Indirect*> parts = CollectReachable(*obj, [&](const Indirect& record) {
+            if (is_changed || unchanged_parts.contains(&record) || (record.IsLoaded() && IsPageTreeNode(record)))
+                return false;
+            is_changed = record.IsModified() || changed_parts.contains(&record);
+            return !is_changed && record.IsLoaded();
+        });
+        (is_changed ? changed_parts : unchanged_parts).insert(parts.begin(), parts.end());
+        if (is_changed)
+            changed.insert(obj);
     }
     return changed;
 }
@@ -168,7 +154,7 @@ void SharedResourceMap::ClearOutdated() {
         for (const auto& [direct, entry] : entries)
             objects.push_back(direct);
     lock.unlock();
-    const std::unordered_set<const Obj*> changed = FindChanged(std::move(objects));
+    const std::unordered_set<const Obj*> changed = FindChanged(objects);
     lock.lock();
     for (const auto& [family, entries] : m_families)
         for (const auto& [direct, entry] : entries)
