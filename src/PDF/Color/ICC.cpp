@@ -68,7 +68,7 @@ ICC::ICC(SDF::Obj* cs_obj)
     ReadAlternate();
 
     const SDF::Obj* range = mp_stream->FindArray("Range");
-    const bool is_lab = count == 3 && m_alternate.GetType() == ColorSpace::e_lab;
+    const bool is_lab = count == 3 && m_alternate.GetType() == ColorSpace::e_lab && HasLabProfile(*mp_stream);
     for (size_t i = 0; i < 2 * size_t(count); ++i)
         m_range.push_back(NumberAt(range, i, is_lab ? e_lab_ranges[i] : i % 2));
 

@@ -84,6 +84,12 @@ TEST_F(ColorManagement, UsesAnEmbeddedProfileOnlyIfItFits) {
     }
 }
 
+TEST_F(ColorManagement, ReadsAPaletteAsItsProfileSaysWhateverTheAlternate) {
+    const Resources resources{"[/Indexed [/ICCBased 3 0 R] 0 <800000>]",
+                              Stream("/N 3 /Alternate [/Lab <</WhitePoint [1 1 1]>>]", SwappedProfile())};
+    EXPECT_TRUE(AreNear(ToRGB(ColorSpace(resources.First()), {0}), {0, 0, 0.5}, 0.01));
+}
+
 TEST_F(ColorManagement, MakesProfilesOlderIfTheirColorsStay) {
     const std::string profile = ReadFile(DataPath("display_p3.icc"));
     const auto older = CMS::ConvertToVersion2(*CMS::ColorProfile::Open({profile.begin(), profile.end()}));
