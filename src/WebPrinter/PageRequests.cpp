@@ -50,6 +50,7 @@ void PageRequests::Begin(const std::string& address, const std::string& frame, c
     m_parents.clear();
     m_documents.clear();
     m_arriving.clear();
+    m_known.clear();
     m_count = 0;
     m_may_leave = true;
 }
@@ -90,6 +91,7 @@ void PageRequests::Load(const Json& event) {
     const std::string id = GetText(event, "requestId");
     const Request request = Read(event);
     ++m_count;
+    m_known.insert(std::hash<std::string>()(request.address + '\n' + request.body));
     const bool is_restless =
         request.kind == Request::e_document && ++m_documents[GetText(event, "frameId")] > e_most_documents;
     // Sites that allow no style sheets but their own would hear where the caller's lies.

@@ -32,6 +32,8 @@ public:
     bool HaveAllArrived() const { return m_arriving.empty(); }
     void ForgetWhatIsLate() { m_arriving.clear(); }
     int GetCount() const { return m_count; }
+    /// Of different ones: many pages ask the same again and again, to be up to date.
+    size_t GetNewCount() const { return m_known.size(); }
 
 private:
     Request Read(const Json& event) const;
@@ -43,6 +45,7 @@ private:
     std::map<std::string, std::string> m_parents;  ///< of the other frames
     std::map<std::string, int> m_documents;        ///< that each frame has asked for
     std::set<std::string> m_arriving;
+    std::set<size_t> m_known;  ///< hashes of addresses and what was sent there
     int m_count = 0;
     bool m_may_leave = true;
 
