@@ -83,18 +83,18 @@ std::string MakeFontSettings() {
         {"Segoe UI",       "Liberation Sans"},
         {"Tahoma",         "Liberation Sans"},
     };
-    // The font that the system takes for Symbol lacks the codes that documents have for bullets and Greek letters.
-    // Without it LibreOffice draws them with a font of its own.
-    std::string settings = R"(<fontconfig><selectfont><rejectfont><pattern>
-<patelt name="family"><string>Standard Symbols PS</string></patelt></pattern></rejectfont></selectfont>
-)";
+    std::string settings = "<fontconfig>\n";
     for (const auto& [family, substitute] : substitutes)
         settings.append(R"(<alias binding="same"><family>)")
             .append(family)
             .append("</family><accept><family>")
             .append(substitute)
             .append("</family></accept></alias>\n");
-    return settings + "<include>fonts.conf</include></fontconfig>\n";  // what a later rule names comes first
+    // What a later rule names comes first. The font that the system takes for Symbol lacks the codes that documents
+    // have for bullets and Greek letters; that of LibreOffice has them.
+    return settings + R"(<include>fonts.conf</include>
+<alias binding="same"><family>Symbol</family><accept><family>OpenSymbol</family></accept></alias></fontconfig>
+)";
 }
 
 /// Links resolved. Empty when it isn't on the PATH.
