@@ -133,6 +133,19 @@ inline const std::string e_make_fonts_larger = R"(smallest => {
 
 // ---- What would be lost on paper
 
+/// Mails give photos no size, and mail programs fit them into their window. With percents, tables would squeeze small
+/// pictures. Without a limit, a row of photos would grow with the page that is made larger for it. Where a table makes
+/// the page wide, charts fill it.
+inline const std::string e_fit_photos = R"({
+    const hasNoSize = photo => ["width", "height", "max-width"].every(
+        name => /auto|none/.test(photo.computedStyleMap().get(name)));
+    const photos = [...document.querySelectorAll("img[src^='cid:' i]")].filter(hasNoSize);
+    const limit = width => photos.forEach(
+        photo => photo.style.maxWidth = photo.closest("blockquote") ? "80vw" : width);
+    limit("0");
+    limit(`min(100vw - 16px, ${Math.max(1000, document.scrollingElement?.scrollWidth ?? 0)}px)`);
+})";
+
 /// Where nobody can scroll, lines go on below. Browsers shrink a page to two thirds, at most, to show it whole. Ends
 /// with what the page lacks even so, as a part of its width.
 inline const std::string e_fit_width = R"({
