@@ -120,9 +120,12 @@ void AddStyleSheetOfCaller(Browser& browser, PageLoader& loader) {
     browser.StopScripts();  // which would see its address
     browser.Run(PageScripts::e_link_style_sheet, address);
     browser.Rest();
-    if (!loader.HasGivenStyleSheet())  // the page's own rules keep it out
-        browser.Run(PageScripts::e_add_style_sheet,
-                    address + '\n' + loader.Load({.address = address, .kind = Request::e_style_sheet}).body);
+    if (loader.HasGivenStyleSheet())
+        return;
+    // The page's own rules keep it out.
+    browser.Run(PageScripts::e_add_style_sheet,
+                address + '\n' + loader.Load({.address = address, .kind = Request::e_style_sheet}).body);
+    browser.Rest();  // it may name fonts and pictures
 }
 
 std::vector<std::string> RunForLines(Browser& browser, const std::string& script) {
