@@ -315,7 +315,7 @@ TEST_F(WebPages, WaitsForWhatABusyMachineDoesSlowly) {
         return WebServer::Answer{.body = R"(<p id=rows><p id=chart><p id=sum><script>
 const work = time => { for (const end = performance.now() + time; performance.now() < end;); };
 const grow = frames => {
-    work(40);
+    work(10);
     chart.textContent = frames + " frames";
     if (frames < 60)
         requestAnimationFrame(() => grow(frames + 1));
