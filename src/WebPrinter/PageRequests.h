@@ -29,8 +29,7 @@ public:
     bool AreAllAnswered() const { return m_open == 0; }
     /// A busy browser may take a while to bring an answer to the page, which may ask for more then. It tells of both.
     void Follow(const std::string& event_name, const Json& event);
-    bool HaveAllArrived() const { return m_arriving.empty(); }
-    void ForgetWhatIsLate() { m_arriving.clear(); }
+    bool HaveAllArrived();
     int GetCount() const { return m_count; }
     /// Of different ones: many pages ask the same again and again, to be up to date.
     size_t GetNewCount() const { return m_known.size(); }
@@ -45,7 +44,8 @@ private:
     std::map<std::string, std::string> m_parents;  ///< of the other frames
     std::map<std::string, int> m_documents;        ///< that each frame has asked for
     std::set<std::string> m_arriving;
-    std::set<size_t> m_known;  ///< hashes of addresses and what was sent there
+    std::atomic<DevTools::Clock::time_point> m_last_sign;  ///< of an answer on its way
+    std::set<size_t> m_known;                              ///< hashes of addresses and what was sent there
     int m_count = 0;
     bool m_may_leave = true;
 
