@@ -118,6 +118,7 @@ void AddStyleSheetOfCaller(Browser& browser, PageLoader& loader) {
     if (address.empty())
         return;
     browser.StopScripts();  // which would see its address
+    loader.AllowStyleSheet();
     browser.Run(PageScripts::e_link_style_sheet, address);
     browser.Rest();
     if (loader.HasGivenStyleSheet())
