@@ -113,7 +113,8 @@ inline const std::string e_add_style_sheet = R"(lines => {
     const find = (all, quote, name) => {
         try { return `url(${quote}${new URL(name, place)}${quote})`; } catch { return all; }
     };
-    const style = lines.slice(address.length).replace(/url\(\s*(["']?)(?!#)([^"'()\\]+)\1\s*\)/g, find);
+    const text = lines.slice(address.length + 1).replace(/^\uFEFF/, "");  // or its first rule would be none
+    const style = text.replace(/url\(\s*(["']?)(?!#)([^"'()\\]+)\1\s*\)/g, find);
     ()" + e_add_style + R"()(style);
 })";
 

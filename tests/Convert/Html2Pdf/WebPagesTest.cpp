@@ -732,7 +732,7 @@ CSSStyleSheet.prototype.replaceSync = show;
     HTML2PDF::WebPageSettings settings;
     settings.SetUserStyleSheet(
         Text(folder.Write("my style.css",
-                          "@font-face {font-family: given; src: url(font.ttf)} div {font-family: given; "
+                          "\uFEFF@font-face {font-family: given; src: url(font.ttf)} div {font-family: given; "
                           "background: url(red.png); border: 1cm solid blue}")));
     std::filesystem::copy_file(FontPath("DejaVu Sans"), folder / "font.ttf");
     for (const char* path : {"/", "/strict"}) {
