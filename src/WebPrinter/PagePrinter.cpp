@@ -124,9 +124,12 @@ void AddStyleSheetOfCaller(Browser& browser, PageLoader& loader) {
     if (loader.HasGivenStyleSheet())
         return;
     // The page's own rules keep it out.
+    const int refused = browser.GetRefusedCount();
     browser.Run(PageScripts::e_add_style_sheet,
                 address + '\n' + loader.Load({.address = address, .kind = Request::e_style_sheet}).body);
     browser.Rest();  // it may name fonts and pictures
+    if (browser.GetRefusedCount() > refused)
+        Report("Failed to load images or fonts of the caller's style sheet: the page's own rules keep them out");
 }
 
 std::vector<std::string> RunForLines(Browser& browser, const std::string& script) {

@@ -86,6 +86,7 @@ void PageRequests::Follow(const std::string& event_name, const Json& event) {
         m_arriving.insert(GetText(event, "requestId"));
     else if (event_name == "Network.loadingFinished" || event_name == "Network.loadingFailed")
         m_arriving.erase(GetText(event, "requestId"));
+    m_refused += GetText(event, "blockedReason") == "csp";
     m_last_sign = DevTools::Clock::now();
 }
 

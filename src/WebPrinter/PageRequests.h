@@ -33,6 +33,8 @@ public:
     int GetCount() const { return m_count; }
     /// Of different ones: many pages ask the same again and again, to be up to date.
     size_t GetNewCount() const { return m_known.size(); }
+    /// Of those that the page's own rules keep it from.
+    int GetRefusedCount() const { return m_refused; }
 
 private:
     Request Read(const Json& event) const;
@@ -46,7 +48,7 @@ private:
     std::set<std::string> m_arriving;
     std::atomic<DevTools::Clock::time_point> m_last_sign;  ///< of an answer on its way
     std::set<size_t> m_known;                              ///< hashes of addresses and what was sent there
-    int m_count = 0;
+    int m_count = 0, m_refused = 0;
     bool m_may_leave = true;
 
     std::array<Common::WorkerThread, 16> m_threads;
