@@ -125,8 +125,10 @@ void AddStyleSheetOfCaller(Browser& browser, PageLoader& loader) {
         return;
     // The page's own rules keep it out.
     const int refused = browser.GetRefusedCount();
-    browser.Run(PageScripts::e_add_style_sheet,
-                address + '\n' + loader.Load({.address = address, .kind = Request::e_style_sheet}).body);
+    const Answer style_sheet = loader.Load({.address = address, .kind = Request::e_style_sheet});
+    if (style_sheet.status >= 300)
+        Report("Failed to load stylesheet of the caller: its server leads elsewhere");
+    browser.Run(PageScripts::e_add_style_sheet, address + '\n' + style_sheet.body);
     browser.Rest();  // it may name fonts and pictures
     if (browser.GetRefusedCount() > refused)
         Report("Failed to load images or fonts of the caller's style sheet: the page's own rules keep them out");
