@@ -12,7 +12,7 @@ inline const std::string e_style_files = "https://style.invalid";
 
 /// Whether it leads to a file, be it by way of that server.
 bool IsFile(const std::string& address);
-/// Without that detour.
+/// Without that detour, and without a login: to be read by people.
 std::string GetRealAddress(const std::string& address);
 
 /// Scripts of a file's page could send away what the folders around it are called, be it users or customers. So they
