@@ -50,7 +50,7 @@ void PageRequests::Begin(const std::string& address, const std::string& frame, c
     m_frame = frame;
     m_parents.clear();
     m_documents.clear();
-    m_arriving.clear();
+    Forget();
     m_known.clear();
     m_count = 0;
     m_may_leave = true;
@@ -91,9 +91,14 @@ void PageRequests::Follow(const std::string& event_name, const Json& event) {
 }
 
 bool PageRequests::HaveAllArrived() {
-    if (m_open == 0 && DevTools::Clock::now() > m_last_sign.load() + e_longest_arrival)
+    if (AreAllAnswered() && DevTools::Clock::now() > m_last_sign.load() + e_longest_arrival)
         m_arriving.clear();  // some never get there, and nobody says so
-    return m_open == 0 && m_arriving.empty();
+    return AreAllAnswered() && m_arriving.empty();
+}
+
+void PageRequests::Forget() {
+    m_open = std::make_shared<std::atomic<int>>(0);
+    m_arriving.clear();
 }
 
 void PageRequests::Load(const Json& event) {
@@ -109,10 +114,10 @@ void PageRequests::Load(const Json& event) {
         Send(id, {.status = 204});  // without a page, it keeps the one that is there
         return;
     }
-    ++m_open;
+    ++*m_open;
     const auto idle = std::ranges::find_if(m_threads, &Common::WorkerThread::IsIdle);
     Common::WorkerThread& thread = idle != m_threads.end() ? *idle : m_threads[m_count % m_threads.size()];
-    thread.Post([this, load = m_loader, page = m_address, id, request] {
+    thread.Post([this, load = m_loader, page = m_address, open = m_open, id, request] {
         const auto failure = Common::RunContained([&] {
             Answer answer = load(request);
             for (auto& [name, value] : answer.headers)
@@ -124,7 +129,7 @@ void PageRequests::Load(const Json& event) {
             Send(id, {});
         }
         m_last_sign = DevTools::Clock::now();
-        --m_open;
+        --*open;
     });
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <set>
 #include <string>
@@ -26,10 +27,12 @@ public:
 
     /// Answers what the browser tells of as soon as it is there.
     void Load(const Json& event);
-    bool AreAllAnswered() const { return m_open == 0; }
+    bool AreAllAnswered() const { return *m_open == 0; }
     /// A busy browser may take a while to bring an answer to the page, which may ask for more then. It tells of both.
     void Follow(const std::string& event_name, const Json& event);
     bool HaveAllArrived();
+    /// What is still to come, and may have no end: it counts no more.
+    void Forget();
     int GetCount() const { return m_count; }
     /// Of different ones: many pages ask the same again and again, to be up to date.
     size_t GetNewCount() const { return m_known.size(); }
@@ -52,7 +55,7 @@ private:
     bool m_may_leave = true;
 
     std::array<Common::WorkerThread, 16> m_threads;
-    std::atomic<int> m_open = 0;
+    std::shared_ptr<std::atomic<int>> m_open = std::make_shared<std::atomic<int>>(0);
     std::mutex m_sending;
 };
 
