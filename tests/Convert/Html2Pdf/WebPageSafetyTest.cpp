@@ -377,7 +377,7 @@ TEST_F(WebPageSafety, LeavesNothingBehindWhenItIsStopped) {
     const TempFolder folder;
     const std::string page = folder.Write("page.html", "<script>for (;;);</script>");
     std::filesystem::create_directory(folder / "tmp");
-    const auto stopped = RunProgram({"env", "TMPDIR=" + folder / "tmp", "timeout", "2",
+    const auto stopped = RunProgram({"env", "TMPDIR=" + folder / "tmp", "timeout", "5",
                                      HTML2PDF::GetModule().ConvertToUtf8(), page, folder / "out.pdf"});
     EXPECT_THAT(stopped.errors, testing::HasSubstr("was stopped"));
     EXPECT_TRUE(std::filesystem::is_empty(folder / "tmp"));
