@@ -111,7 +111,7 @@ void Browser::HandleEvent(const std::string& name, const Json& event, const std:
         m_requests.Follow(name, event);
     } else if (name == "Target.attachedToTarget" && event["targetInfo"]["type"] == "iframe") {
         BeginSession(event["sessionId"]);
-    } else if (name == "Target.attachedToTarget") {  // or workers would wait for us
+    } else if (name == "Target.attachedToTarget" && event["targetInfo"]["type"] == "worker") {
         AttachParts(event["sessionId"]);
         m_workers[event["sessionId"]] = {};
     } else if (name == "Target.detachedFromTarget") {
