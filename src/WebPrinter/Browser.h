@@ -92,8 +92,9 @@ private:
     ScriptWatch m_watch;
     PageRequests m_requests{m_tools};
     std::map<std::string, Worker> m_workers;  ///< by session
-    double m_frames_left = 0;                 ///< for charts to grow, once all is there
-    double m_patience = 0;                    ///< in seconds; who lets us wait in vain gets less the next time
+    double m_frames_left = 0;                 ///< for charts to grow, since the last news
+    double m_all_frames_left = 0;
+    double m_patience = 0;  ///< in seconds; who lets us wait in vain gets less the next time
     bool m_has_loaded = false, m_has_scripts = false;
 };
 
