@@ -65,6 +65,14 @@ std::string DecodeAddress(std::string_view address) {
     return decoded;
 }
 
+std::string WithoutLogin(const std::string& address) {
+    const size_t start = address.find(':') + 3;
+    if (start > address.size() || address.compare(start - 2, 2, "//") != 0)
+        return address;
+    const size_t host = address.substr(0, address.find_first_of("/?#", start)).rfind('@') + 1;
+    return host > start ? address.substr(0, start) + address.substr(host) : address;
+}
+
 std::string GetBrowserAddress(std::string_view address) {
     const size_t scheme_end = address.find_first_of(":/?#.@");
     if (scheme_end == address.npos || address[scheme_end] != ':') {

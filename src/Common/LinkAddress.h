@@ -20,6 +20,9 @@ std::string EncodeLinkAddress(std::string_view address);
 /// What stands behind the numbers. A "%" without one stays.
 std::string DecodeAddress(std::string_view address);
 
+/// To be shown: a name and password before the host are left out.
+std::string WithoutLogin(const std::string& address);
+
 /// What a browser or a mail program may open: an address of the web or of mail, encoded, and completed where the text
 /// of a page holds only "www.example.com" or "joe@example.com". Empty for all others.
 VNX_API std::string GetBrowserAddress(std::string_view address);

@@ -9,6 +9,7 @@
 #include <cstring>
 
 #include "Common/Exception.h"
+#include "Common/LinkAddress.h"
 #include "Platform/File.h"
 
 namespace vnx::Platform {
@@ -29,14 +30,6 @@ double ToPoints(int hundredths) { return hundredths * 72 / 2540.; }
 std::string GetOption(const cups_dest_t& dest, const char* name) {
     const char* value = cupsGetOption(name, dest.num_options, dest.options);
     return value ? value : "";
-}
-
-std::string WithoutUser(const std::string& address) {
-    const size_t start = address.find("//"), end = address.find('/', start == address.npos ? start : start + 2);
-    const size_t at = address.substr(0, end).rfind('@');
-    return start == address.npos || at == address.npos || at < start
-               ? address
-               : address.substr(0, start + 2) + address.substr(at + 1);
 }
 
 /// One that is there answers at once, or refuses the connection. The library would wait for the others for minutes.
@@ -114,7 +107,7 @@ std::vector<PrinterEntry> ListPrinters() {
         std::erase_if(entries, [&](const PrinterEntry& entry) { return entry.name == dest->name; });
         if (!(flags & CUPS_DEST_FLAGS_REMOVED))
             entries.push_back({dest->name, GetOption(*dest, "printer-make-and-model"),
-                               WithoutUser(GetOption(*dest, "device-uri")), dest->is_default != 0});
+                               Common::WithoutLogin(GetOption(*dest, "device-uri")), dest->is_default != 0});
         return 1;
     };
     cupsEnumDests(CUPS_DEST_FLAGS_NONE, e_search_ms, nullptr, 0, 0, add, &printers);

@@ -40,10 +40,7 @@ std::string ReplaceFolders(const std::string& address, const std::string& page, 
 bool IsFile(const std::string& address) { return address.starts_with("file:") || address.starts_with(e_files + '/'); }
 
 std::string GetRealAddress(const std::string& address) {
-    if (address.starts_with(e_files))
-        return "file://" + address.substr(e_files.size());
-    const size_t login_end = GetOrigin(address).rfind('@');
-    return login_end == address.npos ? address : address.substr(0, FindHost(address)) + address.substr(login_end + 1);
+    return address.starts_with(e_files) ? "file://" + address.substr(e_files.size()) : Common::WithoutLogin(address);
 }
 
 std::string HideFolders(const std::string& address, const std::string& page) {

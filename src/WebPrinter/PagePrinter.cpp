@@ -150,7 +150,7 @@ void ReportMissingParts(Browser& browser, const std::string& address, const Opti
     // In a file's page, frames from the web have a process of their own.
     if (Browser::FindProgram().ends_with("headless-shell") && browser.Run("location.protocol") == "file:")
         for (const std::string& frame : RunForLines(browser, PageScripts::e_frames_from_web)) {
-            VNX_CHECK(!is_picture, frame + " is a page and no picture");  // such as one to log in
+            VNX_CHECK(!is_picture, GetRealAddress(frame) + " is a page and no picture");  // such as one to log in
             ReportMissing("frame", frame, "in a file's page, only the whole browser prints it (the package chromium)");
         }
 }

@@ -127,7 +127,7 @@ std::string ApplyXslStyle(const std::string& document, const std::string& addres
     VNX_CHECK(!made.was_stopped, "its XSL style sheet takes too long");
     VNX_CHECK(made.status == 0 && !made.output.empty(), "its XSL style sheet fails: " + made.errors);
     if (made.errors.find("failed to load") != made.errors.npos)  // such as names in the reader's language
-        ReportMissing("stylesheet", GetRealAddress(address), made.errors);
+        ReportMissing("stylesheet", address, made.errors);
     return made.output;
 }
 

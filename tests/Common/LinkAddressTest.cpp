@@ -30,6 +30,12 @@ TEST(LinkAddress, EncodesWhatAnAddressCantHold) {
     EXPECT_EQ(DecodeAddress("100%.a%20b%2g%c3%BC%4"), "100%.a b%2gü%4");
 }
 
+TEST(LinkAddress, IsShownWithoutItsLogin) {
+    EXPECT_EQ(WithoutLogin("http://me:sesame@a.org:80/@b?c@d"), "http://a.org:80/@b?c@d");
+    for (const char* address : {"http://a.org?b@c", "data:text/css,//a@b", "mailto:joe@example.com", "a@b", ""})
+        EXPECT_EQ(WithoutLogin(address), address);
+}
+
 TEST(LinkAddress, CompletesWhatTheTextOfAPageHolds) {
     const std::pair<const char*, const char*> cases[] = {
         {"www.example.com:8080/a b?to=joe@example.com", "http://www.example.com:8080/a%20b?to=joe@example.com"},
