@@ -82,18 +82,24 @@ TEST(SimpleFont, ReadsCharactersFromGlyphNames) {
     EXPECT_EQ(TextOf(pifont.font, '3'), u"✓");
 }
 
-TEST(SimpleFont, TellsCodesFromGlyphNumbers) {
+TEST(SimpleFont, ReadsNamesThatAreNumbers) {
     const struct {
+        const char* what;
         const char* differences;
         std::u16string text;
     } cases[] = {
-        {"9 /9 65 /65 97 /97", u"a"     },
-        {"1 /1 97 /97",        u"\u0097"},
-        {"65 /41 97 /61",      u"a"     },
+        {"the codes",                         "9 /9 65 /65 97 /97",      u"a"},
+        {"also those of control characters",  "1 /1 97 /97",             u"a"},
+        {"all but some",                      "161 /11 65 /65 97 /97",   u"a"},
+        {"of an older encoding",              "96 /104 /116",            u"t"},
+        {"of capitals in it",                 "96 /73 /78",              u"N"},
+        {"hexadecimal",                       "65 /41 97 /61",           u"a"},
+        {"hexadecimal, of an older encoding", "96 /4A /61",              u"a"},
+        {"hexadecimal, all but some",         "1 /20 65 /41 97 /61 /62", u"a"},
     };
     for (const auto& c : cases) {
         const TestFont font("/Subtype /Type1 /Widths [] /Encoding << /Differences ["s + c.differences + "] >>");
-        EXPECT_EQ(TextOf(font.font, 97), c.text) << c.differences;
+        EXPECT_EQ(TextOf(font.font, 97), c.text) << c.what;
     }
     EXPECT_EQ(TextOf(TestFont("/Subtype /Type1 /Widths [] /Encoding << /Differences [146 /146] >>").font, 146), u"’");
 }
