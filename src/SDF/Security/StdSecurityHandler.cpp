@@ -115,7 +115,6 @@ void StdSecurityHandler::Initialize(SDFDoc* doc, Obj* encrypt_dict, void*) {
     // Of a document that it has opened before, only the passwords are of use.
     m_file_key.clear();
     m_is_owner = m_is_same_password = m_is_modified = false;
-    m_is_master_password_required = true;
 
     const Obj* const v = encrypt_dict->FindObj("V");
     SetAlgorithm(ReadKeyLength(*encrypt_dict), v ? v->GetInt() : 0);
@@ -196,7 +195,6 @@ void StdSecurityHandler::LearnUserPassword(const PasswordLock::Opened& opened) {
     m_is_same_password = m_lock.OpenAsUser(m_master_password).has_value();
     if (opened.user_password) {
         m_user_password = *opened.user_password;
-        m_is_master_password_required = HasCryptFilters() || m_master_password != m_user_password;
     } else if (!m_lock.OpenAsUser(m_user_password)) {
         m_user_password.clear();
         m_is_user_password_known = m_lock.OpenAsUser("").has_value();
@@ -372,6 +370,13 @@ bool StdSecurityHandler::IsUserPasswordRequired() const {
     if (m_outdated == e_both_entries)
         return !m_user_password.empty();
     return m_lock.IsAES256() ? !m_lock.OpenAsUser("") : !m_sealed_user_password.empty();
+}
+
+bool StdSecurityHandler::IsMasterPasswordRequired() const {
+    const bool is_locked = mp_encrypt_dict && m_file_key.empty();
+    if (is_locked || !m_is_master_password_known)
+        return true;
+    return !m_master_password.empty() && !m_is_same_password && m_master_password != m_user_password;
 }
 
 bool StdSecurityHandler::IsRC4() const {

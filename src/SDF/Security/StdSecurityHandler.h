@@ -79,7 +79,8 @@ public:
 
     /// False when the empty password opens the file.
     bool IsUserPasswordRequired() const;
-    bool IsMasterPasswordRequired() const { return m_is_master_password_required; }
+    /// False when the owner has no other password than the user.
+    bool IsMasterPasswordRequired() const;
     /// For strings or streams.
     bool IsAES() const { return m_strings.IsAES() || m_streams.IsAES(); }
     bool IsAES(Obj* /*stream*/) const { return m_streams.IsAES(); }
@@ -114,7 +115,6 @@ private:
     std::string m_user_password, m_master_password;
     bool m_is_user_password_known = true, m_is_master_password_known = true;
     bool m_is_same_password = false;
-    bool m_is_master_password_required = false;
     Outdated m_outdated = e_both_entries;
     /// Up to revision 4: the user password of which O and U were made.
     std::string m_sealed_user_password;

@@ -123,17 +123,17 @@ Access TryPassword(const std::string& file, const std::string& password) {
 
 class SecuritySettingsTest : public testing::TestWithParam<int> {
 public:
-    /// Protected by two passwords, and opened by the owner.
-    static PDFDoc MakeProtectedDoc(int revision) {
+    /// Opened by the owner, who has the user's password where he has none of his own.
+    static PDFDoc MakeProtectedDoc(int revision, const std::string& owner_password = "owner") {
         PDFDoc doc = OpenDoc("");
         auto handler = std::make_unique<StdSecurityHandler>();
         handler->ChangeRevisionNumber(revision);
         handler->ChangeUserPassword("größe");
-        handler->ChangeMasterPassword("owner");
+        handler->ChangeMasterPassword(owner_password);
         doc.SetSecurityHandler(std::move(handler));
         const std::string file = Save(doc);
         PDFDoc opened(std::span(reinterpret_cast<const uint8_t*>(file.data()), file.size()));
-        EXPECT_TRUE(opened.InitStdSecurityHandler("owner"));
+        EXPECT_TRUE(opened.InitStdSecurityHandler(owner_password.empty() ? "größe" : owner_password.c_str()));
         return opened;
     }
 };
@@ -175,6 +175,18 @@ TEST_P(SecuritySettingsTest, ChangeOnePasswordAlone) {
     const std::string file = Save(doc);
     EXPECT_EQ(TryPassword(file, ""), (Access{true, false, true, true}));
     EXPECT_EQ(TryPassword(file, "owner"), (Access{true, true, true, true}));
+}
+
+TEST_P(SecuritySettingsTest, ReplaceTheOnlyPassword) {
+    PDFDoc doc = MakeProtectedDoc(GetParam(), "");
+    const DocumentPropertyData loaded = LoadDocumentProperties(doc);
+    EXPECT_EQ(loaded.m_owner_password_text, "None");
+    DocumentPropertyData edited = loaded;
+    edited.m_user_password = "new";
+    EXPECT_EQ(StoreDocumentProperties(doc, edited, loaded), "");
+    const std::string file = Save(doc);
+    EXPECT_EQ(TryPassword(file, "größe"), Access{});
+    EXPECT_EQ(TryPassword(file, "new"), (Access{true, true, true, true}));
 }
 
 INSTANTIATE_TEST_SUITE_P(Revisions, SecuritySettingsTest, testing::Values(2, 3, 4, 6));
