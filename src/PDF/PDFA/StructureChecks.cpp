@@ -43,10 +43,11 @@ void CheckElement(ComplianceContext& run, Obj& element, Obj& root) {
         roles->Erase(type);
     if (IsKnownType(root.FindDict("RoleMap"), type) || !run.Report(e_PDFA8_3_4_1, &element))
         return;
+    constexpr const char* e_neutral = "NonStruct";  // readers skip "Private", with all that is in it
     if (type.empty())
-        element.PutName("S", "Private");
+        element.PutName("S", e_neutral);
     else
-        root.FindOrPutDict("RoleMap")->PutName(type, "Private");
+        root.FindOrPutDict("RoleMap")->PutName(type, e_neutral);
 }
 
 /// Letters, and from PDF/A-2 on also digits behind the first hyphen: "en-US". Empty for a language that isn't known.

@@ -296,6 +296,25 @@ TEST(PDFACompliance, AConvertedDocumentBreaksNoRule) {
     }
 }
 
+/// "Private" would have them pass over the element, and all that is in it.
+TEST(PDFACompliance, ReadersStillSeeElementsOfUnknownTypes) {
+    std::vector<std::string> objects = OnePage("");
+    objects[0] +=
+        "/StructTreeRoot << /RoleMap << /Textbox /Box /Ring /Back /Back /Ring >> "
+        "/K [<< /S /Footnote >> << /S /Textbox >> << /S /Ring >> << /S /Back >> << >>] >>";
+    const TempFolder folder;
+    const std::string path = folder / "converted.pdf";
+    for (const auto level : {e_Level1A, e_Level2A, e_Level3A}) {
+        PDFACompliance(true, AsBytes(MakeFile(objects)), nullptr, level).SaveAs(UString::FromUtf8(path));
+        EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
+        const PDFDoc doc(UString::FromUtf8(path));
+        const SDF::Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
+        EXPECT_EQ(Syntax(root->FindObj("RoleMap")),
+                  "<</Back /Ring /Footnote /NonStruct /Ring /NonStruct /Textbox /NonStruct>>");
+        EXPECT_EQ(root->FindObj("K")->GetAt(4)->FindName("S"), "NonStruct");
+    }
+}
+
 TEST(PDFACompliance, ConvertsPagesWhoseTreeIsLost) {
     const std::string file = "%PDF-1.4\n" + Object(1, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>");
     const TempFolder folder;
