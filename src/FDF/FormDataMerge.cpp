@@ -256,6 +256,7 @@ std::vector<Obj*> ImportAnnots(SDFDoc& doc, std::vector<Obj*> originals) {
 
     const std::vector<Obj*> annots = doc.ImportObjs(originals, left_behind);
     for (size_t i = 0; i < annots.size(); ++i) {
+        annots[i]->Erase("StructParent");  // its place in the tags of where it comes from
         const Obj* const answered = originals[i]->FindObj("IRT");
         if (!left_behind.contains(SDF::Identity(answered)))
             continue;

@@ -89,9 +89,10 @@ TEST(FormData, MergedValuesBelongToTheDocument) {
 }
 
 TEST(FormData, AnnotationsComeBackToTheirPages) {
-    const auto source = MakeForm("", "5 0 R 6 0 R 7 0 R null",
-                                 {"/Subtype /Link /P 3 0 R /Dest [4 0 R /FitH 7]", "/Subtype /Link /A 8 0 R",
-                                  "/Subtype /Text /NM (x) /IRT (x)", "/S /URI /Next [8 0 R <</S /GoTo /D [0 /Fit]>>]"});
+    const auto source =
+        MakeForm("", "5 0 R 6 0 R 7 0 R null",
+                 {"/Subtype /Link /P 3 0 R /Dest [4 0 R /FitH 7]", "/Subtype /Link /A 8 0 R",
+                  "/Subtype /Text /NM (x) /IRT (x) /StructParent 1", "/S /URI /Next [8 0 R <</S /GoTo /D [0 /Fit]>>]"});
     const auto data = source->FDFExtract(PDFDoc::e_annots_only);
     EXPECT_FALSE(source->IsModified());
     const SDF::Obj* matrices = data->GetFDF()->FindObj("PageMatrix");
@@ -107,6 +108,7 @@ TEST(FormData, AnnotationsComeBackToTheirPages) {
     EXPECT_EQ(Syntax(page.GetAnnot(0)->FindObj("A")->FindObj("D")), "[4 0 R /FitH 7]");
     EXPECT_EQ(Syntax(page.GetAnnot(1)->FindObj("A")->FindObj("Next")->GetAt(1)->FindObj("D")), "[3 0 R /Fit]");
     EXPECT_EQ(page.GetAnnot(2)->FindObj("IRT"), page.GetAnnot(2));
+    EXPECT_FALSE(page.GetAnnot(2)->HasKey("StructParent")) << "that is another's here";
 }
 
 TEST(FormData, TellsWhatTheDocumentHasNoPlaceFor) {

@@ -13,14 +13,6 @@ using PDF::Element;
 using SDF::Obj;
 
 TaggedCopy::TaggedCopy(const PDF::PDFDoc& source) : m_doc(PDF::CopyForConversion(source)) {
-    // What an old tree has said of the pages would be wrong in the new one.
-    m_doc.GetRoot()->Erase("StructTreeRoot");
-    for (auto page = m_doc.PageBegin(); page != m_doc.PageEnd(); ++page) {
-        page->GetSDFObj()->Erase("StructParents");
-        for (size_t i = 0; i < page->GetNumAnnots(); ++i)
-            if (Obj* const annot = page->GetAnnot(i); annot && annot->IsDict())
-                annot->Erase("StructParent");
-    }
     PDF::Struct::STree::Create(m_doc.GetSDFDoc());
 }
 

@@ -38,6 +38,12 @@ bool CanJump(std::string_view annot_subtype) {
     return annot_subtype == "Link" || annot_subtype == "Widget" || annot_subtype == "Screen";
 }
 
+/// Where an annotation, form or image stands in the tags of its document, which stay behind.
+bool IsPlaceInTags(const Obj& container, const Obj* value) {
+    return value->IsNumber() && container.HasDict() &&
+           (container.FindObj("StructParent") == value || container.FindObj("StructParents") == value);
+}
+
 bool HasAttachedFiles(const SDFDoc& doc) {
     bool has_files = false;
     SDF::SurviveDamage([&] {
@@ -208,7 +214,7 @@ void PageImporter::Cut(const Obj* container, const Obj* value) {
 bool PageImporter::IsCut(const Obj* container, const Obj* value) const {
     if (!container)
         return false;
-    if (m_cuts.contains({container, value}) || m_unused_layers.contains(value))
+    if (m_cuts.contains({container, value}) || m_unused_layers.contains(value) || IsPlaceInTags(*container, value))
         return true;
     if (IsFormNode(*value) && !m_annot_lists.contains(container))
         return true;

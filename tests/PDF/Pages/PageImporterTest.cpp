@@ -45,6 +45,24 @@ TEST(PageImporter, KeepsWhatBelongsToThePage) {
     EXPECT_FALSE(source->IsModified());
 }
 
+TEST(PageImporter, NothingNamesAPlaceInTagsThatStayBehind) {
+    const auto source = MakeSource(
+        "", "/Annots [6 0 R <</Subtype /Link /StructParent 2>> 7 0 R] /Resources <</XObject <</A 8 0 R /B 9 0 R>>>>",
+        {"/Subtype /Link /F 4 /StructParent 10 0 R", "/Subtype /Widget /T (a) /FT /Tx /StructParent 3",
+         Stream("/Subtype /Form /BBox [0 0 9 9] /StructParents 4", ""),
+         Stream("/Subtype /Image /Width 1 /Height 1 /StructParent 5", "a"), "5"});
+    for (const auto mode : {ImportMode::e_pages, ImportMode::e_for_drawing, ImportMode::e_for_conversion}) {
+        PDFDoc target;
+        const Page page = IMPL_VNX_PDFDocImportPages(target.GetSDFDoc(), {source->GetPage(1)}, mode).front();
+        ASSERT_EQ(page.GetNumAnnots(), 3u);
+        EXPECT_EQ(page.GetAnnot(0)->FindInt("F"), 4);
+        const SDF::Obj* const drawn = page.GetResourceDict()->FindDict("XObject");
+        for (const SDF::Obj* holder :
+             {page.GetAnnot(0), page.GetAnnot(1), page.GetAnnot(2), drawn->FindObj("A"), drawn->FindObj("B")})
+            EXPECT_EQ(Syntax(holder).find("StructParent"), std::string::npos) << Syntax(holder);
+    }
+}
+
 TEST(PageImporter, OtherPagesNeverComeAlong) {
     const char* const annots[] = {
         "/Subtype /Link /Dest [4 0 R /Fit]",
