@@ -57,11 +57,11 @@ void ContentRedactor::RewritePage(const Page& page) {
     ElementWriter writer;
     m_reader.Begin(page);
     writer.Begin(page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
-    Rewrite(writer);
+    Rewrite(writer, /*is_clear=*/false);
 }
 
-void ContentRedactor::Rewrite(ElementWriter& writer) {
-    Level level{.writer = writer, .first_mark = m_marks.size()};
+void ContentRedactor::Rewrite(ElementWriter& writer, bool is_clear) {
+    Level level{.writer = writer, .first_mark = m_marks.size(), .clear_groups = is_clear};
     const Obj* content = RewriteLevel(m_reader, writer, [&](Element& element) { WriteElement(element, level); });
     m_marks.resize(level.first_mark);
     VNX_CHECK(content, "Content that is nested too deeply or repeated too often can't be redacted");
@@ -69,7 +69,7 @@ void ContentRedactor::Rewrite(ElementWriter& writer) {
 
 /// `enter` opens the stream in the reader. What draws itself, or lies where it was drawn before, is done.
 void ContentRedactor::RewriteStream(Obj& stream, const Matrix2D& m, double font_size,
-                                    const std::function<void()>& enter) {
+                                    const std::function<void()>& enter, bool is_clear) {
     const Obj* place = SDF::Identity(&stream);
     if (m_cut_streams.contains(place))
         NoteLoss();
@@ -85,16 +85,18 @@ void ContentRedactor::RewriteStream(Obj& stream, const Matrix2D& m, double font_
     writer.Begin(&stream);
     enter();
     m_reader.GetRepeatBudget()->Spend(e_steps_to_rewrite);
-    Rewrite(writer);
+    Rewrite(writer, is_clear);
     Stamp::ErasePrivateData(stream);
     stream.Erase("Metadata");
 }
 
 void ContentRedactor::WriteElement(Element& element, Level& level) {
+    if (level.clear_groups > 0)
+        level.clear_groups +=
+            (element.GetType() == Element::e_group_begin) - (element.GetType() == Element::e_group_end);
     if (level.hidden_groups > 0)
         return PassHiddenElement(element, level);
-    RedactSoftMask(element);
-    RedactPatterns(element);
+    RedactPaint(element);
     switch (element.GetType()) {
         case Element::e_path:
             return WritePath(element, level);
@@ -113,7 +115,7 @@ void ContentRedactor::WriteElement(Element& element, Level& level) {
             return EndMark(element, level);
         case Element::e_text_begin:
             level.is_pen_right = true;
-            level.has_clip_text = level.keeps_clip_text = false;
+            level.has_clip_text = level.keeps_clip_text = level.cuts_clip_text = false;
             break;
         case Element::e_text_new_line:
             level.is_pen_right |= element.HasTextMatrix();
@@ -122,6 +124,8 @@ void ContentRedactor::WriteElement(Element& element, Level& level) {
             level.writer.WriteElement(&element);
             if (level.has_clip_text && !level.keeps_clip_text)
                 HideRestOfGroup(level);
+            else if (level.has_clip_text && !level.cuts_clip_text)
+                ClearRestOfGroup(level);
             return;
         default:
             break;
@@ -131,6 +135,9 @@ void ContentRedactor::WriteElement(Element& element, Level& level) {
 
 /// Without the clip, what it let through lies where all is removed, and what it hid would come to light.
 void ContentRedactor::HideRestOfGroup(Level& level) { level.hidden_groups = 1; }
+
+/// Since the clip lies outside the areas, all that shows through it does.
+void ContentRedactor::ClearRestOfGroup(Level& level) { level.clear_groups = std::max(level.clear_groups, 1); }
 
 void ContentRedactor::PassHiddenElement(Element& element, Level& level) {
     switch (element.GetType()) {
@@ -151,12 +158,12 @@ void ContentRedactor::PassHiddenElement(Element& element, Level& level) {
         case Element::e_marked_content_point:
             return;
         default:
-            return NoteLoss();
+            return NoteLossOf(element, level);
     }
 }
 
 void ContentRedactor::Drop(Element& element, Level& level) {
-    NoteLoss();
+    NoteLossOf(element, level);
     MoveTransform(element, level);
 }
 
@@ -196,9 +203,13 @@ void ContentRedactor::KeepRegion(const Element& element) {
 
 void ContentRedactor::WritePath(Element& path, Level& level) {
     const RedactionCoverage coverage = Classify(path);
-    if (coverage == e_untouched)
+    if (coverage == e_untouched) {
+        if (path.IsClippingPath() && !path.GetPathPoints().empty())
+            ClearRestOfGroup(level);
         return level.writer.WriteElement(&path);
-    if (coverage == e_partial && IsInvertible(path.GetCTM()) && !HasPictureInPattern(path))
+    }
+    const bool has_effect = ElementMarksPage(path) || path.IsClippingPath();
+    if (coverage == e_partial && has_effect && IsInvertible(path.GetCTM()) && !HasPictureInPattern(path))
         return WritePathRemainder(path, level);
     Drop(path, level);
     if (path.IsClippingPath())
@@ -208,9 +219,12 @@ void ContentRedactor::WritePath(Element& path, Level& level) {
 void ContentRedactor::WritePathRemainder(Element& path, Level& level) {
     const Areas areas = FindAreasNear(path, GetReach(path));
     const PathRemainder rest = CutPath(path, areas);
+    if (!rest.is_whole)
+        NoteLossOf(path, level);
+    if (path.IsClippingPath() && !rest.clip)
+        ClearRestOfGroup(level);
     if (rest.is_whole)
         return level.writer.WriteElement(&path);
-    NoteLoss();
     level.writer.WriteGStateChanges(&path);
 
     ShadowElement part(&path);
@@ -266,6 +280,7 @@ void ContentRedactor::WriteShading(Element& shading, Level& level) {
         return level.writer.WriteElement(&shading);
     if (coverage == e_covered || !IsInvertible(shading.GetCTM()))
         return Drop(shading, level);
+    NoteLossOf(shading, level);
     level.writer.WriteGStateChanges(&shading);
     level.writer.BeginGroup();
     WriteClip(shading, FindAreasNear(shading), level);
@@ -363,6 +378,7 @@ void ContentRedactor::WriteText(Element& text, Level& level) {
     if (IsClippingElement(text)) {
         level.has_clip_text = true;
         level.keeps_clip_text |= kept.char_count > 0;
+        level.cuts_clip_text |= !is_whole;
     }
     level.is_pen_right |= text.HasTextMatrix();
     if (is_whole && level.is_pen_right)
@@ -404,7 +420,7 @@ void ContentRedactor::WriteImage(Element& image, Level& level) {
     }
     if (!redacted)
         return Drop(image, level);
-    NoteLoss();
+    NoteLossOf(image, level);
     level.writer.WriteGStateChanges(&image);
     const GStateImpl state(*image.GetGState());
     m_element.Reset(&state);
@@ -414,9 +430,13 @@ void ContentRedactor::WriteImage(Element& image, Level& level) {
 
 /// Text may stand outside a form's box, where it can't be seen but found: so all forms are entered.
 void ContentRedactor::WriteForm(Element& form, Level& level) {
-    if (Classify(form) == e_covered)
+    const RedactionCoverage coverage = Classify(form);
+    if (coverage == e_covered)
         return Drop(form, level);
-    RewriteStream(*form.GetXObject(), form.GetCTM(), form.GetGState()->GetFontSize(), [this] { m_reader.FormBegin(); });
+    CommonRect box;
+    RewriteStream(
+        *form.GetXObject(), form.GetCTM(), form.GetGState()->GetFontSize(), [this] { m_reader.FormBegin(); },
+        /*is_clear=*/form.GetBBox(box) && coverage == e_untouched);
     level.writer.WriteElement(&form);
 }
 
@@ -425,6 +445,18 @@ void ContentRedactor::RedactSoftMask(const Element& element) {
     if (const SoftMask* mask = element.GetGState()->GetSoftMask())
         RewriteStream(*mask->GetGroupForm(), element.GetGState()->GetSoftMaskTransform(), 0,
                       [this] { m_reader.SoftMaskBegin(); });
+}
+
+/// Many masks and patterns reach over the whole page, but show only where the element does: elsewhere, it loses
+/// nothing.
+void ContentRedactor::RedactPaint(const Element& element) {
+    std::vector<Mark> marks;
+    if (Classify(element) == e_untouched)
+        marks.swap(m_marks);
+    RedactSoftMask(element);
+    RedactPatterns(element);
+    if (!marks.empty())
+        marks.swap(m_marks);
 }
 
 // Marked content
@@ -464,6 +496,14 @@ void ContentRedactor::EndMark(Element& mark, Level& level) {
     if (m_marks.size() > level.first_mark)
         m_marks.pop_back();
     level.writer.WriteElement(&mark);
+}
+
+/// Text is found where nobody sees it, too. All else loses only what it has shown: a mere clip nothing, and a picture
+/// nothing of what its clip cuts off.
+void ContentRedactor::NoteLossOf(const Element& element, const Level& level) {
+    const bool may_be_text = element.GetType() == Element::e_text || element.GetType() == Element::e_form;
+    if (may_be_text || (level.clear_groups == 0 && ElementMarksPage(element)))
+        NoteLoss();
 }
 
 void ContentRedactor::NoteLoss() {

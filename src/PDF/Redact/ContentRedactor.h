@@ -37,9 +37,10 @@ private:
     struct Level {
         ElementWriter& writer;
         size_t first_mark;
+        int clear_groups = 0;      ///< open since all that follows shows outside the areas, if at all
         int hidden_groups = 0;     ///< open since a clip has vanished that hid all that follows
         bool is_pen_right = true;  ///< text can go on where the text before it ended
-        bool has_clip_text = false, keeps_clip_text = false;
+        bool has_clip_text = false, keeps_clip_text = false, cuts_clip_text = false;
         std::vector<SDF::ObjPtr> open_properties;  ///< of marks that stand in the content itself
     };
     /// What is left of a text.
@@ -51,9 +52,9 @@ private:
     /// A form or soft mask where it lies, and the size of text that it may take over.
     using Place = std::pair<const SDF::Obj*, std::array<double, 7>>;
 
-    void Rewrite(ElementWriter& writer);
+    void Rewrite(ElementWriter& writer, bool is_clear);
     void RewriteStream(SDF::Obj& stream, const Common::Matrix2D& matrix, double font_size,
-                       const std::function<void()>& enter);
+                       const std::function<void()>& enter, bool is_clear = false);
     void WriteElement(Element& element, Level& level);
     void PassHiddenElement(Element& element, Level& level);
     void WritePath(Element& path, Level& level);
@@ -71,14 +72,17 @@ private:
     void Drop(Element& element, Level& level);
     void MoveTransform(Element& element, Level& level);
     void HideRestOfGroup(Level& level);
+    void ClearRestOfGroup(Level& level);
 
     RedactionCoverage Classify(const Element& element) const;
     Areas FindAreasNear(const Element& element, double reach = 0) const;
+    void RedactPaint(const Element& element);
     void RedactSoftMask(const Element& element);
     void RedactPatterns(const Element& element);
     bool ShowsOneCell(const Element& element, GState::Side side);
     bool HasPictureInPattern(const Element& element);
     void NoteLoss();
+    void NoteLossOf(const Element& element, const Level& level);
     void KeepRegion(const Element& element);
 
     SDF::SDFDoc& m_doc;
