@@ -25,12 +25,19 @@ namespace {
 
 /// The last is that of an artifact, such as a page number.
 constexpr const char* e_replacement_texts[] = {"ActualText", "Alt", "E", "Phoneme", "Contents"};
-/// Of a table, a heading in it, and a field.
-constexpr const char* e_attribute_texts[] = {"Summary", "Short", "Desc"};
 
 void EraseAllEntries(Obj& dict) {
     while (dict.DictBegin() != dict.DictEnd())
         dict.Erase(dict.DictBegin());
+}
+
+void EraseStrings(Obj& dict) {
+    std::vector<std::string> keys;
+    for (const auto [key, value] : dict.Entries())
+        if (value->IsString())
+            keys.emplace_back(key->GetName());
+    for (const std::string& key : keys)
+        dict.Erase(key);
 }
 
 CommonRect ReadRect(const Obj& annot) {
@@ -52,7 +59,8 @@ bool LosesText(const Page& page, const Annot& annot, const AreaFinder& areas) {
     return false;
 }
 
-/// Attributes of an element, or of a class of elements. What other programs note there of their own may be any text.
+/// Attributes of an element, or of a class of elements. Their strings describe the content, as a table's summary does,
+/// or repeat it, as Word does with formulas. What other programs note there of their own may be any text.
 void EraseAttributeTexts(Obj& owner, SDF::DictKey key) {
     const auto are_user_properties = [](const Obj* attributes) {
         return attributes->HasDict() && attributes->FindName("O") == "UserProperties";
@@ -69,9 +77,8 @@ void EraseAttributeTexts(Obj& owner, SDF::DictKey key) {
             attributes->EraseAt(i);
         }
     for (Obj* owned : OneOrMany(attributes))
-        for (const char* text : e_attribute_texts)
-            if (owned->HasDict())
-                owned->Erase(text);
+        if (owned->HasDict())
+            EraseStrings(*owned);
 }
 
 /// Also where it is seen: on a page that is turned, notes hang beside their rectangle.
