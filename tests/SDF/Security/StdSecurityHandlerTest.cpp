@@ -180,6 +180,30 @@ TEST_P(EachAlgorithm, OnePasswordForBothIsReplacedForBoth) {
     EXPECT_FALSE(OpenPath(changed).InitStdSecurityHandler("old"));
 }
 
+TEST_P(EachAlgorithm, AnOwnerWhoTookTheUsersPasswordChangesItForBoth) {
+    SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+    ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    GetHandler(doc).ChangeMasterPassword("üser");
+    SaveToText(doc);
+    EXPECT_FALSE(GetHandler(doc).IsMasterPasswordRequired());
+    GetHandler(doc).ChangeUserPassword("new");
+    const std::string changed = SaveAs(doc, folder / "changed.pdf");
+    EXPECT_TRUE(OpensAsOwner(changed, "new"));
+    EXPECT_FALSE(OpenPath(changed).InitStdSecurityHandler("üser"));
+}
+
+TEST_P(EachAlgorithm, ANewAlgorithmKeepsTheUsersPassword) {
+    SDFLinarDoc doc = OpenPath(EncryptWithQpdf());
+    ASSERT_TRUE(doc.InitStdSecurityHandler("owner"));
+    if (GetParam().type == Handler::e_AES_256) {  // which doesn't reveal it
+        GetHandler(doc).ChangeRevisionNumber(4);
+        EXPECT_FAILS(SaveToText(doc), "The user's password is not known");
+    } else {
+        GetHandler(doc).ChangeRevisionNumber(6);
+        EXPECT_TRUE(IsSoundBook(SaveAs(doc, folder / "changed.pdf"), "Old title", "üser"));
+    }
+}
+
 TEST_P(EachAlgorithm, TellsWhetherTheOwnerHasAPasswordOfItsOwn) {
     const struct {
         const char *user, *owner;
