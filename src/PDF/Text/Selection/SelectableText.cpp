@@ -181,6 +181,13 @@ TextPosition SelectableText::Locate(int line_index, Point point) const {
     while (count < word.glyph_count &&
            Dot(point - GetQuadCenter(GetGlyphQuad(line, word.first_glyph + count)), direction) >= 0)
         ++count;
+
+    // Beside an English word on a Hebrew page, which runs back, its place in the line counts.
+    const TextQuad quad = GetWordQuad(line, word);
+    const Point edge = quad[1] - quad[0];
+    const double place = Dot(point - quad[0], edge);
+    if ((place < 0 || place > SquaredLength(edge)) && Dot(direction, GetDirection(line)) < 0)
+        count = word.glyph_count - count;
     return {line_index, word_index, count};
 }
 

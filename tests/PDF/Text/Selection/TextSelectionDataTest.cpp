@@ -129,6 +129,13 @@ TEST(TextSelection, CutsEnglishWordsOnHebrewPages) {
     EXPECT_NEAR(std::max(quad.p1.x, quad.p2.x), 52, 0.5);
 }
 
+TEST(TextSelection, TakesEnglishWordsAtBothEndsOfAHebrewLine) {
+    const auto doc = MakeUnicodeDoc({u"at \u05D3\u05D2\u05D1\u05D0\u05D3\u05D2\u05D1\u05D0 my"});
+    TextSelectionData selection;
+    selection.SelectStructural({160, 283}, {5, 283}, doc->GetPage(1), 1, false);
+    EXPECT_EQ(Utf8(selection.GetText(1)), "my \u05D0\u05D1\u05D2\u05D3\u05D0\u05D1\u05D2\u05D3 at");
+}
+
 TEST(TextSelection, TakesWhatARectangleTouches) {
     const auto doc = MakeTextDoc({two_paragraphs});
     TextSelectionData selection;
