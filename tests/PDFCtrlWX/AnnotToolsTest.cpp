@@ -174,6 +174,10 @@ TEST_F(AnnotToolsTest, MarksSelectedText) {
     Drag({52, 200}, {180, 200});  // no text
     EXPECT_FALSE(m_viewer->HasSelection());
     EXPECT_EQ(GetAnnots().size(), 1u);
+
+    Drag({70, 310}, {180, 240});  // far below the line, which is selected to its end, too
+    ASSERT_TRUE(HasAnnots(2));
+    EXPECT_GT(GetAnnots().back().GetRect().x2, 260);
 }
 
 TEST_F(AnnotToolsTest, MarksTextWhileThePagesMove) {
