@@ -115,16 +115,16 @@ void ContentRedactor::WriteElement(Element& element, Level& level) {
             return EndMark(element, level);
         case Element::e_text_begin:
             level.is_pen_right = true;
-            level.has_clip_text = level.keeps_clip_text = level.cuts_clip_text = false;
+            level.keeps_clip_text = level.cuts_clip_text = false;
             break;
         case Element::e_text_new_line:
             level.is_pen_right |= element.HasTextMatrix();
             break;
         case Element::e_text_end:
             level.writer.WriteElement(&element);
-            if (level.has_clip_text && !level.keeps_clip_text)
+            if (level.cuts_clip_text && !level.keeps_clip_text)
                 HideRestOfGroup(level);
-            else if (level.has_clip_text && !level.cuts_clip_text)
+            else if (level.keeps_clip_text && !level.cuts_clip_text)
                 ClearRestOfGroup(level);
             return;
         default:
@@ -342,7 +342,7 @@ ContentRedactor::KeptText ContentRedactor::FindKeptText(const Element& text) con
     const bool is_measured = GetTextElementInfo(text, state);
     const Matrix2D to_page = text.GetCTM() * text.GetTextMatrix();
     const Matrix2D glyph_matrix = GetGlyphMatrix(text);
-    const auto is_removed = [&](const CharData& c) {
+    const auto get_boxes = [&](const CharData& c) {
         // The metrics of some fonts are far from their ink.
         const CommonRect metrics = is_measured ? GetGlyphBox(c, state) : CommonRect(c.x, c.y, c.x, c.y);
         std::vector<CommonRect> boxes{TransformRectBBox(to_page, metrics)};
@@ -351,17 +351,20 @@ ContentRedactor::KeptText ContentRedactor::FindKeptText(const Element& text) con
             placed.Translate(c.x, c.y);
             boxes.push_back(TransformRectBBox(to_page * placed, *ink));
         }
-        return IsCharRemoved(boxes, m_areas);
+        return boxes;
     };
 
     KeptText kept;
     bool continues = false;
     for (const CharData& c : text.GetChars()) {
-        if (is_removed(c)) {
-            kept.has_lost_ink |= c.char_code != ' ';
+        const std::vector<CommonRect> boxes = get_boxes(c);
+        const bool has_ink = boxes.size() > 1;
+        if (IsCharRemoved(boxes, m_areas)) {
+            kept.has_lost_ink |= has_ink || c.char_code != ' ';
             continues = false;
             continue;
         }
+        kept.has_ink |= has_ink;
         if (continues)
             kept.runs.back() = {kept.runs.back().data(), kept.runs.back().size() + 1};
         else
@@ -375,10 +378,9 @@ ContentRedactor::KeptText ContentRedactor::FindKeptText(const Element& text) con
 void ContentRedactor::WriteText(Element& text, Level& level) {
     const KeptText kept = FindKeptText(text);
     const bool is_whole = kept.char_count == text.GetChars().size();
-    if (IsClippingElement(text)) {
-        level.has_clip_text = true;
-        level.keeps_clip_text |= kept.char_count > 0;
-        level.cuts_clip_text |= !is_whole;
+    if (IsClippingElement(text) && text.GetGState()->GetFont().GetType() != Font::e_Type3) {
+        level.keeps_clip_text |= kept.has_ink;
+        level.cuts_clip_text |= kept.has_lost_ink || (kept.has_ink && Classify(text) != e_untouched);
     }
     level.is_pen_right |= text.HasTextMatrix();
     if (is_whole && level.is_pen_right)

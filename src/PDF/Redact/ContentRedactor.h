@@ -40,13 +40,14 @@ private:
         int clear_groups = 0;      ///< open since all that follows shows outside the areas, if at all
         int hidden_groups = 0;     ///< open since a clip has vanished that hid all that follows
         bool is_pen_right = true;  ///< text can go on where the text before it ended
-        bool has_clip_text = false, keeps_clip_text = false, cuts_clip_text = false;
-        std::vector<SDF::ObjPtr> open_properties;  ///< of marks that stand in the content itself
+        bool keeps_clip_text = false, cuts_clip_text = false;  ///< letters, since blanks clip nothing
+        std::vector<SDF::ObjPtr> open_properties;              ///< of marks that stand in the content itself
     };
     /// What is left of a text.
     struct KeptText {
         std::vector<std::span<const CharData>> runs;
         size_t char_count = 0;      ///< of all runs
+        bool has_ink = false;       ///< more than blanks are left
         bool has_lost_ink = false;  ///< more than blanks are gone
     };
     /// A form or soft mask where it lies, and the size of text that it may take over.
