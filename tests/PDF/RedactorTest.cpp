@@ -240,6 +240,7 @@ TEST(Redactor, APictureKeepsItsTextUnlessItLosesWhatItShows) {
         {"a pattern over the whole page",               "/Pattern cs /P scn 80 80 9 9 re f",                                        true },
         {"a gradient over the page",                    "q 80 80 9 9 re W n Q 0 0 100 100 re W n /S sh",                            false},
         {"a gradient in letters that are cut",          "BT /F 10 Tf 7 Tr 64 10 Td (AA) Tj ET /S sh",                               false},
+        {"a masked picture that is cropped",            "80 80 9 9 re W n /G gs 0 0 90 90 re f",                                    true },
         {"a masked picture",                            "/G gs 60 30 20 20 re f",                                                   false},
         {"a gradient in a letter that barely touches",  "BT /F 40 Tf 7 Tr 30 38 Td (M) Tj ET /S sh",                                false},
         {"a gradient behind a blank, which can't clip", "BT /F 10 Tf 7 Tr 80 80 Td ( ) Tj ET /S sh",                                false},

@@ -96,7 +96,7 @@ void ContentRedactor::WriteElement(Element& element, Level& level) {
             (element.GetType() == Element::e_group_begin) - (element.GetType() == Element::e_group_end);
     if (level.hidden_groups > 0)
         return PassHiddenElement(element, level);
-    RedactPaint(element);
+    RedactPaint(element, level);
     switch (element.GetType()) {
         case Element::e_path:
             return WritePath(element, level);
@@ -451,9 +451,9 @@ void ContentRedactor::RedactSoftMask(const Element& element) {
 
 /// Many masks and patterns reach over the whole page, but show only where the element does: elsewhere, it loses
 /// nothing.
-void ContentRedactor::RedactPaint(const Element& element) {
+void ContentRedactor::RedactPaint(const Element& element, const Level& level) {
     std::vector<Mark> marks;
-    if (Classify(element) == e_untouched)
+    if (level.clear_groups > 0 || Classify(element) == e_untouched)
         marks.swap(m_marks);
     RedactSoftMask(element);
     RedactPatterns(element);

@@ -77,7 +77,7 @@ private:
 
     RedactionCoverage Classify(const Element& element) const;
     Areas FindAreasNear(const Element& element, double reach = 0) const;
-    void RedactPaint(const Element& element);
+    void RedactPaint(const Element& element, const Level& level);
     void RedactSoftMask(const Element& element);
     void RedactPatterns(const Element& element);
     bool ShowsOneCell(const Element& element, GState::Side side);
