@@ -177,6 +177,12 @@ TEST(Redactor, LeavesNothingInTheFile) {
           "/S /P /P 6 0 R /Pg 3 0 R /K 0 /C [/Wide 0 /Named 0]",
           "/Type /StructTreeRoot /K 5 0 R /ParentTree <</Nums [0 [5 0 R]]>> "
           "/ClassMap <</Wide <</O /Layout>> /Named <</O /UserProperties /P [<</N (Name) /V (SECRET)>>]>>>>"}},
+        {"the text of an element that refers to its picture itself",
+         {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 7 0 R", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+          "/Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</X 5 0 R>>>>", Stream("", "/X Do"),
+          Stream("/Subtype /Form /BBox [0 0 90 90] /StructParent 0", "10 10 5 5 re f 80 80 5 5 re f"),
+          "/S /Figure /P 7 0 R /Pg 3 0 R /K <</Type /OBJR /Obj 5 0 R>> /Alt (SECRET)",
+          "/Type /StructTreeRoot /K 6 0 R /ParentTree <</Nums [0 6 0 R]>>"}},
         {"the title of a structure element",
          {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 6 0 R", "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
           "/Type /Page /Parent 2 0 R /Contents 4 0 R /StructParents 0", Stream("", "/P <</MCID 0>> BDC 10 10 9 9 re f EMC"),

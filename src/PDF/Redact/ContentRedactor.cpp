@@ -62,7 +62,14 @@ void ContentRedactor::RewritePage(const Page& page) {
 
 void ContentRedactor::Rewrite(ElementWriter& writer, bool is_clear) {
     Level level{.writer = writer, .first_mark = m_marks.size(), .clear_groups = is_clear};
-    const Obj* content = RewriteLevel(m_reader, writer, [&](Element& element) { WriteElement(element, level); });
+    const Obj* content = RewriteLevel(m_reader, writer, [&](Element& element) {
+        Obj* const owner = element.GetXObject() ? FindStructElement(m_doc, *element.GetXObject()) : nullptr;
+        if (owner)  // as if the picture stood in a mark
+            m_marks.push_back({{}, owner});
+        WriteElement(element, level);
+        if (owner)
+            m_marks.pop_back();
+    });
     m_marks.resize(level.first_mark);
     VNX_CHECK(content, "Content that is nested too deeply or repeated too often can't be redacted");
 }

@@ -111,14 +111,6 @@ void RemoveWidget(SDF::SDFDoc& doc, Obj* node) {
     }
 }
 
-void EraseStructTextsOf(SDF::SDFDoc& doc, const Obj& annot) {
-    const Obj* root = doc.GetRoot()->FindDict("StructTreeRoot");
-    Obj* tree = root ? root->FindDict("ParentTree") : nullptr;
-    const int key = annot.FindInt("StructParent", -1);
-    if (Obj* element = tree && key >= 0 ? SDF::NumberTree(tree).GetValue(key) : nullptr; element && element->HasDict())
-        EraseStructTexts(element);
-}
-
 std::vector<SDF::Indirect*> ListUnused(const SDF::SDFDoc& doc) {
     std::vector<SDF::Indirect*> all;
     for (uint32_t number = 1; number < doc.XRefSize(); ++number)
@@ -137,6 +129,14 @@ void EraseReplacementText(Obj& dict) {
     for (const char* key : e_replacement_texts)
         if (dict.HasKey(key))
             dict.Erase(key);
+}
+
+Obj* FindStructElement(const SDF::SDFDoc& doc, const Obj& object) {
+    const Obj* root = doc.GetRoot()->FindDict("StructTreeRoot");
+    Obj* tree = root ? root->FindDict("ParentTree") : nullptr;
+    const int key = object.FindInt("StructParent", -1);
+    Obj* element = tree && key >= 0 ? SDF::NumberTree(tree).GetValue(key) : nullptr;
+    return element && element->HasDict() ? element : nullptr;
 }
 
 void EraseStructTexts(Obj* element) {
@@ -168,7 +168,7 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas) {
         const SDF::ObjPtr annot = annots->TakeAt(i);
         if (!annot->IsDict())
             continue;
-        EraseStructTextsOf(doc, *annot);
+        EraseStructTexts(FindStructElement(doc, *annot));
         Struct::EraseReferenceTo(doc, *annot);
         if (Obj* popup = annot->FindDict("Popup"); popup && popup->IsIndirect()) {
             EraseAllEntries(*popup);

@@ -18,6 +18,8 @@ bool HasReplacementText(const SDF::Obj& dict);
 void EraseReplacementText(SDF::Obj& dict);
 /// Does so for a structure element and those above it, and takes their titles. Null: does nothing.
 void EraseStructTexts(SDF::Obj* struct_element);
+/// The structure element that has an annotation, image or form for its content. Null: there is none.
+SDF::Obj* FindStructElement(const SDF::SDFDoc& doc, const SDF::Obj& object);
 
 /// Removes the annotations that the redactions touch, with their pop-ups, and the fields that have no widget left.
 void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas);
