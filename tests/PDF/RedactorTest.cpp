@@ -115,8 +115,8 @@ TEST(Redactor, LeavesNothingInTheFile) {
     } cases[] = {
         {"text", OnePage("BT /F 10 Tf 10 10 Td (SECRET) Tj ET", "/Font <</F 5 0 R>>", {e_font})},
         {"invisible text", OnePage("BT /F 10 Tf 3 Tr 10 10 Td (SECRET) Tj ET", "/Font <</F 5 0 R>>", {e_font})},
-        {"text in a font without a box",
-         OnePage("BT /F 10 Tf 10 10 Td (SECRET) Tj ET", "/Font <</F 5 0 R>>",
+        {"text in a font without a box, from just below the area",
+         OnePage("BT /F 10 Tf 10 -1 Td (SECRET) Tj ET", "/Font <</F 5 0 R>>",
                  {"/Type /Font /Subtype /Type3 /FontBBox [0 0 0 0] /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65 "
                   "/Widths [0] /Encoding <</Differences [65 /A]>> /CharProcs <</A 6 0 R>>", Stream("", "0 0 d0")})},
         {"a form drawn twice",
