@@ -239,17 +239,12 @@ wxString StoreInitialView(PDFDoc& doc, const Data& edited, const Data& loaded) {
     return StoreOpenAction(doc, edited);
 }
 
-/// A new level, or a new user's password, has the other password written anew: from the text, since some old files hold
-/// theirs in another encoding.
 void StorePasswords(StdSecurityHandler& handler, const Data& edited, const Data& loaded) {
-    const bool has_new_level = edited.m_encryption_level != loaded.m_encryption_level;
-    const bool has_new_user = edited.m_user_password != loaded.m_user_password ||
-                              (loaded.m_user_password_required && !edited.m_user_password_required);
-    const bool has_new_owner = edited.m_owner_password != loaded.m_owner_password ||
-                               (loaded.m_owner_password_required && !edited.m_owner_password_required);
-    if (has_new_user || (has_new_level && !edited.m_user_password.empty()))
+    if (edited.m_user_password != loaded.m_user_password ||
+        (loaded.m_user_password_required && !edited.m_user_password_required))
         handler.ChangeUserPassword(edited.m_user_password.utf8_string());
-    if (has_new_owner || ((has_new_level || has_new_user) && !edited.m_owner_password.empty()))
+    if (edited.m_owner_password != loaded.m_owner_password ||
+        (loaded.m_owner_password_required && !edited.m_owner_password_required))
         handler.ChangeMasterPassword(edited.m_owner_password.utf8_string());
 }
 
