@@ -32,11 +32,10 @@ public:
     TextQuad GetWordQuad(const TextLineRecord& line, const TextWordRecord& word) const;
     TextQuad GetGlyphQuad(const TextLineRecord& line, int glyph) const;
 
-    /// The corner before the first character, or that behind the last.
-    Point GetEdge(bool at_end) const;
-
     /// What a drag from one point to the other covers, the earlier position first. None if that is nothing.
     std::optional<std::pair<TextPosition, TextPosition>> FindRange(Point from, Point to) const;
+    /// The same for one that leaves the page, at its end or its start.
+    std::optional<std::pair<TextPosition, TextPosition>> FindRangeToEdge(Point from, bool to_end) const;
 
 private:
     struct Block {

@@ -102,16 +102,16 @@ bool SinglePageTextSelection::SelectStructural(Point from, Point to, const Page&
     if (!LoadPage(page, page_num))
         return false;
     const Common::Matrix2D& mirror = mp_text->GetStore().GetMirror();
-    return SelectBetween(mirror.Mult(from), mirror.Mult(to), html);
+    return SelectRange(mp_text->FindRange(mirror.Mult(from), mirror.Mult(to)), html);
 }
 
 bool SinglePageTextSelection::SelectToPageEdge(Point from, const Page& page, int page_num, bool to_end, bool html) {
     return LoadPage(page, page_num) &&
-           SelectBetween(mp_text->GetStore().GetMirror().Mult(from), mp_text->GetEdge(to_end), html);
+           SelectRange(mp_text->FindRangeToEdge(mp_text->GetStore().GetMirror().Mult(from), to_end), html);
 }
 
-bool SinglePageTextSelection::SelectBetween(Point from, Point to, bool html) {
-    const auto range = mp_text->FindRange(from, to);
+bool SinglePageTextSelection::SelectRange(const std::optional<std::pair<TextPosition, TextPosition>>& range,
+                                          bool html) {
     if (!range)
         return false;
     const auto [start, end] = *range;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <utility>
 
 #include "PDF/Page.h"
 #include "PDF/Text/Selection/SelectionOutput.h"
@@ -48,8 +50,7 @@ public:
 private:
     /// False for a page without text.
     bool LoadPage(const Page& page, int page_num);
-    /// The points are in the space of the store.
-    bool SelectBetween(Point from, Point to, bool html);
+    bool SelectRange(const std::optional<std::pair<TextPosition, TextPosition>>& range, bool html);
     void AddWord(SelectionOutput& output, const TextPosition& from, int to_character) const;
     void AddWordQuad(SelectionOutput& output, const TextPosition& from, int to_character, bool is_only_word) const;
     bool Finish(SelectionOutput& output);

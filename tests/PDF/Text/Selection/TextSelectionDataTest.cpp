@@ -86,6 +86,12 @@ TEST(TextSelection, TakesTheParagraphThatADragMeans) {
             EXPECT_EQ(Utf8(selection.GetText(page_num)), c.text) << c.what << ", backwards, page " << page_num;
         }
     }
+
+    TextSelectionData selection;
+    selection.SelectToPageEdge({145, 179}, doc->GetPage(1), false, false);
+    EXPECT_EQ(Utf8(selection.GetText(1)), first) << "from the page before";
+    selection.SelectToPageEdge({5, 163}, doc->GetPage(1), true, false);
+    EXPECT_EQ(Utf8(selection.GetText(1)), second + "\r\n" + third) << "to the next page";
 }
 
 TEST(TextSelection, CutsWordsAtThePointer) {
