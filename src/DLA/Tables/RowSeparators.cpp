@@ -68,15 +68,23 @@ std::vector<Piece> JoinWords(std::vector<TextSegment*> row, std::span<const Comm
     std::ranges::stable_sort(row, LeftEdgeLess());
     std::vector<Piece> pieces;
     for (const TextSegment* line : row) {
-        const bool goes_on = !pieces.empty() && line->m_id == pieces.back().last_id + 1 &&
-                             !IsBorderBetween(pieces.back().text.m_bbox.x2, line->m_bbox.x1, column_separators);
-        if (goes_on)
-            pieces.back().text.Merge(*line, false);
-        else
-            pieces.push_back({*line, 0, HoldsCells(*line, column_separators)});
-        pieces.back().last_id = line->m_id;
+        Piece* before = pieces.empty() ? nullptr : &pieces.back();
+        const bool goes_on = before && (line->m_id == before->last_id + 1 || line->m_id + 1 == before->text.m_id) &&
+                             !IsBorderBetween(before->text.m_bbox.x2, line->m_bbox.x1, column_separators);
+        if (!goes_on) {
+            pieces.push_back({*line, line->m_id, HoldsCells(*line, column_separators)});
+            continue;
+        }
+        before->text.Merge(*line, false);
+        before->text.m_id = std::min(before->text.m_id, line->m_id);
+        before->last_id = std::max(before->last_id, line->m_id);
     }
     return pieces;
+}
+
+/// What follows in the content may also be the cell beside: in tables that are drawn, or read, from the right.
+bool IsBeside(const TextSegment& a, const TextSegment& b) {
+    return VerticalOverlap(a.m_bbox, b.m_bbox) > 0.6 * a.GetHeight();
 }
 
 /// The texts of a row's cells, each a stack of lines that follow each other in the content. The row grows upwards.
@@ -85,8 +93,9 @@ public:
     void Add(const std::vector<Piece>& row) {
         for (const Piece& piece : row) {
             Stack*& stack = m_stacks[piece.text.m_id];
-            const auto below = m_stacks.find(piece.last_id + 1);
-            stack = below != m_stacks.end() ? below->second : &m_owned.emplace_back();
+            const auto next = m_stacks.find(piece.last_id + 1);
+            const bool is_below = next != m_stacks.end() && !IsBeside(piece.text, next->second->words);
+            stack = is_below ? next->second : &m_owned.emplace_back();
             if (stack->words.m_children.empty())
                 stack->words = piece.text;
             else
@@ -177,7 +186,8 @@ bool DoInterlock(const std::vector<TextSegment*>& below, const std::vector<TextS
            });
 }
 
-/// Whether lines that interlock are the texts of one row of cells, some with several lines.
+/// Whether lines that interlock are the texts of one row of cells: some with several lines, or half of them a bit
+/// lower.
 bool AreOneRow(std::span<const Pieces> lines) {
     // A line between two others may also stand beside two rows. Those aren't written column by column.
     const bool heeds_words = lines.size() <= 3 && std::max(lines.front().size(), lines.back().size()) < 2;
@@ -189,7 +199,7 @@ bool AreOneRow(std::span<const Pieces> lines) {
         cells.Add(line);
         count += line.size();
     }
-    return cells.GetCount() < count;
+    return cells.GetCount() < count || (lines.size() == 2 && std::min(lines.front().size(), lines.back().size()) > 1);
 }
 
 std::vector<Row> FindRows(const TextRows& lines, std::span<const CommonRect> column_separators) {
