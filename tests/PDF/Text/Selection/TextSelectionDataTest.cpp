@@ -136,10 +136,10 @@ TEST(TextSelection, CutsEnglishWordsOnHebrewPages) {
 }
 
 TEST(TextSelection, TakesEnglishWordsAtBothEndsOfAHebrewLine) {
-    const auto doc = MakeUnicodeDoc({u"at \u05D3\u05D2\u05D1\u05D0\u05D3\u05D2\u05D1\u05D0 my"});
+    const auto doc = MakeUnicodeDoc({u"at \u05D3\u05D2\u05D1\u05D0\u05D3\u05D2\u05D1\u05D0 my PC"});
     TextSelectionData selection;
     selection.SelectStructural({160, 283}, {5, 283}, doc->GetPage(1), 1, false);
-    EXPECT_EQ(Utf8(selection.GetText(1)), "my \u05D0\u05D1\u05D2\u05D3\u05D0\u05D1\u05D2\u05D3 at");
+    EXPECT_EQ(Utf8(selection.GetText(1)), "my PC \u05D0\u05D1\u05D2\u05D3\u05D0\u05D1\u05D2\u05D3 at");
 }
 
 TEST(TextSelection, TakesWhatARectangleTouches) {
