@@ -35,7 +35,7 @@ public:
     /// What a drag from one point to the other covers, the earlier position first. None if that is nothing.
     std::optional<std::pair<TextPosition, TextPosition>> FindRange(Point from, Point to) const;
     /// The same for one that leaves the page, at its end or its start.
-    std::optional<std::pair<TextPosition, TextPosition>> FindRangeToEdge(Point from, bool to_end) const;
+    std::pair<TextPosition, TextPosition> FindRangeToEdge(Point from, bool to_end) const;
 
 private:
     struct Block {

@@ -87,11 +87,22 @@ TEST(TextSelection, TakesTheParagraphThatADragMeans) {
         }
     }
 
-    TextSelectionData selection;
-    selection.SelectToPageEdge({145, 179}, doc->GetPage(1), false, false);
-    EXPECT_EQ(Utf8(selection.GetText(1)), first) << "from the page before";
-    selection.SelectToPageEdge({5, 163}, doc->GetPage(1), true, false);
-    EXPECT_EQ(Utf8(selection.GetText(1)), second + "\r\n" + third) << "to the next page";
+    const struct {
+        const char* what;
+        Point from;
+        bool to_end;
+        std::string text;
+    } long_drags[] = {
+        {"from the page before",                {145, 179}, false, first                                             },
+        {"to the next page",                    {5, 163},   true,  second + "\r\n" + third                           },
+        {"from the page before, to the margin", {164, 191}, false, first + "\r\n" + second + "\r\nthe other column\n"},
+        {"from behind a line to the next page", {270, 203}, true,  " has a short end too"                            },
+    };
+    for (const auto& c : long_drags) {
+        TextSelectionData selection;
+        selection.SelectToPageEdge(c.from, doc->GetPage(1), c.to_end, false);
+        EXPECT_EQ(Utf8(selection.GetText(1)), c.text) << c.what;
+    }
 }
 
 TEST(TextSelection, CutsWordsAtThePointer) {
