@@ -186,6 +186,13 @@ bool DoInterlock(const std::vector<TextSegment*>& below, const std::vector<TextS
            });
 }
 
+/// Whether two lines look like halves of one row. Smaller texts are labels, in the title block of a drawing for
+/// example.
+bool AreHalves(const Pieces& below, const Pieces& above) {
+    return std::min(below.size(), above.size()) > 1 &&
+           below.front().text.m_style.m_font_size == above.front().text.m_style.m_font_size;
+}
+
 /// Whether lines that interlock are the texts of one row of cells: some with several lines, or half of them a bit
 /// lower.
 bool AreOneRow(std::span<const Pieces> lines) {
@@ -199,7 +206,7 @@ bool AreOneRow(std::span<const Pieces> lines) {
         cells.Add(line);
         count += line.size();
     }
-    return cells.GetCount() < count || (lines.size() == 2 && std::min(lines.front().size(), lines.back().size()) > 1);
+    return cells.GetCount() < count || (lines.size() == 2 && AreHalves(lines[0], lines[1]));
 }
 
 std::vector<Row> FindRows(const TextRows& lines, std::span<const CommonRect> column_separators) {
