@@ -82,9 +82,9 @@ std::vector<Piece> JoinWords(std::vector<TextSegment*> row, std::span<const Comm
     return pieces;
 }
 
-/// What follows in the content may also be the cell beside: in tables that are drawn, or read, from the right.
-bool IsBeside(const TextSegment& a, const TextSegment& b) {
-    return VerticalOverlap(a.m_bbox, b.m_bbox) > 0.6 * a.GetHeight();
+/// Where a table is drawn, or read, from the right, the next text in the content is often the cell to the left.
+bool IsLeftOf(const TextSegment& next, const TextSegment& line) {
+    return next.m_bbox.x1 < line.m_bbox.x1 && VerticalOverlap(line.m_bbox, next.m_bbox) > 0.6 * line.GetHeight();
 }
 
 /// The texts of a row's cells, each a stack of lines that follow each other in the content. The row grows upwards.
@@ -94,7 +94,7 @@ public:
         for (const Piece& piece : row) {
             Stack*& stack = m_stacks[piece.text.m_id];
             const auto next = m_stacks.find(piece.last_id + 1);
-            const bool is_below = next != m_stacks.end() && !IsBeside(piece.text, next->second->words);
+            const bool is_below = next != m_stacks.end() && !IsLeftOf(next->second->words, piece.text);
             stack = is_below ? next->second : &m_owned.emplace_back();
             if (stack->words.m_children.empty())
                 stack->words = piece.text;

@@ -132,6 +132,28 @@ TEST(Table, CentredTextsStandInTheirRow) {
     }
 }
 
+TEST(Table, RaisedNumbersStandInTheirRow) {
+    TablePage page;
+    std::vector<TextSegment*> lines;
+    for (const auto& [x, y, text, size] : std::vector<std::tuple<double, double, const char16_t*, double>>{
+             {0,   115,   u"43",              10 },
+             {50,  115,   u"Chloropropanone", 10 },
+             {150, 115,   u"0.53",            10 },
+             {0,   100,   u"44",              10 },
+             {50,  100,   u"Ether",           10 },
+             {77,  105.8, u"5",               6.5},
+             {88,  100,   u"n=19",            10 },
+             {150, 100,   u"0.78",            10 },
+             {0,   85,    u"45",              10 },
+             {50,  85,    u"Chlorobenzene",   10 },
+             {150, 85,    u"0.12",            10 }
+    })
+        lines.push_back(page.AddLine(x, y, text, size));
+    Table table(MakeGroup(lines));
+    ASSERT_TRUE(table.BuildFullGrid(nullptr, nullptr));
+    EXPECT_EQ(ToText(table), "43|Chloropropanone|0.53/44|Ether+n=19+5|0.78/45|Chlorobenzene|0.12");
+}
+
 TEST(Table, CellsThatNearlyTouchGoOnWithNoText) {
     TablePage page;
     std::vector<TextSegment*> lines;
