@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "Common/Boxes.h"
 #include "Common/Exception.h"
@@ -17,6 +18,7 @@
 #include "PDF/Redact/PageTraces.h"
 #include "PDF/Redact/PathCutter.h"
 #include "PDF/Stamp/StampMarks.h"
+#include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Struct/SElement.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Text/TextState.h"
@@ -60,6 +62,8 @@ void ContentRedactor::RewritePage(const Page& page) {
     m_reader.Begin(page);
     writer.Begin(page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
     Rewrite(writer, /*is_clear=*/false);
+    for (const Obj* object : m_gone_objects | std::views::reverse)  // as long lists of them are searched
+        Struct::EraseReferenceTo(m_doc, *object);
 }
 
 void ContentRedactor::Rewrite(ElementWriter& writer, bool is_clear) {
@@ -167,12 +171,12 @@ void ContentRedactor::PassHiddenElement(Element& element, Level& level) {
         case Element::e_marked_content_point:
             return;
         default:
-            return NoteLossOf(element, level);
+            return NoteLossOfAll(element, level);
     }
 }
 
 void ContentRedactor::Drop(Element& element, Level& level) {
-    NoteLossOf(element, level);
+    NoteLossOfAll(element, level);
     MoveTransform(element, level);
 }
 
@@ -447,10 +451,13 @@ void ContentRedactor::WriteForm(Element& form, Level& level) {
     if (coverage == e_covered)
         return Drop(form, level);
     CommonRect box;
-    RewriteStream(
-        *form.GetXObject(), form.GetCTM(), form.GetGState()->GetFontSize(), [this] { m_reader.FormBegin(); },
-        /*is_clear=*/form.GetBBox(box) && coverage == e_untouched);
+    RewriteForm(form, /*is_clear=*/form.GetBBox(box) && coverage == e_untouched);
     level.writer.WriteElement(&form);
+}
+
+void ContentRedactor::RewriteForm(const Element& form, bool is_clear) {
+    RewriteStream(
+        *form.GetXObject(), form.GetCTM(), form.GetGState()->GetFontSize(), [this] { m_reader.FormBegin(); }, is_clear);
 }
 
 /// The mask itself may be the lettering.
@@ -517,6 +524,16 @@ void ContentRedactor::NoteLossOf(const Element& element, const Level& level) {
     const bool may_be_text = element.GetType() == Element::e_text || element.GetType() == Element::e_form;
     if (may_be_text || (level.clear_groups == 0 && ElementMarksPage(element)))
         NoteLoss();
+}
+
+/// Off the page, an image or form stays in the file where the structure tree refers to it, or to marks in it.
+void ContentRedactor::NoteLossOfAll(const Element& element, const Level& level) {
+    if (const Obj* object = element.GetXObject()) {
+        if (element.GetType() == Element::e_form && object->HasKey("StructParents"))
+            RewriteForm(element, /*is_clear=*/false);
+        m_gone_objects.push_back(object);
+    }
+    NoteLossOf(element, level);
 }
 
 void ContentRedactor::NoteLoss() {

@@ -65,6 +65,7 @@ private:
     void WriteRun(const Element& text, std::span<const CharData> chars, Level& level);
     void WriteImage(Element& image, Level& level);
     void WriteForm(Element& form, Level& level);
+    void RewriteForm(const Element& form, bool is_clear);
     void WriteShading(Element& shading, Level& level);
     void WriteClip(const Element& source, const Areas& areas, Level& level);
     void BeginMark(Element& mark, Level& level);
@@ -84,6 +85,7 @@ private:
     bool HasPictureInPattern(const Element& element);
     void NoteLoss();
     void NoteLossOf(const Element& element, const Level& level);
+    void NoteLossOfAll(const Element& element, const Level& level);
     void KeepRegion(const Element& element);
 
     SDF::SDFDoc& m_doc;
@@ -96,6 +98,7 @@ private:
     ElementBuilderImpl m_element;
     std::vector<Mark> m_marks;
     std::map<const SDF::Obj*, SDF::Obj*> m_numbered_properties;
+    std::vector<const SDF::Obj*> m_gone_objects;  ///< images and forms that are drawn no more
     std::set<const SDF::Obj*> m_open_streams;
     std::set<Place> m_done;
 };

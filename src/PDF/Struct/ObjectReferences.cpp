@@ -27,8 +27,8 @@ const Obj* FindTarget(const Obj& element, const Obj* kid) {
 template <class IsGone>
 void EraseReferences(Obj& element, IsGone is_gone, size_t count = SIZE_MAX) {
     const auto refers_to_gone = [&](const Obj* kid) {
-        const Obj* const target = FindTarget(element, kid);
-        return target && is_gone(SDF::Identity(target));
+        const auto is_target_gone = [&](const Obj* target) { return target && is_gone(SDF::Identity(target)); };
+        return is_target_gone(FindTarget(element, kid)) || is_target_gone(FindEntry(kid, "Obj"));
     };
     Obj* const kids = element.FindObj("K");
     for (size_t i = ElementsOf(kids).size(); i-- > 0 && count > 0;)
@@ -50,7 +50,7 @@ bool StoodOnGonePage(const Obj& element, const std::unordered_set<const Obj*>& g
 
 void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
     const Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
-    const int key = annot.IsDict() ? annot.FindInt("StructParent", -1) : -1;
+    const int key = annot.HasDict() ? annot.FindInt("StructParent", -1) : -1;
     if (!root || key < 0)
         return;
     SDF::SurviveDamage(*root, [&] {
