@@ -678,6 +678,15 @@ TEST(Redactor, CutsTheCellOfAPatternThatShowsOnce) {
     EXPECT_NE(ContentOf(doc->GetPage(1).GetContents()).find("/PT"), std::string::npos);
 }
 
+/// The page's resources are replaced, and with them what only they hold.
+TEST(Redactor, TakesAGradientThatStandsInTheResources) {
+    const auto doc = MakeDoc(OnePage("q 1 1 2 2 re W n /S sh Q 60 60 1 1 re f",
+                                     "/Shading <</S <</ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 9 0] "
+                                     "/BBox [0 0 9 9] /Function <</FunctionType 2 /Domain [0 1] /N 1>>>>>>"));
+    Remove(*doc, {0, 0, 20, 20});
+    EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), "q|Q|60 60 1 1 re|f|");
+}
+
 /// As all bitmap fonts by Ghostscript do. The second letter is a blank.
 TEST(Redactor, KeepsTextBelowTheAreaWhoseFontClaimsToReachIntoIt) {
     const auto doc =

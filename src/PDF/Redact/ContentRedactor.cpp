@@ -528,7 +528,8 @@ void ContentRedactor::NoteLossOf(const Element& element, const Level& level) {
 
 /// Off the page, an image or form stays in the file where the structure tree refers to it, or to marks in it.
 void ContentRedactor::NoteLossOfAll(const Element& element, const Level& level) {
-    if (const Obj* object = element.GetXObject()) {
+    const Obj* const object = element.GetXObject();
+    if (object && element.GetType() != Element::e_shading) {  // which may go with the old resources
         if (element.GetType() == Element::e_form && object->HasKey("StructParents"))
             RewriteForm(element, /*is_clear=*/false);
         m_gone_objects.push_back(object);
