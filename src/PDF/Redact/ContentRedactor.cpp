@@ -67,7 +67,7 @@ void ContentRedactor::RewritePage(const Page& page) {
 }
 
 void ContentRedactor::Rewrite(ElementWriter& writer, bool is_clear) {
-    Level level{.writer = writer, .first_mark = m_marks.size(), .clear_groups = is_clear};
+    Level level{.writer = writer, .first_mark = m_marks.size(), .clipped_groups = is_clear, .clear_groups = is_clear};
     const Obj* content = RewriteLevel(m_reader, writer, [&](Element& element) {
         Obj* const owner = element.GetXObject() ? FindStructElement(m_doc, *element.GetXObject()) : nullptr;
         if (owner)  // as if the picture stood in a mark
@@ -104,9 +104,9 @@ void ContentRedactor::RewriteStream(Obj& stream, const Matrix2D& m, double font_
 }
 
 void ContentRedactor::WriteElement(Element& element, Level& level) {
-    if (level.clear_groups > 0)
-        level.clear_groups +=
-            (element.GetType() == Element::e_group_begin) - (element.GetType() == Element::e_group_end);
+    for (int* groups : {&level.clipped_groups, &level.clear_groups})
+        if (*groups > 0)
+            *groups += (element.GetType() == Element::e_group_begin) - (element.GetType() == Element::e_group_end);
     if (level.hidden_groups > 0)
         return PassHiddenElement(element, level);
     RedactPaint(element, level);
@@ -150,7 +150,10 @@ void ContentRedactor::WriteElement(Element& element, Level& level) {
 void ContentRedactor::HideRestOfGroup(Level& level) { level.hidden_groups = 1; }
 
 /// Since the clip lies outside the areas, all that shows through it does.
-void ContentRedactor::ClearRestOfGroup(Level& level) { level.clear_groups = std::max(level.clear_groups, 1); }
+void ContentRedactor::ClearRestOfGroup(Level& level) {
+    level.clipped_groups = std::max(level.clipped_groups, 1);
+    level.clear_groups = std::max(level.clear_groups, 1);
+}
 
 void ContentRedactor::PassHiddenElement(Element& element, Level& level) {
     switch (element.GetType()) {
@@ -232,12 +235,12 @@ void ContentRedactor::WritePath(Element& path, Level& level) {
 void ContentRedactor::WritePathRemainder(Element& path, Level& level) {
     const Areas areas = FindAreasNear(path, GetReach(path));
     const PathRemainder rest = CutPath(path, areas);
-    if (!rest.is_whole)
-        NoteLossOf(path, level);
-    if (path.IsClippingPath() && !rest.clip)
-        ClearRestOfGroup(level);
-    if (rest.is_whole)
+    if (rest.is_whole) {
+        if (path.IsClippingPath())
+            ClearRestOfGroup(level);
         return level.writer.WriteElement(&path);
+    }
+    NoteLossOf(path, level);
     level.writer.WriteGStateChanges(&path);
 
     ShadowElement part(&path);
@@ -248,21 +251,19 @@ void ContentRedactor::WritePathRemainder(Element& path, Level& level) {
             part.SetPathData(*rest.area);
         level.writer.WriteElement(&part);
     }
-    if (!rest.lines.empty()) {
-        level.writer.BeginGroup();
-        WriteClip(path, areas, level);  // the ends of wide lines reach into the area
-        part.SetPathFill(false);
-        part.SetPathStroke(true);
-        const GState& state = *path.GetGState();
-        const std::vector<double> dashes(state.GetDashes().begin(), state.GetDashes().end());
-        for (const PathRemainder::Line& line : rest.lines) {
-            if (!dashes.empty())
-                part.GetGState()->SetDashPattern(dashes, state.GetPhase() + line.start);
-            part.SetPathData(line.path);
-            level.writer.WriteElement(&part);
-        }
-        level.writer.EndGroup();
-    }
+    if (!rest.lines.empty())
+        WriteClipped(path, areas, level, [&] {  // the ends of wide lines reach into the area
+            part.SetPathFill(false);
+            part.SetPathStroke(true);
+            const GState& state = *path.GetGState();
+            const std::vector<double> dashes(state.GetDashes().begin(), state.GetDashes().end());
+            for (const PathRemainder::Line& line : rest.lines) {
+                if (!dashes.empty())
+                    part.GetGState()->SetDashPattern(dashes, state.GetPhase() + line.start);
+                part.SetPathData(line.path);
+                level.writer.WriteElement(&part);
+            }
+        });
     if (!path.IsClippingPath())
         return;
     if (rest.clip && rest.clip->operators.empty())
@@ -273,16 +274,27 @@ void ContentRedactor::WritePathRemainder(Element& path, Level& level) {
     if (rest.clip)
         part.SetPathData(*rest.clip);
     level.writer.WriteElement(&part);
+    if (rest.clip)
+        level.clipped_groups = std::max(level.clipped_groups, 1);
+    else
+        ClearRestOfGroup(level);
 }
 
-/// Lets only what stays show through. Of the areas, those near the source will do.
-void ContentRedactor::WriteClip(const Element& source, const Areas& areas, Level& level) {
+/// Lets only what stays show through. Of the areas, those near the source will do. One clip is enough: pages that share
+/// a form each cut it.
+void ContentRedactor::WriteClipped(const Element& source, const Areas& areas, Level& level,
+                                   const std::function<void()>& write) {
+    if (level.clipped_groups > 0)
+        return write();
+    level.writer.BeginGroup();
     const GStateImpl state(*source.GetGState());
     m_element.Reset(&state);
     m_element.SetPathData(ToPath(MapOutlines(GetKeptArea(areas), source.GetCTM().Inverse())));
     m_element.SetPathClip(true);
     m_element.EndPath();
     level.writer.WriteElement(&m_element);
+    write();
+    level.writer.EndGroup();
 }
 
 void ContentRedactor::WriteShading(Element& shading, Level& level) {
@@ -295,10 +307,7 @@ void ContentRedactor::WriteShading(Element& shading, Level& level) {
         return Drop(shading, level);
     NoteLossOf(shading, level);
     level.writer.WriteGStateChanges(&shading);
-    level.writer.BeginGroup();
-    WriteClip(shading, FindAreasNear(shading), level);
-    level.writer.WriteElement(&shading);
-    level.writer.EndGroup();
+    WriteClipped(shading, FindAreasNear(shading), level, [&] { level.writer.WriteElement(&shading); });
 }
 
 /// Whether it shows no cell of the pattern but the one at its origin.

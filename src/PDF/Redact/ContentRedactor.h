@@ -37,6 +37,7 @@ private:
     struct Level {
         ElementWriter& writer;
         size_t first_mark;
+        int clipped_groups = 0;    ///< open since a clip shows nothing of the areas
         int clear_groups = 0;      ///< open since all that follows shows outside the areas, if at all
         int hidden_groups = 0;     ///< open since a clip has vanished that hid all that follows
         bool is_pen_right = true;  ///< text can go on where the text before it ended
@@ -67,7 +68,7 @@ private:
     void WriteForm(Element& form, Level& level);
     void RewriteForm(const Element& form, bool is_clear);
     void WriteShading(Element& shading, Level& level);
-    void WriteClip(const Element& source, const Areas& areas, Level& level);
+    void WriteClipped(const Element& source, const Areas& areas, Level& level, const std::function<void()>& write);
     void BeginMark(Element& mark, Level& level);
     SDF::Obj* NumberProperties(const SDF::Obj& properties);
     void EndMark(Element& mark, Level& level);

@@ -17,6 +17,9 @@ using Common::PolygonFill;
 namespace {
 
 constexpr double e_steps_per_unit = 8;  ///< fine enough for print
+/// Far too little to be seen, but more than the rounding of what is written: what was cut once lies outside the area
+/// when the next page that shares the form has it cut again.
+constexpr double e_margin = 0.01;
 
 Outlines ToOutlines(const Polylines& lines) {
     Outlines outlines;
@@ -44,7 +47,7 @@ std::optional<PathData> CutArea(Outlines figure, bool is_winding, const Areas& a
     for (const CommonRect& area : areas.removed) {
         if (!HasArea(area) || !ReachesInto(figure, fill, area))
             continue;
-        figure = CutOutside(figure, area);
+        figure = CutOutside(figure, Grown(area, e_margin));
         is_cut = true;
     }
     return is_cut ? std::optional(ToPath(MapOutlines(std::move(figure), from_page))) : std::nullopt;
@@ -113,17 +116,17 @@ std::vector<PathRemainder::Line> CutLines(const Element& path, const Polylines& 
         const double segment_length = std::hypot(to.x - from.x, to.y - from.y);
         for (size_t i = 1; i < cuts.size(); ++i) {
             const bool is_kept = IsKept(Interpolate(a, b, (cuts[i - 1] + cuts[i]) / 2), areas);
+            const Point point = Interpolate(from, to, cuts[i - 1]);
             if (is_kept && !continues) {
-                const Point start = Interpolate(from, to, cuts[i - 1]);
                 kept.push_back({{}, length + cuts[i - 1] * segment_length});
-                kept.back().path.MoveTo(start.x, start.y);
-            }
-            if (is_kept) {
-                const Point end = cuts[i] == 1 ? to : Interpolate(from, to, cuts[i]);
-                kept.back().path.LineTo(end.x, end.y);
+                kept.back().path.MoveTo(point.x, point.y);
+            } else if (!is_kept && continues && i > 1) {
+                kept.back().path.LineTo(point.x, point.y);
             }
             continues = is_kept;
         }
+        if (continues)
+            kept.back().path.LineTo(to.x, to.y);
         length += segment_length;
     });
     return kept;
