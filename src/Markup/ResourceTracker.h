@@ -39,6 +39,8 @@ public:
     /// The point that stays in place.
     std::string GetOriginClass(const CssLength& x, const CssLength& y) { return m_origins.Get({x, y}); }
     std::string GetImageName(const SDF::Obj* image) { return m_images.Get(image); }
+    /// `parts` tells which images it has, and where.
+    std::string GetJoinedImageName(const std::string& parts) { return m_joined_images.Get(parts); }
     /// A new one each time.
     std::string MakeInlineImageName() { return "inline" + std::to_string(m_inline_image_count++); }
 
@@ -82,6 +84,7 @@ private:
     ClassTable<std::array<double, 6>> m_transforms{"t"};
     ClassTable<std::pair<CssLength, CssLength>> m_origins{"o"};
     ClassTable<const SDF::Obj*> m_images{"i"};
+    ClassTable<std::string> m_joined_images{"joined"};
     size_t m_inline_image_count = 0;
 };
 

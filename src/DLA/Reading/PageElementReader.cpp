@@ -68,6 +68,7 @@ public:
 
     PageElements TakeElements(bool removes_covered_text) {
         JoinRepeatedImages(m_page.images);
+        JoinStrips(m_page.images, m_resources);
         TakeDrawings(m_page, m_opaque_areas, GetArea(m_pdf_page.GetCropBox().Normalized()));
         if (removes_covered_text)
             RemoveCoveredText(m_page.text_nodes, m_opaque_areas);

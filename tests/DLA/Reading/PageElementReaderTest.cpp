@@ -380,5 +380,40 @@ TEST(PageElementReader, TakesAFormWithCurvesForADrawing) {
     }
 }
 
+TEST(PageElementReader, JoinsThePicturesThatAreStoredInStrips) {
+    const auto paint = [](const std::vector<std::array<int, 2>>& corners, int width, int height) {
+        std::string content;
+        for (const auto& [x, y] : corners)
+            content += "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + " " + std::to_string(x) + " " +
+                       std::to_string(y) + " cm /I Do Q ";
+        return content;
+    };
+    // clang-format off
+    const std::string pairs = paint({{0, 0}, {10, 0}}, 10, 10) + paint({{50, 0}, {50, 10}}, 10, 10) +
+                              paint({{0, 50}, {10, 50}}, 10, 10);
+    const struct {
+        const char* what;
+        std::string content;
+        size_t expected;
+    } cases[] = {
+        {"strips", paint({{5, 30}, {5, 20}, {5, 10}}, 80, 10), 1},
+        {"tiles, row by row", paint({{0, 20}, {20, 20}, {0, 0}, {20, 0}}, 20, 20), 1},
+        {"tiles, column by column", paint({{0, 20}, {0, 0}, {20, 20}, {20, 0}}, 20, 20), 1},
+        {"strips of two pictures, in turns", paint({{0, 20}, {50, 20}, {0, 0}, {50, 0}}, 40, 20), 2},
+        {"pictures with a gap", paint({{5, 30}, {5, 10}}, 80, 15), 2},
+        {"pictures with other edges", paint({{5, 30}, {8, 20}}, 80, 10), 2},
+        {"pictures on each other", paint({{5, 30}}, 80, 10) + paint({{5, 30}}, 80, 40), 2},
+    };
+    // clang-format on
+    for (const auto& c : cases)
+        EXPECT_EQ(Read(OnePage(c.content, "/XObject << /I 5 0 R >>", {Stream(sample, "x")})).images.size(), c.expected)
+            << c.what;
+
+    const auto joined = Read(OnePage(pairs, "/XObject << /I 5 0 R >>", {Stream(sample, "x")})).images;
+    ASSERT_EQ(joined.size(), 3u);
+    EXPECT_NE(joined[0].m_name, joined[1].m_name) << "beside each other, and one on the other";
+    EXPECT_EQ(joined[0].m_name, joined[2].m_name) << "the same in another place";
+}
+
 }  // namespace
 }  // namespace vnx::DLA
