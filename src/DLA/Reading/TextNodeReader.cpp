@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Common/PlaneGeometry.h"
+#include "Common/Unicode.h"
 #include "DLA/Geometry.h"
 #include "Markup/ResourceTracker.h"
 #include "PDF/Content/TextOutline.h"
@@ -181,8 +182,13 @@ const TextNodeReader::Character& TextNodeReader::GetCharacter(FontInfo& font, co
     char16_t units[10];
     int count = 0;
     bool is_known = m_state.font.MapToUnicode(c.char_code, units, std::size(units), count);
-    is_known = is_known && !(count == 1 && units[0] < ' ');  // no control character has ink
-    character.text = ToPaintedOrder(std::u16string(units, count));
+    std::u16string text(units, count);
+    // Where the codes are UTF-16, the other half of a surrogate pair follows.
+    if (!(Uni::IsSurrogate(c.char_code) && text[0] == c.char_code))
+        text = Uni::ReplaceNonCharacters(text);
+    // No control character has ink, and a sign without a character is still one to show.
+    is_known = is_known && !(count == 1 && text[0] < ' ') && text.find(u'\uFFFD') == text.npos;
+    character.text = ToPaintedOrder(text);
     if (!m_is_unseen)
         PDF::TellShownBracket(m_state.font, c.char_code, character.text);
     if (std::ranges::all_of(character.text, PDF::IsBlank) && m_state.font.GetWidth(c.char_code) == 0)
@@ -360,7 +366,7 @@ void TextNodeReader::CloseWord(const TextStyle& style, const RegionColor& color)
         node.m_style.m_font_size = std::round(height);
     node.m_angle = GetAngle(m_state.direction);
     node.m_fill_color = color;
-    node.m_text = UString(word.text);
+    node.m_text = UString(Uni::ReplaceNonCharacters(word.text));
     node.m_origin = m_state.matrix.Mult(word.origin);
     node.m_glyph_height = word.glyph_height;
     node.m_ink_bottom = word.ink_bottom;
