@@ -40,6 +40,7 @@ namespace {
 constexpr uint64_t e_steps_to_rewrite = 300;
 /// Of most fonts, in ems.
 constexpr double e_capital_height = 0.7;
+constexpr const char* e_unreadable = "Content that is nested too deeply or repeated too often can't be redacted";
 
 bool PaintsWithTiles(const Element& element, GState::Side side) {
     const GState::Paint& paint = element.GetGState()->GetPaint(side);
@@ -77,7 +78,7 @@ void ContentRedactor::Rewrite(ElementWriter& writer, bool is_clear) {
             m_marks.pop_back();
     });
     m_marks.resize(level.first_mark);
-    VNX_CHECK(content, "Content that is nested too deeply or repeated too often can't be redacted");
+    VNX_CHECK(content, e_unreadable);
 }
 
 /// `enter` opens the stream in the reader. What draws itself, or lies where it was drawn before, is done.
@@ -541,9 +542,25 @@ void ContentRedactor::NoteLossOfAll(const Element& element, const Level& level) 
     if (object && element.GetType() != Element::e_shading) {  // which may go with the old resources
         if (element.GetType() == Element::e_form && object->HasKey("StructParents"))
             RewriteForm(element, /*is_clear=*/false);
+        else if (element.GetType() == Element::e_form && m_doc.GetRoot()->HasKey("StructTreeRoot"))
+            NoteLossWithin(element, level);
         m_gone_objects.push_back(object);
     }
     NoteLossOf(element, level);
+}
+
+/// The same holds for what a form draws, even where nothing refers to the form itself.
+void ContentRedactor::NoteLossWithin(const Element& form, const Level& level) {
+    if (!m_gone_forms.insert(SDF::Identity(form.GetXObject())).second)
+        return;
+    m_reader.FormBegin();
+    const Common::ScopeExit end([this] { m_reader.End(); });
+    while (const Element* inner = m_reader.Next())
+        if (const Obj* object = inner->GetXObject()) {
+            EraseStructTexts(FindStructElement(m_doc, *object));
+            NoteLossOfAll(*inner, level);
+        }
+    VNX_CHECK(!m_reader.IsLevelWithheld(), e_unreadable);
 }
 
 void ContentRedactor::NoteLoss() {

@@ -87,6 +87,7 @@ private:
     void NoteLoss();
     void NoteLossOf(const Element& element, const Level& level);
     void NoteLossOfAll(const Element& element, const Level& level);
+    void NoteLossWithin(const Element& form, const Level& level);
     void KeepRegion(const Element& element);
 
     SDF::SDFDoc& m_doc;
@@ -100,7 +101,7 @@ private:
     std::vector<Mark> m_marks;
     std::map<const SDF::Obj*, SDF::Obj*> m_numbered_properties;
     std::vector<const SDF::Obj*> m_gone_objects;  ///< images and forms that are drawn no more
-    std::set<const SDF::Obj*> m_open_streams;
+    std::set<const SDF::Obj*> m_open_streams, m_gone_forms;
     std::set<Place> m_done;
 };
 
