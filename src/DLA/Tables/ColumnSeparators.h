@@ -21,6 +21,10 @@ void DropWeakSeparators(std::vector<CommonRect>& separators, const TextRows& row
 /// line.
 void PruneColumnSeparators(std::vector<CommonRect>& separators, const TextRows& rows, bool keeps_uncrossed);
 
+/// Whether numbers stand side by side between two of them in half of the rows: rules may part only groups of columns,
+/// or end at the first head.
+bool HoldColumnsBetween(const std::vector<CommonRect>& separators, const TextRows& rows);
+
 /// Moves those that cut a text although there is room beside it: a lone number close to its head.
 void MoveSeparatorsOffTexts(std::vector<CommonRect>& separators, const TextRows& rows);
 /// Erases those between a head and its column, where the two stand side by side: left-aligned heads over right-aligned

@@ -24,8 +24,8 @@ public:
     /// Finds rows and columns by the lines' places alone. False, and no grid, where there would be too many cells:
     /// callers then treat the group as a paragraph.
     bool BuildSimpleGrid() { return BuildGrid(false, nullptr, nullptr); }
-    /// The same with all that is known. `rules` are the lines and areas drawn around the table; `ruled_grid`, which
-    /// covers the table, tells the columns alone if it has any. Both may be null.
+    /// The same with all that is known. `rules` are the lines and areas drawn around the table; `ruled_grid`
+    /// tells the columns alone, unless it has none or numbers stand side by side within one. Both may be null.
     bool BuildFullGrid(const PathGroup* rules, const PathGroup* ruled_grid) {
         return BuildGrid(true, rules, ruled_grid);
     }

@@ -286,6 +286,29 @@ TEST(Table, WhatRulesDontPartIsOneRow) {
     }
 }
 
+TEST(Table, RulesThatPartOnlySomeColumnsLeaveTheOthers) {
+    const struct {
+        const char* what;
+        std::vector<double> columns, rows;
+    } cases[] = {
+        {"a frame round the first head", {-5, 30},       {98, 112}        },
+        {"rules between groups",         {-5, 100, 180}, {68, 83, 98, 112}},
+    };
+    for (const auto& c : cases) {
+        TablePage page;
+        const std::vector<TextSegment*> lines =
+            page.AddRows(100,
+                         {
+                             0, 60, 140
+        },
+                         {{u"Votes", u"Share", u"Total"}, {u"12", u"3.5", u"40"}, {u"13", u"4.5", u"41"}});
+        const PathGroup grid = page.MakeGrid(c.columns, c.rows);
+        Table table(MakeGroup(lines));
+        ASSERT_TRUE(table.BuildFullGrid(nullptr, &grid));
+        EXPECT_EQ(ToText(table), "Votes|Share|Total/12|3.5|40/13|4.5|41") << c.what;
+    }
+}
+
 TEST(Table, HeadsStandInTheColumnsOfTheirNumbers) {
     const struct {
         const char* what;
