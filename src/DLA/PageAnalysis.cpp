@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <ranges>
 
 #include "DLA/Geometry.h"
@@ -61,7 +62,8 @@ void ReadElements(PageStore& page, PageElementReader& reader) {
     });
     for (uint32_t i = 0; page.is_intricate && i < elements.text_nodes.size(); ++i)
         elements.text_nodes[i].m_id = i;
-    page.rotation = DominantAngle(elements.text_nodes);
+    page.rotation = elements.text_nodes.empty() ? page.page.GetRotation() * std::numbers::pi / 2
+                                                : DominantAngle(elements.text_nodes);
     const auto frame = Common::Matrix2D::RotationMatrix(page.rotation);
     MoveIntoFrame(elements.text_nodes, frame, page.text_nodes);
     MoveIntoFrame(elements.path_segments, frame, page.path_segments);

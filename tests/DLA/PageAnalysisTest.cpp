@@ -112,6 +112,20 @@ TEST(PageAnalysis, ReadsVerticalTextThatIsSetLetterByLetter) {
     EXPECT_EQ(Analyse({content}), "ぁあぃいぅう\nぁあぃいぅう\n--\n");
 }
 
+TEST(PageAnalysis, TurnsDrawnPagesAsReadersSeeThem) {
+    std::string content;
+    for (int y = 10; y < 250; y += 10)
+        content += "10 " + std::to_string(y) + " m 10 0 20 0 20 " + std::to_string(y) + " c f ";
+    for (const auto& [entries, is_upright] : {std::pair("", true), std::pair("/Rotate 90", false)}) {
+        const auto doc = vnx::Test::MakeTextDoc({content}, entries);
+        pdf2html::ResourceTracker resources;
+        PageAnalysis analysis({doc->GetPage(1)}, resources);
+        const PageStore* page = analysis.Next();
+        ASSERT_EQ(page->regions.size(), 1u) << entries;
+        EXPECT_EQ(page->regions[0]->GetHeight() > page->regions[0]->GetWidth(), is_upright) << entries;
+    }
+}
+
 TEST(PageAnalysis, TakesNarrowColumnsOfTextForNoTable) {
     std::string content, expected;
     for (int column = 0; column < 3; ++column) {
