@@ -220,13 +220,16 @@ TEST(TextSelection, TakesEnglishWordsAtBothEndsOfAHebrewLine) {
 }
 
 TEST(TextSelection, TakesWhatARectangleTouches) {
-    const auto doc = MakeTextDoc({two_paragraphs});
-    TextSelectionData selection;
-    selection.SelectRect({42, 190, 54, 204}, doc->GetPage(1), 1, false);
-    EXPECT_EQ(selection.GetText(1), u"beta\r\no\uFB03ce");
-    selection.SelectRect({42, 190, 54, 204}, doc->GetPage(1), 1, false, true);
-    EXPECT_EQ(selection.GetText(1), u"alpha beta exam-");
-    EXPECT_EQ(selection.GetQuads(1).size(), 1u);
+    const auto doc =
+        MakeTextDoc({two_paragraphs, "q 3 3 -3 3 0 0 cm " + Lines("DRAFT DRAFT", 0) + "Q " + two_paragraphs});
+    for (const int page_num : {1, 2}) {
+        TextSelectionData selection;
+        selection.SelectRect({42, 190, 54, 204}, doc->GetPage(page_num), page_num, false);
+        EXPECT_EQ(selection.GetText(page_num), u"beta\r\no\uFB03ce");
+        selection.SelectRect({42, 190, 54, 204}, doc->GetPage(page_num), page_num, false, true);
+        EXPECT_EQ(selection.GetText(page_num), u"alpha beta exam-");
+        EXPECT_EQ(selection.GetQuads(page_num).size(), 1u);
+    }
 }
 
 TEST(TextSelection, WritesHtmlOverTwoPages) {
