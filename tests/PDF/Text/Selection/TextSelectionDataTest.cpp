@@ -184,6 +184,15 @@ TEST(TextSelection, TakesASlantedLabel) {
     EXPECT_EQ(Utf8(selection.GetText(1)), "January");
 }
 
+/// Of a table, close above its first row.
+TEST(TextSelection, TakesASlantedHead) {
+    const auto doc = MakeTextDoc({"q 0.7 0.7 -0.7 0.7 100 52 cm " + Lines("January", 0) + "Q " +
+                                  Lines("one row of the table\nand another", 50)});
+    TextSelectionData selection;
+    selection.SelectStructural({104, 60}, {142, 94}, doc->GetPage(1), 1, false);
+    EXPECT_EQ(Utf8(selection.GetText(1)), "January");
+}
+
 TEST(TextSelection, CutsWordsAtThePointer) {
     const auto doc = MakeTextDoc({two_paragraphs});
     TextSelectionData selection;
