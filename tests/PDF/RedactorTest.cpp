@@ -712,6 +712,23 @@ TEST(Redactor, AFormDoesNotGrowWithThePagesThatShareIt) {
     }
 }
 
+/// A letterhead on a page that is to stay.
+TEST(Redactor, ATaggedFormThatGoesStaysWhereElseItIsDrawn) {
+    const std::string page = "/Type /Page /Parent 2 0 R /Contents 5 0 R /Resources <</XObject <</X 6 0 R>>>>";
+    const auto doc =
+        MakeDoc({"/Type /Catalog /Pages 2 0 R /StructTreeRoot 9 0 R",
+                 "/Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 100 100]", page, page, Stream("", "/X Do"),
+                 Stream("/Subtype /Form /BBox [10 10 15 15] /Resources <</XObject <</Y 7 0 R>>>>", "/Y Do"),
+                 Stream("/Subtype /Form /BBox [10 10 15 15] /StructParents 0", "/P <</MCID 0>> BDC 10 10 5 5 re f EMC"),
+                 "/S /Figure /P 9 0 R /Pg 3 0 R /K <</Type /MCR /MCID 0 /Stm 7 0 R>> /Alt (SECRET)",
+                 "/Type /StructTreeRoot /K 8 0 R /ParentTree <</Nums [0 [8 0 R]]>>"});
+    Remove(*doc, {0, 0, 70, 40});
+    EXPECT_EQ(ContentOf(doc->GetPage(1).GetContents()), "");
+    const std::string file = Dump(*doc);
+    EXPECT_NE(file.find("10 10 5 5 re"), std::string::npos);
+    EXPECT_EQ(file.find("SECRET"), std::string::npos);
+}
+
 TEST(Redactor, CutsTheCellOfAPatternThatShowsOnce) {
     const auto doc = MakeDoc(
         OnePage("/Pattern cs /P scn 0 0 90 90 re f", "/Pattern <</P 6 0 R>>",

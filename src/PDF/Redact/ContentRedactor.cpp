@@ -540,26 +540,27 @@ void ContentRedactor::NoteLossOf(const Element& element, const Level& level) {
 void ContentRedactor::NoteLossOfAll(const Element& element, const Level& level) {
     const Obj* const object = element.GetXObject();
     if (object && element.GetType() != Element::e_shading) {  // which may go with the old resources
-        if (element.GetType() == Element::e_form && object->HasKey("StructParents"))
-            RewriteForm(element, /*is_clear=*/false);
-        else if (element.GetType() == Element::e_form && m_doc.GetRoot()->HasKey("StructTreeRoot"))
+        if (element.GetType() == Element::e_form && m_doc.GetRoot()->HasKey("StructTreeRoot"))
             NoteLossWithin(element, level);
         m_gone_objects.push_back(object);
     }
     NoteLossOf(element, level);
 }
 
-/// The same holds for what a form draws, even where nothing refers to the form itself.
+/// The same holds for what a form draws. It is only read, since it may stand elsewhere, too.
 void ContentRedactor::NoteLossWithin(const Element& form, const Level& level) {
     if (!m_gone_forms.insert(SDF::Identity(form.GetXObject())).second)
         return;
     m_reader.FormBegin();
     const Common::ScopeExit end([this] { m_reader.End(); });
-    while (const Element* inner = m_reader.Next())
+    while (const Element* inner = m_reader.Next()) {
+        if (inner->GetType() == Element::e_marked_content_begin)
+            EraseStructTexts(inner->GetParentStructElement().GetSDFObj());
         if (const Obj* object = inner->GetXObject()) {
             EraseStructTexts(FindStructElement(m_doc, *object));
             NoteLossOfAll(*inner, level);
         }
+    }
     VNX_CHECK(!m_reader.IsLevelWithheld(), e_unreadable);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "PDF/Utility/Entries.h"
@@ -28,7 +29,8 @@ template <class IsGone>
 void EraseReferences(Obj& element, IsGone is_gone, size_t count = SIZE_MAX) {
     const auto refers_to_gone = [&](const Obj* kid) {
         const auto is_target_gone = [&](const Obj* target) { return target && is_gone(SDF::Identity(target)); };
-        return is_target_gone(FindTarget(element, kid)) || is_target_gone(FindEntry(kid, "Obj"));
+        return is_target_gone(FindTarget(element, kid)) || is_target_gone(FindEntry(kid, "Obj")) ||
+               is_target_gone(FindEntry(kid, "Stm"));
     };
     Obj* const kids = element.FindObj("K");
     for (size_t i = ElementsOf(kids).size(); i-- > 0 && count > 0;)
@@ -48,23 +50,28 @@ bool StoodOnGonePage(const Obj& element, const std::unordered_set<const Obj*>& g
 
 }  // namespace
 
-void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
+void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& object) {
     const Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
-    const int key = annot.HasDict() ? annot.FindInt("StructParent", -1) : -1;
+    int key = object.HasDict() ? object.FindInt("StructParent", -1) : -1;
+    if (key < 0 && object.IsStream())
+        key = object.FindInt("StructParents", -1);
     if (!root || key < 0)
         return;
     SDF::SurviveDamage(*root, [&] {
         SDF::NumberTree owners(root->FindDict("ParentTree"));
-        Obj* const element = owners.IsValid() ? owners.GetValue(key) : nullptr;
-        if (!IsDict(element))
-            return;
+        Obj* const owner = owners.IsValid() ? owners.GetValue(key) : nullptr;
         bool is_its_own = false;  // a copy of an annotation also names the place of the original
-        const auto is_annot = [&](const Obj* other) {
-            const bool is_same = IsSameObj(other, &annot);
+        const auto is_object = [&](const Obj* other) {
+            const bool is_same = IsSameObj(other, &object);
             is_its_own |= is_same;
             return is_same;
         };
-        EraseReferences(*element, is_annot, 1);  // an element may have a hundred thousand
+        std::map<Obj*, size_t> elements;  // of a form, with the number of marks that each has there
+        for (Obj* element : OneOrMany(owner))
+            if (IsDict(element))
+                ++elements[SDF::Identity(element)];
+        for (const auto& [element, count] : elements)
+            EraseReferences(*element, is_object, count);  // an element may have a hundred thousand
         if (is_its_own)
             owners.Erase(key);
     });

@@ -8,11 +8,12 @@ namespace vnx::SDF {
 class SDFDoc;
 }
 
-// The structure tree refers to annotations (/OBJR), and so keeps them in the file when they are gone from their page.
+// The structure tree refers to annotations, images and forms (/OBJR, /MCR), and so keeps them in the file when they are
+// gone from their page.
 namespace vnx::PDF::Struct {
 
-/// Goes by what the annotation itself says of its place in the tree.
-void EraseReferenceTo(SDF::SDFDoc& doc, const SDF::Obj& annot);
+/// Goes by what the object itself says of its place in the tree.
+void EraseReferenceTo(SDF::SDFDoc& doc, const SDF::Obj& object);
 /// Looks through the whole tree. The set holds indirect objects. It may hold pages, too: elements lose what they have
 /// there, and those that have nothing else the texts that say what it was.
 void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const SDF::Obj*>& gone);
