@@ -147,7 +147,8 @@ Bytes MakeImageFile(const Image& image, int jpeg_quality) {
     const RegionColor& color = image.m_fill_color;
     const uint8_t stencil_color[] = {to_byte(color.r), to_byte(color.g), to_byte(color.b)};
     const auto write_png = [&](Filters::FilterWriter& out) {
-        ExportImageAsPng(source, out, -1, {.mask_color = stencil_color}, /*apply_masks=*/true);
+        ExportImageAsPng(source, out, -1, {.mask_color = stencil_color, .keeps_sharp_mask = true},
+                         /*apply_masks=*/true);
     };
     const bool is_jpeg = image.m_name.ends_with(".jpeg");
     if (const ImageOrientation turn(image.m_matrix); !turn.IsUpright()) {

@@ -64,26 +64,68 @@ ExportRaster Converted(const ImageBase& image, int components) {
     return {8, components, image.GetImageWidth(), image.GetImageHeight(), std::make_unique<Converter>(image)};
 }
 
-/// A mask's opacity, row by row at the size of its image: the nearest sample counts.
+/// Rows of another size: the nearest sample counts.
+class Resampler : public Filters::ReadingFilter {
+public:
+    Resampler(ExportRaster& raster, int width, int height)
+        : ReadingFilter(std::move(raster.source), 0),
+          m_old_width(raster.width),
+          m_old_height(raster.height),
+          m_width(width),
+          m_height(height),
+          m_sample_size(raster.components),
+          m_row(std::max<size_t>(raster.GetStride(), m_sample_size)) {
+        AllocateBuffer(m_width * m_sample_size);
+    }
+
+    const char* GetName() const override { return "Resampler"; }
+
+protected:
+    size_t Process() override {
+        if (m_y == m_height)
+            return 0;
+        for (const uint64_t wanted = GetNearest(m_y++, m_height, m_old_height); m_rows_read <= wanted; ++m_rows_read)
+            std::ranges::fill(std::span(m_row).subspan(m_source.Read(m_row)), 0);
+        for (size_t x = 0; x < m_width; ++x)
+            std::copy_n(&m_row[GetNearest(x, m_width, m_old_width) * m_sample_size], m_sample_size,
+                        &Buffer()[x * m_sample_size]);
+        return m_width * m_sample_size;
+    }
+
+private:
+    static uint64_t GetNearest(uint64_t index, uint64_t count, uint64_t old_count) {
+        return (2 * index + 1) * old_count / (2 * count);
+    }
+
+    const size_t m_old_width, m_old_height, m_width, m_height;
+    const size_t m_sample_size;
+    std::vector<uint8_t> m_row;
+    size_t m_y = 0, m_rows_read = 0;
+};
+
+/// Of 8-bit samples.
+void Resize(ExportRaster& raster, int width, int height) {
+    if (width == raster.width && height == raster.height)
+        return;
+    raster.source = std::make_unique<Resampler>(raster, width, height);
+    raster.width = width;
+    raster.height = height;
+}
+
+/// Makes a mask of the same size the alpha.
 class MaskRows {
 public:
-    MaskRows(const Image& mask, const ImageBase& image)
-        : m_mask(ConvertRasterToGray(mask)),
+    MaskRows(ExportRaster&& mask, bool is_stencil, const ImageBase& image)
+        : m_mask(std::move(mask)),
           m_reader(*m_mask.source),
-          m_row(std::max(m_mask.width, 1)),
-          m_flip(mask.IsImageMask() ? 255 : 0),
-          m_matte(image),
-          m_width(image.GetImageWidth()),
-          m_height(image.GetImageHeight()) {}
+          m_row(m_mask.GetStride()),
+          m_flip(is_stencil ? 255 : 0),
+          m_matte(image) {}
 
     void operator()(std::span<uint8_t> rgba) {
-        const auto nearest = [](uint64_t index, uint64_t count, uint64_t mask_count) {
-            return (2 * index + 1) * mask_count / (2 * count);
-        };
-        for (const uint64_t wanted = nearest(m_y++, m_height, m_mask.height); m_rows_read <= wanted; ++m_rows_read)
-            std::fill(m_row.begin() + m_reader.Read(m_row), m_row.end(), 0);
-        for (size_t x = 0; x < m_width; ++x) {
-            rgba[4 * x + 3] = m_row[nearest(x, m_width, m_mask.width)] ^ m_flip;
+        std::ranges::fill(std::span(m_row).subspan(m_reader.Read(m_row)), 0);
+        for (size_t x = 0; x < m_row.size(); ++x) {
+            rgba[4 * x + 3] = m_row[x] ^ m_flip;
             m_matte.Remove(&rgba[4 * x], rgba[4 * x + 3]);
         }
     }
@@ -94,8 +136,6 @@ private:
     std::vector<uint8_t> m_row;
     uint8_t m_flip;
     MatteRemover m_matte;
-    size_t m_width, m_height;
-    size_t m_y = 0, m_rows_read = 0;
 };
 
 /// Numbers colours in the order in which they first appear.
@@ -172,10 +212,19 @@ ExportRaster ConvertRasterToGray(const ImageBase& image) { return Converted<Imag
 
 ExportRaster ConvertRasterToRGB(const ImageBase& image) { return Converted<Image2RGB>(image, 3); }
 
-ExportRaster MaskToAlpha(const ImageBase& image) {
+ExportRaster MaskToAlpha(const ImageBase& image, bool keeps_sharp_mask) {
+    constexpr double e_max_pixels = 100'000'000;  // a mask may be far larger than what it is for
     ExportRaster raster = Converted<Image2RGBA>(image, 4);
-    if (SDF::Obj* const mask = image.GetSoftMask() ? image.GetSoftMask() : image.GetMask(); mask && mask->IsStream())
-        ChangeRows(raster, raster.GetStride(), MaskRows(Image(mask), image));
+    SDF::Obj* const mask_object = image.GetSoftMask() ? image.GetSoftMask() : image.GetMask();
+    if (!mask_object || !mask_object->IsStream())
+        return raster;
+    const Image mask(mask_object);
+    ExportRaster opacity = ConvertRasterToGray(mask);
+    const int width = std::max(raster.width, opacity.width), height = std::max(raster.height, opacity.height);
+    if (keeps_sharp_mask && double(width) * height <= e_max_pixels)
+        Resize(raster, width, height);
+    Resize(opacity, raster.width, raster.height);
+    ChangeRows(raster, raster.GetStride(), MaskRows(std::move(opacity), mask.IsImageMask(), image));
     return raster;
 }
 

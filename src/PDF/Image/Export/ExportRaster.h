@@ -25,8 +25,9 @@ ExportRaster DescribeRaster(const ImageBase& image);
 /// The image as 8-bit gray or RGB, with its Decode array applied.
 ExportRaster ConvertRasterToGray(const ImageBase& image);
 ExportRaster ConvertRasterToRGB(const ImageBase& image);
-/// The image as 8-bit RGBA, with its soft mask, stencil or colour key as the alpha.
-ExportRaster MaskToAlpha(const ImageBase& image);
+/// The image as 8-bit RGBA, with its soft mask, stencil or colour key as the alpha. With `keeps_sharp_mask`, it becomes
+/// as large as a larger mask.
+ExportRaster MaskToAlpha(const ImageBase& image, bool keeps_sharp_mask = false);
 
 /// `decode` may be null. The samples become bytes if `normalize` says so, or if the array does more than invert.
 void ApplyDecode(ExportRaster& raster, SDF::Obj* decode, bool normalize);

@@ -18,6 +18,8 @@ struct PngMaskOptions {
     bool alpha_only = false;
     /// Black, with the luminance as the alpha. A stencil is white, and as opaque as its colour is light.
     bool luminance_alpha = false;
+    /// The picture becomes as large as a larger mask that is applied: scans may keep their letters there.
+    bool keeps_sharp_mask = false;
 };
 
 /// Keeps the depth of gray and RGB samples. With `mask_as_palette`, a stencil is transparent where it doesn't paint.

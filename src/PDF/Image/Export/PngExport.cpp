@@ -85,7 +85,7 @@ void ExportImageAsPng(const ImageBase& image, FilterWriter& writer, double dpi, 
     if (image.IsImageMask())
         return WriteStencil(image, writer, dpi, options);
     if (apply_masks && !options.luminance_alpha && (image.GetMask() || image.GetSoftMask())) {
-        ExportRaster raster = MaskToAlpha(image);
+        ExportRaster raster = MaskToAlpha(image, options.keeps_sharp_mask);
         return EncodePng(raster, {}, writer, dpi);
     }
     if (options.alpha_only || options.luminance_alpha)

@@ -110,6 +110,7 @@ TEST(ImageExport, TouchesOnlyTheFileWithTheExtension) {
 TEST(ImageExport, ShowsMasksAsAlpha) {
     const uint8_t red[] = {255, 0, 0};
     const std::string larger_soft_mask = Stream("/Width 4 /Height 2 " + gray8, "----1122");
+    const std::string letters = Stream("/Width 4 /Height 2 " + gray8, "12345678");
     const std::string smaller_stencil = Stream("/Width 1 /Height 1 /ImageMask true", "\x80");
     const struct {
         const char* what;
@@ -119,6 +120,8 @@ TEST(ImageExport, ShowsMasksAsAlpha) {
     } cases[] = {
   // clang-format off
         {"soft mask of another size", gray8 + "/SMask 3 0 R", "ab", larger_soft_mask, {}, "aaa1bbb2"},
+        {"letters in a sharp soft mask", gray8 + "/SMask 3 0 R", "ab", letters, {.keeps_sharp_mask = true},
+         "aaa1aaa2bbb3bbb4aaa5aaa6bbb7bbb8"},
         {"stencil of another size", gray8 + "/Mask 3 0 R", "ab", smaller_stencil, {},
          Bytes({97, 97, 97, 0, 98, 98, 98, 0})},
         {"colours blended beforehand", gray8 + "/SMask 3 0 R", "\x60\x60",
