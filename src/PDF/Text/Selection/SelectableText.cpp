@@ -140,8 +140,9 @@ std::optional<std::pair<TextPosition, TextPosition>> SelectableText::FindRange(P
     };
     if (std::ranges::none_of(m_lines, is_near))
         return std::nullopt;
-    // The middle tells whether slanted text is meant: an end may lie next to other text, too.
-    const bool is_slanted = FindLine(Midpoint(from, to), area).is_slanted;
+    // Two of three points tell whether slanted text is meant: one of them may lie next to other text, too.
+    const std::array points{from, Midpoint(from, to), to};
+    const bool is_slanted = std::ranges::count_if(points, [&](Point p) { return FindLine(p, area).is_slanted; }) >= 2;
     const Line &from_line = FindLine(from, area, is_slanted), &to_line = FindLine(to, area, is_slanted);
     const TextPosition anchor = Locate(from_line.index, from);
     TextPosition pointer = Locate(to_line.index, to);
