@@ -627,6 +627,19 @@ TEST(PageAnalysis, BlanksAboveEachOtherPartNoAddresses) {
     EXPECT_EQ(Analyse({content}), expected + "--\n");
 }
 
+TEST(PageAnalysis, ATownStaysBesideItsNumberWithoutABlankInTheContent) {
+    std::string content = At(10, 270, "Town") + At(90, 270, "Women") + At(150, 270, "Men"),
+                expected = "1: Town|Women|Men";
+    for (int row = 0; row < 9; ++row) {
+        const int y = 258 - 12 * row;
+        const std::string number = std::to_string(12 + 7 * row), women = std::to_string(31024 + 977 * row),
+                          men = std::to_string(30122 + 1013 * row);
+        content += At(10, y, number) + At(25, y, towns[row]) + At(90, y, women) + At(150, y, men);
+        expected += "/" + number + " " + towns[row] + "|" + women + "|" + men;
+    }
+    EXPECT_EQ(FindFirstTable(content), expected);
+}
+
 TEST(PageAnalysis, NumbersWithAHeadOfTheirOwnAreAColumn) {
     EXPECT_EQ(FindFirstTable(At(10, 250, "No.") + At(34, 250, "Text") + At(200, 250, "Price") + At(22, 230, "1") +
                              At(34, 230, "Paper") + At(200, 230, "4.50") + At(22, 210, "2") + At(34, 210, "Black ink") +

@@ -59,7 +59,10 @@ bool PartsColumns(std::span<const RowWords> rows, ColumnGap& gap) {
         ++count;
         if (width < 0.95 * height) {
             ++near_count;
-            blank_count += behind.m_follows_blank;
+            // Not all programs write the one between a number and its name.
+            blank_count += behind.m_follows_blank ||
+                           (width < 0.4 * before.m_style.m_font_size && std::ranges::all_of(text, Ascii::IsDigit) &&
+                            std::ranges::all_of(behind.m_text.View(), IsLetter));
             narrowest = std::min(narrowest, width);
             widest = std::max(widest, width);
         }
