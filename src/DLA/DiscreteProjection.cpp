@@ -34,7 +34,7 @@ void DiscreteProjection::MergeNarrowPeaks(double tolerance) {
         Bin bin = m_bins[i];
         if (!kept.empty() && i + 1 < m_bins.size()) {
             const Bin &before = kept.back(), &after = m_bins[i + 1];
-            const bool is_narrow = after.position - before.position < tolerance;
+            const bool is_narrow = (before.count > 0 || bin.count == 1) && after.position - before.position < tolerance;
             const bool is_flat = bin.position - before.position < tolerance && bin.count < 2 * before.count;
             const double sides = std::max(before.count, after.count);
             if (bin.count > sides && (is_narrow || is_flat)) {
