@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 #include "Common/Exception.h"
 #include "Common/Limits.h"
 #include "Filters/JPXEncode.h"
@@ -727,6 +729,26 @@ TEST(Redactor, ATaggedFormThatGoesStaysWhereElseItIsDrawn) {
     const std::string file = Dump(*doc);
     EXPECT_NE(file.find("10 10 5 5 re"), std::string::npos);
     EXPECT_EQ(file.find("SECRET"), std::string::npos);
+}
+
+TEST(Redactor, TakesAPictureThatAFormRepeatsOutOfTheTagsOnce) {
+    constexpr int e_many = 50'000;
+    std::string draws, kids;
+    for (int i = 0; i < e_many; ++i) {
+        draws += "/Y Do ";
+        kids += "0 ";
+    }
+    const auto doc = MakeDoc(
+        {"/Type /Catalog /Pages 2 0 R /StructTreeRoot 7 0 R",
+         "/Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100]",
+         "/Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</X 8 0 R>>>>", Stream("", "/X Do"),
+         Stream("/Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 /StructParent 0", "x"),
+         "/S /Figure /P 7 0 R /Pg 3 0 R /K [" + kids + "]",
+         "/Type /StructTreeRoot /K 6 0 R /ParentTree <</Nums [0 6 0 R]>>",
+         Stream("/Subtype /Form /BBox [10 10 15 15] /Resources <</XObject <</Y 5 0 R>>>>", draws)});
+    const auto start = std::chrono::steady_clock::now();
+    Remove(*doc, {0, 0, 70, 40});
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
 TEST(Redactor, CutsTheCellOfAPatternThatShowsOnce) {

@@ -539,7 +539,8 @@ void ContentRedactor::NoteLossOf(const Element& element, const Level& level) {
 /// Off the page, an image or form stays in the file where the structure tree refers to it, or to marks in it.
 void ContentRedactor::NoteLossOfAll(const Element& element, const Level& level) {
     const Obj* const object = element.GetXObject();
-    if (object && element.GetType() != Element::e_shading) {  // which may go with the old resources
+    const bool is_shading = element.GetType() == Element::e_shading;  // which may go with the old resources
+    if (object && !is_shading && m_known_gone.insert(SDF::Identity(object)).second) {
         if (element.GetType() == Element::e_form && m_doc.GetRoot()->HasKey("StructTreeRoot"))
             NoteLossWithin(element, level);
         m_gone_objects.push_back(object);
@@ -549,8 +550,6 @@ void ContentRedactor::NoteLossOfAll(const Element& element, const Level& level) 
 
 /// The same holds for what a form draws. It is only read, since it may stand elsewhere, too.
 void ContentRedactor::NoteLossWithin(const Element& form, const Level& level) {
-    if (!m_gone_forms.insert(SDF::Identity(form.GetXObject())).second)
-        return;
     m_reader.FormBegin();
     const Common::ScopeExit end([this] { m_reader.End(); });
     while (const Element* inner = m_reader.Next()) {

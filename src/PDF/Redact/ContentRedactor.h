@@ -101,7 +101,7 @@ private:
     std::vector<Mark> m_marks;
     std::map<const SDF::Obj*, SDF::Obj*> m_numbered_properties;
     std::vector<const SDF::Obj*> m_gone_objects;  ///< images and forms that are drawn no more
-    std::set<const SDF::Obj*> m_open_streams, m_gone_forms;
+    std::set<const SDF::Obj*> m_open_streams, m_known_gone;
     std::set<Place> m_done;
 };
 
