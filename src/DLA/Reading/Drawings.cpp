@@ -210,6 +210,11 @@ bool GoesOn(const CommonRect& box, const CommonRect& next, double font_size) {
     return gap > -0.3 && gap < 0.7 && GapY(box, next) < -0.5 * std::min(box.Height(), next.Height());
 }
 
+/// As the outline of a letter does on the letter itself, or a word on the line under it.
+bool LieOnEachOther(const CommonRect& a, const CommonRect& b) {
+    return a.Contains((b.x1 + b.x2) / 2, (b.y1 + b.y2) / 2) || b.Contains((a.x1 + a.x2) / 2, (a.y1 + a.y2) / 2);
+}
+
 bool BeginsWithCapital(std::u16string_view text) { return !text.empty() && Ascii::IsUpper(text.front()); }
 
 /// The formula as a word in the line of another one.
@@ -284,7 +289,8 @@ void TakeDrawnFormulas(PageElements& page, pdf2html::ResourceTracker& resources)
         const bool precedes = GoesOn(box, after.m_bbox, font_size) && !BeginsWithCapital(after.m_text.View()) &&
                               columns[get_column(box)] < e_list;
         if (before.m_angle != 0 || after.m_angle != 0 || box.Height() > e_max_height * font_size ||
-            (!stands_alone && !follows && !precedes) || Contains(box, after.m_bbox))  // with the line under a link
+            (!stands_alone && !follows && !precedes) || LieOnEachOther(box, before.m_bbox) ||
+            LieOnEachOther(box, after.m_bbox))
             continue;
         Cutout& formula = formulas.emplace_back(Region::e_last_id, Region::e_image, Grown(box, 0.5));
         if (stands_alone)
