@@ -451,7 +451,7 @@ TEST(PageElementReader, ShowsFormulasThatAreDrawnAsOutlines) {
         sentences += write(10, y, "Let") + Outlines(31, y, 3) + write(52, y, "be");
         links += write(10, y, "Let") + Outlines(31, y, 3) + "52 " + std::to_string(y - 1) + " 12 1 re f " +
                  write(52, y, "be");
-        for (int x : {10, 16, 22})  // letter by letter
+        for (const int x : {y, y + 6, y + 12})  // letter by letter
             outlined += write(x, y, "o") + Outlines(x, y, 1);
         list += Outlines(10, y, 1) + write(18, y, "Item");
         small_list += Outlines(10, y, 1) + write(18, y, "item");
