@@ -193,6 +193,15 @@ TEST(TextSelection, TakesASlantedLabel) {
     EXPECT_EQ(Utf8(selection.GetText(1)), "January");
 }
 
+/// The box around the drag holds the note, too.
+TEST(TextSelection, TakesASlantedLabelWithANoteBelowIt) {
+    const auto doc = MakeTextDoc(
+        {"q 0.7 0.7 -0.7 0.7 100 50 cm " + Lines("January", 0) + "Q 1 0 0 1 130 60 cm " + Lines("a note", 0)});
+    TextSelectionData selection;
+    selection.SelectStructural({105, 62}, {140, 95}, doc->GetPage(1), 1, false);
+    EXPECT_EQ(Utf8(selection.GetText(1)), "January");
+}
+
 /// Of a table, close above its first row.
 TEST(TextSelection, TakesASlantedHead) {
     const auto doc = MakeTextDoc({"q 0.7 0.7 -0.7 0.7 100 52 cm " + Lines("January", 0) + "Q " +
