@@ -5,6 +5,7 @@
 #include "PDF/Pages/ResourceUsageScanner.h"
 #include "PDF/Redact/PageError.h"
 #include "PDF/Redact/PageTraces.h"
+#include "PDF/Struct/ObjectReferences.h"
 
 namespace vnx::PDF::Redact {
 namespace {
@@ -25,6 +26,7 @@ void Aftermath::Erase(SDF::SDFDoc& doc) {
     Aftermath* aftermath = doc.GetImpl().FindAttachment<Aftermath>();
     if (!aftermath)
         return;
+    Struct::EraseReferencesTo(doc, aftermath->m_gone_objects);
     EraseUnusedInheritedResources(doc);
     EraseUnusedContent(doc);
     aftermath->m_font_traces.Erase();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "Common/Boxes.h"
 #include "Common/Exception.h"
@@ -14,11 +13,11 @@
 #include "PDF/Geometry/DeviceGeometry.h"
 #include "PDF/Geometry/PathBounds.h"
 #include "PDF/Pages/ResourceUsageScanner.h"
+#include "PDF/Redact/Aftermath.h"
 #include "PDF/Redact/ImageRedactor.h"
 #include "PDF/Redact/PageTraces.h"
 #include "PDF/Redact/PathCutter.h"
 #include "PDF/Stamp/StampMarks.h"
-#include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Struct/SElement.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/Text/TextState.h"
@@ -63,8 +62,7 @@ void ContentRedactor::RewritePage(const Page& page) {
     m_reader.Begin(page);
     writer.Begin(page, ElementWriter::e_replacement, /*page_coord_sys=*/false);
     Rewrite(writer, /*is_clear=*/false);
-    for (const Obj* object : m_gone_objects | std::views::reverse)  // as long lists of them are searched
-        Struct::EraseReferenceTo(m_doc, *object);
+    m_doc.GetImpl().GetAttachment<Aftermath>().NoteGone(std::move(m_gone_objects));
 }
 
 void ContentRedactor::Rewrite(ElementWriter& writer, bool is_clear) {
@@ -540,11 +538,9 @@ void ContentRedactor::NoteLossOf(const Element& element, const Level& level) {
 void ContentRedactor::NoteLossOfAll(const Element& element, const Level& level) {
     const Obj* const object = element.GetXObject();
     const bool is_shading = element.GetType() == Element::e_shading;  // which may go with the old resources
-    if (object && !is_shading && m_known_gone.insert(SDF::Identity(object)).second) {
-        if (element.GetType() == Element::e_form && m_doc.GetRoot()->HasKey("StructTreeRoot"))
-            NoteLossWithin(element, level);
-        m_gone_objects.push_back(object);
-    }
+    if (object && !is_shading && m_gone_objects.insert(SDF::Identity(object)).second &&
+        element.GetType() == Element::e_form && m_doc.GetRoot()->HasKey("StructTreeRoot"))
+        NoteLossWithin(element, level);
     NoteLossOf(element, level);
 }
 

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <unordered_set>
 #include <utility>
 
 #include "PDF/Content/ElementBuilderImpl.h"
@@ -100,8 +101,8 @@ private:
     ElementBuilderImpl m_element;
     std::vector<Mark> m_marks;
     std::map<const SDF::Obj*, SDF::Obj*> m_numbered_properties;
-    std::vector<const SDF::Obj*> m_gone_objects;  ///< images and forms that are drawn no more
-    std::set<const SDF::Obj*> m_open_streams, m_known_gone;
+    std::unordered_set<const SDF::Obj*> m_gone_objects;  ///< images and forms that are drawn no more
+    std::set<const SDF::Obj*> m_open_streams;
     std::set<Place> m_done;
 };
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <map>
 #include <vector>
 
 #include "PDF/Utility/Entries.h"
@@ -50,28 +49,23 @@ bool StoodOnGonePage(const Obj& element, const std::unordered_set<const Obj*>& g
 
 }  // namespace
 
-void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& object) {
+void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
     const Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
-    int key = object.HasDict() ? object.FindInt("StructParent", -1) : -1;
-    if (key < 0 && object.IsStream())
-        key = object.FindInt("StructParents", -1);
+    const int key = annot.HasDict() ? annot.FindInt("StructParent", -1) : -1;
     if (!root || key < 0)
         return;
     SDF::SurviveDamage(*root, [&] {
         SDF::NumberTree owners(root->FindDict("ParentTree"));
-        Obj* const owner = owners.IsValid() ? owners.GetValue(key) : nullptr;
+        Obj* const element = owners.IsValid() ? owners.GetValue(key) : nullptr;
+        if (!IsDict(element))
+            return;
         bool is_its_own = false;  // a copy of an annotation also names the place of the original
-        const auto is_object = [&](const Obj* other) {
-            const bool is_same = IsSameObj(other, &object);
+        const auto is_annot = [&](const Obj* other) {
+            const bool is_same = IsSameObj(other, &annot);
             is_its_own |= is_same;
             return is_same;
         };
-        std::map<Obj*, size_t> elements;  // of a form, with the number of marks that each has there
-        for (Obj* element : OneOrMany(owner))
-            if (IsDict(element))
-                ++elements[SDF::Identity(element)];
-        for (const auto& [element, count] : elements)
-            EraseReferences(*element, is_object, count);  // an element may have a hundred thousand
+        EraseReferences(*element, is_annot, 1);  // an element may have a hundred thousand
         if (is_its_own)
             owners.Erase(key);
     });

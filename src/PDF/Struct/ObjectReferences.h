@@ -12,8 +12,8 @@ class SDFDoc;
 // gone from their page.
 namespace vnx::PDF::Struct {
 
-/// Goes by what the object itself says of its place in the tree.
-void EraseReferenceTo(SDF::SDFDoc& doc, const SDF::Obj& object);
+/// Goes by what the annotation itself says of its place in the tree.
+void EraseReferenceTo(SDF::SDFDoc& doc, const SDF::Obj& annot);
 /// Looks through the whole tree. The set holds indirect objects. It may hold pages, too: elements lose what they have
 /// there, and those that have nothing else the texts that say what it was.
 void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const SDF::Obj*>& gone);
