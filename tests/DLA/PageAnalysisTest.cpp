@@ -126,6 +126,19 @@ TEST(PageAnalysis, TurnsDrawnPagesAsReadersSeeThem) {
     }
 }
 
+TEST(PageAnalysis, ADrawnSignAtTheEndOfALineBelongsToIt) {
+    std::string content, expected;
+    int y = 250;
+    for (const std::string text : {"anna: hello", "paul: hi there", "anna: see you"}) {
+        const int x = 14 + 6 * static_cast<int>(text.size());
+        content += At(10, y, text) + "q 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) +
+                   " cm 0 0 m 0 10 8 10 8 0 c f Q ";
+        expected += text + " \uFFFC\uFFFC\n";
+        y -= 24;
+    }
+    EXPECT_EQ(Analyse({content + At(10, 150, "The end")}), expected + "\nThe end\n--\n");
+}
+
 TEST(PageAnalysis, TakesNarrowColumnsOfTextForNoTable) {
     std::string content, expected;
     for (int column = 0; column < 3; ++column) {
