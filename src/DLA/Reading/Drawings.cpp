@@ -295,7 +295,9 @@ void TakeDrawnFormulas(PageElements& page, std::vector<OpaqueArea>& areas, pdf2h
         // A sign before a capital, or in a column of such signs, belongs to the item of a list.
         const bool precedes = GoesOn(box, after.m_bbox, font_size) && !BeginsWithCapital(after.m_text.View()) &&
                               columns[get_column(box)] < e_list;
-        if (before.m_angle != 0 || after.m_angle != 0 || box.Height() > e_max_height * font_size ||
+        // Between the lines, all that is too small for a drawing has its place.
+        const double max_height = std::max(e_max_height * font_size, stands_alone ? e_min_drawing_side : 0);
+        if (before.m_angle != 0 || after.m_angle != 0 || box.Height() > max_height ||
             (!stands_alone && !follows && !precedes) || LieOnEachOther(box, before.m_bbox) ||
             LieOnEachOther(box, after.m_bbox))
             continue;

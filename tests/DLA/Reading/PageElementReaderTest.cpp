@@ -469,6 +469,8 @@ TEST(PageElementReader, ShowsFormulasThatAreDrawnAsOutlines) {
         {"only one", write(10, 90, "Let") + Outlines(31, 90, 3), 0, 0},
         {"only one, of many letters", write(10, 90, "Call") + Outlines(37, 90, 12) + write(10, 70, "now"), 1, 0},
         {"only a command between lines", write(10, 90, "Call") + Outlines(10, 75, 12) + write(10, 60, "now"), 0, 1},
+        {"only four lines of a listing", write(10, 90, "Run") + Outlines(10, 75, 9) + Outlines(10, 63, 9) +
+                                         Outlines(10, 51, 9) + Outlines(10, 39, 9) + write(10, 20, "now"), 0, 1},
         {"ornaments between lines", ornaments, 0, 0},
         {"one picture with an underlined word", links, 0, 0},
         {"outlines around letters", outlined, 0, 0},
