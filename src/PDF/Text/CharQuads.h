@@ -16,8 +16,9 @@ public:
     TextQuad operator[](size_t index) const;
     std::vector<TextQuad> GetRange(size_t first, size_t count) const;
 
-    /// Adds `MapBoxToQuad(box, matrix)`. The box is kept in single precision: let the matrix hold the way to its run.
-    void Append(const CommonRect& box, const Common::Matrix2D& matrix);
+    /// Adds `MapBoxToQuad(box, matrix)`, turned down in vertical writing. The box is kept in single precision: let the
+    /// matrix hold the way to its run.
+    void Append(const CommonRect& box, const Common::Matrix2D& matrix, bool is_vertical);
     void RepeatLast() { m_extents.push_back(m_extents.back()); }
     void Reserve(size_t char_count, size_t run_count);
     void Clear();
@@ -33,6 +34,7 @@ private:
     struct Row {
         Common::Matrix2D matrix;
         Extent height;
+        bool is_vertical;
         size_t first;
     };
 

@@ -108,7 +108,7 @@ void TextExtractorImpl::AppendUnit(char16_t unit, int32_t source_offset) {
 }
 
 void TextExtractorImpl::AddChar(char16_t unit, int32_t source_offset, const CommonRect& box,
-                                const Common::Matrix2D& matrix) {
+                                const Common::Matrix2D& matrix, bool is_vertical) {
     const bool stands_alone = (m_flags & TextExtractor::e_punct_break) && IsPunctuation(unit);
     if (stands_alone)
         EndWord();
@@ -117,7 +117,7 @@ void TextExtractorImpl::AddChar(char16_t unit, int32_t source_offset, const Comm
     m_glyph_chars.push_back(static_cast<int>(m_text.size()));
     const auto append = [&](char16_t letter) {
         AppendUnit(letter, source_offset);
-        m_char_quads.Append(box, matrix);
+        m_char_quads.Append(box, matrix, is_vertical);
     };
     if (IsLigature(unit) && !(m_flags & TextExtractor::e_no_ligature_exp)) {
         for (const char16_t letter : Uni::DecomposeLigature(unit))

@@ -82,7 +82,8 @@ public:
     /// Holds for the characters that follow.
     void SetStyle(const TextStyle& style);
     /// See `CharQuads::Append`.
-    void AddChar(char16_t unit, int32_t source_offset, const CommonRect& box, const Common::Matrix2D& matrix);
+    void AddChar(char16_t unit, int32_t source_offset, const CommonRect& box, const Common::Matrix2D& matrix,
+                 bool is_vertical);
     /// Does nothing when no word was begun.
     void EndWord();
     void EndLine();

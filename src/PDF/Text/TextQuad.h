@@ -31,6 +31,9 @@ constexpr TextQuad MapBoxToQuad(const CommonRect& box, const Common::Matrix2D& m
             matrix.Mult(Point{left, top})};
 }
 
+/// For an upright letter of a line that runs down the page: its left side lies along the text.
+constexpr TextQuad TurnedDown(const TextQuad& upright) { return {upright[3], upright[0], upright[1], upright[2]}; }
+
 constexpr CommonRect GetQuadBBox(const TextQuad& q) {
     return {std::min({q[0].x, q[1].x, q[2].x, q[3].x}), std::min({q[0].y, q[1].y, q[2].y, q[3].y}),
             std::max({q[0].x, q[1].x, q[2].x, q[3].x}), std::max({q[0].y, q[1].y, q[2].y, q[3].y})};

@@ -401,7 +401,7 @@ void LayoutWriter::WriteGlyphs(const TRun& run, std::span<const TextGlyph> glyph
                                                           : CommonRect(glyph.left, glyph.origin_y + font_box.y1,
                                                                        glyph.right, glyph.origin_y + font_box.y2);
         const char16_t unit = glyph.unit < ' ' && IsBlank(glyph.unit) ? u'\uFFFD' : glyph.unit;  // it has ink
-        m_store.AddChar(unit, glyph.source_offset, run.FromStart(box), run.matrix);
+        m_store.AddChar(unit, glyph.source_offset, run.FromStart(box), run.matrix, run.is_vertical);
     }
 }
 

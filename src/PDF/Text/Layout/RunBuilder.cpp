@@ -273,6 +273,7 @@ void RunBuilder::EndRun() {
     run->has_blank_after = m_has_blank;
     run->is_kerned = m_state.pos_adjustment != 0;
     run->is_invisible = m_is_invisible;
+    run->is_vertical = !m_state.is_horizontal;
     run->is_upside_down = IsUpsideDown(m_state);
     run->is_upright = m_state.is_horizontal && std::abs(m_state.matrix.m_b) < 0.0001 &&
                       std::abs(m_state.matrix.m_c) < 0.0001 && !run->is_upside_down;

@@ -25,6 +25,7 @@ void TurnDown(TRun& letter) {
     letter.em_width = 0;
     letter.baseline = (square.x1 + square.x2) / 2;
     letter.is_upright = false;
+    letter.is_vertical = true;
 }
 
 }  // namespace

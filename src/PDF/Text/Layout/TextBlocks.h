@@ -58,7 +58,10 @@ struct TRun : Block {
     /// Of the font, or that along the line where type is narrowed.
     double GetEm() const { return em_width > 0 ? std::min(size, em_width) : size; }
     /// From the corner where a reader begins. `box` is measured like the glyphs.
-    TextQuad GetQuad(const CommonRect& box) const { return MapBoxToQuad(FromStart(box), matrix); }
+    TextQuad GetQuad(const CommonRect& box) const {
+        const TextQuad quad = MapBoxToQuad(FromStart(box), matrix);
+        return is_vertical ? TurnedDown(quad) : quad;
+    }
     CommonRect FromStart(const CommonRect& box) const {
         return is_upside_down ? CommonRect(box.x2, box.y2, box.x1, box.y1) : box;
     }
@@ -80,6 +83,7 @@ struct TRun : Block {
     bool is_kerned = false;  ///< a text array has moved it
     bool is_invisible = false;
     bool is_upright = false;
+    bool is_vertical = false;  ///< each letter stands upright below the one before
     bool is_upside_down = false;
     uint64_t element_index = 0;
     const RunFormat* format = nullptr;
