@@ -50,7 +50,7 @@ constexpr Point GetQuadCenter(const TextQuad& q) {
 TextQuad UnionQuadAligned(std::span<const TextQuad> quads);
 
 /// Grows `run` over `next` if that continues it: their edges are parallel, at most `distance` lies between them, and
-/// their tops and bottoms differ by a quarter of that at most.
+/// their tops and bottoms differ by a quarter of that and half the height of the higher one at most.
 bool MergeQuad(QuadPoint& run, const QuadPoint& next, double distance);
 
 }  // namespace vnx::PDF
