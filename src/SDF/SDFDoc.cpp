@@ -8,12 +8,13 @@
 #include "Filters/MappedFile.h"
 #include "Filters/MemoryFilter.h"
 #include "Filters/StdFile.h"
+#include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjImporter.h"
 #include "SDF/Save/DocSaver.h"
 #include "SDF/Security/SecurityHandler.h"
-#include "SDF/Security/SignatureHandler.h"
 #include "SDF/Security/SignatureRegistry.h"
+#include "SDF/Security/StdSignatureHandler.h"
 
 namespace vnx::SDF {
 namespace {
@@ -102,6 +103,9 @@ void SDFDoc::SetSecurityHandler(std::unique_ptr<SecurityHandler> handler) {
 }
 
 uint64_t SDFDoc::AddSignatureHandler(std::unique_ptr<SignatureHandler> handler) {
+    const auto* const standard = dynamic_cast<const StdSignatureHandler*>(handler.get());
+    if (standard && !standard->IsCertificateInForce())
+        NoteDamage(*this, {"The certificate has expired, or isn't valid yet: readers won't trust what it signs"});
     return mp_impl->GetSignatures().AddHandler(std::move(handler));
 }
 
