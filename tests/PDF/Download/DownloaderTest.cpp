@@ -152,6 +152,8 @@ TEST(Downloader, ContinuesWhereItsCacheFileEnds) {
         const auto second = std::make_shared<Downloader>(size, source.GetProc(), path);
         EXPECT_FALSE(second->HasRange({0, 1})) << "the file belongs to the first";
     }
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(folder / "cache").permissions(), perms::owner_read | perms::owner_write);
     EXPECT_EQ(ReadFile(folder / "cache").size(), size + 2);
     EXPECT_EQ(ReadFile(folder / "cache").substr(size), Bits("10100000 10000000"));
 
