@@ -149,6 +149,8 @@ void AccessRules::SetNearness(const Request& request, Nearness nearness) {
 }
 
 bool AccessRules::GetsLogin(const Request& request) const {
+    if (IsFile(m_address))  // which may have been made around the picture
+        return IsPicture(request);
     const std::string asking_origin = FindHeader(request, "Origin");  // its scripts would see what the login opens
     const std::scoped_lock lock(m_mutex);
     return GetOrigin(request.address) == m_first_origin && IsFromPage(request) &&

@@ -16,5 +16,18 @@ TEST(Options, TakeOnlySecretsFromTheEnvironment) {
     unsetenv("SECRET");
 }
 
+TEST(CommandLine, LeavesNoLoginInAnAddress) {
+    const CommandLine command({"http://me:sesame@a.org/", "http://you:guess@b.org/", "--username", "me", "out.pdf"});
+    const std::pair<const char*, const char*> expected[] = {
+        {"http://a.org/", "sesame"},
+        {"http://b.org/", ""      }
+    };
+    for (size_t i = 0; i < command.parts.size(); ++i) {
+        EXPECT_EQ(command.parts[i].address, expected[i].first);
+        EXPECT_EQ(command.parts[i].options.Get("username"), "me");
+        EXPECT_EQ(command.parts[i].options.Get("password"), expected[i].second);
+    }
+}
+
 }  // namespace
 }  // namespace vnx::WebPrinter

@@ -89,6 +89,9 @@ public:
     private:
         friend class HTML2PDF;
 
+        /// All users see the program's command line.
+        void TakeLogin(std::string& address);
+
         std::array<std::vector<std::string>, 21> m_options;
         Proxy m_proxy;
         std::string m_password;

@@ -77,12 +77,15 @@ TEST(HTML2PDF, KeepsPasswordsOffTheCommandLine) {
     settings.SetProxy(proxy);
     HTML2PDF converter;
     converter.InsertFromURL(u"a", settings);
-    EXPECT_EQ(ArgumentsOf(converter), "[a][--password][env:CORVIX_SECRET_1][--proxy][env:CORVIX_SECRET_2]");
+    converter.InsertFromURL(u"http://me:p%40ss@b/@");
+    EXPECT_EQ(ArgumentsOf(converter),
+              "[a][--password][env:CORVIX_SECRET_1][--proxy][env:CORVIX_SECRET_2]"
+              "[http://b/@][--password][env:CORVIX_SECRET_3][--username][me]");
 
-    const FakeModule module("echo \"$CORVIX_SECRET_1 $CORVIX_SECRET_2\"");
+    const FakeModule module("echo \"$CORVIX_SECRET_1 $CORVIX_SECRET_2 $CORVIX_SECRET_3\"");
     PDFDoc doc;
     converter.Convert(doc);
-    EXPECT_EQ(converter.GetLog().substr(0, converter.GetLog().find('\n')), "se cret http://me:hidden@gate");
+    EXPECT_EQ(converter.GetLog().substr(0, converter.GetLog().find('\n')), "se cret http://me:hidden@gate p@ss");
 }
 
 TEST(HTML2PDF, WritesPagesAndStyleSheetsAsEscapedUtf8) {
