@@ -1,7 +1,9 @@
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <climits>
 #include <thread>
 
@@ -47,6 +49,33 @@ TEST(FileReplacement, KeepsLinksModeAndOpenReaders) {
     EXPECT_EQ(ReadFile(target), "newer");
     EXPECT_TRUE(IsSameFile(link, target));
     EXPECT_EQ(reader->GetSize(), 3);
+}
+
+TEST(FileReplacement, KeepsAccessLists) {
+    constexpr uint16_t none = 0xFFFF, owner = 1, user = 2, group = 4, mask = 16, others = 32;
+    constexpr uint16_t shared[] = {
+        2,     0, owner, 6,    none, none, user, 6,    1234,   0,  // its version, and who may what
+        group, 0, none,  none, mask, 6,    none, none, others, 0, none, none};
+    constexpr const char *of_file = "system.posix_acl_access", *of_folder = "system.posix_acl_default";
+    const TempFolder folder;
+    const std::string target = folder.Write("a.pdf", "old"), plain = folder.Write("b.pdf", "old");
+    if (setxattr(target.c_str(), of_file, shared, sizeof shared, 0) != 0)
+        GTEST_SKIP() << "no access lists here";
+    ASSERT_EQ(chmod(plain.c_str(), 0640) | setxattr(folder.GetPath().c_str(), of_folder, shared, sizeof shared, 0), 0);
+    for (const std::string& path : {target, plain})
+        FileReplacement(path).Commit();
+
+    uint16_t kept[std::size(shared)] = {};
+    EXPECT_EQ(getxattr(target.c_str(), of_file, kept, sizeof kept), std::ssize(shared) * 2);
+    EXPECT_TRUE(std::ranges::equal(kept, shared));
+    EXPECT_EQ(getxattr(plain.c_str(), of_file, kept, sizeof kept), -1);
+}
+
+TEST(FileReplacement, FollowsNoLinkThatTheSystemDoesNotFollow) {
+    const TempFolder folder;
+    const std::string link = folder / "link";
+    ASSERT_EQ(symlink("link", link.c_str()), 0);
+    EXPECT_FAILS(FileReplacement{link}, "Too many levels of symbolic links");
 }
 
 TEST(FileReplacement, ShowsNothingThatAKilledProcessWouldLeaveBehind) {
