@@ -18,6 +18,8 @@ class XmlWriter;
 class ResourceTracker {
 public:
     PDF::ImageOptions images;
+    /// The names of images begin with it. Empty, or with a slash at the end.
+    std::string images_folder;
 
     /// Of the glyphs that the pages have shown so far.
     PDF::GlyphBoxCache glyph_boxes;
@@ -38,11 +40,11 @@ public:
     std::string GetTransformClass(const Common::Matrix2D& matrix);
     /// The point that stays in place.
     std::string GetOriginClass(const CssLength& x, const CssLength& y) { return m_origins.Get({x, y}); }
-    std::string GetImageName(const SDF::Obj* image) { return m_images.Get(image); }
+    std::string GetImageName(const SDF::Obj* image) { return images_folder + m_images.Get(image); }
     /// `parts` tells which images it has, and where.
-    std::string GetJoinedImageName(const std::string& parts) { return m_joined_images.Get(parts); }
+    std::string GetJoinedImageName(const std::string& parts) { return images_folder + m_joined_images.Get(parts); }
     /// A new one each time.
-    std::string MakeInlineImageName() { return "inline" + std::to_string(m_inline_image_count++); }
+    std::string MakeInlineImageName() { return images_folder + "inline" + std::to_string(m_inline_image_count++); }
 
     /// All web fonts, in the order of their numbers.
     std::vector<const pdf2xps::XPSFont*> GetFonts() const;

@@ -15,8 +15,8 @@ UString GetStem(const UString& path) {
     return UString(std::filesystem::path(path.ConvertToWString()).stem().u16string());
 }
 
-void LinkStyleSheet(const char* path, XmlWriter& out) {
-    out.AddAttribute("href", path).AddAttribute("rel", "stylesheet").AddAttribute("type", "text/css");
+void LinkStyleSheet(std::string_view address, XmlWriter& out) {
+    out.AddAttribute("href", address).AddAttribute("rel", "stylesheet").AddAttribute("type", "text/css");
     out.WriteEmptyElement("link");
     out.WriteRaw("\n");
 }

@@ -13,7 +13,7 @@ constexpr const char *images_folder = "images/", *styles_file = "css/Styles.css"
 /// The path is relative to the pages.
 using WriteFileFunction = std::function<void(const std::string& path, std::span<const uint8_t> content)>;
 
-void LinkStyleSheet(const char* path, XmlWriter& out);
+void LinkStyleSheet(std::string_view address, XmlWriter& out);
 
 /// All web fonts, and the style sheet that loads them; nothing when no page needs one.
 void WriteFontFiles(const ResourceTracker& resources, const WriteFileFunction& write_file);

@@ -1,6 +1,10 @@
 #include "Convert/Pdf2Html/Reflow/WebPageReflowConverter.h"
 
+#include <filesystem>
+
 #include "Common/ByteSpan.h"
+#include "Common/LinkAddress.h"
+#include "Common/PathKey.h"
 #include "Common/XMLEscape.h"
 #include "Convert/Pdf2Html/OutputFolder.h"
 #include "Convert/Pdf2Html/SharedFiles.h"
@@ -15,12 +19,37 @@
 #include "SDF/DamageRelay.h"
 
 namespace vnx::pdf2html {
+namespace {
+
+/// The files that a page needs are called the same for each document. Those of the first one lie beside its page, those
+/// of others in folders of their own, as browsers save them. The address of that, seen from the page: empty, or with a
+/// slash at the end.
+std::string ChooseFilesFolder(const std::filesystem::path& folder, const std::string& name) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    if (fs::create_directory(folder / "css", error))  // only for one of those that begin at the same time
+        return "";
+    const auto has_own_files = [&](const std::string& page) { return fs::exists(folder / (page + "_files"), error); };
+    bool is_first = fs::exists(folder / (name + ".html"), error) && !has_own_files(name);
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
+        const std::string file = entry.path().filename();
+        is_first &= !file.ends_with("html") || file == name + ".html" || has_own_files(entry.path().stem());
+    }
+    return is_first ? "" : Common::EncodeFileAddress(name + "_files") + '/';
+}
+
+}  // namespace
 
 WebPageReflowConverter::WebPageReflowConverter(const PDF::PDFDoc& doc, const UString& folder,
                                                const PDF::HTMLOutputOptions& options)
-    : m_doc(doc), m_copy(PDF::CopyForConversion(doc)), m_folder(folder) {
+    : m_doc(doc),
+      m_copy(PDF::CopyForConversion(doc)),
+      m_folder(folder),
+      m_name(Common::UStringToUtf8(GetStem(doc.GetFileName()))) {
     m_resources.images = options.images;
     CreateFolder(folder);
+    m_files_folder = ChooseFilesFolder(Common::ToPath(folder), m_name);
+    m_resources.images_folder = m_files_folder + images_folder;
 }
 
 void WebPageReflowConverter::Convert() {
@@ -34,12 +63,16 @@ void WebPageReflowConverter::Convert() {
         pages.push_back(*page);
     }
 
+    // One that is there would show the pictures of this document until it is replaced, or for good after a failure.
+    const std::string page_file = m_name + ".html";
+    std::error_code not_there;
+    std::filesystem::remove(std::filesystem::path(Common::ToPath(m_folder)) / page_file, not_there);
+
     XmlWriter body;
     // The fonts are bold or slanted by themselves.
     body.AddAttribute("style", "font-synthesis:none;line-height:1.3").StartElement("body");
     DLA::PageAnalysis analysis(std::move(pages), m_resources);
-    const UString stem = GetStem(m_doc.GetFileName());
-    ByProductWriter by_products(m_by_products, m_doc, m_folder, stem);
+    ByProductWriter by_products(m_by_products, m_doc, m_folder, UString::FromUtf8(m_name));
     for (int page_num = 1; const DLA::PageStore* page = analysis.Next(); ++page_num) {
         WritePage(*page, page_num, body);
         by_products.AddPage(*page, page_num);
@@ -47,12 +80,13 @@ void WebPageReflowConverter::Convert() {
     notes.PassOn();
     body.EndAll();
 
-    // Only now is it known whether there are fonts.
-    WriteFile(Common::UStringToUtf8(stem) + ".html", Common::AsBytes(MakeHead() + body.GetText() + "</html>"));
     XmlWriter styles;
     m_resources.WriteStyleClasses(styles);
-    WriteFile(styles_file, Common::AsBytes(styles.GetText()));
-    WriteFontFiles(m_resources, [this](const std::string& path, auto content) { WriteFile(path, content); });
+    WriteFile(m_files_folder + styles_file, Common::AsBytes(styles.GetText()));
+    WriteFontFiles(m_resources,
+                   [this](const std::string& path, auto content) { WriteFile(m_files_folder + path, content); });
+    // Only now is it known whether there are fonts.
+    WriteIntoFolder(m_folder, page_file, Common::AsBytes(MakeHead() + body.GetText() + "</html>"));
     by_products.Finish();
 }
 
@@ -85,11 +119,11 @@ void WebPageReflowConverter::WriteImageFile(const std::string& name, int page_nu
         file = DLA::MakeBlankImageFile();
     };
     SDF::SurviveDamage([&] { file = make_file(); }, report);
-    WriteFile(images_folder + name, file);
+    WriteFile(name, file);
 }
 
-void WebPageReflowConverter::WriteFile(const std::string& path, std::span<const uint8_t> content) const {
-    WriteIntoFolder(m_folder, path, content);
+void WebPageReflowConverter::WriteFile(const std::string& address, std::span<const uint8_t> content) const {
+    WriteIntoFolder(m_folder, Common::DecodeAddress(address), content);
 }
 
 std::string WebPageReflowConverter::MakeHead() const {
@@ -103,8 +137,8 @@ std::string WebPageReflowConverter::MakeHead() const {
     out.WriteElement("title", Common::XMLEscapeToUtf8(GetDocumentTitle(m_doc, m_folder)));
     out.WriteRaw("\n");
     if (!m_resources.GetFonts().empty())
-        LinkStyleSheet(font_faces_file, out);
-    LinkStyleSheet(styles_file, out);
+        LinkStyleSheet(m_files_folder + font_faces_file, out);
+    LinkStyleSheet(m_files_folder + styles_file, out);
     out.EndElement();
     out.WriteRaw("\n");
     return out.GetText();  // "html" stays open

@@ -27,12 +27,15 @@ private:
     /// Each name once. `make_file` returns the content.
     template <class MakeFile>
     void WriteImageFile(const std::string& name, int page_num, MakeFile&& make_file);
-    void WriteFile(const std::string& path, std::span<const uint8_t> content) const;
+    /// One that the page refers to by that address.
+    void WriteFile(const std::string& address, std::span<const uint8_t> content) const;
     std::string MakeHead() const;
 
     const PDF::PDFDoc& m_doc;
     const PDF::PDFDoc m_copy;  ///< with all that its pages show as their content
     const UString m_folder;
+    const std::string m_name;    ///< Of the page, without its ending.
+    std::string m_files_folder;  ///< An address, as all in the page.
     ResourceTracker m_resources;
     std::set<std::string> m_image_files;
     ReflowByProducts m_by_products;
