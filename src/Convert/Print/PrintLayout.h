@@ -27,7 +27,9 @@ struct VNX_API PrintLayout {
     void NormalizeOrientation();
     uint32_t GetOrientation();
     /// Appends the cells in the order in which pages fill them. Throws unless the grid has 1 to 100 of them each way.
-    void ComputeCells(std::vector<Rect>& cells) const;
+    /// `is_turned`: who reads the sheet turns it, since its pages are turned to their cells. The order is that of his
+    /// view.
+    void ComputeCells(std::vector<Rect>& cells, bool is_turned = false) const;
 
     /// Appends the sheets to `dst`, or with `sheet` only that one, counted from 1. The source is only read; a page that
     /// can't be drawn leaves its cell empty, and is noted there. Returns how many pages of comments were added: none
