@@ -129,7 +129,7 @@ void MoveCommentsToMargin(const PDFDoc& doc) {
 Result ConvertWebArchive(PDFDoc& doc, const std::string& path) {
     if (!HTML2PDF::IsModuleAvailable())
         return {Result::e_OfficeFailed,
-                "Web pages that were saved with their pictures (.mht) take the program html2pdf."};
+                "Mails, and web pages that were saved with their pictures (.mht), take the program html2pdf."};
     HTML2PDF converter;
     converter.InsertFromURL(UString::FromUtf8(path));
     return converter.Convert(doc) ? Result() : Result{Result::e_OfficeFailed, converter.GetLog()};
