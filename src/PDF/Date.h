@@ -23,7 +23,8 @@ public:
     /// Reads text such as "2015-03-06T12:15:30.5+05:30", of which all after the year is optional.
     static std::optional<Date> FromISO8601(std::string_view text);
 
-    /// Reads `str` as far as it has digits, and checks no month. Text without even a year reads as the current time.
+    /// Reads `str` as far as it has digits, and checks no month. Text that doesn't begin with a year, such as
+    /// "Monday, March 03, 1997", gives none: the year is 0, as it is without any text.
     void Attach(SDF::Obj* str);
     /// Writes the date into `str`, which becomes the attached string. False when there is no string to write to.
     bool Update(SDF::Obj* str = nullptr);

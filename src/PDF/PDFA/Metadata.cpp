@@ -304,6 +304,10 @@ std::string WritePacket(const DocProperties& properties, const Identification& i
     const auto add = [&](const std::string& name, const std::string& escaped) {
         packet += "         <" + name + '>' + escaped + "</" + name + ">\n";
     };
+    const auto add_date = [&](const char* name, const Date& date) {
+        if (date.year != 0)
+            add(name, FormatXmpDate(date));
+    };
     const auto add_list = [&](const std::string& name, const char* kind, const char* attribute, const UString& text) {
         const std::string list = kind;
         packet += "         <" + name + ">\n            <rdf:" + list + ">\n               <rdf:li" + attribute + '>' +
@@ -314,8 +318,8 @@ std::string WritePacket(const DocProperties& properties, const Identification& i
     constexpr const char* e_default_language = " xml:lang=\"x-default\"";
 
     open("xmp", Xmp::basic);
-    add("xmp:CreateDate", FormatXmpDate(properties.creation_date));
-    add("xmp:ModifyDate", FormatXmpDate(properties.mod_date));
+    add_date("xmp:CreateDate", properties.creation_date);
+    add_date("xmp:ModifyDate", properties.mod_date);
     add("xmp:CreatorTool", Common::XMLEscapeToUtf8(properties.creator));
     close();
     open("dc", Xmp::dc);

@@ -151,6 +151,21 @@ TEST(PDFAMetadata, KeepWhatTheInformationHasNoRoomFor) {
     }
 }
 
+TEST(PDFAMetadata, MakeUpNoDates) {
+    for (const std::string info : {"/Title (T)", "/CreationDate (Monday, March 03, 1997) /ModDate (D:)"}) {
+        const std::string file = MakeFile(OnePage("", "", {info}), "/Info 5 0 R");
+        for (const auto level : {e_Level1B, e_Level2B}) {
+            PDFACompliance converted(true, AsBytes(file), nullptr, level);
+            const char* bytes = nullptr;
+            size_t size = 0;
+            converted.SaveAs(bytes, size);
+            const std::string copy(bytes, size);
+            EXPECT_TRUE(copy.find("xmp:CreatorTool") != copy.npos && copy.find("Date") == copy.npos) << info;
+            EXPECT_EQ(PDFACompliance(false, AsBytes(copy), nullptr, level).GetErrorCount(), 0u) << info;
+        }
+    }
+}
+
 TEST(PDFAMetadata, AreNotedOnlyWhereSomethingIsLost) {
     const std::string all_but_properties = "Of the metadata, only what the document's properties have is left";
     const std::string unknown = "Metadata are left out that PDF/A doesn't know and the document doesn't describe: ";
