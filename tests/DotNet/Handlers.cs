@@ -98,7 +98,8 @@ static class Handlers {
     }
 
     static void Passwords(string file) {
-        var handler = new StdSecurityHandler(StdSecurityHandler.AlgorithmType.e_AES);
+        var handler = new StdSecurityHandler();
+        Expect(handler.GetRevisionNumber() == 6, "it is AES-256 unless told otherwise");
         handler.ChangeUserPassword("Grüße");
         handler.ChangeMasterPassword("owner");
         handler.SetPermission(SecurityHandler.Permission.e_print, false);

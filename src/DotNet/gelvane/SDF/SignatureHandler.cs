@@ -62,7 +62,7 @@ public partial class PDFDoc {
             Failure.Throw(failure);
         return id;
     }
-    /// From a PKCS #12 file, with its password.
+    /// From a PKCS #12 file, with its password. An expired certificate signs, too, but `GetDamageNotes` says so.
     public SignatureHandlerId AddStdSignatureHandler(string pkcs12_keyfile, string pkcs12_keypass) {
         return (ulong)AddStdSigner(pkcs12_keyfile, pkcs12_keypass);
     }
