@@ -31,8 +31,8 @@ public:
     Element* CreateImage(const Image& img, const Common::Matrix2D& mtx);
     Element* CreateImage(const Image& img, double x, double y, double hscale, double vscale);
     Element* CreateForm(SDF::Obj* form);
-    /// A new form in the page's document that shows the page as displayed, with its annotations, hidden ones, too.
-    /// Those of a layer stay in it.
+    /// A new form in the page's document that shows the page as displayed, with all annotations that show on the screen
+    /// or on paper, as `PDFDoc::FlattenAnnotations` does. Those of a layer stay in it.
     Element* CreateForm(const Page& page);
     /// The same in `doc`.
     Element* CreateForm(const Page& page, PDFDoc& doc);

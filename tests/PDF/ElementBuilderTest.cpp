@@ -87,6 +87,27 @@ TEST(ElementBuilder, AFormOfAPageLooksLikeThePage) {
     EXPECT_FAILS(ElementBuilder().CreateForm(Page()), "Corrupt page");
 }
 
+TEST(ElementBuilder, AFormOfAPageLeavesOutWhatNobodySees) {
+    const struct {
+        const char *what, *flags;
+        bool is_drawn;
+    } cases[] = {
+        {"hidden",                   "2",  false},
+        {"hidden, yet printed",      "6",  false},
+        {"neither seen nor printed", "32", false},
+        {"only printed",             "36", true },
+        {"only on the screen",       "0",  true },
+    };
+    for (const auto& c : cases) {
+        const auto doc =
+            MakeDoc(OnePage("", "", {Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 9 9 re f")},
+                            "/Annots [<</Subtype /Widget /Rect [9 9 50 50] /AP <</N 5 0 R>> /F "s + c.flags + ">>]"));
+        ElementBuilder builder;
+        const SDF::Obj* const form = builder.CreateForm(doc->GetPage(1))->GetXObject();
+        EXPECT_EQ(ContentOf(form).find("Do") != std::string::npos, c.is_drawn) << c.what;
+    }
+}
+
 TEST(ElementBuilder, AFormOfAPageKeepsItsCommentsInTheirLayers) {
     const TempFolder folder;
     std::vector<std::string> objects = OnePage("", "",

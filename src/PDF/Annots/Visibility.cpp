@@ -13,6 +13,10 @@ bool IsShown(const Annot& annot, const OCG::Context* layers, bool on_paper) {
     return IsInVisibleLayer(annot, layers);
 }
 
+bool IsNeverShown(const Annot& annot) {
+    return !IsShown(annot, nullptr) && !IsShown(annot, nullptr, /*on_paper=*/true);
+}
+
 bool IsInVisibleLayer(const Annot& annot, const OCG::Context* layers) {
     bool is_visible = true;
     if (SDF::Obj* const membership = layers ? annot.GetSDFObj()->FindDict("OC") : nullptr)

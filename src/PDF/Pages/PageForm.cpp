@@ -3,6 +3,7 @@
 #include "Filters/FlateEncode.h"
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/Visibility.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/ContentOutput.h"
 #include "PDF/Writer/PageContents.h"
@@ -53,7 +54,7 @@ Appearance FindOrMakeAppearance(Annot annot) {
 }
 
 void WriteAnnot(Obj* annot, Page::Rotate page_rotation, ContentOutput& out, ResourceNamer& names) {
-    if (!StartsWithNumbers(annot->FindArray("Rect"), 4))
+    if (!StartsWithNumbers(annot->FindArray("Rect"), 4) || Annots::IsNeverShown(Annot(annot)))
         return;
     const auto [appearance, rect] = FindOrMakeAppearance(Annot(annot));
     if (!appearance)
