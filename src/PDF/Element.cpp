@@ -3,28 +3,13 @@
 #include "Common/Exception.h"
 #include "PDF/Content/DefaultColorSpaces.h"
 #include "PDF/Shading/Shading.h"
+#include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Struct/SElement.h"
-#include "SDF/NumberTree.h"
-#include "SDF/SDFDoc.h"
 
 namespace vnx::PDF {
 namespace {
 
 constexpr int e_max_units_per_char = 10;
-
-/// The structure elements of a page or form, by marked-content id; null when there is no such array.
-SDF::Obj* FindStructParents(const SDF::Obj& owner) {
-    const SDF::SDFDoc* doc = owner.GetDoc();
-    const SDF::Obj* root = doc ? doc->GetRoot()->FindDict("StructTreeRoot") : nullptr;
-    SDF::Obj* tree = root ? root->FindDict("ParentTree") : nullptr;
-    const SDF::Obj* key = owner.FindObj("StructParents");
-    if (!key)
-        key = owner.FindObj("StructParent");
-    if (!tree || !key || !key->IsNumber())
-        return nullptr;
-    SDF::Obj* parents = SDF::NumberTree(tree).GetValue(key->GetInt());
-    return parents && parents->IsArray() ? parents : nullptr;
-}
 
 }  // namespace
 
@@ -136,7 +121,7 @@ int Element::GetStructMCID() const { return mp_properties ? mp_properties->FindI
 
 Struct::SElement Element::GetParentStructElement() const {
     const int id = GetStructMCID();
-    const SDF::Obj* parents = id >= 0 && mp_struct_owner ? FindStructParents(*mp_struct_owner) : nullptr;
+    const SDF::Obj* parents = id >= 0 && mp_struct_owner ? Struct::FindElementsOfMarks(*mp_struct_owner) : nullptr;
     SDF::Obj* parent = parents && static_cast<size_t>(id) < parents->Size() ? parents->GetAt(id) : nullptr;
     return Struct::SElement(parent && parent->HasDict() ? parent : nullptr);
 }
