@@ -51,24 +51,46 @@ TEST(FileReplacement, KeepsLinksModeAndOpenReaders) {
     EXPECT_EQ(reader->GetSize(), 3);
 }
 
+constexpr const char *access_list = "system.posix_acl_access", *list_for_new_files = "system.posix_acl_default";
+
+std::string GetAccessList(const std::string& path) {
+    std::string list(1000, '\0');
+    list.resize(std::max<ssize_t>(getxattr(path.c_str(), access_list, list.data(), list.size()), 0));
+    return list;
+}
+
 TEST(FileReplacement, KeepsAccessLists) {
-    constexpr uint16_t none = 0xFFFF, owner = 1, user = 2, group = 4, mask = 16, others = 32;
-    constexpr uint16_t shared[] = {
-        2,     0, owner, 6,    none, none, user, 6,    1234,   0,  // its version, and who may what
-        group, 0, none,  none, mask, 6,    none, none, others, 0, none, none};
-    constexpr const char *of_file = "system.posix_acl_access", *of_folder = "system.posix_acl_default";
+    constexpr uint32_t e_nobody = 65534, e_no_id = UINT32_MAX;
+    constexpr struct {
+        uint32_t version;
+        struct {
+            uint16_t who, may;
+            uint32_t id;
+        } entries[5];  // for the owner, a user, the group, the most that these two may do, and others
+    } shared = {
+        2, {{1, 6, e_no_id}, {2, 6, e_nobody}, {4, 0, e_no_id}, {16, 6, e_no_id}, {32, 0, e_no_id}}
+    };
     const TempFolder folder;
     const std::string target = folder.Write("a.pdf", "old"), plain = folder.Write("b.pdf", "old");
-    if (setxattr(target.c_str(), of_file, shared, sizeof shared, 0) != 0)
+    if (setxattr(target.c_str(), access_list, &shared, sizeof shared, 0) != 0)
         GTEST_SKIP() << "no access lists here";
-    ASSERT_EQ(chmod(plain.c_str(), 0640) | setxattr(folder.GetPath().c_str(), of_folder, shared, sizeof shared, 0), 0);
-    for (const std::string& path : {target, plain})
-        FileReplacement(path).Commit();
+    const std::string list = GetAccessList(target), &path = folder.GetPath();
+    ASSERT_EQ(chmod(path.c_str(), 0777) | setxattr(path.c_str(), list_for_new_files, &shared, sizeof shared, 0), 0);
+    ASSERT_EQ(chmod(plain.c_str(), 0640), 0);
 
-    uint16_t kept[std::size(shared)] = {};
-    EXPECT_EQ(getxattr(target.c_str(), of_file, kept, sizeof kept), std::ssize(shared) * 2);
-    EXPECT_TRUE(std::ranges::equal(kept, shared));
-    EXPECT_EQ(getxattr(plain.c_str(), of_file, kept, sizeof kept), -1);
+    FileReplacement(plain).Commit();
+    EXPECT_EQ(GetAccessList(plain), "");
+    const uid_t owner = geteuid();
+    for (const uid_t user : {owner, e_nobody}) {
+        if (seteuid(user) != 0)
+            continue;  // only the superuser may
+        FileReplacement(target).Commit();
+        ASSERT_EQ(seteuid(owner), 0);
+        struct stat status;
+        EXPECT_EQ(stat(target.c_str(), &status), 0);
+        EXPECT_EQ(status.st_uid, owner) << "saved by " << user;
+        EXPECT_EQ(GetAccessList(target), list) << "saved by " << user;
+    }
 }
 
 TEST(FileReplacement, FollowsNoLinkThatTheSystemDoesNotFollow) {
