@@ -9,10 +9,12 @@ namespace {
 
 TEST(Options, TakeOnlySecretsFromTheEnvironment) {
     setenv("SECRET", "sesame", true);
-    std::vector<std::string> arguments = {"--password", "env:SECRET", "--username", "env:SECRET", "page.html"};
+    std::vector<std::string> arguments = {"--password",         "env:SECRET", "--username", "env:SECRET",
+                                          "--user-style-sheet", "env:SECRET", "page.html"};
     const Options options = Options::Take(arguments);
     EXPECT_EQ(options.Get("password"), "sesame");
     EXPECT_EQ(options.Get("username"), "env:SECRET");
+    EXPECT_EQ(options.Get("user-style-sheet"), "env:SECRET");
     unsetenv("SECRET");
 }
 

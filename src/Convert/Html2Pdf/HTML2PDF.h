@@ -94,7 +94,6 @@ public:
 
         std::array<std::vector<std::string>, 21> m_options;
         Proxy m_proxy;
-        std::string m_password;
     };
 
     class VNX_API TOCSettings {

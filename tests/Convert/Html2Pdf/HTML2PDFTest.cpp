@@ -77,15 +77,19 @@ TEST(HTML2PDF, KeepsPasswordsOffTheCommandLine) {
     settings.SetProxy(proxy);
     HTML2PDF converter;
     converter.InsertFromURL(u"a", settings);
-    converter.InsertFromURL(u"http://me:p%40ss@b/@");
+    HTML2PDF::WebPageSettings with_style;
+    with_style.SetUserStyleSheet(u"http://me:hush@c/");
+    converter.InsertFromURL(u"http://me:p%40ss@b/@", with_style);
     EXPECT_EQ(ArgumentsOf(converter),
               "[a][--password][env:CORVIX_SECRET_1][--proxy][env:CORVIX_SECRET_2]"
-              "[http://b/@][--password][env:CORVIX_SECRET_3][--username][me]");
+              "[http://b/@][--password][env:CORVIX_SECRET_3][--username][me]"
+              "[--user-style-sheet][env:CORVIX_SECRET_4]");
 
-    const FakeModule module("echo \"$CORVIX_SECRET_1 $CORVIX_SECRET_2 $CORVIX_SECRET_3\"");
+    const FakeModule module("echo \"$CORVIX_SECRET_1 $CORVIX_SECRET_2 $CORVIX_SECRET_3 $CORVIX_SECRET_4\"");
     PDFDoc doc;
     converter.Convert(doc);
-    EXPECT_EQ(converter.GetLog().substr(0, converter.GetLog().find('\n')), "se cret http://me:hidden@gate p@ss");
+    EXPECT_EQ(converter.GetLog().substr(0, converter.GetLog().find('\n')),
+              "se cret http://me:hidden@gate p@ss http://me:hush@c/");
 }
 
 TEST(HTML2PDF, WritesPagesAndStyleSheetsAsEscapedUtf8) {
