@@ -66,11 +66,15 @@ TEST(Reflow, PagesInOneFolderHaveTheirOwnFiles) {
     std::filesystem::remove_all(folder / "out/50% #2_files");
     EXPECT_THAT(convert("first"), HasSubstr("src=\"first_files/images/i0.jpeg\""));
 
-    // A conversion that fails leaves no page with the pictures of two documents.
+    // A conversion that fails leaves no page with the pictures of two documents, and none changes who may read it.
+    constexpr auto only_owner = std::filesystem::perms::owner_read | std::filesystem::perms::owner_write;
+    std::filesystem::permissions(folder / "out/first.html", only_owner);
+    EXPECT_NE(convert("first"), "");
     std::filesystem::remove_all(folder / "out/first_files/css");
     folder.Write("out/first_files/css", "in the way");
     EXPECT_ANY_THROW(convert("first"));
-    EXPECT_FALSE(std::filesystem::exists(folder / "out/first.html"));
+    EXPECT_EQ(std::filesystem::file_size(folder / "out/first.html"), 0);
+    EXPECT_EQ(std::filesystem::status(folder / "out/first.html").permissions(), only_owner);
 }
 
 TEST(Reflow, WordsWithoutWebFontTakeNoLettersOfTheirParagraphs) {

@@ -64,9 +64,11 @@ void WebPageReflowConverter::Convert() {
     }
 
     // One that is there would show the pictures of this document until it is replaced, or for good after a failure.
+    // Emptied, it keeps its access rights.
     const std::string page_file = m_name + ".html";
-    std::error_code not_there;
-    std::filesystem::remove(std::filesystem::path(Common::ToPath(m_folder)) / page_file, not_there);
+    std::error_code error;
+    if (std::filesystem::exists(std::filesystem::path(Common::ToPath(m_folder)) / page_file, error))
+        WriteIntoFolder(m_folder, page_file, {});
 
     XmlWriter body;
     // The fonts are bold or slanted by themselves.
