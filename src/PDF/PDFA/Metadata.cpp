@@ -429,12 +429,11 @@ void NoteLostMetadata(SDF::SDFDoc& doc, const Obj& old_metadata, bool is_packet_
 
 DocProperties::DocProperties(const SDF::SDFDoc& doc) {
     const PDFDocInfo info(doc.GetTrailer());
-    const auto read = [&info](const char* key, const Date& date) {
-        const bool is_real = date.year > 0 && date.month >= 1 && date.month <= 12 && date.day >= 1 && date.day <= 31;
-        return info.GetEntry(key) && is_real ? date : Date();
+    const auto check = [](const Date& date) {
+        return date.year > 0 && Date::FromISO8601(FormatXmpDate(date)) ? date : Date();
     };
-    creation_date = read("CreationDate", info.GetCreationDate());
-    mod_date = read("ModDate", info.GetModDate());
+    creation_date = check(info.GetCreationDate());
+    mod_date = check(info.GetModDate());
     title = info.GetTitle();
     author = info.GetAuthor();
     subject = info.GetSubject();

@@ -152,7 +152,8 @@ TEST(PDFAMetadata, KeepWhatTheInformationHasNoRoomFor) {
 }
 
 TEST(PDFAMetadata, MakeUpNoDates) {
-    for (const std::string info : {"/Title (T)", "/CreationDate (Monday, March 03, 1997) /ModDate (D:)"}) {
+    for (const std::string info :
+         {"/Title (T)", "/CreationDate (Monday, March 03, 1997) /ModDate (D:)", "/CreationDate (D:191010203040506)"}) {
         const std::string file = MakeFile(OnePage("", "", {info}), "/Info 5 0 R");
         for (const auto level : {e_Level1B, e_Level2B}) {
             PDFACompliance converted(true, AsBytes(file), nullptr, level);
