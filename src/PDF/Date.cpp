@@ -116,6 +116,10 @@ bool Date::Update(SDF::Obj* str) {
         mp_obj = str;
     if (!mp_obj)
         return false;
+    if (year == 0) {
+        mp_obj->SetString(UString());
+        return true;
+    }
     char text[48];
     int length = std::snprintf(text, sizeof text, "D:%04d%02d%02d%02d%02d%02d", year, month, day, hour, minute, second);
     if (UT == '+' || UT == '-' || UT == 'Z')

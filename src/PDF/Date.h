@@ -26,7 +26,8 @@ public:
     /// Reads `str` as far as it has digits, and checks no month. Text that doesn't begin with a year, such as
     /// "Monday, March 03, 1997", gives none: the year is 0, as it is without any text.
     void Attach(SDF::Obj* str);
-    /// Writes the date into `str`, which becomes the attached string. False when there is no string to write to.
+    /// Writes the date into `str`, which becomes the attached string: no text if the year is 0. False when there is no
+    /// string to write to.
     bool Update(SDF::Obj* str = nullptr);
     /// In universal time.
     void SetCurrentTime();

@@ -15,6 +15,8 @@ TEST(PDFDocInfo, ReadingCreatesNothingAndSettingChangesOneEntry) {
     EXPECT_FALSE(bare->IsModified());
     bare->GetDocInfo().SetModDate(Date(2020, 1, 2, 3, 4, 5));
     EXPECT_EQ(Syntax(bare->GetTrailer()->FindObj("Info")), "<</ModDate (D:20200102030405Z)>>");
+    bare->GetDocInfo().SetModDate(bare->GetDocInfo().GetCreationDate());
+    EXPECT_EQ(Syntax(bare->GetTrailer()->FindObj("Info")), "<</ModDate ()>>") << "there is none to copy";
 
     const auto shared =
         MakeDoc(OnePage("", "", {"/Title 6 0 R /Author 6 0 R /Subject /Name", "(both)"}), "/Info 5 0 R");

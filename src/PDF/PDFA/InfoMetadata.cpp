@@ -69,8 +69,12 @@ std::string EscapeAmpersands(std::string_view packet) {
     return escaped.append(packet);
 }
 
-std::string ReadEntry(Obj& value, bool is_date) {
-    return is_date ? FormatXmpDate(Date(&value)) : Common::UStringToUtf8(TextOf(&value));
+/// Empty where there is none.
+std::string ReadEntry(Obj* value, bool is_date) {
+    if (!is_date)
+        return Common::UStringToUtf8(TextOf(value));
+    const Date date(value);
+    return date.year > 0 ? FormatXmpDate(date) : "";
 }
 
 std::vector<std::string> Split(std::string_view text, std::string_view separators) {
@@ -104,10 +108,9 @@ std::string ReplaceKeywords(const std::string& packet, const std::string& old_ke
 /// The packet with what the host has set.
 std::string SetProperties(std::string packet, const Obj& info, const SetEntries& changes) {
     for (const auto& [key, property, is_date] : entries) {
-        Obj* const value = info.FindObj(key, Obj::e_string);
-        if (!changes.keys.contains(key) || (!value && is_date))
+        const std::string text = ReadEntry(info.FindObj(key, Obj::e_string), is_date);
+        if (!changes.keys.contains(key) || (text.empty() && is_date))
             continue;
-        const std::string text = value ? ReadEntry(*value, is_date) : std::string();
         if (property.name == "Keywords")
             packet = ReplaceKeywords(packet, changes.old_keywords, text);
         packet = SetXmpProperty(packet, property, text);

@@ -30,6 +30,7 @@ TEST(InfoMetadata, EachSaveCarriesOverWhatWasSet) {
     for (const unsigned flags : {SDF::SDFDoc::e_incremental, SDF::SDFDoc::e_linearized}) {
         const auto doc = MakeDescribed();
         doc->GetDocInfo().SetTitle("New");
+        doc->GetDocInfo().SetCreationDate(Date());  // as a copy of another document's, which has none
         SaveIn(folder, *doc, flags);
         EXPECT_EQ(GetPacket(*doc), MakePacket("New"));
 
