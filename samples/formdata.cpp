@@ -16,12 +16,16 @@ int main(int argc, char** argv) try {
         throw std::runtime_error("wrong password");
 
     const UString out = UString::FromUtf8(arguments.GetFile(1));
-    if (arguments.Has("--data")) {
-        doc.FDFMerge(*FDF::FDFDoc::CreateFromXFDF(UString::FromUtf8(arguments.Get("--data"))));
+    const bool is_merge = arguments.Has("--data");
+    const auto data = is_merge ? FDF::FDFDoc::CreateFromXFDF(UString::FromUtf8(arguments.Get("--data")))
+                               : doc.FDFExtract(PDF::PDFDoc::e_both);
+    if (is_merge) {
+        doc.FDFMerge(*data);
         doc.Save(out, SDF::SDFDoc::e_incremental);  // signatures stay good
     } else {
-        doc.FDFExtract(PDF::PDFDoc::e_both)->SaveAsXFDF(out);
+        data->SaveAsXFDF(out);
     }
+    PrintDamage(data->GetSDFDoc());
     PrintDamage(doc.GetSDFDoc());
     return 0;
 } catch (const std::exception& error) {
