@@ -271,9 +271,14 @@ void WriteInfo(SDF::SDFDoc& doc, const DocProperties& properties) {
     info.SetKeywords(as_in_xml(properties.keywords));
     info.SetCreator(as_in_xml(properties.creator));
     info.SetProducer(as_in_xml(properties.producer));
-    Obj& dict = *doc.GetTrailer()->FindDict("Info");
-    dict.Erase("ModDate");  // unless it is a date
-    dict.Erase("CreationDate");
+    const auto erase = [&](const char* key, const Date& date) {
+        const UString old = PDFDocInfo::GetAsText(info.GetEntry(key));
+        if (date.year == 0 && !old.Empty())
+            SDF::NoteDamage(doc, {"A date is left out that can't be read: " + Common::UStringToUtf8(old)});
+        doc.GetTrailer()->FindDict("Info")->Erase(key);
+    };
+    erase("ModDate", properties.mod_date);
+    erase("CreationDate", properties.creation_date);
     if (properties.mod_date.year != 0)
         info.SetModDate(properties.mod_date);
     if (properties.creation_date.year != 0)

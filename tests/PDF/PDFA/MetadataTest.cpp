@@ -152,11 +152,18 @@ TEST(PDFAMetadata, KeepWhatTheInformationHasNoRoomFor) {
 }
 
 TEST(PDFAMetadata, MakeUpNoDates) {
-    for (const std::string info :
-         {"/Title (T)", "/CreationDate (Monday, March 03, 1997) /ModDate (D:)", "/CreationDate (D:191010203040506)"}) {
+    const std::string unreadable = "A date is left out that can't be read: ";
+    const std::pair<std::string, std::string> cases[] = {
+        {"/Title (T)",                                         ""                                   },
+        {"/CreationDate (Monday, March 03, 1997) /ModDate ()", unreadable + "Monday, March 03, 1997"},
+        {"/ModDate (D:191010203040506)",                       unreadable + "D:191010203040506"     },
+    };
+    for (const auto& [info, note] : cases) {
         const std::string file = MakeFile(OnePage("", "", {info}), "/Info 5 0 R");
         for (const auto level : {e_Level1B, e_Level2B}) {
             PDFACompliance converted(true, AsBytes(file), nullptr, level);
+            const auto notes = SDF::GetDamageNotes(converted.GetSDFDoc());
+            EXPECT_EQ(notes.empty() ? "" : notes[0].message, note);
             const char* bytes = nullptr;
             size_t size = 0;
             converted.SaveAs(bytes, size);
