@@ -110,6 +110,9 @@ TEST(PageAnalysis, ReadsVerticalTextThatIsSetLetterByLetter) {
         content += "/Span <</ActualText <FEFF304" + std::to_string(letter % 6 + 1) + ">>> BDC " +
                    At(letter < 6 ? 100 : 85, 250 - 10 * (letter % 6), "x") + "EMC ";
     EXPECT_EQ(Analyse({content}), "ぁあぃいぅう\nぁあぃいぅう\n--\n");
+    const std::string number = "50 Tz " + At(85, 190, "5") + "100 Tz ";
+    EXPECT_EQ(Analyse({content + number + "/Span <</ActualText <FEFF6708>>> BDC " + At(85, 180, "x") + "EMC "}),
+              "ぁあぃいぅう\nぁあぃいぅう5月\n--\n");
 }
 
 TEST(PageAnalysis, TurnsDrawnPagesAsReadersSeeThem) {

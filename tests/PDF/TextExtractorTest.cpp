@@ -408,8 +408,9 @@ TEST(TextExtractor, ReadsVerticalTextThatIsSetLetterByLetter) {
     for (int i = 0; i < 5; ++i)
         column += letter(50, 90 - 10 * i, "304" + std::to_string(i + 1));
     EXPECT_EQ(Extracted(column + letter(35, 90, "3046") + letter(35, 80, "3002")).Text(), "ぁあぃいぅ\nう。\n");
-    const std::string number = "50 Tz " + At(50, 40, "12") + "100 Tz ";
-    EXPECT_EQ(Extracted(column + number + letter(50, 30, "3046")).Text(), "ぁあぃいぅ12う\n");
+    for (const std::string across : {"12", "!?", "CD"})
+        EXPECT_EQ(Extracted(column + "50 Tz " + At(50, 40, across) + "100 Tz " + letter(50, 30, "3046")).Text(),
+                  "ぁあぃいぅ" + across + "う\n");
 
     const std::string lines = letter(50, 90, "3042") + letter(50, 77, "3044") + letter(50, 64, "3046");
     EXPECT_EQ(Extracted(lines + letter(50, 51, "3048")).Text(), "あ\nい\nう\nえ\n");

@@ -13,9 +13,14 @@ CommonRect GetSquare(const TextNode& letter) {
     return PDF::GetLetterSquare(letter.m_bbox, letter.m_origin.y, letter.m_style.m_font_size);
 }
 
-bool IsLetter(const TextNode& node) {
-    return node.m_angle == 0 && node.m_style.m_font_size > 0 && node.m_text.GetLength() == 1 &&
-           PDF::IsIdeographic(node.m_text.View()[0]);
+bool IsIdeograph(const TextNode& node) {
+    return node.m_text.GetLength() == 1 && PDF::IsIdeographic(node.m_text.View()[0]);
+}
+
+bool MayBeStacked(const TextNode& node) {
+    const double size = node.m_style.m_font_size;
+    return node.m_angle == 0 && size > 0 &&
+           (IsIdeograph(node) || PDF::FitsLetterSquare(node.m_text.GetLength(), node.m_bbox, size));
 }
 
 void TurnDown(TextNode& letter) {
@@ -33,14 +38,16 @@ void TurnStackedLetters(std::vector<TextNode>& text_nodes) {
     bool is_vertical = false;  // what stands before
     for (size_t first = 0, end; first < text_nodes.size(); first = end) {
         end = first + 1;
-        if (!IsLetter(text_nodes[first])) {
+        if (!MayBeStacked(text_nodes[first])) {
             is_vertical &= text_nodes[first].m_angle == e_down;  // Latin words lie on their side
             continue;
         }
-        while (end < text_nodes.size() && IsLetter(text_nodes[end]) &&
-               PDF::StandsBelow(GetSquare(text_nodes[end]), GetSquare(text_nodes[end - 1])))
-            ++end;
-        is_vertical = end - first >= (is_vertical ? 1 : PDF::e_least_stacked_letters);
+        size_t ideograph_count = IsIdeograph(text_nodes[first]);
+        for (; end < text_nodes.size() && MayBeStacked(text_nodes[end]) &&
+               PDF::StandsBelow(GetSquare(text_nodes[end]), GetSquare(text_nodes[end - 1]));
+             ++end)
+            ideograph_count += IsIdeograph(text_nodes[end]);
+        is_vertical = ideograph_count >= (is_vertical ? 1 : PDF::e_least_stacked_letters);
         for (size_t i = first; is_vertical && i < end; ++i)
             TurnDown(text_nodes[i]);
     }

@@ -18,6 +18,11 @@ inline CommonRect GetLetterSquare(const CommonRect& cell, double baseline, doubl
     return {center - font_size / 2, bottom, center + font_size / 2, bottom + font_size};
 }
 
+/// Whether an upright text has the room of one letter, as numbers have that stand across a column: "12" in a date.
+inline bool FitsLetterSquare(size_t letter_count, const CommonRect& cell, double font_size) {
+    return letter_count <= 4 && cell.Width() < 1.1 * font_size;
+}
+
 /// Whether a letter stands right below another. Lines are farther apart.
 inline bool StandsBelow(const CommonRect& square, const CommonRect& above) {
     const double size = above.Width(), step = (above.y1 - square.y1) / size;

@@ -1,7 +1,5 @@
 #include "PDF/Text/Layout/StackedLetters.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <utility>
 
@@ -16,14 +14,8 @@ constexpr Point e_down{0, -1};
 
 CommonRect GetSquare(const TRun& letter) { return GetLetterSquare(letter.box, letter.baseline, letter.size); }
 
-bool IsLetter(const TRun& run, std::u16string_view text) {
-    return run.is_upright && run.size > 0 && run.glyphs.size() == 1 && text.size() == 1 && IsIdeographic(text[0]);
-}
-
-/// Dates have theirs set across the column.
-bool IsShortNumber(const TRun& run) {
-    return run.is_upright && run.glyphs.size() <= 4 && run.box.Width() < 1.1 * run.size &&
-           std::ranges::all_of(run.glyphs, [](const TextGlyph& glyph) { return u_isdigit(glyph.unit); });
+bool IsIdeograph(const TRun& run, std::u16string_view text) {
+    return run.glyphs.size() == 1 && text.size() == 1 && IsIdeographic(text[0]);
 }
 
 void TurnDown(TRun& letter) {
@@ -40,13 +32,13 @@ void TurnDown(TRun& letter) {
 }  // namespace
 
 void StackedLetters::AddRun(TRun* run, std::u16string_view text, int orientation, double pos_adjustment) {
-    const bool is_letter = IsLetter(*run, text);
-    const bool is_number = !is_letter && (m_is_vertical || !m_letters.empty()) && IsShortNumber(*run);
-    const bool may_be_stacked = is_letter || is_number;
-    if (!m_letters.empty() && !(may_be_stacked && StandsBelow(GetSquare(*run), GetSquare(*m_letters.back().run))))
+    const bool is_ideograph = IsIdeograph(*run, text);
+    const bool is_upright_letter = run->is_upright && run->size > 0 &&
+                                   (is_ideograph || FitsLetterSquare(run->glyphs.size(), run->box, run->size));
+    if (!m_letters.empty() && !(is_upright_letter && StandsBelow(GetSquare(*run), GetSquare(*m_letters.back().run))))
         Flush();
-    if (may_be_stacked) {
-        m_letters.push_back({run, orientation, pos_adjustment, is_number});
+    if (is_upright_letter && (is_ideograph || m_is_vertical || !m_letters.empty())) {
+        m_letters.push_back({run, orientation, pos_adjustment, is_ideograph});
         return;
     }
     m_is_vertical &= orientation == GetOrientation(e_down);  // Latin words lie on their side
@@ -54,9 +46,9 @@ void StackedLetters::AddRun(TRun* run, std::u16string_view text, int orientation
 }
 
 void StackedLetters::Flush() {
-    const auto letter_count = static_cast<size_t>(std::ranges::count(m_letters, false, &Letter::is_number));
-    m_is_vertical = letter_count >= (m_is_vertical ? 1 : e_least_stacked_letters);
-    for (const auto& [run, orientation, pos_adjustment, is_number] : std::exchange(m_letters, {})) {
+    const auto ideograph_count = static_cast<size_t>(std::ranges::count(m_letters, true, &Letter::is_ideograph));
+    m_is_vertical = ideograph_count >= (m_is_vertical ? 1 : e_least_stacked_letters);
+    for (const auto& [run, orientation, pos_adjustment, is_ideograph] : std::exchange(m_letters, {})) {
         if (m_is_vertical)
             TurnDown(*run);
         m_layout.AddRun(run, m_is_vertical ? GetOrientation(e_down) : orientation, pos_adjustment);
