@@ -141,19 +141,20 @@ static class Objects {
     }
 
     static void Protect(PDFDoc doc) {
+        const string password = "Grü\0ße";  // those that programs make may hold anything
         foreach (StdSecurityHandler.AlgorithmType type in Enum.GetValues(typeof(StdSecurityHandler.AlgorithmType))) {
             byte[] file;
             using (var handler = new StdSecurityHandler(type)) {
-                handler.ChangeUserPassword("Grüße");
+                handler.ChangeUserPassword(password);
                 handler.SetPermission(SecurityHandler.Permission.e_print, false);
                 doc.SetSecurityHandler(handler);
                 file = doc.Save(SDFDoc.SaveOptions.e_remove_unused);
             }
             using (var locked = new PDFDoc(file, file.Length)) {
                 Expect(!locked.InitStdSecurityHandler("Grusse"), type + ": a wrong password");
-                Expect(locked.InitStdSecurityHandler("Grüße") && locked.GetPageCount() == 1, type + ": the right one");
+                Expect(locked.InitStdSecurityHandler(password) && locked.GetPageCount() == 1, type + ": the right one");
                 var copy = new StdSecurityHandler(locked.GetSecurityHandler());
-                Expect(copy.GetUserPassword() == "Grüße" && copy.IsUserPasswordRequired(), type + ": the document's handler is read");
+                Expect(copy.GetUserPassword() == password && copy.IsUserPasswordRequired(), type + ": the document's handler is read");
                 copy.ChangeUserPassword("new");
                 copy.ChangeUserPassword(null);  // changes nothing
                 copy.ChangeMasterPassword("newer");
@@ -161,7 +162,7 @@ static class Objects {
                 file = locked.Save(SDFDoc.SaveOptions.e_remove_unused);
             }
             using (var changed = new PDFDoc(file, file.Length)) {
-                Expect(!changed.InitStdSecurityHandler("Grüße") && changed.InitStdSecurityHandler("new"), type + ": a new password");
+                Expect(!changed.InitStdSecurityHandler(password) && changed.InitStdSecurityHandler("new"), type + ": a new password");
                 Expect(!changed.GetSecurityHandler().GetPermission(SecurityHandler.Permission.e_print), type + ": the old permissions");
             }
         }

@@ -61,7 +61,7 @@ public partial class PDFDoc {
 
     /// False for a wrong password. Throws where no password helps: the document has another handler than the standard
     /// one, or a newer encryption than this knows.
-    public bool InitStdSecurityHandler(string password) { return InitStdSecurityHandler(password, 0); }
+    public bool InitStdSecurityHandler(string password) { return TryPassword(password); }
 
     public void Save(string path, SaveOptions flags) { SaveTo(path, (uint)flags); }
     public byte[] Save(SaveOptions flags) { return SaveToMemory((uint)flags); }
