@@ -75,8 +75,9 @@ public:
     bool IsEncrypted() const;
     /// Sets up the handler that the document names. False when that refuses access, for want of a password for example.
     bool InitSecurityHandler(void* custom_data = nullptr);
-    /// False for a wrong password. `password` is UTF-8; a size below 1 means that it ends with a zero. Throws where no
-    /// password helps: the document has another handler than the standard one, or a newer encryption than this knows.
+    /// False for a wrong password. `password` is UTF-8 or Latin-1; a size below 1 means that it ends with a zero.
+    /// Throws where no password helps: the document has another handler than the standard one, or a newer encryption
+    /// than this knows.
     bool InitStdSecurityHandler(const char* password, int password_sz = 0);
     SDF::SecurityHandler* GetSecurityHandler() const;
     /// Takes effect with the next save.
