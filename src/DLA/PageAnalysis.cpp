@@ -62,7 +62,7 @@ void ReadElements(PageStore& page, PageElementReader& reader) {
     });
     for (uint32_t i = 0; page.is_intricate && i < elements.text_nodes.size(); ++i)
         elements.text_nodes[i].m_id = i;
-    page.rotation = elements.text_nodes.empty() ? page.page.GetRotation() * std::numbers::pi / 2
+    page.rotation = elements.text_nodes.empty() ? static_cast<int>(page.page.GetRotation()) * std::numbers::pi / 2
                                                 : DominantAngle(elements.text_nodes);
     const auto frame = Common::Matrix2D::RotationMatrix(page.rotation);
     MoveIntoFrame(elements.text_nodes, frame, page.text_nodes);
