@@ -265,7 +265,8 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
     const std::string before = "BT /F 10 Tf 10 180 Td (Before) Tj ET ",
                       after = "BT /F 10 Tf 10 5 Td (After the chart) Tj ET ",
                       chart = "20 40 m 40 150 90 150 120 40 c S 20 40 m 130 40 l S ",
-                      label = "BT /L 8 Tf 20 30 Td (Years) Tj ET ",
+                      label = "BT /L 8 Tf 20 30 Td (Years) Tj ET ", white = "1 g 0 0 200 200 re f 0 g ",
+                      photo = "q 200 0 0 200 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ",
                       fonts =
                           "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> /L << /Type /Font /Subtype "
                           "/Type1 /BaseFont /Helvetica >> >> ";
@@ -274,6 +275,8 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
         std::string content, drawing, words;
     } cases[] = {
         {"labels behind it",          before + chart + label + after,                                       "Years",      "Before After the chart"},
+        {"on a white ground",         white + before + chart + label + after,                               "Years",      "Before After the chart"},
+        {"on a photo",                photo + before + chart + label + after,                               "Years",      "Before After the chart"},
         {"text that runs through it", before + chart + "BT /F 10 Tf 30 60 Td (In it) Tj ET " + after,       "",
          "Before In it After the chart"                                                                                                           },
         {"a heading below it",        before + chart + "BT /L 8 Tf 20 18 Td (Heading) Tj ET " + after,      "",
