@@ -100,6 +100,34 @@ TEST(FileReplacement, FollowsNoLinkThatTheSystemDoesNotFollow) {
     EXPECT_FAILS(FileReplacement{link}, "Too many levels of symbolic links");
 }
 
+TEST(FileReplacement, LeavesAnotherUsersLinkInASharedFolderToTheSystem) {
+    const TempFolder folder;
+    const std::string file = folder.Write("file", "old"), link = folder / "link", trap = folder / "trap";
+    ASSERT_EQ(chmod(folder.GetPath().c_str(), 01777) | symlink("file", trap.c_str()) | symlink("trap", link.c_str()),
+              0);
+    if (lchown(trap.c_str(), 65534, -1) != 0)
+        GTEST_SKIP() << "can't act as another user here";
+    const auto before = GetFileStamp(file);
+    try {
+        FileReplacement(link).Commit();
+    } catch (const Common::IOException&) {  // most systems refuse to follow it
+    }
+    EXPECT_EQ(GetFileStamp(file)->inode, before->inode);
+}
+
+TEST(FileReplacement, NeverCopiesOverAFileThatOthersReplaceMeanwhile) {
+    const TempFolder folder;
+    const std::string target = folder.Write("a.pdf", "old");
+    const auto save = [&] {
+        for (int i = 0; i < 1000; ++i) {
+            FileReplacement replacement(target);
+            replacement.Commit(FileReplacement::e_cached);
+            ASSERT_NE(replacement.GetFile()->GetPath(), target);
+        }
+    };
+    const std::jthread first(save), second(save), third(save), fourth(save);
+}
+
 TEST(FileReplacement, ShowsNothingThatAKilledProcessWouldLeaveBehind) {
     const TempFolder folder;
     const File probe(open(folder.GetPath().c_str(), O_TMPFILE | O_RDWR, 0600), "");
