@@ -411,6 +411,10 @@ TEST(TextExtractor, ReadsVerticalTextThatIsSetLetterByLetter) {
     for (const std::string across : {"12", "!?", "CD"})
         EXPECT_EQ(Extracted(column + "50 Tz " + At(50, 40, across) + "100 Tz " + letter(50, 30, "3046")).Text(),
                   "ぁあぃいぅ" + across + "う\n");
+    const std::string digit_by_digit = "50 Tz " + At(50, 40, "1") + At(55, 40, "2") + "100 Tz ";
+    EXPECT_EQ(Extracted(column + digit_by_digit + letter(50, 30, "3046")).Text(), "ぁあぃいぅ12う\n");
+    const std::string level = letter(70, 90, "6A2A") + letter(76, 90, "66F8") + letter(82, 90, "304D");
+    EXPECT_EQ(Extracted(column + level).Text(), "ぁあぃいぅ\n横書き\n");
 
     const std::string lines = letter(50, 90, "3042") + letter(50, 77, "3044") + letter(50, 64, "3046");
     EXPECT_EQ(Extracted(lines + letter(50, 51, "3048")).Text(), "あ\nい\nう\nえ\n");

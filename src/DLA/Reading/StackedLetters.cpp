@@ -1,30 +1,25 @@
+#include <algorithm>
 #include <numbers>
 
 #include "DLA/Reading/PageElements.h"
 #include "PDF/Text/Characters.h"
-#include "PDF/Text/LetterSquare.h"
+#include "PDF/Text/LetterColumn.h"
 
 namespace vnx::DLA {
 namespace {
 
 constexpr double e_down = -std::numbers::pi / 2;
 
-CommonRect GetSquare(const TextNode& letter) {
-    return PDF::GetLetterSquare(letter.m_bbox, letter.m_origin.y, letter.m_style.m_font_size);
+PDF::UprightText Describe(const TextNode& node) {
+    const size_t letter_count = node.m_text.GetLength();
+    return {node.m_bbox, node.m_origin.y, node.m_style.m_font_size, letter_count,
+            letter_count == 1 && PDF::IsIdeographic(node.m_text.View()[0])};
 }
 
-bool IsIdeograph(const TextNode& node) {
-    return node.m_text.GetLength() == 1 && PDF::IsIdeographic(node.m_text.View()[0]);
-}
-
-bool MayBeStacked(const TextNode& node) {
-    const double size = node.m_style.m_font_size;
-    return node.m_angle == 0 && size > 0 &&
-           (IsIdeograph(node) || PDF::FitsLetterSquare(node.m_text.GetLength(), node.m_bbox, size));
-}
+bool IsUpright(const TextNode& node) { return node.m_angle == 0 && node.m_style.m_font_size > 0; }
 
 void TurnDown(TextNode& letter) {
-    const CommonRect square = GetSquare(letter);
+    const CommonRect square = Describe(letter).GetSquare();
     const auto& [x1, y1, x2, y2] = square;
     letter.SetQuad(PDF::QuadPoint({x1, y2}, {x1, y1}, {x2, y1}, {x2, y2}));  // from where it reads
     letter.m_angle = e_down;
@@ -35,21 +30,17 @@ void TurnDown(TextNode& letter) {
 }  // namespace
 
 void TurnStackedLetters(std::vector<TextNode>& text_nodes) {
-    bool is_vertical = false;  // what stands before
+    PDF::LetterColumn column;
     for (size_t first = 0, end; first < text_nodes.size(); first = end) {
-        end = first + 1;
-        if (!MayBeStacked(text_nodes[first])) {
-            is_vertical &= text_nodes[first].m_angle == e_down;  // Latin words lie on their side
+        end = first;
+        while (end < text_nodes.size() && IsUpright(text_nodes[end]) && column.Add(Describe(text_nodes[end])))
+            ++end;
+        if (end == first) {
+            column.Skip(text_nodes[end++].m_angle == e_down);
             continue;
         }
-        size_t ideograph_count = IsIdeograph(text_nodes[first]);
-        for (; end < text_nodes.size() && MayBeStacked(text_nodes[end]) &&
-               PDF::StandsBelow(GetSquare(text_nodes[end]), GetSquare(text_nodes[end - 1]));
-             ++end)
-            ideograph_count += IsIdeograph(text_nodes[end]);
-        is_vertical = ideograph_count >= (is_vertical ? 1 : PDF::e_least_stacked_letters);
-        for (size_t i = first; is_vertical && i < end; ++i)
-            TurnDown(text_nodes[i]);
+        if (column.End())
+            std::for_each(text_nodes.begin() + first, text_nodes.begin() + end, TurnDown);
     }
 }
 

@@ -1,10 +1,8 @@
 #include "PDF/Text/Layout/StackedLetters.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "PDF/Text/Characters.h"
-#include "PDF/Text/LetterSquare.h"
 #include "PDF/Text/TextState.h"
 
 namespace vnx::PDF {
@@ -12,14 +10,13 @@ namespace {
 
 constexpr Point e_down{0, -1};
 
-CommonRect GetSquare(const TRun& letter) { return GetLetterSquare(letter.box, letter.baseline, letter.size); }
-
-bool IsIdeograph(const TRun& run, std::u16string_view text) {
-    return run.glyphs.size() == 1 && text.size() == 1 && IsIdeographic(text[0]);
+UprightText Describe(const TRun& run, std::u16string_view text) {
+    const bool is_ideograph = run.glyphs.size() == 1 && text.size() == 1 && IsIdeographic(text[0]);
+    return {run.box, run.baseline, run.size, run.glyphs.size(), is_ideograph};
 }
 
 void TurnDown(TRun& letter) {
-    const CommonRect square = GetSquare(letter);
+    const CommonRect square = Describe(letter, {}).GetSquare();
     letter.box = {-square.y2, square.x1, -square.y1, square.x2};
     letter.start = letter.box.x1;
     letter.end = letter.box.x2;
@@ -32,26 +29,29 @@ void TurnDown(TRun& letter) {
 }  // namespace
 
 void StackedLetters::AddRun(TRun* run, std::u16string_view text, int orientation, double pos_adjustment) {
-    const bool is_ideograph = IsIdeograph(*run, text);
-    const bool is_upright_letter = run->is_upright && run->size > 0 &&
-                                   (is_ideograph || FitsLetterSquare(run->glyphs.size(), run->box, run->size));
-    if (!m_letters.empty() && !(is_upright_letter && StandsBelow(GetSquare(*run), GetSquare(*m_letters.back().run))))
+    const UprightText letter = Describe(*run, text);
+    const bool is_upright = run->is_upright && run->size > 0;
+    bool is_stacked = is_upright && !m_letters.empty() && m_column.Add(letter);
+    if (!is_stacked) {
         Flush();
-    if (is_upright_letter && (is_ideograph || m_is_vertical || !m_letters.empty())) {
-        m_letters.push_back({run, orientation, pos_adjustment, is_ideograph});
+        is_stacked = is_upright && (letter.is_ideograph || m_column.FollowsVertical()) && m_column.Add(letter);
+    }
+    if (is_stacked) {
+        m_letters.push_back({run, orientation, pos_adjustment});
         return;
     }
-    m_is_vertical &= orientation == GetOrientation(e_down);  // Latin words lie on their side
+    m_column.Skip(orientation == GetOrientation(e_down));
     m_layout.AddRun(run, orientation, pos_adjustment);
 }
 
 void StackedLetters::Flush() {
-    const auto ideograph_count = static_cast<size_t>(std::ranges::count(m_letters, true, &Letter::is_ideograph));
-    m_is_vertical = ideograph_count >= (m_is_vertical ? 1 : e_least_stacked_letters);
-    for (const auto& [run, orientation, pos_adjustment, is_ideograph] : std::exchange(m_letters, {})) {
-        if (m_is_vertical)
+    if (m_letters.empty())
+        return;
+    const bool is_vertical = m_column.End();
+    for (const auto& [run, orientation, pos_adjustment] : std::exchange(m_letters, {})) {
+        if (is_vertical)
             TurnDown(*run);
-        m_layout.AddRun(run, m_is_vertical ? GetOrientation(e_down) : orientation, pos_adjustment);
+        m_layout.AddRun(run, is_vertical ? GetOrientation(e_down) : orientation, pos_adjustment);
     }
 }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "PDF/Text/Layout/LayoutBuilder.h"
+#include "PDF/Text/LetterColumn.h"
 
 namespace vnx::PDF {
 
@@ -23,12 +24,11 @@ private:
         TRun* run;
         int orientation;
         double pos_adjustment;
-        bool is_ideograph;
     };
 
     LayoutBuilder& m_layout;
-    std::vector<Letter> m_letters;  // each below the one before
-    bool m_is_vertical = false;     // the column before was
+    LetterColumn m_column;
+    std::vector<Letter> m_letters;  // of the column
 };
 
 }  // namespace vnx::PDF
