@@ -77,7 +77,7 @@ void Run::PrepareFont(const std::vector<Redactor::Redaction>& redactions) {
 
 void Run::RemoveContent(Page page, PageRedactions& redactions) {
     SDF::SDFDoc& doc = m_doc.GetSDFDoc();
-    doc.GetImpl().GetAttachment<Redact::Aftermath>().ReadBefore(page);
+    doc.GetImpl().GetAttachment<Redact::Aftermath>().ReadBefore(page, redactions);
     Redact::ContentRedactor(doc, redactions, m_appearance.ShowRedactedContentRegions, m_cut_streams).RewritePage(page);
     Redact::RemoveAnnots(doc, page, Redact::AreaFinder(redactions));
     Redact::ErasePrivateData(page);
