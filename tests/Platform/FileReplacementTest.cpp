@@ -80,16 +80,24 @@ TEST(FileReplacement, KeepsAccessLists) {
 
     FileReplacement(plain).Commit();
     EXPECT_EQ(GetAccessList(plain), "");
-    const uid_t owner = geteuid();
-    for (const uid_t user : {owner, e_nobody}) {
-        if (seteuid(user) != 0)
-            continue;  // only the superuser may
-        FileReplacement(target).Commit();
-        ASSERT_EQ(seteuid(owner), 0);
-        struct stat status;
-        EXPECT_EQ(stat(target.c_str(), &status), 0);
-        EXPECT_EQ(status.st_uid, owner) << "saved by " << user;
-        EXPECT_EQ(GetAccessList(target), list) << "saved by " << user;
+    FileReplacement(target).Commit();
+    EXPECT_EQ(GetAccessList(target), list);
+
+    constexpr uid_t e_owner = 1001, e_stranger = 1002;
+    if (chown(target.c_str(), e_owner, e_nobody) != 0)
+        return;  // only the superuser may
+    const uid_t self = geteuid();
+    for (const uid_t user : {e_nobody, e_owner, e_nobody}) {
+        ASSERT_EQ(seteuid(user), 0);
+        FileReplacement replacement(target);
+        replacement.Commit();
+        EXPECT_NE(replacement.GetFile()->GetPath(), target) << "copied over what others may have opened";
+        for (const uid_t reader : {e_owner, e_nobody, e_stranger}) {
+            ASSERT_EQ(seteuid(self) | seteuid(reader), 0);
+            EXPECT_EQ(faccessat(AT_FDCWD, target.c_str(), R_OK | W_OK, AT_EACCESS) == 0, reader != e_stranger)
+                << "saved by " << user << ", opened by " << reader;
+        }
+        ASSERT_EQ(seteuid(self), 0);
     }
 }
 
