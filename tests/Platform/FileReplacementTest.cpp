@@ -1,5 +1,7 @@
 #include <fcntl.h>
+#include <sched.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -80,6 +82,16 @@ TEST(FileReplacement, KeepsAccessLists) {
 
     FileReplacement(plain).Commit();
     EXPECT_EQ(GetAccessList(plain), "");
+    const auto save_in_container = [&]() noexcept {
+        if (unshare(CLONE_NEWUSER) == 0)  // it can't name any user
+            FileReplacement(target).Commit();
+        _exit(0);
+    };
+    const pid_t container = fork();
+    if (container == 0)
+        save_in_container();
+    waitpid(container, nullptr, 0);
+    EXPECT_EQ(GetAccessList(target), list);
     FileReplacement(target).Commit();
     EXPECT_EQ(GetAccessList(target), list);
 
