@@ -110,9 +110,19 @@ std::u16string MakeBlanks(const TextSegment& line, const TextNode& word, const T
     return std::u16string(std::clamp<size_t>(std::lround(gap), 1, 100) - 1, u'\u00A0') + u' ';
 }
 
+/// Along the line, which may stand on its side or on its head.
+std::vector<TextNode*> SortWords(std::vector<TextNode*> words) {
+    if (words.empty())
+        return words;
+    const TextNode* longest =
+        std::ranges::max(words, {}, [](const TextNode* word) { return word->m_text.GetLength(); });
+    const Point along = Normalized(longest->m_quad.p2 - longest->m_quad.p1);
+    std::ranges::stable_sort(words, {}, [&](const TextNode* word) { return Dot(word->m_quad.p1, along); });
+    return words;
+}
+
 std::vector<Span> MakeSpans(const TextSegment& line) {
-    std::vector<TextNode*> words = line.m_children;
-    std::ranges::stable_sort(words, LeftEdgeLess());
+    const std::vector<TextNode*> words = SortWords(line.m_children);
     const TextNode* leading_word = FindLeadingWord(words);
     std::vector<Span> spans;
     BlankFinder blanks(line);

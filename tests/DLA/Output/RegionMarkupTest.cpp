@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/TextRegions.h"
 #include "Markup/ResourceTracker.h"
@@ -17,7 +19,7 @@ struct Word {
 };
 
 /// Lines of words that are 5 points wide for each character, joined as the analysis does.
-std::string Write(const std::vector<std::vector<Word>>& lines) {
+std::string Write(const std::vector<std::vector<Word>>& lines, const Common::Matrix2D& turn = {}) {
     std::deque<TextNode> nodes;
     std::deque<TextSegment> segments;
     TextLineGroup group;
@@ -48,6 +50,8 @@ std::string Write(const std::vector<std::vector<Word>>& lines) {
         top -= 12;
     }
     group.UpdateProperties();
+    for (TextNode& node : nodes)
+        node.Transform(turn);
     pdf2html::XmlWriter out;
     pdf2html::ResourceTracker resources;
     Paragraph(group).GetHTML(out, resources);
@@ -86,6 +90,14 @@ TEST(Paragraph, BecomesSpansThatTellWhatDiffers) {
         std::string expected = start + c.expected + end;
         EXPECT_EQ(Write(c.lines), expected) << c.what;
     }
+}
+
+TEST(Paragraph, ReadsTurnedLinesFromTheirBeginning) {
+    const std::vector<std::vector<Word>> line{
+        {{u"Page", 0}, {u"15", 25}, {u"blue", 40}}
+    };
+    for (const double angle : {90, 180, 270})
+        EXPECT_EQ(Write(line, Common::Matrix2D::RotationMatrix(angle * std::numbers::pi / 180)), Write(line)) << angle;
 }
 
 TEST(Paragraph, JoinsLinesAsTheirWordsWant) {
