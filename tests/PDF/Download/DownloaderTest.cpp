@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <thread>
@@ -163,6 +164,11 @@ TEST(Downloader, ContinuesWhereItsCacheFileEnds) {
         EXPECT_EQ(ReadPart(download, 2 * e_block, 9), source.file.substr(2 * e_block, 9));
         download->RequestRange(0, 5 * e_block - 1);
         EXPECT_EQ(source.requests, std::vector<size_t>({1, 3, 4}));
+    }
+    if (chown((folder / "cache").c_str(), 1234, -1) == 0) {  // only the superuser may
+        const auto download = std::make_shared<Downloader>(size, source.GetProc(), path);
+        EXPECT_FALSE(download->HasRange({0, 1})) << "the cache is another user's";
+        ASSERT_EQ(chown((folder / "cache").c_str(), geteuid(), -1), 0);
     }
     const auto other = std::make_shared<Downloader>(size + 1, source.GetProc(), path);
     EXPECT_FALSE(other->HasRange({0, 1})) << "the cache is of another file";
