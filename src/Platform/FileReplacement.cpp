@@ -11,7 +11,6 @@
 
 #include <filesystem>
 #include <map>
-#include <span>
 #include <utility>
 #include <vector>
 
@@ -33,41 +32,50 @@ std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind
 
 constexpr const char* e_access_list = "system.posix_acl_access";
 
-/// Of further users and groups. An owner or group that the new file can't have joins them.
-bool CopyAccessList(const std::string& original, const struct stat& status, int descriptor, bool has_owner,
-                    bool has_group) {
-    struct {
-        posix_acl_xattr_header header;
-        posix_acl_xattr_entry entries[XATTR_SIZE_MAX / sizeof(posix_acl_xattr_entry) + 2];
-    } list;
-    const ssize_t size = getxattr(original.c_str(), e_access_list, &list, XATTR_SIZE_MAX);
-    if (size < 0)
-        return false;
-    constexpr uint32_t no_id = ACL_UNDEFINED_ID;
-    std::map<std::pair<uint16_t, uint32_t>, uint16_t> rights;  // in the order that the system wants
-    for (const auto& entry : std::span(list.entries, (size - sizeof list.header) / sizeof *list.entries))
-        rights[{entry.e_tag, entry.e_id}] = entry.e_perm;
-    if (!has_owner)
-        rights[{ACL_USER, status.st_uid}] = rights[{ACL_USER_OBJ, no_id}];
-    if (!has_group)
-        rights[{ACL_GROUP, status.st_gid}] = std::exchange(rights[{ACL_GROUP_OBJ, no_id}], 0);
-    posix_acl_xattr_entry* end = list.entries;
-    for (const auto& [who, allowed] : rights)
-        *end++ = {who.first, allowed, who.second};
-    const auto new_size = reinterpret_cast<char*>(end) - reinterpret_cast<char*>(&list);
-    return fsetxattr(descriptor, e_access_list, &list, new_size, 0) == 0;
+/// What each user and group may do, by kind and number: in the order that the system wants.
+using AccessList = std::map<std::pair<uint16_t, uint32_t>, uint16_t>;
+
+/// Empty where the file's mode says it all.
+AccessList ReadAccessList(const std::string& path) {
+    std::vector<char> bytes(XATTR_SIZE_MAX);
+    const ssize_t size = getxattr(path.c_str(), e_access_list, bytes.data(), bytes.size());
+    AccessList list;
+    for (ssize_t at = sizeof(posix_acl_xattr_header); at < size; at += sizeof(posix_acl_xattr_entry)) {
+        const auto& entry = reinterpret_cast<const posix_acl_xattr_entry&>(bytes[at]);
+        list[{entry.e_tag, entry.e_id}] = entry.e_perm;
+    }
+    return list;
 }
 
-/// Only the superuser may give a file away; the group can often be kept all the same. False where a container doesn't
-/// know the users on an access list, and can't name them.
+bool WriteAccessList(int descriptor, const AccessList& list) {
+    std::string bytes;
+    const auto append = [&](const auto& part) { bytes.append(reinterpret_cast<const char*>(&part), sizeof part); };
+    append(posix_acl_xattr_header{POSIX_ACL_XATTR_VERSION});
+    for (const auto& [who, allowed] : list)
+        append(posix_acl_xattr_entry{who.first, allowed, who.second});
+    return fsetxattr(descriptor, e_access_list, bytes.data(), bytes.size(), 0) == 0;
+}
+
+/// Only the superuser may give a file away; the group can often be kept all the same. On an access list, a former owner
+/// or group joins those with whom the file is shared, and loses nothing. False where the system refuses the list: a
+/// container can't name users that it doesn't know.
 bool CopyRights(const std::string& original, const struct stat& status, int descriptor) {
     const bool has_owner = fchown(descriptor, status.st_uid, -1) == 0;
     const bool has_group = fchown(descriptor, -1, status.st_gid) == 0;
-    if (getxattr(original.c_str(), e_access_list, nullptr, 0) > 0)
-        return CopyAccessList(original, status, descriptor, has_owner, has_group);
-    fremovexattr(descriptor, e_access_list);                         // that of the folder for new files
-    fchmod(descriptor, status.st_mode & (has_group ? 0777 : 0707));  // another group gets no rights of this one
-    return true;
+    AccessList list = ReadAccessList(original);
+    if (list.empty()) {
+        fremovexattr(descriptor, e_access_list);  // that of the folder for new files
+        // Another group gets no rights of this one, and keeps those of all others.
+        const mode_t mode = status.st_mode & 0777, others = mode & 7;
+        fchmod(descriptor, has_group ? mode : (mode & 0707) | others << 3);
+        return true;
+    }
+    constexpr uint32_t no_id = ACL_UNDEFINED_ID;
+    if (!has_owner)
+        list[{ACL_USER, status.st_uid}] = list[{ACL_USER_OBJ, no_id}];
+    if (!has_group)
+        list[{ACL_GROUP, status.st_gid}] |= std::exchange(list[{ACL_GROUP_OBJ, no_id}], list[{ACL_OTHER, no_id}]);
+    return WriteAccessList(descriptor, list);
 }
 
 /// Follows links, but for another user's in a folder such as /tmp. He may change it at any time: only the system, which

@@ -70,7 +70,7 @@ TEST(FileReplacement, KeepsAccessLists) {
             uint32_t id;
         } entries[5];  // for the owner, a user, the group, the most that these two may do, and others
     } shared = {
-        2, {{1, 6, e_no_id}, {2, 6, e_nobody}, {4, 0, e_no_id}, {16, 6, e_no_id}, {32, 0, e_no_id}}
+        2, {{1, 6, e_no_id}, {2, 6, e_nobody}, {4, 6, e_no_id}, {16, 6, e_no_id}, {32, 4, e_no_id}}
     };
     const TempFolder folder;
     const std::string target = folder.Write("a.pdf", "old"), plain = folder.Write("b.pdf", "old");
@@ -95,22 +95,44 @@ TEST(FileReplacement, KeepsAccessLists) {
     FileReplacement(target).Commit();
     EXPECT_EQ(GetAccessList(target), list);
 
-    constexpr uid_t e_owner = 1001, e_stranger = 1002;
-    if (chown(target.c_str(), e_owner, e_nobody) != 0)
+    constexpr struct {
+        uid_t user;
+        gid_t group;
+    } owner = {1001, 1001}, member = {1002, 1001}, colleague = {e_nobody, e_nobody}, stranger = {1003, e_nobody};
+    if (chown(target.c_str(), owner.user, owner.group) != 0)
         return;  // only the superuser may
     const uid_t self = geteuid();
-    for (const uid_t user : {e_nobody, e_owner, e_nobody}) {
-        ASSERT_EQ(seteuid(user), 0);
+    const gid_t own_group = getegid();
+    for (const auto& saver : {colleague, owner, colleague}) {
+        ASSERT_EQ(setegid(saver.group) | seteuid(saver.user), 0);
         FileReplacement replacement(target);
         replacement.Commit();
         EXPECT_NE(replacement.GetFile()->GetPath(), target) << "copied over what others may have opened";
-        for (const uid_t reader : {e_owner, e_nobody, e_stranger}) {
-            ASSERT_EQ(seteuid(self) | seteuid(reader), 0);
-            EXPECT_EQ(faccessat(AT_FDCWD, target.c_str(), R_OK | W_OK, AT_EACCESS) == 0, reader != e_stranger)
-                << "saved by " << user << ", opened by " << reader;
+        for (const auto& reader : {owner, member, colleague, stranger}) {
+            ASSERT_EQ(seteuid(self) | setegid(reader.group) | seteuid(reader.user), 0);
+            const auto may = [&](int access) { return faccessat(AT_FDCWD, target.c_str(), access, AT_EACCESS) == 0; };
+            EXPECT_TRUE(may(R_OK)) << "saved by " << saver.user << ", read by " << reader.user;
+            EXPECT_EQ(may(W_OK), reader.user != stranger.user)
+                << "saved by " << saver.user << ", written by " << reader.user;
         }
-        ASSERT_EQ(seteuid(self), 0);
+        ASSERT_EQ(seteuid(self) | setegid(own_group), 0);
     }
+}
+
+TEST(FileReplacement, GivesAnotherGroupTheRightsOfAllOthers) {
+    const TempFolder folder;
+    const std::string &path = folder.GetPath(), target = folder.Write("a.pdf", "old");
+    ASSERT_EQ(chmod(path.c_str(), 0777) | chmod(target.c_str(), 0676), 0);
+    constexpr uid_t e_owner = 1001, e_colleague = 1002;
+    if (chown(target.c_str(), e_owner, e_owner) != 0)
+        GTEST_SKIP() << "can't act as another user here";
+    const uid_t self = geteuid();
+    ASSERT_EQ(seteuid(e_colleague), 0);
+    FileReplacement(target).Commit();
+    ASSERT_EQ(seteuid(self), 0);
+    struct stat status;
+    stat(target.c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0666u);
 }
 
 TEST(FileReplacement, FollowsNoLinkThatTheSystemDoesNotFollow) {
