@@ -19,10 +19,13 @@ TEST(Options, TakeOnlySecretsFromTheEnvironment) {
 }
 
 TEST(CommandLine, LeavesNoLoginInAnAddress) {
-    const CommandLine command({"http://me:sesame@a.org/", "http://you:guess@b.org/", "--username", "me", "out.pdf"});
+    const CommandLine command({"http://me:sesame@a.org/", "http://you:guess@b.org/", "--username", "me",
+                               "http:/me:sesame@c.org/", "HTTPS:\\\\\\me:sesame@d.org/", "out.pdf"});
     const std::pair<const char*, const char*> expected[] = {
-        {"http://a.org/", "sesame"},
-        {"http://b.org/", ""      }
+        {"http://a.org/",  "sesame"},
+        {"http://b.org/",  ""      },
+        {"http://c.org/",  "sesame"},
+        {"HTTPS://d.org/", "sesame"}
     };
     for (size_t i = 0; i < command.parts.size(); ++i) {
         EXPECT_EQ(command.parts[i].address, expected[i].first);
