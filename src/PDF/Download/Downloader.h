@@ -33,7 +33,7 @@ public:
 
     /// `length` is at least 1. A file at `cache_path` is kept, and the next download with that path and length begins
     /// with the blocks that it holds: name it by the document's address and date. An empty path stands for a temporary
-    /// file.
+    /// file, and so does one where another user has a file.
     Downloader(uint64_t length, DownloadRequestProc request, const UString& cache_path = {});
     virtual ~Downloader();
 
