@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -15,6 +16,10 @@ namespace vnx::PDF::Redact {
 /// while somebody reads content: he goes on with the old one, and needs all that for it.
 class Aftermath : public SDF::DocAttachment {
 public:
+    enum MarkState { e_whole, e_empty, e_cut };
+    /// Those in the content of a page or form, by their numbers.
+    using Marks = std::map<int, MarkState>;
+
     explicit Aftermath(SDF::DocImpl& doc) : m_font_traces(doc.GetOwner()), m_shape_traces(doc.GetOwner()) {}
 
     /// Each page must be shown before it is redacted.
@@ -22,17 +27,21 @@ public:
         m_font_traces.ReadBefore(page);
         m_areas[SDF::Identity(page.GetSDFObj())].emplace_back(redactions);
     }
+    Marks& GetMarks(const SDF::Obj& content) { return m_marks[SDF::Identity(&content)]; }
     /// Images and forms that a page draws no more.
     void NoteGone(std::unordered_set<const SDF::Obj*> objects) { m_gone_objects.merge(objects); }
     /// Does nothing for a document that has none. Where it fails, the next save tries again.
     static void Erase(SDF::SDFDoc& doc);
 
 private:
+    void EraseTextsOfMarks() const;
+    void EraseTextsOfLoss(SDF::Obj& element) const;
     bool MayTellOfLoss(const SDF::Obj& element) const;
 
     FontTraces m_font_traces;
     ShapeTraces m_shape_traces;
     std::unordered_set<const SDF::Obj*> m_gone_objects;
+    std::unordered_map<const SDF::Obj*, Marks> m_marks;                    ///< by their pages and forms
     std::unordered_map<const SDF::Obj*, std::vector<AreaFinder>> m_areas;  ///< by their pages
 };
 
