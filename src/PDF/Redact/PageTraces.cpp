@@ -144,8 +144,9 @@ void EraseStructTexts(Obj* element) {
     for (std::set<const Obj*> seen; element && seen.insert(SDF::Identity(element)).second;
          element = element->FindDict("P")) {
         EraseReplacementText(*element);
-        if (element->HasKey("T"))  // a heading's title repeats it
-            element->Erase("T");
+        for (const char* key : {"T", "AF"})  // a heading's title repeats it, and so does a formula's source
+            if (element->HasKey(key))
+                element->Erase(key);
         EraseAttributeTexts(*element, "A");
         Obj* const names = element->FindObj("C");
         for (const Obj* name : OneOrMany(names))
