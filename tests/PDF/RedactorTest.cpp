@@ -809,12 +809,21 @@ TEST(Redactor, CutsTheCellOfAPatternThatShowsOnce) {
     }
 }
 
-TEST(Redactor, LeavesAHatchToOthersWhereASmallShapeShowsOneCell) {
-    const std::string hatch = "0 0 50 50 re f";
-    const auto doc = MakeDoc(OnePage("/Pattern cs /P scn 12 2 4 4 re f 0 50 90 40 re f", "/Pattern <</P 6 0 R>>",
-                                     {e_font, Pattern(100, hatch, 5, ".1 0 0 .1 0 0")}));
-    Remove(*doc, {0, 0, 70, 40});
-    EXPECT_EQ(ContentOf(doc->GetSDFDoc().GetObj(6)), hatch);
+TEST(Redactor, LeavesAPatternToOthersWhereAShapeShowsOneCell) {
+    const struct {
+        const char *what, *shape, *scale;
+    } cases[] = {
+        {"a small part of a large one",   "65 2 9 9 re f",  ".4 0 0 .4 0 0"  },
+        {"a hatch that is partly hidden", "67 34 9 9 re f", ".11 0 0 .11 0 0"},
+        {"a picture that goes whole",     "0 0 30 30 re f", ".3 0 0 .3 0 0"  },
+    };
+    for (const auto& c : cases) {
+        const std::string content = "0 0 50 50 re f";
+        const auto doc = MakeDoc(OnePage("/Pattern cs /P scn "s + c.shape + " 0 50 90 40 re f", "/Pattern <</P 6 0 R>>",
+                                         {e_font, Pattern(100, content, 5, c.scale)}));
+        Remove(*doc, {0, 0, 70, 40});
+        EXPECT_EQ(ContentOf(doc->GetSDFDoc().GetObj(6)), content) << c.what;
+    }
 }
 
 /// The page's resources are replaced, and with them what only they hold.
