@@ -1,5 +1,6 @@
 #include "Convert/Pdf2Html/Reflow/WebPageReflowConverter.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "Common/ByteSpan.h"
@@ -16,6 +17,7 @@
 #include "PDF/Annots/AnnotFlattener.h"
 #include "PDF/OCG/InitialContext.h"
 #include "PDF/Pages/PageImporter.h"
+#include "Platform/File.h"
 #include "SDF/DamageRelay.h"
 
 namespace vnx::pdf2html {
@@ -36,6 +38,12 @@ std::string ChooseFilesFolder(const std::filesystem::path& folder, const std::st
         is_first &= !file.ends_with("html") || file == name + ".html" || has_own_files(entry.path().stem());
     }
     return is_first ? "" : Common::EncodeFileAddress(name + "_files") + '/';
+}
+
+bool HasContent(const std::string& path, std::span<const uint8_t> content) {
+    const auto file = Platform::File::Open(path, Platform::File::e_read);
+    std::vector<uint8_t> bytes(content.size() + 1);  // one more than it may have
+    return file && std::ranges::equal(std::span(bytes).first(file->ReadAt(0, bytes)), content);
 }
 
 }  // namespace
@@ -63,13 +71,6 @@ void WebPageReflowConverter::Convert() {
         pages.push_back(*page);
     }
 
-    // One that is there would show the pictures of this document until it is replaced, or for good after a failure.
-    // Emptied, it keeps its access rights.
-    const std::string page_file = m_name + ".html";
-    std::error_code error;
-    if (std::filesystem::exists(std::filesystem::path(Common::ToPath(m_folder)) / page_file, error))
-        WriteIntoFolder(m_folder, page_file, {});
-
     XmlWriter body;
     // The fonts are bold or slanted by themselves.
     body.AddAttribute("style", "font-synthesis:none;line-height:1.3").StartElement("body");
@@ -88,7 +89,7 @@ void WebPageReflowConverter::Convert() {
     WriteFontFiles(m_resources,
                    [this](const std::string& path, auto content) { WriteFile(m_files_folder + path, content); });
     // Only now is it known whether there are fonts.
-    WriteIntoFolder(m_folder, page_file, Common::AsBytes(MakeHead() + body.GetText() + "</html>"));
+    WriteIntoFolder(m_folder, m_name + ".html", Common::AsBytes(MakeHead() + body.GetText() + "</html>"));
     by_products.Finish();
 }
 
@@ -125,7 +126,17 @@ void WebPageReflowConverter::WriteImageFile(const std::string& name, int page_nu
 }
 
 void WebPageReflowConverter::WriteFile(const std::string& address, std::span<const uint8_t> content) const {
-    WriteIntoFolder(m_folder, Common::DecodeAddress(address), content);
+    const std::string path = Common::DecodeAddress(address);
+    const std::filesystem::path folder = Common::ToPath(m_folder);
+    if (HasContent(folder / path, content))
+        return;
+    // An earlier page would show pictures of both documents until it is replaced, or for good after a failure. Emptied,
+    // it keeps its access rights.
+    const std::string page = m_name + ".html";
+    std::error_code error;
+    if (std::filesystem::exists(folder / page, error) && !std::filesystem::is_empty(folder / page, error))
+        WriteIntoFolder(m_folder, page, {});
+    WriteIntoFolder(m_folder, path, content);
 }
 
 std::string WebPageReflowConverter::MakeHead() const {

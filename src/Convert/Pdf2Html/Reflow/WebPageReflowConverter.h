@@ -27,7 +27,7 @@ private:
     /// Each name once. `make_file` returns the content.
     template <class MakeFile>
     void WriteImageFile(const std::string& name, int page_num, MakeFile&& make_file);
-    /// One that the page refers to by that address.
+    /// One that the page refers to by that address. An earlier page with other files is lost with the first of them.
     void WriteFile(const std::string& address, std::span<const uint8_t> content) const;
     std::string MakeHead() const;
 
