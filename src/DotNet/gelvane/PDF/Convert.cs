@@ -11,7 +11,8 @@ public partial class Convert {
     public static void FromXps(PDFDoc doc, byte[] buf, int buf_size) { FromXps(doc, PDFDoc.Cut(buf, buf_size)); }
 
     /// Appends the pages of the file. Office documents and web pages name others, which are read where they lie in its own
-    /// folder or below: give each stranger's document a folder of its own.
+    /// folder or below: give each stranger's document a folder of its own. The comments in a letter go along, as notes in
+    /// the margin that whoever gets the PDF file can read.
     public static void ToPdf(PDFDoc in_pdfdoc, string in_filename) {
         if (in_filename != null && in_filename.EndsWith(".xaml", StringComparison.Ordinal))
             throw new CorvixException(new NotSupportedException("XAML takes WPF, which isn't on this system"));
@@ -57,7 +58,7 @@ public partial class Convert {
 
     /// A folder with a web page for each page, which looks like it, the first being "cover.xhtml"; or with `SetReflow`
     /// flowing text in one, which has the name of the document's file. Give each document a new folder: files of an earlier
-    /// conversion stay there, or are replaced.
+    /// conversion stay there, or are replaced. With `SetReflow`, documents with different names may share one.
     public static void ToHtml(PDFDoc in_pdfdoc, string output_path) { ToHtml(in_pdfdoc, output_path, (SDF.Obj)null); }
     public static void ToHtml(string in_filename, string output_path) { ToHtml(in_filename, output_path, (SDF.Obj)null); }
     public static void ToHtml(PDFDoc in_pdfdoc, string output_path, HTMLOutputOptions options) {
