@@ -156,7 +156,7 @@ TEST(PDFAMetadata, MakeUpNoDates) {
     const std::pair<std::string, std::string> cases[] = {
         {"/Title (T)",                                         ""                                   },
         {"/CreationDate (Monday, March 03, 1997) /ModDate ()", unreadable + "Monday, March 03, 1997"},
-        {"/ModDate (D:191010203040506)",                       unreadable + "D:191010203040506"     },
+        {"/ModDate (D:20011303040506)",                        unreadable + "D:20011303040506"      },
     };
     for (const auto& [info, note] : cases) {
         const std::string file = MakeFile(OnePage("", "", {info}), "/Info 5 0 R");
