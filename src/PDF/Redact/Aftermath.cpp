@@ -1,7 +1,6 @@
 #include "PDF/Redact/Aftermath.h"
 
 #include <algorithm>
-#include <set>
 
 #include "PDF/PDFDoc.h"
 #include "PDF/PageIterator.h"
@@ -25,26 +24,17 @@ void EraseUnusedContent(SDF::SDFDoc& doc) {
     scanner.EmptyUnusedPatterns();
 }
 
-/// Some editors move text out of its mark, or drop the mark: what stands for it may now be anywhere on the page.
-void EraseTextsOfMovedContent(SDF::Obj* element) {
-    if (element->HasKey("T"))  // a heading's title repeats it
-        element->Erase("T");
-    for (std::set<const SDF::Obj*> seen; element && seen.insert(SDF::Identity(element)).second;
-         element = element->FindDict("P"))
-        EraseReplacementText(*element);
-}
-
 void EraseTextsOfMark(SDF::Obj& element, const Aftermath::Marks& marks, int number) {
     const auto mark = marks.find(number);
+    // Some editors move text out of its mark, or drop the mark: what stands for it may now be anywhere on the page.
     const Aftermath::MarkState state = mark == marks.end() ? Aftermath::e_empty : mark->second;
-    if (state == Aftermath::e_cut)
-        EraseStructTexts(&element);
-    else if (state == Aftermath::e_empty)
-        EraseTextsOfMovedContent(&element);
+    if (state != Aftermath::e_whole)
+        EraseStructTexts(&element, /*is_sure=*/state == Aftermath::e_cut);
 }
 
 }  // namespace
 
+/// Goes from the marks to their elements, which not all name their page.
 void Aftermath::EraseTextsOfMarks() const {
     for (const auto& [content, marks] : m_marks) {
         const auto elements = ElementsOf(Struct::FindElementsOfMarks(*content));
@@ -69,7 +59,7 @@ bool Aftermath::MayTellOfLoss(const SDF::Obj& element) const {
     return true;
 }
 
-/// Macs write tags that their marks don't lead to.
+/// Goes from an element to its marks, which in documents from Macs don't lead to it.
 void Aftermath::EraseTextsOfLoss(SDF::Obj& element) const {
     if (Struct::IsEmpty(element) && MayTellOfLoss(element))
         Struct::EraseTexts(element);

@@ -41,8 +41,9 @@ private:
     FontTraces m_font_traces;
     ShapeTraces m_shape_traces;
     std::unordered_set<const SDF::Obj*> m_gone_objects;
-    std::unordered_map<const SDF::Obj*, Marks> m_marks;                    ///< by their pages and forms
-    std::unordered_map<const SDF::Obj*, std::vector<AreaFinder>> m_areas;  ///< by their pages
+    // By pages and forms. These stay in memory when they leave the document.
+    std::unordered_map<const SDF::Obj*, Marks> m_marks;
+    std::unordered_map<const SDF::Obj*, std::vector<AreaFinder>> m_areas;
 };
 
 }  // namespace vnx::PDF::Redact

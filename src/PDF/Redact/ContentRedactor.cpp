@@ -528,10 +528,8 @@ void ContentRedactor::RedactPaint(const Element& element, const Level& level) {
 void ContentRedactor::BeginMark(Element& mark, Level& level) {
     Obj* const properties = mark.GetMCPropertyDict();
     const bool has_texts = properties && HasReplacementText(*properties);
-    m_marks.push_back({{has_texts ? properties : nullptr},
-                       mark.GetParentStructElement().GetSDFObj(),
-                       &level.marks[mark.GetStructMCID()],
-                       m_content_count});
+    m_marks.push_back(
+        {{has_texts ? properties : nullptr}, nullptr, &level.marks[mark.GetStructMCID()], m_content_count});
     if (!has_texts || properties->IsIndirect())
         return level.writer.WriteElement(&mark);
 
@@ -604,7 +602,7 @@ void ContentRedactor::NoteLoss() {
     for (Mark& mark : m_marks)
         if (!std::exchange(mark.has_lost, true)) {
             EraseTextsOf(mark, Aftermath::e_cut);
-            EraseStructTexts(mark.struct_element);
+            EraseStructTexts(mark.picture_element);
         }
 }
 

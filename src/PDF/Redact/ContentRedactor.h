@@ -33,9 +33,9 @@ private:
     /// Marked content that is open, with the texts that stand for it.
     struct Mark {
         std::array<SDF::Obj*, 2> properties;  ///< those with such texts, and the resource that they stand for
-        SDF::Obj* struct_element;
-        Aftermath::MarkState* state;  ///< null for a picture
-        size_t content_before;        ///< as `m_content_count` was
+        SDF::Obj* picture_element;            ///< that of a picture, which counts as if it stood in a mark; else null
+        Aftermath::MarkState* state;          ///< null for a picture
+        size_t content_before;                ///< as `m_content_count` was
         bool has_lost = false;
     };
     /// The page, or something that it draws.

@@ -139,11 +139,13 @@ Obj* FindStructElement(const SDF::SDFDoc& doc, const Obj& object) {
     return element && element->HasDict() ? element : nullptr;
 }
 
-void EraseStructTexts(Obj* element) {
+void EraseStructTexts(Obj* element, bool is_sure) {
     std::set<std::string> classes;
     for (std::set<const Obj*> seen; element && seen.insert(SDF::Identity(element)).second;
          element = element->FindDict("P")) {
         EraseReplacementText(*element);
+        if (!is_sure && seen.size() > 1)
+            continue;
         for (const char* key : {"T", "AF"})  // a heading's title repeats it, and so does a formula's source
             if (element->HasKey(key))
                 element->Erase(key);
