@@ -203,7 +203,7 @@ TEST(PageElementReader, TellsLinesFromAreas) {
         {"a frame", "10 10 50 20 re S", "6:10,10-60,10 6:10,30-60,30 7:10,10-10,30 7:60,10-60,30 "},
         {"nearly straight", "60 13 m 10 10 l S", "6:10,10-60,13 "},
         {"slanted", "10 10 m 60 40 l S", "8:10,10-60,40 "},
-        {"a curve", "10 10 m 0 90 90 90 60 10 c S", "3:10,10-60,10 "},
+        {"a curve", "10 10 m 0 40 90 40 60 10 c S", "3:10,10-60,10 "},
         {"a dot", "10 10 1 1 re f", "10:10,10-11,11 "},
         {"a triangle", "10 10 m 60 10 l 60 40 l h f", "6:10,10-60,10 7:60,10-60,40 8:60,40-10,10 area:10,10-60,40 "},
         {"a rule drawn as a picture", "60 0 0 0.5 10 80 cm BI /W 1 /H 1 /IM true ID x EI", "6:10,80.25-70,80.25 "},
@@ -266,6 +266,7 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
                       after = "BT /F 10 Tf 10 5 Td (After the chart) Tj ET ",
                       chart = "20 40 m 40 150 90 150 120 40 c S 20 40 m 130 40 l S ",
                       label = "BT /L 8 Tf 20 30 Td (Years) Tj ET ", white = "1 g 0 0 200 200 re f 0 g ",
+                      frame = "5 18 190 157 re S ", legend = "BT /F 8 Tf 150 150 Td (Legend) Tj ET ",
                       photo = "q 200 0 0 200 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ",
                       fonts =
                           "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> /L << /Type /Font /Subtype "
@@ -277,6 +278,7 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
         {"labels behind it",          before + chart + label + after,                                       "Years",      "Before After the chart"},
         {"on a white ground",         white + before + chart + label + after,                               "Years",      "Before After the chart"},
         {"on a photo",                photo + before + chart + label + after,                               "Years",      "Before After the chart"},
+        {"in a large frame",          before + frame + chart + legend + after,                              "Legend",     "Before After the chart"},
         {"text that runs through it", before + chart + "BT /F 10 Tf 30 60 Td (In it) Tj ET " + after,       "",
          "Before In it After the chart"                                                                                                           },
         {"small words in it",         before + chart + "BT /F 8 Tf 30 60 Td (Years) Tj ET " + after,        "Years",
