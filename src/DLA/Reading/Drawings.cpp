@@ -180,6 +180,8 @@ bool DrawingFinder::Complete(PathRun& run) const {
         return false;
     const std::vector<TextNode>& words = m_page.text_nodes;
     const CommonRect around = Grown(run.box, e_reach);
+    for (size_t i = run.first_text; i < run.end_text; ++i)  // such as the name of each bar behind it
+        run.box = UniteBoxes(run.box, words[i].m_bbox);
     // The small words in a chart belong to it, whatever their font. Captions stand beside it.
     const auto is_small = [&](const TextNode& word) {
         return Contains(around, word.m_bbox) && word.m_style.m_font_size < m_usual_size - 0.7;
