@@ -11,6 +11,7 @@
 #include "PDF/Struct/ObjectReferences.h"
 #include "PDF/Text/TextExtractorImpl.h"
 #include "PDF/Text/TextPageBuilder.h"
+#include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/DocImpl.h"
 #include "SDF/NumberTree.h"
@@ -139,12 +140,11 @@ Obj* FindStructElement(const SDF::SDFDoc& doc, const Obj& object) {
     return element && element->HasDict() ? element : nullptr;
 }
 
-void EraseStructTexts(Obj* element, bool is_sure) {
+void EraseStructTexts(Obj* struct_element, bool is_sure) {
     std::set<std::string> classes;
-    for (std::set<const Obj*> seen; element && seen.insert(SDF::Identity(element)).second;
-         element = element->FindDict("P")) {
+    for (Obj* element : Ancestry(struct_element, "P")) {
         EraseReplacementText(*element);
-        if (!is_sure && seen.size() > 1)
+        if (!is_sure && element != struct_element)
             continue;
         for (const char* key : {"T", "AF"})  // a heading's title repeats it, and so does a formula's source
             if (element->HasKey(key))
