@@ -168,7 +168,7 @@ private:
     void FindIndents();
     void FindEntries();
 
-    /// Short rows below each other that all begin with a capital or a digit.
+    /// Short rows below each other that all begin with a capital, a digit or a drawn sign.
     bool LooksLikeAddress() const;
     bool IsIndented(size_t row) const;
     /// The next row is full, and begins further left.
@@ -288,7 +288,8 @@ bool BlockReader::LooksLikeAddress() const {
     return std::ranges::all_of(m_rows, [&](const Row& row) {
         const char16_t first = row.GetText().empty() ? u' ' : row.GetText()[0];
         const bool is_capital = (first >= u'A' && first <= u'Z') || (first >= 0xC0 && first < 0xDF);
-        return row.length < 36 && std::abs(row.box.x1 - m_left) < 1 && (is_capital || Ascii::IsDigit(first));
+        return row.length < 36 && std::abs(row.box.x1 - m_left) < 1 &&
+               (is_capital || Ascii::IsDigit(first) || first == u'\uFFFC');
     });
 }
 

@@ -129,6 +129,20 @@ TEST(ParagraphBreaks, FollowsThePage) {
         EXPECT_EQ(Analyse(c.lines), c.expected) << c.what;
 }
 
+TEST(ParagraphBreaks, KeepPointsApartThatBeginWithDrawnSigns) {
+    std::string signs;
+    for (const int y : {250, 238, 226})
+        signs += "q 1 0 0 1 10 " + std::to_string(y) + " cm 0 0 m 0 8 8 8 8 0 c f Q ";
+    EXPECT_EQ(Analyse(
+                  {
+                      {22, 250, "First point" },
+                      {22, 238, "Second point"},
+                      {22, 226, "Third"       }
+    },
+                  signs),
+              "\uFFFC\uFFFC First point/\uFFFC\uFFFC Second point/\uFFFC\uFFFC Third|");
+}
+
 TEST(ParagraphBreaks, KeepTheBlanksOfPrograms) {
     // Text whose letters have several widths, and below it a program.
     std::string content;
