@@ -372,11 +372,13 @@ TEST_F(PDF2XPSTest, TellsTitleDatesAndBookmarks) {
     doc->GetDocInfo().SetTitle("Plan #3");
     SDF::Obj* const info = doc->GetDocInfo().GetSDFObj()->FindObj("Info");
     info->PutString("CreationDate", "D:20100501012000+02'00'");
+    info->PutString("ModDate", "Monday, March 03, 1997");
 
     for (const bool is_open : {false, true}) {
         Convert(*doc, {}, is_open);
         EXPECT_EQ(mp_package->GetCoreProperties().title, "Plan #3");
         EXPECT_EQ(mp_package->GetCoreProperties().created, "2010-04-30T23:20:00Z");
+        EXPECT_EQ(mp_package->GetCoreProperties().modified, "");
         const auto& outline = mp_package->GetDocumentStructure().outline;
         ASSERT_EQ(outline.size(), 3u);
         EXPECT_EQ(outline[0].description, "Söhne & \xF0\x9F\x98\x80");

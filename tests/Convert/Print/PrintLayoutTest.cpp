@@ -316,7 +316,7 @@ std::unique_ptr<PDFDoc> MakeCommentedLabels(const std::string& text) {
              ") /T <FEFF004A006F007300E9> /M (D:20210917081502)",
          "/Type /Annot /Subtype /Link /Rect [10 10 30 30] /Contents (link)",
          "/Type /Annot /Subtype /Highlight /Rect [10 10 30 30] /F 2 /Contents (hidden)",
-         "/Type /Annot /Subtype /Text /Rect [100 10 120 30] /F 4 /Contents (turned) /T <FEFF5C717530> /M 7"});
+         "/Type /Annot /Subtype /Text /Rect [100 10 120 30] /F 4 /Contents (turned) /T <FEFF5C717530> /M (7 May)"});
 }
 
 TEST(CommentSummary, ListsTheCommentsOfLabels) {
