@@ -42,8 +42,10 @@ std::string ChooseFilesFolder(const std::filesystem::path& folder, const std::st
 
 bool HasContent(const std::string& path, std::span<const uint8_t> content) {
     const auto file = Platform::File::Open(path, Platform::File::e_read);
-    std::vector<uint8_t> bytes(content.size() + 1);  // one more than it may have
-    return file && std::ranges::equal(std::span(bytes).first(file->ReadAt(0, bytes)), content);
+    if (!file || file->GetSize() != static_cast<int64_t>(content.size()))
+        return false;
+    std::vector<uint8_t> bytes(content.size());
+    return file->ReadAt(0, bytes) == bytes.size() && std::ranges::equal(bytes, content);
 }
 
 }  // namespace
