@@ -411,6 +411,8 @@ TEST(TextExtractor, ReadsVerticalTextThatIsSetLetterByLetter) {
     for (const std::string across : {"12", "!?", "CD"})
         EXPECT_EQ(Extracted(column + "50 Tz " + At(50, 40, across) + "100 Tz " + letter(50, 30, "3046")).Text(),
                   "ぁあぃいぅ" + across + "う\n");
+    const std::string squeezed = "61.2 Tz " + At(50, 40, "250") + "100 Tz ";
+    EXPECT_EQ(Extracted(column + squeezed + letter(50, 30, "3046")).Text(), "ぁあぃいぅ250う\n");
     const std::string digit_by_digit = "50 Tz " + At(50, 40, "1") + At(55, 40, "2") + "100 Tz ";
     EXPECT_EQ(Extracted(column + digit_by_digit + letter(50, 30, "3046")).Text(), "ぁあぃいぅ12う\n");
     const std::string level = letter(70, 90, "6A2A") + letter(76, 90, "66F8") + letter(82, 90, "304D");

@@ -34,7 +34,10 @@ CommonRect UprightText::GetSquare() const {
     return {center - size / 2, bottom, center + size / 2, bottom + size};
 }
 
-bool UprightText::FitsSquare() const { return is_ideograph || (letter_count <= 4 && cell.Width() < 1.1 * size); }
+bool UprightText::FitsSquare() const {
+    constexpr double e_max_width = 1.15;  // browsers squeeze "250" into 1.1
+    return is_ideograph || (letter_count <= 4 && cell.Width() < e_max_width * size);
+}
 
 bool LetterColumn::Add(const UprightText& text) {
     UprightText row = text;

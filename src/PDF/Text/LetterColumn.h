@@ -15,7 +15,7 @@ struct UprightText {
 
     /// The room of an ideograph: as high as it is wide, whatever of that is ink.
     CommonRect GetSquare() const;
-    /// So do numbers that stand across a column, such as "12" in a date.
+    /// Whether it needs no more, as numbers that stand across a column: "12" in a date.
     bool FitsSquare() const;
 };
 

@@ -34,6 +34,7 @@ void StackedLetters::AddRun(TRun* run, std::u16string_view text, int orientation
     bool is_stacked = is_upright && !m_letters.empty() && m_column.Add(letter);
     if (!is_stacked) {
         Flush();
+        // Other text is laid out at once: the end of its span may change it.
         is_stacked = is_upright && (letter.is_ideograph || m_column.FollowsVertical()) && m_column.Add(letter);
     }
     if (is_stacked) {
