@@ -89,12 +89,12 @@ std::string GetTextColor(const RegionColor& color) {
 }
 
 /// The longest word of those with the largest letters: it stands on the line's baseline.
-const TextNode* FindLeadingWord(const std::vector<TextNode*>& words) {
+const TextNode& FindLeadingWord(const std::vector<TextNode*>& words) {
     const auto leads = [](const TextNode* a, const TextNode* b) {
         return std::pair(a->m_style.m_font_size, a->m_text.GetLength()) <
                std::pair(b->m_style.m_font_size, b->m_text.GetLength());
     };
-    return words.empty() ? nullptr : *std::ranges::max_element(words, leads);
+    return **std::ranges::max_element(words, leads);
 }
 
 /// Exponents, indices and the marks of notes stand above or below the baseline; roots and sums hang from their own.
@@ -110,25 +110,19 @@ std::u16string MakeBlanks(const TextSegment& line, const TextNode& word, const T
     return std::u16string(std::clamp<size_t>(std::lround(gap), 1, 100) - 1, u'\u00A0') + u' ';
 }
 
-/// Along the line, which may stand on its side or on its head.
-std::vector<TextNode*> SortWords(std::vector<TextNode*> words) {
-    if (words.empty())
-        return words;
-    const TextNode* longest =
-        std::ranges::max(words, {}, [](const TextNode* word) { return word->m_text.GetLength(); });
-    const Point along = Normalized(longest->m_quad.p2 - longest->m_quad.p1);
-    std::ranges::stable_sort(words, {}, [&](const TextNode* word) { return Dot(word->m_quad.p1, along); });
-    return words;
-}
-
 std::vector<Span> MakeSpans(const TextSegment& line) {
-    const std::vector<TextNode*> words = SortWords(line.m_children);
-    const TextNode* leading_word = FindLeadingWord(words);
+    std::vector<TextNode*> words = line.m_children;
+    if (words.empty())
+        return {};
+    const TextNode& leading_word = FindLeadingWord(words);
+    // The line may stand on its side or on its head.
+    const Point along = leading_word.m_quad.p2 - leading_word.m_quad.p1;
+    std::ranges::stable_sort(words, {}, [&](const TextNode* word) { return Dot(word->m_quad.p1, along); });
     std::vector<Span> spans;
     BlankFinder blanks(line);
     for (size_t i = 0; i < words.size(); ++i) {
         const TextNode& word = *words[i];
-        const double rise = GetRise(word, *leading_word);
+        const double rise = GetRise(word, leading_word);
         if (i == 0 || spans.back().rise != rise || !LookAlike(*words[i - 1], word))
             spans.push_back({&word, rise});
         else
@@ -139,8 +133,7 @@ std::vector<Span> MakeSpans(const TextSegment& line) {
         const TextNode* next = i + 1 < words.size() ? words[i + 1] : nullptr;
         span.blanks_behind = blanks.HasBlankBehind(word, next) ? MakeBlanks(line, word, next) : std::u16string();
     }
-    if (!spans.empty())
-        spans.front().text.insert(0, static_cast<size_t>(line.m_indent), u'\u00A0');
+    spans.front().text.insert(0, static_cast<size_t>(line.m_indent), u'\u00A0');
     return spans;
 }
 
