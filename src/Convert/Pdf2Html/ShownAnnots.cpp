@@ -139,8 +139,8 @@ void FlattenShownAnnots(PDF::Page page, const PDF::OCG::Context* layers, AnnotUs
     const auto add = [&](Annot annot) {
         const Annot::Type type = annot.GetType();
         SDF::Obj* look = FindAppearanceStream(annot);
-        if (type == Annot::e_Popup || !PDF::Annots::IsShown(annot, layers) ||
-            (!look && annot.GetFlag(Annot::e_invisible)))
+        if (type == Annot::e_Popup || (type == Annot::e_Text && use == AnnotUse::e_reflowed) ||
+            !PDF::Annots::IsShown(annot, layers) || (!look && annot.GetFlag(Annot::e_invisible)))
             return;
         if (type == Annot::e_Link) {
             if (!look && use == AnnotUse::e_as_shown)

@@ -8,7 +8,8 @@ class Context;
 
 namespace vnx::pdf2html {
 
-/// Reflowed pages keep letters and lose drawings, so there a drawn tick becomes a letter, and links have no frames.
+/// Reflowed pages keep letters and lose small drawings, so there a drawn tick becomes a letter. Links have no frames,
+/// and notes no icons, several of which would pass for a chart.
 enum class AnnotUse { e_as_shown, e_reflowed };
 
 /// Makes part of a page what it shows of comments and form fields on the screen. Its links stay links. What can't be

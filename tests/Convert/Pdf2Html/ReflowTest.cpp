@@ -3,12 +3,15 @@
 #include <filesystem>
 
 #include "Convert/Convert.h"
+#include "PDF/Annots/Text.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjSet.h"
 #include "Support/Files.h"
 #include "Support/FullDisk.h"
 #include "Support/MakeDoc.h"
+#include "Support/Repeated.h"
 #include "Support/Run.h"
+#include "Support/TextDoc.h"
 
 namespace vnx::PDF {
 namespace {
@@ -84,6 +87,19 @@ TEST(Reflow, PagesInOneFolderHaveTheirOwnFiles) {
     EXPECT_ANY_THROW(convert("first"));
     EXPECT_EQ(std::filesystem::file_size(folder / "out/first.html"), 0);
     EXPECT_EQ(std::filesystem::status(folder / "out/first.html").permissions(), only_owner);
+}
+
+TEST(Reflow, NotesInTheMarginAreNoChart) {
+    const auto doc = MakeTextDoc({Lines(Repeated("some words that fill a line of this page\n", 60), 800)},
+                                 "/MediaBox [0 0 595 842]");
+    for (double y = 500; y < 600; y += 20) {
+        auto note = Annots::Text::Create(doc->GetSDFDoc(), Rect(575, y, 595, y + 20));
+        note.RefreshAppearance();
+        doc->GetPage(1).AnnotPushBack(note.GetSDFObj());
+    }
+    const TempFolder folder;
+    Convert::ToHtml(*doc, UString::FromUtf8(folder / "out"), HTMLOutputOptions{.reflow = true});
+    EXPECT_THAT(ReadFile(folder / "out/.html"), AllOf(HasSubstr("some words"), Not(HasSubstr("<img"))));
 }
 
 TEST(Reflow, WordsWithoutWebFontTakeNoLettersOfTheirParagraphs) {
