@@ -27,8 +27,9 @@ struct OtherPage {
     bool is_later;
 };
 
-/// The ids of the lines that make up the page's number, with short texts beside it. `page_box` is what the page shows,
-/// `page_number` its place in the document: "Lesson 3" may number a page, "Invoice 2041" hardly.
+/// The ids of the lines that make up the page's number, with short texts beside it that other pages have, too.
+/// `page_box` is what the page shows, `page_number` its place in the document: "Lesson 3" may number a page, "Invoice
+/// 2041" hardly.
 std::vector<uint32_t> FindPageNumbers(const std::vector<PageLine>& lines, std::span<const OtherPage> other_pages,
                                       const CommonRect& page_box, int page_number);
 
