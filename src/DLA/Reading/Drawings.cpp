@@ -177,7 +177,7 @@ bool DrawingFinder::Complete(PathRun& run) const {
     for (size_t i = 0; i < m_words.size(); ++i)
         if ((i < run.first_text || i >= run.end_text) && BoxesOverlap(run.box, m_words[i].m_bbox))
             return false;
-    return text_area < 0.15 * GetArea(run.box);
+    return text_area < 0.175 * GetArea(run.box);  // words on signs of their own fill more
 }
 
 /// Those in a chart belong to it, whatever their font. Captions stand beside it.
