@@ -140,6 +140,7 @@ public:
     bool Complete(PathRun& run) const;
 
 private:
+    bool HoldsText(const PathRun& run) const;
     /// Of the words before and behind it in the content.
     void TakeSmallWords(const CommonRect& around, PathRun& run) const;
     void TakeLabels(const CommonRect& around, PathRun& run) const;
@@ -177,7 +178,24 @@ bool DrawingFinder::Complete(PathRun& run) const {
     for (size_t i = 0; i < m_words.size(); ++i)
         if ((i < run.first_text || i >= run.end_text) && BoxesOverlap(run.box, m_words[i].m_bbox))
             return false;
-    return text_area < 0.175 * GetArea(run.box);  // words on signs of their own fill more
+    // Words on signs of their own fill more.
+    return text_area < 0.175 * GetArea(run.box) && !HoldsText(run);
+}
+
+/// Two lines of words in the page's usual type: the cards of a web page are no chart, though their corners are round.
+bool DrawingFinder::HoldsText(const PathRun& run) const {
+    constexpr int e_longest_label = 4;  // titles may be longer, but have one line
+    int line_count = 0, length = 0;
+    double baseline = 0;
+    for (size_t i = run.first_text; i < run.end_text; ++i) {
+        const TextNode& word = m_words[i];
+        const bool is_usual =
+            word.m_style.m_font == m_usual_font && std::lround(word.m_style.m_font_size) == m_usual_size;
+        length = is_usual && word.m_origin.y == baseline ? length + 1 : is_usual;
+        line_count += length == e_longest_label + 1;
+        baseline = word.m_origin.y;
+    }
+    return line_count > 1;
 }
 
 /// Those in a chart belong to it, whatever their font. Captions stand beside it.

@@ -266,6 +266,7 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
                       after = "BT /F 10 Tf 10 5 Td (After the chart) Tj ET ",
                       chart = "20 40 m 40 150 90 150 120 40 c S 20 40 m 130 40 l S ",
                       label = "BT /L 8 Tf 20 30 Td (Years) Tj ET ", white = "1 g 0 0 200 200 re f 0 g ",
+                      text = "BT /F 10 Tf 30 90 Td (a b c d e) Tj 0 -12 Td (f g h i j) Tj ET ",
                       frame = "5 18 190 157 re S ", legend = "BT /F 8 Tf 150 150 Td (Legend) Tj ET ",
                       photo = "q 200 0 0 200 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ",
                       fonts =
@@ -281,6 +282,8 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
         {"in a large frame",          before + frame + chart + legend + after,                              "Legend",     "Before After the chart"},
         {"text that runs through it", before + chart + "BT /F 10 Tf 30 60 Td (In it) Tj ET " + after,       "",
          "Before In it After the chart"                                                                                                           },
+        {"a text among its curves",   before + chart + text + chart + after,                                "",
+         "Before a b c d e f g h i j After the chart"                                                                                             },
         {"small words in it",         before + chart + "BT /F 8 Tf 30 60 Td (Years) Tj ET " + after,        "Years",
          "Before After the chart"                                                                                                                 },
         {"a caption in small words",  before + chart + "BT /F 8 Tf 20 30 Td (Fig. 1) Tj ET " + after,       "",
