@@ -16,11 +16,16 @@ void CreateFolder(const UString& path) {
                  "Could not create directory " + folder);
 }
 
-void WriteIntoFolder(const UString& folder, const std::string& path, std::span<const uint8_t> content) {
+void WriteIntoFolder(const UString& folder, const std::string& path, std::span<const uint8_t> content,
+                     const std::function<void()>& before_replacing) {
     for (size_t end = path.find('/'); end != path.npos; end = path.find('/', end + 1))
         CreateFolder(folder + UString::FromUtf8("/" + path.substr(0, end)));
-    Filters::WriteFileSafely(folder + UString::FromUtf8("/" + path),
-                             [&](Filters::FilterWriter& out) { out.WriteBuffer(content); });
+    Filters::WriteFileSafely(folder + UString::FromUtf8("/" + path), [&](Filters::FilterWriter& out) {
+        out.WriteBuffer(content);
+        out.Flush();
+        if (before_replacing)
+            before_replacing();
+    });
 }
 
 }  // namespace vnx::pdf2html

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 
@@ -12,6 +13,8 @@ namespace vnx::pdf2html {
 void CreateFolder(const UString& path);
 
 /// Writes a file below the folder, and makes the folders on the way. Either it is there whole, or as it was.
-void WriteIntoFolder(const UString& folder, const std::string& path, std::span<const uint8_t> content);
+/// `before_replacing` runs when the new file is complete and only has to be put in place; it may still throw.
+void WriteIntoFolder(const UString& folder, const std::string& path, std::span<const uint8_t> content,
+                     const std::function<void()>& before_replacing = {});
 
 }  // namespace vnx::pdf2html

@@ -85,6 +85,9 @@ TEST(Reflow, PagesInOneFolderHaveTheirOwnFiles) {
     std::filesystem::remove_all(folder / "out/first_files/css");
     folder.Write("out/first_files/css", "in the way");
     EXPECT_ANY_THROW(convert("first"));
+    EXPECT_EQ(ReadFile(folder / "out/first.html"), page) << "no file was replaced";
+    folder.Write("out/first_files/images/i0.jpeg", "another picture");
+    EXPECT_ANY_THROW(convert("first"));
     EXPECT_EQ(std::filesystem::file_size(folder / "out/first.html"), 0);
     EXPECT_EQ(std::filesystem::status(folder / "out/first.html").permissions(), only_owner);
 }

@@ -134,11 +134,12 @@ void WebPageReflowConverter::WriteFile(const std::string& address, std::span<con
         return;
     // An earlier page would show pictures of both documents until it is replaced, or for good after a failure. Emptied,
     // it keeps its access rights.
-    const std::string page = m_name + ".html";
-    std::error_code error;
-    if (std::filesystem::exists(folder / page, error) && !std::filesystem::is_empty(folder / page, error))
-        WriteIntoFolder(m_folder, page, {});
-    WriteIntoFolder(m_folder, path, content);
+    WriteIntoFolder(m_folder, path, content, [&] {
+        const std::string page = m_name + ".html";
+        std::error_code error;
+        if (std::filesystem::exists(folder / page, error) && !std::filesystem::is_empty(folder / page, error))
+            WriteIntoFolder(m_folder, page, {});
+    });
 }
 
 std::string WebPageReflowConverter::MakeHead() const {
