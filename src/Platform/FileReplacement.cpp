@@ -63,30 +63,18 @@ bool CopyRights(const std::string& original, const struct stat& status, int desc
     const bool has_owner = fchown(descriptor, status.st_uid, -1) == 0;
     const bool has_group = fchown(descriptor, -1, status.st_gid) == 0;
     AccessList list = ReadAccessList(original);
-    constexpr uint32_t no_id = ACL_UNDEFINED_ID;
     if (list.empty()) {
-        const mode_t mode = status.st_mode & 0777, group = mode >> 3 & 7, others = mode & 7;
-        if (has_group || (group & ~others) == 0) {
-            fremovexattr(descriptor, e_access_list);  // that of the folder for new files
-            fchmod(descriptor, has_group ? mode : mode | others << 3);
-            return true;
-        }
-        // The former group may do more than all others, and only a list can say so.
-        list[{ACL_USER_OBJ, no_id}] = mode >> 6;
-        list[{ACL_GROUP_OBJ, no_id}] = group;
-        list[{ACL_MASK, no_id}] = group | others;
-        list[{ACL_OTHER, no_id}] = others;
+        fremovexattr(descriptor, e_access_list);  // that of the folder for new files
+        // Another group gets no rights of this one, and keeps those of all others.
+        const mode_t mode = status.st_mode & 0777, others = mode & 7;
+        fchmod(descriptor, has_group ? mode : (mode & 0707) | others << 3);
+        return true;
     }
+    constexpr uint32_t no_id = ACL_UNDEFINED_ID;
     if (!has_owner)
         list[{ACL_USER, status.st_uid}] = list[{ACL_USER_OBJ, no_id}];
-    if (!has_group) {
-        struct stat created;
-        fstat(descriptor, &created);
-        // The new group keeps what it had: under its own name, or else with all others.
-        const auto named = list.find({ACL_GROUP, created.st_gid});
-        const uint16_t allowed = named != list.end() ? named->second : list[{ACL_OTHER, no_id}];
-        list[{ACL_GROUP, status.st_gid}] |= std::exchange(list[{ACL_GROUP_OBJ, no_id}], allowed);
-    }
+    if (!has_group)
+        list[{ACL_GROUP, status.st_gid}] |= std::exchange(list[{ACL_GROUP_OBJ, no_id}], list[{ACL_OTHER, no_id}]);
     return WriteAccessList(descriptor, list);
 }
 

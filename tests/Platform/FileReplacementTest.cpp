@@ -122,7 +122,7 @@ TEST(FileReplacement, KeepsAccessLists) {
 TEST(FileReplacement, GivesAnotherGroupTheRightsOfAllOthers) {
     const TempFolder folder;
     const std::string &path = folder.GetPath(), target = folder.Write("a.pdf", "old");
-    ASSERT_EQ(chmod(path.c_str(), 0777) | chmod(target.c_str(), 0646), 0);
+    ASSERT_EQ(chmod(path.c_str(), 0777) | chmod(target.c_str(), 0676), 0);
     constexpr uid_t e_owner = 1001, e_colleague = 1002;
     if (chown(target.c_str(), e_owner, e_owner) != 0)
         GTEST_SKIP() << "can't act as another user here";
@@ -133,50 +133,6 @@ TEST(FileReplacement, GivesAnotherGroupTheRightsOfAllOthers) {
     struct stat status;
     stat(target.c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0666u);
-}
-
-TEST(FileReplacement, SharesFilesWithTheSameGroupsAsBefore) {
-    constexpr uid_t e_owner = 1001, e_colleague = 1002, e_reader = 1003;
-    constexpr gid_t e_audience = 1004, e_excluded = 1005;
-    constexpr uint32_t e_no_id = UINT32_MAX;
-    constexpr struct {
-        uint32_t version;
-        struct {
-            uint16_t who, may;
-            uint32_t id;
-        } entries[6];  // as above, with a group before the most that all these may do
-    } without_one_group = {
-        2,
-        {{1, 6, e_no_id},
-          {2, 6, e_colleague},
-          {4, 4, e_no_id},
-          {8, 0, e_excluded},
-          {16, 6, e_no_id},
-          {32, 4, e_no_id}}
-    };
-    const TempFolder folder;
-    const std::string for_one = folder.Write("a.pdf", "old"), for_others = folder.Write("b.pdf", "old");
-    ASSERT_EQ(chmod(folder.GetPath().c_str(), 0777) | chmod(for_one.c_str(), 0640), 0);
-    if (chown(for_one.c_str(), e_owner, e_audience) != 0 || chown(for_others.c_str(), e_owner, e_owner) != 0 ||
-        setxattr(for_others.c_str(), access_list, &without_one_group, sizeof without_one_group, 0) != 0)
-        GTEST_SKIP() << "can't act as another user here, or no access lists";
-
-    const uid_t self = geteuid();
-    const gid_t own_group = getegid();
-    const auto act_as = [&](uid_t user, gid_t group, const auto& act) {
-        ASSERT_EQ(setegid(group) | seteuid(user), 0);
-        act();
-        ASSERT_EQ(seteuid(self) | setegid(own_group), 0);
-    };
-    const auto may_read = [](const std::string& path) {
-        return faccessat(AT_FDCWD, path.c_str(), R_OK, AT_EACCESS) == 0;
-    };
-    for (int i = 0; i < 2; ++i) {
-        act_as(e_owner, e_owner, [&] { FileReplacement(for_one).Commit(); });
-        act_as(e_colleague, e_excluded, [&] { FileReplacement(for_others).Commit(); });
-        act_as(e_reader, e_audience, [&] { EXPECT_TRUE(may_read(for_one) && may_read(for_others)); });
-        act_as(e_reader, e_excluded, [&] { EXPECT_FALSE(may_read(for_one) || may_read(for_others)); });
-    }
 }
 
 TEST(FileReplacement, FollowsNoLinkThatTheSystemDoesNotFollow) {
