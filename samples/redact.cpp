@@ -75,7 +75,8 @@ void AddAnnots(const PDF::PDFDoc& doc, const std::string& word, std::vector<PDF:
                 !(field.IsValid() && Holds(field.GetValueAsString(), word)))
                 continue;
             if (annot.GetType() == PDF::Annot::e_Link)  // what it stands on has the word or not
-                annot.GetSDFObj()->Erase("A");
+                for (const char* key : {"A", "Contents"})
+                    annot.GetSDFObj()->Erase(key);
             else
                 places.emplace_back(number, annot.GetRect());
         }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "PDF/Annots/AppearanceFit.h"
@@ -91,6 +92,11 @@ bool IsUntouched(const Page& page, Obj* entry, const AreaFinder& areas) {
            !LosesText(page, annot, areas);
 }
 
+/// What an annotation says, and the address of a link.
+std::pair<UString, UString> GetTexts(const Obj& annot) {
+    return {FindText(&annot, "Contents"), FindText(annot.FindDict("A"), "URI")};
+}
+
 /// Of a reference.
 void EraseElement(Obj& array, const Obj* value) {
     for (size_t i = array.Size(); i-- > 0;)
@@ -162,6 +168,7 @@ void EraseStructTexts(Obj* struct_element, bool is_sure) {
 
 void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas) {
     Obj* annots = page.GetAnnots();
+    std::set<std::pair<UString, UString>> gone_texts;
     for (size_t i = annots ? annots->Size() : 0; i-- > 0;) {
         if (i >= annots->Size())  // a pop-up has gone with its annotation
             continue;
@@ -171,6 +178,7 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas) {
         const SDF::ObjPtr annot = annots->TakeAt(i);
         if (!annot->IsDict())
             continue;
+        gone_texts.insert(GetTexts(*annot));
         EraseStructTexts(FindStructElement(doc, *annot));
         Struct::EraseReferenceTo(doc, *annot);
         if (Obj* popup = annot->FindDict("Popup"); popup && popup->IsIndirect()) {
@@ -186,6 +194,10 @@ void RemoveAnnots(SDF::SDFDoc& doc, Page page, const AreaFinder& areas) {
             owner->Erase("Popup");
         EraseAllEntries(*annot);
     }
+    // A link has an annotation on each of its lines, and some programs write the whole text into all of them.
+    for (Obj* annot : ElementsOf(annots))
+        if (annot->IsDict() && annot->FindName("Subtype") == "Link" && gone_texts.contains(GetTexts(*annot)))
+            annot->Erase("Contents");
 }
 
 void ErasePrivateData(Page page) {
