@@ -298,15 +298,16 @@ TEST(Redactor, TagsKeepTheTextsOfContentThatStays) {
                 "/TD <</MCID 0>> BDC BT /F 10 Tf 80 80 Td ( ) Tj ET EMC /Figure <</MCID 1>> BDC 80 80 9 9 re f EMC "
                 "/P <</MCID 2>> BDC 10 10 9 9 re f EMC /P <</MCID 3>> BDC EMC"),
          "/Subtype /Link /Rect [80 80 90 90] /StructParent 1", e_font,
-         "/Type /StructTreeRoot /K [9 0 R 11 0 R 12 0 R 13 0 R 14 0 R 15 0 R 16 0 R 17 0 R] "
+         "/Type /StructTreeRoot /K [9 0 R 11 0 R 12 0 R 13 0 R 14 0 R 15 0 R 19 0 R 17 0 R] "
          "/ParentTree <</Nums [0 [10 0 R 11 0 R 12 0 R 18 0 R] 1 13 0 R 2 [14 0 R]]>>",
          "/S /Table /P 8 0 R /K 10 0 R /Alt (with a blank cell)", "/S /TD /P 9 0 R /Pg 3 0 R /K 0",
          "/S /Figure /P 8 0 R /Pg 3 0 R /K 1 /Alt (a picture)", "/S /P /P 8 0 R /Pg 3 0 R /K 2 /Alt (SECRET)",
          "/S /Link /P 8 0 R /Pg 3 0 R /K <</Type /OBJR /Obj 6 0 R>> /Alt (a link)",
          "/S /Span /P 8 0 R /Pg 4 0 R /K 0 /ActualText (another page)",
          "/S /Figure /P 8 0 R /Pg 3 0 R /A <</O /Layout /BBox [80 80 89 89]>> /Alt (untagged)",
-         "/S /Figure /P 8 0 R /Pg 3 0 R /A [<</O /Layout /BBox [10 10 19 19]>> 0] /Alt (SECRET)",
-         "/S /Sect /P 8 0 R /K 18 0 R /T (a chapter)", "/S /P /P 17 0 R /Pg 3 0 R /K 3"});
+         "/S /Figure /P 19 0 R /Pg 3 0 R /A [<</O /Layout /BBox [10 10 19 19]>> 0] /Alt (SECRET)",
+         "/S /Sect /P 8 0 R /K 18 0 R /T (a chapter)", "/S /P /P 17 0 R /Pg 3 0 R /K 3",
+         "/S /Div /P 8 0 R /K 16 0 R /Alt (SECRET)"});
     Remove(*doc, {0, 0, 70, 40});
     const std::string saved = Dump(*doc);
     for (const char* text :

@@ -46,22 +46,26 @@ void Aftermath::EraseTextsOfMarks() const {
 
 /// For an element without content. Some programs draw pictures outside their tags, which then say by a box where they
 /// lie, if at all.
-bool Aftermath::MayTellOfLoss(const SDF::Obj& element) const {
+Aftermath::MarkState Aftermath::FindLossOf(const SDF::Obj& element) const {
     const SDF::Obj* const page = element.FindObj("Pg");
     const auto found = page ? m_areas.find(SDF::Identity(page)) : m_areas.end();
     if (found == m_areas.end())
-        return false;
+        return e_whole;
     SDF::Obj* const attributes = element.FindObj("A");
     for (const SDF::Obj* owned : OneOrMany(attributes))
-        if (SDF::Obj* const box = FindEntry(owned, "BBox"); StartsWithNumbers(box, 4))
-            return std::ranges::any_of(
-                found->second, [&](const AreaFinder& areas) { return ClassifyBox(Rect(box), areas) != e_untouched; });
-    return true;
+        if (SDF::Obj* const box = FindEntry(owned, "BBox"); StartsWithNumbers(box, 4)) {
+            const auto is_hit = [&](const AreaFinder& areas) { return ClassifyBox(Rect(box), areas) != e_untouched; };
+            return std::ranges::any_of(found->second, is_hit) ? e_cut : e_whole;
+        }
+    return e_empty;
 }
 
 /// Goes from an element to its marks, which in documents from Macs don't lead to it.
 void Aftermath::EraseTextsOfLoss(SDF::Obj& element) const {
-    if (Struct::IsEmpty(element) && MayTellOfLoss(element))
+    const MarkState state = Struct::IsEmpty(element) ? FindLossOf(element) : e_whole;
+    if (state == e_cut)
+        EraseStructTexts(&element);  // a frame around a picture may tell of it, too
+    else if (state == e_empty)
         Struct::EraseTexts(element);
     SDF::Obj* const kids = element.FindObj("K");
     for (SDF::Obj* kid : OneOrMany(kids)) {

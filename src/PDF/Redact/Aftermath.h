@@ -36,7 +36,7 @@ public:
 private:
     void EraseTextsOfMarks() const;
     void EraseTextsOfLoss(SDF::Obj& element) const;
-    bool MayTellOfLoss(const SDF::Obj& element) const;
+    MarkState FindLossOf(const SDF::Obj& element) const;
 
     FontTraces m_font_traces;
     ShapeTraces m_shape_traces;
