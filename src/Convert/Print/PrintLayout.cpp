@@ -279,9 +279,9 @@ void PrintLayout::ComputeCells(std::vector<Rect>& cells, bool is_turned) const {
 
 int PrintLayout::BuildSheets(PDFDoc& src, const OrderedPageList& pages, PDFDoc& dst, int sheet) {
     NormalizeOrientation();
-    std::vector<Rect> cells;
-    ComputeCells(cells);
-    const OrderedPageList numbers = sheet > 0 ? GetPart(pages, sheet, cells.size()) : pages;
+    std::vector<Rect> grid;
+    ComputeCells(grid);
+    const OrderedPageList numbers = sheet > 0 ? GetPart(pages, sheet, grid.size()) : pages;
     if (numbers.empty())
         return 0;
     SDF::DamageRelay notes(dst.GetSDFDoc(), src.GetSDFDoc(), SDF::GetDamageNotes(dst.GetSDFDoc()).size());
@@ -294,7 +294,7 @@ int PrintLayout::BuildSheets(PDFDoc& src, const OrderedPageList& pages, PDFDoc& 
             AppendCommentSummary(src, numbers, copies, dst, layers.get());
     }
     SheetWriter sheets(*this, dst);
-    cells = AssignCells(*this, copies);
+    const std::vector<Rect> cells = AssignCells(*this, copies);
     for (size_t i = 0; i < copies.size(); ++i) {
         const bool is_summary = i >= numbers.size();
         sheets.Place(copies[i], cells[i], is_summary);

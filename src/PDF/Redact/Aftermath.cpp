@@ -66,7 +66,7 @@ void Aftermath::EraseTextsOfLoss(SDF::Obj& element) const {
     if (state == e_cut)
         EraseStructTexts(&element);  // a frame around a picture may tell of it, too
     else if (state == e_empty)
-        Struct::EraseTexts(element);
+        EraseOwnTexts(element);
     SDF::Obj* const kids = element.FindObj("K");
     for (SDF::Obj* kid : OneOrMany(kids)) {
         const Struct::ContentItem item(kid, &element);

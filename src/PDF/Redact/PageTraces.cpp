@@ -146,16 +146,22 @@ Obj* FindStructElement(const SDF::SDFDoc& doc, const Obj& object) {
     return element && element->HasDict() ? element : nullptr;
 }
 
+void EraseOwnTexts(Obj& struct_element) {
+    EraseReplacementText(struct_element);
+    for (const char* key : {"T", "AF"})  // a heading's title repeats it, and so does a formula's source
+        if (struct_element.HasKey(key))
+            struct_element.Erase(key);
+    EraseAttributeTexts(struct_element, "A");
+}
+
 void EraseStructTexts(Obj* struct_element, bool is_sure) {
     std::set<std::string> classes;
     for (Obj* element : Ancestry(struct_element, "P")) {
-        EraseReplacementText(*element);
-        if (!is_sure && element != struct_element)
+        if (!is_sure && element != struct_element) {
+            EraseReplacementText(*element);
             continue;
-        for (const char* key : {"T", "AF"})  // a heading's title repeats it, and so does a formula's source
-            if (element->HasKey(key))
-                element->Erase(key);
-        EraseAttributeTexts(*element, "A");
+        }
+        EraseOwnTexts(*element);
         Obj* const names = element->FindObj("C");
         for (const Obj* name : OneOrMany(names))
             if (name->IsName())

@@ -16,8 +16,10 @@ namespace vnx::PDF::Redact {
 /// Whether a dictionary has a text that stands for content: what it says, describes or abbreviates.
 bool HasReplacementText(const SDF::Obj& dict);
 void EraseReplacementText(SDF::Obj& dict);
-/// Does so for a structure element and those above it, and takes their titles and what else repeats the content. Where
-/// it isn't sure that some of that is gone, those above keep the latter. Null: does nothing.
+/// Does so for a structure element, and takes its title and what else repeats the content.
+void EraseOwnTexts(SDF::Obj& struct_element);
+/// The same, with those above it. Where it isn't sure that some of the content is gone, these lose only what stands for
+/// it. Null: does nothing.
 void EraseStructTexts(SDF::Obj* struct_element, bool is_sure = true);
 /// The structure element that has an annotation, image or form for its content. Null: there is none.
 SDF::Obj* FindStructElement(const SDF::SDFDoc& doc, const SDF::Obj& object);

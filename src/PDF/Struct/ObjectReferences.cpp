@@ -66,11 +66,6 @@ bool IsEmpty(const Obj& element) {
     return !kids || (kids->IsArray() && kids->Size() == 0);
 }
 
-void EraseTexts(Obj& element) {
-    for (const char* text : {"ActualText", "Alt", "E", "T"})
-        element.Erase(text);
-}
-
 void EraseReferenceTo(SDF::SDFDoc& doc, const Obj& annot) {
     const Obj* const root = doc.GetRoot()->FindDict("StructTreeRoot");
     const int key = annot.HasDict() ? annot.FindInt("StructParent", -1) : -1;
@@ -119,7 +114,8 @@ void EraseReferencesTo(SDF::SDFDoc& doc, const std::unordered_set<const Obj*>& g
             continue;
         EraseReferences(element, [&](const Obj* annot) { return gone.contains(annot); });
         if (IsEmpty(element) && StoodOn(gone, element))
-            EraseTexts(element);
+            for (const char* text : {"ActualText", "Alt", "E", "T"})
+                element.Erase(text);
         if (visit)
             visit(element);
         Obj* const kids = element.FindObj("K");

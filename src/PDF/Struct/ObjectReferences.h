@@ -17,8 +17,6 @@ namespace vnx::PDF::Struct {
 SDF::Obj* FindElementsOfMarks(const SDF::Obj& content);
 /// Whether the element has neither content nor others in it.
 bool IsEmpty(const SDF::Obj& element);
-/// Those that say what the element is.
-void EraseTexts(SDF::Obj& element);
 /// Goes by what the annotation itself says of its place in the tree.
 void EraseReferenceTo(SDF::SDFDoc& doc, const SDF::Obj& annot);
 /// Looks through the whole tree. The set holds indirect objects. It may hold pages, too: elements lose what they have
