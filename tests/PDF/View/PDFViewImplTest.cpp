@@ -19,6 +19,7 @@ using Test::Lines;
 using Test::MakeDoc;
 using Test::MakeTextDoc;
 using Test::Viewer;
+using Test::WaitUntil;
 
 std::unique_ptr<PDFDoc> MakePages(int count, const std::string& page_entries = "") {
     std::vector<std::string> contents;
@@ -237,7 +238,7 @@ TEST(PDFViewImpl, WaitsForTheDocumentAndCanStop) {
     doc->Unlock();
     viewer.Wait();
     EXPECT_EQ(viewer.finished_count, finished + 1);
-    EXPECT_TRUE(viewer.engine.DocTryLock(-3));
+    EXPECT_TRUE(WaitUntil([&] { return viewer.engine.DocTryLock(-3); })) << "links may still be looked for";
     viewer.engine.DocUnlock();
 }
 
