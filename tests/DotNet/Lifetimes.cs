@@ -3,6 +3,7 @@
 using System;
 using System.Collections.Generic;
 using System.IO;
+using System.IO.MemoryMappedFiles;
 using System.Linq;
 using System.Text;
 using System.Threading;
@@ -241,6 +242,18 @@ static class Lifetimes {
             doc.Save(stream, 0);
             Expect(stream.Length == stream.Position, "nothing stays behind a file that begins the stream");
         }
+
+        using (var doc = new PDFDoc(file)) {
+            doc.GetRoot().PutString("Note", new string('x', 100000));
+            doc.Save(path, 0);
+        }
+        using (var memory = MemoryMappedFile.CreateFromFile(path))
+        using (var stream = memory.CreateViewStream())
+        using (var doc = new PDFDoc(stream)) {
+            doc.GetRoot().Erase("Note");
+            doc.Save(stream, SDFDoc.SaveOptions.e_remove_unused);
+        }
+        Expect(!File.ReadAllText(path).Contains("xxx"), "nothing of the old file stays in mapped memory");
         File.Delete(path);
     }
 
