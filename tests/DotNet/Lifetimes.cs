@@ -243,17 +243,14 @@ static class Lifetimes {
             Expect(stream.Length == stream.Position, "nothing stays behind a file that begins the stream");
         }
 
-        using (var doc = new PDFDoc(file)) {
-            doc.GetRoot().PutString("Note", new string('x', 100000));
-            doc.Save(path, 0);
-        }
+        File.WriteAllBytes(path, bytes);
         using (var memory = MemoryMappedFile.CreateFromFile(path))
         using (var stream = memory.CreateViewStream())
         using (var doc = new PDFDoc(stream)) {
-            doc.GetRoot().Erase("Note");
-            doc.Save(stream, SDFDoc.SaveOptions.e_remove_unused);
+            stream.Position = 0;
+            ExpectFailure(() => doc.Save(stream, 0), "a file in memory that can't be cut to its size");
         }
-        Expect(!File.ReadAllText(path).Contains("xxx"), "nothing of the old file stays in mapped memory");
+        Expect(File.ReadAllBytes(path).SequenceEqual(bytes), "the old file stays in such memory");
         File.Delete(path);
     }
 
