@@ -240,7 +240,7 @@ void Action::HideAnnots() const {
         } else if (target->IsString()) {
             const FieldIterator field = acroforms::FieldFind(*mp_obj->GetDoc(), target->GetAsPDFText());
             if (field == FieldIterator())
-                return;
+                continue;  // it was removed
             for (Obj* widget : field->GetWidgets())
                 if (Annot(widget).GetType() != Annot::e_Unknown)
                     Annot(widget).SetFlag(Annot::e_hidden, is_hidden);
