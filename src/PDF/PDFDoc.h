@@ -92,6 +92,7 @@ public:
     SDF::SignatureHandlerId AddStdSignatureHandler(std::span<const uint8_t> pkcs12_keybuffer,
                                                    const UString& pkcs12_keypass);
     SDF::SignatureHandler* GetSignatureHandler(SDF::SignatureHandlerId signature_handler_id) const;
+    /// Save first: fields that still wait for its signature are otherwise saved with an empty one, which is invalid.
     void RemoveSignatureHandler(SDF::SignatureHandlerId signature_handler_id);
 
     // Locking and saving. A thread may lock again what it holds, but not for writing while it only reads: that throws.

@@ -106,7 +106,8 @@ public:
 
     bool IsModified() const;
     bool IsFullSaveRequired() const;  ///< The next save then takes no notice of `e_incremental`.
-    /// Makes the next save a full one, so that nothing of the present file stays behind in it.
+    /// Makes the next save a full one, so that no earlier state stays in the file. What nothing refers to, such as a
+    /// removed page, still does without `e_remove_unused`.
     void RequireFullSave();
     /// Whether the cross-reference data had to be rebuilt.
     bool IsRepaired() const;
