@@ -1,5 +1,7 @@
 #include "FDF/XFDF/RichText.h"
 
+#include <algorithm>
+
 #include "Common/UString.h"
 #include "Common/XMLEscape.h"
 
@@ -22,9 +24,30 @@ std::string GetAttributeName(std::string_view name, bool is_body) {
 
 }  // namespace
 
+bool RichText::IsInsideLine() const {
+    return !m_plain_text.empty() && m_plain_text.back() != '\n' && m_plain_text.back() != '\r';
+}
+
+/// A tag on a line of its own is mostly indented, which parts words by a blank. Where it isn't, some programs mean the
+/// line break.
+void RichText::WriteSpace(bool is_before_word) {
+    if (m_space.find('\n') == m_space.npos)
+        m_plain_text += m_space;
+    else if (is_before_word && IsInsideLine())
+        m_plain_text += m_space.ends_with('\n') ? m_space : " ";
+    m_space.clear();
+}
+
 void RichText::AppendText(std::string_view text) {
+    constexpr std::string_view blanks = " \t\n";
     m_markup += Escape(text);
-    m_plain_text += text;
+    const size_t start = std::min(text.find_first_not_of(blanks), text.size()), end = text.find_last_not_of(blanks) + 1;
+    m_space += text.substr(0, start);
+    if (start == text.size())
+        return;
+    WriteSpace(/*is_before_word=*/true);
+    m_plain_text += text.substr(start, end - start);
+    m_space = text.substr(end);
 }
 
 void RichText::StartElement(std::string_view local_name, const char** attributes, std::string_view text_before) {
@@ -32,6 +55,7 @@ void RichText::StartElement(std::string_view local_name, const char** attributes
     if (is_body) {
         m_markup = body_start;
         m_plain_text.clear();
+        m_space = "\n";
     } else {
         AppendText(text_before);
         m_markup.append("<").append(local_name);
@@ -41,14 +65,20 @@ void RichText::StartElement(std::string_view local_name, const char** attributes
             m_markup += ' ' + name + "=\"" + Escape(attributes[1]) + '"';
     m_markup += '>';
 
-    const bool is_inside_line = !m_plain_text.empty() && m_plain_text.back() != '\n';
-    if (local_name == "br" || (local_name == "p" && is_inside_line))
-        m_plain_text += '\n';
+    if (local_name == "br" || local_name == "p") {
+        WriteSpace(/*is_before_word=*/false);
+        if (local_name == "br" || IsInsideLine())
+            m_plain_text += '\n';
+    }
 }
 
 void RichText::EndElement(std::string_view local_name, std::string_view text_before) {
     AppendText(text_before);
     m_markup.append("</").append(local_name).append(">");
+    if (local_name == "p") {
+        WriteSpace(/*is_before_word=*/false);
+        m_space = "\n";
+    }
 }
 
 void RichText::PutInto(SDF::Obj& annot) const {

@@ -21,9 +21,12 @@ public:
     void PutInto(SDF::Obj& annot) const;
 
 private:
+    bool IsInsideLine() const;
+    void WriteSpace(bool is_before_word);
     void AppendText(std::string_view text);
 
     std::string m_markup, m_plain_text;
+    std::string m_space;  ///< since the last word: blanks and line breaks, which may only lay out the XML
 };
 
 }  // namespace vnx::FDF::xfdf

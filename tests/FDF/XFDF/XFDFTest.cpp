@@ -181,6 +181,29 @@ TEST(XFDF, RichTextComesBackWithPlainText) {
     EXPECT_EQ(AnnotOf(*doc, 1)->FindString("Contents")->GetAsPDFText(), u"kept");
 }
 
+TEST(XFDF, TheLayoutOfXmlIsNoPartOfItsText) {
+    const struct {
+        const char *what, *rich_text;
+        const char16_t* text;
+    } cases[] = {
+        {"indented elements",      "\n <body>\n  <p>in</p>\n  <p>\n   <b>dented</b>\n  </p>\n </body>\n",    u"in\ndented"      },
+        {"indented text",          "<body><p>\r\n\tin\r\n\t<b>one  line</b>\r\n</p></body>",                 u"in one  line"    },
+        {"indented breaks",        "<body><p>a\n  <br/>\n  b<br/>\n  <br/>\n  c</p></body>",                 u"a\nb\n\nc"       },
+        {"words in elements",      "<body><p><b>a</b> <i>b </i>\n  <b>c</b>\n  <i>d</i><b>e</b></p></body>", u"a b c de"        },
+        {"blanks of an author",    "<body> <p>  a</p> <p> </p> <p>&#x9;b &#x20;c </p></body>",               u"  a\n \n\tb  c " },
+        {"breaks of an author",    "<body><p>a&#xD;</p><p>&#xD;</p><p>b\n  c<b>\n\nd</b></p></body>",        u"a\r\rb\n  c\n\nd"},
+        {"text beside paragraphs", "<body>\n a<p>b</p>c <p>d</p>\n e</body>",                                u"a\nb\nc \nd e"   },
+    };
+    for (const auto& c : cases) {
+        const auto doc =
+            ReadXFDF("<annots><text><contents-richtext>"s + c.rich_text + "</contents-richtext></text></annots>");
+        EXPECT_EQ(AnnotOf(*doc)->FindString("Contents")->GetAsPDFText(), c.text) << c.what;
+        AnnotOf(*doc)->Erase("Contents");
+        const auto copy = FDFDoc::CreateFromXFDF(UString::FromUtf8(doc->SaveAsXFDF()));
+        EXPECT_EQ(AnnotOf(*copy)->FindString("Contents")->GetAsPDFText(), c.text) << c.what;
+    }
+}
+
 TEST(XFDF, RichTextCantCloseItsElement) {
     const struct {
         const char *rich_text, *written;
