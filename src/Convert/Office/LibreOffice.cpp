@@ -187,7 +187,8 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::s
         std::ranges::move(ReadPathsAsUtf8(missing_locale), std::back_inserter(program.environment));
     else
         std::ranges::move(ReplaceAscii(), std::back_inserter(program.environment));
-    program.memory_limit = uint64_t{4} << 30;  // large documents need a tenth of it
+    // Large documents need a tenth of it, and hardly a book has more formulas.
+    program.memory_limit = (uint64_t{4} << 30) + std::min<uint64_t>(input.formula_count, 5000) * (4 << 20);
     program.sandbox = MakeSandbox(folder, document);
     return Platform::RunProgram(program);
 }
