@@ -12,6 +12,7 @@
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/ScratchAppearances.h"
+#include "PDF/Forms/AcroForms.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/GivenRect.h"
 #include "PDF/Utility/ObjReading.h"
@@ -355,7 +356,11 @@ const char* Annot::GetActiveAppearanceState() const {
     return name ? name->GetName() : nullptr;
 }
 
-void Annot::SetActiveAppearanceState(const char* app_state) { GetDict().PutName("AS", Common::RequireText(app_state)); }
+void Annot::SetActiveAppearanceState(const char* app_state) {
+    GetDict().PutName("AS", Common::RequireText(app_state));
+    if (GetType() == e_Widget && !FindStateEntry(e_normal) && !IsOffStateName(app_state))
+        acroforms::NameNewButton(*mp_annot, app_state);
+}
 
 Obj* Annot::AddDefaultApp(Obj* app_stream, const Rect& bbox) {
     VNX_CHECK(app_stream, " Annot::AddDefaultApp(): argument is a 0 pointer.");

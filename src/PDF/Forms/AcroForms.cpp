@@ -92,6 +92,12 @@ Obj* FindAnswered(Obj* group, Obj* button) {
     return button->HasKey("V") ? button : group;
 }
 
+struct NewButtonNames : SDF::DocAttachment {
+    void BeforeFree(const SDF::Indirect& record) override { names.erase(&record); }
+
+    std::unordered_map<const Obj*, std::string> names;
+};
+
 /// Other programs show no text in a field that names no font.
 void NameFont(const Field& field) {
     const Field::Type type = field.GetType();
@@ -261,7 +267,16 @@ std::string_view GetOnStateName(const Obj* widget) {
         for (const auto [name, appearance] : states->Entries())
             if (!IsOffStateName(name->GetName()))
                 return name->GetNameView();
+    if (const auto* const given =
+            widget->GetDoc() ? widget->GetDoc()->GetImpl().FindAttachment<NewButtonNames>() : nullptr)
+        if (const auto found = given->names.find(SDF::Identity(widget)); found != given->names.end())
+            return found->second;
     return "Yes";
+}
+
+void NameNewButton(const Obj& widget, std::string_view on_state) {
+    if (const SDFDoc* const doc = widget.GetDoc())
+        doc->GetImpl().GetAttachment<NewButtonNames>().names[SDF::Identity(&widget)] = on_state;
 }
 
 void RefreshFieldAppearances(SDFDoc& doc) {

@@ -162,5 +162,26 @@ TEST(Widget, RadioButtonsStandForTheValuesThatTheyAreGiven) {
     EXPECT_THAT(shown, ElementsAre("Off", "gold"));
 }
 
+TEST(Widget, ButtonsKeepTheirValuesUntilTheyAreDrawn) {
+    for (const char* answer : {"", "Off", "gold"}) {
+        PDFDoc doc;
+        for (const char* value : {"basic", "gold", "family"}) {
+            const Field field = doc.FieldCreate("plan", Field::e_radio);
+            Widget::Create(doc.GetSDFDoc(), {0, 0, 9, 9}, field).SetActiveAppearanceState(value);
+        }
+        Field field = *doc.FieldFind("plan");
+        if (*answer)
+            field.SetValue(answer);
+        std::vector<std::string> values, shown;
+        for (SDF::Obj* button : field.GetWidgets()) {
+            Widget(button).RefreshAppearance();
+            values.push_back(StatesOf(Widget(button)).at(1));
+            shown.push_back(Widget(button).GetActiveAppearanceState());
+        }
+        EXPECT_THAT(values, ElementsAre("basic", "gold", "family")) << answer;
+        EXPECT_THAT(shown, ElementsAre("Off", answer == "gold"s ? "gold" : "Off", "Off")) << answer;
+    }
+}
+
 }  // namespace
 }  // namespace vnx::PDF::Annots
