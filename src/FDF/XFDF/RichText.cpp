@@ -81,10 +81,17 @@ void RichText::EndElement(std::string_view local_name, std::string_view text_bef
     }
 }
 
-void RichText::PutInto(SDF::Obj& annot) const {
-    if (m_markup.empty())
+void RichText::End(std::string_view text) {
+    if (!m_markup.empty())
         return;
-    if (!annot.FindObj("RC"))
+    AppendText(text);
+    m_markup.clear();
+}
+
+void RichText::PutInto(SDF::Obj& annot) const {
+    if (m_markup.empty() && m_plain_text.empty())
+        return;
+    if (!m_markup.empty() && !annot.FindObj("RC"))
         annot.PutString("RC", m_markup);
     if (!annot.FindObj("Contents"))
         annot.PutText("Contents", UString::FromUtf8(m_plain_text));

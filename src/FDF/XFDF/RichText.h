@@ -14,6 +14,8 @@ public:
     /// `text_before` is what stood between this tag and the last one.
     void StartElement(std::string_view local_name, const char** attributes, std::string_view text_before);
     void EndElement(std::string_view local_name, std::string_view text_before);
+    /// The last text, which counts only where there was no markup: some programs write nothing else.
+    void End(std::string_view text);
 
     /// In UTF-8.
     const std::string& GetPlainText() const { return m_plain_text; }

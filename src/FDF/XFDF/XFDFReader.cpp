@@ -107,9 +107,9 @@ void XFDFReader::OnEndElement(const char* name) {
         if (m_is_in_fields && !m_open_fields.empty())
             m_open_fields.back().values.push_back(UString::FromUtf8(m_text));
     } else if (element == "value-richtext") {
-        if (const auto rich_text = std::exchange(m_rich_text, {}); rich_text && !m_open_fields.empty()) {
-            const std::string& text = rich_text->GetPlainText();
-            m_open_fields.back().rich_value = UString::FromUtf8(text.empty() ? m_text : text);
+        if (auto rich_text = std::exchange(m_rich_text, {}); rich_text && !m_open_fields.empty()) {
+            rich_text->End(m_text);
+            m_open_fields.back().rich_value = UString::FromUtf8(rich_text->GetPlainText());
         }
     } else if (element == "id") {
         if (m_command == e_delete && m_handlers.deletion)
@@ -208,6 +208,7 @@ void XFDFReader::EndPartOfAnnot(std::string_view element) {
         if (!mp_annot->FindObj("Contents"))
             mp_annot->PutText("Contents", UString::FromUtf8(m_text));
     } else if (m_rich_text && element == "contents-richtext") {
+        m_rich_text->End(m_text);
         m_rich_text->PutInto(*mp_annot);
         m_rich_text.reset();
     } else if (element == "defaultappearance") {
