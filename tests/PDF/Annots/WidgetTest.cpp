@@ -162,6 +162,17 @@ TEST(Widget, RadioButtonsStandForTheValuesThatTheyAreGiven) {
     EXPECT_THAT(shown, ElementsAre("Off", "gold"));
 }
 
+TEST(Widget, NewRadioButtonsAreOffWhereTheAnswerIsAnother) {
+    PDFDoc doc;
+    const Field field = doc.FieldCreate("plan", Field::e_radio, "gold");
+    for (const char* value : {"basic", "gold", "family"}) {
+        Widget button = Widget::Create(doc.GetSDFDoc(), {0, 0, 9, 9}, field);
+        button.SetActiveAppearanceState(value);
+        button.RefreshAppearance();
+        EXPECT_STREQ(button.GetActiveAppearanceState(), value == "gold"s ? "gold" : "Off") << value;
+    }
+}
+
 TEST(Widget, ButtonsKeepTheirValuesUntilTheyAreDrawn) {
     for (const char* answer : {"", "Off", "gold"}) {
         PDFDoc doc;

@@ -193,6 +193,7 @@ std::string ChooseOnStateName(const Widget& widget, const std::string& state) {
 void RefreshCheckBoxAppearance(const Widget& widget, bool active_state_only) {
     const std::string state = ChooseButtonState(widget);
     const std::string on_state = ChooseOnStateName(widget, state);
+    widget.GetSDFObj()->PutName("AS", state);  // that of a new button was its name, and would turn it on
     if (!active_state_only || IsOff(state))
         StoreState(widget, false, "Off");
     if (!active_state_only || state == on_state)
