@@ -63,7 +63,7 @@ public:
     /// for what clips, nor for text, whose objects can't hold groups.
     void WritePlacedElement(const Element* element);
     /// Begins marked content whose properties may still change. They stand in the content as they are at End, and must
-    /// live until then.
+    /// live until then. Direct ones that hold references are written as they are now.
     void BeginOpenMark(const Element* mark);
     /// "q" and "Q" alone, whereas a group element is written with its state.
     void BeginGroup();
