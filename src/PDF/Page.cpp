@@ -1,6 +1,7 @@
 #include "PDF/Page.h"
 
 #include "Common/Exception.h"
+#include "PDF/Annots/TextMarkup.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
@@ -8,6 +9,7 @@
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/GivenRect.h"
+#include "SDF/Damage.h"
 
 namespace vnx::PDF {
 
@@ -172,7 +174,9 @@ void Page::AnnotInsert(size_t pos, Obj* annot) {
     Obj* annots = GetAnnots();
     if (!annots)
         annots = mp_leaf_node->Put("Annots", mp_leaf_node->GetDoc()->CreateIndirectArray());
-    annots->Insert(pos, SDF::Identity(annot))->Put("P", SDF::Identity(mp_leaf_node));
+    Obj* const inserted = annots->Insert(pos, SDF::Identity(annot));
+    inserted->Put("P", SDF::Identity(mp_leaf_node));
+    SDF::SurviveDamage(*inserted, [&] { Annots::CompleteTextMarkup(Annot(inserted)); });
 }
 
 void Page::AnnotRemove(Obj* annot) {
