@@ -10,6 +10,7 @@
 #include "Filters/StdFile.h"
 #include "Image/PNGImage.h"
 #include "PDF/Annots/RemovedAnnots.h"
+#include "PDF/Annots/TextMarkup.h"
 #include "PDF/BitmapCache/RecentlyUsedCacheImpl.h"
 #include "PDF/Color/CMS/LittleCMS.h"
 #include "PDF/Color/ColorManagement.h"
@@ -96,6 +97,7 @@ void FillHooks() {
     SDF::AddSaveStep(&PDF::acroforms::CopiedWidgets::List);
     SDF::AddSaveStep(&PDF::Redact::Aftermath::Erase);
     SDF::AddSaveStep(&PDF::Flatten::FormerResources::EraseUnused);
+    SDF::AddSaveStep(&PDF::Annots::CompleteNewTextMarkup);
     SDF::AddSaveStep(&PDF::EmbedRecordedFonts);
     SDF::AddSaveStep(&PDF::ContentWindow::DetachAll);
     SDF::AddSaveStep(&PDF::PDFA::UpdateMetadata);

@@ -1,7 +1,6 @@
 #include "PDF/Page.h"
 
 #include "Common/Exception.h"
-#include "PDF/Annots/TextMarkup.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
@@ -9,7 +8,6 @@
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/GivenRect.h"
-#include "SDF/Damage.h"
 
 namespace vnx::PDF {
 
@@ -174,9 +172,7 @@ void Page::AnnotInsert(size_t pos, Obj* annot) {
     Obj* annots = GetAnnots();
     if (!annots)
         annots = mp_leaf_node->Put("Annots", mp_leaf_node->GetDoc()->CreateIndirectArray());
-    Obj* const inserted = annots->Insert(pos, SDF::Identity(annot));
-    inserted->Put("P", SDF::Identity(mp_leaf_node));
-    SDF::SurviveDamage(*inserted, [&] { Annots::CompleteTextMarkup(Annot(inserted)); });
+    annots->Insert(pos, SDF::Identity(annot))->Put("P", SDF::Identity(mp_leaf_node));
 }
 
 void Page::AnnotRemove(Obj* annot) {

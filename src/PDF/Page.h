@@ -72,7 +72,6 @@ public:
     size_t GetNumAnnots() const;
     /// Null past the end.
     SDF::Obj* GetAnnot(size_t index) const;
-    /// Text markup that isn't drawn yet gets the quadrilateral and the colour by which other programs show it.
     void AnnotInsert(size_t pos, SDF::Obj* annot);
     void AnnotPushFront(SDF::Obj* annot) { AnnotInsert(0, annot); }
     void AnnotPushBack(SDF::Obj* annot) { AnnotInsert(GetNumAnnots(), annot); }

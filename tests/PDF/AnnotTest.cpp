@@ -235,6 +235,16 @@ TEST(TextMarkup, BegunWithoutAPlaceLiesWhereItsTextIs) {
     EXPECT_EQ(highlight.GetQuadPoint(0), QuadPoint(place));
 }
 
+TEST(TextMarkup, FollowsItsRectangleUntilItIsDrawn) {
+    const CommonRect place(10, 20, 50, 32);
+    const auto doc = MakeDoc(OnePage(""));
+    Underline line = Underline::Create(doc->GetSDFDoc(), Rect(100, 200, 150, 212));
+    doc->GetPage(1).AnnotPushBack(line.GetSDFObj());
+    line.SetRect(place);
+    line.RefreshAppearance();
+    EXPECT_EQ(line.GetQuadPoint(0), QuadPoint(place));
+}
+
 TEST(TextMarkup, GivesBackTheQuadrilateralsThatItWasGiven) {
     const Common::Matrix2D upright, turned(0, 1, -1, 0, 50, 0), slanted(1, 0.3, -0.2, 1, 0, 0),
         mirrored(1, 0, 0, -1, 0, 0), flat(1, 0, 0, 0, 0, 5);

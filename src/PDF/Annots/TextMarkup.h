@@ -10,8 +10,8 @@ class ElementBuilder;
 namespace vnx::PDF::Annots {
 
 /// Marks runs of text, each given as a quadrilateral. One that has none marks its rectangle. A highlight is made with
-/// one, and others get theirs when they are drawn or put on a page: from then on, `SetRect` doesn't move the mark any
-/// more, but `Resize` does.
+/// one, and others get theirs when they are drawn or saved: from then on, `SetRect` doesn't move the mark any more, but
+/// `Resize` does.
 /// Other programs draw it in their own way until `RefreshAppearance` has: call it after `Create` and the last change.
 class VNX_API TextMarkup : public Markup {
 public:
@@ -33,9 +33,9 @@ protected:
     void StrokeEachQuad(void (*trace)(ElementBuilder&, const QuadPoint&), Stroke stroke);
 };
 
-/// Gives text markup without an appearance what other programs draw it from: a quadrilateral, if it has a place yet,
-/// and to highlights a colour, or they would cover the text in black.
-void CompleteTextMarkup(Annot annot);
+/// Before a save: gives new or changed marks on pages that lack an appearance what other programs draw them from, a
+/// quadrilateral, and to highlights a colour, or they would cover the text in black.
+void CompleteNewTextMarkup(SDF::SDFDoc& doc);
 
 /// Turns upper left, upper right, lower left, lower right, as many programs write it, into a polygon.
 VNX_API void NormalizeQuadOrder(QuadPoint& quad);
