@@ -205,7 +205,7 @@ void XFDFReader::EndPartOfAnnot(std::string_view element) {
             FindAttribute(element)->read(*mp_annot, key, m_text);
     };
     if (element == "contents") {
-        if (!mp_annot->FindObj("Contents"))
+        if (!mp_annot->FindObj("RC"))  // which brought the text along
             mp_annot->PutText("Contents", UString::FromUtf8(m_text));
     } else if (m_rich_text && element == "contents-richtext") {
         m_rich_text->End(m_text);
