@@ -22,6 +22,8 @@ std::string GetAttributeName(std::string_view name, bool is_body) {
     return name.starts_with(xml_namespace) && !is_body ? "xml:" + std::string(name.substr(xml_namespace.size())) : "";
 }
 
+bool HasOwnLines(std::string_view element) { return element == "p" || element == "li" || element == "div"; }
+
 }  // namespace
 
 bool RichText::IsInsideLine() const {
@@ -65,7 +67,7 @@ void RichText::StartElement(std::string_view local_name, const char** attributes
             m_markup += ' ' + name + "=\"" + Escape(attributes[1]) + '"';
     m_markup += '>';
 
-    if (local_name == "br" || local_name == "p") {
+    if (local_name == "br" || HasOwnLines(local_name)) {
         WriteSpace(/*is_before_word=*/false);
         if (local_name == "br" || IsInsideLine())
             m_plain_text += '\n';
@@ -75,7 +77,7 @@ void RichText::StartElement(std::string_view local_name, const char** attributes
 void RichText::EndElement(std::string_view local_name, std::string_view text_before) {
     AppendText(text_before);
     m_markup.append("</").append(local_name).append(">");
-    if (local_name == "p") {
+    if (HasOwnLines(local_name)) {
         WriteSpace(/*is_before_word=*/false);
         m_space = "\n";
     }

@@ -198,6 +198,7 @@ TEST(XFDF, TheLayoutOfXmlIsNoPartOfItsText) {
         {"words in elements",      "<body><p><b>a</b> <i>b </i>\n  <b>c</b>\n  <i>d</i><b>e</b></p></body>", u"a b c de"        },
         {"blanks of an author",    "<body> <p>  a</p> <p> </p> <p>&#x9;b &#x20;c </p></body>",               u"  a\n \n\tb  c " },
         {"breaks of an author",    "<body><p>a&#xD;</p><p>&#xD;</p><p>b\n  c<b>\n\nd</b></p></body>",        u"a\r\rb\n  c\n\nd"},
+        {"lists",                  "<body><p>a</p><ul>\n <li>b</li>\n <li><p>c</p></li></ul>d</body>",       u"a\nb\nc\nd"      },
         {"text beside paragraphs", "<body>\n a<p>b</p>c <p>d</p>\n e</body>",                                u"a\nb\nc \nd e"   },
     };
     for (const auto& c : cases) {
