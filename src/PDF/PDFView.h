@@ -135,7 +135,8 @@ public:
 
     // ---- The document
 
-    /// Closes the one before. It must stay until `CloseDoc`, the next `SetDoc` or the end of the view.
+    /// Closes the one before. It must stay until `CloseDoc`, the next `SetDoc` or the end of the view. Threads of the
+    /// view read it meanwhile: whoever changes it takes `LockDocForEdit`.
     void SetDoc(PDFDoc* doc);
     void CloseDoc();
     /// Null when none is open.

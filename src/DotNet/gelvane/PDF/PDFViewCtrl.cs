@@ -355,7 +355,8 @@ public partial class PDFViewCtrl : Control {
 
     // ---- The document
 
-    /// The viewer holds it until `CloseDoc`. False: no password opens it.
+    /// The viewer holds it until `CloseDoc`, and its threads read it: change it between `DocLock` and `DocUnlock`.
+    /// False: no password opens it.
     public bool SetDoc(PDFDoc doc) { return SetDoc(doc, ""); }
     public bool SetDoc(PDFDoc doc, string password) {
         NativeObject.Require(doc);

@@ -127,7 +127,7 @@ public partial class PDFViewWPF : ContentControl {
 
     // ---- The document
 
-    /// The viewer holds it until `CloseDoc`.
+    /// The viewer holds it until `CloseDoc`, and its threads read it: change it between `DocLock` and `DocUnlock`.
     public void SetDoc(PDFDoc doc) {
         NativeObject.Require(doc);
         Forget();
