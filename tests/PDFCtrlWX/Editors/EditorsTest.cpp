@@ -257,7 +257,7 @@ TEST_F(EditorsTest, TakeTheLastLettersAfterTheirEnd) {
     ASSERT_TRUE(editor);
     editor->WriteText(L"글");
     EXPECT_TRUE(Has("name", "1글"));
-    m_doc->FieldFind(u"name")->SetValue("the host's");
+    SetValue("name", "the host's");
     editor->WriteText(L"글");
     Do("sleep 0.1");
     EXPECT_EQ(GetValue("name"), "the host's");
@@ -270,7 +270,7 @@ TEST_F(EditorsTest, KeepWhatTheHostWritesWhenTheLastLettersOfOthersArrive) {
     Edit("name");
     const wxWeakRef<wxTextCtrl> editor = dynamic_cast<wxTextCtrl*>(wxWindow::FindFocus());
     Edit("next");
-    m_doc->FieldFind(u"next")->SetValue("the host's");
+    SetValue("next", "the host's");
     ASSERT_TRUE(editor);
     editor->WriteText(L"글");
     EXPECT_TRUE(Has("name", "글"));

@@ -15,10 +15,11 @@ TEST_F(TextBoxesTest, PutANewTextOnItsPageOrNowhere) {
         Do(To(Point(is_removed ? 50 : 100, 200)) + "mousedown 1 " + To(Point(200, 250)) + "mouseup 1");
         WaitForEditor();
         Do("type a");
-        m_doc->PagePushFront(m_doc->PageCreate(Rect(0, 0, 400, 400)));
-        if (is_removed)
-            m_doc->PageRemove(m_doc->PageFind(2));
-        m_viewer->UpdatePageLayout();
+        ChangePages([&] {
+            m_doc->PagePushFront(m_doc->PageCreate(Rect(0, 0, 400, 400)));
+            if (is_removed)
+                m_doc->PageRemove(m_doc->PageFind(2));
+        });
         m_viewer->CommitEditors();
         EXPECT_EQ(m_doc->GetPage(1).GetNumAnnots(), 0u) << is_removed;
         EXPECT_EQ(m_doc->GetPage(2).GetNumAnnots(), 1u) << is_removed;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "PDF/Annots/Widget.h"
@@ -18,6 +19,7 @@ public:
 
     /// One below the other.
     Field AddField(const char* name, Field::Type type, const UString& value = {}) {
+        const PDFDocLock lock(m_doc.get(), true);
         const Field field = m_doc->FieldCreate(UString(name), type, value);
         const double top = 390 - 40 * m_field_count++;
         Annots::Widget widget = Annots::Widget::Create(m_doc->GetSDFDoc(), Rect(50, top - 30, 250, top), field);
@@ -58,6 +60,20 @@ public:
     }
     std::string GetValue(const char* name) {
         return m_doc->FieldFind(UString(name))->GetValueAsString().ConvertToUtf8();
+    }
+
+    // What the host writes while the document is on view. Other threads are reading it then.
+
+    void SetValue(const char* name, const char* value) {
+        const PDFDocLock lock(m_doc.get(), true);
+        m_doc->FieldFind(UString(name))->SetValue(value);
+    }
+    void ChangePages(const std::function<void()>& change) {
+        {
+            const PDFDocLock lock(m_doc.get(), true);
+            change();
+        }
+        m_viewer->UpdatePageLayout();
     }
 
     PDFStickyNoteWX* FindNote() {
