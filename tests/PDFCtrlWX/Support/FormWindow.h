@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 
+#include "Common/Exception.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/Editors/PDFStickyNoteWX.h"
@@ -47,9 +48,10 @@ public:
         return "mousemove " + std::to_string(std::lround(point.x)) + " " + std::to_string(std::lround(point.y)) + " ";
     }
     void Click(const char* name) { Do(To(m_places[name]) + "click 1"); }
-    /// Until an editor has the keyboard.
+    /// Until an editor has the keyboard. The test ends if none gets it: most go on with that one.
     void WaitForEditor() {
-        EXPECT_TRUE(WaitUntil([] { return dynamic_cast<InPlaceEditor*>(wxWindow::FindFocus()); }));
+        VNX_CHECK(WaitUntil([] { return dynamic_cast<InPlaceEditor*>(wxWindow::FindFocus()); }),
+                  "No editor has opened");
     }
     void Edit(const char* name) {
         Click(name);
