@@ -187,8 +187,7 @@ Platform::ProgramResult RunLibreOffice(const PrivateFolder& folder, const std::s
         std::ranges::move(ReadPathsAsUtf8(missing_locale), std::back_inserter(program.environment));
     else
         std::ranges::move(ReplaceAscii(), std::back_inserter(program.environment));
-    // Large documents need a tenth of it, and hardly a book has more formulas.
-    program.memory_limit = (uint64_t{4} << 30) + std::min<uint64_t>(input.formula_count, 5000) * (4 << 20);
+    program.memory_limit = uint64_t{4} << 30;  // large documents need a tenth of it
     program.sandbox = MakeSandbox(folder, document);
     return Platform::RunProgram(program);
 }

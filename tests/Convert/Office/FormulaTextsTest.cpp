@@ -64,24 +64,21 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
         const char* what;
         std::string file;
         bool is_copied;
-        size_t formula_count;
     } cases[] = {
-        {"a formula", MakeLetter(formula), true, 1},
-        {"no formula", MakeLetter("<w:p/>"), false, 0},
-        {"a field for the path", MakeLetter(formula + "<w:instrText>FILENAME \\p</w:instrText>"), false, 1},
-        {"pictures beside the document", MakeLetter(formula + formula + "<a:blip r:link='a'/>"), false, 2},
-        {"no package", formula, false, 0},
-        {"a damaged one", MakeLetter(formula).substr(0, 400), false, 0},
+        {"a formula", MakeLetter(formula), true},
+        {"no formula", MakeLetter("<w:p/>"), false},
+        {"a field for the path", MakeLetter(formula + "<w:instrText>FILENAME \\p</w:instrText>"), false},
+        {"a picture beside the document", MakeLetter(formula + "<a:blip r:link='a'/>"), false},
+        {"no package", formula, false},
+        {"a damaged one", MakeLetter(formula).substr(0, 400), false},
     };
     // clang-format on
     for (const auto& c : cases) {
         const SDF::PrivateFolder folder;
-        convert_detail::OfficeInput input{.path = "/home/ann/letter.docx"};
-        convert_detail::KeepFormulaTexts(folder, c.file, input);
-        EXPECT_EQ(input.path, c.is_copied ? folder / "letter.docx" : "/home/ann/letter.docx") << c.what;
-        EXPECT_EQ(input.formula_count, c.formula_count) << c.what;
+        const std::string path = convert_detail::KeepFormulaTexts(folder, "/home/ann/letter.docx", c.file);
+        EXPECT_EQ(path, c.is_copied ? folder / "letter.docx" : "/home/ann/letter.docx") << c.what;
         if (c.is_copied)
-            EXPECT_EQ(RunProgram({"unzip", "-Z1", input.path}).output,
+            EXPECT_EQ(RunProgram({"unzip", "-Z1", path}).output,
                       "[Content_Types].xml\n_rels/.rels\nword/document.xml\n");
     }
 }
