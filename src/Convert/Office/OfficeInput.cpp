@@ -102,7 +102,7 @@ OfficeInput DescribeInput(const SDF::PrivateFolder& folder, const std::string& p
     if (content == Content::e_web_page && !is_table)
         return {path, "HTML (StarWriter)"};  // else it drops the first heading
     if (content != Content::e_text)
-        return {.path = KeepFormulaTexts(folder, path, file),
+        return {.path = file.starts_with("PK") ? KeepFormulaTexts(folder, path, file) : path,
                 .is_letter = is_one_of(" .docx .docm .dotx .doc .dotm .dot .rtf .odt .ott .fodt .wps .wpd ")};
 
     const std::string text = Text2PDF::Decode(file);

@@ -41,8 +41,10 @@ TEST(FormulaTexts, StayAsTheyAre) {
         {run("x") + run("∈[0,1)"), "x∈[0,1)"},
         {"<m:r><m:rPr><m:nor/></m:rPr><m:t>see (a) \"over\" b-c</m:t></m:r>", "see(a)″over″b-c"},
         {"<m:eqArr><m:e>" + run("x&amp;=1") + "</m:e><m:e>" + run("&amp;=2") + "</m:e></m:eqArr>", "x=1=2"},
-        {"<m:m><m:mr><m:e/><m:e>" + run("1") + "</m:e></m:mr><m:mr><m:e><m:ctrlPr/></m:e><m:e>" + run("2") +
+        {"<m:m><m:mr><m:e/><m:e>" + run("1") + "</m:e></m:mr><m:mr><m:e><m:ctrlPr><w:rPr/></m:ctrlPr></m:e><m:e>" + run("2") +
          "</m:e></m:mr></m:m>", "12"},
+        {R"(<m:d><m:dPr><m:begChr m:val="["/><m:endChr m:val="]"/><m:sepChr m:val=""/></m:dPr><m:e>)" + run("a") +
+         "</m:e></m:d>", "[a]"},
     };
     // clang-format on
     std::string body = "<w:p><w:r><w:t>a|b</w:t></w:r></w:p>", expected = "a|b";
@@ -77,9 +79,10 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
         const SDF::PrivateFolder folder;
         const std::string path = convert_detail::KeepFormulaTexts(folder, "/home/ann/letter.docx", c.file);
         EXPECT_EQ(path, c.is_copied ? folder / "letter.docx" : "/home/ann/letter.docx") << c.what;
-        if (c.is_copied)
+        if (c.is_copied) {
             EXPECT_EQ(RunProgram({"unzip", "-Z1", path}).output,
                       "[Content_Types].xml\n_rels/.rels\nword/document.xml\n");
+        }
     }
 }
 
