@@ -50,12 +50,14 @@ void TraceSquiggle(ElementBuilder& path, const QuadPoint& quad) {
 }
 
 void CompleteNewMark(Annot annot) {
+    if (!HasPageDict(annot))  // most new objects are no annotations
+        return;
     const Annot::Type type = annot.GetType();
-    if (type < Annot::e_Highlight || type > Annot::e_StrikeOut || annot.GetAppearance() || !HasPageDict(annot))
+    if (type < Annot::e_Highlight || type > Annot::e_StrikeOut || annot.GetAppearance())
         return;
     TextMarkup markup(annot.GetSDFObj());
-    if (type == Annot::e_Highlight && markup.GetColorCompNum() == 0)
-        markup.SetColor(default_highlight_color);
+    if (markup.GetColorCompNum() == 0)
+        markup.SetColor(type == Annot::e_Highlight ? default_highlight_color : ColorPt());
     const CommonRect rect = markup.GetRect();
     const bool has_place = rect.Width() > 0 || rect.Height() > 0;
     if (has_place && !ReadQuadPoint(*annot.GetSDFObj(), 0))

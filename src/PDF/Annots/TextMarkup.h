@@ -34,7 +34,7 @@ protected:
 };
 
 /// Before a save: gives new or changed marks on pages that lack an appearance what other programs draw them from, a
-/// quadrilateral, and to highlights a colour, or they would cover the text in black.
+/// quadrilateral and a colour. Without one, highlights cover the text in black, and some programs leave out lines.
 void CompleteNewTextMarkup(SDF::SDFDoc& doc);
 
 /// Turns upper left, upper right, lower left, lower right, as many programs write it, into a polygon.

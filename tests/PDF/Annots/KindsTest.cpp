@@ -124,6 +124,7 @@ TEST(Kinds, NewMarksOfTextShowElsewhereBeforeTheyAreDrawn) {
         doc->GetPage(1).AnnotPushBack(Annot::Create(doc->GetSDFDoc(), type, {10, 40, 90, 60}).GetSDFObj());
         const double ink = sum_ink(DrawPage(*doc)), ink_elsewhere = sum_ink(PeerPixels(SaveIn(folder, *doc)));
         EXPECT_LT(std::abs(std::log2(ink_elsewhere / ink)), 2) << GetKind(type).name;  // lines may be thicker
+        EXPECT_EQ(Annot(doc->GetPage(1).GetAnnot(0)).GetColorCompNum(), 3) << GetKind(type).name;  // some need one
     }
 }
 
