@@ -175,23 +175,6 @@ private:
     PathReader m_paths{m_colors, m_page, m_opaque_areas};
 };
 
-/// Whether there are three lines as long as only texts have them.
-bool IsRunningText(std::span<const TextNode> words) {
-    constexpr size_t e_long_line = 30;
-    size_t long_lines = 0, length = 0;
-    for (size_t i = 0; i < words.size(); ++i) {
-        const TextNode& word = words[i];
-        const double em = word.m_style.m_font_size;
-        const bool goes_on = i > 0 && word.GetBaselineDistance(words[i - 1]) < 0.2 * em &&
-                             BoxesTouch(Grown(words[i - 1].m_bbox, em), word.m_bbox);
-        const bool was_long = goes_on && length >= e_long_line;
-        length = word.m_text.GetLength() + (goes_on ? length + 1 : 0);
-        if (!was_long && length >= e_long_line && ++long_lines == 3)
-            return true;
-    }
-    return false;
-}
-
 /// Whether a form is a chart or a diagram: its curves fill much of it, and its words don't. Some writers put whole
 /// pages into forms, with all their signs and ornaments.
 bool PageVisitor::IsDrawing(const CommonRect& box, const Counts& before) const {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cmath>
+#include <span>
+
 #include "DLA/Regions/Graphics.h"
 #include "DLA/Regions/TextRegions.h"
 
@@ -50,6 +53,26 @@ struct OpaqueArea {
     size_t text_count;  ///< how many text nodes there were by then
     CommonRect box;
 };
+
+/// A font at a rounded size.
+struct TextType {
+    TextType() = default;
+    explicit TextType(const TextNode& word) : font(word.m_style.m_font), size(std::lround(word.m_style.m_font_size)) {}
+    auto operator<=>(const TextType&) const = default;
+
+    const SDF::Obj* font = nullptr;
+    long size = 0;
+};
+
+/// What most letters have, of all words or of those that count.
+TextType FindUsualType(std::span<const TextNode> words, const std::vector<char>& counts = {});
+
+/// Whether there are three lines as long as only texts have them.
+bool IsRunningText(std::span<const TextNode> words);
+
+/// Which words people read as text, so that no drawing may hold them: headings, long lines in the usual type, and three
+/// lines below each other in any. Labels are shorter or smaller.
+std::vector<char> FindRunningText(std::span<const TextNode> words);
 
 /// Smaller ones are signs and ornaments, and a page with more of them is a map.
 constexpr double e_min_drawing_side = 50;
