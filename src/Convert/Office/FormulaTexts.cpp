@@ -36,6 +36,8 @@ std::string QuoteText(std::string_view utf8, Look look, bool is_in_array, ICU::R
             part = u"\u2033";
         else if (part.starts_with(u"&amp;") && is_in_array)
             part = u" ";  // where the lines are aligned
+        else if (part.starts_with(u'#') && is_in_array && look != Look::e_plain_text)
+            part = u"\u2003";  // before a line's number
         const bool is_function = functions.find(u' ' + part + u' ') != functions.npos,
                    is_variable = look == Look::e_variables && IsLetter(part[0]) && !is_function;
         if (look != Look::e_plain_text && part.find_first_of(u"(){}") == 0)
@@ -53,13 +55,18 @@ std::string QuoteFormulas(std::string_view part) {
         tokens(uR"([(){}]|[\p{L}\p{M}][\p{L}\p{M} ]*|\p{N}[\p{N}.,]* *|(&[^;]*;|.)\1* *)", false);
     Look look = Look::e_variables;
     int open_arrays = 0;
+    bool is_formula = false;
     std::string result;
     while (!part.empty()) {
         std::string piece(part.substr(0, part.find('<', 1)));  // a tag, and the text after it
         part.remove_prefix(piece.size());
         const std::string tag = piece.substr(0, piece.find('>') + 1), name = tag.substr(0, tag.find_first_of(" />", 2));
         const bool is_empty = tag.ends_with("/>");
-        if (name == "<m:r") {
+        if (name.ends_with("m:oMath")) {
+            is_formula = name[1] != '/';
+        } else if (is_formula && name.ends_with("w:ins")) {
+            piece.clear();  // LibreOffice would leave out what was inserted
+        } else if (name == "<m:r") {
             look = Look::e_variables;
         } else if (name == "<m:sty" && look == Look::e_variables && tag.find("\"p\"") != tag.npos) {
             look = Look::e_upright;

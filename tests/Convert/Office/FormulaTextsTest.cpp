@@ -41,6 +41,8 @@ TEST(FormulaTexts, StayAsTheyAre) {
         {run("x") + run("∈[0,1)"), "x∈[0,1)"},
         {"<m:r><m:rPr><m:nor/></m:rPr><m:t>see (a) \"over\" b-c</m:t></m:r>", "see(a)″over″b-c"},
         {"<m:eqArr><m:e>" + run("x&amp;=1") + "</m:e><m:e>" + run("&amp;=2") + "</m:e></m:eqArr>", "x=1=2"},
+        {"<m:eqArr><m:e>" + run("E=5#(1)") + "</m:e></m:eqArr>", "E=5(1)"},
+        {run("a") + "<w:ins w:id='1' w:author='Ann'>" + run("+b") + "</w:ins>", "a+b"},
         {"<m:m><m:mr><m:e/><m:e>" + run("1") + "</m:e></m:mr><m:mr><m:e><m:ctrlPr><w:rPr/></m:ctrlPr></m:e><m:e>" + run("2") +
          "</m:e></m:mr></m:m>", "12"},
         {R"(<m:d><m:dPr><m:begChr m:val="["/><m:endChr m:val="]"/><m:sepChr m:val=""/></m:dPr><m:e>)" + run("a") +
