@@ -82,7 +82,7 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
     for (const auto& c : cases) {
         const SDF::PrivateFolder folder;
         const std::string path = convert_detail::KeepFormulaTexts(folder, "/home/ann/letter.docx", c.file);
-        EXPECT_EQ(path, c.is_copied ? folder / "letter.docx" : "/home/ann/letter.docx") << c.what;
+        EXPECT_EQ(path, c.is_copied ? folder / "input/home/ann/letter.docx" : "/home/ann/letter.docx") << c.what;
         if (c.is_copied) {
             EXPECT_EQ(RunProgram({"unzip", "-Z1", path}).output,
                       "[Content_Types].xml\n_rels/.rels\nword/document.xml\n");
