@@ -74,6 +74,7 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
         {"no formula", MakeLetter("<w:p/>"), false},
         {"a field for the path", MakeLetter(formula + "<w:instrText>FILENAME \\p</w:instrText>"), false},
         {"a picture beside the document", MakeLetter(formula + "<a:blip r:link='a'/>"), false},
+        {"a line that was signed", MakeLetter(formula + "<o:signatureline issignatureline='t'/>"), false},
         {"no package", formula, false},
         {"more than LibreOffice can read", MakeLetter(formula, {{"word/a.xml", half}, {"word/b.xml", half}}), false},
         {"a damaged one", MakeLetter(formula).substr(0, 400), false},
