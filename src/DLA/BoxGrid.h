@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -37,6 +38,16 @@ public:
 
     /// The places of all added boxes that touch this one, ascending.
     std::vector<uint32_t> FindTouching(const CommonRect& box) const;
+    /// Whether the claim holds for one of the boxes in the cells that this one touches.
+    template <typename Claim>
+    bool HasAny(const CommonRect& box, const Claim& claim) const {
+        const Range range = GetRange(box);
+        for (int row = range.row1; row <= range.row2; ++row)
+            for (int column = range.column1; column <= range.column2; ++column)
+                if (std::ranges::any_of(GetCell(row, column), [&](uint32_t place) { return claim(m_boxes[place]); }))
+                    return true;
+        return false;
+    }
 
     int GetColumnCount() const { return m_page.column_count; }
     int GetRowCount() const { return m_page.row_count; }

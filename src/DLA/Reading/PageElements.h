@@ -71,8 +71,8 @@ TextType FindUsualType(std::span<const TextNode> words, const std::vector<char>&
 bool IsRunningText(std::span<const TextNode> words);
 
 /// Which words people read as text, so that no drawing may hold them: headings, long lines in the usual type, and three
-/// lines below each other in any. Labels are shorter or smaller.
-std::vector<char> FindRunningText(std::span<const TextNode> words);
+/// lines below each other in any. Labels are shorter or smaller, and the entries of a legend stand beside its signs.
+std::vector<char> FindRunningText(const PageElements& page);
 
 /// Smaller ones are signs and ornaments, and a page with more of them is a map.
 constexpr double e_min_drawing_side = 50;
