@@ -18,12 +18,14 @@ struct PathRun {
     CommonRect box;
     size_t first_text, end_text;  ///< the text nodes between them
     double curve_area = 0;
+    int path_count = 1;
     std::optional<CommonRect> curves;
 
     void Add(const PathRun& next) {
         box = UniteBoxes(box, next.box);
         end_text = std::max(end_text, next.end_text);
         curve_area += next.curve_area;
+        path_count += next.path_count;
         if (next.curves)
             curves = UniteBoxes(curves.value_or(*next.curves), *next.curves);
     }
@@ -190,8 +192,10 @@ bool DrawingFinder::Complete(PathRun& run) const {
 
 /// Those in a chart belong to it, whatever their font. Captions stand beside it, and headings are larger than the text.
 void DrawingFinder::TakeWordsOnIt(const CommonRect& around, PathRun& run) const {
+    const bool is_callout = run.path_count <= 2;  // a shape and its outline, with a short text
+    const double too_large = m_usual.size + (is_callout ? -0.7 : 1);
     const auto may_belong_to_it = [&](size_t place) {
-        return ContainsMiddle(around, m_words[place].m_bbox) && m_words[place].m_style.m_font_size < m_usual.size + 1 &&
+        return ContainsMiddle(around, m_words[place].m_bbox) && m_words[place].m_style.m_font_size < too_large &&
                !IsText(place);
     };
     for (size_t i = run.end_text; i < m_words.size() && may_belong_to_it(i); ++i)
