@@ -10,6 +10,9 @@
 namespace vnx::DLA {
 namespace {
 
+/// Of Chinese, Japanese or Korean: one says as much as several letters.
+constexpr bool IsIdeograph(char16_t c) { return c >= 0x2E80 && c < 0xE000; }
+
 /// Words that follow each other on a line, with blanks at most between them.
 struct Line {
     CommonRect box;
@@ -29,7 +32,8 @@ std::vector<Line> ListLines(std::span<const TextNode> words) {
         Line& line = lines.back();
         line.box = UniteBoxes(line.box, word.m_bbox);
         line.end_word = i + 1;
-        line.letter_count += static_cast<size_t>(std::ranges::count_if(word.m_text.View(), IsLetter));
+        for (const char16_t c : word.m_text.View())
+            line.letter_count += IsIdeograph(c) ? 2 : IsLetter(c);
     }
     return lines;
 }

@@ -282,7 +282,10 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
                       photo = "q 200 0 0 200 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ",
                       fonts =
                           "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> /L << /Type /Font /Subtype "
-                          "/Type1 /BaseFont /Helvetica >> >> ";
+                          "/Type1 /BaseFont /Helvetica >> /C << /Type /Font /Subtype /Type1 /BaseFont /Courier "
+                          "/Encoding << /Differences [97 /uni5546 /uni5E97] >> >> >> ",
+                      chinese =
+                          "BT /C 10 Tf 133 90 Td (abababaab) Tj 0 -12 Td (abababaab) Tj 0 -12 Td (abababaab) Tj ET ";
     const struct {
         const char* what;
         std::string content, drawing, words;
@@ -304,6 +307,8 @@ TEST(PageElementReader, TakesACurveWithItsLabelsForADrawing) {
          "Before Our branches sell more than before since the town has a new station After the chart"                                             },
         {"a listing beside it",       before + frame + listing + chart + label + after,                     "Years",
          "Before chartDrawAxes chartDrawBars chartDrawText chartShowPage After the chart"                                                         },
+        {"Chinese text beside it",    before + frame + chinese + chart + label + after,                     "Years",
+         "Before 商店商店商店商商店 商店商店商店商商店 商店商店商店商商店 After the chart"                             },
         {"small words in it",         before + chart + "BT /F 8 Tf 30 60 Td (Years) Tj ET " + after,        "Years",
          "Before After the chart"                                                                                                                 },
         {"a caption in small words",  before + chart + "BT /F 8 Tf 20 30 Td (Fig. 1) Tj ET " + after,       "",
