@@ -66,10 +66,12 @@ std::vector<char> FindRunningText(const PageElements& page) {
     const BoxGrid sign_grid(signs);
 
     const auto get_size = [&](const Line& line) { return words[line.first_word].m_style.m_font_size; };
+    // A small sign stands beside each entry.
     const auto is_in_legend = [&](const Line& line) {
         const double middle = (line.box.y1 + line.box.y2) / 2;
-        const CommonRect before_it(line.box.x1 - 2 * get_size(line), middle, line.box.x1, middle);
-        return sign_grid.HasAny(before_it, [&](const CommonRect& sign) { return BoxesTouch(before_it, sign); });
+        const double reach = 2 * get_size(line);
+        const CommonRect strip(line.box.x1 - reach, middle, line.box.x2 + reach, middle);
+        return sign_grid.HasAny(strip, [&](const CommonRect& sign) { return BoxesTouch(strip, sign); });
     };
     const auto goes_on = [&](const Line& line, const Line& next) {
         const double size = get_size(next);
