@@ -63,7 +63,7 @@ TEST(FormulaTexts, StayAsTheyAre) {
 }
 
 TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
-    const std::string formula = "<m:oMath><m:r><m:t>A|B</m:t></m:r></m:oMath>", half(50 << 20, ' ');
+    const std::string formula = "<m:oMath><m:r><m:t>A|B</m:t></m:r></m:oMath>", half(25 << 20, ' ');
     // clang-format off
     const struct {
         const char* what;
@@ -76,7 +76,7 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
         {"a picture beside the document", MakeLetter(formula + "<a:blip r:link='a'/>"), false},
         {"a line that was signed", MakeLetter(formula + "<o:signatureline issignatureline='t'/>"), false},
         {"no package", formula, false},
-        {"more than LibreOffice can read", MakeLetter(formula, {{"word/a.xml", half}, {"word/b.xml", half}}), false},
+        {"more text than a book has", MakeLetter(formula, {{"word/a.xml", half}, {"word/b.xml", half}}), false},
         {"a damaged one", MakeLetter(formula).substr(0, 400), false},
     };
     // clang-format on
