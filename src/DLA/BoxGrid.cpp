@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "DLA/StepBudget.h"
-
 namespace vnx::DLA {
 
 PageCells::Range PageCells::GetRange(const CommonRect& box) const {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Common/Boxes.h"
+#include "DLA/StepBudget.h"
 
 namespace vnx::DLA {
 
@@ -43,9 +44,13 @@ public:
     bool HasAny(const CommonRect& box, const Claim& claim) const {
         const Range range = GetRange(box);
         for (int row = range.row1; row <= range.row2; ++row)
-            for (int column = range.column1; column <= range.column2; ++column)
-                if (std::ranges::any_of(GetCell(row, column), [&](uint32_t place) { return claim(m_boxes[place]); }))
+            for (int column = range.column1; column <= range.column2; ++column) {
+                const std::vector<uint32_t>& cell = GetCell(row, column);
+                const auto found = std::ranges::find_if(cell, [&](uint32_t place) { return claim(m_boxes[place]); });
+                StepBudget::Spend(static_cast<size_t>(found - cell.begin()));
+                if (found != cell.end())
                     return true;
+            }
         return false;
     }
 

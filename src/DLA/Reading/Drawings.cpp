@@ -8,7 +8,9 @@
 #include "DLA/BoxGrid.h"
 #include "DLA/Geometry.h"
 #include "DLA/Reading/PageElements.h"
+#include "DLA/StepBudget.h"
 #include "Markup/ResourceTracker.h"
+#include "SDF/Damage.h"
 
 namespace vnx::DLA {
 namespace {
@@ -183,6 +185,7 @@ bool DrawingFinder::Complete(PathRun& run) const {
         run.box = UniteBoxes(run.box, m_words[i].m_bbox);
         text_area += GetArea(m_words[i].m_bbox);
     }
+    StepBudget::Spend(m_words.size());
     for (size_t i = 0; i < m_words.size(); ++i)
         if ((i < run.first_text || i >= run.end_text) && BoxesOverlap(run.box, m_words[i].m_bbox))
             return false;
@@ -314,18 +317,21 @@ void InsertWords(std::vector<TextNode>&& new_words, std::vector<TextNode>& words
 }  // namespace
 
 void TakeDrawings(PageElements& page, std::vector<OpaqueArea>& areas, double page_area) {
-    const DrawingFinder finder(page, page_area);
     std::vector<char> is_taken(page.text_nodes.size());
-    MarkBars(page.paths);
-    for (PathRun& run : finder.CollectRuns()) {
-        if (page.drawings.size() >= e_max_drawings || !finder.Complete(run))
-            continue;
-        const size_t word_count = run.end_text - run.first_text;
-        Cutout& drawing = page.drawings.emplace_back(Region::e_last_id, Region::e_image, Grown(run.box, 1));
-        drawing.AddWords(std::span(page.text_nodes).subspan(run.first_text, word_count));
-        std::ranges::fill(std::span(is_taken).subspan(run.first_text, word_count), true);
-        DropShownElements(run.box, page);
-    }
+    SDF::SurviveDamage([&] {  // words and curves piled on each other by the thousand are no drawings
+        const StepBudget budget(100'000'000);
+        const DrawingFinder finder(page, page_area);
+        MarkBars(page.paths);
+        for (PathRun& run : finder.CollectRuns()) {
+            if (page.drawings.size() >= e_max_drawings || !finder.Complete(run))
+                continue;
+            const size_t word_count = run.end_text - run.first_text;
+            Cutout& drawing = page.drawings.emplace_back(Region::e_last_id, Region::e_image, Grown(run.box, 1));
+            drawing.AddWords(std::span(page.text_nodes).subspan(run.first_text, word_count));
+            std::ranges::fill(std::span(is_taken).subspan(run.first_text, word_count), true);
+            DropShownElements(run.box, page);
+        }
+    });
     std::vector<size_t> kept_before{0};
     for (const char taken : is_taken)
         kept_before.push_back(kept_before.back() + !taken);
