@@ -21,6 +21,7 @@ struct PathRun {
     size_t first_text, end_text;  ///< the text nodes between them
     double curve_area = 0;
     int path_count = 1;
+    double longest_curve = 0;
     std::optional<CommonRect> curves;
 
     void Add(const PathRun& next) {
@@ -28,6 +29,7 @@ struct PathRun {
         end_text = std::max(end_text, next.end_text);
         curve_area += next.curve_area;
         path_count += next.path_count;
+        longest_curve = std::max(longest_curve, next.longest_curve);
         if (next.curves)
             curves = UniteBoxes(curves.value_or(*next.curves), *next.curves);
     }
@@ -150,6 +152,7 @@ std::vector<PathRun> DrawingFinder::CollectRuns() const {
         if (path.shape == DrawnPath::e_curve || (path.shape == DrawnPath::e_outline && !words.HasSome(path.box))) {
             next.curve_area = GetArea(path.box);
             next.curves = path.box;
+            next.longest_curve = std::max(path.box.Width(), path.box.Height());
         }
         if (!runs.empty() && BelongTogether(runs.back(), next, e_reach))
             runs.back().Add(next);
@@ -195,8 +198,9 @@ bool DrawingFinder::Complete(PathRun& run) const {
 
 /// Those in a chart belong to it, whatever their font. Captions stand beside it, and headings are larger than the text.
 void DrawingFinder::TakeWordsOnIt(const CommonRect& around, PathRun& run) const {
-    const bool is_callout = run.path_count <= 2;  // a shape and its outline, with a short text
-    const double too_large = m_usual.size + (is_callout ? -0.7 : 1);
+    // Else it is a shape and its outline, with a short text, or a formula beside a sentence.
+    const bool is_chart = run.path_count > 2 && run.longest_curve >= e_min_drawing_side;
+    const double too_large = m_usual.size + (is_chart ? 1 : -0.7);
     const auto may_belong_to_it = [&](size_t place) {
         return ContainsMiddle(around, m_words[place].m_bbox) && m_words[place].m_style.m_font_size < too_large &&
                !IsText(place);
