@@ -64,6 +64,8 @@ TEST(FormulaTexts, StayAsTheyAre) {
 
 TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
     const std::string formula = "<m:oMath><m:r><m:t>A|B</m:t></m:r></m:oMath>", half(25 << 20, ' ');
+    std::string misplaced = MakeLetter(formula);
+    misplaced.replace(misplaced.find("PK\1\2") + 42, 4, "\xFF\xFF\xFF\x7F");  // the offset of its first part
     // clang-format off
     const struct {
         const char* what;
@@ -78,6 +80,7 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
         {"no package", formula, false},
         {"more text than a book has", MakeLetter(formula, {{"word/a.xml", half}, {"word/b.xml", half}}), false},
         {"a damaged one", MakeLetter(formula).substr(0, 400), false},
+        {"one with a part behind its end", misplaced, false},
     };
     // clang-format on
     for (const auto& c : cases) {
@@ -89,6 +92,11 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
                       "[Content_Types].xml\n_rels/.rels\nword/document.xml\n");
         }
     }
+    const SDF::PrivateFolder folder;
+    std::string long_path = "/letter.docx";
+    while (long_path.size() < 4080)
+        long_path.insert(0, "/letters");
+    EXPECT_EQ(convert_detail::KeepFormulaTexts(folder, long_path, MakeLetter(formula)), long_path);
 }
 
 }  // namespace
