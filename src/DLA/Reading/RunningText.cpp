@@ -5,12 +5,13 @@
 #include "DLA/Geometry.h"
 #include "DLA/Reading/PageElements.h"
 #include "DLA/TextKinds.h"
+#include "PDF/Text/Characters.h"
 
 namespace vnx::DLA {
 namespace {
 
-/// Of Chinese, Japanese or Korean: one says as much as several letters.
-constexpr bool IsIdeograph(char16_t c) { return c >= 0x2E80 && c < 0xE000; }
+/// One says as much as several letters: Chinese and Japanese ones, and Korean syllables.
+constexpr bool IsDense(char16_t c) { return PDF::IsIdeographic(c) || (c >= 0xAC00 && c < 0xD7A4); }
 
 /// Words that follow each other on a line, with blanks at most between them.
 struct Line {
@@ -32,7 +33,7 @@ std::vector<Line> ListLines(std::span<const TextNode> words) {
         line.box = UniteBoxes(line.box, word.m_bbox);
         line.end_word = i + 1;
         for (const char16_t c : word.m_text.View())
-            line.letter_count += IsIdeograph(c) ? 2 : IsLetter(c);
+            line.letter_count += IsDense(c) ? 2 : IsLetter(c);
     }
     return lines;
 }
