@@ -78,15 +78,16 @@ std::string MakeProfile(const PrivateFolder& folder, const OfficeInput& input, c
 /// fit into their columns, and letters need more pages. Of these fonts the system doesn't know what comes near them.
 std::string MakeFontSettings() {
     static constexpr std::pair<const char*, const char*> substitutes[] = {
-        {"Aptos",          "Liberation Sans"},
-        {"Aptos Display",  "Liberation Sans"},
-        {"Aptos Narrow",   "Carlito"        },
-        {"Book Antiqua",   "P052"           },
-        {"Calibri Light",  "Carlito"        },
-        {"Century Gothic", "URW Gothic"     },
-        {"Georgia",        "C059"           },
-        {"Segoe UI",       "Liberation Sans"},
-        {"Tahoma",         "Liberation Sans"},
+        {"Aptos",          "Liberation Sans" },
+        {"Aptos Display",  "Liberation Sans" },
+        {"Aptos Narrow",   "Carlito"         },
+        {"Book Antiqua",   "P052"            },
+        {"Calibri Light",  "Carlito"         },
+        {"Cambria Math",   "Liberation Serif"},
+        {"Century Gothic", "URW Gothic"      },
+        {"Georgia",        "C059"            },
+        {"Segoe UI",       "Liberation Sans" },
+        {"Tahoma",         "Liberation Sans" },
     };
     std::string settings = "<fontconfig>\n";
     for (const auto& [family, substitute] : substitutes)

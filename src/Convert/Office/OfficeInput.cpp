@@ -101,9 +101,11 @@ OfficeInput DescribeInput(const SDF::PrivateFolder& folder, const std::string& p
         return {.path = path, .is_web_archive = true};
     if (content == Content::e_web_page && !is_table)
         return {path, "HTML (StarWriter)"};  // else it drops the first heading
-    if (content != Content::e_text)
-        return {.path = file.starts_with("PK") ? KeepFormulaTexts(folder, path, file) : path,
-                .is_letter = is_one_of(" .docx .docm .dotx .doc .dotm .dot .rtf .odt .ott .fodt .wps .wpd ")};
+    if (content != Content::e_text) {
+        OfficeInput input = file.starts_with("PK") ? KeepFormulaTexts(folder, path, file) : OfficeInput{path};
+        input.is_letter = is_one_of(" .docx .docm .dotx .doc .dotm .dot .rtf .odt .ott .fodt .wps .wpd ");
+        return input;
+    }
 
     const std::string text = Text2PDF::Decode(file);
     const std::string name = std::filesystem::path(path).filename().string();

@@ -92,7 +92,7 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
     // clang-format on
     for (const auto& c : cases) {
         const SDF::PrivateFolder folder;
-        const std::string path = convert_detail::KeepFormulaTexts(folder, "/home/ann/letter.docx", c.file);
+        const std::string path = convert_detail::KeepFormulaTexts(folder, "/home/ann/letter.docx", c.file).path;
         EXPECT_EQ(path, c.is_copied ? folder / "input/home/ann/letter.docx" : "/home/ann/letter.docx") << c.what;
         if (c.is_copied) {
             EXPECT_EQ(RunProgram({"unzip", "-Z1", path}).output,
@@ -103,7 +103,7 @@ TEST(FormulaTexts, TakeACopyOnlyWhereThereAreSome) {
     std::string long_path = "/letter.docx";
     while (long_path.size() < 4080)
         long_path.insert(0, "/letters");
-    EXPECT_EQ(convert_detail::KeepFormulaTexts(folder, long_path, MakeLetter(formula)), long_path);
+    EXPECT_EQ(convert_detail::KeepFormulaTexts(folder, long_path, MakeLetter(formula)).path, long_path);
 }
 
 }  // namespace
