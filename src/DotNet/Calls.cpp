@@ -1,6 +1,7 @@
 #include "DotNet/Calls.h"
 
 #include "Common/HostException.h"
+#include "PDF/Font/Writing/RestingFonts.h"
 
 namespace vnx::DotNet {
 namespace {
@@ -45,7 +46,25 @@ void KeepForThread(std::shared_ptr<const void> values) {
     kept = std::move(values);
 }
 
+template <>
+PDF::Font GetView<PDF::Font>(const Ref& ref) {
+    SDF::Obj* const dict = GetPointer<SDF::Obj>(ref);  // programs change it, and redactions replace it
+    const auto* const handle = static_cast<const PDF::Font*>(ref.parts[1]);
+    return handle && PDF::Fnt::RestingFonts::IsResting(*handle) ? *handle : PDF::Font(dict);
+}
+
+Ref GiveView(const PDF::Font& font, const Ref& origin) {
+    SDF::Obj* const dict = font.GetSDFObj();
+    Ref ref = GetObjRef(dict, origin);
+    if (dict && dict->IsModified())
+        ref.parts[1] = new PDF::Font(font);
+    return ref;
+}
+
 extern "C" {
+/// On any thread, also when the document is gone.
+VNX_API void vnx_ReleaseFont(const Ref* ref) { delete static_cast<PDF::Font*>(ref->parts[1]); }
+
 /// C# has taken its own exception back. The thread may end when nobody there can release it any more.
 VNX_API void vnx_ForgetThrown() { owned.thrown.reset(); }
 

@@ -11,6 +11,7 @@
 #include "Common/UString.h"
 #include "DotNet/Owners.h"
 #include "PDF/Date.h"
+#include "PDF/Font/Font.h"
 #include "PDF/QuadPoint.h"
 #include "SDF/NameText.h"
 
@@ -159,6 +160,15 @@ template <class T>
 T GetView(const Ref& ref) {
     return T(GetPointer<SDF::Obj>(ref));
 }
+template <class T>
+Ref GiveView(const T& view, const Ref& origin) {
+    return GetObjRef(view.GetSDFObj(), origin);
+}
+/// A new font also goes by its handle: a save leaves its object only the letters that were written so far.
+template <>
+VNX_API PDF::Font GetView<PDF::Font>(const Ref& ref);
+VNX_API Ref GiveView(const PDF::Font& font, const Ref& origin);
+
 /// A small handle that is nothing but pointers.
 template <class T>
 T GetBits(const Ref& ref) {

@@ -54,6 +54,9 @@ inline PDF::CharData MakeCharData(std::span<const double> numbers, std::span<con
             static_cast<uint32_t>(bytes.size())};
 }
 
+/// For what has objects that C# may keep: those of the document stay as long as that.
+inline PDF::Font InDocument(const PDF::Font& font) { return PDF::Font(font.GetSDFObj()); }
+
 inline void SetSoftMask(PDF::GState& state, SDF::Obj* dict) {
     const PDF::SoftMask mask(dict);
     state.SetSoftMask(&mask);

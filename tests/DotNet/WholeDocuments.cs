@@ -29,6 +29,16 @@ static class WholeDocuments {
         }
     }
 
+    static gelvane.PDF.Font FindFont(PDFDoc doc) {
+        using (var reader = new ElementReader()) {
+            reader.Begin(doc.GetPage(1));
+            var element = reader.Next();
+            while (element.GetType() != Element.Type.e_text)
+                element = reader.Next();
+            return element.GetGState().GetFont();
+        }
+    }
+
     static void Convert(string file) {
         using (var doc = new PDFDoc(file))
         using (var back = new PDFDoc()) {
@@ -86,10 +96,13 @@ static class WholeDocuments {
             settings.SetTextSettings(fonts);
             settings.SetMonoImageSettings(new Optimizer.MonoImageSettings());
             var text = GetText(doc);
+            var font = FindFont(doc);
             Optimizer.Optimize(doc, settings);
             using (var flattener = new Flattener())
                 flattener.Process(doc, Flattener.FlattenMode.e_fast);
             Expect(GetText(doc) == text, "smaller fonts show the same text");
+            doc.Save(0);
+            Expect(font.GetWidth('e') > 0, "a font that the program has kept goes on");
         }
     }
 

@@ -22,7 +22,8 @@ RESULTS = ("bits", "pointer")  # good until their tool goes on
 class Class:
     def __init__(self, namespace, kind, name, native, *marks):
         self.namespace, self.kind, self.name, self.native = namespace, kind, name, native
-        self.comparable, self.internal, self.hosted = (mark in marks for mark in ("comparable", "internal", "hosted"))
+        self.comparable, self.internal, self.hosted, self.shares = (
+            mark in marks for mark in ("comparable", "internal", "hosted", "shares"))
         self.base = marks[marks.index("is") + 1] if "is" in marks else BASES[kind]
         self.enums, self.members = {}, []
 
@@ -298,7 +299,7 @@ class Writer:
             keeper = "this" if self.owner.kind not in RESULTS else "mp_keep_alive"
         give = {
             "object": f"GetObjRef({call}, {origin})",
-            "view": f"GetObjRef(({call}).GetSDFObj(), {origin})",
+            "view": f"GiveView({call}, {origin})",
             "light": f"GetObjRef(({call}).GetSDFObj(), {origin})",
             "bits": f"GiveBits({call}, {origin})",
             "pointer": f"GivePointer({call}, {origin})",
@@ -389,12 +390,12 @@ def write_class(tables, owner, comments):
         cs.append(member_cs)
     outer, _, short = owner.name.rpartition(".")
     base = None if owner.hosted else owner.base
-    if base:
+    if base and not owner.shares:
         cs.append(f"internal {short}(Ref value, NativeObject keep_alive) : base(value, keep_alive) {{}}\n")
     if owner.kind in ("view", "light"):
         for source in ["Obj"] + ["Annot"] * tables.is_kind_of(owner, "Annot"):
             cs.append(f"public {short}({source} source) : this(Of(source), source.mp_keep_alive) {{}}\n")
-    if owner.kind in ("view", "light", "bits"):
+    if owner.kind in ("view", "light", "bits") and not owner.shares:
         cs.append(f"public void Set({short} p) {{ m_ref = Of(p); mp_keep_alive = p.mp_keep_alive; }}\n")
     if owner.kind == "copy":
         cs.append(f"public void Set({short} p) {{ Take(Require(p).MakeCopy()); }}\n")

@@ -15,6 +15,7 @@ struct Ref {
     IntPtr part0, part1, part2;
 
     internal bool IsEmpty { get { return part0 == IntPtr.Zero; } }
+    internal bool HasFontHandle { get { return part1 != IntPtr.Zero; } }
     internal bool IsGone { get { return stamp == 0; } }
     /// The rest stays, since another thread may have passed it to the library.
     internal void Forget() { stamp = 0; }

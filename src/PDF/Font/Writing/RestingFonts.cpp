@@ -28,6 +28,12 @@ struct Home : SDF::DocAttachment {
     SDF::DocImpl* doc = nullptr;
 };
 
+/// Null for a font that isn't resting.
+const Home* FindHome(const SDF::Obj& font_dict) {
+    const SDF::Indirect* record = font_dict.GetIndirect();
+    return record ? record->GetDocImpl().FindAttachment<Home>() : nullptr;
+}
+
 /// From now on, the object stands for no copy. False when it didn't.
 bool PutToRest(SDF::DocImpl& doc, const SDF::Obj& direct) {
     bool was_awake = false;
@@ -66,9 +72,10 @@ void KeepUnused(SDF::Obj& unused) {
         SDF::SurviveDamage(unused, [&] { Keep(unused); });
 }
 
+bool IsResting(const Font& font) { return font && FindHome(*font.GetImpl()->GetSDFObj()); }
+
 SDF::Obj* FindInDocument(SDF::Obj& font_dict) {
-    const SDF::Indirect* record = font_dict.GetIndirect();
-    const Home* home = record ? record->GetDocImpl().FindAttachment<Home>() : nullptr;
+    const Home* home = FindHome(font_dict);
     if (!home)
         return &font_dict;
     auto& fonts = home->doc->GetAttachment<Store>().in_document;

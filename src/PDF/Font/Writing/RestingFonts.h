@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PDF/Font/Font.h"
 #include "SDF/DocImpl.h"
 
 /// New fonts that a program still holds when a save, or the optimizer, has put what was written with them into fonts of
@@ -13,6 +14,9 @@ bool KeepInUse(SDF::Obj& font_dict);
 
 /// Before a save leaves out an object, whatever that is.
 void KeepUnused(SDF::Obj& unused);
+
+/// Whether the handle goes on with a copy.
+bool IsResting(const Font& font);
 
 /// The object in the program's document that stands for `font_dict`, which most often is that itself.
 SDF::Obj* FindInDocument(SDF::Obj& font_dict);
