@@ -10,6 +10,7 @@
 #include "Filters/FilterReader.h"
 #include "FontSupport/FontCommon.h"
 #include "PDF/Font/CharacterCollection.h"
+#include "PDF/Font/NewWidths.h"
 #include "PDF/Font/RareCharacters.h"
 #include "SDF/StreamFilters.h"
 
@@ -82,6 +83,9 @@ CIDFont::CIDFont(SDF::Obj& font_dict, Font::Type type)
       m_default_width(font_dict.FindNumber("DW", 1000)),
       m_has_subst_widths(font_dict.FindObj("_CharSet")),
       m_rare_characters(ReadRareCharacters(font_dict)) {
+    for (const auto [first_cid, last_cid, width] : ReadNewWidths(font_dict))
+        if (std::abs(width) <= 1e9)  // a damaged file may have such an entry, too
+            m_widths.Add(first_cid, last_cid, {width});
     ReadMetrics(font_dict.FindArray("W"), m_widths);
     ReadMetrics(font_dict.FindArray("W2"), m_vertical_metrics);
     if (const SDF::Obj* defaults = font_dict.FindArray("DW2"); defaults && defaults->Size() == 2) {

@@ -13,6 +13,7 @@
 #include "FontSupport/FreeTypeException.h"
 #include "FontSupport/Sfnt.h"
 #include "PDF/Font/FontImpl.h"
+#include "PDF/Font/NewWidths.h"
 #include "PDF/Font/RareCharacters.h"
 #include "PDF/Font/Tables/GlyphNames.h"
 #include "PDF/Font/Writing/CMapText.h"
@@ -289,7 +290,10 @@ double FontCreator::WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t
     SDF::ObjArena arena;  // some fonts have tens of thousands
     const SDF::ObjArena::Scope scope(arena);
     descendant.PutNumber("DW", default_width);
-    WriteWidthRuns(*descendant.PutArray("W"), widths, default_width);
+    if (m_options.embed && m_options.subset)
+        WriteNewWidths(descendant, widths, default_width);
+    else
+        WriteWidthRuns(*descendant.PutArray("W"), widths, default_width);
     return std::round(max_width);
 }
 

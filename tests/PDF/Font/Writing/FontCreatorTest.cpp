@@ -302,6 +302,17 @@ TEST_F(FontCreation, KeepsAllLettersOfAFormsFont) {
     EXPECT_EQ(GetText(), "a");
 }
 
+TEST_F(FontCreation, AFormsFontThatNobodyHasWrittenWithStaysWhole) {
+    const Font font = Font::CreateCIDTrueTypeFont(m_doc, Path("DejaVu Sans"));
+    const double width = font.GetWidth('i');
+    m_doc.GetRoot()->PutDict("AcroForm")->PutDict("DR")->PutDict("Font")->Put("F", font.GetSDFObj());
+    Save();
+    PDFDoc saved(UString::FromUtf8(m_path));
+    SDF::Obj* const dict = saved.GetAcroForm()->GetValue("DR")->GetValue("Font")->GetValue("F");
+    EXPECT_NEAR(Font(dict).GetWidth('i'), width, 0.01);
+    EXPECT_TRUE(dict->GetValue("DescendantFonts")->GetAt(0)->FindArray("W")) << "other programs know no other entry";
+}
+
 TEST_F(FontCreation, WritesTheGlyphOfEachCharacter) {
     // clang-format off
     const std::string path = m_folder.Write("symbols.ttf", MakeTrueType({{3, 0, {{0xF041, 61}}}}));
