@@ -188,8 +188,8 @@ void DescribeWidget(Obj* widget, ButtonTexts& texts, Obj* copy) {
 
     if (!Field(widget).IsSignature())
         copy->Erase("AP");
-    copy->Erase("MK");
-    copy->Erase("Parent");
+    for (const char* key : {"MK", "Parent", acroforms::e_new_name_key})
+        copy->Erase(key);
 }
 
 bool IsWanted(const Obj* annot, PDFDoc::ExtractFlag flag) {

@@ -12,7 +12,8 @@
 #include "PDF/Annots/Kinds.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/ScratchAppearances.h"
-#include "PDF/Forms/AcroForms.h"
+#include "PDF/Field.h"
+#include "PDF/Forms/ButtonNames.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Utility/GivenRect.h"
 #include "PDF/Utility/ObjReading.h"
@@ -336,6 +337,8 @@ void Annot::SetAppearance(Obj* app_stream, AnnotationState state, const char* ap
         appearances->FindOrPutDict(GetStateKey(state))->Put(app_state, app_stream);
     else
         appearances->Put(GetStateKey(state), app_stream);
+    if (state == e_normal && app_state && !IsOffStateName(app_state))
+        mp_annot->Erase(acroforms::e_new_name_key);  // a new button's look holds its name now
 }
 
 void Annot::RemoveAppearance(AnnotationState state, const char* app_state) {
