@@ -109,6 +109,7 @@ public:
     /// Chooses exactly these options, also among several with the same display text.
     void SetSelectedIndices(std::vector<int> indices);
     UString GetOptExportValue(const UString& display) const;
+    /// Every option with that display text gets the value, and so does the field where one of them is chosen.
     void SetOptExportValue(const UString& display, const UString& export_value);
     void AddOpt(const UString& display, const UString& export_value = {}, bool sort = false);
     /// Empties `indices`.

@@ -208,6 +208,31 @@ TEST(Field, ReadsValuesOfAnyKind) {
     EXPECT_FAILS(MakeForm({"/T (a)"})->FieldBegin()->GetType(), "Required field attribute (/FT) not found");
 }
 
+TEST(Field, AnswersFollowTheExportValuesOfTheirOptions) {
+    const struct {
+        const char *what, *entries, *answers;
+    } cases[] = {
+        {"chosen",                    "/V (DE)",           "V (new), I [0], DV none"        },
+        {"chosen by its text",        "/V (Land)",         "V (new), I [0], DV none"        },
+        {"one of several",            "/V [(DE) (x)]",     "V [(new) (x)], I [0 1], DV none"},
+        {"chosen, and /I is damaged", "/V (DE) /I [0 99]", "V (new), I [0], DV none"        },
+        {"another",                   "/V (x)",            "V (x), I none, DV none"         },
+        {"another of the same value", "/V (x) /I [2]",     "V (x), I [2], DV none"          },
+        {"one with another's value",  "/V (x) /I [3]",     "V (new), I [3], DV none"        },
+        {"typed",                     "/V (Mars)",         "V (Mars), I none, DV none"      },
+        {"none, but a default one",   "/DV (DE)",          "V none, I none, DV (new)"       },
+        {"several default ones",      "/DV [(DE) (y)]",    "V none, I none, DV [(new) (y)]" },
+    };
+    for (const auto& c : cases) {
+        const auto doc =
+            MakeForm({"/T (c) /FT /Ch /Opt [[(DE) (Land)] [(x) (a)] [(x) (b)] [(x) (Land)] [(y) (c)]] "s + c.entries});
+        Field field = *doc->FieldBegin();
+        const auto entry = [&](const char* key) { return Syntax(field.GetSDFObj()->FindObj(key)); };
+        field.SetOptExportValue("Land", "new");
+        EXPECT_EQ("V " + entry("V") + ", I " + entry("I") + ", DV " + entry("DV"), c.answers) << c.what;
+    }
+}
+
 TEST(Field, OptionsKeepTheirFullText) {
     const auto doc = MakeForm({"/T (c) /FT /Ch /Kids [6 0 R]", "/Parent 5 0 R"});
     Field field = *doc->FieldBegin();
