@@ -1,6 +1,7 @@
 #include "PDF/Annots/Widget.h"
 
 #include "Common/Exception.h"
+#include "Common/Unicode.h"
 #include "PDF/Annots/Fields/ButtonAppearance.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/ModelHooks.h"
@@ -46,8 +47,10 @@ UString Widget::GetDefaultAppearance() const { return FindText(&GetDict(), "DA")
 UString Widget::GetTooltip() const { return GetField().IsValid() ? FindText(GetSDFObj(), "TU") : UString(); }
 
 void Widget::SetTooltip(std::string_view bytes) {
-    if (GetField().IsValid())
-        GetDict().PutString("TU", bytes);
+    if (!GetField().IsValid())
+        return;
+    const bool is_plain_utf8 = Uni::IsValidUtf8(bytes) && !bytes.starts_with("\xEF\xBB\xBF");
+    GetDict().PutText("TU", UString(bytes, is_plain_utf8 ? UString::e_utf8 : UString::e_pdftext));
 }
 
 Action Widget::GetAction() const { return Action(GetDict().FindObj("A")); }

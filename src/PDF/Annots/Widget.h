@@ -28,7 +28,7 @@ public:
     void SetHighlightingMode(HighlightingMode mode);
     /// The widget's own, not one that it inherits.
     UString GetDefaultAppearance() const;
-    /// A widget that belongs to no field has none, and takes none. The bytes are those of a PDF text string.
+    /// A widget that belongs to no field has none, and takes none. The bytes are UTF-8, or else a PDF text string.
     UString GetTooltip() const;
     void SetTooltip(std::string_view bytes);
 
