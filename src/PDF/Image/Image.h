@@ -151,6 +151,8 @@ public:
     /// An image mask can't be given a mask.
     void SetMask(const Image& image_mask);
     void SetMask(SDF::Obj* color_key);
+    /// Many programs show nothing of an image whose soft mask isn't in DeviceGray, so each call takes a gray copy of
+    /// such a mask. Further images can share it: hand over that of the first.
     void SetSoftMask(const Image& soft_mask);
 
 private:
