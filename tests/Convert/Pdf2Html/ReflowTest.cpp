@@ -37,6 +37,7 @@ TEST(Reflow, WritesOnePageWithAllThatItNeeds) {
 
     const std::string page = ReadFile(folder / "out/.html");  // a document without a name
     EXPECT_EQ(RunProgram({"xmllint", "--noout", folder / "out/.html"}).errors, "");
+    EXPECT_THAT(page, HasSubstr("?>\n<!DOCTYPE html>\n<html "));
     EXPECT_THAT(page, HasSubstr("<div id=\"page1\">"));
     EXPECT_THAT(page, HasSubstr("ab&amp;cd"));
     for (const char* file : {"images/i0.jpeg", "images/i1.jpeg", "css/Styles.css", "css/FontSrc.css", "fonts/f0.otf"})

@@ -145,6 +145,7 @@ void WebPageReflowConverter::WriteFile(const std::string& address, std::span<con
 std::string WebPageReflowConverter::MakeHead() const {
     XmlWriter out;
     out.WriteDeclaration();
+    out.WriteRaw("<!DOCTYPE html>\n");  // without it, browsers let lines fall into one whose words are all raised
     out.AddAttribute("xmlns", "http://www.w3.org/1999/xhtml").StartElement("html");
     out.WriteRaw("\n");
     out.StartElement("head");
