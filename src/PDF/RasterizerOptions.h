@@ -79,7 +79,8 @@ public:
     /// Keeps glyphs from one page to the next.
     void SetCaching(bool enabled) { m_options.caching = enabled; }
 
-    /// `e_op_pdfx_on` simulates overprint for PDF/X documents only. Other values are ignored.
+    /// `e_op_pdfx_on` simulates overprint for PDF/X documents only; on their pages with colours in RGB, which inks
+    /// would change, only that of spot colours. Other values are ignored.
     void SetOverprint(OverprintPreviewMode mode) {
         if (mode <= e_op_pdfx_on)
             m_options.overprint = mode;

@@ -296,7 +296,7 @@ void FlattenerImpl::ReplacePage(const Page& page, const RasterRecord& picture, c
     writer.WritePlacedElement(builder.CreateImage(
         Image(picture.image), to_display.Inverse() * Scaling(displayed.Width(), displayed.Height())));
     reader.Begin(page, mp_layers.get());
-    m_text_writer.WritePage(reader, elements, box, writer, m_overprint);
+    m_text_writer.WritePage(reader, elements, box, writer, m_overprint && m_rasterizer.ComposesInInks(page));
     if (!m_keep_color_spaces)  // or they would hold for the colours that were converted already
         if (Obj* spaces = FindEntry(new_page->FindDict("Resources"), "ColorSpace", Obj::e_dict))
             for (const char* name : {"DefaultGray", "DefaultRGB", "DefaultCMYK"})

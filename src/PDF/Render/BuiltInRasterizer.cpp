@@ -104,7 +104,8 @@ void BuiltInRasterizer::PassOptionsToEngine(const Pass& pass) {
         m_engine.SetGamma(m_options.gamma);
 
     static_cast<DrawingOptions&>(engine) = m_options;
-    engine.overprint_simulation = pass.simulates_overprint;
+    engine.overprint_simulation = pass.overprint != e_ignored;
+    engine.stays_in_rgb = pass.overprint == e_of_spot_colors;
     engine.annotation_pass = pass.is_annotation;
 
     const PageColor& color = m_options.page_color;

@@ -44,6 +44,9 @@ public:
     void RasterizeOnDevice(const RasterizeRequest& request, Platform::OutputDevice& device);
     virtual void RasterizeToPrinter(const RasterizeRequest&, Platform::OutputDevice&) {}
 
+    /// Whether a picture of the page in RGB is made from inks, to show how they overprint and blend.
+    bool ComposesInInks(const Page& page);
+
     virtual PDFRasterizer::Type GetRasterizerType() const = 0;
     /// For a thread that shows the buffer while another draws: brings it up to date, and keeps the drawing off it.
     virtual void UpdateOutputBuffer(bool demult) = 0;
@@ -59,10 +62,12 @@ public:
     virtual void SetRenderOption(std::string_view /*name*/, int /*value*/) {}
 
 protected:
+    enum Overprint { e_ignored, e_of_spot_colors, e_of_all_inks };
+
     /// What a drawing is part of.
     struct Pass {
         bool is_annotation = false;
-        bool simulates_overprint = false;
+        Overprint overprint = e_ignored;
     };
 
     /// A page drawn into `m_bitmap`, and where on the device it goes.
@@ -107,11 +112,14 @@ private:
     struct PdfXVerdict {
         uint64_t change_count;
         bool is_pdfx;
+        const SDF::Obj* page = nullptr;  ///< the last one drawn in RGB, and what that shows
+        Overprint overprint = e_ignored;
     };
 
     void DrawPage(const RasterizeRequest& request);
     void NoteDocument(const Page& page);
-    bool SimulatesOverprint(const Page& page);
+    /// What of it a picture with so many components shows.
+    Overprint FindOverprint(const Page& page, int components, const Common::CancelFlag* cancel = nullptr);
     bool MayBlend(const RasterizeRequest& request);
     /// Draws what the reader has begun, and ends it.
     void Draw(const RasterizeRequest& request, RenderJob job, const Pass& pass);

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "PDF/Render/GraphicsStateVisitor.h"
 #include "PDF/Render/PDFAGG/RenderPage.h"
 #include "PDF/Render/RenderUtilities.h"
+#include "PDF/Render/ResourceSearch.h"
 #include "Support/MakeDoc.h"
 #include "Support/Repeated.h"
 
@@ -11,7 +11,7 @@ namespace {
 
 using namespace Test;
 
-TEST(GraphicsStateVisitor, FindsBlendModesOfThePageOnly) {
+TEST(ResourceSearch, FindsBlendModesOfThePageOnly) {
     const std::string many = "/Many [" + Repeated("<<>>", 1001);
     // clang-format off
     const struct {
@@ -30,9 +30,8 @@ TEST(GraphicsStateVisitor, FindsBlendModesOfThePageOnly) {
             OnePage("", c.resources,
                     {Stream("/Resources << /ExtGState << /G << /BM /Multiply >> >> >>", ""), "/Type /Annot /AP 5 0 R"},
                     "/Annots [<< /AP 5 0 R >>]"));
-        GraphicsStateVisitor visitor;
-        visitor.Visit(doc->GetPage(1).GetResourceDict());
-        EXPECT_EQ(visitor.MayUseBlending(), c.expected) << c.resources.substr(0, 50);
+        EXPECT_EQ(ResourceSearch(doc->GetPage(1), &ResourceSearch::Blends).MayHaveFound(), c.expected)
+            << c.resources.substr(0, 50);
     }
 }
 

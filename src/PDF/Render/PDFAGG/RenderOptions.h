@@ -29,6 +29,7 @@ struct AnalysisSettings {
 /// The switches of the render engine. Change them between rasterizations only.
 struct RenderOptions : DrawingOptions {
     bool overprint_simulation = false;
+    bool stays_in_rgb = false;  ///< within RGB, no group is composed in inks to show their overprint
     bool annotation_pass = false;
 
     bool legacy_images = false;

@@ -124,7 +124,8 @@ MaskView SoftMaskPainter::RenderSoftMask(const GState& state, const PixelBox& ar
 
         mp_dict = nullptr;
         m_bytes = {};
-        const MaskGroup group(mask, m_surface.GetPixFmt().GetPlates() != nullptr);
+        const bool shows_inks = m_surface.GetPixFmt().GetPlates() && !m_surface.GetContext().options.stays_in_rgb;
+        const MaskGroup group(mask, /*prefers_cmyk=*/shows_inks);
         if (!box.IsEmpty())
             m_bytes = group.Render(m_surface, mtx, box);
         m_outside = group.GetOutsideValue();

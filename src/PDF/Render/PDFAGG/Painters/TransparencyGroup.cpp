@@ -159,7 +159,8 @@ GroupKind GetKind(const Surface& parent, const FormXObj& form) {
     if (parent.GetContext().options.blend_modes)
         form.IsTransparencyGroup(&kind.isolated, &kind.knockout);
     // Within RGB a group stays RGB: its RGB colours would not come back from CMYK as they were.
-    if (kind.isolated && (kind.components > 4 || (kind.components == 4 && parent.GetPixFmt().GetPlates())))
+    const bool shows_inks = parent.GetPixFmt().GetPlates() && !parent.GetContext().options.stays_in_rgb;
+    if (kind.isolated && (kind.components > 4 || (kind.components == 4 && shows_inks)))
         kind.components = form.GetGroupChannelCount(kind.components);
     return kind;
 }
