@@ -40,7 +40,8 @@ public:
 
     /// Whether the current element is a form without a byte of content.
     virtual bool IsFormEmpty() = 0;
-    /// The matrix to which the /Matrix of a state's pattern refers: that at the start of the content defining it.
+    /// The matrix to which the /Matrix of a state's pattern refers: that at the start of the content that chose it,
+    /// even where its resources are borrowed.
     virtual Common::Matrix2D GetPatternBaseMatrix(const GState* gs, bool fill) = 0;
 
     /// Lets go of what the reader holds of a cache.

@@ -26,8 +26,8 @@ struct ContentInterpreter::Level {
     OperationSource* source = nullptr;
     const Obj* owner = nullptr;  // what must not be entered again while the level is open
     LevelKind kind = LevelKind::e_form;
-    int parent = -1;                // the enclosing level; of a pattern, the one that defines it
-    Matrix2D start_matrix;          // what the patterns defined here refer to
+    int parent = -1;                // the enclosing level; of a pattern, the one that chose it
+    Matrix2D start_matrix;          // what the patterns chosen here refer to
     size_t resource_count = 0;      // of the enclosing levels
     int oc_count = 0;               // entries on the context's stack, one for each open marked content
     bool xobject_has_oc = false;    // the last of those is the current XObject's
@@ -333,7 +333,7 @@ void ContentInterpreter::SoftMaskBegin(bool ignore_transform) {
     level.start_matrix = matrix;
 }
 
-/// -1 when the level that defined the pattern is not open.
+/// -1 when the level that chose the pattern is not open.
 int ContentInterpreter::GetPatternLevel(const PatternColor& pattern) const {
     return pattern.GetResourceLevel() < static_cast<int>(m_level_count) ? std::max(pattern.GetResourceLevel(), -1) : -1;
 }
@@ -343,7 +343,7 @@ Matrix2D ContentInterpreter::GetPatternBaseMatrix(const GState* gs, bool fill) {
     return level < 0 ? Matrix2D() : m_levels[level]->start_matrix;
 }
 
-/// A cell starts in the state in which the content that defines it began: that of the level which opened this content.
+/// A cell starts in the state in which the content that chose it began: that of the level which opened this content.
 /// Null for the default state, as on the page itself and in a soft mask.
 const ContentInterpreter::Level* ContentInterpreter::FindPatternBase(int level) const {
     while (level > 0 && m_levels[level]->kind == LevelKind::e_pattern)

@@ -390,7 +390,7 @@ void ContentParser::ReadNumbers(size_t count, size_t skipped) {
 
 bool ContentParser::ReadResource(SDF::DictKey category) {
     const std::string_view name = m_operands.GetName(m_operands.FromTop(0));
-    m_operation.object = m_resources.FindResource(category, name, &m_operation.pattern_depth);
+    m_operation.object = m_resources.FindResource(category, name);
     return m_operation.object != nullptr;
 }
 

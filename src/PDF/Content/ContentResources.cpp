@@ -7,15 +7,12 @@
 
 namespace vnx::PDF {
 
-SDF::Obj* ContentResources::FindResource(SDF::DictKey category, SDF::DictKey name, int* out_depth) const {
+SDF::Obj* ContentResources::FindResource(SDF::DictKey category, SDF::DictKey name) const {
     for (auto dict = m_dicts.rbegin(); dict != m_dicts.rend(); ++dict) {
         const SDF::Obj* named = *dict ? (*dict)->FindDict(category) : nullptr;
         SDF::Obj* resource = named ? named->FindObj(name) : nullptr;
-        if (resource && !resource->IsNull()) {
-            if (out_depth)
-                *out_depth = static_cast<int>(dict - m_dicts.rbegin());
+        if (resource && !resource->IsNull())
             return resource;
-        }
         m_outer_search_count += dict == m_dicts.rbegin();
     }
     return nullptr;

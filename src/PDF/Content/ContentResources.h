@@ -22,8 +22,8 @@ public:
     void PopTo(size_t size) { m_dicts.resize(size); }
     SDF::Obj* GetAt(size_t position) const { return m_dicts[position]; }
 
-    /// Null when no level has it. `out_depth` tells how many levels out from the innermost it was found.
-    SDF::Obj* FindResource(SDF::DictKey category, SDF::DictKey name, int* out_depth = nullptr) const;
+    /// Null when no level has it.
+    SDF::Obj* FindResource(SDF::DictKey category, SDF::DictKey name) const;
     /// Throws "Missing resource" instead.
     SDF::Obj* GetResource(SDF::DictKey category, SDF::DictKey name) const;
     /// The document's default font when there is no such font.

@@ -74,7 +74,7 @@ enum class Operator : uint8_t {
     e_fill_device_color,
     e_stroke_color,
     e_fill_color,
-    e_stroke_pattern,  ///< object, pattern_depth
+    e_stroke_pattern,  ///< object
     e_fill_pattern,
 
     e_shading,       ///< object
@@ -99,7 +99,6 @@ struct Operation {
     std::span<const double> numbers;
     std::span<const TextArrayItem> text;
     SDF::Obj* object = nullptr;
-    int pattern_depth = 0;  ///< how many levels further out the pattern is defined
     std::shared_ptr<SDF::Obj> owner;
     std::shared_ptr<SDF::Obj> tag;
     std::shared_ptr<const InlineImage> image;

@@ -1,7 +1,5 @@
 #include "PDF/Content/RunOperation.h"
 
-#include <algorithm>
-
 #include "Common/Numeric.h"
 #include "PDF/Content/ExtGState.h"
 
@@ -28,8 +26,7 @@ void SetColorSpace(ElementBuilderImpl& element, GState::Side side, const Operati
 }
 
 void SetPattern(ElementBuilderImpl& element, GState::Side side, const Operation& operation, int level) {
-    element.SetPattern(side, PatternColor(operation.object, std::max(level - operation.pattern_depth, -1)),
-                       operation.numbers);
+    element.SetPattern(side, PatternColor(operation.object, level), operation.numbers);
 }
 
 Common::Matrix2D ToMatrix(const double* n) { return {n[0], n[1], n[2], n[3], n[4], n[5]}; }

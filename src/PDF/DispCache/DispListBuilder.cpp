@@ -69,10 +69,8 @@ void DispListBuilder::Append(const Operation& operation) {
     for (const double number : numbers)
         Put(Narrow(number));
 
-    if (fields & e_object) {
+    if (fields & e_object)
         Put(operation.object);
-        Put<uint8_t>(std::clamp(operation.pattern_depth, 0, UINT8_MAX));
-    }
     if (fields & e_shared)
         AppendShared(operation);
     if (fields & e_text)

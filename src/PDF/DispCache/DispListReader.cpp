@@ -26,10 +26,8 @@ const Operation* DispListReader::Next(const Common::CancelFlag* cancel) {
     const auto fields = Take<uint8_t>();
     const size_t count = fields & e_numbers;
     TakeNumbers(count == e_many_numbers ? Take<uint32_t>() : count);
-    if (fields & e_object) {
+    if (fields & e_object)
         m_operation.object = Take<SDF::Obj*>();
-        m_operation.pattern_depth = Take<uint8_t>();
-    }
     if (fields & e_shared) {
         const auto* shared = Take<const SharedOperands*>();
         m_operation.owner = shared->owner;

@@ -8,7 +8,7 @@
 //     `Field` bits         1 byte, the lowest four counting the numbers
 //     the count            4 bytes, if that says `e_many_numbers`
 //     the numbers          a float each
-//     the object           its address, and the pattern depth in 1 byte
+//     the object           its address
 //     the shared objects   the address of a `SharedOperands`
 //     the text             4 bytes of count; each item 4 bytes of length and the bytes, or `e_adjustment` and a float
 namespace vnx::PDF::DispRecord {

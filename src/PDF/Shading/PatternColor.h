@@ -16,7 +16,7 @@ public:
     enum TilingType { e_constant_spacing, e_no_distortion, e_constant_spacing_fast_fill };
 
     PatternColor() = default;
-    /// `resource_level`: the level of the content reader whose resources named the pattern. It is only handed back.
+    /// `resource_level`: the level of the content reader that chose the pattern. It is only handed back.
     explicit PatternColor(SDF::Obj* pattern, int resource_level = -1);
 
     /// Looks at the object and builds nothing.
