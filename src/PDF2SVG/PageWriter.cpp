@@ -297,7 +297,7 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, size_t index) {
         const auto fit = PDF::Annots::PlaceAppearance(annot, page.GetRotation(), *appearance, rect);
         if (!fit)
             return;
-        const PDF::GState::BlendMode blend_mode = FindBlendMode(annot, *appearance);
+        const PDF::GState::BlendMode blend_mode = FindBlendMode(page, annot, *appearance);
         m_body.Write([&](std::string& out) {
             const size_t start = out.size();
             out += "<g id=\"annot" + std::to_string(index) + "\"";
@@ -305,7 +305,7 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, size_t index) {
                 out += " style=\"mix-blend-mode:" + ToCssName(PDF::GState::GetBlendModeName(blend_mode)) + '"';
             out += ">\n";
             const size_t content_start = out.size();
-            WriteAppearance(*appearance, *fit, page.GetCropBox().Normalized());
+            WriteAppearance(page, *appearance, *fit);
             if (out.size() == content_start)
                 out.resize(start);
             else
@@ -320,25 +320,26 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, size_t index) {
 }
 
 /// That of the whole annotation: its clip keeps its parts from blending with the page.
-PDF::GState::BlendMode PageWriter::FindBlendMode(const PDF::Annot& annot, SDF::Obj& appearance) {
+PDF::GState::BlendMode PageWriter::FindBlendMode(const PDF::Page& page, const PDF::Annot& annot, SDF::Obj& appearance) {
     if (annot.GetType() == PDF::Annot::e_Highlight)
         return PDF::GState::e_bl_multiply;
     BlendModeFinder finder;
-    m_reader.Begin(&appearance, nullptr, mp_layers);
+    m_reader.Begin(&appearance, PDF::Annots::FindBorrowedResources(appearance, page), mp_layers);
     ContentWalker(m_reader, finder).Walk();
     m_reader.End();
     return finder.mode;
 }
 
-void PageWriter::WriteAppearance(SDF::Obj& appearance, const PDF::Annots::AppearanceFit& fit,
-                                 const CommonRect& page_box) {
-    m_reader.Begin(&appearance, nullptr, mp_layers, /*ignore_matrix=*/true);
+void PageWriter::WriteAppearance(const PDF::Page& page, SDF::Obj& appearance, const PDF::Annots::AppearanceFit& fit) {
+    m_reader.Begin(&appearance, PDF::Annots::FindBorrowedResources(appearance, page), mp_layers,
+                   /*ignore_matrix=*/true);
     m_reader.SetStartMatrix(fit.form_to_page);
     m_body.WriteApart({}, 1, [&] {
         if (!m_body.PlaceAt(fit.form_to_page))
             return;
         m_body.Clip(MakeRectElement(fit.bbox));
-        ContentWalker(m_reader, *this).Walk(Intersection(page_box, TransformRectBBox(fit.form_to_page, fit.bbox)));
+        ContentWalker(m_reader, *this)
+            .Walk(Intersection(page.GetCropBox().Normalized(), TransformRectBBox(fit.form_to_page, fit.bbox)));
         m_text.EndContent();
     });
     m_reader.End();

@@ -49,8 +49,8 @@ private:
     std::string DefineMask(const PDF::ImageBase& mask, ImageFiles::Kind kind, std::string& out);
 
     void WriteAnnotation(const PDF::Page& page, size_t index);
-    PDF::GState::BlendMode FindBlendMode(const PDF::Annot& annot, SDF::Obj& appearance);
-    void WriteAppearance(SDF::Obj& appearance, const PDF::Annots::AppearanceFit& fit, const CommonRect& page_box);
+    PDF::GState::BlendMode FindBlendMode(const PDF::Page& page, const PDF::Annot& annot, SDF::Obj& appearance);
+    void WriteAppearance(const PDF::Page& page, SDF::Obj& appearance, const PDF::Annots::AppearanceFit& fit);
     void WriteBorder(const PDF::Annot& link);
     void WriteLink(const PDF::Annot& link);
     void Note(const Common::Exception& failure, const char* element = "") const;

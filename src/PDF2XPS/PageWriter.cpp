@@ -207,7 +207,8 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot)
     if (appearance)
         fit = PDF::Annots::PlaceAppearance(annot, page.GetRotation(), *appearance, rect);
     if (fit && PDF::IsInvertible(fit->form_to_page)) {
-        m_reader.Begin(appearance, nullptr, mp_layers, /*ignore_matrix=*/true);
+        m_reader.Begin(appearance, PDF::Annots::FindBorrowedResources(*appearance, page), mp_layers,
+                       /*ignore_matrix=*/true);
         m_reader.SetStartMatrix(fit->form_to_page);
         m_page.markup.WithinLevel([&] {
             xps::Canvas canvas;

@@ -110,6 +110,15 @@ TEST(PDFRasterizer, DrawsTheAnnotationsThatShouldShow) {
     }
 }
 
+TEST(PDFRasterizer, AnnotationsBorrowWhatTheyNameFromTheirPage) {
+    const auto doc = MakeDoc(OnePage("", "/ColorSpace <</C [/Indexed /DeviceRGB 0 <FF0000>]>>",
+                                     {Stream("/Subtype /Form /BBox [0 0 40 20]", "/C cs 0 sc 0 0 40 20 re f")},
+                                     "/Annots [<</Subtype /Stamp /Rect [20 70 60 90] /AP <</N 5 0 R>>>>]"));
+    Drawing drawing;
+    drawing.Draw(*doc);
+    EXPECT_EQ(drawing.At(40, 20), e_red);
+}
+
 TEST(PDFRasterizer, KeepsAnAnnotationUprightThatAsksForIt) {
     Drawing drawing;
     drawing.Draw(*MakeAnnotated("<</F 16 /Rect [20 40 60 50] /AP <</N 5 0 R>> >>", "/Rotate 90"));

@@ -42,6 +42,10 @@ std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot) {
     return streams;
 }
 
+SDF::Obj* FindBorrowedResources(const SDF::Obj& appearance, const Page& page) {
+    return appearance.FindObj("Resources") ? nullptr : page.FindInheritedAttribute("Resources");
+}
+
 void LendToAppearances(const SDF::Obj* annots, const SDF::Obj& resources) {
     std::vector<SDF::Obj*> borrowers;
     for (const SDF::Obj* annot : ElementsOf(annots))

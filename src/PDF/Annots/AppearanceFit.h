@@ -35,8 +35,9 @@ SDF::Obj* FindAppearanceStream(const Annot& annot);
 
 /// All appearances: in each state, and while the mouse is over it or pressed.
 std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
-/// Appearances without resources of their own use those of the page: what they name there, they get. `annots` may be
-/// null.
+/// Appearances without resources of their own use those of the page. Null for the others.
+SDF::Obj* FindBorrowedResources(const SDF::Obj& appearance, const Page& page);
+/// Gives them what they name there. `annots` may be null.
 void LendToAppearances(const SDF::Obj* annots, const SDF::Obj& resources);
 
 /// Where on a turned page the annotation's rectangle comes to lie: one that must stay upright hangs from its upper left

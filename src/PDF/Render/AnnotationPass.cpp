@@ -67,7 +67,8 @@ bool AnnotationPass::DrawAppearance(const Annot& annot, const CommonRect& rect, 
         return false;
     job.mode = RenderJob::e_direct_locked;
     job.device_mtx = m_request.job.device_mtx * fit->form_to_page;
-    m_request.reader.Begin(&appearance, nullptr, m_options.oc_context, true);
+    m_request.reader.Begin(&appearance, Annots::FindBorrowedResources(appearance, m_request.page), m_options.oc_context,
+                           true);
     m_rasterizer.Draw(m_request, job, {.is_annotation = true});
     return true;
 }

@@ -52,16 +52,16 @@ void TextPageBuilder::ReadPage(const Page& page, const CommonRect* clip, TextExt
 
     const size_t annot_count = scope == TextExtractor::e_content ? 0 : page.GetNumAnnots();
     for (size_t i = 0; i < annot_count; ++i)
-        ReadAppearance(Annot(page.GetAnnot(i)), page.GetRotation(), box);
+        ReadAppearance(page, Annot(page.GetAnnot(i)), box);
     for (size_t i = 0; scope == TextExtractor::e_everything && i < annot_count; ++i)
-        ReadOtherAppearances(Annot(page.GetAnnot(i)), page.GetRotation(), box);
+        ReadOtherAppearances(page, Annot(page.GetAnnot(i)), box);
     Finish();
 }
 
 void TextPageBuilder::ReadAnnot(const Page& page, const Annot& annot) {
     Begin(page, TextExtractor::e_everything, nullptr);
-    ReadAppearance(annot, page.GetRotation(), e_everywhere);
-    ReadOtherAppearances(annot, page.GetRotation(), e_everywhere);
+    ReadAppearance(page, annot, e_everywhere);
+    ReadOtherAppearances(page, annot, e_everywhere);
     Finish();
 }
 
@@ -83,20 +83,20 @@ void TextPageBuilder::Finish() {
 }
 
 /// Its text counts even where it isn't read: the offsets of what follows must not depend on that.
-void TextPageBuilder::ReadAppearance(const Annot& annot, Page::Rotate page_rotation, const CommonRect& clip) {
+void TextPageBuilder::ReadAppearance(const Page& page, const Annot& annot, const CommonRect& clip) {
     std::optional<Part> part;
     SDF::SurviveDamage([&] {
         if (!annot.IsValid())
             return;
         if (const auto [appearance, rect] = mp_scratch->FindOrCreate(annot); appearance)
-            part = BeginAppearance(annot, *appearance, rect, page_rotation, clip);
+            part = BeginAppearance(page, annot, *appearance, rect, clip);
     });
     if (part)
         ReadContent(*part);
 }
 
 /// Of buttons that are pressed, for example.
-void TextPageBuilder::ReadOtherAppearances(const Annot& annot, Page::Rotate page_rotation, const CommonRect& clip) {
+void TextPageBuilder::ReadOtherAppearances(const Page& page, const Annot& annot, const CommonRect& clip) {
     if (!annot.IsValid())
         return;
     const SDF::Obj* shown = SDF::Identity(Annots::FindAppearanceStream(annot));
@@ -104,18 +104,18 @@ void TextPageBuilder::ReadOtherAppearances(const Annot& annot, Page::Rotate page
         if (SDF::Identity(appearance) == shown)
             continue;
         std::optional<Part> part;
-        SDF::SurviveDamage([&] { part = BeginAppearance(annot, *appearance, annot.GetRect(), page_rotation, clip); });
+        SDF::SurviveDamage([&] { part = BeginAppearance(page, annot, *appearance, annot.GetRect(), clip); });
         if (part)
             ReadContent({part->clip, SDF::Identity(appearance), /*is_hidden=*/true});
     }
 }
 
-TextPageBuilder::Part TextPageBuilder::BeginAppearance(const Annot& annot, SDF::Obj& appearance, const CommonRect& rect,
-                                                       Page::Rotate page_rotation, const CommonRect& clip) {
-    const auto fit = Annots::PlaceAppearance(annot, page_rotation, appearance, rect);
-    const CommonRect shown = Intersection(clip, Annots::GetShownRect(annot, page_rotation, rect));
+TextPageBuilder::Part TextPageBuilder::BeginAppearance(const Page& page, const Annot& annot, SDF::Obj& appearance,
+                                                       const CommonRect& rect, const CommonRect& clip) {
+    const auto fit = Annots::PlaceAppearance(annot, page.GetRotation(), appearance, rect);
+    const CommonRect shown = Intersection(clip, Annots::GetShownRect(annot, page.GetRotation(), rect));
     const bool is_hidden = !fit || shown == CommonRect() || !Annots::IsShown(annot, mp_layers.get());
-    m_reader.Begin(&appearance, nullptr, mp_layers.get());
+    m_reader.Begin(&appearance, Annots::FindBorrowedResources(appearance, page), mp_layers.get());
     m_reader.SetStartMatrix(fit ? fit->form_to_page : Common::Matrix2D(1, 0, 0, 1, rect.x1, rect.y1));
     return {{m_scope == TextExtractor::e_everything ? clip : shown}, SDF::Identity(annot.GetSDFObj()), is_hidden};
 }

@@ -52,9 +52,9 @@ private:
 
     void Begin(const Page& page, TextExtractor::Scope scope, const OCG::Context* layers);
     void Finish();
-    void ReadAppearance(const Annot& annot, Page::Rotate page_rotation, const CommonRect& clip);
-    void ReadOtherAppearances(const Annot& annot, Page::Rotate page_rotation, const CommonRect& clip);
-    Part BeginAppearance(const Annot& annot, SDF::Obj& appearance, const CommonRect& rect, Page::Rotate page_rotation,
+    void ReadAppearance(const Page& page, const Annot& annot, const CommonRect& clip);
+    void ReadOtherAppearances(const Page& page, const Annot& annot, const CommonRect& clip);
+    Part BeginAppearance(const Page& page, const Annot& annot, SDF::Obj& appearance, const CommonRect& rect,
                          const CommonRect& clip);
     void ReadContent(Part part);
     void ReadForm(const Element& form, Part part);
