@@ -1,3 +1,4 @@
+#include "Filters/JPXEncode.h"
 #include "PDF/PDFDraw.h"
 #include "PDF/TextExtractor.h"
 #include "Platform/MemoryDevice.h"
@@ -63,7 +64,14 @@ TEST(PDFDraw, PdfXShowsOverprintWhereThatSpoilsNoRGB) {
                       inline_image = "q 99 0 0 99 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /RGB /F /AHx ID 330066> EI Q ",
                       palette = "/ColorSpace <</C [/Indexed /DeviceRGB 0 <330066>]>>",
                       spot = "/ColorSpace <</C /DeviceRGB /S [/Separation /Ink /DeviceCMYK 7 0 R]>>",
-                      mask = " /M <</SMask <</S /Luminosity /G 8 0 R>>>>";
+                      mask = " /M <</SMask <</S /Luminosity /G 8 0 R>>>>", pattern = "/Pattern <</P 9 0 R>>",
+                      photo = "/XObject <</X 10 0 R>>";
+    const Bytes navy = {51, 0, 102};
+    Filters::ExtBufInputFilter pixel(navy);
+    Filters::FilterReader row(pixel);
+    const auto file = Filters::JPX::EncodeImage(row, 1, 1, 3, Filters::JPX::e_rgb, 3);
+    file->SetAsInputFilter();
+    const Bytes jpx = Filters::ReadAll(*file);
     const struct {
         const char* what;
         std::string states, resources, content;
@@ -77,6 +85,8 @@ TEST(PDFDraw, PdfXShowsOverprintWhereThatSpoilsNoRGB) {
         {"a group of CMYK",        over,                   group,   "/X Do " + no_page,                             {51, 0, 102}   },
         {"RGB without a resource", over,                   "",      "0.2 0 0.4 rg ",                                {51, 0, 102}   },
         {"an inline image",        over,                   "",      inline_image + no_page,                         {51, 0, 102}   },
+        {"a pattern's cell",       over,                   pattern, "/Pattern cs /P scn ",                          {51, 0, 102}   },
+        {"JPEG 2000",              over,                   photo,   "99 0 0 99 0 0 cm /X Do " + no_page,            {51, 0, 102}   },
         {"a mask of RGB",          over + mask,            "",      "/M gs 0 0 0 rg ",                              {192, 192, 192}},
         {"a spot on RGB",          over,                   spot,    "/C cs 0 1 1 sc " + page + "/G gs /S cs 1 sc ", {0, 241, 0}    },
     };
@@ -88,7 +98,10 @@ TEST(PDFDraw, PdfXShowsOverprintWhereThatSpoilsNoRGB) {
                             "0.2 0 0.4 rg " + page),
                      "/FunctionType 2 /Domain [0 1] /C0 [0 0 0 0] /C1 [0 0 1 0] /N 1",
                      Stream("/Subtype /Form /BBox [0 0 99 99] /Group <</S /Transparency /CS /DeviceRGB>>",
-                            "0.1 0.2 0.9 rg " + page)});
+                            "0.1 0.2 0.9 rg " + page),
+                     Stream("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 99 99] /XStep 99 /YStep 99",
+                            "0.2 0 0.4 rg " + page),
+                     Stream("/Subtype /Image /Width 1 /Height 1 /Filter /JPXDecode", AsText(jpx))});
         const auto doc = MakeDoc(objects, "/Info 5 0 R");
         EXPECT_EQ(GetPixel(PDFDraw().GetBitmap(doc->GetPage(1), PDFDraw::e_rgb), 50, 50, 3), c.expected) << c.what;
     }
