@@ -198,13 +198,17 @@ TEST(ElementWriter, ReplacedResourcesGoOnServingThoseWhoBorrowedThem) {
                 {Stream("", "/Inner Do"), Stream("/Subtype /Form", "/Innermost Do"),
                  "/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65 "
                  "/Widths [1] /Encoding <</Differences [65 /A]>> /CharProcs <</A 8 0 R>>",
-                 Stream("", "1 0 d0 /G gs /Missing gs 0 0 1 1 re f"), Stream("/Subtype /Form", "")}));
+                 Stream("", "1 0 d0 /G gs /Missing gs 0 0 1 1 re f"), Stream("/Subtype /Form", ""),
+                 Stream("", "/G gs 0 0 1 1 re f")},
+                "/Annots [<</Subtype /Stamp /AP <</N 10 0 R>>>>]"));
     Rewrite(*doc);
     EXPECT_EQ(Syntax(doc->GetPage(1).GetResourceDict()->FindObj("ColorSpace")), "<</DefaultRGB /DeviceRGB>>");
     for (const int borrower : {5, 7})
         EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(borrower)->FindObj("Resources")),
                   "<</ColorSpace <</DefaultRGB /DeviceRGB>> /ExtGState <</G <</LW 2>>>> "
                   "/XObject <</Inner 6 0 R /Innermost 9 0 R>>>>");
+    EXPECT_EQ(Syntax(doc->GetSDFDoc().GetObj(10)->FindObj("Resources")),
+              "<</ColorSpace <</DefaultRGB /DeviceRGB>> /ExtGState <</G <</LW 2>>>>>>");
 }
 
 TEST(ElementWriter, MasksGoOnDrawingWithResourcesThatTheyBorrowed) {

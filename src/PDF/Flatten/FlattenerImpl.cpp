@@ -6,7 +6,6 @@
 #include "Common/Boxes.h"
 #include "Common/Numeric.h"
 #include "Common/ScopeExit.h"
-#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Content/RepeatBudget.h"
 #include "PDF/DispCache/DispCache.h"
 #include "PDF/ElementBuilder.h"
@@ -284,7 +283,7 @@ void FlattenerImpl::ReplacePage(const Page& page, const RasterRecord& picture, c
     }
     const Obj* resources = page.FindInheritedAttribute("Resources");
     if (resources) {
-        new_page->Put("Resources", resources);  // the writer passes on what some fonts borrow from them
+        new_page->Put("Resources", resources);  // the writer passes on what fonts and comments borrow from them
         m_doc.GetImpl().GetAttachment<Flatten::FormerResources>().Note(*resources);
     }
 
@@ -302,8 +301,6 @@ void FlattenerImpl::ReplacePage(const Page& page, const RasterRecord& picture, c
             for (const char* name : {"DefaultGray", "DefaultRGB", "DefaultCMYK"})
                 spaces->Erase(name);
 
-    if (resources)
-        Annots::LendToAppearances(page.GetAnnots(), *resources);
     m_doc.GetImpl().Swap(page.GetSDFObj()->GetObjNum(), new_page->GetObjNum());
 }
 

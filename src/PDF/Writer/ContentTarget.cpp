@@ -3,6 +3,7 @@
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
+#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/BorrowedResources.h"
 #include "PDF/Writer/PageContents.h"
@@ -136,13 +137,15 @@ private:
     }
 
     void StoreResources(ResourceNamer& names) {
-        Obj* page = m_page.GetSDFObj();
+        Obj *const page = m_page.GetSDFObj(), *const old_resources = FindPageResources();
+        if (Replaces() && old_resources)
+            Annots::LendToAppearances(m_page.GetAnnots(), *old_resources);
         if (mp_given_resources)
             names.MoveInto(page->Put("Resources", mp_given_resources));
-        else if (Replaces() || !FindPageResources())
-            page->Put("Resources", CreateResources(m_doc, names, FindPageResources()));
+        else if (Replaces() || !old_resources)
+            page->Put("Resources", CreateResources(m_doc, names, old_resources));
         else
-            names.MoveInto(FindPageResources());
+            names.MoveInto(old_resources);
     }
 
     Obj* CreateMarkedStream(std::string_view content, const char* mark) {
