@@ -100,6 +100,12 @@ std::string FormulaWriter::WriteFormula(const Element& formula) {
     m_text.clear();
     m_format = "/>";
     WriteParts(formula);
+    // Among Hebrew or Arabic words, "(a+b)/c" would become "c/(a+b)".
+    constexpr std::string_view left_to_right_mark = "\u200E", text_begin = "<a:t>";
+    if (!m_runs.empty()) {
+        m_runs.insert(m_runs.find(text_begin) + text_begin.size(), left_to_right_mark);
+        m_runs.insert(m_runs.rfind("</a:t>"), left_to_right_mark);
+    }
     return std::exchange(m_runs, "");
 }
 

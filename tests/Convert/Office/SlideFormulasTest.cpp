@@ -58,10 +58,13 @@ Target="slides/slide1.xml"/></Relationships>)"},
 TEST(SlideFormulas, StandInTheTextAroundThem) {
     if (RunProgram({"which", "soffice"}).status != 0)
         GTEST_SKIP() << "there is no LibreOffice";
-    const std::string fraction = "<m:f><m:num>" + Letters("a+b") + "</m:num><m:den>" + Letters("c") + "</m:den></m:f>";
+    const std::string so = "<a:r><a:t>so</a:t></a:r>";
+    const std::string fraction =
+        Formula("<m:f><m:num>" + Letters("a+b") + "</m:num><m:den>" + Letters("c") + "</m:den></m:f>");
     const std::pair<std::string, std::string> boxes[] = {
-        {"<a:p><a:r><a:t>so</a:t></a:r>" + Formula(fraction) + "</a:p>", "so(a+b)/c"},
-        {"<a:p>" + Formula(Letters("K=2")) + "</a:p>",                   "K=2"      },
+        {"<a:p>" + so + fraction + "</a:p>",                    "so(a+b)/c"},
+        {R"(<a:p><a:pPr rtl="1"/>)" + fraction + so + "</a:p>", "(a+b)/cso"},
+        {"<a:p>" + Formula(Letters("K=2")) + "</a:p>",          "K=2"      },
     };
     const TempFolder folder;
     for (const auto& [box, text] : boxes) {
@@ -101,7 +104,7 @@ TEST(SlideFormulas, AreWrittenOnOneLine) {
     };
     const std::pair<const char*, const char*> readable[] = {
         {R"(<a:rPr baseline="30000"/><a:t>([^<]*))", "^{$1}"}, {R"(<a:rPr baseline="-25000"/><a:t>([^<]*))", "_{$1}"},
-        {"<[^>]*>|\n", ""}, {R"(\}[_^]\{)", ""}, {"\u2009", " "},
+        {"<[^>]*>|\n|\u200E", ""}, {R"(\}[_^]\{)", ""}, {"\u2009", " "},
     };
     // clang-format on
     for (const auto& [formula, expected] : formulas) {
