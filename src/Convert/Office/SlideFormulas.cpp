@@ -213,7 +213,8 @@ bool IsShown(const Element& box) {
     for (const Element& paragraph : box.parts)
         if (paragraph.GetName() == "p")
             count += 1 + std::ranges::count_if(paragraph.parts, [](const Element& part) {
-                         return part.GetName() == "m" || part.GetName() == "r" || part.GetName() == "fld";
+                         const std::string_view name = part.GetName();
+                         return name == "m" || name == "r" || name == "fld" || name == "AlternateContent";
                      });
     return count <= 2 && box.tag.starts_with("<p:");
 }

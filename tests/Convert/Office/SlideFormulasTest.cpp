@@ -61,8 +61,11 @@ TEST(SlideFormulas, StandInTheTextAroundThem) {
     const std::string so = "<a:r><a:t>so</a:t></a:r>";
     const std::string fraction =
         Formula("<m:f><m:num>" + Letters("a+b") + "</m:num><m:den>" + Letters("c") + "</m:den></m:f>");
+    const std::string choice =
+        R"(<mc:AlternateContent><mc:Choice Requires="a14">)" + fraction + "</mc:Choice></mc:AlternateContent>";
     const std::pair<std::string, std::string> boxes[] = {
         {"<a:p>" + so + fraction + "</a:p>",                    "so(a+b)/c"},
+        {"<a:p>" + so + choice + "</a:p>",                      "so(a+b)/c"},
         {R"(<a:p><a:pPr rtl="1"/>)" + fraction + so + "</a:p>", "(a+b)/cso"},
         {"<a:p>" + Formula(Letters("K=2")) + "</a:p>",          "K=2"      },
     };
