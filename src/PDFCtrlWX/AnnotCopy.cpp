@@ -144,7 +144,7 @@ void JoinButtons(const Field& button) {
     });
     if (is_copy && type == Field::e_radio && !button.GetFlag(Field::e_radios_in_unison)) {
         if (!FindEntry(FindEntry(widget->FindDict("AP"), "N", Obj::e_dict), state))
-            Annot(widget).RefreshAppearance();  // only a look can hold the name
+            Annot(widget).RefreshAppearance();  // only looks are renamed
         acroforms::RenameOnState(widget, acroforms::FindFreeState(widget, others));
         widget->PutName("AS", "Off");
     }
