@@ -392,7 +392,7 @@ def write_class(tables, owner, comments):
     base = None if owner.hosted else owner.base
     if base and not owner.shares:
         cs.append(f"internal {short}(Ref value, NativeObject keep_alive) : base(value, keep_alive) {{}}\n")
-    if owner.kind in ("view", "light"):
+    if owner.kind in ("view", "light") and not owner.shares:
         for source in ["Obj"] + ["Annot"] * tables.is_kind_of(owner, "Annot"):
             cs.append(f"public {short}({source} source) : this(Of(source), source.mp_keep_alive) {{}}\n")
     if owner.kind in ("view", "light", "bits") and not owner.shares:

@@ -179,6 +179,7 @@ public partial class Font {
         if (value.HasFontHandle)
             m_handle = new Handle(value);
     }
+    public Font(Obj source) { Set(Create(source)); }
     public void Set(Font p) {
         m_ref = Of(p);
         mp_keep_alive = p.mp_keep_alive;
@@ -186,8 +187,6 @@ public partial class Font {
     }
 
     [DllImport("corvix")] static extern void vnx_ReleaseFont(ref Ref font);
-
-    public static Font Create(Obj font_dict) { return new Font(font_dict); }
 
     /// An installed font; one with the same look stands in for a missing one.
     public static Font CreateTrueTypeFont(SDFDoc doc, System.Drawing.Font font, bool embed, bool subset) {
