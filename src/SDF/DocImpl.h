@@ -116,6 +116,7 @@ public:
     /// For hosts that can't tell when they last view a value: from now on all that is erased, replaced or freed is kept
     /// so, and no object number is used again.
     void KeepAllRemoved() { m_keeps_all_removed = true; }
+    bool KeepsAllRemoved() const { return m_keeps_all_removed; }
     /// For a value or key that was taken out of `container`: keeps it if its document keeps all, else deletes it.
     static void Drop(const Obj& container, ObjPtr removed);
 

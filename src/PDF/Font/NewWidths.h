@@ -6,8 +6,9 @@
 
 #include "SDF/Obj.h"
 
-/// The widths of the composite fonts that we make for a text, of which a save keeps only what was written. Until then
-/// the descendant font has them in a string: /W has an object for each, 370 KB for 5,000 characters.
+/// The widths of the composite fonts that we make for a text, of which a save keeps only what was written. In a
+/// document that keeps all that is removed from it, the descendant font has them in a string until then: /W has an
+/// object for each, 370 KB for 5,000 characters.
 namespace vnx::PDF::Fnt {
 
 struct NewWidth {

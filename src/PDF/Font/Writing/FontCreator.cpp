@@ -19,6 +19,7 @@
 #include "PDF/Font/Writing/CMapText.h"
 #include "PDF/Font/Writing/FontObjects.h"
 #include "PDF/Font/Writing/Type1Sections.h"
+#include "SDF/DocImpl.h"
 #include "SDF/ObjArena.h"
 #include "SDF/PrivateData.h"
 #include "icu/ArabicLetters.h"
@@ -290,7 +291,7 @@ double FontCreator::WriteCIDWidths(SDF::Obj& descendant, std::span<const uint8_t
     SDF::ObjArena arena;  // some fonts have tens of thousands
     const SDF::ObjArena::Scope scope(arena);
     descendant.PutNumber("DW", default_width);
-    if (m_options.embed && m_options.subset)
+    if (m_options.embed && m_options.subset && m_doc.GetImpl().KeepsAllRemoved())
         WriteNewWidths(descendant, widths, default_width);
     else
         WriteWidthRuns(*descendant.PutArray("W"), widths, default_width);

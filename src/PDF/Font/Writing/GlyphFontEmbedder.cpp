@@ -241,19 +241,26 @@ bool IsForFields(const SDF::SDFDoc& doc, SDF::Obj& font_dict) {
     return false;
 }
 
-/// For a font that stays whole: other programs may write with it.
-void UnpackWidths(SDF::Obj& font_dict) {
-    const SDF::Obj* const descendants = font_dict.FindArray("DescendantFonts");
-    SDF::Obj* const descendant = descendants && descendants->Size() > 0 ? descendants->GetAt(0) : nullptr;
-    if (!descendant || !descendant->FindString("_Widths"))
+std::vector<SDF::Obj*> ListDescendants(const std::vector<SDF::RecordedFont>& fonts) {
+    std::vector<SDF::Obj*> descendants;
+    for (const SDF::RecordedFont& recorded : fonts)
+        if (const SDF::Obj* const array = recorded.font->FindArray("DescendantFonts"); array && array->Size() > 0)
+            if (SDF::Obj* const descendant = array->GetAt(0); descendant->IsIndirect())
+                descendants.push_back(descendant);
+    return descendants;
+}
+
+/// For what stays in the document: other programs know no other entry.
+void UnpackWidths(SDF::Obj& descendant) {
+    if (!descendant.IsLoaded() || !descendant.FindString("_Widths"))
         return;
-    SDF::Obj* const array = descendant->PutArray("W");
-    for (const auto [first_cid, last_cid, width] : Fnt::ReadNewWidths(*descendant)) {
+    SDF::Obj* const array = descendant.PutArray("W");
+    for (const auto [first_cid, last_cid, width] : Fnt::ReadNewWidths(descendant)) {
         array->PushBackNumber(first_cid);
         array->PushBackNumber(last_cid);
         array->PushBackNumber(width);
     }
-    descendant->Erase("_Widths");
+    descendant.Erase("_Widths");
 }
 
 /// Takes a font that nothing was written with out of the document, if nothing refers to it. Whatever refers to a new
@@ -284,8 +291,6 @@ void EmbedRecordedFont(SDF::SDFDoc& doc, const SDF::RecordedFont& recorded, Glyp
     if (recorded.codes.empty()) {
         if (Fnt::RestingFonts::KeepInUse(*recorded.font))
             FreeUnreferenced(doc, *recorded.font);
-        if (!recorded.font->IsFree())
-            UnpackWidths(*recorded.font);
         return;
     }
     embedder.ReplaceFont(*recorded.font, recorded.codes, std::to_string(count++));
@@ -361,6 +366,12 @@ void EmbedRecordedFonts(SDF::SDFDoc& doc) {
     Fnt::RestingFonts::FreeUnused(doc.GetImpl());
     GlyphFontEmbedder embedder(doc);
     const std::vector<SDF::RecordedFont> fonts = SDF::TakeRecordedFonts(doc);
+    const std::vector<SDF::Obj*> descendants = ListDescendants(fonts);
+    const auto finish = [&] {
+        embedder.FreeOldFonts();
+        for (SDF::Obj* descendant : descendants)
+            UnpackWidths(*descendant);
+    };
     auto font = fonts.begin();
     int count = 0;
     try {
@@ -369,10 +380,10 @@ void EmbedRecordedFonts(SDF::SDFDoc& doc) {
     } catch (...) {  // a later save finds the installed fonts again, and embeds the rest
         for (; font != fonts.end(); ++font)
             SDF::ListPrivateFont(*font->font);
-        embedder.FreeOldFonts();
+        finish();
         throw;
     }
-    embedder.FreeOldFonts();
+    finish();
 }
 
 void MakeFontsIndirect(SDF::Obj* resources) {

@@ -20,6 +20,7 @@
 #include "PDF/Font/Writing/OpenTypeCreator.h"
 #include "PDF/Font/Writing/Type1Sections.h"
 #include "Platform/SystemFonts.h"
+#include "SDF/DocImpl.h"
 #include "SDF/PrivateData.h"
 #include "SDF/SaveSteps.h"
 #include "SDF/StreamFilters.h"
@@ -302,15 +303,25 @@ TEST_F(FontCreation, KeepsAllLettersOfAFormsFont) {
     EXPECT_EQ(GetText(), "a");
 }
 
-TEST_F(FontCreation, AFormsFontThatNobodyHasWrittenWithStaysWhole) {
-    const Font font = Font::CreateCIDTrueTypeFont(m_doc, Path("DejaVu Sans"));
-    const double width = font.GetWidth('i');
-    m_doc.GetRoot()->PutDict("AcroForm")->PutDict("DR")->PutDict("Font")->Put("F", font.GetSDFObj());
+TEST_F(FontCreation, WhatStaysOfNewFontsHasItsWidths) {
+    m_doc.GetImpl().KeepAllRemoved();
+    const Font unwritten = Font::CreateCIDTrueTypeFont(m_doc, Path("Liberation Sans"));
+    const Font written = Font::CreateCIDTrueTypeFont(m_doc, Path("DejaVu Sans"));
+    SDF::Obj* const fonts = m_doc.GetRoot()->PutDict("AcroForm")->PutDict("DR")->PutDict("Font");
+    fonts->Put("Unwritten", unwritten.GetSDFObj());
+    fonts->PutDict("Sharing")->Put("DescendantFonts", written.GetSDFObj()->GetValue("DescendantFonts"));
+    const double widths[] = {unwritten.GetWidth('i'), written.GetWidth('i')};
+    Show(written, Wide(u"a"));
     Save();
-    PDFDoc saved(UString::FromUtf8(m_path));
-    SDF::Obj* const dict = saved.GetAcroForm()->GetValue("DR")->GetValue("Font")->GetValue("F");
-    EXPECT_NEAR(Font(dict).GetWidth('i'), width, 0.01);
-    EXPECT_TRUE(dict->GetValue("DescendantFonts")->GetAt(0)->FindArray("W")) << "other programs know no other entry";
+
+    const PDFDoc saved(UString::FromUtf8(m_path));
+    int count = 0;
+    for (const char* name : {"Unwritten", "Sharing"}) {
+        SDF::Obj* const font = saved.GetAcroForm()->GetValue("DR")->GetValue("Font")->GetValue(name);
+        SDF::Obj* const descendant = font->GetValue("DescendantFonts")->GetAt(0);
+        EXPECT_NEAR(Font(descendant).GetWidth('i'), widths[count++], 0.01) << name;
+        EXPECT_TRUE(descendant->FindArray("W")) << name << ": other programs know no other entry";
+    }
 }
 
 TEST_F(FontCreation, WritesTheGlyphOfEachCharacter) {
