@@ -1,8 +1,6 @@
 #include "PDF/Annots/AppearanceFit.h"
 
-#include "PDF/Utility/Entries.h"
-#include "PDF/Writer/BorrowedResources.h"
-#include "SDF/Damage.h"
+#include "SDF/Obj.h"
 
 namespace vnx::PDF::Annots {
 
@@ -27,34 +25,8 @@ SDF::Obj* FindAppearanceStream(const Annot& annot) {
     return appearance && appearance->IsStream() ? appearance : nullptr;
 }
 
-std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot) {
-    std::vector<SDF::Obj*> streams;
-    for (const char* kind : {"N", "R", "D"}) {
-        SDF::Obj* appearance = FindEntry(annot.FindDict("AP"), kind);
-        if (IsDict(appearance)) {
-            for (const auto [state, stream] : appearance->Entries())
-                streams.push_back(stream);
-        } else if (appearance) {
-            streams.push_back(appearance);
-        }
-    }
-    std::erase_if(streams, [](const SDF::Obj* stream) { return !stream->IsStream(); });
-    return streams;
-}
-
 SDF::Obj* FindBorrowedResources(const SDF::Obj& appearance, const Page& page) {
     return appearance.FindObj("Resources") ? nullptr : page.FindInheritedAttribute("Resources");
-}
-
-void LendToAppearances(const SDF::Obj* annots, const SDF::Obj& resources) {
-    std::vector<SDF::Obj*> borrowers;
-    for (const SDF::Obj* annot : ElementsOf(annots))
-        SDF::SurviveDamage([&] {
-            for (SDF::Obj* appearance : GetAppearances(*annot))
-                if (!appearance->FindObj("Resources"))
-                    borrowers.push_back(appearance);
-        });
-    EndBorrowing(borrowers, resources);
 }
 
 Matrix2D GetPlacement(const Annot& annot, Page::Rotate page_rotation, const CommonRect& rect) {

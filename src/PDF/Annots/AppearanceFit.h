@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <vector>
 
 #include "PDF/Annot.h"
 #include "PDF/FormXObj.h"
@@ -33,12 +32,8 @@ inline std::optional<AppearanceFit> FitAppearance(SDF::Obj& appearance, const Co
 /// The normal appearance. Null where something else than a stream stands in its place.
 SDF::Obj* FindAppearanceStream(const Annot& annot);
 
-/// All appearances: in each state, and while the mouse is over it or pressed.
-std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
 /// Appearances without resources of their own use those of the page. Null for the others.
 SDF::Obj* FindBorrowedResources(const SDF::Obj& appearance, const Page& page);
-/// Gives them what they name there. `annots` may be null.
-void LendToAppearances(const SDF::Obj* annots, const SDF::Obj& resources);
 
 /// Where on a turned page the annotation's rectangle comes to lie: one that must stay upright hangs from its upper left
 /// corner.

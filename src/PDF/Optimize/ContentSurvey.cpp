@@ -8,6 +8,7 @@
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Pages/ResourceUsageScanner.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Writer/BorrowedResources.h"
 #include "SDF/Damage.h"
 #include "SDF/ObjGraph.h"
 #include "SDF/SDFDoc.h"
@@ -46,7 +47,7 @@ void ContentSurvey::ReadPage(const Page& page, bool collect_images) {
         ReadLevel();
     });
     for (Obj* annot : ElementsOf(page.GetAnnots()))
-        for (Obj* appearance : Annots::GetAppearances(*annot))
+        for (Obj* appearance : GetAppearances(*annot))
             m_is_complete &=
                 SDF::SurviveDamage(*appearance, [&] { ReadAppearance(*appearance, Annot(annot).GetRect()); });
 

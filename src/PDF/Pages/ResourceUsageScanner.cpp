@@ -1,9 +1,9 @@
 #include "PDF/Pages/ResourceUsageScanner.h"
 
-#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Writer/BorrowedResources.h"
 #include "SDF/Damage.h"
 #include "SDF/NameTree.h"
 #include "SDF/ObjGraph.h"
@@ -22,7 +22,7 @@ std::vector<Obj*> GetAllAppearances(const Page& page) {
         return {page.GetSDFObj()};  // an icon that stands on no page
     std::vector<Obj*> streams;
     for (const Obj* annot : ElementsOf(page.GetAnnots())) {
-        const std::vector<Obj*> more = Annots::GetAppearances(*annot);
+        const std::vector<Obj*> more = GetAppearances(*annot);
         streams.insert(streams.end(), more.begin(), more.end());
         const Obj* const look = FindEntry(annot, "MK");
         for (Obj* form : {FindEntry(look, "I"), FindEntry(look, "RI"), FindEntry(look, "IX"), FindEntry(annot, "RO")})

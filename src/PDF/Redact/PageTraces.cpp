@@ -14,6 +14,7 @@
 #include "PDF/Text/TextPageBuilder.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Writer/BorrowedResources.h"
 #include "SDF/DocImpl.h"
 #include "SDF/NumberTree.h"
 #include "SDF/ObjGraph.h"
@@ -49,7 +50,7 @@ CommonRect ReadRect(const Obj& annot) {
 
 /// A hidden text may lie beyond the rectangle, and is found there.
 bool LosesText(const Page& page, const Annot& annot, const AreaFinder& areas) {
-    if (Annots::GetAppearances(*annot.GetSDFObj()).empty())
+    if (GetAppearances(*annot.GetSDFObj()).empty())
         return false;
     TextPageBuilder texts;
     texts.ReadAnnot(page, annot);

@@ -1,10 +1,10 @@
 #include "PDF/Redact/TextRecoder.h"
 
 #include "Common/Exception.h"
-#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Content/ElementQueries.h"
 #include "PDF/Content/ShadowElement.h"
 #include "PDF/Utility/Entries.h"
+#include "PDF/Writer/BorrowedResources.h"
 #include "PDF/Writer/RewriteLevel.h"
 #include "SDF/CacheIdentifier.h"
 #include "SDF/ObjGraph.h"
@@ -33,7 +33,7 @@ void TextRecoder::RewritePage(const Page& page) {
         Rewrite(writer);
     }
     for (const Obj* annot : ElementsOf(page.GetAnnots()))
-        for (Obj* appearance : Annots::GetAppearances(*annot))
+        for (Obj* appearance : GetAppearances(*annot))
             if (lists_font(appearance))
                 RewriteStream(*appearance, [&] { m_reader.Begin(appearance, resources); });
 }

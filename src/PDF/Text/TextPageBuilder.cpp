@@ -13,6 +13,7 @@
 #include "PDF/Render/DrawnBox.h"
 #include "PDF/Text/GlyphBoxCache.h"
 #include "PDF/TextExtractor.h"
+#include "PDF/Writer/BorrowedResources.h"
 
 namespace vnx::PDF {
 namespace {
@@ -100,7 +101,7 @@ void TextPageBuilder::ReadOtherAppearances(const Page& page, const Annot& annot,
     if (!annot.IsValid())
         return;
     const SDF::Obj* shown = SDF::Identity(Annots::FindAppearanceStream(annot));
-    for (SDF::Obj* appearance : Annots::GetAppearances(*annot.GetSDFObj())) {
+    for (SDF::Obj* appearance : GetAppearances(*annot.GetSDFObj())) {
         if (SDF::Identity(appearance) == shown)
             continue;
         std::optional<Part> part;

@@ -123,4 +123,30 @@ void EndBorrowing(std::span<Obj* const> borrowers, const Obj& lent_resources) {
         borrower->Put("Resources", own);
 }
 
+std::vector<Obj*> GetAppearances(const Obj& annot) {
+    std::vector<Obj*> streams;
+    for (const char* kind : {"N", "R", "D"}) {
+        Obj* appearance = FindEntry(annot.FindDict("AP"), kind);
+        if (IsDict(appearance)) {
+            for (const auto [state, stream] : appearance->Entries())
+                streams.push_back(stream);
+        } else if (appearance) {
+            streams.push_back(appearance);
+        }
+    }
+    std::erase_if(streams, [](const Obj* stream) { return !stream->IsStream(); });
+    return streams;
+}
+
+void EndBorrowingOfAppearances(const Obj* annots, const Obj& page_resources) {
+    std::vector<Obj*> borrowers;
+    for (const Obj* annot : ElementsOf(annots))
+        SDF::SurviveDamage([&] {
+            for (Obj* appearance : GetAppearances(*annot))
+                if (!appearance->FindObj("Resources"))
+                    borrowers.push_back(appearance);
+        });
+    EndBorrowing(borrowers, page_resources);
+}
+
 }  // namespace vnx::PDF

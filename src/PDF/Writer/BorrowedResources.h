@@ -16,4 +16,9 @@ void AppendBorrowers(SDF::Obj& resource, std::vector<SDF::Obj*>& borrowers);
 /// them. They share these.
 void EndBorrowing(std::span<SDF::Obj* const> borrowers, const SDF::Obj& lent_resources);
 
+/// All appearances of an annotation: in each state, and while the mouse is over it or pressed.
+std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
+/// `EndBorrowing` for those of a page's annotations. `annots` may be null.
+void EndBorrowingOfAppearances(const SDF::Obj* annots, const SDF::Obj& page_resources);
+
 }  // namespace vnx::PDF

@@ -3,7 +3,6 @@
 #include "Common/ByteSpan.h"
 #include "Common/Exception.h"
 #include "Filters/Deflater.h"
-#include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Utility/Entries.h"
 #include "PDF/Writer/BorrowedResources.h"
 #include "PDF/Writer/PageContents.h"
@@ -139,7 +138,7 @@ private:
     void StoreResources(ResourceNamer& names) {
         Obj *const page = m_page.GetSDFObj(), *const old_resources = FindPageResources();
         if (Replaces() && old_resources)
-            Annots::LendToAppearances(m_page.GetAnnots(), *old_resources);
+            EndBorrowingOfAppearances(m_page.GetAnnots(), *old_resources);
         if (mp_given_resources)
             names.MoveInto(page->Put("Resources", mp_given_resources));
         else if (Replaces() || !old_resources)
