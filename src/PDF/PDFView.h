@@ -135,8 +135,9 @@ public:
 
     // ---- The document
 
-    /// Closes the one before. It must stay until `CloseDoc`, the next `SetDoc` or the end of the view. Threads of the
-    /// view read it meanwhile: whoever changes it takes `LockDocForEdit`.
+    /// Closes the one before. Threads of the view read the document until it is closed: whoever changes or saves it
+    /// takes `LockDocForEdit`. One that ends or moves on this thread is closed, too. Before it does so on another one,
+    /// call `CloseDoc` here.
     void SetDoc(PDFDoc* doc);
     void CloseDoc();
     /// Null when none is open.

@@ -7,6 +7,7 @@
 #include "PDF/View/LinkFinder.h"
 #include "PDF/View/TextFinder.h"
 #include "PDF/View/ViewedDoc.h"
+#include "PDF/View/ViewsOfDoc.h"
 
 namespace vnx::PDF {
 
@@ -47,6 +48,7 @@ void PDFViewImpl::SetDoc(PDFDoc* doc) {
 
     m_page_drawer.SetDoc(&sdf_doc);
     mp_doc = doc;
+    mp_listing = ViewsOfDoc::Add(sdf_doc, *this);
     mp_link->SetDoc(&sdf_doc);
     if (Download::LinearDownloader* download = Download::LinearDownloader::Find(sdf_doc))
         m_downloads.download = download->shared_from_this();
@@ -72,6 +74,7 @@ void PDFViewImpl::ForgetDoc() {
     if (mp_doc)
         DispCache::Get(mp_doc->GetSDFDoc())->Clear();
 
+    mp_listing.reset();
     mp_doc = nullptr;
     mp_link->SetDoc(nullptr);
     m_page_count = 0;

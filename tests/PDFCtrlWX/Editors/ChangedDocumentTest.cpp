@@ -168,5 +168,16 @@ TEST_F(ChangedDocumentTest, KeepsTypedTextWhenTheDocumentCloses) {
     Do("type Bob key Tab");
 }
 
+TEST_F(ChangedDocumentTest, EndWithTheirs) {
+    AddField("name", Field::e_text);
+    Show();
+    Edit("name");
+    Do("type Ada");
+    m_viewer->SetSelectedPanel(PDFViewCtrlConfig::e_thumbnails);
+    m_doc = std::make_unique<PDFDoc>();
+    EXPECT_FALSE(m_viewer->GetDoc());
+    Do("type Bob key Tab");
+}
+
 }  // namespace
 }  // namespace vnx::PDF

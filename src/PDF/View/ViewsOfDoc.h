@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+
+namespace vnx::SDF {
+class SDFDoc;
+}
+
+namespace vnx::PDF {
+
+class PDFViewImpl;
+
+/// What happens to a document, for the views that show it. Each belongs to the thread that has shown it there, and
+/// hears of nothing that happens on another one.
+namespace ViewsOfDoc {
+
+/// As long as the result lives. The document may end before.
+std::shared_ptr<void> Add(SDF::SDFDoc& doc, PDFViewImpl& view);
+
+/// Before the document ends or moves: the views read it, and know it by its place. Null has none.
+void Close(const SDF::SDFDoc* doc) noexcept;
+
+}  // namespace ViewsOfDoc
+
+}  // namespace vnx::PDF
