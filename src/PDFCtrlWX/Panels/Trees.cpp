@@ -156,21 +156,12 @@ void BookmarkTreeWX::CommitTitle() {
     wxTextCtrl* const editor = GetEditControl();
     if (!editor)
         return;
-    const bool stays = Host::KeepsKeyboard(*editor);
-    if (Host::IsLost(*this) || (stays && !editor->HasFocus()))
-        return Rename(editor->GetValue());  // the toolkit would measure the title, or believe that the user is back
-    if (!stays) {
-        // Now the toolkit may end it. Asked to, it would take the keyboard from where the user is.
-        editor->Unbind(wxEVT_KILL_FOCUS, &BookmarkTreeWX::OnTitleLeft, this);
-        wxFocusEvent event(wxEVT_KILL_FOCUS);
-        editor->ProcessWindowEvent(event);
-        return;
-    }
-    long start, end;
-    editor->GetSelection(&start, &end);
-    EndEditLabel(m_edited);
-    if (wxTextCtrl* const next = EditLabel(m_edited))
-        next->SetSelection(start, end);
+    if (Host::IsLost(*this) || Host::KeepsKeyboard(*editor))
+        return Rename(editor->GetValue());  // an input method may have more of it
+    // Now the toolkit may end it. Asked to, it would take the keyboard from where the user is.
+    editor->Unbind(wxEVT_KILL_FOCUS, &BookmarkTreeWX::OnTitleLeft, this);
+    wxFocusEvent event(wxEVT_KILL_FOCUS);
+    editor->ProcessWindowEvent(event);
 }
 
 /// The toolkit would end the editor at once, also for a look into another window, and what is typed next would be lost,

@@ -396,7 +396,8 @@ TEST_F(FrameTest, SavesABookmarksNameThatIsBeingTyped) {
     look_away("newe");
     m_viewer->SetFocus();
     Do("key ctrl+shift+u type --delay 50 72");  // and so does who has looked into another window
-    Do("key Return");                           // takes the "r" that has been composed
+    m_viewer->CommitEditors();
+    Do("key Return");  // takes the "r" that has been composed
     EXPECT_TRUE(WaitUntil([&] { return trees[0]->GetEditControl()->GetValue() == "newer"; }));
     Do("key Return");
     EXPECT_TRUE(WaitUntil([&] { return m_doc->GetFirstBookmark().GetTitle() == u"newer"; }));
