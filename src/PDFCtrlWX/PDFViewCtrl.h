@@ -80,8 +80,10 @@ public:
     /// has taken them already.
     bool OpenProgressive(uint64_t length, Download::DownloadRequestProc request, const char* password = nullptr,
                          const UString& cache_file = {}) override;
-    /// Writes what the user is typing into the document. Call it before you save that: a click on a button of yours
-    /// comes before the viewer knows that its editor has lost the keyboard.
+    /// Writes what the user is typing into the document. `PDFDoc::Save` does so itself on this thread, unless that
+    /// holds `LockRead`, or another one keeps the document locked. Call it before you ask `IsModified`, or do anything
+    /// else with the answers: a click on a button of yours comes before the viewer knows that its editor has lost the
+    /// keyboard.
     void CommitEditors();
     /// Call it before you close your window or show another document. If there are changes that haven't been saved, it
     /// asks the user what shall become of them. False: keep the document on view.

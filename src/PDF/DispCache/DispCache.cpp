@@ -111,14 +111,14 @@ void DispCache::Remove(const Page& page) {
 }
 
 void DispCache::Clear() {
-    StopRecordings(nullptr);
+    StopRecordings();
     std::unique_lock lock(m_mutex);
     const auto entries = std::exchange(m_entries, {});
     lock.unlock();
 }
 
 std::unique_lock<Common::RecursiveSharedMutex> DispCache::Invalidate(SDF::SDFDoc& doc) {
-    StopRecordings(nullptr);
+    StopRecordings();
     doc.Lock();
     return {doc.GetImpl().GetLock(), std::adopt_lock};
 }

@@ -43,6 +43,8 @@ public:
     void Abandon(const Disp& entry);
     void Remove(const Page& page);
     void Clear();
+    /// Of one entry, or with null of all.
+    void StopRecordings(const Disp* entry = nullptr);
     /// Stops all recordings, so that the write lock needn't wait for them, and takes that lock.
     std::unique_lock<Common::RecursiveSharedMutex> Invalidate(SDF::SDFDoc& doc);
 
@@ -64,8 +66,6 @@ private:
     };
 
     void Evict(int page_number);
-    /// Of one entry, or with null of all.
-    void StopRecordings(const Disp* entry);
     size_t CountRecordings();
 
     const uint64_t m_limit;

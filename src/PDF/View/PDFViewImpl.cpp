@@ -109,6 +109,13 @@ PDFDocLock PDFViewImpl::LockDocScoped() {
     return PDFDocLock(mp_doc, true);
 }
 
+PDFDocLock PDFViewImpl::TryLockDocScoped() {
+    constexpr int e_patience = 500;  // milliseconds: other views may be drawing
+    CancelReaders();
+    DispCache::Get(mp_doc->GetSDFDoc())->StopRecordings();
+    return PDFDocLock(mp_doc, e_patience, true);
+}
+
 PDFDocLock PDFViewImpl::LockDocForEdit() {
     PDFDocLock lock = LockDocScoped();
     lock.SetReleaseTarget(&m_render_on_release);

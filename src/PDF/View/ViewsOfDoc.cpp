@@ -49,4 +49,12 @@ void Close(const SDF::SDFDoc* doc) noexcept {
     ForEach(doc, [](PDFViewImpl& view) { view.CloseDoc(); });
 }
 
+std::vector<PDFDocLock> CommitEditors(const SDF::SDFDoc& doc) {
+    const Common::RecursiveSharedMutex& lock = doc.GetImpl().GetLock();
+    std::vector<PDFDocLock> locks;
+    if (lock.GetReadCount() == 0 || lock.GetWriteCount() > 0)
+        ForEach(&doc, [&](PDFViewImpl& view) { locks.push_back(view.CommitForSave()); });
+    return locks;
+}
+
 }  // namespace vnx::PDF::ViewsOfDoc

@@ -250,13 +250,14 @@ void PDFStickyNoteWX::Reload() {
     m_known_text = m_text->GetValue();
 }
 
+bool PDFStickyNoteWX::HasChanges() const {
+    return m_annot.GetSDFObj() && m_text->IsEditable() && (m_has_moved || m_text->GetValue() != m_known_text);
+}
+
 void PDFStickyNoteWX::Commit() {
-    if (!m_annot.GetSDFObj())
+    if (!HasChanges())
         return;
     const wxString text = m_text->GetValue();
-    const bool has_new_text = text != m_known_text;
-    if ((!has_new_text && !m_has_moved) || !m_text->IsEditable())
-        return;
     const PDFDocLock lock = m_view.LockDocForEdit();
     PDFDoc& doc = *m_view.GetDoc();
     Annots::Popup popup = m_annot.GetPopup();
@@ -265,7 +266,7 @@ void PDFStickyNoteWX::Commit() {
         doc.GetPage(m_page_num).AnnotPushBack(popup.GetSDFObj());
     }
     popup.SetRect(Rect(m_anchor.x, m_anchor.y - m_size.y, m_anchor.x + m_size.x, m_anchor.y));
-    if (has_new_text)
+    if (text != m_known_text)
         m_annot.SetContents(ToUString(text));
     m_known_text = text;
     m_known_contents = m_annot.GetContents();

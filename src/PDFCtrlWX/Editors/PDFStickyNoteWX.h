@@ -28,6 +28,7 @@ public:
     void Edit();
     /// After the page has been moved or zoomed. It hides where there is no room for it.
     void FollowView();
+    bool HasChanges() const;
     /// Writes what the user has changed.
     void Commit();
     /// Before the comment goes. It writes nothing any more.

@@ -504,6 +504,11 @@ void ViewEditors::ForgetRemoved() {
         SetFieldHighlight(nullptr);
 }
 
+bool ViewEditors::HasChanges() const {
+    return (mp_editor && mp_editor->HasChanges()) ||
+           std::ranges::any_of(m_notes, [](const auto& entry) { return entry.second->HasChanges(); });
+}
+
 void ViewEditors::Commit() {
     ForgetRemoved();
     CommitText();

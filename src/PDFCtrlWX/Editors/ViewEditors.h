@@ -90,6 +90,8 @@ public:
     /// Whether the host has changed the text since the open editor read or wrote it. Then the host's stays.
     bool HasHostText() const;
 
+    /// Whether something has been typed since the last `Commit`.
+    bool HasChanges() const;
     /// Writes what has been typed so far into the document, and forgets what has gone from its pages: for any save.
     void Commit();
     /// Ends everything, before the document goes. What has been typed is dropped.
