@@ -80,9 +80,13 @@ bool PDFViewCtrl::SetDoc(PDFDoc& doc, const char* password) {
     CloseDoc();
     PDFViewWX& window = GetWindow();
     const int doc_count = window.GetDocCount();
-    const bool is_open = InitSecurityWithPrompt(doc, password, window, window.GetShowDialogs());
-    // While the user typed, the host may have shown another document, or ended this control.
-    if (!is_open || window.GetDocCount() != doc_count || doc.GetPageCount() < 1)
+    // While the user types, the host may show another document, or end this one or the control.
+    const auto has_gone = [&] { return window.GetDocCount() != doc_count; };
+    const auto opens = [&](const wxString& typed) { return has_gone() || OpenWithPassword(doc, typed); };
+    window.ExpectDoc(doc.GetSDFDoc());
+    const bool is_open = InitSecurityWithPrompt(doc, password, window, /*allow_prompt=*/false) ||
+                         (window.GetShowDialogs() && AskForPassword(window, opens));
+    if (!is_open || has_gone() || doc.GetPageCount() < 1)
         return false;
 
     if (doc.GetPageCount() >= e_many_pages)

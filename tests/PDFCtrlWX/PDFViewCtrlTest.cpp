@@ -185,6 +185,25 @@ TEST_F(PDFViewCtrlTest, TakesAPasswordThatWasCopiedAsAWholeLine) {
     EXPECT_FALSE(m_viewer->SetDoc(*locked));
 }
 
+TEST_F(PDFViewCtrlTest, LeavesADocumentThatEndsWhileTheUserTypesItsPassword) {
+    auto locked = OpenLocked("user");
+    const auto next = OpenLocked("");
+    const auto end = [&](wxDialog& prompt) {
+        locked = OpenLocked("user");
+        GetControl<wxTextCtrl>(prompt).SetValue("user");
+        DialogAnswers::PressOK(prompt);
+    };
+    const auto show_next = [&](wxDialog& prompt) {
+        EXPECT_TRUE(m_viewer->SetDoc(*next));
+        end(prompt);
+    };
+    const DialogAnswers answers({end, show_next});
+    EXPECT_FALSE(m_viewer->SetDoc(*locked));
+    EXPECT_FALSE(m_viewer->SetDoc(*locked));
+    EXPECT_EQ(m_viewer->GetDoc(), next.get());
+    m_viewer->CloseDoc();
+}
+
 /// Old files have no rights of their own for pages and forms.
 TEST_F(PDFViewCtrlTest, KeepsToTheRightsOfOldFiles) {
     const auto locked = OpenLocked("", "40 --modify=n --annotate=n");

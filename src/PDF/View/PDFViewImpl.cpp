@@ -48,7 +48,7 @@ void PDFViewImpl::SetDoc(PDFDoc* doc) {
 
     m_page_drawer.SetDoc(&sdf_doc);
     mp_doc = doc;
-    mp_listing = ViewsOfDoc::Add(sdf_doc, *this);
+    ExpectDoc(sdf_doc);
     mp_link->SetDoc(&sdf_doc);
     if (Download::LinearDownloader* download = Download::LinearDownloader::Find(sdf_doc))
         m_downloads.download = download->shared_from_this();
@@ -64,6 +64,8 @@ void PDFViewImpl::CloseDoc() {
     ForgetDoc();
     OnViewChanged();
 }
+
+void PDFViewImpl::ExpectDoc(SDF::SDFDoc& doc) { mp_listing = ViewsOfDoc::Add(doc, *this); }
 
 void PDFViewImpl::ForgetDoc() {
     StopDownload();  // first, or the drawing goes on waiting for data
