@@ -216,7 +216,10 @@ PDFDoc& PDFDoc::operator=(PDFDoc&& other) noexcept {
     return *this;
 }
 
-void PDFDoc::Close() { TakeOut(); }
+void PDFDoc::Close() {
+    ViewsOfDoc::DropTypedText(mp_doc.get());
+    TakeOut();
+}
 
 std::unique_ptr<SDFDoc> PDFDoc::TakeOut() noexcept {
     ViewsOfDoc::Close(mp_doc.get());

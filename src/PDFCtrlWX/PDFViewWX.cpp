@@ -251,6 +251,11 @@ void PDFViewWX::CommitEditors() {
         frame->CommitBookmark();
 }
 
+void PDFViewWX::DropTypedText() {
+    const Host::CallGuard guard;
+    mp_editors->ForgetDocument();
+}
+
 PDFDocLock PDFViewWX::CommitForSave() {
     const Host::CallGuard guard;
     const PDFLayoutManagerWX* const frame = FindLayoutManager(*this);

@@ -49,6 +49,10 @@ void Close(const SDF::SDFDoc* doc) noexcept {
     ForEach(doc, [](PDFViewImpl& view) { view.CloseDoc(); });
 }
 
+void DropTypedText(const SDF::SDFDoc* doc) noexcept {
+    ForEach(doc, [](PDFViewImpl& view) { view.DropTypedText(); });
+}
+
 std::vector<PDFDocLock> CommitEditors(const SDF::SDFDoc& doc) {
     const Common::RecursiveSharedMutex& lock = doc.GetImpl().GetLock();
     std::vector<PDFDocLock> locks;
