@@ -12,10 +12,12 @@
 #include "Filters/FilterReader.h"
 #include "PDF/Font/Writing/GlyphFontEmbedder.h"
 #include "PDF/Stamp/StampMarks.h"
+#include "SDF/Array.h"
 #include "SDF/Damage.h"
 #include "SDF/DocImpl.h"
 #include "SDF/ObjEquality.h"
 #include "SDF/PrivateData.h"
+#include "SDF/Save/ReplacedObjects.h"
 #include "SDF/Save/SavedObjects.h"
 #include "SDF/StreamFilters.h"
 
@@ -221,8 +223,13 @@ void MergeDuplicateStreams(SDF::SDFDoc& doc) {
         return;
     for (const Indirect* record : LoadObjects(doc))
         ReplaceReferences(*record->Resolve(), replacements);
+    SDF::Array untyped;  // such as glyphs and colour profiles: until a save, who has read a font or a space needs them
     for (const auto& [duplicate, kept] : replacements)
-        doc.GetImpl().RetireObj(const_cast<Obj*>(duplicate));
+        if (duplicate->HasKey("Type"))
+            doc.GetImpl().RetireObj(const_cast<Obj*>(duplicate));
+        else
+            untyped.PushBack(duplicate);
+    SDF::NoteReplaced(untyped);
 }
 
 void CompressStreams(SDF::SDFDoc& doc) {
