@@ -33,8 +33,9 @@ public:
 
     void increment();
     void decrement();
+    /// At the end, both may have different roots: the tree gets a new one as it grows.
     bool equal(const PageIterator& other) const {
-        return m_page_number == other.m_page_number && m_page == other.m_page;
+        return m_page_number == other.m_page_number && (m_page_number == 0 || m_page == other.m_page);
     }
     /// At the end this is the root of the tree.
     Page& dereference() const { return m_page; }
