@@ -28,6 +28,7 @@ struct TextRect {
     CommonRect rect;  ///< normalised
     UString text;
     CapturedStyle style;
+    bool was_processed = false;  ///< What is added for the same region from now on is for another letter.
 };
 
 struct ImageRect {
