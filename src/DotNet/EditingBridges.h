@@ -117,22 +117,6 @@ inline void Redact(PDF::PDFDoc& doc, std::span<const double> places, const UStri
     PDF::Redactor::Redact(doc, redactions, appearance, ext_neg_mode, page_coord_sys);
 }
 
-/// A picture's document may be gone by the time when a page is processed.
-class Replacer : public PDF::ContentReplacer {
-public:
-    void AddImage(const PDF::Rect& region, SDF::Obj* image, const Ref& ref) {
-        ContentReplacer::AddImage(region, image);
-        m_images.push_back(ref);
-    }
-    void Process(const PDF::Page& page) {
-        std::ranges::for_each(m_images, Check);
-        ContentReplacer::Process(page);
-    }
-
-private:
-    std::vector<Ref> m_images;
-};
-
 /// `file` is a path or the file's bytes.
 template <class File>
 std::unique_ptr<Holder> MakeCompliance(bool convert, const File& file, const std::string& password,

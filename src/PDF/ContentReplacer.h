@@ -28,7 +28,8 @@ public:
 
     /// The picture that fills the region best is exchanged; one that merely touches it stays. A scan behind the whole
     /// region counts, too: so give `Process` only pages that have the picture, or a scanned page becomes the new logo.
-    /// The new picture belongs to the page's document.
+    /// The new picture belongs to the page's document: for each document, add one of its own. It takes the place of the
+    /// one before for the same region.
     void AddImage(const Rect& target_region, SDF::Obj* replacement_image);
     /// All text in the region gives way to the new one, which looks like the first that stood there. Where no page had
     /// any since this call, none is written. What doesn't fit into the region is left out, and `GetDamageNotes` says so.

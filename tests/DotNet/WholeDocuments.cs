@@ -120,7 +120,7 @@ static class WholeDocuments {
             Expect(GetText(doc).Contains("Replaced"), "a text gives way to another");
             using (var other = new PDFDoc(file))
                 replacer.AddImage(place, other.GetRoot());
-            ExpectFailure(() => replacer.Process(doc.GetPage(1)), "a picture that is gone");
+            replacer.Process(doc.GetPage(1));  // where no picture gives way to it
         }
     }
 

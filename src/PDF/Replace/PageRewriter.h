@@ -28,7 +28,7 @@ private:
         int32_t offset;  ///< how many bytes of character codes
     };
     struct Exchange {
-        SDF::Obj* image;
+        const ImageRect* region;
         double score;
         int element;
     };

@@ -13,6 +13,9 @@
 
 namespace vnx::PDF::Replace {
 
+/// Of a document that may be gone.
+using DocIdentifier = std::array<uint8_t, 16>;
+
 /// Of text that a region held. Handles on fonts and colour spaces turn empty when the document is saved, so the font
 /// is kept as its dictionary and the colour in two forms.
 struct CapturedStyle {
@@ -34,6 +37,7 @@ struct TextRect {
 struct ImageRect {
     CommonRect rect;  ///< normalised
     SDF::Obj* image;
+    DocIdentifier doc;  ///< of the image, which goes with it
 };
 
 struct Replacements {
@@ -41,7 +45,7 @@ struct Replacements {
     std::vector<ImageRect> images;
     std::map<UString, UString> strings;
     UString start = u"[", end = u"]";
-    std::array<uint8_t, 16> doc{};  ///< the identifier of the document whose styles were captured
+    DocIdentifier doc{};  ///< whose styles were captured
 
     /// A text with its placeholders filled in.
     UString FillIn(std::u16string_view text) const;
