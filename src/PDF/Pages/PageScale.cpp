@@ -100,7 +100,7 @@ void ScalePatterns(const Page& page, double factor) {
                         Common::Matrix2D(factor, 0, 0, factor, 0, 0) * MatrixFromArray(pattern->FindArray("Matrix")));
         patterns->Put(name->GetNameView(), copy);
     }
-    page.GetSDFObj()->Put("Resources", resources->Resolve()->Clone())->Put("Pattern", patterns.get());
+    ReplaceResources(*page.GetSDFObj(), resources->Resolve())->Put("Pattern", patterns.get());
 }
 
 void AppendScaled(Obj& array, const Obj* numbers, double factor) {

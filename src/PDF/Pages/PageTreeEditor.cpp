@@ -49,6 +49,7 @@ void PushDownInheritables(Obj* node) {
         for (Obj* kid : GetKids(node))
             if (kid->IsDict() && !kid->FindObj(key))
                 kid->Put(key, value.get());
+        node->GetDoc()->GetImpl().KeepRemoved(std::move(value));  // as `ReplaceResources` does
     }
 }
 

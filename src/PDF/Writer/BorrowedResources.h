@@ -21,4 +21,8 @@ std::vector<SDF::Obj*> GetAppearances(const SDF::Obj& annot);
 /// `EndBorrowing` for those of a page's annotations. `annots` may be null.
 void EndBorrowingOfAppearances(const SDF::Obj* annots, const SDF::Obj& page_resources);
 
+/// Puts others into the page or stream. The document keeps the old ones: elements that were read before refer to colour
+/// spaces, patterns and masks in there, and programs go on drawing with these.
+SDF::Obj* ReplaceResources(SDF::Obj& holder, const SDF::Obj* resources);
+
 }  // namespace vnx::PDF
