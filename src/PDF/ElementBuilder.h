@@ -34,7 +34,8 @@ public:
     /// A new form in the page's document that shows the page as displayed, with all annotations that show on the screen
     /// or on paper, as `PDFDoc::FlattenAnnotations` does. Those of a layer stay in it.
     Element* CreateForm(const Page& page);
-    /// The same in `doc`.
+    /// The same in `doc`. Every call copies anew what the page shares with others, such as fonts. For several pages,
+    /// give what `PDFDoc::ImportPages` returns to the one above, and save with `e_remove_unused`.
     Element* CreateForm(const Page& page, PDFDoc& doc);
     Element* CreateShading(const Shading& sh);
 

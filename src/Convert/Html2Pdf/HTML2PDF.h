@@ -152,8 +152,8 @@ public:
     /// With false, all that goes to the log is written to standard output, too, as soon as it comes.
     void SetQuiet(bool quiet) { m_quiet = quiet; }
 
-    /// Appends the pages, with their bookmarks. False: see the log, which the static ones don't keep. Throws when the
-    /// program is missing.
+    /// Appends the pages, with their bookmarks. The next call does so with the same ones: take a new converter for each
+    /// document. False: see the log, which the static ones don't keep. Throws when the program is missing.
     bool Convert(PDFDoc& doc);
     static bool Convert(PDFDoc& doc, const UString& url, const WebPageSettings& settings);
     static bool Convert(PDFDoc& doc, const UString& url) { return Convert(doc, url, {}); }
