@@ -204,6 +204,7 @@ TEST(Optimizer, EqualStreamsBecomeOne) {
         settings.m_remove_custom = false;
         Optimizer::Optimize(*doc, settings);
         EXPECT_EQ(doc->GetPage(1).GetSDFObj()->FindObj("Other")->GetObjNum() == 5, c.are_merged) << c.what;
+        EXPECT_TRUE(doc->GetSDFDoc().GetObj(7)->IsStream()) << "programs may go on drawing it: " << c.what;
     }
 }
 

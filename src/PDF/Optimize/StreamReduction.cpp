@@ -223,13 +223,10 @@ void MergeDuplicateStreams(SDF::SDFDoc& doc) {
         return;
     for (const Indirect* record : LoadObjects(doc))
         ReplaceReferences(*record->Resolve(), replacements);
-    SDF::Array untyped;  // such as glyphs and colour profiles: until a save, who has read a font or a space needs them
+    SDF::Array duplicates;  // until a save, programs that have read a picture or a font go on with them
     for (const auto& [duplicate, kept] : replacements)
-        if (duplicate->HasKey("Type"))
-            doc.GetImpl().RetireObj(const_cast<Obj*>(duplicate));
-        else
-            untyped.PushBack(duplicate);
-    SDF::NoteReplaced(untyped);
+        duplicates.PushBack(duplicate);
+    SDF::NoteReplaced(duplicates);
 }
 
 void CompressStreams(SDF::SDFDoc& doc) {
