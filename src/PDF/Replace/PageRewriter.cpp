@@ -125,6 +125,7 @@ PageRewriter::PageRewriter(const Page& page, Replacements& replacements)
     m_placeholders.ShiftLines();
     for (const Exchange& exchange : m_exchanges) {
         VNX_CHECK(exchange.region->doc == replacements.doc, "The new picture belongs to another document");
+        CheckExists(exchange.region->image);
         m_new_images[exchange.element] = exchange.region->image;
     }
 }
@@ -241,7 +242,7 @@ void PageRewriter::SurveyText(const Element& text, const CommonRect& clip) {
             std::ranges::any_of(text.GetChars(), [&](const CharData& c) { return IsInRegion(c, region); });
         if (is_removed)
             m_cut_texts.insert(m_place.element);
-        if (!region.style.font || (is_removed && !region.style.is_of_removed_text))
+        if (!region.style.font || region.style.font->IsFree() || (is_removed && !region.style.is_of_removed_text))
             Capture(m_text_state, text, m_doc, is_removed, region);
     }
 }
