@@ -139,7 +139,9 @@ private:
         Obj *const page = m_page.GetSDFObj(), *const old_resources = FindPageResources();
         if (Replaces() && old_resources)
             EndBorrowingOfAppearances(m_page.GetAnnots(), *old_resources);
-        if (mp_given_resources)
+        if (mp_given_resources && page->FindObj("Resources") == mp_given_resources)
+            names.MoveInto(mp_given_resources);
+        else if (mp_given_resources)
             names.MoveInto(ReplaceResources(*page, mp_given_resources));
         else if (Replaces() || !old_resources)
             ReplaceResources(*page, CreateResources(m_doc, names, old_resources));
