@@ -28,7 +28,6 @@
 #include "SDF/NameTree.h"
 #include "SDF/SDFLinarDoc.h"
 #include "SDF/Save/DocSaver.h"
-#include "SDF/Save/ReplacedObjects.h"
 #include "SDF/Save/SaveRequest.h"
 #include "SDF/Save/UnsavedWork.h"
 #include "SDF/Security/SecurityHandler.h"
@@ -341,7 +340,6 @@ void PDFDoc::AddFileAttachment(const UString& file_key, const FileSpec& embeded_
     const std::string key = ChooseKey(files, file_key);
     if (SDF::NameTreeIterator former = files.Find(key); former.HasNext()) {
         ReplaceAssociatedFile(*GetRoot(), *former.Value(), file);
-        SDF::NoteReplaced(*former.Value());
         former.SetValue(file->Clone());  // where it stands: not all programs sort the names
         return;
     }

@@ -50,7 +50,8 @@ ObjPtr Array::TakeElement(size_t pos) {
         return nullptr;
     ObjPtr element(m_elements[pos]);
     m_elements.erase(m_elements.begin() + pos);
-    element->SetOwner(nullptr);
+    if (mp_owner)
+        element->SetOwner(nullptr);
     NotifyModified(true);
     return element;
 }

@@ -103,7 +103,8 @@ ObjPtr Dict::TakeEntry(size_t index) {
     ObjPtr value(m_slots[index].value);
     DocImpl::Drop(*this, ObjPtr(m_slots[index].key));
     m_slots.erase(m_slots.begin() + index);
-    value->SetOwner(nullptr);
+    if (mp_owner)
+        value->SetOwner(nullptr);
     NotifyModified(true);
     return value;
 }

@@ -208,6 +208,7 @@ Indirect* DocImpl::ReuseFreeRecord() {
         return nullptr;
     head.m_offset = record->m_offset;
     record->SetLocation({Indirect::e_in_use, 0, static_cast<uint16_t>(record->m_generation + 1)});
+    record->m_is_dropped = record->m_is_discarded = false;  // that was said of another object
     return record;
 }
 
@@ -249,6 +250,8 @@ void DocImpl::Swap(uint32_t obj_num1, uint32_t obj_num2) {
     objects[1]->SetOwner(&first);
     first.mp_obj = objects[1];
     second.mp_obj = objects[0];
+    first.NoteDropped();  // one of the two may have taken the place of the other
+    second.NoteDropped();
     first.NotifyModified(true);
     second.NotifyModified(true);
 }
@@ -301,6 +304,8 @@ void DocImpl::Drop(const Obj& container, ObjPtr removed) {
     const Indirect* record = container.GetIndirect();
     if (!record)
         return;
+    if (removed)
+        removed->SetOwner(nullptr);  // drops what was built from it
     DocImpl& doc = record->GetDocImpl();
     OpenReadings* readings = doc.FindAttachment<OpenReadings>();
     if (!readings && doc.m_keeps_all_removed)
@@ -309,7 +314,6 @@ void DocImpl::Drop(const Obj& container, ObjPtr removed) {
         return;
     if (!doc.m_keeps_all_removed && !OpenReadings::HasAny(doc))
         return readings->removed.clear();
-    removed->SetOwner(nullptr);  // drops what was built from it
     removed->SetOwner(&doc.m_removed_owner);
     readings->removed.push_back(std::move(removed));
 }

@@ -50,6 +50,9 @@ public:
     void SetData(Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     /// Replaces the stored data by data that is encoded already, and leaves /Filter and /DecodeParms alone.
     void SetRawData(Filters::Filter& source);
+    /// Before a save that leaves the stream out: its data outlive the present file. That is no change, and what was
+    /// built from them stays good.
+    void HoldData();
     /// After a save: the data now lies there in the document's file. Sets /Length, and marks nothing modified.
     void Rebind(const Place& place);
     /// Whether the key of the stored data is that of this object number and generation.
@@ -63,8 +66,10 @@ private:
     using Bytes = std::vector<uint8_t>;
 
     void Store(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
-    /// In memory, or in the document's temporary file.
+    /// Takes the data into memory, or into the document's temporary file, and tells nobody.
+    void Collect(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     void TakeNewData(std::shared_ptr<const Bytes> held, uint64_t offset, uint64_t length);
+    void NoteNewData();
     void Encode(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     DocImpl& RequireDoc() const;
     uint64_t GetLength() const;

@@ -268,7 +268,8 @@ protected:
 
     explicit Obj(uint8_t kind) : m_kind(kind) {}
 
-    /// Makes `owner` the indirect object of this direct object and of all that lies in it.
+    /// Makes `owner` the indirect object of this direct object and of all that lies in it. With null, their container
+    /// has lost them: references in it count as dropped.
     void SetOwner(Indirect* owner);
     /// Checks that a value may enter this container, and gives it the container's owner.
     void Admit(Obj& value, const char* foreign_message = "Objects cannot belong to different documents") const;

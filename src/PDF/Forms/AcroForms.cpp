@@ -8,7 +8,6 @@
 #include "PDF/PDFDoc.h"
 #include "PDF/Utility/Ancestry.h"
 #include "PDF/Utility/Entries.h"
-#include "SDF/Save/ReplacedObjects.h"
 #include "SDF/Security/SignatureRegistry.h"
 
 namespace vnx::PDF {
@@ -140,11 +139,8 @@ bool IsSigned(const SDFDoc& doc) {
 void DropOutdatedXFA(const Field& field) {
     const Field::Type type = field.GetType();
     const bool is_repeated = type != Field::e_button && type != Field::e_signature && type != Field::e_null;
-    const Obj* xfa = is_repeated ? FindInForm(field, "XFA") : nullptr;
-    if (!xfa || IsXFAOnly(*field.GetSDFObj()->GetDoc()))
-        return;
-    SDF::NoteReplaced(*xfa);
-    GetAcroForm(*field.GetSDFObj()->GetDoc())->Erase("XFA");
+    if (is_repeated && FindInForm(field, "XFA") && !IsXFAOnly(*field.GetSDFObj()->GetDoc()))
+        GetAcroForm(*field.GetSDFObj()->GetDoc())->Erase("XFA");
 }
 
 Obj* FindInForm(const Field& field, SDF::DictKey key) {

@@ -56,7 +56,6 @@ private:
     void VisitAnnots(const Page& original, Visit visit);
     void PrepareImportedAnnots(const Page& page, const Page& original);
     void JoinForm(const Page& page, size_t index, SDF::Obj* original);
-    void FreeReplacedWidgets();
     void RenameFieldsInActions(const Page& page, const Page& original);
     void RetargetJumps(SDF::Obj* annot, const SDF::Obj* original);
     SDF::Obj* Retarget(const Destination& dest);
@@ -77,7 +76,6 @@ private:
     std::set<std::pair<const SDF::Obj*, const SDF::Obj*>> m_cuts;
     std::unordered_set<const SDF::Obj*> m_annot_lists;  ///< Of the pages: only through them do widgets come along.
     std::unordered_set<const SDF::Obj*> m_unused_layers, m_undrawn_resources;
-    std::unordered_set<SDF::Obj*> m_replaced_widgets, m_new_widgets;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_page_copies;
     std::unordered_map<const SDF::Obj*, SDF::Obj*> m_container_copies;
 };

@@ -18,7 +18,6 @@
 #include "SDF/Save/JBIG2Queue.h"
 #include "SDF/Save/Linearize/LinearizedWriter.h"
 #include "SDF/Save/PageLeaves.h"
-#include "SDF/Save/ReplacedObjects.h"
 #include "SDF/Save/SavedObjects.h"
 #include "SDF/Save/UnusedObjects.h"
 #include "SDF/Save/UpdateOutput.h"
@@ -216,7 +215,6 @@ std::span<const uint8_t> DocSaver::SaveToMemory() {
 void DocSaver::Prepare() {
     CheckUnlocked(m_doc);
     m_doc.GetXRef().MergePending();
-    FreeReplaced(m_doc, m_request.Has(SDFDoc::e_incremental));
     m_doc.ProcessPrivateDict();
     if (m_doc.GetTrailer()->HasKey("Root")) {
         Obj* catalog = m_doc.GetRoot();

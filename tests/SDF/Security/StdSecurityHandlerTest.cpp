@@ -560,7 +560,9 @@ TEST(StdSecurityHandler, CanOnlyCopyAttachmentsWhosePasswordIsMissing) {
     EXPECT_FAILS(ReadAttachments(doc), "no password was given");
     EXPECT_FAILS(SDFDoc().ImportObj(doc.GetRoot(), true), "no password was given");
     EXPECT_FAILS(SaveToText(doc, SDFDoc::e_linearized), "no password was given");
+    ObjPtr removed = doc.GetRoot()->Take("B");
     SaveToText(doc, SDFDoc::e_compatibility);
+    doc.GetRoot()->Put("B", std::move(removed));
     ASSERT_TRUE(doc.InitStdSecurityHandler("key"));
     EXPECT_EQ(ReadAttachments(doc), "secretsecret");
 }
