@@ -75,8 +75,7 @@ UString FileSpec::GetFilePath() const {
     VNX_CHECK(mp_obj, "Bad file specification");
     if (!mp_obj->IsDict())
         return TextOf(mp_obj);
-    const Obj* path = FindFirstOf(mp_obj, {"UF", "DOS", "F"});
-    return path ? path->GetAsPDFText() : UString();
+    return TextOf(FindFirstOf(mp_obj, {"UF", "DOS", "F"}));
 }
 
 void FileSpec::SetDesc(const UString& desc) {
