@@ -229,6 +229,7 @@ TEST(Optimizer, WhatWasDrawnBeforeStaysAsItIs) {
     const PDFDoc saved(UString::FromUtf8(SaveIn(folder, *doc)));
     EXPECT_EQ(draw(), black);
     EXPECT_TRUE(saved.GetSDFDoc().GetObj(7)->IsFree());
+    EXPECT_TRUE(doc->GetSDFDoc().GetObj(7)->IsStream()) << "programs that have read it may go on with it";
 }
 
 TEST(Optimizer, ProgramsWriteOnWithTheirFonts) {
