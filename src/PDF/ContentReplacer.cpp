@@ -34,13 +34,14 @@ void ContentReplacer::SetMatchStrings(const UString& start_str, const UString& e
 }
 
 void ContentReplacer::Process(const Page& page) {
-    for (Replace::TextRect& region : mp_replacements->texts)
-        region.was_processed = true;
     VNX_CHECK(page.IsValid() && page.GetSDFObj()->GetDoc(), "The page is not valid");
     const auto& doc = page.GetSDFObj()->GetDoc()->GetImpl().GetIdentifier();
-    if (mp_replacements->doc != doc)  // what was seen there means nothing here
-        for (Replace::TextRect& region : mp_replacements->texts)
+    for (Replace::TextRect& region : mp_replacements->texts) {
+        region.was_processed = true;
+        // What was seen in another document means nothing here, and a save may have removed the font.
+        if (mp_replacements->doc != doc || (region.style.font && region.style.font->IsFree()))
             region.style = {};
+    }
     mp_replacements->doc = doc;
 
     Replace::PageRewriter(page, *mp_replacements).Rewrite();

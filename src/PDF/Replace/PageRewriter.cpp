@@ -242,7 +242,7 @@ void PageRewriter::SurveyText(const Element& text, const CommonRect& clip) {
             std::ranges::any_of(text.GetChars(), [&](const CharData& c) { return IsInRegion(c, region); });
         if (is_removed)
             m_cut_texts.insert(m_place.element);
-        if (!region.style.font || region.style.font->IsFree() || (is_removed && !region.style.is_of_removed_text))
+        if (!region.style.font || (is_removed && !region.style.is_of_removed_text))
             Capture(m_text_state, text, m_doc, is_removed, region);
     }
 }
