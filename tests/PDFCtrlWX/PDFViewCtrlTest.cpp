@@ -359,6 +359,20 @@ TEST_F(PDFViewCtrlTest, OpensWebAddressesInTheText) {
     std::remove(file.c_str());
 }
 
+TEST_F(PDFViewCtrlTest, LeavesAnActionWhoseDocumentTheHostEndsMeanwhile) {
+    const auto open_next = [](Action&, void* data) {
+        auto& test = *static_cast<PDFViewCtrlTest*>(data);
+        test.m_doc = std::make_unique<PDFDoc>();
+        test.m_doc->PagePushBack(test.m_doc->PageCreate());
+        test.m_viewer->SetDoc(*test.m_doc);
+        return false;
+    };
+    m_viewer->SetActionHandler(open_next, this);
+    ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
+    m_viewer->ExecuteAction(Action::CreateGoto(Destination::CreateFit(m_doc->GetPage(1))));
+    EXPECT_EQ(m_viewer->GetDoc(), m_doc.get());
+}
+
 TEST_F(PDFViewCtrlTest, LeavesTheHostItsOwnProgramsWhenItOpensABrowser) {
     const TempFolder folder;
     const std::string browser = folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" > \"$0.address\"\n");

@@ -69,7 +69,8 @@ bool PDFViewImpl::CheckCanFillForm() {
 }
 
 void PDFViewImpl::ExecuteAction(const Action& action) {
-    if (TellHost(action) || !mp_doc || !action.IsValid())
+    const std::weak_ptr<void> shown = mp_listing;
+    if (TellHost(action) || shown.expired() || !mp_doc || !action.IsValid())
         return;
 
     PDFDocLock lock(mp_doc, false);
