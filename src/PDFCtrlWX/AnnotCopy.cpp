@@ -271,6 +271,7 @@ Annot AnnotClipboard::PasteEntry(const Entry& entry, PDFDoc& doc) {
     for (const auto [key, value] : copy->Entries())
         if (key->GetName() == std::string_view("DA") || !field.FindInheritedAttribute(key->GetName()))
             field.GetSDFObj()->Put(key->GetName(), value);
+    copy->GetIndirect()->NoteDropped();
     if (is_gone && entry.field) {
         Obj* const former = doc.GetSDFDoc().ImportObj(entry.field, true);
         name_font(*former);

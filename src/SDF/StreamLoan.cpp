@@ -73,14 +73,19 @@ std::shared_ptr<StreamLoan> StreamLoan::Create(DocImpl& lender, uint64_t offset,
     const std::shared_ptr<InputWatch> watch = InputWatch::Of(lender);
     if (!watch || !borrower.IsDiskCachingEnabled())
         return nullptr;
-    auto loan = std::make_shared<StreamLoan>();
-    loan->mp_file = watch->GetFile();
-    loan->mp_watch = watch;
-    loan->m_offset = offset;
-    loan->m_length = length;
+    auto loan = std::make_shared<StreamLoan>(watch->GetFile(), watch, offset, length);
     loan->mp_refuge = borrower.GetAttachment<Ledger>().GetRefuge();
     lender.GetAttachment<Ledger>().Add(loan);
     return loan;
+}
+
+StreamLoan::StreamLoan(std::shared_ptr<Platform::File> file, std::shared_ptr<const InputWatch> watch, uint64_t offset,
+                       uint64_t length)
+    : mp_file(std::move(file)), mp_watch(std::move(watch)), m_offset(offset), m_length(length) {}
+
+StreamLoan::~StreamLoan() {
+    if (!mp_watch)
+        mp_file->Release(static_cast<int64_t>(m_offset), static_cast<int64_t>(m_length));
 }
 
 void StreamLoan::RecallAll(DocImpl& lender) {

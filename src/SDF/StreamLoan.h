@@ -17,13 +17,22 @@ namespace vnx::SDF {
 class DocImpl;
 class InputWatch;
 
-/// Stream data that one document reads from the file of another, so that it needn't be copied.
+/// Stream data that one document reads from the file of another, so that it needn't be copied, or from a temporary one.
 /// Once the lender is saved or closed, anybody may overwrite that file: data that is still on loan then moves to a
 /// temporary one. So the borrower may outlive the lender, and each may be used on a thread of its own.
 class StreamLoan : public std::enable_shared_from_this<StreamLoan> {
 public:
     /// Null when the lender doesn't read from a file, or the borrower may not use temporary ones.
     static std::shared_ptr<StreamLoan> Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower);
+    /// A part of a temporary file, which gives the space back when nobody reads it any more.
+    StreamLoan(std::shared_ptr<Platform::File> temp_file, uint64_t offset, uint64_t length)
+        : StreamLoan(std::move(temp_file), nullptr, offset, length) {}
+    /// Of a file that `watch` is for. Callers use `Create`.
+    StreamLoan(std::shared_ptr<Platform::File> file, std::shared_ptr<const InputWatch> watch, uint64_t offset,
+               uint64_t length);
+    StreamLoan(const StreamLoan&) = delete;
+    StreamLoan& operator=(const StreamLoan&) = delete;
+    ~StreamLoan();
     /// For a lender whose file may be written over: its borrowers get their copies now.
     static void RecallAll(DocImpl& lender);
 
@@ -41,8 +50,8 @@ private:
     mutable std::mutex m_mutex;  ///< For the file, its watch and the offset, which a move changes.
     std::shared_ptr<Platform::File> mp_file;
     std::shared_ptr<const InputWatch> mp_watch;  ///< Null once the file is our own.
-    uint64_t m_offset = 0;
-    uint64_t m_length = 0;
+    uint64_t m_offset;
+    const uint64_t m_length;
     std::shared_ptr<Refuge> mp_refuge;
 };
 

@@ -13,6 +13,7 @@
 #include "PDF/Utility/Entries.h"
 #include "PDFCtrlWX/AnnotCopy.h"
 #include "Support/DocChecks.h"
+#include "Support/Forms.h"
 #include "Support/MakeDoc.h"
 
 namespace vnx::PDF {
@@ -230,6 +231,21 @@ TEST(AnnotClipboard, CopiesOfButtonsGetTextsOfTheirOwn) {
     EXPECT_EQ(acroforms::GetOnStateName(pasted[0].GetSDFObj()), "2");
     EXPECT_EQ(acroforms::GetOnStateName(pasted[1].GetSDFObj()), "1") << "it has only moved";
     EXPECT_EQ(doc->FieldFind(u"pay")->GetOpt(), (std::vector<UString>{u"cash", u"card", u"cash2", u"card"}));
+}
+
+TEST(AnnotClipboard, LeavesNothingOfAPastedFieldThatWasDeleted) {
+    PDFDoc doc;
+    doc.PagePushBack(doc.PageCreate());
+    Page page = doc.GetPage(1);
+    Annots::Widget widget =
+        Annots::Widget::Create(doc.GetSDFDoc(), Rect(0, 0, 9, 9), doc.FieldCreate(u"name", Field::e_text));
+    widget.SetTooltip("secret");
+    page.AnnotPushBack(widget.GetSDFObj());
+    AnnotClipboard clipboard;
+    clipboard.Copy({widget});
+    for (const Annot& annot : {Annot(widget), clipboard.Paste(doc, page, Point()).front()})
+        Annots::DeleteAnnot(page, annot.GetSDFObj());
+    EXPECT_EQ(vnx::Test::AllContent(vnx::Test::SaveIn(vnx::Test::TempFolder(), doc)).find("secret"), std::string::npos);
 }
 
 TEST(AnnotClipboard, CopiesAFieldWithDamagedActions) {

@@ -14,6 +14,7 @@
 #include "PDF/RenderingIntent.h"
 #include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
+#include "SDF/Indirect.h"
 #include "SDF/StreamFilters.h"
 
 namespace vnx::PDF {
@@ -222,8 +223,11 @@ void Image::SetSoftMask(const Image& soft_mask) {
     const SDF::Obj* mask = &soft_mask.Stream();
     if (SDF::SDFDoc* const doc = Stream().GetDoc())
         SDF::SurviveDamage(*mask, [&] {
-            if (!IsInDeviceGray(soft_mask))
-                mask = CopyInDeviceGray(*doc, soft_mask).GetSDFObj();
+            if (IsInDeviceGray(soft_mask))
+                return;
+            mask = CopyInDeviceGray(*doc, soft_mask).GetSDFObj();
+            if (soft_mask.Stream().GetDoc() == doc)  // made for this image alone, it would stay in the file
+                soft_mask.Stream().GetIndirect()->NoteDropped();
         });
     Stream().Put("SMask", mask);
 }
