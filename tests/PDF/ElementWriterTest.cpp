@@ -272,6 +272,14 @@ TEST(ElementWriter, ProgramsMayGiveThePagesOwnResources) {
     EXPECT_EQ(doc->GetPage(1).GetResourceDict(), resources);  // so they can go on adding to them
 }
 
+TEST(ElementWriter, ResourcesOfAnotherDocumentLeaveThePageAsItWas) {
+    const std::string resources = "/ExtGState <</G <</LW 2>>>>";
+    const auto doc = MakeDoc(OnePage("/G gs", resources));
+    PDFDoc other;
+    EXPECT_FAILS(Rewrite(*doc, other.GetSDFDoc().CreateIndirectDict()), "Objects cannot belong to different documents");
+    EXPECT_EQ(Syntax(doc->GetPage(1).GetResourceDict()), "<<" + resources + ">>");
+}
+
 TEST(ElementWriter, EqualDirectResourcesAreStoredOnce) {
     const std::string font = "<</Type /Font /Subtype /Type1 /BaseFont /";
     const auto doc =
