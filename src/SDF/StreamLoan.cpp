@@ -69,11 +69,13 @@ private:
     const std::shared_ptr<const StreamLoan> mp_loan;
 };
 
-std::shared_ptr<StreamLoan> StreamLoan::Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower) {
+std::shared_ptr<StreamLoan> StreamLoan::Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower,
+                                               Decrypter decrypt) {
     const std::shared_ptr<InputWatch> watch = InputWatch::Of(lender);
     if (!watch || !borrower.IsDiskCachingEnabled())
         return nullptr;
     auto loan = std::make_shared<StreamLoan>(watch->GetFile(), watch, offset, length);
+    loan->m_decrypt = std::move(decrypt);
     loan->mp_refuge = borrower.GetAttachment<Ledger>().GetRefuge();
     lender.GetAttachment<Ledger>().Add(loan);
     return loan;
@@ -94,6 +96,10 @@ void StreamLoan::RecallAll(DocImpl& lender) {
 }
 
 std::unique_ptr<Filters::Filter> StreamLoan::Open() const {
+    return m_decrypt ? m_decrypt(OpenStored()) : OpenStored();
+}
+
+std::unique_ptr<Filters::Filter> StreamLoan::OpenStored() const {
     const std::lock_guard lock(m_mutex);
     if (mp_watch)
         mp_watch->Check();
@@ -109,7 +115,7 @@ size_t StreamLoan::ReadAt(uint64_t offset, std::span<uint8_t> buffer) const {
 
 void StreamLoan::MoveToRefuge() {
     const std::lock_guard refuge_lock(mp_refuge->mutex);
-    const auto input = Open(), output = mp_refuge->file.GetOutputFilter();
+    const auto input = OpenStored(), output = mp_refuge->file.GetOutputFilter();
     const int64_t offset = output->Tell();
     Filters::FilterReader reader(*input);
     Filters::FilterWriter writer(*output);

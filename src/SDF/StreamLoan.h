@@ -5,6 +5,8 @@
 #include <mutex>
 #include <span>
 
+#include "SDF/Security/StreamCrypt.h"
+
 namespace vnx::Filters {
 class Filter;
 }
@@ -23,7 +25,9 @@ class InputWatch;
 class StreamLoan : public std::enable_shared_from_this<StreamLoan> {
 public:
     /// Null when the lender doesn't read from a file, or the borrower may not use temporary ones.
-    static std::shared_ptr<StreamLoan> Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower);
+    /// With `decrypt`, readers get what that makes of the data.
+    static std::shared_ptr<StreamLoan> Create(DocImpl& lender, uint64_t offset, uint64_t length, DocImpl& borrower,
+                                              Decrypter decrypt = nullptr);
     /// A part of a temporary file, which gives the space back when nobody reads it any more.
     StreamLoan(std::shared_ptr<Platform::File> temp_file, uint64_t offset, uint64_t length)
         : StreamLoan(std::move(temp_file), nullptr, offset, length) {}
@@ -45,6 +49,7 @@ private:
     struct Refuge;
 
     size_t ReadAt(uint64_t offset, std::span<uint8_t> buffer) const;
+    std::unique_ptr<Filters::Filter> OpenStored() const;
     void MoveToRefuge();
 
     mutable std::mutex m_mutex;  ///< For the file, its watch and the offset, which a move changes.
@@ -53,6 +58,7 @@ private:
     uint64_t m_offset;
     const uint64_t m_length;
     std::shared_ptr<Refuge> mp_refuge;
+    Decrypter m_decrypt;
 };
 
 }  // namespace vnx::SDF

@@ -125,6 +125,17 @@ FilterPtr DecryptStreamData(SecurityHandler& handler, const Obj& stream, FilterP
     return handler.DecryptStream(std::move(data), obj_num, gen_num);
 }
 
+Decrypter MakeDecrypter(const SecurityHandler& handler, const Obj& stream, uint32_t obj_num, uint16_t gen_num) {
+    if (IsStoredInClear(stream, handler))
+        return nullptr;
+    const std::shared_ptr<SecurityHandler> copy = handler.Clone();
+    const CryptHandler* const cipher = copy->FindOwnCipher(stream);
+    return [copy, cipher, obj_num, gen_num](FilterPtr stored) {
+        return cipher ? cipher->DecryptStream(std::move(stored), obj_num, gen_num)
+                      : copy->DecryptStream(std::move(stored), obj_num, gen_num);
+    };
+}
+
 void ReplaceStreamData(Obj& stream, std::span<const uint8_t> data) {
     const Obj* const filters = stream.FindObj("Filter");
     const size_t filter_count = !filters ? 0 : filters->IsArray() ? filters->Size() : 1;

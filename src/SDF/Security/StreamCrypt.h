@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -35,6 +36,10 @@ std::unique_ptr<Filters::Filter> EncryptStreamData(SecurityHandler& handler, con
 std::unique_ptr<Filters::Filter> DecryptStreamData(SecurityHandler& handler, const Obj& stream,
                                                    std::unique_ptr<Filters::Filter> data, uint32_t obj_num,
                                                    uint16_t gen_num);
+
+/// What decrypts the stored data of `stream`, whatever becomes of its entries and of the document. Null: they need it not.
+using Decrypter = std::function<std::unique_ptr<Filters::Filter>(std::unique_ptr<Filters::Filter> stored)>;
+Decrypter MakeDecrypter(const SecurityHandler& handler, const Obj& stream, uint32_t obj_num, uint16_t gen_num);
 
 /// New data for a stream, compressed if the old was. A crypt filter stays: readers go by it.
 void ReplaceStreamData(Obj& stream, std::span<const uint8_t> data);

@@ -6,6 +6,7 @@
 #include "Platform/FileSystem.h"
 #include "SDF/Indirect.h"
 #include "SDF/ObjGraph.h"
+#include "SDF/Security/StdSecurityHandler.h"
 #include "SaveSupport.h"
 #include "Support/FullDisk.h"
 
@@ -145,6 +146,32 @@ TEST(WithheldObjects, TakeNoMoreRoomEachTimeTheyArePutBack) {
         taken += status.st_blocks * 512;
     }
     EXPECT_LT(taken, 3 * e_size);
+}
+
+TEST(WithheldObjects, OfProtectedDocumentsLieDecryptedInNoFile) {
+    const TempFolder folder, temp_folder;
+    Platform::SetTempFolder(temp_folder.GetPath());
+    const Common::ScopeExit restore([] { Platform::SetTempFolder(""); });
+    const std::string data(100'000, 'x');
+    auto objects = Book("/Large 17 0 R");
+    objects.push_back(Stream("", data));
+    for (const auto algorithm : {StdSecurityHandler::e_RC4_128, StdSecurityHandler::e_AES_256}) {
+        const auto doc = MakeSDFDoc(objects);
+        const auto save_with = [&](const char* password) {
+            auto handler = std::make_unique<StdSecurityHandler>(algorithm);
+            handler->ChangeUserPassword(password);
+            doc->SetSecurityHandler(std::move(handler));
+            SaveAs(*doc, folder / password);
+        };
+        save_with("old");
+        ObjPtr large = doc->GetRoot()->Take("Large");
+        save_with("new");
+        for (const std::string& name : Platform::ListFolder(temp_folder.GetPath()))
+            EXPECT_EQ(ReadFile(temp_folder / name).find("xxx"), std::string::npos);
+        doc->GetRoot()->Put("Large", std::move(large));
+        SaveAs(*doc, folder / "last");
+        EXPECT_EQ(AsText(ReadDecodedStream(*doc->GetRoot()->FindObj("Large"))), data);
+    }
 }
 
 TEST(WithheldObjects, KeepTheirDataWhereNoTemporaryFileCanBeMade) {
