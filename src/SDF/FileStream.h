@@ -66,7 +66,8 @@ private:
     using Bytes = std::vector<uint8_t>;
 
     void Store(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
-    void TakeNewData(std::shared_ptr<const Bytes> held, std::shared_ptr<const StreamLoan> in_temp_file, uint64_t length);
+    void TakeNewData(std::shared_ptr<const Bytes> held, std::shared_ptr<const StreamLoan> in_temp_file,
+                     uint64_t length);
     void NoteNewData();
     void Encode(DocImpl& doc, Filters::Filter& source, std::unique_ptr<Filters::Filter> encoder);
     DocImpl& RequireDoc() const;
