@@ -192,16 +192,15 @@ void FileStream::HoldData() {
     const SecurityHandler* const handler = doc.GetReadingHandler();
     uint64_t length = GetLength();
     std::shared_ptr<const StreamLoan> loan;
-    if (!handler && length > e_min_lent) {
-        loan = StreamLoan::Create(doc, m_offset, length, doc);
-    } else if (length > e_max_held) {  // no temporary file gets to see it decrypted
-        loan = StreamLoan::Create(doc, m_offset, length, doc, MakeDecrypter(*handler, *this, m_obj_num, m_gen_num));
-        length = loan ? Filters::FilterReader(*loan->Open()).Skip(UINT64_MAX) : 0;
-    }
+    if (length > e_min_lent)  // encrypted as it lies there: no temporary file gets to see it decrypted
+        loan = StreamLoan::Create(doc, m_offset, length, doc,
+                                  handler ? MakeDecrypter(*handler, *this, m_obj_num, m_gen_num) : nullptr);
     std::shared_ptr<const Bytes> held;
     if (!loan) {
         held = std::make_shared<const Bytes>(Filters::ReadAll(*OpenRaw(true)));
         length = held->size();
+    } else if (handler) {
+        length = Filters::FilterReader(*loan->Open()).Skip(UINT64_MAX);
     }
     TakeNewData(std::move(held), std::move(loan), length);
 }

@@ -15,7 +15,8 @@ namespace {
 
 using namespace vnx::Test;
 
-/// Whatever a program takes out, puts back or changes between saves, of which some fail.
+/// Whatever a program takes out, puts back or changes between saves, of which some fail. Every other document is
+/// protected, and the first read from files, where data stay that nobody needs yet.
 TEST(WithheldObjects, AreInTheDocumentButNotInItsFile) {
     struct Part {
         Obj* obj;
@@ -28,6 +29,8 @@ TEST(WithheldObjects, AreInTheDocumentButNotInItsFile) {
         std::mt19937 random(seed);
         const auto pick = [&](auto& list) -> auto& { return list[random() % std::size(list)]; };
         const auto doc = OpenSDFDoc(BookFile());
+        if (seed % 2 == 1)
+            doc->SetSecurityHandler(std::make_unique<StdSecurityHandler>(StdSecurityHandler::e_AES));
         std::vector<Part> parts{
             {doc->GetRoot(), ""}
         };
@@ -35,7 +38,7 @@ TEST(WithheldObjects, AreInTheDocumentButNotInItsFile) {
             Obj& part = *pick(parts).obj;
             const int action = random() % 12;
             if (action < 3) {
-                const std::string text = "text " + std::to_string(parts.size()) + ";";
+                const std::string text = "text " + std::to_string(parts.size()) + std::string(1000, ';');
                 parts.push_back({doc->CreateIndirectStream(AsBytes(text)), text});
                 if (action > 0)
                     part.Put(pick(keys), parts.back().obj);
@@ -50,7 +53,9 @@ TEST(WithheldObjects, AreInTheDocumentButNotInItsFile) {
                 EXPECT_ANY_THROW(SaveAs(*doc, folder / "failed.pdf", SDFDoc::e_compatibility));
             } else {
                 const bool is_full = action == 10;
-                const std::string file = SaveToText(*doc, is_full ? SDFDoc::e_compatibility : SDFDoc::e_incremental);
+                const uint32_t flags = is_full ? SDFDoc::e_compatibility : SDFDoc::e_incremental;
+                const std::string file =
+                    seed < 10 ? ReadFile(SaveAs(*doc, folder / "saved.pdf", flags)) : SaveToText(*doc, flags);
                 ASSERT_TRUE(OpenSDFDoc(file)->GetRoot()->IsEqualValue(doc->GetRoot())) << seed << ", " << step;
                 const std::vector<Indirect*> used = CollectReachable(*doc->GetRoot());
                 for (Part& each : parts) {
@@ -148,11 +153,12 @@ TEST(WithheldObjects, TakeNoMoreRoomEachTimeTheyArePutBack) {
     EXPECT_LT(taken, 3 * e_size);
 }
 
+/// Nor do they stay in memory, where those of a large document may have no room.
 TEST(WithheldObjects, OfProtectedDocumentsLieDecryptedInNoFile) {
     const TempFolder folder, temp_folder;
     Platform::SetTempFolder(temp_folder.GetPath());
     const Common::ScopeExit restore([] { Platform::SetTempFolder(""); });
-    const std::string data(100'000, 'x');
+    const std::string data(10'000, 'x');
     auto objects = Book("/Large 17 0 R");
     objects.push_back(Stream("", data));
     for (const auto algorithm : {StdSecurityHandler::e_RC4_128, StdSecurityHandler::e_AES_256}) {
@@ -166,8 +172,11 @@ TEST(WithheldObjects, OfProtectedDocumentsLieDecryptedInNoFile) {
         save_with("old");
         ObjPtr large = doc->GetRoot()->Take("Large");
         save_with("new");
+        std::string held;
         for (const std::string& name : Platform::ListFolder(temp_folder.GetPath()))
-            EXPECT_EQ(ReadFile(temp_folder / name).find("xxx"), std::string::npos);
+            held += ReadFile(temp_folder / name);
+        EXPECT_GE(held.size(), data.size());
+        EXPECT_EQ(held.find("xxx"), std::string::npos);
         doc->GetRoot()->Put("Large", std::move(large));
         SaveAs(*doc, folder / "last");
         EXPECT_EQ(AsText(ReadDecodedStream(*doc->GetRoot()->FindObj("Large"))), data);
