@@ -268,6 +268,8 @@ std::unique_ptr<Dict> XRefParser::ReadStreamSection(uint64_t offset) {
     VNX_CHECK(header, "Object header not found");
     ObjPtr value = ReadValue(*header);
     std::unique_ptr<Dict> trailer = MakeTrailer(*value);
+    for (const DictKey key : {"Root", "Info", "Encrypt"})
+        value->Erase(key);  // else they'd count as dropped once the stream is gone
     if (PDFAComplianceImpl* errors = m_doc.GetPDFAErrors(); errors && errors->IsPDFA1())
         errors->AddError(PDFA::e_PDFA0_1_5);
 

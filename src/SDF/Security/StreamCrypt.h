@@ -37,7 +37,7 @@ std::unique_ptr<Filters::Filter> DecryptStreamData(SecurityHandler& handler, con
                                                    std::unique_ptr<Filters::Filter> data, uint32_t obj_num,
                                                    uint16_t gen_num);
 
-/// What decrypts the stored data of `stream`, whatever becomes of its entries and its document. Null: nothing need.
+/// What decrypts the stored data of `stream`, whatever becomes of that and its document. Null if they aren't encrypted.
 using Decrypter = std::function<std::unique_ptr<Filters::Filter>(std::unique_ptr<Filters::Filter> stored)>;
 Decrypter MakeDecrypter(const SecurityHandler& handler, const Obj& stream, uint32_t obj_num, uint16_t gen_num);
 
