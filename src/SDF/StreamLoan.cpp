@@ -95,9 +95,7 @@ void StreamLoan::RecallAll(DocImpl& lender) {
         ledger->BeforeReOpen();
 }
 
-std::unique_ptr<Filters::Filter> StreamLoan::Open() const {
-    return m_decrypt ? m_decrypt(OpenStored()) : OpenStored();
-}
+std::unique_ptr<Filters::Filter> StreamLoan::Open() const { return m_decrypt ? m_decrypt(OpenStored()) : OpenStored(); }
 
 std::unique_ptr<Filters::Filter> StreamLoan::OpenStored() const {
     const std::lock_guard lock(m_mutex);

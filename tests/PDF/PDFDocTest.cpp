@@ -254,6 +254,15 @@ TEST(PDFDoc, KnowsOfSignatures) {
     EXPECT_TRUE(has_signatures("/Perms <</DocMDP <<>>>>"));
 }
 
+TEST(PDFDoc, LibreOfficeCanSignTheFormsThatItMakes) {
+    for (const char* form : {"", "/AcroForm <<>>", "/AcroForm <</Fields 3 0 R>>"}) {
+        const auto doc = MakeDoc({"/Pages 2 0 R "s + form, "/Count 0 /Kids []", "[]"});
+        doc->FieldCreate("name", Field::e_text);
+        EXPECT_FALSE(doc->GetAcroForm()->FindObj("Fields")->IsIndirect()) << form;
+        EXPECT_NE(doc->FieldFind("name"), doc->FieldEnd()) << form;
+    }
+}
+
 TEST(PDFDoc, SavesAHundredThousandFieldsAtOnce) {
     const std::string fields = Repeated("<</T (a) /FT /Tx /Kids [<<>>]>>", 100'000);
     const auto doc = MakeDoc({"/Pages 2 0 R /AcroForm <</Fields [" + fields + "]>>", "/Count 0 /Kids []"});

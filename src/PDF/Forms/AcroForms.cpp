@@ -114,7 +114,10 @@ Obj* GetOrCreateFields(SDFDoc& doc) {
     if (!form)
         form = doc.GetRoot()->Put("AcroForm", doc.CreateIndirectDict());
     Obj* fields = form->FindArray("Fields");
-    return fields ? fields : form->Put("Fields", doc.CreateIndirectArray());
+    // LibreOffice, when it signs, destroys a form where this is a reference. Others leave one behind with an empty
+    // list.
+    const bool is_new = !fields || (fields->IsIndirect() && fields->Size() == 0);
+    return is_new ? form->PutArray("Fields") : fields;
 }
 
 bool IsXFAOnly(const SDFDoc& doc) {
