@@ -84,7 +84,8 @@ struct TiffOutputOptions {
     std::string pages = "-";          ///< PAGES: "1-3,7", "odd", "even"; all of them
     RasterizerOptions::OverprintPreviewMode overprint =
         RasterizerOptions::e_op_pdfx_on;  ///< OVERPRINT: "off", "on", "pdfx"
-    bool cmyk = false;                    ///< CMYK, for printers; gray, mono and palettized win over it
+    bool cmyk = false;                    ///< CMYK, for printers; gray, mono and palettized win over it. Blue prints
+                                          ///< violet unless `Corvix::SetColorManagement` was called
     bool dither = false;                  ///< DITHER, for mono and palettized
     bool gray = false;                    ///< GRAY
     bool mono = false;                    ///< MONO
